@@ -220,4 +220,9 @@ CodedString LdFrameStatusText(const DnFigures& figures) {
                      : TextEncodeFormat(kTextMegabytes, {{1, kb / 1000}, {2, kb / 100 % 10}, {3, rate}});
 }
 
+void LdFrameShowArt(HFrame picture, uint32_t map) {
+    const uint32_t file = ArtOf(ConstMissionGet(map).region);
+    if (FileArchiveHasName(nullptr, FileIdToName(file))) ShowArt(picture, file);
+}
+
 UserWord LdFrameProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Loading>(msg, data, result); }

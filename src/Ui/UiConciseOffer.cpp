@@ -7,10 +7,10 @@
 
 namespace {
 
-class ConciseOffer : public UiForm {
+class ConciseOffer : public UiStackForm {
 public:
     static void ChooseBase(FrBaseQuery& query) {
-        UiForm::ChooseBase(query);
+        UiStackForm::ChooseBase(query);
         *query.style |= kFrModal | kFrTopLevel;
     }
 
@@ -31,7 +31,19 @@ private:
         AddButton(kFull, u"BtnFull", kTextFull);
         AddText(kConciseSample, u"ConciseSample", sample(kTextConciseSample, true));
         AddButton(kConcise, u"BtnConcise", kTextConcise);
-        FrameSetForm(Frame(), u"ActDlgConciseSkillTextOffer");
+    }
+    void StackParts(UiStack& stack) const override {
+        const float gap = LineHeight();
+        auto offer = [&](Child sample, Child button) {
+            stack.Place(Get(sample), kUiRow);
+            stack.Gap(kMarginsTop, gap);
+            stack.Place(Get(button), kUiCenteredLine);
+        };
+        stack.Place(Get(kExplanation), kUiRow);
+        stack.Gap(kMarginsTop, gap);
+        offer(kFullSample, kFull);
+        stack.Gap(kMarginsTop, 2 * gap);
+        offer(kConciseSample, kConcise);
     }
 
     void OnChildNotify(const FrNotify& notify) override {

@@ -267,7 +267,7 @@ class Game : public UiGameScreens {
             m_summary = (GcFindCharacter(nullptr, last) ? UiChSummaryRead(last) : std::nullopt).value_or(UiChSummary{});
             OfferReconnect(kReconnectAfterLogin, {kTextWasPlaying});
         }
-        if (PrefGetFlag(kPrefOfferConciseText)) Open(kConciseOffer, 0, UiConciseOfferProc, 0, u"DlgConciseOffer");
+        if (PrefGetFlag(kPrefOfferConciseText)) Open(kConciseOffer, 0, UiConciseOfferProc);
     }
 
     // Not every language is there for accounts of every region.
@@ -355,6 +355,7 @@ class Game : public UiGameScreens {
             UiPregameEndCreation(Get(kPregame));
             SetDownloadMode(DnMode::kPreGame);
         } else if (reason == kGcConnectionLost && CanReconnect()) {
+            ShowLostMap();
             return OfferReconnect(kReconnect, {kTextWasLost});
         } else if (m_intent.creates || m_intent.logsOut) {
             LogOut();

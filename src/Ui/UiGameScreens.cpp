@@ -2,6 +2,7 @@
 
 #include "Base/rtl/Log.h"
 #include "Client/Account/Friend.h"
+#include "Engine/Controls/CtlImg.h"
 #include "Platform/Install/InInstall.h"
 #include "Platform/OsLocale.h"
 #include "Ui/Characters/UiPregame.h"
@@ -99,14 +100,15 @@ void UiGameScreens::ShowCreation() {
     FrameSetSortKey(Open(kCreation, kFrFillsParent, CharCreateProc, UserWord(&param)), 1);
 }
 
-HFrame UiGameScreens::Open(Child child, uint32_t style, FrameProc proc, UserWord param, const char16_t* name) const {
+HFrame UiGameScreens::Open(Child child, uint32_t style, FrameProc proc, UserWord param) const {
     DestroyChild(child);
-    const HFrame frame = FrameCreate(Frame(), style, child, proc, param, name);
-    if (name) FrameSetForm(Frame(), u"UiGame");
-    return frame;
+    return FrameCreate(Frame(), style, child, proc, param);
+}
+void UiGameScreens::ShowLostMap() const {
+    LdFrameShowArt(Open(kLostMap, kCtlImgCovers | kFrFillsParent, CtlImgProc), MsCliGetMapId());
 }
 void UiGameScreens::OfferReconnect(Child child, UiReconnectOffer offer) const {
-    Open(child, kFrTopLevel, UiReconnectProc, UserWord(&offer), u"DlgReconnect");
+    Open(child, kFrTopLevel, UiReconnectProc, UserWord(&offer));
 }
 void UiGameScreens::Tell(Child child, TextId text) const {
     DestroyChild(child);

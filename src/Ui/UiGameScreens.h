@@ -31,6 +31,8 @@ protected:
         kWayOut = 15,
         kTravelError = 16,
         kLostMessage = 17,
+
+        kLostMap = 18,  // a picture of it
     };
     // What the player has set out to do. A new screen forgets it.
     struct Intent {
@@ -54,7 +56,8 @@ protected:
 
     void SetDownloadMode(DnMode mode);  // when the new screen has asked for its files
 
-    HFrame Open(Child child, uint32_t style, FrameProc proc, UserWord param = 0, const char16_t* name = nullptr) const;
+    HFrame Open(Child child, uint32_t style, FrameProc proc, UserWord param = 0) const;
+    void ShowLostMap() const;
     void OfferReconnect(Child child, UiReconnectOffer offer) const;
     void Tell(Child child, TextId text) const;
     void TellError(Child child, const UiError& error) const;

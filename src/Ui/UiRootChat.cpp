@@ -40,7 +40,7 @@ class RootChat : public UiWindow {
     void OnPlaying(const bool& isPlaying) {
         FrameKillTimer(Frame(), kUiRootPlayTimer);
         if (std::exchange(m_hasLog, isPlaying)) CtChatLogDestroy();
-        if (!isPlaying) return CtChatEditClear();  // a reconnect keeps what was typed, and to whom
+        if (!isPlaying) return;
         CtChatLogCreate();
         CtChatEditStart();
         FrameSetTimer(Frame(), kUiRootPlayTimer, kCheckSeconds);

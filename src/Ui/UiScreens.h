@@ -29,6 +29,7 @@ UserWord UiGameProc(const FrameMsg& msg, void* data, void* result);  // decides 
 UserWord LdFrameProc(const FrameMsg& msg, void* data, void* result);
 constexpr CtlMessage<void()> LdFrameFinish{64};  // it fades, and goes
 CodedString LdFrameStatusText(const struct DnFigures& figures);
+void LdFrameShowArt(HFrame picture, uint32_t map);  // what it shows of that map, on a CtlImg
 
 // Asks whether to go back into a game that was lost. Its parent destroys it.
 struct UiReconnectOffer {  // the create parameter points to it

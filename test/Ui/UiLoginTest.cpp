@@ -106,11 +106,14 @@ protected:
     }
     HFrame Get(int32_t id) const { return FrameGetChild(m_screen, id); }
     HFrame Credentials() const { return FrameGetChild(Get(kLogin), 1); }
+    static HFrame Field(HFrame credentials, int32_t id) {  // they stand on the only page
+        return FrameGetChild(FrameGetChild(FrameGetChild(credentials, 0), 0), id);
+    }
     HFrame Box(Dialog dialog, int32_t id) const { return FrameGetChild(Get(dialog), id); }
 
     void LogIn(const char16_t* account, const char16_t* password = u"abc") {
-        CtlEditSetText(FrameGetChild(Credentials(), 1), account);
-        CtlEditSetText(FrameGetChild(Credentials(), 4), password);
+        CtlEditSetText(Field(Credentials(), 1), account);
+        CtlEditSetText(Field(Credentials(), 4), password);
         Press(kLogin, 2);
     }
     void Press(Dialog dialog, int32_t button) {
@@ -190,9 +193,21 @@ TEST_F(UiLogin, CanBeLeftAtEveryStep) {
     FollowLink(kValidation, 1);
     leave(kChangeEmail, kCancelChange);
 
-    CtlEditSetText(FrameGetChild(Credentials(), 4), u"abc");
+    CtlEditSetText(Field(Credentials(), 4), u"abc");
     FrameShow(m_screen, false);  // for another screen
     EXPECT_FALSE(UiCredentialsAreComplete(Credentials())) << "the password is still there";
+}
+
+TEST_F(UiLogin, CanBeLeftWhenLoggedOut) {
+    constexpr int32_t kAgain = 5, kGiveUp = 3;
+    LogIn(u"all@example.com");
+    ASSERT_TRUE(Sees(kValidation));
+    FollowLink(kValidation, 2);
+    GcPost(GcPosted::kValidation, GcResult{14});  // logged out
+    ASSERT_TRUE(WaitFor([&] { return Box(kValidation, kAgain) != 0; }));
+    CtlBtnActivate(FrameGetChild(FrameGetChild(Box(kValidation, kAgain), 0), kGiveUp));
+    ASSERT_TRUE(Sees(kLogin));
+    EXPECT_FALSE(Get(kValidation));
 }
 
 TEST_F(UiLogin, CanBeLeftWhileTheCardIsChecked) {
@@ -268,7 +283,7 @@ TEST_F(UiLogin, LetsWhoWasLoggedOutLogInAgain) {
     LogIn(u"ana@example.com");
     ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
     HFrame dialog = FrameGetChild(UiErrorDialogCreate(window, 8, {GcPosted::kCharacterSelected, 14}), 0);
-    HFrame password = FrameGetChild(FrameGetChild(dialog, kCredentials), kPassword);
+    HFrame password = Field(FrameGetChild(dialog, kCredentials), kPassword);
     EXPECT_TRUE(FrameHasFocus(password));
     Type(u"abc");
     CtlBtnActivate(FrameGetChild(dialog, kAgain));
@@ -284,7 +299,7 @@ TEST_F(UiLogin, TakesAnotherPasswordWhileCharactersAreChosen) {
     ASSERT_TRUE(WaitFor([&] { return FrameGetChild(characters, kError) != 0; }));
     HFrame dialog = FrameGetChild(FrameGetChild(characters, kError), 0);
     auto logIn = [&](const char16_t* password) {
-        CtlEditSetText(FrameGetChild(FrameGetChild(dialog, kCredentials), kPassword), password);
+        CtlEditSetText(Field(FrameGetChild(dialog, kCredentials), kPassword), password);
         FrameEnable(FrameGetChild(dialog, kAgain), true);
         CtlBtnActivate(FrameGetChild(dialog, kAgain));
     };

@@ -30,11 +30,11 @@ enum Child : int32_t {
 constexpr TextId kTextCancel = 444, kTextRename = 445;
 
 // A dialog about one character.
-class ChDialog : public UiForm {
+class ChDialog : public UiStackForm {
 public:
     static void ChooseBase(FrBaseQuery& query) {
-        UiForm::ChooseBase(query);
-        *query.style |= kFrTopLevel;
+        UiStackForm::ChooseBase(query);
+        *query.style |= kFrModal | kFrTopLevel;
     }
 
 protected:
@@ -77,7 +77,13 @@ class Delete : public ChDialog {
         constexpr TextId kTextExplanation = 469, kTextDelete = 448;
         Begin(name, kTextExplanation, kTextDelete);
         AddConfirmation();
-        FrameSetForm(Frame(), u"UiChDelete");
+    }
+    void StackParts(UiStack& stack) const override {
+        stack.Place(Get(kExplanation), kUiRow);
+        stack.Gap(kMarginsTop, HalfLine());
+        StackBox(stack, kOldName);
+        stack.Gap(kMarginsTop, HalfLine());
+        StackButtons(stack, {kSubmit, kCancel});
     }
     void Validate() override { FrameEnable(Get(kSubmit), IsConfirmed()); }
     void Submit() override { End(kUiChDialogDone); }
@@ -89,10 +95,17 @@ protected:
         constexpr TextId kTextExplanation = 446;
         Begin(name, kTextExplanation, kTextRename);
         FrameSetFocus(AddNewName());
-        FrameSetForm(Frame(), u"UiChRename");
+    }
+    void StackParts(UiStack& stack) const override {
+        stack.Place(Get(kExplanation), kUiRow);
+        stack.Gap(kMarginsTop, HalfLine());
+        stack.Place(Get(kNewName), kUiRow);
+        stack.Gap(kMarginsTop, HalfLine());
+        StackButtons(stack, {kSubmit, kCancel});
     }
     HFrame AddNewName() const {
-        return FrameCreate(Frame(), 0, kNewName, UiNameCreatorProc, UserWord(GmNameKind::kCharacter), u"NewName");
+        return FrameCreate(Frame(), kUiStacked, kNewName, UiNameCreatorProc, UserWord(GmNameKind::kCharacter),
+                           u"NewName");
     }
     std::u16string NewName() const { return UiNameCreatorGetName(Get(kNewName)); }
     bool HasNewName() const { return UiNameCreatorIsAcceptable(Get(kNewName)) && NewName() != m_name; }
@@ -127,15 +140,25 @@ class PaidRename : public Rename {
     void OnCreate(UserWord name) override {
         constexpr TextId kTextExplanation = 87530, kTextOldName = 87531, kTextNewName = 87532, kTextNoCredit = 87733;
         Begin(name, kTextExplanation, kTextRename, UiChGetRenameCredits());
-        for (auto [child, part] : {std::pair(kCredits, u"Credits"), std::pair(kConfirmed, u"Confirmed")})
-            FrameCreate(Frame(), 0, child, UiCheckLineProc, 0, part);
+        for (Child line : {kCredits, kConfirmed}) FrameCreate(Frame(), kUiStacked, line, UiCheckLineProc);
         Check(kCredits, kTextNoCredit, UiChGetRenameCredits());
         AddLabel(kOldNameLabel, u"OldNameLabel", kTextOldName);
         AddConfirmation();
         AddLabel(kNewNameLabel, u"NewNameLabel", kTextNewName);
         AddNewName();
         Validate();
-        FrameSetForm(Frame(), u"UiChPaidRename");
+    }
+    void StackParts(UiStack& stack) const override {
+        constexpr float kBoxWidth = 250;
+        auto place = [&](Child part) {
+            stack.Place(Get(part), kUiRow);
+            stack.Gap(kMarginsTop, HalfLine());
+        };
+        for (Child part : {kExplanation, kCredits, kOldNameLabel}) place(part);
+        StackBox(stack, kOldName, kBoxWidth);
+        stack.Gap(kMarginsTop, HalfLine());
+        for (Child part : {kConfirmed, kNewNameLabel, kNewName}) place(part);
+        StackButtons(stack, {kSubmit, kCancel});
     }
 
     // The text after this one tells that it is so.

@@ -128,7 +128,7 @@ private:
 
         GcCharacterInfo last;
         const bool hasOne = Find(m_name.empty() ? nullptr : m_name.c_str(), last);
-        Select(hasOne ? last.name.text : m_count ? characters[0].name.text : u"");
+        Select(hasOne ? last.name.text : u"");
     }
 
     static bool Find(const char16_t* name, GcCharacterInfo& character) {
@@ -203,8 +203,8 @@ private:
             case kPlay: return Play();
             case kCreate:
             case kCreateFirst: return Create();
-            case kDelete: return Open(kDeleteDialog, UiChDeleteProc, u"DlgDelete");
-            case kRename: return Open(kPaidRenameDialog, UiChPaidRenameProc, u"DlgPaidRename");
+            case kDelete: return Open(kDeleteDialog, UiChDeleteProc);
+            case kRename: return Open(kPaidRenameDialog, UiChPaidRenameProc);
             case kEditAccount: return FrameNotifyParent(Frame(), kUiChSelectEditAccount);
             case kLogOut: return FrameNotifyParent(Frame(), kUiChSelectLogOut);
         }
@@ -219,10 +219,9 @@ private:
         if (card < m_cards.size()) CtlNotify(Frame(), kUiChSelectCreate, card);
     }
 
-    void Open(Child dialog, FrameProc proc, const char16_t* name) const {
+    void Open(Child dialog, FrameProc proc) const {
         FrameEnable(Frame(), false);
-        FrameHandlerPush(FrameCreate(Frame(), 0, dialog, proc, UserWord(m_name.c_str()), name), UiCtlDlgProc, 0);
-        FrameSetForm(Frame(), u"UiCharSelect");
+        FrameHandlerPush(FrameCreate(Frame(), 0, dialog, proc, UserWord(m_name.c_str())), UiCtlDlgProc, 0);
     }
 
     void OnDialog(const FrNotify& notify) {
@@ -246,7 +245,7 @@ private:
         constexpr uint32_t kNeedsName = 107;
         GcCharacterInfo character, current;
         if (m_name.empty() || !Find(m_name.c_str(), character)) return;
-        if (character.pending == kNeedsName) return Open(kRenameDialog, UiChRenameProc, u"DlgRename");
+        if (character.pending == kNeedsName) return Open(kRenameDialog, UiChRenameProc);
         if (character.pending) return TellError({GcPosted::kCharacterSelected, character.pending});
         if (GcFindCharacter(nullptr, current) && current.id == character.id) return Enter();
         Wait(kWaitForPlay);

@@ -71,7 +71,7 @@ constexpr UiPageChild kChildren[] = {
 
 class CharCreate : public UiPagedScreen {
 public:
-    CharCreate() : UiPagedScreen(kChildren) {}
+    CharCreate() : UiPagedScreen(kChildren, u"StateTitle") {}
     static void ChooseBase(FrBaseQuery&) {}
 
 private:
@@ -94,12 +94,24 @@ private:
         FrameDestroyChildren(Frame());
         m_context.reset();
         UiIconOverlayListRelease();
+        CpsShutdown();  // it has kept every look that was tried
     }
     void OnUpdate(const FrUpdate&) override { m_context->Update(); }
 
     void Refresh() {
-        constexpr TextId kTitles[kCrPages] = {362, 364, 366, 360, 361, 365};
-        ShowPage(m_context->GetPage(), u"CharCreate", kTitles[m_context->GetPage()], UserWord(&*m_context));
+        constexpr struct {
+            const char16_t* form;
+            TextId title;
+        } kPages[kCrPages] = {
+            {u"CharCreate-StateChapterSelection", 362},
+            {u"CharCreate-StateProfession", 364},
+            {u"CharCreate-StateSex", 366},
+            {u"CharCreate-StateAppearance", 360},
+            {u"CharCreate-StateBody", 361},
+            {u"CharCreate-StateName", 365},
+        };
+        const CrPage page = m_context->GetPage();
+        ShowPage(page, kPages[page].form, kPages[page].title, UserWord(&*m_context));
         UpdateButton();
     }
     void UpdateButton() {

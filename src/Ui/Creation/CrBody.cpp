@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <cmath>
+#include <ranges>
 
 #include "Client/Item/ItCli.h"
 #include "Client/Mission/MsCli.h"
@@ -123,15 +125,20 @@ class Height : public CrWindow {
     bool m_isSeen = false;
 };
 
+// What these wear on their heads takes no dye.
+bool WearsPlainHead(uint32_t profession) {
+    constexpr uint32_t kMage = 6, kCaptain = 9;
+    return profession == kMage || profession == kCaptain;
+}
+
 // The item of the slot that is its id, and the dyes for it.
 class ColorPicker : public CrWindow {
-    enum Child : int32_t { kShowHead, kIcon, kColors, kLabel };
+    enum Child : int32_t { kShowHead, kIcon, kColors };
     uint32_t Slot() const { return uint32_t(FrameGetId(Frame())); }
 
     void Build() override {
-        constexpr TextId kFirstLabel = 385, kTextShowHead = 409;
+        constexpr TextId kTextShowHead = 409;
         FrameHandlerPush(Frame(), UiCtlTipProc, 0);
-        AddHeading(kLabel, u"Label", kFirstLabel + Slot());
         const ItemImageCreate icon = {kItemImageFloats | kItemImageKeepsTip};
         FrameSetMouseFlags(FrameCreate(Frame(), 0, kIcon, GmCtlItemImageProc, UserWord(&icon), u"ItemIcon"), 0,
                            kFrTakesAll);
@@ -140,7 +147,6 @@ class ColorPicker : public CrWindow {
         if (Slot() == kCrHead)
             FrameCreate(Frame(), kCtlBtnIsCheckBox, kShowHead, UiCtlBtnProc, UserWord(TextEncodeId(kTextShowHead)),
                         u"ShowHead");
-        FrameSetForm(Frame(), u"CharCreate-ItemColorPick");
         Listen(kCrItemChanged, &ColorPicker::Refresh);
         Listen(kCrSexChanged, &ColorPicker::Refresh);
         Listen(kCrProfessionChanged, &ColorPicker::Refresh);
@@ -149,11 +155,14 @@ class ColorPicker : public CrWindow {
     }
 
     void Refresh() {
-        constexpr uint32_t kMage = 6, kCaptain = 9;  // what these wear on their heads takes no dye
-        const uint32_t item = m_context->GetSlotItem(Slot()), wearer = item ? ItCliItemGetGroup(item) : 0;
+        const uint32_t item = m_context->GetSlotItem(Slot());
+        const bool isHead = Slot() == kCrHead, isPlain = isHead && item && WearsPlainHead(ItCliItemGetGroup(item));
         ItemImageMsgSetItem(Get(kIcon), {item});
         FrameContentClear(Get(kIcon));
-        FrameShow(Get(kColors), Slot() != kCrHead || (wearer != kMage && wearer != kCaptain));
+        FrameShow(Get(kColors), !isPlain);
+        FrameSetForm(Frame(), isPlain  ? u"CharCreate-ItemColorNoHelmColor"
+                              : isHead ? u"CharCreate-ItemColorPickHead"
+                                       : u"CharCreate-ItemColorPick");
         ColorPickSelect(Get(kColors), int32_t(std::ranges::find(kUiStartDyes, m_context->GetSlotColour(Slot())) -
                                               kUiStartDyes.begin()));
     }
@@ -171,16 +180,44 @@ class ColorPicker : public CrWindow {
     }
 };
 
-// The one under the mouse stands out.
+// The picker that the mouse was last over stands out.
 class ItemColors : public CrWindow {
+    static constexpr int32_t kPickers = kCrDyedSlots, kFirstLabel = kPickers;
+    static constexpr float kDim = 0.1f;
+
     void Build() override {
-        constexpr const char16_t* kNames[kCrDyedSlots] = {u"Head", u"Torso", u"Legs", u"Hands", u"Feet"};
+        constexpr TextId kFirstText = 385;
+        constexpr const char16_t* kNames[kPickers][2] = {{u"Head", u"HeadLabel"},
+                                                         {u"Torso", u"TorsoLabel"},
+                                                         {u"Legs", u"LegsLabel"},
+                                                         {u"Hands", u"HandsLabel"},
+                                                         {u"Feet", u"FeetLabel"}};
         LetMouseThrough();
-        for (int32_t slot = 0; slot < int32_t(kCrDyedSlots); ++slot)
-            FrameHandlerPush(
-                FrameCreate(Frame(), 0, slot, UiWindowProc<ColorPicker>, UserWord(m_context), kNames[slot]),
-                UiCtlHoverFrameProc, 0);
-        FrameSetForm(Frame(), u"CharCreate-ItemColorGroup");
+        for (int32_t slot = 0; slot < kPickers; ++slot) {
+            const auto& [picker, label] = kNames[slot];
+            FrameCreate(Frame(), 0, slot, UiWindowProc<ColorPicker>, UserWord(m_context), picker);
+            UiIgnoreMouse(AddHeading(kFirstLabel + slot, label, kFirstText + TextId(slot)));
+        }
+        FrameSubscribe(Frame(), kFrMouseOverChanged);
+        Listen(kCrProfessionChanged, &ItemColors::ShowProfession);
+        ShowProfession();
+    }
+
+    void ShowProfession() {
+        constexpr uint32_t kMage = 6;
+        const uint32_t profession = m_context->GetProfession();
+        FrameSetForm(Frame(), WearsPlainHead(profession) ? u"CharCreate-ItemColorGroupNoHelmColor"
+                                                         : u"CharCreate-ItemColorGroup");
+        constexpr int32_t kHead = 0, kTorso = 1;
+        for (int32_t slot = 0; slot < kPickers; ++slot)
+            FrameSetAlpha(Get(slot), slot == kHead || (slot == kTorso && profession == kMage) ? 1 : kDim);
+    }
+    void OnMouseOverChanged(const FrChange& change) override {
+        constexpr float kSeconds = 0.25f;
+        auto isPointed = [&](int32_t slot) { return FrameContains(Get(slot), change.now); };
+        if (!FrameIsValid(change.now) || std::ranges::none_of(std::views::iota(0, kPickers), isPointed)) return;
+        for (int32_t slot = 0; slot < kPickers; ++slot)
+            FrameFade(Get(slot), 0, isPointed(slot) ? kDim : 1, isPointed(slot) ? 1 : kDim, kSeconds);
     }
 };
 

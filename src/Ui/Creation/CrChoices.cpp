@@ -147,13 +147,13 @@ class Sex : public CardPage {
 
     void OnPreDraw(float seconds) override {
         constexpr Vec3 kEye = {0, 67.06707f, 1.401402f}, kTarget = {0, 0, 0.700701f};
-        constexpr float kAngle = 0.98f;
+        constexpr float kAngle = 0.3126f;
         if (!FrameIsShown(Frame())) return;
         for (int32_t sex = 0; sex < 2; ++sex) {
             Side& side = m_sides[sex];
             if (!side.portrait) continue;
             side.model.Update(seconds);
-            const auto point = side.model.GetLinkPoint(UiChModel::kChestLink);
+            const auto point = side.model.GetLinkPoint(UiChModel::kHeadLink);
             if (!point) continue;
             UiCharModelSetLightZone(side.model.Models());
             side.portrait->Draw(side.model.Models(), side.background,
@@ -167,7 +167,7 @@ class Sex : public CardPage {
     Side m_sides[2];
 };
 
-class Name : public CrWindow {
+class Name : public UiStacked<CrWindow> {
     enum Child : int32_t { kLabel, kEntry };
 
     void Build() override {
@@ -175,8 +175,12 @@ class Name : public CrWindow {
         FrameHandlerPush(Frame(), UiPanelProc, 0);
         FrameSetFont(AddLabel(kLabel, u"Label", kTextLabel), kUiFontLabel);
         CtlTextSetColor(Get(kLabel), kUiLabelText);
-        FrameCreate(Frame(), 0, kEntry, UiNameCreatorProc, UserWord(GmNameKind::kCharacter), u"Entry");
-        FrameSetForm(Frame(), u"CharCreate-Name");
+        FrameCreate(Frame(), kUiStacked, kEntry, UiNameCreatorProc, UserWord(GmNameKind::kCharacter));
+    }
+    void Stack(UiStack& stack) const override {
+        stack.Place(Get(kLabel), kUiLine);
+        stack.Gap(kMarginsTop, 4);
+        stack.Place(Get(kEntry), kUiRow);
     }
     void OnFocus(bool hasFocus) override {
         if (hasFocus) FrameSetFocus(Get(kEntry));

@@ -1,5 +1,6 @@
 #include <set>
 
+#include "Base/rtl/Log.h"
 #include "Client/Item/ItCli.h"
 #include "Engine/Controls/CtlImg.h"
 #include "Engine/Controls/CtlText.h"
@@ -105,7 +106,11 @@ class Doll : public CrWindow {
     void Dress(uint32_t slot) {
         if (m_context->IsSlotBusy(slot)) return;
         const EquipSlot place = kCrSlots[slot];
-        const uint32_t item = m_context->GetSlotItem(slot);
+        uint32_t item = m_context->GetSlotItem(slot);
+        if (item && !ItCliItemExists(item)) {
+            LogPrintf(2, "Invalid item id %u set on slot %u", item, place);
+            item = 0;
+        }
         const bool waits = m_waiting[slot] = item && !IsReady(item);
         waits ? Download::Add(Get(kDownload), place) : Download::Remove(Get(kDownload), place);
         const bool isBodyPage = m_context->GetPage() == kCrBody;

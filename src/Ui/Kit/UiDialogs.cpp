@@ -25,7 +25,8 @@ UserWord MarginProc(const FrameMsg& msg, void* data, void* result) {
 class Message : public UiWindow {
     void OnCreate(UserWord text) override {
         const uint32_t width = FrameGetStyle(Frame(), kUiMessageIsWide) ? uint32_t(kDlgMsgIsWide) : 0;
-        UiAsk(Frame(), 0, CodedString(text), kDlgMsgHasOk | kDlgMsgStays | kDlgMsgHasIcon0 | width);
+        const uint32_t icon = FrameGetStyle(Frame(), kUiMessageIsPlain) ? 0 : uint32_t(kDlgMsgHasIcon0);
+        UiAsk(Frame(), 0, CodedString(text), kDlgMsgHasOk | kDlgMsgStays | icon | width);
     }
     void OnActivate(bool isActive) override {
         if (isActive && Get(0)) FrameActivate(Get(0));
@@ -126,10 +127,10 @@ HFrame UiMessageDialogCreate(HFrame parent, int32_t childId, CodedString text, u
 }
 
 HFrame UiErrorDialogCreate(HFrame parent, int32_t childId, const UiError& error) {
-    constexpr uint32_t kLoggedOut = 14, kNoRoom = 104, kExplained = 227;
+    constexpr uint32_t kNoRoom = 104, kExplained = 227;
     uint32_t code;
     const CodedString text = UiErrorText(error, code);
-    if (code == kLoggedOut) return UiReauthDialogCreate(parent, childId);
+    if (code == kUiErrorLoggedOut) return UiReauthDialogCreate(parent, childId);
     if (code != kNoRoom) {
         const uint32_t style = code == kExplained ? kUiMessageIsWide : 0;
         return UiMessageDialogCreate(parent, childId, UiErrorWithCode(code, text), style);

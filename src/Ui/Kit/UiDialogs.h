@@ -10,9 +10,13 @@ enum UiDialogNotify : uint32_t {
     kUiDialogClosed = 6,
     kUiDialogAgreed = 7,  // where the error is a question
 };
-constexpr uint32_t kUiMessageIsWide = 0x800;  // a style, for long texts
+enum UiMessageStyle : uint32_t {
+    kUiMessageIsPlain = 0x400,  // without an icon
+    kUiMessageIsWide = 0x800,   // for long texts
+};
 HFrame UiMessageDialogCreate(HFrame parent, int32_t childId, CodedString text, uint32_t style = 0);
 HFrame UiErrorDialogCreate(HFrame parent, int32_t childId, const UiError& error);
+constexpr uint32_t kUiErrorLoggedOut = 14;                    // it is answered in this dialog:
 HFrame UiReauthDialogCreate(HFrame parent, int32_t childId);  // the player has to log in again, and agrees by doing so
 void UiReauthDialogSetProc(FrameProc proc);                   // the login has that window, and names it at the start
 

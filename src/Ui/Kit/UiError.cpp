@@ -195,24 +195,6 @@ CodedString StoreText(uint32_t detail) {
 
 }  // namespace
 
-UiError UiErrorOf(const GcLoginResult& result) {
-    return {.request = GcPosted::kLogin,
-            .code = result.result,
-            .subject = result.account,
-            .server = result.address,
-            .region = result.region,
-            .minutes = result.values[0],
-            .reason = result.values[1]};
-}
-
-UiError UiErrorOf(const GcSelectResult& result) {
-    return {.request = GcPosted::kCharacterSelected,
-            .code = result.result,
-            .subject = result.name,
-            .server = result.address,
-            .region = GcGetHomeRegion()};
-}
-
 CodedString UiErrorText(const UiError& error, uint32_t& code) {
     constexpr uint32_t kFull = 8, kClosed = 45, kNoPlace = 19, kStoreRefused = 175, kStoreFailed = 179;
     code = error.code;

@@ -16,8 +16,6 @@ struct UiError {
     uint32_t detail = 0;            // the store's own code
     bool isReturning = false;       // to a map that the player was in before
 };
-UiError UiErrorOf(const GcLoginResult& result);
-UiError UiErrorOf(const GcSelectResult& result);
 
 // The code is what the player can tell the support.
 CodedString UiErrorText(const UiError& error, uint32_t& code);

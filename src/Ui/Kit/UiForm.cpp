@@ -9,39 +9,42 @@
 #include "Ui/Kit/UiLook.h"
 
 HFrame UiForm::AddTitle(int32_t id, const char16_t* name, TextId text) const {
-    HFrame title = FrameCreate(Frame(), kCtlTextIsCentered, id, CtlTextProc, UserWord(TextEncodeId(text)), name);
+    HFrame title =
+        FrameCreate(Frame(), m_partStyle | kCtlTextIsCentered, id, CtlTextProc, UserWord(TextEncodeId(text)), name);
     FrameSetFont(title, kUiFontTitle);
     return title;
 }
 
 HFrame UiForm::AddLabel(int32_t id, const char16_t* name, TextId text) const {
-    HFrame label = FrameCreate(Frame(), kCtlTextIsOneLine, id, CtlTextProc, UserWord(TextEncodeId(text)), name);
+    HFrame label =
+        FrameCreate(Frame(), m_partStyle | kCtlTextIsOneLine, id, CtlTextProc, UserWord(TextEncodeId(text)), name);
     FrameSetFont(label, kUiFontSmall);
     CtlTextSetColor(label, kUiQuietText);
     return label;
 }
 
 HFrame UiForm::AddText(int32_t id, const char16_t* name, CodedString text) const {
-    HFrame paragraph = FrameCreate(Frame(), 0, id, CtlTextMlProc, UserWord(text), name);
+    HFrame paragraph = FrameCreate(Frame(), m_partStyle, id, CtlTextMlProc, UserWord(text), name);
     CtlTextMlSetLinkColor(paragraph, kUiLink);
     CtlTextMlSetLinkHoverColor(paragraph, kUiLinkHover);
     return paragraph;
 }
 
 HFrame UiForm::AddBox(int32_t id, const char16_t* name, uint32_t size, uint32_t style) const {
-    HFrame box = FrameCreate(Frame(), style, id, UiCtlEditFieldProc, 0, name);
+    HFrame box = FrameCreate(Frame(), m_partStyle | style, id, UiCtlEditFieldProc, 0, name);
     CtlEditSetMaxCount(box, size);
     return box;
 }
 
 HFrame UiForm::AddButton(int32_t id, const char16_t* name, TextId text, uint32_t style) const {
-    HFrame button = FrameCreate(Frame(), style | kUiBtnHasFace, id, UiCtlBtnProc, UserWord(TextEncodeId(text)), name);
+    HFrame button =
+        FrameCreate(Frame(), m_partStyle | style | kUiBtnHasFace, id, UiCtlBtnProc, UserWord(TextEncodeId(text)), name);
     FrameSetFont(button, kUiFontButton);
     return button;
 }
 
 HFrame UiForm::AddLink(int32_t id, const char16_t* name, TextId text) const {
-    HFrame link = FrameCreate(Frame(), 0, id, CtlTextBtnProc, UserWord(TextEncodeId(text)), name);
+    HFrame link = FrameCreate(Frame(), m_partStyle, id, CtlTextBtnProc, UserWord(TextEncodeId(text)), name);
     DressLink(link);
     return link;
 }
@@ -61,4 +64,41 @@ void UiForm::BeginWaiting(int32_t id) const {
 void UiForm::EndWaiting(int32_t id) const {
     FrameUnsubscribe(Frame(), kFrPosted);
     DestroyChild(id);
+}
+
+constexpr float kMargin = 12;  // around what is stacked
+
+void UiStackForm::Stack(UiStack& stack) const {
+    UiStack inner = stack;
+    inner.extent = {};
+    for (uint32_t side : {kMarginsLeft, kMarginsRight, kMarginsTop, kMarginsBottom}) inner.Gap(side, kMargin);
+    const Vec2 margins = std::exchange(inner.extent, {});
+    StackParts(inner);
+    stack.extent = Vec2Add(inner.extent, margins);
+}
+void UiStackForm::OnMeasure(const FrMeasure& measure) {
+    FrMeasure room = measure;
+    room.width = std::min(room.width, m_width + 2 * kMargin);
+    UiStacked::OnMeasure(room);
+}
+
+void UiStackForm::StackBox(UiStack& stack, int32_t id, float width) const {
+    constexpr float kAround = 14;
+    const float height = LineHeight() + kAround;
+    if (width > 0)
+        stack.Place(Get(id), kUiLine, UiFixed(width, height));
+    else
+        stack.Place(Get(id), kUiRow, {kMarginsFixedHeight, 0, height});
+}
+
+void UiStackForm::StackButtons(UiStack& stack, std::initializer_list<int32_t> fromRight) const {
+    constexpr MarginsSize kButton = {kMarginsMinWidth, 120};
+    UiStack row = stack;
+    row.extent = {};
+    for (int32_t button : fromRight) {
+        row.Place(Get(button), kMarginsBottom | kMarginsRight | kMarginsUseWidth, kButton);
+        row.Gap(kMarginsRight, 4);
+    }
+    stack.extent.x = std::max(stack.extent.x, row.extent.x);
+    stack.Gap(kMarginsBottom, row.extent.y);
 }

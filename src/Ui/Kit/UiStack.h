@@ -90,15 +90,17 @@ private:
     std::optional<FrRect> m_fitted;  // all the room that there was
 };
 
-class UiStackWindow : public UiWindow {
+template <class Window>  // or UiForm
+class UiStacked : public Window {
 protected:
+    using Window::Window;
     virtual void Stack(UiStack& stack) const = 0;
 
     void Restack() const {
-        FrameInvalidate(Frame());
-        FrameInvalidateLayout(Frame());
+        FrameInvalidate(this->Frame());
+        FrameInvalidateLayout(this->Frame());
     }
-    float LineHeight() const { return FrameGetFontHeight(Frame()); }
+    float LineHeight() const { return FrameGetFontHeight(this->Frame()); }
 
     void OnArrange(const FrArrange& arrange) override {
         UiStack stack(arrange.Size(), false);
@@ -110,6 +112,7 @@ protected:
         *measure.wanted = stack.extent;
     }
 };
+using UiStackWindow = UiStacked<UiWindow>;
 
 // A style for such children: whenever one wants another size, the stack is made anew.
 constexpr uint32_t kUiStacked = kFrArrangedByParent | kFrSizesParent;

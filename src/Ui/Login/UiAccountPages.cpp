@@ -24,9 +24,12 @@ struct Field {
 // A box has the number of its field; labels and checks follow.
 class Page : public UiForm {
 protected:
-    static constexpr int32_t kFirstLabel = 20, kFirstCheck = 40, kHeading = 60, kExplanation = 61;
+    static constexpr int32_t kFirstLabel = 20, kFirstCheck = 40, kHeading = 60, kExplanation = 61, kBorder = 62;
 
     void AddFields(std::span<const Field> fields) const {
+        const HFrame border = UiIgnoreMouse(FrameCreate(Frame(), 0, kBorder, FrameDefaultProc, 0, u"Border"));
+        FrameHandlerPush(border, UiCtlImageBorderProc, kUiBorderIsPlain);
+        FrameSetSortKey(border, -1);
         for (int32_t i = 0; const Field& field : fields) {
             AddLabel(kFirstLabel + i, field.labelName, field.label);
             AddBox(i++, field.boxName, field.size, field.style);

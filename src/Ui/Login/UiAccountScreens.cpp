@@ -21,7 +21,7 @@ class AccountScreen : public UiPagedScreen {
 protected:
     enum SharedChild : int32_t { kCancel = 70, kBack, kNext, kSubmit, kWait, kError, kMessage };
     AccountScreen(std::span<const UiPageChild> children, uint32_t pageCount)
-        : UiPagedScreen(children), m_pages(pageCount) {}
+        : UiPagedScreen(children, u"TopBarText"), m_pages(pageCount) {}
 
     virtual void Show() = 0;  // the current page
     virtual void Submit() = 0;
@@ -74,6 +74,12 @@ protected:
     UiInterfaceState m_pages;
 };
 
+// Around what there is to choose.
+UserWord BorderProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrAttached) UiIgnoreMouse(msg.frame);
+    return UiCtlImageBorderProc(msg, data, result);
+}
+
 // Making an account.
 
 class Welcome : public UiForm {
@@ -81,6 +87,7 @@ class Welcome : public UiForm {
         constexpr TextId kTextHeading = 160, kTextNewAccount = 162;
         FrameHandlerPush(Frame(), ActPanelProc, 0);
         AddTitle(0, u"Header", kTextHeading);
+        FrameCreate(Frame(), 0, 2, BorderProc, 0, u"BorderCreate");
         AddButton(1, u"BtnCreate", kTextNewAccount, kCtlBtnIsRadio);
         FrameSetForm(Frame(), u"ActCreate-CreateLogin");
     }
@@ -182,11 +189,12 @@ class Edit : public AccountScreen {
         kPortalMenu = 21,
         kPages = 24
     };
-    enum Child : int32_t { kResetNote, kMenuNote, kChangeName, kChangePassword, kChangeAddress, kPortalNote };
+    enum Child : int32_t { kResetNote, kMenuNote, kChangeName, kChangePassword, kChangeAddress, kPortalNote, kBorder };
     static constexpr uint32_t kMenus = UiPageRange(kMenu, kPortalMenu), kAccountPage = 17;
     static constexpr UiPageChild kChildren[] = {
         {kResetNote, u"PasswordReset", UiPages(kResetPage), NoteProc, 97913, kCtlTextIsCentered | kCtlTextIsMiddle},
         {kMenuNote, u"TypeExplainText", kMenus, NoteProc, 136, kCtlTextIsCentered, -1},
+        {kBorder, u"Border", kMenus, BorderProc},
         {kChangeName, u"TypeAccountNameBtn", UiPages(kMenu), nullptr, 137, kCtlBtnIsRadio},
         {kChangePassword, u"TypePasswordBtn", kMenus, nullptr, 140, kCtlBtnIsRadio},
         {kChangeAddress, u"TypeAddressBtn", kMenus, nullptr, 138, kCtlBtnIsRadio},
@@ -213,12 +221,12 @@ private:
     }
     void Show() override {
         const int32_t page = m_pages.GetCurrent();
-        const TextId title = page == kResetPage        ? 339
-                             : page == kCoinMenu       ? 151
-                             : page == kLinkedCoinMenu ? 150
-                             : page == kPortalMenu     ? 153
-                                                       : 149;
-        ShowPage(uint32_t(page), u"ActEdit", title);
+        const auto [form, title] = page == kResetPage        ? std::pair(u"ActEdit-Base", 339u)
+                                   : page == kCoinMenu       ? std::pair(u"ActEdit-TypeDKCoin", 151u)
+                                   : page == kLinkedCoinMenu ? std::pair(u"ActEdit-TypeDKCoin", 150u)
+                                   : page == kPortalMenu     ? std::pair(u"ActEdit-TypeVelmor", 153u)
+                                                             : std::pair(u"ActEdit-TypeDefault", 149u);
+        ShowPage(uint32_t(page), form, title);
         UpdateButtons();
     }
     void GoNext() override { UiOpenWebLink(kAccountPage); }

@@ -16,7 +16,7 @@ namespace {
 enum Child : int32_t { kHelp = 0, kList = 1, kCancel = 2, kLogin = 3 };
 constexpr TextId kTextHelp = 88097, kTextCancel = 24, kTextLogin = 173, kTextItself = 8;
 
-class ChooseAccount : public UiForm {
+class ChooseAccount : public UiStackForm {
     void OnCreate(UserWord param) override {
         const auto& names = *reinterpret_cast<const std::span<const char16_t* const>*>(param);
         m_names.assign(names.begin(), names.end());
@@ -32,9 +32,17 @@ class ChooseAccount : public UiForm {
         }
         AddButton(kLogin, u"BtnLogin", kTextLogin, kCtlBtnTakesEnter);
         AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
-        FrameSetForm(Frame(), u"ActDlgChooseAcct");
         if (!m_names.empty()) CtlListSelectRow(Get(kList), 0);
         FrameEnable(Get(kLogin), MayChoose());
+    }
+
+    void StackParts(UiStack& stack) const override {
+        constexpr float kListHeight = 170;
+        stack.Place(Get(kHelp), kUiRow);
+        stack.Gap(kMarginsTop, LineHeight());
+        stack.Place(Get(kList), kUiRow, {kMarginsFixedHeight, 0, kListHeight});
+        stack.Gap(kMarginsTop, LineHeight());
+        StackButtons(stack, {kLogin, kCancel});
     }
 
     void OnChildNotify(const FrNotify& notify) override {

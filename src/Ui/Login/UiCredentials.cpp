@@ -1,6 +1,8 @@
 #include "Client/Account/Friend.h"
+#include "Client/Chat/Chat.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlPage.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiForm.h"
@@ -108,6 +110,30 @@ private:
     HFrame m_account = 0, m_password = 0, m_character = 0;
 };
 
+// They stand on a page, for the day when there is another way to log in.
+class CredentialsPages : public UiWindow {
+    static constexpr int32_t kPages = 0, kOnlyPage = 0;
+
+    void OnCreate(UserWord known) override {
+        constexpr TextId kTextTab = 89218;
+        constexpr uint32_t kPageStyles = kUiAccountIsFixed | kUiCharacterIsFixed | kUiCantRemember;
+        const HFrame pages = FrameCreate(Frame(), kFrFillsParent | kFrSizesParent | uint32_t(kCtlPageHidesSingleTab),
+                                         kPages, UiCtlPageProc);
+        m_page = CtlPageAddPage(pages, {TextEncodeId(kTextTab), FrameGetStyle(Frame(), kPageStyles), kOnlyPage,
+                                        UiWindowProc<Credentials>, known});
+    }
+    bool OnMessage(uint32_t code, void* data, void* result) override {
+        if (code < UiCredentialsGet || code > UiCredentialsSetTerritory) return false;
+        FrameSend(m_page, code, data, result);
+        return true;
+    }
+    void OnChildNotify(const FrNotify& notify) override {
+        if (notify.code == kCtlPageNotified) CtlNotify(Frame(), FrameData<CtlPageNotice>(notify.data).code);
+    }
+
+    HFrame m_page = 0;
+};
+
 }  // namespace
 
 void UiLogIn(UiCredentials&& credentials, const char16_t* character) {
@@ -115,6 +141,7 @@ void UiLogIn(UiCredentials&& credentials, const char16_t* character) {
     GcSetVersionExtra(uint32_t(password.size()));
     if (password.size() > kLongestPassword) password[kLongestPassword] = 0;
     FriendListReset();
+    CtChatEditClear();
     GcLoginStart({.account = credentials.account.c_str(),
                   .password = password.c_str(),
                   .character = character,
@@ -123,5 +150,5 @@ void UiLogIn(UiCredentials&& credentials, const char16_t* character) {
 }
 
 UserWord UiCredentialsProc(const FrameMsg& msg, void* data, void* result) {
-    return UiWindowProc<Credentials>(msg, data, result);
+    return UiWindowProc<CredentialsPages>(msg, data, result);
 }

@@ -6,6 +6,7 @@
 
 #include "Engine/Controls/CtlApi.h"
 #include "Net/Client/GcLogin.h"
+#include "Ui/Kit/UiError.h"
 #include "Ui/Login/UiAccountName.h"
 
 struct UiCredentials {
@@ -50,6 +51,10 @@ constexpr CtlMessage<void(UiTerritory)> UiAccountBoxSetTerritory{77};
 void UiLogIn(UiCredentials&& credentials, const char16_t* character = u"");  // to play; empty: as before
 
 void UiLogOut();  // after what the player has changed was saved
+
+// Why the login server lets nobody in, or not with this character.
+UiError UiErrorOf(const GcLoginResult& result);
+UiError UiErrorOf(const GcSelectResult& result);
 
 // The window around them. It logs in, and tells the player what went wrong.
 UserWord UiLoginDialogProc(const FrameMsg& msg, void* data, void* result);

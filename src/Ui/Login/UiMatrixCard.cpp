@@ -126,7 +126,13 @@ enum Child : int32_t {
 constexpr TextId kTextTitle = 58760, kTextHelp = 58761, kTextCancel = 24, kTextOk = 31;
 constexpr uint32_t kAnswerSize = 32;  // with the terminator
 
-class MatrixCard : public UiForm {
+class MatrixCard : public UiStackForm {
+public:
+    MatrixCard() : UiStackForm(kCardSide + kGap + kAnswerWidth) {}
+
+private:
+    static constexpr float kCardSide = 256, kGap = 24, kAnswerWidth = 120;
+
     void OnCreate(UserWord cells) override {
         AddTitle(kTitle, u"TxtTitle", kTextTitle);
         AddText(kHelp, u"TxtHelp", TextEncodeId(kTextHelp));
@@ -135,7 +141,19 @@ class MatrixCard : public UiForm {
         FrameCreate(Frame(), 0, kKeypad, UiWindowProc<Keypad>, 0, u"Keypad");
         AddButton(kOk, u"BtnOk", kTextOk, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
         AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
-        FrameSetForm(Frame(), u"ActMatrixCard");
+    }
+    void StackParts(UiStack& stack) const override {
+        for (Child text : {kTitle, kHelp}) {
+            stack.Place(Get(text), kUiRow);
+            stack.Gap(kMarginsTop, LineHeight());
+        }
+        stack.PlaceBeside(Get(kCard), UiFixed(kCardSide, kCardSide), kGap, [this](UiStack& answer) {
+            StackBox(answer, kAnswer, kAnswerWidth);
+            answer.Gap(kMarginsTop, LineHeight());
+            answer.Place(Get(kKeypad), kUiCenteredLine);
+        });
+        stack.Gap(kMarginsTop, LineHeight());
+        StackButtons(stack, {kOk, kCancel});
     }
 
     void OnChildNotify(const FrNotify& notify) override {

@@ -10,12 +10,16 @@ namespace {
 enum Child : int32_t { kText = 0, kCancel = 1 };
 constexpr TextId kTextConfirm = 88922, kTextCancel = 24;
 
-class SecondDevice : public UiForm {
+class SecondDevice : public UiStackForm {
     void OnCreate(UserWord) override {
         AddText(kText, u"TxtConfirm", TextEncodeId(kTextConfirm));
         AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
-        FrameSetForm(Frame(), u"ActDlgSecondaryAuth");
         FrameSubscribe(Frame(), kFrPosted);
+    }
+    void StackParts(UiStack& stack) const override {
+        stack.Place(Get(kText), kUiRow);
+        stack.Gap(kMarginsTop, LineHeight());
+        StackButtons(stack, {kCancel});
     }
 
     void OnChildNotify(const FrNotify& notify) override {

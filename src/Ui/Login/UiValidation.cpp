@@ -20,7 +20,7 @@ enum Child : int32_t {
 constexpr TextId kTextTitle = 333, kTextAddress = 334, kTextChange = 335, kTextSendAgain = 336, kTextSkip = 337,
                  kTextCancel = 24;
 
-class Validation : public UiForm {
+class Validation : public UiStackForm {
     void OnCreate(UserWord address) override {
         AddTitle(kTitle, u"TxtTitle", kTextTitle);
         AddText(kAddress, u"TxtAddress",
@@ -29,7 +29,13 @@ class Validation : public UiForm {
         AddText(kSendAgain, u"TxtSendAgain", TextEncodeId(kTextSendAgain));
         AddText(kSkip, u"TxtSkip", TextEncodeId(kTextSkip));
         AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
-        FrameSetForm(Frame(), u"ActDlgValidationError");
+    }
+    void StackParts(UiStack& stack) const override {
+        for (Child text : {kTitle, kAddress, kChange, kSendAgain, kSkip}) {
+            stack.Place(Get(text), kUiRow);
+            stack.Gap(kMarginsTop, LineHeight());
+        }
+        StackButtons(stack, {kCancel});
     }
 
     void OnChildNotify(const FrNotify& notify) override {
@@ -51,28 +57,36 @@ class Validation : public UiForm {
                 if (notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kValidation);
                 break;
             case kError:
-                if (notify.code == kUiDialogClosed) FrameEnable(Frame(), true);
+                if (notify.code == kUiDialogClosed) OnErrorRead();
                 if (notify.code == kUiDialogAgreed) SendAgain();
                 break;
         }
     }
 
     void OnPostedMessage(const FrPosted& posted) override {
-        uint32_t result;
-        if (!UiReadPosted(posted, GcPosted::kValidation, result)) return;
+        if (!UiReadPosted(posted, GcPosted::kValidation, m_result)) return;
         EndWaiting(kWait);
-        if (result == 0)
+        if (m_result == 0)
             CtlNotify(Frame(), kUiValidationMailSent);
-        else if (result == kGcCancelled)
+        else if (m_result == kGcCancelled)
             FrameEnable(Frame(), true);
         else
-            UiErrorDialogCreate(Frame(), kError, {GcPosted::kValidation, result});
+            UiErrorDialogCreate(Frame(), kError, {GcPosted::kValidation, m_result});
+    }
+    // Who was logged out, and gave up logging in again, has no account here any more.
+    void OnErrorRead() const {
+        if (m_result == kUiErrorLoggedOut)
+            CtlNotify(Frame(), kUiLoginStepCancelled);
+        else
+            FrameEnable(Frame(), true);
     }
 
     void SendAgain() const {
         BeginWaiting(kWait);
         GcValidationRequest();
     }
+
+    uint32_t m_result = 0;
 };
 
 }  // namespace

@@ -15,7 +15,7 @@ void UiPagedScreen::ShowPage(uint32_t page, const char16_t* form, TextId title, 
         }
         if (Get(child.id)) FrameShow(Get(child.id), isSeen);
     }
-    if (!Get(kTitle)) UiAddBanner(Frame(), kTitle, u"Title", title);
+    if (!Get(kTitle)) UiAddBanner(Frame(), kTitle, m_titleName, title);
     CtlTextSetText(Get(kTitle), TextEncodeId(title));
     FrameSetForm(Frame(), form);
     for (const UiPageChild& child : m_children)

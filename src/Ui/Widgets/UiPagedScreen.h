@@ -28,7 +28,8 @@ struct UiPageChild {
 
 class UiPagedScreen : public UiForm {
 protected:
-    explicit UiPagedScreen(std::span<const UiPageChild> children) : m_children(children) {}
+    UiPagedScreen(std::span<const UiPageChild> children, const char16_t* titleName)
+        : m_children(children), m_titleName(titleName) {}
 
     static constexpr int32_t kTitle = 100;
     void ShowPage(uint32_t page, const char16_t* form, TextId title, UserWord createParam = 0) const;
@@ -37,4 +38,5 @@ protected:
 
 private:
     std::span<const UiPageChild> m_children;
+    const char16_t* m_titleName;
 };
