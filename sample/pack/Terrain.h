@@ -13,6 +13,7 @@
 //     hill -2000 3000 1800 600        # its middle, radius and height; a negative one makes a hollow
 //     ridge 900 700 0 4000 2500 5000  # its half width and height, and the points that it goes through
 //     coast 900 200 -9000 -2000 0 -3000 9000 -1500   # how wide the shore and how deep the sea is, right of the line
+//                                     # beyond a shelf, on which one can wade
 //     flat 500 0 700 180              # a square to build on: its middle, radius and height
 //     block -960 -960 960 0 60        # x0, y0, x1, y1 and height, with steep sides: for a quay
 //     path dirt 110 0 0 900 1500      # its ground and half width, and the points; it evens out what it crosses

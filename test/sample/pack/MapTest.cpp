@@ -37,4 +37,21 @@ TEST(PackMap, ACoastHasTheSeaOnItsLeft) {
     for (size_t i = 1; i < coasts[0].size(); ++i) EXPECT_LE(Vec2Cross(coasts[0][i - 1], coasts[0][i]), 0);
 }
 
+// One can walk wherever a corner of a triangle lies less than 40 deep, and is 72 high.
+TEST(PackMap, NobodyWadesIntoTheSeaOverTheirHead) {
+    constexpr float kClosed = 40, kMouth = 64;
+    for (const char* shore : {"100 500", "450 200", "2200 260"}) {
+        const TerrainLayer land = TerrainCompile(
+            std::string("ground sand 1 4\nlevel 90\ncoast ") + shore + " -4000 -800 0 900 1500 -900 4000 500",
+            {-3072, -3072, 3072, 3072});
+        for (uint32_t i = 0; i + land.columns + 1 < land.altitudes.size(); ++i) {
+            if (i % land.columns + 1 == land.columns) continue;
+            const float *north = &land.altitudes[i], *south = north + land.columns;
+            for (const auto& [least, most] :
+                 {std::minmax({north[0], north[1], south[0]}), std::minmax({north[1], south[0], south[1]})})
+                ASSERT_TRUE(least > kClosed || most < kMouth) << shore << " at " << i << ": " << most;
+        }
+    }
+}
+
 }  // namespace
