@@ -116,9 +116,11 @@ uint32_t FileOf(const Item& item) {
     for (auto [type, model] : kModels)
         if (type == ware.type) return model;
     constexpr uint32_t kFirstSundry = 1063001;
-    constexpr std::string_view kSundries[] = {"backpack", "pouch", "lens",  "tools", "hilt", "iron",
-                                              "wood",     "cloth", "amber", "bread", "claw", "book"};
-    const auto sundry = std::ranges::find(kSundries, ware.type == kWareBook ? "book" : ware.key);
+    constexpr std::string_view kSundries[] = {"backpack", "pouch", "lens",   "tools",   "hilt",
+                                              "iron",     "wood",  "cloth",  "amber",   "bread",
+                                              "claw",     "book",  "letter", "samples", "codex"};
+    // A keen hilt looks as a plain one.
+    const auto sundry = std::ranges::find_if(kSundries, [&](auto name) { return ware.key.ends_with(name); });
     return sundry == std::end(kSundries) ? kSack : kFirstSundry + uint32_t(sundry - kSundries);
 }
 
