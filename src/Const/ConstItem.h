@@ -55,7 +55,7 @@ enum ItemFlags : uint32_t {
     kItemIsArmor = 0x2,
     kItemIsComposite = 0x4,  // its file is the number of a composite
     kItemUnique = 0x10,
-    kItemRareMaterial = 0x20,
+    kItemCommonMaterial = 0x20,
     kItemAltKey = 0x40,  // its key counts among those of ItCliItemGetCollectionKeyAlt
     kItemNotPlain = 0x80,
     kItemUntradable = 0x100,

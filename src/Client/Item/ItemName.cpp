@@ -17,8 +17,8 @@ enum : TextId {
     kTextNoInsignia = 70534,
     kTextPair = 2451,
     kTextTwoHanded = 2452,
-    kTextCommonMaterial = 2457,
-    kTextRareMaterial = 2458,
+    kTextRareMaterial = 2457,
+    kTextCommonMaterial = 2458,
     kTextGold = 2498,
     kTextPlatinum = 2499,
     kTextPlatinumGoldShort = 2500,
@@ -47,7 +47,7 @@ constexpr TypeLines kTypeLines[] = {
 
 TypeLines LinesOf(const ItemFacts& item) {
     if (item.type == kItemTypeMaterial && !(item.itemFlags & (kItemRare | kItemUntradable)))
-        return {kItemTypeMaterial, item.itemFlags & kItemRareMaterial ? kTextRareMaterial : kTextCommonMaterial,
+        return {kItemTypeMaterial, item.itemFlags & kItemCommonMaterial ? kTextCommonMaterial : kTextRareMaterial,
                 kTextNone};
     for (const TypeLines& lines : kTypeLines)
         if (lines.type == item.type) return lines;

@@ -15,8 +15,8 @@ enum : TextId {
     kTextPortions = 1060,
     kTextNoPortion = 1061,
     kTextEndUpkeep = 1114,
-    kTextCommonMaterial = 2457,
-    kTextRareMaterial = 2458,
+    kTextRareMaterial = 2457,
+    kTextCommonMaterial = 2458,
 };
 
 class Tip : public GmStackedWindow {
@@ -90,8 +90,8 @@ class Unlock : public ItemTip {
 };
 class Kind : public ItemTip {
     void Describe() override {
-        const bool isRare = ConstItemGetKindEntry(m_tip.item).group & 1;
-        Show({ItCliItemKindGetName(m_tip.item), TextEncodeId(isRare ? kTextRareMaterial : kTextCommonMaterial)});
+        const bool isCommon = ConstItemGetKindEntry(m_tip.item).group & 1;
+        Show({ItCliItemKindGetName(m_tip.item), TextEncodeId(isCommon ? kTextCommonMaterial : kTextRareMaterial)});
     }
 };
 
