@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <iterator>
 
 enum class ArmourSet : uint32_t { kNone, kWayfarer, kWarden };
 enum class ArmourPiece : uint32_t { kHead, kChest, kFeet, kHands, kLegs };
@@ -23,4 +24,11 @@ constexpr Outfit FirstOutfit(uint32_t profession) {
     enum Dye : uint32_t { kBlue = 2, kGreen, kPurple, kRed, kYellow, kBrown, kOrange, kSilver, kBlack };
     constexpr Dye kDyes[] = {kRed, kBlue, kGreen, kYellow, kBlack, kPurple, kRed, kSilver, kBrown, kOrange, kBlue};
     return {profession == 1 || profession == 9 ? ArmourSet::kWarden : ArmourSet::kWayfarer, kDyes[profession % 11]};
+}
+
+enum FirstWeapon : uint32_t { kSwordAndShield, kBow, kWand };
+constexpr FirstWeapon FirstWeaponOf(uint32_t profession) {
+    constexpr FirstWeapon kWeapons[] = {kSwordAndShield, kSwordAndShield, kBow, kWand, kWand,
+                                        kWand,           kWand,           kBow, kWand};
+    return profession < std::size(kWeapons) ? kWeapons[profession] : kSwordAndShield;
 }

@@ -1,6 +1,8 @@
 #include "sample/servers/Common/World.h"
 
+#include <algorithm>
 #include <chrono>
+#include <cmath>
 #include <filesystem>
 
 #include "Host/HostSystem.h"
@@ -8,8 +10,7 @@
 void GameService::Send(const Bytes& message) const { m_player.Tell(message); }
 
 void GameService::SendToMap(const Bytes& message) const {
-    Send(message);
-    for (Player* other : Neighbours()) other->Tell(message);
+    for (Player* player : Everybody()) player->Tell(message);
 }
 
 std::vector<Player*> GameService::Neighbours() const {
@@ -19,9 +20,22 @@ std::vector<Player*> GameService::Neighbours() const {
     return others;
 }
 
+std::vector<Player*> GameService::Everybody() const {
+    std::vector<Player*> players = Neighbours();
+    players.push_back(&m_player);
+    return players;
+}
+
+void GameService::TellWords(Player& to, const std::u16string& words) {
+    constexpr size_t kMostInMessage = 121;
+    const std::u16string line = EncodeWords(words);
+    for (size_t at = 0; at < line.size(); at += kMostInMessage)
+        to.Tell(Bytes().U16(93).CountedText(line.substr(at, kMostInMessage)));
+}
+
 void GameService::Notify(Player& to, const std::u16string& words) {
     constexpr uint32_t kOfTheSystem = 10;
-    to.Tell(Bytes().U16(93).CountedText(EncodeWords(words)));
+    TellWords(to, words);
     to.Tell(Bytes().U16(94).U16(0).U8(kOfTheSystem));
 }
 
@@ -29,13 +43,13 @@ uint32_t ServerNow() {
     return uint32_t(std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1));
 }
 
+bool RunsOut(int32_t& left, uint32_t ms) { return left > 0 && (left = std::max(left - int32_t(ms), 0)) == 0; }
+float Distance(Place a, Place b) { return std::hypot(a.x - b.x, a.y - b.y); }
+
 std::u16string MapSection(uint32_t map) { return std::filesystem::path("Map " + std::to_string(map)).u16string(); }
 
 // Its kind of text, its kind of parameter, the characters and an end.
-std::u16string EncodeWords(std::u16string_view text) {
-    constexpr size_t kMost = 117;
-    return u"\x0108\x0107" + std::u16string(text.substr(0, kMost)) + u"\x0001";
-}
+std::u16string EncodeWords(std::u16string_view text) { return u"\x0108\x0107" + std::u16string(text) + u"\x0001"; }
 
 // Digits of base 0x7F00 from 0x100 on, the highest first; all but the last have their top bit set.
 std::u16string EncodeText(uint32_t id) {

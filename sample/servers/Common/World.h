@@ -29,6 +29,7 @@ struct Ticket {
     std::optional<Place> place;
     bool observes = false;  // the player watches, and has no agent
     std::u16string leader;  // whom the player follows, until they meet or the player finds another party
+    std::optional<std::array<uint32_t, 2>> companions;  // how those of Game/Companions.h behave, if they are there
 };
 
 class Player;
@@ -54,8 +55,10 @@ protected:
     // Changes the player's character for good. The player only has a copy of it.
     template <class Change>
     void Remember(Change change) const;
-    std::vector<Player*> Neighbours() const;                      // all others who are there
-    static void Notify(Player& to, const std::u16string& words);  // with a line in the chat
+    std::vector<Player*> Neighbours() const;                         // all others who are there
+    std::vector<Player*> Everybody() const;                          // the player too
+    static void Notify(Player& to, const std::u16string& words);     // with a line in the chat
+    static void TellWords(Player& to, const std::u16string& words);  // the next message tells what they are
 
     World& m_world;
     Player& m_player;
@@ -116,7 +119,9 @@ void GameService::Remember(Change change) const {
     m_world.accounts.Save();
 }
 
-uint32_t ServerNow();                                  // ms
+uint32_t ServerNow();                        // ms
+bool RunsOut(int32_t& leftMs, uint32_t ms);  // in this moment
+float Distance(Place a, Place b);
 std::u16string MapSection(uint32_t map);               // of the settings
 std::u16string EncodeWords(std::u16string_view text);  // that aren't in the client's text files, as a coded string
 std::u16string EncodeText(uint32_t id);                // one that is

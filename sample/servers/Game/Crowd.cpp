@@ -42,7 +42,7 @@ void Crowd::Arrive(uint32_t number) {
     const uint32_t visitor = number - kFirst;
     Send(
         Bytes().U16(89).U32(number).U32(number).U32(LooksOf(visitor)).U8(0).U32(0).U32(0).CountedText(NameOf(visitor)));
-    Send(Bytes().U16(160).U32(kMaxHealth).U32(number).U32(kPlayersHealth));
+    Send(Bytes().U16(160).U32(kMaxHealth).U32(number).U32(PlayersHealth(1)));
     m_player.Get<Moving>().AddPlayer(number, AnyPlace());
     Dress(number);
 }
@@ -61,7 +61,7 @@ void Crowd::Speak(uint32_t number) {
     constexpr std::u16string_view kLines[] = {u"Fresh herring!", u"Is the ferry in yet?", u"Mind the fountain.",
                                               u"What a crowd!", u"Looking for a group to the Salt Meadows"};
     constexpr uint32_t kAll = 3;
-    Send(Bytes().U16(93).CountedText(EncodeWords(kLines[MakeRandom() % std::size(kLines)])));
+    TellWords(m_player, std::u16string(kLines[MakeRandom() % std::size(kLines)]));
     Send(Bytes().U16(97).U16(number).U8(kAll));
 }
 

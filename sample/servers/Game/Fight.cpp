@@ -33,14 +33,13 @@ namespace {
 using Feat = Fight::Feat;
 
 // Events, and amounts, of messages 161 and 164.
-constexpr uint32_t kHits = 1, kStops = 3, kAttacks = 4, kNextSkill = 10, kEffect = 20, kLevel = 36, kBlocks = 38;
-constexpr uint32_t kMaxHealth = 42, kSkillHits = 46, kAtOnce = 48, kSkillStops = 49, kUsesSkill = 50;
-constexpr uint32_t kCastEnds = 58, kCastBreaks = 59, kCasts = 60;
+constexpr uint32_t kNextSkill = 10, kEffect = 20, kLevel = 36, kBlocks = 38, kMaxHealth = 42;
+constexpr uint32_t kSkillHits = 46, kAtOnce = 48, kSkillStops = 49, kUsesSkill = 50, kCastBreaks = 59;
 constexpr uint32_t kDamage = 16, kEnergy = 33, kHealth = 34, kEnergyRate = 43, kHealthRate = 44, kHealing = 55;
 constexpr uint32_t kCastTime = 61, kEnergySpent = 62;
 
 constexpr uint32_t kGathering = 1, kFlame = 2, kBurst = 3, kFirebolt = 4, kArrow = 5, kGlow = 6;  // effects
-constexpr uint32_t kDeepCut = 4, kHoldTheLine = 5, kLanternWard = 10, kBitterDraught = 12, kLullaby = 13;
+constexpr uint32_t kDeepCut = 4, kHoldTheLine = 5, kMend = 9, kLanternWard = 10, kBitterDraught = 12, kLullaby = 13;
 constexpr uint32_t kFirstEffectId = 8000, kDead = 0x10, kStrike = 25;
 constexpr float kTouch = 100, kShot = 900, kLeash = 1500, kEnergyPerSecond = 1;
 constexpr int32_t kSwingMs = 1300, kBiteMs = 1800, kBlowMs = 500, kLookMs = 400;
@@ -58,7 +57,7 @@ constexpr Feat kFeats[] = {
     {6, Feat::kBlow, 0, 8, 0, 0, 15, 0, 156, kBurst},
     {7, Feat::kBlow, 10, 0, 0, 6, 10, 0, 0, 0},
     {8, Feat::kOnSelf, 10, 0, 2000, 20, 10, 0, 156, kBurst},
-    {9, Feat::kOnFriend, 5, 0, 1000, 2, 20, 0, 0, kGlow},
+    {kMend, Feat::kOnFriend, 5, 0, 1000, 2, 20, 0, 0, kGlow},
     {kLanternWard, Feat::kOnSelf, 10, 0, 1000, 10, 0, 8, 0, kGlow},
     {11, Feat::kOnSelf, 15, 0, 2000, 15, 30, 0, 0, kGlow},
     {kBitterDraught, Feat::kSpell, 10, 0, 1000, 8, 0, 6, 0, kGathering},
@@ -68,14 +67,13 @@ constexpr Feat kFeats[] = {
     {16, Feat::kOnSelf, 5, 0, 0, 20, 0, 4, 0, kGathering},
 };
 
-float Distance(Place a, Place b) { return std::hypot(a.x - b.x, a.y - b.y); }
 float Around(float middle, float spread) { return middle + spread * (float(MakeRandom() % 201) / 100 - 1); }
-bool RunsOut(int32_t& left, uint32_t ms) { return left > 0 && (left = std::max(left - int32_t(ms), 0)) == 0; }
 
 uint32_t MissileOf(const Player& player) {
-    constexpr uint32_t kBow = 5, kStaff = 26;
+    constexpr uint32_t kBow = 5, kWand = 22, kStaff = 26;
     const Item* weapon = player.Get<Bags>().Wielded();
-    return !weapon ? 0 : weapon->ware->type == kBow ? kArrow : weapon->ware->type == kStaff ? kFirebolt : 0;
+    const uint32_t type = weapon ? weapon->ware->type : 0;
+    return type == kBow ? kArrow : type == kWand || type == kStaff ? kFirebolt : 0;
 }
 
 }  // namespace
@@ -85,12 +83,6 @@ void Fight::Tell(uint32_t event, const Fighter& fighter, uint32_t other, uint32_
 }
 void Fight::TellAmount(uint32_t kind, const Fighter& fighter, uint32_t source, float amount) const {
     SendToMap(Bytes().U16(164).U32(kind).U32(fighter.agent).U32(source).Float(amount));
-}
-
-std::vector<Player*> Fight::Everybody() const {
-    std::vector<Player*> players = Neighbours();
-    players.push_back(&m_player);
-    return players;
 }
 
 Fight::Foe* Fight::LivingFoe(uint32_t agent) const {
@@ -106,7 +98,8 @@ Place Fight::PlaceOf(const Fighter& fighter) const { return m_player.Get<Moving>
 
 void Fight::OnEnter() {
     if (m_player.HasAgent()) {
-        m_own = {m_player.number, kPlayersHealth, kPlayersHealth};
+        const auto health = float(PlayersHealth(m_player.character.level));
+        m_own = {m_player.number, health, health};
         m_energy = kPlayersEnergy;
         SendToMap(Bytes().U16(54).U32(m_own.agent).Float(kSwingMs / 1000.f).Float(1));
         TellAmount(kEnergyRate, m_own, 0, kEnergyPerSecond / kPlayersEnergy);
@@ -163,6 +156,12 @@ void Fight::Hurt(Fighter& victim, const Fighter& source, float damage) {
     if (damage <= 0) return;
     TellAmount(kDamage, victim, source.agent, -damage / victim.maxHealth);
     if ((victim.health -= damage) <= 0) Die(victim);
+}
+
+void Fight::Heal(Fighter& wounded, uint32_t healer, float amount) const {
+    if (wounded.health <= 0) return;
+    wounded.health = std::min(wounded.health + amount, wounded.maxHealth);
+    TellAmount(kHealing, wounded, healer, amount / wounded.maxHealth);
 }
 
 void Fight::Die(Fighter& fighter) {
@@ -351,14 +350,16 @@ void Fight::Begin() {
     Tell(isBlow ? kUsesSkill : feat->castMs ? kCasts : kAtOnce, m_own, target, feat->skill);
 }
 
+void Fight::Shoot(uint32_t agent, const Foe& foe, uint32_t missile) const {
+    constexpr uint32_t kKey = 1;
+    const Place from = m_player.Get<Moving>().PlaceOf(agent).value(), to = PlaceOf(foe);
+    Bytes shot = Bytes().U16(165).U32(agent).Float(to.x).Float(to.y).U16(to.plane);
+    SendToMap(shot.Float(0.05f + Distance(from, to) / 1800).U32(missile).U32(kKey).U8(0));
+    SendToMap(Bytes().U16(168).U32(agent).U32(kKey).U32(0));
+}
+
 void Fight::Strike(Foe& foe, float bonus) {
-    if (const uint32_t missile = MissileOf(m_player)) {
-        constexpr uint32_t kKey = 1;
-        const Place place = PlaceOf(foe);
-        Bytes shot = Bytes().U16(165).U32(m_own.agent).Float(place.x).Float(place.y).U16(place.plane);
-        SendToMap(shot.Float(0.05f + Distance(place, m_player.place) / 1800).U32(missile).U32(kKey).U8(0));
-        SendToMap(Bytes().U16(168).U32(m_own.agent).U32(kKey).U32(0));
-    }
+    if (const uint32_t missile = MissileOf(m_player)) Shoot(m_own.agent, foe, missile);
     Hurt(foe, m_own, std::round(Around(14, 3)) + bonus);
     for (const Feat& feat : kFeats) m_strikes[feat.skill] = std::min(m_strikes[feat.skill] + 1, feat.strikes);
     Send(Bytes().U16(208).U32(m_own.agent).U32(kStrike));
@@ -387,9 +388,8 @@ void Fight::Finish(const Use& use) {
     } else if (feat.lastsSeconds) {
         Bytes effect = Bytes().U16(66).U32(m_own.agent).U16(feat.skill).U32(0);
         Send(effect.U32(kFirstEffectId + feat.skill).Float(float(feat.lastsSeconds)));
-    } else if (!feat.radius && target.health > 0) {
-        target.health = std::min(target.health + amount, target.maxHealth);
-        TellAmount(kHealing, target, m_own.agent, amount / target.maxHealth);
+    } else if (!feat.radius) {
+        Heal(target, m_own.agent, amount);
     }
     for (Foe& other : Foes())
         if (&other != foe && other.health > 0 && Distance(PlaceOf(other), PlaceOf(target)) < float(feat.radius))
@@ -422,4 +422,36 @@ void Fight::Revive(Place place) {
     TellAmount(kEnergy, m_own, 0, 1);
     Send(Bytes().U16(158).U32(m_own.agent).Float(1).Float(0));  // the limit of its energy
     TellAmount(kEnergyRate, m_own, 0, kEnergyPerSecond / kPlayersEnergy);
+}
+
+void Fight::GrowStronger() {
+    const auto health = float(PlayersHealth(m_player.character.level));
+    if (m_own.health > 0) m_own.health += health - m_own.maxHealth;
+    m_own.maxHealth = health;
+    SendToMap(Bytes().U16(160).U32(kMaxHealth).U32(m_own.agent).U32(uint32_t(health)));
+}
+
+void Fight::Mend(uint32_t healer) {
+    Tell(kEffect, m_own, healer, kGlow);
+    Tell(kNextSkill, m_own, 0, kMend);
+    Heal(m_own, healer, std::ranges::find(kFeats, kMend, &Feat::skill)->amount);
+}
+
+uint32_t Fight::Opponent() const {
+    if (LivingFoe(m_own.target)) return m_own.target;
+    const auto attacker = std::ranges::find(Foes(), m_own.agent, &Foe::target);
+    return attacker != Foes().end() ? attacker->agent : 0;
+}
+
+uint32_t Fight::FoeNear(Place place, float reach) const {
+    for (const Foe& foe : Foes())
+        if (foe.health > 0 && Distance(PlaceOf(foe), place) < reach) return foe.agent;
+    return 0;
+}
+
+void Fight::Help(uint32_t companion, uint32_t agent, bool shoots) {
+    Foe* foe = LivingFoe(agent);
+    if (!foe) return;
+    if (shoots) Shoot(companion, *foe, kFirebolt);
+    Hurt(*foe, m_own, std::round(Around(6, 2)));
 }

@@ -14,6 +14,18 @@ public:
     void OnTick(uint32_t ms) override;
 
     static constexpr uint32_t kFirstFoe = 500;  // the agent
+    enum Event : uint32_t { kHits = 1, kStops = 3, kAttacks = 4, kCastEnds = 58, kCasts = 60 };
+
+    void GrowStronger();  // as the player has reached a new level
+
+    // For the player's companions.
+    bool IsWounded() const { return m_own.health > 0 && m_own.health < 0.7f * m_own.maxHealth; }
+    void Mend(uint32_t healer);
+    uint32_t Opponent() const;                         // whom the player fights, or else who attacks it; 0: none
+    uint32_t FoeNear(Place place, float reach) const;  // 0: none
+    bool IsFoe(uint32_t agent) const { return LivingFoe(agent); }
+    void Help(uint32_t companion, uint32_t foe, bool shoots);
+
     struct Breed;
     struct Feat;
 
@@ -38,13 +50,14 @@ private:
 
     void Tell(uint32_t event, const Fighter& fighter, uint32_t other = 0, uint32_t value = 0) const;
     void TellAmount(uint32_t kind, const Fighter& fighter, uint32_t source, float amount) const;
-    std::vector<Player*> Everybody() const;
     std::vector<Foe>& Foes() const { return m_world.Shared<FoesOfMaps>()[m_player.map]; }
     Foe* LivingFoe(uint32_t agent) const;
     Fight* Friend(uint32_t agent) const;  // another player
     Place PlaceOf(const Fighter& fighter) const;
     void Age(Fighter& fighter, uint32_t ms, bool isAtPeace);
     void Hurt(Fighter& victim, const Fighter& source, float damage);
+    void Heal(Fighter& wounded, uint32_t healer, float amount) const;
+    void Shoot(uint32_t agent, const Foe& foe, uint32_t missile) const;
     void Die(Fighter& fighter);
 
     // Foes.

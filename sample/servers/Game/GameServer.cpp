@@ -5,6 +5,7 @@
 #include "Base/rtl/Log.h"
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Chat.h"
+#include "sample/servers/Game/Companions.h"
 #include "sample/servers/Game/Creation.h"
 #include "sample/servers/Game/Crowd.h"
 #include "sample/servers/Game/Echoes.h"
@@ -30,23 +31,24 @@ std::unique_ptr<GameService> Make(World& world, Player& player) {
 
 // A client that enters a map may rely on what the services before have told it.
 constexpr std::array kServices = {
-    Make<Creation>,  // new characters
-    Make<Travel>,    // the map
-    Make<People>,    // the clock, the players
-    Make<Skills>,    // attributes, skills, orders to heroes
-    Make<Bags>,      // items
-    Make<Workshop>,  // kits and upgrades
-    Make<Echoes>,    // what is only handed on
-    Make<Trade>,     // between players
-    Make<Unlocks>,   // what the account has
-    Make<Guild>,     // the guild
-    Make<Party>,     // the party
-    Make<Moving>,    // agents
-    Make<Fight>,     // foes, blows, the use of skills
-    Make<Ground>,    // items that lie about
-    Make<Crowd>,     // many visitors
-    Make<Chat>,      // chat lines
-    Make<Scenes>,    // all that is only shown
+    Make<Creation>,    // new characters
+    Make<Travel>,      // the map
+    Make<People>,      // the clock, the players
+    Make<Skills>,      // attributes, skills, orders to heroes
+    Make<Bags>,        // items
+    Make<Workshop>,    // kits and upgrades
+    Make<Echoes>,      // what is only handed on
+    Make<Trade>,       // between players
+    Make<Unlocks>,     // what the account has
+    Make<Guild>,       // the guild
+    Make<Party>,       // the party
+    Make<Moving>,      // agents
+    Make<Fight>,       // foes, blows, the use of skills
+    Make<Companions>,  // a hero and a pet
+    Make<Ground>,      // items that lie about
+    Make<Crowd>,       // many visitors
+    Make<Chat>,        // chat lines
+    Make<Scenes>,      // all that is only shown
 };
 
 // The preamble after its first 12 bytes.

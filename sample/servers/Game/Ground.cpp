@@ -1,7 +1,5 @@
 #include "sample/servers/Game/Ground.h"
 
-#include <cmath>
-
 #include "Base/rtl/Log.h"
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Moving.h"
@@ -77,9 +75,7 @@ void Ground::OnTick(uint32_t) {
     auto found = all.find(m_wanted);
     if (found == all.end()) return;
     const Lying lying = found->second;
-    if (lying.map != m_player.map ||
-        std::hypot(lying.place.x - m_player.place.x, lying.place.y - m_player.place.y) > kReach)
-        return;
+    if (lying.map != m_player.map || Distance(lying.place, m_player.place) > kReach) return;
     const uint32_t agent = std::exchange(m_wanted, 0);
     if (lying.keptFor == m_player.number || IsPast(lying.keptUntil)) PickUp(agent, lying.item);
 }

@@ -34,7 +34,7 @@ Place PlaceIn(const ClientMessage& message) { return {message.Point(0)[0], messa
 }  // namespace
 
 Place Moving::Leg::Reached() const {
-    const float length = std::hypot(goal.x - from.x, goal.y - from.y);
+    const float length = Distance(from, goal);
     const float walked = speed * float(ServerNow() - startMs) / 1000;
     if (walked >= length) return goal;
     return {std::lerp(from.x, goal.x, walked / length), std::lerp(from.y, goal.y, walked / length), from.plane};
@@ -66,9 +66,7 @@ void Moving::OnEnter() {
 
 void Moving::TellAll(std::initializer_list<Bytes> messages) const {
     if (!m_player.HasAgent()) return;
-    std::vector<Player*> viewers = Neighbours();
-    viewers.push_back(&m_player);
-    for (Player* viewer : viewers) {
+    for (Player* viewer : Everybody()) {
         viewer->Get<People>().Tick();
         for (const Bytes& message : messages) viewer->Tell(message);
     }
@@ -93,7 +91,7 @@ void Moving::GoOn(const Bytes* how) {
     how ? TellAll({*how, move}) : TellAll({move});
     if (!target) return;
     // The clients stop it where it touches the other.
-    const float part = std::max(1 - kReach / std::hypot(goal.x - m_leg.from.x, goal.y - m_leg.from.y), 0.0f);
+    const float part = std::max(1 - kReach / Distance(m_leg.from, goal), 0.0f);
     m_leg.goal = {std::lerp(m_leg.from.x, goal.x, part), std::lerp(m_leg.from.y, goal.y, part), goal.plane};
 }
 
@@ -166,9 +164,7 @@ void Moving::OnMessage(const ClientMessage& message) {
 void Moving::OnTick(uint32_t ms) {
     const Place& place = m_player.place = m_leg.Reached();
     // A corner is taken at the tick that is nearest to it.
-    if (m_corners.empty() ||
-        std::hypot(m_leg.goal.x - place.x, m_leg.goal.y - place.y) > m_leg.speed * float(ms) / 2000)
-        return;
+    if (m_corners.empty() || Distance(place, m_leg.goal) > m_leg.speed * float(ms) / 2000) return;
     m_leg.from.plane = m_leg.goal.plane;
     GoOn();
 }
@@ -209,7 +205,7 @@ void Moving::Chase(uint32_t agent, Place goal, float speed, float gap) {
     const Ways::Corners way = GetWays().Find(from, goal);
     if (way.empty()) return;
     goal = way.front();
-    if (const float length = std::hypot(goal.x - from.x, goal.y - from.y); way.size() == 1 && length > gap)
+    if (const float length = Distance(from, goal); way.size() == 1 && length > gap)
         goal = {std::lerp(goal.x, from.x, gap / length), std::lerp(goal.y, from.y, gap / length), goal.plane};
     leg.Begin(goal, speed);
     m_player.Get<People>().Tick();

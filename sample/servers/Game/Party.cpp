@@ -2,14 +2,21 @@
 
 #include <algorithm>
 
+#include "sample/servers/Game/Companions.h"
+
 namespace {
 
 constexpr uint32_t kPresent = 1;
 
+void TellOfMember(Player& to, uint32_t party, const Player& member) {
+    to.Tell(Bytes().U16(457).U16(party).U16(member.number).U8(kPresent));
+    member.Get<Companions>().TellParty(to, party, true);
+}
+
 void TellRoster(Player& to, const std::vector<Player*>& members) {
     const uint32_t party = members[0]->number;
     to.Tell(Bytes().U16(464).U16(party));
-    for (const Player* member : members) to.Tell(Bytes().U16(457).U16(party).U16(member->number).U8(kPresent));
+    for (const Player* member : members) TellOfMember(to, party, *member);
     to.Tell(Bytes().U16(465).U16(party));
     to.Tell(Bytes().U16(432).U16(party).U8(&to == members[0]));
 }
@@ -56,17 +63,18 @@ void Party::Part() {
         if (member == &m_player) continue;
         const bool areTogether = !m_player.ticket.leader.empty() || !member->ticket.leader.empty();
         if (!areTogether) Notify(*member, m_player.character.name + u" has left your party.");
-        if (m_leader == &m_player)
+        if (m_leader == &m_player) {
             member->Get<Party>().Found();
-        else
+        } else {
+            m_player.Get<Companions>().TellParty(*member, m_leader->number, false);
             member->Tell(Bytes().U16(462).U16(m_leader->number).U16(m_player.number));
+        }
     }
 }
 
 void Party::Add(Player& guest) {
     for (Player* found : {m_leader, &guest}) found->ticket.leader.clear();
-    for (Player* member : Members())
-        member->Tell(Bytes().U16(457).U16(m_leader->number).U16(guest.number).U8(kPresent));
+    for (Player* member : Members()) TellOfMember(*member, m_leader->number, guest);
     guest.Get<Party>().m_leader = m_leader;
     TellRoster(guest, Members());
 }

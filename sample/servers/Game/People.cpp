@@ -14,13 +14,13 @@ void Introduce(const Player& player, Player& to) {
                 .U32(number)
                 .U32(number)
                 .U32(player.character.looks)
-                .U8(0)
+                .U8(player.character.secondProfession)
                 .U32(player.character.isForArena ? kForArena : 0)
                 .U32(0)
                 .CountedText(player.character.name));
     to.Tell(Bytes().U16(160).U32(kLevel).U32(number).U32(std::max(player.character.level, 1u)));
     to.Tell(Bytes().U16(160).U32(kEnergy).U32(number).U32(kPlayersEnergy));
-    to.Tell(Bytes().U16(160).U32(kHealth).U32(number).U32(kPlayersHealth));
+    to.Tell(Bytes().U16(160).U32(kHealth).U32(number).U32(PlayersHealth(player.character.level)));
 }
 
 }  // namespace

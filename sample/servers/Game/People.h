@@ -1,6 +1,8 @@
 // The clock, and who the players are. "/wave", "/bow", "/cheer" and "/dance" are their emotes.
 #pragma once
 
+#include <algorithm>
+
 #include "sample/servers/Common/World.h"
 
 class People : public GameService {
@@ -28,4 +30,5 @@ constexpr uint32_t SideTag(std::string_view letters) {
     return tag;
 }
 constexpr uint32_t kPlayersSide = SideTag("play");
-constexpr uint32_t kPlayersHealth = 100, kPlayersEnergy = 20;
+constexpr uint32_t kPlayersEnergy = 20;
+constexpr uint32_t PlayersHealth(uint32_t level) { return 90 + 10 * std::max(level, 1u); }

@@ -5,17 +5,19 @@
 
 #include "Base/rtl/Str.h"
 #include "sample/servers/Common/Outfit.h"
+#include "sample/servers/Game/Fight.h"
 
 namespace {
 
-constexpr uint32_t kSlots = 8, kSkills = 17;
+constexpr uint32_t kSlots = 8, kSkills = 17, kHeavySwing = 3;
 
-// Three that everybody has, and those of the profession.
+// Those that everybody has, and those of the profession, which its weapon can do.
 std::vector<uint32_t> FirstBar(uint32_t profession) {
     constexpr uint32_t kProfessionOf[kSkills] = {0, 0, 0, 0, 1, 1, 1, 2, 2, 3, 3, 3, 4, 5, 6, 6, 9};
     std::vector<uint32_t> bar;
     for (uint32_t skill = 1; skill < kSkills; ++skill)
         if (!kProfessionOf[skill] || kProfessionOf[skill] == profession) bar.push_back(skill);
+    if (FirstWeaponOf(profession) != kSwordAndShield) std::erase(bar, kHeavySwing);
     return bar;
 }
 
@@ -86,6 +88,7 @@ void Skills::ChooseSecond(uint32_t profession) {
     m_player.character.secondProfession = profession;
     Remember([=](Character& character) { character.secondProfession = profession; });
     TellProfessions();
+    SendToMap(Bytes().U16(167).U32(m_player.number).U8(FirstProfession()).U8(profession));
     TellSkills();
 }
 
@@ -111,7 +114,7 @@ void Skills::PlaceLearned(uint32_t slot) {
 }
 
 void Skills::GainExperience(uint32_t amount) {
-    constexpr uint32_t kLevelEvent = 36, kExperience = 0, kLevel = 9;
+    constexpr uint32_t kLevelUp = 37, kExperience = 0, kLevel = 9;
     Character& own = m_player.character;
     own.level = std::max(own.level, 1u);
     own.experience += amount;
@@ -122,7 +125,8 @@ void Skills::GainExperience(uint32_t amount) {
         Send(Bytes().U16(57).U32(m_player.number).U8(PointsLeft()));
         Send(Bytes().U16(58).U32(m_player.number).U8(AllPoints()));
         Send(Bytes().U16(239).U32(kLevel).U32(1));
-        SendToMap(Bytes().U16(160).U32(kLevelEvent).U32(m_player.number).U32(own.level));
+        SendToMap(Bytes().U16(160).U32(kLevelUp).U32(m_player.number).U32(own.level));
+        m_player.Get<Fight>().GrowStronger();
     }
     Remember([&](Character& character) { character.level = own.level, character.experience = own.experience; });
 }
@@ -188,12 +192,6 @@ void Skills::OnMessage(const ClientMessage& message) {
         case 96:
         case 97:
         case 98: return ChangeBar(message);
-
-        // Heroes and pets do as they are told: behaviour, target, a hero's flag, the party's.
-        case 23: return Send(Bytes().U16(98).U32(message.Number(0)).U32(message.Number(1)));
-        case 24: return Send(Bytes().U16(99).U32(message.Number(0)).U32(message.Number(1)));
-        case 30: return Send(Bytes().U16(102).U32(message.Number(0)).Add(message.Bytes(1)).U16(message.Number(2)));
-        case 31: return Send(Bytes().U16(103).Add(message.Bytes(0)).U16(message.Number(1)));
     }
 }
 

@@ -1,5 +1,5 @@
-// What a player's character can do: professions, attributes, the skill bar and its recharge, experience, and orders to
-// heroes and pets. What a skill does is in Fight.h. "/learn 9" teaches a skill, and asks where on the bar it goes.
+// What a player's character can do: professions, attributes, the skill bar and its recharge, and experience. What a
+// skill does is in Fight.h. "/learn 9" teaches a skill, and asks where on the bar it goes.
 #pragma once
 
 #include "sample/servers/Common/World.h"

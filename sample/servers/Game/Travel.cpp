@@ -33,7 +33,7 @@ Place Travel::FreePlaceAt(Place place) const {
     auto isTaken = [&](const Place& spot) {
         return std::ranges::any_of(m_world.players, [&](const Player* other) {
             return other != &m_player && other->HasAgent() && other->map == m_player.map &&
-                   std::hypot(other->place.x - spot.x, other->place.y - spot.y) < kRoom;
+                   Distance(other->place, spot) < kRoom;
         });
     };
     Place free = place;

@@ -9,8 +9,10 @@
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Char/ChCliSkills.h"
+#include "sample/servers/Game/Companions.h"
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Moving.h"
+#include "sample/servers/Game/Party.h"
 #include "sample/servers/Game/People.h"
 #include "sample/servers/Game/Scenes.h"
 #include "sample/servers/Game/Skills.h"
@@ -25,11 +27,8 @@ struct Guest final : Player {
         map = 55;
         place = {0, 300.f * float(number - 1), 0};
         character = {.name = u"Ada", .looks = 0x00100000};
-        services.push_back(std::make_unique<People>(world, *this));
-        services.push_back(std::make_unique<Skills>(world, *this));
-        services.push_back(std::make_unique<Moving>(world, *this));
-        services.push_back(std::make_unique<Fight>(world, *this));
-        services.push_back(std::make_unique<Scenes>(world, *this));
+        auto add = [&]<class... Services>() { (services.push_back(std::make_unique<Services>(world, *this)), ...); };
+        add.operator()<People, Skills, Party, Moving, Fight, Companions, Scenes>();
         world.players.push_back(this);
         hasEntered = true;
         for (const auto& service : services) service->OnEnter();
@@ -107,7 +106,7 @@ TEST_F(SampleGame, ScenesKeepTheRulesAndAnswerThePlayer) {
 
     ChCliSendMessage85(110, false);
     ChCliAttribIncrease(1, 20);
-    ChCliSendMessage23(130, 2);
+    ChCliSendMessage23(602, 2);
     ChCliSendMessage31({10, 20});
     EXPECT_TRUE(ChCliUseSkill(0, 2, 120, false));
     Exchange(3);
@@ -116,7 +115,7 @@ TEST_F(SampleGame, ScenesKeepTheRulesAndAnswerThePlayer) {
     Exchange(20);
     EXPECT_FALSE(ChCliSkillBarRechargeRemaining(0, 2));
     EXPECT_EQ(ChCliAttribGet(1, 20).rank, 1);
-    EXPECT_EQ(ChCliHeroFindByAgent(130)->behaviour, 2u);
+    EXPECT_EQ(ChCliHeroFindByAgent(602)->behaviour, 2u);
     EXPECT_EQ(ChCliGetCompassLocation(), (AgLocation{10, 20}));
 }
 

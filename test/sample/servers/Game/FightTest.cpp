@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "Client/Char/ChCli.h"
+#include "Client/Char/ChCliHeroes.h"
 #include "Client/Char/ChCliProgress.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Char/ChCliSkills.h"
@@ -10,6 +11,8 @@
 #include "test/Client/LocalGame.h"
 
 namespace {
+
+constexpr float kFullHealth = 290;  // at level 20
 
 TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     constexpr AgentId kOwn = 1, kWolf = Fight::kFirstFoe;
@@ -30,19 +33,19 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     ASSERT_TRUE(game.Within(10, [&] { return health(kWolf) == 0; })) << "the attack goes on by itself";
     game.Within(1, [] { return false; });
     EXPECT_EQ(ChCliGetPointBalance(kBalanceExperience), experience + 100);
-    EXPECT_LT(health(kOwn), 100);
+    EXPECT_LT(health(kOwn), kFullHealth);
 
     ASSERT_TRUE(ChCliUseSkill(0, kSecondWind, 0, false));
     EXPECT_TRUE(game.Within(1, [] { return ChCliSkillBarSlotIsActive(0, kSecondWind); }));
     ChCliSendMessage44();
     game.Tick();
     EXPECT_FALSE(ChCliSkillBarSlotIsActive(0, kSecondWind) || ChCliSkillBarSlotIsPending(0, kSecondWind));
-    EXPECT_TRUE(game.Within(15, [&] { return health(kOwn) > 99; }));
+    EXPECT_TRUE(game.Within(15, [&] { return health(kOwn) > kFullHealth - 1; }));
 
     ASSERT_TRUE(game.Within(30, [&] { return health(kWolf) == 80; }));
     stepUpToWolf();
-    ASSERT_TRUE(game.Within(40, [&] { return health(kOwn) == 0; }));
-    ASSERT_TRUE(game.Within(7, [&] { return health(kOwn) == 100; }));
+    ASSERT_TRUE(game.Within(100, [&] { return health(kOwn) == 0; }));
+    ASSERT_TRUE(game.Within(7, [&] { return health(kOwn) > kFullHealth - 1; }));
     EXPECT_EQ(AgGetAgentPos2(kOwn), (Vec2{0, 4800}));
     EXPECT_EQ(ChCliAgentGetPools(kOwn).energy, 20);
 }
@@ -78,15 +81,32 @@ TEST(Fight, FriendsHealAndRaiseEachOther) {
     };
     game.Settle();
     own.PutAt({own.PlaceOf(Fight::kFirstFoe)->x + 50, own.PlaceOf(Fight::kFirstFoe)->y, 0});
-    ASSERT_TRUE(game.Within(40, [&] { return health() < 60; }));
+    ASSERT_TRUE(game.Within(40, [&] { return health() < kFullHealth - 40; }));
     const auto wounded = health();
     help(kMend);
     EXPECT_TRUE(game.Within(3, [&] { return health() > wounded; }));
-    ASSERT_TRUE(game.Within(60, [&] { return health() == 0; }));
+    ASSERT_TRUE(game.Within(100, [&] { return health() == 0; }));
     const Vec2 place = AgGetAgentPos2(1);
     help(kHelpingHand);
-    EXPECT_TRUE(game.Within(5, [&] { return health() == 100; }));
+    EXPECT_TRUE(game.Within(5, [&] { return health() > kFullHealth - 1; }));
     EXPECT_EQ(AgGetAgentPos2(1), place);
+}
+
+TEST(Companions, FollowThePlayerAndAttackWhomTheyAreTold) {
+    constexpr AgentId kOwn = 1, kHero = 602, kHound = 603, kWolf = Fight::kFirstFoe;
+    LocalGame game(2);
+    Moving& moving = game.Own().Get<Moving>();
+    game.Settle();
+    const Place wolf = *moving.PlaceOf(kWolf);
+    moving.PutAt({wolf.x + 50, wolf.y, 0});
+    game.Command(u"companions");
+    game.Settle();
+    EXPECT_TRUE(ChCliHeroFindByAgent(kHero));
+    ChCliSendMessage24(kHound, kWolf);
+    EXPECT_TRUE(game.Within(20, [] { return ChCliAgentGetPools(kWolf).health < 80; }));
+    moving.PutAt({wolf.x, wolf.y - 600, 0});
+    for (AgentId companion : {kHero, kHound})
+        EXPECT_TRUE(game.Within(20, [=] { return AgGetAgentPos2(companion).y < AgGetAgentPos2(kOwn).y + 200; }));
 }
 
 TEST(Skills, AreLearntPlacedAndFollowTheSecondProfession) {

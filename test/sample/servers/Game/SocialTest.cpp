@@ -9,6 +9,7 @@
 #include "View/Cinematic/CiCli.h"
 #include "sample/servers/Common/Friends.h"
 #include "sample/servers/Game/Chat.h"
+#include "sample/servers/Game/Companions.h"
 #include "sample/servers/Game/Guild.h"
 #include "sample/servers/Game/Party.h"
 #include "sample/servers/Game/Scenes.h"
@@ -29,7 +30,7 @@ struct Somebody final : Player {
         world.players.push_back(this);
         number = uint32_t(world.players.size());
         auto add = [&]<class... Services>() { (services.push_back(std::make_unique<Services>(world, *this)), ...); };
-        add.operator()<Unlocks, Guild, Party, Chat, Scenes>();
+        add.operator()<Unlocks, Guild, Party, Companions, Chat, Scenes>();
         for (const auto& service : services) service->OnEnter();
     }
     void Tell(const Bytes& message) override { EXPECT_TRUE(!client || client->Tell(message)); }

@@ -1,0 +1,214 @@
+#include "sample/servers/Game/Companions.h"
+
+#include <cmath>
+
+#include "sample/servers/Game/Fight.h"
+#include "sample/servers/Game/Moving.h"
+#include "sample/servers/Game/Party.h"
+#include "sample/servers/Game/People.h"
+
+namespace {
+
+constexpr uint32_t kFirstAgent = 600, kFirstNpc = 52;
+constexpr uint32_t kHeroId = 1, kHeroLevel = 12, kHealer = 3, kMend = 9;  // her only skill
+constexpr uint32_t kHeroModel = 1350061, kHoundModel = 1352001;
+constexpr std::u16string_view kHoundName = u"Biscuit";
+enum Behaviour : uint32_t { kFights, kGuards, kAvoids };
+
+std::optional<Place> FlagIn(const ClientMessage& order, size_t field) {
+    const auto [x, y] = order.Point(field);
+    return std::isfinite(x + y) ? std::optional(Place{x, y, order.Number(field + 1)}) : std::nullopt;
+}
+
+}  // namespace
+
+uint32_t Companions::AgentOf(Kind kind) const { return kFirstAgent + 2 * m_player.number + kind; }
+std::optional<Companions::Kind> Companions::KindOf(uint32_t agent) const {
+    for (Kind kind : kKinds)
+        if (AgentOf(kind) == agent) return kind;
+    return {};
+}
+Place Companions::PlaceOf(Kind kind) const {
+    if (m_areHere) return m_player.Get<Moving>().PlaceOf(AgentOf(kind)).value();
+    const Place& place = m_player.place;
+    const float left = kind == kHero ? 80 : -80;
+    const Ways::Corners way =
+        Ways::Of(m_world, m_player.map).Trace(place, -left * std::sin(place.facing), left * std::cos(place.facing));
+    return way.empty() ? place : way.back();
+}
+
+std::optional<Place> Companions::FlagOf(Kind kind) const { return m_all[kind].flag ? m_all[kind].flag : m_partysFlag; }
+
+void Companions::Tell(uint32_t event, Kind kind, uint32_t other, uint32_t value) const {
+    SendToMap(Bytes().U16(161).U32(event).U32(AgentOf(kind)).U32(other).U32(value));
+}
+
+void Companions::OnEnter() {
+    for (const Player* other : Neighbours())
+        if (other->Get<Companions>().m_areHere) other->Get<Companions>().ShowTo(m_player);
+    if (m_player.ticket.companions && m_player.HasAgent()) Arrive();
+}
+
+void Companions::OnLeave() {
+    if (!std::exchange(m_areHere, false)) return;
+    for (const Player* other : Neighbours())
+        for (Kind kind : kKinds) other->Get<Moving>().Remove(AgentOf(kind));
+}
+
+bool Companions::OnCommand(std::u16string_view line) {
+    if (line != u"companions") return false;
+    if (m_areHere || !m_player.HasAgent()) return true;
+    m_player.ticket.companions = {kGuards, kGuards};
+    Arrive();
+    return true;
+}
+
+void Companions::ShowTo(Player& viewer) const {
+    constexpr uint32_t kHeroSize = 0x64000000, kHoundSize = 0x46140000, kHoundLevel = 5;
+    constexpr uint32_t kHeroName = 100233, kKindOfHound = 100011;
+    constexpr uint32_t kEnergy = 41, kHealth = 42;
+    const uint32_t hero = AgentOf(kHero), hound = AgentOf(kHound);
+    const auto npc = [&](Kind kind, uint32_t model, uint32_t size) {
+        return Bytes().U16(86).U32(kFirstNpc + kind).U32(model).U32(0).U32(size).U32(0).U32(0);
+    };
+    viewer.Tell(npc(kHero, kHeroModel, kHeroSize).U8(kHealer).U8(kHeroLevel).CountedText(EncodeText(kHeroName)));
+    viewer.Tell(npc(kHound, kHoundModel, kHoundSize).U8(0).U8(kHoundLevel).CountedText(EncodeText(kKindOfHound)));
+    for (Kind kind : kKinds)
+        viewer.Get<Moving>().AddCharacter(AgentOf(kind), kFirstNpc + kind, PlaceOf(kind), kPlayersSide);
+    viewer.Tell(Bytes().U16(156).U32(hound).CountedText(EncodeWords(kHoundName)));
+    viewer.Tell(Bytes().U16(160).U32(kHealth).U32(hero).U32(320));
+    viewer.Tell(Bytes().U16(160).U32(kEnergy).U32(hero).U32(30));
+    viewer.Tell(Bytes().U16(160).U32(kHealth).U32(hound).U32(180));
+}
+
+// Only its owner commands a companion, and sees what it can do.
+void Companions::Arrive() {
+    const uint32_t hero = AgentOf(kHero), hound = AgentOf(kHound);
+    const auto [heroBehaviour, houndBehaviour] = *m_player.ticket.companions;
+    for (Player* viewer : Everybody()) ShowTo(*viewer);
+    m_areHere = true;
+    Send(Bytes().U16(56).U32(hero).U8(0).U8(0));  // she has no attributes
+    Send(Bytes().U16(184).U32(hero).U8(kHealer).U8(0).U8(0));
+    Send(Bytes().U16(219).U32(hero).U16(1).U32(kMend).U16(1).U32(0).U8(1));
+    Send(Bytes().U16(115).U16(kHeroId).U8(kHeroLevel).U8(kHealer).U8(0).U32(kHeroModel).U32(0).U8(0).U8(0));
+    Send(Bytes().U16(114).U16(kHeroId).U32(hero).U32(0).U32(heroBehaviour));
+    Send(Bytes()
+             .U16(179)
+             .U32(hound)
+             .U32(m_player.number)
+             .CountedText(EncodeWords(kHoundName))
+             .U32(kHoundModel)
+             .U32(0)
+             .U32(houndBehaviour));
+    const std::vector<Player*> party = m_player.Get<Party>().Members();
+    for (Player* member : party) TellParty(*member, party[0]->number, true);
+}
+
+void Companions::TellParty(Player& viewer, uint32_t party, bool joins) const {
+    if (!m_areHere) return;
+    const Bytes entry = Bytes().U16(party).U16(m_player.number).U16(AgentOf(kHero));
+    viewer.Tell(joins ? Bytes().U16(448).Add(entry).U8(kHeroId).U8(kHeroLevel) : Bytes().U16(449).Add(entry));
+}
+
+void Companions::OnMessage(const ClientMessage& message) {
+    if (!m_areHere) return;
+    constexpr uint32_t kOrders[] = {23, 24, 28, 30, 32};
+    if (message.id == 31) {
+        m_partysFlag = FlagIn(message, 0);
+        return Send(Bytes().U16(103).Add(message.Bytes(0)).U16(message.Number(1)));
+    }
+    if (!std::ranges::count(kOrders, message.id)) return;
+    if (const std::optional<Kind> kind = KindOf(message.Number(0))) Obey(*kind, message);
+}
+
+void Companions::Obey(Kind kind, const ClientMessage& order) {
+    const uint32_t agent = AgentOf(kind);
+    switch (order.id) {
+        case 23:
+            (*m_player.ticket.companions)[kind] = order.Number(1);
+            return Send(Bytes().U16(98).U32(agent).U32(order.Number(1)));
+        case 24: m_all[kind].target = order.Number(1); return Send(Bytes().U16(99).U32(agent).U32(order.Number(1)));
+        case 28:
+            m_mendsAtWill = !m_mendsAtWill;
+            return Send(Bytes().U16(100).U32(agent).U8(order.Number(1)).U8(!m_mendsAtWill));
+        case 30:
+            m_all[kind].flag = FlagIn(order, 1);
+            return Send(Bytes().U16(102).U32(agent).Add(order.Bytes(1)).U16(order.Number(2)));
+        case 32: return BeginToMend();
+    }
+}
+
+void Companions::OnTick(uint32_t ms) {
+    if (!m_areHere) return;
+    for (Kind kind : kKinds) Act(kind, ms);
+}
+
+void Companions::Act(Kind kind, uint32_t ms) {
+    constexpr float kTouch = 100, kShot = 700, kClose = 70, kBehind = 120, kFollows = 220, kAtFlag = 20;
+    constexpr int32_t kSwingMs = 1500, kBlowMs = 500, kLookMs = 400;
+    Companion& own = m_all[kind];
+    Fight& fight = m_player.Get<Fight>();
+    if (RunsOut(own.blowMs, ms)) {
+        if (kind == kHero && std::exchange(m_isMending, false)) {
+            Tell(Fight::kCastEnds, kind);
+            Send(Bytes().U16(105).U32(AgentOf(kind)));
+            Send(Bytes().U16(228).U32(AgentOf(kind)).U16(kMend).U32(0));
+            fight.Mend(AgentOf(kind));
+        } else {
+            Tell(Fight::kHits, kind);
+            fight.Help(AgentOf(kind), own.opponent, kind == kHero);
+        }
+    }
+    RunsOut(own.restMs, ms);
+    if (own.restMs) return;
+    if (kind == kHero && m_mendsAtWill && fight.IsWounded()) return BeginToMend();
+
+    own.restMs = kLookMs;
+    if (own.target && !fight.IsFoe(own.target)) Send(Bytes().U16(99).U32(AgentOf(kind)).U32(own.target = 0));
+    const uint32_t foe = own.target ? own.target : ChooseFoe(kind);
+    if (std::exchange(own.opponent, foe) && !foe) Tell(Fight::kStops, kind);
+    const Place place = PlaceOf(kind);
+    if (!foe) {
+        const std::optional<Place> flag = FlagOf(kind);
+        const Place goal = flag.value_or(m_player.place);
+        if (Distance(place, goal) > (flag ? kAtFlag : kFollows)) Go(kind, goal, flag ? 0 : kBehind);
+        return;
+    }
+    const Place goal = m_player.Get<Moving>().PlaceOf(foe).value();
+    if (Distance(place, goal) > (kind == kHero ? kShot : kTouch)) return Go(kind, goal, kClose);
+    for (const Player* viewer : Everybody()) viewer->Get<Moving>().Halt(AgentOf(kind));
+    Tell(Fight::kAttacks, kind, foe);
+    own.blowMs = kBlowMs;
+    own.restMs = kSwingMs;
+}
+
+uint32_t Companions::ChooseFoe(Kind kind) const {
+    constexpr float kReach = 600;
+    const Fight& fight = m_player.Get<Fight>();
+    const uint32_t behaviour = (*m_player.ticket.companions)[kind];
+    if (behaviour == kAvoids) return 0;
+    uint32_t foe = fight.Opponent();
+    if (!foe && behaviour == kFights) foe = fight.FoeNear(PlaceOf(kind), kReach);
+    const std::optional<Place> flag = FlagOf(kind);
+    return foe && flag && Distance(*m_player.Get<Moving>().PlaceOf(foe), *flag) > kReach ? 0 : foe;
+}
+
+void Companions::Go(Kind kind, Place goal, float gap) const {
+    constexpr float kSpeed = 300;  // a little faster than players
+    for (const Player* viewer : Everybody()) viewer->Get<Moving>().Chase(AgentOf(kind), goal, kSpeed, gap);
+}
+
+void Companions::BeginToMend() {
+    constexpr int32_t kCastMs = 1000, kRestMs = 2000;
+    constexpr uint32_t kCastTime = 61;
+    Companion& hero = m_all[kHero];
+    const uint32_t agent = AgentOf(kHero);
+    if (std::exchange(m_isMending, true)) return;
+    for (const Player* viewer : Everybody()) viewer->Get<Moving>().Halt(agent);
+    Send(Bytes().U16(229).U32(agent).U16(kMend).U32(0));
+    Send(Bytes().U16(104).U32(agent).U16(kMend).U32(0));
+    SendToMap(Bytes().U16(163).U32(kCastTime).U32(agent).Float(kCastMs / 1000.f));
+    Tell(Fight::kCasts, kHero, m_player.number, kMend);
+    hero.blowMs = kCastMs;
+    hero.restMs = kRestMs;
+}

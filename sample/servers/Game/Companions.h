@@ -1,0 +1,47 @@
+// The hero and the hound that Captain Roake lends, or "/companions" brings. They follow the player, through gates too,
+// and obey orders. Foes only care for players.
+#pragma once
+
+#include "sample/servers/Common/World.h"
+
+class Companions : public GameService {
+public:
+    using GameService::GameService;
+    void OnEnter() override;
+    void OnLeave() override;
+    void OnMessage(const ClientMessage& message) override;
+    void OnTick(uint32_t ms) override;
+    bool OnCommand(std::u16string_view line) override;
+
+    void TellParty(Player& viewer, uint32_t party, bool joins) const;  // of the hero, if it is there
+
+private:
+    enum Kind : uint32_t { kHero, kHound };
+    static constexpr Kind kKinds[] = {kHero, kHound};
+    struct Companion {
+        uint32_t target = 0;        // that the player has chosen
+        std::optional<Place> flag;  // where it waits
+        uint32_t opponent = 0;
+        int32_t blowMs = 0, restMs = 0;
+    };
+
+    uint32_t AgentOf(Kind kind) const;
+    std::optional<Kind> KindOf(uint32_t agent) const;
+    Place PlaceOf(Kind kind) const;  // or where it appears
+    std::optional<Place> FlagOf(Kind kind) const;
+    void Tell(uint32_t event, Kind kind, uint32_t other = 0, uint32_t value = 0) const;
+
+    void Arrive();
+    void ShowTo(Player& viewer) const;
+    void Obey(Kind kind, const ClientMessage& order);
+
+    void Act(Kind kind, uint32_t ms);
+    uint32_t ChooseFoe(Kind kind) const;  // when it has the choice; 0: none
+    void Go(Kind kind, Place goal, float gap) const;
+    void BeginToMend();
+
+    bool m_areHere = false;
+    std::array<Companion, 2> m_all;
+    std::optional<Place> m_partysFlag;
+    bool m_mendsAtWill = true, m_isMending = false;  // the hero
+};
