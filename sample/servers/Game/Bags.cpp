@@ -86,15 +86,22 @@ Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
                     {"helm", 1},
                     {FirstOutfit(profession).set == ArmourSet::kWarden ? "coat" : "cuirass", 1}});
     std::vector<Item>& worn = has.bags[kWorn] = MakeOutfit(profession);
-    for (const char* ware : {"sword", "shield"}) worn[FindWare(ware)->Slot()] = Item::Make(ware);
+    worn[kMainHand] = Item::Make("sword");
+    worn[kOffHand] = Item::Make("shield");
     worn[kOffHand].dyes = FirstOutfit(profession).dye;
+    std::vector<Item>& carried = has.bags[kBackpack];
+    has.weaponSets = {{{worn[kMainHand].id, worn[kOffHand].id}, {carried[1].id, 0}, {carried[2].id, 0}}};
+    has.weaponSet = FirstWeaponOf(profession);
+    if (has.weaponSet) {
+        std::swap(worn[kMainHand], carried[has.weaponSet]);
+        carried.push_back(std::exchange(worn[kOffHand], {}));
+    }
     MakeRoom(has);
-    has.weaponSets[0] = {worn[kMainHand].id, worn[kOffHand].id};
-    has.weaponSets[1] = {has.bags[kBackpack][1].id, 0};
     return has;
 }
 
-// "GOLD STORED WEAPON-SET", then "WARE BAG SLOT QUANTITY DYES HANDS" for each item, with a bit for each hand of a set.
+// "GOLD STORED WEAPON-SET", then "WARE BAG SLOT QUANTITY DYES HANDS PAGES IDENTIFIED UPGRADE" for each item, with a bit
+// for each hand of a set.
 Bags::Belongings Bags::Read(std::span<const std::u16string> lines) {
     const auto words = [](const std::u16string& line) {
         return std::istringstream(std::string(line.begin(), line.end()));
@@ -104,13 +111,15 @@ Bags::Belongings Bags::Read(std::span<const std::u16string> lines) {
     words(lines.front()) >> has.gold >> has.storedGold >> has.weaponSet;
     has.weaponSet %= has.weaponSets.size();
     for (const std::u16string& line : lines.subspan(1)) {
-        std::string ware;
+        std::string ware, upgrade;
         uint32_t bag, slot, quantity, dyes, hands;
-        if (!(words(line) >> ware >> bag >> slot >> quantity >> dyes >> hands) || !FindWare(ware) ||
+        std::istringstream entry = words(line);
+        if (!(entry >> ware >> bag >> slot >> quantity >> dyes >> hands) || !FindWare(ware) ||
             !has.bags.contains(bag) || slot >= has.bags[bag].size())
             continue;
         Item& item = has.bags[bag][slot] = Item::Make(ware, quantity);
         item.dyes = dyes;
+        if (entry >> item.pages >> item.isIdentified) item.upgrade = entry >> upgrade ? FindWare(upgrade) : nullptr;
         for (uint32_t hand = 0; hand < 2 * has.weaponSets.size(); ++hand)
             if (hands >> hand & 1) has.weaponSets[hand / 2][hand % 2] = item.id;
     }
@@ -133,7 +142,9 @@ std::vector<std::u16string> Bags::Write() const {
             uint32_t hands = 0;
             for (uint32_t hand = 0; hand < 2 * m_has->weaponSets.size(); ++hand)
                 hands |= uint32_t(m_has->weaponSets[hand / 2][hand % 2] == item.id) << hand;
-            if (item) add(item.ware->key, bag, slot, item.quantity, item.dyes, hands);
+            if (item)
+                add(item.ware->key, bag, slot, item.quantity, item.dyes, hands, item.pages, item.isIdentified,
+                    item.upgrade ? item.upgrade->key : "");
         }
     }
     return lines;
@@ -268,6 +279,11 @@ Item Bags::Take(uint32_t id, uint32_t quantity) {
 void Bags::Identify(uint32_t id) {
     if (!Find(id)) return;
     At(*SpotOf(id)).isIdentified = true;
+    Send(Find(id)->Describe());
+}
+
+void Bags::SetUpgrade(uint32_t id, const Ware* upgrade) {
+    At(*SpotOf(id)).upgrade = upgrade;
     Send(Find(id)->Describe());
 }
 
@@ -412,9 +428,10 @@ void Bags::OnMessage(const ClientMessage& message) {
 void Bags::ShowWornTo(Player& viewer) const {
     if (!m_player.HasAgent()) return;
     Bytes worn = Bytes().U16(110).U32(m_player.number);
-    for (const Item& item : m_has->bags[kWorn]) {
+    const bool areHandsFull = Wielded() && Wielded()->ware->IsTwoHanded();
+    for (uint32_t slot = 0; const Item& item : m_has->bags[kWorn]) {
         if (item && &viewer != &m_player) viewer.Tell(item.Describe());
-        worn.U32(item.id);
+        worn.U32(slot++ == kOffHand && areHandsFull ? 0 : item.id);
     }
     viewer.Tell(worn);
 }

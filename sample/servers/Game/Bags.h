@@ -21,6 +21,7 @@ public:
     bool HasRoomFor(const Item& item) const { return StackFor(item) || FreeSlots(); }
     Item Take(uint32_t item, uint32_t quantity);  // no more than there is; none: the player doesn't have it
     void Identify(uint32_t item);
+    void SetUpgrade(uint32_t item, const Ware* upgrade);  // null: it has none
     void FillPage(uint32_t book, uint32_t page, bool isFilled);
     uint32_t Gold() const { return m_has->gold; }
     void AddGold(int64_t amount);

@@ -41,8 +41,11 @@ const std::vector<Ware>& Wares() {
          27,
          240,
          kIdentified | kRare | kTakesUpgrades,
-         {Line(633, 20, 9), Line(587, 2), Line(634, 22, 15), Word(7, Prefix(1)), Line(547, 0, 15), Word(7, Suffix(2)),
-          Line(564, 30), Word(600, 17), Line(601, 0, 1)}},
+         {Line(633, 20, 9), Line(587, 2), Line(634, 22, 15), Word(7, Suffix(2)), Line(564, 30), Word(600, 17),
+          Line(601, 0, 1)},
+         0,
+         ArmourSet::kNone,
+         "keen-hilt"},
         {"axe", 98722, 2, 45, kIdentified, Blade(6, 28)},
         {"hammer", 98723, 15, 70, kIdentified | kTwoHanded, {Line(587, 0), Line(584, 35, 19)}},
         {"bow", 98724, 5, 55, kIdentified | kTwoHanded, {Line(587, 1), Line(584, 28, 15), Line(609, 1)}},
@@ -72,6 +75,7 @@ const std::vector<Ware>& Wares() {
         {"white-dye", 98738, 10, 15, kIdentified, {Word(589, 12 << 8), Word(590, 12)}, 12},
         {"lens", 98739, 29, 50, kIdentified, {Line(593, 0, 25), Line(606, 1)}},
         {"tools", 98740, 29, 50, kIdentified, {Line(593, 0, 25), Line(606, 2)}},
+        // The last word of an upgrade tells what it fits. The others go over to the weapon.
         {"hilt", 98741, 8, 25, kIdentified | kPrefixUpgrade, {Word(7, Prefix(3)), Line(528, 0, 5), Line(603, 27)}},
         {"keen-hilt",
          98741,
@@ -99,6 +103,7 @@ uint32_t FlagsOf(const Item& item) {
     uint32_t flags = item.isIdentified ? (item.ware->flags & ~kUnidentified) | kIdentified : item.ware->flags;
     if (std::ranges::count(kUsableTypes, item.ware->type)) flags |= kUsable;
     if (item.ware->Slot() == kMainHand) flags |= kStrikes;
+    if (item.upgrade) flags |= item.upgrade->flags & kPrefixUpgrade;
     return item.ware->Stacks() ? flags | kStacks : flags;
 }
 
@@ -119,8 +124,7 @@ uint32_t FileOf(const Item& item) {
     constexpr std::string_view kSundries[] = {"backpack", "pouch", "lens",   "tools",   "hilt",
                                               "iron",     "wood",  "cloth",  "amber",   "bread",
                                               "claw",     "book",  "letter", "samples", "codex"};
-    // A keen hilt looks as a plain one.
-    const auto sundry = std::ranges::find_if(kSundries, [&](auto name) { return ware.key.ends_with(name); });
+    const auto sundry = std::ranges::find(kSundries, ware.type == kWareUpgrade ? "hilt" : ware.key);
     return sundry == std::end(kSundries) ? kSack : kFirstSundry + uint32_t(sundry - kSundries);
 }
 
@@ -135,6 +139,14 @@ uint32_t Ware::Slot() const {
     return kNotWorn;
 }
 
+bool Ware::IsTwoHanded() const { return flags & kTwoHanded; }
+
+std::string_view Ware::Material() const {
+    constexpr uint32_t kWooden[] = {5, 22, 24, 26};  // bows, wands, shields and staves
+    if (set == ArmourSet::kWayfarer) return "cloth";
+    return std::ranges::count(kWooden, type) ? "wood" : "iron";
+}
+
 const Ware* FindWare(std::string_view key) {
     auto found = std::ranges::find(Wares(), key, &Ware::key);
     return found == Wares().end() ? nullptr : &*found;
@@ -142,7 +154,9 @@ const Ware* FindWare(std::string_view key) {
 
 Item Item::Make(std::string_view ware, uint32_t quantity) {
     static uint32_t s_lastId = 1000;  // scenes have those below
-    return {++s_lastId, FindWare(ware), quantity, FindWare(ware)->dye};
+    const Ware* found = FindWare(ware);
+    return {
+        .id = ++s_lastId, .ware = found, .quantity = quantity, .dyes = found->dye, .upgrade = FindWare(found->upgrade)};
 }
 
 Bytes Item::Describe() const {
@@ -162,8 +176,10 @@ Bytes Item::Describe() const {
         .U32(isCoins ? quantity : ware->value)
         .U32(ware->name)
         .U32(isCoins ? 1 : quantity);
-    message.CountedText(EncodeText(ware->name)).U8(uint32_t(ware->modifiers.size()) + (pages != 0));
-    for (uint32_t modifier : ware->modifiers) message.U32(modifier);
-    if (pages) message.U32(Line(648, 0, pages));
+    std::vector<uint32_t> modifiers = ware->modifiers;
+    if (pages) modifiers.push_back(Line(648, 0, pages));
+    if (upgrade) modifiers.insert(modifiers.end(), upgrade->modifiers.begin(), upgrade->modifiers.end() - 1);
+    message.CountedText(EncodeText(ware->name)).U8(uint32_t(modifiers.size()));
+    for (uint32_t modifier : modifiers) message.U32(modifier);
     return message;
 }

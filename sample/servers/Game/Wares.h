@@ -5,11 +5,13 @@
 #include "sample/servers/Common/Outfit.h"
 
 constexpr uint32_t kMainHand = 0, kOffHand = 1, kChest = 2, kWornSlots = 9, kNotWorn = kWornSlots;
-constexpr uint32_t kWareBag = 3, kWareProvisions = 9, kWareDye = 10, kWareMaterial = 11, kWareCoins = 20,
-                   kWareTrophy = 30, kWareBook = 43;  // types
+constexpr uint32_t kWareBag = 3, kWareUpgrade = 8, kWareProvisions = 9, kWareDye = 10, kWareMaterial = 11,
+                   kWareCoins = 20, kWareTrophy = 30, kWareBook = 43;  // types
 
 struct Ware {
     uint32_t Slot() const;  // where it is worn
+    bool IsTwoHanded() const;
+    std::string_view Material() const;  // that salvage wins
     bool Stacks() const {
         return type == kWareProvisions || type == kWareDye || type == kWareMaterial || type == kWareTrophy;
     }
@@ -22,6 +24,7 @@ struct Ware {
     std::vector<uint32_t> modifiers = {};
     uint32_t dye = 0;  // that it is, or that it has
     ArmourSet set = ArmourSet::kNone;
+    std::string_view upgrade = {};  // that a new one has
 };
 const Ware* FindWare(std::string_view key);  // null: there is none
 
@@ -33,8 +36,9 @@ struct Item {
     uint32_t id = 0;
     const Ware* ware = nullptr;
     uint32_t quantity = 0;
-    uint32_t dyes = 0;          // four bits each
-    uint32_t profession = 1;    // that armour is cut for
-    uint32_t pages = 0;         // of a book, that the player has filled
-    bool isIdentified = false;  // with a kit
+    uint32_t dyes = 0;              // four bits each
+    uint32_t profession = 1;        // that armour is cut for
+    uint32_t pages = 0;             // of a book, that the player has filled
+    bool isIdentified = false;      // with a kit
+    const Ware* upgrade = nullptr;  // a weapon's hilt
 };

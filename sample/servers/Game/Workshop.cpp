@@ -1,21 +1,45 @@
 #include "sample/servers/Game/Workshop.h"
 
-// Weapons have a hilt that can be taken, or replaced.
+// Which upgrade the item has. It can be taken off or replaced.
 void Workshop::Offer(uint32_t message, uint32_t owner, uint32_t id) {
     const Item* item = m_player.Get<Bags>().Find(m_item = id);
     if (!item) return;
     Bytes offer = Bytes().U16(message).U16(owner).U32(id);
-    if (item->ware->Slot() != kMainHand) return Send(offer.U16(0));
-    const Item hilt = Item::Make("keen-hilt");
-    Send(hilt.Describe());
-    Send(offer.U16(1).U32(hilt.id));
+    if (!item->upgrade) return Send(offer.U16(0));
+    const Item upgrade = Item::Make(item->upgrade->key);
+    Send(upgrade.Describe());
+    Send(offer.U16(1).U32(upgrade.id));
 }
 
-bool Workshop::Salvage(const Item& won) {
+void Workshop::SalvageMaterials() {
     Bags& bags = m_player.Get<Bags>();
-    if (!bags.HasRoomFor(won) || !bags.Take(m_item, 1)) return Send(Bytes().U16(358)), false;
+    const Item* item = bags.Find(m_item);
+    const Item won = item ? Item::Make(item->ware->Material(), 3) : Item();
+    if (!won || !bags.HasRoomFor(won)) return Send(Bytes().U16(358));
+    bags.Take(m_item, 1);
     bags.Give(won);
-    return true;
+    Send(Bytes().U16(360));
+}
+
+void Workshop::SalvageUpgrade() {
+    Bags& bags = m_player.Get<Bags>();
+    const Item* item = bags.Find(m_item);
+    if (!item || !item->upgrade || !bags.FreeSlots()) return Send(Bytes().U16(358));
+    const Item won = Item::Make(item->upgrade->key);
+    if (MakeRandom() % 2)
+        bags.Take(m_item, 1);
+    else
+        bags.SetUpgrade(m_item, nullptr);
+    bags.Give(won);
+    Send(Bytes().U16(361).U8(0));
+}
+
+void Workshop::Upgrade() {
+    Bags& bags = m_player.Get<Bags>();
+    const Item *item = bags.Find(m_item), *upgrade = bags.Find(m_upgrade);
+    if (item && upgrade && item->ware->Slot() == kMainHand && upgrade->ware->type == kWareUpgrade)
+        bags.SetUpgrade(m_item, bags.Take(m_upgrade, 1).ware);
+    Send(Bytes().U16(365));
 }
 
 // Two books have loose pages: the trader's samples and the codex.
@@ -39,14 +63,15 @@ void Workshop::OnMessage(const ClientMessage& message) {
         case 106: return Collect(message.Number(0), message.Number(1), 0);
         case 111: return m_player.Get<Bags>().Identify(message.Number(1));
         case 122: return Offer(357, message.Number(0), message.Number(2));
-        case 125:
-            if (Salvage(Item::Make("iron", 3))) Send(Bytes().U16(360));
-            return;
-        case 126:
-            if (Salvage(Item::Make("keen-hilt"))) Send(Bytes().U16(361).U8(message.Number(0)));
-            return;
+        case 125: return SalvageMaterials();
+        case 126: return SalvageUpgrade();
         case 131: return Offer(364, message.Number(0), message.Number(1));
-        case 130: return Send(Bytes().U16(363).U8(message.Number(0)).U32(m_upgrade = message.Number(1)));
-        case 133: m_player.Get<Bags>().Take(m_upgrade, 1); return Send(Bytes().U16(365));
+        case 130: {  // the player is asked only where another upgrade is lost
+            const Item* item = m_player.Get<Bags>().Find(m_item);
+            m_upgrade = message.Number(1);
+            if (!item || !item->upgrade) return Upgrade();
+            return Send(Bytes().U16(363).U8(message.Number(0)).U32(m_upgrade));
+        }
+        case 133: return Upgrade();
     }
 }

@@ -1,4 +1,4 @@
-// What kits, upgrades and collections do. Nothing wears out, and an upgrade changes nothing but that it is used up.
+// What kits, upgrades and collections do. Nothing wears out.
 #pragma once
 
 #include "sample/servers/Game/Bags.h"
@@ -11,7 +11,9 @@ public:
 private:
     void Offer(uint32_t message, uint32_t owner, uint32_t item);
     void Collect(uint32_t book, uint32_t page, uint32_t item);  // item 0 takes it out
-    bool Salvage(const Item& won);
+    void SalvageMaterials();
+    void SalvageUpgrade();  // this can break the weapon
+    void Upgrade();
 
     uint32_t m_item = 0, m_upgrade = 0;
 };

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "Client/Item/ItCli.h"
+#include "Client/Item/ItCliNotices.h"
 #include "sample/servers/Game/Bags.h"
+#include "test/Client/Heard.h"
 #include "test/Client/LocalGame.h"
 
 namespace {
@@ -27,7 +29,47 @@ TEST(Bags, FillAStackBeforeTheyStartAnother) {
     game.Settle();
     game.Own().Ask(Bytes().U16(122).U16(0).U32(0).U32(itemIn(kLastSlot)));
     game.Own().Ask(Bytes().U16(125));
-    EXPECT_EQ(bags.FreeSlots(), 1u) << "the staff's iron finds room in full bags";
+    EXPECT_EQ(bags.FreeSlots(), 1u) << "the staff's wood finds room in full bags";
+}
+
+TEST(Bags, HideTheShieldBesideABow) {
+    constexpr uint32_t kBow = 1;
+    LocalGame game(2);
+    LocalGame::Guest& mira = game.Join(u"Mira Thorn");
+    game.Settle();
+    const uint32_t bow = ItCliInventoryBagQuery(0)[kBow];
+    game.Own().Ask(Bytes().U16(115).U32(bow));
+    game.Tick();
+    const std::string shown = Bytes().U16(110).U32(1).U32(bow).U32(0).ToString();
+    EXPECT_TRUE(std::ranges::any_of(mira.told, [&](const Bytes& news) { return news.ToString().starts_with(shown); }));
+}
+
+TEST(Workshop, PutsAHiltOnASwordAndAsksBeforeItReplacesOne) {
+    constexpr TextId kSturdy = 98703, kKeen = 98701;
+    constexpr uint32_t kHilt = 11;
+    LocalGame game(2);
+    game.Settle();
+    Bags& bags = game.Own().Get<Bags>();
+    const uint32_t sword = bags.Wielded()->id;
+    const auto is = [&](TextId part) {
+        return std::u16string(ItCliItemComposeText(sword, 0)).find(TextEncodeId(part)) != std::u16string::npos;
+    };
+    const auto put = [&](uint32_t hilt) {
+        game.Own().Ask(Bytes().U16(131).U16(1).U32(sword));
+        game.Own().Ask(Bytes().U16(130).U8(0).U32(hilt));
+        game.Settle();
+    };
+    Heard asked(kUpgradeOpened);
+    put(ItCliInventoryBagQuery(0)[kHilt]);
+    EXPECT_TRUE(is(kSturdy) && asked.records.empty());
+    EXPECT_FALSE(ItCliInventoryBagQuery(0)[kHilt]);
+    bags.Give(Item::Make("keen-hilt"));
+    game.Settle();
+    put(ItCliInventoryBagQuery(0)[kHilt]);
+    EXPECT_TRUE(is(kSturdy) && asked.records.size() == 1);
+    game.Own().Ask(Bytes().U16(133));
+    game.Settle();
+    EXPECT_TRUE(is(kKeen));
 }
 
 }  // namespace
