@@ -55,30 +55,37 @@ void WriteNumbers(HProfile profile, const char16_t* section, const char16_t* key
     for (uint32_t i = 0; i < numbers.size(); ++i) ProfileSetUInt(profile, section, key, numbers[i], i);
 }
 
-Character ReadCharacter(HProfile profile, const std::u16string& name) {
-    std::u16string section = std::u16string(kCharacter) + name;
-    return {.name = name,
-            .map = ProfileGetUInt(profile, section.c_str(), u"map", 0),
-            .looks = ProfileGetUInt(profile, section.c_str(), u"looks", 0),
-            .pending = ProfileGetUInt(profile, section.c_str(), u"pending", 0),
-            .level = ProfileGetUInt(profile, section.c_str(), u"level", 0),
-            .summary = FromHex(ProfileGetString(profile, section.c_str(), u"summary", u"")),
-            .place = ReadNumbers(profile, section.c_str(), u"place"),
-            .belongings = ReadList(profile, section.c_str(), u"belongings"),
-            .skills = ReadNumbers(profile, section.c_str(), u"skills"),
-            .ranks = ReadNumbers(profile, section.c_str(), u"ranks"),
-            .experience = ProfileGetUInt(profile, section.c_str(), u"experience", 0),
-            .secondProfession = ProfileGetUInt(profile, section.c_str(), u"secondProfession", 0),
-            .isForArena = ProfileGetUInt(profile, section.c_str(), u"isForArena", 0)};
-}
-
-constexpr struct {
+template <class Owner>
+struct NumberEntry {
     const char16_t* key;
-    uint32_t Account::*member;
-} kNumbers[] = {{u"licence", &Account::licence},
-                {u"unconfirmed", &Account::isUnconfirmed},
-                {u"expires", &Account::expires},
-                {u"renames", &Account::renames}};
+    uint32_t Owner::*member;
+};
+constexpr NumberEntry<Character> kCharactersNumbers[] = {{u"map", &Character::map},
+                                                         {u"looks", &Character::looks},
+                                                         {u"pending", &Character::pending},
+                                                         {u"level", &Character::level},
+                                                         {u"experience", &Character::experience},
+                                                         {u"secondProfession", &Character::secondProfession},
+                                                         {u"isForArena", &Character::isForArena},
+                                                         {u"title", &Character::title},
+                                                         {u"hiddenPieces", &Character::hiddenPieces}};
+constexpr NumberEntry<Account> kAccountsNumbers[] = {{u"licence", &Account::licence},
+                                                     {u"unconfirmed", &Account::isUnconfirmed},
+                                                     {u"expires", &Account::expires},
+                                                     {u"renames", &Account::renames}};
+
+Character ReadCharacter(HProfile profile, const std::u16string& name) {
+    const std::u16string section = std::u16string(kCharacter) + name;
+    Character character = {.name = name,
+                           .summary = FromHex(ProfileGetString(profile, section.c_str(), u"summary", u"")),
+                           .place = ReadNumbers(profile, section.c_str(), u"place"),
+                           .belongings = ReadList(profile, section.c_str(), u"belongings"),
+                           .skills = ReadNumbers(profile, section.c_str(), u"skills"),
+                           .ranks = ReadNumbers(profile, section.c_str(), u"ranks")};
+    for (const auto& [key, member] : kCharactersNumbers)
+        character.*member = ProfileGetUInt(profile, section.c_str(), key, 0);
+    return character;
+}
 
 Account ReadAccount(HProfile profile, const char16_t* section) {
     Account account = {.name = section + kAccount.size(),
@@ -89,7 +96,7 @@ Account ReadAccount(HProfile profile, const char16_t* section) {
                        .card = ReadNumbers(profile, section, u"card"),
                        .cardAnswer = ProfileGetString(profile, section, u"cardAnswer", u""),
                        .closed = ReadNumbers(profile, section, u"closed")};
-    for (const auto& [key, member] : kNumbers) account.*member = ProfileGetUInt(profile, section, key, 0);
+    for (const auto& [key, member] : kAccountsNumbers) account.*member = ProfileGetUInt(profile, section, key, 0);
     auto digest = FromHex(ProfileGetString(profile, section, u"digest", u""));
     if (digest.size() == account.password.size())
         std::ranges::copy(digest, account.password.begin());
@@ -168,7 +175,8 @@ void Accounts::Save() const {
         std::u16string section = std::u16string(kAccount) + account.name;
         ProfileSetString(profile, section.c_str(), u"digest", ToHex(account.password).c_str());
         ProfileSetString(profile, section.c_str(), u"preferences", ToHex(account.preferences).c_str());
-        for (const auto& [key, member] : kNumbers) ProfileSetUInt(profile, section.c_str(), key, account.*member);
+        for (const auto& [key, member] : kAccountsNumbers)
+            ProfileSetUInt(profile, section.c_str(), key, account.*member);
         WriteNumbers(profile, section.c_str(), u"card", account.card);
         ProfileSetString(profile, section.c_str(), u"cardAnswer", account.cardAnswer.c_str());
         WriteNumbers(profile, section.c_str(), u"closed", account.closed);
@@ -180,17 +188,12 @@ void Accounts::Save() const {
         for (const Character& character : account.characters) {
             ProfileSetString(profile, section.c_str(), u"characters", character.name.c_str(), index++);
             std::u16string own = std::u16string(kCharacter) + character.name;
-            ProfileSetUInt(profile, own.c_str(), u"map", character.map);
-            ProfileSetUInt(profile, own.c_str(), u"looks", character.looks);
-            ProfileSetUInt(profile, own.c_str(), u"pending", character.pending);
-            ProfileSetUInt(profile, own.c_str(), u"level", character.level);
+            for (const auto& [key, member] : kCharactersNumbers)
+                ProfileSetUInt(profile, own.c_str(), key, character.*member);
             ProfileSetString(profile, own.c_str(), u"summary", ToHex(character.summary).c_str());
             WriteNumbers(profile, own.c_str(), u"place", character.place);
             WriteNumbers(profile, own.c_str(), u"skills", character.skills);
             WriteNumbers(profile, own.c_str(), u"ranks", character.ranks);
-            ProfileSetUInt(profile, own.c_str(), u"experience", character.experience);
-            ProfileSetUInt(profile, own.c_str(), u"secondProfession", character.secondProfession);
-            ProfileSetUInt(profile, own.c_str(), u"isForArena", character.isForArena);
             for (uint32_t i = 0; i < character.belongings.size(); ++i)
                 ProfileSetString(profile, own.c_str(), u"belongings", character.belongings[i].c_str(), i);
         }

@@ -42,6 +42,8 @@ struct Character {
     uint32_t experience = 0;                 // from fights, in this level
     uint32_t secondProfession = 0;           // 0: none
     uint32_t isForArena = 0;                 // made to fight other players alone
+    uint32_t title = 0;                      // that it shows; 0: none
+    uint32_t hiddenPieces = 0;               // of its looks, a bit each
 
     std::optional<Id16> id = {};  // of one that was renamed, for as long as the servers run
 

@@ -1,4 +1,5 @@
-// What the server only hands on: the title and the pieces that a player shows, and what is drawn on the compass.
+// What the server only keeps and hands on: the title and the pieces that a player shows, and what is drawn on the
+// compass.
 #pragma once
 
 #include "sample/servers/Common/World.h"
@@ -7,7 +8,14 @@ class Echoes : public GameService {
 public:
     using GameService::GameService;
 
-    void OnEnter() override { Send(Bytes().U16(240).U32(kAllPieces).U32(kAllPieces)); }  // they are shown everywhere
+    void OnEnter() override {
+        Send(Bytes().U16(240).U32(kAllPieces & ~m_player.character.hiddenPieces).U32(kAllPieces));
+        for (Player* other : Neighbours()) {
+            TellTitle(*other, m_player);
+            TellTitle(m_player, *other);
+        }
+        TellTitle(m_player, m_player);
+    }
     void OnMessage(const ClientMessage& message) override {
         if (!m_player.hasEntered) return;
         switch (message.id) {
@@ -20,13 +28,28 @@ public:
                                     .U16(uint32_t(message.Bytes(1).size() / 4))
                                     .Add(message.Bytes(1)));
                 return;
-            case 90: return Send(Bytes().U16(240).U32(message.Number(0)).U32(message.Number(1)));
-            case 91: return Send(Bytes().U16(245).U16(m_player.number).U32(kTitle));
-            case 92: return Send(Bytes().U16(245).U16(m_player.number).U32(0));
+            case 90: return ShowPieces(message.Number(0), message.Number(1));
+            case 91: return ShowTitle(kTitle);
+            case 92: return ShowTitle(0);
         }
     }
 
 private:
+    static void TellTitle(const Player& of, Player& to) {
+        to.Tell(Bytes().U16(245).U16(of.number).U32(of.character.title));
+    }
+    void ShowTitle(uint32_t title) {
+        m_player.character.title = title;
+        Remember([=](Character& character) { character.title = title; });
+        for (Player* viewer : Everybody()) TellTitle(m_player, *viewer);
+    }
+    void ShowPieces(uint32_t shown, uint32_t changed) {
+        uint32_t& hidden = m_player.character.hiddenPieces;
+        hidden = (hidden & ~changed) | (~shown & changed);
+        Remember([=](Character& character) { character.hiddenPieces = hidden; });
+        Send(Bytes().U16(240).U32(shown).U32(changed));
+    }
+
     static constexpr uint32_t kTitle = 1;  // the one that record.scene gives
     static constexpr uint32_t kAllPieces = 0xFF;
 };

@@ -66,6 +66,8 @@ TEST_F(Social, ThePlayerLeadsAGuildAndFormsAParty) {
     ada.Get<Guild>().OnMessage({193, {{.number = 9}, {.text = u"Bo Tallis"}}});
     EXPECT_EQ(GuCliGetMember(3)->rank, GuildRank::kOfficer);
     EXPECT_EQ(answers.records, (std::vector<GuildAnswer>{{9, 0}}));
+    ada.Get<Guild>().OnEnter();
+    EXPECT_EQ(GuCliGetMember(3)->rank, GuildRank::kOfficer) << "in the next map";
 
     mira.Say(u"/invite Ada Lovelock");
     EXPECT_EQ(PyCliGetParty(0).players.size(), 2u);
