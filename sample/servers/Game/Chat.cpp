@@ -9,10 +9,8 @@ enum Channel : uint32_t { kAlliance = 0, kNearby = 3, kGuild = 9, kTeam = 11, kT
 
 // Nothing that a player types is to end the coded string, or to be read as a tag of the grammar.
 std::u16string Escape(std::u16string_view text) {
-    constexpr size_t kMost = 115;
     std::u16string escaped;
     for (char16_t c : text) {
-        if (escaped.size() >= kMost) break;
         if (c == '[' || c == ']' || c == '\\') escaped += u'\\';
         escaped += std::max(c, u' ');
     }
@@ -40,7 +38,7 @@ void Chat::OnMessage(const ClientMessage& message) {
         case '/':
             for (const auto& service : m_player.services)
                 if (service->OnCommand(rest)) return;
-            [[fallthrough]];
+            return Notify(m_player, u"There is no such command.");
         default: return Say(kNearby, line);
     }
 }
@@ -53,7 +51,7 @@ void Chat::Say(uint32_t channel, std::u16string_view text) {
                                  : Bytes().U16(97).U16(m_player.number).U8(channel);
     for (Player* listener : channel == kTeam ? m_player.Get<Party>().Members() : m_world.players) {
         if (!listener->hasEntered || (!isForGuild && listener->map != m_player.map)) continue;
-        listener->Tell(Bytes().U16(93).CountedText(EncodeWords(Escape(text))));
+        TellWords(*listener, Escape(text));
         listener->Tell(end);
     }
 }

@@ -4,6 +4,7 @@
 #include <filesystem>
 
 #include "Base/rtl/Owned.h"
+#include "Client/Char/ChCliDialog.h"
 #include "Client/Guild/GuCli.h"
 #include "Client/Party/PyCli.h"
 #include "View/Cinematic/CiCli.h"
@@ -99,6 +100,17 @@ TEST_F(Social, WhoMissesTheLeaderAndFindsAnotherPartyStaysThere) {
     ada.Say(u"/leave");
     mira.Get<Party>().OnEnter();
     EXPECT_EQ(ada.Get<Party>().Members(), std::vector<Player*>{&ada});
+}
+
+TEST_F(Social, AFullLineArrivesWholeAndAMistypedCommandNowhere) {
+    Somebody ada(*world, AccountOf(u"Ada Lovelock"), &*client), mira(*world, AccountOf(u"Mira Thorn"));
+    std::vector<std::u16string> lines;
+    NoticeListener listener;
+    listener.Listen(kChCliNamedLine, [&](const ChCliNamedLine& line) { lines.emplace_back(line.text); });
+    mira.Say(u"@" + std::u16string(119, u'['));
+    mira.Say(u"/foo");
+    ASSERT_EQ(lines.size(), 1u);
+    EXPECT_EQ(std::ranges::count(lines[0], u'['), 119);
 }
 
 TEST_F(Social, FriendsSeeEachOtherAndWhisperUnlessIgnored) {
