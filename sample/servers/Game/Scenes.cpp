@@ -17,11 +17,9 @@ namespace {
 std::string Narrow(std::u16string_view text) { return std::filesystem::path(text).string(); }
 std::u16string Wide(const std::string& text) { return std::filesystem::path(text).u16string(); }
 
-Bytes SayClosed(uint32_t prop, bool isClosed) { return Bytes().U16(274).U16(prop).U32(isClosed).U32(1); }
-
 class Words {
 public:
-    Words(const std::string& line, uint32_t me, Place origin) : m_line(line), m_me(me), m_origin(origin) {}
+    Words(const std::string& line, const Player& me, Place origin) : m_line(line), m_me(me), m_origin(origin) {}
 
     bool HasMore() { return (m_line >> std::ws).good() && m_line.peek() != '#'; }
     std::string Word() {
@@ -56,7 +54,7 @@ private:
 
     double Sum(std::string_view text) const {
         const std::pair<std::string_view, double> kNames[] = {
-            {"me", m_me}, {"x", m_origin.x}, {"y", m_origin.y}, {"now", ServerNow()}};
+            {"me", m_me.number}, {"x", m_origin.x}, {"y", m_origin.y}, {"now", ServerNow()}};
         double sum = 0;
         for (size_t used = 0; !text.empty(); text.remove_prefix(used)) {
             const auto* name = std::ranges::find_if(kNames, [&](auto& known) { return text.starts_with(known.first); });
@@ -88,6 +86,8 @@ private:
             message.Float(float(Number()));
         else if (kind == "text")
             message.CountedText(Wide(Word()));
+        else if (kind == "name" && Word() == "me")
+            message.CountedText(m_me.character.name);
         else if (kind == "words")
             message.CountedText(EncodeWords(Wide(Word())));
         else if (kind == "line")
@@ -101,7 +101,7 @@ private:
     }
 
     std::istringstream m_line;
-    uint32_t m_me;
+    const Player& m_me;
     Place m_origin;
 };
 
@@ -129,16 +129,23 @@ void Scenes::Advance(Running& scene) {
 }
 
 void Scenes::RunLine(Running& scene, const std::string& line) {
-    Words words(line, m_player.number, scene.origin);
+    Words words(line, m_player, scene.origin);
     if (!words.HasMore()) return;
     const std::string verb = words.Word();
     if (verb == "send") {
         Send(words.Message());
     } else if (verb == "all") {
         SendToMap(words.Message());
-    } else if (verb == "open" || verb == "close") {
+    } else if (verb == "close") {
         const uint32_t prop = words.Whole();
-        SetClosed(prop, words.Spot(), verb == "close");
+        Barrier barrier = {words.Spot(), m_player.number};
+        if (words.HasMore()) {
+            const uint32_t closes = words.Whole();
+            barrier.sequences = {words.Whole(), closes};
+        }
+        SetClosed(prop, ClosedHere()[prop] = barrier, true);
+    } else if (verb == "open") {
+        Open(words.Whole());
     } else if (verb == "wait") {
         scene.waitMs += int32_t(words.Number() * 1000);
     } else if (verb == "play") {
@@ -179,26 +186,35 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
     }
 }
 
-void Scenes::SetClosed(uint32_t prop, Place place, bool isClosed) const {
-    if (isClosed)
-        ClosedHere()[prop] = {place, m_player.number};
-    else
-        ClosedHere().erase(prop);
-    Ways::Of(m_world, m_player.map).Open(place, !isClosed);
-    SendToMap(SayClosed(prop, isClosed));
+void Scenes::Show(Player& viewer, uint32_t prop, const Barrier& barrier, bool isClosed) {
+    constexpr uint32_t kStaysAtItsEnd = 2;
+    viewer.Tell(Bytes().U16(274).U16(prop).U32(isClosed).U32(1));
+    if (barrier.sequences)
+        viewer.Tell(Bytes().U16(271).U16(prop).U8((*barrier.sequences)[isClosed]).U32(kStaysAtItsEnd));
+}
+
+void Scenes::SetClosed(uint32_t prop, const Barrier& barrier, bool isClosed) const {
+    Ways::Of(m_world, m_player.map).Open(barrier.place, !isClosed);
+    for (Player* viewer : Everybody()) Show(*viewer, prop, barrier, isClosed);
+}
+
+void Scenes::Open(uint32_t prop) const {
+    const auto found = ClosedHere().find(prop);
+    if (found == ClosedHere().end() || found->second.player != m_player.number) return;
+    SetClosed(prop, found->second, false);
+    ClosedHere().erase(found);
 }
 
 // The scenes end here, and nobody else would open what they have closed.
 void Scenes::OnLeave() {
-    for (const auto& [prop, barrier] : Closed(ClosedHere()))
-        if (barrier.player == m_player.number) SetClosed(prop, barrier.place, false);
+    for (const auto& [prop, barrier] : Closed(ClosedHere())) Open(prop);
 }
 
 void Scenes::OnConnect() {
     if (m_player.map) PlayAll(u"overture");
 }
 void Scenes::OnEnter() {
-    for (const auto& [prop, barrier] : ClosedHere()) Send(SayClosed(prop, true));
+    for (const auto& [prop, barrier] : ClosedHere()) Show(m_player, prop, barrier, true);
     if (!m_player.HasAgent()) Play("duel");
     PlayAll(u"scenes");
 }

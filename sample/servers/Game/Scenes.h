@@ -7,7 +7,8 @@
 //     send 160 u32:42 u32:me u32:100    a message to the player: its id and its fields
 //     all 93 words:"Look up!"           the same to everybody in the map
 //     close 2 0 1000                    nobody can walk over the map's prop 2 now, which stands at this place
-//     open 2 0 1000                     everybody can again
+//     close 1 0 2400 1 9                the same, and it shows its sequence 1; 9 when it opens
+//     open 2                            everybody can again, unless another player's scene has closed it since
 //     wait 1.5                          seconds
 //     play NAME                         starts another scene beside this one
 //     again                             starts this one anew
@@ -22,7 +23,7 @@
 //     on 61 7 NAME                      from now on the player's message 61 starts a scene, if its first field is 7
 //     near 300 -200 150 NAME            from now on, coming within 150 of this place starts one
 // Fields are u8:, u16:, u32: and float: with a number; u8s:, u16s: and u32s: with a list like 1,2,3; text:"..." as it
-// is; words:"..." and id:NUMBER as coded strings. A number may be a sum of numbers, me (the player's number and agent),
+// is, and name:me for the player's name; words:"..." and id:NUMBER as coded strings. A number may be a sum of numbers, me (the player's number and agent),
 // x and y (where the player stood when the scene began) and now (the clock), as in float:x+200.
 // bytes: makes one list of all fields behind it, as a cinematic's script is; line:"..." is a coded string in there.
 #pragma once
@@ -58,7 +59,8 @@ private:
     };
     struct Barrier {
         Place place;
-        uint32_t player;  // whose scene has closed it last
+        uint32_t player;                                        // whose scene has closed it last
+        std::optional<std::array<uint32_t, 2>> sequences = {};  // how it opens and closes
     };
     using Closed = std::map<uint32_t, Barrier>;  // props that nobody can walk over
 
@@ -66,7 +68,9 @@ private:
     void Advance(Running& scene);
     void RunLine(Running& scene, const std::string& line);
     Closed& ClosedHere() const { return m_world.Shared<std::map<uint32_t, Closed>>()[m_player.map]; }
-    void SetClosed(uint32_t prop, Place place, bool isClosed) const;
+    static void Show(Player& viewer, uint32_t prop, const Barrier& barrier, bool isClosed);
+    void SetClosed(uint32_t prop, const Barrier& barrier, bool isClosed) const;
+    void Open(uint32_t prop) const;
 
     std::list<Running> m_running;
     std::map<std::pair<uint32_t, uint32_t>, std::string> m_answers;  // by message and first field

@@ -66,16 +66,20 @@ TEST_F(Scene, EndsAtAMistakeAndStaysInItsFolder) {
 }
 
 TEST(SharedScenes, KeepAPropClosedForAllUntilWhoClosedItLastLeaves) {
+    constexpr uint32_t kShuts = 1, kOpens = 9;  // the gate's sequences
     const auto hears = [](LocalGame::Guest& guest, bool isClosed) {
-        const std::string news = Bytes().U16(274).U16(2).U32(isClosed).U32(1).ToString();
-        return std::ranges::count(std::exchange(guest.told, {}), news, &Bytes::ToString);
+        const std::vector<Bytes> told = std::exchange(guest.told, {});
+        const std::string way = Bytes().U16(274).U16(1).U32(isClosed).U32(1).ToString(),
+                          look = Bytes().U16(271).U16(1).U8(isClosed ? kShuts : kOpens).U32(2).ToString();
+        EXPECT_EQ(std::ranges::count(told, way, &Bytes::ToString), std::ranges::count(told, look, &Bytes::ToString));
+        return std::ranges::count(told, way, &Bytes::ToString);
     };
-    LocalGame game(2);
+    LocalGame game(55);
     LocalGame::Guest& own = game.Own();
-    own.Get<Scenes>().Play("bridge");
+    own.Get<Scenes>().Play("lever-pulled");
     LocalGame::Guest& mira = game.Join(u"Mira Thorn");
     EXPECT_EQ(hears(mira, true), 1) << "who comes later";
-    mira.Get<Scenes>().Play("bridge");
+    mira.Get<Scenes>().Play("lever-pulled");
     own.Get<Scenes>().OnLeave();
     EXPECT_EQ(hears(mira, false), 0);
     mira.Get<Scenes>().OnLeave();
