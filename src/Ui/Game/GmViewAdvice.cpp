@@ -131,10 +131,15 @@ void OnAskedToJoin(uint32_t id) {
     if (const PartyClient::SearchEntry* entry = PyCliSearchGet(id)) Say(kTextWantsToJoin, {{7, entry->name.c_str()}});
 }
 
+void OnRequestFailed(const PartyError& error) {
+    if (error.text && *error.text) CommCliShowCodedText(kChatError, error.text);
+}
+
 void OnEntryFailed(const PartyEntryError& error) {
     if (!PyCliIsLeader() || error.battleCode != kPartyNoBattleError || !error.text || !*error.text) return;
     GmViewDestroy(kGmPartyMessage);
-    UiMessageDialogCreate(GmViewFrame(), kGmPartyMessage, error.text);
+    const bool isServersWord = error.code == kPartyNoError;  // what it has to say may be no error
+    UiMessageDialogCreate(GmViewFrame(), kGmPartyMessage, error.text, isServersWord ? kUiMessageIsPlain : 0u);
 }
 
 void OnFeatureChanged(const AcctFeature& feature) {
@@ -171,6 +176,7 @@ extern const GmTopic kGmAdviceTopic = {
             GmOn(kPartyOwnChanged, MeetParty),
             GmOn(kPartyPlayerJoined, [](const PartyEntry<PartyClient::Player>& joined) { Meet(joined.entry); }),
             GmOn(kPartySearchLinkedFrom, OnAskedToJoin),
+            GmOn(kPartyRequestFailed, OnRequestFailed),
             GmOn(kPartyEntryFailed, OnEntryFailed),
             GmOn(kAccountFeatureChanged, OnFeatureChanged),
             GmOn(kChCliQuestAdded, OnQuestAdded),

@@ -54,6 +54,13 @@ TEST_F(View, WindowsThatAreMissingSaySoAndClose) {
     }
 }
 
+TEST_F(View, WhatThePartyIsRefusedIsToldInTheMiddleOfTheScreen) {
+    Enter(kTown);
+    EXPECT_FALSE(GmViewGet(kGmErrorText));
+    Say(442, {2});
+    EXPECT_TRUE(GmViewGet(kGmErrorText));
+}
+
 TEST_F(View, AKeyDoesNothingWhereItsEntryIsNotAvailable) {
     Enter(kField);
     Press('B');
