@@ -199,7 +199,10 @@ TEST_F(GameKit, GroupsFoldByAClickAndOpenWithTheFirstPoint) {
     EXPECT_TRUE(isOpen());
     SkListMsgSetListKind(list, kSkListDeck);
     EXPECT_FALSE(isOpen());
-    Say(60, {kOwn, kSwordsmanship, 1, 1});
+    Say(60, {kOwn, kSwordsmanship, 0, 1});
+    GmSkListCtxSyncAgent(kOwn);
+    EXPECT_FALSE(isOpen()) << "by a bonus";
+    Say(60, {kOwn, kSwordsmanship, 1, 2});
     GmSkListCtxSyncAgent(kOwn);
     GmSkListCtxSyncAgent(77);
     EXPECT_TRUE(isOpen());
