@@ -136,6 +136,7 @@ struct GmHudElement {
     GmChild id;
     uint32_t preference;
     bool isAlwaysShown;
+    TextId title;
 };
 std::vector<GmHudElement> GmHudElementTable();
 

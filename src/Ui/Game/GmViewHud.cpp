@@ -54,7 +54,7 @@ void ListPlaceable(UiPlaceableWindows& answer) {
     constexpr int32_t kFirstHandle = 0x10000;
     answer = {GmViewFrame(), {}, kFirstHandle};
     for (const GmHudElement& part : GmHudElementTable())
-        answer.windows.push_back({part.id, part.preference, !part.isAlwaysShown});
+        answer.windows.push_back({part.id, part.preference, !part.isAlwaysShown, part.title});
 }
 
 void ShowHint(const ChCliHint& hint) {

@@ -141,7 +141,7 @@ std::vector<GmHudElement> GmHudElementTable() {
         const uint32_t preference = mode == kGmObserving ? part.observerPreference : part.preference;
         // An observer can do without how the mission stands.
         const bool isAlwaysShown = part.isAlwaysShown && (mode == kGmPlaying || part.id != kGmMissionStatus);
-        if (preference != kGmNoPreference) elements.push_back({part.id, preference, isAlwaysShown});
+        if (preference != kGmNoPreference) elements.push_back({part.id, preference, isAlwaysShown, part.title});
     });
     return elements;
 }

@@ -9,14 +9,10 @@ namespace {
 // A box for each window that can be switched off, by the number of its record.
 class CheckList : public UiOptionsPage {
     void OnCreate(UserWord param) override {
-        constexpr TextId kTextPlain = 8;
         const auto& placeable = *reinterpret_cast<const UiPlaceableWindows*>(param);
         for (const UiPlaceableWindow& window : placeable.windows) {
-            const HFrame frame = FrameGetChild(placeable.view, window.childId);
-            if (!frame || !window.isListed) continue;
-            const HFrame box = AddCheckBox(int32_t(window.record), kTextNone);
-            if (const char16_t* title = FrameGetTitle(frame))
-                CtlBtnSetText(box, TextEncodeFormat(kTextPlain, {{7, title}}));
+            if (!window.isListed || !FrameGetChild(placeable.view, window.childId)) continue;
+            const HFrame box = AddCheckBox(int32_t(window.record), window.title);
             CtlBtnSetChecked(box, PrefGetWindowOpen(window.record));
         }
         Listen(kPrefWindowChanged, [this](const PrefWindowChange& change) {

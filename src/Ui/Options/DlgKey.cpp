@@ -61,19 +61,17 @@ class Keys : public UiOptionsPage {
         kUndo
     };
 
-    static constexpr uint32_t kSortedTimer = 1;
-
     void OnCreate(UserWord) override {
         AddHeader(kHeader, 38703);
-        AddLabel(kActionsLabel, 167);
+        CtlTextSetColor(AddLabel(kActionsLabel, 167), kUiLabelText);
         const CtlViewChild list = {0, CtlFrameListSelectProc};
         const HFrame actions =
             FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kActions, UiViewProc, UserWord(&list));
         AddNote(kDescription, kTextNone);
-        AddLabel(kKeysLabel, 169);
+        CtlTextSetColor(AddLabel(kKeysLabel, 169), kUiLabelText);
         const HFrame keys = FrameCreate(Frame(), kFrArrangedByParent, kKeys, UiCtlListProc);
         for (HFrame box : {actions, keys}) FrameHandlerPush(box, UiCtlImageBorderProc, kUiBorderIsPlain);
-        AddLabel(kCaptureLabel, 168);
+        CtlTextSetColor(AddLabel(kCaptureLabel, 168), kUiLabelText);
         AddNote(kBoundTo, kTextNone);
         FrameCreate(Frame(), kFrArrangedByParent, kCapture, CaptureProc);
         AddButton(kBind, 20, nullptr, kCtlBtnTakesEnter);
@@ -87,11 +85,10 @@ class Keys : public UiOptionsPage {
         CtlFrameListSetCompare(actions, CtlTextSelectableCompare);
         m_isFilled = true;
         CtlFrameListSelect(actions, kConstFirstCommand);
-        Refresh();
+        ShowAction();
     }
 
-    void Refresh() const {
-        constexpr TextId kTextNothing = 1, kTextBoundTo = 164, kTextUnbound = 165;
+    void ShowAction() const {
         const ConstKeyBindings& bindings = PrefGetKeyBindings();
         CtlTextSetText(Get(kDescription), ConstKeyGetShortName(m_action));
         CtlListClear(Get(kKeys));
@@ -100,6 +97,13 @@ class Keys : public UiOptionsPage {
             const CtlListCellInfo cells[] = {{.text = ConstKeyGetName(key), .data = key}};
             CtlListAddRow(Get(kKeys), {cells});
         }
+        FrameEnable(Get(kUnbind), false);
+        EnableButtons();
+    }
+
+    void EnableButtons() const {
+        constexpr TextId kTextNothing = 1, kTextBoundTo = 164, kTextUnbound = 165;
+        const ConstKeyBindings& bindings = PrefGetKeyBindings();
         CodedString boundTo = TextEncodeId(kTextNothing);
         if (const uint32_t action = bindings[m_captured]; m_captured != kKeyUnknown)
             boundTo = TextEncodeFormat(kTextBoundTo, {{10, action >= kConstFirstCommand && action < kConstKeyCodes
@@ -107,7 +111,6 @@ class Keys : public UiOptionsPage {
                                                                : TextEncodeId(kTextUnbound)}});
         CtlTextSetText(Get(kBoundTo), boundTo);
         FrameEnable(Get(kBind), m_captured != kKeyUnknown && bindings[m_captured] != m_action);
-        FrameEnable(Get(kUnbind), false);
         FrameEnable(Get(kDefaults), bindings != ConstKeyGetTable());
         FrameEnable(Get(kUndo), bindings != m_atFirst);
     }
@@ -128,33 +131,35 @@ class Keys : public UiOptionsPage {
 
     void OnChildNotify(const FrNotify& notify) override {
         if (!m_isFilled) return;
-        const auto value = uint32_t(FrameValue(notify.data));
-        if (notify.childId == kActions && notify.code == kCtlListItemNotified) {
+        auto is = [&](Child child, uint32_t code) { return notify.childId == child && notify.code == code; };
+        if (is(kActions, kCtlListItemNotified)) {
             const auto& item = FrameData<FrNotify>(notify.data);
             if (item.code != kCtlSelectableArrived || item.data) return;
             CtlFrameListSortItem(Get(kActions), item.childId);
-            FrameKillTimer(Frame(), kSortedTimer);
-            FrameSetTimer(Frame(), kSortedTimer, 0.1f);
-            return;
+            BringIntoSight(0.1f);
         }
-        if (notify.childId == kKeys && notify.code == kCtlListRowSelected) {
-            FrameEnable(Get(kUnbind), int32_t(value) >= 0);
-            return;
+        if (is(kActions, kCtlViewResized)) BringIntoSight(0);
+        if (is(kActions, kCtlListSelected)) {
+            m_action = uint32_t(FrameValue(notify.data));
+            ShowAction();
         }
-        if (notify.childId == kActions && notify.code == kCtlListSelected)
-            m_action = value;
-        else if (notify.childId == kCapture && notify.code == kCaptured)
-            m_captured = value;
-        else if (notify.childId >= kBind && notify.code == kCtlBtnActivated)
+        if (is(kKeys, kCtlListRowSelected)) FrameEnable(Get(kUnbind), int32_t(FrameValue(notify.data)) >= 0);
+        if (is(kCapture, kCaptured)) {
+            m_captured = uint32_t(FrameValue(notify.data));
+            EnableButtons();
+        }
+        if (notify.childId >= kBind && notify.code == kCtlBtnActivated) {
             Press(notify.childId);
-        else
-            return;
-        Refresh();
+            ShowAction();
+        }
     }
 
-    // The names have come, and have moved the selected one.
-    void OnTimer(const FrTimer& timer) override {
-        if (timer.id != kSortedTimer) return;
+    // The selected action: once its row stands where its name and the page's size have it.
+    void BringIntoSight(float delay) const {
+        FrameKillAllTimers(Frame());
+        FrameSetTimer(Frame(), 0, delay);
+    }
+    void OnTimer(const FrTimer&) override {
         const auto [position, size, parentSize, flags] =
             FrameGetPlacement(CtlFrameListGetItem(Get(kActions), int32_t(m_action)));
         CtlViewEnsureVisible(Get(kActions), {position.x, position.y, position.x + size.x, position.y + size.y});

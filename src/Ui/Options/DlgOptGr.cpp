@@ -7,6 +7,7 @@
 #include "Engine/Map/Map.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiPicture.h"
 #include "Ui/Options/UiDevice.h"
 #include "Ui/Options/UiOptionsPage.h"
 #include "Ui/Options/UiQuality.h"
@@ -18,12 +19,6 @@ using enum GrDevSetting;
 using enum GrDevMode;
 
 uint32_t Setting(GrDevMode mode, GrDevSetting setting) { return GrDeviceGetModeSetting(nullptr, mode, setting); }
-// True: it was another value.
-bool Change(GrDevMode mode, GrDevSetting setting, uint32_t value) {
-    if (Setting(mode, setting) == value) return false;
-    GrDeviceSetModeSetting(nullptr, mode, setting, value);
-    return true;
-}
 
 // Each quality by itself.
 class Advanced : public UiOptionsPage {
@@ -63,13 +58,13 @@ private:
         constexpr TextId kTextDrawnWith = 1370, kTextDx8 = 1371, kTextDx9 = 1372;
         AddHeader(kHeader, 1366, u"TxtHeader");
         for (const Choice& choice : kChoices) {
-            AddLabel(choice.list - 1, choice.label, choice.labelName);
+            CtlTextSetColor(AddLabel(choice.list - 1, choice.label, choice.labelName), kUiLabelText);
             const HFrame list = AddList(choice.list, choice.listName);
             for (int32_t i = 0; i < choice.count; ++i)
                 CtlDropListAddItem(
                     list, {TextEncodeId(choice.label + 1 + uint32_t(i)), uint32_t(choice.first + i * choice.step)});
         }
-        AddLabel(kGammaLabel, 1368, u"TxtGamma");
+        CtlTextSetColor(AddLabel(kGammaLabel, 1368, u"TxtGamma"), kUiLabelText);
         AddSlider(kGammaSlider, 1000, u"SliderGamma");
         const GrBackEndKind backEnd = GrDeviceGetBackEnd(nullptr);
         AddCheckBox(kFiltering, 73189, u"ChkForceFiltering");
@@ -107,29 +102,35 @@ private:
         UiDeviceSetForBothModes(kGamma, UiGammaOfSlider(position));
         PrefSetValue(kPrefFullscreenGamma, UiGammaOfSlider(position));
     }
-    static void SetSwitches(bool waitsForScreen, bool keepsDetail) {
+    static void SetVerticalSync(bool waitsForScreen) {
         UiDeviceSetForBothModes(kVerticalSync, waitsForScreen);
         PrefSetFlag(kPrefVerticalSync, waitsForScreen);
+    }
+    static void SetNoLod(bool keepsDetail) {
         MapSetPref(MapPref::kHighDetail, keepsDetail);
         PrefSetFlag(kPrefNoLod, keepsDetail);
     }
     void Apply() const {
-        UiQuality quality = UiQualityGet();
+        const UiQuality before = UiQualityGet();
+        UiQuality quality = before;
         for (const Choice& choice : kChoices) quality.*choice.value = ValueOf(choice.list);
         quality.filtersAlways = CtlBtnIsChecked(Get(kFiltering));
         if (CanPostProcess()) quality.postProcesses = CtlBtnIsChecked(Get(kPostProcess));
         quality.hasFineCharacters = CtlBtnIsChecked(Get(kFine));
-        SetSwitches(CtlBtnIsChecked(Get(kVsync)), CtlBtnIsChecked(Get(kNoLod)));
-        UiQualitySet(quality);
+        SetNoLod(CtlBtnIsChecked(Get(kNoLod)));
+        UiQualitySet(quality, &before);
     }
     void Detect() const {
         constexpr int32_t kNeutralGamma = 166;
         const PrefGraphics suits = PrefDetectGraphics(PrefAdapter::kInUse);
+        const UiQuality before = UiQualityGet();
         SetGamma(kNeutralGamma);
-        SetSwitches(true, false);
-        UiQualitySet({uint32_t(suits.terrainQuality), uint32_t(suits.reflections), UiQualityGet().shaders,
-                      suits.forcedFiltering, uint32_t(suits.shadowQuality), suits.textureLod, suits.postProcess,
-                      false});
+        SetVerticalSync(true);
+        SetNoLod(false);
+        UiQualitySet({uint32_t(suits.terrainQuality), uint32_t(suits.reflections), before.shaders,
+                      suits.forcedFiltering, uint32_t(suits.shadowQuality), suits.textureLod,
+                      CanPostProcess() ? suits.postProcess : before.postProcesses, false},
+                     &before);
         Show();
     }
 
@@ -139,6 +140,8 @@ private:
         const bool isChoice = std::ranges::find(kChoices, id, &Choice::list) != std::end(kChoices);
         if (id == kDetect && notify.code == kCtlBtnActivated)
             Detect();
+        else if (id == kVsync && IsToggle(notify))
+            SetVerticalSync(CtlBtnIsChecked(Get(kVsync)));
         else if (isChoice ? notify.code == kCtlDropListChosen : id >= kFiltering && id <= kNoLod && IsToggle(notify))
             Apply();
         else
@@ -270,21 +273,24 @@ class Graphics : public UiOptionsPage {
     enum class Outcome { kDone, kNeedsConfirming, kRefused };
     Outcome Apply(const Selection& selection) const {
         const Screen& screen = m_screens[selection.screen];
+        const bool isFull = screen.mode == kFullScreen;
+        if (!Setting(kFullScreen, kLockableBackBuffer))
+            UiDeviceChange(kFullScreen, {{kAntiAliasing, selection.samples}});
+        UiDeviceChange(kWindowed, {{kAntiAliasing, selection.samples}});
+        PrefSetEnum(kPrefMultiSample, int32_t(selection.samples));
+
         bool isOther = GrDeviceGetMode(nullptr) != screen.mode;
-        if (isOther) GrDeviceSetMode(nullptr, screen.mode);
-        if (screen.mode == kFullScreen) {
-            isOther |= Change(kFullScreen, kWidth, screen.size.width);
-            isOther |= Change(kFullScreen, kHeight, screen.size.height);
-            isOther |= Change(kFullScreen, kRefreshRate, selection.rate);
+        if (isFull) {
+            isOther |= UiDeviceChange(
+                kFullScreen,
+                {{kWidth, screen.size.width}, {kHeight, screen.size.height}, {kRefreshRate, selection.rate}});
             PrefSetValue(kPrefRefresh, selection.rate);
         } else {
-            Change(kWindowed, kBorderless, screen.isBorderless);
+            UiDeviceChange(kWindowed, {{kBorderless, screen.isBorderless}});
         }
-        Change(kWindowed, kAntiAliasing, selection.samples);
-        if (!Setting(kFullScreen, kLockableBackBuffer)) Change(kFullScreen, kAntiAliasing, selection.samples);
-        PrefSetEnum(kPrefMultiSample, int32_t(selection.samples));
+        GrDeviceSetMode(nullptr, screen.mode);
         if (!GrDeviceApplySettings(nullptr)) return Outcome::kRefused;
-        return isOther && screen.mode == kFullScreen ? Outcome::kNeedsConfirming : Outcome::kDone;
+        return isOther && isFull ? Outcome::kNeedsConfirming : Outcome::kDone;
     }
     void Revert(Selection kept) {
         constexpr uint32_t kTxtCannotRevert = 60, kDisplayPage = 1;

@@ -32,6 +32,7 @@ private:
     void OnCreate(UserWord param) override {
         m_window = *reinterpret_cast<const UiPlaceableWindow*>(param);
         m_atFirst = PrefGetWindow(m_window.record);
+        if (m_window.title != kTextNone) FrameSetTitle(Frame(), TextEncodeId(m_window.title));
         Follow();
         Listen(kUiCustomizingEnded, [this] { FrameDestroy(Frame()); });
         Listen(kUiCustomizingShown, [this](bool isShown) { FrameShow(Frame(), isShown); });
@@ -112,9 +113,10 @@ private:
         constexpr uint32_t kSolid = 0xFFFFFFFF, kDashed = 0x0F0F0F0F, kLayerTitle = 3;
         constexpr GrArgb kYellow = 0xFFFFFF00, kShade = 0x500E131A;
         if (!Target()) return;
-        if (const char16_t* title = FrameGetTitle(Target()); title && build.Wants(kLayerTitle))
-            FrameContentAddText(Frame(), {title, UiGrow(build.drawing, {-3, -1, -1, -1}), 0, -1, kGrTextGlow, kYellow},
-                                {}, nullptr, kLayerTitle);
+        if (build.Wants(kLayerTitle))
+            FrameContentAddText(
+                Frame(), {FrameGetTitle(Frame()), UiGrow(build.drawing, {-3, -1, -1, -1}), 0, -1, kGrTextGlow, kYellow},
+                {}, nullptr, kLayerTitle);
         if (!build.Wants(kFrLayerFace)) return;
         const bool hasFocus = FrameHasFocus(Frame());
         const GrArgb color = hasFocus ? kYellow : CtlGrey(build.hoveredPart ? 0xFF : 0xC8);

@@ -6,6 +6,7 @@
 
 #include "Engine/Frame/FrNotice.h"
 #include "Engine/Frame/FrTypes.h"
+#include "Engine/Text/Text.h"
 
 UserWord UiOptionsProc(const FrameMsg& msg, void* data, void* result);
 enum UiOptionsStyle : uint32_t {
@@ -18,6 +19,7 @@ struct UiPlaceableWindow {
     int32_t childId;
     uint32_t record;  // of PrefGetWindow
     bool isListed;    // it can be switched off too
+    TextId title;
 };
 struct UiPlaceableWindows {
     HFrame view = 0;

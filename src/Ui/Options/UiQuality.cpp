@@ -1,6 +1,7 @@
 #include "Ui/Options/UiQuality.h"
 
 #include <algorithm>
+#include <vector>
 
 #include "Engine/Graphics/GrPostProc.h"
 #include "Engine/Map/Map.h"
@@ -9,10 +10,17 @@
 
 using enum GrDevSetting;
 
+// Reading one applies what was set before it, so all are read first.
+bool UiDeviceChange(GrDevMode mode, std::initializer_list<UiDeviceSetting> settings) {
+    std::vector<UiDeviceSetting> changes;
+    for (const UiDeviceSetting& wanted : settings)
+        if (GrDeviceGetModeSetting(nullptr, mode, wanted.setting) != wanted.value) changes.push_back(wanted);
+    for (const auto& [setting, value] : changes) GrDeviceSetModeSetting(nullptr, mode, setting, value);
+    return !changes.empty();
+}
+
 void UiDeviceSetForBothModes(GrDevSetting setting, uint32_t value) {
-    for (GrDevMode mode : {GrDevMode::kWindowed, GrDevMode::kFullScreen})
-        if (GrDeviceGetModeSetting(nullptr, mode, setting) != value)
-            GrDeviceSetModeSetting(nullptr, mode, setting, value);
+    for (GrDevMode mode : {GrDevMode::kWindowed, GrDevMode::kFullScreen}) UiDeviceChange(mode, {{setting, value}});
 }
 
 // A profile may hold more than the options offer: that shows as the nearest.
@@ -28,22 +36,37 @@ UiQuality UiQualityGet() {
             .hasFineCharacters = PrefGetFlag(kPrefPlayerResolution) != 0};
 }
 
-void UiQualitySet(const UiQuality& quality) {
-    MapSetPref(MapPref::kTerrainDetail, int32_t(quality.terrain));
-    PrefSetEnum(kPrefTerrainQuality, int32_t(quality.terrain));
-    MapSetPref(MapPref::kReflections, int32_t(quality.reflections));
-    PrefSetEnum(kPrefReflections, int32_t(quality.reflections));
-    UiDeviceSetForBothModes(kShaderLevel, quality.shaders);
-    PrefSetEnum(kPrefShaderQuality, int32_t(quality.shaders));
-    UiDeviceSetForBothModes(kAnisotropy, quality.filtersAlways);
-    PrefSetValue(kPrefTexFilterMode, quality.filtersAlways);
-    AvSetShadowQuality(quality.shadows);
-    PrefSetEnum(kPrefShadowQuality, int32_t(quality.shadows));
-    UiDeviceSetForBothModes(kSkippedMipLevels, quality.skippedMipLevels);
-    PrefSetValue(kPrefTextureLod, quality.skippedMipLevels);
-    if (quality.postProcesses && !PostProcIsInitialized()) PostProcInitialize();
-    if (!quality.postProcesses && PostProcIsInitialized()) PostProcShutdown();
-    PrefSetFlag(kPrefPostProcess, quality.postProcesses);
+void UiQualitySet(const UiQuality& quality, const UiQuality* before) {
+    auto isNew = [&](auto which) { return !before || quality.*which != before->*which; };
+    if (isNew(&UiQuality::terrain)) {
+        MapSetPref(MapPref::kTerrainDetail, int32_t(quality.terrain));
+        PrefSetEnum(kPrefTerrainQuality, int32_t(quality.terrain));
+    }
+    if (isNew(&UiQuality::reflections)) {
+        MapSetPref(MapPref::kReflections, int32_t(quality.reflections));
+        PrefSetEnum(kPrefReflections, int32_t(quality.reflections));
+    }
+    if (isNew(&UiQuality::shaders)) {
+        UiDeviceSetForBothModes(kShaderLevel, quality.shaders);
+        PrefSetEnum(kPrefShaderQuality, int32_t(quality.shaders));
+    }
+    if (isNew(&UiQuality::filtersAlways)) {
+        UiDeviceSetForBothModes(kAnisotropy, quality.filtersAlways);
+        PrefSetValue(kPrefTexFilterMode, quality.filtersAlways);
+    }
+    if (isNew(&UiQuality::shadows)) {
+        AvSetShadowQuality(quality.shadows);
+        PrefSetEnum(kPrefShadowQuality, int32_t(quality.shadows));
+    }
+    if (isNew(&UiQuality::skippedMipLevels)) {
+        UiDeviceSetForBothModes(kSkippedMipLevels, quality.skippedMipLevels);
+        PrefSetValue(kPrefTextureLod, quality.skippedMipLevels);
+    }
+    if (isNew(&UiQuality::postProcesses)) {
+        if (quality.postProcesses && !PostProcIsInitialized()) PostProcInitialize();
+        if (!quality.postProcesses && PostProcIsInitialized()) PostProcShutdown();
+        PrefSetFlag(kPrefPostProcess, quality.postProcesses);
+    }
     PrefSetFlag(kPrefPlayerResolution, quality.hasFineCharacters);
     MapApplyTerrainPrefs();
 }

@@ -25,6 +25,7 @@ protected:
         UiDistrictCountsCreate();
         GrBackEndSet(GrBackEndKind::kDx9, OfferModes);
     }
+    static inline int resets = 0;
     static GrDdiResult OfferModes(GrDeviceId, std::span<const uint8_t> bytes) {
         constexpr GrDisplayMode kModes[] = {{{1280, 720}, 32, 75},
                                             {{640, 480}, 32, 60},
@@ -34,6 +35,7 @@ protected:
         for (size_t at = 0; at < bytes.size();) {
             const auto& command = *reinterpret_cast<const GrCommand*>(&bytes[at]);
             at += command.size;
+            resets += command.op == GrOp::kApplySettings;
             if (command.op != GrCmdEnumMode::kOp) continue;
             const auto& asked = GrAs<GrCmdEnumMode>(command);
             if (asked.index >= std::size(kModes)) return GrDdiResult::kFailed;
@@ -84,6 +86,17 @@ TEST_F(Options, AKeyMovesToAnotherActionAndBack) {
     CtlBtnActivate(Get(kUndo));
     EXPECT_EQ(PrefGetKeyBindings(), ConstKeyGetTable());
     EXPECT_FALSE(FrameIsEnabled(Get(kDefaults)));
+}
+
+TEST_F(Options, TheKeysOfAnActionStaySelectedWhileAnotherIsPressed) {
+    enum { kActions = 2, kKeys = 5, kCapture = 8, kUnbind = 10 };
+    Open(DlgKeyProc);
+    CtlListSelectRow(Get(kKeys), 0);
+    FrameNotifyParent(Get(kKeys), kCtlListRowSelected);
+    ASSERT_TRUE(FrameIsEnabled(Get(kUnbind)));
+    FrameSetFocus(Get(kCapture));
+    Press(kKeyF1 + 11);
+    EXPECT_TRUE(FrameIsEnabled(Get(kUnbind)));
 }
 
 TEST_F(Options, AHandleMovesItsWindowForGood) {
@@ -148,7 +161,9 @@ TEST_F(Options, AFullScreenThatIsNotConfirmedGoesBack) {
     enum { kQuestion, kScreens = 5, kRates = 7 };
     Open(DlgOptGrProc);
     ASSERT_EQ(CtlDropListGetCount(Get(kScreens)), 4u);  // two kinds of window, and two sizes
+    resets = 0;
     Choose(kScreens, 3);
+    EXPECT_EQ(resets, 1) << "a size that no screen has may have been asked for";
     EXPECT_EQ(GrDeviceGetModeSetting(device, GrDeviceGetMode(device), GrDevSetting::kWidth), 1280u);
     EXPECT_EQ(CtlDropListGetItemValue(Get(kRates), 2), 75u);
     Live(14'000);

@@ -1,8 +1,11 @@
 // The gallery's third sheet: the pages of the options, and the controls in which the player types and chooses.
+#include "Const/ConstKey.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlDropList.h"
 #include "Engine/Controls/CtlEdit.h"
+#include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlText.h"
+#include "Engine/Controls/CtlView.h"
 #include "Engine/Frame/FrApi.h"
 #include "Net/Client/GcTravel.h"
 #include "Ui/Controls/UiCtlDistrict.h"
@@ -10,6 +13,7 @@
 #include "Ui/Controls/UiDistrictCounts.h"
 #include "Ui/Controls/UiNameCreator.h"
 #include "Ui/Kit/UiKit.h"
+#include "Ui/Options/UiOptions.h"
 #include "Ui/Options/UiOptionsPage.h"
 #include "Ui/Widgets/UiCtlInput.h"
 #include "test/Ui/Controls/Sheet.h"
@@ -103,6 +107,37 @@ TEST_F(OptionsSheet, EveryTextHasRoom) {
         EXPECT_EQ(FindCutTexts(window), "") << "language " << language;
     }
     Draw();
+}
+
+TEST_F(OptionsSheet, ThePageOfKeysOpensWithItsSelectionInSight) {
+    constexpr int32_t kActions = 2;
+    const HFrame actions = FrameGetChild(Put(DlgKeyProc, {10, 10}, {500, 620}), kActions);
+    Live(200);
+    const HFrame row = CtlFrameListGetItem(actions, kConstFirstCommand);
+    const Vec2 middle = FrameMapPoint(row, Vec2Scale(FrameGetPlacement(row).size, 0.5f), actions);
+    EXPECT_GT(middle.y, 0);
+    EXPECT_LT(middle.y, FrameGetPlacement(actions).size.y);
+}
+
+TEST_F(OptionsSheet, WindowsAreListedInTheLanguageOfTheOthers) {
+    enum { kPart = 3, kRecord = 15, kList = 5 };
+    constexpr uint32_t kEnglish = 0, kGerman = 3;
+    constexpr TextId kTextSkillBar = 745;
+    const HFrame view = Put(CtlDefProc, {520, 10}, {400, 300});
+    FrameCreate(view, 0, kPart, CtlDefProc);
+    NoticeListener game;
+    game.Listen(kUiQueryPlaceableWindows, [&](UiPlaceableWindows& answer) {
+        answer = {view, {{kPart, kRecord, true, kTextSkillBar}}, kPart + 1};
+    });
+    const HFrame page = Put(DlgCustomizeProc, {10, 10}, {500, 620});
+    auto widthIn = [&](uint32_t language) {
+        UiLanguageSet(language, UiLanguageKind::kText);
+        Live(2000);
+        return FrameMeasure(FrameGetChild(CtlViewGetContent(FrameGetChild(page, kList)), kRecord), {}).x;
+    };
+    const float english = widthIn(kEnglish);
+    EXPECT_GT(widthIn(kGerman), english + 20);  // "Fertigkeitenleiste"
+    EXPECT_EQ(widthIn(kEnglish), english);
 }
 
 }  // namespace
