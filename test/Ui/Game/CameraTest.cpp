@@ -193,6 +193,19 @@ TEST_F(Camera, KeepsUpWithWhomAnObserverFollows) {
     }
 }
 
+TEST_F(Camera, LooksDownFromAnOverviewAsSteeplyWhateverWasBefore) {
+    PrefApplyFlag(24, false);
+    Arrive(kField, true);
+    world.AddPlayer(2, 20, home, InMap::kOwnSide, u"Bram");
+    ShowView();
+    Say(173, {20, 1});
+    Settle();
+    GmCamSetModeRequest(kGmCamOverview, true);
+    Live(12'000);
+    EXPECT_NEAR(Distance(), 500, 1);
+    EXPECT_NEAR(Pitch(), 22.5f, 0.2f);
+}
+
 TEST_F(Camera, ShakesOnlyNearTheCause) {
     Enter(kField);
     Settle();

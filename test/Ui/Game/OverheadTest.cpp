@@ -109,6 +109,22 @@ TEST_F(Overhead, NumbersRiseBesideEachOtherAndGo) {
     EXPECT_FALSE(Over(kGmFloaters, kGuard));
 }
 
+TEST_F(Overhead, TheSecondOfTwoNumbersStepsRightAndLeftInTurn) {
+    auto stepOfSecond = [&] {
+        HFrame numbers[2];
+        for (HFrame& number : numbers) {
+            FrameBroadcast(kAvFloatingNumber, {.agent = kGuard, .value = -48});
+            number = FrameEnumChild(view, FrEnum::kLast);
+        }
+        Live(100);
+        const float step = FrameGetPlacement(numbers[1]).position.x - FrameGetPlacement(numbers[0]).position.x;
+        Live(1400);  // both are gone
+        return step;
+    };
+    const float first = stepOfSecond();
+    EXPECT_LT(first * stepOfSecond(), 0);
+}
+
 TEST_F(Overhead, EverythingCanBeLeftInMidAir) {
     FrameBroadcast(kAvFloatingNumber, {.agent = kGuard, .skill = 1, .iconMode = kAvFloatIcon, .value = 5});
     FrameBroadcast(kAvFloatingNumber,

@@ -108,8 +108,10 @@ void AtFrame::JoinStack() {
 
 void AtFrame::JoinFloats(float gap, float widthIfAlone) {
     Place();
-    float step = widthIfAlone + gap;  // from one that was never seen, and so has no rectangle to go by
-    if (!widthIfAlone || s_floats.size() != 1 || s_floats[0]->Rect() != FrRect{}) {
+    float step = 0;
+    if (widthIfAlone && s_floats.size() == 1 && s_floats[0]->Rect() == FrRect{}) {
+        step = widthIfAlone + gap;  // from one that was never seen, and so has no rectangle to go by
+    } else if (!widthIfAlone || !s_floats.empty()) {
         s_stepsLeft = !s_stepsLeft;
         step = AtStepAside(m_rect, RectsOf(s_floats), s_stepsLeft ? -1 : 1, gap);
     }
