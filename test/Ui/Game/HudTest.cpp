@@ -7,8 +7,10 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlProgress.h"
+#include "Engine/Controls/CtlView.h"
 #include "Ui/Game/Common/GmRecent.h"
 #include "Ui/Game/Hud/GmHud.h"
+#include "Ui/Widgets/UiSmall.h"
 #include "test/Ui/Game/InGame.h"
 
 namespace {
@@ -213,6 +215,20 @@ TEST_F(Hud, TheHelpKeepsTheLatestPlaces) {
     for (const GmRecentMission& mission : GmHelpGuideGetRecent().missions) maps.push_back(mission.map);
     EXPECT_EQ(maps, (std::vector<uint32_t>{3, 6, 5, 4, 2}));
     EXPECT_EQ(changes, 7);
+}
+
+TEST_F(Hud, TheHelpOpensWithAllItsTopicsUnfolded) {
+    constexpr int32_t kView = 3, kOwnSkills = 4, kHeader = 0, kList = 1;
+    Enter(kTown);
+    auto topic = [&](int32_t part) {
+        return FrameGetChild(FrameGetChild(CtlViewGetContent(Find(kGmHelpGuide, {kView})), kOwnSkills), part);
+    };
+    GmViewOpenWindow(kGmHelpGuide);
+    FrameNotifyParent(topic(kHeader), kUiHeaderToggled, FrameFromValue(false));
+    EXPECT_FALSE(FrameIsVisible(topic(kList)));
+    GmViewCloseWindow(kGmHelpGuide);
+    GmViewOpenWindow(kGmHelpGuide);
+    EXPECT_TRUE(FrameIsVisible(topic(kList)));
 }
 
 TEST_F(Hud, CreditsDoNotEndBeforeTheyAreArranged) {

@@ -1,4 +1,3 @@
-#include <bitset>
 #include <functional>
 #include <set>
 
@@ -54,7 +53,6 @@ std::vector<uint32_t> SkillsOnBar() {
 }
 
 enum Topic : uint32_t { kQuests, kGuilds, kMissions, kSkillsSeen, kOwnSkills, kGeneral, kTopics };
-std::bitset<kTopics> s_isFolded;
 
 // The links of one topic. It is hidden while it has none.
 class Group : public UiStackWindow {
@@ -66,9 +64,8 @@ class Group : public UiStackWindow {
         if (m_topic != kGeneral)
             UiGroupHeaderSetOpen(
                 FrameCreate(Frame(), kUiStacked, kHeader, UiCtlGroupHeaderProc, UserWord(TextEncodeId(kTitles[topic]))),
-                !s_isFolded[topic]);
+                true);
         m_list = FrameCreate(Frame(), kUiStacked, kList, CtlFrameListProc);
-        FrameShow(m_list, !s_isFolded[topic]);
         if (IsSorted())
             CtlFrameListSetCompare(m_list, [](HFrame a, HFrame b) {
                 return CtlTextSelectableCompareNumeric(UiWebLinkGetText(a).c_str(), UiWebLinkGetText(b).c_str());
@@ -155,7 +152,6 @@ class Group : public UiStackWindow {
 
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kHeader && notify.code == kUiHeaderToggled) {
-            s_isFolded[m_topic] = !notify.data;
             FrameShow(m_list, notify.data);
             Restack();
         } else if (notify.childId == kList && notify.code == kCtlListItemNotified && IsSorted()) {
