@@ -55,6 +55,7 @@ class NoticeList : public GmWindow {
         if (std::exchange(m_isStale, false) || notice.flags & ChCliNotice::kBeginsList) CtlFrameListClear(list);
         const uint32_t style = CtlFrameListIsEmpty(list) ? 0 : Line::kHasBullet;
         CtlFrameListAddItem(list, {style, ++m_lastId, UiWindowProc<Line>, UserWord(&notice)});
+        CtlFrameListMoveItem(list, {m_lastId, {kCtlListFirst}});
     }
 
     bool OnMessage(uint32_t code, void*, void* result) override {

@@ -81,8 +81,7 @@ private:
         if (!hero || MsCliGetInstanceType() != kInstanceField) return kDisabled;
         if (ChCliAgentGetBundle(m_agent)) return kCarrying;
         if (hero->target) return kLocked;
-        const AgentId target = AvSelectGetTarget();
-        return IsAttackable(target) && !(AvGetAgentFlags(target) & kStatusDead) ? kUnlocked : kDisabled;
+        return IsAttackable(AvSelectGetTarget()) ? kUnlocked : kDisabled;
     }
     CodedString GetTip(AgentId locked) const {
         const CodedString name = GmTextAgentName(m_agent);

@@ -81,7 +81,7 @@ void GmCommanderBase::HangEffects(float width, float upkeepSize, float effectSiz
 
 bool GmCommanderBase::IsAttackable(AgentId agent) {
     const uint32_t allegiance = AvGetAllegiance(agent);
-    return AvGetAgentKind(agent) == kAvKindCharacter &&
+    return AvAgentIsValid(agent) && AvGetAgentKind(agent) == kAvKindCharacter &&
            (allegiance == kAllegianceAnimal || allegiance == kAllegianceHostile);
 }
 
