@@ -18,7 +18,7 @@ constexpr uint32_t kWhite = 0xFFFFFFFF, kPale = 0xFFF0EDE4, kGold = 0xFFFFEAB8, 
 constexpr ConstTxtStyle kStyles[] = {
     {u"Text", 1, 0, kPale},
     {u"Button", 2, kShadow, kPale},
-    {u"Heading", 3, kShadow, kGold},
+    {u"Detail", 0, 0, kGold},
     {u"Small", 0, 0, kPale},
     {u"SmallNumber", 0, kOutline, kWhite},
     {u"Number", 3, kOutline, kWhite},

@@ -153,7 +153,7 @@ class Loading : public UiWindow {
         UiProgressBarSetStyle(Get(kBar), UiBarStyle::kUsual);
 
         FrameCreate(Frame(), kFrHidden, kServer, CtlTextProc, 0, u"ServerIp");
-        FrameSetFont(Get(kServer), kUiFontSmall);
+        FrameSetFont(Get(kServer), kUiFontDetail);
         CtlTextSetColor(Get(kServer), 0xFF7F7F7F);
         FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsMiddle, kName, CtlTextProc, UserWord(TextEncodeId(name)),
                     u"Mission");

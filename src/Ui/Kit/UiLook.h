@@ -11,6 +11,7 @@ constexpr GrArgb kUiLink = 0xFFB8EAFF, kUiLinkHover = 0xFFDFF5FF;
 enum UiFont : uint32_t {
     kUiFontText = 0,
     kUiFontButton = 1,
+    kUiFontDetail = 2,  // beside something larger
     kUiFontSmall = 3,
     kUiFontLabel = 8,
     kUiFontTitle = 9,

@@ -12,7 +12,6 @@ enum SkShowFlags : uint32_t {
     kSkIsLocked = 0x4,
 };
 TextId SkGetTag(uint32_t flags);  // kTextNone: they have none
-constexpr uint32_t kSkFontTag = 2;
 
 // Picture, name, costs and description.
 UserWord GmCtlSkCardProc(const FrameMsg& msg, void* data, void* result);
@@ -63,5 +62,5 @@ bool SkHasStat(uint32_t skill, SkStatKind kind);
 
 // Cards and rows have four columns: what else it costs, energy or adrenaline, activation, recharge.
 constexpr uint32_t kSkStatColumns = 4;
-constexpr float kSkStatWidth = 40;  // at least
+constexpr float kSkStatWidth = 35;  // at least
 SkStatKind SkGetStatOfColumn(uint32_t skill, uint32_t column);

@@ -78,7 +78,7 @@ class Entry : public UiWindow {
         if (ConstSkillGet(m_entry.skill).flags & kSkillElite) CtlTextSetColor(name, kElite);
         ShowName();
         if (const TextId tag = SkGetTag(m_entry.flags); tag != kTextNone && m_entry.flags & kSkIsDimmed)
-            return FrameSetFont(Add(kTag, CtlTextProc, UserWord(TextEncodeId(tag))), kSkFontTag);
+            return FrameSetFont(Add(kTag, CtlTextProc, UserWord(TextEncodeId(tag))), kUiFontDetail);
         for (uint32_t column = 0; column < kSkStatColumns; ++column) {
             const SkStat stat = {m_entry.skill, SkGetStatOfColumn(m_entry.skill, column)};
             if (stat.kind != kSkStatNone) Add(kFirstStat + int32_t(column), GmCtlSkStatProc, UserWord(&stat));

@@ -67,7 +67,7 @@ class BkToc : public BkPage {
         SetPaper(isRight ? kRight : kLeft, isRight);
         FrameCreate(Frame(), kUiStacked, kPicture, CtlImgProc);
         AddScrolling(kRows, CtlFrameListProc);
-        AddLine(kText, kBkFontHeading, nullptr, kCtlTextIsCentered | kCtlTextIsMiddle);
+        AddLine(kText, kBkFontTitle, nullptr, kCtlTextIsCentered | kCtlTextIsMiddle);
     }
     bool OnMessage(uint32_t, void*, void*) override {
         const BkContext& book = BkContextGet();
@@ -149,7 +149,7 @@ class BkRightPage : public BkPage {
         AddImage(kMissingPicture, {329765, {101.0f / 128, 103.0f / 128}}, {101, 103});
         AddLine(kMissingText, kBkFontTitle, TextEncodeId(kTextMissing));
         BkListButtonSetImage(FrameCreate(Frame(), kFrArrangedByParent, kPut, BkListButtonProc), kBkButtonPut);
-        AddLine(kPutLabel, kBkFontHeading, TextEncodeId(kTextPut), kCtlTextIsOneLine);
+        AddLine(kPutLabel, kBkFontTitle, TextEncodeId(kTextPut), kCtlTextIsOneLine);
         AddLine(kNumber, kBkFontHeading);
     }
     bool OnMessage(uint32_t, void* data, void*) override {

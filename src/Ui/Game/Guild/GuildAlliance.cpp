@@ -23,7 +23,7 @@ class AllyRow : public GmRow {
         AddText(kStanding, kCtlTextIsOneLine, nullptr, u"TxtFaction");
         AddText(kDate, kCtlTextIsOneLine | kCtlTextIsRight, nullptr, u"TxtJoinDate");
         for (Child text : {kStanding, kDate}) {
-            FrameSetFont(Get(text), kUiFontSmall);
+            FrameSetFont(Get(text), kUiFontDetail);
             CtlTextSetColor(Get(text), kUiQuietText);
         }
         FrameSetForm(Frame(), u"GuildAllianceMember");
@@ -127,10 +127,13 @@ class GuildAlliance : public GmWindow {
         if (!m_list.Find(m_selected)) Select(0);
         const uint32_t leader = GuCliGetAllianceLeader();
         GuildShowCape(Get(kTabard), leader ? GuCliGuildGetCape(leader) : nullptr);
-        if (!GuCliGetInvitationCount(GuildInvitationKind::kAlliance))
+        const bool isInvited = GuCliGetInvitationCount(GuildInvitationKind::kAlliance);
+        if (!isInvited)
             DestroyChild(kInvitations);
         else if (!Get(kInvitations))
-            FrameCreate(Frame(), 0, kInvitations, GuildInvitationListProc, UserWord(GuildInvitationKind::kAlliance));
+            FrameCreate(Frame(), 0, kInvitations, GuildInvitationListProc, UserWord(GuildInvitationKind::kAlliance),
+                        u"InviteList");
+        FrameSetForm(Frame(), isInvited ? u"GuildAlliance-IncomingInvites" : u"GuildAlliance");
         UpdateButtons();
     }
     void UpdateButtons() const {
@@ -153,6 +156,8 @@ class GuildAlliance : public GmWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kList) {
             if (const auto fromRow = GuildGroupedList::ReadNotify(notify)) OnRow(fromRow->first, fromRow->second);
+        } else if (notify.childId == kInvitations) {
+            if (notify.code == kGuildInvitationsPlaced) FrameInvalidateLayout(Frame());
         } else if (notify.childId == kQuestion) {
             if (notify.code == kDlgMsgYes) Send();
         } else if (notify.code == kCtlBtnActivated) {
@@ -190,8 +195,8 @@ class GuildAlliance : public GmWindow {
         constexpr float kGap = 8, kButtonHeight = 26;
         UiStack stack(arrange);
         stack.Gap(kUiAllSides, 4);
-        if (stack.Place(Get(kInvitations), kUiRow, {kMarginsFixedHeight, 0, 92}).Height() > 0)
-            stack.Gap(kMarginsTop, kGap);
+        if (Get(kInvitations))
+            stack.rect.y1 = std::max(FrameGetPlacement(Get(kInvitations)).position.y - kGap, stack.rect.y0);
         UiStack buttons = stack;
         for (Child button : {kTravel, kLeaveHall, kLeave, kExpel, kWithdraw})
             if (buttons

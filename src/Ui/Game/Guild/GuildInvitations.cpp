@@ -30,7 +30,7 @@ class InvitationRow : public GmRow {
         FrameSetForm(Frame(), u"GuildInvitation");
     }
     void AddDetail(Child id, uint32_t style, const char16_t* name) const {
-        FrameSetFont(AddText(id, kCtlTextIsOneLine | style, nullptr, name), kUiFontSmall);
+        FrameSetFont(AddText(id, kCtlTextIsOneLine | style, nullptr, name), kUiFontDetail);
         CtlTextSetColor(Get(id), kUiQuietText);
     }
     void OnTimer(const FrTimer&) override { ShowTime(); }
@@ -68,6 +68,7 @@ class GuildInvitationList : public GmWindow {
         });
         Listen(kGuildRequestAnswered, &GuildInvitationList::OnAnswer);
     }
+    void OnLayout(const FrPlaced&) override { Notify(kGuildInvitationsPlaced); }
     void Add(const Invitation& invitation) {
         if (invitation.kind != m_kind) return;
         CtlFrameListAddItem(Get(kList),

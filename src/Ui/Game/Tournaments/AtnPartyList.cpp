@@ -122,13 +122,13 @@ class PartyRow : public GmWindow {
     }
     // The first of a pair draws the band and the bracket of both.
     void OnPaint(const FrBuildContent& build) override {
-        constexpr uint32_t kFileBracket = 294240, kLayerBracket = 2;
+        constexpr uint32_t kFileBracket = 294240, kLayerBracket = 7;
         if (m_slot != 0 && m_slot != 2) return;
         const float top = build.height - 2, bottom = -top;
         if (build.Wants(kFrLayerFace))
             GmPaintShade(Frame(), {4, bottom, build.width - 4, top}, m_slot ? 0x20FFFFFF : 0x40FFFFFF);
         if (build.Wants(kLayerBracket))
-            FrameContentAddTexture(Frame(), {0, bottom, 32, top}, {FileIdToName(kFileBracket), {64, 64}},
+            FrameContentAddTexture(Frame(), {0, bottom, 48, top}, {FileIdToName(kFileBracket), {64, 64}},
                                    {16, 0, 48, 64}, kLayerBracket);
     }
 

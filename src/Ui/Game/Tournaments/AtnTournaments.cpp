@@ -109,7 +109,7 @@ class TournamentRow : public GmRow {
 
     void OnCreate(UserWord) override {
         AddTitle(kCtlTextIsMiddle | kCtlTextIsOneLine, nullptr);
-        FrameSetFont(AddText(kEntered, kUiStacked | kCtlTextIsMiddle, TextEncodeId(kTextEntered)), kUiFontSmall);
+        FrameSetFont(AddText(kEntered, kUiStacked | kCtlTextIsMiddle, TextEncodeId(kTextEntered)), kUiFontDetail);
         Listen(kMsScheduleChanged, [this] { ShowEntered(); });
     }
     bool OnMessage(uint32_t code, void* data, void* result) override {
