@@ -1,6 +1,7 @@
 #include "Ui/UiContext.h"
 
 #include <optional>
+#include <utility>
 
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Time.h"
@@ -39,4 +40,8 @@ void UiContextSetSession(const GcId& account) {
     GmContextReset();
     context.account = account;
     context.loginMinute = context.noticeMinute = TimeGetMinutes();
+}
+
+void UiContextSetCharacter(const GcId& character) {
+    if (std::exchange(UiContextGet().character, character) != character) GmContextReset();
 }

@@ -6,11 +6,13 @@
 
 struct UiContext {
     StartupOptionsBlock options;
-    GcId account = {};  // that logged in last
+    GcId account = {}, character = {};  // that logged in last, and that played last
     uint32_t loginMinute = 0, noticeMinute = 0;
 };
 
 void UiContextCreate(const StartupOptionsBlock& options);  // with those of the windows
 void UiContextDestroy();
 UiContext& UiContextGet();
-void UiContextSetSession(const GcId& account);  // what was kept for another one goes
+// What was kept for another one goes.
+void UiContextSetSession(const GcId& account);
+void UiContextSetCharacter(const GcId& character);

@@ -133,6 +133,7 @@ class Game : public UiGameScreens {
                       "(s_missionConnectFlags = %u)",
                       m_intent.creates | m_intent.isForArena << 1 | m_intent.logsOut << 2 | m_intent.leaves << 3,
                       m_connectFlags);
+        UiContextSetCharacter(MsCliGetCharacterKey());
         FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kView, GmViewProc, m_connectFlags), -1);
         if (!BeginsInCinematic()) FinishLoading();
         DnStatSetTrackingEnabled(true);

@@ -1,0 +1,22 @@
+#include "Ui/UiContext.h"
+
+#include <gtest/gtest.h>
+
+#include "Ui/Game/Common/GmContext.h"
+#include "test/Client/InMap.h"
+
+namespace {
+
+TEST(UiContext, KeepsWhatTheWindowsRememberForTheSameCharacterAlone) {
+    const InMap world;  // what the windows keep lives in a game's context
+    UiContextCreate({});
+    UiContextSetCharacter({1});
+    GmContextGet().worldMapZoom = 2;
+    UiContextSetCharacter({1});
+    EXPECT_EQ(GmContextGet().worldMapZoom, 2);
+    UiContextSetCharacter({2});
+    EXPECT_EQ(GmContextGet().worldMapZoom, 1);
+    UiContextDestroy();
+}
+
+}  // namespace
