@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <list>
 
+#include "Client/Item/ItCliNotices.h"
 #include "Const/ConstMission.h"
 #include "Download/DnApi.h"
 #include "Engine/Archive/File.h"
@@ -51,9 +52,21 @@ private:
 };
 
 struct Icons {
+    // They exist before the windows that show them, and so hear of a change before these do.
+    Icons() {
+        for (const auto notice : {kItemChanged, kItemFilesArrived})
+            changes.Listen(notice, [](uint32_t item) {
+                UiIconForgetItem(item);
+                FrameBroadcast(kUiIconChanged, item);
+            });
+        changes.Listen(kItemRemoved, [](const ItSlot& removed) { UiIconForgetItem(removed.item); });
+        changes.Listen(kItemWent, UiIconForgetItem);
+    }
+
     UiIconCache items{54}, pvpItems{54}, pvpUpgrades{54}, skills{64};
     Owned<HFrameImageList> overlays;
     Owned<HGrTexture> lock;
+    NoticeListener changes;
 };
 Icons* s_icons;  // never destroyed at the program's end: the device has gone by then
 
@@ -133,11 +146,6 @@ Owned<HGrTexture> UiIconGetPvpUpgradeTexture(uint32_t upgrade) {
 
 void UiIconForgetItem(uint32_t item) {
     if (s_icons) s_icons->items.Forget({item, 0});
-}
-
-void UiIconItemChanged(uint32_t item) {
-    UiIconForgetItem(item);
-    FrameBroadcast(kUiIconChanged, item);
 }
 
 void UiIconOverlayListCreate() {

@@ -8,9 +8,8 @@
 Owned<HGrTexture> UiIconGetItemTexture(uint32_t item);
 Owned<HGrTexture> UiIconGetPvpItemTexture(uint32_t pvpItem, uint32_t dye);
 Owned<HGrTexture> UiIconGetPvpUpgradeTexture(uint32_t upgrade);
-void UiIconForgetItem(uint32_t item);
-void UiIconItemChanged(uint32_t item);  // forgets it, and tells:
-constexpr UiEventCode<uint32_t> kUiIconChanged{0x10000170};
+void UiIconForgetItem(uint32_t item);  // as it does by itself when an item changes, and then tells:
+constexpr UiEventCode<uint32_t> kUiIconChanged{0x10000170};  // the item
 
 // For the screens that show icons, when they begin and end. The second also empties the caches.
 void UiIconOverlayListCreate();

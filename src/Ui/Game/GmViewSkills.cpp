@@ -117,11 +117,6 @@ extern const GmTopic kGmSkillTopic = {
                  }),
             GmOn(kPartyHeroJoined,
                  [](const PartyEntry<PartyClient::Hero>& joined) { SkListCtxOnPlayerEvent(joined.entry); }),
-
-            GmOn(kItemChanged, UiIconItemChanged),
-            GmOn(kItemFilesArrived, UiIconItemChanged),
-            GmOn(kItemRemoved, [](const ItSlot& removed) { UiIconForgetItem(removed.item); }),
-            GmOn(kItemWent, UiIconForgetItem),
         },
     .prepare =
         [] {

@@ -78,6 +78,15 @@ TEST_F(GameKit, TheTextureCacheLetsGoOfWhatIsIdleAndOldest) {
     cache.Release(1);
 }
 
+// No game view is there, as while a character is made.
+TEST_F(GameKit, AnItemThatChangesLosesItsOldPicture) {
+    uint32_t changed = 0;
+    NoticeListener listener;
+    listener.Listen(kUiIconChanged, [&](uint32_t item) { changed = item; });
+    for (int time = 0; time < 2; ++time) world.Tell(ItemSpec{.id = 50}.Whole());
+    EXPECT_EQ(changed, 50u);
+}
+
 TEST_F(GameKit, OneReasonHidesTheOthersOnASkillImage) {
     const HFrame image = Put(GmCtlSkImageProc, {0, 0}, {52, 52});
     SkImageMsgSetHighlight(image, true);
