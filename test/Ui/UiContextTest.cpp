@@ -1,8 +1,7 @@
-#include "Ui/UiContext.h"
-
 #include <gtest/gtest.h>
 
 #include "Ui/Game/Common/GmContext.h"
+#include "Ui/UiContext.h"
 #include "test/Client/InMap.h"
 
 namespace {
