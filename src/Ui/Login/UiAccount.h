@@ -18,6 +18,8 @@ UserWord ActAddressPageProc(const FrameMsg& msg, void* data, void* result);
 constexpr CtlMessage<GcAddress()> ActAddressPageGet{64};
 constexpr CtlMessage<void(GcAddress)> ActAddressPageSet{65};
 
+UserWord ActBorderProc(const FrameMsg& msg, void* data, void* result);  // around some parts of a page
+
 // A page's panel with a picture on it, to be pushed on top. The flags choose the picture and its colour.
 UserWord ActPanelProc(const FrameMsg& msg, void* data, void* result);
 enum ActPanelFlags : uint32_t { kActPanelSecond = 1, kActPanelCool = 4, kActPanelPale = 8 };

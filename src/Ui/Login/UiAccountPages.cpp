@@ -27,9 +27,7 @@ protected:
     static constexpr int32_t kFirstLabel = 20, kFirstCheck = 40, kHeading = 60, kExplanation = 61, kBorder = 62;
 
     void AddFields(std::span<const Field> fields) const {
-        const HFrame border = UiIgnoreMouse(FrameCreate(Frame(), 0, kBorder, FrameDefaultProc, 0, u"Border"));
-        FrameHandlerPush(border, UiCtlImageBorderProc, kUiBorderIsPlain);
-        FrameSetSortKey(border, -1);
+        FrameSetSortKey(FrameCreate(Frame(), 0, kBorder, ActBorderProc, 0, u"Border"), -1);
         for (int32_t i = 0; const Field& field : fields) {
             AddLabel(kFirstLabel + i, field.labelName, field.label);
             AddBox(i++, field.boxName, field.size, field.style);
@@ -176,6 +174,11 @@ UserWord ActPanelProc(const FrameMsg& msg, void* data, void* result) {
                             UiMakeMaterial(picture, kFrStageFades | kFrStageClamps), {1, 1}, {}, kFrLayerFace);
     }
     return answer;
+}
+
+UserWord ActBorderProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrCreated) FrameHandlerPush(UiIgnoreMouse(msg.frame), UiCtlImageBorderProc, kUiBorderIsPlain);
+    return FrameDefaultProc(msg, data, result);
 }
 
 UserWord ActEmailPageProc(const FrameMsg& msg, void* data, void* result) {

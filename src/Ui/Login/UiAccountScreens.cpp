@@ -87,7 +87,7 @@ class Welcome : public UiForm {
         constexpr TextId kTextHeading = 160, kTextNewAccount = 162;
         FrameHandlerPush(Frame(), ActPanelProc, 0);
         AddTitle(0, u"Header", kTextHeading);
-        FrameCreate(Frame(), 0, 2, BorderProc, 0, u"BorderCreate");
+        FrameCreate(Frame(), 0, 2, ActBorderProc, 0, u"BorderCreate");
         AddButton(1, u"BtnCreate", kTextNewAccount, kCtlBtnIsRadio);
         FrameSetForm(Frame(), u"ActCreate-CreateLogin");
     }
@@ -194,7 +194,7 @@ class Edit : public AccountScreen {
     static constexpr UiPageChild kChildren[] = {
         {kResetNote, u"PasswordReset", UiPages(kResetPage), NoteProc, 97913, kCtlTextIsCentered | kCtlTextIsMiddle},
         {kMenuNote, u"TypeExplainText", kMenus, NoteProc, 136, kCtlTextIsCentered, -1},
-        {kBorder, u"Border", kMenus, BorderProc},
+        {kBorder, u"Border", kMenus, ActBorderProc},
         {kChangeName, u"TypeAccountNameBtn", UiPages(kMenu), nullptr, 137, kCtlBtnIsRadio},
         {kChangePassword, u"TypePasswordBtn", kMenus, nullptr, 140, kCtlBtnIsRadio},
         {kChangeAddress, u"TypeAddressBtn", kMenus, nullptr, 138, kCtlBtnIsRadio},

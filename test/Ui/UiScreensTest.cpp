@@ -1,0 +1,67 @@
+// The screens before the game, with the forms of the sample.
+#include "Engine/Controls/CtlBtn.h"
+#include "Ui/Creation/CharCreate.h"
+#include "Ui/Creation/CrPages.h"
+#include "Ui/Login/UiAccount.h"
+#include "test/Ui/Game/InGame.h"
+
+namespace {
+
+class UiScreens : public InGame {
+protected:
+    UiScreens() {
+        Arrive(kTown);
+        Say(160, {64, kOwn, 0});
+    }
+
+    // Those that no form places lie in the lower left corner.
+    static int CountUnplaced(HFrame screen) {
+        int count = 0;
+        for (const HFrame child : UiGetChildren(screen)) {
+            const auto [position, size, parentSize, flags] = FrameGetPlacement(child);
+            count += FrameIsVisible(child) && position == Vec2{} && size != parentSize;
+        }
+        return count;
+    }
+};
+
+TEST_F(UiScreens, HaveAPlaceForEveryPart) {
+    for (FrameProc proc : {ActCreateProc, ActEditProc}) {
+        const HFrame screen = FrameCreate(0, kFrFillsParent, 5, proc);
+        Live(100);
+        EXPECT_EQ(CountUnplaced(screen), 0);
+        FrameDestroy(screen);
+    }
+    constexpr int32_t kNext = 12;
+    const HFrame pregame = FrameCreate(0, kFrFillsParent, 5, FrameDefaultProc);
+    const CharCreateParam param = {false, pregame};
+    const HFrame creation = FrameCreate(0, kFrFillsParent, 3, CharCreateProc, UserWord(&param));
+    for (uint32_t page = 0; page < kCrPages; ++page) {
+        Live(100);
+        EXPECT_EQ(CountUnplaced(creation), 0) << page;
+        if (FrameIsVisible(FrameGetChild(creation, kNext))) CtlBtnActivate(FrameGetChild(creation, kNext));
+    }
+    FrameDestroy(creation);
+    FrameDestroy(pregame);
+}
+
+TEST_F(UiScreens, TheColoursOfTheHeadStandOutUntilThePlayerPointsAtOthers) {
+    CrContext context(false, 0);
+    const HFrame colors = FrameCreate(0, kFrTopLevel, 5, CrItemColorProc, UserWord(&context));
+    FrameSetRect(colors, {700, 50}, {260, 640});
+    auto alphas = [&] {
+        std::string list;
+        for (int32_t slot = 0; slot < int32_t(kCrDyedSlots); ++slot)
+            list += std::to_string(std::lround(FrameGetAlpha(FrameGetChild(colors, slot)) * 10)) + ' ';
+        return list;
+    };
+    Live(100);
+    EXPECT_EQ(alphas(), "10 1 1 1 1 ");
+    const FramePlace legs = FrameGetPlacement(FrameGetChild(colors, 2));
+    PointAt({(700 + legs.position.x + legs.size.x / 2) / 1024, (50 + legs.position.y + legs.size.y / 2) / 768});
+    Live(300);
+    EXPECT_EQ(alphas(), "1 1 10 1 1 ");
+    FrameDestroy(colors);
+}
+
+}  // namespace
