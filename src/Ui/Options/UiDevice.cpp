@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Engine/Graphics/GrDevice.h"
+#include "Host/HostWindow.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
 
@@ -15,9 +16,11 @@ struct FullScreen {
 
 GrBackEndKind WantedBackEnd() { return ParamGetFlag(kParamDx8) ? GrBackEndKind::kDx8 : GrBackEndKind::kChoose; }
 
-// What the player chose, if the screen has it.
+// What the player chose, if the screen has it. Where it lacks the size that the preferences start with, nobody has
+// chosen yet: then the picture fits the screen.
 FullScreen ChooseFullScreen(bool isSafeMode) {
     constexpr FullScreen kSafe = {{800, 600}, 0};
+    constexpr ImgSize kNotChosen = {1024, 768};
     const FullScreen chosen = {{PrefGetValue(kPrefScreenSizeX), PrefGetValue(kPrefScreenSizeY)},
                                PrefGetValue(kPrefRefresh)};
     bool hasSize = false, hasRate = false;
@@ -27,7 +30,12 @@ FullScreen ChooseFullScreen(bool isSafeMode) {
         hasSize = true;
         hasRate |= mode.refreshRate == chosen.refreshRate;
     }
-    if (!hasSize || isSafeMode) return kSafe;
+    if (isSafeMode) return kSafe;
+    if (!hasSize && chosen.size == kNotChosen) {
+        const HostScreenMode screen = HostScreenGetMode(nullptr);
+        return {{uint32_t(screen.width), uint32_t(screen.height)}, 0};
+    }
+    if (!hasSize) return kSafe;
     return {chosen.size, hasRate ? chosen.refreshRate : 0};
 }
 
