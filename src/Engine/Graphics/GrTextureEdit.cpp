@@ -90,13 +90,10 @@ void GrTextureRunEdits(CIGrTextureData* texture) {
     if (texture) MarkNeeded(*texture);
     for (auto edit = s_edits.begin(); edit != s_edits.end();) {
         if (!texture && s_spent >= s_budget) break;
-        if (texture && edit->to->edits.neededIn != s_run) {
-            ++edit;
-            continue;
-        }
-        if (texture)
+        const bool isNeeded = !texture || edit->to->edits.neededIn == s_run;
+        if (texture && isNeeded)
             for (const Data& data : {edit->to, edit->from}) data->FinishFile();
-        if (IsReady(*edit)) {
+        if (isNeeded && IsReady(*edit)) {
             edit->change(*edit->to, *edit->from);
             edit = Remove(edit);
         } else {

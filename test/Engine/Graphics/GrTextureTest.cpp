@@ -165,6 +165,21 @@ TEST_F(GrTextures, ChangeInTheOrderOfTheirEdits) {
     EXPECT_TRUE(DataOf(target).IsLoaded());
 }
 
+TEST_F(GrTextures, ThatAreNeededAtOncePassNoEditOfTheOthers) {
+    HGrTexture wanted = Make(kImgArgb8888, {128, 128}, kGrTextureIsWritable);
+    HGrTexture cloth = Make(kImgArgb8888, {128, 128}), blue = Make(kImgArgb8888, {128, 128}, 0, 0xFF0000FF);
+    HGrTexture dyed = Make(kImgArgb8888, {128, 128}, kGrTextureIsWritable);
+    HGrTexture other = Make(kImgArgb8888, {128, 128}, kGrTextureIsWritable);
+    GrDeviceEndFrame(device);
+    for (int i = 0; i < 7; ++i) GrTextureBltAll(wanted, {0, 0}, cloth, kImgBltBlend);  // too much for a frame
+    GrTextureBltAll(other, {0, 0}, cloth);
+    GrTextureBltAll(dyed, {0, 0}, blue);
+    GrTextureBltAll(other, {0, 0}, dyed);
+    GrTextureBltAll(wanted, {0, 0}, cloth);
+    PixelOf(wanted, 0, 0);
+    EXPECT_EQ(PixelOf(other, 0, 0), 0xFF0000FFu);
+}
+
 TEST_F(GrTextures, WithWaitingEditsGoWhenNobodyCanSeeThem) {
     HGrTexture source = Make(kImgArgb8888, {128, 128});
     HGrTexture target = GrTextureCreateEmpty(kImgArgb8888, {128, 128}, 0, 0);
