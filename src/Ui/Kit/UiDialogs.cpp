@@ -132,7 +132,7 @@ HFrame UiErrorDialogCreate(HFrame parent, int32_t childId, const UiError& error)
     const CodedString text = UiErrorText(error, code);
     if (code == kUiErrorLoggedOut) return UiReauthDialogCreate(parent, childId);
     if (code != kNoRoom) {
-        const uint32_t style = code == kExplained ? kUiMessageIsWide : 0;
+        const uint32_t style = code == kExplained ? uint32_t(kUiMessageIsWide) : 0;
         return UiMessageDialogCreate(parent, childId, UiErrorWithCode(code, text), style);
     }
     return FrameCreate(parent, kFrFillsParent | kFrTopLevel, childId, UiWindowProc<Choice>, UserWord(text));
