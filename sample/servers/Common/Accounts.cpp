@@ -78,6 +78,7 @@ Character ReadCharacter(HProfile profile, const std::u16string& name) {
     const std::u16string section = std::u16string(kCharacter) + name;
     Character character = {.name = name,
                            .summary = FromHex(ProfileGetString(profile, section.c_str(), u"summary", u"")),
+                           .preferences = FromHex(ProfileGetString(profile, section.c_str(), u"preferences", u"")),
                            .place = ReadNumbers(profile, section.c_str(), u"place"),
                            .belongings = ReadList(profile, section.c_str(), u"belongings"),
                            .skills = ReadNumbers(profile, section.c_str(), u"skills"),
@@ -191,6 +192,7 @@ void Accounts::Save() const {
             for (const auto& [key, member] : kCharactersNumbers)
                 ProfileSetUInt(profile, own.c_str(), key, character.*member);
             ProfileSetString(profile, own.c_str(), u"summary", ToHex(character.summary).c_str());
+            ProfileSetString(profile, own.c_str(), u"preferences", ToHex(character.preferences).c_str());
             WriteNumbers(profile, own.c_str(), u"place", character.place);
             WriteNumbers(profile, own.c_str(), u"skills", character.skills);
             WriteNumbers(profile, own.c_str(), u"ranks", character.ranks);

@@ -35,6 +35,7 @@ struct Character {
     uint32_t pending = 0;                    // 107: it needs another name
     uint32_t level = 0;                      // to begin with
     std::vector<uint8_t> summary;            // as the game has last sent it; empty: not yet
+    std::vector<uint8_t> preferences;        // as the game has last sent them; empty: not yet
     std::vector<uint32_t> place;             // where it left a town, as Game/Travel.cpp writes it
     std::vector<std::u16string> belongings;  // as Game/Bags.cpp does; none: what everybody begins with
     std::vector<uint32_t> skills = {};       // on its bar; none: those of its profession

@@ -30,7 +30,10 @@ void People::OnEnter() {
     Send(Bytes().U16(243).U32(kPlayersSide));
     Introduce(m_player, m_player);
     if (m_player.HasAgent()) Send(Bytes().U16(157).U32(m_player.number).U32(100));  // morale
-    Send(Bytes().U16(182).U16(0));  // the character has no preferences of its own
+    // A new character's client shows a single weapon set. Here it has three, so all are shown until the player chooses.
+    static const std::vector<uint8_t> s_allWeaponSets = {5, 0, 'f', 9, 0, 4, 0, 0x3C, 0, 0, 0, 0x3C, 0, 0};
+    const std::vector<uint8_t>& preferences = m_player.character.preferences;
+    Send(Bytes().U16(182).CountedBytes(preferences.empty() ? s_allWeaponSets : preferences));
     for (Player* other : Neighbours()) {
         Introduce(*other, m_player);
         Introduce(m_player, *other);
@@ -60,7 +63,11 @@ bool People::OnCommand(std::u16string_view line) {
 }
 
 void People::OnMessage(const ClientMessage& message) {
-    constexpr uint32_t kMakeover = 88, kLooks = 0;
+    constexpr uint32_t kPreferences = 73, kMakeover = 88, kLooks = 0;
+    if (message.id == kPreferences) {
+        m_player.character.preferences = message.Bytes(0);
+        return Remember([&](Character& character) { character.preferences = message.Bytes(0); });
+    }
     if (message.id != kMakeover || !m_player.hasEntered || !m_player.HasAgent()) return;
     const uint32_t looks = m_player.character.looks = message.Number(0);
     Remember([=](Character& character) { character.looks = looks; });

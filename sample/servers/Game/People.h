@@ -1,4 +1,4 @@
-// The clock, and who the players are. "/wave", "/bow", "/cheer" and "/dance" are their emotes.
+// The clock, who the players are, and the preferences of each. "/wave", "/bow", "/cheer" and "/dance" are their emotes.
 #pragma once
 
 #include <algorithm>

@@ -23,8 +23,9 @@
 //     on 61 7 NAME                      from now on the player's message 61 starts a scene, if its first field is 7
 //     near 300 -200 150 NAME            from now on, coming within 150 of this place starts one
 // Fields are u8:, u16:, u32: and float: with a number; u8s:, u16s: and u32s: with a list like 1,2,3; text:"..." as it
-// is, and name:me for the player's name; words:"..." and id:NUMBER as coded strings. A number may be a sum of numbers, me (the player's number and agent),
-// x and y (where the player stood when the scene began) and now (the clock), as in float:x+200.
+// is, and name:me for the player's name; words:"..." and id:NUMBER as coded strings. A number may be a sum of numbers,
+// me (the player's number and agent), x and y (where the player stood when the scene began) and now (the clock), as in
+// float:x+200.
 // bytes: makes one list of all fields behind it, as a cinematic's script is; line:"..." is a coded string in there.
 #pragma once
 

@@ -44,6 +44,13 @@ TEST(Bags, HideTheShieldBesideABow) {
     EXPECT_TRUE(std::ranges::any_of(mira.told, [&](const Bytes& news) { return news.ToString().starts_with(shown); }));
 }
 
+TEST(Bags, ShowAllWeaponSetsOfANewCharacter) {
+    LocalGame game(2);
+    PrefSetFlag(kPrefShowWeaponSet0 + 1, false);
+    game.Settle();
+    EXPECT_TRUE(PrefGetFlag(kPrefShowWeaponSet0 + 1));
+}
+
 TEST(Workshop, PutsAHiltOnASwordAndAsksBeforeItReplacesOne) {
     constexpr TextId kSturdy = 98703, kKeen = 98701;
     constexpr uint32_t kHilt = 11;
