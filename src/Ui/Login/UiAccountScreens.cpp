@@ -74,12 +74,6 @@ protected:
     UiInterfaceState m_pages;
 };
 
-// Around what there is to choose.
-UserWord BorderProc(const FrameMsg& msg, void* data, void* result) {
-    if (msg.code == kFrAttached) UiIgnoreMouse(msg.frame);
-    return UiCtlImageBorderProc(msg, data, result);
-}
-
 // Making an account.
 
 class Welcome : public UiForm {
