@@ -170,16 +170,16 @@ private:
         const float width = ReadLength(), depth = Read();
         const Curve waterline = ReadCurve();
         // On a steep bed one would wade on until the water closes overhead: there, a shelf comes first.
-        constexpr float kShelf = 350, kChest = 52;
-        const float shelfDepth = std::min(depth, kChest);
+        constexpr float kChest = 52;
+        const float shelf = std::max(350.0f, 0.4f * width), shelfDepth = std::min(depth, kChest);
         Shape([&](Vec2 place, float height) {
             const Curve::Nearest shore = waterline.Find(Bent(place, width));
             // It keeps some slope at the waterline, or waves would flicker through it.
             const float out = std::min(shore.distance / width, 1.0f);
             const float share = std::lerp(out, NoiseEase(0, 1, out), 0.6f);
             if (!shore.isOnTheRight) return share * height;
-            const float left = std::max(1 - shore.distance / kShelf, 0.0f);
-            const float drop = NoiseEase(kShelf, kShelf + width, shore.distance);
+            const float left = std::max(1 - shore.distance / shelf, 0.0f);
+            const float drop = NoiseEase(shelf, shelf + width, shore.distance);
             return -std::min(share * depth, std::lerp(shelfDepth * (1 - left * left), depth, drop));
         });
     }
