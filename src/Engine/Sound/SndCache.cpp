@@ -76,11 +76,11 @@ void CSndCacheImp::ReleaseBytes(uint32_t bytes) {
     s_total -= bytes;
 }
 
-void CSndCacheImp::Open() {
+CSndCacheImp::Content CSndCacheImp::Open() {
     m_flags = m_voices.Last()->Flags();
-    m_file.Reset(FileOpen(name.c_str(), kFileRead));
-    if (!m_file && !std::exchange(m_wasMissed, true))
-        LogPrintf(2, "Sound '%s' not found", FileNameForLog(name.c_str()).c_str());
+    if (const HFile file = FileOpen(name.c_str(), kFileRead)) return Owned(file);
+    if (!std::exchange(m_wasMissed, true)) LogPrintf(2, "Sound '%s' not found", FileNameForLog(name.c_str()).c_str());
+    return {};
 }
 
 bool CSndCacheImp::ShouldLoad() const {
@@ -89,34 +89,33 @@ bool CSndCacheImp::ShouldLoad() const {
     return SndCacheShouldLoad(m_flags);
 }
 
-void CSndCacheImp::TakeFile() {
-    auto file = std::make_shared<SndFileData>(std::move(m_file));
+CSndCacheImp::Content CSndCacheImp::TakeFile(Owned<HFile> handle) {
+    auto file = std::make_shared<SndFileData>(std::move(handle));
     if (SndIsScript(file->Bytes())) {
-        m_script.Reset(SndScriptCodeLoad(name.c_str(), Owned(RiffOpen(kRiffInPlace, file->Bytes()))));
-        return AddBytes(uint32_t(file->Bytes().size()));
+        AddBytes(uint32_t(file->Bytes().size()));
+        Owned script(SndScriptCodeLoad(name.c_str(), Owned(RiffOpen(kRiffInPlace, file->Bytes()))));
+        return script ? Content(std::move(script)) : Content();
     }
-    if (!ShouldLoad()) return;  // the next request tries again
+    if (!ShouldLoad()) return {};
     if (m_flags & kSndMetered) m_filter = std::make_shared<SndLevelFilter>();
-    if (SndCacheShouldStream(file->Bytes(), m_flags))
-        m_streamedFile = file;
-    else
-        m_task.Reset(SndDecodeTaskCreate(file, m_flags & ~kSndStreamed, m_filter));
+    if (SndCacheShouldStream(file->Bytes(), m_flags)) return file;
+    return Owned(SndDecodeTaskCreate(file, m_flags & ~kSndStreamed, m_filter));
 }
 
 // False: the archive or the decoder is still at it.
 bool CSndCacheImp::FetchData() {
-    if (m_master || m_script || m_streamedFile || !m_isValid) return true;
-    if (!m_file && !m_task && HasVoices()) Open();
-    if (m_file && !FileIsReady(m_file)) return false;
-    if (m_file) TakeFile();
-    if (!m_task) return true;
-
-    std::optional<SndDecoded> decoded = SndDecodeTaskPoll(m_task);
-    if (!decoded) return false;
-    m_master = std::move(decoded->voice);
-    m_isValid = m_master != nullptr;
-    m_format = decoded->format;
-    AddBytes(decoded->bytes);
+    if (Get<Nothing>() && HasVoices()) m_content = Open();
+    if (auto* file = std::get_if<Owned<HFile>>(&m_content)) {
+        if (!FileIsReady(*file)) return false;
+        m_content = TakeFile(std::move(*file));
+    }
+    if (auto* task = std::get_if<Owned<HDecodeTask>>(&m_content)) {
+        std::optional<SndDecoded> decoded = SndDecodeTaskPoll(*task);
+        if (!decoded) return false;
+        m_format = decoded->format;
+        AddBytes(decoded->bytes);
+        m_content = decoded->voice ? Content(std::move(decoded->voice)) : Useless();
+    }
     return true;
 }
 
@@ -131,12 +130,13 @@ void CSndCacheImp::Load() {
     // Starting a voice may take the place of any other, so each is looked for afresh.
     auto nextReady = [&]() -> CSoundImp* {
         for (CSoundImp* voice : m_voices)
-            if (voice->IsWaiting() && (!m_isValid || !IsStreamed() || voice->PollStream())) return voice;
+            if (voice->IsWaiting() && (!IsStreamed() || voice->PollStream())) return voice;
         return nullptr;
     };
     while (CSoundImp* voice = nextReady()) {
-        const bool canPlay = m_isValid && (m_master || IsStreamed());
-        if (m_script ? !voice->AttachScript(m_script) : !canPlay || !voice->Start())
+        const auto* script = Get<Owned<HSndScriptCode>>();
+        const bool canPlay = Get<SndVoiceRef>() || IsStreamed();
+        if (script ? !voice->AttachScript(*script) : !canPlay || !voice->Start())
             delete voice;
         else if (m_filter)
             m_filter->Reset();
@@ -148,24 +148,25 @@ void CSndCacheImp::Load() {
 
 // When the device has no room for another, the master's is given back; the next load decodes the file again.
 SndVoiceRef CSndCacheImp::NewPlayableVoice() {
-    if (!m_master) return nullptr;
-    SndVoiceRef voice(SndDevice().DuplicateVoice(m_master.get()));
+    const auto* master = Get<SndVoiceRef>();
+    if (!master) return nullptr;
+    SndVoiceRef voice(SndDevice().DuplicateVoice(master->get()));
     if (!voice) {
-        m_master.reset();
+        m_content = Nothing();
         ReleaseBytes(m_bytes);
     }
     return voice;
 }
 
 HDecodeTask CSndCacheImp::CreateStreamTask(uint32_t voiceFlags) {
-    return SndDecodeTaskCreate(m_streamedFile, bufferFlags | (voiceFlags & kSndAnyLoop) | kSndStreamed, m_filter);
+    return SndDecodeTaskCreate(*Get<SndFileRef>(), bufferFlags | (voiceFlags & kSndAnyLoop) | kSndStreamed, m_filter);
 }
 
 void CSndCacheImp::AddStream(const SndDecoded& stream) {
     if (stream.voice)
         m_format = stream.format;
     else
-        m_isValid = false;
+        m_content = Useless();
     AddBytes(stream.bytes);
 }
 

@@ -3,6 +3,8 @@
 // voices go, the longest idle first, when the cache is over its budget.
 #pragma once
 
+#include <variant>
+
 #include "Engine/Sound/SndSound.h"
 
 class CSndCacheImp {
@@ -17,8 +19,8 @@ public:
     void LoadSoon();
 
     const SndFormat& GetFormat() const { return m_format; }
-    bool HasScript() const { return m_script != nullptr; }
-    bool IsStreamed() const { return m_streamedFile != nullptr; }
+    bool HasScript() const { return Get<Owned<HSndScriptCode>>(); }
+    bool IsStreamed() const { return Get<SndFileRef>(); }
     SndVoiceRef NewPlayableVoice();
     HDecodeTask CreateStreamTask(uint32_t voiceFlags);
     void AddStream(const SndDecoded& stream);  // one without a voice shows that the file is of no use
@@ -32,25 +34,27 @@ public:
     const uint32_t bufferFlags;
 
 private:
-    void Open();
+    // What it holds, in the order in which one becomes another.
+    struct Nothing {};  // the next request begins anew
+    struct Useless {};  // a file that gives no sound
+    using Content = std::variant<Nothing, Owned<HFile>, Owned<HDecodeTask>, SndVoiceRef, SndFileRef,
+                                 Owned<HSndScriptCode>, Useless>;
+    template <class T>
+    const T* Get() const {
+        return std::get_if<T>(&m_content);
+    }
+
+    Content Open();
+    Content TakeFile(Owned<HFile> handle);
     bool FetchData();
-    void TakeFile();
     bool ShouldLoad() const;
     void AddBytes(uint32_t bytes);
 
     List<CSoundImp, &CSoundImp::entryLink> m_voices;
-    uint32_t m_flags;  // of the request that had it loaded
-    bool m_isValid = true;
+    uint32_t m_flags;          // of the request that had it loaded
     bool m_wasMissed = false;  // each request looks for the file again: it may be on its way
     uint32_t m_bytes = 0;      // its share of the cache's total
-    Owned<HFile> m_file;
-    Owned<HDecodeTask> m_task;
-
-    // It comes to hold one of these three.
-    SndVoiceRef m_master;
-    SndFileRef m_streamedFile;
-    Owned<HSndScriptCode> m_script;
-
+    Content m_content;
     SndFormat m_format = {};
     std::shared_ptr<SndLevelFilter> m_filter;
     float m_level = 0;
