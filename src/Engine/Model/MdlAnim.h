@@ -9,7 +9,11 @@
 const ModelFileAnim& MdlFileOf(const ModelFileAnim& anim, const MdlSequence& sequence);  // whose bones it moves
 void MdlPlay(CIModel& model, uint32_t id, uint32_t flags);
 void MdlPlayBones(CIModel& model, uint32_t id, float weight, uint32_t flags);
-float MdlAdvance(CIModel& model, int32_t ticks);  // how much the blended one counts now
+struct MdlMotion {
+    float blendWeight;  // how much the blended one counts now
+    bool isMoving;      // false: every one has come to its end
+};
+MdlMotion MdlAdvance(CIModel& model, int32_t ticks);
 void MdlFireEvent(CIModel& model, const ModelFileAnim& file, const MdlEvent& event);
 
 // What they move.

@@ -140,20 +140,20 @@ const ModelFileAnim& MdlFileOf(const ModelFileAnim& anim, const MdlSequence& seq
     return sequence.file ? *anim.mergedFiles[sequence.file - 1] : anim;
 }
 
-float MdlAdvance(CIModel& model, int32_t ticks) {
-    model.isDirty |= Advance(model, model.player, ticks);
+MdlMotion MdlAdvance(CIModel& model, int32_t ticks) {
+    bool isMoving = Advance(model, model.player, ticks);
     std::erase_if(model.bonePlayers, [&](ModelBonePlayer& player) {
-        const bool isMoving = Advance(model, player, ticks);
-        model.isDirty |= isMoving;
-        return !isMoving;
+        const bool goesOn = Advance(model, player, ticks);
+        isMoving |= goesOn;
+        return !goesOn;
     });
     if (model.fade.duration) model.fade.elapsed += ticks;
     if (model.fade.elapsed >= model.fade.duration) {
         model.fade = {};
-        return BlendSeam(model);
+        return {BlendSeam(model), isMoving};
     }
-    model.isDirty |= Advance(model, model.blended, ticks);
-    return model.fade.Weight();
+    isMoving |= Advance(model, model.blended, ticks);
+    return {model.fade.Weight(), isMoving};
 }
 
 void MdlPlay(CIModel& model, uint32_t id, uint32_t flags) {

@@ -63,9 +63,11 @@ void ForEachCarried(const CIModel& model, Action action) {
             if (IsCarried(link, ModelGet(child))) action(ModelGet(child));
 }
 
-// It looks different from when it was last drawn.
+bool GoesWhenDone(const CIModel& model) { return model.linkFlags & kModelLinkUntilDone; }
+
+// It looks different from when it was last drawn, or may be over.
 bool HasChanged(const CIModel& model) {
-    return model.isDirty || model.isAnimated || model.hasParticles || model.needsColors;
+    return model.isDirty || model.isAnimated || model.hasParticles || model.needsColors || GoesWhenDone(model);
 }
 
 // They are updated from above, so what changes below must be known there.
@@ -154,7 +156,8 @@ GrMatrix BaseOfChild(const CIModel& parent, const ModelLinkState& link, const CI
     return base;
 }
 
-bool Update(CIModel& model, const Step& step);
+enum class Rest { kStill, kChanging, kDone };  // done: one that goes then has played, to its last particle
+Rest Update(CIModel& model, const Step& step);
 
 // The model's pose has moved its link points.
 bool UpdateChildren(CIModel& model, const Step& step) {
@@ -166,11 +169,9 @@ bool UpdateChildren(CIModel& model, const Step& step) {
             child.position = model.position;
             StandOn(child, BaseOfChild(model, link, child));
             SelectDetail(child, step.flags);
-            const bool childChanged = Update(child, step.For(model, child));
-            if (child.linkFlags & kModelLinkUntilDone && !child.isDirty)
-                MdlUnlink(link, i--);  // another one takes its place
-            else
-                hasChanged |= childChanged;
+            const Rest rest = Update(child, step.For(model, child));
+            hasChanged |= rest == Rest::kChanging;
+            if (rest == Rest::kDone) MdlUnlink(link, i--);  // another one takes its place
         }
     return hasChanged;
 }
@@ -180,33 +181,32 @@ void PlaceWhole(CIModel& model) {
     if (model.debugModel) MdlSetTransform(model.debugModel, 0, model.base);
 }
 
-// True: it will look different next time.
-bool Update(CIModel& model, const Step& step) {
+Rest RestOf(const CIModel& model) { return HasChanged(model) ? Rest::kChanging : Rest::kStill; }
+
+Rest Update(CIModel& model, const Step& step) {
     MdlMoveSounds(model);
     if (!model.isBuilt || !HasChanged(model)) {
         if (step.drawn && !model.isBuilt) PlaceWhole(model);
         if (step.drawn) AddUnchanged(model, step);
-        return HasChanged(model);
+        return RestOf(model);
     }
     if (step.drawn) model.isDirty = false;
-    const float blendWeight = MdlAdvance(model, step.ticks);
-    if (model.linkFlags & kModelLinkUntilDone && !model.isDirty) {
-        if (MdlStopEmitters(model, true) <= 0) return false;
-        model.isDirty = true;
-    }
-    if (!step.drawn) return HasChanged(model);
+    const MdlMotion motion = MdlAdvance(model, step.ticks);
+    model.isDirty |= motion.isMoving;
+    if (GoesWhenDone(model) && !motion.isMoving && MdlStopEmitters(model, true) <= 0) return Rest::kDone;
+    if (!step.drawn) return RestOf(model);
 
     StepPresence(model, step);
     Add(model, step);
     PlaceWhole(model);
-    MdlComputePose(model, blendWeight);
-    MdlApplyTracks(model, blendWeight);
+    MdlComputePose(model, motion.blendWeight);
+    MdlApplyTracks(model, motion.blendWeight);
     model.hasParticles = MdlStepClouds(model, step.ticks);
     MdlStepCloth(model, step.ticks, step.flags & kModelKeepLod);
     MdlStepLightning(model, step.ticks);
     MdlStepStreaks(model, step.ticks);
     model.isDirty |= UpdateChildren(model, step);
-    return HasChanged(model);
+    return RestOf(model);
 }
 
 }  // namespace
