@@ -1,5 +1,8 @@
 // Prints every message that the client knows, one a line: the channel, s (sent) or r (received), the id and the codes
-// of the fields. Two versions of the program speak the same protocol when they print the same.
+// of the fields. Two versions of the program speak the same protocol when they print the same. A change that is meant
+// is kept with
+//
+//     build/check/MsgTables > test/MsgTables.txt
 #include <cstdio>
 
 #include "Client/Game/GameState.h"

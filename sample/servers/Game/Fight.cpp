@@ -94,6 +94,11 @@ Fight* Fight::Friend(uint32_t agent) const {
         if (other->number == agent) return &other->Get<Fight>();
     return nullptr;
 }
+Fight::Fighter* Fight::Find(uint32_t agent) {
+    if (Foe* foe = LivingFoe(agent)) return foe;
+    if (Fight* other = Friend(agent)) return &other->m_own;
+    return agent == m_own.agent ? &m_own : nullptr;
+}
 Place Fight::PlaceOf(const Fighter& fighter) const { return m_player.Get<Moving>().PlaceOf(fighter.agent).value(); }
 
 void Fight::OnEnter() {
@@ -325,15 +330,13 @@ void Fight::Want(uint32_t skill, uint32_t copy, uint32_t target) {
 void Fight::Begin() {
     const Feat* feat = m_wanted ? m_wanted->feat : nullptr;
     const uint32_t target = feat ? m_wanted->target : m_own.target;
-    const Foe* foe = LivingFoe(target);
-    const Fight* helped = Friend(target);
-    if (!foe && !helped && target != m_own.agent) return BreakOff();
+    const Fighter* found = Find(target);
+    if (!found) return BreakOff();
     if (feat && (float(feat->energy) > m_energy || feat->strikes > m_strikes[feat->skill] ||
                  m_player.Get<Skills>().IsRecharging(feat->skill, m_wanted->copy)))
         return m_player.Get<Skills>().Refuse(feat->skill, std::exchange(m_wanted, std::nullopt)->copy);
     const bool isBlow = !feat || feat->kind == Feat::kBlow;
-    const Place place = PlaceOf(foe ? *foe : helped ? helped->m_own : m_own);
-    if (Distance(place, m_player.place) > (isBlow && !MissileOf(m_player) ? kTouch : kShot)) {
+    if (Distance(PlaceOf(*found), m_player.place) > (isBlow && !MissileOf(m_player) ? kTouch : kShot)) {
         if (!m_own.restMs) m_player.Get<Moving>().Approach(target), m_own.restMs = kLookMs / 2;
         return;
     }
@@ -371,16 +374,16 @@ void Fight::Finish(const Use& use) {
     if (feat.kind == Feat::kBlow || feat.castMs) Tell(feat.castMs ? kCastEnds : kSkillHits, m_own);
     Send(Bytes().U16(105).U32(m_own.agent));
     m_player.Get<Skills>().Recharge(feat.skill, use.copy, feat.rechargeSeconds);
+    Fighter* found = Find(use.target);
+    if (!found) return;
+    Fighter& target = *found;
     Foe* foe = LivingFoe(use.target);
-    Fight* helped = Friend(use.target);
-    if (!foe && !helped && use.target != m_own.agent) return;
-    Fighter& target = foe ? *foe : helped ? helped->m_own : m_own;
     if (feat.effect) Tell(kEffect, target, m_own.agent, feat.effect);
     if (feat.lastsSeconds) target.effectMs[feat.skill] = int32_t(feat.lastsSeconds * 1000);
     if (feat.amount) Tell(kNextSkill, target, 0, feat.skill);
 
     if (feat.kind == Feat::kRaises) {
-        if (target.health <= 0) helped->Revive(helped->m_player.place);
+        if (Fight* fallen = Friend(use.target); target.health <= 0) fallen->Revive(fallen->m_player.place);
     } else if (feat.kind == Feat::kBlow) {
         Strike(*foe, amount);
     } else if (foe) {

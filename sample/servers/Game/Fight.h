@@ -53,6 +53,7 @@ private:
     std::vector<Foe>& Foes() const { return m_world.Shared<FoesOfMaps>()[m_player.map]; }
     Foe* LivingFoe(uint32_t agent) const;
     Fight* Friend(uint32_t agent) const;  // another player
+    Fighter* Find(uint32_t agent);        // either, or the player: whoever a skill can be for
     Place PlaceOf(const Fighter& fighter) const;
     void Age(Fighter& fighter, uint32_t ms, bool isAtPeace);
     void Hurt(Fighter& victim, const Fighter& source, float damage);

@@ -5,8 +5,7 @@
 
 #include "Base/rtl/Log.h"
 #include "Base/rtl/LogStore.h"
-#include "Base/rtl/Prop.h"
-#include "Base/rtl/Time.h"
+#include "test/Base/rtl/TestClock.h"
 
 namespace {
 
@@ -62,11 +61,7 @@ TEST(Log, KeepsOnlyTheLatestOfVeryManyMessages) {
 }
 
 TEST(Log, DropsARepeatFromTheSameLineWithinTenSeconds) {
-    PropContext* context = PropContextCreate(0);
-    PropContextSetCurrent(context);
-    TimeSetModeOverride();
-    TimeOverrideSet(0xFFFFF000, 1);  // the clock wraps meanwhile
-
+    TestClock clock;
     LogCursor* cursor = LogCursorOpen(0);
     auto log = [](int line, const char* text) { LogPrintfOnce(1, "Test.cpp", line, "%s", text); };
     log(1, "100%s");
@@ -80,9 +75,6 @@ TEST(Log, DropsARepeatFromTheSameLineWithinTenSeconds) {
     for (const char16_t* expected : {u"100%s", u"100%s", u"other", u"100%s", u"(end)"})
         EXPECT_EQ(Next(cursor), expected);
     LogCursorClose(cursor);
-
-    TimeSetModeReal();
-    PropContextDestroy(context);
 }
 
 TEST(Log, CallsUpToFourListeners) {

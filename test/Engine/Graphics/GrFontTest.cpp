@@ -3,11 +3,10 @@
 #include <filesystem>
 #include <fstream>
 
-#include "Base/rtl/Prop.h"
-#include "Base/rtl/Time.h"
 #include "Engine/Graphics/GrFontData.h"
 #include "Engine/Graphics/GrInt.h"
 #include "Engine/Graphics/GrModelData.h"
+#include "test/Base/rtl/TestClock.h"
 #include "test/Engine/Graphics/Recorder.h"
 
 namespace {
@@ -113,10 +112,7 @@ TEST_F(GrFonts, ReadGlyphFilesWhenALetterIsNeeded) {
 }
 
 TEST_F(GrFonts, ForgetLettersThatNoTextHasUsedForFiveMinutes) {
-    PropContext* context = PropContextCreate(kPropInteractive);
-    PropContextSetCurrent(context);
-    TimeSetModeOverride();
-    TimeOverrideSet(0xFFFFFF00, 1);
+    TestClock clock(kPropInteractive);
     IGrFontEndFrame();
 
     const FntBuiltinGlyphs builtin = FntBuiltinGet();
@@ -138,9 +134,6 @@ TEST_F(GrFonts, ForgetLettersThatNoTextHasUsedForFiveMinutes) {
 
     HandleClose(read);
     std::filesystem::remove(file);
-    TimeSetModeReal();
-    PropContextSetCurrent(nullptr);
-    PropContextDestroy(context);
 }
 
 TEST_F(GrFonts, BuildModelsOnSharedPages) {

@@ -1,10 +1,9 @@
 #include <gtest/gtest.h>
 
-#include "Base/rtl/Prop.h"
 #include "Base/rtl/Riff.h"
-#include "Base/rtl/Time.h"
 #include "Engine/Model/Format/MdlFormat.h"
 #include "Engine/Model/MdlFile.h"
+#include "test/Base/rtl/TestClock.h"
 #include "test/Engine/Model/ModelArchive.h"
 #include "test/Engine/Model/ModelFixture.h"
 
@@ -35,10 +34,7 @@ protected:
 };
 
 TEST_F(MdlFiles, AreLoadedOnceAndKeptForAWhile) {
-    PropContext* context = PropContextCreate(0);
-    PropContextSetCurrent(context);
-    TimeSetModeOverride();
-    TimeOverrideSet(0xFFFFFF00, 1);
+    TestClock clock;
     const FileName name = Put(5000, MakeTestModel());
     ModelFiles files = ModelFileLoad(name);
     EXPECT_EQ(files.anim->bones.size(), 4u);
@@ -53,8 +49,6 @@ TEST_F(MdlFiles, AreLoadedOnceAndKeptForAWhile) {
     TimeOverrideAdvance(1001);
     ModelFileSweep();
     EXPECT_FALSE(ModelFileIsCached(kModelAnim, name));
-    PropContextSetCurrent(nullptr);
-    PropContextDestroy(context);
     EXPECT_TRUE(log.empty());
 }
 

@@ -2,15 +2,13 @@
 // back-end that draws nothing.
 #pragma once
 
-#include "Base/rtl/Owned.h"
-#include "Engine/Graphics/GrBackEnd.h"
-#include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Model/Expand/MdlBloat.h"
 #include "Engine/Model/MdlMaterial.h"
 #include "Engine/Model/ModelCluster.h"
 #include "Engine/Model/ModelCollision.h"
+#include "test/Engine/Graphics/IdleDevice.h"
 #include "test/Engine/Model/ModelArchive.h"
 
 class ModelTrial {
@@ -18,11 +16,6 @@ public:
     static constexpr uint32_t kFile = 5000;
 
     ModelTrial() {
-        GrBackEndSet(GrBackEndKind::kDx9, [](GrDeviceId, std::span<const uint8_t>) { return GrDdiResult::kOk; });
-        m_device.Reset(GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr));
-        GrDeviceSetModeSetting(m_device, GrDevMode::kWindowed, GrDevSetting::kWidth, 640);
-        GrDeviceSetModeSetting(m_device, GrDevMode::kWindowed, GrDevSetting::kHeight, 480);
-        GrDeviceSetMode(m_device, GrDevMode::kWindowed);
         FileArchiveSetAutoCommit(nullptr, false);
         MdlSuspendReadiness(true);
     }
@@ -34,7 +27,7 @@ public:
         FileArchiveRemoveId(nullptr, kFile);
         const std::u16string name(files.Put(kFile, source));
         const Owned model(ModelCreate(name.c_str(), {})), body(ModelCreateCombined(name.c_str(), {}));
-        ModelCombineFiles(body, std::vector{name, name});
+        ModelCombineFileIds(body, std::array{kFile, kFile});
         ModelSetDebugModel(body, ModelDebugKind(source.size() % 11));
         ModelQueryAltitude(model, {}, 1, 2);
         const ModelClusters clusters = ModelBuildClusters({&name, 1});
@@ -65,7 +58,7 @@ private:
         GrDeviceEndFrame(m_device);
     }
 
-    Owned<HGrDevice> m_device;
+    const Owned<HGrDevice> m_device = CreateIdleDevice();
 };
 
 // The test model with all that only the compact form has, and an event that attaches itself.

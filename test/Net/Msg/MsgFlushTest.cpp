@@ -1,8 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "Base/rtl/Prop.h"
-#include "Base/rtl/Time.h"
 #include "Net/Msg/MsgTable.h"
+#include "test/Base/rtl/TestClock.h"
 #include "test/Net/Msg/MsgPeer.h"
 
 namespace {
@@ -11,11 +10,7 @@ using namespace MsgTable;
 using Sends = SendTable<S<1>>;
 
 TEST(MsgFlush, ListSendsWhatWaitsButNotTooOften) {
-    PropContext* context = PropContextCreate(0);
-    PropContextSetCurrent(context);
-    TimeSetModeOverride();
-    TimeOverrideSet(0xFFFFFF00, 1);  // just before the count of ms wraps
-
+    TestClock clock;
     MsgChannelRegister(kPeerChannel, Sends::kRows, {});
     MsgFlushList* list = MsgFlushListCreate(0);
     {
@@ -50,8 +45,6 @@ TEST(MsgFlush, ListSendsWhatWaitsButNotTooOften) {
     MsgFlushListRun(list);  // the connection has left it
     MsgFlushListDestroy(list);
     MsgChannelUnregister(kPeerChannel);
-    TimeSetModeReal();
-    PropContextDestroy(context);
 }
 
 TEST(MsgRate, CoversTheLastFourSeconds) {
