@@ -33,6 +33,7 @@
 #include "Platform/OsCmd.h"
 #include "Platform/OsSystemInfo.h"
 #include "Platform/OsUrl.h"
+#include "Platform/OsWindow.h"
 #include "Platform/Path.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
@@ -212,7 +213,10 @@ bool ClientStartup() {
     DnSetEnabled(!ParamGetFlag(kParamNoDownload));
     if (!DnStartupCheck()) return false;
     PrefsInit();
-    HostSetEndProc(EvtQuit);  // until now there was nothing to lose
+    HostSetEndProc([] {  // until now there was nothing to lose
+        OsWindowStopRuns();
+        EvtQuit();
+    });
     if (const char16_t* path = ParamGetString(kParamPlayback); *path) {
         EvtRunPlayback(AppInitCallback, path);
         return true;
@@ -235,8 +239,8 @@ int MainRun(int argc, char** argv) {
     GameStateRegister();
     CiCliRegister();
     if (!ClientStartup()) EvtQuit();
-    ExeRunMain();
+    const int exitCode = ExeRunMain();
     DnShutdown();
     LogCursorClose(s_runLog);
-    return 0;
+    return exitCode;
 }

@@ -256,29 +256,32 @@ constexpr Row kRows[] = {
      "El controlador gráfico ha sufrido un error irrecuperable y Quellmark debe cerrarse.\n\nHaz clic en la "
      "dirección de abajo para abrir una página web con más información."},
     // kTxtNo3d
-    {"Unable to initialize 3D output. Please verify that you have installed DirectX 8 and an updated video "
-     "driver.\n\nClick the URL below to open a web page with more information.",
-     "Impossible d'initialiser l'affichage 3D. Vérifiez que DirectX 8 et un pilote graphique à jour sont "
-     "installés.\n\nCliquez sur l'adresse ci-dessous pour ouvrir une page web contenant plus d'informations.",
-     "Die 3D-Ausgabe kann nicht gestartet werden. Bitte prüfe, ob DirectX 8 und ein aktueller Grafiktreiber "
-     "installiert sind.\n\nEin Klick auf die Adresse unten öffnet eine Webseite mit weiteren Informationen.",
-     "Impossibile avviare l'output 3D. Verifica di avere installato DirectX 8 e un driver video aggiornato.\n\nFai "
-     "clic sull'indirizzo qui sotto per aprire una pagina web con ulteriori informazioni.",
-     "No se puede iniciar la salida 3D. Comprueba que tienes instalados DirectX 8 y un controlador gráfico "
-     "actualizado.\n\nHaz clic en la dirección de abajo para abrir una página web con más información."},
+    {"Unable to initialize 3D output. Quellmark needs a screen with OpenGL 3.3: please verify that your video driver "
+     "is "
+     "up to date.\n\nClick the URL below to open a web page with more information.",
+     "Impossible d'initialiser l'affichage 3D. Quellmark a besoin d'un écran avec OpenGL 3.3 : vérifiez que votre "
+     "pilote "
+     "graphique est à jour.\n\nCliquez sur l'adresse ci-dessous pour ouvrir une page web contenant plus "
+     "d'informations.",
+     "Die 3D-Ausgabe kann nicht gestartet werden. Quellmark braucht einen Bildschirm mit OpenGL 3.3: Bitte prüfe, ob "
+     "dein "
+     "Grafiktreiber aktuell ist.\n\nEin Klick auf die Adresse unten öffnet eine Webseite mit weiteren Informationen.",
+     "Impossibile avviare l'output 3D. Quellmark richiede uno schermo con OpenGL 3.3: verifica che il driver video sia "
+     "aggiornato.\n\nFai clic sull'indirizzo qui sotto per aprire una pagina web con ulteriori informazioni.",
+     "No se puede iniciar la salida 3D. Quellmark necesita una pantalla con OpenGL 3.3: comprueba que tu controlador "
+     "gráfico esté actualizado.\n\nHaz clic en la dirección de abajo para abrir una página web con más información."},
     // kTxtNoFormerVideo
-    {"Unable to revert to previous video settings. Please verify that you have installed DirectX 8 and an updated "
-     "video driver.\n\nClick the URL below to open a web page with more information.",
-     "Impossible de rétablir les paramètres vidéo précédents. Vérifiez que DirectX 8 et un pilote graphique à jour "
-     "sont installés.\n\nCliquez sur l'adresse ci-dessous pour ouvrir une page web contenant plus d'informations.",
-     "Die vorherigen Grafikeinstellungen können nicht wiederhergestellt werden. Bitte prüfe, ob DirectX 8 und ein "
-     "aktueller Grafiktreiber installiert sind.\n\nEin Klick auf die Adresse unten öffnet eine Webseite mit weiteren "
+    {"Unable to revert to previous video settings. Please verify that you have an updated video driver with OpenGL "
+     "3.3.\n\nClick the URL below to open a web page with more information.",
+     "Impossible de rétablir les paramètres vidéo précédents. Vérifiez que vous disposez d'un pilote graphique à jour "
+     "avec OpenGL 3.3.\n\nCliquez sur l'adresse ci-dessous pour ouvrir une page web contenant plus d'informations.",
+     "Die vorherigen Grafikeinstellungen können nicht wiederhergestellt werden. Bitte prüfe, ob ein aktueller "
+     "Grafiktreiber mit OpenGL 3.3 vorhanden ist.\n\nEin Klick auf die Adresse unten öffnet eine Webseite mit weiteren "
      "Informationen.",
-     "Impossibile ripristinare le impostazioni video precedenti. Verifica di avere installato DirectX 8 e un driver "
-     "video aggiornato.\n\nFai clic sull'indirizzo qui sotto per aprire una pagina web con ulteriori informazioni.",
-     "No se puede volver a la configuración de vídeo anterior. Comprueba que tienes instalados DirectX 8 y un "
-     "controlador gráfico actualizado.\n\nHaz clic en la dirección de abajo para abrir una página web con más "
-     "información."},
+     "Impossibile ripristinare le impostazioni video precedenti. Verifica di avere un driver video aggiornato con "
+     "OpenGL 3.3.\n\nFai clic sull'indirizzo qui sotto per aprire una pagina web con ulteriori informazioni.",
+     "No se puede volver a la configuración de vídeo anterior. Comprueba que tienes un controlador gráfico actualizado "
+     "con OpenGL 3.3.\n\nHaz clic en la dirección de abajo para abrir una página web con más información."},
 };
 static_assert(std::size(kRows) == kTxtCount);
 

@@ -3,6 +3,7 @@
 #include "Const/ConstTxtEmb.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Platform/Dialog/DnDialog.h"
+#include "Platform/ExeIo.h"
 #include "Platform/OsUrl.h"
 
 namespace {
@@ -58,6 +59,7 @@ private:
 
 void AlertShow(const char* message, uint32_t page) {
     AlertDialog dialog(message, nullptr, page);
+    if (!dialog.window) ExeTellTerminal(std::string(message) + '\n' + OsUrlBuild(page));
     OsWindowRun(dialog);
 }
 

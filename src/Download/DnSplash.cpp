@@ -7,6 +7,8 @@
 #include "Base/rtl/Time.h"
 #include "Const/ConstManifest.h"
 #include "Const/ConstText.h"
+#include "Const/ConstTxtEmb.h"
+#include "Download/Alert.h"
 #include "Download/DnArchive.h"
 #include "Engine/Event/EvtContext.h"
 #include "Platform/ExeIo.h"
@@ -49,6 +51,7 @@ public:
     explicit Update(const DnStartOptions& options) : m_options(options) { InFolderDefault(m_folder, kPathSize); }
 
     bool Run() {
+        constexpr uint32_t kDisplayPage = 1;
         constexpr uint32_t kPatience = 250;  // when all is here already, a window would only delay the game's
         const uint32_t start = TimeGetRealMs();
         for (; !EvtPumpIsQuitting(); ExeSleep(s_splash ? 10 : 1)) {
@@ -60,6 +63,7 @@ public:
                 if (m_state != State::kFailed && TimeGetRealMs() - start < kPatience) continue;
             }
             if (!s_splash) s_splash = m_options.isInstalled ? DnUpdateSplash() : DnInstallSplash(m_folder);
+            if (!s_splash->window) AlertShow(ConstTxtEmbGet(kTxtNo3d), kDisplayPage);
             if (!s_splash->window || !s_splash->Update(m_status, m_progress)) break;
             if (m_state == State::kNewProgram && s_splash->IsReady() && !Apply()) break;
             if (m_state == State::kDone) {

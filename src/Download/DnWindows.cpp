@@ -7,6 +7,7 @@
 #include "Const/ConstTxtEmb.h"
 #include "Download/DnTrack.h"
 #include "Platform/Dialog/DnPicture.h"
+#include "Platform/ExeIo.h"
 #include "Platform/Install/InFolder.h"
 #include "Platform/Install/InInstall.h"
 #include "Platform/OsLocale.h"
@@ -303,6 +304,7 @@ DnChoice DnStartupDialog(const char16_t* installedPath, bool isUninstall) {
 void DnErrorShow(const char* text) {
     LogPrintf(3, "%s", text);
     ErrorWindow window(text);
+    if (!window.window) ExeTellTerminal(text);
     OsWindowRun(window);
 }
 

@@ -44,7 +44,3 @@ void HostGlStop() {
 void HostGlForget(HostWindow* window) {
     if (window == s_target && window != s_home) HostGlAttach(nullptr);
 }
-
-void HostGlReturn() {
-    if (s_context && SDL_GL_GetCurrentContext() != s_context) SDL_GL_MakeCurrent(s_target->sdl, s_context);
-}

@@ -4,6 +4,7 @@
 #include <atomic>
 #include <chrono>
 #include <condition_variable>
+#include <cstdlib>
 #include <deque>
 #include <mutex>
 #include <vector>
@@ -188,6 +189,7 @@ void PutWindowChange(HostWindow* window, const SDL_WindowEvent& event) {
 }
 
 void PutEvent(const SDL_Event& event) {
+    if (event.type == SDL_QUIT) std::_Exit(1);  // Wayland has gone: as HostEndWithScreen does it for X
     if (event.type == SDL_DISPLAYEVENT) return Put(HostInputKind::kScreenChanged, nullptr);
     if (event.type == SDL_KEYMAPCHANGED) return Put(HostInputKind::kLayoutChanged, nullptr);
     if (event.type == SDL_TEXTEDITING_EXT) {
@@ -298,7 +300,7 @@ bool HostInputStart() {
 void HostInputStop() {
     for (std::atomic<bool>& isDown : s_keysDown) isDown = false;
     HostImeStop();
-    HostKeymapStop();
+    HostWaylandStop();
     std::lock_guard hold(s_lock);
     s_hasVideo = false;
     SDL_QuitSubSystem(SDL_INIT_VIDEO);

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "Host/HostIme.h"
 #include "Host/HostWindow.h"
@@ -13,8 +14,9 @@
 struct HostWindow {
     SDL_Window* sdl;
     uint32_t style;
-    HostRect place;       // as the program knows it: set by it or reported to it
-    HostBorder border{};  // that it had when it was put there
+    HostRect place;                  // as the program knows it: set by it or reported to it
+    HostBorder border{};             // that it had when it was put there
+    std::vector<uint32_t> pixels{};  // that are painted in software, on Wayland
 };
 void HostPutInPlace(HostWindow* window);
 
@@ -35,14 +37,15 @@ void HostInputForget(HostWindow* window);  // it is being closed
 
 void HostInputPut(const HostInput& input, std::u16string text, const HostCandidates* candidates = nullptr);
 
-// The keyboard's layout on Wayland. It comes a moment after the first window.
-void HostKeymapStart(HostWindow* window);
-void HostKeymapStop();
-// False: there is none. The modifiers are those of X; it adds AltGr if that is held.
+void HostWaylandStart(HostWindow* window);
+void HostWaylandStop();
+void HostWaylandForget(HostWindow* window);  // it is being closed
+void HostWaylandShow(HostWindow* window, const HostSurface& picture);
+// The keyboard's layout on Wayland, which comes a moment after the first window. False: there is none. The modifiers
+// are those of X; it adds AltGr if that is held.
 bool HostKeymapLookUp(uint32_t code, uint32_t& modifiers, uint32_t& symbol);
 
 void HostGlForget(HostWindow* window);  // likewise
-void HostGlReturn();                    // SDL may have drawn with a context of its own
 
 // Connects to the input methods. As long as this lives, SDL doesn't find them: it would take the same keys.
 class HostImeStart {

@@ -47,6 +47,7 @@ bool StartVideo() {
             {SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"},     {SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"},
             {SDL_HINT_MOUSE_AUTO_CAPTURE, "0"},           {SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"},
             {SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0"}, {SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1"},
+            {SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"},
         };
         for (const auto& [name, value] : hints) SDL_SetHint(name, value);
         // By this name the desktop knows the program's windows.
@@ -54,7 +55,6 @@ bool StartVideo() {
             setenv(variable, "quellmark", 0);
         KeepFromStartingBus();
         if (!HostInputStart()) return false;
-        if (HostIsWayland()) SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "1");  // it has no other way
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
         SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
@@ -110,7 +110,7 @@ float HostGetScale(HostWindow* window) {
 
 HostWindow* HostWindowCreate(const char* title, const HostRect& place, uint32_t style) {
     if (!StartVideo()) return nullptr;
-    uint32_t flags = style & kHostWindowOpenGl ? SDL_WINDOW_ALLOW_HIGHDPI : 0;  // SDL's surfaces have points
+    uint32_t flags = SDL_WINDOW_ALLOW_HIGHDPI;
     for (const auto& [bit, sdlFlag] : kStyles)
         if (style & bit) flags |= sdlFlag;
     auto coordinate = [](int32_t at) { return at == kHostCentered ? int(SDL_WINDOWPOS_CENTERED) : at; };
@@ -122,7 +122,7 @@ HostWindow* HostWindowCreate(const char* title, const HostRect& place, uint32_t 
     }
     auto* window = new HostWindow{.sdl = sdl, .style = style, .place = {}};
     SDL_SetWindowData(sdl, kDataName, window);
-    HostKeymapStart(window);
+    HostWaylandStart(window);
     window->place = HostWindowGetPlace(window);
     // Which pixels the screen has only a window tells.
     HostWindowSetPlace(window, {window->place.x, window->place.y, place.width, place.height});
@@ -132,8 +132,8 @@ HostWindow* HostWindowCreate(const char* title, const HostRect& place, uint32_t 
 void HostWindowClose(HostWindow* window) {
     HostInputForget(window);
     HostGlForget(window);
+    HostWaylandForget(window);
     SDL_DestroyWindow(window->sdl);
-    HostGlReturn();
     delete window;
     StopVideo();
 }
@@ -148,7 +148,11 @@ void HostWindowSetIcon(HostWindow* window, const HostSurface& icon) {
 
 void HostPutInPlace(HostWindow* window) {
     window->border = HostGetFrame(window);
-    SDL_SetWindowPosition(window->sdl, window->place.x, window->place.y);
+    // Nobody could reach a title bar above the screen.
+    SDL_Rect area{};
+    SDL_GetDisplayUsableBounds(ScreenOf(window), &area);
+    const int32_t top = window->style & kHostWindowBorderless ? INT32_MIN : area.y + window->border.top;
+    SDL_SetWindowPosition(window->sdl, window->place.x, std::max(window->place.y, top));
 }
 
 void HostWindowSetPlace(HostWindow* window, const HostRect& place) {
@@ -174,10 +178,10 @@ HostBorder HostGetFrame(HostWindow* window) {
 }
 
 HostBorder HostWindowGetBorder(HostWindow* window) {
-    constexpr int32_t kUsualTitleBar = 32;
+    constexpr int32_t kUsualHeight = 32;
     HostBorder border = HostGetFrame(window);
     if (border == HostBorder{} && HostHasFrames(window))
-        border.top = HostToPixels(kUsualTitleBar, HostGetScale(window));
+        border.bottom = HostToPixels(kUsualHeight, HostGetScale(window));
     return border;
 }
 
@@ -190,6 +194,7 @@ void HostWindowSetStyle(HostWindow* window, uint32_t style) {
 }
 
 void HostWindowSetFullScreen(HostWindow* window, bool isFull) {
+    if (!isFull) HostCursorClip(window, nullptr);  // the cursor must not be held in what is no longer there
     SDL_SetWindowFullscreen(window->sdl, isFull ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
     window->place = HostWindowGetPlace(window);
 }
@@ -203,7 +208,10 @@ void HostWindowShow(HostWindow* window) {
     SDL_PumpEvents();
     HostPutInPlace(window);
 }
-void HostWindowHide(HostWindow* window) { SDL_HideWindow(window->sdl); }
+void HostWindowHide(HostWindow* window) {
+    HostCursorClip(window, nullptr);
+    SDL_HideWindow(window->sdl);
+}
 void HostWindowMinimize(HostWindow* window) { SDL_MinimizeWindow(window->sdl); }
 void HostWindowRestore(HostWindow* window) { SDL_RestoreWindow(window->sdl); }
 
@@ -211,15 +219,19 @@ bool HostWindowIsMinimized(HostWindow* window) { return SDL_GetWindowFlags(windo
 bool HostWindowHasFocus(HostWindow* window) { return SDL_GetWindowFlags(window->sdl) & SDL_WINDOW_INPUT_FOCUS; }
 
 HostSurface HostWindowGetSurface(HostWindow* window) {
+    if (HostIsWayland()) {
+        const HostRect place = HostWindowGetPlace(window);
+        window->pixels.resize(size_t(place.width) * size_t(place.height));
+        return {window->pixels.data(), place.width, place.height, place.width};
+    }
     SDL_Surface* surface = SDL_GetWindowSurface(window->sdl);
-    HostGlReturn();
     if (!surface || surface->format->BytesPerPixel != 4) return {};
     return {static_cast<uint32_t*>(surface->pixels), surface->w, surface->h, surface->pitch / 4};
 }
 
 void HostWindowPresent(HostWindow* window) {
-    SDL_UpdateWindowSurface(window->sdl);
-    HostGlReturn();
+    HostIsWayland() ? HostWaylandShow(window, HostWindowGetSurface(window))
+                    : void(SDL_UpdateWindowSurface(window->sdl));
 }
 
 void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY) {

@@ -26,7 +26,7 @@ struct HostBorder {
     int32_t left, top, right, bottom;
     bool operator==(const HostBorder&) const = default;
 };
-HostBorder HostWindowGetBorder(HostWindow* window);  // the frame around its place; a guess as long as it has none
+HostBorder HostWindowGetBorder(HostWindow* window);  // the frame around its place. As long as it has none, room for one
 void HostWindowSetStyle(HostWindow* window, uint32_t style);    // resizable and borderless
 void HostWindowSetFullScreen(HostWindow* window, bool isFull);  // covers its screen; the screen's mode stays
 void HostWindowShow(HostWindow* window);

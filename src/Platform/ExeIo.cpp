@@ -3,6 +3,7 @@
 #include <atomic>
 #include <chrono>
 #include <condition_variable>
+#include <cstdio>
 #include <cstdlib>
 #include <mutex>
 #include <thread>
@@ -27,6 +28,7 @@ struct Pollers {
 Pollers& s_pollers = *new Pollers;
 
 std::atomic<bool> s_hasQuit = false;
+std::atomic<int> s_exitCode = 0;
 OsCriticalSection s_startLock;
 bool s_isRunning = false;
 
@@ -71,10 +73,17 @@ bool StopPollers() {
 
 }  // namespace
 
-void ExeRunMain() { s_hasQuit.wait(false); }
+int ExeRunMain() {
+    s_hasQuit.wait(false);
+    return s_exitCode;
+}
 void ExeQuit() {
     s_hasQuit = true;
     s_hasQuit.notify_all();
+}
+void ExeTellTerminal(std::string_view text) {
+    std::fprintf(stderr, "%.*s\n", int(text.size()), text.data());
+    s_exitCode = 1;
 }
 
 void ExeSleep(uint32_t ms) { std::this_thread::sleep_for(std::chrono::milliseconds(ms)); }

@@ -2,13 +2,16 @@
 // poller, so the game itself runs on the first of them.
 #pragma once
 
+#include <string_view>
+
 #include "Base/rtl/Types.h"
 
 constexpr uint32_t kExeNoLimit = 0xFFFFFFFF;
 
 // The first thread waits in ExeRunMain until ExeQuit.
-void ExeRunMain();
+int ExeRunMain();  // returns the program's exit code
 void ExeQuit();
+void ExeTellTerminal(std::string_view text);  // what no window can tell the player; the exit code isn't 0 then
 void ExeIoEnsureStarted();
 void ExeIoShutdown();  // runs by itself when the process exits; the pollers must be gone by then
 void ExeSleep(uint32_t ms);

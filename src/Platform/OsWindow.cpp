@@ -1,6 +1,7 @@
 #include "Platform/OsWindow.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 #include <utility>
 #include <vector>
@@ -23,6 +24,7 @@ struct OsWindow {
 namespace {
 
 std::vector<OsWindow*> s_windows;
+std::atomic<bool> s_isEnding;
 
 int32_t ToPixels(const OsWindow& window, int32_t units) { return int32_t(std::lround(float(units) * window.scale)); }
 
@@ -145,7 +147,12 @@ bool OsWindowPumpStep(bool mayBlock) {
 }
 
 void OsWindowRun(const OsWindowOwner& owner) {
-    while (owner.window && owner.window->host) OsWindowPumpStep(true);
+    while (owner.window && owner.window->host && !s_isEnding) OsWindowPumpStep(true);
+}
+
+void OsWindowStopRuns() {
+    s_isEnding = true;
+    HostInputWake();
 }
 
 void OsWindowSetTimer(OsWindowOwner& owner, uint32_t ms) {

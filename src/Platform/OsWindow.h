@@ -40,6 +40,7 @@ float OsWindowScale(const OsWindowOwner& owner);
 // open.
 bool OsWindowPumpStep(bool mayBlock);
 void OsWindowRun(const OsWindowOwner& owner);  // such steps until its window is closed
+void OsWindowStopRuns();                       // now and later: the program ends, whatever they ask. Any thread
 
 void OsWindowSetTimer(OsWindowOwner& owner, uint32_t ms);  // sends kTimer again and again
 void OsWindowTimerKill(OsWindowOwner& owner);

@@ -5,6 +5,7 @@
 
 #include "Download/Alert.h"
 #include "Download/DnWindows.h"
+#include "Platform/ExeIo.h"
 #include "Platform/OsUrl.h"
 #include "test/Host/Screen.h"
 #include "test/Net/File/Player.h"
@@ -40,6 +41,30 @@ TEST_F(DnWindows, TakeTheirAnswers) {
         EXPECT_EQ(Answer("Return", choose), isUninstall ? DnChoice::kReinstall : DnChoice::kRun);
         EXPECT_EQ(Answer("Up Return", choose), DnChoice::kUninstall);
     }
+}
+
+TEST(Alert, GoesToTheTerminalWithoutAScreen) {
+    auto tell = [] {
+        OsUrlSetLanguage(0);
+        for (const char* variable : {"DISPLAY", "WAYLAND_DISPLAY", "SDL_VIDEODRIVER"}) unsetenv(variable);
+        AlertShow("No driver.", 1);
+        ExeQuit();
+        std::exit(ExeRunMain());
+    };
+    EXPECT_EXIT(tell(), testing::ExitedWithCode(1), "No driver.\nhttp");
+}
+
+TEST_F(DnWindows, DontHoldTheEndOfTheProgram) {
+    auto end = [] {
+        std::thread system([] {
+            ExeSleep(300);
+            OsWindowStopRuns();
+        });
+        for (int i = 0; i < 2; ++i) AlertShow("No driver.", 1);
+        system.join();
+        std::_Exit(3);
+    };
+    EXPECT_EXIT(end(), testing::ExitedWithCode(3), "");
 }
 
 // A server that can't be reached covers the progress, and the answer ends the program.

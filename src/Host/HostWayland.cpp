@@ -1,0 +1,138 @@
+// What SDL doesn't do on Wayland: it keeps the keyboard's layout to itself, and shows no pictures without OpenGL.
+#include <SDL_syswm.h>
+#include <sys/mman.h>
+#include <unistd.h>
+#include <wayland-client.h>
+#include <xkbcommon/xkbcommon.h>
+
+#include <cstring>
+#include <memory>
+
+#include "Host/HostVideo.h"
+
+namespace {
+
+template <auto Destroy>
+struct Deleter {
+    void operator()(auto* object) const { Destroy(object); }
+};
+template <class T, auto Destroy>
+using Owner = std::unique_ptr<T, Deleter<Destroy>>;
+
+struct Wayland {
+    Owner<wl_registry, wl_registry_destroy> registry;
+    Owner<wl_shm, wl_shm_destroy> memory;  // shared with the desktop
+    Owner<wl_seat, wl_seat_destroy> seat;
+    Owner<wl_keyboard, wl_keyboard_destroy> keyboard;
+    Owner<xkb_state, xkb_state_unref> state;
+    uint32_t modifiers = 0;
+    uint32_t group = 0;  // of several layouts, the one in use
+};
+Wayland s_wayland;
+
+// Version 1 of the keyboard sends these and no more.
+constexpr wl_keyboard_listener kKeyboardListener = {
+    .keymap =
+        [](void*, wl_keyboard*, uint32_t format, int32_t file, uint32_t size) {
+            void* text = mmap(nullptr, size, PROT_READ, MAP_PRIVATE, file, 0);
+            close(file);
+            if (text == MAP_FAILED) return;
+            const Owner<xkb_context, xkb_context_unref> context(xkb_context_new(XKB_CONTEXT_NO_FLAGS));
+            const Owner<xkb_keymap, xkb_keymap_unref> keymap(
+                format == WL_KEYBOARD_KEYMAP_FORMAT_XKB_V1
+                    ? xkb_keymap_new_from_buffer(context.get(), static_cast<const char*>(text),
+                                                 strnlen(static_cast<const char*>(text), size),
+                                                 XKB_KEYMAP_FORMAT_TEXT_V1, XKB_KEYMAP_COMPILE_NO_FLAGS)
+                    : nullptr);
+            munmap(text, size);
+            s_wayland.state.reset(keymap ? xkb_state_new(keymap.get()) : nullptr);
+        },
+    .enter = [](void*, wl_keyboard*, uint32_t, wl_surface*, wl_array*) {},
+    .leave = [](void*, wl_keyboard*, uint32_t, wl_surface*) {},
+    .key = [](void*, wl_keyboard*, uint32_t, uint32_t, uint32_t, uint32_t) {},
+    .modifiers =
+        [](void*, wl_keyboard*, uint32_t, uint32_t held, uint32_t latched, uint32_t locked, uint32_t group) {
+            s_wayland.modifiers = held | latched | locked;
+            s_wayland.group = group;
+        },
+    .repeat_info = nullptr,
+};
+
+constexpr wl_seat_listener kSeatListener = {
+    .capabilities =
+        [](void*, wl_seat* seat, uint32_t capabilities) {
+            if (s_wayland.keyboard || !(capabilities & WL_SEAT_CAPABILITY_KEYBOARD)) return;
+            s_wayland.keyboard.reset(wl_seat_get_keyboard(seat));
+            wl_keyboard_add_listener(s_wayland.keyboard.get(), &kKeyboardListener, nullptr);
+        },
+    .name = nullptr,
+};
+
+constexpr wl_registry_listener kRegistryListener = {
+    .global =
+        [](void*, wl_registry* registry, uint32_t name, const char* interface, uint32_t) {
+            if (std::strcmp(interface, wl_shm_interface.name) == 0)
+                s_wayland.memory.reset(static_cast<wl_shm*>(wl_registry_bind(registry, name, &wl_shm_interface, 1)));
+            if (s_wayland.seat || std::strcmp(interface, wl_seat_interface.name) != 0) return;
+            s_wayland.seat.reset(static_cast<wl_seat*>(wl_registry_bind(registry, name, &wl_seat_interface, 1)));
+            wl_seat_add_listener(s_wayland.seat.get(), &kSeatListener, nullptr);
+        },
+    .global_remove = [](void*, wl_registry*, uint32_t) {},
+};
+
+constexpr wl_buffer_listener kBufferListener = {.release = [](void*, wl_buffer* buffer) { wl_buffer_destroy(buffer); }};
+
+SDL_SysWMinfo GetInfo(HostWindow* window) {
+    SDL_SysWMinfo info;
+    SDL_VERSION(&info.version);
+    SDL_GetWindowWMInfo(window->sdl, &info);
+    return info;
+}
+
+}  // namespace
+
+void HostWaylandStart(HostWindow* window) {
+    if (s_wayland.registry || !HostIsWayland()) return;
+    s_wayland.registry.reset(wl_display_get_registry(GetInfo(window).info.wl.display));
+    wl_registry_add_listener(s_wayland.registry.get(), &kRegistryListener, nullptr);
+}
+void HostWaylandStop() { s_wayland = {}; }
+
+// SDL 2.26 leaves the frame of a closed window behind, and falls over the next message that comes for it.
+void HostWaylandForget(HostWindow* window) {
+    if (!HostIsWayland()) return;
+    SDL_PumpEvents();  // what has come already finds the window
+    const SDL_SysWMinfo info = GetInfo(window);
+    wl_event_queue* unread = wl_display_create_queue(info.info.wl.display);
+    for (void* part : {static_cast<void*>(info.info.wl.xdg_surface), static_cast<void*>(info.info.wl.xdg_toplevel)})
+        if (part) wl_proxy_set_queue(static_cast<wl_proxy*>(part), unread);
+}
+
+// Each picture has memory of its own, which goes when the desktop has done with it.
+void HostWaylandShow(HostWindow* window, const HostSurface& picture) {
+    if (!s_wayland.memory || SDL_GetWindowFlags(window->sdl) & SDL_WINDOW_HIDDEN) return;
+    const int32_t stride = picture.stride * 4, size = stride * picture.height;
+    const int file = memfd_create("picture", MFD_CLOEXEC);
+    if (write(file, picture.pixels, size_t(size)) == size) {
+        wl_shm_pool* pool = wl_shm_create_pool(s_wayland.memory.get(), file, size);
+        wl_buffer* buffer =
+            wl_shm_pool_create_buffer(pool, 0, picture.width, picture.height, stride, WL_SHM_FORMAT_XRGB8888);
+        wl_shm_pool_destroy(pool);
+        wl_buffer_add_listener(buffer, &kBufferListener, nullptr);
+        const SDL_SysWMinfo info = GetInfo(window);
+        wl_surface_attach(info.info.wl.surface, buffer, 0, 0);
+        wl_surface_damage(info.info.wl.surface, 0, 0, INT32_MAX, INT32_MAX);
+        wl_surface_commit(info.info.wl.surface);
+        wl_display_flush(info.info.wl.display);
+    }
+    close(file);
+}
+
+bool HostKeymapLookUp(uint32_t code, uint32_t& modifiers, uint32_t& symbol) {
+    constexpr uint32_t kFirstCode = 8, kAltGr = 0x80;
+    if (!s_wayland.state) return false;
+    modifiers |= s_wayland.modifiers & kAltGr;
+    xkb_state_update_mask(s_wayland.state.get(), modifiers, 0, 0, 0, 0, s_wayland.group);
+    symbol = xkb_state_key_get_one_sym(s_wayland.state.get(), kFirstCode + code);
+    return true;
+}
