@@ -40,8 +40,12 @@ enum Key : uint32_t {
 
 constexpr uint32_t kReportMarkFile = 4;
 
+bool FillsScreen() {
+    return GrDeviceGetMode(nullptr) == GrDevMode::kFullScreen || GrDeviceGetSetting(nullptr, GrDevSetting::kBorderless);
+}
+
 void SaveWindowPlace(const EvtInfo&, const void*) {
-    if (GrDeviceGetMode(nullptr) != GrDevMode::kWindowed) return;
+    if (FillsScreen()) return;
     PrefSetValue(kPrefWindowPosX, GrDeviceGetSetting(nullptr, GrDevSetting::kLeft));
     PrefSetValue(kPrefWindowPosY, GrDeviceGetSetting(nullptr, GrDevSetting::kTop));
 }
@@ -53,10 +57,6 @@ void ChooseTextSize() {
                          GrDeviceGetSetting(nullptr, GrDevSetting::kHeight) < kLeastHeight;
     const int32_t size = isSmall ? -1 : PrefGetEnum(kPrefUiScale);
     if (size != FrameGetTextSize()) FrameSetTextSize(size);
-}
-
-bool FillsScreen() {
-    return GrDeviceGetMode(nullptr) == GrDevMode::kFullScreen || GrDeviceGetSetting(nullptr, GrDevSetting::kBorderless);
 }
 
 // A window without borders stays one when it comes back from the full screen.

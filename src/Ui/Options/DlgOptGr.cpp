@@ -210,7 +210,6 @@ class Graphics : public UiOptionsPage {
         AddSlider(kLevel, kUiQualityLevels - 1, u"SliderQuality");
         FrameCreate(Frame(), 0, kAdvanced, UiWindowProc<Advanced>, 0, u"Advanced");
         FrameSetForm(Frame(), u"Options-Graphics");
-        FrameSubscribe(Frame(), kFrScreenChanged);
         Show();
     }
 
@@ -268,7 +267,8 @@ class Graphics : public UiOptionsPage {
         ShowLevel();
     }
     void ShowLevel() const { CtlSliderSetValue(Get(kLevel), int32_t(UiQualityLevelOf(UiQualityGet()))); }
-    void OnScreenChanged() override { Show(); }
+    // All is arranged anew after each change of the screen, also after one that keeps the size.
+    void OnArrange(const FrArrange&) override { Show(); }
 
     enum class Outcome { kDone, kNeedsConfirming, kRefused };
     Outcome Apply(const Selection& selection) const {

@@ -111,8 +111,10 @@ void UiDeviceSaveScreen() {
     using enum GrDevSetting;
     if (s_isOnTrial) return;
     const bool isWindowed = GrDeviceGetMode(nullptr) == GrDevMode::kWindowed;
+    const bool isBorderless = GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, kBorderless);
     PrefSetFlag(kPrefWindowed, isWindowed);
-    PrefSetFlag(kPrefWindowedFullscreen, GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, kBorderless));
+    PrefSetFlag(kPrefWindowedFullscreen, isBorderless);
+    if (isWindowed && isBorderless) return;  // the size is the screen's, and the window gets its own back
     PrefSetValue(isWindowed ? kPrefWindowSizeX : kPrefScreenSizeX, GrDeviceGetSetting(nullptr, kWidth));
     PrefSetValue(isWindowed ? kPrefWindowSizeY : kPrefScreenSizeY, GrDeviceGetSetting(nullptr, kHeight));
 }

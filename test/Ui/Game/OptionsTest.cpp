@@ -157,6 +157,15 @@ TEST_F(Options, EachLevelOfQualityIsRecognised) {
     EXPECT_EQ(CtlDropListGetSelection(FrameGetChild(Get(2), 2)), 0);
 }
 
+// As Alt+Enter does it in a window that fills the screen.
+TEST_F(Options, ShowAnotherModeOfTheSameSize) {
+    Open(DlgOptGrProc);
+    GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kBorderless, 1);
+    Event(EvtType::kWindowSize, EvtWindowSize{1024, 768});
+    Live(40);
+    EXPECT_EQ(CtlDropListGetSelection(Get(5)), 1);
+}
+
 TEST_F(Options, AFullScreenThatIsNotConfirmedGoesBack) {
     enum { kQuestion, kScreens = 5, kRates = 7 };
     Open(DlgOptGrProc);
