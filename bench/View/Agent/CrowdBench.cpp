@@ -1,5 +1,6 @@
 // A crowded town should cost the game thread by the number of figures, and newcomers shouldn't make it stutter.
 #include <benchmark/benchmark.h>
+#include <sys/resource.h>
 
 #include "Engine/Model/MdlFile.h"
 #include "View/Composite/CpsData.h"
@@ -71,23 +72,39 @@ private:
     uint32_t m_count = 0, m_frames = 0;
 };
 
-// "crowd": what 200 cost, in frames of 50; at most 4.5. "arrival": the worst frame while those 50 come, one in each of
-// the first frames, and until the last can be seen; at most 3.
+uint64_t PageFaults() {
+    rusage usage;
+    getrusage(RUSAGE_THREAD, &usage);
+    return uint64_t(usage.ru_minflt);
+}
+
+struct FrameCost {
+    double time = 0, faults = 0;  // a first touch of memory can cost more than all the rest
+};
+
+// "crowd": what 200 cost, in frames of 50; at most 4.5. The others are of the frames in which those 50 come, one in
+// each of the first, until the last can be seen: the slowest one, at most 12, and the 20th slowest, at most 5.
 void FiftyAndTwoHundred(benchmark::State& state) {
     Town town;
     for (auto _ : state) {
-        double worst = 0;
-        for (int frame = 0; frame < 400; ++frame) {
-            worst = std::max(worst, CostOf([&] {
-                                 if (frame < 50) town.Arrive();
-                                 town.TimeFrame();
-                             }));
+        std::vector<FrameCost> frames(400);
+        for (size_t i = 0; i < frames.size(); ++i) {
+            const uint64_t faults = PageFaults();
+            frames[i].time = CostOf([&] {
+                if (i < 50) town.Arrive();
+                town.TimeFrame();
+            });
+            frames[i].faults = double(PageFaults() - faults);
         }
+        std::ranges::sort(frames, std::greater(), &FrameCost::time);
         town.GrowTo(50);
         const double fifty = town.MedianFrame();
         town.GrowTo(200);
         state.counters["crowd"] = town.MedianFrame() / fifty;
-        state.counters["arrival"] = worst / fifty;
+        state.counters["worst"] = frames[0].time / fifty;
+        state.counters["worst's faults"] = frames[0].faults;
+        state.counters["20th"] = frames[19].time / fifty;
+        state.counters["20th's faults"] = frames[19].faults;
         state.counters["us of 50"] = fifty;
     }
 }

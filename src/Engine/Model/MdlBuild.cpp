@@ -257,9 +257,16 @@ uint32_t MdlTransformSlot(const ModelFileGeometry& geometry, uint32_t fileSlot) 
     return fileSlot == kMdlNoBone ? geometry.boneCount : fileSlot;
 }
 
+bool MdlMakeGraphics(const ModelFiles& files) {
+    if (files.geometry->graphics) return false;
+    Resolve(*files.anim, *files.geometry);
+    files.geometry->graphics = MakeGraphics(*files.geometry);
+    return true;
+}
+
 void MdlBuild(CIModel& model) {
     EdCheck(!model.model);
-    ModelFileGeometry& geometry = *model.geometry;
+    const ModelFileGeometry& geometry = *model.geometry;
     const ModelFileAnim& anim = *model.anim;
     const bool hasAll = geometry.HasParts() && !anim.sequences.empty();
     model.isBuilt = hasAll && FitTogether(anim, geometry);
@@ -268,10 +275,7 @@ void MdlBuild(CIModel& model) {
         LogPrintf(2, "Model: effects of '%s' sit at link points that it lacks",
                   FileNameForLog(anim.name.c_str()).c_str());
     if (!model.isBuilt) return BuildPillar(model);
-    if (!geometry.graphics) {
-        Resolve(*model.anim, geometry);
-        geometry.graphics = MakeGraphics(geometry);
-    }
+    MdlMakeGraphics({model.anim, model.geometry});
     model.isAnimated = anim.flags & kMdlAnimMoves || geometry.flags & kMdlHasEffects || !geometry.lights.empty() ||
                        !geometry.streaks.empty() || !anim.textureAnims.empty() || !anim.colorTracks.empty() ||
                        !geometry.constants.empty();

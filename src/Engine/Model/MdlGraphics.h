@@ -9,6 +9,7 @@
 #include "Engine/Model/Model.h"
 
 struct MdlMaterialSet;
+struct ModelFiles;
 
 struct MdlGraphics {
     MdlGraphics() = default;
@@ -32,3 +33,4 @@ struct MdlGraphics {
     std::vector<Owned<HGrTexture>> mipLevelTextures;  // by name, for developers
     std::vector<std::weak_ptr<const MdlMaterialSet>> materialSets;
 };
+bool MdlMakeGraphics(const ModelFiles& files);  // with the first model. False: they are there

@@ -1,48 +1,73 @@
 // A combined model is built anew whenever its pieces change. What it does and what hangs on it goes on.
 #include <algorithm>
 #include <map>
+#include <optional>
 
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Model/Combine/MdlCombine.h"
 #include "Engine/Model/MdlAnim.h"
 #include "Engine/Model/MdlBuild.h"
+#include "Engine/Model/MdlGraphics.h"
+#include "Engine/Model/ModelAhead.h"
 
 namespace {
 
 // Bodies of the same pieces share what they are made of, as models of one file do. Only whole ones are kept, as long as
 // somebody has them.
-struct Shape {
+struct KnownShape {
     std::weak_ptr<ModelFileAnim> anim;
     std::weak_ptr<ModelFileGeometry> geometry;
     std::vector<uint32_t> fileFlags;
 };
-std::map<std::u16string, Shape> s_shapes;  // by all that makes a difference
+std::map<std::u16string, KnownShape> s_shapes;  // by all that makes a difference
 
-std::vector<uint32_t> Combine(CIModel& model, std::span<const std::u16string> names) {
+struct Shape {
+    ModelFiles files;
+    std::vector<uint32_t> fileFlags;  // of each piece
+};
+
+MdlFilledSlots FilledSlots(const CIModel& model) {
     MdlFilledSlots slots;
     for (size_t slot = 0; slot < slots.size(); ++slot) slots[slot] = model.textures[slot];
-    const bool hasOnlyOwn = model.createFlags & kModelOnlyOwnTextures;
-    std::u16string key = {char16_t(slots.to_ulong()), char16_t(hasOnlyOwn)};
+    return slots;
+}
+bool HasOnlyOwnTextures(const CIModel& model) { return model.createFlags & kModelOnlyOwnTextures; }
+
+std::u16string KeyOf(const CIModel& model, std::span<const std::u16string> names) {
+    std::u16string key = {char16_t(FilledSlots(model).to_ulong()), char16_t(HasOnlyOwnTextures(model))};
     key += model.skeleton->name;
     for (const std::u16string& name : names) (key += u'\0') += name;
-    const Shape known = s_shapes[key];
-    model.anim = known.anim.lock();
-    model.geometry = known.geometry.lock();
-    if (model.anim && model.geometry) return known.fileFlags;
+    return key;
+}
 
-    model.anim = MdlCopySkeleton(*model.skeleton);
-    model.geometry = std::make_shared<ModelFileGeometry>();
-    if (hasOnlyOwn) model.geometry->flags = kMdlOnlyOwnTextures;
+std::optional<Shape> FindShape(const std::u16string& key) {
+    const auto known = s_shapes.find(key);
+    if (known == s_shapes.end()) return {};
+    const auto& [anim, geometry, fileFlags] = known->second;
+    Shape shape = {{anim.lock(), geometry.lock()}, fileFlags};
+    if (!shape.files.anim || !shape.files.geometry) return {};
+    return shape;
+}
+
+Shape Combine(const CIModel& model, std::span<const std::u16string> names) {
+    const std::u16string key = KeyOf(model, names);
+    if (std::optional<Shape> known = FindShape(key)) return std::move(*known);
+
+    Shape shape = {{MdlCopySkeleton(*model.skeleton), std::make_shared<ModelFileGeometry>()}, {}};
+    const auto& [anim, geometry] = shape.files;
+    if (HasOnlyOwnTextures(model)) geometry->flags = kMdlOnlyOwnTextures;
     std::vector<std::shared_ptr<ModelFileGeometry>> held;
     std::vector<const ModelFileGeometry*> pieces;
     for (const std::u16string& name : names)
         pieces.push_back(held.emplace_back(ModelFileLoad(name.c_str(), kModelGeometry).geometry).get());
-    if (model.anim->sequences.empty() || !std::ranges::all_of(pieces, &ModelFileGeometry::HasParts))
-        return std::vector<uint32_t>(names.size());
-    const std::vector<uint32_t> fileFlags = MdlCombineGeometry(*model.geometry, pieces, *model.anim, slots);
-    std::erase_if(s_shapes, [](const auto& shape) { return shape.second.geometry.expired(); });
-    s_shapes[key] = {model.anim, model.geometry, fileFlags};
-    return fileFlags;
+    if (anim->sequences.empty() || !std::ranges::all_of(pieces, &ModelFileGeometry::HasParts)) {
+        shape.fileFlags.resize(names.size());
+        return shape;
+    }
+    shape.fileFlags = MdlCombineGeometry(*geometry, pieces, *anim, FilledSlots(model));
+    std::erase_if(s_shapes, [](const auto& other) { return other.second.geometry.expired(); });
+    s_shapes[key] = {anim, geometry, shape.fileFlags};
+    return shape;
 }
 
 // Each old link point goes to the first new one of its key that is still free.
@@ -78,7 +103,9 @@ std::vector<uint32_t> IModelRebuild(CIModel& model, std::span<const std::u16stri
     for (size_t slot = 0; slot < ownTextures.size(); ++slot)
         HandleCloseSafe(std::exchange(model.textures[slot], HandleDuplicate(ownTextures[slot])));
     const std::shared_ptr<const ModelFileAnim> before = model.anim;
-    std::vector<uint32_t> fileFlags = Combine(model, names);
+    Shape shape = Combine(model, names);
+    model.anim = std::move(shape.files.anim);
+    model.geometry = std::move(shape.files.geometry);
     CarryLinks(model, *before);
     CarryPlayers(model, *before);
     MdlBuild(model);
@@ -88,7 +115,13 @@ std::vector<uint32_t> IModelRebuild(CIModel& model, std::span<const std::u16stri
         for (const std::u16string& name : names) MdlNoteIfMissing(model, name.c_str());
     }
     GrModelSetLayer(model.model, 1);
-    return fileFlags;
+    return std::move(shape.fileFlags);
+}
+
+std::vector<std::u16string> NamesOf(std::span<const uint32_t> files) {
+    std::vector<std::u16string> names;
+    for (uint32_t file : files) names.emplace_back(FileIdToName(file));
+    return names;
 }
 
 }  // namespace
@@ -109,7 +142,28 @@ std::vector<uint32_t> ModelCombineFiles(HModel model, std::span<const std::u16st
 
 std::vector<uint32_t> ModelCombineFileIds(HModel model, std::span<const uint32_t> files,
                                           std::span<const HGrTexture> ownTextures) {
-    std::vector<std::u16string> names;
-    for (uint32_t file : files) names.emplace_back(FileIdToName(file));
-    return IModelRebuild(ModelGet(model), names, ownTextures);
+    return IModelRebuild(ModelGet(model), NamesOf(files), ownTextures);
+}
+
+bool ModelAhead::LoadAnother(std::span<const std::u16string> names) {
+    for (size_t i = 0; i < names.size(); ++i) {
+        if (i < m_pieces.size() && m_pieces[i]->name == names[i]) continue;
+        const bool isNew = !ModelFileIsCached(kModelGeometry, names[i].c_str());
+        m_pieces.resize(i);
+        m_pieces.push_back(ModelFileLoad(names[i].c_str(), kModelGeometry).geometry);
+        if (isNew) return true;
+    }
+    return false;
+}
+
+bool ModelAhead::Prepare(HModel handle, std::span<const uint32_t> files) {
+    const CIModel& model = ModelGet(handle);
+    if (files.empty()) return false;
+    const std::vector<std::u16string> names = NamesOf(files);
+    const std::optional<Shape> known = FindShape(KeyOf(model, names));
+    if (!known && LoadAnother(names)) return true;
+    const ModelFiles body = known ? known->files : Combine(model, names).files;
+    m_anim = body.anim;
+    m_geometry = body.geometry;
+    return known ? MdlMakeGraphics(body) : body.geometry->HasParts();
 }

@@ -264,29 +264,36 @@ bool CICompositePlayer::Step() {
         Paint(i);
         if (m_body[i].Id() || m_items[i].Id()) return true;
     }
-    return false;
+    return m_geometryDirty && m_ahead.Prepare(Model(), ChoosePieces().files);
 }
 
-void CICompositePlayer::Assemble() {
-    std::vector<uint32_t> pieces;
-    std::array<std::optional<size_t>, kConstComponents> itemPieces;
+CICompositePlayer::Pieces CICompositePlayer::ChoosePieces() const {
+    Pieces pieces;
     for (uint32_t i = 0; i < kConstComponents; ++i) {
         const CompositeComponent &body = m_body[i], &item = m_items[i];
         const bool showsBody = m_bodyShown & Bit(i), showsItem = m_itemsShown & Bit(i);
         const bool itemHasShape = showsItem && item.Geometry();
-        if (showsBody && body.Geometry() && (!itemHasShape || item.KeepsBody())) pieces.push_back(body.Geometry());
+        if (showsBody && body.Geometry() && (!itemHasShape || item.KeepsBody()))
+            pieces.files.push_back(body.Geometry());
         if (itemHasShape) {
-            itemPieces[i] = pieces.size();
-            pieces.push_back(item.Geometry());
+            pieces.ofItems[i] = pieces.files.size();
+            pieces.files.push_back(item.Geometry());
         }
-        Paint(i);
     }
+    return pieces;
+}
+
+void CICompositePlayer::Assemble() {
+    for (uint32_t i = 0; i < kConstComponents; ++i) Paint(i);
     if (!m_geometryDirty) return;
-    if (pieces.empty()) return m_itemFileFlags.fill(0);
+    const Pieces pieces = ChoosePieces();
+    if (pieces.files.empty()) return m_itemFileFlags.fill(0);
     const HGrTexture atlases[] = {m_atlases[kCpsAtlasSkin], m_atlases[kCpsAtlasClothes]};
-    const std::vector<uint32_t> fileFlags = ModelCombineFileIds(Model(), pieces, atlases);
+    const std::vector<uint32_t> fileFlags = ModelCombineFileIds(Model(), pieces.files, atlases);
     m_paintsAhead = false;
-    for (uint32_t i = 0; i < kConstComponents; ++i) m_itemFileFlags[i] = itemPieces[i] ? fileFlags[*itemPieces[i]] : 0;
+    m_ahead = {};
+    for (uint32_t i = 0; i < kConstComponents; ++i)
+        m_itemFileFlags[i] = pieces.ofItems[i] ? fileFlags[*pieces.ofItems[i]] : 0;
 }
 
 bool CICompositePlayer::Update() {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "Const/ConstComposite.h"
+#include "Engine/Model/ModelAhead.h"
 #include "View/Composite/CpsBase.h"
 #include "View/Composite/CpsComponent.h"
 #include "View/Composite/CpsLooks.h"
@@ -44,6 +45,11 @@ private:
     void Repaint(uint32_t components);
     void Rebuild(uint32_t components);  // and repaint
     void Paint(uint32_t component);
+    struct Pieces {
+        std::vector<uint32_t> files;
+        std::array<std::optional<size_t>, kConstComponents> ofItems;  // their places among the files
+    };
+    Pieces ChoosePieces() const;
     void Assemble();
 
     const CpsBuild m_build;
@@ -54,6 +60,7 @@ private:
     AppearanceWord m_appearance;
     CpsAtlases m_atlases;        // the model's,
     bool m_paintsAhead = false;  // or those that it gets with its next shape
+    ModelAhead m_ahead;
     std::array<CompositeComponent, kConstComponents> m_body, m_items;
     std::array<uint32_t, kConstComponents> m_itemFileFlags = {};
 

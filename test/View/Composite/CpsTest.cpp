@@ -50,6 +50,23 @@ TEST_F(Composite, OneOfACrowdComesGraduallyAndHoldsUpNobody) {
     EXPECT_EQ(ChestOf(newcomer.model, kCpsAtlasSkin) + ChestOf(newcomer.model, kCpsAtlasClothes), "22rr");
 }
 
+TEST_F(Composite, OneOfACrowdLoadsTheFilesOfANewShapeOneByOne) {
+    const auto newcomer = CpsPlayerCreate(kCpsComesGradually, kCpsFullSize, kMan);
+    auto loaded = [] {
+        return std::ranges::count_if(Pieces{kFace, kChest, kLimb}, [](uint32_t file) {
+            return ModelFileIsCached(kModelGeometry, FileIdToName(file));
+        });
+    };
+    std::string seen;
+    for (int calls = 0; calls < 20 && !CpsIsWhole(newcomer.composite); ++calls) {
+        const std::string now = std::to_string(loaded());
+        if (!seen.ends_with(now)) seen += now;
+        CpsUpdate();
+    }
+    EXPECT_EQ(seen, "0123");
+    EXPECT_EQ(PiecesOf(newcomer.model), (Pieces{kFace, kChest, kLimb}));
+}
+
 TEST_F(Composite, OneOfACrowdChangesShapeAndColoursInOnePictureBeforeTheNextOneDoes) {
     std::vector<CpsCreated<HCompositePlayer>> visitors(3);
     for (auto& visitor : visitors) visitor = CpsPlayerCreate(kCpsChangesGradually, kCpsFullSize, kMan);
