@@ -46,10 +46,11 @@ TEST_F(GameWindow, AltEnterFillsTheScreenAndBack) {
     // The picture is smaller than the screen: the mouse points into the picture.
     const HostRect shown = HostWindowGetPlace(window);
     Post({.kind = HostInputKind::kMouseMove, .x = shown.width / 2, .y = shown.height / 4});
-    OsInputRecord record;
-    while (OsInputNextRecord(record) && record.kind != OsInputKind::kMouseMove) continue;
-    EXPECT_EQ(record.x, 256);
-    EXPECT_EQ(record.y, 96);
+    OsInputRecord move{};  // the last one: the change of the mode may have moved it, too
+    for (OsInputRecord record; OsInputNextRecord(record);)
+        if (record.kind == OsInputKind::kMouseMove) move = record;
+    EXPECT_EQ(move.x, 256);
+    EXPECT_EQ(move.y, 96);
 
     Post(altEnter);
     while (OsInputPump()) continue;
