@@ -4,14 +4,14 @@
 
 #include "Const/ConstColor.h"
 
-void CompositeComponent::Set(CompositeId id, uint32_t sex, CpsSizeClass size) {
+void CompositeComponent::Set(CompositeId id, uint32_t sex, CpsSizeClass size, uint32_t cacheFlags) {
     const CompositeRecord* record = CpsDataGetRecord(id);
     EdCheck(record);
     m_id = id;
     m_geometry = record->File(sex, kCpsSlotGeometry);
     m_waitsForGeometry = m_geometry && !CpsHasFile(m_geometry);
     m_keepsBody = record->word & CompositeRecord::kKeepsBody;
-    m_cacheFlags = kCpsTexMayLack | (size == kCpsHalfSize ? kCpsTexHalfSize : kCpsTexFromTwin);
+    m_cacheFlags = cacheFlags | (size == kCpsHalfSize ? kCpsTexHalfSize : kCpsTexFromTwin);
 
     auto load = [&](CpsFileSlot slot) {
         const uint32_t file = record->File(sex, slot);

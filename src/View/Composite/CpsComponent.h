@@ -10,7 +10,9 @@ class CompositeComponent {
 public:
     using Dye = std::optional<GrColorChange>;
 
-    void Set(CompositeId id, uint32_t sex, CpsSizeClass size);  // its dyes stay
+    // Its dyes stay. With kCpsTexMayLack, textures that haven't come are left out until TakeArrivals. Else Paint's
+    // edits wait for them, and so do all others of the canvas.
+    void Set(CompositeId id, uint32_t sex, CpsSizeClass size, uint32_t cacheFlags = kCpsTexMayLack);
     void SetItemDye(uint32_t dye, uint32_t itemFlags, uint32_t tint);
     void SetDye(CpsAtlas atlas, const Dye& dye) { m_paints[atlas].dye = dye; }
 

@@ -2,6 +2,7 @@
 #include "Base/rtl/Log.h"
 #include "Client/Item/ItCli.h"
 #include "Const/ConstColor.h"
+#include "Download/DnApi.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrBuild.h"
 #include "View/Composite/CpsPlayer.h"
@@ -32,10 +33,13 @@ HModel CreateItemModel(const ItItemInfo& item, const Vec3& position) {
         profession < kConstProfessions ? CpsBuild{CpsDataGetHomeRace(profession), sex, profession}.Skeleton() : 0;
     if (!skeleton) return refuse("Composite: Failed to find skeleton for composite item %u");
 
+    std::vector<uint32_t> files;
+    CpsAddCompositeFiles(record, kCpsHalfSize, files);
+    DnRequestFiles(files, kDnFetchFirst);
     const HModel model = CpsPlayerBuildModel(skeleton, kCpsHalfSize, position, kModelOnlyOwnTextures);
     ModelCombineFileIds(model, {&geometry, 1});
     CompositeComponent component;
-    component.Set(id, sex, kCpsHalfSize);
+    component.Set(id, sex, kCpsHalfSize, 0);  // nothing else is painted there
     component.SetItemDye(item.dye, item.flags, item.tint);
     component.Paint({CpsTexAtlasesOf(model), profession, sex, CpsDataGetComponent(id), kCpsHalfSize});
     return model;

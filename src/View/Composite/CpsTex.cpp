@@ -72,6 +72,11 @@ CpsTexture CpsTexCacheGet(uint32_t file, uint32_t flags) {
     const auto [found, isNew] = s_cache.try_emplace({file, isHalf});
     CpsTexture& entry = found->second;
     auto share = [&] { return CpsTexture{Owned(HandleDuplicate(entry.texture.Get())), entry.isPending}; };
+    auto load = [=](uint32_t source) {
+        Owned texture(GrTextureLoad(FileIdToName(source), kGrTextureIsWritable));
+        if (isHalf && fromTwin) GrTextureRemoveLevel(texture);
+        return texture;
+    };
     if (!isNew && !entry.isPending) return share();
 
     const uint32_t source = file + (isHalf && !fromTwin);
@@ -79,10 +84,9 @@ CpsTexture CpsTexCacheGet(uint32_t file, uint32_t flags) {
         if (!entry.texture && fromTwin && !isHalf) entry.texture.Reset(Enlarge(file + 1));
         if (isNew && !entry.texture) LogPrintf(2, "Composite texture file %u missing.", source);
         entry.isPending = true;
-        if (entry.texture || mayLack) return share();
+        return entry.texture || mayLack ? share() : CpsTexture{load(source)};  // which nobody else must wait for
     }
-    entry = {Owned(GrTextureLoad(FileIdToName(source), kGrTextureIsWritable))};
-    if (isHalf && fromTwin) GrTextureRemoveLevel(entry.texture);
+    entry = {load(source)};
     return share();
 }
 

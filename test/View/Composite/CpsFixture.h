@@ -30,7 +30,7 @@ protected:
         kCloth = 202,
         kClothMask = 204,
     };
-    enum Id : CompositeId { kIdPlate = 7, kIdSash, kIdRobe, kIdForOthers, kIdUnfinished, kIdNowhere };
+    enum Id : CompositeId { kIdPlate = 7, kIdSash, kIdRobe, kIdForOthers, kIdUnfinished, kIdNowhere, kIdShirt };
     static constexpr AppearanceWord kMan = 0x00100000;
     static constexpr uint32_t kRed = 0xF80000, kGrey = 0x808080, kBlueDye = 2, kMark = 1000;
 
@@ -70,7 +70,8 @@ protected:
                         {item(0), {kRobe, kCloth, kClothMask}},
                         {item(0, 2), {kPlate}},
                         {item(CompositeRecord::kInDevelopment), {kPlate}},
-                        {item(0, 1, 900), {kPlate}}};
+                        {item(0, 1, 900), {kPlate}},
+                        {item(0), {kChest, kSkin}}};
         auto* lists = &data.lists[kCpsLists];
         lists[kCpsSkeletons] = {1}, lists[kCpsMenFaces] = {2, 3}, lists[kCpsMenHair] = {4}, lists[kCpsBodyChests] = {5};
         lists[kCpsBodyLegs] = lists[kCpsBodyFeet] = lists[kCpsBodyHands] = {6};

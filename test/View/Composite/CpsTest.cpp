@@ -121,6 +121,19 @@ TEST_F(Composite, ADyeTakesWhereTheMaskIsAndComesOffAgain) {
     EXPECT_EQ(ChestOf(man.model, kCpsAtlasClothes), "rr");
 }
 
+TEST_F(Composite, ADyeIsThereHoweverSoonAnotherBodyIsSeen) {
+    const auto guard = CpsPlayerCreate(0, kCpsFullSize, kMan), clerk = CpsPlayerCreate(0, kCpsFullSize, kMan);
+    const Owned busy(GrTextureCreate(TestImage(kImgArgb8888, {4, 4}, 1), kGrTextureIsWritable));
+    GrTextureSetBudget(true);
+    for (int i = 0; i < 100; ++i) GrTextureAdjustColor(busy, {});  // this frame has no more time
+    CpsSetItem(guard.composite, kIdShirt, 0, 1);
+    CpsUpdate();
+    CpsSetItem(guard.composite, kIdPlate, kBlueDye, 1);
+    CpsSetItem(clerk.composite, kIdShirt, 0, 1);
+    EXPECT_EQ(ChestOf(clerk.model, kCpsAtlasClothes), "22");
+    EXPECT_EQ(ChestOf(guard.model, kCpsAtlasClothes), "br");
+}
+
 TEST_F(Composite, SmallOnesWearTheHalfSizeFilesAndOthersDoUntilTheirOwnCome) {
     FileArchiveRemoveId(nullptr, kCloth);
     const auto small = CpsPlayerCreate(0, kCpsHalfSize, kMan), large = CpsPlayerCreate(0, kCpsFullSize, kMan);
@@ -150,6 +163,24 @@ TEST_F(Composite, WhatComesLateHoldsUpNothingElseAndShowsWhenItIsThere) {
     CpsUpdate();
     EXPECT_EQ(CpsGetItemClassFlags(man.composite, kEquipMainHand), uint32_t(kWeapon));
     EXPECT_EQ(files.log, Lines{"Composite texture file 202 missing."});
+}
+
+TEST_F(Composite, ArmourOnTheGroundGetsItsColoursWhenTheyCome) {
+    FileArchiveRemoveId(nullptr, kCloth + 1);
+    TellItem(1, kIdPlate, kItemTypeChest, kItemIsComposite, kBlueDye);
+    const Owned plate(CpsCreateItemModel(1, {}));
+    const auto wearer = CpsPlayerCreate(0, kCpsHalfSize, kMan);
+    CpsSetItem(wearer.composite, kIdPlate, 0, 1);
+    CpsUpdate();
+    EXPECT_TRUE(GrTextureFromHandle(Owned(ModelGetTexture(wearer.model, kCpsAtlasClothes).own))->Data().IsLoaded())
+        << "it waits for nothing";
+    EXPECT_EQ(ChestNow(plate, kCpsAtlasClothes, 2), "kk");
+
+    PutTexture(kCloth + 1, kRed, UINT32_MAX, 8);
+    PutTexture(kClothMask + 1, 0, 4, 8);
+    for (int frame = 0; frame < 30; ++frame) GrTextureEndFrame();
+    EXPECT_EQ(ChestNow(plate, kCpsAtlasClothes, 2), "br");
+    EXPECT_EQ(ChestOf(wearer.model, kCpsAtlasClothes, 2), "rr");
 }
 
 TEST_F(Composite, ArmourThatCannotBeWornIsRefusedWithALine) {
