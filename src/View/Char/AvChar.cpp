@@ -180,9 +180,9 @@ void AvCharView::RefreshBusy() {
 // Its body.
 
 void AvCharView::RebuildModel() {
-    look.Rebuild();
+    look.Arrive();
     gear.Refresh();
-    motion.PlayDefault();
+    motion.TakeUp();
 }
 
 void AvCharView::ReloadAppearance() {
@@ -229,7 +229,6 @@ void AvCharView::Die() {
     vitals.Shown().EmptyMeters();
     if (m_allegiance != kAllegianceAlly) AvSelectForget(Id(), true);
     links.Clear(CharLink::kAura);
-    links.SetHitFlash(false);
     sparks.End(CharEffectModel::Role::kWake);
     if (!IsPlayer())
         for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) gear.Equip(hand, 0);

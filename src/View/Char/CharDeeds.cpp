@@ -126,7 +126,7 @@ CharDeeds::Timing CharDeeds::Fit(const Swing& swing) {
     m_view.actions.Plan(CharTrigger::kHit, hit);
     if (std::isfinite(nock))
         m_view.triggers.Add(CharTrigger::kNock, nock,
-                            [this] { m_view.links.Attach(CharLink::kArrow, kArrowFile, 0, 1, false); });
+                            [this] { m_view.links.Attach(CharLink::kArrow, kArrowFile, 0, kCharLinkIsBrief); });
     if (std::isfinite(secondHit)) {
         m_view.triggers.Add(CharTrigger::kSwingSound, secondHit - kStep, swish);
         m_view.actions.Plan(CharTrigger::kSecondHit, secondHit);

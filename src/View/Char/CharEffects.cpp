@@ -25,9 +25,8 @@ public:
     void operator()(const AvCharChange& change) { std::visit(*this, change); }
 
     void operator()(const AvEffect::Aura& it) {
-        constexpr float kUsualRadius = 14;
         if (!it.isOn) return m_view.links.Remove(CharLink::kAura, it.aura);
-        m_view.links.Attach(CharLink::kAura, ConstAuraGet(it.aura).file, it.aura, m_view.Radius() / kUsualRadius);
+        m_view.links.Attach(CharLink::kAura, ConstAuraGet(it.aura).file, it.aura, kCharLinkFits);
     }
     void operator()(const AvEffect::Quake&) { FrameBroadcast(kChCliShakeNearAgent, {{16, 0.25f}, m_view.Id()}); }
     void operator()(const AvEffect::Indicator& it) { m_view.SetInfoByte(uint8_t(it.value)); }

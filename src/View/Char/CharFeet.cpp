@@ -17,7 +17,6 @@ enum SurfaceCode : uint32_t {
     kSnow = 44,
     kAsh = 48
 };
-constexpr uint32_t kWakeMoving = 0x58EF8DB8, kWakeStill = 0xC45A93E0;
 
 uint32_t DustOf(uint32_t surface) {
     switch (surface) {
@@ -75,17 +74,19 @@ void CharFeet::UpdateWater() {
     m_isDeep = depth > kDeep;
     const bool wasInWater = std::exchange(m_isInWater, depth > 0);
     const bool waded = std::exchange(m_wades, m_view.motion.Has(kCharMoves));
-    const uint32_t wake = m_wades ? kWakeMoving : kWakeStill;
     if (wasInWater && !m_isInWater) m_view.sparks.End(CharEffectModel::Role::kWake);
-    if (wasInWater && m_isInWater && waded != m_wades) AvGhostPlay(AvGhostFind(m_view.Id()), wake);
+    if (wasInWater && m_isInWater && waded != m_wades) AvGhostPlay(AvGhostFind(m_view.Id()), WakeSequence());
     if (!wasInWater && m_isInWater && m_view.IsControlled()) {
         const auto& water = kWaters[MapGetEnvValue() % std::size(kWaters)];
         m_view.sparks.Play(water.splash);
-        m_view.sparks.Submit({.file = water.wake,
-                              .ghostFlags = kAvGhostIsOwn | kAvGhostIsKeyed,
-                              .role = CharEffectModel::Role::kWake,
-                              .sequence = wake});
+        m_view.sparks.Submit(
+            {.file = water.wake, .ghostFlags = kAvGhostIsOwn | kAvGhostIsKeyed, .role = CharEffectModel::Role::kWake});
     }
+}
+
+uint32_t CharFeet::WakeSequence() const {
+    constexpr uint32_t kMoving = 0x58EF8DB8, kStill = 0xC45A93E0;
+    return m_wades ? kMoving : kStill;
 }
 
 bool CharFeet::DrawShadow(float seconds) {

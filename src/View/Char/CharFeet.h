@@ -11,6 +11,7 @@ public:
 
     void PlanSteps(int32_t sequenceIndex);  // for one round of it
     void UpdateWater();
+    uint32_t WakeSequence() const;
 
     bool DrawShadow(float seconds);  // true: that has moved the model's time on
     void DropShadow() { m_shadow.Reset(); }

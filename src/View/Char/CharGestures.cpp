@@ -52,9 +52,8 @@ void CharGestures::Play(const AvAction::Animate& gesture) {
         TakeOutProp(CharLink::kProp, ProfessionOf(m_view).propFile);
     }
 
-    const std::optional<CharSequence> sequence = motion.FindById(id, gesture.variant);
-    if (!sequence) return motion.PlayDefault();
-    motion.Set(loops ? CharState::kGestureLoop : CharState::kGesture, *sequence);
+    if (!motion.PlayById(loops ? CharState::kGestureLoop : CharState::kGesture, id, gesture.variant))
+        return motion.PlayDefault();
     if (loops && !goesOn) motion.Restart();
 }
 
@@ -81,8 +80,7 @@ void CharGestures::Update() {
 
 void CharGestures::Perform(uint32_t id, uint32_t effectFile) {
     if (m_view.IsDead()) return;
-    if (const std::optional<CharSequence> sequence = m_view.motion.FindById(id))
-        m_view.motion.Set(CharState::kGesture, *sequence);
+    m_view.motion.PlayById(CharState::kGesture, id);
     m_view.sparks.Play(effectFile);
 }
 

@@ -26,17 +26,27 @@ std::vector<uint32_t> PointsOf(CharLink kind) {
 
 }  // namespace
 
-void CharLinks::Attach(CharLink kind, uint32_t file, uint32_t key, float scale, bool waits) {
+void CharLinks::Attach(CharLink kind, uint32_t file, uint32_t key, uint32_t flags) {
     auto isSame = [=](const Object& it) { return it.kind == kind && it.key == key && !it.isFading; };
-    if (m_view.IsDead() || std::ranges::any_of(m_objects, isSame) || (!waits && !AvPreloadModelFile(file))) return;
-    if (std::ranges::any_of(m_waiting, isSame, &Waiting::object)) return;
-    if (waits && file && !CpsHasFile(file)) return m_waiting.push_back({{kind, key}, file, scale});
+    if (m_view.IsDead() || std::ranges::any_of(m_objects, isSame)) return;
+    if (flags & kCharLinkIsBrief && !AvPreloadModelFile(file)) return;
+    m_objects.push_back({kind, key, file, flags});
+    Poll();
+}
 
-    Object object = {kind, key};
-    for (uint32_t point : PointsOf(kind)) {
-        Owned model(AvCreateEffectModel(file, {}));
-        if (!model) return;
-        if (const float own = ModelGetFileScale(model); own != 1) scale = own;
+// What can't be shown is in nobody's way.
+void CharLinks::Poll() {
+    std::erase_if(m_objects,
+                  [this](Object& it) { return it.pieces.empty() && (!it.file || CpsHasFile(it.file)) && !Link(it); });
+}
+
+bool CharLinks::Link(Object& object) {
+    constexpr float kUsualRadius = 14;
+    for (uint32_t point : PointsOf(object.kind)) {
+        Owned model(AvCreateEffectModel(object.file, {}));
+        if (!model) return false;
+        const float own = ModelGetFileScale(model), fitting = m_view.Radius() / kUsualRadius;
+        const float scale = own == 1 && object.flags & kCharLinkFits ? fitting : own;
         if (scale > 0) ModelSetScale(model, std::min(scale, 1000.f));
         if (!point) point = ModelGetAttachKey(model);
         if (!m_view.look.AnimSet().HasLinkPoint(point)) point = kCharMiddle;
@@ -44,25 +54,16 @@ void CharLinks::Attach(CharLink kind, uint32_t file, uint32_t key, float scale, 
         ModelAttach(m_view.Model(), point, model, kModelLinkOwnAlpha);
         object.pieces.push_back({std::move(model), point});
     }
-    m_objects.push_back(std::move(object));
+    return true;
 }
 
-void CharLinks::Poll() {
-    for (Waiting& it : std::exchange(m_waiting, {})) {
-        if (CpsHasFile(it.file))
-            Attach(it.object.kind, it.file, it.object.key, it.scale);
-        else
-            m_waiting.push_back(std::move(it));
-    }
+void CharLinks::Unlink(Object& object) {
+    for (const auto& [model, point] : std::exchange(object.pieces, {})) ModelDetach(m_view.Model(), point, model);
 }
 
 template <class Test>
 void CharLinks::DropIf(Test test) {
-    std::erase_if(m_waiting, [&](const Waiting& it) { return test(it.object); });
-    for (const Object& object : m_objects)
-        if (test(object))
-            for (const auto& [model, point] : object.pieces) ModelDetach(m_view.Model(), point, model);
-    std::erase_if(m_objects, test);
+    std::erase_if(m_objects, [&](Object& it) { return test(it) && (Unlink(it), true); });
 }
 
 template <class Test>
@@ -87,9 +88,17 @@ void CharLinks::Remove(CharLink kind, uint32_t key) {
 
 void CharLinks::Clear(std::optional<CharLink> kept) {
     DropIf([=](const Object& it) { return it.kind != kept; });
+    SetHitFlash(false);
 }
 
-bool CharLinks::Has(CharLink kind) const { return std::ranges::count(m_objects, kind, &Object::kind); }
+void CharLinks::LetGo() {
+    std::erase_if(m_objects, [this](Object& it) { return Unlink(it), it.isFading; });
+    SetHitFlash(false);
+}
+
+bool CharLinks::Has(CharLink kind) const {
+    return std::ranges::any_of(m_objects, [=](const Object& it) { return it.kind == kind && !it.pieces.empty(); });
+}
 
 void CharLinks::ShowMarker(uint32_t row) {
     const uint32_t flags = m_view.Record().flags;
@@ -162,9 +171,10 @@ void CharSparks::Create(const CharEffectModel& effect) {
     if (isPassing && !effect.place && !isBeam && Hang(model, effect, flags)) return;
 
     const float seconds = isPassing ? kAvGhostOwnLength : kAvNever;
-    const AvGhost ghost = effect.place
-                              ? AvGhostCreate(model, effect.sequence, seconds, *effect.place, effect.ghostFlags)
-                              : AvGhostCreateOnAgent(model, effect.sequence, seconds, m_view.Id(), effect.ghostFlags);
+    const uint32_t sequence =
+        effect.role == CharEffectModel::Role::kWake ? m_view.feet.WakeSequence() : effect.sequence;
+    const AvGhost ghost = effect.place ? AvGhostCreate(model, sequence, seconds, *effect.place, effect.ghostFlags)
+                                       : AvGhostCreateOnAgent(model, sequence, seconds, m_view.Id(), effect.ghostFlags);
     if (!effect.place && (!isPassing || isBeam || ModelGetInfoFlags(model) & kFollows)) AvGhostBind(ghost, m_view.Id());
     if (AgAgentExists(effect.other)) {
         if (isBeam)

@@ -25,23 +25,28 @@ enum class CharLink {
     kLeftArm,
 };
 
+enum CharLinkFlags : uint32_t {
+    kCharLinkFits = 0x1,     // as large as the character is wide
+    kCharLinkIsBrief = 0x2,  // left out if its file isn't there yet. Others appear when it is
+};
+
 // Linked objects stay until they are removed, and then until their particles are gone.
 class CharLinks {
 public:
     explicit CharLinks(AvCharView& view) : m_view(view) {}
 
-    // One of a kind for each key. It appears once its file is there; unless it `waits`, it is left out until then.
-    void Attach(CharLink kind, uint32_t file, uint32_t key = 0, float scale = 1, bool waits = true);
+    void Attach(CharLink kind, uint32_t file, uint32_t key = 0, uint32_t flags = 0);  // one of a kind for each key
     void Remove(CharLink kind, uint32_t key = 0);
     void Clear(std::optional<CharLink> kept = {});  // at once
-    bool Has(CharLink kind) const;
+    void LetGo();                                   // of a body whose place another takes: Poll links them to that
+    bool Has(CharLink kind) const;                  // it is seen
 
     void ShowMarker(uint32_t row);
     void HideMarkers();
     bool HasMarker() const { return m_hasMarker; }
 
     void SetHitFlash(bool isOn);
-    void Poll();  // for files that have come
+    void Poll();  // links what isn't yet and has its file
 
 private:
     struct Object {
@@ -50,15 +55,12 @@ private:
             uint32_t point;
         };
         CharLink kind;
-        uint32_t key;
+        uint32_t key, file, flags;
         bool isFading = false;
-        std::vector<Piece> pieces;
+        std::vector<Piece> pieces = {};  // none until it is linked
     };
-    struct Waiting {
-        Object object;
-        uint32_t file;
-        float scale;
-    };
+    bool Link(Object& object);
+    void Unlink(Object& object);
     template <class Test>
     void FadeIf(Test test);
     template <class Test>
@@ -66,7 +68,6 @@ private:
 
     AvCharView& m_view;
     std::vector<Object> m_objects;
-    std::vector<Waiting> m_waiting;
     bool m_hasMarker = false, m_isFlashing = false;
 };
 
@@ -80,7 +81,7 @@ struct CharEffectModel {
     AgentId other = 0;          // whom a beam reaches, or the effect faces
     std::optional<Vec3> place;  // else at the character
     Role role = Role::kPassing;
-    uint32_t sequence = 0;
+    uint32_t sequence = 0;  // a wake has its own
     float scale = 0;
     uint32_t team = 0;
 };

@@ -61,7 +61,16 @@ void CharLook::PutOnPieces(HModel body) {
 }
 
 void CharLook::Build() {
-    if (!m_form) Undress();
+    if (!m_form) m_view.links.Clear();
+    BuildBody();
+}
+
+void CharLook::Arrive() {
+    m_view.links.LetGo();
+    m_form ? BuildForm(m_form->owner) : BuildBody();
+}
+
+void CharLook::BuildBody() {
     m_player = nullptr;
     const AppearanceWord told = ChCliAgentGetAppearanceOverride(m_view.Id());
     CpsCreated<HComposite> made = told ? MakePlayer(told)
@@ -75,20 +84,19 @@ void CharLook::Build() {
 }
 
 void CharLook::BeginTransformation(OwnerCode into) {
-    Undress();
-    m_form = MakeBody(CpsMonsterCreate(m_view.Id(), into, m_view.Position()), into);
+    m_view.links.Clear();
+    BuildForm(into);
+}
+
+void CharLook::BuildForm(OwnerCode owner) {
+    m_form = MakeBody(CpsMonsterCreate(m_view.Id(), owner, m_view.Position()), owner);
     Show();
 }
 
 void CharLook::EndTransformation() {
-    Undress();
+    m_view.links.Clear();
     m_form.reset();
     Show();
-}
-
-void CharLook::Undress() {
-    m_view.links.Clear();
-    m_view.links.SetHitFlash(false);
 }
 
 void CharLook::Show() {

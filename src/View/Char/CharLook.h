@@ -10,8 +10,8 @@ class CharLook {
 public:
     explicit CharLook(AvCharView& view) : m_view(view) {}
 
-    void Build();  // from what the character client knows now; it keeps its equipment
-    void Rebuild() { m_form ? BeginTransformation(m_form->owner) : Build(); }  // what is shown
+    void Build();   // from what the character client knows now; it keeps its equipment
+    void Arrive();  // the files of what is shown have come. What hangs on it stays
     void BeginTransformation(OwnerCode into);
     void EndTransformation();
     void Relink();
@@ -42,7 +42,8 @@ private:
     Body MakeBody(CpsCreated<HComposite> made, OwnerCode owner) const;
     CpsCreated<HComposite> MakePlayer(AppearanceWord appearance);
     void PutOnPieces(HModel model);
-    void Undress();
+    void BuildBody();
+    void BuildForm(OwnerCode owner);
     void Show();
 
     AvCharView& m_view;

@@ -9,6 +9,7 @@ using enum CharState;
 namespace {
 
 bool ChanceInEight(uint32_t eighths) { return RandomGetU32() % 8 < eighths; }
+bool IsEndless(CharState state) { return state == kGestureLoop || state == kScriptedLoop; }
 bool IsAmong(CharState state, CharState first, CharState last) { return state >= first && state <= last; }
 
 }  // namespace
@@ -106,7 +107,21 @@ void CharMotion::Start(CharSequence sequence, float seconds) {
 
 void CharMotion::ForgetModel() {
     m_view.triggers.Cancel(CharTrigger::kSequenceEnd);
-    m_sequence = {};
+    m_sequence.index = kAvNoSequence;
+}
+
+// The pillar in the place of a body can't show anything, but may be told to.
+bool CharMotion::PlayById(CharState state, uint32_t id, uint32_t variant) {
+    const bool isAwaited = IsEndless(state) && !ModelIsBuilt(m_view.Model());
+    const std::optional<CharSequence> sequence = FindById(id, variant);
+    if (!sequence && !isAwaited) return false;
+    m_variant = variant;
+    Set(state, sequence.value_or(CharSequence{id}));
+    return true;
+}
+
+void CharMotion::TakeUp() {
+    if (!IsEndless(m_state) || !PlayById(m_state, m_sequence.id, m_variant)) PlayDefault();
 }
 
 float CharMotion::KeyDelay(AvSeqKey key) const {
@@ -234,8 +249,7 @@ void CharMotion::KnockDown(float seconds) {
 
 void CharMotion::PlayScripted(uint32_t id, uint32_t variant, bool loops) {
     if (Outranks(kScripted)) return;
-    if (const std::optional<CharSequence> sequence = FindById(id, variant))
-        Set(loops ? kScriptedLoop : kScripted, *sequence);
+    PlayById(loops ? kScriptedLoop : kScripted, id, variant);
 }
 
 void CharMotion::EndScripted() {

@@ -27,10 +27,12 @@ public:
     // Whatever runs. `seconds` stretches the sequence.
     void Play(CharState state, float seconds = kAvNever) { Set(state, FindOrFirst(state), seconds); }
     void Set(CharState state, CharSequence sequence, float seconds = kAvNever);
-    void Restart() { m_mustRestart = true; }  // even if it is the loop that runs already
+    void Restart() { m_mustRestart = true; }                            // even if it is the loop that runs already
+    bool PlayById(CharState state, uint32_t id, uint32_t variant = 0);  // false: the model has no such sequence
     void PlayIdle();
     void PlayDefault();  // it walks, if it does
     void ForgetModel();  // it has another one
+    void TakeUp();       // that one's files had been missing: what it should have shown, if that goes on
 
     void Update();  // follows the view's movement
     void BeginChosenSequence();
@@ -61,6 +63,7 @@ private:
     bool m_hasJustAttacked = false, m_isEngaged = false, m_hasSpecialIdle = false;
 
     CharSequence m_sequence;
+    uint32_t m_variant = 0;
     float m_duration = 1, m_speed = 1;
     bool m_loops = false, m_isChosen = false, m_mustRestart = false;
 };

@@ -188,6 +188,22 @@ TEST_F(AgentsInView, ThoseWhoseFilesComeLateArePillarsUntilThen) {
     EXPECT_EQ(AvGhostCount(), 1u);
 }
 
+TEST_F(AgentsInView, ABodyThatComesLateTakesOverWhatHangsOnThePillarAndItsDance) {
+    constexpr uint32_t kLateWolf = 70, kDance = 1;
+    ConstLoadTable(ConstFile::kAuras, "row\tfile\n1\t3\n");
+    const AvCharView& wolf = AddFighter(10, {100, 0}, kFoes, File(kLateWolf));
+    Say(160, {11, 10, 1});
+    Say(160, {6, 10, 1});
+    Say(160, {28, 10, kDance});
+    Watch(3);
+    files.Put(kLateWolf, ModelCompile(std::string(kFigure) + "sequence 1 1\nsequence 0x8985FC38 2\n"));
+    Frame();
+    ASSERT_TRUE(ModelIsBuilt(wolf.Model()));
+    EXPECT_TRUE(wolf.links.Has(CharLink::kMarker));
+    EXPECT_TRUE(wolf.links.Has(CharLink::kAura));
+    EXPECT_EQ(std::pair(wolf.motion.State(), wolf.motion.SequenceId()), std::pair(CharState::kGestureLoop, kDance));
+}
+
 TEST_F(AgentsInView, LootIsSeenOnceItsHolderIsDeadOrGone) {
     auto drop = [&](AgentId agent, AgentId holder) {
         Say(355, {agent, uint32_t(kSpark), 30, 0, 0, 0, 0, 0, 1, 1, 1, u"\x0200", 0});
