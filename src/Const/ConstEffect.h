@@ -46,9 +46,10 @@ struct ConstStreak {
 };
 const ConstStreak& ConstStreakGet(uint32_t streak);
 
-constexpr uint32_t kConstMusicThemes = 23;
+// What the music's scripts are told when a server asks for a theme.
+constexpr uint32_t kConstMusicThemes = 23, kConstUsualMusic = 22;  // the last one gives the map its own music back
 struct ConstMusic {
-    int32_t mode = 0;
-    uint32_t theme = 0;
+    int32_t mode;
+    uint32_t theme;
 };
-const ConstMusic& ConstMusicTheme(uint32_t index);
+ConstMusic ConstMusicTheme(uint32_t index);

@@ -170,7 +170,9 @@ void AvEndCinematic() {
 }
 
 void AvSetMusicTheme(uint32_t theme) {
-    if (theme < kConstMusicThemes) SndSetMusicState(ConstMusicTheme(theme).mode, int32_t(ConstMusicTheme(theme).theme));
+    if (theme >= kConstMusicThemes) return;
+    const ConstMusic music = ConstMusicTheme(theme);
+    SndSetMusicState(music.mode, int32_t(music.theme));
 }
 
 void AvLogSaved() { LogPrintf(2, "AgentView log saved to disk"); }

@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 
 #include "View/Stage/AvSoundKeys.h"
+#include "sample/pack/Content.h"
+#include "test/SampleFolder.h"
 #include "test/View/Agent/ViewWorld.h"
 
 namespace {
@@ -84,6 +86,24 @@ TEST_F(Sounds, BattleMusicPlaysForAsLongAsThereIsAMatch) {
     EXPECT_EQ(SndGetMusicMode(), kBattle);
     Say(242, {kWolf, 0x10});
     EXPECT_GT(FramesUntil([] { return SndGetMusicMode() == kPeace; }), 20);
+}
+
+TEST_F(Sounds, AServersThemeIsHeardInThePlaceOfTheMapsMusic) {
+    constexpr uint32_t kScript = 1600080, kQuiet = 1600081, kTheme = 1600083;
+    files.Put(kScript, ContentCompile({kScript, 0, SampleFolder() / "content/sounds/music/1600080-map.script"}));
+    auto isPlayed = [this](uint32_t file) {
+        files.log.clear();
+        const Owned music(SndPlay(FileIdToName(kScript), kSndChannelMusic));
+        const std::string line = "Music '" + FileNameForLog(FileIdToName(file)) + "' failed to open";
+        return FramesUntil([&] { return HasLogged(line); }) > 0;
+    };
+    EXPECT_TRUE(isPlayed(kQuiet));
+    Say(409, {5});
+    EXPECT_EQ(std::pair(SndGetMusicMode(), uint32_t(SndGetGlobalValue(kSndKeyMusicBits))), std::pair(4, 0x38971ACCu));
+    EXPECT_TRUE(isPlayed(kTheme));
+    Say(409, {22});
+    EXPECT_EQ(std::pair(SndGetMusicMode(), uint32_t(SndGetGlobalValue(kSndKeyMusicBits))), std::pair(0, 0x3000074Bu));
+    EXPECT_TRUE(isPlayed(kQuiet));
 }
 
 }  // namespace
