@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr uint32_t kHarbour = 300001, kForms = 96337;
+constexpr uint32_t kHarbour = 300001, kForms = 96337, kModelEffects = 206255;
 constexpr int32_t kCloser = 1;
 constexpr Vec2 At(float x, float y) { return {x, y - 600}; }
 
@@ -30,6 +30,7 @@ UserWord SeePicture(const FrameMsg& msg, void* data, void* result) {
 Square::Square(HGrDevice device, ImgSize size) {
     MdlSuspendReadiness(true);  // the picture is to be the same however fast the disk is
     ConstLoad();
+    ModelEffectsStartup(kModelEffects);
     Begin(FileIdToName(kHarbour), kField);
     MapSetTerrainBudgetMode(MapTerrainBudget::kAll);
 
