@@ -139,8 +139,7 @@ class Loading : public UiWindow {
     }
     // The first map may be loaded before its picture is here.
     void ShowAwaitedArt() {
-        if (m_awaitedArt && FileArchiveHasName(nullptr, FileIdToName(m_awaitedArt)))
-            ShowArt(Get(kPicture), std::exchange(m_awaitedArt, 0));
+        if (FileExists(m_awaitedArt)) ShowArt(Get(kPicture), std::exchange(m_awaitedArt, 0));
     }
 
     void AddParts(TextId name) const {
@@ -222,7 +221,7 @@ CodedString LdFrameStatusText(const DnFigures& figures) {
 
 void LdFrameShowArt(HFrame picture, uint32_t map) {
     const uint32_t file = ArtOf(ConstMissionGet(map).region);
-    if (FileArchiveHasName(nullptr, FileIdToName(file))) ShowArt(picture, file);
+    if (FileExists(file)) ShowArt(picture, file);
 }
 
 UserWord LdFrameProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Loading>(msg, data, result); }

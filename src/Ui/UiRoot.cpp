@@ -134,7 +134,7 @@ class Root : public UiWindow {
         Listen(kUiLeave, MsCliCancelConnect);
         Listen(kUiCharactersShown, [this] { ShowRatingIn(1); });
         Listen(kUiLoginShown, [this] { FrameKillTimer(Frame(), kUiRootRatingTimer); });
-        ExeSetReportInfo(FileArchiveHasName(nullptr, FileIdToName(kReportMarkFile)));
+        ExeSetReportInfo(FileExists(kReportMarkFile));
         FrameSubscribe(Frame(), kFrScreenChanged);
         ChooseTextSize();
         LoadMessageIcons();

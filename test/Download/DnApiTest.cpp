@@ -64,8 +64,7 @@ TEST_F(DnApi, CallbacksThatAskForMoreWaitForIt) {
     DnAddIdleCallback(
         [] {
             Request({5002});
-            DnAddIdleCallback([] { s_called += FileArchiveHasStream(nullptr, 5002, 0) ? "here" : "too early"; },
-                              DnWhen::kIdle);
+            DnAddIdleCallback([] { s_called += FileExists(5002) ? "here" : "too early"; }, DnWhen::kIdle);
         },
         DnWhen::kArrived);
     ASSERT_TRUE(m_game.WaitUntil([&] { return Has(5001) && IsIdle(); }));

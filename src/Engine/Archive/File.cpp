@@ -206,6 +206,8 @@ bool FileDelete(const char16_t* name, int* error) {
     return code == 0;
 }
 
+bool FileExists(uint32_t id) { return id && FileArchiveHasStream(nullptr, id, 0); }
+
 HArchive FileArchiveOpen(const char16_t* path, uint32_t flags, int* error, FileArchiveProgress progress) {
     EdCheck(path && !FileNameGetId(path));
     char16_t full[kPathSize];

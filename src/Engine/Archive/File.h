@@ -43,6 +43,7 @@ std::vector<uint8_t> FileLoad(const char16_t* name);
 // Replaces the contents. False: it can't be opened, or the disk didn't take them.
 bool FileSave(const char16_t* name, const void* data, uint32_t size);
 bool FileDelete(const char16_t* name, int* error = nullptr);
+bool FileExists(uint32_t id);  // in the default archive; nothing is fetched
 
 // Archives. Where an archive is asked for, null is the default one.
 using FileArchiveProgress = void (*)(uint32_t done, uint32_t total);  // of a repair

@@ -236,7 +236,7 @@ HGrMaterial Walk::OpenImage(const Params& params, const char16_t* tag) const {
         return nullptr;
     }
     const uint32_t file = params.numbers[Params::kFileId];
-    if (file && FileArchiveHasStream(nullptr, file, 0)) return CtlTextMlLoadImage(FileIdToName(file));
+    if (FileExists(file)) return CtlTextMlLoadImage(FileIdToName(file));
     CtlMarkupLog(
         u"CtlTextMl::MarkupTagImage() ERROR: The image file specified using file ID %u does not exist in this client's "
         u"archive. Context: \"%s\".",

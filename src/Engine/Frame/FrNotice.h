@@ -2,7 +2,7 @@
 // module that posts it, with its record; posting or reading it with another one doesn't compile.
 //
 //     struct ItemMoved { uint32_t item, bag; };
-//     constexpr UiEventCode<ItemMoved> kItemMoved{0x100000E0};
+//     constexpr UiEventCode<ItemMoved> kItemMoved{0x100000E5};
 //
 //     FrameBroadcast(kItemMoved, {item, bag});
 //     listener.Listen(kItemMoved, [this](const ItemMoved& moved) { ... });

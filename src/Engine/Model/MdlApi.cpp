@@ -65,8 +65,7 @@ CIModel& ModelGet(HModel model) {
 }
 
 void MdlNoteIfMissing(CIModel& model, const char16_t* fileName) {
-    if (FileNameGetId(fileName) && !FileArchiveHasName(nullptr, fileName))
-        model.missingFiles.push_back(FileNameGetId(fileName));
+    if (const uint32_t id = FileNameGetId(fileName); id && !FileExists(id)) model.missingFiles.push_back(id);
 }
 
 HModel ModelCreate(const char16_t* fileName, const Vec3& position, uint32_t flags,
@@ -284,8 +283,7 @@ float ModelStopEmitters(HModel model, bool isStopped) { return MdlStopEmitters(M
 bool ModelIsBuilt(HModel model) { return ModelGet(model).isBuilt; }
 bool ModelCanBeBuilt(HModel model) {
     const std::vector<uint32_t>& missing = ModelGet(model).missingFiles;
-    return !missing.empty() &&
-           std::ranges::all_of(missing, [](uint32_t id) { return FileArchiveHasName(nullptr, FileIdToName(id)); });
+    return !missing.empty() && std::ranges::all_of(missing, FileExists);
 }
 bool ModelHasPose(HModel model) { return ModelGet(model).hasPose; }
 std::u16string ModelCopyFileName(HModel model) { return ModelGet(model).anim->name; }

@@ -29,7 +29,7 @@ uint32_t HomeCampaign(const UiChSummary& summary) {
 bool UiFilesAreHere(std::span<const uint32_t> files, bool requests) {
     std::vector<uint32_t> missing;
     for (uint32_t file : files)
-        if (file && !FileArchiveHasName(nullptr, FileIdToName(file))) missing.push_back(file);
+        if (file && !FileExists(file)) missing.push_back(file);
     if (requests && !missing.empty()) DnRequestFiles(missing, kDnFetchFirst);
     return missing.empty();
 }

@@ -49,7 +49,7 @@ private:
 
     // The music begins when it has arrived.
     void OnTimer(const FrTimer& timer) override {
-        if (FileArchiveHasName(nullptr, FileIdToName(kMusic)))
+        if (FileExists(kMusic))
             SndPlay(FileIdToName(kMusic), kSndChannelMusic | kSndNoHandle);
         else
             FrameSetTimer(Frame(), timer.id, 1);

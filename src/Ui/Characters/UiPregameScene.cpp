@@ -59,10 +59,9 @@ bool UiPregameScene::Update(float seconds) {
     PostProcUpdate(seconds);
     bool hasMoved = false;
     for (uint32_t piece = 0; piece < kPieces; ++piece) {
-        const FileName name = FileIdToName(kFiles[piece]);
-        if (m_pieces[piece] || !FileArchiveHasName(nullptr, name)) continue;
+        if (m_pieces[piece] || !FileExists(kFiles[piece])) continue;
         const uint32_t flags = kModelNoImpostor | kModelShowsAtOnce | (piece == kSky ? uint32_t(kModelIgnoresHaze) : 0);
-        m_pieces[piece].Reset(ModelCreate(name, {}, flags));
+        m_pieces[piece].Reset(ModelCreate(FileIdToName(kFiles[piece]), {}, flags));
         if (piece == kMain) hasMoved = FindStage();
     }
     return hasMoved;

@@ -68,7 +68,7 @@ private:
         FrameSetTimer(Frame(), 0, kPollSeconds);
     }
     void OnTimer(const FrTimer&) override {
-        if (!FileArchiveHasStream(nullptr, m_file, 0)) return FrameSetTimer(Frame(), 0, kPollSeconds);
+        if (!FileExists(m_file)) return FrameSetTimer(Frame(), 0, kPollSeconds);
         FrameFade(Frame(), kFrFadeDestroys, 1, 0, 0.75f);
         FrameNotifyParent(Frame(), kArrived);
     }
@@ -195,7 +195,7 @@ private:
             FrameContentAddQuad(Frame(), Scale({0, 0, kWidth, 1}, build), material, {kWidth, 1}, {0, 0}, kLayerPicture);
         if (model && Has(kItemImageIsDragged)) GrModelSetAlpha(model, 192);
         const uint32_t file = GetPictureFile(m_shown);
-        if (file && !Get(kWait) && !FileArchiveHasStream(nullptr, file, 0))
+        if (file && !Get(kWait) && !FileExists(file))
             FrameCreate(Frame(), kFrFillsParent, kWait, UiWindowProc<WaitMark>, file);
     }
 

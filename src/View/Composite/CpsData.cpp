@@ -79,9 +79,7 @@ void CpsDataLoad(uint32_t file) {
     EdAssert("Failed to parse composite data file (corrupt)");
 }
 
-bool CpsHasFile(uint32_t file) {
-    return file && file <= kHighestFile && FileArchiveHasName(nullptr, FileIdToName(file));
-}
+bool CpsHasFile(uint32_t file) { return FileExists(file); }
 
 const CompositeRecord* CpsDataGetRecord(CompositeId id) {
     return id && id < s_data.records.size() ? &s_data.records[id] : nullptr;

@@ -219,8 +219,7 @@ private:
     void OnPaint(const FrBuildContent& build) override {
         if (!build.Wants(kFrLayerImage)) return;
         UiDrawStretched(Frame(), build, MakeModel(), kFrLayerImage);
-        if (m_file && !Get(kSkOverlayWait) && !FileArchiveHasStream(nullptr, m_file, 0))
-            SkOverlayCreate(Frame(), kSkOverlayWait, m_file);
+        if (m_file && !Get(kSkOverlayWait) && !FileExists(m_file)) SkOverlayCreate(Frame(), kSkOverlayWait, m_file);
     }
     void OnArrange(const FrArrange& arrange) override {
         FrRect rect = {0, 0, arrange.width, arrange.height};

@@ -165,8 +165,7 @@ class Wait : public Still<s_wait> {
         FrameSetTimer(Frame(), 0, 1);
     }
     void OnTimer(const FrTimer&) override {
-        FileArchiveHasStream(nullptr, m_file, 0) ? FrameFade(Frame(), kFrFadeDestroys, 1, 0, 1.5f)
-                                                 : FrameSetTimer(Frame(), 0, 1);
+        FileExists(m_file) ? FrameFade(Frame(), kFrFadeDestroys, 1, 0, 1.5f) : FrameSetTimer(Frame(), 0, 1);
     }
 
     uint32_t m_file = 0;
