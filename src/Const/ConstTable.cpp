@@ -21,6 +21,8 @@ std::string_view TakeUntil(std::string_view& text, char separator) {
     return piece;
 }
 
+std::string Quoted(std::string_view text) { return "'" + std::string(text) + "'"; }
+
 template <class T, class... Base>
 bool Parse(std::string_view word, T& value, Base... base) {
     auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value, base...);
@@ -49,22 +51,28 @@ void ConstTableBase::Clear() {
     SetDefaults();
 }
 
-bool ConstTableBase::ReadHeading(std::string_view line, std::vector<size_t>& columns) const {
+std::string ConstTableBase::ReadHeading(std::string_view line, std::vector<size_t>& columns) const {
     TakeUntil(line, '\t');  // the index
-    while (!line.empty())
-        if (columns.emplace_back(FindColumn(TakeUntil(line, '\t'))) == kNoColumn) return false;
-    return true;
+    while (!line.empty()) {
+        const std::string_view name = TakeUntil(line, '\t');
+        if (columns.emplace_back(FindColumn(name)) == kNoColumn) return "there is no column " + Quoted(name);
+    }
+    return {};
 }
 
-bool ConstTableBase::ReadRow(std::string_view line, const std::vector<size_t>& columns) {
+std::string ConstTableBase::ReadRow(std::string_view line, const std::vector<size_t>& columns) {
     uint32_t index;
-    ConstCell first(TakeUntil(line, '\t'), m_count);
-    if (!first.Read(index) || !first.IsAtEnd() || !m_given.insert(index).second) return false;
+    const std::string_view number = TakeUntil(line, '\t');
+    ConstCell first(number);
+    if (!first.Read(index) || !first.IsAtEnd()) return Quoted(number) + " is no number of a row";
+    const std::string row = "row " + std::to_string(index);
+    if (index >= m_count) return row + " is past the table's " + std::to_string(m_count);
+    if (!m_given.insert(index).second) return row + " stands there twice";
     for (size_t column : columns) {
         const std::string_view cell = TakeUntil(line, '\t');
-        if (!cell.empty() && cell != "-" && !ReadCell(index, column, cell)) return false;
+        if (!cell.empty() && cell != "-" && !ReadCell(index, column, cell)) return Quoted(cell) + " can't stand there";
     }
-    return line.empty();
+    return line.empty() ? "" : "it has more cells than columns";
 }
 
 bool ConstTableBase::Load(std::string_view text) {
@@ -76,8 +84,9 @@ bool ConstTableBase::Load(std::string_view text) {
         std::string_view line = whole.substr(0, whole.find('#'));
         line = line.substr(0, line.find_last_not_of(" \t\r") + 1);
         if (line.empty()) continue;
-        if (std::exchange(hasHeading, true) ? ReadRow(line, columns) : ReadHeading(line, columns)) continue;
-        LogPrintf(2, "Table %u is left out for its line %u: %s", m_file, number, std::string(line).c_str());
+        const std::string fault = std::exchange(hasHeading, true) ? ReadRow(line, columns) : ReadHeading(line, columns);
+        if (fault.empty()) continue;
+        LogPrintf(2, "Table %u is left out for its line %u: %s", m_file, number, fault.c_str());
         Clear();
         return false;
     }

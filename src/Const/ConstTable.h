@@ -8,6 +8,7 @@
 #include <functional>
 #include <limits>
 #include <set>
+#include <string>
 #include <vector>
 
 #include "Base/rtl/EdAssert.h"
@@ -84,8 +85,9 @@ protected:
 
 private:
     void Clear();
-    bool ReadHeading(std::string_view line, std::vector<size_t>& columns) const;
-    bool ReadRow(std::string_view line, const std::vector<size_t>& columns);
+    // What is wrong with it, or nothing.
+    std::string ReadHeading(std::string_view line, std::vector<size_t>& columns) const;
+    std::string ReadRow(std::string_view line, const std::vector<size_t>& columns);
 
     ConstFile m_file;
 };

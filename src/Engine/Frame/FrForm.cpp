@@ -137,9 +137,9 @@ void FrameFormLoad(const char16_t* fileName) {
     HandleClose(profile);
 }
 
-bool FrameSetForm(HFrame frame, const char16_t* name) {
+void FrameSetForm(HFrame frame, const char16_t* name) {
     auto found = s_forms.find(StrHashIW(name));
-    if (found == s_forms.end()) return false;
+    if (found == s_forms.end()) return LogPrintf(2, "Frame: There is no form '%s'", name);
     const Form& form = found->second;
     PartOf(frame).bound = &form;
     for (const Entry& entry : form.entries) {
@@ -150,7 +150,6 @@ bool FrameSetForm(HFrame frame, const char16_t* name) {
         part.entry = &entry;
         FrQueueLayout(child);
     }
-    return true;
 }
 
 void FrameFormDefine(HFrame frame, const char16_t* name, uint32_t width, uint32_t height,

@@ -14,7 +14,7 @@
 //
 // The edges are L, T, R and B; a child without one keeps its place from the middle. With S they are the screen's.
 void FrameFormLoad(const char16_t* fileName);
-bool FrameSetForm(HFrame frame, const char16_t* form);  // places the children that there are now; false: no such form
+void FrameSetForm(HFrame frame, const char16_t* form);  // places the children that there are now
 
 enum FrFormEdge : uint32_t {
     kFrFormBottom = 1,
