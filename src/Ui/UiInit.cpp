@@ -23,6 +23,7 @@
 #include "Ui/Kit/UiLanguage.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Options/UiDevice.h"
+#include "Ui/Options/UiQuality.h"
 #include "Ui/Ui.h"
 #include "Ui/UiChip.h"
 #include "Ui/UiContext.h"

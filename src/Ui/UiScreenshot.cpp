@@ -14,6 +14,7 @@
 #include "Platform/Install/InInstall.h"
 #include "Platform/Path.h"
 #include "Settings/Param.h"
+#include "Ui/Options/UiQuality.h"
 #include "View/Agent/AvApi.h"
 
 namespace {
@@ -51,15 +52,6 @@ uint32_t ChooseNumber(const char16_t* folder) {
 void UiShowInterface(bool isShown) {
     FrameRenderCacheEnable(isShown);
     isShown ? AvShowAgents() : AvHideAgents();
-}
-
-void UiSetDetail(const UiDetail& detail) {
-    MapSetPref(MapPref::kReflections, detail.reflections);
-    MapSetPref(MapPref::kTerrainDetail, detail.terrain);
-    AvSetShadowQuality(detail.shadows);
-    for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kWindowed})
-        GrDeviceSetModeSetting(nullptr, mode, GrDevSetting::kSkippedMipLevels, detail.skippedMipLevels);
-    MapApplyTerrainPrefs();
 }
 
 void UiScreenshotBegin(bool keepsInterface) {

@@ -8,11 +8,6 @@
 
 // What a screenshot changes for its one picture.
 void UiShowInterface(bool isShown);  // and the figures with it
-struct UiDetail {
-    int32_t reflections, terrain;
-    uint32_t shadows, skippedMipLevels;
-};
-void UiSetDetail(const UiDetail& detail);
 
 void UiScreenshotBegin(bool keepsInterface);  // of the next picture that is drawn, unless one is on its way
 void UiScreenshotFinish();

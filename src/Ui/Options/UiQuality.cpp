@@ -71,6 +71,15 @@ void UiQualitySet(const UiQuality& quality, const UiQuality* before) {
     MapApplyTerrainPrefs();
 }
 
+void UiSetDetail(const UiDetail& detail) {
+    MapSetPref(MapPref::kReflections, detail.reflections);
+    MapSetPref(MapPref::kTerrainDetail, detail.terrain);
+    AvSetShadowQuality(detail.shadows);
+    for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kWindowed})
+        GrDeviceSetModeSetting(nullptr, mode, kSkippedMipLevels, detail.skippedMipLevels);
+    MapApplyTerrainPrefs();
+}
+
 UiQuality UiQualityOfLevel(uint32_t level) {
     constexpr UiQuality kLevels[kUiQualityLevels] = {{1, 0, 1, false, 1, 1, false, false},
                                                      {2, 1, 2, false, 2, 0, false, false},

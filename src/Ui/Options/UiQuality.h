@@ -21,6 +21,13 @@ UiQuality UiQualityGet();
 // hold more than that.
 void UiQualitySet(const UiQuality& quality, const UiQuality* before = nullptr);
 
+// What the start takes from its options, and a screenshot changes for its one picture: the preferences stay.
+struct UiDetail {
+    int32_t reflections, terrain;
+    uint32_t shadows, skippedMipLevels;
+};
+void UiSetDetail(const UiDetail& detail);
+
 constexpr uint32_t kUiQualityLevels = 4;
 UiQuality UiQualityOfLevel(uint32_t level);
 uint32_t UiQualityLevelOf(const UiQuality& quality);
