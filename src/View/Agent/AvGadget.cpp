@@ -8,7 +8,6 @@
 #include "Const/ConstEffect.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Map/Map.h"
-#include "Engine/Model/ModelArrival.h"
 #include "View/Char/AvChar.h"
 #include "View/Marks/AvItem.h"
 #include "View/Marks/AvProj.h"
@@ -60,11 +59,6 @@ void AvGadgetView::BuildModel() {
     if (type.scale != 100) SetScale(float(type.scale) / 100, true);
     ModelPlaySequence(model, m_hasOpened ? kActivating : kAtRest, PlayFlags(0, false));
     Paint();
-}
-
-void AvGadgetView::Update(float seconds) {
-    if (ModelCanBeBuilt(Model())) BuildModel();
-    AvAgentView::Update(seconds);
 }
 
 AvMarkStyle AvGadgetView::GetMarkStyle(bool isTarget) const {

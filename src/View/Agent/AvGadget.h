@@ -14,7 +14,6 @@ public:
 
     AvMarkStyle GetMarkStyle(bool isTarget) const override;
     AvDescription Describe(bool withSecondLine) override;
-    void Update(float seconds) override;
     void Flush() override;
     void Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn) override;
     std::optional<float> Filter(uint32_t mask) const override;
@@ -37,6 +36,7 @@ public:
 
 private:
     void BuildModel();
+    void RebuildModel() override { BuildModel(); }
     void Paint();
     void Shoot();
     void Arrive(uint32_t key);

@@ -3,7 +3,6 @@
 #include "Base/rtl/Log.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"
-#include "Engine/Model/ModelArrival.h"
 #include "View/Marks/AvItem.h"
 #include "View/Marks/AvTrail.h"
 #include "View/Stage/AvSelect.h"
@@ -78,7 +77,6 @@ AvCharView::~AvCharView() {
 // Frames.
 
 void AvCharView::Update(float seconds) {
-    if (ModelCanBeBuilt(Model())) RebuildModel();
     AvAgentView::Update(seconds);
     if (m_isControlled) AvSetFocusPoint(Position());
     links.Poll();

@@ -89,7 +89,7 @@ public:
     CharGestures gestures{*this};
 
 private:
-    void RebuildModel();
+    void RebuildModel() override;
     void Die();
     void Fall();
     void Rise();

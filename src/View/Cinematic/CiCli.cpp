@@ -13,7 +13,11 @@ using namespace MsgTable;
 
 constexpr size_t kLongestScript = 1 << 20;
 
-AgKindEntry CreateActor(AgentId id, uint32_t kindValue, uint32_t allegiance);
+// Scripts cast them by their ids; nobody else has to know them.
+AgKindEntry CreateActor(AgentId, uint32_t kindValue, uint32_t) {
+    if (kindValue != 0) return {};
+    return {[](const AgNotifyRecord&) {}};
+}
 
 struct CiCliContext {
     CiCliContext() { AgRegisterAgentKind(AgKind::kActor, CreateActor); }
@@ -25,22 +29,10 @@ struct CiCliContext {
     std::optional<Cinematic> cinematic;
     PendingScript script;
     CinematicView lastView = {{1, 0, 0}, {}};
-    AgentId actor = 0;
 };
 using CiCliState = ServiceState<CiCliContext, kPropCinematics>;
 
 CiCliContext& State() { return CiCliState::Get(); }
-
-void OnActorNotify(const AgNotifyRecord& notification) {
-    if (notification.code == AgNotifyCode::kCreated) State().actor = notification.agent;
-    if (notification.code == AgNotifyCode::kRemoved) State().actor = 0;
-}
-
-AgKindEntry CreateActor(AgentId id, uint32_t kindValue, uint32_t) {
-    if (kindValue != 0) return {};
-    State().actor = id;
-    return {OnActorNotify};
-}
 
 // The map, the views, the interface and the downloader each count on an end for every beginning, and on no other.
 
@@ -141,11 +133,9 @@ void CiCliRegister() {
 void CiCliReset() {
     End(false);
     State().script = {};
-    State().actor = 0;
 }
 
 bool CiCliIsRunning() { return State().cinematic.has_value(); }
-uint32_t CiCliGetActor() { return State().actor; }
 
 void CiCliRequestSkip() {
     if (MsgConn* conn = GcGetGameConn(); conn && CiCliIsRunning()) MsgSend<Sends, kSkip>(conn);

@@ -14,7 +14,6 @@ void CiCliReset();     // ends it without a notice
 
 bool CiCliIsRunning();  // or is about to
 void CiCliRequestSkip();
-uint32_t CiCliGetActor();  // the agent that the server has last made for one, or 0
 
 struct CinematicView {
     Vec3 eye, lookAt;

@@ -44,10 +44,10 @@ enum CpsPlayerFlags : uint32_t {
     kCpsSecondSkeleton = 0x1,  // the one for the screens before the game
     kCpsFullDetail = 0x2,
     kCpsOnlyBuiltItems = 0x4,  // it holds nothing in place of a white pillar
+    kCpsShowsAtOnce = 0x20,    // whether its textures are there or not
     // One of a crowd, which several calls of CpsUpdate share.
     kCpsComesGradually = 0x8,     // bit by bit; until then it isn't whole
     kCpsChangesGradually = 0x10,  // likewise, but all of a change is seen at once
-    kCpsShowsAtOnce = 0x20,       // the picture waits for its textures
 };
 CpsCreated<HCompositePlayer> CpsPlayerCreate(uint32_t flags, CpsSizeClass size, AppearanceWord appearance,
                                              const Vec3& position = {});

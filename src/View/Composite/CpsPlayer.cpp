@@ -12,6 +12,11 @@ namespace {
 constexpr uint32_t Bit(uint32_t component) { return 1u << component; }
 constexpr uint32_t kOnHead = Bit(kCpsHeadgear) | Bit(kCpsHair), kWholeHead = Bit(kCpsFace) | kOnHead;
 
+// All whose textures are painted anew with these: the parts of the head share rectangles.
+constexpr uint32_t Painted(uint32_t components) {
+    return components & kWholeHead ? components | kWholeHead : components;
+}
+
 // Costumes with a head of their own, and those with a face: as items, and as rows of their tables.
 constexpr CompositeId kCostumeWithHead = 2801;
 constexpr CompositeId kMasks[] = {2784, 2795, 2804, 3548, 3668};
@@ -229,7 +234,7 @@ uint32_t CICompositePlayer::GetItemClassFlags(uint32_t slot) const {
 // Putting it together.
 
 void CICompositePlayer::Repaint(uint32_t components) {
-    m_texturesDirty |= components & kWholeHead ? components | kWholeHead : components;  // they share rectangles
+    m_texturesDirty |= Painted(components);
     MarkDirty();
 }
 
@@ -249,7 +254,6 @@ void CICompositePlayer::Paint(uint32_t component) {
 bool CICompositePlayer::IsWhole() const { return m_isBuilt || m_isPillar || !(m_flags & kCpsComesGradually); }
 
 bool CICompositePlayer::IsGradual() const {
-    if (m_isPillar) return false;
     return !IsWhole() || (m_isBuilt && m_flags & kCpsChangesGradually && (m_geometryDirty || m_texturesDirty));
 }
 
@@ -301,7 +305,7 @@ bool CICompositePlayer::Update() {
     for (uint32_t i = 0; i < kConstComponents; ++i)
         for (CompositeComponent* component : {&m_body[i], &m_items[i]}) {
             const uint32_t before = component->Geometry();
-            if (component->TakeArrivals()) m_texturesDirty |= Bit(i) & kWholeHead ? kWholeHead : Bit(i);
+            if (component->TakeArrivals()) m_texturesDirty |= Painted(Bit(i));
             if (component->Geometry() != before) m_geometryDirty |= Bit(i);
             isComplete &= !component->IsPending();
         }

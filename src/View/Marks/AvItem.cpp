@@ -7,7 +7,6 @@
 #include "Client/Item/ItCli.h"
 #include "Const/ConstColor.h"
 #include "Engine/Archive/File.h"
-#include "Engine/Model/ModelArrival.h"
 #include "View/Composite/Cps.h"
 #include "View/Marks/AvColor.h"
 #include "View/Stage/AvManager.h"
@@ -165,9 +164,7 @@ AvDescription AvItemView::Describe(bool withSecondLine) {
 }
 
 void AvItemView::Update(float seconds) {
-    if (m_picker) return;
-    if (ModelCanBeBuilt(Model())) RebuildModel();
-    AvAgentView::Update(seconds);
+    if (!m_picker) AvAgentView::Update(seconds);
 }
 
 bool AvItemView::IntersectRay(const AvRay& ray, float& distance) const {

@@ -29,7 +29,7 @@ public:
     AgentId Picker() const { return m_picker; }
     void Build(bool falls);  // from now on it is seen
     void SetOwner(AgentId owner);
-    void RebuildModel();
+    void RebuildModel() override;
     void BeginPickUp(AgentId picker) { m_picker = picker; }
     void FinishPickUp();  // both destroy the view
     void RemoveUnlessPickedUp();

@@ -5,6 +5,7 @@
 #include "Const/ConstSkill.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Map/Map.h"
+#include "Engine/Model/ModelArrival.h"
 #include "View/Stage/AvManager.h"
 
 namespace {
@@ -88,6 +89,7 @@ AvAgentView::~AvAgentView() {
 // Following the agent.
 
 void AvAgentView::Update(float seconds) {
+    if (m_model && ModelCanBeBuilt(m_model)) RebuildModel();
     if (AgAgentExists(m_id)) {  // its owner hears a little later that it has gone
         const bool hasTurned = TurnToHeading(seconds);
         if (FollowLocation() || hasTurned) PlaceModel();

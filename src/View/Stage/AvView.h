@@ -62,6 +62,7 @@ public:
     // If the mask lets it in: how far it ranks behind others, 0 or 1.
     virtual std::optional<float> Filter(uint32_t mask) const;
     virtual void OnControlledAgentChanged() {}
+    virtual void RebuildModel() {}  // what it lacked has come
     virtual bool IsHostile() const { return false; }
     virtual bool IsSelectable() const { return true; }
 
