@@ -10,8 +10,8 @@ constexpr uint32_t kStart[] = {
     175192,   // kinds of sounds
     206255,   // how models look under an effect
 };
-constexpr uint32_t kSoon[] = {134761, 134767};                  // what is shown while maps load
-constexpr uint32_t kLater[] = {158346, 158358, 277110, 33265};  // fireworks
+constexpr uint32_t kSoon[] = {134761, 134767};  // what is shown while maps load
+constexpr uint32_t kLater[] = {kFireworkFlashes, kFireworkSound, kFireworkStars, kFireworkTrails};
 
 }  // namespace
 

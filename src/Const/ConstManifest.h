@@ -11,3 +11,5 @@ enum class ConstManifest {
     kLater,  // the same, after everything else
 };
 std::span<const uint32_t> ConstManifestGet(ConstManifest which);
+
+constexpr uint32_t kFireworkFlashes = 158346, kFireworkSound = 158358, kFireworkStars = 277110, kFireworkTrails = 33265;

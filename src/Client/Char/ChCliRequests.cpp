@@ -38,9 +38,9 @@ void ChCliSendMessage42(AgentId foe, bool isCalledOut) {
     SendIf<42>(ChCliIsInField() && Stops(CharAgentOwn()), foe, isCalledOut);
 }
 void ChCliSendMessage55(AgentId agent) { SendIf<55>(StopsAlive(), agent); }
-void ChCliSendMessage61(AgentId player, bool isCalledOut) { SendIf<61>(StopsAlive(), player, isCalledOut); }
-void ChCliSendMessage67(AgentId npc, bool isCalledOut) { SendIf<67>(StopsAlive(), npc, isCalledOut); }
-void ChCliSendMessage77(AgentId agent) { SendIf<77>(StopsAlive(), agent); }
+void ChCliSendMessage61(AgentId agent, bool isCalledOut) { SendIf<61>(StopsAlive(), agent, isCalledOut); }
+void ChCliSendMessage67(AgentId item, bool isCalledOut) { SendIf<67>(StopsAlive(), item, isCalledOut); }
+void ChCliSendMessage77(AgentId player) { SendIf<77>(StopsAlive(), player); }
 void ChCliSendMessage85(AgentId gadget, bool isCalledOut) { SendIf<85>(StopsAlive(), gadget, isCalledOut); }
 void ChCliSendMessage86(AgentId agent, uint32_t item) { SendIf<86>(StopsAlive(), agent, item); }
 

@@ -17,13 +17,13 @@ void ChCliSetAutoFace(
 constexpr UiEventCode<> kChCliOwnMoveCancelled{0x1000004F};
 
 // Dealing with others. The server leads the character there, so its own move ends.
-void ChCliSendMessage42(AgentId foe, bool isCalledOut);  // attack; in the field only
-void ChCliSendMessage55(AgentId agent);                  // follow
-void ChCliSendMessage61(AgentId player, bool isCalledOut);
-void ChCliSendMessage67(AgentId npc, bool isCalledOut);
-void ChCliSendMessage77(AgentId agent);
-void ChCliSendMessage85(AgentId gadget, bool isCalledOut);
-void ChCliSendMessage86(AgentId agent, uint32_t item);  // give it
+void ChCliSendMessage42(AgentId foe, bool isCalledOut);     // attack; in the field only
+void ChCliSendMessage55(AgentId agent);                     // follow
+void ChCliSendMessage61(AgentId agent, bool isCalledOut);   // talk to it
+void ChCliSendMessage67(AgentId item, bool isCalledOut);    // pick it up
+void ChCliSendMessage77(AgentId player);                    // ask for a trade
+void ChCliSendMessage85(AgentId gadget, bool isCalledOut);  // use it
+void ChCliSendMessage86(AgentId agent, uint32_t item);      // give it
 
 // Answers, from a living character.
 void ChCliSendUnlock(uint32_t answer);     // to a character
@@ -43,12 +43,12 @@ void ChCliSendMessage80(uint32_t kind, bool buys, const ChCliGoods& given, const
 void ChCliSendMessage56(uint32_t kind, uint32_t price, std::span<const uint32_t> services);  // for the guild hall
 void ChCliSendMessage57(uint32_t value, uint32_t faction, uint32_t amount);                  // give standing
 void ChCliSendMessage58(uint32_t price, const char16_t* name, const char16_t* tag);          // found a guild
-void ChCliSendMessage60(uint32_t price, std::span<const uint32_t, 7> cape);
-void ChCliSendMessage82(uint32_t kind, const char16_t* accountName);
+void ChCliSendMessage60(uint32_t price, std::span<const uint32_t, 7> cape);                  // give the guild this one
+void ChCliSendMessage82(uint32_t kind, const char16_t* accountName);                         // take this name
 
 // Heroes and pets.
-void ChCliSendMessage23(AgentId agent, uint32_t behaviour);  // 0 to 2
-void ChCliSendMessage24(AgentId agent, AgentId target);
+void ChCliSendMessage23(AgentId agent, uint32_t behaviour);     // 0 to 2
+void ChCliSendMessage24(AgentId agent, AgentId target);         // fight only this foe; 0: any
 void ChCliSendMessage25(AgentId hero);                          // drop the bundle
 void ChCliSendMessage28(AgentId hero, uint32_t slot);           // use this skill, or don't
 void ChCliSendMessage30(AgentId hero, const AgLocation& flag);  // in the field only; nowhere takes the flag away
@@ -57,38 +57,38 @@ void ChCliSendMessage34(uint32_t hero);                         // come along; i
 void ChCliSendMessage35(uint32_t hero);                         // stay; kConstHeroes is none
 
 // Calling out to the party.
-void ChCliSendMessage37(AgentId agent, uint32_t buff);
+void ChCliSendMessage37(AgentId agent, uint32_t buff);   // one that it keeps up
 void ChCliSendMessage38(AgentId agent, uint32_t skill);  // of an effect
-void ChCliSendMessage39(uint32_t what, AgentId agent);
-void ChCliSendMessage40(AgentId agent, uint32_t skill);
+void ChCliSendMessage39(uint32_t what, AgentId agent);   // its health, that it is the target, and the like
+void ChCliSendMessage40(AgentId agent, uint32_t skill);  // that it uses
 void ChCliSendMessage41(AgentId agent, uint32_t mainHand, uint32_t offHand);
-void ChCliSendMessage47(uint32_t stroke, std::span<const ChCliCompassPoint> points);  // up to 16
+void ChCliSendMessage47(uint32_t stroke, std::span<const ChCliCompassPoint> points);  // up to 16, drawn on the compass
 
 // Belongings.
-void ChCliSendMessage48(uint32_t item, uint32_t quantity);  // drop it; in the field only
-void ChCliSendMessage50IfState();                           // drop the bundle, if there is one
-void ChCliSendMessage51(uint32_t gold);                     // drop it
-void ChCliSendMessage52(uint32_t item);                     // put it on
-void ChCliSendMessage53(AgentId hero, uint32_t item);
-void ChCliSendMessage54(uint32_t weaponSet);
+void ChCliSendMessage48(uint32_t item, uint32_t quantity);                 // drop it; in the field only
+void ChCliSendMessage50IfState();                                          // drop the bundle, if there is one
+void ChCliSendMessage51(uint32_t gold);                                    // drop it
+void ChCliSendMessage52(uint32_t item);                                    // put it on
+void ChCliSendMessage53(AgentId hero, uint32_t item);                      // the same for a hero
+void ChCliSendMessage54(uint32_t weaponSet);                               // hold this one
 void ChCliSendMessage83(uint32_t equipSlot, uint32_t bag, uint32_t slot);  // take it off
-void ChCliSendMessage84(AgentId hero, uint32_t equipSlot, uint32_t bag, uint32_t slot);
+void ChCliSendMessage84(AgentId hero, uint32_t equipSlot, uint32_t bag, uint32_t slot);  // the same for a hero
 
 // The character itself.
-void ChCliSendMessage45(uint32_t buff);  // stop keeping it up
-void ChCliSendMessage69(AgentId agent, uint32_t secondaryProfession);
-void ChCliSendMessage88(AppearanceWord appearance);
-void ChCliSendMessage90(uint32_t ownFlags, uint32_t mask);
-void ChCliSendMessage91(uint32_t titleTrack);                    // show its title
-void ChCliSendMessage92();                                       // show none
-void ChCliSendMessage93();                                       // capture no skill
-void ChCliSendMessage94(uint32_t skill);                         // capture this one
-void ChCliSendMessage99(uint32_t chapter, uint32_t profession);  // while it is created
+void ChCliSendMessage45(uint32_t buff);                                // stop keeping it up
+void ChCliSendMessage69(AgentId agent, uint32_t secondaryProfession);  // change to it
+void ChCliSendMessage88(AppearanceWord appearance);                    // pay for this one
+void ChCliSendMessage90(uint32_t ownFlags, uint32_t mask);             // which clothes are shown
+void ChCliSendMessage91(uint32_t titleTrack);                          // show its title
+void ChCliSendMessage92();                                             // show none
+void ChCliSendMessage93();                                             // capture no skill
+void ChCliSendMessage94(uint32_t skill);                               // capture this one
+void ChCliSendMessage99(uint32_t chapter, uint32_t profession);        // while it is created
 void ChCliSendPrefsBlob(std::span<const uint8_t> blob);
 
 // The rest.
-void ChCliSendMessage36(uint32_t value);
-void ChCliSendMessage70(AgentId selected);
+void ChCliSendMessage36(uint32_t value);    // 0: an observer begins among the players, not above them
+void ChCliSendMessage70(AgentId selected);  // watch it, as an observer or while dead
 void ChCliSendMessage71(uint32_t choice);
-void ChCliSendMessage72(PlayerNumber selected);
+void ChCliSendMessage72(PlayerNumber selected);                   // the same for a player
 void ChCliSendMessage101(const char16_t* name, uint32_t choice);  // a vote, 0 to 5

@@ -76,7 +76,7 @@ struct MsPlace {
 struct MsDisplay {
     struct Clock {
         MsStopwatch watch;
-        bool flag0, flag1;
+        bool hasPanel, hidesTime;
         std::u16string caption;
     };
     struct Bar {

@@ -39,7 +39,7 @@ void OnClockStopped(uint32_t elapsed) {
 void OnClockCaption(const char16_t* caption, uint32_t flag) {
     auto& clock = Display().clock;
     if (!clock) return;
-    clock->flag0 = flag != 0;
+    clock->hasPanel = flag != 0;
     clock->caption = caption;
     ShowClock();
 }
@@ -108,7 +108,7 @@ void MsCliDisplayJoin() { GameMsgJoin({}, kReceives); }
 std::optional<MsClockShown> MsCliGetClock() {
     const auto& clock = Display().clock;
     if (!clock) return {};
-    return MsClockShown{clock->flag0, clock->flag1, clock->caption.c_str()};
+    return MsClockShown{clock->hasPanel, clock->hidesTime, clock->caption.c_str()};
 }
 
 std::optional<uint32_t> MsCliGetClockTime() {

@@ -12,7 +12,7 @@
 // The clock.
 std::optional<uint32_t> MsCliGetClockTime();  // ms that are left or, without a limit, have passed
 struct MsClockShown {
-    bool flag0, flag1;
+    bool hasPanel, hidesTime;
     CodedString caption;
 };
 std::optional<MsClockShown> MsCliGetClock();

@@ -86,8 +86,9 @@ struct MsTournamentList {
 };
 constexpr UiEventCode<MsTournamentList> kMsTournamentRowsArrived{0x1000015A};
 struct MsReminder {
+    enum Button : uint32_t { kEnter = 1, kCancel = 2, kView = 4 };
     CodedString text;  // null: there is nothing to remind of any more
-    uint32_t icon;
+    uint32_t buttons;
     uint32_t tournament;
     uint32_t secondsLeft;
 };

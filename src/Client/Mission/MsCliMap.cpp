@@ -4,6 +4,7 @@
 #include "Client/AgentViews.h"
 #include "Client/Mission/MsCliContext.h"
 #include "Const/ConstEffect.h"
+#include "Const/ConstManifest.h"
 #include "Download/DnApi.h"
 #include "Engine/Agent/Agent.h"
 #include "Engine/Archive/File.h"
@@ -100,14 +101,14 @@ void OnMusic(uint32_t theme) {
 }
 
 void OnFireworks(uint32_t kind) {
-    constexpr uint32_t kFlashes = 158346, kStars = 277110, kTrails = 33265, kSound = 158358;
     constexpr uint32_t kStop = 2;
-    auto name = [](uint32_t file) { return std::u16string(FileIdToName(file)); };
     if (kind < kStop) {
-        constexpr uint32_t kFiles[] = {kFlashes, kStars, kTrails, kSound};
+        constexpr uint32_t kFiles[] = {kFireworkFlashes, kFireworkStars, kFireworkTrails, kFireworkSound};
         DnRequestFiles(kFiles, kDnFetchFirst);
+        auto name = [](uint32_t file) { return std::u16string(FileIdToName(file)); };
+        const std::u16string stars = name(kFireworkStars);
         MapEnvStartFireworks(
-            {{name(kFlashes), name(kStars), name(kTrails), name(kStars)}, name(kStars), name(kSound), kind});
+            {{name(kFireworkFlashes), stars, name(kFireworkTrails), stars}, stars, name(kFireworkSound), kind});
     } else if (kind == kStop) {
         MapEnvStopFireworks();
     }

@@ -156,7 +156,6 @@ constexpr MsgRecvDef kReceives[] = {
 
 // The reminder.
 
-enum Icon : uint32_t { kIconWaiting = 4, kIconUrgent = 5, kIconEntering = 6 };
 enum : TextId {
     kTextTakesEntries = 59884,
     kTextEntering = 59885,
@@ -176,11 +175,12 @@ bool IsPlayedFrom(const MsTournament& tournament, uint32_t mapType) {
     return tournament.kind != MsTournament::kForLobbies || mapType == kMapTypeTournamentLobby;
 }
 
-std::pair<TextId, Icon> CallToRound(const Date& date) {
-    if (date.state == kDateSitsOut) return {kTextSitsOut, kIconWaiting};
-    if (!g_msCliAbove.PyCliIsEntryPending()) return {kTextMustEnter, kIconUrgent};
-    return {kTextEntering,
-            g_msCliAbove.PyCliIsEntering() && g_msCliAbove.PyCliGetFlag7() ? kIconEntering : kIconWaiting};
+// With the button that it has beside that to view the tournament.
+std::pair<TextId, uint32_t> CallToRound(const Date& date) {
+    if (date.state == kDateSitsOut) return {kTextSitsOut, 0};
+    if (!g_msCliAbove.PyCliIsEntryPending()) return {kTextMustEnter, MsReminder::kEnter};
+    const bool canCancel = g_msCliAbove.PyCliIsEntering() && g_msCliAbove.PyCliGetFlag7();
+    return {kTextEntering, canCancel ? uint32_t(MsReminder::kCancel) : 0};
 }
 
 // Without a text in the other states.
@@ -188,18 +188,18 @@ MsReminder Word(const MsTournament& tournament, const Date& date) {
     const ConstRounds& rounds = tournament.rounds;
     const CodedString name = TextEncodeId(tournament.name), round = ConstHeroFormatLevel(rounds);
     switch (tournament.state) {
-        case MsTournament::kTakesEntries: return {TextEncodeFormat(kTextTakesEntries, {{10, name}}), kIconWaiting};
+        case MsTournament::kTakesEntries: return {TextEncodeFormat(kTextTakesEntries, {{10, name}}), MsReminder::kView};
         case MsTournament::kRoundIsCalled: {
-            const auto [text, icon] = CallToRound(date);
+            const auto [text, button] = CallToRound(date);
             return {
                 TextEncodeFormat(
                     text, {{1, rounds.count}, {2, rounds.current}, {10, name}, {8, date.name.c_str()}, {12, round}}),
-                icon};
+                MsReminder::kView | button};
         }
         case MsTournament::kRoundIsPlayed:
             return {
                 TextEncodeFormat(kTextRoundIsPlayed, {{10, name}, {11, round}, {1, rounds.count}, {2, rounds.current}}),
-                kIconWaiting};
+                MsReminder::kView};
     }
     return {};
 }
@@ -221,7 +221,7 @@ void MsCliTournRemind() {
         if (!date || !IsStillIn(*date) || !IsPlayedFrom(tournament, mapType) || (next.text && left >= next.secondsLeft))
             continue;
         if (const MsReminder reminder = Word(tournament, *date); reminder.text)
-            next = {reminder.text, reminder.icon, id, left};
+            next = {reminder.text, reminder.buttons, id, left};
     }
     if (std::exchange(store.isReminding, next.text != nullptr) || next.text) FrameBroadcast(kMsReminder, next);
 }

@@ -12,6 +12,8 @@
 void PyCliRegister();
 void PyCliReset();
 
+constexpr uint32_t kPartyMostHeroes = 7;  // of one player
+
 namespace PartyClient {
 
 struct Player {

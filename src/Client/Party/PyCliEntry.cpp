@@ -183,10 +183,7 @@ void OnBattleFailed(uint32_t code) {
     FrameBroadcast(kPartyBattleFailed, {code, TextEncodeId(kBattleErrorTexts[code])});
 }
 
-void OnToChooseAMap() {
-    State().isToChooseAMap = true;
-    FrameBroadcast(kPartyIsToChooseAMap);
-}
+void OnToChooseAMap() { FrameBroadcast(kPartyIsToChooseAMap); }
 
 void OnRedirectOffered() {
     State().isRedirectOffered = true;
@@ -243,7 +240,6 @@ std::span<const MsgRecvDef> PyCliEntryReceives() { return kReceives; }
 
 bool PyCliIsLocked() { return State().locks != 0; }
 bool PyCliIsEntering() { return State().state != 0; }
-bool PyCliIsToChooseAMap() { return State().isToChooseAMap; }
 bool PyCliIsInGuideMode() { return State().isInGuideMode; }
 
 bool PyCliIsEntryPending() {

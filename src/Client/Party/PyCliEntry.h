@@ -11,9 +11,8 @@
 bool PyCliIsLocked();  // no members may come or go: it looks at battles, or is entering
 bool PyCliIsEntering();
 bool PyCliIsEntryPending();  // for a tournament
-bool PyCliIsToChooseAMap();  // the server has nothing more for it here
 constexpr UiEventCode<bool> kPartyLockChanged{0x10000127}, kPartyEnteringChanged{0x1000012D};
-constexpr UiEventCode<> kPartyIsToChooseAMap{0x10000128};
+constexpr UiEventCode<> kPartyIsToChooseAMap{0x10000128};  // the server has nothing more for it here
 
 struct PartyStatusLine {
     CodedString text;  // empty: the line goes

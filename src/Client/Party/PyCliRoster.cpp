@@ -146,11 +146,10 @@ void OnHenchmenLeft(uint32_t id) {
 }
 
 bool HasRoomForHero(const PartyRecord& party, uint32_t owner, uint32_t agent, uint32_t hero) {
-    constexpr int kMostHeroes = 7;  // of one player
     auto isSame = [&](const Hero& other) {
         return other.agent == agent || (other.owner == owner && other.hero == hero);
     };
-    return std::ranges::count(party.heroes, owner, &Hero::owner) < kMostHeroes &&
+    return size_t(std::ranges::count(party.heroes, owner, &Hero::owner)) < kPartyMostHeroes &&
            std::ranges::none_of(party.heroes, isSame);
 }
 

@@ -12,7 +12,7 @@
 namespace {
 
 constexpr uint32_t kCommanderFlags = kGmFixed | kUiDlgKeepsEscape | kUiDlgIsNarrow;
-constexpr uint32_t kEarlySlots = 3, kLateSlots = GmContext::kHeroSlots - kEarlySlots;  // their commands lie apart
+constexpr uint32_t kEarlySlots = 3, kLateSlots = kPartyMostHeroes - kEarlySlots;  // their commands lie apart
 
 GmWindowDesc Hero(uint32_t slot, const char16_t* name, uint32_t command) {
     return {GmNth(kGmHeroCommander, slot),
@@ -76,7 +76,7 @@ void OnHeroSkillKey(GmKey key) {
 
 void FollowParty() {
     GmHeroCommanderSync();
-    for (uint32_t slot = 0; slot < GmContext::kHeroSlots; ++slot)
+    for (uint32_t slot = 0; slot < kPartyMostHeroes; ++slot)
         if (!GmHeroCommanderGetBySlot(slot)) GmViewDestroy(GmNth(kGmHeroCommander, slot));
 }
 void OnHeroJoined(const PartyEntry<PartyClient::Hero>& joined) {
@@ -98,7 +98,7 @@ void OpenPet(AgentId agent) {
         GmViewOpenWindow(GmNth(kGmHeroPetCommander, entry->slot), &agent);
 }
 void ClosePet(AgentId agent) {
-    for (uint32_t n = 0; n <= GmContext::kHeroSlots; ++n)
+    for (uint32_t n = 0; n <= kPartyMostHeroes; ++n)
         if (GmViewSend(GmNth(kGmPetCommander, n), GmPetCommanderGetAgent) == agent)
             GmViewCloseWindow(GmNth(kGmPetCommander, n));
 }

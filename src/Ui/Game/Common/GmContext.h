@@ -9,6 +9,8 @@
 #include <unordered_map>
 #include <vector>
 
+#include "Client/Party/PyCli.h"
+
 struct GmHeroSlot {
     int32_t order = -1;  // in the party
     uint32_t slot;       // which commander shows it
@@ -16,11 +18,9 @@ struct GmHeroSlot {
 };
 
 struct GmContext {
-    static constexpr uint32_t kHeroSlots = 7;
-
-    std::array<uint32_t, 1 + kHeroSlots> chosenSkills = {};  // in the deck builder: the player's, and each hero's
-    std::vector<GmHeroSlot> heroes;                          // by hero id
-    std::array<uint32_t, kHeroSlots> slotHero = {};          // 0: free
+    std::array<uint32_t, 1 + kPartyMostHeroes> chosenSkills = {};  // in the deck builder: the player's, and each hero's
+    std::vector<GmHeroSlot> heroes;                                // by hero id
+    std::array<uint32_t, kPartyMostHeroes> slotHero = {};          // 0: free
     float worldMapZoom = 1;
     std::array<std::u16string, 2> battleGuideTexts;
     uint32_t partySearchTab = 0;

@@ -65,7 +65,7 @@ void GmHeroCommanderOnHeroRemoved(uint32_t hero) {
 }
 
 const GmHeroSlot* GmHeroCommanderGetBySlot(uint32_t slot) {
-    return slot < GmContext::kHeroSlots ? GmContextFindHero(GmContextGet().slotHero[slot]) : nullptr;
+    return slot < kPartyMostHeroes ? GmContextFindHero(GmContextGet().slotHero[slot]) : nullptr;
 }
 
 AgentId GmHeroCommanderGetAgent(uint32_t hero) {

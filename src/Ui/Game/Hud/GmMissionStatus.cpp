@@ -118,9 +118,9 @@ class Status : public UiStackWindow {
         Listen(kMsReminder, [this](const MsReminder& reminder) {
             ShowUnlessEmpty(kTournament, {.text = reminder.text,
                                           .seconds = reminder.secondsLeft,
-                                          .canEnter = bool(reminder.icon & 1),
-                                          .canCancel = bool(reminder.icon & 2),
-                                          .canView = bool(reminder.icon & 4),
+                                          .canEnter = bool(reminder.buttons & MsReminder::kEnter),
+                                          .canCancel = bool(reminder.buttons & MsReminder::kCancel),
+                                          .canView = bool(reminder.buttons & MsReminder::kView),
                                           .tournament = reminder.tournament});
         });
         Listen(kMsClockShown, &Status::ShowClock);
@@ -135,8 +135,8 @@ class Status : public UiStackWindow {
         const bool canCancel = MsCliGetInstanceType() == kInstanceTown && MsCliGetMapType() != kMapTypeGuildHall &&
                                PyCliGetOwnPartyId() && PyCliIsLeader();
         Show(kClock, {.text = clock.caption,
-                      .timer = clock.flag1 ? LineDef::kNoTimer : LineDef::kMissionClock,
-                      .hasPanel = clock.flag0,
+                      .timer = clock.hidesTime ? LineDef::kNoTimer : LineDef::kMissionClock,
+                      .hasPanel = clock.hasPanel,
                       .canCancel = canCancel});
     }
 

@@ -29,7 +29,6 @@ struct Camera {
 std::optional<AtArt> s_art;
 std::optional<Camera> s_camera;  // of the last update: frames are also made while the stacks hold something else
 std::vector<AtFrame*> s_stacked, s_floats;  // the oldest first
-std::vector<AtFrame*> s_seen;               // of those that are stacked; only for the update
 bool s_stepsLeft;
 
 Owned<HGrMaterial> LoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t stageFlags) {
@@ -78,10 +77,10 @@ void AtShutdown() {
 
 void AtUpdate() {
     s_camera = {GrTransGetCurrent(kGrStackView), GrTransGetCurrent(kGrStackProjection)};
-    s_seen = s_stacked;
-    std::erase_if(s_seen, [](AtFrame* frame) { return !frame->Place(); });
-    const std::vector<float> rises = AtStack(RectsOf(s_seen));
-    for (size_t index = 0; index < s_seen.size(); ++index) s_seen[index]->Move({0, rises[index]});
+    std::vector<AtFrame*> seen = s_stacked;
+    std::erase_if(seen, [](AtFrame* frame) { return !frame->Place(); });
+    const std::vector<float> rises = AtStack(RectsOf(seen));
+    for (size_t index = 0; index < seen.size(); ++index) seen[index]->Move({0, rises[index]});
 }
 
 const AtArt& AtGetArt() {
