@@ -51,7 +51,6 @@ enum class ConstFile : uint32_t {
     kAuras,
     kNpcBangs,
     kStreaks,
-    kMusicThemes,
     kEnd,
 };
 
