@@ -1,6 +1,7 @@
 #include "View/Char/CharLinks.h"
 
 #include "Const/ConstEffect.h"
+#include "Engine/Archive/File.h"
 #include "View/Char/AvChar.h"
 #include "View/Composite/CpsData.h"
 
@@ -37,7 +38,7 @@ void CharLinks::Attach(CharLink kind, uint32_t file, uint32_t key, uint32_t flag
 // What can't be shown is in nobody's way.
 void CharLinks::Poll() {
     std::erase_if(m_objects,
-                  [this](Object& it) { return it.pieces.empty() && (!it.file || CpsHasFile(it.file)) && !Link(it); });
+                  [this](Object& it) { return it.pieces.empty() && (!it.file || FileExists(it.file)) && !Link(it); });
 }
 
 bool CharLinks::Link(Object& object) {
@@ -147,7 +148,7 @@ void CharSparks::Play(uint32_t file, AgentId other) {
 // One that lasts is still wanted when its file has been fetched. The others would come too late.
 void CharSparks::Submit(const CharEffectModel& effect) {
     const bool lasts = effect.role != CharEffectModel::Role::kPassing;
-    const bool isFetched = !lasts || !effect.file || CpsHasFile(effect.file);
+    const bool isFetched = !lasts || !effect.file || FileExists(effect.file);
     if (isFetched && AvPreloadModelFile(effect.file)) return Create(effect);
     m_pending.push_back(effect);
 }

@@ -212,7 +212,7 @@ bool CIComposite::RebuildLayer(Layer& layer, uint32_t link) {
     if (layer.slot == kEquipNone) return true;
     const CpsSlotRecord& record = Record(layer.slot);
     if (!record.file || record.IsComposite()) return true;
-    if (!CpsHasFile(record.file)) return false;
+    if (!FileExists(record.file)) return false;
 
     Owned model(ModelCreate(FileIdToName(record.file), {}, kModelNoImpostor));
     if (!AcceptsHeld(model)) return true;

@@ -3,13 +3,14 @@
 #include <algorithm>
 
 #include "Const/ConstColor.h"
+#include "Engine/Archive/File.h"
 
 void CompositeComponent::Set(CompositeId id, uint32_t sex, CpsSizeClass size, uint32_t cacheFlags) {
     const CompositeRecord* record = CpsDataGetRecord(id);
     EdCheck(record);
     m_id = id;
     m_geometry = record->File(sex, kCpsSlotGeometry);
-    m_waitsForGeometry = m_geometry && !CpsHasFile(m_geometry);
+    m_waitsForGeometry = m_geometry && !FileExists(m_geometry);
     m_keepsBody = record->word & CompositeRecord::kKeepsBody;
     m_cacheFlags = cacheFlags | (size == kCpsHalfSize ? kCpsTexHalfSize : kCpsTexFromTwin);
 
@@ -39,7 +40,7 @@ bool CompositeComponent::IsPending() const {
 }
 
 bool CompositeComponent::TakeArrivals() {
-    bool isNew = m_waitsForGeometry && CpsHasFile(m_geometry);
+    bool isNew = m_waitsForGeometry && FileExists(m_geometry);
     if (isNew) m_waitsForGeometry = false;
     for (AtlasPaint& paint : m_paints)
         for (Source* source : {&paint.picture, &paint.mask}) {

@@ -71,15 +71,13 @@ void CpsDataRelease() { s_data = {}; }
 void CpsStartup() { CpsDataLoad(kCpsDataFile); }
 
 void CpsDataLoad(uint32_t file) {
-    if (!CpsHasFile(file)) EdAssert("Failed to open composite data file");
+    if (!FileExists(file)) EdAssert("Failed to open composite data file");
     if (std::optional<CpsData> data = CpsDataParse(FileLoad(FileIdToName(file)))) return CpsDataSet(std::move(*data));
     FileArchiveRemoveId(nullptr, file);
     FileArchiveSetAutoCommit(nullptr, true);
     FileArchiveFlush(nullptr);
     EdAssert("Failed to parse composite data file (corrupt)");
 }
-
-bool CpsHasFile(uint32_t file) { return FileExists(file); }
 
 const CompositeRecord* CpsDataGetRecord(CompositeId id) {
     return id && id < s_data.records.size() ? &s_data.records[id] : nullptr;

@@ -50,4 +50,3 @@ const CompositeRecord* CpsDataGetRecord(CompositeId id);  // null: there is none
 uint32_t CpsDataGetComponent(CompositeId id);             // of an item; or kComponentNone
 uint32_t CpsDataGetHomeRace(uint32_t profession);
 void CpsAddCompositeFiles(const CompositeRecord& record, CpsSizeClass size, std::vector<uint32_t>& files);
-bool CpsHasFile(uint32_t file);  // in the archive

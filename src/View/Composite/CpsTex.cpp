@@ -17,7 +17,7 @@ auto& s_cache = *new std::map<std::pair<uint32_t, bool>, CpsTexture>;
 
 HGrTexture Enlarge(uint32_t halfFile) {
     ImgPicture half;
-    if (!CpsHasFile(halfFile) || !GrImageLoadFile(FileIdToName(halfFile), half)) return nullptr;
+    if (!FileExists(halfFile) || !GrImageLoadFile(FileIdToName(halfFile), half)) return nullptr;
     ImgPicture full(half.format, {half.size.width * 2, half.size.height * 2});
     full.KeepLevels(half.levelCount + 1);
     GrImageScale(full, half);
@@ -80,7 +80,7 @@ CpsTexture CpsTexCacheGet(uint32_t file, uint32_t flags) {
     if (!isNew && !entry.isPending) return share();
 
     const uint32_t source = file + (isHalf && !fromTwin);
-    if (!CpsHasFile(source)) {
+    if (!FileExists(source)) {
         if (!entry.texture && fromTwin && !isHalf) entry.texture.Reset(Enlarge(file + 1));
         if (isNew && !entry.texture) LogPrintf(2, "Composite texture file %u missing.", source);
         entry.isPending = true;
