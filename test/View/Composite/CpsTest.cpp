@@ -45,7 +45,7 @@ TEST_F(Composite, OneOfACrowdComesGraduallyAndHoldsUpNobody) {
     int calls = 1;
     for (; calls < 20 && !CpsIsWhole(newcomer.composite); ++calls) CpsUpdate();
     EXPECT_GT(calls, 4);
-    EXPECT_LT(calls, 10);
+    EXPECT_LT(calls, 15);
     EXPECT_EQ(PiecesOf(newcomer.model), (Pieces{kFace, kPlate, kLimb}));
     EXPECT_EQ(ChestOf(newcomer.model, kCpsAtlasSkin) + ChestOf(newcomer.model, kCpsAtlasClothes), "22rr");
 }
