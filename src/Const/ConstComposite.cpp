@@ -76,7 +76,9 @@ std::vector<ConstAtlasRect> ConstCompositeGetRegions(uint32_t profession, uint32
                                                      uint32_t component) {
     EdCheck(profession < kConstProfessions && sex < kBothSexes && atlas < kConstAtlases &&
             component < kConstComponents);
+    constexpr size_t kUsualCount = 4;
     std::vector<ConstAtlasRect> rects;
+    rects.reserve(kUsualCount);
     for (const Region& region : s_regions.Given())
         if (region.atlas == atlas && region.component == component && (region.sex == sex || region.sex == kBothSexes) &&
             (region.profession == profession || region.profession == kConstProfessions))

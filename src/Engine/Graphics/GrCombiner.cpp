@@ -40,6 +40,7 @@ void ForGroups(std::span<const GrCombiner::Part> parts, Visitor visit) {
 void GrCombiner::Build(std::span<const Part> parts) {
     uint32_t slots = 0;
     m_partStart.Clear();
+    m_partStart.Reserve(uint32_t(parts.size()) + 1);
     m_partStart.Add(0u);
     for (const Part& part : parts) {
         Groups groups(part);
@@ -66,6 +67,7 @@ void GrCombiner::Build(std::span<const Part> parts) {
 
     // Slots that share a home with a lower one, or have none, get a matrix of their own.
     m_slotMap.Clear();
+    m_slotMap.Reserve(slots);
     for (const Home& home : s_homes) m_slotMap.Add(home.group);
     uint32_t next = groupCount;
     for (uint32_t slot = slots; slot--;) {
@@ -78,6 +80,7 @@ void GrCombiner::Build(std::span<const Part> parts) {
     m_matrices.SetCount(next);
 
     m_blends.Clear();
+    m_blends.Reserve(groupCount);
     for (uint32_t influences = 4; influences >= 1; --influences)
         ForGroups(parts, [&](uint32_t group, uint32_t count, const uint32_t* groupSlots) {
             if (count != influences || (count == 1 && m_slotMap[groupSlots[0]] == group)) return;
@@ -87,6 +90,7 @@ void GrCombiner::Build(std::span<const Part> parts) {
         });
 
     m_groupBounds.Clear();
+    m_groupBounds.Reserve(groupCount);
     m_dynamicParts.Clear();
     for (uint32_t i = 0; i < parts.size(); ++i) {
         if (parts[i].dynamic) m_dynamicParts.Add(DynamicPart{parts[i].dynamic, i});

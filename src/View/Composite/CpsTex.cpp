@@ -32,26 +32,24 @@ public:
     Regions(const CpsCanvas& canvas, CpsAtlas atlas) {
         if (canvas.component >= kConstComponents) return;
         const uint32_t shift = canvas.size == kCpsHalfSize;
-        for (const ConstAtlasRect& r :
-             ConstCompositeGetRegions(canvas.profession, canvas.sex, atlas, canvas.component)) {
-            const ImgRect& rect =
-                m_rects.emplace_back(ImgRect{r.x0 >> shift, r.y0 >> shift, r.x1 >> shift, r.y1 >> shift});
-            m_box = {std::min(m_box.left, rect.left), std::min(m_box.top, rect.top), std::max(m_box.right, rect.right),
-                     std::max(m_box.bottom, rect.bottom)};
+        m_rects = ConstCompositeGetRegions(canvas.profession, canvas.sex, atlas, canvas.component);
+        for (ConstAtlasRect& r : m_rects) {
+            r = {r.x0 >> shift, r.y0 >> shift, r.x1 >> shift, r.y1 >> shift};
+            m_box = {std::min(m_box.left, r.x0), std::min(m_box.top, r.y0), std::max(m_box.right, r.x1),
+                     std::max(m_box.bottom, r.y1)};
         }
     }
     bool IsEmpty() const { return m_box.left >= m_box.right || m_box.top >= m_box.bottom; }
     ImgSize Size() const { return {m_box.right - m_box.left, m_box.bottom - m_box.top}; }
 
     void Copy(HGrTexture atlas, HGrTexture texture, uint32_t bltFlags) const {
-        for (const ImgRect& r : m_rects)
-            GrTextureBlt(atlas, {r.left, r.top}, texture,
-                         {r.left - m_box.left, r.top - m_box.top, r.right - m_box.left, r.bottom - m_box.top}, 0,
-                         bltFlags);
+        for (const ConstAtlasRect& r : m_rects)
+            GrTextureBlt(atlas, {r.x0, r.y0}, texture,
+                         {r.x0 - m_box.left, r.y0 - m_box.top, r.x1 - m_box.left, r.y1 - m_box.top}, 0, bltFlags);
     }
 
 private:
-    std::vector<ImgRect> m_rects;
+    std::vector<ConstAtlasRect> m_rects;
     ImgRect m_box = {UINT32_MAX, UINT32_MAX, 0, 0};
 };
 
