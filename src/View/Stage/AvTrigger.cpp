@@ -1,6 +1,7 @@
 #include "View/Stage/AvTrigger.h"
 
 #include <memory>
+#include <vector>
 
 namespace {
 
@@ -8,15 +9,31 @@ struct Schedule {
     double clock = 0;
     uint64_t lastNumber = 0;
     PriQ<AvTrigger, &AvTrigger::turn, std::less<>> pending;  // it owns them
+    std::vector<std::unique_ptr<AvTrigger>> spent;           // to be used again: a crowd plans some in each frame
 };
 Schedule& TheSchedule() {
     static Schedule& s_schedule = *new Schedule;
     return s_schedule;
 }
 
-std::unique_ptr<AvTrigger> Take(AvTrigger& trigger) {
+struct Retire {
+    void operator()(AvTrigger* trigger) const {
+        trigger->link.Unlink();
+        trigger->action = nullptr;
+        TheSchedule().spent.emplace_back(trigger);
+    }
+};
+std::unique_ptr<AvTrigger, Retire> Take(AvTrigger& trigger) {
     TheSchedule().pending.Remove(&trigger);
-    return std::unique_ptr<AvTrigger>(&trigger);
+    return std::unique_ptr<AvTrigger, Retire>(&trigger);
+}
+
+AvTrigger* GetUnused() {
+    std::vector<std::unique_ptr<AvTrigger>>& spent = TheSchedule().spent;
+    if (spent.empty()) return new AvTrigger;
+    AvTrigger* trigger = spent.back().release();
+    spent.pop_back();
+    return trigger;
 }
 
 }  // namespace
@@ -47,11 +64,13 @@ void AvTriggerCancel(AvTrigger& trigger) {
 
 AvTrigger& AvTriggers::Add(float delay, std::function<void()> action, uint32_t type, uint32_t key) {
     Schedule& schedule = TheSchedule();
-    auto* trigger = new AvTrigger{.type = type,
-                                  .key = key,
-                                  .number = ++schedule.lastNumber,
-                                  .due = schedule.clock + (delay > 0 ? delay : 0),
-                                  .action = std::move(action)};
+    AvTrigger* trigger = GetUnused();
+    trigger->type = type;
+    trigger->key = key;
+    trigger->number = ++schedule.lastNumber;
+    trigger->due = schedule.clock + (delay > 0 ? delay : 0);
+    trigger->hasFired = false;
+    trigger->action = std::move(action);
     schedule.pending.Insert(trigger, std::pair(trigger->due, trigger->number));
     m_triggers.InsertLast(trigger);
     return *trigger;
