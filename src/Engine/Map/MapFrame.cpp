@@ -37,8 +37,9 @@ void ShareLight(MapObject& map) {
     const Vec3 direction = EnvGetLightDirection(*map.environment);
     TrnTexSetLightConstants(light.mainColor, light.mainIntensity, light.ambientColor, light.ambientIntensity,
                             direction);
-    ShoreSetLight(map.shore, direction, light.mainColor, light.mainIntensity, light.ambientColor,
-                  light.ambientIntensity);
+    const float gain = map.params.flags & kMapBrightMaterials ? 2 : 1;  // other materials double the light themselves
+    ShoreSetLight(map.shore, direction, light.mainColor, gain * light.mainIntensity, light.ambientColor,
+                  gain * light.ambientIntensity);
 }
 
 // From afar, the player still hears what is near his figure.

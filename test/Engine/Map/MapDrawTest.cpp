@@ -181,7 +181,7 @@ TEST(MapDraw, FireworksBringTheNightAndTakeItAway) {
         EXPECT_TRUE(wasLit);
         EXPECT_EQ(MapGetEnvLight(MapEnvLightOf::kHere).ambientIntensity, 0.2f);
         const GrColorBytes foam = MapCurrent().shore.color;
-        EXPECT_EQ(std::tuple(foam.blue, foam.green, foam.red), std::tuple(185, 103, 95));
+        EXPECT_EQ(std::tuple(foam.blue, foam.green, foam.red), std::tuple(255, 207, 191));
         MapEnvStopFireworks();
         screen.Look(south);
         EXPECT_EQ(MapGetEnvLight(MapEnvLightOf::kHere).ambientIntensity, day.ambientIntensity);
