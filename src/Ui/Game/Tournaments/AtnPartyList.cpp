@@ -124,12 +124,12 @@ class PartyRow : public GmWindow {
     void OnPaint(const FrBuildContent& build) override {
         constexpr uint32_t kFileBracket = 294240, kLayerBracket = 7;
         if (m_slot != 0 && m_slot != 2) return;
-        const float top = build.height - 2, bottom = -top;
         if (build.Wants(kFrLayerFace))
-            GmPaintShade(Frame(), {4, bottom, build.width - 4, top}, m_slot ? 0x20FFFFFF : 0x40FFFFFF);
+            GmPaintShade(Frame(), {4, -build.height, build.width - 4, build.height}, m_slot ? 0x20FFFFFF : 0x40FFFFFF);
+        const float top = build.height - 3;
         if (build.Wants(kLayerBracket))
-            FrameContentAddTexture(Frame(), {0, bottom, 48, top}, {FileIdToName(kFileBracket), {64, 64}},
-                                   {16, 0, 48, 64}, kLayerBracket);
+            FrameContentAddTexture(Frame(), {0, -top, 48, top}, {FileIdToName(kFileBracket), {64, 64}}, {16, 0, 48, 64},
+                                   kLayerBracket);
     }
 
     uint32_t m_slot = AtnPlacedParty::kUnpaired;
