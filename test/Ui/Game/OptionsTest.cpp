@@ -166,6 +166,18 @@ TEST_F(Options, ShowAnotherModeOfTheSameSize) {
     EXPECT_EQ(CtlDropListGetSelection(Get(5)), 1);
 }
 
+TEST_F(Options, AChoiceChangesNoOtherQuality) {
+    constexpr int32_t kAdvanced = 2, kFineCharacters = 16;
+    for (GrDevMode mode : {GrDevMode::kWindowed, GrDevMode::kFullScreen})
+        GrDeviceSetModeSetting(device, mode, GrDevSetting::kShaderLevel, 0);  // less than the page offers
+    PrefSetEnum(kPrefShaderQuality, 0);
+    Open(DlgOptGrProc);
+    CtlBtnActivate(FrameGetChild(Get(kAdvanced), kFineCharacters));
+    EXPECT_TRUE(PrefGetFlag(kPrefPlayerResolution));
+    EXPECT_EQ(PrefGetEnum(kPrefShaderQuality), 0);
+    EXPECT_EQ(GrDeviceGetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kShaderLevel), 0u);
+}
+
 TEST_F(Options, AFullScreenThatIsNotConfirmedGoesBack) {
     enum { kQuestion, kScreens = 5, kRates = 7 };
     Open(DlgOptGrProc);
