@@ -1,5 +1,6 @@
 // What SDL doesn't do on Wayland: it keeps the keyboard's layout to itself, and shows no pictures without OpenGL.
 #include <SDL_syswm.h>
+#include <poll.h>
 #include <sys/mman.h>
 #include <unistd.h>
 #include <wayland-client.h>
@@ -7,7 +8,10 @@
 
 #include <cstring>
 #include <memory>
+#include <optional>
+#include <thread>
 
+#include "Host/HostSocket.h"
 #include "Host/HostVideo.h"
 
 namespace {
@@ -29,6 +33,28 @@ struct Wayland {
     uint32_t group = 0;  // of several layouts, the one in use
 };
 Wayland s_wayland;
+
+// SDL and OpenGL ask a desktop that has gone again and again, and never come back. So the program ends here, as
+// HostEndWithScreen does it for X.
+class Watch {
+public:
+    explicit Watch(wl_display* display)
+        : m_thread([this, screen = wl_display_get_fd(display)] {
+              pollfd files[] = {{screen, 0, 0}, {m_end, POLLIN, 0}};
+              while (poll(files, std::size(files), -1) < 0) continue;
+              if (files[0].revents) _exit(1);
+          }) {}
+    ~Watch() {
+        HostWakeSet(m_end);
+        m_thread.join();
+        close(m_end);
+    }
+
+private:
+    const int m_end = HostWakeCreate();
+    std::thread m_thread;
+};
+std::optional<Watch> s_watch;
 
 // Version 1 of the keyboard sends these and no more.
 constexpr wl_keyboard_listener kKeyboardListener = {
@@ -93,10 +119,15 @@ SDL_SysWMinfo GetInfo(HostWindow* window) {
 
 void HostWaylandStart(HostWindow* window) {
     if (s_wayland.registry || !HostIsWayland()) return;
-    s_wayland.registry.reset(wl_display_get_registry(GetInfo(window).info.wl.display));
+    wl_display* display = GetInfo(window).info.wl.display;
+    s_watch.emplace(display);
+    s_wayland.registry.reset(wl_display_get_registry(display));
     wl_registry_add_listener(s_wayland.registry.get(), &kRegistryListener, nullptr);
 }
-void HostWaylandStop() { s_wayland = {}; }
+void HostWaylandStop() {
+    s_watch.reset();
+    s_wayland = {};
+}
 
 // SDL 2.26 leaves the frame of a closed window behind, and falls over the next message that comes for it.
 void HostWaylandForget(HostWindow* window) {
