@@ -231,6 +231,7 @@ bool ClientStartup() {
 }  // namespace
 
 int MainRun(int argc, char** argv) {
+    HostKeepFreedMemory();
     EdCrashDialog(argc, argv);
     OsCmdStart(argc, argv);
     EdReportStart();

@@ -1,6 +1,7 @@
 #include "Host/HostProcess.h"
 
 #include <fcntl.h>
+#include <malloc.h>
 #include <poll.h>
 #include <semaphore.h>
 #include <signal.h>
@@ -174,4 +175,10 @@ int HostLockOwner(const std::string& name) {
     (void)!read(descriptor, owner, sizeof owner - 1);
     close(descriptor);
     return atoi(owner);
+}
+
+void HostKeepFreedMemory() {
+    mallopt(M_MMAP_THRESHOLD, 32 << 20);
+    mallopt(M_TRIM_THRESHOLD, 256 << 20);
+    mallopt(M_TOP_PAD, 16 << 20);
 }

@@ -6,6 +6,7 @@
 #include "Engine/Model/Expand/MdlBloat.h"
 #include "Engine/Model/MdlKeys.h"
 #include "Engine/Model/MdlMaterial.h"
+#include "Host/HostProcess.h"
 #include "bench/Compare.h"
 #include "sample/pack/Content.h"
 #include "sample/pack/Model.h"
@@ -73,6 +74,7 @@ std::vector<uint8_t> MakeVase(int sides, int rings) {
 }
 
 void Expanding(benchmark::State& state) {
+    HostKeepFreedMemory();  // as the program does
     ModelArchive files;
     FileArchiveSetAutoCommit(nullptr, false);
     const std::vector<uint8_t> small = MakeVase(24, 40), large = MakeVase(64, 120);
