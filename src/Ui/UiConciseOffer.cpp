@@ -40,7 +40,7 @@ private:
             stack.Place(Get(button), kUiCenteredLine);
         };
         stack.Place(Get(kExplanation), kUiRow);
-        stack.Gap(kMarginsTop, gap);
+        stack.Gap(kMarginsTop, 2 * gap);
         offer(kFullSample, kFull);
         stack.Gap(kMarginsTop, 2 * gap);
         offer(kConciseSample, kConcise);

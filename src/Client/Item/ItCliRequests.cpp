@@ -85,8 +85,8 @@ void ItCliItemApplyDyes(uint32_t item, std::span<const uint32_t> dyes) {
 }
 
 void ItCliBagEquip(uint32_t item, uint32_t position) {
-    EdCheck(ItCliGetItem(item).info.type == kItemTypeBag && !ItCliGetItem(item).standsFor);
-    ItMsgSend<kItSendEquipBag>(item, position + 1);
+    EdCheck(ItCliGetItem(item).info.type == kItemTypeBag);
+    if (!ItCliGetItem(item).standsFor) ItMsgSend<kItSendEquipBag>(item, position + 1);  // or it is in use
 }
 
 void ItCliBagUnequip(uint32_t item, uint32_t position, uint32_t slot) {

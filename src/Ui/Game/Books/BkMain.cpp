@@ -24,6 +24,9 @@ class BkMain : public UiWindow {
         Listen(kItemPlaced, [this] { Refresh(); });
         Listen(kItemRemoved,
                [this](const ItSlot& removed) { removed.item == s_book.item ? FrameDestroy(Frame()) : Refresh(); });
+        Listen(kItemWent, [this](uint32_t item) {  // from nobody's bag
+            if (item == s_book.item) FrameDestroy(Frame());
+        });
         Listen(kItemChanged, [this](uint32_t item) {
             if (item == s_book.item) BkIsBook(item) ? Show(item, false) : FrameDestroy(Frame());
         });

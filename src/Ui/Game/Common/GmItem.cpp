@@ -71,9 +71,8 @@ uint32_t GmItemMove(uint32_t item, uint32_t quantity, uint32_t position, uint32_
 
     const bool isWhole = quantity == ItCliItemGetQuantity(item);
     if (const EquipSlot worn = ItCliItemGetEquipSlot(item); worn != kEquipNone) {
-        EdCheck(isWhole);
-        if (AgentId wearer = GmItemGetItemsAgent(ItCliItemGetLinkedWord(item)))
-            GmItemUnequip(wearer, worn, position, slot);
+        const AgentId wearer = GmItemGetItemsAgent(ItCliItemGetLinkedWord(item));
+        if (isWhole && wearer) GmItemUnequip(wearer, worn, position, slot);
     } else if (isBagInUse) {
         ItCliBagUnequip(item, position, slot);
     } else if (isWhole) {
