@@ -1,8 +1,12 @@
 // The screens before the game, with the forms of the sample.
 #include "Engine/Controls/CtlBtn.h"
+#include "Ui/Characters/UiChSelect.h"
 #include "Ui/Creation/CharCreate.h"
 #include "Ui/Creation/CrPages.h"
+#include "Ui/Kit/UiKit.h"
 #include "Ui/Login/UiAccount.h"
+#include "Ui/Login/UiLogin.h"
+#include "Ui/UiScreens.h"
 #include "test/Ui/Game/InGame.h"
 
 namespace {
@@ -43,6 +47,39 @@ TEST_F(UiScreens, HaveAPlaceForEveryPart) {
     }
     FrameDestroy(creation);
     FrameDestroy(pregame);
+}
+
+TEST_F(UiScreens, DialogsHaveRoomForAllTheirParts) {
+    const char16_t* const names[] = {u"first@example.com", u"second@example.com"};
+    const std::span<const char16_t* const> accounts = names;
+    constexpr uint32_t kCells[] = {0, 80, 81};
+    const struct {
+        FrameProc proc;
+        UserWord param;
+    } dialogs[] = {{UiChooseAccountProc, UserWord(&accounts)},
+                   {UiSecondDeviceProc, 0},
+                   {UiConciseOfferProc, 0},
+                   {UiMatrixCardProc, UserWord(kCells)},
+                   {UiValidationProc, UserWord(names[0])},
+                   {UiChDeleteProc, UserWord(u"Ada Lovelock")},
+                   {UiChRenameProc, UserWord(u"Ada Lovelock")},
+                   {UiChPaidRenameProc, UserWord(u"Ada Lovelock")}};
+    for (const auto& [proc, param] : dialogs) {
+        const HFrame dialog = FrameCreate(0, 0, 5, proc, param);
+        if (proc != UiConciseOfferProc) FrameHandlerPush(dialog, UiCtlDlgProc, 0);
+        Live(100);
+        std::vector<FrRect> parts;
+        for (const HFrame child : UiGetChildren(dialog)) {
+            const auto [position, size, room, flags] = FrameGetPlacement(child);
+            const FrRect part = {position.x, position.y, position.x + size.x, position.y + size.y};
+            EXPECT_TRUE(part.x0 >= 0 && part.y0 >= 0 && part.x1 <= room.x && part.y1 <= room.y) << parts.size();
+            for (const FrRect& other : parts)
+                EXPECT_FALSE(part.x0 < other.x1 && other.x0 < part.x1 && part.y0 < other.y1 && other.y0 < part.y1);
+            parts.push_back(part);
+        }
+        EXPECT_GE(parts.size(), 2u);
+        FrameDestroy(dialog);
+    }
 }
 
 TEST_F(UiScreens, TheColoursOfTheHeadStandOutUntilThePlayerPointsAtOthers) {

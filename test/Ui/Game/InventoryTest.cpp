@@ -266,6 +266,10 @@ TEST_F(Inventory, BooksOfEveryKindOpenTakeItemsAndClose) {
     ASSERT_TRUE(GmViewGet(kGmBook));
     Say(334, {kOwner, 203});
     EXPECT_FALSE(GmViewGet(kGmBook));
+    Say(312, {203, 0});  // one that somebody else holds out
+    ASSERT_TRUE(GmViewGet(kGmBook));
+    Say(351, {0, 203});
+    EXPECT_FALSE(GmViewGet(kGmBook));
 }
 
 TEST_F(Inventory, AsksForNothingThatTheServerHasTakenAway) {
@@ -280,6 +284,12 @@ TEST_F(Inventory, AsksForNothingThatTheServerHasTakenAway) {
     EXPECT_EQ(Activate(Find(kGmAuxiliaryBag, {0})), "118");
     Say(335, {kOwner, kUnclaimed});
     EXPECT_FALSE(GmViewGet(kGmAuxiliaryBag));
+
+    Say(320, {kOwner, 1, 2, kFind, 5, kSpareBag});  // in use now, though it still lies there
+    Click(Middle(Slot(2)));
+    Hold(kLeft, kOsInputDoubleClick);
+    Release(kLeft);
+    EXPECT_EQ(SentIds(), "");
 
     Say(334, {kOwner, kFind});
     open();

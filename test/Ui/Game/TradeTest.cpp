@@ -314,6 +314,35 @@ TEST_F(Goods, AMoveAsksForWhatFitsTheItem) {
     EXPECT_EQ(Requests(), "117 100 2 7, 83 0 2 8, 120 100 2 2 9, 52 100");
 }
 
+// The server may do something else with the stack while the player is asked.
+TEST_F(Goods, APartOfAStackMovesAsLongAsItCan) {
+    struct Message {
+        uint32_t id;
+        std::vector<MessageValue> values;
+    };
+    const struct {
+        std::vector<Message> meanwhile;
+        std::string request;
+    } cases[] = {
+        {{}, "120 100 3 2 9"},
+        {{{314, {100, 2}}}, "117 100 2 9"},
+        {{{314, {100, 0}}}, ""},
+        {{{334, {kInventory, 100}}}, ""},
+        {{{332, {kInventory, 100, kWorn, kEquipMainHand}}}, ""},
+        {{{320, {kInventory, 1, 0, kPack, 20, 0}}, {319, {kInventory, 100, kWorn, kEquipMainHand}}}, ""},
+        {{{323, {kInventory}}, {351, {0, 100}}}, ""},
+    };
+    for (const auto& [meanwhile, request] : cases) {
+        EnterWithBags(kTown);
+        Give({.id = 100, .quantity = 5});
+        FrameBroadcast(kGmMoveItem, {100, 0, 9, true});
+        Type(At({kGmMoveCount, 1}), u"3");
+        for (const Message& message : meanwhile) Say(message.id, message.values);
+        Push(At({kGmMoveCount, 3}));
+        EXPECT_EQ(Requests(), request) << &request - &cases[0].request;
+    }
+}
+
 TEST_F(Goods, ThingsAreDroppedOnlyInTheFieldAndWarilyAfterATrade) {
     EnterWithBags(kTown);
     Give({100});
