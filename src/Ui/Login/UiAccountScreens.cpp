@@ -1,3 +1,4 @@
+#include "Client/Mission/MsCli.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlText.h"
@@ -151,7 +152,11 @@ private:
         GcResult created;
         if (!UiReadPosted(posted, GcPosted::kAccountCreated, created)) return;
         EndWaiting(kWait);
-        if (created.result) return Fail({GcPosted::kAccountCreated, created.result, m_account.c_str()});
+        if (created.result)
+            return Fail({.request = GcPosted::kAccountCreated,
+                         .code = created.result,
+                         .subject = m_account.c_str(),
+                         .lastGame = MsCliGetReconnectAddress()});
         UiMessageDialogCreate(Frame(), kMessage, TextEncodeId(kTextCreated));
         GcSubmitAddress(ActAddressPageGet(Get(kAddress)));
     }
