@@ -122,7 +122,7 @@ class PartyRow : public GmWindow {
     }
     // The first of a pair draws the band and the bracket of both.
     void OnPaint(const FrBuildContent& build) override {
-        constexpr uint32_t kFileBracket = 294240, kLayerBracket = 7;
+        constexpr uint32_t kFileBracket = 294240, kLayerBracket = 2;  // one that shows also without the focus
         if (m_slot != 0 && m_slot != 2) return;
         if (build.Wants(kFrLayerFace))
             GmPaintShade(Frame(), {4, -build.height, build.width - 4, build.height}, m_slot ? 0x20FFFFFF : 0x40FFFFFF);
