@@ -42,7 +42,7 @@ TEST_F(Road, LeadsToAFightAndItsLoot) {
     Player ada(servers, "player", "Ada Lovelock");
     ada.Enter();
     ada.Use("key k sleep 2");  // one of her skills goes to a free place of her bar
-    ada.Do("mousemove 118 432 mousedown 1 sleep 0.3 mousemove 130 440 sleep 0.3 mousemove 316 490 sleep 0.5 mouseup 1",
+    ada.Do("mousemove 110 378 mousedown 1 sleep 0.3 mousemove 122 386 sleep 0.3 mousemove 316 490 sleep 0.5 mouseup 1",
            "sends 95");
     ada.Use("key k sleep 1 keydown q");  // the gate is to her left
     servers.WaitFor("Ada Lovelock is on the way to map 2");
