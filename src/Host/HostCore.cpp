@@ -16,6 +16,7 @@ extern "C" const char __executable_start[];  // made by the linker
 namespace {
 
 constexpr uint64_t kPage = 4096, kMostStack = 256 * kPage, kLongestName = 256;
+constexpr int kMostLibraries = 1024;
 
 // Whole pages, in the order of their addresses.
 class Pages {
@@ -57,11 +58,12 @@ void AddLibraries() {
     s_pages.Add(reinterpret_cast<uint64_t>(_DYNAMIC));
     s_pages.Add(reinterpret_cast<uint64_t>(&_r_debug));
     link_map library;
-    for (uint64_t at = reinterpret_cast<uint64_t>(_r_debug.r_map); at;
-         at = reinterpret_cast<uint64_t>(library.l_next)) {
-        if (!HostMemoryRead(at, &library, sizeof library)) break;
+    auto at = reinterpret_cast<uint64_t>(_r_debug.r_map);
+    // What crashed may have damaged the list, so that it has no end.
+    for (int left = kMostLibraries; left && HostMemoryRead(at, &library, sizeof library); --left) {
         const uint64_t name = reinterpret_cast<uint64_t>(library.l_name);
         for (uint64_t address : {at, at + sizeof library, name, name + kLongestName}) s_pages.Add(address);
+        at = reinterpret_cast<uint64_t>(library.l_next);
     }
 }
 
