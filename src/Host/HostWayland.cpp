@@ -87,7 +87,8 @@ constexpr wl_keyboard_listener kKeyboardListener = {
 constexpr wl_seat_listener kSeatListener = {
     .capabilities =
         [](void*, wl_seat* seat, uint32_t capabilities) {
-            if (s_wayland.keyboard || !(capabilities & WL_SEAT_CAPABILITY_KEYBOARD)) return;
+            if (!(capabilities & WL_SEAT_CAPABILITY_KEYBOARD)) return s_wayland.keyboard.reset();
+            if (s_wayland.keyboard) return;
             s_wayland.keyboard.reset(wl_seat_get_keyboard(seat));
             wl_keyboard_add_listener(s_wayland.keyboard.get(), &kKeyboardListener, nullptr);
         },
