@@ -229,8 +229,11 @@ void PutPlaces() {
     for (HostWindow* window : s_moving) {
         const HostRect old = window->place;
         HostRect place = HostWindowGetPlace(window);
-        // A new frame, as after a full screen, pushes the inside out of its place.
-        if (HostGetFrame(window) != window->border && !(SDL_GetWindowFlags(window->sdl) & SDL_WINDOW_FULLSCREEN)) {
+        // A frame that comes after the window was put in its place pushes the inside out of it, as after a full screen.
+        // One that changes later is the user's doing, who tiles the window, say.
+        const bool wasBare = window->border == HostBorder{}, isBorderless = window->style & kHostWindowBorderless;
+        if (wasBare != isBorderless && HostGetFrame(window) != window->border &&
+            !(SDL_GetWindowFlags(window->sdl) & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED))) {
             HostPutInPlace(window);
             place.x = old.x;
             place.y = old.y;

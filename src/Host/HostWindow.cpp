@@ -246,9 +246,10 @@ void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY) {
         SDL_Surface* surface = WrapSurface(*picture);
         SDL_Cursor* cursor = SDL_CreateColorCursor(surface, hotX, hotY);
         SDL_FreeSurface(surface);
+        if (!cursor) return SDL_SetCursor(SDL_GetDefaultCursor());
         found = s_cursors.insert(found, {std::move(pixels), hotX, hotY, cursor});
     }
-    SDL_SetCursor(found->sdl ? found->sdl : SDL_GetDefaultCursor());
+    SDL_SetCursor(found->sdl);
 }
 
 void HostCursorClip(HostWindow* window, const HostRect* inside) {

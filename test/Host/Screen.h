@@ -39,6 +39,11 @@ public:
     void SetState(const std::string& window, const std::string& state) {
         waitpid(Start("xprop -name " + window + " -f _NET_WM_STATE 32a -set _NET_WM_STATE " + state), nullptr, 0);
     }
+    // Left, right, top and bottom: SetFrame("Title", "1,1,20,1").
+    void SetFrame(const std::string& window, const std::string& widths) {
+        waitpid(Start("xprop -name " + window + " -f _NET_FRAME_EXTENTS 32c -set _NET_FRAME_EXTENTS " + widths),
+                nullptr, 0);
+    }
 
 private:
     static pid_t Start(const std::string& command) {

@@ -98,6 +98,24 @@ TEST(Window, ReportsItsPlaceOnlyWhenTheUserChangesIt) {
     HostWindowClose(window);
 }
 
+// A desktop puts the frame where the inside was, and later its corner where the program wants it.
+TEST(Window, StaysInPlaceInItsFirstFrameButGoesWhereItIsTiled) {
+    Screen screen;
+    HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, kHostWindowResizable);
+    ASSERT_TRUE(window);
+    HostWindowShow(window);
+    Await(Kind::kExposed);
+    screen.SetFrame("Test", "1,1,20,1");
+    screen.Use("search --name Test windowsize --sync 320 200 windowmove --sync 101 70");
+    Await(Kind::kResized);
+    EXPECT_EQ(HostWindowGetPlace(window), (HostRect{100 - 1, 50 - 20, 320, 200}));
+    screen.SetFrame("Test", "0,0,20,0");
+    screen.Use("search --name Test windowsize --sync 640 700 windowmove --sync 0 20");
+    Await(Kind::kResized);
+    EXPECT_EQ(HostWindowGetPlace(window), (HostRect{0, 20, 640, 700}));
+    HostWindowClose(window);
+}
+
 TEST(Window, ReportsTheMotionAloneWhileTheMouseIsLocked) {
     Screen screen;
     HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, 0);
