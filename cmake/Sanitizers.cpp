@@ -15,8 +15,6 @@ extern "C" const char* __lsan_default_suppressions() {
     return "leak:libdbus\n"
            "leak:libEGL\n"
            "leak:libGLX\n"
-           "leak:libgallium\n"
-           "leak:libSDL2\n"
            "leak:_dri.so\n";
 }
 

@@ -1,5 +1,6 @@
 #include "Host/HostThread.h"
 
+#include <SDL_thread.h>
 #include <pthread.h>
 #include <unistd.h>
 
@@ -40,6 +41,7 @@ void* Run(void* argument) {
     pthread_setname_np(pthread_self(), self->name);
     HostCrashStack crashStack;
     self->exitCode = self->procedure(self->argument);
+    SDL_TLSCleanup();  // what SDL remembers for a thread that has called it
     HostEventSet(&self->ended);
     Release(self);
     return nullptr;

@@ -65,7 +65,11 @@ void OpenAnyDevice() {
 // False: it takes no more samples, not even the last ones.
 bool CloseDevice(SDL_AudioDeviceID device) {
     constexpr std::chrono::seconds kPatience(1);
-    return RunAside([device] { SDL_CloseAudioDevice(device); }).wait_for(kPatience) == std::future_status::ready;
+    auto close = [device] {
+        SDL_CloseAudioDevice(device);
+        SDL_TLSCleanup();
+    };
+    return RunAside(close).wait_for(kPatience) == std::future_status::ready;
 }
 
 }  // namespace
