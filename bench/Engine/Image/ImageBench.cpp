@@ -26,11 +26,10 @@ constexpr int kHalf = kSide / 2;
 
 const TestImage& Picture(bool hasAlpha) {
     static const TestImage s_pictures[] = {{kImgArgb8888, kSize}, {kImgArgb8888, kSize}};
-    static const bool s_isDrawn = [] {
+    [[maybe_unused]] static const bool s_isDrawn = [] {
         for (bool alpha : {false, true}) DrawPicture(s_pictures[alpha], alpha);
         return true;
     }();
-    benchmark::DoNotOptimize(s_isDrawn);
     return s_pictures[hasAlpha];
 }
 
