@@ -18,6 +18,7 @@
 namespace {
 
 constexpr uint64_t kRestMs = 100;  // a window that rests this long has its new place
+constexpr uint64_t kNewMs = 3000;  // so long the desktop may still arrange a window that was shown
 
 struct Record {
     HostInput input;
@@ -172,7 +173,10 @@ void PutWindowChange(HostWindow* window, const SDL_WindowEvent& event) {
             s_lastMove = SDL_GetTicks64();
             return;
         case SDL_WINDOWEVENT_MINIMIZED: return put(HostInputKind::kMinimized);
-        case SDL_WINDOWEVENT_MAXIMIZED: return put(HostInputKind::kMaximized);
+        case SDL_WINDOWEVENT_MAXIMIZED:
+            // Some desktops do it to each new window, as those that tile them. The user doesn't mean it then.
+            if (SDL_GetTicks64() - window->shown < kNewMs) return SDL_RestoreWindow(window->sdl);
+            return put(HostInputKind::kMaximized);
         case SDL_WINDOWEVENT_RESTORED: return put(HostInputKind::kRestored);
         case SDL_WINDOWEVENT_LEAVE: return put(HostInputKind::kMouseLeave);
         case SDL_WINDOWEVENT_FOCUS_GAINED:

@@ -16,6 +16,7 @@ struct HostWindow {
     uint32_t style;
     HostRect place;                  // as the program knows it: set by it or reported to it
     HostBorder border{};             // that it had when it was put there
+    uint64_t shown = 0;              // when it was
     std::vector<uint32_t> pixels{};  // that are painted in software, on Wayland
 };
 void HostPutInPlace(HostWindow* window);

@@ -204,6 +204,7 @@ void HostWindowShow(HostWindow* window) {
     const bool isPlaced = SDL_GetWindowFlags(window->sdl) & kPlacedAlready;
     SDL_ShowWindow(window->sdl);
     if (isPlaced) return;
+    window->shown = SDL_GetTicks64();
     // The desktop gives it a frame only now, and has put that where the inside belongs.
     SDL_PumpEvents();
     HostPutInPlace(window);
