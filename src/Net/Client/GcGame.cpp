@@ -158,6 +158,7 @@ std::unique_ptr<GcSession> GcGameOpen(const GcConnected& connected, ExeSocket* s
 }
 
 void GcGameAwait(bool isAwaited) {
+    isAwaited = isAwaited && GcGetGameConn();  // or it would end the next connection
     if (std::exchange(s_isAwaited, isAwaited)) EvtTimerRemove(OnSilence, 0);
     if (isAwaited) EvtTimerAdd(OnSilence, 0, kSilentSeconds);
 }

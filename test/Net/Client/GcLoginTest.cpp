@@ -165,4 +165,17 @@ TEST_F(GcLogin, AGameServerThatFallsSilentIsLost) {
     EXPECT_EQ(Await<GcGameConnection>(GcPosted::kGameConnected).result, kGcConnectionLost);
 }
 
+// The files for a map may arrive when the way there is gone.
+TEST_F(GcLogin, NobodyAwaitsAServerThatIsNotThere) {
+    const QmServers servers({WriteAccounts()});
+    Start(servers);
+    ASSERT_EQ(LogIn(), 0u);
+    GcGameServerTicketAgain();
+    const auto ticket = Await<GcTicket>(GcPosted::kTicket);
+    GcGameAwait(true);
+    GcGameConnectRequest({.connectionValue = ticket.connectionValue, .address = ticket.address, .key = ticket.key});
+    LetPass(61);
+    EXPECT_EQ(Await<GcGameConnection>(GcPosted::kGameConnected).result, 0u);
+}
+
 }  // namespace
