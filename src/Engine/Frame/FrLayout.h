@@ -16,6 +16,9 @@
 void FrameFormLoad(const char16_t* fileName);
 void FrameSetForm(HFrame frame, const char16_t* form);  // places the children that there are now
 
+// Where a child is about to stand: its parent is told to arrange the others before any of them has moved.
+FrRect FrameGetTarget(HFrame child);
+
 enum FrFormEdge : uint32_t {
     kFrFormBottom = 1,
     kFrFormLeft = 2,

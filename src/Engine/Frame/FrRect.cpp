@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "Engine/Frame/FrIntern.h"
+#include "Engine/Frame/FrLayout.h"
 
 namespace {
 
@@ -401,6 +402,12 @@ FramePlace FrameGetPlacement(HFrame frame) {
     const Vec2 size = {outer.Width(), outer.Height()};
     if (!record.parent) return {{}, size, {IFrameGetScreen().x1, IFrameGetScreen().y1}, record.placement.flags};
     return {{outer.x0, outer.y0}, size, GetParentSize(record), record.placement.flags};
+}
+
+FrRect FrameGetTarget(HFrame child) {
+    FrameRecord& record = IFrameGetRecord(child);
+    const Vec2 corner = GetParentCorner(record);
+    return Move(ComputeTarget(record), {-corner.x, -corner.y});
 }
 
 Vec2 FrameMeasure(HFrame frame, Vec2 available) {

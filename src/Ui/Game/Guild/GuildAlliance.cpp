@@ -156,8 +156,6 @@ class GuildAlliance : public GmWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kList) {
             if (const auto fromRow = GuildGroupedList::ReadNotify(notify)) OnRow(fromRow->first, fromRow->second);
-        } else if (notify.childId == kInvitations) {
-            if (notify.code == kGuildInvitationsPlaced) FrameInvalidateLayout(Frame());
         } else if (notify.childId == kQuestion) {
             if (notify.code == kDlgMsgYes) Send();
         } else if (notify.code == kCtlBtnActivated) {
@@ -195,8 +193,7 @@ class GuildAlliance : public GmWindow {
         constexpr float kGap = 8, kButtonHeight = 26;
         UiStack stack(arrange);
         stack.Gap(kUiAllSides, 4);
-        if (Get(kInvitations))
-            stack.rect.y1 = std::max(FrameGetPlacement(Get(kInvitations)).position.y - kGap, stack.rect.y0);
+        if (Get(kInvitations)) stack.rect.y1 = std::max(FrameGetTarget(Get(kInvitations)).y0 - kGap, stack.rect.y0);
         UiStack buttons = stack;
         for (Child button : {kTravel, kLeaveHall, kLeave, kExpel, kWithdraw})
             if (buttons

@@ -68,7 +68,6 @@ class GuildInvitationList : public GmWindow {
         });
         Listen(kGuildRequestAnswered, &GuildInvitationList::OnAnswer);
     }
-    void OnLayout(const FrPlaced&) override { Notify(kGuildInvitationsPlaced); }
     void Add(const Invitation& invitation) {
         if (invitation.kind != m_kind) return;
         CtlFrameListAddItem(Get(kList),

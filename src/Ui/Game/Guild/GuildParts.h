@@ -17,7 +17,6 @@ UserWord GuildAllianceProc(const FrameMsg& msg, void* data, void* result);
 
 // The create parameter of these two is a GuildInvitationKind: those that have come, and a box to send one.
 UserWord GuildInvitationListProc(const FrameMsg& msg, void* data, void* result);
-constexpr uint32_t kGuildInvitationsPlaced = 6;  // they have notified: others make room for them
 UserWord GuildInviteEditProc(const FrameMsg& msg, void* data, void* result);
 
 struct GuildTimeLeft {
