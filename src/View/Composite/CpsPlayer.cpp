@@ -254,6 +254,7 @@ void CICompositePlayer::Paint(uint32_t component) {
 bool CICompositePlayer::IsWhole() const { return m_isBuilt || m_isPillar || !(m_flags & kCpsComesGradually); }
 
 bool CICompositePlayer::IsGradual() const {
+    if (m_isPillar) return false;  // nothing is painted on it
     return !IsWhole() || (m_isBuilt && m_flags & kCpsChangesGradually && (m_geometryDirty || m_texturesDirty));
 }
 

@@ -244,9 +244,9 @@ TEST_F(Composite, ALookThatTheFileLacksGetsTheNextOrAPillar) {
     EXPECT_TRUE(PiecesOf(wild.model).contains(kChest));
 
     CpsDataRelease();
-    const auto nobody = CpsPlayerCreate(0, kCpsFullSize, kMan);
+    const auto nobody = CpsPlayerCreate(kCpsChangesGradually, kCpsFullSize, kMan);
     EXPECT_TRUE(CpsUpdateAppearance(nobody.composite, kMan | CharDataPackField(kAppearanceFace, 3)));
-    CpsUpdate();
+    for (int undressed = 0; undressed < 2; ++undressed) CpsClearItems(nobody.composite), CpsUpdate();
     EXPECT_FALSE(ModelIsBuilt(nobody.model));
 }
 
