@@ -11,6 +11,7 @@
 #include "Net/Client/GcTransaction.h"
 #include "Platform/ExeIo.h"
 #include "Platform/ExeTimer.h"
+#include "Ui/Characters/UiChSelect.h"
 #include "Ui/Characters/UiPregame.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Login/UiLogin.h"
@@ -310,6 +311,25 @@ TEST_F(UiLogin, TakesAnotherPasswordWhileCharactersAreChosen) {
     logIn(u"abc");
     EXPECT_TRUE(WaitFor([&] { return !FrameGetChild(characters, kError); }));
     EXPECT_TRUE(GcAuthLoggedIn());
+}
+
+TEST_F(UiLogin, ChoosesACharacterOnlyIfHePlayedLast) {
+    constexpr int32_t kPlay = 7;
+    LogIn(u"ana@example.com");
+    ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    auto isAnybodyChosen = [this] {
+        const HFrame characters = FrameCreate(window, kFrFillsParent, 8, UiChSelectProc);
+        const bool isChosen = FrameIsEnabled(FrameGetChild(characters, kPlay));
+        FrameDestroy(characters);
+        return isChosen;
+    };
+    EXPECT_TRUE(isAnybodyChosen()) << "the one who played last";
+    GcDeleteCharacter(u"Ada Lovelock");
+    ASSERT_TRUE(WaitFor([] {
+        GcCharacterInfo last;
+        return GcFindCharacter(u"Ada Lovelock", last) && last.status == kGcCharacterDeleted;
+    }));
+    EXPECT_FALSE(isAnybodyChosen());
 }
 
 // Some errors are questions.

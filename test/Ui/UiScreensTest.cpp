@@ -1,9 +1,12 @@
 // The screens before the game, with the forms of the sample.
 #include "Engine/Controls/CtlBtn.h"
+#include "Engine/Graphics/GrBuild.h"
+#include "Ui/Characters/UiCardSelect.h"
 #include "Ui/Characters/UiChSelect.h"
 #include "Ui/Creation/CharCreate.h"
 #include "Ui/Creation/CrPages.h"
 #include "Ui/Kit/UiKit.h"
+#include "Ui/Kit/UiPicture.h"
 #include "Ui/Login/UiAccount.h"
 #include "Ui/Login/UiLogin.h"
 #include "Ui/UiScreens.h"
@@ -80,6 +83,26 @@ TEST_F(UiScreens, DialogsHaveRoomForAllTheirParts) {
         EXPECT_GE(parts.size(), 2u);
         FrameDestroy(dialog);
     }
+}
+
+TEST_F(UiScreens, OnlyACardThatThePlayerChoseGlows) {
+    const CardSelectCreate shape = {0.6f, 0.6f, -0.2f, 0, 1, 4};
+    const HFrame cards = FrameCreate(0, kFrFillsParent, 5, UiCardSelectProc, UserWord(&shape));
+    const Owned picture(UiMakeMaterial(Owned(GrTextureCreateSolid(0xFFFFFFFF)), 0));
+    for (int card = 0; card < 2; ++card) CardSelectAddCard(cards, {picture});
+    auto countDrawn = [&] {
+        Live(2000);
+        world.Pass(kFrameMs);
+        return Recorded<GrCmdBatchDrawGeoset>().size();
+    };
+    const size_t atFirst = countDrawn();
+    CardSelectSetSelection(cards, 1);
+    EXPECT_EQ(countDrawn(), atFirst);
+    FrameSetFocus(cards);
+    Press(kKeyRight);
+    EXPECT_EQ(CardSelectGetSelection(cards), 0);
+    EXPECT_GT(countDrawn(), atFirst);
+    FrameDestroy(cards);
 }
 
 TEST_F(UiScreens, TheColoursOfTheHeadStandOutUntilThePlayerPointsAtOthers) {

@@ -7,6 +7,7 @@
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrMaterialFiles.h"
+#include "Engine/Graphics/GrModelData.h"
 #include "Engine/Model/ModelCluster.h"
 #include "Engine/Model/ModelCollision.h"
 #include "sample/pack/Content.h"
@@ -47,6 +48,9 @@ TEST_F(ModelWorld, ChangeTheirClothesAndKeepWhatTheyHoldAndDo) {
     ModelPlaySequence(body, 2, kModelPlayAtOnce);
     EXPECT_THAT(ModelCombineFileIds(body, std::array{5001u}), ElementsAre(4));
     EXPECT_EQ(Look(body), kSeesRed);
+    std::vector<HGrModel> drawn;
+    ModelUpdate(body, &drawn, 0);
+    EXPECT_EQ(GrModelGet(drawn[0]).tag, 0xE0000000 | 5000);  // by which messages tell whose it is
     ModelCombineFileIds(body, std::array{5002u});
     EXPECT_EQ(Look(body), kSeesBlue);
     EXPECT_EQ(Count(body), 3u) << "itself, what it was given, and once what it always has";

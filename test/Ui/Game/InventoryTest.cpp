@@ -1,6 +1,8 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlPage.h"
+#include "Engine/Controls/CtlTextMl.h"
+#include "Engine/Frame/FrIntern.h"
 #include "Ui/Controls/GmCtlItemImage.h"
 #include "Ui/Game/Books/BkContext.h"
 #include "Ui/Game/Books/BkTurn.h"
@@ -9,6 +11,7 @@
 #include "Ui/Game/Inventory/Inv.h"
 #include "Ui/Game/Inventory/InvBag.h"
 #include "test/Client/Item/ItemMessages.h"
+#include "test/Ui/CodedText.h"
 #include "test/Ui/Game/InGame.h"
 
 namespace {
@@ -390,8 +393,18 @@ TEST_F(Flags, AKeyArmsAndASecondPressClears) {
     EXPECT_EQ(SentIds(), "30");
     EXPECT_FALSE(CompassIsArmed(compass) || CompassIsPlaced(compass, 1));
 
+    constexpr Vec2 kButton = {117.0f / 256, 31.0f / 256};  // of the disc
+    PointAt({(place.position.x + kButton.x * place.size.x) / place.parentSize.x,
+             (place.position.y + kButton.y * place.size.x) / place.parentSize.y});
+    const auto tip = [&] {
+        Live(1000);
+        const HFrame text = FrameGetChild(FrameGetChild(0, kFrTooltipId), 0);
+        return text ? ReadCoded(CtlTextMlGetTextBeforeMark(text).c_str()) : "";
+    };
+    EXPECT_TRUE(tip().starts_with("(50496 ")) << "to send this hero";
     Say(102, {30, home.x, home.y, 0});
     EXPECT_TRUE(CompassIsPlaced(compass, 1));
+    EXPECT_EQ(tip(), "(51741)") << "that it is there";
     for (int press = 0; press < 2; ++press) CompassPressFlagKey(compass, 1);
     Live(300);
     EXPECT_EQ(SentIds(), "30");
