@@ -22,6 +22,7 @@ Shape GetShape(D3DPrimitive kind, uint32_t count) {
 
 D3DRef<D3DSurface> GetSurface(D3DTexture& texture) { return D3DRef<D3DSurface>::Take(new D3DSurface(texture, 0)); }
 
+bool HasLevels(const D3DTexture* texture) { return texture && texture->HasLevels(); }
 D3DTextureKind GetKind(const D3DTexture* texture) {
     if (!texture) return D3DTextureKind::kNone;
     return texture->GetTarget() == GL_TEXTURE_2D ? D3DTextureKind::kFlat : D3DTextureKind::kCube;
@@ -136,6 +137,7 @@ void D3DCore::SetTexture(uint32_t stage, D3DTexture* texture) {
     if (stage >= kD3DStages) return;
     if (texture) texture->FillGaps();
     if (GetKind(texture) != GetKind(m_textures[stage].Get())) m_isProgramFound = false;
+    if (HasLevels(texture) != HasLevels(m_textures[stage].Get())) m_boundSamplers[stage] = 0;
     m_textures[stage] = D3DRef(texture);
 }
 
@@ -172,6 +174,8 @@ GLuint D3DCore::GetSampler(uint32_t stage) {
     GLuint& bound = m_boundSamplers[stage];
     if (bound) return bound;
     D3DSamplerKey key = m_state.GetSampler(stage);
+    // What has one level, as letters, lies flat; OpenGL in software would blur it.
+    if (!HasLevels(m_textures[stage].Get()) && key.minFilter == D3DTEXF_ANISOTROPIC) key.minFilter = D3DTEXF_LINEAR;
     auto [place, isNew] = m_samplers.try_emplace(key);
     if (isNew) place->second = D3DMakeSampler(key);
     return bound = place->second;

@@ -33,6 +33,7 @@ public:
 
     GLuint GetName() const { return m_name; }
     bool IsTarget() const { return m_name && m_desc.usage & D3DUSAGE_RENDERTARGET; }
+    bool HasLevels() const { return m_desc.levels != 1; }
     GLenum GetTarget() const { return m_desc.isCube ? GL_TEXTURE_CUBE_MAP : GL_TEXTURE_2D; }
     const D3DFormatInfo& GetFormat() const { return m_format; }
     uint32_t GetWidth(uint32_t level) const { return std::max(m_desc.width >> level, 1u); }

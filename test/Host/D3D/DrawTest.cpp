@@ -17,15 +17,17 @@ TEST(D3DDraw, PutsEachTexelOnItsPixelWithTheFirstRowOnTop) {
     auto target = studio.MakeTarget(kSize, kSize);
     auto surface = studio.GetSurface(*target);
     studio.device->SetTextureStageState(0, D3DTSS_COLOROP, D3DTOP_SELECTARG1);
+    studio.device->SetSamplerState(0, D3DSAMP_MAXANISOTROPY, 16);
     studio.device->SetTexture(0, texture.get());
     for (bool isTexture : {true, false}) {
         if (isTexture)
             studio.device->SetRenderTarget(surface.get());
         else
             studio.UseBackBuffer();
-        for (auto [filter, tolerance] : {std::pair{D3DTEXF_POINT, 0u}, {D3DTEXF_LINEAR, 2u}}) {
+        for (auto [filter, tolerance] :
+             {std::pair{D3DTEXF_POINT, 0u}, {D3DTEXF_LINEAR, 2u}, {D3DTEXF_ANISOTROPIC, 2u}}) {
             studio.device->Clear(D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER, kRed);
-            studio.device->SetSamplerState(0, D3DSAMP_MAGFILTER, filter);
+            studio.device->SetSamplerState(0, D3DSAMP_MAGFILTER, std::min(filter, D3DTEXF_LINEAR));
             studio.device->SetSamplerState(0, D3DSAMP_MINFILTER, filter);
             studio.DrawRectangle(0, 0, kSize, kSize, kRed, 0.5f, 0.5f / kSize);
             auto drawn = isTexture ? studio.Read(*surface) : studio.Read();
