@@ -62,8 +62,7 @@ void SetLocalDefaults() {
     SetDefaults(PrefScope::kLocal);
     PrefApplyValue(kPrefLanguage, uint32_t(OsLocaleLanguage()));
     PrefApplyValue(kPrefLanguageAudio, uint32_t(OsLocaleLanguage()));
-    PrefApplyEnum(kPrefShaderQuality, PositionOf(kPrefShaderQuality, 3));
-    PrefApplyEnum(kPrefUiScale, PositionOf(kPrefUiScale, 0));
+    for (uint32_t i = 0; i < kPrefEnumCount; ++i) PrefApplyEnum(i, PositionOf(i, PrefEnumGetDef(i).start));
     SetGraphicsDefaults();
 }
 

@@ -155,8 +155,9 @@ static_assert(std::size(kValues) == kPrefValueCount);
 
 constexpr int8_t kSmall[] = {0, 1, 2, 3, 4}, kScales[] = {-1, 0, 1, 2};
 constexpr PrefEnumDef kEnums[] = {
-    {u"CharSortOrder", {kSmall, 3}}, {u"MultiSample", kSmall},        {u"Reflections", {kSmall, 4}},
-    {u"ShaderQuality", {kSmall, 4}}, {u"ShadowQuality", {kSmall, 4}}, {u"TerrainQuality", kSmall},
+    {u"CharSortOrder", {kSmall, 3}}, {u"MultiSample", kSmall},
+    {u"Reflections", {kSmall, 4}},   {u"ShaderQuality", {kSmall, 4}, 3},
+    {u"ShadowQuality", {kSmall, 4}}, {u"TerrainQuality", kSmall},
     {u"UiScale", kScales},
 };
 static_assert(std::size(kEnums) == kPrefEnumCount);

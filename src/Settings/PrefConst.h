@@ -36,6 +36,7 @@ uint32_t PrefValueFromStored(uint32_t index, uint32_t stored);
 struct PrefEnumDef {
     const char16_t* name;
     std::span<const int8_t> values;  // its place in this list is stored
+    int8_t start = 0;                // but for what suits the graphics adapter
 };
 const PrefEnumDef& PrefEnumGetDef(uint32_t index);  // all are local
 

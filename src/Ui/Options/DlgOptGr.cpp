@@ -124,13 +124,18 @@ private:
         constexpr int32_t kNeutralGamma = 166;
         const PrefGraphics suits = PrefDetectGraphics(PrefAdapter::kInUse);
         const UiQuality before = UiQualityGet();
+        UiQuality quality = before;
+        quality.terrain = uint32_t(suits.terrainQuality);
+        quality.reflections = uint32_t(suits.reflections);
+        quality.filtersAlways = suits.forcedFiltering;
+        quality.shadows = uint32_t(suits.shadowQuality);
+        quality.skippedMipLevels = suits.textureLod;
+        if (CanPostProcess()) quality.postProcesses = suits.postProcess;
+        quality.hasFineCharacters = false;
         SetGamma(kNeutralGamma);
         SetVerticalSync(true);
         SetNoLod(false);
-        UiQualitySet({uint32_t(suits.terrainQuality), uint32_t(suits.reflections), before.shaders,
-                      suits.forcedFiltering, uint32_t(suits.shadowQuality), suits.textureLod,
-                      CanPostProcess() ? suits.postProcess : before.postProcesses, false},
-                     &before);
+        UiQualitySet(quality, &before);
         Show();
     }
 
@@ -248,7 +253,7 @@ class Graphics : public UiOptionsPage {
     }
     Selection Selected() const { return {ValueOf(kScreens), ValueOf(kRates), ValueOf(kSamples)}; }
 
-    // As the device has it now. Only what nobody has to confirm any more is a state to go back to.
+    // As the device has it now. Only what isn't on trial is a state to go back to.
     void Show() {
         const GrDevMode mode = GrDeviceGetMode(nullptr) == kFullScreen ? kFullScreen : kWindowed;
         const ImgSize size = {Setting(mode, kWidth), Setting(mode, kHeight)};
@@ -259,7 +264,7 @@ class Graphics : public UiOptionsPage {
         const auto screen = found == m_screens.end() ? 0 : uint32_t(found - m_screens.begin());
         Select({screen, Setting(mode, kRefreshRate), Setting(mode, kAntiAliasing)});
         FrameEnable(Get(kSamples), mode != kFullScreen || !Setting(mode, kLockableBackBuffer));
-        if (!Get(kQuestion)) m_kept = Selected();
+        if (!UiDeviceIsOnTrial()) m_kept = Selected();
 
         const bool hasRoom = size.width > 800 && size.height > 600;
         FrameEnable(Get(kTextSizes), hasRoom);
@@ -292,10 +297,10 @@ class Graphics : public UiOptionsPage {
         if (!GrDeviceApplySettings(nullptr)) return Outcome::kRefused;
         return isOther && isFull ? Outcome::kNeedsConfirming : Outcome::kDone;
     }
-    void Revert(Selection kept) {
+    void Revert() {
         constexpr uint32_t kTxtCannotRevert = 60, kDisplayPage = 1;
-        Select(m_kept = kept);
-        const Outcome outcome = Apply(kept);
+        Select(m_kept);
+        const Outcome outcome = Apply(m_kept);
         UiDeviceSetOnTrial(false);
         if (outcome != Outcome::kRefused) return;
         AlertShow(ConstTxtEmbGet(kTxtCannotRevert), kDisplayPage);
@@ -315,18 +320,16 @@ class Graphics : public UiOptionsPage {
     void Try(const Selection& selection) {
         constexpr TextId kTextRefused = 1356, kTextQuestion = 1373, kTextKeep = 1374, kTextRevert = 30;
         constexpr uint32_t kSecondsToConfirm = 15;
-        const Selection kept = m_kept;  // the device tells of its change at once
         DestroyChild(kQuestion);
         Select(selection);
         UiDeviceSetOnTrial(true);
         switch (Apply(selection)) {
             case Outcome::kDone: Keep(selection); break;
             case Outcome::kRefused:
-                Revert(kept);
+                Revert();
                 UiMessageDialogCreate(Frame(), kError, TextEncodeId(kTextRefused));
                 break;
             case Outcome::kNeedsConfirming: {
-                m_kept = kept;
                 const HFrame box =
                     FrameCreate(Frame(), kFrTopLevel, kQuestion, DlgTimeout, UserWord(TextEncodeId(kTextQuestion)));
                 DlgMsgSetNoText(box, TextEncodeId(kTextRevert));
@@ -339,7 +342,7 @@ class Graphics : public UiOptionsPage {
     void OnChildNotify(const FrNotify& notify) override {
         auto is = [&](Child child, uint32_t code) { return notify.childId == child && notify.code == code; };
         if (is(kQuestion, kDlgMsgYes)) Keep(Selected());
-        if (is(kQuestion, kDlgMsgNo)) Revert(m_kept);
+        if (is(kQuestion, kDlgMsgNo)) Revert();
         if (is(kAdvanced, Advanced::kApplied)) ShowLevel();
         if (is(kScreens, kCtlDropListChosen)) Try({ValueOf(kScreens), 0, ValueOf(kSamples)});
         if (is(kRates, kCtlDropListChosen) || is(kSamples, kCtlDropListChosen)) Try(Selected());
@@ -353,7 +356,7 @@ class Graphics : public UiOptionsPage {
             FrameSetTextSize(size);
         }
     }
-    void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {measure.width, 590}; }
+    void OnMeasure(const FrMeasure& measure) override { measure.wanted->x = measure.width; }  // as high as its form
 
     const std::vector<Screen> m_screens = ListScreens();
     Selection m_kept = {};

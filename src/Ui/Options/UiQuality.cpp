@@ -10,6 +10,57 @@
 
 using enum GrDevSetting;
 
+namespace {
+
+// Where a quality takes effect.
+struct Place {
+    uint32_t (*get)();
+    void (*set)(uint32_t value);
+};
+template <MapPref Pref>
+constexpr Place kMap = {[] { return uint32_t(MapGetPref(Pref)); },
+                        [](uint32_t value) { MapSetPref(Pref, int32_t(value)); }};
+template <GrDevSetting Setting>
+constexpr Place kDevice = {[] { return GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, Setting); },
+                           [](uint32_t value) { UiDeviceSetForBothModes(Setting, value); }};
+constexpr Place kShadows = {AvGetShadowQuality, AvSetShadowQuality};
+constexpr Place kPostProcess = {[] { return uint32_t(PostProcIsInitialized()); },
+                                [](uint32_t value) {
+                                    if (value && !PostProcIsInitialized()) PostProcInitialize();
+                                    if (!value && PostProcIsInitialized()) PostProcShutdown();
+                                }};
+constexpr Place kCharacters = {[] { return PrefGetFlag(kPrefPlayerResolution); },
+                               [](uint32_t) {}};  // they ask the preference
+
+void Keep(PrefEnum preference, uint32_t value) { PrefSetEnum(preference, int32_t(value)); }
+void Keep(PrefValue preference, uint32_t value) { PrefSetValue(preference, value); }
+void Keep(PrefFlag preference, uint32_t value) { PrefSetFlag(preference, value); }
+template <auto Preference>
+void Keep(uint32_t value) {
+    Keep(Preference, value);
+}
+
+struct Row {
+    uint32_t UiQuality::*quality;
+    uint32_t levels[kUiQualityLevels];
+    uint32_t least, most;  // that the options offer. A profile may hold more: that shows as the nearest
+    Place place;
+    void (*keep)(uint32_t value);  // in the preferences
+};
+constexpr Row kRows[] = {
+    {&UiQuality::terrain, {1, 2, 3, 3}, 1, 3, kMap<MapPref::kTerrainDetail>, Keep<kPrefTerrainQuality>},
+    {&UiQuality::reflections, {0, 1, 2, 3}, 0, 3, kMap<MapPref::kReflections>, Keep<kPrefReflections>},
+    {&UiQuality::shaders, {1, 2, 3, 3}, 1, 3, kDevice<kShaderLevel>, Keep<kPrefShaderQuality>},
+    {&UiQuality::filtersAlways, {0, 0, 0, 1}, 0, 1, kDevice<kAnisotropy>, Keep<kPrefTexFilterMode>},
+    {&UiQuality::shadows, {1, 2, 2, 3}, 0, 3, kShadows, Keep<kPrefShadowQuality>},
+    {&UiQuality::skippedMipLevels, {1, 0, 0, 0}, 0, 2, kDevice<kSkippedMipLevels>, Keep<kPrefTextureLod>},
+    {&UiQuality::postProcesses, {0, 0, 1, 1}, 0, 1, kPostProcess, Keep<kPrefPostProcess>},
+    {&UiQuality::hasFineCharacters, {0, 0, 0, 1}, 0, 1, kCharacters, Keep<kPrefPlayerResolution>},
+};
+static_assert(std::size(kRows) == sizeof(UiQuality) / sizeof(uint32_t), "each quality has its row");
+
+}  // namespace
+
 // Reading one applies what was set before it, so all are read first.
 bool UiDeviceChange(GrDevMode mode, std::initializer_list<UiDeviceSetting> settings) {
     std::vector<UiDeviceSetting> changes;
@@ -23,51 +74,19 @@ void UiDeviceSetForBothModes(GrDevSetting setting, uint32_t value) {
     for (GrDevMode mode : {GrDevMode::kWindowed, GrDevMode::kFullScreen}) UiDeviceChange(mode, {{setting, value}});
 }
 
-// A profile may hold more than the options offer: that shows as the nearest.
 UiQuality UiQualityGet() {
-    auto get = [](GrDevSetting setting) { return GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, setting); };
-    return {.terrain = uint32_t(std::clamp(MapGetPref(MapPref::kTerrainDetail), 1, 3)),
-            .reflections = uint32_t(std::clamp(MapGetPref(MapPref::kReflections), 0, 3)),
-            .shaders = std::clamp(get(kShaderLevel), 1u, 3u),
-            .filtersAlways = get(kAnisotropy) != 0,
-            .shadows = std::min(AvGetShadowQuality(), 3u),
-            .skippedMipLevels = std::min(get(kSkippedMipLevels), 2u),
-            .postProcesses = PostProcIsInitialized(),
-            .hasFineCharacters = PrefGetFlag(kPrefPlayerResolution) != 0};
+    UiQuality quality;
+    for (const Row& row : kRows) quality.*row.quality = std::clamp(row.place.get(), row.least, row.most);
+    return quality;
 }
 
 void UiQualitySet(const UiQuality& quality, const UiQuality* before) {
-    auto isNew = [&](auto which) { return !before || quality.*which != before->*which; };
-    if (isNew(&UiQuality::terrain)) {
-        MapSetPref(MapPref::kTerrainDetail, int32_t(quality.terrain));
-        PrefSetEnum(kPrefTerrainQuality, int32_t(quality.terrain));
+    for (const Row& row : kRows) {
+        const uint32_t value = quality.*row.quality;
+        if (before && value == before->*row.quality) continue;
+        row.place.set(value);
+        row.keep(value);
     }
-    if (isNew(&UiQuality::reflections)) {
-        MapSetPref(MapPref::kReflections, int32_t(quality.reflections));
-        PrefSetEnum(kPrefReflections, int32_t(quality.reflections));
-    }
-    if (isNew(&UiQuality::shaders)) {
-        UiDeviceSetForBothModes(kShaderLevel, quality.shaders);
-        PrefSetEnum(kPrefShaderQuality, int32_t(quality.shaders));
-    }
-    if (isNew(&UiQuality::filtersAlways)) {
-        UiDeviceSetForBothModes(kAnisotropy, quality.filtersAlways);
-        PrefSetValue(kPrefTexFilterMode, quality.filtersAlways);
-    }
-    if (isNew(&UiQuality::shadows)) {
-        AvSetShadowQuality(quality.shadows);
-        PrefSetEnum(kPrefShadowQuality, int32_t(quality.shadows));
-    }
-    if (isNew(&UiQuality::skippedMipLevels)) {
-        UiDeviceSetForBothModes(kSkippedMipLevels, quality.skippedMipLevels);
-        PrefSetValue(kPrefTextureLod, quality.skippedMipLevels);
-    }
-    if (isNew(&UiQuality::postProcesses)) {
-        if (quality.postProcesses && !PostProcIsInitialized()) PostProcInitialize();
-        if (!quality.postProcesses && PostProcIsInitialized()) PostProcShutdown();
-        PrefSetFlag(kPrefPostProcess, quality.postProcesses);
-    }
-    PrefSetFlag(kPrefPlayerResolution, quality.hasFineCharacters);
     MapApplyTerrainPrefs();
 }
 
@@ -81,12 +100,10 @@ void UiSetDetail(const UiDetail& detail) {
 }
 
 UiQuality UiQualityOfLevel(uint32_t level) {
-    constexpr UiQuality kLevels[kUiQualityLevels] = {{1, 0, 1, false, 1, 1, false, false},
-                                                     {2, 1, 2, false, 2, 0, false, false},
-                                                     {3, 2, 3, false, 2, 0, true, false},
-                                                     {3, 3, 3, true, 3, 0, true, true}};
     EdCheck(level < kUiQualityLevels);
-    return kLevels[level];
+    UiQuality quality;
+    for (const Row& row : kRows) quality.*row.quality = row.levels[level];
+    return quality;
 }
 
 uint32_t UiQualityLevelOf(const UiQuality& quality) {

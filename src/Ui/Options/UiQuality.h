@@ -9,11 +9,11 @@ struct UiQuality {
     uint32_t terrain;      // 1 to 3
     uint32_t reflections;  // 0 to 3
     uint32_t shaders;      // 1 to 3
-    bool filtersAlways;
+    uint32_t filtersAlways;
     uint32_t shadows;           // 0 to 3
     uint32_t skippedMipLevels;  // 0 to 2
-    bool postProcesses;
-    bool hasFineCharacters;
+    uint32_t postProcesses;
+    uint32_t hasFineCharacters;
     bool operator==(const UiQuality&) const = default;
 };
 UiQuality UiQualityGet();
