@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Base/rtl/Log.h"
 #include "Engine/Frame/FrIntern.h"
 #include "Engine/Frame/FrLayout.h"
 
@@ -96,7 +97,11 @@ Vec2 GetPosition(const FrameRecord& frame, Vec2 size) {
         const bool growsDown = frame.placement.flags & kFrAnchorTop && !placed.Height();
         return {placed.x0, growsDown ? placed.y0 - size.y : placed.y0};
     }
-    if (!FrFormHasEntry(frame.handle)) return {};
+    if (!FrFormHasEntry(frame.handle)) {
+        if (frame.nameKey.nameHash && FrameIsVisible(frame.handle))
+            LogPrintf(2, "Frame: Child %d of %d has no place in a form", frame.childId, frame.parent->childId);
+        return {};
+    }
     const FrRect parent = IRectGetClient(*frame.parent);
     FrPoint place = FrFormGetPlace(frame.handle, Round({parent.x0, IFrameGetScreen().y1 - parent.y1}),
                                    Round(parentSize), Round(size));

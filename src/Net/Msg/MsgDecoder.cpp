@@ -22,7 +22,7 @@ inline bool MsgDecoder::Take(void* to, uint32_t size) {
 }
 
 MsgDecoder::MsgDecoder(std::shared_ptr<const MsgChannel> channel)
-    : m_channel(std::move(channel)), m_record(new uint32_t[m_channel->largestReceived / 4 + 1]) {}
+    : m_channel(std::move(channel)), m_record(new uint32_t[m_channel->largestReceived / 4 + 1]()) {}
 
 bool MsgDecoder::Decode(std::span<const uint8_t> input, UserWord user) {
     m_input = input;
@@ -32,7 +32,7 @@ bool MsgDecoder::Decode(std::span<const uint8_t> input, UserWord user) {
             if (!Take(&m_id, 2)) return true;
             m_message = MsgChannelGetRecvDef(*m_channel, m_id);
             if (!m_message) {
-                LogPrintf(2, "Unknown message %u on channel %u", m_id, m_channel->id);
+                LogPrintf(2, "Unknown message %u on channel %u, after message %u", m_id, m_channel->id, m_record[0]);
                 return false;
             }
             m_record[0] = m_id;

@@ -109,11 +109,11 @@ void GmViewCloseNpcWindows() {
 void GmViewSetNpcTarget(AgentId agent) { s_npcTarget = agent; }
 
 void GmViewReopenWindows() {
-    for (int32_t id = kGmFirstWindow; id <= kGmLastWindow; ++id) {
-        const GmWindowDesc& window = GetWindow(GmChild(id));
-        if (window.kind == kGmRemembered && window.entry != kGmEntryNone && PrefGetWindowOpen(window.preference) &&
-            GmStartMenuEntryAvailable(window.entry))
-            GmViewOpenWindow(window.id);
+    for (int32_t id = 0; id < kGmChildCount; ++id) {
+        const GmWindowDesc* window = GmViewFindWindow(id);
+        if (window && window->kind == kGmRemembered && window->entry != kGmEntryNone &&
+            PrefGetWindowOpen(window->preference) && GmStartMenuEntryAvailable(window->entry))
+            GmViewOpenWindow(window->id);
     }
 }
 

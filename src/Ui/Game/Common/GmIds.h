@@ -108,7 +108,7 @@ enum GmChild : int32_t {
     kGmShortcut = 113,  // and the next 16, by entry of the start menu
     kGmLabel = 131,
     kGmWorldMap = 132,
-    kGmChildCount = 133,
+    kGmChildCount,
 
     // Over an agent's head: these and its id.
     kGmFloaters = 0x1000000,
