@@ -257,15 +257,13 @@ constexpr Row kRows[] = {
      "dirección de abajo para abrir una página web con más información."},
     // kTxtNo3d
     {"Unable to initialize 3D output. Quellmark needs a screen with OpenGL 3.3: please verify that your video driver "
-     "is "
-     "up to date.\n\nClick the URL below to open a web page with more information.",
+     "is up to date.\n\nClick the URL below to open a web page with more information.",
      "Impossible d'initialiser l'affichage 3D. Quellmark a besoin d'un écran avec OpenGL 3.3 : vérifiez que votre "
-     "pilote "
-     "graphique est à jour.\n\nCliquez sur l'adresse ci-dessous pour ouvrir une page web contenant plus "
+     "pilote graphique est à jour.\n\nCliquez sur l'adresse ci-dessous pour ouvrir une page web contenant plus "
      "d'informations.",
      "Die 3D-Ausgabe kann nicht gestartet werden. Quellmark braucht einen Bildschirm mit OpenGL 3.3: Bitte prüfe, ob "
-     "dein "
-     "Grafiktreiber aktuell ist.\n\nEin Klick auf die Adresse unten öffnet eine Webseite mit weiteren Informationen.",
+     "dein Grafiktreiber aktuell ist.\n\nEin Klick auf die Adresse unten öffnet eine Webseite mit weiteren "
+     "Informationen.",
      "Impossibile avviare l'output 3D. Quellmark richiede uno schermo con OpenGL 3.3: verifica che il driver video sia "
      "aggiornato.\n\nFai clic sull'indirizzo qui sotto per aprire una pagina web con ulteriori informazioni.",
      "No se puede iniciar la salida 3D. Quellmark necesita una pantalla con OpenGL 3.3: comprueba que tu controlador "

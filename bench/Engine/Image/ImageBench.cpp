@@ -6,7 +6,6 @@
 #include <libyuv.h>
 #include <squish.h>
 
-#include <algorithm>
 #include <vector>
 
 #include "Engine/Image/Color.h"

@@ -34,10 +34,10 @@ constexpr std::array kServices = {
     Make<Creation>,    // new characters
     Make<Travel>,      // the map
     Make<People>,      // the clock, the players
-    Make<Skills>,      // attributes, skills, orders to heroes
+    Make<Skills>,      // professions, attributes, the skill bar
     Make<Bags>,        // items
     Make<Workshop>,    // kits and upgrades
-    Make<Echoes>,      // what is only handed on
+    Make<Echoes>,      // titles, drawings on the compass
     Make<Trade>,       // between players
     Make<Unlocks>,     // what the account has
     Make<Guild>,       // the guild

@@ -12,8 +12,8 @@ void ChCliSendMessage76(const AgLocation& point);  // the server is to find the 
 void ChCliSendOwnLocation();                       // it stops, and tells where
 void ChCliTurn(float rate);                        // -1 to 1, until it is set to 0
 void ChCliOwnCharSetFacing(Vec2 direction);
-void ChCliSetAutoFace(
-    bool isOn);  // standing, it turns to that facing by itself: when the player looks through its eyes
+// Standing, it turns to that facing by itself: when the player looks through its eyes.
+void ChCliSetAutoFace(bool isOn);
 constexpr UiEventCode<> kChCliOwnMoveCancelled{0x1000004F};
 
 // Dealing with others. The server leads the character there, so its own move ends.

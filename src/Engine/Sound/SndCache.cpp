@@ -93,8 +93,7 @@ CSndCacheImp::Content CSndCacheImp::TakeFile(Owned<HFile> handle) {
     auto file = std::make_shared<SndFileData>(std::move(handle));
     if (SndIsScript(file->Bytes())) {
         AddBytes(uint32_t(file->Bytes().size()));
-        Owned script(SndScriptCodeLoad(name.c_str(), Owned(RiffOpen(kRiffInPlace, file->Bytes()))));
-        return script ? Content(std::move(script)) : Content();
+        return Owned(SndScriptCodeLoad(name.c_str(), Owned(RiffOpen(kRiffInPlace, file->Bytes()))));
     }
     if (!ShouldLoad()) return {};
     if (m_flags & kSndMetered) m_filter = std::make_shared<SndLevelFilter>();

@@ -125,11 +125,9 @@ class Height : public CrWindow {
     bool m_isSeen = false;
 };
 
+constexpr uint32_t kMage = 6, kCaptain = 9;
 // What these wear on their heads takes no dye.
-bool WearsPlainHead(uint32_t profession) {
-    constexpr uint32_t kMage = 6, kCaptain = 9;
-    return profession == kMage || profession == kCaptain;
-}
+bool WearsPlainHead(uint32_t profession) { return profession == kMage || profession == kCaptain; }
 
 // The item of the slot that is its id, and the dyes for it.
 class ColorPicker : public CrWindow {
@@ -204,7 +202,6 @@ class ItemColors : public CrWindow {
     }
 
     void ShowProfession() {
-        constexpr uint32_t kMage = 6;
         const uint32_t profession = m_context->GetProfession();
         FrameSetForm(Frame(), WearsPlainHead(profession) ? u"CharCreate-ItemColorGroupNoHelmColor"
                                                          : u"CharCreate-ItemColorGroup");

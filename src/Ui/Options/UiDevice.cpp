@@ -21,6 +21,7 @@ GrBackEndKind WantedBackEnd() { return ParamGetFlag(kParamDx8) ? GrBackEndKind::
 FullScreen ChooseFullScreen(bool isSafeMode) {
     constexpr FullScreen kSafe = {{800, 600}, 0};
     constexpr ImgSize kNotChosen = {1024, 768};
+    if (isSafeMode) return kSafe;
     const FullScreen chosen = {{PrefGetValue(kPrefScreenSizeX), PrefGetValue(kPrefScreenSizeY)},
                                PrefGetValue(kPrefRefresh)};
     bool hasSize = false, hasRate = false;
@@ -30,7 +31,6 @@ FullScreen ChooseFullScreen(bool isSafeMode) {
         hasSize = true;
         hasRate |= mode.refreshRate == chosen.refreshRate;
     }
-    if (isSafeMode) return kSafe;
     if (!hasSize && chosen.size == kNotChosen) {
         const HostScreenMode screen = HostScreenGetMode(nullptr);
         return {{uint32_t(screen.width), uint32_t(screen.height)}, 0};

@@ -51,7 +51,10 @@ class Compass : public UiWindow {
         Listen(kPartyMarked, [this](const PartyMarked& call) {
             if (call.agent) m_canvas->Ping(call.agent);
         });
-        const auto repaint = [this] { FrameContentClear(Frame()); };
+        const auto repaint = [this] {
+            FrameContentClear(Frame());
+            if (m_buttons) m_buttons->RenewTip();
+        };
         Listen(kPartyHenchmanJoined, repaint);
         Listen(kPartyHenchmanLeft, repaint);
         Listen(kPartyHeroJoined, repaint);
@@ -59,6 +62,8 @@ class Compass : public UiWindow {
         Listen(kPartyLeaderChanged, repaint);
         Listen(kChCliHeroActivated, repaint);
         Listen(kChCliHeroDeactivated, repaint);
+        Listen(kChCliHeroFlagMoved, repaint);
+        Listen(kChCliPartyFlagMoved, repaint);
     }
     void ListenToQuests() {
         for (auto notice : {kChCliQuestAdded, kChCliQuestCurrentShown, kChCliQuestMadeCurrent, kChCliQuestMarkerMoved})
@@ -97,7 +102,6 @@ class Compass : public UiWindow {
         m_map->Update(m_view);
         m_target->Update(m_view, seconds);
         m_markers->Update(m_view);
-        if (m_buttons) m_buttons->FollowFlags();
     }
     // An observer's camera jumps from one to another; the disc glides.
     void Follow(float seconds) {

@@ -65,20 +65,15 @@ bool CompassAIControl::IsDisabled(uint32_t button) { return button < kCompassFla
 void CompassAIControl::Hover(uint32_t button, float side) {
     if (!CtlAssign(m_hovered, IsDisabled(button) ? kCompassNoFlag : button)) return;
     FrameContentClear(m_frame);
-    ShowTip();
+    UiSetTip(m_frame, GetTip());
     if (FrameGetPlacement(m_frame).position.x <= GmViewGetSize().x / 4)
         FrameSetTooltipPlacement(m_frame, kFrTipBottom | kFrTipRight, kFrTipTop | kFrTipLeft, {-side / 4, side / 10});
     else
         FrameSetTooltipPlacement(m_frame, kFrTipBottom | kFrTipLeft, kFrTipTop | kFrTipRight, {side / 4, side / 10});
 }
 
-void CompassAIControl::FollowFlags() {
-    if (m_hovered != kCompassNoFlag) ShowTip();
-}
-
-void CompassAIControl::ShowTip() {
-    const CodedString tip = GetTip();
-    if (CtlAssign(m_tip, std::u16string(tip ? tip : u""))) UiSetTip(m_frame, tip);
+void CompassAIControl::RenewTip() {
+    if (m_hovered != kCompassNoFlag) UiSetTip(m_frame, GetTip());
 }
 
 CodedString CompassAIControl::GetTip() const {

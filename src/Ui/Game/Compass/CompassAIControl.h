@@ -19,16 +19,14 @@ public:
     static bool IsDisabled(uint32_t button);
 
     void Hover(uint32_t button, float side);
-    void FollowFlags();  // which decide what the button under the pointer would do
+    void RenewTip();  // the flags and the party decide what the button under the pointer would do
     void Paint(const FrBuildContent& build, float side, uint32_t armed) const;
 
 private:
     uint32_t ChooseImage(uint32_t flag, uint32_t armed) const;
     CodedString GetTip() const;
-    void ShowTip();
 
     HFrame m_frame;
     UiImages m_images;
     uint32_t m_hovered = kCompassNoFlag;
-    std::u16string m_tip;
 };
