@@ -142,6 +142,8 @@ void DxWindowFindPlace(DxDevice& device) {
     if (window.mode == GrDevMode::kWindowed && std::exchange(window.isBorderless, isBorderless) != isBorderless)
         std::swap(place, window.framedPlace);
     if (isBorderless) {
+        // At the start it goes to the screen on which it was left.
+        if (!window.reported.size.width) HostWindowSetPlace(window.host, window.framedPlace);
         place = HostScreenGetArea(window.host);
     } else if (!isFullScreen) {
         const HostRect area = HostScreenGetWorkArea(window.host);
