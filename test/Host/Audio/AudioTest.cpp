@@ -107,7 +107,7 @@ TEST(Output, ThatTakesNoMoreSamplesDoesNotHoldTheProgram) {
         for (int waiting = 0; waiting < fcntl(reader, F_GETPIPE_SZ); ioctl(reader, FIONREAD, &waiting)) usleep(10'000);
         std::filesystem::remove(pipe);
         kit.reset();
-        std::exit(3);
+        _exit(3);  // exit would wait for the file that SDL is still writing
     };
     EXPECT_EXIT(end(), testing::ExitedWithCode(3), "");
 }

@@ -3,8 +3,6 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
-#include <thread>
-
 #include "Base/rtl/EdAssert.h"
 #include "Platform/Dialog/EdDialog.h"
 #include "Platform/Dialog/EdMail.h"
@@ -24,17 +22,9 @@ public:
         socklen_t size = sizeof address;
         getsockname(m_listener, reinterpret_cast<sockaddr*>(&address), &size);
         name = "127.0.0.1:" + std::to_string(ntohs(address.sin_port));
-        m_thread = std::thread([this] { Serve(); });
     }
-    std::string Received() {
-        m_thread.join();
-        close(m_listener);
-        return m_received;
-    }
+    ~MailServer() { close(m_listener); }
 
-    std::string name;
-
-private:
     void Serve() {
         int client = accept(m_listener, nullptr, nullptr);
         for (size_t i = 0; i < m_replies.size() && !m_replies[i].empty(); ++i) {
@@ -42,23 +32,25 @@ private:
             send(client, reply.data(), reply.size(), MSG_NOSIGNAL);
             bool isMessage = reply.starts_with("354");
             std::string_view end = isMessage ? "\r\n.\r\n" : "\r\n";
-            size_t start = m_received.size();
+            size_t start = received.size();
             char c;
-            while (m_received.find(end, start) == m_received.npos && read(client, &c, 1) == 1) m_received += c;
+            while (received.find(end, start) == received.npos && read(client, &c, 1) == 1) received += c;
         }
         close(client);
     }
 
+    std::string name, received;
+
+private:
     std::vector<std::string> m_replies;
-    std::string m_received;
     int m_listener;
-    std::thread m_thread;
 };
 
 uint32_t SendTo(MailServer& server, const EdMail& parts = {}) {
     EdMail mail = parts;
     mail.server = server.name;
     HostThread* thread = EdMailStart(mail);
+    server.Serve();
     uint32_t exitCode = 259;
     HostThreadWait(thread, kHostNoLimit, &exitCode);
     HostThreadClose(thread);
@@ -76,7 +68,7 @@ TEST(EdMail, SendsTheReportAsOneMessage) {
                               .notes = "It broke.\n.\nquit",
                               .report = "*--> Crash <--*\r\n"}),
               0u);
-    EXPECT_EQ(server.Received(),
+    EXPECT_EQ(server.received,
               "\bhelo quellmark.invalid\r\n"
               "mail from:<report@quellmark.invalid>\r\n"
               "rcpt to:<a@test>\r\n"
@@ -106,7 +98,6 @@ TEST(EdMail, KnowsWhetherItWasSent) {
     for (const auto& [replies, expected] : cases) {
         MailServer server(replies);
         EXPECT_EQ(SendTo(server), expected) << replies.back();
-        server.Received();
     }
 }
 
@@ -123,9 +114,9 @@ TEST(EdDialog, OpensBesideACrashAndMailsTheReport) {
     EXPECT_EXIT(crash(), ::testing::ExitedWithCode(1), "Boom");
     screen.Use("search --sync --onlyvisible --name Quellmark mousemove 640 400 click 1 type Hello");
     screen.Use("key shift+Tab Return");
-    std::string received = server.Received();
-    EXPECT_NE(received.find("Assertion: Boom"), received.npos);
-    EXPECT_NE(received.find("player@test\r\n\r\nUser notes:\r\nHello\r\n"), received.npos);
+    server.Serve();
+    EXPECT_NE(server.received.find("Assertion: Boom"), std::string::npos);
+    EXPECT_NE(server.received.find("player@test\r\n\r\nUser notes:\r\nHello\r\n"), std::string::npos);
 }
 
 }  // namespace
