@@ -82,6 +82,11 @@ class Band : public UiWindow {
     }
 };
 
+// The game's first pictures need much that is made only when it is drawn, such as shaders, and figures come bit by bit.
+// A player who walks already would be held up: so many stay behind the loading screen. Later maps need less.
+constexpr uint32_t kHiddenAtFirst = 24, kHiddenLater = 4;
+uint32_t s_hidden = kHiddenAtFirst;
+
 class Loading : public UiWindow {
     void OnCreate(UserWord param) override {
         constexpr uint32_t kFramesPerSecond = 25;  // the downloads need the computer
@@ -103,21 +108,24 @@ class Loading : public UiWindow {
     void OnDestroy() override { Release(); }
 
     bool OnMessage(uint32_t code, void*, void*) override {
-        constexpr float kFadeSeconds = 3;
         if (code != LdFrameFinish) return false;
-        if (!Release()) return true;
-        FrameContentClear(Frame());
-        FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds);
+        Release();
         return true;
     }
 
-    // The game has the computer and the line again. False: it had them already.
-    bool Release() {
-        if (std::exchange(m_isReleased, true)) return false;
-        FrameUnsubscribe(Frame(), kFrFrameTime);
+    // The game has the computer and the line again.
+    void Release() {
+        if (std::exchange(m_isReleased, true)) return;
         LimitFrameRate(m_frameRate);
         DnTrackEnd();
-        return true;
+    }
+
+    void FadeOut() {
+        constexpr float kFadeSeconds = 3;
+        s_hidden = kHiddenLater;
+        FrameUnsubscribe(Frame(), kFrFrameTime);
+        FrameContentClear(Frame());
+        FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds);
     }
     static void LimitFrameRate(uint32_t limit) {
         for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kWindowed})
@@ -126,7 +134,7 @@ class Loading : public UiWindow {
 
     // Until the picture has been read. It is opaque, and would hide the world that the picture fades into.
     void OnPaint(const FrBuildContent& build) override {
-        if (!m_isReleased && build.Wants(kFrLayerFace)) CtlAddSolid(Frame(), build.Client(), 0xFF080B13, kFrLayerFace);
+        if (m_hidden && build.Wants(kFrLayerFace)) CtlAddSolid(Frame(), build.Client(), 0xFF080B13, kFrLayerFace);
     }
 
     void AddPicture(const MsConnecting& connecting) {
@@ -181,6 +189,7 @@ class Loading : public UiWindow {
 
     void OnTick(const FrUpdate&) override {
         constexpr uint32_t kLeastMs = 200;
+        if (m_isReleased) return --m_hidden ? void() : FadeOut();
         if (const std::u16string server = DnStatServerName(); !FrameIsVisible(Get(kServer)) && !server.empty()) {
             CtlTextSetText(Get(kServer), TextEncodeFormat(kTextPlain, {{7, server.c_str()}}));
             FrameShow(Get(kServer), true);
@@ -202,6 +211,7 @@ class Loading : public UiWindow {
     uint32_t m_frameRate = 0;   // as it was
     uint32_t m_stamp = 0, m_shownAt = 0;
     bool m_isReleased = false;
+    uint32_t m_hidden = s_hidden;  // pictures of the game that are still to be drawn behind this one
 };
 
 }  // namespace

@@ -15,15 +15,22 @@
 
 namespace {
 
+// To all four sides: what is drawn for the first time takes a while, above all its shaders.
 void DrawUnseen(const GmCamView& view) {
     constexpr float kFieldOfView = 1.3089969f, kDepth = 48000;
     const UiViewScope scope;
     GrTransPerspectiveFov(kGrStackProjection, kFieldOfView, kDepth);
-    GrTransLookAt(kGrStackView, view.eye, view.lookAt, kModelUp);
     ModelSetLodBias(true);
-    MapRenderView(view.eye, view.lookAt, kModelUp, nullptr);
+    Vec3 way = Vec3Sub(view.lookAt, view.eye);
+    for (int side = 0; side < 4; ++side) {
+        const Vec3 lookAt = Vec3Add(view.eye, way);
+        GrTransLoadIdentity(kGrStackView);
+        GrTransLookAt(kGrStackView, view.eye, lookAt, kModelUp);
+        MapRenderView(view.eye, lookAt, kModelUp, nullptr);
+        GrDeviceFlush(nullptr);
+        way = {-way.y, way.x, way.z};
+    }
     ModelSetLodBias(false);
-    GrDeviceFlush(nullptr);
 }
 
 // A character that stands in its own guild's hall comes back there.
