@@ -13,6 +13,7 @@ constexpr uint32_t kFirstAgent = 600, kFirstNpc = 52;
 constexpr uint32_t kHeroId = 1, kHeroLevel = 12, kHealer = 3, kMend = 9;  // her only skill
 constexpr uint32_t kHeroModel = 1350061, kHoundModel = 1352001;
 constexpr std::u16string_view kHoundName = u"Biscuit";
+constexpr int32_t kSwingMs = 1500;
 enum Behaviour : uint32_t { kFights, kGuards, kAvoids };
 
 std::optional<Place> FlagIn(const ClientMessage& order, size_t field) {
@@ -73,8 +74,10 @@ void Companions::ShowTo(Player& viewer) const {
     };
     viewer.Tell(npc(kHero, kHeroModel, kHeroSize).U8(kHealer).U8(kHeroLevel).CountedText(EncodeText(kHeroName)));
     viewer.Tell(npc(kHound, kHoundModel, kHoundSize).U8(0).U8(kHoundLevel).CountedText(EncodeText(kKindOfHound)));
-    for (Kind kind : kKinds)
+    for (Kind kind : kKinds) {
         viewer.Get<Moving>().AddCharacter(AgentOf(kind), kFirstNpc + kind, PlaceOf(kind), kPlayersSide);
+        viewer.Tell(Bytes().U16(54).U32(AgentOf(kind)).Float(kSwingMs / 1000.f).Float(1));
+    }
     viewer.Tell(Bytes().U16(156).U32(hound).CountedText(EncodeWords(kHoundName)));
     viewer.Tell(Bytes().U16(160).U32(kHealth).U32(hero).U32(320));
     viewer.Tell(Bytes().U16(160).U32(kEnergy).U32(hero).U32(30));
@@ -145,7 +148,7 @@ void Companions::OnTick(uint32_t ms) {
 
 void Companions::Act(Kind kind, uint32_t ms) {
     constexpr float kTouch = 100, kShot = 700, kClose = 70, kBehind = 120, kFollows = 220, kAtFlag = 20;
-    constexpr int32_t kSwingMs = 1500, kBlowMs = 500, kLookMs = 400;
+    constexpr int32_t kBlowMs = 500, kLookMs = 400;
     Companion& own = m_all[kind];
     Fight& fight = m_player.Get<Fight>();
     if (RunsOut(own.blowMs, ms)) {

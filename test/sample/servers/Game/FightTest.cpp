@@ -9,6 +9,7 @@
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Moving.h"
 #include "test/Client/LocalGame.h"
+#include "test/Problems.h"
 
 namespace {
 
@@ -94,6 +95,7 @@ TEST(Fight, FriendsHealAndRaiseEachOther) {
 
 TEST(Companions, FollowThePlayerAndAttackWhomTheyAreTold) {
     constexpr AgentId kOwn = 1, kHero = 602, kHound = 603, kWolf = Fight::kFirstFoe;
+    TellProblems();
     LocalGame game(2);
     Moving& moving = game.Own().Get<Moving>();
     game.Settle();
@@ -107,6 +109,7 @@ TEST(Companions, FollowThePlayerAndAttackWhomTheyAreTold) {
     moving.PutAt({wolf.x, wolf.y - 600, 0});
     for (AgentId companion : {kHero, kHound})
         EXPECT_TRUE(game.Within(20, [=] { return AgGetAgentPos2(companion).y < AgGetAgentPos2(kOwn).y + 200; }));
+    EXPECT_FALSE(g_hadProblem);  // the client shows all that they do
 }
 
 TEST(Skills, AreLearntPlacedAndFollowTheSecondProfession) {
