@@ -42,6 +42,9 @@ void OnDeviceFailed(const EvtInfo&, const void*) {
 }
 
 void ApplyGraphicsOptions(const StartupOptionsBlock& options) {
+    UiQualityStart();
+    // A recording brings the options that it was made with.
+    options.postProcess ? void(PostProcInitialize()) : PostProcShutdown();
     MapSetPref(MapPref::kHighDetail, options.noLod != 0);
     UiSetDetail(
         {int32_t(options.reflections), int32_t(options.terrainQuality), options.shadowQuality, options.textureLod});
@@ -76,7 +79,6 @@ bool UiInit(const StartupOptionsBlock& options) {
     UiLanguageStart({MsCliGetStateBit3, MsCliSetLanguage, MsCliSetLanguage2});
     FrameKeySetBindings(PrefGetKeyBindings());
     if (ParamGetFlag(kParamNoUi)) UiShowInterface(false);
-    if (options.postProcess) PostProcInitialize();
     ApplyGraphicsOptions(options);
     ModelSetKeepFiles(true);
     if (EvtIsPlayback()) ModelSuppressImpostors(true);

@@ -12,7 +12,7 @@ using enum GrDevSetting;
 
 namespace {
 
-// Where a quality takes effect.
+// Where a quality takes effect, and where it is kept.
 struct Place {
     uint32_t (*get)();
     void (*set)(uint32_t value);
@@ -25,37 +25,33 @@ constexpr Place kDevice = {[] { return GrDeviceGetModeSetting(nullptr, GrDevMode
                            [](uint32_t value) { UiDeviceSetForBothModes(Setting, value); }};
 constexpr Place kShadows = {AvGetShadowQuality, AvSetShadowQuality};
 constexpr Place kPostProcess = {[] { return uint32_t(PostProcIsInitialized()); },
-                                [](uint32_t value) {
-                                    if (value && !PostProcIsInitialized()) PostProcInitialize();
-                                    if (!value && PostProcIsInitialized()) PostProcShutdown();
-                                }};
-constexpr Place kCharacters = {[] { return PrefGetFlag(kPrefPlayerResolution); },
-                               [](uint32_t) {}};  // they ask the preference
+                                [](uint32_t value) { value ? void(PostProcInitialize()) : PostProcShutdown(); }};
 
-void Keep(PrefEnum preference, uint32_t value) { PrefSetEnum(preference, int32_t(value)); }
-void Keep(PrefValue preference, uint32_t value) { PrefSetValue(preference, value); }
-void Keep(PrefFlag preference, uint32_t value) { PrefSetFlag(preference, value); }
-template <auto Preference>
-void Keep(uint32_t value) {
-    Keep(Preference, value);
-}
+template <PrefEnum Preference>
+constexpr Place kEnum = {[] { return uint32_t(PrefGetEnum(Preference)); },
+                         [](uint32_t value) { PrefSetEnum(Preference, int32_t(value)); }};
+template <PrefValue Preference>
+constexpr Place kValue = {[] { return PrefGetValue(Preference); },
+                          [](uint32_t value) { PrefSetValue(Preference, value); }};
+template <PrefFlag Preference>
+constexpr Place kFlag = {[] { return PrefGetFlag(Preference); },
+                         [](uint32_t value) { PrefSetFlag(Preference, value); }};
 
 struct Row {
     uint32_t UiQuality::*quality;
     uint32_t levels[kUiQualityLevels];
     uint32_t least, most;  // that the options offer. A profile may hold more: that shows as the nearest
-    Place place;
-    void (*keep)(uint32_t value);  // in the preferences
+    Place game, preference;
 };
 constexpr Row kRows[] = {
-    {&UiQuality::terrain, {1, 2, 3, 3}, 1, 3, kMap<MapPref::kTerrainDetail>, Keep<kPrefTerrainQuality>},
-    {&UiQuality::reflections, {0, 1, 2, 3}, 0, 3, kMap<MapPref::kReflections>, Keep<kPrefReflections>},
-    {&UiQuality::shaders, {1, 2, 3, 3}, 1, 3, kDevice<kShaderLevel>, Keep<kPrefShaderQuality>},
-    {&UiQuality::filtersAlways, {0, 0, 0, 1}, 0, 1, kDevice<kAnisotropy>, Keep<kPrefTexFilterMode>},
-    {&UiQuality::shadows, {1, 2, 2, 3}, 0, 3, kShadows, Keep<kPrefShadowQuality>},
-    {&UiQuality::skippedMipLevels, {1, 0, 0, 0}, 0, 2, kDevice<kSkippedMipLevels>, Keep<kPrefTextureLod>},
-    {&UiQuality::postProcesses, {0, 0, 1, 1}, 0, 1, kPostProcess, Keep<kPrefPostProcess>},
-    {&UiQuality::hasFineCharacters, {0, 0, 0, 1}, 0, 1, kCharacters, Keep<kPrefPlayerResolution>},
+    {&UiQuality::terrain, {1, 2, 3, 3}, 1, 3, kMap<MapPref::kTerrainDetail>, kEnum<kPrefTerrainQuality>},
+    {&UiQuality::reflections, {0, 1, 2, 3}, 0, 3, kMap<MapPref::kReflections>, kEnum<kPrefReflections>},
+    {&UiQuality::shaders, {1, 2, 3, 3}, 1, 3, kDevice<kShaderLevel>, kEnum<kPrefShaderQuality>},
+    {&UiQuality::filtersAlways, {0, 0, 0, 1}, 0, 1, kDevice<kAnisotropy>, kValue<kPrefTexFilterMode>},
+    {&UiQuality::shadows, {1, 2, 2, 3}, 0, 3, kShadows, kEnum<kPrefShadowQuality>},
+    {&UiQuality::skippedMipLevels, {1, 0, 0, 0}, 0, 2, kDevice<kSkippedMipLevels>, kValue<kPrefTextureLod>},
+    {&UiQuality::postProcesses, {0, 0, 1, 1}, 0, 1, kPostProcess, kFlag<kPrefPostProcess>},
+    {&UiQuality::hasFineCharacters, {0, 0, 0, 1}, 0, 1, kFlag<kPrefPlayerResolution>, kFlag<kPrefPlayerResolution>},
 };
 static_assert(std::size(kRows) == sizeof(UiQuality) / sizeof(uint32_t), "each quality has its row");
 
@@ -74,9 +70,13 @@ void UiDeviceSetForBothModes(GrDevSetting setting, uint32_t value) {
     for (GrDevMode mode : {GrDevMode::kWindowed, GrDevMode::kFullScreen}) UiDeviceChange(mode, {{setting, value}});
 }
 
+void UiQualityStart() {
+    for (const Row& row : kRows) row.game.set(row.preference.get());
+}
+
 UiQuality UiQualityGet() {
     UiQuality quality;
-    for (const Row& row : kRows) quality.*row.quality = std::clamp(row.place.get(), row.least, row.most);
+    for (const Row& row : kRows) quality.*row.quality = std::clamp(row.game.get(), row.least, row.most);
     return quality;
 }
 
@@ -84,8 +84,8 @@ void UiQualitySet(const UiQuality& quality, const UiQuality* before) {
     for (const Row& row : kRows) {
         const uint32_t value = quality.*row.quality;
         if (before && value == before->*row.quality) continue;
-        row.place.set(value);
-        row.keep(value);
+        row.game.set(value);
+        row.preference.set(value);
     }
     MapApplyTerrainPrefs();
 }

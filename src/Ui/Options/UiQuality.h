@@ -16,6 +16,7 @@ struct UiQuality {
     uint32_t hasFineCharacters;
     bool operator==(const UiQuality&) const = default;
 };
+void UiQualityStart();  // as the preferences have it
 UiQuality UiQualityGet();
 // At once, and in the preferences. Given what was shown before, it leaves alone what is still the same: a profile may
 // hold more than that.
