@@ -55,8 +55,9 @@ struct AllianceRecord {
     GuildKey key;
 };
 struct Member {
-    std::u16string name;  // of the account: the one that requests take
-    std::u16string character, inviter, text;
+    std::u16string name;       // of the account: the one that requests take
+    std::u16string character;  // or that name, if the server tells none
+    std::u16string inviter, text;
     uint32_t minutesOffline;
     uint32_t toldAt;  // TimeGetMs, when that was so
     uint32_t joined;

@@ -210,7 +210,7 @@ void OnMemberChanged(const char16_t* name) {
     Member* member = FindMember(name);
     if (!member) return;
     const GuildMemberChanged changed = {member, member->onlineState, member->toldAt};
-    member->character = change->character.value_or(member->character);
+    if (change->character) member->character = change->character->empty() ? member->name : *change->character;
     member->text = change->text.value_or(member->text);
     member->rank = change->rank.value_or(member->rank);
     if (change->presence) {

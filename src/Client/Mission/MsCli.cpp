@@ -1,4 +1,5 @@
 #include "Client/Mission/MsCliContext.h"
+#include "Platform/Install/InInstall.h"
 
 constinit MsCliAbove g_msCliAbove;
 
@@ -51,7 +52,7 @@ bool MsCliMapChatUnrestricted() {
            (Place().instanceType == kInstanceField && isMatch);
 }
 
-bool MsCliHomeRegionIsAlt() { return GcGetHomeRegion() == 5 || GcGetHomeRegion() == 6; }
+bool MsCliHomeRegionIsAlt() { return InIsInChina(GcGetHomeRegion()); }
 
 const GcId& MsCliGetCharacterKey() { return MsCliState::Get().characterKey; }
 void MsCliSetCharacterKey(const GcId& key) { MsCliState::Get().characterKey = key; }

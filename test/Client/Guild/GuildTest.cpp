@@ -133,6 +133,8 @@ TEST_F(Guilds, MembersComeChangeAndGo) {
     EXPECT_EQ(GuCliGetMember(1)->character, u"Cy");
     Tell({Bytes().U16(298).CountedText(u"Bo Two"), Bytes().U16(299).CountedText(u"Bo")});
     EXPECT_EQ(std::u16string(GuCliGuildGetLeaderName()), u"Bo Two");
+    Tell({Bytes().U16(298).CountedText(u""), Bytes().U16(299).CountedText(u"Bo")});
+    EXPECT_EQ(std::u16string(GuCliGuildGetLeaderName()), u"Bo");
     EXPECT_EQ(GuCliGetSeniorMemberCount(), 1u);
     EXPECT_EQ(Tell({Member(u"Cy", 2, 1)}), (Codes{0xD6, 0xD5}));
 

@@ -20,9 +20,8 @@ const Member& MemberAt(uint32_t slot) {
     return member ? *member : kBlank;
 }
 const Member& MemberOf(HFrame row) { return MemberAt(uint32_t(FrameGetId(row))); }
-const std::u16string& NameOf(const Member& member) { return member.character.empty() ? member.name : member.character; }
 bool IsPlayer(const Member& member) {
-    return GuCliGetOwnCharacterName() && NameOf(member) == GuCliGetOwnCharacterName();
+    return GuCliGetOwnCharacterName() && member.character == GuCliGetOwnCharacterName();
 }
 
 uint32_t SecondsOffline(const Member& member) {  // 0: nobody knows
@@ -40,7 +39,7 @@ bool ComesAfter(HFrame a, HFrame b) {
         const uint32_t seconds = member.onlineState ? 0 : SecondsOffline(member);
         const TimeDuration absence = TimeDurationUnit(seconds);
         return std::tuple(!member.onlineState, !seconds, absence.unit, absence.count,
-                          std::u16string_view(NameOf(member)));
+                          std::u16string_view(member.character));
     };
     return key(MemberOf(a)) > key(MemberOf(b));
 }
@@ -77,7 +76,7 @@ private:
         const Member& member = MemberAt(m_slot);
         const bool belongs = member.rank >= GuildRank::kMember;
         const uint32_t offline = SecondsOffline(member);
-        CtlTextSetText(Get(kName), GmText::Plain(NameOf(member).c_str()));
+        CtlTextSetText(Get(kName), GmText::Plain(member.character.c_str()));
         CtlTextSetText(Get(kAccount), TextEncodeFormat(kTextAccount, {{7, member.name.c_str()}}));
         CtlTextSetText(Get(kJoined),
                        TextEncodeFormat(belongs ? kTextJoined : kTextInvited, {{10, GuildDateText(member.joined)}}));
@@ -86,7 +85,7 @@ private:
         CtlTextSetText(Get(kState), offline ? TextEncodeFormat(kTextStateSince, {{10, StateText(member)},
                                                                                  {11, ConstTimeGetPart(offline)}})
                                             : TextEncodeFormat(kTextState, {{10, StateText(member)}}));
-        FrameShow(Get(kAccount), member.name != NameOf(member));
+        FrameShow(Get(kAccount), member.name != member.character);
         FrameShow(Get(kNote), belongs && !member.text.empty());
         FrameShow(Get(kState), belongs);
         Rearrange();
@@ -175,7 +174,7 @@ class MemberRow : public GmStackedWindow {
         const Member& member = Shown();
         const uint32_t offline = member.onlineState ? 0 : SecondsOffline(member);
         const bool isInvited = member.rank == GuildRank::kInvited;
-        CtlTextSetText(Get(kName), GmText::Plain(NameOf(member).c_str()));
+        CtlTextSetText(Get(kName), GmText::Plain(member.character.c_str()));
         CtlTextSetText(Get(kState), offline ? ConstTimeGetPart(offline) : StateText(member));
         FrameShow(Get(kState), !isInvited);
         for (Child text : {kName, kState})
@@ -212,7 +211,7 @@ class MemberRow : public GmStackedWindow {
         }
     }
     void Whisper() const {
-        if (Shown().onlineState) FrameBroadcast(kGmWhisperTo, NameOf(Shown()));
+        if (Shown().onlineState) FrameBroadcast(kGmWhisperTo, Shown().character);
     }
 
     void OnGetInsets(FrInsets& insets) override { insets = {0, 2, 4, 2}; }
@@ -224,7 +223,7 @@ class MemberRow : public GmStackedWindow {
     }
 
     const Member& Shown() const { return MemberOf(Frame()); }
-    const std::u16string& Subject() const { return IsPlayer(Shown()) ? GuildGet(kOwnGuild).name : NameOf(Shown()); }
+    const std::u16string& Subject() const { return IsPlayer(Shown()) ? GuildGet(kOwnGuild).name : Shown().character; }
 
     GuildRequest m_asked = {};
 };
