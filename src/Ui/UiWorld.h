@@ -5,7 +5,7 @@
 #include "Client/Mission/MsCli.h"
 #include "Ui/Characters/UiChSummary.h"
 
-bool UiWorldLoad(const MsMapLoad& load);  // and draws it once, so that the game's first picture is quick
+bool UiWorldLoad(const MsMapLoad& load);  // and draws it to all sides, so that the first pictures are quick
 void UiWorldUnload();                     // also without one
 
 // Brings the summary up to date with the own character, and sends it if that has changed it. kMapNone: the character
