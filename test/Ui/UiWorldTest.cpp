@@ -1,3 +1,4 @@
+#include "Ui/UiScreens.h"
 #include "Ui/UiWorld.h"
 #include "test/Ui/Game/InGame.h"
 
@@ -8,6 +9,18 @@ TEST_F(InGame, TheLandKeepsItsHazeAfterItWasDrawnUnseen) {
     ASSERT_TRUE(UiWorldLoad({.fileName = u"(null)", .map = 55, .instanceType = kInstanceTown}));
     ASSERT_FALSE(Recorded<GrCmdSetHaze>().empty());
     EXPECT_GT(Recorded<GrCmdSetHaze>().back()->end, 0);
+}
+
+TEST_F(InGame, TheLoadingScreenFadesAfterTheFirstPictures) {
+    constexpr uint32_t kFadeMs = 3000, kPicturesMs = 500;
+    Enter(kTown);
+    const MsConnecting connecting = {.map = 55};
+    const HFrame loading = FrameCreate(0, kFrFillsParent, 7, LdFrameProc, UserWord(&connecting));
+    LdFrameFinish(loading);
+    Live(kFadeMs + kPicturesMs / 2);
+    EXPECT_TRUE(FrameIsValid(loading));
+    Live(kPicturesMs);
+    EXPECT_FALSE(FrameIsValid(loading));
 }
 
 }  // namespace
