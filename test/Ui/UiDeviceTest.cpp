@@ -65,6 +65,10 @@ TEST_F(UiFullScreen, HasTheSizeThatThePlayerChose) {
         EXPECT_EQ((Screen{get(GrDevSetting::kWidth), get(GrDevSetting::kHeight), get(GrDevSetting::kRefreshRate)}),
                   expected)
             << chosen.width << " x " << chosen.height;
+        GrDeviceSetCurrent(device);
+        GrDeviceSetMode(device, GrDevMode::kFullScreen);
+        UiDeviceSaveScreen();
+        EXPECT_EQ(PrefGetValue(kPrefScreenSizeX), chosen.width) << "the choice is lost on another screen";
         HandleClose(device);
     }
 }

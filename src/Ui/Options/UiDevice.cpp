@@ -91,13 +91,18 @@ bool OpenSmaller(HGrDevice device) {
 }
 
 bool s_isOnTrial;
+ImgSize s_standIn;  // of a full screen, where the player's choice isn't to be had now. The choice stays
 
 }  // namespace
 
 HGrDevice UiDeviceCreate(bool isSafeMode) {
     HGrDevice device = GrDeviceCreate(WantedBackEnd(), 0, nullptr);
     if (!device) return nullptr;
-    ApplyPreferences(device, ChooseFullScreen(isSafeMode));
+    const FullScreen fullScreen = ChooseFullScreen(isSafeMode);
+    s_standIn = fullScreen.size == ImgSize{PrefGetValue(kPrefScreenSizeX), PrefGetValue(kPrefScreenSizeY)}
+                    ? ImgSize{}
+                    : fullScreen.size;
+    ApplyPreferences(device, fullScreen);
     GrDeviceSetTitle(device, u"Quellmark");
     const bool wantsWindow = !ParamGetFlag(kParamMce) && (PrefGetFlag(kPrefWindowed) || ParamGetFlag(kParamWindowed));
     if ((!wantsWindow && Open(device, GrDevMode::kFullScreen)) || Open(device, GrDevMode::kWindowed) ||
@@ -115,8 +120,13 @@ void UiDeviceSaveScreen() {
     PrefSetFlag(kPrefWindowed, isWindowed);
     PrefSetFlag(kPrefWindowedFullscreen, isBorderless);
     if (isWindowed && isBorderless) return;  // the size is the screen's, and the window gets its own back
-    PrefSetValue(isWindowed ? kPrefWindowSizeX : kPrefScreenSizeX, GrDeviceGetSetting(nullptr, kWidth));
-    PrefSetValue(isWindowed ? kPrefWindowSizeY : kPrefScreenSizeY, GrDeviceGetSetting(nullptr, kHeight));
+    const ImgSize size = {GrDeviceGetSetting(nullptr, kWidth), GrDeviceGetSetting(nullptr, kHeight)};
+    if (!isWindowed) {
+        if (size == s_standIn) return;
+        s_standIn = {};
+    }
+    PrefSetValue(isWindowed ? kPrefWindowSizeX : kPrefScreenSizeX, size.width);
+    PrefSetValue(isWindowed ? kPrefWindowSizeY : kPrefScreenSizeY, size.height);
 }
 
 void UiDeviceSetOnTrial(bool isOnTrial) {
