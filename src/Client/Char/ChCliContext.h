@@ -14,6 +14,7 @@
 #include "Client/Char/CharAgent.h"
 #include "Client/Char/CharMsg.h"
 #include "Client/CharPool.h"
+#include "Client/HasRoom.h"
 #include "Client/Service.h"
 #include "Const/ConstSkill.h"
 #include "Engine/Sound/Sound.h"
@@ -30,13 +31,13 @@ const Entry& FindOrBlank(const ChCliTable<Entry>& table, uint32_t key) {
 }
 template <class Entry>
 const Entry* EnumNext(const ChCliTable<Entry>& table, uint32_t& cursor) {
-    return cursor < table.size() ? &std::next(table.begin(), cursor++)->second : nullptr;
+    const auto next = table.lower_bound(cursor);
+    if (next == table.end()) return nullptr;
+    cursor = next->first + 1;
+    return &next->second;
 }
 // The numbers below the highest that the server has used count as given, if blank.
 bool Covers(const auto& table, uint32_t key) { return !table.empty() && key <= table.rbegin()->first; }
-// Nothing that the server fills grows without end.
-bool HasRoom(const auto& list, size_t most = 0x10000) { return list.size() < most; }
-
 inline const char16_t* TextOrNull(const std::u16string& text) { return text.empty() ? nullptr : text.c_str(); }
 
 struct ChCliPlayer {

@@ -15,6 +15,11 @@ ChCliQuest* Logged(uint32_t id, const char* handler = __builtin_FUNCTION()) {
     return GameMsgRequire(quest, handler) ? quest : nullptr;
 }
 
+bool CanLog(uint32_t id, const char* handler = __builtin_FUNCTION()) {
+    const auto& quests = ChCliMap().quests;
+    return GameMsgRequire(quests.contains(id) || HasRoom(quests), handler);
+}
+
 void Describe(const ChCliQuestMarker& marker, CodedString name, CodedString description, CodedString thirdText,
               uint32_t challengeMap) {
     ChCliQuest& quest = ChCliMap().quests[marker.id];
@@ -27,6 +32,7 @@ void Describe(const ChCliQuestMarker& marker, CodedString name, CodedString desc
 
 void OnQuestToFollow(uint32_t id, Vec2 point, uint32_t plane, uint32_t map, uint32_t flags, CodedString name,
                      CodedString description, CodedString thirdText, uint32_t challengeMap) {
+    if (!CanLog(id)) return;
     const ChCliQuest* known = ChCliGetQuestEntry(id);
     const AgLocation marker = AgLocationAt(point, plane);
     Describe({id, marker, map, known ? known->flags : flags}, name, description, thirdText, challengeMap);
@@ -36,7 +42,7 @@ void OnQuestToFollow(uint32_t id, Vec2 point, uint32_t plane, uint32_t map, uint
 
 void OnQuest(uint32_t id, uint32_t flags, CodedString name, CodedString description, CodedString thirdText,
              uint32_t challengeMap) {
-    if (!GameMsgRequire(!(flags & kQuestHasDetails))) return;
+    if (!GameMsgRequire(!(flags & kQuestHasDetails)) || !CanLog(id)) return;
     const ChCliQuestMarker marker = {id, kAgNowhere, kMapNone, flags};
     Describe(marker, name, description, thirdText, challengeMap);
     FrameBroadcast(kChCliQuestAdded, marker);

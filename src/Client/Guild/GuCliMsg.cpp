@@ -4,6 +4,7 @@
 #include "Base/rtl/Time.h"
 #include "Client/ChatLine.h"
 #include "Client/Guild/GuCliContext.h"
+#include "Client/HasRoom.h"
 #include "Client/Mission/MsCli.h"
 #include "Net/Client/GcLogin.h"
 
@@ -108,8 +109,15 @@ void OnStatus(uint32_t index, uint32_t status) {
 
 // Invitations.
 
+// Freed slots are taken again.
+template <class T>
+bool HasFreeSlot(const SlotTable<T>& table) {
+    return table.End() < 0x10000;
+}
+
 void OnInvitation(const GuildKey& key, const char16_t* guildName, const char16_t* tag, const char16_t* inviter,
                   uint32_t date, uint32_t minutesUsed, uint32_t kind) {
+    if (!GameMsgRequire(HasFreeSlot(State().invitations))) return;
     Invitation invitation = {key,         guildName,   StoredTag(tag), inviter,
                              minutesUsed, TimeGetMs(), date,           GuildInvitationKind(kind)};
     FrameBroadcast(kGuildInvitationAdded, State().invitations.Add(std::move(invitation), &Invitation::slot));
@@ -161,6 +169,7 @@ void OnHallValue(uint32_t value) { State().hallValue = value ? std::max(value, S
 
 void OnEvent(uint32_t date, const char16_t* text) {
     auto& history = Own().history;
+    if (!GameMsgRequire(HasRoom(history))) return;
     FrameBroadcast(kGuildEventAdded, history.emplace_back(Event{date, text, uint32_t(history.size())}));
 }
 
@@ -188,6 +197,7 @@ void OnMemberGone(const char16_t* name) {
 
 void OnMember(const char16_t* name, const char16_t* character, const char16_t* inviter, const char16_t* text, uint32_t,
               uint32_t minutesOffline, uint32_t joined, uint32_t onlineState, uint32_t rank) {
+    if (!GameMsgRequire(FindMember(name) || HasFreeSlot(Own().members))) return;
     OnMemberGone(name);
     Member member = {
         name,       *character ? character : name, inviter, text, minutesOffline, TimeGetMs(), joined, GuildRank(rank),
@@ -238,6 +248,7 @@ void RemoveAlly(const GuildKey& key) {
 void OnAlly(uint32_t index, const GuildKey& key, uint32_t kind, uint32_t date) {
     Guild* guild = State().guilds.Get(index);
     if (!guild) return LogPrintf(2, "Guild: %d Rank: %d", index, kind);
+    if (!GameMsgRequire(GuCliFindAlly(key) || HasRoom(Own().alliance))) return;
     guild->isAllied = true;
     const AllianceRecord ally = {index, date, AllianceKind(kind), key};
     if (ally.kind == AllianceKind::kMember)
@@ -268,6 +279,7 @@ void OnLocationHolder(uint32_t map, uint32_t value, uint32_t kind, uint32_t valu
                       const char16_t* tag, const GuildCape& cape) {
     GuCliContext::Locations& locations = State().locations;
     if (std::exchange(locations.isComplete, false)) locations.holders.clear();
+    if (!GameMsgRequire(HasRoom(locations.holders))) return;
     locations.holders.push_back({map, kind, value, value2, guildName, StoredTag(tag), cape});
 }
 

@@ -2,6 +2,7 @@
 
 #include "Base/rtl/Log.h"
 #include "Client/AgentViews.h"
+#include "Client/HasRoom.h"
 #include "Client/Item/ItCliContext.h"
 
 using namespace ItemClient;
@@ -50,7 +51,9 @@ ItItemInfo InfoOf(const Basics& basics) {
 }
 
 bool AreSound(const Basics& basics, CodedString name = nullptr) {
-    if (InfoOf(basics).file) return GameMsgRequire(basics.id != 0 && basics.recipe <= kRecipeNone + 1);
+    constexpr size_t kMostItems = 0x40000;
+    const bool hasRoom = ItCliItemExists(basics.id) || HasRoom(ItCliState::Get().items, kMostItems);
+    if (InfoOf(basics).file) return GameMsgRequire(basics.id != 0 && basics.recipe <= kRecipeNone + 1 && hasRoom);
     if (name)
         LogPrintf(2, "FileId=0, item name=%d. type=%d", name[0] | (name[0] ? name[1] : 0) << 16, basics.type);
     else

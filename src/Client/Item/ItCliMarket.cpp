@@ -1,6 +1,7 @@
 // Lists of items that are on offer. Their entries come one by one, and then the number of their list.
 
 #include "Base/rtl/Time.h"
+#include "Client/HasRoom.h"
 #include "Client/Item/ItCliContext.h"
 
 using namespace MsgTable;
@@ -12,7 +13,8 @@ constexpr uint32_t kLists = std::tuple_size_v<decltype(ItCliMarket::lists)>;
 ItCliMarket& Market() { return ItCliState::Get().market; }
 
 void OnOffer(uint32_t item, uint32_t valueA, uint32_t valueB, uint32_t age) {
-    Market().coming.push_back({item, valueA, valueB, TimeGetSeconds() - age});
+    if (GameMsgRequire(HasRoom(Market().coming)))
+        Market().coming.push_back({item, valueA, valueB, TimeGetSeconds() - age});
 }
 
 void OnList(uint32_t index, uint32_t value) {

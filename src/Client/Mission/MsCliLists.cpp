@@ -1,5 +1,6 @@
 // The matches to watch, and the boards of feats.
 
+#include "Client/HasRoom.h"
 #include "Client/Mission/MsCliContext.h"
 
 namespace {
@@ -12,6 +13,7 @@ MsMatches& Matches() { return MsCliVisit().matches; }
 
 using Sides = Repeat<2, U8, Times<6, U8>, U16, U8, Str<48>>;
 void OnMatch(uint32_t id, std::span<const uint32_t, 2> halves, std::span<const uint32_t, 3> bytes, Sides::Type sides) {
+    if (!GameMsgRequire(HasRoom(Matches().coming))) return;
     MsMatch match = {id, {halves[0], halves[1], bytes[0], bytes[1], bytes[2]}};
     for (auto [flags, v, half, last, name] : sides)
         match.sides.push_back(
@@ -29,6 +31,7 @@ MsFeats* FindFeats(MsFeatBoard board) { return ServiceFind(MsCliVisit().feats, b
 using Names = Repeat<8, Str<20>>;
 void OnFeat(uint32_t category, uint32_t value, uint32_t board, uint32_t index, uint32_t score, const char16_t* text,
             Names::Type names) {
+    if (!GameMsgRequire(FindFeats({category, board}) || HasRoom(MsCliVisit().feats))) return;
     MsFeats& feats = MsCliVisit().feats[{category, board}];
     if (std::exchange(feats.isComplete, false)) feats.entries.clear();
     MsFeat& feat = feats.entries[index] = {index, value, score, text};

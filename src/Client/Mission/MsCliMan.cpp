@@ -2,6 +2,7 @@
 // there and, in towns, one after the other for the maps whose version the client doesn't have.
 
 #include "Client/AgentViews.h"
+#include "Client/HasRoom.h"
 #include "Client/Mission/MsCliContext.h"
 #include "Const/ConstSkill.h"
 #include "Download/DnApi.h"
@@ -68,9 +69,10 @@ void OnPhase(uint32_t phase) {
 }
 
 void OnBytes(std::span<const uint8_t> bytes) {
+    constexpr size_t kLongest = 1 << 20;
     if (!GameMsgRequire(Manifests().phase.has_value())) return;
     std::vector<uint8_t>& phase = Manifests().phases[*Manifests().phase];
-    phase.insert(phase.end(), bytes.begin(), bytes.end());
+    if (GameMsgRequire(HasRoom(phase, kLongest))) phase.insert(phase.end(), bytes.begin(), bytes.end());
 }
 
 void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
@@ -102,7 +104,7 @@ void OnVersions(Versions::Type versions) {
     for (auto [map, version] : versions) {
         if (Cache().HasVersion(map, version))
             Cache().SetVersion(map, version);
-        else
+        else if (!std::ranges::count(Manifests().wanted, map))
             Manifests().wanted.push_back(map);
     }
     Cache().Save();

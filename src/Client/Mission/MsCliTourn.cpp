@@ -1,5 +1,6 @@
 // Tournaments, their lists of parties, the own party's dates in them, and the reminder of the next.
 
+#include "Client/HasRoom.h"
 #include "Client/Mission/MsCliContext.h"
 
 namespace {
@@ -55,7 +56,7 @@ void OnTournament(uint32_t id, uint32_t kind, TextId name, TextId titleFormat, u
                   Numbers<5> bytes, Numbers<5> halves, uint32_t word, Numbers<2> pair, uint32_t lastWord,
                   uint32_t state) {
     MsTournaments::Table& table = Store().Receiving();
-    if (!GameMsgRequire(!Replaces || table.contains(id))) return;
+    if (!GameMsgRequire(table.contains(id) || (!Replaces && HasRoom(table)))) return;
     if (!GameMsgRequire(id && kind <= MsTournament::kForGuildHalls && state <= kLastState &&
                         pair[0] < kConstTournamentTexts))
         return;
@@ -76,6 +77,7 @@ void OnTournament(uint32_t id, uint32_t kind, TextId name, TextId titleFormat, u
 }
 
 void OnDate(uint32_t tournament, uint32_t list, uint32_t state, const char16_t* name) {
+    if (!GameMsgRequire(HasRoom(Store().schedule))) return;
     Store().schedule.push_back({tournament, list, state, GcText<32>(name).text});
     TellSchedule();
 }
@@ -115,6 +117,7 @@ void OnRow(uint32_t id, const char16_t* name, const char16_t* tag, uint32_t oppo
            Numbers<4> b, Numbers<2> bHalves, Numbers<3> words, uint32_t state) {
     constexpr uint32_t kNobody = 0xFFFF;
     auto& rows = Store().comingRows;
+    if (!GameMsgRequire(HasRoom(rows))) return;
     rows.push_back({.id = id,
                     .name = GcText<32>(name).text,
                     .tag = GcText<5>(tag).text,

@@ -2,6 +2,7 @@
 
 #include "Base/rtl/Log.h"
 #include "Client/AgentViews.h"
+#include "Client/HasRoom.h"
 #include "Client/Party/PyCliContext.h"
 #include "Const/ConstChar.h"
 
@@ -82,6 +83,7 @@ void OnPlayer(uint32_t id, uint32_t number, uint32_t flags) {
     constexpr uint32_t kPresent = 1, kReady = 2;
     PartyRecord* party = FindToJoin(id);
     if (!party) return Refuse("isn't known, and can't be joined", id);
+    if (!HasRoom(party->players)) return Refuse("is full", id);
     Join(*party, party->players, {number, 0, bool(flags & kPresent), bool(flags & kReady)}, kPartyPlayerJoined);
 }
 

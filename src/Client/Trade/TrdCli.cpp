@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "Client/HasRoom.h"
 #include "Client/Item/ItCli.h"
 #include "Client/Service.h"
 
@@ -111,7 +112,8 @@ void OnOpened(uint32_t partner) {
 
 void OnPartnerProgress(uint32_t, uint32_t progress) { FrameBroadcast(kTrdPartnerProgress, progress); }
 void OnPartnerItem(uint32_t item, uint32_t count) {
-    if (GameMsgRequire(count && ItCliItemExists(item))) TheTrade().partner.items.push_back({item, count});
+    std::vector<TrdOffer::Item>& items = TheTrade().partner.items;
+    if (GameMsgRequire(count && ItCliItemExists(item) && HasRoom(items))) items.push_back({item, count});
 }
 
 void OnPartnerSubmitted(uint32_t gold) {

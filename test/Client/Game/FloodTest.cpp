@@ -1,0 +1,36 @@
+// Lists that the server fills entry by entry, and one that never stops.
+#include <gtest/gtest.h>
+
+#include "Client/Item/ItCliNotices.h"
+#include "Client/Mission/MsCli.h"
+#include "Client/Trade/TrdCli.h"
+#include "test/Client/InMap.h"
+#include "test/Client/Item/ItemMessages.h"
+
+namespace {
+
+TEST(Flood, EndsWhereAListIsFull) {
+    constexpr uint32_t kRoom = 0x10000, kItem = 200;
+    InMap world;
+    const auto flood = [&](const Bytes& message) {
+        Bytes all;
+        for (uint32_t i = 0; i < kRoom + 2; ++i) all.Add(message);
+        EXPECT_TRUE(world.Tell(all));
+    };
+
+    Heard offered(kMarketListChanged);
+    flood(Message(345, {kItem, 1, 2, 3}));
+    world.Say(346, {0, 0});
+    EXPECT_EQ(offered.records.back().count, kRoom);
+
+    world.Tell(ItemSpec{kItem}.Whole());
+    world.Say(5, {2});
+    flood(Message(4, {kItem, 1}));
+    EXPECT_EQ(TrdCliGetPartnerOffer().items.size(), kRoom);
+
+    flood(Message(411, {7}));
+    world.Say(412);
+    EXPECT_EQ(MsCliObserveCount(), kRoom);
+}
+
+}  // namespace
