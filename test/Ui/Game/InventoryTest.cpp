@@ -110,6 +110,13 @@ TEST_F(Inventory, FitsOntoALowScreen) {
     EXPECT_TRUE(Slot(7, 1));
 }
 
+TEST_F(Inventory, KeepsItsShapeWhenAllIsPlacedAnew) {
+    const Vec2 shape = FrameGetPlacement(GmViewGet(kGmInventory)).size;
+    Event(EvtType::kWindowSize, EvtWindowSize{1920, 1080});
+    Live(100);
+    EXPECT_EQ(FrameGetPlacement(GmViewGet(kGmInventory)).size, shape);
+}
+
 TEST_F(Inventory, LeavesTheBarsAndTheStorageInSight) {
     Say(131, {kOwn, 0, 1});
     for (const EvtWindowSize size : {EvtWindowSize{1024, 768}, EvtWindowSize{1280, 800}, EvtWindowSize{1920, 1080}}) {

@@ -266,6 +266,7 @@ class Inventory : public UiStackWindow {
         return start - end;
     }
     void OnMeasure(const FrMeasure& measure) override {
+        if (FrameGetPlacement(Frame()).size.y == 0) m_viewHeight = 0;  // everything is placed anew
         UiStack whole = UiStack::Fitting(0);
         StackBelow(whole);
         const FrInsets around = FrameGetInsets(Frame());
