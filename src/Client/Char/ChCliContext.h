@@ -29,15 +29,23 @@ const Entry& FindOrBlank(const ChCliTable<Entry>& table, uint32_t key) {
     const Entry* found = ServiceFind(table, key);
     return found ? *found : kBlank;
 }
+// Null after the last. One with the highest number of all is passed over: the cursor would begin anew behind it.
+template <class Entry>
+const std::pair<const uint32_t, Entry>* FindNext(const ChCliTable<Entry>& table, uint32_t& cursor) {
+    const auto next = table.lower_bound(cursor);
+    if (next == table.end() || next->first == ~0u) return nullptr;
+    cursor = next->first + 1;
+    return &*next;
+}
 template <class Entry>
 const Entry* EnumNext(const ChCliTable<Entry>& table, uint32_t& cursor) {
-    const auto next = table.lower_bound(cursor);
-    if (next == table.end()) return nullptr;
-    cursor = next->first + 1;
-    return &next->second;
+    const auto* next = FindNext(table, cursor);
+    return next ? &next->second : nullptr;
 }
+
 // The numbers below the highest that the server has used count as given, if blank.
 bool Covers(const auto& table, uint32_t key) { return !table.empty() && key <= table.rbegin()->first; }
+
 inline const char16_t* TextOrNull(const std::u16string& text) { return text.empty() ? nullptr : text.c_str(); }
 
 struct ChCliPlayer {

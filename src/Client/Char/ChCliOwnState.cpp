@@ -162,9 +162,8 @@ uint32_t ChCliGetPairA() { return ChCliMap().areaCount.done; }
 uint32_t ChCliGetPairB() { return ChCliMap().areaCount.remaining; }
 
 std::optional<uint32_t> ChCliTitleTrackEnumNext(uint32_t& cursor) {
-    const ChCliTable<ChCliTitleTrack>& tracks = ChCliMap().titleTracks;
-    for (auto track = tracks.lower_bound(cursor); track != tracks.end(); ++track)
-        if (track->second.Value()) return cursor = track->first + 1, track->first;
+    while (const auto* track = FindNext(ChCliMap().titleTracks, cursor))
+        if (track->second.Value()) return track->first;
     return {};
 }
 

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliProgress.h"
 #include "Client/ChatLine.h"
 #include "test/Client/InMap.h"
@@ -29,6 +30,17 @@ TEST_F(Progress, QuestsKeepTheirFlagsAndAskForMissingMarkers) {
     EXPECT_EQ(Sent(), Hex(Bytes().U16(22).U32(2).U8(1).U16(22).U32(1).U8(0)));
     Say(74, {1});
     EXPECT_FALSE(ChCliGetCurrentQuest());
+}
+
+TEST_F(Progress, NotesEndWhateverTheirNumbers) {
+    for (uint32_t id : {~0u, 7u, 0u}) Say(188, {id, 0, u"\x0200"});
+    std::vector<uint32_t> ids;
+    for (uint32_t cursor = 0; ids.size() < 3;)
+        if (const ChCliNote* note = ChCliNoteEnumNext(cursor))
+            ids.push_back(note->id);
+        else
+            break;
+    EXPECT_EQ(ids, (std::vector<uint32_t>{0, 7}));
 }
 
 TEST_F(Progress, BalancesChangeTogetherOnceTheWorldHasShownWhy) {
