@@ -11,6 +11,7 @@ constexpr uint16_t kTicksStayAway = 11, kTicksAreBack = 12;
 using Sends = SendTable<S<kTicksStayAway>, S<kTicksAreBack>>;
 
 constexpr float kSlowestTurn = 0.001f;
+constexpr uint32_t kLongestTickMs = 3'600'000;  // what comes due again and again does so all through it
 
 // An agent in both views, if a message about it holds. Its owner hears of the changes when this goes.
 class Twins {
@@ -163,7 +164,7 @@ void OnAllegiance(AgentId id, uint32_t tag) {
 
 using Kind = Below<uint32_t(AgKind::kLast) + 1, U8>;
 constexpr MsgRecvDef kReceives[] = {
-    R<31, OnTick, Below<0x80000000, U32>>,
+    R<31, OnTick, Below<kLongestTickMs + 1, U32>>,
     R<32, OnSetClock, U32>,
     R<33, OnSpawn, Agent, U32, Kind, U8, Point, U16, Sane<Point>, U8, Float, Float, Sane<Float>, U32, Float, U32, U32,
       U32, U32, Point, Point, U16, Id, Point, U16>,

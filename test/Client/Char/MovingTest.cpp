@@ -72,6 +72,15 @@ TEST_F(Moving, ItTurnsToTheWantedFacingByItself) {
     EXPECT_NEAR(AgGetAgentFacing(kOwn).y, 0.5f, 1e-6);
 }
 
+TEST_F(Moving, NoTickKeepsItWaitingForItsTurnForWeeks) {
+    ChCliSetAutoFace(true);
+    ChCliOwnCharSetFacing({0, 1});
+    ChCliTurn(1);
+    const uint32_t now = AgGetServerTime();
+    Say(31, {0x7FFFFFFF});
+    EXPECT_EQ(AgGetServerTime(), now);
+}
+
 TEST_F(Moving, TheDeadNeitherWalkNorAnswerAndTurnWhenTheyRise) {
     way = {{300, 0}};
     ChCliSetAutoFace(true);

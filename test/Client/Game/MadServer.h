@@ -66,14 +66,13 @@ inline void AddFields(Dice& dice, std::span<const MsgField> fields, std::vector<
 }
 
 inline void TellAnything(InMap& world, Dice& dice) {
-    constexpr uint32_t kTick = 31, kTransfer = 419;
+    constexpr uint32_t kTransfer = 419;
     const auto channel = MsgChannelOpen(kGameChannel);
     const uint32_t id = dice.Below(uint32_t(channel->receives.size()));
     const MsgMessage* message = MsgChannelGetRecvDef(*channel, id);
     if (!message || id == kTransfer) return;  // that one would open a real connection
     std::vector<MessageValue> values;
     AddFields(dice, message->fields, values);
-    if (id == kTick) values[0].word %= 0x20000;  // weeks would take their time
     world.Tell(Message(id, values));
 }
 
