@@ -200,6 +200,17 @@ TEST_F(Skills, AStripFillsFromItsCornerAndEffectsBlinkBeforeTheirEnd) {
     EXPECT_EQ(FrameGetAlpha(picture), 1);
 }
 
+TEST_F(Skills, TheEndOfAnActivationThatComesLateTouchesNobodyElse) {
+    Enter(kField);
+    FrameBroadcast(kAvSkillStarted, {kOwn, kMend, 2});
+    Live(5000);
+    std::vector<HFrame> others;  // some get the handles of the bar, which has gone by itself
+    for (int32_t id = 1000; id < 1100; ++id) others.push_back(FrameCreate(view, 0, id, FrameDefaultProc));
+    FrameBroadcast(kAvSkillFinished, {kOwn, kMend});
+    Live(1500);
+    EXPECT_EQ(std::ranges::count_if(others, FrameIsValid), 100);
+}
+
 TEST_F(Skills, OnlyTheTargetsActivationsAreSeenAndOnlyLongOnesOfTheOwn) {
     Enter(kField);
     world.AddNpc(kFoe, Vec2Add(home, {2000, 2000}), InMap::kFoes);

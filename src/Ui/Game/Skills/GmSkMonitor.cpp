@@ -24,9 +24,9 @@ protected:
         FrameFade(bar, kFrFadeFromStart, 0, 1, secondsIn);
         return bar;
     }
-    HFrame TakeRunning() { return FrameIsValid(m_running) ? std::exchange(m_running, 0) : 0; }
+    HFrame TakeRunning() { return Get(std::exchange(m_running, 0)); }
 
-    HFrame m_running = 0;
+    int32_t m_running = 0;  // the bar's id: it may have gone by itself, and its handle to another frame
 
 private:
     static constexpr int32_t kLastId = 0xFFFFFF;
@@ -39,9 +39,10 @@ class Warmup : public BarStack {
         UiIgnoreMouse(Frame());
         Listen(kAvSkillStarted, [this](const AvSkillStart& start) {
             if (start.agent != ChCliGetOwnAgentId() || !(start.seconds >= kShortest)) return;
-            m_running = AddBar(kFrFillsParent | kSkProgressHasNoImage, start.skill, 1);
-            UiIgnoreMouse(m_running);
-            SkProgressMsgStart(m_running, start.seconds);
+            const HFrame bar = AddBar(kFrFillsParent | kSkProgressHasNoImage, start.skill, 1);
+            m_running = FrameGetId(bar);
+            UiIgnoreMouse(bar);
+            SkProgressMsgStart(bar, start.seconds);
         });
         Listen(kAvSkillFinished, [this](const AvSkillUse& use) { End(use.agent, SkProgressMsgFinish, 1); });
         Listen(kAvSkillInterrupted, [this](const AvSkillUse& use) { End(use.agent, SkProgressMsgInterrupt, 2); });
@@ -83,7 +84,7 @@ class Monitor : public BarStack {
         activation.seconds > 0 ? SkProgressMsgStart(bar, activation.seconds) : SkProgressMsgFinishFull(bar);
         FrameSetUserData(bar, activation.isInstant);
         FrameSetTimer(Frame(), uint32_t(FrameGetId(bar)), activation.seconds + kLingers);
-        if (!activation.isInstant) m_running = bar;
+        if (!activation.isInstant) m_running = FrameGetId(bar);
     }
     void OnTimer(const FrTimer& timer) override { FadeAway(Get(int32_t(timer.id)), 1); }
     void OnArrange(const FrArrange& arrange) override {
