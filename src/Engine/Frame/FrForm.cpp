@@ -173,6 +173,7 @@ void FrFormBegin(HFrame frame) { PartOf(frame) = {}; }
 void FrFormEnd(HFrame frame) { PartOf(frame) = {}; }
 
 bool FrFormHasEntry(HFrame frame) { return PartOf(frame).entry; }
+bool FrFormIsBound(HFrame frame) { return PartOf(frame).bound; }
 
 FrPoint FrFormGetDesignSize(HFrame frame) {
     const Form* form = PartOf(frame).bound;

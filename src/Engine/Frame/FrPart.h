@@ -19,6 +19,7 @@ struct FrPoint {
     int32_t x, y;
 };
 bool FrFormHasEntry(HFrame frame);  // its parent's form places it
+bool FrFormIsBound(HFrame frame);   // some of its children are placed by one
 FrPoint FrFormGetDesignSize(HFrame frame);
 FrPoint FrFormGetMinSize(HFrame frame);
 FrPoint FrFormGetSize(HFrame frame, FrPoint parentSize);  // a 0 is the frame's own to measure

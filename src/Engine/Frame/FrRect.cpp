@@ -98,8 +98,8 @@ Vec2 GetPosition(const FrameRecord& frame, Vec2 size) {
         return {placed.x0, growsDown ? placed.y0 - size.y : placed.y0};
     }
     if (!FrFormHasEntry(frame.handle)) {
-        if (frame.nameKey.nameHash && FrameIsVisible(frame.handle))
-            LogPrintf(2, "Frame: Child %d of %d has no place in a form", frame.childId, frame.parent->childId);
+        if (frame.nameKey.nameHash && FrFormIsBound(frame.parent->handle) && FrameIsVisible(frame.handle))
+            LogPrintf(2, "Frame: Child %d of %d has no place in its form", frame.childId, frame.parent->childId);
         return {};
     }
     const FrRect parent = IRectGetClient(*frame.parent);
