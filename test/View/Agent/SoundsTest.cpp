@@ -1,6 +1,7 @@
 // What is heard of characters. No sound has a file here, and the log tells which ones were wanted.
 #include <gtest/gtest.h>
 
+#include "Platform/ExeIo.h"
 #include "View/Stage/AvSoundKeys.h"
 #include "sample/pack/Content.h"
 #include "test/SampleFolder.h"
@@ -95,7 +96,9 @@ TEST_F(Sounds, AServersThemeIsHeardInThePlaceOfTheMapsMusic) {
         files.log.clear();
         const Owned music(SndPlay(FileIdToName(kScript), kSndChannelMusic));
         const std::string line = "Music '" + FileNameForLog(FileIdToName(file)) + "' failed to open";
-        return FramesUntil([&] { return HasLogged(line); }) > 0;
+        for (const uint32_t start = ExeTimeMs(); ExeTimeMs() - start < 20'000; ExeSleep(1))  // another thread reads it
+            if (Frame(), HasLogged(line)) return true;
+        return false;
     };
     EXPECT_TRUE(isPlayed(kQuiet));
     Say(409, {5});
