@@ -1,5 +1,7 @@
 #include "Const/ConstComposite.h"
 
+#include <bit>
+
 #include "Const/ConstTable.h"
 
 static bool ConstRead(ConstCell& cell, ConstAtlasRect& r) {
@@ -16,14 +18,25 @@ struct Class {
 ConstTable<Class> s_classes(ConstFile::kCompositeClasses, kConstCompositeClasses,
                             {{"component", &Class::component, kComponentNone + 1}});
 
-struct Atlas {
-    uint16_t width = 256, height = 256;
+// An atlas is drawn to, also in half its size.
+struct AtlasSide {
+    uint16_t pixels = 256;
+};
+bool ConstRead(ConstCell& cell, AtlasSide& side) {
+    return cell.Read(side.pixels) && std::has_single_bit(side.pixels) && side.pixels >= 8 && side.pixels <= 4096;
+}
+struct AtlasFormat {
     ImgFormat format = kImgDxt5;
 };
+bool ConstRead(ConstCell& cell, AtlasFormat& r) {
+    return cell.Read(r.format) && r.format < kImgNoFormat && !(ImgFmtGetFlags(r.format) & kImgFmtPalette);
+}
+struct Atlas {
+    AtlasSide width, height;
+    AtlasFormat format;
+};
 ConstTable<Atlas> s_atlases(ConstFile::kAtlases, kConstAtlases,
-                            {{"width", &Atlas::width},
-                             {"height", &Atlas::height},
-                             {"format", &Atlas::format, kImgNoFormat}});
+                            {{"width", &Atlas::width}, {"height", &Atlas::height}, {"format", &Atlas::format}});
 
 struct Region {
     uint32_t profession = kConstProfessions, sex = kBothSexes;  // the defaults are for all
@@ -69,8 +82,10 @@ uint32_t FindRow(const Costumes& costumes, uint32_t key, uint32_t column) {
 }  // namespace
 
 uint32_t ConstCompositeGetValue(uint32_t compositeClass) { return s_classes[compositeClass].component; }
-ImgSize ConstCompositeGetRect(uint32_t atlas) { return {s_atlases[atlas].width, s_atlases[atlas].height}; }
-ImgFormat ConstCompositeGetValue2(uint32_t atlas) { return s_atlases[atlas].format; }
+ImgSize ConstCompositeGetRect(uint32_t atlas) {
+    return {s_atlases[atlas].width.pixels, s_atlases[atlas].height.pixels};
+}
+ImgFormat ConstCompositeGetValue2(uint32_t atlas) { return s_atlases[atlas].format.format; }
 
 std::vector<ConstAtlasRect> ConstCompositeGetRegions(uint32_t profession, uint32_t sex, uint32_t atlas,
                                                      uint32_t component) {

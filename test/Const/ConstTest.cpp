@@ -62,6 +62,8 @@ TEST_F(Const, ATableWithABadLineCountsAsMissing) {
         EXPECT_EQ(ConstSkillGet(1).profession, 0) << line;
     }
     EXPECT_FALSE(ConstLoadTable(ConstFile::kSkills, "id\tcolour\n"));
+    for (const char* atlas : {"0\t300\t19", "0\t4\t19", "0\t512\t23"})  // no texture can have these
+        EXPECT_FALSE(ConstLoadTable(ConstFile::kAtlases, std::string("atlas\twidth\tformat\n") + atlas)) << atlas;
 }
 
 TEST_F(Const, SkillsScaleWithTheirRank) {
