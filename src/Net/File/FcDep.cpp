@@ -1,5 +1,7 @@
 #include "Net/File/FcDep.h"
 
+#include <unordered_set>
+
 #include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/Hash.h"
 #include "Base/rtl/Lock.h"
@@ -54,11 +56,12 @@ FcDepError FcDepLoad(std::span<const uint8_t> list) {
     OsLockGuard hold(s_list.lock);
     FcDepClear();
     s_list.needed.Reserve(uint32_t(list.size() / sizeof(uint32_t)));
-    FcDepError error = Parse(list, [](FcVersion version, const Array<uint32_t>& needed) {
-        if (s_list.byBaseId.Find(version.baseId)) {
-            LogPrintf(2, "Dependency list: %#x is there twice", version.baseId);
-            return;
-        }
+    std::unordered_set<uint32_t> names;  // in the archive, each is one file's alone
+    auto isTaken = [&](uint32_t name) { return !names.insert(name).second; };
+    FcDepError error = Parse(list, [&](FcVersion version, const Array<uint32_t>& needed) {
+        if (isTaken(version.baseId) || (version.fileId != version.baseId && isTaken(version.fileId)))
+            return LogPrintfOnce(2, __FILE__, __LINE__, "Dependency list: %#x:%#x names two files", version.fileId,
+                                 version.baseId);
         Record* record = s_list.records.Alloc();
         static_cast<FcVersion&>(*record) = version;
         record->firstNeeded = s_list.needed.Count();

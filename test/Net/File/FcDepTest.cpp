@@ -23,15 +23,16 @@ Words Expand(Words baseIds, bool withoutDependencies = false) {
 }  // namespace
 
 TEST(FcDep, ListsEachFileOnceBehindWhatItNeeds) {
-    // 1 needs 2 and 3, 4 needs 3, 5 and 6 need each other; 7 needs 99, which isn't there, and comes twice.
-    Words list = {0,   101, 1, 2, 3,   0, 102, 2, 0,   103, 3,  0, 104, 4, 3, 0,
-                  105, 5,   6, 0, 106, 6, 5,   0, 107, 7,   99, 0, 108, 7, 0};
+    // 1 needs 2 and 3, 4 needs 3, 5 and 6 need each other; 7 needs 99, which isn't there, and comes twice. The numbers
+    // of 8 and 106 belong to other files already.
+    Words list = {0, 101, 1, 2, 3, 0,   102, 2,  0, 103, 3, 0, 104, 4, 3, 0,   105, 5, 6,
+                  0, 106, 6, 5, 0, 107, 7,   99, 0, 108, 7, 0, 107, 8, 0, 109, 106, 0};
     ASSERT_EQ(FcDepLoad(Bytes(list)), FcDepError::kNone);
     EXPECT_EQ(Expand({1}), Words({103, 102, 101}));
     EXPECT_EQ(Expand({2, 4, 1}), Words({102, 103, 104, 101}));
     EXPECT_EQ(Expand({4, 1, 4}, true), Words({104, 101}));
     EXPECT_EQ(Expand({5}), Words({106, 105}));
-    EXPECT_EQ(Expand({50, 7}), Words({107}));
+    EXPECT_EQ(Expand({50, 7, 8, 106}), Words({107}));
 }
 
 TEST(FcDep, ABrokenListLeavesNothing) {
