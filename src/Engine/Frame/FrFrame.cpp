@@ -1,10 +1,12 @@
 #include "Engine/Frame/FrIntern.h"
 #include "Engine/Frame/FrMouse.h"
+#include "Engine/Frame/FrRef.h"
 
 namespace {
 
 // By handle. A frame's place stays empty until the next step, so that nobody takes a new frame for one that has gone.
 std::vector<FrameRecord*> s_frames = {nullptr};
+std::vector<uint32_t> s_uses = {0};  // so many frames had the handle
 std::vector<HFrame> s_free, s_gone;
 uint32_t s_count = 0;
 
@@ -12,11 +14,13 @@ HFrame AddRecord(FrameRecord& frame) {
     ++s_count;
     if (s_free.empty()) {
         s_frames.push_back(&frame);
+        s_uses.push_back(1);
         return HFrame(s_frames.size() - 1);
     }
     HFrame handle = s_free.back();
     s_free.pop_back();
     s_frames[handle] = &frame;
+    ++s_uses[handle];
     return handle;
 }
 
@@ -98,6 +102,9 @@ FrameRecord::~FrameRecord() {
     subscriptions.ForgetAll();
     RemoveRecord(handle);
 }
+
+FrameRef::FrameRef(HFrame frame) : m_frame(frame), m_use(IFrameFind(frame) ? s_uses[frame] : 0) {}
+HFrame FrameRef::Get() const { return IFrameFind(m_frame) && s_uses[m_frame] == m_use ? m_frame : 0; }
 
 FrameRecord* IFrameFind(HFrame frame) { return frame < s_frames.size() ? s_frames[frame] : nullptr; }
 

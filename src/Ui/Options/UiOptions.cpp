@@ -4,6 +4,7 @@
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlPage.h"
 #include "Engine/Controls/CtlView.h"
+#include "Engine/Frame/FrRef.h"
 #include "Engine/Graphics/GrFont.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiLook.h"
@@ -49,11 +50,11 @@ class Options : public UiWindow {
         if ((stored.flags & ~kPrefWindowOpen) == kOwnPlace) FrameSetPlacementRecord(Frame(), PrefWindowToFrame(stored));
 
         if (!Is(kUiOptionsBeforeGame)) return;
-        m_typedIn = FrameGetFocus();
+        m_typedIn = FrameRef(FrameGetFocus());
         FrameSetFocus(0);
     }
     void OnDestroy() override {
-        if (FrameIsValid(m_typedIn) && (!FrameGetFocus() || FrameHoldsFocus(Frame()))) FrameSetFocus(m_typedIn);
+        if (m_typedIn.Get() && (!FrameGetFocus() || FrameHoldsFocus(Frame()))) FrameSetFocus(m_typedIn.Get());
     }
 
     void AddPage(int32_t id, const Page& page) const {
@@ -92,7 +93,7 @@ class Options : public UiWindow {
                                      bottom - place.size.y, place.position.x + place.size.x, bottom});
     }
 
-    HFrame m_typedIn = 0;  // the login's box, which would keep Escape to itself
+    FrameRef m_typedIn;  // the login's box, which would keep Escape to itself
 };
 
 }  // namespace

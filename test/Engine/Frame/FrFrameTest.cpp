@@ -1,5 +1,6 @@
 #include "Engine/Frame/FrContent.h"
 #include "Engine/Frame/FrKey.h"
+#include "Engine/Frame/FrRef.h"
 #include "test/Engine/Frame/FrameTest.h"
 #include "test/Engine/Text/TextFiles.h"
 
@@ -90,6 +91,8 @@ TEST_F(FrFrame, CanGoInsideEveryMessage) {
 
 TEST_F(FrFrame, KeepTheirNumberForAStepAfterTheyWent) {
     HFrame first = Make(1), second = Make(2);
+    const FrameRef ref(second);
+    EXPECT_EQ(ref.Get(), second);
     FrameDestroy(first);
     FrameDestroy(second);
     HFrame third = Make(3);
@@ -98,6 +101,7 @@ TEST_F(FrFrame, KeepTheirNumberForAStepAfterTheyWent) {
     EXPECT_FALSE(FrameIsValid(0));
     Step();
     EXPECT_EQ(Make(4), second);
+    EXPECT_EQ(ref.Get(), 0u);
     EXPECT_EQ(Make(5), first);
     EXPECT_EXIT(FrameGetId(77), ::testing::ExitedWithCode(1), "");
 }
