@@ -94,12 +94,12 @@ public:
     ScratchArchive() {
         if (!m_archive) Refuse(m_path, "can't be made");
         FileArchiveSetDefault(m_archive);
+        fs::remove(m_path);  // it lasts until it is closed, and no longer where the program is killed
     }
     ~ScratchArchive() {
         FileArchiveSetDefault(m_before);
         m_archive.Reset();
         ExeFileWaitIo(1);
-        fs::remove(m_path);
     }
 
 private:
