@@ -62,8 +62,9 @@ public:
     }
     void Arrive(int map) {
         m_servers.WaitFor(m_character + " has entered map " + std::to_string(map));
-        // The loading screen is gone, and so is the chat, if keys that were meant for the login have opened it.
-        Do("key Escape keydown s sleep 0.3 keyup s keydown w sleep 0.3 keyup w", "sends 75");
+        // She would stop, and tells where she is: the loading screen is gone, and so is the chat, if keys that were
+        // meant for the login have opened it. Steps could take her far on a busy machine.
+        Do("key Escape", "sends 75");
     }
     void Say(const std::string& line) {
         Use("key Return sleep 0.5");

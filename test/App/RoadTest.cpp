@@ -41,10 +41,7 @@ TEST_F(Road, LeadsToAFightAndItsLoot) {
     QmServers& servers = StartServers();
     Player ada(servers, "player", "Ada Lovelock");
     ada.Enter();
-    ada.Use("key k sleep 2");  // one of her skills goes to a free place of her bar
-    ada.Do("mousemove 110 378 mousedown 1 sleep 0.3 mousemove 122 386 sleep 0.3 mousemove 316 490 sleep 0.5 mouseup 1",
-           "sends 95");
-    ada.Use("key k sleep 1 keydown q");  // the gate is to her left
+    ada.Do("keydown q", "sends 65");  // the gate is to her left
     servers.WaitFor("Ada Lovelock is on the way to map 2");
     ada.Use("keyup q");
     ada.Arrive(2);
@@ -120,7 +117,7 @@ TEST_F(Road, BeginsWithTheMakingOfACharacter) {
     nell.GoHome({"not compatible with character profession"});
 }
 
-TEST_F(Road, HasTheKeysThatThePlayerChose) {
+TEST_F(Road, HasTheKeysAndSkillsThatThePlayerChose) {
     QmServers& servers = StartServers();
     Player ada(servers, "player", "Ada Lovelock");
     ada.Enter();
@@ -140,6 +137,9 @@ TEST_F(Road, HasTheKeysThatThePlayerChose) {
         ada.Do("keydown a sleep 0.3 keyup a", "sends 68");
         EXPECT_EQ(servers.log.find("sends 65", before), std::string::npos) << "login " << login;
     }
+    ada.Use("key k sleep 2");  // one of her skills goes to a free place of her bar
+    ada.Do("mousemove 110 378 mousedown 1 sleep 0.3 mousemove 122 386 sleep 0.3 mousemove 316 490 sleep 0.5 mouseup 1",
+           "sends 95");
     ada.GoHome();
 }
 
