@@ -38,7 +38,7 @@ public:
         : m_folder(fs::temp_directory_path() / (name + '.' + std::to_string(getpid()))), m_screen(screenSize) {
         fs::create_directories(m_folder / "content");
         fs::create_directories(m_folder / "quellmark");
-        fs::copy_file(fs::read_symlink("/proc/self/exe"), m_folder / "Qm.exe");
+        InstallProgram();
         for (const char* name : {"13290", "175191", "175192"}) std::ofstream(m_folder / "content" / name) << name;
         std::ofstream(m_folder / "hosts") << "127.0.0.1 File1.quellmark.example Auth1.quellmark.example\n"
                                              "127.0.0.9 Mail1.quellmark.example\n";
@@ -115,6 +115,15 @@ public:
 
     const fs::path m_folder;
     Screen m_screen;
+
+private:
+    // The file is large, and the game never writes into its program, but puts another in its place.
+    void InstallProgram() const {
+        const fs::path program = fs::read_symlink("/proc/self/exe"), installed = m_folder / "Qm.exe";
+        std::error_code error;
+        fs::create_hard_link(program, installed, error);
+        if (error) fs::copy_file(program, installed);  // on another disk
+    }
 };
 
 class Start : public ::testing::Test, public Computer {};
