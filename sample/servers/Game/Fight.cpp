@@ -70,10 +70,10 @@ constexpr Feat kFeats[] = {
 float Around(float middle, float spread) { return middle + spread * (float(MakeRandom() % 201) / 100 - 1); }
 
 uint32_t MissileOf(const Player& player) {
-    constexpr uint32_t kBow = 5, kWand = 22, kStaff = 26;
     const Item* weapon = player.Get<Bags>().Wielded();
-    const uint32_t type = weapon ? weapon->ware->type : 0;
-    return type == kBow ? kArrow : type == kWand || type == kStaff ? kFirebolt : 0;
+    if (!weapon) return 0;
+    const WareType type = weapon->ware->type;
+    return type == kWareBow ? kArrow : type == kWareWand || type == kWareStaff ? kFirebolt : 0;
 }
 
 }  // namespace

@@ -35,10 +35,10 @@ std::vector<uint32_t> Blade(uint32_t least, uint32_t most) { return {Line(587, 2
 const std::vector<Ware>& Wares() {
     constexpr ArmourSet kWayfarer = ArmourSet::kWayfarer, kWarden = ArmourSet::kWarden;
     static const std::vector<Ware> s_wares = {
-        {"sword", 98720, 27, 60, kIdentified, Blade(15, 22)},
+        {"sword", 98720, kWareSword, 60, kIdentified, Blade(15, 22)},
         {"keen-sword",
          98721,
-         27,
+         kWareSword,
          240,
          kIdentified | kRare | kTakesUpgrades,
          {Line(633, 20, 9), Line(587, 2), Line(634, 22, 15), Word(7, Suffix(2)), Line(564, 30), Word(600, 17),
@@ -46,60 +46,65 @@ const std::vector<Ware>& Wares() {
          0,
          ArmourSet::kNone,
          "keen-hilt"},
-        {"axe", 98722, 2, 45, kIdentified, Blade(6, 28)},
-        {"hammer", 98723, 15, 70, kIdentified | kTwoHanded, {Line(587, 0), Line(584, 35, 19)}},
-        {"bow", 98724, 5, 55, kIdentified | kTwoHanded, {Line(587, 1), Line(584, 28, 15), Line(609, 1)}},
+        {"axe", 98722, kWareAxe, 45, kIdentified, Blade(6, 28)},
+        {"hammer", 98723, kWareHammer, 70, kIdentified | kTwoHanded, {Line(587, 0), Line(584, 35, 19)}},
+        {"bow", 98724, kWareBow, 55, kIdentified | kTwoHanded, {Line(587, 1), Line(584, 28, 15), Line(609, 1)}},
         {"staff",
          98725,
-         26,
+         kWareStaff,
          80,
          kIdentified | kTwoHanded | kUncommon,
          {Line(556, 10), Line(587, 5), Line(584, 22, 11), Line(570, 20, 1)}},
-        {"wand", 98726, 22, 35, kUnidentified, {Line(587, 8), Line(584, 22, 11)}},
-        {"shield", 98727, 24, 30, kIdentified, {Line(633, 21, 4), Line(635, 12), Line(529, 1, 10)}},
-        {"coat", 98728, 7, 40, kArmor, {Line(573, 70, 20), Line(620, 0, 1)}, 0, kWayfarer},
-        {"leggings", 98729, 19, 30, kArmor, {Line(572, 60)}, 0, kWayfarer},
-        {"boots", 98730, 4, 20, kArmor, {Line(572, 60), Line(530, 0, 10)}, 0, kWayfarer},
-        {"gloves", 98731, 13, 20, kArmor, {Line(572, 60)}, 0, kWayfarer},
-        {"cap", 98732, 16, 20, kArmor, {Line(572, 60), Line(543, 20, 1)}, 0, kWayfarer},
-        {"cuirass", 98750, 7, 90, kArmor, {Line(572, 80)}, 0, kWarden},
-        {"chausses", 98751, 19, 60, kArmor, {Line(572, 80)}, 0, kWarden},
-        {"greaves", 98752, 4, 40, kArmor, {Line(572, 80)}, 0, kWarden},
-        {"gauntlets", 98753, 13, 40, kArmor, {Line(572, 80)}, 0, kWarden},
-        {"helm", 98754, 16, 40, kArmor, {Line(572, 80)}, 0, kWarden},
-        {"backpack", 98733, 3, 0, 0, {Line(580, 20)}},
-        {"pouch", 98734, 3, 25, 0, {Line(580, 5)}},
-        {"blue-dye", 98735, 10, 15, kIdentified, {Word(589, 2 << 8), Word(590, 2)}, 2},
-        {"red-dye", 98736, 10, 15, kIdentified, {Word(589, 5 << 8), Word(590, 5)}, 5},
-        {"yellow-dye", 98737, 10, 15, kIdentified, {Word(589, 6 << 8), Word(590, 6)}, 6},
-        {"white-dye", 98738, 10, 15, kIdentified, {Word(589, 12 << 8), Word(590, 12)}, 12},
-        {"lens", 98739, 29, 50, kIdentified, {Line(593, 0, 25), Line(606, 1)}},
-        {"tools", 98740, 29, 50, kIdentified, {Line(593, 0, 25), Line(606, 2)}},
+        {"wand", 98726, kWareWand, 35, kUnidentified, {Line(587, 8), Line(584, 22, 11)}},
+        {"shield", 98727, kWareShield, 30, kIdentified, {Line(633, 21, 4), Line(635, 12), Line(529, 1, 10)}},
+        {"coat", 98728, kWareCoat, 40, kArmor, {Line(573, 70, 20), Line(620, 0, 1)}, 0, kWayfarer},
+        {"leggings", 98729, kWareLeggings, 30, kArmor, {Line(572, 60)}, 0, kWayfarer},
+        {"boots", 98730, kWareBoots, 20, kArmor, {Line(572, 60), Line(530, 0, 10)}, 0, kWayfarer},
+        {"gloves", 98731, kWareGloves, 20, kArmor, {Line(572, 60)}, 0, kWayfarer},
+        {"cap", 98732, kWareHeadgear, 20, kArmor, {Line(572, 60), Line(543, 20, 1)}, 0, kWayfarer},
+        {"cuirass", 98750, kWareCoat, 90, kArmor, {Line(572, 80)}, 0, kWarden},
+        {"chausses", 98751, kWareLeggings, 60, kArmor, {Line(572, 80)}, 0, kWarden},
+        {"greaves", 98752, kWareBoots, 40, kArmor, {Line(572, 80)}, 0, kWarden},
+        {"gauntlets", 98753, kWareGloves, 40, kArmor, {Line(572, 80)}, 0, kWarden},
+        {"helm", 98754, kWareHeadgear, 40, kArmor, {Line(572, 80)}, 0, kWarden},
+        {"backpack", 98733, kWareBag, 0, 0, {Line(580, 20)}},
+        {"pouch", 98734, kWareBag, 25, 0, {Line(580, 5)}},
+        {"blue-dye", 98735, kWareDye, 15, kIdentified, {Word(589, 2 << 8), Word(590, 2)}, 2},
+        {"red-dye", 98736, kWareDye, 15, kIdentified, {Word(589, 5 << 8), Word(590, 5)}, 5},
+        {"yellow-dye", 98737, kWareDye, 15, kIdentified, {Word(589, 6 << 8), Word(590, 6)}, 6},
+        {"white-dye", 98738, kWareDye, 15, kIdentified, {Word(589, 12 << 8), Word(590, 12)}, 12},
+        {"lens", 98739, kWareKit, 50, kIdentified, {Line(593, 0, 25), Line(606, 1)}},
+        {"tools", 98740, kWareKit, 50, kIdentified, {Line(593, 0, 25), Line(606, 2)}},
         // The last word of an upgrade tells what it fits. The others go over to the weapon.
-        {"hilt", 98741, 8, 25, kIdentified | kPrefixUpgrade, {Word(7, Prefix(3)), Line(528, 0, 5), Line(603, 27)}},
+        {"hilt",
+         98741,
+         kWareUpgrade,
+         25,
+         kIdentified | kPrefixUpgrade,
+         {Word(7, Prefix(3)), Line(528, 0, 5), Line(603, kWareSword)}},
         {"keen-hilt",
          98741,
-         8,
+         kWareUpgrade,
          45,
          kIdentified | kPrefixUpgrade,
-         {Word(7, Prefix(1)), Line(547, 0, 15), Line(603, 27)}},
-        {"iron", 98742, 11, 5, kIdentified | kCommonMaterial, {Line(592, 1)}},
-        {"wood", 98743, 11, 4, kIdentified | kCommonMaterial, {Line(592, 2)}},
-        {"cloth", 98744, 11, 4, kIdentified | kCommonMaterial, {Line(592, 5)}},
-        {"amber", 98745, 11, 90, kIdentified, {Line(592, 12)}},
-        {"bread", 98746, 9, 2, kIdentified, {Line(611, 1)}},
-        {"claw", 98747, 30, 8, kIdentified, {Line(608, 0), Line(632, 0, 1)}},
-        {"book", 98748, 43, 0, 0, {Line(647, 0), Line(648, 0, 7), Line(632, 0, 2)}},
-        {"samples", 98820, 43, 0, 0, {Line(647, 0, 1)}},
-        {"letter", 98822, 43, 0, 0, {Line(647, 0, 2), Line(648, 0, 1)}},
-        {"codex", 98823, 43, 0, 0, {Line(647, 0, 3)}},
-        {"coins", 98749, 20, 0, 0, {}},
+         {Word(7, Prefix(1)), Line(547, 0, 15), Line(603, kWareSword)}},
+        {"iron", 98742, kWareMaterial, 5, kIdentified | kCommonMaterial, {Line(592, 1)}},
+        {"wood", 98743, kWareMaterial, 4, kIdentified | kCommonMaterial, {Line(592, 2)}},
+        {"cloth", 98744, kWareMaterial, 4, kIdentified | kCommonMaterial, {Line(592, 5)}},
+        {"amber", 98745, kWareMaterial, 90, kIdentified, {Line(592, 12)}},
+        {"bread", 98746, kWareProvisions, 2, kIdentified, {Line(611, 1)}},
+        {"claw", 98747, kWareTrophy, 8, kIdentified, {Line(608, 0), Line(632, 0, 1)}},
+        {"book", 98748, kWareBook, 0, 0, {Line(647, 0), Line(648, 0, 7), Line(632, 0, 2)}},
+        {"samples", 98820, kWareBook, 0, 0, {Line(647, 0, 1)}},
+        {"letter", 98822, kWareBook, 0, 0, {Line(647, 0, 2), Line(648, 0, 1)}},
+        {"codex", 98823, kWareBook, 0, 0, {Line(647, 0, 3)}},
+        {"coins", 98749, kWareCoins, 0, 0, {}},
     };
     return s_wares;
 }
 
 uint32_t FlagsOf(const Item& item) {
-    constexpr uint32_t kUsableTypes[] = {8, kWareProvisions, kWareDye, 29, kWareBook};
+    constexpr WareType kUsableTypes[] = {kWareUpgrade, kWareProvisions, kWareDye, kWareKit, kWareBook};
     uint32_t flags = item.isIdentified ? (item.ware->flags & ~kUnidentified) | kIdentified : item.ware->flags;
     if (std::ranges::count(kUsableTypes, item.ware->type)) flags |= kUsable;
     if (item.ware->Slot() == kMainHand) flags |= kStrikes;
@@ -110,10 +115,12 @@ uint32_t FlagsOf(const Item& item) {
 // Its model, or its composite.
 uint32_t FileOf(const Item& item) {
     constexpr uint32_t kSack = 1062003;
-    constexpr std::pair<uint32_t, uint32_t> kModels[] = {{27, 1062001}, {24, 1062002},         {5, 1062004},
-                                                         {26, 1062005}, {2, 1062006},          {15, 1062007},
-                                                         {22, 1062008}, {kWareCoins, 1062009}, {kWareDye, 1062010}};
-    constexpr uint32_t kPieceTypes[] = {16, 7, 4, 13, 19};
+    constexpr std::pair<WareType, uint32_t> kModels[] = {
+        {kWareSword, 1062001}, {kWareShield, 1062002}, {kWareBow, 1062004},
+        {kWareStaff, 1062005}, {kWareAxe, 1062006},    {kWareHammer, 1062007},
+        {kWareWand, 1062008},  {kWareCoins, 1062009},  {kWareDye, 1062010}};
+    constexpr WareType kPieceTypes[] = {kWareHeadgear, kWareCoat, kWareBoots, kWareGloves,
+                                        kWareLeggings};  // by ArmourPiece
     const Ware& ware = *item.ware;
     if (ware.set != ArmourSet::kNone)
         return ArmourComposite(ware.set, ArmourPiece(std::ranges::find(kPieceTypes, ware.type) - kPieceTypes),
@@ -131,9 +138,10 @@ uint32_t FileOf(const Item& item) {
 }  // namespace
 
 uint32_t Ware::Slot() const {
-    constexpr std::pair<uint32_t, uint32_t> kByType[] = {
-        {2, kMainHand}, {5, kMainHand}, {15, kMainHand}, {22, kMainHand}, {26, kMainHand}, {27, kMainHand},
-        {24, kOffHand}, {7, kChest},    {19, 3},         {16, 4},         {4, 5},          {13, 6}};
+    constexpr std::pair<WareType, uint32_t> kByType[] = {
+        {kWareAxe, kMainHand},   {kWareBow, kMainHand},   {kWareHammer, kMainHand}, {kWareWand, kMainHand},
+        {kWareStaff, kMainHand}, {kWareSword, kMainHand}, {kWareShield, kOffHand},  {kWareCoat, kChest},
+        {kWareLeggings, 3},      {kWareHeadgear, 4},      {kWareBoots, 5},          {kWareGloves, 6}};
     for (auto [worn, slot] : kByType)
         if (worn == type) return slot;
     return kNotWorn;
@@ -142,7 +150,7 @@ uint32_t Ware::Slot() const {
 bool Ware::IsTwoHanded() const { return flags & kTwoHanded; }
 
 std::string_view Ware::Material() const {
-    constexpr uint32_t kWooden[] = {5, 22, 24, 26};  // bows, wands, shields and staves
+    constexpr WareType kWooden[] = {kWareBow, kWareWand, kWareShield, kWareStaff};
     if (set == ArmourSet::kWayfarer) return "cloth";
     return std::ranges::count(kWooden, type) ? "wood" : "iron";
 }

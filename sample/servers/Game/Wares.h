@@ -5,8 +5,29 @@
 #include "sample/servers/Common/Outfit.h"
 
 constexpr uint32_t kMainHand = 0, kOffHand = 1, kChest = 2, kWornSlots = 9, kNotWorn = kWornSlots;
-constexpr uint32_t kWareBag = 3, kWareUpgrade = 8, kWareProvisions = 9, kWareDye = 10, kWareMaterial = 11,
-                   kWareCoins = 20, kWareTrophy = 30, kWareBook = 43;  // types
+enum WareType : uint32_t {
+    kWareAxe = 2,
+    kWareBag = 3,
+    kWareBoots = 4,
+    kWareBow = 5,
+    kWareCoat = 7,
+    kWareUpgrade = 8,
+    kWareProvisions = 9,
+    kWareDye = 10,
+    kWareMaterial = 11,
+    kWareGloves = 13,
+    kWareHammer = 15,
+    kWareHeadgear = 16,
+    kWareLeggings = 19,
+    kWareCoins = 20,
+    kWareWand = 22,
+    kWareShield = 24,
+    kWareStaff = 26,
+    kWareSword = 27,
+    kWareKit = 29,
+    kWareTrophy = 30,
+    kWareBook = 43,
+};
 
 struct Ware {
     uint32_t Slot() const;  // where it is worn
@@ -18,7 +39,7 @@ struct Ware {
 
     std::string_view key;  // for commands
     uint32_t name;         // a text
-    uint32_t type;
+    WareType type;
     uint32_t value;
     uint32_t flags;
     std::vector<uint32_t> modifiers = {};
