@@ -102,7 +102,7 @@ void Party::OnMessage(const ClientMessage& message) {
             return;
         case 164: return Invite([&](const Player* other) { return other->number == message.Number(0); });
         case 165: return Invite([&](const Player* other) { return other->character.name == message.Text(0); });
-        case 166: return Part(), Found();
+        case 166: return Leave();
         case 167: return Send(Bytes().U16(471).U8(0).U8(0).CountedText(u""));
         case 168:
         case 169:
@@ -111,8 +111,7 @@ void Party::OnMessage(const ClientMessage& message) {
         case 172: return Send(Bytes().U16(446).U16(m_leader->number).U16(message.Number(0)));
         case 173:
             for (Player* member : Members())
-                if (member->number == message.Number(0) && m_leader == &m_player)
-                    member->Get<Party>().OnCommand(u"leave");
+                if (member->number == message.Number(0) && m_leader == &m_player) member->Get<Party>().Leave();
             return;
         case 179:
             for (Player* member : Members())
@@ -123,7 +122,7 @@ void Party::OnMessage(const ClientMessage& message) {
 
 bool Party::OnCommand(std::u16string_view line) {
     constexpr std::u16string_view kInvite = u"invite ";
-    if (line == u"leave") return Part(), Found(), true;
+    if (line == u"leave") return Leave(), true;
     if (!line.starts_with(kInvite)) return false;
     Invite([&](const Player* other) { return other->character.name == line.substr(kInvite.size()); });
     return true;

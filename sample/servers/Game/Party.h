@@ -19,6 +19,7 @@ private:
     void Found();
     void Add(Player& guest);
     void Part();
+    void Leave() { Part(), Found(); }
     template <class Test>
     void Invite(Test isMeant);
 

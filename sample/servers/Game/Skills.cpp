@@ -4,7 +4,6 @@
 #include <numeric>
 
 #include "Base/rtl/Str.h"
-#include "sample/servers/Common/Outfit.h"
 #include "sample/servers/Game/Fight.h"
 
 namespace {
@@ -69,11 +68,9 @@ void Skills::ChangeBar(const ClientMessage& message) {
         std::ranges::replace(m_bar, message.Number(2), 0u);
         m_bar[message.Number(1)] = message.Number(2);
     } else if (message.id == 96) {
-        const ByteCursor skills = message.Bytes(1);
-        for (size_t slot = 0; slot < kSlots; ++slot) {
-            m_bar[slot] = 4 * slot < skills.size() ? skills[4 * slot] : 0;
-            if (m_bar[slot] >= kSkills) m_bar[slot] = 0;
-        }
+        ByteCursor skills = message.Bytes(1);
+        for (uint32_t& skill : m_bar)
+            if (!ByteCursorTake(skills, skill) || skill >= kSkills) skill = 0;
     } else {
         const size_t one = slotOf(1), other = message.id == 97 ? slotOf(3) : message.Number(3);
         if (one >= kSlots || other >= kSlots) return;

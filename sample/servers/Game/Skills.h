@@ -2,6 +2,7 @@
 // skill does is in Fight.h. "/learn 9" teaches a skill, and asks where on the bar it goes.
 #pragma once
 
+#include "sample/servers/Common/Outfit.h"
 #include "sample/servers/Common/World.h"
 
 class Skills : public GameService {
@@ -23,7 +24,7 @@ private:
         uint32_t skill, copy;
         int32_t msLeft;
     };
-    uint32_t FirstProfession() const { return m_player.character.looks >> 20 & 15; }
+    uint32_t FirstProfession() const { return ProfessionOfLooks(m_player.character.looks); }
     void TellProfessions() const;
     void TellSkills() const;
     void ChooseSecond(uint32_t profession);
