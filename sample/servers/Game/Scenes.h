@@ -20,7 +20,8 @@
 //     remove 100                        it goes, and can appear again
 //     stall 4                           the server's clock is silent for so many seconds
 //     hang-up                           the connection breaks
-//     on 61 7 NAME                      from now on the player's message 61 starts a scene, if its first field is 7
+//     on 63 7 NAME                      from now on the player's message 63 starts a scene, if its first field is 7
+//     on 61 100 NAME                    to talk to agent 100, or to use it with 85, the player has to come to it first
 //     near 300 -200 150 NAME            from now on, coming within 150 of this place starts one
 // Fields are u8:, u16:, u32: and float: with a number; u8s:, u16s: and u32s: with a list like 1,2,3; text:"..." as it
 // is, and name:me for the player's name; words:"..." and id:NUMBER as coded strings. A number may be a sum of numbers,
@@ -65,7 +66,13 @@ private:
     };
     using Closed = std::map<uint32_t, Barrier>;  // props that nobody can walk over
 
+    struct Goal {
+        uint32_t agent = 0;
+        std::string scene;
+    };
+
     void PlayAll(const char16_t* setting);
+    void ReachGoal();
     void Advance(Running& scene);
     void RunLine(Running& scene, const std::string& line);
     Closed& ClosedHere() const { return m_world.Shared<std::map<uint32_t, Closed>>()[m_player.map]; }
@@ -76,4 +83,5 @@ private:
     std::list<Running> m_running;
     std::map<std::pair<uint32_t, uint32_t>, std::string> m_answers;  // by message and first field
     std::list<Spot> m_spots;
+    Goal m_goal;  // whom the player is on the way to, and the answer there
 };

@@ -42,6 +42,8 @@ struct Guest final : Player {
             for (const auto& service : services) service->OnMessage(*message);
     }
 
+    void PutBeside(uint32_t agent) { Get<Moving>().PutAt(Get<Moving>().PlaceOf(agent).value()); }
+
     GameWorld* client;
 };
 
@@ -96,6 +98,7 @@ TEST_F(SampleGame, ScenesKeepTheRulesAndAnswerThePlayer) {
     for (const char* name : {"townsfolk", "developer", "watch-guard", "lever", "lesson", "prowler", "companions"})
         EXPECT_TRUE(me->Get<Scenes>().Play(name));
     Exchange(2);  // the lever waits for its file
+    me->PutBeside(100);
     ChCliSendMessage61(100, false);
     Exchange();
     ChCliSendUnlock(1);
@@ -104,6 +107,7 @@ TEST_F(SampleGame, ScenesKeepTheRulesAndAnswerThePlayer) {
     me->Get<Scenes>().Play("guard-errand-done");
     EXPECT_EQ(ChCliGetPointBalance(kBalanceExperience), 600 + 500);
 
+    me->PutBeside(110);
     ChCliSendMessage85(110, false);
     ChCliAttribIncrease(1, 20);
     ChCliSendMessage23(602, 2);

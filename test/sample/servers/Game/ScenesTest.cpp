@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "Base/rtl/Owned.h"
+#include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/Scenes.h"
 #include "test/Client/LocalGame.h"
 
@@ -44,13 +45,13 @@ TEST_F(Scene, SendsItsFieldsWithPausesBetween) {
 }
 
 TEST_F(Scene, StartsOthersByAnswersAndPlaces) {
-    Write("town", "on 61 5 bell\nnear 0 0 50 bell\n");
+    Write("town", "on 63 5 bell\nnear 0 0 50 bell\n");
     Write("bell", "send 1\n");
     scenes.Play("town");
-    scenes.OnMessage({61, {{.number = 4}}});
+    scenes.OnMessage({63, {{.number = 4}}});
     scenes.OnTick(100);
     Expect({});
-    scenes.OnMessage({61, {{.number = 5}}});
+    scenes.OnMessage({63, {{.number = 5}}});
     Expect(Bytes().U16(1));
     place.x = 20;
     scenes.OnTick(100);
@@ -63,6 +64,27 @@ TEST_F(Scene, EndsAtAMistakeAndStaysInItsFolder) {
     EXPECT_TRUE(scenes.Play("bad"));
     Expect({});
     EXPECT_FALSE(scenes.Play("../" + folder.filename().string() + "/bad"));
+}
+
+TEST(SceneOfSomebody, BeginsOnceThePlayerHasComeThereAndNotGoneElsewhere) {
+    constexpr uint32_t kLamplighter = 304;
+    LocalGame game(55);
+    LocalGame::Guest& own = game.Own();
+    const auto opensStorage = [&] {
+        own.told.clear();
+        own.Get<Scenes>().OnTick(100);
+        return std::ranges::count(own.told, Bytes().U16(131).U32(kLamplighter).U8(0).U32(1).ToString(),
+                                  &Bytes::ToString);
+    };
+    const Place there = *own.Get<Moving>().PlaceOf(kLamplighter);
+    own.Ask(Bytes().U16(61).U32(kLamplighter).U8(0));
+    EXPECT_FALSE(opensStorage());
+    own.Get<Moving>().PutAt(there);
+    EXPECT_TRUE(opensStorage());
+    EXPECT_FALSE(opensStorage());
+    own.Ask(Bytes().U16(61).U32(kLamplighter).U8(0).U16(66).Float(0).Float(0).U32(0));
+    own.Get<Moving>().PutAt(there);
+    EXPECT_FALSE(opensStorage());
 }
 
 TEST(SharedScenes, KeepAPropClosedForAllUntilWhoClosedItLastLeaves) {
