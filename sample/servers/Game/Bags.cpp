@@ -12,6 +12,8 @@ bool CanJoin(const Item& item, const Item& stack) {
     return stack.ware == item.ware && item.ware->Stacks() && stack.quantity + item.quantity <= kMostInStack;
 }
 
+bool IsWarden(uint32_t profession) { return FirstOutfit(profession).set == ArmourSet::kWarden; }
+
 }  // namespace
 
 void Bags::MakeRoom(Belongings& has) {
@@ -37,10 +39,10 @@ std::vector<Item> Bags::MakeOutfit(uint32_t profession) {
     return worn;
 }
 
-// While it is made, a character can try on something for its head as well.
+// While it is made, a character can try on its headgear as well. Later it finds that in its bag.
 std::vector<Item> Bags::MakePreview(uint32_t profession) {
     std::vector<Item> worn = MakeOutfit(profession);
-    Item headgear = Item::Make(FirstOutfit(profession).set == ArmourSet::kWarden ? "helm" : "cap");
+    Item headgear = Item::Make(IsWarden(profession) ? "helm" : "cap");
     headgear.profession = profession;
     worn[headgear.ware->Slot()] = headgear;
     return worn;
@@ -50,12 +52,15 @@ std::vector<Item> Bags::MakePreview(uint32_t profession) {
 void Bags::Equip(const std::u16string& character) {
     if (!m_has) return;
     Belongings has = MakeBelongings(m_profession);
-    for (Item& item : has.bags[kWorn])
-        if (const Item& tried = item ? At({kWorn, item.ware->Slot()}) : item) item.dyes = tried.dyes;
+    for (const Item& tried : m_has->bags[kWorn])
+        for (Bag bag : {kWorn, kBackpack})
+            for (Item& item : has.bags[bag])
+                if (tried && item.ware == tried.ware) item.dyes = tried.dyes;
     m_world.Shared<std::map<std::u16string, Belongings>>()[character] = has;
 }
 
 Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
+    const bool isWarden = IsWarden(profession);
     Belongings has = {.gold = 1500, .storedGold = 10000};
     auto fill = [&](Bag bag, std::initializer_list<std::pair<const char*, uint32_t>> wares) {
         for (auto [ware, quantity] : wares) has.bags[bag].push_back(Item::Make(ware, quantity));
@@ -63,7 +68,7 @@ Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
     fill(kBackpack, {{"keen-sword", 1},
                      {"bow", 1},
                      {"wand", 1},
-                     {"cap", 1},
+                     {isWarden ? "helm" : "cap", 1},
                      {"iron", 25},
                      {"wood", 8},
                      {"blue-dye", 2},
@@ -83,8 +88,8 @@ Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
                     {"amber", 3},
                     {"red-dye", 1},
                     {"white-dye", 1},
-                    {"helm", 1},
-                    {FirstOutfit(profession).set == ArmourSet::kWarden ? "coat" : "cuirass", 1}});
+                    {isWarden ? "cap" : "helm", 1},
+                    {isWarden ? "coat" : "cuirass", 1}});
     std::vector<Item>& worn = has.bags[kWorn] = MakeOutfit(profession);
     worn[kMainHand] = Item::Make("sword");
     worn[kOffHand] = Item::Make("shield");
