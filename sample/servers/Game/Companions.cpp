@@ -147,7 +147,8 @@ void Companions::OnTick(uint32_t ms) {
 }
 
 void Companions::Act(Kind kind, uint32_t ms) {
-    constexpr float kTouch = 100, kShot = 700, kClose = 70, kBehind = 120, kFollows = 220, kAtFlag = 20;
+    constexpr float kTouch = 100, kShot = 700, kClose = 70, kFollows = 220, kAtFlag = 20;
+    constexpr float kBehind[] = {180, 80};  // so that they don't stand in each other
     constexpr int32_t kBlowMs = 500, kLookMs = 400;
     Companion& own = m_all[kind];
     Fight& fight = m_player.Get<Fight>();
@@ -174,7 +175,7 @@ void Companions::Act(Kind kind, uint32_t ms) {
     if (!foe) {
         const std::optional<Place> flag = FlagOf(kind);
         const Place goal = flag.value_or(m_player.place);
-        if (Distance(place, goal) > (flag ? kAtFlag : kFollows)) Go(kind, goal, flag ? 0 : kBehind);
+        if (Distance(place, goal) > (flag ? kAtFlag : kFollows)) Go(kind, goal, flag ? 0 : kBehind[kind]);
         return;
     }
     const Place goal = m_player.Get<Moving>().PlaceOf(foe).value();
