@@ -1,6 +1,7 @@
 #include "sample/servers/Game/Guild.h"
 
 #include <algorithm>
+#include <chrono>
 
 #include "sample/servers/Game/Bags.h"
 
@@ -12,6 +13,11 @@ constexpr uint32_t kPlayersGuild = 1, kAllies = 2, kStrangers = 3;
 constexpr std::u16string_view kName = u"The Lantern Keepers", kTag = u"LK";
 constexpr uint32_t kDone = 0, kNoSuchName = 17;
 constexpr uint32_t kFounded = 13'000'000;  // minutes since 2001
+
+uint32_t Today() {
+    using namespace std::chrono;
+    return uint32_t(duration_cast<minutes>(system_clock::now() - sys_days(2001y / 1 / 1)).count());
+}
 
 Bytes KeyOf(uint32_t guild) { return Bytes().U32(guild).Zeros(12); }
 
@@ -108,7 +114,7 @@ void Guild::Announce(const std::u16string& text, const std::u16string& author) {
 
 void Guild::Invite(uint32_t guild, std::u16string_view name, std::u16string_view tag, uint32_t kind) {
     const Bytes invitation = Bytes().U16(292).Add(KeyOf(guild)).CountedText(name).CountedText(tag);
-    Tell(Bytes(invitation).CountedText(u"Ida Marsh").U32(kFounded).U32(0).U8(kind));
+    Tell(Bytes(invitation).CountedText(u"Ida Marsh").U32(Today()).U32(0).U8(kind));
 }
 
 void Guild::AddMember(const std::u16string& name, uint32_t rank, uint32_t minutesOffline) {
@@ -121,7 +127,7 @@ void Guild::AddMember(const std::u16string& name, uint32_t rank, uint32_t minute
              .CountedText(u"")
              .U32(0)
              .U32(minutesOffline)
-             .U32(kFounded)
+             .U32(rank <= kGuest ? Today() : kFounded)
              .U32(minutesOffline == 0)
              .U8(rank));
 }
