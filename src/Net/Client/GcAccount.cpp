@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "Base/rtl/Log.h"
 #include "Net/Client/GcAuth.h"
 #include "Net/Client/GcTransaction.h"
 #include "Net/Client/GcTravel.h"
@@ -19,6 +20,12 @@ GcCharacterInfo* FindCharacter(const char16_t* name) {
 }  // namespace
 
 GcAccount& GcGetAccount() { return s_account; }
+
+bool GcHasRoom(size_t entries) {
+    constexpr size_t kMost = 0x1000;
+    if (entries >= kMost) LogPrintf(2, "The login server fills a list without end");
+    return entries < kMost;
+}
 
 std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> pairs) {
     std::vector<GcFeature> features(pairs.size() / sizeof(GcFeature));

@@ -38,6 +38,7 @@ struct GcAccount {
     std::vector<uint8_t> preferences;
 };
 GcAccount& GcGetAccount();
+bool GcHasRoom(size_t entries);  // for one more in a list that the login server fills
 
 std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> pairs);  // in the order of their keys
 void GcClearAccountData();                                              // what the next login brings anew

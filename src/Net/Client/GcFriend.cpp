@@ -35,7 +35,9 @@ void OnWhisper(uint32_t value, const char16_t* sender, const char16_t* text) {
 
 void OnTextRecord(uint32_t value, uint32_t date, const GcId& id, const char16_t* text1, const char16_t* text2,
                   const char16_t* text) {
-    GcGetAccount().textRecords.push_back(
+    std::vector<GcTextRecord>& records = GcGetAccount().textRecords;
+    if (!GcHasRoom(records.size())) return;
+    records.push_back(
         {.id = id, .value = value, .text1 = text1, .text2 = text2, .time = OsTimePackedToFileTime(date), .text = text});
 }
 

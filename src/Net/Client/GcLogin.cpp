@@ -23,6 +23,7 @@ public:
     void Complete() override;
 
     std::vector<GcFeature> features;
+    std::vector<GcCharacterInfo> characters;
 
 private:
     void TakeOver();
@@ -70,6 +71,8 @@ void LoginTransaction::Complete() {
 
 void LoginTransaction::TakeOver() {
     GcAccount& account = GcGetAccount();
+    if (StrCmpW(account.loginName, record.account) != 0) account.characters.clear();
+    for (const GcCharacterInfo& character : characters) GcAddCharacter(character.name) = character;
     account.loginName = record.account;
     account.password = m_password;
     account.typedCharacter = record.typedCharacter;
@@ -94,9 +97,10 @@ LoginTransaction* FindLogin(uint32_t sequence) { return dynamic_cast<LoginTransa
 
 void OnCharacter(uint32_t sequence, const GcId& id, uint32_t pending, const char16_t* name,
                  std::span<const uint8_t> summary) {
-    if (!FindLogin(sequence)) return;
-    GcCharacterInfo& info = GcAddCharacter(name);
-    info = {.summarySize = uint32_t(summary.size()), .id = id, .name = name, .pending = pending};
+    LoginTransaction* login = FindLogin(sequence);
+    if (!login || !GcHasRoom(login->characters.size())) return;
+    GcCharacterInfo& info = login->characters.emplace_back(
+        GcCharacterInfo{.summarySize = uint32_t(summary.size()), .id = id, .name = name, .pending = pending});
     std::ranges::copy(summary, info.summary.begin());
 }
 

@@ -63,6 +63,21 @@ TEST_F(GcAccount, OnlyAnUnconfirmedOneTakesANewNameAtOnce) {
     }
 }
 
+TEST_F(GcAccount, ListsNoEndlessCrowd) {
+    constexpr uint32_t kMost = 4096;
+    const std::string accounts = WriteAccounts();
+    std::ofstream file(accounts.substr(accounts.find('=') + 1), std::ios::app);
+    file << "[Account crowd]\npassword = abc\ncharacters = A";
+    for (uint32_t i = 0; i <= kMost; ++i) file << ", A" << i;
+    file.close();
+    QmServers servers({accounts});
+    Start(servers);
+    ASSERT_EQ(LogIn(u"crowd"), 0u);
+    GcCharacterInfo info;
+    EXPECT_TRUE(GcGetCharacterInfo(kMost - 1, info));
+    EXPECT_FALSE(GcGetCharacterInfo(kMost, info));
+}
+
 // Also when they are sent in the last moment of a busy connection.
 TEST_F(GcAccount, KeepsThePreferences) {
     QmServers servers({WriteAccounts(), "Login.omit=22"});

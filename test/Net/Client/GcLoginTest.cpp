@@ -103,6 +103,8 @@ TEST_F(GcLogin, EndsWithWhatTheServerDoes) {
             GcCancelPending(GcRequest::kLogin);
         }
         EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, result) << setting;
+        GcCharacterInfo info;
+        EXPECT_EQ(GcGetCharacterInfo(0, info), result == 0) << setting;
         Stop();
     }
 }
