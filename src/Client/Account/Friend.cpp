@@ -11,6 +11,7 @@ namespace {
 
 using enum FriendType;
 using Name = GcText<20>;
+constexpr uint32_t kMostFriends = 0x1000;
 
 SlotTable<Friend> s_table;
 FriendStatus s_ownStatus = FriendStatus::kUnknown;
@@ -69,6 +70,8 @@ void OnResult(const GcFriendResult& told) {
     } else if (entry) {
         if (type == kIgnored) entry->map = 0;
         Change(*entry, type, entry->status, told.character);
+    } else if (s_table.End() > kMostFriends) {
+        LogPrintf(2, "Friends: the list is full");
     } else {
         Add(type, FriendStatus::kUnknown, told.account, told.character);
         OnStatus(std::exchange(s_earlyStatus, {}));
