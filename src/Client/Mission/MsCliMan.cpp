@@ -13,6 +13,7 @@ namespace {
 using namespace MsgTable;
 
 enum Phase : uint32_t { kComposites, kFiles, kPhases };
+constexpr size_t kLongestPhase = 1 << 20;
 enum FetchKind : uint32_t { kToEnter, kSoon, kWhileLoading, kAhead, kFetchKinds };
 
 struct FetchRule {
@@ -69,18 +70,23 @@ void OnPhase(uint32_t phase) {
 }
 
 void OnBytes(std::span<const uint8_t> bytes) {
-    constexpr size_t kLongest = 1 << 20;
     if (!GameMsgRequire(Manifests().phase.has_value())) return;
     std::vector<uint8_t>& phase = Manifests().phases[*Manifests().phase];
-    if (GameMsgRequire(HasRoom(phase, kLongest))) phase.insert(phase.end(), bytes.begin(), bytes.end());
+    if (GameMsgRequire(HasRoom(phase, kLongestPhase))) phase.insert(phase.end(), bytes.begin(), bytes.end());
+}
+
+// None: it can't be read, or was too long.
+std::optional<std::vector<uint32_t>> TakePhase(Phase phase) {
+    const std::vector<uint8_t> bytes = std::exchange(Manifests().phases[phase], {});
+    return HasRoom(bytes, kLongestPhase) ? MsCliManDecode(bytes) : std::nullopt;
 }
 
 void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
     const InstanceType instance = MsCliGetInstanceType();
     if (!GameMsgRequire(instance != kInstanceNone && (map < kConstMaps || !IsRemembered(kind)))) return;
     MsManifests& manifests = Manifests();
-    auto files = MsCliManDecode(std::exchange(manifests.phases[kFiles], {}));
-    const auto composites = MsCliManDecode(std::exchange(manifests.phases[kComposites], {}));
+    auto files = TakePhase(kFiles);
+    const auto composites = TakePhase(kComposites);
     const FetchRule& rule = kRules[kind];
     if (!GameMsgRequire(files && composites) || !MakeRoomFor(rule)) return;
 
@@ -88,7 +94,8 @@ void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
     Views().CpsCollectManifestFiles(*composites, *files);
     if (kind != kWhileLoading && instance == kInstanceField)
         for (uint32_t file : *files)
-            if (MsCliState::Get().skillImages.contains(file)) manifests.skillImagesFound.push_back(file);
+            if (MsCliState::Get().skillImages.contains(file) && !std::ranges::count(manifests.skillImagesFound, file))
+                manifests.skillImagesFound.push_back(file);
 
     manifests.phase.reset();
     manifests.fetch = {kind, map, version};

@@ -172,6 +172,9 @@ TEST_F(MsCli, StaleMapsAreFetchedOneByOneAndRememberedForADay) {
     EXPECT_EQ(Answer(Bytes().U16(413).U8(2).U16(kField).U32(9).U16(kMapNone).U32(9)), "");
     EXPECT_EQ(Answer(versions), "97000200");
     EXPECT_EQ(Answer(Manifest(3, kField, "0100 4d00")), "");
+    Bytes tooLong = Bytes().U16(407).U8(1).U16(405).CountedBytes(FromHex("0100 4d000000"));
+    for (int i = 0; i < 1024; ++i) tooLong.U16(405).U16(1024).Zeros(1024);
+    EXPECT_EQ(Answer(tooLong.U16(406).U8(3).U16(kField).U32(9)), "");
     EXPECT_EQ(Answer(Manifest(3, kField)), "97000300");
     EXPECT_EQ(Answer(Manifest(3, kArena)), Current(0b1100));
 
