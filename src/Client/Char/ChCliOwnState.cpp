@@ -96,10 +96,11 @@ void OnAreaCount(uint32_t done, uint32_t remaining) {
 }
 
 void OnTitleName(uint32_t title, uint32_t flags, uint32_t rank, CodedString name) {
-    ChCli().titleNames[title] = {flags, rank, name};
+    if (GameMsgRequire(HasRoomFor(ChCli().titleNames, title))) ChCli().titleNames[title] = {flags, rank, name};
 }
 
 void OnTitleTrack(uint32_t number, std::span<const uint32_t, 8> words, CodedString text1, CodedString text2) {
+    if (!GameMsgRequire(HasRoomFor(ChCliMap().titleTracks, number))) return;
     ChCliTitleTrack& track = ChCliMap().titleTracks[number] = {{}, text1, text2};
     std::ranges::copy(words, track.words.begin());
     FrameBroadcast(kChCliTitleTrackChanged, number);

@@ -31,12 +31,13 @@ void ForOwnersParties(const ChCliMinion& minion, AgentId agent, void (*change)(u
 
 void OnNpc(uint32_t number, uint32_t modelFile, uint32_t skinFile, uint32_t modelWord, AppearanceWord appearance,
            uint32_t flags, uint32_t profession, uint32_t level, CodedString name) {
-    if (!GameMsgRequire(modelFile && modelWord >> 24 >= kLeastSize)) return;
+    if (!GameMsgRequire(modelFile && modelWord >> 24 >= kLeastSize && HasRoomFor(ChCliMap().npcs, number))) return;
     ChCliMap().npcs[number] = {{modelFile, skinFile, modelWord, appearance, flags, profession, 0, level}, name};
 }
 
 void OnNpcComposites(uint32_t number, std::span<const uint32_t> composites) {
-    if (!GameMsgRequire(std::ranges::count(composites, 0u) == 0)) return;  // they are files
+    const bool areFiles = std::ranges::count(composites, 0u) == 0;
+    if (!GameMsgRequire(areFiles && HasRoomFor(ChCliMap().npcs, number))) return;
     ChCliMap().npcs[number].composites.assign(composites.begin(), composites.end());
 }
 

@@ -16,8 +16,7 @@ ChCliQuest* Logged(uint32_t id, const char* handler = __builtin_FUNCTION()) {
 }
 
 bool CanLog(uint32_t id, const char* handler = __builtin_FUNCTION()) {
-    const auto& quests = ChCliMap().quests;
-    return GameMsgRequire(quests.contains(id) || HasRoom(quests), handler);
+    return GameMsgRequire(HasRoomFor(ChCliMap().quests, id), handler);
 }
 
 void Describe(const ChCliQuestMarker& marker, CodedString name, CodedString description, CodedString thirdText,

@@ -23,7 +23,7 @@ void OnPiece(const char16_t* piece) {
 
 // What has come of the line, with names in place of players' numbers. Null: it is not to be shown.
 CodedString TakeLine(const char16_t* sender, bool mayBeEmpty = true) {
-    const std::u16string line = std::exchange(ChCliMap().line, {});
+    const std::u16string line = TakeWhole(ChCliMap().line);
     if (line.empty() ? !mayBeEmpty : !TextIsCodedString(line.c_str()))
         return LogPrintf(2, "Invalid coded string received from server"), nullptr;
     if (sender && FriendIsIgnored(sender)) return nullptr;
@@ -62,7 +62,7 @@ void OnPlayerLine(PlayerNumber sender, uint32_t channel) {
 
 void OnSpeech(AgentId speaker) {
     if (const CharAgent* own = CharAgentOwn()) own->Face(speaker);
-    FrameBroadcast(kChCliSpeech, {true, speaker, TextOrNull(std::exchange(ChCliMap().speech, {}))});
+    FrameBroadcast(kChCliSpeech, {true, speaker, TextOrNull(TakeWhole(ChCliMap().speech))});
 }
 
 void OnNotice(CodedString text, uint32_t flags) {

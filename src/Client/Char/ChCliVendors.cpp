@@ -21,8 +21,8 @@ void OnFirstList(Words words) { Append(ChCliMap().firstList, words); }
 void OnSecondList(Words words) { Append(ChCliMap().secondList, words); }
 void OnEitherList(uint32_t which, Words words) { which == 2 ? OnSecondList(words) : OnFirstList(words); }
 
-std::vector<uint32_t> TakeFirst() { return std::exchange(ChCliMap().firstList, {}); }
-std::vector<uint32_t> TakeSecond() { return std::exchange(ChCliMap().secondList, {}); }
+std::vector<uint32_t> TakeFirst() { return TakeWhole(ChCliMap().firstList); }
+std::vector<uint32_t> TakeSecond() { return TakeWhole(ChCliMap().secondList); }
 
 void OnVendorChosen(AgentId vendor) {
     if (const CharAgent* own = CharAgentOwn()) own->Face(vendor);

@@ -93,7 +93,7 @@ void OnExplored(uint32_t x, uint32_t y) {
 
 void OnMarker(uint32_t id, Vec2 point, uint32_t plane, uint32_t team, uint32_t flags, uint32_t iconFile,
               CodedString label) {
-    if (!GameMsgRequire(id)) return;
+    if (!GameMsgRequire(id && HasRoomFor(ChCliMap().markers, id))) return;
     ChCliMap().markers[id] = {id, AgLocationAt(point, plane), team, flags, iconFile, label};
     FrameBroadcast(kChCliMapMarkerChanged, id);
 }

@@ -6,6 +6,7 @@
 
 #include "Client/AgentViews.h"
 #include "Client/Char/ChCliDialog.h"
+#include "Client/HasRoom.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Mission/MsCliDisplay.h"
 #include "Client/Service.h"
@@ -23,7 +24,6 @@ constexpr uint32_t kPropSequences[] = {
     0xB303D4B2, 0x8B83B5DE, 0x33DCAD77, 0x3CAF86A8, 0x45825FD9, 0x316D40A5, 0x3A4019D6, 0x4312F307};
 constexpr uint32_t kTeams = 8;
 constexpr uint32_t kSightOpen = 1, kSightBlocked = 2;
-constexpr size_t kLongestSpeech = 0x10000;
 
 enum GadgetFlags : uint32_t { kActive = 0x1, kUntargetable = 0x20 };
 struct GadgetRecord {
@@ -72,20 +72,24 @@ AgKindEntry CreateGadget(AgentId agent, uint32_t type, uint32_t) {
 }
 
 void OnType(uint32_t number, uint32_t modelFile, uint32_t flags, uint32_t scale, CodedString name) {
+    if (!GameMsgRequire(HasRoomFor(State::Get().types, number))) return;
     GadgetType& type = State::Get().types[number];
     type = {modelFile, flags, scale, *name ? name : type.name};
 }
 
-void OnTypeWithoutModel(uint32_t number) { State::Get().types[number].flags = kGadgetHasNoModel; }
+void OnTypeWithoutModel(uint32_t number) {
+    if (GameMsgRequire(HasRoomFor(State::Get().types, number))) State::Get().types[number].flags = kGadgetHasNoModel;
+}
 
 void OnSpeechPiece(const char16_t* piece) {
     std::optional<std::u16string>& speech = State::Get().speech;
     if (!speech) speech.emplace();
-    if (GameMsgRequire(speech->size() < kLongestSpeech)) *speech += piece;
+    if (GameMsgRequire(HasRoom(*speech))) *speech += piece;
 }
 
 void OnSpeech(AgentId gadget) {
     const std::optional<std::u16string> speech = std::exchange(State::Get().speech, std::nullopt);
+    if (speech && !GameMsgRequire(HasRoom(*speech))) return;
     FrameBroadcast(kChCliSpeech, {false, gadget, speech ? speech->c_str() : nullptr});
 }
 

@@ -119,7 +119,7 @@ struct ItCliContext {
     std::unordered_map<uint32_t, ItemClient::CBag> bags;
     std::map<uint32_t, ItCliInventory> inventories;  // by owner
     ItCliInventory* own = nullptr;
-    std::map<uint32_t, std::vector<std::array<std::u16string, 4>>> bookPages;  // by the kind of book
+    std::map<std::pair<uint32_t, uint32_t>, std::array<std::u16string, 4>> bookPages;  // by the kind of book and page
     ItCliFiles files;
     ItCliMarket market;
 };

@@ -181,9 +181,9 @@ void OnExchanged(uint32_t came, uint32_t went) {
 
 void OnBookPage(uint32_t book, uint32_t page, CodedString title, CodedString emptyTitle, CodedString text,
                 CodedString description) {
-    auto& pages = ItCliState::Get().bookPages[book];
-    pages.resize(std::max<size_t>(pages.size(), page + 1));
-    pages[page] = {title, emptyTitle, text, description};
+    auto& pages = ItCliState::Get().bookPages;
+    const std::pair key = {book, page};
+    if (GameMsgRequire(HasRoomFor(pages, key))) pages[key] = {title, emptyTitle, text, description};
 }
 
 using BasicsFields = Struct<Basics, U32, U32, U8, U8, U16, U16, U8, U32, U32>;

@@ -141,9 +141,9 @@ uint32_t ItCliItemGetPvpItemId(uint32_t item) {
 }
 
 std::optional<ItBookPage> ItCliItemGetStrings(uint32_t book, uint32_t page) {
-    const auto* pages = ServiceFind(ItCliState::Get().bookPages, ItCliItemGetModifier647(book));
-    if (!pages || page >= pages->size()) return {};
-    auto text = [&](size_t index) { return (*pages)[page][index].empty() ? nullptr : (*pages)[page][index].c_str(); };
+    const auto* texts = ServiceFind(ItCliState::Get().bookPages, {ItCliItemGetModifier647(book), page});
+    if (!texts) return {};
+    auto text = [&](size_t index) { return (*texts)[index].empty() ? nullptr : (*texts)[index].c_str(); };
     return ItBookPage{text(0), text(1), text(2), text(3)};
 }
 

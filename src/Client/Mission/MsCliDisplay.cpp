@@ -1,5 +1,6 @@
 // The mission's clock, its progress bars, and the texts that come in pieces.
 
+#include "Client/HasRoom.h"
 #include "Client/Mission/MsCliContext.h"
 
 namespace {
@@ -75,7 +76,10 @@ void OnBarRemoved(uint32_t index) {
     Display().bars.erase(index);
 }
 
-std::u16string TakeText() { return std::exchange(Display().pieces, {}); }
+void OnPiece(const char16_t* piece) {
+    if (GameMsgRequire(HasRoom(Display().pieces))) Display().pieces += piece;
+}
+std::u16string TakeText() { return TakeWhole(Display().pieces); }
 
 void OnBanner(uint32_t isGood) {
     FrameBroadcast(kMsBanner, {.title = TakeText().c_str(), .color = isGood ? kGreen : kRed});
@@ -98,7 +102,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<415, OnBarRemoved, BarIndex>,
     R<416, OnBarMoved, BarIndex, U8, Amount, Amount, U32, U32>,
     R<417, OnBarTexts, BarIndex, Str<122>, Str<122>>,
-    R<429, [](const char16_t* piece) { Display().pieces += piece; }, Str<122>>,
+    R<429, OnPiece, Str<122>>,
 };
 
 }  // namespace

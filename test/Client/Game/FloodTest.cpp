@@ -1,8 +1,10 @@
 // Lists that the server fills entry by entry, and one that never stops.
 #include <gtest/gtest.h>
 
+#include "Client/Char/ChCliProgress.h"
 #include "Client/Item/ItCliNotices.h"
 #include "Client/Mission/MsCli.h"
+#include "Client/Mission/MsCliDisplay.h"
 #include "Client/Trade/TrdCli.h"
 #include "test/Client/InMap.h"
 #include "test/Client/Item/ItemMessages.h"
@@ -31,6 +33,18 @@ TEST(Flood, EndsWhereAListIsFull) {
     flood(Message(411, {7}));
     world.Say(412);
     EXPECT_EQ(MsCliObserveCount(), kRoom);
+
+    Heard markers(kChCliMapMarkerChanged);
+    for (uint32_t id = 1; id < kRoom + 2; ++id) world.Say(141, {id});
+    EXPECT_EQ(markers.records.size(), kRoom);
+
+    // A text isn't cut, but dropped.
+    std::u16string title = u"none";
+    NoticeListener listener;
+    listener.Listen(kMsBanner, [&](const MsBanner& banner) { title = banner.title; });
+    flood(Message(429, {u"\x0200"}));
+    world.Say(381, {1});
+    EXPECT_EQ(title, u"");
 }
 
 }  // namespace
