@@ -77,7 +77,10 @@ void Dequeue(HFrame child, bool hides) {
     ShowNext();
 }
 
+// More than anybody would wait for isn't taken.
 HFrame Add(HFrame queue, const UiNewChild& wanted) {
+    constexpr size_t kMost = 1000;
+    if (UiGetChildren(queue).size() == kMost) return 0;
     const HFrame child = UiPlacementContainerCreateChild(queue, wanted);
     FrameShow(child, false);
     if (!IsQueued(child)) return child;  // it has found that it has nothing to show yet

@@ -2,6 +2,7 @@
 #include "Engine/Controls/CtlSlider.h"
 #include "Ui/Kit/UiArt.h"
 #include "Ui/Kit/UiCountdown.h"
+#include "Ui/Kit/UiWindow.h"
 #include "Ui/Widgets/UiBarPainter.h"
 #include "Ui/Widgets/UiCtlProgress.h"
 #include "Ui/Widgets/UiDropMenu.h"
@@ -36,6 +37,9 @@ TEST_F(Kit, QueuesShowOneChildAtATimeByPriorityAndAge) {
     EXPECT_FALSE(FrameIsValid(queues[0]));
     FrameNotifyParent(empty, kUiQueuedWaitsAgain);
     EXPECT_TRUE(FrameIsVisible(empty));
+
+    for (int32_t i = 0; i < 1100; ++i) UiFrameQueueAdd(queues[2], {0, i, Notice});
+    EXPECT_EQ(UiGetChildren(queues[2]).size(), 1000u);
 }
 
 TEST_F(Kit, AMenuIsFilledWhenItOpensAndTellsWhatWasPicked) {
