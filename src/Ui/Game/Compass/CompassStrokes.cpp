@@ -126,7 +126,7 @@ void CompassStrokes::Draw(const CompassView& view, CompassMesh& mesh) const {
             return CompassView::Hold(view.WorldToDisc(points[std::min(i, last)].place), kCompassDrawingRadius);
         };
         Vec2 normal = {};
-        for (size_t i = 0; i <= last; ++i) {
+        for (size_t i = 0; i <= last && mesh.HasRoom(2); ++i) {
             const Point& point = points[i];
             const float age = float(point.ageMs) / kLifeMs;
             const float opacity =

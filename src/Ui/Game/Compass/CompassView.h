@@ -74,6 +74,7 @@ public:
     CompassMesh(HGrTexture texture, Op op, uint32_t sortOrder, bool repeats = false);
     void SetTexture(HGrTexture texture);
 
+    bool HasRoom(size_t vertices) const { return m_vertices.size() + vertices <= UINT16_MAX; }  // the rest isn't added
     void Add(const Sprite& sprite);
     void AddRibbonEdge(const Vertex& left, const Vertex& right, bool isFirst);
     // All of the disc. `texture` tells where a point on it lies in the texture, and is linear.
@@ -84,7 +85,6 @@ public:
 
 private:
     Owned<HGrMaterial> MakeMaterial(HGrTexture texture) const;
-    bool HasRoom(size_t vertices) const { return m_vertices.size() + vertices <= UINT16_MAX; }
     void JoinLastFour();
 
     Op m_op;
