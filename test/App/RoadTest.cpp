@@ -7,7 +7,7 @@ namespace {
 int NorthIn(const std::string& line) { return std::stoi(line.substr(line.rfind(',') + 1)); }
 
 TEST_F(Road, LeadsIntoTheWorldAndOutAgain) {
-    QmServers& servers = StartServers();
+    QmServers& servers = StartServers("Map 55.start=-300,-500,0");  // north of the quay, and clear of the pier
     Player ada(servers, "player", "Ada Lovelock");
     ada.Enter();
     ada.Do("keydown a sleep 0.3 keyup a", "sends 68");
@@ -26,8 +26,7 @@ TEST_F(Road, LeadsIntoTheWorldAndOutAgain) {
     ada.Travel(2);
     ada.Travel(55);
 
-    ada.Use("keydown s sleep 1 keyup s");  // away from the pier
-    ada.Do("keydown e", "sends 65");       // towards the quay, which stops her
+    ada.Do("keydown e", "sends 65");  // towards the quay, which stops her
     ada.Use("sleep 5 keyup e");
     const int north = NorthIn(ada.Do("sleep 2 key F12 sleep 1 key Return", "has left"));
     EXPECT_LT(north, -700);
