@@ -1,6 +1,7 @@
 #include "sample/servers/Game/Chat.h"
 
 #include "sample/servers/Common/Friends.h"
+#include "sample/servers/Game/Guild.h"
 #include "sample/servers/Game/Party.h"
 
 namespace {
@@ -45,10 +46,10 @@ void Chat::OnMessage(const ClientMessage& message) {
 
 // All players are of one guild.
 void Chat::Say(uint32_t channel, std::u16string_view text) {
-    constexpr std::u16string_view kTag = u"LK";
     const bool isForGuild = channel == kGuild || channel == kAlliance;
-    const Bytes end = isForGuild ? Bytes().U16(96).U8(channel).CountedText(m_player.character.name).CountedText(kTag)
-                                 : Bytes().U16(97).U16(m_player.number).U8(channel);
+    const Bytes end = isForGuild
+                          ? Bytes().U16(96).U8(channel).CountedText(m_player.character.name).CountedText(Guild::kTag)
+                          : Bytes().U16(97).U16(m_player.number).U8(channel);
     for (Player* listener : channel == kTeam ? m_player.Get<Party>().Members() : m_world.players) {
         if (!listener->hasEntered || (!isForGuild && listener->map != m_player.map)) continue;
         TellWords(*listener, Escape(text));

@@ -67,7 +67,6 @@ bool Companions::OnCommand(std::u16string_view line) {
 void Companions::ShowTo(Player& viewer) const {
     constexpr uint32_t kHeroSize = 0x64000000, kHoundSize = 0x46140000, kHoundLevel = 5;
     constexpr uint32_t kHeroName = 100233, kKindOfHound = 100011;
-    constexpr uint32_t kEnergy = 41, kHealth = 42;
     const uint32_t hero = AgentOf(kHero), hound = AgentOf(kHound);
     const auto npc = [&](Kind kind, uint32_t model, uint32_t size) {
         return Bytes().U16(86).U32(kFirstNpc + kind).U32(model).U32(0).U32(size).U32(0).U32(0);
@@ -79,9 +78,9 @@ void Companions::ShowTo(Player& viewer) const {
         viewer.Tell(Bytes().U16(54).U32(AgentOf(kind)).Float(kSwingMs / 1000.f).Float(1));
     }
     viewer.Tell(Bytes().U16(156).U32(hound).CountedText(EncodeWords(kHoundName)));
-    viewer.Tell(Bytes().U16(160).U32(kHealth).U32(hero).U32(320));
-    viewer.Tell(Bytes().U16(160).U32(kEnergy).U32(hero).U32(30));
-    viewer.Tell(Bytes().U16(160).U32(kHealth).U32(hound).U32(180));
+    viewer.Tell(Bytes().U16(160).U32(kMaxHealth).U32(hero).U32(320));
+    viewer.Tell(Bytes().U16(160).U32(kMaxEnergy).U32(hero).U32(30));
+    viewer.Tell(Bytes().U16(160).U32(kMaxHealth).U32(hound).U32(180));
 }
 
 // Only its owner commands a companion, and sees what it can do.

@@ -38,7 +38,6 @@ bool Crowd::OnCommand(std::u16string_view line) {
 }
 
 void Crowd::Arrive(uint32_t number) {
-    constexpr uint32_t kMaxHealth = 42;
     const uint32_t visitor = number - kFirst;
     Send(
         Bytes().U16(89).U32(number).U32(number).U32(LooksOf(visitor)).U8(0).U32(0).U32(0).CountedText(NameOf(visitor)));

@@ -33,7 +33,7 @@ namespace {
 using Feat = Fight::Feat;
 
 // Events, and amounts, of messages 161 and 164.
-constexpr uint32_t kNextSkill = 10, kEffect = 20, kLevel = 36, kBlocks = 38, kMaxHealth = 42;
+constexpr uint32_t kNextSkill = 10, kEffect = 20, kBlocks = 38;
 constexpr uint32_t kSkillHits = 46, kAtOnce = 48, kSkillStops = 49, kUsesSkill = 50, kCastBreaks = 59;
 constexpr uint32_t kDamage = 16, kEnergy = 33, kHealth = 34, kEnergyRate = 43, kHealthRate = 44, kHealing = 55;
 constexpr uint32_t kCastTime = 61, kEnergySpent = 62;

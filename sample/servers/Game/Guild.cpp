@@ -10,7 +10,7 @@ namespace {
 enum Rank : uint32_t { kInvited = 1, kGuest, kMember, kOfficer, kLeader };
 enum Invitation : uint32_t { kAsAlly, kAsGuest, kAsMember };
 constexpr uint32_t kPlayersGuild = 1, kAllies = 2, kStrangers = 3;
-constexpr std::u16string_view kName = u"The Lantern Keepers", kTag = u"LK";
+constexpr std::u16string_view kName = u"The Lantern Keepers";
 constexpr uint32_t kDone = 0, kNoSuchName = 17;
 constexpr uint32_t kFounded = 13'000'000;  // minutes since 2001
 

@@ -6,6 +6,8 @@
 class Guild : public GameService {
 public:
     using GameService::GameService;
+    static constexpr std::u16string_view kTag = u"LK";
+
     void OnEnter() override;
     void OnMessage(const ClientMessage& message) override;
 

@@ -6,7 +6,7 @@
 namespace {
 
 void Introduce(const Player& player, Player& to) {
-    constexpr uint32_t kLevel = 36, kEnergy = 41, kHealth = 42, kForArena = 0x800;
+    constexpr uint32_t kForArena = 0x800;
     const uint32_t number = player.number;
     if (!player.HasAgent()) return to.Tell(Bytes().U16(88).U32(number).CountedText(player.character.name));
     to.Tell(Bytes()
@@ -19,8 +19,8 @@ void Introduce(const Player& player, Player& to) {
                 .U32(0)
                 .CountedText(player.character.name));
     to.Tell(Bytes().U16(160).U32(kLevel).U32(number).U32(std::max(player.character.level, 1u)));
-    to.Tell(Bytes().U16(160).U32(kEnergy).U32(number).U32(kPlayersEnergy));
-    to.Tell(Bytes().U16(160).U32(kHealth).U32(number).U32(PlayersHealth(player.character.level)));
+    to.Tell(Bytes().U16(160).U32(kMaxEnergy).U32(number).U32(kPlayersEnergy));
+    to.Tell(Bytes().U16(160).U32(kMaxHealth).U32(number).U32(PlayersHealth(player.character.level)));
 }
 
 }  // namespace

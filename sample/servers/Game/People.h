@@ -24,6 +24,8 @@ private:
     std::optional<uint32_t> m_silentUntil;
 };
 
+enum AgentValue : uint32_t { kLevel = 36, kMaxEnergy = 41, kMaxHealth = 42 };  // what message 160 can tell
+
 constexpr uint32_t SideTag(std::string_view letters) {
     uint32_t tag = 0;
     for (char letter : letters) tag = tag << 8 | uint8_t(letter);
