@@ -86,8 +86,8 @@ void Fight::TellAmount(uint32_t kind, const Fighter& fighter, uint32_t source, f
 }
 
 Fight::Foe* Fight::LivingFoe(uint32_t agent) const {
-    const uint32_t index = agent - kFirstFoe;
-    return index < Foes().size() && Foes()[index].health > 0 ? &Foes()[index] : nullptr;
+    const auto foe = std::ranges::find(Foes(), agent, &Foe::agent);
+    return foe != Foes().end() && foe->health > 0 ? &*foe : nullptr;
 }
 Fight* Fight::Friend(uint32_t agent) const {
     for (const Player* other : Neighbours())
@@ -179,7 +179,7 @@ void Fight::Die(Fighter& fighter) {
     } else {
         for (const Player* player : Everybody()) player->Get<Moving>().Halt(fighter.agent);
     }
-    if (!isOwn) Reward(Foes()[fighter.agent - kFirstFoe]);                           // it falls out as the foe falls
+    if (!isOwn) Reward(*std::ranges::find(Foes(), fighter.agent, &Foe::agent));      // it falls out as the foe falls
     for (uint32_t meter : {kHealthRate, kHealth}) TellAmount(meter, fighter, 0, 0);  // the two clocks may have drifted
     SendToMap(Bytes().U16(242).U32(fighter.agent).U32(kDead));
     fighter.health = fighter.healthRate = 0;
@@ -213,7 +213,11 @@ void Fight::Show(const Foe& foe, Place place) const {
     Send(Bytes().U16(164).U32(kHealth).U32(foe.agent).U32(0).Float(foe.health / foe.maxHealth));
 }
 
+// Under a new number, as whoever had selected the last of its kind doesn't mean this one.
 void Fight::Spawn(Foe& foe) {
+    constexpr uint32_t kLives = 10;  // before the first number comes again
+    const auto foes = uint32_t(Foes().size());
+    foe.agent = kFirstFoe + (foe.agent - kFirstFoe + foes) % (kLives * foes);
     foe.health = foe.maxHealth;
     for (const Player* player : Everybody()) player->Get<Fight>().Show(foe, foe.home);
 }

@@ -16,16 +16,16 @@ namespace {
 constexpr float kFullHealth = 290;  // at level 20
 
 TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
-    constexpr AgentId kOwn = 1, kWolf = Fight::kFirstFoe;
-    constexpr uint32_t kSecondWind = 0, kHeavySwing = 2;  // slots
+    constexpr AgentId kOwn = 1, kWolf = Fight::kFirstFoe, kNextWolf = kWolf + 6;  // nobody has selected that one
+    constexpr uint32_t kSecondWind = 0, kHeavySwing = 2;                          // slots
     LocalGame game(2);
     Moving& moving = game.Own().Get<Moving>();
     auto health = [](AgentId agent) { return ChCliAgentGetPools(agent).health; };
-    auto stepUpToWolf = [&] { moving.PutAt({moving.PlaceOf(kWolf)->x + 50, moving.PlaceOf(kWolf)->y, 0}); };
+    auto stepUpTo = [&](AgentId wolf) { moving.PutAt({moving.PlaceOf(wolf)->x + 50, moving.PlaceOf(wolf)->y, 0}); };
     game.Settle();
     const auto experience = ChCliGetPointBalance(kBalanceExperience);
 
-    stepUpToWolf();
+    stepUpTo(kWolf);
     ASSERT_TRUE(ChCliUseSkill(0, kHeavySwing, kWolf, false));
     ASSERT_TRUE(game.Within(2, [&] { return health(kWolf) < 80; }));
     EXPECT_LE(health(kWolf), 80 - 11 - 10);
@@ -43,8 +43,8 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     EXPECT_FALSE(ChCliSkillBarSlotIsActive(0, kSecondWind) || ChCliSkillBarSlotIsPending(0, kSecondWind));
     EXPECT_TRUE(game.Within(15, [&] { return health(kOwn) > kFullHealth - 1; }));
 
-    ASSERT_TRUE(game.Within(30, [&] { return health(kWolf) == 80; }));
-    stepUpToWolf();
+    ASSERT_TRUE(game.Within(30, [&] { return AgAgentExists(kNextWolf); }));
+    stepUpTo(kNextWolf);
     ASSERT_TRUE(game.Within(100, [&] { return health(kOwn) == 0; }));
     ASSERT_TRUE(game.Within(7, [&] { return health(kOwn) > kFullHealth - 1; }));
     EXPECT_EQ(AgGetAgentPos2(kOwn), (Vec2{0, 4800}));
