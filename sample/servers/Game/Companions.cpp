@@ -6,6 +6,7 @@
 #include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/Party.h"
 #include "sample/servers/Game/People.h"
+#include "sample/servers/Game/Wares.h"
 
 namespace {
 
@@ -35,7 +36,7 @@ Place Companions::PlaceOf(Kind kind) const {
     const float left = kind == kHero ? 80 : -80;
     const Ways::Corners way =
         Ways::Of(m_world, m_player.map).Trace(place, -left * std::sin(place.facing), left * std::cos(place.facing));
-    return way.empty() ? place : way.back();
+    return way.empty() ? place : Place{way.back().x, way.back().y, way.back().plane, place.facing};
 }
 
 std::optional<Place> Companions::FlagOf(Kind kind) const { return m_all[kind].flag ? m_all[kind].flag : m_partysFlag; }
@@ -77,6 +78,9 @@ void Companions::ShowTo(Player& viewer) const {
         viewer.Get<Moving>().AddCharacter(AgentOf(kind), kFirstNpc + kind, PlaceOf(kind), kPlayersSide);
         viewer.Tell(Bytes().U16(54).U32(AgentOf(kind)).Float(kSwingMs / 1000.f).Float(1));
     }
+    const Item wand = Item::Make("wand");
+    viewer.Tell(wand.Describe());
+    viewer.Tell(Bytes().U16(111).U32(hero).U32(kMainHand).U32(wand.id));
     viewer.Tell(Bytes().U16(156).U32(hound).CountedText(EncodeWords(kHoundName)));
     viewer.Tell(Bytes().U16(160).U32(kMaxHealth).U32(hero).U32(320));
     viewer.Tell(Bytes().U16(160).U32(kMaxEnergy).U32(hero).U32(30));
