@@ -408,6 +408,7 @@ void Bags::OnMessage(const ClientMessage& message) {
     if (!m_has) return;
     auto number = [&](size_t field) { return message.Number(field); };
     switch (message.id) {
+        case 50: m_isShown = false; return;  // a load is put down, and the weapons are in hand again
         case 52:
         case 115:
         case 129: return Use(number(0));
