@@ -103,7 +103,7 @@ Place Fight::PlaceOf(const Fighter& fighter) const { return m_player.Get<Moving>
 
 void Fight::OnEnter() {
     if (m_player.HasAgent()) {
-        const auto health = float(PlayersHealth(m_player.character.level));
+        const auto health = float(PlayersHealth(m_player.character.level));  // the weapon's comes with the first tick
         m_own = {m_player.number, health, health};
         m_energy = kPlayersEnergy;
         SendToMap(Bytes().U16(54).U32(m_own.agent).Float(kSwingMs / 1000.f).Float(1));
@@ -296,6 +296,7 @@ void Fight::Act(uint32_t ms) {
     m_energy = std::min<float>(m_energy + kEnergyPerSecond * float(ms) / 1000, kPlayersEnergy);
     if (RunsOut(m_own.restMs, ms) && m_own.health <= 0) Revive(m_player.Get<Travel>().FreeStart());
     if (m_own.health <= 0) return;
+    GrowStronger();
     if (RunsOut(m_own.blowMs, ms)) {
         if (m_using) {
             Finish(*std::exchange(m_using, std::nullopt));
@@ -431,11 +432,15 @@ void Fight::Revive(Place place) {
     TellAmount(kEnergyRate, m_own, 0, kEnergyPerSecond / kPlayersEnergy);
 }
 
+// With the player's level, and with what it wields. Nobody dies of putting that away.
 void Fight::GrowStronger() {
-    const auto health = float(PlayersHealth(m_player.character.level));
-    if (m_own.health > 0) m_own.health += health - m_own.maxHealth;
-    m_own.maxHealth = health;
-    SendToMap(Bytes().U16(160).U32(kMaxHealth).U32(m_own.agent).U32(uint32_t(health)));
+    const Item* weapon = m_player.Get<Bags>().Wielded();
+    const uint32_t health = PlayersHealth(m_player.character.level) + (weapon ? weapon->ware->Health() : 0);
+    const float change = float(health) - m_own.maxHealth;
+    if (!change || m_own.health + change <= 0) return;
+    m_own.health += change;
+    m_own.maxHealth = float(health);
+    SendToMap(Bytes().U16(160).U32(kMaxHealth).U32(m_own.agent).U32(health));
 }
 
 void Fight::Mend(uint32_t healer) {

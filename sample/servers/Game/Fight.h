@@ -16,8 +16,6 @@ public:
     static constexpr uint32_t kFirstFoe = 500;  // the agent
     enum Event : uint32_t { kHits = 1, kStops = 3, kAttacks = 4, kCastEnds = 58, kCasts = 60 };
 
-    void GrowStronger();  // as the player has reached a new level
-
     // For the player's companions.
     bool IsWounded() const { return m_own.health > 0 && m_own.health < 0.7f * m_own.maxHealth; }
     void Mend(uint32_t healer);
@@ -73,6 +71,7 @@ private:
     // The player.
     bool HasFallen() const { return m_own.agent && m_own.health <= 0; }
     void Act(uint32_t ms);
+    void GrowStronger();
     void Want(uint32_t skill, uint32_t copy, uint32_t target);
     void Begin();
     void Strike(Foe& foe, float bonus);

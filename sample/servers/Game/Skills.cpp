@@ -4,7 +4,6 @@
 #include <numeric>
 
 #include "Base/rtl/Str.h"
-#include "sample/servers/Game/Fight.h"
 
 namespace {
 
@@ -123,7 +122,6 @@ void Skills::GainExperience(uint32_t amount) {
         Send(Bytes().U16(58).U32(m_player.number).U8(AllPoints()));
         Send(Bytes().U16(239).U32(kLevel).U32(1));
         SendToMap(Bytes().U16(160).U32(kLevelUp).U32(m_player.number).U32(own.level));
-        m_player.Get<Fight>().GrowStronger();
     }
     Remember([&](Character& character) { character.level = own.level, character.experience = own.experience; });
 }

@@ -28,6 +28,7 @@ constexpr uint32_t Word(uint32_t id, uint32_t value) { return id << 20 | value; 
 constexpr uint32_t Line(uint32_t id, uint32_t argument, uint32_t low = 0) {
     return Word(id, 1 << 19 | argument << 8 | low);
 }
+constexpr uint32_t kHealth = 564;
 constexpr uint32_t Prefix(uint32_t part) { return part << 1; }
 constexpr uint32_t Suffix(uint32_t part) { return part << 1 | 1; }
 std::vector<uint32_t> Blade(uint32_t least, uint32_t most) { return {Line(587, 2), Line(584, most, least)}; }
@@ -41,7 +42,7 @@ const std::vector<Ware>& Wares() {
          kWareSword,
          240,
          kIdentified | kRare | kTakesUpgrades,
-         {Line(633, 20, 9), Line(587, 2), Line(634, 22, 15), Word(7, Suffix(2)), Line(564, 30), Word(600, 17),
+         {Line(633, 20, 9), Line(587, 2), Line(634, 22, 15), Word(7, Suffix(2)), Line(kHealth, 30), Word(600, 17),
           Line(601, 0, 1)},
          0,
          ArmourSet::kNone,
@@ -148,6 +149,10 @@ uint32_t Ware::Slot() const {
 }
 
 bool Ware::IsTwoHanded() const { return flags & kTwoHanded; }
+uint32_t Ware::Health() const {
+    const auto found = std::ranges::find(modifiers, kHealth, [](uint32_t modifier) { return modifier >> 20; });
+    return found == modifiers.end() ? 0 : *found >> 8 & 0x7FF;
+}
 
 std::string_view Ware::Material() const {
     constexpr WareType kWooden[] = {kWareBow, kWareWand, kWareShield, kWareStaff};

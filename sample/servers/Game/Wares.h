@@ -32,6 +32,7 @@ enum WareType : uint32_t {
 struct Ware {
     uint32_t Slot() const;  // where it is worn
     bool IsTwoHanded() const;
+    uint32_t Health() const;            // that it gives
     std::string_view Material() const;  // that salvage wins
     bool Stacks() const {
         return type == kWareProvisions || type == kWareDye || type == kWareMaterial || type == kWareTrophy;

@@ -6,6 +6,7 @@
 #include "Client/Char/ChCliProgress.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Char/ChCliSkills.h"
+#include "Client/Item/ItCli.h"
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Moving.h"
 #include "test/Client/LocalGame.h"
@@ -49,6 +50,16 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     ASSERT_TRUE(game.Within(7, [&] { return health(kOwn) > kFullHealth - 1; }));
     EXPECT_EQ(AgGetAgentPos2(kOwn), (Vec2{0, 4800}));
     EXPECT_EQ(ChCliAgentGetPools(kOwn).energy, 20);
+}
+
+TEST(Fight, CountsTheHealthThatAWeaponGives) {
+    LocalGame game(2);
+    game.Settle();
+    for (const float health : {kFullHealth + 30, kFullHealth}) {  // of the sword in the bag, and of the first one again
+        game.Own().Ask(Bytes().U16(52).U32(ItCliInventoryBagQuery(0)[0]));
+        game.Tick();
+        EXPECT_EQ(ChCliAgentGetPools(1).health, health);
+    }
 }
 
 TEST(Fight, HasTheSameFoesForAllAndALevelForTheWinner) {
