@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "Base/rtl/Str.h"
+#include "sample/servers/Game/Bags.h"
 
 namespace {
 
@@ -94,6 +95,13 @@ void Skills::Learn(uint32_t skill) {
 
 bool Skills::OnCommand(std::u16string_view line) {
     constexpr std::u16string_view kLearn = u"learn ";
+    if (line == u"reward") {
+        constexpr uint32_t kExperience = 500, kGold = 120;
+        Send(Bytes().U16(78).U32(kExperience).U32(0).U32(kGold));
+        GainExperience(kExperience);
+        m_player.Get<Bags>().AddGold(kGold);
+        return true;
+    }
     if (!line.starts_with(kLearn)) return false;
     m_learned = StrToUIntW(std::u16string(line.substr(kLearn.size())).c_str()) % kSkills;
     Learn(m_learned);
