@@ -72,6 +72,7 @@ private:
 
     void SetIndices(Level& level, std::span<const uint16_t> indices) const;
     void ScaleConstraints(float factor);
+    bool Jump(const GrMatrix& anchor, const Vec3& way);
     void Relax();
     void Collide(const GrCombiner& bones);
     void UpdateNormals();
@@ -198,6 +199,20 @@ void CIGrCloth::ScaleConstraints(float factor) {
         for (Constraint& constraint : level.constraints) constraint.length *= factor;
 }
 
+// What is new, or has gone far at once, is put there as it is. False: it swings after its anchor.
+bool CIGrCloth::Jump(const GrMatrix& anchor, const Vec3& way) {
+    Array<Vec3>& positions = Now().previous;
+    if (std::exchange(m_isNew, false)) {
+        for (Vec3& position : positions) position = GrTransForwardPoint(anchor, position);
+    } else if (Vec3LengthSquared(way) > kLongestSwing * kLongestSwing) {
+        for (Vec3& position : positions) Vec3AddAssign(position, way);
+    } else {
+        return false;
+    }
+    Now().current = positions;
+    return true;
+}
+
 // Time passes in steps of one size; drawing goes evenly from one to the next. A slow frame loses time, not shape.
 void CIGrCloth::Update(const GrClothStep& step) {
     if (!s_isEnabled || (step.seconds < kTiny && !m_isNew)) return;
@@ -210,21 +225,9 @@ void CIGrCloth::Update(const GrClothStep& step) {
     const std::span<const GrMatrix> groups = model.combiner.PartMatrices(step.part);
     EdCheck(groups.size() == partCounts.Count());
     const GrMatrix& anchor = groups[AnchorGroup()];
-    Array<Vec3>&current = Now().current, &previous = Now().previous;
-
-    bool isMoved = std::exchange(m_isNew, false);
-    if (isMoved) {
-        m_anchor = anchor;
-        for (Vec3& position : previous) position = GrTransForwardPoint(anchor, position);
-        current = previous;
-    }
     const Vec3 way = Vec3Sub(Translation(anchor), Translation(m_anchor));
-    if (Vec3LengthSquared(way) > kLongestSwing * kLongestSwing) {
-        for (Vec3& position : previous) Vec3AddAssign(position, way);
-        current = previous;
-        isMoved = true;
-    }
-    m_previousAnchor = isMoved ? anchor : m_anchor;
+    const bool hasJumped = Jump(anchor, way);
+    m_previousAnchor = hasJumped ? anchor : m_anchor;
     m_anchor = anchor;
     if (float scale = GrMatrixMaxScale(anchor); scale > 0 && std::abs(scale - m_scale) > kTiny) {
         ScaleConstraints(scale / m_scale);
@@ -232,8 +235,10 @@ void CIGrCloth::Update(const GrClothStep& step) {
     }
 
     Vec3 acceleration = step.acceleration;
-    if (!isMoved) Vec3SubAssign(acceleration, Vec3Scale(way, 30 / (step.mass == 0 ? kTiny : step.mass)));
+    if (!hasJumped) Vec3SubAssign(acceleration, Vec3Scale(way, 30 / (step.mass == 0 ? kTiny : step.mass)));
     const Vec3 push = Vec3Scale(acceleration, kStep * kStep);
+    Array<Vec3>& current = Now().current;
+    Array<Vec3>& previous = Now().previous;
     for (uint32_t i = 0; i < current.Count(); ++i)
         previous[i] = Vec3Add(Vec3Sub(Vec3Scale(current[i], 2), previous[i]), push);
     current.Swap(previous);
@@ -244,7 +249,7 @@ void CIGrCloth::Update(const GrClothStep& step) {
         for (uint32_t pin = 0; pin < m_pinned; ++pin)
             current[pin] = GrTransForwardPoint(groups[m_groups[pin]], m_rest[pin]);
     }
-    if (isMoved) previous = current;
+    if (hasJumped) previous = current;
 
     GrBox box;
     const GrMatrix toAnchor = Inverse(anchor);

@@ -47,9 +47,14 @@ void GrCombiner::Build(std::span<const Part> parts) {
         slots = std::max(slots, groups.slotCount);
         m_partStart.Add(m_partStart.Last() + groups.count);
     }
-    uint32_t groupCount = m_partStart.Last();
-    EdCheck(groupCount > 0);
+    EdCheck(m_partStart.Last() > 0);
+    MapSlots(parts, slots);
+    FindBlends(parts);
+    FindBounds(parts);
+    m_isDirty = true;
+}
 
+void GrCombiner::MapSlots(std::span<const Part> parts, uint32_t slots) {
     // A slot's home is the group that the fewest slots move, among those that it moves; the last of them.
     struct Home {
         uint32_t influences = 5;
@@ -69,7 +74,7 @@ void GrCombiner::Build(std::span<const Part> parts) {
     m_slotMap.Clear();
     m_slotMap.Reserve(slots);
     for (const Home& home : s_homes) m_slotMap.Add(home.group);
-    uint32_t next = groupCount;
+    uint32_t next = m_partStart.Last();
     for (uint32_t slot = slots; slot--;) {
         bool isShared =
             std::find(m_slotMap.begin(), m_slotMap.begin() + slot, m_slotMap[slot]) != m_slotMap.begin() + slot;
@@ -78,9 +83,11 @@ void GrCombiner::Build(std::span<const Part> parts) {
     }
     m_matrices.Clear();
     m_matrices.SetCount(next);
+}
 
+void GrCombiner::FindBlends(std::span<const Part> parts) {
     m_blends.Clear();
-    m_blends.Reserve(groupCount);
+    m_blends.Reserve(m_partStart.Last());
     for (uint32_t influences = 4; influences >= 1; --influences)
         ForGroups(parts, [&](uint32_t group, uint32_t count, const uint32_t* groupSlots) {
             if (count != influences || (count == 1 && m_slotMap[groupSlots[0]] == group)) return;
@@ -88,7 +95,10 @@ void GrCombiner::Build(std::span<const Part> parts) {
             for (uint32_t i = 0; i < count; ++i) blend.sources[i] = m_slotMap[groupSlots[i]];
             m_blends.Add(blend);
         });
+}
 
+void GrCombiner::FindBounds(std::span<const Part> parts) {
+    const uint32_t groupCount = m_partStart.Last();
     m_groupBounds.Clear();
     m_groupBounds.Reserve(groupCount);
     m_dynamicParts.Clear();
@@ -102,28 +112,25 @@ void GrCombiner::Build(std::span<const Part> parts) {
     m_groupSpheres.SetCount(groupCount);
     m_partBounds.Clear();
     m_partBounds.SetCount(uint32_t(parts.size()));
-    m_isDirty = true;
+}
+
+GrMatrix GrCombiner::Average(const Blend& blend) const {
+    static constexpr float kWeights[] = {0, 1, 0.5f, 0.33333334f, 0.25f};
+    GrMatrix sum = m_matrices[blend.sources[0]];
+    if (blend.count == 1) return sum;
+    for (uint32_t i = 1; i < blend.count; ++i) {
+        const GrMatrix& source = m_matrices[blend.sources[i]];
+        for (int v = 0; v < 12; ++v) (&sum.m[0][0])[v] += (&source.m[0][0])[v];
+        sum.flags |= source.flags;
+    }
+    for (int v = 0; v < 12; ++v) (&sum.m[0][0])[v] *= kWeights[blend.count];
+    return sum;
 }
 
 void GrCombiner::Update() {
     if (!m_isDirty && m_dynamicParts.IsEmpty()) return;
-    if (std::exchange(m_isDirty, false)) {
-        for (const Blend& blend : m_blends) {
-            if (blend.count == 1) {
-                m_matrices[blend.group] = m_matrices[blend.sources[0]];
-                continue;
-            }
-            static constexpr float kWeights[] = {0, 1, 0.5f, 0.33333334f, 0.25f};
-            GrMatrix sum = m_matrices[blend.sources[0]];
-            for (uint32_t i = 1; i < blend.count; ++i) {
-                const GrMatrix& source = m_matrices[blend.sources[i]];
-                for (int v = 0; v < 12; ++v) (&sum.m[0][0])[v] += (&source.m[0][0])[v];
-                sum.flags |= source.flags;
-            }
-            for (int v = 0; v < 12; ++v) (&sum.m[0][0])[v] *= kWeights[blend.count];
-            m_matrices[blend.group] = sum;
-        }
-    }
+    if (std::exchange(m_isDirty, false))
+        for (const Blend& blend : m_blends) m_matrices[blend.group] = Average(blend);
     for (const DynamicPart& dynamic : m_dynamicParts)
         for (uint32_t group = m_partStart[dynamic.part]; group < m_partStart[dynamic.part + 1]; ++group)
             m_groupBounds[group] = dynamic.geometry->bounds;

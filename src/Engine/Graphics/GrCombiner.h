@@ -21,8 +21,7 @@ public:
         m_isDirty = true;
     }
 
-    // Brings groups and bounds up to date. `parts` receives the world bounds of each part.
-    void Update();
+    void Update();  // brings groups and bounds up to date
     std::span<const GrMatrix> PartMatrices(uint32_t part) const {
         return {&m_matrices[m_partStart[part]], m_partStart[part + 1] - m_partStart[part]};
     }
@@ -39,6 +38,10 @@ private:
         CIGrDynGeometry* geometry;
         uint32_t part;
     };
+    void MapSlots(std::span<const Part> parts, uint32_t slots);
+    void FindBlends(std::span<const Part> parts);
+    void FindBounds(std::span<const Part> parts);
+    GrMatrix Average(const Blend& blend) const;
 
     Array<uint32_t> m_partStart;  // each part's first group, and one more
     Array<uint32_t> m_slotMap;    // the matrix of each slot

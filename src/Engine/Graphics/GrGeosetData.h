@@ -22,9 +22,6 @@ public:
     CIGrGeoset(GrRef<GrVertexBuffer> buffer, uint32_t vertexCount);
     void SetGroups(const GrGeosetGroups& groups);
 
-    uint32_t GroupCount() const { return groupCount; }
-    uint32_t SlotCount() const { return slotCount; }  // one more than the highest slot in use
-
     GrRef<GrVertexBuffer> vertices;
     uint32_t vertexCount;  // in use
     Array<uint16_t> indices = Array<uint16_t>(128);
@@ -32,7 +29,7 @@ public:
     Array<uint32_t> groupVertices;    // how many vertices each group has
     Array<uint32_t> groupSlotCounts;  // how many slots move it
     Array<uint32_t> groupSlots;
-    uint32_t slotCount = 0;
+    uint32_t slotCount = 0;  // one more than the highest slot in use
 };
 
 CIGrGeoset& GrGeosetGet(HGrGeoset geoset);

@@ -2,7 +2,6 @@
 // back-end changes as little as possible, and each part gets the lights that reach it.
 #include <algorithm>
 #include <bit>
-#include <cmath>
 #include <limits>
 #include <vector>
 
@@ -108,6 +107,25 @@ void Count(const GrRenderTotals& totals, GrLayerTotals& layerTriangles) {
         layerTriangles[layer] += totals.layerTriangles[layer];
 }
 
+// With `keepsLast` those of the last drawing stay.
+void FindDepths(bool keepsLast) {
+    if (!keepsLast) {
+        s_textureDepths.Reset();
+        s_materialDepths.Reset();
+    }
+    for (const std::vector<Item>& bucket : s_buckets)
+        for (const Item& item : bucket) {
+            const GrMaterialInfo& info = item.Info();
+            if (keepsLast) {
+                s_textureDepths.Cover(info.textureSet.value);
+                s_materialDepths.Cover(info.desc.value);
+            } else {
+                s_textureDepths.Lower(info.textureSet.value, item.depth);
+                s_materialDepths.Lower(info.desc.value, item.depth);
+            }
+        }
+}
+
 // Depths are never negative, so their bits compare as they do. What is equal stays in the order of the list.
 void Sort(uint32_t bucket) {
     auto join = [](uint32_t high, uint32_t low) { return uint64_t{high} << 32 | low; };
@@ -180,6 +198,42 @@ void WriteBatch(GrCommandBuffer& buffer, std::span<const Item* const> items, con
         WriteDraw(buffer, *item, info.createFlags, stateGroup);
     }
     buffer.At<GrCmdDrawBatch>(start).batchSize = buffer.Offset() - start;
+}
+
+// Parts that need more lights than there are slots left begin a batch of their own. Lights are chosen before a batch is
+// written: their commands must stand in front of it.
+void WriteBatches(GrDeviceId device, uint32_t shaderLevel, const GrDebugView* debug) {
+    static std::vector<const Item*> s_batch;
+    s_batch.clear();
+    uint32_t taken = 0;
+    auto write = [&] {
+        if (!s_batch.empty()) WriteBatch(GrDeviceGetBuffer(device, kGrBufferDrawing), s_batch, debug);
+        s_batch.clear();
+        taken = 0;
+    };
+    EdCheck(s_buckets[0].empty());
+    s_marked.clear();
+    for (uint32_t bucket = 1; bucket < kBuckets; ++bucket) {
+        Sort(bucket);
+        for (Item& item : s_buckets[bucket]) {
+            CIGrMaterial& material = *item.Part().material;
+            if (s_marked.empty() || s_marked.back() != &material) {
+                GrMaterialMarkTextures(material, device, shaderLevel);
+                s_marked.push_back(&material);
+            }
+            auto select = [&] {
+                const CIGrModel& model = *item.model;
+                return GrLightSelect(device, model.lightZone, model.secondLightZone,
+                                     model.combiner.PartBounds(item.part), item.lights, taken);
+            };
+            if (IsLit(item.Part(), debug) && !select() && !s_batch.empty()) {
+                write();
+                select();
+            }
+            s_batch.push_back(&item);
+        }
+    }
+    write();
 }
 
 // True: none of the models has changed since the list was drawn last. Otherwise the next time compares with this one.
@@ -261,57 +315,9 @@ void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> handles, uint3
     for (CIGrModel* model : s_models) QueueModel(device, *model, flags, totals);
     Count(totals, layerTriangles);
 
-    bool keepsDepths = flags & kGrRenderKeepDepths;
-    if (!keepsDepths) {
-        s_textureDepths.Reset();
-        s_materialDepths.Reset();
-    }
-    for (const std::vector<Item>& bucket : s_buckets)
-        for (const Item& item : bucket) {
-            const GrMaterialInfo& info = item.Info();
-            if (keepsDepths) {
-                s_textureDepths.Cover(info.textureSet.value);
-                s_materialDepths.Cover(info.desc.value);
-            } else {
-                s_textureDepths.Lower(info.textureSet.value, item.depth);
-                s_materialDepths.Lower(info.desc.value, item.depth);
-            }
-        }
-
-    // Parts that need more lights than there are slots left begin a batch of their own. Lights are chosen before a
-    // batch is written: their commands must stand in front of it.
-    static std::vector<const Item*> s_batch;
-    s_batch.clear();
-    uint32_t taken = 0;
-    auto write = [&] {
-        if (!s_batch.empty()) WriteBatch(GrDeviceGetBuffer(device, kGrBufferDrawing), s_batch, debug);
-        s_batch.clear();
-        taken = 0;
-    };
-    EdCheck(s_buckets[0].empty());
+    FindDepths(flags & kGrRenderKeepDepths);
     const uint32_t start = GrDeviceGetBuffer(device, kGrBufferDrawing).Offset();
-    s_marked.clear();
-    for (uint32_t bucket = 1; bucket < kBuckets; ++bucket) {
-        Sort(bucket);
-        for (Item& item : s_buckets[bucket]) {
-            CIGrMaterial& material = *item.Part().material;
-            if (s_marked.empty() || s_marked.back() != &material) {
-                GrMaterialMarkTextures(material, device, shaderLevel);
-                s_marked.push_back(&material);
-            }
-            auto select = [&] {
-                const CIGrModel& model = *item.model;
-                return GrLightSelect(device, model.lightZone, model.secondLightZone,
-                                     model.combiner.PartBounds(item.part), item.lights, taken);
-            };
-            if (IsLit(item.Part(), debug) && !select() && !s_batch.empty()) {
-                write();
-                select();
-            }
-            s_batch.push_back(&item);
-        }
-    }
-    write();
+    WriteBatches(device, shaderLevel, debug);
 
     if (!isUnchanged) {
         if (drawing) drawing->Forget();
