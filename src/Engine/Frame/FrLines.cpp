@@ -60,31 +60,40 @@ uint32_t CountLines(float height, float lineHeight) {
     return std::max(1u, uint32_t(std::lrint((height + kSpacing) / (lineHeight + kSpacing))));
 }
 
+// As many as there is room for. The first may begin further in, behind another text.
+std::vector<Line> BreakLines(const FrText& text, const FrLineFont& font, const FrRect& area, float indent) {
+    const float width = std::max(0.0f, area.Width()), height = std::max(0.0f, area.Height());
+    const bool isOnlyOne = text.flags & kFrTextOneLine;
+    std::vector<Line> lines;
+    std::u16string_view rest = text.text;
+    for (uint32_t most = isOnlyOne ? 1 : CountLines(height, font.height); most && !rest.empty(); --most) {
+        lines.push_back(BreakLine(rest, font, width - indent, indent > 0, isOnlyOne));
+        rest.remove_prefix(lines.back().fullCount);
+        if (!lines.back().fullCount && indent <= 0) break;  // there is no room for a single letter
+        indent = 0;
+    }
+    return lines;
+}
+
+float BottomOfFirst(uint32_t flags, const FrRect& area, float height, float lines) {
+    const float step = height + kSpacing;
+    float y = area.y1 - height;
+    if (flags & kFrTextBottom)
+        y = area.y0 + step * (lines - 1);
+    else if (flags & kFrTextMiddle)
+        y = (area.y0 + area.y1 + step * lines - kSpacing) / 2 - height;
+    return std::min(y, area.y1);
+}
+
 }  // namespace
 
 void FrPlaceLines(const FrText& text, const FrLineFont& font, const FrTextOutput& output, Array<FrTextLine>& lines) {
     EdCheck(font.height > 0);
-    const float step = font.height + kSpacing, pixelStep = font.height + 2 * font.pixel;
+    const float step = font.height + 2 * font.pixel;
     FrRect area = text.rect;
     if (output.flow) area.y1 = std::max(area.y1 + output.flow->y, area.y0);
-    const float width = std::max(0.0f, area.Width()), height = std::max(0.0f, area.Height());
-    const bool isOnlyOne = text.flags & kFrTextOneLine;
-
-    std::vector<Line> broken;
-    std::u16string_view rest = text.text;
-    for (uint32_t most = isOnlyOne ? 1 : CountLines(height, font.height); most && !rest.empty(); --most) {
-        float indent = output.flow && broken.empty() ? output.flow->x : 0;
-        broken.push_back(BreakLine(rest, font, width - indent, indent > 0, isOnlyOne));
-        rest.remove_prefix(broken.back().fullCount);
-        if (!broken.back().fullCount && indent <= 0) break;  // there is no room for a single letter
-    }
-
-    float y = area.y1 - font.height;
-    if (text.flags & kFrTextBottom)
-        y = area.y0 + step * (float(broken.size()) - 1);
-    else if (text.flags & kFrTextMiddle)
-        y = (area.y0 + area.y1 + step * float(broken.size()) - kSpacing) / 2 - font.height;
-    y = std::min(y, area.y1);
+    const std::vector<Line> broken = BreakLines(text, font, area, output.flow ? output.flow->x : 0);
+    float y = BottomOfFirst(text.flags, area, font.height, float(broken.size()));
 
     auto snap = [&](float v) { return std::nearbyint(v / font.pixel) * font.pixel; };
     FrRect bounds = {area.x1, area.y1, area.x0, area.y0};
@@ -97,7 +106,7 @@ void FrPlaceLines(const FrText& text, const FrLineFont& font, const FrTextOutput
             bounds.x0 = std::min(bounds.x0, x);
             x += text.flags & kFrTextCenter ? output.flow->x / 2 : output.flow->x;
         } else if (output.flow) {
-            output.flow->y -= pixelStep;
+            output.flow->y -= step;
         }
         x = snap(x);
         const float bottom = snap(y);
@@ -107,7 +116,7 @@ void FrPlaceLines(const FrText& text, const FrLineFont& font, const FrTextOutput
                   std::max(bounds.y1, rect.y1)};
         lines.Add(FrTextLine{at, line.count, line.fullCount, rect});
         at += line.fullCount;
-        y -= pixelStep;
+        y -= step;
     }
     if (output.bounds) *output.bounds = bounds;
     if (output.count) *output.count = uint32_t(at - text.text.data());

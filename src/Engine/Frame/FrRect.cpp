@@ -299,6 +299,11 @@ void SetPlacement(FrameRecord& frame, Vec2 position, Vec2 size, uint32_t anchors
     IRectQueue(frame);
 }
 
+void SetLimit(HFrame frame, Vec2 FrameRecord::*limit, Vec2 size) {
+    FrameRecord& record = IFrameGetRecord(frame);
+    if (std::exchange(record.*limit, size) != size) IRectQueue(record);
+}
+
 }  // namespace
 
 void IRectQueue(FrameRecord& frame) { s_queue.InsertLast(&frame); }
@@ -365,19 +370,10 @@ void FrameSetPlacementRecord(HFrame frame, const FramePlacement& placement) {
 FramePlacement FrameGetPlacementRecord(HFrame frame) { return IFrameGetRecord(frame).placement; }
 
 void FrameSetMinSize(HFrame frame, uint32_t width, uint32_t height) {
-    const Vec2 size = {float(width), float(height)};
-    FrameRecord& record = IFrameGetRecord(frame);
-    if (record.minSize == size) return;
-    record.minSize = size;
-    IRectQueue(record);
+    SetLimit(frame, &FrameRecord::minSize, {float(width), float(height)});
 }
-
 void FrameSetMaxSize(HFrame frame, uint32_t width, uint32_t height) {
-    const Vec2 size = {float(width), float(height)};
-    FrameRecord& record = IFrameGetRecord(frame);
-    if (record.maxSize == size) return;
-    record.maxSize = size;
-    IRectQueue(record);
+    SetLimit(frame, &FrameRecord::maxSize, {float(width), float(height)});
 }
 
 Vec2 FrameGetMinSize(HFrame frame) {
