@@ -53,35 +53,61 @@ void OnTick(uint32_t elapsedMs) {
 
 void OnSetClock(uint32_t now) { AgGetWorld().SetClock(now); }
 
-void OnSpawn(AgentId id, uint32_t kindValue, uint32_t kind, uint32_t flags, Vec2 point, uint32_t plane, Vec2 facing,
-             uint32_t facingMode, float speed, float speedFactor, float radius, uint32_t allegiance, float innerRadius,
-             uint32_t arrivalTime, uint32_t turnEndTime, uint32_t stateTime, uint32_t detours, Vec2 velocity, Vec2 goal,
-             uint32_t goalPlane, AgentId target, Vec2 destination, uint32_t destinationPlane) {
-    AgAgentState agent = {id,
-                          kindValue,
-                          AgKind(kind),
-                          flags,
-                          AgLocationAt(point, plane),
-                          facing,
-                          {speedFactor, facingMode},
-                          speed,
-                          radius,
-                          innerRadius,
-                          allegiance,
-                          stateTime,
-                          turnEndTime,
-                          arrivalTime};
-    if (arrivalTime) {
-        agent.detours = detours;
-        agent.velocity = velocity;
-        agent.goal = AgLocationAt(goal, goalPlane);
-        agent.target = target;
-        agent.destination = AgLocationAt(destination, destinationPlane);
+// A new agent, as the message tells it.
+struct Spawn {
+    AgentId id;
+    uint32_t kindValue, kind, flags;
+    Vec2 point;
+    uint32_t plane;
+    Vec2 facing;
+    uint32_t facingMode;
+    float speed, speedFactor, radius;
+    uint32_t allegiance;
+    float innerRadius;
+    uint32_t arrivalTime, turnEndTime, stateTime;
+    // The way of one that walks.
+    uint32_t detours;
+    Vec2 velocity, goal;
+    uint32_t goalPlane;
+    AgentId target;
+    Vec2 destination;
+    uint32_t destinationPlane;
+};
+using Kind = Below<uint32_t(AgKind::kLast) + 1, U8>;
+struct SpawnFields : Struct<Spawn, Agent, U32, Kind, U8, Point, U16, Point, U8, Float, Float, Float, U32, Float, U32,
+                            U32, U32, U32, Point, Point, U16, Id, Point, U16> {
+    static bool Accepts(const Spawn& told) {
+        return Agent::Accepts(told.id) && Kind::Accepts(told.kind) && IsSane(told.facing) && IsSane(told.radius);
+    }
+};
+
+void OnSpawn(const Spawn& told) {
+    AgAgentState agent = {told.id,
+                          told.kindValue,
+                          AgKind(told.kind),
+                          told.flags,
+                          AgLocationAt(told.point, told.plane),
+                          told.facing,
+                          {told.speedFactor, told.facingMode},
+                          told.speed,
+                          told.radius,
+                          told.innerRadius,
+                          told.allegiance,
+                          told.stateTime,
+                          told.turnEndTime,
+                          told.arrivalTime};
+    if (told.arrivalTime) {
+        agent.detours = told.detours;
+        agent.velocity = told.velocity;
+        agent.goal = AgLocationAt(told.goal, told.goalPlane);
+        agent.target = told.target;
+        agent.destination = AgLocationAt(told.destination, told.destinationPlane);
     }
     AgWorld& world = AgGetWorld();
     world.notify.FireAll();  // the one who had this id may not be quite gone
-    if (!GameMsgRequire(IsSound(agent) && world.creators[kind] && !world.server.FindEvenRemoved(id))) return;
-    AgKindEntry owner = world.creators[kind](id, kindValue, allegiance);
+    const AgKindCreator create = world.creators[told.kind];
+    if (!GameMsgRequire(IsSound(agent) && create && !world.server.FindEvenRemoved(told.id))) return;
+    AgKindEntry owner = create(told.id, told.kindValue, told.allegiance);
     if (!GameMsgRequire(owner.handler)) return;
     world.Create(agent, owner);
     world.notify.Fire();
@@ -162,12 +188,10 @@ void OnAllegiance(AgentId id, uint32_t tag) {
     Twins(id).ForBoth([&](AgAgent& agent) { agent.SetAllegiance(tag); });
 }
 
-using Kind = Below<uint32_t(AgKind::kLast) + 1, U8>;
 constexpr MsgRecvDef kReceives[] = {
     R<31, OnTick, Below<kLongestTickMs + 1, U32>>,
     R<32, OnSetClock, U32>,
-    R<33, OnSpawn, Agent, U32, Kind, U8, Point, U16, Sane<Point>, U8, Float, Float, Sane<Float>, U32, Float, U32, U32,
-      U32, U32, Point, Point, U16, Id, Point, U16>,
+    R<33, OnSpawn, SpawnFields>,
     R<34, OnRemove, Agent>,
     R<35, OnAnnounce, Agent, U32>,
     R<36, OnCheckPosition, Agent, U32>,
