@@ -2,7 +2,7 @@
 
 #include "Base/rtl/Log.h"
 #include "Client/Mission/MsCliContext.h"
-#include "Engine/Event/Evt.h"
+#include "Client/Posted.h"
 #include "Engine/Map/Map.h"
 #include "Settings/Pref.h"
 
@@ -72,7 +72,7 @@ void OnConnected(const GcGameConnection& connection) {
 }
 
 // Those who hear the notice look at the record, and at whether a travel is pending: the reset comes last.
-void OnGameLost(const uint32_t& reason) {
+void OnGameLost(uint32_t reason) {
     MsTravel& travel = MsCliVisit().travel;
     travel.hasAnswer = true;
     if (reason == kGcConnectionLost && travel.keepsRecord)
@@ -85,14 +85,12 @@ void OnGameLost(const uint32_t& reason) {
 }
 
 void OnPosted(const EvtInfo&, const void* data) {
-    const auto& message = *static_cast<const EvtMessage*>(data);
-    auto deliver = [&]<class Record>(GcPosted id, void (*handler)(const Record&)) {
-        if (message.tag == 0 && GcPosted(message.id) == id && message.size >= sizeof(Record))
-            handler(*static_cast<const Record*>(message.Data()));
-    };
-    deliver(GcPosted::kTicket, OnTicket);
-    deliver(GcPosted::kGameConnected, OnConnected);
-    deliver(GcPosted::kGameLost, OnGameLost);
+    switch (const Posted posted(data); posted.Id()) {
+        case GcPosted::kTicket: return OnTicket(posted.As<GcTicket>());
+        case GcPosted::kGameConnected: return OnConnected(posted.As<GcGameConnection>());
+        case GcPosted::kGameLost: return OnGameLost(posted.As<uint32_t>());
+        default: return;
+    }
 }
 
 void OnTransfer(std::span<const uint8_t, 24> address, uint32_t value, uint32_t region, uint32_t map, uint32_t isField,
