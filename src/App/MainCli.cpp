@@ -156,9 +156,8 @@ void AppInitCallback(const EvtInfo&, const void* data) {
     EvtHandlerAdd(EvtType::kQuit, AppShutdownCallback);
     EvtHandlerAdd(EvtType::kFocusGained, [](const EvtInfo&, const void*) { SndSetFocus(true); });
     EvtHandlerAdd(EvtType::kFocusLost, [](const EvtInfo&, const void*) { SndSetFocus(false); });
-    auto options = *static_cast<const StartupOptionsBlock*>(static_cast<const EvtStart*>(data)->Data());
+    const auto& options = *static_cast<const StartupOptionsBlock*>(static_cast<const EvtStart*>(data)->Data());
     PrefsFitAdapter();
-    if (!EvtIsPlayback()) StartupOptionsReadGraphics(options);
     RecordTerritory();
     ConstLoad();
     TextSetSecureIds(ConstTextGetKeyedBits());

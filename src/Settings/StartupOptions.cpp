@@ -24,8 +24,13 @@ void StartupOptions(StartupOptionsBlock& block) {
         .soundOptimizeStereo = PrefGetFlag(kPrefSoundOptimizeStereo),
         .isSafeMode =
             std::ranges::all_of(std::initializer_list<OsKeyCode>{kKeyAlt, kKeyCtrl, kKeyShift}, OsInputIsKeyDownAsync),
+        .postProcess = PrefGetFlag(kPrefPostProcess),
         .soundGlobalFocus = PrefGetFlag(kPrefSoundGlobalFocus),
         .soundHardware3d = PrefGetFlag(kPrefSoundHardware3d),
+        .reflections = uint32_t(PrefGetEnum(kPrefReflections)),
+        .shadowQuality = uint32_t(PrefGetEnum(kPrefShadowQuality)),
+        .terrainQuality = uint32_t(PrefGetEnum(kPrefTerrainQuality)),
+        .textureLod = PrefGetValue(kPrefTextureLod),
         .noLod = PrefGetFlag(kPrefNoLod),
         .volMusic = PrefGetValue(kPrefVolMusic),
         .volBackground = PrefGetValue(kPrefVolBackground),
@@ -34,16 +39,7 @@ void StartupOptions(StartupOptionsBlock& block) {
         .volUi = PrefGetValue(kPrefVolUi),
         .soundQuality = PrefGetValue(kPrefSoundQuality),
     };
-    StartupOptionsReadGraphics(block);
     StrCopyW(block.email, Choose(kParamEmail, kPrefEmail), std::size(block.email));
     StrCopyW(block.password, ParamGetString(kParamPassword), std::size(block.password));
     StrCopyW(block.characterName, Choose(kParamCharacter, kPrefSecurityCharacterName), std::size(block.characterName));
-}
-
-void StartupOptionsReadGraphics(StartupOptionsBlock& block) {
-    block.postProcess = PrefGetFlag(kPrefPostProcess);
-    block.reflections = uint32_t(PrefGetEnum(kPrefReflections));
-    block.shadowQuality = uint32_t(PrefGetEnum(kPrefShadowQuality));
-    block.terrainQuality = uint32_t(PrefGetEnum(kPrefTerrainQuality));
-    block.textureLod = PrefGetValue(kPrefTextureLod);
 }

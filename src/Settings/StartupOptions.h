@@ -29,4 +29,3 @@ struct StartupOptionsBlock {
 static_assert(sizeof(StartupOptionsBlock) == 1136);  // event recordings hold it
 
 void StartupOptions(StartupOptionsBlock& block);
-void StartupOptionsReadGraphics(StartupOptionsBlock& block);  // again, after PrefsFitAdapter

@@ -42,10 +42,11 @@ void OnDeviceFailed(const EvtInfo&, const void*) {
 }
 
 void ApplyGraphicsOptions(const StartupOptionsBlock& options) {
-    UiQualityStart();
-    // A recording brings the options that it was made with.
-    options.postProcess ? void(PostProcInitialize()) : PostProcShutdown();
     MapSetPref(MapPref::kHighDetail, options.noLod != 0);
+    UiQualityStart();
+    if (!EvtIsPlayback()) return;
+    // A recording brings those that it was made with.
+    options.postProcess ? void(PostProcInitialize()) : PostProcShutdown();
     UiSetDetail(
         {int32_t(options.reflections), int32_t(options.terrainQuality), options.shadowQuality, options.textureLod});
 }

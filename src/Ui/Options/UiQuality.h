@@ -22,7 +22,7 @@ UiQuality UiQualityGet();
 // hold more than that.
 void UiQualitySet(const UiQuality& quality, const UiQuality* before = nullptr);
 
-// What the start takes from its options, and a screenshot changes for its one picture: the preferences stay.
+// What a recording brings, and a screenshot changes for its one picture: the preferences stay.
 struct UiDetail {
     int32_t reflections, terrain;
     uint32_t shadows, skippedMipLevels;
