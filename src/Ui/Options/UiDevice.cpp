@@ -91,7 +91,9 @@ bool OpenSmaller(HGrDevice device) {
 }
 
 bool s_isOnTrial;
-ImgSize s_standIn;  // of a full screen, where the player's choice isn't to be had now. The choice stays
+// The full screen's size at the start, until it has another. Where the player's choice isn't to be had, this stands in
+// for it, and the choice stays.
+ImgSize s_standIn;
 
 }  // namespace
 
@@ -99,9 +101,7 @@ HGrDevice UiDeviceCreate(bool isSafeMode) {
     HGrDevice device = GrDeviceCreate(WantedBackEnd(), 0, nullptr);
     if (!device) return nullptr;
     const FullScreen fullScreen = ChooseFullScreen(isSafeMode);
-    s_standIn = fullScreen.size == ImgSize{PrefGetValue(kPrefScreenSizeX), PrefGetValue(kPrefScreenSizeY)}
-                    ? ImgSize{}
-                    : fullScreen.size;
+    s_standIn = fullScreen.size;
     ApplyPreferences(device, fullScreen);
     GrDeviceSetTitle(device, u"Quellmark");
     const bool wantsWindow = !ParamGetFlag(kParamMce) && (PrefGetFlag(kPrefWindowed) || ParamGetFlag(kParamWindowed));
