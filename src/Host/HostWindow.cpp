@@ -149,10 +149,11 @@ void HostWindowSetIcon(HostWindow* window, const HostSurface& icon) {
 void HostPutInPlace(HostWindow* window) {
     window->border = HostGetFrame(window);
     // Nobody could reach a title bar above the screen.
+    const SDL_Rect place = {window->place.x, window->place.y, window->place.width, window->place.height};
     SDL_Rect area{};
-    SDL_GetDisplayUsableBounds(ScreenOf(window), &area);
+    SDL_GetDisplayUsableBounds(std::max(SDL_GetRectDisplayIndex(&place), 0), &area);
     const int32_t top = window->style & kHostWindowBorderless ? INT32_MIN : area.y + window->border.top;
-    SDL_SetWindowPosition(window->sdl, window->place.x, std::max(window->place.y, top));
+    SDL_SetWindowPosition(window->sdl, place.x, std::max(place.y, top));
 }
 
 void HostWindowSetPlace(HostWindow* window, const HostRect& place) {

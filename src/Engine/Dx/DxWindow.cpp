@@ -63,6 +63,13 @@ bool ScaleMouse(const DxDevice& device, const HostInput& input) {
     return true;
 }
 
+// To the screen on which it was left. Where it never was on one, it stays on the main one.
+void ReturnToScreen(const DxDevice& device) {
+    const auto left = int32_t(DxGetSetting(device, GrDevSetting::kLeft));
+    const auto top = int32_t(DxGetSetting(device, GrDevSetting::kTop));
+    if (left || top) HostWindowSetPlace(device.window.host, {left, top, 256, 256});
+}
+
 // True: the game doesn't hear of it.
 bool DxWindowProc(const HostInput& input, UserWord owner) {
     DxDevice& device = *reinterpret_cast<DxDevice*>(owner);
@@ -127,6 +134,7 @@ void DxWindowDestroy(DxDevice& device) {
 
 void DxWindowFindPlace(DxDevice& device) {
     DxWindow& window = device.window;
+    if (!window.reported.size.width) ReturnToScreen(device);  // it wasn't shown yet
     const HostScreenMode screen = HostScreenGetMode(window.host);
     const bool isFullScreen = window.mode == GrDevMode::kFullScreen;
     const bool isBorderless = IsBorderless(device);
@@ -142,12 +150,13 @@ void DxWindowFindPlace(DxDevice& device) {
     if (window.mode == GrDevMode::kWindowed && std::exchange(window.isBorderless, isBorderless) != isBorderless)
         std::swap(place, window.framedPlace);
     if (isBorderless) {
-        // At the start it goes to the screen on which it was left.
-        if (!window.reported.size.width) HostWindowSetPlace(window.host, window.framedPlace);
         place = HostScreenGetArea(window.host);
     } else if (!isFullScreen) {
         const HostRect area = HostScreenGetWorkArea(window.host);
         const HostBorder border = HostWindowGetBorder(window.host);
+        // The screen that it was on may have gone.
+        if (place.x >= area.x + area.width) place.x = area.x;
+        if (place.y >= area.y + area.height) place.y = area.y;
         place.x = std::max(place.x, area.x + border.left);
         place.y = std::max(place.y, area.y + border.top);
         place.width = std::min(place.width, area.width - border.left - border.right);

@@ -45,14 +45,14 @@ void ApplyPreferences(HGrDevice device, const FullScreen& fullScreen) {
         GrDevSetting setting;
         uint32_t value;
     };
-    const Setting windowed[] = {{kLeft, PrefGetValue(kPrefWindowPosX)},
-                                {kTop, PrefGetValue(kPrefWindowPosY)},
-                                {kWidth, PrefGetValue(kPrefWindowSizeX)},
+    const Setting windowed[] = {{kWidth, PrefGetValue(kPrefWindowSizeX)},
                                 {kHeight, PrefGetValue(kPrefWindowSizeY)},
                                 {kBorderless, PrefGetFlag(kPrefWindowedFullscreen)}};
     const Setting full[] = {
         {kWidth, fullScreen.size.width}, {kHeight, fullScreen.size.height}, {kRefreshRate, fullScreen.refreshRate}};
-    const Setting both[] = {{kGamma, PrefGetValue(kPrefFullscreenGamma)},
+    const Setting both[] = {{kLeft, PrefGetValue(kPrefWindowPosX)},  // a full screen is the one on which this lies
+                            {kTop, PrefGetValue(kPrefWindowPosY)},
+                            {kGamma, PrefGetValue(kPrefFullscreenGamma)},
                             {kVerticalSync, PrefGetFlag(kPrefVerticalSync)},
                             {kAntiAliasing, uint32_t(PrefGetEnum(kPrefMultiSample))},
                             {kShaderLevel, uint32_t(PrefGetEnum(kPrefShaderQuality))},
