@@ -235,9 +235,8 @@ void PutPlaces() {
         HostRect place = HostWindowGetPlace(window);
         // A frame that comes after the window was put in its place pushes the inside out of it, as after a full screen.
         // One that changes later is the user's doing, who tiles the window, say.
-        const bool wasBare = window->border == HostBorder{}, isBorderless = window->style & kHostWindowBorderless;
-        if (wasBare != isBorderless && HostGetFrame(window) != window->border &&
-            !(SDL_GetWindowFlags(window->sdl) & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED))) {
+        const bool isFree = !(SDL_GetWindowFlags(window->sdl) & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED));
+        if (isFree && window->border == HostBorder{} && HostGetFrame(window) != HostBorder{}) {
             HostPutInPlace(window);
             place.x = old.x;
             place.y = old.y;

@@ -13,7 +13,6 @@
 
 struct HostWindow {
     SDL_Window* sdl;
-    uint32_t style;
     HostRect place;                  // as the program knows it: set by it or reported to it
     HostBorder border{};             // that it had when it was put there
     uint64_t shown = 0;              // when it was

@@ -16,7 +16,6 @@ constexpr struct {
     SDL_WindowFlags sdlFlag;
 } kStyles[] = {
     {kHostWindowResizable, SDL_WINDOW_RESIZABLE},
-    {kHostWindowBorderless, SDL_WINDOW_BORDERLESS},
     {kHostWindowHidden, SDL_WINDOW_HIDDEN},
     {kHostWindowOpenGl, SDL_WINDOW_OPENGL},
 };
@@ -120,7 +119,7 @@ HostWindow* HostWindowCreate(const char* title, const HostRect& place, uint32_t 
         StopVideo();
         return nullptr;
     }
-    auto* window = new HostWindow{.sdl = sdl, .style = style, .place = {}};
+    auto* window = new HostWindow{.sdl = sdl, .place = {}};
     SDL_SetWindowData(sdl, kDataName, window);
     HostWaylandStart(window);
     window->place = HostWindowGetPlace(window);
@@ -152,8 +151,7 @@ void HostPutInPlace(HostWindow* window) {
     const SDL_Rect place = {window->place.x, window->place.y, window->place.width, window->place.height};
     SDL_Rect area{};
     SDL_GetDisplayUsableBounds(std::max(SDL_GetRectDisplayIndex(&place), 0), &area);
-    const int32_t top = window->style & kHostWindowBorderless ? INT32_MIN : area.y + window->border.top;
-    SDL_SetWindowPosition(window->sdl, place.x, std::max(place.y, top));
+    SDL_SetWindowPosition(window->sdl, place.x, std::max(place.y, area.y + window->border.top));
 }
 
 void HostWindowSetPlace(HostWindow* window, const HostRect& place) {
@@ -184,14 +182,6 @@ HostBorder HostWindowGetBorder(HostWindow* window) {
     if (border == HostBorder{} && HostHasFrames(window))
         border.bottom = HostToPixels(kUsualHeight, HostGetScale(window));
     return border;
-}
-
-void HostWindowSetStyle(HostWindow* window, uint32_t style) {
-    uint32_t changed = style ^ window->style;
-    if (changed & kHostWindowBorderless) SDL_SetWindowBordered(window->sdl, SDL_bool(!(style & kHostWindowBorderless)));
-    if (changed & kHostWindowResizable)
-        SDL_SetWindowResizable(window->sdl, SDL_bool(bool(style & kHostWindowResizable)));
-    window->style = style;
 }
 
 void HostWindowSetFullScreen(HostWindow* window, bool isFull) {

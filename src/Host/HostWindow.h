@@ -10,9 +10,8 @@
 
 enum HostWindowStyle : uint32_t {
     kHostWindowResizable = 1,
-    kHostWindowBorderless = 2,
-    kHostWindowHidden = 4,  // until HostWindowShow
-    kHostWindowOpenGl = 8,  // for HostGl.h; others are painted through their surface
+    kHostWindowHidden = 2,  // until HostWindowShow
+    kHostWindowOpenGl = 4,  // for HostGl.h; others are painted through their surface
 };
 constexpr int32_t kHostCentered = INT32_MIN;  // as x or y of a place
 
@@ -27,7 +26,6 @@ struct HostBorder {
     bool operator==(const HostBorder&) const = default;
 };
 HostBorder HostWindowGetBorder(HostWindow* window);  // the frame around its place. As long as it has none, room for one
-void HostWindowSetStyle(HostWindow* window, uint32_t style);    // resizable and borderless
 void HostWindowSetFullScreen(HostWindow* window, bool isFull);  // covers its screen; the screen's mode stays
 void HostWindowShow(HostWindow* window);
 void HostWindowHide(HostWindow* window);

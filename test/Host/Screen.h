@@ -23,6 +23,7 @@ public:
         close(ends[0]);
         Choose();
         setenv("SDL_VIDEODRIVER", "x11", 1);
+        unsetenv("WAYLAND_DISPLAY");  // the desktop on which the tests run
         // Where there is no session bus, D-Bus forks to start one. With the sanitizers' allocator this fork can hang.
         setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
     }

@@ -65,9 +65,11 @@ bool ScaleMouse(const DxDevice& device, const HostInput& input) {
 
 // To the screen on which it was left. Where it never was on one, it stays on the main one.
 void ReturnToScreen(const DxDevice& device) {
-    const auto left = int32_t(DxGetSetting(device, GrDevSetting::kLeft));
-    const auto top = int32_t(DxGetSetting(device, GrDevSetting::kTop));
-    if (left || top) HostWindowSetPlace(device.window.host, {left, top, 256, 256});
+    auto get = [&](GrDevSetting setting) { return int32_t(DxGetSetting(device, setting)); };
+    HostRect place = {get(GrDevSetting::kLeft), get(GrDevSetting::kTop), 256, 256};
+    if (device.window.mode == GrDevMode::kWindowed)
+        place.width = get(GrDevSetting::kWidth), place.height = get(GrDevSetting::kHeight);
+    if (place.x || place.y) HostWindowSetPlace(device.window.host, place);
 }
 
 // True: the game doesn't hear of it.
@@ -134,7 +136,8 @@ void DxWindowDestroy(DxDevice& device) {
 
 void DxWindowFindPlace(DxDevice& device) {
     DxWindow& window = device.window;
-    if (!window.reported.size.width) ReturnToScreen(device);  // it wasn't shown yet
+    const bool isStart = !window.reported.size.width;
+    if (isStart) ReturnToScreen(device);
     const HostScreenMode screen = HostScreenGetMode(window.host);
     const bool isFullScreen = window.mode == GrDevMode::kFullScreen;
     const bool isBorderless = IsBorderless(device);
@@ -154,9 +157,11 @@ void DxWindowFindPlace(DxDevice& device) {
     } else if (!isFullScreen) {
         const HostRect area = HostScreenGetWorkArea(window.host);
         const HostBorder border = HostWindowGetBorder(window.host);
-        // The screen that it was on may have gone.
-        if (place.x >= area.x + area.width) place.x = area.x;
-        if (place.y >= area.y + area.height) place.y = area.y;
+        // The screen on which it last was a window may have gone since.
+        if (isStart || window.reported.mode == GrDevMode::kFullScreen || window.reported.isBorderless) {
+            if (place.x + place.width / 2 >= area.x + area.width) place.x = area.x;
+            if (place.y + place.height / 2 >= area.y + area.height) place.y = area.y;
+        }
         place.x = std::max(place.x, area.x + border.left);
         place.y = std::max(place.y, area.y + border.top);
         place.width = std::min(place.width, area.width - border.left - border.right);
@@ -175,12 +180,10 @@ void DxWindowFindPlace(DxDevice& device) {
 
 void DxWindowShow(DxDevice& device) {
     DxWindow& window = device.window;
-    const bool isFullScreen = window.mode == GrDevMode::kFullScreen;
-    HostWindowSetFullScreen(window.host, isFullScreen);
-    if (!isFullScreen) {
-        HostWindowSetStyle(window.host, IsBorderless(device) ? kHostWindowBorderless : kHostWindowResizable);
-        HostWindowSetPlace(window.host, window.place);
-    }
+    const bool isFullScreen = window.mode == GrDevMode::kFullScreen,
+               coversScreen = isFullScreen || IsBorderless(device);
+    HostWindowSetFullScreen(window.host, coversScreen);
+    if (!coversScreen) HostWindowSetPlace(window.host, window.place);
     if (window.mode == GrDevMode::kOwnSize)
         HostWindowHide(window.host);
     else

@@ -31,6 +31,7 @@ TEST(Desktop, ThePictureSurvivesEveryChangeOfTheWindow) {
         GrDeviceSetModeSetting(device, mode, GrDevSetting::kWidth, width);
         GrDeviceSetModeSetting(device, mode, GrDevSetting::kHeight, width * 3 / 4);
     }
+    GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kLeft, 1000);  // on a screen that has gone
     GrDeviceSetTitle(device, u"Quellmark");
     GrDeviceSetMode(device, GrDevMode::kWindowed);
     HGrMaterial material = GrMaterialCreateFromColor(0xFFFF00FF, kGrMaterialTwoSided);
@@ -54,6 +55,7 @@ TEST(Desktop, ThePictureSurvivesEveryChangeOfTheWindow) {
     };
     expectPicture();
     EXPECT_TRUE(WaitForWidth(320));
+    EXPECT_EQ(HostWindowGetPlace(GrDeviceGetWindow(device)), (HostRect{0, 0, 320, 240}));
     screen.Use("search --name Quellmark windowsize 400 300");
     EXPECT_TRUE(WaitForWidth(400));
     expectPicture();

@@ -86,15 +86,6 @@ TEST_F(GameWindow, KeepsItsSizeByWayOfABorderlessOne) {
     }
 }
 
-TEST_F(GameWindow, ComesBackFromAScreenThatHasGone) {
-    for (GrDevSetting side : {GrDevSetting::kLeft, GrDevSetting::kTop})
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, side, 5000);
-    GrDeviceApplySettings(device);
-    const HostRect screen = HostScreenGetArea(window);
-    EXPECT_LT(GrDeviceGetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kLeft), uint32_t(screen.width));
-    EXPECT_LT(GrDeviceGetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kTop), uint32_t(screen.height));
-}
-
 TEST_F(GameWindow, AnotherScreenGetsANewPicture) {
     Post({.kind = HostInputKind::kScreenChanged});
     while (OsInputPump()) continue;
