@@ -3,6 +3,7 @@
 #include "Engine/Dx8/Dx8Ddi.h"
 #include "Engine/Dx9/Dx9Ddi.h"
 #include "Engine/Graphics/GrDevice.h"
+#include "Host/HostWindow.h"
 #include "Settings/Param.h"
 #include "Ui/Options/UiDevice.h"
 #include "test/Engine/Controls/ControlTest.h"
@@ -40,6 +41,8 @@ using UiFullScreen = ControlTest;
 
 TEST_F(UiFullScreen, HasTheSizeThatThePlayerChose) {
     LoadPreferences();
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    HostWindow* window = HostWindowCreate("", {0, 0, 64, 32}, kHostWindowHidden);
     for (GrBackEndKind kind : {GrBackEndKind::kDx8, GrBackEndKind::kDx9}) GrBackEndSet(kind, OnWideScreen);
     struct Screen {
         uint32_t width, height, rate;
@@ -53,7 +56,8 @@ TEST_F(UiFullScreen, HasTheSizeThatThePlayerChose) {
                   {{1024, 768, 75}, false, {1024, 768, 75}},
                   {{1024, 768, 50}, false, {1024, 768, 0}},
                   {{1920, 1200, 60}, false, {800, 600, 0}},
-                  {{1024, 768, 75}, true, {800, 600, 0}}};
+                  {{1024, 768, 75}, true, {800, 600, 0}},
+                  {{640, 480, 0}, false, {1024, 768, 0}}};  // not chosen yet: it is the window's screen
     for (const auto& [chosen, isSafeMode, expected] : kCases) {
         PrefSetValue(kPrefScreenSizeX, chosen.width);
         PrefSetValue(kPrefScreenSizeY, chosen.height);
@@ -71,6 +75,7 @@ TEST_F(UiFullScreen, HasTheSizeThatThePlayerChose) {
         EXPECT_EQ(PrefGetValue(kPrefScreenSizeX), chosen.width) << "the choice is lost on another screen";
         HandleClose(device);
     }
+    HostWindowClose(window);
 }
 
 }  // namespace

@@ -16,24 +16,28 @@ struct FullScreen {
 
 GrBackEndKind WantedBackEnd() { return ParamGetFlag(kParamDx8) ? GrBackEndKind::kDx8 : GrBackEndKind::kChoose; }
 
-// What the player chose, if the screen has it. Where it lacks the size that the preferences start with, nobody has
-// chosen yet: then the picture fits the screen.
+// All pixels of the screen, or a whole part of them where they are too fine for the interface's letters.
+ImgSize FitScreen() {
+    constexpr int32_t kMostLines = 1600;
+    const HostScreenMode screen = HostScreenGetMode(nullptr);
+    const int32_t parts = 1 + screen.height / (kMostLines + 1);
+    return {uint32_t(screen.width / parts), uint32_t(screen.height / parts)};
+}
+
+// What the player chose, if the screen has it.
 FullScreen ChooseFullScreen(bool isSafeMode) {
     constexpr FullScreen kSafe = {{800, 600}, 0};
-    constexpr ImgSize kNotChosen = {1024, 768};
+    constexpr ImgSize kNotChosen = {640, 480};  // the preferences start with it, and no list offers it
     if (isSafeMode) return kSafe;
     const FullScreen chosen = {{PrefGetValue(kPrefScreenSizeX), PrefGetValue(kPrefScreenSizeY)},
                                PrefGetValue(kPrefRefresh)};
+    if (chosen.size == kNotChosen) return {FitScreen(), 0};
     bool hasSize = false, hasRate = false;
     GrDisplayMode mode;
     for (uint32_t i = 0; GrDeviceEnumMode(WantedBackEnd(), 0, i, mode); ++i) {
         if (mode.size != chosen.size) continue;
         hasSize = true;
         hasRate |= mode.refreshRate == chosen.refreshRate;
-    }
-    if (!hasSize && chosen.size == kNotChosen) {
-        const HostScreenMode screen = HostScreenGetMode(nullptr);
-        return {{uint32_t(screen.width), uint32_t(screen.height)}, 0};
     }
     if (!hasSize) return kSafe;
     return {chosen.size, hasRate ? chosen.refreshRate : 0};
