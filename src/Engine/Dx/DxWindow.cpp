@@ -72,6 +72,20 @@ void ReturnToScreen(const DxDevice& device) {
     if (place.x || place.y) HostWindowSetPlace(device.window.host, place);
 }
 
+HostRect KeepOnScreen(const DxWindow& window, HostRect place) {
+    const HostRect area = HostScreenGetWorkArea(window.host);
+    const HostBorder border = HostWindowGetBorder(window.host);
+    // Since it last was a window, the screen on which it lay may have gone.
+    const DxLook& before = window.reported;
+    if (!before.size.width || before.mode == GrDevMode::kFullScreen || before.isBorderless) {
+        if (place.x + place.width / 2 >= area.x + area.width) place.x = area.x;
+        if (place.y + place.height / 2 >= area.y + area.height) place.y = area.y;
+    }
+    return {std::max(place.x, area.x + border.left), std::max(place.y, area.y + border.top),
+            std::min(place.width, area.width - border.left - border.right),
+            std::min(place.height, area.height - border.top - border.bottom)};
+}
+
 // True: the game doesn't hear of it.
 bool DxWindowProc(const HostInput& input, UserWord owner) {
     DxDevice& device = *reinterpret_cast<DxDevice*>(owner);
@@ -136,37 +150,25 @@ void DxWindowDestroy(DxDevice& device) {
 
 void DxWindowFindPlace(DxDevice& device) {
     DxWindow& window = device.window;
-    const bool isStart = !window.reported.size.width;
-    if (isStart) ReturnToScreen(device);
-    const HostScreenMode screen = HostScreenGetMode(window.host);
-    const bool isFullScreen = window.mode == GrDevMode::kFullScreen;
-    const bool isBorderless = IsBorderless(device);
+    if (!window.reported.size.width) ReturnToScreen(device);  // it wasn't shown yet
+    const bool isWindow = window.mode == GrDevMode::kWindowed, isBorderless = IsBorderless(device);
     HostRect place = {0, 0, 256, 256};
-    if (window.mode == GrDevMode::kWindowed) place = HostWindowGetPlace(window.host);
-    if (isFullScreen) place = {0, 0, screen.width, screen.height};
-    if (window.mode == GrDevMode::kWindowed) {
+    if (isWindow) {
+        place = HostWindowGetPlace(window.host);
         place.x = int32_t(DxGetSetting(device, GrDevSetting::kLeft, uint32_t(place.x)));
         place.y = int32_t(DxGetSetting(device, GrDevSetting::kTop, uint32_t(place.y)));
+    } else if (window.mode == GrDevMode::kFullScreen) {
+        const HostScreenMode screen = HostScreenGetMode(window.host);
+        place = {0, 0, screen.width, screen.height};
     }
     place.width = int32_t(DxGetSetting(device, GrDevSetting::kWidth, uint32_t(place.width)));
     place.height = int32_t(DxGetSetting(device, GrDevSetting::kHeight, uint32_t(place.height)));
-    if (window.mode == GrDevMode::kWindowed && std::exchange(window.isBorderless, isBorderless) != isBorderless)
+    if (isWindow && std::exchange(window.isBorderless, isBorderless) != isBorderless)
         std::swap(place, window.framedPlace);
-    if (isBorderless) {
+    if (isBorderless)
         place = HostScreenGetArea(window.host);
-    } else if (!isFullScreen) {
-        const HostRect area = HostScreenGetWorkArea(window.host);
-        const HostBorder border = HostWindowGetBorder(window.host);
-        // The screen on which it last was a window may have gone since.
-        if (isStart || window.reported.mode == GrDevMode::kFullScreen || window.reported.isBorderless) {
-            if (place.x + place.width / 2 >= area.x + area.width) place.x = area.x;
-            if (place.y + place.height / 2 >= area.y + area.height) place.y = area.y;
-        }
-        place.x = std::max(place.x, area.x + border.left);
-        place.y = std::max(place.y, area.y + border.top);
-        place.width = std::min(place.width, area.width - border.left - border.right);
-        place.height = std::min(place.height, area.height - border.top - border.bottom);
-    }
+    else if (window.mode != GrDevMode::kFullScreen)
+        place = KeepOnScreen(window, place);
     place.width = std::max(place.width, 1);
     place.height = std::max(place.height, 1);
     window.place = place;
