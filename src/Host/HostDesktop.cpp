@@ -1,5 +1,6 @@
-// What the desktop tells that SDL doesn't ask.
+// What SDL doesn't ask or tell X.
 #include <SDL_syswm.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cmath>
@@ -36,4 +37,12 @@ bool HostHasFrames(HostWindow* window) {
                        1, False, AnyPropertyType, &type, &format, &count, &left, &data);
     if (data) XFree(data);
     return count != 0;
+}
+
+void HostForgiveLateRequests() {
+    XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
+}
+
+void HostEndWithScreen() {
+    XSetIOErrorHandler([](Display*) -> int { _exit(1); });
 }

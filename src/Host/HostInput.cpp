@@ -11,7 +11,6 @@
 
 #include "Base/rtl/StrUnicode.h"
 #include "Host/HostKeyboard.h"
-#include "Host/HostProcess.h"
 #include "Host/HostThread.h"
 #include "Host/HostVideo.h"
 
@@ -86,25 +85,18 @@ void Put(HostInputKind kind, HostWindow* window, int32_t x = 0, int32_t y = 0, i
         {{.kind = kind, .window = window, .modifiers = s_modifiers, .x = x, .y = y, .value = value}, {}, {}});
 }
 
-std::u16string ToWide(const char* text) {
-    std::u16string wide;
-    char16_t units[2];
-    while (*text) wide.append(units, StrWriteCharacter(StrReadCharacter(text), units));
-    return wide;
-}
-
 void PutCharacter(HostWindow* window, char16_t c) {
     Put(HostInputKind::kCharacter, window, 0, 0, c);
     s_records.back().input.isRepeat = s_isRepeat;
 }
 
 void PutText(HostWindow* window, const char* text) {
-    for (char16_t unit : ToWide(text)) PutCharacter(window, unit);
+    for (char16_t unit : HostToWide(text)) PutCharacter(window, unit);
 }
 
 void PutComposition(HostWindow* window, const char* text, int caret, int marked) {
     Put(HostInputKind::kComposition, window);
-    s_records.back().text = ToWide(text);
+    s_records.back().text = HostToWide(text);
     s_records.back().input.caret = caret;
     s_records.back().input.marked = std::max(marked, 0);
 }
@@ -280,6 +272,13 @@ char16_t ToUpper(char16_t c) {
 
 }  // namespace
 
+std::u16string HostToWide(const std::string& text) {
+    std::u16string wide;
+    char16_t units[2];
+    for (const char* at = text.c_str(); *at;) wide.append(units, StrWriteCharacter(StrReadCharacter(at), units));
+    return wide;
+}
+
 void HostInputPut(const HostInput& input, std::u16string text, const HostCandidates* candidates) {
     s_records.push_back({input, std::move(text), {}});
     s_records.back().input.modifiers = s_modifiers;
@@ -403,8 +402,7 @@ void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height) {
     SDL_Window* focus = SDL_GetKeyboardFocus();
     HostWindow* window = focus ? HostVideoFindWindow(SDL_GetWindowID(focus)) : nullptr;
     if (!window) return;
-    auto toPoints = [scale = HostGetScale(window)](int32_t pixels) { return HostToPoints(pixels, scale); };
-    SDL_Rect rect{toPoints(x), toPoints(y), toPoints(width), toPoints(height)};
+    const SDL_Rect rect = HostToPoints(HostRect{x, y, width, height}, HostGetScale(window));
     SDL_SetTextInputRect(&rect);
     const HostRect place = HostWindowGetPlace(window);
     HostImeSetCaret({place.x + rect.x, place.y + rect.y, rect.w, rect.h});

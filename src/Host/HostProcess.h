@@ -36,9 +36,3 @@ HostRaise HostProcessRaiseWindow(int process);  // brings its window to the fron
 // Memory that is freed stays with this process for its next use. Large blocks would otherwise go back to the system,
 // and each page that comes again costs more than most work on it.
 void HostKeepFreedMemory();
-
-// X ends a program that still says something to a window which is closed by now.
-void HostForgiveLateRequests();
-// Where the screen goes, as when its user logs out, the program ends. X would first run what belongs to an orderly end,
-// while other threads still need what that takes away.
-void HostEndWithScreen();

@@ -1,5 +1,4 @@
 #include <X11/Xlib.h>
-#include <unistd.h>
 
 #include <cstdlib>
 #include <memory>
@@ -67,12 +66,4 @@ HostRaise HostProcessRaiseWindow(int process) {
     XSetErrorHandler(previous);
     if (window) return HostRaise::kDone;
     return getenv("WAYLAND_DISPLAY") ? HostRaise::kUnseen : HostRaise::kNoWindow;
-}
-
-void HostForgiveLateRequests() {
-    XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
-}
-
-void HostEndWithScreen() {
-    XSetIOErrorHandler([](Display*) -> int { _exit(1); });
 }

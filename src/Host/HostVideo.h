@@ -30,11 +30,23 @@ HostBorder HostGetFrame(HostWindow* window);
 inline int32_t HostToPixels(int32_t points, float scale) { return int32_t(std::lround(float(points) * scale)); }
 inline int32_t HostToPoints(int32_t pixels, float scale) { return int32_t(std::lround(float(pixels) / scale)); }
 
+inline SDL_Rect HostToPoints(const HostRect& pixels, float scale) {
+    auto toPoints = [scale](int32_t length) { return HostToPoints(length, scale); };
+    return {toPoints(pixels.x), toPoints(pixels.y), toPoints(pixels.width), toPoints(pixels.height)};
+}
+
+// X ends a program that still says something to a window which is closed by now.
+void HostForgiveLateRequests();
+// Where the screen goes, as when its user logs out, the program ends. X would first run what belongs to an orderly end,
+// while other threads still need what that takes away.
+void HostEndWithScreen();
+
 // The input stream opens with the first window and closes with the last.
 bool HostInputStart();
 void HostInputStop();
 void HostInputForget(HostWindow* window);  // it is being closed
 
+std::u16string HostToWide(const std::string& text);
 void HostInputPut(const HostInput& input, std::u16string text, const HostCandidates* candidates = nullptr);
 
 void HostWaylandStart(HostWindow* window);

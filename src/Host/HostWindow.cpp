@@ -41,11 +41,15 @@ void KeepFromStartingBus() {
 bool StartVideo() {
     if (s_windowCount == 0) {
         SDL_SetMainReady();
+        // Signals, the end and what happens behind other windows are the program's own business.
         const char* const hints[][2] = {
-            {SDL_HINT_NO_SIGNAL_HANDLERS, "1"},  // signals are the program's own business
-            {SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"},     {SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"},
-            {SDL_HINT_MOUSE_AUTO_CAPTURE, "0"},           {SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"},
-            {SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0"}, {SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1"},
+            {SDL_HINT_NO_SIGNAL_HANDLERS, "1"},
+            {SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"},
+            {SDL_HINT_MOUSE_FOCUS_CLICKTHROUGH, "1"},
+            {SDL_HINT_MOUSE_AUTO_CAPTURE, "0"},
+            {SDL_HINT_VIDEO_X11_NET_WM_BYPASS_COMPOSITOR, "0"},
+            {SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0"},
+            {SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1"},
             {SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"},
         };
         for (const auto& [name, value] : hints) SDL_SetHint(name, value);
@@ -81,9 +85,11 @@ float ScaleOf(int screen) {
     return float(largest.w) / float(std::max(area.w, 1));
 }
 
-HostRect FromSdl(const SDL_Rect& rect, float scale) {
-    auto toPixels = [&](int points) { return HostToPixels(points, scale); };
-    return {toPixels(rect.x), toPixels(rect.y), toPixels(rect.w), toPixels(rect.h)};
+HostRect AreaOf(int screen, int (*getBounds)(int screen, SDL_Rect* bounds)) {
+    SDL_Rect area{};
+    getBounds(screen, &area);
+    auto toPixels = [scale = ScaleOf(screen)](int points) { return HostToPixels(points, scale); };
+    return {toPixels(area.x), toPixels(area.y), toPixels(area.w), toPixels(area.h)};
 }
 
 HostScreenMode FromSdl(const SDL_DisplayMode& mode) { return {mode.w, mode.h, mode.refresh_rate}; }
@@ -245,23 +251,12 @@ void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY) {
 }
 
 void HostCursorClip(HostWindow* window, const HostRect* inside) {
-    auto toPoints = [scale = HostGetScale(window)](int32_t pixels) { return HostToPoints(pixels, scale); };
-    SDL_Rect rect{};
-    if (inside) rect = {toPoints(inside->x), toPoints(inside->y), toPoints(inside->width), toPoints(inside->height)};
+    const SDL_Rect rect = inside ? HostToPoints(*inside, HostGetScale(window)) : SDL_Rect{};
     SDL_SetWindowMouseRect(window->sdl, inside ? &rect : nullptr);
 }
 
-HostRect HostScreenGetArea(HostWindow* window) {
-    SDL_Rect area{};
-    SDL_GetDisplayBounds(ScreenOf(window), &area);
-    return FromSdl(area, ScaleOf(ScreenOf(window)));
-}
-
-HostRect HostScreenGetWorkArea(HostWindow* window) {
-    SDL_Rect area{};
-    SDL_GetDisplayUsableBounds(ScreenOf(window), &area);
-    return FromSdl(area, ScaleOf(ScreenOf(window)));
-}
+HostRect HostScreenGetArea(HostWindow* window) { return AreaOf(ScreenOf(window), SDL_GetDisplayBounds); }
+HostRect HostScreenGetWorkArea(HostWindow* window) { return AreaOf(ScreenOf(window), SDL_GetDisplayUsableBounds); }
 
 HostScreenMode HostScreenGetMode(HostWindow* window) {
     const int screen = ScreenOf(window);
