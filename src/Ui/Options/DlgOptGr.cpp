@@ -168,6 +168,8 @@ std::vector<Screen> ListScreens() {
     for (uint32_t i = 0; GrDeviceEnumMode(GrDeviceGetBackEnd(nullptr), 0, i, mode); ++i)
         if (mode.bitsPerPixel >= 24 && mode.size.width >= 800 && mode.size.height >= 600)
             sizes[{mode.size.width, mode.size.height}].insert({0, mode.refreshRate});
+    // The present one may be none of the screen's own.
+    if (const uint32_t width = Setting(kFullScreen, kWidth)) sizes[{width, Setting(kFullScreen, kHeight)}].insert(0);
     std::vector<Screen> screens = {{kWindowed}, {kWindowed, true}};
     for (const auto& [size, rates] : sizes)
         screens.push_back({kFullScreen, false, {size.first, size.second}, {rates.begin(), rates.end()}});

@@ -166,6 +166,15 @@ TEST_F(Options, ShowAnotherModeOfTheSameSize) {
     EXPECT_EQ(CtlDropListGetSelection(Get(5)), 1);
 }
 
+// Else the next choice of anything on this page would leave it.
+TEST_F(Options, ShowAFullScreenOfASizeThatTheScreenDoesNotList) {
+    GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kWidth, 960);
+    GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kHeight, 540);
+    GrDeviceSetMode(device, GrDevMode::kFullScreen);
+    Open(DlgOptGrProc);
+    EXPECT_EQ(CtlDropListGetSelection(Get(5)), 3);  // between 800 x 600 and 1280 x 720
+}
+
 TEST_F(Options, AChoiceChangesNoOtherQuality) {
     constexpr int32_t kAdvanced = 2, kFineCharacters = 16;
     for (GrDevMode mode : {GrDevMode::kWindowed, GrDevMode::kFullScreen})
