@@ -9,6 +9,7 @@
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Char/ChCliSkills.h"
+#include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Companions.h"
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Moving.h"
@@ -28,7 +29,7 @@ struct Guest final : Player {
         place = {0, 300.f * float(number - 1), 0};
         character = {.name = u"Ada", .looks = 0x00100000};
         auto add = [&]<class... Services>() { (services.push_back(std::make_unique<Services>(world, *this)), ...); };
-        add.operator()<People, Skills, Party, Moving, Fight, Companions, Scenes>();
+        add.operator()<People, Bags, Skills, Party, Moving, Fight, Companions, Scenes>();
         world.players.push_back(this);
         hasEntered = true;
         for (const auto& service : services) service->OnEnter();
