@@ -4,6 +4,8 @@
 #include <filesystem>
 #include <sstream>
 
+#include "sample/servers/Game/Fight.h"
+
 namespace {
 
 constexpr uint32_t kBagSlots = 20, kDyes = 14, kMostInStack = 250;
@@ -395,7 +397,10 @@ void Bags::Use(uint32_t id) {
     const Item* item = Find(id);
     if (!item) return;
     if (item->ware->type == kWareBook) return Send(Bytes().U16(312).U32(id).U32(0));
-    if (item->ware->type == kWareProvisions) return void(Take(id, 1));
+    if (item->ware->type == kWareProvisions) {
+        Take(id, 1);
+        return m_player.Get<Fight>().Mend(m_player.number);
+    }
     Move(id, {kWorn, item->ware->Slot()});
 }
 
