@@ -31,12 +31,15 @@ std::optional<Companions::Kind> Companions::KindOf(uint32_t agent) const {
     return {};
 }
 Place Companions::PlaceOf(Kind kind) const {
-    if (m_areHere) return m_player.Get<Moving>().PlaceOf(AgentOf(kind)).value();
-    const Place& place = m_player.place;
+    return m_areHere ? m_player.Get<Moving>().PlaceOf(AgentOf(kind)).value() : Beside(kind, m_player.place.facing);
+}
+
+// One goes on the left and one on the right, where they hide neither the player nor each other.
+Place Companions::Beside(Kind kind, float facing) const {
     const float left = kind == kHero ? 80 : -80;
     const Ways::Corners way =
-        Ways::Of(m_world, m_player.map).Trace(place, -left * std::sin(place.facing), left * std::cos(place.facing));
-    return way.empty() ? place : Place{way.back().x, way.back().y, way.back().plane, place.facing};
+        Ways::Of(m_world, m_player.map).Trace(m_player.place, -left * std::sin(facing), left * std::cos(facing));
+    return way.empty() ? m_player.place : Place{way.back().x, way.back().y, way.back().plane, m_player.place.facing};
 }
 
 std::optional<Place> Companions::FlagOf(Kind kind) const { return m_all[kind].flag ? m_all[kind].flag : m_partysFlag; }
@@ -151,7 +154,6 @@ void Companions::OnTick(uint32_t ms) {
 
 void Companions::Act(Kind kind, uint32_t ms) {
     constexpr float kTouch = 100, kShot = 700, kClose = 70, kFollows = 220, kAtFlag = 20;
-    constexpr float kBehind[] = {180, 80};  // so that they don't stand in each other
     constexpr int32_t kBlowMs = 500, kLookMs = 400;
     Companion& own = m_all[kind];
     Fight& fight = m_player.Get<Fight>();
@@ -178,7 +180,8 @@ void Companions::Act(Kind kind, uint32_t ms) {
     if (!foe) {
         const std::optional<Place> flag = FlagOf(kind);
         const Place goal = flag.value_or(m_player.place);
-        if (Distance(place, goal) > (flag ? kAtFlag : kFollows)) Go(kind, goal, flag ? 0 : kBehind[kind]);
+        if (Distance(place, goal) > (flag ? kAtFlag : kFollows))
+            Go(kind, flag ? goal : Beside(kind, std::atan2(goal.y - place.y, goal.x - place.x)), 0);
         return;
     }
     const Place goal = m_player.Get<Moving>().PlaceOf(foe).value();

@@ -28,6 +28,7 @@ private:
     uint32_t AgentOf(Kind kind) const;
     std::optional<Kind> KindOf(uint32_t agent) const;
     Place PlaceOf(Kind kind) const;  // or where it appears
+    Place Beside(Kind kind, float facing) const;
     std::optional<Place> FlagOf(Kind kind) const;
     void Tell(uint32_t event, Kind kind, uint32_t other = 0, uint32_t value = 0) const;
 
