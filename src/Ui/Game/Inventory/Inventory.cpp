@@ -260,7 +260,7 @@ class Inventory : public UiStackWindow {
         const auto top = [](const FramePlace& place) { return place.position.y + place.size.y; };
         const float start = m_viewHeight > 0 ? std::min(top(own), own.parentSize.y) : own.parentSize.y;
         float end = 0;
-        for (const GmChild id : {kGmHealth, kGmEnergy, kGmSkillBar})
+        for (const GmChild id : {kGmLevelProgress, kGmHealth, kGmEnergy, kGmSkillBar})
             if (const HFrame bar = FrameGetChild(FrameGetParent(Frame()), id))
                 if (const float height = top(FrameGetPlacement(bar)); height < start) end = std::max(end, height);
         return start - end;
