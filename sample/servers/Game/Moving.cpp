@@ -108,6 +108,8 @@ void Moving::PutAt(Place place) {
     TellAll({Bytes().U16(45).U32(m_player.number).Float(place.x).Float(place.y).U16(place.plane)});
 }
 
+bool Moving::IsOnItsWay() const { return !m_corners.empty() || Distance(m_leg.Reached(), m_leg.goal) > 0; }
+
 bool Moving::HasComeBy(float x, float y, float radius) const {
     const Place &from = m_leg.from, to = m_leg.Reached();
     const float wayX = to.x - from.x, wayY = to.y - from.y, square = wayX * wayX + wayY * wayY;

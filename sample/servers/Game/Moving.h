@@ -16,6 +16,7 @@ public:
     void Halt();
     void Approach(uint32_t agent);
     void PutAt(Place place);
+    bool IsOnItsWay() const;
     bool HasComeBy(float x, float y, float radius) const;  // on this leg of the way, however long ago the last tick was
 
     // The player, or one of the agents below.

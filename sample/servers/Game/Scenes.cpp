@@ -229,25 +229,16 @@ void Scenes::PlayAll(const char16_t* setting) {
 }
 
 void Scenes::OnMessage(const ClientMessage& message) {
-    constexpr uint32_t kTalk = 61, kUse = 85, kPlans[] = {42, 44, 55, kTalk, 65, 66, 67, 76, kUse};
-    if (std::ranges::count(kPlans, message.id)) m_goal = {};
-    const uint32_t subject = message.fields.empty() ? 0 : message.Number(0);
-    const auto found = m_answers.find({message.id, subject});
+    constexpr uint32_t kTalk = 61, kUse = 85, kOtherPlans[] = {42, 43, 44, 55, 65, 66, 67, 74, 76};
+    const bool goesThere = message.id == kTalk || message.id == kUse;
+    if (goesThere || std::ranges::count(kOtherPlans, message.id)) m_sceneThere = {};
+    const auto found = m_answers.find({message.id, message.fields.empty() ? 0 : message.Number(0)});
     if (found == m_answers.end()) return;
-    if (message.id == kTalk || message.id == kUse)
-        m_goal = {subject, found->second};
-    else
-        Play(std::string(found->second));
-}
-
-void Scenes::ReachGoal() {
-    constexpr float kReach = 150;
-    const std::optional<Place> place = m_player.Get<Moving>().PlaceOf(m_goal.agent);
-    if (place && Distance(*place, m_player.place) < kReach) Play(std::exchange(m_goal, {}).scene);
+    goesThere ? void(m_sceneThere = found->second) : void(Play(std::string(found->second)));
 }
 
 void Scenes::OnTick(uint32_t ms) {
-    if (m_goal.agent) ReachGoal();
+    if (!m_sceneThere.empty() && !m_player.Get<Moving>().IsOnItsWay()) Play(std::exchange(m_sceneThere, {}));
     for (Running& scene : m_running) scene.waitMs -= int32_t(ms);
     for (Running& scene : m_running) Advance(scene);
     m_running.remove_if([](const Running& scene) { return scene.next == scene.lines.size(); });

@@ -66,13 +66,7 @@ private:
     };
     using Closed = std::map<uint32_t, Barrier>;  // props that nobody can walk over
 
-    struct Goal {
-        uint32_t agent = 0;
-        std::string scene;
-    };
-
     void PlayAll(const char16_t* setting);
-    void ReachGoal();
     void Advance(Running& scene);
     void RunLine(Running& scene, const std::string& line);
     Closed& ClosedHere() const { return m_world.Shared<std::map<uint32_t, Closed>>()[m_player.map]; }
@@ -83,5 +77,5 @@ private:
     std::list<Running> m_running;
     std::map<std::pair<uint32_t, uint32_t>, std::string> m_answers;  // by message and first field
     std::list<Spot> m_spots;
-    Goal m_goal;  // whom the player is on the way to, and the answer there
+    std::string m_sceneThere;  // begins at the end of the player's way
 };
