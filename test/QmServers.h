@@ -34,8 +34,9 @@ public:
         }
         close(ends[1]);
         m_log = fdopen(ends[0], "r");
-        setvbuf(m_log, nullptr, _IONBF, 0);  // what was read can't be polled
-        std::string line = WaitFor("listening on ");
+        setvbuf(m_log, nullptr, _IONBF, 0);       // what was read can't be polled
+        constexpr int kLongestStartMs = 300'000;  // on a busy machine: the content is compiled first
+        std::string line = WaitFor("listening on ", kLongestStartMs);
         port = uint16_t(std::stoi(line.substr(line.rfind(':') + 1)));
     }
     QmServers(const QmServers&) = delete;
@@ -45,17 +46,16 @@ public:
         fclose(m_log);
     }
 
-    // The next line of the log with this text in it. A minute without any line is the end of the wait.
-    std::string WaitFor(const std::string& text) {
-        constexpr int kLongestSilenceMs = 60'000;
+    // The next line of the log with this text in it. So long without any line is the end of the wait.
+    std::string WaitFor(const std::string& text, int longestSilenceMs = 60'000) {
         char line[1024];
-        for (pollfd pipe{fileno(m_log), POLLIN, 0}; poll(&pipe, 1, kLongestSilenceMs) > 0;) {
+        for (pollfd pipe{fileno(m_log), POLLIN, 0}; poll(&pipe, 1, longestSilenceMs) > 0;) {
             if (!fgets(line, sizeof line, m_log))
                 throw std::runtime_error("the servers have ended without a word of: " + text);
             log += line;
             if (std::string(line).find(text) != std::string::npos) return line;
         }
-        throw std::runtime_error("the servers have told nothing for a minute, and not: " + text);
+        throw std::runtime_error("the servers have fallen silent without a word of: " + text);
     }
 
     // Reads what is there, so that the servers needn't wait for it, and tells whether they said this.
