@@ -23,6 +23,17 @@
 constexpr uint32_t kGmNoPreference = kPrefWindowCount;
 enum GmMode : uint32_t { kGmPlaying = 1, kGmObserving = 2, kGmAlways = 3 };
 
+// What only some parts of the HUD have.
+struct GmHudOptions {
+    uint32_t observerPreference = kGmNoPreference;
+    uint32_t style = 0;
+    uint32_t (*getStyle)() = nullptr;  // where that depends on the map
+    int32_t sortKey = 0;
+    UserWord createParam = 0;
+    bool isAlwaysShown = false;    // the player can't hide it
+    bool (*isWanted)() = nullptr;  // in this map
+    void (*setUp)(HFrame frame) = nullptr;
+};
 // A part of the HUD: it is made with the view, and the form "GmView" places it until the player does.
 struct GmHudDesc {
     GmChild id;
@@ -30,14 +41,8 @@ struct GmHudDesc {
     const char16_t* name;
     TextId title;
     GmMode mode;
-    uint32_t preference = kGmNoPreference, observerPreference = kGmNoPreference;
-    uint32_t style = 0;
-    int32_t sortKey = 0;
-    UserWord createParam = 0;
-    bool isAlwaysShown = false;        // the player can't hide it
-    bool (*isWanted)() = nullptr;      // in this map
-    uint32_t (*getStyle)() = nullptr;  // where that depends on the map
-    void (*setUp)(HFrame frame) = nullptr;
+    uint32_t preference = kGmNoPreference;
+    GmHudOptions options = {};
 };
 
 // A window that the player opens and closes. It is open while the view has the child.

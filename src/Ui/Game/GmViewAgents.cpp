@@ -30,6 +30,8 @@ void Speak(const ChCliBlurb& line) {
     GmViewSend(queue, UiFrameQueueAdd, {style, int32_t(line.speaker), GmAgentDialogueProc, UserWord(&line)});
 }
 
+void AddNoticeList(HFrame queue) { UiFrameQueueAdd(queue, {0, 0, GmNoticeListProc}); }
+
 void MonitorAnimation(const GmAnimRow& row) {
     if (GmViewGet(kGmAnimMonitor)) return;
     GmAnimShow(GmViewCreate(kGmAnimMonitor, GmAnimProc, kFrTopLevel, 0, u"AnimMonitor"), row);
@@ -41,24 +43,16 @@ void MonitorAnimation(const GmAnimRow& row) {
 extern const GmTopic kGmAgentTopic = {
     .hud =
         {
-            {kGmEnergy, GmAgentStatusProc, u"StatEnergy", 738, kGmPlaying, 27, kGmNoPreference,
-             kOwnBar | kGmStatusHasEnergy, 1},
-            {kGmHealth, GmAgentStatusProc, u"StatHealth", 740, kGmPlaying, 29, kGmNoPreference,
-             kOwnBar | kGmStatusHasHealth, 1},
-            {kGmTarget, GmAgentSelectionProc, u"Target", 750, kGmAlways, 30, 31},
-            {kGmDamageMonitor, GmDmgMonitorProc, u"DamageMonitor", 51742, kGmAlways, 7, 8, 0, 1},
-            {kGmNpcDialogue1, UiFrameQueueProc, u"NpcDialogue1", 731, kGmPlaying, 0, kGmNoPreference, 0, 0, 3},
-            {kGmNpcDialogue2, UiFrameQueueProc, u"NpcDialogue2", 732, kGmPlaying, 1, kGmNoPreference, 0, 0, 3},
-            {.id = kGmBlurb,
-             .proc = UiFrameQueueProc,
-             .name = u"Blurb",
-             .title = 733,
-             .mode = kGmAlways,
-             .preference = 2,
-             .setUp =
-                 [](HFrame queue) {
-                     UiFrameQueueAdd(queue, {0, 0, GmNoticeListProc});
-                 }},
+            {kGmEnergy, GmAgentStatusProc, u"StatEnergy", 738, kGmPlaying, 27,
+             GmHudOptions{.style = kOwnBar | kGmStatusHasEnergy, .sortKey = 1}},
+            {kGmHealth, GmAgentStatusProc, u"StatHealth", 740, kGmPlaying, 29,
+             GmHudOptions{.style = kOwnBar | kGmStatusHasHealth, .sortKey = 1}},
+            {kGmTarget, GmAgentSelectionProc, u"Target", 750, kGmAlways, 30, GmHudOptions{.observerPreference = 31}},
+            {kGmDamageMonitor, GmDmgMonitorProc, u"DamageMonitor", 51742, kGmAlways, 7,
+             GmHudOptions{.observerPreference = 8, .sortKey = 1}},
+            {kGmNpcDialogue1, UiFrameQueueProc, u"NpcDialogue1", 731, kGmPlaying, 0, GmHudOptions{.createParam = 3}},
+            {kGmNpcDialogue2, UiFrameQueueProc, u"NpcDialogue2", 732, kGmPlaying, 1, GmHudOptions{.createParam = 3}},
+            {kGmBlurb, UiFrameQueueProc, u"Blurb", 733, kGmAlways, 2, GmHudOptions{.setUp = AddNoticeList}},
         },
     .windows =
         {

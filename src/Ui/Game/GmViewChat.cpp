@@ -52,7 +52,7 @@ void Notify(CodedString text) {
 extern const GmTopic kGmChatTopic = {
     .hud =
         {
-            {kGmChat, GmChatProc, u"Chat", 845, kGmAlways, 4, 5},
+            {kGmChat, GmChatProc, u"Chat", 845, kGmAlways, 4, GmHudOptions{.observerPreference = 5}},
             {kGmNotifyText, UiFrameQueueProc, u"NotifyText", 51771, kGmAlways, 16},
         },
     .windows =

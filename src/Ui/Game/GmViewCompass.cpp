@@ -4,7 +4,7 @@
 #include "Ui/Game/GmTopic.h"
 
 extern const GmTopic kGmCompassTopic = {
-    .hud = {{kGmCompass, CompassProc, u"Compass", 735, kGmPlaying, 6, kGmNoPreference, 0, -1}},
+    .hud = {{kGmCompass, CompassProc, u"Compass", 735, kGmPlaying, 6, GmHudOptions{.sortKey = -1}}},
     .commands =
         {
             {kGmCmdFlag, kCompassFlags, kGmPlaying,

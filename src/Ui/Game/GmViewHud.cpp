@@ -50,6 +50,8 @@ void Begin() {
     if (MsCliGetMapType() != kMapTypeMission) GmHelpGuideNoteMission(MsCliGetMapId(), MsCliGetInstanceType());
 }
 
+void AddMissionStatus(HFrame container) { UiPlacementContainerCreateChild(container, {0, 0, GmMissionStatusProc}); }
+
 void ListPlaceable(UiPlaceableWindows& answer) {
     constexpr int32_t kFirstHandle = 0x10000;
     answer = {GmViewFrame(), {}, kFirstHandle};
@@ -108,15 +110,13 @@ void BrowseCredits() {
 extern const GmTopic kGmHudTopic = {
     .hud =
         {
-            {kGmStartMenuBar, GmStartMenuBarProc, u"StartMenuBar", 749, kGmAlways, 25, 26, kFrTopLevel, 7, 0, true},
+            {kGmStartMenuBar, GmStartMenuBarProc, u"StartMenuBar", 749, kGmAlways, 25,
+             GmHudOptions{.observerPreference = 26, .style = kFrTopLevel, .sortKey = 7, .isAlwaysShown = true}},
             {kGmLevelProgress, GmLevelProgressProc, u"LevelProgress", 739, kGmPlaying, 28},
             {kGmMissionProgress, GmMissionProgressProc, u"MissionProgress", 742, kGmPlaying, 13},
-            {kGmMissionStatus, UiPlacementContainerProc, u"MissionStatus", 59866, kGmAlways, 14, 15, 0, 4, 0, true,
-             nullptr, nullptr,
-             [](HFrame container) {
-                 UiPlacementContainerCreateChild(container, {0, 0, GmMissionStatusProc});
-             }},
-            {kGmHint, UiFrameQueueProc, u"Hint", 741, kGmPlaying, 12, kGmNoPreference, 0, 0, 2},
+            {kGmMissionStatus, UiPlacementContainerProc, u"MissionStatus", 59866, kGmAlways, 14,
+             GmHudOptions{.observerPreference = 15, .sortKey = 4, .isAlwaysShown = true, .setUp = AddMissionStatus}},
+            {kGmHint, UiFrameQueueProc, u"Hint", 741, kGmPlaying, 12, GmHudOptions{.createParam = 2}},
         },
     .windows =
         {

@@ -155,8 +155,10 @@ bool GmViewIsCovered() { return s_overlay == Overlay::kCovering; }
 extern const GmTopic kGmMissingTopic = {
     .hud =
         {
-            {kGmObserveAuto, GmBlankProc, u"ObserveAuto", 743, kGmObserving, kGmNoPreference, 17},
-            {kGmObservedParties, GmBlankProc, u"ObservedPartiesHud", 744, kGmObserving, kGmNoPreference, 18, 0, -3},
+            {kGmObserveAuto, GmBlankProc, u"ObserveAuto", 743, kGmObserving, kGmNoPreference,
+             GmHudOptions{.observerPreference = 17}},
+            {kGmObservedParties, GmBlankProc, u"ObservedPartiesHud", 744, kGmObserving, kGmNoPreference,
+             GmHudOptions{.observerPreference = 18, .sortKey = -3}},
         },
     .windows =
         {

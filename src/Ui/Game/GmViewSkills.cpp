@@ -21,6 +21,7 @@ uint32_t GetSkillBarStyle() {
 }
 void ShowOwnSkills(HFrame bar) { SkBarSetAgent(bar, ChCliGetOwnAgentId()); }
 void WatchOwnEffects(HFrame strip) { EffectsWatch(strip, ChCliGetOwnAgentId()); }
+bool HasWeaponBar() { return MsCliGetInstanceType() != kInstanceField || !MsCliMapIsCampaign5(); }
 
 // With the second level come the first points to spend.
 void OnBalanceChanged(uint32_t balance) {
@@ -47,40 +48,17 @@ void OpenTome(const ItTomeOpened& opened) {
 extern const GmTopic kGmSkillTopic = {
     .hud =
         {
-            {.id = kGmSkillBar,
-             .proc = GmSkBarProc,
-             .name = u"SkillBar",
-             .title = 745,
-             .mode = kGmPlaying,
-             .preference = 19,
-             .getStyle = GetSkillBarStyle,
-             .setUp = ShowOwnSkills},
-            {kGmSkillWarmup, GmSkWarmupProc, u"SkillWarmup", 747, kGmPlaying, 23, 24, 0, 1},
-            {kGmSkillMonitor, GmSkMonitorGroupProc, u"SkillMonitor", 746, kGmAlways, 20, 21, 0, 1},
-            {.id = kGmSkillUpkeep,
-             .proc = GmEffectProc,
-             .name = u"SkillUpkeep",
-             .title = 748,
-             .mode = kGmPlaying,
-             .preference = 22,
-             .style = kEffectsFillRoom | kEffectsAreUpkeep,
-             .setUp = WatchOwnEffects},
-            {.id = kGmEffects,
-             .proc = GmEffectProc,
-             .name = u"Effects",
-             .title = 737,
-             .mode = kGmPlaying,
-             .preference = 11,
-             .style = kEffectsFillRoom,
-             .sortKey = -2,
-             .setUp = WatchOwnEffects},
-            {.id = kGmWeaponBar,
-             .proc = GmWeaponBarProc,
-             .name = u"WeaponBar",
-             .title = 752,
-             .mode = kGmPlaying,
-             .preference = 33,
-             .isWanted = [] { return MsCliGetInstanceType() != kInstanceField || !MsCliMapIsCampaign5(); }},
+            {kGmSkillBar, GmSkBarProc, u"SkillBar", 745, kGmPlaying, 19,
+             GmHudOptions{.getStyle = GetSkillBarStyle, .setUp = ShowOwnSkills}},
+            {kGmSkillWarmup, GmSkWarmupProc, u"SkillWarmup", 747, kGmPlaying, 23,
+             GmHudOptions{.observerPreference = 24, .sortKey = 1}},
+            {kGmSkillMonitor, GmSkMonitorGroupProc, u"SkillMonitor", 746, kGmAlways, 20,
+             GmHudOptions{.observerPreference = 21, .sortKey = 1}},
+            {kGmSkillUpkeep, GmEffectProc, u"SkillUpkeep", 748, kGmPlaying, 22,
+             GmHudOptions{.style = kEffectsFillRoom | kEffectsAreUpkeep, .setUp = WatchOwnEffects}},
+            {kGmEffects, GmEffectProc, u"Effects", 737, kGmPlaying, 11,
+             GmHudOptions{.style = kEffectsFillRoom, .sortKey = -2, .setUp = WatchOwnEffects}},
+            {kGmWeaponBar, GmWeaponBarProc, u"WeaponBar", 752, kGmPlaying, 33, GmHudOptions{.isWanted = HasWeaponBar}},
         },
     .windows =
         {

@@ -9,6 +9,8 @@
 
 namespace {
 
+bool IsInDistrict() { return MsCliGetInstanceType() == kInstanceTown && MsCliGetDistrictNumber() > 0; }
+
 void ShowDistrict(int32_t number) {
     GmViewSend(kGmDistrict, UiDistrictSetChoice,
                {MsCliGetMapId(), GcGetCurrentRegion(), uint32_t(MsCliGetDistrictLanguage()), uint32_t(number)});
@@ -19,22 +21,11 @@ void ShowDistrict(int32_t number) {
 extern const GmTopic kGmStatusTopic = {
     .hud =
         {
-            {.id = kGmDistrict,
-             .proc = UiCtlDistrictDropProc,
-             .name = u"District",
-             .title = 736,
-             .mode = kGmAlways,
-             .preference = 9,
-             .style = kUiDistrictTravels,
-             .isWanted = [] { return MsCliGetInstanceType() == kInstanceTown && MsCliGetDistrictNumber() > 0; }},
+            {kGmDistrict, UiCtlDistrictDropProc, u"District", 736, kGmAlways, 9,
+             GmHudOptions{.style = kUiDistrictTravels, .isWanted = IsInDistrict}},
             {kGmDownloadStatus, DnStatProc, u"DnStat", 57883, kGmAlways, 10},
-            {.id = kGmPerf,
-             .proc = GmPerfProc,
-             .name = u"Perf",
-             .title = kTextNone,
-             .mode = kGmAlways,
-             .sortKey = 8,
-             .isWanted = [] { return bool(ParamGetFlag(kParamPerf)); }},
+            {kGmPerf, GmPerfProc, u"Perf", kTextNone, kGmAlways, kGmNoPreference,
+             GmHudOptions{.sortKey = 8, .isWanted = [] { return bool(ParamGetFlag(kParamPerf)); }}},
         },
     .notices = {GmOn(kMsDistrictChanged, ShowDistrict)},
     .begin = [] { ShowDistrict(MsCliGetDistrictNumber()); },

@@ -35,6 +35,10 @@ void ShowTradeButton(bool isTrading) {
         AvAgentIsPlayer(target) && target != ChCliGetOwnAgentId() && AvGetAllegiance(target) != kAllegianceHostile;
     GmViewSetChildHidden(kGmTradeButton, kGmHiddenForNow, isTrading || !isPartner);
 }
+void SetUpTradeButton(HFrame button) {
+    CtlBtnSetText(button, TextEncodeId(kTextTrade));
+    ShowTradeButton(false);
+}
 
 void ShowOffers() {
     GmViewOpenWindow(kGmInventory);
@@ -120,15 +124,9 @@ void MovePart(const FrNotify& notify) {
 extern const GmTopic kGmTradeTopic = {
     .hud =
         {
-            {kGmBundle, GmBundleProc, u"Bundle", 734, kGmPlaying, 3, kGmNoPreference, 0, 2, 0, true},
-            {.id = kGmTradeButton,
-             .proc = UiCtlBtnProc,
-             .name = u"BtnTrade",
-             .title = 39368,
-             .mode = kGmPlaying,
-             .preference = 32,
-             .style = kUiBtnHasFace,
-             .setUp = [](HFrame button) { CtlBtnSetText(button, TextEncodeId(kTextTrade)), ShowTradeButton(false); }},
+            {kGmBundle, GmBundleProc, u"Bundle", 734, kGmPlaying, 3, GmHudOptions{.sortKey = 2, .isAlwaysShown = true}},
+            {kGmTradeButton, UiCtlBtnProc, u"BtnTrade", 39368, kGmPlaying, 32,
+             GmHudOptions{.style = kUiBtnHasFace, .setUp = SetUpTradeButton}},
         },
     .windows =
         {

@@ -125,12 +125,13 @@ void GmViewRefreshWindowTitles() {
 
 void GmViewCreateHud() {
     GmViewForEach(&GmTopic::hud, [](const GmHudDesc& part) {
-        if (!part.proc || !(part.mode & GmViewGetMode()) || (part.isWanted && !part.isWanted())) return;
-        const uint32_t style = part.getStyle ? part.getStyle() : part.style;
-        const HFrame frame = GmViewCreate(part.id, part.proc, style, part.createParam, part.name);
+        const GmHudOptions& options = part.options;
+        if (!part.proc || !(part.mode & GmViewGetMode()) || (options.isWanted && !options.isWanted())) return;
+        const uint32_t style = options.getStyle ? options.getStyle() : options.style;
+        const HFrame frame = GmViewCreate(part.id, part.proc, style, options.createParam, part.name);
         if (part.title != kTextNone) FrameSetTitle(frame, TextEncodeId(part.title));
-        FrameSetSortKey(frame, part.sortKey);
-        if (part.setUp) part.setUp(frame);
+        FrameSetSortKey(frame, options.sortKey);
+        if (options.setUp) options.setUp(frame);
     });
 }
 
@@ -138,9 +139,9 @@ std::vector<GmHudElement> GmHudElementTable() {
     const GmMode mode = GmViewGetMode();
     std::vector<GmHudElement> elements;
     GmViewForEach(&GmTopic::hud, [&](const GmHudDesc& part) {
-        const uint32_t preference = mode == kGmObserving ? part.observerPreference : part.preference;
+        const uint32_t preference = mode == kGmObserving ? part.options.observerPreference : part.preference;
         // An observer can do without how the mission stands.
-        const bool isAlwaysShown = part.isAlwaysShown && (mode == kGmPlaying || part.id != kGmMissionStatus);
+        const bool isAlwaysShown = part.options.isAlwaysShown && (mode == kGmPlaying || part.id != kGmMissionStatus);
         if (preference != kGmNoPreference) elements.push_back({part.id, preference, isAlwaysShown, part.title});
     });
     return elements;
