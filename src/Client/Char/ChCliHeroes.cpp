@@ -27,14 +27,14 @@ void HeroDataAdd(const HeroData& data) {
 }
 
 void OnHero(uint32_t hero, uint32_t level, uint32_t primary, uint32_t secondary, uint32_t modelFile, uint32_t skinFile,
-            uint32_t value7, uint32_t isDisabled) {
-    HeroDataAdd({hero, 0, level, primary, secondary, modelFile, skinFile, value7, isDisabled != 0});
+            bool isFemale, bool isDisabled) {
+    HeroDataAdd({hero, 0, level, primary, secondary, modelFile, skinFile, isFemale, isDisabled});
 }
 
 void OnMercenary(uint32_t hero, uint32_t level, uint32_t primary, uint32_t secondary, uint32_t modelFile,
-                 uint32_t skinFile, uint32_t value7, uint32_t isDisabled, AppearanceWord appearance, Five items,
-                 Five colours, std::u16string_view name) {
-    HeroData data = {hero, 0, level, primary, secondary, modelFile, skinFile, value7, isDisabled != 0, appearance};
+                 uint32_t skinFile, bool isFemale, bool isDisabled, AppearanceWord appearance, Five items, Five colours,
+                 std::u16string_view name) {
+    HeroData data = {hero, 0, level, primary, secondary, modelFile, skinFile, isFemale, isDisabled, appearance};
     std::ranges::copy(items, data.itemWords.begin());
     std::ranges::copy(colours, data.colourWords.begin());
     if (appearance) data.name = name.substr(0, kLongestName);

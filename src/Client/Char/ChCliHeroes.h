@@ -9,7 +9,7 @@ struct HeroData {
     uint32_t level;
     uint32_t primary, secondary;  // professions
     uint32_t modelFile, skinFile;
-    uint32_t value7;
+    bool isFemale;
     bool isDisabled;
 
     // A mercenary has the looks and the name of one of the player's characters.

@@ -123,7 +123,7 @@ class DeckBuilder : public UiWindow {
             if (profession != second && (!profession || profession == first || !(allowed >> profession & 1))) continue;
             CodedString text =
                 profession ? TextEncodeFormat(kTextBoth, {{10, name(first)}, {11, name(profession)}}) : name(first);
-            if (heroData) text = TextAppendId(text, heroData->value7 ? kTextFemale : kTextMale);
+            if (heroData) text = TextAppendId(text, heroData->isFemale ? kTextFemale : kTextMale);
             CtlDropListAddItem(list, {text, profession});
         }
         CtlDropListFindValue(list, second);
