@@ -116,7 +116,7 @@ void OnSwitched(AgentId agent, uint32_t flags) {
     if (!gadget) return;
     const uint32_t changed = std::exchange(gadget->flags, flags) ^ flags;
     if (!gadget->hasModel) return;
-    flags& kActive ? Views().AvGadgetPlayActivate(agent, flags) : Views().AvGadgetPlayIdle(agent, flags);
+    (flags & kActive) ? Views().AvGadgetPlayActivate(agent, flags) : Views().AvGadgetPlayIdle(agent, flags);
     if (changed & kUntargetable) Views().AvGadgetSetUntargetable(agent, flags & kUntargetable);
 }
 

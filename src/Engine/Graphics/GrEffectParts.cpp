@@ -25,7 +25,8 @@ Array<T> Sample(std::span<const GrKey<T>> keys, const GrSampling& sampling) {
             samples.Add(next ? keys.back().value : keys.front().value);
             continue;
         }
-        const GrKey<T>&before = keys[next - 1], &after = keys[next];
+        const GrKey<T>& before = keys[next - 1];
+        const GrKey<T>& after = keys[next];
         samples.Add(Mix(before.value, after.value, (time - before.time) / (after.time - before.time)));
     }
     return samples;

@@ -192,7 +192,8 @@ void AvCharView::ReloadAppearance() {
 void AvCharView::BeginTransformation(OwnerCode into) {
     look.BeginTransformation(into);
     gear.Refresh();
-    !m_isDead&& motion.Find(CharState::kTransform) ? motion.Play(CharState::kTransform) : motion.PlayIdle();
+    const bool isShown = !m_isDead && motion.Find(CharState::kTransform);
+    isShown ? motion.Play(CharState::kTransform) : motion.PlayIdle();
 }
 
 void AvCharView::EndTransformation() {
@@ -206,9 +207,9 @@ void AvCharView::EndTransformation() {
 void AvCharView::SetStatus(uint32_t status) {
     constexpr uint32_t kTold = AvStatusChange::kTold;
     const uint32_t changed = std::exchange(vitals.Shown().status, status) ^ status;
-    if (changed & kStatusDead) status& kStatusDead ? Die() : Rise();
+    if (changed & kStatusDead) (status & kStatusDead) ? Die() : Rise();
     if (!m_isDead) {
-        if (changed & kStatusPoseA) status& kStatusPoseA ? motion.Play(CharState::kEnterA) : motion.EndSpecialIdle();
+        if (changed & kStatusPoseA) (status & kStatusPoseA) ? motion.Play(CharState::kEnterA) : motion.EndSpecialIdle();
         if (changed & kStatusPoseB) motion.Play(status & kStatusPoseB ? CharState::kEnterB : CharState::kLeaveB);
         if (changed & kStatusPoseC) motion.Play(status & kStatusPoseC ? CharState::kEnterC : CharState::kLeaveC);
     }

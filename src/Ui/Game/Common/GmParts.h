@@ -30,9 +30,8 @@ CodedString QuotedToEnd(CodedString text);
 constexpr GrArgb kGmRed = 0xFFFC423B;
 constexpr uint32_t kGmFontBody = 7, kGmFontHeading = 8;
 
-inline void GmSetAlphaNow(HFrame frame, float alpha) {
-    FrameFade(frame, kFrFadeFromStart, alpha, alpha, 0);
-}  // ends a fade
+// Ends a fade.
+inline void GmSetAlphaNow(HFrame frame, float alpha) { FrameFade(frame, kFrFadeFromStart, alpha, alpha, 0); }
 inline void GmRestartTimer(HFrame frame, uint32_t id, float seconds) {
     FrameKillTimer(frame, id);
     FrameSetTimer(frame, id, seconds);
@@ -49,9 +48,8 @@ protected:
 
     bool HasStyle(uint32_t style) const { return FrameGetStyle(Frame(), style); }
     float LineHeight() const { return FrameGetFontHeight(Frame()); }
-    bool Notify(uint32_t code, UserWord data = 0) const {
-        return CtlNotify(Frame(), code, data);
-    }  // false: it has gone
+    // False: the window has gone.
+    bool Notify(uint32_t code, UserWord data = 0) const { return CtlNotify(Frame(), code, data); }
     void Rearrange() const {
         FrameInvalidate(Frame());
         FrameInvalidateLayout(Frame());
