@@ -12,7 +12,6 @@
 #include "Engine/Archive/Profile.h"
 #include "Engine/Event/EvtContext.h"
 #include "Platform/ExeIo.h"
-#include "Platform/HostText.h"
 #include "Platform/Install/InInstall.h"
 #include "Platform/Path.h"
 

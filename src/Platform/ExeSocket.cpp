@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "Base/rtl/Array.h"
-#include "Base/rtl/Log.h"
 #include "Host/HostSocket.h"
 #include "Platform/ExeIo.h"
 #include "Platform/ExeIoParts.h"

@@ -1,7 +1,6 @@
 #include "Platform/OsCmd.h"
 
 #include <cstring>
-#include <string_view>
 #include <vector>
 
 #include "Base/rtl/Str.h"

@@ -1,6 +1,5 @@
 #include "Platform/OsReg.h"
 
-#include <algorithm>
 #include <optional>
 
 #include "Base/rtl/EdAssert.h"

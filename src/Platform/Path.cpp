@@ -4,7 +4,6 @@
 
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Str.h"
-#include "Base/rtl/StrUnicode.h"
 #include "Host/HostPath.h"
 #include "Platform/HostText.h"
 

@@ -9,7 +9,6 @@
 #include "Ui/Controls/DnStat.h"
 #include "Ui/Creation/CharCreate.h"
 #include "Ui/Kit/UiDialogs.h"
-#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiWeb.h"
 #include "Ui/Login/UiAccount.h"
 #include "Ui/Login/UiAccountName.h"

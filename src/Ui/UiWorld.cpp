@@ -3,7 +3,6 @@
 #include "Client/Char/ChCliProgress.h"
 #include "Client/Guild/GuCli.h"
 #include "Download/DnApi.h"
-#include "Engine/Frame/FrApi.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Map/Map.h"

@@ -1,7 +1,6 @@
 // Professions and attributes. What the player changes counts at once, on top of whatever the server says, until the
 // server has acknowledged it.
 #include <algorithm>
-#include <utility>
 
 #include "Base/rtl/Log.h"
 #include "Client/Char/ChCliContext.h"

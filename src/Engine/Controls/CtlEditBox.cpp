@@ -1,6 +1,5 @@
 #include "Engine/Controls/CtlEditBox.h"
 
-#include "Base/rtl/CharClass.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Frame/FrContent.h"
 #include "Platform/OsClipboard.h"

@@ -1,6 +1,5 @@
 #include "Engine/Controls/CtlMarkupTag.h"
 
-#include <algorithm>
 #include <optional>
 #include <string>
 

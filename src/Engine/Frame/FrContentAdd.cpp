@@ -2,7 +2,6 @@
 #include "Engine/Frame/FrIntern.h"
 #include "Engine/Frame/FrModel.h"
 #include "Engine/Graphics/GrBuild.h"
-#include "Engine/Graphics/GrMaterial.h"
 
 namespace {
 

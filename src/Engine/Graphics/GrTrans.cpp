@@ -1,6 +1,5 @@
 #include "Engine/Graphics/GrTrans.h"
 
-#include <algorithm>
 #include <cmath>
 
 #include "Base/rtl/Pool.h"

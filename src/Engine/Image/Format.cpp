@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "Base/rtl/EdAssert.h"
 #include "Engine/Image/Color.h"
 #include "Engine/Image/Image.h"

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "Engine/Image/Vtex.h"
 
 VtexLevel::VtexLevel(const ImgView& image, uint32_t level)

@@ -1,5 +1,4 @@
 // A map's frame: its layers follow the camera, and then hand over their models.
-#include <cmath>
 
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrModel.h"

@@ -2,7 +2,6 @@
 
 #include "Base/rtl/Log.h"
 #include "Engine/Graphics/GrModel.h"
-#include "Engine/Graphics/GrTexture.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Model/MdlAnim.h"
 #include "Engine/Model/MdlBuild.h"

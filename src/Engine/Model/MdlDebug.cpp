@@ -5,7 +5,6 @@
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Model/MdlBuild.h"
-#include "Engine/Model/MdlMaterial.h"
 #include "Engine/Model/MdlMaterialSet.h"
 #include "Engine/Model/ModelCollision.h"
 

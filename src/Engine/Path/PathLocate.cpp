@@ -1,5 +1,4 @@
 // Finds the trapezoid under a point, or near it.
-#include <limits>
 
 #include "Base/rtl/Log.h"
 #include "Engine/Path/PathData.h"

@@ -1,6 +1,5 @@
 // Pulls a route taut. From the last corner, a funnel holds all directions that pass every edge so far. Where an edge
 // lies wholly beside it, the route turns round the funnel's rim on that side.
-#include <optional>
 
 #include "Base/rtl/Log.h"
 #include "Engine/Event/Evt.h"

@@ -1,7 +1,5 @@
 #include "Engine/Terrain/TrnTex.h"
 
-#include <cmath>
-
 #include "Base/rtl/Log.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrId.h"

@@ -1,5 +1,3 @@
-#include <cmath>
-
 #include "Engine/Terrain/TrnTerrain.h"
 
 namespace {

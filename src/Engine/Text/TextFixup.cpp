@@ -1,7 +1,5 @@
 #include "Engine/Text/TextFixup.h"
 
-#include <algorithm>
-
 #include "Base/rtl/Log.h"
 #include "Engine/Text/TextScan.h"
 #include "Engine/Text/TextTag.h"

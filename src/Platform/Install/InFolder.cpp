@@ -1,13 +1,11 @@
 #include "Platform/Install/InFolder.h"
 
-#include <algorithm>
 #include <vector>
 
 #include "Base/rtl/Str.h"
 #include "Host/HostFile.h"
 #include "Host/HostSystem.h"
 #include "Platform/Dialog/DnDialog.h"
-#include "Platform/HostText.h"
 #include "Platform/Install/InInstall.h"
 
 namespace {

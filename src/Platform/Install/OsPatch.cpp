@@ -11,7 +11,6 @@
 #include "Host/HostFile.h"
 #include "Host/HostProcess.h"
 #include "Host/HostThread.h"
-#include "Platform/HostText.h"
 #include "Platform/OsCmd.h"
 #include "Platform/Path.h"
 

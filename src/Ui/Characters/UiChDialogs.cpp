@@ -1,14 +1,11 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
-#include "Engine/Controls/CtlImg.h"
 #include "Engine/Controls/CtlMarkup.h"
-#include "Engine/Controls/CtlText.h"
 #include "Ui/Characters/UiChSelect.h"
 #include "Ui/Controls/UiNameCreator.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiForm.h"
-#include "Ui/Kit/UiKit.h"
 #include "Ui/Widgets/UiCheckLine.h"
 
 namespace {

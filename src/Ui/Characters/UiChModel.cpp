@@ -4,7 +4,6 @@
 
 #include "Base/rtl/Random.h"
 #include "Engine/Archive/File.h"
-#include "Engine/Graphics/GrModel.h"
 #include "Ui/Characters/UiChSummary.h"
 #include "Ui/Controls/UiCharModel.h"
 

@@ -1,7 +1,5 @@
 #include "Ui/Controls/UiCharModel.h"
 
-#include <algorithm>
-#include <optional>
 #include <string_view>
 
 #include "Client/Item/ItCli.h"

@@ -6,7 +6,6 @@
 #include "Ui/Controls/UiCharModel.h"
 #include "Ui/Controls/UiNameCreator.h"
 #include "Ui/Creation/CrPages.h"
-#include "Ui/Kit/UiArt.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiPicture.h"

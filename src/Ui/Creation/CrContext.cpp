@@ -1,7 +1,5 @@
 #include "Ui/Creation/CrContext.h"
 
-#include <algorithm>
-
 #include "Base/rtl/Random.h"
 #include "Base/rtl/Time.h"
 #include "Client/Char/ChCliRequests.h"

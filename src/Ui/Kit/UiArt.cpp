@@ -1,7 +1,6 @@
 #include "Ui/Kit/UiArt.h"
 
 #include "Base/rtl/Owned.h"
-#include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Frame/FrModel.h"
 #include "Engine/Graphics/GrGeoset.h"

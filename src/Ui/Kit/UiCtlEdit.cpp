@@ -1,7 +1,6 @@
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlScroll.h"
-#include "Engine/Controls/CtlText.h"
 #include "Engine/Controls/CtlView.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"

@@ -1,7 +1,5 @@
 #include "Ui/Login/UiAccountName.h"
 
-#include <algorithm>
-
 #include "Base/rtl/CharClass.h"
 #include "Engine/Text/Text.h"
 #include "Net/Client/GcLogin.h"

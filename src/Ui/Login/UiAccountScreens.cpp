@@ -5,7 +5,6 @@
 #include "Engine/Controls/CtlTextMl.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
-#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiWeb.h"

@@ -3,7 +3,6 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlDropList.h"
 #include "Engine/Controls/CtlEdit.h"
-#include "Engine/Controls/CtlText.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Sound/Sound.h"
 #include "Net/Client/GcLogin.h"

@@ -7,7 +7,6 @@
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiForm.h"
 #include "Ui/Kit/UiKit.h"
-#include "Ui/Kit/UiLook.h"
 #include "Ui/Login/UiLogin.h"
 
 namespace {

@@ -6,7 +6,6 @@
 #include "Base/rtl/Random.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
-#include "Engine/Controls/CtlText.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiForm.h"

@@ -5,7 +5,6 @@
 #include "Engine/Archive/File.h"
 #include "Engine/Frame/FrModel.h"
 #include "Engine/Graphics/GrModel.h"
-#include "Engine/Graphics/GrTrans.h"
 
 namespace {
 

@@ -1,7 +1,6 @@
 #include "View/Marks/AvShadow.h"
 
 #include <algorithm>
-#include <cmath>
 #include <memory>
 
 #include "Engine/Archive/File.h"

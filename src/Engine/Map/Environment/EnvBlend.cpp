@@ -1,6 +1,5 @@
 #include <algorithm>
 #include <cmath>
-#include <limits>
 
 #include "Engine/Map/Environment/EnvAreas.h"
 #include "Engine/Services/Polygon.h"

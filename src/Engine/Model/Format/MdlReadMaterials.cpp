@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "Engine/Graphics/GrId.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrStage.h"

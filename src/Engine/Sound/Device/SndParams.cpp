@@ -1,6 +1,5 @@
 #include "Engine/Sound/Device/SndParams.h"
 
-#include <algorithm>
 #include <cmath>
 
 int32_t SndVolumeToMb(float volume) {

@@ -1,7 +1,6 @@
 #include "Engine/Sound/Mp3/Mp3Huffman.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <vector>
 

@@ -6,7 +6,6 @@
 #include "Base/rtl/Random.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrModel.h"
-#include "Engine/Graphics/GrTrans.h"
 #include "Ui/Controls/Skill/GmClock.h"
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiWindow.h"

@@ -1,4 +1,3 @@
-#include "Const/ConstChar.h"
 #include "Ui/Controls/Skill/GmCtlSkListParts.h"
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiWindow.h"

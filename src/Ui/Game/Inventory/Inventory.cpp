@@ -12,7 +12,6 @@
 #include "Ui/Game/Inventory/Inv.h"
 #include "Ui/Game/Inventory/InvBag.h"
 #include "Ui/Kit/UiDialogs.h"
-#include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiStack.h"
 #include "Ui/Widgets/UiSmall.h"
 

@@ -12,7 +12,6 @@
 #include "Ui/Game/Common/GmAgentName.h"
 #include "Ui/Game/Common/GmParts.h"
 #include "Ui/Game/Tournaments/GmShade.h"
-#include "Ui/Kit/UiLook.h"
 #include "Ui/Widgets/UiSmall.h"
 
 namespace {

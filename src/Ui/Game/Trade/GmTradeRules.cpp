@@ -1,6 +1,5 @@
 #include "Ui/Game/Trade/GmTradeRules.h"
 
-#include <algorithm>
 #include <utility>
 
 GmTradeRules::GmTradeRules(Display& display, bool partnerAsks)
