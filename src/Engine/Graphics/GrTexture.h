@@ -1,7 +1,7 @@
 // Textures: the pictures that materials show. They are made from pictures, read from files in the background, packed
 // into sheets, drawn into by the device, and edited while the game runs.
 //
-//     HGrTexture cloth = GrTextureLoad(name, kGrTextureWritable);
+//     HGrTexture cloth = GrTextureLoad(name, kGrTextureIsWritable);
 //     GrTextureAdjustColor(cloth, {.hue = 0.5f});
 //
 // Sides are powers of two from 4 on, but for render targets. A texture whose file is missing or broken stays clear.
