@@ -118,6 +118,11 @@ void Fight::OnEnter() {
         Bytes npc = Bytes().U16(86).U32(breed.npc).U32(breed.model).U32(0).U32(kFullSize).U32(0).U32(kLeavesCorpse);
         Send(npc.U8(kProfession).U8(breed.level).CountedText(EncodeText(breed.name)));
     }
+    for (const Player* other : others) {
+        const Fighter& fighter = other->Get<Fight>().m_own;
+        if (fighter.agent) ShowHealth(fighter);
+        if (other->Get<Fight>().HasFallen()) Send(Bytes().U16(242).U32(fighter.agent).U32(kDead));
+    }
     for (const Foe& foe : Foes())
         if (foe.health > 0) Show(foe, others.empty() ? foe.home : others[0]->Get<Fight>().PlaceOf(foe));
 }
@@ -202,15 +207,16 @@ std::vector<Fight::Foe> Fight::ReadFoes() const {
 }
 
 void Fight::Show(const Foe& foe, Place place) const {
-    auto event = [&](uint32_t kind, uint32_t value) {
-        Send(Bytes().U16(161).U32(kind).U32(foe.agent).U32(0).U32(value));
-    };
     Send(Bytes().U16(241).U32(foe.agent).U32(0));
     m_player.Get<Moving>().AddCharacter(foe.agent, foe.breed->npc, place, SideTag("foe1"));
     Send(Bytes().U16(54).U32(foe.agent).Float(kSwingMs / 1000.f).Float(1));
-    event(kLevel, foe.breed->level);
-    event(kMaxHealth, uint32_t(foe.maxHealth));
-    Send(Bytes().U16(164).U32(kHealth).U32(foe.agent).U32(0).Float(foe.health / foe.maxHealth));
+    Send(Bytes().U16(160).U32(kLevel).U32(foe.agent).U32(foe.breed->level));
+    ShowHealth(foe);
+}
+
+void Fight::ShowHealth(const Fighter& fighter) const {
+    Send(Bytes().U16(160).U32(kMaxHealth).U32(fighter.agent).U32(uint32_t(fighter.maxHealth)));
+    Send(Bytes().U16(164).U32(kHealth).U32(fighter.agent).U32(0).Float(fighter.health / fighter.maxHealth));
 }
 
 // Under a new number, as whoever had selected the last of its kind doesn't mean this one.

@@ -53,6 +53,7 @@ private:
     Fight* Friend(uint32_t agent) const;  // another player
     Fighter* Find(uint32_t agent);        // either, or the player: whoever a skill can be for
     Place PlaceOf(const Fighter& fighter) const;
+    void ShowHealth(const Fighter& fighter) const;  // to the player, for whom it is new
     void Age(Fighter& fighter, uint32_t ms, bool isAtPeace);
     void Hurt(Fighter& victim, const Fighter& source, float damage);
     void Heal(Fighter& wounded, uint32_t healer, float amount) const;

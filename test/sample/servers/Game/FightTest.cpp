@@ -9,6 +9,7 @@
 #include "Client/Item/ItCli.h"
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Moving.h"
+#include "sample/servers/Game/People.h"
 #include "test/Client/LocalGame.h"
 #include "test/Problems.h"
 
@@ -59,6 +60,8 @@ TEST(Fight, CountsTheHealthThatAWeaponGives) {
         game.Own().Ask(Bytes().U16(52).U32(ItCliInventoryBagQuery(0)[0]));
         game.Tick();
         EXPECT_EQ(ChCliAgentGetPools(1).health, health);
+        const std::string seen = Bytes().U16(160).U32(kMaxHealth).U32(1).U32(uint32_t(health)).ToString();
+        EXPECT_TRUE(std::ranges::count(game.Join(u"Mira Thorn").told, seen, &Bytes::ToString)) << "by who comes later";
     }
 }
 
