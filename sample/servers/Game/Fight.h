@@ -13,7 +13,7 @@ public:
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t ms) override;
 
-    static constexpr uint32_t kFirstFoe = 500;  // the agent
+    static constexpr uint32_t kFirstFoe = 2000;  // the agent
     enum Event : uint32_t { kHits = 1, kStops = 3, kAttacks = 4, kCastEnds = 58, kCasts = 60 };
 
     // For the player's companions.
