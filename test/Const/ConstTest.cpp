@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include <numeric>
-#include <set>
 #include <sstream>
 
 #include "Base/rtl/Prop.h"

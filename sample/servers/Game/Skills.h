@@ -1,5 +1,5 @@
 // What a player's character can do: professions, attributes, the skill bar and its recharge, and experience. What a
-// skill does is in Fight.h. "/learn 9" teaches a skill, and asks where on the bar it goes.
+// skill does is in Fight.h. "/learn 9" teaches one, and asks where on the bar it goes; "/reward" is a mission's pay.
 #pragma once
 
 #include "sample/servers/Common/Outfit.h"

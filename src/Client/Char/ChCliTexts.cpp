@@ -1,5 +1,4 @@
 // Chat lines, speech and announcements. A long text comes in pieces; the message after them tells what it is.
-#include <utility>
 
 #include "Base/rtl/Log.h"
 #include "Client/Account/Friend.h"

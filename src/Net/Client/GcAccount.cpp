@@ -1,7 +1,6 @@
 #include "Net/Client/GcAccount.h"
 
 #include <algorithm>
-#include <cstring>
 
 #include "Base/rtl/Log.h"
 #include "Net/Client/GcAuth.h"

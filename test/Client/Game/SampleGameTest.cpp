@@ -1,7 +1,6 @@
 // The sample server's people and scenes, played to the real game state.
 #include <gtest/gtest.h>
 
-#include <cmath>
 #include <thread>
 
 #include "Base/rtl/Log.h"
