@@ -28,7 +28,7 @@ TEST(UiDevice, DrawsWithTheVersionOfDirect3DThatIsAskedFor) {
 }
 
 GrDdiResult OnWideScreen(GrDeviceId, std::span<const uint8_t> commands) {
-    static constexpr GrDisplayMode kModes[] = {{{1920, 1080}, 24, 60}, {{1024, 768}, 24, 60}, {{1024, 768}, 24, 75}};
+    static constexpr GrDisplayMode kModes[] = {{{1920, 1080}, 24, 60}, {{1280, 960}, 24, 60}, {{1280, 960}, 24, 75}};
     const auto& command = *reinterpret_cast<const GrCommand*>(commands.data());
     if (command.op != GrOp::kEnumMode) return GrDdiResult::kOk;
     const auto& asked = GrAs<GrCmdEnumMode>(command);
@@ -53,11 +53,11 @@ TEST_F(UiFullScreen, HasTheSizeThatThePlayerChose) {
         bool isSafeMode;
         Screen expected;
     } kCases[] = {{{1920, 1080, 60}, false, {1920, 1080, 60}},
-                  {{1024, 768, 75}, false, {1024, 768, 75}},
-                  {{1024, 768, 50}, false, {1024, 768, 0}},
+                  {{1280, 960, 75}, false, {1280, 960, 75}},
+                  {{1280, 960, 50}, false, {1280, 960, 0}},
                   {{1920, 1200, 60}, false, {800, 600, 0}},
-                  {{1024, 768, 75}, true, {800, 600, 0}},
-                  {{640, 480, 0}, false, {1024, 768, 0}}};  // not chosen yet: it is the window's screen
+                  {{1280, 960, 75}, true, {800, 600, 0}},
+                  {{1024, 768, 0}, false, {1024, 768, 0}}};  // not chosen yet: the screen's own, which no list has here
     for (const auto& [chosen, isSafeMode, expected] : kCases) {
         PrefSetValue(kPrefScreenSizeX, chosen.width);
         PrefSetValue(kPrefScreenSizeY, chosen.height);

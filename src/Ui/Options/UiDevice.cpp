@@ -12,6 +12,7 @@ namespace {
 struct FullScreen {
     ImgSize size;
     uint32_t refreshRate;  // 0: the screen's own
+    bool operator==(const FullScreen&) const = default;
 };
 
 GrBackEndKind WantedBackEnd() { return ParamGetFlag(kParamDx8) ? GrBackEndKind::kDx8 : GrBackEndKind::kChoose; }
@@ -27,11 +28,11 @@ ImgSize FitScreen() {
 // What the player chose, if the screen has it.
 FullScreen ChooseFullScreen(bool isSafeMode) {
     constexpr FullScreen kSafe = {{800, 600}, 0};
-    constexpr ImgSize kNotChosen = {640, 480};  // the preferences start with it, and no list offers it
+    constexpr FullScreen kNotChosen = {{1024, 768}, 0};  // the preferences start with it. With a rate, it is a choice
     if (isSafeMode) return kSafe;
     const FullScreen chosen = {{PrefGetValue(kPrefScreenSizeX), PrefGetValue(kPrefScreenSizeY)},
                                PrefGetValue(kPrefRefresh)};
-    if (chosen.size == kNotChosen) return {FitScreen(), 0};
+    if (chosen == kNotChosen) return {FitScreen(), 0};
     bool hasSize = false, hasRate = false;
     GrDisplayMode mode;
     for (uint32_t i = 0; GrDeviceEnumMode(WantedBackEnd(), 0, i, mode); ++i) {
