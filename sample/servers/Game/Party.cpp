@@ -103,7 +103,9 @@ void Party::OnMessage(const ClientMessage& message) {
         case 164: return Invite([&](const Player* other) { return other->number == message.Number(0); });
         case 165: return Invite([&](const Player* other) { return other->character.name == message.Text(0); });
         case 166: return Leave();
-        case 167: return Send(Bytes().U16(471).U8(0).U8(0).CountedText(u""));
+        case 167:  // it won't enter the mission, so that one's clock stops, too
+            Send(Bytes().U16(385));
+            return Send(Bytes().U16(471).U8(0).U8(0).CountedText(u""));
         case 168:
         case 169:
         case 170:
