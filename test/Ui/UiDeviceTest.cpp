@@ -73,6 +73,9 @@ TEST_F(UiFullScreen, HasTheSizeThatThePlayerChose) {
         GrDeviceSetMode(device, GrDevMode::kFullScreen);
         UiDeviceSaveScreen();
         EXPECT_EQ(PrefGetValue(kPrefScreenSizeX), chosen.width) << "the choice is lost on another screen";
+        GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kRefreshRate, 85);
+        UiDeviceSaveScreen();
+        EXPECT_EQ(PrefGetValue(kPrefScreenSizeX), expected.width) << "the rate was chosen for this size";
         HandleClose(device);
     }
     HostWindowClose(window);

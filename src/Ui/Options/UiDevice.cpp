@@ -96,9 +96,9 @@ bool OpenSmaller(HGrDevice device) {
 }
 
 bool s_isOnTrial;
-// The full screen's size at the start, until it has another. Where the player's choice isn't to be had, this stands in
-// for it, and the choice stays.
-ImgSize s_standIn;
+// The full screen of the start, until there is another. Where the player's choice isn't to be had, this stands in for
+// it, and the choice stays.
+FullScreen s_standIn;
 
 }  // namespace
 
@@ -106,7 +106,7 @@ HGrDevice UiDeviceCreate(bool isSafeMode) {
     HGrDevice device = GrDeviceCreate(WantedBackEnd(), 0, nullptr);
     if (!device) return nullptr;
     const FullScreen fullScreen = ChooseFullScreen(isSafeMode);
-    s_standIn = fullScreen.size;
+    s_standIn = fullScreen;
     ApplyPreferences(device, fullScreen);
     GrDeviceSetTitle(device, u"Quellmark");
     const bool wantsWindow = !ParamGetFlag(kParamMce) && (PrefGetFlag(kPrefWindowed) || ParamGetFlag(kParamWindowed));
@@ -127,7 +127,7 @@ void UiDeviceSaveScreen() {
     if (isWindowed && isBorderless) return;  // the size is the screen's, and the window gets its own back
     const ImgSize size = {GrDeviceGetSetting(nullptr, kWidth), GrDeviceGetSetting(nullptr, kHeight)};
     if (!isWindowed) {
-        if (size == s_standIn) return;
+        if (FullScreen{size, GrDeviceGetSetting(nullptr, kRefreshRate)} == s_standIn) return;
         s_standIn = {};
     }
     PrefSetValue(isWindowed ? kPrefWindowSizeX : kPrefScreenSizeX, size.width);
