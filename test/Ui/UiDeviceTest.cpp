@@ -78,6 +78,20 @@ TEST_F(UiFullScreen, HasTheSizeThatThePlayerChose) {
         EXPECT_EQ(PrefGetValue(kPrefScreenSizeX), expected.width) << "the rate was chosen for this size";
         HandleClose(device);
     }
+
+    // Who chooses the size that the preferences start with has chosen, too.
+    HGrDevice device = UiDeviceCreate(false);
+    auto set = [&](GrDevSetting setting, uint32_t value) {
+        GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, setting, value);
+    };
+    set(GrDevSetting::kWidth, 1024), set(GrDevSetting::kHeight, 768), set(GrDevSetting::kRefreshRate, 0);
+    GrDeviceSetCurrent(device);
+    GrDeviceSetMode(device, GrDevMode::kFullScreen);
+    UiDeviceSaveScreen();
+    HandleClose(device);
+    device = UiDeviceCreate(false);
+    EXPECT_EQ(GrDeviceGetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kWidth), 800u) << "no list has it";
+    HandleClose(device);
     HostWindowClose(window);
 }
 

@@ -291,7 +291,6 @@ class Graphics : public UiOptionsPage {
             isOther |= UiDeviceChange(
                 kFullScreen,
                 {{kWidth, screen.size.width}, {kHeight, screen.size.height}, {kRefreshRate, selection.rate}});
-            PrefSetValue(kPrefRefresh, selection.rate);
         } else {
             UiDeviceChange(kWindowed, {{kBorderless, screen.isBorderless}});
         }

@@ -14,6 +14,8 @@ struct FullScreen {
     uint32_t refreshRate;  // 0: the screen's own
     bool operator==(const FullScreen&) const = default;
 };
+constexpr FullScreen kNotChosen = {{1024, 768}, 0};  // the preferences start with it
+constexpr uint32_t kOwnRate = 1;  // is saved where the player chose just that: no screen has it, so each keeps its own
 
 GrBackEndKind WantedBackEnd() { return ParamGetFlag(kParamDx8) ? GrBackEndKind::kDx8 : GrBackEndKind::kChoose; }
 
@@ -28,7 +30,6 @@ ImgSize FitScreen() {
 // What the player chose, if the screen has it.
 FullScreen ChooseFullScreen(bool isSafeMode) {
     constexpr FullScreen kSafe = {{800, 600}, 0};
-    constexpr FullScreen kNotChosen = {{1024, 768}, 0};  // the preferences start with it. With a rate, it is a choice
     if (isSafeMode) return kSafe;
     const FullScreen chosen = {{PrefGetValue(kPrefScreenSizeX), PrefGetValue(kPrefScreenSizeY)},
                                PrefGetValue(kPrefRefresh)};
@@ -127,8 +128,10 @@ void UiDeviceSaveScreen() {
     if (isWindowed && isBorderless) return;  // the size is the screen's, and the window gets its own back
     const ImgSize size = {GrDeviceGetSetting(nullptr, kWidth), GrDeviceGetSetting(nullptr, kHeight)};
     if (!isWindowed) {
-        if (FullScreen{size, GrDeviceGetSetting(nullptr, kRefreshRate)} == s_standIn) return;
+        const FullScreen fullScreen = {size, GrDeviceGetSetting(nullptr, kRefreshRate)};
+        if (fullScreen == s_standIn) return;
         s_standIn = {};
+        PrefSetValue(kPrefRefresh, fullScreen == kNotChosen ? kOwnRate : fullScreen.refreshRate);
     }
     PrefSetValue(isWindowed ? kPrefWindowSizeX : kPrefScreenSizeX, size.width);
     PrefSetValue(isWindowed ? kPrefWindowSizeY : kPrefScreenSizeY, size.height);
