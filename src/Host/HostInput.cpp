@@ -287,6 +287,7 @@ void HostInputPut(const HostInput& input, std::u16string text, const HostCandida
 
 bool HostInputStart() {
     const HostImeStart ime;
+    HostForgiveLateRequests();  // what SDL finds here it puts back before it closes its connections
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     const std::string_view driver = SDL_GetCurrentVideoDriver();
     // Where no screen can be reached, SDL goes on without one. Only who asks for that by name wants it.
