@@ -3,7 +3,6 @@
 #include <sys/resource.h>
 
 #include "Engine/Model/MdlFile.h"
-#include "Host/HostProcess.h"
 #include "View/Composite/CpsData.h"
 #include "bench/Measure.h"
 #include "test/Engine/Map/TestMaps.h"
@@ -26,7 +25,6 @@ public:
         camera = {{-700, 0, -600}, {200, 0, -100}};
         Begin(u"(null)", kTown);
         ExpandFigures();
-        LeaveFreeMemory();
         Watch(4);  // those who are there when the map appears are put together at once
     }
 
@@ -64,14 +62,6 @@ private:
             for (uint32_t slot = 0; slot < kCpsFileSlots; ++slot)
                 if (record->files[slot] && !CpsDataIsTextureSlot(slot))
                     HandleClose(ModelFileOpen(FileIdToName(record->files[slot]), kFileRead));
-    }
-
-    // The program keeps what its login and the loading of a map have freed. When 200 visitors came to its harbour, it
-    // touched 24 new pages while it put the first 116 together. A process that begins here would touch thousands.
-    static void LeaveFreeMemory() {
-        HostKeepFreedMemory();
-        const std::vector<char> touched(16 << 20);
-        benchmark::DoNotOptimize(touched.data());
     }
 
     static constexpr AgentId kFirst = 10;
