@@ -242,7 +242,9 @@ TEST_F(CrashReport, ShowsEveryNamedThreadAndLetsItGoOn) {
         };
         HostThread* threads[] = {ThreadCreate(wait, UserWord(event), u"First"),
                                  ThreadCreate(wait, UserWord(event), u"Second")};
-        while (Log().find("SecondThread") == std::string::npos) ExeWatchdogStop(1);
+        // The first report may come before both run.
+        for (const char* name : {"FirstThread", "SecondThread"})
+            while (Log().find(name) == std::string::npos) ExeWatchdogStop(1);
         HostEventSet(event);
         uint32_t exitCodes[2] = {};
         for (int i = 0; i < 2; ++i) HostThreadWait(threads[i], kHostNoLimit, &exitCodes[i]);
