@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "Base/rtl/Time.h"
 #include "Download/DnTrack.h"
 #include "Platform/ExeIo.h"
@@ -61,16 +63,22 @@ TEST_F(DnTrack, WaitsUntilItIsKnownWhatComes) {
 }
 
 TEST_F(DnTrack, MeasuresTheRateOfTheLastMoments) {
+    constexpr int kMoments = 8;  // the first query is too long past
+    constexpr uint32_t kBytes = 1'000'000;
     progress = {.transferSize = 1'000'000'000, .created = 1};
-    uint32_t start = TimeGetRealMs(), rate = 0;
-    for (int i = 0; i < 9; ++i) {
-        progress.totalBytes += 1'000'000;
+    uint32_t before[1 + kMoments], after[1 + kMoments], rate = 0;
+    for (int i = 0; i <= kMoments; ++i) {
+        progress.totalBytes += kBytes;
+        before[i] = TimeGetRealMs();
         rate = Query().bytesPerSecond;
+        after[i] = TimeGetRealMs();
         ExeSleep(20);
     }
-    double perSecond = 9e9 / (TimeGetRealMs() - start);
-    EXPECT_NEAR(rate, perSecond, perSecond / 3);
-    ExeSleep(200);
+    const uint32_t most = after[kMoments] - before[1], least = before[kMoments] - after[1];
+    constexpr double kBytesPerSecond = 1000.0 * kBytes * (kMoments - 1);
+    EXPECT_GE(rate, std::floor(kBytesPerSecond / most));
+    EXPECT_LE(rate, std::ceil(kBytesPerSecond / least));
+    ExeSleep(most);
     EXPECT_LT(Query().bytesPerSecond, rate * 3 / 4);
 }
 

@@ -56,9 +56,9 @@ TEST_F(EvtPrograms, RestBetweenTheirFrames) {
 
 TEST_F(EvtPrograms, QuitAtOnceHoweverLongTheirFrames) {
     EvtSetFrameRate(1);
-    uint32_t start = ExeTimeMs();
     EvtRunMain([](const EvtInfo&, const void*) { ++s_frames; });
     while (!s_frames) std::this_thread::yield();
+    uint32_t start = ExeTimeMs();
     EvtQuit();
     ExeRunMain();
     EXPECT_LT(ExeTimeMs() - start, 900u);
