@@ -74,12 +74,8 @@ struct Spawn {
     uint32_t destinationPlane;
 };
 using Kind = Below<uint32_t(AgKind::kLast) + 1, U8>;
-struct SpawnFields : Struct<Spawn, Agent, U32, Kind, U8, Point, U16, Point, U8, Float, Float, Float, U32, Float, U32,
-                            U32, U32, U32, Point, Point, U16, Id, Point, U16> {
-    static bool Accepts(const Spawn& told) {
-        return Agent::Accepts(told.id) && Kind::Accepts(told.kind) && IsSane(told.facing) && IsSane(told.radius);
-    }
-};
+using SpawnFields = Struct<Spawn, Agent, U32, Kind, U8, Point, U16, Sane<Point>, U8, Float, Float, Sane<Float>, U32,
+                           Float, U32, U32, U32, U32, Point, Point, U16, Id, Point, U16>;
 
 void OnSpawn(const Spawn& told) {
     AgAgentState agent = {told.id,

@@ -19,6 +19,7 @@
 #include <array>
 #include <cstring>
 #include <tuple>
+#include <utility>
 
 #include "Base/rtl/Str.h"
 #include "Net/Msg/Msg.h"
@@ -55,12 +56,19 @@ template <uint32_t End, class Field>
 struct Below : Field {
     static bool Accepts(const typename Field::Type& value) { return value < End; }
 };
-template <class Field>
-bool IsInRange(const typename Field::Type& value) {
-    if constexpr (requires { Field::Accepts(value); })
-        return Field::Accepts(value);
-    else
-        return true;
+// Whether all fields that begin here accept their values. One that is made up of others asks these, too.
+template <class... Fields>
+bool AreInRange(const uint8_t* slot) {
+    [[maybe_unused]] auto isNextInRange = [&]<class Field>(Field) {
+        const uint8_t* at = std::exchange(slot, slot + Field::kSize);
+        if constexpr (requires { Field::ArePartsInRange(at); })
+            if (!Field::ArePartsInRange(at)) return false;
+        if constexpr (requires { Field::Accepts(Field::Read(at)); })
+            return Field::Accepts(Field::Read(at));
+        else
+            return true;
+    };
+    return (isNextInRange(Fields()) && ...);
 }
 void LogOutOfRange(const uint8_t* record);
 
@@ -138,6 +146,7 @@ struct Struct {
     static T Read(const uint8_t* slot) {
         return std::apply([](auto... values) { return T{values...}; }, ReadFields<Fields...>(slot));
     }
+    static bool ArePartsInRange(const uint8_t* slot) { return AreInRange<Fields...>(slot); }
 };
 
 // What a handler gets for a repeated group of fields: `for (auto [index, count] : groups)`.
@@ -176,6 +185,12 @@ struct Repeat {
     static constexpr std::array kCodes = Join(std::array{N << 8 | 0xC}, Fields::kCodes...);
     static constexpr uint32_t kSize = 4 + N * (Fields::kSize + ...);
     static Type Read(const uint8_t* slot) { return Type(slot); }
+    static bool ArePartsInRange(const uint8_t* slot) {
+        const Type groups(slot);
+        for (auto group = groups.begin(); group != groups.end(); ++group)
+            if (!AreInRange<Fields...>(group.at)) return false;
+        return true;
+    }
 };
 
 template <uint16_t Id, class... Fields>
@@ -189,9 +204,8 @@ bool Receive(const uint8_t* record, UserWord user) {
         else
             return Handler(user, fields...);
     };
+    if (!AreInRange<Fields...>(record + 4)) return LogOutOfRange(record), true;
     auto fields = ReadFields<Fields...>(record + 4);
-    if (!std::apply([](const auto&... values) { return (IsInRange<Fields>(values) && ...); }, fields))
-        return LogOutOfRange(record), true;
     if constexpr (std::is_void_v<decltype(std::apply(call, fields))>)
         return std::apply(call, fields), true;
     else

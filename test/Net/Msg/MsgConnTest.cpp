@@ -123,6 +123,29 @@ TEST_F(MsgConnTest, BrokenMessageEndsReceiving) {
     }
 }
 
+TEST(MsgTable, LimitsHoldAlsoInsideGroupsAndRecords) {
+    struct Pair {
+        uint32_t first, second;
+    };
+    using Small = Below<3, U8>;
+    static uint32_t s_heard;
+    static constexpr MsgRecvDef kRow =
+        R<1, [](const Pair&, const auto&) { ++s_heard; }, Struct<Pair, U8, Small>, Repeat<3, U8, Small>>;
+    const struct {
+        uint32_t record[10];  // the id, the pair, the number of groups, the groups
+        uint32_t heard;
+    } cases[] = {
+        {{1, 9, 2, 2, 9, 2, 9, 2, 9, 9}, 1},
+        {{1, 9, 3, 0}, 0},
+        {{1, 0, 0, 2, 9, 2, 9, 3}, 0},
+    };
+    for (const auto& [record, heard] : cases) {
+        s_heard = 0;
+        EXPECT_TRUE(kRow.handler(reinterpret_cast<const uint8_t*>(record), 0));
+        EXPECT_EQ(s_heard, heard) << record[2];
+    }
+}
+
 using Sends =
     SendTable<S<1>, S<7, U32, Str<20>>, S<8, U8, U16, Blob<8>, Digest>, S<9, U32s<16>, Bytes<4>, U16s<2>, U8>>;
 
