@@ -4,7 +4,7 @@
 #include <cstdio>
 
 #include "Base/rtl/Log.h"
-#include "Platform/HostText.h"
+#include "Host/HostText.h"
 
 inline bool g_hadProblem = false;
 

@@ -10,6 +10,7 @@
 #include "Host/HostBus.h"
 #include "Host/HostKeyboard.h"
 #include "Host/HostPath.h"
+#include "Host/HostText.h"
 #include "Host/HostVideo.h"
 
 namespace {
@@ -136,7 +137,7 @@ void PutMethod() { Put({.kind = HostInputKind::kMethod, .value = !s_ime.isClosed
 // What a method converts right now lies on a colour of its own.
 Preedit ReadPreedit(const HostBusValue& text, int64_t caret) {
     constexpr int64_t kBackground = 3;
-    Preedit preedit = {HostToWide(text[2].text)};
+    Preedit preedit = {TextFromHost(text[2].text)};
     preedit.caret = int32_t(ToUnits(preedit.text, caret));
     for (const HostBusValue& look : text[3][2].items) {
         if (look[2].number != kBackground) continue;
@@ -151,7 +152,7 @@ HostCandidates ReadCandidates(const HostBusValue& table) {
     constexpr int64_t kLargestPage = 16;
     HostCandidates candidates = {
         {}, uint32_t(table[3].number), uint32_t(std::clamp<int64_t>(table[2].number, 1, kLargestPage))};
-    for (const HostBusValue& text : table[7].items) candidates.texts.push_back(HostToWide(text[2].text));
+    for (const HostBusValue& text : table[7].items) candidates.texts.push_back(TextFromHost(text[2].text));
     return candidates;
 }
 
@@ -171,7 +172,7 @@ void ReadMethod() {
                                         "Get",
                                         {std::string(kService), std::string("GlobalEngine")}});
     if (!method) return;
-    s_ime.language = HostToWide((*method)[0][5].text);
+    s_ime.language = TextFromHost((*method)[0][5].text);
     s_ime.isClosed = false;
     PutMethod();
 }
@@ -191,7 +192,7 @@ constexpr struct {
     const char* name;
     void (*act)(const HostBusValue& arguments);
 } kSignals[] = {
-    {"CommitText", [](const HostBusValue& it) { PutText(HostToWide(it[0][2].text)); }},
+    {"CommitText", [](const HostBusValue& it) { PutText(TextFromHost(it[0][2].text)); }},
     {"UpdatePreeditText",
      [](const HostBusValue& it) {
          s_ime.preedit = {ReadPreedit(it[0], it[1].number), it[2].number != 0};
@@ -208,7 +209,7 @@ constexpr struct {
     {"HideLookupTable", Show<&Ime::candidates, PutCandidates, false>},
     {"UpdateAuxiliaryText",
      [](const HostBusValue& it) {
-         s_ime.hint = {HostToWide(it[0][2].text), it[1].number != 0};
+         s_ime.hint = {TextFromHost(it[0][2].text), it[1].number != 0};
          PutHint();
      }},
     {"ShowAuxiliaryText", Show<&Ime::hint, PutHint, true>},

@@ -9,8 +9,8 @@
 #include <mutex>
 #include <vector>
 
-#include "Base/rtl/StrUnicode.h"
 #include "Host/HostKeyboard.h"
+#include "Host/HostText.h"
 #include "Host/HostThread.h"
 #include "Host/HostVideo.h"
 
@@ -91,12 +91,12 @@ void PutCharacter(HostWindow* window, char16_t c) {
 }
 
 void PutText(HostWindow* window, const char* text) {
-    for (char16_t unit : HostToWide(text)) PutCharacter(window, unit);
+    for (char16_t unit : TextFromHost(text)) PutCharacter(window, unit);
 }
 
 void PutComposition(HostWindow* window, const char* text, int caret, int marked) {
     Put(HostInputKind::kComposition, window);
-    s_records.back().text = HostToWide(text);
+    s_records.back().text = TextFromHost(text);
     s_records.back().input.caret = caret;
     s_records.back().input.marked = std::max(marked, 0);
 }
@@ -271,13 +271,6 @@ char16_t ToUpper(char16_t c) {
 }
 
 }  // namespace
-
-std::u16string HostToWide(const std::string& text) {
-    std::u16string wide;
-    char16_t units[2];
-    for (const char* at = text.c_str(); *at;) wide.append(units, StrWriteCharacter(StrReadCharacter(at), units));
-    return wide;
-}
 
 void HostInputPut(const HostInput& input, std::u16string text, const HostCandidates* candidates) {
     s_records.push_back({input, std::move(text), {}});

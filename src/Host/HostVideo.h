@@ -46,7 +46,6 @@ bool HostInputStart();
 void HostInputStop();
 void HostInputForget(HostWindow* window);  // it is being closed
 
-std::u16string HostToWide(const std::string& text);
 void HostInputPut(const HostInput& input, std::u16string text, const HostCandidates* candidates = nullptr);
 
 void HostWaylandStart(HostWindow* window);

@@ -1,7 +1,7 @@
 #include "Platform/OsClipboard.h"
 
+#include "Host/HostText.h"
 #include "Host/HostWindow.h"
-#include "Platform/HostText.h"
 
 uint32_t OsClipboardGetText(uint32_t capacity, Array<char16_t>& out) {
     EdCheck(capacity && out.IsEmpty());

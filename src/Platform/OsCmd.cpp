@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "Base/rtl/Str.h"
-#include "Base/rtl/StrUnicode.h"
+#include "Host/HostText.h"
 
 namespace {
 
@@ -34,8 +34,7 @@ void OsCmdStart(int argc, char** argv) {
         bool isQuoted = word.empty() || word.find_first_of(" \t") != word.npos;
         if (!s_line.empty()) s_line += u' ';
         if (isQuoted) s_line += u'"';
-        char16_t units[2];
-        for (const char* at = word.c_str(); *at;) s_line.append(units, StrWriteCharacter(StrReadCharacter(at), units));
+        s_line += TextFromHost(word);
         if (isQuoted) s_line += u'"';
     }
 }

@@ -6,7 +6,7 @@
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Str.h"
 #include "Host/HostProcess.h"
-#include "Platform/HostText.h"
+#include "Host/HostText.h"
 #include "Platform/Path.h"
 
 namespace {

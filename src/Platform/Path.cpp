@@ -5,7 +5,7 @@
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Str.h"
 #include "Host/HostPath.h"
-#include "Platform/HostText.h"
+#include "Host/HostText.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <thread>
 #include <vector>
 
-#include "Platform/HostText.h"
+#include "Host/HostText.h"
 #include "Platform/OsReg.h"
 
 namespace {

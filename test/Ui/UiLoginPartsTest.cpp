@@ -4,7 +4,7 @@
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlInstance.h"
 #include "Engine/Controls/CtlList.h"
-#include "Platform/HostText.h"
+#include "Host/HostText.h"
 #include "Platform/OsLocale.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Login/UiLogin.h"

@@ -4,7 +4,7 @@
 
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Str.h"
-#include "Platform/HostText.h"
+#include "Host/HostText.h"
 #include "Platform/Install/InFolder.h"
 #include "Platform/Install/InPlan.h"
 #include "Platform/Install/OsPatch.h"

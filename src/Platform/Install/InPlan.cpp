@@ -2,7 +2,7 @@
 
 #include <filesystem>
 
-#include "Platform/HostText.h"
+#include "Host/HostText.h"
 #include "Platform/Path.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "Base/rtl/Log.h"
 #include "Host/HostProcess.h"
-#include "Platform/HostText.h"
+#include "Host/HostText.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 
 #include "Base/rtl/Log.h"
 #include "Host/HostProcess.h"
-#include "Platform/HostText.h"
+#include "Host/HostText.h"
 #include "Platform/Install/InFolder.h"
 #include "Platform/Install/InInstall.h"
 #include "Platform/Install/InPlan.h"

@@ -1,4 +1,4 @@
-#include "Platform/HostText.h"
+#include "Host/HostText.h"
 
 #include "Base/rtl/Str.h"
 
