@@ -10,7 +10,9 @@
 bool HasRoom(const auto& list, size_t most = 0x10000) { return list.size() < most; }
 
 // In a table: an entry that is there already takes no more room.
-bool HasRoomFor(const auto& table, const auto& key) { return table.contains(key) || HasRoom(table); }
+bool HasRoomFor(const auto& table, const auto& key, size_t most = 0x10000) {
+    return table.contains(key) || HasRoom(table, most);
+}
 
 // What has come piece by piece. Without room for another one it may lack its end: then it is dropped whole.
 template <class List>

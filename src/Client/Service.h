@@ -30,6 +30,15 @@ auto* ServiceFind(Map& map, const typename Map::key_type& key) {
     auto found = map.find(key);
     return found == map.end() ? nullptr : &found->second;
 }
+template <class Map>
+const typename Map::mapped_type& FindOrBlank(const Map& map, const typename Map::key_type& key) {
+    static const typename Map::mapped_type kBlank{};
+    const auto* found = ServiceFind(map, key);
+    return found ? *found : kBlank;
+}
+
+// The numbers below the highest that the server has used count as given, if blank.
+bool Covers(const auto& table, uint32_t key) { return !table.empty() && key <= table.rbegin()->first; }
 
 // Handlers for messages that mean nothing to the client, and for those whose fields are the record of a notice.
 constexpr auto GameMsgIgnore = [](const auto&...) {};

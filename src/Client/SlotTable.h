@@ -22,6 +22,8 @@ public:
     }
     void Erase(uint32_t slot) { m_slots[slot].reset(); }
 
+    // For one more by Add, which takes freed slots again.
+    bool HasRoom(uint32_t most = 0x10000) const { return !m_freed.empty() || End() <= most; }
     // The record learns its number. Freed ones go out again, the latest first; 0 never does.
     T& Add(T record, uint32_t T::*number) {
         const uint32_t slot = record.*number = m_freed.empty() ? std::max(End(), 1u) : m_freed.back();

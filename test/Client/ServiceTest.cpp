@@ -1,8 +1,25 @@
 #include <gtest/gtest.h>
 
+#include "Client/SlotTable.h"
 #include "test/Client/GameWorld.h"
 
 namespace {
+
+TEST(Slots, FreedOnesHaveRoomAgain) {
+    struct Record {
+        uint32_t slot;
+    };
+    SlotTable<Record> table;
+    for (uint32_t slot : {1, 2}) {
+        EXPECT_TRUE(table.HasRoom(2));
+        EXPECT_EQ(table.Add({}, &Record::slot).slot, slot);
+    }
+    EXPECT_FALSE(table.HasRoom(2));
+    table.Free(1);
+    EXPECT_TRUE(table.HasRoom(2));
+    EXPECT_EQ(table.Add({}, &Record::slot).slot, 1u);
+    EXPECT_FALSE(table.HasRoom(2));
+}
 
 constexpr UiEventCode<int> kNumber{0x1FFFFFF0};
 

@@ -26,6 +26,12 @@ Friend* FindAccount(std::u16string_view account) {
     return s_table.Find([account](const Friend& entry) { return entry.account == account; });
 }
 
+// Those who were only met take no room from the server's.
+bool HasRoomFor(FriendType type) {
+    auto isAlike = [type](const Friend& entry) { return IsLocal(entry.type) == IsLocal(type); };
+    return s_table.Count(isAlike) < kMostFriends;
+}
+
 const Friend& Add(FriendType type, FriendStatus status, const char16_t* account, const char16_t* name) {
     const Friend& entry = s_table.Add({type, status, account, *name ? name : account}, &Friend::index);
     FrameBroadcast(kFriendAdded, entry);
@@ -70,7 +76,7 @@ void OnResult(const GcFriendResult& told) {
     } else if (entry) {
         if (type == kIgnored) entry->map = 0;
         Change(*entry, type, entry->status, told.character);
-    } else if (s_table.End() > kMostFriends) {
+    } else if (!HasRoomFor(type)) {
         LogPrintf(2, "Friends: the list is full");
     } else {
         Add(type, FriendStatus::kUnknown, told.account, told.character);
@@ -130,8 +136,8 @@ bool FriendIsIgnored(std::u16string_view name) {
 const Friend* FriendApiAdd(const char16_t* name, const char16_t* account, FriendType type) {
     if (!*name || !*account) return nullptr;
     if (!IsLocal(type)) return GcFriendRequestPair(ServerType(type), name, account), nullptr;
-    const Friend* known = FindAccount(Name(account).text);
-    return known ? known : &Add(type, FriendStatus::kOnline, Name(account), Name(name));
+    if (const Friend* known = FindAccount(Name(account).text)) return known;
+    return HasRoomFor(type) ? &Add(type, FriendStatus::kOnline, Name(account), Name(name)) : nullptr;
 }
 
 void FriendApiRemove(uint32_t index) {

@@ -41,7 +41,7 @@ constexpr UiEventCode<> kFriendRequestFailed{0x10000086};  // the chat has told 
 constexpr UiEventCode<uint32_t> kFriendRemoved{0x10000087};
 constexpr UiEventCode<FriendChanged> kFriendChanged{0x10000088};
 
-// The entry of somebody met, old or new. Null: the server is asked, or a name is empty.
+// The entry of somebody met, old or new. Null: the server is asked, a name is empty, or too many were met.
 const Friend* FriendApiAdd(const char16_t* name, const char16_t* account, FriendType type);
 void FriendApiRemove(uint32_t index);
 void FriendApiSetType(uint32_t index, FriendType type);

@@ -23,12 +23,6 @@
 template <class Entry>
 using ChCliTable = std::map<uint32_t, Entry>;
 
-template <class Entry>
-const Entry& FindOrBlank(const ChCliTable<Entry>& table, uint32_t key) {
-    static const Entry kBlank{};
-    const Entry* found = ServiceFind(table, key);
-    return found ? *found : kBlank;
-}
 // Null after the last. One with the highest number of all is passed over: the cursor would begin anew behind it.
 template <class Entry>
 const std::pair<const uint32_t, Entry>* FindNext(const ChCliTable<Entry>& table, uint32_t& cursor) {
@@ -42,9 +36,6 @@ const Entry* EnumNext(const ChCliTable<Entry>& table, uint32_t& cursor) {
     const auto* next = FindNext(table, cursor);
     return next ? &next->second : nullptr;
 }
-
-// The numbers below the highest that the server has used count as given, if blank.
-bool Covers(const auto& table, uint32_t key) { return !table.empty() && key <= table.rbegin()->first; }
 
 inline const char16_t* TextOrNull(const std::u16string& text) { return text.empty() ? nullptr : text.c_str(); }
 

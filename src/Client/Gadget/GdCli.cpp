@@ -1,7 +1,6 @@
 #include "Client/Gadget/GdCli.h"
 
 #include <map>
-#include <optional>
 #include <utility>
 
 #include "Client/AgentViews.h"
@@ -46,7 +45,7 @@ struct GdCliContext {
 
     std::map<uint32_t, GadgetType> types;
     std::map<AgentId, GadgetRecord> gadgets;
-    std::optional<std::u16string> speech;  // as far as it has come
+    std::u16string speech;  // as far as it has come
 };
 using State = ServiceState<GdCliContext, kPropGd>;
 
@@ -67,7 +66,7 @@ void OnNotification(const AgNotifyRecord& notification) {
 
 AgKindEntry CreateGadget(AgentId agent, uint32_t type, uint32_t) {
     GdCliContext& context = State::Get();
-    if (context.types.empty() || type > context.types.rbegin()->first) return {};
+    if (!Covers(context.types, type)) return {};
     return {OnNotification, &(context.gadgets[agent] = {type, !(GdCliGetType(type).flags & kGadgetHasNoModel)})};
 }
 
@@ -82,15 +81,12 @@ void OnTypeWithoutModel(uint32_t number) {
 }
 
 void OnSpeechPiece(const char16_t* piece) {
-    std::optional<std::u16string>& speech = State::Get().speech;
-    if (!speech) speech.emplace();
-    if (GameMsgRequire(HasRoom(*speech))) *speech += piece;
+    if (GameMsgRequire(HasRoom(State::Get().speech))) State::Get().speech += piece;
 }
 
 void OnSpeech(AgentId gadget) {
-    const std::optional<std::u16string> speech = std::exchange(State::Get().speech, std::nullopt);
-    if (speech && !GameMsgRequire(HasRoom(*speech))) return;
-    FrameBroadcast(kChCliSpeech, {false, gadget, speech ? speech->c_str() : nullptr});
+    const std::u16string speech = TakeWhole(State::Get().speech);
+    FrameBroadcast(kChCliSpeech, {false, gadget, speech.empty() ? nullptr : speech.c_str()});
 }
 
 void OnLaunch(AgentId agent) {
@@ -173,11 +169,11 @@ constexpr MsgRecvDef kReceives[] = {
 
 void GdCliRegister() {
     State::Register();
-    ServiceJoinReset(ServiceTurn::kGadget, [] { State::Get().speech.reset(); });
+    ServiceJoinReset(ServiceTurn::kGadget, [] { State::Get().speech.clear(); });
     GameMsgJoin({}, kReceives);
 }
 
-const GadgetType& GdCliGetType(uint32_t type) { return State::Get().types[type]; }
+const GadgetType& GdCliGetType(uint32_t type) { return FindOrBlank(State::Get().types, type); }
 
 CodedString GdCliGetName(AgentId agent) {
     const GadgetRecord* gadget = FindGadget(agent);

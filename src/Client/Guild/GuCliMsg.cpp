@@ -109,15 +109,9 @@ void OnStatus(uint32_t index, uint32_t status) {
 
 // Invitations.
 
-// Freed slots are taken again.
-template <class T>
-bool HasFreeSlot(const SlotTable<T>& table) {
-    return table.End() < 0x10000;
-}
-
 void OnInvitation(const GuildKey& key, const char16_t* guildName, const char16_t* tag, const char16_t* inviter,
                   uint32_t date, uint32_t minutesUsed, uint32_t kind) {
-    if (!GameMsgRequire(HasFreeSlot(State().invitations))) return;
+    if (!GameMsgRequire(State().invitations.HasRoom())) return;
     Invitation invitation = {key,         guildName,   StoredTag(tag), inviter,
                              minutesUsed, TimeGetMs(), date,           GuildInvitationKind(kind)};
     FrameBroadcast(kGuildInvitationAdded, State().invitations.Add(std::move(invitation), &Invitation::slot));
@@ -197,7 +191,7 @@ void OnMemberGone(const char16_t* name) {
 
 void OnMember(const char16_t* name, const char16_t* character, const char16_t* inviter, const char16_t* text, uint32_t,
               uint32_t minutesOffline, uint32_t joined, uint32_t onlineState, uint32_t rank) {
-    if (!GameMsgRequire(FindMember(name) || HasFreeSlot(Own().members))) return;
+    if (!GameMsgRequire(FindMember(name) || Own().members.HasRoom())) return;
     OnMemberGone(name);
     Member member = {
         name,       *character ? character : name, inviter, text, minutesOffline, TimeGetMs(), joined, GuildRank(rank),

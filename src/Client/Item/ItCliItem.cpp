@@ -52,7 +52,7 @@ ItItemInfo InfoOf(const Basics& basics) {
 
 bool AreSound(const Basics& basics, CodedString name = nullptr) {
     constexpr size_t kMostItems = 0x40000;
-    const bool hasRoom = ItCliItemExists(basics.id) || HasRoom(ItCliState::Get().items, kMostItems);
+    const bool hasRoom = HasRoomFor(ItCliState::Get().items, basics.id, kMostItems);
     if (InfoOf(basics).file) return GameMsgRequire(basics.id != 0 && basics.recipe <= kRecipeNone + 1 && hasRoom);
     if (name)
         LogPrintf(2, "FileId=0, item name=%d. type=%d", name[0] | (name[0] ? name[1] : 0) << 16, basics.type);

@@ -113,6 +113,16 @@ TEST_F(Friends, AFailedRequestIsToldInTheChat) {
     EXPECT_EQ(Result(1, u"Bo", kGcCancelled), Codes{0x86});
 }
 
+TEST_F(Friends, AListThatWasFullOnceTakesOthersAgain) {
+    constexpr int kMost = 4096;
+    auto name = [](int number) { return u"Friend " + std::u16string(1, char16_t(0x4E00 + number)); };
+    FriendApiAdd(u"Cy", u"Cy", FriendType::kMetInParty);
+    for (int i = 0; i <= kMost; ++i) Result(1, name(i).c_str());
+    EXPECT_EQ(FriendTableCount(FriendType::kFriend), uint32_t(kMost));
+    Result(0, name(0).c_str());
+    EXPECT_EQ(Result(1, u"Dora"), Codes{0x85});
+}
+
 TEST_F(Friends, ThoseWhoWereMetNeedNoServer) {
     const Friend* bo = FriendApiAdd(u"Bo", u"Bo", FriendType::kMetInParty);
     EXPECT_EQ(FriendApiAdd(u"Bo Two", u"Bo", FriendType::kTradePartner), bo);

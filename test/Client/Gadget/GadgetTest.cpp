@@ -18,6 +18,7 @@ TEST_F(Gadgets, OnlyThoseWithAModelAreShown) {
     NotingViews views;
     Say(264, {1, 500, 0, 100, u"\x0200"});
     Say(265, {2});
+    EXPECT_EQ(GdCliGetType(3).modelFile, 0u);  // to ask for a type doesn't make one
     for (uint32_t type : {1, 2, 3}) Add(10 + type, type);
     EXPECT_FALSE(AgAgentExists(13));
     Say(276, {12, u"\x0300"});
