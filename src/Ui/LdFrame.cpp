@@ -10,6 +10,7 @@
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrImage.h"
 #include "Engine/Graphics/GrProgram.h"
+#include "Engine/Graphics/GrTextureFile.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Map/Map.h"
 #include "Engine/Model/Model.h"
@@ -82,10 +83,9 @@ class Band : public UiWindow {
     }
 };
 
-// The game's first pictures need much that is made only when it is drawn, such as shaders, and figures come bit by bit.
-// A player who walks already would be held up: so many stay behind the loading screen. Later maps need less.
-constexpr uint32_t kHiddenAtFirst = 24, kHiddenLater = 4;
-uint32_t s_hidden = kHiddenAtFirst;
+// The game's first pictures need much that is made only when it is drawn, such as shaders. A player who walks already
+// would be held up: so many stay behind the loading screen.
+constexpr uint32_t kHiddenPictures = 4;
 
 class Loading : public UiWindow {
     void OnCreate(UserWord param) override {
@@ -122,7 +122,6 @@ class Loading : public UiWindow {
 
     void FadeOut() {
         constexpr float kFadeSeconds = 3;
-        s_hidden = kHiddenLater;
         FrameUnsubscribe(Frame(), kFrFrameTime);
         FrameContentClear(Frame());
         FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds);
@@ -189,7 +188,10 @@ class Loading : public UiWindow {
 
     void OnTick(const FrUpdate&) override {
         constexpr uint32_t kLeastMs = 200;
-        if (m_isReleased) return --m_hidden ? void() : FadeOut();
+        if (m_isReleased) {
+            GrTextureFile::Finish();  // what has no texture yet isn't drawn
+            return --m_hidden ? void() : FadeOut();
+        }
         if (const std::u16string server = DnStatServerName(); !FrameIsVisible(Get(kServer)) && !server.empty()) {
             CtlTextSetText(Get(kServer), TextEncodeFormat(kTextPlain, {{7, server.c_str()}}));
             FrameShow(Get(kServer), true);
@@ -211,7 +213,7 @@ class Loading : public UiWindow {
     uint32_t m_frameRate = 0;   // as it was
     uint32_t m_stamp = 0, m_shownAt = 0;
     bool m_isReleased = false;
-    uint32_t m_hidden = s_hidden;  // pictures of the game that are still to be drawn behind this one
+    uint32_t m_hidden = kHiddenPictures;  // pictures of the game that are still to be drawn behind this one
 };
 
 }  // namespace

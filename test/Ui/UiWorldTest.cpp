@@ -12,12 +12,12 @@ TEST_F(InGame, TheLandKeepsItsHazeAfterItWasDrawnUnseen) {
 }
 
 TEST_F(InGame, TheLoadingScreenFadesAfterTheFirstPictures) {
-    constexpr uint32_t kFadeMs = 3000, kPicturesMs = 500;
+    constexpr uint32_t kFadeMs = 3000, kPicturesMs = 4 * kFrameMs;
     Enter(kTown);
     const MsConnecting connecting = {.map = 55};
     const HFrame loading = FrameCreate(0, kFrFillsParent, 7, LdFrameProc, UserWord(&connecting));
     LdFrameFinish(loading);
-    Live(kFadeMs + kPicturesMs / 2);
+    Live(kFadeMs + kPicturesMs);
     EXPECT_TRUE(FrameIsValid(loading));
     Live(kPicturesMs);
     EXPECT_FALSE(FrameIsValid(loading));

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "Base/rtl/Log.h"
+#include "Base/rtl/Time.h"
 
 // A file that isn't there yet is looked at again after so many frames, and a frame takes no further file after so many
 // bytes.
@@ -88,5 +89,15 @@ void GrTextureFile::Poll() {
         file->m_lastPoll = s_files.poll;
         file->Restart();  // now the last one
         file->m_texture.ReadFile(false, &bytes);
+    }
+}
+
+void GrTextureFile::Finish() {
+    constexpr uint32_t kMostMs = 100;
+    const uint32_t start = TimeGetRealMs();
+    for (GrTextureFile* file : s_files.pending) {
+        if (!file->IsOpen()) continue;  // a server may send it, in minutes or never
+        file->m_texture.ReadFile(true);
+        if (TimeGetRealMs() - start >= kMostMs) break;
     }
 }

@@ -27,7 +27,8 @@ public:
     // Hands the contents to the texture when they are there. False: there is no such file, and won't be one.
     bool Read(bool wait, uint32_t* bytes);
 
-    static void Poll();  // once a frame
+    static void Poll();    // once a frame
+    static void Finish();  // waits for what is on its way from the disk, but not for long
 
 private:
     void Report(const char* fault) const;

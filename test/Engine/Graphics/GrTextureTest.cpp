@@ -5,6 +5,7 @@
 
 #include "Engine/Graphics/GrImage.h"
 #include "Engine/Graphics/GrInt.h"
+#include "Engine/Graphics/GrTextureFile.h"
 #include "Engine/Graphics/GrTextureSheet.h"
 #include "test/Engine/Graphics/Recorder.h"
 #include "test/Engine/Image/TestImage.h"
@@ -209,6 +210,13 @@ TEST_F(GrTextures, OfOneFileAreOneUntilTheyAreEdited) {
     EXPECT_GT(GrTextureGeneration(), generation);
     EXPECT_EQ(PixelOf(own, 0, 0), 0xFFFF0000u);
     EXPECT_EQ(PixelOf(first, 0, 0), 0u);
+}
+
+TEST_F(GrTextures, CanBeAwaited) {
+    const std::u16string name = Write("awaited.tga", TestImage(kImgArgb8888, {8, 8}, 1));
+    HGrTexture texture = Keep(GrTextureLoad(name.c_str()));
+    GrTextureFile::Finish();
+    EXPECT_TRUE(DataOf(texture).IsLoaded());
 }
 
 TEST_F(GrTextures, CanBeSaved) {
