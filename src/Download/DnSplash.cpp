@@ -1,5 +1,6 @@
 #include "Download/DnSplash.h"
 
+#include <utility>
 #include <vector>
 
 #include "Base/rtl/Log.h"
@@ -35,7 +36,7 @@ std::vector<uint32_t> StartContent(uint32_t language) {
 Applied ApplyNewExe(uint32_t clientId, bool isInstalled, const char16_t* folder) {
     const std::vector<uint8_t> program = FileLoad(FileIdToName(clientId));
     if (program.empty()) {
-        LogPrintf(2, "The new program is damaged: it is fetched again");
+        LogPrintf(2, "The new program is damaged");
         for (uint32_t id : {kFcClientProgram, clientId}) FileArchiveRemoveId(nullptr, id);
         return Applied::kDamaged;
     }
@@ -121,7 +122,12 @@ private:
     bool Apply() {
         switch (ApplyNewExe(m_clientId, m_options.isInstalled, m_folder)) {
             case Applied::kStarted: return false;
-            case Applied::kDamaged: m_state = State::kFetchProgram; return true;
+            case Applied::kDamaged:
+                if (!std::exchange(m_isProgramRepeated, true)) {
+                    m_state = State::kFetchProgram;
+                    return true;
+                }
+                [[fallthrough]];
             case Applied::kRefused:
                 m_state = m_options.isInstalled ? State::kDiscs : State::kFailed;
                 if (!m_options.isInstalled) s_splash->ShowNotInstalled();
@@ -137,6 +143,7 @@ private:
     FcProgress m_progress{};
     uint32_t m_clientId = 0;
     uint32_t m_request = 0;
+    bool m_isProgramRepeated = false;  // it was damaged once
 };
 
 }  // namespace

@@ -67,6 +67,7 @@ struct State {
     uint32_t dependencyListId = 0;
     ExeTimer* listTimer = nullptr;  // loads the dependency list, once somebody needs it
     bool hasRequests = false;
+    bool isListRequested = false;
     bool isListLoaded = false;
 };
 State& s_client = *new State;
@@ -240,19 +241,32 @@ bool LoadStoredList(uint32_t fileId) {
     return false;
 }
 
+// Without the list no file can be asked for. So the servers are asked for it again even when it counts as missing.
 int32_t OnListTimer(UserWord) {
-    uint32_t fileId = s_client.dependencyListId;
-    bool isLoaded = fileId && LoadStoredList(fileId);
+    constexpr int32_t kPauseMs = 5000;
+    const uint32_t fileId = s_client.dependencyListId;
     OsLockGuard hold(s_client.lock);
-    if (fileId && !isLoaded) RequestFile({fileId, kFcDependencyList});
+    if (s_client.items.Find(fileId)) return kPauseMs;  // it is on its way
+    hold.Leave();
+    const bool isLoaded = s_client.isListLoaded || LoadStoredList(fileId);
+    hold.Enter();
+    if (!isLoaded) RequestFile({fileId, kFcDependencyList});
+    s_client.isListRequested |= !isLoaded;
     Pump(true);
-    return kExeTimerNever;
+    return isLoaded ? kExeTimerNever : kPauseMs;
 }
 
 // Once there is a server to name it, and a request that needs it.
 void LoadList() {
     if (s_client.listTimer || !s_client.hasRequests || !s_client.dependencyListId) return;
     ExeTimerCreate(s_client.listTimer, OnListTimer, 0, 0, s_client.timerContext);
+}
+
+// Servers whose list can't be used are as good as none.
+FcStatus GetStatus() {
+    const bool isListMissing =
+        s_client.isListRequested && !s_client.isListLoaded && !s_client.items.Find(s_client.dependencyListId);
+    return isListMissing ? FcStatus::kNoServer : FcSrvGetStatus();
 }
 
 }  // namespace
@@ -350,7 +364,7 @@ void FcStop() {
     PropContextDestroy(s_client.timerContext);
     s_client.archive = nullptr;
     s_client.connection = s_client.clientProgramId = s_client.dependencyListId = 0;
-    s_client.hasRequests = s_client.isListLoaded = false;
+    s_client.hasRequests = s_client.isListRequested = s_client.isListLoaded = false;
     s_progress = {};
     FcDepClear();
 }
@@ -396,7 +410,7 @@ void FcCancelRequest(uint32_t id) {
 FcStatus FcGetRequestStatus(uint32_t id) {
     OsLockGuard hold(s_client.lock);
     bool isRunning = id ? FindRequest(id) != nullptr : !s_client.requests.IsEmpty();
-    return isRunning ? FcSrvGetStatus() : FcStatus::kDone;
+    return isRunning ? GetStatus() : FcStatus::kDone;
 }
 
 FcStatus FcGetServerInfo(uint32_t& clientProgramId) {
@@ -414,7 +428,7 @@ FcStatus FcGetProgress(FcProgress& progress) {
     progress.totalBytes = transfer.totalBytes;
     progress.isWaiting = !s_client.clientProgramId;
     for (Request* request : s_client.requests) progress.isWaiting |= !request->isExpanded;
-    if (!s_client.clientProgramId || !s_client.requests.IsEmpty() || !s_client.items.IsEmpty()) return FcSrvGetStatus();
+    if (!s_client.clientProgramId || !s_client.requests.IsEmpty() || !s_client.items.IsEmpty()) return GetStatus();
     EdCheck(progress.created == progress.finished && progress.created == progress.destroyed);
     return FcStatus::kDone;
 }

@@ -1,7 +1,8 @@
 // Content from the file servers. The game opens a file under its base id, which never changes; its file id names one
 // version of it, and a new version has a new one. A request names base ids. Whatever these files need comes with them,
 // files that the data archive already holds in the servers' version are skipped, and the rest is fetched, checked and
-// stored there in the background. DnApi gathers the game's requests and makes them here.
+// stored there in the background. One that keeps coming damaged counts as missing for a while: a request is done all
+// the same, and whoever made it doesn't find the file. DnApi gathers the game's requests and makes them here.
 #pragma once
 
 #include <span>
@@ -33,7 +34,7 @@ enum class FcStatus : uint32_t {
     kConnecting = 1,
     kServing = 2,
     kDone = 3,      // there is nothing to wait for
-    kNoServer = 4,  // none can be found; the search goes on
+    kNoServer = 4,  // none can be found, or none that is of use; the search goes on
 };
 FcStatus FcGetRequestStatus(uint32_t request);        // 0: all requests of all threads
 FcStatus FcGetServerInfo(uint32_t& clientProgramId);  // kDone: the file id of the program is known

@@ -5,6 +5,7 @@
 
 #include "Base/rtl/Lock.h"
 #include "Base/rtl/Log.h"
+#include "Base/rtl/Time.h"
 #include "Engine/Event/Evt.h"
 #include "Net/File/FcApi.h"
 #include "Net/File/FcJob.h"
@@ -14,9 +15,11 @@
 namespace {
 
 constexpr uint32_t kGroups = 3;
-constexpr uint32_t kAttempts = 2;          // at a file that can't be expanded; then the game goes on without it
 constexpr uint32_t kMaxHeld = 8 << 20;     // bytes that wait to be stored
 constexpr uint32_t kMaxWriting = 8 << 20;  // and bytes on their way to the disk
+
+// When the game goes on without a file. One that comes whole and can't be expanded is the same each time.
+constexpr FcLimit kDamagedLimit = {3, 20'000}, kUnusableLimit = {2, UINT32_MAX};
 
 // Jobs by group, in the order in which their files were asked for.
 struct Queue {
@@ -38,7 +41,7 @@ struct Store {
     uint32_t storeFrom = 0;
     std::atomic<bool> sparesComputer = false;
     uint32_t heldBytes = 0;
-    std::unordered_map<uint32_t, uint32_t> failedAttempts;  // by file id
+    std::unordered_map<uint32_t, FcPatience> patience;  // with files that came and couldn't be stored, by file id
 
     ExeTimer* timer = nullptr;
     std::atomic<EvtContext*> gameContext = nullptr;  // null once the game thread is about to end
@@ -74,6 +77,13 @@ void DeleteJob(FcJob* job) {
     delete job;
 }
 
+// An older version is used again.
+void GiveUp(FcJob* job) {
+    LogPrintf(2, "File %#x:%#x can't be used: the game goes on without it", job->fileId, job->baseId);
+    FcVersionGiveUp(s_store.archive, *job);
+    DeleteJob(job);
+}
+
 enum class Pass { kIdle, kStored, kWaits };
 
 // Runs the first job, until it is stored or must wait.
@@ -87,7 +97,10 @@ Pass RunPass(Queue& queue, bool isGameThread) {
         FcJobResult result = FcJobRun(*job, s_store.archive, terms);
         hold.Enter();
         switch (result) {
-            case FcJobResult::kStored: DeleteJob(job); return Pass::kStored;
+            case FcJobResult::kStored:
+                s_store.patience.erase(job->fileId);
+                DeleteJob(job);
+                return Pass::kStored;
             case FcJobResult::kWaits: return Pass::kWaits;
             case FcJobResult::kTooHeavy: return Pass::kIdle;
             case FcJobResult::kMainThread:
@@ -98,15 +111,13 @@ Pass RunPass(Queue& queue, bool isGameThread) {
                 FcJobPark(*job, s_store.archive);
                 DeleteJob(job);
                 return Pass::kStored;
-            case FcJobResult::kUnusable:
-                if (++s_store.failedAttempts[job->fileId] == kAttempts) {
-                    LogPrintf(2, "File %#x:%#x can't be expanded", job->fileId, job->baseId);
-                    FcVersionGiveUp(s_store.archive, *job);
-                    DeleteJob(job);
+            case FcJobResult::kDamaged:
+            case FcJobResult::kUnusable: {
+                const FcLimit& limit = result == FcJobResult::kDamaged ? kDamagedLimit : kUnusableLimit;
+                if (s_store.patience[job->fileId].Fail(limit, ExeTimeMs())) {
+                    GiveUp(job);
                     return Pass::kStored;
                 }
-                [[fallthrough]];
-            case FcJobResult::kDamaged: {
                 FcVersion version = *job;
                 FcJobReset(*job, s_store.archive);
                 SetHeld(*job, 0);
@@ -168,7 +179,7 @@ void FcArchiveStop() {
     s_store.archive = nullptr;
     s_store.storeFrom = 0;
     s_store.sparesComputer = false;
-    s_store.failedAttempts.clear();
+    s_store.patience.clear();
 }
 
 FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olderId) {
@@ -178,8 +189,8 @@ FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olde
         return FcFileState::kStored;
     }
     OsLockGuard hold(s_store.lock);
-    if (const auto failed = s_store.failedAttempts.find(version.fileId);
-        failed != s_store.failedAttempts.end() && failed->second == kAttempts)
+    if (const auto patience = s_store.patience.find(version.fileId);
+        patience != s_store.patience.end() && patience->second.IsOver(ExeTimeMs()))
         return FcFileState::kStored;
     FcJob* job = s_store.jobs.Find(version.fileId);
     if (!job) {

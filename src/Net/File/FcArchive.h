@@ -12,7 +12,7 @@ void FcArchiveStart(ExeFileArchive* archive, PropContext* timerContext);  // on 
 void FcArchiveStop();                                                     // keeps what isn't stored for the next run
 
 enum class FcFileState {
-    kStored,   // the archive has this version
+    kStored,   // the archive has this version, or the game has to go on without it
     kMissing,  // it is now expected
     kPending,  // it has come, but isn't stored yet
 };

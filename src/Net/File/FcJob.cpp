@@ -178,3 +178,10 @@ FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& term
     if (job.baseId == kFcDependencyList) FcDependencyListArrived(data);
     return FcJobResult::kStored;
 }
+
+bool FcPatience::Fail(const FcLimit& limit, uint32_t now) {
+    if (++m_failures < limit.failures) return false;
+    m_pauseMs = m_pauseMs ? 2 * m_pauseMs : limit.pauseMs;
+    m_sinceMs = now;
+    return true;
+}

@@ -46,3 +46,19 @@ struct FcJobTerms {
     bool sparesComputer;  // one light step at a time
 };
 FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& terms);
+
+// With a file that comes, but can't be stored.
+struct FcLimit {
+    uint32_t failures;  // after which it counts as missing,
+    uint32_t pauseMs;   // and for how long: then whoever asks for it may find it mended
+};
+class FcPatience {
+public:
+    bool Fail(const FcLimit& limit, uint32_t now);  // true: it is over. Each further failure doubles the pause
+    bool IsOver(uint32_t now) const { return now - m_sinceMs < m_pauseMs; }
+
+private:
+    uint32_t m_failures = 0;
+    uint32_t m_sinceMs = 0;
+    uint32_t m_pauseMs = 0;
+};

@@ -100,15 +100,33 @@ TEST_F(FcClient, TheServersCantTouchThePlayersFiles) {
     }
 }
 
+// Nothing can be asked for without it, so the servers get some rest, but no peace.
 TEST_F(FcClient, ABrokenDependencyListIsFetchedAgain) {
     m_player.Write(30001, "torn");
     QmServers servers({Content(), "Listen.address=127.0.0.1,127.0.0.2,127.0.0.3", "Files.list=30001",
-                       "Files.fault=torn", "Files.faultFile=4097", "Files.faults=2"});
+                       "Files.fault=torn", "Files.faultFile=4097", "Files.faults=3"});
     Game game(m_player, servers.port);
-    ASSERT_TRUE(game.Fetch({13290}));
+    const uint32_t ids[] = {13290}, request = FcRequestFiles(ids, kFcNormal);
+    auto waitFor = [&](FcStatus status) {
+        return game.WaitUntil([&] { return FcGetRequestStatus(request) == status; });
+    };
+    ASSERT_TRUE(waitFor(FcStatus::kServing) && waitFor(FcStatus::kNoServer) && waitFor(FcStatus::kDone));
+    EXPECT_EQ(m_player.Read(13290), "hello, file\n");
     std::string first = servers.WaitFor("file 4097");
     EXPECT_EQ(servers.WaitFor("file 4097"), first);
     EXPECT_NE(servers.WaitFor("file 4097"), first);  // from another server, or over a new connection
+}
+
+TEST_F(FcClient, GoesOnWithoutWhatKeepsComingDamagedUntilItIsMended) {
+    m_player.Write(13290, "the older one");
+    QmServers servers({Content(), "Files.fault=checksum", "Files.faultFile=13290", "Files.faults=3"});
+    Game game(m_player, servers.port);
+    ASSERT_TRUE(game.Fetch({13290, 13291}));
+    EXPECT_EQ(m_player.Read(13290), "the older one");
+    EXPECT_EQ(m_player.Read(13291), "needed");
+    for (int time = 0; time < 3; ++time) servers.WaitFor("file 13290");
+    EXPECT_FALSE(servers.SkipLog("file 13290"));
+    EXPECT_TRUE(game.WaitUntil([&] { return game.Fetch({13290}) && m_player.Read(13290) == "hello, file\n"; }));
 }
 
 TEST_F(FcClient, GoesOnWithoutWhatCantBeExpanded) {

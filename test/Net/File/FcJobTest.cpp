@@ -76,3 +76,13 @@ TEST_F(FcJobs, StoreWhatComesPacked) {
         ExeFileArchiveRemove(m_archive, 20002);
     }
 }
+
+TEST(FcPatience, EndsSoonerAndLastsLongerEachTime) {
+    FcPatience patience;
+    constexpr FcLimit kLimit = {3, 100};
+    EXPECT_FALSE(patience.Fail(kLimit, 0) || patience.Fail(kLimit, 10) || patience.IsOver(10));
+    EXPECT_TRUE(patience.Fail(kLimit, 20) && patience.IsOver(119));
+    EXPECT_FALSE(patience.IsOver(120));
+    EXPECT_TRUE(patience.Fail(kLimit, 500) && patience.IsOver(699));
+    EXPECT_FALSE(patience.IsOver(700));
+}

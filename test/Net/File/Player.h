@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "Base/rtl/Time.h"
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/Profile.h"
 #include "Engine/Event/EvtContext.h"
@@ -72,14 +73,15 @@ public:
         FcStop();
     }
 
-    // Frames go by until the condition holds.
+    // Frames go by until the condition holds, or for much longer than a busy machine takes.
     template <class Condition>
     bool WaitUntil(Condition condition) {
-        for (int i = 0; i < 6000 && !condition(); ++i) {
+        constexpr uint32_t kLongestMs = 300'000;
+        for (const uint32_t start = ExeTimeMs(); !condition(); ExeSleep(5)) {
+            if (ExeTimeMs() - start > kLongestMs) return false;
             FcPumpMainThread();
-            ExeSleep(5);
         }
-        return condition();
+        return true;
     }
     bool Fetch(const std::vector<uint32_t>& baseIds, uint32_t flags = kFcNormal) {
         uint32_t request = FcRequestFiles(baseIds, flags);
