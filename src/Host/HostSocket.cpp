@@ -18,6 +18,9 @@
 namespace {
 
 constexpr int kConnectTries = 4;  // a silent server has failed after half a minute
+// So does a line that has died, as when a cable is pulled. The system itself would go on trying for a quarter of an
+// hour, or for ever when there is nothing to send.
+constexpr int kDeadLineMs = 30'000, kProbeSeconds = 10;
 
 void SetOption(int socket, int level, int option, int value) {
     setsockopt(socket, level, option, &value, sizeof value);
@@ -51,6 +54,9 @@ int HostSocketConnect(const HostEndpoint& to, uint32_t sendBuffer, uint32_t rece
     if (sendBuffer) SetOption(socket, SOL_SOCKET, SO_SNDBUF, int(sendBuffer));
     if (receiveBuffer) SetOption(socket, SOL_SOCKET, SO_RCVBUF, int(receiveBuffer));
     SetOption(socket, IPPROTO_TCP, TCP_SYNCNT, kConnectTries);
+    SetOption(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, kDeadLineMs);
+    SetOption(socket, SOL_SOCKET, SO_KEEPALIVE, true);
+    for (int pause : {TCP_KEEPIDLE, TCP_KEEPINTVL}) SetOption(socket, IPPROTO_TCP, pause, kProbeSeconds);
     sockaddr_in address = {.sin_family = AF_INET, .sin_port = to.port, .sin_addr = {to.address}, .sin_zero = {}};
     connect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address);
     return socket;

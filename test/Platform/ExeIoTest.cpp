@@ -116,6 +116,7 @@ TEST_F(ExeIoFiles, OpensWhatItMay) {
 
 TEST_F(ExeIoFiles, AFileClosedByItsLastCompletionIsFreeAtOnce) {
     static std::atomic<bool> s_isClosed;
+    s_isClosed = false;
     auto close = [](ExeIoFile* file, ExeIoKind, const ExeIoCompletion&, UserWord&) {
         ExeIoFileClose(file);
         s_isClosed = true;

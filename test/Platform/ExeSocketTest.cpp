@@ -38,7 +38,7 @@ public:
     // What was heard so far, once it ends like this.
     std::string Await(const std::string& end) {
         std::unique_lock hold(m_lock);
-        m_heard.wait_for(hold, 20s, [&] { return m_story.ends_with(end); });
+        m_heard.wait_for(hold, 300s, [&] { return m_story.ends_with(end); });  // longer than any busy machine takes
         return m_story;
     }
 
@@ -134,6 +134,16 @@ TEST(ExeSocket, AKickEndsThePatientWaitForAServer) {
     EXPECT_EQ(third.Await(""), "");
     SocketKick(nullptr, third.id);
     EXPECT_EQ(third.Await("failed "), "failed ");
+}
+
+TEST(ExeSocket, EndsWhenTheLineIsDead) {
+    LoopbackServer server;
+    Owner talks(server.Address()), listens(server.Address());
+    LoopbackPeer peers[] = {LoopbackPeer(server.Accept()), LoopbackPeer(server.Accept())};
+    for (Owner* owner : {&talks, &listens}) owner->Await("connected ");
+    for (LoopbackPeer& peer : peers) peer.CutLine();
+    SocketSend(talks.socket, "hello?", 6);
+    for (Owner* owner : {&talks, &listens}) EXPECT_EQ(owner->Await("closed "), "connected closed ");
 }
 
 TEST(ExeSocket, EndsOnceWhoeverEndsIt) {

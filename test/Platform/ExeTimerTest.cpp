@@ -64,15 +64,19 @@ TEST(ExeTimer, FollowsTheLatestDelay) {
         {200, -2, 0, false},  // a mistake; it costs two minutes
     };
     for (const auto& [first, second, flags, runs] : cases) {
-        Runs run;
-        ExeTimer* timer = Create(run, first);
-        ExeTimerSetDelay(timer, second, flags);
-        if (runs)
-            run.Await(1);
-        else
-            ExeSleep(250);
-        EXPECT_EQ(run.count, runs) << first << ' ' << second << ' ' << flags;
-        ExeTimerDestroy(timer);
+        for (bool isInTime = false; !isInTime;) {
+            Runs run;
+            const uint32_t start = ExeTimeMs();
+            ExeTimer* timer = Create(run, first);
+            ExeTimerSetDelay(timer, second, flags);
+            isInTime = runs || ExeTimeMs() - start < uint32_t(first);  // on a busy machine it may have run by now
+            if (runs)
+                run.Await(1);
+            else
+                ExeSleep(250);
+            EXPECT_TRUE(!isInTime || run.count == runs) << first << ' ' << second << ' ' << flags;
+            ExeTimerDestroy(timer, kExeTimerWait);
+        }
     }
 }
 

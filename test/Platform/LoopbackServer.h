@@ -1,6 +1,7 @@
 // The other side of a connection: a server on a port of this machine that the system picks.
 #pragma once
 
+#include <linux/filter.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -22,6 +23,12 @@ public:
         ssize_t count = recv(m_socket, text.data(), most, 0);
         text.resize(count > 0 ? size_t(count) : 0);
         return text;
+    }
+    // From now on nothing arrives here, and nobody is told so.
+    void CutLine() {
+        sock_filter dropAll = BPF_STMT(BPF_RET | BPF_K, 0);
+        const sock_fprog program{1, &dropAll};
+        setsockopt(m_socket, SOL_SOCKET, SO_ATTACH_FILTER, &program, sizeof program);
     }
 
 private:
