@@ -46,6 +46,9 @@ public:
         fclose(m_log);
     }
 
+    void Hang() { kill(m_process, SIGSTOP); }  // with all connections open
+    void GoOn() { kill(m_process, SIGCONT); }
+
     // The next line of the log with this text in it. So long without any line is the end of the wait.
     std::string WaitFor(const std::string& text, int longestSilenceMs = 60'000) {
         char line[1024];

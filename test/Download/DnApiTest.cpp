@@ -37,6 +37,7 @@ TEST_F(DnApi, GathersTheRequestsOfAFrame) {
 
     DnSetMode(DnMode::kStartup);  // nothing else needs the computer now
     EXPECT_TRUE(m_game.WaitUntil([&] { return Has(5001) && Has(5002) && Has(5003); }));
+    m_servers.Hang();  // or it might come before we look
     Request({5005});
     EXPECT_FALSE(IsIdle());
 }
@@ -73,17 +74,20 @@ TEST_F(DnApi, CallbacksThatAskForMoreWaitForIt) {
 }
 
 TEST_F(DnApi, InterruptsHeldRequestsForCinematics) {
+    m_servers.Hang();
     Request({5001, 5002}, kDnFetchHeld);
     for (int cinematic = 0; cinematic < 2; ++cinematic) DnSuspendHeldRequests();
     EXPECT_TRUE(IsIdle());
     Request({5003}, kDnFetchHeldInBackground);
     EXPECT_TRUE(IsIdle());
     Request({5004});
+    m_servers.GoOn();
     ASSERT_TRUE(m_game.WaitUntil([&] { return DnPoll(), Has(5004); }));
     EXPECT_FALSE(Has(5001));
     DnResumeHeldRequests();
     ASSERT_TRUE(m_game.WaitUntil([&] { return DnPoll(), Has(5001) && Has(5002) && Has(5003); }));
 
+    m_servers.Hang();
     Request({5005}, kDnFetchHeld);
     EXPECT_FALSE(IsIdle());
     DnCancelAll();

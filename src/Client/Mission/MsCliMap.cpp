@@ -71,6 +71,7 @@ void OnEnterAndLoad(uint32_t player, uint32_t map, uint32_t instanceType, uint32
 void OnArrived() {
     if (MsCliGetInstanceType() == kInstanceTown && !MsCliIsObserving()) MsCliManSendNext();
     MsCliStartReconnectRecord();
+    GcGameAwait(true);  // from here on the server's clock ticks
 }
 
 void OnState(uint32_t flags) {

@@ -71,7 +71,6 @@ TEST_F(Travel, LeadsFromTownIntoTheFieldWithAllThatIsCarried) {
     MsCliRedirect(0, 0);
     ExpectToArriveIn(kTown);
     EXPECT_FALSE(MsCliReconnectRecordMatches(m_key));
-    LetPass(600);  // the server may be silent now
     const std::vector<uint32_t> pack = ItCliInventoryBagQuery(0);
     const uint32_t bow = pack[1], iron = pack[4];
     ItCliItemMoveQuantity(iron, 10, 0, 19);
@@ -99,6 +98,20 @@ TEST_F(Travel, ARestartedClientFindsBackIntoTheField) {
     MsCliSetCharacterKey(GcGetAccount().characterId = {});
     ASSERT_TRUE(MsCliReconnect());
     ExpectToArriveIn(kField);
+    EXPECT_TRUE(MsCliReconnectRecordMatches(m_key));
+}
+
+// Its connection stays open, and the world would stand still for ever.
+TEST_F(Travel, AServerThatHangsIsLostWithAWayBack) {
+    Begin();
+    GoTo(kField);
+    ExpectToArriveIn(kField);
+    Heard lost(kMsGameLost);
+    m_servers->Hang();
+    constexpr uint32_t kPatience = 61;
+    uint32_t seconds = 0;  // what it had sent before may still come in
+    ASSERT_TRUE(WaitUntil([&] { return LetPass(seconds += kPatience), !MsCliHasJoinedGame(); }));
+    EXPECT_EQ(lost.records, std::vector<uint32_t>{kGcConnectionLost});
     EXPECT_TRUE(MsCliReconnectRecordMatches(m_key));
 }
 

@@ -61,9 +61,10 @@ protected:
     static void LetPass(uint32_t seconds) { EvtContextStep(*s_player->context, ExeTimeMs() + seconds * 1000); }
     template <class Condition>
     static bool WaitUntil(Condition condition) {
+        constexpr uint32_t kLongestMs = 300'000;  // much longer than a busy machine takes
         for (uint32_t start = ExeTimeMs(); !condition(); Step()) {
             GcFlushSends();
-            if (ExeTimeMs() - start > 20000) return false;
+            if (ExeTimeMs() - start > kLongestMs) return false;
         }
         return true;
     }
