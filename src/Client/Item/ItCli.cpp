@@ -1,6 +1,7 @@
 // The item client's life, and the files that items need.
 
 #include "Client/AgentViews.h"
+#include "Client/HasRoom.h"
 #include "Client/Item/ItCliContext.h"
 #include "Client/Mission/MsCli.h"
 #include "Download/DnApi.h"
@@ -93,10 +94,13 @@ ItCliInventory& ItCliGetOwnInventory() { return Required(ItCliState::Get().own);
 
 void ItCliRequestFiles(uint32_t item, std::span<const uint32_t> ids) {
     ItCliFiles& files = ItCliState::Get().files;
+    if (!GameMsgRequire(HasRoom(files.requested) && HasRoom(files.waiting))) return;
     const size_t known = files.requested.size();
     files.requested.insert(ids.begin(), ids.end());
-    if (files.requested.size() == known) return;
-    DnRequestFiles(ids, kDnFetchFirst | kDnFetchAlone);
+    if (files.requested.size() != known)
+        DnRequestFiles(ids, kDnFetchFirst | kDnFetchAlone);
+    else if (files.waiting.empty())
+        return;  // else they may be on their way, for another item that needs them
     if (!files.notifies) return;
     files.waiting.push_back(item);  // first: the downloader may call back at once
     DnAddIdleCallback(OnFilesArrived, DnWhen::kIdle);

@@ -1,9 +1,10 @@
 #include <gtest/gtest.h>
+#include <unistd.h>
 
 #include <random>
 
 #include "Client/AgentViews.h"
-#include "Client/Item/ItCli.h"
+#include "Client/Item/ItCliContext.h"
 #include "Client/Item/ItemName.h"
 #include "test/Client/GameWorld.h"
 #include "test/Client/Item/ItemMessages.h"
@@ -228,6 +229,17 @@ TEST_F(ItCli, EachNewFileIsToldOfOnceTheMapIsThere) {
     ServiceResetAll();
     EXPECT_FALSE(ItCliInventoryExists() || ItCliItemExists(2));
     EXPECT_EQ(Tell({needing(2, 71)}), "");
+}
+
+TEST_F(ItCli, ItemsThatShareAFileAllWaitForIt) {
+    // In a process of its own: without a server, no download ever ends.
+    auto countWaiting = [this] {
+        DnSetEnabled(true);
+        Tell({Bytes().U16(425).U32(0)});
+        for (uint32_t item : {2, 3}) Tell({ItemSpec{.id = item, .file = 71 | 0x80000000}.Whole()});
+        _exit(int(ItCliState::Get().files.waiting.size()));
+    };
+    EXPECT_EXIT(countWaiting(), ::testing::ExitedWithCode(2), "");
 }
 
 TEST_F(ItCli, BooksKeepTheirTextsWhenTheMapIsLeft) {
