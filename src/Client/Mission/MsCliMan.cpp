@@ -98,7 +98,7 @@ void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
                 manifests.skillImagesFound.push_back(file);
 
     manifests.phase.reset();
-    manifests.fetch = {kind, map, version};
+    if (rule.ends || !manifests.fetch) manifests.fetch = {kind, map, version};  // another's end is still to be told
     if (kind == kToEnter) GcGameAwait(false);  // the server has to wait for the files, too
     DnRequestFiles(*files, rule.flags);
     if (rule.ends) DnAddIdleCallback(MsCliManOnDownloaded, *rule.ends);

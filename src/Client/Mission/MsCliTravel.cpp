@@ -67,7 +67,7 @@ void OnConnected(const GcGameConnection& connection) {
     if (connection.result == 0) JoinGame();
     FrameBroadcast(kMsTravelEnded, {connection.result, connection.address, 0});
     if (const auto transfer = std::exchange(travel.deferred, {})) return MsCliConnect(*transfer, true);
-    travel.hasAnswer = true;
+    travel.hasAnswer = connection.result == 0;
     MsCliSendReady();
 }
 

@@ -26,6 +26,13 @@ struct Archive {
     HArchive handle = FileArchiveOpen(path.u16string().c_str(), kFileRead | kFileWrite);
 };
 
+Bytes Entry(uint32_t map, uint32_t instance, bool observes = false) {
+    return Bytes().U16(408).U32(7).U16(map).U8(instance).U32(1).U8(0).U8(observes);
+}
+Bytes Manifest(uint32_t kind, uint32_t map, const char* files = "0100 4d000000") {
+    return Bytes().U16(407).U8(1).U16(405).CountedBytes(FromHex(files)).U16(406).U8(kind).U16(map).U32(9);
+}
+
 class MsCli : public ::testing::Test {
 protected:
     MsCli() {
@@ -37,9 +44,6 @@ protected:
     void Post(GcPosted id, const Record& record) {
         EvtPost(EvtGetContext(), 0, uint32_t(id), &record, sizeof record);
         m_world.Pass(0);
-    }
-    static Bytes Entry(uint32_t map, uint32_t instance, bool observes = false) {
-        return Bytes().U16(408).U32(7).U16(map).U8(instance).U32(1).U8(0).U8(observes);
     }
     void Enter(uint32_t map, uint32_t instance, bool observes = false) {
         MsCliState::Get().connection = {.map = map, .isField = instance};
@@ -62,9 +66,6 @@ protected:
     static void Save(uint32_t file, const std::vector<uint8_t>& bytes) {
         FileSave(FileIdToName(file), bytes.data(), uint32_t(bytes.size()));
     }
-    static Bytes Manifest(uint32_t kind, uint32_t map, const char* files = "0100 4d000000") {
-        return Bytes().U16(407).U8(1).U16(405).CountedBytes(FromHex(files)).U16(406).U8(kind).U16(map).U32(9);
-    }
     static std::string Current(uint8_t firstByte) { return Hex(Bytes().U16(150).U16(112).U8(firstByte).Zeros(111)); }
 
     Archive m_archive;
@@ -74,6 +75,7 @@ protected:
 
 TEST_F(MsCli, IsReadyWhenItIsConnectedAndInTheMap) {
     EXPECT_EQ(MsCliGetMapType(), kMapTypeNone);
+    Post(GcPosted::kGameConnected, GcGameConnection{.result = kGcUnreachable});  // the next attempt succeeds
     EXPECT_EQ(Answer(Entry(kTown, 0)), "");
     Post(GcPosted::kGameConnected, GcGameConnection{});
     EXPECT_EQ(m_world.Sent(), "95000000");
@@ -205,6 +207,18 @@ TEST_F(MsCli, FetchesGiveWayToMoreUrgentOnes) {
     EXPECT_EQ(Answer(Manifest(0, kField, "0200 4c000000 00")), "8b00");
     EXPECT_EQ(images, std::vector{77u});
     EXPECT_EQ(Answer(Manifest(3, kArena)), Current(0b1100));
+}
+
+TEST(MsManifests, TheServerHearsOfTheFilesToEnterWhateverIsFetchedBesideThem) {
+    // In a process of its own: without a server, no download ever ends.
+    auto fetchBoth = [] {
+        GameWorld world;
+        world.Tell(Entry(kTown, 0));
+        DnSetEnabled(true);
+        world.Tell(Manifest(0, kField).Add(Manifest(2, kArena)));
+        _exit(int(MsCliVisit().manifests.fetch->map));
+    };
+    EXPECT_EXIT(fetchBoth(), ::testing::ExitedWithCode(kField), "");
 }
 
 TEST_F(MsCli, TheClockIsOnlyPutBack) {
