@@ -69,7 +69,8 @@ void HeroActivate(uint32_t hero, AgentId agent, uint32_t inventory, uint32_t beh
 void HeroDeactivate(AgentId agent) {
     const auto gone = ChCliMap().heroes.extract(agent);
     if (!gone) return LogPrintf(2, "HeroDeactivate (agent %d): Hero not activated", agent);
-    ChCliMap().heroPool[gone.mapped().hero].agent = 0;
+    HeroData& data = ChCliMap().heroPool[gone.mapped().hero];
+    if (data.agent == agent) data.agent = 0;  // else the hero has come back as another agent
     FrameBroadcast(kChCliHeroDeactivated, gone.mapped());
 }
 

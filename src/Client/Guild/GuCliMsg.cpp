@@ -109,14 +109,6 @@ void OnStatus(uint32_t index, uint32_t status) {
 
 // Invitations.
 
-void OnInvitation(const GuildKey& key, const char16_t* guildName, const char16_t* tag, const char16_t* inviter,
-                  uint32_t date, uint32_t minutesUsed, uint32_t kind) {
-    if (!GameMsgRequire(State().invitations.HasRoom())) return;
-    Invitation invitation = {key,         guildName,   StoredTag(tag), inviter,
-                             minutesUsed, TimeGetMs(), date,           GuildInvitationKind(kind)};
-    FrameBroadcast(kGuildInvitationAdded, State().invitations.Add(std::move(invitation), &Invitation::slot));
-}
-
 void RemoveInvitation(uint32_t slot) {
     State().invitations.Free(slot);
     FrameBroadcast(kGuildInvitationRemoved, slot);
@@ -125,6 +117,16 @@ void RemoveInvitation(uint32_t slot) {
 void OnInvitationGone(const GuildKey& key, uint32_t kind) {
     auto isMeant = [&](const Invitation& other) { return other.key == key && uint32_t(other.kind) == kind; };
     if (const Invitation* invitation = State().invitations.Find(isMeant)) RemoveInvitation(invitation->slot);
+}
+
+// One that comes again replaces the first: the server ends both with one message.
+void OnInvitation(const GuildKey& key, const char16_t* guildName, const char16_t* tag, const char16_t* inviter,
+                  uint32_t date, uint32_t minutesUsed, uint32_t kind) {
+    if (!GameMsgRequire(State().invitations.HasRoom())) return;
+    OnInvitationGone(key, kind);
+    Invitation invitation = {key,         guildName,   StoredTag(tag), inviter,
+                             minutesUsed, TimeGetMs(), date,           GuildInvitationKind(kind)};
+    FrameBroadcast(kGuildInvitationAdded, State().invitations.Add(std::move(invitation), &Invitation::slot));
 }
 
 // The own guild.

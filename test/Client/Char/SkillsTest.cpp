@@ -167,6 +167,10 @@ TEST_F(Skills, HeroesAndPetsTakeOrdersAndGoWithTheirAgents) {
     EXPECT_EQ(left.records[0].flag, (AgLocation{10, 20, 1}));
     EXPECT_EQ(ChCliHeroDataFind(1)->agent, 0u);
     EXPECT_FALSE(ChCliPetGetInfo(9));
+
+    for (AgentId agent : {9, 8}) Say(114, {1, agent, 0, 0});  // it is back before it has gone
+    Say(249, {9});
+    EXPECT_EQ(ChCliHeroDataFind(1)->agent, 8u);
 }
 
 }  // namespace

@@ -224,7 +224,8 @@ TEST_F(Guilds, ARequestBetweenTwoServersGoesNowhere) {
 
 TEST_F(Guilds, InvitationsAreAnsweredByTheirSlots) {
     Heard answers(kGuildRequestAnswered);
-    Tell({Invitation(5, 2), Invitation(6, 1), Own(1, 1, 3)});  // who joins a guild is invited to none
+    Tell({Invitation(5, 2), Invitation(6, 1), Invitation(6, 1), Own(1, 1, 3)});  // who joins a guild is invited to none
+    EXPECT_EQ(GuCliGetInvitationCount(GuildInvitationKind::kGuest), 1u);
     GuCliAcceptInvitation(1, 8);
     GuCliDeclineInvitation(2, 9);
     GuCliLeaveAlliance(10);
