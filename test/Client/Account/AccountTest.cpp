@@ -115,7 +115,7 @@ TEST_F(Friends, AFailedRequestIsToldInTheChat) {
 
 TEST_F(Friends, AListThatWasFullOnceTakesOthersAgain) {
     constexpr int kMost = 4096;
-    auto name = [](int number) { return u"Friend " + std::u16string(1, char16_t(0x4E00 + number)); };
+    auto name = [](int number) { return std::u16string(1, char16_t(0x4E00 + number)); };
     FriendApiAdd(u"Cy", u"Cy", FriendType::kMetInParty);
     for (int i = 0; i <= kMost; ++i) Result(1, name(i).c_str());
     EXPECT_EQ(FriendTableCount(FriendType::kFriend), uint32_t(kMost));
