@@ -20,6 +20,10 @@ public:
                 for (const auto& service : services) service->OnMessage(*message);
         }
 
+        ptrdiff_t CountTold(const Bytes& message) const {
+            return std::ranges::count(told, message.ToString(), &Bytes::ToString);
+        }
+
         std::vector<Bytes> told;
     };
 

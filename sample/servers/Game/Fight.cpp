@@ -129,13 +129,13 @@ void Fight::OnEnter() {
 
 void Fight::OnMessage(const ClientMessage& message) {
     if (!m_player.hasEntered) return;
-    constexpr uint32_t kOtherPlans[] = {44, 55, 61, 65, 66, 67, 76, 85};
+    constexpr uint32_t kAttack = 42;
     if (message.id == 43 || message.id == 74) return Want(message.Number(0), message.Number(1), message.Number(2));
     if (m_own.health <= 0) return;
-    if (std::ranges::count(kOtherPlans, message.id)) BreakOff();
-    if (message.id != 42 || message.Number(0) == m_own.target || !LivingFoe(message.Number(0))) return;
+    const uint32_t foe = message.id == kAttack ? message.Number(0) : 0;
+    if (foe ? foe == m_own.target || !LivingFoe(foe) : !Moving::IsNewPlan(message)) return;
     BreakOff();
-    m_own.target = message.Number(0);
+    m_own.target = foe;
 }
 
 void Fight::OnTick(uint32_t ms) {
@@ -302,7 +302,7 @@ void Fight::Act(uint32_t ms) {
     m_energy = std::min<float>(m_energy + kEnergyPerSecond * float(ms) / 1000, kPlayersEnergy);
     if (RunsOut(m_own.restMs, ms) && m_own.health <= 0) Revive(m_player.Get<Travel>().FreeStart());
     if (m_own.health <= 0) return;
-    GrowStronger();
+    FitMaxHealth();
     if (RunsOut(m_own.blowMs, ms)) {
         if (m_using) {
             Finish(*std::exchange(m_using, std::nullopt));
@@ -438,8 +438,8 @@ void Fight::Revive(Place place) {
     TellAmount(kEnergyRate, m_own, 0, kEnergyPerSecond / kPlayersEnergy);
 }
 
-// With the player's level, and with what it wields. Nobody dies of putting that away.
-void Fight::GrowStronger() {
+// To the player's level, and to what it wields. Nobody dies of putting that away.
+void Fight::FitMaxHealth() {
     const Item* weapon = m_player.Get<Bags>().Wielded();
     const uint32_t health = PlayersHealth(m_player.character.level) + (weapon ? weapon->ware->Health() : 0);
     const float change = float(health) - m_own.maxHealth;

@@ -16,9 +16,11 @@ public:
     static constexpr uint32_t kFirstFoe = 2000;  // the agent
     enum Event : uint32_t { kHits = 1, kStops = 3, kAttacks = 4, kCastEnds = 58, kCasts = 60 };
 
+    bool HasFallen() const { return m_own.agent && m_own.health <= 0; }
+    void Mend(uint32_t healer);
+
     // For the player's companions.
     bool IsWounded() const { return m_own.health > 0 && m_own.health < 0.7f * m_own.maxHealth; }
-    void Mend(uint32_t healer);
     uint32_t Opponent() const;                         // whom the player fights, or else who attacks it; 0: none
     uint32_t FoeNear(Place place, float reach) const;  // 0: none
     bool IsFoe(uint32_t agent) const { return LivingFoe(agent); }
@@ -70,9 +72,8 @@ private:
     void SufferBite(const Foe& foe);
 
     // The player.
-    bool HasFallen() const { return m_own.agent && m_own.health <= 0; }
     void Act(uint32_t ms);
-    void GrowStronger();
+    void FitMaxHealth();
     void Want(uint32_t skill, uint32_t copy, uint32_t target);
     void Begin();
     void Strike(Foe& foe, float bonus);

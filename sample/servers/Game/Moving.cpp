@@ -140,6 +140,11 @@ void Moving::Approach(uint32_t agent) {
     Go(GetWays().Find(m_leg.Reached(), *place), kFacesForward, agent);
 }
 
+bool Moving::IsNewPlan(const ClientMessage& message) {
+    constexpr uint32_t kPlans[] = {42, 43, 44, 55, 61, 65, 66, 67, 74, 76, 85};
+    return std::ranges::count(kPlans, message.id);
+}
+
 void Moving::OnMessage(const ClientMessage& message) {
     if (!m_player.hasEntered) return;
     switch (message.id) {

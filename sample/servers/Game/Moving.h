@@ -12,6 +12,8 @@ public:
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t ms) override;
 
+    static bool IsNewPlan(const ClientMessage& message);  // the player gives up what it was about to do
+
     // The player.
     void Halt();
     void Approach(uint32_t agent);

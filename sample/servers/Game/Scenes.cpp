@@ -8,6 +8,7 @@
 #include <sstream>
 
 #include "Base/rtl/Log.h"
+#include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/People.h"
@@ -229,16 +230,19 @@ void Scenes::PlayAll(const char16_t* setting) {
 }
 
 void Scenes::OnMessage(const ClientMessage& message) {
-    constexpr uint32_t kTalk = 61, kUse = 85, kOtherPlans[] = {42, 43, 44, 55, 65, 66, 67, 74, 76};
+    constexpr uint32_t kTalk = 61, kUse = 85;
     const bool goesThere = message.id == kTalk || message.id == kUse;
-    if (goesThere || std::ranges::count(kOtherPlans, message.id)) m_sceneThere = {};
+    if (Moving::IsNewPlan(message)) m_sceneThere = {};
     const auto found = m_answers.find({message.id, message.fields.empty() ? 0 : message.Number(0)});
     if (found == m_answers.end()) return;
     goesThere ? void(m_sceneThere = found->second) : void(Play(std::string(found->second)));
 }
 
 void Scenes::OnTick(uint32_t ms) {
-    if (!m_sceneThere.empty() && !m_player.Get<Moving>().IsOnItsWay()) Play(std::exchange(m_sceneThere, {}));
+    if (!m_sceneThere.empty() && !m_player.Get<Moving>().IsOnItsWay()) {
+        const std::string scene = std::exchange(m_sceneThere, {});
+        if (!m_player.Get<Fight>().HasFallen()) Play(scene);
+    }
     for (Running& scene : m_running) scene.waitMs -= int32_t(ms);
     for (Running& scene : m_running) Advance(scene);
     m_running.remove_if([](const Running& scene) { return scene.next == scene.lines.size(); });

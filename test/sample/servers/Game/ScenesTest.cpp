@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "Base/rtl/Owned.h"
+#include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/Scenes.h"
 #include "test/Client/LocalGame.h"
@@ -73,8 +74,7 @@ TEST(SceneOfSomebody, BeginsOnceThePlayerHasComeThereAndNotGoneElsewhere) {
     const auto opensStorage = [&] {
         own.told.clear();
         own.Get<Scenes>().OnTick(100);
-        return std::ranges::count(own.told, Bytes().U16(131).U32(kLamplighter).U8(0).U32(1).ToString(),
-                                  &Bytes::ToString);
+        return own.CountTold(Bytes().U16(131).U32(kLamplighter).U8(0).U32(1));
     };
     const Place there = *own.Get<Moving>().PlaceOf(kLamplighter);
     own.Ask(Bytes().U16(61).U32(kLamplighter).U8(0));
@@ -87,14 +87,29 @@ TEST(SceneOfSomebody, BeginsOnceThePlayerHasComeThereAndNotGoneElsewhere) {
     EXPECT_FALSE(opensStorage());
 }
 
+TEST(SceneOfSomebody, DoesntBeginForWhoFallsOnTheWay) {
+    constexpr uint32_t kLamplighter = 304, kWolf = Fight::kFirstFoe, kDead = 0x10;
+    LocalGame game(2);
+    LocalGame::Guest& mira = game.Join(u"Mira Thorn");
+    mira.character.level = 1;
+    for (const char* scene : {"townsfolk", "harbour-places"}) mira.Get<Scenes>().Play(scene);
+    Moving& moving = mira.Get<Moving>();
+    EXPECT_TRUE(game.Within(60, [&] {
+        const Place wolf = *moving.PlaceOf(kWolf);
+        moving.PutAt({wolf.x + 50, wolf.y, 0});  // that far from the lamplighter, however slow the test is
+        mira.Ask(Bytes().U16(61).U32(kLamplighter).U8(0));
+        return mira.CountTold(Bytes().U16(242).U32(mira.number).U32(kDead)) > 0;
+    }));
+    EXPECT_FALSE(mira.CountTold(Bytes().U16(131).U32(kLamplighter).U8(0).U32(1)));
+}
+
 TEST(SharedScenes, KeepAPropClosedForAllUntilWhoClosedItLastLeaves) {
     constexpr uint32_t kShuts = 1, kOpens = 9;  // the gate's sequences
     const auto hears = [](LocalGame::Guest& guest, bool isClosed) {
-        const std::vector<Bytes> told = std::exchange(guest.told, {});
-        const std::string way = Bytes().U16(274).U16(1).U32(isClosed).U32(1).ToString(),
-                          look = Bytes().U16(271).U16(1).U8(isClosed ? kShuts : kOpens).U32(2).ToString();
-        EXPECT_EQ(std::ranges::count(told, way, &Bytes::ToString), std::ranges::count(told, look, &Bytes::ToString));
-        return std::ranges::count(told, way, &Bytes::ToString);
+        const auto ways = guest.CountTold(Bytes().U16(274).U16(1).U32(isClosed).U32(1));
+        EXPECT_EQ(guest.CountTold(Bytes().U16(271).U16(1).U8(isClosed ? kShuts : kOpens).U32(2)), ways);
+        guest.told.clear();
+        return ways;
     };
     LocalGame game(55);
     LocalGame::Guest& own = game.Own();
