@@ -1,8 +1,6 @@
 #include "sample/servers/Game/Guild.h"
 
-#include <algorithm>
-#include <chrono>
-
+#include "Base/rtl/Time.h"
 #include "sample/servers/Game/Bags.h"
 
 namespace {
@@ -13,11 +11,6 @@ constexpr uint32_t kPlayersGuild = 1, kAllies = 2, kStrangers = 3;
 constexpr std::u16string_view kName = u"The Lantern Keepers";
 constexpr uint32_t kDone = 0, kNoSuchName = 17;
 constexpr uint32_t kFounded = 13'000'000;  // minutes since 2001
-
-uint32_t Today() {
-    using namespace std::chrono;
-    return uint32_t(duration_cast<minutes>(system_clock::now() - sys_days(2001y / 1 / 1)).count());
-}
 
 Bytes KeyOf(uint32_t guild) { return Bytes().U32(guild).Zeros(12); }
 
@@ -114,11 +107,11 @@ void Guild::Announce(const std::u16string& text, const std::u16string& author) {
 
 void Guild::Invite(uint32_t guild, std::u16string_view name, std::u16string_view tag, uint32_t kind) {
     const Bytes invitation = Bytes().U16(292).Add(KeyOf(guild)).CountedText(name).CountedText(tag);
-    Tell(Bytes(invitation).CountedText(u"Ida Marsh").U32(Today()).U32(0).U8(kind));
+    Tell(Bytes(invitation).CountedText(u"Ida Marsh").U32(TimeGetMinutes()).U32(0).U8(kind));
 }
 
 void Guild::AddMember(const std::u16string& name, uint32_t rank, uint32_t minutesOffline) {
-    m_copy->members.push_back(name);
+    m_copy->members[name] = rank;
     Tell(Bytes()
              .U16(296)
              .CountedText(name)
@@ -127,28 +120,35 @@ void Guild::AddMember(const std::u16string& name, uint32_t rank, uint32_t minute
              .CountedText(u"")
              .U32(0)
              .U32(minutesOffline)
-             .U32(rank <= kGuest ? Today() : kFounded)
+             .U32(rank <= kGuest ? TimeGetMinutes() : kFounded)
              .U32(minutesOffline == 0)
              .U8(rank));
 }
 
 uint32_t Guild::SetRank(const std::u16string& name, uint32_t rank) {
-    if (!std::ranges::count(m_copy->members, name)) return kNoSuchName;
+    const auto member = m_copy->members.find(name);
+    if (member == m_copy->members.end()) return kNoSuchName;
+    member->second = rank;
     Tell(Bytes().U16(302).U8(rank));
     Tell(Bytes().U16(299).CountedText(name));
     return kDone;
 }
 
 uint32_t Guild::Remove(const std::u16string& name) {
-    if (!std::erase(m_copy->members, name)) return kNoSuchName;
+    if (!m_copy->members.erase(name)) return kNoSuchName;
     Tell(Bytes().U16(297).CountedText(name));
     return kDone;
 }
 
 uint32_t Guild::AddInvited(const std::u16string& name, uint32_t kind) {
     constexpr size_t kLongestName = 19;
-    constexpr uint32_t kPrice = 100;
-    if (kind == kAsAlly || name.size() > kLongestName || m_player.Get<Bags>().Gold() < kPrice) return kNoSuchName;
+    constexpr uint32_t kPrice = 100, kLacksGold = 23;
+    constexpr uint32_t kIsAlready[] = {kDone, 14, 16, 15, 15, 15};  // by rank
+    if (kind == kAsAlly || name.size() > kLongestName) return kNoSuchName;
+    const auto known = m_copy->members.find(name);
+    if (known != m_copy->members.end() && (known->second != kGuest || kind == kAsGuest))
+        return kIsAlready[known->second];
+    if (m_player.Get<Bags>().Gold() < kPrice) return kLacksGold;
     m_player.Get<Bags>().AddGold(-int64_t(kPrice));
     AddMember(name, kind == kAsGuest ? kGuest : kInvited, 1);
     return kDone;

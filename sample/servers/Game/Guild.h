@@ -13,8 +13,8 @@ public:
 
 private:
     struct Copy {
-        std::vector<std::u16string> members;  // none: the player has left it
-        std::vector<Bytes> told;              // what the client has heard of it, and hears again in the next map
+        std::map<std::u16string, uint32_t> members;  // and their ranks; none: the player has left it
+        std::vector<Bytes> told;                     // what the client has heard of it, and hears again in the next map
         Bytes announcement;
     };
 

@@ -66,7 +66,8 @@ TEST_F(Social, ThePlayerLeadsAGuildAndFormsAParty) {
     Heard answers(kGuildRequestAnswered);
     ada.Get<Guild>().OnMessage({193, {{.number = 9}, {.text = u"Bo Tallis"}}});
     EXPECT_EQ(GuCliGetMember(3)->rank, GuildRank::kOfficer);
-    EXPECT_EQ(answers.records, (std::vector<GuildAnswer>{{9, 0}}));
+    ada.Get<Guild>().OnMessage({185, {{.number = 10}, {.text = u"Bo Tallis"}, {.number = 2}}});
+    EXPECT_EQ(answers.records, (std::vector<GuildAnswer>{{9, 0}, {10, 15}})) << "who is in the guild can't be invited";
     ada.Get<Guild>().OnEnter();
     EXPECT_EQ(GuCliGetMember(3)->rank, GuildRank::kOfficer) << "in the next map";
 
