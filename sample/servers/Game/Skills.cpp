@@ -21,7 +21,6 @@ std::vector<uint32_t> FirstBar(uint32_t profession) {
 }
 
 uint32_t ExperienceOf(uint32_t level) { return (300 * level + 1400) * (level - 1); }
-constexpr uint32_t kExperienceAtFirst = 600;  // of each level
 
 constexpr uint32_t kRankCosts[] = {1, 2, 3, 4, 5, 6, 7, 9, 11, 13, 16, 20};
 
@@ -52,7 +51,7 @@ void Skills::OnEnter() {
         if (character.ranks[attribute]) TellRank(attribute);
     TellSkills();
     const uint32_t level = std::max(character.level, 1u);
-    const uint32_t experience = ExperienceOf(level) + kExperienceAtFirst + character.experience;
+    const uint32_t experience = ExperienceOf(level) + character.experience;
     Send(Bytes().U16(234).U32(experience).Zeros(8 * 4).U32(level).Zeros(5 * 4));
     Bytes bar = Bytes().U16(219).U32(agent).U16(kSlots);
     for (uint32_t skill : m_bar) bar.U32(skill);
@@ -123,9 +122,9 @@ void Skills::GainExperience(uint32_t amount) {
     own.level = std::max(own.level, 1u);
     own.experience += amount;
     Send(Bytes().U16(239).U32(kExperience).U32(amount));
-    if (kExperienceAtFirst + own.experience >= ExperienceOf(own.level + 1) - ExperienceOf(own.level)) {
+    if (const uint32_t whole = ExperienceOf(own.level + 1) - ExperienceOf(own.level); own.experience >= whole) {
         ++own.level;
-        own.experience = 0;
+        own.experience -= whole;
         Send(Bytes().U16(57).U32(m_player.number).U8(PointsLeft()));
         Send(Bytes().U16(58).U32(m_player.number).U8(AllPoints()));
         Send(Bytes().U16(239).U32(kLevel).U32(1));

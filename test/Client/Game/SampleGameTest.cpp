@@ -105,7 +105,7 @@ TEST_F(SampleGame, ScenesKeepTheRulesAndAnswerThePlayer) {
     Exchange();
     ASSERT_TRUE(ChCliGetCurrentQuest());
     me->Get<Scenes>().Play("guard-errand-done");
-    EXPECT_EQ(ChCliGetPointBalance(kBalanceExperience), 600 + 500);
+    EXPECT_EQ(ChCliGetPointBalance(kBalanceExperience), 500);
 
     me->PutBeside(110);
     ChCliSendMessage85(110, false);

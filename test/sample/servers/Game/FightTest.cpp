@@ -60,8 +60,8 @@ TEST(Fight, CountsTheHealthThatAWeaponGives) {
         game.Own().Ask(Bytes().U16(52).U32(ItCliInventoryBagQuery(0)[0]));
         game.Tick();
         EXPECT_EQ(ChCliAgentGetPools(1).health, health);
-        const std::string seen = Bytes().U16(160).U32(kMaxHealth).U32(1).U32(uint32_t(health)).ToString();
-        EXPECT_TRUE(std::ranges::count(game.Join(u"Mira Thorn").told, seen, &Bytes::ToString)) << "by who comes later";
+        const Bytes seen = Bytes().U16(160).U32(kMaxHealth).U32(1).U32(uint32_t(health));
+        EXPECT_TRUE(game.Join(u"Mira Thorn").CountTold(seen)) << "by who comes later";
     }
 }
 
@@ -70,7 +70,7 @@ TEST(Fight, HasTheSameFoesForAllAndALevelForTheWinner) {
     constexpr uint32_t kDead = 0x10;
     LocalGame game(2);
     game.Own().character.level = 1;
-    game.Own().character.experience = 1300;
+    game.Own().character.experience = 1950;
     LocalGame::Guest& mira = game.Join(u"Mira Thorn");
     game.Settle();
     const Moving &own = game.Own().Get<Moving>(), &hers = mira.Get<Moving>();
@@ -80,8 +80,8 @@ TEST(Fight, HasTheSameFoesForAllAndALevelForTheWinner) {
     ChCliSendMessage42(kWolf, false);
     EXPECT_TRUE(game.Within(20, [] { return AgAgentExists(kLoot); }));
     EXPECT_EQ(game.Own().character.level, 2u);
-    const std::string death = Bytes().U16(242).U32(kWolf).U32(kDead).ToString();
-    EXPECT_EQ(std::ranges::count(mira.told, death, &Bytes::ToString), 1);
+    EXPECT_EQ(game.Own().character.experience, 50u);
+    EXPECT_EQ(mira.CountTold(Bytes().U16(242).U32(kWolf).U32(kDead)), 1);
 }
 
 TEST(Fight, FriendsHealAndRaiseEachOther) {
