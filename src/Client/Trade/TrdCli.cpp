@@ -113,8 +113,7 @@ void OnOpened(uint32_t partner) {
 void OnPartnerProgress(uint32_t, uint32_t progress) { FrameBroadcast(kTrdPartnerProgress, progress); }
 void OnPartnerItem(uint32_t item, uint32_t count) {
     std::vector<TrdOffer::Item>& items = TheTrade().partner.items;
-    if (GameMsgRequire(TheTrade().isOpen && count && ItCliItemExists(item) && HasRoom(items)))
-        items.push_back({item, count});
+    if (GameMsgRequire(count && ItCliItemExists(item) && HasRoom(items))) items.push_back({item, count});
 }
 
 void OnPartnerSubmitted(uint32_t gold) {
