@@ -24,8 +24,9 @@ void ItCliReset() {
 void ItCliEnableFileNotify() { ItCliState::Get().files.notifies = true; }
 
 void OnFilesArrived() {
-    for (uint32_t item : std::exchange(ItCliState::Get().files.waiting, {}))
-        if (ItCliItemExists(item)) FrameBroadcast(kItemFilesArrived, item);
+    ItCliFiles& files = ItCliState::Get().files;
+    for (uint32_t item : std::exchange(files.waiting, {}))
+        if (files.notifies && ItCliItemExists(item)) FrameBroadcast(kItemFilesArrived, item);
 }
 
 template <class Table, class Record>
@@ -97,12 +98,10 @@ void ItCliRequestFiles(uint32_t item, std::span<const uint32_t> ids) {
     if (!GameMsgRequire(HasRoom(files.requested) && HasRoom(files.waiting))) return;
     const size_t known = files.requested.size();
     files.requested.insert(ids.begin(), ids.end());
-    if (files.requested.size() != known)
-        DnRequestFiles(ids, kDnFetchFirst | kDnFetchAlone);
-    else if (files.waiting.empty())
-        return;  // else they may be on their way, for another item that needs them
-    if (!files.notifies) return;
-    files.waiting.push_back(item);  // first: the downloader may call back at once
+    const bool areNew = files.requested.size() != known;
+    if (areNew) DnRequestFiles(ids, kDnFetchFirst | kDnFetchAlone);
+    if (!areNew && files.waiting.empty()) return;  // else another item may wait for the same ones
+    files.waiting.push_back(item);                 // first: the downloader may call back at once
     DnAddIdleCallback(OnFilesArrived, DnWhen::kIdle);
 }
 

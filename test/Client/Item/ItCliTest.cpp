@@ -231,11 +231,10 @@ TEST_F(ItCli, EachNewFileIsToldOfOnceTheMapIsThere) {
     EXPECT_EQ(Tell({needing(2, 71)}), "");
 }
 
-TEST_F(ItCli, ItemsThatShareAFileAllWaitForIt) {
+TEST_F(ItCli, ItemsThatShareAFileAllWaitForItFromTheStart) {
     // In a process of its own: without a server, no download ever ends.
     auto countWaiting = [this] {
         DnSetEnabled(true);
-        Tell({Bytes().U16(425).U32(0)});
         for (uint32_t item : {2, 3}) Tell({ItemSpec{.id = item, .file = 71 | 0x80000000}.Whole()});
         _exit(int(ItCliState::Get().files.waiting.size()));
     };
