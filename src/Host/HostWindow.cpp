@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <optional>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -92,7 +94,21 @@ HostRect AreaOf(int screen, int (*getBounds)(int screen, SDL_Rect* bounds)) {
     return {toPixels(area.x), toPixels(area.y), toPixels(area.w), toPixels(area.h)};
 }
 
-HostScreenMode FromSdl(const SDL_DisplayMode& mode) { return {mode.w, mode.h, mode.refresh_rate}; }
+std::vector<SDL_DisplayMode> ModesOf(int screen) {
+    std::vector<SDL_DisplayMode> modes(size_t(std::max(SDL_GetNumDisplayModes(screen), 0)));
+    for (size_t i = 0; i < modes.size(); ++i) SDL_GetDisplayMode(screen, int(i), &modes[i]);
+    return modes;
+}
+
+// The screen as it is, but at another rate; none where it can't, or needn't change.
+std::optional<SDL_DisplayMode> FindRate(int screen, int32_t refresh) {
+    SDL_DisplayMode own{};
+    SDL_GetDesktopDisplayMode(screen, &own);
+    if (!refresh || refresh == own.refresh_rate) return {};
+    for (const SDL_DisplayMode& mode : ModesOf(screen))
+        if (mode.w == own.w && mode.h == own.h && mode.refresh_rate == refresh) return mode;
+    return {};
+}
 
 SDL_Surface* WrapSurface(const HostSurface& surface) {
     return SDL_CreateRGBSurfaceWithFormatFrom(surface.pixels, surface.width, surface.height, 32, surface.stride * 4,
@@ -190,9 +206,12 @@ HostBorder HostWindowGetBorder(HostWindow* window) {
     return border;
 }
 
-void HostWindowSetFullScreen(HostWindow* window, bool isFull) {
+void HostWindowSetFullScreen(HostWindow* window, bool isFull, int32_t refresh) {
     if (!isFull) HostCursorClip(window, nullptr);  // the cursor must not be held in what is no longer there
-    SDL_SetWindowFullscreen(window->sdl, isFull ? SDL_WINDOW_FULLSCREEN_DESKTOP : 0);
+    const std::optional<SDL_DisplayMode> otherRate = FindRate(ScreenOf(window), refresh);
+    if (otherRate) SDL_SetWindowDisplayMode(window->sdl, &*otherRate);
+    const uint32_t full = otherRate ? SDL_WINDOW_FULLSCREEN : SDL_WINDOW_FULLSCREEN_DESKTOP;
+    SDL_SetWindowFullscreen(window->sdl, isFull ? full : 0);
     window->place = HostWindowGetPlace(window);
 }
 
@@ -262,20 +281,24 @@ HostScreenMode HostScreenGetMode(HostWindow* window) {
     const int screen = ScreenOf(window);
     SDL_DisplayMode mode{};
     SDL_GetDesktopDisplayMode(screen, &mode);
-    mode.w = HostToPixels(mode.w, ScaleOf(screen));
-    mode.h = HostToPixels(mode.h, ScaleOf(screen));
-    return FromSdl(mode);
+    const float scale = ScaleOf(screen);
+    return {HostToPixels(mode.w, scale), HostToPixels(mode.h, scale), mode.refresh_rate};
 }
 
-uint32_t HostScreenGetModes(HostWindow* window, HostScreenMode* modes, uint32_t size) {
-    int screen = ScreenOf(window);
-    int count = std::max(SDL_GetNumDisplayModes(screen), 0);
-    for (int i = 0; i < count && uint32_t(i) < size; ++i) {
-        SDL_DisplayMode mode{};
-        SDL_GetDisplayMode(screen, i, &mode);
-        modes[i] = FromSdl(mode);
+std::vector<HostScreenMode> HostScreenGetModes(HostWindow* window) {
+    const HostScreenMode own = HostScreenGetMode(window);
+    std::set<std::pair<int32_t, int32_t>> sizes;
+    std::set<int32_t> rates = {own.refresh};
+    for (const SDL_DisplayMode& mode : ModesOf(ScreenOf(window))) {
+        sizes.insert({mode.w, mode.h});
+        if (mode.w != own.width || mode.h != own.height) continue;
+        rates.insert(mode.refresh_rate);
+        sizes.insert({mode.w / 2, mode.h / 2});  // that of a fine screen until its user chooses another
     }
-    return uint32_t(count);
+    std::vector<HostScreenMode> modes;
+    for (auto [width, height] : sizes)
+        for (int32_t rate : rates) modes.push_back({width, height, rate});
+    return modes;
 }
 
 bool HostClipboardSetText(const char* text) { return s_windowCount && SDL_SetClipboardText(text) == 0; }

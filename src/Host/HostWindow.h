@@ -4,6 +4,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "Host/HostInput.h"
 #include "Host/HostSurface.h"
@@ -26,7 +27,8 @@ struct HostBorder {
     bool operator==(const HostBorder&) const = default;
 };
 HostBorder HostWindowGetBorder(HostWindow* window);  // the frame around its place. As long as it has none, room for one
-void HostWindowSetFullScreen(HostWindow* window, bool isFull);  // covers its screen; the screen's mode stays
+// Covers its screen, which keeps its size, and its refresh rate as well where it doesn't have this one or it is 0.
+void HostWindowSetFullScreen(HostWindow* window, bool isFull, int32_t refresh);
 void HostWindowShow(HostWindow* window);
 void HostWindowHide(HostWindow* window);
 void HostWindowMinimize(HostWindow* window);
@@ -50,7 +52,8 @@ HostRect HostScreenGetArea(HostWindow* window);
 HostRect HostScreenGetWorkArea(HostWindow* window);  // without the desktop's panels
 float HostScreenGetScale(HostWindow* window);        // the user's choice, in quarters; never null
 HostScreenMode HostScreenGetMode(HostWindow* window);
-uint32_t HostScreenGetModes(HostWindow* window, HostScreenMode* modes, uint32_t size);  // the count of all
+// What a full screen can show: a picture of any usual size, stretched, at any rate that the screen has in its own size.
+std::vector<HostScreenMode> HostScreenGetModes(HostWindow* window);
 
 // The clipboard lives as long as there is a window.
 bool HostClipboardSetText(const char* text);

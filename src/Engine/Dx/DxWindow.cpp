@@ -184,7 +184,7 @@ void DxWindowShow(DxDevice& device) {
     DxWindow& window = device.window;
     const bool isFullScreen = window.mode == GrDevMode::kFullScreen,
                coversScreen = isFullScreen || IsBorderless(device);
-    HostWindowSetFullScreen(window.host, coversScreen);
+    HostWindowSetFullScreen(window.host, coversScreen, int32_t(DxGetSetting(device, GrDevSetting::kRefreshRate)));
     if (!coversScreen) HostWindowSetPlace(window.host, window.place);
     if (window.mode == GrDevMode::kOwnSize)
         HostWindowHide(window.host);

@@ -95,11 +95,10 @@ public:
         return D3D_OK;
     }
 
-    uint32_t GetAdapterModeCount(uint32_t) override { return HostScreenGetModes(nullptr, nullptr, 0); }
+    uint32_t GetAdapterModeCount(uint32_t) override { return uint32_t(HostScreenGetModes(nullptr).size()); }
 
     D3DResult EnumAdapterModes(uint32_t, uint32_t index, D3DDisplayMode& mode) override {
-        std::vector<HostScreenMode> modes(HostScreenGetModes(nullptr, nullptr, 0));
-        HostScreenGetModes(nullptr, modes.data(), uint32_t(modes.size()));
+        const std::vector<HostScreenMode> modes = HostScreenGetModes(nullptr);
         if (index >= modes.size()) return D3DERR_INVALIDCALL;
         mode = ToMode(modes[index]);
         return D3D_OK;
