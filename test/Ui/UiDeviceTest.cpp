@@ -3,7 +3,6 @@
 #include "Engine/Dx8/Dx8Ddi.h"
 #include "Engine/Dx9/Dx9Ddi.h"
 #include "Engine/Graphics/GrDevice.h"
-#include "Host/HostWindow.h"
 #include "Settings/Param.h"
 #include "Ui/Options/UiDevice.h"
 #include "test/Engine/Controls/ControlTest.h"
@@ -41,9 +40,11 @@ using UiFullScreen = ControlTest;
 
 TEST_F(UiFullScreen, HasTheSizeThatThePlayerChose) {
     LoadPreferences();
-    setenv("SDL_VIDEODRIVER", "offscreen", 1);
-    HostWindow* window = HostWindowCreate("", {0, 0, 64, 32}, kHostWindowHidden);
     for (GrBackEndKind kind : {GrBackEndKind::kDx8, GrBackEndKind::kDx9}) GrBackEndSet(kind, OnWideScreen);
+    HGrDevice device = UiDeviceCreate(false);
+    EXPECT_EQ(GrDeviceGetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kWidth), 0u) << "the screen's own";
+    HandleClose(device);
+
     struct Screen {
         uint32_t width, height, rate;
         bool operator==(const Screen&) const = default;
@@ -56,13 +57,12 @@ TEST_F(UiFullScreen, HasTheSizeThatThePlayerChose) {
                   {{1280, 960, 75}, false, {1280, 960, 75}},
                   {{1280, 960, 50}, false, {1280, 960, 0}},
                   {{1920, 1200, 60}, false, {800, 600, 0}},
-                  {{1280, 960, 75}, true, {800, 600, 0}},
-                  {{1024, 768, 0}, false, {1024, 768, 0}}};  // not chosen yet: the screen's own, which no list has here
+                  {{1280, 960, 75}, true, {800, 600, 0}}};
     for (const auto& [chosen, isSafeMode, expected] : kCases) {
         PrefSetValue(kPrefScreenSizeX, chosen.width);
         PrefSetValue(kPrefScreenSizeY, chosen.height);
         PrefSetValue(kPrefRefresh, chosen.rate);
-        HGrDevice device = UiDeviceCreate(isSafeMode);
+        device = UiDeviceCreate(isSafeMode);
         auto get = [&](GrDevSetting setting) {
             return GrDeviceGetModeSetting(device, GrDevMode::kFullScreen, setting);
         };
@@ -73,26 +73,26 @@ TEST_F(UiFullScreen, HasTheSizeThatThePlayerChose) {
         GrDeviceSetMode(device, GrDevMode::kFullScreen);
         UiDeviceSaveScreen();
         EXPECT_EQ(PrefGetValue(kPrefScreenSizeX), chosen.width) << "the choice is lost on another screen";
+        UiDeviceSetOnTrial(true);
         GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kRefreshRate, 85);
-        UiDeviceSaveScreen();
+        UiDeviceSetOnTrial(false);
         EXPECT_EQ(PrefGetValue(kPrefScreenSizeX), expected.width) << "the rate was chosen for this size";
         HandleClose(device);
     }
 
     // Who chooses the size that the preferences start with has chosen, too.
-    HGrDevice device = UiDeviceCreate(false);
+    device = UiDeviceCreate(false);
     auto set = [&](GrDevSetting setting, uint32_t value) {
         GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, setting, value);
     };
-    set(GrDevSetting::kWidth, 1024), set(GrDevSetting::kHeight, 768), set(GrDevSetting::kRefreshRate, 0);
     GrDeviceSetCurrent(device);
-    GrDeviceSetMode(device, GrDevMode::kFullScreen);
-    UiDeviceSaveScreen();
+    UiDeviceSetOnTrial(true);
+    set(GrDevSetting::kWidth, 1024), set(GrDevSetting::kHeight, 768), set(GrDevSetting::kRefreshRate, 0);
+    UiDeviceSetOnTrial(false);
     HandleClose(device);
     device = UiDeviceCreate(false);
     EXPECT_EQ(GrDeviceGetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kWidth), 800u) << "no list has it";
     HandleClose(device);
-    HostWindowClose(window);
 }
 
 }  // namespace

@@ -28,6 +28,7 @@ struct DxWindow {
     GrDevMode mode = GrDevMode::kWindowed;  // kOwnSize: it isn't shown
     HostRect place{};                       // of the picture, which a full screen stretches
     HostRect framedPlace{};                 // where it was before it became borderless
+    HostRect ownFull{};                     // of a full screen whose size nobody has chosen
     bool isBorderless = false;              // when it last was a window
     DxLook reported;                        // to the game
     GrTextureId cursor;

@@ -72,6 +72,16 @@ void ReturnToScreen(const DxDevice& device) {
     if (place.x || place.y) HostWindowSetPlace(device.window.host, place);
 }
 
+// Until somebody chooses a size, it is the screen's own, also on the next screen: all its pixels, or a whole part of
+// them where they are too fine for the interface's letters.
+HostRect FindFullPlace(DxWindow& window, const HostRect& wanted) {
+    constexpr int32_t kMostLines = 1600;
+    if (wanted.width && wanted != window.ownFull) return wanted;
+    const HostScreenMode screen = HostScreenGetMode(window.host);
+    const int32_t parts = 1 + screen.height / (kMostLines + 1);
+    return window.ownFull = {0, 0, screen.width / parts, screen.height / parts};
+}
+
 HostRect KeepOnScreen(const DxWindow& window, HostRect place) {
     const HostRect area = HostScreenGetWorkArea(window.host);
     const HostBorder border = HostWindowGetBorder(window.host);
@@ -151,33 +161,26 @@ void DxWindowDestroy(DxDevice& device) {
 void DxWindowFindPlace(DxDevice& device) {
     DxWindow& window = device.window;
     if (!window.reported.size.width) ReturnToScreen(device);  // it wasn't shown yet
-    const bool isWindow = window.mode == GrDevMode::kWindowed, isBorderless = IsBorderless(device);
+    const bool isWindow = window.mode == GrDevMode::kWindowed, isFullScreen = window.mode == GrDevMode::kFullScreen,
+               isBorderless = IsBorderless(device);
     HostRect place = {0, 0, 256, 256};
-    if (isWindow) {
-        place = HostWindowGetPlace(window.host);
-        place.x = int32_t(DxGetSetting(device, GrDevSetting::kLeft, uint32_t(place.x)));
-        place.y = int32_t(DxGetSetting(device, GrDevSetting::kTop, uint32_t(place.y)));
-    } else if (window.mode == GrDevMode::kFullScreen) {
-        const HostScreenMode screen = HostScreenGetMode(window.host);
-        place = {0, 0, screen.width, screen.height};
-    }
-    place.width = int32_t(DxGetSetting(device, GrDevSetting::kWidth, uint32_t(place.width)));
-    place.height = int32_t(DxGetSetting(device, GrDevSetting::kHeight, uint32_t(place.height)));
+    if (isWindow) place = HostWindowGetPlace(window.host);
+    if (isFullScreen) place = {};
+    const std::pair<GrDevSetting, int32_t&> settings[] = {{GrDevSetting::kLeft, place.x},
+                                                          {GrDevSetting::kTop, place.y},
+                                                          {GrDevSetting::kWidth, place.width},
+                                                          {GrDevSetting::kHeight, place.height}};
+    for (auto [setting, value] : settings) value = int32_t(DxGetSetting(device, setting, uint32_t(value)));
     if (isWindow && std::exchange(window.isBorderless, isBorderless) != isBorderless)
         std::swap(place, window.framedPlace);
-    if (isBorderless)
-        place = HostScreenGetArea(window.host);
-    else if (window.mode != GrDevMode::kFullScreen)
-        place = KeepOnScreen(window, place);
+    if (isFullScreen)
+        place = FindFullPlace(window, {0, 0, place.width, place.height});
+    else
+        place = isBorderless ? HostScreenGetArea(window.host) : KeepOnScreen(window, place);
     place.width = std::max(place.width, 1);
     place.height = std::max(place.height, 1);
     window.place = place;
-    Store(device,
-          {{GrDevSetting::kLeft, place.x},
-           {GrDevSetting::kTop, place.y},
-           {GrDevSetting::kWidth, place.width},
-           {GrDevSetting::kHeight, place.height}},
-          false);
+    for (auto [setting, value] : settings) Store(device, {{setting, value}}, false);
 }
 
 void DxWindowShow(DxDevice& device) {

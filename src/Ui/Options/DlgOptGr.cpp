@@ -202,7 +202,7 @@ class Graphics : public UiOptionsPage {
     void OnCreate(UserWord) override {
         AddHeader(kHeader, 1349, u"TxtHeader");
         AddLabel(kScreenLabel, 1350, u"TxtResolution");
-        FillScreens(AddList(kScreens, u"DropResolution"));
+        AddList(kScreens, u"DropResolution");
         AddLabel(kRateLabel, 1353, u"TxtRefresh");
         AddList(kRates, u"DropRefresh");
         AddLabel(kSamplesLabel, 1364, u"TxtMultiSample");
@@ -220,14 +220,16 @@ class Graphics : public UiOptionsPage {
         Show();
     }
 
-    void FillScreens(HFrame list) {
+    void FillScreens() {
         constexpr TextId kTextWindow = 1351, kTextBorderless = 100267, kTextFullScreen = 1352;
+        m_screens = ListScreens();
+        CtlDropListClear(Get(kScreens));
         for (uint32_t index = 0; const Screen& screen : m_screens) {
             const std::u16string size = CtlFormat(u"%u x %u", screen.size.width, screen.size.height);
-            CtlDropListAddItem(
-                list, {screen.mode == kFullScreen ? TextEncodeFormat(kTextFullScreen, {{7, size.c_str()}})
-                                                  : TextEncodeId(screen.isBorderless ? kTextBorderless : kTextWindow),
-                       index++});
+            CtlDropListAddItem(Get(kScreens), {screen.mode == kFullScreen
+                                                   ? TextEncodeFormat(kTextFullScreen, {{7, size.c_str()}})
+                                                   : TextEncodeId(screen.isBorderless ? kTextBorderless : kTextWindow),
+                                               index++});
         }
     }
     static void FillSamples(HFrame list) {
@@ -257,6 +259,7 @@ class Graphics : public UiOptionsPage {
 
     // As the device has it now. Only what isn't on trial is a state to go back to.
     void Show() {
+        if (!UiDeviceIsOnTrial()) FillScreens();
         const GrDevMode mode = GrDeviceGetMode(nullptr) == kFullScreen ? kFullScreen : kWindowed;
         const ImgSize size = {Setting(mode, kWidth), Setting(mode, kHeight)};
         const auto found = std::ranges::find_if(m_screens, [&](const Screen& screen) {
@@ -292,6 +295,7 @@ class Graphics : public UiOptionsPage {
                 kFullScreen,
                 {{kWidth, screen.size.width}, {kHeight, screen.size.height}, {kRefreshRate, selection.rate}});
         } else {
+            UiDeviceForgetTried();
             UiDeviceChange(kWindowed, {{kBorderless, screen.isBorderless}});
         }
         GrDeviceSetMode(nullptr, screen.mode);
@@ -359,7 +363,7 @@ class Graphics : public UiOptionsPage {
     }
     void OnMeasure(const FrMeasure& measure) override { measure.wanted->x = measure.width; }  // as high as its form
 
-    const std::vector<Screen> m_screens = ListScreens();
+    std::vector<Screen> m_screens;
     Selection m_kept = {};
 };
 

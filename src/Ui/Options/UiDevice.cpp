@@ -1,16 +1,18 @@
 #include "Ui/Options/UiDevice.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "Engine/Graphics/GrDevice.h"
-#include "Host/HostWindow.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
+#include "Ui/Options/UiQuality.h"
 
 namespace {
 
 struct FullScreen {
-    ImgSize size;
+    ImgSize size;          // none: the screen's own
     uint32_t refreshRate;  // 0: the screen's own
     bool operator==(const FullScreen&) const = default;
 };
@@ -19,21 +21,13 @@ constexpr uint32_t kOwnRate = 1;  // is saved where the player chose just that: 
 
 GrBackEndKind WantedBackEnd() { return ParamGetFlag(kParamDx8) ? GrBackEndKind::kDx8 : GrBackEndKind::kChoose; }
 
-// All pixels of the screen, or a whole part of them where they are too fine for the interface's letters.
-ImgSize FitScreen() {
-    constexpr int32_t kMostLines = 1600;
-    const HostScreenMode screen = HostScreenGetMode(nullptr);
-    const int32_t parts = 1 + screen.height / (kMostLines + 1);
-    return {uint32_t(screen.width / parts), uint32_t(screen.height / parts)};
-}
-
 // What the player chose, if the screen has it.
 FullScreen ChooseFullScreen(bool isSafeMode) {
     constexpr FullScreen kSafe = {{800, 600}, 0};
     if (isSafeMode) return kSafe;
     const FullScreen chosen = {{PrefGetValue(kPrefScreenSizeX), PrefGetValue(kPrefScreenSizeY)},
                                PrefGetValue(kPrefRefresh)};
-    if (chosen == kNotChosen) return {FitScreen(), 0};
+    if (chosen == kNotChosen) return {};
     bool hasSize = false, hasRate = false;
     GrDisplayMode mode;
     for (uint32_t i = 0; GrDeviceEnumMode(WantedBackEnd(), 0, i, mode); ++i) {
@@ -96,19 +90,19 @@ bool OpenSmaller(HGrDevice device) {
     });
 }
 
-bool s_isOnTrial;
-// The full screen of the start, until there is another. Where the player's choice isn't to be had, this stands in for
-// it, and the choice stays.
-FullScreen s_standIn;
+FullScreen GetFullScreen() {
+    auto get = [](GrDevSetting setting) { return GrDeviceGetModeSetting(nullptr, GrDevMode::kFullScreen, setting); };
+    return {{get(GrDevSetting::kWidth), get(GrDevSetting::kHeight)}, get(GrDevSetting::kRefreshRate)};
+}
+
+std::optional<FullScreen> s_beforeTrial;  // none: no other is on trial
 
 }  // namespace
 
 HGrDevice UiDeviceCreate(bool isSafeMode) {
     HGrDevice device = GrDeviceCreate(WantedBackEnd(), 0, nullptr);
     if (!device) return nullptr;
-    const FullScreen fullScreen = ChooseFullScreen(isSafeMode);
-    s_standIn = fullScreen;
-    ApplyPreferences(device, fullScreen);
+    ApplyPreferences(device, ChooseFullScreen(isSafeMode));
     GrDeviceSetTitle(device, u"Quellmark");
     const bool wantsWindow = !ParamGetFlag(kParamMce) && (PrefGetFlag(kPrefWindowed) || ParamGetFlag(kParamWindowed));
     if ((!wantsWindow && Open(device, GrDevMode::kFullScreen)) || Open(device, GrDevMode::kWindowed) ||
@@ -120,24 +114,37 @@ HGrDevice UiDeviceCreate(bool isSafeMode) {
 
 void UiDeviceSaveScreen() {
     using enum GrDevSetting;
-    if (s_isOnTrial) return;
+    if (s_beforeTrial) return;
     const bool isWindowed = GrDeviceGetMode(nullptr) == GrDevMode::kWindowed;
     const bool isBorderless = GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, kBorderless);
     PrefSetFlag(kPrefWindowed, isWindowed);
     PrefSetFlag(kPrefWindowedFullscreen, isBorderless);
-    if (isWindowed && isBorderless) return;  // the size is the screen's, and the window gets its own back
-    const ImgSize size = {GrDeviceGetSetting(nullptr, kWidth), GrDeviceGetSetting(nullptr, kHeight)};
-    if (!isWindowed) {
-        const FullScreen fullScreen = {size, GrDeviceGetSetting(nullptr, kRefreshRate)};
-        if (fullScreen == s_standIn) return;
-        s_standIn = {};
-        PrefSetValue(kPrefRefresh, fullScreen == kNotChosen ? kOwnRate : fullScreen.refreshRate);
-    }
-    PrefSetValue(isWindowed ? kPrefWindowSizeX : kPrefScreenSizeX, size.width);
-    PrefSetValue(isWindowed ? kPrefWindowSizeY : kPrefScreenSizeY, size.height);
+    if (!isWindowed || isBorderless) return;  // the size is the screen's, and the window gets its own back
+    PrefSetValue(kPrefWindowSizeX, GrDeviceGetSetting(nullptr, kWidth));
+    PrefSetValue(kPrefWindowSizeY, GrDeviceGetSetting(nullptr, kHeight));
 }
 
+// A full screen that stood in for the player's choice leaves that as it is: only what he tried and kept is another one.
 void UiDeviceSetOnTrial(bool isOnTrial) {
-    if (std::exchange(s_isOnTrial, isOnTrial) && !isOnTrial) UiDeviceSaveScreen();
+    if (isOnTrial == UiDeviceIsOnTrial()) return;
+    const FullScreen now = GetFullScreen();
+    if (isOnTrial) {
+        s_beforeTrial = now;
+        return;
+    }
+    const bool isOther = now != std::exchange(s_beforeTrial, {});
+    UiDeviceSaveScreen();
+    if (!isOther) return;
+    PrefSetValue(kPrefScreenSizeX, now.size.width);
+    PrefSetValue(kPrefScreenSizeY, now.size.height);
+    PrefSetValue(kPrefRefresh, now == kNotChosen ? kOwnRate : now.refreshRate);
 }
-bool UiDeviceIsOnTrial() { return s_isOnTrial; }
+bool UiDeviceIsOnTrial() { return s_beforeTrial.has_value(); }
+
+void UiDeviceForgetTried() {
+    using enum GrDevSetting;
+    if (!s_beforeTrial) return;
+    UiDeviceChange(GrDevMode::kFullScreen, {{kWidth, s_beforeTrial->size.width},
+                                            {kHeight, s_beforeTrial->size.height},
+                                            {kRefreshRate, s_beforeTrial->refreshRate}});
+}

@@ -9,3 +9,4 @@ HGrDevice UiDeviceCreate(bool isSafeMode);  // null: this computer can't draw
 void UiDeviceSaveScreen();
 void UiDeviceSetOnTrial(bool isOnTrial);
 bool UiDeviceIsOnTrial();
+void UiDeviceForgetTried();  // the next full screen is as it was before the trial

@@ -2,6 +2,7 @@
 #include "Engine/Graphics/GrTexture.h"
 #include "Platform/OsInput.h"
 #include "test/Engine/Dx9/Stage9.h"
+#include "test/Host/Screen.h"
 
 namespace {
 
@@ -62,6 +63,26 @@ TEST_F(GameWindow, AltEnterFillsTheScreenAndBack) {
     while (OsInputPump()) continue;
     EXPECT_EQ(GrDeviceGetMode(device), GrDevMode::kWindowed);
     g_fake.createResult = D3D_OK;
+}
+
+class FineScreen : Screen, public Stage {
+protected:
+    FineScreen() : Screen("3000x2000x24") {}
+};
+
+// With a picture of all its pixels, nobody could read the letters.
+TEST_F(FineScreen, IsFilledByHalfItsPixelsUntilSomebodyChoosesASize) {
+    constexpr ImgSize kOwn = {1500, 1000}, kChosen = {1280, 720};
+    auto fill = [&](const ImgSize& wanted) {
+        GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kWidth, wanted.width);
+        GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kHeight, wanted.height);
+        GrDeviceSetMode(device, GrDevMode::kFullScreen);
+        GrDeviceApplySettings(device);
+        return ImgSize{g_fake.device->parameters.width, g_fake.device->parameters.height};
+    };
+    EXPECT_EQ(fill({}), kOwn);
+    EXPECT_EQ(fill(kChosen), kChosen);
+    EXPECT_EQ(fill(kOwn), kOwn);
 }
 
 // The interface hears of each mode, also where the size stays.

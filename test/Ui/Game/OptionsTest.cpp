@@ -168,11 +168,16 @@ TEST_F(Options, ShowAnotherModeOfTheSameSize) {
 
 // Else the next choice of anything on this page would leave it.
 TEST_F(Options, ShowAFullScreenOfASizeThatTheScreenDoesNotList) {
+    Open(DlgOptGrProc);
     GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kWidth, 960);
     GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kHeight, 540);
     GrDeviceSetMode(device, GrDevMode::kFullScreen);
-    Open(DlgOptGrProc);
+    Event(EvtType::kWindowSize, EvtWindowSize{960, 540});
+    Live(40);
     EXPECT_EQ(CtlDropListGetSelection(Get(5)), 3);  // between 800 x 600 and 1280 x 720
+    FrameDestroy(page);
+    Open(DlgOptGrProc);
+    EXPECT_EQ(CtlDropListGetSelection(Get(5)), 3);
 }
 
 TEST_F(Options, AChoiceChangesNoOtherQuality) {
@@ -202,6 +207,7 @@ TEST_F(Options, AFullScreenThatIsNotConfirmedGoesBack) {
     EXPECT_EQ(GrDeviceGetMode(device), GrDevMode::kWindowed);
     EXPECT_EQ(CtlDropListGetSelection(Get(kScreens)), 0);
     EXPECT_FALSE(Get(kQuestion));
+    EXPECT_NE(GrDeviceGetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kWidth), 1280u) << "for Alt+Enter";
 
     Choose(kScreens, 3);
     UiDeviceSaveScreen();
