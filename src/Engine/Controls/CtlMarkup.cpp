@@ -10,6 +10,7 @@
 #include "Engine/Frame/FrText.h"
 #include "Engine/Graphics/GrFont.h"
 #include "Engine/Graphics/GrMaterial.h"
+#include "Engine/Graphics/GrStage.h"
 #include "Engine/Graphics/GrTexture.h"
 
 namespace {
@@ -18,7 +19,8 @@ using Params = CtlMarkupParams;
 using Tag = CtlMarkupTag;
 
 constexpr float kLineSpacing = 2;
-constexpr uint32_t kImageStageFlags = 410;
+constexpr uint32_t kImageStageFlags =
+    kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA | kGrStageClampU | kGrStageClampV;
 
 struct Bullet {
     HGrMaterial material = nullptr;
@@ -27,10 +29,9 @@ struct Bullet {
 Bullet s_bullet;
 
 HGrMaterial LoadImage(const char16_t* name, uint32_t stageFlags) {
-    constexpr uint32_t kUnlitByItsAlpha = 992, kBlend = 7;
     HGrTexture texture = GrTextureLoad(name, kGrTextureHasFullDetail | kGrTextureHasOneLevel);
-    const GrMaterialStage stage = {.texture = texture, .op = kBlend, .flags = stageFlags};
-    HGrMaterial material = GrMaterialCreate({&stage, 1}, kUnlitByItsAlpha);
+    const GrMaterialStage stage = {.texture = texture, .op = kGrBlendByAlpha, .flags = stageFlags};
+    HGrMaterial material = GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen);
     HandleClose(texture);
     return material;
 }

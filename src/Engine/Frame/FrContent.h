@@ -9,6 +9,7 @@
 #include <span>
 
 #include "Engine/Frame/FrTypes.h"
+#include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Image/Image.h"
 
 // Layers 4 to 8 are cut off where the frame's children are.
@@ -35,8 +36,8 @@ void FrameContentAddModels(HFrame frame, std::span<const HGrModel> models, uint3
 struct FrPicture {  // a texture file, and how it is drawn
     const char16_t* name;
     ImgSize size;
-    uint32_t op = 7;     // as in GrMaterialStage; from 13 on, it is drawn above the others of its layer
-    uint32_t flags = 0;  // besides the usual ones
+    uint32_t op = kGrBlendByAlpha;  // from kGrBlendModulate on, it is drawn above the others of its layer
+    uint32_t flags = 0;             // besides the usual ones
 };
 HGrModel FrameContentAddTexture(HFrame frame, const FrRect& rect, const FrPicture& picture, const ImgRect& source,
                                 uint32_t layer);
@@ -64,7 +65,7 @@ struct HFrameImageListRec : HandleRec {};
 using HFrameImageList = HFrameImageListRec*;
 struct FrImageLook {
     ImgFormat format;
-    uint32_t op = 7;  // as in GrMaterialStage
+    uint32_t op = kGrBlendByAlpha;
     uint32_t flags = 0;
 };
 HFrameImageList FrameImageListCreate(const FrImageLook& look, ImgSize cell);

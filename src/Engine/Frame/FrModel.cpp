@@ -63,15 +63,14 @@ HGrModel MakeGrid(std::span<const Line> columns, std::span<const Line> rows, HGr
 }
 
 HGrMaterial MakeMaterial(const FrPicture& picture) {
-    constexpr uint32_t kSecondInput = 0x100000;  // excludes fading
-    constexpr uint32_t kFirstAddingOp = 13, kAboveOthers = 12;
+    constexpr uint32_t kAboveOthers = 12;
     HGrTexture& texture = s_textures[picture.name];
     if (!texture) texture = GrTextureLoad(picture.name, kGrTextureHasFullDetail | kGrTextureHasOneLevel);
     const GrMaterialStage stage = {
         .texture = texture,
         .op = picture.op,
-        .flags = picture.flags | kFrStageClamps | (picture.flags & kSecondInput ? 0 : kFrStageFades)};
-    return GrMaterialCreate({&stage, 1}, kFrMaterialFlags, picture.op < kFirstAddingOp ? 0 : kAboveOthers);
+        .flags = picture.flags | kFrStageClamps | (picture.flags & kGrStageAIsSecond ? 0 : kFrStageFades)};
+    return GrMaterialCreate({&stage, 1}, kFrMaterialFlags, picture.op < kGrBlendModulate ? 0 : kAboveOthers);
 }
 
 // Where a nine-patch is cut. Borders keep their size; without room for both, they share what there is.
@@ -126,7 +125,7 @@ HGrModel FrModelMakeOutline(const FrRect& rect, GrArgb color, uint32_t pattern) 
     auto* pixels = reinterpret_cast<GrArgb*>(picture.levels[0]);
     for (uint32_t i = 0; i < kBits * kRows; ++i) pixels[i] = pattern >> i % kBits & 1 ? color : 0;
     HGrTexture texture = GrTextureCreate(std::move(picture), kGrTextureHasFullDetail | kGrTextureHasOneLevel);
-    const GrMaterialStage stage = {.texture = texture, .op = 7, .flags = kFrStageFades};
+    const GrMaterialStage stage = {.texture = texture, .op = kGrBlendByAlpha, .flags = kFrStageFades};
     HGrMaterial material = GrMaterialCreate({&stage, 1}, kFrMaterialFlags);
 
     Mesh mesh;

@@ -31,7 +31,7 @@ HGrMaterial s_material = nullptr;
 HGrMaterial MakeMaterial() {
     constexpr uint32_t kSortOrder = 10;  // below everything else in its layer
     HGrTexture black = GrTextureCreateSolid(0xFF000000);
-    const GrMaterialStage stage = {.texture = black, .op = 7, .flags = kFrStageFades};
+    const GrMaterialStage stage = {.texture = black, .op = kGrBlendByAlpha, .flags = kFrStageFades};
     HGrMaterial material = GrMaterialCreate({&stage, 1}, kFrMaterialFlags, kSortOrder);
     HandleClose(black);
     return material;

@@ -47,9 +47,8 @@ HGrTextureCube GrTextureCubeCreateSolid(GrArgb color, uint32_t flags) {
 }
 
 HGrMaterial GrMaterialCreateFromColor(GrArgb color, uint32_t flags, uint32_t textureFlags) {
-    constexpr uint32_t kReplace = 0, kBlendByAlpha = 7;
     const GrMaterialStage stage = {GrTextureCreateSolidEx(color, textureFlags),
-                                   color >> 24 == 255 ? kReplace : kBlendByAlpha};
+                                   color >> 24 == 255 ? kGrBlendReplace : kGrBlendByAlpha};
     HGrMaterial material = GrMaterialCreate({&stage, 1}, flags);
     HandleClose(stage.texture);
     return material;

@@ -5,8 +5,7 @@
 
 namespace {
 
-constexpr uint32_t kLit = 2 | kGrStageColorFromB;
-constexpr uint32_t kAdd = 3;
+constexpr uint32_t kLit = kGrStageModulates | kGrStageColorFromB;
 
 struct Look {
     uint32_t view;
@@ -15,18 +14,18 @@ struct Look {
 };
 // The materials of each view, first for one-sided and then for two-sided parts.
 const Look kLooks[] = {
-    {2, {0xFF202020}, kAdd, 0},
-    {2, {0xFF202020}, kAdd, 0},
-    {3, {0xFF202020, 0xFF202020}, kAdd, 0},
-    {3, {0xFF202020, 0xFF202020}, kAdd, 0},
-    {4, {0xFFE0E0FF, 0xFF303040}, 0, kLit},
-    {4, {0xFFE0E0FF, 0xFF303040}, 0, kLit},
-    {5, {0xFFE0E0E0}, 0, kLit},  // opaque
-    {5, {0xFF00A0FF}, 0, kLit},
-    {5, {0xFFFF0000}, 0, kLit},  // translucent
-    {5, {0xFFFF0000}, 0, kLit},
-    {5, {0xFFE000E0}, 0, kLit},  // with sorted triangles
-    {5, {0xFFE000E0}, 0, kLit},
+    {2, {0xFF202020}, kGrBlendAdd, 0},
+    {2, {0xFF202020}, kGrBlendAdd, 0},
+    {3, {0xFF202020, 0xFF202020}, kGrBlendAdd, 0},
+    {3, {0xFF202020, 0xFF202020}, kGrBlendAdd, 0},
+    {4, {0xFFE0E0FF, 0xFF303040}, kGrBlendReplace, kLit},
+    {4, {0xFFE0E0FF, 0xFF303040}, kGrBlendReplace, kLit},
+    {5, {0xFFE0E0E0}, kGrBlendReplace, kLit},  // opaque
+    {5, {0xFF00A0FF}, kGrBlendReplace, kLit},
+    {5, {0xFFFF0000}, kGrBlendReplace, kLit},  // translucent
+    {5, {0xFFFF0000}, kGrBlendReplace, kLit},
+    {5, {0xFFE000E0}, kGrBlendReplace, kLit},  // with sorted triangles
+    {5, {0xFFE000E0}, kGrBlendReplace, kLit},
 };
 
 GrRef<CIGrMaterial> MakeMaterial(const Look& look, uint32_t flags) {

@@ -1,7 +1,7 @@
 // How a surface is drawn: its textures, how they combine, and when it is drawn. Equal materials are one object, so
 // making the same one again is cheap.
 //
-//     const GrMaterialStage stage = {.texture = texture, .flags = 0x62};  // lit by the part's colour
+//     const GrMaterialStage stage = {.texture = texture, .op = kGrBlendByAlpha};
 //     HGrMaterial material = GrMaterialCreate({&stage, 1});
 #pragma once
 
@@ -56,10 +56,22 @@ enum GrSortOrder : uint32_t {
     kGrSortOverlay = 16,  // drawn only when asked for; see GrDeviceRenderModels
 };
 
-// One texture with the operation that lays it over those before it.
+// How a texture is laid over those before it, and a pass over the picture. Content also has those between, up to 15.
+enum GrBlend : uint32_t {
+    kGrBlendReplace = 0,
+    kGrBlendAdd = 3,
+    kGrBlendAddByAlpha = 4,
+    kGrBlendByAlpha = 7,
+    kGrBlendMultiplied = 11,  // the same, for colours that hold their alpha already
+    kGrBlendModulate = 13,
+    kGrBlendModulateTwice = 14,  // middle grey changes nothing
+    kGrBlendDarken = 15,         // the brighter, the more
+};
+
+// One texture of a material.
 struct GrMaterialStage {
     HGrTexture texture;
-    uint32_t op = 0;       // 0 to 15; 0 replaces what is below
+    uint32_t op = kGrBlendReplace;
     uint32_t flags = 0;    // GrStageFlags
     int32_t coordSet = 0;  // -1 none, -2 and -3 generated ones
     int32_t transform = 0;
@@ -78,7 +90,7 @@ struct GrMaterialState {
     int32_t transform = -1;
 };
 struct GrMaterialPass {
-    uint32_t blendCode;
+    uint32_t blendCode;  // GrBlend
     std::span<const GrMaterialState> states;
 };
 HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, uint32_t flags = 0,

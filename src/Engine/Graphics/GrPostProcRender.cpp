@@ -130,8 +130,8 @@ void PostProcPainter::DrawPlain(const PostProcLook& look, std::span<const HGrMod
     GrDeviceRenderModels(nullptr, models);
     if (look.amount > 0 && GrDeviceGetDebugView(nullptr) <= 1) {
         if (!m_glare) {
-            constexpr uint32_t kDoubles = 14, kByColor = kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA;
-            const GrMaterialStage stage = {GrTextureCreateSolid(0xFFFFFFFF), kDoubles, kByColor, -1};
+            constexpr uint32_t kByColor = kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA;
+            const GrMaterialStage stage = {GrTextureCreateSolid(0xFFFFFFFF), kGrBlendModulateTwice, kByColor, -1};
             m_glare = MakeScreenModel(MakeGrid(1), GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortLate));
             HandleClose(stage.texture);
         }

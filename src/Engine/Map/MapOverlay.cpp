@@ -82,14 +82,14 @@ private:
 };
 
 void MapOverlay::BuildMaterial() {
-    constexpr uint32_t kByAlpha = 7, kSortOrder = 4;
+    constexpr uint32_t kSortOrder = 4;
     constexpr int32_t kFromPlaces = -1;  // the triangles have no texture coordinates
     std::vector<GrMaterialStage> stages;
     for (const Layer& layer : layers) {
         uint32_t flags = kGrStageHasTransform | kGrStageClampU | kGrStageClampV;
         if (layer.flags & kMapOverlayIsColored) flags |= kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA;
-        stages.push_back({layer.texture, kByAlpha | (layer.flags & kMapOverlayOtherBlend), flags, kFromPlaces,
-                          int32_t(stages.size())});
+        stages.push_back({layer.texture, layer.flags & kMapOverlayDarkens ? kGrBlendDarken : kGrBlendByAlpha, flags,
+                          kFromPlaces, int32_t(stages.size())});
     }
     m_material.Reset(GrMaterialCreate(stages, kGrMaterialKeepsDepth, kSortOrder));
     if (m_model) GrModelSetMaterial(m_model, m_material);

@@ -19,7 +19,7 @@ enum MapOverlayLayerFlags : uint32_t {
     kMapOverlayPulsesOpacity = 0x1,  // all layers that do must do it alike
     kMapOverlayIsColored = 0x2,      // by the overlay's colour
     kMapOverlayPulsesSize = 0x4,
-    kMapOverlayOtherBlend = 0x8,  // texture operation 15, not 7
+    kMapOverlayDarkens = 0x8,  // the ground; others cover it
     kMapOverlayRotates = 0x10,
 };
 struct MapOverlayLayer {

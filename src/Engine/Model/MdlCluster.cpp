@@ -22,7 +22,7 @@ bool IsPiece(const ModelFileGeometry& geometry) {
     if (geometry.materials.empty()) return !NamesSlot(geometry.shaderMaterials[0]);
     const MdlMaterial& material = geometry.materials[0];
     return !NamesSlot(material) && !(material.createFlags & ~uint32_t(kGrMaterialTwoSided)) &&
-           !(material.stages[0].flags & ~uint32_t(kGrStageOpaque)) && material.stages[0].op == kMdlOpBlend;
+           !(material.stages[0].flags & ~uint32_t(kGrStageOpaque)) && material.stages[0].op == kGrBlendByAlpha;
 }
 
 // The file of its texture. None: it is no piece.

@@ -19,7 +19,7 @@ HGrMaterial MakePlain(MdlStages stages, uint32_t flags, uint32_t sortOrder) {
     if (MdlGetMaterialVariant()) {
         flags |= kGrMaterialHalfColors;
         for (GrMaterialStage& stage : stages)
-            if (MdlIsLit(stage)) stage.flags = (stage.flags & ~uint32_t(kGrStageSelector)) | kMdlStageModulatesTwice;
+            if (MdlIsLit(stage)) stage.flags = (stage.flags & ~uint32_t(kGrStageSelector)) | kGrStageModulatesTwice;
     }
     return GrMaterialCreate(stages, flags, sortOrder);
 }
@@ -71,7 +71,7 @@ private:
 
     HGrMaterial MakeSolid(const MdlMaterial& material) {
         MdlStages stages = StagesOf(material);
-        const bool takesEffect = HasEffect() && material.sortOrder != kGrSortTranslucent && stages[0].op != kMdlOpAdd;
+        const bool takesEffect = HasEffect() && material.sortOrder != kGrSortTranslucent && stages[0].op != kGrBlendAdd;
         if (takesEffect) {
             if (!m_effect) {
                 LogPrintf(1, "no effect found for 0x%x", Key());
@@ -103,7 +103,7 @@ private:
         stages.push_back({.texture = MdlSpareTexture(MdlSpare::kClear), .op = 1, .coordSet = -1});
         if (material.special)
             if (HGrMaterial special = MdlMakeSpecial(stages, flags, material.sortOrder, false)) return special;
-        if (stages[0].op == 0) {
+        if (stages[0].op == kGrBlendReplace) {
             stages.resize(1);
             stages[0].texture = MdlSpareTexture(MdlSpare::kWhite);
         }
@@ -169,17 +169,18 @@ HGrMaterial MdlMakeBuiltIn(MdlBuiltIn material) {
     constexpr GrArgb kWhite = 0xFFFFFFFF;
     static constexpr struct {
         GrArgb color;
-        uint32_t op = 0, stageFlags = 0, flags = kGrMaterialTwoSided;
+        uint32_t op = kGrBlendReplace, stageFlags = 0, flags = kGrMaterialTwoSided;
     } kMaterials[] = {
-        {kWhite, 0, kGrStageSplit | kMdlStageIsLit | kGrStageAlphaFromB},  // where there is nothing else to show
-        {kWhite, kMdlOpBlend, kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA, 0},
-        {kWhite, 0, kGrStageSplit},
+        // The first is for where there is nothing else to show.
+        {kWhite, kGrBlendReplace, kGrStageSplit | kMdlStageIsLit | kGrStageAlphaFromB},
+        {kWhite, kGrBlendByAlpha, kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA, 0},
+        {kWhite, kGrBlendReplace, kGrStageSplit},
         {kWhite},
         {0xFFFF0000},
         {0xFF00FF00},
-        {0x60FF0000, kMdlOpBlend},
-        {0x6000FF00, kMdlOpBlend},
-        {0x600000FF, kMdlOpBlend},
+        {0x60FF0000, kGrBlendByAlpha},
+        {0x6000FF00, kGrBlendByAlpha},
+        {0x600000FF, kGrBlendByAlpha},
     };
     const auto& [color, op, stageFlags, flags] = kMaterials[uint32_t(material)];
     const Owned texture(color == kWhite ? HandleDuplicate(MdlSpareTexture(MdlSpare::kWhite))

@@ -10,17 +10,15 @@
 
 namespace {
 
-// Operations of a stage on the device, besides those of materials.
-constexpr uint32_t kReplace = 0, kModulate = 13, kModulateTwice = 14, kAddUnder = 19, kBlendBelow = 21;
-
-constexpr uint32_t kBlend = 7;  // a pass over what is there
+// Operations that only the stages of a device have.
+constexpr uint32_t kAddUnder = 19, kBlendBelow = 21;
 
 // What stages read. A is the model's colour, B the light on it.
 constexpr uint32_t Second(uint32_t inputs) { return inputs << 6; }
 constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
 constexpr uint32_t kLight = kGrInputBColor | kGrInputBAlpha, kFadingLight = kGrInputBColor | kGrInputAAlpha;
 
-uint32_t LightOp() { return MdlGetMaterialVariant() ? kModulateTwice : kModulate; }
+uint32_t LightOp() { return MdlGetMaterialVariant() ? kGrBlendModulateTwice : kGrBlendModulate; }
 
 HGrMaterial IfDrawable(HGrMaterial material) {
     if (!GrDeviceExists() || GrDevicePrepareMaterial(nullptr, material)) return material;
@@ -59,7 +57,8 @@ HGrMaterial MakeFromProgram(const MdlStages& stages, uint32_t flags, uint32_t so
         + mad r0.a, t0, 1-t1, t1
         )") + (MdlGetMaterialVariant() ? "mul_x2" : "mul") + R"( r0.rgb, r0, v0
         + mul r0.a, r0, grConstColor)"));
-    const GrMaterialProgramPass pass = {program, nullptr, sortOrder == kGrSortOpaque ? 0 : kBlend, stages};
+    const GrMaterialProgramPass pass = {program, nullptr,
+                                        sortOrder == kGrSortOpaque ? kGrBlendReplace : kGrBlendByAlpha, stages};
     return GrMaterialCreateFromPrograms({&pass, 1}, flags | kGrMaterialReadsA | kGrMaterialLit, sortOrder);
 }
 
@@ -73,7 +72,7 @@ HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, uint32_t sor
     uint32_t file;
     if (stages.size() == 2)
         file = (isSolid ? kGrFileModelPairSolid : kGrFileModelPair) + isBright;
-    else if (stages.size() == 3 && stages[2].op == kModulateTwice && isBright)
+    else if (stages.size() == 3 && stages[2].op == kGrBlendModulateTwice && isBright)
         file = kGrFileModelTriple;
     else
         return nullptr;
@@ -86,21 +85,24 @@ HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, uint32_t sor
 HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored) {
     constexpr size_t kMostLayers = 4;
     if (stages.size() < 2) return nullptr;
-    const uint32_t first = sortOrder == kGrSortOpaque ? 0 : kBlend;
+    const uint32_t first = sortOrder == kGrSortOpaque ? kGrBlendReplace : kGrBlendByAlpha;
     if (stages.size() == 2)
         return MakeFromStates(
-            {{first, {StateOf(stages[1], kTexture | Second(kFadingLight), kModulateTwice, kModulateTwice)}}}, flags,
-            sortOrder);
-    std::vector<Pass> passes = {{first, {StateOf(stages[1], kTexture | Second(kLight), LightOp(), kModulateTwice)}}};
+            {{first,
+              {StateOf(stages[1], kTexture | Second(kFadingLight), kGrBlendModulateTwice, kGrBlendModulateTwice)}}},
+            flags, sortOrder);
+    std::vector<Pass> passes = {
+        {first, {StateOf(stages[1], kTexture | Second(kLight), LightOp(), kGrBlendModulateTwice)}}};
     const size_t end = std::min(stages.size(), kMostLayers);
     for (size_t i = 2; i < end; ++i) {
         constexpr uint32_t kColor = Second(kGrInputAColor | kGrInputAAlpha);
         const bool takesColor = isColored && i + 1 == end;
         const uint32_t op = stages[i].op;
-        passes.push_back({op == kMdlOpAdd ? kMdlOpAddByAlpha : op,
-                          {StateOf(stages[i], kTexture | (takesColor ? kColor : 0), takesColor ? kModulate : kReplace,
-                                   op == kMdlOpBlend ? kBlendBelow : kGrStageKeep, kGrStageLit),
-                           StateOf(stages[1], kGrInputTextureAlpha, kGrStageKeep, kModulateTwice, kGrStageLit)}});
+        passes.push_back(
+            {op == kGrBlendAdd ? kGrBlendAddByAlpha : op,
+             {StateOf(stages[i], kTexture | (takesColor ? kColor : 0), takesColor ? kGrBlendModulate : kGrBlendReplace,
+                      op == kGrBlendByAlpha ? kBlendBelow : kGrStageKeep, kGrStageLit),
+              StateOf(stages[1], kGrInputTextureAlpha, kGrStageKeep, kGrBlendModulateTwice, kGrStageLit)}});
     }
     return MakeFromStates(passes, flags, sortOrder);
 }
@@ -116,14 +118,14 @@ HGrMaterial MakeInOnePass(const MdlStages& stages, uint32_t flags, uint32_t sort
     const uint32_t op = stages[0].op;
     const bool isSuitable = stages.size() <= kMost && IsIn(op, {0, 1, 2, 7, 8}) &&
                             std::all_of(stages.begin() + 1, stages.end(), [](const GrMaterialStage& stage) {
-                                return IsIn(stage.op, {kModulate, kModulateTwice});
+                                return IsIn(stage.op, {kGrBlendModulate, kGrBlendModulateTwice});
                             });
     if (!isSuitable) return nullptr;
     const bool isLit = std::ranges::any_of(stages, MdlIsLit);
     const uint32_t alpha = op ? kGrInputTextureAlpha : kGrInputBAlpha, light = isLit ? kFadingLight : kGrInputAAlpha;
-    Pass pass = {
-        kBlend,
-        {StateOf(stages[0], kGrInputTextureColor | alpha | Second(light), isLit ? LightOp() : kReplace, kModulate)}};
+    Pass pass = {kGrBlendByAlpha,
+                 {StateOf(stages[0], kGrInputTextureColor | alpha | Second(light), isLit ? LightOp() : kGrBlendReplace,
+                          kGrBlendModulate)}};
     for (size_t i = 1; i < stages.size(); ++i)
         if ((stages[i].flags & kLeftOut) != kLeftOut)
             pass.states.push_back(StateOf(stages[i], kGrInputTextureColor, stages[i].op, kGrStageKeep));
@@ -135,18 +137,18 @@ HGrMaterial MakeInOnePass(const MdlStages& stages, uint32_t flags, uint32_t sort
 HGrMaterial MakePair(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
     constexpr uint32_t kKept = 0xFFFFFF84;
     if (stages.size() != 2 || stages[0].op != 0 || stages[1].op != 5 || !MdlIsLit(stages[1])) return nullptr;
-    Pass pass = {kBlend,
-                 {StateOf(stages[1], kTexture | Second(kLight), LightOp(), kReplace),
-                  StateOf(stages[0], kGrInputTextureColor | kGrInputAAlpha, kAddUnder, kReplace)}};
+    Pass pass = {kGrBlendByAlpha,
+                 {StateOf(stages[1], kTexture | Second(kLight), LightOp(), kGrBlendReplace),
+                  StateOf(stages[0], kGrInputTextureColor | kGrInputAAlpha, kAddUnder, kGrBlendReplace)}};
     for (GrMaterialState& state : pass.states) state.flags &= kKept;
     return MakeFromStates({pass}, flags, sortOrder);
 }
 
 HGrMaterial MakeOfGlows(MdlStages stages, uint32_t flags, uint32_t sortOrder) {
     for (GrMaterialStage& stage : stages) {
-        if (stage.op != kMdlOpAdd || stage.flags & kGrStageSelector) return nullptr;
-        stage.op = kMdlOpAddByAlpha;
-        stage.flags |= kMdlStageModulates | kGrStageAlphaFromA;
+        if (stage.op != kGrBlendAdd || stage.flags & kGrStageSelector) return nullptr;
+        stage.op = kGrBlendAddByAlpha;
+        stage.flags |= kGrStageModulates | kGrStageAlphaFromA;
     }
     return GrMaterialCreate(stages, flags, sortOrder);
 }

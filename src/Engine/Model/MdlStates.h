@@ -7,11 +7,7 @@
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrStage.h"
 
-// Operations of stages that decide how a material can be made.
-constexpr uint32_t kMdlOpAdd = 3, kMdlOpAddByAlpha = 4, kMdlOpBlend = 7;
-// How a stage takes in the colour that its flags name.
-constexpr uint32_t kMdlStageModulates = 0x2, kMdlStageModulatesTwice = 0x4;
-constexpr uint32_t kMdlStageIsLit = kMdlStageModulates | kGrStageColorFromB;
+constexpr uint32_t kMdlStageIsLit = kGrStageModulates | kGrStageColorFromB;
 inline bool MdlIsLit(const GrMaterialStage& stage) { return (stage.flags & kMdlStageIsLit) == kMdlStageIsLit; }
 
 using MdlStages = std::vector<GrMaterialStage>;

@@ -116,7 +116,7 @@ HGrModel CreateOutline(TrnChunkPlace place, const TrnMap& map) {
 
     auto glass = [](GrArgb color) {
         Owned texture(GrTextureCreateSolid(color));
-        const GrMaterialStage stage = {.texture = texture, .op = kTrnOpBlend, .coordSet = -1};
+        const GrMaterialStage stage = {.texture = texture, .op = kGrBlendByAlpha, .coordSet = -1};
         return Owned(GrMaterialCreate({&stage, 1}, kGrMaterialTwoSided | kGrMaterialKeepsDepth));
     };
     const Owned frameShape(frame.Geoset()), wallsShape(walls.IsEmpty() ? nullptr : walls.Geoset());

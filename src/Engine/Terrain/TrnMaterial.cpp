@@ -130,11 +130,11 @@ public:
 
     HGrMaterial Overview() const {
         EdCheck(m_state.overview);
-        return GrMaterialCreate(StagesUnder(m_state.overview, kTrnOpAdd, kGrStageHasTransform));
+        return GrMaterialCreate(StagesUnder(m_state.overview, kGrBlendAdd, kGrStageHasTransform));
     }
 
     HGrMaterial Solid() const {
-        return GrMaterialCreate(StagesUnder(Owned(GrTextureCreateSolid(0)), kTrnOpMultiply, kGrStageSplit));
+        return GrMaterialCreate(StagesUnder(Owned(GrTextureCreateSolid(0)), kGrBlendModulate, kGrStageSplit));
     }
 
 private:
@@ -143,7 +143,7 @@ private:
     Stages GroundStages(uint32_t flags = 0) const {
         Stages stages;
         for (int32_t layer = 0; layer < (m_isHigh ? 3 : 1); ++layer)
-            stages.push_back({m_ground, layer ? kTrnOpBlend : kTrnOpReplace, m_groundFlags | flags, layer});
+            stages.push_back({m_ground, layer ? kGrBlendByAlpha : kGrBlendReplace, m_groundFlags | flags, layer});
         return stages;
     }
     // With a texture that lies over the whole chunk.
@@ -166,8 +166,8 @@ private:
         std::string text(m_isHigh ? kHighGround : kLowGround);
         if (m_state.isBright) text += kTwiceAsBright;
         const Owned program(GrProgramAssemble(GrProgramKind::kPixel, text));
-        const Stages stages = StagesUnder(m_light, kTrnOpReplace, 0);
-        std::vector<GrMaterialProgramPass> passes = {{program, nullptr, kTrnOpReplace, stages}};
+        const Stages stages = StagesUnder(m_light, kGrBlendReplace, 0);
+        std::vector<GrMaterialProgramPass> passes = {{program, nullptr, kGrBlendReplace, stages}};
         if (shine) passes.push_back(*shine);
         return GrMaterialCreateFromPrograms(passes, kProgramFlags);
     }
@@ -175,7 +175,7 @@ private:
     HGrMaterial WithShinePass(std::string_view vertices, std::string_view pixels, const Stages& stages) const {
         const Owned vertex(GrProgramAssemble(GrProgramKind::kVertex, std::string(kWetness).append(vertices)));
         const Owned pixel(GrProgramAssemble(GrProgramKind::kPixel, pixels));
-        const GrMaterialProgramPass pass = {pixel, vertex, kTrnOpAdd, stages};
+        const GrMaterialProgramPass pass = {pixel, vertex, kGrBlendAdd, stages};
         return FromPrograms(&pass);
     }
 
@@ -185,8 +185,8 @@ private:
         for (const GrMaterialStage& stage : GroundStages())
             states.push_back({m_ground, kGrInputTextureColor | kGrInputTextureAlpha, stage.op, kGrStageKeep,
                               stage.flags, stage.coordSet});
-        states.push_back({nullptr, kGrInputBColor, kTrnOpMultiply, kGrStageKeep});
-        const GrMaterialPass pass = {kTrnOpReplace, states};
+        states.push_back({nullptr, kGrInputBColor, kGrBlendModulate, kGrStageKeep});
+        const GrMaterialPass pass = {kGrBlendReplace, states};
         return GrMaterialCreateWithStates({&pass, 1}, kGrMaterialLit);
     }
 

@@ -7,9 +7,6 @@
 #include "Engine/Terrain/TrnTexBlend.h"
 #include "Engine/Terrain/TrnTexLight.h"
 
-// How a material's stage or pass meets what is below it.
-enum TrnOp : uint32_t { kTrnOpReplace = 0, kTrnOpAdd = 3, kTrnOpBlend = 7, kTrnOpMultiply = 13 };
-
 struct TrnLight {
     float ambient = 0.55f, diffuse = 0.7f;
     float elevation = 0.6981317f;  // of the sun, in radians

@@ -14,7 +14,6 @@ namespace {
 
 constexpr uint32_t kFrameFile = 164307, kGlowFile = 164397;
 constexpr uint32_t kFlags = kGrMaterialTwoSided | kGrMaterialIgnoresHaze;
-constexpr uint32_t kAdds = 3, kBlends = 7;  // operations of a stage
 constexpr float kFrameCorner = 0.18036f;
 constexpr Vec2 kAround[] = {{-1, 1}, {1, 1}, {1, -1}, {-1, -1}};
 
@@ -116,8 +115,8 @@ Owned<HGrModel> UiCardMakeFace(Vec2 half, HGrMaterial material, const GrRect& te
 
 Owned<HGrModel> UiCardMakeGlow(Vec2 half) {
     const Owned texture(GrTextureLoad(FileIdToName(kGlowFile), kGrTextureHasOneLevel));
-    const GrMaterialStage stands = {texture, kBlends, kGrStageClampV},
-                          runs = {texture, kBlends, kGrStageClampV | kGrStageHasTransform};
+    const GrMaterialStage stands = {texture, kGrBlendByAlpha, kGrStageClampV},
+                          runs = {texture, kGrBlendByAlpha, kGrStageClampV | kGrStageHasTransform};
     const Owned standing(GrMaterialCreate({&stands, 1}, kFlags | kGrMaterialKeepsDepth, kGrSortLate)),
         running(GrMaterialCreate({&runs, 1}, kFlags | kGrMaterialKeepsDepth, kGrSortLate));
     const Owned lower = MakeBand(half, 0.5f), upper = MakeBand(half, 0);
@@ -128,7 +127,8 @@ Owned<HGrModel> UiCardMakeGlow(Vec2 half) {
 Owned<HGrModel> UiCardMakeFrame() {
     constexpr int32_t kMirrored = -3;  // texture coordinates
     const Owned metal(GrTextureLoad(FileIdToName(kFrameFile))), shine = MakeShine();
-    const GrMaterialStage stages[] = {{metal, 0, 0, 0, -1}, {shine, kAdds, kGrStageHasTransform, kMirrored, 0}};
+    const GrMaterialStage stages[] = {{metal, kGrBlendReplace, 0, 0, -1},
+                                      {shine, kGrBlendAdd, kGrStageHasTransform, kMirrored, 0}};
     const Owned material(GrMaterialCreate(stages, kFlags));
     const Owned moulding = MakeMoulding();
     const GrModelPartDesc part = {moulding, material};
@@ -152,7 +152,7 @@ void UiCardPlaceFrame(HGrModel frame, Vec2 half) {
 }
 
 Owned<HGrMaterial> UiCardMaterial(HGrTexture picture) {
-    const GrMaterialStage stage = {picture, 0, kGrStageClampU | kGrStageClampV};
+    const GrMaterialStage stage = {picture, kGrBlendReplace, kGrStageClampU | kGrStageClampV};
     return Owned(GrMaterialCreate({&stage, 1}, kFlags));
 }
 

@@ -168,12 +168,11 @@ void GmDollLights::Render(std::span<const HGrModel> models, float cameraAngle) c
 
 GmDollBackdrop::GmDollBackdrop() {
     constexpr uint32_t kVeilFile = 122669, kShapeFile = 122670;
-    constexpr uint32_t kAdd = 3;
     constexpr uint32_t kTinted = kGrStageModulates | kGrStageColorFromA;
     const Owned veil(GrTextureLoad(FileIdToName(kVeilFile))), shape(GrTextureLoad(FileIdToName(kShapeFile)));
-    const GrMaterialStage stages[] = {{veil, kAdd, kGrStageHasTransform | kTinted, 0, 0},
-                                      {veil, kAdd, kGrStageHasTransform | kTinted, 0, 1},
-                                      {shape, kAdd, kGrStageClampV | kTinted}};
+    const GrMaterialStage stages[] = {{veil, kGrBlendAdd, kGrStageHasTransform | kTinted, 0, 0},
+                                      {veil, kGrBlendAdd, kGrStageHasTransform | kTinted, 0, 1},
+                                      {shape, kGrBlendAdd, kGrStageClampV | kTinted}};
     const Owned material(GrMaterialCreate(stages, kGrMaterialIgnoresDepth | kGrMaterialKeepsDepth));
     const Owned band(MakeBand());
     const GrModelPartDesc part = {band.Get(), material};

@@ -151,14 +151,14 @@ void UiIconForgetItem(uint32_t item) {
 void UiIconOverlayListCreate() {
     constexpr uint32_t kFile = 104946;
     EdCheck(!GetIcons().overlays);
-    GetIcons().overlays.Reset(
-        FrameImageListLoad({kImgArgb8888, 7, kFrStageFades}, kCell, {256, 128}, FileIdToName(kFile), kOverlays));
+    GetIcons().overlays.Reset(FrameImageListLoad({kImgArgb8888, kGrBlendByAlpha, kFrStageFades}, kCell, {256, 128},
+                                                 FileIdToName(kFile), kOverlays));
 }
 
 void UiIconOverlayListRelease() { delete std::exchange(s_icons, nullptr); }
 
 Owned<HFrameImageList> UiIconImageListCreate(uint32_t cellCount, bool fades) {
-    const FrImageLook look = {kImgArgb8888, 7, fades ? kFrStageFades : 0};
+    const FrImageLook look = {kImgArgb8888, kGrBlendByAlpha, fades ? kFrStageFades : 0};
     Owned list(FrameImageListCreate(look, kCell));
     FrameImageListAdd(list, look);
     FrameImageListUpdate(list, kGrMaterialWaitForTextures, kGrSortByMaterial);

@@ -35,7 +35,7 @@ public:
     explicit CapePicture(const CapeKey& key) : m_key(key) {}
 
     HGrMaterial GetMaterial() {
-        constexpr uint32_t kFoldsFile = 107270, kBlend = 7, kDarken = 13;
+        constexpr uint32_t kFoldsFile = 107270;
         if (m_material) return m_material;
         const CpsSizeClass size = m_key.style & kUiTabardIsFine ? kCpsFullSize : kCpsHalfSize;
         const Owned cape(CpsCreateEmblemTexture(size));
@@ -43,7 +43,8 @@ public:
         GrTextureUnpack(cape, kImgUnpackLower);
         const bool hasFolds = m_key.style & kUiTabardHasFolds;
         const Owned folds(hasFolds ? GrTextureLoad(FileIdToName(kFoldsFile), kGrTextureHasFullDetail) : nullptr);
-        const GrMaterialStage stages[] = {{cape, kBlend, kGrStageHasTransform}, {folds, kDarken, kGrStageHasTransform}};
+        const GrMaterialStage stages[] = {{cape, kGrBlendByAlpha, kGrStageHasTransform},
+                                          {folds, kGrBlendModulate, kGrStageHasTransform}};
         m_material.Reset(GrMaterialCreate({stages, hasFolds ? 2u : 1u}, kFrMaterialFlags));
         return m_material;
     }

@@ -84,10 +84,9 @@ void DrawBorder(const FrameMsg& msg, const FrBuildContent& build) {
                             : flags & kUiBorderIsPlain  ? kPlain
                                                         : kUsual;
     constexpr uint8_t kFaint = 128;
-    constexpr uint32_t kAdds = 4, kBlends = 7;
     const FileName name = FileIdToName(border.file);
-    HGrModel model = FrameContentAddNinePatch(msg.frame, build.drawing,
-                                              {name, border.size, &border == &kGlow ? kAdds : kBlends}, layer);
+    HGrModel model = FrameContentAddNinePatch(
+        msg.frame, build.drawing, {name, border.size, &border == &kGlow ? kGrBlendAddByAlpha : kGrBlendByAlpha}, layer);
     if (model && flags & kUiBorderIsFaint) GrModelSetAlpha(model, kFaint);
 }
 

@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr uint32_t kBlend = 7;
-
 HGrModel Draw(HFrame frame, const FrRect& rect, const UiPatch& patch, uint32_t op, uint32_t flags, uint32_t layer) {
     const FileName name = FileIdToName(patch.file);
     return FrameContentAddNinePatch(frame, rect, {name, patch.size, op, flags}, layer);
@@ -17,7 +15,7 @@ HGrModel Draw(HFrame frame, const FrRect& rect, const UiPatch& patch, uint32_t o
 }  // namespace
 
 HGrModel UiDrawPatch(HFrame frame, const FrRect& rect, const UiPatch& patch, uint32_t layer) {
-    return Draw(frame, rect, patch, kBlend, 0, layer);
+    return Draw(frame, rect, patch, kGrBlendByAlpha, 0, layer);
 }
 
 HGrModel UiDrawPicture(HFrame frame, const FrRect& rect, const UiPatch& picture, uint32_t layer) {
@@ -27,7 +25,7 @@ HGrModel UiDrawPicture(HFrame frame, const FrRect& rect, const UiPatch& picture,
 }
 
 Owned<HGrMaterial> UiMakeMaterial(HGrTexture texture, uint32_t stageFlags) {
-    const GrMaterialStage stage = {texture, kBlend, stageFlags};
+    const GrMaterialStage stage = {texture, kGrBlendByAlpha, stageFlags};
     return Owned(GrMaterialCreate({&stage, 1}, kFrMaterialFlags));
 }
 
@@ -60,8 +58,8 @@ void UiDrawStretched(HFrame frame, const FrBuildContent& build, HGrModel unitSqu
 }
 
 void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer) {
-    constexpr uint32_t kFile = 134700, kBrighten = 14, kIgnoresFading = 0x100000;
-    Draw(frame, rect, {kFile}, kBrighten, kIgnoresFading, layer);
+    constexpr uint32_t kFile = 134700;
+    Draw(frame, rect, {kFile}, kGrBlendModulateTwice, kGrStageAIsSecond, layer);
 }
 
 void UiDrawCaption(HFrame frame, const FrText& text, GrArgb color, Array<HGrModel>* models, uint32_t effect) {

@@ -14,7 +14,7 @@ constexpr GrArgb kUiPlainText = 0xFFF0F0F0, kUiLabelText = 0xFFFFEAB8;
 
 // A picture that is blended by its alpha, takes its model's colour, and fades with its frame.
 constexpr uint32_t kUiStageTinted = kFrStageFades | kGrStageColorFromA | kFrStageClamps;
-constexpr FrImageLook kUiTintedLook = {kImgArgb8888, 7, kUiStageTinted};
+constexpr FrImageLook kUiTintedLook = {kImgArgb8888, kGrBlendByAlpha, kUiStageTinted};
 
 inline HFrame UiIgnoreMouse(HFrame frame) {
     FrameSetMouseFlags(frame, 0, kFrTakesAll);

@@ -41,7 +41,7 @@ public:
     void Fill(uint32_t layer, const UiFillImage* image, uint32_t upTo, float opacity = 1,
               GrArgb color = kWhite);  // null: plain
     void Patch(uint32_t layer, const FrRect& around, const UiPatch& patch, float border, float opacity = 1,
-               uint32_t op = 7, GrArgb color = kWhite);
+               uint32_t op = kGrBlendByAlpha, GrArgb color = kWhite);
     void Solid(uint32_t layer, const FrRect& area, GrArgb color, float opacity = 1);
     float Text(uint32_t layer, const FrRect& area, uint32_t glyphFlags);  // its width; 0: it wasn't asked for
     void Marks(uint32_t layer, int32_t count, float gap);                 // beside a gap in the middle

@@ -52,7 +52,7 @@ public:
     FrInsets Insets() const { return {4, 2, 4, 2}; }
 
     void Paint(UiBarPainter& bar) const {
-        constexpr uint32_t kLayerFrame = 8, kFrame = 205424, kAdds = 4;
+        constexpr uint32_t kLayerFrame = 8, kFrame = 205424;
         const FrRect around = UiGrow(bar.rect, {3, 3, 4, 2});
         bar.Fill(kLayerFill, ImageOf(m_fill), bar.value);
         if (m_change.IsRunning()) bar.Fill(kLayerOldFill, ImageOf(m_before), bar.value, 1 - m_change.Weight());
@@ -62,7 +62,7 @@ public:
         constexpr float kRise = 0.2f;
         const float time = m_flash.length - m_flash.left;
         const float level = time < kRise ? UiCtlProgressFade(kRise - time, kRise) : UiCtlProgressFade(time - kRise, 1);
-        bar.Patch(kFrLayerTop, around, {m_flashFile}, 16, level, kAdds);
+        bar.Patch(kFrLayerTop, around, {m_flashFile}, 16, level, kGrBlendAddByAlpha);
     }
     void Tick(float seconds) {
         Run(m_change, seconds, kFillLayers);
@@ -117,7 +117,7 @@ public:
         bar.Fill(kLayerFill, &s_fill, bar.value, 1, m_fill.Now());
         bar.Fill(kLayerOldFill, &s_gloss, bar.value);
         bar.Marks(kLayerText, m_marks, 0);
-        bar.Patch(kLayerFrame, UiGrow(bar.rect, 3), {198583, {16, 16}}, 16.0f / 3, 1, 7, m_border.Now());
+        bar.Patch(kLayerFrame, UiGrow(bar.rect, 3), {198583, {16, 16}}, 16.0f / 3, 1, kGrBlendByAlpha, m_border.Now());
     }
     void Tick(float seconds) {
         Run(m_fill.fade, seconds, FrLayerBit(kLayerFill));

@@ -33,14 +33,14 @@ class Selection : public UiWindow {
     static constexpr float kStep = 0.01666f;
 
     void OnCreate(UserWord) override {
-        constexpr uint32_t kFile = 164397, kAdds = 4;
+        constexpr uint32_t kFile = 164397;
         constexpr uint32_t kFlags = kFrStageFades | kGrStageColorFromA | kGrStageClampV;
         const bool isFine = FrameGetStyle(Frame(), kUiSelectionIsFine);
         const float width = isFine ? 0.051948052f : 0.12987013f;
         m_speed = isFine ? 0.2f : 0.5f;
         const Owned texture(GrTextureLoad(FileIdToName(kFile), kGrTextureHasOneLevel));
         auto material = [&](uint32_t flags) {
-            const GrMaterialStage stage = {texture, kAdds, flags};
+            const GrMaterialStage stage = {texture, kGrBlendAddByAlpha, flags};
             return Owned(GrMaterialCreate({&stage, 1}, kFrMaterialFlags, kGrSortLate));
         };
         const Owned still = material(kFlags), moving = material(kFlags | kGrStageHasTransform);

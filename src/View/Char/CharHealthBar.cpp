@@ -50,19 +50,19 @@ void Show(HGrModel model, const Vec3& place, float scale, GrArgb color, std::vec
 }  // namespace
 
 void CharHealthBar::Startup() {
-    constexpr uint32_t kBlends = 7, kClamped = kGrStageClampU | kGrStageClampV;
+    constexpr uint32_t kClamped = kGrStageClampU | kGrStageClampV;
     constexpr uint32_t kColored = kClamped | kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA;
     constexpr uint32_t kFlags = kGrMaterialTwoSided | kGrMaterialIgnoresHaze | kGrMaterialWaitForTextures;
     const Owned bar(GrTextureLoad(FileIdToName(kBarFile))), arrow(GrTextureLoad(FileIdToName(kArrowFile)));
 
-    const GrMaterialStage barStages[] = {{bar, kBlends, kColored, 0}, {bar, kBlends, kClamped, 1}};
+    const GrMaterialStage barStages[] = {{bar, kGrBlendByAlpha, kColored, 0}, {bar, kGrBlendByAlpha, kClamped, 1}};
     s_barMaterial = GrMaterialCreate(barStages, kFlags);
 
     constexpr struct {
         Vec3 position;
         Vec2 uv;
     } kCorners[] = {{{0, -5, -5}, {0, 0}}, {{0, 5, -5}, {1, 0}}, {{0, -5, 5}, {0, 1}}, {{0, 5, 5}, {1, 1}}};
-    const GrMaterialStage arrowStage = {arrow, kBlends, kColored};
+    const GrMaterialStage arrowStage = {arrow, kGrBlendByAlpha, kColored};
     const Owned material(GrMaterialCreate({&arrowStage, 1}, kFlags));
     const Owned quad(GrGeosetCreate(MakeFvf(false, 1, 0), 4, kCorners, kQuad));
     const GrModelPartDesc part = {quad.Get(), material};

@@ -51,7 +51,7 @@ constexpr UiEventCode<CinematicTitleCard> kCinematicTitleCard{0x10000077};
 struct CinematicFade {
     float seconds;
     uint32_t color;  // 0xAARRGGBB
-    uint32_t blend;
+    uint32_t blend;  // GrBlend
 };
 constexpr UiEventCode<CinematicFade> kCinematicFadeOut{0x1000007C};
 constexpr UiEventCode<float> kCinematicFadeIn{0x1000007B};

@@ -3,6 +3,7 @@
 #include "Client/AgentViews.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Engine/Archive/File.h"
+#include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrPostProc.h"
 #include "Engine/Map/Map.h"
 #include "View/Cinematic/Cinematic.h"
@@ -17,13 +18,15 @@ float Seconds(uint32_t ms) { return float(ms) * 0.001f; }
 float Share(uint32_t percent) { return float(percent) * 0.01f; }
 
 struct CiColor {
-    uint32_t color, blend;
+    uint32_t color;
+    GrBlend blend;
 };
 CiColor ColorOf(uint32_t index) {
-    constexpr uint32_t kAdds = 4, kCovers = 7;
     constexpr CiColor kColorTable[] = {
-        {0xFF000000, kCovers}, {0x8C001803, kCovers}, {0x55000000, kCovers}, {0x23288CFF, kAdds}, {0x4600051E, kCovers},
-        {0x14FF5500, kAdds},   {0x5AF00050, kAdds},   {0xFF5E2612, kCovers}, {0xF0FFFFFF, kAdds}, {0xFFFFFFFF, kAdds},
+        {0xFF000000, kGrBlendByAlpha},    {0x8C001803, kGrBlendByAlpha}, {0x55000000, kGrBlendByAlpha},
+        {0x23288CFF, kGrBlendAddByAlpha}, {0x4600051E, kGrBlendByAlpha}, {0x14FF5500, kGrBlendAddByAlpha},
+        {0x5AF00050, kGrBlendAddByAlpha}, {0xFF5E2612, kGrBlendByAlpha}, {0xF0FFFFFF, kGrBlendAddByAlpha},
+        {0xFFFFFFFF, kGrBlendAddByAlpha},
     };
     return kColorTable[index < std::size(kColorTable) ? index : 0];
 }

@@ -99,9 +99,9 @@ void Footprints::Store(const Vec3& position, const ReliefVertex& frame) {
 }
 
 HGrMaterial CreateMaterial(bool hasRelief) {
-    constexpr uint32_t kModulateTwice = 14, kOnGround = 4;
+    constexpr uint32_t kOnGround = 4;
     const Owned texture(GrTextureLoad(FileIdToName(hasRelief ? kReliefFile : kPlainFile), kGrTextureHasFullDetail));
-    const GrMaterialStage stage = {texture, kModulateTwice, kGrStageClampU | kGrStageClampV};
+    const GrMaterialStage stage = {texture, kGrBlendModulateTwice, kGrStageClampU | kGrStageClampV};
     return hasRelief ? GrMaterialCreateFromFile(FileIdToName(kGrFileFootprint), {&stage.texture, 1})
                      : GrMaterialCreate({&stage, 1}, kGrMaterialKeepsDepth, kOnGround);
 }

@@ -131,7 +131,7 @@ void Shadow::TakePicture() {
 }
 
 MapOverlayLayer Shadow::Layer() const {
-    return {picture ? picture : s->blob, kMapOverlayIsColored | kMapOverlayOtherBlend};
+    return {picture ? picture : s->blob, kMapOverlayIsColored | kMapOverlayDarkens};
 }
 
 void Shadow::ShapeAsBlob(HModel model) {

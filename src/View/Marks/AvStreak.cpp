@@ -25,11 +25,10 @@ std::optional<AvRibbon::Edge> EdgeOf(HModel model) {
 }
 
 Owned<HGrMaterial> CreateMaterial(const ConstStreak& kind) {
-    constexpr uint32_t kByAlpha = 7;
     const Owned texture(kind.file ? GrTextureLoad(FileIdToName(kind.file), kGrTextureIsWritable)
                                   : GrTextureCreateSolidEx(kPlainColor, kGrTextureIsWritable));
     GrTextureAdjustColor(texture, ConstColorToHsvAdjust(kind.hue, kind.saturation, kind.value));
-    const GrMaterialStage stage = {texture, kByAlpha, kGrStageModulates | kGrStageAlphaFromB};
+    const GrMaterialStage stage = {texture, kGrBlendByAlpha, kGrStageModulates | kGrStageAlphaFromB};
     return Owned(
         GrMaterialCreate({&stage, 1}, kGrMaterialWaitForTextures | kGrMaterialKeepsDepth | kGrMaterialTwoSided));
 }

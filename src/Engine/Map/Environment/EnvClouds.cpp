@@ -36,15 +36,15 @@ HGrGeoset EnvCloudsBuildDisc() {
 
 // Null: the device can't draw it.
 Owned<HGrMaterial> EnvCloudsCreateMaterial(HGrTexture texture, HGrTexture holes) {
-    constexpr uint32_t kModulate = 13, kByAlpha = 7, kSortOrder = 8;
+    constexpr uint32_t kSortOrder = 8;
     constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
     std::vector<GrMaterialState> states = {
-        {texture, kTexture | kGrInputBAlpha, kModulate, kModulate, kGrStageHasTransform, 0, 0}};
+        {texture, kTexture | kGrInputBAlpha, kGrBlendModulate, kGrBlendModulate, kGrStageHasTransform, 0, 0}};
     if (holes)
-        states.push_back(
-            {holes, kTexture, kModulate, kModulate, kGrStageHasTransform | kGrStageClampU | kGrStageClampV, 0, 1});
-    states.push_back({nullptr, kGrInputAAlpha, kGrStageKeep, kModulate});
-    const GrMaterialPass pass = {kByAlpha, states};
+        states.push_back({holes, kTexture, kGrBlendModulate, kGrBlendModulate,
+                          kGrStageHasTransform | kGrStageClampU | kGrStageClampV, 0, 1});
+    states.push_back({nullptr, kGrInputAAlpha, kGrStageKeep, kGrBlendModulate});
+    const GrMaterialPass pass = {kGrBlendByAlpha, states};
     Owned material(GrMaterialCreateWithStates({&pass, 1}, kEnvBehindAll, kSortOrder));
     if (!GrDevicePrepareMaterial(nullptr, material)) material.Reset();
     return material;

@@ -65,11 +65,12 @@ EnvFireworks::EnvFireworks(std::span<const EnvFileName, 4> textures, const EnvFi
     Owned<HGrMaterial> materials[kLists];
     std::vector<GrModelPartDesc> parts;
     for (size_t list = 0; list < kLists; ++list) {
-        constexpr uint32_t kAdd = 4, kByAlpha = 7, kSortSmoke = 9, kSortFire = 10;
+        constexpr uint32_t kSortSmoke = 9, kSortFire = 10;
         constexpr uint32_t kByVertex = kGrStageModulates | kGrStageColorFromB | kGrStageAlphaFromB;
         bool isSmoke = list == kTrails;
         Owned texture(GrTextureLoad(textures[list].c_str()));
-        const GrMaterialStage stage = {texture, isSmoke ? kByAlpha : kAdd, kByVertex | kGrStageClampU | kGrStageClampV};
+        const GrMaterialStage stage = {texture, isSmoke ? kGrBlendByAlpha : kGrBlendAddByAlpha,
+                                       kByVertex | kGrStageClampU | kGrStageClampV};
         materials[list].Reset(
             GrMaterialCreate({&stage, 1}, kEnvBehindAll | kGrMaterialIgnoresHaze, isSmoke ? kSortSmoke : kSortFire));
         m_geometry[list].Reset(GrDynasetCreate(kEnvVertexFormat, 0));

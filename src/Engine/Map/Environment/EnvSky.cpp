@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr uint32_t kReplace = 0, kByAlpha = 7, kAddBehind = 11;  // how a stage or a pass is laid over what is there
 constexpr uint32_t kSortDome = 3, kSortSun = 4, kSortCloudDome = 7;
 
 // How a dome is drawn with shaders, for one source and for two.
@@ -35,7 +34,7 @@ constexpr char kFarthest[] = R"(
 
 constexpr DomeShaders kDome = {kEnvBehindAll,
                                {kGrFileSky, kGrFileSkyChange},
-                               kReplace,
+                               kGrBlendReplace,
                                kSortDome,
                                R"(
     mov oT0, texcoord0
@@ -63,7 +62,7 @@ constexpr DomeShaders kDome = {kEnvBehindAll,
 
 constexpr DomeShaders kCloudDome = {kEnvBehindAll | kGrMaterialIgnoresHaze | kGrMaterialTestsAlpha,
                                     {kGrFileClouds, kGrFileCloudsChange},
-                                    kAddBehind,
+                                    kGrBlendMultiplied,
                                     kSortCloudDome,
                                     R"(
     add oT0, texcoord0, skyCloudScroll2
@@ -106,7 +105,7 @@ Owned<HGrMaterial> CreatePlainMaterial(std::span<const HGrTexture> textures, boo
         uint32_t flags = kGrStageClampV;
         if (i % 2) flags |= kGrStageHasTransform;
         if (i >= 2) flags |= kGrStageModulates | kGrStageAlphaFromA;
-        stages.push_back({textures[(i + 2) % textures.size()], i ? kByAlpha : kReplace, flags});
+        stages.push_back({textures[(i + 2) % textures.size()], i ? kGrBlendByAlpha : kGrBlendReplace, flags});
     }
     return Owned(GrMaterialCreate(stages, kEnvBehindAll | kGrMaterialIgnoresHaze, kSortDome));
 }
@@ -196,7 +195,7 @@ void EnvSky::BuildSun(const EnvSettings& settings) {
     if (sky.sunTexture.empty() || sky.sunSize == 0) return m_sun.Reset();
     Owned quad(EnvSkyBuildSunQuad(sky.sunSize * 25000, Vec3Scale(EnvLightDirection(settings.lightAngle), -1)));
     Owned texture(GrTextureLoad(sky.sunTexture.c_str()));
-    const GrMaterialStage stage = {texture, kByAlpha, kGrStageClampU | kGrStageClampV};
+    const GrMaterialStage stage = {texture, kGrBlendByAlpha, kGrStageClampU | kGrStageClampV};
     m_sun =
         EnvCreateModel(quad, Owned(GrMaterialCreate({&stage, 1}, kEnvBehindAll | kGrMaterialIgnoresHaze, kSortSun)));
 }

@@ -51,22 +51,23 @@ ImgSize ReadTextureSize(const std::u16string& name) {
 
 // Each part has its own texture transform.
 Owned<HGrMaterial> CreateMaterial(ShoreLayer& layer, const std::u16string& name, int32_t part) {
-    constexpr uint32_t kModulate = 13, kByAlpha = 7, kSortOrder = 6;
+    constexpr uint32_t kSortOrder = 6;
     constexpr uint32_t kFoam = kGrStageAnisotropic | kGrStageHasTransform | kGrStageClampV;
     Owned texture(GrTextureLoad(name.c_str()));
     if (layer.canDrawTwoStages != false) {
         constexpr uint32_t kSecondIsB = (kGrInputBColor | kGrInputBAlpha) << 6;
         const GrMaterialState states[] = {
-            {texture, kGrInputTextureColor | kGrInputTextureAlpha | kSecondIsB, kModulate, kModulate, kFoam, 0, part},
-            {nullptr, kGrInputAColor | kGrInputAAlpha, kModulate, kModulate},
+            {texture, kGrInputTextureColor | kGrInputTextureAlpha | kSecondIsB, kGrBlendModulate, kGrBlendModulate,
+             kFoam, 0, part},
+            {nullptr, kGrInputAColor | kGrInputAAlpha, kGrBlendModulate, kGrBlendModulate},
         };
-        const GrMaterialPass pass = {kByAlpha, states};
+        const GrMaterialPass pass = {kGrBlendByAlpha, states};
         Owned material(GrMaterialCreateWithStates({&pass, 1}, kGrMaterialKeepsDepth, kSortOrder));
         if (!layer.canDrawTwoStages) layer.canDrawTwoStages = GrDevicePrepareMaterial(nullptr, material);
         if (*layer.canDrawTwoStages) return material;
     }
     constexpr uint32_t kByVertex = kGrStageModulates | kGrStageColorFromB | kGrStageAlphaFromB;
-    const GrMaterialStage stage = {texture, kByAlpha, kFoam | kByVertex, 0, part};
+    const GrMaterialStage stage = {texture, kGrBlendByAlpha, kFoam | kByVertex, 0, part};
     return Owned(GrMaterialCreate({&stage, 1}, kGrMaterialKeepsDepth, kSortOrder));
 }
 

@@ -64,8 +64,7 @@ void MapVisDebug::BuildOverview(const MapVis& vis, const TrnTerrain& terrain, fl
         std::memcpy(picture.levels[0] + 2 * i, &color, sizeof color);
     }
     const Owned texture(GrTextureCreate(std::move(picture), kGrTextureHasOneLevel));
-    constexpr uint32_t kByAlpha = 7;  // what is opaque would come before the sky
-    const GrMaterialStage stage = {texture, kByAlpha};
+    const GrMaterialStage stage = {texture, kGrBlendByAlpha};  // what is opaque would come before the sky
     const Owned material(GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortLate));
     if (m_quad) return GrModelSetPartMaterial(m_quad, 0, material);
 

@@ -8,38 +8,38 @@
 namespace {
 
 constexpr uint32_t kSortOrder = 5;  // after all that is opaque; foam floats on it
-constexpr uint32_t kReplace = 0, kAdd = 3, kBlend = 7, kModulateTwice = 14;  // operations, and ways to lay a pass
-constexpr int32_t kFromPlace = -1;                                           // coordinates
+constexpr int32_t kFromPlace = -1;  // coordinates
 constexpr uint32_t kMoves = kGrStageHasTransform, kClamps = kGrStageClampU | kGrStageClampV;
 constexpr uint32_t kOnScreen = kMoves | kGrStageProjected | kClamps;
 constexpr uint32_t kTinted = kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA;
 constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
 
 HGrMaterial MakePlain(const WaterTextures& textures) {
-    const GrMaterialStage stage = {textures.pattern, kBlend, kMoves | kTinted, kFromPlace, kWaterPattern};
+    const GrMaterialStage stage = {textures.pattern, kGrBlendByAlpha, kMoves | kTinted, kFromPlace, kWaterPattern};
     return GrMaterialCreate({&stage, 1}, 0, kSortOrder);
 }
 
 GrMaterialState Mirror(const WaterTextures& textures) {
-    return {textures.reflection, kTexture, kReplace, kGrStageKeep, kOnScreen, kFromPlace, kWaterMirror};
+    return {textures.reflection, kTexture, kGrBlendReplace, kGrStageKeep, kOnScreen, kFromPlace, kWaterMirror};
 }
 
 // The colour covers the reflection as much as it covers what lies below the surface.
 GrMaterialState Color(const WaterTextures& textures) {
-    return {textures.color, kTexture, kBlend, kReplace, 0, kFromPlace};
+    return {textures.color, kTexture, kGrBlendByAlpha, kGrBlendReplace, 0, kFromPlace};
 }
 
 // The pattern floats on the first pass, in the colour of the model's part.
 HGrMaterial MakeWithPattern(std::span<const GrMaterialState> surface, const WaterTextures& textures) {
-    constexpr uint32_t kModulate = 13, kPartColor = (kGrInputAColor | kGrInputAAlpha) << 6;
-    const GrMaterialState pattern = {textures.pattern, kTexture | kPartColor, kModulate, kModulate, kMoves,
-                                     kFromPlace,       kWaterPattern};
-    const GrMaterialPass passes[] = {{kBlend, surface}, {kBlend, {&pattern, 1}}};
+    constexpr uint32_t kPartColor = (kGrInputAColor | kGrInputAAlpha) << 6;
+    const GrMaterialState pattern = {
+        textures.pattern, kTexture | kPartColor, kGrBlendModulate, kGrBlendModulate, kMoves, kFromPlace, kWaterPattern};
+    const GrMaterialPass passes[] = {{kGrBlendByAlpha, surface}, {kGrBlendByAlpha, {&pattern, 1}}};
     return GrMaterialCreateWithStates(passes, 0, kSortOrder);
 }
 
 HGrMaterial MakeFrame(const WaterTextures& textures, HGrTexture frame) {
-    const GrMaterialState waves = {frame, kTexture, kModulateTwice, kGrStageKeep, kMoves, kFromPlace, kWaterWaves};
+    const GrMaterialState waves = {frame,      kTexture,   kGrBlendModulateTwice, kGrStageKeep, kMoves,
+                                   kFromPlace, kWaterWaves};
     return MakeWithPattern(std::array{Mirror(textures), Color(textures), waves}, textures);
 }
 
@@ -111,8 +111,8 @@ HGrMaterial MakeFromPrograms(const WaterTextures& textures) {
                                        {textures.fresnel, 0, kOnScreen | kGrStageBump, kFromPlace, kWaterMirror},
                                        {textures.pattern, 0, kMoves | kGrStageBump, kFromPlace, kWaterPattern}};
     const GrMaterialStage glint[] = {waves, {textures.glint, 0, kOnScreen | kGrStageBump, kFromPlace, kWaterGlint}};
-    const GrMaterialProgramPass passes[] = {{programs[0], programs[1], kBlend, surface},
-                                            {programs[2], programs[3], kAdd, glint}};
+    const GrMaterialProgramPass passes[] = {{programs[0], programs[1], kGrBlendByAlpha, surface},
+                                            {programs[2], programs[3], kGrBlendAdd, glint}};
     return GrMaterialCreateFromPrograms({passes, textures.glint ? 2u : 1u}, 0, kSortOrder);
 }
 

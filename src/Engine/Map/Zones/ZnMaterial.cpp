@@ -10,7 +10,6 @@
 namespace IZones {
 namespace {
 
-constexpr uint32_t kBlend = 7;
 constexpr int32_t kFromPlace = -1;  // coordinates
 constexpr uint32_t kFlags = kGrMaterialTwoSided | kGrMaterialTestsAlpha;
 
@@ -83,7 +82,7 @@ HGrMaterial ClusterMaterials::Make(HGrTexture atlas, HGrTexture groundLight, Clu
                                                          : MakeFromFile(atlas, groundLight, cluster.sways, m_isBright);
     cluster.hasGroundLight = material;
     cluster.sways &= cluster.hasGroundLight;
-    const GrMaterialStage plain = {atlas, kBlend, kGrStageModulates | kGrStageAlphaFromA};
+    const GrMaterialStage plain = {atlas, kGrBlendByAlpha, kGrStageModulates | kGrStageAlphaFromA};
     return material ? material : GrMaterialCreate({&plain, 1}, kFlags);
 }
 
@@ -97,7 +96,7 @@ HGrMaterial ClusterMaterials::MakeFromPrograms(HGrTexture atlas, HGrTexture grou
     }
     const GrMaterialStage stages[] = {
         {atlas}, {groundLight, 0, kGrStageHasTransform | kGrStageClampU | kGrStageClampV, kFromPlace}};
-    const GrMaterialProgramPass pass = {m_pixelProgram, sways ? m_swayProgram.Get() : nullptr, kBlend, stages};
+    const GrMaterialProgramPass pass = {m_pixelProgram, sways ? m_swayProgram.Get() : nullptr, kGrBlendByAlpha, stages};
     Owned material(GrMaterialCreateFromPrograms({&pass, 1}, kFlags | kGrMaterialReadsA));
     if (m_programs == Programs::kUntried) {
         m_programs = GrDevicePrepareMaterial(nullptr, material) ? Programs::kWork : Programs::kFail;

@@ -73,10 +73,10 @@ public:
     }
 
     Owned<HGrModel> MakeModel(uint32_t file, uint32_t frameCell, bool isDimmed) const {
-        constexpr uint32_t kBlend = 7;
         const Owned picture = cache.Get(file ? file : kEmptySlotFile);
-        const GrMaterialStage stages[] = {
-            {picture, kBlend, kUiStageTinted}, {m_frames, kBlend, kUiStageTinted, 1}, {m_grey, kBlend, kUiStageTinted}};
+        const GrMaterialStage stages[] = {{picture, kGrBlendByAlpha, kUiStageTinted},
+                                          {m_frames, kGrBlendByAlpha, kUiStageTinted, 1},
+                                          {m_grey, kGrBlendByAlpha, kUiStageTinted}};
         const Owned material(
             GrMaterialCreate({stages, isDimmed ? 3u : 2u}, kFrMaterialFlags | kGrMaterialWaitForTextures));
         return UiMakeModel(m_squares[frameCell].Get(), material);

@@ -13,9 +13,8 @@
 
 namespace {
 
-// In pictures that brighten, middle grey changes nothing.
-constexpr FrImageLook kDarkens = {kImgArgb8888, 13, kGrStageModulates | kGrStageColorFromA};
-constexpr FrImageLook kBrightens = {kImgArgb8888, 14, kGrStageAIsSecond};
+constexpr FrImageLook kDarkens = {kImgArgb8888, kGrBlendModulate, kGrStageModulates | kGrStageColorFromA};
+constexpr FrImageLook kBrightens = {kImgArgb8888, kGrBlendModulateTwice, kGrStageAIsSecond};
 constexpr ImgSize kSlot = {56, 56}, kWhole = {64, 64}, kMark = {32, 32}, kFilm = {256, 256};
 
 UiImages s_disabled(kUiMarksFile, kMark, kWhole, 4, kUiTintedLook), s_activating = s_disabled;
@@ -225,9 +224,9 @@ class Capture : public UiWindow {
                                         {{0.390625f, 0.375f}, 0.625f, 1.5f, 0.75f, 0.5f}};
 
     void OnCreate(UserWord) override {
-        constexpr uint32_t kFile = 85012, kAdds = 4;
+        constexpr uint32_t kFile = 85012;
         const Owned texture(GrTextureLoad(FileIdToName(kFile)));
-        const GrMaterialStage stage = {texture, kAdds, kUiStageTinted};
+        const GrMaterialStage stage = {texture, kGrBlendAddByAlpha, kUiStageTinted};
         const Owned material(GrMaterialCreate({&stage, 1}, kFrMaterialFlags));
         for (size_t i = 0; i < m_models.size(); ++i)
             m_models[i] = GmCtlSkBuildQuad({-1, -1, 1, 1}, material, kLights[i].textureOrigin,

@@ -57,10 +57,10 @@ void CompassFlagClear(uint32_t which) {
 CompassCanvas::CompassCanvas(HFrame frame)
     : strokes(ChCliSendMessage47),
       m_frame(frame),
-      m_lines(kArtCompassLine, CompassMesh::kGlow, kGrSortLastOpaque + 1),
-      m_rings(kArtCompassPingRing, CompassMesh::kGlow),
-      m_dots(kArtCompassPingDot, CompassMesh::kGlow),
-      m_flagMesh(kArtCompassFlags, CompassMesh::kBlend, kGrSortLate),
+      m_lines(kArtCompassLine, kGrBlendAddByAlpha, kGrSortLastOpaque + 1),
+      m_rings(kArtCompassPingRing, kGrBlendAddByAlpha),
+      m_dots(kArtCompassPingDot, kGrBlendAddByAlpha),
+      m_flagMesh(kArtCompassFlags, kGrBlendByAlpha, kGrSortLate),
       m_lastUpdateMs(TimeGetMs()) {}
 
 void CompassCanvas::Ping(Vec2 place, GrArgb color) { Add({place, 0, color}); }

@@ -120,10 +120,10 @@ CompassMap::CompassMap()
     : m_terrain({MapGetRect(), MsCliGetMapId() == kMapNone ? 0 : ConstMissionGet(MsCliGetMapId()).minimap,
                  MsCliGetMapRegionKind(), CompassGetWorldMapRect()},
                 LoadFromArchive),
-      m_disc(Owned(GrTextureCreateSolid(0xFF000000)), CompassMesh::kReplace, kGrSortByMaterial, true),
-      m_rose(kArtCompassRose, CompassMesh::kBlend, kGrSortLate),
-      m_rim(kArtCompassRim, CompassMesh::kBlend),
-      m_gloss(kArtCompassGloss, CompassMesh::kGlow, kGrSortLate) {}
+      m_disc(Owned(GrTextureCreateSolid(0xFF000000)), kGrBlendReplace, kGrSortByMaterial, true),
+      m_rose(kArtCompassRose, kGrBlendByAlpha, kGrSortLate),
+      m_rim(kArtCompassRim, kGrBlendByAlpha),
+      m_gloss(kArtCompassGloss, kGrBlendAddByAlpha, kGrSortLate) {}
 
 void CompassMap::Update(const CompassView& view) {
     if (m_terrain.Update(view.center))

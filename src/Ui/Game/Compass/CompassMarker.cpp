@@ -68,7 +68,7 @@ class CompassQuestEffect : public UiWindow {
     }
 
     static constexpr float kLeast = 0.0001f;
-    CompassMesh m_mesh{kArtCompassBurst, CompassMesh::kGlow};
+    CompassMesh m_mesh{kArtCompassBurst, kGrBlendAddByAlpha};
     MathSmoothDamp m_scale = {0.5f, kLeast, 1, 0};
     float m_size, m_age = 0;
 };
@@ -104,7 +104,7 @@ void CompassMarker::SetIcon(uint32_t slot, const MapMarker& marker) {
     constexpr uint32_t kTeams = 7, kPageSide = kIconSide * kPageColumns;
     if (slot / kPageSlots == m_pages.size()) {
         Owned texture(GrTextureCreateEmpty(kImgArgb8888, {kPageSide, kPageSide}, 0, kEditable));
-        CompassMesh mesh(texture, CompassMesh::kBlend, kGrSortTranslucent);
+        CompassMesh mesh(texture, kGrBlendByAlpha, kGrSortTranslucent);
         m_pages.push_back({std::move(texture), std::move(mesh)});
         FrameContentClear(m_frame);
     }
@@ -167,9 +167,9 @@ const MapMarker* CompassMarker::FindInWorld(Vec2 wanted) const {
 
 CompassTarget::CompassTarget(HFrame frame)
     : m_frame(frame),
-      m_dots(kArtCompassDots, CompassMesh::kBlend, kGrSortTranslucent - 1),
-      m_ring(kArtCompassTarget, CompassMesh::kGlow),
-      m_questMark(kArtCompassQuest, CompassMesh::kBlend) {
+      m_dots(kArtCompassDots, kGrBlendByAlpha, kGrSortTranslucent - 1),
+      m_ring(kArtCompassTarget, kGrBlendAddByAlpha),
+      m_questMark(kArtCompassQuest, kGrBlendByAlpha) {
     if (const ChCliQuest* quest = ChCliGetCurrentQuest(); quest && CompassIsFinite(quest->marker.Place())) {
         m_quest = quest->id;
         m_goal = quest->marker.Place();

@@ -10,11 +10,11 @@
 #include "Engine/Graphics/GrTexture.h"
 #include "Ui/Kit/UiPicture.h"
 
-CompassMesh::CompassMesh(uint32_t file, Op op, uint32_t sortOrder)
+CompassMesh::CompassMesh(uint32_t file, GrBlend op, uint32_t sortOrder)
     : CompassMesh(Owned(GrTextureLoad(FileIdToName(file), kGrTextureHasFullDetail | kGrTextureHasOneLevel)), op,
                   sortOrder) {}
 
-CompassMesh::CompassMesh(HGrTexture texture, Op op, uint32_t sortOrder, bool repeats)
+CompassMesh::CompassMesh(HGrTexture texture, GrBlend op, uint32_t sortOrder, bool repeats)
     : m_op(op),
       m_sortOrder(sortOrder),
       m_repeats(repeats),

@@ -56,7 +56,6 @@ constexpr GrArgb CompassFade(GrArgb color, float opacity) {
 
 class CompassMesh {
 public:
-    enum Op : uint32_t { kReplace = 0, kGlow = 4, kBlend = 7 };
     struct Vertex {
         Vec3 place;
         GrArgb color;
@@ -70,8 +69,8 @@ public:
         float angle = 0;             // counterclockwise
     };
 
-    CompassMesh(uint32_t file, Op op, uint32_t sortOrder = kGrSortTranslucent);
-    CompassMesh(HGrTexture texture, Op op, uint32_t sortOrder, bool repeats = false);
+    CompassMesh(uint32_t file, GrBlend op, uint32_t sortOrder = kGrSortTranslucent);
+    CompassMesh(HGrTexture texture, GrBlend op, uint32_t sortOrder, bool repeats = false);
     void SetTexture(HGrTexture texture);
 
     bool HasRoom(size_t vertices) const { return m_vertices.size() + vertices <= UINT16_MAX; }  // the rest isn't added
@@ -87,7 +86,7 @@ private:
     Owned<HGrMaterial> MakeMaterial(HGrTexture texture) const;
     void JoinLastFour();
 
-    Op m_op;
+    GrBlend m_op;
     uint32_t m_sortOrder;
     bool m_repeats;
     Owned<HGrDynaset> m_geometry;

@@ -16,9 +16,8 @@
 namespace {
 
 constexpr GrArgb kBlack = 0xFF000000, kWhite = 0xFFFFFFFF;
-constexpr uint32_t kBlend = 7;
 
-void Fill(HFrame image, GrArgb color, uint32_t operation = kBlend) {
+void Fill(HFrame image, GrArgb color, uint32_t operation = kGrBlendByAlpha) {
     const Owned texture(GrTextureCreateSolid(color));
     const GrMaterialStage stage = {texture, operation, kFrStageFades};
     CtlImgSetImage(image, {Owned(GrMaterialCreate({&stage, 1}, kFrMaterialFlags)), {1, 1}});
@@ -30,7 +29,7 @@ class Effects : public UiWindow {
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());
         RegisterKey();
-        if (FrameGetStyle(Frame(), kGmCinematicBeginsDark)) FadeOut({0, kBlack, kBlend});
+        if (FrameGetStyle(Frame(), kGmCinematicBeginsDark)) FadeOut({0, kBlack, kGrBlendByAlpha});
         Listen(kMsMapStateChanged, [this] { RegisterKey(); });
         Listen(kCinematicBegan, &Effects::Begin);
         Listen(kCinematicEnded, [this] { End(); });
@@ -70,7 +69,7 @@ class Effects : public UiWindow {
         Add(kTally, CtlTextProc, kUiStacked | kFrHidden, 2);
         ShowBars(true);
         if (hasScript) return;
-        FadeOut({0, kBlack, kBlend});
+        FadeOut({0, kBlack, kGrBlendByAlpha});
         GmLabelCreate(Frame(), kLabel, {TextEncodeId(kTextTitle), TextEncodeId(kTextSubtitle), 0, 5000, kWhite});
     }
     void End() {

@@ -32,9 +32,8 @@ std::vector<AtFrame*> s_stacked, s_floats;  // the oldest first
 bool s_stepsLeft;
 
 Owned<HGrMaterial> LoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t stageFlags) {
-    constexpr uint32_t kByAlpha = 7;
     const Owned texture(GrTextureLoad(FileIdToName(file), textureFlags));
-    const GrMaterialStage stage = {texture, kByAlpha, kGrStageModulates | kGrStageAlphaFromA | stageFlags};
+    const GrMaterialStage stage = {texture, kGrBlendByAlpha, kGrStageModulates | kGrStageAlphaFromA | stageFlags};
     return Owned(GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortTranslucent));
 }
 
