@@ -9,6 +9,7 @@
 #include "Engine/Map/Map.h"
 #include "Engine/Map/MapObject.h"
 #include "Engine/Model/ModelCollision.h"
+#include "Engine/Services/MapSortOrder.h"
 
 namespace {
 
@@ -82,7 +83,6 @@ private:
 };
 
 void MapOverlay::BuildMaterial() {
-    constexpr uint32_t kSortOrder = 4;
     constexpr int32_t kFromPlaces = -1;  // the triangles have no texture coordinates
     std::vector<GrMaterialStage> stages;
     for (const Layer& layer : layers) {
@@ -91,7 +91,7 @@ void MapOverlay::BuildMaterial() {
         stages.push_back({layer.texture, layer.flags & kMapOverlayDarkens ? kGrBlendDarken : kGrBlendByAlpha, flags,
                           kFromPlaces, int32_t(stages.size())});
     }
-    m_material.Reset(GrMaterialCreate(stages, kGrMaterialKeepsDepth, kSortOrder));
+    m_material.Reset(GrMaterialCreate(stages, kGrMaterialKeepsDepth, kMapSortOnGround));
     if (m_model) GrModelSetMaterial(m_model, m_material);
 }
 

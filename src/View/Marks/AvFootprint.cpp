@@ -13,6 +13,7 @@
 #include "Engine/Graphics/GrProgram.h"
 #include "Engine/Graphics/GrStage.h"
 #include "Engine/Map/Map.h"
+#include "Engine/Services/MapSortOrder.h"
 #include "View/Marks/AvDynamicModel.h"
 #include "View/Marks/AvFootprintShape.h"
 #include "View/Marks/AvTrail.h"
@@ -99,11 +100,10 @@ void Footprints::Store(const Vec3& position, const ReliefVertex& frame) {
 }
 
 HGrMaterial CreateMaterial(bool hasRelief) {
-    constexpr uint32_t kOnGround = 4;
     const Owned texture(GrTextureLoad(FileIdToName(hasRelief ? kReliefFile : kPlainFile), kGrTextureHasFullDetail));
     const GrMaterialStage stage = {texture, kGrBlendModulateTwice, kGrStageClampU | kGrStageClampV};
     return hasRelief ? GrMaterialCreateFromFile(FileIdToName(kGrFileFootprint), {&stage.texture, 1})
-                     : GrMaterialCreate({&stage, 1}, kGrMaterialKeepsDepth, kOnGround);
+                     : GrMaterialCreate({&stage, 1}, kGrMaterialKeepsDepth, kMapSortOnGround);
 }
 
 bool IsInsideMap(const Vec3& point, float reach) {

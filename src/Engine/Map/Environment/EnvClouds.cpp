@@ -9,6 +9,7 @@
 #include "Engine/Graphics/GrStage.h"
 #include "Engine/Graphics/GrTexture.h"
 #include "Engine/Map/Environment/EnvShapes.h"
+#include "Engine/Services/MapSortOrder.h"
 
 namespace {
 
@@ -36,7 +37,6 @@ HGrGeoset EnvCloudsBuildDisc() {
 
 // Null: the device can't draw it.
 Owned<HGrMaterial> EnvCloudsCreateMaterial(HGrTexture texture, HGrTexture holes) {
-    constexpr uint32_t kSortOrder = 8;
     constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
     std::vector<GrMaterialState> states = {
         {texture, kTexture | kGrInputBAlpha, kGrBlendModulate, kGrBlendModulate, kGrStageHasTransform, 0, 0}};
@@ -45,7 +45,7 @@ Owned<HGrMaterial> EnvCloudsCreateMaterial(HGrTexture texture, HGrTexture holes)
                           kGrStageHasTransform | kGrStageClampU | kGrStageClampV, 0, 1});
     states.push_back({nullptr, kGrInputAAlpha, kGrStageKeep, kGrBlendModulate});
     const GrMaterialPass pass = {kGrBlendByAlpha, states};
-    Owned material(GrMaterialCreateWithStates({&pass, 1}, kEnvBehindAll, kSortOrder));
+    Owned material(GrMaterialCreateWithStates({&pass, 1}, kEnvBehindAll, kMapSortClouds));
     if (!GrDevicePrepareMaterial(nullptr, material)) material.Reset();
     return material;
 }

@@ -7,6 +7,7 @@
 #include "Engine/Graphics/GrStage.h"
 #include "Engine/Graphics/GrTexture.h"
 #include "Engine/Map/Environment/EnvShapes.h"
+#include "Engine/Services/MapSortOrder.h"
 
 namespace {
 
@@ -65,14 +66,13 @@ EnvFireworks::EnvFireworks(std::span<const EnvFileName, 4> textures, const EnvFi
     Owned<HGrMaterial> materials[kLists];
     std::vector<GrModelPartDesc> parts;
     for (size_t list = 0; list < kLists; ++list) {
-        constexpr uint32_t kSortSmoke = 9, kSortFire = 10;
         constexpr uint32_t kByVertex = kGrStageModulates | kGrStageColorFromB | kGrStageAlphaFromB;
         bool isSmoke = list == kTrails;
         Owned texture(GrTextureLoad(textures[list].c_str()));
         const GrMaterialStage stage = {texture, isSmoke ? kGrBlendByAlpha : kGrBlendAddByAlpha,
                                        kByVertex | kGrStageClampU | kGrStageClampV};
-        materials[list].Reset(
-            GrMaterialCreate({&stage, 1}, kEnvBehindAll | kGrMaterialIgnoresHaze, isSmoke ? kSortSmoke : kSortFire));
+        materials[list].Reset(GrMaterialCreate({&stage, 1}, kEnvBehindAll | kGrMaterialIgnoresHaze,
+                                               isSmoke ? kMapSortSmoke : kMapSortFireworks));
         m_geometry[list].Reset(GrDynasetCreate(kEnvVertexFormat, 0));
         parts.push_back({m_geometry[list], materials[list]});
     }

@@ -14,10 +14,9 @@
 #include "Engine/Map/Environment/Env.h"
 #include "Engine/Map/Environment/EnvLight.h"
 #include "Engine/Map/Environment/EnvShapes.h"
+#include "Engine/Services/MapSortOrder.h"
 
 namespace {
-
-constexpr uint32_t kSortDome = 3, kSortSun = 4, kSortCloudDome = 7;
 
 // How a dome is drawn with shaders, for one source and for two.
 struct DomeShaders {
@@ -35,7 +34,7 @@ constexpr char kFarthest[] = R"(
 constexpr DomeShaders kDome = {kEnvBehindAll,
                                {kGrFileSky, kGrFileSkyChange},
                                kGrBlendReplace,
-                               kSortDome,
+                               kMapSortSky,
                                R"(
     mov oT0, texcoord0
     mov oT2, texcoord0
@@ -63,7 +62,7 @@ constexpr DomeShaders kDome = {kEnvBehindAll,
 constexpr DomeShaders kCloudDome = {kEnvBehindAll | kGrMaterialIgnoresHaze | kGrMaterialTestsAlpha,
                                     {kGrFileClouds, kGrFileCloudsChange},
                                     kGrBlendMultiplied,
-                                    kSortCloudDome,
+                                    kMapSortCloudDome,
                                     R"(
     add oT0, texcoord0, skyCloudScroll2
     add oT1, texcoord0, skyCloudScroll2
@@ -107,7 +106,7 @@ Owned<HGrMaterial> CreatePlainMaterial(std::span<const HGrTexture> textures, boo
         if (i >= 2) flags |= kGrStageModulates | kGrStageAlphaFromA;
         stages.push_back({textures[(i + 2) % textures.size()], i ? kGrBlendByAlpha : kGrBlendReplace, flags});
     }
-    return Owned(GrMaterialCreate(stages, kEnvBehindAll | kGrMaterialIgnoresHaze, kSortDome));
+    return Owned(GrMaterialCreate(stages, kEnvBehindAll | kGrMaterialIgnoresHaze, kMapSortSky));
 }
 
 // A drum with a lid. The grey tells the shaders how far above the horizon's haze a vertex lies.
@@ -197,7 +196,7 @@ void EnvSky::BuildSun(const EnvSettings& settings) {
     Owned texture(GrTextureLoad(sky.sunTexture.c_str()));
     const GrMaterialStage stage = {texture, kGrBlendByAlpha, kGrStageClampU | kGrStageClampV};
     m_sun =
-        EnvCreateModel(quad, Owned(GrMaterialCreate({&stage, 1}, kEnvBehindAll | kGrMaterialIgnoresHaze, kSortSun)));
+        EnvCreateModel(quad, Owned(GrMaterialCreate({&stage, 1}, kEnvBehindAll | kGrMaterialIgnoresHaze, kMapSortSun)));
 }
 
 void EnvSky::RebuildMaterials(std::span<const EnvSourceWeight> sources) {

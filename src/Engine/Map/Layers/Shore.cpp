@@ -13,6 +13,7 @@
 #include "Engine/Graphics/GrStage.h"
 #include "Engine/Graphics/GrTexture.h"
 #include "Engine/Graphics/GrTrans.h"
+#include "Engine/Services/MapSortOrder.h"
 #include "Engine/Services/MsChunk.h"
 
 namespace {
@@ -51,7 +52,6 @@ ImgSize ReadTextureSize(const std::u16string& name) {
 
 // Each part has its own texture transform.
 Owned<HGrMaterial> CreateMaterial(ShoreLayer& layer, const std::u16string& name, int32_t part) {
-    constexpr uint32_t kSortOrder = 6;
     constexpr uint32_t kFoam = kGrStageAnisotropic | kGrStageHasTransform | kGrStageClampV;
     Owned texture(GrTextureLoad(name.c_str()));
     if (layer.canDrawTwoStages != false) {
@@ -62,13 +62,13 @@ Owned<HGrMaterial> CreateMaterial(ShoreLayer& layer, const std::u16string& name,
             {nullptr, kGrInputAColor | kGrInputAAlpha, kGrBlendModulate, kGrBlendModulate},
         };
         const GrMaterialPass pass = {kGrBlendByAlpha, states};
-        Owned material(GrMaterialCreateWithStates({&pass, 1}, kGrMaterialKeepsDepth, kSortOrder));
+        Owned material(GrMaterialCreateWithStates({&pass, 1}, kGrMaterialKeepsDepth, kMapSortFoam));
         if (!layer.canDrawTwoStages) layer.canDrawTwoStages = GrDevicePrepareMaterial(nullptr, material);
         if (*layer.canDrawTwoStages) return material;
     }
     constexpr uint32_t kByVertex = kGrStageModulates | kGrStageColorFromB | kGrStageAlphaFromB;
     const GrMaterialStage stage = {texture, kGrBlendByAlpha, kFoam | kByVertex, 0, part};
-    return Owned(GrMaterialCreate({&stage, 1}, kGrMaterialKeepsDepth, kSortOrder));
+    return Owned(GrMaterialCreate({&stage, 1}, kGrMaterialKeepsDepth, kMapSortFoam));
 }
 
 ShoreCell BuildCell(ShoreLayer& layer, ShoreLayer::Place place) {

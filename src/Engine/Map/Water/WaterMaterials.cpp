@@ -4,10 +4,10 @@
 #include "Engine/Graphics/GrProgram.h"
 #include "Engine/Graphics/GrStage.h"
 #include "Engine/Map/Water/WaterLook.h"
+#include "Engine/Services/MapSortOrder.h"
 
 namespace {
 
-constexpr uint32_t kSortOrder = 5;  // after all that is opaque; foam floats on it
 constexpr int32_t kFromPlace = -1;  // coordinates
 constexpr uint32_t kMoves = kGrStageHasTransform, kClamps = kGrStageClampU | kGrStageClampV;
 constexpr uint32_t kOnScreen = kMoves | kGrStageProjected | kClamps;
@@ -16,7 +16,7 @@ constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
 
 HGrMaterial MakePlain(const WaterTextures& textures) {
     const GrMaterialStage stage = {textures.pattern, kGrBlendByAlpha, kMoves | kTinted, kFromPlace, kWaterPattern};
-    return GrMaterialCreate({&stage, 1}, 0, kSortOrder);
+    return GrMaterialCreate({&stage, 1}, 0, kMapSortWater);
 }
 
 GrMaterialState Mirror(const WaterTextures& textures) {
@@ -34,7 +34,7 @@ HGrMaterial MakeWithPattern(std::span<const GrMaterialState> surface, const Wate
     const GrMaterialState pattern = {
         textures.pattern, kTexture | kPartColor, kGrBlendModulate, kGrBlendModulate, kMoves, kFromPlace, kWaterPattern};
     const GrMaterialPass passes[] = {{kGrBlendByAlpha, surface}, {kGrBlendByAlpha, {&pattern, 1}}};
-    return GrMaterialCreateWithStates(passes, 0, kSortOrder);
+    return GrMaterialCreateWithStates(passes, 0, kMapSortWater);
 }
 
 HGrMaterial MakeFrame(const WaterTextures& textures, HGrTexture frame) {
@@ -113,7 +113,7 @@ HGrMaterial MakeFromPrograms(const WaterTextures& textures) {
     const GrMaterialStage glint[] = {waves, {textures.glint, 0, kOnScreen | kGrStageBump, kFromPlace, kWaterGlint}};
     const GrMaterialProgramPass passes[] = {{programs[0], programs[1], kGrBlendByAlpha, surface},
                                             {programs[2], programs[3], kGrBlendAdd, glint}};
-    return GrMaterialCreateFromPrograms({passes, textures.glint ? 2u : 1u}, 0, kSortOrder);
+    return GrMaterialCreateFromPrograms({passes, textures.glint ? 2u : 1u}, 0, kMapSortWater);
 }
 
 HGrMaterial MakeFromFile(const WaterTextures& textures) {
