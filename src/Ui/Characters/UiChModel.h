@@ -9,8 +9,6 @@
 
 class UiChModel {
 public:
-    static constexpr uint32_t kHeadLink = 39456, kChestLink = 36543;
-
     ~UiChModel();
 
     // All that follows needs an appearance.

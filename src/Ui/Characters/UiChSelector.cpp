@@ -63,8 +63,7 @@ class ChSelector : public UiWindow {
         for (int32_t card = 0, next = 0; card < int32_t(m_entries.size()); ++card) {
             const Entry& entry = m_entries[size_t(card)];
             if (!entry.model || !CardSelectIsCardVisible(Get(kCards), card)) continue;
-            const Vec3 head =
-                entry.model->GetLinkPoint(UiChModel::kHeadLink).value_or(ModelLinkPoint{{0, 0, -60}}).position;
+            const Vec3 head = entry.model->GetLinkPoint(kCpsLinkHead).value_or(ModelLinkPoint{{0, 0, -60}}).position;
             const UiPortrait& portrait = m_portraits[size_t(next++) % kSlots];
             portrait.Draw(entry.model->Models(), entry.background, {Vec3Add(head, kEye), head, kAngle});
             CardSelectSetCardMaterial(Get(kCards), {card, portrait.Material()});

@@ -70,7 +70,7 @@ bool UiPregameScene::Update(float seconds) {
 bool UiPregameScene::FindStage() {
     std::vector<HGrModel> unseen;
     Add(kMain, unseen, 0);
-    const std::vector<ModelLinkPoint> points = ModelGetLinkPoints(m_pieces[kMain], UiChModel::kChestLink);
+    const std::vector<ModelLinkPoint> points = ModelGetLinkPoints(m_pieces[kMain], kCpsLinkMiddle);
     if (!points.empty()) m_stage = {points[0].position, Level(points[0].direction, kModelForward)};
     return !points.empty();
 }
@@ -85,8 +85,7 @@ void UiPregameScene::AddCharacter(const UiChModel& character, std::vector<HGrMod
         ModelSetScale(ground, character.GetScale());
     }
     if (HModel halo = m_pieces[kAtHead]) {
-        const ModelLinkPoint head =
-            character.GetLinkPoint(UiChModel::kHeadLink).value_or(ModelLinkPoint{{0, 0, -60}, {}});
+        const ModelLinkPoint head = character.GetLinkPoint(kCpsLinkHead).value_or(ModelLinkPoint{{0, 0, -60}, {}});
         ModelSetPosition(halo, head.position, Level(head.direction, {1, 0, 0}));
     }
     for (Piece piece : {kUnderfoot, kAtHead}) Add(piece, models, seconds);

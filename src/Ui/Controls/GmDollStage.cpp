@@ -17,7 +17,7 @@ namespace {
 
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 constexpr float kDistance = 110, kWideAngle = 0.90757126f, kNarrowestAngle = 0.17453294f;
-constexpr uint32_t kLinkMiddle = 0x8EBF, kLinkGround = 0x2483CC, kLinkLeftFoot = 0x0932A411;
+constexpr uint32_t kLinkGround = 0x2483CC, kLinkLeftFoot = 0x0932A411;
 
 struct Preset {
     uint32_t link;
@@ -27,12 +27,12 @@ struct Preset {
     bool looksAlongLink = false;
 };
 constexpr Preset kPresets[kGmDollNoPreset] = {
-    {kLinkMiddle, 8.7f, 0.22f},      {kLinkMiddle, -13.5f, 0.51f, 0, true},
+    {kCpsLinkMiddle, 8.7f, 0.22f},   {kCpsLinkMiddle, -13.5f, 0.51f, 0, true},
     {kCpsLinkHead, -9.5f, 0.53f},    {kCpsLinkHead, 0.1f, INFINITY},
     {kCpsLinkHead, 0, 0.09f},        {kCpsLinkHead, 0.1f, 0.18f, -27.7f},
     {kLinkGround, 34, kWideAngle},   {kCpsLinkRightHand, 3.7f, 0.42f},
-    {kCpsLinkLeftHand, 3.7f, 0.42f}, {kLinkMiddle, 0, 0.33f},
-    {kLinkMiddle, -20, 0.5f},        {kCpsLinkHead, 0, 0.22f},
+    {kCpsLinkLeftHand, 3.7f, 0.42f}, {kCpsLinkMiddle, 0, 0.33f},
+    {kCpsLinkMiddle, -20, 0.5f},     {kCpsLinkHead, 0, 0.22f},
     {kLinkLeftFoot, 12, 0.4f},       {kCpsLinkLeftHand, 0, 0.25f},
 };
 

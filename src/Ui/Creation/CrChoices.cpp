@@ -152,7 +152,7 @@ class Sex : public CardPage {
             Side& side = m_sides[sex];
             if (!side.portrait) continue;
             side.model.Update(seconds);
-            const auto point = side.model.GetLinkPoint(UiChModel::kHeadLink);
+            const auto point = side.model.GetLinkPoint(kCpsLinkHead);
             if (!point) continue;
             UiCharModelSetLightZone(side.model.Models());
             side.portrait->Draw(side.model.Models(), side.background,

@@ -259,7 +259,9 @@ void CharDeeds::ShowInterruption() {
 void CharDeeds::Launch(const AvAction::Launch& launch) {
     constexpr uint32_t kOwnSpear = 143;  // an effect
     constexpr float kTargetHeight = 24, kGroundRadius = 5;
-    Vec3 start = m_view.GetAnchorPoint(m_view.look.AnimSet().HasLinkPoint(kCharMuzzle) ? kCharMuzzle : kCharRightHand);
+    constexpr uint32_t kMuzzle = 0xAFF10225;
+    const bool hasMuzzle = m_view.look.AnimSet().HasLinkPoint(kMuzzle);
+    Vec3 start = m_view.GetAnchorPoint(hasMuzzle ? kMuzzle : kCpsLinkRightHand);
     if (const float ground = MapGetAltitude({start.x, start.y, m_view.Location().plane}, kGroundRadius);
         start.z > ground)
         start.z = ground - 1;

@@ -3,7 +3,7 @@
 #include "Const/ConstEffect.h"
 #include "Engine/Archive/File.h"
 #include "View/Char/AvChar.h"
-#include "View/Composite/CpsData.h"
+#include "View/Composite/Cps.h"
 
 namespace {
 
@@ -11,16 +11,15 @@ constexpr uint32_t kEffectLayer = 2;
 
 // 0: where its own file asks to be.
 std::vector<uint32_t> PointsOf(CharLink kind) {
-    constexpr uint32_t kHead = 39456, kForearm = 2810767;
     switch (kind) {
         case CharLink::kArrow:
-        case CharLink::kRightHand: return {kCharRightHand};
-        case CharLink::kLeftHand: return {kCharLeftHand};
+        case CharLink::kRightHand: return {kCpsLinkRightHand};
+        case CharLink::kLeftHand: return {kCpsLinkLeftHand};
         case CharLink::kProp:
-        case CharLink::kBothHands: return {kCharLeftHand, kCharRightHand};
-        case CharLink::kArenaSign: return {kHead};
-        case CharLink::kMarker: return {kCharMiddle};
-        case CharLink::kLeftArm: return {kForearm};
+        case CharLink::kBothHands: return {kCpsLinkLeftHand, kCpsLinkRightHand};
+        case CharLink::kArenaSign: return {kCpsLinkHead};
+        case CharLink::kMarker: return {kCpsLinkMiddle};
+        case CharLink::kLeftArm: return {kCpsLinkShield};
         default: return {0};
     }
 }
@@ -50,7 +49,7 @@ bool CharLinks::Link(Object& object) {
         const float scale = own == 1 && object.flags & kCharLinkFits ? fitting : own;
         if (scale > 0) ModelSetScale(model, std::min(scale, 1000.f));
         if (!point) point = ModelGetAttachKey(model);
-        if (!m_view.look.AnimSet().HasLinkPoint(point)) point = kCharMiddle;
+        if (!m_view.look.AnimSet().HasLinkPoint(point)) point = kCpsLinkMiddle;
         ModelSetLayer(model, kEffectLayer);
         ModelAttach(m_view.Model(), point, model, kModelLinkOwnAlpha);
         object.pieces.push_back({std::move(model), point});
@@ -193,11 +192,11 @@ bool CharSparks::Hang(HModel model, const CharEffectModel& effect, uint32_t flag
     constexpr uint32_t kBothHands = 0x1D0CF4FE, kLinkFlags = kModelLinkUntilDone | kModelLinkOwnAlpha;
     const uint32_t point = ModelGetAttachKey(model);
     if (!point) return false;
-    ModelAttach(m_view.Model(), point == kBothHands ? kCharLeftHand : point, model, kLinkFlags);
+    ModelAttach(m_view.Model(), point == kBothHands ? kCpsLinkLeftHand : point, model, kLinkFlags);
     if (point == kBothHands) {
         const Owned second(AvCreateEffectModel(effect.file, m_view.Position(), flags));
         ModelSetLayer(second, kEffectLayer);
-        ModelAttach(m_view.Model(), kCharRightHand, second, kLinkFlags);
+        ModelAttach(m_view.Model(), kCpsLinkRightHand, second, kLinkFlags);
     }
     return true;
 }

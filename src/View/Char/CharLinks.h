@@ -5,13 +5,6 @@
 #include "View/Char/CharTriggers.h"
 #include "View/Marks/AvGhost.h"
 
-enum CharLinkKey : uint32_t {
-    kCharRightHand = 0x5F19EA9B,
-    kCharLeftHand = 0x0932B878,
-    kCharMiddle = 0x8EBF,  // also for all that asks for a link point that the character lacks
-    kCharMuzzle = 0xAFF10225,
-};
-
 enum class CharLink {
     kArrow,  // that it is about to shoot
     kAura,

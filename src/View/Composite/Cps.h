@@ -57,9 +57,10 @@ HModel CpsGetModel(HComposite composite);
 bool CpsIsWhole(HComposite composite);        // false: not to be drawn yet
 void CpsSetDefault(HCompositePlayer player);  // or null. The own character: it stands in where a line says "or null"
 
-// The link points at which characters hold things.
+// The link points of characters.
 constexpr uint32_t kCpsLinkLeftHand = 0x0932B878, kCpsLinkRightHand = 0x5F19EA9B;
-constexpr uint32_t kCpsLinkHead = 0x9A20, kCpsLinkShield = 0x2AE38F;
+constexpr uint32_t kCpsLinkHead = 0x9A20, kCpsLinkMiddle = 0x8EBF;
+constexpr uint32_t kCpsLinkShield = 0x2AE38F;  // on the left arm
 
 // Equipment, by EquipSlot. Item 0 empties the slot; a dye other than 0 takes the place of the item's own.
 void CpsSetEquipment(HComposite composite, uint32_t slot, uint32_t item, uint32_t dye = 0);
