@@ -122,8 +122,8 @@ void LoadGraphicsDriver() {
 void DescribeDisplay() {
     constexpr uint16_t kLevel9 = 0x9020;
     auto setting = [](GrDevSetting which) { return GrDeviceGetSetting(nullptr, which); };
-    OsSystemInfoSetDisplay({.vendor = setting(GrDevSetting::kAdapter0),
-                            .device = setting(GrDevSetting::kAdapter1),
+    OsSystemInfoSetDisplay({.vendor = setting(GrDevSetting::kAdapterVendor),
+                            .device = setting(GrDevSetting::kAdapterChip),
                             .driverBuild = 0,  // drivers here have none
                             .videoMemory = setting(GrDevSetting::kVideoMemory),
                             .graphicsLevel = kLevel9});

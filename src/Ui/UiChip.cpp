@@ -36,8 +36,8 @@ bool UiChipNeedsWarning(uint32_t vendor, uint32_t chip) {
 
 bool UiCheckGraphicsChip(HGrDevice device) {
     constexpr uint32_t kHardwarePage = 2;
-    if (!UiChipNeedsWarning(GrDeviceGetSetting(device, GrDevSetting::kAdapter0),
-                            GrDeviceGetSetting(device, GrDevSetting::kAdapter1)))
+    if (!UiChipNeedsWarning(GrDeviceGetSetting(device, GrDevSetting::kAdapterVendor),
+                            GrDeviceGetSetting(device, GrDevSetting::kAdapterChip)))
         return true;
     HostWindowMinimize(GrDeviceGetWindow(device));
     if (!AlertAsk(ConstTxtEmbGet(kTxtUnsupportedHardware), ConstTxtEmbGet(kTxtContinue), kHardwarePage)) return false;

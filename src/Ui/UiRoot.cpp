@@ -40,12 +40,8 @@ enum Key : uint32_t {
 
 constexpr uint32_t kReportMarkFile = 4;
 
-bool FillsScreen() {
-    return GrDeviceGetMode(nullptr) == GrDevMode::kFullScreen || GrDeviceGetSetting(nullptr, GrDevSetting::kBorderless);
-}
-
 void SaveWindowPlace(const EvtInfo&, const void*) {
-    if (FillsScreen()) return;
+    if (GrDeviceFillsScreen(nullptr)) return;
     PrefSetValue(kPrefWindowPosX, GrDeviceGetSetting(nullptr, GrDevSetting::kLeft));
     PrefSetValue(kPrefWindowPosY, GrDeviceGetSetting(nullptr, GrDevSetting::kTop));
 }
@@ -172,7 +168,7 @@ class Root : public UiWindow {
     // Windows have such buttons of their own.
     void OnArrange(const FrArrange&) override {
         for (UiRootChild button : {kExit, kRestore, kMinimize})
-            FrameShow(FrameGetChild(Frame(), button), FillsScreen());
+            FrameShow(FrameGetChild(Frame(), button), GrDeviceFillsScreen(nullptr));
         UiDeviceSaveScreen();
     }
     void OnScreenChanged() override { ChooseTextSize(); }

@@ -88,8 +88,8 @@ void TellAdapter(DxDevice& device) {
         const std::pair<GrDevSetting, uint32_t> values[] = {{GrDevSetting::kVideoMemory, info.videoMemory},
                                                             {GrDevSetting::kAdapterClass0, info.classes[0]},
                                                             {GrDevSetting::kAdapterClass1, info.classes[1]},
-                                                            {GrDevSetting::kAdapter0, info.vendor},
-                                                            {GrDevSetting::kAdapter1, info.chip}};
+                                                            {GrDevSetting::kAdapterVendor, info.vendor},
+                                                            {GrDevSetting::kAdapterChip, info.chip}};
         for (const auto& [setting, value] : values)
             device.layer.deviceSetSetting(device.id, mode, setting, value, false);
     }

@@ -193,6 +193,10 @@ void GrDeviceSetMode(HGrDevice handle, GrDevMode mode) {
     GrDeviceIndexSetMode(GrDeviceGet(handle).DeviceId(), mode, true);
 }
 
+bool GrDeviceFillsScreen(HGrDevice handle) {
+    return GrDeviceGetMode(handle) == GrDevMode::kFullScreen || GrDeviceGetSetting(handle, GrDevSetting::kBorderless);
+}
+
 bool GrDeviceApplySettings(HGrDevice handle) {
     CIGrDevice& device = GrDeviceGet(handle);
     EdCheck(!device.IsSceneOpen());

@@ -58,8 +58,8 @@ enum class GrDevSetting : uint32_t {
     kShaderEffects = 14,
     kVerticalSync = 15,
     kBorderless = 16,
-    kAdapter0 = 17,  // 17 to 21 and 24 are told by the back-end
-    kAdapter1 = 18,
+    kAdapterVendor = 17,  // 17 to 21 and 24 are told by the back-end
+    kAdapterChip = 18,
     kCaps = 19,
     kAdapterClass0 = 20,
     kAdapterClass1 = 21,
@@ -71,6 +71,7 @@ uint32_t GrDeviceGetModeSetting(HGrDevice device, GrDevMode mode, GrDevSetting s
 void GrDeviceSetModeSetting(HGrDevice device, GrDevMode mode, GrDevSetting setting, uint32_t value);
 GrDevMode GrDeviceGetMode(HGrDevice device);
 void GrDeviceSetMode(HGrDevice device, GrDevMode mode);
+bool GrDeviceFillsScreen(HGrDevice device);  // also as a window without borders
 bool GrDeviceApplySettings(HGrDevice device);
 void GrDeviceClearCaps(HGrDevice device, uint32_t mask);
 void GrDeviceSetImeState(HGrDevice device, uint32_t operation, UserWord first, UserWord second);

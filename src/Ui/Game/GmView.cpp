@@ -92,9 +92,7 @@ private:
         if (IsAlive()) Tell(&GmTopic::update, update.frameTime);
     }
     void OnArrange(const FrArrange& area) override {
-        const bool isFullScreen = GrDeviceGetMode(nullptr) == GrDevMode::kFullScreen ||
-                                  GrDeviceGetSetting(nullptr, GrDevSetting::kBorderless);
-        const Look look = {isFullScreen, area.width < kFullWidth};
+        const Look look = {GrDeviceFillsScreen(nullptr), area.width < kFullWidth};
         if (std::exchange(s_look, look) != look) GmViewApplyForms();
         GmViewSetSize(area.Size());
     }
