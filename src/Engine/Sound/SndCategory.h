@@ -3,16 +3,15 @@
 
 #include <string_view>
 
+#include "Base/rtl/NameKey.h"
 #include "Engine/Sound/Device/SndParams.h"
 
-// Scripts carry these keys, so the rule is fixed: the lower-case letters of the first seven characters are the digits
-// of a number, the first the lowest. There are only 23 digits, so that seven of them fit.
+// Scripts carry these keys, so the rule is fixed: of the name's first seven characters the letters count, the first as
+// the lowest digit.
 constexpr uint32_t SndCategoryKey(std::string_view name) {
-    constexpr uint8_t kDigits[] = {0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  9,  10, 11,
-                                   12, 13, 14, 15, 16, 17, 18, 19, 15, 20, 21, 22, 21};
     uint32_t key = 0;
     for (size_t i = name.size() < 7 ? name.size() : 7; i-- > 0;)
-        if (name[i] >= 'a' && name[i] <= 'z') key = key * 23 + kDigits[name[i] - 'a'];
+        if (name[i] >= 'a' && name[i] <= 'z') key = key * kNameKeyBase + NameKeyDigit(name[i]);
     return key + 0x30000000;
 }
 constexpr uint32_t kSndCategoryDefault = SndCategoryKey("default"), kSndCategoryMusic = SndCategoryKey("music");

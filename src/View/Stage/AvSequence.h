@@ -4,6 +4,7 @@
 
 #include <limits>
 
+#include "Base/rtl/NameKey.h"
 #include "Engine/Model/Model.h"
 
 constexpr uint32_t kAvNoFamily = 0xFFFFFFFF;
@@ -11,8 +12,7 @@ constexpr int32_t kAvNoSequence = -1;                               // in place 
 constexpr float kAvNever = std::numeric_limits<float>::infinity();  // in place of a time
 
 constexpr uint32_t AvSeqId(uint32_t family, char letter) {
-    const int index = letter - 'a' - (letter >= 'k') - (letter >= 'v') - 4 * (letter == 'v') - 2 * (letter == 'z');
-    return 23 * family + uint32_t(index) - 0x20000000;
+    return kNameKeyBase * family + NameKeyDigit(letter) - 0x20000000;
 }
 
 // What may be played in place of a family: itself, then its first and its second stand-in, or kAvNoFamily.
