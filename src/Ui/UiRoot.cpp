@@ -1,6 +1,3 @@
-#include <cmath>
-
-#include "Download/DnApi.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/DlgMsg.h"
@@ -8,8 +5,6 @@
 #include "Engine/Frame/FrMouse.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrPerf.h"
-#include "Engine/Sound/Sound.h"
-#include "Engine/Text/Text.h"
 #include "Host/HostWindow.h"
 #include "Net/Client/Gc.h"
 #include "Net/Msg/Msg.h"
@@ -21,6 +16,7 @@
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLanguage.h"
 #include "Ui/Kit/UiPicture.h"
+#include "Ui/Kit/UiPump.h"
 #include "Ui/Kit/UiWeb.h"
 #include "Ui/Kit/UiWindow.h"
 #include "Ui/Login/UiLogin.h"
@@ -31,12 +27,8 @@
 namespace {
 
 constexpr UiRootChild kExit = kUiRootExit, kRestore = kUiRootRestore, kMinimize = kUiRootMinimize;
-enum Key : uint32_t {
-    kGraphsKey = 41,
-    kHideKey = 'H',
-    kScreenshotKey = 174,
-    kEnglishKey = 187
-};  // the last two are commands
+enum Key : uint32_t { kGraphsKey = kKeyF1 + 9, kHideKey = 'H' };
+enum Command : uint32_t { kScreenshotCommand = 174, kEnglishCommand = 187 };
 
 constexpr uint32_t kReportMarkFile = 4;
 
@@ -136,14 +128,13 @@ class Root : public UiWindow {
         LoadMessageIcons();
         LoadCursors();
         UiReauthDialogSetProc(UiReauthScreenProc);
-        FrameKeyRegister(Frame(), kScreenshotKey, kFrKeyFirst | kFrKeyAnyModifiers);
-        FrameKeyRegister(Frame(), kEnglishKey, kFrKeyFirst | kFrKeyAnyModifiers);
+        FrameKeyRegister(Frame(), kScreenshotCommand, kFrKeyFirst | kFrKeyAnyModifiers);
+        FrameKeyRegister(Frame(), kEnglishCommand, kFrKeyFirst | kFrKeyAnyModifiers);
         FrameKeyRegister(Frame(), kHideKey, kFrKeyFirst | kFrKeyCtrl | kFrKeyShift);
         FrameKeyRegister(Frame(), kGraphsKey, kFrKeyFirst | kFrKeyShift);
-        for (auto [child, style, name] :
-             {std::tuple(kExit, 0u, u"BtnExit"), std::tuple(kRestore, uint32_t(kUiCaptionRestores), u"BtnRestore"),
-              std::tuple(kMinimize, uint32_t(kUiCaptionMinimizes), u"BtnMin")})
-            FrameCreate(Frame(), style, child, UiArtCaptionButton, 0, name);
+        FrameCreate(Frame(), 0, kExit, UiArtCaptionButton, 0, u"BtnExit");
+        FrameCreate(Frame(), kUiCaptionRestores, kRestore, UiArtCaptionButton, 0, u"BtnRestore");
+        FrameCreate(Frame(), kUiCaptionMinimizes, kMinimize, UiArtCaptionButton, 0, u"BtnMin");
         for (FrameProc proc : {UiRootChatProc, UiRootMenuProc}) FrameHandlerPush(Frame(), proc, 0);
         FrameSetSortKey(FrameCreate(Frame(), 0, kUiRootGame, UiGameProc, 0, u"Game"), -1);
     }
@@ -184,11 +175,11 @@ class Root : public UiWindow {
 
     void OnKeyDown(const FrameKeyMsg& key) override {
         switch (key.code) {
-            case kScreenshotKey:
+            case kScreenshotCommand:
                 UiScreenshotBegin(!(key.modifiers & kEvtShift));
                 FrameSubscribe(Frame(), kFrAfterDraw);
                 break;
-            case kEnglishKey: UiLanguagePreviewEnglish(); break;
+            case kEnglishCommand: UiLanguagePreviewEnglish(); break;
             case kHideKey: UiShowInterface(std::exchange(m_isHidden, !m_isHidden)); break;
             case kGraphsKey:
                 if (!m_graphs) m_graphs.emplace();
@@ -197,21 +188,17 @@ class Root : public UiWindow {
         }
     }
     void OnKeyUp(const FrameKeyMsg& key) override {
-        if (key.code == kEnglishKey) UiLanguageEndPreviews();
+        if (key.code == kEnglishCommand) UiLanguageEndPreviews();
     }
     void OnAfterDraw() override {
         UiScreenshotFinish();
         FrameUnsubscribe(Frame(), kFrAfterDraw);
     }
 
-    // What must go on with every frame. The game view does it by itself, in an order of its own.
     void OnUpdate(const FrUpdate& update) override {
-        if (const UiState state = UiGetState(); state == UiState::kGame || state == UiState::kLeaving) return;
-        DnPump();
-        TextCacheUpdate(uint32_t(std::lrint(update.stepTime * 1000)));
-        TextBufferRelease();
-        GcFlushSends();
-        SndUpdate();
+        const UiState state = UiGetState();
+        if (state == UiState::kGame || state == UiState::kLeaving) return;  // the game view does it, in its own turn
+        UiPump(update.stepTime);
     }
 
     std::optional<NetworkGraphs> m_graphs;

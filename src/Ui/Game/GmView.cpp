@@ -1,16 +1,12 @@
 #include "Ui/Game/GmView.h"
 
-#include <cmath>
-
 #include "Client/Mission/MsCli.h"
-#include "Download/DnApi.h"
 #include "Engine/Graphics/GrDevice.h"
-#include "Engine/Sound/Sound.h"
-#include "Net/Client/Gc.h"
 #include "Ui/Game/Camera/GmWalk.h"
 #include "Ui/Game/GmViewParts.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
+#include "Ui/Kit/UiPump.h"
 #include "Ui/Kit/UiWindow.h"
 #include "View/Agent/AvApi.h"
 
@@ -84,11 +80,7 @@ private:
         MsCliProgressAdvance(update.stepTime);
     }
     void OnUpdate(const FrUpdate& update) override {
-        DnPump();
-        TextCacheUpdate(uint32_t(std::lrint(update.stepTime * 1000)));
-        TextBufferRelease();
-        GcFlushSends();
-        SndUpdate();
+        UiPump(update.stepTime);
         if (IsAlive()) Tell(&GmTopic::update, update.frameTime);
     }
     void OnArrange(const FrArrange& area) override {

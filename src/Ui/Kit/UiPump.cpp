@@ -1,0 +1,16 @@
+#include "Ui/Kit/UiPump.h"
+
+#include <cmath>
+
+#include "Download/DnApi.h"
+#include "Engine/Sound/Sound.h"
+#include "Engine/Text/Text.h"
+#include "Net/Client/Gc.h"
+
+void UiPump(float seconds) {
+    DnPump();
+    TextCacheUpdate(uint32_t(std::lrint(seconds * 1000)));
+    TextBufferRelease();
+    GcFlushSends();
+    SndUpdate();
+}
