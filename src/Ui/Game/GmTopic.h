@@ -1,17 +1,19 @@
 // The inside of the game view. All that it has, opens and answers stands in tables, a file for each topic:
 //
 //     const GmTopic kGmBookTopic = {
-//         .windows = {{kGmDiary, DiaryProc, u"Diary", kGmSizable, kGmRemembered, kTextDiary, kGmCmdDiary}},
+//         .windows = {{kGmDiary, DiaryProc, u"Diary", kGmSizable, kGmPassing, kTextDiary, kGmCmdDiary}},
 //         .notices = {GmOpensOn(kDiaryOffered, kGmDiary)},
 //     };
 //
-// That row is all a window needs: its key and its entry of the start menu toggle it, the form "GmView-Dialog" places it
-// by its name, and its place is remembered. A row without a procedure opens nothing.
+// That row is all a window needs: its key and its entry of the start menu toggle it, and the form "GmView-Dialog"
+// places it by its name. With a preference, its place among those of PrefConst.cpp, it also stays where the player puts
+// it. A row without a procedure opens nothing.
 #pragma once
 
 #include <functional>
 #include <vector>
 
+#include "Engine/Event/EvtInput.h"
 #include "Engine/Frame/FrKey.h"
 #include "Engine/Frame/FrLayout.h"
 #include "Engine/Frame/FrMouse.h"
@@ -48,7 +50,12 @@ struct GmHudDesc {
 // A window that the player opens and closes. It is open while the view has the child.
 constexpr uint32_t kGmFixed = kUiDlgHasClose | kUiDlgHasTitle;
 constexpr uint32_t kGmSizable = kGmFixed | kUiDlgSizesWidth | kUiDlgSizesHeight;
-enum GmWindowKind { kGmPassing, kGmRemembered, kGmModal, kGmDocked };  // the second: whether it is open
+enum GmWindowKind {
+    kGmPassing,
+    kGmRemembered,  // it is open again in the next map: this needs a preference
+    kGmModal,
+    kGmDocked,
+};
 struct GmWindowDesc {
     GmChild id;
     FrameProc proc;
@@ -63,7 +70,7 @@ struct GmWindowDesc {
 
 // What `count` commands from `first` on do.
 struct GmKey {
-    bool IsReversed() const { return modifiers & 4; }
+    bool IsReversed() const { return modifiers & kEvtShift; }
     uint32_t index;  // counted from the first
     uint32_t modifiers;
 };
