@@ -88,8 +88,8 @@ void SndUpdateVoiceEnvironments();
 void SndRecomputeVolumes(uint32_t channel);
 void SndFadeOutAllVoices(uint32_t ms);
 void SndDeleteAllVoices();
-std::vector<SndLoop>
-SndKeepOnlyScripts();  // for a new device: they begin again. Gives the loops that are to do the same
+// For a new device: scripts begin again. Gives the loops that are to do the same.
+std::vector<SndLoop> SndKeepOnlyScripts();
 
 int32_t SndCountVoices();  // without streams, scripts and virtual ones
 int32_t SndCountStreams();
