@@ -190,7 +190,8 @@ class Loading : public UiWindow {
         constexpr uint32_t kLeastMs = 200;
         if (m_isReleased) {
             GrTextureFile::Finish();  // what has no texture yet isn't drawn
-            return --m_hidden ? void() : FadeOut();
+            if (--m_hidden == 0) FadeOut();
+            return;
         }
         if (const std::u16string server = DnStatServerName(); !FrameIsVisible(Get(kServer)) && !server.empty()) {
             CtlTextSetText(Get(kServer), TextEncodeFormat(kTextPlain, {{7, server.c_str()}}));

@@ -71,8 +71,12 @@ class Game : public UiGameScreens {
         Listen(kMsMapLoad, &Game::OnMapLoad);
         Listen(kMsCreationReady, &Game::ShowCreation);
         Listen(kChCliInitReporting, &Game::ShowView);
-        Listen(kAvMapMarkerFollowed, [this] { Get(kView) ? void() : ShowView(); });
-        Listen(kCinematicBegan, [this] { BeginsInCinematic() ? FinishLoading() : void(); });
+        Listen(kAvMapMarkerFollowed, [this] {
+            if (!Get(kView)) ShowView();
+        });
+        Listen(kCinematicBegan, [this] {
+            if (BeginsInCinematic()) FinishLoading();
+        });
         Listen(kMsSummaryDue, [this](const MsSummaryDue& due) { UiWorldSendSummary(m_summary, due.map, due.value); });
         Listen(kMsSkillImagesArrived, SkImageCachePreload);
         Listen(kMsMessageBox, &Game::ShowServerMessage);

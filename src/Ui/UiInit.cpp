@@ -46,7 +46,10 @@ void ApplyGraphicsOptions(const StartupOptionsBlock& options) {
     UiQualityStart();
     if (!EvtIsPlayback()) return;
     // A recording brings those that it was made with.
-    options.postProcess ? void(PostProcInitialize()) : PostProcShutdown();
+    if (options.postProcess)
+        PostProcInitialize();
+    else
+        PostProcShutdown();
     UiSetDetail(
         {int32_t(options.reflections), int32_t(options.terrainQuality), options.shadowQuality, options.textureLod});
 }

@@ -34,7 +34,10 @@ class RootChat : public UiWindow {
     // The names that the chat completes.
     template <class... Notices>
     void RenameOn(Notices... notices) {
-        (Listen(notices, [this] { m_hasLog ? CtChatEditRebuildNames() : void(); }), ...);
+        const auto rename = [this] {
+            if (m_hasLog) CtChatEditRebuildNames();
+        };
+        (Listen(notices, rename), ...);
     }
 
     void OnPlaying(const bool& isPlaying) {

@@ -23,7 +23,10 @@ public:
     ~Twins() { AgGetWorld().notify.Fire(); }
 
     void ForBoth(auto change) const {
-        if (server) change(*server), change(*client);
+        if (server) {
+            change(*server);
+            change(*client);
+        }
     }
     void ForBothUnlessLocal(auto change) const {
         if (!server) return;

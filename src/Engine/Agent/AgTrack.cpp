@@ -85,7 +85,10 @@ AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStand
         };
         auto consider = [&](const AgLocation& point) {
             float distance = DistanceSquared(position, point.Place());
-            if (distance <= nearest) nearest = distance, choose(point);
+            if (distance <= nearest) {
+                nearest = distance;
+                choose(point);
+            }
         };
 
         uint32_t due = Since(now, node.time) > 0 ? node.time : Since(next.time, now) > 0 ? next.time : now;

@@ -146,7 +146,10 @@ float Pages::StackTabs(const CtlPageMetrics& metrics, float width, Place place) 
     float left = metrics.left, depth = metrics.tabHeight;
     for (HFrame tab : ListShownTabs()) {
         const float own = std::max(std::min(FrameMeasure(tab, {0, 0}).x, most), metrics.minTabWidth);
-        if (wraps && left + own + metrics.spacing > width) left = metrics.left, depth += metrics.tabHeight;
+        if (wraps && left + own + metrics.spacing > width) {
+            left = metrics.left;
+            depth += metrics.tabHeight;
+        }
         place(tab, left, own, depth);
         left += own + metrics.spacing;
     }

@@ -219,7 +219,9 @@ void GrDeviceSetShaderConstant(HGrDevice handle, uint32_t constant, const Vec4& 
 void GrDeviceSetHaze(HGrDevice handle, GrArgb color, float start, float end) {
     CIGrDevice& device = GrDeviceGet(handle);
     GrHaze& haze = device.haze.back();
-    haze.color = color, haze.start = start, haze.end = end;
+    haze.color = color;
+    haze.start = start;
+    haze.end = end;
     SendHaze(device);
 }
 void GrDeviceSetHazeHeight(HGrDevice handle, float low, float high) {

@@ -88,6 +88,8 @@ void GrEffectWriter::AddVertex(const Vec3& position, Vec2 texture) {
 void GrEffectWriter::AddTriangle(uint32_t a, uint32_t b, uint32_t c) {
     EdCheck(m_indices + 3 <= m_out.indexCount);
     uint16_t* to = m_out.indices + m_indices;
-    to[0] = uint16_t(a), to[1] = uint16_t(b), to[2] = uint16_t(c);
+    to[0] = uint16_t(a);
+    to[1] = uint16_t(b);
+    to[2] = uint16_t(c);
     m_indices += 3;
 }

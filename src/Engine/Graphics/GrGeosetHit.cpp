@@ -69,7 +69,8 @@ float EdgeDepth(const Volume& volume, const Vec3& p, const Vec3& end) {
     if (discriminant < 0) return kInfinite;
     float root = std::sqrt(discriminant), t0, t1;
     if (a != 0) {
-        t0 = (-b - root) / (2 * a), t1 = (-b + root) / (2 * a);
+        t0 = (-b - root) / (2 * a);
+        t1 = (-b + root) / (2 * a);
         if (t0 > t1) std::swap(t0, t1);
     } else if (b == 0 && volume.spread == 0) {  // parallel to a cylinder's axis
         return c <= 0 ? std::min(p.z, end.z) : kInfinite;

@@ -125,7 +125,10 @@ void GrIdNotifyTexture(GrTextureId texture, const int32_t (&rect)[4]) {
     ForHolders(GrIdType::kTexture, texture.value, [&](GrDeviceId device) {
         auto& command = GrDeviceGetBuffer(device, kGrBufferTextures).Add<GrCmdUpdateTexture>();
         command.texture = texture;
-        command.left = rect[0], command.top = rect[1], command.right = rect[2], command.bottom = rect[3];
+        command.left = rect[0];
+        command.top = rect[1];
+        command.right = rect[2];
+        command.bottom = rect[3];
     });
 }
 

@@ -52,7 +52,9 @@ void GrMatrixFromPlane(GrMatrix& matrix, const Vec3& origin, const Vec3& normal,
     const Vec3 rows[3] = {first, second, normal};
     for (int r = 0; r < 3; ++r) {
         float(&row)[4] = matrix.m[r];
-        row[0] = rows[r].x, row[1] = rows[r].y, row[2] = rows[r].z;
+        row[0] = rows[r].x;
+        row[1] = rows[r].y;
+        row[2] = rows[r].z;
         row[3] = -Vec3Dot(rows[r], origin);
     }
     matrix.flags = kGrMatrixRotate;

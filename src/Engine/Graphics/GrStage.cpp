@@ -102,7 +102,10 @@ private:
         m_marks |= flags & (kGrStageLit | kGrStageSplit);
         uint32_t others = ~(1u << layer);
         (isMain ? m_main : m_second) &= others;
-        if (isBoth) m_kinds &= others, m_paired &= others;
+        if (isBoth) {
+            m_kinds &= others;
+            m_paired &= others;
+        }
         return true;
     }
 

@@ -125,9 +125,15 @@ private:
                 !std::isfinite(distance))
                 continue;
             float error = onLine < -kEdgeSlack ? -onLine : onLine > 1 + kEdgeSlack ? onLine - 1 : 0;
-            if (error < leastError) leastError = error, miss = {border, distance};
+            if (error < leastError) {
+                leastError = error;
+                miss = {border, distance};
+            }
             if (error != 0 || distance < hit.distance - kNear) continue;
-            if (distance > hit.distance + kNear) ties = 0, hit = {border, distance};
+            if (distance > hit.distance + kNear) {
+                ties = 0;
+                hit = {border, distance};
+            }
             tied[ties++] = border;
         }
         if (ties > 1) hit.border = CornerExit(hit, {tied.data(), ties});
@@ -145,7 +151,10 @@ private:
             Line line = LineOf(*m_here, border);
             Vec2 leaving = Vec2Scale(line.Along(), IsNear(line.from, corner) ? 1 : -1);
             float agreement = Vec2Dot(Vec2Normalize(leaving), m_direction);
-            if (agreement > best) best = agreement, hit.border = border;
+            if (agreement > best) {
+                best = agreement;
+                hit.border = border;
+            }
         }
         return hit.border;
     }

@@ -125,8 +125,14 @@ void PathFloodGrid::BlockBorder() {
     auto block = [&](uint32_t column, uint32_t row) {
         std::fill_n(&m_triangles[CellAt(column, row)], 2, Triangle{std::numbers::pi_v<float> / 2, kBlocked});
     };
-    for (uint32_t column = 0; column < m_columns; ++column) block(column, 0), block(column, m_rows - 1);
-    for (uint32_t row = 0; row < m_rows; ++row) block(0, row), block(m_columns - 1, row);
+    for (uint32_t column = 0; column < m_columns; ++column) {
+        block(column, 0);
+        block(column, m_rows - 1);
+    }
+    for (uint32_t row = 0; row < m_rows; ++row) {
+        block(0, row);
+        block(m_columns - 1, row);
+    }
 }
 
 bool PathFloodGrid::IsReached(size_t triangle) const { return m_triangles[triangle].flags & kReached; }

@@ -86,7 +86,10 @@ std::optional<PeEdge> PeMesh::FirstCollision(PePosition from, PePosition to) con
         int64_t before = wall.LeftOf(from), after = wall.LeftOf(to);
         if (before < 0 || after >= 0 || Sign(move.LeftOf(wall.from)) * Sign(move.LeftOf(wall.to)) > 0) continue;
         double t = double(before) / double(before - after);
-        if (t < earliest) earliest = t, first = wall;
+        if (t < earliest) {
+            earliest = t;
+            first = wall;
+        }
     }
     return first;
 }

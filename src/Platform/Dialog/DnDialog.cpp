@@ -144,7 +144,8 @@ void DnDialog::Input(const OsInputRecord& record) {
         case OsInputKind::kTimer: {
             OsWindowTimerKill(*this);
             DnControl* hovered = DnDialogFindFlags(*this, kDnIsHovered | kDnIsFocused, kDnIsHovered);
-            return hovered ? SetFocus(*this, hovered) : void();
+            if (hovered) SetFocus(*this, hovered);
+            return;
         }
         default: return;
     }

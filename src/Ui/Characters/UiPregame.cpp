@@ -36,7 +36,9 @@ private:
         SndPlay(FileIdToName(kWelcomeSound), kSndChannelWorld | kSndNoHandle);
         FrameSetTimer(Frame(), 0, 0);
         Listen(kUiConnectCancelled, [] { FrameBroadcast(kUiLeave, {}); });
-        Listen(kUiLeave, [this](const UiLeave& leave) { leave.isWanted ? LogOut() : void(); });
+        Listen(kUiLeave, [this](const UiLeave& leave) {
+            if (leave.isWanted) LogOut();
+        });
     }
 
     // The next screen must not find their lights, nor the new character in the own one's place.

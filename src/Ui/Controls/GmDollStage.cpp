@@ -58,7 +58,10 @@ Framing FrameFigure(HModel figure, const Preset& preset) {
     return framing;
 }
 
-void Jump(MathSmoothDamp& spring) { spring.current = spring.target, spring.velocity = 0; }
+void Jump(MathSmoothDamp& spring) {
+    spring.current = spring.target;
+    spring.velocity = 0;
+}
 
 Vec3 Turned(const Vec3& v, const Vec3& axis, float angle) {
     const Vec3 around = Vec3Add(Vec3Scale(v, std::cos(angle)), Vec3Scale(Vec3Cross(v, axis), std::sin(angle)));

@@ -63,7 +63,8 @@ class Category : public UiStackWindow {
         for (size_t i = 0; !isLone && i < pairs.size(); i += 2) {
             stack.Gap(kMarginsTop, 4);
             UiStack left = stack, right = stack;
-            left.rect.x1 = middle - 8, right.rect.x0 = middle + 8;
+            left.rect.x1 = middle - 8;
+            right.rect.x0 = middle + 8;
             if (i + 1 < pairs.size()) right.Place(pairs[i + 1], kUiLine);
             stack.Gap(kMarginsTop, left.Place(pairs[i], kMarginsTop | kMarginsRight).Height() + 4);
         }

@@ -60,9 +60,15 @@ class Profession : public CardPage {
         Describe();
         OnLanguageChanged({TextGetLanguage()});
         FrameSubscribe(Frame(), kFrLanguageChanged);
-        Listen(kCrSexChanged, [this] { Deal(), Describe(); });  // their names have a gender
+        Listen(kCrSexChanged, [this] {
+            Deal();
+            Describe();
+        });  // their names have a gender
         Listen(kCrChapterSet, &Profession::Deal);
-        Listen(kCrProfessionChanged, [this] { Describe(), Mark(); });
+        Listen(kCrProfessionChanged, [this] {
+            Describe();
+            Mark();
+        });
     }
 
     // Upright captions are hard to read in some scripts.

@@ -160,5 +160,8 @@ extern const GmTopic kGmHeroTopic = {
             GmOn(kGmClosePetCommander, ClosePet),
             GmOn(kGmTogglePetCommander, TogglePet),
         },
-    .begin = [] { PyCliGetOwnPartyId() ? FollowParty() : void(); },
+    .begin =
+        [] {
+            if (PyCliGetOwnPartyId()) FollowParty();
+        },
 };

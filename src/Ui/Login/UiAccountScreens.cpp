@@ -54,7 +54,10 @@ protected:
         UpdateButtons();
     }
     void Fail(const UiError& error) const {
-        error.code == kGcCancelled ? Resume() : void(UiErrorDialogCreate(Frame(), kError, error));
+        if (error.code == kGcCancelled)
+            Resume();
+        else
+            UiErrorDialogCreate(Frame(), kError, error);
     }
 
     void OnChildNotify(const FrNotify& notify) override {
@@ -252,9 +255,10 @@ private:
         EndWaiting(kWait);
         if (reset.result == 0)
             UiMessageDialogCreate(Frame(), kMessage, TextEncodeFormat(kTextMailSent, {{7, reset.account.text}}));
-        else if (reset.result == kOnlyOnTheWeb)
-            Resume(), GoNext();
-        else
+        else if (reset.result == kOnlyOnTheWeb) {
+            Resume();
+            GoNext();
+        } else
             Fail({GcPosted::kPasswordReset, reset.result, reset.account});
     }
 };

@@ -108,7 +108,8 @@ public:
         UiCtlProgressMarksAcquire();
     }
     static void Release() {
-        s_fill = {}, s_gloss = {};
+        s_fill = {};
+        s_gloss = {};
         UiCtlProgressMarksRelease();
     }
     static constexpr uint32_t kLayerText = 6, kLayerFrame = 8;

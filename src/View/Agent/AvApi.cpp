@@ -179,7 +179,10 @@ void AvLogSaved() { LogPrintf(2, "AgentView log saved to disk"); }
 
 uint32_t AvGetShadowQuality() { return s_shadowsOutsideCinematic.value_or(AvShadowGetQuality()); }
 void AvSetShadowQuality(uint32_t quality) {
-    s_shadowsOutsideCinematic ? void(s_shadowsOutsideCinematic = quality) : AvShadowSetQuality(quality);
+    if (s_shadowsOutsideCinematic)
+        s_shadowsOutsideCinematic = quality;
+    else
+        AvShadowSetQuality(quality);
 }
 
 // Questions.

@@ -120,7 +120,8 @@ class StateViews : public IdleViews {
     }
     void AvSetProfessions(AgentId agent, uint32_t primary, uint32_t secondary) override {
         ChangeData(agent, [=](CharData& data) {
-            data.professions[0] = uint8_t(primary), data.professions[1] = uint8_t(secondary);
+            data.professions[0] = uint8_t(primary);
+            data.professions[1] = uint8_t(secondary);
         });
         FrameBroadcast(kAvProfessionsChanged, {agent, primary, secondary});
     }
@@ -150,8 +151,10 @@ class StateViews : public IdleViews {
         WithChar(agent, [&](AvCharView& view) { view.effects.Queue(effect); });
     }
     void AvQueueCharEffectOrRecord(AgentId agent, const AvCharChange& change) override {
-        AvCharView* view = AvCharLookup(agent);
-        view ? view->effects.Queue(change) : void(AvCharDataRecord(agent, change, true));
+        if (AvCharView* view = AvCharLookup(agent))
+            view->effects.Queue(change);
+        else
+            AvCharDataRecord(agent, change, true);
     }
     void AvSetMeterValue(AgentId agent, AvMeterKind meter, float fraction) override {
         ChangeData(agent, [=](CharData& data) { data.meters[meter].shown = fraction; });

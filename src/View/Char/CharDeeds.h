@@ -18,7 +18,10 @@ class CharDeeds {
 public:
     explicit CharDeeds(AvCharView& view) : m_view(view) {}
 
-    void SetAttackTiming(float seconds, float factor) { m_attackSeconds = seconds, m_attackFactor = factor; }
+    void SetAttackTiming(float seconds, float factor) {
+        m_attackSeconds = seconds;
+        m_attackFactor = factor;
+    }
 
     void Play(const CharAction& action);  // one that waits for nothing
     void Land(const CharAction& action);  // the moment that it waited for has come

@@ -92,7 +92,10 @@ void CharLinks::Clear(std::optional<CharLink> kept) {
 }
 
 void CharLinks::LetGo() {
-    std::erase_if(m_objects, [this](Object& it) { return Unlink(it), it.isFading; });
+    std::erase_if(m_objects, [this](Object& it) {
+        Unlink(it);
+        return it.isFading;
+    });
     SetHitFlash(false);
 }
 

@@ -238,7 +238,10 @@ void CharMotion::KnockDown(float seconds) {
     if (!falling || !rising) return Play(kGetUp, seconds);
 
     float fall = AvSeqDuration(m_view.Model(), falling->index), rise = AvSeqDuration(m_view.Model(), rising->index);
-    if (const float both = fall + rise; both > seconds) fall *= seconds / both, rise *= seconds / both;
+    if (const float both = fall + rise; both > seconds) {
+        fall *= seconds / both;
+        rise *= seconds / both;
+    }
     if (m_state != kFall && m_state != kLieDown) Set(kFall, *falling, fall);
     m_view.triggers.Cancel(CharTrigger::kGetUp);
     m_view.triggers.Add(CharTrigger::kGetUp, seconds - rise,

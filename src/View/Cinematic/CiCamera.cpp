@@ -20,7 +20,8 @@ float Mix(float from, float to, float share) { return from + (to - from) * share
 template <class Keys>
 bool Step(Keys& keys, float clock) {
     if (keys.size() < 2 || keys[1].time > clock) return false;
-    return keys.pop_front(), true;
+    keys.pop_front();
+    return true;
 }
 
 template <class Keys>

@@ -126,13 +126,18 @@ CpsSlotRecord CIComposite::MakeRecord(uint32_t slot, uint32_t item, uint32_t dye
         const ItItemInfo& info = ItCliItemGetInfo(item);
         record = {info.file, info.type, info.tint, info.dye, info.flags};
     }
-    if (dye) record.dye = dye, record.flags |= kItemDyed;
+    if (dye) {
+        record.dye = dye;
+        record.flags |= kItemDyed;
+    }
     if (!m_slots[slot].costume) return record;
 
     record.file = m_slots[slot].costume;
     record.flags |= kItemDyed | kItemIsComposite | kItemIsArmor;
-    if (const uint32_t over = CostumeOver(slot); over != kEquipNone)
-        record.dye = Record(over).dye, record.tint = Record(over).tint;
+    if (const uint32_t over = CostumeOver(slot); over != kEquipNone) {
+        record.dye = Record(over).dye;
+        record.tint = Record(over).tint;
+    }
     return record;
 }
 

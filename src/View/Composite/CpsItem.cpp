@@ -21,7 +21,10 @@ uint32_t DefaultSex() {
 // Null: the log tells why not.
 HModel CreateItemModel(const ItItemInfo& item, const Vec3& position) {
     const CompositeId id = item.file;
-    auto refuse = [&](const char* format) { return LogPrintf(2, format, id), nullptr; };
+    auto refuse = [&](const char* format) {
+        LogPrintf(2, format, id);
+        return nullptr;
+    };
     if (!CpsIsItemComposite(id)) return refuse("CICompositePlayer::CreateItemModel(): Composite id %u is not an item.");
     const CompositeRecord& record = *CpsDataGetRecord(id);
     if (const uint32_t plain = record.files[kCpsSlotPlainModel]) return ModelCreate(FileIdToName(plain), {});

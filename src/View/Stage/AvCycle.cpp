@@ -32,8 +32,10 @@ AgentId FindUnvisited(Beats beats) {
     float bestScore = 0;
     for (AgentId agent = 1; agent < AvGetIdLimit(); ++agent) {
         const std::optional<float> score = Score(agent);
-        if (score && (!best || beats(*score, bestScore)) && !std::ranges::count(s_cycle.visited, agent))
-            best = agent, bestScore = *score;
+        if (score && (!best || beats(*score, bestScore)) && !std::ranges::count(s_cycle.visited, agent)) {
+            best = agent;
+            bestScore = *score;
+        }
     }
     return best;
 }

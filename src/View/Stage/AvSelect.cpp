@@ -66,7 +66,10 @@ AgentId PickInView() {
         if (Vec2Dot(offset, offset) > kReach * kReach || !view.Filter(kAvHostiles | kAvNoDead)) return;
         const float score = AvSelectScoreInView(offset, AvCameraGetForward2d());
         const float toBeat = view.Id() == current ? bestScore / bias : best == current ? bestScore * bias : bestScore;
-        if (score > toBeat) best = view.Id(), bestScore = score;
+        if (score > toBeat) {
+            best = view.Id();
+            bestScore = score;
+        }
     });
     return best;
 }
@@ -79,7 +82,10 @@ AgentId PickNearest() {
     float least = kReach * kReach;
     AvForEachView([&](const AvAgentView& view) {
         const float squared = Vec3LengthSquared(Vec3Sub(view.Position(), AvGetFocusPoint()));
-        if ((best ? squared < least : squared <= least) && view.Filter(kMask)) best = view.Id(), least = squared;
+        if ((best ? squared < least : squared <= least) && view.Filter(kMask)) {
+            best = view.Id();
+            least = squared;
+        }
     });
     return best;
 }

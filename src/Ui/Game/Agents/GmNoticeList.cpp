@@ -46,9 +46,15 @@ class NoticeList : public GmWindow {
 
         Listen(kChCliNoticeAdded, [this](const ChCliNotice& notice) {
             Add(notice);
-            GmAskQueue(Frame(), kUiQueuedAsksTurn) ? Show() : void(Notify(kUiQueuedWaitsAgain));
+            if (GmAskQueue(Frame(), kUiQueuedAsksTurn))
+                Show();
+            else
+                Notify(kUiQueuedWaitsAgain);
         });
-        Listen(kChCliNoticesCleared, [this] { m_isStale = true, End(); });
+        Listen(kChCliNoticesCleared, [this] {
+            m_isStale = true;
+            End();
+        });
     }
     void Add(const ChCliNotice& notice) {
         const HFrame list = Get(0);
@@ -60,11 +66,22 @@ class NoticeList : public GmWindow {
 
     bool OnMessage(uint32_t code, void*, void* result) override {
         if (code == UiQueuedShow) Show();
-        if (code == kUiQueuedRemove) FrameData<uint32_t>(result) = 0, FadeOut();
+        if (code == kUiQueuedRemove) {
+            FrameData<uint32_t>(result) = 0;
+            FadeOut();
+        }
         return true;
     }
-    void OnTimer(const FrTimer& timer) override { timer.id == kRead ? End() : void(Notify(kUiQueuedHides)); }
-    void OnCloseRequest(uint32_t& isRefused) override { isRefused = true, Dismiss(); }
+    void OnTimer(const FrTimer& timer) override {
+        if (timer.id == kRead)
+            End();
+        else
+            Notify(kUiQueuedHides);
+    }
+    void OnCloseRequest(uint32_t& isRefused) override {
+        isRefused = true;
+        Dismiss();
+    }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         if (!mouse.button) Dismiss();
     }
@@ -83,7 +100,10 @@ class NoticeList : public GmWindow {
         FrameFade(Frame(), 0, 1, 0, 1);
         FrameSetTimer(Frame(), kFaded, 1);
     }
-    void End() const { FadeOut(), Notify(kUiQueuedMakesRoom); }
+    void End() const {
+        FadeOut();
+        Notify(kUiQueuedMakesRoom);
+    }
     void Dismiss() const {
         FrameKillAllTimers(Frame());
         GmSetAlphaNow(Frame(), 0);

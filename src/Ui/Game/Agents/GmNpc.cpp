@@ -34,8 +34,14 @@ constexpr uint32_t kAnswerChosen = 6;  // notified; data: ChCliAnswer
 // The create parameter points to a ChCliAnswer.
 class AnswerButton : public GmStackedWindow {
 public:
-    static void OnFirstUse() { s_large.Load(), s_small.Load(); }
-    static void OnLastUse() { s_large.Release(), s_small.Release(); }
+    static void OnFirstUse() {
+        s_large.Load();
+        s_small.Load();
+    }
+    static void OnLastUse() {
+        s_large.Release();
+        s_small.Release();
+    }
 
 private:
     enum Child : int32_t { kText, kIcon, kSkill };
@@ -102,7 +108,10 @@ class Body : public GmStackedWindow {
         m_isCharacter = speech.isCharacter;
         CtlTextMlSetColor(AddMarkup(kText, kUiStacked | kCtlTextMlTakesOutLinks, speech.text), kUiPlainText);
         Listen(kChCliAnswerOffered, [this](const ChCliAnswer& answer) {
-            answer.kind == kWindowButton ? void(Notify(kBodyWantsButton, UserWord(&answer))) : Add(kSentAnswer, answer);
+            if (answer.kind == kWindowButton)
+                Notify(kBodyWantsButton, UserWord(&answer));
+            else
+                Add(kSentAnswer, answer);
         });
         Listen(kUiUrlOpened, &Body::SendPending);
         Listen(kUiUrlDeclined, &Body::SendPending);
@@ -206,7 +215,10 @@ class Talk : public GmWindow {
         return row;
     }
     void StackName(UiStack& stack) const {
-        if (Get(kName)) stack.Place(Get(kName), kUiRow), stack.Gap(kMarginsTop, LineHeight());
+        if (Get(kName)) {
+            stack.Place(Get(kName), kUiRow);
+            stack.Gap(kMarginsTop, LineHeight());
+        }
     }
     void OnArrange(const FrArrange& arrange) override {
         UiStack stack(arrange);

@@ -156,7 +156,10 @@ class BkCodex : public BkWindow {
         const BkContext& book = BkContextGet();
         const auto page = uint32_t(FrameValue(data));
         switch (code) {
-            case BkBegin: GoTo(LastFilledPage()), Open(); break;
+            case BkBegin:
+                GoTo(LastFilledPage());
+                Open();
+                break;
             case BkChanged:
                 GoTo(m_page && book.GetPage(m_page).isFilled ? m_page : LastFilledPage());
                 if (m_opening.target == 1) Open();
@@ -164,8 +167,17 @@ class BkCodex : public BkWindow {
             case BkRefresh: Choose(m_chosen); break;
             case BkDropChoice: Choose(0); break;
             case BkChoosePut:
-            case BkChooseLink: Shut(), book.Put(page), GoTo(page); break;
-            case BkChooseTake: Shut(), book.Take(page), Choose(0), GoTo(0); break;
+            case BkChooseLink:
+                Shut();
+                book.Put(page);
+                GoTo(page);
+                break;
+            case BkChooseTake:
+                Shut();
+                book.Take(page);
+                Choose(0);
+                GoTo(0);
+                break;
         }
         return true;
     }

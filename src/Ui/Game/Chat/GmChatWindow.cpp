@@ -142,8 +142,10 @@ class Chat : public GmWindow {
             SetMode(m_mode == kClosed ? kPinned : kClosed, m_tab);
         if (notify.childId == kLog && notify.code == kGmChatLogNameClicked)
             Whisper(static_cast<const char16_t*>(notify.data));
-        if (notify.childId == kTabStrip && notify.code == kCtlPagePicked)
-            SetMode(m_mode, Tab(FrameValue(notify.data))), Focus();
+        if (notify.childId == kTabStrip && notify.code == kCtlPagePicked) {
+            SetMode(m_mode, Tab(FrameValue(notify.data)));
+            Focus();
+        }
     }
     void OnBoxNotify(Child box, const FrNotify& notify) {
         switch (notify.code) {
@@ -163,7 +165,9 @@ class Chat : public GmWindow {
             case kKeyEnter:
             case kKeyPadEnter:
                 if (box == kMessage) return Send();
-                return IsEmpty(kName) ? Leave() : void(FrameSetFocus(Get(kMessage)));
+                if (IsEmpty(kName)) return Leave();
+                FrameSetFocus(Get(kMessage));
+                return;
             case kKeyTab: FrameSetFocus(Get(box == kName ? kMessage : kName)); return;
             case kKeyDown:
             case kKeyUp:
@@ -203,7 +207,8 @@ class Chat : public GmWindow {
         if (mode == m_mode && tab == m_tab) return;
         if (mode != m_mode) PrefSetValue(kPrefChatState, mode);
         if (tab != m_tab && m_mode != kNoMode) PrefSetValue(kPrefChatTab, uint32_t(tab));
-        m_mode = mode, m_tab = tab;
+        m_mode = mode;
+        m_tab = tab;
 
         const bool isOpen = mode != kClosed, hasName = isOpen && tab == kWhisper;
         FrameShow(Get(kFilters), mode == kPinned);
@@ -247,7 +252,10 @@ class Chat : public GmWindow {
         Focus();
     }
     void Recall(const char16_t* text) {
-        if (text) SetTextToGoOn(Get(kMessage), text), Validate();
+        if (text) {
+            SetTextToGoOn(Get(kMessage), text);
+            Validate();
+        }
     }
     void Insert(std::u16string_view text) {
         Open(kPinned, m_tab);
@@ -271,7 +279,10 @@ class Chat : public GmWindow {
         const GmChatOutcome outcome = GmChatSendLine(draft);
         if (outcome == GmChatOutcome::kEmpty || !IsAlive()) return;
         if (outcome == GmChatOutcome::kSent) PrefSetValue(kPrefChatTab, uint32_t(m_tab));
-        if (IsFirstUse()) PrefSetFlag(kPrefNeverChatted, false), SetHint();
+        if (IsFirstUse()) {
+            PrefSetFlag(kPrefNeverChatted, false);
+            SetHint();
+        }
     }
     void EndLine() {
         Recall(u"");

@@ -124,8 +124,14 @@ class Group : public GmStackedWindow {
         while (const Friend* person = FriendTableNext(cursor)) Add(*person);
         Refresh(false);
 
-        Listen(kFriendAdded, [this](const Friend& person) { Add(person), Refresh(true); });
-        Listen(kFriendRemoved, [this](uint32_t index) { Remove(index), Refresh(true); });
+        Listen(kFriendAdded, [this](const Friend& person) {
+            Add(person);
+            Refresh(true);
+        });
+        Listen(kFriendRemoved, [this](uint32_t index) {
+            Remove(index);
+            Refresh(true);
+        });
         Listen(kFriendRequestFailed, [this] { Refresh(false); });
         // That somebody comes or goes is no reason to take away what the player is typing.
         Listen(kFriendChanged, [this](const FriendChanged& change) {
@@ -163,8 +169,10 @@ class Group : public GmStackedWindow {
     }
 
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.childId == kHeader && notify.code == kUiHeaderToggled && Get(kRows))
-            IsCollapsed() = !notify.data, Refresh(false);
+        if (notify.childId == kHeader && notify.code == kUiHeaderToggled && Get(kRows)) {
+            IsCollapsed() = !notify.data;
+            Refresh(false);
+        }
         if (notify.childId != kBox) return;
         if (notify.code == kCtlEditEnter) Ask(notify.child);
         if (notify.code == kCtlEditEscape) CtlEditSetText(notify.child, u"");

@@ -78,7 +78,10 @@ private:
         stack.Place(Get(kIcon), kMarginsLeft | kMarginsTop | kMarginsUseWidth);
         stack.Gap(kMarginsLeft, LineHeight());
         stack.Place(Get(kHeading), kUiRow);
-        for (int32_t id = 0; id <= kRestrictedChoice; ++id) stack.Gap(kMarginsTop, half), stack.Place(Get(id), kUiLine);
+        for (int32_t id = 0; id <= kRestrictedChoice; ++id) {
+            stack.Gap(kMarginsTop, half);
+            stack.Place(Get(id), kUiLine);
+        }
         stack.Gap(kMarginsTop, half);
         stack.Place(Get(kDescription), kUiRow, {kMarginsMinHeight, 0, 80});
         for (Child button : {kCancel, kVote}) {

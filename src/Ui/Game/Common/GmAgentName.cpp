@@ -66,7 +66,9 @@ class NameLabel : public GmStackedWindow {
         for (HFrame line : UiGetChildren(Frame())) message(line, value);
     }
     void Show(AgentId agent, PlayerNumber player) {
-        m_agent = agent, m_player = player, m_isFrozen = false;
+        m_agent = agent;
+        m_player = player;
+        m_isFrozen = false;
         TellBoth(CtlTextMlSetText, TextEncodeId(GmText::kEmpty));
         Follow(agent);
     }

@@ -114,7 +114,10 @@ class Status : public GmWindow {
 
     void Show(AgentId agent, PlayerNumber player) {
         // Bars fade from one look to the next, but not from one agent's to another's.
-        if (CtlAssign(m_agent, agent)) SetBar(kHealth, {}), SetBar(kEnergy, {});
+        if (CtlAssign(m_agent, agent)) {
+            SetBar(kHealth, {});
+            SetBar(kEnergy, {});
+        }
         m_player = player;
         m_isActive = true;
         m_isDead = AvAgentIsKnown(agent) && AvGetAgentFlags(agent) & kStatusDead;
@@ -155,7 +158,10 @@ class Status : public GmWindow {
         if (agent == m_agent && HasStyle(kGmStatusShowsAbsence) && CtlAssign(m_isAbsent, isAbsent)) ColorName();
     }
     void SetSelected(bool isSelected) {
-        if (CtlAssign(m_isSelected, isSelected)) MarkBars(), ColorName();
+        if (CtlAssign(m_isSelected, isSelected)) {
+            MarkBars();
+            ColorName();
+        }
     }
     // In towns the mark is the party window's choice, and stays.
     void FollowTarget(AgentId target) {
@@ -179,7 +185,10 @@ class Status : public GmWindow {
         return m_isSelected && HasStyle(kGmStatusShowsSelection) ? 0xFFFFEB46 : CtlGrey(255);
     }
 
-    void UpdateBars() { SetBar(kHealth, GetHealthBar()), SetBar(kEnergy, GetEnergyBar()); }
+    void UpdateBars() {
+        SetBar(kHealth, GetHealthBar());
+        SetBar(kEnergy, GetEnergyBar());
+    }
     Bar GetEnergyBar() const {
         if (!m_isActive) return {UiStatusFill::kInactive};
         if (!AvAgentIsKnown(m_agent)) return {UiStatusFill::kUnknown};
@@ -231,7 +240,10 @@ class Status : public GmWindow {
 
     void OnArrange(const FrArrange& arrange) override {
         UiStack stack(arrange);
-        if (Get(kMenu)) stack.Place(Get(kMenu), kUiFromLeft), stack.Gap(kMarginsLeft, 3);
+        if (Get(kMenu)) {
+            stack.Place(Get(kMenu), kUiFromLeft);
+            stack.Gap(kMarginsLeft, 3);
+        }
         if (Get(kHealth))
             stack.Place(Get(kEnergy), kMarginsBottom | kMarginsFillWidth | kMarginsUseHeight,
                         {kMarginsFixedHeight, 0, kEnergyHeight});

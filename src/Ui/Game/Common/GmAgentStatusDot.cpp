@@ -11,8 +11,14 @@ constexpr float kIconSize = 16;
 
 class StatusDot : public GmWindow {
 public:
-    static void OnFirstUse() { s_conditions.Load(), s_dots.Load(); }
-    static void OnLastUse() { s_conditions.Release(), s_dots.Release(); }
+    static void OnFirstUse() {
+        s_conditions.Load();
+        s_dots.Load();
+    }
+    static void OnLastUse() {
+        s_conditions.Release();
+        s_dots.Release();
+    }
 
 private:
     enum Child : int32_t { kDot, kFirstCondition };

@@ -67,7 +67,8 @@ class Display : public GmWindow {
     void OnCreate(UserWord) override {
         EdCheck(!HasStyle(kGmGoldIsPrice) || !HasStyle(kGmGoldIsPriceOfAll));
         UiIgnoreMouse(Frame());
-        AddLabel(kPlatinum), AddLabel(kGold);
+        AddLabel(kPlatinum);
+        AddLabel(kGold);
         if (HasStyle(kGmGoldIsEach)) CtlTextSetText(AddLabel(kEach), TextEncodeId(kTextEach));
 
         const uint32_t source = HasStyle(kGmGoldStaysPut)       ? 0
@@ -170,8 +171,14 @@ private:
             case GmGoldEditGetMaximum: GmGoldEditGetMaximum.Answer(result) = m_maximum; break;
             case GmGoldEditSetValue: Set(GmGoldEditSetValue.Read(data)); break;
             case GmGoldEditSetToMaximum: Set(m_maximum); break;
-            case GmGoldEditSetMaximum: m_maximum = GmGoldEditSetMaximum.Read(data), Change(m_value); break;
-            case GmGoldEditSetMinimum: m_minimum = GmGoldEditSetMinimum.Read(data), Change(m_value); break;
+            case GmGoldEditSetMaximum:
+                m_maximum = GmGoldEditSetMaximum.Read(data);
+                Change(m_value);
+                break;
+            case GmGoldEditSetMinimum:
+                m_minimum = GmGoldEditSetMinimum.Read(data);
+                Change(m_value);
+                break;
             default: return false;
         }
         return true;

@@ -28,7 +28,10 @@ protected:
     }
     bool OnMessage(uint32_t code, void*, void* result) override {
         if (code == UiQueuedShow && m_readingSeconds) Show();
-        if (code == kUiQueuedRemove) FrameData<uint32_t>(result) = 0, FadeOut();
+        if (code == kUiQueuedRemove) {
+            FrameData<uint32_t>(result) = 0;
+            FadeOut();
+        }
         return true;
     }
     void OnTimer(const FrTimer&) override { End(); }

@@ -65,13 +65,16 @@ class Roster : public GmWindow {
         GetDoll(m_picked) ? Mark(m_picked, true) : Select(ChCliGetOwnAgentId());
     }
     void Mark(AgentId agent, bool isPicked) const {
-        if (const HFrame doll = GetDoll(agent))
-            GmAgentDollSetGlow(doll, isPicked ? kPickedGlow : kUsualGlow), GmAgentDollSetSelected(doll, isPicked);
+        if (const HFrame doll = GetDoll(agent)) {
+            GmAgentDollSetGlow(doll, isPicked ? kPickedGlow : kUsualGlow);
+            GmAgentDollSetSelected(doll, isPicked);
+        }
     }
     void Select(AgentId agent) {
         const AgentId before = std::exchange(m_picked, agent);
         if (before == agent) return;
-        Mark(before, false), Mark(agent, true);
+        Mark(before, false);
+        Mark(agent, true);
         if (before) Notify(kGmRosterPicked, agent);
         if (CtlAssign(s_picked, agent)) FrameBroadcast(kPickChanged);
     }

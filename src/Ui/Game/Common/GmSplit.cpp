@@ -93,7 +93,10 @@ class ItemSplit : public Split {
         } else if (notify.code == kCtlBtnActivated) {
             const GmItemCount answer = {m_item, m_count};
             if (notify.childId == kOk) Agree(UserWord(&answer));
-            if (notify.childId == kAll) Set(m_most), FrameSetFocus(Get(kEntry));
+            if (notify.childId == kAll) {
+                Set(m_most);
+                FrameSetFocus(Get(kEntry));
+            }
             if (notify.childId == kCancel) FrameDestroy(Frame());
         }
     }

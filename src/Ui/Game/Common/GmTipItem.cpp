@@ -77,7 +77,10 @@ class OneItem : public ItemTip {
     }
 };
 class Pair : public ItemTip {
-    void Describe() override { Show(GetTexts(m_tip.item)), Show(GetTexts(m_tip.value), 1); }
+    void Describe() override {
+        Show(GetTexts(m_tip.item));
+        Show(GetTexts(m_tip.value), 1);
+    }
 };
 class Counted : public ItemTip {
     void Describe() override { Show(GetTexts(m_tip.item, m_tip.value)); }

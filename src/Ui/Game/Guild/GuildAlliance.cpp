@@ -97,11 +97,23 @@ class GuildAlliance : public GmWindow {
         if (const std::vector<HFrame> rows = m_list.GetRows(); !rows.empty()) Select(uint32_t(FrameGetId(rows[0])));
         Refresh();
 
-        Listen(kAllianceGuildAdded, [this](const AllianceRecord& ally) { Put(ally), Refresh(); });
-        Listen(kAllianceGuildRemoved, [this](uint32_t guild) { m_list.Remove(guild), Refresh(); });
-        Listen(kAllianceCleared, [this] { m_list.Clear(), Refresh(); });
+        Listen(kAllianceGuildAdded, [this](const AllianceRecord& ally) {
+            Put(ally);
+            Refresh();
+        });
+        Listen(kAllianceGuildRemoved, [this](uint32_t guild) {
+            m_list.Remove(guild);
+            Refresh();
+        });
+        Listen(kAllianceCleared, [this] {
+            m_list.Clear();
+            Refresh();
+        });
         Listen(kGuildRequestAnswered, [this](const GuildAnswer& answer) {
-            if (answer.cookie == m_pending) m_pending = 0, UpdateButtons();
+            if (answer.cookie == m_pending) {
+                m_pending = 0;
+                UpdateButtons();
+            }
         });
         RefreshOn(kGuildRankChanged, kGuildTold, kGuildToldInShort, kGuildStandingChanged, kGuildStatusChanged,
                   kGuildInvitationAdded, kGuildInvitationRemoved);

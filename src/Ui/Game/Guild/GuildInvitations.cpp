@@ -26,7 +26,10 @@ class InvitationRow : public GmRow {
         AddDetail(kInviter, 0, u"TxtInviter");
         CtlTextSetText(Get(kInviter), TextEncodeFormat(kTextInviter, {{7, m_invitation.inviter.c_str()},
                                                                       {11, GuildDateText(m_invitation.date)}}));
-        if (m_invitation.kind == GuildInvitationKind::kGuest) AddDetail(kTime, kCtlTextIsRight, u"TxtTime"), ShowTime();
+        if (m_invitation.kind == GuildInvitationKind::kGuest) {
+            AddDetail(kTime, kCtlTextIsRight, u"TxtTime");
+            ShowTime();
+        }
         FrameSetForm(Frame(), u"GuildInvitation");
     }
     void AddDetail(Child id, uint32_t style, const char16_t* name) const {

@@ -91,7 +91,10 @@ private:
         Rearrange();
         GmRestartTimer(Frame(), 0, 30);
     }
-    void OnGetInsets(FrInsets& insets) override { insets.top += 2, insets.bottom += 2; }
+    void OnGetInsets(FrInsets& insets) override {
+        insets.top += 2;
+        insets.bottom += 2;
+    }
     void Stack(UiStack& stack) override {
         for (Child line : {kName, kAccount}) stack.Place(Get(line), kUiLine);
         stack.Gap(kMarginsTop, LineHeight());
@@ -275,12 +278,23 @@ class GuildRoster : public GmWindow {
         FrameSetSortKey(FrameCreate(Frame(), kUiTabardIsFine | kUiTabardHasFolds, kTabard, UiTabardProc, 0, u"Tabard"),
                         -1);
         FrameSetForm(Frame(), u"GuildRoster");
-        Listen(kGuildMemberAdded, [this](const Member& member) { Put(member), m_list.Refresh(); });
-        Listen(kGuildMemberChanged,
-               [this](const GuildMemberChanged& change) { Put(*change.member), m_list.Refresh(); });
-        Listen(kGuildMemberRemoved, [this](uint32_t slot) { m_list.Remove(slot), m_list.Refresh(); });
+        Listen(kGuildMemberAdded, [this](const Member& member) {
+            Put(member);
+            m_list.Refresh();
+        });
+        Listen(kGuildMemberChanged, [this](const GuildMemberChanged& change) {
+            Put(*change.member);
+            m_list.Refresh();
+        });
+        Listen(kGuildMemberRemoved, [this](uint32_t slot) {
+            m_list.Remove(slot);
+            m_list.Refresh();
+        });
         Listen(kGuildRankChanged, [this] { Refresh(); });
-        Listen(kGuildStatusChanged, [this] { m_list.Refresh(), ShowCape(); });
+        Listen(kGuildStatusChanged, [this] {
+            m_list.Refresh();
+            ShowCape();
+        });
         Listen(kGuildTold, [this] { ShowCape(); });
         Listen(kGuildCapeChanged, [this] { ShowCape(); });
         ShowCape();

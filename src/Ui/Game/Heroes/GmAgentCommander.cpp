@@ -23,8 +23,14 @@ enum TargetCell : uint32_t { kUnlocked, kLocked, kDisabled, kCarrying };
 
 class Commander : public GmCommanderBase {
 public:
-    static void OnFirstUse() { s_behaviours.Load(), s_targets.Load(); }
-    static void OnLastUse() { s_behaviours.Release(), s_targets.Release(); }
+    static void OnFirstUse() {
+        s_behaviours.Load();
+        s_targets.Load();
+    }
+    static void OnLastUse() {
+        s_behaviours.Release();
+        s_targets.Release();
+    }
 
 private:
     void OnCreate(UserWord) override {
@@ -40,7 +46,10 @@ private:
         On(&Commander::ShowTitle, kAvLevelChanged, kAvProfessionsChanged, kChCliMinionRenamed, kGmHeroRenumbered);
         On(&Commander::ShowOrders, kChCliHeroBehaviourChanged, kChCliHeroTargetChanged, kAvTargetChanged,
            kChCliBundleTaken, kChCliBundleDropped);
-        Listen(kChCliAgentDressed, [this] { ShowTitle(), ShowOrders(); });
+        Listen(kChCliAgentDressed, [this] {
+            ShowTitle();
+            ShowOrders();
+        });
         Listen(kGmQueryHeroCommander, [this](AgentId agent, bool& isOpen) { isOpen |= agent == m_agent; });
     }
     template <class... Notices>

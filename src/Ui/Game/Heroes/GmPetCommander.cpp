@@ -33,12 +33,20 @@ private:
 
         Listen(kChCliPetRenamed, &PetCommander::ShowTitle);
         Listen(kAvTargetChanged, &PetCommander::ShowOrders);
-        Listen(kChCliPetRemoved, [this](AgentId gone) { gone == m_agent ? FrameDestroy(Frame()) : void(); });
+        Listen(kChCliPetRemoved, [this](AgentId gone) {
+            if (gone == m_agent) FrameDestroy(Frame());
+        });
         Listen(kChCliPetBehaviourChanged, [this](const PetRecord& told) {
-            if (told.agent == m_agent && !m_target) m_behaviour = told.behaviour, ShowOrders();
+            if (told.agent == m_agent && !m_target) {
+                m_behaviour = told.behaviour;
+                ShowOrders();
+            }
         });
         Listen(kChCliPetTargetChanged, [this](const PetRecord& told) {
-            if (told.agent == m_agent) m_target = told.target, ShowOrders();
+            if (told.agent == m_agent) {
+                m_target = told.target;
+                ShowOrders();
+            }
         });
         Listen(kGmQueryPetCommander, [this](AgentId asked, bool& isOpen) { isOpen |= asked == m_agent; });
         FrameBroadcast(kGmPetCommanderOpened, m_agent);

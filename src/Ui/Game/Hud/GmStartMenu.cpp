@@ -25,7 +25,10 @@ UiImages s_button(143780, {128, 27}, {128, 128}, 4);
 // Tells a click from the start of a drag.
 class Press {
 public:
-    void Begin(const FrameMouseMsg& mouse) { *this = {}, m_start = Vec2{mouse.x, mouse.y}; }
+    void Begin(const FrameMouseMsg& mouse) {
+        *this = {};
+        m_start = Vec2{mouse.x, mouse.y};
+    }
     // True, once: it has become a drag.
     bool Leaves(const FrameMouseMsg& mouse, float distance) {
         if (!m_start || m_isDrag || !(mouse.heldButtons & 1)) return false;
@@ -304,7 +307,10 @@ private:
             FrImagePlace place;
             const Owned material(
                 FrameImageListGetImage(s_button.List(), FrameIsMouseOver(Frame()) + 2 * bool(Get(kMenu)), place));
-            if (!m_quarter.isLeft) place.origin.x += place.size.x, place.size.x = -place.size.x;
+            if (!m_quarter.isLeft) {
+                place.origin.x += place.size.x;
+                place.size.x = -place.size.x;
+            }
             FrameContentAddQuad(Frame(), build.Client(), material, place.size, place.origin, kFrLayerFace);
         }
         const FrRect rest = {m_quarter.isLeft ? kSign : kMargin, 0, build.width - (m_quarter.isLeft ? kMargin : kSign),

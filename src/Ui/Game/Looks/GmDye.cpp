@@ -134,8 +134,13 @@ class Dye : public GmWindow {
     void SetDye(size_t slot, uint32_t item) {
         if (m_dyes[slot] == item) return;
         uint32_t allowed = item ? ItCliItemGetQuantity(item) - 1 : 0;
-        for (uint32_t& dye : m_dyes)
-            if (item && dye == item) allowed ? void(--allowed) : void(dye = 0);
+        for (uint32_t& dye : m_dyes) {
+            if (!item || dye != item) continue;
+            if (allowed)
+                --allowed;
+            else
+                dye = 0;
+        }
         m_dyes[slot] = item;
         Show();
     }

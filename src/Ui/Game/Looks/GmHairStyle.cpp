@@ -128,8 +128,9 @@ class Makeover : public GmWindow {
 
     void OnChildNotify(const FrNotify& notify) override {
         const auto value = uint32_t(FrameValue(notify.data));
-        if (notify.childId == kQuestion) return notify.code == kDlgMsgYes ? Send() : void();
-        if (notify.childId == kSize) {
+        if (notify.childId == kQuestion) {
+            if (notify.code == kDlgMsgYes) Send();
+        } else if (notify.childId == kSize) {
             if (notify.code == kCtlSliderChanged || notify.code == kCtlSliderReleased)
                 Change(GmSetField(m_word, kAppearanceBodyScale, value - kUsualSize));
         } else if (const Part* part = std::ranges::find(kParts, notify.childId, &Part::picker);

@@ -70,7 +70,10 @@ private:
     }
     void Stack(UiStack& stack) override {
         stack.Gap(kUiAllSides, LineHeight() / 2);
-        for (Child part : {kText, kBox}) stack.Place(Get(part), kUiRow), stack.Gap(kMarginsTop, LineHeight());
+        for (Child part : {kText, kBox}) {
+            stack.Place(Get(part), kUiRow);
+            stack.Gap(kMarginsTop, LineHeight());
+        }
         for (Child button : {kCancel, kConfirm})
             stack.Place(Get(button), kMarginsRight | kMarginsBottom | kMarginsUseWidth, {kMarginsFixedWidth, 120});
     }

@@ -61,7 +61,10 @@ class AtnViewParties : public GmWindow {
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == AtnPartiesAllowBack) FrameShow(Get(kBack), AtnPartiesAllowBack.Read(data));
-        if (code == AtnPartiesShow) m_shown = AtnPartiesShow.Read(data), Refresh();
+        if (code == AtnPartiesShow) {
+            m_shown = AtnPartiesShow.Read(data);
+            Refresh();
+        }
         return true;
     }
 

@@ -107,7 +107,10 @@ private:
         opened.partnerAsks ? BuildPrompt() : BuildOffers();
         ShowState();
         Listen(kTrdPartnerAccepted, [this] { Say(kTextPartnerAccepted, TextEncodeId(GmText::kEmpty)); });
-        Listen(kTrdPartnerProgress, [this](uint32_t progress) { m_progress = progress, ShowProgress(); });
+        Listen(kTrdPartnerProgress, [this](uint32_t progress) {
+            m_progress = progress;
+            ShowProgress();
+        });
     }
     void OnDestroy() override {
         m_rules->Abandon();
@@ -175,9 +178,12 @@ private:
             case kDecline: return m_rules->Cancel();
             case kView: return m_rules->View();
             case kAccept: return AskAndAccept();
-            case kQuestion: return notify.code == kDlgMsgYes ? m_rules->Accept() : void();
+            case kQuestion:
+                if (notify.code == kDlgMsgYes) m_rules->Accept();
+                return;
             case kOwnGold:
-                return notify.code == kGmGoldChanged ? m_rules->LimitGold(uint32_t(FrameValue(notify.data))) : void();
+                if (notify.code == kGmGoldChanged) m_rules->LimitGold(uint32_t(FrameValue(notify.data)));
+                return;
             case kOwnCart: {
                 const auto item = FrameData<TrdOffer::Item>(notify.data);
                 return notify.code == kGmCartAdded ? m_rules->Add(item) : m_rules->Remove(item.id);

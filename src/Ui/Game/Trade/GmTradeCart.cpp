@@ -178,7 +178,10 @@ private:
     bool OnQueryDrop(const FrameDragMsg& drag) override {
         const bool takes =
             (drag.value == kGmDragItem || drag.value == kGmDragBag) && m_cart->Takes(GmDragGetItem(drag));
-        if (takes) *drag.result = kGmDropPut, SetLook(kItemImageIsHovered);
+        if (takes) {
+            *drag.result = kGmDropPut;
+            SetLook(kItemImageIsHovered);
+        }
         return true;
     }
     void OnDropOver(bool isOver) override {
@@ -197,7 +200,9 @@ void Cart::OnCreate(UserWord) {
         FrameCreate(Frame(), 0, kFirstSlot + i, UiWindowProc<Slot>, UserWord(this));
     Show();
     Listen(kItemChanged, &Cart::OnItemChanged);
-    Listen(kUiIconChanged, [this](uint32_t item) { Holds(item) ? Show() : void(); });
+    Listen(kUiIconChanged, [this](uint32_t item) {
+        if (Holds(item)) Show();
+    });
     if (!HasStyle(kGmCartIsPartners)) Listen(kItemRemoved, [this](const ItSlot& slot) { TakeOut(slot.item); });
 }
 
