@@ -1,5 +1,7 @@
 #include "Net/File/FcJob.h"
 
+#include <algorithm>
+
 #include "Base/compress/CmpIo.h"
 #include "Base/rtl/Crc.h"
 #include "Base/rtl/Log.h"
@@ -180,8 +182,9 @@ FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& term
 }
 
 bool FcPatience::Fail(const FcLimit& limit, uint32_t now) {
+    constexpr uint32_t kLongestPauseMs = 600'000;
     if (++m_failures < limit.failures) return false;
-    m_pauseMs = m_pauseMs ? 2 * m_pauseMs : limit.pauseMs;
+    m_pauseMs = m_pauseMs ? std::min(2 * m_pauseMs, kLongestPauseMs) : limit.pauseMs;
     m_sinceMs = now;
     return true;
 }

@@ -54,7 +54,7 @@ struct FcLimit {
 };
 class FcPatience {
 public:
-    bool Fail(const FcLimit& limit, uint32_t now);  // true: it is over. Each further failure doubles the pause
+    bool Fail(const FcLimit& limit, uint32_t now);  // true: it is over. Further failures lengthen the pause
     bool IsOver(uint32_t now) const { return now - m_sinceMs < m_pauseMs; }
 
 private:

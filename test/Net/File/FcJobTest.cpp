@@ -85,4 +85,6 @@ TEST(FcPatience, EndsSoonerAndLastsLongerEachTime) {
     EXPECT_FALSE(patience.IsOver(120));
     EXPECT_TRUE(patience.Fail(kLimit, 500) && patience.IsOver(699));
     EXPECT_FALSE(patience.IsOver(700));
+    for (int i = 0; i < 20; ++i) patience.Fail(kLimit, 1000);
+    EXPECT_FALSE(patience.IsOver(1'000'000));  // somebody may mend it any hour
 }
