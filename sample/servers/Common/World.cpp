@@ -26,16 +26,15 @@ std::vector<Player*> GameService::Everybody() const {
     return players;
 }
 
-void GameService::TellWords(Player& to, const std::u16string& words) {
+void GameService::TellLine(Player& to, const std::u16string& line) {
     constexpr size_t kMostInMessage = 121;
-    const std::u16string line = EncodeWords(words);
     for (size_t at = 0; at < line.size(); at += kMostInMessage)
         to.Tell(Bytes().U16(93).CountedText(line.substr(at, kMostInMessage)));
 }
 
-void GameService::Notify(Player& to, const std::u16string& words) {
+void GameService::Notify(Player& to, const std::u16string& line) {
     constexpr uint32_t kOfTheSystem = 10;
-    TellWords(to, words);
+    TellLine(to, line);
     to.Tell(Bytes().U16(94).U16(0).U8(kOfTheSystem));
 }
 

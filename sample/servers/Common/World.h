@@ -55,10 +55,11 @@ protected:
     // Changes the player's character for good. The player only has a copy of it.
     template <class Change>
     void Remember(Change change) const;
-    std::vector<Player*> Neighbours() const;                         // all others who are there
-    std::vector<Player*> Everybody() const;                          // the player too
-    static void Notify(Player& to, const std::u16string& words);     // with a line in the chat
-    static void TellWords(Player& to, const std::u16string& words);  // the next message tells what they are
+    std::vector<Player*> Neighbours() const;  // all others who are there
+    std::vector<Player*> Everybody() const;   // the player too
+    // Coded strings, as EncodeText makes them in the player's language.
+    static void Notify(Player& to, const std::u16string& line);    // in the chat
+    static void TellLine(Player& to, const std::u16string& line);  // the next message tells what it is
 
     World& m_world;
     Player& m_player;

@@ -24,6 +24,7 @@ void Chat::OnEnter() { FriendsOnEnter(m_world, m_player); }
 
 // A line's first character tells whom it is for.
 void Chat::OnMessage(const ClientMessage& message) {
+    constexpr uint32_t kNoSuchCommand = 100253;  // a text
     if (message.id != 103 || message.Text(0).empty()) return;
     const std::u16string_view line = message.Text(0), rest = line.substr(1);
     switch (line[0]) {
@@ -39,7 +40,7 @@ void Chat::OnMessage(const ClientMessage& message) {
         case '/':
             for (const auto& service : m_player.services)
                 if (service->OnCommand(rest)) return;
-            return Notify(m_player, u"There is no such command.");
+            return Notify(m_player, EncodeText(kNoSuchCommand));
         default: return Say(kNearby, line);
     }
 }
@@ -52,7 +53,7 @@ void Chat::Say(uint32_t channel, std::u16string_view text) {
                           : Bytes().U16(97).U16(m_player.number).U8(channel);
     for (Player* listener : channel == kTeam ? m_player.Get<Party>().Members() : m_world.players) {
         if (!listener->hasEntered || (!isForGuild && listener->map != m_player.map)) continue;
-        TellWords(*listener, Escape(text));
+        TellLine(*listener, EncodeWords(Escape(text)));
         listener->Tell(end);
     }
 }

@@ -60,7 +60,7 @@ void Crowd::Speak(uint32_t number) {
     constexpr std::u16string_view kLines[] = {u"Fresh herring!", u"Is the ferry in yet?", u"Mind the fountain.",
                                               u"What a crowd!", u"Looking for a group to the Salt Meadows"};
     constexpr uint32_t kAll = 3;
-    TellWords(m_player, std::u16string(kLines[MakeRandom() % std::size(kLines)]));
+    TellLine(m_player, EncodeWords(kLines[MakeRandom() % std::size(kLines)]));
     Send(Bytes().U16(97).U16(number).U8(kAll));
 }
 

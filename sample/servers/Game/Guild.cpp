@@ -68,7 +68,7 @@ void Guild::Tell(const Bytes& news) {
 }
 
 void Guild::Join() {
-    constexpr uint32_t kAllied = 2, kLeads = 3, kHall = 1;
+    constexpr uint32_t kAllied = 2, kLeads = 3, kHall = 1, kFirstLantern = 100255;
     Tell(GuildRecord(kPlayersGuild, kName, kTag, 18200));
     Tell(GuildRecord(kAllies, u"Salt And Sail", u"Salt", 7400));
     Tell(Bytes().U16(281).U16(kPlayersGuild).Add(KeyOf(kPlayersGuild)).U8(kLeader));
@@ -80,7 +80,7 @@ void Guild::Join() {
     AddMember(u"Bo Tallis", kMember, 95);
     AddMember(u"Edda Moss", kMember, 4400);
     AddMember(u"Finn Harrow", kGuest, 20);
-    Tell(Bytes().U16(288).U32(kFounded).CountedText(EncodeWords(u"The first lantern was lit.")));
+    Tell(Bytes().U16(288).U32(kFounded).CountedText(EncodeText(kFirstLantern)));
     Invite(kStrangers, u"Marsh Walkers", u"MW", kAsGuest);
     Announce(u"We meet at the fountain when the lanterns are lit.", u"Dora Wren");
 }

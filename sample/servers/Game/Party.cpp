@@ -62,7 +62,7 @@ void Party::Part() {
     for (Player* member : Members()) {
         if (member == &m_player) continue;
         const bool areTogether = !m_player.ticket.leader.empty() || !member->ticket.leader.empty();
-        if (!areTogether) Notify(*member, m_player.character.name + u" has left your party.");
+        if (!areTogether) Notify(*member, EncodeWords(m_player.character.name + u" has left your party."));
         if (m_leader == &m_player) {
             member->Get<Party>().Found();
         } else {
@@ -86,9 +86,10 @@ void Party::Invite(Test isMeant) {
     const auto guest = std::ranges::find_if(others, isMeant);
     if (guest == others.end() || (*guest)->template Get<Party>().Members().size() > 1)
         return Send(Bytes().U16(442).U8(kNotPossible));
-    for (Player* member : Members()) Notify(*member, (*guest)->character.name + u" has joined your party.");
+    for (Player* member : Members())
+        Notify(*member, EncodeWords((*guest)->character.name + u" has joined your party."));
     Add(**guest);
-    Notify(**guest, u"You have joined the party of " + m_leader->character.name + u".");
+    Notify(**guest, EncodeWords(u"You have joined the party of " + m_leader->character.name + u"."));
 }
 
 void Party::OnMessage(const ClientMessage& message) {
