@@ -42,6 +42,7 @@ void GcClearAccountData() {
     GcClearCurrentCharacter();
     s_account.textRecords.clear();
     s_account.features.clear();
+    s_account.status = 0;
     s_account.preferencesState = GcAccount::Preferences::kUnknown;
 }
 

@@ -45,7 +45,7 @@ TEST_F(GcAccount, LogsInAgainWithTheNewPassword) {
 }
 
 TEST_F(GcAccount, OnlyAnUnconfirmedOneTakesANewNameAtOnce) {
-    for (bool isUnconfirmed : {false, true}) {
+    for (bool isUnconfirmed : {true, false}) {  // the server tells only of the first
         const std::string accounts = WriteAccounts();
         if (isUnconfirmed)
             std::ofstream(accounts.substr(accounts.find('=') + 1), std::ios::app)
