@@ -242,7 +242,9 @@ TEST_F(ExeIoFilesDeathTest, TheEndLosesNoQueuedWrite) {
 
 TEST(ExePoller, RestsUntilItsTimeOrAWakeUp) {
     static std::atomic<int> s_calls = 0;
-    static std::atomic<uint32_t> s_wait = kExeNoLimit;
+    static std::atomic<uint32_t> s_wait;
+    s_calls = 0;
+    s_wait = kExeNoLimit;
     ExePollerProc poller = [](uint32_t) {
         ++s_calls;
         s_calls.notify_all();
