@@ -279,6 +279,8 @@ TEST_F(Goods, GoldKeepsToItsLimits) {
 
     const HFrame entry = At({500});
     GmGoldEditSetValue(entry, 3000);
+    Type(At(entry, {0}), u"02");  // typed behind the 0 that was there
+    EXPECT_EQ(CtlEditGetText(At(entry, {0})), u"2");
     Type(At(entry, {0}), u"250");
     EXPECT_EQ(GmGoldEditGetValue(entry), 3250u);
     Type(At(entry, {1}), u"9");

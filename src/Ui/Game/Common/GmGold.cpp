@@ -202,11 +202,14 @@ private:
     }
 
     void OnTyped(int32_t box) {
-        const uint64_t typed = StrToUIntW(CtlEditGetText(Get(box)).c_str(), nullptr, 10);
+        const std::u16string text = CtlEditGetText(Get(box));
+        const uint32_t typed = StrToUIntW(text.c_str(), nullptr, 10);
         const uint32_t gold = m_value % kGoldPerPlatinum;
-        const uint64_t wanted = box == kEditGold ? m_value - gold + typed : gold + typed * kGoldPerPlatinum;
+        const uint64_t wanted = box == kEditGold ? m_value - gold + typed : gold + uint64_t(typed) * kGoldPerPlatinum;
         if (wanted != Clamp(wanted)) return Show(true);
-        FrameSetUserData(Get(box), UserWord(typed));  // what is being typed is left alone
+        FrameSetUserData(Get(box),
+                         typed);  // what is being typed is left alone, but for a zero that takes a digit's room
+        if (text.size() > 1 && text.starts_with(u'0')) CtlEditSetText(Get(box), CtlFormat(u"%u", typed).c_str());
         Change(wanted);
     }
     uint32_t Clamp(uint64_t value) const { return std::max(m_minimum, uint32_t(std::min<uint64_t>(m_maximum, value))); }
