@@ -341,10 +341,11 @@ void Fight::Want(uint32_t skill, uint32_t copy, uint32_t target) {
 void Fight::Begin() {
     const Feat* feat = m_wanted ? m_wanted->feat : nullptr;
     const uint32_t target = feat ? m_wanted->target : m_own.target;
-    const Fighter* found = Find(target);
+    Fighter* found = Find(target);
     if (!found) return BreakOff();
+    const bool raises = feat && feat->kind == Feat::kRaises;
     if (feat && (float(feat->energy) > m_energy || feat->strikes > m_strikes[feat->skill] ||
-                 m_player.Get<Skills>().IsRecharging(feat->skill, m_wanted->copy)))
+                 (raises && found->health > 0) || m_player.Get<Skills>().IsRecharging(feat->skill, m_wanted->copy)))
         return m_player.Get<Skills>().Refuse(feat->skill, std::exchange(m_wanted, std::nullopt)->copy);
     const bool isBlow = !feat || feat->kind == Feat::kBlow;
     if (Distance(PlaceOf(*found), m_player.place) > (isBlow && !MissileOf(m_player) ? kTouch : kShot)) {
@@ -355,6 +356,7 @@ void Fight::Begin() {
     m_own.blowMs = isBlow ? kBlowMs : std::max(int32_t(feat->castMs), 1);
     m_own.restMs = isBlow ? kSwingMs : m_own.blowMs + kBlowMs;
     if (!feat) return Tell(kAttacks, m_own, target);
+    if (raises) found->restMs = std::max(found->restMs, m_own.restMs);  // nobody wakes elsewhere while a friend helps
 
     m_using = std::exchange(m_wanted, std::nullopt);
     m_energy -= float(feat->energy);

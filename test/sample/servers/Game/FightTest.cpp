@@ -102,6 +102,7 @@ TEST(Fight, FriendsHealAndRaiseEachOther) {
     EXPECT_TRUE(game.Within(3, [&] { return health() > wounded; }));
     ASSERT_TRUE(game.Within(100, [&] { return health() == 0; }));
     const Vec2 place = AgGetAgentPos2(1);
+    game.Within(14, [] { return false; });  // a second later the player would wake at the gate
     help(kHelpingHand);
     EXPECT_TRUE(game.Within(5, [&] { return health() > kFullHealth - 1; }));
     EXPECT_EQ(AgGetAgentPos2(1), place);
