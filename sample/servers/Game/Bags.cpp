@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <sstream>
 
+#include "sample/servers/Game/Echoes.h"
 #include "sample/servers/Game/Fight.h"
 
 namespace {
@@ -413,7 +414,10 @@ void Bags::OnMessage(const ClientMessage& message) {
     if (!m_has) return;
     auto number = [&](size_t field) { return message.Number(field); };
     switch (message.id) {
-        case 50: m_isShown = false; return;  // a load is put down, and the weapons are in hand again
+        case 50:  // a load is put down, and the weapons are in hand again
+        case 90:  // the player hides a piece
+            m_isShown = false;
+            return;
         case 52:
         case 115:
         case 129: return Use(number(0));
@@ -440,9 +444,12 @@ void Bags::ShowWornTo(Player& viewer) const {
     if (!m_player.HasAgent()) return;
     Bytes worn = Bytes().U16(110).U32(m_player.number);
     const bool areHandsFull = Wielded() && Wielded()->ware->IsTwoHanded();
+    const bool isBareheaded = Echoes::HidesHeadgear(m_world, m_player);
     for (uint32_t slot = 0; const Item& item : m_has->bags[kWorn]) {
         if (item && &viewer != &m_player) viewer.Tell(item.Describe());
-        worn.U32(slot++ == kOffHand && areHandsFull ? 0 : item.id);
+        const bool isHidden = (slot == kOffHand && areHandsFull) || (slot == kHead && isBareheaded);
+        worn.U32(isHidden ? 0 : item.id);
+        ++slot;
     }
     viewer.Tell(worn);
 }

@@ -8,6 +8,13 @@ class Echoes : public GameService {
 public:
     using GameService::GameService;
 
+    // The headgear's bits: one for the field, one for towns.
+    static bool HidesHeadgear(const World& world, const Player& player) {
+        constexpr uint32_t kInField = 2, kInTown = 3;
+        const bool isInField = ProfileGetUInt(world.settings, MapSection(player.map).c_str(), u"field", 0);
+        return player.character.hiddenPieces >> (isInField ? kInField : kInTown) & 1;
+    }
+
     void OnEnter() override {
         Send(Bytes().U16(240).U32(kAllPieces & ~m_player.character.hiddenPieces).U32(kAllPieces));
         for (Player* other : Neighbours()) {

@@ -44,6 +44,28 @@ TEST(Bags, HideTheShieldBesideABow) {
     EXPECT_TRUE(std::ranges::any_of(mira.told, [&](const Bytes& news) { return news.ToString().starts_with(shown); }));
 }
 
+TEST(Bags, HideTheHeadgearWhereThePlayerWantsIt) {
+    constexpr uint32_t kHelm = 3, kBitInField = 1 << 2, kBitInTown = 1 << 3;
+    LocalGame game(2);
+    LocalGame::Guest& mira = game.Join(u"Mira Thorn");
+    game.Settle();
+    const uint32_t helm = ItCliInventoryBagQuery(0)[kHelm];
+    const auto isSeen = [&] {
+        game.Tick();
+        const std::string sight = Bytes().U16(110).U32(1).ToString();
+        std::string last;
+        for (const Bytes& news : mira.told)
+            if (news.ToString().starts_with(sight)) last = news.ToString();
+        return last.find(Bytes().U32(helm).ToString()) == sight.size() + kHead * sizeof(helm);
+    };
+    game.Own().Ask(Bytes().U16(115).U32(helm));
+    EXPECT_TRUE(isSeen());
+    game.Own().Ask(Bytes().U16(90).U32(0).U32(kBitInTown));
+    EXPECT_TRUE(isSeen());
+    game.Own().Ask(Bytes().U16(90).U32(0).U32(kBitInField));
+    EXPECT_FALSE(isSeen());
+}
+
 TEST(Bags, ShowAllWeaponSetsOfANewCharacter) {
     LocalGame game(2);
     PrefSetFlag(kPrefShowWeaponSet0 + 1, false);
