@@ -29,6 +29,7 @@ struct Ticket {
     std::optional<Place> place;
     bool observes = false;  // the player watches, and has no agent
     std::u16string leader;  // whom the player follows, until they meet or the player finds another party
+    bool isMissed = false;  // the connection was lost, and the others think that the player has left the party
     std::optional<std::array<uint32_t, 2>> companions;  // how those of Game/Companions.h behave, if they are there
 };
 

@@ -43,14 +43,27 @@ std::vector<Player*> Party::SetOut() {
 void Party::OnEnter() {
     Found();
     const auto reunite = [](Player& follower, const Player& leader) {
-        if (follower.ticket.leader == leader.character.name) leader.Get<Party>().Add(follower);
+        if (follower.ticket.leader != leader.character.name) return;
+        Party& party = leader.Get<Party>();
+        if (follower.ticket.isMissed)
+            party.Welcome(follower);
+        else
+            party.Add(follower);
     };
     for (Player* other : Neighbours()) {
         reunite(m_player, *other);
         reunite(*other, m_player);
     }
 }
-void Party::OnLeave() { Part(); }
+
+// Who has only lost the connection finds the leader again.
+void Party::OnLeave() {
+    Part();
+    const auto wayBack = m_world.tickets.find(m_player.ticket.key);
+    if (wayBack == m_world.tickets.end() || m_leader == &m_player) return;
+    wayBack->second.leader = m_leader->character.name;
+    wayBack->second.isMissed = true;
+}
 
 void Party::Found() {
     m_leader = &m_player;
@@ -72,11 +85,25 @@ void Party::Part() {
     }
 }
 
+void Party::Leave() {
+    constexpr uint32_t kYouHaveLeft = 100256;
+    if (Members().size() > 1) Notify(m_player, EncodeText(kYouHaveLeft));
+    Part();
+    Found();
+}
+
 void Party::Add(Player& guest) {
     for (Player* found : {m_leader, &guest}) found->ticket.leader.clear();
+    guest.ticket.isMissed = false;
     for (Player* member : Members()) TellOfMember(*member, m_leader->number, guest);
     guest.Get<Party>().m_leader = m_leader;
     TellRoster(guest, Members());
+}
+
+void Party::Welcome(Player& guest) {
+    for (Player* member : Members()) Notify(*member, EncodeWords(guest.character.name + u" has joined your party."));
+    Add(guest);
+    Notify(guest, EncodeWords(u"You have joined the party of " + m_leader->character.name + u"."));
 }
 
 template <class Test>
@@ -86,10 +113,7 @@ void Party::Invite(Test isMeant) {
     const auto guest = std::ranges::find_if(others, isMeant);
     if (guest == others.end() || (*guest)->template Get<Party>().Members().size() > 1)
         return Send(Bytes().U16(442).U8(kNotPossible));
-    for (Player* member : Members())
-        Notify(*member, EncodeWords((*guest)->character.name + u" has joined your party."));
-    Add(**guest);
-    Notify(**guest, EncodeWords(u"You have joined the party of " + m_leader->character.name + u"."));
+    Welcome(**guest);
 }
 
 void Party::OnMessage(const ClientMessage& message) {

@@ -18,8 +18,9 @@ public:
 private:
     void Found();
     void Add(Player& guest);
+    void Welcome(Player& guest);
     void Part();
-    void Leave() { Part(), Found(); }
+    void Leave();
     template <class Test>
     void Invite(Test isMeant);
 

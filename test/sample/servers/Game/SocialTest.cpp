@@ -103,6 +103,17 @@ TEST_F(Social, WhoMissesTheLeaderAndFindsAnotherPartyStaysThere) {
     EXPECT_EQ(ada.Get<Party>().Members(), std::vector<Player*>{&ada});
 }
 
+TEST_F(Social, WhoLosesTheConnectionComesBackToTheParty) {
+    Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn"));
+    mira.Say(u"/invite Ada Lovelock");
+    world->tickets[ada.ticket.key] = ada.ticket;  // the way back
+    ada.Get<Party>().OnLeave(), ada.hasEntered = false;
+    EXPECT_EQ(mira.Get<Party>().Members(), std::vector<Player*>{&mira});
+    ada.ticket = world->tickets[ada.ticket.key];
+    ada.hasEntered = true, ada.Get<Party>().OnEnter();
+    EXPECT_EQ(mira.Get<Party>().Members(), (std::vector<Player*>{&mira, &ada}));
+}
+
 TEST_F(Social, AFullLineArrivesWholeAndAMistypedCommandNowhere) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock"), &*client), mira(*world, AccountOf(u"Mira Thorn"));
     std::vector<std::u16string> lines;
