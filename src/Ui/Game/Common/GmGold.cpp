@@ -207,8 +207,8 @@ private:
         const uint32_t gold = m_value % kGoldPerPlatinum;
         const uint64_t wanted = box == kEditGold ? m_value - gold + typed : gold + uint64_t(typed) * kGoldPerPlatinum;
         if (wanted != Clamp(wanted)) return Show(true);
-        FrameSetUserData(Get(box),
-                         typed);  // what is being typed is left alone, but for a zero that takes a digit's room
+        FrameSetUserData(Get(box), typed);
+        // What is being typed is left alone, but for a zero that takes a digit's room.
         if (text.size() > 1 && text.starts_with(u'0')) CtlEditSetText(Get(box), CtlFormat(u"%u", typed).c_str());
         Change(wanted);
     }
