@@ -454,14 +454,9 @@ void Bags::ShowWornTo(Player& viewer) const {
     viewer.Tell(worn);
 }
 
-// By now everybody knows the agent. Who is new sees the others as well.
 void Bags::OnTick(uint32_t) {
     if (std::exchange(m_isShown, true)) return;
-    ShowWornTo(m_player);
-    for (Player* other : Neighbours()) {
-        ShowWornTo(*other);
-        other->Get<Bags>().ShowWornTo(m_player);
-    }
+    for (Player* viewer : Everybody()) ShowWornTo(*viewer);
 }
 
 bool Bags::OnCommand(std::u16string_view line) {

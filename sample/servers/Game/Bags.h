@@ -27,6 +27,7 @@ public:
     void AddGold(int64_t amount);
     void Equip(const std::u16string& character);               // that has just been made
     static std::vector<Item> MakeOutfit(uint32_t profession);  // by slot
+    void ShowWornTo(Player& viewer) const;                     // who sees the player's agent
 
 private:
     enum Bag : uint32_t { kWorn = 1, kBackpack, kStorage, kPouch, kSecondStorage, kMaterials };
@@ -67,10 +68,9 @@ private:
     void PreviewProfession(uint32_t profession);
     void Use(uint32_t item);
     void StoreGold(uint32_t carried, uint32_t stored);
-    void ShowWornTo(Player& viewer) const;
 
     Belongings* m_has = nullptr;
     Belongings m_preview;  // of a character that is being made
     uint32_t m_profession = 1;
-    bool m_isShown = false;
+    bool m_isShown = true;  // what is worn now, to all who see the agent
 };

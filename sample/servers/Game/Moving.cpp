@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/People.h"
 
 namespace {
@@ -46,6 +47,7 @@ void Moving::ShowTo(Player& viewer) const {
     if (!m_player.HasAgent()) return;
     viewer.Get<People>().Tick();
     Spawn(viewer, m_player.number, kCharacter, kPlayer + m_player.number, m_leg.Reached(), kRunning, kPlayersSide);
+    m_player.Get<Bags>().ShowWornTo(viewer);  // at once, or the newcomer would appear undressed
     if (m_leg.speed) viewer.Tell(Move(m_player.number, m_leg.goal));
 }
 
