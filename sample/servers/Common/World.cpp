@@ -47,8 +47,10 @@ float Distance(Place a, Place b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
 std::u16string MapSection(uint32_t map) { return std::filesystem::path("Map " + std::to_string(map)).u16string(); }
 
-// Its kind of text, its kind of parameter, the characters and an end.
-std::u16string EncodeWords(std::u16string_view text) { return u"\x0108\x0107" + std::u16string(text) + u"\x0001"; }
+std::u16string EncodeWords(std::u16string_view text) {
+    constexpr uint32_t kAsItIs = 8;
+    return EncodeText(kAsItIs, text);
+}
 
 // Digits of base 0x7F00 from 0x100 on, the highest first; all but the last have their top bit set.
 std::u16string EncodeText(uint32_t id) {
@@ -56,6 +58,11 @@ std::u16string EncodeText(uint32_t id) {
     std::u16string coded(1, char16_t(id % kBase + kZero));
     while (id /= kBase) coded.insert(coded.begin(), char16_t((id % kBase + kZero) | kMore));
     return coded;
+}
+
+// The text, the kind of its parameter, the characters and an end.
+std::u16string EncodeText(uint32_t id, std::u16string_view name) {
+    return EncodeText(id) + u"\x0107" + std::u16string(name) + u"\x0001";
 }
 
 uint32_t MakeRandom() {

@@ -127,4 +127,5 @@ float Distance(Place a, Place b);
 std::u16string MapSection(uint32_t map);               // of the settings
 std::u16string EncodeWords(std::u16string_view text);  // that aren't in the client's text files, as a coded string
 std::u16string EncodeText(uint32_t id);                // one that is
+std::u16string EncodeText(uint32_t id, std::u16string_view name);  // whose %str1% is the name
 uint32_t MakeRandom();

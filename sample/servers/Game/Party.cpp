@@ -7,6 +7,7 @@
 namespace {
 
 constexpr uint32_t kPresent = 1;
+constexpr uint32_t kYouHaveLeft = 100256, kHasLeft = 100294, kHasJoined = 100295, kYouHaveJoined = 100296;  // texts
 
 void TellOfMember(Player& to, uint32_t party, const Player& member) {
     to.Tell(Bytes().U16(457).U16(party).U16(member.number).U8(kPresent));
@@ -75,7 +76,7 @@ void Party::Part() {
     for (Player* member : Members()) {
         if (member == &m_player) continue;
         const bool areTogether = !m_player.ticket.leader.empty() || !member->ticket.leader.empty();
-        if (!areTogether) Notify(*member, EncodeWords(m_player.character.name + u" has left your party."));
+        if (!areTogether) Notify(*member, EncodeText(kHasLeft, m_player.character.name));
         if (m_leader == &m_player) {
             member->Get<Party>().Found();
         } else {
@@ -86,7 +87,6 @@ void Party::Part() {
 }
 
 void Party::Leave() {
-    constexpr uint32_t kYouHaveLeft = 100256;
     if (Members().size() > 1) Notify(m_player, EncodeText(kYouHaveLeft));
     Part();
     Found();
@@ -101,9 +101,9 @@ void Party::Add(Player& guest) {
 }
 
 void Party::Welcome(Player& guest) {
-    for (Player* member : Members()) Notify(*member, EncodeWords(guest.character.name + u" has joined your party."));
+    for (Player* member : Members()) Notify(*member, EncodeText(kHasJoined, guest.character.name));
     Add(guest);
-    Notify(guest, EncodeWords(u"You have joined the party of " + m_leader->character.name + u"."));
+    Notify(guest, EncodeText(kYouHaveJoined, m_leader->character.name));
 }
 
 template <class Test>

@@ -5,6 +5,7 @@
 
 #include "Base/rtl/Owned.h"
 #include "Client/Char/ChCliDialog.h"
+#include "Client/ChatLine.h"
 #include "Client/Guild/GuCli.h"
 #include "Client/Party/PyCli.h"
 #include "View/Cinematic/CiCli.h"
@@ -112,6 +113,16 @@ TEST_F(Social, WhoLosesTheConnectionComesBackToTheParty) {
     ada.ticket = world->tickets[ada.ticket.key];
     ada.hasEntered = true, ada.Get<Party>().OnEnter();
     EXPECT_EQ(mira.Get<Party>().Members(), (std::vector<Player*>{&mira, &ada}));
+}
+
+TEST_F(Social, WhoJoinsAPartyIsToldSoInTheClientsLanguage) {
+    constexpr TextId kYouHaveJoined = 100296;
+    Somebody ada(*world, AccountOf(u"Ada Lovelock"), &*client), mira(*world, AccountOf(u"Mira Thorn"));
+    std::u16string told;
+    NoticeListener listener;
+    listener.Listen(kChatLine, [&](const ChatLine& line) { told += line.text; });
+    mira.Say(u"/invite Ada Lovelock");
+    EXPECT_TRUE(told.starts_with(TextEncodeFormat(kYouHaveJoined, {{7, u"Mira Thorn"}})));
 }
 
 TEST_F(Social, AFullLineArrivesWholeAndAMistypedCommandNowhere) {
