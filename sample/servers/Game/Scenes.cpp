@@ -232,17 +232,31 @@ void Scenes::PlayAll(const char16_t* setting) {
 void Scenes::OnMessage(const ClientMessage& message) {
     constexpr uint32_t kTalk = 61, kUse = 85;
     const bool goesThere = message.id == kTalk || message.id == kUse;
-    if (Moving::IsNewPlan(message)) m_sceneThere = {};
+    if (Moving::IsNewPlan(message)) m_meeting.reset();
     const auto found = m_answers.find({message.id, message.fields.empty() ? 0 : message.Number(0)});
     if (found == m_answers.end()) return;
-    goesThere ? void(m_sceneThere = found->second) : void(Play(std::string(found->second)));
+    if (!goesThere) return void(Play(std::string(found->second)));
+    const uint32_t agent = message.Number(0);
+    m_meeting = {found->second, agent, m_player.Get<Moving>().PlaceOf(agent).value_or(m_player.place)};
+}
+
+// Whoever has walked on in the meantime is gone after.
+void Scenes::Arrive() {
+    constexpr float kFewSteps = 50;
+    if (m_player.Get<Fight>().HasFallen()) return m_meeting.reset();
+    Moving& moving = m_player.Get<Moving>();
+    const Place place = moving.PlaceOf(m_meeting->agent).value_or(m_meeting->place);
+    if (Distance(place, m_meeting->place) > kFewSteps) {
+        m_meeting->place = place;
+        return moving.Approach(m_meeting->agent);
+    }
+    const std::string scene = m_meeting->scene;
+    m_meeting.reset();
+    Play(scene);
 }
 
 void Scenes::OnTick(uint32_t ms) {
-    if (!m_sceneThere.empty() && !m_player.Get<Moving>().IsOnItsWay()) {
-        const std::string scene = std::exchange(m_sceneThere, {});
-        if (!m_player.Get<Fight>().HasFallen()) Play(scene);
-    }
+    if (m_meeting && !m_player.Get<Moving>().IsOnItsWay()) Arrive();
     for (Running& scene : m_running) scene.waitMs -= int32_t(ms);
     for (Running& scene : m_running) Advance(scene);
     m_running.remove_if([](const Running& scene) { return scene.next == scene.lines.size(); });

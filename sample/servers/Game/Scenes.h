@@ -68,6 +68,7 @@ private:
 
     void PlayAll(const char16_t* setting);
     void Advance(Running& scene);
+    void Arrive();
     void RunLine(Running& scene, const std::string& line);
     Closed& ClosedHere() const { return m_world.Shared<std::map<uint32_t, Closed>>()[m_player.map]; }
     static void Show(Player& viewer, uint32_t prop, const Barrier& barrier, bool isClosed);
@@ -77,5 +78,10 @@ private:
     std::list<Running> m_running;
     std::map<std::pair<uint32_t, uint32_t>, std::string> m_answers;  // by message and first field
     std::list<Spot> m_spots;
-    std::string m_sceneThere;  // begins at the end of the player's way
+    struct Meeting {
+        std::string scene;  // begins at the end of the player's way
+        uint32_t agent;
+        Place place;  // where the agent was when the player set out
+    };
+    std::optional<Meeting> m_meeting;
 };

@@ -85,6 +85,15 @@ TEST(SceneOfSomebody, BeginsOnceThePlayerHasComeThereAndNotGoneElsewhere) {
     own.Ask(Bytes().U16(61).U32(kLamplighter).U8(0).U16(66).Float(0).Float(0).U32(0));
     own.Get<Moving>().PutAt(there);
     EXPECT_FALSE(opensStorage());
+
+    const Place next = {there.x + 500, there.y, 0};
+    own.Ask(Bytes().U16(61).U32(kLamplighter).U8(0));
+    own.Get<Moving>().Remove(kLamplighter);
+    own.Get<Moving>().AddCharacter(kLamplighter, 34, next, 0);
+    own.Get<Moving>().PutAt(there);
+    EXPECT_FALSE(opensStorage()) << "the lamplighter has walked on";
+    own.Get<Moving>().PutAt(next);
+    EXPECT_TRUE(opensStorage());
 }
 
 TEST(SceneOfSomebody, DoesntBeginForWhoFallsOnTheWay) {
