@@ -399,8 +399,11 @@ void Bags::Use(uint32_t id) {
     if (!item) return;
     if (item->ware->type == kWareBook) return Send(Bytes().U16(312).U32(id).U32(0));
     if (item->ware->type == kWareProvisions) {
+        constexpr uint32_t kOnlyForTheWounded = 100297;
+        Fight& fight = m_player.Get<Fight>();
+        if (!fight.CanMend()) return Notify(m_player, EncodeText(kOnlyForTheWounded));
         Take(id, 1);
-        return m_player.Get<Fight>().Mend(m_player.number);
+        return fight.Mend(m_player.number);
     }
     Move(id, {kWorn, item->ware->Slot()});
 }

@@ -17,6 +17,7 @@ public:
     enum Event : uint32_t { kHits = 1, kStops = 3, kAttacks = 4, kCastEnds = 58, kCasts = 60 };
 
     bool HasFallen() const { return m_own.agent && m_own.health <= 0; }
+    bool CanMend() const { return m_own.health > 0 && m_own.health < m_own.maxHealth; }
     void Mend(uint32_t healer);
 
     // For the player's companions.

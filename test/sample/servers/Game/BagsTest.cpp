@@ -3,6 +3,8 @@
 #include "Client/Item/ItCli.h"
 #include "Client/Item/ItCliNotices.h"
 #include "sample/servers/Game/Bags.h"
+#include "sample/servers/Game/Fight.h"
+#include "sample/servers/Game/Moving.h"
 #include "test/Client/Heard.h"
 #include "test/Client/LocalGame.h"
 
@@ -71,6 +73,24 @@ TEST(Bags, ShowAllWeaponSetsOfANewCharacter) {
     PrefSetFlag(kPrefShowWeaponSet0 + 1, false);
     game.Settle();
     EXPECT_TRUE(PrefGetFlag(kPrefShowWeaponSet0 + 1));
+}
+
+TEST(Bags, KeepTheBreadOfWhoIsUnhurt) {
+    constexpr uint32_t kBread = 8, kWolf = Fight::kFirstFoe;
+    LocalGame game(2);
+    game.Settle();
+    const uint32_t bread = ItCliInventoryBagQuery(0)[kBread];
+    const auto eat = [&] {
+        game.Own().Ask(Bytes().U16(115).U32(bread));
+        return game.Own().Get<Bags>().Find(bread)->quantity;
+    };
+    EXPECT_EQ(eat(), 5u);
+    Moving& moving = game.Own().Get<Moving>();
+    ASSERT_TRUE(game.Within(60, [&] {
+        moving.PutAt(*moving.PlaceOf(kWolf));
+        return game.Own().Get<Fight>().CanMend();
+    }));
+    EXPECT_EQ(eat(), 4u);
 }
 
 TEST(Workshop, PutsAHiltOnASwordAndAsksBeforeItReplacesOne) {
