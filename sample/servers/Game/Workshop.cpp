@@ -63,6 +63,7 @@ void Workshop::OnMessage(const ClientMessage& message) {
         case 106: return Collect(message.Number(0), message.Number(1), 0);
         case 111: return m_player.Get<Bags>().Identify(message.Number(1));
         case 122: return Offer(357, message.Number(0), message.Number(2));
+        case 124:  // though it isn't identified
         case 125: return SalvageMaterials();
         case 126: return SalvageUpgrade();
         case 131: return Offer(364, message.Number(0), message.Number(1));

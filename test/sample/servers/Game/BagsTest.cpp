@@ -93,6 +93,18 @@ TEST(Bags, KeepTheBreadOfWhoIsUnhurt) {
     EXPECT_EQ(eat(), 4u);
 }
 
+TEST(Workshop, TakesApartWhatIsntIdentifiedOnceThePlayerAgrees) {
+    constexpr uint32_t kWand = 2, kTools = 10;
+    LocalGame game(2);
+    game.Settle();
+    const std::vector<uint32_t> carried = ItCliInventoryBagQuery(0);
+    const uint32_t wand = carried[kWand];
+    game.Own().Ask(Bytes().U16(122).U16(1).U32(carried[kTools]).U32(wand));
+    EXPECT_TRUE(game.Own().Get<Bags>().Find(wand));
+    game.Own().Ask(Bytes().U16(124));
+    EXPECT_FALSE(game.Own().Get<Bags>().Find(wand));
+}
+
 TEST(Workshop, PutsAHiltOnASwordAndAsksBeforeItReplacesOne) {
     constexpr TextId kSturdy = 98703, kKeen = 98701;
     constexpr uint32_t kHilt = 11;
