@@ -13,7 +13,7 @@
 namespace {
 
 constexpr float kLeaveSeconds = 4;  // for the server to close the connection
-constexpr float kSilentSeconds = 60;
+constexpr float kSilentSeconds = 50, kSecondLookSeconds = 10;
 constexpr uint32_t kLongestLatency = 5000;
 constexpr uint32_t kUsualFrameMs = 40;
 
@@ -35,11 +35,14 @@ void CloseSockets(const EvtInfo&, const void*) {
     GcConnCloseKind(GcServerKind::kGame);
 }
 
-void OnSilence(const EvtInfo&, const void*) {
+void GiveUp(const EvtInfo&, const void*) {
     s_isAwaited = false;
     SetStatus(kGcConnectionLost);
     GcConnCloseKind(GcServerKind::kGame);
 }
+
+// Where the game itself was stopped for so long, what the server has sent meanwhile is only about to come in.
+void OnSilence(const EvtInfo&, const void*) { EvtTimerAdd(GiveUp, 0, kSecondLookSeconds); }
 
 class GameSession final : public GcSession {
 public:
@@ -159,7 +162,8 @@ std::unique_ptr<GcSession> GcGameOpen(const GcConnected& connected, ExeSocket* s
 
 void GcGameAwait(bool isAwaited) {
     isAwaited = isAwaited && GcGetGameConn();  // or it would end the next connection
-    if (std::exchange(s_isAwaited, isAwaited)) EvtTimerRemove(OnSilence, 0);
+    if (std::exchange(s_isAwaited, isAwaited))
+        for (EvtHandler timer : {OnSilence, GiveUp}) EvtTimerRemove(timer, 0);
     if (isAwaited) EvtTimerAdd(OnSilence, 0, kSilentSeconds);
 }
 

@@ -8,7 +8,13 @@
 
 namespace {
 
-class GcLogin : public GcClient {};
+class GcLogin : public GcClient {
+protected:
+    // With a server that doesn't say anything. The game looks twice.
+    static void LetPatienceEnd() {
+        for (uint32_t seconds : {61, 122}) LetPass(seconds);
+    }
+};
 
 // What the game server has sent, which the game itself doesn't tell yet.
 class GameSpy {
@@ -149,12 +155,13 @@ TEST_F(GcLogin, AGameServerThatFallsSilentIsLost) {
     const QmServers mute({WriteAccounts(), "Game.fault=mute"});
     connect(mute);
     ASSERT_EQ(Enter(), 0u);
+    LetPass(600);        // the game itself was stopped: what the server has sent would only come in now
     GcGameAwait(false);  // as while files are fetched
-    LetPass(600);
+    LetPass(1200);
     GcGameServerTicketAgain();
     EXPECT_EQ(Await<GcTicket>(GcPosted::kTicket).result, 0u);
     GcGameAwait(true);
-    LetPass(61);
+    LetPatienceEnd();
     EXPECT_EQ(Await<uint32_t>(GcPosted::kGameLost), kGcConnectionLost);
     Stop();
 
@@ -163,7 +170,7 @@ TEST_F(GcLogin, AGameServerThatFallsSilentIsLost) {
     const auto ticket = Await<GcTicket>(GcPosted::kTicket);
     GcGameConnectRequest({.connectionValue = ticket.connectionValue, .address = ticket.address, .key = ticket.key});
     ASSERT_TRUE(WaitUntil([] { return GcGetGameConn(); }));
-    LetPass(61);
+    LetPatienceEnd();
     EXPECT_EQ(Await<GcGameConnection>(GcPosted::kGameConnected).result, kGcConnectionLost);
 }
 
@@ -175,8 +182,9 @@ TEST_F(GcLogin, NobodyAwaitsAServerThatIsNotThere) {
     GcGameServerTicketAgain();
     const auto ticket = Await<GcTicket>(GcPosted::kTicket);
     GcGameAwait(true);
-    GcGameConnectRequest({.connectionValue = ticket.connectionValue, .address = ticket.address, .key = ticket.key});
     LetPass(61);
+    GcGameConnectRequest({.connectionValue = ticket.connectionValue, .address = ticket.address, .key = ticket.key});
+    LetPass(122);
     EXPECT_EQ(Await<GcGameConnection>(GcPosted::kGameConnected).result, 0u);
 }
 
