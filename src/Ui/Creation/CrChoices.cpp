@@ -60,10 +60,10 @@ class Profession : public CardPage {
         Describe();
         OnLanguageChanged({TextGetLanguage()});
         FrameSubscribe(Frame(), kFrLanguageChanged);
-        Listen(kCrSexChanged, [this] {
+        Listen(kCrSexChanged, [this] {  // the names of professions have a gender
             Deal();
             Describe();
-        });  // their names have a gender
+        });
         Listen(kCrChapterSet, &Profession::Deal);
         Listen(kCrProfessionChanged, [this] {
             Describe();
