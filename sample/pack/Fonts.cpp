@@ -117,8 +117,12 @@ public:
         for (int32_t y = 0; y < int32_t(m_lineHeight); ++y)
             for (int32_t x = 0; x < side; ++x) {
                 if (!level(x, y)) continue;
-                y0 = std::min(y0, y), y1 = y + 1;
-                if (isLetter) x0 = std::min(x0, x), x1 = std::max(x1, x + 1);
+                y0 = std::min(y0, y);
+                y1 = y + 1;
+                if (isLetter) {
+                    x0 = std::min(x0, x);
+                    x1 = std::max(x1, x + 1);
+                }
             }
         if (y0 >= y1 || x0 >= x1)
             return {0, uint32_t(std::max(advance, 1)), 1, std::vector<uint8_t>(std::max(advance, 1))};

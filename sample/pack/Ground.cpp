@@ -59,7 +59,10 @@ struct Lattice {
         Plot plot = {0, 0, 1};
         Vec2 own = {9, 9};
         ForEachNear(place, 2, scatter, [&](int32_t x, int32_t y, Vec2 way) {
-            if (Vec2Dot(way, way) < Vec2Dot(own, own)) plot = {x, y, 1}, own = way;
+            if (Vec2Dot(way, way) < Vec2Dot(own, own)) {
+                plot = {x, y, 1};
+                own = way;
+            }
         });
         float closeness = 0;  // summed softly, which rounds the corners
         ForEachNear(place, 2, scatter, [&](int32_t x, int32_t y, Vec2 way) {

@@ -203,7 +203,10 @@ private:
         out.U32(kCollisionMagic).U8(0).U16(m_map.walls.size()).U16(corners);
         for (const std::vector<Vec2>& wall : m_map.walls) {
             out.U8(wall.size());
-            for (Vec2 corner : wall) Whole(out, {corner.x, corner.y}), out.U8(0);
+            for (Vec2 corner : wall) {
+                Whole(out, {corner.x, corner.y});
+                out.U8(0);
+            }
         }
     }
 

@@ -210,7 +210,10 @@ private:
     }
     void ReadSky() {
         EnvSkySettings& sky = Tell(kEnvSky).sky = {.hazeRange = 0.2f, .texture = ReadName()};
-        auto readClouds = [&](size_t i) { sky.clouds[i] = ReadName(), sky.scrollSpeeds[i] = ReadWithin(-1, 1); };
+        auto readClouds = [&](size_t i) {
+            sky.clouds[i] = ReadName();
+            sky.scrollSpeeds[i] = ReadWithin(-1, 1);
+        };
         ReadOptions({{"clouds", [&] { readClouds(0); }},
                      {"dome", [&] { readClouds(1), sky.cloudDomeScale = ReadShare(); }},
                      {"sun", [&] { sky.sunTexture = ReadName(), sky.sunSize = ReadShare(); }},

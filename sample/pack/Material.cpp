@@ -129,9 +129,10 @@ private:
                 stage.texture = Read<int32_t>();
             else if (word == "coordinates")
                 stage.coordinates = Read<int32_t>();
-            else if (word == "transform")
-                stage.transform = Read<int32_t>(), stage.flags |= Find(kStageFlags, "transformed");
-            else
+            else if (word == "transform") {
+                stage.transform = Read<int32_t>();
+                stage.flags |= Find(kStageFlags, "transformed");
+            } else
                 stage.flags |= Find(kStageFlags, word);
         }
         m_words.clear();

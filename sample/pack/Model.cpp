@@ -105,9 +105,10 @@ void ModelParser::ReadMaterialLine() {
     for (std::string word; m_words >> word;) {
         if (word == "two-sided")
             material.createFlags |= kGrMaterialTwoSided;
-        else if (word == "glowing")
-            stage.op = kOpAdd, material.createFlags |= kGrMaterialKeepsDepth;
-        else if (word == "clear")
+        else if (word == "glowing") {
+            stage.op = kOpAdd;
+            material.createFlags |= kGrMaterialKeepsDepth;
+        } else if (word == "clear")
             stage.op = kOpBlend;
         else if (word == "unlit")
             stage.flags = 0;
@@ -115,9 +116,10 @@ void ModelParser::ReadMaterialLine() {
             stage.slot = std::min(ReadId(), kModelTextureSlots);
         else if (word == "region")
             m_regions.back() = {Read(), Read(), Read(), Read()};
-        else if (word == "mask")
-            stage.hasMask = true, m_model.geometry.textureNames.emplace_back(FileIdToName(ReadId()));
-        else if (word == "shader")
+        else if (word == "mask") {
+            stage.hasMask = true;
+            m_model.geometry.textureNames.emplace_back(FileIdToName(ReadId()));
+        } else if (word == "shader")
             shader = ReadId();
         else if (word == "mirrors")
             isMirror = true;
@@ -125,7 +127,10 @@ void ModelParser::ReadMaterialLine() {
             Refuse("no such word here: " + word);
     }
     m_words.clear();
-    if (m_wornPicture) stage.slot = kModelTextureSlots, m_regions.back() = {0, 0, 1, 1};
+    if (m_wornPicture) {
+        stage.slot = kModelTextureSlots;
+        m_regions.back() = {0, 0, 1, 1};
+    }
     ModelFileGeometry& geometry = m_model.geometry;
     if (isMirror) {
         constexpr uint32_t kCubeSlot = 4;
@@ -283,9 +288,10 @@ void ModelParser::ReadParticles() {
     for (std::string word; m_words >> word;) {
         if (word == "size")
             cloud.size = Read();
-        else if (word == "life")
-            cloud.life.min = Read(), cloud.life.max = Read();
-        else if (word == "rise")
+        else if (word == "life") {
+            cloud.life.min = Read();
+            cloud.life.max = Read();
+        } else if (word == "rise")
             cloud.acceleration.z = -Read();
         else if (word == "drag")
             cloud.drag = Read();
@@ -312,13 +318,15 @@ void ModelParser::ReadEmitter() {
     for (std::string word; m_words >> word;) {
         if (word == "every")
             emitter.interval = Read();
-        else if (word == "radius")
-            emitter.radius.min = Read(), emitter.radius.max = Read();
-        else if (word == "speed")
+        else if (word == "radius") {
+            emitter.radius.min = Read();
+            emitter.radius.max = Read();
+        } else if (word == "speed")
             emitter.velocity = Down(ReadVec3());
-        else if (word == "random")
-            emitter.random.min = Read(), emitter.random.max = Read();
-        else
+        else if (word == "random") {
+            emitter.random.min = Read();
+            emitter.random.max = Read();
+        } else
             Refuse("no such word here: " + word);
     }
     m_words.clear();

@@ -96,7 +96,9 @@ void ModelParser::ReadRing() {
 
     Vec3 fit = {};
     for (uint32_t bone : ring.bones) Vec3AddAssign(fit, Vec3DivScalar(m_bones[bone].fit, float(ring.bones.size())));
-    ring.width *= fit.x, ring.front *= fit.y, ring.back *= fit.y;
+    ring.width *= fit.x;
+    ring.front *= fit.y;
+    ring.back *= fit.y;
     if (m_lofts.back().second.isPair) ring.center.x += fit.z;
     rings.push_back(std::move(ring));
 }
@@ -168,7 +170,9 @@ void ModelParser::ReadLike() {
     if (other == m_motions.end() || &*other == &motion) Refuse("no such motion");
     const float slower = motion.seconds / other->seconds;
     for (const auto& [time, pose] : other->keys) motion.keys[time * slower] = pose;
-    motion.held = other->held, motion.gait = other->gait, motion.steps = other->steps;
+    motion.held = other->held;
+    motion.gait = other->gait;
+    motion.steps = other->steps;
     const std::span<const ModelCue> otherCues = m_model.anim.sequences[other->sequence].cues;
     for (const ModelCue& cue : otherCues) AddCue(m_model.anim.sequences.back(), {cue.value, cue.seconds * slower});
 }

@@ -334,7 +334,10 @@ std::string ModelWriteGeometry(const ModelRecords& model, bool isSource) {
         return true;
     };
     size_t sources = 0, targets = 0, ribbons = 0;
-    for (const MdlLightning& bolt : geometry.lightning) sources += bolt.sources.size(), targets += bolt.targets.size();
+    for (const MdlLightning& bolt : geometry.lightning) {
+        sources += bolt.sources.size();
+        targets += bolt.targets.size();
+    }
     for (const MdlStreak& streak : geometry.streaks) ribbons += streak.ribbons.size();
 
     if (begin(kMdlLights, geometry.lights)) WriteLights(geometry, out);

@@ -149,7 +149,10 @@ private:
     void ReadInclude() { ReadLines(ReadFile(".txt")); }
     void ReadBounds() { m_bounds = {Read(), Read(), Read()}; }
     void ReadTrunk() { m_trunk = {Read(), Read(), 0}; }
-    void ReadReduce() { m_model.reduction[0] = Read(), m_model.reduction[1] = Read(); }
+    void ReadReduce() {
+        m_model.reduction[0] = Read();
+        m_model.reduction[1] = Read();
+    }
     void ReadImpostor();
     void ReadFlags() { m_model.geometry.fileFlags = ReadId(); }
     void ReadInfo() { m_model.anim.infoFlags = ReadId(); }

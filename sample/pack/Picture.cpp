@@ -319,7 +319,9 @@ private:
             const float x = float(i % m_width) / width, y = float(i / m_width) / height, row = std::floor(y);
             const float light =
                 1 + strength * Mix(Noise(x + row * 131.7f), Noise(x + (row + 1) * 131.7f), Smooth(y - row));
-            m_pixels[i].r *= light, m_pixels[i].g *= light, m_pixels[i].b *= light;
+            m_pixels[i].r *= light;
+            m_pixels[i].g *= light;
+            m_pixels[i].b *= light;
         }
     }
     void ReadDyed() { m_dyeShare = Read() / 100; }

@@ -150,7 +150,8 @@ private:
                 samples[i] = float(y);
                 if (from != to) {
                     const double angle = perHz * (to + (from - to) * std::exp(-4.0 * double(i) / double(count)));
-                    stepX = std::cos(angle), stepY = std::sin(angle);
+                    stepX = std::cos(angle);
+                    stepY = std::sin(angle);
                 }
                 const double turned = x * stepX - y * stepY;
                 y = x * stepY + y * stepX;

@@ -54,7 +54,10 @@ uint32_t PoolSeed(uint32_t seed, const Share& share, bool isElite) {
 void DrawCommon(Skills& deck, uint32_t seed, uint32_t size, const Share& share) {
     int32_t count = int32_t(ConstSealedDeckCommonCount(size, share.profession));
     for (uint32_t skill : share.always)
-        if (skill != kSkillNone) deck.push_back(skill), --count;
+        if (skill != kSkillNone) {
+            deck.push_back(skill);
+            --count;
+        }
     const Pools& pools = s_pools[share.profession];
     ConstSealedDeckDraw(deck, pools.common, pools.pickA, pools.pickB, PoolSeed(seed, share, false), count);
 }

@@ -7,7 +7,8 @@ static bool ConstRead(ConstCell& cell, MapRecord::Rect& r) { return cell.Read(r.
 static bool ConstRead(ConstCell& cell, FileName& name) {
     uint32_t file;
     if (!cell.Read(file) || !file) return false;
-    return name = FileIdToName(file), true;
+    name = FileIdToName(file);
+    return true;
 }
 
 namespace {

@@ -46,7 +46,8 @@ private:
         } else if constexpr (std::is_integral_v<T>) {
             int64_t number;
             if (!ReadWhole(std::numeric_limits<T>::min(), std::numeric_limits<T>::max(), number)) return false;
-            return value = T(number), true;
+            value = T(number);
+            return true;
         } else {
             return ConstRead(*this, value);
         }

@@ -120,7 +120,10 @@ void HostCoreWrite(const char* path, std::span<const HostThreadState> threads) {
     };
 
     s_pages.Add(reinterpret_cast<uint64_t>(__executable_start));
-    for (const HostThreadState& thread : threads) AddThread(thread), AddStack(thread.registers);
+    for (const HostThreadState& thread : threads) {
+        AddThread(thread);
+        AddStack(thread.registers);
+    }
     AddLibraries();
     for (const HostThreadState& thread : threads) AddTargets(thread.registers);
     AddStartValues();

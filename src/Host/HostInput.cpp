@@ -335,8 +335,10 @@ void HostInputWait(uint32_t ms) {
     if (s_isWoken || !s_posted.empty()) return;
     if (!s_hasVideo) {
         auto isWoken = [] { return s_isWoken; };
-        ms == kHostNoLimit ? s_woken.wait(hold, isWoken)
-                           : void(s_woken.wait_for(hold, std::chrono::milliseconds(ms), isWoken));
+        if (ms == kHostNoLimit)
+            s_woken.wait(hold, isWoken);
+        else
+            s_woken.wait_for(hold, std::chrono::milliseconds(ms), isWoken);
         return;
     }
     hold.unlock();

@@ -91,7 +91,8 @@ bool FindFunction(uint64_t address, Function& function) {
     common.Part(std::strlen(features) + 1);
     for (int i = 0; i < 3; ++i) common.Unsigned();  // the same for every library: 1, -8 and kReturn
     common.Part(common.Unsigned());
-    function.common = common, function.own = own;
+    function.common = common;
+    function.own = own;
     function.isSignalFrame = std::strchr(features, 'S');
     return features[0] == 'z';
 }

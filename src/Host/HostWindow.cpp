@@ -247,8 +247,10 @@ HostSurface HostWindowGetSurface(HostWindow* window) {
 }
 
 void HostWindowPresent(HostWindow* window) {
-    HostIsWayland() ? HostWaylandShow(window, HostWindowGetSurface(window))
-                    : void(SDL_UpdateWindowSurface(window->sdl));
+    if (HostIsWayland())
+        HostWaylandShow(window, HostWindowGetSurface(window));
+    else
+        SDL_UpdateWindowSurface(window->sdl);
 }
 
 void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY) {

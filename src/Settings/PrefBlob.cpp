@@ -179,12 +179,16 @@ Pair ToPair(float start, float end, bool isNear, bool isFar) {
 
 void FromPair(Pair pair, float& start, float& end, bool isNear, bool isFar) {
     auto place = float(pair.place), extent = float(pair.extent);
-    if (isNear)
-        start = place, end = place + extent;
-    else if (isFar)
-        end = place, start = place + extent;
-    else
-        start = place, end = extent - place;
+    if (isNear) {
+        start = place;
+        end = place + extent;
+    } else if (isFar) {
+        end = place;
+        start = place + extent;
+    } else {
+        start = place;
+        end = extent - place;
+    }
 }
 
 bool IsCompact(Pair pair) { return pair.extent < 255 && pair.place >= -126 && pair.place <= 126; }

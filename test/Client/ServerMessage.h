@@ -37,7 +37,10 @@ inline Bytes Message(uint32_t id, const std::vector<MessageValue>& values = {}) 
         for (size_t i = group; i < fields.size() && repeats; ++i) {
             const MsgField& field = fields[i];
             if (field.kind == MsgField::kText) bytes.CountedText(next().text);
-            if (field.kind == MsgField::kRepeat) bytes.U8(repeats = next().word), group = i + 1;
+            if (field.kind == MsgField::kRepeat) {
+                bytes.U8(repeats = next().word);
+                group = i + 1;
+            }
             if (field.kind == MsgField::kNumber || field.kind == MsgField::kBytes)
                 for (uint32_t done = 0; done < field.wireSize; done += 4) number(next().word, field.wireSize - done);
             if (field.kind != MsgField::kList) continue;

@@ -19,8 +19,10 @@ TEST(FullScreen, HasTheWantedRateOnlyWhileItIsThere) {
     auto addMode = [&](uint32_t width, uint32_t height, uint32_t rate) {
         std::string name = std::to_string(width);
         XRRModeInfo mode = {.width = width, .height = height, .dotClock = width * height * rate};
-        mode.hTotal = width, mode.vTotal = height;
-        mode.name = name.data(), mode.nameLength = uint32_t(name.size());
+        mode.hTotal = width;
+        mode.vTotal = height;
+        mode.name = name.data();
+        mode.nameLength = uint32_t(name.size());
         const RRMode id = XRRCreateMode(display, DefaultRootWindow(display), &mode);
         XRRAddOutputMode(display, resources->outputs[0], id);
         return id;

@@ -151,7 +151,10 @@ TEST_F(CrashReport, TracesLeadThroughLibrariesAndPastBrokenFrames) {
 [[gnu::noinline]] void FailHere() { *s_nowhere = 1; }
 
 TEST_F(CrashReport, LeavesADumpThatADebuggerReads) {
-    After([] { LetAThreadWait(), FailHere(); });
+    After([] {
+        LetAThreadWait();
+        FailHere();
+    });
     const std::string dump = m_folder + "/Crash.dmp";
     EXPECT_EQ(std::filesystem::status(dump).permissions(), std::filesystem::perms(0600));
     const std::string program = std::filesystem::read_symlink("/proc/self/exe");

@@ -18,7 +18,10 @@ namespace {
 std::string ToHex(std::span<const uint8_t> bytes) {
     std::string text;
     char two[3];
-    for (uint8_t byte : bytes) StrPrintfA(two, sizeof two, "%02x", byte), text += two;
+    for (uint8_t byte : bytes) {
+        StrPrintfA(two, sizeof two, "%02x", byte);
+        text += two;
+    }
     return text;
 }
 

@@ -87,7 +87,9 @@ TEST_F(UiFullScreen, HasTheSizeThatThePlayerChose) {
     };
     GrDeviceSetCurrent(device);
     UiDeviceSetOnTrial(true);
-    set(GrDevSetting::kWidth, 1024), set(GrDevSetting::kHeight, 768), set(GrDevSetting::kRefreshRate, 0);
+    set(GrDevSetting::kWidth, 1024);
+    set(GrDevSetting::kHeight, 768);
+    set(GrDevSetting::kRefreshRate, 0);
     UiDeviceSetOnTrial(false);
     HandleClose(device);
     device = UiDeviceCreate(false);

@@ -53,7 +53,10 @@ int main(int count, char** words) {
         codes.ListenToCode(code, [code](const void*, void*) { std::printf("[%#x]\n", code); });
     texts.Listen(kItemPlaced, [](const ItSlot& placed) { ShowItem(placed.item); });
     texts.Listen(kItemEquipped, [](const ItEquipped& equipped) { ShowItem(equipped.item); });
-    texts.Listen(kMsBanner, [](const MsBanner& banner) { Show(banner.title), Show(banner.subtitle); });
+    texts.Listen(kMsBanner, [](const MsBanner& banner) {
+        Show(banner.title);
+        Show(banner.subtitle);
+    });
     texts.Listen(kMsClockShown, [](const MsClockShown& clock) { Show(clock.caption); });
     texts.Listen(kMsReminder, [](const MsReminder& reminder) { Show(reminder.text); });
     texts.Listen(kMsNotifyText, Show);

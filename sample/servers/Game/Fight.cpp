@@ -253,7 +253,10 @@ Player* Fight::ChoosePrey(Foe& foe) const {
     if (std::exchange(foe.target, 0)) Tell(kStops, foe);
     Player* prey =
         find([&](const Player* player) { return Distance(PlaceOf(foe), player->place) < foe.breed->temper; });
-    if (prey) foe.target = prey->number, foe.restMs = 0;
+    if (prey) {
+        foe.target = prey->number;
+        foe.restMs = 0;
+    }
     return prey;
 }
 
@@ -349,7 +352,10 @@ void Fight::Begin() {
         return m_player.Get<Skills>().Refuse(feat->skill, std::exchange(m_wanted, std::nullopt)->copy);
     const bool isBlow = !feat || feat->kind == Feat::kBlow;
     if (Distance(PlaceOf(*found), m_player.place) > (isBlow && !MissileOf(m_player) ? kTouch : kShot)) {
-        if (!m_own.restMs) m_player.Get<Moving>().Approach(target), m_own.restMs = kLookMs / 2;
+        if (!m_own.restMs) {
+            m_player.Get<Moving>().Approach(target);
+            m_own.restMs = kLookMs / 2;
+        }
         return;
     }
     if (isBlow || feat->castMs) m_player.Get<Moving>().Halt();

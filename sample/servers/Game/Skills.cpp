@@ -130,7 +130,10 @@ void Skills::GainExperience(uint32_t amount) {
         Send(Bytes().U16(239).U32(kLevel).U32(1));
         SendToMap(Bytes().U16(160).U32(kLevelUp).U32(m_player.number).U32(own.level));
     }
-    Remember([&](Character& character) { character.level = own.level, character.experience = own.experience; });
+    Remember([&](Character& character) {
+        character.level = own.level;
+        character.experience = own.experience;
+    });
 }
 
 uint32_t Skills::AllPoints() const {

@@ -74,16 +74,18 @@ bool Trade::Change(const ClientMessage& request) {
             return true;
         case kSubmit:
             if (m_offer.isSubmitted || request.Number(0) > bags.Gold()) return false;
-            return Submit(request.Number(0)), true;
+            Submit(request.Number(0));
+            return true;
         case kRetract:
-        case kUnaccept: return Retract(), true;
+        case kUnaccept: Retract(); return true;
         case kAccept:
             if (!m_offer.isSubmitted || !m_partner->m_offer.isSubmitted || !CanDeliver() || !m_partner->CanDeliver())
                 return false;
             m_partner->Send(Bytes().U16(6));
             return m_offer.isAccepted = true;
     }
-    return OnLeave(), true;  // it is cancelled
+    OnLeave();
+    return true;  // it is cancelled
 }
 
 void Trade::Complete() {

@@ -58,7 +58,8 @@ bool FindNext(const SlotTable<Record>& table, TemplateKind kind, std::u16string_
     EdCheck(id == 0 || Get(table, id).kind == kind);
     for (uint32_t cursor = id + 1; const Record* record = table.Next(cursor);)
         if (record->kind == kind && Matches(record->path, text)) return id = record->id, true;
-    return id = 0, false;
+    id = 0;
+    return false;
 }
 
 // Files.
@@ -91,7 +92,8 @@ bool Write(const std::u16string& path, const std::u16string& code) {
     if (FileSave(draft.c_str(), bytes.data(), uint32_t(bytes.size())) &&
         !HostFileMove(PathToHost(draft), PathToHost(path), true))
         return true;
-    return OsPathDeleteFile(draft.c_str()), false;
+    OsPathDeleteFile(draft.c_str());
+    return false;
 }
 
 // The two kinds.

@@ -109,7 +109,8 @@ void FriendApiStop() {
 
 void FriendListReset() {
     s_table.Clear();
-    s_earlyStatus = {}, s_earlyMap = {};
+    s_earlyStatus = {};
+    s_earlyMap = {};
     s_ownStatus = FriendStatus::kUnknown;
 }
 

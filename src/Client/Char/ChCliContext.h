@@ -110,7 +110,10 @@ struct ExploredGrid {
 };
 
 struct ObserverRanking final : AgTimerEntry {
-    void Fire() override { Cancel(), ChCliObserverRank(); }
+    void Fire() override {
+        Cancel();
+        ChCliObserverRank();
+    }
 
     AgentId agent = 0;
     uint32_t marker = 0;

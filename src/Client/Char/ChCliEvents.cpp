@@ -163,7 +163,10 @@ void Show(Event event, AgentId agent, uint32_t other, uint32_t value) {
     auto act = [&](const AvCharAction& action) { views.AvQueueCharAction(agent, action); };
     auto show = [&](const AvCharEffect& effect) { views.AvQueueCharEffect(agent, effect); };
     auto change = [&](const AvCharChange& effect) { views.AvQueueCharEffectOrRecord(agent, effect); };
-    auto dress = [&](uint32_t& word) { word = value, views.AvRebuildModel(agent); };
+    auto dress = [&](uint32_t& word) {
+        word = value;
+        views.AvRebuildModel(agent);
+    };
     switch (event) {
         case Event::kAttack: return act(AvAction::Attack{other, 0});
         case Event::kAttackHits: return act(AvAction::AttackHits{});

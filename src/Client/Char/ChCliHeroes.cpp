@@ -42,18 +42,24 @@ void OnMercenary(uint32_t hero, uint32_t level, uint32_t primary, uint32_t secon
 }
 
 void HeroDisable(uint32_t hero) {
-    if (HeroData* data = DataOrLog("HeroDisable", hero))
-        data->isDisabled = true, FrameBroadcast(kChCliHeroDisabled, *data);
+    if (HeroData* data = DataOrLog("HeroDisable", hero)) {
+        data->isDisabled = true;
+        FrameBroadcast(kChCliHeroDisabled, *data);
+    }
 }
 
 void HeroEnable(uint32_t hero) {
-    if (HeroData* data = DataOrLog("HeroEnable", hero))
-        data->isDisabled = false, FrameBroadcast(kChCliHeroEnabled, *data);
+    if (HeroData* data = DataOrLog("HeroEnable", hero)) {
+        data->isDisabled = false;
+        FrameBroadcast(kChCliHeroEnabled, *data);
+    }
 }
 
 void OnHeroSkin(uint32_t hero, uint32_t file) {
-    if (HeroData* data = DataOrLog("HeroEnable", hero))
-        data->skinFile = file, FrameBroadcast(kChCliHeroSkinChanged, *data);
+    if (HeroData* data = DataOrLog("HeroEnable", hero)) {
+        data->skinFile = file;
+        FrameBroadcast(kChCliHeroSkinChanged, *data);
+    }
 }
 
 void HeroActivate(uint32_t hero, AgentId agent, uint32_t inventory, uint32_t behaviour) {
@@ -87,17 +93,25 @@ void OnPartyFlag(Vec2 point, uint32_t plane) {
 }
 
 void OnBehaviour(AgentId agent, uint32_t behaviour) {
-    if (HeroEntry* hero = ServiceFind(ChCliMap().heroes, agent))
-        hero->behaviour = behaviour, FrameBroadcast(kChCliHeroBehaviourChanged, *hero);
-    if (PetRecord* pet = ServiceFind(ChCliMap().pets, agent))
-        pet->behaviour = behaviour, FrameBroadcast(kChCliPetBehaviourChanged, *pet);
+    if (HeroEntry* hero = ServiceFind(ChCliMap().heroes, agent)) {
+        hero->behaviour = behaviour;
+        FrameBroadcast(kChCliHeroBehaviourChanged, *hero);
+    }
+    if (PetRecord* pet = ServiceFind(ChCliMap().pets, agent)) {
+        pet->behaviour = behaviour;
+        FrameBroadcast(kChCliPetBehaviourChanged, *pet);
+    }
 }
 
 void OnTarget(AgentId agent, AgentId target) {
-    if (HeroEntry* hero = ServiceFind(ChCliMap().heroes, agent))
-        hero->target = target, FrameBroadcast(kChCliHeroTargetChanged, *hero);
-    if (PetRecord* pet = ServiceFind(ChCliMap().pets, agent))
-        pet->target = target, FrameBroadcast(kChCliPetTargetChanged, *pet);
+    if (HeroEntry* hero = ServiceFind(ChCliMap().heroes, agent)) {
+        hero->target = target;
+        FrameBroadcast(kChCliHeroTargetChanged, *hero);
+    }
+    if (PetRecord* pet = ServiceFind(ChCliMap().pets, agent)) {
+        pet->target = target;
+        FrameBroadcast(kChCliPetTargetChanged, *pet);
+    }
 }
 
 void PetAdd(AgentId agent, AgentId owner, CodedString name, uint32_t looksA, uint32_t looksB, uint32_t behaviour) {

@@ -158,7 +158,10 @@ uint32_t ChCliGetOwnValue1() { return ChCliMap().ownValue1; }
 uint32_t ChCliGetOwnValue2() { return ChCliMap().ownValue2; }
 bool ChCliOwnTagSuppressed() { return ChCliMap().hidesOwnTag; }
 uint32_t ChCliGetOwnFlags() { return ChCliMap().ownFlags; }
-bool ChCliGetOwnFlagBit(uint32_t bit) { return EdCheck(bit < 8), ChCliGetOwnFlags() >> bit & 1; }
+bool ChCliGetOwnFlagBit(uint32_t bit) {
+    EdCheck(bit < 8);
+    return ChCliGetOwnFlags() >> bit & 1;
+}
 uint32_t ChCliGetPairA() { return ChCliMap().areaCount.done; }
 uint32_t ChCliGetPairB() { return ChCliMap().areaCount.remaining; }
 

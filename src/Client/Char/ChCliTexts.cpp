@@ -82,12 +82,17 @@ void OnNote(uint32_t id, uint32_t flags, CodedString text) {
 }
 
 void OnNoteDone(uint32_t id) {
-    if (ChCliNote* note = ServiceFind(ChCliMap().notes, id))
-        note->flags |= ChCliNote::kDone, FrameBroadcast(kChCliNoteDone, id);
+    if (ChCliNote* note = ServiceFind(ChCliMap().notes, id)) {
+        note->flags |= ChCliNote::kDone;
+        FrameBroadcast(kChCliNoteDone, id);
+    }
 }
 
 void OnNoteText(uint32_t id, CodedString text) {
-    if (ChCliNote* note = ServiceFind(ChCliMap().notes, id)) note->text = text, FrameBroadcast(kChCliNoteChanged, id);
+    if (ChCliNote* note = ServiceFind(ChCliMap().notes, id)) {
+        note->text = text;
+        FrameBroadcast(kChCliNoteChanged, id);
+    }
 }
 
 // For an observer, who has no character to be announced.

@@ -19,8 +19,14 @@ void SetWeaponSet(Inventory& inventory, uint32_t set, Inventory::WeaponSet items
     for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) {
         CItem*& place = inventory.weaponSets[set][hand];
         if (place == items[hand]) continue;
-        if (place) place->weaponSets &= ~(1u << set), tell(*place);
-        if (items[hand]) items[hand]->weaponSets |= 1u << set, tell(*items[hand]);
+        if (place) {
+            place->weaponSets &= ~(1u << set);
+            tell(*place);
+        }
+        if (items[hand]) {
+            items[hand]->weaponSets |= 1u << set;
+            tell(*items[hand]);
+        }
         place = items[hand];
     }
     FrameBroadcast(kWeaponSetChanged, {inventory.owner, set});
@@ -159,7 +165,10 @@ CBag& MakeBag(BagType type, uint32_t position, uint32_t id, uint32_t slots, CIte
     if (item && item->standsFor) ReleaseItemOf(*item->standsFor);
     CBag& bag = ItCliState::Get().bags[id] = {id, type, position, item};
     bag.slots.resize(slots);
-    if (item) item->standsFor = &bag, item->isInBag = true;
+    if (item) {
+        item->standsFor = &bag;
+        item->isInBag = true;
+    }
     return bag;
 }
 

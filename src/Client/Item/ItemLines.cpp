@@ -87,7 +87,10 @@ void AddNamePart(Reader& r) {
 }
 
 void KeepCreatures(Reader& r) { r.keptValue = Arg(r); }
-void KeepAttribute(Reader& r) { r.keptValue = Low(r), r.keptAttribute = Arg(r); }
+void KeepAttribute(Reader& r) {
+    r.keptValue = Low(r);
+    r.keptAttribute = Arg(r);
+}
 
 // The creatures, the name part, and then the damage against them.
 bool IsNamedForCreatures(const Reader& r) {

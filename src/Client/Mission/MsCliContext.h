@@ -18,8 +18,14 @@ public:
     bool IsRunning() const { return m_isRunning; }
     uint32_t Elapsed() const { return m_isRunning ? TimeGetMs() - m_time : m_time; }
     uint32_t Shown() const { return m_limit ? m_limit - std::min(Elapsed(), m_limit) : Elapsed(); }
-    void RunFrom(uint32_t elapsed) { m_time = TimeGetMs() - elapsed, m_isRunning = true; }
-    void StopAt(uint32_t elapsed) { m_time = elapsed, m_isRunning = false; }
+    void RunFrom(uint32_t elapsed) {
+        m_time = TimeGetMs() - elapsed;
+        m_isRunning = true;
+    }
+    void StopAt(uint32_t elapsed) {
+        m_time = elapsed;
+        m_isRunning = false;
+    }
 
 private:
     uint32_t m_limit;     // 0: it counts up

@@ -91,7 +91,8 @@ PartyPlayer* RequirePlayer(uint32_t id, uint32_t number) {
     if (PartyRecord* party = PyCliFindParty(id))
         for (PartyPlayer& player : party->players)
             if (player.number == number) return &player;
-    return Refuse("lacks the player who is meant", id), nullptr;
+    Refuse("lacks the player who is meant", id);
+    return nullptr;
 }
 
 void SetPlayerFlag(uint32_t id, uint32_t number, bool PartyPlayer::*flag, bool value, PlayerNotice notice) {

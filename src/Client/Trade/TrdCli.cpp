@@ -70,8 +70,8 @@ void End(UiEventCode<> how) {
 void Apply(Trade& trade, const Pending& done) {
     std::vector<TrdOffer::Item>& items = trade.own.items;
     switch (done.request) {
-        case kCancel: return ReleaseItems(), TrdCliReset();
-        case kAdd: return items.push_back(done.item), FrameBroadcast(kTrdItemOffered, done.item.id);
+        case kCancel: ReleaseItems(); return TrdCliReset();
+        case kAdd: items.push_back(done.item); return FrameBroadcast(kTrdItemOffered, done.item.id);
         case kRemove:
             if (auto found = std::ranges::find(items, done.item); found != items.end()) {
                 items.erase(found);

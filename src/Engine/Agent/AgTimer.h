@@ -23,7 +23,10 @@ public:
     virtual void Fire() = 0;
 
     bool IsQueued() const { return m_node.IsQueued(); }
-    uint32_t Due() const { return EdCheck(IsQueued()), m_node.priority.due; }
+    uint32_t Due() const {
+        EdCheck(IsQueued());
+        return m_node.priority.due;
+    }
     void Cancel();
 
 private:

@@ -21,7 +21,10 @@ struct AgView {
         AgAgent* agent = FindEvenRemoved(id);
         return agent && !agent->IsRemoved() ? agent : nullptr;
     }
-    AgAgent& operator[](AgentId id) const { return EdCheck(FindEvenRemoved(id)), *agents[id]; }
+    AgAgent& operator[](AgentId id) const {
+        EdCheck(FindEvenRemoved(id));
+        return *agents[id];
+    }
 };
 
 // How fast the client view's clock goes: a little faster or slower to stay just behind the server's, and ever more

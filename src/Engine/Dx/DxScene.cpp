@@ -241,7 +241,10 @@ GrDdiResult DxReadBackBuffer(DxDevice& device, const GrCmdReadBackBuffer& comman
     IDirect3DSurface& surface = ofTexture ? *ofTexture : *device.readBack;
     D3DLockedRect locked;
     const bool isLocked = !D3DFailed(surface.LockRect(locked, D3DLOCK_READONLY));
-    if (isLocked) pixels.data = locked.bits, pixels.pitch = uint32_t(locked.pitch);
+    if (isLocked) {
+        pixels.data = locked.bits;
+        pixels.pitch = uint32_t(locked.pitch);
+    }
     command.copy(command.to, pixels);
     if (isLocked) DxCheck(surface.UnlockRect());
     return GrDdiResult::kOk;

@@ -331,7 +331,10 @@ void DxTextureSetDetail(DxDevice& device, uint32_t level) {
 
 void DxTextureReleaseDefaultPool(DxDevice& device) {
     for (DxTexture* texture : device.textures.byUse)
-        if (IsTarget(*texture)) texture->texture.reset(), texture->staging.reset();
+        if (IsTarget(*texture)) {
+            texture->texture.reset();
+            texture->staging.reset();
+        }
 }
 
 void DxTextureDestroyAll(DxDevice& device) {

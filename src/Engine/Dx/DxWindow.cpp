@@ -67,8 +67,10 @@ bool ScaleMouse(const DxDevice& device, const HostInput& input) {
 void ReturnToScreen(const DxDevice& device) {
     auto get = [&](GrDevSetting setting) { return int32_t(DxGetSetting(device, setting)); };
     HostRect place = {get(GrDevSetting::kLeft), get(GrDevSetting::kTop), 256, 256};
-    if (device.window.mode == GrDevMode::kWindowed)
-        place.width = get(GrDevSetting::kWidth), place.height = get(GrDevSetting::kHeight);
+    if (device.window.mode == GrDevMode::kWindowed) {
+        place.width = get(GrDevSetting::kWidth);
+        place.height = get(GrDevSetting::kHeight);
+    }
     if (place.x || place.y) HostWindowSetPlace(device.window.host, place);
 }
 

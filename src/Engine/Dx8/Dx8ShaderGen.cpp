@@ -291,7 +291,8 @@ private:
         Emit(kMax, {amount, kX}, {x, Zero()});
         FallOff(amount, way, lightPlace, color);
         Add(x, color, sum, light == 0);
-        Free(way), Free(amount);
+        Free(way);
+        Free(amount);
     }
 
     void WriteLight() {
@@ -378,7 +379,8 @@ private:
             if (isThree) Emit(kDp4, {moved, kZw}, {whole, Constant(kDx8TexTransform + 4 * index + 2)});
             written = isThree && transform & D3DTTFF_PROJECTED ? kXyzw : written;
             value = moved;
-            Free(whole), Free(moved);
+            Free(whole);
+            Free(moved);
         }
         Emit(kMov, {{Register::kCoords, index}, written}, {value});
     }

@@ -26,7 +26,8 @@ public:
         const DxHaze& haze = m_device.haze;
         if (id >= kDx9BuiltInConstants) {
             const Vec4* value = DxFindConstant(m_device, *m_item.draw, id - kDx9BuiltInConstants);
-            return value ? Send(constant, *value) : void();
+            if (value) Send(constant, *value);
+            return;
         }
         if (id >= kDx9TexTrans && id < kDx9CameraPosition) return SendTextureTransform(constant, id - kDx9TexTrans);
         if (id >= kDx9LightDirDiffuse && id < kDx9TexTrans) return Send(constant, LightValue(id));

@@ -242,7 +242,8 @@ private:
         Source color = Constant(kDx9LightPtDiffuse + light);
         FallOff(amount, way, lightPlace, color);
         Emit(kMad, sum, {Source(amount).X(), color, sum});
-        Free(way), Free(amount);
+        Free(way);
+        Free(amount);
     }
 
     void WriteLight() {

@@ -110,7 +110,10 @@ void Erase(DnControl& edit, size_t to) {
 bool EditWithControl(DnControl& edit, int32_t key) {
     auto [start, end] = SelectionOf(edit);
     switch (key) {
-        case 'A': edit.anchor = 0, edit.caret = edit.text.size(); return true;
+        case 'A':
+            edit.anchor = 0;
+            edit.caret = edit.text.size();
+            return true;
         case 'C':
         case 'X':
             if (start < end) HostClipboardSetText(edit.text.substr(start, end - start).c_str());

@@ -25,7 +25,12 @@ constexpr Place kDevice = {[] { return GrDeviceGetModeSetting(nullptr, GrDevMode
                            [](uint32_t value) { UiDeviceSetForBothModes(Setting, value); }};
 constexpr Place kShadows = {AvGetShadowQuality, AvSetShadowQuality};
 constexpr Place kPostProcess = {[] { return uint32_t(PostProcIsInitialized()); },
-                                [](uint32_t value) { value ? void(PostProcInitialize()) : PostProcShutdown(); }};
+                                [](uint32_t value) {
+                                    if (value)
+                                        PostProcInitialize();
+                                    else
+                                        PostProcShutdown();
+                                }};
 
 template <PrefEnum Preference>
 constexpr Place kEnum = {[] { return uint32_t(PrefGetEnum(Preference)); },

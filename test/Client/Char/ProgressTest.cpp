@@ -66,7 +66,9 @@ TEST_F(Progress, TheExploredAreaIsUnpackedAndGrowsUpToItsEdges) {
     Say(140, {31, 15});
     Say(140, {32, 3});
     Numbers expected(16);
-    expected[0] = 0xE3, expected[1] = 0x3, expected[14] = expected[15] = 0xC0000000;
+    expected[0] = 0xE3;
+    expected[1] = 0x3;
+    expected[14] = expected[15] = 0xC0000000;
     EXPECT_EQ(Numbers(ChCliGetGridBits().begin(), ChCliGetGridBits().end()), expected);
 
     // A run of 300 that ends inside a word, and a second strip that claims more bytes than there are.

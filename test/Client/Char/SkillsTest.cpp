@@ -21,7 +21,10 @@ protected:
             held.push_back(entry->attribute);
         return held;
     }
-    void GoToTown() { Leave(), Enter(kTown); }
+    void GoToTown() {
+        Leave();
+        Enter(kTown);
+    }
 };
 
 TEST_F(Skills, RanksChangeAtOnceAndSettleWithTheServersAnswers) {

@@ -23,7 +23,10 @@ TEST_F(Gadgets, OnlyThoseWithAModelAreShown) {
     EXPECT_FALSE(AgAgentExists(13));
     Say(276, {12, u"\x0300"});
     EXPECT_EQ(std::u16string(GdCliGetName(11)) + GdCliGetName(12), u"\x0200\x0300");
-    for (AgentId agent : {11u, 12u, kOwn}) Say(278, {agent, 0x21}), Say(278, {agent, 0x20});
+    for (AgentId agent : {11u, 12u, kOwn}) {
+        Say(278, {agent, 0x21});
+        Say(278, {agent, 0x20});
+    }
     Say(34, {11});
     Say(34, {12});
     EXPECT_EQ(views.Take(), "CreateGadget 11 1; Activate 11; Untargetable 11 1; Idle 11; DestroyGadget 11; ");

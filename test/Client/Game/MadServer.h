@@ -103,8 +103,10 @@ inline void Stir(InMap& world, Dice& dice) {
 inline void LookAround() {
     EdCheck(ItCliIsConsistent());
     for (uint32_t item = 0; item < 8; ++item)
-        if (ItCliItemExists(item))
-            ItCliItemGetTexts(item, kItTextsAll | kItTextsUnmet, 2, 20), ItCliItemGetStrings(item, 0);
+        if (ItCliItemExists(item)) {
+            ItCliItemGetTexts(item, kItTextsAll | kItTextsUnmet, 2, 20);
+            ItCliItemGetStrings(item, 0);
+        }
     if (MsCliGetInstanceType() == kInstanceField)
         for (uint32_t key : MsCliMemberListKeys()) MsCliMemberGetNameText(MsCliMemberFind(key));
     EdCheck(PyCliIsLocked() == (PyCliIsInGuideMode() || PyCliIsEntering()));

@@ -303,7 +303,9 @@ TEST_F(ItCli, AnItemOnTheGroundIsKeptForSomebodyUntilItsTimeIsUp) {
     AgSetWorldBounds({-1000, -1000, 1000, 1000});
     auto reserve = [](float seconds) { return Bytes().U16(310).U32(100).U16(9).Float(seconds); };
     auto pass = [&](uint32_t ms) {
-        return Tell({Bytes().U16(31).U32(ms)}), AgWorldAdvance(ms), std::exchange(views.seen, {});
+        Tell({Bytes().U16(31).U32(ms)});
+        AgWorldAdvance(ms);
+        return std::exchange(views.seen, {});
     };
     Bytes spawn = Bytes().U16(33).U32(40).U32(100).U8(4).U8(0).Zeros(10).Float(1).Float(0).U8(0).Float(100).Float(1);
     spawn.Float(10).U32(0).Float(10).Zeros(8).U32(AgGetServerTime()).Zeros(36);

@@ -24,14 +24,18 @@ std::string Readable(const std::u16string& text) {
         if (scanner.IsParam()) out += hasParams.back() ? " " : "{", hasParams.back() = true;
         if (scanner.piece == TextScanner::kNumber) out += "#" + std::to_string(scanner.number);
         if (scanner.piece == TextScanner::kCoded) hasParams.push_back(false);
-        if (scanner.piece == TextScanner::kClose) close(), hasParams.pop_back();
+        if (scanner.piece == TextScanner::kClose) {
+            close();
+            hasParams.pop_back();
+        }
         if (scanner.piece != TextScanner::kReference) continue;
         close();
         hasParams.back() = false;
         if (!out.empty() && out.back() != '{' && out.back() != ' ') out += " ";
         out += scanner.number == 2 ? "|" : std::to_string(scanner.number);
     }
-    return close(), out;
+    close();
+    return out;
 }
 
 class ItemName : public ::testing::Test {

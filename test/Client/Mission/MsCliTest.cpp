@@ -127,7 +127,10 @@ TEST_F(MsCli, TheReconnectRecordIsGoodForTenMinutesAndOnlyWhole) {
     }
     for (size_t i = 0; i <= record.size(); ++i) {
         std::vector<uint8_t> damaged = record;
-        i < record.size() ? void(damaged[i] ^= 1) : damaged.push_back(0);
+        if (i < record.size())
+            damaged[i] ^= 1;
+        else
+            damaged.push_back(0);
         Save(kRecordFile, damaged);
         EXPECT_EQ(MsCliGetReconnectAddress().family, 0) << i;
     }
@@ -180,7 +183,12 @@ TEST_F(MsCli, StaleMapsAreFetchedOneByOneAndRememberedForADay) {
     EXPECT_EQ(Answer(Manifest(3, kField)), "97000300");
     EXPECT_EQ(Answer(Manifest(3, kArena)), Current(0b1100));
 
-    auto again = [&](uint64_t date) { return Leave(), Enter(kTown, 0), SetDate(date), Answer(Bytes().U16(397)); };
+    auto again = [&](uint64_t date) {
+        Leave();
+        Enter(kTown, 0);
+        SetDate(date);
+        return Answer(Bytes().U16(397));
+    };
     EXPECT_EQ(again(today + 24 * 60 * kMinute), Current(0b1100));
     EXPECT_EQ(again(today + 24 * 60 * kMinute + 1), Current(0));
     EXPECT_EQ(Answer(versions), Current(0b1100));
@@ -288,7 +296,8 @@ TEST_F(MsCli, AnnouncementsAreWordedForWhoHearsThem) {
         {kField, 0, 7, 99, u"", 0},
     };
     for (const Case& c : kCases) {
-        text.clear(), color = 0;
+        text.clear();
+        color = 0;
         Enter(c.map, 1, c.observes);
         m_world.Tell(Bytes().U16(427).U16(0).U32(kOwn).U8(0).U8(0).U8(0).CountedText(u"A"));
         m_world.Tell(Bytes().U16(427).U16(1).U32(kOther).U8(0).U8(3).U8(0).CountedText(u"B"));

@@ -17,7 +17,10 @@ protected:
     SampleItems() { m_game.Tick(); }
     static uint32_t Carried(uint32_t slot) { return ItCliInventoryBagQuery(0)[slot]; }
     static uint32_t Worn(uint32_t slot) { return ItCliInventoryBagQuery(kBagEquipment)[slot]; }
-    void Ask(const Bytes& message) { m_game.Own().Ask(message), m_game.Tick(); }
+    void Ask(const Bytes& message) {
+        m_game.Own().Ask(message);
+        m_game.Tick();
+    }
 
     LocalGame m_game{2};
 };
@@ -97,7 +100,10 @@ TEST_F(SampleItems, HoweverFarATradeHasComeItCanEndWithoutLoss) {
     Heard completed(kTrdCompleted);
     for (const auto& end : ends) {
         for (size_t count = 1; count <= std::size(steps); ++count) {
-            for (const auto& step : std::span(steps).first(count)) step(), m_game.Settle();
+            for (const auto& step : std::span(steps).first(count)) {
+                step();
+                m_game.Settle();
+            }
             end();
             m_game.Settle();
             ASSERT_EQ(std::tuple(ItCliItemGetQuantity(iron), ItCliInventoryGetGold(), partner.Get<Bags>().Gold(),

@@ -40,7 +40,10 @@ protected:
         s_told.clear();
     }
     void Live(uint32_t ms) {  // both clocks in step
-        for (; ms; ms -= 50) Say(31, {50}), AgWorldAdvance(50);
+        for (; ms; ms -= 50) {
+            Say(31, {50});
+            AgWorldAdvance(50);
+        }
     }
     static const AgAgent& OnServer(AgentId id) { return AgGetWorld().server[id]; }
     static uint32_t ClientTime() { return AgGetWorld().client.timer.Now(); }
@@ -274,7 +277,10 @@ TEST_F(Agents, APredictionHoldsUntilTheServerIsElsewhere) {
 TEST_F(Agents, TimersFireInOrderAndKeepTheirDelayWhenTheClockIsSet) {
     struct Timer : AgTimerEntry {
         Timer(uint32_t key, std::string& log) : AgTimerEntry(key), key(key), log(log) {}
-        void Fire() override { Cancel(), log += std::to_string(key) + '@' + std::to_string(AgGetServerTime()) + ' '; }
+        void Fire() override {
+            Cancel();
+            log += std::to_string(key) + '@' + std::to_string(AgGetServerTime()) + ' ';
+        }
         uint32_t key;
         std::string& log;
     };

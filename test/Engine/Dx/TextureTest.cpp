@@ -49,7 +49,9 @@ TEST_F(Textures, WhatIsFarLosesDetailFirstAndGetsItBackLater) {
 TEST_F(Textures, ThePlayersDetailAppliesToAllButSome) {
     s_flags[2] = kGrTextureHasFullDetail;
     s_flags[3] = kGrTextureIsFiner;
-    Use(1), Use(2), Use(3);
+    Use(1);
+    Use(2);
+    Use(3);
     DxTextureSetDetail(device, 2);
     Use(4);
     EXPECT_EQ((std::vector{Detail(1), Detail(2), Detail(3), Detail(4)}), (std::vector{2u, 0u, 1u, 2u}));

@@ -165,7 +165,9 @@ std::vector<uint32_t> Twins::Draw(Dx8VsKey key, bool hasShader, bool isSkinned) 
         auto set = [&](uint32_t kind, const Matrix& matrix) {
             device->SetTransform(kind, *reinterpret_cast<const float(*)[4][4]>(&matrix));
         };
-        set(D3DTS_WORLD, kWorld), set(D3DTS_VIEW, kView), set(D3DTS_PROJECTION, kProjection);
+        set(D3DTS_WORLD, kWorld);
+        set(D3DTS_VIEW, kView);
+        set(D3DTS_PROJECTION, kProjection);
         set(D3DTS_TEXTURE0, kCoords);
         device->SetRenderState(D3DRS_NORMALIZENORMALS, true);
         device->SetRenderState(D3DRS_LIGHTING, key.directionalLights + key.pointLights > 0);

@@ -27,11 +27,17 @@ TEST(GrStage, EndsForEveryMaterial) {
     EXPECT_EQ(PassesOf({2, 13, 13, 13}, {0x62, 0x62, 0x62, 0x19A}, 7), 2);
     EXPECT_EQ(PassesOf({0}, {0x200000}, 4), 0);  // of the second set, but without what that is for
     uint32_t state = 1;
-    auto random = [&] { return state = state * 1664525 + 1013904223, state >> 16; };
+    auto random = [&] {
+        state = state * 1664525 + 1013904223;
+        return state >> 16;
+    };
     constexpr uint32_t kSomeFlags[] = {0, 0x62, 0x19A, 0x9, 0x100000, 0x200022, 0x400000, 0x84};
     for (int i = 0; i < 20000; ++i) {
         std::vector<uint32_t> ops(1 + random() % 16), flags;
-        for (uint32_t& op : ops) op = random() % 16, flags.push_back(kSomeFlags[random() % 8]);
+        for (uint32_t& op : ops) {
+            op = random() % 16;
+            flags.push_back(kSomeFlags[random() % 8]);
+        }
         ASSERT_NE(PassesOf(ops, flags, 2 + random() % 6), 99) << i;
     }
 }

@@ -41,17 +41,24 @@ inline void DrawPicture(const TestImage& image, bool hasAlpha) {
             float glow = std::exp(-sun * 7);
             red += glow * 0.5f;
             green += glow * 0.45f;
-            if (sun < 0.09f) red = 1, green = 0.93f, blue = 0.6f;
+            if (sun < 0.09f) {
+                red = 1;
+                green = 0.93f;
+                blue = 0.6f;
+            }
             if (v > 0.6f) {  // water, with the light on its waves
                 float wave = std::sin(u * 90 + std::sin(v * 140) * 3) * std::sin(v * 210);
                 float light = std::exp(-std::fabs(u - 0.3f) * 9) * (0.4f + 0.6f * wave);
-                red = 0.10f + light * 0.8f, green = 0.22f + 0.1f * wave + light * 0.6f, blue = 0.38f + 0.12f * wave;
+                red = 0.10f + light * 0.8f;
+                green = 0.22f + 0.1f * wave + light * 0.6f;
+                blue = 0.38f + 0.12f * wave;
             }
             if (u > 0.62f && u < 0.84f && v > 0.2f && v < 0.75f) {  // the tower's bricks
                 bool isJoint =
                     std::fmod(v * 40, 1.f) < 0.18f || std::fmod(u * 28 + std::floor(v * 40) * 0.5f, 1.f) < 0.12f;
                 float shade = 0.55f + 0.45f * (u - 0.62f) / 0.22f;
-                red = (isJoint ? 0.35f : 0.62f) * shade, green = (isJoint ? 0.33f : 0.28f) * shade;
+                red = (isJoint ? 0.35f : 0.62f) * shade;
+                green = (isJoint ? 0.33f : 0.28f) * shade;
                 blue = (isJoint ? 0.32f : 0.2f) * shade;
                 float window = std::hypot((u - 0.73f) * 2.2f, v - 0.42f);
                 if (window < 0.11f) alpha = window < 0.09f ? 0 : (window - 0.09f) / 0.02f;

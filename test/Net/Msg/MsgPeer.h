@@ -14,7 +14,10 @@ inline std::vector<uint8_t> FromHex(const std::string& text) {
 }
 inline std::string ToHex(std::span<const uint8_t> bytes) {
     std::string text;
-    for (uint8_t byte : bytes) text += "0123456789abcdef"[byte >> 4], text += "0123456789abcdef"[byte & 15];
+    for (uint8_t byte : bytes) {
+        text += "0123456789abcdef"[byte >> 4];
+        text += "0123456789abcdef"[byte & 15];
+    }
     return text;
 }
 

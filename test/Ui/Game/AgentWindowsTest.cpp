@@ -127,7 +127,10 @@ TEST_F(Agents, TheDamageMonitorCountsHitsAndReusesItsOldestRow) {
     const HFrame monitor = GmViewGet(kGmDamageMonitor);
     FrameSetRect(monitor, {}, {200, 2 * (32 + FrameGetFontHeight(monitor) / 2)});
     auto count = [&](int32_t row) { return ReadCoded(CtlTextGetCodedText(At(monitor, {row, 2})).c_str()); };
-    for (uint32_t skill : {1, 3, 3, 1, 1, 0}) Live(100), FrameBroadcast(kAvDamageTaken, {5, skill});
+    for (uint32_t skill : {1, 3, 3, 1, 1, 0}) {
+        Live(100);
+        FrameBroadcast(kAvDamageTaken, {5, skill});
+    }
     EXPECT_EQ(count(0) + count(1), "(55319 3)(55319 2)");
     FrameBroadcast(kAvDamageTaken, {5, 4});
     EXPECT_EQ(count(0) + count(1), "(55319 3)(55319 1)");

@@ -147,7 +147,10 @@ TEST_F(Chat, TheVoteSendsTheChoiceThatItShows) {
 TEST_F(Chat, NoticesComeOneAfterAnotherAndLeaveNothingBehind) {
     Enter(kTown);
     Say(382);
-    for (int i = 0; i < 2; ++i) Say(429, {Literal(u"Hello").c_str()}), Say(382);
+    for (int i = 0; i < 2; ++i) {
+        Say(429, {Literal(u"Hello").c_str()});
+        Say(382);
+    }
     Live(3900);
     const std::vector<HFrame> notices = UiGetChildren(GmViewGet(kGmNotifyText));
     ASSERT_EQ(notices.size(), 2u);

@@ -62,7 +62,10 @@ protected:
         constexpr int32_t kFreeSlot = 12, kOk = 3;
         if (!PointsAt(control)) return;
         Hold(kLeft);
-        if (way == kPressTwice) Release(kLeft), Hold(kLeft, kOsInputDoubleClick);
+        if (way == kPressTwice) {
+            Release(kLeft);
+            Hold(kLeft, kOsInputDoubleClick);
+        }
         if (way >= kDropOnTheGround) {
             const HFrame slot = way == kDropPartInTheBag ? At({kGmInventory, 0, kFreeSlot}) : 0;
             PointAt(Vec2Add(PlaceOf(control), {0.01f, 0}));
@@ -78,7 +81,10 @@ protected:
                 if (!GmViewGet(window.id) && window.command != kGmCmdNone) GmViewOnKeyCommand({.code = window.command});
                 Live(kFrameMs);
                 for (HFrame control : ListControls(GmViewGet(window.id)))
-                    if (FrameIsValid(control) && FrameIsShown(control)) Do(Way(way), control), ++gestures;
+                    if (FrameIsValid(control) && FrameIsShown(control)) {
+                        Do(Way(way), control);
+                        ++gestures;
+                    }
                 GmViewCloseWindow(window.id);
             });
     }

@@ -55,7 +55,10 @@ protected:
         return Agree(At(row, {3}));
     }
     static bool Agree(HFrame question) {
-        if (question) FrameNotifyParent(question, kDlgMsgYes), FrameDestroy(question);
+        if (question) {
+            FrameNotifyParent(question, kDlgMsgYes);
+            FrameDestroy(question);
+        }
         return question;
     }
     uint32_t SentCookie(uint32_t id) {
@@ -82,8 +85,10 @@ TEST_F(GuildWindow, SortsByPresenceAndFollowsItsMembers) {
     Add(u"Cy", kMember, 190);
     Add(u"Zoe", kMember);
     EXPECT_EQ(Names(kMember), u"Zoe Cy Dan Bea Abe ");
-    Say(301, {24 * 60, 0}), Say(299, {u"Zoe"});
-    Say(302, {4}), Say(299, {u"Cy"});
+    Say(301, {24 * 60, 0});
+    Say(299, {u"Zoe"});
+    Say(302, {4});
+    Say(299, {u"Cy"});
     Say(297, {u"Abe"});
     EXPECT_EQ(Names(kMember), u"Dan Zoe Bea ");
     EXPECT_EQ(Names(kOfficer), u"Ada Cy ");
@@ -98,7 +103,8 @@ TEST_F(GuildWindow, SortsByPresenceAndFollowsItsMembers) {
 
 TEST_F(GuildWindow, OffersOnlyWhatTheRankAllows) {
     Join(kOfficer);
-    Add(u"Bo", kMember), Add(u"Dora", kOfficer);
+    Add(u"Bo", kMember);
+    Add(u"Dora", kOfficer);
     EXPECT_FALSE(Choose(Row(kOfficer, u"Dora"), GuildRequest::kExpelMember));
     EXPECT_FALSE(Choose(Row(kMember, u"Bo"), GuildRequest::kHandOver));
     EXPECT_TRUE(Choose(Row(kMember, u"Bo"), GuildRequest::kPromote));
@@ -107,7 +113,8 @@ TEST_F(GuildWindow, OffersOnlyWhatTheRankAllows) {
 
     Say(286, {5});
     EXPECT_FALSE(Choose(Row(kOfficer, u"Ada"), GuildRequest::kDisband));
-    Say(297, {u"Bo"}), Say(297, {u"Dora"});
+    Say(297, {u"Bo"});
+    Say(297, {u"Dora"});
     EXPECT_TRUE(Choose(Row(kOfficer, u"Ada"), GuildRequest::kDisband));
 }
 
@@ -204,7 +211,8 @@ TEST_F(GuildWindow, ExpelsTheChosenAlly) {
     constexpr int32_t kExpel = 3, kLeave = 4, kQuestion = 8;
     Join(kLeader);
     Tell(2, u"Salt");
-    Say(279, {1, 1, 0, 0, 0, 3}), Say(279, {2, 2, 0, 0, 0, 2});
+    Say(279, {1, 1, 0, 0, 0, 3});
+    Say(279, {2, 2, 0, 0, 0, 2});
     const HFrame page = PageOf(kAlliance);
     Tap(At(Group(3, kAlliance), {kRows, 1}));
     EXPECT_FALSE(FrameIsVisible(At(page, {kExpel})) || FrameIsEnabled(At(page, {kLeave})));

@@ -45,8 +45,13 @@ protected:
 
 TEST_F(Tournaments, AreListedByTimeWithoutTheBrokenOnes) {
     Say(370);
-    Announce(1, 3000), Announce(3, 2000, 1), Announce(2, 2000);
-    Announce(0, 1), Announce(4, 1, 2), Announce(5, 1, 0, 6), Announce(6, 1, 0, 1, 32);
+    Announce(1, 3000);
+    Announce(3, 2000, 1);
+    Announce(2, 2000);
+    Announce(0, 1);
+    Announce(4, 1, 2);
+    Announce(5, 1, 0, 6);
+    Announce(6, 1, 0, 1, 32);
     Say(371);
     Say(131, {0, 1, 0});
     const HFrame list = At({kGmTournaments, kListPage, 3});
@@ -79,7 +84,8 @@ TEST_F(Tournaments, OpenOnTheOwnListThenOnTheLastAndAskAgain) {
 }
 
 TEST_F(Tournaments, OneThatGoesLeadsBackOrCloses) {
-    Announce(1, 2000), Announce(2, 3000);
+    Announce(1, 2000);
+    Announce(2, 3000);
     FrameBroadcast(kGmOpenTournament, 9);
     EXPECT_TRUE(ShowsList());
     Push(At({kGmTournaments, kListPage, 1}));
@@ -99,8 +105,10 @@ TEST_F(Tournaments, AFeatBoardShowsOnlyItsOwnEntries) {
     EXPECT_EQ(Requests(), "144 1 0");
     const HFrame tabs = At({kGmFeatBoard, 1}), list = At(CtlPageGetPage(tabs, 0), {1});
     for (int index = 0; index < 4; ++index) Say(401, {1, int(index == 0), 0, index, 50, u"\x0200", 0});
-    Say(401, {2, 0, 0, 0, 50, u"\x0200", 0}), Say(402, {2, 0});
-    Say(401, {1, 0, 3, 0, 50, u"\x0200", 0}), Say(402, {1, 3});
+    Say(401, {2, 0, 0, 0, 50, u"\x0200", 0});
+    Say(402, {2, 0});
+    Say(401, {1, 0, 3, 0, 50, u"\x0200", 0});
+    Say(402, {1, 3});
     EXPECT_EQ(Ids(list), "");
     Say(402, {1, 0});
     Live(100);

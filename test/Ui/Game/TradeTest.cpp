@@ -136,7 +136,10 @@ TEST_F(Trade, OnceLockedItCanOnlyBeCancelled) {
 
 TEST_F(Trade, ARefusalPutsBackWhatIsStillOffered) {
     Open();
-    for (uint32_t item : {100, 101}) Offer(item), Answer(kDone);
+    for (uint32_t item : {100, 101}) {
+        Offer(item);
+        Answer(kDone);
+    }
     Sent();
     Tap(At(Part(kOurs), {kFirstSlot}), true);
     EXPECT_EQ(Cart(kOurs), (Items{{101, 1}}));
@@ -152,7 +155,10 @@ TEST_F(Trade, ARefusalPutsBackWhatIsStillOffered) {
 
 TEST_F(Trade, AnItemThatGoesWhileItIsRefusedTakesNoOtherAlong) {
     Open();
-    for (uint32_t item : {100, 101}) Offer(item), Answer(kDone);
+    for (uint32_t item : {100, 101}) {
+        Offer(item);
+        Answer(kDone);
+    }
     Offer(102);
     Sent();
     Say(334, {kInventory, 102});

@@ -42,7 +42,10 @@ private:
 
     static constexpr uint32_t kCommands = 262;
     static void Order(uint32_t command) {
-        if (command < kCommands) GmViewOnKeyCommand({.code = command}), GmViewOnKeyCommandUp({.code = command});
+        if (command < kCommands) {
+            GmViewOnKeyCommand({.code = command});
+            GmViewOnKeyCommandUp({.code = command});
+        }
     }
 };
 

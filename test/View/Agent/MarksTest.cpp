@@ -111,7 +111,10 @@ TEST_F(Marks, AGhostEndsWithItsSequenceOrWhenItIsTold) {
     const AvGhost brief = AvGhostCreate(MakeModel(), 77, kAvGhostOwnLength, {});
     const AvGhost lasting = AvGhostCreate(MakeModel(), 0, kAvNever, {}, kAvGhostIsKeyed);
     int ends = 0;
-    AvGhostSetOnEnd(brief, [&] { ++ends, AvGhostRelease(brief); });
+    AvGhostSetOnEnd(brief, [&] {
+        ++ends;
+        AvGhostRelease(brief);
+    });
     AvGhostBind(lasting, kOwn);
     EXPECT_NEAR(FramesUntil([&] { return !AvGhostExists(brief); }), 20, 1);
     EXPECT_EQ(ends, 1);

@@ -25,10 +25,14 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     std::vector<uint32_t> files;
     CpsCollectAllFiles(files);
     for (uint32_t id : files) EdCheck(id && id < 0x80000000);
-    for (CompositeId id = 0; id < 16; ++id) CpsDataGetComponent(id), CpsGetItemGeometry(id);
+    for (CompositeId id = 0; id < 16; ++id) {
+        CpsDataGetComponent(id);
+        CpsGetItemGeometry(id);
+    }
     if (const std::optional<CpsBuild> build = CpsPlayerFindAssets(word, kCpsSkeletons)) {
         EdCheck(CpsDataGetRecord(build->Face(word)) && CpsDataGetRecord(build->Hair(word)) && build->Scale(word) > 0);
-        build->SkinColor(word), build->HairColor(word);
+        build->SkinColor(word);
+        build->HairColor(word);
     }
     return 0;
 }

@@ -73,7 +73,10 @@ protected:
                         {item(0, 1, 900), {kPlate}},
                         {item(0), {kChest, kSkin}}};
         auto* lists = &data.lists[kCpsLists];
-        lists[kCpsSkeletons] = {1}, lists[kCpsMenFaces] = {2, 3}, lists[kCpsMenHair] = {4}, lists[kCpsBodyChests] = {5};
+        lists[kCpsSkeletons] = {1};
+        lists[kCpsMenFaces] = {2, 3};
+        lists[kCpsMenHair] = {4};
+        lists[kCpsBodyChests] = {5};
         lists[kCpsBodyLegs] = lists[kCpsBodyFeet] = lists[kCpsBodyHands] = {6};
         CpsDataSet(data);
         files.log.clear();

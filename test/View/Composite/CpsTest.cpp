@@ -246,7 +246,10 @@ TEST_F(Composite, ALookThatTheFileLacksGetsTheNextOrAPillar) {
     CpsDataRelease();
     const auto nobody = CpsPlayerCreate(kCpsChangesGradually, kCpsFullSize, kMan);
     EXPECT_TRUE(CpsUpdateAppearance(nobody.composite, kMan | CharDataPackField(kAppearanceFace, 3)));
-    for (int undressed = 0; undressed < 2; ++undressed) CpsClearItems(nobody.composite), CpsUpdate();
+    for (int undressed = 0; undressed < 2; ++undressed) {
+        CpsClearItems(nobody.composite);
+        CpsUpdate();
+    }
     EXPECT_FALSE(ModelIsBuilt(nobody.model));
 }
 

@@ -84,7 +84,9 @@ TEST_P(Sea, MirrorsTheSkyInEveryTechnique) {
     for (const auto& c : cases) {
         SCOPED_TRACE(&c - cases);
         WaterParams params = kBlue;
-        params.values.waveStrength = c.waveStrength, params.values.fresnel = c.fresnel, params.values.glint = c.glint;
+        params.values.waveStrength = c.waveStrength;
+        params.values.fresnel = c.fresnel;
+        params.values.glint = c.glint;
         TestImage picture = Draw(params);
         const GrArgb far = picture.At(20, 150), near = picture.At(20, 250);
         EXPECT_EQ(picture.At(128, 100) & 0xFFFFFF, 0u);
@@ -115,7 +117,8 @@ TEST_P(Sea, WantsNoReflectionThatWouldNotShow) {
                  {0, 0, false, false}};
     for (const auto& c : cases) {
         WaterParams params = kBlue;
-        params.color = c.color, params.patternColor = c.pattern;
+        params.color = c.color;
+        params.patternColor = c.pattern;
         EXPECT_EQ(WaterUpdate(*water, 0, kEye, {}, params), c.reflects);
         std::vector<HGrModel> models;
         WaterAddToDrawList(*water, models);
@@ -125,7 +128,8 @@ TEST_P(Sea, WantsNoReflectionThatWouldNotShow) {
 
 TEST_P(Sea, Swells) {
     WaterParams params = kBlue;
-    params.level = 40, params.values.swell = 3;
+    params.level = 40;
+    params.values.swell = 3;
     WaterUpdate(*water, 2.7f, kEye, {}, params);
     EXPECT_NEAR(WaterGetSurface(*water), 6 * (0.75f * 0.6979f + 0.5f * 0.5817f) - 40, 0.01f);
 }

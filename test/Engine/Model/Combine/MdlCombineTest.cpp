@@ -71,7 +71,9 @@ TEST_F(MdlCombining, WeldsSeamsSoThatTheyMoveAsOne) {
     };
     const ModelFileAnim whole = skeleton;
     for (const auto& c : cases) {
-        pieces.clear(), body = {}, skeleton = whole;
+        pieces.clear();
+        body = {};
+        skeleton = whole;
         Add(kLower);
         Add(c.upper);
         Combine();
@@ -137,7 +139,8 @@ TEST_F(MdlCombining, DropsWhatWouldShowAnEmptySlotIfAskedTo) {
     Add(std::string(kLower) + "use own\nbox 0 0 0 1 1 1");
     const ModelFileAnim whole = skeleton;
     for (bool isFilled : {false, true}) {
-        body = {.flags = kMdlOnlyOwnTextures}, skeleton = whole;
+        body = {.flags = kMdlOnlyOwnTextures};
+        skeleton = whole;
         Combine(isFilled << 2);
         EXPECT_EQ(body.meshes.size(), 1u + isFilled);
     }

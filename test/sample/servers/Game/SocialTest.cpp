@@ -78,8 +78,14 @@ TEST_F(Social, ThePlayerLeadsAGuildAndFormsAParty) {
 
     for (std::array<Somebody*, 2> way : {std::array{&mira, &ada}, std::array{&ada, &mira}}) {
         EXPECT_EQ(mira.Get<Party>().SetOut(), std::vector<Player*>{&ada}) << "the leader takes the others along";
-        for (Somebody* leaving : way) leaving->Get<Party>().OnLeave(), leaving->hasEntered = false;
-        for (Somebody* arriving : way) arriving->hasEntered = true, arriving->Get<Party>().OnEnter();
+        for (Somebody* leaving : way) {
+            leaving->Get<Party>().OnLeave();
+            leaving->hasEntered = false;
+        }
+        for (Somebody* arriving : way) {
+            arriving->hasEntered = true;
+            arriving->Get<Party>().OnEnter();
+        }
         EXPECT_EQ(PyCliGetParty(0).players.size(), 2u);
         EXPECT_FALSE(PyCliIsLeader());
     }
@@ -94,10 +100,12 @@ TEST_F(Social, WhoMissesTheLeaderAndFindsAnotherPartyStaysThere) {
         bram(*world, AccountOf(u"Bram Holt"));
     mira.Say(u"/invite Ada Lovelock");
     mira.Get<Party>().SetOut();
-    mira.Get<Party>().OnLeave(), mira.hasEntered = false;
+    mira.Get<Party>().OnLeave();
+    mira.hasEntered = false;
     ada.Get<Party>().OnEnter();
     bram.Say(u"/invite Ada Lovelock");
-    mira.hasEntered = true, mira.Get<Party>().OnEnter();
+    mira.hasEntered = true;
+    mira.Get<Party>().OnEnter();
     EXPECT_EQ(ada.Get<Party>().Members(), (std::vector<Player*>{&bram, &ada}));
     ada.Say(u"/leave");
     mira.Get<Party>().OnEnter();
@@ -108,10 +116,12 @@ TEST_F(Social, WhoLosesTheConnectionComesBackToTheParty) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn"));
     mira.Say(u"/invite Ada Lovelock");
     world->tickets[ada.ticket.key] = ada.ticket;  // the way back
-    ada.Get<Party>().OnLeave(), ada.hasEntered = false;
+    ada.Get<Party>().OnLeave();
+    ada.hasEntered = false;
     EXPECT_EQ(mira.Get<Party>().Members(), std::vector<Player*>{&mira});
     ada.ticket = world->tickets[ada.ticket.key];
-    ada.hasEntered = true, ada.Get<Party>().OnEnter();
+    ada.hasEntered = true;
+    ada.Get<Party>().OnEnter();
     EXPECT_EQ(mira.Get<Party>().Members(), (std::vector<Player*>{&mira, &ada}));
 }
 
