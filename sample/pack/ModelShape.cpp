@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <stdexcept>
 #include <utility>
 
@@ -11,7 +12,7 @@
 namespace {
 
 constexpr float kSmooth = 0.707f;  // the cosine of the sharpest smooth corner
-constexpr float kTurn = 6.2831855f;
+constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 
 Vec3 Normal(const Vec3& a, const Vec3& b, const Vec3& c) {
     const Vec3 normal = Vec3Cross(Vec3Sub(b, a), Vec3Sub(c, a));

@@ -1,5 +1,7 @@
 #include "Const/ConstColor.h"
 
+#include <numbers>
+
 #include "Base/rtl/Color.h"
 #include "Const/ConstItem.h"
 #include "Const/ConstTable.h"
@@ -48,8 +50,8 @@ GrColorChange Unpack(uint32_t word) {
         const uint32_t mask = (1u << bits) - 1;
         return float(word >> shift & mask) * ((highest - lowest) / float(mask)) + lowest;
     };
-    return {field(2, 14, -0.25f, 0), field(2, 12, 0.5f, 1.25f), field(5, 7, 0, 6.2831855f), field(5, 2, 0, 2.214f),
-            field(2, 0, 1, 1.3f)};
+    return {field(2, 14, -0.25f, 0), field(2, 12, 0.5f, 1.25f), field(5, 7, 0, 2 * std::numbers::pi_v<float>),
+            field(5, 2, 0, 2.214f), field(2, 0, 1, 1.3f)};
 }
 
 uint8_t ToByte(float value) { return uint8_t(std::clamp(MathRoundInt(value), 0, 255)); }
@@ -85,8 +87,8 @@ uint32_t ConstItemAverageDyes(std::span<const uint32_t> dyes) {
 }
 
 GrColorChange ConstColorDecode(const ConstColorRecord& record) {
-    return {float(record.brightness - 128) * 0.003921569f, record.contrast / 64.0f, record.hue / 128.0f * 3.1415927f,
-            record.saturation / 64.0f, record.value / 128.0f};
+    return {float(record.brightness - 128) * 0.003921569f, record.contrast / 64.0f,
+            record.hue / 128.0f * std::numbers::pi_v<float>, record.saturation / 64.0f, record.value / 128.0f};
 }
 
 GrColorChange ConstColorToHsvAdjust(int8_t hue, int8_t saturation, int8_t value) {

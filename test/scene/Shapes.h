@@ -3,6 +3,7 @@
 
 #include <cmath>
 #include <functional>
+#include <numbers>
 #include <vector>
 
 #include "Engine/Graphics/GrGeoset.h"
@@ -14,7 +15,7 @@
 constexpr GrFvf kFormat = kGrFvfPosition | kGrFvfNormal | kGrFvfTexture0;
 constexpr uint32_t kLitStage = kGrStageColorFromB | kGrStageAlphaFromB | 0x2;
 
-constexpr float kPi = 3.14159265f;
+constexpr float kPi = std::numbers::pi_v<float>;
 constexpr Vec3 kUp = {0, 0, -1};  // the world's z axis points down
 
 struct NetVertex {

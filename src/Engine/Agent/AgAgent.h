@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cmath>
+#include <numbers>
 #include <optional>
 
 #include "Engine/Agent/AgMap.h"
@@ -10,9 +11,9 @@
 
 struct AgView;
 
-constexpr float kAgPi = 3.14159274f;       // as atan2 gives it in single precision
-constexpr uint32_t kAgNever = 0x1FFFFFFF;  // the longest delay
-constexpr float kAgKindSpacing = 56;       // the room that agents of a kind leave each other
+constexpr float kAgPi = std::numbers::pi_v<float>;  // as atan2 gives it in single precision
+constexpr uint32_t kAgNever = 0x1FFFFFFF;           // the longest delay
+constexpr float kAgKindSpacing = 56;                // the room that agents of a kind leave each other
 
 // What the server tells of an agent's nature.
 enum AgAgentFlags : uint32_t {

@@ -1,6 +1,7 @@
 #include "Engine/Graphics/GrBuild.h"
 
 #include <cmath>
+#include <numbers>
 #include <vector>
 
 #include "Engine/Graphics/GrGeoset.h"
@@ -39,7 +40,7 @@ HGrModel MakeModel(HGrGeoset geoset, HGrMaterial material) {
 std::vector<Vec2> MakeCircle(uint32_t segments) {
     EdCheck(segments >= 3);
     std::vector<Vec2> circle;
-    const float step = 6.2831855f / float(segments);
+    const float step = 2 * std::numbers::pi_v<float> / float(segments);
     float angle = 0;
     for (uint32_t i = 0; i < segments; ++i, angle += step) circle.push_back({std::cos(angle), std::sin(angle)});
     return circle;

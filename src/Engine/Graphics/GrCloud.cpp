@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <array>
+#include <numbers>
 
 #include "Base/rtl/Prop.h"
 #include "Engine/Graphics/GrEffectParts.h"
@@ -8,7 +9,7 @@
 
 namespace {
 
-constexpr float kPi = 3.1415927f;
+constexpr float kPi = std::numbers::pi_v<float>;
 constexpr uint32_t kMostParticles = kGrMostVertices / 4;
 
 struct Particle {

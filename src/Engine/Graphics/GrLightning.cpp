@@ -1,4 +1,5 @@
 #include <bit>
+#include <numbers>
 #include <vector>
 
 #include "Base/rtl/Prop.h"
@@ -32,7 +33,7 @@ uint32_t LowBits(uint32_t count) { return count < 32 ? (1u << count) - 1 : ~0u; 
 Vec3 DrawPointNear(const GrLightningTarget& end, const Vec3& facing) {
     const GrSpread radius = end.radius;
     if (end.shape == GrLightningShape::kDisc) {
-        float angle = 6.2831855f * GrRandomUnit(), length = radius.Draw();
+        float angle = 2 * std::numbers::pi_v<float> * GrRandomUnit(), length = radius.Draw();
         return Vec3Add(end.position, {length * std::cos(angle), length * std::sin(angle), 0});
     }
     Vec3 offset = radius.DrawVector();

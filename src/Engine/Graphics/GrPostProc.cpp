@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include <numbers>
 
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrPostProcData.h"
@@ -155,7 +156,7 @@ void PostProcUpdate(float dt) {
             const auto& [strength, waves, speed] = state.distortion.value;
             state.phase += speed * dt;
             look.isDistorted = true;
-            look.distortion = {level * strength, waves * 3.1415927f, state.phase, 0};
+            look.distortion = {level * strength, waves * std::numbers::pi_v<float>, state.phase, 0};
         }
         if (state.amount.isOn) {
             state.amount.Step(dt);

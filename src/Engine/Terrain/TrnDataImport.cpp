@@ -1,5 +1,7 @@
 // From the expanded terrain layer to the terrain.
 
+#include <numbers>
+
 #include "Base/rtl/Log.h"
 #include "Engine/Services/MsChunk.h"
 #include "Engine/Terrain/TrnTerrain.h"
@@ -7,7 +9,7 @@
 namespace {
 
 constexpr uint64_t kMostSamples = 4096 * 4096;
-constexpr float kWidestRadius = 63 * kTrnChunkSize, kHighestSun = 1.5707964f, kFaintestLight = 0.01f;
+constexpr float kWidestRadius = 63 * kTrnChunkSize, kHighestSun = std::numbers::pi_v<float> / 2, kFaintestLight = 0.01f;
 
 class Loader {
 public:

@@ -62,7 +62,8 @@ void UiPregameCamera::Aim() {
 
 void UiPregameCamera::Turn(Vec2 drag) {
     if (drag.x && m_mode != UiCameraMode::kScenery) Jump(m_yaw, Wrap(m_yaw.current + drag.x * 2.1048672f));
-    if (drag.y && IsFree()) Jump(m_pitch, std::clamp(m_pitch.current - drag.y * 1.5707964f, -0.24504423f, 0.9424779f));
+    if (drag.y && IsFree())
+        Jump(m_pitch, std::clamp(m_pitch.current - drag.y * (std::numbers::pi_v<float> / 2), -0.24504423f, 0.9424779f));
 }
 
 void UiPregameCamera::Zoom(float distance) {

@@ -1,6 +1,8 @@
 // What is around a doll: its camera, its lights, and the glow behind it.
 #pragma once
 
+#include <numbers>
+
 #include "Engine/Graphics/GrKept.h"
 #include "Ui/Controls/GmDoll.h"
 #include "Ui/Controls/UiCharModel.h"
@@ -21,7 +23,7 @@ public:
     float FieldOfView() const { return m_fieldOfView.current; }
 
 private:
-    static constexpr float kSmoothTime = 0.25f, kFront = 1.5707964f;
+    static constexpr float kSmoothTime = 0.25f, kFront = std::numbers::pi_v<float> / 2;
     static constexpr MathSmoothDamp Resting(float value) { return {kSmoothTime, value, value, 0}; }
 
     GmDollPreset m_preset = kGmDollWhole;

@@ -3,6 +3,7 @@
 
 #include <bit>
 #include <map>
+#include <numbers>
 #include <string>
 #include <vector>
 
@@ -32,5 +33,5 @@ struct CiScript {
 // A script that breaks off is logged, and keeps what came before. Positions on the ground need the map.
 CiScript CinematicParse(ByteCursor bytes);
 
-constexpr float kCiHalfTurn = 3.1415927f, kCiFullTurn = 6.2831855f;
+constexpr float kCiHalfTurn = std::numbers::pi_v<float>, kCiFullTurn = 2 * kCiHalfTurn;
 float CiWrapAngle(float radians);  // to at most half a turn either way

@@ -1,5 +1,6 @@
 // Draws what is visible. Plants fade out in the distance, and large ones while they stand before the camera's target.
 #include <cmath>
+#include <numbers>
 
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Map/Zones/ZnLayer.h"
@@ -15,7 +16,7 @@ constexpr float kSeeThrough = 0.2f;
 constexpr float kFadeOutRate = 2, kFadeInRate = 4;  // a second
 constexpr float kReturnDelay = 0.5f;
 constexpr float kClusterFadeLength = 768;
-constexpr float kTurn = 6.2831855f;
+constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 
 float DistanceSq(const ZnLayer& layer, Vec2 place) {
     Vec2 away = Vec2Sub(place, {layer.eye->x, layer.eye->y});

@@ -1,4 +1,6 @@
 // What clusters are drawn with.
+#include <numbers>
+
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrId.h"
@@ -55,7 +57,7 @@ constexpr std::string_view kSway = R"(
 )";
 
 void SetCosineConstants() {
-    ZnSetConstant("znConst1", {6.2831855f, -3.1415927f, 1, -0.5f});
+    ZnSetConstant("znConst1", {2 * std::numbers::pi_v<float>, -std::numbers::pi_v<float>, 1, -0.5f});
     ZnSetConstant("znConst2", {-2.5239851e-7f, 2.4760900e-5f, -0.0013888397f, 0.041666642f});
     ZnSetConstant("znConst3", {0.15915494f, 0.25f, 0.001f, 0});
     ZnSetConstant(kSwayConstant, {});

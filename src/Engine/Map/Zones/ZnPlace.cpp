@@ -1,5 +1,6 @@
 // Decides where plants stand. The large ones enter the checksum of the paths, so this is a contract with the server:
 // the order of the random numbers, each rounding, and the divisions that truncate towards zero are all part of it.
+#include <numbers>
 #include <set>
 
 #include "Base/rtl/Random.h"
@@ -168,7 +169,7 @@ private:
     Instance Grow(const Entry& entry, Vec2 place) {
         float z = m_zone.height, scale = 1;
         if (!(entry.flags & kPlantFloats)) TrnQueryAltitude(*m_layer.terrain, {place, 0}, z);
-        ModelTurn turn = Orient(*m_layer.terrain, place, Next() * 6.2831855f, entry.flags);
+        ModelTurn turn = Orient(*m_layer.terrain, place, 2 * std::numbers::pi_v<float> * Next(), entry.flags);
         if (m_group.level > 0) ReadModelInfo(*entry.model);
         if (m_group.level > 0 && m_group.scaleVariation != 0) {
             float share = entry.flags & kPlantOnlyShrinks ? Next() : 2 * Next();
