@@ -4,6 +4,7 @@
 #include <bit>
 #include <map>
 
+#include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrStage.h"
 #include "sample/pack/Blob.h"
 #include "sample/pack/Lines.h"
@@ -13,8 +14,15 @@ namespace {
 
 using Names = std::map<std::string, uint32_t>;
 const Names kMarks = {{"colored", 1}, {"projected", 2}};
-const Names kOps = {{"replace", 0}, {"cut", 1},           {"add", 3},       {"add-by-alpha", 4},   {"screen", 6},
-                    {"blend", 7},   {"blend-inverse", 8}, {"modulate", 13}, {"modulate-twice", 14}};
+const Names kOps = {{"replace", kGrBlendReplace},
+                    {"cut", 1},
+                    {"add", kGrBlendAdd},
+                    {"add-by-alpha", kGrBlendAddByAlpha},
+                    {"screen", 6},
+                    {"blend", kGrBlendByAlpha},
+                    {"blend-inverse", 8},
+                    {"modulate", kGrBlendModulate},
+                    {"modulate-twice", kGrBlendModulateTwice}};
 
 struct Stage {
     uint32_t op, source, index, flags = 0;

@@ -12,7 +12,6 @@ namespace {
 
 constexpr float kDegree = 0.017453293f;
 constexpr uint32_t kReadsPartColor = 0x2 | kGrStageColorFromB | kGrStageAlphaFromB;
-enum MaterialOps : uint32_t { kOpAdd = 3, kOpBlend = 7 };
 constexpr uint32_t kIdle = 0x8985FC36;  // the sequence of models that only stand there
 
 }  // namespace
@@ -106,10 +105,10 @@ void ModelParser::ReadMaterialLine() {
         if (word == "two-sided")
             material.createFlags |= kGrMaterialTwoSided;
         else if (word == "glowing") {
-            stage.op = kOpAdd;
+            stage.op = kGrBlendAdd;
             material.createFlags |= kGrMaterialKeepsDepth;
         } else if (word == "clear")
-            stage.op = kOpBlend;
+            stage.op = kGrBlendByAlpha;
         else if (word == "unlit")
             stage.flags = 0;
         else if (word == "slot")

@@ -1,6 +1,7 @@
 // The lines of a model that make living things: lofts, limbs, poses and motions.
 #include <algorithm>
 
+#include "Base/rtl/NameKey.h"
 #include "Engine/Archive/File.h"
 #include "sample/pack/ModelParser.h"
 
@@ -12,9 +13,8 @@ constexpr float kStepsHeard = 500;
 
 // Of a kind of sequence, in the stance that a letter stands for.
 uint32_t SequenceId(uint32_t family, char stance) {
-    const size_t place = std::string_view("abcdefghijlmnopqrstuwxy").find(stance);
-    if (place == std::string_view::npos) Refuse("no such stance");
-    return 23 * family + uint32_t(place) - 0x20000000;
+    if (stance < 'a' || stance > 'z') Refuse("no such stance");
+    return kNameKeyBase * family + NameKeyDigit(stance) - 0x20000000;
 }
 
 // The frames that can't be left out: between them, each lies near the straight line.
