@@ -289,6 +289,8 @@ TEST_F(Goods, GoldKeepsToItsLimits) {
     EXPECT_EQ(CtlEditGetText(At(entry, {0})), u"2");
     Type(At(entry, {0}), u"250");
     EXPECT_EQ(GmGoldEditGetValue(entry), 3250u);
+    Type(At(entry, {0}), u"050");  // the 2 was deleted, to write another digit there
+    EXPECT_EQ(CtlEditGetText(At(entry, {0})), u"050");
     Type(At(entry, {1}), u"9");
     EXPECT_EQ(CtlEditGetText(At(entry, {1})), u"3");
     GmGoldEditSetValue(entry, 400);

@@ -207,9 +207,12 @@ private:
         const uint32_t gold = m_value % kGoldPerPlatinum;
         const uint64_t wanted = box == kEditGold ? m_value - gold + typed : gold + uint64_t(typed) * kGoldPerPlatinum;
         if (wanted != Clamp(wanted)) return Show(true);
+        const bool hasGrown = typed >= FrameGetUserData(Get(box));
         FrameSetUserData(Get(box), typed);
-        // What is being typed is left alone, but for a zero that takes a digit's room.
-        if (text.size() > 1 && text.starts_with(u'0')) CtlEditSetText(Get(box), CtlFormat(u"%u", typed).c_str());
+        // What is being typed is left alone, but for a zero that takes a digit's room. One that a deleted digit has
+        // left in front stays: another digit may take that place.
+        if (hasGrown && text.size() > 1 && text.starts_with(u'0'))
+            CtlEditSetText(Get(box), CtlFormat(u"%u", typed).c_str());
         Change(wanted);
     }
     uint32_t Clamp(uint64_t value) const { return std::max(m_minimum, uint32_t(std::min<uint64_t>(m_maximum, value))); }
