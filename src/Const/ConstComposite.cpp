@@ -94,10 +94,11 @@ std::vector<ConstAtlasRect> ConstCompositeGetRegions(uint32_t profession, uint32
     constexpr size_t kUsualCount = 4;
     std::vector<ConstAtlasRect> rects;
     rects.reserve(kUsualCount);
-    for (const Region& region : s_regions.Given())
+    s_regions.ForEach([&](const Region& region) {
         if (region.atlas == atlas && region.component == component && (region.sex == sex || region.sex == kBothSexes) &&
             (region.profession == profession || region.profession == kConstProfessions))
             rects.push_back(region.rect);
+    });
     return rects;
 }
 

@@ -130,7 +130,7 @@ ConstTable<ConstStoreRow> s_store(ConstFile::kStore, kConstStoreRows,
 
 auto StoreGroups() {
     std::map<uint8_t, std::vector<const ConstStoreRow*>> groups;
-    for (const ConstStoreRow& row : s_store.Given()) groups[row.category].push_back(&row);
+    s_store.ForEach([&](const ConstStoreRow& row) { groups[row.category].push_back(&row); });
     return groups;
 }
 

@@ -85,8 +85,9 @@ const MapRecord& ConstMissionGet(uint32_t map) { return s_maps[map]; }
 std::vector<uint32_t> ConstMissionGetRegionMaps(uint32_t regionKind) {
     EdCheck(regionKind < kConstRegionKinds);
     std::vector<uint32_t> maps;
-    for (const MapRecord& map : s_maps.Given())
+    s_maps.ForEach([&](const MapRecord& map) {
         if (map.regionKind == regionKind) maps.push_back(map.id);
+    });
     return maps;
 }
 

@@ -117,10 +117,8 @@ public:
     const Row& operator[](uint32_t index) const { return ConstAt(m_rows, index); }
 
     // The rows that the file has, in the order of their indexes.
-    std::vector<std::reference_wrapper<const Row>> Given() const {
-        std::vector<std::reference_wrapper<const Row>> rows;
-        for (uint32_t index : m_given) rows.emplace_back(m_rows[index]);
-        return rows;
+    void ForEach(auto visit) const {
+        for (uint32_t index : m_given) visit(m_rows[index]);
     }
     template <class Test>
     const Row* Find(Test test) const {
