@@ -210,8 +210,9 @@ void PutEvent(const SDL_Event& event) {
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP: return PutButton(window, event.button);
         case SDL_MOUSEWHEEL:
+            if (!event.wheel.y) return;  // it went sideways, or only a part of a notch, which SDL adds to the next
             return PutMouse(HostInputKind::kMouseWheel, window, event.wheel.mouseX, event.wheel.mouseY,
-                            int32_t(event.wheel.preciseY * 120));
+                            event.wheel.y * 120);
     }
 }
 

@@ -81,6 +81,17 @@ TEST(Window, ReportsWhatTheUserDoes) {
     EXPECT_FALSE(HostKeyIsDown(0x1E));
 }
 
+TEST(Mouse, DoublesOnlyClicksInOnePlaceAndTurnsOnlyUpAndDown) {
+    Screen screen;
+    HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);
+    Await(Kind::kExposed);
+    screen.Use("mousemove 20 20 click 1 mousemove 44 20 click 1 mousemove 46 20 click 1");
+    for (bool isDouble : {false, false, true}) EXPECT_EQ(Await(Kind::kMouseDown).isDouble, isDouble);
+    screen.Use("click 6 click 7 click 4 click 6 click 5");
+    for (int32_t turn : {120, -120}) EXPECT_EQ(Await(Kind::kMouseWheel).value, turn);
+    HostWindowClose(window);
+}
+
 TEST(Window, ReportsItsPlaceOnlyWhenTheUserChangesIt) {
     Screen screen;
     HostWindow* window = HostWindowCreate("Test", {kHostCentered, kHostCentered, 300, 200}, kHostWindowResizable);
