@@ -88,9 +88,9 @@ bool TranslateKey(const HostInput& input, OsInputRecord& record) {
 
 bool TranslateCharacter(const HostInput& input, OsInputRecord& record) {
     bool isControl = input.value < 0x20 || input.value == 0x7F;
-    if (isControl || (input.modifiers & kHostAlt)) return false;
-    auto character = char16_t(input.value);
     const bool isTyped = s_isTyping && !input.isComposed;
+    if (isControl || (input.modifiers & kHostAlt) || (isTyped && input.modifiers & kHostCtrl)) return false;
+    auto character = char16_t(input.value);
     if (!isTyped && ImeIsLate(character)) return false;
     bool isShown = !isTyped && ImeCommit(character);
     record = {.kind = isTyped   ? OsInputKind::kCharacter

@@ -71,6 +71,8 @@ TEST(OsInput, LeavesToTheWindowWhatIsMeantForIt) {
     EXPECT_FALSE(Translate(Character(u'\b')));
     EXPECT_FALSE(Translate(Character(0x7F)));
     EXPECT_FALSE(Translate(Character(u'x', kHostAlt)));
+    Translate(Key(HostInputKind::kKeyDown, 0x02, kHostCtrl));
+    EXPECT_FALSE(Translate(Character(u'1', kHostCtrl)));
     EXPECT_TRUE(Translate(Character(u' ')));
 }
 
