@@ -117,12 +117,13 @@ uint32_t FromSdl(int modifiers) {
 
 void PutKey(HostWindow* window, const SDL_KeyboardEvent& event) {
     s_modifiers = FromSdl(event.keysym.mod);
-    uint16_t key = KeyOf(event.keysym.scancode);
-    if (!key) return;
+    const uint16_t place = KeyOf(event.keysym.scancode);
+    if (!place) return;
+    const uint16_t key = HostKeyboardFunction(place);
     bool isDown = event.type == SDL_KEYDOWN;
     s_keysDown[key] = isDown;
     s_isRepeat = event.repeat;
-    s_isKeyTaken = HostImeTakesKey(key, s_modifiers, isDown);
+    s_isKeyTaken = HostImeTakesKey(place, s_modifiers, isDown);
     if (s_isKeyTaken) return;
     Put(isDown ? HostInputKind::kKeyDown : HostInputKind::kKeyUp, window, 0, 0, key);
     s_records.back().input.isRepeat = s_isRepeat;
@@ -136,7 +137,7 @@ void PutKey(HostWindow* window, const SDL_KeyboardEvent& event) {
         default:
             // While SDL makes no text, the keys do: the program may open a box with one key and type with the next,
             // before it has seen the first.
-            if (!SDL_IsTextInputActive()) PutText(window, HostKeyboardText(key, s_modifiers).c_str());
+            if (!SDL_IsTextInputActive()) PutText(window, HostKeyboardText(place, s_modifiers).c_str());
     }
 }
 
@@ -373,9 +374,11 @@ bool HostKeyIsDown(uint16_t key) {
 
 uint32_t HostKeyModifiers() { return s_takenModifiers; }
 
+// SDL would name it in the layout with which the program began.
 char16_t HostKeyCharacter(uint16_t key) {
-    SDL_Keycode code = SDL_GetKeyFromScancode(SdlKeyOf(key));
-    return code < 0x10000 ? ToUpper(char16_t(code)) : u'\0';
+    const auto sdlCode = uint32_t(SDL_GetKeyFromScancode(SdlKeyOf(key)));
+    const uint32_t character = HostKeyboardCharacter(key).value_or(sdlCode);
+    return character < 0x10000 ? ToUpper(char16_t(character)) : u'\0';
 }
 
 void HostMouseCapture(HostWindow* window) {

@@ -5,12 +5,14 @@
 #include <xkbcommon/xkbcommon.h>
 
 #include <mutex>
+#include <string_view>
 
 #include "Host/HostVideo.h"
 
 namespace {
 
 constexpr uint32_t kFirstCode = 8;  // the display adds it to the system's numbers
+constexpr uint32_t kAltGr = Mod5Mask;
 
 std::mutex s_lock;
 Display* GetDisplay() {
@@ -36,6 +38,33 @@ std::optional<uint32_t> CodeOf(uint16_t key) {
     return std::nullopt;
 }
 
+// `held`: of these modifiers, those that are held right now count as well.
+std::optional<HostSymbol> LookUp(uint16_t key, uint32_t modifiers, uint32_t held) {
+    constexpr struct {
+        uint32_t from, to;
+    } kModifiers[] = {
+        {kHostShift, ShiftMask}, {kHostCapsLock, LockMask}, {kHostCtrl, ControlMask},
+        {kHostAlt, Mod1Mask},    {kHostNumLock, Mod2Mask},
+    };
+    const std::optional<uint32_t> code = CodeOf(key);
+    if (!code) return std::nullopt;
+    uint32_t mask = 0;
+    for (const auto& modifier : kModifiers)
+        if (modifiers & modifier.from) mask |= modifier.to;
+    if (uint32_t symbol; HostKeymapLookUp(*code, mask, held, symbol))
+        return symbol == XKB_KEY_NoSymbol ? std::nullopt : std::optional(HostSymbol{symbol, *code, mask});
+
+    const std::lock_guard hold(s_lock);
+    XkbStateRec state;
+    if (!GetDisplay() || XkbGetState(GetDisplay(), XkbUseCoreKbd, &state) != Success) return std::nullopt;
+    mask |= state.mods & held;
+    KeySym symbol = NoSymbol;
+    unsigned int used;
+    XkbLookupKeySym(GetDisplay(), KeyCode(kFirstCode + *code), XkbBuildCoreState(mask, state.group), &used, &symbol);
+    if (symbol == NoSymbol) return std::nullopt;
+    return HostSymbol{uint32_t(symbol), *code, mask};
+}
+
 }  // namespace
 
 std::optional<bool> HostAskKeyboard(uint16_t key) {
@@ -48,29 +77,35 @@ std::optional<bool> HostAskKeyboard(uint16_t key) {
 }
 
 std::optional<HostSymbol> HostKeyboardSymbol(uint16_t key, uint32_t modifiers) {
-    constexpr struct {
-        uint32_t from, to;
-    } kModifiers[] = {
-        {kHostShift, ShiftMask}, {kHostCapsLock, LockMask}, {kHostCtrl, ControlMask},
-        {kHostAlt, Mod1Mask},    {kHostNumLock, Mod2Mask},
-    };
-    const std::optional<uint32_t> code = CodeOf(key);
-    if (!code) return std::nullopt;
-    uint32_t mask = 0;
-    for (const auto& modifier : kModifiers)
-        if (modifiers & modifier.from) mask |= modifier.to;
-    if (uint32_t symbol; HostKeymapLookUp(*code, mask, symbol))
-        return symbol == XKB_KEY_NoSymbol ? std::nullopt : std::optional(HostSymbol{symbol, *code, mask});
+    return LookUp(key, modifiers, kAltGr);
+}
 
-    const std::lock_guard hold(s_lock);
-    XkbStateRec state;
-    if (!GetDisplay() || XkbGetState(GetDisplay(), XkbUseCoreKbd, &state) != Success) return std::nullopt;
-    mask |= state.mods & Mod5Mask;  // AltGr
-    KeySym symbol = NoSymbol;
-    unsigned int used;
-    XkbLookupKeySym(GetDisplay(), KeyCode(kFirstCode + *code), XkbBuildCoreState(mask, state.group), &used, &symbol);
-    if (symbol == NoSymbol) return std::nullopt;
-    return HostSymbol{uint32_t(symbol), *code, mask};
+uint16_t HostKeyboardFunction(uint16_t key) {
+    constexpr struct {
+        uint32_t symbol;
+        uint16_t key;
+    } kExchanged[] = {
+        {XKB_KEY_Alt_L, 0x38},  {XKB_KEY_Control_L, 0x1D}, {XKB_KEY_Control_R, 0x11D},
+        {XKB_KEY_Escape, 0x01}, {XKB_KEY_BackSpace, 0x0E}, {XKB_KEY_Caps_Lock, 0x3A},
+    };
+    const std::optional<HostSymbol> symbol = LookUp(key, 0, 0);
+    for (const auto& row : kExchanged)
+        if (symbol && symbol->symbol == row.symbol) return row.key;
+    return key;
+}
+
+std::optional<char32_t> HostKeyboardCharacter(uint16_t key) {
+    constexpr uint16_t kFirstDigit = 0x02, kLastDigit = 0x0B;
+    constexpr std::u32string_view kAccents = U"`´^~¯˘˙¨°˝ˇ¸˛";  // as displays number their dead keys
+    const std::optional<HostSymbol> plain = LookUp(key, 0, 0);
+    if (!plain) return std::nullopt;
+    // French keyboards type the digits with Shift.
+    if (key >= kFirstDigit && key <= kLastDigit)
+        if (const auto digit = LookUp(key, kHostShift, 0);
+            digit && digit->symbol >= XKB_KEY_0 && digit->symbol <= XKB_KEY_9)
+            return digit->symbol;
+    if (const uint32_t accent = plain->symbol - XKB_KEY_dead_grave; accent < kAccents.size()) return kAccents[accent];
+    return xkb_keysym_to_utf32(plain->symbol);
 }
 
 std::string HostKeyboardText(uint16_t key, uint32_t modifiers) {

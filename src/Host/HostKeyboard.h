@@ -15,3 +15,9 @@ struct HostSymbol {
 };
 std::optional<HostSymbol> HostKeyboardSymbol(uint16_t key, uint32_t modifiers);  // HostModifiers
 std::string HostKeyboardText(uint16_t key, uint32_t modifiers);  // that the key types by itself, without dead keys
+// Desktops can exchange some keys, as Caps Lock for Ctrl or Escape. This is the one that does by its place what `key`
+// does.
+uint16_t HostKeyboardFunction(uint16_t key);
+// What the layout in use prints on it, of an accent that waits for its letter the accent; 0: nothing. Nothing at all:
+// there is no way to ask.
+std::optional<char32_t> HostKeyboardCharacter(uint16_t key);

@@ -53,8 +53,8 @@ void HostWaylandStop();
 void HostWaylandForget(HostWindow* window);  // it is being closed
 void HostWaylandShow(HostWindow* window, const HostSurface& picture);
 // The keyboard's layout on Wayland, which comes a moment after the first window. False: there is none. The modifiers
-// are those of X; it adds AltGr if that is held.
-bool HostKeymapLookUp(uint32_t code, uint32_t& modifiers, uint32_t& symbol);
+// are those of X; it adds those of `held` that are held.
+bool HostKeymapLookUp(uint32_t code, uint32_t& modifiers, uint32_t held, uint32_t& symbol);
 
 void HostGlForget(HostWindow* window);  // likewise
 

@@ -160,10 +160,10 @@ void HostWaylandShow(HostWindow* window, const HostSurface& picture) {
     close(file);
 }
 
-bool HostKeymapLookUp(uint32_t code, uint32_t& modifiers, uint32_t& symbol) {
-    constexpr uint32_t kFirstCode = 8, kAltGr = 0x80;
+bool HostKeymapLookUp(uint32_t code, uint32_t& modifiers, uint32_t held, uint32_t& symbol) {
+    constexpr uint32_t kFirstCode = 8;
     if (!s_wayland.state) return false;
-    modifiers |= s_wayland.modifiers & kAltGr;
+    modifiers |= s_wayland.modifiers & held;
     xkb_state_update_mask(s_wayland.state.get(), modifiers, 0, 0, 0, 0, s_wayland.group);
     symbol = xkb_state_key_get_one_sym(s_wayland.state.get(), kFirstCode + code);
     return true;

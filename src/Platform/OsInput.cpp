@@ -195,7 +195,9 @@ bool OsInputIsCapsLockOn() { return HostKeyModifiers() & kHostCapsLock; }
 char16_t OsInputKeyChar(OsKeyCode key) {
     char16_t character = 0;
     AnyScanCode(key, [&](uint16_t scanCode) { return (character = HostKeyCharacter(scanCode)) != 0; });
-    return character;
+    // Where letters of another script are printed, the Latin ones are as well.
+    constexpr char16_t kLastLatin = 0x24F;
+    return key >= 'A' && key <= 'Z' && character > kLastLatin ? char16_t(key) : character;
 }
 
 bool OsInputCursorLock() {

@@ -36,6 +36,8 @@ public:
 
     // Real events from outside: Use("mousemove 20 30 click 1"), Use("key Return").
     void Use(const std::string& actions) { waitpid(Start("xdotool " + actions), nullptr, 0); }
+    // SetLayout("us,fr"), SetLayout("us -option caps:escape").
+    void SetLayout(const std::string& layout) { waitpid(Start("setxkbmap -option -layout " + layout), nullptr, 0); }
     // What a window manager does: SetState("Title", "_NET_WM_STATE_HIDDEN").
     void SetState(const std::string& window, const std::string& state) {
         waitpid(Start("xprop -name " + window + " -f _NET_WM_STATE 32a -set _NET_WM_STATE " + state), nullptr, 0);

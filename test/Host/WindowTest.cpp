@@ -168,6 +168,23 @@ TEST(Keyboard, TypesTheSameBeforeTextIsWanted) {
     HostWindowClose(window);
 }
 
+TEST(Keyboard, FollowsTheDesktopWhereItExchangesKeys) {
+    constexpr int32_t kEscape = 0x01, kBackspace = 0x0E, kCtrl = 0x1D, kCapsLock = 0x3A;
+    Screen screen;
+    HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);
+    Await(Kind::kFocusGained);
+    const std::pair<const char*, int32_t> cases[] = {{"us", kCapsLock},
+                                                     {"us -option ctrl:nocaps", kCtrl},
+                                                     {"us -option caps:escape", kEscape},
+                                                     {"us -option caps:backspace", kBackspace}};
+    for (const auto& [layout, key] : cases) {
+        screen.SetLayout(layout);
+        screen.Use("key 66");
+        for (Kind kind : {Kind::kKeyDown, Kind::kKeyUp}) EXPECT_EQ(Await(kind).value, key) << layout;
+    }
+    HostWindowClose(window);
+}
+
 // As at the start, and while the thread of the windows hangs.
 TEST(Keyboard, TellsWhatIsHeldWithoutAWindow) {
     constexpr uint16_t kShift = 0x2A, kRight = 0x14D;
