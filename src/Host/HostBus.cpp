@@ -5,10 +5,13 @@
 #include <chrono>
 #include <deque>
 #include <type_traits>
+#include <utility>
 
 namespace {
 
+using Clock = std::chrono::steady_clock;
 constexpr std::chrono::milliseconds kPatience(250);
+constexpr std::chrono::seconds kLimit(5);
 
 // A part of a message that holds others, while it is written.
 class Container {
@@ -128,29 +131,19 @@ public:
 
     // The library's own way to wait has no limit while the connection is full.
     std::optional<HostBusValue> Ask(const HostBusCall& call) override {
-        using Clock = std::chrono::steady_clock;
-        uint32_t question = 0;
-        dbus_connection_send(m_connection, Make(call).get(), &question);
-        const auto end = Clock::now() + kPatience;
-        for (auto left = kPatience; left.count() > 0;
-             left = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now())) {
-            if (!dbus_connection_read_write(m_connection, int(left.count()))) return std::nullopt;
-            while (const Message message{dbus_connection_pop_message(m_connection)}) {
-                if (dbus_message_get_reply_serial(message.get()) != question)
-                    Keep(message.get());
-                else if (dbus_message_get_type(message.get()) == DBUS_MESSAGE_TYPE_ERROR)
-                    return std::nullopt;
-                else
-                    return ReadArguments(message.get());
-            }
-        }
-        dbus_connection_close(m_connection);
-        return std::nullopt;
+        Receive({});
+        if (m_question) return std::nullopt;
+        dbus_connection_send(m_connection, Make(call).get(), &m_question);
+        m_asked = Clock::now();
+        for (auto left = kPatience; m_question && left.count() > 0;
+             left = std::chrono::ceil<std::chrono::milliseconds>(m_asked + kPatience - Clock::now()))
+            if (!Receive(left)) return std::nullopt;
+        return m_question ? std::nullopt : std::exchange(m_answer, {});
     }
 
     bool Next(HostBusSignal& signal) override {
-        dbus_connection_read_write(m_connection, 0);
-        while (const Message message{dbus_connection_pop_message(m_connection)}) Keep(message.get());
+        Receive({});
+        if (m_question && Clock::now() - m_asked > kLimit) dbus_connection_close(m_connection);
         if (m_signals.empty()) return false;
         signal = std::move(m_signals.front());
         m_signals.pop_front();
@@ -166,12 +159,28 @@ private:
         return message;
     }
 
+    // Waits until something comes. False: the connection has ended.
+    bool Receive(std::chrono::milliseconds patience) {
+        if (!dbus_connection_read_write(m_connection, int(patience.count()))) return false;
+        while (const Message message{dbus_connection_pop_message(m_connection)}) Keep(message.get());
+        return true;
+    }
+
     void Keep(DBusMessage* message) {
-        if (dbus_message_get_type(message) == DBUS_MESSAGE_TYPE_SIGNAL)
+        const int type = dbus_message_get_type(message);
+        if (type == DBUS_MESSAGE_TYPE_SIGNAL) {
             m_signals.push_back({dbus_message_get_member(message), ReadArguments(message)});
+        } else if (m_question && dbus_message_get_reply_serial(message) == m_question) {
+            m_question = 0;
+            m_answer.reset();
+            if (type != DBUS_MESSAGE_TYPE_ERROR) m_answer = ReadArguments(message);
+        }
     }
 
     DBusConnection* const m_connection;
+    uint32_t m_question = 0;  // whose answer is due; 0: none is
+    Clock::time_point m_asked;
+    std::optional<HostBusValue> m_answer;
     std::deque<HostBusSignal> m_signals;
 };
 

@@ -35,8 +35,8 @@ struct HostBusCall {
     std::vector<HostBusArgument> arguments = {};
 };
 
-// A question waits a quarter of a second. One without an answer ends the connection: who hangs must not hold up the
-// next.
+// A question waits a quarter of a second. As long as its answer is late, others aren't asked: who hangs must not hold
+// them up as well. After some seconds without it the connection ends.
 class HostBus {
 public:
     static std::unique_ptr<HostBus> Open(const std::string& address);  // null: nobody listens there. It may wait long
@@ -45,7 +45,7 @@ public:
     virtual bool IsOpen() const = 0;
     virtual void Listen(const char* interface) = 0;                        // to signals that are meant for everybody
     virtual void Send(const HostBusCall& call) = 0;                        // without waiting
-    virtual std::optional<HostBusValue> Ask(const HostBusCall& call) = 0;  // null: it was refused
+    virtual std::optional<HostBusValue> Ask(const HostBusCall& call) = 0;  // null: it was refused, or has no answer yet
     virtual bool Next(HostBusSignal& signal) = 0;                          // false: nothing has come
 };
 std::string HostBusMachineId();

@@ -9,10 +9,11 @@
 
 namespace {
 
-// Answers some questions, each with a text, and then reads no more: its connections stay open.
+// Answers some questions, each with a text, but leaves the next one for this long, or for ever: then it reads no more,
+// and its connections stay open.
 class HangingDaemon {
 public:
-    explicit HangingDaemon(int answers) : m_answers(answers) {
+    explicit HangingDaemon(int answers, std::chrono::milliseconds pause = {}) : m_answers(answers), m_pause(pause) {
         char folder[] = "/tmp/ime-XXXXXX";
         m_path = std::string(mkdtemp(folder)) + "/bus";
         sockaddr_un address = {.sun_family = AF_UNIX, .sun_path = {}};
@@ -30,6 +31,7 @@ public:
     }
 
     std::atomic<bool> isHanging = false;
+    std::atomic<int> answered = 0;
 
 private:
     std::string ReadLine() const {
@@ -53,11 +55,16 @@ private:
             uint8_t order, type, flags, version;
             uint32_t bodySize, serial, fieldsSize;
         } head;
-        while (m_answers && recv(connection, &head, sizeof head, MSG_WAITALL) == sizeof head) {
+        while (recv(connection, &head, sizeof head, MSG_WAITALL) == sizeof head) {
             std::string rest((head.fieldsSize + 7) / 8 * 8 + head.bodySize, 0);
             recv(connection, rest.data(), rest.size(), MSG_WAITALL);
             constexpr uint8_t kNoReply = 1;
             if (head.flags & kNoReply) continue;
+            if (answered == m_answers) {
+                isHanging = true;
+                if (!m_pause.count()) return;
+                std::this_thread::sleep_for(m_pause);
+            }
             const struct {
                 uint8_t head[4] = {'l', 2, kNoReply, 1};
                 uint32_t bodySize = 9, serial = 1, fieldsSize = 15;
@@ -68,42 +75,62 @@ private:
                 char text[5] = "/ime";
             } answer = {.question = head.serial};
             Write(&answer, offsetof(std::decay_t<decltype(answer)>, text) + sizeof answer.text);
-            --m_answers;
+            ++answered;
         }
-        isHanging = true;
     }
 
-    int m_answers;
+    const int m_answers;
+    const std::chrono::milliseconds m_pause;
     std::string m_path;
     const int m_socket = socket(AF_UNIX, SOCK_STREAM, 0);
     int m_connection = -1;
     std::thread m_thread;
 };
 
+constexpr int kKnown = 3;  // it has greeted, knows the program, and has told which method is in use
+
+HostInput Await(HostInputKind kind) {
+    HostInput input{};
+    while (!HostInputNext(input) || input.kind != kind) HostInputWait(20);
+    return input;
+}
+
+HostWindow* OpenWindow() {
+    HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);
+    Await(HostInputKind::kFocusGained);
+    return window;
+}
+
 TEST(InputMethod, ThatHangsCostsNoLetterAndHardlyAnyTime) {
     Screen screen;
     const std::string line(60, 'a');
-    for (int answers : {0, 2, 3}) {  // it greets, knows the program, and tells which method is in use
+    for (int answers : {0, 2, kKnown}) {
         const HangingDaemon daemon(answers);
-        HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);
-        ASSERT_TRUE(window);
-        HostInput input{};
-        while (input.kind != HostInputKind::kFocusGained)
-            if (!HostInputNext(input)) HostInputWait(20);
+        HostWindow* window = OpenWindow();
         screen.Use("type --delay 1 " + line);
         const auto start = std::chrono::steady_clock::now();
         std::string typed;
-        while (typed.size() < line.size()) {
-            if (!HostInputNext(input))
-                HostInputWait(20);
-            else if (input.kind == HostInputKind::kCharacter)
-                typed += char(input.value);
-        }
+        while (typed.size() < line.size()) typed += char(Await(HostInputKind::kCharacter).value);
         EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5)) << answers;
         EXPECT_EQ(typed, line);
         EXPECT_TRUE(daemon.isHanging);
         HostWindowClose(window);
     }
+}
+
+TEST(InputMethod, ThatIsLateOnceHearsTheLaterKeys) {
+    Screen screen;
+    const HangingDaemon daemon(kKnown, std::chrono::milliseconds(600));
+    HostWindow* window = OpenWindow();
+    screen.Use("key a");
+    EXPECT_EQ(Await(HostInputKind::kCharacter).value, 'a');
+    Await(HostInputKind::kKeyUp);
+    while (daemon.answered == kKnown) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    const int answered = daemon.answered;
+    screen.Use("key b");
+    Await(HostInputKind::kKeyUp);
+    EXPECT_EQ(daemon.answered, answered + 2);
+    HostWindowClose(window);
 }
 
 }  // namespace
