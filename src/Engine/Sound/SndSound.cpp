@@ -222,8 +222,9 @@ void CSoundImp::StepEnvelopes() {
     if (m_isWaiting) return;
     if (m_voice && SndNow() - m_lastEnvelopeStep >= SndGetPreset().stepInterval)
         AdvanceEnvelopes(SndNow() - std::exchange(m_lastEnvelopeStep, SndNow()));
-    if (Flags() & kSndMetered && IsPlaying())
-        m_entry.StepMeter(std::max(SndNow() - std::exchange(m_lastMeterStep, SndNow()), 1u));
+    // A frame may update twice within the same millisecond.
+    if (Flags() & kSndMetered && SndNow() != m_lastMeterStep && IsPlaying())
+        m_entry.StepMeter(SndNow() - std::exchange(m_lastMeterStep, SndNow()));
     if (!(Flags() & (kEnvelopes | kSndMetered))) envelopeLink.Unlink();
 }
 

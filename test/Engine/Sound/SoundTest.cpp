@@ -284,9 +284,10 @@ TEST_F(Sound, IsSilentInTheBackgroundUnlessThePlayerWantsIt) {
 TEST_F(Sound, TheMeterFollowsTheSound) {
     Start();
     Owned sound(SndPlay(Put(10, SoundCompile("length 3\nat 1\nlevel 0.9\nshape 0.01 9\nnotes A4")), kSndMetered));
-    Pass(500);
+    constexpr uint32_t kStep = 5;  // there are several updates in each, as in a frame
+    Pass(500, kStep);
     EXPECT_EQ(SndGetSoundLevel(sound), 0);
-    Pass(600);
+    Pass(600, kStep);
     EXPECT_NEAR(SndGetSoundLevel(sound), 0.4f, 0.01f);
 }
 
