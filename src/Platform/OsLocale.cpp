@@ -49,7 +49,7 @@ Locale Find() {
         if (locale.language == host.language || locale.language == host.language + '_' + host.country) return locale;
     }
     bool isOther = std::ranges::find(kOtherScripts, host.language) != std::end(kOtherScripts);
-    return {host.language, OsLanguage::kEnglish, isOther ? OsCodePage::kOther : OsCodePage::kWestern};
+    return {{}, OsLanguage::kEnglish, isOther ? OsCodePage::kOther : OsCodePage::kWestern};
 }
 
 }  // namespace
