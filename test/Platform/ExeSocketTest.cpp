@@ -141,7 +141,8 @@ TEST(ExeSocket, EndsWhenTheLineIsDead) {
     Owner talks(server.Address()), listens(server.Address());
     LoopbackPeer peers[] = {LoopbackPeer(server.Accept()), LoopbackPeer(server.Accept())};
     for (Owner* owner : {&talks, &listens}) owner->Await("connected ");
-    for (LoopbackPeer& peer : peers) peer.CutLine();
+    for (LoopbackPeer& peer : peers)
+        if (!peer.CutLine()) GTEST_SKIP() << "no right to cut a line";
     SocketSend(talks.socket, "hello?", 6);
     for (Owner* owner : {&talks, &listens}) EXPECT_EQ(owner->Await("closed "), "connected closed ");
 }

@@ -24,11 +24,11 @@ public:
         text.resize(count > 0 ? size_t(count) : 0);
         return text;
     }
-    // From now on nothing arrives here, and nobody is told so.
-    void CutLine() {
+    // From now on nothing arrives here, and nobody is told so. False: the system lets only its administrator do it.
+    bool CutLine() {
         sock_filter dropAll = BPF_STMT(BPF_RET | BPF_K, 0);
         const sock_fprog program{1, &dropAll};
-        setsockopt(m_socket, SOL_SOCKET, SO_ATTACH_FILTER, &program, sizeof program);
+        return setsockopt(m_socket, SOL_SOCKET, SO_ATTACH_FILTER, &program, sizeof program) == 0;
     }
 
 private:
