@@ -3,6 +3,7 @@
 #include <SDL.h>
 
 #include <cstdio>
+#include <cstdlib>
 #include <utility>
 
 #include "Base/rtl/RunAside.h"
@@ -15,6 +16,15 @@ constexpr uint16_t kCallbackFrames = 1024;
 bool s_isManual;
 uint32_t s_outputs;
 SDL_AudioDeviceID s_device;
+bool s_isStuck;  // a device takes no more samples, and couldn't be closed
+
+// The end of a program writes out all open files, and would wait for the one that such a device is writing. This comes
+// after everything that was to be done at the end.
+[[maybe_unused]] const int s_atEnd = on_exit(
+    [](int code, void*) {
+        if (s_isStuck) std::_Exit(code);
+    },
+    nullptr);
 
 // Under the mixer's lock.
 FILE* s_capture;
@@ -86,7 +96,10 @@ MixerOutput::MixerOutput() {
 
 MixerOutput::~MixerOutput() {
     if (--s_outputs || !s_device) return;
-    if (CloseDevice(std::exchange(s_device, 0))) SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    if (CloseDevice(std::exchange(s_device, 0)))
+        SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    else
+        s_isStuck = true;
 }
 
 std::string MixerOutputName() {

@@ -99,6 +99,7 @@ TEST(Output, ThatTakesNoMoreSamplesDoesNotHoldTheProgram) {
         const std::string pipe = testing::TempDir() + "output-" + std::to_string(getpid());
         mkfifo(pipe.c_str(), 0600);
         const int reader = open(pipe.c_str(), O_RDONLY | O_NONBLOCK);
+        fcntl(reader, F_SETPIPE_SZ, 4096);  // then SDL stops with samples that are still to be written
         setenv("SDL_AUDIODRIVER", "disk", 1);
         setenv("SDL_DISKAUDIOFILE", pipe.c_str(), 1);
         setenv("SDL_DISKAUDIODELAY", "0", 1);
@@ -107,7 +108,7 @@ TEST(Output, ThatTakesNoMoreSamplesDoesNotHoldTheProgram) {
         for (int waiting = 0; waiting < fcntl(reader, F_GETPIPE_SZ); ioctl(reader, FIONREAD, &waiting)) usleep(10'000);
         std::filesystem::remove(pipe);
         kit.reset();
-        _exit(3);  // exit would wait for the file that SDL is still writing
+        exit(3);
     };
     EXPECT_EXIT(end(), testing::ExitedWithCode(3), "");
 }
