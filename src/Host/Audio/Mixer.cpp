@@ -113,7 +113,9 @@ void Mixer::MixBlock(std::span<int16_t> out) {
         const Heard heard = Hear(*voice, listener);
         if (voice->paths != MixerPaths()) FollowPaths(*voice, heard.roomGain, frames, sent);
 
-        const StereoFrame from = voice->lastGains.value_or(heard.gains);
+        // A loop may begin in mid-swing. Other sounds keep their attack.
+        const StereoFrame first = voice->passesLeft == kMixerForEver ? StereoFrame{} : heard.gains;
+        const StereoFrame from = voice->lastGains.value_or(first);
         const StereoFrame slope = {(heard.gains.left - from.left) / float(count),
                                    (heard.gains.right - from.right) / float(count)};
         voice->lastGains = heard.gains;

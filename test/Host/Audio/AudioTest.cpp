@@ -49,6 +49,7 @@ TEST_F(Kit, PlacesASoundByItsDistanceAndDirection) {
 
 TEST_F(Kit, InterpolatesAcrossALoopsSeamAndEndsAfterTheLastPass) {
     KitChannel channel = Play({0, -8, 100, -4}, kKitLoop, kHostAudioRate / 2, 2);
+    HostAudioRender(4);
     EXPECT_EQ(HostAudioRender(5), Samples({0, -8, 50, -6, 100, -4, 50, -6, 0, -8}));
     kit->ChannelSetLoopCount(channel, 0);
     EXPECT_EQ(HostAudioRender(4), Samples({50, -6, 100, -4, 100, -4, 0, 0}));
@@ -61,10 +62,15 @@ TEST_F(Kit, InterpolatesAcrossALoopsSeamAndEndsAfterTheLastPass) {
 TEST_F(Kit, ClipsTheSumAndSmoothsChangesOfVolume) {
     KitChannel first = Play({30000}, kKitLoop), second = Play({30000}, kKitLoop);
     kit->ChannelSetPan(second, 1);
+    auto expectSmooth = [](const Samples& heard, int before) {
+        for (size_t i = 0; i < heard.size(); i += 2)
+            ASSERT_LT(std::abs(heard[i] - std::exchange(before, heard[i])), 200);
+    };
+    expectSmooth(HostAudioRender(300), 0);  // a loop may begin anywhere in its wave
     EXPECT_EQ(HostAudioRender(1), Samples({30000, 32767}));
     kit->ChannelSetVolume(first, 0);
     const Samples fade = HostAudioRender(300);
-    for (size_t i = 2; i < fade.size(); i += 2) ASSERT_LT(std::abs(fade[i] - fade[i - 2]), 200);
+    expectSmooth(fade, 30000);
     EXPECT_EQ(fade[598], 0);
 }
 
