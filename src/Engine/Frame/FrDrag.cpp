@@ -74,8 +74,12 @@ void IFrameDragForget(HFrame frame) {
     if (s_target == frame) SetDropTarget(0);
 }
 
-void IFrameMouseEndDragOf(FrameRecord& frame) {
-    if (s_drag.source == frame.handle) FrameDragCancel();
+void IFrameDragEndOf(HFrame frame) {
+    if (s_drag.source == frame) FrameDragCancel();
+}
+
+void IFrameMouseEndDragWithin(FrameRecord& frame) {
+    if (FrameIsValid(s_drag.source) && FrameContains(frame.handle, s_drag.source)) FrameDragCancel();
 }
 
 void FrameDragBegin(HFrame frame, uint32_t button, uint32_t flags, uint32_t value, const void* payload, uint32_t size) {

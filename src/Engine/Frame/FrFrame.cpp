@@ -57,12 +57,13 @@ void Destroy(FrameRecord& frame) {
         IFrameNotify(frame, kFrNotifyDestroyed);
         if (!FrameIsValid(handle)) return;
     }
-    if (!DestroyChildren(handle)) return;
+    // Whoever takes part in a drag hears of its end while all that it consists of is still there.
+    IFrameMouseEndDragWithin(frame);
+    if (!FrameIsValid(handle) || !DestroyChildren(handle)) return;
 
     // Each of these sends messages, through which the frame may go before its turn.
     static constexpr void (*kSteps[])(FrameRecord&) = {
-        IFrameTopLevelRemove, IFrameMouseEndDragOf, IFrameMsgDetach,
-        IFrameKeyRelease,     IFrameMouseRelease,   IFrameTipRelease,
+        IFrameTopLevelRemove, IFrameMsgDetach, IFrameKeyRelease, IFrameMouseRelease, IFrameTipRelease,
     };
     for (auto step : kSteps) {
         step(frame);

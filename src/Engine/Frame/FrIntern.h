@@ -223,7 +223,7 @@ void IFrameMouseSettleStyle(FrameRecord& frame);
 void IFrameMouseStateChanged(FrameRecord& frame, uint32_t before);
 void IFrameMouseInvalidate();  // what lies below the pointer may have changed
 void IFrameMouseRefresh();
-void IFrameMouseEndDragOf(FrameRecord& frame);
+void IFrameMouseEndDragWithin(FrameRecord& frame);
 void IFrameMouseRelease(FrameRecord& frame);
 bool IFrameMouseCancel();  // a drag, or a popup frame. False: there was neither
 

@@ -234,7 +234,7 @@ void IFrameMouseRelease(FrameRecord& frame) {
         s_popup = outer ? outer->handle : 0;
     }
     while (FrameIsValid(handle) && !frame.captures.IsEmpty()) Lift(frame.captures.First(), s_last, false);
-    if (FrameIsValid(handle)) IFrameMouseEndDragOf(frame);
+    IFrameDragEndOf(handle);
     IFrameDragForget(handle);
     if (s_over == handle) IFrameMouseSetOver(0);
     if (s_target == handle) {

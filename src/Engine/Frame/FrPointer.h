@@ -17,4 +17,5 @@ const EvtMouse& IFrameMouseGetLast();
 bool IFrameDragIsOn();
 void IFrameDragMove(const EvtMouse& event);
 bool IFrameDragTestEnd(const EvtMouse& event, bool isPress);  // true: this button ended it
-void IFrameDragForget(HFrame frame);                          // as a drop target
+void IFrameDragEndOf(HFrame frame);
+void IFrameDragForget(HFrame frame);  // as a drop target

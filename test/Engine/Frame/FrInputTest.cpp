@@ -206,6 +206,34 @@ TEST_F(FrInput, DragsEndWithADropWhereItIsWelcome) {
     EXPECT_FALSE(FrameIsValid(follower));
 }
 
+// A slot with its picture in a window: who hears of the drag's end shows it on parts of its own.
+TEST_F(FrInput, DragsEndBeforeWhatTheyWereOverFallsApart) {
+    for (bool isOverWindow : {false, true})
+        for (bool goesWithWindow : {false, true}) {
+            HFrame window = MakeAt(1, {0, 0, 300, 100}), slot = Make(2, window), picture = Make(3, slot);
+            const HFrame label = Make(4, window), target = isOverWindow ? window : slot;
+            FrameSetRect(slot, {0, 0}, {100, 100});
+            FrameSetMouseFlags(picture, 0, kFrTakesLeft | kFrTakesHover);
+            FrameSetMouseFlags(target, kFrTakesDrops, 0);
+            Step();
+            Move(50, 50);
+            Press(50, 50);
+            FrameDragBegin(slot, 0, 0, 1, nullptr, 0);
+            Move(60, 50);
+            uint32_t count = 0;
+            On(isOverWindow ? 1 : 2, kFrDropOver, [&](void*, void*) {
+                ++count;
+                EXPECT_TRUE(FrameIsValid(picture) && FrameIsValid(label));
+            });
+            FrameDestroy(goesWithWindow ? window : slot);
+            EXPECT_EQ(count, 1u) << isOverWindow << goesWithWindow;
+            On(isOverWindow ? 1 : 2, kFrDropOver, nullptr);
+            Lift(60, 50);
+            if (!goesWithWindow) FrameDestroy(window);
+            Step();
+        }
+}
+
 TEST_F(FrInput, BordersMoveSizeAndCloseAFrame) {
     uint32_t part = 0;
     On(1, kFrHitTestOuter, [&](void* data, void*) {

@@ -136,6 +136,19 @@ TEST_F(Skills, InATownSkillsAreDraggedOntoTheBarAlongItAndOffIt) {
     EXPECT_EQ(SkListMsgGetSelection(Find(view, {kGmDeckBuilder, 5, 3})).skill, kEliteBlade);
 }
 
+TEST_F(Skills, ADragEndsWithTheDeckBuilder) {
+    for (bool leaves : {false, true}) {
+        EnterWith(kTown, {kSecondWind, kHeavySwing});
+        Press('K');
+        PointAt(Middle(Find(view, {kGmDeckBuilder, 5, 2, 1})));
+        Hold(kLeft);
+        Live(40);
+        leaves ? Leave() : Press('K');
+        EXPECT_FALSE(view && GmViewGet(kGmDeckBuilder));
+        Release(kLeft);
+    }
+}
+
 TEST_F(Skills, ThePoolHasEachCopyAndNothingOfStrangers) {
     Enter(kTown);
     Say(221, {kMend, 2});
