@@ -274,10 +274,12 @@ UserWord CtlFrameListSelectProc(const FrameMsg& msg, void* data, void* result) {
         case kFrNotify: {
             const auto& notify = FrameData<FrNotify>(data);
             if (notify.code != kCtlListItemMustDeselect && notify.code != kCtlListItemWantsSelect) break;
-            if (notify.code == kCtlListItemWantsSelect)
-                self().Select(notify.childId);
-            else if (self().IsSelected(notify.childId))
+            // Who was pressed before it was hidden still hears of the mouse, and so may want it.
+            if (notify.code == kCtlListItemWantsSelect) {
+                if (FrameIsVisible(notify.child)) self().Select(notify.childId);
+            } else if (self().IsSelected(notify.childId)) {
                 self().Leave();
+            }
             return 0;
         }
 

@@ -1,5 +1,6 @@
 #include "Engine/Controls/CtlEditAutoComplete.h"
 #include "Engine/Controls/CtlFrameList.h"
+#include "Engine/Controls/CtlView.h"
 #include "test/Engine/Controls/ControlTest.h"
 
 namespace {
@@ -58,6 +59,20 @@ TEST_F(Completions, AddTheRestOfAWord) {
     EXPECT_EQ(TypeInto(box, u"x"), u"X");  // it was selected
     FrameSetFocus(0);
     EXPECT_FALSE(FrameGetChild(box, 0));
+}
+
+TEST_F(Completions, HideAWordThatIsPressed) {
+    HFrame box = MakeBox(Words({u"Alan", u"Albert"}), kName | kCtlEditListsAllWords);
+    const HFrame list = FrameGetChild(box, 0);
+    AnswerWord(box, 1024, u"Alan");
+    AnswerWord(box, 1025, u"Albert");
+    EXPECT_EQ(TypeInto(box, u"al"), u"Alan");
+    Step();
+    Press(CtlFrameListGetItem(list, 1025), {5, 5});
+    TypeInto(box, u"a");
+    ASSERT_FALSE(CtlFrameListIsItemVisible(list, 1025));
+    Step();
+    EXPECT_FALSE(CtlFrameListGetSelection(CtlViewGetContent(list)).isSome);
 }
 
 TEST_F(Completions, TakeWordsThatTheBoxShortens) {
