@@ -21,7 +21,7 @@ public:
     HFrame GetPage(int32_t id) const;
     HFrame GetTab(int32_t id) const;
 
-    void Arrange(Vec2 size) const;
+    void Arrange(Vec2 size);
     Vec2 Measure(Vec2 available) const;
 
 private:
@@ -37,6 +37,7 @@ private:
     HFrame m_frame;
     uint32_t m_style;
     int32_t m_current = kNone;
+    float m_width = 0;  // that the tabs were placed in last
 };
 
 HFrame Pages::GetPage(int32_t id) const {
@@ -156,7 +157,8 @@ float Pages::StackTabs(const CtlPageMetrics& metrics, float width, Place place) 
     return depth;
 }
 
-void Pages::Arrange(Vec2 size) const {
+void Pages::Arrange(Vec2 size) {
+    m_width = size.x;
     const CtlPageMetrics metrics = GetMetrics();
     const auto place = [&](HFrame tab, float left, float width, float depth) {
         FrameSetRect(tab, {left, size.y - depth}, {width, metrics.tabHeight});
@@ -178,7 +180,8 @@ Vec2 Pages::Measure(Vec2 available) const {
     if (m_style & kCtlPageFitsWidth) wanted.x = current.x;
     if (HidesTabs()) return wanted;
 
-    const float width = available.x > 0 ? available.x : wanted.x;
+    // The control may become narrower than what it is offered, and its tabs then need more rows.
+    const float width = m_width > 0 ? m_width : available.x > 0 ? available.x : wanted.x;
     wanted.y += StackTabs(GetMetrics(), width, [](HFrame, float, float, float) {});
     return wanted;
 }

@@ -19,8 +19,7 @@ protected:
                 return UserWord(0);
             },
             style, {100, 100, 100 + width, 300});
-        for (size_t i = 0; i < s_widths.size(); ++i)
-            CtlPageAddPage(pages, {nullptr, 0, int32_t(i), FrameDecorationProc});
+        for (size_t i = 0; i < s_widths.size(); ++i) CtlPageAddPage(pages, {nullptr, 0, int32_t(i), PageOfSize});
         Step();
         return pages;
     }
@@ -39,6 +38,11 @@ private:
     static UserWord TabOfSize(const FrameMsg& msg, void* data, void* result) {
         if (msg.code != kFrMeasure) return FrameDefaultProc(msg, data, result);
         *FrameData<FrMeasure>(data).wanted = {s_widths[size_t(~FrameGetId(msg.frame))] - 8, 12};  // and its insets
+        return 0;
+    }
+    static UserWord PageOfSize(const FrameMsg& msg, void* data, void* result) {
+        if (msg.code != kFrMeasure) return FrameDefaultProc(msg, data, result);
+        *FrameData<FrMeasure>(data).wanted = {100, 50};
         return 0;
     }
     static inline CtlPageMetrics s_metrics;
@@ -65,6 +69,14 @@ TEST_F(CtlPages, MakeTabsFit) {
         FrameDestroy(pages);
     }
     MakePages(0, 1, {.left = 8}, {60, 50});  // no room at all
+}
+
+TEST_F(CtlPages, AreAsHighAsTheirRowsOfTabsNeed) {
+    HFrame pages = MakePages(kCtlPageWrapsTabs, 0, {}, {60, 60, 60});
+    FrameSetRect(pages, {100, 100}, {0, 0});
+    Step();
+    Step();
+    EXPECT_EQ(FrameGetPlacement(pages).size, (Vec2{100, 110}));
 }
 
 TEST_F(CtlPages, ShowTheOneThatIsPicked) {
