@@ -40,7 +40,7 @@ void MakeButtons(HFrame box, uint32_t style) {
 
 void ShowIcon(HFrame icon, uint32_t style) {
     if (!s_icons) return;
-    const uint32_t index = style & kDlgMsgHasIcon2 ? 2 : style & kDlgMsgHasIcon1 ? 1 : 0;
+    const uint32_t index = style & kDlgMsgHasIcon2 ? 2 : style & kDlgMsgHasIcon0 ? 0 : 1;
     FrImagePlace place;
     HGrMaterial material = FrameImageListGetImage(s_icons, index, place);
     CtlImgSetImage(icon, {material, FrameImageListGetCellSize(s_icons), place.size, place.origin});
