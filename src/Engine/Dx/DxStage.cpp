@@ -221,8 +221,10 @@ bool DxCompileStages(const DxDevice& device, std::span<const GrStageRecord> reco
     const GrStageRecord& end = records.back();
     const std::span<const GrStageRecord> stages = records.first(records.size() - 1);
     if (end.colorOp >= std::size(kBlends)) return false;
-    for (const GrStageRecord& record : stages)
-        if (!CompileStage(device, record, uint32_t(pass.stages.size()), pass.stages.emplace_back())) return false;
+    for (const GrStageRecord& record : stages) {
+        const auto index = uint32_t(pass.stages.size());
+        if (!CompileStage(device, record, index, pass.stages.emplace_back())) return false;
+    }
     CompileRenderStates(device, stages, end, descFlags, pass);
     return true;
 }
