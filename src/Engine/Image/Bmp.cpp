@@ -102,6 +102,7 @@ void DecodeRuns(ImgBytes coded, ImgSize size, std::vector<uint8_t>& pixels) {
             size_t distance = reader.Read();
             distance += reader.Read() * width;
             distance = std::min(distance, pixels.size() - row * width - column);
+            if (!distance) continue;  // a full row still waits for its end
             MemZero(at, distance);
             row += (column + distance) / width;
             column = (column + distance) % width;

@@ -179,8 +179,9 @@ TEST(ImgBmp, DecodesRunLengthsRowByRow) {
         {{0, 0, 4, 1, 0, 0, 4, 2, 0, 0}, "9999 1111 2222"},        // an empty row
         {{1, 1, 0, 2, 2, 1, 1, 4, 0, 1}, "1000 0004 9999"},        // a jump leaves zeros
         {{0, 3, 1, 2, 3, 0, 0, 6, 4, 5, 6, 7, 8, 8, 0, 1}, "1234 9999 9999"},
-        {{0, 2, 255, 255, 1, 1}, "0000 0000 0000"},  // a jump too far
-        {{2, 1}, "1199 9999 9999"},                  // data that ends early
+        {{0, 2, 255, 255, 1, 1}, "0000 0000 0000"},                      // a jump too far
+        {{4, 1, 0, 2, 0, 0, 2, 2, 0, 0, 4, 3, 0, 1}, "1111 3333 9999"},  // a jump to where it is, behind a full row
+        {{2, 1}, "1199 9999 9999"},                                      // data that ends early
     };
     for (const auto& [coded, rows] : cases) {
         TestImage image(kImgP8, {4, 3}, 1);
