@@ -192,6 +192,8 @@ void CIGrCloth::SetDetail(uint32_t level) {
     }
     m_normals.SetCount(count);
     m_previousNormals.SetCount(count);
+    UpdateNormals();
+    m_previousNormals = m_normals;
 }
 
 void CIGrCloth::ScaleConstraints(float factor) {
@@ -256,6 +258,7 @@ void CIGrCloth::Update(const GrClothStep& step) {
     for (const Vec3& position : current) box.Add(GrTransForwardPoint(toAnchor, position));
     SetBoundsFromBox(box.low, box.high);
     UpdateNormals();
+    if (hasJumped) m_previousNormals = m_normals;
 }
 
 // Moves the two ends of each constraint halfway to where its length is right. The root is a first approximation, which

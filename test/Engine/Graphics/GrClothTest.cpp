@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr uint32_t kSide = 5;
+constexpr uint32_t kSide = 5, kCoarse = 2 * kSide;
 constexpr float kGap = 10;
 
 struct Vertex {
@@ -67,11 +67,28 @@ protected:
         GrTransTranslate(kGrStackWorld, place);
         GrModelSetTransform(model, 0);
     }
+    void Update(float seconds) {
+        GrClothUpdate(cloth,
+                      {.model = model, .seconds = seconds, .iterations = 20, .acceleration = {0, 0, -300}, .mass = 10});
+    }
     void Run(int steps) {
-        for (int i = 0; i < steps; ++i)
-            GrClothUpdate(
-                cloth,
-                {.model = model, .seconds = 1.0f / 30, .iterations = 20, .acceleration = {0, 0, -300}, .mass = 10});
+        for (int i = 0; i < steps; ++i) Update(1.0f / 30);
+    }
+    // The first two rows of the flag; the others are further down along the line through them.
+    void AddCoarseLevel() {
+        std::vector<float> weights;
+        std::vector<uint16_t> triangles;
+        for (uint32_t i = 0; i < kSide * kSide - kCoarse; ++i) {
+            const float row = float(i / kSide + 2);
+            weights.insert(weights.end(), {1 - row, row, 0});
+            const uint16_t column = uint16_t(i % kSide);
+            triangles.insert(triangles.end(), {column, uint16_t(column + kSide), 0});
+        }
+        std::vector<uint16_t> indices;
+        for (uint16_t i = 0; i + 1u < kSide; ++i)
+            for (uint32_t corner : {i + 0u, i + 1u, i + kSide, i + kSide, i + 1u, i + kSide + 1u})
+                indices.push_back(uint16_t(corner));
+        GrClothSetLowDetail(cloth, kCoarse, indices, weights, triangles);
     }
     std::vector<Vertex> Draw() {
         auto& geometry = GrObject<CIGrDynGeometry>(GrIdType::kDynGeometry, cloth);
@@ -139,17 +156,7 @@ TEST_F(GrCloth, IsPushedOutOfShapes) {
 }
 
 TEST_F(GrCloth, FindsTheParticlesAgainThatTheCoarseLevelLacks) {
-    constexpr uint32_t kCoarse = 2 * kSide, kDropped = kSide * kSide - kCoarse;
-    std::vector<float> weights;
-    std::vector<uint16_t> triangles;
-    for (uint32_t i = 0; i < kDropped; ++i) {  // further down along the line through the first two rows
-        const float row = float(i / kSide + 2);
-        weights.insert(weights.end(), {1 - row, row, 0});
-        const uint16_t column = uint16_t(i % kSide);
-        triangles.insert(triangles.end(), {column, uint16_t(column + kSide), 0});
-    }
-    const uint16_t indices[] = {0, 1, kSide, kSide, 1, kSide + 1};
-    GrClothSetLowDetail(cloth, kCoarse, indices, weights, triangles);
+    AddCoarseLevel();
     Run(1);
     GrClothSetDetail(cloth, 1);
     Run(10);
@@ -158,6 +165,19 @@ TEST_F(GrCloth, FindsTheParticlesAgainThatTheCoarseLevelLacks) {
     const std::vector<Vertex> vertices = Draw();
     const Vec3 step = Vec3Sub(vertices[kSide].position, vertices[0].position);
     EXPECT_NEAR(Distance(vertices[4 * kSide].position, Vec3Add(vertices[0].position, Vec3Scale(step, 4))), 0, 0.1f);
+}
+
+TEST_F(GrCloth, AlwaysHasNormalsForTheLight) {
+    AddCoarseLevel();
+    auto expectLit = [&](const char* when) {
+        for (const Vertex& vertex : Draw()) EXPECT_NEAR(std::abs(vertex.normal.y), 1, 0.1f) << when;
+    };
+    Update(0);
+    expectLit("time stands still");
+    for (uint32_t level : {1, 0}) {
+        GrClothSetDetail(cloth, level);
+        expectLit(level ? "coarse" : "fine again");
+    }
 }
 
 TEST_F(GrCloth, DisappearsWhenSwitchedOff) {
@@ -172,8 +192,7 @@ TEST_F(GrCloth, KeepsItsLengthBetweenTwoStepsOfATurn) {
     Run(100);
     GrTransRotate(kGrStackWorld, {0, 0, 1}, 1.5707964f);
     GrModelSetTransform(model, 0);
-    GrClothUpdate(cloth,
-                  {.model = model, .seconds = 1.5f / 30, .iterations = 20, .acceleration = {0, 0, -300}, .mass = 10});
+    Update(1.5f / 30);
     EXPECT_NEAR(Draw()[kSide * (kSide - 1)].position.z, -kGap * (kSide - 1), 4);
 }
 
