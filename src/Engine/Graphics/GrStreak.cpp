@@ -130,7 +130,9 @@ public:
     }
 
     GrFvf GetFormat() const override { return kGrEffectFormat; }
+    // Vertices without indices would be drawn as loose triangles, from one ribbon to the next.
     uint32_t GetVertexCount() const override {
+        if (!GetIndexCount()) return 0;
         uint32_t sections = 0;
         for (const Ribbon& ribbon : ribbons) sections += ribbon.ring.Count();
         return 2 * sections;

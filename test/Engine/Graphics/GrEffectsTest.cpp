@@ -33,6 +33,7 @@ protected:
     static Drawn Draw(HGrGeometry handle, uint32_t createFlags = 0) {
         auto& geometry = GrObject<CIGrDynGeometry>(GrIdType::kDynGeometry, handle);
         Drawn drawn = {std::vector<Vertex>(geometry.GetVertexCount()), std::vector<uint16_t>(geometry.GetIndexCount())};
+        if (drawn.vertices.empty()) return drawn;  // as a device does
         GrMatrix identity;
         GrMatrixIdentity(identity);
         const GrRef<GrViewSnapshot> view = GrTransGetViewSnapshot();
@@ -230,6 +231,19 @@ TEST_F(GrEffects, StreaksFadeBehindTheirEdge) {
         EXPECT_LT(drawn.vertices[0].color >> 24, 30u);
         HandleClose(streak);
     }
+}
+
+TEST_F(GrEffects, StreaksAreDrawnOnceTheyHaveALength) {
+    HGrStreak streak = GrStreakCreate(0);
+    for (int i = 0; i < 2; ++i) GrStreakAddRibbon(streak, {.life = 0.5f, .interval = 0.05f});
+    for (size_t vertices : {0, 8}) {
+        for (uint32_t ribbon : {0, 1}) {
+            const float x = 400 * float(ribbon);
+            GrStreakUpdate(streak, ribbon, 1.0f / 60, {{x, 0, 0}}, {{x, 5, 0}});
+        }
+        EXPECT_EQ(Draw(streak).vertices.size(), vertices);
+    }
+    HandleClose(streak);
 }
 
 }  // namespace
