@@ -253,7 +253,7 @@ void MdlSetAlphaNow(CIModel& model, uint8_t alpha) {
 
 void ModelSetAlpha(HModel handle, uint8_t alpha) {
     CIModel& model = ModelGet(handle);
-    if (model.isBuilt && model.requestedAlpha != alpha) RequestAlpha(model, alpha);
+    if (model.TakesLooks() && model.requestedAlpha != alpha) RequestAlpha(model, alpha);
 }
 
 void ModelSetLayer(HModel handle, uint32_t layer) {

@@ -288,6 +288,7 @@ void MdlBuild(CIModel& model) {
     MdlMaterialsBuild(model);
     MakeModel(model);
     SetStillTransforms(model);
+    MdlApplyEffects(model);
     MdlStartAmbientSounds(model);
     MdlMakeDebugModel(model);
     BindChildren(model, &model);

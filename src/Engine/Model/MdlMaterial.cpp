@@ -84,19 +84,14 @@ GrArgb ColorOfCount(uint32_t parts) {
 // After its textures or its effects have changed.
 void Renew(CIModel& model) {
     MdlMaterialsBuild(model);
-    const uint32_t parts = MdlGetParts(*model.geometry).count;
-    for (uint32_t part = 0; part < parts; ++part)
-        for (const auto& [constant, value] : model.opaque->items[MdlPartMaterial(*model.geometry, part)].fixedConstants)
-            GrModelSetPartConstant(model.model, part, constant, value);
-    if (model.isOpaqueAlways) ApplyEffectColor(model);
-    if (model.opaque->projectsTexture) MdlCaptureCentered(model);
+    MdlApplyEffects(model);
     MdlApplyMaterials(model);
 }
 
 void SetEffects(CIModel& model, std::array<uint8_t, 4> ids) {
     std::ranges::sort(ids, std::greater());
     model.effects = ids;
-    Renew(model);
+    if (model.isBuilt) Renew(model);
 }
 
 }  // namespace
@@ -108,6 +103,15 @@ void MdlMaterialsBuild(CIModel& model) {
     model.translucent = Take(model, kMdlLookTranslucent);
     model.isOpaqueAlways = model.opaque->isOpaqueAlways;
     model.needsColors = model.isDirty = true;
+}
+
+void MdlApplyEffects(CIModel& model) {
+    const uint32_t parts = MdlGetParts(*model.geometry).count;
+    for (uint32_t part = 0; part < parts; ++part)
+        for (const auto& [constant, value] : model.opaque->items[MdlPartMaterial(*model.geometry, part)].fixedConstants)
+            GrModelSetPartConstant(model.model, part, constant, value);
+    if (model.isOpaqueAlways) ApplyEffectColor(model);
+    if (model.opaque->projectsTexture) MdlCaptureCentered(model);
 }
 
 void MdlMaterialsRelease(CIModel& model) {
@@ -174,7 +178,7 @@ void ModelAddEffect(HModel handle, uint32_t id) {
     EdCheck(id < 256);
     CIModel& model = ModelGet(handle);
     std::array<uint8_t, 4> ids = model.effects;
-    if (!model.isBuilt || std::ranges::count(ids, id) || id < ids.back()) return;
+    if (!model.TakesLooks() || std::ranges::count(ids, id) || id < ids.back()) return;
     ids.back() = uint8_t(id);
     SetEffects(model, ids);
 }
@@ -183,7 +187,7 @@ void ModelRemoveEffect(HModel handle, uint32_t id) {
     CIModel& model = ModelGet(handle);
     std::array<uint8_t, 4> ids = model.effects;
     const auto found = std::ranges::find(ids, id);
-    if (!model.isBuilt || id == 0 || found == ids.end()) return;
+    if (!model.TakesLooks() || id == 0 || found == ids.end()) return;
     *found = 0;
     SetEffects(model, ids);
 }

@@ -6,6 +6,7 @@
 
 void MdlMaterialsBuild(CIModel& model);  // loads the textures and takes the sets
 void MdlMaterialsRelease(CIModel& model);
+void MdlApplyEffects(CIModel& model);                            // what they need of the graphics model
 HGrMaterial MdlMaterialOf(const CIModel& model, uint32_t part);  // as it is drawn now
 void MdlApplyMaterials(CIModel& model);                          // to all its parts, after a change
 bool MdlMaterialsReady(const CIModel& model);                    // their textures are there

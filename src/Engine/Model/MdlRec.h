@@ -143,6 +143,9 @@ public:
     std::vector<ModelSound> sounds, ambientSounds;
     std::map<uint32_t, int32_t> soundValues;
 
+    // A body of pieces is given its looks before these are combined.
+    bool TakesLooks() const { return isBuilt || skeleton; }
+
     // Its debug model has the same parts, and follows its bones.
     HGrModel DebugTwin() const {
         return debugKind == ModelDebugKind::kNormals || debugKind == ModelDebugKind::kBones ? debugModel.Get()

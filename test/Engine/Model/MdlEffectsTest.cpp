@@ -1,5 +1,6 @@
 #include <fstream>
 
+#include "Engine/Graphics/GrModelData.h"
 #include "Engine/Model/MdlEffects.h"
 #include "Engine/Model/MdlRec.h"
 #include "sample/pack/Blob.h"
@@ -93,6 +94,28 @@ TEST_F(MdlEffectFiles, FourEffectsAreKeptTheLargestFirst) {
         isAdded ? ModelAddEffect(box, id) : ModelRemoveEffect(box, id);
         EXPECT_EQ(ModelGet(box).effects, effects) << id;
     }
+}
+
+TEST_F(MdlEffectFiles, StayOnABodyWhateverItIsPutTogetherFrom) {
+    Start(EffectsCompile("effect 7 projected\nstage replace color 00FF00"));
+    const std::string piece = "skeleton 1\nbone arm 0 0 0\nmaterial paint 1000001 unlit\nuse paint arm\nbox 0 0 0 ";
+    files.Put(5001, ModelCompile(piece + "20 20 20"));
+    files.Put(5002, ModelCompile(piece + "30 30 30"));
+    HModel body = Keep(ModelCreateCombined(files.Put(5000, ModelCompile("skeleton 1\nbone arm 0 0 0\nsequence 1 9")),
+                                           {}, kModelShowsAtOnce));
+    ModelAddEffect(body, 7);
+    ModelSetAlpha(body, 100);
+    for (uint32_t pieces : {5001, 5002}) {
+        ModelCombineFileIds(body, std::array{pieces});
+        EXPECT_EQ(GrModelGet(ModelGet(body).model).textureTransforms.Count(), 1u);
+        Look(body);
+        EXPECT_EQ(ModelGet(body).alpha, 100);
+        ModelSetAlpha(body, 255);
+        EXPECT_EQ(Look(body), 0x00FF00u);
+        ModelSetAlpha(body, 100);
+    }
+    ModelRemoveEffect(body, 7);
+    EXPECT_NE(Look(body), 0x00FF00u);
 }
 
 // For pictures that stand in for models: how much these cover.
