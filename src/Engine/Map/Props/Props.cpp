@@ -139,7 +139,9 @@ void PropsPlaySequence(PropsLayer& layer, uint32_t number, uint32_t sequence, ui
 }
 
 void PropsResetTexture(PropsLayer& layer, uint32_t number, uint32_t slot) {
-    if (HModel model = At(layer, number).model) ModelResetTexture(model, slot);
+    Prop& prop = At(layer, number);
+    prop.tint.reset();
+    if (prop.model) ModelResetTexture(prop.model, slot);
 }
 
 void PropsSetTint(PropsLayer& layer, uint32_t number, const GrColorChange& tint) {
@@ -151,6 +153,7 @@ void PropsSetTextureHook(PropsLayer& layer, uint32_t number, uint32_t value, Pro
     Prop& prop = At(layer, number);
     if (value) layer.hooks.try_emplace(value, hook);
     prop.hookValue = value;
+    if (prop.model) prop.tint.reset();  // it is painted over
     ApplyHook(layer, prop);
 }
 

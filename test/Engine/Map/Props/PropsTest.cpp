@@ -1,8 +1,10 @@
 #include <gtest/gtest.h>
 
+#include "Engine/Graphics/GrInt.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Map/Props/PropsLayer.h"
 #include "Engine/Model/MdlMaterial.h"
+#include "test/Engine/Image/TestImage.h"
 #include "test/Engine/Map/TestMaps.h"
 
 namespace {
@@ -129,6 +131,42 @@ TEST_F(Props, OneThatHidesThePlayerFades) {
     PropsSetFading(*layer, false);
     for (int frame = 0; frame < 9; ++frame) Frame(eye, behind);
     EXPECT_EQ(hut.opacity.alpha, 1);
+}
+
+TEST_F(Props, ATintIsPaintedAgainOnceItWasTakenOff) {
+    constexpr GrArgb kRed = 0xFFFF0000;
+    TestImage red(kImgArgb8888, {4, 4}, 1);
+    std::fill_n(&red.At(0, 0), 16, kRed);
+    Array<uint8_t> bytes;
+    ImgTgaWrite(red, bytes);
+    files.Put(31, {bytes.Data(), bytes.Count()});
+    files.Put(23, ModelCompile("material cloth 31 slot 2\nuse cloth\nbox 0 0 0 9 9 9"));
+    Load({{2, {1000, 1000, 0}}});
+    GrTextureSetBudget(false);
+    auto isTinted = [&] {
+        Frame({1000, 500, -150}, {1000, 1000, 0});
+        const ModelTextures textures = ModelGetTexture(layer->props[0].model, 2);
+        const Owned own(textures.own), mask(textures.mask);
+        GrArgb pixels[16];
+        GrTextureFromHandle(own)->Data().Blt(0, 0, {pixels, kImgArgb8888, {4, 4}, 16});
+        return pixels[0] != kRed;
+    };
+    auto tint = [&] { PropsSetTint(*layer, 0, {.saturation = 0}); };
+    auto reset = [&] { PropsResetTexture(*layer, 0, 2); };
+    tint();
+    reset();
+    EXPECT_FALSE(isTinted()) << "it wasn't seen before";
+    tint();
+    EXPECT_TRUE(isTinted());
+    reset();
+    EXPECT_FALSE(isTinted());
+    tint();
+    EXPECT_TRUE(isTinted());
+    PropsSetTextureHook(*layer, 0, 5, [](HGrTexture, uint32_t, bool) {});
+    EXPECT_FALSE(isTinted());
+    tint();
+    EXPECT_TRUE(isTinted());
+    GrTextureSetBudget(true);
 }
 
 TEST_F(Props, AHookWaitsUntilItsPropIsSeen) {
