@@ -38,13 +38,17 @@ struct Segment {
     std::optional<float> HitChunk(const TrnMap& map, TrnChunkPlace place) const {
         const auto [minZ, maxZ] = map.bounds[map.ChunkIndex(place)];
         if (std::max(start.z, end.z) < minZ || std::min(start.z, end.z) > maxZ) return {};
+        // A line along the northern edge is the chunk's, but a walk leaves out that edge: it gets one more row there.
+        Vec4 rect = map.SquareRect(place.FirstColumn(), place.FirstRow(), kTrnChunkCells);
+        rect.w += kTrnCellSize;
         GridWalker cells;
-        GridWalkerSetGrid(cells, map.SquareRect(place.FirstColumn(), place.FirstRow(), kTrnChunkCells), kTrnChunkCells,
-                          kTrnChunkCells);
-        for (bool isOn = GridWalkerBegin(cells, TrnFlat(start), TrnFlat(end)); isOn; isOn = GridWalkerNext(cells))
+        GridWalkerSetGrid(cells, rect, kTrnChunkCells, kTrnChunkCells + 1);
+        for (bool isOn = GridWalkerBegin(cells, TrnFlat(start), TrnFlat(end)); isOn; isOn = GridWalkerNext(cells)) {
+            if (cells.row == 0) continue;
             for (const TrnTriangle& triangle :
-                 TrnCellTriangles(map, place.FirstColumn() + cells.column, place.FirstRow() + cells.row))
+                 TrnCellTriangles(map, place.FirstColumn() + cells.column, place.FirstRow() + cells.row - 1))
                 if (const std::optional<float> hit = Hit(triangle)) return hit;
+        }
         return {};
     }
 

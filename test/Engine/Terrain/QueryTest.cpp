@@ -223,6 +223,18 @@ TEST(TerrainQueries, ACreatedTerrainIsLevelUpToItsRim) {
     EXPECT_NEAR(length, 30000, 0.1f);
 }
 
+TEST(TerrainQueries, LinesAlongTheEdgeOfAChunkHitTheGround) {
+    const TrnTerrainPtr terrain = TrnCreate({{-6144, -6144, 6144, 6144}});
+    for (float y : {-3072, 0, 3072})
+        for (float beside : {-1, 0, 1})
+            for (float way : {0, 800}) {
+                float fraction = 0;
+                const Vec3 start = {100, y + beside, -200};
+                EXPECT_TRUE(TrnIntersectSegmentFraction(*terrain, start, Vec3Add(start, {way, 0, 200}), fraction));
+                EXPECT_NEAR(fraction, 0.5f, 1e-4f) << start.y << ' ' << way;
+            }
+}
+
 TEST(TerrainQueries, TheBasePlaneCoversWhatIsLower) {
     const TrnTerrainPtr terrain = MakeTerrain(
         1, 1, [](uint32_t x, uint32_t) { return 50 + float(x); }, kTrnHasBasePlane);
