@@ -126,11 +126,13 @@ private:
     }
     Vec2 CrossingOf(PortalOverlap overlap, Vec2 end) const {
         const Vec2 along = Vec2Sub(overlap.bottom, overlap.top), leg = Vec2Sub(end, m_apex);
-        // A leg along the portal could meet its line anywhere: it passes where it first comes to the portal.
+        // A leg along the portal could meet its line anywhere: it passes where the portal is nearest.
         constexpr float kSlightestSine = 0.01f;
-        const float cross = Vec2Cross(along, leg);
-        if (cross * cross <= kSlightestSine * kSlightestSine * Vec2Dot(along, along) * Vec2Dot(leg, leg))
-            return DistanceSq(overlap.bottom, m_apex) < DistanceSq(overlap.top, m_apex) ? overlap.bottom : overlap.top;
+        const float cross = Vec2Cross(along, leg), lengthSq = Vec2Dot(along, along);
+        if (cross * cross <= kSlightestSine * kSlightestSine * lengthSq * Vec2Dot(leg, leg)) {
+            const float nearest = lengthSq > 0 ? Vec2Dot(Vec2Sub(m_apex, overlap.top), along) / lengthSq : 0;
+            return Vec2Add(overlap.top, Vec2Scale(along, std::clamp(nearest, 0.0f, 1.0f)));
+        }
         float t = 0, onLeg;
         MathIntersectLines2d(overlap.top, along, m_apex, leg, t, onLeg);
         return t < -0.01f ? overlap.top : t > 1.01f ? overlap.bottom : Vec2Add(overlap.top, Vec2Scale(along, t));

@@ -68,7 +68,7 @@ TEST(PathRoute, CrossesABridgeUnlessThatIsDisabled) {
     EXPECT_TRUE(Is(Route(paths, {100, 500}, {900, 500}), over));
 }
 
-TEST(PathRoute, EntersABridgeInAStraightShoreAtItsNearEnd) {
+TEST(PathRoute, EntersABridgeInAStraightShoreWhereItIsNearest) {
     TestLand land = TestLand().Flat(32);
     land.seeds = {{300, 300}};
     Paths paths = land.Wall(TestLand::Box({1400, 800, 1900, 1000}))
@@ -77,6 +77,9 @@ TEST(PathRoute, EntersABridgeInAStraightShoreAtItsNearEnd) {
                       .Load();
     ASSERT_TRUE(paths);
     EXPECT_TRUE(Is(Route(paths, {1450, 500}, {1650, 1350, 1}), {{1400, 800}, {1400, 1000, 1}, {1650, 1350, 1}}));
+    // Along the shore, with the bridge beside the whole way.
+    EXPECT_TRUE(Is(Route(paths, {1398, 1050}, {1401, 1395, 1}), {{1400, 1050, 1}, {1401, 1395, 1}}));
+    EXPECT_TRUE(Is(Route(paths, {1400, 1150, 1}, {1399.5f, 1300}), {{1400, 1150}, {1399.5f, 1300}}));
 }
 
 TEST(PathRoute, ALineOnTheGroundIsAWallWithoutGroundBehindItAndCanBeOneWay) {
