@@ -9,6 +9,7 @@
 
 #include "Base/rtl/Owned.h"
 #include "Base/rtl/Riff.h"
+#include "Const/ConstFont.h"
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Map/MapData.h"
@@ -157,7 +158,7 @@ std::string CompileNeeds(const fs::path& path, uint32_t) {
     return list;
 }
 
-constexpr Compiler kCompilers[] = {
+const Compiler kCompilers[] = {
     {".needs", CompileNeeds},
     {".hex", CompileHex},
     {".composites", CompileNamed<CompileComposites>},
@@ -173,7 +174,7 @@ constexpr Compiler kCompilers[] = {
     {".script", CompileNamed<CompileScript>},
     {".sound", CompileNamed<CompileSound>},
     {".texts", TextsCompile, kTextsFiles},
-    {".font", FontsCompile, uint32_t(std::size(kFontsRanges))},
+    {".font", FontsCompile, uint32_t(ConstFontGetRanges().size())},
 };
 const Compiler* FindCompiler(const fs::path& path) {
     auto found = std::ranges::find_if(kCompilers, [&](const Compiler& c) { return path.extension() == c.extension; });

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "Base/rtl/StrUnicode.h"
+#include "Const/ConstFont.h"
 #include "Host/HostFont.h"
 #include "sample/pack/Content.h"
 
@@ -153,8 +154,8 @@ std::string FontsCompile(const std::filesystem::path& path, uint32_t part) {
 
     Painter painter(HostFontWeight(found - kWeights.begin()), lineHeight);
     std::vector<Picture> pictures;
-    for (char32_t letter = kFontsRanges[part].first; letter < kFontsRanges[part].end; ++letter)
-        pictures.push_back(painter.Draw(letter));
+    const ConstFontRange range = ConstFontGetRanges()[part];
+    for (char32_t letter = range.first; letter < range.end; ++letter) pictures.push_back(painter.Draw(letter));
     MakeFullCommonest(pictures);
     std::string file;
     for (const Picture& picture : pictures) file += Encode(picture);

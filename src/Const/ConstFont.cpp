@@ -4,9 +4,9 @@
 
 namespace {
 
-// Latin, Cyrillic, punctuation and kana; of ideographs and Hangul, those that the languages call themselves with.
+// Latin, Greek, Cyrillic, signs and kana; of ideographs and Hangul, those that the languages call themselves with.
 constexpr ConstFontRange kRanges[] = {
-    {33, 127},        {161, 256},       {256, 384},       {0x400, 0x460},   {0x2010, 0x2027}, {0x3001, 0x3100},
+    {33, 127},        {161, 256},       {256, 384},       {0x391, 0x460},   {0x2010, 0x266B}, {0x3001, 0x3100},
     {0x4E2D, 0x4E2E}, {0x4F53, 0x4F54}, {0x6587, 0x6588}, {0x65E5, 0x65E6}, {0x672C, 0x672D}, {0x7B80, 0x7B81},
     {0x7E41, 0x7E42}, {0x8A9E, 0x8A9F}, {0x9AD4, 0x9AD5}, {0xAD6D, 0xAD6E}, {0xC5B4, 0xC5B5}, {0xD55C, 0xD55D}};
 

@@ -3,6 +3,7 @@
 #include "Client/Chat/CtFilter.h"
 #include "Client/Chat/GmName.h"
 #include "Const/ConstFilterChat.h"
+#include "Const/ConstFont.h"
 #include "test/Client/UserFiles.h"
 
 namespace {
@@ -67,6 +68,16 @@ TEST(GmChatText, EachRegionHasItsLetters) {
     for (const auto& [region, allowsAll, text, marked, faults] : cases) {
         EXPECT_EQ(GmChatTextCheck(text, 8, region, allowsAll).marked, marked);
         EXPECT_EQ(GmChatTextCheck(text, 8, region, allowsAll).faults, faults);
+    }
+}
+
+TEST(GmChatText, WhatIsAcceptedInTheWestHasAPicture) {
+    for (uint32_t code = u' ' + 1; code < 0x10000; ++code) {
+        const char16_t c = char16_t(code);
+        if (GmChatTextCheck({&c, 1}, 8, 0, false).faults) continue;
+        EXPECT_TRUE(std::ranges::any_of(
+            ConstFontGetRanges(), [=](const ConstFontRange& range) { return code >= range.first && code < range.end; }))
+            << std::hex << code;
     }
 }
 

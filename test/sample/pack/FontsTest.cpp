@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "Const/ConstFont.h"
 #include "Engine/Image/Glyph.h"
 #include "sample/pack/Fonts.h"
 
@@ -12,7 +13,7 @@ namespace fs = std::filesystem;
 TEST(Fonts, AGlyphFileHoldsEveryLetterOfItsRange) {
     const fs::path source = fs::temp_directory_path() / ("fonts-test-" + std::to_string(getpid()) + ".font");
     std::ofstream(source) << "medium 20\n";
-    for (uint32_t part = 0; part < std::size(kFontsRanges); ++part) {
+    for (uint32_t part = 0; part < ConstFontGetRanges().size(); ++part) {
         const std::string file = FontsCompile(source, part);
         const ImgBytes bytes = {reinterpret_cast<const uint8_t*>(file.data()), file.size()};
         uint32_t count = 0;
@@ -21,7 +22,7 @@ TEST(Fonts, AGlyphFileHoldsEveryLetterOfItsRange) {
             ASSERT_TRUE(FntGlyphInit(glyph, bytes, offset));
             EXPECT_LE(glyph.top + glyph.size.height, 20u) << count;
         }
-        EXPECT_EQ(count, kFontsRanges[part].end - kFontsRanges[part].first);
+        EXPECT_EQ(count, ConstFontGetRanges()[part].end - ConstFontGetRanges()[part].first);
     }
     std::ofstream(source) << "heavy 20\n";
     EXPECT_THROW(FontsCompile(source, 0), std::runtime_error);
