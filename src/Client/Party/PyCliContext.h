@@ -31,7 +31,7 @@ struct PyCliContext {
         Awaited awaited = {};  // answers of the server
         uint32_t state = 0;    // 0: not entering
         uint32_t locks = 0;
-        bool isInGuideMode = false, isRedirectOffered = false;
+        bool isInGuideMode = false, isRedirectOffered = false, isToChooseAMap = false;
         SlotTable<PartyClient::BattleGuideEntry> battles;
         std::optional<PartyMissionChoices> choices;
     };

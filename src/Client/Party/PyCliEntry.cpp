@@ -183,7 +183,10 @@ void OnBattleFailed(uint32_t code) {
     FrameBroadcast(kPartyBattleFailed, {code, TextEncodeId(kBattleErrorTexts[code])});
 }
 
-void OnToChooseAMap() { FrameBroadcast(kPartyIsToChooseAMap); }
+void OnToChooseAMap() {
+    State().isToChooseAMap = true;
+    FrameBroadcast(kPartyIsToChooseAMap);
+}
 
 void OnRedirectOffered() {
     State().isRedirectOffered = true;
@@ -240,6 +243,7 @@ std::span<const MsgRecvDef> PyCliEntryReceives() { return kReceives; }
 
 bool PyCliIsLocked() { return State().locks != 0; }
 bool PyCliIsEntering() { return State().state != 0; }
+bool PyCliGetFlag8() { return State().isToChooseAMap; }
 bool PyCliIsInGuideMode() { return State().isInGuideMode; }
 
 bool PyCliIsEntryPending() {

@@ -172,9 +172,10 @@ TEST_F(Parties, GuideModeAndAnEntryEachHoldTheLock) {
     EXPECT_TRUE(PyCliIsLocked());
     EXPECT_EQ(Tell({EntryState(0)}), (Codes{0x12D, 0x127}));
 
-    Tell({EntryState(1)});
+    Tell({EntryState(1), Words(467, {})});
+    EXPECT_TRUE(PyCliGetFlag8());
     ServiceResetAll();
-    EXPECT_FALSE(PyCliIsLocked() || PyCliIsEntering() || PyCliGetOwnPartyId());
+    EXPECT_FALSE(PyCliIsLocked() || PyCliIsEntering() || PyCliGetFlag8() || PyCliGetOwnPartyId());
 }
 
 TEST_F(Parties, OneEntryWaitsForItsAnswerAtATime) {
