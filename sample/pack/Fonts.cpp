@@ -125,7 +125,7 @@ public:
                     x1 = std::max(x1, x + 1);
                 }
             }
-        if (y0 >= y1 || x0 >= x1)
+        if (y0 >= y1 || x0 >= x1 || !HostFontHas(m_font.get(), letter))
             return {0, uint32_t(std::max(advance, 1)), 1, std::vector<uint8_t>(std::max(advance, 1))};
         Picture picture = {uint32_t(y0), uint32_t(x1 - x0), uint32_t(y1 - y0), {}};
         for (int32_t y = y0; y < y1; ++y)

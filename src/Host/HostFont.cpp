@@ -54,7 +54,7 @@ char32_t Next(std::string_view& text) {
 }  // namespace
 
 struct HostFont {
-    // The first face that has the character. Faces are opened as they are needed.
+    // The first face that has the character, or null. Faces are opened as they are needed.
     FT_Face FaceOf(char32_t character) {
         for (size_t i = 0; i < files.size(); ++i) {
             if (i == faces.size()) {
@@ -65,13 +65,15 @@ struct HostFont {
             }
             if (faces[i] && FT_Get_Char_Index(faces[i], character)) return faces[i];
         }
-        return faces.front();
+        return nullptr;
     }
 
     const Glyph& GlyphOf(char32_t character, int step) {
         auto [found, isNew] = glyphs.try_emplace(character * kSteps + uint32_t(step));
         Glyph& glyph = found->second;
-        FT_Face face = isNew ? FaceOf(character) : nullptr;
+        if (!isNew) return glyph;
+        FT_Face face = FaceOf(character);
+        if (!face) face = faces.front();
         if (!face || FT_Load_Char(face, character, loading | FT_LOAD_NO_BITMAP) != 0) return glyph;
         FT_GlyphSlot slot = face->glyph;
         glyph.advance = float(slot->linearHoriAdvance) / 65536;
@@ -104,6 +106,8 @@ HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size,
     font->FaceOf(U' ');
     return font;
 }
+
+bool HostFontHas(HostFont* font, char32_t character) { return font->FaceOf(character); }
 
 void HostFontClose(HostFont* font) {
     for (FT_Face face : font->faces)

@@ -17,6 +17,7 @@ enum class HostFontStems {
 HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size,  // of an em, in pixels
                        HostFontStems stems = HostFontStems::kTrue);
 void HostFontClose(HostFont* font);
+bool HostFontHas(HostFont* font, char32_t character);  // false: a box stands for it
 
 int32_t HostFontAscent(const HostFont* font);  // from the top of a line down to the letters' feet
 int32_t HostFontHeight(const HostFont* font);  // of a line
