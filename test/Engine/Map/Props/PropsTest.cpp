@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "Engine/Graphics/GrInt.h"
+#include "Engine/Graphics/GrTextureFile.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Map/Props/PropsLayer.h"
 #include "Engine/Model/MdlMaterial.h"
@@ -145,6 +146,7 @@ TEST_F(Props, ATintIsPaintedAgainOnceItWasTakenOff) {
     GrTextureSetBudget(false);
     auto isTinted = [&] {
         Frame({1000, 500, -150}, {1000, 1000, 0});
+        GrTextureFile::Finish();
         const ModelTextures textures = ModelGetTexture(layer->props[0].model, 2);
         const Owned own(textures.own), mask(textures.mask);
         GrArgb pixels[16];
