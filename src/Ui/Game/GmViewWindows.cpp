@@ -8,6 +8,14 @@ namespace {
 
 AgentId s_npcTarget = 0;
 
+// The HUD as the player reads of it. What comes later lies on top where handles to move it by meet.
+constexpr GmChild kHudOrder[] = {
+    kGmBundle,       kGmChat,          kGmCompass,         kGmDamageMonitor, kGmDistrict,    kGmDownloadStatus,
+    kGmEffects,      kGmLevelProgress, kGmMissionProgress, kGmMissionStatus, kGmObserveAuto, kGmObservedParties,
+    kGmNpcDialogue1, kGmNpcDialogue2,  kGmBlurb,           kGmHint,          kGmNotifyText,  kGmSkillBar,
+    kGmSkillMonitor, kGmSkillUpkeep,   kGmSkillWarmup,     kGmStartMenuBar,  kGmEnergy,      kGmHealth,
+    kGmTarget,       kGmTradeButton,   kGmWeaponBar};
+
 const GmWindowDesc& GetWindow(GmChild id) {
     const GmWindowDesc* window = GmViewFindWindow(id);
     EdCheck(window);
@@ -144,6 +152,8 @@ std::vector<GmHudElement> GmHudElementTable() {
         const bool isAlwaysShown = part.options.isAlwaysShown && (mode == kGmPlaying || part.id != kGmMissionStatus);
         if (preference != kGmNoPreference) elements.push_back({part.id, preference, isAlwaysShown, part.title});
     });
+    std::ranges::sort(elements, {},
+                      [](const GmHudElement& element) { return std::ranges::find(kHudOrder, element.id); });
     return elements;
 }
 
