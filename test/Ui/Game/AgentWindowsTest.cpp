@@ -1,5 +1,6 @@
 #include "Client/Char/ChCliDialog.h"
 #include "Engine/Controls/CtlProgress.h"
+#include "Engine/Controls/CtlSlider.h"
 #include "Engine/Controls/CtlView.h"
 #include "Engine/Controls/DlgMsg.h"
 #include "Ui/Game/Agents/GmAgentWindows.h"
@@ -8,6 +9,7 @@
 #include "Ui/Game/Common/GmPosseRoster.h"
 #include "Ui/Game/Heroes/GmCommander.h"
 #include "Ui/Game/Looks/GmLooks.h"
+#include "Ui/Game/Looks/GmLooksParts.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Widgets/UiDropMenu.h"
 #include "test/Ui/Game/Windows.h"
@@ -298,6 +300,22 @@ TEST_F(Looks, AMakeoverIsSentOnlyIfTheAccountCanPayForIt) {
     Push(At({kGmHairStyle, kApply}));
     FrameNotifyParent(At({kGmHairStyle, kQuestion}), kDlgMsgYes);
     EXPECT_EQ(Requests(), "88 " + std::to_string(0x00100001 ^ CharDataPackField(kAppearanceBodyType, 1)));
+}
+
+TEST_F(Looks, ADollIsSeenFromTheSameSideWhileItsLookChanges) {
+    enum : int32_t { kPreview = 4, kHairColor = 15, kSize = 18 };
+    static int s_resets;
+    Enter(kTown);
+    Say(131, {kOwn, 3, 0});
+    const auto count = [](const FrameMsg& msg, void* data, void* result) {
+        s_resets += msg.code == GmDollSetComposite || msg.code == GmDollSetPreset;
+        return FrameDefaultProc(msg, data, result);
+    };
+    FrameHandlerPush(At({kGmHairStyle, kPreview}), count, 0);
+    FrameNotifyParent(At({kGmHairStyle, kHairColor}), kGmLookPicked, FrameFromValue(1));
+    FrameNotifyParent(At({kGmHairStyle, kSize}), kCtlSliderChanged, FrameFromValue(12));
+    EXPECT_TRUE(FrameIsEnabled(At({kGmHairStyle, 0})));
+    EXPECT_EQ(s_resets, 0);
 }
 
 TEST_F(Looks, AMercenaryIsEnlistedOnceAndDismissedByName) {

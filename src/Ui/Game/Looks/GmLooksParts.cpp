@@ -22,7 +22,7 @@ public:
 
 protected:
     void OnCreate(UserWord preset) override {
-        m_preset = GmDollPreset(preset);
+        GmDollSetPreset(Frame(), {GmDollPreset(preset), true});
         FrameSubscribe(Frame(), kFrFrameTime);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -41,17 +41,19 @@ protected:
     bool m_isChosen = false;
 
 private:
+    // The same figure changes, so that the player goes on seeing it from where they have turned it. Only armour that is
+    // no item stays on a figure for good.
     void Show(const GmLook& look) {
-        GmDollSetComposite(Frame(), nullptr);
+        const bool hadArmour = std::exchange(m_hasArmour, !look.armour.empty());
+        if (hadArmour || m_hasArmour) GmDollSetComposite(Frame(), nullptr);
         GmDollSetAppearance(Frame(), look.appearance ? look.appearance : CharDataPackField(kAppearanceProfession, 1));
         GmDollHideParts(Frame(), look.appearance ? 0 : ~0u);
         for (uint32_t slot = 0; slot < kEquipSlots; ++slot) GmDollSetItem(Frame(), {look.items[slot], slot});
         for (const GmDollArmour& piece : look.armour) GmDollSetArmour(Frame(), piece);
-        GmDollSetPreset(Frame(), {m_preset, true});
         GmDollSetAlpha(Frame(), m_alpha = 0);
     }
 
-    GmDollPreset m_preset = kGmDollWhole;
+    bool m_hasArmour = false;
     float m_alpha = 1;
 };
 
