@@ -59,7 +59,7 @@ protected:
     std::string Read(const ImgPicture& sheet) const {
         std::string seen;
         for (size_t i = 0; i < m_dolls.size(); ++i) {
-            const uint8_t* p = sheet.levels[0] + 4 * ((i / 5 * 200 + 64) * kScreen.width + i % 5 * 200 + 106);
+            const uint8_t* p = sheet.levels[0] + 4 * ((i / 5 * 200 + 84) * kScreen.width + i % 5 * 200 + 106);
             seen += "bgr"[std::max_element(p, p + 3) - p];
         }
         return seen;
