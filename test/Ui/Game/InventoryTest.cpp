@@ -55,6 +55,12 @@ protected:
         Say(319, {kOwner, item.id, kBackpack, slot});
     }
 
+    void AddEquipmentPack() {
+        constexpr uint32_t kPack = 6, kPackItem = 110;
+        Tell({.id = kPackItem, .type = kItemTypeBag});
+        Say(320, {kOwner, 1, kInvEquipmentPack, kPack, 20, kPackItem});
+    }
+
     static HFrame Find(GmChild window, std::initializer_list<int32_t> path) {
         HFrame frame = GmViewGet(window);
         for (int32_t id : path) frame = frame ? FrameGetChild(frame, id) : 0;
@@ -117,6 +123,23 @@ TEST_F(Inventory, KeepsItsShapeWhenAllIsPlacedAnew) {
     EXPECT_EQ(FrameGetPlacement(GmViewGet(kGmInventory)).size, shape);
 }
 
+TEST_F(Inventory, OnlyBarsBelowItThatAreShownTakeItsRoom) {
+    const auto place = [] { return FrameGetPlacement(GmViewGet(kGmInventory)); };
+    const FramePlace before = place();
+    const struct {
+        Vec2 bar;
+        bool isHidden, isNarrow;
+    } kCases[] = {
+        {{0, 900}, false, true}, {{before.position.x, 500}, false, false}, {{before.position.x, 500}, true, true}};
+    for (const auto& test : kCases) {
+        FrameMove(GmViewGet(kGmSkillBar), test.bar);
+        GmViewSetChildHidden(kGmSkillBar, kGmHiddenByPlayer, test.isHidden);
+        Live(40);
+        for (int32_t bag : {1, 0}) Click(Middle(BagButton(bag)));
+        EXPECT_EQ(place().size == before.size, test.isNarrow) << test.bar.x << test.isHidden;
+    }
+}
+
 TEST_F(Inventory, LeavesTheBarsAndTheStorageInSight) {
     Say(131, {kOwn, 0, 1});
     for (const EvtWindowSize size : {EvtWindowSize{1024, 768}, EvtWindowSize{1280, 800}, EvtWindowSize{1920, 1080}}) {
@@ -125,9 +148,11 @@ TEST_F(Inventory, LeavesTheBarsAndTheStorageInSight) {
         const FramePlace bags = FrameGetPlacement(GmViewGet(kGmInventory)),
                          storage = FrameGetPlacement(GmViewGet(kGmAccountStorage));
         EXPECT_LE(storage.position.x + storage.size.x, bags.position.x) << size.width;
-        for (const GmChild bar : {kGmHealth, kGmEnergy, kGmSkillBar}) {
+        for (const GmChild bar : {kGmHealth, kGmEnergy, kGmSkillBar, kGmWeaponBar}) {
             const FramePlace place = FrameGetPlacement(GmViewGet(bar));
-            EXPECT_GE(bags.position.y, place.position.y + place.size.y) << size.width;
+            EXPECT_TRUE(bags.position.y >= place.position.y + place.size.y ||
+                        bags.position.x >= place.position.x + place.size.x)
+                << size.width << ' ' << bar;
         }
     }
 }
@@ -165,6 +190,27 @@ TEST_F(Inventory, ADragOpensTheBagThatItRestsOnAndEndsWithItsItem) {
     Live(300);
     EXPECT_EQ(SentIds(), "");
     EXPECT_FALSE(Slot(0));
+}
+
+TEST_F(Inventory, APageThatRestsOnABagOpensItButNotTheEquipmentPack) {
+    AddEquipmentPack();
+    GmDragBegin(Find(kGmInventory, {6}), GmPageDrag{kClaws, 0});
+    for (const auto& [bag, isOpen] : {std::pair{1, true}, {int32_t(kInvEquipmentPack), false}}) {
+        PointAt(Middle(BagButton(bag)));
+        Live(600);
+        EXPECT_EQ(Slot(0, bag) != 0, isOpen) << bag;
+    }
+}
+
+TEST_F(Inventory, ThePlayersBagIsBackAfterTheWindowOfAll) {
+    AddEquipmentPack();
+    Click(Middle(BagButton(1)));
+    GmViewCloseWindow(kGmInventory);
+    GmViewOpenWindow(kGmAllBags);
+    GmViewOpenWindow(kGmInventory);
+    EXPECT_FALSE(Slot(0, 1));
+    GmViewCloseWindow(kGmAllBags);
+    EXPECT_TRUE(Slot(0, 1));
 }
 
 TEST_F(Inventory, ABagThatWasSwappedOpensAgain) {

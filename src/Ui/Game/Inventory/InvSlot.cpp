@@ -181,6 +181,7 @@ private:
     bool OnQueryDrop(const FrameDragMsg& drag) override {
         *drag.result = Answer(drag);
         SetWouldAccept(*drag.result);
+        m_mayRest = m_wouldAccept || (drag.value == kGmDragPage && InvSlotHasUsualBag(m_facts));
         return true;
     }
     void OnDropOver(bool isOver) override {
@@ -191,7 +192,7 @@ private:
             SetWouldAccept(false);
     }
     void OnTimer(const FrTimer&) override {
-        if (m_wouldAccept) CtlNotify(Frame(), kInvSlotHovered, m_facts.item);
+        if (m_mayRest) CtlNotify(Frame(), kInvSlotHovered, m_facts.item);
     }
     void OnDrop(const FrameDragMsg& drag) override {
         InvDropped dropped = InvGetDropped(drag);
@@ -220,6 +221,7 @@ private:
     Owned<HGrTexture> m_cursor;
     bool m_isDragged = false;
     bool m_wouldAccept = false;
+    bool m_mayRest = false;  // a drag, which opens the bag
 };
 
 }  // namespace

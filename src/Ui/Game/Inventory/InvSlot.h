@@ -85,6 +85,7 @@ struct InvSlotFacts {
     bool isLocked = false;
 };
 GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t dragged);
+bool InvSlotHasUsualBag(const InvSlotFacts& slot);  // one in use, which takes anything
 
 bool InvIsOwn(uint32_t owner);  // the notices about items tell of the heroes' too
 

@@ -74,6 +74,10 @@ GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t
     }
 }
 
+bool InvSlotHasUsualBag(const InvSlotFacts& slot) {
+    return ItCliItemExists(slot.item) && BagPositionOf(slot.item) < kInvEquipmentPack;
+}
+
 bool InvGivesMaterials(uint32_t item) {
     return ItCliItemGetConstItemIndex(item) != kRecipeNone &&
            !(Flags(item) & (kItemUntradable | kItemGivesNoMaterials));

@@ -135,10 +135,7 @@ class Inventory : public UiStackWindow {
         FrameCreate(Frame(), kUiStacked, kEquipment, InvEquipmentProc);
         FrameCreate(Frame(), kUiStacked, kRule, UiCtlSeparatorProc);
         ShowAgent(GmPosseRosterGetAgent(FrameCreate(Frame(), kUiStacked, kRoster, GmPosseRosterProc)));
-        if (AreBagsElsewhere())
-            Open(kInvEquipmentPack);
-        else
-            Restore();
+        AreBagsElsewhere() ? Yield() : Restore();
         for (uint32_t position = 0; position < kInvEquipmentPack; ++position)
             FrameKeyRegister(Frame(), kGmCmdBag + position, kFrKeyAnyModifiers);
 
@@ -185,6 +182,12 @@ class Inventory : public UiStackWindow {
     void Restore() {
         if (const uint32_t remembered = PrefGetValue(kPrefInventoryBag)) Open(remembered - 1);
     }
+    // The equipment pack takes the place of the player's choice, which stays remembered.
+    void Yield() {
+        const uint32_t remembered = PrefGetValue(kPrefInventoryBag);
+        Open(kInvEquipmentPack);
+        PrefSetValue(kPrefInventoryBag, remembered);
+    }
     void OpenForPlayer(uint32_t position) {
         if (position != kInvEquipmentPack) FrameNotifyParent(Frame(), kInventoryWantsBags);
         Open(position);
@@ -198,11 +201,7 @@ class Inventory : public UiStackWindow {
     }
 
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == InventoryYieldBags && m_open != kNoBag) {
-            const uint32_t remembered = PrefGetValue(kPrefInventoryBag);
-            Open(kInvEquipmentPack);
-            PrefSetValue(kPrefInventoryBag, remembered);
-        }
+        if (code == InventoryYieldBags && m_open != kNoBag) Yield();
         if (code == InventoryRestoreBag) Restore();
         if (code == InventoryOpenBag && !AreBagsElsewhere()) Open(InventoryOpenBag.Read(data));
         if (code == InventoryToggleBag && !AreBagsElsewhere()) Toggle(InventoryToggleBag.Read(data));
@@ -253,19 +252,28 @@ class Inventory : public UiStackWindow {
         stack.Gap(kMarginsTop, kBagGap);
         stack.Place(Get(int32_t(m_open)), kUiCenteredLine);
     }
-    // From its upper edge down to the bars that the player has to see.
+    // From its upper edge down to the bars below it that the player has to see.
     float GetRoom() const {
         const FramePlace own = FrameGetPlacement(Frame());
+        if (m_viewSize == Vec2{}) return own.parentSize.y;
+        const auto right = [](const FramePlace& place) { return place.position.x + place.size.x; };
         const auto top = [](const FramePlace& place) { return place.position.y + place.size.y; };
-        const float start = m_viewHeight > 0 ? std::min(top(own), own.parentSize.y) : own.parentSize.y;
+        const float start = std::min(top(own), own.parentSize.y);
         float end = 0;
-        for (const GmChild id : {kGmLevelProgress, kGmHealth, kGmEnergy, kGmSkillBar})
-            if (const HFrame bar = FrameGetChild(FrameGetParent(Frame()), id))
-                if (const float height = top(FrameGetPlacement(bar)); height < start) end = std::max(end, height);
+        for (const GmChild id : {kGmLevelProgress, kGmHealth, kGmEnergy, kGmSkillBar, kGmWeaponBar}) {
+            const HFrame bar = FrameGetChild(FrameGetParent(Frame()), id);
+            if (!bar || !FrameIsVisible(bar)) continue;
+            const FramePlace place = FrameGetPlacement(bar);
+            const bool isBelow = place.position.x < right(own) && right(place) > own.position.x && top(place) < start;
+            if (isBelow) end = std::max(end, top(place));
+        }
         return start - end;
     }
+    void OnShow(bool isShown) override {
+        if (isShown) Restack();  // after a cinematic the bars are there again, too
+    }
     void OnMeasure(const FrMeasure& measure) override {
-        if (FrameGetPlacement(Frame()).size.y == 0) m_viewHeight = 0;  // everything is placed anew
+        if (FrameGetPlacement(Frame()).size.y == 0) m_viewSize = {};  // everything is placed anew
         UiStack whole = UiStack::Fitting(0);
         StackBelow(whole);
         const FrInsets around = FrameGetInsets(Frame());
@@ -273,7 +281,8 @@ class Inventory : public UiStackWindow {
         UiStackWindow::OnMeasure(measure);
     }
     void OnLayout(const FrPlaced& placed) override {
-        if (CtlAssign(m_viewHeight, placed.parentHeight)) Restack();  // only now it is known where it hangs
+        // Only now it is known where it hangs.
+        if (CtlAssign(m_viewSize, Vec2{placed.parentWidth, placed.parentHeight})) Restack();
     }
     // The open bag stands below the equipment, or beside it on a low screen.
     void Stack(UiStack& stack) const override {
@@ -284,7 +293,7 @@ class Inventory : public UiStackWindow {
 
     uint32_t m_open = kNoBag;
     bool m_isTooHigh = false;
-    float m_viewHeight = 0;
+    Vec2 m_viewSize = {};
 };
 
 }  // namespace
