@@ -155,6 +155,13 @@ TEST_F(Skills, ThePoolHasEachCopyAndNothingOfStrangers) {
     Say(221, {kSpark, 1});
     EXPECT_EQ(GmDeckGetPool(kOwn, {}), (Numbers{kMend, kMend, kSpark}));
     EXPECT_TRUE(GmDeckGetPool(kFoe, {}).empty());
+
+    Press('K');
+    const auto listed = [&] { return SkListMsgCountSkill(Find(view, {kGmDeckBuilder, 5, 3}), kMend); };
+    Say(221, {kMend, 2});  // which is known
+    EXPECT_EQ(listed(), 2u);
+    Say(221, {kMend, 3});
+    EXPECT_EQ(listed(), 3u);
 }
 
 TEST_F(Skills, TheWeaponBarWaitsForTheServerAndSkipsHiddenSets) {

@@ -119,7 +119,9 @@ class DeckPanel : public UiWindow {
             if (isDue) Refill();
         };
         Listen(kChCliSkillGained, [this](const SkillCopy& gained) {
-            if (IsOwn()) SkListMsgAddSkill(Get(kPool), {InFormOfMap(gained.skill)});
+            const uint32_t skill = InFormOfMap(gained.skill);
+            const bool isListed = SkListMsgCountSkill(Get(kPool), skill) > gained.copy;  // it is told again
+            if (IsOwn() && !isListed) SkListMsgAddSkill(Get(kPool), {skill});
             ShowView();
         });
         Listen(kChCliSkillLost, [this](const SkillCopy& lost) {
