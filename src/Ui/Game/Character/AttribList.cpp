@@ -212,6 +212,8 @@ class AttribList : public UiWindow {
     void OnCreate(UserWord) override {
         const CtlViewChild rows = {0, CtlFrameListProc};
         FrameCreate(Frame(), kCtlViewHasBarRight | kFrSizesParent | kFrFillsParent, 0, UiViewProc, UserWord(&rows));
+        // Those of a profession that is chosen later stand where they will be the next time.
+        CtlFrameListSetCompare(Get(0), [](HFrame a, HFrame b) { return FrameGetId(a) > FrameGetId(b); });
         if (!FrameGetStyle(Frame(), kAttribListIsBare)) FrameHandlerPush(Get(0), UiCtlImageBorderProc, 0);
         Listen(kChCliAttribRemoved, [this](const ChCliAgentValue& removed) {
             if (removed.agent == m_agent && Has(removed.value)) CtlFrameListRemoveItem(Get(0), int32_t(removed.value));
