@@ -95,6 +95,16 @@ TEST_F(Trade, GoesFromOfferToAcceptanceAndWarnsOfAChangedOffer) {
     EXPECT_FALSE(GmViewGet(kGmTrade));
 }
 
+TEST_F(Trade, WhatIsToldOfThePartnerDoesntWidenTheWindow) {
+    constexpr int32_t kPartnerComposes = 4;
+    Open();
+    const float width = FrameGetPlacement(GmViewGet(kGmTrade)).size.x;
+    CtlTextSetText(Part(kPartnerComposes),
+                   Literal(u"Theodora Wrenfields is putting an offer together: 0 items so far.").c_str());
+    Live(100);
+    EXPECT_EQ(FrameGetPlacement(GmViewGet(kGmTrade)).size.x, width);
+}
+
 TEST_F(Trade, TheQuestionAboutAnOfferGoesWithIt) {
     Open();
     Submit();

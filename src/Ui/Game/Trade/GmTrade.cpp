@@ -98,6 +98,7 @@ private:
         kDecline,
         kView,
     };
+    static constexpr std::initializer_list<Child> kOfferButtons = {kCancel, kModify, kAccept};
 
     void OnCreate(UserWord param) override {
         const auto& opened = *reinterpret_cast<const TrdOpened*>(param);
@@ -256,6 +257,14 @@ private:
         if (!IsViewed() || Notify(kGmTradeEnded)) FrameDestroy(Frame());
     }
 
+    // As wide as the carts and the buttons: what is told of the partner goes on in a second line rather than push the
+    // window under the bags.
+    void OnMeasure(const FrMeasure& measure) override {
+        UiStack stack = UiStack::Fitting(0);
+        stack.Place(Get(kOwnCart), kUiLine);
+        StackButtons(stack, kOfferButtons);
+        GmStackedWindow::OnMeasure({IsViewed() ? stack.extent.x : measure.width, measure.height, measure.wanted});
+    }
     void Stack(UiStack& stack) override {
         const float half = LineHeight() / 2;
         if (!IsViewed()) {
@@ -272,7 +281,7 @@ private:
         StackRow(stack, kOwnHeading, kOwnGold);
         stack.Place(Get(kOwnCart), kUiLine);
         stack.Gap(kMarginsTop, half);
-        StackButtons(stack, {kCancel, kModify, kAccept});
+        StackButtons(stack, kOfferButtons);
     }
     void StackRow(UiStack& stack, Child heading, Child gold) const {
         constexpr float kHeight = 24;
