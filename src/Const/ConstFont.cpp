@@ -14,15 +14,15 @@ constexpr ConstFont kFonts[] = {{14, 1010000}, {16, 1010100}, {18, 1010200}, {20
                                 {26, 1010500}, {30, 1010600}, {34, 1010700}, {39, 1010800}};
 
 constexpr uint32_t kOutline = 0x8, kShadow = 0x10;
-constexpr uint32_t kWhite = 0xFFFFFFFF, kPale = 0xFFF0EDE4, kGold = 0xFFFFEAB8, kInk = 0xFF2B2118;
+constexpr uint32_t kWhite = 0xFFFFFFFF, kPale = 0xFFF0EDE4, kGold = 0xFFFFEAB8, kGrey = 0xFFA0A0A0, kInk = 0xFF2B2118;
 constexpr ConstTxtStyle kStyles[] = {
     {u"Text", 1, 0, kPale},
     {u"Button", 2, kShadow, kPale},
     {u"Detail", 0, 0, kGold},
     {u"Small", 0, 0, kPale},
-    {u"SmallNumber", 0, kOutline, kWhite},
-    {u"Number", 3, kOutline, kWhite},
-    {u"LargeNumber", 5, kOutline, kWhite},
+    {u"SmallOff", 0, 0, kGrey},       // as large as the one above and below,
+    {u"SmallHovered", 0, 0, kWhite},  // so that nothing moves under the mouse
+    {u"TitleBar", 2, kShadow, kPale},
     {u"List", 1, kShadow, kPale},
     {u"Label", 2, kShadow, kGold},
     {u"Title", 4, kShadow, kGold},
