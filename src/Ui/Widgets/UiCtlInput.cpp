@@ -76,9 +76,11 @@ UserWord UiCtlChatCompleteProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlEditAutoCompleteProc); break;
         case kFrCreated: FrameHandlerPush(msg.frame, UiCtlEditBoxProc, 0); break;
-        case CtlEditGetWordList:
-            CtlEditGetWordList.Answer(result) = {UiCtlImeRowProc, WordListProc, 1, -1, 0, 0, 100};
+        case CtlEditGetWordList: {
+            constexpr float kWider = 44;  // than the box, which scrolls: the longest names are read whole
+            CtlEditGetWordList.Answer(result) = {UiCtlImeRowProc, WordListProc, 1, kWider, 0, 0, 100};
             return 0;
+        }
     }
     return FrameDefaultProc(msg, data, result);
 }
