@@ -61,6 +61,16 @@ HostError Claim(int descriptor, HostFileAccess access, HostFile& file) {
     return kHostOk;
 }
 
+// Beside the target, where nothing has that name yet.
+bool GiveName(int descriptor, const std::string& target, std::string& name) {
+    const std::string file = "/proc/self/fd/" + std::to_string(descriptor);
+    for (uint32_t i = 0;; ++i) {
+        name = target + '.' + std::to_string(i);
+        if (linkat(AT_FDCWD, file.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0) return true;
+        if (errno != EEXIST) return false;
+    }
+}
+
 }  // namespace
 
 HostError HostFileOpen(const std::string& path, HostFileAccess access, HostFile& file) {
@@ -88,9 +98,12 @@ int HostFileFlush(int descriptor) { return fdatasync(descriptor); }
 int HostFileTruncate(int descriptor, uint64_t size) { return ftruncate(descriptor, off_t(size)); }
 
 HostError HostFileReplace(const std::string& path, std::span<const uint8_t> data, HostFileUse use) {
-    const std::string target = HostPathFind(path);
-    std::string temporary = target + ".XXXXXX";
-    int descriptor = mkostemp(temporary.data(), O_CLOEXEC);
+    const std::string target = HostPathFind(path), folder = FolderOf(target);
+    std::string draft = target + ".XXXXXX";
+    // It gets its name when it is whole: so nothing lies about when the program is killed. Not every disk can do this.
+    int descriptor = Open(folder, O_TMPFILE | O_WRONLY, 0600);
+    bool isNamed = descriptor < 0;
+    if (isNamed) descriptor = mkostemp(draft.data(), O_CLOEXEC);
     if (descriptor < 0) return errno == ENOENT ? kHostBadPath : HostErrorFromSystem(errno);
 
     mode_t rights = use == HostFileUse::kProgram ? 0777 : 0666;
@@ -101,12 +114,13 @@ HostError HostFileReplace(const std::string& path, std::span<const uint8_t> data
         isWritten = count > 0 || errno == EINTR;
     }
     isWritten = isWritten && fsync(descriptor) == 0;
+    if (isWritten && !isNamed) isWritten = isNamed = GiveName(descriptor, target, draft);
     HostError error = isWritten ? kHostOk : HostErrorFromSystem(errno);
     if (close(descriptor) != 0 && !error) error = HostErrorFromSystem(errno);
-    if (!error && rename(temporary.c_str(), target.c_str()) != 0) error = HostErrorFromSystem(errno);
-    if (error)
-        unlink(temporary.c_str());
-    else
-        FlushFolder(FolderOf(target));
+    if (!error && rename(draft.c_str(), target.c_str()) != 0) error = HostErrorFromSystem(errno);
+    if (!error)
+        FlushFolder(folder);
+    else if (isNamed)
+        unlink(draft.c_str());
     return error;
 }

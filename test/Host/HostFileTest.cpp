@@ -1,6 +1,4 @@
 #include <gtest/gtest.h>
-#include <signal.h>
-#include <sys/resource.h>
 
 #include <filesystem>
 #include <fstream>
@@ -8,6 +6,7 @@
 #include <vector>
 
 #include "Host/HostFile.h"
+#include "test/Host/FullDisk.h"
 
 namespace {
 
@@ -24,17 +23,20 @@ TEST(HostFile, IsReplacedAsAWholeOrNotAtAll) {
     EXPECT_EQ(HostFileReplace(path, std::span(data).first(3)), kHostOk);
     EXPECT_EQ(Read(path), "xxx");
 
-    // The disk ends in the middle of the next one.
-    signal(SIGXFSZ, SIG_IGN);
-    rlimit old, small;
-    getrlimit(RLIMIT_FSIZE, &old);
-    small = {.rlim_cur = 1000, .rlim_max = old.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &small);
-    HostError error = HostFileReplace(path, data);
-    setrlimit(RLIMIT_FSIZE, &old);
-    EXPECT_NE(error, kHostOk);
-    EXPECT_EQ(Read(path), "xxx");
-    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);  // nothing lies about
+    // The disk, or the process, ends in the middle of the next one.
+    for (const bool isKilled : {false, true}) {
+        auto replace = [&] {
+            FullDisk disk(1000);
+            if (isKilled) disk.Kills();
+            _exit(HostFileReplace(path, data) != kHostOk);
+        };
+        if (isKilled)
+            EXPECT_EXIT(replace(), ::testing::KilledBySignal(SIGXFSZ), "");
+        else
+            EXPECT_EXIT(replace(), ::testing::ExitedWithCode(1), "");
+        EXPECT_EQ(Read(path), "xxx");
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);  // nothing lies about
+    }
     std::filesystem::remove_all(folder);
 }
 

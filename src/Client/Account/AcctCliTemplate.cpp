@@ -2,7 +2,6 @@
 
 #include "Client/Account/AcctCliContext.h"
 #include "Engine/Archive/File.h"
-#include "Host/HostPath.h"
 #include "Platform/Install/InInstall.h"
 #include "Platform/Path.h"
 
@@ -84,16 +83,10 @@ std::vector<std::u16string> Scan(TemplateKind kind, const char16_t* pattern, uin
     return paths;
 }
 
-// The new file takes the old one's place only when all of it is written.
 bool Write(const std::u16string& path, const std::u16string& code) {
     const std::string bytes(code.begin(), code.end());
-    const std::u16string draft = path + u".new";
-    if (PathCreateDirectory(path.c_str(), kPathParents | kPathNamesFile) != kPathCreated) return false;
-    if (FileSave(draft.c_str(), bytes.data(), uint32_t(bytes.size())) &&
-        !HostFileMove(PathToHost(draft), PathToHost(path), true))
-        return true;
-    OsPathDeleteFile(draft.c_str());
-    return false;
+    return PathCreateDirectory(path.c_str(), kPathParents | kPathNamesFile) == kPathCreated &&
+           FileSave(path.c_str(), bytes.data(), uint32_t(bytes.size()));
 }
 
 // The two kinds.

@@ -36,10 +36,7 @@ void OnIoComplete(ExeIoFile*, ExeIoKind kind, const ExeIoCompletion& done, UserW
     OsLockGuard hold(g_exeFileLock);
     std::unique_ptr<Request> ended(request);  // maybe the last to need the file, which then closes here
     s_bytesUnderway -= Cost(done.size);
-    if (kind == ExeIoKind::kRead)
-        buffer->readKey = 0;
-    else if (done.result != kExeIoNone)
-        request->entry->hasLost = true;
+    if (kind == ExeIoKind::kRead) buffer->readKey = 0;
     if (kind == ExeIoKind::kFlush) request->entry->OnFlushed(done.key, done.result);
 }
 

@@ -23,7 +23,6 @@ bool ExeFileIsReady(ExeFileOs* file);
 const void* ExeFileGetData(ExeFileOs* file, uint32_t& size);
 // `isSafe`: the old contents go only when the disk has room for the new ones.
 void ExeFileSetData(ExeFileOs* file, const void* data, uint32_t size, bool isSafe);
-bool ExeFileIsWritten(ExeFileOs* file);  // waits for the disk; false: it didn't take everything
 bool ExeFileDelete(const char16_t* path, int& error);
 
 // Gives contents back and returns them as UTF-16 behind a byte-order mark; `size` becomes that of the text.

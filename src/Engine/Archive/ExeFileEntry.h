@@ -26,7 +26,6 @@ struct ExeFileEntry {
     const uint64_t openSize;
     const int openError;                   // why it can only be read
     uint64_t truncateTo = kExeIoKeepSize;  // when it closes
-    bool hasLost = false;                  // something that was to be written
 };
 
 ExeFileEntry* ExeFileFind(const char16_t* path);

@@ -64,7 +64,6 @@ void ExeFileSetData(ExeFileOs* file, const void* data, uint32_t size, bool isSaf
     ExeFileWaitForLimit(hold);
     uint64_t oldSize = std::exchange(file->size, size);
     file->contents = contents;
-    file->hasLost = false;
     file->writtenEnd = std::max<uint64_t>(file->writtenEnd, size);
 
     // What a full disk would refuse is written first: the old contents are still whole when the program stops for it.
@@ -80,12 +79,6 @@ void ExeFileSetData(ExeFileOs* file, const void* data, uint32_t size, bool isSaf
         file->QueueFlush(size);
         file->writtenEnd = size;
     }
-}
-
-bool ExeFileIsWritten(ExeFileOs* file) {
-    ExeIoFileWait(ExeIoFileBarrier(file->file, 0, 0), kExeNoLimit);
-    OsLockGuard hold(g_exeFileLock);
-    return !file->hasLost;
 }
 
 bool ExeFileDelete(const char16_t* path, int& error) {

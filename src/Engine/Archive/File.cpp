@@ -1,8 +1,10 @@
 #include "Engine/Archive/File.h"
 
+#include "Base/rtl/Log.h"
 #include "Base/rtl/Prop.h"
 #include "Base/rtl/Str.h"
 #include "Engine/Archive/ExeFile.h"
+#include "Host/HostFile.h"
 #include "Platform/Path.h"
 
 namespace {
@@ -69,6 +71,13 @@ template <class T>
 T* Report(T* result, int code, int* error) {
     if (error) *error = result ? 0 : code;
     return result;
+}
+
+bool SaveOnDisk(const char16_t* name, std::span<const uint8_t> data) {
+    char16_t path[kPathSize];
+    const HostError error = OsPathFull(path, name, kPathSize) ? HostFileReplace(PathToHost(path), data) : kHostBadPath;
+    if (error) LogPrintf(2, "Saving %S: %s", name, HostErrorText(error).c_str());
+    return !error;
 }
 
 }  // namespace
@@ -181,15 +190,14 @@ std::vector<uint8_t> FileLoad(const char16_t* name) {
 }
 
 bool FileSave(const char16_t* name, const void* data, uint32_t size) {
-    const ArchiveObject* archive = FileNameGetId(name) ? FindArchive(nullptr) : nullptr;
+    if (!FileNameGetId(name)) return SaveOnDisk(name, {static_cast<const uint8_t*>(data), size});
+    const ArchiveObject* archive = FindArchive(nullptr);
     if (archive && !(archive->flags & kFileWrite)) return false;
     HFile file = FileOpen(name, kFileWrite);
     if (!file) return false;
-    FileSetData(file, data, size);
-    FileObject& object = GetFile(file, kFileWrite);
-    bool isWritten = !object.file || ExeFileIsWritten(object.file);  // what an archive loses ends the program
+    FileSetData(file, data, size);  // what an archive loses ends the program
     HandleClose(file);
-    return isWritten;
+    return true;
 }
 
 bool FileDelete(const char16_t* name, int* error) {

@@ -40,7 +40,8 @@ const char16_t* FileGetText(HFile file, uint32_t& length);      // the same, as 
 void FileSetData(HFile file, const void* data, uint32_t size);  // replaces the contents
 // The same by name: the whole contents, or nothing when there is no such file.
 std::vector<uint8_t> FileLoad(const char16_t* name);
-// Replaces the contents. False: it can't be opened, or the disk didn't take them.
+// Replaces the contents. False: it can't be opened, or the disk didn't take them. A file on the disk then has its old
+// ones, also when the program is ended meanwhile.
 bool FileSave(const char16_t* name, const void* data, uint32_t size);
 bool FileDelete(const char16_t* name, int* error = nullptr);
 bool FileExists(uint32_t id);  // in the default archive; nothing is fetched

@@ -8,6 +8,7 @@
 #include "test/Client/GameWorld.h"
 #include "test/Client/Notices.h"
 #include "test/Client/UserFiles.h"
+#include "test/Host/FullDisk.h"
 
 namespace {
 
@@ -175,8 +176,10 @@ TEST_F(TemplateStore, RenamingLosesNothing) {
 
 TEST_F(TemplateStore, WhatFailsOnTheDiskChangesNothing) {
     AcctCliTemplateSaveSkills(u"a", kBuild);
-    Put("a.txt.new/in the way");
-    EXPECT_EQ(AcctCliTemplateSaveSkills(u"a", {1}), kFileFailed);
+    {
+        FullDisk disk;
+        EXPECT_EQ(AcctCliTemplateSaveSkills(u"a", {1}), kFileFailed);
+    }
     EXPECT_EQ(Read("a.txt"), kCode);
 
     std::filesystem::remove(files.Path("Templates/Skills/a.txt"));

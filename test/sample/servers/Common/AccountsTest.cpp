@@ -1,0 +1,63 @@
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+
+#include <filesystem>
+#include <fstream>
+
+#include "sample/servers/Common/Accounts.h"
+#include "test/Host/FullDisk.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+// A run of the servers. -1: it was killed.
+template <class Use>
+int InAProcess(Use use) {
+    const pid_t process = fork();
+    if (process == 0) _exit(use());
+    int status;
+    waitpid(process, &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+}
+
+TEST(Accounts, AreSavedAsAWholeOrNotAtAll) {
+    const fs::path folder = fs::temp_directory_path() / ("accounts." + std::to_string(getpid()));
+    const fs::path file = folder / "accounts.ini";
+    fs::create_directories(folder);
+    std::ofstream(file) << "[Account first]\ncharacters = Ana Lee\n[Account last]\ncharacters = Bo Wren\n";
+    // Of both characters, who play together.
+    auto load = [&] {
+        Accounts accounts(file.u16string());
+        Account *first = accounts.Find(u"first"), *last = accounts.Find(u"last");
+        if (!first || !last || first->characters.size() != 1 || last->characters.size() != 1) return 99;
+        return int(10 * first->characters[0].level + last->characters[0].level);
+    };
+    auto save = [&](uint32_t level) {
+        Accounts accounts(file.u16string());
+        for (const char16_t* name : {u"first", u"last"}) accounts.Find(name)->characters[0].level = level;
+        accounts.Save();
+        return 0;
+    };
+    EXPECT_EQ(InAProcess([&] { return save(1); }), 0);
+    const uintmax_t half = fs::file_size(file) / 2;
+
+    EXPECT_EQ(InAProcess([&] {
+                  FullDisk disk(half);
+                  return save(2);
+              }),
+              0);
+    EXPECT_EQ(InAProcess(load), 11);
+    EXPECT_EQ(InAProcess([&] {
+                  FullDisk disk(half);
+                  disk.Kills();
+                  return save(3);
+              }),
+              -1);
+    EXPECT_EQ(InAProcess(load), 11);
+    EXPECT_EQ(InAProcess([&] { return save(4); }), 0);
+    EXPECT_EQ(InAProcess(load), 44);
+    fs::remove_all(folder);
+}
+
+}  // namespace
