@@ -24,7 +24,7 @@ public:
     RepairWindow() {
         if (!DnDialogCreate(*this, ConstTxtEmbGet(kTxtAlertTitle), kDnWindowWidth, kDnWindowHeight, false)) return;
         DnAddLogo(*this);
-        DnAddProgress(*this, ConstTxtEmbGet(kTxtRepairing));
+        DnAddProgress(*this, ConstTxtEmbGet(kTxtRepairing), {80, 298, 404, 326});
     }
     void Show(uint32_t done, uint32_t total) {
         if (!window) return;

@@ -195,7 +195,7 @@ private:
         DnDialogClear(*this);
         DnAddLogo(*this);
         if (page == Page::kDownloading) AddConnection(*this);
-        DnAddProgress(*this, text);
+        DnAddProgress(*this, text, {60, 298, 502, 326});
     }
 
     void ShowFolder() {
@@ -326,11 +326,10 @@ void DnAddStripes(DnDialog& dialog, int32_t top) {
                           .otherColor = 0xFF7D7D7D}});
 }
 
-void DnAddProgress(DnDialog& dialog, const char* text) {
-    DnDialogAdd(
-        dialog,
-        {{.kind = DnKind::kText, .place = {60, 298, 502, 326}, .text = text, .textFlags = kTextLarge, .color = kDnDim},
-         {.kind = DnKind::kBar, .place = {80, 330, 404, 334}, .id = kBar}});
+void DnAddProgress(DnDialog& dialog, const char* text, const OsRect& textPlace) {
+    DnDialogAdd(dialog,
+                {{.kind = DnKind::kText, .place = textPlace, .text = text, .textFlags = kTextLarge, .color = kDnDim},
+                 {.kind = DnKind::kBar, .place = {80, 330, 404, 334}, .id = kBar}});
 }
 
 void DnAddPercentBar(DnDialog& dialog, const char* text) {

@@ -28,7 +28,7 @@ void DnErrorShow(const char* text);  // comes back when the player has read it
 constexpr int32_t kDnWindowWidth = 512, kDnWindowHeight = 360;
 constexpr int32_t kDnBarEnd = 4096;
 void DnAddLogo(DnDialog& dialog);
-void DnAddProgress(DnDialog& dialog, const char* text);    // its bar goes up to kDnBarEnd
-void DnAddPercentBar(DnDialog& dialog, const char* text);  // and this one to 100
+void DnAddProgress(DnDialog& dialog, const char* text, const OsRect& textPlace);  // its bar goes up to kDnBarEnd
+void DnAddPercentBar(DnDialog& dialog, const char* text);                         // and this one to 100
 void DnSetProgress(DnDialog& dialog, int32_t position);
 void DnAddStripes(DnDialog& dialog, int32_t top);  // the ground again, over all that is lower
