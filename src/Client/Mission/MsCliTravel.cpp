@@ -163,6 +163,7 @@ void MsCliRetryRequest() {
 }
 
 void MsCliConnect(const MsConnection& connection, bool notifies) {
+    PrefsSavePending(PrefScope::kCharacter);  // the old server keeps them, while the character is there
     const bool isSameMap = connection.isField == 1 && MsCliGetInstanceType() == kInstanceTown && MapIsLoaded() &&
                            uint32_t(MapGetMissionId()) == MsCliGetMapId();
     FrameBroadcast(kMsConnecting, {connection.map, isSameMap, notifies});
@@ -199,6 +200,7 @@ void MsCliCancelTravel() {
 }
 
 void MsCliCancelConnect() {
+    PrefsSavePending(PrefScope::kCharacter);
     MsTravel& travel = MsCliVisit().travel;
     CancelOnce(travel.waitsForConnection, travel.hasCancelledConnection, GcRequest::kGameConnection);
     GcGameDisconnect();

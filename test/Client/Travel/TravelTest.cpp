@@ -1,5 +1,6 @@
 // The services against the stand-in servers, over the network.
 
+#include "Client/Char/CharAgent.h"
 #include "Client/Item/ItCli.h"
 #include "Client/Mission/MsCliContext.h"
 #include "Engine/Agent/Agent.h"
@@ -83,6 +84,27 @@ TEST_F(Travel, LeadsFromTownIntoTheFieldWithAllThatIsCarried) {
     EXPECT_EQ(std::pair(ItCliItemGetQuantity(iron), ItCliItemGetQuantity(ItCliInventoryBagQuery(0)[19])),
               std::pair(15u, 10u));
     EXPECT_EQ(CountLogged(u"breaks a rule"), 0u);
+}
+
+TEST_F(Travel, TheServerHearsWhatTheCharacterRemembersBeforeItIsLeft) {
+    static uint32_t s_saves;  // while the character was there
+    PrefSetNeighbours({.setKeyBindings = {},
+                       .saveAccount = {},
+                       .saveCharacter = [](std::span<const uint8_t>) { s_saves += CharAgentOwn() != nullptr; },
+                       .getHomeRegion = {}});
+    auto change = [] { PrefSetFlag(11, !PrefGetFlag(11)); };
+    Begin();
+    GoTo(kTown);
+    ExpectToArriveIn(kTown);
+    ASSERT_TRUE(WaitUntil([] { return CharAgentOwn() != nullptr; }));
+    change();
+    GoTo(kField);
+    ExpectToArriveIn(kField);
+    EXPECT_EQ(s_saves, 1u);
+    ASSERT_TRUE(WaitUntil([] { return CharAgentOwn() != nullptr; }));
+    change();
+    MsCliCancelConnect();
+    EXPECT_EQ(s_saves, 2u);
 }
 
 TEST_F(Travel, ARestartedClientFindsBackIntoTheField) {
