@@ -1,5 +1,8 @@
 // The mad server against the whole interface: all windows that have a key are open, and the player uses keys and mouse
 // while the messages come.
+#include <cstdlib>
+
+#include "Engine/Graphics/GrPostProc.h"
 #include "Ui/Game/GmViewParts.h"
 #include "test/Client/Game/MadServer.h"
 #include "test/Ui/Game/InGame.h"
@@ -57,5 +60,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     s_player.Sit(dice.Below(2));
     while (!dice.IsUsedUp()) dice.Below(4) ? DoAnything(s_player.world, dice) : s_player.Act(dice);
     TextBufferRelease();
+    // The view stays open to the end. What it painted with has to go before the pool of models does.
+    [[maybe_unused]] static const int s_isRegistered = std::atexit(PostProcShutdown);
     return 0;
 }
