@@ -5,6 +5,7 @@
 #include "Base/rtl/Hash.h"
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Random.h"
+#include "Base/rtl/Secret.h"
 #include "Base/rtl/Time.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Game/GameState.h"
@@ -165,7 +166,9 @@ void AppInitCallback(const EvtInfo&, const void* data) {
     AvRegister();
     StartNetwork();
     ConnectPreferences();
-    ParamEraseString(kParamPassword);  // the interface has it now
+    // The interface has the password now, and nothing will start the program again.
+    ParamEraseString(kParamPassword);
+    OsCmdForget();
     if (!UiInit(options)) return EvtQuit();
     DescribeDisplay();
     StartSound();
@@ -224,6 +227,7 @@ bool ClientStartup() {
     StartupOptions(options);
     const char16_t* recording = ParamGetString(kParamRecord);
     EvtRunMain(AppInitCallback, {&options, sizeof options}, *recording ? recording : nullptr);
+    SecretErase(options.password);
     return true;
 }
 

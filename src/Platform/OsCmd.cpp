@@ -3,8 +3,8 @@
 #include <cstring>
 #include <vector>
 
+#include "Base/rtl/Secret.h"
 #include "Base/rtl/Str.h"
-#include "Host/HostText.h"
 
 namespace {
 
@@ -30,13 +30,26 @@ void OsCmdStart(int argc, char** argv) {
     s_words.assign(argv, argv + argc);
     HidePassword(argc, argv);
     s_line.clear();
+    // All at once, so that no copy of the password is left where the line was before it grew.
+    size_t length = 0;
+    for (const std::string& word : s_words) length += word.size() + 3;
+    s_line.reserve(length);
     for (const std::string& word : s_words) {
         bool isQuoted = word.empty() || word.find_first_of(" \t") != word.npos;
         if (!s_line.empty()) s_line += u' ';
         if (isQuoted) s_line += u'"';
-        s_line += TextFromHost(word);
+        const size_t start = s_line.size();
+        s_line.resize(start + word.size());
+        s_line.resize(start + OsStrAnsiToWide(&s_line[start], word.c_str(), word.size() + 1));
         if (isQuoted) s_line += u'"';
     }
+}
+
+void OsCmdForget() {
+    for (std::string& word : s_words) SecretErase(word);
+    SecretErase(s_line);
+    s_words.clear();
+    s_line.clear();
 }
 
 const char16_t* OsCmdGetLine() { return s_line.c_str(); }

@@ -10,3 +10,4 @@ void OsCmdStart(int argc, char** argv);
 // As one text: the program's path first, words with blanks in double quotes. Empty before OsCmdStart.
 const char16_t* OsCmdGetLine();
 std::span<const std::string> OsCmdGetWords();  // uncut, to start the program again
+void OsCmdForget();                            // once nothing will start it again: crash reports show all memory

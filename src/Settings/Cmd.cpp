@@ -6,6 +6,7 @@
 #include <string_view>
 #include <vector>
 
+#include "Base/rtl/Secret.h"
 #include "Base/rtl/Str.h"
 #include "Engine/Archive/File.h"
 #include "Platform/OsCmd.h"
@@ -42,6 +43,10 @@ public:
                 if (entry.row.kind == kind) positionals.push_back(&entry);
         required = std::count_if(entries.begin(), entries.end(),
                                  [](const Entry& entry) { return entry.row.kind == CmdKind::kRequired; });
+    }
+
+    ~CmdParser() override {
+        for (Entry& entry : entries) SecretErase(entry.text);  // one may be the password
     }
 
     std::vector<Entry> entries;
@@ -181,7 +186,8 @@ private:
     }
 
     void SetValue(Entry& entry, std::u16string_view view) {
-        std::u16string text(view);
+        const bool isText = entry.row.type == CmdType::kString;  // one copy will do: it may be the password
+        const std::u16string text(isText ? std::u16string_view() : view);
         const char16_t* end = nullptr;
         switch (entry.row.type) {
             case CmdType::kFlag:
@@ -193,7 +199,7 @@ private:
                     Fail(CmdError::kInvalidValue, std::u16string(entry.name), text);
                 return;
             case CmdType::kString:
-                entry.text = text;
+                entry.text = view;
                 entry.value = UserWord(entry.text.c_str());
                 return;
             case CmdType::kFloat: entry.value = std::bit_cast<uint32_t>(float(StrToFloatW(text.c_str(), &end))); break;
