@@ -9,6 +9,7 @@ namespace {
 constexpr uint32_t kStepMs = 250;
 constexpr uint32_t kLimitMs = 60'000;  // the other one may be starting, or ending
 constexpr uint32_t kUnseenLimitMs = 4000;
+constexpr uint32_t kEndingMs = 1000;  // a game that was killed keeps its window until the system has cleared it away
 
 HostLock* s_place;
 
@@ -21,7 +22,8 @@ OsInstance OsSingleInstance(const char16_t* title) {
         if (error && error != kHostInUse) LogPrintf(2, "OsSingleInstance() failed %#x", error);
         if (error != kHostInUse) return OsInstance::kOnly;  // where nobody can tell, the player may play
         switch (HostProcessRaiseWindow(HostLockOwner(name))) {
-            case HostRaise::kDone: return OsInstance::kOther;
+            case HostRaise::kDone:
+                return HostLockTake(name, kEndingMs, s_place) ? OsInstance::kOther : OsInstance::kOnly;
             case HostRaise::kNoScreen: return OsInstance::kUnknown;
             case HostRaise::kNoWindow: break;
             case HostRaise::kUnseen:

@@ -315,4 +315,25 @@ TEST_F(Install, LetsOneGameRunAtATime) {
     EXPECT_EQ(OsSingleInstance(u"Test"), OsInstance::kOnly);
 }
 
+// The system takes some time to clear it away, with its window.
+TEST_F(Install, AGameThatWasJustKilledIsNoOther) {
+    Screen screen;
+    const pid_t first = fork();
+    if (first == 0) {
+        prctl(PR_SET_PDEATHSIG, SIGKILL);
+        OsSingleInstance(u"Test");
+        char16_t path[kPathSize] = u"/nowhere";
+        InFolderBrowse(path);  // any window will do
+        _exit(0);
+    }
+    screen.Use("search --sync --onlyvisible --name Select");
+    std::thread system([first] {
+        usleep(300'000);
+        kill(first, SIGKILL);
+    });
+    EXPECT_EQ(OsSingleInstance(u"Test"), OsInstance::kOnly);
+    system.join();
+    waitpid(first, nullptr, 0);
+}
+
 }  // namespace
