@@ -231,7 +231,8 @@ bool FcArchiveIsFull() {
     if (ExeFileGetIoBytes() > kMaxWriting) return true;
     OsLockGuard hold(s_store.lock);
     FcJob* first = s_store.timerQueue.First();
-    return s_store.heldBytes > kMaxHeld && first && first->hasArrived;  // without its file only more requests help
+    // Where the first one can't be stored now, only more requests help.
+    return s_store.heldBytes > kMaxHeld && first && first->hasArrived && first->group >= s_store.storeFrom;
 }
 
 void FcArchiveSetThreshold(uint32_t storeFrom, bool sparesComputer) {

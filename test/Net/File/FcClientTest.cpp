@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <random>
 
 #include "Net/File/DnBloat.h"
 #include "Net/File/FcDep.h"
@@ -62,6 +63,26 @@ TEST_F(FcClient, StoresLaterWhatTheGameHasNoTimeFor) {
     FcProgress progress;
     FcGetProgress(progress);
     EXPECT_EQ(progress.totalBytes, 0u);
+}
+
+// In the world, a map waits for the next loading screen. It is larger than all that may wait in memory.
+TEST_F(FcClient, AMapThatWaitsDoesntHoldUpOthers) {
+    const std::vector<uint32_t> mapId = {14000};
+    std::string map = "ffvt\x03";
+    for (std::minstd_rand noise; map.size() < 12 << 20;) map += char(noise() >> 8);
+    Serve(std::to_string(mapId[0]), map);
+    std::vector<uint32_t> ids;
+    for (uint32_t id = 20000; id < 20100; ++id) {
+        Serve(std::to_string(id), "small");
+        ids.push_back(id);
+    }
+    QmServers servers({Content()});
+    Game game(m_player, servers.port);
+    FcSetTransferMode({.storeFrom = kFcUrgent, .sparesComputer = true, .sparesLine = false});
+    FcRequestFiles(mapId, kFcUrgent);
+    FcRequestFiles(ids, kFcNormal);
+    FcProgress progress;
+    EXPECT_TRUE(game.WaitUntil([&] { return FcGetProgress(progress), progress.finished == ids.size() + 2; }));
 }
 
 TEST_F(FcClient, CancelledFilesDontHoldUpOthers) {
