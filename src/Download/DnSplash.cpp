@@ -97,7 +97,9 @@ private:
         }
         if (m_state == State::kFetchContent) {
             uint32_t flags = kFcUrgent | (m_options.wantsEverything ? kFcEverything : 0u);
-            if (Fetch([&] { return FcRequestFiles(StartContent(m_options.language), flags); })) m_state = State::kDone;
+            auto request = [&] { return FcRequestFiles(StartContent(m_options.language), flags); };
+            // Nobody else asks for these files, and the game can't do without some: so it is asked again.
+            if (Fetch(request) && !FcIsLacking(StartContent(m_options.language))) m_state = State::kDone;
         }
     }
 

@@ -54,6 +54,14 @@ TEST_F(Start, FetchesADamagedProgramAgain) {
     }
 }
 
+TEST_F(Start, WaitsForContentThatKeepsComingDamaged) {
+    Install();
+    QmServers servers({Content(), "Files.fault=checksum", "Files.faultFile=13290", "Files.faults=3"});
+    UsePort(servers.port);
+    EXPECT_EQ(Wait(Launch("-image")), 0);
+    UseArchive(m_folder / "Qm.dat", [] { EXPECT_TRUE(FileArchiveHasStream(nullptr, 13290, 0)); });
+}
+
 TEST_F(Start, InstallsTheProgramThatTheServersHave) {
     if (fs::space(m_folder).available < 4'000'000'000) GTEST_SKIP() << "too little room for the game";
     const std::string program = NewProgram(true);

@@ -407,6 +407,13 @@ void FcCancelRequest(uint32_t id) {
     CompleteRequests(true);
 }
 
+bool FcIsLacking(std::span<const uint32_t> baseIds) {
+    Array<FcVersion> files;
+    for (uint32_t baseId : baseIds) files.Add(FcVersion{0, baseId});
+    FcDepExpand(files, false);
+    return std::ranges::any_of(files, FcArchiveLacks);
+}
+
 FcStatus FcGetRequestStatus(uint32_t id) {
     OsLockGuard hold(s_client.lock);
     bool isRunning = id ? FindRequest(id) != nullptr : !s_client.requests.IsEmpty();

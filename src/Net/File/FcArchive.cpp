@@ -207,6 +207,13 @@ FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olde
     return job->hasArrived ? FcFileState::kPending : FcFileState::kMissing;
 }
 
+bool FcArchiveLacks(FcVersion version) {
+    OsLockGuard hold(s_store.lock);
+    const auto patience = s_store.patience.find(version.fileId);
+    return patience != s_store.patience.end() && patience->second.MayEnd() &&
+           !ExeFileArchiveHasStream(s_store.archive, version.baseId, 0);
+}
+
 void FcArchiveForget(uint32_t fileId) {
     OsLockGuard hold(s_store.lock);
     FcJob* job = s_store.jobs.Find(fileId);

@@ -18,7 +18,8 @@ enum class FcFileState {
 };
 // `olderId` gets a version that the archive has instead, or 0.
 FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olderId);
-void FcArchiveForget(uint32_t fileId);  // nobody expects it any more. What has come already is stored all the same
+bool FcArchiveLacks(FcVersion version);  // the game goes on without it, but it may still come
+void FcArchiveForget(uint32_t fileId);   // nobody expects it any more. What has come already is stored all the same
 void FcArchiveDataArrived(FcDownload&& download, uint32_t olderId);
 bool FcArchiveIsFull();  // so much has come that it should be stored before more is asked for
 

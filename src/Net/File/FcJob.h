@@ -56,6 +56,7 @@ class FcPatience {
 public:
     bool Fail(const FcLimit& limit, uint32_t now);  // true: it is over. Further failures lengthen the pause
     bool IsOver(uint32_t now) const { return now - m_sinceMs < m_pauseMs; }
+    bool MayEnd() const { return m_pauseMs != UINT32_MAX; }  // the pause
 
 private:
     uint32_t m_failures = 0;
