@@ -121,7 +121,7 @@ FileContent::FileContent(HProfile settings) {
     }
     listId = ProfileGetUInt(settings, u"Files", u"list", MakeFileId(kList, list));
     files[listId] = {kList, [list] { return list; }};
-    clientId = ProfileGetUInt(settings, u"Files", u"client", ProductFileId());
+    clientId = ProfileGetUInt(settings, u"Files", u"client", ProductFileId(BuildNumber()));
     if (client) files[clientId] = {kClient, client.mapped()};
     LogPrintf(1, "%u files to serve", uint32_t(files.size()));
 }

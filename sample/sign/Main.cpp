@@ -1,9 +1,11 @@
 // QmSign signs a new version of the program, so that the games that are out there take it from their file servers.
 
+#include <charconv>
 #include <fstream>
 #include <iostream>
 #include <iterator>
 
+#include "Base/rtl/Product.h"
 #include "Host/HostFile.h"
 #include "Host/HostSystem.h"
 #include "Platform/Install/OsPatch.h"
@@ -23,6 +25,11 @@ bool MakeKey(const std::string& path, HostKeyBytes& key) {
     return HostFileClose(file.descriptor) == 0 && isWritten;
 }
 
+bool ReadNumber(const std::string& word, uint32_t& number) {
+    const char* end = word.data() + word.size();
+    return std::from_chars(word.data(), end, number) == std::from_chars_result{end, {}};
+}
+
 int Fail(const std::string& what) {
     std::cerr << "QmSign: " << what << '\n';
     return 1;
@@ -31,12 +38,18 @@ int Fail(const std::string& what) {
 }  // namespace
 
 int main(int count, char** words) {
-    if (count != 2 && count != 3) {
+    uint32_t build = 0;
+    if ((count != 2 && count != 4) || (count == 4 && !ReadNumber(words[3], build))) {
         std::cerr
             << "QmSign KEYFILE\n"
                "    shows the public key for src/Platform/Install/OsPatchKey.cpp; a new KEYFILE is made when missing\n"
-               "QmSign KEYFILE PROGRAM\n"
-               "    signs the program; keep the KEYFILE secret\n";
+               "QmSign KEYFILE PROGRAM NUMBER\n"
+               "    signs the program as this build, and tells the file id that the file servers announce for it;\n"
+               "    keep the KEYFILE secret\n"
+               "\n"
+               "Games take a program only when its NUMBER is higher than their own. So it is that of BuildNumber() in\n"
+               "src/Base/rtl/Product.h, which goes up with each version. To go back to an old program, sign it with a\n"
+               "new number. Libraries have the number 0.\n";
         return 2;
     }
     const std::string keyFile = HostPathFull(words[1]);
@@ -52,6 +65,8 @@ int main(int count, char** words) {
     std::ifstream stream(words[2], std::ios::binary);
     std::vector<uint8_t> program{std::istreambuf_iterator<char>(stream), {}};
     if (!HostIsProgram(program)) return Fail(words[2] + std::string(" is no program"));
-    HostError error = HostFileReplace(words[2], OsPatchSign(program, key), HostFileUse::kProgram);
-    return error ? Fail(words[2] + (": " + HostErrorText(error))) : 0;
+    HostError error = HostFileReplace(words[2], OsPatchSign(program, build, key), HostFileUse::kProgram);
+    if (error) return Fail(words[2] + (": " + HostErrorText(error)));
+    if (build != kOsPatchLibrary) std::cout << ProductFileId(build) << '\n';
+    return 0;
 }

@@ -32,19 +32,21 @@ std::vector<uint32_t> StartContent(uint32_t language) {
     return ids;
 }
 
-// The program is checked where it is written: nothing unsigned gets there.
+// The program is checked where it is written: nothing gets there that isn't signed as what the servers announced, or
+// that is older than this one.
 Applied ApplyNewExe(uint32_t clientId, bool isInstalled, const char16_t* folder) {
     const std::vector<uint8_t> program = FileLoad(FileIdToName(clientId));
-    if (program.empty()) {
-        LogPrintf(2, "The new program is damaged");
-        for (uint32_t id : {kFcClientProgram, clientId}) FileArchiveRemoveId(nullptr, id);
-        return Applied::kDamaged;
-    }
     char16_t path[kPathSize];
     PathJoin(path, folder, GetProductShortName(), kPathSize);
     PathReplaceExtension(path, path, u".exe", kPathSize);
-    bool isStarted = isInstalled ? OsPatchApply(program, path) : InInstallExe(program, path);
-    return isStarted ? Applied::kStarted : Applied::kRefused;
+    const uint32_t build = clientId - ProductFileId(0);
+    if (!program.empty() && clientId >= ProductFileId(OsPatchGetBuild()) &&
+        (isInstalled ? OsPatchApply(program, build, path) : InInstallExe(program, build, path)))
+        return Applied::kStarted;
+    for (uint32_t id : {kFcClientProgram, clientId}) FileArchiveRemoveId(nullptr, id);  // the next may be better
+    if (!program.empty()) return Applied::kRefused;
+    LogPrintf(2, "The new program is damaged");
+    return Applied::kDamaged;
 }
 
 class Update {
@@ -83,8 +85,10 @@ private:
     void Step() {
         if (m_state == State::kAsk) {
             Ask([&] { return FcGetServerInfo(m_clientId); });
-            if (m_status == FcStatus::kDone)
-                m_state = m_options.isInstalled && m_clientId == ProductFileId() ? State::kDiscs : State::kFetchProgram;
+            if (m_status == FcStatus::kDone) {
+                const bool isNewer = m_clientId > ProductFileId(OsPatchGetBuild());
+                m_state = m_options.isInstalled && !isNewer ? State::kDiscs : State::kFetchProgram;
+            }
         }
         if (m_state == State::kFetchProgram && Fetch([] { return FcRequestClientUpdate(); }))
             m_state = State::kNewProgram;

@@ -24,11 +24,11 @@ struct SystemError {
     HostError error;
 };
 constexpr SystemError kErrors[] = {
-    {ENOENT, kHostNotFound}, {ENOTDIR, kHostBadPath}, {ELOOP, kHostBadPath},        {EACCES, kHostDenied},
-    {EPERM, kHostDenied},    {EROFS, kHostDenied},    {EISDIR, kHostDenied},        {EXDEV, kHostOtherDisk},
-    {EBUSY, kHostInUse},     {ETXTBSY, kHostInUse},   {EWOULDBLOCK, kHostInUse},    {ENOSPC, kHostDiskFull},
-    {EDQUOT, kHostDiskFull}, {EINVAL, kHostBadName},  {ENAMETOOLONG, kHostBadName}, {ENOTEMPTY, kHostNotEmpty},
-    {EEXIST, kHostExists},
+    {ENOENT, kHostNotFound},    {ENOTDIR, kHostBadPath}, {ELOOP, kHostBadPath},     {EACCES, kHostDenied},
+    {EPERM, kHostDenied},       {EROFS, kHostDenied},    {EISDIR, kHostDenied},     {EXDEV, kHostOtherDisk},
+    {EBUSY, kHostInUse},        {ETXTBSY, kHostInUse},   {EWOULDBLOCK, kHostInUse}, {ENOSPC, kHostDiskFull},
+    {EDQUOT, kHostDiskFull},    {EFBIG, kHostDiskFull},  {EINVAL, kHostBadName},    {ENAMETOOLONG, kHostBadName},
+    {ENOTEMPTY, kHostNotEmpty}, {EEXIST, kHostExists},
 };
 
 HostError Result(int result) { return result == 0 ? kHostOk : HostErrorFromSystem(errno); }

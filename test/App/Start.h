@@ -55,11 +55,11 @@ public:
     }
 
     std::string Content() const { return "Files.content=" + (m_folder / "content").string(); }
-    // A new version of the program, which does nothing.
-    std::string NewProgram(bool isSigned) {
+    // A new version of the program, which does nothing. 0: it isn't signed.
+    std::string NewProgram(uint32_t build) {
         std::string program = Read("/bin/true");
         std::vector<uint8_t> file(program.begin(), program.end());
-        if (isSigned) file = OsPatchSign(file, kSecretKey);
+        if (build) file = OsPatchSign(file, build, kSecretKey);
         program.assign(file.begin(), file.end());
         std::ofstream(m_folder / "content/4102", std::ios::binary) << program;
         return program;

@@ -4,6 +4,8 @@
 
 #include "App/MainCli.h"
 #include "Base/rtl/Log.h"
+#include "Base/rtl/Product.h"
+#include "Net/File/FcApi.h"
 #include "Settings/Param.h"
 #include "test/App/Start.h"
 
@@ -22,36 +24,70 @@ TEST_F(Start, FetchesTheContentOnce) {
     EXPECT_EQ(servers.log.find("bytes"), std::string::npos) << servers.log;
 }
 
-TEST_F(Start, TakesANewProgramWhenItIsSigned) {
+TEST_F(Start, TakesOnlyANewerProgramThatIsSignedAsWhatWasAnnounced) {
     Install();
-    for (bool isSigned : {false, true}) {
-        const std::string program = NewProgram(isSigned);
-        QmServers servers({Content(), "Files.client=" + std::to_string(0x2000000 + isSigned)});
+    constexpr uint32_t kOwn = BuildNumber(), kUnsigned = 0;
+    const struct {
+        const char* what;
+        uint32_t announced, signedAs;
+        bool isFetched, isTaken;
+    } cases[] = {
+        {"unsigned", kOwn + 2, kUnsigned, true, false},
+        {"mismatched", kOwn + 2, kOwn + 1, true, false},
+        {"equal", kOwn, kOwn, false, false},
+        {"lower", kOwn - 1, kOwn - 1, false, false},
+        {"newer, under the number that was refused", kOwn + 2, kOwn + 2, true, true},
+    };
+    for (const auto& [what, announced, signedAs, isFetched, isTaken] : cases) {
+        const std::string program = NewProgram(signedAs);
+        QmServers servers({Content(), "Files.client=" + std::to_string(ProductFileId(announced))});
         UsePort(servers.port);
         EXPECT_EQ(Wait(Launch("-image")), 0);
         servers.WaitFor("gone");
-        EXPECT_EQ(servers.log.find("file 175192,") != std::string::npos, !isSigned) << servers.log;
-        EXPECT_EQ(Read(m_folder / "Qm.tmp"), isSigned ? program : "");
+        const size_t fetched = servers.log.find("file 4102,");
+        EXPECT_EQ(fetched != std::string::npos, isFetched) << what << servers.log;
+        EXPECT_EQ(servers.log.find("file 4102,", fetched + 1), std::string::npos) << what << servers.log;
+        EXPECT_EQ(Read(m_folder / "Qm.tmp"), isTaken ? program : "") << what;
     }
+}
+
+// The publisher has gone back to it: what counts is the number that it was signed with then.
+TEST_F(Start, AnOldProgramWithANewNumberIsUpToDate) {
+    Install();
+    constexpr uint32_t kNewNumber = BuildNumber() + 3;
+    const fs::path program = m_folder / "Qm.exe", copy = m_folder / "copy";
+    fs::copy_file(program, copy);
+    fs::rename(copy, program);
+    const std::vector<uint8_t> trailer = OsPatchSign({}, kNewNumber, kSecretKey);
+    std::ofstream(program, std::ios::app | std::ios::binary) << std::string(trailer.begin(), trailer.end());
+    NewProgram(kNewNumber);
+    QmServers servers({Content(), "Files.client=" + std::to_string(ProductFileId(kNewNumber))});
+    UsePort(servers.port);
+    EXPECT_EQ(Wait(Launch("-image")), 0);
+    servers.WaitFor("gone");
+    EXPECT_EQ(servers.log.find("file 4102,"), std::string::npos) << servers.log;
 }
 
 TEST_F(Start, FetchesADamagedProgramAgain) {
     Install();
-    std::string program;
-    for (uint32_t i = 0; i < 4000; ++i) program += char(i * i >> 5);
-    std::ofstream(m_folder / "content/4102", std::ios::binary) << program;
-    QmServers servers({Content(), "Files.client=33554432"});
+    const uint32_t id = ProductFileId(BuildNumber() + 1);
+    const std::string program = NewProgram(BuildNumber() + 1);
+    std::string noise;  // which no packing changes
+    for (uint32_t i = 0; i < 4000; ++i) noise += char(i * i >> 5);
+    UseArchive(m_folder / "Qm.dat", [&] {  // an earlier run has fetched it
+        FileSave(FileIdToName(id), noise.data(), uint32_t(noise.size()));
+        ExeFileArchiveAlias(FileGetArchiveObject(nullptr), kFcClientProgram, id);
+    });
+    QmServers servers({Content(), "Files.client=" + std::to_string(id)});
     UsePort(servers.port);
-    for (int time = 0; time < 2; ++time) {
-        servers.log.clear();
-        EXPECT_EQ(Wait(Launch("-image")), 0);
-        servers.WaitFor("gone");
-        EXPECT_NE(servers.log.find("file 4102,"), std::string::npos) << servers.log;
-        std::string archive = Read(m_folder / "Qm.dat");
-        size_t at = archive.find(program.substr(2000, 100));
-        ASSERT_NE(at, archive.npos);
-        std::fstream(m_folder / "Qm.dat", std::ios::in | std::ios::out | std::ios::binary).seekp(at) << "damage";
-    }
+    const std::string archive = Read(m_folder / "Qm.dat");
+    const size_t at = archive.find(noise.substr(2000, 100));
+    ASSERT_NE(at, archive.npos);
+    std::fstream(m_folder / "Qm.dat", std::ios::in | std::ios::out | std::ios::binary).seekp(at) << "damage";
+    EXPECT_EQ(Wait(Launch("-image")), 0);
+    servers.WaitFor("gone");
+    EXPECT_NE(servers.log.find("file 4102,"), std::string::npos) << servers.log;
+    EXPECT_EQ(Read(m_folder / "Qm.tmp"), program);
 }
 
 TEST_F(Start, WaitsForContentThatKeepsComingDamaged) {
@@ -64,7 +100,7 @@ TEST_F(Start, WaitsForContentThatKeepsComingDamaged) {
 
 TEST_F(Start, InstallsTheProgramThatTheServersHave) {
     if (fs::space(m_folder).available < 4'000'000'000) GTEST_SKIP() << "too little room for the game";
-    const std::string program = NewProgram(true);
+    const std::string program = NewProgram(BuildNumber());
     QmServers servers({Content()});
     UsePort(servers.port);
     pid_t process = Launch();

@@ -3,7 +3,7 @@
 
 #include "Base/rtl/Types.h"
 
-constexpr const char16_t* GetProductName() { return u"Quellmark"; }       // in titles
-constexpr const char16_t* GetProductShortName() { return u"Qm"; }         // in file names
-constexpr uint32_t BuildNumber() { return 36692; }                        // servers and saved files know it
-constexpr uint32_t ProductFileId() { return 0x1000000 + BuildNumber(); }  // of this program on the file servers
+constexpr const char16_t* GetProductName() { return u"Quellmark"; }             // in titles
+constexpr const char16_t* GetProductShortName() { return u"Qm"; }               // in file names
+constexpr uint32_t BuildNumber() { return 36692; }                              // servers and saved files know it
+constexpr uint32_t ProductFileId(uint32_t build) { return 0x1000000 + build; }  // on the file servers

@@ -125,8 +125,8 @@ void InInstallSetChapter(uint32_t chapter) {
     if (IsInstalled()) OsRegSetString(kRecords[0], name, u"1");
 }
 
-bool InInstallExe(std::span<const uint8_t> program, const char16_t* path) {
-    if (!OsPatchIsTrusted(program)) return false;
+bool InInstallExe(std::span<const uint8_t> program, uint32_t build, const char16_t* path) {
+    if (!OsPatchIsTrusted(program, build)) return false;
     char16_t self[kPathSize], target[kPathSize];
     GetModuleName(self, kPathSize);
     StrCopyW(target, path, kPathSize);
@@ -135,7 +135,7 @@ bool InInstallExe(std::span<const uint8_t> program, const char16_t* path) {
     PathCreateDirectory(TextFromHost(MenuFolder()).c_str(), kPathParents);
     const std::string menuEntry = MenuEntry(PathToHost(path));
     InPlan plan = BuildPlan(path, target, program, menuEntry);
-    return InPlanDo(plan) && OsPatchApply(program, target);
+    return InPlanDo(plan) && OsPatchApply(program, build, target);
 }
 
 void InUninstall() {

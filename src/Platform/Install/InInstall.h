@@ -37,8 +37,8 @@ constexpr bool InIsInChina(int32_t territory) { return territory == 5 || territo
 void InInstallSetTerritory(uint32_t territory);
 void InInstallSetChapter(uint32_t chapter);  // it was installed from the disc
 
-// Installs the program under this path and starts it. False: nothing has changed.
-bool InInstallExe(std::span<const uint8_t> program, const char16_t* path);
+// Installs the program, which is signed as this build, under this path and starts it. False: nothing has changed.
+bool InInstallExe(std::span<const uint8_t> program, uint32_t build, const char16_t* path);
 void InUninstall();
 
 void InGetUserFilesDir(char16_t* out, size_t size);  // for screenshots, chat logs and templates

@@ -8,9 +8,11 @@
 #include <vector>
 
 #include "Base/rtl/Log.h"
+#include "Base/rtl/Product.h"
 #include "Host/HostFile.h"
 #include "Host/HostProcess.h"
 #include "Host/HostThread.h"
+#include "Platform/ExeIo.h"
 #include "Platform/OsCmd.h"
 #include "Platform/Path.h"
 
@@ -19,7 +21,8 @@ namespace {
 // What stands behind the program.
 struct Trailer {
     std::array<char, 8> mark = {'Q', 'm', 'S', 'i', 'g', 'n', 'e', 'd'};
-    HostSignature signature;  // of all that comes before the trailer
+    uint32_t build;
+    HostSignature signature;  // of all that comes before it
 };
 
 HostKeyBytes s_key = OsPatchBuildKey();
@@ -87,24 +90,36 @@ std::vector<uint8_t> ReadFile(const char16_t* path) {
 
 void OsPatchSetKey(const HostKeyBytes& publicKey) { s_key = publicKey; }
 
-bool OsPatchIsTrusted(std::span<const uint8_t> program) {
+bool OsPatchIsTrusted(std::span<const uint8_t> program, uint32_t build) {
     bool isTrusted = false;
     if (s_key != HostKeyBytes{} && program.size() > sizeof(Trailer) && HostIsProgram(program)) {
-        std::span<const uint8_t> content = program.first(program.size() - sizeof(Trailer));
         Trailer trailer;
-        memcpy(&trailer, content.data() + content.size(), sizeof trailer);
-        isTrusted = trailer.mark == Trailer().mark && HostSignatureIsValid(content, trailer.signature, s_key);
+        memcpy(&trailer, program.last(sizeof trailer).data(), sizeof trailer);
+        isTrusted =
+            trailer.mark == Trailer().mark && trailer.build == build &&
+            HostSignatureIsValid(program.first(program.size() - sizeof trailer.signature), trailer.signature, s_key);
     }
-    if (!isTrusted) LogPrintf(2, "OsPatch: not signed for this build [%u]", program.size());
+    if (!isTrusted) LogPrintf(2, "OsPatch: not signed as build %u [%u]", build, program.size());
     return isTrusted;
 }
 
-std::vector<uint8_t> OsPatchSign(std::span<const uint8_t> program, const HostKeyBytes& secretKey) {
-    Trailer trailer{.signature = HostSign(program, secretKey)};
+std::vector<uint8_t> OsPatchSign(std::span<const uint8_t> program, uint32_t build, const HostKeyBytes& secretKey) {
+    Trailer trailer = {.build = build, .signature = {}};
     std::vector<uint8_t> file(program.begin(), program.end());
     file.resize(file.size() + sizeof trailer);
     memcpy(&file[program.size()], &trailer, sizeof trailer);
+    const size_t signedSize = file.size() - sizeof trailer.signature;
+    std::ranges::copy(HostSign({file.data(), signedSize}, secretKey), &file[signedSize]);
     return file;
+}
+
+uint32_t OsPatchGetBuild() {
+    Trailer trailer;
+    std::ifstream file(HostProgramPath(), std::ios::binary);
+    file.seekg(-std::streamoff(sizeof trailer), std::ios::end);
+    const bool isSigned =
+        file.read(reinterpret_cast<char*>(&trailer), sizeof trailer) && trailer.mark == Trailer().mark;
+    return isSigned ? trailer.build : BuildNumber();
 }
 
 bool OsPatchStartup() {
@@ -115,7 +130,7 @@ bool OsPatchStartup() {
     if (IsUpdateCopy(path)) {
         // A start of the old program that got the lock first has emptied this file.
         const std::vector<uint8_t> own = ReadFile(path);
-        if (HostIsProgram(own) && OsPatchWrite(program, own) && OsPatchLaunch(program)) return false;
+        if (HostIsProgram(own) && !OsPatchWrite(program, own) && OsPatchLaunch(program)) return false;
     } else if (StrCmpIW(path, program) == 0) {
         HostFileReplace(PathToHost(WithExtension(path, u".tmp").text), {});
         for (uint32_t i = 0; i < 100 && OsPathDeleteFile(WithNumber(path, i)); ++i) continue;
@@ -124,8 +139,8 @@ bool OsPatchStartup() {
     return true;
 }
 
-bool OsPatchApply(std::span<const uint8_t> program, const char16_t* target) {
-    if (!OsPatchIsTrusted(program)) return false;
+bool OsPatchApply(std::span<const uint8_t> program, uint32_t build, const char16_t* target) {
+    if (!OsPatchIsTrusted(program, build)) return false;
     Lock();
     PatchPath path;
     if (OsPathIsFile(target))
@@ -133,7 +148,9 @@ bool OsPatchApply(std::span<const uint8_t> program, const char16_t* target) {
     else
         GetModuleName(path.text, kPathSize);
     PatchPath copy = WithExtension(path, u".tmp");
-    for (uint32_t i = 0; !OsPatchWrite(copy, program); ++i) {
+    HostError error;
+    for (uint32_t i = 0; (error = OsPatchWrite(copy, program)) != kHostOk; ++i) {
+        if (error == kHostDiskFull) ExeIoStopForDisk("Disk full!");
         // Another name only helps where something is in the way.
         bool isInTheWay = HostFileGetInfo(PathToHost(copy.text)).kind != HostFileKind::kNone;
         if (!isInTheWay || i == 1000) FailPatch("Unable to write patch file '%S'", copy);
@@ -143,11 +160,11 @@ bool OsPatchApply(std::span<const uint8_t> program, const char16_t* target) {
     return true;
 }
 
-bool OsPatchWrite(const char16_t* path, std::span<const uint8_t> program) {
+HostError OsPatchWrite(const char16_t* path, std::span<const uint8_t> program) {
     KeepRunningProgram(path);
     HostError error = HostFileReplace(PathToHost(path), program, HostFileUse::kProgram);
     if (error) LogPrintf(2, "OsPatch: write failed [%u]", error);
-    return !error;
+    return error;
 }
 
 bool OsPatchLaunch(const char16_t* path) {

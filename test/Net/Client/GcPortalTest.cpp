@@ -12,7 +12,8 @@ protected:
         std::string bytes(std::istreambuf_iterator<char>(file), {});
         HostKeyBytes secret = {1};
         OsPatchSetKey(HostPublicKey(secret));
-        m_library = OsPatchSign({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, secret);
+        m_library =
+            OsPatchSign({reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, kOsPatchLibrary, secret);
     }
     void Store() { s_player->Write(376457, {m_library.begin(), m_library.end()}); }
 

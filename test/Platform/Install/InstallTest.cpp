@@ -21,6 +21,7 @@
 #include "Platform/OsCmd.h"
 #include "Platform/OsReg.h"
 #include "Platform/Path.h"
+#include "test/Host/FullDisk.h"
 #include "test/Host/Screen.h"
 
 namespace {
@@ -98,23 +99,39 @@ const auto* s_newVersion = ::testing::AddGlobalTestEnvironment(new NewVersion);
 
 constexpr HostKeyBytes kSecretKey = {1, 2, 3};
 
+constexpr uint32_t kBuild = 5;
+
 TEST_F(Install, TrustsNothingButSignedPrograms) {
     const Bytes self = ReadFile("/proc/self/exe");
     OsPatchSetKey(HostPublicKey(kSecretKey));
-    Bytes good = OsPatchSign(self, kSecretKey), changed = good, cut(good.begin(), good.end() - 1);
+    const Bytes good = OsPatchSign(self, kBuild, kSecretKey);
+    Bytes changed = good, passedOff = good;
     changed[5000] ^= 1;
-    EXPECT_TRUE(OsPatchIsTrusted(good));
-    EXPECT_FALSE(OsPatchIsTrusted(changed));
-    EXPECT_FALSE(OsPatchIsTrusted(cut));
-    EXPECT_FALSE(OsPatchIsTrusted(self));
-    EXPECT_FALSE(OsPatchIsTrusted(OsPatchSign(Bytes(100, '#'), kSecretKey)));  // signed, but no program
+    // The number stands before the signature. Whoever changes it there can't sign it.
+    passedOff[passedOff.size() - sizeof(HostSignature) - sizeof kBuild] = kBuild + 1;
+    const struct {
+        const char* what;
+        Bytes program;
+        uint32_t build;
+        bool isTrusted;
+    } cases[] = {
+        {"good", good, kBuild, true},
+        {"announced as a newer one", good, kBuild + 1, false},
+        {"passed off as a newer one", passedOff, kBuild + 1, false},
+        {"changed", changed, kBuild, false},
+        {"cut", {good.begin(), good.end() - 1}, kBuild, false},
+        {"unsigned", self, kBuild, false},
+        {"no program", OsPatchSign(Bytes(100, '#'), kBuild, kSecretKey), kBuild, false},
+    };
+    for (const auto& [what, program, build, isTrusted] : cases)
+        EXPECT_EQ(OsPatchIsTrusted(program, build), isTrusted) << what;
 
     const std::u16string target = TextFromHost(m_home + "/Qm.exe");
-    EXPECT_FALSE(OsPatchApply(changed, target.c_str()));
-    EXPECT_FALSE(InInstallExe(changed, target.c_str()));
+    EXPECT_FALSE(OsPatchApply(changed, kBuild, target.c_str()));
+    EXPECT_FALSE(InInstallExe(changed, kBuild, target.c_str()));
     EXPECT_TRUE(fs::is_empty(m_home));
     OsPatchSetKey({});
-    EXPECT_FALSE(OsPatchIsTrusted(good));
+    EXPECT_FALSE(OsPatchIsTrusted(good, kBuild));
 }
 
 TEST_F(Install, ReplacesTheRunningProgramAndStartsTheNewOne) {
@@ -125,14 +142,14 @@ TEST_F(Install, ReplacesTheRunningProgramAndStartsTheNewOne) {
     for (const char* left : {"/Qm.000", "/Qm.001", "/Qm.003"}) WriteFile(m_home + left);
 
     OsPatchSetKey(HostPublicKey(kSecretKey));
-    const Bytes program = OsPatchSign(ReadFile("/proc/self/exe"), kSecretKey);
+    const Bytes program = OsPatchSign(ReadFile("/proc/self/exe"), kBuild, kSecretKey);
     const std::u16string target = TextFromHost(m_home + "/Qm.exe");
     char words[3][20] = {"Qm.exe", "-password", "a \"secret\""};
     char* arguments[] = {words[0], words[1], words[2]};
     EXPECT_EXIT(
         {
             OsCmdStart(3, arguments);
-            _exit(OsPatchApply(program, target.c_str()));
+            _exit(OsPatchApply(program, kBuild, target.c_str()));
         },
         ::testing::ExitedWithCode(1), "");
 
@@ -143,6 +160,19 @@ TEST_F(Install, ReplacesTheRunningProgramAndStartsTheNewOne) {
     EXPECT_FALSE(fs::exists(m_home + "/Qm.000") || fs::exists(m_home + "/Qm.001"));
     EXPECT_TRUE(fs::exists(m_home + "/Qm.003"));
     unsetenv(kReportVariable);
+}
+
+TEST_F(Install, SaysSoWhenTheDiskHasNoRoomForTheNewVersion) {
+    OsPatchSetKey(HostPublicKey(kSecretKey));
+    const Bytes program = OsPatchSign(ReadFile("/proc/self/exe"), kBuild, kSecretKey), old = {1, 2, 3};
+    WriteFile(m_home + "/Qm.exe", old);
+    const std::u16string target = TextFromHost(m_home + "/Qm.exe");
+    auto apply = [&] {
+        FullDisk disk(100'000);
+        OsPatchApply(program, kBuild, target.c_str());
+    };
+    EXPECT_EXIT(apply(), ::testing::ExitedWithCode(1), "Disk full!");
+    EXPECT_EQ(ReadFile(m_home + "/Qm.exe"), old);
 }
 
 TEST_F(Install, NeverPutsAnEmptyFileInPlaceOfTheProgram) {
@@ -169,13 +199,13 @@ TEST_F(Install, KeepsARunningProgramUnderAnotherName) {
     }
     while (fs::read_symlink("/proc/" + std::to_string(process) + "/exe") != path) usleep(1000);
     const Bytes old = ReadFile(path), next = {1, 2, 3};
-    EXPECT_TRUE(OsPatchWrite(TextFromHost(path).c_str(), next));
+    EXPECT_EQ(OsPatchWrite(TextFromHost(path).c_str(), next), kHostOk);
     EXPECT_EQ(ReadFile(path), next);
     EXPECT_EQ(ReadFile(m_home + "/Qm.000"), old);
     kill(process, SIGKILL);
     waitpid(process, nullptr, 0);
 
-    EXPECT_FALSE(OsPatchWrite(TextFromHost(m_home + "/none/Qm.exe").c_str(), next));
+    EXPECT_NE(OsPatchWrite(TextFromHost(m_home + "/none/Qm.exe").c_str(), next), kHostOk);
 }
 
 TEST_F(Install, KeepsThePasswordOutOfTheLog) {
@@ -196,9 +226,9 @@ TEST_F(Install, InstallsAndLeavesNothingBehind) {
     mkfifo(report.c_str(), 0600);
     setenv(kReportVariable, report.c_str(), 1);
     OsPatchSetKey(HostPublicKey(kSecretKey));
-    const Bytes program = OsPatchSign(ReadFile("/proc/self/exe"), kSecretKey);
+    const Bytes program = OsPatchSign(ReadFile("/proc/self/exe"), kBuild, kSecretKey);
     const std::u16string path = TextFromHost(folder + "/Qm.exe");
-    EXPECT_EXIT(_exit(InInstallExe(program, path.c_str())), ::testing::ExitedWithCode(1), "");
+    EXPECT_EXIT(_exit(InInstallExe(program, kBuild, path.c_str())), ::testing::ExitedWithCode(1), "");
     ReadFile(report);  // the new program runs
 
     char16_t recorded[kPathSize];
