@@ -182,7 +182,6 @@ class StateViews : public IdleViews {
         ::AvEndCinematic();
         AvForEachChar([](AvCharView& view) {
             view.motion.EndScripted();
-            view.motion.StartIdleTimer();
             QueueHeldItems(view, false);
         });
     }

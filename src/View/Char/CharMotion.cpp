@@ -174,12 +174,11 @@ void CharMotion::OnSequenceEnd() {
 // Standing about.
 
 void CharMotion::StartIdleTimer() {
-    m_view.triggers.Cancel(CharTrigger::kFidget);
-    if (CiCliIsRunning()) return;
+    m_idleTimer.CancelAll();
     const float delay = m_view.IsPlayer()                        ? RandomRange(5, 20)
                         : m_view.Record().flags & kCharBystander ? RandomRange(60, 400)
                                                                  : RandomRange(5, 15);
-    m_view.triggers.Add(CharTrigger::kFidget, delay, [this] {
+    m_idleTimer.Add(delay, [this] {
         if (!CiCliIsRunning()) Fidget();
         StartIdleTimer();
     });

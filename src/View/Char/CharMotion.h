@@ -66,6 +66,8 @@ private:
     uint32_t m_variant = 0;
     float m_duration = 1, m_speed = 1;
     bool m_loops = false, m_isChosen = false, m_mustRestart = false;
+
+    AvTriggers m_idleTimer;  // apart from what the character has planned, as it outlasts deaths and catching up
 };
 
 // By its velocity as seen from where it faces.

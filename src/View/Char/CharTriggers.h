@@ -20,8 +20,6 @@ enum class CharTrigger : uint32_t {
     kGetUp,
     kFlashOver,
     kLinkGone,
-    // When a character has to catch up, these are left out.
-    kFidget,
     kStep,
 };
 
@@ -34,7 +32,7 @@ public:
     void Cancel(CharTrigger type) {
         while (AvTrigger* trigger = Find(type)) AvTriggerCancel(*trigger);
     }
-    void Flush() {
-        Settle([](const AvTrigger& trigger) { return CharTrigger(trigger.type) < CharTrigger::kFidget; });
+    void Flush() {  // steps that weren't taken in time aren't heard
+        Settle([](const AvTrigger& trigger) { return CharTrigger(trigger.type) != CharTrigger::kStep; });
     }
 };

@@ -197,6 +197,37 @@ TEST_F(Reports, ImpossibleOnesAreDropped) {
     EXPECT_EQ(FramesUntil([&] { return !numbers.records.empty(); }), 19);
 }
 
+TEST_F(Reports, PeopleFidgetAgainWhateverHasHappened) {
+    const auto fidgets = [&] { return wolf.motion.State() == kFidget; };
+    const std::pair<const char*, std::function<void()>> interruptions[] = {
+        {"a cinematic",
+         [&] {
+             Say(258, {0});
+             Watch(1);
+             Say(255);
+             CiCliUpdate(0);
+         }},
+        {"a death",
+         [&] {
+             Say(242, {kWolf, 0x10});
+             Watch(3);
+             Say(242, {kWolf, 0});
+         }},
+        {"a congestion",
+         [&] {
+             Watch(30);
+             Cast(kWolf, 8);
+             Say(160, {58, kWolf, 0});
+             Watch(7);
+             EXPECT_TRUE(HasLogged("Sequence queue congestion"));
+         }},
+    };
+    for (const auto& [name, interrupt] : interruptions) {
+        interrupt();
+        EXPECT_TRUE(FramesUntil(fidgets) > 0 || FramesUntil(fidgets) > 0) << name;
+    }
+}
+
 TEST_F(Reports, CinematicsPlayOnCharacters) {
     AvSelectSetTarget(kWolf);
     Views().AvBeginCinematic();
