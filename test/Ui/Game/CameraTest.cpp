@@ -2,6 +2,7 @@
 
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliRequests.h"
+#include "Client/Mission/MsCliContext.h"
 #include "Ui/Game/Camera/GmCamState.h"
 #include "test/Ui/Game/InGame.h"
 
@@ -88,6 +89,52 @@ TEST_F(Camera, GivesTheViewBackAfterDeath) {
     EXPECT_NEAR(Distance(), 400, 0.5f);
     EXPECT_NEAR(Pitch(), 18, 0.1f);
     EXPECT_NEAR(Yaw(), 0, 0.1f);
+}
+
+TEST_F(Camera, GivesTheTiltBackAfterWhateverBorrowedIt) {
+    PrefApplyFlag(24, true);
+    Arrive(kField, true);
+    world.AddPlayer(2, 20, home, InMap::kOwnSide, u"Bram");
+    ShowView();
+    Say(173, {20, 1});
+    Settle();
+    MsCliVisit() = {};
+    Enter(kField);
+    Wheel(6);
+    Settle();
+    EXPECT_NEAR(Pitch(), 0, 0.2f) << "it follows the distance";
+
+    Wheel(-6);
+    Drag(kRight, {0, 0.05f});
+    Settle();
+    const float chosen = Pitch();
+    FrameBroadcast(kAvControlledAgentDied);
+    Settle();
+    FrameBroadcast(kAvControlledAgentRose);
+    Live(9000);
+    EXPECT_NEAR(Pitch(), chosen, 0.1f);
+}
+
+TEST_F(Camera, TheOwnBodyStaysUnseenInFirstPerson) {
+    const auto alpha = [] { return AvAgentLookup(kOwn)->Alpha(); };
+    Enter(kField);
+    Wheel(4);
+    Settle();
+    EXPECT_EQ(alpha(), 0);
+
+    Say(258, {0});
+    Say(259, {1, kOwn, u"\x0200"});
+    Live(500);
+    Say(262);
+    Live(500);
+    EXPECT_EQ(alpha(), 0) << "after a cinematic";
+
+    Say(34, {kOwn});
+    Live(500);
+    world.AddPlayer(InMap::kOwnPlayer, kOwn, home, InMap::kOwnSide, u"Ada");
+    Say(35, {kOwn, 1});
+    Live(500);
+    EXPECT_EQ(alpha(), 0) << "as another agent";
 }
 
 TEST_F(Camera, StaysWhereTheKeysHaveTurnedIt) {

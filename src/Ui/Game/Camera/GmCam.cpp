@@ -59,7 +59,7 @@ struct GmCamera {
     std::optional<SmoothShake> smoothShake;
 
     AgentId faded = 0;
-    uint8_t opacity = kOpaque;
+    std::optional<uint8_t> opacity;  // none: whatever it is, as others may have set it
 };
 GmCamera s_camera;
 GmCamState s_state;
@@ -86,6 +86,7 @@ std::unique_ptr<GmCamMode> MakeMode() {
 
 void RebuildMode() {
     if (s_camera.mode) s_camera.mode->OnLeave();
+    s_camera.opacity.reset();
     s_camera.mode = MakeMode();
     if (s_camera.mode)
         for (const auto& [key, skill] : s_camera.skills) s_camera.mode->OnSkill(skill, true);
@@ -120,7 +121,9 @@ void FadeCharacter(const GmCamView& view) {
         ChCliSetAutoFace(alpha == 0);
     };
     if (s_camera.faded != agent) apply(s_camera.faded, kOpaque);
-    apply(s_camera.faded = agent, s_camera.opacity = opacity);
+    s_camera.faded = agent;
+    s_camera.opacity = opacity;
+    apply(agent, opacity);
 }
 
 // In the boxing rings, these show both fighters.

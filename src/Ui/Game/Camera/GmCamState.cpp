@@ -174,6 +174,7 @@ float GmCamState::GetSeenYaw() const {
 
 void GmCamState::Borrow(const GmCamPitchCurve& itsCurve, float distance) {
     curve = itsCurve;
+    if (remembersView) isStoredPitchFree = isPitchFree;
     isPitchFree = false;
     remembersView = false;
     target.height = 0;
@@ -183,7 +184,10 @@ void GmCamState::Borrow(const GmCamPitchCurve& itsCurve, float distance) {
 
 void GmCamState::RestoreView() {
     curve = {};
-    remembersView = true;
+    if (!std::exchange(remembersView, true)) {
+        isPitchFree = isStoredPitchFree;
+        target.pitch = stored.pitch;
+    }
     target.height = 0;
     target.distance = stored.distance;
     SetYaw(stored.yaw);

@@ -65,6 +65,7 @@ struct GmCamState {
     Limits limits;
     GmCamPitchCurve curve;
     bool isPitchFree = false;  // the player has chosen it, and the curve doesn't count
+    bool isStoredPitchFree = false;
     bool isFreeLook = false, invertsY = false;
     bool ignoresSight = false, staysHigh = false, ignoresGround = false;
     bool remembersView = false;
