@@ -22,6 +22,13 @@ protected:
     static HFrame Over(GmChild kind, AgentId agent) { return GmViewGet(GmChild(kind + agent)); }
     static AvNamePlate PlateOf(AgentId agent) { return {agent, true, true, TextEncodeId(1)}; }
     static FramePlace PlaceOfName(AgentId agent) { return FrameGetPlacement(Over(kGmNamePlates, agent)); }
+    Vec2 MiddleOfName(AgentId agent) {
+        FrameSetMinSize(Over(kGmNamePlates, agent), 60, 20);  // there is no wording here
+        Live(60);
+        const FramePlace place = PlaceOfName(agent);
+        const Vec2 middle = Vec2Add(place.position, Vec2Scale(place.size, 0.5f));
+        return {middle.x / place.parentSize.x, middle.y / place.parentSize.y};
+    }
 };
 
 TEST_F(Overhead, NamesOfTwoInOnePlaceStackUpAndHideBehindTheCamera) {
@@ -72,22 +79,24 @@ TEST_F(Overhead, AFoeWhoWasThereBeforeTheViewHasAName) {
 TEST_F(Overhead, AClickOnANameChoosesItsBearerUnlessItIsOnlyShownForBeingNear) {
     Heard chosen(kGmSelectAgent);
     for (AgentId agent : {kGuard, kSmith}) AvSetAgentAlphaLimit(agent, 0);  // so that no figure is hit
-    auto click = [&] {
-        FrameSetMinSize(Over(kGmNamePlates, kSmith), 60, 20);  // there is no wording here
-        Live(60);
-        const FramePlace place = PlaceOfName(kSmith);
-        const Vec2 middle = Vec2Add(place.position, Vec2Scale(place.size, 0.5f));
-        Click({middle.x / place.parentSize.x, middle.y / place.parentSize.y});
-    };
     AvSetNearNameMask(kAvCharacters);
-    click();
+    Click(MiddleOfName(kSmith));
     EXPECT_TRUE(chosen.records.empty());
 
     AvSetAlwaysNameMask(kAvCharacters);
-    click();
+    Click(MiddleOfName(kSmith));
     ASSERT_EQ(chosen.records.size(), 1u);
     EXPECT_EQ(chosen.records[0].id, kSmith);
     EXPECT_EQ(AvSelectGetHighlight(), kSmith);
+}
+
+TEST_F(Overhead, ANameThatGoesFromUnderThePointerLetsGoOfTheHighlight) {
+    AvSetAlwaysNameMask(kAvCharacters);
+    Heard forced(kGmForceHighlight);
+    PointAt(MiddleOfName(kSmith));
+    Live(60);
+    AvHideAgents();
+    EXPECT_EQ(forced.records, (std::vector<AgentId>{kSmith, 0}));
 }
 
 TEST_F(Overhead, NumbersRiseBesideEachOtherAndGo) {

@@ -122,6 +122,7 @@ void AtFrame::JoinFloats(float gap, float widthIfAlone) {
 }
 
 void AtFrame::OnDestroy() {
+    ForceHighlight(false);
     std::erase(s_stacked, this);
     std::erase(s_floats, this);
 }
@@ -187,8 +188,10 @@ void AtFrame::OnMouseDown(const FrameMouseMsg& mouse) {
     FrameBroadcast(kGmSelectAgent, {kGmClickByMouse | (mouse.isDoubleClick ? uint32_t(kGmClickIsDouble) : 0), m_agent});
 }
 
-// Leaving is told whatever has become of the agent, or the highlight would stay forced.
-void AtFrame::OnMouseOver(bool isOver) {
-    if (m_isInteractive && (!isOver || AvAgentIsValid(m_agent)))
-        FrameBroadcast(kGmForceHighlight, isOver ? m_agent : 0);
+void AtFrame::OnMouseOver(bool isOver) { ForceHighlight(isOver && m_isInteractive && AvAgentIsValid(m_agent)); }
+
+// Whatever has become of the agent and of this frame, one that forced it lets go of it.
+void AtFrame::ForceHighlight(bool isForced) {
+    if (std::exchange(m_forcesHighlight, isForced) != isForced)
+        FrameBroadcast(kGmForceHighlight, isForced ? m_agent : 0);
 }

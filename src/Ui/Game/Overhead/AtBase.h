@@ -54,6 +54,8 @@ protected:
     bool m_hasBackground = false, m_isDark = false, m_isInteractive = false;
 
 private:
+    void ForceHighlight(bool isForced);
+
     FrRect m_rect = {};
-    bool m_isStacked = false;
+    bool m_isStacked = false, m_forcesHighlight = false;
 };
