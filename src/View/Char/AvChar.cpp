@@ -226,7 +226,7 @@ void AvCharView::SetDead(bool isDead) {
 // This may be in the middle of another's action, so it falls with its own next update.
 void AvCharView::Die() {
     vitals.Shown().EmptyMeters();
-    if (m_allegiance != kAllegianceAlly) AvSelectForget(Id(), true);
+    if (m_allegiance != kAllegianceAlly) AvSelectForget(Id(), false);
     links.Clear(CharLink::kAura);
     sparks.End(CharEffectModel::Role::kWake);
     if (!IsPlayer())

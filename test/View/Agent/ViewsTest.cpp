@@ -101,6 +101,19 @@ TEST_F(AgentsInView, TheAutomaticTargetIsAheadAndGivesWayToTheChosenOne) {
     EXPECT_EQ(AvSelectGetTarget(), 10u);
     AddFighter(11, {0, 150});
     EXPECT_EQ(AvSelectGetTarget(), 11u);
+
+    Say(242, {11, 0x10});
+    Watch(0.5f);
+    Say(34, {11});
+    AddFighter(11, {0, 150});
+    EXPECT_EQ(AvSelectGetExplicitTarget(), 0u) << "it may be somebody else by now";
+}
+
+TEST_F(AgentsInView, ANameIsClearOfTheHealthBarFromTheFirstPicture) {
+    AddFighter(10, {100, 0});
+    const float without = AvGetAgentNameHeight(10);
+    AvSelectSetTarget(10);
+    EXPECT_GT(AvGetAgentNameHeight(10), without + 20);
 }
 
 TEST_F(AgentsInView, CyclingGoesOutwardsWrapsAndLeadsBack) {
