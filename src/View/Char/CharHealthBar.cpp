@@ -79,8 +79,8 @@ void CharHealthBar::AdvanceBob(float seconds) {
     s_bobAngle = std::fmod(s_bobAngle + 8 * seconds, 2 * std::numbers::pi_v<float>);
 }
 
-float CharHealthBar::Draw(const Vec3& head, const Look& look, std::vector<HGrModel>& drawn) {
-    constexpr float kSeenChange = 0.005f, kBarTop = 20, kArrowTop = 40;
+void CharHealthBar::Draw(const Vec3& head, const Look& look, std::vector<HGrModel>& drawn) {
+    constexpr float kSeenChange = 0.005f;
     if (!m_bar) {
         m_vertices.Reset(GrDynasetCreate(MakeFvf(false, 2, 0), 0));
         const GrModelPartDesc part = {m_vertices.Get(), s_barMaterial};
@@ -97,7 +97,6 @@ float CharHealthBar::Draw(const Vec3& head, const Look& look, std::vector<HGrMod
     Show(m_bar, {head.x, head.y, head.z - 16}, look.isHighlighted ? 2.25f : 1, look.color, drawn);
     if (look.hasArrow)
         Show(m_arrow, {head.x, head.y, head.z - 29 + 2.5f * std::sin(s_bobAngle)}, 1.5f, look.color, drawn);
-    return look.hasArrow ? kArrowTop : kBarTop;
 }
 
 // The filled part keeps both of its round ends, however short it is.

@@ -15,7 +15,8 @@ public:
         GrArgb color;
         bool isHighlighted, hasArrow;
     };
-    float Draw(const Vec3& head, const Look& look, std::vector<HGrModel>& drawn);  // gives how far it reaches above it
+    static float Height(bool hasArrow) { return hasArrow ? 40 : 20; }  // how far it reaches above the head
+    void Draw(const Vec3& head, const Look& look, std::vector<HGrModel>& drawn);
 
 private:
     void Fill();

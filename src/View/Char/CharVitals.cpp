@@ -31,16 +31,22 @@ void CharVitals::ShowHealthChange(AgentId source, float delta, uint32_t skill, A
         FrameBroadcast(kAvScreenFlash, {kPainColor, 1});
 }
 
-void CharVitals::DrawBar(std::vector<HGrModel>& drawn) {
+bool CharVitals::ShowsBar() const {
     constexpr float kNearest = 100, kFarthest = 3000;
-    m_barHeight = 0;
-    const float health = m_shown.meters[kAvHealth].Displayed();
-    const bool isSingledOut = m_view.Has(kAvIsSingledOut);
-    if ((health >= 1 && !isSingledOut) || m_view.IsDead() || m_view.IsOwn() || AvMapGetInstanceType() == kAvInTown ||
-        !AvAgentsShown())
-        return;
+    if (m_shown.meters[kAvHealth].Displayed() >= 1 && !m_view.Has(kAvIsSingledOut)) return false;
+    if (m_view.IsDead() || m_view.IsOwn() || AvMapGetInstanceType() == kAvInTown || !AvAgentsShown()) return false;
+    const float distance = AvCameraDistance(m_view.Position());
+    return distance >= kNearest && distance <= kFarthest;
+}
+
+// Names are placed before the picture is drawn, so this can't wait for the bar.
+float CharVitals::BarHeight() const { return ShowsBar() ? CharHealthBar::Height(m_view.Has(kAvIsTarget)) : 0; }
+
+void CharVitals::DrawBar(std::vector<HGrModel>& drawn) {
+    if (!ShowsBar()) return;
     const Vec3& feet = m_view.Position();
-    if (const float distance = AvCameraDistance(feet); distance < kNearest || distance > kFarthest) return;
-    m_barHeight = m_bar.Draw({feet.x, feet.y, feet.z - m_view.Height()},
-                             {health, m_view.GetColor(false), isSingledOut, m_view.Has(kAvIsTarget)}, drawn);
+    m_bar.Draw({feet.x, feet.y, feet.z - m_view.Height()},
+               {m_shown.meters[kAvHealth].Displayed(), m_view.GetColor(false), m_view.Has(kAvIsSingledOut),
+                m_view.Has(kAvIsTarget)},
+               drawn);
 }

@@ -19,14 +19,14 @@ public:
     // `delta` is what the number says, `applied` what the meter could take.
     void ChangeHealth(AgentId source, float delta, float applied, uint32_t skill, AvFloatKind kind);
     void DrawBar(std::vector<HGrModel>& drawn);
-    float BarHeight() const { return m_barHeight; }  // above the head; 0 while there is none
+    float BarHeight() const;  // above the head; 0 while there is none
 
 private:
+    bool ShowsBar() const;
     void ShowHealthChange(AgentId source, float delta, uint32_t skill, AvFloatKind kind) const;
 
     AvCharView& m_view;
     CharData& m_told;
     CharData m_shown;
     CharHealthBar m_bar;
-    float m_barHeight = 0;
 };
