@@ -185,7 +185,7 @@ void AvItemView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn
 }
 
 std::optional<float> AvItemView::Filter(uint32_t mask) const {
-    if (!(mask & kKind) || m_picker) return {};
+    if (!(mask & kKind) || !m_isBuilt || m_picker) return {};
     if (mask & kAvNoReservedItems && HasLivingOwner() && m_owner != AvGetControlledAgent()) return {};
     return 0;
 }
@@ -194,7 +194,10 @@ void AvItemQueueDrop(AgentId item) { s_pendingDrops.insert(item); }
 
 void AvItemReleaseDrop(AgentId item) {
     s_pendingDrops.erase(item);
-    if (AvItemView* view = AvLookup<AvItemView>(item)) view->Build(true);
+    AvItemView* view = AvLookup<AvItemView>(item);
+    if (!view) return;
+    view->Build(true);
+    AvRefreshNameFlags(*view);  // it can be named from now on
 }
 
 void AvItemPickUpDone(AgentId picker) {

@@ -46,11 +46,12 @@ struct NameState {
             (flags & (kAvIsGreyed | kAvIsNamedWhenNear | kAvIsNear)) == (kAvIsNamedWhenNear | kAvIsNear);
         isShown = !(flags & kAvIsUndecorated) && (isWanted || isNear);
         isOnlyNear = isShown && !isWanted;
+        isGreyed = flags & kAvIsGreyed;
         sortKey = flags & kAvIsHighlighted ? -4 : flags & kAvIsTarget ? -5 : -6;
     }
     bool operator==(const NameState&) const = default;
 
-    bool isShown, isOnlyNear;
+    bool isShown, isOnlyNear, isGreyed;
     int32_t sortKey;
 };
 

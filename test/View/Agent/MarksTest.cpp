@@ -220,11 +220,17 @@ TEST_F(GroundItems, LootIsSeenOnceItsHolderHasFallen) {
     files.Put(84584, ModelCompile(fall));
     AddFighter(10, {60, 0});
     Say(362, {kLoot, 10});
+    AvSetAlwaysNameMask(kAvItems);
+    Heard shown(kAvNameShown);
     Drop();
     Watch(0.5f);
     EXPECT_FALSE(IsDrawn());
+    EXPECT_TRUE(AvEnumAgents(kAvItems).empty());
+    EXPECT_TRUE(shown.records.empty());
     Say(242, {10, 0x10});
     EXPECT_GT(FramesUntil([&] { return IsDrawn(); }), 0);
+    EXPECT_EQ(AvEnumAgents(kAvItems), std::vector{kLoot});
+    EXPECT_EQ(shown.records.size(), 1u);
     AvLookup<AvItemView>(kLoot)->RebuildModel();  // in mid-air
     Watch(1);
     EXPECT_TRUE(IsDrawn());
@@ -232,9 +238,13 @@ TEST_F(GroundItems, LootIsSeenOnceItsHolderHasFallen) {
 
 TEST_F(GroundItems, OneThatIsReservedIsGreyUntilItsOwnerLeaves) {
     AddPlayer(5, 11, {0, 90}, kOwnSide);
+    AvSetAlwaysNameMask(kAvItems);
+    Heard renamed(kAvNameChanged);
     Say(310, {kItem, 11, 60.f});
     Drop();
     Frame();
+    ASSERT_FALSE(renamed.records.empty());
+    EXPECT_EQ(renamed.records.back().nameColor, 0xFF808080);
     AvAgentView& view = *AvAgentLookup(kLoot);
     EXPECT_TRUE(view.Has(kAvIsGreyed));
     EXPECT_EQ(view.Describe(true).color, 0xFF808080);
@@ -246,6 +256,7 @@ TEST_F(GroundItems, OneThatIsReservedIsGreyUntilItsOwnerLeaves) {
     EXPECT_TRUE(view.Filter(kAvItems | kAvNoReservedItems));
     Say(310, {kItem, 11, 0.f});
     EXPECT_FALSE(view.Has(kAvIsGreyed));
+    EXPECT_EQ(renamed.records.back().nameColor, 0u);
 }
 
 }  // namespace
