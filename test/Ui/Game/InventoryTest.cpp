@@ -10,6 +10,8 @@
 #include "Ui/Game/Compass/Compass.h"
 #include "Ui/Game/Inventory/Inv.h"
 #include "Ui/Game/Inventory/InvBag.h"
+#include "View/Marks/AvGhost.h"
+#include "sample/pack/Model.h"
 #include "test/Client/Item/ItemMessages.h"
 #include "test/Ui/CodedText.h"
 #include "test/Ui/Game/InGame.h"
@@ -462,6 +464,18 @@ TEST_F(Flags, AKeyArmsAndASecondPressClears) {
     Live(300);
     EXPECT_EQ(SentIds(), "30");
     EXPECT_FALSE(CompassIsArmed(compass));
+}
+
+TEST_F(Flags, OneThatIsSetWhileNothingIsShownStandsThereAfterwards) {
+    const std::string model = ModelCompile("material m 31\nuse m\nbox 0 0 0 1 1 1\nsequence 0 1");
+    FileSave(FileIdToName(254690), model.data(), uint32_t(model.size()));
+    Enter(kField);
+    AvHideAgents();
+    Say(103, {home.x, home.y, 0});
+    Live(100);
+    AvShowAgents();
+    Live(100);
+    EXPECT_EQ(AvGhostCount(), 1u);
 }
 
 }  // namespace

@@ -103,11 +103,12 @@ void CompassCanvas::AddPings(const CompassView& view, float seconds) {
     }
 }
 
-// A hero's number changes when another comes or goes, so flags are looked up each time. Those in the world follow.
+// A hero's number changes when another comes or goes, so flags are looked up each time. Those in the world follow, and
+// none can be set up there while the figures are hidden.
 void CompassCanvas::AddFlags(const CompassView& view, const CompassMarker& markers) {
     for (uint32_t i = 0; i < kCompassFlags; ++i) {
         Flag& flag = m_flags[i];
-        if (const AgLocation place = GetFlag(i); place != flag.place) {
+        if (const AgLocation place = GetFlag(i); place != flag.place && (AvAgentsShown() || !AgIsSomewhere(place))) {
             flag = {place, AgIsSomewhere(place) && markers.FindInWorld(place.Place())};
             if (AgIsSomewhere(place)) {
                 AvFlagPlace(i, place);
