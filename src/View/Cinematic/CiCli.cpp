@@ -48,7 +48,7 @@ void Begin(bool hasScript) {
 void End(bool tells) {
     auto& cinematic = State().cinematic;
     if (!cinematic || !cinematic->HasBegun()) return cinematic.reset();
-    cinematic->RestoreVolumes();
+    cinematic->EndFades();
     MapEndCinematic();
     Views().AvEndCinematic();
     cinematic.reset();

@@ -66,19 +66,14 @@ void Cinematic::AddCharacterToken(uint32_t token, uint32_t agent, CodedString na
 
 void Cinematic::Begin() {
     m_hasBegun = true;
-    for (uint32_t channel = 0; channel < kSndChannels; ++channel) {
-        m_volumes[channel] = SndGetVolume(channel);
-        SndFadeChannelVolume(channel, 0, 1);
-    }
+    for (uint32_t channel = 0; channel < kSndChannels; ++channel) SndFadeChannelVolume(channel, 0, 1);
     m_camera.Capture();
 }
 
-void Cinematic::RestoreVolumes() {
+// The volumes themselves are the player's, who may have changed them meanwhile.
+void Cinematic::EndFades() {
     if (!m_hasFadedChannels) return;
-    for (uint32_t channel = 0; channel < kSndChannels; ++channel) {
-        SndSetVolume(channel, m_volumes[channel]);
-        SndFadeChannelVolume(channel, 0, 1);
-    }
+    for (uint32_t channel = 0; channel < kSndChannels; ++channel) SndFadeChannelVolume(channel, 0, 1);
 }
 
 void Cinematic::StartTrack(uint32_t track) {

@@ -19,7 +19,7 @@ public:
     CinematicView Advance(float seconds);
     void Finish() { m_isFinishing = true; }  // it is over when no event waits
     void Stop();                             // none does
-    void RestoreVolumes();
+    void EndFades();                         // of the sound channels
 
     bool HasBegun() const { return m_hasBegun; }
 
@@ -49,6 +49,5 @@ private:
     std::vector<Owned<HSound>> m_sounds;
     std::vector<uint32_t> m_speakers;
     std::u16string m_cueSubtitle;  // shown when a sound asks for it
-    float m_volumes[kSndChannels] = {};
     bool m_hasFadedChannels = false;
 };

@@ -197,6 +197,14 @@ TEST_F(Cinematics, CharactersAreDirectedAndSetFreeAgain) {
     EXPECT_EQ(trail.Take(), Codes{});
 }
 
+TEST_F(Cinematics, TheVolumeThatThePlayerChoosesMeanwhileStays) {
+    Play(Script({At(0, kSoundChannelFade).U8(2).U8(0).U16(0)}));
+    CiCliUpdate(0);
+    SndSetVolume(kSndChannelMusic, 0.5f);
+    CiCliReset();
+    EXPECT_NEAR(SndGetVolume(kSndChannelMusic), 0.5f, 0.001f);
+}
+
 TEST_F(Cinematics, TheScreenIsToldWhatToShow) {
     Heard fades(kCinematicFadeOut);
     Play(Script({At(0, kFadeOutColor).U16(500).U8(3), At(0, kFadeOutColor).U16(0).U8(10), At(0, kFadeIn).U16(0),
