@@ -81,7 +81,7 @@ AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStand
         bool moves = node.velocity != Vec2{};
         auto choose = [&](const AgLocation& point) {
             chosen = index;
-            lead = {point, moves ? next.location : kAgNowhere, node.style};
+            lead = {point, moves ? next.location : kAgNowhere, node.style, node.velocity};
         };
         auto consider = [&](const AgLocation& point) {
             float distance = DistanceSquared(position, point.Place());
@@ -179,6 +179,8 @@ void AgTracks::Follow(Track& track, AgAgent& agent) {
     Vec2 destination = lead.destination.Place();
     if (!AgIsSomewhere(lead.destination) || destination == here.Place() || destination == agent.State().goal.Place())
         return;
+    // It may have got ahead of the track, and past its end. It goes back there, but doesn't turn round for that.
+    if (Vec2Dot(Vec2Sub(destination, here.Place()), lead.velocity) < 0) lead.style.facingMode = kAgFaceUnchanged;
     agent.SetMoveStyle(lead.style);
     agent.MoveToGoal(lead.destination, 0);
 }

@@ -41,6 +41,7 @@ private:
         AgLocation expected;
         AgLocation destination = kAgNowhere;
         AgMoveStyle style = {};
+        Vec2 velocity = {};
     };
     struct Track {
         bool isLocal = false;

@@ -75,6 +75,20 @@ TEST_F(Agents, TheClientViewFollowsAMove) {
     EXPECT_EQ(s_told, (Told{{1, Code::kArrived}}));
 }
 
+TEST_F(Agents, WhoIsAheadOfItsTwinDoesNotTurnRoundForTheLastStep) {
+    for (uint32_t lead : {20, 40, 60}) {
+        Add({1, {1000, 1000}});
+        Add({2, {1400, 1000}});
+        Say(43, {1, 1400.f, 1000.f, 0, 0, 2});
+        for (uint32_t ms = 0; ms < 3000; ms += 50) {
+            AgWorldAdvance(50);
+            Say(31, {50 + (ms == 0 ? lead : 0)});
+        }
+        EXPECT_GT(AgGetAgentFacing(1).x, 0.99f) << lead;
+        AgRemoveAllAgents(true);
+    }
+}
+
 TEST_F(Agents, TheWorldSlowsDownWithoutTicksAndTellsTheServer) {
     for (int ms = 50; ms <= 4000; ms += 50) {
         AgWorldAdvance(50);
