@@ -38,12 +38,13 @@ private:
 
     bool SetWay(const AgLocation& from, std::span<const AgLocation> way);
     void WalkOn(const AgLocation& from);
+    void Release();
     void SendTurn(float heading, float rate);
 
     const CharAgent& m_character;
     std::vector<AgLocation> m_waypoints;
     uint32_t m_serial = 0;     // of the leg that it walks
-    Vec2 m_keyDirection = {};  // 0: it walks to a point
+    Vec2 m_keyDirection = {};  // that it has turned to; 0: it stands, or walks to a point
     AgFacingMode m_keyCode = kAgFaceForward;
     bool m_followsPath = true;
     float m_speedFactor = 1;

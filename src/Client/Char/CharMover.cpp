@@ -55,13 +55,15 @@ void CharMover::WalkOn(const AgLocation& from) {
 
 bool CharMover::MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offset, AgFacingMode code) {
     if (m_character.status & (kStatusRooted | kStatusDead) || m_character.isHeld) {
-        AgAgentRelease(m_character.id);
+        Release();
     } else {
         AgLocation room[kMostCorners];
         if (!SetWay(from, AgGetGround().Trace(from, offset, room))) return false;
         Vec2 change = Vec2Sub(direction, m_keyDirection);
-        if (Vec2Dot(change, change) >= kNewDirection || code != m_keyCode)
+        if (Vec2Dot(change, change) >= kNewDirection || code != m_keyCode) {
+            if (!m_keyTurnRate) AgAgentStopTurn(m_character.id, 0);  // as to a foe, which would go on
             AgAgentFace(m_character.id, m_keyDirection = direction, m_keyCode = code);
+        }
         m_speedFactor = SpeedFactor(code);
         m_followsPath = false;
         WalkOn(from);
@@ -75,7 +77,7 @@ bool CharMover::MoveToPoint(const AgLocation& point) {
     if (point.Place() != from.Place()) SetFacing(MathVec2Normalize(Vec2Sub(point.Place(), from.Place())));
     NoteActivity();
     if (m_character.status & kStatusRooted || m_character.isHeld) {
-        AgAgentRelease(m_character.id);
+        Release();
     } else if (IsAStepAway(from, point)) {
         AgLocation room[kMostCorners];
         if (!SetWay(from, AgGetGround().FindPath(from, point, kSearchLimit, room))) return false;
@@ -95,13 +97,20 @@ void CharMover::OnArrived(uint32_t serial) {
 }
 
 void CharMover::OnMoveEnded() {
+    m_keyDirection = {};
     m_waypoints.clear();
     m_serial = 0;
     ArmTurnCheck();
 }
 
-void CharMover::Stop() {
+// The server leads it from here, and may turn it.
+void CharMover::Release() {
     AgAgentRelease(m_character.id);
+    m_keyDirection = {};
+}
+
+void CharMover::Stop() {
+    Release();
     m_waypoints.clear();
     m_serial = 0;
     NoteActivity();

@@ -122,6 +122,23 @@ TEST_F(Walk, ThePlaceIsSentAgainOnceTheCharacterStands) {
     EXPECT_EQ(SentIds(), "66");
 }
 
+TEST_F(Walk, ItLooksWhereItGoesAfterABlowAtSomebodyBehind) {
+    constexpr AgentId kFoe = 20;
+    world.AddNpc(kFoe, Vec2Add(home, {-100, 0}), InMap::kFoes);
+    for (uint32_t ms : {400, 2000}) {
+        Press('W', 600);
+        Say(54, {kOwn, 1.75f, 1.f});
+        Say(161, {4, kOwn, kFoe, 0});
+        Live(ms);
+        KeyDown('W');
+        Live(300);
+        const Vec2 velocity = Velocity();
+        EXPECT_GT(Vec2Dot(AgGetAgentFacing(kOwn), MathVec2Normalize(velocity)), 0.99f) << ms;
+        KeyUp('W');
+        Live(200);
+    }
+}
+
 TEST_F(Walk, AboutFaceTakesTheCameraAlong) {
     Live(500);
     Press('X');
