@@ -165,7 +165,7 @@ void MsCliRetryRequest() {
 void MsCliConnect(const MsConnection& connection, bool notifies) {
     PrefsSavePending(PrefScope::kCharacter);  // the old server keeps them, while the character is there
     const bool isSameMap = connection.isField == 1 && MsCliGetInstanceType() == kInstanceTown && MapIsLoaded() &&
-                           uint32_t(MapGetMissionId()) == MsCliGetMapId();
+                           uint32_t(MapGetMissionId()) == connection.map;
     FrameBroadcast(kMsConnecting, {connection.map, isSameMap, notifies});
     MsCliState::Get().connection = connection;
     MsCliVisit().travel.waitsForConnection = true;

@@ -1,4 +1,5 @@
 #include "Client/Char/ChCliDialog.h"
+#include "Client/Mission/MsCliContext.h"
 #include "Client/Party/PyCliEntry.h"
 #include "Engine/Frame/FrContent.h"
 #include "Ui/Game/GmViewParts.h"
@@ -129,6 +130,19 @@ TEST_F(View, WhatOpensDuringACinematicShowsAfterIt) {
     FrameBroadcast(kCinematicEnded);
     EXPECT_TRUE(FrameIsVisible(GmViewGet(kGmMapWindow)));
     EXPECT_TRUE(AvAgentsShown());
+}
+
+// Its photograph is the loading picture then.
+TEST_F(View, OnlyAFieldThatSharesTheTownsMapIsTheSameMap) {
+    constexpr uint32_t kTownsMap = 55, kOther = 2;
+    for (uint32_t map : {kTownsMap, kOther}) {
+        Enter(kTown);
+        MapSetMissionId(kTownsMap);
+        Heard connecting(kMsConnecting);
+        MsCliConnect({.map = map, .isField = 1}, true);
+        ASSERT_EQ(connecting.records.size(), 1u);
+        EXPECT_EQ(connecting.records[0].isSameMap, map == kTownsMap);
+    }
 }
 
 // Without a weapon the character only follows the foe.
