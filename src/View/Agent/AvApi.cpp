@@ -111,7 +111,7 @@ void AvUpdate(float seconds) {
 
 AvDrawnRange AvDraw(std::vector<HGrModel>& models, float seconds) {
     if (!AvIsStarted()) return {models.size(), 0};
-    CpsUpdate();
+    CpsUpdate(AvMapAppears());
     AvShadowAssignTextures(AvGetControlledAgent());
     AvFootprintCollect(models);
     AvGhostUpdateAll(models, seconds);

@@ -96,16 +96,14 @@ void AvCharView::Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn
     FadeByDistance();
     motion.BeginChosenSequence();
     const float step = seconds * motion.Speed();
+    if (!isCulled) look.ComeIntoSight();
     if (isCulled || !look.IsWhole()) {
         feet.DropShadow();
         return ModelUpdate(Model(), nullptr, step);
     }
     ModelUpdate(Model(), &drawn, feet.DrawShadow(seconds) ? 0 : step);
     vitals.DrawBar(drawn);
-    if (!Has(kAvIsDrawn)) {
-        SetStateFlag(kAvIsDrawn, true);
-        look.ApplyColors();
-    }
+    SetStateFlag(kAvIsDrawn, true);
 }
 
 float AvCharView::TopHeight(float leastGap) const {

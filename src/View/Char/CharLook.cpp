@@ -37,9 +37,8 @@ CharLook::Body CharLook::MakeBody(CpsCreated<HComposite> made, OwnerCode owner) 
 CpsCreated<HComposite> CharLook::MakePlayer(AppearanceWord appearance) {
     // In towns there are too many for full textures.
     const bool isFine = m_view.IsOwn() || AvMapGetInstanceType() == kAvInField || PrefGetFlag(kPrefPlayerResolution);
-    // Those who are there when the map appears may cost that moment more, and a new body for one who is seen is whole.
-    constexpr double kMapAppears = 3;
-    const bool isNewcomer = !m_body.made.composite && AvTriggerGetClock() > kMapAppears;
+    // A new body for one who is seen is whole.
+    const bool isNewcomer = !m_body.made.composite && !AvMapAppears();
     const uint32_t flags = m_view.IsOwn() ? kCpsFullDetail | kCpsShowsAtOnce
                                           : kCpsChangesGradually | (isNewcomer ? uint32_t(kCpsComesGradually) : 0);
     CpsCreated<HCompositePlayer> made =
@@ -153,11 +152,15 @@ uint32_t CharLook::HitMaterial(uint32_t slot) const {
     return materials ? materials : kFlesh;
 }
 
-// Colours. Those who are never seen needn't have a cape painted.
+// Colours. Those who are never in sight needn't have a cape painted, but a newcomer is first seen with it.
+
+void CharLook::ComeIntoSight() {
+    if (!std::exchange(m_hasBeenInSight, true)) ApplyColors();
+}
 
 void CharLook::ApplyColors() {
     constexpr uint32_t kTeams = 7;
-    if (!m_view.Has(kAvIsDrawn)) return;
+    if (!m_hasBeenInSight) return;
     const CharData& data = m_view.vitals.Told();
     const uint32_t team = AvMapShowsTeamColors() ? std::min<uint32_t>(data.teamColor, kTeams) : 0;
 

@@ -26,6 +26,7 @@ public:
     Owned<HModel> HeldModel() const;  // in the main hand; or null
     uint32_t HitMaterial(uint32_t slot) const;
 
+    void ComeIntoSight();
     void ApplyColors();
     void SetGlow(uint32_t row);
     bool Glows() const { return m_glow.has_value(); }
@@ -53,5 +54,5 @@ private:
     uint32_t m_generation = 0;
 
     std::optional<Vec4> m_glow;
-    bool m_showsCape = true;
+    bool m_showsCape = true, m_hasBeenInSight = false;
 };

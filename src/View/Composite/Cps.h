@@ -29,7 +29,7 @@ using CompositeId = uint32_t;  // a record of the composite file; 0 is none
 
 void CpsStartup();  // reads the composite file. Without a sound one the program ends, and the next start fetches it
 void CpsDataRelease();
-void CpsUpdate();
+void CpsUpdate(bool isHurried = false);  // a crowd is changed at once, too
 void CpsShutdown();  // lets go of the default composite and of all that is cached; composites may be made again
 
 // Making them.

@@ -237,11 +237,11 @@ bool CIComposite::Update() {
 // For all composites.
 
 // A step takes about as long as moving fifty figures.
-void CpsUpdate() {
+void CpsUpdate(bool isHurried) {
     constexpr size_t kForAnother = 50;  // a crowd mustn't take forever
     size_t steps = 1 + size_t(std::ranges::count(s_dirty, true, &CIComposite::IsGradual)) / kForAnother;
     std::erase_if(s_dirty, [&](CIComposite* composite) {
-        for (bool goesOn = composite->IsGradual(); goesOn; goesOn = composite->Step()) {
+        for (bool goesOn = composite->IsGradual() && !isHurried; goesOn; goesOn = composite->Step()) {
             if (steps == 0) return false;
             --steps;
         }

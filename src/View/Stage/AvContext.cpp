@@ -8,6 +8,7 @@
 #include "Const/ConstMission.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Map/Map.h"
+#include "View/Stage/AvTrigger.h"
 
 namespace {
 
@@ -46,6 +47,10 @@ AvInstanceType AvMapGetInstanceType() { return s_instanceType; }
 uint32_t AvMapGetMapType() { return s_mapType; }
 uint32_t AvMapGetMapFlags() { return s_mapFlags; }
 bool AvMapShowsTeamColors() { return AvMapGetMapFlags() & kMapIsPvp; }
+bool AvMapAppears() {
+    constexpr double kSeconds = 3;
+    return AvTriggerGetClock() <= kSeconds;
+}
 Vec3 AvMapGroundPoint(const MapPoint& point) { return {point.x, point.y, MapGetAltitude(point, 1)}; }
 
 HModel AvCreateEffectModel(uint32_t file, const Vec3& position, uint32_t flags) {

@@ -22,6 +22,7 @@ AvInstanceType AvMapGetInstanceType();
 uint32_t AvMapGetMapType();
 uint32_t AvMapGetMapFlags();
 bool AvMapShowsTeamColors();
+bool AvMapAppears();  // it is just being shown: a picture may take longer, if nothing has to change afterwards
 Vec3 AvMapGroundPoint(const MapPoint& point);
 
 // Null: there is no such file, or it can't be shown. For effects, which are better left out than shown as a pillar.

@@ -84,6 +84,10 @@ TEST_F(Composite, OneOfACrowdChangesShapeAndColoursInOnePictureBeforeTheNextOneD
         if (!seen.ends_with(dressed)) seen += ' ' + dressed;
     }
     EXPECT_EQ(seen, " ooo noo nno nnn");
+
+    for (auto& visitor : visitors) CpsSetItem(visitor.composite, kIdShirt, 0, 1);
+    CpsUpdate(true);
+    for (auto& visitor : visitors) EXPECT_NE(PiecesNow(visitor.model), (Pieces{kFace, kPlate, kLimb}));
 }
 
 TEST_F(Composite, OneOfACrowdChangesItsSkinFromHeadToFootAtOnce) {
