@@ -76,13 +76,14 @@ TEST_F(Agents, TheClientViewFollowsAMove) {
 }
 
 TEST_F(Agents, WhoIsAheadOfItsTwinDoesNotTurnRoundForTheLastStep) {
-    for (uint32_t lead : {20, 40, 60}) {
-        Add({1, {1000, 1000}});
-        Add({2, {1400, 1000}});
+    for (uint32_t lead : {0, 20, 40, 60, 80}) {
+        Add({.id = 1, .at = {1000, 1000}, .side = 1, .flags = kAgSolid});
+        Add({.id = 2, .at = {1400, 1000}, .side = 1, .flags = kAgSolid});
+        AgWorldAdvance(lead);
         Say(43, {1, 1400.f, 1000.f, 0, 0, 2});
-        for (uint32_t ms = 0; ms < 3000; ms += 50) {
-            AgWorldAdvance(50);
-            Say(31, {50 + (ms == 0 ? lead : 0)});
+        for (int frame = 0; frame < 150; ++frame) {
+            AgWorldAdvance(20);
+            if (frame % 5 == 4) Say(31, {100});
         }
         EXPECT_GT(AgGetAgentFacing(1).x, 0.99f) << lead;
         AgRemoveAllAgents(true);
