@@ -17,6 +17,15 @@ protected:
     static float Yaw() { return GmAngleOf(GmFlat(Ahead())) / kDegree; }
     static float Pitch() { return std::asin(Ahead().z / Distance()) / kDegree; }
     void Settle() { Live(6000); }
+
+    static constexpr AgentId kFighter = 20;
+    void WatchAFighter(bool hasOverview) {
+        PrefApplyFlag(24, hasOverview);
+        Arrive(kField, true);
+        world.AddPlayer(2, kFighter, home, InMap::kOwnSide, u"Bram");
+        ShowView();
+        Say(173, {kFighter, 1});
+    }
 };
 
 TEST(CameraCurve, IsSteeperFromFartherAway) {
@@ -92,11 +101,7 @@ TEST_F(Camera, GivesTheViewBackAfterDeath) {
 }
 
 TEST_F(Camera, GivesTheTiltBackAfterWhateverBorrowedIt) {
-    PrefApplyFlag(24, true);
-    Arrive(kField, true);
-    world.AddPlayer(2, 20, home, InMap::kOwnSide, u"Bram");
-    ShowView();
-    Say(173, {20, 1});
+    WatchAFighter(true);
     Settle();
     MsCliVisit() = {};
     Enter(kField);
@@ -225,13 +230,8 @@ TEST_F(Camera, AnObserverMayHaveNothingButAMarker) {
 }
 
 TEST_F(Camera, KeepsUpWithWhomAnObserverFollows) {
-    constexpr AgentId kFighter = 20;
     for (bool hasOverview : {false, true}) {
-        PrefApplyFlag(24, hasOverview);
-        Arrive(kField, true);
-        world.AddPlayer(2, kFighter, home, InMap::kOwnSide, u"Bram");
-        ShowView();
-        Say(173, {kFighter, 1});
+        WatchAFighter(hasOverview);
         Live(2000);
         Say(42, {kFighter, home.x + 600, home.y, 0, 0});
         Live(8000);
@@ -241,11 +241,7 @@ TEST_F(Camera, KeepsUpWithWhomAnObserverFollows) {
 }
 
 TEST_F(Camera, LooksDownFromAnOverviewAsSteeplyWhateverWasBefore) {
-    PrefApplyFlag(24, false);
-    Arrive(kField, true);
-    world.AddPlayer(2, 20, home, InMap::kOwnSide, u"Bram");
-    ShowView();
-    Say(173, {20, 1});
+    WatchAFighter(false);
     Settle();
     GmCamSetModeRequest(kGmCamOverview, true);
     Live(12'000);
