@@ -150,6 +150,13 @@ void OnRevival() {
     if (PostProcIsInitialized()) PostProcReleaseIntensity(1);
 }
 
+// A character that died may go, and come back as another agent that lives.
+void OnControlledAgent(AgentId agent) {
+    GmCamFollowAgent(agent);
+    if (GmCamGetModeRequest(kGmCamDead) && AvAgentIsValid(agent) && !(AvGetAgentFlags(agent) & kStatusDead))
+        OnRevival();
+}
+
 void ShakeFrom(const ChCliShake& shake, const Vec3& way) {
     const float strength = shake.strength - std::sqrt(Vec3LengthSquared(way)) * 0.0032f;
     if (strength > 0) GmCamShake(strength, shake.seconds);
@@ -255,7 +262,7 @@ extern const GmTopic kGmWorldTopic = {
             GmOn(kChCliOwnCharacterSet, [](PlayerNumber player) { GmWalkSetPlayer(IsPlaying() ? player : 0); }),
             GmOn(kGmWalkTo, GmWalkToLocation),
 
-            GmOn(kAvControlledAgentChanged, GmCamFollowAgent),
+            GmOn(kAvControlledAgentChanged, OnControlledAgent),
             GmOn(kAvMapMarkerFollowed, [](const AvFollowedMarker& followed) { GmCamFollowMarker(followed.marker); }),
             GmOn(kAvCharacterRemoved, GmCamForgetAgent),
             GmOn(kAvControlledAgentDied, OnDeath),

@@ -100,6 +100,20 @@ TEST_F(Camera, GivesTheViewBackAfterDeath) {
     EXPECT_NEAR(Yaw(), 0, 0.1f);
 }
 
+TEST_F(Camera, LeavesTheCorpseWhenTheCharacterComesBackAlive) {
+    Enter(kField);
+    FrameBroadcast(kAvControlledAgentDied);
+    for (bool isDead : {true, false}) {
+        Say(34, {kOwn});
+        Live(100);
+        Say(241, {kOwn, isDead ? 0x10 : 0});
+        world.AddPlayer(InMap::kOwnPlayer, kOwn, home, InMap::kOwnSide, u"Ada");
+        Say(35, {kOwn, 1});
+        Live(100);
+        EXPECT_EQ(GmCamGetModeRequest(kGmCamDead), isDead);
+    }
+}
+
 TEST_F(Camera, GivesTheTiltBackAfterWhateverBorrowedIt) {
     WatchAFighter(true);
     Settle();
