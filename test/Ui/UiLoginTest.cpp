@@ -36,6 +36,11 @@ cardAnswer = 123
 [Account closed@example.com]
 password = abc
 closed = 90, 12
+[Account unnamed@example.com]
+password = abc
+characters = Ana Lee, Bo Wren
+[Character Bo Wren]
+pending = 107
 )";
 
 // The login client keeps what it knows in the data archive, which is there before and after the game thread.
@@ -330,6 +335,20 @@ TEST_F(UiLogin, ChoosesACharacterOnlyIfHePlayedLast) {
         return GcFindCharacter(u"Ada Lovelock", last) && last.status == kGcCharacterDeleted;
     }));
     EXPECT_FALSE(isAnybodyChosen());
+}
+
+TEST_F(UiLogin, LetsWhoGotTheNameOfADeletedCharacterPlay) {
+    constexpr int32_t kWaitForPlay = 25;
+    LogIn(u"unnamed@example.com");
+    ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    GcDeleteCharacter(u"Ana Lee");
+    GcRenameCharacter(u"Bo Wren", u"Ana Lee");
+    GcCharacterInfo info;
+    ASSERT_TRUE(WaitFor([&] { return !GcFindCharacter(u"Bo Wren", info); }));
+    const HFrame characters = FrameCreate(window, kFrFillsParent, 8, UiChSelectProc);
+    UiChSelectPlay(characters, u"Ana Lee");
+    EXPECT_TRUE(FrameGetChild(characters, kWaitForPlay)) << "the login server wasn't asked";
+    FrameDestroy(characters);
 }
 
 // Some errors are questions.

@@ -51,6 +51,12 @@ GcCharacterInfo& GcAddCharacter(const char16_t* name) {
     return s_account.characters.emplace_back(GcCharacterInfo{.name = name});
 }
 
+void GcFreeName(const char16_t* name) {
+    std::erase_if(s_account.characters, [&](const GcCharacterInfo& info) {
+        return info.status == kGcCharacterDeleted && StrCmpW(info.name, name) == 0;
+    });
+}
+
 bool GcGetCharacterInfo(uint32_t index, GcCharacterInfo& info) {
     bool isThere = index < s_account.characters.size();
     info = isThere ? s_account.characters[index] : GcCharacterInfo{};

@@ -44,3 +44,4 @@ std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> pairs);  // in th
 void GcClearAccountData();                                              // what the next login brings anew
 void GcClearCurrentCharacter();
 GcCharacterInfo& GcAddCharacter(const char16_t* name);  // or the one that has this name
+void GcFreeName(const char16_t* name);                  // for another character, if its bearer was deleted

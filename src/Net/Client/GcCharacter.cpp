@@ -9,9 +9,10 @@
 namespace {
 
 constexpr auto kRename = [](auto& request) {
+    GcFreeName(request.record.newName);
     GcCharacterInfo& info = GcAddCharacter(request.record.oldName);
     info.name = request.record.newName;
-    info.status = 0;
+    info.status = info.pending = 0;
 };
 
 void OnScreenValue(uint32_t sequence, uint32_t value) {
@@ -74,6 +75,7 @@ void GcUpdateCharacterData(const char16_t* name, const GcId& id, std::span<const
                         std::span<const uint8_t>(request.record.summary.data(), request.record.size));
         },
         [id](auto& request) {
+            GcFreeName(request.record.name);
             GcCharacterInfo& info = GcAddCharacter(request.record.name);
             info.status = 0;
             info.id = id;
