@@ -1,6 +1,7 @@
 // What the game server hears while a character is made.
 #include "Client/Item/ItCliNotices.h"
-#include "Ui/Creation/CrContext.h"
+#include "Ui/Characters/UiCardSelect.h"
+#include "Ui/Creation/CrPages.h"
 #include "test/Ui/Game/InGame.h"
 
 namespace {
@@ -82,6 +83,21 @@ TEST_F(Creation, WaitsForItsAnswersBeforeTheCharacterIsMade) {
     At(3000, [&] { context->SetChapter(3); });
     EXPECT_NE(log.find("2000 99:7"), log.npos) << log;
     EXPECT_NE(log.find("3000 99:1"), log.npos) << log;
+}
+
+// The server may take its time.
+TEST_F(Creation, MarksTheCardOfTheProfessionThatWasAskedForLast) {
+    At(1000, [&] { context->SetChapter(1); });
+    Say(184, {kOwn, 1, 0, 0});
+    const HFrame page = FrameCreate(0, kFrFillsParent, 5, CrProfessionProc, UserWord(&*context));
+    auto marked = [&] { return CardSelectGetSelection(FrameGetChild(page, 0)); };
+    At(2000, [&] { context->RequestProfession(3); });
+    Say(184, {kOwn, 3, 0, 0});
+    At(3000, [&] { context->SetChapter(2); });
+    EXPECT_EQ(marked(), 0);
+    Say(184, {kOwn, 1, 0, 0});
+    EXPECT_EQ(marked(), 0);
+    FrameDestroy(page);
 }
 
 }  // namespace

@@ -92,15 +92,13 @@ class Profession : public CardPage {
                 cards, {int32_t(m_professions.size()), TextEncodeId(ConstCharGetProfessionText3(profession)), true});
             m_professions.push_back(profession);
         }
-        CardSelectSetSelection(cards, CardOf(m_context->GetProfession()));
+        Mark();
     }
-    int32_t CardOf(uint32_t profession) const {
-        return int32_t(size_t(std::ranges::find(m_professions, profession) - m_professions.begin()) %
-                       m_professions.size());
-    }
-    // While the page is seen, the player may be ahead of the server.
+    // The player may be ahead of the server.
     void Mark() const {
-        if (!FrameIsVisible(Frame())) CardSelectSetSelection(Get(kCards), CardOf(m_context->GetProfession()));
+        const auto wanted = std::ranges::find(m_professions, m_context->GetWantedProfession());
+        const size_t card = size_t(wanted - m_professions.begin()) % m_professions.size();
+        CardSelectSetSelection(Get(kCards), int32_t(card));
     }
 
     void Describe() const {

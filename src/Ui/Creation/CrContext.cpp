@@ -106,6 +106,7 @@ void CrContext::RequestProfession(uint32_t profession) {
 
 void CrContext::SendProfession(uint32_t profession) {
     m_pendingProfession.reset();
+    m_askedProfession = profession;
     m_professionTime = TimeGetMs();
     m_awaits = true;
     TellCanCreate();
@@ -116,7 +117,7 @@ void CrContext::SendProfession(uint32_t profession) {
 void CrContext::OnProfession(uint32_t profession) {
     m_awaits = false;
     if (profession && profession < kConstProfessions) {
-        m_profession = profession;
+        m_profession = m_askedProfession = profession;
         FrameBroadcast(kCrProfessionChanged);
         FrameBroadcast(kCrLooksChanged, kAppearanceProfession);
         PlayTheme();

@@ -43,6 +43,7 @@ public:
     void SetSex(uint32_t sex);
 
     uint32_t GetProfession() const { return m_profession; }  // as the server has it
+    uint32_t GetWantedProfession() const { return m_pendingProfession.value_or(m_askedProfession); }
     bool IsProfessionAvailable(uint32_t profession) const;
     void RequestProfession(uint32_t profession);
 
@@ -79,7 +80,8 @@ private:
     std::array<uint32_t, kCrSlots.size()> m_items = {}, m_dyes;
     bool m_showsHeadgear = false, m_hasName = false, m_isCreated = false;
 
-    bool m_awaits = false;  // the server's answer
+    bool m_awaits = false;           // the server's answer
+    uint32_t m_askedProfession = 1;  // of the server, or what it answered
     std::optional<uint32_t> m_pendingProfession;
     std::bitset<kCrSlots.size()> m_dyesPending, m_dyesAwaited;
     uint32_t m_professionTime, m_dyeTime;  // of the last change
