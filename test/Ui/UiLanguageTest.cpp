@@ -63,6 +63,16 @@ TEST_F(UiLanguage, CanBeChosenWhereItIsSpoken) {
     }
 }
 
+TEST_F(UiLanguage, IsSpokenAsItIsWrittenFromTheStart) {
+    s_state = UiState::kLogin;
+    InInstallSetTerritory(5);
+    PrefSetValue(kPrefLanguage, 0);  // which isn't offered there
+    PrefSetFlag(kPrefLanguageAudioMatchText, true);
+    UiLanguageStart();
+    EXPECT_EQ(UiLanguageGet(kText), 7u);
+    EXPECT_EQ(UiLanguageGet(kAudio), 7u);
+}
+
 TEST_F(UiLanguage, CanBeSeenBeforeItIsChosen) {
     s_state = UiState::kLogin;
     InInstallSetTerritory(0);

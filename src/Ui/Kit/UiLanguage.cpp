@@ -138,10 +138,9 @@ void UiLanguageEndPreviews() {
 
 void UiLanguageStart(const UiLanguageGame& game) {
     s_game = game;
+    UiLanguageSet(FirstAvailable(PrefGetValue(kPrefLanguage), kText), kText);
     const bool isMatched = PrefGetFlag(kPrefLanguageAudioMatchText);
-    const uint32_t text = PrefGetValue(kPrefLanguage), audio = isMatched ? text : PrefGetValue(kPrefLanguageAudio);
-    UiLanguageSet(FirstAvailable(text, kText), kText);
-    UiLanguageSet(FirstAvailable(audio, kAudio), kAudio);
+    UiLanguageSet(FirstAvailable(PrefGetValue(isMatched ? kPrefLanguage : kPrefLanguageAudio), kAudio), kAudio);
 }
 
 // Wording that isn't here yet is fetched as soon as it is to be shown.
