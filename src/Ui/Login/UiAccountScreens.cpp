@@ -92,7 +92,7 @@ class Welcome : public UiForm {
         constexpr UiPatch kLogo = {134737, {512, 128}};
         const float middle = build.width / 2;
         if (build.Wants(kFrLayerImage))
-            UiDrawPicture(Frame(), {middle - 192, build.height - 140, middle + 192, build.height - 44}, kLogo,
+            UiDrawPicture(Frame(), {middle - 192, build.height - 155, middle + 192, build.height - 59}, kLogo,
                           kFrLayerImage);
     }
     void OnChildNotify(const FrNotify& notify) override {

@@ -19,7 +19,6 @@ enum Child : int32_t {
     kMotd = 4,
     kOptions = 5,
     kMailSent = 6,
-    kLogo = 8,
     kRatingText = 9,
 
     // The dialogs. Only one of them is seen.
@@ -72,23 +71,21 @@ class PictureBox : public UiWindow {
 };
 
 // In the letters of the player's language.
-class Logo : public UiWindow {
-    void OnCreate(UserWord) override { FrameSubscribe(Frame(), kFrLanguageChanged); }
-    void OnLanguageChanged(const FrLanguage&) override { FrameContentClear(Frame()); }
-    void OnPaint(const FrBuildContent& build) override {
-        constexpr Picture kLatin = {134737, {512, 128}, {0, 0, 512, 128}},
-                          kTraditional = {164309, {512, 256}, {0, 0, 512, 256}},
-                          kSimplified = {199311, {512, 256}, {0, 0, 512, 256}};
-        const auto is = [](OsLanguage language) {
-            return TextGetLanguage() == uint32_t(language) || OsLocaleLanguage() == language;
-        };
-        const Picture& picture = is(OsLanguage::kTraditionalChinese)  ? kTraditional
-                                 : is(OsLanguage::kSimplifiedChinese) ? kSimplified
-                                                                      : kLatin;
-        if (build.Wants(kFrLayerImage))
-            Draw(Frame(), {0, build.height - float(picture.size.height), build.width, build.height}, picture);
-    }
+struct Logo {
+    Picture picture;
+    float rise;  // of its upper edge above the screen's
 };
+const Logo& ChooseLogo() {
+    static constexpr Logo kLatin = {{134737, {512, 128}, {0, 0, 512, 128}}, -18},
+                          kTraditional = {{164309, {512, 256}, {0, 0, 512, 256}}, 0},
+                          kSimplified = {{199311, {512, 256}, {0, 0, 512, 256}}, 26};
+    const auto is = [](OsLanguage language) {
+        return TextGetLanguage() == uint32_t(language) || OsLocaleLanguage() == language;
+    };
+    return is(OsLanguage::kTraditionalChinese)  ? kTraditional
+           : is(OsLanguage::kSimplifiedChinese) ? kSimplified
+                                                : kLatin;
+}
 
 class LoginFrame : public UiForm {
 public:
@@ -98,9 +95,6 @@ private:
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         FrameSetSortKey(AddPicture(kBar, kBarPicture, u"BottomBar"), -1);
-        HFrame logo = FrameCreate(Frame(), 0, kLogo, UiWindowProc<Logo>, 0, u"Logo");
-        FrameSetMouseFlags(logo, 0, kFrTakesAll);
-        FrameSetSortKey(logo, -1);  // some of its pictures reach below the dialogs
         const HFrame hide = FrameCreate(Frame(), 0, kHide, UiHideButtonProc, 0, u"HideUi");
         FrameHandlerPush(hide, UiCtlTipProc, 0);
         FrameHandlerPush(hide, UiCtlImageBorderProc, kUiBorderIsBright);
@@ -108,11 +102,19 @@ private:
         FrameCreate(Frame(), 0, kMotd, UiMotdProc, 0, u"Motd");
         AddButton(kOptions, u"OptionsBtn", kTextOptions);
         Open(kLogin);
-        FrameSubscribe(Frame(), kFrPosted);
+        for (uint32_t code : {kFrPosted, kFrLanguageChanged}) FrameSubscribe(Frame(), code);
         int32_t region;
         GcGetLoginServerState(region);
         ShowRating(region);
     }
+
+    void OnPaint(const FrBuildContent& build) override {
+        if (!build.Wants(kFrLayerImage)) return;
+        const auto& [picture, rise] = ChooseLogo();
+        const float left = (build.width - float(picture.size.width)) / 2, top = build.height + rise;
+        Draw(Frame(), {left, top - float(picture.size.height), left + float(picture.size.width), top}, picture);
+    }
+    void OnLanguageChanged(const FrLanguage&) override { FrameContentClear(Frame()); }
 
     // Beside one another, the login and the news need this much.
     void OnArrange(const FrArrange& area) override {
