@@ -194,7 +194,8 @@ class LoginDialog : public UiForm {
         SetTerritory(territory);
         const bool hasChoice = isInChinese || UiTerritoryOf(InInstallGetTerritory()) != UiTerritory::kInternational;
         for (Child child : {kTerritory, kTerritoryLabel}) FrameShow(Get(child), hasChoice);
-        FrameSetForm(Frame(), hasChoice ? u"ActDlgLoginChina" : u"ActDlgLogin");
+        FrameSetForm(Frame(), u"ActDlgLogin");
+        if (hasChoice) FrameSetForm(Frame(), u"ActDlgLoginChina");
     }
     void SetTerritory(UiTerritory territory) const { UiCredentialsSetTerritory(m_credentials, territory); }
 
