@@ -24,7 +24,6 @@ enum Child : int32_t {
     kConfirmed,
     kQuestion,
 };
-constexpr TextId kTextCancel = 444, kTextRename = 445;
 
 // A dialog about one character.
 class ChDialog : public UiStackForm {
@@ -35,12 +34,16 @@ public:
     }
 
 protected:
-    void Begin(UserWord name, TextId explanation, TextId submit, uint32_t number = 0) {
+    struct Buttons {
+        TextId submit, cancel;
+    };
+    static constexpr Buttons kRenameButtons = {445, 444};
+    void Begin(UserWord name, TextId explanation, const Buttons& buttons, uint32_t number = 0) {
         m_name = reinterpret_cast<const char16_t*>(name);
         AddText(kExplanation, u"Text",
                 TextEncodeFormat(explanation, {{7, CtlTextMlQuote(m_name).c_str()}, {1, number}}));
-        AddButton(kSubmit, u"Submit", submit, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
-        AddButton(kCancel, u"Cancel", kTextCancel, kCtlBtnTakesEscape);
+        AddButton(kSubmit, u"Submit", buttons.submit, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
+        AddButton(kCancel, u"Cancel", buttons.cancel, kCtlBtnTakesEscape);
     }
     void End(UiChDialogNotify code, const void* data = nullptr) const {
         if (CtlNotify(Frame(), code, UserWord(data))) FrameDestroy(Frame());
@@ -71,8 +74,8 @@ protected:
 
 class Delete : public ChDialog {
     void OnCreate(UserWord name) override {
-        constexpr TextId kTextExplanation = 469, kTextDelete = 448;
-        Begin(name, kTextExplanation, kTextDelete);
+        constexpr TextId kTextExplanation = 469, kTextDelete = 448, kTextCancel = 24;
+        Begin(name, kTextExplanation, {kTextDelete, kTextCancel});
         AddConfirmation();
     }
     void StackParts(UiStack& stack) const override {
@@ -90,7 +93,7 @@ class Rename : public ChDialog {
 protected:
     void OnCreate(UserWord name) override {
         constexpr TextId kTextExplanation = 446;
-        Begin(name, kTextExplanation, kTextRename);
+        Begin(name, kTextExplanation, kRenameButtons);
         FrameSetFocus(AddNewName());
     }
     void StackParts(UiStack& stack) const override {
@@ -136,7 +139,7 @@ protected:
 class PaidRename : public Rename {
     void OnCreate(UserWord name) override {
         constexpr TextId kTextExplanation = 87530, kTextOldName = 87531, kTextNewName = 87532, kTextNoCredit = 87733;
-        Begin(name, kTextExplanation, kTextRename, UiChGetRenameCredits());
+        Begin(name, kTextExplanation, kRenameButtons, UiChGetRenameCredits());
         for (Child line : {kCredits, kConfirmed}) FrameCreate(Frame(), kUiStacked, line, UiCheckLineProc);
         Check(kCredits, kTextNoCredit, UiChGetRenameCredits());
         AddLabel(kOldNameLabel, u"OldNameLabel", kTextOldName);
