@@ -108,8 +108,13 @@ Vec2 GetPosition(const FrameRecord& frame, Vec2 size) {
     return {float(place.x), parentSize.y - float(place.y) - size.y};
 }
 
+Span KeepOnScreen(Span span, float screen) {
+    float shift = span.start < 0 ? -span.start : span.end > screen ? screen - span.end : 0;
+    return {std::max(span.start + shift, 0.0f), std::min(span.end + shift, screen)};
+}
+
 // May end with the frame gone.
-FrRect ComputeTarget(FrameRecord& frame) {
+FrRect ComputePlace(FrameRecord& frame) {
     const FrRect screen = IFrameGetScreen();
     if (!frame.parent) return screen;
     if (frame.style & kFrFillsParent) return IRectGetClient(*frame.parent);
@@ -134,6 +139,15 @@ FrRect ComputeTarget(FrameRecord& frame) {
     }
     return {corner.x, corner.y, corner.x + size.x, corner.y + size.y};
 }
+FrRect ComputeTarget(FrameRecord& frame) {
+    const bool isTopLevel = frame.IsTopLevel();
+    const FrRect place = ComputePlace(frame);
+    if (!isTopLevel) return place;
+    const FrRect screen = IFrameGetScreen();
+    const Span x = KeepOnScreen({place.x0, place.x1}, screen.x1);
+    const Span y = KeepOnScreen({place.y0, place.y1}, screen.y1);
+    return {x.start, y.start, x.end, y.end};
+}
 
 // Smaller changes don't count, so that what stands still costs nothing.
 bool Differs(float a, float b) { return std::abs(a - b) >= 0.1f; }
@@ -142,11 +156,6 @@ bool Differs(const FrRect& a, const FrRect& b) {
 }
 bool SizeDiffers(const FrRect& a, const FrRect& b) {
     return Differs(a.Width(), b.Width()) || Differs(a.Height(), b.Height());
-}
-
-Span KeepOnScreen(Span span, float screen) {
-    float shift = span.start < 0 ? -span.start : span.end > screen ? screen - span.end : 0;
-    return {std::max(span.start + shift, 0.0f), std::min(span.end + shift, screen)};
 }
 
 FrRect Sort(const FrRect& r) { return {std::min(r.x0, r.x1), std::min(r.y0, r.y1), r.x1, r.y1}; }
@@ -207,14 +216,8 @@ void QueueLateTopLevels() {
 }
 
 // May end with the frame gone.
-void Apply(FrameRecord& frame, FrRect target) {
+void Apply(FrameRecord& frame, const FrRect& target) {
     const HFrame handle = frame.handle;
-    if (frame.IsTopLevel()) {
-        const FrRect screen = IFrameGetScreen();
-        const Span x = KeepOnScreen({target.x0, target.x1}, screen.x1);
-        const Span y = KeepOnScreen({target.y0, target.y1}, screen.y1);
-        target = {x.start, y.start, x.end, y.end};
-    }
     const bool moved = Differs(target, frame.outer);
     const bool resized = moved && SizeDiffers(target, frame.outer);
     const FrRect before = GetOuterInParent(frame);

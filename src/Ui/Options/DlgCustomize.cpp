@@ -54,8 +54,10 @@ class Customize : public UiOptionsPage {
 
         for (int32_t id = placeable.firstFreeId; const UiPlaceableWindow& window : placeable.windows) {
             m_windows.push_back({window.record, PrefGetWindow(window.record)});
-            FrameCreate(placeable.view, 0, id++, UiCtlPlaceProc, UserWord(&window));
+            const UiPlaceCreate handle = {window, Frame()};
+            FrameCreate(placeable.view, 0, id++, UiCtlPlaceProc, UserWord(&handle));
         }
+        FrameActivate(Frame());
         Listen(kPrefWindowChanged, [this] { EnableButtons(); });
         EnableButtons();
     }
@@ -76,12 +78,11 @@ class Customize : public UiOptionsPage {
     void OnArrange(const FrArrange& arrange) override {
         constexpr float kColumn = 210;
         const float line = FrameGetFontHeight(Frame());
-        UiStack left(arrange.Size(), false);
-        left.rect = UiGrow(left.rect, {-12, -8, -12, -8});
+        UiStack left = StackInside(arrange);
         left.Place(Get(kHeader), kUiRow);
         left.Gap(kMarginsTop, line / 2);
         UiStack right = left;
-        right.rect.x0 = std::max(left.rect.x1 - kColumn, 0.0f);
+        right.rect.x0 = std::max(left.rect.x1 - kColumn, left.rect.x0);
         for (Child id : {kHowToMove, kHowToHide, kReset, kUndo}) {
             right.Place(Get(id), kUiRow);
             right.Gap(kMarginsTop, id == kReset ? line / 4 : line);

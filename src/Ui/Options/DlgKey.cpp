@@ -167,15 +167,14 @@ class Keys : public UiOptionsPage {
 
     void OnArrange(const FrArrange& arrange) override {
         const float line = FrameGetFontHeight(Frame()), gap = line / 2;
-        UiStack left(arrange.Size(), false);
-        left.rect = UiGrow(left.rect, {-12, -8, -12, -8});
+        UiStack left = StackInside(arrange);
         left.Place(Get(kHeader), kUiRow);
         left.Gap(kMarginsTop, gap);
         float width = 162;
         for (Child id : {kKeysLabel, kCaptureLabel, kBind, kUnbind, kDefaults, kUndo})
             width = std::max(width, FrameMeasure(Get(id), {}).x);
         UiStack right = left;
-        right.rect.x0 = std::max(left.rect.x1 - width, 0.0f);
+        right.rect.x0 = std::max(left.rect.x1 - width, left.rect.x0);
         left.Gap(kMarginsRight, width + line);
 
         left.Place(Get(kActionsLabel), kUiRow);

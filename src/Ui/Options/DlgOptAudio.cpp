@@ -145,9 +145,10 @@ class Audio : public UiOptionsPage {
         stack.Gap(kMarginsTop, gap);
         stack.Place(Get(kHardware), kUiLine);
         stack.Gap(kMarginsTop, 6);
-        stack.rect.x0 += 20;
+        const float left = stack.rect.x0;
+        MarginsInsetRect(kMarginsLeft, stack.rect, 20);
         stack.Place(Get(kEffects), kUiLine);
-        stack.rect.x0 -= 20;
+        stack.rect.x0 = left;
         stack.Gap(kMarginsTop, gap);
         stack.Place(Get(kPlugin), kMarginsTop | kMarginsRight, {kMarginsMaxWidth | kMarginsMaxHeight, 32, 32});
         stack.Place(Get(kDefaults), kUiLine);

@@ -18,10 +18,10 @@ constexpr Grip kGrips[] = {{kFrPartTopLeft, 0, 1},    {kFrPartTopRight, 1, 1}, {
                            {kFrPartBottom, 0.5f, 0},  {kFrPartLeft, 0, 0.5f}};
 
 // At the edges of the screen that it is nearest to.
-void Place(HFrame frame, Vec2 position, Vec2 size) {
+void Place(HFrame frame, const FrRect& place) {
     const Vec2 parent = FrameGetPlacement(frame).parentSize;
-    FrameSetRectAnchored(frame, position, size,
-                         PrefWindowAnchor({position.x, position.y}, {size.x, size.y}, {parent.x, parent.y}));
+    FrameSetRectAnchored(frame, {place.x0, place.y0}, {place.Width(), place.Height()},
+                         PrefWindowAnchor({place.x0, place.y0}, {place.Width(), place.Height()}, {parent.x, parent.y}));
 }
 
 class Handle : public UiWindow {
@@ -30,7 +30,9 @@ public:
 
 private:
     void OnCreate(UserWord param) override {
-        m_window = *reinterpret_cast<const UiPlaceableWindow*>(param);
+        const auto& create = *reinterpret_cast<const UiPlaceCreate*>(param);
+        m_window = create.window;
+        m_page = create.page;
         m_atFirst = PrefGetWindow(m_window.record);
         if (m_window.title != kTextNone) FrameSetTitle(Frame(), TextEncodeId(m_window.title));
         Follow();
@@ -47,9 +49,9 @@ private:
     }
     void OnTick(const FrUpdate&) override { Follow(); }
     void Follow() {
-        const FramePlace place = Target() ? FrameGetPlacement(Target()) : FramePlace{};
-        const bool isThere = place.size.x > 0 || place.size.y > 0;
-        if (isThere) Place(Frame(), place.position, place.size);
+        const Vec2 size = Target() ? FrameGetPlacement(Target()).size : Vec2{};
+        const bool isThere = size.x > 0 || size.y > 0;
+        if (isThere) Place(Frame(), FrameGetTarget(Target()));
         SetWaiting(!isThere);
     }
     void Save() const {
@@ -58,22 +60,25 @@ private:
     }
 
     // The window takes the size that suits it best, and the edges across from the grip stay where they are.
-    void OnLayout(const FrPlaced& placed) override {
-        FrameContentClear(Frame());
+    void Lead(const FrRect& place) const {
         if (m_isWaiting || !m_pressed || !Target()) return;
-        Vec2 size = FrameMeasure(Target(), {placed.width, placed.height});
-        if (size.x == 0) size.x = placed.width;
-        if (size.y == 0) size.y = placed.height;
+        Vec2 size = FrameMeasure(Target(), {place.Width(), place.Height()});
+        if (size.x == 0) size.x = place.Width();
+        if (size.y == 0) size.y = place.Height();
         const Grip* grip = std::ranges::find(kGrips, FrPart(m_pressed), &Grip::part);
         const bool isGrip = grip != std::end(kGrips);
-        Place(Target(),
-              {isGrip && grip->x == 0 ? placed.x + placed.width - size.x : placed.x,
-               isGrip && grip->y == 1 ? placed.y : placed.y + placed.height - size.y},
-              size);
+        const float x = isGrip && grip->x == 0 ? place.x1 - size.x : place.x0;
+        const float y = isGrip && grip->y == 1 ? place.y0 : place.y1 - size.y;
+        Place(Target(), {x, y, x + size.x, y + size.y});
+    }
+    void OnLayout(const FrPlaced& placed) override {
+        FrameContentClear(Frame());
+        Lead({placed.x, placed.y, placed.x + placed.width, placed.y + placed.height});
     }
     void OnSized(bool hasEnded) override { OnMoved(hasEnded); }
     void OnMoved(bool hasEnded) override {
         if (!hasEnded) return;
+        Lead(FrameGetTarget(Frame()));  // the last movement may not have been laid out yet
         Follow();
         Save();
     }
@@ -81,16 +86,19 @@ private:
         const Vec2 way = {float((key.code == kKeyRight) - (key.code == kKeyLeft)),
                           float((key.code == kKeyUp) - (key.code == kKeyDown))};
         if ((way.x == 0 && way.y == 0) || !Target()) return;
-        const FramePlace place = FrameGetPlacement(Target());
-        const float pixel = FrameGetPixelSize();
+        const FrRect place = FrameGetTarget(Target());
+        const Vec2 step = Vec2Scale(way, FrameGetPixelSize());
         for (HFrame frame : {Target(), Frame()})
-            Place(frame, {place.position.x + way.x * pixel, place.position.y + way.y * pixel}, place.size);
+            Place(frame, {place.x0 + step.x, place.y0 + step.y, place.x1 + step.x, place.y1 + step.y});
         Save();
     }
 
     // A double click puts it back.
     void OnPartChanged(const FrPartChanged& change) override {
-        if ((m_pressed = change.pressed)) FrameSetFocus(Frame());
+        if ((m_pressed = change.pressed)) {
+            FrameSetFocus(Frame());
+            FrameActivate(m_page);  // what is arranged must not cover its buttons
+        }
         if (change.isDoubleClick && m_pressed == kFrPartCaption) {
             PrefWindowRecord record = m_atFirst;
             record.flags = (record.flags & ~kPrefWindowOpen) | PrefGetWindowOpen(m_window.record);
@@ -109,14 +117,24 @@ private:
         return true;
     }
 
+    // Some parts are smaller than their names: these reach beyond them, but not beyond the screen.
+    FrRect TitlePlace(const FrBuildContent& build) const {
+        constexpr float kMargin = 3;
+        FrRect place = UiGrow(build.drawing, {-kMargin, -1, -1, -1});
+        const float width = FrameMeasureText(Frame(), {FrameGetTitle(Frame()), {0, 0, 1000, 100}, kFrTextOneLine}).x;
+        const float room = FrameMapPoint(0, FrameGetPlacement(0).size, Frame()).x - kMargin - place.x0;
+        if (width > room) place.x0 += room - width;
+        place.x1 = std::max(place.x1, place.x0 + width);
+        return place;
+    }
     void OnPaint(const FrBuildContent& build) override {
         constexpr uint32_t kSolid = 0xFFFFFFFF, kDashed = 0x0F0F0F0F, kLayerTitle = 3;
         constexpr GrArgb kYellow = 0xFFFFFF00, kShade = 0x500E131A;
         if (!Target()) return;
-        if (build.Wants(kLayerTitle))
-            FrameContentAddText(
-                Frame(), {FrameGetTitle(Frame()), UiGrow(build.drawing, {-3, -1, -1, -1}), 0, -1, kGrTextGlow, kYellow},
-                {}, nullptr, kLayerTitle);
+        if (build.Wants(kLayerTitle)) {
+            FrText title = {FrameGetTitle(Frame()), TitlePlace(build), kFrTextOneLine, -1, kGrTextGlow, kYellow};
+            FrameContentAddText(Frame(), title, {}, nullptr, kLayerTitle);
+        }
         if (!build.Wants(kFrLayerFace)) return;
         const bool hasFocus = FrameHasFocus(Frame());
         const GrArgb color = hasFocus ? kYellow : CtlGrey(build.hoveredPart ? 0xFF : 0xC8);
@@ -133,6 +151,7 @@ private:
     }
 
     UiPlaceableWindow m_window = {};
+    HFrame m_page = 0;  // the handles go with it
     PrefWindowRecord m_atFirst = {};
     uint32_t m_pressed = kFrPartNone;
     bool m_isWaiting = false;

@@ -87,10 +87,10 @@ class Options : public UiWindow {
     void OnSized(bool hasEnded) override { OnMoved(hasEnded); }
     void OnMoved(bool hasEnded) override {
         if (!hasEnded) return;
-        const FramePlace place = FrameGetPlacement(Frame());
-        const float bottom = place.parentSize.y - place.position.y;
-        PrefSetWindow(Preference(), {kOwnPlace | PrefGetWindowOpen(Preference()), place.position.x,
-                                     bottom - place.size.y, place.position.x + place.size.x, bottom});
+        const FrRect place = FrameGetTarget(Frame());  // the last movement may not have been laid out yet
+        const float top = FrameGetPlacement(Frame()).parentSize.y;
+        PrefSetWindow(Preference(), {kOwnPlace | PrefGetWindowOpen(Preference()), place.x0, top - place.y1, place.x1,
+                                     top - place.y0});
     }
 
     FrameRef m_typedIn;  // the login's box, which would keep Escape to itself

@@ -34,6 +34,13 @@ HFrame UiOptionsPage::AddSlider(int32_t id, int32_t maximum, const char16_t* nam
     return slider;
 }
 
+UiStack UiOptionsPage::StackInside(const FrArrange& page) {
+    UiStack stack(page);
+    for (uint32_t side : {kMarginsLeft, kMarginsRight}) stack.Gap(side, 12);
+    for (uint32_t side : {kMarginsTop, kMarginsBottom}) stack.Gap(side, 8);
+    return stack;
+}
+
 uint32_t UiOptionsPage::ValueOf(int32_t list) const {
     return CtlDropListGetItemValue(Get(list), CtlDropListGetSelection(Get(list)));
 }

@@ -7,6 +7,7 @@
 #include "Engine/Controls/CtlText.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiStack.h"
+#include "Ui/Options/UiOptions.h"
 
 UserWord DlgOptGeneralProc(const FrameMsg& msg, void* data, void* result);  // create parameter: the filter is locked
 UserWord DlgOptGrProc(const FrameMsg& msg, void* data, void* result);
@@ -14,7 +15,11 @@ UserWord DlgOptAudioProc(const FrameMsg& msg, void* data, void* result);
 UserWord DlgKeyProc(const FrameMsg& msg, void* data, void* result);
 UserWord DlgCustomizeProc(const FrameMsg& msg, void* data, void* result);
 
-// A handle over one of the game's windows, its sibling. Create parameter: a UiPlaceableWindow*.
+// A handle over one of the game's windows, its sibling. Create parameter: a UiPlaceCreate*.
+struct UiPlaceCreate {
+    const UiPlaceableWindow& window;
+    HFrame page;  // the window that this stands in stays in front of the handles
+};
 UserWord UiCtlPlaceProc(const FrameMsg& msg, void* data, void* result);
 
 // A child with a name is placed by the page's form, one without by the page itself.
@@ -29,7 +34,8 @@ protected:
     HFrame AddButton(int32_t id, TextId text, const char16_t* name = nullptr, uint32_t style = 0) const;
     HFrame AddList(int32_t id, const char16_t* name) const;
     HFrame AddSlider(int32_t id, int32_t maximum, const char16_t* name = nullptr) const;
-    uint32_t ValueOf(int32_t list) const;  // of its selection
+    uint32_t ValueOf(int32_t list) const;               // of its selection
+    static UiStack StackInside(const FrArrange& page);  // with the usual margins
 
     static bool IsToggle(const FrNotify& notify) {
         return notify.code == kCtlBtnChecked || notify.code == kCtlBtnUnchecked;

@@ -129,6 +129,61 @@ TEST_F(Options, AHandleMovesItsWindowForGood) {
     EXPECT_NEAR(moved(), 65, 0.5f);
 }
 
+// The last movement and the release may come in one step.
+TEST_F(Options, WhatIsLetGoStaysWhereItWasSeenLast) {
+    Enter(kTown);
+    auto flick = [&](Vec2 from) {
+        PointAt(from);
+        Hold(kLeft);
+        PointAt({from.x + 32 / 1024.0f, from.y});
+        Live(40);
+        PointAt({from.x + 64 / 1024.0f, from.y});
+        Release(kLeft);
+        Live(100);
+    };
+    Open(UiOptionsProc);
+    FrameHandlerPush(page, UiCtlDlgProc, kUiDlgHasTitle);
+    FrameInvalidateLayout(page);
+    Live(40);
+    flick({400 / 1024.0f, 700 / 768.0f});
+    EXPECT_NEAR(PrefGetWindow(68).x1, 264, 0.5f);
+    FrameDestroy(page);
+
+    const float before = FrameGetPlacement(GmViewGet(kGmMissionProgress)).position.x;
+    Open(DlgCustomizeProc);
+    FrameMove(page, {460, 0});
+    flick({100 / 1024.0f, 500 / 768.0f});
+    EXPECT_NEAR(FrameGetPlacement(GmViewGet(kGmMissionProgress)).position.x, before + 64, 0.5f);
+}
+
+TEST_F(Options, HandlesLieBehindThePageThatArrangesThem) {
+    Enter(kTown);
+    Open(DlgCustomizeProc);
+    const Vec2 beside = {100 / 1024.0f, 500 / 768.0f}, covered = {230 / 1024.0f, 500 / 768.0f};
+    auto isPageAt = [&](Vec2 place) {
+        PointAt(place);
+        Live(40);
+        return FrameContains(page, FrameGetMouseOver());
+    };
+    EXPECT_TRUE(isPageAt(covered));
+    Click(beside);
+    EXPECT_FALSE(isPageAt(beside));
+    EXPECT_TRUE(isPageAt(covered));
+}
+
+TEST_F(Options, PagesBearToHaveNoRoom) {
+    Enter(kTown);
+    for (const FrameProc proc : {DlgKeyProc, DlgCustomizeProc, DlgOptAudioProc}) {
+        Open(proc);
+        for (const Vec2 size : {Vec2{20, 660}, {560, 10}, {1, 1}}) {
+            FrameSetSize(page, size);
+            Live(40);
+        }
+        FrameDestroy(page);
+    }
+    page = 0;
+}
+
 TEST_F(Options, AnInvertedBoxClearsItsFlag) {
     Open(DlgOptGeneralProc);
     CtlBtnActivate(Get(8));
