@@ -42,7 +42,7 @@ class General : public UiOptionsPage {
         kFilterLabel,
         kFilterList,
         kFirstSwitch,
-        kScaleLabel = 22,
+        kScaleLabel = kFirstSwitch + int32_t(std::size(kSwitches)),
         kScale,
         kRefusal
     };
@@ -164,9 +164,7 @@ class General : public UiOptionsPage {
         if (id == kAudioList) ChooseAudio(ValueOf(id));
         if (id == kFilterList) PrefSetChatFilterLevel(ValueOf(id));
     }
-    void OnMeasure(const FrMeasure& measure) override {
-        *measure.wanted = {measure.width, GcGetHomeRegion() == kKorea ? 536.0f : 512.0f};
-    }
+    void OnMeasure(const FrMeasure& measure) override { measure.wanted->x = measure.width; }  // as high as its form
 
     std::array<std::u16string, 11> m_ownNames;
 };
