@@ -15,6 +15,7 @@ constexpr GrArgb kUiPlainText = 0xFFF0F0F0, kUiLabelText = 0xFFFFEAB8;
 // A picture that is blended by its alpha, takes its model's colour, and fades with its frame.
 constexpr uint32_t kUiStageTinted = kFrStageFades | kGrStageColorFromA | kFrStageClamps;
 constexpr FrImageLook kUiTintedLook = {kImgArgb8888, kGrBlendByAlpha, kUiStageTinted};
+constexpr FrImageLook kUiImageLook = {kImgArgb8888, kGrBlendByAlpha, kFrStageFades};
 
 inline HFrame UiIgnoreMouse(HFrame frame) {
     FrameSetMouseFlags(frame, 0, kFrTakesAll);
@@ -56,7 +57,7 @@ constexpr uint32_t kUiMarksFile = 157942;
 // The states of a control, side by side in one file. They are there as long as the interface is.
 class UiImages {
 public:
-    constexpr UiImages(uint32_t file, ImgSize cell, ImgSize size, uint32_t count, FrImageLook look = {kImgArgb8888})
+    constexpr UiImages(uint32_t file, ImgSize cell, ImgSize size, uint32_t count, FrImageLook look = kUiImageLook)
         : m_file(file), m_cell(cell), m_size(size), m_count(count), m_look(look) {}
     void Load();
     void Release();
