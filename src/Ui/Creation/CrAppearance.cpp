@@ -119,6 +119,7 @@ private:
     void Renew() {
         m_nextToRenew = 0;
         for (uint32_t i = Count(); CellAt(i); ++i) FrameDestroy(CellAt(i));
+        FrameContentClear(Frame());
         FrameInvalidate(Frame());
         FrameInvalidateLayout(Frame());
         RenewNext();
@@ -148,10 +149,20 @@ private:
     void OnMeasure(const FrMeasure& measure) override {
         *measure.wanted = {kPickerWidth, kPitch * float((Count() + kCrColumns - 1) / kCrColumns) + 27};
     }
+    static Vec2 CornerOf(uint32_t cell, float height) {
+        return {8 + kPitch * float(cell % kCrColumns), height - 23 - kPitch * float(cell / kCrColumns + 1)};
+    }
+    // So that a closed picker doesn't look empty. The figures hide them.
+    void OnPaint(const FrBuildContent& build) override {
+        constexpr UiPatch kOutline = {1080041, {64, 64}};
+        for (uint32_t i = 0; build.Wants(kFrLayerFace) && i < Count(); ++i) {
+            const Vec2 corner = CornerOf(i, build.height);
+            UiDrawPicture(Frame(), {corner.x, corner.y, corner.x + kCellSize, corner.y + kCellSize}, kOutline,
+                          kFrLayerFace);
+        }
+    }
     void OnArrange(const FrArrange& arrange) override {
-        auto corner = [&](uint32_t i) {
-            return Vec2{8 + kPitch * float(i % kCrColumns), arrange.height - 23 - kPitch * float(i / kCrColumns + 1)};
-        };
+        auto corner = [&](uint32_t cell) { return CornerOf(cell, arrange.height); };
         FrameSetRect(Get(kLabel), {12, arrange.height - 16}, {240, 24});
         for (uint32_t i = 0; CellAt(i); ++i) {
             Cell::SetCorner(CellAt(i), corner(i));
