@@ -23,9 +23,12 @@ uint32_t GetVideoMemory() {
     return std::max(uint32_t(kilobytes[0]) / 1024, kUsualVideoMemory);
 }
 
+const char* GetRenderer() { return reinterpret_cast<const char*>(glGetString(GL_RENDERER)); }
+bool DrawsInSoftware() { return std::strstr(GetRenderer(), "llvmpipe") || std::strstr(GetRenderer(), "softpipe"); }
+
 // The card that shows the desktop; with the software renderer, none.
 void FindCard(D3DAdapterIdentifier& identifier) {
-    if (std::strstr(reinterpret_cast<const char*>(glGetString(GL_RENDERER)), "llvmpipe")) return;
+    if (DrawsInSoftware()) return;
     std::error_code error;
     for (const auto& card : std::filesystem::directory_iterator("/sys/class/drm", error)) {
         auto read = [&](const char* name) {
@@ -69,8 +72,7 @@ public:
     D3DResult GetAdapterIdentifier(uint32_t, D3DAdapterIdentifier& identifier) override {
         identifier = {.driverVersion = 10ull << 48, .videoMemory = GetVideoMemory()};
         FindCard(identifier);
-        StrCopyA(identifier.description, reinterpret_cast<const char*>(glGetString(GL_RENDERER)),
-                 sizeof identifier.description);
+        StrCopyA(identifier.description, GetRenderer(), sizeof identifier.description);
         return D3D_OK;
     }
 
@@ -87,7 +89,8 @@ public:
                 .maxVertexShaderConst = m_version.vertexConstants,
                 .vertexShaderVersion = m_version.vertexShaders,
                 .pixelShaderVersion = m_version.pixelShaders};
-        if (epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic")) {
+        // In software, one look along a wide road can take minutes.
+        if (!DrawsInSoftware() && epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic")) {
             GLfloat most = 1;
             glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &most);
             caps.maxAnisotropy = uint32_t(most);

@@ -216,4 +216,14 @@ TEST(D3DDevice, BrightensTheFullScreen) {
     }
 }
 
+// There, a single look along a road could take a minute.
+TEST(D3DDevice, IsAskedForNoFilteringAtFlatAnglesInSoftware) {
+    setenv("SDL_VIDEODRIVER", "offscreen", 0);
+    setenv("LIBGL_ALWAYS_SOFTWARE", "1", 1);
+    const D3DPtr<IDirect3D9> direct3D(Direct3DCreate9());
+    D3DCaps caps{};
+    EXPECT_EQ(direct3D->GetDeviceCaps(0, caps), D3D_OK);
+    EXPECT_EQ(caps.maxAnisotropy, 1u);
+}
+
 }  // namespace
