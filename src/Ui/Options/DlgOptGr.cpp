@@ -67,7 +67,7 @@ private:
         CtlTextSetColor(AddLabel(kGammaLabel, 1368, u"TxtGamma"), kUiLabelText);
         AddSlider(kGammaSlider, 1000, u"SliderGamma");
         const GrBackEndKind backEnd = GrDeviceGetBackEnd(nullptr);
-        AddCheckBox(kFiltering, 73189, u"ChkForceFiltering");
+        FrameEnable(AddCheckBox(kFiltering, 73189, u"ChkForceFiltering"), CanFilter());
         FrameEnable(AddCheckBox(kPostProcess, 1365, u"ChkPostProcess"), CanPostProcess());
         AddCheckBox(kVsync, 1369, u"ChkVsync");
         AddCheckBox(kFine, 94122, u"ChkPlayerResolution");
@@ -82,11 +82,15 @@ private:
         Show();
     }
 
+    static bool CanFilter() {
+        constexpr uint32_t kFilters = 0x2 | 0x4 | 0x8;  // any of the three finenesses
+        return GrDeviceGetSetting(nullptr, kCaps) & kFilters;
+    }
     static bool CanPostProcess() { return GrDeviceGetBackEnd(nullptr) == GrBackEndKind::kDx9; }
     void Show() const {
         const UiQuality quality = UiQualityGet();
         for (const Choice& choice : kChoices) CtlDropListFindValue(Get(choice.list), quality.*choice.value);
-        CtlBtnSetChecked(Get(kFiltering), quality.filtersAlways);
+        CtlBtnSetChecked(Get(kFiltering), quality.filtersAlways && CanFilter());
         CtlBtnSetChecked(Get(kPostProcess), quality.postProcesses && CanPostProcess());
         CtlBtnSetChecked(Get(kFine), quality.hasFineCharacters);
         CtlBtnSetChecked(Get(kVsync), Setting(kWindowed, kVerticalSync));
@@ -114,7 +118,7 @@ private:
         const UiQuality before = UiQualityGet();
         UiQuality quality = before;
         for (const Choice& choice : kChoices) quality.*choice.value = ValueOf(choice.list);
-        quality.filtersAlways = CtlBtnIsChecked(Get(kFiltering));
+        if (CanFilter()) quality.filtersAlways = CtlBtnIsChecked(Get(kFiltering));
         if (CanPostProcess()) quality.postProcesses = CtlBtnIsChecked(Get(kPostProcess));
         quality.hasFineCharacters = CtlBtnIsChecked(Get(kFine));
         SetNoLod(CtlBtnIsChecked(Get(kNoLod)));
