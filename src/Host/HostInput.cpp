@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <deque>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include "Host/HostKeyboard.h"
@@ -70,7 +71,9 @@ uint32_t s_takenModifiers;
 
 HostWindow* s_captor;
 HostWindow* s_locker;
+SDL_Point s_restOfMove;             // while it is locked: what was less than a pixel of the picture
 std::vector<HostWindow*> s_moving;  // by the user's hand, or sized
+bool s_hasNewScreens;
 uint64_t s_lastMove;
 
 uint16_t KeyOf(SDL_Scancode sdl) {
@@ -141,10 +144,31 @@ void PutKey(HostWindow* window, const SDL_KeyboardEvent& event) {
     }
 }
 
-void PutMouse(HostInputKind kind, HostWindow* window, int x, int y, int32_t value = 0) {
-    const float scale = HostGetScale(window);
-    Put(kind, window, HostToPixels(x, scale), HostToPixels(y, scale), value);
+// SDL tells of the mouse in the desktop's points, the program hears of it in pixels of its picture.
+struct View {
+    SDL_Point points, picture;
+};
+View GetView(HostWindow* window) {
+    SDL_Point points, picture = window->picture;
+    SDL_GetWindowSize(window->sdl, &points.x, &points.y);
+    if (!picture.x) SDL_GetWindowSizeInPixels(window->sdl, &picture.x, &picture.y);
+    auto atLeastOne = [](const SDL_Point& size) { return SDL_Point{std::max(size.x, 1), std::max(size.y, 1)}; };
+    return {atLeastOne(points), atLeastOne(picture)};
 }
+
+void PutMouse(HostInputKind kind, HostWindow* window, int x, int y, int32_t value = 0) {
+    const auto& [points, picture] = GetView(window);
+    Put(kind, window, x * picture.x / points.x, y * picture.y / points.y, value);
+}
+
+void PutMotion(HostWindow* window, int x, int y) {
+    const auto& [points, picture] = GetView(window);
+    const SDL_Point way = {s_restOfMove.x + x * picture.x, s_restOfMove.y + y * picture.y};
+    s_restOfMove = {way.x % points.x, way.y % points.y};
+    Put(HostInputKind::kMouseMove, window, way.x / points.x, way.y / points.y);
+}
+
+void StartRest() { s_lastMove = SDL_GetTicks64(); }
 
 void PutButton(HostWindow* window, const SDL_MouseButtonEvent& event) {
     constexpr int32_t kButtons[] = {0, 0, 1, 2, 3, 4};
@@ -163,8 +187,7 @@ void PutWindowChange(HostWindow* window, const SDL_WindowEvent& event) {
         case SDL_WINDOWEVENT_SIZE_CHANGED:
             std::erase(s_moving, window);
             s_moving.push_back(window);
-            s_lastMove = SDL_GetTicks64();
-            return;
+            return StartRest();
         case SDL_WINDOWEVENT_MINIMIZED: return put(HostInputKind::kMinimized);
         case SDL_WINDOWEVENT_MAXIMIZED:
             // Some desktops do it to each new window, as those that tile them. The user doesn't mean it then.
@@ -185,9 +208,14 @@ void PutWindowChange(HostWindow* window, const SDL_WindowEvent& event) {
     }
 }
 
+void NoteNewScreens() {
+    s_hasNewScreens = true;
+    StartRest();
+}
+
 void PutEvent(const SDL_Event& event) {
     if (event.type == SDL_QUIT) std::_Exit(1);  // Wayland has gone: as HostEndWithScreen does it for X
-    if (event.type == SDL_DISPLAYEVENT) return Put(HostInputKind::kScreenChanged, nullptr);
+    if (event.type == SDL_DISPLAYEVENT) return NoteNewScreens();
     if (event.type == SDL_KEYMAPCHANGED) return Put(HostInputKind::kLayoutChanged, nullptr);
     if (event.type == SDL_TEXTEDITING_EXT) {
         if (HostWindow* window = HostVideoFindWindow(event.editExt.windowID))
@@ -206,7 +234,7 @@ void PutEvent(const SDL_Event& event) {
             return PutText(window, event.text.text);
         case SDL_TEXTEDITING: return PutComposition(window, event.edit.text, event.edit.start, event.edit.length);
         case SDL_MOUSEMOTION:
-            return s_locker ? Put(HostInputKind::kMouseMove, window, event.motion.xrel, event.motion.yrel)
+            return s_locker ? PutMotion(window, event.motion.xrel, event.motion.yrel)
                             : PutMouse(HostInputKind::kMouseMove, window, event.motion.x, event.motion.y);
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP: return PutButton(window, event.button);
@@ -222,8 +250,11 @@ uint64_t MsToRest() {
     return sinceMove < kRestMs ? kRestMs - sinceMove : 0;
 }
 
+bool IsArranging() { return s_hasNewScreens || !s_moving.empty(); }
+
+// After a change of the screens the desktop arranges its windows anew.
 void PutPlaces() {
-    if (s_moving.empty() || MsToRest()) return;
+    if (!IsArranging() || MsToRest()) return;
     for (HostWindow* window : s_moving) {
         const HostRect old = window->place;
         HostRect place = HostWindowGetPlace(window);
@@ -241,6 +272,7 @@ void PutPlaces() {
             Put(HostInputKind::kResized, window, place.width, place.height);
     }
     s_moving.clear();
+    if (std::exchange(s_hasNewScreens, false)) Put(HostInputKind::kScreenChanged, nullptr);
 }
 
 void Pump() {
@@ -255,6 +287,7 @@ void Pump() {
     SDL_Event event;
     while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) PutEvent(event);
     HostImePump();
+    if (HostDesktopHasNewScreens()) NoteNewScreens();
     PutPlaces();
 }
 
@@ -291,6 +324,7 @@ bool HostInputStart() {
         return false;
     }
     s_isWayland = driver == "wayland";
+    if (driver == "x11") HostDesktopStart();
     HostForgiveLateRequests();
     HostEndWithScreen();
     std::lock_guard hold(s_lock);
@@ -302,6 +336,7 @@ void HostInputStop() {
     for (std::atomic<bool>& isDown : s_keysDown) isDown = false;
     HostImeStop();
     HostWaylandStop();
+    HostDesktopStop();
     std::lock_guard hold(s_lock);
     s_hasVideo = false;
     SDL_QuitSubSystem(SDL_INIT_VIDEO);
@@ -344,7 +379,7 @@ void HostInputWait(uint32_t ms) {
         return;
     }
     hold.unlock();
-    uint64_t limit = s_moving.empty() ? ms : std::min<uint64_t>(ms, MsToRest());
+    uint64_t limit = IsArranging() ? std::min<uint64_t>(ms, MsToRest()) : ms;
     SDL_WaitEventTimeout(nullptr, limit >= INT32_MAX ? -1 : int(limit));
 }
 
@@ -391,6 +426,7 @@ void HostMouseLock(HostWindow* window) {
     if (!window == !s_locker) return;
     if (window) HostMouseGetPlace(s_x, s_y);
     SDL_SetRelativeMouseMode(SDL_bool(window != nullptr));
+    s_restOfMove = {};
     if (!window) HostMouseSetPlace(s_x, s_y);
     s_locker = window;
 }
@@ -402,7 +438,9 @@ void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height) {
     SDL_Window* focus = SDL_GetKeyboardFocus();
     HostWindow* window = focus ? HostVideoFindWindow(SDL_GetWindowID(focus)) : nullptr;
     if (!window) return;
-    const SDL_Rect rect = HostToPoints(HostRect{x, y, width, height}, HostGetScale(window));
+    const auto& [points, picture] = GetView(window);
+    const SDL_Rect rect = {x * points.x / picture.x, y * points.y / picture.y, width * points.x / picture.x,
+                           height * points.y / picture.y};
     SDL_SetTextInputRect(&rect);
     const HostRect place = HostWindowGetPlace(window);
     HostImeSetCaret({place.x + rect.x, place.y + rect.y, rect.w, rect.h});

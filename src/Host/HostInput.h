@@ -77,7 +77,7 @@ void HostMouseLock(HostWindow* window);
 void HostMouseGetPlace(int32_t& x, int32_t& y);  // on the screen
 void HostMouseSetPlace(int32_t x, int32_t y);
 
-// Where an input method shows its window: beside this rectangle of the focused window.
+// Where an input method shows its window: beside this rectangle in the focused window's picture.
 void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height);
 void HostInputEnableText(bool isOn);  // on at first; off, no input method, and characters as the keys have them
 void HostInputResetText();            // the input method gives up what isn't finished

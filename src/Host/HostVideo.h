@@ -14,6 +14,7 @@
 struct HostWindow {
     SDL_Window* sdl;
     HostRect place;                  // as the program knows it: set by it or reported to it
+    SDL_Point picture{};             // its size, where the program has set one
     HostBorder border{};             // that it had when it was put there
     uint64_t shown = 0;              // when it was
     std::vector<uint32_t> pixels{};  // that are painted in software, on Wayland
@@ -29,6 +30,17 @@ bool HostHasFrames(HostWindow* window);  // the desktop puts some around windows
 HostBorder HostGetFrame(HostWindow* window);
 inline int32_t HostToPixels(int32_t points, float scale) { return int32_t(std::lround(float(points) * scale)); }
 inline int32_t HostToPoints(int32_t pixels, float scale) { return int32_t(std::lround(float(pixels) / scale)); }
+
+// What X tells of its screens, the main one first. Elsewhere it has none.
+struct HostDesktop {
+    std::vector<SDL_Rect> screens;
+    SDL_Rect workArea;  // of them all, without panels
+};
+void HostDesktopStart();
+void HostDesktopStop();
+HostDesktop HostAskDesktop();
+bool HostDesktopHasNewScreens();                                                    // since this was last asked
+std::optional<SDL_DisplayMode> HostFindRate(HostWindow* window, uint32_t refresh);  // none: its screen has it, or can't
 
 inline SDL_Rect HostToPoints(const HostRect& pixels, float scale) {
     auto toPoints = [scale](int32_t length) { return HostToPoints(length, scale); };

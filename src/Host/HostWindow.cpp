@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -78,39 +77,6 @@ void StopVideo() {
     HostInputStop();
 }
 
-int ScreenOf(HostWindow* window) { return window ? std::max(SDL_GetWindowDisplayIndex(window->sdl), 0) : 0; }
-
-// The largest mode has the screen's own pixels.
-float ScaleOf(int screen) {
-    SDL_DisplayMode largest{};
-    SDL_Rect area{};
-    if (!HostIsWayland() || SDL_GetDisplayMode(screen, 0, &largest) || SDL_GetDisplayBounds(screen, &area)) return 1;
-    return float(largest.w) / float(std::max(area.w, 1));
-}
-
-HostRect AreaOf(int screen, int (*getBounds)(int screen, SDL_Rect* bounds)) {
-    SDL_Rect area{};
-    getBounds(screen, &area);
-    auto toPixels = [scale = ScaleOf(screen)](int points) { return HostToPixels(points, scale); };
-    return {toPixels(area.x), toPixels(area.y), toPixels(area.w), toPixels(area.h)};
-}
-
-std::vector<SDL_DisplayMode> ModesOf(int screen) {
-    std::vector<SDL_DisplayMode> modes(size_t(std::max(SDL_GetNumDisplayModes(screen), 0)));
-    for (size_t i = 0; i < modes.size(); ++i) SDL_GetDisplayMode(screen, int(i), &modes[i]);
-    return modes;
-}
-
-// The screen as it is, but at another rate; none where it can't, or needn't change.
-std::optional<SDL_DisplayMode> FindRate(int screen, int32_t refresh) {
-    SDL_DisplayMode own{};
-    SDL_GetDesktopDisplayMode(screen, &own);
-    if (!refresh || refresh == own.refresh_rate) return {};
-    for (const SDL_DisplayMode& mode : ModesOf(screen))
-        if (mode.w == own.w && mode.h == own.h && mode.refresh_rate == refresh) return mode;
-    return {};
-}
-
 SDL_Surface* WrapSurface(const HostSurface& surface) {
     return SDL_CreateRGBSurfaceWithFormatFrom(surface.pixels, surface.width, surface.height, 32, surface.stride * 4,
                                               SDL_PIXELFORMAT_ARGB8888);
@@ -171,9 +137,8 @@ void HostWindowSetIcon(HostWindow* window, const HostSurface& icon) {
 void HostPutInPlace(HostWindow* window) {
     window->border = HostGetFrame(window);
     // Nobody could reach a title bar above the screen.
-    const SDL_Rect place = {window->place.x, window->place.y, window->place.width, window->place.height};
-    SDL_Rect area{};
-    SDL_GetDisplayUsableBounds(std::max(SDL_GetRectDisplayIndex(&place), 0), &area);
+    const std::vector<HostScreen> screens = HostScreensGet(window);
+    const HostRect &place = window->place, &area = screens[HostScreenUnder(screens, place)].workArea;
     SDL_SetWindowPosition(window->sdl, place.x, std::max(place.y, area.y + window->border.top));
 }
 
@@ -207,14 +172,18 @@ HostBorder HostWindowGetBorder(HostWindow* window) {
     return border;
 }
 
-void HostWindowSetFullScreen(HostWindow* window, bool isFull, int32_t refresh) {
+void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh) {
     if (!isFull) HostCursorClip(window, nullptr);  // the cursor must not be held in what is no longer there
-    const std::optional<SDL_DisplayMode> otherRate = FindRate(ScreenOf(window), refresh);
+    const std::optional<SDL_DisplayMode> otherRate = HostFindRate(window, refresh);
     if (otherRate) SDL_SetWindowDisplayMode(window->sdl, &*otherRate);
     const uint32_t full = otherRate ? SDL_WINDOW_FULLSCREEN : SDL_WINDOW_FULLSCREEN_DESKTOP;
     SDL_SetWindowFullscreen(window->sdl, isFull ? full : 0);
     window->place = HostWindowGetPlace(window);
 }
+
+bool HostWindowIsFullScreen(HostWindow* window) { return SDL_GetWindowFlags(window->sdl) & SDL_WINDOW_FULLSCREEN; }
+
+void HostWindowSetPicture(HostWindow* window, int32_t width, int32_t height) { window->picture = {width, height}; }
 
 void HostWindowShow(HostWindow* window) {
     constexpr uint32_t kPlacedAlready = SDL_WINDOW_SHOWN | SDL_WINDOW_FULLSCREEN;
@@ -275,33 +244,6 @@ void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY) {
 void HostCursorClip(HostWindow* window, const HostRect* inside) {
     const SDL_Rect rect = inside ? HostToPoints(*inside, HostGetScale(window)) : SDL_Rect{};
     SDL_SetWindowMouseRect(window->sdl, inside ? &rect : nullptr);
-}
-
-HostRect HostScreenGetArea(HostWindow* window) { return AreaOf(ScreenOf(window), SDL_GetDisplayBounds); }
-HostRect HostScreenGetWorkArea(HostWindow* window) { return AreaOf(ScreenOf(window), SDL_GetDisplayUsableBounds); }
-
-HostScreenMode HostScreenGetMode(HostWindow* window) {
-    const int screen = ScreenOf(window);
-    SDL_DisplayMode mode{};
-    SDL_GetDesktopDisplayMode(screen, &mode);
-    const float scale = ScaleOf(screen);
-    return {HostToPixels(mode.w, scale), HostToPixels(mode.h, scale), mode.refresh_rate};
-}
-
-std::vector<HostScreenMode> HostScreenGetModes(HostWindow* window) {
-    const HostScreenMode own = HostScreenGetMode(window);
-    std::set<std::pair<int32_t, int32_t>> sizes;
-    std::set<int32_t> rates = {own.refresh};
-    for (const SDL_DisplayMode& mode : ModesOf(ScreenOf(window))) {
-        sizes.insert({mode.w, mode.h});
-        if (mode.w != own.width || mode.h != own.height) continue;
-        rates.insert(mode.refresh_rate);
-        sizes.insert({mode.w / 2, mode.h / 2});  // that of a fine screen until its user chooses another
-    }
-    std::vector<HostScreenMode> modes;
-    for (auto [width, height] : sizes)
-        for (int32_t rate : rates) modes.push_back({width, height, rate});
-    return modes;
 }
 
 bool HostClipboardSetText(const char* text) { return s_windowCount && SDL_SetClipboardText(text) == 0; }

@@ -3,6 +3,7 @@
 // inside on the screen.
 #pragma once
 
+#include <span>
 #include <string>
 #include <vector>
 
@@ -28,7 +29,11 @@ struct HostBorder {
 };
 HostBorder HostWindowGetBorder(HostWindow* window);  // the frame around its place. As long as it has none, room for one
 // Covers its screen, which keeps its size, and its refresh rate as well where it doesn't have this one or it is 0.
-void HostWindowSetFullScreen(HostWindow* window, bool isFull, int32_t refresh);
+void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh);
+bool HostWindowIsFullScreen(HostWindow* window);  // the desktop may have begun or ended it
+// What the program draws fills the window, whatever its size: places of the mouse and of the caret are those in the
+// picture.
+void HostWindowSetPicture(HostWindow* window, int32_t width, int32_t height);
 void HostWindowShow(HostWindow* window);
 void HostWindowHide(HostWindow* window);
 void HostWindowMinimize(HostWindow* window);
@@ -44,16 +49,15 @@ void HostWindowPresent(HostWindow* window);
 void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY);  // null: the arrow
 void HostCursorClip(HostWindow* window, const HostRect* inside);             // null: free again
 
-// The screen that a window is on; null: the main one.
-struct HostScreenMode {
-    int32_t width, height, refresh;
+// The screens on which a window can be, the main one first. There is always one.
+struct HostScreen {
+    HostRect area, workArea;      // that one without the desktop's panels
+    std::vector<uint32_t> rates;  // at which it can show its pixels
+    bool operator==(const HostScreen&) const = default;
 };
-HostRect HostScreenGetArea(HostWindow* window);
-HostRect HostScreenGetWorkArea(HostWindow* window);  // without the desktop's panels
-float HostScreenGetScale(HostWindow* window);        // the user's choice, in quarters; never null
-HostScreenMode HostScreenGetMode(HostWindow* window);
-// What a full screen can show: a picture of any usual size, stretched, at any rate that the screen has in its own size.
-std::vector<HostScreenMode> HostScreenGetModes(HostWindow* window);
+std::vector<HostScreen> HostScreensGet(HostWindow* window);                          // null: any
+size_t HostScreenUnder(std::span<const HostScreen> screens, const HostRect& place);  // under most of it, else the first
+float HostScreenGetScale(HostWindow* window);                                        // the user's choice, in quarters
 
 // The clipboard lives as long as there is a window.
 bool HostClipboardSetText(const char* text);

@@ -10,12 +10,20 @@
 #include "Base/rtl/Time.h"
 #include "Host/HostThread.h"
 
+struct Font {
+    HostFontFamily family;
+    HostFontWeight weight;
+    float size;  // in units
+    HostFont* host;
+};
+
 struct OsWindow {
     OsWindowOwner& owner;
     HostWindow* host;  // null once it is closed
     bool isClosable;
+    int32_t width, height;  // in units
     float scale;
-    std::vector<HostFont*> fonts;
+    std::vector<Font> fonts;
     HostSurface surface{};  // while it is painted
     uint32_t timerMs = 0;   // 0: no timer
     uint32_t timerDue = 0;
@@ -38,8 +46,25 @@ void Paint(OsWindow& window) {
     HostWindowPresent(window.host);
 }
 
+HostFont* OpenFont(const OsWindow& window, const Font& font) {
+    return HostFontOpen(font.family, font.weight, font.size * window.scale);
+}
+
+// It has come to a screen with finer or coarser pixels.
+void Rescale(OsWindow& window) {
+    const float scale = HostScreenGetScale(window.host);
+    if (std::exchange(window.scale, scale) == scale) return;
+    for (Font& font : window.fonts) {
+        HostFontClose(font.host);
+        font.host = OpenFont(window, font);
+    }
+    OsWindowResize(window.owner, window.width, window.height);
+    Paint(window);
+}
+
 bool HandleInput(const HostInput& input, UserWord user) {
     auto& window = *reinterpret_cast<OsWindow*>(user);
+    if (input.kind == HostInputKind::kResized) Rescale(window);
     if (input.kind == HostInputKind::kExposed) Paint(window);
     if (input.kind == HostInputKind::kClose) {
         if (window.isClosable) OsWindowClose(window.owner);
@@ -90,8 +115,13 @@ bool IsAnyOpen() {
 bool OsWindowCreate(OsWindowOwner& owner, const char* title, int32_t width, int32_t height, bool isClosable) {
     HostWindow* host = HostWindowCreate(title, {kHostCentered, kHostCentered, width, height}, kHostWindowHidden);
     if (!host) return false;
-    owner.window = new OsWindow{
-        .owner = owner, .host = host, .isClosable = isClosable, .scale = HostScreenGetScale(host), .fonts = {}};
+    owner.window = new OsWindow{.owner = owner,
+                                .host = host,
+                                .isClosable = isClosable,
+                                .width = width,
+                                .height = height,
+                                .scale = HostScreenGetScale(host),
+                                .fonts = {}};
     OsWindowResize(owner, width, height);
     HostWindowShow(host);
     OsInputAttach(host, HandleInput, UserWord(owner.window));
@@ -105,7 +135,7 @@ void OsWindowDestroyOwner(OsWindowOwner& owner) {
     EdCheck(!window->surface.pixels);
     OsWindowClose(owner);
     std::erase(s_windows, window);
-    for (HostFont* font : window->fonts) HostFontClose(font);
+    for (const Font& font : window->fonts) HostFontClose(font.host);
     delete window;
     owner.window = nullptr;
 }
@@ -121,7 +151,11 @@ bool OsWindowClose(OsWindowOwner& owner) {
 void OsWindowResize(OsWindowOwner& owner, int32_t width, int32_t height) {
     OsWindow& window = *owner.window;
     if (!window.host) return;
-    HostRect before = HostWindowGetPlace(window.host), screen = HostScreenGetWorkArea(window.host);
+    window.width = width;
+    window.height = height;
+    const std::vector<HostScreen> screens = HostScreensGet(window.host);
+    const HostRect before = HostWindowGetPlace(window.host);
+    const HostRect& screen = screens[HostScreenUnder(screens, before)].workArea;
     HostRect place{0, 0, ToPixels(window, width), ToPixels(window, height)};
     place.x = std::max(before.x + (before.width - place.width) / 2, screen.x);
     place.y = std::max(before.y + (before.height - place.height) / 2, screen.y);
@@ -162,26 +196,27 @@ void OsWindowSetTimer(OsWindowOwner& owner, uint32_t ms) {
 void OsWindowTimerKill(OsWindowOwner& owner) { owner.window->timerMs = 0; }
 
 uint32_t OsWindowAddFont(OsWindowOwner& owner, HostFontFamily family, HostFontWeight weight, float size) {
-    std::vector<HostFont*>& fonts = owner.window->fonts;
-    fonts.push_back(HostFontOpen(family, weight, size * owner.window->scale));
+    std::vector<Font>& fonts = owner.window->fonts;
+    fonts.push_back({family, weight, size, nullptr});
+    fonts.back().host = OpenFont(*owner.window, fonts.back());
     return uint32_t(fonts.size() - 1);
 }
 
 int32_t OsWindowFontHeight(const OsWindowOwner& owner, uint32_t font) {
-    return int32_t(std::lround(float(HostFontHeight(owner.window->fonts[font])) / owner.window->scale));
+    return int32_t(std::lround(float(HostFontHeight(owner.window->fonts[font].host)) / owner.window->scale));
 }
 
 float OsWindowTextWidth(const OsWindowOwner& owner, uint32_t font, std::string_view text) {
-    return HostFontMeasure(owner.window->fonts[font], text) / owner.window->scale;
+    return HostFontMeasure(owner.window->fonts[font].host, text) / owner.window->scale;
 }
 
-HostFont* OsWindowFont(const OsWindowOwner& owner, uint32_t font) { return owner.window->fonts[font]; }
+HostFont* OsWindowFont(const OsWindowOwner& owner, uint32_t font) { return owner.window->fonts[font].host; }
 
 std::string_view OsWindowDrawText(const OsWindowOwner& owner, uint32_t font, uint32_t color, const OsRect& place,
                                   uint32_t flags, std::string_view text) {
     const OsWindow& window = *owner.window;
     EdCheck(window.surface.pixels);
-    HostFont* face = window.fonts[font];
+    HostFont* face = window.fonts[font].host;
     int32_t left = ToPixels(window, place.left), right = ToPixels(window, place.right);
     int32_t top = ToPixels(window, place.top), bottom = ToPixels(window, place.bottom);
 

@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <set>
-
 #include "Host/HostWindow.h"
 #include "test/Host/Screen.h"
 // After the others: its names are everybody's.
@@ -38,11 +36,8 @@ TEST(FullScreen, HasTheWantedRateOnlyWhileItIsThere) {
     };
 
     HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);
-    std::set<int32_t> rates;
-    for (const HostScreenMode& mode : HostScreenGetModes(window))
-        if (mode.width == 800) rates.insert(mode.refresh);
-    EXPECT_EQ(rates, (std::set{0, 75})) << "this size is stretched over the screen, whose own rate is unknown here";
-    for (auto [isFull, rate] : {std::pair{true, 75}, {true, 60}, {true, 75}, {false, 75}, {true, 75}}) {
+    EXPECT_EQ(HostScreensGet(window).front().rates, (std::vector{0u, 75u})) << "its own rate is unknown here";
+    for (auto [isFull, rate] : {std::pair{true, 75u}, {true, 60u}, {true, 75u}, {false, 75u}, {true, 75u}}) {
         HostWindowSetFullScreen(window, isFull, rate);
         EXPECT_EQ(isFaster(), isFull && rate == 75) << isFull << ' ' << rate;
     }

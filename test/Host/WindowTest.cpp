@@ -153,6 +153,36 @@ TEST(Window, ReportsTheMotionAloneWhileTheMouseIsLocked) {
     HostWindowClose(window);
 }
 
+// A picture of half the window's size fills it.
+TEST(Window, CountsThePixelsOfItsPicture) {
+    Screen screen;
+    HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, 0);
+    ASSERT_TRUE(window);
+    HostWindowSetPicture(window, 150, 100);
+    Await(Kind::kExposed);
+    screen.Use("mousemove 399 150 click 1");
+    const HostInput click = Await(Kind::kMouseUp);
+    EXPECT_EQ(click.x, 149);
+    EXPECT_EQ(click.y, 50);
+
+    // A mouse that moves slowly tells of single pixels.
+    HostMouseLock(window);
+    std::string moves;
+    for (int i = 0; i < 10; ++i) moves += "mousemove_relative -- 1 -1 sleep 0.02 ";
+    screen.Use(moves + "click 1");
+    int32_t x = 0, y = 0;
+    for (HostInput input{}; input.kind != Kind::kMouseUp; HostInputWait(20))
+        while (input.kind != Kind::kMouseUp && HostInputNext(input)) {
+            if (input.kind != Kind::kMouseMove) continue;
+            x += input.x;
+            y += input.y;
+        }
+    EXPECT_EQ(x, 5);
+    EXPECT_EQ(y, -5);
+    HostMouseLock(nullptr);
+    HostWindowClose(window);
+}
+
 // Who types on after the key that opens a box may be ahead of the program.
 TEST(Keyboard, TypesTheSameBeforeTextIsWanted) {
     Screen screen;

@@ -51,7 +51,10 @@ GrDdiResult Run(DxVersion& version, GrDeviceId id, const GrCommand& command) {
     // These need no device.
     switch (command.op) {
         case GrOp::kCreateDevice: return CreateDevice(version, id, GrAs<GrCmdCreateDevice>(command));
-        case GrOp::kEnumMode: return DxEnumMode(version, GrAs<GrCmdEnumMode>(command));
+        case GrOp::kEnumMode: {
+            DxDevice* game = id.value < s_devices.Count() ? s_devices[id.value].get() : nullptr;
+            return DxEnumMode(version, game, GrAs<GrCmdEnumMode>(command));
+        }
         case GrOp::kQueryAdapter: return DxQueryAdapter(version, GrAs<GrCmdQueryAdapter>(command));
         default: break;
     }

@@ -38,8 +38,8 @@ void ChooseMultisampling(const DxDevice& device, D3DPresentParameters& parameter
 D3DPresentParameters Presentation(DxDevice& device) {
     D3DPresentParameters parameters{};
     parameters.window = device.window.host;
-    parameters.width = uint32_t(device.window.place.width);
-    parameters.height = uint32_t(device.window.place.height);
+    parameters.width = device.window.place.picture.width;
+    parameters.height = device.window.place.picture.height;
     parameters.windowed = device.window.mode != GrDevMode::kFullScreen;
     parameters.format = ChooseColor(device);
     ChooseMultisampling(device, parameters);

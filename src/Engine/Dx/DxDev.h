@@ -9,30 +9,34 @@
 #include "Engine/Dx/DxDraw.h"
 #include "Engine/Dx/DxEnum.h"
 #include "Engine/Dx/DxPerfHud.h"
+#include "Engine/Dx/DxPlace.h"
 #include "Engine/Dx/DxStates.h"
 #include "Engine/Dx/DxTex.h"
 #include "Engine/Graphics/GrDdi.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrTexture.h"
-#include "Host/HostWindow.h"
 
 struct DxLook {
-    ImgSize size;
+    ImgSize size;  // none: it wasn't shown yet
     GrDevMode mode = GrDevMode::kWindowed;
     bool isBorderless = false;
+    bool CoversScreen() const { return mode == GrDevMode::kFullScreen || isBorderless; }
     bool operator==(const DxLook&) const = default;
 };
 
 struct DxWindow {
     HostWindow* host = nullptr;
     GrDevMode mode = GrDevMode::kWindowed;  // kOwnSize: it isn't shown
-    HostRect place{};                       // of the picture, which a full screen stretches
-    HostRect framedPlace{};                 // where it was before it became borderless
-    HostRect ownFull{};                     // of a full screen whose size nobody has chosen
-    bool isBorderless = false;              // when it last was a window
-    DxLook reported;                        // to the game
+    DxWish wish;
+    DxPlace place;                     // what came of that,
+    std::vector<HostScreen> screens;   // on these
+    std::vector<GrDisplayMode> modes;  // of the one on which it is
+    HostRect told[2]{};                // to the settings: of a window, and of a full screen
+    DxLook reported;                   // to the game
     GrTextureId cursor;
     int32_t hotX = 0, hotY = 0;
+
+    bool IsShown() const { return reported.size.width != 0; }
 };
 
 // Haze, as the shaders take it.
@@ -154,8 +158,9 @@ void DxGetDescription(const DxDevice& device, const GrCmdGetDescription& command
 // The window.
 bool DxWindowCreate(DxDevice& device);
 void DxWindowDestroy(DxDevice& device);
-void DxWindowFindPlace(DxDevice& device);  // from the settings
-void DxWindowShow(DxDevice& device);       // where it belongs
+void DxWindowFindPlace(DxDevice& device);  // from the settings, which then tell what is shown
+void DxWindowShow(DxDevice& device);       // there
+GrDdiResult DxEnumMode(DxVersion& version, DxDevice* device, const GrCmdEnumMode& command);  // null: none
 void DxWindowUpdateCursor(DxDevice& device);
 GrDdiResult DxSetCursor(DxDevice& device, const GrCmdSetCursor& command);
 void DxIme(const GrCmdIme& command);

@@ -159,14 +159,3 @@ GrDdiResult DxQueryAdapter(DxVersion& version, const GrCmdQueryAdapter& command)
     if (command.videoMemory) *command.videoMemory = info.videoMemory;
     return GrDdiResult::kOk;
 }
-
-GrDdiResult DxEnumMode(DxVersion& version, const GrCmdEnumMode& command) {
-    if (!DxGetDirect3D(version)) return GrDdiResult::kNoDirect3D;
-    DxAdapterInfo info;
-    if (!DxAdapterGet(version, command.adapter, info)) return GrDdiResult::kNoDevice;
-    if (command.index >= version.direct3D->GetAdapterModeCount(info.ordinal)) return GrDdiResult::kBadIndex;
-    D3DDisplayMode mode{};
-    DxCheck(version.direct3D->EnumAdapterModes(info.ordinal, command.index, mode));
-    *command.mode = {{mode.width, mode.height}, 24, mode.refreshRate};
-    return GrDdiResult::kOk;
-}

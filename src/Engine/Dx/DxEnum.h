@@ -71,7 +71,6 @@ void DxBindSetLibrary(DxVersion& version, IDirect3D* (*create)());  // in place 
 bool DxAdapterGet(const DxVersion& version, uint32_t index, DxAdapterInfo& info);  // false: there is no such adapter
 
 GrDdiResult DxQueryAdapter(DxVersion& version, const GrCmdQueryAdapter& command);
-GrDdiResult DxEnumMode(DxVersion& version, const GrCmdEnumMode& command);
 
 // For calls that only fail when we made a mistake.
 void DxCheck(D3DResult result, const char* file = __builtin_FILE(), int line = __builtin_LINE());

@@ -1,5 +1,6 @@
 // The game's window: its place, its cursor, and what of its input concerns the picture.
 #include <algorithm>
+#include <array>
 
 #include "Base/rtl/Str.h"
 #include "Engine/Dx/DxDev.h"
@@ -51,51 +52,61 @@ void PressCharacter(DxDevice& device, const HostInput& input) {
         DxPerfOverlayCycle(device, input.modifiers & kHostShift);
 }
 
-// A picture smaller than its screen is stretched, and so are the places that the mouse points to.
-bool ScaleMouse(const DxDevice& device, const HostInput& input) {
-    const HostRect shown = HostWindowGetPlace(device.window.host), &picture = device.window.place;
-    if (shown.width == picture.width && shown.height == picture.height) return false;
-    HostInput scaled = input;
-    scaled.x = input.x * picture.width / std::max(shown.width, 1);
-    scaled.y = input.y * picture.height / std::max(shown.height, 1);
-    OsInputRecord record;
-    if (OsInputTranslate(scaled, record)) OsInputPost(record);
-    return true;
+std::array<std::pair<GrDevSetting, int32_t&>, 4> PlaceSettings(HostRect& place) {
+    using enum GrDevSetting;
+    return {{{kLeft, place.x}, {kTop, place.y}, {kWidth, place.width}, {kHeight, place.height}}};
 }
 
-// To the screen on which it was left. Where it never was on one, it stays on the main one.
-void ReturnToScreen(const DxDevice& device) {
-    auto get = [&](GrDevSetting setting) { return int32_t(DxGetSetting(device, setting)); };
-    HostRect place = {get(GrDevSetting::kLeft), get(GrDevSetting::kTop), 256, 256};
-    if (device.window.mode == GrDevMode::kWindowed) {
-        place.width = get(GrDevSetting::kWidth);
-        place.height = get(GrDevSetting::kHeight);
+// The settings tell what is shown. Where they say something else, somebody wishes for it.
+void ReadWish(DxDevice& device) {
+    DxWindow& window = device.window;
+    DxWish& wish = window.wish;
+    wish.mode = window.mode;
+    wish.isBorderless = IsBorderless(device);
+    wish.rate = DxGetSetting(device, GrDevSetting::kRefreshRate);
+    const bool isFull = wish.mode == GrDevMode::kFullScreen;
+    HostRect now = window.told[isFull];
+    for (auto [setting, value] : PlaceSettings(now)) value = int32_t(DxGetSetting(device, setting, uint32_t(value)));
+    if (now == window.told[isFull]) return;
+    if (!isFull) {
+        wish.left = now;
+        return;
     }
-    if (place.x || place.y) HostWindowSetPlace(device.window.host, place);
+    wish.chosenFull = {uint32_t(now.width), uint32_t(now.height)};
+    if (window.IsShown()) return;
+    wish.left.x = now.x;
+    wish.left.y = now.y;
 }
 
-// Until somebody chooses a size, it is the screen's own, also on the next screen: all its pixels, or a whole part of
-// them where they are too fine for the interface's letters.
-HostRect FindFullPlace(DxWindow& window, const HostRect& wanted) {
-    constexpr int32_t kMostLines = 1600;
-    if (wanted.width && wanted != window.ownFull) return wanted;
-    const HostScreenMode screen = HostScreenGetMode(window.host);
-    const int32_t parts = 1 + screen.height / (kMostLines + 1);
-    return window.ownFull = {0, 0, screen.width / parts, screen.height / parts};
+void TellSettings(DxDevice& device) {
+    const DxPlace& place = device.window.place;
+    const bool isFull = device.window.mode == GrDevMode::kFullScreen;
+    HostRect& told = device.window.told[isFull];
+    told = isFull ? HostRect{0, 0, int32_t(place.picture.width), int32_t(place.picture.height)} : place.window;
+    for (auto [setting, value] : PlaceSettings(told)) Store(device, {{setting, value}}, false);
 }
 
-HostRect KeepOnScreen(const DxWindow& window, HostRect place) {
-    const HostRect area = HostScreenGetWorkArea(window.host);
-    const HostBorder border = HostWindowGetBorder(window.host);
-    // Since it last was a window, the screen on which it lay may have gone.
-    const DxLook& before = window.reported;
-    if (!before.size.width || before.mode == GrDevMode::kFullScreen || before.isBorderless) {
-        if (place.x + place.width / 2 >= area.x + area.width) place.x = area.x;
-        if (place.y + place.height / 2 >= area.y + area.height) place.y = area.y;
+// The user has moved or sized the window, or the desktop has: it may also fill the screen or stop that. True: the game
+// doesn't hear of it, but of the picture that follows.
+bool FollowWindow(DxDevice& device, const HostInput& input) {
+    DxWindow& window = device.window;
+    const bool coversScreen = window.reported.CoversScreen();
+    if (HostWindowIsFullScreen(window.host) != coversScreen) {
+        device.layer.deviceSetSetting(device.id, GrDevMode::kWindowed, GrDevSetting::kBorderless, false, false);
+        SwitchMode(device, coversScreen ? GrDevMode::kWindowed : GrDevMode::kFullScreen);
+        return true;
     }
-    return {std::max(place.x, area.x + border.left), std::max(place.y, area.y + border.top),
-            std::min(place.width, area.width - border.left - border.right),
-            std::min(place.height, area.height - border.top - border.bottom)};
+    if (coversScreen) {
+        if (HostWindowGetPlace(window.host) != window.place.window) DxDeviceApplySettings(device, kGrDirtySize);
+        return true;
+    }
+    if (input.kind == HostInputKind::kMoved) {
+        Store(device, {{GrDevSetting::kLeft, input.x}, {GrDevSetting::kTop, input.y}}, true);
+    } else {
+        Store(device, {{GrDevSetting::kWidth, input.x}, {GrDevSetting::kHeight, input.y}}, true);
+        window.reported.size = {uint32_t(input.x), uint32_t(input.y)};
+    }
+    return false;
 }
 
 // True: the game doesn't hear of it.
@@ -105,31 +116,23 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
     const bool isFullScreen = window.mode == GrDevMode::kFullScreen;
     switch (input.kind) {
         case HostInputKind::kMoved:
-            if (!isFullScreen) Store(device, {{GrDevSetting::kLeft, input.x}, {GrDevSetting::kTop, input.y}}, true);
-            break;
-        case HostInputKind::kResized:
-            if (isFullScreen) return true;
-            Store(device, {{GrDevSetting::kWidth, input.x}, {GrDevSetting::kHeight, input.y}}, true);
-            window.reported.size = {uint32_t(input.x), uint32_t(input.y)};
-            break;
+        case HostInputKind::kResized: return FollowWindow(device, input);
         case HostInputKind::kRestored:
-            OsInputPost({.kind = OsInputKind::kResized, .x = window.place.width, .y = window.place.height});
+            OsInputPost({.kind = OsInputKind::kResized,
+                         .x = int32_t(window.reported.size.width),
+                         .y = int32_t(window.reported.size.height)});
             return true;
         case HostInputKind::kMaximized:
             HostWindowRestore(window.host);
             SwitchMode(device, GrDevMode::kFullScreen);
             break;
         case HostInputKind::kScreenChanged:
-            if (window.mode == GrDevMode::kWindowed) DxDeviceApplySettings(device, kGrDirtySize | kGrDirtyColorDepth);
+            if (window.IsShown()) DxDeviceApplySettings(device, kGrDirtySize | kGrDirtyColorDepth);
             break;
         case HostInputKind::kFocusGained: HoldCursor(device, isFullScreen); break;
         case HostInputKind::kFocusLost: HoldCursor(device, false); break;
         case HostInputKind::kKeyDown: return PressKey(device, input);
         case HostInputKind::kCharacter: PressCharacter(device, input); break;
-        case HostInputKind::kMouseMove:
-        case HostInputKind::kMouseDown:
-        case HostInputKind::kMouseUp:
-        case HostInputKind::kMouseWheel: return ScaleMouse(device, input);
         default: break;
     }
     return false;
@@ -138,7 +141,7 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
 }  // namespace
 
 bool DxWindowCreate(DxDevice& device) {
-    HostRect place = HostScreenGetWorkArea(nullptr);
+    const HostRect place = device.window.wish.left;
     char title[256];
     StrToAnsi(title, device.layer.deviceGetTitle(device.id), sizeof title);
     HostWindow* host = HostWindowCreate(title, place, kHostWindowResizable | kHostWindowHidden | kHostWindowOpenGl);
@@ -162,45 +165,55 @@ void DxWindowDestroy(DxDevice& device) {
 
 void DxWindowFindPlace(DxDevice& device) {
     DxWindow& window = device.window;
-    if (!window.reported.size.width) ReturnToScreen(device);  // it wasn't shown yet
-    const bool isWindow = window.mode == GrDevMode::kWindowed, isFullScreen = window.mode == GrDevMode::kFullScreen,
-               isBorderless = IsBorderless(device);
-    HostRect place = {0, 0, 256, 256};
-    if (isWindow) place = HostWindowGetPlace(window.host);
-    if (isFullScreen) place = {};
-    const std::pair<GrDevSetting, int32_t&> settings[] = {{GrDevSetting::kLeft, place.x},
-                                                          {GrDevSetting::kTop, place.y},
-                                                          {GrDevSetting::kWidth, place.width},
-                                                          {GrDevSetting::kHeight, place.height}};
-    for (auto [setting, value] : settings) value = int32_t(DxGetSetting(device, setting, uint32_t(value)));
-    if (isWindow && std::exchange(window.isBorderless, isBorderless) != isBorderless)
-        std::swap(place, window.framedPlace);
-    if (isFullScreen)
-        place = FindFullPlace(window, {0, 0, place.width, place.height});
-    else
-        place = isBorderless ? HostScreenGetArea(window.host) : KeepOnScreen(window, place);
-    place.width = std::max(place.width, 1);
-    place.height = std::max(place.height, 1);
-    window.place = place;
-    for (auto [setting, value] : settings) Store(device, {{setting, value}}, false);
+    ReadWish(device);
+    DxWish wish = window.wish;
+    const DxLook look = {{}, wish.mode, wish.isBorderless};
+    std::vector<HostScreen> screens = HostScreensGet(window.host);
+    wish.border = HostWindowGetBorder(window.host);
+    // The desktop may have moved a full screen. A window stays as its user put it until the screens change.
+    wish.isThere = window.IsShown() && window.reported.CoversScreen() == look.CoversScreen() &&
+                   (look.CoversScreen() || screens == window.screens);
+    if (wish.isThere && look.CoversScreen()) wish.left = HostWindowGetPlace(window.host);
+    window.place = DxFindPlace(screens, wish);
+    window.modes = DxListModes(screens[window.place.screen]);
+    window.screens = std::move(screens);
+    TellSettings(device);
 }
 
 void DxWindowShow(DxDevice& device) {
     DxWindow& window = device.window;
-    const bool isFullScreen = window.mode == GrDevMode::kFullScreen,
-               coversScreen = isFullScreen || IsBorderless(device);
-    HostWindowSetFullScreen(window.host, coversScreen, int32_t(DxGetSetting(device, GrDevSetting::kRefreshRate)));
-    if (!coversScreen) HostWindowSetPlace(window.host, window.place);
+    const auto& [screen, place, picture, rate] = window.place;
+    const DxLook look = {picture, window.mode, window.wish.isBorderless};
+    // A full screen is that on which the window lies.
+    const bool isOnScreen = HostScreenUnder(window.screens, HostWindowGetPlace(window.host)) == screen;
+    if (!look.CoversScreen() || !isOnScreen) {
+        HostWindowSetFullScreen(window.host, false, 0);
+        HostWindowSetPlace(window.host, place);
+    }
+    if (look.CoversScreen()) HostWindowSetFullScreen(window.host, true, rate);
+    HostWindowSetPicture(window.host, int32_t(picture.width), int32_t(picture.height));
     if (window.mode == GrDevMode::kOwnSize)
         HostWindowHide(window.host);
     else
         HostWindowShow(window.host);
-    HoldCursor(device, isFullScreen && HostWindowHasFocus(window.host));
-
-    const DxLook look = {
-        {uint32_t(window.place.width), uint32_t(window.place.height)}, window.mode, window.isBorderless};
+    HoldCursor(device, window.mode == GrDevMode::kFullScreen && HostWindowHasFocus(window.host));
     if (std::exchange(window.reported, look) == look) return;
-    OsInputPost({.kind = OsInputKind::kResized, .x = window.place.width, .y = window.place.height});
+    OsInputPost({.kind = OsInputKind::kResized, .x = int32_t(picture.width), .y = int32_t(picture.height)});
+}
+
+// Of the screen on which the game is, or will be; without a game, of the main one.
+GrDdiResult DxEnumMode(DxVersion& version, DxDevice* device, const GrCmdEnumMode& command) {
+    if (!DxGetDirect3D(version)) return GrDdiResult::kNoDirect3D;
+    DxAdapterInfo info;
+    if (!DxAdapterGet(version, command.adapter, info)) return GrDdiResult::kNoDevice;
+    GrDevMode mode;
+    const bool hasPlace = device && device->layer.deviceGetMode(device->id, mode);
+    if (hasPlace && device->window.modes.empty()) DxWindowFindPlace(*device);
+    const std::vector<GrDisplayMode> modes =
+        hasPlace ? device->window.modes : DxListModes(HostScreensGet(nullptr).front());
+    if (command.index >= modes.size()) return GrDdiResult::kBadIndex;
+    *command.mode = modes[command.index];
+    return GrDdiResult::kOk;
 }
 
 GrDdiResult DxSetCursor(DxDevice& device, const GrCmdSetCursor& command) {

@@ -48,10 +48,6 @@ GLint GetMaxSamples() {
     return most;
 }
 
-D3DDisplayMode ToMode(const HostScreenMode& mode) {
-    return {uint32_t(mode.width), uint32_t(mode.height), uint32_t(mode.refresh), D3DFMT_X8R8G8B8};
-}
-
 // What the versions of Direct3D promise differently.
 struct Version {
     uint32_t vertexShaders, pixelShaders;  // as the first word of a shader
@@ -95,15 +91,6 @@ public:
             glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &most);
             caps.maxAnisotropy = uint32_t(most);
         }
-        return D3D_OK;
-    }
-
-    uint32_t GetAdapterModeCount(uint32_t) override { return uint32_t(HostScreenGetModes(nullptr).size()); }
-
-    D3DResult EnumAdapterModes(uint32_t, uint32_t index, D3DDisplayMode& mode) override {
-        const std::vector<HostScreenMode> modes = HostScreenGetModes(nullptr);
-        if (index >= modes.size()) return D3DERR_INVALIDCALL;
-        mode = ToMode(modes[index]);
         return D3D_OK;
     }
 

@@ -300,11 +300,6 @@ struct D3DSurfaceDesc {
     uint32_t width, height;
 };
 
-struct D3DDisplayMode {
-    uint32_t width, height, refreshRate;
-    D3DFormat format;
-};
-
 struct D3DAdapterIdentifier {
     char description[512];
     uint64_t driverVersion;  // four numbers of 16 bits, the first one highest

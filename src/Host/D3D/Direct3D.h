@@ -94,8 +94,6 @@ public:
     virtual uint32_t GetAdapterCount() = 0;
     virtual D3DResult GetAdapterIdentifier(uint32_t adapter, D3DAdapterIdentifier& identifier) = 0;
     virtual D3DResult GetDeviceCaps(uint32_t adapter, D3DCaps& caps) = 0;
-    virtual uint32_t GetAdapterModeCount(uint32_t adapter) = 0;
-    virtual D3DResult EnumAdapterModes(uint32_t adapter, uint32_t index, D3DDisplayMode& mode) = 0;
     virtual D3DResult CheckDeviceMultiSampleType(uint32_t adapter, D3DFormat format, uint32_t multisample,
                                                  uint32_t* qualityLevels) = 0;
     // Usage: 0 or D3DUSAGE_RENDERTARGET. What isn't offered is D3DERR_NOTAVAILABLE.

@@ -164,6 +164,7 @@ struct Screen {
     bool isBorderless = false;
     ImgSize size = {};
     std::vector<uint32_t> rates = {0};  // 0: the screen's own
+    bool operator==(const Screen&) const = default;
 };
 
 std::vector<Screen> ListScreens() {
@@ -172,8 +173,9 @@ std::vector<Screen> ListScreens() {
     for (uint32_t i = 0; GrDeviceEnumMode(GrDeviceGetBackEnd(nullptr), 0, i, mode); ++i)
         if (mode.bitsPerPixel >= 24 && mode.size.width >= 800 && mode.size.height >= 600)
             sizes[{mode.size.width, mode.size.height}].insert({0, mode.refreshRate});
-    // The present one may be none of the screen's own.
-    if (const uint32_t width = Setting(kFullScreen, kWidth)) sizes[{width, Setting(kFullScreen, kHeight)}].insert(0);
+    // A small screen has none of these.
+    if (GrDeviceGetMode(nullptr) == kFullScreen)
+        sizes[{Setting(kFullScreen, kWidth), Setting(kFullScreen, kHeight)}].insert(0);
     std::vector<Screen> screens = {{kWindowed}, {kWindowed, true}};
     for (const auto& [size, rates] : sizes)
         screens.push_back({kFullScreen, false, {size.first, size.second}, {rates.begin(), rates.end()}});
@@ -224,9 +226,12 @@ class Graphics : public UiOptionsPage {
         Show();
     }
 
+    // Another monitor has others.
     void FillScreens() {
         constexpr TextId kTextWindow = 1351, kTextBorderless = 100267, kTextFullScreen = 1352;
-        m_screens = ListScreens();
+        std::vector<Screen> screens = ListScreens();
+        if (screens == m_screens) return;
+        m_screens = std::move(screens);
         CtlDropListClear(Get(kScreens));
         for (uint32_t index = 0; const Screen& screen : m_screens) {
             const std::u16string size = CtlFormat(u"%u x %u", screen.size.width, screen.size.height);

@@ -39,7 +39,7 @@ FullScreen ChooseFullScreen(bool isSafeMode) {
     return {chosen.size, hasRate ? chosen.refreshRate : 0};
 }
 
-void ApplyPreferences(HGrDevice device, const FullScreen& fullScreen) {
+void ApplyPreferences(HGrDevice device, bool isSafeMode) {
     using enum GrDevSetting;
     struct Setting {
         GrDevSetting setting;
@@ -48,8 +48,6 @@ void ApplyPreferences(HGrDevice device, const FullScreen& fullScreen) {
     const Setting windowed[] = {{kWidth, PrefGetValue(kPrefWindowSizeX)},
                                 {kHeight, PrefGetValue(kPrefWindowSizeY)},
                                 {kBorderless, PrefGetFlag(kPrefWindowedFullscreen)}};
-    const Setting full[] = {
-        {kWidth, fullScreen.size.width}, {kHeight, fullScreen.size.height}, {kRefreshRate, fullScreen.refreshRate}};
     const Setting both[] = {{kLeft, PrefGetValue(kPrefWindowPosX)},  // a full screen is the one on which this lies
                             {kTop, PrefGetValue(kPrefWindowPosY)},
                             {kGamma, PrefGetValue(kPrefFullscreenGamma)},
@@ -61,9 +59,12 @@ void ApplyPreferences(HGrDevice device, const FullScreen& fullScreen) {
     auto set = [&](GrDevMode mode, std::span<const Setting> settings) {
         for (auto [setting, value] : settings) GrDeviceSetModeSetting(device, mode, setting, value);
     };
-    set(GrDevMode::kWindowed, windowed);
-    set(GrDevMode::kFullScreen, full);
     for (GrDevMode mode : {GrDevMode::kWindowed, GrDevMode::kFullScreen}) set(mode, both);
+    set(GrDevMode::kWindowed, windowed);
+    GrDeviceSetMode(device, GrDevMode::kWindowed);  // so the device knows of which screen it is asked
+    const FullScreen full = ChooseFullScreen(isSafeMode);
+    set(GrDevMode::kFullScreen,
+        {{{kWidth, full.size.width}, {kHeight, full.size.height}, {kRefreshRate, full.refreshRate}}});
 }
 
 bool Open(HGrDevice device, GrDevMode mode) {
@@ -102,7 +103,7 @@ std::optional<FullScreen> s_beforeTrial;  // none: no other is on trial
 HGrDevice UiDeviceCreate(bool isSafeMode) {
     HGrDevice device = GrDeviceCreate(WantedBackEnd(), 0, nullptr);
     if (!device) return nullptr;
-    ApplyPreferences(device, ChooseFullScreen(isSafeMode));
+    ApplyPreferences(device, isSafeMode);
     GrDeviceSetTitle(device, u"Quellmark");
     const bool wantsWindow = !ParamGetFlag(kParamMce) && (PrefGetFlag(kPrefWindowed) || ParamGetFlag(kParamWindowed));
     if ((!wantsWindow && Open(device, GrDevMode::kFullScreen)) || Open(device, GrDevMode::kWindowed) ||

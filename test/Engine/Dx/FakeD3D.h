@@ -188,11 +188,6 @@ struct FakeD3D : FakeObject<Interface> {
         caps = {true, true, true, true, false, true, true, 16, 0, 8, 8, 256, 0xFFFE0200, 0xFFFF0200};
         return D3D_OK;
     }
-    uint32_t GetAdapterModeCount(uint32_t) override { return 1; }
-    D3DResult EnumAdapterModes(uint32_t, uint32_t, D3DDisplayMode& mode) override {
-        mode = {1024, 768, 60, D3DFMT_X8R8G8B8};
-        return D3D_OK;
-    }
     D3DResult CheckDeviceMultiSampleType(uint32_t, D3DFormat, uint32_t, uint32_t*) override { return D3D_OK; }
     D3DResult CheckDeviceFormat(uint32_t, uint32_t usage, D3DFormat format) override {
         const bool isOffered = usage ? format == D3DFMT_A8R8G8B8 || format == D3DFMT_X8R8G8B8 : format != D3DFMT_R8G8B8;

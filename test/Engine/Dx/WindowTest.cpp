@@ -2,7 +2,6 @@
 #include "Engine/Graphics/GrTexture.h"
 #include "Platform/OsInput.h"
 #include "test/Engine/Dx9/Stage9.h"
-#include "test/Host/Screen.h"
 
 namespace {
 
@@ -44,15 +43,6 @@ TEST_F(GameWindow, AltEnterFillsTheScreenAndBack) {
     EXPECT_FALSE(g_fake.device->parameters.windowed);
     EXPECT_EQ(GrDeviceGetMode(device), GrDevMode::kFullScreen);
 
-    // The picture is smaller than the screen: the mouse points into the picture.
-    const HostRect shown = HostWindowGetPlace(window);
-    Post({.kind = HostInputKind::kMouseMove, .x = shown.width / 2, .y = shown.height / 4});
-    OsInputRecord move{};  // the last one: the change of the mode may have moved it, too
-    for (OsInputRecord record; OsInputNextRecord(record);)
-        if (record.kind == OsInputKind::kMouseMove) move = record;
-    EXPECT_EQ(move.x, 256);
-    EXPECT_EQ(move.y, 96);
-
     Post(altEnter);
     while (OsInputPump()) continue;
     EXPECT_TRUE(g_fake.device->parameters.windowed);
@@ -65,29 +55,9 @@ TEST_F(GameWindow, AltEnterFillsTheScreenAndBack) {
     g_fake.createResult = D3D_OK;
 }
 
-class FineScreen : Screen, public Stage {
-protected:
-    FineScreen() : Screen("3000x2000x24") {}
-};
-
-// With a picture of all its pixels, nobody could read the letters.
-TEST_F(FineScreen, IsFilledByHalfItsPixelsUntilSomebodyChoosesASize) {
-    constexpr ImgSize kOwn = {1500, 1000}, kChosen = {1280, 720};
-    auto fill = [&](const ImgSize& wanted) {
-        GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kWidth, wanted.width);
-        GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kHeight, wanted.height);
-        GrDeviceSetMode(device, GrDevMode::kFullScreen);
-        GrDeviceApplySettings(device);
-        return ImgSize{g_fake.device->parameters.width, g_fake.device->parameters.height};
-    };
-    EXPECT_EQ(fill({}), kOwn);
-    EXPECT_EQ(fill(kChosen), kChosen);
-    EXPECT_EQ(fill(kOwn), kOwn);
-}
-
 // The interface hears of each mode, also where the size stays.
 TEST_F(GameWindow, KeepsItsSizeByWayOfABorderlessOne) {
-    const HostRect screen = HostScreenGetArea(window);
+    const HostRect screen = HostScreensGet(window).front().area;
     const struct {
         GrDevMode mode;
         bool isBorderless;

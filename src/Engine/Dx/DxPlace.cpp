@@ -1,0 +1,81 @@
+#include "Engine/Dx/DxPlace.h"
+
+#include <algorithm>
+
+namespace {
+
+ImgSize SizeOf(const HostRect& rect) { return {uint32_t(rect.width), uint32_t(rect.height)}; }
+
+// All its pixels, or a whole part of them where they are too fine for the interface's letters.
+ImgSize OwnSize(const HostScreen& screen) {
+    constexpr uint32_t kMostLines = 1600;
+    const auto [width, height] = SizeOf(screen.area);
+    const uint32_t parts = 1 + std::min(width, height) / (kMostLines + 1);
+    return {width / parts, height / parts};
+}
+
+// Any picture can be stretched over any screen. These are worth it.
+std::vector<ImgSize> ListSizes(const HostScreen& screen) {
+    constexpr ImgSize kSafe = {800, 600};  // for a start when nothing else helps
+    constexpr ImgSize kUsual[] = {{1024, 768},  {1152, 864},  {1280, 720},  {1280, 800},  {1280, 960},  {1280, 1024},
+                                  {1366, 768},  {1440, 900},  {1600, 900},  {1600, 1200}, {1680, 1050}, {1920, 1080},
+                                  {1920, 1200}, {2560, 1080}, {2560, 1440}, {2560, 1600}, {3440, 1440}};
+    const ImgSize all = SizeOf(screen.area);
+    std::vector<ImgSize> sizes = {OwnSize(screen)};
+    auto add = [&](const ImgSize& size) {
+        if (std::ranges::find(sizes, size) == sizes.end()) sizes.push_back(size);
+    };
+    add(all);
+    add(kSafe);
+    for (ImgSize size : kUsual) {
+        if (all.height > all.width) std::swap(size.width, size.height);
+        if (size.width <= all.width && size.height <= all.height) add(size);
+    }
+    return sizes;
+}
+
+// Inside its frame, all of which is on the screen.
+HostRect PutWindow(const HostScreen& screen, const DxWish& wish) {
+    constexpr int32_t kLeastWidth = 320, kLeastHeight = 240;  // nobody can play in less
+    const HostRect& all = screen.workArea;
+    const HostBorder& border = wish.border;
+    const HostRect room = {all.x + border.left, all.y + border.top, all.width - border.left - border.right,
+                           all.height - border.top - border.bottom};
+    HostRect window = wish.left;
+    if (!wish.isThere && (window.width < kLeastWidth || window.height < kLeastHeight)) {
+        window.width = DxWish().left.width;
+        window.height = DxWish().left.height;
+    }
+    window.width = std::max(std::min(window.width, room.width), 1);
+    window.height = std::max(std::min(window.height, room.height), 1);
+    if (!wish.isThere) {
+        window.x = std::min(window.x, room.x + room.width - window.width);
+        window.y = std::min(window.y, room.y + room.height - window.height);
+    }
+    window.x = std::max(window.x, room.x);
+    window.y = std::max(window.y, room.y);
+    return window;
+}
+
+}  // namespace
+
+DxPlace DxFindPlace(std::span<const HostScreen> screens, const DxWish& wish) {
+    const bool isNew = !wish.isThere && !wish.left.x && !wish.left.y;
+    DxPlace place = {.screen = isNew ? 0 : HostScreenUnder(screens, wish.left)};
+    const HostScreen& screen = screens[place.screen];
+    const bool isFull = wish.mode == GrDevMode::kFullScreen;
+    place.window = isFull || wish.isBorderless ? screen.area : PutWindow(screen, wish);
+    place.picture = SizeOf(place.window);
+    if (!isFull) return place;
+    const std::vector<ImgSize> sizes = ListSizes(screen);
+    place.picture = std::ranges::find(sizes, wish.chosenFull) == sizes.end() ? sizes.front() : wish.chosenFull;
+    if (std::ranges::find(screen.rates, wish.rate) != screen.rates.end()) place.rate = wish.rate;
+    return place;
+}
+
+std::vector<GrDisplayMode> DxListModes(const HostScreen& screen) {
+    std::vector<GrDisplayMode> modes;
+    for (const ImgSize& size : ListSizes(screen))
+        for (uint32_t rate : screen.rates) modes.push_back({size, 24, rate});
+    return modes;
+}

@@ -1,0 +1,85 @@
+// The desktop's screens.
+#include <algorithm>
+#include <optional>
+#include <set>
+
+#include "Host/HostVideo.h"
+
+namespace {
+
+bool IsEmpty(const SDL_Rect& area) { return area.w <= 0 || area.h <= 0; }
+
+std::vector<SDL_DisplayMode> ModesOf(int display) {
+    std::vector<SDL_DisplayMode> modes(size_t(std::max(SDL_GetNumDisplayModes(display), 0)));
+    for (size_t i = 0; i < modes.size(); ++i) SDL_GetDisplayMode(display, int(i), &modes[i]);
+    return modes;
+}
+
+// The screen as it is, at every rate.
+std::vector<SDL_DisplayMode> RatesOf(int display) {
+    SDL_DisplayMode own{};
+    SDL_GetDesktopDisplayMode(display, &own);
+    std::vector<SDL_DisplayMode> rates = ModesOf(display);
+    std::erase_if(rates, [&](const SDL_DisplayMode& mode) { return mode.w != own.w || mode.h != own.h; });
+    rates.insert(rates.begin(), own);
+    return rates;
+}
+
+// SDL goes on with the screens that it found at first, though they may have moved or changed since. Where it is wrong
+// about one, nobody can choose that one's rate. -1: none.
+int FindDisplay(const SDL_Rect& area) {
+    for (int display = 0; display < SDL_GetNumVideoDisplays(); ++display)
+        if (SDL_Rect found{}; SDL_GetDisplayBounds(display, &found) == 0 && SDL_RectEquals(&found, &area))
+            return display;
+    return -1;
+}
+
+// On Wayland the largest mode has the screen's own pixels.
+float ScaleOf(int display, const SDL_Rect& area) {
+    SDL_DisplayMode largest{};
+    if (!HostIsWayland() || IsEmpty(area) || SDL_GetDisplayMode(display, 0, &largest)) return 1;
+    return float(largest.w) / float(area.w);
+}
+
+HostScreen Describe(int display, const SDL_Rect& area, SDL_Rect workArea) {
+    if (!SDL_IntersectRect(&area, &workArea, &workArea)) workArea = area;
+    auto toPixels = [scale = ScaleOf(display, area)](const SDL_Rect& rect) {
+        return HostRect{rect.x, rect.y, HostToPixels(rect.w, scale), HostToPixels(rect.h, scale)};
+    };
+    std::set<uint32_t> rates;
+    if (display >= 0)
+        for (const SDL_DisplayMode& mode : RatesOf(display)) rates.insert(uint32_t(mode.refresh_rate));
+    return {toPixels(area), toPixels(workArea), {rates.begin(), rates.end()}};
+}
+
+}  // namespace
+
+std::vector<HostScreen> HostScreensGet(HostWindow* window) {
+    std::vector<HostScreen> screens;
+    const HostDesktop desktop = HostAskDesktop();
+    for (const SDL_Rect& area : desktop.screens) screens.push_back(Describe(FindDisplay(area), area, desktop.workArea));
+    if (!screens.empty()) return screens;
+    // Elsewhere a program can't choose: there is only the screen on which the desktop has put the window.
+    const int display = window ? std::max(SDL_GetWindowDisplayIndex(window->sdl), 0) : 0;
+    SDL_Rect area{}, workArea{};
+    SDL_GetDisplayBounds(display, &area);
+    SDL_GetDisplayUsableBounds(display, &workArea);
+    return {Describe(display, area, workArea)};
+}
+
+size_t HostScreenUnder(std::span<const HostScreen> screens, const HostRect& place) {
+    auto covered = [&](const HostScreen& screen) {
+        const HostRect& area = screen.area;
+        const int64_t width = std::min(place.x + place.width, area.x + area.width) - std::max(place.x, area.x);
+        const int64_t height = std::min(place.y + place.height, area.y + area.height) - std::max(place.y, area.y);
+        return std::max<int64_t>(width, 0) * std::max<int64_t>(height, 0);
+    };
+    return size_t(std::ranges::max_element(screens, {}, covered) - screens.begin());
+}
+
+std::optional<SDL_DisplayMode> HostFindRate(HostWindow* window, uint32_t refresh) {
+    const std::vector<SDL_DisplayMode> rates = RatesOf(std::max(SDL_GetWindowDisplayIndex(window->sdl), 0));
+    const auto found = std::ranges::find(rates, int(refresh), &SDL_DisplayMode::refresh_rate);
+    const bool isOther = refresh && found != rates.begin() && found != rates.end();
+    return isOther ? std::optional(*found) : std::nullopt;
+}

@@ -1,0 +1,124 @@
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "Engine/Dx/DxPlace.h"
+
+namespace {
+
+using enum GrDevMode;
+
+// Screens as people have them. The panel is at the bottom.
+HostScreen MakeScreen(int32_t x, int32_t width, int32_t height, int32_t panel = 0) {
+    return {{x, 0, width, height}, {x, 0, width, height - panel}, {60, 75}};
+}
+const HostScreen kOffice = MakeScreen(0, 1920, 1080, 40), kSquare = MakeScreen(1920, 1280, 1024),
+                 kSmall = MakeScreen(0, 1024, 768), kLaptop = MakeScreen(0, 1366, 768),
+                 kWide = MakeScreen(0, 1920, 1200), kUpright = MakeScreen(0, 1080, 1920),
+                 kFine = MakeScreen(0, 3840, 2160), kOff = {{1920, 0, 0, 0}, {}, {}};
+constexpr HostBorder kFrame = {2, 30, 2, 2};
+
+TEST(Place, FollowsFromTheScreensAndTheWish) {
+    const struct {
+        const char* what;
+        std::vector<HostScreen> screens;
+        DxWish wish;
+        DxPlace expected;
+    } kCases[] = {
+        // Windows.
+        {"the first start", {kOffice}, {.border = kFrame}, {0, {2, 30, 1024, 768}, {1024, 768}}},
+        {"the first start, with a main screen on the right",
+         {kSquare, kOffice},
+         {.border = kFrame},
+         {0, {1922, 30, 1024, 768}, {1024, 768}}},
+        {"as it was left", {kOffice, kSquare}, {.left = {2000, 90, 800, 600}}, {1, {2000, 90, 800, 600}, {800, 600}}},
+        {"its screen is off",
+         {kOffice, kOff},
+         {.left = {2000, 90, 800, 600}, .border = kFrame},
+         {0, {1118, 90, 800, 600}, {800, 600}}},
+        {"its screen has gone, in mid-game",
+         {kOffice},
+         {.left = {2000, 90, 800, 600}},
+         {0, {1120, 90, 800, 600}, {800, 600}}},
+        {"the screen to its left has gone",
+         {MakeScreen(0, 1280, 1024)},
+         {.left = {1400, 90, 1024, 768}},
+         {0, {256, 90, 1024, 768}, {1024, 768}}},
+        {"left on a larger screen",
+         {kSmall},
+         {.left = {288, 132, 1024, 736}, .border = kFrame},
+         {0, {2, 30, 1020, 736}, {1020, 736}}},
+        {"nobody could play in it", {kOffice}, {.left = {500, 90, 20, 20}}, {0, {500, 90, 1024, 768}, {1024, 768}}},
+        {"pushed partly off the screen",
+         {kOffice},
+         {.left = {1500, 900, 800, 600}, .isThere = true},
+         {0, {1500, 900, 800, 600}, {800, 600}}},
+        {"its title pushed off, too",
+         {kOffice},
+         {.left = {-50, -20, 800, 600}, .border = kFrame, .isThere = true},
+         {0, {2, 30, 800, 600}, {800, 600}}},
+        {"made small by hand", {kOffice}, {.left = {10, 40, 0, 100}, .isThere = true}, {0, {10, 40, 1, 100}, {1, 100}}},
+        {"borderless",
+         {kOffice, kSquare},
+         {.isBorderless = true, .left = {2000, 90, 800, 600}},
+         {1, kSquare.area, {1280, 1024}}},
+        // Full screens, until somebody chooses a size.
+        {"1920 x 1080", {kOffice}, {.mode = kFullScreen}, {0, kOffice.area, {1920, 1080}}},
+        {"1920 x 1200", {kWide}, {.mode = kFullScreen}, {0, kWide.area, {1920, 1200}}},
+        {"1080 x 1920", {kUpright}, {.mode = kFullScreen}, {0, kUpright.area, {1080, 1920}}},
+        {"3840 x 2160", {kFine}, {.mode = kFullScreen}, {0, kFine.area, {1920, 1080}}},
+        {"on the second one",
+         {kOffice, kSquare},
+         {.mode = kFullScreen, .left = {2000, 90, 800, 600}},
+         {1, kSquare.area, {1280, 1024}}},
+        {"the desktop has moved it",
+         {kSquare, kOffice},
+         {.mode = kFullScreen, .left = kOffice.area, .isThere = true},
+         {1, kOffice.area, {1920, 1080}}},
+        // With a choice.
+        {"a size and a rate",
+         {kOffice},
+         {.mode = kFullScreen, .chosenFull = {1280, 720}, .rate = 75},
+         {0, kOffice.area, {1280, 720}, 75}},
+        {"all pixels of a fine one",
+         {kFine},
+         {.mode = kFullScreen, .chosenFull = {3840, 2160}},
+         {0, kFine.area, {3840, 2160}}},
+        {"for another screen",
+         {kLaptop},
+         {.mode = kFullScreen, .chosenFull = {1920, 1080}, .rate = 144},
+         {0, kLaptop.area, {1366, 768}}},
+        {"for an upright one",
+         {kOffice},
+         {.mode = kFullScreen, .chosenFull = {1080, 1920}},
+         {0, kOffice.area, {1920, 1080}}},
+        {"the safe one, on an upright screen",
+         {kUpright},
+         {.mode = kFullScreen, .chosenFull = {800, 600}},
+         {0, kUpright.area, {800, 600}}},
+    };
+    for (const auto& [what, screens, wish, expected] : kCases) {
+        const DxPlace found = DxFindPlace(screens, wish);
+        EXPECT_EQ(found, expected) << what << ": " << found.window.x << ' ' << found.window.y << ' '
+                                   << found.picture.width << " x " << found.picture.height;
+    }
+}
+
+TEST(Place, EachScreenOffersItsOwnSizeAndWhatFitsIntoIt) {
+    auto list = [](const HostScreen& screen) {
+        std::set<std::pair<uint32_t, uint32_t>> sizes;
+        for (const GrDisplayMode& mode : DxListModes(screen)) sizes.insert({mode.size.width, mode.size.height});
+        return sizes;
+    };
+    EXPECT_EQ(list(kLaptop),
+              (std::set<std::pair<uint32_t, uint32_t>>{{800, 600}, {1024, 768}, {1280, 720}, {1366, 768}}));
+    EXPECT_TRUE(list(kSquare).contains({1280, 1024}));
+    EXPECT_FALSE(list(kWide).contains({960, 600})) << "half of a screen that isn't fine";
+    for (const HostScreen& screen : {kOffice, kSquare, kSmall, kLaptop, kWide, kUpright, kFine}) {
+        const ImgSize begins = DxFindPlace({&screen, 1}, {.mode = kFullScreen}).picture;
+        EXPECT_TRUE(list(screen).contains({begins.width, begins.height})) << begins.width;
+        EXPECT_EQ(DxListModes(screen).size(), 2 * list(screen).size()) << "each at both rates, and only once";
+    }
+}
+
+}  // namespace
