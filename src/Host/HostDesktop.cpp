@@ -15,25 +15,33 @@ namespace {
 Display* s_screens;
 int s_firstScreenEvent;
 
-Display* GetDisplay(HostWindow* window) {  // null: it isn't on X
+struct XWindow {
+    Display* display;  // null: it isn't on X
+    Window id;
+};
+XWindow GetXWindow(HostWindow* window) {
     SDL_SysWMinfo info;
     SDL_VERSION(&info.version);
-    return SDL_GetWindowWMInfo(window->sdl, &info) && info.subsystem == SDL_SYSWM_X11 ? info.info.x11.display : nullptr;
+    const bool isOnX = SDL_GetWindowWMInfo(window->sdl, &info) && info.subsystem == SDL_SYSWM_X11;
+    return isOnX ? XWindow{info.info.x11.display, info.info.x11.window} : XWindow{};
 }
 
-// What the desktop tells all programs: so many numbers, or none.
-std::vector<int32_t> GetProperty(Display* display, const char* name, long count) {
+// The numbers that it holds: of the root window, what the desktop tells all programs.
+std::vector<long> GetProperty(const XWindow& window, const char* name) {
+    constexpr long kMost = 64;
     Atom type;
-    int format;
-    unsigned long found = 0, left;
+    int format = 0;
+    unsigned long count = 0, left;
     unsigned char* data = nullptr;
-    XGetWindowProperty(display, DefaultRootWindow(display), XInternAtom(display, name, False), 0, count, False,
-                       AnyPropertyType, &type, &format, &found, &left, &data);
-    std::vector<int32_t> numbers;
-    if (data && format == 32 && long(found) == count)
-        for (long i = 0; i < count; ++i) numbers.push_back(int32_t(reinterpret_cast<long*>(data)[i]));
+    XGetWindowProperty(window.display, window.id, XInternAtom(window.display, name, False), 0, kMost, False,
+                       AnyPropertyType, &type, &format, &count, &left, &data);
+    const auto* first = reinterpret_cast<const long*>(data);
+    const std::vector<long> numbers(first, first + (format == 32 ? count : 0));
     if (data) XFree(data);
     return numbers;
+}
+std::vector<long> GetProperty(Display* display, const char* name) {
+    return GetProperty({display, DefaultRootWindow(display)}, name);
 }
 
 }  // namespace
@@ -70,22 +78,30 @@ HostDesktop HostAskDesktop() {
         desktop.screens.insert(screen->primary ? desktop.screens.begin() : desktop.screens.end(), area);
     }
     if (found) XRRFreeMonitors(found);
-    if (const std::vector<int32_t> area = GetProperty(s_screens, "_NET_WORKAREA", 4); !area.empty())
-        desktop.workArea = {area[0], area[1], area[2], area[3]};
+    if (const std::vector<long> area = GetProperty(s_screens, "_NET_WORKAREA"); area.size() >= 4)
+        desktop.workArea = {int(area[0]), int(area[1]), int(area[2]), int(area[3])};
     return desktop;
 }
 
 // It tells all programs, in dots per inch.
 float HostScreenGetScale(HostWindow* window) {
-    Display* display = GetDisplay(window);
+    Display* display = GetXWindow(window).display;
     if (!display) return HostGetScale(window);
     const char* dpi = XGetDefault(display, "Xft", "dpi");
     return dpi ? std::clamp(std::round(std::strtof(dpi, nullptr) / 24) / 4, 1.0f, 4.0f) : 1;
 }
 
 bool HostHasFrames(HostWindow* window) {
-    Display* display = GetDisplay(window);
-    return display ? !GetProperty(display, "_NET_SUPPORTING_WM_CHECK", 1).empty() : HostIsWayland();
+    Display* display = GetXWindow(window).display;
+    return display ? !GetProperty(display, "_NET_SUPPORTING_WM_CHECK").empty() : HostIsWayland();
+}
+
+// SDL follows the desktop in this on Wayland only.
+bool HostWindowIsFullScreen(HostWindow* window) {
+    const XWindow own = GetXWindow(window);
+    if (!own.display || !HostHasFrames(window)) return SDL_GetWindowFlags(window->sdl) & SDL_WINDOW_FULLSCREEN;
+    const Atom full = XInternAtom(own.display, "_NET_WM_STATE_FULLSCREEN", False);
+    return std::ranges::count(GetProperty(own, "_NET_WM_STATE"), long(full)) != 0;
 }
 
 void HostForgiveLateRequests() {

@@ -7,21 +7,14 @@
 
 namespace {
 
-bool IsEmpty(const SDL_Rect& area) { return area.w <= 0 || area.h <= 0; }
-
-std::vector<SDL_DisplayMode> ModesOf(int display) {
-    std::vector<SDL_DisplayMode> modes(size_t(std::max(SDL_GetNumDisplayModes(display), 0)));
-    for (size_t i = 0; i < modes.size(); ++i) SDL_GetDisplayMode(display, int(i), &modes[i]);
-    return modes;
-}
-
-// The screen as it is, at every rate.
+// The screen as it is, at every rate; its present one first.
 std::vector<SDL_DisplayMode> RatesOf(int display) {
-    SDL_DisplayMode own{};
-    SDL_GetDesktopDisplayMode(display, &own);
-    std::vector<SDL_DisplayMode> rates = ModesOf(display);
-    std::erase_if(rates, [&](const SDL_DisplayMode& mode) { return mode.w != own.w || mode.h != own.h; });
-    rates.insert(rates.begin(), own);
+    std::vector<SDL_DisplayMode> rates(1);
+    SDL_GetDesktopDisplayMode(display, &rates.front());
+    const SDL_DisplayMode own = rates.front();
+    for (int i = 0; i < SDL_GetNumDisplayModes(display); ++i)
+        if (SDL_DisplayMode mode{}; SDL_GetDisplayMode(display, i, &mode) == 0 && mode.w == own.w && mode.h == own.h)
+            rates.push_back(mode);
     return rates;
 }
 
@@ -37,7 +30,7 @@ int FindDisplay(const SDL_Rect& area) {
 // On Wayland the largest mode has the screen's own pixels.
 float ScaleOf(int display, const SDL_Rect& area) {
     SDL_DisplayMode largest{};
-    if (!HostIsWayland() || IsEmpty(area) || SDL_GetDisplayMode(display, 0, &largest)) return 1;
+    if (!HostIsWayland() || area.w <= 0 || SDL_GetDisplayMode(display, 0, &largest)) return 1;
     return float(largest.w) / float(area.w);
 }
 
@@ -47,8 +40,7 @@ HostScreen Describe(int display, const SDL_Rect& area, SDL_Rect workArea) {
         return HostRect{rect.x, rect.y, HostToPixels(rect.w, scale), HostToPixels(rect.h, scale)};
     };
     std::set<uint32_t> rates;
-    if (display >= 0)
-        for (const SDL_DisplayMode& mode : RatesOf(display)) rates.insert(uint32_t(mode.refresh_rate));
+    for (const SDL_DisplayMode& mode : RatesOf(display)) rates.insert(uint32_t(mode.refresh_rate));
     return {toPixels(area), toPixels(workArea), {rates.begin(), rates.end()}};
 }
 

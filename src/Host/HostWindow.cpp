@@ -181,8 +181,6 @@ void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh) 
     window->place = HostWindowGetPlace(window);
 }
 
-bool HostWindowIsFullScreen(HostWindow* window) { return SDL_GetWindowFlags(window->sdl) & SDL_WINDOW_FULLSCREEN; }
-
 void HostWindowSetPicture(HostWindow* window, int32_t width, int32_t height) { window->picture = {width, height}; }
 
 void HostWindowShow(HostWindow* window) {

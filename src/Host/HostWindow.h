@@ -52,7 +52,7 @@ void HostCursorClip(HostWindow* window, const HostRect* inside);             // 
 // The screens on which a window can be, the main one first. There is always one.
 struct HostScreen {
     HostRect area, workArea;      // that one without the desktop's panels
-    std::vector<uint32_t> rates;  // at which it can show its pixels
+    std::vector<uint32_t> rates;  // at which it can show its pixels; 0: nobody knows
     bool operator==(const HostScreen&) const = default;
 };
 std::vector<HostScreen> HostScreensGet(HostWindow* window);                          // null: any

@@ -38,6 +38,8 @@ public:
     void Use(const std::string& actions) { waitpid(Start("xdotool " + actions), nullptr, 0); }
     // SetLayout("us,fr"), SetLayout("us -option caps:escape").
     void SetLayout(const std::string& layout) { waitpid(Start("setxkbmap -option -layout " + layout), nullptr, 0); }
+    // As the user's settings of the desktop do it: Arrange("--output screen --mode 800x600").
+    void Arrange(const std::string& changes) { waitpid(Start("xrandr " + changes), nullptr, 0); }
     // What a window manager does: SetState("Title", "_NET_WM_STATE_HIDDEN").
     void SetState(const std::string& window, const std::string& state) {
         waitpid(Start("xprop -name " + window + " -f _NET_WM_STATE 32a -set _NET_WM_STATE " + state), nullptr, 0);

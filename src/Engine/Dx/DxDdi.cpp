@@ -1,5 +1,6 @@
 #include "Engine/Dx/DxDdi.h"
 
+#include <algorithm>
 #include <memory>
 #include <thread>
 
@@ -47,14 +48,16 @@ GrDdiResult GetWindow(const DxDevice& device, const GrCmdGetWindow& command) {
     return kOk;
 }
 
+GrDdiResult EnumMode(DxVersion& version, const GrCmdEnumMode& command) {
+    const auto* game = std::ranges::find_if(s_devices, [](const auto& device) { return device != nullptr; });
+    return DxEnumMode(version, game == s_devices.end() ? nullptr : game->get(), command);
+}
+
 GrDdiResult Run(DxVersion& version, GrDeviceId id, const GrCommand& command) {
     // These need no device.
     switch (command.op) {
         case GrOp::kCreateDevice: return CreateDevice(version, id, GrAs<GrCmdCreateDevice>(command));
-        case GrOp::kEnumMode: {
-            DxDevice* game = id.value < s_devices.Count() ? s_devices[id.value].get() : nullptr;
-            return DxEnumMode(version, game, GrAs<GrCmdEnumMode>(command));
-        }
+        case GrOp::kEnumMode: return EnumMode(version, GrAs<GrCmdEnumMode>(command));
         case GrOp::kQueryAdapter: return DxQueryAdapter(version, GrAs<GrCmdQueryAdapter>(command));
         default: break;
     }

@@ -167,14 +167,15 @@ void DxWindowFindPlace(DxDevice& device) {
     DxWindow& window = device.window;
     ReadWish(device);
     DxWish wish = window.wish;
-    const DxLook look = {{}, wish.mode, wish.isBorderless};
+    const bool coversScreen = wish.mode == GrDevMode::kFullScreen || wish.isBorderless;
     std::vector<HostScreen> screens = HostScreensGet(window.host);
     wish.border = HostWindowGetBorder(window.host);
     // The desktop may have moved a full screen. A window stays as its user put it until the screens change.
-    wish.isThere = window.IsShown() && window.reported.CoversScreen() == look.CoversScreen() &&
-                   (look.CoversScreen() || screens == window.screens);
-    if (wish.isThere && look.CoversScreen()) wish.left = HostWindowGetPlace(window.host);
+    wish.isThere = window.IsShown() && window.reported.CoversScreen() == coversScreen &&
+                   (coversScreen || screens == window.screens);
+    if (wish.isThere && coversScreen) wish.left = HostWindowGetPlace(window.host);
     window.place = DxFindPlace(screens, wish);
+    if (!coversScreen) window.wish.left = window.place.window;
     window.modes = DxListModes(screens[window.place.screen]);
     window.screens = std::move(screens);
     TellSettings(device);

@@ -62,9 +62,10 @@ void ApplyPreferences(HGrDevice device, bool isSafeMode) {
     for (GrDevMode mode : {GrDevMode::kWindowed, GrDevMode::kFullScreen}) set(mode, both);
     set(GrDevMode::kWindowed, windowed);
     GrDeviceSetMode(device, GrDevMode::kWindowed);  // so the device knows of which screen it is asked
-    const FullScreen full = ChooseFullScreen(isSafeMode);
-    set(GrDevMode::kFullScreen,
-        {{{kWidth, full.size.width}, {kHeight, full.size.height}, {kRefreshRate, full.refreshRate}}});
+    const FullScreen chosen = ChooseFullScreen(isSafeMode);
+    const Setting full[] = {
+        {kWidth, chosen.size.width}, {kHeight, chosen.size.height}, {kRefreshRate, chosen.refreshRate}};
+    set(GrDevMode::kFullScreen, full);
 }
 
 bool Open(HGrDevice device, GrDevMode mode) {

@@ -88,4 +88,51 @@ TEST(Desktop, ThePictureSurvivesEveryChangeOfTheWindow) {
     HandleClose(device);
 }
 
+// SDL goes on with the monitors that it found at first.
+TEST(Desktop, TheGameFollowsItsMonitors) {
+    Screen screen("2304x800x24");
+    screen.Arrange("--newmode 1280x800 1 1280 1280 1280 1280 800 800 800 800");
+    screen.Arrange("--newmode 1366x768 1 1366 1366 1366 1366 768 768 768 768");
+    for (const char* mode : {"1280x800", "1366x768"}) screen.Arrange(std::string("--addmode screen ") + mode);
+    screen.Arrange("--setmonitor Left 1280/300x800/200+0+0 screen");
+    screen.Arrange("--setmonitor Right 1024/300x768/200+1280+0 none");
+    GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
+    HGrDevice device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
+    for (auto [setting, value] : {std::pair{GrDevSetting::kLeft, 1400},
+                                  {GrDevSetting::kTop, 100},
+                                  {GrDevSetting::kWidth, 800},
+                                  {GrDevSetting::kHeight, 600}})
+        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, setting, uint32_t(value));
+    auto show = [&](GrDevMode mode) {
+        GrDeviceSetMode(device, mode);
+        EXPECT_TRUE(GrDeviceApplySettings(device));
+    };
+    HostWindow* window = GrDeviceGetWindow(device);
+    auto getPlace = [&] {
+        for (int i = 0; i < 10; ++i) {
+            for (OsInputRecord record; OsInputNextRecord(record);) continue;
+            HostInputWait(50);
+        }
+        return HostWindowGetPlace(window);
+    };
+    auto offers = [&](const ImgSize& size) {
+        GrDisplayMode mode;
+        for (uint32_t i = 0; GrDeviceEnumMode(GrBackEndKind::kDx9, 0, i, mode); ++i)
+            if (mode.size == size) return true;
+        return false;
+    };
+    show(GrDevMode::kWindowed);
+    EXPECT_EQ(getPlace(), (HostRect{1400, 100, 800, 600}));
+    EXPECT_FALSE(offers({1280, 800}));
+    screen.Arrange("--delmonitor Right --output screen --mode 1280x800");
+    EXPECT_EQ(getPlace(), (HostRect{480, 100, 800, 600}));
+    EXPECT_TRUE(offers({1280, 800}));
+
+    show(GrDevMode::kFullScreen);
+    EXPECT_TRUE(WaitForWidth(1280));
+    screen.Arrange("--delmonitor Left --output screen --mode 1366x768");
+    EXPECT_TRUE(WaitForWidth(1366));
+    HandleClose(device);
+}
+
 }  // namespace
