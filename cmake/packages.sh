@@ -22,5 +22,4 @@ build_packages=(g++ lld cmake ninja-build ccache libgtest-dev libbenchmark-dev l
     libmp3lame-dev libgl1-mesa-dri libegl1 libdecor-0-plugin-1-cairo fonts-inter fonts-dejavu-core fonts-droid-fallback
     fonts-nanum)
 check_packages=(git clang-format clang libclang-rt-dev libgmock-dev libssl-dev zlib1g-dev libsquish-dev libyuv-dev
-    libmpg123-dev libstb-dev librecast-dev gdb xvfb xdotool x11-utils x11-xserver-utils
-    xauth)
+    libmpg123-dev libstb-dev librecast-dev gdb xvfb xdotool x11-utils x11-xserver-utils xauth)

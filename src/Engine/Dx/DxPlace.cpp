@@ -14,23 +14,28 @@ ImgSize OwnSize(const HostScreen& screen) {
     return {width / parts, height / parts};
 }
 
-// Any picture can be stretched over any screen. These are worth it.
+constexpr ImgSize kSafe = {800, 600};  // for a start when nothing else helps
+
+// Any picture can be stretched over any screen, but one for another shape would be squeezed.
+bool IsSuitable(const HostScreen& screen, const ImgSize& size) {
+    const ImgSize all = SizeOf(screen.area);
+    const bool isTurned = (size.height > size.width) != (all.height > all.width);
+    return size.width && size.width <= all.width && size.height <= all.height && (!isTurned || size == kSafe);
+}
+
 std::vector<ImgSize> ListSizes(const HostScreen& screen) {
-    constexpr ImgSize kSafe = {800, 600};  // for a start when nothing else helps
     constexpr ImgSize kUsual[] = {{1024, 768},  {1152, 864},  {1280, 720},  {1280, 800},  {1280, 960},  {1280, 1024},
                                   {1366, 768},  {1440, 900},  {1600, 900},  {1600, 1200}, {1680, 1050}, {1920, 1080},
                                   {1920, 1200}, {2560, 1080}, {2560, 1440}, {2560, 1600}, {3440, 1440}};
-    const ImgSize all = SizeOf(screen.area);
     std::vector<ImgSize> sizes = {OwnSize(screen)};
     auto add = [&](const ImgSize& size) {
-        if (std::ranges::find(sizes, size) == sizes.end()) sizes.push_back(size);
+        if (IsSuitable(screen, size) && std::ranges::find(sizes, size) == sizes.end()) sizes.push_back(size);
     };
+    const ImgSize all = SizeOf(screen.area);
     add(all);
     add(kSafe);
-    for (ImgSize size : kUsual) {
-        if (all.height > all.width) std::swap(size.width, size.height);
-        if (size.width <= all.width && size.height <= all.height) add(size);
-    }
+    for (const auto& [width, height] : kUsual)
+        add(all.height > all.width ? ImgSize{height, width} : ImgSize{width, height});
     return sizes;
 }
 
@@ -67,8 +72,7 @@ DxPlace DxFindPlace(std::span<const HostScreen> screens, const DxWish& wish) {
     place.window = isFull || wish.isBorderless ? screen.area : PutWindow(screen, wish);
     place.picture = SizeOf(place.window);
     if (!isFull) return place;
-    const std::vector<ImgSize> sizes = ListSizes(screen);
-    place.picture = std::ranges::find(sizes, wish.chosenFull) == sizes.end() ? sizes.front() : wish.chosenFull;
+    place.picture = IsSuitable(screen, wish.chosenFull) ? wish.chosenFull : OwnSize(screen);
     if (std::ranges::find(screen.rates, wish.rate) != screen.rates.end()) place.rate = wish.rate;
     return place;
 }

@@ -55,12 +55,14 @@ TEST(Desktop, ThePictureSurvivesEveryChangeOfTheWindow) {
     };
     expectPicture();
     EXPECT_TRUE(WaitForWidth(320));
-    EXPECT_EQ(HostWindowGetPlace(GrDeviceGetWindow(device)), (HostRect{0, 0, 320, 240}));
+    EXPECT_EQ(HostWindowGetPlace(GrDeviceGetWindow(device)), (HostRect{480, 0, 320, 240}));
     screen.Use("search --name Quellmark windowsize 400 300");
     EXPECT_TRUE(WaitForWidth(400));
     expectPicture();
     screen.Use("key alt+Return");
     EXPECT_TRUE(WaitForWidth(640));
+    screen.Use("mousemove 400 300");
+    EXPECT_TRUE(WaitFor(OsInputKind::kMouseMove, 320)) << "the picture fills 800 x 600";
     expectPicture();
     screen.Use("key alt+Return");
     EXPECT_TRUE(WaitForWidth(400));
