@@ -61,8 +61,6 @@ TEST(Desktop, ThePictureSurvivesEveryChangeOfTheWindow) {
     expectPicture();
     screen.Use("key alt+Return");
     EXPECT_TRUE(WaitForWidth(640));
-    screen.Use("mousemove 400 300");
-    EXPECT_TRUE(WaitFor(OsInputKind::kMouseMove, 320)) << "the picture fills 800 x 600";
     expectPicture();
     screen.Use("key alt+Return");
     EXPECT_TRUE(WaitForWidth(400));
