@@ -68,10 +68,9 @@ DxPlace DxFindPlace(std::span<const HostScreen> screens, const DxWish& wish) {
     const bool isNew = !wish.isThere && !wish.left.x && !wish.left.y;
     DxPlace place = {.screen = isNew ? 0 : HostScreenUnder(screens, wish.left)};
     const HostScreen& screen = screens[place.screen];
-    const bool isFull = wish.mode == GrDevMode::kFullScreen;
-    place.window = isFull || wish.isBorderless ? screen.area : PutWindow(screen, wish);
+    place.window = wish.CoversScreen() ? screen.area : PutWindow(screen, wish);
     place.picture = SizeOf(place.window);
-    if (!isFull) return place;
+    if (wish.mode != GrDevMode::kFullScreen) return place;
     place.picture = IsSuitable(screen, wish.chosenFull) ? wish.chosenFull : OwnSize(screen);
     if (std::ranges::find(screen.rates, wish.rate) != screen.rates.end()) place.rate = wish.rate;
     return place;

@@ -12,6 +12,8 @@ struct DxWish {
     bool isThere = false;               // it is: its user may have pushed it partly off the screen
     ImgSize chosenFull;                 // none: the screen's own
     uint32_t rate = 0;                  // of a full screen. 0: the screen's own
+
+    bool CoversScreen() const { return mode == GrDevMode::kFullScreen || isBorderless; }
 };
 
 struct DxPlace {

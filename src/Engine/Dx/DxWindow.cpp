@@ -52,6 +52,10 @@ void PressCharacter(DxDevice& device, const HostInput& input) {
         DxPerfOverlayCycle(device, input.modifiers & kHostShift);
 }
 
+void TellSize(const ImgSize& size) {
+    OsInputPost({.kind = OsInputKind::kResized, .x = int32_t(size.width), .y = int32_t(size.height)});
+}
+
 std::array<std::pair<GrDevSetting, int32_t&>, 4> PlaceSettings(HostRect& place) {
     using enum GrDevSetting;
     return {{{kLeft, place.x}, {kTop, place.y}, {kWidth, place.width}, {kHeight, place.height}}};
@@ -117,11 +121,7 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
     switch (input.kind) {
         case HostInputKind::kMoved:
         case HostInputKind::kResized: return FollowWindow(device, input);
-        case HostInputKind::kRestored:
-            OsInputPost({.kind = OsInputKind::kResized,
-                         .x = int32_t(window.reported.size.width),
-                         .y = int32_t(window.reported.size.height)});
-            return true;
+        case HostInputKind::kRestored: TellSize(window.reported.size); return true;
         case HostInputKind::kMaximized:
             HostWindowRestore(window.host);
             SwitchMode(device, GrDevMode::kFullScreen);
@@ -167,7 +167,7 @@ void DxWindowFindPlace(DxDevice& device) {
     DxWindow& window = device.window;
     ReadWish(device);
     DxWish wish = window.wish;
-    const bool coversScreen = wish.mode == GrDevMode::kFullScreen || wish.isBorderless;
+    const bool coversScreen = wish.CoversScreen();
     std::vector<HostScreen> screens = HostScreensGet(window.host);
     wish.border = HostWindowGetBorder(window.host);
     // The desktop may have moved a full screen. A window stays as its user put it until the screens change.
@@ -199,7 +199,7 @@ void DxWindowShow(DxDevice& device) {
         HostWindowShow(window.host);
     HoldCursor(device, window.mode == GrDevMode::kFullScreen && HostWindowHasFocus(window.host));
     if (std::exchange(window.reported, look) == look) return;
-    OsInputPost({.kind = OsInputKind::kResized, .x = int32_t(picture.width), .y = int32_t(picture.height)});
+    TellSize(picture);
 }
 
 // Of the screen on which the game is, or will be; without a game, of the main one.

@@ -55,6 +55,17 @@ TEST_F(GameWindow, AltEnterFillsTheScreenAndBack) {
     g_fake.createResult = D3D_OK;
 }
 
+// Some do it with a key of their own, or when they lose a monitor.
+TEST_F(GameWindow, FillsTheScreenAndBackWhenTheDesktopDoesThat) {
+    for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kWindowed}) {
+        HostWindowSetFullScreen(window, mode == GrDevMode::kFullScreen, 0);
+        Post({.kind = HostInputKind::kResized});
+        while (OsInputPump()) continue;
+        EXPECT_EQ(GrDeviceGetMode(device), mode);
+    }
+    EXPECT_EQ(g_fake.device->parameters.width, 400u);
+}
+
 // The interface hears of each mode, also where the size stays.
 TEST_F(GameWindow, KeepsItsSizeByWayOfABorderlessOne) {
     const HostRect screen = HostScreensGet(window).front().area;
