@@ -65,6 +65,7 @@ constexpr NumberEntry<Character> kCharactersNumbers[] = {{u"map", &Character::ma
                                                          {u"pending", &Character::pending},
                                                          {u"level", &Character::level},
                                                          {u"experience", &Character::experience},
+                                                         {u"learnedSkills", &Character::learnedSkills},
                                                          {u"secondProfession", &Character::secondProfession},
                                                          {u"isForArena", &Character::isForArena},
                                                          {u"title", &Character::title},
@@ -113,6 +114,10 @@ Account ReadAccount(HProfile profile, const char16_t* section) {
 
 }  // namespace
 
+bool IsSameName(std::u16string_view one, std::u16string_view other) {
+    return one.size() == other.size() && StrCmpIW(one.data(), other.data(), one.size()) == 0;
+}
+
 Id16 Character::Id() const { return id.value_or(MakeId(name)); }
 
 std::vector<uint8_t> Character::Summary() const {
@@ -139,7 +144,8 @@ std::vector<uint8_t> Character::Summary() const {
 Id16 Account::Id() const { return MakeId(name); }
 
 Character* Account::Find(std::u16string_view character) {
-    auto found = std::ranges::find(characters, character, &Character::name);
+    auto found =
+        std::ranges::find_if(characters, [&](const Character& other) { return IsSameName(other.name, character); });
     return found != characters.end() ? &*found : nullptr;
 }
 

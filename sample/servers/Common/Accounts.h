@@ -28,6 +28,8 @@
 
 using Digest = std::array<uint8_t, 20>;
 
+bool IsSameName(std::u16string_view one, std::u16string_view other);  // players needn't hit the capitals
+
 struct Character {
     std::u16string name;
     uint32_t map = 0;
@@ -39,6 +41,7 @@ struct Character {
     std::vector<uint32_t> place;             // where it left a town, as Game/Travel.cpp writes it
     std::vector<std::u16string> belongings;  // as Game/Bags.cpp does; none: what everybody begins with
     std::vector<uint32_t> skills = {};       // on its bar; none: those of its profession
+    uint32_t learnedSkills = 0;              // beside these; a bit each
     std::vector<uint32_t> ranks = {};        // of its attributes, by their numbers
     uint32_t experience = 0;                 // from fights, in this level
     uint32_t secondProfession = 0;           // 0: none
@@ -75,6 +78,7 @@ struct Account {
 
     Id16 Id() const;
     Character* Find(std::u16string_view character);
+    const Character* Find(std::u16string_view character) const { return const_cast<Account*>(this)->Find(character); }
 };
 
 class Accounts {

@@ -8,15 +8,19 @@
 
 namespace {
 
-constexpr uint32_t kSlots = 8, kSkills = 17, kHeavySwing = 3;
+constexpr uint32_t kSlots = 8, kSkills = 17, kHeavySwing = 3, kSteadyShot = 7, kSpark = 14;
+constexpr uint32_t kScout = 7, kOracle = 8;
 
-// Those that everybody has, and those of the profession, which its weapon can do.
+// Those that everybody has, and those of the profession, which its weapon can do. Who has nothing to strike with is
+// lent something.
 std::vector<uint32_t> FirstBar(uint32_t profession) {
     constexpr uint32_t kProfessionOf[kSkills] = {0, 0, 0, 0, 1, 1, 1, 2, 2, 3, 3, 3, 4, 5, 6, 6, 9};
     std::vector<uint32_t> bar;
     for (uint32_t skill = 1; skill < kSkills; ++skill)
         if (!kProfessionOf[skill] || kProfessionOf[skill] == profession) bar.push_back(skill);
     if (FirstWeaponOf(profession) != kSwordAndShield) std::erase(bar, kHeavySwing);
+    if (profession == kScout) bar.push_back(kSteadyShot);
+    if (profession == kOracle) bar.push_back(kSpark);
     return bar;
 }
 
@@ -33,7 +37,7 @@ void Skills::TellProfessions() const {
 }
 
 void Skills::TellSkills() const {
-    uint32_t known = 0;
+    uint32_t known = m_player.character.learnedSkills;
     for (const auto& skills : {FirstBar(FirstProfession()), FirstBar(m_player.character.secondProfession), m_bar})
         for (uint32_t skill : skills) known |= skill && skill < kSkills ? 1u << skill : 0;
     Send(Bytes().U16(220).U16(1).U32(known));
@@ -89,7 +93,10 @@ void Skills::ChooseSecond(uint32_t profession) {
 }
 
 void Skills::Learn(uint32_t skill) {
-    if (skill && skill < kSkills) Send(Bytes().U16(221).U16(skill).U32(1));
+    if (!skill || skill >= kSkills) return;
+    const uint32_t learned = m_player.character.learnedSkills |= 1u << skill;
+    Remember([=](Character& character) { character.learnedSkills = learned; });
+    Send(Bytes().U16(221).U16(skill).U32(1));
 }
 
 bool Skills::OnCommand(std::u16string_view line) {
