@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <charconv>
 #include <fstream>
+#include <memory>
 #include <random>
 #include <sstream>
 #include <stdexcept>
@@ -227,7 +228,7 @@ std::string ContentCompile(const ContentFile& file) {
     return ContentCacheGet(file, [&] { return compiler->compile(file.path, file.part); });
 }
 
-std::vector<uint8_t> ContentExpandPaths(uint32_t map, const std::function<std::string(uint32_t id)>& read) {
+ContentMap ContentExpandMap(uint32_t map, const std::function<std::string(uint32_t id)>& read) {
     const auto load = [&](uint32_t id) {
         const std::string bytes = read(id);
         return std::vector<uint8_t>(bytes.begin(), bytes.end());
@@ -247,5 +248,10 @@ std::vector<uint8_t> ContentExpandPaths(uint32_t map, const std::function<std::s
         return {};
     const Owned riff(RiffOpen(kRiffInPlace, expanded));
     const ByteCursor paths = RiffGetChunk(riff, MapChunkId(MapLayer::kPath, MsForm::kBloated));
-    return {paths.begin(), paths.end()};
+    const auto altitude = [terrain = std::shared_ptr<const TrnTerrain>(std::move(context.terrain))](Vec2 place) {
+        float z = 0;
+        TrnQueryAltitude(*terrain, {place, 1}, z);
+        return z;
+    };
+    return {{paths.begin(), paths.end()}, altitude};
 }

@@ -17,6 +17,8 @@
 #include <string>
 #include <vector>
 
+#include "Base/rtl/RtlMath.h"
+
 // A file "NUMBER.needs" names folders, one a line. It becomes this mark and the numbers of all files in them, which the
 // file server then hands out with it.
 constexpr std::string_view kContentNeedsMark = "NEED";
@@ -38,5 +40,9 @@ std::vector<ContentFile> ContentFind(const std::filesystem::path& folder);
 std::string ContentCompile(const ContentFile& file);
 std::string ContentRead(const std::filesystem::path& path);  // as it is
 
-// The paths that a client will make of a map, for PathImport. Empty: that is no map.
-std::vector<uint8_t> ContentExpandPaths(uint32_t map, const std::function<std::string(uint32_t id)>& read);
+// What a client will make of a map.
+struct ContentMap {
+    std::vector<uint8_t> paths;                 // for PathImport; empty: that is no map
+    std::function<float(Vec2 place)> altitude;  // of the ground, a z: it is positive below the sea
+};
+ContentMap ContentExpandMap(uint32_t map, const std::function<std::string(uint32_t id)>& read);

@@ -72,12 +72,13 @@ int main(int count, char** words) {
         HProfile settings = ReadSettings({words + 1, words + count});
         FileServer files(settings);
         World world(settings);
-        world.expandPaths = [&](uint32_t map) {
+        world.expandMap = [&](uint32_t map) -> MapGround {
             LogRemoveCallback(Print);  // the map would complain of the textures that it doesn't get
-            std::vector<uint8_t> paths = ContentExpandPaths(map, [&](uint32_t id) { return files.content.Read(id); });
+            const ContentMap expanded = ContentExpandMap(map, [&](uint32_t id) { return files.content.Read(id); });
             LogAddCallback(Print);
-            if (paths.empty()) LogPrintf(1, "no paths in file %u: all walk in straight lines there", map);
-            return paths;
+            if (expanded.paths.empty()) LogPrintf(1, "no paths in file %u: all walk in straight lines there", map);
+            if (!expanded.altitude) return {};
+            return {expanded.paths, [=](float x, float y) { return expanded.altitude({x, y}); }};
         };
         Listen(settings, {
                              {"login", {0, 4}, [&](Connection& connection) { return OpenLogin(world, connection); }},

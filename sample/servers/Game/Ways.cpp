@@ -18,12 +18,13 @@ Ways::Corners ToCorners(const Points& points, uint32_t count) {
 
 const Ways& Ways::Of(World& world, uint32_t map) {
     const auto [entry, isNew] = world.Shared<std::map<uint32_t, Ways>>().try_emplace(map);
-    if (isNew && world.expandPaths) {
+    if (isNew && world.expandMap) {
         const uint32_t file = ProfileGetUInt(world.settings, MapSection(map).c_str(), u"file", 0);
         MsProgress progress;
-        if (const std::vector<uint8_t> paths = world.expandPaths(file); !paths.empty())
-            if (PathLayer* layer = PathImport(MapId(), paths, progress))
-                entry->second.m_paths.reset(layer, PathDestroy);
+        const MapGround ground = world.expandMap(file);
+        entry->second.m_depthAt = ground.depthAt;
+        if (PathLayer* layer = ground.paths.empty() ? nullptr : PathImport(MapId(), ground.paths, progress))
+            entry->second.m_paths.reset(layer, PathDestroy);
     }
     return entry->second;
 }
@@ -41,6 +42,10 @@ Ways::Corners Ways::Trace(Place from, float dx, float dy) const {
     Points points;
     return ToCorners(points, PathTrace(m_paths.get(), ToPoint(from), {dx / length, dy / length}, length,
                                        PathTraceMode::kSliding, points));
+}
+
+float Ways::DepthAt(Place place) const {
+    return m_depthAt && place.plane == 0 ? std::max(m_depthAt(place.x, place.y), 0.f) : 0;
 }
 
 void Ways::Open(Place prop, bool isOpen) const {

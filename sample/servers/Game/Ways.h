@@ -16,7 +16,9 @@ public:
     Corners Find(Place from, Place to) const;
     Corners Trace(Place from, float dx, float dy) const;  // along the walls that it meets
     void Open(Place prop, bool isOpen) const;             // a bridge or a gate, for all who are in the map
+    float DepthAt(Place place) const;                     // of the water; none on bridges
 
 private:
     std::shared_ptr<PathLayer> m_paths;
+    std::function<float(float x, float y)> m_depthAt;
 };
