@@ -41,6 +41,7 @@ private:
     void LogIn(const ClientMessage& message);
     void LogInFromPortal(const ClientMessage& message);
     void LetIn(uint32_t sequence, Account& account);
+    void SendAway();
     void SelectCharacter(const ClientMessage& message);
     void ChangeCharacter(const ClientMessage& message);
     void ChangeFriend(const ClientMessage& message);
@@ -175,7 +176,15 @@ void LoginSession::LetIn(uint32_t sequence, Account& account) {
     if (account.card.size() == 3)
         Send(Bytes().U16(34).U32(sequence).U32(account.card[0]).U32(account.card[1]).U32(account.card[2]));
     SendResult(sequence, 0);
-    m_visitor.emplace(m_world, account, [this](const Bytes& news) { Send(news); });
+    m_visitor.emplace(
+        m_world, account, [this](const Bytes& news) { Send(news); }, [this] { SendAway(); });
+}
+
+void LoginSession::SendAway() {
+    m_connection.Log("%S has logged in elsewhere", m_account->name.c_str());
+    m_account = nullptr;
+    m_visitor.reset();
+    m_connection.Close();
 }
 
 void LoginSession::SendAccount(uint32_t sequence, const Id16& character) {

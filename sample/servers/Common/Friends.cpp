@@ -6,6 +6,11 @@ namespace {
 
 constexpr uint32_t kFriend = 1, kIgnored = 2;
 
+bool Ignores(const Account& account, const Account& other) {
+    return std::ranges::any_of(account.friends,
+                               [&](const Friend& entry) { return entry.kind == kIgnored && other.Find(entry.name); });
+}
+
 Visitor* FindVisitor(const World& world, const Account* account) {
     auto found = std::ranges::find(world.visitors, account, [](const Visitor* visitor) { return &visitor->account; });
     return found != world.visitors.end() ? *found : nullptr;
@@ -37,8 +42,13 @@ Bytes Whispered(const std::u16string& sender, std::u16string_view text) {
 
 }  // namespace
 
-Visitor::Visitor(World& itsWorld, Account& itsAccount, std::function<void(const Bytes&)> send)
-    : world(itsWorld), account(itsAccount), tell(std::move(send)) {
+Visitor::Visitor(World& itsWorld, Account& itsAccount, std::function<void(const Bytes&)> send,
+                 std::function<void()> sendAway)
+    : world(itsWorld), account(itsAccount), tell(std::move(send)), end(std::move(sendAway)) {
+    if (const Visitor* earlier = FindVisitor(world, &account)) {
+        const std::function<void()> endIt = earlier->end;  // with which it ends, too
+        if (endIt) endIt();
+    }
     for (const Friend& other : account.friends) LookFor(other);
     TellFriendsOf(*this);
     world.visitors.push_back(this);
@@ -72,14 +82,17 @@ void FriendsOnEnter(World& world, const Player& player) {
         if (IsResident(world, other.name)) visitor->LookFor(other);
 }
 
-// Who is ignored isn't told so.
+bool Ignores(const Player& player, const Player& other) {
+    return player.account && other.account && Ignores(*player.account, *other.account);
+}
+
+// Who is ignored isn't told so, nor who is there in secret.
 void Whisper(World& world, const Player& sender, const std::u16string& receiver, std::u16string_view text) {
     constexpr uint32_t kDelivered = 2, kNotThere = 23;
     const Visitor *from = FindVisitor(world, sender.account),
                   *to = FindVisitor(world, world.accounts.OwnerOf(receiver));
     if (!from) return;
-    auto ignores = [&](const Friend& entry) { return entry.kind == kIgnored && sender.account->Find(entry.name); };
-    const bool listens = to && std::ranges::none_of(to->account.friends, ignores),
+    const bool listens = to && to->status && !Ignores(to->account, *sender.account),
                isResident = IsResident(world, receiver);
     from->tell(Bytes()
                    .U16(13)

@@ -7,9 +7,10 @@
 
 #include "sample/servers/Common/World.h"
 
-// An account, for as long as it is logged in.
+// An account, for as long as it is logged in. Who logs in with it elsewhere sends the first one away.
 struct Visitor {
-    Visitor(World& itsWorld, Account& itsAccount, std::function<void(const Bytes&)> send);
+    Visitor(World& itsWorld, Account& itsAccount, std::function<void(const Bytes&)> send,
+            std::function<void()> sendAway = {});
     Visitor(const Visitor&) = delete;
     ~Visitor();
 
@@ -19,10 +20,12 @@ struct Visitor {
     World& world;
     Account& account;
     std::function<void(const Bytes&)> tell;
+    std::function<void()> end;
     uint32_t status = 1;       // 0: seems to be offline
     std::u16string character;  // that was last in a map
     uint32_t map = 0;
 };
 
+bool Ignores(const Player& player, const Player& other);
 void FriendsOnEnter(World& world, const Player& player);
 void Whisper(World& world, const Player& sender, const std::u16string& receiver, std::u16string_view text);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "sample/servers/Common/Friends.h"
 #include "sample/servers/Game/Companions.h"
 
 namespace {
@@ -106,14 +107,20 @@ void Party::Welcome(Player& guest) {
     Notify(guest, EncodeText(kYouHaveJoined, m_leader->character.name));
 }
 
-template <class Test>
-void Party::Invite(Test isMeant) {
+void Party::Invite(Player* guest) {
     constexpr uint32_t kNotPossible = 42;
-    const std::vector<Player*> others = Neighbours();
-    const auto guest = std::ranges::find_if(others, isMeant);
-    if (guest == others.end() || (*guest)->template Get<Party>().Members().size() > 1)
+    if (!guest || Ignores(*guest, m_player) || guest->Get<Party>().Members().size() > 1)
         return Send(Bytes().U16(442).U8(kNotPossible));
-    Welcome(**guest);
+    Welcome(*guest);
+}
+
+// Who isn't here may be elsewhere.
+void Party::Invite(const std::u16string& name) {
+    constexpr uint32_t kNobodyHasThisName = 502;
+    for (Player* other : Neighbours())
+        if (IsSameName(other->character.name, name)) return Invite(other);
+    if (!m_world.accounts.HasCharacter(name)) return Notify(m_player, EncodeText(kNobodyHasThisName, name));
+    Invite(nullptr);
 }
 
 void Party::OnMessage(const ClientMessage& message) {
@@ -125,8 +132,12 @@ void Party::OnMessage(const ClientMessage& message) {
         case 159:
             for (Player* member : Members()) member->Tell(Bytes().U16(444).U8(message.Number(0)));
             return;
-        case 164: return Invite([&](const Player* other) { return other->number == message.Number(0); });
-        case 165: return Invite([&](const Player* other) { return other->character.name == message.Text(0); });
+        case 164: {
+            const std::vector<Player*> others = Neighbours();
+            const auto guest = std::ranges::find(others, message.Number(0), &Player::number);
+            return Invite(guest != others.end() ? *guest : nullptr);
+        }
+        case 165: return Invite(message.Text(0));
         case 166: return Leave();
         case 167:  // it won't enter the mission, so that one's clock stops, too
             Send(Bytes().U16(385));
@@ -151,6 +162,6 @@ bool Party::OnCommand(std::u16string_view line) {
     constexpr std::u16string_view kInvite = u"invite ";
     if (line == u"leave") return Leave(), true;
     if (!line.starts_with(kInvite)) return false;
-    Invite([&](const Player* other) { return other->character.name == line.substr(kInvite.size()); });
+    Invite(std::u16string(line.substr(kInvite.size())));
     return true;
 }

@@ -21,8 +21,8 @@ private:
     void Welcome(Player& guest);
     void Part();
     void Leave();
-    template <class Test>
-    void Invite(Test isMeant);
+    void Invite(Player* guest);  // null: there is none
+    void Invite(const std::u16string& name);
 
     Player* m_leader = &m_player;  // whose number is the party's
 };
