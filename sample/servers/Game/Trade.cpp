@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "sample/servers/Common/Friends.h"
 #include "sample/servers/Game/Bags.h"
 
 namespace {
@@ -16,7 +17,7 @@ Bytes Answer(Result result) { return Bytes().U16(1).U8(result); }
 void Trade::Open(uint32_t agent) {
     for (Player* other : Neighbours()) {
         Trade& theirs = other->Get<Trade>();
-        if (other->number != agent || m_partner || theirs.m_partner) continue;
+        if (other->number != agent || m_partner || theirs.m_partner || Ignores(*other, m_player)) continue;
         m_partner = &theirs;
         theirs.m_partner = this;
         Send(Bytes().U16(5).U32(other->number));
@@ -54,11 +55,21 @@ void Trade::Retract() {
 
 bool Trade::CanDeliver() const {
     const Bags& bags = m_player.Get<Bags>();
-    auto has = [&](const auto& offered) {
-        return bags.Find(offered.first) && bags.Find(offered.first)->quantity >= offered.second;
-    };
-    return m_offer.gold <= bags.Gold() && std::ranges::all_of(m_offer.items, has) &&
-           m_offer.items.size() <= m_partner->m_player.Get<Bags>().FreeSlots();
+    return m_offer.gold <= bags.Gold() && std::ranges::all_of(m_offer.items, [&](const auto& offered) {
+               return bags.Find(offered.first) && bags.Find(offered.first)->quantity >= offered.second;
+           });
+}
+
+// Once the own offer has left the bags. Where there is none, both learn why.
+bool Trade::HasRoom() const {
+    constexpr uint32_t kYourBagsAreFull = 100254, kBagsAreFull = 100298;
+    std::vector<Item> coming;
+    for (auto [id, quantity] : m_partner->m_offer.items)
+        coming.emplace_back(*m_partner->m_player.Get<Bags>().Find(id)).quantity = quantity;
+    if (m_player.Get<Bags>().HasRoomFor(coming, m_offer.items)) return true;
+    Notify(m_player, EncodeText(kYourBagsAreFull));
+    Notify(m_partner->m_player, EncodeText(kBagsAreFull, m_player.character.name));
+    return false;
 }
 
 bool Trade::Change(const ClientMessage& request) {
@@ -79,7 +90,8 @@ bool Trade::Change(const ClientMessage& request) {
         case kRetract:
         case kUnaccept: Retract(); return true;
         case kAccept:
-            if (!m_offer.isSubmitted || !m_partner->m_offer.isSubmitted || !CanDeliver() || !m_partner->CanDeliver())
+            if (!m_offer.isSubmitted || !m_partner->m_offer.isSubmitted || !CanDeliver() || !m_partner->CanDeliver() ||
+                !HasRoom() || !m_partner->HasRoom())
                 return false;
             m_partner->Send(Bytes().U16(6));
             return m_offer.isAccepted = true;
@@ -90,12 +102,14 @@ bool Trade::Change(const ClientMessage& request) {
 
 void Trade::Complete() {
     for (Trade* side : {this, m_partner}) side->Send(Bytes().U16(9));
+    std::vector<std::pair<Bags*, Item>> handed;  // first of all, to make room
     for (Trade* side : {this, m_partner}) {
         Bags &from = side->m_player.Get<Bags>(), &to = side->m_partner->m_player.Get<Bags>();
-        for (auto [id, quantity] : side->m_offer.items) to.Give(from.Take(id, quantity));
+        for (auto [id, quantity] : side->m_offer.items) handed.emplace_back(&to, from.Take(id, quantity));
         from.AddGold(-int64_t(side->m_offer.gold));
         to.AddGold(side->m_offer.gold);
     }
+    for (const auto& [to, item] : handed) to->Give(item);
     Close();
 }
 

@@ -21,6 +21,7 @@ private:
     void Submit(uint32_t gold);
     void Retract();
     bool CanDeliver() const;
+    bool HasRoom() const;
     void Complete();
     void Close();
 

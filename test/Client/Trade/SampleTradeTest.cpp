@@ -76,6 +76,31 @@ TEST_F(SampleItems, TwoPlayersTradeIronForGold) {
               std::pair(kSlots - kFirstFree - 1, 1300u));
 }
 
+TEST_F(SampleItems, FullBagsTakeWhatFitsAndElseBothLearnWhy) {
+    LocalGame::Guest& partner = m_game.Join(u"Jory Fenn");
+    Bags &own = m_game.Own().Get<Bags>(), &theirs = partner.Get<Bags>();
+    while (own.FreeSlots()) own.Give(Item::Make("staff"));
+    m_game.Settle();
+    const uint32_t staff = Carried(kFirstFree), bow = theirs.Wielded()->id;
+    const auto trade = [&](bool offersStaff) {
+        partner.Ask(Bytes().U16(77).U32(m_game.Own().number));
+        if (offersStaff) m_game.Own().Ask(Bytes().U16(2).U32(staff).U8(1));
+        partner.Ask(Bytes().U16(2).U32(bow).U8(1));
+        for (LocalGame::Guest* side : {&partner, &m_game.Own()}) side->Ask(Bytes().U16(3).U32(0));
+        for (LocalGame::Guest* side : {&partner, &m_game.Own()}) side->Ask(Bytes().U16(7));
+        const bool isDone = own.Find(bow);
+        partner.Ask(Bytes().U16(1));
+        return isDone;
+    };
+    const Bytes reason = Bytes().U16(93).CountedText(EncodeText(100298, u"Ada Lovelock"));
+    EXPECT_FALSE(trade(false));
+    EXPECT_TRUE(partner.CountTold(reason));
+    partner.told.clear();
+    EXPECT_TRUE(trade(true));
+    EXPECT_TRUE(theirs.Find(staff));
+    EXPECT_FALSE(partner.CountTold(reason));
+}
+
 TEST_F(SampleItems, HoweverFarATradeHasComeItCanEndWithoutLoss) {
     LocalGame::Guest& partner = m_game.Join(u"Jory Fenn");
     const uint32_t iron = Carried(kIron);
