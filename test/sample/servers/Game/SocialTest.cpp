@@ -10,6 +10,7 @@
 #include "Client/Party/PyCli.h"
 #include "View/Cinematic/CiCli.h"
 #include "sample/servers/Common/Friends.h"
+#include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Chat.h"
 #include "sample/servers/Game/Companions.h"
 #include "sample/servers/Game/Guild.h"
@@ -17,6 +18,7 @@
 #include "sample/servers/Game/Scenes.h"
 #include "sample/servers/Game/Unlocks.h"
 #include "test/Client/GameWorld.h"
+#include "test/Client/LocalGame.h"
 #include "test/Client/Notices.h"
 #include "test/SampleFolder.h"
 
@@ -28,12 +30,11 @@ struct Somebody final : Player {
         account = &itsAccount;
         character = account->characters[0];
         map = 55;
-        hasEntered = true;
         world.players.push_back(this);
         number = uint32_t(world.players.size());
         auto add = [&]<class... Services>() { (services.push_back(std::make_unique<Services>(world, *this)), ...); };
         add.operator()<Unlocks, Guild, Party, Companions, Chat, Scenes>();
-        for (const auto& service : services) service->OnEnter();
+        Enter(world);
     }
     void Tell(const Bytes& message) override { EXPECT_TRUE(!client || client->Tell(message)); }
     void Answer(const Bytes& message) override { Tell(message); }
@@ -159,6 +160,56 @@ TEST_F(Social, FriendsSeeEachOtherAndWhisperUnlessIgnored) {
                                   : "");
         mira.account->friends.push_back({u"Jory Fenn", 2});
     }
+    ada.Say(u"/invite mira thorn");
+    EXPECT_EQ(ada.Get<Party>().Members().size(), 1u) << "who ignores her isn't there for her";
+    mira.account->friends.clear();
+    ada.Say(u"/invite mira thorn");
+    EXPECT_EQ(ada.Get<Party>().Members().size(), 2u);
+
+    mira.visitor.SetStatus(0);
+    mira.heard = "";
+    ada.Say(u"\"Mira Thorn,a,b");
+    EXPECT_EQ(mira.heard, "") << "who seems to be offline isn't reached";
+}
+
+TEST_F(Social, ALaterLoginEndsTheFirst) {
+    std::optional<Visitor> first;
+    const auto ignore = [](const Bytes&) {};
+    first.emplace(*world, AccountOf(u"Ada Lovelock"), ignore, [&] { first.reset(); });
+    const Visitor second(*world, AccountOf(u"Ada Lovelock"), ignore), other(*world, AccountOf(u"Mira Thorn"), ignore);
+    EXPECT_FALSE(first);
+    EXPECT_EQ(world->visitors, (std::vector<Visitor*>{const_cast<Visitor*>(&second), const_cast<Visitor*>(&other)}));
+}
+
+TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
+    enum Kind : uint32_t { kAsAlly, kAsMember = 2 };
+    LocalGame game(55);
+    LocalGame::Guest& mira = game.Join(u"Mira Thorn");
+    const auto invite = [&](const char16_t* name, Kind kind) {
+        mira.told.clear();
+        mira.Ask(Bytes().U16(185).U32(1).CountedText(name).U8(kind));
+        game.Settle();
+        for (uint32_t result = 0; result < 100; ++result)
+            if (mira.CountTold(Bytes().U16(307).U32(1).U8(result))) return result;
+        return ~0u;
+    };
+    constexpr uint32_t kDone = 0, kNoSuchGuild = 13, kIsMember = 15, kNobody = 26;
+    EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kIsMember);
+    EXPECT_EQ(invite(u"Nobody At All", kAsMember), kNobody);
+    EXPECT_EQ(mira.Get<Bags>().Gold(), 1500u);
+
+    game.Own().Ask(Bytes().U16(191).U32(1));
+    EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kDone);
+    uint32_t cursor = 0;
+    const GuildClient::Invitation* invitation = GuCliNextInvitation(cursor);
+    while (invitation && invitation->kind != GuildInvitationKind::kMember) invitation = GuCliNextInvitation(cursor);
+    ASSERT_TRUE(invitation);
+    EXPECT_EQ(invitation->inviter, u"Mira Thorn");
+
+    EXPECT_EQ(invite(u"Nobody At All", kAsAlly), kNoSuchGuild);
+    EXPECT_EQ(invite(u"Marsh Walkers", kAsAlly), kDone);
+    EXPECT_EQ(invite(u"Marsh Walkers", kAsAlly), kIsMember);
+    EXPECT_EQ(mira.Get<Bags>().Gold(), 400u);
 }
 
 TEST_F(Social, TheScenesPlayToTheirEnds) {
