@@ -42,11 +42,11 @@ public:
 
     void AddPlayer(PlayerNumber player, AgentId agent, Vec2 at, uint32_t side, const char16_t* name = u"Bob") {
         Say(89, {player, agent, 0x00100001, 0, 0, 0, name});
-        Tell(Spawn{agent, at, kOwnerPlayer + player, AgKind::kCharacter, side, 0x5}.ToMessage());
+        Tell(Spawn{agent, at, kOwnerPlayer + player, AgKind::kCharacter, side, 0x1}.ToMessage());
     }
     void AddNpc(AgentId agent, Vec2 at, uint32_t side, uint32_t flags = 0) {  // it shows the NPC of its number
         Say(86, {agent, 999, 0, 0x64000000, 0, flags, 1, 5, u"\x0200"});
-        Tell(Spawn{agent, at, kOwnerNpc + agent, AgKind::kCharacter, side, 0x5}.ToMessage());
+        Tell(Spawn{agent, at, kOwnerNpc + agent, AgKind::kCharacter, side, 0x1}.ToMessage());
     }
 
     void Live(uint32_t ms) {  // the server's clock, the agents and the process in step

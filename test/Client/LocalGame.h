@@ -1,5 +1,5 @@
-// The game state and the sample's game server in one process, without a network between them. Other players have no
-// client: tests speak for them.
+// The sample's game server without a network, and the game state with it in one process. Other players have no client:
+// tests speak for them.
 #pragma once
 
 #include <list>
@@ -10,7 +10,7 @@
 #include "test/Client/GameWorld.h"
 #include "test/Const/SampleTables.h"
 
-class LocalGame {
+class LocalServer {
 public:
     struct Guest final : Player {
         void Tell(const Bytes& message) override { told.push_back(message); }
@@ -18,6 +18,9 @@ public:
         void Ask(ByteCursor bytes) {
             while (const auto message = TakeMessage(bytes, GameLayouts()))
                 for (const auto& service : services) service->OnMessage(*message);
+        }
+        void Command(std::u16string_view line) {
+            Ask(Bytes().U16(103).CountedText(u"/" + std::u16string(line)).U32(0));
         }
 
         ptrdiff_t CountTold(const Bytes& message) const {
@@ -27,42 +30,61 @@ public:
         std::vector<Bytes> told;
     };
 
-    explicit LocalGame(uint32_t map) : m_map(map) {
+    explicit LocalServer(uint32_t map) : m_map(map) {
         ProfileAddFile(m_settings, (SampleFolder() / "servers.ini").u16string().c_str());
+        ServerPass(0);
         ProfileSetString(m_settings, u"Game", u"scenes", (SampleFolder() / "scenes").u16string().c_str());
-        AgSetWorldBounds({-9000, -9000, 9000, 9000});
-        Join(u"Ada Lovelock");
     }
 
-    Guest& Own() { return m_guests.front(); }
     Guest& Join(const char16_t* name) {
         Guest& guest = m_guests.emplace_back();
         guest.account = &m_account;
         guest.character = {.name = name, .map = m_map, .looks = 0x01100000, .level = 20};
         guest.number = uint32_t(m_guests.size());
         guest.map = m_map;
-        m_server.players.push_back(&guest);
-        StartServices(m_server, guest);
-        guest.hasEntered = true;
-        for (const auto& service : guest.services) service->OnEnter();
+        world.players.push_back(&guest);
+        StartServices(world, guest);
+        guest.Enter(world);
         return guest;
     }
-    void Command(std::u16string_view line) {
-        Own().Ask(Bytes().U16(103).CountedText(u"/" + std::u16string(line)).U32(0));
+    void Pass(uint32_t ms) {
+        ServerPass(ms);
+        for (Guest& guest : m_guests)
+            for (const auto& service : guest.services) service->OnTick(ms);
     }
+
+private:
+    Owned<HProfile> m_settings{ProfileCreate()};
+
+public:
+    World world{m_settings};
+
+private:
+    Account m_account;
+    std::list<Guest> m_guests;
+    uint32_t m_map;
+};
+
+class LocalGame : public LocalServer {
+public:
+    explicit LocalGame(uint32_t map) : LocalServer(map), m_own(Join(u"Ada Lovelock")) {
+        AgSetWorldBounds({-9000, -9000, 9000, 9000});
+    }
+
+    Guest& Own() { return m_own; }
+    void Command(std::u16string_view line) { m_own.Command(line); }
 
     // Until neither side has anything more to say.
     void Settle() {
         do {
-            for (const Bytes& message : std::exchange(Own().told, {})) EdCheck(m_client.Tell(message));
+            for (const Bytes& message : std::exchange(m_own.told, {})) EdCheck(m_client.Tell(message));
             AgWorldAdvance(0);
-            Own().Ask(m_client.server->Read());
-        } while (!Own().told.empty());
+            m_own.Ask(m_client.server->Read());
+        } while (!m_own.told.empty());
     }
     void Tick() {
         constexpr uint32_t kMs = 100;
-        for (Guest& guest : m_guests)
-            for (const auto& service : guest.services) service->OnTick(kMs);
+        Pass(kMs);
         Settle();
         m_client.Pass(kMs);
         AgWorldAdvance(kMs);
@@ -76,9 +98,5 @@ public:
 private:
     SampleTables m_tables;
     GameWorld m_client;
-    Owned<HProfile> m_settings{ProfileCreate()};
-    World m_server{m_settings};
-    Account m_account;
-    std::list<Guest> m_guests;
-    uint32_t m_map;
+    Guest& m_own;
 };

@@ -7,6 +7,12 @@
 
 #include "Host/HostSystem.h"
 
+namespace {
+
+std::optional<uint32_t> s_testsNow;
+
+}  // namespace
+
 void GameService::Send(const Bytes& message) const { m_player.Tell(message); }
 
 void GameService::SendToMap(const Bytes& message) const {
@@ -38,8 +44,26 @@ void GameService::Notify(Player& to, const std::u16string& line) {
     to.Tell(Bytes().U16(94).U16(0).U8(kOfTheSystem));
 }
 
+// Topic by topic, as each relies on those before.
+void Player::Enter(const World& world) {
+    hasEntered = true;
+    std::vector<Player*> others = world.players;
+    std::erase_if(others,
+                  [this](const Player* other) { return other == this || !other->hasEntered || other->map != map; });
+    for (size_t topic = 0; topic < services.size(); ++topic) {
+        services[topic]->OnEnter();
+        for (Player* other : others) {
+            other->services[topic]->ShowTo(*this);
+            services[topic]->ShowTo(*other);
+        }
+        services[topic]->ShowTo(*this);
+    }
+}
+
+void ServerPass(uint32_t ms) { s_testsNow = ServerNow() + ms; }
 uint32_t ServerNow() {
-    return uint32_t(std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1));
+    return s_testsNow.value_or(
+        uint32_t(std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1)));
 }
 
 bool RunsOut(int32_t& left, uint32_t ms) { return left > 0 && (left = std::max(left - int32_t(ms), 0)) == 0; }

@@ -33,6 +33,12 @@ struct Ticket {
     std::optional<std::array<uint32_t, 2>> companions;  // how those of Game/Companions.h behave, if they are there
 };
 
+// For Game/Ways.h.
+struct MapGround {
+    std::vector<uint8_t> paths;                      // none: the servers lack the map's file
+    std::function<float(float x, float y)> depthAt;  // below the sea, where it is
+};
+
 class Player;
 struct Visitor;
 struct World;
@@ -45,7 +51,10 @@ public:
 
     virtual void OnConnect() {}  // the player is on the way to a map, or to make a character
     virtual void OnEnter() {}    // the client has loaded the map: tell it what is there
-    virtual void OnLeave() {}    // of those who had entered
+    // All that somebody who hasn't met the player has to know; also to the player's own client. What changes later is
+    // told by the same parts, or those who come and those who were there would see another world.
+    virtual void ShowTo(Player& /*viewer*/) const {}
+    virtual void OnLeave() {}  // of those who had entered
     virtual void OnMessage(const ClientMessage&) {}
     virtual void OnTick(uint32_t /*ms*/) {}                        // ten times a second, in a map
     virtual bool OnCommand(std::u16string_view) { return false; }  // a chat line after its "/". True: it was for us
@@ -71,6 +80,7 @@ public:
     virtual void Tell(const Bytes& message) = 0;
     virtual void Answer(const Bytes& message) = 0;  // to a request
     virtual void HangUp() {}                        // without a word
+    virtual void SendAway() {}                      // for good, and at once
     template <class Service>
     Service& Get() const {
         for (const auto& service : services)
@@ -79,6 +89,7 @@ public:
     }
 
     bool HasAgent() const { return !ticket.observes; }
+    void Enter(const World& world);  // the newcomer and those who are there are shown to each other
 
     Ticket ticket;
     Account* account = nullptr;
@@ -109,8 +120,8 @@ struct World {
     std::map<uint32_t, Ticket> tickets;  // by key
     std::vector<Player*> players;
     std::map<std::type_index, std::any> shared;
-    std::function<std::vector<uint8_t>(uint32_t mapFile)> expandPaths;  // for Game/Ways.h
-    std::vector<Visitor*> visitors;                                     // of the login server
+    std::function<MapGround(uint32_t mapFile)> expandMap;
+    std::vector<Visitor*> visitors;  // of the login server
 };
 
 template <class Change>
@@ -122,6 +133,7 @@ void GameService::Remember(Change change) const {
 }
 
 uint32_t ServerNow();                        // ms
+void ServerPass(uint32_t ms);                // for tests: from the first call on, time passes only here
 bool RunsOut(int32_t& leftMs, uint32_t ms);  // in this moment
 float Distance(Place a, Place b);
 std::u16string MapSection(uint32_t map);               // of the settings

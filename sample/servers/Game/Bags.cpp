@@ -263,6 +263,27 @@ Item* Bags::StackFor(const Item& item) const {
     return nullptr;
 }
 
+// The same as Take and then Give would do.
+bool Bags::HasRoomFor(std::span<const Item> items, const Quantities& leaving) const {
+    std::vector<Item> slots;
+    for (const auto& [bag, its] : m_has->bags)
+        if (IsCarried(bag)) slots.insert(slots.end(), its.begin(), its.end());
+    for (Item& item : slots) {
+        const auto left = leaving.find(item.id);
+        if (left != leaving.end() && (item.quantity -= std::min(left->second, item.quantity)) == 0) item = {};
+    }
+    return std::ranges::all_of(items, [&](const Item& item) {
+        const auto stack = std::ranges::find_if(slots, [&](const Item& other) { return CanJoin(item, other); });
+        const auto place = stack != slots.end() ? stack : std::ranges::find(slots, 0u, &Item::id);
+        if (place == slots.end()) return false;
+        if (place == stack)
+            place->quantity += item.quantity;
+        else
+            *place = item;
+        return true;
+    });
+}
+
 void Bags::Give(const Item& item) {
     Item* stack = StackFor(item);
     if (!stack) return Put(item, SpotOf(0).value());
@@ -447,14 +468,15 @@ void Bags::ShowWornTo(Player& viewer) const {
     if (!m_player.HasAgent()) return;
     Bytes worn = Bytes().U16(110).U32(m_player.number);
     const bool areHandsFull = Wielded() && Wielded()->ware->IsTwoHanded();
-    const bool isBareheaded = Echoes::HidesHeadgear(m_world, m_player);
+    const Echoes& echoes = m_player.Get<Echoes>();
     for (uint32_t slot = 0; const Item& item : m_has->bags[kWorn]) {
         if (item && &viewer != &m_player) viewer.Tell(item.Describe());
-        const bool isHidden = (slot == kOffHand && areHandsFull) || (slot == kHead && isBareheaded);
+        const bool isHidden = (slot == kOffHand && areHandsFull) || (slot == kHead && echoes.Hides(Echoes::kHeadgear));
         worn.U32(isHidden ? 0 : item.id);
         ++slot;
     }
     viewer.Tell(worn);
+    viewer.Tell(Bytes().U16(72).U32(m_player.number).U8(!echoes.Hides(Echoes::kCape)));
 }
 
 void Bags::OnTick(uint32_t) {

@@ -17,8 +17,10 @@ public:
     const Item* Find(uint32_t item) const;
     const Item* Wielded() const { return At({kWorn, kMainHand}) ? &At({kWorn, kMainHand}) : nullptr; }
     uint32_t FreeSlots() const;
-    void Give(const Item& item);  // there must be room; a stack that there is grows
-    bool HasRoomFor(const Item& item) const { return StackFor(item) || FreeSlots(); }
+    void Give(const Item& item);                      // there must be room; a stack that there is grows
+    using Quantities = std::map<uint32_t, uint32_t>;  // by item
+    bool HasRoomFor(std::span<const Item> items, const Quantities& leaving) const;
+    bool HasRoomFor(const Item& item) const { return HasRoomFor({&item, 1}, {}); }
     Item Take(uint32_t item, uint32_t quantity);  // no more than there is; none: the player doesn't have it
     void Identify(uint32_t item);
     void SetUpgrade(uint32_t item, const Ware* upgrade);  // null: it has none

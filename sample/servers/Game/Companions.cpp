@@ -6,7 +6,6 @@
 #include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/Party.h"
 #include "sample/servers/Game/People.h"
-#include "sample/servers/Game/Wares.h"
 
 namespace {
 
@@ -31,7 +30,8 @@ std::optional<Companions::Kind> Companions::KindOf(uint32_t agent) const {
     return {};
 }
 Place Companions::PlaceOf(Kind kind) const {
-    return m_areHere ? m_player.Get<Moving>().PlaceOf(AgentOf(kind)).value() : Beside(kind, m_player.place.facing);
+    const std::optional<Place> place = m_player.Get<Moving>().PlaceOf(AgentOf(kind));
+    return place ? *place : Beside(kind, m_player.place.facing);
 }
 
 // One goes on the left and one on the right, where they hide neither the player nor each other.
@@ -39,19 +39,27 @@ Place Companions::Beside(Kind kind, float facing) const {
     const float left = kind == kHero ? 80 : -80;
     const Ways::Corners way =
         Ways::Of(m_world, m_player.map).Trace(m_player.place, -left * std::sin(facing), left * std::cos(facing));
-    return way.empty() ? m_player.place : Place{way.back().x, way.back().y, way.back().plane, m_player.place.facing};
+    Place place = way.empty() ? m_player.place : way.back();
+    place.facing = facing;
+    return m_player.Get<Moving>().FreePlaceAt(place, AgentOf(kind));
+}
+
+// It waits where the water would reach its back.
+Place Companions::ForHound(Place goal) const {
+    constexpr float kBack = 15, kStep = 0.1f;
+    const Ways& ways = Ways::Of(m_world, m_player.map);
+    const Place from = PlaceOf(kHound);
+    for (float part = 0; part < 1; part += kStep) {
+        const Place spot = {std::lerp(goal.x, from.x, part), std::lerp(goal.y, from.y, part), goal.plane, goal.facing};
+        if (ways.DepthAt(spot) < kBack) return spot;
+    }
+    return from;
 }
 
 std::optional<Place> Companions::FlagOf(Kind kind) const { return m_all[kind].flag ? m_all[kind].flag : m_partysFlag; }
 
 void Companions::Tell(uint32_t event, Kind kind, uint32_t other, uint32_t value) const {
-    SendToMap(Bytes().U16(161).U32(event).U32(AgentOf(kind)).U32(other).U32(value));
-}
-
-void Companions::OnEnter() {
-    for (const Player* other : Neighbours())
-        if (other->Get<Companions>().m_areHere) other->Get<Companions>().ShowTo(m_player);
-    if (m_player.ticket.companions && m_player.HasAgent()) Arrive();
+    m_player.Get<Fight>().Tell(event, AgentOf(kind), other, value);
 }
 
 void Companions::OnLeave() {
@@ -69,8 +77,9 @@ bool Companions::OnCommand(std::u16string_view line) {
 }
 
 void Companions::ShowTo(Player& viewer) const {
+    if (!m_areHere) return;
     constexpr uint32_t kHeroSize = 0x64000000, kHoundSize = 0x46140000, kHoundLevel = 5;
-    constexpr uint32_t kHeroName = 100233, kKindOfHound = 100011;
+    constexpr uint32_t kHeroName = 99740, kKindOfHound = 100011;
     const uint32_t hero = AgentOf(kHero), hound = AgentOf(kHound);
     const auto npc = [&](Kind kind, uint32_t model, uint32_t size) {
         return Bytes().U16(86).U32(kFirstNpc + kind).U32(model).U32(0).U32(size).U32(0).U32(0);
@@ -78,12 +87,13 @@ void Companions::ShowTo(Player& viewer) const {
     viewer.Tell(npc(kHero, kHeroModel, kHeroSize).U8(kHealer).U8(kHeroLevel).CountedText(EncodeText(kHeroName)));
     viewer.Tell(npc(kHound, kHoundModel, kHoundSize).U8(0).U8(kHoundLevel).CountedText(EncodeText(kKindOfHound)));
     for (Kind kind : kKinds) {
-        viewer.Get<Moving>().AddCharacter(AgentOf(kind), kFirstNpc + kind, PlaceOf(kind), kPlayersSide);
+        Moving& moving = viewer.Get<Moving>();
+        moving.AddCharacter(AgentOf(kind), kFirstNpc + kind, PlaceOf(kind), kPlayersSide);
+        moving.WalkAs(m_player.Get<Moving>(), AgentOf(kind));
         viewer.Tell(Bytes().U16(54).U32(AgentOf(kind)).Float(kSwingMs / 1000.f).Float(1));
     }
-    const Item wand = Item::Make("wand");
-    viewer.Tell(wand.Describe());
-    viewer.Tell(Bytes().U16(111).U32(hero).U32(kMainHand).U32(wand.id));
+    viewer.Tell(m_wand.Describe());
+    viewer.Tell(Bytes().U16(111).U32(hero).U32(kMainHand).U32(m_wand.id));
     viewer.Tell(Bytes().U16(156).U32(hound).CountedText(EncodeWords(kHoundName)));
     viewer.Tell(Bytes().U16(160).U32(kMaxHealth).U32(hero).U32(320));
     viewer.Tell(Bytes().U16(160).U32(kMaxEnergy).U32(hero).U32(30));
@@ -94,8 +104,10 @@ void Companions::ShowTo(Player& viewer) const {
 void Companions::Arrive() {
     const uint32_t hero = AgentOf(kHero), hound = AgentOf(kHound);
     const auto [heroBehaviour, houndBehaviour] = *m_player.ticket.companions;
-    for (Player* viewer : Everybody()) ShowTo(*viewer);
     m_areHere = true;
+    m_wand = Item::Make("wand");
+    ShowTo(m_player);
+    for (Player* other : Neighbours()) ShowTo(*other);
     Send(Bytes().U16(56).U32(hero).U8(0).U8(0));  // she has no attributes
     Send(Bytes().U16(184).U32(hero).U8(kHealer).U8(0).U8(0));
     Send(Bytes().U16(219).U32(hero).U16(1).U32(kMend).U16(1).U32(0).U8(1));
@@ -147,7 +159,9 @@ void Companions::Obey(Kind kind, const ClientMessage& order) {
     }
 }
 
+// Those who come along arrive a moment after the player, when all know that one.
 void Companions::OnTick(uint32_t ms) {
+    if (!m_areHere && m_player.ticket.companions && m_player.HasAgent()) Arrive();
     if (!m_areHere) return;
     for (Kind kind : kKinds) Act(kind, ms);
 }
@@ -179,9 +193,11 @@ void Companions::Act(Kind kind, uint32_t ms) {
     const Place place = PlaceOf(kind);
     if (!foe) {
         const std::optional<Place> flag = FlagOf(kind);
-        const Place goal = flag.value_or(m_player.place);
-        if (Distance(place, goal) > (flag ? kAtFlag : kFollows))
-            Go(kind, flag ? goal : Beside(kind, std::atan2(goal.y - place.y, goal.x - place.x)), 0);
+        Place goal = flag.value_or(m_player.place);
+        if (Distance(place, goal) <= (flag ? kAtFlag : kFollows)) return;
+        if (!flag) goal = Beside(kind, std::atan2(goal.y - place.y, goal.x - place.x));
+        if (kind == kHound) goal = ForHound(goal);
+        if (Distance(place, goal) > kAtFlag) Go(kind, goal, 0);
         return;
     }
     const Place goal = m_player.Get<Moving>().PlaceOf(foe).value();

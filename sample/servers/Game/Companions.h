@@ -3,11 +3,12 @@
 #pragma once
 
 #include "sample/servers/Common/World.h"
+#include "sample/servers/Game/Wares.h"
 
 class Companions : public GameService {
 public:
     using GameService::GameService;
-    void OnEnter() override;
+    void ShowTo(Player& viewer) const override;
     void OnLeave() override;
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t ms) override;
@@ -29,11 +30,11 @@ private:
     std::optional<Kind> KindOf(uint32_t agent) const;
     Place PlaceOf(Kind kind) const;  // or where it appears
     Place Beside(Kind kind, float facing) const;
+    Place ForHound(Place goal) const;
     std::optional<Place> FlagOf(Kind kind) const;
     void Tell(uint32_t event, Kind kind, uint32_t other = 0, uint32_t value = 0) const;
 
     void Arrive();
-    void ShowTo(Player& viewer) const;
     void Obey(Kind kind, const ClientMessage& order);
 
     void Act(Kind kind, uint32_t ms);
@@ -45,4 +46,5 @@ private:
     std::array<Companion, 2> m_all;
     std::optional<Place> m_partysFlag;
     bool m_mendsAtWill = true, m_isMending = false;  // the hero
+    Item m_wand;                                     // hers
 };

@@ -1,5 +1,5 @@
 // What the server only keeps and hands on: the title and the pieces that a player shows, and what is drawn on the
-// compass.
+// compass. Which pieces are seen is told with the clothes (Bags.h) and the cape (Guild.h).
 #pragma once
 
 #include "sample/servers/Common/World.h"
@@ -8,20 +8,17 @@ class Echoes : public GameService {
 public:
     using GameService::GameService;
 
-    // The headgear's bits: one for the field, one for towns.
-    static bool HidesHeadgear(const World& world, const Player& player) {
-        constexpr uint32_t kInField = 2, kInTown = 3;
-        const bool isInField = ProfileGetUInt(world.settings, MapSection(player.map).c_str(), u"field", 0);
-        return player.character.hiddenPieces >> (isInField ? kInField : kInTown) & 1;
+    enum Piece : uint32_t { kCape, kHeadgear };
+    bool Hides(Piece piece) const {
+        const bool isInTown = !ProfileGetUInt(m_world.settings, MapSection(m_player.map).c_str(), u"field", 0);
+        return m_player.character.hiddenPieces >> (2 * piece + isInTown) & 1;
     }
 
     void OnEnter() override {
         Send(Bytes().U16(240).U32(kAllPieces & ~m_player.character.hiddenPieces).U32(kAllPieces));
-        for (Player* other : Neighbours()) {
-            TellTitle(*other, m_player);
-            TellTitle(m_player, *other);
-        }
-        TellTitle(m_player, m_player);
+    }
+    void ShowTo(Player& viewer) const override {
+        viewer.Tell(Bytes().U16(245).U16(m_player.number).U32(m_player.character.title));
     }
     void OnMessage(const ClientMessage& message) override {
         if (!m_player.hasEntered) return;
@@ -42,13 +39,10 @@ public:
     }
 
 private:
-    static void TellTitle(const Player& of, Player& to) {
-        to.Tell(Bytes().U16(245).U16(of.number).U32(of.character.title));
-    }
     void ShowTitle(uint32_t title) {
         m_player.character.title = title;
         Remember([=](Character& character) { character.title = title; });
-        for (Player* viewer : Everybody()) TellTitle(m_player, *viewer);
+        for (Player* viewer : Everybody()) ShowTo(*viewer);
     }
     void ShowPieces(uint32_t shown, uint32_t changed) {
         uint32_t& hidden = m_player.character.hiddenPieces;

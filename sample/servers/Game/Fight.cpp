@@ -34,7 +34,7 @@ using Feat = Fight::Feat;
 
 // Events, and amounts, of messages 161 and 164.
 constexpr uint32_t kNextSkill = 10, kEffect = 20, kBlocks = 38;
-constexpr uint32_t kSkillHits = 46, kAtOnce = 48, kSkillStops = 49, kUsesSkill = 50, kCastBreaks = 59;
+constexpr uint32_t kSkillHits = 46, kAtOnce = 48, kSkillStops = 49, kCastBreaks = 59;
 constexpr uint32_t kDamage = 16, kEnergy = 33, kHealth = 34, kEnergyRate = 43, kHealthRate = 44, kHealing = 55;
 constexpr uint32_t kCastTime = 61, kEnergySpent = 62;
 
@@ -42,6 +42,7 @@ constexpr uint32_t kGathering = 1, kFlame = 2, kBurst = 3, kFirebolt = 4, kArrow
 constexpr uint32_t kDeepCut = 4, kHoldTheLine = 5, kMend = 9, kLanternWard = 10, kBitterDraught = 12, kLullaby = 13;
 constexpr uint32_t kFirstEffectId = 8000, kDead = 0x10, kStrike = 25;
 constexpr float kTouch = 100, kShot = 900, kLeash = 1500, kEnergyPerSecond = 1;
+constexpr int32_t kGoneMs = 3000;  // between a foe's corpse and the next of its kind
 constexpr int32_t kSwingMs = 1300, kBiteMs = 1800, kBlowMs = 500, kLookMs = 400;
 
 constexpr Fight::Breed kBreeds[] = {
@@ -78,8 +79,10 @@ uint32_t MissileOf(const Player& player) {
 
 }  // namespace
 
-void Fight::Tell(uint32_t event, const Fighter& fighter, uint32_t other, uint32_t value) const {
-    SendToMap(Bytes().U16(161).U32(event).U32(fighter.agent).U32(other).U32(value));
+void Fight::Tell(uint32_t event, uint32_t agent, uint32_t other, uint32_t value) const {
+    SendToMap(Bytes().U16(161).U32(event).U32(agent).U32(other).U32(value));
+    if (event != kAttacks && event != kUsesSkill && event != kCasts) return;
+    for (const Player* viewer : Everybody()) viewer->Get<Moving>().Face(agent, other);
 }
 void Fight::TellAmount(uint32_t kind, const Fighter& fighter, uint32_t source, float amount) const {
     SendToMap(Bytes().U16(164).U32(kind).U32(fighter.agent).U32(source).Float(amount));
@@ -106,25 +109,32 @@ void Fight::OnEnter() {
         const auto health = float(PlayersHealth(m_player.character.level));  // the weapon's comes with the first tick
         m_own = {m_player.number, health, health};
         m_energy = kPlayersEnergy;
-        SendToMap(Bytes().U16(54).U32(m_own.agent).Float(kSwingMs / 1000.f).Float(1));
-        TellAmount(kEnergyRate, m_own, 0, kEnergyPerSecond / kPlayersEnergy);
     }
-
-    const std::vector<Player*> others = Neighbours();
-    if (others.empty()) Foes() = ReadFoes();
+    if (Neighbours().empty()) Foes() = ReadFoes();
     for (const Breed& breed : kBreeds) {
         constexpr uint32_t kFullSize = 0x64000000, kLeavesCorpse = 0x8, kProfession = 1;
         if (std::ranges::find(Foes(), &breed, &Foe::breed) == Foes().end()) continue;
         Bytes npc = Bytes().U16(86).U32(breed.npc).U32(breed.model).U32(0).U32(kFullSize).U32(0).U32(kLeavesCorpse);
         Send(npc.U8(kProfession).U8(breed.level).CountedText(EncodeText(breed.name)));
     }
-    for (const Player* other : others) {
-        const Fighter& fighter = other->Get<Fight>().m_own;
-        if (fighter.agent) ShowHealth(fighter);
-        if (other->Get<Fight>().HasFallen()) Send(Bytes().U16(242).U32(fighter.agent).U32(kDead));
-    }
     for (const Foe& foe : Foes())
-        if (foe.health > 0) Show(foe, others.empty() ? foe.home : others[0]->Get<Fight>().PlaceOf(foe));
+        if (foe.health > 0 || foe.restMs >= kGoneMs) Show(foe);
+}
+
+void Fight::ShowTo(Player& viewer) const {
+    if (!m_player.HasAgent()) return;
+    viewer.Tell(Bytes().U16(164).U32(kEnergy).U32(m_own.agent).U32(0).Float(m_energy / kPlayersEnergy));
+    viewer.Tell(Bytes().U16(164).U32(kEnergyRate).U32(m_own.agent).U32(0).Float(kEnergyPerSecond / kPlayersEnergy));
+    ShowFighter(viewer, m_own);
+}
+
+void Fight::ShowFighter(Player& viewer, const Fighter& fighter) {
+    const uint32_t agent = fighter.agent;
+    viewer.Tell(Bytes().U16(54).U32(agent).Float(kSwingMs / 1000.f).Float(1));
+    viewer.Tell(Bytes().U16(160).U32(kMaxHealth).U32(agent).U32(uint32_t(fighter.maxHealth)));
+    for (auto [meter, amount] : {std::pair{kHealth, fighter.health}, {kHealthRate, fighter.healthRate}})
+        viewer.Tell(Bytes().U16(164).U32(meter).U32(agent).U32(0).Float(amount / fighter.maxHealth));
+    viewer.Tell(Bytes().U16(241).U32(agent).U32(fighter.health > 0 ? 0 : kDead));
 }
 
 void Fight::OnMessage(const ClientMessage& message) {
@@ -206,17 +216,16 @@ std::vector<Fight::Foe> Fight::ReadFoes() const {
     return foes;
 }
 
-void Fight::Show(const Foe& foe, Place place) const {
+void Fight::Show(const Foe& foe) const {
+    Moving& moving = m_player.Get<Moving>();
+    const std::vector<Player*> others = Neighbours();
+    const Moving* theirs = others.empty() ? nullptr : &others[0]->Get<Moving>();
+    const Place place = theirs ? theirs->PlaceOf(foe.agent).value_or(foe.home) : foe.home;
     Send(Bytes().U16(241).U32(foe.agent).U32(0));
-    m_player.Get<Moving>().AddCharacter(foe.agent, foe.breed->npc, place, SideTag("foe1"));
-    Send(Bytes().U16(54).U32(foe.agent).Float(kSwingMs / 1000.f).Float(1));
+    moving.AddCharacter(foe.agent, foe.breed->npc, place, SideTag("foe1"));
+    if (theirs && theirs->PlaceOf(foe.agent)) moving.WalkAs(*theirs, foe.agent);
     Send(Bytes().U16(160).U32(kLevel).U32(foe.agent).U32(foe.breed->level));
-    ShowHealth(foe);
-}
-
-void Fight::ShowHealth(const Fighter& fighter) const {
-    Send(Bytes().U16(160).U32(kMaxHealth).U32(fighter.agent).U32(uint32_t(fighter.maxHealth)));
-    Send(Bytes().U16(164).U32(kHealth).U32(fighter.agent).U32(0).Float(fighter.health / fighter.maxHealth));
+    ShowFighter(m_player, foe);
 }
 
 // Under a new number, as whoever had selected the last of its kind doesn't mean this one.
@@ -225,7 +234,7 @@ void Fight::Spawn(Foe& foe) {
     const auto foes = uint32_t(Foes().size());
     foe.agent = kFirstFoe + (foe.agent - kFirstFoe + foes) % (kLives * foes);
     foe.health = foe.maxHealth;
-    for (const Player* player : Everybody()) player->Get<Fight>().Show(foe, foe.home);
+    for (const Player* player : Everybody()) player->Get<Fight>().Show(foe);
 }
 
 void Fight::Reward(const Foe& foe) const {
@@ -262,7 +271,6 @@ Player* Fight::ChoosePrey(Foe& foe) const {
 
 void Fight::Act(Foe& foe, uint32_t ms) {
     constexpr float kRoaming = 160, kAmbling = 80, kClose = 70;
-    constexpr int32_t kGoneMs = 3000;  // between the corpse and the next of its kind
     const std::vector<Player*> viewers = Everybody();
     auto chase = [&](Place goal, float speed, float gap) {
         for (const Player* viewer : viewers) viewer->Get<Moving>().Chase(foe.agent, goal, speed, gap);
@@ -442,7 +450,7 @@ void Fight::Revive(Place place) {
     // Healing is seen after the rising; a meter that is set would be full before.
     TellAmount(kHealing, m_own, m_own.agent, 1);
     TellAmount(kEnergy, m_own, 0, 1);
-    Send(Bytes().U16(158).U32(m_own.agent).Float(1).Float(0));  // the limit of its energy
+    SendToMap(Bytes().U16(158).U32(m_own.agent).Float(1).Float(0));  // the limit of its energy
     TellAmount(kEnergyRate, m_own, 0, kEnergyPerSecond / kPlayersEnergy);
 }
 

@@ -10,11 +10,13 @@ class Fight : public GameService {
 public:
     using GameService::GameService;
     void OnEnter() override;
+    void ShowTo(Player& viewer) const override;
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t ms) override;
 
     static constexpr uint32_t kFirstFoe = 2000;  // the agent
-    enum Event : uint32_t { kHits = 1, kStops = 3, kAttacks = 4, kCastEnds = 58, kCasts = 60 };
+    enum Event : uint32_t { kHits = 1, kStops = 3, kAttacks = 4, kUsesSkill = 50, kCastEnds = 58, kCasts = 60 };
+    void Tell(uint32_t event, uint32_t agent, uint32_t other = 0, uint32_t value = 0) const;
 
     bool HasFallen() const { return m_own.agent && m_own.health <= 0; }
     bool CanMend() const { return m_own.health > 0 && m_own.health < m_own.maxHealth; }
@@ -49,14 +51,16 @@ private:
         uint32_t copy, target;
     };
 
-    void Tell(uint32_t event, const Fighter& fighter, uint32_t other = 0, uint32_t value = 0) const;
+    void Tell(uint32_t event, const Fighter& fighter, uint32_t other = 0, uint32_t value = 0) const {
+        Tell(event, fighter.agent, other, value);
+    }
     void TellAmount(uint32_t kind, const Fighter& fighter, uint32_t source, float amount) const;
     std::vector<Foe>& Foes() const { return m_world.Shared<FoesOfMaps>()[m_player.map]; }
     Foe* LivingFoe(uint32_t agent) const;
     Fight* Friend(uint32_t agent) const;  // another player
     Fighter* Find(uint32_t agent);        // either, or the player: whoever a skill can be for
     Place PlaceOf(const Fighter& fighter) const;
-    void ShowHealth(const Fighter& fighter) const;  // to the player, for whom it is new
+    static void ShowFighter(Player& viewer, const Fighter& fighter);
     void Age(Fighter& fighter, uint32_t ms, bool isAtPeace);
     void Hurt(Fighter& victim, const Fighter& source, float damage);
     void Heal(Fighter& wounded, uint32_t healer, float amount) const;
@@ -65,7 +69,7 @@ private:
 
     // Foes.
     std::vector<Foe> ReadFoes() const;
-    void Show(const Foe& foe, Place place) const;
+    void Show(const Foe& foe) const;
     void Spawn(Foe& foe);
     void Reward(const Foe& foe) const;
     Player* ChoosePrey(Foe& foe) const;

@@ -64,22 +64,23 @@ class GameSession final : public SecureSession, public Player {
 public:
     GameSession(World& world, Connection& connection)
         : SecureSession(connection, 64, GameLayouts(), ReadFault(world.settings, u"Game")), m_world(world) {}
-    ~GameSession() override {
-        std::erase(m_world.players, this);
-        if (!hasEntered) return;
-        for (const auto& service : services) service->OnLeave();
-        LogPrintfW(1, u"game: %s has left map %u at %d, %d", character.name.c_str(), map, int(place.x), int(place.y));
-    }
+    ~GameSession() override { Leave(); }
 
     void Tell(const Bytes& message) override { Send(message); }
     void Answer(const Bytes& message) override { SendAnswer(message); }
     void HangUp() override { m_connection.Close(); }
+    void SendAway() override {
+        Leave();
+        m_world.tickets.erase(ticket.key);  // there is no way back
+        HangUp();
+    }
 
 private:
     uint32_t OnPreamble(ByteCursor preamble) override;
     void OnStart() override;
     void OnMessage(const ClientMessage& message) override;
     void OnTick() override;
+    void Leave();
 
     World& m_world;
     uint32_t m_lastTick = 0;
@@ -99,11 +100,21 @@ uint32_t GameSession::OnPreamble(ByteCursor preamble) {
         return kNoTicket;
     map = ticket.map;
     if (map == 0) return 0;
+    for (Player* earlier : std::vector(m_world.players))
+        if (earlier->account == account) earlier->SendAway();  // nobody is in the world twice
     auto chosen = std::ranges::find(account->characters, ticket.character.value_or(wanted.character), &Character::Id);
     if (chosen == account->characters.end()) return kNoTicket;
     character = *chosen;
     ticket.character = character.Id();
     return 0;
+}
+
+void GameSession::Leave() {
+    std::erase(m_world.players, this);
+    if (!hasEntered) return;
+    for (const auto& service : services) service->OnLeave();
+    hasEntered = false;
+    LogPrintfW(1, u"game: %s has left map %u at %d, %d", character.name.c_str(), map, int(place.x), int(place.y));
 }
 
 void GameSession::OnStart() {
@@ -123,9 +134,9 @@ void GameSession::OnMessage(const ClientMessage& message) {
         if (message.id == traced) LogPrintfW(1, u"game: %s sends %u", character.name.c_str(), traced);
     if (message.id == kLacksMap) LogPrintfW(1, u"game: %s lacks the map", character.name.c_str());
     if (message.id == kLeaves || message.id == kLacksMap) return m_connection.Close();
-    if (message.id == kHasLoaded && map && !std::exchange(hasEntered, true)) {
+    if (message.id == kHasLoaded && map && !hasEntered) {
         m_lastTick = ServerNow();
-        for (const auto& service : services) service->OnEnter();
+        Enter(m_world);
         LogPrintfW(1, u"game: %s has entered map %u", character.name.c_str(), map);
     }
     for (const auto& service : services) service->OnMessage(message);

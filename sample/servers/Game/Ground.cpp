@@ -7,7 +7,7 @@
 namespace {
 
 constexpr uint32_t kFirstAgent = 0x8000;
-constexpr uint32_t kKeptMs = 5000;
+constexpr uint32_t kKeptMs = 5000, kLiesMs = 5 * 60'000;
 
 bool IsPast(uint32_t time) { return int32_t(ServerNow() - time) >= 0; }
 
@@ -21,7 +21,18 @@ void Ground::Show(Player& viewer, uint32_t agent, const Lying& lying) {
     viewer.Get<Moving>().AddItem(agent, lying.item.id, lying.place);
 }
 
+// What foes have left and nobody wants.
+void Ground::ClearAway() const {
+    std::erase_if(m_world.Shared<ByAgent>(), [this](const auto& entry) {
+        const auto& [agent, lying] = entry;
+        if (lying.map != m_player.map || !lying.keptFor || !IsPast(lying.keptUntil + kLiesMs)) return false;
+        for (const Player* viewer : Everybody()) viewer->Get<Moving>().Remove(agent);
+        return true;
+    });
+}
+
 void Ground::OnEnter() {
+    ClearAway();
     for (const auto& [agent, lying] : m_world.Shared<ByAgent>())
         if (lying.map == m_player.map) Show(m_player, agent, lying);
 }
@@ -54,6 +65,7 @@ void Ground::PickUp(uint32_t agent, const Item& item) {
 void Ground::OnMessage(const ClientMessage& message) {
     if (!m_player.hasEntered) return;
     Bags& bags = m_player.Get<Bags>();
+    if (Moving::IsNewPlan(message)) m_wanted = 0;
     switch (message.id) {
         case 48: return Drop(bags.Take(message.Number(0), message.Number(1)), m_player.place);
         case 51:
@@ -64,13 +76,12 @@ void Ground::OnMessage(const ClientMessage& message) {
             return;
         case 67:
         case 85: m_wanted = message.Number(0); return;
-        case 65:  // it goes elsewhere
-        case 66: m_wanted = 0; return;
     }
 }
 
 void Ground::OnTick(uint32_t) {
     constexpr float kReach = 150;
+    ClearAway();
     const ByAgent& all = m_world.Shared<ByAgent>();
     auto found = all.find(m_wanted);
     if (found == all.end()) return;

@@ -1,4 +1,5 @@
-// Items that lie in the world, for all who are in the map. "/loot" drops one that is somebody else's for five seconds.
+// Items that lie in the world, for all who are in the map. Those of foes are gone after some minutes. "/loot" drops one
+// that is somebody else's for five seconds.
 #pragma once
 
 #include "sample/servers/Common/World.h"
@@ -25,6 +26,7 @@ private:
     using ByAgent = std::map<uint32_t, Lying>;
 
     static void Show(Player& viewer, uint32_t agent, const Lying& lying);
+    void ClearAway() const;
     void PickUp(uint32_t agent, const Item& item);
 
     uint32_t m_wanted = 0;  // the agent that the player walks to

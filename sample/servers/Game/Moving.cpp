@@ -2,23 +2,32 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "sample/servers/Game/Bags.h"
+#include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/People.h"
 
 namespace {
 
 constexpr float kRunning = 288, kStrolling = 80;  // as their feet go in the sample's motions
+constexpr float kReach = 96;                      // of who goes to somebody
 constexpr float kFastestTurn = 2.0943952f;
 constexpr uint32_t kCharacter = 1, kGadget = 2, kItem = 4;
 constexpr uint32_t kNpc = 0x20000000, kPlayer = 0x30000000;
 constexpr uint32_t kKeepsFacing = 0, kFacesForward = 1;
+constexpr float kPi = std::numbers::pi_v<float>;
+// How far to the left of its way somebody looks, by facing mode: ahead, to a side, or backwards.
+constexpr float kAside = 0.4636476f;  // the tangent is a half
+constexpr float kFacings[] = {0, 0, -kAside, kAside, kPi, kPi + kPi / 4, kPi - kPi / 4, -kPi / 2, kPi / 2};
+
+float DirectionTo(Place from, Place to) { return std::atan2(to.y - from.y, to.x - from.x); }
 
 void Spawn(Player& viewer, uint32_t agent, uint32_t kind, uint32_t value, Place place, float speed, uint32_t side) {
-    constexpr uint32_t kSolid = 0x1, kTurnsWhileMoving = 0x4;
+    constexpr uint32_t kSolid = 0x1;
     constexpr float kRadius = 20, kInnerRadius = 10;
     Bytes spawn;
-    spawn.U16(33).U32(agent).U32(value).U8(kind).U8((kind == kItem ? 0 : kSolid) | kTurnsWhileMoving);
+    spawn.U16(33).U32(agent).U32(value).U8(kind).U8(kind == kItem ? 0 : kSolid);
     spawn.Float(place.x).Float(place.y).U16(place.plane);
     spawn.Float(std::cos(place.facing)).Float(std::sin(place.facing)).U8(kFacesForward);
     spawn.Float(speed).Float(1).Float(kRadius).U32(side).Float(kInnerRadius);
@@ -30,41 +39,50 @@ Bytes Move(uint32_t agent, Place goal, uint32_t target = 0) {
     return target ? move.U32(target) : move;
 }
 
+Bytes Turn(uint32_t agent, float heading, float speed) {
+    return Bytes().U16(47).U32(agent).Float(heading).Float(speed);
+}
+
 Place PlaceIn(const ClientMessage& message) { return {message.Point(0)[0], message.Point(0)[1], message.Number(1)}; }
 
 }  // namespace
 
 Place Moving::Leg::Reached() const {
-    const float length = Distance(from, goal);
-    const float walked = speed * float(ServerNow() - startMs) / 1000;
-    if (walked >= length) return goal;
-    return {std::lerp(from.x, goal.x, walked / length), std::lerp(from.y, goal.y, walked / length), from.plane};
+    const float length = Distance(from, goal), seconds = float(ServerNow() - startMs) / 1000;
+    const float facing = from.facing + turnSpeed * seconds;
+    if (speed * seconds >= length) return {goal.x, goal.y, goal.plane, facing};
+    const float part = speed * seconds / length;
+    return {std::lerp(from.x, goal.x, part), std::lerp(from.y, goal.y, part), from.plane, facing};
 }
 
-void Moving::Leg::Begin(Place newGoal, float newSpeed) { *this = {Reached(), newGoal, newSpeed, ServerNow()}; }
+void Moving::Leg::Begin(Place newGoal, float newSpeed, uint32_t facingMode) {
+    Place here = Reached();
+    if (facingMode != kKeepsFacing && Distance(here, newGoal) > 0)
+        here.facing = DirectionTo(here, newGoal) + kFacings[facingMode];
+    *this = {here, newGoal, newSpeed, ServerNow()};
+}
 
 void Moving::ShowTo(Player& viewer) const {
+    constexpr uint32_t kIsOwnAndAllIsThere = 3;
     if (!m_player.HasAgent()) return;
     viewer.Get<People>().Tick();
     Spawn(viewer, m_player.number, kCharacter, kPlayer + m_player.number, m_leg.Reached(), kRunning, kPlayersSide);
     m_player.Get<Bags>().ShowWornTo(viewer);  // at once, or the newcomer would appear undressed
-    if (m_leg.speed) viewer.Tell(Move(m_player.number, m_leg.goal));
+    m_player.Get<People>().ShowDanceTo(viewer);
+    if (!m_leg.IsOver()) {
+        viewer.Tell(Style());
+        viewer.Tell(Move(m_player.number, m_leg.goal));
+    } else if (m_leg.turnSpeed) {
+        viewer.Tell(Turn(m_player.number, std::copysign(INFINITY, m_leg.turnSpeed), std::abs(m_leg.turnSpeed)));
+    }
+    if (&viewer == &m_player) Send(Bytes().U16(35).U32(m_player.number).U32(kIsOwnAndAllIsThere));
 }
 
 void Moving::OnConnect() {
     if (m_player.map) GetWays();  // while the client loads
 }
 
-void Moving::OnEnter() {
-    constexpr uint32_t kIsOwnAndAllIsThere = 3;
-    m_leg = {m_player.place, m_player.place};
-    ShowTo(m_player);
-    for (Player* other : Neighbours()) {
-        other->Get<Moving>().ShowTo(m_player);
-        ShowTo(*other);
-    }
-    if (m_player.HasAgent()) Send(Bytes().U16(35).U32(m_player.number).U32(kIsOwnAndAllIsThere));
-}
+void Moving::OnEnter() { m_leg = {m_player.place, m_player.place}; }
 
 void Moving::TellAll(std::initializer_list<Bytes> messages) const {
     if (!m_player.HasAgent()) return;
@@ -76,41 +94,46 @@ void Moving::TellAll(std::initializer_list<Bytes> messages) const {
 
 void Moving::Go(Ways::Corners way, uint32_t facingMode, uint32_t target) {
     if (way.empty()) return Halt();
-    if (!std::isfinite(way.back().x + way.back().y) || facingMode > 8) return;
+    if (!std::isfinite(way.back().x + way.back().y) || facingMode >= std::size(kFacings)) return;
     m_corners = std::move(way);
     m_target = target;
-    const Bytes how = Bytes().U16(44).U32(m_player.number).Float(m_speedFactor).U8(facingMode);
-    GoOn(&how);
+    m_facingMode = facingMode;
+    m_player.Get<People>().StopDancing();
+    GoOn(true);
 }
 
-void Moving::GoOn(const Bytes* how) {
-    constexpr float kReach = 96;
+Bytes Moving::Style() const { return Bytes().U16(44).U32(m_player.number).Float(m_speedFactor).U8(m_facingMode); }
+
+void Moving::GoOn(bool isNewWay) {
     const Place goal = m_corners.front();
     m_corners.pop_front();
-    m_leg.Begin(goal, kRunning * m_speedFactor);
+    m_leg.Begin(goal, kRunning * m_speedFactor, m_facingMode);
     const uint32_t target = m_corners.empty() ? m_target : 0;
     const Bytes move = Move(m_player.number, goal, target);
-    how ? TellAll({*how, move}) : TellAll({move});
+    isNewWay ? TellAll({Style(), move}) : TellAll({move});  // in the same moment, or clients wonder where to
     if (!target) return;
     // The clients stop it where it touches the other.
     const float part = std::max(1 - kReach / Distance(m_leg.from, goal), 0.0f);
     m_leg.goal = {std::lerp(m_leg.from.x, goal.x, part), std::lerp(m_leg.from.y, goal.y, part), goal.plane};
+    m_leg.behindTarget = goal;
 }
 
 void Moving::Halt() {
+    m_player.Get<People>().StopDancing();
     m_corners.clear();
-    m_leg.Begin(m_leg.Reached(), 0);
+    m_leg.Begin(m_leg.Reached(), 0, kKeepsFacing);
     TellAll({Bytes().U16(41).U32(m_player.number)});
 }
 
 void Moving::PutAt(Place place) {
     m_corners.clear();
+    place.facing = m_leg.Reached().facing;
     m_leg = {place, place};
     m_player.place = place;
     TellAll({Bytes().U16(45).U32(m_player.number).Float(place.x).Float(place.y).U16(place.plane)});
 }
 
-bool Moving::IsOnItsWay() const { return !m_corners.empty() || Distance(m_leg.Reached(), m_leg.goal) > 0; }
+bool Moving::IsOnItsWay() const { return !m_corners.empty() || !m_leg.IsOver(); }
 
 bool Moving::HasComeBy(float x, float y, float radius) const {
     const Place &from = m_leg.from, to = m_leg.Reached();
@@ -130,9 +153,45 @@ std::optional<Place> Moving::PlaceOf(uint32_t agent) const {
 void Moving::Halt(uint32_t agent) {
     if (agent == m_player.number) return Halt();
     Leg& leg = m_agents.at(agent);
-    leg.Begin(leg.Reached(), 0);
+    leg.Begin(leg.Reached(), 0, kKeepsFacing);
     m_player.Get<People>().Tick();
     Send(Bytes().U16(41).U32(agent));
+}
+
+// The clients turn whoever strikes, by themselves.
+void Moving::Face(uint32_t agent, uint32_t other) {
+    const auto found = m_agents.find(agent);
+    Leg* leg = agent == m_player.number ? &m_leg : found != m_agents.end() ? &found->second : nullptr;
+    const std::optional<Place> place = PlaceOf(other);
+    if (!leg || !place || Distance(leg->Reached(), *place) == 0) return;
+    leg->from.facing = DirectionTo(leg->Reached(), *place);
+    leg->turnSpeed = 0;
+}
+
+// Nobody arrives where another stands: there are six places around, and twelve around these.
+Place Moving::FreePlaceAt(Place place, uint32_t agent) const {
+    constexpr float kRoom = 50, kStep = 75;
+    const auto isTaken = [&](Place spot) {
+        const auto stands = [&](const auto& known) {
+            return known.first != agent && known.second.isSolid && Distance(known.second.Reached(), spot) < kRoom;
+        };
+        return std::ranges::any_of(m_world.players, [&](const Player* other) {
+            if (other->map != m_player.map) return false;
+            const bool isThere = other->HasAgent() && other->number != agent && Distance(other->place, spot) < kRoom;
+            return isThere || std::ranges::any_of(other->Get<Moving>().m_agents, stands);
+        });
+    };
+    Place free = place;
+    for (uint32_t ring = 1; ring <= 2; ++ring) {
+        for (uint32_t i = 0; i < 6 * ring && isTaken(free); ++i) {
+            // The first is beside it, so that nobody hides a friend.
+            const float angle = place.facing + kPi * (0.5f - 2 * float(i) / float(6 * ring)),
+                        radius = kStep * float(ring);
+            const Ways::Corners way = GetWays().Trace(place, radius * std::cos(angle), radius * std::sin(angle));
+            if (!way.empty()) free = {way.back().x, way.back().y, way.back().plane, place.facing};
+        }
+    }
+    return free;
 }
 
 void Moving::Approach(uint32_t agent) {
@@ -148,7 +207,7 @@ bool Moving::IsNewPlan(const ClientMessage& message) {
 }
 
 void Moving::OnMessage(const ClientMessage& message) {
-    if (!m_player.hasEntered) return;
+    if (!m_player.hasEntered || m_player.Get<Fight>().HasFallen()) return;
     switch (message.id) {
         case 65: {  // by the keys
             const Place from = PlaceIn(message);
@@ -159,9 +218,7 @@ void Moving::OnMessage(const ClientMessage& message) {
         case 66:  // to a point
         case 76: m_speedFactor = 1; return Go(GetWays().Find(m_leg.Reached(), PlaceIn(message)), kFacesForward);
         case 75: return Go({PlaceIn(message)}, kKeepsFacing);  // it has stopped there
-        case 68:
-            return TellAll(
-                {Bytes().U16(47).U32(m_player.number).U32(message.Number(0)).Float(message.Float(1) * kFastestTurn)});
+        case 68: return TurnTo(message.Float(0), message.Float(1));
         case 42:  // to attack, follow, talk or use
         case 55:
         case 61:
@@ -170,31 +227,50 @@ void Moving::OnMessage(const ClientMessage& message) {
     }
 }
 
+// Without an end, it turns until it hears otherwise or moves. On its way it can't.
+void Moving::TurnTo(float heading, float rate) {
+    if (std::isnan(heading) || !(rate >= 0 && rate <= 1)) return;
+    const float speed = rate * kFastestTurn;
+    if (m_leg.IsOver()) {
+        m_leg.Begin(m_leg.Reached(), 0, kKeepsFacing);
+        if (std::isfinite(heading))
+            m_leg.from.facing = heading;
+        else
+            m_leg.turnSpeed = std::copysign(speed, heading);
+    }
+    TellAll({Turn(m_player.number, heading, speed)});
+}
+
 void Moving::OnTick(uint32_t ms) {
     const Place& place = m_player.place = m_leg.Reached();
     // A corner is taken at the tick that is nearest to it.
-    if (m_corners.empty() || Distance(place, m_leg.goal) > m_leg.speed * float(ms) / 2000) return;
-    m_leg.from.plane = m_leg.goal.plane;
-    GoOn();
+    if (Distance(place, m_leg.goal) > m_leg.speed * float(ms) / 2000) return;
+    if (!m_corners.empty()) {
+        m_leg.from.plane = m_leg.goal.plane;
+        return GoOn(false);
+    }
+    // Where nobody stands any more, the clients let it go on to the end.
+    const std::optional<Place> end = std::exchange(m_leg.behindTarget, {}), other = end ? PlaceOf(m_target) : end;
+    if (end && (!other || Distance(*other, *end) > kReach)) m_leg.Begin(*end, m_leg.speed, m_facingMode);
 }
 
 void Moving::AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side) {
-    if (m_agents.try_emplace(agent, Leg{place, place}).second)
+    if (m_agents.try_emplace(agent, Agent{{place, place}}).second)
         Spawn(m_player, agent, kCharacter, kNpc + npc, place, kStrolling, side);
 }
 
 void Moving::AddPlayer(uint32_t number, Place place) {
-    if (m_agents.try_emplace(number, Leg{place, place}).second)
+    if (m_agents.try_emplace(number, Agent{{place, place}}).second)
         Spawn(m_player, number, kCharacter, kPlayer + number, place, kStrolling, kPlayersSide);
 }
 
 void Moving::AddGadget(uint32_t agent, uint32_t type, Place place) {
-    if (m_agents.try_emplace(agent, Leg{place, place}).second)
+    if (m_agents.try_emplace(agent, Agent{{place, place}}).second)
         Spawn(m_player, agent, kGadget, type, place, kStrolling, 0);
 }
 
 void Moving::AddItem(uint32_t agent, uint32_t item, Place place) {
-    if (m_agents.try_emplace(agent, Leg{place, place}).second)
+    if (m_agents.try_emplace(agent, Agent{{place, place}, false}).second)
         Spawn(m_player, agent, kItem, item, place, kStrolling, 0);
 }
 
@@ -203,7 +279,7 @@ void Moving::Remove(uint32_t agent) {
 }
 
 void Moving::Walk(uint32_t agent, Place goal) {
-    m_agents.at(agent).Begin(goal, kStrolling);
+    m_agents.at(agent).Begin(goal, kStrolling, kFacesForward);
     m_player.Get<People>().Tick();
     Send(Move(agent, goal));
 }
@@ -216,8 +292,18 @@ void Moving::Chase(uint32_t agent, Place goal, float speed, float gap) {
     goal = way.front();
     if (const float length = Distance(from, goal); way.size() == 1 && length > gap)
         goal = {std::lerp(goal.x, from.x, gap / length), std::lerp(goal.y, from.y, gap / length), goal.plane};
-    leg.Begin(goal, speed);
+    leg.Begin(goal, speed, kFacesForward);
+    TellWay(agent);
+}
+
+void Moving::WalkAs(const Moving& other, uint32_t agent) {
+    m_agents.at(agent) = other.m_agents.at(agent);
+    if (!m_agents.at(agent).IsOver()) TellWay(agent);
+}
+
+void Moving::TellWay(uint32_t agent) const {
+    const Leg& leg = m_agents.at(agent);
     m_player.Get<People>().Tick();
-    Send(Bytes().U16(40).U32(agent).Float(speed));
-    Send(Move(agent, goal));
+    Send(Bytes().U16(40).U32(agent).Float(leg.speed));
+    Send(Move(agent, leg.goal));
 }

@@ -9,6 +9,7 @@ public:
     using GameService::GameService;
     void OnConnect() override;
     void OnEnter() override;
+    void ShowTo(Player& viewer) const override;
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t ms) override;
 
@@ -24,6 +25,8 @@ public:
     // The player, or one of the agents below.
     void Halt(uint32_t agent);
     std::optional<Place> PlaceOf(uint32_t agent) const;  // other players too
+    void Face(uint32_t agent, uint32_t other);
+    Place FreePlaceAt(Place place, uint32_t agent) const;  // for the agent, or beside those who stand there
 
     // Agents that only this player sees: those of scenes, and foes. Players have the low numbers.
     void AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side);
@@ -33,26 +36,36 @@ public:
     void Remove(uint32_t agent);
     void Walk(uint32_t agent, Place goal);
     void Chase(uint32_t agent, Place goal, float speed, float gap);  // as far as the first corner of the way
+    void WalkAs(const Moving& other, uint32_t agent);                // that both see
 
 private:
     struct Leg {
         Place from, goal;
         float speed = 0;
         uint32_t startMs = 0;
+        float turnSpeed = 0;                     // to the left, while it stands
+        std::optional<Place> behindTarget = {};  // where the way would have ended without somebody there
 
         Place Reached() const;
-        void Begin(Place newGoal, float newSpeed);
+        bool IsOver() const { return Distance(Reached(), goal) == 0; }
+        void Begin(Place newGoal, float newSpeed, uint32_t facingMode);
+    };
+    struct Agent : Leg {
+        bool isSolid = true;
     };
 
-    void ShowTo(Player& viewer) const;
     void TellAll(std::initializer_list<Bytes> messages) const;
+    void TellWay(uint32_t agent) const;
     void Go(Ways::Corners way, uint32_t facingMode, uint32_t target = 0);
-    void GoOn(const Bytes* how = nullptr);  // that is told in the same moment, or clients wonder where to
+    void GoOn(bool isNewWay);
+    void TurnTo(float heading, float rate);
+    Bytes Style() const;  // of the way: how fast, and where the player looks
     const Ways& GetWays() const { return Ways::Of(m_world, m_player.map); }
 
     Leg m_leg;
     Ways::Corners m_corners;  // after this leg
     uint32_t m_target = 0;    // the agent at their end
     float m_speedFactor = 1;
-    std::map<uint32_t, Leg> m_agents;
+    uint32_t m_facingMode = 1;
+    std::map<uint32_t, Agent> m_agents;
 };

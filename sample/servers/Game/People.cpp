@@ -3,41 +3,39 @@
 #include <algorithm>
 #include <utility>
 
-namespace {
-
-void Introduce(const Player& player, Player& to) {
+void People::Describe(Player& viewer) const {
     constexpr uint32_t kForArena = 0x800;
-    const uint32_t number = player.number;
-    if (!player.HasAgent()) return to.Tell(Bytes().U16(88).U32(number).CountedText(player.character.name));
-    to.Tell(Bytes()
-                .U16(89)
-                .U32(number)
-                .U32(number)
-                .U32(player.character.looks)
-                .U8(player.character.secondProfession)
-                .U32(player.character.isForArena ? kForArena : 0)
-                .U32(0)
-                .CountedText(player.character.name));
-    to.Tell(Bytes().U16(160).U32(kLevel).U32(number).U32(std::max(player.character.level, 1u)));
-    to.Tell(Bytes().U16(160).U32(kMaxEnergy).U32(number).U32(kPlayersEnergy));
-    to.Tell(Bytes().U16(160).U32(kMaxHealth).U32(number).U32(PlayersHealth(player.character.level)));
+    const Character& character = m_player.character;
+    const uint32_t number = m_player.number;
+    if (!m_player.HasAgent()) return viewer.Tell(Bytes().U16(88).U32(number).CountedText(character.name));
+    viewer.Tell(Bytes()
+                    .U16(89)
+                    .U32(number)
+                    .U32(number)
+                    .U32(character.looks)
+                    .U8(character.secondProfession)
+                    .U32(character.isForArena ? kForArena : 0)
+                    .U32(0)
+                    .CountedText(character.name));
 }
 
-}  // namespace
+void People::ShowTo(Player& viewer) const {
+    Describe(viewer);
+    if (!m_player.HasAgent()) return;
+    const uint32_t number = m_player.number, level = m_player.character.level;
+    viewer.Tell(Bytes().U16(160).U32(kLevel).U32(number).U32(std::max(level, 1u)));
+    viewer.Tell(Bytes().U16(160).U32(kMaxEnergy).U32(number).U32(kPlayersEnergy));
+    viewer.Tell(Bytes().U16(160).U32(kMaxHealth).U32(number).U32(PlayersHealth(level)));
+}
 
 void People::OnEnter() {
     Send(Bytes().U16(32).U32(m_lastTick = ServerNow()));
     Send(Bytes().U16(243).U32(kPlayersSide));
-    Introduce(m_player, m_player);
     if (m_player.HasAgent()) Send(Bytes().U16(157).U32(m_player.number).U32(100));  // morale
     // A new character's client shows a single weapon set. Here it has three, so all are shown until the player chooses.
     static const std::vector<uint8_t> s_allWeaponSets = {5, 0, 'f', 9, 0, 4, 0, 0x3C, 0, 0, 0, 0x3C, 0, 0};
     const std::vector<uint8_t>& preferences = m_player.character.preferences;
     Send(Bytes().U16(182).CountedBytes(preferences.empty() ? s_allWeaponSets : preferences));
-    for (Player* other : Neighbours()) {
-        Introduce(*other, m_player);
-        Introduce(m_player, *other);
-    }
 }
 
 void People::OnLeave() {
@@ -49,21 +47,27 @@ void People::OnLeave() {
 }
 
 bool People::OnCommand(std::u16string_view line) {
-    constexpr uint32_t kOnce = 22, kLooping = 28;
-    constexpr struct {
-        std::u16string_view command;
-        uint32_t sequence, event;
-    } kEmotes[] = {{u"wave", 0x10, kOnce}, {u"bow", 0x11, kOnce}, {u"cheer", 0x12, kOnce}, {u"dance", 0x13, kLooping}};
-    for (const auto& emote : kEmotes) {
-        if (line != emote.command) continue;
-        if (m_player.HasAgent()) SendToMap(Bytes().U16(160).U32(emote.event).U32(m_player.number).U32(emote.sequence));
+    constexpr uint32_t kOnce = 22;
+    constexpr std::pair<std::u16string_view, uint32_t> kEmotes[] = {{u"wave", 0x10}, {u"bow", 0x11}, {u"cheer", 0x12}};
+    if (line == u"dance") {
+        m_dance = 0x13;
+        for (Player* viewer : Everybody()) ShowDanceTo(*viewer);
         return true;
     }
-    return false;
+    const auto* emote = std::ranges::find(kEmotes, line, &std::pair<std::u16string_view, uint32_t>::first);
+    if (emote == std::end(kEmotes)) return false;
+    StopDancing();
+    if (m_player.HasAgent()) SendToMap(Bytes().U16(160).U32(kOnce).U32(m_player.number).U32(emote->second));
+    return true;
+}
+
+void People::ShowDanceTo(Player& viewer) const {
+    constexpr uint32_t kLooping = 28;
+    if (m_dance && m_player.HasAgent()) viewer.Tell(Bytes().U16(160).U32(kLooping).U32(m_player.number).U32(m_dance));
 }
 
 void People::OnMessage(const ClientMessage& message) {
-    constexpr uint32_t kPreferences = 73, kMakeover = 88, kLooks = 0;
+    constexpr uint32_t kPreferences = 73, kMakeover = 88, kDisguise = 0;
     if (message.id == kPreferences) {
         m_player.character.preferences = message.Bytes(0);
         return Remember([&](Character& character) { character.preferences = message.Bytes(0); });
@@ -71,7 +75,8 @@ void People::OnMessage(const ClientMessage& message) {
     if (message.id != kMakeover || !m_player.hasEntered || !m_player.HasAgent()) return;
     const uint32_t looks = m_player.character.looks = message.Number(0);
     Remember([=](Character& character) { character.looks = looks; });
-    SendToMap(Bytes().U16(160).U32(kLooks).U32(m_player.number).U32(looks));
+    for (Player* viewer : Everybody()) Describe(*viewer);
+    SendToMap(Bytes().U16(160).U32(kDisguise).U32(m_player.number).U32(0));  // none: the body is made anew
 }
 
 void People::Tick() {

@@ -9,6 +9,7 @@ class People : public GameService {
 public:
     using GameService::GameService;
     void OnEnter() override;
+    void ShowTo(Player& viewer) const override;
     void OnLeave() override;
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t) override { Tick(); }
@@ -19,7 +20,14 @@ public:
     void Stall(uint32_t ms) { m_silentUntil = ServerNow() + ms; }
     uint32_t ClientsTime() const { return m_lastTick; }
 
+    // Until it does something else.
+    void ShowDanceTo(Player& viewer) const;
+    void StopDancing() { m_dance = 0; }
+
 private:
+    void Describe(Player& viewer) const;
+
+    uint32_t m_dance = 0;  // 0: it doesn't
     uint32_t m_lastTick = 0;
     std::optional<uint32_t> m_silentUntil;
 };

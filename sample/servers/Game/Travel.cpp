@@ -7,7 +7,6 @@
 #include "Base/rtl/Str.h"
 #include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/Party.h"
-#include "sample/servers/Game/Ways.h"
 
 namespace {
 
@@ -27,28 +26,7 @@ Place Travel::Start() const {
             Coordinate(u"start", 3)};
 }
 
-// Nobody arrives where another stands: there are six places around, and twelve around these.
-Place Travel::FreePlaceAt(Place place) const {
-    constexpr float kRoom = 50, kStep = 75;
-    auto isTaken = [&](const Place& spot) {
-        return std::ranges::any_of(m_world.players, [&](const Player* other) {
-            return other != &m_player && other->HasAgent() && other->map == m_player.map &&
-                   Distance(other->place, spot) < kRoom;
-        });
-    };
-    Place free = place;
-    for (uint32_t ring = 1; ring <= 2; ++ring) {
-        for (uint32_t i = 0; i < 6 * ring && isTaken(free); ++i) {
-            // The first is beside it, so that nobody hides a friend.
-            const float angle = place.facing + std::numbers::pi_v<float> * (0.5f - 2 * float(i) / float(6 * ring)),
-                        radius = kStep * float(ring);
-            const Ways::Corners way =
-                Ways::Of(m_world, m_player.map).Trace(place, radius * std::cos(angle), radius * std::sin(angle));
-            if (!way.empty()) free = {way.back().x, way.back().y, way.back().plane, place.facing};
-        }
-    }
-    return free;
-}
+Place Travel::FreeStart() const { return m_player.Get<Moving>().FreePlaceAt(Start(), m_player.number); }
 
 void Travel::OnConnect() {
     const uint32_t map = m_player.map;
@@ -56,7 +34,7 @@ void Travel::OnConnect() {
     Place start = Start();
     if (const std::vector<uint32_t>& left = m_player.character.place; left.size() == 4 && left[0] == map)
         start = {float(int32_t(left[1])), float(int32_t(left[2])), left[3]};
-    m_player.place = FreePlaceAt(m_player.ticket.place.value_or(start));
+    m_player.place = m_player.Get<Moving>().FreePlaceAt(m_player.ticket.place.value_or(start), m_player.number);
     Send(Bytes()
              .U16(408)
              .U32(m_player.number)

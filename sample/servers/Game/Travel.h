@@ -16,7 +16,7 @@ public:
     void OnTick(uint32_t ms) override;
     bool OnCommand(std::u16string_view line) override;
 
-    Place FreeStart() const { return FreePlaceAt(Start()); }  // of this map, beside those who stand there
+    Place FreeStart() const;  // of this map, beside those who stand there
     // Hands the player on, as if to another server.
     void GoTo(uint32_t map, std::optional<Place> place = {}, bool observes = false);
 
@@ -24,7 +24,6 @@ private:
     uint32_t Setting(uint32_t map, const char16_t* key, uint32_t index = 0) const;
     Place Start() const;
     float Coordinate(const char16_t* key, uint32_t index) const;
-    Place FreePlaceAt(Place place) const;
     void SendManifest(uint32_t kind, uint32_t map) const;
     void OfferManifests(ByteCursor current);
 

@@ -10,6 +10,7 @@
 #include "Client/Char/ChCliSkills.h"
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Companions.h"
+#include "sample/servers/Game/Echoes.h"
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/Party.h"
@@ -28,10 +29,9 @@ struct Guest final : Player {
         place = {0, 300.f * float(number - 1), 0};
         character = {.name = u"Ada", .looks = 0x00100000};
         auto add = [&]<class... Services>() { (services.push_back(std::make_unique<Services>(world, *this)), ...); };
-        add.operator()<People, Bags, Skills, Party, Moving, Fight, Companions, Scenes>();
+        add.operator()<People, Bags, Echoes, Skills, Party, Moving, Fight, Companions, Scenes>();
         world.players.push_back(this);
-        hasEntered = true;
-        for (const auto& service : services) service->OnEnter();
+        Enter(world);
     }
     void Tell(const Bytes& message) override { EXPECT_TRUE(!client || client->Tell(message)); }
     void Answer(const Bytes& message) override { Tell(message); }

@@ -1,4 +1,4 @@
-// The fight in the meadows, as the game state sees it. Walking goes by the real clock, so the player is put in reach.
+// The fight in the meadows, as the game state sees it.
 #include <gtest/gtest.h>
 
 #include "Client/Char/ChCli.h"
@@ -8,8 +8,10 @@
 #include "Client/Char/ChCliSkills.h"
 #include "Client/Item/ItCli.h"
 #include "sample/servers/Game/Fight.h"
+#include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/People.h"
+#include "sample/servers/Game/Skills.h"
 #include "test/Client/LocalGame.h"
 #include "test/Problems.h"
 
@@ -142,6 +144,38 @@ TEST(Skills, AreLearntPlacedAndFollowTheSecondProfession) {
     game.Settle();
     EXPECT_EQ(ChCliGetSecondaryProfession(kOwn), kThird);
     EXPECT_TRUE(ChCliSkillOwnedCount(10));
+
+    constexpr uint32_t kOfTheFirst = 0b1111110, kLearned = 1 << kMend;
+    LocalGame::Guest& mira = game.Join(u"Mira Thorn");
+    mira.Command(u"learn 9");
+    mira.Get<Skills>().OnEnter();
+    EXPECT_TRUE(mira.CountTold(Bytes().U16(220).U16(1).U32(kOfTheFirst | kLearned))) << "in the next map";
+}
+
+TEST(Ground, IsClearedOfWhatFoesHaveLeft) {
+    constexpr uint32_t kMinuteMs = 60'000;
+    LocalServer server(2);
+    LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
+    ada.Get<Ground>().Drop(Item::Make("claw"), ada.place, ada.number);
+    ada.Get<Ground>().Drop(Item::Make("bow"), ada.place);
+    const auto lies = [&](uint32_t agent) { return ada.Get<Moving>().PlaceOf(agent).has_value(); };
+    server.Pass(kMinuteMs);
+    EXPECT_TRUE(lies(0x8000) && lies(0x8001));
+    server.Pass(5 * kMinuteMs);
+    EXPECT_FALSE(lies(0x8000));
+    EXPECT_TRUE(lies(0x8001)) << "somebody may come back for it";
+}
+
+TEST(Companions, LeaveTheHoundOnTheShore) {
+    constexpr uint32_t kHero = 602, kHound = 603;
+    LocalServer server(2);
+    server.world.expandMap = [](uint32_t) { return MapGround{{}, [](float, float y) { return 4000 - y; }}; };
+    LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
+    ada.Command(u"companions");
+    ada.Get<Moving>().PutAt({0, 3960, 0});
+    for (int second = 0; second < 10; ++second) server.Pass(1000);
+    EXPECT_NEAR(ada.Get<Moving>().PlaceOf(kHero)->y, 3960, 100);
+    EXPECT_GT(ada.Get<Moving>().PlaceOf(kHound)->y, 3980);
 }
 
 }  // namespace

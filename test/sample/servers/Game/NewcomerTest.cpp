@@ -1,0 +1,236 @@
+// Who was there and who has just come see the same world, whatever was done before. What the server has told each of
+// them is played to a game state, one after the other, and that is asked about everybody.
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <random>
+
+#include "Client/AgentViews.h"
+#include "Client/Char/ChCli.h"
+#include "Client/CharData.h"
+#include "Client/Item/ItCli.h"
+#include "sample/servers/Game/Bags.h"
+#include "sample/servers/Game/Companions.h"
+#include "sample/servers/Game/Fight.h"
+#include "sample/servers/Game/Moving.h"
+#include "test/Client/LocalGame.h"
+
+namespace {
+
+using Guest = LocalServer::Guest;
+
+// What only the agents' views hear of.
+class Sights : public AgentViews {
+public:
+    struct Sight {
+        uint32_t guild = 0, primary = 0, secondary = 0, dance = 0;
+        bool isCapeShown = true;
+        float swing = 0;
+    };
+    Sights() { SetViews(this); }
+    ~Sights() override { SetViews(nullptr); }
+
+    // Who walks dances no more.
+    void Advance(uint32_t ms) {
+        AgWorldAdvance(ms);
+        for (auto& [agent, sight] : all)
+            if (AgAgentExists(agent) && AgGetAgentVelocity(agent) != Vec2{}) sight.dance = 0;
+    }
+    std::map<AgentId, Sight> all;
+
+private:
+    void AvDestroyCharacter(AgentId agent) override { all.erase(agent); }
+    void AvSetGuild(AgentId agent, uint32_t guild) override { all[agent].guild = guild; }
+    void AvSetCapeShown(AgentId agent, bool isShown) override { all[agent].isCapeShown = isShown; }
+    void AvSetAttackTiming(AgentId agent, float time, float) override { all[agent].swing = time; }
+    void AvSetProfessions(AgentId agent, uint32_t primary, uint32_t secondary) override {
+        all[agent].primary = primary;
+        all[agent].secondary = secondary;
+    }
+    void AvQueueCharAction(AgentId agent, const AvCharAction& action) override {
+        constexpr uint32_t kLoops = 0x10;
+        const bool fights = std::holds_alternative<AvAction::Attack>(action) ||
+                            std::holds_alternative<AvAction::UseSkill>(action) ||
+                            std::holds_alternative<AvAction::Cast>(action);
+        const auto* animation = std::get_if<AvAction::Animate>(&action);
+        if (animation || fights) all[agent].dance = animation && animation->flags & kLoops ? animation->sequence : 0;
+    }
+    void AvQueueCharEffectOrRecord(AgentId agent, const AvCharChange& change) override {
+        const auto* status = std::get_if<AvEffect::StatusChange>(&change);
+        if (status && status->status & kStatusDead) all[agent].dance = 0;
+    }
+};
+
+struct Knowledge {
+    std::string words;
+    Vec2 place, velocity, facing;
+    ChCliPoolValues pools;
+};
+
+Knowledge Describe(AgentId agent, const Sights::Sight& sight) {
+    const ChCliCharRecord& record = ChCliAgentGetCharRecord(agent);
+    std::ostringstream words;
+    words << std::filesystem::path(ChCliAgentGetNameText(agent)).string() << " level " << ChCliAgentGetLevel(agent)
+          << " looks " << record.appearance << " disguise " << ChCliAgentGetAppearanceOverride(agent) << " model "
+          << record.modelFile << " professions " << sight.primary << ' ' << sight.secondary << " guild " << sight.guild
+          << " title " << ChCliPlayerGetTitle(agent) << " cape " << sight.isCapeShown << " dances " << sight.dance
+          << " swings " << sight.swing << " wears";
+    for (uint32_t slot = 0; slot < kEquipSlots; ++slot) {
+        const uint32_t item = ChCliAgentGetViewSlotItem(agent, slot);
+        words << ' ' << item << ':' << (item ? ItCliItemGetInfo(item).dye : 0);
+    }
+    return {words.str(), AgGetAgentPos2(agent), AgGetAgentVelocity(agent), AgGetAgentFacing(agent),
+            ChCliAgentGetPools(agent)};
+}
+
+std::map<AgentId, Knowledge> KnownTo(const Guest& guest) {
+    constexpr uint32_t kTick = 31, kRestMs = 50;
+    constexpr AgentId kMost = 3000;
+    SampleTables tables;
+    GameWorld client;
+    Sights sights;
+    AgSetWorldBounds({-9000, -9000, 9000, 9000});
+    for (const Bytes& message : guest.told) {
+        EXPECT_TRUE(client.Tell(message));
+        ByteCursor rest = message;
+        uint16_t id = 0;
+        uint32_t ms = 0;
+        if (ByteCursorTake(rest, id) && id == kTick && ByteCursorTake(rest, ms)) sights.Advance(ms);
+    }
+    sights.Advance(kRestMs);
+    std::map<AgentId, Knowledge> known;
+    for (AgentId agent = 1; agent < kMost; ++agent)
+        if (AgGetAgentInfo(agent).kind == AgKind::kCharacter) known[agent] = Describe(agent, sights.all[agent]);
+    return known;
+}
+
+struct Story {
+    void Pass(uint32_t ms) {
+        constexpr uint32_t kStepMs = 100;
+        for (uint32_t passed = 0; passed < ms; passed += kStepMs) server.Pass(kStepMs);
+    }
+
+    LocalServer server{2};
+    Guest &ada = server.Join(u"Ada Lovelock"), &bram = server.Join(u"Bram Holt");
+};
+
+void Walk(Guest& guest, float x, float y) { guest.Ask(Bytes().U16(66).Float(x).Float(y).U32(0)); }
+void WalkByKeys(Guest& guest, float dx, float dy, uint32_t facing) {
+    const Place at = guest.place;
+    guest.Ask(Bytes().U16(65).Float(at.x).Float(at.y).U32(0).Float(dx).Float(dy).U32(facing));
+}
+void Turn(Guest& guest, float heading) { guest.Ask(Bytes().U16(68).Float(heading).Float(1)); }
+void ApproachWolf(Story& story) {
+    Moving& moving = story.bram.Get<Moving>();
+    Place place = moving.PlaceOf(Fight::kFirstFoe).value_or(story.bram.place);
+    place.y += 60;
+    moving.PutAt(place);
+}
+
+// What Bram does, and how long it takes. He keeps away from the beetles.
+constexpr struct {
+    const char* name;
+    void (*act)(Story& story);
+    uint32_t ms;
+} kDeeds[] = {
+    {"walks", [](Story& story) { Walk(story.bram, -700, 5600); }, 1500},
+    {"steps back and is on the way", [](Story& story) { WalkByKeys(story.bram, 0, 500, 4); }, 500},
+    {"goes north by the keys", [](Story& story) { WalkByKeys(story.bram, 0, 90, 1); }, 1000},
+    {"looks south-west", [](Story& story) { Turn(story.bram, -2.4f); }, 2000},
+    {"turns, and goes on to walk",
+     [](Story& story) {
+         Turn(story.bram, INFINITY);
+         story.Pass(300);
+         WalkByKeys(story.bram, 0, 90, 1);
+     },
+     2000},
+    {"follows a friend, who walks on",
+     [](Story& story) {
+         Walk(story.ada, story.ada.place.x - 600, story.ada.place.y);
+         story.Pass(1000);
+         story.bram.Ask(Bytes().U16(55).U32(story.ada.number));
+     },
+     6000},
+    {"takes the bow", [](Story& story) { story.bram.Ask(Bytes().U16(54).U8(1)); }, 300},
+    {"shows no cape", [](Story& story) { story.bram.Ask(Bytes().U16(90).U32(0).U32(3)); }, 300},
+    {"shows a title", [](Story& story) { story.bram.Ask(Bytes().U16(91).U32(1)); }, 300},
+    {"has new looks", [](Story& story) { story.bram.Ask(Bytes().U16(88).U32(0x01108040)); }, 300},
+    {"learns a second profession", [](Story& story) { story.bram.Ask(Bytes().U16(69).U32(story.bram.number).U8(3)); },
+     300},
+    {"gains a level",
+     [](Story& story) {
+         story.bram.character.level = 1;
+         for (int mission = 0; mission < 4; ++mission) story.bram.Command(u"reward");
+     },
+     300},
+    {"dances", [](Story& story) { story.bram.Command(u"dance"); }, 300},
+    {"waves", [](Story& story) { story.bram.Command(u"wave"); }, 300},
+    {"takes company along", [](Story& story) { story.bram.Command(u"companions"); }, 300},
+    {"leaves the guild", [](Story& story) { story.bram.Ask(Bytes().U16(191).U32(1)); }, 300},
+    {"uses a skill", [](Story& story) { story.bram.Ask(Bytes().U16(74).U32(5).U32(0).U32(0).U8(0)); }, 300},
+    {"fights a wolf",
+     [](Story& story) {
+         ApproachWolf(story);
+         story.bram.Ask(Bytes().U16(42).U32(Fight::kFirstFoe).U8(0));
+     },
+     5000},
+    {"falls",
+     [](Story& story) {
+         while (!story.bram.Get<Fight>().HasFallen()) {
+             ApproachWolf(story);
+             story.Pass(1000);
+         }
+     },
+     500},
+};
+
+// Foes stop where they touch somebody, and the server doesn't know it until they set out anew.
+void ExpectTheSame(const Guest& one, const Guest& other, bool areFoesFree, const std::string& story) {
+    constexpr float kStep = 50;  // what is seen runs a little ahead of the server, or behind
+    const std::map<AgentId, Knowledge> before = KnownTo(one), now = KnownTo(other);
+    EXPECT_EQ(before.size(), now.size()) << story;
+    for (const auto& [agent, known] : before) {
+        if (!now.contains(agent)) continue;
+        SCOPED_TRACE("agent " + std::to_string(agent) + ": " + story);
+        const Knowledge& same = now.at(agent);
+        EXPECT_EQ(known.words, same.words);
+        EXPECT_NEAR(known.pools.health, same.pools.health, 2);
+        EXPECT_NEAR(known.pools.energy, same.pools.energy, 2);
+        if (agent >= Fight::kFirstFoe && !areFoesFree) continue;
+        const Vec2 way = Vec2Sub(known.place, same.place);
+        EXPECT_LT(std::hypot(way.x, way.y), kStep);
+        EXPECT_TRUE(known.velocity != Vec2{} || Vec2Dot(known.facing, same.facing) > 0.9f);
+    }
+}
+
+class Newcomer : public testing::TestWithParam<uint32_t> {};
+
+TEST_P(Newcomer, KnowsAllThatTheOthersKnow) {
+    constexpr uint32_t kDone = 4;
+    std::minstd_rand random(GetParam());
+    Story story;
+    std::string told;
+    for (uint32_t i = 0; i < kDone; ++i) {
+        const auto& deed = kDeeds[i ? random() % std::size(kDeeds) : GetParam() % std::size(kDeeds)];
+        told += std::string(deed.name) + ", ";
+        deed.act(story);
+        story.Pass(deed.ms);
+    }
+    const Guest& mira = story.server.Join(u"Mira Thorn");
+    story.Pass(1000);
+    ExpectTheSame(story.ada, mira, false, told);
+}
+
+INSTANTIATE_TEST_SUITE_P(After, Newcomer, testing::Range(0u, 2 * uint32_t(std::size(kDeeds))));
+
+TEST(NewcomerInTheField, SeesWhereFoesGo) {
+    Story story;
+    const Moving& moving = story.ada.Get<Moving>();
+    const Place home = *moving.PlaceOf(Fight::kFirstFoe);
+    while (Distance(*moving.PlaceOf(Fight::kFirstFoe), home) < 20) story.Pass(100);
+    const Guest& mira = story.server.Join(u"Mira Thorn");
+    story.Pass(1000);
+    ExpectTheSame(story.ada, mira, true, "a wolf goes for a walk");
+}
+
+}  // namespace
