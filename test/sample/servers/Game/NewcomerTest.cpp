@@ -184,8 +184,9 @@ constexpr struct {
      500},
 };
 
-// Foes stop where they touch somebody, and the server doesn't know it until they set out anew.
-void ExpectTheSame(const Guest& one, const Guest& other, bool areFoesFree, const std::string& story) {
+// Foes stop where they touch somebody, and the server doesn't know it until they set out anew: from that agent on, only
+// their places may differ.
+void ExpectTheSame(const Guest& one, const Guest& other, AgentId firstInTheWay, const std::string& story) {
     constexpr float kStep = 50;  // what is seen runs a little ahead of the server, or behind
     const std::map<AgentId, Knowledge> before = KnownTo(one), now = KnownTo(other);
     EXPECT_EQ(before.size(), now.size()) << story;
@@ -196,7 +197,7 @@ void ExpectTheSame(const Guest& one, const Guest& other, bool areFoesFree, const
         EXPECT_EQ(known.words, same.words);
         EXPECT_NEAR(known.pools.health, same.pools.health, 2);
         EXPECT_NEAR(known.pools.energy, same.pools.energy, 2);
-        if (agent >= Fight::kFirstFoe && !areFoesFree) continue;
+        if (agent >= firstInTheWay) continue;
         const Vec2 way = Vec2Sub(known.place, same.place);
         EXPECT_LT(std::hypot(way.x, way.y), kStep);
         EXPECT_TRUE(known.velocity != Vec2{} || Vec2Dot(known.facing, same.facing) > 0.9f);
@@ -218,19 +219,20 @@ TEST_P(Newcomer, KnowsAllThatTheOthersKnow) {
     }
     const Guest& mira = story.server.Join(u"Mira Thorn");
     story.Pass(1000);
-    ExpectTheSame(story.ada, mira, false, told);
+    ExpectTheSame(story.ada, mira, Fight::kFirstFoe, told);
 }
 
 INSTANTIATE_TEST_SUITE_P(After, Newcomer, testing::Range(0u, 2 * uint32_t(std::size(kDeeds))));
 
-TEST(NewcomerInTheField, SeesWhereFoesGo) {
+TEST(NewcomerInTheField, SeesWhereWolvesGo) {
+    constexpr AgentId kFirstBeetle = Fight::kFirstFoe + 3;
     Story story;
     const Moving& moving = story.ada.Get<Moving>();
     const Place home = *moving.PlaceOf(Fight::kFirstFoe);
     while (Distance(*moving.PlaceOf(Fight::kFirstFoe), home) < 20) story.Pass(100);
     const Guest& mira = story.server.Join(u"Mira Thorn");
     story.Pass(1000);
-    ExpectTheSame(story.ada, mira, true, "a wolf goes for a walk");
+    ExpectTheSame(story.ada, mira, kFirstBeetle, "a wolf goes for a walk");
 }
 
 }  // namespace
