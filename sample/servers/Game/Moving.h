@@ -26,7 +26,7 @@ public:
     void Halt(uint32_t agent);
     std::optional<Place> PlaceOf(uint32_t agent) const;  // other players too
     void Face(uint32_t agent, uint32_t other);
-    Place FreePlaceAt(Place place, uint32_t agent) const;  // for the agent, or beside those who stand there
+    Place FreePlaceAt(Place place, uint32_t agent) const;  // or beside whoever stands there
 
     // Agents that only this player sees: those of scenes, and foes. Players have the low numbers.
     void AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side);

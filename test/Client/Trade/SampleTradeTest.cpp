@@ -47,6 +47,9 @@ TEST_F(SampleItems, WhatIsDroppedCanBePickedUp) {
     const uint32_t bow = Carried(kBow), agent = 0x8000;
     Ask(Bytes().U16(48).U32(bow).U8(1));
     EXPECT_TRUE(!ItCliItemIsInBag(bow) && AgGetAgentInfo(agent).kind == AgKind::kItem);
+    m_game.Own().Ask(Bytes().U16(67).U32(agent).U8(0));
+    Ask(Bytes().U16(44));
+    EXPECT_FALSE(ItCliItemIsInBag(bow)) << "the player has thought better of it";
     Ask(Bytes().U16(67).U32(agent).U8(0));
     m_game.Tick();
     EXPECT_TRUE(Carried(kBow) == bow && AgGetAgentInfo(agent).kind == AgKind::kNone);
