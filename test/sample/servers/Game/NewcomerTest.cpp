@@ -104,14 +104,30 @@ std::map<AgentId, Knowledge> KnownTo(const Guest& guest) {
     return known;
 }
 
+// In a field with a single wolf: where there are more foes they get in each other's way.
 struct Story {
     void Pass(uint32_t ms) {
         constexpr uint32_t kStepMs = 100;
         for (uint32_t passed = 0; passed < ms; passed += kStepMs) server.Pass(kStepMs);
     }
+    uint32_t Wolf() const { return ada.Get<Fight>().FoeNear(kLair, 5000); }  // 0: the next one hasn't come yet
 
-    LocalServer server{2};
-    Guest &ada = server.Join(u"Ada Lovelock"), &bram = server.Join(u"Bram Holt");
+    static constexpr Place kLair = {450, 3800, 0};
+    LocalServer server{kMap};
+    Guest &ada = Begin(server), &bram = server.Join(u"Bram Holt");
+
+private:
+    static constexpr uint32_t kMap = 9;
+    static Guest& Begin(LocalServer& server) {
+        const auto set = [&](const char16_t* key, std::initializer_list<uint32_t> numbers) {
+            for (uint32_t i = 0; uint32_t number : numbers)
+                ProfileSetUInt(server.world.settings, MapSection(kMap).c_str(), key, number, i++);
+        };
+        set(u"start", {0, 4800});
+        set(u"field", {1});
+        set(u"wolves", {uint32_t(kLair.x), uint32_t(kLair.y)});
+        return server.Join(u"Ada Lovelock");
+    }
 };
 
 void Walk(Guest& guest, float x, float y) { guest.Ask(Bytes().U16(66).Float(x).Float(y).U32(0)); }
@@ -122,12 +138,10 @@ void WalkByKeys(Guest& guest, float dx, float dy, uint32_t facing) {
 void Turn(Guest& guest, float heading) { guest.Ask(Bytes().U16(68).Float(heading).Float(1)); }
 void ApproachWolf(Story& story) {
     Moving& moving = story.bram.Get<Moving>();
-    Place place = moving.PlaceOf(Fight::kFirstFoe).value_or(story.bram.place);
-    place.y += 60;
-    moving.PutAt(place);
+    if (const std::optional<Place> wolf = moving.PlaceOf(story.Wolf())) moving.PutAt({wolf->x, wolf->y + 60, 0});
 }
 
-// What Bram does, and how long it takes. He keeps away from the beetles.
+// What Bram does, and how long it takes.
 constexpr struct {
     const char* name;
     void (*act)(Story& story);
@@ -171,7 +185,7 @@ constexpr struct {
     {"fights a wolf",
      [](Story& story) {
          ApproachWolf(story);
-         story.bram.Ask(Bytes().U16(42).U32(Fight::kFirstFoe).U8(0));
+         story.bram.Ask(Bytes().U16(42).U32(story.Wolf()).U8(0));
      },
      5000},
     {"falls",
@@ -184,9 +198,8 @@ constexpr struct {
      500},
 };
 
-// Foes stop where they touch somebody, and the server doesn't know it until they set out anew: from that agent on, only
-// their places may differ.
-void ExpectTheSame(const Guest& one, const Guest& other, AgentId firstInTheWay, const std::string& story) {
+// Foes stop where they touch somebody, and the server doesn't know it until they set out anew.
+void ExpectTheSame(const Guest& one, const Guest& other, bool isWolfFree, const std::string& story) {
     constexpr float kStep = 50;  // what is seen runs a little ahead of the server, or behind
     const std::map<AgentId, Knowledge> before = KnownTo(one), now = KnownTo(other);
     EXPECT_EQ(before.size(), now.size()) << story;
@@ -197,7 +210,7 @@ void ExpectTheSame(const Guest& one, const Guest& other, AgentId firstInTheWay, 
         EXPECT_EQ(known.words, same.words);
         EXPECT_NEAR(known.pools.health, same.pools.health, 2);
         EXPECT_NEAR(known.pools.energy, same.pools.energy, 2);
-        if (agent >= firstInTheWay) continue;
+        if (agent >= Fight::kFirstFoe && !isWolfFree) continue;
         const Vec2 way = Vec2Sub(known.place, same.place);
         EXPECT_LT(std::hypot(way.x, way.y), kStep);
         EXPECT_TRUE(known.velocity != Vec2{} || Vec2Dot(known.facing, same.facing) > 0.9f);
@@ -219,20 +232,17 @@ TEST_P(Newcomer, KnowsAllThatTheOthersKnow) {
     }
     const Guest& mira = story.server.Join(u"Mira Thorn");
     story.Pass(1000);
-    ExpectTheSame(story.ada, mira, Fight::kFirstFoe, told);
+    ExpectTheSame(story.ada, mira, false, told);
 }
 
 INSTANTIATE_TEST_SUITE_P(After, Newcomer, testing::Range(0u, 2 * uint32_t(std::size(kDeeds))));
 
-TEST(NewcomerInTheField, SeesWhereWolvesGo) {
-    constexpr AgentId kFirstBeetle = Fight::kFirstFoe + 3;
+TEST(NewcomerInTheField, SeesWhereTheWolfGoes) {
     Story story;
-    const Moving& moving = story.ada.Get<Moving>();
-    const Place home = *moving.PlaceOf(Fight::kFirstFoe);
-    while (Distance(*moving.PlaceOf(Fight::kFirstFoe), home) < 20) story.Pass(100);
+    while (Distance(*story.ada.Get<Moving>().PlaceOf(story.Wolf()), story.kLair) < 20) story.Pass(100);
     const Guest& mira = story.server.Join(u"Mira Thorn");
     story.Pass(1000);
-    ExpectTheSame(story.ada, mira, kFirstBeetle, "a wolf goes for a walk");
+    ExpectTheSame(story.ada, mira, true, "the wolf goes for a walk");
 }
 
 }  // namespace
