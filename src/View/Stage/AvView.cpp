@@ -166,7 +166,6 @@ void AvAgentView::SetModel(HModel model) {
     m_position.z = QueryGround();
     PlaceModel();
     ModelSetAlpha(model, m_alpha);
-    m_hasHighlightLook = false;
     RefreshHighlightLook();
 }
 
@@ -220,8 +219,8 @@ void AvAgentView::SetHighlighted(bool isOn) {
 }
 
 void AvAgentView::RefreshHighlightLook() {
+    if (!m_model) return;
     const bool isWanted = Has(kAvIsHighlighted) && !AvIsControlled(m_id);
-    if (!m_model || std::exchange(m_hasHighlightLook, isWanted) == isWanted) return;
     isWanted ? ModelAddEffect(m_model, kAvHighlightLook) : ModelRemoveEffect(m_model, kAvHighlightLook);
 }
 

@@ -136,7 +136,6 @@ private:
     ModelBounds m_bounds = {};  // as the file has them
     float m_scale = 1;
     uint8_t m_alpha = 255, m_alphaLimit = 255;
-    bool m_hasHighlightLook = false;
     Owned<HMapOverlay> m_mark;
 };
 

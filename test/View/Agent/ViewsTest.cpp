@@ -1,6 +1,7 @@
 // Views in the world: moving, fading, being pointed at and chosen.
 #include <gtest/gtest.h>
 
+#include "Engine/Model/MdlRec.h"
 #include "test/View/Agent/ViewWorld.h"
 
 namespace {
@@ -154,13 +155,18 @@ TEST_F(AgentsInView, ATransformationInMidSwingEndsInTheOwnBody) {
     const AvCharView& fighter = AddFighter(10, {100, 0});
     Say(86, {50, uint32_t(kSpark), 0, 0xC8000000, 0, 0, 1, 5, u"\x0200"});  // twice as large, with one sequence
     Say(161, {4, 10, kOwn, 0});
+    AvSelectSetHighlight(10);
     Frame();
+    auto isBright = [&] { return std::ranges::count(ModelGet(fighter.Model()).effects, kAvHighlightLook) != 0; };
+    EXPECT_TRUE(isBright());
     Say(175, {10, 50});
     Watch(1);
     EXPECT_EQ(fighter.Height(), 144);
+    AvSelectSetHighlight(0);
     Say(175, {10, 0});
     Frame();
     EXPECT_EQ(fighter.Height(), 72);
+    EXPECT_FALSE(isBright());
 }
 
 TEST_F(AgentsInView, ThoseWhoseFilesComeLateArePillarsUntilThen) {
