@@ -141,6 +141,8 @@ public:
         return m_question ? std::nullopt : std::exchange(m_answer, {});
     }
 
+    bool IsWaiting() const override { return m_question != 0; }
+
     bool Next(HostBusSignal& signal) override {
         Receive({});
         if (m_question && Clock::now() - m_asked > kLimit) dbus_connection_close(m_connection);

@@ -46,6 +46,7 @@ public:
     virtual void Listen(const char* interface) = 0;                        // to signals that are meant for everybody
     virtual void Send(const HostBusCall& call) = 0;                        // without waiting
     virtual std::optional<HostBusValue> Ask(const HostBusCall& call) = 0;  // null: it was refused, or has no answer yet
+    virtual bool IsWaiting() const = 0;                                    // for a late answer
     virtual bool Next(HostBusSignal& signal) = 0;                          // false: nothing has come
 };
 std::string HostBusMachineId();

@@ -59,7 +59,8 @@ struct Ime {
     Shown<HostCandidates> candidates;
     Shown<std::u16string> hint;
     std::u16string language;
-    bool isClosed = false;  // it passes on letters as they are
+    bool isClosed = false;     // it passes on letters as they are
+    bool isMethodDue = false;  // which one it is wasn't answered in time
     bool hasChosen = false;
     bool gaveKeyBack = false;
 };
@@ -171,6 +172,7 @@ void ReadMethod() {
                                         "org.freedesktop.DBus.Properties",
                                         "Get",
                                         {std::string(kService), std::string("GlobalEngine")}});
+    s_ime.isMethodDue = s_ime.bus->IsWaiting();
     if (!method) return;
     s_ime.language = TextFromHost((*method)[0][5].text);
     s_ime.isClosed = false;
@@ -353,6 +355,7 @@ bool HostImeTakesKey(uint16_t key, uint32_t modifiers, bool isDown) {
     if (!symbol) return false;
     s_ime.gaveKeyBack = false;
     const bool isTaken = Press(*symbol, isDown);
+    if (s_ime.isMethodDue) ReadMethod();
     HostImePump();  // what it writes belongs before the key, which it may give back after that
     return isTaken && !s_ime.gaveKeyBack && isDown;  // a key that the program saw go down must come up again
 }

@@ -120,17 +120,20 @@ TEST(InputMethod, ThatHangsCostsNoLetterAndHardlyAnyTime) {
 
 TEST(InputMethod, ThatIsLateOnceHearsTheLaterKeys) {
     Screen screen;
-    const HangingDaemon daemon(kKnown, std::chrono::milliseconds(600));
-    HostWindow* window = OpenWindow();
-    screen.Use("key a");
-    EXPECT_EQ(Await(HostInputKind::kCharacter).value, 'a');
-    Await(HostInputKind::kKeyUp);
-    while (daemon.answered == kKnown) std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    const int answered = daemon.answered;
-    screen.Use("key b");
-    Await(HostInputKind::kKeyUp);
-    EXPECT_EQ(daemon.answered, answered + 2);
-    HostWindowClose(window);
+    for (bool isNamedInTime : {true, false}) {
+        const int inTime = isNamedInTime ? kKnown : kKnown - 1;
+        const HangingDaemon daemon(inTime, std::chrono::milliseconds(600));
+        HostWindow* window = OpenWindow();
+        screen.Use("key a");
+        EXPECT_EQ(Await(HostInputKind::kCharacter).value, 'a');
+        Await(HostInputKind::kKeyUp);
+        while (daemon.answered == inTime) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        const int answered = daemon.answered;
+        screen.Use("key b");
+        Await(HostInputKind::kKeyUp);
+        EXPECT_EQ(daemon.answered, answered + (isNamedInTime ? 2 : 3));  // it is asked for its name once more
+        HostWindowClose(window);
+    }
 }
 
 }  // namespace
