@@ -83,10 +83,12 @@ void PropCreateModel(PropsLayer& layer, Prop& prop) {
     prop.model.Reset(ModelCreate(at.modelName, at.position, flags, textures));
 
     ModelPlaySequence(prop.model, prop.sequence, prop.sequenceFlags);
-    if (prop.hookValue)
+    if (prop.hookValue) {
+        prop.tint.reset();
         ApplyHook(layer, prop);
-    else if (prop.tint)
+    } else if (prop.tint) {
         ApplyTint(prop);
+    }
     if (at.flags & (kPropIsAlwaysVisible | kPropHasNoImpostor))
         ModelSetImpostorDistance(prop.model, std::numeric_limits<float>::infinity());
     ApplyDebugMode(prop, layer.debugMode, PropsDebugMode::kOff);
