@@ -85,8 +85,8 @@ uint16_t HostKeyboardFunction(uint16_t key) {
         uint32_t symbol;
         uint16_t key;
     } kExchanged[] = {
-        {XKB_KEY_Alt_L, 0x38},  {XKB_KEY_Control_L, 0x1D}, {XKB_KEY_Control_R, 0x11D},
-        {XKB_KEY_Escape, 0x01}, {XKB_KEY_BackSpace, 0x0E}, {XKB_KEY_Caps_Lock, 0x3A},
+        {XKB_KEY_Alt_L, 0x38},     {XKB_KEY_Control_L, 0x1D}, {XKB_KEY_Control_R, 0x11D}, {XKB_KEY_Escape, 0x01},
+        {XKB_KEY_BackSpace, 0x0E}, {XKB_KEY_Caps_Lock, 0x3A}, {XKB_KEY_Super_L, 0x15B},
     };
     const std::optional<HostSymbol> symbol = LookUp(key, 0, 0);
     for (const auto& row : kExchanged)

@@ -199,17 +199,22 @@ TEST(Keyboard, TypesTheSameBeforeTextIsWanted) {
 }
 
 TEST(Keyboard, FollowsTheDesktopWhereItExchangesKeys) {
-    constexpr int32_t kEscape = 0x01, kBackspace = 0x0E, kCtrl = 0x1D, kCapsLock = 0x3A;
+    constexpr int32_t kEscape = 0x01, kBackspace = 0x0E, kCtrl = 0x1D, kAlt = 0x38, kCapsLock = 0x3A, kSuper = 0x15B;
+    constexpr const char *kOnCapsLock = "66", *kOnAlt = "64", *kOnSuper = "133";
     Screen screen;
     HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);
     Await(Kind::kFocusGained);
-    const std::pair<const char*, int32_t> cases[] = {{"us", kCapsLock},
-                                                     {"us -option ctrl:nocaps", kCtrl},
-                                                     {"us -option caps:escape", kEscape},
-                                                     {"us -option caps:backspace", kBackspace}};
-    for (const auto& [layout, key] : cases) {
+    const std::tuple<const char*, const char*, int32_t> cases[] = {
+        {"us", kOnCapsLock, kCapsLock},
+        {"us -option ctrl:nocaps", kOnCapsLock, kCtrl},
+        {"us -option caps:escape", kOnCapsLock, kEscape},
+        {"us -option caps:backspace", kOnCapsLock, kBackspace},
+        {"us -option altwin:swap_lalt_lwin", kOnAlt, kSuper},
+        {"us -option altwin:swap_lalt_lwin", kOnSuper, kAlt},
+    };
+    for (const auto& [layout, place, key] : cases) {
         screen.SetLayout(layout);
-        screen.Use("key 66");
+        screen.Use(std::string("key ") + place);
         for (Kind kind : {Kind::kKeyDown, Kind::kKeyUp}) EXPECT_EQ(Await(kind).value, key) << layout;
     }
     HostWindowClose(window);
