@@ -9,11 +9,11 @@
 
 namespace {
 
-// Answers some questions, each with a text, but leaves the next one for this long, or for ever: then it reads no more,
-// and its connections stay open.
+// Answers some questions, each with a text, but leaves the next one until it is woken. It reads no more until then, and
+// its connections stay open.
 class HangingDaemon {
 public:
-    explicit HangingDaemon(int answers, std::chrono::milliseconds pause = {}) : m_answers(answers), m_pause(pause) {
+    explicit HangingDaemon(int answers) : m_answers(answers) {
         char folder[] = "/tmp/ime-XXXXXX";
         m_path = std::string(mkdtemp(folder)) + "/bus";
         sockaddr_un address = {.sun_family = AF_UNIX, .sun_path = {}};
@@ -23,11 +23,18 @@ public:
         m_thread = std::thread([this] { Serve(accept(m_socket, nullptr, nullptr)); });
     }
     ~HangingDaemon() {
+        m_isOver = true;
+        Wake();
         shutdown(m_socket, SHUT_RDWR);
         m_thread.join();
         for (int end : {m_socket, m_connection}) close(end);
         unsetenv("IBUS_ADDRESS");
         std::filesystem::remove_all(std::filesystem::path(m_path).parent_path());
+    }
+
+    void Wake() {
+        isHanging = false;
+        isHanging.notify_one();
     }
 
     std::atomic<bool> isHanging = false;
@@ -62,8 +69,8 @@ private:
             if (head.flags & kNoReply) continue;
             if (answered == m_answers) {
                 isHanging = true;
-                if (!m_pause.count()) return;
-                std::this_thread::sleep_for(m_pause);
+                if (!m_isOver) isHanging.wait(true);
+                if (m_isOver) return;
             }
             const struct {
                 uint8_t head[4] = {'l', 2, kNoReply, 1};
@@ -80,7 +87,7 @@ private:
     }
 
     const int m_answers;
-    const std::chrono::milliseconds m_pause;
+    std::atomic<bool> m_isOver = false;
     std::string m_path;
     const int m_socket = socket(AF_UNIX, SOCK_STREAM, 0);
     int m_connection = -1;
@@ -122,11 +129,13 @@ TEST(InputMethod, ThatIsLateOnceHearsTheLaterKeys) {
     Screen screen;
     for (bool isNamedInTime : {true, false}) {
         const int inTime = isNamedInTime ? kKnown : kKnown - 1;
-        const HangingDaemon daemon(inTime, std::chrono::milliseconds(600));
+        HangingDaemon daemon(inTime);
         HostWindow* window = OpenWindow();
         screen.Use("key a");
         EXPECT_EQ(Await(HostInputKind::kCharacter).value, 'a');
         Await(HostInputKind::kKeyUp);
+        while (!daemon.isHanging) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        daemon.Wake();
         while (daemon.answered == inTime) std::this_thread::sleep_for(std::chrono::milliseconds(10));
         const int answered = daemon.answered;
         screen.Use("key b");
