@@ -125,20 +125,13 @@ TEST_F(Inventory, KeepsItsShapeWhenAllIsPlacedAnew) {
     EXPECT_EQ(FrameGetPlacement(GmViewGet(kGmInventory)).size, shape);
 }
 
-TEST_F(Inventory, OnlyBarsBelowItThatAreShownTakeItsRoom) {
-    const auto place = [] { return FrameGetPlacement(GmViewGet(kGmInventory)); };
-    const FramePlace before = place();
-    const struct {
-        Vec2 bar;
-        bool isHidden, isNarrow;
-    } kCases[] = {
-        {{0, 900}, false, true}, {{before.position.x, 500}, false, false}, {{before.position.x, 500}, true, true}};
-    for (const auto& test : kCases) {
-        FrameMove(GmViewGet(kGmSkillBar), test.bar);
-        GmViewSetChildHidden(kGmSkillBar, kGmHiddenByPlayer, test.isHidden);
-        Live(40);
+TEST_F(Inventory, KeepsItsShapeWhereverTheBarsAre) {
+    const HFrame bags = GmViewGet(kGmInventory);
+    const FramePlace before = FrameGetPlacement(bags);
+    for (const Vec2 bar : {Vec2{0, 900}, Vec2{before.position.x, 500}}) {
+        FrameMove(GmViewGet(kGmSkillBar), bar);
         for (int32_t bag : {1, 0}) Click(Middle(BagButton(bag)));
-        EXPECT_EQ(place().size == before.size, test.isNarrow) << test.bar.x << test.isHidden;
+        EXPECT_EQ(FrameGetPlacement(bags).size, before.size) << bar.x;
     }
 }
 

@@ -252,48 +252,23 @@ class Inventory : public UiStackWindow {
         stack.Gap(kMarginsTop, kBagGap);
         stack.Place(Get(int32_t(m_open)), kUiCenteredLine);
     }
-    // From its upper edge down to the bars below it that the player has to see.
-    float GetRoom() const {
-        const FramePlace own = FrameGetPlacement(Frame());
-        if (m_viewSize == Vec2{}) return own.parentSize.y;
-        const auto right = [](const FramePlace& place) { return place.position.x + place.size.x; };
-        const auto top = [](const FramePlace& place) { return place.position.y + place.size.y; };
-        const float start = std::min(top(own), own.parentSize.y);
-        float end = 0;
-        for (const GmChild id : {kGmLevelProgress, kGmHealth, kGmEnergy, kGmSkillBar, kGmWeaponBar}) {
-            const HFrame bar = FrameGetChild(FrameGetParent(Frame()), id);
-            if (!bar || !FrameIsVisible(bar)) continue;
-            const FramePlace place = FrameGetPlacement(bar);
-            const bool isBelow = place.position.x < right(own) && right(place) > own.position.x && top(place) < start;
-            if (isBelow) end = std::max(end, top(place));
-        }
-        return start - end;
-    }
-    void OnShow(bool isShown) override {
-        if (isShown) Restack();  // after a cinematic the bars are there again, too
-    }
-    void OnMeasure(const FrMeasure& measure) override {
-        if (FrameGetPlacement(Frame()).size.y == 0) m_viewSize = {};  // everything is placed anew
+    // On a low screen the bag would cover the bars along the lower edge.
+    bool HasRoomBelow() const {
+        constexpr float kAboveAndBars = 150;
         UiStack whole = UiStack::Fitting(0);
         StackBelow(whole);
         const FrInsets around = FrameGetInsets(Frame());
-        m_isTooHigh = whole.extent.y + around.top + around.bottom > GetRoom();
-        UiStackWindow::OnMeasure(measure);
+        const float height = whole.extent.y + around.top + around.bottom;
+        return height + kAboveAndBars <= FrameGetPlacement(Frame()).parentSize.y;
     }
-    void OnLayout(const FrPlaced& placed) override {
-        // Only now it is known where it hangs.
-        if (CtlAssign(m_viewSize, Vec2{placed.parentWidth, placed.parentHeight})) Restack();
-    }
-    // The open bag stands below the equipment, or beside it on a low screen.
+    // The open bag stands below the equipment, or beside it.
     void Stack(UiStack& stack) const override {
         const HFrame bag = Get(int32_t(m_open));
-        if (!bag || !FrameIsVisible(bag) || !m_isTooHigh) return StackBelow(stack);
+        if (!bag || !FrameIsVisible(bag) || HasRoomBelow()) return StackBelow(stack);
         stack.PlaceBeside(bag, {}, kBagGap, [this](UiStack& beside) { StackEquipment(beside); });
     }
 
     uint32_t m_open = kNoBag;
-    bool m_isTooHigh = false;
-    Vec2 m_viewSize = {};
 };
 
 }  // namespace
