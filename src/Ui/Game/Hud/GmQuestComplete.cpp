@@ -160,15 +160,7 @@ class QuestComplete : public UiWindow {
         stack.Gap(kMarginsTop, bar + 70);
         stack.Gap(kMarginsBottom, bar + 60);
         stack.Place(Get(kTitle), kMarginsTop | kMarginsCenter);
-        const FrRect rewards = stack.Place(Get(kRewards), kMarginsBottom | kMarginsCenter);
-        // On a small screen the chat reaches below them.
-        const HFrame chat = FrameGetChild(FrameGetParent(Frame()), kGmChat);
-        if (!rewards.Width() || !chat || !FrameIsVisible(chat)) return;
-        const FramePlace place = FrameGetPlacement(chat);
-        const float right = place.position.x + place.size.x;
-        if (place.position.x < rewards.x1 && right > rewards.x0 && place.position.y < rewards.y1 &&
-            place.position.y + place.size.y > rewards.y0)
-            FrameMove(Get(kRewards), {std::min(right, area.width - rewards.Width()), rewards.y0});
+        stack.Place(Get(kRewards), kMarginsBottom | kMarginsCenter);
     }
 };
 
