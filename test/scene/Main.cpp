@@ -77,8 +77,8 @@ struct View {
 };
 constexpr View kViews[] = {
     {u"The town", kHarbour, {0, -500}, 90},        {u"The harbour", kHarbour, {500, -900}, 140},
-    {u"Fireworks", kHarbour, {0, -500}, 90, true}, {u"The bridge", kMeadows, {120, 1900}, 195},
-    {u"The marsh", kMeadows, {4200, -1900}, 70},   {u"The beach", kMeadows, {-900, -5550}, 245},
+    {u"Fireworks", kHarbour, {0, -500}, 90, true}, {u"The bridge", kMeadows, {120, -1900}, 345},
+    {u"The marsh", kMeadows, {4200, 1900}, 110},   {u"The beach", kMeadows, {-900, 5550}, 295},
 };
 constexpr GrArgb kYardSky = 0xB9CBDA;
 constexpr const char16_t* kMoments[] = {u"Models", u"A moment later", u"Another moment later"};

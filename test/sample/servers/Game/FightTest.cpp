@@ -51,7 +51,7 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     stepUpTo(kNextWolf);
     ASSERT_TRUE(game.Within(100, [&] { return health(kOwn) == 0; }));
     ASSERT_TRUE(game.Within(7, [&] { return health(kOwn) > kFullHealth - 1; }));
-    EXPECT_EQ(AgGetAgentPos2(kOwn), (Vec2{0, 4800}));
+    EXPECT_EQ(AgGetAgentPos2(kOwn), (Vec2{0, -4800}));
     EXPECT_EQ(ChCliAgentGetPools(kOwn).energy, 20);
 }
 
