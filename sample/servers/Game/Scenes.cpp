@@ -52,6 +52,10 @@ private:
         }
         return fields;
     }
+    Bytes Script() {
+        m_isScript = true;
+        return Fields();
+    }
 
     double Sum(std::string_view text) const {
         const std::pair<std::string_view, double> kNames[] = {
@@ -90,18 +94,20 @@ private:
         else if (kind == "name" && Word() == "me")
             message.CountedText(m_me.character.name);
         else if (kind == "words")
-            message.CountedText(EncodeWords(Wide(Word())));
-        else if (kind == "line")
-            message.Text(EncodeWords(Wide(Word()))).U16(0);
-        else if (kind == "bytes")
-            message.CountedBytes(Fields());
+            AddCoded(message, EncodeWords(Wide(Word())));
         else if (kind == "id")
-            message.CountedText(EncodeText(Whole()));
+            AddCoded(message, EncodeText(Whole()));
+        else if (kind == "bytes")
+            message.CountedBytes(Script());
         else
             throw std::runtime_error("there is no field " + kind);
     }
+    void AddCoded(Bytes& message, const std::u16string& text) const {
+        m_isScript ? message.Text(text).U16(0) : message.CountedText(text);
+    }
 
     std::istringstream m_line;
+    bool m_isScript = false;
     const Player& m_me;
     Place m_origin;
 };
@@ -150,7 +156,9 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
     } else if (verb == "wait") {
         scene.waitMs += int32_t(words.Number() * 1000);
     } else if (verb == "play") {
-        if (!Play(words.Word())) throw std::runtime_error("there is no such scene");
+        const std::string name = words.Word();
+        if (words.HasMore() && m_player.character.level < words.Whole()) return;
+        if (!Play(name)) throw std::runtime_error("there is no such scene");
     } else if (verb == "command") {
         const std::u16string command = Wide(words.Rest());
         if (std::ranges::none_of(m_player.services, [&](auto& service) { return service->OnCommand(command); }))
@@ -230,8 +238,8 @@ void Scenes::PlayAll(const char16_t* setting) {
 }
 
 void Scenes::OnMessage(const ClientMessage& message) {
-    constexpr uint32_t kTalk = 61, kUse = 85;
-    const bool goesThere = message.id == kTalk || message.id == kUse;
+    constexpr uint32_t kAttack = 42, kTalk = 61, kUse = 85;
+    const bool goesThere = message.id == kAttack || message.id == kTalk || message.id == kUse;
     if (Moving::IsNewPlan(message)) m_meeting.reset();
     const auto found = m_answers.find({message.id, message.fields.empty() ? 0 : message.Number(0)});
     if (found == m_answers.end()) return;

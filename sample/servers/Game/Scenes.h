@@ -11,6 +11,7 @@
 //     open 2                            everybody can again, unless another player's scene has closed it since
 //     wait 1.5                          seconds
 //     play NAME                         starts another scene beside this one
+//     play NAME 10                      the same for characters of level 10 and above
 //     again                             starts this one anew
 //     command learn 9                   as if the player had typed "/learn 9"
 //     character 100 1 300 -200 foe1     agent 100, of NPC 1, appears at this place, on this side ("play" is ours)
@@ -21,13 +22,14 @@
 //     stall 4                           the server's clock is silent for so many seconds
 //     hang-up                           the connection breaks
 //     on 63 7 NAME                      from now on the player's message 63 starts a scene, if its first field is 7
-//     on 61 100 NAME                    to talk to agent 100, or to use it with 85, the player has to come to it first
+//     on 61 100 NAME                    to talk to agent 100, to use it with 85 or to attack it with 42, the player has to
+//                                       come to it first
 //     near 300 -200 150 NAME            from now on, coming within 150 of this place starts one
 // Fields are u8:, u16:, u32: and float: with a number; u8s:, u16s: and u32s: with a list like 1,2,3; text:"..." as it
 // is, and name:me for the player's name; words:"..." and id:NUMBER as coded strings. A number may be a sum of numbers,
 // me (the player's number and agent), x and y (where the player stood when the scene began) and now (the clock), as in
 // float:x+200.
-// bytes: makes one list of all fields behind it, as a cinematic's script is; line:"..." is a coded string in there.
+// bytes: makes one list of all fields behind it, as a cinematic's script is. Coded strings end with a zero in there.
 #pragma once
 
 #include <list>

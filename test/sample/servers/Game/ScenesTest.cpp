@@ -37,12 +37,14 @@ protected:
 
 TEST_F(Scene, SendsItsFieldsWithPausesBetween) {
     Write("a",
-          "# one\nsend 160 u8:1 u32:me+0x10 float:x-0.5 u16s:1,2  # two\nwait 0.25\nsend 93 text:\"a b\" id:32513\n");
+          "# one\nsend 160 u8:1 u32:me+0x10 float:x-0.5 u16s:1,2  # two\nwait 0.25\nsend 93 text:\"a b\" id:32513\n"
+          "send 261 bytes: u8:7 id:32513 u8:8\n");
     EXPECT_TRUE(scenes.OnCommand(u"scene a"));
     scenes.OnTick(200);
     Expect(Bytes().U16(160).U8(1).U32(23).Float(99.5f).U16(2).U16(1).U16(2));
     scenes.OnTick(100);
-    Expect(Bytes().U16(93).CountedText(u"a b").CountedText(u"\x8101\x0101"));
+    const Bytes script = Bytes().U8(7).Text(u"\x8101\x0101").U16(0).U8(8);
+    Expect(Bytes().U16(93).CountedText(u"a b").CountedText(u"\x8101\x0101").U16(261).CountedBytes(script));
 }
 
 TEST_F(Scene, StartsOthersByAnswersAndPlaces) {
@@ -58,6 +60,15 @@ TEST_F(Scene, StartsOthersByAnswersAndPlaces) {
     scenes.OnTick(100);
     scenes.OnTick(100);
     Expect(Bytes().U16(1));
+}
+
+TEST_F(Scene, PlaysAnotherForThoseOfALevel) {
+    Write("record", "play veteran 10\nsend 1\n");
+    Write("veteran", "send 2\n");
+    for (character.level = 9; character.level <= 10; ++character.level) {
+        scenes.Play("record");
+        Expect(character.level < 10 ? Bytes().U16(1) : Bytes().U16(2).U16(1));
+    }
 }
 
 TEST_F(Scene, EndsAtAMistakeAndStaysInItsFolder) {
