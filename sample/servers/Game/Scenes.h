@@ -22,8 +22,8 @@
 //     stall 4                           the server's clock is silent for so many seconds
 //     hang-up                           the connection breaks
 //     on 63 7 NAME                      from now on the player's message 63 starts a scene, if its first field is 7
-//     on 61 100 NAME                    to talk to agent 100, to use it with 85 or to attack it with 42, the player has to
-//                                       come to it first
+//     on 61 100 NAME                    to talk to agent 100, as to use it with 85 and to attack it with 42, the player
+//                                       has to come to it first
 //     near 300 -200 150 NAME            from now on, coming within 150 of this place starts one
 // Fields are u8:, u16:, u32: and float: with a number; u8s:, u16s: and u32s: with a list like 1,2,3; text:"..." as it
 // is, and name:me for the player's name; words:"..." and id:NUMBER as coded strings. A number may be a sum of numbers,
