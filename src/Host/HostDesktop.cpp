@@ -104,6 +104,22 @@ bool HostWindowIsFullScreen(HostWindow* window) {
     return std::ranges::count(GetProperty(own, "_NET_WM_STATE"), long(full)) != 0;
 }
 
+void HostCorrectSize(HostWindow* window) {
+    const XWindow own = GetXWindow(window);
+    const HostRect believed = HostWindowGetPlace(window);
+    XWindowAttributes real;
+    if (!own.display || !XGetWindowAttributes(own.display, own.id, &real)) return;
+    if (real.width == believed.width && real.height == believed.height) return;
+    XEvent event{};
+    XConfigureEvent& size = event.xconfigure;
+    size = {.type = ConfigureNotify, .event = own.id, .window = own.id, .x = believed.x, .y = believed.y};
+    size.height = real.height;
+    for (int change : {1, 0}) {  // SDL passes over the size that it was told last
+        size.width = real.width + change;
+        XSendEvent(own.display, own.id, False, StructureNotifyMask, &event);
+    }
+}
+
 void HostForgiveLateRequests() {
     XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
 }

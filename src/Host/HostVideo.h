@@ -39,7 +39,8 @@ struct HostDesktop {
 void HostDesktopStart();
 void HostDesktopStop();
 HostDesktop HostAskDesktop();
-bool HostDesktopHasNewScreens();                                                    // since this was last asked
+void HostCorrectSize(HostWindow* window);  // on X, SDL is told anew how large it is
+bool HostDesktopHasNewScreens();           // since this was last asked
 std::optional<SDL_DisplayMode> HostFindRate(HostWindow* window, uint32_t refresh);  // none: its screen has it, or can't
 
 inline SDL_Rect HostToPoints(const HostRect& pixels, float scale) {

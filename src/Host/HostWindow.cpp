@@ -177,7 +177,10 @@ void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh) 
     const std::optional<SDL_DisplayMode> otherRate = HostFindRate(window, refresh);
     if (otherRate) SDL_SetWindowDisplayMode(window->sdl, &*otherRate);
     const uint32_t full = otherRate ? SDL_WINDOW_FULLSCREEN : SDL_WINDOW_FULLSCREEN_DESKTOP;
+    const bool wasFull = HostWindowIsFullScreen(window);
     SDL_SetWindowFullscreen(window->sdl, isFull ? full : 0);
+    // SDL takes its screen to be as it once was, until the size changes. Where the desktop began this, it has already.
+    if (isFull && wasFull) HostCorrectSize(window);
     window->place = HostWindowGetPlace(window);
 }
 

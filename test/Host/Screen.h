@@ -40,6 +40,9 @@ public:
     void SetLayout(const std::string& layout) { waitpid(Start("setxkbmap -option -layout " + layout), nullptr, 0); }
     // As the user's settings of the desktop do it: Arrange("--output screen --mode 800x600").
     void Arrange(const std::string& changes) { waitpid(Start("xrandr " + changes), nullptr, 0); }
+    void StartManaging() {
+        waitpid(Start("xprop -root -f _NET_SUPPORTING_WM_CHECK 32x -set _NET_SUPPORTING_WM_CHECK 1"), nullptr, 0);
+    }
     // What a window manager does: SetState("Title", "_NET_WM_STATE_HIDDEN").
     void SetState(const std::string& window, const std::string& state) {
         waitpid(Start("xprop -name " + window + " -f _NET_WM_STATE 32a -set _NET_WM_STATE " + state), nullptr, 0);

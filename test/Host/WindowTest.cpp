@@ -127,6 +127,26 @@ TEST(Window, StaysInPlaceInItsFirstFrameButGoesWhereItIsTiled) {
     HostWindowClose(window);
 }
 
+// SDL would take the screen for as large as it was at first.
+TEST(Window, IsAsLargeAsItsScreenWhenTheDesktopFillsThat) {
+    Screen screen("1280x720x24");
+    HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, kHostWindowResizable);
+    ASSERT_TRUE(window);
+    HostWindowShow(window);
+    Await(Kind::kExposed);
+    screen.Arrange("--newmode 800x600 1 800 800 800 800 600 600 600 600");
+    screen.Arrange("--addmode screen 800x600");
+    screen.Arrange("--output screen --mode 800x600");
+    screen.StartManaging();
+    screen.SetState("Test", "_NET_WM_STATE_FULLSCREEN");
+    screen.Use("search --name Test windowsize --sync 800 600 windowmove --sync 0 0");
+    Await(Kind::kResized);
+    HostWindowSetFullScreen(window, true, 0);
+    Await(Kind::kResized);
+    EXPECT_EQ(HostWindowGetPlace(window), (HostRect{0, 0, 800, 600}));
+    HostWindowClose(window);
+}
+
 TEST(Window, ReportsTheMotionAloneWhileTheMouseIsLocked) {
     Screen screen;
     HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, 0);
