@@ -10,6 +10,7 @@
 #include <memory>
 #include <optional>
 #include <thread>
+#include <utility>
 
 #include "Host/HostSocket.h"
 #include "Host/HostVideo.h"
@@ -109,6 +110,26 @@ constexpr wl_registry_listener kRegistryListener = {
 
 constexpr wl_buffer_listener kBufferListener = {.release = [](void*, wl_buffer* buffer) { wl_buffer_destroy(buffer); }};
 
+// SDL 2.26 frees what it knows of a monitor that goes, and still reads that when a window leaves the next one. A scale
+// that it finds there can be 0, for which the desktop ends the connection, and the program with it. So this stays: it
+// is what SDL frees first after it has told of the loss.
+thread_local bool s_keepsNext;
+void KeepLostMonitors() {
+    static SDL_free_func s_free;
+    SDL_malloc_func allocate;
+    SDL_calloc_func allocateClear;
+    SDL_realloc_func reallocate;
+    SDL_GetOriginalMemoryFunctions(&allocate, &allocateClear, &reallocate, &s_free);
+    SDL_SetMemoryFunctions(allocate, allocateClear, reallocate, [](void* memory) {
+        if (!std::exchange(s_keepsNext, false)) s_free(memory);
+    });
+    auto noteLoss = [](void*, SDL_Event* event) {
+        s_keepsNext |= event->type == SDL_DISPLAYEVENT && event->display.event == SDL_DISPLAYEVENT_DISCONNECTED;
+        return 0;
+    };
+    SDL_AddEventWatch(noteLoss, nullptr);
+}
+
 SDL_SysWMinfo GetInfo(HostWindow* window) {
     SDL_SysWMinfo info;
     SDL_VERSION(&info.version);
@@ -120,6 +141,7 @@ SDL_SysWMinfo GetInfo(HostWindow* window) {
 
 void HostWaylandStart(HostWindow* window) {
     if (s_wayland.registry || !HostIsWayland()) return;
+    KeepLostMonitors();
     wl_display* display = GetInfo(window).info.wl.display;
     s_watch.emplace(display);
     s_wayland.registry.reset(wl_display_get_registry(display));
