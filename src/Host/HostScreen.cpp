@@ -56,7 +56,10 @@ std::vector<HostScreen> HostScreensGet(HostWindow* window) {
     SDL_Rect area{}, workArea{};
     SDL_GetDisplayBounds(display, &area);
     SDL_GetDisplayUsableBounds(display, &workArea);
-    return {Describe(display, area, workArea)};
+    HostScreen screen = Describe(display, area, workArea);
+    // A new resolution may pass SDL by, but not the size of a window that fills the screen.
+    if (window && HostWindowIsFullScreen(window)) screen.area = screen.workArea = HostWindowGetPlace(window);
+    return {screen};
 }
 
 size_t HostScreenUnder(std::span<const HostScreen> screens, const HostRect& place) {
