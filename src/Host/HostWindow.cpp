@@ -135,6 +135,7 @@ void HostWindowSetIcon(HostWindow* window, const HostSurface& icon) {
 }
 
 void HostPutInPlace(HostWindow* window) {
+    if (HostIsWayland()) return;  // the desktop chooses, but SDL would take the window to be there, on another screen
     window->border = HostGetFrame(window);
     // Nobody could reach a title bar above the screen.
     const std::vector<HostScreen> screens = HostScreensGet(window);
