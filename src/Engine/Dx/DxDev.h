@@ -16,14 +16,6 @@
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrTexture.h"
 
-struct DxLook {
-    ImgSize size;  // none: it wasn't shown yet
-    GrDevMode mode = GrDevMode::kWindowed;
-    bool isBorderless = false;
-    bool CoversScreen() const { return mode == GrDevMode::kFullScreen || isBorderless; }
-    bool operator==(const DxLook&) const = default;
-};
-
 struct DxWindow {
     HostWindow* host = nullptr;
     GrDevMode mode = GrDevMode::kWindowed;  // kOwnSize: it isn't shown
@@ -32,11 +24,12 @@ struct DxWindow {
     std::vector<HostScreen> screens;   // on these
     std::vector<GrDisplayMode> modes;  // of the one on which it is
     HostRect told[2]{};                // to the settings: of a window, and of a full screen
-    DxLook reported;                   // to the game
+    DxLook shown;                      // and the picture's size, as the game knows them
+    ImgSize reported;                  // none: it wasn't shown yet
     GrTextureId cursor;
     int32_t hotX = 0, hotY = 0;
 
-    bool IsShown() const { return reported.size.width != 0; }
+    bool IsShown() const { return reported.width != 0; }
 };
 
 // Haze, as the shaders take it.

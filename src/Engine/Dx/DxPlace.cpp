@@ -68,9 +68,9 @@ DxPlace DxFindPlace(std::span<const HostScreen> screens, const DxWish& wish) {
     const bool isNew = !wish.isThere && !wish.left.x && !wish.left.y;
     DxPlace place = {.screen = isNew ? 0 : HostScreenUnder(screens, wish.left)};
     const HostScreen& screen = screens[place.screen];
-    place.window = wish.CoversScreen() ? screen.area : PutWindow(screen, wish);
+    place.window = wish.look.CoversScreen() ? screen.area : PutWindow(screen, wish);
     place.picture = SizeOf(place.window);
-    if (wish.mode != GrDevMode::kFullScreen) return place;
+    if (wish.look.mode != GrDevMode::kFullScreen) return place;
     place.picture = IsSuitable(screen, wish.chosenFull) ? wish.chosenFull : OwnSize(screen);
     if (std::ranges::find(screen.rates, wish.rate) != screen.rates.end()) place.rate = wish.rate;
     return place;

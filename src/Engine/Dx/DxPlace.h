@@ -4,16 +4,20 @@
 #include "Engine/Graphics/GrDevice.h"
 #include "Host/HostWindow.h"
 
-struct DxWish {
+struct DxLook {
     GrDevMode mode = GrDevMode::kWindowed;
     bool isBorderless = false;
+    bool CoversScreen() const { return mode == GrDevMode::kFullScreen || isBorderless; }
+    bool operator==(const DxLook&) const = default;
+};
+
+struct DxWish {
+    DxLook look;
     HostRect left = {0, 0, 1024, 768};  // where the window is, or was left; at 0, 0 it never was anywhere
     HostBorder border{};                // around that
     bool isThere = false;               // it is: its user may have pushed it partly off the screen
     ImgSize chosenFull;                 // none: the screen's own
     uint32_t rate = 0;                  // of a full screen. 0: the screen's own
-
-    bool CoversScreen() const { return mode == GrDevMode::kFullScreen || isBorderless; }
 };
 
 struct DxPlace {

@@ -65,10 +65,9 @@ std::array<std::pair<GrDevSetting, int32_t&>, 4> PlaceSettings(HostRect& place) 
 void ReadWish(DxDevice& device) {
     DxWindow& window = device.window;
     DxWish& wish = window.wish;
-    wish.mode = window.mode;
-    wish.isBorderless = IsBorderless(device);
+    wish.look = {window.mode, IsBorderless(device)};
     wish.rate = DxGetSetting(device, GrDevSetting::kRefreshRate);
-    const bool isFull = wish.mode == GrDevMode::kFullScreen;
+    const bool isFull = window.mode == GrDevMode::kFullScreen;
     HostRect now = window.told[isFull];
     for (auto [setting, value] : PlaceSettings(now)) value = int32_t(DxGetSetting(device, setting, uint32_t(value)));
     if (now == window.told[isFull]) return;
@@ -94,7 +93,7 @@ void TellSettings(DxDevice& device) {
 // doesn't hear of it, but of the picture that follows.
 bool FollowWindow(DxDevice& device, const HostInput& input) {
     DxWindow& window = device.window;
-    const bool coversScreen = window.reported.CoversScreen();
+    const bool coversScreen = window.shown.CoversScreen();
     if (HostWindowIsFullScreen(window.host) != coversScreen) {
         device.layer.deviceSetSetting(device.id, GrDevMode::kWindowed, GrDevSetting::kBorderless, false, false);
         SwitchMode(device, coversScreen ? GrDevMode::kWindowed : GrDevMode::kFullScreen);
@@ -108,7 +107,7 @@ bool FollowWindow(DxDevice& device, const HostInput& input) {
         Store(device, {{GrDevSetting::kLeft, input.x}, {GrDevSetting::kTop, input.y}}, true);
     } else {
         Store(device, {{GrDevSetting::kWidth, input.x}, {GrDevSetting::kHeight, input.y}}, true);
-        window.reported.size = {uint32_t(input.x), uint32_t(input.y)};
+        window.reported = {uint32_t(input.x), uint32_t(input.y)};
     }
     return false;
 }
@@ -121,7 +120,7 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
     switch (input.kind) {
         case HostInputKind::kMoved:
         case HostInputKind::kResized: return FollowWindow(device, input);
-        case HostInputKind::kRestored: TellSize(window.reported.size); return true;
+        case HostInputKind::kRestored: TellSize(window.reported); return true;
         case HostInputKind::kMaximized:
             HostWindowRestore(window.host);
             SwitchMode(device, GrDevMode::kFullScreen);
@@ -167,12 +166,12 @@ void DxWindowFindPlace(DxDevice& device) {
     DxWindow& window = device.window;
     ReadWish(device);
     DxWish wish = window.wish;
-    const bool coversScreen = wish.CoversScreen();
+    const bool coversScreen = wish.look.CoversScreen();
     std::vector<HostScreen> screens = HostScreensGet(window.host);
     wish.border = HostWindowGetBorder(window.host);
     // The desktop may have moved a full screen. A window stays as its user put it until the screens change.
-    wish.isThere = window.IsShown() && window.reported.CoversScreen() == coversScreen &&
-                   (coversScreen || screens == window.screens);
+    wish.isThere =
+        window.IsShown() && window.shown.CoversScreen() == coversScreen && (coversScreen || screens == window.screens);
     if (wish.isThere && coversScreen) wish.left = HostWindowGetPlace(window.host);
     window.place = DxFindPlace(screens, wish);
     if (!coversScreen) window.wish.left = window.place.window;
@@ -184,7 +183,7 @@ void DxWindowFindPlace(DxDevice& device) {
 void DxWindowShow(DxDevice& device) {
     DxWindow& window = device.window;
     const auto& [screen, place, picture, rate] = window.place;
-    const DxLook look = {picture, window.mode, window.wish.isBorderless};
+    const DxLook look = window.wish.look;
     // A full screen is that on which the window lies.
     const bool isOnScreen = HostScreenUnder(window.screens, HostWindowGetPlace(window.host)) == screen;
     if (!look.CoversScreen() || !isOnScreen) {
@@ -198,7 +197,9 @@ void DxWindowShow(DxDevice& device) {
     else
         HostWindowShow(window.host);
     HoldCursor(device, window.mode == GrDevMode::kFullScreen && HostWindowHasFocus(window.host));
-    if (std::exchange(window.reported, look) == look) return;
+    if (window.reported == picture && window.shown == look) return;
+    window.reported = picture;
+    window.shown = look;
     TellSize(picture);
 }
 

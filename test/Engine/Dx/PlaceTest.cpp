@@ -60,49 +60,49 @@ TEST(Place, FollowsFromTheScreensAndTheWish) {
         {"made small by hand", {kOffice}, {.left = {10, 40, 0, 100}, .isThere = true}, {0, {10, 40, 1, 100}, {1, 100}}},
         {"borderless",
          {kOffice, kSquare},
-         {.isBorderless = true, .left = {2000, 90, 800, 600}},
+         {.look = {.isBorderless = true}, .left = {2000, 90, 800, 600}},
          {1, kSquare.area, {1280, 1024}}},
         // Full screens, until somebody chooses a size.
-        {"1920 x 1080", {kOffice}, {.mode = kFullScreen}, {0, kOffice.area, {1920, 1080}}},
-        {"1920 x 1200", {kWide}, {.mode = kFullScreen}, {0, kWide.area, {1920, 1200}}},
-        {"1080 x 1920", {kUpright}, {.mode = kFullScreen}, {0, kUpright.area, {1080, 1920}}},
-        {"3840 x 2160", {kFine}, {.mode = kFullScreen}, {0, kFine.area, {1920, 1080}}},
+        {"1920 x 1080", {kOffice}, {.look = {kFullScreen}}, {0, kOffice.area, {1920, 1080}}},
+        {"1920 x 1200", {kWide}, {.look = {kFullScreen}}, {0, kWide.area, {1920, 1200}}},
+        {"1080 x 1920", {kUpright}, {.look = {kFullScreen}}, {0, kUpright.area, {1080, 1920}}},
+        {"3840 x 2160", {kFine}, {.look = {kFullScreen}}, {0, kFine.area, {1920, 1080}}},
         {"on the second one",
          {kOffice, kSquare},
-         {.mode = kFullScreen, .left = {2000, 90, 800, 600}},
+         {.look = {kFullScreen}, .left = {2000, 90, 800, 600}},
          {1, kSquare.area, {1280, 1024}}},
         {"the desktop has moved it",
          {kSquare, kOffice},
-         {.mode = kFullScreen, .left = kOffice.area, .isThere = true},
+         {.look = {kFullScreen}, .left = kOffice.area, .isThere = true},
          {1, kOffice.area, {1920, 1080}}},
         // With a choice.
         {"a size and a rate",
          {kOffice},
-         {.mode = kFullScreen, .chosenFull = {1280, 720}, .rate = 75},
+         {.look = {kFullScreen}, .chosenFull = {1280, 720}, .rate = 75},
          {0, kOffice.area, {1280, 720}, 75}},
         {"all pixels of a fine one",
          {kFine},
-         {.mode = kFullScreen, .chosenFull = {3840, 2160}},
+         {.look = {kFullScreen}, .chosenFull = {3840, 2160}},
          {0, kFine.area, {3840, 2160}}},
         {"smaller than any that is offered",
          {kOffice},
-         {.mode = kFullScreen, .chosenFull = {640, 480}},
+         {.look = {kFullScreen}, .chosenFull = {640, 480}},
          {0, kOffice.area, {640, 480}}},
         {"for another screen",
          {kLaptop},
-         {.mode = kFullScreen, .chosenFull = {1920, 1080}, .rate = 144},
+         {.look = {kFullScreen}, .chosenFull = {1920, 1080}, .rate = 144},
          {0, kLaptop.area, {1366, 768}}},
         {"for an upright one",
          {kOffice},
-         {.mode = kFullScreen, .chosenFull = {1080, 1920}},
+         {.look = {kFullScreen}, .chosenFull = {1080, 1920}},
          {0, kOffice.area, {1920, 1080}}},
         {"for one that wasn't upright",
          {kUpright},
-         {.mode = kFullScreen, .chosenFull = {1024, 768}},
+         {.look = {kFullScreen}, .chosenFull = {1024, 768}},
          {0, kUpright.area, {1080, 1920}}},
         {"the safe one, on an upright screen",
          {kUpright},
-         {.mode = kFullScreen, .chosenFull = {800, 600}},
+         {.look = {kFullScreen}, .chosenFull = {800, 600}},
          {0, kUpright.area, {800, 600}}},
     };
     for (const auto& [what, screens, wish, expected] : kCases) {
@@ -123,7 +123,7 @@ TEST(Place, EachScreenOffersItsOwnSizeAndWhatFitsIntoIt) {
     EXPECT_TRUE(list(kSquare).contains({1280, 1024}));
     EXPECT_FALSE(list(kWide).contains({960, 600})) << "half of a screen that isn't fine";
     for (const HostScreen& screen : {kOffice, kSquare, kSmall, kLaptop, kWide, kUpright, kFine}) {
-        const ImgSize begins = DxFindPlace({&screen, 1}, {.mode = kFullScreen}).picture;
+        const ImgSize begins = DxFindPlace({&screen, 1}, {.look = {kFullScreen}}).picture;
         EXPECT_TRUE(list(screen).contains({begins.width, begins.height})) << begins.width;
         EXPECT_EQ(DxListModes(screen).size(), 2 * list(screen).size()) << "each at both rates, and only once";
     }
