@@ -8,6 +8,7 @@
 
 #include <cerrno>
 #include <cstdlib>
+#include <filesystem>
 
 namespace {
 
@@ -61,14 +62,19 @@ HostError Claim(int descriptor, HostFileAccess access, HostFile& file) {
     return kHostOk;
 }
 
-// Beside the target, where nothing has that name yet.
-bool GiveName(int descriptor, const std::string& target, std::string& name) {
-    const std::string file = "/proc/self/fd/" + std::to_string(descriptor);
-    for (uint32_t i = 0;; ++i) {
-        name = target + '.' + std::to_string(i);
-        if (linkat(AT_FDCWD, file.c_str(), AT_FDCWD, name.c_str(), AT_SYMLINK_FOLLOW) == 0) return true;
-        if (errno != EEXIST) return false;
-    }
+// Puts a file without a name in the target's place. On its way it has a name that is always the same: so what is left
+// there when the program is killed goes with the next one. Whoever loses the name to somebody else begins again.
+bool TakePlace(int descriptor, const std::string& target) {
+    const std::string file = "/proc/self/fd/" + std::to_string(descriptor), draft = target + ".saving";
+    do {
+        while (linkat(AT_FDCWD, file.c_str(), AT_FDCWD, draft.c_str(), AT_SYMLINK_FOLLOW) != 0)
+            if (errno != EEXIST || (unlink(draft.c_str()) != 0 && errno != ENOENT)) return false;
+        if (rename(draft.c_str(), target.c_str()) == 0) return true;
+    } while (errno == ENOENT);
+    const int error = errno;
+    unlink(draft.c_str());
+    errno = error;
+    return false;
 }
 
 }  // namespace
@@ -98,29 +104,36 @@ int HostFileFlush(int descriptor) { return fdatasync(descriptor); }
 int HostFileTruncate(int descriptor, uint64_t size) { return ftruncate(descriptor, off_t(size)); }
 
 HostError HostFileReplace(const std::string& path, std::span<const uint8_t> data, HostFileUse use) {
-    const std::string target = HostPathFind(path), folder = FolderOf(target);
-    std::string draft = target + ".XXXXXX";
+    std::error_code isNew;
+    std::string target = HostPathFind(path);
+    if (auto file = std::filesystem::canonical(target, isNew); !isNew) target = file;  // a link stays one
+    struct stat old;
+    mode_t rights = (use == HostFileUse::kProgram ? 0777 : 0666) & ~s_withheldRights;
+    if (use == HostFileUse::kData && stat(target.c_str(), &old) == 0) rights = old.st_mode & 0777;
+
     // It gets its name when it is whole: so nothing lies about when the program is killed. Not every disk can do this.
+    const std::string folder = FolderOf(target);
+    std::string draft;
     int descriptor = Open(folder, O_TMPFILE | O_WRONLY, 0600);
-    bool isNamed = descriptor < 0;
-    if (isNamed) descriptor = mkostemp(draft.data(), O_CLOEXEC);
+    if (descriptor < 0) {
+        draft = target + ".XXXXXX";
+        descriptor = mkostemp(draft.data(), O_CLOEXEC);
+    }
     if (descriptor < 0) return errno == ENOENT ? kHostBadPath : HostErrorFromSystem(errno);
 
-    mode_t rights = use == HostFileUse::kProgram ? 0777 : 0666;
-    bool isWritten = fchmod(descriptor, rights & ~s_withheldRights) == 0;
+    bool isWritten = fchmod(descriptor, rights) == 0;
     while (isWritten && !data.empty()) {
         ssize_t count = write(descriptor, data.data(), data.size());
         if (count > 0) data = data.subspan(size_t(count));
         isWritten = count > 0 || errno == EINTR;
     }
-    isWritten = isWritten && fsync(descriptor) == 0;
-    if (isWritten && !isNamed) isWritten = isNamed = GiveName(descriptor, target, draft);
-    HostError error = isWritten ? kHostOk : HostErrorFromSystem(errno);
-    if (close(descriptor) != 0 && !error) error = HostErrorFromSystem(errno);
-    if (!error && rename(draft.c_str(), target.c_str()) != 0) error = HostErrorFromSystem(errno);
-    if (!error)
+    isWritten = isWritten && fsync(descriptor) == 0 &&
+                (draft.empty() ? TakePlace(descriptor, target) : rename(draft.c_str(), target.c_str()) == 0);
+    const HostError error = isWritten ? kHostOk : HostErrorFromSystem(errno);
+    close(descriptor);
+    if (isWritten)
         FlushFolder(folder);
-    else if (isNamed)
+    else if (!draft.empty())
         unlink(draft.c_str());
     return error;
 }

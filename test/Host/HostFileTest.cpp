@@ -40,6 +40,24 @@ TEST(HostFile, IsReplacedAsAWholeOrNotAtAll) {
     std::filesystem::remove_all(folder);
 }
 
+TEST(HostFile, KeepsItsRightsAndItsPlaceWhenItIsReplaced) {
+    namespace fs = std::filesystem;
+    char name[] = "/tmp/file-XXXXXX";
+    const fs::path folder = mkdtemp(name), file = folder / "there/file", link = folder / "link";
+    fs::create_directory(folder / "there");
+    std::ofstream(file) << "old";
+    fs::permissions(file, fs::perms::owner_read | fs::perms::owner_write);  // it holds passwords
+    fs::create_symlink(file, link);
+    std::ofstream(file.string() + ".saving") << "left by a program that was killed";
+    const std::vector<uint8_t> data(3, 'x');
+    EXPECT_EQ(HostFileReplace(link, data), kHostOk);
+    EXPECT_TRUE(fs::is_symlink(link));
+    EXPECT_EQ(Read(file), "xxx");
+    EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read | fs::perms::owner_write);
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder / "there"), {}), 1);
+    fs::remove_all(folder);
+}
+
 TEST(HostFile, OpensInTheCurrentFolder) {
     char name[] = "/tmp/file-XXXXXX";
     std::filesystem::current_path(mkdtemp(name));
