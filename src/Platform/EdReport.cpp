@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "Base/rtl/EdAssert.h"
+#include "Host/HostPath.h"
 #include "Platform/EdReportText.h"
 #include "Platform/ExeThread.h"
 #include "Platform/Path.h"
@@ -57,9 +58,9 @@ EdDialogInput s_dialog{
 void SetLogPath(const char16_t* folder) {
     char16_t path[kPathSize];
     PathJoin(path, folder, kLogName, kPathSize);
-    StrCopyA(s_logPath, PathToHost(path).c_str(), sizeof s_logPath);
+    StrCopyA(s_logPath, HostPathFind(PathToHost(path)).c_str(), sizeof s_logPath);
     PathJoin(path, folder, kDumpName, kPathSize);
-    StrCopyA(s_dumpPath, PathToHost(path).c_str(), sizeof s_dumpPath);
+    StrCopyA(s_dumpPath, HostPathFind(PathToHost(path)).c_str(), sizeof s_dumpPath);
 }
 
 void OpenDialog(std::string_view text) {

@@ -28,7 +28,9 @@ protected:
 
     void Start() {
         EdReportStart();
-        ExeSetReportFolder(std::u16string(m_folder.begin(), m_folder.end()).c_str());
+        std::u16string folder(m_folder.begin(), m_folder.end());
+        folder[folder.rfind('/') + 1] = 'R';  // the player may have spelt it in another way
+        ExeSetReportFolder(folder.c_str());
     }
     // What a process leaves behind that ends like this.
     std::string After(void (*crash)()) {
