@@ -99,11 +99,16 @@ private:
                 if (!DnArchiveInstallFromDisc()) m_state = State::kCancelled;
             }
         }
-        if (m_state == State::kFetchContent) {
-            uint32_t flags = kFcUrgent | (m_options.wantsEverything ? kFcEverything : 0u);
-            auto request = [&] { return FcRequestFiles(StartContent(m_options.language), flags); };
-            // Nobody else asks for these files, and the game can't do without some: so it is asked again.
-            if (Fetch(request) && !FcIsLacking(StartContent(m_options.language))) m_state = State::kDone;
+        // Nobody else asks for these files, and the game can't do without some: so they are asked for again.
+        constexpr uint32_t kPauseMs = 1000;
+        if (m_state == State::kFetchContent && TimeGetRealMs() - m_lackedMs >= kPauseMs) {
+            const uint32_t flags = kFcUrgent | (m_options.wantsEverything ? kFcEverything : 0u);
+            const std::vector<uint32_t> files = StartContent(m_options.language);
+            if (!Fetch([&] { return FcRequestFiles(files, flags); })) return;
+            if (FcIsLacking(files, flags))
+                m_lackedMs = TimeGetRealMs();
+            else
+                m_state = State::kDone;
         }
     }
 
@@ -149,6 +154,7 @@ private:
     FcProgress m_progress{};
     uint32_t m_clientId = 0;
     uint32_t m_request = 0;
+    uint32_t m_lackedMs = 0;           // when some content was still missing
     bool m_isProgramRepeated = false;  // it was damaged once
 };
 

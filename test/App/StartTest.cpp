@@ -92,10 +92,13 @@ TEST_F(Start, FetchesADamagedProgramAgain) {
 
 TEST_F(Start, WaitsForContentThatKeepsComingDamaged) {
     Install();
-    QmServers servers({Content(), "Files.fault=checksum", "Files.faultFile=13290", "Files.faults=3"});
+    constexpr uint32_t kFile = 20000;  // which only an image of everything has
+    std::ofstream(m_folder / "content" / std::to_string(kFile)) << "content";
+    QmServers servers(
+        {Content(), "Files.fault=checksum", "Files.faultFile=" + std::to_string(kFile), "Files.faults=3"});
     UsePort(servers.port);
     EXPECT_EQ(Wait(Launch("-image")), 0);
-    UseArchive(m_folder / "Qm.dat", [] { EXPECT_TRUE(FileArchiveHasStream(nullptr, 13290, 0)); });
+    UseArchive(m_folder / "Qm.dat", [] { EXPECT_TRUE(FileArchiveHasStream(nullptr, kFile, 0)); });
 }
 
 TEST_F(Start, InstallsTheProgramThatTheServersHave) {

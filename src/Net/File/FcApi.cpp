@@ -133,18 +133,23 @@ Request* RequestFile(FcVersion version) {
     return request;
 }
 
+Array<FcVersion> FilesOf(std::span<const uint32_t> baseIds, uint32_t flags) {
+    Array<FcVersion> files;
+    if (flags & kFcEverything) {
+        FcDepAllPairs(files);
+    } else {
+        for (uint32_t baseId : baseIds) files.Add(FcVersion{0, baseId});
+    }
+    FcDepExpand(files, flags & kFcWithoutDependencies);
+    return files;
+}
+
 // False: the dependency list isn't here yet.
 bool Expand(Request& request) {
     if (request.isExpanded) return true;
     if (!s_client.isListLoaded) return false;
-    Array<FcVersion> files;
-    if (request.flags & kFcEverything) {
-        FcDepAllPairs(files);
-    } else {
-        for (uint32_t baseId : request.baseIds) files.Add(FcVersion{0, baseId});
-    }
-    FcDepExpand(files, request.flags & kFcWithoutDependencies);
-    for (FcVersion file : files) AddFile(request, file);
+    for (FcVersion file : FilesOf({request.baseIds.Data(), request.baseIds.Count()}, request.flags))
+        AddFile(request, file);
     request.isExpanded = true;
     request.baseIds.Free();
     return true;
@@ -407,11 +412,8 @@ void FcCancelRequest(uint32_t id) {
     CompleteRequests(true);
 }
 
-bool FcIsLacking(std::span<const uint32_t> baseIds) {
-    Array<FcVersion> files;
-    for (uint32_t baseId : baseIds) files.Add(FcVersion{0, baseId});
-    FcDepExpand(files, false);
-    return std::ranges::any_of(files, FcArchiveLacks);
+bool FcIsLacking(std::span<const uint32_t> baseIds, uint32_t flags) {
+    return std::ranges::any_of(FilesOf(baseIds, flags), FcArchiveLacks);
 }
 
 FcStatus FcGetRequestStatus(uint32_t id) {

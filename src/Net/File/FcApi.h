@@ -28,9 +28,8 @@ enum FcRequestFlags : uint32_t {
 uint32_t FcRequestFiles(std::span<const uint32_t> baseIds, uint32_t flags);
 uint32_t FcRequestClientUpdate();  // the program that the servers announce
 void FcCancelRequest(uint32_t request);
-// Whether one of these files, or one that they need, isn't there because it kept coming damaged. The next request may
-// bring it.
-bool FcIsLacking(std::span<const uint32_t> baseIds);
+// Whether a file of such a request isn't there because it kept coming damaged. The next request may bring it.
+bool FcIsLacking(std::span<const uint32_t> baseIds, uint32_t flags);
 
 enum class FcStatus : uint32_t {
     kLookingUp = 0,

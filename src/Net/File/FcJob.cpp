@@ -184,7 +184,7 @@ FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& term
 bool FcPatience::Fail(const FcLimit& limit, uint32_t now) {
     constexpr uint32_t kLongestPauseMs = 600'000;
     if (++m_failures < limit.failures) return false;
-    m_pauseMs = m_pauseMs ? std::min(2 * m_pauseMs, kLongestPauseMs) : limit.pauseMs;
+    m_pauseMs = std::max(limit.pauseMs, std::min(2 * m_pauseMs, kLongestPauseMs));
     m_sinceMs = now;
     return true;
 }

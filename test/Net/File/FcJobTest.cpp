@@ -87,4 +87,7 @@ TEST(FcPatience, EndsSoonerAndLastsLongerEachTime) {
     EXPECT_FALSE(patience.IsOver(700));
     for (int i = 0; i < 20; ++i) patience.Fail(kLimit, 1000);
     EXPECT_FALSE(patience.IsOver(1'000'000));  // somebody may mend it any hour
+    EXPECT_TRUE(patience.MayEnd());
+    patience.Fail({2, UINT32_MAX}, 1'000'000);  // it has come whole now, and can't be used
+    EXPECT_FALSE(patience.MayEnd());
 }
