@@ -86,7 +86,7 @@ private:
         if (m_state == State::kAsk) {
             Ask([&] { return FcGetServerInfo(m_clientId); });
             if (m_status == FcStatus::kDone) {
-                const bool isNewer = m_clientId > ProductFileId(OsPatchGetBuild());
+                const bool isNewer = OsPatchHasKey() && m_clientId > ProductFileId(OsPatchGetBuild());
                 m_state = m_options.isInstalled && !isNewer ? State::kDiscs : State::kFetchProgram;
             }
         }

@@ -31,14 +31,17 @@ TEST_F(Start, TakesOnlyANewerProgramThatIsSignedAsWhatWasAnnounced) {
         const char* what;
         uint32_t announced, signedAs;
         bool isFetched, isTaken;
+        bool hasKey = true;  // the publisher's, without which none could be taken
     } cases[] = {
+        {"newer, for a build without a key", kOwn + 2, kOwn + 2, false, false, false},
         {"unsigned", kOwn + 2, kUnsigned, true, false},
         {"mismatched", kOwn + 2, kOwn + 1, true, false},
         {"equal", kOwn, kOwn, false, false},
         {"lower", kOwn - 1, kOwn - 1, false, false},
         {"newer, under the number that was refused", kOwn + 2, kOwn + 2, true, true},
     };
-    for (const auto& [what, announced, signedAs, isFetched, isTaken] : cases) {
+    for (const auto& [what, announced, signedAs, isFetched, isTaken, hasKey] : cases) {
+        hasKey ? unsetenv("QM_KEYLESS") : setenv("QM_KEYLESS", "1", true);
         const std::string program = NewProgram(signedAs);
         QmServers servers({Content(), "Files.client=" + std::to_string(ProductFileId(announced))});
         UsePort(servers.port);
@@ -201,7 +204,7 @@ extern "C" void SDL_GL_SwapWindow(SDL_Window* window) {
 
 int main(int argc, char** argv) {
     if (fs::path(argv[0]).filename() == "Qm.exe") {
-        OsPatchSetKey(HostPublicKey(kSecretKey));
+        if (!getenv("QM_KEYLESS")) OsPatchSetKey(HostPublicKey(kSecretKey));
         for (const auto& [id, variable] : {std::pair(kParamRecord, "QM_RECORD"), {kParamPlayback, "QM_PLAYBACK"}})
             if (const char* path = getenv(variable))  // no command line can say these two
                 std::ranges::copy(fs::path(path).u16string(), const_cast<char16_t*>(ParamGetString(id)));

@@ -89,10 +89,11 @@ std::vector<uint8_t> ReadFile(const char16_t* path) {
 }  // namespace
 
 void OsPatchSetKey(const HostKeyBytes& publicKey) { s_key = publicKey; }
+bool OsPatchHasKey() { return s_key != HostKeyBytes{}; }
 
 bool OsPatchIsTrusted(std::span<const uint8_t> program, uint32_t build) {
     bool isTrusted = false;
-    if (s_key != HostKeyBytes{} && program.size() > sizeof(Trailer) && HostIsProgram(program)) {
+    if (OsPatchHasKey() && program.size() > sizeof(Trailer) && HostIsProgram(program)) {
         Trailer trailer;
         memcpy(&trailer, program.last(sizeof trailer).data(), sizeof trailer);
         isTrusted =

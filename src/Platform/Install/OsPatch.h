@@ -14,6 +14,7 @@
 constexpr uint32_t kOsPatchLibrary = 0;  // libraries have this one
 const HostKeyBytes& OsPatchBuildKey();
 void OsPatchSetKey(const HostKeyBytes& publicKey);  // in place of the build's
+bool OsPatchHasKey();                               // without one, nothing is trusted
 bool OsPatchIsTrusted(std::span<const uint8_t> program, uint32_t build);
 std::vector<uint8_t> OsPatchSign(std::span<const uint8_t> program, uint32_t build, const HostKeyBytes& secretKey);
 
