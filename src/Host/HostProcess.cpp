@@ -12,6 +12,9 @@
 
 #include <cerrno>
 #include <chrono>
+#include <fstream>
+#include <iterator>
+#include <sstream>
 #include <thread>
 
 #include "Host/HostThread.h"
@@ -175,6 +178,16 @@ int HostLockOwner(const std::string& name) {
     (void)!read(descriptor, owner, sizeof owner - 1);
     close(descriptor);
     return atoi(owner);
+}
+
+bool HostProcessIsEnding(int process) {
+    std::ifstream file("/proc/" + std::to_string(process) + "/stat");
+    std::string text(std::istreambuf_iterator<char>(file), {});
+    std::istringstream behindName(text.substr(text.rfind(')') + 1));
+    const std::vector<std::string> fields(std::istream_iterator<std::string>(behindName), {});
+    constexpr size_t kFlags = 6, kSignals = 28;
+    constexpr unsigned long kExiting = 4, kKilled = 1 << (SIGKILL - 1);
+    return fields.size() <= kSignals || std::stoul(fields[kFlags]) & kExiting || std::stoul(fields[kSignals]) & kKilled;
 }
 
 void HostKeepFreedMemory() {

@@ -24,6 +24,7 @@ struct HostLock;
 HostError HostLockTake(const std::string& name, uint32_t waitMs, HostLock*& lock);  // kHostInUse: another run has it
 void HostLockRelease(HostLock* lock);
 int HostLockOwner(const std::string& name);  // the process that took it last; 0: none
+bool HostProcessIsEnding(int process);       // or has gone. The system may take seconds to clear it away
 
 enum class HostRaise {
     kDone,

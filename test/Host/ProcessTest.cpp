@@ -67,6 +67,19 @@ TEST_F(Process, KeepsALockForItselfAlone) {
     EXPECT_EQ(HostLockTake("test", 0, lock), kHostBadPath);
 }
 
+TEST_F(Process, SeesThatAnotherIsEndingBeforeItHasGone) {
+    const pid_t other = fork();
+    if (other == 0)
+        for (;;) pause();
+    EXPECT_FALSE(HostProcessIsEnding(other));
+    kill(other, SIGKILL);
+    siginfo_t end;
+    waitid(P_PID, id_t(other), &end, WEXITED | WNOWAIT);  // it is still listed
+    EXPECT_TRUE(HostProcessIsEnding(other));
+    waitpid(other, nullptr, 0);
+    EXPECT_TRUE(HostProcessIsEnding(other));
+}
+
 TEST_F(Process, FindsTheWindowOfAnotherRun) {
     unsetenv("DISPLAY");
     EXPECT_EQ(HostProcessRaiseWindow(getpid()), HostRaise::kNoScreen);

@@ -9,7 +9,7 @@ namespace {
 constexpr uint32_t kStepMs = 250;
 constexpr uint32_t kLimitMs = 60'000;  // the other one may be starting, or ending
 constexpr uint32_t kUnseenLimitMs = 4000;
-constexpr uint32_t kEndingMs = 1000;  // a game that was killed keeps its window until the system has cleared it away
+constexpr uint32_t kEndingMs = 1000;  // a game that ends keeps its window until the system has cleared it away
 
 HostLock* s_place;
 
@@ -21,9 +21,12 @@ OsInstance OsSingleInstance(const char16_t* title) {
         HostError error = HostLockTake(name, ms ? kStepMs : 0, s_place);
         if (error && error != kHostInUse) LogPrintf(2, "OsSingleInstance() failed %#x", error);
         if (error != kHostInUse) return OsInstance::kOnly;  // where nobody can tell, the player may play
-        switch (HostProcessRaiseWindow(HostLockOwner(name))) {
+        const int owner = HostLockOwner(name);
+        switch (HostProcessRaiseWindow(owner)) {
             case HostRaise::kDone:
-                return HostLockTake(name, kEndingMs, s_place) ? OsInstance::kOther : OsInstance::kOnly;
+                if (!HostLockTake(name, kEndingMs, s_place)) return OsInstance::kOnly;
+                if (!HostProcessIsEnding(owner)) return OsInstance::kOther;
+                break;
             case HostRaise::kNoScreen: return OsInstance::kUnknown;
             case HostRaise::kNoWindow: break;
             case HostRaise::kUnseen:
