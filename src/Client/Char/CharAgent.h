@@ -49,7 +49,7 @@ private:
     bool m_followsPath = true;
     float m_speedFactor = 1;
     float m_keyTurnRate = 0;
-    float m_sentHeading = 0, m_sentRate = 0;
+    float m_sentHeading = 0, m_sentRate = 0;  // 0: none that still holds, as a move ends every turn
     bool m_facesByItself = false;
     uint32_t m_armed = 0;
     std::array<uint32_t, kChecks> m_due = {};

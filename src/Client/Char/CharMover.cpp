@@ -43,6 +43,7 @@ bool CharMover::SetWay(const AgLocation& from, std::span<const AgLocation> way) 
 
 // Along a wall it goes the more slowly, the more the keys press it against the wall.
 void CharMover::WalkOn(const AgLocation& from) {
+    m_sentRate = 0;
     const AgLocation next = m_waypoints.front();
     m_waypoints.erase(m_waypoints.begin());
     float speedFactor = m_speedFactor;

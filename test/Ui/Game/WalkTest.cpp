@@ -139,6 +139,31 @@ TEST_F(Walk, ItLooksWhereItGoesAfterABlowAtSomebodyBehind) {
     }
 }
 
+// The move has ended the turn, here and for everybody else.
+TEST_F(Walk, WhoStillHoldsATurningKeyGoesOnTurningWhereTheWalkEnds) {
+    for (std::string_view keys : {"WA", "AW", "AW"}) {
+        SCOPED_TRACE(keys);
+        for (char key : keys) {
+            KeyDown(key);
+            Live(60);
+        }
+        Live(1200);
+        Sent();
+        KeyUp('W');
+        Live(100);
+        const std::vector<ClientMessage> sent = Sent();
+        ASSERT_EQ(sent.size(), 2u);
+        EXPECT_EQ(sent[0].id, 75u);
+        EXPECT_EQ(sent[1].id, 68u);
+        const Vec2 before = AgGetAgentFacing(kOwn);
+        Live(500);
+        EXPECT_NEAR(Vec2Dot(AgGetAgentFacing(kOwn), before), 0.5f, 0.1f);
+        KeyUp('A');
+        Live(100);
+        EXPECT_EQ(SentIds(), "68");
+    }
+}
+
 TEST_F(Walk, AboutFaceTakesTheCameraAlong) {
     Live(500);
     Press('X');
