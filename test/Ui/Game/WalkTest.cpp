@@ -164,6 +164,35 @@ TEST_F(Walk, WhoStillHoldsATurningKeyGoesOnTurningWhereTheWalkEnds) {
     }
 }
 
+TEST_F(Walk, ATurningKeyNeitherEndsAWayNorStaysPressedOnIt) {
+    const std::pair<const char*, std::function<void()>> ways[] = {
+        {"by the server",
+         [&] {
+             Say(42, {kOwn, home.x + 400, home.y, 0, 0});
+         }},
+        {"to a place",
+         [&] {
+             GmWalkToLocation({home.x, home.y});
+         }},
+        {"to a click", [&] { Click(kGround); }},
+    };
+    for (const auto& [name, setOut] : ways) {
+        SCOPED_TRACE(name);
+        KeyDown('A');
+        Live(100);
+        setOut();
+        Live(200);
+        EXPECT_NE(Velocity(), Vec2{});
+        KeyUp('A');
+        Live(100);
+        EXPECT_NE(Velocity(), Vec2{});
+        Live(4000);
+        const Vec2 before = AgGetAgentFacing(kOwn);
+        Press('A', 500);
+        EXPECT_NEAR(Vec2Dot(AgGetAgentFacing(kOwn), before), 0.5f, 0.1f);
+    }
+}
+
 TEST_F(Walk, AboutFaceTakesTheCameraAlong) {
     Live(500);
     Press('X');

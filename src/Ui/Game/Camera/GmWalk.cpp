@@ -195,7 +195,11 @@ bool FollowKeys(AgentId agent, Vec2 here, float seconds) {
     if (axes.turn && !s_walk.last.turn) GmCamResetTurnTimer();
     axes.turn = RampTurn(axes, seconds);
     const Vec2 heading = Steer(agent, axes, seconds);
-    if (!s_walk.isOverruled) Send(here, GetDirection(heading, axes), axes);
+    // Where it is led somewhere, a key that has turned it doesn't end the way.
+    if (IsOnItsWay(agent) && !axes.IsMoving() && !s_walk.last.IsMoving())
+        SetTurnRate(0);
+    else if (!s_walk.isOverruled)
+        Send(here, GetDirection(heading, axes), axes);
     s_walk.last = axes;
     return !axes.IsIdle();
 }
