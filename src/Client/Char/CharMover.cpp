@@ -62,7 +62,7 @@ bool CharMover::MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offse
         if (!SetWay(from, AgGetGround().Trace(from, offset, room))) return false;
         Vec2 change = Vec2Sub(direction, m_keyDirection);
         if (Vec2Dot(change, change) >= kNewDirection || code != m_keyCode) {
-            if (!m_keyTurnRate) AgAgentStopTurn(m_character.id, 0);  // as to a foe, which would go on
+            AgAgentStopTurn(m_character.id, 0);  // to a foe it would go on; by keys it would swing the new facing
             AgAgentFace(m_character.id, m_keyDirection = direction, m_keyCode = code);
         }
         m_speedFactor = SpeedFactor(code);

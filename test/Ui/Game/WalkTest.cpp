@@ -143,10 +143,11 @@ TEST_F(Walk, ItLooksWhereItGoesAfterABlowAtSomebodyBehind) {
 TEST_F(Walk, WhoStillHoldsATurningKeyGoesOnTurningWhereTheWalkEnds) {
     for (std::string_view keys : {"WA", "AW", "AW"}) {
         SCOPED_TRACE(keys);
-        for (char key : keys) {
-            KeyDown(key);
-            Live(60);
-        }
+        KeyDown(keys[0]);
+        Live(600);
+        KeyDown(keys[1]);
+        Live(40);
+        EXPECT_GT(Vec2Dot(AgGetAgentFacing(kOwn), MathVec2Normalize(Velocity())), 0.98f);
         Live(1200);
         Sent();
         KeyUp('W');
