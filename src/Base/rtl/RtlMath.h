@@ -67,32 +67,50 @@ float MathFastRecip(float x);
 float MathFastRsqrt(float x);
 float MathFastSqrt(float x);
 
-constexpr Vec2 Vec2Add(Vec2 a, Vec2 b) { return {a.x + b.x, a.y + b.y}; }
-constexpr Vec2 Vec2Sub(Vec2 a, Vec2 b) { return {a.x - b.x, a.y - b.y}; }
-constexpr Vec2 Vec2Mul(Vec2 a, Vec2 b) { return {a.x * b.x, a.y * b.y}; }
-constexpr Vec2 Vec2Scale(Vec2 v, float s) { return {v.x * s, v.y * s}; }
+constexpr Vec2 operator+(Vec2 a, Vec2 b) { return {a.x + b.x, a.y + b.y}; }
+constexpr Vec2 operator-(Vec2 a, Vec2 b) { return {a.x - b.x, a.y - b.y}; }
+constexpr Vec2 operator*(Vec2 a, Vec2 b) { return {a.x * b.x, a.y * b.y}; }
+constexpr Vec2 operator*(Vec2 v, float s) { return {v.x * s, v.y * s}; }
+constexpr Vec2& operator+=(Vec2& v, Vec2 other) { return v = v + other; }
+constexpr Vec2& operator-=(Vec2& v, Vec2 other) { return v = v - other; }
+constexpr Vec2& operator*=(Vec2& v, Vec2 other) { return v = v * other; }
+constexpr Vec2& operator*=(Vec2& v, float s) { return v = v * s; }
 constexpr float Vec2Dot(Vec2 a, Vec2 b) { return a.x * b.x + a.y * b.y; }
 constexpr float Vec2Cross(Vec2 a, Vec2 b) { return a.x * b.y - a.y * b.x; }
-constexpr Vec2& Vec2AddAssign(Vec2& v, Vec2 other) { return v = Vec2Add(v, other); }
-constexpr Vec2& Vec2SubAssign(Vec2& v, Vec2 other) { return v = Vec2Sub(v, other); }
-constexpr Vec2& Vec2MulAssign(Vec2& v, Vec2 other) { return v = Vec2Mul(v, other); }
-constexpr Vec2& Vec2ScaleAssign(Vec2& v, float s) { return v = Vec2Scale(v, s); }
 
+constexpr Vec3 operator+(const Vec3& a, const Vec3& b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
+constexpr Vec3 operator-(const Vec3& a, const Vec3& b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
+constexpr Vec3 operator*(const Vec3& a, const Vec3& b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
+constexpr Vec3 operator*(const Vec3& v, float s) { return {v.x * s, v.y * s, v.z * s}; }
+constexpr Vec3& operator+=(Vec3& v, const Vec3& other) { return v = v + other; }
+constexpr Vec3& operator-=(Vec3& v, const Vec3& other) { return v = v - other; }
+constexpr Vec3& operator*=(Vec3& v, const Vec3& other) { return v = v * other; }
+constexpr Vec3& operator*=(Vec3& v, float s) { return v = v * s; }
 constexpr Vec3 Vec3Splat(float value) { return {value, value, value}; }
-constexpr Vec3 Vec3Add(const Vec3& a, const Vec3& b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
-constexpr Vec3 Vec3Sub(const Vec3& a, const Vec3& b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
-constexpr Vec3 Vec3Mul(const Vec3& a, const Vec3& b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
-constexpr Vec3 Vec3Scale(const Vec3& v, float s) { return {v.x * s, v.y * s, v.z * s}; }
 constexpr Vec3 Vec3DivScalar(const Vec3& v, float s) { return {v.x / s, v.y / s, v.z / s}; }
 constexpr float Vec3Dot(const Vec3& a, const Vec3& b) { return a.x * b.x + a.y * b.y + a.z * b.z; }
 constexpr Vec3 Vec3Cross(const Vec3& a, const Vec3& b) {
     return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
 constexpr float Vec3LengthSquared(const Vec3& v) { return Vec3Dot(v, v); }
-constexpr Vec3& Vec3AddAssign(Vec3& v, const Vec3& other) { return v = Vec3Add(v, other); }
-constexpr Vec3& Vec3SubAssign(Vec3& v, const Vec3& other) { return v = Vec3Sub(v, other); }
-constexpr Vec3& Vec3MulAssign(Vec3& v, const Vec3& other) { return v = Vec3Mul(v, other); }
-constexpr Vec3& Vec3ScaleAssign(Vec3& v, float s) { return v = Vec3Scale(v, s); }
+
+// The operators, spelled out.
+constexpr Vec2 Vec2Add(Vec2 a, Vec2 b) { return a + b; }
+constexpr Vec2 Vec2Sub(Vec2 a, Vec2 b) { return a - b; }
+constexpr Vec2 Vec2Mul(Vec2 a, Vec2 b) { return a * b; }
+constexpr Vec2 Vec2Scale(Vec2 v, float s) { return v * s; }
+constexpr Vec2& Vec2AddAssign(Vec2& v, Vec2 other) { return v += other; }
+constexpr Vec2& Vec2SubAssign(Vec2& v, Vec2 other) { return v -= other; }
+constexpr Vec2& Vec2MulAssign(Vec2& v, Vec2 other) { return v *= other; }
+constexpr Vec2& Vec2ScaleAssign(Vec2& v, float s) { return v *= s; }
+constexpr Vec3 Vec3Add(const Vec3& a, const Vec3& b) { return a + b; }
+constexpr Vec3 Vec3Sub(const Vec3& a, const Vec3& b) { return a - b; }
+constexpr Vec3 Vec3Mul(const Vec3& a, const Vec3& b) { return a * b; }
+constexpr Vec3 Vec3Scale(const Vec3& v, float s) { return v * s; }
+constexpr Vec3& Vec3AddAssign(Vec3& v, const Vec3& other) { return v += other; }
+constexpr Vec3& Vec3SubAssign(Vec3& v, const Vec3& other) { return v -= other; }
+constexpr Vec3& Vec3MulAssign(Vec3& v, const Vec3& other) { return v *= other; }
+constexpr Vec3& Vec3ScaleAssign(Vec3& v, float s) { return v *= s; }
 
 constexpr Vec4& Vec4AddAssign(Vec4& v, const Vec4& other) {
     return v = {v.x + other.x, v.y + other.y, v.z + other.z, v.w + other.w};
