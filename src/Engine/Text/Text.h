@@ -2,7 +2,7 @@
 // this coded string on. What is to be shown is decoded, in the player's language and by its grammar, as soon as the
 // string file is there.
 //
-//     CodedString date = TextEncodeFormat(1631, {{10, TextEncodeId(1592)}, {2, 24}});
+//     CodedString date = TextEncodeFormat(kTextDate, {{kCoded1, TextEncodeId(kTextMonday)}, {kNum2, 24}});
 //     TextDecode(date, OnText, UserWord(this));  // void OnText(UserWord user, const char16_t* text)
 //
 // Coded strings travel: between modules, in messages, in files. What comes from outside is never fatal; a broken one
@@ -17,12 +17,29 @@
 
 using TextId = uint32_t;
 constexpr TextId kTextNone = 100270;  // where a string could be named and none is
+constexpr TextId kTextEmpty = 1, kTextLineBreak = 2, kTextNumber = 4, kTextPlain = 8, kTextComma = 9, kTextCancel = 24;
 
 using CodedString = const char16_t*;  // words up to a 0
 bool TextIsCodedString(const char16_t* text);
 
-// A value for a template's slot. What it is goes by its kind: 1 to 6 a number, 7 to 9 a plain text, 10 to 12 a coded
-// string for the slots 7 to 9, 13 to 15 the number of a player, see TextReplaceParams.
+// What fills a slot of a template: %num1% to %num6%, %str1% to %str3%.
+enum TextSlot : uint32_t {
+    kNum1 = 1,
+    kNum2,
+    kNum3,
+    kNum4,
+    kNum5,
+    kNum6,
+    kStr1,  // a plain text
+    kStr2,
+    kStr3,
+    kCoded1,  // a coded string, for %str1% to %str3%
+    kCoded2,
+    kCoded3,
+    kPlayer1,  // the number of a player, see TextReplaceParams
+    kPlayer2,
+    kPlayer3,
+};
 struct TextParam {
     template <class T>
     requires(std::is_integral_v<T> || std::is_enum_v<T>) TextParam(uint32_t itsKind, T value)
@@ -43,6 +60,8 @@ CodedString TextAppendId(CodedString text, TextId id);               // `text` m
 CodedString TextAppendFormat(CodedString text, TextId id, TextParams params);
 CodedString TextConcat(CodedString text, CodedString other);
 CodedString TextKeep(CodedString text);  // a copy
+inline CodedString TextEncodeNumber(uint32_t number) { return TextEncodeFormat(kTextNumber, {{kNum1, number}}); }
+inline CodedString TextEncodePlain(const char16_t* text) { return TextEncodeFormat(kTextPlain, {{kStr1, text}}); }
 uint32_t TextBufferRelease();
 
 // The same, kept by the caller; the array holds a coded string or nothing.

@@ -2,8 +2,8 @@
 
 #include "Engine/Controls/CtlMarkup.h"
 
-CodedString GmText::Quoted(std::u16string_view text) { return Plain(CtlTextMlQuote(text).c_str()); }
-CodedString GmText::QuotedToEnd(CodedString text) { return TextConcat(Plain(u"<quote>"), text); }
+CodedString GmText::Quoted(std::u16string_view text) { return TextEncodePlain(CtlTextMlQuote(text).c_str()); }
+CodedString GmText::QuotedToEnd(CodedString text) { return TextConcat(TextEncodePlain(u"<quote>"), text); }
 
 HFrame GmWindow::AddText(int32_t id, uint32_t style, CodedString text, const char16_t* name) const {
     return FrameCreate(Frame(), style, id, CtlTextProc, UserWord(text), name);

@@ -10,18 +10,6 @@
 #include "Ui/Kit/UiStack.h"
 
 namespace GmText {
-enum : TextId {
-    kEmpty = 1,
-    kLineBreak = 2,
-    kNumber = 4,
-    kPlain = 8,
-    kComma = 9,
-    kOk = 23,
-    kCancel = 24,
-    kNobody = 704,
-};
-inline CodedString Number(uint32_t number) { return TextEncodeFormat(kNumber, {{1, number}}); }
-inline CodedString Plain(const char16_t* text) { return TextEncodeFormat(kPlain, {{7, text}}); }
 // For marked-up texts: these show as they are. The second takes all that follows it along.
 CodedString Quoted(std::u16string_view text);
 CodedString QuotedToEnd(CodedString text);
