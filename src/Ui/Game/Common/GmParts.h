@@ -9,6 +9,8 @@
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiStack.h"
 
+constexpr TextId kTextNobody = 704;
+
 namespace GmText {
 // For marked-up texts: these show as they are. The second takes all that follows it along.
 CodedString Quoted(std::u16string_view text);

@@ -61,7 +61,7 @@ private:
         const PetRecord* pet = ChCliPetGetInfo(m_agent);
         uint32_t number = 0;
         FrameBroadcast(kGmQueryPetNumber, m_agent, number);
-        const CodedString name = pet && !pet->name.empty() ? pet->name.c_str() : TextEncodeId(GmText::kNobody);
+        const CodedString name = pet && !pet->name.empty() ? pet->name.c_str() : TextEncodeId(kTextNobody);
         FrameSetTitle(Frame(), TextEncodeFormat(kTextTitle, {{1, number}, {10, name}}));
     }
     void ShowOrders() {
