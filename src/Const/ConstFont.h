@@ -18,6 +18,24 @@ struct ConstFont {
 };
 const ConstFont& ConstFontGet(uint32_t style, uint32_t size);
 
+// The rows of ConstTxtStyleGetAll.
+enum TxtStyle : uint32_t {
+    kStyleText,
+    kStyleButton,
+    kStyleDetail,  // beside something larger
+    kStyleSmall,   // these three are of one size, for what can be clicked
+    kStyleSmallOff,
+    kStyleSmallHovered,
+    kStyleTitleBar,
+    kStyleList,
+    kStyleLabel,
+    kStyleTitle,
+    kStyleBanner,
+    kStyleSubtitle,
+    kStyleBook,
+    kStyleBookTitle,
+    kStyleBookHeading,
+};
 struct ConstTxtStyle {
     const char16_t* name;  // for "<font=$Title>"
     uint32_t fontStep;     // up from the smallest font
