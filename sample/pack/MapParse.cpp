@@ -7,8 +7,6 @@
 
 namespace {
 
-constexpr float kDegree = std::numbers::pi_v<float> / 180;
-
 class MapParser final : LineReader {
 public:
     MapParser(MapSource& map, const MapFolder& folder) : m_map(map), m_folder(folder) {}
@@ -44,7 +42,7 @@ private:
         }
 
         // The landscape tells its own mistakes, by the numbers that the lines have in the map's text.
-        if (word == "sun") m_map.sunAngle = Read() * kDegree;
+        if (word == "sun") m_map.sunAngle = Read() * kMathDegree;
         std::string& landscape = m_map.landscape;
         if (size_t lines = std::ranges::count(landscape, '\n') + 1; !m_includes && lines < m_lineNumber)
             landscape.append(m_lineNumber - lines, '\n');
@@ -122,11 +120,11 @@ private:
         };
         for (const auto& named : kFlags) more[named.first] = [&] { prop.flags |= named.second; };
         more.insert({
-            {"facing", [&] { prop.bearing = Read() * kDegree; }},
+            {"facing", [&] { prop.bearing = Read() * kMathDegree; }},
             {"scale", [&] { prop.scale = ReadWithin(0.01f, 2); }},
             {"lift", [&] { prop.lift = Read(); }},
             {"at", [&] { prop.altitude = Read(); }},
-            {"lean", [&] { prop.lean = Vec2Scale(ReadVec2(), kDegree); }},
+            {"lean", [&] { prop.lean = Vec2Scale(ReadVec2(), kMathDegree); }},
             {"id", [&] { prop.id = Read<uint16_t>(); }},
             {"texture", [&] { prop.texture = ReadFile(); }},
         });
@@ -187,7 +185,7 @@ private:
     void ReadPoint() {
         const auto list = uint32_t(ReadWithin(0, kMapMissionLists - 1));
         MapMissionPoint point = {Read(), Read()};
-        ReadOptions({{"facing", [&] { point.heading = (90 - Read()) * kDegree; }},
+        ReadOptions({{"facing", [&] { point.heading = (90 - Read()) * kMathDegree; }},
                      {"value", [&] { point.value = Read<uint32_t>(); }}});
         m_map.mission.lists[list].push_back(point);
     }
@@ -235,7 +233,7 @@ private:
     }
     void ReadWind() {
         EnvWindSettings& wind =
-            Tell(kEnvWind).wind = {.azimuth = (90 - Read()) * kDegree, .strength = ReadWithin(0, 1000)};
+            Tell(kEnvWind).wind = {.azimuth = (90 - Read()) * kMathDegree, .strength = ReadWithin(0, 1000)};
         ReadOptions({{"gust", [&] { wind.gust = ReadShare(); }}});
     }
     void ReadWater() {

@@ -10,7 +10,6 @@
 
 namespace {
 
-constexpr float kDegree = 0.017453293f;
 constexpr uint32_t kReadsPartColor = 0x2 | kGrStageColorFromB | kGrStageAlphaFromB;
 constexpr uint32_t kIdle = 0x8985FC36;  // the sequence of models that only stand there
 
@@ -251,7 +250,7 @@ void ModelParser::ReadBall() {
     const float radius = Read();
     std::vector<ModelShape::Ring> rings;
     for (uint32_t i = 0; i <= kRings; ++i) {
-        const float angle = float(i) / kRings * 180 * kDegree;
+        const float angle = float(i) / kRings * 180 * kMathDegree;
         const bool isPole = i == 0 || i == kRings;
         rings.push_back({isPole ? 0 : radius * std::sin(angle), radius * (1 - std::cos(angle))});
     }

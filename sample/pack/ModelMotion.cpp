@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr float kPi = std::numbers::pi_v<float>, kDegree = kPi / 180;
+constexpr float kPi = std::numbers::pi_v<float>;
 constexpr Vec4 kNoTurn = {0, 0, 0, 1};
 
 // Turns.
@@ -109,7 +109,7 @@ void AddStep(const ModelRig& rig, const ModelMotion& motion, const ModelRig::Lim
     if (toes != rig.bones.end()) {
         const Vec3 toAnkle = Vec3Sub(rig.bones[leg.end].pivot, toes->pivot);
         const float onToes = std::clamp(-pitch, 0.0f, gait.roll);
-        Vec3AddAssign(way, Vec3Sub(Turned(Around({1, 0, 0}, -onToes * kDegree), toAnkle), toAnkle));
+        Vec3AddAssign(way, Vec3Sub(Turned(Around({1, 0, 0}, -onToes * kMathDegree), toAnkle), toAnkle));
         pose[toes->name].x += toesBent;
     }
     Vec4AddAssign(pose[leg.name], {way.x, way.y, way.z, 0});
@@ -124,7 +124,7 @@ std::pair<Vec4, Vec4> Reach(const Vec3& upper, const Vec3& lower, const Vec3& be
     auto opening = [&](float near, float far) {
         return std::acos(std::clamp((near * near + reach * reach - far * far) / (2 * near * reach), -1.0f, 1.0f));
     };
-    const Vec4 aim = After(Around(Unit(target), twist * kDegree), Between(rest, Unit(target)));
+    const Vec4 aim = After(Around(Unit(target), twist * kMathDegree), Between(rest, Unit(target)));
     return {After(aim, After(Around(hinge, opening(a, b)), Between(Unit(upper), rest))),
             After(aim, After(Around(hinge, -opening(b, a)), Between(Unit(lower), rest)))};
 }
@@ -132,8 +132,8 @@ std::pair<Vec4, Vec4> Reach(const Vec3& upper, const Vec3& lower, const Vec3& be
 }  // namespace
 
 Vec4 ModelTurnByAngles(const Vec3& degrees) {
-    return After(Around({0, 0, 1}, degrees.z * kDegree),
-                 After(Around({0, 1, 0}, degrees.y * kDegree), Around({1, 0, 0}, degrees.x * kDegree)));
+    return After(Around({0, 0, 1}, degrees.z * kMathDegree),
+                 After(Around({0, 1, 0}, degrees.y * kMathDegree), Around({1, 0, 0}, degrees.x * kMathDegree)));
 }
 
 std::string ModelTwinName(const std::string& name) {

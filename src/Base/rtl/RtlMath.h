@@ -2,6 +2,7 @@
 #pragma once
 
 #include <bit>
+#include <numbers>
 
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Types.h"
@@ -22,6 +23,8 @@ struct Circle {
     Vec2 center;
     float radius;
 };
+
+constexpr float kMathDegree = std::numbers::pi_v<float> / 180;
 
 // Rounding, halves to even. Beyond these limits it is fatal: the fast way has no room for more.
 constexpr float kMathMaxInt = 2'097'151;

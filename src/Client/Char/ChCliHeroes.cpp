@@ -92,26 +92,23 @@ void OnPartyFlag(Vec2 point, uint32_t plane) {
     FrameBroadcast(kChCliPartyFlagMoved, ChCliMap().partyFlag = AgLocationAt(point, plane));
 }
 
-void OnBehaviour(AgentId agent, uint32_t behaviour) {
-    if (HeroEntry* hero = ServiceFind(ChCliMap().heroes, agent)) {
-        hero->behaviour = behaviour;
-        FrameBroadcast(kChCliHeroBehaviourChanged, *hero);
-    }
-    if (PetRecord* pet = ServiceFind(ChCliMap().pets, agent)) {
-        pet->behaviour = behaviour;
-        FrameBroadcast(kChCliPetBehaviourChanged, *pet);
+// The server says it alike of heroes and of pets.
+template <class Record>
+void Change(auto& records, AgentId agent, uint32_t Record::*value, uint32_t now, const auto& notice) {
+    if (Record* record = ServiceFind(records, agent)) {
+        record->*value = now;
+        FrameBroadcast(notice, *record);
     }
 }
 
+void OnBehaviour(AgentId agent, uint32_t behaviour) {
+    Change(ChCliMap().heroes, agent, &HeroEntry::behaviour, behaviour, kChCliHeroBehaviourChanged);
+    Change(ChCliMap().pets, agent, &PetRecord::behaviour, behaviour, kChCliPetBehaviourChanged);
+}
+
 void OnTarget(AgentId agent, AgentId target) {
-    if (HeroEntry* hero = ServiceFind(ChCliMap().heroes, agent)) {
-        hero->target = target;
-        FrameBroadcast(kChCliHeroTargetChanged, *hero);
-    }
-    if (PetRecord* pet = ServiceFind(ChCliMap().pets, agent)) {
-        pet->target = target;
-        FrameBroadcast(kChCliPetTargetChanged, *pet);
-    }
+    Change(ChCliMap().heroes, agent, &HeroEntry::target, target, kChCliHeroTargetChanged);
+    Change(ChCliMap().pets, agent, &PetRecord::target, target, kChCliPetTargetChanged);
 }
 
 void PetAdd(AgentId agent, AgentId owner, CodedString name, uint32_t looksA, uint32_t looksB, uint32_t behaviour) {

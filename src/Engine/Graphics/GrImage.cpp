@@ -6,16 +6,6 @@
 
 namespace {
 
-struct FileKind {
-    ImgProbe* probe;
-    ImgReader* read;
-};
-constexpr FileKind kKinds[] = {
-    // the surest signs first
-    {ImgVtexProbe, ImgVtexRead}, {ImgDdsProbe, ImgDdsRead}, {ImgBmpProbe, ImgBmpRead}, {ImgDcxProbe, ImgDcxRead},
-    {ImgPcxProbe, ImgPcxRead},   {ImgPsdProbe, ImgPsdRead}, {ImgTgaProbe, ImgTgaRead},
-};
-
 struct Writer {
     const char16_t* extension;
     ImgWriter* write;
@@ -26,9 +16,9 @@ constexpr Writer kWriters[] = {
     {u"raw", ImgRawWrite},   {u"rle", ImgBmpWriteRle}, {u"tga", ImgTgaWrite},
 };
 
-const FileKind* FindKind(ImgBytes file, ImgFileInfo& info) {
-    for (const FileKind& kind : kKinds)
-        if (kind.probe(file, info)) return &kind;
+ImgReader* FindReader(ImgBytes file, ImgFileInfo& info) {
+    for (const auto& format : kImgFileFormats)
+        if (format.probe(file, info)) return format.read;
     return nullptr;
 }
 
@@ -42,18 +32,18 @@ void Depalettize(ImgPicture& picture) {
 
 }  // namespace
 
-bool GrImageProbeMemory(ImgBytes file, ImgFileInfo& info) { return FindKind(file, info); }
+bool GrImageProbeMemory(ImgBytes file, ImgFileInfo& info) { return FindReader(file, info); }
 
 bool GrImageLoadMemory(ImgBytes file, ImgPicture& picture, bool keepPalette) {
     picture = {};
     ImgFileInfo info;
-    const FileKind* kind = FindKind(file, info);
-    if (!kind) return false;
+    ImgReader* read = FindReader(file, info);
+    if (!read) return false;
     ImgPicture loaded(info.format, info.size);
     for (uint32_t level = info.levelCount; loaded.levels[level]; ++level)  // the file fills the others
         MemZero(loaded.levels[level], ImgCalcLevelBytes(info.format, info.size, level));
     loaded.levelCount = info.levelCount;
-    if (!kind->read(file, loaded)) return false;
+    if (!read(file, loaded)) return false;
     if (loaded.palette && !keepPalette) Depalettize(loaded);
     picture = std::move(loaded);
     return true;

@@ -96,7 +96,6 @@ void GrTextureFile::Finish() {
     constexpr uint32_t kMostMs = 100;
     const uint32_t start = TimeGetRealMs();
     for (GrTextureFile* file : s_files.pending) {
-        if (!file->IsOpen()) continue;  // a server may send it, in minutes or never
         file->m_texture.ReadFile(true);
         if (TimeGetRealMs() - start >= kMostMs) break;
     }

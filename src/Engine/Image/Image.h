@@ -227,6 +227,15 @@ ImgProbe ImgVtexProbe, ImgDdsProbe, ImgBmpProbe, ImgDcxProbe, ImgPcxProbe, ImgPs
 ImgReader ImgVtexRead, ImgDdsRead, ImgBmpRead, ImgDcxRead, ImgPcxRead, ImgPsdRead, ImgTgaRead;
 ImgWriter ImgVtexWrite, ImgVttxWrite, ImgDdsWrite, ImgBmpWrite, ImgBmpWriteRle, ImgDcxWrite, ImgPcxWrite, ImgPsdWrite,
     ImgTgaWrite, ImgRawWrite, ImgJpegWrite;
+
+// Everything that can be read, the surest signs first.
+inline constexpr struct {
+    ImgProbe* probe;
+    ImgReader* read;
+} kImgFileFormats[] = {
+    {ImgVtexProbe, ImgVtexRead}, {ImgDdsProbe, ImgDdsRead}, {ImgBmpProbe, ImgBmpRead}, {ImgDcxProbe, ImgDcxRead},
+    {ImgPcxProbe, ImgPcxRead},   {ImgPsdProbe, ImgPsdRead}, {ImgTgaProbe, ImgTgaRead},
+};
 bool ImgDdsReadCube(ImgBytes file, const ImgCube& cube);
 
 // Expands a texture file that holds only its largest level to one with the whole chain. With a state, each call does

@@ -12,12 +12,13 @@
 #include "Engine/Graphics/GrStage.h"
 #include "Engine/Graphics/GrTexture.h"
 #include "Engine/Graphics/GrTrans.h"
+#include "View/Composite/Cps.h"
 
 namespace {
 
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 constexpr float kDistance = 110, kWideAngle = 0.90757126f, kNarrowestAngle = 0.17453294f;
-constexpr uint32_t kLinkGround = 0x2483CC, kLinkLeftFoot = 0x0932A411;
+constexpr uint32_t kLinkGround = 0x2483CC;
 
 struct Preset {
     uint32_t link;
@@ -33,7 +34,7 @@ constexpr Preset kPresets[kGmDollNoPreset] = {
     {kLinkGround, 34, kWideAngle},   {kCpsLinkRightHand, 3.7f, 0.42f},
     {kCpsLinkLeftHand, 3.7f, 0.42f}, {kCpsLinkMiddle, 0, 0.33f},
     {kCpsLinkMiddle, -20, 0.5f},     {kCpsLinkHead, 0, 0.22f},
-    {kLinkLeftFoot, 12, 0.4f},       {kCpsLinkLeftHand, 0, 0.25f},
+    {kCpsLinkLeftFoot, 12, 0.4f},    {kCpsLinkLeftHand, 0, 0.25f},
 };
 
 struct Framing {

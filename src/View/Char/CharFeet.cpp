@@ -3,6 +3,7 @@
 #include "Client/Mission/MsCli.h"
 #include "Engine/Map/Map.h"
 #include "View/Char/AvChar.h"
+#include "View/Composite/Cps.h"
 #include "View/Marks/AvFootprint.h"
 #include "View/Stage/AvSound.h"
 
@@ -48,7 +49,7 @@ uint32_t CharFeet::Surface() const {
 }
 
 void CharFeet::Step(uint32_t foot) {
-    constexpr uint32_t kFeet[] = {154313745, 1595537138};
+    constexpr uint32_t kFeet[] = {kCpsLinkLeftFoot, kCpsLinkRightFoot};
     constexpr float kDustAhead = 0.06f;  // seconds
     const uint32_t surface = Surface();
     const Vec3& position = m_view.Position();

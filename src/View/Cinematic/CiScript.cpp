@@ -15,10 +15,9 @@ bool TakeNumber(ByteCursor& bytes, uint32_t& word) {
 
 template <class Wire>
 bool TakeReal(ByteCursor& bytes, uint32_t& word, bool isAngle) {
-    constexpr float kDegree = 0.017453292f;
     Wire value;
     if (!ByteCursorTake(bytes, value)) return false;
-    word = std::bit_cast<uint32_t>(isAngle ? CiWrapAngle(float(value) * kDegree) : float(value));
+    word = std::bit_cast<uint32_t>(isAngle ? CiWrapAngle(float(value) * kMathDegree) : float(value));
     return true;
 }
 

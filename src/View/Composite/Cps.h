@@ -59,7 +59,8 @@ void CpsSetDefault(HCompositePlayer player);  // or null. The own character: it 
 
 // The link points of characters.
 constexpr uint32_t kCpsLinkLeftHand = 0x0932B878, kCpsLinkRightHand = 0x5F19EA9B;
-constexpr uint32_t kCpsLinkHead = 0x9A20, kCpsLinkMiddle = 0x8EBF;
+constexpr uint32_t kCpsLinkHead = 0x9A20, kCpsLinkMiddle = 0x8EBF, kCpsLinkLeftFoot = 0x0932A411,
+                   kCpsLinkRightFoot = 0x5F19F6F2;
 constexpr uint32_t kCpsLinkShield = 0x2AE38F;  // on the left arm
 
 // Equipment, by EquipSlot. Item 0 empties the slot; a dye other than 0 takes the place of the item's own.

@@ -17,7 +17,6 @@
 namespace {
 
 constexpr uint32_t kMarkerFile = 23098, kFallFile = 84584;
-constexpr uint32_t kFallLinkKey = 36543;
 constexpr uint32_t kLyingSequence = 809390854;
 constexpr uint32_t kDyedTexture = 1;
 constexpr uint32_t kItemIsGreyed = 0x8;  // among its ItemFlags
@@ -81,10 +80,10 @@ void AvItemView::CreateModel() {
 }
 
 void AvItemView::RebuildModel() {
-    if (m_fall) ModelDetach(m_fall, kFallLinkKey, Model());
+    if (m_fall) ModelDetach(m_fall, kCpsLinkMiddle, Model());
     DetachModel();
     CreateModel();
-    if (m_fall) ModelAttach(m_fall, kFallLinkKey, Model());
+    if (m_fall) ModelAttach(m_fall, kCpsLinkMiddle, Model());
 }
 
 void AvItemView::Build(bool falls) {
@@ -98,9 +97,9 @@ bool AvItemView::BeginFall() {
     if (sequence == kAvNoSequence) return false;
     m_fall = std::move(fall);
     ModelPlaySequenceIndex(m_fall, uint32_t(sequence), kModelPlayAtOnce | kModelPlayOnce);
-    ModelAttach(m_fall, kFallLinkKey, Model());
+    ModelAttach(m_fall, kCpsLinkMiddle, Model());
     m_triggers.Add(AvSeqDuration(m_fall, sequence), [this] {
-        ModelDetach(m_fall, kFallLinkKey, Model());
+        ModelDetach(m_fall, kCpsLinkMiddle, Model());
         ModelSetPositionForward(Model(), Position(), {Facing().x, Facing().y, 0});
         m_fall.Reset();
         Land();

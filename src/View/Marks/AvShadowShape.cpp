@@ -26,8 +26,7 @@ bool AvShadowExtent::Fit(float measuredRadius, float measuredHeight) {
 }
 
 AvShadowSun::AvShadowSun(float elevation) {
-    constexpr float kDegree = std::numbers::pi_v<float> / 180;
-    elevation = std::clamp(elevation, 40 * kDegree, 85 * kDegree);
+    elevation = std::clamp(elevation, 40 * kMathDegree, 85 * kMathDegree);
     m_sin = std::sin(elevation);
     m_cos = std::cos(elevation);
 }

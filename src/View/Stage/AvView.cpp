@@ -100,14 +100,13 @@ void AvAgentView::Update(float seconds) {
 }
 
 bool AvAgentView::TurnToHeading(float seconds) {
-    constexpr float kDegree = std::numbers::pi_v<float> / 180;
     constexpr float kLeastSpeed = 5, kSpeedByAngle = 20 / std::numbers::pi_v<float>;
     m_flags &= ~(kAvTurnsUp | kAvTurnsDown);
     const Vec2 heading = HeadingOf(m_id);
     if (heading == m_facing) return false;
 
     const float wanted = std::atan2(heading.y, heading.x), left = AvWrapAngle(wanted - m_facingAngle);
-    if (std::abs(left) < kDegree) {
+    if (std::abs(left) < kMathDegree) {
         m_facing = heading;
         m_facingAngle = wanted;
     } else {

@@ -8,15 +8,6 @@
 
 namespace {
 
-struct Kind {
-    ImgProbe* probe;
-    ImgReader* read;
-};
-constexpr Kind kKinds[] = {
-    {ImgVtexProbe, ImgVtexRead}, {ImgDdsProbe, ImgDdsRead}, {ImgBmpProbe, ImgBmpRead}, {ImgDcxProbe, ImgDcxRead},
-    {ImgPcxProbe, ImgPcxRead},   {ImgPsdProbe, ImgPsdRead}, {ImgTgaProbe, ImgTgaRead},
-};
-
 using File = std::vector<uint8_t>;
 
 std::vector<File> MakeFiles() {
@@ -46,20 +37,20 @@ void ReadGlyphs(ImgBytes file) {
 void Read(ImgBytes file) {
     ReadGlyphs(file);
     constexpr uint64_t kMaxPixels = 1 << 16;  // larger pictures only take longer
-    for (const Kind& kind : kKinds) {
+    for (const auto& format : kImgFileFormats) {
         ImgFileInfo info;
-        if (!kind.probe(file, info) || uint64_t(info.size.width) * info.size.height > kMaxPixels) continue;
+        if (!format.probe(file, info) || uint64_t(info.size.width) * info.size.height > kMaxPixels) continue;
         TestImage image(info.format, info.size);
         ImgView levels = image;
         levels.levelCount = info.levelCount;
-        kind.read(file, levels);
+        format.read(file, levels);
         if (info.kind == kImgFileCube) {
             ImgCube cube;
             for (ImgPicture& face : cube) face = ImgPicture(info.format, info.size, info.levelCount);
             ImgDdsReadCube(file, cube);
         }
         Array<uint8_t> expanded;
-        if (kind.read == ImgVtexRead && info.size.width * info.size.height < 1 << 12) ImgVtexBloat(file, expanded);
+        if (format.read == ImgVtexRead && info.size.width * info.size.height < 1 << 12) ImgVtexBloat(file, expanded);
     }
 }
 
