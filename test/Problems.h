@@ -10,8 +10,7 @@ inline bool g_hadProblem = false;
 
 inline void TellProblems() {
     LogAddCallback([](int level, const char16_t* text) {
-        constexpr int kProblem = 2;
-        if (level < kProblem) return;
+        if (level < kLogProblem) return;
         std::fprintf(stderr, "%s\n", TextToHost(text).c_str());
         g_hadProblem = true;
     });

@@ -186,8 +186,7 @@ TEST_F(Start, OffersToMailItsCrash) {
 
 // For tests that look into the game's log.
 static void WriteProblem(int level, const char16_t* text) {
-    constexpr int kProblem = 2;
-    if (level < kProblem) return;
+    if (level < kLogProblem) return;
     static std::ofstream s_file(getenv("QM_PROBLEMS"), std::ios::app);
     s_file << fs::path(text).string() << std::endl;
 }

@@ -85,7 +85,7 @@ void FormatWide(char16_t (&text)[kMaxText], const char* format, StrArgs args) {
     OsStrAnsiToWide(text, narrow, kMaxText);
 }
 
-void CheckCall(int level, const void* format) { EdCheck(format && level >= 0 && level <= 3); }
+void CheckCall(int level, const void* format) { EdCheck(format && level >= kLogTrace && level <= kLogSerious); }
 
 }  // namespace
 

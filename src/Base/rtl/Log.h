@@ -4,7 +4,7 @@
 
 #include "Base/rtl/Str.h"
 
-// Levels: 0 a trace, 1 a notice, 2 a problem that was dealt with, 3 a serious one.
+enum LogLevel : int { kLogTrace, kLogNotice, kLogProblem, kLogSerious };
 void LogVPrintf(int level, const char* format, StrArgs args);
 void LogVPrintfW(int level, const char16_t* format, StrArgs args);
 void LogVPrintfOnce(int level, const char* file, int line, const char* format, StrArgs args);
@@ -18,7 +18,7 @@ void LogPrintfW(int level, const char16_t* format, const Args&... args) {
     LogVPrintfW(level, format, StrMakeArgs(args...));
 }
 // Drops a message that the same source line gave within the last 10 seconds:
-// LogPrintfOnce(2, __FILE__, __LINE__, "...")
+// LogPrintfOnce(kLogProblem, __FILE__, __LINE__, "...")
 template <class... Args>
 void LogPrintfOnce(int level, const char* file, int line, const char* format, const Args&... args) {
     LogVPrintfOnce(level, file, line, format, StrMakeArgs(args...));

@@ -199,7 +199,7 @@ TEST_F(Characters, ASpecialRewardAmongOthersIsDroppedWithThem) {
 
 TEST_F(Characters, NumbersPastTheirTablesDropTheMessage) {
     static uint32_t s_problems;
-    constexpr LogCallback kCount = [](int level, const char16_t*) { s_problems += level == 2; };
+    constexpr LogCallback kCount = [](int level, const char16_t*) { s_problems += level == kLogProblem; };
     Numbers skills(107);
     skills.back() = 1 << 18;
     constexpr AppearanceWord kNobody = 11 << 20;
