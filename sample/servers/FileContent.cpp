@@ -90,7 +90,7 @@ std::string MakeList(HProfile settings, const Readers& readers) {
     for (const auto& [baseId, read] : readers) {
         std::string contents = read();
         if (contents.empty() || contents.size() > kMaxSize) {
-            LogPrintf(2, "no file of this size can be sent: %u", baseId);
+            LogPrintf(kLogProblem, "no file of this size can be sent: %u", baseId);
             continue;
         }
         list.U32(MakeFileId(baseId, contents)).U32(baseId);
@@ -123,7 +123,7 @@ FileContent::FileContent(HProfile settings) {
     files[listId] = {kList, [list] { return list; }};
     clientId = ProfileGetUInt(settings, u"Files", u"client", ProductFileId(BuildNumber()));
     if (client) files[clientId] = {kClient, client.mapped()};
-    LogPrintf(1, "%u files to serve", uint32_t(files.size()));
+    LogPrintf(kLogNotice, "%u files to serve", uint32_t(files.size()));
 }
 
 std::string FileContent::Read(uint32_t baseId) const {

@@ -76,7 +76,8 @@ int main(int count, char** words) {
             LogRemoveCallback(Print);  // the map would complain of the textures that it doesn't get
             const ContentMap expanded = ContentExpandMap(map, [&](uint32_t id) { return files.content.Read(id); });
             LogAddCallback(Print);
-            if (expanded.paths.empty()) LogPrintf(1, "no paths in file %u: all walk in straight lines there", map);
+            if (expanded.paths.empty())
+                LogPrintf(kLogNotice, "no paths in file %u: all walk in straight lines there", map);
             if (!expanded.altitude) return {};
             return {expanded.paths, [=](float x, float y) { return expanded.altitude({x, y}); }};
         };

@@ -61,7 +61,7 @@ void MainAuthServerFromParam() {
     const char16_t* name = ParamGetString(kParamAuthSrv);
     SocketAddress address;
     if (!*name || !ExeAddrParse(address, name, kUsualPort)) return;
-    LogPrintf(1, "AuthSrv (%S)", name);
+    LogPrintf(kLogNotice, "AuthSrv (%S)", name);
     GcSetAuthServer(address);
 }
 

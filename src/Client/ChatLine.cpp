@@ -12,7 +12,7 @@ TextResolver s_playerNames = [](uint32_t) -> CodedString { return nullptr; };
 
 void CommCliShowCodedText(uint32_t channel, CodedString text) {
     if (channel >= kChatChannels || !TextIsCodedString(text))
-        return LogPrintf(2, "Chat: a broken line on channel %u is not shown", channel);
+        return LogPrintf(kLogProblem, "Chat: a broken line on channel %u is not shown", channel);
     FrameBroadcast(kChatLine,
                    {ChatChannel(channel), TextReplaceParams(text, kFirstPlayerParam, kLastPlayerParam, s_playerNames)});
 }

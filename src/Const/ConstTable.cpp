@@ -86,7 +86,7 @@ bool ConstTableBase::Load(std::string_view text) {
         if (line.empty()) continue;
         const std::string fault = std::exchange(hasHeading, true) ? ReadRow(line, columns) : ReadHeading(line, columns);
         if (fault.empty()) continue;
-        LogPrintf(2, "Table %u is left out for its line %u: %s", m_file, number, fault.c_str());
+        LogPrintf(kLogProblem, "Table %u is left out for its line %u: %s", m_file, number, fault.c_str());
         Clear();
         return false;
     }

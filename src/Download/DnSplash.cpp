@@ -45,7 +45,7 @@ Applied ApplyNewExe(uint32_t clientId, bool isInstalled, const char16_t* folder)
         return Applied::kStarted;
     for (uint32_t id : {kFcClientProgram, clientId}) FileArchiveRemoveId(nullptr, id);  // the next may be better
     if (!program.empty()) return Applied::kRefused;
-    LogPrintf(2, "The new program is damaged");
+    LogPrintf(kLogProblem, "The new program is damaged");
     return Applied::kDamaged;
 }
 

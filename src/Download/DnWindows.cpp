@@ -302,7 +302,7 @@ DnChoice DnStartupDialog(const char16_t* installedPath, bool isUninstall) {
 }
 
 void DnErrorShow(const char* text) {
-    LogPrintf(3, "%s", text);
+    LogPrintf(kLogSerious, "%s", text);
     ErrorWindow window(text);
     if (!window.window) ExeTellTerminal(text);
     OsWindowRun(window);

@@ -64,12 +64,12 @@ int CodeOf(HostError error) {
         case kHostDenied:
         case kHostExists: return kExeIoDenied;
         case kHostInUse: return kExeIoShared;
-        default: LogPrintf(1, "Unexpected Win32 error [%#x]", error); return kExeIoBadPath;
+        default: LogPrintf(kLogNotice, "Unexpected Win32 error [%#x]", error); return kExeIoBadPath;
     }
 }
 
 int Report(const ExeIoFile& file, const char* operation, int number) {
-    LogPrintf(2, "%s %s: %s", operation, file.path.c_str(), std::generic_category().message(number).c_str());
+    LogPrintf(kLogProblem, "%s %s: %s", operation, file.path.c_str(), std::generic_category().message(number).c_str());
     HostError error = HostErrorFromSystem(number);
     if (error == kHostDiskFull) ExeIoStopForDisk("Disk full!");
     return CodeOf(error);

@@ -39,7 +39,7 @@ HostThread* ThreadCreate(ExeThreadProc procedure, UserWord data, const char16_t*
     s_list.threads.InsertLast(record);
     HostThread* thread = HostThreadStart(Run, record, narrowName);
     if (!thread) {
-        LogPrintf(2, "No thread for %s", narrowName);
+        LogPrintf(kLogProblem, "No thread for %s", narrowName);
         EdAssert("_beginthreadex");
     }
     return thread;

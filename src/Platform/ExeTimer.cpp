@@ -39,7 +39,7 @@ State& s_timers = *new State;
 void Schedule(ExeTimer* timer, int32_t delay, uint32_t flags) {
     if (delay < 0) {
         if (!timer->hasWarned)
-            LogPrintf(2, "ExeTimer: negative sleep from %p", reinterpret_cast<const void*>(timer->procedure));
+            LogPrintf(kLogProblem, "ExeTimer: negative sleep from %p", reinterpret_cast<const void*>(timer->procedure));
         timer->hasWarned = true;
         delay = kInsteadOfNegative;
     }

@@ -58,6 +58,6 @@ void ExeWatchdogStop(uint32_t waitMs) {
     uint32_t start = ExeTimeMs();
     while (CountThreads() && ExeTimeMs() - start < waitMs) ExeSleep(10);
     if (!CountThreads()) return;
-    LogPrintf(2, "Deadlock on shutdown");
+    LogPrintf(kLogProblem, "Deadlock on shutdown");
     EdReportDeadlock();
 }

@@ -66,7 +66,7 @@ struct Search {
         std::vector<HostFileInfo> entries;
         HostError error = HostFolderList(PathToHost(folder), entries);
         if (error && error != kHostNotFound && error != kHostBadPath)
-            LogPrintf(2, "PathFindFiles(%s) failed %#x", (folder + pattern).c_str(), error);
+            LogPrintf(kLogProblem, "PathFindFiles(%s) failed %#x", (folder + pattern).c_str(), error);
 
         for (const HostFileInfo& entry : entries) {
             uint32_t kind = entry.kind == HostFileKind::kFolder ? kPathFolders : kPathFiles;
@@ -96,7 +96,7 @@ std::string FolderToHost(const char16_t* path, uint32_t flags) {
 
 size_t GiveFolder(char16_t* out, const std::string& path, size_t size, const char* caller, HostError error) {
     size_t length = PathFromHost(out, error ? std::string() : path, size);
-    if (!length) LogPrintf(2, "%s() failed %#x", caller, error ? error : kHostBadName);
+    if (!length) LogPrintf(kLogProblem, "%s() failed %#x", caller, error ? error : kHostBadName);
     return length;
 }
 

@@ -112,7 +112,8 @@ void PrefSetValue(uint32_t index, uint32_t value) {
     const PrefValueDef& def = PrefValueGetDef(index);
     uint32_t checked = PrefValueCheck(index, value);
     if (def.isStrict && checked != value) {
-        LogPrintfW(2, u"Pref: Client value out of range (pref: %u, value: %u, clamped: %u)", index, value, checked);
+        LogPrintfW(kLogProblem, u"Pref: Client value out of range (pref: %u, value: %u, clamped: %u)", index, value,
+                   checked);
         EdAssert("");
     }
     if (PrefApplyValue(index, value)) PrefScheduleSave(def.scope, PrefUrgency::kChoice);

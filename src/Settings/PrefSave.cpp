@@ -32,7 +32,7 @@ void Save(PrefScope scope) {
     if (scope == PrefScope::kCharacter) {
         if (neighbours.saveCharacter) neighbours.saveCharacter(blob);
     } else if (blob.Count() > kMaxAccountBlob) {
-        LogPrintf(2, "Pref: too much to save for the account (%u bytes)", blob.Count());
+        LogPrintf(kLogProblem, "Pref: too much to save for the account (%u bytes)", blob.Count());
     } else if (neighbours.saveAccount) {
         neighbours.saveAccount(blob);
     }
@@ -85,7 +85,7 @@ void PrefSaveLocal() {
         if (const PrefStringDef& def = PrefStringGetDef(i); def.scope == PrefScope::kLocal)
             ProfileSetString(profile, kSection, def.name, PrefGetString(i));
     if (!ProfileSaveFile(profile, FileIdToName(kLocalFile)))
-        LogPrintfW(2, u"Failed to write preferences file to archive.");
+        LogPrintfW(kLogProblem, u"Failed to write preferences file to archive.");
     HandleClose(profile);
 }
 

@@ -129,10 +129,11 @@ class Game : public UiGameScreens {
     }
 
     void ShowView() {
-        if (Get(kView) || !MapIsLoaded()) return LogPrintf(2, "The game server begins a game that can't be shown now");
+        if (Get(kView) || !MapIsLoaded())
+            return LogPrintf(kLogProblem, "The game server begins a game that can't be shown now");
         for (int32_t child = kNewAccount; child <= kLostMessage; ++child) DestroyChild(child);
         if (!BeginsInCinematic() && !Get(kLoading))
-            LogPrintf(2,
+            LogPrintf(kLogProblem,
                       "UI_MSG_AGENT_INIT_REPORTING was received while there was no load screen. (s_flags = %u) "
                       "(s_missionConnectFlags = %u)",
                       m_intent.creates | m_intent.isForArena << 1 | m_intent.logsOut << 2 | m_intent.leaves << 3,

@@ -91,7 +91,7 @@ void UiGameScreens::ShowOverScene(Child child, FrameProc proc) const {
 void UiGameScreens::ShowCreation() {
     DestroyChild(kWaitForCreation);
     if (!m_intent.creates) return;
-    if (GetState() != UiState::kPlayMode) return LogPrintf(2, "The game server begins a second creation");
+    if (GetState() != UiState::kPlayMode) return LogPrintf(kLogProblem, "The game server begins a second creation");
     DnCancelAll();
     SetDownloadMode(DnMode::kCreation);
     UiPregameBeginCreation(Get(kPregame));

@@ -37,7 +37,7 @@ constexpr uint32_t kDriverPage = 6, kDisplayPage = 1;
 
 void OnDeviceFailed(const EvtInfo&, const void*) {
     AlertShow(ConstTxtEmbGet(kTxtDriverFailed), kDriverPage);
-    LogPrintf(2, "Driver internal error encountered.");
+    LogPrintf(kLogProblem, "Driver internal error encountered.");
     EvtQuitContext();
 }
 

@@ -188,7 +188,7 @@ TEST_F(CrashReport, NeedsNoHeap) {
 TEST_F(CrashReport, CarriesWhatTheProgramLogged) {
     std::string log = After([] {
         LogCursorOpen(0);
-        for (const char* text : {"a", "a", "b", "a", "c", "d", "e", "a"}) LogPrintf(1, "message %s", text);
+        for (const char* text : {"a", "a", "b", "a", "c", "d", "e", "a"}) LogPrintf(kLogNotice, "message %s", text);
         EdLogLine("Map", "number 7");
         EdAssert("");
     });
@@ -200,7 +200,7 @@ TEST_F(CrashReport, CarriesWhatTheProgramLogged) {
 TEST_F(CrashReport, OfALongRunEndsWithTheLatestMessages) {
     std::string log = After([] {
         LogCursorOpen(0);
-        for (int i = 0; i < 20'000; ++i) LogPrintf(1, "message %u of very many that nobody will read", i);
+        for (int i = 0; i < 20'000; ++i) LogPrintf(kLogNotice, "message %u of very many that nobody will read", i);
         EdLogLine("Map", "number 7");
         EdAssert("");
     });

@@ -206,7 +206,7 @@ void Accounts::Save() const {
                 ProfileSetString(profile, own.c_str(), u"belongings", character.belongings[i].c_str(), i);
         }
     }
-    if (!ProfileSaveFile(profile, m_path.c_str())) LogPrintf(2, "the accounts can't be written");
+    if (!ProfileSaveFile(profile, m_path.c_str())) LogPrintf(kLogProblem, "the accounts can't be written");
     HandleClose(profile);
 }
 

@@ -141,7 +141,7 @@ std::unique_ptr<Socket> Listen(const std::string& address, uint16_t& port) {
     if (bind(*listener, reinterpret_cast<sockaddr*>(&own), sizeof own) || listen(*listener, SOMAXCONN))
         ThrowSystemError(ToText(own));
     port = ntohs(listener->LocalAddress().sin_port);
-    LogPrintf(1, "listening on %s", ToText(listener->LocalAddress()).c_str());
+    LogPrintf(kLogNotice, "listening on %s", ToText(listener->LocalAddress()).c_str());
     return listener;
 }
 

@@ -25,7 +25,7 @@ public:
     void Log(const char* format, const Args&... args) const {
         char text[512];
         StrPrintfA(text, sizeof text, format, args...);
-        LogPrintf(1, "%s: %s", Name().c_str(), text);
+        LogPrintf(kLogNotice, "%s: %s", Name().c_str(), text);
     }
 
 protected:

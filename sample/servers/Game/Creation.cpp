@@ -34,12 +34,12 @@ void Creation::Finish(const std::u16string& name, ByteCursor looks) {
     character.isForArena = m_isForArena;
     ByteCursorTake(looks, character.looks);
     if (m_world.accounts.HasCharacter(name)) {
-        LogPrintf(1, "game: the name %S is taken, with the looks 0x%08x", name.c_str(), character.looks);
+        LogPrintf(kLogNotice, "game: the name %S is taken, with the looks 0x%08x", name.c_str(), character.looks);
         return m_player.Answer(Bytes().U16(394).U32(kNameIsTaken));
     }
     m_player.account->characters.push_back(character);
     m_player.Get<Bags>().Equip(name);
-    LogPrintf(1, "game: %S is made, with the looks 0x%08x", name.c_str(), character.looks);
+    LogPrintf(kLogNotice, "game: %S is made, with the looks 0x%08x", name.c_str(), character.looks);
     m_world.accounts.Save();
     m_player.Answer(
         Bytes().U16(391).Add(character.Id()).CountedText(name).U16(character.map).CountedBytes(character.Summary()));

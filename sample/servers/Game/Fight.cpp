@@ -240,7 +240,7 @@ void Fight::Spawn(Foe& foe) {
 void Fight::Reward(const Foe& foe) const {
     for (const Player* player : Everybody()) {
         if (player->number != foe.attacker) continue;
-        LogPrintfW(1, u"game: %s has felled agent %u", player->character.name.c_str(), foe.agent);
+        LogPrintfW(kLogNotice, u"game: %s has felled agent %u", player->character.name.c_str(), foe.agent);
         for (const Player* member : player->Get<Party>().Members())
             member->Get<Skills>().GainExperience(foe.breed->experience);
         player->Get<Ground>().Drop(Item::Make(foe.breed->loot, foe.breed->lootCount), PlaceOf(foe), foe.attacker,

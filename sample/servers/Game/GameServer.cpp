@@ -114,7 +114,8 @@ void GameSession::Leave() {
     if (!hasEntered) return;
     for (const auto& service : services) service->OnLeave();
     hasEntered = false;
-    LogPrintfW(1, u"game: %s has left map %u at %d, %d", character.name.c_str(), map, int(place.x), int(place.y));
+    LogPrintfW(kLogNotice, u"game: %s has left map %u at %d, %d", character.name.c_str(), map, int(place.x),
+               int(place.y));
 }
 
 void GameSession::OnStart() {
@@ -123,7 +124,7 @@ void GameSession::OnStart() {
         while (std::ranges::find(m_world.players, free, &Player::number) != m_world.players.end()) ++free;
         number = free;
         m_world.players.push_back(this);
-        LogPrintfW(1, u"game: %s is on the way to map %u", character.name.c_str(), map);
+        LogPrintfW(kLogNotice, u"game: %s is on the way to map %u", character.name.c_str(), map);
     }
     StartServices(m_world, *this);
 }
@@ -131,13 +132,13 @@ void GameSession::OnStart() {
 void GameSession::OnMessage(const ClientMessage& message) {
     constexpr uint32_t kLeaves = 8, kLacksMap = 143, kHasLoaded = 148;
     for (uint32_t i = 0; const uint32_t traced = ProfileGetUInt(m_world.settings, u"Game", u"trace", 0, i); ++i)
-        if (message.id == traced) LogPrintfW(1, u"game: %s sends %u", character.name.c_str(), traced);
-    if (message.id == kLacksMap) LogPrintfW(1, u"game: %s lacks the map", character.name.c_str());
+        if (message.id == traced) LogPrintfW(kLogNotice, u"game: %s sends %u", character.name.c_str(), traced);
+    if (message.id == kLacksMap) LogPrintfW(kLogNotice, u"game: %s lacks the map", character.name.c_str());
     if (message.id == kLeaves || message.id == kLacksMap) return m_connection.Close();
     if (message.id == kHasLoaded && map && !hasEntered) {
         m_lastTick = ServerNow();
         Enter(m_world);
-        LogPrintfW(1, u"game: %s has entered map %u", character.name.c_str(), map);
+        LogPrintfW(kLogNotice, u"game: %s has entered map %u", character.name.c_str(), map);
     }
     for (const auto& service : services) service->OnMessage(message);
 }

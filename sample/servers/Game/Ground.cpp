@@ -53,7 +53,7 @@ void Ground::PickUp(uint32_t agent, const Item& item) {
     Bags& bags = m_player.Get<Bags>();
     const bool isCoins = item.ware->type == kWareCoins;
     if (!isCoins && !bags.HasRoomFor(item)) return Notify(m_player, EncodeText(kBagsAreFull));
-    LogPrintfW(1, u"game: %s has picked up agent %u", m_player.character.name.c_str(), agent);
+    LogPrintfW(kLogNotice, u"game: %s has picked up agent %u", m_player.character.name.c_str(), agent);
     SendToMap(Bytes().U16(347).U32(item.id).U16(m_player.number));
     SendToMap(Bytes().U16(160).U32(kPicksUp).U32(m_player.number).U32(agent));
     m_player.Get<Moving>().Remove(agent);

@@ -130,7 +130,7 @@ void Scenes::Advance(Running& scene) {
     try {
         while (scene.waitMs <= 0 && scene.next < scene.lines.size()) RunLine(scene, scene.lines[scene.next++]);
     } catch (const std::exception& error) {
-        LogPrintf(2, "scene %s, line %u: %s", scene.name.c_str(), uint32_t(scene.next), error.what());
+        LogPrintf(kLogProblem, "scene %s, line %u: %s", scene.name.c_str(), uint32_t(scene.next), error.what());
         scene.next = scene.lines.size();
     }
 }
@@ -233,7 +233,7 @@ void Scenes::PlayAll(const char16_t* setting) {
     for (uint32_t i = 0;; ++i) {
         const std::string name = Narrow(ProfileGetString(m_world.settings, section.c_str(), setting, u"", i));
         if (name.empty()) break;
-        if (!Play(name)) LogPrintf(2, "there is no scene %s", name.c_str());
+        if (!Play(name)) LogPrintf(kLogProblem, "there is no scene %s", name.c_str());
     }
 }
 

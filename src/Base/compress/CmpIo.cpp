@@ -112,6 +112,6 @@ bool CmpDecompress(std::span<uint8_t> to, Bytes from, Bytes reference) {
         return true;
     }
     if (Decode(to, from, reference)) return true;
-    LogPrintf(2, "CmpDecompress(): corrupt data");
+    LogPrintf(kLogProblem, "CmpDecompress(): corrupt data");
     return false;
 }

@@ -53,7 +53,7 @@ void Parse(File& file, ByteCursor cursor) {
     ByteCursor data;
     while (ByteCursorTake(cursor, header) && ByteCursorTakeBytes(cursor, header.size, data)) {
         if (data.empty())
-            LogPrintfW(1, u"Riff: Discarding zero byte chunk %u", header.id);
+            LogPrintfW(kLogNotice, u"Riff: Discarding zero byte chunk %u", header.id);
         else
             file.Make(header.id)->data = data;
     }

@@ -49,7 +49,7 @@ void Change(Friend& entry, FriendType type, FriendStatus status, const char16_t*
 }
 
 void OnMap(const GcFriendValue& told) {
-    if (told.value >= kConstMaps) return LogPrintf(2, "Friends: there is no map %u", told.value);
+    if (told.value >= kConstMaps) return LogPrintf(kLogProblem, "Friends: there is no map %u", told.value);
     Friend* entry = FindAccount(told.account.text);
     if (!entry) return void(s_earlyMap = told);
     entry->map = told.value;
@@ -69,7 +69,7 @@ void OnResult(const GcFriendResult& told) {
         return FrameBroadcast(kFriendRequestFailed);
     }
     const FriendType type = FriendType(told.kind);
-    if (IsLocal(type)) return LogPrintf(2, "Friends: there is no type %u", told.kind);
+    if (IsLocal(type)) return LogPrintf(kLogProblem, "Friends: there is no type %u", told.kind);
     Friend* entry = FindAccount(told.account.text);
     if (type == kNone) {
         if (entry) Remove(entry->index);
@@ -77,7 +77,7 @@ void OnResult(const GcFriendResult& told) {
         if (type == kIgnored) entry->map = 0;
         Change(*entry, type, entry->status, told.character);
     } else if (!HasRoomFor(type)) {
-        LogPrintf(2, "Friends: the list is full");
+        LogPrintf(kLogProblem, "Friends: the list is full");
     } else {
         Add(type, FriendStatus::kUnknown, told.account, told.character);
         OnStatus(std::exchange(s_earlyStatus, {}));

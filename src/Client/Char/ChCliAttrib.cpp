@@ -157,8 +157,9 @@ void OnAttribute(AgentId agent, uint32_t attribute, uint32_t baseRank, uint32_t 
 void OnProfessionSecondaryBits(AgentId agent, uint32_t bits) {
     ProfessionRecord* record = ServiceFind(ChCliMap().professions, agent);
     if (!record)
-        return LogPrintf(2, "OnProfessionSecondaryBits (agent %d, secondaryBits %d): Agent not found in sort array",
-                         agent, bits);
+        return LogPrintf(kLogProblem,
+                         "OnProfessionSecondaryBits (agent %d, secondaryBits %d): Agent not found in sort array", agent,
+                         bits);
     record->secondaryBits = bits;
     FrameBroadcast(kChCliSecondaryBitsChanged, {agent, bits});
 }

@@ -13,7 +13,7 @@ Entry* FindOrLog(const char* operation, AgentId agent, ChCliTable<Entry> BuffSta
     BuffState* state = ServiceFind(ChCliMap().buffs, agent);
     Entry* entry = state ? ServiceFind(state->*list, buff) : nullptr;
     if (!entry)
-        LogPrintf(2, "%s (agent %d, buffId %d): %s", operation, agent, buff,
+        LogPrintf(kLogProblem, "%s (agent %d, buffId %d): %s", operation, agent, buff,
                   state ? whenMissing : "No BuffState exists for agent");
     return entry;
 }
@@ -22,7 +22,8 @@ void BuffSourceAdd(AgentId target, AgentId agent, uint32_t skill, uint32_t value
     constexpr uint32_t kHighestCausedBuff = 0xFFFFFF;
     ChCliTable<BuffSourceEntry>& list = ChCliMap().buffs[agent].caused;
     if (list.contains(buff))
-        return LogPrintf(2, "BuffSourceAdd (agent %d, skill %d): BuffId exists on agent already", agent, skill);
+        return LogPrintf(kLogProblem, "BuffSourceAdd (agent %d, skill %d): BuffId exists on agent already", agent,
+                         skill);
     if (GameMsgRequire(HasRoom(list) && skill && buff && buff <= kHighestCausedBuff))
         FrameBroadcast(kChCliBuffSourceAdded, {agent, list[buff] = {skill, int32_t(value), buff, target}});
 }
@@ -36,8 +37,8 @@ void BuffSourceRemove(AgentId agent, uint32_t buff) {
 void AddTarget(AgentId agent, const BuffTargetEntry& entry) {
     ChCliTable<BuffTargetEntry>& list = ChCliMap().buffs[agent].suffered;
     if (list.contains(entry.buff))
-        return LogPrintf(2, "BuffTargetAdd (agent %d, skill %d, buffId %d): BuffId exists on agent already", agent,
-                         entry.skill, entry.buff);
+        return LogPrintf(kLogProblem, "BuffTargetAdd (agent %d, skill %d, buffId %d): BuffId exists on agent already",
+                         agent, entry.skill, entry.buff);
     if (GameMsgRequire(HasRoom(list) && entry.skill))
         FrameBroadcast(kChCliBuffTargetAdded, {agent, list[entry.buff] = entry});
 }

@@ -15,14 +15,14 @@ constexpr size_t kLongestName = 19;
 
 HeroData* DataOrLog(const char* operation, uint32_t hero) {
     HeroData* data = ServiceFind(ChCliMap().heroPool, hero);
-    if (!data) LogPrintf(2, "%s (hero %d): Hero not in hero pool", operation, hero);
+    if (!data) LogPrintf(kLogProblem, "%s (hero %d): Hero not in hero pool", operation, hero);
     return data;
 }
 
 void HeroDataAdd(const HeroData& data) {
     if (!GameMsgRequire(data.hero)) return;
     if (!ChCliMap().heroPool.try_emplace(data.hero, data).second)
-        return LogPrintf(2, "HeroDataAdd (hero %d, level %d): Hero already added", data.hero, data.level);
+        return LogPrintf(kLogProblem, "HeroDataAdd (hero %d, level %d): Hero already added", data.hero, data.level);
     FrameBroadcast(kChCliHeroDataAdded, data);
 }
 
@@ -65,7 +65,8 @@ void OnHeroSkin(uint32_t hero, uint32_t file) {
 void HeroActivate(uint32_t hero, AgentId agent, uint32_t inventory, uint32_t behaviour) {
     ChCliMapState& map = ChCliMap();
     if (map.heroes.contains(agent))
-        return LogPrintf(2, "HeroActivate (hero %d, agent %d, inventoryId %d, aiMode %d): Hero already activated", hero,
+        return LogPrintf(kLogProblem,
+                         "HeroActivate (hero %d, agent %d, inventoryId %d, aiMode %d): Hero already activated", hero,
                          agent, inventory, behaviour);
     if (!GameMsgRequire(agent && map.heroPool.contains(hero))) return;
     map.heroPool[hero].agent = agent;
@@ -74,7 +75,7 @@ void HeroActivate(uint32_t hero, AgentId agent, uint32_t inventory, uint32_t beh
 
 void HeroDeactivate(AgentId agent) {
     const auto gone = ChCliMap().heroes.extract(agent);
-    if (!gone) return LogPrintf(2, "HeroDeactivate (agent %d): Hero not activated", agent);
+    if (!gone) return LogPrintf(kLogProblem, "HeroDeactivate (agent %d): Hero not activated", agent);
     HeroData& data = ChCliMap().heroPool[gone.mapped().hero];
     if (data.agent == agent) data.agent = 0;  // else the hero has come back as another agent
     FrameBroadcast(kChCliHeroDeactivated, gone.mapped());
@@ -83,7 +84,8 @@ void HeroDeactivate(AgentId agent) {
 void CommandMoveToPoint(AgentId agent, Vec2 point, uint32_t plane) {
     HeroEntry* hero = ServiceFind(ChCliMap().heroes, agent);
     if (!hero)
-        return LogPrintf(2, "CommandMoveToPoint (agent %d, point %f, %f): Hero not activated", agent, point.x, point.y);
+        return LogPrintf(kLogProblem, "CommandMoveToPoint (agent %d, point %f, %f): Hero not activated", agent, point.x,
+                         point.y);
     hero->flag = AgLocationAt(point, plane);
     FrameBroadcast(kChCliHeroFlagMoved, *hero);
 }
@@ -113,18 +115,18 @@ void OnTarget(AgentId agent, AgentId target) {
 
 void PetAdd(AgentId agent, AgentId owner, CodedString name, uint32_t looksA, uint32_t looksB, uint32_t behaviour) {
     if (ChCliPetGetInfo(agent))
-        return LogPrintf(2, "PetAdd (agent %d, aiMode %d): Pet already added", agent, behaviour);
+        return LogPrintf(kLogProblem, "PetAdd (agent %d, aiMode %d): Pet already added", agent, behaviour);
     FrameBroadcast(kChCliPetAdded, ChCliMap().pets[agent] = {agent, owner, name, {looksA, looksB}, behaviour});
 }
 
 void PetRemove(AgentId agent) {
-    if (!ChCliMap().pets.erase(agent)) return LogPrintf(2, "PetRemove (agent %d): Pet not added", agent);
+    if (!ChCliMap().pets.erase(agent)) return LogPrintf(kLogProblem, "PetRemove (agent %d): Pet not added", agent);
     FrameBroadcast(kChCliPetRemoved, agent);
 }
 
 void PetRename(AgentId agent, CodedString name) {
     PetRecord* pet = ServiceFind(ChCliMap().pets, agent);
-    if (!pet) return LogPrintf(2, "PetRename (agent %d): Pet data not reported", agent);
+    if (!pet) return LogPrintf(kLogProblem, "PetRename (agent %d): Pet data not reported", agent);
     pet->name = name;
     FrameBroadcast(kChCliPetRenamed, agent);
 }

@@ -164,7 +164,8 @@ void OnUseOver(AgentId agent, uint32_t skill, uint32_t copy) {
     SkillBar* bar = BarOf(agent);
     if (!bar) return;
     auto uses = bar->pendingUses.find({skill, copy});
-    if (uses == bar->pendingUses.end()) return LogPrintf(2, "Pending skill %u copy %d not found", skill, copy);
+    if (uses == bar->pendingUses.end())
+        return LogPrintf(kLogProblem, "Pending skill %u copy %d not found", skill, copy);
     if (--uses->second) return;
     bar->pendingUses.erase(uses);
     FrameBroadcast(kChCliSkillPending, {agent, {skill, copy}, false});

@@ -24,7 +24,7 @@ void OnPiece(const char16_t* piece) {
 CodedString TakeLine(const char16_t* sender, bool mayBeEmpty = true) {
     const std::u16string line = TakeWhole(ChCliMap().line);
     if (line.empty() ? !mayBeEmpty : !TextIsCodedString(line.c_str()))
-        return LogPrintf(2, "Invalid coded string received from server"), nullptr;
+        return LogPrintf(kLogProblem, "Invalid coded string received from server"), nullptr;
     if (sender && FriendIsIgnored(sender)) return nullptr;
     return line.empty() ? u""
                         : TextReplaceParams(line.c_str(), kFirstPlayerParam, kLastPlayerParam, ChCliPlayerGetNameText);

@@ -16,7 +16,8 @@ namespace {
 CtFilterLists LoadAllLists() {
     constexpr uint32_t kMotdFile = 10;
     CtFilterLists lists;
-    if (!CtFilterLoadLists(lists, FileIdToName(kMotdFile))) LogPrintf(1, "Failed to load message of the day file.");
+    if (!CtFilterLoadLists(lists, FileIdToName(kMotdFile)))
+        LogPrintf(kLogNotice, "Failed to load message of the day file.");
     char16_t path[kPathSize];
     InGetUserFilesDir(path, kPathSize);
     PathJoin(path, path, u"ChatFilter.ini", kPathSize);

@@ -33,7 +33,7 @@ GuCliContext::Own& Own() { return State().own; }
 
 Guild* RequireGuild(uint32_t index) {
     Guild* guild = State().guilds.Get(index);
-    if (!guild) LogPrintf(2, "Guild: there is no guild %u", index);
+    if (!guild) LogPrintf(kLogProblem, "Guild: there is no guild %u", index);
     return guild;
 }
 
@@ -212,7 +212,7 @@ void OnChangeRank(uint32_t rank) { Change().rank = GuildRank(rank); }
 
 void OnMemberChanged(const char16_t* name) {
     const auto change = std::exchange(State().memberChange, std::nullopt);
-    if (!change) return LogPrintf(2, "Guild: a member has changed, but nothing was told");
+    if (!change) return LogPrintf(kLogProblem, "Guild: a member has changed, but nothing was told");
     Member* member = FindMember(name);
     if (!member) return;
     const GuildMemberChanged changed = {member, member->onlineState, member->toldAt};
@@ -243,7 +243,7 @@ void RemoveAlly(const GuildKey& key) {
 
 void OnAlly(uint32_t index, const GuildKey& key, uint32_t kind, uint32_t date) {
     Guild* guild = State().guilds.Get(index);
-    if (!guild) return LogPrintf(2, "Guild: %d Rank: %d", index, kind);
+    if (!guild) return LogPrintf(kLogProblem, "Guild: %d Rank: %d", index, kind);
     if (!GameMsgRequire(GuCliFindAlly(key) || HasRoom(Own().alliance))) return;
     guild->isAllied = true;
     const AllianceRecord ally = {index, date, AllianceKind(kind), key};

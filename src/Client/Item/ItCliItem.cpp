@@ -55,9 +55,9 @@ bool AreSound(const Basics& basics, CodedString name = nullptr) {
     const bool hasRoom = HasRoomFor(ItCliState::Get().items, basics.id, kMostItems);
     if (InfoOf(basics).file) return GameMsgRequire(basics.id != 0 && basics.recipe <= kRecipeNone + 1 && hasRoom);
     if (name)
-        LogPrintf(2, "FileId=0, item name=%d. type=%d", name[0] | (name[0] ? name[1] : 0) << 16, basics.type);
+        LogPrintf(kLogProblem, "FileId=0, item name=%d. type=%d", name[0] | (name[0] ? name[1] : 0) << 16, basics.type);
     else
-        LogPrintf(2, "FileId=0, type=%d", basics.type);
+        LogPrintf(kLogProblem, "FileId=0, type=%d", basics.type);
     return false;
 }
 

@@ -77,7 +77,7 @@ void OnArrived() {
 void OnState(uint32_t flags) {
     MsCliVisit().place.stateFlags = flags;
     if (MapIsLoaded() && !MapIsPathDataInSync()) {
-        LogPrintf(2,
+        LogPrintf(kLogProblem,
                   "Client pathing data out of sync with server.  You may observe your character 'warping' during "
                   "movement.");
         AgRequestResync();

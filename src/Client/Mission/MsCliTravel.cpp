@@ -48,7 +48,7 @@ void OnTicket(const GcTicket& ticket) {
     const MsTicketRequest request = context.request;
     uint32_t result = ticket.result;
     if (result == 0 && ticket.mapId >= kConstMaps) {
-        LogPrintf(2, "The login server's ticket is for map %u, which there isn't", ticket.mapId);
+        LogPrintf(kLogProblem, "The login server's ticket is for map %u, which there isn't", ticket.mapId);
         result = kGcUnreachable;
     }
     if (result == 0)
@@ -106,7 +106,7 @@ void OnTransfer(std::span<const uint8_t, 24> address, uint32_t value, uint32_t r
 
 void OnSentAway(uint32_t map) {
     const uint32_t kind = MsCliRequestKindForMap(map, IsField(map));
-    if (kind == kRequestKindNone) return LogPrintf(2, "OnErrorRedirect: ms%d mp%d", map, IsField(map));
+    if (kind == kRequestKindNone) return LogPrintf(kLogProblem, "OnErrorRedirect: ms%d mp%d", map, IsField(map));
     MsCliRedirect(kind, map);
 }
 
@@ -145,7 +145,7 @@ uint32_t MsCliRequestKindForMap(uint32_t map, bool isField) {
 void MsCliRedirect(uint32_t kind, uint32_t map, int32_t region, uint32_t value, uint32_t value2) {
     constexpr uint32_t kKindBits = 31;  // flags may stand above them
     if ((kind & kKindBits) >= kRequestKindNone) {
-        LogPrintf(2, "RedirectMission: %d %08x", map, kind);
+        LogPrintf(kLogProblem, "RedirectMission: %d %08x", map, kind);
         EdAssert("no way leads to this map");
     }
     Request({MsTicketRequest::kToMap,

@@ -104,7 +104,7 @@ void OnBattle(uint32_t index, uint32_t type, const char16_t* name, uint32_t valu
 }
 
 void OnBattleGone(uint32_t index) {
-    if (index >= State().battles.End()) return LogPrintf(2, "Party: there is no battle %u", index);
+    if (index >= State().battles.End()) return LogPrintf(kLogProblem, "Party: there is no battle %u", index);
     State().battles.Erase(index);
     OnBattlesComplete();
 }
@@ -125,13 +125,13 @@ void SetGuideMode(bool isOn) {
 }
 
 void OnGuideModeBegins() {
-    if (State().isInGuideMode) return LogPrintf(2, "Party: guide mode begins twice");
+    if (State().isInGuideMode) return LogPrintf(kLogProblem, "Party: guide mode begins twice");
     Lock();
     SetGuideMode(true);
 }
 
 void OnGuideModeEnds() {
-    if (!State().isInGuideMode) return LogPrintf(2, "Party: guide mode ends without having begun");
+    if (!State().isInGuideMode) return LogPrintf(kLogProblem, "Party: guide mode ends without having begun");
     OnBattlesGone();
     SetGuideMode(false);
     Unlock();

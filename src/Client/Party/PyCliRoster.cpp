@@ -17,7 +17,7 @@ uint32_t (*s_agentOfPlayer)(uint32_t) = [](uint32_t) { return 0u; };
 
 PyCliContext::Roster& Roster() { return PyCliState::Get().roster; }
 
-void Refuse(const char* what, uint32_t party) { LogPrintf(2, "Party %u: %s", party, what); }
+void Refuse(const char* what, uint32_t party) { LogPrintf(kLogProblem, "Party %u: %s", party, what); }
 
 // Parties are told member by member, or whole between a beginning and an end, without notices.
 

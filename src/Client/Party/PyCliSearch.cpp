@@ -38,7 +38,7 @@ void OnCategory(uint32_t id, uint32_t category, uint32_t f) {
 }
 
 void OnEntryGone(uint32_t id) {
-    if (!PyCliSearchGet(id)) return LogPrintf(2, "Party search: there is no entry %u", id);
+    if (!PyCliSearchGet(id)) return LogPrintf(kLogProblem, "Party search: there is no entry %u", id);
     if (PyCliSearchIsLinkedTo(id) || PyCliSearchIsLinkedFrom(id)) {
         State().linkedTo.Reset(id);
         State().linkedFrom.Reset(id);

@@ -241,7 +241,7 @@ void AgAgent::Arrive() {
 }
 
 void AgAgent::Fire() {
-    if (std::exchange(m_awaitsMove, false)) LogPrintf(2, "Agent %u was told how to move, but not where", id);
+    if (std::exchange(m_awaitsMove, false)) LogPrintf(kLogProblem, "Agent %u was told how to move, but not where", id);
 
     bool arrives = IsDue(arrivalTime);
     if (arrives) Arrive();

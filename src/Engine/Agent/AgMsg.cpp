@@ -128,7 +128,7 @@ void OnAnnounce(AgentId id, uint32_t flags) {
 void OnCheckPosition(AgentId id, uint32_t checksum) {
     Twins twins(id);
     if (twins.server && twins.server->PositionChecksum() != checksum && !AgGetWorld().isResyncRequested)
-        LogPrintf(2, "Agent %u position out of sync with server", id);
+        LogPrintf(kLogProblem, "Agent %u position out of sync with server", id);
 }
 
 void OnKindValue(AgentId id, uint32_t value) {

@@ -108,13 +108,13 @@ bool LoadDirectory(ExeArchive& archive) {
         if (!slot.fileId) continue;
         uint32_t base = slot.base;
         if (base >= kMftFirstFile && base < table.entries.Count() && (table.entries[base].flags & kMftBase)) continue;
-        LogPrintf(2, "Entry %u exists in directory but not mft", base);
+        LogPrintf(kLogProblem, "Entry %u exists in directory but not mft", base);
         slot = {};
     }
     if (!ArchiveDirLoad(archive.directory, slots)) return false;
     for (uint32_t base = kMftFirstFile; base < table.entries.Count(); ++base) {
         if (!(table.entries[base].flags & kMftBase) || ArchiveDirIdRange(archive.directory, base).lowest) continue;
-        LogPrintf(2, "Entry %u exists in mft but not directory", base);
+        LogPrintf(kLogProblem, "Entry %u exists in mft but not directory", base);
         ArchiveTableFreeChain(table, base);
     }
     return true;

@@ -113,7 +113,7 @@ ArchiveCondition ExeArchiveValidate(ExeArchive& archive, uint64_t fileSize, Arch
     bool isLoaded = ArchiveLoadTables(archive, place, fileSize);
     if (isLoaded && condition == ArchiveCondition::kSound) return condition;
 
-    LogPrintf(1, "Repairing corrupt archive");
+    LogPrintf(kLogNotice, "Repairing corrupt archive");
     auto windows = uint32_t((fileSize + kWindow - 1) / kWindow);
     uint32_t total = (isLoaded ? 0 : windows) + std::max(windows, 10u);
     Repair repair = {archive, fileSize, progress, 0, total};

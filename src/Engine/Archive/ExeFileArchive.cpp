@@ -180,7 +180,7 @@ const void* ExeFileArchiveGetData(ExeFileStream* file, uint32_t& size) {
     if (!file->contents) return ExeFileHandData(ExeFileBuffer::Create(0), size);
     ExeFileRef<ExeFileBuffer> contents = WaitAndUnpack(hold, file->contents);
     if (contents->hasFailed) {
-        LogPrintf(2, "File 0x%x stream 0x%x is corrupt", file->id, file->stream);
+        LogPrintf(kLogProblem, "File 0x%x stream 0x%x is corrupt", file->id, file->stream);
         if (file->archive->canWrite) ExeArchiveRequestRepair(*file->archive->tables);
     }
     return ExeFileHandData(contents, size);

@@ -76,7 +76,7 @@ T* Report(T* result, int code, int* error) {
 bool SaveOnDisk(const char16_t* name, std::span<const uint8_t> data) {
     char16_t path[kPathSize];
     const HostError error = OsPathFull(path, name, kPathSize) ? HostFileReplace(PathToHost(path), data) : kHostBadPath;
-    if (error) LogPrintf(2, "Saving %S: %s", name, HostErrorText(error).c_str());
+    if (error) LogPrintf(kLogProblem, "Saving %S: %s", name, HostErrorText(error).c_str());
     return !error;
 }
 

@@ -185,7 +185,7 @@ Profile& Use(HProfile handle) {
         if (length && text[0] == kMark)
             Reader(profile.sections).Read({text + 1, length - 1});
         else
-            LogPrintfW(2, u"Profile: Invalid unicode file");
+            LogPrintfW(kLogProblem, u"Profile: Invalid unicode file");
         FileReleaseData(file, text);
         HandleClose(file);
     }
@@ -209,13 +209,13 @@ T GetNumber(HProfile profile, const char16_t* section, const char16_t* key, T fa
     const char16_t* end;
     auto number = T(convert(value, &end));
     if (end == value) {
-        LogPrintf(2, "The profile string [%s]:%s:'%s' is not a valid %s.", section, key, value, type);
+        LogPrintf(kLogProblem, "The profile string [%s]:%s:'%s' is not a valid %s.", section, key, value, type);
         return fallback;
     }
     while (IsBlank(*end)) ++end;
     if (*end)
-        LogPrintf(1, "The profile string [%s]:%s:'%s' contains trailing non-whitespace characters.", section, key,
-                  value);
+        LogPrintf(kLogNotice, "The profile string [%s]:%s:'%s' contains trailing non-whitespace characters.", section,
+                  key, value);
     return number;
 }
 

@@ -57,5 +57,5 @@ void CtlMarkupLog(const char16_t* format, const Args&... args) {
     char16_t message[1024];
     StrPrintfW(message, std::size(message), format, args...);
     if (const char16_t* end = StrFindCharW(message, u'>')) message[end - message + 1] = 0;
-    LogPrintfW(2, u"%s", message);
+    LogPrintfW(kLogProblem, u"%s", message);
 }

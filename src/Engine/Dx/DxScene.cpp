@@ -64,7 +64,7 @@ GrDdiResult CopyPicture(DxDevice& device) {
     if (!device.readBack) {
         IDirect3DSurface* made = nullptr;
         const D3DResult result = device.CreateMemorySurface(device.backBuffer, made);
-        if (result == D3DERR_INVALIDCALL) LogPrintf(2, "(%u, %u, %u)\n", width, height, format);
+        if (result == D3DERR_INVALIDCALL) LogPrintf(kLogProblem, "(%u, %u, %u)\n", width, height, format);
         DxCheck(result);
         device.readBack.reset(made);
     }
@@ -215,7 +215,7 @@ GrDdiResult DxCopyBackBuffer(DxDevice& device, const GrCmdCopyBackBuffer& comman
         DxDeviceRequestReset(device);
         return GrDdiResult::kDriverError;
     }
-    LogPrintf(2, "Failed to copy %u to %u.\n", device.backBuffer.format, texture->format);
+    LogPrintf(kLogProblem, "Failed to copy %u to %u.\n", device.backBuffer.format, texture->format);
     return GrDdiResult::kFailed;
 }
 

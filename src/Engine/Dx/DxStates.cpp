@@ -97,7 +97,7 @@ void Apply(DxDevice& device, const Bank& bank, const DxStateList& list) {
     for (uint64_t left = bank.cache.listed & ~listed; left; left &= left - 1) {
         uint32_t state = uint32_t(std::countr_zero(left)), value;
         if (!DxStateGetDefault(bank.kind, bank.stage, state, value)) {
-            LogPrintf(2, "index %u", state);
+            LogPrintf(kLogProblem, "index %u", state);
             EdCheck(false);
         }
         Change(device, bank, state, value);

@@ -70,15 +70,15 @@ std::vector<D3DVertexInput> InputsOf(DxFvf format) {
 }
 
 void LogRefusal(const Dx8VsKey& key) {
-    LogPrintf(2,
+    LogPrintf(kLogProblem,
               "Error creating shader: 0x%x fvf, %u dir lights, %u point lights, haze mode: %u, dual light: %s, "
               "skinned: %s",
               key.format, key.directionalLights, key.pointLights, uint32_t(key.haze),
               key.hasSecondLight ? "true" : "false", DxFvfIsSkinned(key.format) ? "true" : "false");
     const auto& s = key.stages;
-    LogPrintf(2, "[0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] ", s[0].source,
-              s[0].transform, s[1].source, s[1].transform, s[2].source, s[2].transform, s[3].source, s[3].transform,
-              s[4].source, s[4].transform, s[5].source, s[5].transform, s[6].source, s[6].transform);
+    LogPrintf(kLogProblem, "[0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] [0x%x 0x%x] ",
+              s[0].source, s[0].transform, s[1].source, s[1].transform, s[2].source, s[2].transform, s[3].source,
+              s[3].transform, s[4].source, s[4].transform, s[5].source, s[5].transform, s[6].source, s[6].transform);
 }
 
 // A shader that is too much for the device is made with fewer lights.

@@ -15,13 +15,14 @@ D3DPtr<IDirect3DSurface> Resolve(Dx9Device& device, IDirect3DSurface* from) {
     }
     D3DPtr<IDirect3DSurface> copy(made);
     if (D3DFailed(result)) {
-        LogPrintf(2, "Unable to create temp resolving surface for anti-aliased back buffer. (%u, %u) %u 0x%08x", width,
+        LogPrintf(kLogProblem,
+                  "Unable to create temp resolving surface for anti-aliased back buffer. (%u, %u) %u 0x%08x", width,
                   height, format, result);
         return nullptr;
     }
     result = device.GetDirect3D().StretchRect(from, made);
     if (!D3DFailed(result)) return copy;
-    LogPrintf(2, "StretchRect to resolve surface failed. (%u, %u) %u 0x%08x", width, height, format, result);
+    LogPrintf(kLogProblem, "StretchRect to resolve surface failed. (%u, %u) %u 0x%08x", width, height, format, result);
     return nullptr;
 }
 

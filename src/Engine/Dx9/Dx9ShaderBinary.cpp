@@ -212,7 +212,7 @@ const Technique* ChooseTechnique(const Dx9Device& device, const Chunk& chunk, Gr
             continue;
         best = &technique;
         uint32_t needed = technique.level == 'h' ? 3 : technique.level == 'm' ? 2 : technique.level == 'l' ? 1 : 0;
-        if (!needed) LogPrintf(2, "Invalid shader technique name for %u.", material.value);
+        if (!needed) LogPrintf(kLogProblem, "Invalid shader technique name for %u.", material.value);
         if (device.shaderLevel >= needed) break;
     }
     return best;
@@ -290,6 +290,6 @@ Dx9Material Dx9ShaderBinaryCreate(Dx9Device& device, GrMaterialDescId material) 
         for (const PassRecord& record : technique->passes)
             isGood = isGood && BuildPass(device, chunk, source, record, passes.emplace_back());
     if (isGood) return passes;
-    LogPrintf(2, "Invalid shader data for %u.", material.value);
+    LogPrintf(kLogProblem, "Invalid shader data for %u.", material.value);
     return {};
 }

@@ -69,7 +69,7 @@ void Generate(Dx9Device& device, Dx9VsInput input, Dx9Program& program) {
             program.vertexShader.reset(shader);
             return;
         }
-        LogPrintf(2, "Failed to create vertex shader, reducing complexity.\n");
+        LogPrintf(kLogProblem, "Failed to create vertex shader, reducing complexity.\n");
     } while (Simplify(input.key));
 }
 

@@ -312,7 +312,7 @@ private:
             default: break;
         }
         EdCheck(kind <= kDx9CoordDepth);
-        LogPrintf(2, "Unhandled vector / space combination %u, %u.", kind, space);
+        LogPrintf(kLogProblem, "Unhandled vector / space combination %u, %u.", kind, space);
         return Literal(0);
     }
 

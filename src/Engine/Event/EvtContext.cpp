@@ -96,7 +96,8 @@ bool EvtContextStep(EvtContext& context, uint32_t now) {
 
 void EvtContextEnd(EvtContext& context) {
     const char16_t* path = context.recordPath.c_str();
-    if (*path && !EvtRecorderWriteFile(context.recorder, path)) LogPrintf(2, "No event recording in '%S'", path);
+    if (*path && !EvtRecorderWriteFile(context.recorder, path))
+        LogPrintf(kLogProblem, "No event recording in '%S'", path);
     PropContextDestroy(context.prop);
 }
 

@@ -93,7 +93,7 @@ bool EvtRecordRead(EvtCursor& cursor, EvtRecord& record) {
     if (rest.size() < size) return false;
     record = {.type = EvtType(type), .isLive = (first & kLiveBit) != 0, .size = size, .data = rest.data()};
     if (!isKnown || !IsWhole(record)) {
-        LogPrintf(2, "Event log file invalid");
+        LogPrintf(kLogProblem, "Event log file invalid");
         return false;
     }
     cursor = rest.subspan(size);

@@ -81,7 +81,7 @@ void Paint(FrameRecord& frame) {
     ForEachLayer(frame, layers, IFrameCacheReplaceModels);
     BindLayers(frame, layers);
     if (frame.invalidLayers)
-        LogPrintf(1, "Frame: Cyclical model invalidation detected (layers:%u)", frame.invalidLayers);
+        LogPrintf(kLogNotice, "Frame: Cyclical model invalidation detected (layers:%u)", frame.invalidLayers);
 }
 
 void InvalidateWithChildren(FrameRecord& frame) {

@@ -82,9 +82,9 @@ void CheckDesignSize(const Form& form, const Entry& entry, const char16_t* contr
     if (entry.edges & kFrFormScreen) return;
     constexpr uint32_t kAcross = kFrFormLeft | kFrFormRight, kUpright = kFrFormTop | kFrFormBottom;
     if ((entry.edges & kAcross) != kFrFormLeft && !form.designSize.x)
-        LogPrintf(2, "Control '%s' in form '%s' requires a non-zero 'DefSize' width value", control, name);
+        LogPrintf(kLogProblem, "Control '%s' in form '%s' requires a non-zero 'DefSize' width value", control, name);
     if ((entry.edges & kUpright) != kFrFormTop && !form.designSize.y)
-        LogPrintf(2, "Control '%s' in form '%s' requires a non-zero 'DefSize' height value", control, name);
+        LogPrintf(kLogProblem, "Control '%s' in form '%s' requires a non-zero 'DefSize' height value", control, name);
 }
 
 Form ReadForm(HProfile profile, const char16_t* name) {
@@ -105,7 +105,8 @@ Form ReadForm(HProfile profile, const char16_t* name) {
         };
         if (std::ranges::find(form.entries, entry.child, &Entry::child) != form.entries.end()) {
             LogPrintf(
-                2, "Frame: Control key '%s' in form '%s' hashes to the same value as another key in the same section.",
+                kLogProblem,
+                "Frame: Control key '%s' in form '%s' hashes to the same value as another key in the same section.",
                 key, name);
             continue;
         }
@@ -124,22 +125,22 @@ void FrameFormLoad(const char16_t* fileName) {
         HProfSectionEnum sections = ProfileSectionEnumCreate(profile);
         while (const char16_t* name = ProfileSectionEnumNext(sections)) {
             if (s_forms.contains(StrHashIW(name)))
-                LogPrintf(2, "Frame: Form '%s' hashes to same value as an existing form.", name);
+                LogPrintf(kLogProblem, "Frame: Form '%s' hashes to same value as an existing form.", name);
             else
                 s_forms.emplace(StrHashIW(name), ReadForm(profile, name));
         }
         HandleClose(sections);
     } else if (uint32_t id = FileNameGetId(fileName)) {
-        LogPrintf(2, "Frame: Failed to load form file %#08x", id);
+        LogPrintf(kLogProblem, "Frame: Failed to load form file %#08x", id);
     } else {
-        LogPrintf(2, "Frame: Failed to load form file %s", fileName);
+        LogPrintf(kLogProblem, "Frame: Failed to load form file %s", fileName);
     }
     HandleClose(profile);
 }
 
 void FrameSetForm(HFrame frame, const char16_t* name) {
     auto found = s_forms.find(StrHashIW(name));
-    if (found == s_forms.end()) return LogPrintf(2, "Frame: There is no form '%s'", name);
+    if (found == s_forms.end()) return LogPrintf(kLogProblem, "Frame: There is no form '%s'", name);
     const Form& form = found->second;
     PartOf(frame).bound = &form;
     for (const Entry& entry : form.entries) {

@@ -99,7 +99,8 @@ Vec2 GetPosition(const FrameRecord& frame, Vec2 size) {
     }
     if (!FrFormHasEntry(frame.handle)) {
         if (frame.nameKey.nameHash && FrFormIsBound(frame.parent->handle) && FrameIsVisible(frame.handle))
-            LogPrintf(2, "Frame: Child %d of %d has no place in its form", frame.childId, frame.parent->childId);
+            LogPrintf(kLogProblem, "Frame: Child %d of %d has no place in its form", frame.childId,
+                      frame.parent->childId);
         return {};
     }
     const FrRect parent = IRectGetClient(*frame.parent);

@@ -53,7 +53,7 @@ public:
         GrImageBlt(m_picture, m_screen);
         char16_t name[32];
         StrPrintfW(name, std::size(name), u"Capture/%08u.bmp", m_count++);
-        if (!GrImageSaveFile(name, m_picture)) LogPrintfW(2, u"Frame: %s can't be written", name);
+        if (!GrImageSaveFile(name, m_picture)) LogPrintfW(kLogProblem, u"Frame: %s can't be written", name);
     }
 
 private:

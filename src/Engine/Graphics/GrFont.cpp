@@ -42,7 +42,7 @@ void Load(GrFontRange& range) {
     range.pictures = range.contents;
     range.state = GrFontRange::State::kLoaded;
     if (!range.contents.empty() && ReadGlyphs(range)) return;
-    LogPrintf(2, "Failed to load font range 0x%x - 0x%x", range.first, range.end);
+    LogPrintf(kLogProblem, "Failed to load font range 0x%x - 0x%x", range.first, range.end);
     Unload(range, GrFontRange::State::kFailed);
 }
 

@@ -60,7 +60,7 @@ GrIdObject::~GrIdObject() {
 GrIdObject* GrIdLookup(GrIdType type, uint32_t id) {
     GrIdObject* object = GrIdExists(type, id) ? s_state.ids[IndexOf(type)].Get(id) : nullptr;
     if (!object) {
-        LogPrintf(2, "Dereferenced id object of type %u is null.\n", type);
+        LogPrintf(kLogProblem, "Dereferenced id object of type %u is null.\n", type);
         EdAssert("");
     }
     return object;
@@ -76,7 +76,7 @@ GrIdObject* GrIdObjectFromHandle(GrIdType type, const HandleRec* handle) {
     auto* object = HandleGet<GrIdObject>(handle, kKeys[IndexOf(type)]);
     EdCheck(object);
     if (object->Type() != type) {
-        LogPrintf(2, "Unexpected type on id object.  Expected %u, got %u.\n", type, object->Type());
+        LogPrintf(kLogProblem, "Unexpected type on id object.  Expected %u, got %u.\n", type, object->Type());
         EdAssert("");
     }
     return object;
@@ -138,7 +138,8 @@ uint32_t GrMaterialConstRegister(const char* name, uint32_t registers) {
         Constant& known = constants[id];
         if (known.name != name) continue;
         if (known.registers != registers) {
-            LogPrintf(2, "Constant %s already specified as %u registers not %u.", name, known.registers, registers);
+            LogPrintf(kLogProblem, "Constant %s already specified as %u registers not %u.", name, known.registers,
+                      registers);
             known.registers = std::min(known.registers, registers);
         }
         return id;

@@ -85,7 +85,7 @@ bool GrImageSaveFile(const char16_t* name, const ImgView& picture) {
 }
 
 void GrReportMissingBlitter(const char* where, ImgFormat to, ImgFormat from, uint32_t flags) {
-    LogPrintfOnce(0, __FILE__, __LINE__, "%s: No direct blitter for conversion from %s to %s%s%s%s", where,
+    LogPrintfOnce(kLogTrace, __FILE__, __LINE__, "%s: No direct blitter for conversion from %s to %s%s%s%s", where,
                   ImgFmtGetName(from), ImgFmtGetName(to), flags & kImgBltBlend ? " (blending)" : "",
                   flags & kImgBltKeepColor ? " (preserve rgb)" : "",
                   flags & kImgBltKeepAlpha ? " (preserve alpha)" : "");

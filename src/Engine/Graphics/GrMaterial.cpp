@@ -49,11 +49,11 @@ uint32_t ChooseSortOrder(uint32_t order, uint32_t createFlags, const GrMaterialD
     }
     bool isForOpaque = order <= kGrSortLastOpaque || (order >= kGrSortCountsUp && order <= kGrSortWhereCounted);
     if (isTranslucent && order <= kGrSortLastOpaque) {
-        LogPrintf(2, "Sort order %u not valid for translucent material", order);
+        LogPrintf(kLogProblem, "Sort order %u not valid for translucent material", order);
         return kGrSortTranslucent;
     }
     if (!isTranslucent && !isForOpaque) {
-        LogPrintf(2, "Sort order %u not valid for opaque material", order);
+        LogPrintf(kLogProblem, "Sort order %u not valid for opaque material", order);
         return kGrSortOpaque;
     }
     return order;
@@ -114,19 +114,19 @@ void Resolve(CIGrMaterial& material) {
     }
     std::string name = file.name.empty() ? "in memory" : FileNameForLog(file.name.c_str());
     if (header->textures != material.textures->Count()) {
-        LogPrintf(0, "Material expected %u textures but got %u.", header->textures, material.textures->Count());
+        LogPrintf(kLogTrace, "Material expected %u textures but got %u.", header->textures, material.textures->Count());
         material.isValid &= material.textures->Count() >= header->textures;
     }
     if (header->textureKinds != material.textures->Kinds() && file.name.empty())
-        LogPrintf(2, "Embedded material texture types 0x%x don't match collage 0x%x!", header->textureKinds,
+        LogPrintf(kLogProblem, "Embedded material texture types 0x%x don't match collage 0x%x!", header->textureKinds,
                   material.textures->Kinds());
     else if (header->textureKinds != material.textures->Kinds())
-        LogPrintf(2, "Material '%s' texture types 0x%x don't match collage 0x%x!", name.c_str(), header->textureKinds,
-                  material.textures->Kinds());
+        LogPrintf(kLogProblem, "Material '%s' texture types 0x%x don't match collage 0x%x!", name.c_str(),
+                  header->textureKinds, material.textures->Kinds());
     uint32_t transforms = uint32_t(desc.TransformMap().size());
     if (header->transforms != transforms) {
-        LogPrintf(0, "Material %s expected %u texture transform indices but got %u.", name.c_str(), header->transforms,
-                  transforms);
+        LogPrintf(kLogTrace, "Material %s expected %u texture transform indices but got %u.", name.c_str(),
+                  header->transforms, transforms);
         material.isValid &= transforms >= header->transforms;
     }
     material.sortOrder = header->sortOrder;

@@ -67,7 +67,7 @@ bool GrMaterialFile::Read(bool wait) {
     if (!m_open) {
         s_pending.remove(this);
         if (FileNameGetId(name.c_str())) return true;
-        LogPrintf(2, "Material '%s' file not found", name.c_str());
+        LogPrintf(kLogProblem, "Material '%s' file not found", name.c_str());
         Forget();  // it may be there the next time
         return true;
     }
@@ -84,7 +84,8 @@ bool GrMaterialFile::Read(bool wait) {
         error = "Incorrect version";
     else
         m_bytes.assign(data, data + size);
-    if (error) LogPrintf(2, "Failed to load material from '%s': %s", FileNameForLog(name.c_str()).c_str(), error);
+    if (error)
+        LogPrintf(kLogProblem, "Failed to load material from '%s': %s", FileNameForLog(name.c_str()).c_str(), error);
     FileReleaseData(m_open, data);
     HandleClose(std::exchange(m_open, nullptr));
     s_pending.remove(this);
@@ -111,11 +112,11 @@ std::optional<GrMaterialFile::Header> GrMaterialFile::GetHeader() const {
     header.descFlags = GrMapFlags(uint32_t(chunk[4] | chunk[5] << 8), kHeaderFlags);
     std::memcpy(header.textureUse, &chunk[8], sizeof header.textureUse);
     if (header.coordSets > 8) {
-        LogPrintfOnce(0, __FILE__, __LINE__, "Material texArrayRange %u invalid.", header.coordSets);
+        LogPrintfOnce(kLogTrace, __FILE__, __LINE__, "Material texArrayRange %u invalid.", header.coordSets);
         return {};
     }
     if (header.transforms > 8) {
-        LogPrintfOnce(0, __FILE__, __LINE__, "Material texTransformRange %u invalid.", header.transforms);
+        LogPrintfOnce(kLogTrace, __FILE__, __LINE__, "Material texTransformRange %u invalid.", header.transforms);
         return {};
     }
     return header;

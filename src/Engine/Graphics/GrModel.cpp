@@ -99,9 +99,9 @@ void LogBadTransform(const CIGrModel& model, uint32_t slot, const GrMatrix& matr
     if (s_reported++ >= 8) return;
     const auto& m = matrix.m;
     auto length = [&](int r) { return m[r][0] * m[r][0] + m[r][1] * m[r][1] + m[r][2] * m[r][2]; };
-    LogPrintf(2, "Bad transform (index %d) set on model 0x%x. (%f, %f, %f)", slot, model.tag, length(0), length(1),
-              length(2));
-    for (const float(&row)[4] : m) LogPrintf(2, "(%f, %f, %f, %f)", row[0], row[1], row[2], row[3]);
+    LogPrintf(kLogProblem, "Bad transform (index %d) set on model 0x%x. (%f, %f, %f)", slot, model.tag, length(0),
+              length(1), length(2));
+    for (const float(&row)[4] : m) LogPrintf(kLogProblem, "(%f, %f, %f, %f)", row[0], row[1], row[2], row[3]);
 }
 
 }  // namespace
@@ -110,11 +110,11 @@ CIGrModel& GrModelGet(HGrModel model) { return GrObject<CIGrModel>(GrIdType::kMo
 
 CIGrModel::~CIGrModel() {
     if (IsQueued()) {
-        LogPrintf(2, "Model 0x%x closed while queued for render.\n", tag);
+        LogPrintf(kLogProblem, "Model 0x%x closed while queued for render.\n", tag);
         EdAssert("Model closed while in render queue");
     }
     if (cached) {
-        LogPrintf(2, "Model 0x%x closed while cached.\n", tag);
+        LogPrintf(kLogProblem, "Model 0x%x closed while cached.\n", tag);
         EdAssert("Model closed while cached");
     }
     if (drawing) drawing->Forget();
@@ -186,7 +186,7 @@ HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMateri
         const CIGrGeoset& geoset = GrGeosetGet(parts[used].geoset);
         EdCheck(geoset.groupCount == 1);
         if (vertices + geoset.vertexCount > 65536) {  // beyond what 16-bit indices can name
-            LogPrintf(2, "%u of %u geosets don't fit into one", uint32_t(parts.size()) - used, parts.size());
+            LogPrintf(kLogProblem, "%u of %u geosets don't fit into one", uint32_t(parts.size()) - used, parts.size());
             break;
         }
         vertices += geoset.vertexCount;
@@ -328,7 +328,7 @@ uint32_t GrModelListUncache(std::span<const HGrModel> models) {
 bool GrModelIntersectRay(HGrModel handle, const Vec3& origin, const Vec3& direction, float spread, float& depth,
                          uint32_t flags) {
     if (float length = Vec3LengthSquared(direction); std::abs(length - 1) > 0.02f) {
-        LogPrintf(2, "(%g, %g, %g) magnitude %g", direction.x, direction.y, direction.z, std::sqrt(length));
+        LogPrintf(kLogProblem, "(%g, %g, %g) magnitude %g", direction.x, direction.y, direction.z, std::sqrt(length));
         EdAssert("Invalid unit vector");
     }
     CIGrModel& model = GrModelGet(handle);

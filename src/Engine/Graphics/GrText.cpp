@@ -200,7 +200,7 @@ void IGrFontEndFrame() {
 
     uint32_t now = TimeGetMs();
     if (s_texts.total >= kTooMany) {
-        LogPrintf(0, "GrFontBuildModel(): Extremely frequent calls. %u pages allocated.", s_sheets.size());
+        LogPrintf(kLogTrace, "GrFontBuildModel(): Extremely frequent calls. %u pages allocated.", s_sheets.size());
         s_texts.total = 0;
     } else if (s_frameTime && now - s_frameTime > kPauseMs) {
         s_texts.total = 0;

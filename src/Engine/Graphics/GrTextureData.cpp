@@ -131,7 +131,7 @@ void CIGrTextureData::SetPictures(std::vector<ImgPicture> faces) {
     const ImgPicture& first = faces[0];
     EdCheck(m_faces.empty() && !(ImgFmtGetFlags(first.format) & kImgFmtPalette));
     if (m_flags & kGrTextureIsCursor && first.size != kCursorSize)
-        LogPrintf(2, "Cursor dimensions must be %ux%u", kCursorSize.width, kCursorSize.height);
+        LogPrintf(kLogProblem, "Cursor dimensions must be %ux%u", kCursorSize.width, kCursorSize.height);
     SetLayout(first.format, first.size, first.levelCount);
     for (ImgPicture& face : faces) Fit(face, m_levelCount);
     m_faces = std::move(faces);

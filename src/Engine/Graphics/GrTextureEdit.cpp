@@ -153,7 +153,8 @@ void CIGrTextureData::ProcessBlt(ImgPoint place, CIGrTextureData& source, const 
                                  uint32_t flags) {
     if (!source.m_isUsable) return;
     source.NeedPixels();
-    if (level >= source.m_levelCount) return LogPrintf(2, "ProcessBlt(): Level offset beyond available level data");
+    if (level >= source.m_levelCount)
+        return LogPrintf(kLogProblem, "ProcessBlt(): Level offset beyond available level data");
     Draw(place, ImgGetLevel(source.m_faces[0], level, source.m_levelCount - level), rect, flags);
     if (flags & kImgBltBlend)
         s_spent += std::max(source.m_size.width, source.m_size.height) > kLargeSide ? kLargeCost : 1;
@@ -169,14 +170,14 @@ void CIGrTextureData::Draw(ImgPoint place, const ImgView& from, ImgRect rect, ui
     };
     if (!clip(place.x, m_size.width, rect.left, rect.right, from.size.width) ||
         !clip(place.y, m_size.height, rect.top, rect.bottom, from.size.height))
-        return LogPrintf(2, "ProcessBlt(): Rectangle entirely outside bounds");
+        return LogPrintf(kLogProblem, "ProcessBlt(): Rectangle entirely outside bounds");
 
     NeedPixels();
     const ImgPicture& to = m_faces[0];
     ImgSize size = {rect.right - rect.left, rect.bottom - rect.top};
     bool isWhole = size == from.size && size == m_size;
     if (isWhole ? !ImgBltIsPossible(m_format, from.format, flags) : !ImgBltRectIsPossible(to, place, from, rect, flags))
-        return LogPrintf(2, "ProcessBlt(): %s can't go into %s there", ImgFmtGetName(from.format),
+        return LogPrintf(kLogProblem, "ProcessBlt(): %s can't go into %s there", ImgFmtGetName(from.format),
                          ImgFmtGetName(m_format));
 
     ImgBltPath path;
@@ -193,7 +194,7 @@ void CIGrTextureData::Draw(ImgPoint place, const ImgView& from, ImgRect rect, ui
 void CIGrTextureData::ProcessAdjustColor(const GrColorChange& change) {
     if (!CanEdit() || m_faces.empty()) return;
     if (!ImgAdjustIsPossible(m_format))
-        return LogPrintf(2, "ProcessAdjustColor(): Not for %s", ImgFmtGetName(m_format));
+        return LogPrintf(kLogProblem, "ProcessAdjustColor(): Not for %s", ImgFmtGetName(m_format));
     ImgColorMatrix matrix;
     ImgColorMatrixIdentity(matrix);
     if (change.brightness != 0 || change.contrast != 1)
@@ -209,7 +210,7 @@ void CIGrTextureData::ProcessRemoveLevel() {
     if (!CanEdit()) return;
     ImgSize block = ImgFmtGetBlockSize(m_format);
     if (m_levelCount <= 1 || m_size.width == block.width || m_size.height == block.height)
-        return LogPrintf(2, "ProcessRemoveLevel(): Attempted to remove last level");
+        return LogPrintf(kLogProblem, "ProcessRemoveLevel(): Attempted to remove last level");
     if (!m_faces.empty()) m_faces[0].RemoveLargestLevel();
     m_size = ImgCalcLevelSize(m_size, 1);
     --m_levelCount;
@@ -218,7 +219,8 @@ void CIGrTextureData::ProcessRemoveLevel() {
 
 void CIGrTextureData::ProcessUnpack(ImgUnpackHalf half) {
     if (!CanEdit() || m_faces.empty()) return;
-    if (!ImgUnpackIsPossible(m_format)) return LogPrintf(2, "ProcessUnpack(): Not for %s", ImgFmtGetName(m_format));
+    if (!ImgUnpackIsPossible(m_format))
+        return LogPrintf(kLogProblem, "ProcessUnpack(): Not for %s", ImgFmtGetName(m_format));
     ImgUnpackLevels(m_faces[0], half);
     MarkChanged(Whole());
     ++s_spent;

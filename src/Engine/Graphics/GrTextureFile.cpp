@@ -76,7 +76,7 @@ bool GrTextureFile::Read(bool wait, uint32_t* bytes) {
 
 void GrTextureFile::Report(const char* fault) const {
     const auto& [name, hasLevels, kind] = m_key;
-    LogPrintf(2, "%s '%s' %s", kind == GrTextureKind::kCube ? "Cube texture" : "Texture",
+    LogPrintf(kLogProblem, "%s '%s' %s", kind == GrTextureKind::kCube ? "Cube texture" : "Texture",
               FileNameForLog(name.c_str()).c_str(), fault);
     m_texture.SetUnusable();
 }

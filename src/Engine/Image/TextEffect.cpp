@@ -155,7 +155,7 @@ void FontConvert(void* to, uint32_t pitch, uint32_t bytesPerPixel, const uint8_t
     effects &= kFntEffects;
     const Converter* converter = FindConverter(bytesPerPixel, effects);
     if (!converter) {
-        LogPrintf(2, "FontConvert(): No converter available for effects 0x%x", effects);
+        LogPrintf(kLogProblem, "FontConvert(): No converter available for effects 0x%x", effects);
         converter = FindConverter(bytesPerPixel, 0);
         EdCheck(converter);
     }

@@ -10,14 +10,14 @@ namespace {
 bool MapDataCheckType(const char16_t* name, ByteCursor file) {
     uint32_t type = RiffGetType(file);
     if (type == kMapRiffType || type == kMapToolRiffType) return true;
-    LogPrintf(2, "Map '%s' is not a valid riff type", FileNameForLog(name).c_str());
+    LogPrintf(kLogProblem, "Map '%s' is not a valid riff type", FileNameForLog(name).c_str());
     return false;
 }
 
 void MapDataReportChunk(const char16_t* name, const char* problem, MapLayer layer, MsForm form, MapChunk chunk) {
     constexpr const char* kForms[] = {"Raw", "Stripped", "Bloated"};
-    LogPrintf(2, "Map '%s' %s chunk '%s %s %s'", FileNameForLog(name).c_str(), problem, MapGetLayer(layer).name,
-              kForms[size_t(form)], chunk == MapChunk::kData ? "Data" : "Dependencies");
+    LogPrintf(kLogProblem, "Map '%s' %s chunk '%s %s %s'", FileNameForLog(name).c_str(), problem,
+              MapGetLayer(layer).name, kForms[size_t(form)], chunk == MapChunk::kData ? "Data" : "Dependencies");
 }
 
 // A map from a server must not reach the player's own files. Such a name keeps its place, as one that no file has.
@@ -25,7 +25,7 @@ void DisarmPaths(const char16_t* mapName, std::vector<std::u16string>& files) {
     if (!FileNameGetId(mapName)) return;
     for (std::u16string& file : files) {
         if (FileNameGetId(file.c_str())) continue;
-        LogPrintf(2, "Map '%s' names a file outside the archive: '%s'", FileNameForLog(mapName).c_str(),
+        LogPrintf(kLogProblem, "Map '%s' names a file outside the archive: '%s'", FileNameForLog(mapName).c_str(),
                   FileNameForLog(file.c_str()).c_str());
         file = {0xFFFF, 0xFFFF};
     }

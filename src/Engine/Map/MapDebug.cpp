@@ -35,7 +35,9 @@ HGrTexture PaintCoverage(const PathCoverageGrid& grid) {
 
 void MapToggleTerrainChunkOutlines() { TrnToggleChunkOutlines(*MapCurrent().terrain); }
 void MapCyclePropsDebugMode() { PropsCycleDebugMode(*MapCurrent().props); }
-void MapToggleOcclusionPlanes() { LogPrintf(0, "Occlusion plane rendering is only enabled for Dev. build versions."); }
+void MapToggleOcclusionPlanes() {
+    LogPrintf(kLogTrace, "Occlusion plane rendering is only enabled for Dev. build versions.");
+}
 void MapToggleVisData() { MapCurrent().vis.ToggleVisData(); }
 
 void MapTogglePathOverlay() {

@@ -44,7 +44,7 @@ const MapKindDef& MapGetKind(MapKind kind) {
 
 std::optional<std::vector<std::u16string>> MapPathImport(ByteCursor chunk) {
     auto refuse = [](const char* format, const auto&... values) {
-        LogPrintf(2, format, values...);
+        LogPrintf(kLogProblem, format, values...);
         return std::nullopt;
     };
     MsReader header(chunk);

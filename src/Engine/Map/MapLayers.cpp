@@ -23,7 +23,7 @@ bool ImportHeader(MapObject&, Source source) {
     const uint32_t magic = in.U32(), version = in.U32();
     if (!in.Require(magic == kMapHeaderMagic)) return false;
     if (version != kMapHeaderVersion)
-        LogPrintf(2, "Map incorrect header version (found %u, expected %u)", version, kMapHeaderVersion);
+        LogPrintf(kLogProblem, "Map incorrect header version (found %u, expected %u)", version, kMapHeaderVersion);
     return version == kMapHeaderVersion;
 }
 

@@ -10,7 +10,7 @@ constexpr Vec2 kDefaultSize = {6144, 6144};
 
 // A recording is played without its maps, and nobody needs to hear of that.
 void Complain(const char* format, const char16_t* name) {
-    if (!EvtIsPlayback()) LogPrintf(2, format, FileNameForLog(name).c_str());
+    if (!EvtIsPlayback()) LogPrintf(kLogProblem, format, FileNameForLog(name).c_str());
 }
 
 // The archive is touched only when all is done: a crash before that leaves it as it was.
@@ -35,7 +35,7 @@ MapObjectPtr MapLoadFile(const char16_t* name, MsProgress& progress) {
     if (name == std::u16string_view(u"(null)")) return MapDataCreate(kDefaultSize, progress);
     MapObjectPtr map = LoadExpanded(name, progress);
     if (uint32_t id = FileNameGetId(name); id && !map) {
-        LogPrintf(1, "Map file '%s' failed to load.  Attempting to re-bloat.", FileNameForLog(name).c_str());
+        LogPrintf(kLogNotice, "Map file '%s' failed to load.  Attempting to re-bloat.", FileNameForLog(name).c_str());
         const std::vector<uint8_t> delivered = FileLoad(FileIdStreamToName(id, kMapStreamDelivered));
         if (!delivered.empty() && MapBloatMemory(id, delivered)) map = LoadExpanded(name, progress);
     }

@@ -33,7 +33,7 @@ MapObject& MapCurrent() {
 }
 
 MapObject* MapFindFor(const char* request) {
-    if (!MapIsLoaded()) LogPrintf(2, "%s() without a map", request);
+    if (!MapIsLoaded()) LogPrintf(kLogProblem, "%s() without a map", request);
     return MapFind();
 }
 

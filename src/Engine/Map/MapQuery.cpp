@@ -11,7 +11,7 @@ float Distance(const MapPoint& a, const MapPoint& b) { return std::hypot(a.x - b
 
 Vec2 PullInside(const MapPoint& point, const Vec4& rect) {
     if (point.x >= rect.x && point.x <= rect.z && point.y >= rect.y && point.y <= rect.w) return point.Place();
-    LogPrintf(2, "MapQueryAltitude() invalid params point=(%f,%f,%u) mapRect=(%f,%f,%f,%f)", point.x, point.y,
+    LogPrintf(kLogProblem, "MapQueryAltitude() invalid params point=(%f,%f,%u) mapRect=(%f,%f,%f,%f)", point.x, point.y,
               point.plane, rect.x, rect.y, rect.z, rect.w);
     auto pull = [](float at, float from, float to) { return std::fmin(std::fmax(at, from + 1), to - 1); };
     return {pull(point.x, rect.x, rect.z), pull(point.y, rect.y, rect.w)};

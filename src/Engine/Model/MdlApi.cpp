@@ -151,13 +151,14 @@ void MdlSetTransform(HGrModel model, uint32_t slot, const GrMatrix& matrix) {
 
 void ModelSetPosition(HModel model, const Vec3& position, const Vec3& forward, const Vec3& up) {
     if (IsUnit(forward) && IsUnit(up)) return MdlPlaceAt(ModelGet(model), position, forward, up);
-    LogPrintf(2, "ModelSetPosition: Invalid forward(%f,%f,%f) mag %f or up(%f,%f,%f) mag %f", forward.x, forward.y,
-              forward.z, Vec3LengthSquared(forward), up.x, up.y, up.z, Vec3LengthSquared(up));
+    LogPrintf(kLogProblem, "ModelSetPosition: Invalid forward(%f,%f,%f) mag %f or up(%f,%f,%f) mag %f", forward.x,
+              forward.y, forward.z, Vec3LengthSquared(forward), up.x, up.y, up.z, Vec3LengthSquared(up));
     MdlPlaceAt(ModelGet(model), position, kModelForward, kModelUp);
 }
 
 void ModelSetPositionForward(HModel model, const Vec3& position, const Vec3& forward) {
-    if (!IsUnit(forward)) LogPrintf(2, "ModelSetPosition: Invalid forward(%f,%f,%f)", forward.x, forward.y, forward.z);
+    if (!IsUnit(forward))
+        LogPrintf(kLogProblem, "ModelSetPosition: Invalid forward(%f,%f,%f)", forward.x, forward.y, forward.z);
     MdlPlaceAt(ModelGet(model), position, forward, kModelUp);
 }
 
@@ -178,13 +179,13 @@ float ModelGetScale(HModel model) { return ModelGet(model).scale; }
 void MdlLink(CIModel& parent, uint32_t key, HModel handle, uint32_t flags) {
     CIModel& child = ModelGet(handle);
     auto nameOf = [](const CIModel& model) { return FileNameForLog(model.anim->name.c_str()); };
-    if (child.isLinked) return LogPrintf(2, "ModelLink(): Trying to link model that is already linked");
+    if (child.isLinked) return LogPrintf(kLogProblem, "ModelLink(): Trying to link model that is already linked");
     ModelLinkState* link = FindLink(parent, key);
     if (!link)
-        return LogPrintf(1, "Model %s missing link location %#x for model %s", nameOf(parent).c_str(), key,
+        return LogPrintf(kLogNotice, "Model %s missing link location %#x for model %s", nameOf(parent).c_str(), key,
                          nameOf(child).c_str());
     if (flags & kModelLinkUntilDone && !child.isBuilt)
-        return LogPrintf(2, "Model %s: invalid model file cannot be linked", nameOf(child).c_str());
+        return LogPrintf(kLogProblem, "Model %s: invalid model file cannot be linked", nameOf(child).c_str());
 
     link->children.push_back(HandleDuplicate(handle));
     child.isLinked = true;

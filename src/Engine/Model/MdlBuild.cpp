@@ -120,7 +120,7 @@ void MakeClouds(CIModel& model) {
         if (uint32_t size = FindTrack(model.anim->sizeTracks, desc.sizeTrackId))
             GrCloudSetSizeKeys(shown, KeysOf(model.anim->sizeTracks[size - 1]));
         else if (desc.sizeTrackId)
-            LogPrintf(2, "%s: missing cloud scale anim", FileNameForLog(model.anim->name.c_str()).c_str());
+            LogPrintf(kLogProblem, "%s: missing cloud scale anim", FileNameForLog(model.anim->name.c_str()).c_str());
         GrCloudSetPlanes(shown, desc.planes);
         if (desc.frames.columns) GrCloudSetTextureFrames(shown, desc.frames);
         const uint32_t part = MdlGetParts(geometry).clouds + uint32_t(model.clouds.size()) - 1;
@@ -272,7 +272,7 @@ void MdlBuild(CIModel& model) {
     model.isBuilt = hasAll && FitTogether(anim, geometry);
     model.isDirty = true;
     if (hasAll && !model.isBuilt)
-        LogPrintf(2, "Model: effects of '%s' sit at link points that it lacks",
+        LogPrintf(kLogProblem, "Model: effects of '%s' sit at link points that it lacks",
                   FileNameForLog(anim.name.c_str()).c_str());
     if (!model.isBuilt) return BuildPillar(model);
     MdlMakeGraphics({model.anim, model.geometry});

@@ -29,11 +29,11 @@ bool IsPiece(const ModelFileGeometry& geometry) {
 std::optional<std::u16string> ModelGetClusterInfo(const ModelFileGeometry& geometry) {
     const std::string name = FileNameForLog(geometry.name.c_str());
     if (!IsPiece(geometry)) {
-        LogPrintf(2, "Model: GetClusterInfo failed on '%s' %s", name.c_str(), "(undefined)");
+        LogPrintf(kLogProblem, "Model: GetClusterInfo failed on '%s' %s", name.c_str(), "(undefined)");
         return {};
     }
     if (!geometry.materials.empty() && !(geometry.materials[0].createFlags & kGrMaterialTwoSided))
-        LogPrintf(1, "ClusterModel '%s' doesn't use GR_MATERIAL_DISABLE_CULLING", name.c_str());
+        LogPrintf(kLogNotice, "ClusterModel '%s' doesn't use GR_MATERIAL_DISABLE_CULLING", name.c_str());
     return MdlPathFrom(geometry.name, geometry.textureNames[0]);
 }
 

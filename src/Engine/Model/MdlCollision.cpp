@@ -72,7 +72,7 @@ HFile ModelOpenCollision(const char16_t* fileName, int* error) {
     HFile file = MdlOpenStream(fileName, kMdlStreamCollision, kFileRead, code);
     if (error) *error = code;
     if (!file)
-        LogPrintf(2, "Model: collision data for model file '%s' could not be opened (%u)",
+        LogPrintf(kLogProblem, "Model: collision data for model file '%s' could not be opened (%u)",
                   FileNameForLog(fileName).c_str(), code);
     return file;
 }
@@ -101,7 +101,7 @@ std::vector<ModelObstacle> ModelFileReadObstacles(HFile collision) {
         if (record.type < std::size(kFlags))
             obstacles.push_back({kFlags[record.type], std::move(planes)});
         else
-            LogPrintf(2, "Model: obstacle of unknown type %u", record.type);
+            LogPrintf(kLogProblem, "Model: obstacle of unknown type %u", record.type);
     }
     return obstacles;
 }

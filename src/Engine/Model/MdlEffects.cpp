@@ -113,7 +113,7 @@ void MdlEffects::ModelEffectsInitialize(const char16_t* fileName) {
     Clear();
     if (!Read(fileName)) {
         m_file.clear();
-        return LogPrintf(2, "ModelEffectsInitialize() failed on file '%s'", FileNameForLog(fileName).c_str());
+        return LogPrintf(kLogProblem, "ModelEffectsInitialize() failed on file '%s'", FileNameForLog(fileName).c_str());
     }
     MdlEffectWords words(m_file);
     const size_t textures = words.Follow(0, kTextures), colors = words.Follow(0, kColors);
@@ -185,7 +185,7 @@ std::optional<MdlEffectMaterial> MdlEffects::FindMaterial(uint32_t id, const std
     MdlEffectWords words(m_file);
     const auto effect = FindNumber(words, words.At(0, kIdCount), words.Follow(0, kIds), id);
     if (!effect) {
-        LogPrintf(2, "no effect found for 0x%x", id);
+        LogPrintf(kLogProblem, "no effect found for 0x%x", id);
         return {};
     }
     const uint32_t count = words.At(0, kFileCount);
@@ -194,12 +194,12 @@ std::optional<MdlEffectMaterial> MdlEffects::FindMaterial(uint32_t id, const std
     if (HasNumbers()) {
         const uint32_t number = FileNameGetId(replacedFile.c_str());
         const std::optional<MdlEffectMaterial> material = read(FindNumber(words, count, files, number));
-        if (!material) LogPrintf(1, "binary material 0x%x lacks effect entry for for 0x%x", number, id);
+        if (!material) LogPrintf(kLogNotice, "binary material 0x%x lacks effect entry for for 0x%x", number, id);
         return material;
     }
     char16_t path[kPathSize];
     if (!OsPathRelative(path, ArtRoot().c_str(), replacedFile.c_str(), std::size(path))) {
-        LogPrintf(1, "unable to create effect key for model %s", FileNameForLog(modelFile.c_str()).c_str());
+        LogPrintf(kLogNotice, "unable to create effect key for model %s", FileNameForLog(modelFile.c_str()).c_str());
         return {};
     }
     StrLowerW(path, std::size(path));
@@ -210,7 +210,8 @@ std::optional<MdlEffectMaterial> MdlEffects::FindMaterial(uint32_t id, const std
     const std::optional<MdlEffectMaterial> material = read(FindSorted(
         count, [&](uint32_t i) { return compare(i) < 0; }, [&](uint32_t i) { return compare(i) == 0; }));
     if (!material)
-        LogPrintf(1, "binary material '%s' lacks effect entry for 0x%x", FileNameForLog(name.c_str()).c_str(), id);
+        LogPrintf(kLogNotice, "binary material '%s' lacks effect entry for 0x%x", FileNameForLog(name.c_str()).c_str(),
+                  id);
     return material;
 }
 

@@ -33,7 +33,7 @@ bool Expand(uint32_t id, uint32_t flags) {
 }
 
 void LogFailure(const std::u16string& name, MdlFailure failure) {
-    LogPrintf(2, "Model: load failed on '%s' (%u)", FileNameForLog(name.c_str()).c_str(), uint32_t(failure));
+    LogPrintf(kLogProblem, "Model: load failed on '%s' (%u)", FileNameForLog(name.c_str()).c_str(), uint32_t(failure));
 }
 
 // The files that this one takes sequences from.
@@ -114,14 +114,14 @@ bool Load(const char16_t* name, ModelFileAnim* anim, ModelFileGeometry* geometry
     const uint32_t id = FileNameGetId(name);
     if (chunks->IsModel() && anim && !ReadAnim(*chunks, *anim) && id) {
         // What lies expanded in the archive may be older than the program.
-        LogPrintf(1, "Model: rebloating '%s'", FileNameForLog(name).c_str());
+        LogPrintf(kLogNotice, "Model: rebloating '%s'", FileNameForLog(name).c_str());
         chunks.reset();
         Expand(id, kFileRead);
         chunks.emplace(file);
         if (chunks->IsModel()) ReadAnim(*chunks, *anim);
     }
     if (!chunks->IsModel())
-        LogPrintf(2, "Model: invalid model file '%s'", FileNameForLog(name).c_str());
+        LogPrintf(kLogProblem, "Model: invalid model file '%s'", FileNameForLog(name).c_str());
     else if (geometry)
         ReadGeometry(*chunks, *geometry);
     if (anim && geometry && !geometry->meshes.empty() && !IsWorthAnImpostor(*anim, *geometry))
@@ -173,6 +173,6 @@ HFile ModelFileOpen(const char16_t* name, uint32_t flags) {
     int error = 0;
     HFile file = MdlOpenStream(name, kMdlStreamModel, flags, error);
     if (!file && !(flags & kFileWrite))
-        LogPrintf(2, "Model: file '%s' could not be opened (%u)", FileNameForLog(name).c_str(), error);
+        LogPrintf(kLogProblem, "Model: file '%s' could not be opened (%u)", FileNameForLog(name).c_str(), error);
     return file;
 }

@@ -74,7 +74,7 @@ private:
         const bool takesEffect = HasEffect() && material.sortOrder != kGrSortTranslucent && stages[0].op != kGrBlendAdd;
         if (takesEffect) {
             if (!m_effect) {
-                LogPrintf(1, "no effect found for 0x%x", Key());
+                LogPrintf(kLogNotice, "no effect found for 0x%x", Key());
                 return MakeMissing();
             }
             for (const GrMaterialStage& stage : m_effect->stages)
@@ -150,7 +150,7 @@ private:
         const uint32_t flags = FlagsOf(material) | (MdlGetMaterialVariant() ? 0 : uint32_t(kGrMaterialHalfLight));
         HGrMaterial made = GrMaterialCreateFromFile(file.c_str(), textures, transforms, flags);
         if (GrMaterialIsValid(made)) return made;
-        LogPrintf(2, "Model: '%s' can't use material '%s'", FileNameForLog(m_geometry.name.c_str()).c_str(),
+        LogPrintf(kLogProblem, "Model: '%s' can't use material '%s'", FileNameForLog(m_geometry.name.c_str()).c_str(),
                   FileNameForLog(file.c_str()).c_str());
         HandleClose(made);
         return MakeMissing();

@@ -170,7 +170,7 @@ void MdlFireEvent(CIModel& model, const ModelFileAnim& file, const MdlEvent& eve
     ModelDescent& descent = model.descent;
     if (!descent.family) descent.family = std::make_shared<char>();
     if (descent.depth == kDeepest || descent.family.use_count() > kLargestFamily)
-        return LogPrintf(2, "Model: '%s' attaches too many models to one another",
+        return LogPrintf(kLogProblem, "Model: '%s' attaches too many models to one another",
                          FileNameForLog(file.name.c_str()).c_str());
 
     const Owned child(MdlCreate(ModelFileLoad(name.c_str()), {}, model.createFlags & kModelIsSilent, {},
@@ -189,7 +189,7 @@ ModelSequenceInfo ModelGetSequenceInfo(HModel handle, uint32_t index) {
     const CIModel& model = ModelGet(handle);
     const std::vector<MdlSequence>& sequences = model.anim->sequences;
     if (index >= sequences.size()) {
-        LogPrintf(2, "Attempt to query invalid sequence %d on model %s", index,
+        LogPrintf(kLogProblem, "Attempt to query invalid sequence %d on model %s", index,
                   FileNameForLog(model.anim->name.c_str()).c_str());
         if (sequences.empty()) return {};
         index = 0;
@@ -247,7 +247,8 @@ void MdlPlayBones(CIModel& model, uint32_t id, float weight, uint32_t flags) {
     const std::u16string& name = model.anim->name;
     const MdlSequence* sequence = FindSequence(model, id);
     if (!sequence)
-        return LogPrintf(0, "model %s has no deformers for sequence 0x%x", FileNameForLog(name.c_str()).c_str(), id);
+        return LogPrintf(kLogTrace, "model %s has no deformers for sequence 0x%x", FileNameForLog(name.c_str()).c_str(),
+                         id);
     if (ModelBonePlayer* player = FindBonePlayer(model, id)) {
         player->flags = flags;
         if (!(flags & kModelPlayGoOn)) player->time = sequence->start;
@@ -255,8 +256,8 @@ void MdlPlayBones(CIModel& model, uint32_t id, float weight, uint32_t flags) {
         const std::vector<MdlBoneSet>& sets = MdlFileOf(*model.anim, *sequence).boneSets;
         const auto set = std::ranges::find(sets, id, &MdlBoneSet::sequence);
         if (set == sets.end())
-            return LogPrintf(0, "model %s has no deformers for sequence 0x%x:%d", FileNameForLog(name.c_str()).c_str(),
-                             id, 0);
+            return LogPrintf(kLogTrace, "model %s has no deformers for sequence 0x%x:%d",
+                             FileNameForLog(name.c_str()).c_str(), id, 0);
         model.bonePlayers.push_back({{flags, sequence->start, sequence}, std::clamp(weight, 0.0f, 1.0f), set->bones});
     }
     model.isDirty = true;

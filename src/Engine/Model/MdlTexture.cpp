@@ -60,12 +60,12 @@ void ColorLevel(const ImgPicture& picture, uint32_t level) {
 HGrTexture LoadWithColoredLevels(const std::u16string& path) {
     ImgPicture picture;
     if (!GrImageLoadFile(path.c_str(), picture)) {
-        LogPrintf(2, "MdlTex: can't load texture '%s'", FileNameForLog(path.c_str()).c_str());
+        LogPrintf(kLogProblem, "MdlTex: can't load texture '%s'", FileNameForLog(path.c_str()).c_str());
         return nullptr;
     }
     const uint32_t shorter = std::min(picture.size.width, picture.size.height);
     if (!std::has_single_bit(picture.size.width) || !std::has_single_bit(picture.size.height) || shorter < 4) {
-        LogPrintf(2, "MdlTex: Invalid texture dimensions for '%s'", FileNameForLog(path.c_str()).c_str());
+        LogPrintf(kLogProblem, "MdlTex: Invalid texture dimensions for '%s'", FileNameForLog(path.c_str()).c_str());
         return nullptr;
     }
     if (picture.format != kImgDxt1 && picture.format != kImgDxt3 && picture.format != kImgDxt5) return nullptr;

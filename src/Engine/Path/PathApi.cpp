@@ -58,8 +58,8 @@ float PathIntersectObstacles(const PathLayer* layer, const Vec4& mapRect, Vec2 s
 PathProp PathGetProp(const PathLayer* layer, uint32_t plane) {
     if (plane < layer->planes.size()) return layer->planes[plane].prop;
     const MapId& id = layer->mapId;
-    LogPrintfW(1, u"PathGetProp: Map=%d (guid=%08x-%08x-%08x-%08x)", plane, id[0], id[1], id[2], id[3]);
-    LogPrintfW(1, u"PathGetProp: mission=%d map=%d", layer->missionId, plane);
+    LogPrintfW(kLogNotice, u"PathGetProp: Map=%d (guid=%08x-%08x-%08x-%08x)", plane, id[0], id[1], id[2], id[3]);
+    LogPrintfW(kLogNotice, u"PathGetProp: mission=%d map=%d", layer->missionId, plane);
     return {};
 }
 

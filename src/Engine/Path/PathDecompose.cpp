@@ -241,7 +241,7 @@ void Edge::Replace(const Trapezoid* neighbor, Trapezoid* with) {
 }
 
 void CBuilder::Fail(const char* why, Point where) {
-    LogPrintf(2, "Failure: %s at (%f, %f)", why, where.x, where.y);
+    LogPrintf(kLogProblem, "Failure: %s at (%f, %f)", why, where.x, where.y);
     hasFailed = true;
 }
 

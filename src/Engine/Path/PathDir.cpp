@@ -332,8 +332,8 @@ private:
     void Log(const char* format, auto... more) const {
         auto bits = [](float x) { return std::bit_cast<uint32_t>(x); };
         if (EvtIsPlayback()) return;
-        LogPrintf(1, format, m_layer.missionId, bits(m_start.x), bits(m_start.y), m_start.plane, bits(m_direction.x),
-                  bits(m_direction.y), more...);
+        LogPrintf(kLogNotice, format, m_layer.missionId, bits(m_start.x), bits(m_start.y), m_start.plane,
+                  bits(m_direction.x), bits(m_direction.y), more...);
     }
 
     PathLayer& m_layer;

@@ -11,14 +11,14 @@ namespace {
 constexpr float kFarthestSeed = 131071;  // seeds are kept to four units, in 16 bits
 
 bool Refuse(const char* why) {
-    LogPrintf(2, "Failed to build path maps: %s", why);
+    LogPrintf(kLogProblem, "Failed to build path maps: %s", why);
     return false;
 }
 
 void PathDataAddSegment(const PathingRecord& record, Vec2 to, size_t firstPortal, PathBuildInput& input) {
     PathSegment segment = PathSegment::Between(record.place, to);
     if (segment.upper == segment.lower)
-        return LogPrintfW(0, u"Degenerate pathing segment at (%g, %g)", segment.upper.x, segment.upper.y);
+        return LogPrintfW(kLogTrace, u"Degenerate pathing segment at (%g, %g)", segment.upper.x, segment.upper.y);
     segment.plane = record.plane;
     if (record.flags & kPathingPortal) {
         bool runsDown = segment.upper == Point{record.place.x, record.place.y};
@@ -123,11 +123,11 @@ bool PathDataBuild(const PathBuildInput& input, size_t expectedPlanes, MsProgres
         if (PathBuildMap(plane, TakeRun(segments, plane), TakeRun(portals, plane), TakeRun(seeds, plane), progress,
                          links, out))
             continue;
-        LogPrintf(2, "Failed to build path map for map index %d", built);
+        LogPrintf(kLogProblem, "Failed to build path map for map index %d", built);
         break;
     }
     if (built < expectedPlanes) {
-        LogPrintf(2,
+        LogPrintf(kLogProblem,
                   "This map has %u pathable props but only %u pathing maps were built. This can happen when there are "
                   "props that have nothing but degenerate pathing segments. Check for props that have been placed in "
                   "ways that would invalidate their pathing.  For example a horizontal walkable plane that has been "

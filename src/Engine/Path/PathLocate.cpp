@@ -24,7 +24,7 @@ bool Descend(PathLayer& layer, const MapPoint& point, const char16_t* runaway, E
     layer.stack.assign(1, layer.planes[point.plane].root);
     for (uint32_t round = 1; !layer.stack.empty(); ++round) {
         if (round == kMostRounds) {
-            LogPrintfW(1, runaway);
+            LogPrintfW(kLogNotice, runaway);
             return false;
         }
         const LocationNode* node = layer.stack.back();

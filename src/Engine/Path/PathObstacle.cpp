@@ -39,7 +39,7 @@ std::optional<PathObstacleGrid> PathObstacleBuild(const Vec4& mapRect, std::span
         auto [center, radius] = obstacle;
         if (radius == 0) continue;
         if (radius < 0 || !std::isfinite(radius) || !IsFinite(center)) {
-            LogPrintf(2, "Path: bad obstacle at (%g, %g), radius %g", center.x, center.y, radius);
+            LogPrintf(kLogProblem, "Path: bad obstacle at (%g, %g), radius %g", center.x, center.y, radius);
             return std::nullopt;
         }
         float left = std::max(center.x - radius - kMargin, west), right = std::min(center.x + radius + kMargin, east);
@@ -60,7 +60,7 @@ std::optional<PathObstacleGrid> PathObstacleBuild(const Vec4& mapRect, std::span
         grid.circles.insert(grid.circles.end(), list.begin(), list.begin() + ptrdiff_t(count));
         leftOut += list.size() - count;
     }
-    if (leftOut) LogPrintf(2, "Path: no room for %u entries of the obstacle grid", uint32_t(leftOut));
+    if (leftOut) LogPrintf(kLogProblem, "Path: no room for %u entries of the obstacle grid", uint32_t(leftOut));
     return grid;
 }
 

@@ -78,7 +78,8 @@ bool PathFloodOutline(const PathSources& sources, std::span<const Vec2> seeds, s
         grid.AnchorAlong(sources.portalEnds[i], sources.portalEnds[i + 1]);
     for (Vec2 seed : seeds) {
         if (!grid.Contains(seed)) {
-            LogPrintf(2, "Failed to build path maps: the seed at (%g, %g) lies outside the map", seed.x, seed.y);
+            LogPrintf(kLogProblem, "Failed to build path maps: the seed at (%g, %g) lies outside the map", seed.x,
+                      seed.y);
             return false;
         }
         grid.AnchorAt(seed);

@@ -36,8 +36,8 @@ public:
         while (step < kMostSteps && (m_link + 1 < m_layer.chain.size() ? PassEdge() : PassGoal())) ++step;
         if (step == kMostSteps && !EvtIsPlayback()) {
             auto bits = [](float x) { return std::bit_cast<uint32_t>(x); };
-            LogPrintf(1, "PathFind: map=%d (0x%x,0x%x,%d) (0x%08x,0x%08x,%d)", m_layer.missionId, bits(m_start.x),
-                      bits(m_start.y), m_layer.chain.front()->plane, bits(m_goal.x), bits(m_goal.y),
+            LogPrintf(kLogNotice, "PathFind: map=%d (0x%x,0x%x,%d) (0x%08x,0x%08x,%d)", m_layer.missionId,
+                      bits(m_start.x), bits(m_start.y), m_layer.chain.front()->plane, bits(m_goal.x), bits(m_goal.y),
                       m_layer.chain.back()->plane);
         }
         m_layer.crossings.clear();
@@ -71,7 +71,7 @@ private:
             side == kRight ? Step(overlap.top, overlap.bottom) : Step(overlap.bottom, overlap.top);
             return true;
         }
-        if (!EvtIsPlayback()) LogPrintf(1, "Next pathing trapezoid not found");
+        if (!EvtIsPlayback()) LogPrintf(kLogNotice, "Next pathing trapezoid not found");
         return false;
     }
     bool PassGoal() {

@@ -72,7 +72,7 @@ private:
             }
         }
         if (!isBounded) {
-            LogPrintf(2, "Failure: Infinite trapezoid bounds");
+            LogPrintf(kLogProblem, "Failure: Infinite trapezoid bounds");
             m_builder.hasFailed = true;
         }
         return stored;

@@ -63,7 +63,7 @@ PeAdapter* PeCreate() { return new PeAdapter; }
 PeAdapter* PeImport(ByteCursor payload) {
     if (!PeMesh::IsMesh(payload)) return PeCreate();
     if (std::optional<PeMesh> mesh = PeMesh::Load(payload, kAgentShape)) return new PeAdapter{std::move(mesh)};
-    LogPrintfW(2, u"Path error (%S): %S", "Mesh", "the navigation mesh is damaged");
+    LogPrintfW(kLogProblem, u"Path error (%S): %S", "Mesh", "the navigation mesh is damaged");
     return nullptr;
 }
 

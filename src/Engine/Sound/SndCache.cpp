@@ -79,7 +79,8 @@ void CSndCacheImp::ReleaseBytes(uint32_t bytes) {
 CSndCacheImp::Content CSndCacheImp::Open() {
     m_flags = m_voices.Last()->Flags();
     if (const HFile file = FileOpen(name.c_str(), kFileRead)) return Owned(file);
-    if (!std::exchange(m_wasMissed, true)) LogPrintf(2, "Sound '%s' not found", FileNameForLog(name.c_str()).c_str());
+    if (!std::exchange(m_wasMissed, true))
+        LogPrintf(kLogProblem, "Sound '%s' not found", FileNameForLog(name.c_str()).c_str());
     return {};
 }
 

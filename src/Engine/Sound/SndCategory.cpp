@@ -22,7 +22,7 @@ SndCategory& SndCategoryGetOrCreate(uint32_t key) {
 
 void LoadCategory(HProfile profile, const char16_t* name) {
     if (StrLenW(name) > kLongestName)
-        return LogPrintf(2, "Sound: Category name '%S' is longer than seven characters", name);
+        return LogPrintf(kLogProblem, "Sound: Category name '%S' is longer than seven characters", name);
     auto read = [&](const char16_t* key, int32_t fallback) { return ProfileGetInt(profile, name, key, fallback); };
     SndCategory loaded = {.volume = read(u"Volume", 0),
                           .effects = read(u"Effects", kSndSilence),
@@ -33,7 +33,7 @@ void LoadCategory(HProfile profile, const char16_t* name) {
                           .isSolo = read(u"Solo", 0) != 0,
                           .isMute = read(u"Mute", 0) != 0};
     if (loaded.soundType >= kSndChannels || loaded.mode3d >= std::size(kSnd3dModes))
-        return LogPrintf(2, "Sound: Category '%S' has an invalid SoundType or 3DMode", name);
+        return LogPrintf(kLogProblem, "Sound: Category '%S' has an invalid SoundType or 3DMode", name);
 
     char narrow[kLongestName + 1];
     StrToAnsi(narrow, name, sizeof narrow);
@@ -51,7 +51,7 @@ void SndLoadCategories(const char16_t* fileName) {
     if (!fileName || !*fileName) return;
     Owned profile(ProfileCreate());
     if (!ProfileAddFile(profile, fileName))
-        return LogPrintf(2, "Sound: Failed to load category init file %s", FileNameForLog(fileName).c_str());
+        return LogPrintf(kLogProblem, "Sound: Failed to load category init file %s", FileNameForLog(fileName).c_str());
     s_hasProfile = true;
     Owned sections(ProfileSectionEnumCreate(profile));
     while (const char16_t* name = ProfileSectionEnumNext(sections)) LoadCategory(profile, name);

@@ -98,7 +98,7 @@ bool StartDevice(const char* verb) {
     s_device->SetForceStereo(s_forcesStereo);
     const char* failed = !s_device->Init() ? "Sound" : !SndThreadStart() ? "Sound decode thread" : nullptr;
     if (!failed) return true;
-    LogPrintf(2, "%s failed to %s", failed, verb);
+    LogPrintf(kLogProblem, "%s failed to %s", failed, verb);
     SndShutdown();
     return false;
 }
@@ -268,7 +268,7 @@ void SndUpdate() {
     SndUpdateCategoryCaps(s_pressure);
     s_device->Update();
     if (!s_device->IsFailed()) return;
-    LogPrintf(2, "A serious sound error occurred, turning off sound.");
+    LogPrintf(kLogProblem, "A serious sound error occurred, turning off sound.");
     SndShutdown();
 }
 
@@ -309,7 +309,7 @@ float SndGetVolume(uint32_t channel) { return SndMbToVolume(ChannelOf(channel).b
 
 void SndFadeChannelVolume(uint32_t channel, uint32_t ms, float target) {
     if (channel >= kSndChannels || !(target >= 0 && target <= 1))
-        return LogPrintf(2, "Sound: Channel %u can't fade to %f", channel, target);
+        return LogPrintf(kLogProblem, "Sound: Channel %u can't fade to %f", channel, target);
     s_channels[channel].fade.Start(target, ms);
 }
 

@@ -77,7 +77,7 @@ private:
         int error = 0;
         m_file.Reset(FileOpen(m_name.c_str(), kFileRead, &error));
         if (m_file) return State::kStarting;
-        LogPrintf(2, "Music '%s' failed to open (%d)", FileNameForLog(m_name.c_str()).c_str(), error);
+        LogPrintf(kLogProblem, "Music '%s' failed to open (%d)", FileNameForLog(m_name.c_str()).c_str(), error);
         return State::kEnded;
     }
     State AwaitFile() {

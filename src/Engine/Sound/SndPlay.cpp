@@ -61,7 +61,7 @@ bool SndSetSoundPosition(HSound sound, const Vec3& position) {
 }
 
 void SndSetSoundVolume(HSound sound, float volume) {
-    if (!(volume >= 0 && volume <= 1)) return LogPrintf(2, "Sound: A sound can't have the volume %f", volume);
+    if (!(volume >= 0 && volume <= 1)) return LogPrintf(kLogProblem, "Sound: A sound can't have the volume %f", volume);
     if (CSoundImp* voice = VoiceOf(sound)) voice->SetVolume(volume);
 }
 

@@ -84,7 +84,7 @@ bool SndLoadEnvironments(const char16_t* fileName) {
     if (!fileName) return false;
     Owned profile(ProfileCreate());
     if (!ProfileAddFile(profile, fileName)) {
-        LogPrintf(2, "Sound: Failed to load eax init file %s", FileNameForLog(fileName).c_str());
+        LogPrintf(kLogProblem, "Sound: Failed to load eax init file %s", FileNameForLog(fileName).c_str());
         return false;
     }
     Owned sections(ProfileSectionEnumCreate(profile));

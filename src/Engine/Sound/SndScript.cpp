@@ -43,7 +43,8 @@ struct SndScriptCode : HandleObject {
     std::u16string Resolve(const std::u16string& name) const {
         if (!folder) {
             if (FileNameGetId(name.c_str())) return name;
-            LogPrintfOnce(2, __FILE__, __LINE__, "Sound: A script of the archive names the path '%S'", name.c_str());
+            LogPrintfOnce(kLogProblem, __FILE__, __LINE__, "Sound: A script of the archive names the path '%S'",
+                          name.c_str());
             return {};
         }
         char16_t path[260];
@@ -249,7 +250,7 @@ void SndScriptContext::Act(SndOp op) {
         case SndOp::kEnvironment: {
             const auto preset = uint32_t(Pop());
             if (preset >= SndCountEnvironments())
-                return LogPrintfOnce(2, __FILE__, __LINE__, "Sound: There is no environment %u", preset);
+                return LogPrintfOnce(kLogProblem, __FILE__, __LINE__, "Sound: There is no environment %u", preset);
             environment = preset;
             wantsEnvironment = true;
             return;

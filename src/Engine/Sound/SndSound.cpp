@@ -124,7 +124,7 @@ void CSoundImp::Play() {
 
 bool CSoundImp::AttachScript(HSndScriptCode code) {
     if (s_scripts.Count() >= kMostScripts) {
-        LogPrintfOnce(2, __FILE__, __LINE__, "Sound: Too many scripts for '%s'",
+        LogPrintfOnce(kLogProblem, __FILE__, __LINE__, "Sound: Too many scripts for '%s'",
                       FileNameForLog(m_entry.name.c_str()).c_str());
         return false;
     }

@@ -88,7 +88,7 @@ private:
         auto bytesOf = [&](uint32_t values) { return size_t(values / m_format->channels) * m_format->blockAlign; };
         const size_t start = bytesOf(m_source.trim.start), both = start + bytesOf(m_source.trim.end);
         if (both <= m_samples.size()) return ByteCursor(m_samples).subspan(start, m_samples.size() - both);
-        LogPrintf(2, "Sound: Trim counts %u and %u exceed the sound", m_source.trim.start, m_source.trim.end);
+        LogPrintf(kLogProblem, "Sound: Trim counts %u and %u exceed the sound", m_source.trim.start, m_source.trim.end);
         return {};
     }
     void Deliver(ByteCursor samples) {

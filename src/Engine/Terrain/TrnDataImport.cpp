@@ -128,6 +128,6 @@ private:
 
 TrnTerrainPtr TrnImport(const MapParams& params, ByteCursor bloated, MapFileList textures, MsProgress& progress) {
     TrnTerrainPtr terrain = Loader(params, bloated).Run(textures, progress);
-    if (!terrain) LogPrintf(2, "Terrain: Failed to import data.");
+    if (!terrain) LogPrintf(kLogProblem, "Terrain: Failed to import data.");
     return terrain;
 }

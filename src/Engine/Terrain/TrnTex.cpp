@@ -20,7 +20,7 @@ void SetConstant(const char* name, const Vec4& value) {
 void TrnTexShadowStep(TrnTexWork& work, const TrnMap& map, const TrnChunk& chunk) {
     if (!TrnCodecShadowDecode(map.shadows[map.ChunkIndex(chunk.place)].runs, work.shadows)) {
         work.shadows = {};
-        LogPrintfW(2, u"Shadow decompression failure");
+        LogPrintfW(kLogProblem, u"Shadow decompression failure");
     }
     work.texels = TrnLightTexels(chunk.textureLevel);
     work.row = 0;

@@ -100,7 +100,7 @@ bool TrnTexFileLoad(const std::u16string& name, TrnTexFileEntry& entry) {
     if (file.empty()) return false;
     if (FindTrailer(file)) return TrnTexFileRead(file, entry);
 
-    LogPrintf(1, "Bloating terrain texture: '%s'", FileNameForLog(name.c_str()).c_str());
+    LogPrintf(kLogNotice, "Bloating terrain texture: '%s'", FileNameForLog(name.c_str()).c_str());
     Array<uint8_t> expanded;
     if (!TrnTexFileBloat(file, expanded)) return false;
     // The names come from a server: nothing outside the archive is written. If this fails, it is expanded each time.
@@ -172,7 +172,7 @@ bool TrnTexFileRead(ImgBytes expanded, TrnTexFileEntry& entry) {
 
 TrnTexFileEntry TrnTexFileEntryCreate(const std::u16string& name) {
     if (TrnTexFileEntry entry; TrnTexFileLoad(name, entry)) return entry;
-    LogPrintf(2, "Terrain texture '%s' failed to load.Solid texture substituted.",
+    LogPrintf(kLogProblem, "Terrain texture '%s' failed to load.Solid texture substituted.",
               FileNameForLog(name.c_str()).c_str());
     return TrnTexFileEntryCreateSolid();
 }

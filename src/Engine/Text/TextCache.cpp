@@ -22,7 +22,8 @@ bool ReadRecords(TextFile& file, ByteCursor data) {
         TextRecordHeader header;
         if (!ByteCursorTake(rest, header) || header.size < sizeof header || header.size > data.size() ||
             header.bits == 0 || header.bits > 16) {
-            LogPrintf(2, "Invalid text string file data at language %u string %u", file.language, file.firstText + i);
+            LogPrintf(kLogProblem, "Invalid text string file data at language %u string %u", file.language,
+                      file.firstText + i);
             file.records.clear();
             file.ends.clear();
             return false;

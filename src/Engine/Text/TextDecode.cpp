@@ -19,7 +19,7 @@ bool FindFiles(TextContext& context, TextRequest& request) {
         if (scanner.piece != TextScanner::kReference) continue;
         TextFile* file = TextFindFile(context, request.language, TextId(scanner.number));
         if (!file) {
-            LogPrintf(2, "no text %u in language %u", TextId(scanner.number), request.language);
+            LogPrintf(kLogProblem, "no text %u in language %u", TextId(scanner.number), request.language);
             return false;
         }
         if (std::ranges::find(request.files, file) == request.files.end()) request.files.push_back(file);

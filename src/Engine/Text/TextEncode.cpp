@@ -66,7 +66,7 @@ void Continue(Words& to, char16_t next) {
 
 void AddReference(Words& to, TextId id, TextParams params) {
     if (TextIsSecure(id)) {
-        LogPrintfW(2, u"Text: Encoding encrypted string (%u). Check this string's security field.", id);
+        LogPrintfW(kLogProblem, u"Text: Encoding encrypted string (%u). Check this string's security field.", id);
         id = 0;
     }
     Continue(to, kTextDigit);

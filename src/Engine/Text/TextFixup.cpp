@@ -75,10 +75,10 @@ private:
         run.tag = TextFindTag(name, m_language, place);
         if (run.tag) return;
         run.type = TextRun::kOther;
-        LogPrintfW(2, u"Invalid text fixup %S hash %u language %u position %u",
+        LogPrintfW(kLogProblem, u"Invalid text fixup %S hash %u language %u position %u",
                    std::u16string(run.text.substr(0, 16)).c_str(), StrHashIW(std::u16string(name).c_str()), m_language,
                    uint32_t(place));
-        LogPrintfW(2, u"in text string \"%S\"", m_text.c_str());
+        LogPrintfW(kLogProblem, u"in text string \"%S\"", m_text.c_str());
     }
 
     void Write(const TextRun& run) {

@@ -72,11 +72,11 @@ bool TextIsWhole(const char16_t* text) {
 bool TextIsCodedString(const char16_t* text) { return TextIsDigit(*text) && TextIsWhole(text); }
 
 void TextLogWords(const char* what, std::u16string_view words) {
-    LogPrintf(2, "%s", what);
+    LogPrintf(kLogProblem, "%s", what);
     constexpr size_t kPerLine = 8;
     for (; !words.empty(); words.remove_prefix(std::min(kPerLine, words.size()))) {
         Array<char> line;
         for (char16_t word : words.substr(0, kPerLine)) StrAppendfA(line, "%04x ", word);
-        LogPrintf(2, "%s", line.Data());
+        LogPrintf(kLogProblem, "%s", line.Data());
     }
 }

@@ -47,7 +47,7 @@ D3DResult D3DCore::Reset(const D3DPresentParameters& parameters) {
     for (D3DRef<D3DTexture>& texture : m_textures) texture = {};
     m_vertices = m_indices = {};
     if (uint32_t left = D3DVideoMemory::GetCount())
-        LogPrintf(1, "%u objects in video memory were not released before the reset", left);
+        LogPrintf(kLogNotice, "%u objects in video memory were not released before the reset", left);
 
     m_parameters = parameters;
     if (!MakeBuffers(parameters)) return D3DERR_OUTOFVIDEOMEMORY;

@@ -57,7 +57,7 @@ bool D3DGlStart() {
     if (s_users) return ++s_users;
     if (!HostGlStart()) return false;
     if (epoxy_gl_version() < kNeededVersion) {
-        LogPrintf(2, "OpenGL %d is too old", epoxy_gl_version());
+        LogPrintf(kLogProblem, "OpenGL %d is too old", epoxy_gl_version());
         HostGlStop();
         return false;
     }

@@ -19,7 +19,7 @@ template <class GetLog>
 void LogFailure(const char* what, GLuint name, GetLog getLog) {
     char text[512] = "";
     getLog(name, sizeof text, nullptr, text);
-    LogPrintf(2, "OpenGL refused a %s: %s", what, text);
+    LogPrintf(kLogProblem, "OpenGL refused a %s: %s", what, text);
 }
 
 }  // namespace

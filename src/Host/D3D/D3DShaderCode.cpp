@@ -240,7 +240,7 @@ bool D3DReadShader(std::span<const uint32_t> words, D3DShaderCode& code) {
     Reader reader(words, code);
     if (reader.Read()) return true;
     size_t at = std::min(reader.GetPlace(), words.size());
-    LogPrintf(2, "Shader refused at word %u of %u: 0x%08x", uint32_t(at), uint32_t(words.size()),
+    LogPrintf(kLogProblem, "Shader refused at word %u of %u: 0x%08x", uint32_t(at), uint32_t(words.size()),
               at ? words[at - 1] : 0);
     return false;
 }

@@ -24,7 +24,7 @@ void GameMsgRegister() {
 }
 
 bool GameMsgRequire(bool holds, const char* handler) {
-    if (!holds) LogPrintf(2, "%s: the game server's message breaks a rule, and is dropped", handler);
+    if (!holds) LogPrintf(kLogProblem, "%s: the game server's message breaks a rule, and is dropped", handler);
     return holds;
 }
 

@@ -22,7 +22,7 @@ GcAccount& GcGetAccount() { return s_account; }
 
 bool GcHasRoom(size_t entries) {
     constexpr size_t kMost = 0x1000;
-    if (entries >= kMost) LogPrintf(2, "The login server fills a list without end");
+    if (entries >= kMost) LogPrintf(kLogProblem, "The login server fills a list without end");
     return entries < kMost;
 }
 

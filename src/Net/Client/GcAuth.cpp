@@ -56,7 +56,7 @@ void Lose(bool isAnnounced) {
     if (s_session->isReady) EvtTimerRemove(OnHeartbeat, s_session->id);
     s_session = nullptr;
     if (!wasLoggedIn || !isAnnounced) return;
-    LogPrintf(0, "Login server connection lost");
+    LogPrintf(kLogTrace, "Login server connection lost");
     GcNotifyLoginState();
 }
 
@@ -89,7 +89,7 @@ bool OnConnect(UserWord, uint32_t refusal) {
 
 void OnHello(uint32_t nonce, uint32_t region, uint32_t form, uint32_t portal) {
     s_wantsPassword = form != 0;
-    LogPrintf(1, "Auth server portal use request = %u", portal);
+    LogPrintf(kLogNotice, "Auth server portal use request = %u", portal);
     GcPortalOnHello(portal != 0);
     s_session->nonce = nonce;
     if (!s_session->isReady) {

@@ -82,7 +82,7 @@ Conn& Connect(GcServerKind kind, const SocketAddress& address, std::span<const u
 void OnFailed(Conn& conn) {
     if (s_context && conn.retries) {
         --conn.retries;
-        LogPrintf(2, "Retrying %s server connection", conn.kind == GcServerKind::kLogin ? "auth" : "game");
+        LogPrintf(kLogProblem, "Retrying %s server connection", conn.kind == GcServerKind::kLogin ? "auth" : "game");
         return StartSocket(conn);
     }
     if (s_auth == &conn) s_auth = nullptr;

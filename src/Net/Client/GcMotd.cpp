@@ -67,7 +67,7 @@ void GcMotd::Add(std::span<const uint8_t> piece) {
         return;
     }
     if (m_isTooLong || (!m_packed.IsEmpty() && !Store({m_packed.Data(), m_packed.Count()})))
-        LogPrintf(2, "The message of the day is damaged");
+        LogPrintf(kLogProblem, "The message of the day is damaged");
     m_packed.Free();
     m_isTooLong = false;
     s_state = 0;

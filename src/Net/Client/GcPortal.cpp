@@ -136,19 +136,19 @@ const char* GetName(uint32_t notice) {
 void OnToken(const News& news) {
     if (news.error) {
         Fail(news.error);
-        LogPrintf(1, "Portal login failure");
+        LogPrintf(kLogNotice, "Portal login failure");
         return;
     }
-    LogPrintf(1, "Portal login success");
+    LogPrintf(kLogNotice, "Portal login success");
     GcLoginQueue(s_login.Input(), GcPortalToken{*s_portal.getUserId(), news.token});
 }
 
 void OnAccounts(const News& news) {
     if (news.accounts == 1) return GcPortalChooseAccount(news.firstAccount);
     if (news.accounts == 0)
-        LogPrintf(2, "No Qm1 account associated with this portal account");
+        LogPrintf(kLogProblem, "No Qm1 account associated with this portal account");
     else
-        LogPrintf(2, "Too many Qm1 accounts associated with this portal account (n=%u)", news.accounts);
+        LogPrintf(kLogProblem, "Too many Qm1 accounts associated with this portal account (n=%u)", news.accounts);
     Fail(news.accounts ? uint32_t(kGcChooseAccount) : uint32_t(kNoAccount));
 }
 
@@ -165,7 +165,7 @@ void OnEvent(const EvtInfo& info, const void* data) {
         case kAccounts: return OnAccounts(news);
         case kProgress: return;
     }
-    LogPrintf(2, "Unknown PortalNotify code = %s", GetName(news.notice));
+    LogPrintf(kLogProblem, "Unknown PortalNotify code = %s", GetName(news.notice));
     Fail(kUnknownNotice);
 }
 
@@ -174,7 +174,7 @@ bool LoadLibrary() {
     if (library.empty()) return false;
     std::string error = "not signed";
     if (OsPatchIsTrusted(library, kOsPatchLibrary)) s_library = HostLibraryLoad(library, error);
-    if (!s_library) LogPrintf(2, "Failed to load Portal .dll '%u' err=%s", kLibraryFile, error.c_str());
+    if (!s_library) LogPrintf(kLogProblem, "Failed to load Portal .dll '%u' err=%s", kLibraryFile, error.c_str());
     return s_library;
 }
 
@@ -184,13 +184,14 @@ bool Load(const char16_t* addressText) {
     for (size_t i = 0; i < functions.size(); ++i) {
         functions[i] = HostLibraryFind(s_library, kNames[i]);
         if (functions[i]) continue;
-        LogPrintf(2, "Portal function %s not found in DLL", kNames[i]);
+        LogPrintf(kLogProblem, "Portal function %s not found in DLL", kNames[i]);
         HostLibraryUnload(std::exchange(s_library, nullptr));
         return false;
     }
     s_portal = std::bit_cast<Portal>(functions);
     if (*addressText) {
-        LogPrintf(1, "Using Portal DLL %u with %u, %u, %S", kLibraryFile, kLibraryVersion, kLibraryFlags, addressText);
+        LogPrintf(kLogNotice, "Using Portal DLL %u with %u, %u, %S", kLibraryFile, kLibraryVersion, kLibraryFlags,
+                  addressText);
         SocketAddress address = {};
         ExeAddrParse(address, addressText, kPort);
         s_portal.initializeWithParams(kLibraryVersion, kLibraryFlags, &address, kGame);
@@ -214,16 +215,16 @@ void GcPortalStart(const GcOptions& options) {
     s_isRefused = options.refusesPortal;
     s_isWanted = options.wantsPortal && !s_isRefused;
     if (s_isRefused) {
-        LogPrintf(1, "User override - portal ignored");
+        LogPrintf(kLogNotice, "User override - portal ignored");
         return;
     }
-    if (s_isWanted) LogPrintf(1, "User requested Portal");
+    if (s_isWanted) LogPrintf(kLogNotice, "User requested Portal");
     bool isLoaded = Load(options.portalAddress);
-    LogPrintf(1, "Portal initialized = %u", isLoaded);
+    LogPrintf(kLogNotice, "Portal initialized = %u", isLoaded);
     if (isLoaded) return;
     s_isRefused = true;
     s_isWanted = false;
-    LogPrintf(2, "Portal forced off due to .dll init failure.");
+    LogPrintf(kLogProblem, "Portal forced off due to .dll init failure.");
 }
 
 void GcPortalStartCleanup() {

@@ -40,7 +40,7 @@ uint32_t DnBloatNeedsMainThread(DnBloatBytes data) {
 bool DnBloatFile(uint32_t fileId, DnBloatBytes data, Array<uint8_t>& out, DnBloatJob* job) {
     DnBloatKind kind = DnBloatGetKind(data);
     if (uint32_t type = RiffGetType(data); type && type != kRiffSound && kind == DnBloatKind::kNone)
-        LogPrintf(2, "Unexpected content %#x type %u", fileId, type);
+        LogPrintf(kLogProblem, "Unexpected content %#x type %u", fileId, type);
     DnBloatProc procedure = s_procs[uint32_t(kind)];
     if (!procedure) return true;
 
@@ -48,6 +48,6 @@ bool DnBloatFile(uint32_t fileId, DnBloatBytes data, Array<uint8_t>& out, DnBloa
     if (job && *job) return true;
     if (!success) return kind == DnBloatKind::kTerrainTexture;  // these are also read as they came
     if (!out.IsEmpty() && (out.Count() < data.size() || MemCompare(out.Data(), data.data(), data.size()) != 0))
-        LogPrintf(2, "Bloating mismatch %#x type %u", fileId, uint32_t(kind));
+        LogPrintf(kLogProblem, "Bloating mismatch %#x type %u", fileId, uint32_t(kind));
     return true;
 }

@@ -240,7 +240,7 @@ bool LoadStoredList(uint32_t fileId) {
     ExeFileReleaseData(data);
     ExeFileArchiveCloseFile(file);
     if (error == FcDepError::kNone) return true;
-    LogPrintf(2, "File %#x:%#x corrupt (%u)", fileId, kFcDependencyList, uint32_t(error));
+    LogPrintf(kLogProblem, "File %#x:%#x corrupt (%u)", fileId, kFcDependencyList, uint32_t(error));
     ExeFileArchiveRemove(archive, fileId);
     ExeFileArchiveRemove(archive, kFcDependencyList);
     return false;
@@ -299,7 +299,7 @@ bool FcFileReceived(uint32_t connection, FcDownload&& download) {
     uint32_t index;
     ItemRef item = FindInFlight(download.fileId, index);
     if (!item) {
-        LogPrintf(2, "[FcApi] unexpected file %#x", download.fileId);
+        LogPrintf(kLogProblem, "[FcApi] unexpected file %#x", download.fileId);
         return false;
     }
     FcArchiveDataArrived(std::move(download), item->olderId);

@@ -79,7 +79,7 @@ void DeleteJob(FcJob* job) {
 
 // An older version is used again.
 void GiveUp(FcJob* job) {
-    LogPrintf(2, "File %#x:%#x can't be used: the game goes on without it", job->fileId, job->baseId);
+    LogPrintf(kLogProblem, "File %#x:%#x can't be used: the game goes on without it", job->fileId, job->baseId);
     FcVersionGiveUp(s_store.archive, *job);
     DeleteJob(job);
 }
@@ -185,7 +185,8 @@ void FcArchiveStop() {
 FcFileState FcArchiveCheckFile(uint32_t group, FcVersion version, uint32_t& olderId) {
     olderId = 0;
     if (!FcIsServed(version)) {
-        LogPrintfOnce(2, __FILE__, __LINE__, "No server may give us file %#x:%#x", version.fileId, version.baseId);
+        LogPrintfOnce(kLogProblem, __FILE__, __LINE__, "No server may give us file %#x:%#x", version.fileId,
+                      version.baseId);
         return FcFileState::kStored;
     }
     OsLockGuard hold(s_store.lock);

@@ -60,8 +60,8 @@ FcDepError FcDepLoad(std::span<const uint8_t> list) {
     auto isTaken = [&](uint32_t name) { return !names.insert(name).second; };
     FcDepError error = Parse(list, [&](FcVersion version, const Array<uint32_t>& needed) {
         if (isTaken(version.baseId) || (version.fileId != version.baseId && isTaken(version.fileId)))
-            return LogPrintfOnce(2, __FILE__, __LINE__, "Dependency list: %#x:%#x names two files", version.fileId,
-                                 version.baseId);
+            return LogPrintfOnce(kLogProblem, __FILE__, __LINE__, "Dependency list: %#x:%#x names two files",
+                                 version.fileId, version.baseId);
         Record* record = s_list.records.Alloc();
         static_cast<FcVersion&>(*record) = version;
         record->firstNeeded = s_list.needed.Count();
@@ -108,7 +108,8 @@ void FcDepExpand(Array<FcVersion>& files, bool withoutDependencies) {
             if (Record* needed = s_list.byBaseId.Find(baseId))
                 steps.Add(Step{needed, false});
             else
-                LogPrintfOnce(2, __FILE__, __LINE__, "FcDep (%#x, %#x:%#x)", baseId, record->fileId, record->baseId);
+                LogPrintfOnce(kLogProblem, __FILE__, __LINE__, "FcDep (%#x, %#x:%#x)", baseId, record->fileId,
+                              record->baseId);
         }
     }
 }

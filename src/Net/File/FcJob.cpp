@@ -65,7 +65,8 @@ bool Unpack(FcJob& job, ByteCursor older) {
         Array<uint8_t> unpacked;
         unpacked.SetCount(download.size);
         if (!CmpDecompress(unpacked, download.data, older)) {
-            LogPrintf(2, "[FcArchive] CmpDecompress failed on %#x:%#x -> %#x", job.olderId, job.baseId, job.fileId);
+            LogPrintf(kLogProblem, "[FcArchive] CmpDecompress failed on %#x:%#x -> %#x", job.olderId, job.baseId,
+                      job.fileId);
             return false;
         }
         download.data.Swap(unpacked);
@@ -73,7 +74,7 @@ bool Unpack(FcJob& job, ByteCursor older) {
     }
     uint32_t check = CrcCompute(0, download.data.Data(), download.size);
     if (CrcCompute(check, &job.fileId, sizeof job.fileId) != download.checksum) {
-        LogPrintf(2, "[FcArchive] checksum failed %#x:%#x -> %#x", job.olderId, job.baseId, job.fileId);
+        LogPrintf(kLogProblem, "[FcArchive] checksum failed %#x:%#x -> %#x", job.olderId, job.baseId, job.fileId);
         return false;
     }
     job.isUnpacked = true;
@@ -84,7 +85,7 @@ bool Unpack(FcJob& job, ByteCursor older) {
 bool TakeOverList(ExeFileArchive* archive, ByteCursor list, ByteCursor older) {
     Array<FcVersion> files;
     if (FcDepError error = FcDepParsePairs(list, files); error != FcDepError::kNone) {
-        LogPrintf(2, "Dependency list: error %u", uint32_t(error));
+        LogPrintf(kLogProblem, "Dependency list: error %u", uint32_t(error));
         return false;
     }
     if (!older.empty()) FcVersionsRemoveDropped(archive, older, list);

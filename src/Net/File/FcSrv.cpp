@@ -267,11 +267,14 @@ bool OnData(FcServer& server, ByteCursor& data, Entry& entry) {
     while (!connection.isClosing) {
         switch (connection.stream.Next(data, message)) {
             case FcStream::Event::kNeedsMore: return true;
-            case FcStream::Event::kBroken: LogPrintf(2, "File server: no message begins like this"); return false;
+            case FcStream::Event::kBroken:
+                LogPrintf(kLogProblem, "File server: no message begins like this");
+                return false;
             case FcStream::Event::kNewSequence: connection.OnNewSequence(); break;
             case FcStream::Event::kMessage:
                 if (OnMessage(server, message, entry)) break;
-                LogPrintf(2, "File server: message %u refused (%u bytes)", message.type, uint32_t(message.body.size()));
+                LogPrintf(kLogProblem, "File server: message %u refused (%u bytes)", message.type,
+                          uint32_t(message.body.size()));
                 return false;
         }
     }
@@ -342,7 +345,7 @@ int32_t OnTimer(UserWord) {
     FcConnection& connection = *s_line->current->connection;
     if (now - connection.lastActive >= kKeepAliveMs) connection.SendKeepAlive();
     if (now - connection.lastReceived >= (s_line->isBusy ? kBusySilenceMs : kIdleSilenceMs)) {
-        LogPrintf(2, "File server: silent for too long");
+        LogPrintf(kLogProblem, "File server: silent for too long");
         Close(*s_line->current);
         Choose();
     }

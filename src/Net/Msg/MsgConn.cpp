@@ -49,7 +49,7 @@ bool ReceiveHandshake(MsgConn& conn, std::span<const uint8_t>& data, UserWord us
         conn.handshake[conn.handshakeSize++] = data.front();
         data = data.subspan(1);
         if (!IsExpected({conn.handshake.data(), conn.handshakeSize})) {
-            LogPrintf(2, "Unexpected handshake message of type %u", conn.handshake[0]);
+            LogPrintf(kLogProblem, "Unexpected handshake message of type %u", conn.handshake[0]);
             return false;
         }
         if (conn.handshakeSize >= 2 && conn.handshakeSize == conn.handshake[1] && !OnHandshake(conn, user))

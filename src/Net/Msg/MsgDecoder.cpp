@@ -32,7 +32,8 @@ bool MsgDecoder::Decode(std::span<const uint8_t> input, UserWord user) {
             if (!Take(&m_id, 2)) return true;
             m_message = MsgChannelGetRecvDef(*m_channel, m_id);
             if (!m_message) {
-                LogPrintf(2, "Unknown message %u on channel %u, after message %u", m_id, m_channel->id, m_record[0]);
+                LogPrintf(kLogProblem, "Unknown message %u on channel %u, after message %u", m_id, m_channel->id,
+                          m_record[0]);
                 return false;
             }
             m_record[0] = m_id;
@@ -41,7 +42,9 @@ bool MsgDecoder::Decode(std::span<const uint8_t> input, UserWord user) {
         }
         switch (ReadFields()) {
             case Result::kNeedsInput: return true;
-            case Result::kBroken: LogPrintf(2, "Broken message %u on channel %u", m_id, m_channel->id); return false;
+            case Result::kBroken:
+                LogPrintf(kLogProblem, "Broken message %u on channel %u", m_id, m_channel->id);
+                return false;
             case Result::kComplete: break;
         }
         if (!m_message->handler(record, user)) return false;
@@ -104,5 +107,5 @@ void MsgDecoder::ReadNumbers() {
 }
 
 void MsgTable::LogOutOfRange(const uint8_t* record) {
-    LogPrintf(2, "Message %u ignored: one of its numbers is out of range", MsgNumberAt(record));
+    LogPrintf(kLogProblem, "Message %u ignored: one of its numbers is out of range", MsgNumberAt(record));
 }

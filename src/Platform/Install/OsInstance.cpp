@@ -19,7 +19,7 @@ OsInstance OsSingleInstance(const char16_t* title) {
     const std::string name = "TV-Mutex-Window-" + TextToHost(title);
     for (uint32_t ms = 0; ms < kLimitMs; ms += kStepMs) {
         HostError error = HostLockTake(name, ms ? kStepMs : 0, s_place);
-        if (error && error != kHostInUse) LogPrintf(2, "OsSingleInstance() failed %#x", error);
+        if (error && error != kHostInUse) LogPrintf(kLogProblem, "OsSingleInstance() failed %#x", error);
         if (error != kHostInUse) return OsInstance::kOnly;  // where nobody can tell, the player may play
         const int owner = HostLockOwner(name);
         switch (HostProcessRaiseWindow(owner)) {

@@ -55,7 +55,7 @@ bool IsUpdateCopy(const char16_t* path) {
 
 void Lock() {
     if (HostError error = HostLockTake("TV-Mutex-OsPatch", kHostNoLimit, s_lock))
-        LogPrintf(2, "OsPatch: no lock [%u]", error);
+        LogPrintf(kLogProblem, "OsPatch: no lock [%u]", error);
 }
 
 void Unlock() {
@@ -100,7 +100,7 @@ bool OsPatchIsTrusted(std::span<const uint8_t> program, uint32_t build) {
             trailer.mark == Trailer().mark && trailer.build == build &&
             HostSignatureIsValid(program.first(program.size() - sizeof trailer.signature), trailer.signature, s_key);
     }
-    if (!isTrusted) LogPrintf(2, "OsPatch: not signed as build %u [%u]", build, program.size());
+    if (!isTrusted) LogPrintf(kLogProblem, "OsPatch: not signed as build %u [%u]", build, program.size());
     return isTrusted;
 }
 
@@ -164,7 +164,7 @@ bool OsPatchApply(std::span<const uint8_t> program, uint32_t build, const char16
 HostError OsPatchWrite(const char16_t* path, std::span<const uint8_t> program) {
     KeepRunningProgram(path);
     HostError error = HostFileReplace(PathToHost(path), program, HostFileUse::kProgram);
-    if (error) LogPrintf(2, "OsPatch: write failed [%u]", error);
+    if (error) LogPrintf(kLogProblem, "OsPatch: write failed [%u]", error);
     return error;
 }
 
@@ -174,6 +174,6 @@ bool OsPatchLaunch(const char16_t* path) {
     if (!words.empty()) command.insert(command.end(), words.begin() + 1, words.end());
     HostError error = HostProcessStart(command);
     // The arguments may hold the password, and the log goes into crash reports.
-    if (error) LogPrintf(2, "CreateProcess(%s) failed [%u]", command[0].c_str(), error);
+    if (error) LogPrintf(kLogProblem, "CreateProcess(%s) failed [%u]", command[0].c_str(), error);
     return !error;
 }

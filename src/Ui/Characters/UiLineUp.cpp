@@ -37,7 +37,8 @@ bool UiFilesAreHere(std::span<const uint32_t> files, bool requests) {
 void UiLineUp::Add(const GcCharacterInfo& character, UiChModelRef model) {
     const std::optional<UiChSummary> read = UiChSummaryRead(character);
     if (!read)
-        LogPrintf(2, "Character summary invalid for '%S'.  Please log in with this character to correct the problem.",
+        LogPrintf(kLogProblem,
+                  "Character summary invalid for '%S'.  Please log in with this character to correct the problem.",
                   character.name.text);
     const UiChSummary summary = read.value_or(UiChSummary{});
     Entry& entry = m_entries.emplace_back(Entry{character.name.text, model});

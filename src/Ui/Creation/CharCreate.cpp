@@ -169,7 +169,7 @@ private:
 
     void OnRefused(const uint32_t& code) {
         if (m_context->IsCreated() || m_isCancelled) return;
-        if (m_isEditable) return LogPrintf(2, "The game server refuses a character that wasn't asked for");
+        if (m_isEditable) return LogPrintf(kLogProblem, "The game server refuses a character that wasn't asked for");
         SetEditable(true);
         DestroyChild(kRefusal);
         UiErrorDialogCreate(Frame(), kRefusal, {GcPosted::kCharacterRenamed, code, m_name.c_str()});

@@ -108,7 +108,7 @@ class Doll : public CrWindow {
         const EquipSlot place = kCrSlots[slot];
         uint32_t item = m_context->GetSlotItem(slot);
         if (item && !ItCliItemExists(item)) {
-            LogPrintf(2, "Invalid item id %u set on slot %u", item, place);
+            LogPrintf(kLogProblem, "Invalid item id %u set on slot %u", item, place);
             item = 0;
         }
         const bool waits = m_waiting[slot] = item && !IsReady(item);

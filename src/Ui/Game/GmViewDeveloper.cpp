@@ -47,18 +47,18 @@ void NameProp() {
     float distance = 25'000;
     MapIntersectTerrain(start, direction, distance);
     const std::optional<uint32_t> prop = MapIntersectProps(start, direction, distance);
-    if (!prop) return LogPrintf(1, "No prop intersection found");
+    if (!prop) return LogPrintf(kLogNotice, "No prop intersection found");
     const std::u16string name = MapGetPropModelName(*prop);
     if (const uint32_t file = FileNameGetId(name.c_str()))
-        LogPrintf(1, "Intersection with prop file 0x%x found", file);
+        LogPrintf(kLogNotice, "Intersection with prop file 0x%x found", file);
     else
-        LogPrintfW(1, u"Intersection with prop file \"%s\" found", name.c_str());
+        LogPrintfW(kLogNotice, u"Intersection with prop file \"%s\" found", name.c_str());
 }
 
 void SetConciseFlipped(bool isFlipped) {
     if (std::exchange(s_switches.isConciseFlipped, isFlipped) == isFlipped) return;
-    LogPrintf(1, isFlipped ? "Engaging quick-toggle of concise skill descriptions."
-                           : "Disengaging quick-toggle of concise skill descriptions.");
+    LogPrintf(kLogNotice, isFlipped ? "Engaging quick-toggle of concise skill descriptions."
+                                    : "Disengaging quick-toggle of concise skill descriptions.");
     PrefSetFlag(kPrefConciseText, !PrefGetFlag(kPrefConciseText));
 }
 

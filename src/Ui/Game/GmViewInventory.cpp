@@ -26,7 +26,7 @@ bool AreThere(std::initializer_list<uint32_t> items, std::span<const uint32_t> o
     if (std::ranges::all_of(items, ItCliItemExists) &&
         std::ranges::all_of(orNone, [](uint32_t item) { return !item || ItCliItemExists(item); }))
         return true;
-    LogPrintf(2, "The server offers to work on items that aren't there.");
+    LogPrintf(kLogProblem, "The server offers to work on items that aren't there.");
     return false;
 }
 
@@ -92,7 +92,7 @@ void OnStorageOffered(const ChCliStorageOpening& opening) {
 }
 
 void OnBookOpened(const ItBookOpened& opened) {
-    if (!BkIsBook(opened.book)) return LogPrintf(2, "The server opens a book that is none.");
+    if (!BkIsBook(opened.book)) return LogPrintf(kLogProblem, "The server opens a book that is none.");
     GmViewCloseNpcWindows();
     if (!GmViewGet(kGmBook)) {
         GmViewCreate(kGmBook, BkMainProc, kFrTopLevel, 0, u"Book");

@@ -50,13 +50,13 @@ void CheckFrustum() {
     }
     if (isValid) return;
     const auto& [eye, target, fov] = s_world.camera;
-    LogPrintf(2, "Invalid frustum:");
-    LogPrintf(2, "Fov = %f", fov);
-    LogPrintf(2, "Position = %f, %f, %f", eye.x, eye.y, eye.z);
-    LogPrintf(2, "Target = %f, %f, %f", target.x, target.y, target.z);
-    LogPrintf(2, "Fov = %f", fov);
+    LogPrintf(kLogProblem, "Invalid frustum:");
+    LogPrintf(kLogProblem, "Fov = %f", fov);
+    LogPrintf(kLogProblem, "Position = %f, %f, %f", eye.x, eye.y, eye.z);
+    LogPrintf(kLogProblem, "Target = %f, %f, %f", target.x, target.y, target.z);
+    LogPrintf(kLogProblem, "Fov = %f", fov);
     for (uint32_t i = 0; i < corners.size(); ++i)
-        LogPrintf(2, "Point %u: %f, %f, %f", i, corners[i].x, corners[i].y, corners[i].z);
+        LogPrintf(kLogProblem, "Point %u: %f, %f, %f", i, corners[i].x, corners[i].y, corners[i].z);
 }
 
 void Update(float seconds) {

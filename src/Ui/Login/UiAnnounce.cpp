@@ -32,7 +32,7 @@ std::optional<uint32_t> ReadTraits(const char16_t* text) {
     while (StrTokenW(text, name, std::size(name), u" \t\"")) {
         const uint32_t bit = TokenTableFind(kTraits, name);
         if (bit == kNoToken) {
-            LogPrintf(2, "Unknown flag token '%s' in MotD file", name);
+            LogPrintf(kLogProblem, "Unknown flag token '%s' in MotD file", name);
             return {};
         }
         traits |= 1u << bit;

@@ -141,7 +141,8 @@ class LoginDialog : public UiForm {
 
     void OnResult(GcLoginResult& result) {
         constexpr uint32_t kFull = 8;
-        if (result.result) LogPrintf(2, "OnAccountLogin err=%u; wasPortal=%u", result.result, result.isFromPortal);
+        if (result.result)
+            LogPrintf(kLogProblem, "OnAccountLogin err=%u; wasPortal=%u", result.result, result.isFromPortal);
         if (result.result == kGcChooseAccount) {
             SetWaiting(false);
             CtlNotify(Frame(), kUiLoginDialogChooseAccount);
@@ -149,7 +150,7 @@ class LoginDialog : public UiForm {
         }
         // The login server may know accounts that the portal doesn't.
         if (result.result > kGcCancelled && result.isFromPortal && result.result != kFull) {
-            LogPrintf(2, "Portal login failure; trying Qm1 Auth err=%u", result.result);
+            LogPrintf(kLogProblem, "Portal login failure; trying Qm1 Auth err=%u", result.result);
             GcLogout();
             return GcLoginFallback();
         }

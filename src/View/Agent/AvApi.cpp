@@ -175,7 +175,7 @@ void AvSetMusicTheme(uint32_t theme) {
     SndSetMusicState(music.mode, int32_t(music.theme));
 }
 
-void AvLogSaved() { LogPrintf(2, "AgentView log saved to disk"); }
+void AvLogSaved() { LogPrintf(kLogProblem, "AgentView log saved to disk"); }
 
 uint32_t AvGetShadowQuality() { return s_shadowsOutsideCinematic.value_or(AvShadowGetQuality()); }
 void AvSetShadowQuality(uint32_t quality) {

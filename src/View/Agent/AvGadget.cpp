@@ -140,12 +140,12 @@ void AvGadgetView::DropItems() {
 void AvGadgetView::Launch() {
     int32_t index = AvSeqPickIndex(Model(), kLaunching);
     if (index == kAvNoSequence) {
-        LogPrintf(2, "Gadget lacks launch animation");
+        LogPrintf(kLogProblem, "Gadget lacks launch animation");
         if (!ModelGetSequenceIds(Model()).empty()) index = 0;
     }
     if (index != kAvNoSequence) ModelPlaySequenceIndex(Model(), uint32_t(index), kModelPlayOnce);
     const float shoots = AvSeqKeyTime(Model(), index, kAvKeyBlow);
-    if (shoots == kAvNever) LogPrintf(2, "Gadget launch animation lacks execute trigger");
+    if (shoots == kAvNever) LogPrintf(kLogProblem, "Gadget launch animation lacks execute trigger");
     m_triggers.Add(
         shoots == kAvNever ? 0 : shoots, [this] { Shoot(); }, kShot);
 }

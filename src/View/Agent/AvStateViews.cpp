@@ -249,7 +249,7 @@ class StateViews : public IdleViews {
     // Items.
     void AvCreateItem(AgentId agent, uint32_t item) override {
         if (const AvAgentView* old = AvAgentLookup(agent))
-            LogPrintf(2, "Agentview type %d replaced by item", uint32_t(old->Kind()));
+            LogPrintf(kLogProblem, "Agentview type %d replaced by item", uint32_t(old->Kind()));
         MakeRoom(agent);
         AvAddView(std::make_unique<AvItemView>(agent, item));
     }

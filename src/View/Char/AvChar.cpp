@@ -40,7 +40,7 @@ AvCharView& AvCharGetPlaceholder() { return *s_placeholder; }
 void AvCharUpdateAll(float seconds) {
     AvCharDataTickAll(seconds);
     if (AvCharIsLagging()) {
-        LogPrintf(2, "Sequence queue congestion");
+        LogPrintf(kLogProblem, "Sequence queue congestion");
         s_placeholder->Flush();
         AvForEachChar([](AvCharView& view) { view.Flush(); });
     }

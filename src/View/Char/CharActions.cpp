@@ -98,7 +98,7 @@ void CharActions::Step() {
     constexpr double kLongestWait = 6, kFarBehind = 2, kCaughtUp = 0.05;
     auto age = [this] { return m_queue.empty() ? 0 : AvTriggerGetClock() - m_queue.front().time; };
     if (age() > kLongestWait) {
-        LogPrintf(2, "ActionChar queue congestion");
+        LogPrintf(kLogProblem, "ActionChar queue congestion");
         m_view.motion.SetWaiting(false);
     }
     if (m_view.motion.Has(kCharWaits)) return;

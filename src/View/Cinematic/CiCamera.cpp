@@ -150,7 +150,7 @@ void CiCamera::Resolve(LookAtKey& key, const CiTokens& tokens) const {
     constexpr float kChestHeight = 0.75f;
     auto findAgent = [&](uint32_t token, const char* role) -> std::optional<AgentId> {
         const CiTokens::Character* character = tokens.FindCharacter(token);
-        if (!character) LogPrintf(2, "%s token %d unavailable for resolution", role, token);
+        if (!character) LogPrintf(kLogProblem, "%s token %d unavailable for resolution", role, token);
         if (!character || !Views().AvAgentIsValid(character->agent)) return {};
         return character->agent;
     };
@@ -165,7 +165,7 @@ void CiCamera::Resolve(LookAtKey& key, const CiTokens& tokens) const {
         key.point.z -= kChestHeight * Views().AvGetAgentHeight(*agent);
     } else {
         const Vec3* position = tokens.FindPosition(key.token);
-        if (!position) return LogPrintf(2, "Position token %d unavailable for resolution", key.token);
+        if (!position) return LogPrintf(kLogProblem, "Position token %d unavailable for resolution", key.token);
         key.point = *position;
         if (key.kind == kLookAtPositionWithHeight) {
             const std::optional<AgentId> agent = findAgent(key.heightToken, "Relative");
@@ -179,7 +179,7 @@ void CiCamera::Resolve(LookAtKey& key, const CiTokens& tokens) const {
 CinematicView CiCamera::GetView(float clock) const {
     if (m_orbit.distance == 0)
         LogPrintfOnce(
-            2, __FILE__, __LINE__,
+            kLogProblem, __FILE__, __LINE__,
             "Cinematic Camera: mission=%d, t=%g, lookAt=(%g,%g,%g) cam=(%g,%g,%d) lookAtStart=(%g,%g,%g), flags=%x",
             MsCliGetMapId(), clock, m_lookAt.x, m_lookAt.y, m_lookAt.z, m_orbit.yaw, m_orbit.pitch, 0,
             m_capturedLookAt.x, m_capturedLookAt.y, m_capturedLookAt.z, m_isLookAtMoving << 1);

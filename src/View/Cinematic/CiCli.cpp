@@ -58,7 +58,7 @@ void End(bool tells) {
 
 void MakeRoom() {
     if (!CiCliIsRunning()) return;
-    LogPrintf(0, "Cinematic already running (map #%d)", MapIsLoaded() ? MapGetMissionId() : 0);
+    LogPrintf(kLogTrace, "Cinematic already running (map #%d)", MapIsLoaded() ? MapGetMissionId() : 0);
     End(true);
 }
 
@@ -69,7 +69,7 @@ void OnScript(std::span<const uint8_t> piece) {
     if (piece.empty()) {
         State().cinematic.emplace(std::exchange(script, {}).bytes);
     } else if (script.bytes.size() + piece.size() > kLongestScript) {
-        LogPrintf(2, "Cinematic script is too long");
+        LogPrintf(kLogProblem, "Cinematic script is too long");
         script = {.isTooLong = true};
     } else if (!script.isTooLong) {
         script.bytes.insert(script.bytes.end(), piece.begin(), piece.end());

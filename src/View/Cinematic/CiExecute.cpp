@@ -99,13 +99,13 @@ void Cinematic::Direct(const CiTokens::Character& character, const Event& event)
     const AgentId agent = character.agent;
     const uint32_t b = event.operands[1], c = event.operands[2];
     auto animateAtOffset = [&](bool loops, const char* name) {
-        if (c == 0) LogPrintf(2, "%s will choose a random animation if offset is 0!", name);
+        if (c == 0) LogPrintf(kLogProblem, "%s will choose a random animation if offset is 0!", name);
         Views().AvCharacterAnimate(agent, b, loops, c);
     };
     switch (event.opcode) {
         case kCameraHeightFromCharacter:
             if (!Views().AvAgentIsValid(agent))
-                return LogPrintf(2, "Character token %d invalid agent", event.operands[0]);
+                return LogPrintf(kLogProblem, "Character token %d invalid agent", event.operands[0]);
             m_camera.heightOffset = Views().AvGetAgentHeight(agent) - kUsualHeight;
             return;
 
@@ -129,7 +129,7 @@ void Cinematic::Direct(const CiTokens::Character& character, const Event& event)
 }
 
 HSound Cinematic::PlaySound(uint32_t flags, uint32_t file, uint32_t percent, std::optional<Vec3> place) {
-    if (file == 0) return LogPrintf(2, "Cinematic script plays no file"), nullptr;
+    if (file == 0) return LogPrintf(kLogProblem, "Cinematic script plays no file"), nullptr;
     flags |= kSndImportant;
     const HSound sound = place ? SndPlay3d(FileIdToName(file), flags, *place) : SndPlay(FileIdToName(file), flags);
     if (percent < 100) SndSetSoundVolume(sound, Share(percent));
@@ -145,7 +145,7 @@ std::optional<Vec3> Cinematic::PlaceOfCharacter(uint32_t token) const {
 void Cinematic::FadeChannel(uint32_t type, uint32_t percent, uint32_t ms) {
     constexpr SndChannel kChannels[] = {kSndChannelBackground, kSndChannelWorld, kSndChannelMusic, kSndChannelSpeech};
     if (type >= std::size(kChannels) || percent > 100)
-        return LogPrintf(2, "Cinematic script fades channel %u to %u percent", type, percent);
+        return LogPrintf(kLogProblem, "Cinematic script fades channel %u to %u percent", type, percent);
     SndFadeChannelVolume(kChannels[type], ms, Share(percent));
     m_hasFadedChannels = true;
 }

@@ -54,7 +54,8 @@ void DefinePosition(CiScript& script, const CinematicCommand& command) {
     const uint32_t token = command.operands[0];
     Vec3 point = {command.Real(1), command.Real(2), command.Real(3)};
     if (command.opcode == CiOpcode::kDefineGroundPosition) {
-        if (!IsOnTerrain({point.x, point.y})) return LogPrintf(2, "Position token %d is off the terrain", token);
+        if (!IsOnTerrain({point.x, point.y}))
+            return LogPrintf(kLogProblem, "Position token %d is off the terrain", token);
         point.z = MapQueryTerrainAltitude({point.x, point.y}, 0);
     }
     script.positions[token] = point;
@@ -98,7 +99,7 @@ CiScript CinematicParse(ByteCursor bytes) {
     uint8_t hasGroups;
     bool isWhole = ByteCursorTake(bytes, hasGroups);
     while (isWhole && !bytes.empty()) isWhole = CinematicParseCommand(bytes, hasGroups, script);
-    if (!isWhole) LogPrintf(2, "Invalid cinematic script received");
+    if (!isWhole) LogPrintf(kLogProblem, "Invalid cinematic script received");
     return script;
 }
 

@@ -113,7 +113,7 @@ void Cinematic::RepeatGroup(float time, uint32_t group, uint32_t count) {
     auto place = m_events.begin();
     for (const CinematicCommand* command : m_groups[group]) {
         if (m_repeatedEvents >= kMostRepeatedEvents) return;
-        if (++m_repeatedEvents == kMostRepeatedEvents) LogPrintf(2, "Cinematic script repeats too much");
+        if (++m_repeatedEvents == kMostRepeatedEvents) LogPrintf(kLogProblem, "Cinematic script repeats too much");
         Event event = *command;
         event.time += time;
         if (event.opcode == kRepeatGroup) event.operands[0] = count;

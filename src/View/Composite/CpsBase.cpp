@@ -59,7 +59,7 @@ void DyeHeld(HModel model, const CpsSlotRecord& record) {
     const ModelTextures textures = ModelGetTexture(model, kCpsAtlasClothes);
     const Owned texture(textures.own), mask(textures.mask);
     if (!texture)
-        return LogPrintf(2,
+        return LogPrintf(kLogProblem,
                          "Linked item specifies a custom color but uses a model file %xthat does not define an armor "
                          "texture.",
                          record.file);

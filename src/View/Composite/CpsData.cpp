@@ -126,7 +126,8 @@ void CpsCollectAllFiles(std::vector<uint32_t>& files) {
 void CpsCollectManifestFiles(std::span<const CompositeId> ids, std::vector<uint32_t>& files) {
     for (CompositeId id : ids) {
         const CompositeRecord* record = CpsDataGetRecord(id);
-        if (!CpsIsItemComposite(id)) LogPrintf(record ? 1 : 2, "Non-item composite %u requested for manifest", id);
+        if (!CpsIsItemComposite(id))
+            LogPrintf(record ? kLogNotice : kLogProblem, "Non-item composite %u requested for manifest", id);
         if (record) CpsAddCompositeFiles(*record, kCpsFullSize, files);
     }
 }

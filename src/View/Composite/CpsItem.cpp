@@ -22,7 +22,7 @@ uint32_t DefaultSex() {
 HModel CreateItemModel(const ItItemInfo& item, const Vec3& position) {
     const CompositeId id = item.file;
     auto refuse = [&](const char* format) {
-        LogPrintf(2, format, id);
+        LogPrintf(kLogProblem, format, id);
         return nullptr;
     };
     if (!CpsIsItemComposite(id)) return refuse("CICompositePlayer::CreateItemModel(): Composite id %u is not an item.");
@@ -60,20 +60,21 @@ HModel CpsCreateItemModel(uint32_t item, const Vec3& position) {
 
 uint32_t CpsGetItemGeometry(CompositeId id) {
     if (!CpsIsItemComposite(id)) {
-        LogPrintf(2, "CICompositePlayer::GetCompositeGeometry(): Composite id %u is not an item.", id);
+        LogPrintf(kLogProblem, "CICompositePlayer::GetCompositeGeometry(): Composite id %u is not an item.", id);
         return 0;
     }
     const CompositeRecord& record = *CpsDataGetRecord(id);
     for (uint32_t file : {record.files[kCpsSlotPlainModel], record.File(DefaultSex(), kCpsSlotGeometry)})
         if (file) return file;
-    LogPrintf(2, "CICompositePlayer::GetCompositeGeometry(): Composite id %u does not have a geometry file.", id);
+    LogPrintf(kLogProblem, "CICompositePlayer::GetCompositeGeometry(): Composite id %u does not have a geometry file.",
+              id);
     return 0;
 }
 
 HGrTexture LoadUiTexture(uint32_t file, uint32_t itemFlags, uint32_t dye, uint32_t tint) {
     const uint32_t model = itemFlags & kItemIsComposite ? CpsGetItemGeometry(file) : file;
     if (!model) {
-        LogPrintf(2, "LoadUiTexture(): Composite %u does not have geometry.", file);
+        LogPrintf(kLogProblem, "LoadUiTexture(): Composite %u does not have geometry.", file);
         return GrTextureCreateSolid(0xFFFFFFFF);
     }
     const ModelUiPictures stored = ModelUiImpostorLoad(FileIdToName(model), kPictureFlags, kPictureFlags);
@@ -81,7 +82,7 @@ HGrTexture LoadUiTexture(uint32_t file, uint32_t itemFlags, uint32_t dye, uint32
     if (!picture) {
         picture.Reset(GrTextureLoad(FileIdToName(kFallbackPicture), kPictureFlags));
         mask.Reset(GrTextureLoad(FileIdToName(kFallbackMask), kPictureFlags));
-        LogPrintf(2, "LoadUiTexture(): Model (fileId = 0x%x) missing ui texture.", model);
+        LogPrintf(kLogProblem, "LoadUiTexture(): Model (fileId = 0x%x) missing ui texture.", model);
     }
     if (!mask || ConstItemColorIsDefault(dye, itemFlags)) return picture.Release();
 

@@ -41,7 +41,8 @@ const char* CpsPlayerValidateAssets(const CpsBuild& build, CpsList skeletons) {
 }
 
 void Tell(const char* what, const CpsBuild& build) {
-    LogPrintf(1, "Composite: %s [race %u, sex %u, profession %u]", what, build.race, build.sex, build.profession);
+    LogPrintf(kLogNotice, "Composite: %s [race %u, sex %u, profession %u]", what, build.race, build.sex,
+              build.profession);
 }
 
 }  // namespace
@@ -103,6 +104,6 @@ std::optional<CpsBuild> CpsPlayerFindAssets(AppearanceWord word, CpsList skeleto
         if (step) Tell("Substituting", build);
         return build;
     }
-    LogPrintf(2, "Failed to find any composite assets");
+    LogPrintf(kLogProblem, "Failed to find any composite assets");
     return {};
 }

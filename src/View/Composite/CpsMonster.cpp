@@ -27,7 +27,7 @@ std::vector<uint32_t> PiecesOf(AgentId agent) {
     while (const uint32_t* file = CharCliCharacterEnumCompositeData(agent, cursor)) {
         pieces.push_back(*file);
         if (pieces.size() < kMostPieces) continue;
-        LogPrintf(1,
+        LogPrintf(kLogNotice,
                   "CharCliCharacterEnumCompositeData() returned more than %u composite ids and the model geometry was "
                   "truncated.",
                   uint32_t(kMostPieces - 1));
@@ -98,7 +98,8 @@ CpsCreated<HComposite> CpsMonsterCreate(AgentId agent, OwnerCode ownerCode, cons
             s_skins[key].Reset(skin.own);
         } else if (shiftsHue) {
             LogPrintf(
-                2, "Monster class %u specifies a hue shift but model does not use MODEL_TEX_BLITID_SKIN.  FileId=%x.",
+                kLogProblem,
+                "Monster class %u specifies a hue shift but model does not use MODEL_TEX_BLITID_SKIN.  FileId=%x.",
                 ownerCode, record.modelFile);
         }
     }

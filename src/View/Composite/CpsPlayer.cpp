@@ -40,9 +40,10 @@ HModel CreateModel(const std::optional<CpsBuild>& build, uint32_t flags, CpsSize
 bool ValidateComposite(uint32_t profession, CompositeId id) {
     const CompositeRecord* record = CpsDataGetRecord(id);
     if (!record || record->Profession() != profession)
-        LogPrintf(2, "Composite item %u is not compatible with character profession %u", id, profession);
+        LogPrintf(kLogProblem, "Composite item %u is not compatible with character profession %u", id, profession);
     else if (record->word & CompositeRecord::kInDevelopment)
-        LogPrintf(2, "Composite::ValidateComposite(): Composite item %u marked with DEV flag used in LIVE build", id);
+        LogPrintf(kLogProblem,
+                  "Composite::ValidateComposite(): Composite item %u marked with DEV flag used in LIVE build", id);
     else
         return true;
     return false;
@@ -51,7 +52,7 @@ bool ValidateComposite(uint32_t profession, CompositeId id) {
 std::optional<uint32_t> ComponentOf(CompositeId id, const char* caller) {
     const uint32_t component = CpsDataGetComponent(id);
     if (component != kComponentNone) return component;
-    LogPrintf(2, "CICompositePlayer::%s(): Undefined component for composite item %u.", caller, id);
+    LogPrintf(kLogProblem, "CICompositePlayer::%s(): Undefined component for composite item %u.", caller, id);
     return {};
 }
 
@@ -130,10 +131,11 @@ bool CICompositePlayer::SetAppearance(AppearanceWord word, float* scale) {
 
 void CICompositePlayer::SetEmblem(uint32_t team, const GuildCape* cape) {
     const CompositeId emblem = m_build.First(kCpsEmblems);
-    if (!emblem) return LogPrintf(2, "Composite: no emblems found for profession %u", Profession());
+    if (!emblem) return LogPrintf(kLogProblem, "Composite: no emblems found for profession %u", Profession());
     const ModelTextures textures = ModelGetTexture(Model(), kCpsAtlasCape);
     const Owned atlas(textures.own), mask(textures.mask);
-    if (!atlas) return LogPrintf(2, "Composite: emblem texture not found in model for profession %u", Profession());
+    if (!atlas)
+        return LogPrintf(kLogProblem, "Composite: emblem texture not found in model for profession %u", Profession());
     CpsApplyTexture(atlas, m_size, team, cape);
     if (team) {
         const uint32_t color = ConstColorGetTeamColor(team);

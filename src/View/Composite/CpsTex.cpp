@@ -80,7 +80,7 @@ CpsTexture CpsTexCacheGet(uint32_t file, uint32_t flags) {
     const uint32_t source = file + (isHalf && !fromTwin);
     if (!FileExists(source)) {
         if (!entry.texture && fromTwin && !isHalf) entry.texture.Reset(Enlarge(file + 1));
-        if (isNew && !entry.texture) LogPrintf(2, "Composite texture file %u missing.", source);
+        if (isNew && !entry.texture) LogPrintf(kLogProblem, "Composite texture file %u missing.", source);
         entry.isPending = true;
         return entry.texture || mayLack ? share() : CpsTexture{load(source)};  // which nobody else must wait for
     }
@@ -104,7 +104,8 @@ void CpsTexBlitDyed(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture,
                     const GrColorChange& dye, HGrTexture mask) {
     const HGrTexture target = canvas.atlases[atlas];
     if (!target)
-        return LogPrintf(2, "Composite::ITextureBlit(): ModelGetTexture() with blit id %u failed", uint32_t(atlas));
+        return LogPrintf(kLogProblem, "Composite::ITextureBlit(): ModelGetTexture() with blit id %u failed",
+                         uint32_t(atlas));
     const Regions regions(canvas, atlas);
     if (regions.IsEmpty()) return;
     if (!mask) return regions.Copy(target, CpsTexDyedCopy(texture, dye, nullptr), bltFlags);

@@ -78,7 +78,7 @@ void AvLogAgent(CodedString name, std::string_view message) {
     const std::u16string wide(message.begin(), message.end());
     TextDecode(
         TextEncodeFormat(kNameAndMessage, {{10, name}, {8, wide.c_str()}}),
-        [](UserWord, const char16_t* line) { LogDispatch(2, line); }, 0);
+        [](UserWord, const char16_t* line) { LogDispatch(kLogProblem, line); }, 0);
 }
 
 float AvWrapAngle(float angle) {

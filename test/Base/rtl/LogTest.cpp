@@ -23,14 +23,14 @@ int CountKept() {
 }
 
 TEST(Log, KeepsAMessageUntilEveryCursorHasPassedIt) {
-    LogPrintf(1, "before");
+    LogPrintf(kLogNotice, "before");
     LogCursor* first = LogCursorOpen(0);
     EXPECT_EQ(Next(first), u"(end)");
-    LogPrintf(2, "%s %d", "one", 1);
-    LogPrintfW(0, u"two");
+    LogPrintf(kLogProblem, "%s %d", "one", 1);
+    LogPrintfW(kLogTrace, u"two");
     LogCursor* fromOldest = LogCursorOpen(kLogFromOldest);
     LogCursor* fromNow = LogCursorOpen(0);
-    LogPrintfW(3, u"three");
+    LogPrintfW(kLogSerious, u"three");
 
     for (const char16_t* expected : {u"one 1", u"two", u"three", u"(end)", u"(end)"}) EXPECT_EQ(Next(first), expected);
     EXPECT_EQ(CountKept(), 3);
@@ -41,18 +41,18 @@ TEST(Log, KeepsAMessageUntilEveryCursorHasPassedIt) {
     LogCursorClose(fromOldest);
     LogCursorClose(fromNow);
     EXPECT_EQ(CountKept(), 0);
-    LogPrintf(1, "four");
+    LogPrintf(kLogNotice, "four");
     EXPECT_EQ(Next(first), u"four");
     LogCursorClose(first);
-    LogPrintf(1, "after");
+    LogPrintf(kLogNotice, "after");
     EXPECT_EQ(CountKept(), 0);
 }
 
 TEST(Log, KeepsOnlyTheLatestOfVeryManyMessages) {
     LogCursor* cursor = LogCursorOpen(0);
-    LogPrintf(1, "0");
+    LogPrintf(kLogNotice, "0");
     EXPECT_EQ(Next(cursor), u"0");
-    for (uint32_t i = 1; i <= kLogMostKept + 2; ++i) LogPrintf(1, "%u", i);
+    for (uint32_t i = 1; i <= kLogMostKept + 2; ++i) LogPrintf(kLogNotice, "%u", i);
     EXPECT_EQ(CountKept(), int(kLogMostKept));
     EXPECT_EQ(Next(cursor), u"3");
     EXPECT_EQ(Next(cursor), u"4");
@@ -63,7 +63,7 @@ TEST(Log, KeepsOnlyTheLatestOfVeryManyMessages) {
 TEST(Log, DropsARepeatFromTheSameLineWithinTenSeconds) {
     TestClock clock;
     LogCursor* cursor = LogCursorOpen(0);
-    auto log = [](int line, const char* text) { LogPrintfOnce(1, "Test.cpp", line, "%s", text); };
+    auto log = [](int line, const char* text) { LogPrintfOnce(kLogNotice, "Test.cpp", line, "%s", text); };
     log(1, "100%s");
     log(1, "100%s");
     log(2, "100%s");
@@ -85,11 +85,11 @@ TEST(Log, CallsUpToFourListeners) {
         [](int, const char16_t*) { s_calls += 10000; },
     };
     for (LogCallback listener : kListeners) LogAddCallback(listener);
-    LogPrintf(0, "");
+    LogPrintf(kLogTrace, "");
     EXPECT_EQ(s_calls, 1111);
     LogRemoveCallback(kListeners[1]);
     LogRemoveCallback(kListeners[4]);
-    LogPrintf(0, "");
+    LogPrintf(kLogTrace, "");
     EXPECT_EQ(s_calls, 1111 + 1101);
     EXPECT_EXIT(LogPrintf(4, ""), ::testing::ExitedWithCode(1), "");
     for (LogCallback listener : kListeners) LogRemoveCallback(listener);

@@ -150,7 +150,7 @@ void EnvFade(EnvLayer& env, uint32_t sourceTag, uint32_t targetTag) {
         return found == env.areas.indexOfTag.end() ? kEnvBase : found->second;
     };
     if (indexOf(targetTag) == kEnvBase)
-        return LogPrintf(2, "EnvFade() could not find tagged environment %u", targetTag);
+        return LogPrintf(kLogProblem, "EnvFade() could not find tagged environment %u", targetTag);
     const int32_t source = indexOf(sourceTag);
     EnvSettings& changed = source == kEnvBase && env.baseBeforeShow ? *env.baseBeforeShow : env.areas.Of(source);
     changed = env.areas.Of(indexOf(targetTag));

@@ -77,7 +77,7 @@ HGrTexture EnvClouds::FindHoles(float height) const {
 void EnvClouds::AddHoles(const EnvCloudSettings& clouds, const EnvGround& ground) {
     if (clouds.texture.empty() || clouds.band == 0 || FindHoles(clouds.height)) return;
     if (m_holes.size() == kMostHoles)
-        return LogPrintf(1, "Maps can have a maximum of %d cloud alpha textures.", int(kMostHoles));
+        return LogPrintf(kLogNotice, "Maps can have a maximum of %d cloud alpha textures.", int(kMostHoles));
 
     const auto [columns, rows] = ground.samples;
     const ImgSize size = {std::bit_ceil(columns) / 2, std::bit_ceil(rows) / 2};

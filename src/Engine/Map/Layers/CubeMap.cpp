@@ -13,7 +13,7 @@ HGrTextureCube CreateTexture(ByteCursor file) {
     ImgCube faces;
     if (GrImageLoadCubeMemory(file, faces) && !GrTextureFindFault(GrTextureKind::kCube, faces[0].size))
         return GrTextureCubeCreate(std::move(faces));
-    LogPrintf(2, "Failed to load cubeMap sample cube texture data.");
+    LogPrintf(kLogProblem, "Failed to load cubeMap sample cube texture data.");
     return GrTextureCubeCreateSolid(0xFFFFFFFF, 0);
 }
 

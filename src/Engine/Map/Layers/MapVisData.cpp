@@ -38,7 +38,7 @@ std::optional<MapVisData> MapVisDataImport(const MapParams& params, ByteCursor d
     for (uint32_t chunk = 0; chunk < visData.columns * visData.rows && in.Ok(); ++chunk)
         in.Require(Decode(visData.bytes, chunk, tops));
     if (in.Ok()) return visData;
-    LogPrintf(2, "Map visibility data is corrupt, and is ignored");
+    LogPrintf(kLogProblem, "Map visibility data is corrupt, and is ignored");
     return {};
 }
 

@@ -46,7 +46,7 @@ void Untangle(ShoreStrip& strip) {
 ImgSize ReadTextureSize(const std::u16string& name) {
     ImgFileInfo info;
     if (GrImageProbeMemory(FileLoad(name.c_str()), info) && info.size.width) return info.size;
-    LogPrintf(2, "Could not get texture dimensions for shore texture.\n");
+    LogPrintf(kLogProblem, "Could not get texture dimensions for shore texture.\n");
     return {128, 128};
 }
 

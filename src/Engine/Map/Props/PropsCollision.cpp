@@ -34,7 +34,7 @@ std::vector<ModelOutlinePoint> Simplify(std::span<const ModelOutlinePoint> point
 }
 
 Shape ReadShape(const char16_t* name) {
-    if (uint32_t id = FileNameGetId(name); id && !FileExists(id)) LogPrintf(2, "Prop FileExists: %08x", id);
+    if (uint32_t id = FileNameGetId(name); id && !FileExists(id)) LogPrintf(kLogProblem, "Prop FileExists: %08x", id);
     ModelExtras extras = ModelFileReadExtras(Owned(ModelOpenCollision(name)));
     Shape shape = {Simplify(extras.outline)};
     for (const ModelKindOfBounds& stated : extras.bounds) {

@@ -236,7 +236,7 @@ WaterPtr WaterImport(ByteCursor data, MapFileList frames) {
     if (frames.size() >= kWaterFrames && std::ranges::none_of(frames.first(kWaterFrames), &std::u16string::empty))
         water->names.frames.assign(frames.begin(), frames.begin() + kWaterFrames);
     else if (!frames.empty())
-        LogPrintf(2, "The map's water has fewer than %u frames", kWaterFrames);
+        LogPrintf(kLogProblem, "The map's water has fewer than %u frames", kWaterFrames);
     return water;
 }
 

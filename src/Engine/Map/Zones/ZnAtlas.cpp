@@ -17,7 +17,7 @@ AtlasLayout ZnAtlasPack(std::span<const uint32_t> sizeClasses) {
     while (whole >= 2 && needed[whole] == 1 && needed[whole - 1] == 1) --whole;
     AtlasLayout layout = {SizeOfClass(whole), std::vector<ImgPoint>(sizeClasses.size())};
     if (needed[whole] > 1) {
-        LogPrintf(2, "Maximum groundcover texture budget exceeded");
+        LogPrintf(kLogProblem, "Maximum groundcover texture budget exceeded");
         return layout;
     }
 

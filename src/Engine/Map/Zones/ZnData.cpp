@@ -90,7 +90,7 @@ private:
             group.fadeStart = float(reach - std::min(fadeLength, reach - reach / 2));
             for (Entry& entry : group.entries) entry.model = TakeModel();
         }
-        if (m_in.Ok() && m_taken.size() == takenBefore) LogPrintf(1, "Zones: Zone id #%d has zero models", id);
+        if (m_in.Ok() && m_taken.size() == takenBefore) LogPrintf(kLogNotice, "Zones: Zone id #%d has zero models", id);
         auto& all = m_layer.definitions;
         if (id == 0) id = all.empty() ? 1 : all.rbegin()->first + 1;
         m_in.Require(id != 0 && all.try_emplace(id, std::move(definition)).second);
@@ -114,7 +114,7 @@ private:
         auto height = m_in.Get<float>();
         std::vector<Vec2> corners = ReadCorners(m_in);
         auto coverage = m_in.Get<CoverageMap>();
-        if (corners.size() > kMostCorners) return LogPrintf(2, "Zone vertex count exceeded 100");
+        if (corners.size() > kMostCorners) return LogPrintf(kLogProblem, "Zone vertex count exceeded 100");
         if (!m_in.Require(definition != m_layer.definitions.end() && IsOnMap(height))) return;
 
         Zone& zone = m_layer.zones.emplace_back(

@@ -135,7 +135,7 @@ std::vector<uint32_t> Combiner::AddMaterials() {
 
 void Combiner::AddMesh(const MdlCombineGroup& group, uint32_t material, MdlMesh mesh) {
     if (mesh.groups.slotCounts.size() > kMostBoneGroups)
-        LogPrintf(2, "Too many groups for '%s'", FileNameForLog(m_skeleton.name.c_str()).c_str());
+        LogPrintf(kLogProblem, "Too many groups for '%s'", FileNameForLog(m_skeleton.name.c_str()).c_str());
     mesh.material = material;
     List(group.look.elementList, MdlElementKind::kMesh, m_combined.meshes.size());
     m_combined.meshes.push_back(mesh);
@@ -220,7 +220,7 @@ std::vector<uint32_t> MdlCombineGeometry(ModelFileGeometry& combined, std::span<
                                          ModelFileAnim& skeleton, MdlFilledSlots slots) {
     EdCheck(!combined.HasParts());
     auto refuse = [&] {
-        LogPrintf(2, "Model: nothing can be combined on '%s'", FileNameForLog(skeleton.name.c_str()).c_str());
+        LogPrintf(kLogProblem, "Model: nothing can be combined on '%s'", FileNameForLog(skeleton.name.c_str()).c_str());
         return std::vector<uint32_t>(pieces.size());
     };
     if (!IsFit(skeleton)) return refuse();

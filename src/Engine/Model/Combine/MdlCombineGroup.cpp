@@ -38,7 +38,7 @@ bool HasRoom(const MdlCombineGroup& group, const MdlMesh& mesh) {
 bool CanCombine(const ModelFileGeometry& piece, const ModelFileAnim& skeleton) {
     for (size_t list = 0; list < piece.elementLists.size(); ++list)
         for (const MdlElement& element : piece.elementLists[list]) {
-            if (element.kind == MdlElementKind::kLight) LogPrintf(2, "unsupported visobject");
+            if (element.kind == MdlElementKind::kLight) LogPrintf(kLogProblem, "unsupported visobject");
             if (element.kind != MdlElementKind::kLinkPoint && list >= skeleton.visibilityTracks.size()) return false;
         }
     auto hasBone = [&](const MdlEmitter& emitter) { return emitter.place.bone < skeleton.bones.size(); };
@@ -54,7 +54,7 @@ bool MdlGathering::Add(const ModelFileGeometry& piece) {
         return false;
     MdlGathering with = *this;
     if (!CanCombine(piece, *m_skeleton) || !with.Take(piece)) {
-        LogPrintf(2, "Model: '%s' can't be combined on '%s'", FileNameForLog(piece.name.c_str()).c_str(),
+        LogPrintf(kLogProblem, "Model: '%s' can't be combined on '%s'", FileNameForLog(piece.name.c_str()).c_str(),
                   FileNameForLog(m_skeleton->name.c_str()).c_str());
         return false;
     }

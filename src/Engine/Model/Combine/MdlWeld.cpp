@@ -91,7 +91,7 @@ void MdlWelder::ChooseBones(const SeamVertex& seam) {
         return;
     }
     if (bones.size() > kMost) {
-        LogPrintf(2, "too many seam groups for combine");
+        LogPrintf(kLogProblem, "too many seam groups for combine");
         bones.resize(kMost);
     }
     std::ranges::sort(bones);

@@ -122,9 +122,9 @@ private:
             stream.Add(to, expanded);
             return true;
         }
-        LogPrintf(2, "Model Decomp failed on '%#08x' chunk %u size %u flags %x", m_id, uint32_t(from),
+        LogPrintf(kLogProblem, "Model Decomp failed on '%#08x' chunk %u size %u flags %x", m_id, uint32_t(from),
                   uint32_t(source.size()), flags);
-        LogPrintf(2, "checksum %x", Checksum(source));
+        LogPrintf(kLogProblem, "checksum %x", Checksum(source));
         return m_isWhole = false;
     }
 
@@ -172,6 +172,6 @@ bool IMdlDecompUnpackUiImpostor(uint32_t id) {
     if (!file) return false;
     const MdlChunks source(file);
     HandleClose(file);
-    if (source.IsEmpty()) LogPrintf(2, "IMdlDecompUnpackUiImpostor: unable to lock file %x", id);
+    if (source.IsEmpty()) LogPrintf(kLogProblem, "IMdlDecompUnpackUiImpostor: unable to lock file %x", id);
     return StorePictures(id, source);
 }

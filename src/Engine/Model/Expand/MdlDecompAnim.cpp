@@ -186,7 +186,7 @@ private:
                 record.time = 0;
                 keys.emplace_back(kMdlAmbientPlace, record);
             } else {
-                LogPrintf(2, "Model (%#08x): Sound effect missing sequence %u:%u", m_merge.chain.back(), id,
+                LogPrintf(kLogProblem, "Model (%#08x): Sound effect missing sequence %u:%u", m_merge.chain.back(), id,
                           occurrence);
             }
         }
@@ -235,10 +235,11 @@ uint32_t ExpandUnsignedDeltaDeltaVLEToDword(MsReader& in, uint32_t last, uint32_
     std::optional<int> error = TakeRestOfCode(in, first, 4, 0x1F, value);
     const uint32_t result = last + (last - beforeLast) + (first & kSign ? value : 0 - value);
     if (!error && !in.Require(result >= last)) {
-        LogPrintf(2, "ExpandUnsignedDeltaDeltaVLEToDword() decomp error %u %u %u %u", result, last, beforeLast, value);
+        LogPrintf(kLogProblem, "ExpandUnsignedDeltaDeltaVLEToDword() decomp error %u %u %u %u", result, last,
+                  beforeLast, value);
         error = kGoesBack;
     }
-    if (error) LogPrintf(2, "ExpandUnsignedDeltaDeltaVLEToDword() parse error lvl(%d)", *error);
+    if (error) LogPrintf(kLogProblem, "ExpandUnsignedDeltaDeltaVLEToDword() parse error lvl(%d)", *error);
     return result;
 }
 
@@ -247,6 +248,6 @@ uint16_t ExpandSignedDeltaVLEToWord(MsReader& in, uint16_t last) {
     const uint8_t first = in.U8();
     uint32_t value = 0;
     const std::optional<int> error = in.Ok() ? TakeRestOfCode(in, first, 2, 0x7, value) : -1;
-    if (error) LogPrintf(2, "ExpandSignedDeltaVLEToWord() parse error lvl(%d)", *error + 1);
+    if (error) LogPrintf(kLogProblem, "ExpandSignedDeltaVLEToWord() parse error lvl(%d)", *error + 1);
     return uint16_t(first & kSign ? last - value : last + value);
 }

@@ -234,7 +234,7 @@ bool MdlClothValidate(uint32_t vertices, std::span<const uint16_t> indices, uint
         for (uint16_t next : std::exchange(neighbors[open[i]], {})) open.push_back(next);
     for (const auto& [a, b] : edges.pairs)
         if (!neighbors[a].empty()) {
-            LogPrintf(2, "Cloth edge (%u, %u) is not connected to a locked vertex.", a, b);
+            LogPrintf(kLogProblem, "Cloth edge (%u, %u) is not connected to a locked vertex.", a, b);
             return false;
         }
     return true;

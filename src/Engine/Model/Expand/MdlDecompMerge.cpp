@@ -35,7 +35,7 @@ std::optional<PartialSkeleton> ReadSkeleton(ByteCursor chunk) {
     });
     skip(header.visibilityTracks, [&] {
         const uint32_t keys = in.Get<MdlVisibilityRecord>().keys;
-        if (keys > 65535) LogPrintf(2, "PartialSkeleton decomp error");
+        if (keys > 65535) LogPrintf(kLogProblem, "PartialSkeleton decomp error");
         in.Require(keys <= 65535);
         return keys * kTime;
     });
@@ -64,11 +64,11 @@ std::vector<uint8_t> LoadChunk(uint32_t id, MdlStream stream, MdlChunk chunk) {
     HFile file = FileArchiveOpenFile(nullptr, id, stream, kFileRead);
     const MdlChunks chunks(file);
     if (!file)
-        LogPrintf(2, "MdlBloat: unable to find anim file 0x%x", id);
+        LogPrintf(kLogProblem, "MdlBloat: unable to find anim file 0x%x", id);
     else if (chunks.IsEmpty())
-        LogPrintf(2, "MdlBloat: unable to lock file %x", id);
+        LogPrintf(kLogProblem, "MdlBloat: unable to lock file %x", id);
     else if (!chunks.IsModel())
-        LogPrintf(2, "failed to create riff");
+        LogPrintf(kLogProblem, "failed to create riff");
     HandleCloseSafe(file);
     const ByteCursor bytes = chunks[chunk];
     return {bytes.begin(), bytes.end()};
@@ -100,7 +100,7 @@ public:
 private:
     std::optional<PartialSkeleton> Load(uint32_t id) const {
         if (std::ranges::count(m_chain, id) || m_chain.size() > kMostFiles) {
-            LogPrintf(2, "MdlBloat: unable to find anim file 0x%x", id);
+            LogPrintf(kLogProblem, "MdlBloat: unable to find anim file 0x%x", id);
             return {};
         }
         if (!FileArchiveHasStream(nullptr, id, kMdlStreamModel)) MdlBloatFor(m_chain, id, FileLoad(FileIdToName(id)));
@@ -117,8 +117,8 @@ private:
     bool Accept(uint32_t id) {
         std::optional<PartialSkeleton> other = Load(id);
         if (const char* fault = FindFault(other)) {
-            LogPrintf(2, "MdlBloat: %s", fault);
-            LogPrintf(2, "failed to combine skeleton %#08x", id);
+            LogPrintf(kLogProblem, "MdlBloat: %s", fault);
+            LogPrintf(kLogProblem, "failed to combine skeleton %#08x", id);
             return false;
         }
         tables.push_back(std::move(other->table));
@@ -144,7 +144,7 @@ std::vector<MdlSequenceRecord> ChooseSequences(std::span<const MdlSequenceTable>
         }
     std::ranges::stable_sort(chosen, {}, [](const MdlSequenceRecord& sequence) { return sequence.id; });
     if (chosen.size() > kMostSequences) {
-        LogPrintf(2, "skeleton exceeds maximum sequences after combination");
+        LogPrintf(kLogProblem, "skeleton exceeds maximum sequences after combination");
         chosen.resize(kMostSequences);
     }
     return chosen;

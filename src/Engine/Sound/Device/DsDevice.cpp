@@ -228,10 +228,10 @@ void DsDevice::UpdateListener(const Vec3& position, const Vec3& front) {
     m_listener->SetPosition(position);
     m_listener->SetOrientation(front, kSndListenerUp);
     if (m_listener->CommitDeferredSettings() != kDsDriverFault) return;
-    LogPrintf(2, "DirectSound initialization exception caught");
+    LogPrintf(kLogProblem, "DirectSound initialization exception caught");
     if (++m_commitFaults < 2) return;  // some drivers stumble once
     m_isFailed = true;
-    LogPrintf(2, "DsDevice::UpdateListener(): Unhandled exception in CommitDeferredSettings().");
+    LogPrintf(kLogProblem, "DsDevice::UpdateListener(): Unhandled exception in CommitDeferredSettings().");
 }
 
 void DsDevice::SetListenerEnvironment(const SndEnvironment& environment) {
@@ -281,17 +281,18 @@ SndDeviceVoice DsDevice::CreateSound(uint32_t flags, const SndFormat& format, ui
     DsResult result;
     BufferPtr buffer = CreateBuffer(Describe(flags, format, bytes), &result);
     if (!buffer) {
-        LogPrintf(2, "DsDevice::CreateSound() failed %#x", Watch(result));
+        LogPrintf(kLogProblem, "DsDevice::CreateSound() failed %#x", Watch(result));
         return nullptr;
     }
     if (data) {
         HostAudioRange range;
         if ((result = LockRestoring(*buffer, 0, bytes, range)) != kDsOk) {
-            LogPrintf(2, "DsDev::CreateSound() lock failed %#x", result);
+            LogPrintf(kLogProblem, "DsDev::CreateSound() lock failed %#x", result);
             return nullptr;
         }
         std::memcpy(range.first.data(), data, range.first.size());
-        if ((result = buffer->Unlock(range)) != kDsOk) LogPrintf(0, "DsDev::CreateSound() unlock failed %#x", result);
+        if ((result = buffer->Unlock(range)) != kDsOk)
+            LogPrintf(kLogTrace, "DsDev::CreateSound() unlock failed %#x", result);
     }
     return HandOut(std::move(buffer));
 }
@@ -306,12 +307,12 @@ DsDevice::BufferPtr DsDevice::CopyToHardware(DsBuffer& master) {
     HostAudioRange from, to;
     if ((result = LockRestoring(*copy, 0, caps.bytes, to)) != kDsOk ||
         (result = LockRestoring(master, 0, caps.bytes, from)) != kDsOk) {
-        LogPrintf(0, "DsDev::DsLock() failed %#x", result);
+        LogPrintf(kLogTrace, "DsDev::DsLock() failed %#x", result);
         return nullptr;
     }
     std::ranges::copy(from.first, to.first.begin());
     for (DsResult unlocked : {master.Unlock(from), copy->Unlock(to)})
-        if (unlocked != kDsOk) LogPrintf(0, "DsUnlock failed %#x", unlocked);
+        if (unlocked != kDsOk) LogPrintf(kLogTrace, "DsUnlock failed %#x", unlocked);
     return copy;
 }
 

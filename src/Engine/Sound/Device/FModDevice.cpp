@@ -45,7 +45,7 @@ FModDevice::LockedKit FModDevice::Kit() {
 
 bool FModDevice::Init() {
     if (!StartKit()) {
-        LogPrintf(2, "Unable to initialize FMod.");
+        LogPrintf(kLogProblem, "Unable to initialize FMod.");
         return false;
     }
     if (!m_isReported) ReportCard(m_hardware3d, m_hardware2d, m_eaxDetected, m_driverCount);

@@ -93,13 +93,14 @@ const Captions* Find(std::span<const Captions> table, uint32_t key) {
 const Captions* FindAttackCaptions(const SkillRecord& skill) {
     if (!skill.comboState || (skill.weapons == kMelee && skill.comboState <= 3)) {
         if (const Captions* found = Find(kAttacksByWeapons, skill.weapons)) return found;
-        LogPrintf(2, "There is no string to describe an attack skill with attackCompat flags of 0x%04x. (skill %u)",
+        LogPrintf(kLogProblem,
+                  "There is no string to describe an attack skill with attackCompat flags of 0x%04x. (skill %u)",
                   skill.weapons, skill.id);
         return nullptr;
     }
     if (const Captions* found = Find(kAttacksByComboState, skill.comboState); found && skill.weapons == kDaggers)
         return found;
-    LogPrintf(2,
+    LogPrintf(kLogProblem,
               "There is no string to describe an attack skill that provides combo state %u and has attackCompat flags "
               "of 0x%04x. (skill %u)",
               uint32_t(skill.comboState), skill.weapons, skill.id);
@@ -109,7 +110,7 @@ const Captions* FindAttackCaptions(const SkillRecord& skill) {
 const Captions* FindGlobalCaptions(const SkillRecord& skill) {
     if (skill.title == kGlobalOfTitle.key) return &kGlobalOfTitle;
     if (const Captions* found = Find(kGlobalsByProfession, skill.profession)) return found;
-    LogPrintf(2,
+    LogPrintf(kLogProblem,
               "There is no string to describe a global skill that is associated with profession %u and title %u. "
               "(skill %u)",
               uint32_t(skill.profession), uint32_t(skill.title), skill.id);

@@ -56,7 +56,7 @@ ImgPicture CompassTerrain::Load(const char16_t* fileName, bool isTile) const {
     ImgPicture picture = fileName ? m_load(fileName) : ImgPicture();
     if (!picture || picture.size.width % kBlockSide || picture.size.height % kBlockSide) return {};
     if (picture.format == kImgDxt1) return picture;
-    if (isTile) LogPrintf(1, "Converting world minimap texture to DXT1.\n");
+    if (isTile) LogPrintf(kLogNotice, "Converting world minimap texture to DXT1.\n");
     ImgPicture converted(kImgDxt1, picture.size, 1);
     GrImageBlt(converted, ImgGetLevel(picture, 0));
     return converted;

@@ -37,7 +37,7 @@ TextId MapTypeText(uint32_t map, InstanceType instance) {
         if (const TextId text = instance == kInstanceField ? row.field : row.town;
             text && type >= row.first && type <= row.last)
             return text;
-    LogPrintf(2,
+    LogPrintf(kLogProblem,
               "CHelpEntryGroupFrame::CreateEntryForWikiMission() ERROR: There's no type string for missionId %u and "
               "missionMap (%u)",
               map, uint32_t(instance));

@@ -20,7 +20,7 @@ Group GetGroup(uint32_t skill) {
     const uint32_t type = ConstSkillGet(skill).type;
     const bool isUnknown = !type || type >= kSkillTypes;
     if (isUnknown)
-        LogPrintf(2,
+        LogPrintf(kLogProblem,
                   "GmEffect::ActivateEffect() ERROR: Skill type %u could not be assigned to a sort group. (Skill: %u) "
                   "\n PLEASE REPORT THIS ERROR IN THE FORUMS!",
                   type, skill);
