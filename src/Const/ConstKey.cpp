@@ -31,9 +31,9 @@ constexpr uint32_t kFirstHeroSkill = 229, kHeroes = 3, kSkillsOfHero = 8;
 CodedString Numbered(TextId name, uint32_t code) {
     for (const Family& family : kFamilies)
         if (code >= family.first && code <= family.last)
-            return TextEncodeFormat(name, {{1, code - family.first + family.firstNumber}});
+            return TextEncodeFormat(name, {{kNum1, code - family.first + family.firstNumber}});
     if (const uint32_t skill = code - kFirstHeroSkill; skill < kHeroes * kSkillsOfHero)
-        return TextEncodeFormat(name, {{1, skill % kSkillsOfHero + 1}, {2, skill / kSkillsOfHero + 1}});
+        return TextEncodeFormat(name, {{kNum1, skill % kSkillsOfHero + 1}, {kNum2, skill / kSkillsOfHero + 1}});
     return TextEncodeId(name);
 }
 
@@ -45,7 +45,7 @@ CodedString ConstKeyGetName(uint32_t code) {
     constexpr char16_t kDelete = 127;
     if (code < kKeyCount && (code < kKeyPadPlus || code > kKeyPadMinus)) {
         const char16_t printed[] = {OsInputKeyChar(OsKeyCode(code)), 0};
-        if (printed[0] > u' ' && printed[0] != kDelete) return TextEncodeFormat(kTextPlain, {{7, printed}});
+        if (printed[0] > u' ' && printed[0] != kDelete) return TextEncodeFormat(kTextPlain, {{kStr1, printed}});
     }
     return Numbered(s_names[code].name, code);
 }

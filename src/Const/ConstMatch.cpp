@@ -78,7 +78,7 @@ TextId ConstTournamentGet(uint32_t index) {
 CodedString ConstHeroFormatLevel(const ConstRounds& rounds) {
     constexpr TextId kByFormat[] = {73504, 73499, 73500, 73501, 73497}, kOther = 73496;
     return TextEncodeFormat(rounds.format < std::size(kByFormat) ? kByFormat[rounds.format] : kOther,
-                            {{1, rounds.count}, {2, rounds.current}});
+                            {{kNum1, rounds.count}, {kNum2, rounds.current}});
 }
 
 TextId ConstObserveGetText(uint32_t index) {

@@ -49,42 +49,42 @@ TextId ConstTimeGetMonth(uint32_t month, bool isLong) {
 
 CodedString ConstTimeFormatDate(uint64_t fileTime) {
     const OsTimeFields time = OsTimeFileTimeToLocalFields(fileTime);
-    return TextEncodeFormat(kTextDate, {{10, TextEncodeId(ConstTimeGetWeekday(uint32_t(time.dayOfWeek), true))},
-                                        {2, time.day},
-                                        {12, TextEncodeId(ConstTimeGetMonth(uint32_t(time.month), true))},
-                                        {4, time.year}});
+    return TextEncodeFormat(kTextDate, {{kCoded1, TextEncodeId(ConstTimeGetWeekday(uint32_t(time.dayOfWeek), true))},
+                                        {kNum2, time.day},
+                                        {kCoded3, TextEncodeId(ConstTimeGetMonth(uint32_t(time.month), true))},
+                                        {kNum4, time.year}});
 }
 
 CodedString ConstTimeFormatShortDate(bool isLong, uint64_t fileTime) {
     const OsTimeFields time = OsTimeFileTimeToLocalFields(fileTime);
     return TextEncodeFormat(isLong ? kTextNumericDate : kTextShortDate,
-                            {{2, time.day}, {3, time.month}, {4, time.year}});
+                            {{kNum2, time.day}, {kNum3, time.month}, {kNum4, time.year}});
 }
 
 CodedString ConstTimeFormatClock(uint64_t fileTime) {
     const OsTimeFields time = OsTimeFileTimeToLocalFields(fileTime);
-    return TextEncodeFormat(kTextClock, {{1, (time.hour + 11) % 12 + 1},
-                                         {7, TwoDigits(uint32_t(time.minute)).text},
-                                         {3, time.hour},
-                                         {11, TextEncodeId(time.hour < 12 ? kTextBeforeNoon : kTextAfterNoon)}});
+    return TextEncodeFormat(kTextClock, {{kNum1, (time.hour + 11) % 12 + 1},
+                                         {kStr1, TwoDigits(uint32_t(time.minute)).text},
+                                         {kNum3, time.hour},
+                                         {kCoded2, TextEncodeId(time.hour < 12 ? kTextBeforeNoon : kTextAfterNoon)}});
 }
 
 CodedString ConstTimeFormatDuration(uint32_t seconds) {
     const TwoDigits hour(seconds / 3600), minute(seconds / 60 % 60), second(seconds % 60);
-    if (seconds < 3600) return TextEncodeFormat(kTextMinuteClock, {{8, minute.text}, {9, second.text}});
-    return TextEncodeFormat(kTextHourClock, {{7, hour.text}, {8, minute.text}, {9, second.text}});
+    if (seconds < 3600) return TextEncodeFormat(kTextMinuteClock, {{kStr2, minute.text}, {kStr3, second.text}});
+    return TextEncodeFormat(kTextHourClock, {{kStr1, hour.text}, {kStr2, minute.text}, {kStr3, second.text}});
 }
 
 CodedString ConstTimeFormatHoursMinutes(uint32_t seconds) {
-    return TextEncodeFormat(kTextHoursMinutes, {{1, seconds / 3600},
-                                                {10, UnitName(TimeUnit::kHours)},
-                                                {2, seconds / 60 % 60},
-                                                {11, UnitName(TimeUnit::kMinutes)}});
+    return TextEncodeFormat(kTextHoursMinutes, {{kNum1, seconds / 3600},
+                                                {kCoded1, UnitName(TimeUnit::kHours)},
+                                                {kNum2, seconds / 60 % 60},
+                                                {kCoded2, UnitName(TimeUnit::kMinutes)}});
 }
 
 CodedString ConstTimeGetPart(uint32_t seconds) {
     const TimeDuration duration = TimeDurationUnit(seconds);
-    return TextEncodeFormat(kTextCountOfUnit, {{1, duration.count}, {10, UnitName(duration.unit)}});
+    return TextEncodeFormat(kTextCountOfUnit, {{kNum1, duration.count}, {kCoded1, UnitName(duration.unit)}});
 }
 
 uint32_t ConstWeekRotationA(uint32_t minutes) {

@@ -194,7 +194,7 @@ class Loading : public UiWindow {
             return;
         }
         if (const std::u16string server = DnStatServerName(); !FrameIsVisible(Get(kServer)) && !server.empty()) {
-            CtlTextSetText(Get(kServer), TextEncodeFormat(kTextPlain, {{7, server.c_str()}}));
+            CtlTextSetText(Get(kServer), TextEncodeFormat(kTextPlain, {{kStr1, server.c_str()}}));
             FrameShow(Get(kServer), true);
         }
         ShowAwaitedArt();
@@ -206,7 +206,7 @@ class Loading : public UiWindow {
         CtlTextSetText(Get(kStatus), LdFrameStatusText(figures));
         CtlTextSetText(Get(kFilesLeft), figures.filesLeft < 0
                                             ? TextEncodeId(kTextEmpty)
-                                            : TextEncodeFormat(kTextFilesLeft, {{1, figures.filesLeft}}));
+                                            : TextEncodeFormat(kTextFilesLeft, {{kNum1, figures.filesLeft}}));
         FrameInvalidateLayout(Frame());
     }
 
@@ -228,8 +228,8 @@ CodedString LdFrameStatusText(const DnFigures& figures) {
         case DnPhase::kDownloading: break;
     }
     const uint64_t kb = figures.bytes / 1024, rate = (figures.bytesPerSecond + 512) / 1024;
-    return kb < 1000 ? TextEncodeFormat(kTextKilobytes, {{1, kb}, {2, rate}})
-                     : TextEncodeFormat(kTextMegabytes, {{1, kb / 1000}, {2, kb / 100 % 10}, {3, rate}});
+    return kb < 1000 ? TextEncodeFormat(kTextKilobytes, {{kNum1, kb}, {kNum2, rate}})
+                     : TextEncodeFormat(kTextMegabytes, {{kNum1, kb / 1000}, {kNum2, kb / 100 % 10}, {kNum3, rate}});
 }
 
 void LdFrameShowArt(HFrame picture, uint32_t map) {

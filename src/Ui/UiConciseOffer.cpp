@@ -22,8 +22,8 @@ private:
                          kTextFullSample = 81869;
         constexpr uint32_t kSkill = 345;
         auto sample = [](TextId text, bool isConcise) {
-            return TextEncodeFormat(text,
-                                    {{10, GmSkGetName(kSkill)}, {11, GmSkGetDescriptionTextRange(kSkill, isConcise)}});
+            return TextEncodeFormat(
+                text, {{kCoded1, GmSkGetName(kSkill)}, {kCoded2, GmSkGetDescriptionTextRange(kSkill, isConcise)}});
         };
         UiDialogDress(Frame());
         AddText(kExplanation, u"Explanation", TextEncodeId(kTextExplanation));

@@ -285,7 +285,7 @@ class Game : public UiGameScreens {
         UiLanguageResetDefaults();
         if (reason == kUiLanguageOfAnotherRegion)
             UiMessageDialogCreate(FrameGetParent(Frame()), kUiRootLanguage,
-                                  TextEncodeFormat(kTextNotHere, {{10, TextEncodeId(LangGetNameId(language))}}));
+                                  TextEncodeFormat(kTextNotHere, {{kCoded1, TextEncodeId(LangGetNameId(language))}}));
     }
 
     // There and back.

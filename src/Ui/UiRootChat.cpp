@@ -64,7 +64,7 @@ class RootChat : public UiWindow {
         if (now - context.noticeMinute < kHour) return;
         context.noticeMinute = now;
         CommCliShowCodedText(kChannel, TextEncodeFormat(played <= kLong ? kTextPlayed : kTextPlayedLong,
-                                                        {{10, ConstTimeGetPart(played * 60)}}));
+                                                        {{kCoded1, ConstTimeGetPart(played * 60)}}));
     }
 
     bool m_hasLog = false;

@@ -72,7 +72,7 @@ void UiScreenshotFinish() {
     if (!UiScreenshotPath(path, kPathSize))
         CommCliShowCodedText(kChatSystem, TextEncodeId(kTextNoRoom));
     else if (UiScreenshotWrite(path))
-        CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTextWritten, {{7, path}}));
+        CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTextWritten, {{kStr1, path}}));
     if (s_pending->hasHidden) UiShowInterface(true);
     FrameCursorShow(true);
     ModelSuppressImpostors(false);

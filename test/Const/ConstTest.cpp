@@ -227,17 +227,19 @@ TEST_F(Const, TimesAndKeysAreWorded) {
     auto clock = [](int32_t hour) {
         return std::u16string(ConstTimeFormatClock(OsTimeFieldsToFileTime({2026, 3, 0, 1, hour, 5})));
     };
-    EXPECT_EQ(clock(0), TextEncodeFormat(1634, {{1, 12}, {7, u"05"}, {3, 0}, {11, TextEncodeId(1632)}}));
-    EXPECT_EQ(clock(12), TextEncodeFormat(1634, {{1, 12}, {7, u"05"}, {3, 12}, {11, TextEncodeId(1633)}}));
-    EXPECT_EQ(std::u16string(ConstTimeFormatDuration(3599)), TextEncodeFormat(31896, {{8, u"59"}, {9, u"59"}}));
+    EXPECT_EQ(clock(0),
+              TextEncodeFormat(1634, {{kNum1, 12}, {kStr1, u"05"}, {kNum3, 0}, {kCoded2, TextEncodeId(1632)}}));
+    EXPECT_EQ(clock(12),
+              TextEncodeFormat(1634, {{kNum1, 12}, {kStr1, u"05"}, {kNum3, 12}, {kCoded2, TextEncodeId(1633)}}));
+    EXPECT_EQ(std::u16string(ConstTimeFormatDuration(3599)), TextEncodeFormat(31896, {{kStr2, u"59"}, {kStr3, u"59"}}));
     EXPECT_EQ(std::u16string(ConstTimeFormatDuration(3600)),
-              TextEncodeFormat(31895, {{7, u"01"}, {8, u"00"}, {9, u"00"}}));
+              TextEncodeFormat(31895, {{kStr1, u"01"}, {kStr2, u"00"}, {kStr3, u"00"}}));
     EXPECT_EQ(std::pair(ConstWeekRotationA(13000000), ConstWeekRotationB(13000000)), std::pair(132u, 9u));
 
     ASSERT_TRUE(ConstLoadTable(ConstFile::kKeyNames, "code\tname\tshort\n95\t50\n199\t51\n245\t52\t53"));
-    EXPECT_EQ(std::u16string(ConstKeyGetName(95)), TextEncodeFormat(50, {{1, 0}}));
-    EXPECT_EQ(std::u16string(ConstKeyGetName(199)), TextEncodeFormat(51, {{1, 10}}));
-    EXPECT_EQ(std::u16string(ConstKeyGetShortName(245)), TextEncodeFormat(53, {{1, 1}, {2, 3}}));
+    EXPECT_EQ(std::u16string(ConstKeyGetName(95)), TextEncodeFormat(50, {{kNum1, 0}}));
+    EXPECT_EQ(std::u16string(ConstKeyGetName(199)), TextEncodeFormat(51, {{kNum1, 10}}));
+    EXPECT_EQ(std::u16string(ConstKeyGetShortName(245)), TextEncodeFormat(53, {{kNum1, 1}, {kNum2, 3}}));
 }
 
 }  // namespace

@@ -45,7 +45,7 @@ HFrame Put(HFrame parent, FrameProc proc, uint32_t style = 0, UserWord param = 0
 }
 CodedString Coded(Text text) {
     constexpr TextId kTextItself = 8;
-    return TextEncodeFormat(kTextItself, {{7, text}});
+    return TextEncodeFormat(kTextItself, {{kStr1, text}});
 }
 
 // There is only one mouse and one focus, and there are many controls.

@@ -15,7 +15,7 @@ void Say(int lines) {
         std::u16string words = u"Is anybody going down to the damn marsh tonight?";
         ConstFilterChatApply(words, 2);
         CtChatEditHistoryAdd(words + char16_t('0' + lines % 10));
-        CommCliShowCodedText(kChatNearby, TextEncodeFormat(1643, {{7, u"Ada Lovelock"}, {8, words.c_str()}}));
+        CommCliShowCodedText(kChatNearby, TextEncodeFormat(1643, {{kStr1, u"Ada Lovelock"}, {kStr2, words.c_str()}}));
         TextBufferRelease();
     }
 }

@@ -65,7 +65,7 @@ void OnStatus(const GcFriendStatus& told) {
 void OnResult(const GcFriendResult& told) {
     if (told.result != 0) {
         if (const TextId text = CommCliGetErrorText(told.result))
-            CommCliShowCodedText(kChatError, TextEncodeFormat(text, {{7, told.account.text}}));
+            CommCliShowCodedText(kChatError, TextEncodeFormat(text, {{kStr1, told.account.text}}));
         return FrameBroadcast(kFriendRequestFailed);
     }
     const FriendType type = FriendType(told.kind);

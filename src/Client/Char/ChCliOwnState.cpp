@@ -51,8 +51,8 @@ void ShowBalances() {
         if (value == old[balance]) continue;
         FrameBroadcast(kChCliBalanceChanged, balance);
         if (balance == kBalanceLevel)
-            CommCliShowCodedText(kChatSystem,
-                                 TextEncodeFormat(kTextLevelReached, {{1, value}, {2, ChCliBalanceTier(value)}}));
+            CommCliShowCodedText(
+                kChatSystem, TextEncodeFormat(kTextLevelReached, {{kNum1, value}, {kNum2, ChCliBalanceTier(value)}}));
     }
 }
 
@@ -181,10 +181,10 @@ CodedString ChCliGetTitleLabel(uint32_t number, uint32_t gender, bool withRank) 
     const ChCliTitleName& title = ChCliGetTitleName(number);
     if (!withRank || title.name.empty()) return title.name.c_str();
     return TextAppendFormat(TextEncodeId(gender ? kTextFemale : kTextMale), kTextTitleWithRank,
-                            {{10, title.name.c_str()}, {11, ChCliTitleRankText(title.flags, title.rank)}});
+                            {{kCoded1, title.name.c_str()}, {kCoded2, ChCliTitleRankText(title.flags, title.rank)}});
 }
 
 CodedString ChCliTitleRankText(uint32_t flags, uint32_t value) {
-    return flags & kTitleInTenths ? TextEncodeFormat(kTextTenths, {{1, value / 10}, {2, value % 10}})
-                                  : TextEncodeFormat(kTextNumber, {{1, value}});
+    return flags & kTitleInTenths ? TextEncodeFormat(kTextTenths, {{kNum1, value / 10}, {kNum2, value % 10}})
+                                  : TextEncodeFormat(kTextNumber, {{kNum1, value}});
 }

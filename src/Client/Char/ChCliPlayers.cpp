@@ -46,7 +46,7 @@ void Describe(PlayerNumber number, AgentId agent, const ChCliCharRecord& record,
     player.agent = agent;
     player.record = record;
     player.name = name;
-    player.nameText = TextEncodeFormat(kTextPlayerName, {{7, name}});
+    player.nameText = TextEncodeFormat(kTextPlayerName, {{kStr1, name}});
 }
 
 void OnPlayerName(PlayerNumber number, const char16_t* name) { Describe(number, 0, {}, name); }

@@ -26,7 +26,8 @@ std::u16string ListNames() {
     const std::u16string_view own = GuCliGetOwnCharacterName() ? GuCliGetOwnCharacterName() : u"";
     std::u16string names;
     auto add = [&](const std::u16string& name) {
-        if (!name.empty() && name != own) names.append(TextEncodeFormat(kTextPlain, {{7, name.c_str()}})).push_back(0);
+        if (!name.empty() && name != own)
+            names.append(TextEncodeFormat(kTextPlain, {{kStr1, name.c_str()}})).push_back(0);
     };
     for (const std::u16string& partner : s_memory.partners) add(partner);
     for (const PartyClient::Player& player : PyCliGetParty(0).players)

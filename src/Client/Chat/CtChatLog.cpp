@@ -57,7 +57,7 @@ void OnWhisper(const GcWhisper& whisper) {
     if (PrefGetFlag(kPrefOnlyFriendsWhisper) && !IsKnown(sender)) return;
     NoteSender(sender);
     CtChatEditAddPartner(sender);
-    CommCliShowCodedText(kChatWhisper, TextEncodeFormat(kTextWhisper, {{7, sender}, {8, whisper.text.text}}));
+    CommCliShowCodedText(kChatWhisper, TextEncodeFormat(kTextWhisper, {{kStr1, sender}, {kStr2, whisper.text.text}}));
 }
 
 void OnWhisperResult(const GcChatResult& told) {
@@ -66,23 +66,23 @@ void OnWhisperResult(const GcChatResult& told) {
     const TextId text = CommCliGetErrorText(told.result);
     if (!text) return;
     if (told.result == kLogInAgain) return GcLoginStart({});
-    if (told.result == kDeliveredButAway) Tell(kTextAway, {{7, told.name.text}});
+    if (told.result == kDeliveredButAway) Tell(kTextAway, {{kStr1, told.name.text}});
     if (told.result == kDelivered || told.result == kDeliveredButAway) CtChatEditAddPartner(told.name.text);
     if (told.result == kSeeMercenaries) FrameBroadcast(kChCliOpenMercenaries);
-    Tell(text, {{1, told.value}, {7, told.name.text}, {8, told.text.text}});
+    Tell(text, {{kNum1, told.value}, {kStr1, told.name.text}, {kStr2, told.text.text}});
 }
 
 // Texts that others have left.
 
 void OnNewTextRecord(const GcId& id) {
     constexpr TextId kTextNewFrom = 1891;
-    if (GcTextRecord record; GcGetTextRecord(id, record)) Tell(kTextNewFrom, {{7, record.text1.text}});
+    if (GcTextRecord record; GcGetTextRecord(id, record)) Tell(kTextNewFrom, {{kStr1, record.text1.text}});
 }
 
 void OnTextRecordsLeft(uint32_t count) {
     constexpr TextId kTextWaiting = 1892, kTextFull = 1926;
     constexpr uint32_t kMostRecords = 30;
-    Tell(kTextWaiting, {{1, count}});
+    Tell(kTextWaiting, {{kNum1, count}});
     if (count >= kMostRecords) Tell(kTextFull);
 }
 
@@ -127,14 +127,14 @@ void WriteDump(UserWord, const char16_t* text) {
     PathJoin(folder, folder, u"ChatDumps", kPathSize);
     if (PathCreateDirectory(folder, kPathParents) != kPathCreated) return;
     const std::optional<uint32_t> number = ChooseDumpNumber(folder);
-    if (!number) return Tell(kTextFolderFull, {{7, folder}});
+    if (!number) return Tell(kTextFolderFull, {{kStr1, folder}});
     StrPrintfW(name, std::size(name), u"qm%03u.txt", *number);
     PathJoin(path, folder, name, kPathSize);
 
     std::u16string contents;
     for (; *text; contents += *text++)
         if (*text == '\n') contents += u'\r';
-    if (FileSave(path, contents.c_str(), uint32_t(StrBytesW(contents.c_str())))) Tell(kTextWritten, {{7, path}});
+    if (FileSave(path, contents.c_str(), uint32_t(StrBytesW(contents.c_str())))) Tell(kTextWritten, {{kStr1, path}});
 }
 
 }  // namespace

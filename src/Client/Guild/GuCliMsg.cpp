@@ -173,7 +173,7 @@ void OnAnnouncement(const char16_t* text, const char16_t* author) {
     constexpr TextId kTextAnnouncement = 532;
     Own().announcement = text;
     Own().author = *text ? author : u"";
-    if (*text) CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTextAnnouncement, {{7, author}, {8, text}}));
+    if (*text) CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTextAnnouncement, {{kStr1, author}, {kStr2, text}}));
     FrameBroadcast(kGuildAnnouncementChanged);
 }
 

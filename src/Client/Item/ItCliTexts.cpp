@@ -27,7 +27,7 @@ CodedString AddLine(CodedString text, CodedString line) {
 CodedString DescriptionOf(const CItem& item, const ItemWording& wording, uint32_t flags) {
     CodedString text = Keep(wording.description);
     if (flags & kItTextsCustom && item.customText)
-        text = AddLine(text, TextEncodeFormat(kTextMadeFor, {{7, item.customText->c_str()}}));
+        text = AddLine(text, TextEncodeFormat(kTextMadeFor, {{kStr1, item.customText->c_str()}}));
     if (flags & kItTextsRemark && item.info.flags & kItemHasRemark) text = AddLine(text, TextEncodeId(kTextRemark));
     return text;
 }

@@ -120,7 +120,8 @@ constexpr Announcement kAnnouncements[] = {
 CodedString Subtitle(Extra extra) {
     const uint32_t type = MsCliGetMapType();
     const bool countsWins = type != kMapTypeArenaLobby && type != kMapTypeArena && type != kMapTypeTournamentBattle;
-    if (extra == kWithWins && countsWins) return TextEncodeFormat(kTextWinsInARow, {{1, MsCliState::Get().winsInARow}});
+    if (extra == kWithWins && countsWins)
+        return TextEncodeFormat(kTextWinsInARow, {{kNum1, MsCliState::Get().winsInARow}});
     return extra == kWithTieBreak ? TextEncodeId(kTextTieBreak) : nullptr;
 }
 
@@ -137,8 +138,9 @@ void OnAnnouncement(uint32_t kind, uint32_t key) {
     uint32_t color = wording.color;
     if (color == kUsual) color = watches && team ? ConstColorGetTeamColor2(team) : watches || isOwn ? kGreen : kRed;
     const TextId side = team ? ConstColorGetTeamText(team) : kTextUnknown;
-    const CodedString title = wording.extra == kWithSide ? TextEncodeFormat(wording.text, {{10, TextEncodeId(side)}})
-                                                         : TextEncodeId(wording.text);
+    const CodedString title = wording.extra == kWithSide
+                                  ? TextEncodeFormat(wording.text, {{kCoded1, TextEncodeId(side)}})
+                                  : TextEncodeId(wording.text);
     FrameBroadcast(kMsBanner, {.title = title, .subtitle = Subtitle(wording.extra), .color = color});
 }
 
@@ -183,10 +185,10 @@ std::vector<uint32_t> MsCliMemberListKeys() {
 CodedString MsCliMemberGetNameText(uint32_t index) {
     const MsMember* member = AskFor(index);
     if (!member) return TextEncodeId(kTextUnknown);
-    if (member->player) return TextEncodeFormat(kTextPlain, {{7, member->player->name.c_str()}});
+    if (member->player) return TextEncodeFormat(kTextPlain, {{kStr1, member->player->name.c_str()}});
     if (const auto& guild = member->guild)
-        return TextEncodeFormat(kTextGuildWithTag, {{7, guild->name.c_str()}, {8, guild->tag.c_str()}});
-    return TextEncodeFormat(kTextPartyOf, {{7, member->name.c_str()}});
+        return TextEncodeFormat(kTextGuildWithTag, {{kStr1, guild->name.c_str()}, {kStr2, guild->tag.c_str()}});
+    return TextEncodeFormat(kTextPartyOf, {{kStr1, member->name.c_str()}});
 }
 
 uint32_t MsCliMemberGetTeamValue(uint32_t index) {

@@ -191,17 +191,21 @@ MsReminder Word(const MsTournament& tournament, const Date& date) {
     const ConstRounds& rounds = tournament.rounds;
     const CodedString name = TextEncodeId(tournament.name), round = ConstHeroFormatLevel(rounds);
     switch (tournament.state) {
-        case MsTournament::kTakesEntries: return {TextEncodeFormat(kTextTakesEntries, {{10, name}}), MsReminder::kView};
+        case MsTournament::kTakesEntries:
+            return {TextEncodeFormat(kTextTakesEntries, {{kCoded1, name}}), MsReminder::kView};
         case MsTournament::kRoundIsCalled: {
             const auto [text, button] = CallToRound(date);
-            return {
-                TextEncodeFormat(
-                    text, {{1, rounds.count}, {2, rounds.current}, {10, name}, {8, date.name.c_str()}, {12, round}}),
-                MsReminder::kView | button};
+            return {TextEncodeFormat(text, {{kNum1, rounds.count},
+                                            {kNum2, rounds.current},
+                                            {kCoded1, name},
+                                            {kStr2, date.name.c_str()},
+                                            {kCoded3, round}}),
+                    MsReminder::kView | button};
         }
         case MsTournament::kRoundIsPlayed:
             return {
-                TextEncodeFormat(kTextRoundIsPlayed, {{10, name}, {11, round}, {1, rounds.count}, {2, rounds.current}}),
+                TextEncodeFormat(kTextRoundIsPlayed,
+                                 {{kCoded1, name}, {kCoded2, round}, {kNum1, rounds.count}, {kNum2, rounds.current}}),
                 MsReminder::kView};
     }
     return {};

@@ -39,9 +39,9 @@ CodedString ErrorText(uint32_t code) {
     const TextId text = kErrorTexts[code];
     switch (code) {
         case kLevelTooLow:
-        case kLevelTooHigh: return TextEncodeFormat(text, {{1, map.lowestLevel}, {2, map.highestLevel}});
-        case kTooManyHelpers: return TextEncodeFormat(text, {{1, map.largestParty - map.partyReserve}});
-        case kLacksFeature: return TextEncodeFormat(text, {{10, TextEncodeId(kTextFeature)}});
+        case kLevelTooHigh: return TextEncodeFormat(text, {{kNum1, map.lowestLevel}, {kNum2, map.highestLevel}});
+        case kTooManyHelpers: return TextEncodeFormat(text, {{kNum1, map.largestParty - map.partyReserve}});
+        case kLacksFeature: return TextEncodeFormat(text, {{kCoded1, TextEncodeId(kTextFeature)}});
         default: return TextEncodeId(text);
     }
 }

@@ -41,7 +41,7 @@ protected:
     void Begin(UserWord name, TextId explanation, const Buttons& buttons, uint32_t number = 0) {
         m_name = reinterpret_cast<const char16_t*>(name);
         AddText(kExplanation, u"Text",
-                TextEncodeFormat(explanation, {{7, CtlTextMlQuote(m_name).c_str()}, {1, number}}));
+                TextEncodeFormat(explanation, {{kStr1, CtlTextMlQuote(m_name).c_str()}, {kNum1, number}}));
         AddButton(kSubmit, u"Submit", buttons.submit, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
         AddButton(kCancel, u"Cancel", buttons.cancel, kCtlBtnTakesEscape);
     }

@@ -21,7 +21,8 @@ CodedString Professions(const UiChSummary& summary) {
     if (!first || first >= kConstProfessions) return TextEncodeId(kTextUnknown);
     const CodedString name = TextEncodeId(ConstCharGetProfessionName(first));
     if (!second || second >= kConstProfessions) return name;
-    return TextEncodeFormat(kTextProfessions, {{10, name}, {11, TextEncodeId(ConstCharGetProfessionName(second))}});
+    return TextEncodeFormat(kTextProfessions,
+                            {{kCoded1, name}, {kCoded2, TextEncodeId(ConstCharGetProfessionName(second))}});
 }
 
 // These two may be null.
@@ -32,7 +33,7 @@ CodedString Chapter(const UiChSummary& summary) {
 CodedString Place(const UiChSummary& summary) {
     if (!summary.IsInHall() && (!summary.map || summary.map >= kConstMaps)) return nullptr;
     const TextId name = summary.IsInHall() ? kTextHall : ConstMissionGet(summary.map).name;
-    return TextEncodeFormat(kTextPlace, {{10, TextEncodeId(name)}});
+    return TextEncodeFormat(kTextPlace, {{kCoded1, TextEncodeId(name)}});
 }
 
 class ChInfo : public UiWindow {
@@ -100,7 +101,7 @@ class ChInfo : public UiWindow {
             show(kProfessions, Professions(*m_summary));
             show(kKind, TextEncodeId(m_summary->isForArena ? kTextFighter : kTextAdventurer));
             show(kChapter, Chapter(*m_summary));
-            show(kLevel, TextEncodeFormat(kTextLevel, {{1, m_summary->level}}));
+            show(kLevel, TextEncodeFormat(kTextLevel, {{kNum1, m_summary->level}}));
             show(kPlace, Place(*m_summary));
         } else {
             show(kNothing, TextEncodeId(kTextNothing));

@@ -137,7 +137,8 @@ private:
 
     void OnAccountChanged() {
         for (; m_cards.size() < UiChGetSlotCount(); m_cards.emplace_back()) UiChSelectorAdd(Get(kSelector), {});
-        CtlTextSetText(Get(kSlotCount), TextEncodeFormat(kTextSlotCount, {{1, UiChGetSlotCount()}, {2, m_count}}));
+        CtlTextSetText(Get(kSlotCount),
+                       TextEncodeFormat(kTextSlotCount, {{kNum1, UiChGetSlotCount()}, {kNum2, m_count}}));
         UpdateButtons();
     }
 

@@ -75,16 +75,17 @@ private:
 
     void UpdateTip() const {
         CodedString tip =
-            TextEncodeFormat(kTextFrameRate, {{1, GrPerfGetCounter(kGrPerfFrames, GrPerfStatistic::kLastSecond)}});
+            TextEncodeFormat(kTextFrameRate, {{kNum1, GrPerfGetCounter(kGrPerfFrames, GrPerfStatistic::kLastSecond)}});
         auto add = [&](TextId line, TextParams params) {
             tip = TextAppendFormat(TextAppendId(TextAppendId(tip, kTextLine), kTextLine), line, params);
         };
-        if (HasLatency()) add(kTextLatency, {{1, m_latency.newest}, {2, m_latency.average}});
-        if (const std::u16string server = DnStatServerName(); !server.empty()) add(kTextServer, {{7, server.c_str()}});
+        if (HasLatency()) add(kTextLatency, {{kNum1, m_latency.newest}, {kNum2, m_latency.average}});
+        if (const std::u16string server = DnStatServerName(); !server.empty())
+            add(kTextServer, {{kStr1, server.c_str()}});
         if (const uint64_t kb = m_bytes / 1024; kb >= 1000)
-            add(kTextMegabytes, {{1, kb / 1000}, {2, kb / 100 % 10}});
+            add(kTextMegabytes, {{kNum1, kb / 1000}, {kNum2, kb / 100 % 10}});
         else if (m_bytes)
-            add(kTextKilobytes, {{1, kb}});
+            add(kTextKilobytes, {{kNum1, kb}});
         UiSetTip(Frame(), tip);
         FrameSetTooltipPlacement(Frame(), kFrTipBottom | kFrTipLeft, kFrTipRight | kFrTipTop);
     }

@@ -66,7 +66,7 @@ bool IsFresh(const Choice& choice) {
     return UiDistrictCountsQuery(choice.map, choice.region) == UiDistrictCountsState::kFresh;
 }
 CodedString NumberText(uint32_t number) {
-    return number ? TextEncodeFormat(kTextDistrict, {{1, number}}) : TextEncodeId(kTextAnyDistrict);
+    return number ? TextEncodeFormat(kTextDistrict, {{kNum1, number}}) : TextEncodeId(kTextAnyDistrict);
 }
 std::optional<uint32_t> SelectedValue(HFrame list) {
     const int32_t index = CtlDropListGetSelection(list);
@@ -236,9 +236,9 @@ struct Entry {
         const Region& where = GetRegion(region);
         CodedString place = TextEncodeId(kGroupNames[where.group]);
         if (where.group != kInternational)
-            place =
-                TextEncodeFormat(kTextPlace, {{10, place}, {11, TextEncodeId(LangGetNameId(where.Shown(language)))}});
-        return TextEncodeFormat(kTextEntry, {{10, place}, {11, NumberText(number)}});
+            place = TextEncodeFormat(kTextPlace,
+                                     {{kCoded1, place}, {kCoded2, TextEncodeId(LangGetNameId(where.Shown(language)))}});
+        return TextEncodeFormat(kTextEntry, {{kCoded1, place}, {kCoded2, NumberText(number)}});
     }
 
     Kind kind;

@@ -84,7 +84,7 @@ class WebLink : public UiWindow {
         if (const size_t scheme = shown.find("://"); scheme != shown.npos) shown.erase(0, scheme + 3);
         if (shown.find("wiki.") != shown.npos) shown = shown.substr(0, shown.find('/'));
         const std::u16string wide(shown.begin(), shown.end());
-        UiSetTip(m_text, TextEncodeFormat(kTextPlain, {{7, wide.c_str()}}), kUiTipIsWide);
+        UiSetTip(m_text, TextEncodeFormat(kTextPlain, {{kStr1, wide.c_str()}}), kUiTipIsWide);
     }
 
     HFrame m_text = 0;

@@ -30,7 +30,7 @@ CodedString Wording(const Rule& rule, GmNameKind kind, GmNameScript script, bool
     TextId text = rule.texts[uint32_t(script)];
     if (text == kTextKoreanLetters && kind == GmNameKind::kTag) text = kTextKoreanTagLetters;
     const GmNameRules limits = GmNameGetRules(kind, script);
-    return TextEncodeFormat(text + isKept, {{1, rule.faults == kGmNameTooLong ? limits.maximum : limits.minimum}});
+    return TextEncodeFormat(text + isKept, {{kNum1, rule.faults == kGmNameTooLong ? limits.maximum : limits.minimum}});
 }
 
 class NameCreator : public UiStackWindow {
@@ -79,8 +79,9 @@ class NameCreator : public UiStackWindow {
         for (size_t i = 0; i < marks.size(); ++i) marks[i] = i >= verdict.marked.size() || verdict.marked[i] == u'#';
         CtlEditSetCharMarks(Get(kEdit), marks);
         CtlTextMlSetText(Get(kSummary), verdict.faults & kGmNameTooLong ? TextEncodeId(kTextTooLong)
-                                        : verdict.remaining ? TextEncodeFormat(kTextRoomLeft, {{1, verdict.remaining}})
-                                                            : TextEncodeId(kTextFull));
+                                        : verdict.remaining
+                                            ? TextEncodeFormat(kTextRoomLeft, {{kNum1, verdict.remaining}})
+                                            : TextEncodeId(kTextFull));
         int32_t child = kFirstRule;
         for (const Rule& rule : kRules) {
             const HFrame line = Get(child++);

@@ -106,7 +106,7 @@ class Profession : public CardPage {
         const uint32_t profession = m_context->GetProfession();
         const CodedString name = TextEncodeId(ConstCharGetProfessionName(profession));
         CtlTextSetText(Get(kName), name);
-        CtlTextSetText(Get(kDescription), TextEncodeFormat(kDescriptions[profession - 1], {{10, name}}));
+        CtlTextSetText(Get(kDescription), TextEncodeFormat(kDescriptions[profession - 1], {{kCoded1, name}}));
     }
 
     void Choose(int32_t card) override { m_context->RequestProfession(m_professions[size_t(card)]); }

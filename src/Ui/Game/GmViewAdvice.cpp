@@ -56,9 +56,10 @@ void OnChatLine(const ChatLine& line) {
 void LetHeroSay(const HeroEntry& hero, CodedString words) {
     constexpr TextId kTextPlain = 8, kTextSays = 1643;
     const HeroData* data = ChCliHeroDataFind(hero.hero);
-    const CodedString name = data && !data->name.empty() ? TextEncodeFormat(kTextPlain, {{7, data->name.c_str()}})
+    const CodedString name = data && !data->name.empty() ? TextEncodeFormat(kTextPlain, {{kStr1, data->name.c_str()}})
                                                          : ChCliAgentGetNameText(hero.agent);
-    if (name && *name) CommCliShowCodedText(kChatTeam, TextEncodeFormat(kTextSays, {{10, name}, {11, words}}));
+    if (name && *name)
+        CommCliShowCodedText(kChatTeam, TextEncodeFormat(kTextSays, {{kCoded1, name}, {kCoded2, words}}));
 }
 
 CodedString NameKey(GmCommand command) {
@@ -70,7 +71,8 @@ void WarnOfUnspentPoints(const HeroEntry& hero) {
     constexpr TextId kTextUnspentPoints = 56362;
     const int32_t total = ChCliAttribGetPointTotal(hero.agent), unspent = ChCliAttribGetPoints(hero.agent);
     if (total > 9 && (total - unspent) * 2 < total)
-        LetHeroSay(hero, TextEncodeFormat(kTextUnspentPoints, {{1, unspent}, {10, NameKey(kGmCmdDeckBuilder)}}));
+        LetHeroSay(hero,
+                   TextEncodeFormat(kTextUnspentPoints, {{kNum1, unspent}, {kCoded1, NameKey(kGmCmdDeckBuilder)}}));
 }
 
 void WarnIfUnprepared(const HeroEntry& hero) {
@@ -78,9 +80,9 @@ void WarnIfUnprepared(const HeroEntry& hero) {
     constexpr uint32_t kSlots = 8;
     bool hasSkill = false;
     for (uint32_t slot = 0; slot < kSlots; ++slot) hasSkill |= ChCliGetSkillBarSkill(hero.agent, slot).skill != 0;
-    if (!hasSkill) LetHeroSay(hero, TextEncodeFormat(kTextNoSkills, {{10, NameKey(kGmCmdDeckBuilder)}}));
+    if (!hasSkill) LetHeroSay(hero, TextEncodeFormat(kTextNoSkills, {{kCoded1, NameKey(kGmCmdDeckBuilder)}}));
     if (ItCliHasInventory(hero.inventory) && !ItCliGetEquippedItemId(hero.inventory, kEquipMainHand))
-        LetHeroSay(hero, TextEncodeFormat(kTextNoWeapon, {{10, NameKey(kGmCmdInventory)}}));
+        LetHeroSay(hero, TextEncodeFormat(kTextNoWeapon, {{kCoded1, NameKey(kGmCmdInventory)}}));
 }
 
 void OnHeroActivated(const HeroEntry& hero) {
@@ -88,7 +90,7 @@ void OnHeroActivated(const HeroEntry& hero) {
     constexpr TextId kTextBarred = 82876, kTextItsName = 82779;
     WarnOfUnspentPoints(hero);
     if (hero.hero == kHeroBarredFromMatches && MsCliGetMapFlags() & kMapIsPvp)
-        Say(kTextBarred, {{10, TextEncodeId(kTextItsName)}});
+        Say(kTextBarred, {{kCoded1, TextEncodeId(kTextItsName)}});
 }
 
 void OnHeroBehaviour(const HeroEntry& hero) {
@@ -101,9 +103,9 @@ void OnInvitation(const GuildClient::Invitation& invitation) {
     constexpr TextId kTextToAlliance = 32919, kTextAsGuest = 1844, kTextAsMember = 32920;
     const char16_t *guild = invitation.guildName.c_str(), *inviter = invitation.inviter.c_str();
     switch (invitation.kind) {
-        case GuildInvitationKind::kAlliance: return Say(kTextToAlliance, {{7, guild}});
-        case GuildInvitationKind::kGuest: return Say(kTextAsGuest, {{7, inviter}, {8, guild}});
-        case GuildInvitationKind::kMember: return Say(kTextAsMember, {{7, inviter}, {8, guild}});
+        case GuildInvitationKind::kAlliance: return Say(kTextToAlliance, {{kStr1, guild}});
+        case GuildInvitationKind::kGuest: return Say(kTextAsGuest, {{kStr1, inviter}, {kStr2, guild}});
+        case GuildInvitationKind::kMember: return Say(kTextAsMember, {{kStr1, inviter}, {kStr2, guild}});
     }
 }
 
@@ -112,7 +114,7 @@ void RemindOfInvitations() {
                                                                             {GuildInvitationKind::kAlliance, 32921},
                                                                             {GuildInvitationKind::kGuest, 32922}};
     for (const auto& [kind, text] : kReminders)
-        if (const uint32_t count = GuCliGetInvitationCount(kind)) Say(text, {{1, count}});
+        if (const uint32_t count = GuCliGetInvitationCount(kind)) Say(text, {{kNum1, count}});
 }
 
 void Meet(const PartyClient::Player& player) {
@@ -128,7 +130,8 @@ void MeetParty() {
 
 void OnAskedToJoin(uint32_t id) {
     constexpr TextId kTextWantsToJoin = 57793;
-    if (const PartyClient::SearchEntry* entry = PyCliSearchGet(id)) Say(kTextWantsToJoin, {{7, entry->name.c_str()}});
+    if (const PartyClient::SearchEntry* entry = PyCliSearchGet(id))
+        Say(kTextWantsToJoin, {{kStr1, entry->name.c_str()}});
 }
 
 void OnRequestFailed(const PartyError& error) {
@@ -146,13 +149,13 @@ void OnFeatureChanged(const AcctFeature& feature) {
     constexpr TextId kTextFeatureCount = 1728;
     const uint32_t kind = UiAccountFeatureKindOf(feature.id);
     if (const uint32_t count = kind < kUiAccountFeatureKinds ? UiAccountFeatureGetCount(kind) : 0)
-        Say(kTextFeatureCount, {{1, count}, {10, TextEncodeId(UiAccountFeatureGetName(kind))}});
+        Say(kTextFeatureCount, {{kNum1, count}, {kCoded1, TextEncodeId(UiAccountFeatureGetName(kind))}});
 }
 
 void OnQuestAdded(const ChCliQuestMarker& marker) {
     constexpr TextId kTextQuestAdded = 1735;
     if (const ChCliQuest* quest = ChCliGetQuestEntry(marker.id); quest && !quest->name.empty())
-        FrameBroadcast(kMsNotifyText, TextEncodeFormat(kTextQuestAdded, {{10, quest->name.c_str()}}));
+        FrameBroadcast(kMsNotifyText, TextEncodeFormat(kTextQuestAdded, {{kCoded1, quest->name.c_str()}}));
 }
 
 void Begin() {

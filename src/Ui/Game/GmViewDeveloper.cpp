@@ -31,7 +31,7 @@ Switches s_switches;
 
 bool IsDeveloper() { return MsCliGetStateBit3(); }
 bool Flip(bool& value) { return value = !value; }
-CodedString Plain(const char16_t* text) { return TextEncodeFormat(kTextPlain, {{7, text}}); }
+CodedString Plain(const char16_t* text) { return TextEncodeFormat(kTextPlain, {{kStr1, text}}); }
 constexpr uint32_t F(uint32_t n) { return kKeyF1 + n - 1; }
 
 void StepLocation(bool isForward) {

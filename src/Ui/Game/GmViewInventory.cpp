@@ -32,7 +32,7 @@ bool AreThere(std::initializer_list<uint32_t> items, std::span<const uint32_t> o
 
 void AskAbout(uint32_t item, GmChild box, TextId question) {
     const CodedString name = ItCliItemComposeText(item, kItTextsColored);
-    GmViewAsk(box, TextEncodeFormat(question, {{10, name ? name : TextEncodeId(kTextUnknown)}}),
+    GmViewAsk(box, TextEncodeFormat(question, {{kCoded1, name ? name : TextEncodeId(kTextUnknown)}}),
               kDlgMsgHasYesNo | kDlgMsgHasIcon1);
 }
 

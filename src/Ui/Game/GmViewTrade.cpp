@@ -92,7 +92,7 @@ void DropItem(const FrameDragMsg& drag) {
     if (!isTrading && TimeGetMs() - s_lastTradeMs >= kWaryMs) return Drop(item, 1);
     const CodedString name = ItCliItemComposeText(item, kItTextsColored);
     const CodedString question = TextEncodeFormat(isTrading ? kTextDropInTrade : kTextDropAfterTrade,
-                                                  {{10, name ? name : TextEncodeId(kTextUnknown)}});
+                                                  {{kCoded1, name ? name : TextEncodeId(kTextUnknown)}});
     FrameSetUserData(GmViewAsk(kGmDropQuestion, question, kDlgMsgHasYesNo | kDlgMsgHasIcon0), item);
 }
 

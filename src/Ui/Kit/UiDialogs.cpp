@@ -93,7 +93,7 @@ private:
     void OnTimer(const FrTimer& timer) override {
         constexpr TextId kTextSeconds = 1416;
         const uint32_t left = timer.id - std::min(timer.id, uint32_t(std::lrint(timer.seconds)));
-        DlgMsgSetText(Frame(), TextEncodeFormat(kTextSeconds, {{10, m_text.c_str()}, {1, left}}));
+        DlgMsgSetText(Frame(), TextEncodeFormat(kTextSeconds, {{kCoded1, m_text.c_str()}, {kNum1, left}}));
         if (left)
             FrameSetTimer(Frame(), left, 1);
         else if (CtlNotify(Frame(), kDlgMsgNo))

@@ -158,8 +158,8 @@ const ErrorText* Find(GcPosted request, uint32_t code) {
 
 CodedString Encode(const ErrorText& row, const char16_t* subject) {
     if (row.part == kNothing) return TextEncodeId(row.text);
-    if (row.part == kSubject) return TextEncodeFormat(row.text, {{7, subject}});
-    return TextEncodeFormat(row.text, {{10, TextEncodeId(row.part)}});
+    if (row.part == kSubject) return TextEncodeFormat(row.text, {{kStr1, subject}});
+    return TextEncodeFormat(row.text, {{kCoded1, TextEncodeId(row.part)}});
 }
 
 CodedString EncodeClosed(uint32_t minutes, uint32_t reason) {
@@ -170,8 +170,9 @@ CodedString EncodeClosed(uint32_t minutes, uint32_t reason) {
     const auto* found = std::ranges::find(kClosedTexts, reason, &ClosedText::reason);
     const ClosedText& texts = found == std::end(kClosedTexts) ? kClosedOtherwise : *found;
     if (hours > kLongestHours) return TextEncodeId(texts.forGood);
-    if (texts.forHours == kAskSupport) return TextEncodeFormat(kAskSupport, {{1, hours}, {10, TextEncodeId(kSupport)}});
-    return TextEncodeFormat(texts.forHours, {{1, hours}});
+    if (texts.forHours == kAskSupport)
+        return TextEncodeFormat(kAskSupport, {{kNum1, hours}, {kCoded1, TextEncodeId(kSupport)}});
+    return TextEncodeFormat(texts.forHours, {{kNum1, hours}});
 }
 
 std::u16string AddressText(const SocketAddress& server) {
@@ -182,8 +183,8 @@ std::u16string AddressText(const SocketAddress& server) {
 
 CodedString FullText(int32_t region, const std::u16string& address) {
     const CodedString place = TextEncodeId(UiRegionTextId(region)), game = TextEncodeId(kGame);
-    if (address.empty()) return TextEncodeFormat(1295, {{10, place}, {11, game}});
-    return TextEncodeFormat(1296, {{10, place}, {8, address.c_str()}, {12, game}});
+    if (address.empty()) return TextEncodeFormat(1295, {{kCoded1, place}, {kCoded2, game}});
+    return TextEncodeFormat(1296, {{kCoded1, place}, {kStr2, address.c_str()}, {kCoded3, game}});
 }
 
 // Null: the store has no words of its own for it.
@@ -217,9 +218,9 @@ CodedString UiErrorText(const UiError& error, uint32_t& code) {
     if (!text) text = UiErrorCodeText(code);
     const std::u16string lastGame = code == kGcConnectionLost ? AddressText(error.lastGame) : u"";
     if (!address.empty() && !lastGame.empty() && address != lastGame)
-        return TextEncodeFormat(38864, {{10, text}, {8, address.c_str()}, {9, lastGame.c_str()}});
+        return TextEncodeFormat(38864, {{kCoded1, text}, {kStr2, address.c_str()}, {kStr3, lastGame.c_str()}});
     const std::u16string& only = address.empty() ? lastGame : address;
-    return only.empty() ? text : TextEncodeFormat(1241, {{10, text}, {8, only.c_str()}});
+    return only.empty() ? text : TextEncodeFormat(1241, {{kCoded1, text}, {kStr2, only.c_str()}});
 }
 
 CodedString UiErrorCodeText(uint32_t code) {
@@ -230,5 +231,5 @@ CodedString UiErrorCodeText(uint32_t code) {
 CodedString UiErrorWithCode(uint32_t code, CodedString text) {
     char16_t digits[16];
     StrPrintfW(digits, std::size(digits), u"%03u", code);
-    return TextEncodeFormat(1240, {{10, text}, {8, digits}});
+    return TextEncodeFormat(1240, {{kCoded1, text}, {kStr2, digits}});
 }

@@ -58,7 +58,7 @@ private:
         m_address = reinterpret_cast<const char*>(address);
         UiDialogDress(Frame());
         const std::u16string shown = CtlTextMlQuote(TextFromHost(m_address));  // whoever wrote it
-        CodedString text = TextEncodeFormat(kTextQuestion, {{7, shown.c_str()}});
+        CodedString text = TextEncodeFormat(kTextQuestion, {{kStr1, shown.c_str()}});
         if (IsWiki(m_address)) text = TextAppendId(TextAppendId(text, kTextParagraph), kTextWiki);
         DlgMsgSetText(Frame(), text);
         DlgMsgSetCheckBoxText(Frame(), TextEncodeId(kTextNeverAsk));

@@ -64,7 +64,7 @@ class EmailPage : public Page {
         AddFields(kFields);
         AddCheck(kEmail, u"ErrorEmail", TextEncodeId(52));
         AddCheck(kEmailAgain, u"ErrorEmailVerify", TextEncodeId(129));
-        AddCheck(kPassword, u"ErrorPassword", TextEncodeFormat(297, {{1, kShortestPassword}}));
+        AddCheck(kPassword, u"ErrorPassword", TextEncodeFormat(297, {{kNum1, kShortestPassword}}));
         AddCheck(kPasswordAgain, u"ErrorPasswordVerify", TextEncodeId(53));
         FrameSetForm(Frame(), u"ActCrEmail");
     }

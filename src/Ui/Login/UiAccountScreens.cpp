@@ -254,7 +254,7 @@ private:
         if (!UiReadPosted(posted, GcPosted::kPasswordReset, reset)) return;
         EndWaiting(kWait);
         if (reset.result == 0)
-            UiMessageDialogCreate(Frame(), kMessage, TextEncodeFormat(kTextMailSent, {{7, reset.account.text}}));
+            UiMessageDialogCreate(Frame(), kMessage, TextEncodeFormat(kTextMailSent, {{kStr1, reset.account.text}}));
         else if (reset.result == kOnlyOnTheWeb) {
             Resume();
             GoNext();

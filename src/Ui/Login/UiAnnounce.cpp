@@ -52,7 +52,7 @@ void AddSent(std::vector<UiAnnouncement>& to, uint32_t traits) {
         const auto all = ReadTraits(get(u"exact"));
         const auto some = all ? ReadTraits(get(u"partial")) : all;
         if (!some || *all & ~traits || (*some && !(*some & traits))) continue;
-        auto encode = [&](const char16_t* key) { return TextEncodeFormat(kAsItIs, {{7, get(key)}}); };
+        auto encode = [&](const char16_t* key) { return TextEncodeFormat(kAsItIs, {{kStr1, get(key)}}); };
         to.push_back({encode(u"header"), encode(u"text")});
     }
     HandleClose(sections);

@@ -32,7 +32,7 @@ class ChangeEmail : public UiForm {
         GcGetLoginName(account, std::size(account));
         m_account = account;
         AddTitle(kTitle, u"TxtTitle", kTextTitle);
-        AddText(kAccount, u"TxtAccount", TextEncodeFormat(kTextAccount, {{7, account}}));
+        AddText(kAccount, u"TxtAccount", TextEncodeFormat(kTextAccount, {{kStr1, account}}));
         AddLabel(kAddressLabel, u"TxtEmail1", kTextAddress);
         AddBox(kAddress, u"EditEmail1", kUiAccountNameSize);
         AddLabel(kRepeatedLabel, u"TxtEmail2", kTextRepeated);
@@ -83,7 +83,7 @@ class ChangeEmail : public UiForm {
         const std::u16string address = CtlEditGetText(Get(kAddress));
         const UiAccountNameCheck check = UiAccountNameTest(address, 0);
         if (check.fault != UiAccountNameFault::kNone)
-            return Refuse(TextEncodeFormat(kTextNoAddress, {{7, check.shown.c_str()}}));
+            return Refuse(TextEncodeFormat(kTextNoAddress, {{kStr1, check.shown.c_str()}}));
         if (check.shown == m_account) return Refuse(TextEncodeId(kTextIsPresent));
         if (address != CtlEditGetText(Get(kRepeated))) return Refuse(TextEncodeId(kTextDiffers));
         BeginWaiting(kWait);

@@ -26,7 +26,7 @@ class ChooseAccount : public UiStackForm {
         AddText(kHelp, u"TxtHelp", TextEncodeId(kTextHelp));
         FrameCreate(Frame(), kCtlTakesFocus, kList, UiCtlListBoxProc, 0, u"LstAccounts");
         for (const std::u16string& name : m_names) {
-            const CtlListCellInfo cell = {.text = TextEncodeFormat(kTextItself, {{7, name.c_str()}}),
+            const CtlListCellInfo cell = {.text = TextEncodeFormat(kTextItself, {{kStr1, name.c_str()}}),
                                           .flags = kCtlListCellIsOneLine};
             CtlListAddRow(Get(kList), {{&cell, 1}});
         }

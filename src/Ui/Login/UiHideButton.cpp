@@ -74,7 +74,7 @@ private:
     }
 
     void ShowSeconds() const {
-        const CodedString caption = TextAppendFormat(TextEncodeId(kTextHide), kTextItself, {{7, u" "}});
+        const CodedString caption = TextAppendFormat(TextEncodeId(kTextHide), kTextItself, {{kStr1, u" "}});
         CtlBtnSetText(Frame(), TextConcat(caption, m_countdown->Text()));
     }
 

@@ -131,7 +131,8 @@ class LoginDialog : public UiForm {
         if (name.fault != UiAccountNameFault::kNone) {
             CtlEditForget(credentials.password);
             FrameEnable(Frame(), false);
-            UiMessageDialogCreate(Frame(), kMessage, TextEncodeFormat(kTextNoAccountName, {{7, name.shown.c_str()}}));
+            UiMessageDialogCreate(Frame(), kMessage,
+                                  TextEncodeFormat(kTextNoAccountName, {{kStr1, name.shown.c_str()}}));
             return;
         }
         SetWaiting(true);

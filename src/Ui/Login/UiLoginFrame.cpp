@@ -219,7 +219,7 @@ private:
                 UiLoginDialogClear(Get(kLogin));
                 UiMessageDialogCreate(
                     Frame(), kEmailChanged,
-                    TextEncodeFormat(kTextEmailChanged, {{7, change.oldName.text}, {8, change.newName.text}}));
+                    TextEncodeFormat(kTextEmailChanged, {{kStr1, change.oldName.text}, {kStr2, change.newName.text}}));
                 return;
             }
             case kValidation:
@@ -228,7 +228,7 @@ private:
                 if (notify.code == kUiValidationSkipped) return AskForLicence();
                 ShowLogin();
                 UiMessageDialogCreate(Frame(), kMailSent,
-                                      TextEncodeFormat(kTextMailSent, {{7, m_result.account.text}}));
+                                      TextEncodeFormat(kTextMailSent, {{kStr1, m_result.account.text}}));
                 return;
             case kChooseAccount: {
                 const std::u16string account = static_cast<const char16_t*>(notify.data);

@@ -24,7 +24,7 @@ class Validation : public UiStackForm {
     void OnCreate(UserWord address) override {
         AddTitle(kTitle, u"TxtTitle", kTextTitle);
         AddText(kAddress, u"TxtAddress",
-                TextEncodeFormat(kTextAddress, {{7, reinterpret_cast<const char16_t*>(address)}}));
+                TextEncodeFormat(kTextAddress, {{kStr1, reinterpret_cast<const char16_t*>(address)}}));
         AddText(kChange, u"TxtChange", TextEncodeId(kTextChange));
         AddText(kSendAgain, u"TxtSendAgain", TextEncodeId(kTextSendAgain));
         AddText(kSkip, u"TxtSkip", TextEncodeId(kTextSkip));

@@ -106,9 +106,9 @@ class Keys : public UiOptionsPage {
         const ConstKeyBindings& bindings = PrefGetKeyBindings();
         CodedString boundTo = TextEncodeId(kTextNothing);
         if (const uint32_t action = bindings[m_captured]; m_captured != kKeyUnknown)
-            boundTo = TextEncodeFormat(kTextBoundTo, {{10, action >= kConstFirstCommand && action < kConstKeyCodes
-                                                               ? ConstKeyGetName(action)
-                                                               : TextEncodeId(kTextUnbound)}});
+            boundTo = TextEncodeFormat(kTextBoundTo, {{kCoded1, action >= kConstFirstCommand && action < kConstKeyCodes
+                                                                    ? ConstKeyGetName(action)
+                                                                    : TextEncodeId(kTextUnbound)}});
         CtlTextSetText(Get(kBoundTo), boundTo);
         FrameEnable(Get(kBind), m_captured != kKeyUnknown && bindings[m_captured] != m_action);
         FrameEnable(Get(kDefaults), bindings != ConstKeyGetTable());

@@ -102,7 +102,7 @@ class General : public UiOptionsPage {
         const CodedString name = TextEncodeId(LangGetNameId(language));
         if (language >= m_ownNames.size() || language == UiLanguageGet(kText) || m_ownNames[language].empty())
             return name;
-        return TextEncodeFormat(kTextBothNames, {{10, name}, {8, m_ownNames[language].c_str()}});
+        return TextEncodeFormat(kTextBothNames, {{kCoded1, name}, {kStr2, m_ownNames[language].c_str()}});
     }
     void FillLanguages() {
         constexpr TextId kTextLikeText = 56291;
@@ -136,7 +136,7 @@ class General : public UiOptionsPage {
             UiMessageDialogCreate(
                 Frame(), kRefusal,
                 TextEncodeFormat(reason == kUiLanguageNotInStore ? kTextNotInStore : kTextOfAnotherRegion,
-                                 {{10, TextEncodeId(LangGetNameId(language))}}));
+                                 {{kCoded1, TextEncodeId(LangGetNameId(language))}}));
         return false;
     }
     void ChooseText(uint32_t language) const {

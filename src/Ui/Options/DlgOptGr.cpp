@@ -76,7 +76,7 @@ private:
         if (backEnd == GrBackEndKind::kDx8 || backEnd == GrBackEndKind::kDx9) {
             const CodedString name = TextEncodeId(backEnd == GrBackEndKind::kDx8 ? kTextDx8 : kTextDx9);
             FrameCreate(Frame(), kCtlTextIsMiddle | kCtlTextIsRight, kBackEnd, UiCtlSmallTextProc,
-                        UserWord(TextEncodeFormat(kTextDrawnWith, {{10, name}})), u"TxtInterface");
+                        UserWord(TextEncodeFormat(kTextDrawnWith, {{kCoded1, name}})), u"TxtInterface");
         }
         FrameSetForm(Frame(), u"DlgGraphics");
         Show();
@@ -236,7 +236,7 @@ class Graphics : public UiOptionsPage {
         for (uint32_t index = 0; const Screen& screen : m_screens) {
             const std::u16string size = CtlFormat(u"%u x %u", screen.size.width, screen.size.height);
             CtlDropListAddItem(Get(kScreens), {screen.mode == kFullScreen
-                                                   ? TextEncodeFormat(kTextFullScreen, {{7, size.c_str()}})
+                                                   ? TextEncodeFormat(kTextFullScreen, {{kStr1, size.c_str()}})
                                                    : TextEncodeId(screen.isBorderless ? kTextBorderless : kTextWindow),
                                                index++});
         }
@@ -258,8 +258,8 @@ class Graphics : public UiOptionsPage {
         select(kScreens, selection.screen);
         CtlDropListClear(Get(kRates));
         for (uint32_t rate : screen.rates)
-            CtlDropListAddItem(Get(kRates),
-                               {rate ? TextEncodeFormat(kTextRate, {{1, rate}}) : TextEncodeId(kTextOwnRate), rate});
+            CtlDropListAddItem(
+                Get(kRates), {rate ? TextEncodeFormat(kTextRate, {{kNum1, rate}}) : TextEncodeId(kTextOwnRate), rate});
         FrameEnable(Get(kRates), screen.mode == kFullScreen);
         select(kRates, selection.rate);
         select(kSamples, selection.samples);

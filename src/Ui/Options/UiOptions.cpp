@@ -36,7 +36,8 @@ class Options : public UiWindow {
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextVersion = 1346;
-        const CodedString version = TextEncodeFormat(kTextVersion, {{1, BuildNumber()}, {7, GetProductShortName()}});
+        const CodedString version =
+            TextEncodeFormat(kTextVersion, {{kNum1, BuildNumber()}, {kStr1, GetProductShortName()}});
         FrameCreate(Frame(), kFrArrangedByParent | kCtlTextIsRight, kVersion, UiCtlSmallTextProc, UserWord(version));
         CtlTextSetColor(Get(kVersion), kUiQuietText);
         CtlTextSetGlyphFlags(Get(kVersion), kGrTextShadow);

@@ -102,7 +102,7 @@ UserWord UiCtlPlusButtonProc(const FrameMsg& msg, void* data, void* result) {
         *query.base = UiCtlBtnProc;
         *query.style |= kUiBtnHasFace;
         *query.baseFlags |= kUiBtnIsCompact;
-        *query.baseParam = UserWord(TextEncodeFormat(kTextPlain, {{7, u"+"}}));
+        *query.baseParam = UserWord(TextEncodeFormat(kTextPlain, {{kStr1, u"+"}}));
     }
     const UserWord answer = FrameDefaultProc(msg, data, result);
     if (msg.code == kFrMeasure) FrameData<FrMeasure>(data).wanted->x += 16;

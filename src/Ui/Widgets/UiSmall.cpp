@@ -192,7 +192,7 @@ class Stat : public UiWindow {
             case UiStatSetNumber: {
                 const int64_t number = UiStatSetNumber.Read(data);
                 CtlTextSetText(Get(kValue),
-                               TextEncodeFormat(number < 0 ? kTextNegative : kTextNumber, {{1, std::abs(number)}}));
+                               TextEncodeFormat(number < 0 ? kTextNegative : kTextNumber, {{kNum1, std::abs(number)}}));
                 break;
             }
             default: return false;

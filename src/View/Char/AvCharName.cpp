@@ -51,10 +51,10 @@ AvMarkStyle AvCharView::GetMarkStyle(bool isTarget) const {
 
 CodedString AvCharView::GetDisplayName() const {
     const CodedString name = ChCliAgentGetNameText(Id());
-    if (!IsPlayer()) return m_isDead ? TextEncodeFormat(kTextCorpse, {{10, name}}) : name;
+    if (!IsPlayer()) return m_isDead ? TextEncodeFormat(kTextCorpse, {{kCoded1, name}}) : name;
     const uint32_t guild = m_isOwn && ChCliOwnTagSuppressed() ? 0 : vitals.Told().guild;
     const char16_t* tag = guild ? GuCliGuildGetTag(guild) : nullptr;
-    return tag && *tag ? TextEncodeFormat(TaggedTextFor(guild), {{10, name}, {8, tag}}) : name;
+    return tag && *tag ? TextEncodeFormat(TaggedTextFor(guild), {{kCoded1, name}, {kStr2, tag}}) : name;
 }
 
 AvDescription AvCharView::Describe(bool withSecondLine) {

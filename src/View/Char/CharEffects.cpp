@@ -132,7 +132,7 @@ private:
     CharMeter& Meter(AvMeterKind kind) { return m_view.vitals.Shown().meters[kind]; }
     void ShowPoints(TextId text, uint32_t points, uint32_t color) {
         constexpr uint32_t kFont = 8;
-        m_view.PostOverheadText(TextEncodeFormat(text, {{1, points}}), color, kFont, false);
+        m_view.PostOverheadText(TextEncodeFormat(text, {{kNum1, points}}), color, kFont, false);
     }
 
     const CharEffect& m_effect;

@@ -35,7 +35,7 @@ void FadeOut(uint32_t ms, CiColor to) { FrameBroadcast(kCinematicFadeOut, {Secon
 
 CodedString SpokenLine(const CiTokens::Character& speaker, const std::u16string& line) {
     constexpr TextId kTextSays = 754;
-    return TextEncodeFormat(kTextSays, {{10, speaker.name.c_str()}, {11, line.c_str()}});
+    return TextEncodeFormat(kTextSays, {{kCoded1, speaker.name.c_str()}, {kCoded2, line.c_str()}});
 }
 
 }  // namespace

@@ -146,7 +146,7 @@ AvMarkStyle AvItemView::GetMarkStyle(bool isTarget) const {
 CodedString AvItemView::DescribeDetails() const {
     const CodedString details = ItCliItemGetDescription(m_item, kItTextsAll, 0);
     if (!HasLivingOwner() || AgGetAgentInfo(m_owner).kind != AgKind::kCharacter) return details;
-    const TextParams owner = {{10, ChCliAgentGetNameText(m_owner)}};
+    const TextParams owner = {{kCoded1, ChCliAgentGetNameText(m_owner)}};
     return details ? TextAppendFormat(TextAppendId(details, kTextNewLine), kTextReservedFor, owner)
                    : TextEncodeFormat(kTextReservedFor, owner);
 }

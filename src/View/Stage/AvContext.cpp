@@ -77,7 +77,7 @@ void AvLogAgent(CodedString name, std::string_view message) {
     constexpr TextId kNameAndMessage = 1864;
     const std::u16string wide(message.begin(), message.end());
     TextDecode(
-        TextEncodeFormat(kNameAndMessage, {{10, name}, {8, wide.c_str()}}),
+        TextEncodeFormat(kNameAndMessage, {{kCoded1, name}, {kStr2, wide.c_str()}}),
         [](UserWord, const char16_t* line) { LogDispatch(kLogProblem, line); }, 0);
 }
 

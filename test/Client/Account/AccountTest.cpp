@@ -109,7 +109,7 @@ TEST_F(Friends, FollowTheLoginServer) {
 TEST_F(Friends, AFailedRequestIsToldInTheChat) {
     ChatTrail chat;
     EXPECT_EQ(Result(1, u"Bo", 91), (Codes{0x7E, 0x86}));
-    EXPECT_EQ(chat.Take(), (ChatLines{{7, TextEncodeFormat(502, {{7, u"Bo"}})}}));
+    EXPECT_EQ(chat.Take(), (ChatLines{{7, TextEncodeFormat(502, {{kStr1, u"Bo"}})}}));
     EXPECT_EQ(Result(1, u"Bo", kGcCancelled), Codes{0x86});
 }
 

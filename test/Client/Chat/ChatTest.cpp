@@ -12,7 +12,7 @@
 namespace {
 
 std::u16string Numbered(uint32_t number) { return {u'n', char16_t(0x200 + number)}; }
-CodedString Plain(const std::u16string& words) { return TextEncodeFormat(8, {{7, words.c_str()}}); }
+CodedString Plain(const std::u16string& words) { return TextEncodeFormat(8, {{kStr1, words.c_str()}}); }
 
 class Chat : public testing::Test {
 protected:
@@ -89,7 +89,7 @@ TEST_F(Chat, TheSenderHearsWhatBecameOfAWhisper) {
     };
     EXPECT_EQ(result(118, u"Ana").size(), 2u);
     const ChatLines refused = result(23, u"Bo");
-    EXPECT_EQ(refused, (ChatLines{{10, TextEncodeFormat(501, {{1, 0}, {7, u"Bo"}, {8, u"hi"}})}}));
+    EXPECT_EQ(refused, (ChatLines{{10, TextEncodeFormat(501, {{kNum1, 0}, {kStr1, u"Bo"}, {kStr2, u"hi"}})}}));
     EXPECT_EQ(result(9999, u"Cy"), ChatLines{});
     EXPECT_EQ(std::u16string(CtChatEditGetLastPartner()), u"Ana");
     EXPECT_EQ(Post(GcPosted::kTextRecordsLeft, 29u).size(), 1u);

@@ -72,8 +72,8 @@ TEST_F(ItemName, TooltipsKnowTheOwnersLevelAndWhomItWasMadeFor) {
     m_world.Tell(ItemSpec{.id = 1, .flags = kItemHasRemark, .modifiers = {Line(573, 22, 11)}}.Whole());
     EXPECT_EQ(Readable(ItCliItemGetTexts(1, 255, 0, 10).description), "2363{2438{2372 #16}} 2366{2472{51163}} | 77462");
     m_world.Tell(Bytes().U16(315).U32(1).CountedText(u"Ada"));
-    EXPECT_TRUE(
-        std::u16string(ItCliItemGetDescription(1, kItTextsCustom, 0)).ends_with(TextEncodeFormat(2503, {{7, u"Ada"}})));
+    EXPECT_TRUE(std::u16string(ItCliItemGetDescription(1, kItTextsCustom, 0))
+                    .ends_with(TextEncodeFormat(2503, {{kStr1, u"Ada"}})));
 }
 
 TEST_F(ItemName, ModifiersBecomeLines) {

@@ -279,7 +279,7 @@ TEST_F(MsCli, AnnouncementsAreWordedForWhoHearsThem) {
         text = banner.subtitle ? TextConcat(banner.title, banner.subtitle) : banner.title;
         color = banner.color;
     });
-    auto side = [](TextId id, TextId team) { return TextEncodeFormat(id, {{10, TextEncodeId(team)}}); };
+    auto side = [](TextId id, TextId team) { return TextEncodeFormat(id, {{kCoded1, TextEncodeId(team)}}); };
     struct Case {
         uint32_t map, observes, kind, key;
         std::u16string text;
@@ -290,7 +290,7 @@ TEST_F(MsCli, AnnouncementsAreWordedForWhoHearsThem) {
         {kField, 0, 2, kOther, TextEncodeId(2631), kRed},
         {kField, 1, 2, kOther, side(2632, 2176), ConstColorGetTeamColor2(3)},
         {kField, 1, 11, kOwn, side(54747, 3), kRed},
-        {kField, 0, 16, kOwn, TextAppendFormat(TextEncodeId(2648), 2652, {{1, 4}}), kGreen},
+        {kField, 0, 16, kOwn, TextAppendFormat(TextEncodeId(2648), 2652, {{kNum1, 4}}), kGreen},
         {kArena, 0, 16, kOwn, TextEncodeId(2648), kGreen},
         {kField, 0, 16, kOther, u"", 0},
         {kField, 0, 7, 99, u"", 0},
@@ -322,7 +322,8 @@ TEST_F(MsCli, MembersCanBeAskedBeforeTheirDetails) {
                      .U32(9)
                      .CountedText(u"\x0200")
                      .CountedText(u"ABCDE"));
-    EXPECT_EQ(std::u16string(MsCliMemberGetNameText(4)), TextEncodeFormat(2654, {{7, u"\x0200"}, {8, u"ABCD"}}));
+    EXPECT_EQ(std::u16string(MsCliMemberGetNameText(4)),
+              TextEncodeFormat(2654, {{kStr1, u"\x0200"}, {kStr2, u"ABCD"}}));
     EXPECT_EQ(*MsCliMemberGetGuildDetails(4), (MsCape{1, 2, 3, 4, 5, 6, 7}));
     EXPECT_EQ(MsCliMemberGetValueB(4), 9u);
 }

@@ -213,8 +213,8 @@ TEST_F(Parties, ErrorsComeWithTheirTexts) {
               (Codes{0x7E, 0x116, 0x7E, 0x114, 0x7E, 0x129, 0x7E, 0x116}));
     EXPECT_EQ(chat.Take(), (ChatLines{{10, TextEncodeId(2585)},
                                       {10, TextEncodeId(2599)},
-                                      {10, TextEncodeFormat(2601, {{1, 0}, {2, 0}})},
-                                      {10, TextEncodeFormat(82876, {{10, TextEncodeId(82779)}})}}));
+                                      {10, TextEncodeFormat(2601, {{kNum1, 0}, {kNum2, 0}})},
+                                      {10, TextEncodeFormat(82876, {{kCoded1, TextEncodeId(82779)}})}}));
 }
 
 TEST_F(Parties, BattlesOfUnknownTournamentsAreLeftOut) {

@@ -217,7 +217,8 @@ TEST_F(Cinematics, TheScreenIsToldWhatToShow) {
 
     Heard subtitles(kCinematicSubtitle);
     SndFireWatcher(0x9F04894D);
-    EXPECT_EQ(std::u16string(subtitles.records.at(0).text), TextEncodeFormat(754, {{10, u"\x0103"}, {11, u"\x0105"}}));
+    EXPECT_EQ(std::u16string(subtitles.records.at(0).text),
+              TextEncodeFormat(754, {{kCoded1, u"\x0103"}, {kCoded2, u"\x0105"}}));
     CiCliReset();
     SndFireWatcher(0x9F04894D);
     EXPECT_EQ(subtitles.records.size(), 1u);

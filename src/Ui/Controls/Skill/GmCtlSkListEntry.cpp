@@ -90,7 +90,8 @@ class Entry : public UiWindow {
         const TextId tag = SkGetTag(m_entry.flags);
         if (!Get(kName)) return;
         if (tag == kTextNone || m_entry.flags & kSkIsDimmed) return CtlTextSetBaseText(Get(kName), m_name.c_str());
-        CtlTextSetText(Get(kName), TextEncodeFormat(kTextNameAndTag, {{7, m_name.c_str()}, {11, TextEncodeId(tag)}}));
+        CtlTextSetText(Get(kName),
+                       TextEncodeFormat(kTextNameAndTag, {{kStr1, m_name.c_str()}, {kCoded2, TextEncodeId(tag)}}));
     }
     void ShowMark() const {
         if (Get(kHighlight)) return SelectionSetSelected(Get(kHighlight), m_isMarked);

@@ -62,7 +62,7 @@ class Group : public UiWindow {
         m_count = count;
         if (Get(kHeader))
             UiGroupHeaderSetTitle(Get(kHeader),
-                                  TextEncodeFormat(kTextTitleAndCount, {{10, m_title.c_str()}, {1, count}}));
+                                  TextEncodeFormat(kTextTitleAndCount, {{kCoded1, m_title.c_str()}, {kNum1, count}}));
     }
 
     bool OnMessage(uint32_t code, void* data, void* result) override {

@@ -25,9 +25,9 @@ SkGrouping SkListGroupByChapter(const SkillRecord& skill, AgentId) {
 SkGrouping SkListGroupByCost(const SkillRecord& skill, AgentId) {
     constexpr TextId kTextFree = 892, kTextStrikes = 58915, kTextEnergy = 58916;
     if (const uint32_t energy = ConstSkillGetEnergyCost(skill.energyIndex))
-        return InKeyOrder(0x20000 + energy, TextEncodeFormat(kTextEnergy, {{1, energy}}));
+        return InKeyOrder(0x20000 + energy, TextEncodeFormat(kTextEnergy, {{kNum1, energy}}));
     if (const uint32_t strikes = GmSkGetStrikes(skill.adrenaline))
-        return InKeyOrder(0x10000 + strikes, TextEncodeFormat(kTextStrikes, {{1, strikes}}));
+        return InKeyOrder(0x10000 + strikes, TextEncodeFormat(kTextStrikes, {{kNum1, strikes}}));
     return InKeyOrder(0, TextEncodeId(kTextFree));
 }
 
@@ -46,14 +46,14 @@ SkGrouping SkListGroupByProfession(const SkillRecord& skill, AgentId agent) {
                         : skill.profession == ChCliGetSecondaryProfession(agent) ? kSecondary
                                                                                  : kOther;
     return {skill.profession, order,
-            TextEncodeFormat(kTitles[order], {{10, TextEncodeId(ConstCharGetProfessionName(skill.profession))}})};
+            TextEncodeFormat(kTitles[order], {{kCoded1, TextEncodeId(ConstCharGetProfessionName(skill.profession))}})};
 }
 
 SkGrouping SkListGroupByRecharge(const SkillRecord& skill, AgentId) {
     constexpr TextId kTextAtOnce = 58917, kTextNever = 58918, kTextSeconds = 58919;
     const uint32_t seconds = skill.rechargeSeconds;
     if (seconds == SkillRecord::kNoRecharge) return InKeyOrder(seconds, TextEncodeId(kTextNever));
-    return InKeyOrder(seconds, TextEncodeFormat(seconds ? kTextSeconds : kTextAtOnce, {{1, seconds}}));
+    return InKeyOrder(seconds, TextEncodeFormat(seconds ? kTextSeconds : kTextAtOnce, {{kNum1, seconds}}));
 }
 
 // The key holds all that a type's caption goes by.
@@ -72,7 +72,7 @@ SkGrouping SkListGroupByActivation(const SkillRecord& skill, AgentId) {
     const float seconds = skill.activationSeconds;
     if (!(seconds > 0)) return InKeyOrder(0, TextEncodeId(kTextAtOnce));
     return InKeyOrder(uint32_t(std::lrint(seconds * 1000)),
-                      TextEncodeFormat(kTextSeconds, {{10, GmSkFormatSeconds(seconds)}}));
+                      TextEncodeFormat(kTextSeconds, {{kCoded1, GmSkFormatSeconds(seconds)}}));
 }
 
 }  // namespace

@@ -18,16 +18,16 @@ constexpr struct {
 
 CodedString GetValueText(const SkStat& stat) {
     constexpr TextId kTextNumber = 4, kTextNegative = 5, kTextPercent = 858;
-    auto number = [](uint32_t value) { return TextEncodeFormat(kTextNumber, {{1, value}}); };
+    auto number = [](uint32_t value) { return TextEncodeFormat(kTextNumber, {{kNum1, value}}); };
     const SkillRecord& skill = ConstSkillGet(stat.skill);
     switch (stat.kind) {
         case kSkStatAdrenaline: return number(GmSkGetStrikes(skill.adrenaline));
-        case kSkStatHealth: return TextEncodeFormat(kTextPercent, {{10, number(5)}});
+        case kSkStatHealth: return TextEncodeFormat(kTextPercent, {{kCoded1, number(5)}});
         case kSkStatEnergy: return number(ConstSkillGetEnergyCost(skill.energyIndex));
-        case kSkStatSacrifice: return TextEncodeFormat(kTextPercent, {{10, number(skill.sacrifice)}});
+        case kSkStatSacrifice: return TextEncodeFormat(kTextPercent, {{kCoded1, number(skill.sacrifice)}});
         case kSkStatActivation: return GmSkFormatSeconds(GmSkGetActivationTime(stat.skill));
         case kSkStatRecharge: return number(skill.rechargeSeconds);
-        case kSkStatUpkeep: return TextEncodeFormat(kTextNegative, {{1, 1}});
+        case kSkStatUpkeep: return TextEncodeFormat(kTextNegative, {{kNum1, 1}});
         case kSkStatOvercast: return number(skill.overcast);
         default: return TextEncodeId(kTextUnknown);
     }
@@ -55,7 +55,7 @@ private:
             FrameCreate(Frame(), kStyle | kCtlTextIsOneLine | kCtlTextIsRight, kValue, CtlTextProc, UserWord(value)),
             kUiFontButton);
         if (kKinds[stat.kind].tip != kTextUnknown)
-            UiSetTip(Frame(), TextEncodeFormat(kKinds[stat.kind].tip, {{10, value}}));
+            UiSetTip(Frame(), TextEncodeFormat(kKinds[stat.kind].tip, {{kCoded1, value}}));
     }
     void OnArrange(const FrArrange& arrange) override {
         FrRect left = {0, 0, arrange.width, arrange.height};

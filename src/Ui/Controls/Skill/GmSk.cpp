@@ -127,29 +127,29 @@ const Captions* FindCaptions(const SkillRecord& skill) {
 CodedString DescribeNumber(const SkillScale& scale, uint32_t lowRank, uint32_t highRank) {
     const uint32_t low = ConstSkillScaleValue(lowRank, scale.atRank0, scale.atRank15);
     const uint32_t high = ConstSkillScaleValue(highRank, scale.atRank0, scale.atRank15);
-    const CodedString number =
-        low == high ? TextEncodeFormat(kTextNumber, {{1, low}}) : TextEncodeFormat(kTextRange, {{1, low}, {2, high}});
+    const CodedString number = low == high ? TextEncodeFormat(kTextNumber, {{kNum1, low}})
+                                           : TextEncodeFormat(kTextRange, {{kNum1, low}, {kNum2, high}});
     return scale.atRank0 == scale.atRank15 ? number : GmSkColorText(u"<c=#8fff8f>", number);
 }
 
 CodedString DescribeAttribute(const SkillRecord& skill) {
     if (skill.title != kTitleNone)
-        return TextEncodeFormat(kTextByTitle, {{10, TextEncodeId(ConstTitleGet(skill.title))}});
+        return TextEncodeFormat(kTextByTitle, {{kCoded1, TextEncodeId(ConstTitleGet(skill.title))}});
     if (skill.attribute == kAttributeNone || skill.type == kSkillTypeCondition) return TextEncodeId(kTextEmpty);
-    return TextEncodeFormat(kTextByAttribute, {{10, TextEncodeId(ConstAttribGetName(skill.attribute))}});
+    return TextEncodeFormat(kTextByAttribute, {{kCoded1, TextEncodeId(ConstAttribGetName(skill.attribute))}});
 }
 
 CodedString GmSkBuildDescription(uint32_t id, uint32_t lowRank, uint32_t highRank, bool isConcise) {
     const SkillRecord& skill = ConstSkillGet(id);
     auto number = [=](const SkillScale& scale) { return DescribeNumber(scale, lowRank, highRank); };
-    const CodedString body =
-        TextEncodeFormat(isConcise ? skill.conciseDescription : skill.description,
-                         {{10, number(skill.scaleA)}, {11, number(skill.scaleB)}, {12, number(skill.scaleC)}});
+    const CodedString body = TextEncodeFormat(
+        isConcise ? skill.conciseDescription : skill.description,
+        {{kCoded1, number(skill.scaleA)}, {kCoded2, number(skill.scaleB)}, {kCoded3, number(skill.scaleC)}});
     const TextId caption = GmSkGetTypeCaptionId(id, false);
     if (caption == kTextEmpty)
-        return TextEncodeFormat(kTextWithoutCaption, {{10, body}, {11, DescribeAttribute(skill)}});
+        return TextEncodeFormat(kTextWithoutCaption, {{kCoded1, body}, {kCoded2, DescribeAttribute(skill)}});
     return TextEncodeFormat(kTextWithCaption,
-                            {{10, TextEncodeId(caption)}, {11, body}, {12, DescribeAttribute(skill)}});
+                            {{kCoded1, TextEncodeId(caption)}, {kCoded2, body}, {kCoded3, DescribeAttribute(skill)}});
 }
 
 }  // namespace
@@ -263,7 +263,8 @@ void GmSkFollowDescription(NoticeListener& listener, std::function<GmSkOfAgent()
 }
 
 CodedString GmSkColorText(const char16_t* tag, CodedString text) {
-    return TextAppendFormat(TextConcat(TextEncodeFormat(kTextAsItIs, {{7, tag}}), text), kTextAsItIs, {{7, u"</c>"}});
+    return TextAppendFormat(TextConcat(TextEncodeFormat(kTextAsItIs, {{kStr1, tag}}), text), kTextAsItIs,
+                            {{kStr1, u"</c>"}});
 }
 
 CodedString GmSkFormatSeconds(float seconds) {
@@ -271,6 +272,6 @@ CodedString GmSkFormatSeconds(float seconds) {
     EdCheck(seconds >= 0);
     const auto quarters = std::max(uint32_t(std::lrint(seconds * 4)), uint32_t(seconds > 0));
     const CodedString whole =
-        quarters >= 4 ? TextEncodeFormat(kTextNumber, {{1, quarters / 4}}) : TextEncodeId(kTextEmpty);
-    return quarters % 4 ? TextAppendFormat(whole, kTextAsItIs, {{7, kFractions[quarters % 4 - 1]}}) : whole;
+        quarters >= 4 ? TextEncodeFormat(kTextNumber, {{kNum1, quarters / 4}}) : TextEncodeId(kTextEmpty);
+    return quarters % 4 ? TextAppendFormat(whole, kTextAsItIs, {{kStr1, kFractions[quarters % 4 - 1]}}) : whole;
 }

@@ -58,7 +58,7 @@ private:
             const uint32_t code = FrameKeyFindBinding(kCommandSelectOnly, cursor, key) ? key : kCommandSelectOnly;
             text = TextAppendFormat(TextAppendId(text, kTextParagraph),
                                     m_tip.hero == GmTipSkill::kHeroUsesIt ? kTextHowToDisable : kTextHowToEnable,
-                                    {{10, ConstKeyGetName(code)}});
+                                    {{kCoded1, ConstKeyGetName(code)}});
         }
         CtlTextMlSetText(Get(kDescription), text);
     }

@@ -45,7 +45,7 @@ class Row : public GmWindow {
         m_hits = {skill, skill == m_hits.skill ? m_hits.count + 1 : 1};
         GmSetAlphaNow(Frame(), 1);
         CtlTextSetText(Get(kName), TextEncodeId(ConstSkillGet(skill).name));
-        CtlTextSetText(Get(kCount), TextEncodeFormat(kTextTimes, {{1, m_hits.count}}));
+        CtlTextSetText(Get(kCount), TextEncodeFormat(kTextTimes, {{kNum1, m_hits.count}}));
         FrameShow(Get(kCount), m_hits.count > 1);
         PopIcon();
     }

@@ -102,7 +102,7 @@ private:
                    u"ViewDistance: (%.0f)    Fov: (%.0f)",
                    lookAt.x, lookAt.y, lookAt.z, eye.x, eye.y, eye.z, yaw < 0 ? yaw + 360 : yaw,
                    std::asin(way.z / distance) * kToDegrees, distance, fov * kToDegrees);
-        CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTextPlain, {{7, text}}));
+        CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTextPlain, {{kStr1, text}}));
     }
 
     Vec3 m_position;

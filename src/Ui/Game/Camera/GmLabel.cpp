@@ -82,7 +82,7 @@ CodedString DescribeKind(uint32_t kind) {
 }
 
 CodedString NameGuild(const std::u16string& name, const std::u16string& tag) {
-    return TextEncodeFormat(kTextGuildAndTag, {{7, name.c_str()}, {8, tag.c_str()}});
+    return TextEncodeFormat(kTextGuildAndTag, {{kStr1, name.c_str()}, {kStr2, tag.c_str()}});
 }
 
 }  // namespace
@@ -103,7 +103,8 @@ void GmLabelCreateMapName(HFrame parent, int32_t childId) {
     }
     if (const GuildClient::LocationHolder* holder = record.allianceTown ? GuCliGetLocationHolder(map) : nullptr) {
         const CodedString guild = NameGuild(holder->guildName, holder->tag);
-        banner.subtitle = banner.subtitle ? TextEncodeFormat(kTextHeldBy, {{10, banner.subtitle}, {11, guild}}) : guild;
+        banner.subtitle =
+            banner.subtitle ? TextEncodeFormat(kTextHeldBy, {{kCoded1, banner.subtitle}, {kCoded2, guild}}) : guild;
         banner.emphasis = true;
     }
     Create(parent, childId, {banner, 3});

@@ -31,10 +31,11 @@ CodedString BalanceTip(uint32_t balance) {
     if (balance == kBalanceLevel) return TextEncodeId(kTextLevel);
     if (balance == kBalanceSkillPoints) {
         const auto earned = uint32_t(ChCliGetPointBalance(kBalanceSkillPointsEarned));
-        return TextEncodeFormat(kTextSkillPoints, {{1, earned - uint32_t(ChCliGetPointBalance(balance))}, {2, earned}});
+        return TextEncodeFormat(kTextSkillPoints,
+                                {{kNum1, earned - uint32_t(ChCliGetPointBalance(balance))}, {kNum2, earned}});
     }
     return TextEncodeFormat(ChCliGetPointBalance(kBalanceLevel) < kHighestLevel ? kTextToNextLevel : kTextToNextPoint,
-                            {{1, ExperienceLevelBounds(GetExperience()).next - GetExperience()}});
+                            {{kNum1, ExperienceLevelBounds(GetExperience()).next - GetExperience()}});
 }
 
 // Experience, level and skill points. A child's id is its balance.
@@ -63,7 +64,7 @@ class AttribStats : public UiStackWindow {
         const ExperienceBounds level = ExperienceLevelBounds(GetExperience());
         CtlProgressSetMaximum(bar, level.next - level.start);
         CtlProgressSetValue(bar, GetExperience() - level.start);
-        CtlProgressSetText(bar, TextEncodeFormat(kTextExperience, {{1, GetExperience()}}));
+        CtlProgressSetText(bar, TextEncodeFormat(kTextExperience, {{kNum1, GetExperience()}}));
     }
     void Stack(UiStack& stack) const override {
         const MarginsSize third = {kMarginsFixedWidth, stack.rect.Width() * 0.4f};
@@ -154,7 +155,7 @@ class GeneralPage : public UiStackWindow {
         FrameShow(Get(kCharacter), !record.name.empty());
         if (!record.name.empty())
             CtlTextMlSetText(Get(kCharacter),
-                             TextEncodeFormat(kTextCharacter, {{7, CtlTextMlQuote(record.name).c_str()}}));
+                             TextEncodeFormat(kTextCharacter, {{kStr1, CtlTextMlQuote(record.name).c_str()}}));
         Restack();
     }
     void Stack(UiStack& stack) const override {
@@ -205,7 +206,7 @@ class AttribFrame : public UiStackWindow {
         const AvProfessions own = AvGetAgentProfessions(ChCliGetOwnAgentId());
         CtlTextSetText(Get(kProfessions),
                        IsProfession(own.secondary)
-                           ? TextEncodeFormat(kTextBoth, {{10, name(own.primary)}, {11, name(own.secondary)}})
+                           ? TextEncodeFormat(kTextBoth, {{kCoded1, name(own.primary)}, {kCoded2, name(own.secondary)}})
                            : name(own.primary));
     }
     void OnChildNotify(const FrNotify& notify) override {

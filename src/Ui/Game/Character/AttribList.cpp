@@ -66,17 +66,17 @@ private:
         switch (m_topic) {
             case kRank:
                 return TextEncodeFormat(rank == base ? kTextRank : kTextChangedRank,
-                                        {{1, base}, {2, rank}, {10, name}});
+                                        {{kNum1, base}, {kNum2, rank}, {kCoded1, name}});
             case kLowering: {
-                const CodedString text =
-                    TextEncodeFormat(kTextLower, {{1, entry.refund}, {2, base}, {3, base - 1}, {10, name}});
+                const CodedString text = TextEncodeFormat(
+                    kTextLower, {{kNum1, entry.refund}, {kNum2, base}, {kNum3, base - 1}, {kCoded1, name}});
                 return MayLowerHere() ? text : WithRemark(text, kTextOnlyInTowns);
             }
             case kRaising: {
-                const CodedString text =
-                    TextEncodeFormat(kTextRaise, {{1, entry.cost}, {2, base}, {3, base + 1}, {10, name}});
+                const CodedString text = TextEncodeFormat(
+                    kTextRaise, {{kNum1, entry.cost}, {kNum2, base}, {kNum3, base + 1}, {kCoded1, name}});
                 const int32_t lacking = entry.cost - ChCliAttribGetPoints(m_subject.agent);
-                return lacking > 0 ? WithRemark(text, kTextLacksPoints, {{10, name}, {1, lacking}}) : text;
+                return lacking > 0 ? WithRemark(text, kTextLacksPoints, {{kCoded1, name}, {kNum1, lacking}}) : text;
             }
             case kMeaning: break;
         }
@@ -147,7 +147,7 @@ class AttribBtn : public UiWindow {
         const bool canPay = ChCliAttribGetPoints(m_subject.agent) >= entry.cost;
         FrameShow(Frame(), kRaises ? entry.cost != -1 : entry.baseRank > 0);
         FrameEnable(Get(0), kRaises ? canPay && MayRaiseHere() : MayLowerHere());
-        CtlBtnSetText(Get(0), TextEncodeFormat(kTextNumber, {{1, kRaises ? entry.cost : entry.refund}}));
+        CtlBtnSetText(Get(0), TextEncodeFormat(kTextNumber, {{kNum1, kRaises ? entry.cost : entry.refund}}));
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kCtlBtnActivated)
@@ -176,7 +176,7 @@ private:
     void Refresh() const {
         constexpr GrArgb kLowered = 0xFFE65046, kRaised = 0xFF4BB3F6;
         const int32_t base = m_subject.Entry().baseRank, rank = std::max(m_subject.Entry().rank, 0);
-        CtlTextSetText(Get(0), TextEncodeFormat(kTextNumber, {{1, rank}}));
+        CtlTextSetText(Get(0), TextEncodeFormat(kTextNumber, {{kNum1, rank}}));
         CtlTextSetColor(Get(0), rank < base ? kLowered : rank > base ? kRaised : kUiPlainText);
     }
     void OnArrange(const FrArrange& arrange) override { FrameSetRect(Get(0), {0, -1}, arrange.Size()); }

@@ -114,15 +114,16 @@ CodedString TitleTip(uint32_t title) {
     constexpr TextId kTextBlank = 7, kTextHighest = 27531, kTextShownFrom = 32619;
     const Track track(ChCliGetTitleTrack(title));
     if (track.IsAtEnd())
-        return TextEncodeFormat(kTextHighest,
-                                {{10, TierName(title, track.tier, false)}, {11, TextEncodeId(ConstTitleGet(title))}});
+        return TextEncodeFormat(kTextHighest, {{kCoded1, TierName(title, track.tier, false)},
+                                               {kCoded2, TextEncodeId(ConstTitleGet(title))}});
     const CodedString wording = ChCliTitleTrackText2(title);
     if (!wording || !*wording) return TextEncodeId(ConstTitleGet(title));
-    const CodedString text = TextEncodeFormat2(wording, {{10, TierName(title, track.nextTier, false)},
-                                                         {11, ChCliTitleRankText(track.flags, track.nextThreshold)}});
+    const CodedString text =
+        TextEncodeFormat2(wording, {{kCoded1, TierName(title, track.nextTier, false)},
+                                    {kCoded2, ChCliTitleRankText(track.flags, track.nextThreshold)}});
     if (!track.threshold || track.tier >= track.firstShownTier) return text;
     return TextAppendFormat(TextAppendId(text, kTextBlank), kTextShownFrom,
-                            {{10, TierName(title, track.firstShownTier, false)}});
+                            {{kCoded1, TierName(title, track.firstShownTier, false)}});
 }
 
 class TitleRow : public BarRow {
@@ -153,14 +154,14 @@ class TitleRow : public BarRow {
 
         const uint32_t limit = track.IsAtEnd() ? track.threshold : track.nextThreshold;
         const CodedString points = (track.flags & (kTitleInTenths | kTitleAgainstLimit)) == kTitleAgainstLimit
-                                       ? TextEncodeFormat(kTextOutOf, {{1, track.points}, {2, limit}})
+                                       ? TextEncodeFormat(kTextOutOf, {{kNum1, track.points}, {kNum2, limit}})
                                        : ChCliTitleRankText(track.flags, track.points);
         const CodedString wording = ChCliTitleTrackText1(m_title);
         ShowProgress(AttribTitleProgress(ChCliGetTitleTrack(m_title)),
-                     wording && *wording ? TextEncodeFormat2(wording, {{10, points}}) : points);
-        CtlTextSetText(Get(kName), track.Rank()
-                                       ? TierName(m_title, track.tier, true)
-                                       : TextEncodeFormat(kTextUntitled, {{10, TextEncodeId(ConstTitleGet(m_title))}}));
+                     wording && *wording ? TextEncodeFormat2(wording, {{kCoded1, points}}) : points);
+        CtlTextSetText(Get(kName), track.Rank() ? TierName(m_title, track.tier, true)
+                                                : TextEncodeFormat(kTextUntitled,
+                                                                   {{kCoded1, TextEncodeId(ConstTitleGet(m_title))}}));
         Restack();
     }
 
@@ -229,7 +230,7 @@ class StandingRow : public BarRow {
         CtlImgSetImage(FrameCreate(Frame(), kUiStacked, kLeft, CtlImgProc), {icon, {32, 32}});
 
         const auto tip = [](uint32_t which) {
-            return TextEncodeFormat(kStandings[which].tip, {{1, ChCliGetPointBalance(kStandings[which].Total())}});
+            return TextEncodeFormat(kStandings[which].tip, {{kNum1, ChCliGetPointBalance(kStandings[which].Total())}});
         };
         FrameSetTooltipPlacement(Frame(), kFrTipLeft | kFrTipTop, kFrTipLeft | kFrTipBottom);
         UiSetLiveTip(Frame(), tip, uint32_t(kind), kChCliBalanceChanged.code);
@@ -243,7 +244,7 @@ class StandingRow : public BarRow {
         constexpr TextId kTextOutOf = 31262;
         const uint32_t value = uint32_t(std::max(ChCliGetPointBalance(m_standing->balance), 0));
         const uint32_t maximum = m_standing->getMaximum();
-        ShowProgress({value, maximum}, TextEncodeFormat(kTextOutOf, {{1, value}, {2, maximum}}));
+        ShowProgress({value, maximum}, TextEncodeFormat(kTextOutOf, {{kNum1, value}, {kNum2, maximum}}));
     }
 
     const Standing* m_standing;

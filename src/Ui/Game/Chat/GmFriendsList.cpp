@@ -68,11 +68,12 @@ class Row : public GmStackedWindow {
         const char16_t* account = person.account.c_str();
         if (!m_group->CanWhisper()) return GmText::Plain(account);
         const bool hasOtherName = !person.name.empty() && person.name != person.account;
-        const CodedString name = hasOtherName
-                                     ? TextEncodeFormat(kTextAndCharacter, {{7, account}, {8, person.name.c_str()}})
-                                     : GmText::Plain(account);
+        const CodedString name =
+            hasOtherName ? TextEncodeFormat(kTextAndCharacter, {{kStr1, account}, {kStr2, person.name.c_str()}})
+                         : GmText::Plain(account);
         if (!person.map || person.map >= kMapNone) return name;
-        return TextEncodeFormat(kTextAndPlace, {{10, name}, {11, TextEncodeId(ConstMissionGet(person.map).name)}});
+        return TextEncodeFormat(kTextAndPlace,
+                                {{kCoded1, name}, {kCoded2, TextEncodeId(ConstMissionGet(person.map).name)}});
     }
     void OnMouseOver(bool isOver) override {
         CtlTextSetColor(Get(kName), isOver && m_group->CanWhisper() ? 0xFFFFF5DF : m_group->color);

@@ -36,9 +36,9 @@ CodedString GetNames(const Notice& notice) {
     const TextId form = hasCharacter ? (hasMember ? kTextWithBoth : kTextWithCharacter)
                         : hasMember  ? kTextWithMember
                                      : kTextAccount;
-    return TextEncodeFormat(form, {{7, CtlTextMlQuote(notice.account).c_str()},
-                                   {8, CtlTextMlQuote(hasCharacter ? notice.character : notice.member).c_str()},
-                                   {9, CtlTextMlQuote(notice.member).c_str()}});
+    return TextEncodeFormat(form, {{kStr1, CtlTextMlQuote(notice.account).c_str()},
+                                   {kStr2, CtlTextMlQuote(hasCharacter ? notice.character : notice.member).c_str()},
+                                   {kStr3, CtlTextMlQuote(notice.member).c_str()}});
 }
 
 }  // namespace
@@ -56,7 +56,7 @@ void GmPersonTick(float seconds) {
     while (!notices.empty() && notices.front().secondsLeft <= 0) {
         const Notice due = std::move(notices.front());
         notices.erase(notices.begin());
-        CommCliShowCodedText(
-            kChatSystem, TextEncodeFormat(due.isOnline ? kTextCameOnline : kTextWentOffline, {{10, GetNames(due)}}));
+        CommCliShowCodedText(kChatSystem, TextEncodeFormat(due.isOnline ? kTextCameOnline : kTextWentOffline,
+                                                           {{kCoded1, GetNames(due)}}));
     }
 }

@@ -108,14 +108,14 @@ class NameLabel : public GmStackedWindow {
 CodedString GmTextProfessions(uint32_t primary, uint32_t secondary, int32_t level) {
     const bool hasLevel = level != kGmNoLevel;
     if (!primary || primary >= kConstProfessions)
-        return hasLevel ? TextEncodeFormat(kTextLevel, {{1, level}}) : TextEncodeId(GmText::kEmpty);
+        return hasLevel ? TextEncodeFormat(kTextLevel, {{kNum1, level}}) : TextEncodeId(GmText::kEmpty);
     const CodedString first = TextEncodeId(ConstCharGetProfessionText2(primary));
     if (!secondary || secondary >= kConstProfessions)
-        return hasLevel ? TextEncodeFormat(kTextOneProfession, {{10, first}, {1, level}})
-                        : TextEncodeFormat(kTextOneProfession, {{10, first}});
+        return hasLevel ? TextEncodeFormat(kTextOneProfession, {{kCoded1, first}, {kNum1, level}})
+                        : TextEncodeFormat(kTextOneProfession, {{kCoded1, first}});
     const CodedString second = TextEncodeId(ConstCharGetProfessionText2(secondary));
-    return hasLevel ? TextEncodeFormat(kTextTwoProfessions, {{10, first}, {11, second}, {1, level}})
-                    : TextEncodeFormat(kTextTwoProfessions, {{10, first}, {11, second}});
+    return hasLevel ? TextEncodeFormat(kTextTwoProfessions, {{kCoded1, first}, {kCoded2, second}, {kNum1, level}})
+                    : TextEncodeFormat(kTextTwoProfessions, {{kCoded1, first}, {kCoded2, second}});
 }
 
 CodedString GmAgentTextProfessions(AgentId agent, bool withLevel) {

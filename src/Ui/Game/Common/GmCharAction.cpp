@@ -66,7 +66,7 @@ private:
         for (int32_t action = 0; action < int32_t(kGmCharActions); ++action)
             if (m_mask >> action & 1)
                 CtlFrameListAddItem(list, {0, action, UiWindowProc<Entry>,
-                                           UserWord(TextEncodeFormat(kTexts[action], {{7, m_name.c_str()}}))});
+                                           UserWord(TextEncodeFormat(kTexts[action], {{kStr1, m_name.c_str()}}))});
         FrameInvalidateLayout(Frame());
     }
     void OnMouseMove(const FrameMouseMsg& mouse) override {

@@ -57,20 +57,20 @@ float GmChatLineSpacing() {
 
 CodedString GmChatTextOfLine(const ChCliAgentLine& line) {
     const CodedString name = line.tag && *line.tag ? line.tag : GmTextAgentName(line.sender);
-    return TextEncodeFormat(kTextSays, {{10, name}, {11, line.text}});
+    return TextEncodeFormat(kTextSays, {{kCoded1, name}, {kCoded2, line.text}});
 }
 
 CodedString GmChatTextOfLine(const ChCliNamedLine& line) {
     const std::u16string sender = CtlTextMlQuote(line.sender);
-    if (!line.tag || !*line.tag) return TextEncodeFormat(kTextSays, {{7, sender.c_str()}, {11, line.text}});
+    if (!line.tag || !*line.tag) return TextEncodeFormat(kTextSays, {{kStr1, sender.c_str()}, {kCoded2, line.text}});
     const CodedString name =
-        TextEncodeFormat(kTextNameAndTag, {{7, sender.c_str()}, {8, CtlTextMlQuote(line.tag).c_str()}});
-    return TextEncodeFormat(kTextSays, {{10, name}, {11, line.text}});
+        TextEncodeFormat(kTextNameAndTag, {{kStr1, sender.c_str()}, {kStr2, CtlTextMlQuote(line.tag).c_str()}});
+    return TextEncodeFormat(kTextSays, {{kCoded1, name}, {kCoded2, line.text}});
 }
 
 CodedString GmChatTextOfLine(const ChCliPlayerLine& line) {
     const TextId form = line.channel == kChatTeam && MsCliIsObserving() ? kTextObserverSays
                         : line.channel == kChatAllies                   ? kTextAllySays
                                                                         : kTextSays;
-    return TextEncodeFormat(form, {{10, GmTextPlayerNameQuoted(line.sender)}, {11, line.text}});
+    return TextEncodeFormat(form, {{kCoded1, GmTextPlayerNameQuoted(line.sender)}, {kCoded2, line.text}});
 }

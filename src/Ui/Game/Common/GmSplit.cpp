@@ -55,7 +55,7 @@ class GoldSplit : public Split {
     void Refresh(HFrame entry) const {
         FrameEnable(Get(kOk), GmGoldEditGetValue(entry));
         const CodedString most = ItCliFormatGold(GmGoldEditGetMaximum(entry), true);
-        CtlBtnSetText(Get(kAll), TextEncodeFormat(kTextAllGold, {{10, most}}));
+        CtlBtnSetText(Get(kAll), TextEncodeFormat(kTextAllGold, {{kCoded1, most}}));
     }
 };
 
@@ -103,7 +103,7 @@ class ItemSplit : public Split {
 
     void FollowStack() {
         m_most = ItCliItemGetQuantity(m_item);
-        CtlBtnSetText(Get(kAll), TextEncodeFormat(kTextAllItems, {{1, m_most}}));
+        CtlBtnSetText(Get(kAll), TextEncodeFormat(kTextAllItems, {{kNum1, m_most}}));
         if (m_count > m_most) Set(m_most);
     }
     void Set(uint32_t count) {

@@ -107,8 +107,9 @@ class Portions : public ItemTip {
         const CodedString name = ItCliItemExists(m_tip.item) ? ItCliItemComposeText(m_tip.item, m_tip.flags) : nullptr;
         if (!name) return;
         const uint32_t portions = ItCliItemGetQuantity(m_tip.item) / m_tip.value;
-        SetText(kLine, portions ? TextEncodeFormat(kTextPortions, {{10, name}, {1, portions}, {2, m_tip.value}})
-                                : TextEncodeFormat(kTextNoPortion, {{10, name}}));
+        SetText(kLine, portions
+                           ? TextEncodeFormat(kTextPortions, {{kCoded1, name}, {kNum1, portions}, {kNum2, m_tip.value}})
+                           : TextEncodeFormat(kTextNoPortion, {{kCoded1, name}}));
     }
     void Stack(UiStack& stack) override {
         ItemTip::Stack(stack);

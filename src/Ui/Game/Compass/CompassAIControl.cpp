@@ -82,7 +82,7 @@ CodedString CompassAIControl::GetTip() const {
     if (m_hovered == kClearAll) return TextEncodeId(kTextCancel);
     if (CompassFlagIsPlaced(m_hovered)) return TextEncodeId(kTextPlaced);
     if (const AgentId hero = CompassIntHeroAgent(m_hovered))
-        return TextEncodeFormat(kTextHero, {{10, GmTextAgentName(hero)}});
+        return TextEncodeFormat(kTextHero, {{kCoded1, GmTextAgentName(hero)}});
     return TextEncodeId(PyCliIsLeader() ? kTextParty : kTextHeroes);
 }
 

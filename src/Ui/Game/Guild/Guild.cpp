@@ -63,12 +63,12 @@ class GuildView : public GmWindow {
         const char16_t* leader = GuCliGuildGetLeaderName();
         CtlTextMlSetText(
             Get(kStatus),
-            TextEncodeFormat(kTextStatus, {{1, guild.rating},
-                                           {2, standing.points},
-                                           {3, guild.score},
-                                           {10, TextEncodeId(region == kTextNone ? TextId(kTextNothing) : region)},
-                                           {11, leader ? GmText::Quoted(leader) : TextEncodeId(kTextNothing)},
-                                           {12, TextEncodeId(faction)}}));
+            TextEncodeFormat(kTextStatus, {{kNum1, guild.rating},
+                                           {kNum2, standing.points},
+                                           {kNum3, guild.score},
+                                           {kCoded1, TextEncodeId(region == kTextNone ? TextId(kTextNothing) : region)},
+                                           {kCoded2, leader ? GmText::Quoted(leader) : TextEncodeId(kTextNothing)},
+                                           {kCoded3, TextEncodeId(faction)}}));
     }
 
     void OnChildNotify(const FrNotify& notify) override {
@@ -124,13 +124,13 @@ const GuildClient::Guild& GuildGet(uint32_t guild) {
 }
 
 CodedString GuildTitleText(const std::u16string& name, const std::u16string& tag) {
-    return TextEncodeFormat(kTextNameAndTag, {{7, name.c_str()}, {8, tag.c_str()}});
+    return TextEncodeFormat(kTextNameAndTag, {{kStr1, name.c_str()}, {kStr2, tag.c_str()}});
 }
 
 CodedString GuildDateText(uint32_t date) { return ConstTimeFormatShortDate(true, TimeSecondsToFileTime(date * 60)); }
 
 CodedString GuildQuestion(TextId text, const std::u16string& name) {
-    return TextEncodeFormat(text, {{7, CtlTextMlQuote(name).c_str()}});
+    return TextEncodeFormat(text, {{kStr1, CtlTextMlQuote(name).c_str()}});
 }
 
 void GuildShowCape(HFrame tabard, const GuildCape* cape) {

@@ -41,13 +41,13 @@ class AllyRow : public GmRow {
     void Refresh() const {
         const GuildClient::Guild& guild = GuildGet(Index());
         CtlTextSetText(Get(kTitle), GuildTitleText(guild.name, guild.tag));
-        CtlTextSetText(Get(kStanding), TextEncodeFormat(kTextStanding, {{1, guild.standing.points}}));
+        CtlTextSetText(Get(kStanding), TextEncodeFormat(kTextStanding, {{kNum1, guild.standing.points}}));
         GuildShowCape(Get(kTabard), GuCliGuildGetCape(Index()));
         const AllianceRecord* ally = GuCliAllianceGetRecordInfo(Index());
         FrameShow(Get(kDate), ally && ally->date);
         if (!ally) return;
         const TextId text = ally->kind == AllianceKind::kInvited ? kTextInvited : kTextJoined;
-        CtlTextSetText(Get(kDate), TextEncodeFormat(text, {{10, GuildDateText(ally->date)}}));
+        CtlTextSetText(Get(kDate), TextEncodeFormat(text, {{kCoded1, GuildDateText(ally->date)}}));
     }
     uint32_t Index() const { return uint32_t(FrameGetId(Frame())); }
 };
@@ -55,7 +55,7 @@ class AllyRow : public GmRow {
 CodedString GetGroupTitle(uint32_t kind, std::span<const HFrame> rows) {
     constexpr TextId kTitles[] = {GmText::kEmpty, 506, 505, 504}, kTextCount = 33692;
     const CodedString title = TextEncodeId(kTitles[kind]);
-    return rows.size() > 1 ? TextEncodeFormat(kTextCount, {{10, title}, {1, rows.size()}}) : title;
+    return rows.size() > 1 ? TextEncodeFormat(kTextCount, {{kCoded1, title}, {kNum1, rows.size()}}) : title;
 }
 
 GuildOffer GetOffer(uint32_t kind) {

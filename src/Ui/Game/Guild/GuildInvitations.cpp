@@ -24,8 +24,8 @@ class InvitationRow : public GmRow {
         m_invitation = *reinterpret_cast<const Invitation*>(param);
         AddTitle(kCtlTextIsOneLine, GuildTitleText(m_invitation.guildName, m_invitation.tag), u"TxtGuild", u"Select");
         AddDetail(kInviter, 0, u"TxtInviter");
-        CtlTextSetText(Get(kInviter), TextEncodeFormat(kTextInviter, {{7, m_invitation.inviter.c_str()},
-                                                                      {11, GuildDateText(m_invitation.date)}}));
+        CtlTextSetText(Get(kInviter), TextEncodeFormat(kTextInviter, {{kStr1, m_invitation.inviter.c_str()},
+                                                                      {kCoded2, GuildDateText(m_invitation.date)}}));
         if (m_invitation.kind == GuildInvitationKind::kGuest) {
             AddDetail(kTime, kCtlTextIsRight, u"TxtTime");
             ShowTime();
@@ -41,7 +41,7 @@ class InvitationRow : public GmRow {
         const uint32_t since = (TimeGetMs() - m_invitation.toldAt) / 60'000;
         const GuildTimeLeft left =
             GuildGuestTimeLeft(std::max(m_invitation.minutesUsed, m_invitation.minutesUsed + since));
-        CtlTextSetText(Get(kTime), TextEncodeFormat(left.isHours ? kTextHours : kTextMinutes, {{1, left.count}}));
+        CtlTextSetText(Get(kTime), TextEncodeFormat(left.isHours ? kTextHours : kTextMinutes, {{kNum1, left.count}}));
         GmRestartTimer(Frame(), 0, 30);
     }
 
@@ -186,7 +186,8 @@ class GuildInviteEdit : public GmWindow {
         DestroyChild(kQuestion);
         m_asked = CtlEditGetText(Get(kName));
         const auto word = [this](TextId text, uint32_t gold) {
-            return TextEncodeFormat(text, {{10, ItCliFormatGold(gold, false)}, {8, CtlTextMlQuote(m_asked).c_str()}});
+            return TextEncodeFormat(
+                text, {{kCoded1, ItCliFormatGold(gold, false)}, {kStr2, CtlTextMlQuote(m_asked).c_str()}});
         };
         const uint32_t carried = GmGoldGetLimit(kGmGoldCarried);
         if (carried < m_mode->price)

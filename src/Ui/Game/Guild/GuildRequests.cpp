@@ -67,10 +67,10 @@ const Kind& KindOf(GuildRequest type) { return kKinds[uint32_t(type) - 1]; }
 
 CodedString WordFailure(const Kind& kind, uint32_t result, const char16_t* name) {
     for (const auto& [known, text] : kind.failures)
-        if (known == result) return TextEncodeFormat(text, {{7, name}});
-    if (kind.otherFailure != kTextNone) return TextEncodeFormat(kind.otherFailure, {{7, name}});
-    if (result == kResultNotNow) return TextEncodeFormat(kTextNotNow, {{7, name}});
-    return TextEncodeFormat(kTextFailed, {{10, TextEncodeId(kind.action)}, {8, name}, {1, result}});
+        if (known == result) return TextEncodeFormat(text, {{kStr1, name}});
+    if (kind.otherFailure != kTextNone) return TextEncodeFormat(kind.otherFailure, {{kStr1, name}});
+    if (result == kResultNotNow) return TextEncodeFormat(kTextNotNow, {{kStr1, name}});
+    return TextEncodeFormat(kTextFailed, {{kCoded1, TextEncodeId(kind.action)}, {kStr2, name}, {kNum1, result}});
 }
 
 GuildRequests* s_requests;
@@ -102,8 +102,8 @@ void GuildRequests::Complete(const GuildAnswer& answer) {
         UiMessageDialogCreate(m_window, m_failureBoxId, WordFailure(kind, answer.result, quoted.c_str()));
         return;
     }
-    CommCliShowCodedText(
-        kChatSystem, name.empty() ? TextEncodeId(kind.success) : TextEncodeFormat(kind.success, {{7, quoted.c_str()}}));
+    CommCliShowCodedText(kChatSystem, name.empty() ? TextEncodeId(kind.success)
+                                                   : TextEncodeFormat(kind.success, {{kStr1, quoted.c_str()}}));
     if (type == GuildRequest::kJoin) UiPlaySound(FileIdToName(kFileChime));
 }
 

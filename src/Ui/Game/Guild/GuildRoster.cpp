@@ -77,14 +77,14 @@ private:
         const bool belongs = member.rank >= GuildRank::kMember;
         const uint32_t offline = SecondsOffline(member);
         CtlTextSetText(Get(kName), GmText::Plain(member.character.c_str()));
-        CtlTextSetText(Get(kAccount), TextEncodeFormat(kTextAccount, {{7, member.name.c_str()}}));
-        CtlTextSetText(Get(kJoined),
-                       TextEncodeFormat(belongs ? kTextJoined : kTextInvited, {{10, GuildDateText(member.joined)}}));
-        CtlTextSetText(Get(kInviter), TextEncodeFormat(kTextInviter, {{7, member.inviter.c_str()}}));
+        CtlTextSetText(Get(kAccount), TextEncodeFormat(kTextAccount, {{kStr1, member.name.c_str()}}));
+        CtlTextSetText(Get(kJoined), TextEncodeFormat(belongs ? kTextJoined : kTextInvited,
+                                                      {{kCoded1, GuildDateText(member.joined)}}));
+        CtlTextSetText(Get(kInviter), TextEncodeFormat(kTextInviter, {{kStr1, member.inviter.c_str()}}));
         CtlTextMlSetText(Get(kNote), GmText::Quoted(member.text));
-        CtlTextSetText(Get(kState), offline ? TextEncodeFormat(kTextStateSince, {{10, StateText(member)},
-                                                                                 {11, ConstTimeGetPart(offline)}})
-                                            : TextEncodeFormat(kTextState, {{10, StateText(member)}}));
+        CtlTextSetText(Get(kState), offline ? TextEncodeFormat(kTextStateSince, {{kCoded1, StateText(member)},
+                                                                                 {kCoded2, ConstTimeGetPart(offline)}})
+                                            : TextEncodeFormat(kTextState, {{kCoded1, StateText(member)}}));
         FrameShow(Get(kAccount), member.name != member.character);
         FrameShow(Get(kNote), belongs && !member.text.empty());
         FrameShow(Get(kState), belongs);
@@ -201,7 +201,7 @@ class MemberRow : public GmStackedWindow {
             if (section.value_or(action.section) != action.section) UiDropMenuAddSeparator(menu, nullptr);
             section = action.section;
             const UiMenuEntry entry = {.value = UserWord(action.request),
-                                       .text = TextEncodeFormat(action.text, {{7, Subject().c_str()}})};
+                                       .text = TextEncodeFormat(action.text, {{kStr1, Subject().c_str()}})};
             (action.isPossible ? UiDropMenuAdd : UiDropMenuAddDisabled)(menu, entry);
         }
     }
@@ -241,9 +241,10 @@ CodedString GetGroupTitle(uint32_t rank, std::span<const HFrame> rows) {
     constexpr TextId kTextCount = 33692, kTextOnlineOfAll = 35880;
     const CodedString title = TextEncodeId(kRanks[rank].title);
     if (rows.empty() || GuildRank(rank) == GuildRank::kLeader) return title;
-    if (GuildRank(rank) == GuildRank::kInvited) return TextEncodeFormat(kTextCount, {{10, title}, {1, rows.size()}});
+    if (GuildRank(rank) == GuildRank::kInvited)
+        return TextEncodeFormat(kTextCount, {{kCoded1, title}, {kNum1, rows.size()}});
     const auto online = std::ranges::count_if(rows, [](HFrame row) { return MemberOf(row).onlineState != 0; });
-    return TextEncodeFormat(kTextOnlineOfAll, {{10, title}, {1, online}, {2, rows.size()}});
+    return TextEncodeFormat(kTextOnlineOfAll, {{kCoded1, title}, {kNum1, online}, {kNum2, rows.size()}});
 }
 
 GuildOffer GetOffer(uint32_t rank) {

@@ -85,7 +85,7 @@ class GuildMotd : public Panel {
     }
     void ShowAuthor(const char16_t* name) const {
         CtlTextSetText(Get(kAuthor),
-                       name && *name ? TextEncodeFormat(kTextAuthor, {{7, name}}) : TextEncodeId(GmText::kEmpty));
+                       name && *name ? TextEncodeFormat(kTextAuthor, {{kStr1, name}}) : TextEncodeId(GmText::kEmpty));
     }
 
     bool m_isEditing = false;
@@ -113,7 +113,7 @@ class GuildHistory : public Panel {
     }
     void Add(const GuildClient::Event& event) {
         const CodedString text =
-            TextEncodeFormat(kTextDated, {{10, GuildDateText(event.date)}, {11, event.text.c_str()}});
+            TextEncodeFormat(kTextDated, {{kCoded1, GuildDateText(event.date)}, {kCoded2, event.text.c_str()}});
         CtlFrameListAddItem(Get(kList), {0, ++m_count, UiWindowProc<HistoryLine>, UserWord(text)});
         CtlFrameListMoveItem(Get(kList), {m_count, {kCtlListFirst}});
     }

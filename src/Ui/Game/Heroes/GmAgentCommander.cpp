@@ -74,7 +74,7 @@ private:
         const HeroEntry* hero = ChCliHeroFindByAgent(m_agent);
         const GmHeroSlot* entry = hero ? GmContextFindHero(hero->hero) : nullptr;
         const TextParam professions(10, GmAgentTextProfessions(m_agent, true)), name(11, GmTextAgentName(m_agent));
-        FrameSetTitle(Frame(), entry ? TextEncodeFormat(kTextHeroTitle, {{1, entry->order + 1}, professions, name})
+        FrameSetTitle(Frame(), entry ? TextEncodeFormat(kTextHeroTitle, {{kNum1, entry->order + 1}, professions, name})
                                      : TextEncodeFormat(kTextTitle, {professions, name}));
     }
     void ShowOrders() const {
@@ -96,9 +96,10 @@ private:
         const CodedString name = GmTextAgentName(m_agent);
         if (const uint32_t bundle = ChCliAgentGetBundle(m_agent); ItCliItemExists(bundle)) {
             const CodedString what = ItCliItemComposeText(bundle, 0);
-            return TextEncodeFormat(kTextDropBundle, {{10, name}, {11, what ? what : TextEncodeId(kTextUnknown)}});
+            return TextEncodeFormat(kTextDropBundle,
+                                    {{kCoded1, name}, {kCoded2, what ? what : TextEncodeId(kTextUnknown)}});
         }
-        return MsCliGetInstanceType() == kInstanceTown ? TextEncodeFormat(kTextNoTargetsHere, {{10, name}})
+        return MsCliGetInstanceType() == kInstanceTown ? TextEncodeFormat(kTextNoTargetsHere, {{kCoded1, name}})
                                                        : GetTargetTip(name, locked);
     }
 

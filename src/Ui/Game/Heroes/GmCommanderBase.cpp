@@ -88,6 +88,7 @@ bool GmCommanderBase::IsAttackable(AgentId agent) {
 CodedString GmCommanderBase::GetTargetTip(CodedString name, AgentId locked) {
     enum : TextId { kTextAttack = 56285, kTextCallOff = 56286, kTextChooseFoe = 56287 };
     const AgentId subject = locked ? locked : AvSelectGetTarget();
-    if (!locked && !IsAttackable(subject)) return TextEncodeFormat(kTextChooseFoe, {{10, name}});
-    return TextEncodeFormat(locked ? kTextCallOff : kTextAttack, {{10, name}, {11, GmTextCharacterName(subject)}});
+    if (!locked && !IsAttackable(subject)) return TextEncodeFormat(kTextChooseFoe, {{kCoded1, name}});
+    return TextEncodeFormat(locked ? kTextCallOff : kTextAttack,
+                            {{kCoded1, name}, {kCoded2, GmTextCharacterName(subject)}});
 }

@@ -62,7 +62,7 @@ private:
         uint32_t number = 0;
         FrameBroadcast(kGmQueryPetNumber, m_agent, number);
         const CodedString name = pet && !pet->name.empty() ? pet->name.c_str() : TextEncodeId(kTextNobody);
-        FrameSetTitle(Frame(), TextEncodeFormat(kTextTitle, {{1, number}, {10, name}}));
+        FrameSetTitle(Frame(), TextEncodeFormat(kTextTitle, {{kNum1, number}, {kCoded1, name}}));
     }
     void ShowOrders() {
         const uint32_t shown = m_target ? uint32_t(kAttack) : m_behaviour;

@@ -91,7 +91,7 @@ class Effects : public UiWindow {
         constexpr TextId kTextTally = 756;
         if (!Get(kTally)) return;
         FrameShow(Get(kTally), tally.wanting);
-        CtlTextSetText(Get(kTally), TextEncodeFormat(kTextTally, {{1, tally.wanting}, {2, tally.players}}));
+        CtlTextSetText(Get(kTally), TextEncodeFormat(kTextTally, {{kNum1, tally.wanting}, {kNum2, tally.players}}));
         FrameInvalidateLayout(Frame());
     }
     void ShowSubtitle(const CinematicSubtitle& subtitle) {

@@ -91,8 +91,9 @@ class Group : public UiStackWindow {
     void AddMission(uint32_t map, InstanceType instance) {
         constexpr TextId kTextMapAndType = 70139;
         if (map >= kConstMaps) return;
-        const CodedString text = TextEncodeFormat(kTextMapAndType, {{10, TextEncodeId(ConstMissionGet(map).name)},
-                                                                    {11, TextEncodeId(MapTypeText(map, instance))}});
+        const CodedString text = TextEncodeFormat(
+            kTextMapAndType,
+            {{kCoded1, TextEncodeId(ConstMissionGet(map).name)}, {kCoded2, TextEncodeId(MapTypeText(map, instance))}});
         UiWebLinkSetMap(Add(text), {map, instance == kInstanceField});
     }
 
@@ -109,7 +110,7 @@ class Group : public UiStackWindow {
         for (uint32_t cursor = 0; auto* invitation = GuCliNextInvitation(cursor);) names.insert(invitation->guildName);
         names.erase(u"");
         for (const std::u16string& name : names)
-            UiWebLinkSetGuild(Add(TextEncodeFormat(kTextPlain, {{7, name.c_str()}})), name.c_str());
+            UiWebLinkSetGuild(Add(TextEncodeFormat(kTextPlain, {{kStr1, name.c_str()}})), name.c_str());
     }
     void FillMissions() {
         for (const GmRecentMission& mission : GmHelpGuideGetRecent().missions)
@@ -128,7 +129,7 @@ class Group : public UiStackWindow {
         auto addProfession = [this](uint32_t profession) {
             if (!profession || profession >= kConstProfessions) return;
             const CodedString name = TextEncodeId(ConstCharGetProfessionName(profession));
-            UiWebLinkSetProfession(Add(TextEncodeFormat(kTextSkillsOf, {{10, name}})), profession);
+            UiWebLinkSetProfession(Add(TextEncodeFormat(kTextSkillsOf, {{kCoded1, name}})), profession);
         };
         addProfession(ChCliGetPrimaryProfession(own));
         if (ChCliGetSecondaryProfession(own) != ChCliGetPrimaryProfession(own))

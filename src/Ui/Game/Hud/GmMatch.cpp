@@ -41,9 +41,10 @@ private:
             add(kRegion, kFontList, TextEncodeId(region));
         const uint32_t rank = MsCliMemberGetValueA(member), rating = MsCliMemberGetValueB(member);
         add(kNumbers, kUiFontText,
-            TextEncodeFormat(MsCliGetMapType() == kMapTypeTournamentBattle ? kTextTournamentRank : kTextRank,
-                             {{10, rank ? TextEncodeFormat(kTextNumber, {{1, rank}}) : TextEncodeId(kTextUnranked)},
-                              {1, rating ? rating : kFirstRating}}));
+            TextEncodeFormat(
+                MsCliGetMapType() == kMapTypeTournamentBattle ? kTextTournamentRank : kTextRank,
+                {{kCoded1, rank ? TextEncodeFormat(kTextNumber, {{kNum1, rank}}) : TextEncodeId(kTextUnranked)},
+                 {kNum1, rating ? rating : kFirstRating}}));
         AddCape(member);
         FrameSetAlpha(Frame(), 0);
         FrameSubscribe(Frame(), kFrFrameTime);

@@ -147,7 +147,8 @@ class Status : public UiStackWindow {
         if (!isWaiting) return Remove(kParty);
         const auto& players = PyCliGetParty(PyCliGetOwnPartyId()).players;
         const CodedString name = players.empty() ? nullptr : ChCliPlayerGetNameText(players.front().number);
-        Show(kParty, {TextEncodeFormat(kTextWaitingFor, {{10, name && *name ? name : TextEncodeId(kTextUnknown)}})});
+        Show(kParty,
+             {TextEncodeFormat(kTextWaitingFor, {{kCoded1, name && *name ? name : TextEncodeId(kTextUnknown)}})});
     }
     void ShowUnlessEmpty(Child id, LineDef line) const {
         if (line.seconds) line.timer = LineDef::kCountsDown;

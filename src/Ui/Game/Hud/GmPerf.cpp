@@ -28,10 +28,11 @@ private:
     void OnTimer(const FrTimer&) override {
         constexpr TextId kTextReport = 1115;
         const uint32_t bytes = std::max(MsgPerfGetRate(MsgTraffic::kSent), MsgPerfGetRate(MsgTraffic::kReceived));
-        CtlTextSetText(Frame(), TextEncodeFormat(kTextReport,
-                                                 {{1, GrPerfGetCounter(kGrPerfTriangles, GrPerfStatistic::kLastFrame)},
-                                                  {2, GrPerfGetCounter(kGrPerfFrames, GrPerfStatistic::kLastSecond)},
-                                                  {3, bytes}}));
+        CtlTextSetText(
+            Frame(),
+            TextEncodeFormat(kTextReport, {{kNum1, GrPerfGetCounter(kGrPerfTriangles, GrPerfStatistic::kLastFrame)},
+                                           {kNum2, GrPerfGetCounter(kGrPerfFrames, GrPerfStatistic::kLastSecond)},
+                                           {kNum3, bytes}}));
         FrameSetTimer(Frame(), 0, 1);
     }
     void OnPreDraw(float) override {

@@ -167,7 +167,7 @@ class LevelProgress : public UiWindow {
         const auto [start, end] = ExperienceLevelBounds(experience);
         CtlProgressSetMaximum(Get(kBar), end - start);
         CtlProgressSetValue(Get(kBar), experience - start);
-        CtlProgressSetText(Get(kBar), TextEncodeFormat(kTextLevel, {{1, ChCliGetPointBalance(kBalanceLevel)}}));
+        CtlProgressSetText(Get(kBar), TextEncodeFormat(kTextLevel, {{kNum1, ChCliGetPointBalance(kBalanceLevel)}}));
     }
     void ShowButton() const {
         constexpr TextId kTextNewPoints = 822;

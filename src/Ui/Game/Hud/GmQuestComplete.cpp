@@ -57,19 +57,19 @@ Celebration CelebrationOf(const GmCompletion& completion) {
 CodedString SpecialText(const ChCliReward& reward) {
     const auto [experience, gold, points] = reward.values;
     if (!experience) return TextEncodeId(kTextUnknown);
-    if (gold && points) return TextEncodeFormat(61803, {{1, experience}, {2, gold}, {3, points}});
-    if (gold || points) return TextEncodeFormat(gold ? 61802 : 64899, {{1, experience}, {2, gold + points}});
-    return TextEncodeFormat(1237, {{1, experience}});
+    if (gold && points) return TextEncodeFormat(61803, {{kNum1, experience}, {kNum2, gold}, {kNum3, points}});
+    if (gold || points) return TextEncodeFormat(gold ? 61802 : 64899, {{kNum1, experience}, {kNum2, gold + points}});
+    return TextEncodeFormat(1237, {{kNum1, experience}});
 }
 
 CodedString RewardText(TextId text, const ChCliReward& reward) {
     constexpr TextId kUnits[] = {kTextUnknown, 33633, 33635, 33634};
     const TextId map = MsCliGetMapId() < kConstMaps ? ConstMissionGet(MsCliGetMapId()).name : kTextUnknown;
-    return TextEncodeFormat(text, {{1, reward.values[0]},
-                                   {2, reward.values[1]},
-                                   {3, reward.values[2]},
-                                   {10, TextEncodeId(kUnits[reward.kind < std::size(kUnits) ? reward.kind : 0])},
-                                   {11, TextEncodeId(map)}});
+    return TextEncodeFormat(text, {{kNum1, reward.values[0]},
+                                   {kNum2, reward.values[1]},
+                                   {kNum3, reward.values[2]},
+                                   {kCoded1, TextEncodeId(kUnits[reward.kind < std::size(kUnits) ? reward.kind : 0])},
+                                   {kCoded2, TextEncodeId(map)}});
 }
 
 class QuestComplete : public UiWindow {

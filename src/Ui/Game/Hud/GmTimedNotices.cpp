@@ -124,7 +124,7 @@ private:
     }
     void OnTick(const FrUpdate&) override { GmDollSetAlpha(Get(kPicture), FrameGetAlpha(Frame())); }
     void OnAppear() override {
-        CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTexts[m_kind].chatLine, {{10, m_name.c_str()}}));
+        CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTexts[m_kind].chatLine, {{kCoded1, m_name.c_str()}}));
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         if (mouse.isDoubleClick) FrameDestroy(Frame());

@@ -52,7 +52,7 @@ private:
         if (code == CellSetItem) {
             if (CtlAssign(m_item, CellSetItem.Read(data)) && m_isDragged) FrameDragCancel();
             CtlTextSetText(Get(kCount),
-                           TextEncodeFormat(kTextNumber, {{1, m_item ? ItCliItemGetQuantity(m_item) : 0}}));
+                           TextEncodeFormat(kTextNumber, {{kNum1, m_item ? ItCliItemGetQuantity(m_item) : 0}}));
             GmSetItemTip(Frame(), {m_item ? m_item : m_kind}, m_item ? GmTipItemProc : GmTipItemKindProc);
             InvShowHand(Frame(), m_item);
         }

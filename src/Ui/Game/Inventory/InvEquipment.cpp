@@ -68,7 +68,7 @@ class InvVisibilityStatus : public UiWindow {
             FrameCreate(Frame(), kFrFillsParent | kFrSizesParent, 0, UiCtlDropMenuProc, UserWord(&button));
         const auto tip = [](uint32_t which) {
             const TextId state = kStates[InvVisibilityGetState(InvPiece(which), ChCliGetOwnFlags())].text;
-            return TextEncodeFormat(kPieces[which].name, {{10, TextEncodeId(state)}});
+            return TextEncodeFormat(kPieces[which].name, {{kCoded1, TextEncodeId(state)}});
         };
         UiSetLiveTip(UiDropMenuGetButton(menu), tip, m_piece, kChCliOwnFlagsChanged.code);
         Listen(kChCliOwnFlagsChanged, [this] { UiDropMenuSetButtonValue(Get(0), State()); });
@@ -231,7 +231,7 @@ class InvEquipSet : public UiForm {
         FrameCreate(Frame(), 0, 0, CtlTextProc, UserWord(TextEncodeId(kTextChoose)), u"Text");
         for (uint32_t set = 0; set < kWeaponSets; ++set)
             CtlBtnSetChecked(FrameCreate(Frame(), kCtlBtnIsCheckBox, int32_t(set + 1), UiCtlBtnProc,
-                                         UserWord(TextEncodeFormat(kTextSet, {{1, set + 1}})), kNames[set]),
+                                         UserWord(TextEncodeFormat(kTextSet, {{kNum1, set + 1}})), kNames[set]),
                              PrefGetFlag(kFirstSetShown + set));
         FrameSetForm(Frame(), u"Inventory-EquipSet");
     }

@@ -142,7 +142,7 @@ private:
         const CtlImageListPicture warning = {s_pictures.List(), 0};
         FrameCreate(Frame(), 0, kWarning, CtlImageListProc, UserWord(&warning));
         const TextId introduction = m_isOneOfMany ? kTextFromStack : HasComponents() ? kTextChoose : kTextOnlyMaterials;
-        AddText(kIntroduction, TextEncodeFormat(introduction, {{10, NameOf(m_salvage.item, kItTextsAll)}}));
+        AddText(kIntroduction, TextEncodeFormat(introduction, {{kCoded1, NameOf(m_salvage.item, kItTextsAll)}}));
         AddChoices();
 
         Listen(kItemRemoved, [this](const ItSlot& removed) {
@@ -184,7 +184,8 @@ private:
                 Get(kInformation),
                 row == kMaterialsRow
                     ? TextEncodeId(kTextDestroys)
-                    : TextEncodeFormat(kTextMayBreak, {{1, risk}, {10, NameOf(m_salvage.stack, kItTextsColored)}}));
+                    : TextEncodeFormat(kTextMayBreak,
+                                       {{kNum1, risk}, {kCoded1, NameOf(m_salvage.stack, kItTextsColored)}}));
         Restack();
     }
     void Begin() const {
@@ -241,8 +242,8 @@ class Upgrade : public ItemPanel {
         constexpr TextId kTextUpgrade = 39909, kTextReplaces = 52391;
         constexpr uint32_t kWithType = kItTextsColored | kItTextsType;
         const auto& upgrade = *reinterpret_cast<const InvUpgrade*>(record);
-        AddText(kIntroduction, TextEncodeFormat(kTextReplaces, {{10, NameOf(upgrade.item, kItTextsColored)},
-                                                                {11, NameOf(upgrade.upgrade, kWithType)}}));
+        AddText(kIntroduction, TextEncodeFormat(kTextReplaces, {{kCoded1, NameOf(upgrade.item, kItTextsColored)},
+                                                                {kCoded2, NameOf(upgrade.upgrade, kWithType)}}));
         AddItem(kImage, upgrade.replaced);
         FrameSetFont(AddText(kName, NameOf(upgrade.replaced, kWithType)), kFontName);
         AddText(kDescription, ItCliItemGetDescription(upgrade.replaced, kWithType | kItTextsCustom, 0));

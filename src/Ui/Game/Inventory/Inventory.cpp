@@ -39,7 +39,8 @@ class InvTrash : public UiWindow {
         m_item = GmDragGetItem(drag);
         if (!m_item) return;
         const CodedString name = ItCliItemComposeText(m_item, kItTextsCounted);
-        const CodedString question = TextEncodeFormat(kTextDestroy, {{10, name ? name : TextEncodeId(kTextUnnamed)}});
+        const CodedString question =
+            TextEncodeFormat(kTextDestroy, {{kCoded1, name ? name : TextEncodeId(kTextUnnamed)}});
         UiAsk(Frame(), 0, question, kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon0);
     }
     void OnChildNotify(const FrNotify& notify) override {
@@ -150,8 +151,9 @@ class Inventory : public UiStackWindow {
         constexpr TextId kTextInventory = 849, kTextOfAgent = 51772;
         const CodedString title = TextEncodeId(kTextInventory);
         InvEquipmentSetAgent(Get(kEquipment), agent);
-        FrameSetTitle(Frame(),
-                      agent ? TextEncodeFormat(kTextOfAgent, {{10, title}, {11, GmTextAgentName(agent)}}) : title);
+        FrameSetTitle(
+            Frame(),
+            agent ? TextEncodeFormat(kTextOfAgent, {{kCoded1, title}, {kCoded2, GmTextAgentName(agent)}}) : title);
     }
 
     static bool HasBag(uint32_t position) { return position < kBagsCarried && ItCliInventoryGetBagItemId(position); }

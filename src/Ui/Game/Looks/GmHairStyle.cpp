@@ -114,7 +114,8 @@ class Makeover : public GmWindow {
         CtlSliderSetRange(size, {0, kLargestSize});
         CtlSliderSetValue(size, CharDataBodyScale(m_word) + kUsualSize);
         const uint32_t plain = AcctCliFeatureGetFree(kPlainMakeover), full = AcctCliFeatureGetFree(kFullMakeover);
-        AddMarkup(kInfo, 0, TextEncodeFormat(plain || full ? kTextUsesLeft : kTextNoUses, {{1, plain}, {2, full}}),
+        AddMarkup(kInfo, 0,
+                  TextEncodeFormat(plain || full ? kTextUsesLeft : kTextNoUses, {{kNum1, plain}, {kNum2, full}}),
                   u"InfoText");
         CtlTextMlSetColor(AddMarkup(kCost, 0, nullptr, u"CostText"), kUiLabelText);
         FrameSetForm(Frame(), u"GmView-Hair");

@@ -51,7 +51,7 @@ private:
 
     void OnCreate(UserWord name) override {
         m_name = reinterpret_cast<const char16_t*>(name);
-        AddText(kText, kUiStacked, TextEncodeFormat(kTextTypeName, {{7, m_name.c_str()}}));
+        AddText(kText, kUiStacked, TextEncodeFormat(kTextTypeName, {{kStr1, m_name.c_str()}}));
         FrameCreate(Frame(), kUiStacked | kCtlEditComposes, kBox, UiCtlEditFieldProc);
         FrameEnable(AddButton(kConfirm, kUiStacked | kCtlBtnTakesEnter, kTextDelete), false);
         AddButton(kCancel, kUiStacked | kCtlBtnTakesEscape, GmText::kCancel);

@@ -44,7 +44,7 @@ class AtParty : public AtFrame {
         FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, kIcon, CtlImageListProc, UserWord(&icon));
         const HFrame count =
             FrameCreate(Frame(), kFrSizesParent | (kCtlTextIsOneLine | kCtlTextIsMiddle | kCtlTextIsCentered), kCount,
-                        CtlTextProc, UserWord(TextEncodeFormat(kTextNumber, {{1, marker.count}})));
+                        CtlTextProc, UserWord(TextEncodeFormat(kTextNumber, {{kNum1, marker.count}})));
         CtlTextSetColor(count, marker.color);
         CtlTextSetGlyphFlags(count, kGrTextShadow);
     }

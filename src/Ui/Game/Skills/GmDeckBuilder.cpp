@@ -42,8 +42,8 @@ class AttributePanel : public UiStackWindow {
     void ShowPoints() const {
         constexpr TextId kTextPoints = 57737;
         UiGroupHeaderSetTitle(Get(kHeader),
-                              m_agent ? TextEncodeFormat(kTextPoints, {{1, ChCliAttribGetPoints(m_agent)},
-                                                                       {2, ChCliAttribGetPointTotal(m_agent)}})
+                              m_agent ? TextEncodeFormat(kTextPoints, {{kNum1, ChCliAttribGetPoints(m_agent)},
+                                                                       {kNum2, ChCliAttribGetPointTotal(m_agent)}})
                                       : TextEncodeId(kTextUnknown));
     }
     void Fold() const {
@@ -99,9 +99,9 @@ class DeckBuilder : public UiWindow {
         ListProfessions();
         const CodedString title = TextEncodeId(MsCliMapIsCampaign5() ? kTextSkills : kTextSkillsAndAttributes);
         const bool hasName = agent && FrameIsVisible(Get(kRoster));
-        FrameSetTitle(Frame(), hasName
-                                   ? TextEncodeFormat(kTextTitleAndName, {{10, title}, {11, GmDeckGetAgentName(agent)}})
-                                   : title);
+        FrameSetTitle(Frame(), hasName ? TextEncodeFormat(kTextTitleAndName,
+                                                          {{kCoded1, title}, {kCoded2, GmDeckGetAgentName(agent)}})
+                                       : title);
         FrameBroadcast(kGmDeckBuilderShows, agent);
     }
 
@@ -121,8 +121,9 @@ class DeckBuilder : public UiWindow {
         };
         for (uint32_t profession = 0; profession < kConstProfessions; ++profession) {
             if (profession != second && (!profession || profession == first || !(allowed >> profession & 1))) continue;
-            CodedString text =
-                profession ? TextEncodeFormat(kTextBoth, {{10, name(first)}, {11, name(profession)}}) : name(first);
+            CodedString text = profession
+                                   ? TextEncodeFormat(kTextBoth, {{kCoded1, name(first)}, {kCoded2, name(profession)}})
+                                   : name(first);
             if (heroData) text = TextAppendId(text, heroData->isFemale ? kTextFemale : kTextMale);
             CtlDropListAddItem(list, {text, profession});
         }

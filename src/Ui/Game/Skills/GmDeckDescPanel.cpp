@@ -13,8 +13,8 @@ namespace {
 CodedString Describe(uint32_t skill, AgentId agent) {
     constexpr TextId kTextNameAndDescription = 58889, kTextChooseOne = 58888, kTextEmpty = 78940;
     if (!skill) return TextEncodeId(MsCliMapIsCampaign5() ? kTextEmpty : kTextChooseOne);
-    return TextEncodeFormat(kTextNameAndDescription, {{10, GmSkColorText(u"<c=@Label>", GmSkGetName(skill))},
-                                                      {11, GmSkGetDescriptionTextFor(skill, agent)}});
+    return TextEncodeFormat(kTextNameAndDescription, {{kCoded1, GmSkColorText(u"<c=@Label>", GmSkGetName(skill))},
+                                                      {kCoded2, GmSkGetDescriptionTextFor(skill, agent)}});
 }
 
 class DescriptionPanel : public UiStackWindow {

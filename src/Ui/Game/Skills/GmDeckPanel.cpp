@@ -154,7 +154,7 @@ class DeckPanel : public UiWindow {
         DeckSetAgent(Get(kDescriptions), m_agent);
         SkBarSetAgent(Get(kBar), m_agent);
         SkListMsgSetAgent(Get(kPool), m_agent);
-        SkListMsgSetCaption(Get(kPool), TextEncodeFormat(kTextSkillsOf, {{10, GmDeckGetAgentName(m_agent)}}));
+        SkListMsgSetCaption(Get(kPool), TextEncodeFormat(kTextSkillsOf, {{kCoded1, GmDeckGetAgentName(m_agent)}}));
         Refill();
         return true;
     }

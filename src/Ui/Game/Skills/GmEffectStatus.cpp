@@ -81,13 +81,13 @@ private:
         constexpr uint32_t kFile = 193167;
         AddPictureAndText({kFile});
         Follow(kChCliDisplayValueChanged, ChCliAgentGetDisplayValue, [this](int32_t count) {
-            CtlTextSetText(Get(kText), TextEncodeFormat(kTextNumber, {{1, count}}));
+            CtlTextSetText(Get(kText), TextEncodeFormat(kTextNumber, {{kNum1, count}}));
         });
     }
     CodedString GetTipText() const override {
         constexpr TextId kTextOwn = 50499, kTextOthers = 50498;
         return TextEncodeFormat(IsOwn() ? kTextOwn : kTextOthers,
-                                {{1, ChCliAgentGetDisplayValue(m_of.agent)}, {10, GetName()}});
+                                {{kNum1, ChCliAgentGetDisplayValue(m_of.agent)}, {kCoded1, GetName()}});
     }
 };
 
@@ -106,7 +106,7 @@ private:
     }
     CodedString GetTipText() const override {
         constexpr TextId kTexts[2][2] = {{50502, 50500}, {50503, 50501}};  // another's and the own; low and high
-        return TextEncodeFormat(kTexts[IsOwn()][EffectGetMoraleChange(m_of.agent) > 0], {{10, GetName()}});
+        return TextEncodeFormat(kTexts[IsOwn()][EffectGetMoraleChange(m_of.agent) > 0], {{kCoded1, GetName()}});
     }
 };
 
@@ -150,7 +150,7 @@ private:
         const uint32_t done = ChCliGetPairA(), all = done + ChCliGetPairB();
         const bool isComplete = GetAreaState().isComplete;
         CtlImageListSetIndex(Get(kPicture), isComplete);
-        CtlTextSetText(Get(kText), TextEncodeFormat(kTextNumber, {{1, done}}));
+        CtlTextSetText(Get(kText), TextEncodeFormat(kTextNumber, {{kNum1, done}}));
         if (CtlProgressGetValue(Get(kBar)) < done) UiProgressThinFlash(Get(kBar));
         CtlProgressSetMaximum(Get(kBar), std::max(all, 1u));
         CtlProgressSetValue(Get(kBar), done);
@@ -163,7 +163,7 @@ private:
         FrameShow(Get(kText), isShown && ChCliGetPairB());
         FrameShow(Get(kBar), isShown && (ChCliGetPairA() || ChCliGetPairB()));
     }
-    CodedString GetTipText() const override { return TextEncodeFormat(GetAreaState().tip, {{1, ChCliGetPairA()}}); }
+    CodedString GetTipText() const override { return TextEncodeFormat(GetAreaState().tip, {{kNum1, ChCliGetPairA()}}); }
     void OnArrange(const FrArrange& arrange) override {
         const Vec2 text = FrameMeasure(Get(kText), arrange.Size());
         FrameSetRect(Get(kText), {0.89f * arrange.width - text.x, 0.125f * arrange.height}, text);

@@ -81,7 +81,7 @@ class Tome : public Choice {
         m_isElite = opened.isElite;
         Build(kSkListTome, kTextLearn, kTextCancel,
               TextEncodeFormat(m_isElite ? kTextElite : kTextUsual,
-                               {{10, TextEncodeId(ConstCharGetProfessionName(m_profession))}}));
+                               {{kCoded1, TextEncodeId(ConstCharGetProfessionName(m_profession))}}));
         FrameCreate(Frame(), kFrArrangedByParent, kText, CtlTextMlProc, UserWord(TextEncodeId(kTextHowItWorks)));
         Refill();
 
@@ -125,7 +125,7 @@ class Capture : public Choice {
         auto name = [](uint32_t profession) { return TextEncodeId(ConstCharGetProfessionName(profession)); };
         const uint32_t first = ChCliGetPrimaryProfession(ChCliGetOwnAgentId()) % kConstProfessions;
         const uint32_t second = ChCliGetSecondaryProfession(ChCliGetOwnAgentId()) % kConstProfessions;
-        return TextEncodeFormat(second ? kTextBoth : kTextOne, {{10, name(first)}, {11, name(second)}});
+        return TextEncodeFormat(second ? kTextBoth : kTextOne, {{kCoded1, name(first)}, {kCoded2, name(second)}});
     }
 
     void OnCreate(UserWord record) override {

@@ -43,7 +43,7 @@ void ClearConflicts(AgentId agent, uint32_t slot, uint32_t skill) {
         if (!conflicts[i]) continue;
         ChCliSkillBarRequestSlot(agent, i, {});
         if (ConstSkillGet(bar[i]).flags & kSkillRestricted)
-            CtChatLogAdd(TextEncodeFormat(kTextTooMany, {{1, kMostRestricted}, {10, GmSkGetName(bar[i])}}),
+            CtChatLogAdd(TextEncodeFormat(kTextTooMany, {{kNum1, kMostRestricted}, {kCoded1, GmSkGetName(bar[i])}}),
                          kChatSystem);
     }
 }

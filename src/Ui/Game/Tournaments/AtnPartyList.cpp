@@ -98,17 +98,19 @@ class PartyRow : public GmWindow {
         if (row.kind == AtnListKind::kEntries) return;
         const auto& values = row.group == kAtnThisRound ? party.groupValues : party.values;
         add(kPosition, party.position ? GmText::Number(party.position) : TextEncodeId(kTextNoPosition));
-        add(kRecord, TextEncodeFormat(kTextRecord, {{1, values[0] + values[3]}, {2, values[1]}, {3, values[2]}}));
-        add(kPoints,
-            TextEncodeFormat(kTextPoints, {{1, values[5]}, {7, CtlFormat(u"%03u", values[4]).substr(0, 3).c_str()}}));
+        add(kRecord,
+            TextEncodeFormat(kTextRecord, {{kNum1, values[0] + values[3]}, {kNum2, values[1]}, {kNum3, values[2]}}));
+        add(kPoints, TextEncodeFormat(kTextPoints, {{kNum1, values[5]},
+                                                    {kStr1, CtlFormat(u"%03u", values[4]).substr(0, 3).c_str()}}));
         add(kState, TextEncodeId(kStates[party.state < std::size(kStates) ? party.state : 0]));
     }
     static CodedString NameText(const MsTournamentRow& party, AtnListKind kind) {
-        const CodedString name = party.tag.empty()
-                                     ? GmText::Plain(party.name.c_str())
-                                     : TextEncodeFormat(kTextTagged, {{7, party.name.c_str()}, {8, party.tag.c_str()}});
-        if (RatingOf(party)) return TextEncodeFormat(kTextRated, {{10, name}, {1, RatingOf(party)}});
-        return kind == AtnListKind::kEntries ? name : TextEncodeFormat(kTextUnrated, {{10, name}});
+        const CodedString name =
+            party.tag.empty()
+                ? GmText::Plain(party.name.c_str())
+                : TextEncodeFormat(kTextTagged, {{kStr1, party.name.c_str()}, {kStr2, party.tag.c_str()}});
+        if (RatingOf(party)) return TextEncodeFormat(kTextRated, {{kCoded1, name}, {kNum1, RatingOf(party)}});
+        return kind == AtnListKind::kEntries ? name : TextEncodeFormat(kTextUnrated, {{kCoded1, name}});
     }
 
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {measure.width, 32}; }

@@ -16,8 +16,8 @@ uint64_t When(const MsTournament& tournament, uint32_t serverTime) {
 CodedString ListLine(const MsTournament& tournament) {
     constexpr TextId kTextNameAndDay = 61756;
     return TextEncodeFormat(kTextNameAndDay,
-                            {{10, TextEncodeId(tournament.name)},
-                             {11, ConstTimeFormatShortDate(false, When(tournament, tournament.firstTime))}});
+                            {{kCoded1, TextEncodeId(tournament.name)},
+                             {kCoded2, ConstTimeFormatShortDate(false, When(tournament, tournament.firstTime))}});
 }
 
 // The places where it is fought. Those of guilds change with the month.
@@ -29,7 +29,8 @@ CodedString TitleText(const MsTournament& tournament) {
         {10660, 22078, 39732, 41564, 39738}, {10702, 10690, 22072, 10666, 41160}, {41564, 10696, 41160, 22066, 39732},
         {22072, 39732, 22084, 10702, 41564}, {41160, 22078, 10678, 22072, 22084}, {10660, 10696, 10690, 10666, 39732}};
     const auto three = [](TextId format, TextId first, CodedString second, TextId third) {
-        return TextEncodeFormat(format, {{10, TextEncodeId(first)}, {11, second}, {12, TextEncodeId(third)}});
+        return TextEncodeFormat(format,
+                                {{kCoded1, TextEncodeId(first)}, {kCoded2, second}, {kCoded3, TextEncodeId(third)}});
     };
     if (tournament.kind == MsTournament::kForLobbies)
         return three(tournament.titleFormat, 76871, TextEncodeId(76873), 76875);
@@ -45,14 +46,15 @@ CodedString ScheduleText(const MsTournament& tournament) {
     const auto day = [&](uint32_t time) { return ConstTimeFormatShortDate(true, When(tournament, time)); };
     switch (tournament.state) {
         case kAnnounced:
-            return TextEncodeFormat(kTextEntriesFrom, {{10, clock(tournament.firstTime)},
-                                                       {11, day(tournament.firstTime)},
-                                                       {12, clock(tournament.secondTime)}});
+            return TextEncodeFormat(kTextEntriesFrom, {{kCoded1, clock(tournament.firstTime)},
+                                                       {kCoded2, day(tournament.firstTime)},
+                                                       {kCoded3, clock(tournament.secondTime)}});
         case kTakesEntries:
-            return TextEncodeFormat(kTextBegins, {{10, clock(tournament.start)}, {11, day(tournament.start)}});
+            return TextEncodeFormat(kTextBegins,
+                                    {{kCoded1, clock(tournament.start)}, {kCoded2, day(tournament.start)}});
         case kRoundIsCalled:
-        case kRoundIsPlayed: return TextEncodeFormat(kTextNow, {{10, ConstHeroFormatLevel(tournament.rounds)}});
-        case kRoundIsOver: return TextEncodeFormat(kTextAfter, {{10, ConstHeroFormatLevel(tournament.rounds)}});
+        case kRoundIsPlayed: return TextEncodeFormat(kTextNow, {{kCoded1, ConstHeroFormatLevel(tournament.rounds)}});
+        case kRoundIsOver: return TextEncodeFormat(kTextAfter, {{kCoded1, ConstHeroFormatLevel(tournament.rounds)}});
         default: return TextEncodeId(kTextOver);
     }
 }
@@ -83,11 +85,11 @@ class Detail : public UiStackWindow {
         const TextId size = tournament.kind == MsTournament::kForLobbies ? kTextPartySize : kTextGuildSize;
         CtlTextSetText(Get(kName), ListLine(tournament));
         Set(kPlaces, tournament.titleFormat == kTextNone ? nullptr : TitleText(tournament));
-        Set(kSchedule, TextEncodeFormat(kTextLit, {{10, ScheduleText(tournament)}}));
-        Set(kSize, TextEncodeFormat(size, {{1, figures.leastSize}, {2, figures.mostSize}}));
-        Set(kFee, figures.fee ? TextEncodeFormat(kTextFee, {{1, figures.fee}}) : nullptr);
-        Set(kPrize, TextEncodeFormat(kTextPrize,
-                                     {{1, figures.prizeCount}, {10, TextEncodeId(ConstTournamentGet(figures.prize))}}));
+        Set(kSchedule, TextEncodeFormat(kTextLit, {{kCoded1, ScheduleText(tournament)}}));
+        Set(kSize, TextEncodeFormat(size, {{kNum1, figures.leastSize}, {kNum2, figures.mostSize}}));
+        Set(kFee, figures.fee ? TextEncodeFormat(kTextFee, {{kNum1, figures.fee}}) : nullptr);
+        Set(kPrize, TextEncodeFormat(kTextPrize, {{kNum1, figures.prizeCount},
+                                                  {kCoded1, TextEncodeId(ConstTournamentGet(figures.prize))}}));
         Restack();
     }
     void Set(Child line, CodedString text) const {

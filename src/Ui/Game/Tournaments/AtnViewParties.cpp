@@ -82,7 +82,7 @@ class AtnViewParties : public GmWindow {
         constexpr uint32_t kAnnounced = 0, kOver = 5;
         if (tournament.state == kAnnounced || tournament.state == kOver) return TextEncodeId(kTextResults);
         if (tournament.state == MsTournament::kTakesEntries) return TextEncodeId(kTextEntrants);
-        return TextEncodeFormat(kTextRound, {{10, ConstHeroFormatLevel(tournament.rounds)}});
+        return TextEncodeFormat(kTextRound, {{kCoded1, ConstHeroFormatLevel(tournament.rounds)}});
     }
 
     struct Lists {
@@ -96,7 +96,7 @@ class AtnViewParties : public GmWindow {
             CtlDropListClear(Get(kLists));
             for (uint32_t list = 1; list <= lists.count; ++list) {
                 const TextId text = lists.areEntries ? kTextPage : list == lists.own ? kTextOwnList : kTextList;
-                CtlDropListAddItem(Get(kLists), {TextEncodeFormat(text, {{1, list}}), 0});
+                CtlDropListAddItem(Get(kLists), {TextEncodeFormat(text, {{kNum1, list}}), 0});
             }
         }
         const int32_t index = int32_t(m_shown.list) - 1;

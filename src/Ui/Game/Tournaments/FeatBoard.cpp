@@ -23,7 +23,7 @@ struct FeatPlace {
     const MsFeat* Find() const { return MsCliFeatGet(board, page, position); }
     CodedString RankText() const {
         constexpr TextId kTextRank = 27505;
-        return TextEncodeFormat(kTextRank, {{1, position + 1}});
+        return TextEncodeFormat(kTextRank, {{kNum1, position + 1}});
     }
 
     uint32_t board, page, position;
@@ -57,7 +57,8 @@ private:
         FrameSetFont(AddText(kMap, kUiStacked | kCtlTextIsOneLine, TextEncodeId(map)), kGmFontHeading);
         CtlTextSetColor(Get(kMap), kUiLabelText);
         const CodedString result = TextEncodeFormat(
-            kTextResult, {{10, TextEncodeId(kPages[place.page].title)}, {11, place.RankText()}, {1, feat->score}});
+            kTextResult,
+            {{kCoded1, TextEncodeId(kPages[place.page].title)}, {kCoded2, place.RankText()}, {kNum1, feat->score}});
         FrameSetFont(AddText(kResult, kUiStacked | kCtlTextIsOneLine, result), kGmFontBody);
         for (int32_t i = 0; i < std::min(int32_t(feat->names.size()), kMostNames); ++i) {
             AddText(kFirstName + i, kUiStacked | kCtlTextIsOneLine, GmText::Plain(feat->names[size_t(i)].c_str()));

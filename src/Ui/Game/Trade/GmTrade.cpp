@@ -69,7 +69,7 @@ CodedString GetWarning(const TrdOffer& offer) {
         list = Join(list, name ? name : TextEncodeId(kTextUnknown), GmText::kLineBreak);
     }
     auto paragraph = [](TextId form, CodedString list) {
-        return list ? TextAppendId(TextEncodeFormat(form, {{10, list}}), GmText::kLineBreak) : nullptr;
+        return list ? TextAppendId(TextEncodeFormat(form, {{kCoded1, list}}), GmText::kLineBreak) : nullptr;
     };
     const CodedString lists =
         Join(paragraph(kTextWarnCustomized, customized), paragraph(kTextWarnRemarked, remarked), GmText::kLineBreak);
@@ -150,11 +150,13 @@ private:
         CtlTextSetColor(AddText(id, kUiStacked | kCtlTextIsOneLine, text, name), kUiLabelText);
     }
     bool IsViewed() const { return Get(kOwnCart); }
-    CodedString AboutPartner(TextId form) const { return TextEncodeFormat(form, {{10, GmTextPlayerName(m_partner)}}); }
+    CodedString AboutPartner(TextId form) const {
+        return TextEncodeFormat(form, {{kCoded1, GmTextPlayerName(m_partner)}});
+    }
     void Say(TextId form, CodedString goods) const {
         if (goods)
-            CommCliShowCodedText(kChatSystem,
-                                 TextEncodeFormat(form, {{10, GmTextPlayerNameQuoted(m_partner)}, {11, goods}}));
+            CommCliShowCodedText(
+                kChatSystem, TextEncodeFormat(form, {{kCoded1, GmTextPlayerNameQuoted(m_partner)}, {kCoded2, goods}}));
     }
 
     // What the player does.
@@ -240,7 +242,7 @@ private:
         const TextId form = m_rules->HasPartnerChangedOffer() ? kTextPartnerChanges : kTextPartnerComposes;
         if (IsViewed())
             CtlTextSetText(Get(kPartnerComposes),
-                           TextEncodeFormat(form, {{10, GmTextPlayerName(m_partner)}, {1, m_progress}}));
+                           TextEncodeFormat(form, {{kCoded1, GmTextPlayerName(m_partner)}, {kNum1, m_progress}}));
     }
     void ShowOwnOffer() override {
         if (IsViewed()) GmCartSetItems(Get(kOwnCart), TrdCliGetOwnOffer().items);

@@ -104,7 +104,7 @@ private:
                 ItCliItemExists(item.id) ? ItCliItemGetTextsDefault(item.id, kItTextsAll, item.count).name : nullptr;
             if (!name) continue;
             summary = TextConcat(summary, std::exchange(separator, GmText::Plain(u". ")));
-            summary = TextConcat(summary, item.count == 1 ? TextEncodeFormat(kTextSingle, {{10, name}}) : name);
+            summary = TextConcat(summary, item.count == 1 ? TextEncodeFormat(kTextSingle, {{kCoded1, name}}) : name);
         }
         return summary;
     }

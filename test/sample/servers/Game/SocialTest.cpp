@@ -133,7 +133,7 @@ TEST_F(Social, WhoJoinsAPartyIsToldSoInTheClientsLanguage) {
     NoticeListener listener;
     listener.Listen(kChatLine, [&](const ChatLine& line) { told += line.text; });
     mira.Say(u"/invite Ada Lovelock");
-    EXPECT_TRUE(told.starts_with(TextEncodeFormat(kYouHaveJoined, {{7, u"Mira Thorn"}})));
+    EXPECT_TRUE(told.starts_with(TextEncodeFormat(kYouHaveJoined, {{kStr1, u"Mira Thorn"}})));
 }
 
 TEST_F(Social, AFullLineArrivesWholeAndAMistypedCommandNowhere) {
