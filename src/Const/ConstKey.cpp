@@ -13,10 +13,8 @@ constexpr ConstKeyBindings kDefaults = {
     100, 101, 102, 103, 104, 136, 106, 116, 116, 116, 110, 111, 116, 187, 116, 187, 116,
 };
 
-constexpr TextId kTextUnnamed = 1, kTextPlain = 8;
-
 struct Names {
-    TextId name = kTextUnnamed, shortName = kTextUnnamed;
+    TextId name = kTextEmpty, shortName = kTextEmpty;
 };
 ConstTable<Names> s_names(ConstFile::kKeyNames, kConstKeyCodes, {{"name", &Names::name}, {"short", &Names::shortName}});
 
@@ -45,7 +43,7 @@ CodedString ConstKeyGetName(uint32_t code) {
     constexpr char16_t kDelete = 127;
     if (code < kKeyCount && (code < kKeyPadPlus || code > kKeyPadMinus)) {
         const char16_t printed[] = {OsInputKeyChar(OsKeyCode(code)), 0};
-        if (printed[0] > u' ' && printed[0] != kDelete) return TextEncodeFormat(kTextPlain, {{kStr1, printed}});
+        if (printed[0] > u' ' && printed[0] != kDelete) return TextEncodePlain(printed);
     }
     return Numbered(s_names[code].name, code);
 }

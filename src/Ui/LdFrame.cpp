@@ -27,8 +27,8 @@
 namespace {
 
 enum Child : int32_t { kShade, kServer, kBar, kName, kStatus, kFilesLeft, kPicture, kBand = 8 };
-constexpr TextId kTextEmpty = 1, kTextPlain = 8, kTextConnecting = 680, kTextKilobytes = 681, kTextMegabytes = 682,
-                 kTextUnpacking = 683, kTextLoading = 684, kTextFailed = 685, kTextFilesLeft = 686;
+constexpr TextId kTextConnecting = 680, kTextKilobytes = 681, kTextMegabytes = 682, kTextUnpacking = 683,
+                 kTextLoading = 684, kTextFailed = 685, kTextFilesLeft = 686;
 constexpr uint32_t kPictureStage = kFrStageFades | kFrStageClamps;
 
 // By the region of the map.
@@ -194,7 +194,7 @@ class Loading : public UiWindow {
             return;
         }
         if (const std::u16string server = DnStatServerName(); !FrameIsVisible(Get(kServer)) && !server.empty()) {
-            CtlTextSetText(Get(kServer), TextEncodeFormat(kTextPlain, {{kStr1, server.c_str()}}));
+            CtlTextSetText(Get(kServer), TextEncodePlain(server.c_str()));
             FrameShow(Get(kServer), true);
         }
         ShowAwaitedArt();

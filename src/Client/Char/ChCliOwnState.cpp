@@ -12,7 +12,7 @@ namespace {
 using namespace MsgTable;
 using Six = std::span<const uint32_t, 6>;
 
-constexpr TextId kTextNumber = 4, kTextFemale = 10, kTextMale = 11;
+constexpr TextId kTextFemale = 10, kTextMale = 11;
 constexpr TextId kTextTenths = 33145, kTextTitleWithRank = 33146, kTextLevelReached = 84410;
 
 // In the order of their colours.
@@ -186,5 +186,5 @@ CodedString ChCliGetTitleLabel(uint32_t number, uint32_t gender, bool withRank) 
 
 CodedString ChCliTitleRankText(uint32_t flags, uint32_t value) {
     return flags & kTitleInTenths ? TextEncodeFormat(kTextTenths, {{kNum1, value / 10}, {kNum2, value % 10}})
-                                  : TextEncodeFormat(kTextNumber, {{kNum1, value}});
+                                  : TextEncodeNumber(value);
 }

@@ -22,12 +22,10 @@ std::u16string s_names;
 std::optional<NoticeListener> s_listener;
 
 std::u16string ListNames() {
-    constexpr TextId kTextPlain = 8;
     const std::u16string_view own = GuCliGetOwnCharacterName() ? GuCliGetOwnCharacterName() : u"";
     std::u16string names;
     auto add = [&](const std::u16string& name) {
-        if (!name.empty() && name != own)
-            names.append(TextEncodeFormat(kTextPlain, {{kStr1, name.c_str()}})).push_back(0);
+        if (!name.empty() && name != own) names.append(TextEncodePlain(name.c_str())).push_back(0);
     };
     for (const std::u16string& partner : s_memory.partners) add(partner);
     for (const PartyClient::Player& player : PyCliGetParty(0).players)

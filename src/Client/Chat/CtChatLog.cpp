@@ -182,13 +182,12 @@ bool CtChatLogChannelHidden(ChatChannel channel) {
 }
 
 void CtChatLogDump() {
-    constexpr TextId kTextNewLine = 2;
     Array<char16_t> all;
     for (uint32_t cursor = 0; const ChatLogLine* line = CtChatLogNext(cursor);) {
         if (CtChatLogChannelHidden(line->channel)) continue;
         TextAppendCoded(all, line->text.c_str());
-        TextAppendIdTo(all, kTextNewLine);
-        TextAppendIdTo(all, kTextNewLine);
+        TextAppendIdTo(all, kTextLineBreak);
+        TextAppendIdTo(all, kTextLineBreak);
     }
     if (all.IsEmpty()) return WriteDump(0, u"");
     TextDecode(all.Data(), WriteDump, 0);

@@ -6,7 +6,7 @@ using namespace ItemClient;
 
 namespace {
 
-constexpr TextId kTextLineBreak = 2, kTextMadeFor = 2503, kTextRemark = 77462;
+constexpr TextId kTextMadeFor = 2503, kTextRemark = 77462;
 
 CodedString Keep(const std::u16string& text) { return text.empty() ? nullptr : TextKeep(text.c_str()); }
 

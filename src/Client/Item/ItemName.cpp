@@ -5,8 +5,7 @@
 namespace {
 
 enum : TextId {
-    kTextLineBreak = 2,
-    kTextComma = 2475,
+    kTextItemComma = 2475,
     kTextInBrackets = 2472,
     kTextLabelled = 2442,
     kTextValue = 2393,
@@ -23,7 +22,6 @@ enum : TextId {
     kTextPlatinum = 2499,
     kTextPlatinumGoldShort = 2500,
     kTextPlatinumGold = 2501,
-
     kColorBonus = 2364,
     kColorCommon = 2365,
     kColorDull = 2366,
@@ -32,7 +30,7 @@ enum : TextId {
     kColorUnmet = 2369,
     kColorUncommon = 2370,
     kColorUnique = 2371,
-    kColorUniquePvp = 65820,
+    kColorUniquePvp = 65820
 };
 
 struct TypeLines {
@@ -162,7 +160,7 @@ void ItemComposer::Write(LineSection where, LineStyle how, const Coded& text) {
     line.Append(text);
 }
 
-void ItemComposer::Qualify(const Coded& text) { qualifier.AppendAfter(kTextComma, text); }
+void ItemComposer::Qualify(const Coded& text) { qualifier.AppendAfter(kTextItemComma, text); }
 
 void ItemComposer::Flush() {
     if (line.IsEmpty()) return;

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr TextId kTextPlain = 8, kTextGuildWithTag = 2654, kTextPartyOf = 2656, kTextWinsInARow = 2652;
+constexpr TextId kTextGuildWithTag = 2654, kTextPartyOf = 2656, kTextWinsInARow = 2652;
 
 MsSides& Sides() { return MsCliVisit().sides; }
 
@@ -185,7 +185,7 @@ std::vector<uint32_t> MsCliMemberListKeys() {
 CodedString MsCliMemberGetNameText(uint32_t index) {
     const MsMember* member = AskFor(index);
     if (!member) return TextEncodeId(kTextUnknown);
-    if (member->player) return TextEncodeFormat(kTextPlain, {{kStr1, member->player->name.c_str()}});
+    if (member->player) return TextEncodePlain(member->player->name.c_str());
     if (const auto& guild = member->guild)
         return TextEncodeFormat(kTextGuildWithTag, {{kStr1, guild->name.c_str()}, {kStr2, guild->tag.c_str()}});
     return TextEncodeFormat(kTextPartyOf, {{kStr1, member->name.c_str()}});

@@ -3,7 +3,7 @@
 //
 //     HFrame box = FrameCreate(parent, kDlgMsgHasOk | kDlgMsgHasCancel, 7, DlgMsgProc, UserWord(TextEncodeId(40000)));
 //     DlgMsgSetOkText(box, TextEncodeId(23));
-//     DlgMsgSetCancelText(box, TextEncodeId(24));
+//     DlgMsgSetCancelText(box, TextEncodeId(kTextCancel));
 #pragma once
 
 #include "Engine/Controls/CtlImg.h"

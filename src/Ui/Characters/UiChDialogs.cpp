@@ -74,7 +74,7 @@ protected:
 
 class Delete : public ChDialog {
     void OnCreate(UserWord name) override {
-        constexpr TextId kTextExplanation = 469, kTextDelete = 448, kTextCancel = 24;
+        constexpr TextId kTextExplanation = 469, kTextDelete = 448;
         Begin(name, kTextExplanation, {kTextDelete, kTextCancel});
         AddConfirmation();
     }

@@ -105,8 +105,8 @@ class ChSelector : public UiWindow {
         CardSelectAddCard(Get(kCards), {m_empty});
         // Without portraits the cards would all look alike.
         if (card.character && m_portraits.empty())
-            CardSelectSetCardText(Get(kCards), {int32_t(m_entries.size()) - 1,
-                                                TextEncodeFormat(8, {{kStr1, card.character->name.text}})});
+            CardSelectSetCardText(Get(kCards),
+                                  {int32_t(m_entries.size()) - 1, TextEncodePlain(card.character->name.text)});
     }
 
     void Select(std::u16string_view name) const {

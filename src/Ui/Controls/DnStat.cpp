@@ -11,8 +11,8 @@
 
 namespace {
 
-constexpr TextId kTextLine = 2, kTextKilobytes = 47336, kTextMegabytes = 47337, kTextServer = 47338,
-                 kTextLatency = 47339, kTextFrameRate = 47357;
+constexpr TextId kTextKilobytes = 47336, kTextMegabytes = 47337, kTextServer = 47338, kTextLatency = 47339,
+                 kTextFrameRate = 47357;
 
 UiImages s_lights(277147, {16, 16}, {64, 16}, 3);  // good, fair and poor
 bool s_isEnabled = true;
@@ -77,7 +77,7 @@ private:
         CodedString tip =
             TextEncodeFormat(kTextFrameRate, {{kNum1, GrPerfGetCounter(kGrPerfFrames, GrPerfStatistic::kLastSecond)}});
         auto add = [&](TextId line, TextParams params) {
-            tip = TextAppendFormat(TextAppendId(TextAppendId(tip, kTextLine), kTextLine), line, params);
+            tip = TextAppendFormat(TextAppendId(TextAppendId(tip, kTextLineBreak), kTextLineBreak), line, params);
         };
         if (HasLatency()) add(kTextLatency, {{kNum1, m_latency.newest}, {kNum2, m_latency.average}});
         if (const std::u16string server = DnStatServerName(); !server.empty())

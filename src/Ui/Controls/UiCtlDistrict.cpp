@@ -85,7 +85,7 @@ private:
     enum Child { kAccept, kCancel, kNumbers, kLanguages, kGroups };
 
     void OnCreate(UserWord) override {
-        constexpr TextId kTextTravel = 687, kTextChoose = 35, kTextCancel = 24;
+        constexpr TextId kTextTravel = 687, kTextChoose = 35;
         auto addButton = [&](Child id, uint32_t key, TextId text) {
             const HFrame button =
                 FrameCreate(Frame(), kUiStacked | kUiBtnHasFace | key, id, UiCtlBtnProc, UserWord(TextEncodeId(text)));

@@ -79,12 +79,11 @@ class WebLink : public UiWindow {
 
     // An article's address says nothing to a reader: its host does.
     void SetTip() const {
-        constexpr TextId kTextPlain = 8;
         std::string shown = Address();
         if (const size_t scheme = shown.find("://"); scheme != shown.npos) shown.erase(0, scheme + 3);
         if (shown.find("wiki.") != shown.npos) shown = shown.substr(0, shown.find('/'));
         const std::u16string wide(shown.begin(), shown.end());
-        UiSetTip(m_text, TextEncodeFormat(kTextPlain, {{kStr1, wide.c_str()}}), kUiTipIsWide);
+        UiSetTip(m_text, TextEncodePlain(wide.c_str()), kUiTipIsWide);
     }
 
     HFrame m_text = 0;

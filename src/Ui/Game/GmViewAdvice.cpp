@@ -54,10 +54,10 @@ void OnChatLine(const ChatLine& line) {
 
 // Heroes.
 void LetHeroSay(const HeroEntry& hero, CodedString words) {
-    constexpr TextId kTextPlain = 8, kTextSays = 1643;
+    constexpr TextId kTextSays = 1643;
     const HeroData* data = ChCliHeroDataFind(hero.hero);
-    const CodedString name = data && !data->name.empty() ? TextEncodeFormat(kTextPlain, {{kStr1, data->name.c_str()}})
-                                                         : ChCliAgentGetNameText(hero.agent);
+    const CodedString name =
+        data && !data->name.empty() ? TextEncodePlain(data->name.c_str()) : ChCliAgentGetNameText(hero.agent);
     if (name && *name)
         CommCliShowCodedText(kChatTeam, TextEncodeFormat(kTextSays, {{kCoded1, name}, {kCoded2, words}}));
 }

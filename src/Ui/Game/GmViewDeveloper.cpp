@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr TextId kTextUnnamed = 3, kTextPlain = 8;
+constexpr TextId kTextUnnamed = 3;
 constexpr uint32_t kKeyFlags = kFrKeyFirst | kFrKeyCtrl | kFrKeyShift;
 constexpr uint32_t kConciseKey = 'D';
 
@@ -31,7 +31,7 @@ Switches s_switches;
 
 bool IsDeveloper() { return MsCliGetStateBit3(); }
 bool Flip(bool& value) { return value = !value; }
-CodedString Plain(const char16_t* text) { return TextEncodeFormat(kTextPlain, {{kStr1, text}}); }
+CodedString Plain(const char16_t* text) { return TextEncodePlain(text); }
 constexpr uint32_t F(uint32_t n) { return kKeyF1 + n - 1; }
 
 void StepLocation(bool isForward) {

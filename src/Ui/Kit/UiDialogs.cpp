@@ -110,7 +110,7 @@ void UiDialogDress(HFrame box) {
     FrameHandlerPush(box, MarginProc, 0);
     // It knows which of them it has.
     DlgMsgSetOkText(box, TextEncodeId(23));
-    DlgMsgSetCancelText(box, TextEncodeId(24));
+    DlgMsgSetCancelText(box, TextEncodeId(kTextCancel));
     DlgMsgSetYesText(box, TextEncodeId(25));
     DlgMsgSetNoText(box, TextEncodeId(26));
 }

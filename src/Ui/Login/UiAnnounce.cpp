@@ -42,7 +42,6 @@ std::optional<uint32_t> ReadTraits(const char16_t* text) {
 
 void AddSent(std::vector<UiAnnouncement>& to, uint32_t traits) {
     constexpr uint32_t kFile = 10;
-    constexpr TextId kAsItIs = 8;
     HProfile file = ProfileCreate();
     ProfileAddFile(file, FileIdToName(kFile));
     HProfSectionEnum sections = ProfileSectionEnumCreate(file);
@@ -52,7 +51,7 @@ void AddSent(std::vector<UiAnnouncement>& to, uint32_t traits) {
         const auto all = ReadTraits(get(u"exact"));
         const auto some = all ? ReadTraits(get(u"partial")) : all;
         if (!some || *all & ~traits || (*some && !(*some & traits))) continue;
-        auto encode = [&](const char16_t* key) { return TextEncodeFormat(kAsItIs, {{kStr1, get(key)}}); };
+        auto encode = [&](const char16_t* key) { return TextEncodePlain(get(key)); };
         to.push_back({encode(u"header"), encode(u"text")});
     }
     HandleClose(sections);

@@ -14,7 +14,7 @@
 namespace {
 
 enum Child : int32_t { kHelp = 0, kList = 1, kCancel = 2, kLogin = 3 };
-constexpr TextId kTextHelp = 88097, kTextCancel = 24, kTextLogin = 173, kTextItself = 8;
+constexpr TextId kTextHelp = 88097, kTextLogin = 173;
 
 class ChooseAccount : public UiStackForm {
     void OnCreate(UserWord param) override {
@@ -26,8 +26,7 @@ class ChooseAccount : public UiStackForm {
         AddText(kHelp, u"TxtHelp", TextEncodeId(kTextHelp));
         FrameCreate(Frame(), kCtlTakesFocus, kList, UiCtlListBoxProc, 0, u"LstAccounts");
         for (const std::u16string& name : m_names) {
-            const CtlListCellInfo cell = {.text = TextEncodeFormat(kTextItself, {{kStr1, name.c_str()}}),
-                                          .flags = kCtlListCellIsOneLine};
+            const CtlListCellInfo cell = {.text = TextEncodePlain(name.c_str()), .flags = kCtlListCellIsOneLine};
             CtlListAddRow(Get(kList), {{&cell, 1}});
         }
         AddButton(kLogin, u"BtnLogin", kTextLogin, kCtlBtnTakesEnter);

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr TextId kTextHide = 50513, kTextItself = 8;
+constexpr TextId kTextHide = 50513;
 constexpr EvtType kInputs[] = {EvtType::kKeyDown, EvtType::kMouseDown, EvtType::kMouseMove, EvtType::kMouseWheel};
 
 class HideButton : public UiWindow {
@@ -74,7 +74,7 @@ private:
     }
 
     void ShowSeconds() const {
-        const CodedString caption = TextAppendFormat(TextEncodeId(kTextHide), kTextItself, {{kStr1, u" "}});
+        const CodedString caption = TextAppendFormat(TextEncodeId(kTextHide), kTextPlain, {{kStr1, u" "}});
         CtlBtnSetText(Frame(), TextConcat(caption, m_countdown->Text()));
     }
 

@@ -122,7 +122,7 @@ enum Child : int32_t {
     kWait = 7,
     kError = 8,
 };
-constexpr TextId kTextTitle = 58760, kTextHelp = 58761, kTextCancel = 24, kTextOk = 31;
+constexpr TextId kTextTitle = 58760, kTextHelp = 58761, kTextOk = 31;
 constexpr uint32_t kAnswerSize = 32;  // with the terminator
 
 class MatrixCard : public UiStackForm {

@@ -8,7 +8,7 @@
 namespace {
 
 enum Child : int32_t { kText = 0, kCancel = 1 };
-constexpr TextId kTextConfirm = 88922, kTextCancel = 24;
+constexpr TextId kTextConfirm = 88922;
 
 class SecondDevice : public UiStackForm {
     void OnCreate(UserWord) override {

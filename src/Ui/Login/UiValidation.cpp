@@ -17,8 +17,7 @@ enum Child : int32_t {
     kWait = 6,
     kTitle = 7,
 };
-constexpr TextId kTextTitle = 333, kTextAddress = 334, kTextChange = 335, kTextSendAgain = 336, kTextSkip = 337,
-                 kTextCancel = 24;
+constexpr TextId kTextTitle = 333, kTextAddress = 334, kTextChange = 335, kTextSendAgain = 336, kTextSkip = 337;
 
 class Validation : public UiStackForm {
     void OnCreate(UserWord address) override {

@@ -11,7 +11,7 @@
 
 namespace {
 
-CodedString Literal(const std::u16string& text) { return TextEncodeFormat(8, {{kStr1, text.c_str()}}); }
+CodedString Literal(const std::u16string& text) { return TextEncodePlain(text.c_str()); }
 
 struct DistanceModel {
     int32_t fallOff = 100;  // these three in percent

@@ -102,9 +102,9 @@ class Keys : public UiOptionsPage {
     }
 
     void EnableButtons() const {
-        constexpr TextId kTextNothing = 1, kTextBoundTo = 164, kTextUnbound = 165;
+        constexpr TextId kTextBoundTo = 164, kTextUnbound = 165;
         const ConstKeyBindings& bindings = PrefGetKeyBindings();
-        CodedString boundTo = TextEncodeId(kTextNothing);
+        CodedString boundTo = TextEncodeId(kTextEmpty);
         if (const uint32_t action = bindings[m_captured]; m_captured != kKeyUnknown)
             boundTo = TextEncodeFormat(kTextBoundTo, {{kCoded1, action >= kConstFirstCommand && action < kConstKeyCodes
                                                                     ? ConstKeyGetName(action)

@@ -96,13 +96,12 @@ UserWord UiCtlEditLoseFocusProc(const FrameMsg& msg, void* data, void* result) {
 }
 
 UserWord UiCtlPlusButtonProc(const FrameMsg& msg, void* data, void* result) {
-    constexpr TextId kTextPlain = 8;
     if (msg.code == kFrQueryBase) {
         const auto& query = FrameData<FrBaseQuery>(data);
         *query.base = UiCtlBtnProc;
         *query.style |= kUiBtnHasFace;
         *query.baseFlags |= kUiBtnIsCompact;
-        *query.baseParam = UserWord(TextEncodeFormat(kTextPlain, {{kStr1, u"+"}}));
+        *query.baseParam = UserWord(TextEncodePlain(u"+"));
     }
     const UserWord answer = FrameDefaultProc(msg, data, result);
     if (msg.code == kFrMeasure) FrameData<FrMeasure>(data).wanted->x += 16;

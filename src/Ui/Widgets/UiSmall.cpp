@@ -185,7 +185,7 @@ class Stat : public UiWindow {
         MarginsMeasureFrame(Get(kLabel), kAtLeft, left, extent);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        constexpr TextId kTextNumber = 4, kTextNegative = 5;
+        constexpr TextId kTextNegative = 5;
         switch (code) {
             case UiStatSetLabel: CtlTextSetText(Get(kLabel), UiStatSetLabel.Read(data)); break;
             case UiStatSetText: CtlTextSetText(Get(kValue), UiStatSetText.Read(data)); break;

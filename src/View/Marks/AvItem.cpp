@@ -20,7 +20,7 @@ constexpr uint32_t kMarkerFile = 23098, kFallFile = 84584;
 constexpr uint32_t kLyingSequence = 809390854;
 constexpr uint32_t kDyedTexture = 1;
 constexpr uint32_t kItemIsGreyed = 0x8;  // among its ItemFlags
-constexpr TextId kTextNewLine = 2, kTextReservedFor = 2502;
+constexpr TextId kTextReservedFor = 2502;
 
 struct ItemSounds {
     uint32_t drop, pickUp;
@@ -147,7 +147,7 @@ CodedString AvItemView::DescribeDetails() const {
     const CodedString details = ItCliItemGetDescription(m_item, kItTextsAll, 0);
     if (!HasLivingOwner() || AgGetAgentInfo(m_owner).kind != AgKind::kCharacter) return details;
     const TextParams owner = {{kCoded1, ChCliAgentGetNameText(m_owner)}};
-    return details ? TextAppendFormat(TextAppendId(details, kTextNewLine), kTextReservedFor, owner)
+    return details ? TextAppendFormat(TextAppendId(details, kTextLineBreak), kTextReservedFor, owner)
                    : TextEncodeFormat(kTextReservedFor, owner);
 }
 

@@ -81,4 +81,4 @@ private:
     uint32_t m_nextSlot = 0;
 };
 
-inline std::u16string Literal(const std::u16string& words) { return GmText::Plain(words.c_str()); }
+inline std::u16string Literal(const std::u16string& words) { return TextEncodePlain(words.c_str()); }

@@ -64,7 +64,6 @@ class Card : public UiWindow {
     }
 
     void Describe() const {
-        constexpr TextId kTextEmpty = 1;
         CtlTextMlSetText(Get(kDescription),
                          m_skill ? GmSkGetDescriptionTextFor(m_skill, m_agent) : TextEncodeId(kTextEmpty));
         CtlTextSetText(Get(kName), m_skill ? GmSkGetName(m_skill) : TextEncodeId(kTextEmpty));

@@ -17,8 +17,8 @@ constexpr struct {
               {2, 910},          {3, 908}, {0, 909}, {6, kTextUnknown}, {10, kTextUnknown}};  // by SkStatKind
 
 CodedString GetValueText(const SkStat& stat) {
-    constexpr TextId kTextNumber = 4, kTextNegative = 5, kTextPercent = 858;
-    auto number = [](uint32_t value) { return TextEncodeFormat(kTextNumber, {{kNum1, value}}); };
+    constexpr TextId kTextNegative = 5, kTextPercent = 858;
+    auto number = [](uint32_t value) { return TextEncodeNumber(value); };
     const SkillRecord& skill = ConstSkillGet(stat.skill);
     switch (stat.kind) {
         case kSkStatAdrenaline: return number(GmSkGetStrikes(skill.adrenaline));

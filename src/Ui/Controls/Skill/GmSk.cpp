@@ -15,14 +15,11 @@
 namespace {
 
 enum : TextId {
-    kTextEmpty = 1,
-    kTextNumber = 4,
-    kTextAsItIs = 8,
     kTextRange = 859,
     kTextWithCaption = 876,
     kTextWithoutCaption = 877,
     kTextByAttribute = 878,
-    kTextByTitle = 70166,
+    kTextByTitle = 70166
 };
 constexpr uint32_t kHighestBoughtRank = 12, kHighestTitleRank = 15;
 
@@ -127,8 +124,8 @@ const Captions* FindCaptions(const SkillRecord& skill) {
 CodedString DescribeNumber(const SkillScale& scale, uint32_t lowRank, uint32_t highRank) {
     const uint32_t low = ConstSkillScaleValue(lowRank, scale.atRank0, scale.atRank15);
     const uint32_t high = ConstSkillScaleValue(highRank, scale.atRank0, scale.atRank15);
-    const CodedString number = low == high ? TextEncodeFormat(kTextNumber, {{kNum1, low}})
-                                           : TextEncodeFormat(kTextRange, {{kNum1, low}, {kNum2, high}});
+    const CodedString number =
+        low == high ? TextEncodeNumber(low) : TextEncodeFormat(kTextRange, {{kNum1, low}, {kNum2, high}});
     return scale.atRank0 == scale.atRank15 ? number : GmSkColorText(u"<c=#8fff8f>", number);
 }
 
@@ -263,15 +260,13 @@ void GmSkFollowDescription(NoticeListener& listener, std::function<GmSkOfAgent()
 }
 
 CodedString GmSkColorText(const char16_t* tag, CodedString text) {
-    return TextAppendFormat(TextConcat(TextEncodeFormat(kTextAsItIs, {{kStr1, tag}}), text), kTextAsItIs,
-                            {{kStr1, u"</c>"}});
+    return TextAppendFormat(TextConcat(TextEncodePlain(tag), text), kTextPlain, {{kStr1, u"</c>"}});
 }
 
 CodedString GmSkFormatSeconds(float seconds) {
     constexpr const char16_t* kFractions[] = {u"\u00BC", u"\u00BD", u"\u00BE"};
     EdCheck(seconds >= 0);
     const auto quarters = std::max(uint32_t(std::lrint(seconds * 4)), uint32_t(seconds > 0));
-    const CodedString whole =
-        quarters >= 4 ? TextEncodeFormat(kTextNumber, {{kNum1, quarters / 4}}) : TextEncodeId(kTextEmpty);
-    return quarters % 4 ? TextAppendFormat(whole, kTextAsItIs, {{kStr1, kFractions[quarters % 4 - 1]}}) : whole;
+    const CodedString whole = quarters >= 4 ? TextEncodeNumber(quarters / 4) : TextEncodeId(kTextEmpty);
+    return quarters % 4 ? TextAppendFormat(whole, kTextPlain, {{kStr1, kFractions[quarters % 4 - 1]}}) : whole;
 }

@@ -18,7 +18,7 @@ class Row : public GmWindow {
     void OnCreate(UserWord isHeader) override {
         int32_t id = 0;
         for (const Column& column : kColumns) {
-            const HFrame cell = AddMarkup(id++, kUiStacked, isHeader ? GmText::Plain(column.title) : nullptr);
+            const HFrame cell = AddMarkup(id++, kUiStacked, isHeader ? TextEncodePlain(column.title) : nullptr);
             CtlTextMlSetColor(cell, isHeader ? 0xFF80FFFF : kUiCaption);
             CtlTextMlSetGlyphFlags(cell, kGrTextOutline);
         }
@@ -27,7 +27,7 @@ class Row : public GmWindow {
         if (code != GmAnimShow) return false;
         const GmAnimRow row = GmAnimShow.Read(data);
         int32_t id = 0;
-        for (CodedString text : {GmText::Number(row.agent), row.name, row.sequence, row.animation})
+        for (CodedString text : {TextEncodeNumber(row.agent), row.name, row.sequence, row.animation})
             CtlTextMlSetText(Get(id++), text);
         return true;
     }
@@ -49,7 +49,7 @@ class Monitor : public GmWindow {
     enum Child : int32_t { kHeader, kRule = 4, kList };
 
     void OnCreate(UserWord) override {
-        FrameSetTitle(Frame(), GmText::Plain(u"Animation Monitor"));
+        FrameSetTitle(Frame(), TextEncodePlain(u"Animation Monitor"));
         FrameCreate(Frame(), kFrArrangedByParent, kHeader, UiWindowProc<Row>, true);
         FrameCreate(Frame(), kFrArrangedByParent, kRule, UiCtlSeparatorProc);
         const CtlViewChild rows = {0, CtlFrameListProc};

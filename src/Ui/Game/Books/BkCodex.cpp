@@ -24,7 +24,7 @@ class BkCodexPage : public BkPage {
     bool OnMessage(uint32_t, void* data, void*) override {
         const BkPageInfo info = BkContextGet().GetPage(m_page = BkShowPage.Read(data));
         ShowText(Get(kBody), info.texts.text);
-        CtlTextSetText(Get(kTitle), info.Title() ? info.Title() : TextEncodeId(GmText::kEmpty));
+        CtlTextSetText(Get(kTitle), info.Title() ? info.Title() : TextEncodeId(kTextEmpty));
         return true;
     }
     void OnChildNotify(const FrNotify& notify) override {

@@ -32,8 +32,8 @@ class BkTocRow : public BkWindow {
         if (isCodex) return;
         std::u16string dots;
         for (int i = 0; i < 32; ++i) dots += u" .";
-        AddLine(kLeader, kBkFontText, GmText::Plain(dots.c_str()), kCtlTextIsOneLine);
-        AddLine(kNumber, kBkFontText, GmText::Number(m_page), kCtlTextIsOneLine);
+        AddLine(kLeader, kBkFontText, TextEncodePlain(dots.c_str()), kCtlTextIsOneLine);
+        AddLine(kNumber, kBkFontText, TextEncodeNumber(m_page), kCtlTextIsOneLine);
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId <= kLink && notify.code == kCtlBtnActivated)
@@ -156,8 +156,8 @@ class BkRightPage : public BkPage {
         if (CtlAssign(m_page, BkShowPage.Read(data))) CtlViewSetVertPos(Get(kBody), 0);
         const BkPageInfo info = BkContextGet().GetPage(m_page);
         SetPaper(kRight, m_page + 1 < BkContextGet().PageCount());
-        CtlTextSetText(Get(kNumber), GmText::Number(m_page));
-        CtlTextSetText(Get(kTitle), info.Title() ? info.Title() : TextEncodeId(GmText::kEmpty));
+        CtlTextSetText(Get(kNumber), TextEncodeNumber(m_page));
+        CtlTextSetText(Get(kTitle), info.Title() ? info.Title() : TextEncodeId(kTextEmpty));
         ShowText(Get(kBody), info.isFilled ? info.texts.text : nullptr);
         for (int32_t child : {kTitle, kRule}) FrameShow(Get(child), info.isFilled);
         for (Child child : {kMissingPicture, kMissingText}) FrameShow(Get(child), !info.isFilled);

@@ -92,7 +92,6 @@ private:
 
     static void Report() {
         constexpr float kToDegrees = 180 / kGmPi;
-        constexpr TextId kTextPlain = 8;
         const auto [eye, lookAt, fov] = GmCamGetCurrentView();
         const Vec3 way = Vec3Sub(lookAt, eye);
         const float distance = std::sqrt(Vec3LengthSquared(way)), yaw = (GmAngleOf(GmFlat(way)) - kGmPi) * kToDegrees;
@@ -102,7 +101,7 @@ private:
                    u"ViewDistance: (%.0f)    Fov: (%.0f)",
                    lookAt.x, lookAt.y, lookAt.z, eye.x, eye.y, eye.z, yaw < 0 ? yaw + 360 : yaw,
                    std::asin(way.z / distance) * kToDegrees, distance, fov * kToDegrees);
-        CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTextPlain, {{kStr1, text}}));
+        CommCliShowCodedText(kChatSystem, TextEncodePlain(text));
     }
 
     Vec3 m_position;

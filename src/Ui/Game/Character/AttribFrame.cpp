@@ -199,7 +199,7 @@ class AttribFrame : public UiStackWindow {
         ShowProfessions();
     }
     void ShowProfessions() const {
-        constexpr TextId kTextEmpty = 1, kTextBoth = 767;
+        constexpr TextId kTextBoth = 767;
         const auto name = [](uint32_t profession) {
             return TextEncodeId(IsProfession(profession) ? ConstCharGetProfessionName(profession) : kTextEmpty);
         };

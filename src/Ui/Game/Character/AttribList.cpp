@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr TextId kTextNewLine = 2, kTextNumber = 4;
-
 struct Subject {
     const AttribEntry& Entry() const { return ChCliAttribGet(agent, attribute); }
     bool IsIn(const ChCliAttribChanged& change) const {
@@ -54,7 +52,7 @@ public:
 
 private:
     static CodedString WithRemark(CodedString text, TextId remark, TextParams params = {}) {
-        return TextAppendFormat(TextAppendId(TextAppendId(text, kTextNewLine), kTextNewLine), remark, params);
+        return TextAppendFormat(TextAppendId(TextAppendId(text, kTextLineBreak), kTextLineBreak), remark, params);
     }
 
     CodedString GetText() const override {
@@ -80,7 +78,7 @@ private:
             }
             case kMeaning: break;
         }
-        return TextAppendId(TextAppendId(name, kTextNewLine), ConstAttribGetDescription(m_subject.attribute));
+        return TextAppendId(TextAppendId(name, kTextLineBreak), ConstAttribGetDescription(m_subject.attribute));
     }
     void ListNotifications(NoticeListener& listener, std::function<void()> refresh) override {
         listener.Listen(kChCliAttribPointsChanged, refresh);
@@ -147,7 +145,7 @@ class AttribBtn : public UiWindow {
         const bool canPay = ChCliAttribGetPoints(m_subject.agent) >= entry.cost;
         FrameShow(Frame(), kRaises ? entry.cost != -1 : entry.baseRank > 0);
         FrameEnable(Get(0), kRaises ? canPay && MayRaiseHere() : MayLowerHere());
-        CtlBtnSetText(Get(0), TextEncodeFormat(kTextNumber, {{kNum1, kRaises ? entry.cost : entry.refund}}));
+        CtlBtnSetText(Get(0), TextEncodeNumber(kRaises ? entry.cost : entry.refund));
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kCtlBtnActivated)
@@ -176,7 +174,7 @@ private:
     void Refresh() const {
         constexpr GrArgb kLowered = 0xFFE65046, kRaised = 0xFF4BB3F6;
         const int32_t base = m_subject.Entry().baseRank, rank = std::max(m_subject.Entry().rank, 0);
-        CtlTextSetText(Get(0), TextEncodeFormat(kTextNumber, {{kNum1, rank}}));
+        CtlTextSetText(Get(0), TextEncodeNumber(rank));
         CtlTextSetColor(Get(0), rank < base ? kLowered : rank > base ? kRaised : kUiPlainText);
     }
     void OnArrange(const FrArrange& arrange) override { FrameSetRect(Get(0), {0, -1}, arrange.Size()); }

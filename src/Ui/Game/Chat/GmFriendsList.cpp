@@ -66,11 +66,11 @@ class Row : public GmStackedWindow {
     }
     CodedString GetName(const Friend& person) const {
         const char16_t* account = person.account.c_str();
-        if (!m_group->CanWhisper()) return GmText::Plain(account);
+        if (!m_group->CanWhisper()) return TextEncodePlain(account);
         const bool hasOtherName = !person.name.empty() && person.name != person.account;
         const CodedString name =
             hasOtherName ? TextEncodeFormat(kTextAndCharacter, {{kStr1, account}, {kStr2, person.name.c_str()}})
-                         : GmText::Plain(account);
+                         : TextEncodePlain(account);
         if (!person.map || person.map >= kMapNone) return name;
         return TextEncodeFormat(kTextAndPlace,
                                 {{kCoded1, name}, {kCoded2, TextEncodeId(ConstMissionGet(person.map).name)}});

@@ -36,7 +36,7 @@ private:
         for (int32_t id = 0; id <= kRestrictedChoice; ++id)
             AddCheckBox(id, kUiStacked | kCtlBtnIsRadio, kChoices[id].text);
         AddMarkup(kDescription, kUiStacked);
-        FrameHandlerSetFlags(AddButton(kCancel, kUiStacked | kCtlBtnTakesEscape, GmText::kCancel), UiCtlBtnProc,
+        FrameHandlerSetFlags(AddButton(kCancel, kUiStacked | kCtlBtnTakesEscape, kTextCancel), UiCtlBtnProc,
                              kUiBtnIsWide, 0);
         FrameHandlerSetFlags(AddButton(kVote, kUiStacked, kTextVote), UiCtlBtnProc, kUiBtnIsWide, 0);
         if (!vote.kind) {

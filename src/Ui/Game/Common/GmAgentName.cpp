@@ -69,7 +69,7 @@ class NameLabel : public GmStackedWindow {
         m_agent = agent;
         m_player = player;
         m_isFrozen = false;
-        TellBoth(CtlTextMlSetText, TextEncodeId(GmText::kEmpty));
+        TellBoth(CtlTextMlSetText, TextEncodeId(kTextEmpty));
         Follow(agent);
     }
     void Follow(AgentId agent) {
@@ -80,7 +80,7 @@ class NameLabel : public GmStackedWindow {
     void FollowProfessions(AgentId agent) const {
         if (agent != m_agent || m_isFrozen) return;
         CtlTextMlSetText(Get(kProfessions), IsCharacter() ? GmAgentTextProfessions(agent, !HasStyle(kGmNameHasNoLevel))
-                                                          : TextEncodeId(GmText::kEmpty));
+                                                          : TextEncodeId(kTextEmpty));
     }
     void SetName(CodedString name) const {
         if (name && *name && Get(kName)) CtlTextMlSetText(Get(kName), name);
@@ -108,7 +108,7 @@ class NameLabel : public GmStackedWindow {
 CodedString GmTextProfessions(uint32_t primary, uint32_t secondary, int32_t level) {
     const bool hasLevel = level != kGmNoLevel;
     if (!primary || primary >= kConstProfessions)
-        return hasLevel ? TextEncodeFormat(kTextLevel, {{kNum1, level}}) : TextEncodeId(GmText::kEmpty);
+        return hasLevel ? TextEncodeFormat(kTextLevel, {{kNum1, level}}) : TextEncodeId(kTextEmpty);
     const CodedString first = TextEncodeId(ConstCharGetProfessionText2(primary));
     if (!secondary || secondary >= kConstProfessions)
         return hasLevel ? TextEncodeFormat(kTextOneProfession, {{kCoded1, first}, {kNum1, level}})

@@ -212,7 +212,7 @@ class Status : public GmWindow {
         const bool hasNumbers = now.reading && HasStyle(kGmStatusHasNumbers);
         CtlProgressSetValue(bar, reading.value);
         if (!hasNumbers || !before || !before->reading || before->reading->points != reading.points)
-            CtlProgressSetText(bar, hasNumbers ? GmText::Number(reading.points) : nullptr);
+            CtlProgressSetText(bar, hasNumbers ? TextEncodeNumber(reading.points) : nullptr);
         UiProgressStatusSetMarker(bar, reading.limit);
         UiProgressSetMarks(bar, hasNumbers ? reading.arrows : 0);
         UiProgressStatusSetTeam(bar, now.team);

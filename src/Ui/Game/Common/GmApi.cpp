@@ -47,7 +47,7 @@ OsKeyCode GmCommandGetKey(uint32_t command) {
 
 CodedString GmCommandGetKeyName(uint32_t command) {
     const OsKeyCode key = GmCommandGetKey(command);
-    return key == kKeyCount ? TextEncodeId(GmText::kEmpty) : ConstKeyGetName(key);
+    return key == kKeyCount ? TextEncodeId(kTextEmpty) : ConstKeyGetName(key);
 }
 
 Vec2 GmViewGetSize() { return s_viewSize; }

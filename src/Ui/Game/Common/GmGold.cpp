@@ -105,8 +105,8 @@ class Display : public GmWindow {
         m_amount = amount;
         const bool isSplit = !HasStyle(kGmGoldIsEach);
         const bool hasPlatinum = isSplit && (amount >= kGoldPerPlatinum || HasStyle(kGmGoldKeepsPlatinum));
-        CtlTextSetText(Get(kGold), GmText::Number(isSplit ? amount % kGoldPerPlatinum : amount));
-        CtlTextSetText(Get(kPlatinum), GmText::Number(amount / kGoldPerPlatinum));
+        CtlTextSetText(Get(kGold), TextEncodeNumber(isSplit ? amount % kGoldPerPlatinum : amount));
+        CtlTextSetText(Get(kPlatinum), TextEncodeNumber(amount / kGoldPerPlatinum));
         for (Child id : {kPlatinum, kPlatinumIcon}) FrameShow(Get(id), hasPlatinum);
 
         const uint64_t available = uint64_t(GetCarried()) + (HasStyle(kGmGoldIsPriceOfAll) ? GetStored() : 0);

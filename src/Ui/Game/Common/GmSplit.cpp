@@ -28,7 +28,7 @@ protected:
         AddText(kPrompt, 0, TextEncodeId(texts.prompt), u"TxtPrompt");
         AddButton(kAll, 0, kTextNone, u"BtnMax");
         AddButton(kOk, kCtlBtnTakesEnter, texts.ok, u"BtnOk");
-        AddButton(kCancel, kCtlBtnTakesEscape, GmText::kCancel, u"BtnCancel");
+        AddButton(kCancel, kCtlBtnTakesEscape, kTextCancel, u"BtnCancel");
     }
     void Agree(UserWord answer) const {
         if (Notify(kGmSplitChosen, answer)) FrameDestroy(Frame());

@@ -44,7 +44,7 @@ protected:
     }
     HFrame SetText(int32_t id, CodedString text) const {
         const HFrame child = Get(id) ? Get(id) : AddMarkup(id, kUiStacked);
-        CtlTextMlSetText(child, text && *text ? text : TextEncodeId(GmText::kEmpty));
+        CtlTextMlSetText(child, text && *text ? text : TextEncodeId(kTextEmpty));
         return child;
     }
     void Stack(UiStack& stack) override {

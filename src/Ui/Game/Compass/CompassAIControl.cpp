@@ -77,7 +77,7 @@ void CompassAIControl::RenewTip() {
 }
 
 CodedString CompassAIControl::GetTip() const {
-    constexpr TextId kTextCancel = 24, kTextPlaced = 51741, kTextHeroes = 50495, kTextParty = 51766, kTextHero = 50496;
+    constexpr TextId kTextPlaced = 51741, kTextHeroes = 50495, kTextParty = 51766, kTextHero = 50496;
     if (m_hovered == kCompassNoFlag) return nullptr;
     if (m_hovered == kClearAll) return TextEncodeId(kTextCancel);
     if (CompassFlagIsPlaced(m_hovered)) return TextEncodeId(kTextPlaced);

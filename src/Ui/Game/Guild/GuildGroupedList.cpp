@@ -19,7 +19,7 @@ class Group : public GmStackedWindow {
         m_grouping = reinterpret_cast<const GuildGrouping*>(grouping);
         UiIgnoreMouse(Frame());
         const HFrame header =
-            FrameCreate(Frame(), kUiStacked, kHeader, UiCtlGroupHeaderProc, UserWord(TextEncodeId(GmText::kEmpty)));
+            FrameCreate(Frame(), kUiStacked, kHeader, UiCtlGroupHeaderProc, UserWord(TextEncodeId(kTextEmpty)));
         UiGroupHeaderSetOpen(header, IsOpen());
         CtlTextMlSetColor(AddMarkup(kHint, kUiStacked), kUiQuietText);
         CtlFrameListSetCompare(UiIgnoreMouse(FrameCreate(Frame(), kUiStacked, kRows, CtlFrameListProc)),

@@ -76,7 +76,7 @@ private:
         const Member& member = MemberAt(m_slot);
         const bool belongs = member.rank >= GuildRank::kMember;
         const uint32_t offline = SecondsOffline(member);
-        CtlTextSetText(Get(kName), GmText::Plain(member.character.c_str()));
+        CtlTextSetText(Get(kName), TextEncodePlain(member.character.c_str()));
         CtlTextSetText(Get(kAccount), TextEncodeFormat(kTextAccount, {{kStr1, member.name.c_str()}}));
         CtlTextSetText(Get(kJoined), TextEncodeFormat(belongs ? kTextJoined : kTextInvited,
                                                       {{kCoded1, GuildDateText(member.joined)}}));
@@ -177,7 +177,7 @@ class MemberRow : public GmStackedWindow {
         const Member& member = Shown();
         const uint32_t offline = member.onlineState ? 0 : SecondsOffline(member);
         const bool isInvited = member.rank == GuildRank::kInvited;
-        CtlTextSetText(Get(kName), GmText::Plain(member.character.c_str()));
+        CtlTextSetText(Get(kName), TextEncodePlain(member.character.c_str()));
         CtlTextSetText(Get(kState), offline ? ConstTimeGetPart(offline) : StateText(member));
         FrameShow(Get(kState), !isInvited);
         for (Child text : {kName, kState})
@@ -235,7 +235,7 @@ class MemberRow : public GmStackedWindow {
 constexpr struct {
     uint32_t place;
     TextId title;
-} kRanks[] = {{5, GmText::kEmpty}, {3, 35881}, {4, 36692}, {2, 36696}, {1, 36699}, {0, 36697}};
+} kRanks[] = {{5, kTextEmpty}, {3, 35881}, {4, 36692}, {2, 36696}, {1, 36699}, {0, 36697}};
 
 CodedString GetGroupTitle(uint32_t rank, std::span<const HFrame> rows) {
     constexpr TextId kTextCount = 33692, kTextOnlineOfAll = 35880;

@@ -24,8 +24,8 @@ class GuildMotd : public Panel {
     void OnCreate(UserWord) override {
         AddTitle(kTextTitle);
         AddButton(kEdit, 0, kTextEdit, u"BtnEdit");
-        AddButton(kSubmit, 0, GmText::kOk, u"BtnSubmit");
-        AddButton(kCancel, 0, GmText::kCancel, u"BtnCancel");
+        AddButton(kSubmit, 0, 23, u"BtnSubmit");
+        AddButton(kCancel, 0, kTextCancel, u"BtnCancel");
         constexpr uint32_t kStyle =
             kCtlEditHasLines | kCtlEditRefusesLineFeeds | kCtlEditHidesScrollBar | kCtlEditComposes;
         CtlEditSetMaxCount(FrameCreate(Frame(), kStyle, kMessage, UiCtlEditFieldProc, 0, u"EditMessage"), 256);
@@ -85,7 +85,7 @@ class GuildMotd : public Panel {
     }
     void ShowAuthor(const char16_t* name) const {
         CtlTextSetText(Get(kAuthor),
-                       name && *name ? TextEncodeFormat(kTextAuthor, {{kStr1, name}}) : TextEncodeId(GmText::kEmpty));
+                       name && *name ? TextEncodeFormat(kTextAuthor, {{kStr1, name}}) : TextEncodeId(kTextEmpty));
     }
 
     bool m_isEditing = false;

@@ -103,14 +103,12 @@ class Group : public UiStackWindow {
         if (uint32_t cursor = 0; ChCliNoteEnumNext(cursor)) AddMission(MsCliGetMapId(), MsCliGetInstanceType());
     }
     void FillGuilds() {
-        constexpr TextId kTextPlain = 8;
         std::set<std::u16string> names;
         for (auto* ally = GuCliAllianceNext(); ally; ally = GuCliAllianceNext(ally))
             if (const char16_t* name = ally->guild ? GuCliGuildGetName(ally->guild) : nullptr) names.insert(name);
         for (uint32_t cursor = 0; auto* invitation = GuCliNextInvitation(cursor);) names.insert(invitation->guildName);
         names.erase(u"");
-        for (const std::u16string& name : names)
-            UiWebLinkSetGuild(Add(TextEncodeFormat(kTextPlain, {{kStr1, name.c_str()}})), name.c_str());
+        for (const std::u16string& name : names) UiWebLinkSetGuild(Add(TextEncodePlain(name.c_str())), name.c_str());
     }
     void FillMissions() {
         for (const GmRecentMission& mission : GmHelpGuideGetRecent().missions)

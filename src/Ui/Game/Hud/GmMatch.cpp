@@ -29,7 +29,7 @@ private:
     static constexpr float kSide = 96;
 
     void OnCreate(UserWord) override {
-        constexpr TextId kTextNumber = 4, kTextUnranked = 537, kTextRank = 531, kTextTournamentRank = 61746;
+        constexpr TextId kTextUnranked = 537, kTextRank = 531, kTextTournamentRank = 61746;
         constexpr uint32_t kFontList = 7, kFirstRating = 1000;
         const auto member = uint32_t(FrameGetId(Frame()));
         UiIgnoreMouse(Frame());
@@ -41,10 +41,9 @@ private:
             add(kRegion, kFontList, TextEncodeId(region));
         const uint32_t rank = MsCliMemberGetValueA(member), rating = MsCliMemberGetValueB(member);
         add(kNumbers, kUiFontText,
-            TextEncodeFormat(
-                MsCliGetMapType() == kMapTypeTournamentBattle ? kTextTournamentRank : kTextRank,
-                {{kCoded1, rank ? TextEncodeFormat(kTextNumber, {{kNum1, rank}}) : TextEncodeId(kTextUnranked)},
-                 {kNum1, rating ? rating : kFirstRating}}));
+            TextEncodeFormat(MsCliGetMapType() == kMapTypeTournamentBattle ? kTextTournamentRank : kTextRank,
+                             {{kCoded1, rank ? TextEncodeNumber(rank) : TextEncodeId(kTextUnranked)},
+                              {kNum1, rating ? rating : kFirstRating}}));
         AddCape(member);
         FrameSetAlpha(Frame(), 0);
         FrameSubscribe(Frame(), kFrFrameTime);

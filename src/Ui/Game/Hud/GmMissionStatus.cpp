@@ -35,7 +35,7 @@ class Line : public UiStackWindow {
     enum Child { kEnter, kCancel, kView, kTime, kText };
 
     void OnCreate(UserWord param) override {
-        constexpr TextId kTextEnter = 1210, kTextCancel = 24, kTextView = 63139;
+        constexpr TextId kTextEnter = 1210, kTextView = 63139;
         m_def = *reinterpret_cast<const LineDef*>(param);
         m_left = m_def.seconds;
         UiIgnoreMouse(Frame());

@@ -130,7 +130,7 @@ class QuestComplete : public UiWindow {
         FrameSetTimer(Frame(), id, kSeconds);
     }
     void ListRewards(std::span<const ChCliReward> rewards, bool tells) const {
-        constexpr TextId kTextHeading = 33631, kTextBreak = 2, kTextLine = 33630, kTextChatLine = 33632;
+        constexpr TextId kTextHeading = 33631, kTextLine = 33630, kTextChatLine = 33632;
         if (rewards[0].kind == ChCliReward::kSpecial) {
             AddText(kRewards, SpecialText(rewards[0]));
             if (tells) Tell(SpecialText(rewards[0]));
@@ -138,7 +138,7 @@ class QuestComplete : public UiWindow {
         }
         CodedString list = TextEncodeId(kTextHeading);
         for (const ChCliReward& reward : rewards) {
-            list = TextConcat(TextAppendId(list, kTextBreak), RewardText(kTextLine, reward));
+            list = TextConcat(TextAppendId(list, kTextLineBreak), RewardText(kTextLine, reward));
             if (tells) Tell(RewardText(kTextChatLine, reward));
         }
         AddText(kRewards, list);

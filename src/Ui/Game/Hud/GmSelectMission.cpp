@@ -74,7 +74,7 @@ class SelectMission : public UiWindow {
     static constexpr TextId kTextAnyOptionTold = 839;
 
     void OnCreate(UserWord param) override {
-        constexpr TextId kTextAccept = 31436, kTextCancel = 24, kTextOptions = 837, kTextAnyOption = 838;
+        constexpr TextId kTextAccept = 31436, kTextOptions = 837, kTextAnyOption = 838;
         m_choices = *reinterpret_cast<const PartyMissionChoices*>(param);
         EdCheck(!m_choices.maps.empty() && !m_choices.options.empty());
         auto add = [&](Child id, uint32_t style, FrameProc proc, TextId text) {

@@ -46,13 +46,11 @@ private:
         FrameCreate(Frame(), kCtlTextIsRight | kCtlTextIsMiddle | kCtlTextIsOneLine, kCount, CtlTextProc);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        constexpr TextId kTextNumber = 4;
         constexpr GrArgb kColors[kLooks] = {kUiCaption, kUiLabelText, kUiCaptionOff};
         if (code == CellSetLit) m_isLit = CellSetLit.Read(data);
         if (code == CellSetItem) {
             if (CtlAssign(m_item, CellSetItem.Read(data)) && m_isDragged) FrameDragCancel();
-            CtlTextSetText(Get(kCount),
-                           TextEncodeFormat(kTextNumber, {{kNum1, m_item ? ItCliItemGetQuantity(m_item) : 0}}));
+            CtlTextSetText(Get(kCount), TextEncodeNumber(m_item ? ItCliItemGetQuantity(m_item) : 0));
             GmSetItemTip(Frame(), {m_item ? m_item : m_kind}, m_item ? GmTipItemProc : GmTipItemKindProc);
             InvShowHand(Frame(), m_item);
         }

@@ -21,7 +21,6 @@
 
 namespace {
 
-constexpr TextId kTextCancel = 24;
 constexpr uint32_t kFontName = 7;
 constexpr MarginsSize kPicture = UiFixed(kInvSlotSize.x, kInvSlotSize.y);
 

@@ -92,7 +92,7 @@ class Dye : public GmWindow {
 
     void OnCreate(UserWord param) override {
         AddButton(kApply, 0, kTextDye, u"Apply");
-        AddButton(kCancel, 0, GmText::kCancel, u"Cancel");
+        AddButton(kCancel, 0, kTextCancel, u"Cancel");
         int32_t id = kFirstSlot;
         for (const char16_t* name : {u"Dye1", u"Dye2", u"Dye3", u"Dye4"})
             FrameCreate(Frame(), 0, id++, UiWindowProc<DyeSlot>, 0, name);
@@ -158,12 +158,12 @@ class Dye : public GmWindow {
         GmDollSetGlow(Get(kPreview), {mix ? ConstItemAverageDyes(GetDigits(mix)) : kGmPreviewGlow, false});
         const TextId warning = GetWarning();
         CtlTextSetText(Get(kWarning), TextEncodeId(warning));
-        FrameEnable(Get(kApply), warning == GmText::kEmpty);
+        FrameEnable(Get(kApply), warning == kTextEmpty);
     }
     static void ShowDye(HFrame slot, uint32_t dye) {
         CodedString names = nullptr;
         for (uint32_t digit : GetDigits(GetColor(dye)))
-            names = TextAppendId(names ? TextAppendId(names, GmText::kComma) : u"", ConstItemGetMaterialText(digit));
+            names = TextAppendId(names ? TextAppendId(names, kTextComma) : u"", ConstItemGetMaterialText(digit));
         ItemImageMsgSetItem(slot, {dye});
         UiSetTip(slot, names);
         FrameSetTooltipPlacement(slot, kFrTipRight | kFrTipTop, kFrTipLeft | kFrTipBottom, {-20, -20});
@@ -179,11 +179,11 @@ class Dye : public GmWindow {
         const ItItemInfo& target = ItCliItemGetInfo(m_target);
         if (target.flags & kItemDyed && GmDyeSignature(target.dye) == GmDyeSignature(GmDyeMix(colors)))
             return kTextSameAsBefore;
-        return GmText::kEmpty;
+        return kTextEmpty;
     }
     void Apply() const {
         constexpr uint32_t kSoundDye = 91632;
-        if (GetWarning() != GmText::kEmpty) return;  // the server may have taken something away
+        if (GetWarning() != kTextEmpty) return;  // the server may have taken something away
         std::vector<uint32_t> dyes;
         std::ranges::copy_if(m_dyes, std::back_inserter(dyes), GetColor);
         ItCliItemApplyDyes(m_target, dyes);

@@ -102,7 +102,7 @@ class Makeover : public GmWindow {
         AddCheckBox(kOtherSex, 0, kTextOtherSex, u"CheckboxGender");
         AddCheckBox(kHelm, 0, kTextHelm, u"CheckboxHelm");
         AddButton(kApply, 0, kTextApply, u"Apply");
-        AddButton(kCancel, 0, GmText::kCancel, u"Cancel");
+        AddButton(kCancel, 0, kTextCancel, u"Cancel");
         AddButton(kRandom, 0, kTextRandom, u"Random");
         FrameCreate(Frame(), 0, kPreview, GmPreviewProc, kGmDollPortrait, u"Preview");
         for (const Part& part : kParts) {

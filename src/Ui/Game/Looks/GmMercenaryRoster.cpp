@@ -54,7 +54,7 @@ private:
         AddText(kText, kUiStacked, TextEncodeFormat(kTextTypeName, {{kStr1, m_name.c_str()}}));
         FrameCreate(Frame(), kUiStacked | kCtlEditComposes, kBox, UiCtlEditFieldProc);
         FrameEnable(AddButton(kConfirm, kUiStacked | kCtlBtnTakesEnter, kTextDelete), false);
-        AddButton(kCancel, kUiStacked | kCtlBtnTakesEscape, GmText::kCancel);
+        AddButton(kCancel, kUiStacked | kCtlBtnTakesEscape, kTextCancel);
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kBox && notify.code == kCtlEditChanged) {
@@ -86,7 +86,7 @@ class Roster : public GmWindow {
 
     void OnCreate(UserWord) override {
         AddButton(kDismiss, 0, kTextDismiss, u"Apply");
-        AddButton(kCancel, 0, GmText::kCancel, u"Cancel");
+        AddButton(kCancel, 0, kTextCancel, u"Cancel");
         AddButton(kEnlist, 0, kTextEnlist, u"Random");
         FrameCreate(Frame(), 0, kPreview, GmPreviewProc, kGmDollWhole, u"Preview");
         CtlScrollSetRange(
@@ -148,7 +148,7 @@ class Roster : public GmWindow {
         GmLookPickerSelect(Get(kPicker), slot);
         GmPreviewShow(Get(kPreview), mercenary ? GetLook(mercenary) : GetUnarmedLook());
         CtlTextMlSetText(Get(kInfo), mercenary  ? GmText::Quoted(mercenary->name)
-                                     : !m_slots ? TextEncodeId(GmText::kEmpty)
+                                     : !m_slots ? TextEncodeId(kTextEmpty)
                                                 : TextEncodeId(canEnlist ? kTextFreePlace : kTextAlreadyEnlisted));
         for (Child part : {kChatterSpinner, kChatter}) FrameShow(Get(part), canEnlist);
         FrameEnable(Get(kEnlist), canEnlist);

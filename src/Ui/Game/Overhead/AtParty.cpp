@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr TextId kTextNumber = 4;
 constexpr float kIconSize = 16, kMargin = 2;
 
 class AtParty : public AtFrame {
@@ -44,7 +43,7 @@ class AtParty : public AtFrame {
         FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, kIcon, CtlImageListProc, UserWord(&icon));
         const HFrame count =
             FrameCreate(Frame(), kFrSizesParent | (kCtlTextIsOneLine | kCtlTextIsMiddle | kCtlTextIsCentered), kCount,
-                        CtlTextProc, UserWord(TextEncodeFormat(kTextNumber, {{kNum1, marker.count}})));
+                        CtlTextProc, UserWord(TextEncodeNumber(marker.count)));
         CtlTextSetColor(count, marker.color);
         CtlTextSetGlyphFlags(count, kGrTextShadow);
     }

@@ -18,8 +18,6 @@
 
 namespace {
 
-constexpr TextId kTextNumber = 4;
-
 class StatusIcon : public EffectIcon {
 protected:
     explicit StatusIcon(GmSkReport report) : m_report(report) {}
@@ -80,9 +78,8 @@ private:
     void Build() override {
         constexpr uint32_t kFile = 193167;
         AddPictureAndText({kFile});
-        Follow(kChCliDisplayValueChanged, ChCliAgentGetDisplayValue, [this](int32_t count) {
-            CtlTextSetText(Get(kText), TextEncodeFormat(kTextNumber, {{kNum1, count}}));
-        });
+        Follow(kChCliDisplayValueChanged, ChCliAgentGetDisplayValue,
+               [this](int32_t count) { CtlTextSetText(Get(kText), TextEncodeNumber(count)); });
     }
     CodedString GetTipText() const override {
         constexpr TextId kTextOwn = 50499, kTextOthers = 50498;
@@ -150,7 +147,7 @@ private:
         const uint32_t done = ChCliGetPairA(), all = done + ChCliGetPairB();
         const bool isComplete = GetAreaState().isComplete;
         CtlImageListSetIndex(Get(kPicture), isComplete);
-        CtlTextSetText(Get(kText), TextEncodeFormat(kTextNumber, {{kNum1, done}}));
+        CtlTextSetText(Get(kText), TextEncodeNumber(done));
         if (CtlProgressGetValue(Get(kBar)) < done) UiProgressThinFlash(Get(kBar));
         CtlProgressSetMaximum(Get(kBar), std::max(all, 1u));
         CtlProgressSetValue(Get(kBar), done);

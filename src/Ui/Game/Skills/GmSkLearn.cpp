@@ -19,8 +19,6 @@
 
 namespace {
 
-constexpr TextId kTextCancel = 24;
-
 // A list of skills above two buttons; the first needs one that the character doesn't know yet.
 class Choice : public UiStackWindow {
 protected:

@@ -83,8 +83,8 @@ class PartyRow : public GmWindow {
     };
 
     void OnCreate(UserWord param) override {
-        constexpr TextId kStates[] = {GmText::kEmpty, 61760, 61761, 61762, 61763,          63121, 63126,
-                                      61764,          61765, 63123, 63122, GmText::kEmpty, 63125, 63247};
+        constexpr TextId kStates[] = {kTextEmpty, 61760, 61761, 61762, 61763,      63121, 63126,
+                                      61764,      61765, 63123, 63122, kTextEmpty, 63125, 63247};
         const auto& row = *reinterpret_cast<const RowData*>(param);
         const MsTournamentRow& party = row.party;
         m_slot = row.slot;
@@ -97,7 +97,7 @@ class PartyRow : public GmWindow {
         add(kName, NameText(party, row.kind));
         if (row.kind == AtnListKind::kEntries) return;
         const auto& values = row.group == kAtnThisRound ? party.groupValues : party.values;
-        add(kPosition, party.position ? GmText::Number(party.position) : TextEncodeId(kTextNoPosition));
+        add(kPosition, party.position ? TextEncodeNumber(party.position) : TextEncodeId(kTextNoPosition));
         add(kRecord,
             TextEncodeFormat(kTextRecord, {{kNum1, values[0] + values[3]}, {kNum2, values[1]}, {kNum3, values[2]}}));
         add(kPoints, TextEncodeFormat(kTextPoints, {{kNum1, values[5]},
@@ -107,7 +107,7 @@ class PartyRow : public GmWindow {
     static CodedString NameText(const MsTournamentRow& party, AtnListKind kind) {
         const CodedString name =
             party.tag.empty()
-                ? GmText::Plain(party.name.c_str())
+                ? TextEncodePlain(party.name.c_str())
                 : TextEncodeFormat(kTextTagged, {{kStr1, party.name.c_str()}, {kStr2, party.tag.c_str()}});
         if (RatingOf(party)) return TextEncodeFormat(kTextRated, {{kCoded1, name}, {kNum1, RatingOf(party)}});
         return kind == AtnListKind::kEntries ? name : TextEncodeFormat(kTextUnrated, {{kCoded1, name}});

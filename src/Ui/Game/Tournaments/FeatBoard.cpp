@@ -53,7 +53,7 @@ private:
         const MsFeat* feat = place.Find();
         if (!feat) return;
         AddImage(Frame(), kMedal, s_largeMedals, std::min(place.position, kMedals));
-        const TextId map = MsCliGetMapId() < kMapNone ? ConstMissionGet(MsCliGetMapId()).name : TextId(GmText::kEmpty);
+        const TextId map = MsCliGetMapId() < kMapNone ? ConstMissionGet(MsCliGetMapId()).name : TextId(kTextEmpty);
         FrameSetFont(AddText(kMap, kUiStacked | kCtlTextIsOneLine, TextEncodeId(map)), kGmFontHeading);
         CtlTextSetColor(Get(kMap), kUiLabelText);
         const CodedString result = TextEncodeFormat(
@@ -61,7 +61,7 @@ private:
             {{kCoded1, TextEncodeId(kPages[place.page].title)}, {kCoded2, place.RankText()}, {kNum1, feat->score}});
         FrameSetFont(AddText(kResult, kUiStacked | kCtlTextIsOneLine, result), kGmFontBody);
         for (int32_t i = 0; i < std::min(int32_t(feat->names.size()), kMostNames); ++i) {
-            AddText(kFirstName + i, kUiStacked | kCtlTextIsOneLine, GmText::Plain(feat->names[size_t(i)].c_str()));
+            AddText(kFirstName + i, kUiStacked | kCtlTextIsOneLine, TextEncodePlain(feat->names[size_t(i)].c_str()));
             if (i) FrameCreate(Frame(), 0, kFirstBullet + i, UiCtlBulletProc);
         }
     }
@@ -122,7 +122,7 @@ private:
             AddImage(Frame(), kMedal, s_smallMedals, m_position);
         else
             add(kRank, kCtlTextIsCentered, place.RankText());
-        add(kScore, kCtlTextIsCentered, GmText::Number(feat.score));
+        add(kScore, kCtlTextIsCentered, TextEncodeNumber(feat.score));
         add(kName, 0, feat.text.c_str());
         const bool hasDetail = feat.value;
         if (hasDetail) FrameSetTooltip(Frame(), 0, UiWindowProc<Detail>, &place, sizeof place);

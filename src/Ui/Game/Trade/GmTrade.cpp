@@ -52,9 +52,9 @@ CodedString Describe(const TrdOffer& offer) {
             ItCliItemGetInfo(item.id).flags & kItemStacks
                 ? ItCliItemComposeText(item.id, kItTextsColored | kItTextsCounted | kItTextsAlwaysCounted, item.count)
                 : ItCliItemComposeText(item.id, kItTextsColored);
-        line = Join(line, name, GmText::kComma);
+        line = Join(line, name, kTextComma);
     }
-    return Join(line, offer.gold ? ItCliFormatGold(offer.gold, false) : nullptr, GmText::kComma);
+    return Join(line, offer.gold ? ItCliFormatGold(offer.gold, false) : nullptr, kTextComma);
 }
 
 // About items that may be worth less than they seem. Null: there are none.
@@ -66,14 +66,14 @@ CodedString GetWarning(const TrdOffer& offer) {
         if (!isRemarked && !ItCliItemHasCustomText(item.id)) continue;
         const CodedString name = ItCliItemComposeText(item.id, kItTextsColored);
         CodedString& list = isRemarked ? remarked : customized;
-        list = Join(list, name ? name : TextEncodeId(kTextUnknown), GmText::kLineBreak);
+        list = Join(list, name ? name : TextEncodeId(kTextUnknown), kTextLineBreak);
     }
     auto paragraph = [](TextId form, CodedString list) {
-        return list ? TextAppendId(TextEncodeFormat(form, {{kCoded1, list}}), GmText::kLineBreak) : nullptr;
+        return list ? TextAppendId(TextEncodeFormat(form, {{kCoded1, list}}), kTextLineBreak) : nullptr;
     };
     const CodedString lists =
-        Join(paragraph(kTextWarnCustomized, customized), paragraph(kTextWarnRemarked, remarked), GmText::kLineBreak);
-    return lists ? Join(lists, TextEncodeId(kTextAcceptAnyway), GmText::kLineBreak) : nullptr;
+        Join(paragraph(kTextWarnCustomized, customized), paragraph(kTextWarnRemarked, remarked), kTextLineBreak);
+    return lists ? Join(lists, TextEncodeId(kTextAcceptAnyway), kTextLineBreak) : nullptr;
 }
 
 class Trade : public GmStackedWindow, private GmTradeRules::Display {
@@ -107,7 +107,7 @@ private:
         FrameSetTitle(Frame(), AboutPartner(kTextTitle));
         opened.partnerAsks ? BuildPrompt() : BuildOffers();
         ShowState();
-        Listen(kTrdPartnerAccepted, [this] { Say(kTextPartnerAccepted, TextEncodeId(GmText::kEmpty)); });
+        Listen(kTrdPartnerAccepted, [this] { Say(kTextPartnerAccepted, TextEncodeId(kTextEmpty)); });
         Listen(kTrdPartnerProgress, [this](uint32_t progress) {
             m_progress = progress;
             ShowProgress();
@@ -126,7 +126,7 @@ private:
         FrameDestroyChildren(Frame());
         TrdCliSetPartnerName(ChCliPlayerGetName(m_partner));
         AddButton(kModify, kUiStacked, kTextSubmitOffer, u"BtnModify");
-        AddButton(kCancel, kUiStacked, GmText::kCancel, u"BtnCancel");
+        AddButton(kCancel, kUiStacked, kTextCancel, u"BtnCancel");
         AddButton(kAccept, kUiStacked, kTextAccept, u"BtnAccept");
         AddHeading(kPartnerHeading, AboutPartner(kTextPartnerOffer), u"TxtPartnerOffer");
         FrameCreate(Frame(), kUiStacked, kPartnerGold, GmGoldProc, 0, u"GoldPartner");

@@ -98,12 +98,12 @@ private:
     }
     CodedString GetSummary() const {
         constexpr TextId kTextSingle = 75295;
-        CodedString summary = TextEncodeId(GmText::kEmpty), separator = summary;
+        CodedString summary = TextEncodeId(kTextEmpty), separator = summary;
         for (const TrdOffer::Item& item : m_items) {
             const CodedString name =
                 ItCliItemExists(item.id) ? ItCliItemGetTextsDefault(item.id, kItTextsAll, item.count).name : nullptr;
             if (!name) continue;
-            summary = TextConcat(summary, std::exchange(separator, GmText::Plain(u". ")));
+            summary = TextConcat(summary, std::exchange(separator, TextEncodePlain(u". ")));
             summary = TextConcat(summary, item.count == 1 ? TextEncodeFormat(kTextSingle, {{kCoded1, name}}) : name);
         }
         return summary;
