@@ -159,11 +159,11 @@ class Loading : public UiWindow {
         UiProgressBarSetStyle(Get(kBar), UiBarStyle::kUsual);
 
         FrameCreate(Frame(), kFrHidden, kServer, CtlTextProc, 0, u"ServerIp");
-        FrameSetFont(Get(kServer), kUiFontDetail);
+        FrameSetFont(Get(kServer), kStyleDetail);
         CtlTextSetColor(Get(kServer), 0xFF7F7F7F);
         FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsMiddle, kName, CtlTextProc, UserWord(TextEncodeId(name)),
                     u"Mission");
-        FrameSetFont(Get(kName), kUiFontTitle);
+        FrameSetFont(Get(kName), kStyleTitle);
         CtlTextSetColor(Get(kName), kUiCaption);
         FrameCreate(Frame(), kCtlTextIsOneLine | kFrArrangedByParent, kStatus, CtlTextProc,
                     UserWord(TextEncodeId(kTextConnecting)));

@@ -286,7 +286,7 @@ UserWord UiCardSelectProc(const FrameMsg& msg, void* data, void* result) {
 HFrame UiCardSelectCreate(HFrame parent, int32_t id, const CardSelectCreate& shape) {
     const HFrame cards = FrameCreate(parent, kFrFillsParent, id, UiCardSelectProc, UserWord(&shape));
     FrameSetSortKey(cards, -1);
-    FrameSetFont(cards, kUiFontTitle);
+    FrameSetFont(cards, kStyleTitle);
     return cards;
 }
 

@@ -40,8 +40,8 @@ class ChInfo : public UiWindow {
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         for (Child child : kTexts) FrameCreate(Frame(), kFrSizesParent | kFrArrangedByParent, child, CtlTextProc);
-        FrameSetFont(Get(kName), kUiFontTitle);
-        FrameSetFont(Get(kProfessions), kUiFontLabel);
+        FrameSetFont(Get(kName), kStyleTitle);
+        FrameSetFont(Get(kProfessions), kStyleLabel);
         CtlTextSetColor(Get(kProfessions), kUiLabelText);
         for (Child child : {kNothing, kKind, kChapter, kLevel, kPlace}) CtlTextSetColor(Get(child), kUiQuietText);
     }

@@ -39,7 +39,7 @@ class ChSelector : public UiWindow {
             if (auto portrait = UiPortrait::Create({128, 128})) m_portraits.push_back(std::move(*portrait));
         if (m_portraits.size() < kSlots) m_portraits.clear();
         UiCardSelectCreate(Frame(), kCards, {0.4f, 0.4f, 0, 1, 1, kSlots});
-        FrameSetFont(Get(kCards), kUiFontSmall);
+        FrameSetFont(Get(kCards), kStyleSmall);
         FrameSubscribe(Frame(), kFrDraw);
     }
     void OnDestroy() override { m_entries.clear(); }

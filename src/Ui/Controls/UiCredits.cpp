@@ -20,13 +20,13 @@ class Category : public UiStackWindow {
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         for (Part part : {kHeading, kTitle})
             if (Has(part))
-                CtlTextSetText(Add(part, part == kHeading ? kUiFontTitle : kUiFontLabel),
+                CtlTextSetText(Add(part, part == kHeading ? kStyleTitle : kStyleLabel),
                                TextEncodeId(m_credit.texts[part]));
         FrameSubscribe(Frame(), kFrLanguageChanged);
         OnLanguageChanged({});
     }
     bool Has(Part part) const { return m_credit.texts[part] != kTextNone; }
-    HFrame Add(Part part, UiFont font) {
+    HFrame Add(Part part, TxtStyle font) {
         const HFrame text =
             FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent | kCtlTextIsOneLine, m_nextId++, CtlTextProc);
         FrameSetFont(text, font);
@@ -44,7 +44,7 @@ class Category : public UiStackWindow {
         for (std::u16string_view rest = ready.text; !rest.empty();) {
             const std::u16string name(rest.substr(0, rest.find(u';')));
             rest.remove_prefix(std::min(name.size() + 1, rest.size()));
-            CtlTextSetBaseText(Add(part, kUiFontText), name.c_str());
+            CtlTextSetBaseText(Add(part, kStyleText), name.c_str());
         }
         Restack();
     }

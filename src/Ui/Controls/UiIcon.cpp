@@ -101,7 +101,7 @@ class MissionImage : public UiWindow {
             const HFrame caption =
                 FrameCreate(Frame(), kFrFillsParent | kCtlTextIsOneLine | kCtlTextIsCentered | kCtlTextIsMiddle,
                             kCaption, CtlTextProc, UserWord(TextEncodeId(kTextNoPicture)));
-            FrameSetFont(caption, kUiFontLabel);
+            FrameSetFont(caption, kStyleLabel);
             CtlTextSetColor(caption, 0xFFE6E6E6);
         }
         SetMap(uint32_t(map));

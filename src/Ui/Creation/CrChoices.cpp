@@ -54,7 +54,7 @@ class Profession : public CardPage {
         for (auto [child, name] : {std::pair(kDescription, u"Description"), std::pair(kName, u"Name")})
             FrameHandlerPush(FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsMiddle, child, CtlTextProc, 0, name),
                              UiCtlTipProc, 0);
-        FrameSetFont(Get(kName), kUiFontLabel);
+        FrameSetFont(Get(kName), kStyleLabel);
         FrameSetForm(Frame(), u"CharCreate-Profession");
         Deal();
         Describe();
@@ -176,7 +176,7 @@ class Name : public UiStacked<CrWindow> {
     void Build() override {
         constexpr TextId kTextLabel = 359;
         FrameHandlerPush(Frame(), UiPanelProc, 0);
-        FrameSetFont(AddLabel(kLabel, u"Label", kTextLabel), kUiFontLabel);
+        FrameSetFont(AddLabel(kLabel, u"Label", kTextLabel), kStyleLabel);
         CtlTextSetColor(Get(kLabel), kUiLabelText);
         FrameCreate(Frame(), kUiStacked, kEntry, UiNameCreatorProc, UserWord(GmNameKind::kCharacter));
     }
@@ -211,7 +211,7 @@ UserWord StripProc(const FrameMsg& msg, void* data, void* result) {
 HFrame CrWindow::AddHeading(int32_t id, const char16_t* name, TextId text) const {
     const HFrame heading =
         FrameCreate(Frame(), kCtlTextIsMiddle | kCtlTextIsOneLine, id, CtlTextProc, UserWord(TextEncodeId(text)), name);
-    FrameSetFont(heading, kUiFontLabel);
+    FrameSetFont(heading, kStyleLabel);
     CtlTextSetColor(heading, kUiLabelText);
     FrameHandlerPush(heading, StripProc, 0);
     return heading;

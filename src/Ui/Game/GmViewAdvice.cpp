@@ -34,7 +34,7 @@ private:
     void OnCreated() override {
         constexpr uint32_t kOutlined = 8;
         FrameSetSortKey(Frame(), 1);
-        FrameSetFont(Frame(), kUiFontLabel);
+        FrameSetFont(Frame(), kStyleLabel);
         CtlTextSetColor(Frame(), 0xFFFC423B);
         CtlTextSetGlyphFlags(Frame(), kOutlined);
         FrameSetTimer(Frame(), 0, kSeconds);

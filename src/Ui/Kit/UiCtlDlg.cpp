@@ -1,3 +1,4 @@
+#include "Const/ConstFont.h"
 #include "Engine/Frame/FrKey.h"
 #include "Engine/Graphics/GrFont.h"
 #include "Engine/Graphics/GrModel.h"
@@ -83,7 +84,6 @@ private:
         return !Has(kUiDlgSizesHeight) ? kWideBody : !Has(kUiDlgSizesWidth) ? kHighBody : kSizedBody;
     }
     void DrawTitle(const FrRect& r) const {
-        constexpr int32_t kStyle = 1;
         constexpr GrArgb kColor = 0xFFDCDCDC;
         constexpr float kMargin = 16, kCloseWidth = 12;
         std::u16string title = FrameGetTitle(m_frame);
@@ -94,7 +94,7 @@ private:
                             {.text = title,
                              .rect = {r.x0 + kMargin, r.y1 - kTitleHeight, right, r.y1},
                              .flags = kFrTextMiddle | kFrTextOneLine,
-                             .style = kStyle,
+                             .style = kStyleButton,
                              .glyphFlags = kGrTextGlow,
                              .color = kColor},
                             {}, nullptr, kLayerTitle);

@@ -1,3 +1,4 @@
+#include "Const/ConstFont.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Graphics/GrFont.h"
@@ -119,7 +120,6 @@ UserWord UiCtlImageBorderProc(const FrameMsg& msg, void* data, void* result) {
 
 UserWord UiCtlTitleTextProc(const FrameMsg& msg, void* data, void* result) {
     constexpr UiPatch kBand = {164469, {512, 32}};
-    constexpr uint32_t kStyle = 8;
     switch (msg.code) {
         case kFrQueryBase:
             *FrameData<FrBaseQuery>(data).style |= kCtlTextIsCentered;
@@ -128,7 +128,7 @@ UserWord UiCtlTitleTextProc(const FrameMsg& msg, void* data, void* result) {
         case kFrAttached:
             CtlTextSetColor(msg.frame, kUiCaption);
             CtlTextSetGlyphFlags(msg.frame, kGrTextShadow);
-            FrameSetFont(msg.frame, kStyle);
+            FrameSetFont(msg.frame, kStyleLabel);
             break;
         case kFrBuildContent: {
             const auto& build = FrameData<FrBuildContent>(data);

@@ -11,14 +11,14 @@
 HFrame UiForm::AddTitle(int32_t id, const char16_t* name, TextId text) const {
     HFrame title =
         FrameCreate(Frame(), m_partStyle | kCtlTextIsCentered, id, CtlTextProc, UserWord(TextEncodeId(text)), name);
-    FrameSetFont(title, kUiFontTitle);
+    FrameSetFont(title, kStyleTitle);
     return title;
 }
 
 HFrame UiForm::AddLabel(int32_t id, const char16_t* name, TextId text) const {
     HFrame label =
         FrameCreate(Frame(), m_partStyle | kCtlTextIsOneLine, id, CtlTextProc, UserWord(TextEncodeId(text)), name);
-    FrameSetFont(label, kUiFontSmall);
+    FrameSetFont(label, kStyleSmall);
     CtlTextSetColor(label, kUiQuietText);
     return label;
 }
@@ -39,7 +39,7 @@ HFrame UiForm::AddBox(int32_t id, const char16_t* name, uint32_t size, uint32_t 
 HFrame UiForm::AddButton(int32_t id, const char16_t* name, TextId text, uint32_t style) const {
     HFrame button =
         FrameCreate(Frame(), m_partStyle | style | kUiBtnHasFace, id, UiCtlBtnProc, UserWord(TextEncodeId(text)), name);
-    FrameSetFont(button, kUiFontButton);
+    FrameSetFont(button, kStyleButton);
     return button;
 }
 
@@ -49,7 +49,7 @@ HFrame UiForm::AddLink(int32_t id, const char16_t* name, TextId text) const {
     return link;
 }
 void UiForm::DressLink(HFrame link) {
-    FrameSetFont(link, kUiFontSmall);
+    FrameSetFont(link, kStyleSmall);
     CtlTextBtnSetColor(link, kUiLink);
     CtlTextBtnSetHoverColor(link, kUiLinkHover);
     CtlTextBtnSetGlyphFlags(link, 0);

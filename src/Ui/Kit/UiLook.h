@@ -1,21 +1,13 @@
 // What the screens look like besides their controls, which Kit/UiKit.h has: colours, fonts, and what lies behind.
 #pragma once
 
+#include "Const/ConstFont.h"
 #include "Engine/Frame/FrTypes.h"
 
 constexpr GrArgb kUiText = 0xFFE8E4DA;
 constexpr GrArgb kUiQuietText = 0xFFA0AAB8;
 constexpr GrArgb kUiLink = 0xFFB8EAFF, kUiLinkHover = 0xFFDFF5FF;
 
-// Text styles, as the constant table numbers them.
-enum UiFont : uint32_t {
-    kUiFontText = 0,
-    kUiFontButton = 1,
-    kUiFontDetail = 2,  // beside something larger
-    kUiFontSmall = 3,
-    kUiFontLabel = 8,
-    kUiFontTitle = 9,
-};
 void UiRegisterFonts();  // once
 
 // What lies on the scene and lets it shine through. A frame of its own, or to be pushed on top of one.

@@ -174,7 +174,7 @@ private:
 
 UserWord NoteProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, CtlTextProc);
-    if (msg.code == kFrAttached) FrameSetFont(msg.frame, kUiFontLabel);
+    if (msg.code == kFrAttached) FrameSetFont(msg.frame, kStyleLabel);
     if (msg.code == kFrCreated) FrameHandlerPush(msg.frame, ActPanelProc, kActPanelPale);
     if (msg.code == kFrQueryInsets) FrameData<FrInsets>(result) = {};
     return FrameDefaultProc(msg, data, result);

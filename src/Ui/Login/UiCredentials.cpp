@@ -44,7 +44,7 @@ private:
         m_password = AddBox(kPassword, u"EditPassword", kPasswordSize, kCtlEditIsPassword);
         AddLabel(kCharacterLabel, u"TxtSecurityTitle", kTextCharacter);
         m_character = AddBox(kCharacter, u"EditSecurity", kCharacterSize, kCharacterStyle);
-        FrameSetFont(AddText(kCharacterHelp, u"TxtSecurityDesc", TextEncodeId(kTextCharacterHelp)), kUiFontSmall);
+        FrameSetFont(AddText(kCharacterHelp, u"TxtSecurityDesc", TextEncodeId(kTextCharacterHelp)), kStyleSmall);
         CtlTextMlSetColor(Get(kCharacterHelp), kUiQuietText);
         if (!FrameGetStyle(Frame(), kUiCantRemember)) AddRemember();
 

@@ -36,7 +36,7 @@ private:
         constexpr uint32_t kStyle = kFrArrangedByParent | kFrSizesParent;
         m_header = FrameCreate(Frame(), kStyle, kHeader, CtlTextMlProc, UserWord(announcement.header.c_str()));
         const bool isInSmallLetters = TextGetLanguage() != uint32_t(OsLanguage::kTraditionalChinese);
-        FrameSetFont(m_header, isInSmallLetters ? kUiFontLabel : kUiFontButton);
+        FrameSetFont(m_header, isInSmallLetters ? kStyleLabel : kStyleButton);
         m_text = FrameCreate(Frame(), kStyle, kText, CtlTextMlProc, UserWord(announcement.text.c_str()));
         CtlTextMlSetColor(m_text, kUiText);
         m_button = FrameCreate(Frame(), kFrArrangedByParent, kButton, UiCtlBtnExpandProc);
@@ -92,7 +92,7 @@ class Motd : public UiWindow {
     void OnCreate(UserWord) override {
         FrameHandlerPush(Frame(), UiPanelProc, 0);
         HFrame title = FrameCreate(Frame(), 0, kTitle, CtlTextProc, UserWord(TextEncodeId(kTextTitle)), u"Announce");
-        FrameSetFont(title, kUiFontTitle);
+        FrameSetFont(title, kStyleTitle);
         m_list = FrameCreate(Frame(), kCtlViewHasBarRight, kList, UiViewProc, 0, u"List");
         FrameSetForm(Frame(), u"Motd");
         FrameSubscribe(Frame(), kFrLanguageChanged);

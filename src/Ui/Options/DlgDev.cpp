@@ -137,7 +137,7 @@ private:
         for (std::u16string color : {u"@CinName", u"@ItemCommon", u"@ItemEnhance", u"@ItemUncommon", u"@ItemRare",
                                      u"@ItemUnique", u"@ItemDull", u"@ItemBasic", u"@ItemBonus", u"@ItemAssign",
                                      u"@ItemCustom", u"@ItemRestrict", u"@Label", u"@Quest", u"@Warning"})
-            FrameSetFont(add(CtlTextMlProc, Literal(u"<c=" + color + u">" + color + u"</c>")), kUiFontTitle);
+            FrameSetFont(add(CtlTextMlProc, Literal(u"<c=" + color + u">" + color + u"</c>")), kStyleTitle);
     }
     void OnCreated() override {
         FrameHandlerPush(Frame(), UiCtlDlgProc, kUiDlgHasClose | kUiDlgHasTitle | kUiDlgSizesWidth | kUiDlgSizesHeight);

@@ -25,7 +25,7 @@ class GroupHeader : public UiWindow {
         CtlTextBtnSetColor(title, kUiLabelText);
         CtlTextBtnSetHoverColor(title, 0xFFFFF5DF);
         CtlTextBtnSetGlyphFlags(title, kGrTextShadow);
-        FrameSetFont(title, kUiFontLabel);
+        FrameSetFont(title, kStyleLabel);
         if (FrameGetStyle(Frame(), kUiHeaderTitleIgnoresMouse)) UiIgnoreMouse(title);
         FrameSetForm(Frame(), u"UiCtlGroupHeader");
         if (!FrameGetStyle(Frame(), kUiHeaderStaysOpen)) return;
@@ -215,7 +215,7 @@ class TitledPanel : public UiWindow {
                                 {title,
                                  {r.x0 + 32, r.y1 - kStrip, r.x1 - 32, r.y1},
                                  kFrTextMiddle | kFrTextOneLine,
-                                 kUiFontButton,
+                                 kStyleButton,
                                  kGrTextGlow,
                                  0xFFDCDCDC},
                                 {}, nullptr, kLayerTitle);
@@ -246,7 +246,7 @@ class Reauth : public UiWindow {
     }
 };
 
-UserWord TextInFont(UiFont font, const FrameMsg& msg, void* data, void* result) {
+UserWord TextInFont(TxtStyle font, const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, CtlTextProc);
     if (msg.code == kFrAttached) FrameSetFont(msg.frame, font);
     return FrameDefaultProc(msg, data, result);
@@ -272,11 +272,11 @@ UserWord UiCtlTitledPanelProc(const FrameMsg& msg, void* data, void* result) {
 }
 UserWord UiReauthProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<Reauth>(msg, data, result); }
 UserWord UiCtlSmallTextProc(const FrameMsg& msg, void* data, void* result) {
-    return TextInFont(kUiFontSmall, msg, data, result);
+    return TextInFont(kStyleSmall, msg, data, result);
 }
 
 UserWord UiCtlHeadingTextProc(const FrameMsg& msg, void* data, void* result) {
-    const UserWord answer = TextInFont(kUiFontLabel, msg, data, result);
+    const UserWord answer = TextInFont(kStyleLabel, msg, data, result);
     if (msg.code == kFrQueryInsets && msg.style & kCtlTextIsMiddle)
         FrameData<FrInsets>(result).bottom = FrameData<FrInsets>(result).top = FrameGetFontHeight(msg.frame) / 2;
     return answer;

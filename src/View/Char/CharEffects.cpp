@@ -1,6 +1,7 @@
 #include "Base/rtl/Random.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Const/ConstEffect.h"
+#include "Const/ConstFont.h"
 #include "Engine/Map/Map.h"
 #include "View/Char/AvChar.h"
 #include "View/Char/AvMusic.h"
@@ -63,7 +64,7 @@ public:
     }
     void operator()(const AvEffect::Avoided& it) {
         constexpr TextId kTexts[] = {471, 473, 475, 476, 478, 480};
-        constexpr uint32_t kBlocked = 0, kFont = 9;
+        constexpr uint32_t kBlocked = 0;
         m_view.motion.Engage();
         if (m_actor) {
             m_actor->motion.Engage();
@@ -73,7 +74,7 @@ public:
         if (it.how == kBlocked) m_view.deeds.ShowImpact(it.other, CharImpact::kBlocked);
         if (AvIsControlled(it.other))
             m_view.PostOverheadMessage(TextEncodeId(kTexts[std::min<size_t>(it.how, std::size(kTexts) - 1)]),
-                                       0xFFFFFF00, kFont, kAvFloatGain);
+                                       0xFFFFFF00, kStyleTitle, kAvFloatGain);
     }
 
     // Meters.
@@ -131,8 +132,7 @@ private:
     }
     CharMeter& Meter(AvMeterKind kind) { return m_view.vitals.Shown().meters[kind]; }
     void ShowPoints(TextId text, uint32_t points, uint32_t color) {
-        constexpr uint32_t kFont = 8;
-        m_view.PostOverheadText(TextEncodeFormat(text, {{kNum1, points}}), color, kFont, false);
+        m_view.PostOverheadText(TextEncodeFormat(text, {{kNum1, points}}), color, kStyleLabel, false);
     }
 
     const CharEffect& m_effect;

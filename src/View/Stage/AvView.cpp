@@ -2,6 +2,7 @@
 
 #include <numbers>
 
+#include "Const/ConstFont.h"
 #include "Const/ConstSkill.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Map/Map.h"
@@ -276,12 +277,11 @@ void AvAgentView::PostOverheadNumber(int32_t value, AgentId related, AvFloatKind
 }
 
 void AvAgentView::PostOverheadSkill(uint32_t skill, int32_t value, AgentId related, AvFloatKind kind) const {
-    constexpr uint32_t kSkillNameFont = 7;
     if (!MayPostOverhead()) return;
     FrameBroadcast(kAvFloatingNumber, {.agent = m_id,
                                        .kind = kind,
                                        .text = TextEncodeId(ConstSkillGet(skill).name),
-                                       .font = kSkillNameFont,
+                                       .font = kStyleList,
                                        .skill = skill,
                                        .iconMode = AvGetSkillTextStyle() ? kAvFloatIconAndName : kAvFloatIcon,
                                        .relatedAgent = related,

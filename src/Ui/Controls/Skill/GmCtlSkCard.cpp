@@ -20,8 +20,8 @@ class Card : public UiWindow {
         UiIgnoreMouse(FrameCreate(Frame(), 0, kImage, GmCtlSkImageProc, 0, u"ImgIcon"));
         FrameCreate(Frame(), kCtlViewHasBarRight, kDescription, UiViewProc, UserWord(&text), u"TxtDesc");
         FrameSetFont(FrameCreate(Frame(), kCtlTextIsOneLine | kCtlTextIsRight, kTag, CtlTextProc, 0, u"TxtTag"),
-                     kUiFontDetail);
-        FrameSetFont(FrameCreate(Frame(), kCtlTextIsOneLine, kName, CtlTextProc, 0, u"TxtName"), kUiFontLabel);
+                     kStyleDetail);
+        FrameSetFont(FrameCreate(Frame(), kCtlTextIsOneLine, kName, CtlTextProc, 0, u"TxtName"), kStyleLabel);
         Describe();
         GmSkFollowDescription(
             FrameGetListener(Frame()),

@@ -74,11 +74,11 @@ class Entry : public UiWindow {
         constexpr GrArgb kElite = 0xFFE6B932;
         FrameSetSortKey(Add(kHighlight, GmCtlSelectionProc), -1);
         const HFrame name = FrameCreate(Frame(), kFrArrangedByParent | kCtlTextIsOneLine, kName, CtlTextProc);
-        FrameSetFont(name, kUiFontText);
+        FrameSetFont(name, kStyleText);
         if (ConstSkillGet(m_entry.skill).flags & kSkillElite) CtlTextSetColor(name, kElite);
         ShowName();
         if (const TextId tag = SkGetTag(m_entry.flags); tag != kTextNone && m_entry.flags & kSkIsDimmed)
-            return FrameSetFont(Add(kTag, CtlTextProc, UserWord(TextEncodeId(tag))), kUiFontDetail);
+            return FrameSetFont(Add(kTag, CtlTextProc, UserWord(TextEncodeId(tag))), kStyleDetail);
         for (uint32_t column = 0; column < kSkStatColumns; ++column) {
             const SkStat stat = {m_entry.skill, SkGetStatOfColumn(m_entry.skill, column)};
             if (stat.kind != kSkStatNone) Add(kFirstStat + int32_t(column), GmCtlSkStatProc, UserWord(&stat));

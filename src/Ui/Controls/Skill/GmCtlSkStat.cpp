@@ -53,7 +53,7 @@ private:
         FrameCreate(Frame(), kStyle, kSymbol, CtlImageListProc, UserWord(&symbol));
         FrameSetFont(
             FrameCreate(Frame(), kStyle | kCtlTextIsOneLine | kCtlTextIsRight, kValue, CtlTextProc, UserWord(value)),
-            kUiFontButton);
+            kStyleButton);
         if (kKinds[stat.kind].tip != kTextUnknown)
             UiSetTip(Frame(), TextEncodeFormat(kKinds[stat.kind].tip, {{kCoded1, value}}));
     }

@@ -1,6 +1,7 @@
 #include "Base/rtl/Time.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/ChatLine.h"
+#include "Const/ConstFont.h"
 #include "Ui/Controls/GmDoll.h"
 #include "Ui/Game/Agents/GmAgentWindows.h"
 #include "Ui/Game/Common/GmApi.h"
@@ -18,9 +19,9 @@ class Speech : public GmPassing<> {
         m_speaker = blurb.speaker;
         FrameSetAlpha(Frame(), 0);
         FrameHandlerPush(Frame(), UiCtlTipProc, 0);
-        FrameSetFont(AddMarkup(kName, kUiStacked, blurb.name), kGmFontHeading);
+        FrameSetFont(AddMarkup(kName, kUiStacked, blurb.name), kStyleLabel);
         CtlTextMlSetColor(Get(kName), kUiLabelText);
-        FrameSetFont(AddMarkup(kLine, kUiStacked), kGmFontBody);
+        FrameSetFont(AddMarkup(kLine, kUiStacked), kStyleList);
         CtlTextMlSetText(Get(kLine), blurb.text);
     }
     void OnChildNotify(const FrNotify& notify) override {

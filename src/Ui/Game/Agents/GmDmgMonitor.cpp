@@ -29,7 +29,7 @@ class Row : public GmWindow {
         UiIgnoreMouse(Frame());
         for (Child id : {kName, kCount}) {
             const HFrame text = AddText(id, kFrArrangedByParent | kCtlTextIsOneLine);
-            FrameSetFont(text, kGmFontBody);
+            FrameSetFont(text, kStyleList);
             CtlTextSetColor(text, 0xFFFF8080);
             CtlTextSetGlyphFlags(text, kGrTextShadow);
         }

@@ -1,4 +1,5 @@
 #include "Client/Char/ChCliDialog.h"
+#include "Const/ConstFont.h"
 #include "Engine/Controls/CtlFrameList.h"
 #include "Ui/Game/Agents/GmAgentWindows.h"
 #include "Ui/Game/Common/GmPassing.h"
@@ -18,7 +19,7 @@ private:
         const auto& notice = *reinterpret_cast<const ChCliNotice*>(param);
         const bool isEmphasised = notice.flags & ChCliNotice::kEmphasised;
         UiIgnoreMouse(Frame());
-        FrameSetFont(Frame(), isEmphasised ? kGmFontHeading : kGmFontBody);
+        FrameSetFont(Frame(), isEmphasised ? kStyleLabel : kStyleList);
         const HFrame text = AddMarkup(kText, kUiStacked, notice.text.c_str());
         if (isEmphasised)
             CtlTextMlSetColor(text, kUiLabelText);

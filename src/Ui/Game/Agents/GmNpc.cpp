@@ -186,7 +186,7 @@ class Talk : public GmWindow {
         const CodedString name = !AvAgentIsValid(speech.agent) ? nullptr
                                  : speech.isCharacter          ? ChCliAgentGetNameText(speech.agent)
                                                                : GdCliGetName(speech.agent);
-        if (name && *name) FrameSetFont(AddText(kName, kUiStacked, name), kGmFontHeading);
+        if (name && *name) FrameSetFont(AddText(kName, kUiStacked, name), kStyleLabel);
         const CtlViewChild body = {0, UiWindowProc<Body>, param};
         FrameCreate(Frame(), kUiStacked | kCtlViewHasBarRight, kView, UiViewProc, UserWord(&body));
     }

@@ -88,11 +88,11 @@ void BkArtDraw(HFrame frame, const FrRect& rect, const BkArt& art, uint32_t laye
 
 UserWord BkTextBodyProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, CtlTextMlProc);
-    if (msg.code == kFrCreated) FrameSetFont(UiIgnoreMouse(msg.frame), kBkFontText);
+    if (msg.code == kFrCreated) FrameSetFont(UiIgnoreMouse(msg.frame), kStyleBook);
     return FrameDefaultProc(msg, data, result);
 }
 
-HFrame BkWindow::AddLine(int32_t id, BkFont font, CodedString text, uint32_t style) const {
+HFrame BkWindow::AddLine(int32_t id, TxtStyle font, CodedString text, uint32_t style) const {
     const HFrame line = FrameCreate(Frame(), kUiStacked | style, id, CtlTextProc, UserWord(text));
     FrameSetFont(line, font);
     return line;
@@ -172,7 +172,7 @@ HFrame BkAddHolder(HFrame parent, int32_t id, FrameProc page, UserWord createPar
     return holder;
 }
 
-void BkPage::AddHead(Paper paper, BkFont font) {
+void BkPage::AddHead(Paper paper, TxtStyle font) {
     SetPaper(paper, true);
     AddLine(kTitle, font);
     UiIgnoreMouse(FrameCreate(Frame(), kFrArrangedByParent | kUiSeparatorIsFaint, kRule, UiCtlSeparatorProc));

@@ -17,7 +17,7 @@ class BkCodexPage : public BkPage {
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextTake = 69950;
-        AddHead(kCodex, kBkFontTitle);
+        AddHead(kCodex, kStyleBookTitle);
         AddScrolling(kBody, BkTextBodyProc);
         FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, kTake, UiCtlBtnProc, UserWord(TextEncodeId(kTextTake)));
     }
@@ -69,7 +69,7 @@ class BkTocCipher : public BkPage {
     enum Child { kDescription, kSlot = 2, kRows, kAdvice = 5 };
 
     void OnCreate(UserWord) override {
-        AddHead(kCodex, kBkFontHeading);
+        AddHead(kCodex, kStyleBookHeading);
         AddBody(kAdvice);
         AddBody(kDescription);
         FrameCreate(Frame(), 0, kSlot, UiWindowProc<BkCodexSlot>);

@@ -57,10 +57,9 @@ constexpr Vec2 kBkPagePart = {1, 450.0f / 512};
 Owned<HGrMaterial> BkArtMaterial(const BkArt& art);
 void BkArtDraw(HFrame frame, const FrRect& rect, const BkArt& art, uint32_t layer, bool isMirrored = false);
 
-enum BkFont : uint32_t { kBkFontText = 12, kBkFontTitle, kBkFontHeading };
 class BkWindow : public UiStackWindow {
 protected:
-    HFrame AddLine(int32_t id, BkFont font, CodedString text = nullptr, uint32_t style = kCtlTextIsCentered) const;
+    HFrame AddLine(int32_t id, TxtStyle font, CodedString text = nullptr, uint32_t style = kCtlTextIsCentered) const;
     HFrame AddBody(int32_t id) const;  // marked up
     HFrame AddScrolling(int32_t id, FrameProc content) const;
     HFrame AddImage(int32_t id, const BkArt& art, Vec2 size) const;
@@ -96,7 +95,7 @@ protected:
     enum Paper { kLeft, kLeftWithoutPicture, kRight, kCodex };
     enum { kTitle = 20, kRule };
 
-    void AddHead(Paper paper, BkFont font);
+    void AddHead(Paper paper, TxtStyle font);
     void SetPaper(Paper paper, bool hasCurl);
     void StackHead(UiStack& stack) const;
 

@@ -25,15 +25,15 @@ class BkTocRow : public BkWindow {
                                                  : kBkButtonPut);
         if (info.Title()) {
             const HFrame link = FrameCreate(Frame(), kUiStacked, kLink, CtlTextBtnProc, UserWord(info.Title()));
-            FrameSetFont(link, kBkFontText);
+            FrameSetFont(link, kStyleBook);
             CtlTextBtnSetColor(link, kInk);
             CtlTextBtnSetHoverColor(link, kLitInk);
         }
         if (isCodex) return;
         std::u16string dots;
         for (int i = 0; i < 32; ++i) dots += u" .";
-        AddLine(kLeader, kBkFontText, TextEncodePlain(dots.c_str()), kCtlTextIsOneLine);
-        AddLine(kNumber, kBkFontText, TextEncodeNumber(m_page), kCtlTextIsOneLine);
+        AddLine(kLeader, kStyleBook, TextEncodePlain(dots.c_str()), kCtlTextIsOneLine);
+        AddLine(kNumber, kStyleBook, TextEncodeNumber(m_page), kCtlTextIsOneLine);
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId <= kLink && notify.code == kCtlBtnActivated)
@@ -41,7 +41,7 @@ class BkTocRow : public BkWindow {
     }
     void OnGetInsets(FrInsets& insets) override { insets = {0, 4, 0, 4}; }
     void Stack(UiStack& stack) const override {
-        const float line = FrameFontGetHeight(kBkFontText);
+        const float line = FrameFontGetHeight(kStyleBook);
         stack.Place(Get(kButton), kUiFromLeft);
         stack.Gap(kMarginsLeft, 2);
         stack.Gap(kMarginsRight, 4);
@@ -63,11 +63,11 @@ class BkToc : public BkPage {
 
     void OnCreate(UserWord isRight) override {
         m_first = 1 + (isRight ? kRowsPerPage : 0);
-        AddHead(isRight ? kRight : kLeft, kBkFontHeading);
+        AddHead(isRight ? kRight : kLeft, kStyleBookHeading);
         SetPaper(isRight ? kRight : kLeft, isRight);
         FrameCreate(Frame(), kUiStacked, kPicture, CtlImgProc);
         AddScrolling(kRows, CtlFrameListProc);
-        AddLine(kText, kBkFontTitle, nullptr, kCtlTextIsCentered | kCtlTextIsMiddle);
+        AddLine(kText, kStyleBookTitle, nullptr, kCtlTextIsCentered | kCtlTextIsMiddle);
     }
     bool OnMessage(uint32_t, void*, void*) override {
         const BkContext& book = BkContextGet();
@@ -100,7 +100,7 @@ class BkLeftPage : public BkPage {
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextTake = 69950, kTextAction = 31437;
-        AddHead(kLeft, kBkFontTitle);
+        AddHead(kLeft, kStyleBookTitle);
         FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, kTake, UiCtlBtnProc, UserWord(TextEncodeId(kTextTake)));
         FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, kAction, UiCtlBtnProc, UserWord(TextEncodeId(kTextAction)));
         FrameCreate(Frame(), kUiStacked, kPicture, CtlImgProc);
@@ -144,13 +144,13 @@ class BkRightPage : public BkPage {
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextPut = 69948, kTextMissing = 69949;
-        AddHead(kRight, kBkFontTitle);
+        AddHead(kRight, kStyleBookTitle);
         AddScrolling(kBody, BkTextBodyProc);
         AddImage(kMissingPicture, {329765, {101.0f / 128, 103.0f / 128}}, {101, 103});
-        AddLine(kMissingText, kBkFontTitle, TextEncodeId(kTextMissing));
+        AddLine(kMissingText, kStyleBookTitle, TextEncodeId(kTextMissing));
         BkListButtonSetImage(FrameCreate(Frame(), kFrArrangedByParent, kPut, BkListButtonProc), kBkButtonPut);
-        AddLine(kPutLabel, kBkFontTitle, TextEncodeId(kTextPut), kCtlTextIsOneLine);
-        AddLine(kNumber, kBkFontHeading);
+        AddLine(kPutLabel, kStyleBookTitle, TextEncodeId(kTextPut), kCtlTextIsOneLine);
+        AddLine(kNumber, kStyleBookHeading);
     }
     bool OnMessage(uint32_t, void* data, void*) override {
         if (CtlAssign(m_page, BkShowPage.Read(data))) CtlViewSetVertPos(Get(kBody), 0);

@@ -24,15 +24,14 @@ public:
 private:
     enum Child : int32_t { kTitle, kSubtitle };
     enum Timer : uint32_t { kShowTitle, kShowSubtitle, kEnd };
-    static constexpr uint32_t kLargestFont = 10;
     static constexpr float kFade = 2, kUsualSeconds = 4;
 
     void OnCreate(UserWord word) override {
         const auto& [banner, delay] = *reinterpret_cast<const Param*>(word);
         m_seconds = banner.seconds > 0 ? std::round(banner.seconds) : kUsualSeconds;
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
-        AddLine(kTitle, banner.title, kLargestFont, banner.color);
-        AddLine(kSubtitle, banner.subtitle, banner.emphasis ? kUiFontLabel : kUiFontTitle, banner.color);
+        AddLine(kTitle, banner.title, kStyleBanner, banner.color);
+        AddLine(kSubtitle, banner.subtitle, banner.emphasis ? kStyleLabel : kStyleTitle, banner.color);
         FrameSetTimer(Frame(), kShowTitle, delay);
         s_labels.insert(Frame());
     }

@@ -97,7 +97,7 @@ class StatGroup : public UiStackWindow {
         m_kinds = group ? std::vector{2} : std::vector{3, 4, 5, 1};
         FrameSetFont(FrameCreate(Frame(), kUiStacked | kCtlTextIsCentered, kTitle, CtlTextProc,
                                  UserWord(TextEncodeId(kTitles[group]))),
-                     kUiFontLabel);
+                     kStyleLabel);
         for (int32_t kind : m_kinds) {
             const HFrame item = FrameCreate(Frame(), kUiStacked, kind, UiCtlStatProc);
             UiStatSetLabel(item, TextEncodeId(GetStat(kind).label));
@@ -173,7 +173,6 @@ class AttribFrame : public UiStackWindow {
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextStandings = 27539, kTextTitles = 27540, kTextGeneral = 61659;
-        constexpr uint32_t kFontProfessions = 7;
         FrameSetMinSize(Frame(), 300, 300);
         FrameCreate(Frame(), kFrArrangedByParent, kStats, UiWindowProc<AttribStats>);
         const HFrame doll = FrameCreate(Frame(), kFrArrangedByParent | kGmAgentDollHasBorder, kDoll, GmAgentDollProc);
@@ -190,9 +189,9 @@ class AttribFrame : public UiStackWindow {
         CtlPageShow(pages, s_page);
 
         const uint32_t line = kFrArrangedByParent | kCtlTextIsOneLine;
-        FrameSetFont(FrameCreate(Frame(), line, kProfessions, CtlTextProc), kFontProfessions);
+        FrameSetFont(FrameCreate(Frame(), line, kProfessions, CtlTextProc), kStyleList);
         FrameSetFont(FrameCreate(Frame(), line, kName, CtlTextProc, UserWord(GmTextPlayerName(MsCliGetPlayerNumber()))),
-                     kUiFontLabel);
+                     kStyleLabel);
         Listen(kAvProfessionsChanged, [this](const AvProfessions& changed) {
             if (changed.agent == ChCliGetOwnAgentId()) ShowProfessions();
         });

@@ -1,3 +1,4 @@
+#include "Const/ConstFont.h"
 #include "Engine/Controls/CtlView.h"
 #include "Ui/Game/Chat/GmSocial.h"
 #include "Ui/Game/Common/GmApi.h"
@@ -10,7 +11,7 @@ class NotifyText : public GmPassing<> {
         UiIgnoreMouse(Frame());
         FrameSetAlpha(Frame(), 0);
         const HFrame label = AddText(0, kUiStacked | kCtlTextIsCentered | kCtlTextIsMiddle);
-        FrameSetFont(label, kGmFontHeading);
+        FrameSetFont(label, kStyleLabel);
         CtlTextSetGlyphFlags(label, kGrTextOutline);
         CtlTextSetColor(label, kUiPlainText);
         CtlTextSetText(label, CodedString(text));

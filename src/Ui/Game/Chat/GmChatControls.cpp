@@ -30,7 +30,7 @@ UserWord NarrowProc(const FrameMsg& msg, void* data, void* result) {
 
 class FilterBar : public GmWindow {
     void OnCreate(UserWord) override {
-        FrameSetFont(Frame(), kUiFontSmall);
+        FrameSetFont(Frame(), kStyleSmall);
         int32_t id = 0;
         for (const Filter& filter : kFilters) {
             const HFrame button =
@@ -89,7 +89,7 @@ UserWord GmChatFilterBar(const FrameMsg& msg, void* data, void* result) {
 
 UserWord GmChatPageProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlPageProc);
-    if (msg.code == kFrAttached) FrameSetFont(UiIgnoreMouse(msg.frame), kUiFontSmall);
+    if (msg.code == kFrAttached) FrameSetFont(UiIgnoreMouse(msg.frame), kStyleSmall);
     const UserWord answer = FrameDefaultProc(msg, data, result);
     if (msg.code == CtlPageGetMetrics) {
         CtlPageGetMetrics.Answer(result).pageSkin = PagePanelProc;

@@ -207,7 +207,7 @@ class OwnStatus : public GmWindow {
 
     void OnCreate(UserWord) override {
         const HFrame name = AddText(kName, kCtlTextIsOneLine, GmTextAgentName(ChCliGetOwnAgentId()), u"CharName");
-        FrameSetFont(name, kGmFontHeading);
+        FrameSetFont(name, kStyleLabel);
         CtlTextSetColor(name, kUiLabelText);
         CtlTextSetGlyphFlags(name, kGrTextShadow);
         AddText(kLabel, kCtlTextIsMiddle, TextEncodeId(kTextStatus), u"StatusLabel");

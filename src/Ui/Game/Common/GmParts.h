@@ -1,6 +1,7 @@
 // What the game's windows are put together from.
 #pragma once
 
+#include "Const/ConstFont.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Controls/CtlTextMl.h"
@@ -18,7 +19,6 @@ CodedString QuotedToEnd(CodedString text);
 }  // namespace GmText
 
 constexpr GrArgb kGmRed = 0xFFFC423B;
-constexpr uint32_t kGmFontBody = 7, kGmFontHeading = 8;
 
 // Ends a fade.
 inline void GmSetAlphaNow(HFrame frame, float alpha) { FrameFade(frame, kFrFadeFromStart, alpha, alpha, 0); }

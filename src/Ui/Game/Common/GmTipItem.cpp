@@ -39,7 +39,7 @@ protected:
         return ItCliItemExists(item) ? ItCliItemGetTexts(item, m_tip.flags, count, level) : ItTexts{};
     }
     void Show(const ItTexts& texts, int32_t place = 0) const {
-        FrameSetFont(SetText(2 * place + 1, texts.name), kGmFontBody);
+        FrameSetFont(SetText(2 * place + 1, texts.name), kStyleList);
         SetText(2 * place, texts.description);
     }
     HFrame SetText(int32_t id, CodedString text) const {
@@ -129,7 +129,7 @@ private:
     void OnCreate(UserWord param) override {
         const auto& upkeep = *reinterpret_cast<const GmUpkeepInfo*>(param);
         UiIgnoreMouse(Frame());
-        FrameSetFont(Frame(), 0);
+        FrameSetFont(Frame(), kStyleText);
         CtlTextMlSetColor(AddMarkup(0, kUiStacked, TextEncodeId(ConstSkillGet(upkeep.skill).name)), 0xFFFFFF80);
         CtlTextMlSetColor(AddMarkup(1, kUiStacked, GmTextCharacterName(upkeep.agent)), kUiCaption);
         CtlTextMlSetColor(AddMarkup(2, kUiStacked, TextEncodeId(kTextEndUpkeep)), kUiCaption);

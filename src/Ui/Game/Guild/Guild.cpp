@@ -27,7 +27,7 @@ class GuildView : public GmWindow {
     enum Child : int32_t { kName, kStatus, kTravel, kPages };
 
     void OnCreate(UserWord) override {
-        FrameSetFont(AddText(kName, kCtlTextIsOneLine, nullptr, u"TxtGuild"), kGmFontHeading);
+        FrameSetFont(AddText(kName, kCtlTextIsOneLine, nullptr, u"TxtGuild"), kStyleLabel);
         CtlTextSetColor(Get(kName), kUiLabelText);
         FrameSetSortKey(AddButton(kTravel, 0, GuildIsInHall() ? kTextLeaveHall : kTextToHall, u"BtnTravel"), 1);
         CtlTextMlSetColor(AddMarkup(kStatus, 0, nullptr, u"TxtStatus"), kUiQuietText);

@@ -18,12 +18,12 @@ class AllyRow : public GmRow {
     enum : TextId { kTextJoined = 566, kTextInvited = 31678, kTextStanding = 34456 };
 
     void OnCreate(UserWord) override {
-        FrameSetFont(AddTitle(kCtlTextIsOneLine, nullptr, u"TxtTitle", u"Selection"), kGmFontBody);
+        FrameSetFont(AddTitle(kCtlTextIsOneLine, nullptr, u"TxtTitle", u"Selection"), kStyleList);
         FrameCreate(Frame(), 0, kTabard, UiTabardProc, 0, u"Tabard");
         AddText(kStanding, kCtlTextIsOneLine, nullptr, u"TxtFaction");
         AddText(kDate, kCtlTextIsOneLine | kCtlTextIsRight, nullptr, u"TxtJoinDate");
         for (Child text : {kStanding, kDate}) {
-            FrameSetFont(Get(text), kUiFontDetail);
+            FrameSetFont(Get(text), kStyleDetail);
             CtlTextSetColor(Get(text), kUiQuietText);
         }
         FrameSetForm(Frame(), u"GuildAllianceMember");

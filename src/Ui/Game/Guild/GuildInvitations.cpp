@@ -33,7 +33,7 @@ class InvitationRow : public GmRow {
         FrameSetForm(Frame(), u"GuildInvitation");
     }
     void AddDetail(Child id, uint32_t style, const char16_t* name) const {
-        FrameSetFont(AddText(id, kCtlTextIsOneLine | style, nullptr, name), kUiFontDetail);
+        FrameSetFont(AddText(id, kCtlTextIsOneLine | style, nullptr, name), kStyleDetail);
         CtlTextSetColor(Get(id), kUiQuietText);
     }
     void OnTimer(const FrTimer&) override { ShowTime(); }
@@ -137,7 +137,7 @@ class Invitations : public GmWindow {
         FrameCreate(Frame(), 0, kAsGuest, GuildInvitationListProc, UserWord(GuildInvitationKind::kGuest),
                     u"InviteGuest");
         if (GuCliGetOwnGuildIndex()) return void(FrameSetForm(Frame(), u"GuildInviteIncoming-Guilded"));
-        FrameSetFont(AddText(kTitle, kCtlTextIsOneLine, TextEncodeId(kTextFound), u"TxtCreateTitle"), kGmFontHeading);
+        FrameSetFont(AddText(kTitle, kCtlTextIsOneLine, TextEncodeId(kTextFound), u"TxtCreateTitle"), kStyleLabel);
         CtlTextSetColor(Get(kTitle), kUiLabelText);
         AddMarkup(kHowToFound, 0, TextEncodeId(kTextHowToFound), u"TxtCreate");
         FrameCreate(Frame(), 0, kToJoin, GuildInvitationListProc, UserWord(GuildInvitationKind::kMember),

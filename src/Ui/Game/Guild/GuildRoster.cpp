@@ -2,6 +2,7 @@
 
 #include "Base/rtl/Time.h"
 #include "Client/Mission/MsCli.h"
+#include "Const/ConstFont.h"
 #include "Const/ConstTime.h"
 #include "Ui/Controls/UiTabard.h"
 #include "Ui/Game/Common/GmNotices.h"
@@ -64,7 +65,7 @@ private:
         m_slot = uint32_t(slot);
         for (Child line : {kName, kAccount, kJoined, kInviter, kState}) AddText(line, kUiStacked | kCtlTextIsOneLine);
         AddMarkup(kNote, kUiStacked);
-        FrameSetFont(Get(kName), kGmFontHeading);
+        FrameSetFont(Get(kName), kStyleLabel);
         CtlTextSetColor(Get(kName), kUiLabelText);
         Listen(kGuildMemberChanged, [this](const GuildMemberChanged& change) {
             if (change.member->slot == m_slot) Refresh();

@@ -12,7 +12,7 @@ class Panel : public GmWindow {
 protected:
     void AddTitle(TextId text) const {
         const HFrame title = AddText(0, kCtlTextIsOneLine, TextEncodeId(text), u"TxtTitle");
-        FrameSetFont(title, kGmFontHeading);
+        FrameSetFont(title, kStyleLabel);
         CtlTextSetColor(title, kUiLabelText);
     }
 };

@@ -1,4 +1,5 @@
 #include "Client/Mission/MsCli.h"
+#include "Const/ConstFont.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlImg.h"
 #include "Engine/Controls/CtlText.h"
@@ -95,10 +96,9 @@ class Effects : public UiWindow {
         FrameInvalidateLayout(Frame());
     }
     void ShowSubtitle(const CinematicSubtitle& subtitle) {
-        constexpr uint32_t kFontSubtitle = 11;
         const HFrame text = Add(kSubtitle, CtlTextMlProc, kUiStacked, 2);
         UiIgnoreMouse(text);
-        FrameSetFont(text, kFontSubtitle);
+        FrameSetFont(text, kStyleSubtitle);
         CtlTextMlSetGlyphFlags(text, kGrTextShadow);
         CtlTextMlSetText(text, subtitle.text);
         FrameKillTimer(Frame(), 0);

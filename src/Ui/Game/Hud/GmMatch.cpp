@@ -30,17 +30,17 @@ private:
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextUnranked = 537, kTextRank = 531, kTextTournamentRank = 61746;
-        constexpr uint32_t kFontList = 7, kFirstRating = 1000;
+        constexpr uint32_t kFirstRating = 1000;
         const auto member = uint32_t(FrameGetId(Frame()));
         UiIgnoreMouse(Frame());
         auto add = [&](Child id, uint32_t font, CodedString text) {
             FrameSetFont(FrameCreate(Frame(), kUiStacked, id, CtlTextProc, UserWord(text)), font);
         };
-        add(kName, kUiFontLabel, MsCliMemberGetNameText(member));
+        add(kName, kStyleLabel, MsCliMemberGetNameText(member));
         if (const TextId region = UiRegionTextId(int32_t(MsCliMemberGetValue(member))); region != kTextNone)
-            add(kRegion, kFontList, TextEncodeId(region));
+            add(kRegion, kStyleList, TextEncodeId(region));
         const uint32_t rank = MsCliMemberGetValueA(member), rating = MsCliMemberGetValueB(member);
-        add(kNumbers, kUiFontText,
+        add(kNumbers, kStyleText,
             TextEncodeFormat(MsCliGetMapType() == kMapTypeTournamentBattle ? kTextTournamentRank : kTextRank,
                              {{kCoded1, rank ? TextEncodeNumber(rank) : TextEncodeId(kTextUnranked)},
                               {kNum1, rating ? rating : kFirstRating}}));
@@ -75,7 +75,7 @@ private:
     void Stack(UiStack& stack) const override {
         stack.Place(Get(kFigure), kUiColumn, UiFixed(kSide, kSide));
         stack.Gap(kMarginsLeft, 8);
-        stack.Place(Get(kName), kUiLine, {kMarginsMaxHeight, 0, 2 * FrameFontGetHeight(kUiFontLabel)});
+        stack.Place(Get(kName), kUiLine, {kMarginsMaxHeight, 0, 2 * FrameFontGetHeight(kStyleLabel)});
         for (Child id : {kRegion, kNumbers}) {
             stack.Gap(kMarginsTop, 4);
             stack.Place(Get(id), kUiLine);

@@ -61,7 +61,7 @@ class Line : public UiStackWindow {
 
     HFrame AddText(Child id, uint32_t style) const {
         const HFrame text = FrameCreate(Frame(), kUiStacked | style, id, CtlTextProc);
-        FrameSetFont(text, kUiFontLabel);
+        FrameSetFont(text, kStyleLabel);
         CtlTextSetGlyphFlags(text, kGrTextOutline);
         return text;
     }

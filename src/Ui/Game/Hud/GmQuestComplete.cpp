@@ -122,7 +122,7 @@ class QuestComplete : public UiWindow {
     void AddText(Child id, CodedString text) const {
         constexpr float kSeconds = 7;
         const HFrame panel = FrameCreate(Frame(), kUiStacked, id, CtlTextMlProc);
-        FrameSetFont(panel, id == kTitle ? kUiFontTitle : kUiFontButton);
+        FrameSetFont(panel, id == kTitle ? kStyleTitle : kStyleButton);
         FrameHandlerPush(panel, UiCtlTipProc, 0);
         UiIgnoreMouse(panel);
         CtlTextMlSetText(panel, text);

@@ -16,7 +16,6 @@
 
 namespace {
 
-constexpr uint32_t kFontList = 7;
 constexpr float kIconSize = 24;
 // Both have four images of each picture: plain, lit, held, and held and lit.
 UiImages s_icons(143781, {24, 24}, {256, 256}, 72);
@@ -163,7 +162,7 @@ private:
     void AddText(Child id, CodedString text, GrArgb color) const {
         const HFrame label =
             FrameCreate(Frame(), kUiStacked | kCtlTextIsMiddle | kCtlTextIsOneLine, id, CtlTextProc, UserWord(text));
-        FrameSetFont(label, kFontList);
+        FrameSetFont(label, kStyleList);
         CtlTextSetColor(label, color);
     }
     float WidthOf(Child id) const { return Get(id) ? FrameMeasure(Get(id), {}).x : 0; }
@@ -317,7 +316,7 @@ private:
                              build.height};
         if (build.Wants(kFrLayerText))
             FrameContentAddText(
-                Frame(), {m_label, rest, kFrTextCenter | kFrTextMiddle | kFrTextOneLine, kFontList, 0, kUiPlainText});
+                Frame(), {m_label, rest, kFrTextCenter | kFrTextMiddle | kFrTextOneLine, kStyleList, 0, kUiPlainText});
     }
     void OnMouseOver(bool) override { FrameContentClear(Frame()); }
     void OnShow(bool isShown) override {

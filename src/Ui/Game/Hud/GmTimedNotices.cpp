@@ -82,10 +82,10 @@ private:
         m_kind = unlock.kind;
         Picture(unlock);
         m_name = unlock.name;
-        CtlTextMlSetText(AddText(kHeader, kUiFontTitle), TextEncodeId(kTexts[m_kind].header));
-        CtlTextMlSetText(AddText(kName, kUiFontLabel), unlock.name);
+        CtlTextMlSetText(AddText(kHeader, kStyleTitle), TextEncodeId(kTexts[m_kind].header));
+        CtlTextMlSetText(AddText(kName, kStyleLabel), unlock.name);
         if (unlock.description && *unlock.description)
-            CtlTextMlSetText(AddText(kText, kUiFontText), unlock.description);
+            CtlTextMlSetText(AddText(kText, kStyleText), unlock.description);
         else
             SetReadingTime(kShortest);
     }
@@ -154,7 +154,7 @@ public:
 
 private:
     void OnCreate(UserWord param) override {
-        constexpr uint32_t kSlots = 8, kFontList = 7;
+        constexpr uint32_t kSlots = 8;
         const auto& hint = *reinterpret_cast<const ChCliHint*>(param);
         if (hint.ms) SetReadingTime(float(hint.ms) / 1000);
         m_kind = hint.kind;
@@ -167,7 +167,7 @@ private:
             AddImage(Owned(GrTextureLoad(FileIdToName(hint.value))), {m_pictureSize, m_pictureSize}, kCtlImgFits);
         }
         if (hint.text && *hint.text)
-            CtlTextMlSetText(AddText(kText, kFontList), hint.text);
+            CtlTextMlSetText(AddText(kText, kStyleList), hint.text);
         else if (!hint.ms)
             SetReadingTime(GmTextDisplaySeconds({}));  // or it would hold up its queue for ever
     }

@@ -21,7 +21,6 @@
 
 namespace {
 
-constexpr uint32_t kFontName = 7;
 constexpr MarginsSize kPicture = UiFixed(kInvSlotSize.x, kInvSlotSize.y);
 
 CodedString NameOf(uint32_t item, uint32_t flags) {
@@ -79,7 +78,7 @@ private:
         const bool isComponent = m_item && !(ItCliItemGetInfo(m_item).flags & kItemStacks);
         const ItTexts texts = isComponent ? ItCliItemGetTextsDefault(m_item, kItTextsColored)
                                           : ItTexts{TextEncodeId(kTextMaterials), nullptr};
-        FrameSetFont(AddText(kName, texts.name), kFontName);
+        FrameSetFont(AddText(kName, texts.name), kStyleList);
         if (isComponent) AddText(kDescription, texts.description);
         if (m_item) GmSetItemTip(Frame(), {m_item});
     }
@@ -244,7 +243,7 @@ class Upgrade : public ItemPanel {
         AddText(kIntroduction, TextEncodeFormat(kTextReplaces, {{kCoded1, NameOf(upgrade.item, kItTextsColored)},
                                                                 {kCoded2, NameOf(upgrade.upgrade, kWithType)}}));
         AddItem(kImage, upgrade.replaced);
-        FrameSetFont(AddText(kName, NameOf(upgrade.replaced, kWithType)), kFontName);
+        FrameSetFont(AddText(kName, NameOf(upgrade.replaced, kWithType)), kStyleList);
         AddText(kDescription, ItCliItemGetDescription(upgrade.replaced, kWithType | kItTextsCustom, 0));
         AddButton(kCancel, kTextCancel);
         AddButton(kConfirm, kTextUpgrade);

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "Client/Char/ChCli.h"
+#include "Const/ConstFont.h"
 #include "Engine/Controls/CtlImg.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Frame/FrText.h"
@@ -20,7 +21,7 @@ class AtParty : public AtFrame {
         const AtPartyMarker& marker = *reinterpret_cast<const AtPartyMarker*>(createParam);
         m_agent = ChCliPlayerGetAgentId(marker.player);
         m_hasBackground = m_isInteractive = true;
-        FrameSetFont(Frame(), 0);
+        FrameSetFont(Frame(), kStyleText);
         if (marker.count < 2)
             CreateName(marker);
         else

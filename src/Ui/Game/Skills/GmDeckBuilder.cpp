@@ -77,7 +77,7 @@ class DeckBuilder : public UiWindow {
         FrameCreate(Frame(), style, kSeparator, UiCtlSeparatorProc);
         const HFrame label = FrameCreate(Frame(), style | kCtlTextIsOneLine, kLabel, CtlTextProc,
                                          UserWord(TextEncodeId(kTextProfession)));
-        FrameSetFont(label, kUiFontLabel);
+        FrameSetFont(label, kStyleLabel);
         CtlTextSetColor(label, kUiLabelText);
         FrameCreate(Frame(), kFrArrangedByParent, kPanel, GmDeckPanelProc);
         const HFrame roster = FrameCreate(Frame(), style, kRoster, GmPosseRosterProc);

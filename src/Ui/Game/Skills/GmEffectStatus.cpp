@@ -35,7 +35,7 @@ protected:
         const HFrame text = FrameCreate(
             Frame(), kFrFillsParent | kCtlTextIsOneLine | kCtlTextIsBottom | kCtlTextIsCentered, kText, CtlTextProc);
         FrameSetSortKey(text, 1);
-        FrameSetFont(text, FrameGetStyle(FrameGetParent(Frame()), kEffectsFillRoom) ? kUiFontText : kUiFontLabel);
+        FrameSetFont(text, FrameGetStyle(FrameGetParent(Frame()), kEffectsFillRoom) ? kStyleText : kStyleLabel);
     }
     // Follows a number of the agent's; 0 ends the icon.
     template <class Get, class Show>
@@ -133,7 +133,7 @@ private:
         AddPicture(Owned(FrameImageListLoad(kUiTintedLook, {56, 56}, {128, 64}, FileIdToName(kFile), 2)));
         const HFrame text = FrameCreate(Frame(), kFrArrangedByParent, kText, CtlTextProc);
         FrameSetSortKey(text, 1);
-        FrameSetFont(text, kUiFontText);
+        FrameSetFont(text, kStyleText);
         CtlTextSetColor(text, kUiCaption);
         CtlTextSetGlyphFlags(text, kGrTextGlow);
         const HFrame bar = FrameCreate(Frame(), kFrArrangedByParent, kBar, UiCtlProgressThinProc);

@@ -138,7 +138,7 @@ class Capture : public Choice {
                             : std::ranges::all_of(m_skills, ChCliSkillOwnedCount) ? kTextAllKnown
                                                                                   : kTextChoose;
         FrameSetFont(FrameCreate(Frame(), kFrArrangedByParent, kTitle, CtlTextProc, UserWord(TextEncodeId(kTextTitle))),
-                     kUiFontLabel);
+                     kStyleLabel);
         FrameCreate(Frame(), kFrArrangedByParent, kText, CtlTextProc, UserWord(TextEncodeId(info)));
         const HFrame foes = FrameCreate(Frame(), kFrArrangedByParent, kFoes, CtlFrameListProc);
         for (int32_t row = 0; const AgentId foe : lists.second)
@@ -207,7 +207,7 @@ class Placement : public UiWindow {
         constexpr TextId kTextTitle = 870, kTextLater = 873;
         const auto& offer = *reinterpret_cast<const ChCliSkillToPlace*>(record);
         const Wording& wording = offer.isOwned ? kOwned : kBorrowed;
-        FrameSetFont(Add(kTitle, u"TxtTitle", CtlTextProc, kTextTitle), kUiFontLabel);
+        FrameSetFont(Add(kTitle, u"TxtTitle", CtlTextProc, kTextTitle), kStyleLabel);
         Add(kLearned, u"TxtLearned", CtlTextProc, wording.learned);
         Add(kNoRoom, u"TxtNoRoom", CtlTextProc, wording.noRoom);
         if (offer.isOwned) Add(kLater, u"TxtLater", CtlTextProc, kTextLater);

@@ -38,7 +38,7 @@ class Header : public GmWindow {
     void OnCreate(UserWord) override {
         for (int32_t column = 0; column < kColumns; ++column) {
             const HFrame title = AddText(column, StyleOf(column));
-            FrameSetFont(title, kUiFontSmall);
+            FrameSetFont(title, kStyleSmall);
             CtlTextSetColor(title, kUiQuietText);
             FrameSetMouseFlags(title, kFrTakesHover, 0);
             FrameSetTooltipPlacement(title, kFrTipLeft | kFrTipTop, kFrTipLeft | kFrTipBottom);

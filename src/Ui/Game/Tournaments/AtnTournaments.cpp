@@ -70,7 +70,7 @@ class Detail : public UiStackWindow {
     };
 
     void OnCreate(UserWord) override {
-        FrameSetFont(FrameCreate(Frame(), kUiStacked, kName, CtlTextProc), kGmFontHeading);
+        FrameSetFont(FrameCreate(Frame(), kUiStacked, kName, CtlTextProc), kStyleLabel);
         CtlTextSetColor(Get(kName), kUiLabelText);
         for (Child line : {kPlaces, kFee, kPrize, kSize, kSchedule})
             FrameShow(UiIgnoreMouse(FrameCreate(Frame(), kUiStacked, line, CtlTextMlProc)), false);
@@ -111,7 +111,7 @@ class TournamentRow : public GmRow {
 
     void OnCreate(UserWord) override {
         AddTitle(kCtlTextIsMiddle | kCtlTextIsOneLine, nullptr);
-        FrameSetFont(AddText(kEntered, kUiStacked | kCtlTextIsMiddle, TextEncodeId(kTextEntered)), kUiFontDetail);
+        FrameSetFont(AddText(kEntered, kUiStacked | kCtlTextIsMiddle, TextEncodeId(kTextEntered)), kStyleDetail);
         Listen(kMsScheduleChanged, [this] { ShowEntered(); });
     }
     bool OnMessage(uint32_t code, void* data, void* result) override {

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Const/ConstFont.h"
 #include "Engine/Controls/CtlDropList.h"
 #include "Settings/Pref.h"
 #include "Ui/Game/Tournaments/AtnParts.h"
@@ -50,7 +51,7 @@ class AtnViewParties : public GmWindow {
 
     void OnCreate(UserWord) override {
         const UiMenuButton button = {AtnSortIconProc};
-        FrameSetFont(AddText(kTitle, kFrArrangedByParent | kCtlTextIsOneLine), kGmFontHeading);
+        FrameSetFont(AddText(kTitle, kFrArrangedByParent | kCtlTextIsOneLine), kStyleLabel);
         FrameCreate(Frame(), kFrArrangedByParent | kCtlDropListIsOneLine, kLists, UiCtlDropListProc);
         FrameCreate(Frame(), kFrArrangedByParent, kSort, UiCtlDropMenuProc, UserWord(&button));
         AddButton(kBack, kFrArrangedByParent, kTextBack);

@@ -54,12 +54,12 @@ private:
         if (!feat) return;
         AddImage(Frame(), kMedal, s_largeMedals, std::min(place.position, kMedals));
         const TextId map = MsCliGetMapId() < kMapNone ? ConstMissionGet(MsCliGetMapId()).name : TextId(kTextEmpty);
-        FrameSetFont(AddText(kMap, kUiStacked | kCtlTextIsOneLine, TextEncodeId(map)), kGmFontHeading);
+        FrameSetFont(AddText(kMap, kUiStacked | kCtlTextIsOneLine, TextEncodeId(map)), kStyleLabel);
         CtlTextSetColor(Get(kMap), kUiLabelText);
         const CodedString result = TextEncodeFormat(
             kTextResult,
             {{kCoded1, TextEncodeId(kPages[place.page].title)}, {kCoded2, place.RankText()}, {kNum1, feat->score}});
-        FrameSetFont(AddText(kResult, kUiStacked | kCtlTextIsOneLine, result), kGmFontBody);
+        FrameSetFont(AddText(kResult, kUiStacked | kCtlTextIsOneLine, result), kStyleList);
         for (int32_t i = 0; i < std::min(int32_t(feat->names.size()), kMostNames); ++i) {
             AddText(kFirstName + i, kUiStacked | kCtlTextIsOneLine, TextEncodePlain(feat->names[size_t(i)].c_str()));
             if (i) FrameCreate(Frame(), 0, kFirstBullet + i, UiCtlBulletProc);
@@ -116,7 +116,7 @@ private:
         m_position = place.position;
         const auto add = [this](Child id, uint32_t style, CodedString text) {
             CtlTextSetColor(AddText(id, style | kCtlTextIsOneLine | kCtlTextIsMiddle, text), kUiPlainText);
-            if (m_position < kMedals) FrameSetFont(Get(id), m_position ? kGmFontBody : kGmFontHeading);
+            if (m_position < kMedals) FrameSetFont(Get(id), m_position ? kStyleList : kStyleLabel);
         };
         if (m_position < kMedals)
             AddImage(Frame(), kMedal, s_smallMedals, m_position);
@@ -161,7 +161,7 @@ class Page : public GmWindow {
     void OnCreate(UserWord page) override {
         const CtlViewChild entries = {0, CtlFrameListProc};
         FrameSetFont(AddText(kHeader, kFrArrangedByParent | kCtlTextIsCentered, TextEncodeId(kPages[page].header)),
-                     kGmFontHeading);
+                     kStyleLabel);
         CtlTextSetColor(Get(kHeader), kUiLabelText);
         FrameCreate(Frame(), kCtlViewHasBarRight, kEntries, UiViewProc, UserWord(&entries));
     }
