@@ -1,17 +1,87 @@
 #include "Const/ConstKey.h"
 
+#include <numeric>
+
 #include "Const/ConstTable.h"
 
 namespace {
 
-constexpr ConstKeyBindings kDefaults = {
-    137, 148, 208, 160, 147, 5,   6,   7,   8,   175, 158, 11,  12,  149, 195, 192, 174, 161, 190, 19,
-    136, 128, 149, 23,  24,  25,  26,  27,  172, 162, 163, 173, 129, 130, 131, 132, 178, 179, 180, 181,
-    184, 228, 141, 135, 116, 116, 116, 116, 48,  164, 165, 166, 167, 168, 169, 170, 171, 57,  116, 116,
-    116, 116, 116, 116, 116, 162, 194, 147, 163, 146, 160, 186, 138, 139, 218, 143, 142, 140, 185, 189,
-    191, 145, 183, 172, 159, 182, 188, 173, 177, 253, 144, 91,  92,  93,  94,  95,  96,  97,  98,  99,
-    100, 101, 102, 103, 104, 136, 106, 116, 116, 116, 110, 111, 116, 187, 116, 187, 116,
+struct Binding {
+    uint32_t key, command, count = 1;  // so many keys in a row have commands in a row
 };
+constexpr Binding kBindings[] = {
+    {kKeyAlt, kCmdShowOthers},
+    {kKeyCtrl, kCmdShowFoes},
+    {kKeyShift, kCmdSelectOnly},
+    {kKeyQuote, kCmdTargetSelf},
+    {kKeyBackslash, kCmdNearestFoe},
+    {kKeyEscape, kCmdCancel},
+    {kKeyLeftBracket, kCmdPreviousFoe},
+    {kKeyRightBracket, kCmdNextFoe},
+    {kKeySemicolon, kCmdNearestItem},
+    {kKeySlash, kCmdSlash},
+    {kKeyPrintScreen, kCmdScreenshot},
+    {kKeyBackQuote, kCmdToggleChat},
+    {kKeyBackspace, kCmdReply},
+    {kKeyEnter, kCmdChat},
+    {kKeySpace, kCmdAct},
+    {kKeyTab, kCmdNextFoe},
+    {kKeyDown, kCmdBack},
+    {kKeyLeft, kCmdTurnLeft},
+    {kKeyRight, kCmdTurnRight},
+    {kKeyUp, kCmdForward},
+    {kKeyF1, kCmdWeaponSet, 4},
+    {kKeyF1 + 4, kCmdBag, 4},
+    {kKeyF1 + 8, kCmdAllBags},
+    {kKeyF1 + 9, kCmdHelp},
+    {kKeyF1 + 10, kCmdOptions},
+    {kKeyF1 + 11, kCmdLogOut},
+    {'1', kCmdSkill, 8},
+    {'A', kCmdTurnLeft},
+    {'B', kCmdObserve},
+    {'C', kCmdNearestFoe},
+    {'D', kCmdTurnRight},
+    {'E', kCmdStepRight},
+    {'F', kCmdTargetSelf},
+    {'G', kCmdGuild},
+    {'H', kCmdAttributes},
+    {'I', kCmdInventory},
+    {'J', kCmdItemCreation},
+    {'K', kCmdDeckBuilder},
+    {'L', kCmdQuestLog},
+    {'M', kCmdWorldMap},
+    {'N', kCmdFriends},
+    {'O', kCmdScoreChart},
+    {'P', kCmdParty},
+    {'Q', kCmdStepLeft},
+    {'R', kCmdAutoRun},
+    {'S', kCmdBack},
+    {'T', kCmdCalledTarget},
+    {'U', kCmdMapWindow},
+    {'V', kCmdNearestAlly},
+    {'W', kCmdForward},
+    {'X', kCmdAboutFace},
+    {'Y', kCmdMinions},
+    {'Z', kCmdLookBack},
+    {kKeyPadEnter, kCmdChat},
+    {kKeyMouse0, kKeyUnknown},
+    {kKeyMouse0 + 1, kKeyUnknown},
+    {kKeyMouse0 + 2, kKeyUnknown},
+    {kKeyHangul, kKeyUnknown},
+    {kKeyHanja, kCmdEnglish},
+    {kKeyRightAlt, kKeyUnknown},
+    {kKeyRightCtrl, kCmdEnglish},
+};
+constexpr ConstKeyBindings kDefaults = [] {
+    ConstKeyBindings commands = {};
+    std::iota(commands.begin(), commands.end(), 0u);  // a key without a command is itself
+    // No key has these codes.
+    std::fill(commands.begin() + kKeyF1 + 12, commands.begin() + '0', kKeyUnknown);
+    std::fill(commands.begin() + '9' + 1, commands.begin() + 'A', kKeyUnknown);
+    for (const auto& [key, command, count] : kBindings)
+        for (uint32_t i = 0; i < count; ++i) commands[key + i] = command + i;
+    return commands;
+}();
 
 struct Names {
     TextId name = kTextEmpty, shortName = kTextEmpty;
@@ -22,15 +92,21 @@ ConstTable<Names> s_names(ConstFile::kKeyNames, kConstKeyCodes, {{"name", &Names
 struct Family {
     uint32_t first, last, firstNumber;
 };
-constexpr Family kFamilies[] = {{32, 43, 1},   {95, 104, 0},  {107, 111, 1}, {129, 132, 1},
-                                {150, 157, 1}, {198, 201, 9}, {164, 171, 1}, {180, 181, 1}};
-constexpr uint32_t kFirstHeroSkill = 229, kHeroes = 3, kSkillsOfHero = 8;
+constexpr Family kFamilies[] = {{kKeyF1, kKeyF1 + 11, 1},
+                                {kKeyPad0, kKeyPad0 + 9, 0},
+                                {kKeyMouse0, kKeyMouse0 + 4, 1},
+                                {kCmdWeaponSet, kCmdWeaponSet + 3, 1},
+                                {kCmdPartyMember, kCmdPartyMember + 7, 1},
+                                {kCmdPartyMember9, kCmdPartyMember9 + 3, 9},
+                                {kCmdSkill, kCmdSkill + 7, 1},
+                                {kCmdBag + 2, kCmdBag + 3, 1}};
+constexpr uint32_t kHeroes = 3, kSkillsOfHero = 8;
 
 CodedString Numbered(TextId name, uint32_t code) {
     for (const Family& family : kFamilies)
         if (code >= family.first && code <= family.last)
             return TextEncodeFormat(name, {{kNum1, code - family.first + family.firstNumber}});
-    if (const uint32_t skill = code - kFirstHeroSkill; skill < kHeroes * kSkillsOfHero)
+    if (const uint32_t skill = code - kCmdHeroSkill; skill < kHeroes * kSkillsOfHero)
         return TextEncodeFormat(name, {{kNum1, skill % kSkillsOfHero + 1}, {kNum2, skill / kSkillsOfHero + 1}});
     return TextEncodeId(name);
 }

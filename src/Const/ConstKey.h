@@ -10,6 +10,85 @@
 using ConstKeyBindings = std::array<uint32_t, kKeyCount>;  // the command of each key
 const ConstKeyBindings& ConstKeyGetTable();                // until the player changes them
 
-constexpr uint32_t kConstFirstCommand = 128, kConstKeyCodes = 262;
+enum KeyCommand : uint32_t {
+    kCmdAct = 128,
+    kCmdWeaponSet = 129,  // 4 of them
+    kCmdCloseWindows = 133,
+    kCmdNextWeaponSet = 134,
+    kCmdLogOut = 135,
+    kCmdChat = 136,
+    kCmdShowOthers = 137,
+    kCmdAttributes = 138,
+    kCmdInventory = 139,
+    kCmdWorldMap = 140,
+    kCmdOptions = 141,
+    kCmdQuestLog = 142,
+    kCmdDeckBuilder = 143,
+    kCmdLookBack = 144,
+    kCmdStepLeft = 145,
+    kCmdStepRight = 146,
+    kCmdNearestFoe = 147,
+    kCmdShowFoes = 148,
+    kCmdNextFoe = 149,
+    kCmdPartyMember = 150,  // 8
+    kCmdPreviousFoe = 158,
+    kCmdCalledTarget = 159,
+    kCmdTargetSelf = 160,
+    kCmdToggleChat = 161,
+    kCmdTurnLeft = 162,
+    kCmdTurnRight = 163,
+    kCmdSkill = 164,  // 8
+    kCmdBack = 172,
+    kCmdForward = 173,
+    kCmdScreenshot = 174,
+    kCmdCancel = 175,
+    kCmdFreeLook = 176,
+    kCmdAboutFace = 177,
+    kCmdBag = 178,  // 4
+    kCmdMapWindow = 182,
+    kCmdAutoRun = 183,
+    kCmdAllBags = 184,
+    kCmdFriends = 185,
+    kCmdGuild = 186,
+    kCmdEnglish = 187,  // while it is held
+    kCmdNearestAlly = 188,
+    kCmdScoreChart = 189,
+    kCmdReply = 190,
+    kCmdParty = 191,
+    kCmdSlash = 192,
+    kCmdInterfaceOptions = 193,
+    kCmdObserve = 194,
+    kCmdNearestItem = 195,
+    kCmdNextItem = 196,
+    kCmdPreviousItem = 197,
+    kCmdPartyMember9 = 198,  // 4
+    kCmdNextMember = 202,
+    kCmdPreviousMember = 203,
+    kCmdFollow = 204,
+    kCmdDropBundle = 205,
+    kCmdZoomIn = 206,
+    kCmdZoomOut = 207,
+    kCmdSelectOnly = 208,
+    kCmdLoadEquipment = 209,
+    kCmdLoadSkills = 210,
+    kCmdManageTemplates = 211,
+    kCmdSaveEquipment = 212,
+    kCmdSaveSkills = 213,
+    kCmdFlag = 214,  // 4
+    kCmdItemCreation = 218,
+    kCmdClearFlags = 219,
+    kCmdHero = 220,  // 3
+    kCmdPet = 223,
+    kCmdHeroPet = 224,  // 3
+    kCmdClearTarget = 227,
+    kCmdHelp = 228,
+    kCmdHeroSkill = 229,  // 8 for each of 3 heroes
+    kCmdMinions = 253,
+    kCmdHeroPet4 = 254,  // 4
+    kCmdHero4 = 258,     // 4
+    kCmdNone = 262,
+};
+constexpr uint32_t kConstFirstCommand = kCmdAct, kConstKeyCodes = kCmdNone;
+
 CodedString ConstKeyGetName(uint32_t code);          // of a key, as the user's layout has it, or of a command
 CodedString ConstKeyGetShortName(uint32_t command);  // its other wording

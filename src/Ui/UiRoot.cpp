@@ -1,3 +1,4 @@
+#include "Const/ConstKey.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/DlgMsg.h"
@@ -28,7 +29,6 @@ namespace {
 
 constexpr UiRootChild kExit = kUiRootExit, kRestore = kUiRootRestore, kMinimize = kUiRootMinimize;
 enum Key : uint32_t { kGraphsKey = kKeyF1 + 9, kHideKey = 'H' };
-enum Command : uint32_t { kScreenshotCommand = 174, kEnglishCommand = 187 };
 
 constexpr uint32_t kReportMarkFile = 4;
 
@@ -128,8 +128,8 @@ class Root : public UiWindow {
         LoadMessageIcons();
         LoadCursors();
         UiReauthDialogSetProc(UiReauthScreenProc);
-        FrameKeyRegister(Frame(), kScreenshotCommand, kFrKeyFirst | kFrKeyAnyModifiers);
-        FrameKeyRegister(Frame(), kEnglishCommand, kFrKeyFirst | kFrKeyAnyModifiers);
+        FrameKeyRegister(Frame(), kCmdScreenshot, kFrKeyFirst | kFrKeyAnyModifiers);
+        FrameKeyRegister(Frame(), kCmdEnglish, kFrKeyFirst | kFrKeyAnyModifiers);
         FrameKeyRegister(Frame(), kHideKey, kFrKeyFirst | kFrKeyCtrl | kFrKeyShift);
         FrameKeyRegister(Frame(), kGraphsKey, kFrKeyFirst | kFrKeyShift);
         FrameCreate(Frame(), 0, kExit, UiArtCaptionButton, 0, u"BtnExit");
@@ -175,11 +175,11 @@ class Root : public UiWindow {
 
     void OnKeyDown(const FrameKeyMsg& key) override {
         switch (key.code) {
-            case kScreenshotCommand:
+            case kCmdScreenshot:
                 UiScreenshotBegin(!(key.modifiers & kEvtShift));
                 FrameSubscribe(Frame(), kFrAfterDraw);
                 break;
-            case kEnglishCommand: UiLanguagePreviewEnglish(); break;
+            case kCmdEnglish: UiLanguagePreviewEnglish(); break;
             case kHideKey: UiShowInterface(std::exchange(m_isHidden, !m_isHidden)); break;
             case kGraphsKey:
                 if (!m_graphs) m_graphs.emplace();
@@ -188,7 +188,7 @@ class Root : public UiWindow {
         }
     }
     void OnKeyUp(const FrameKeyMsg& key) override {
-        if (key.code == kEnglishCommand) UiLanguageEndPreviews();
+        if (key.code == kCmdEnglish) UiLanguageEndPreviews();
     }
     void OnAfterDraw() override {
         UiScreenshotFinish();

@@ -9,7 +9,6 @@
 
 namespace {
 
-enum Command : uint32_t { kLogOutCommand = 135, kOptionsCommand = 141, kInterfaceOptionsCommand = 193 };
 constexpr TextId kTextOptions = 1345;
 
 bool CanLogOut(UiState state) {
@@ -18,7 +17,7 @@ bool CanLogOut(UiState state) {
 
 class RootMenu : public UiWindow {
     void OnCreate(UserWord) override {
-        for (Command command : {kLogOutCommand, kOptionsCommand, kInterfaceOptionsCommand})
+        for (KeyCommand command : {kCmdLogOut, kCmdOptions, kCmdInterfaceOptions})
             FrameKeyRegister(Frame(), command, kFrKeyAnyModifiers);
         Listen(kUiAskLogOut, &RootMenu::AskLogOut);
         Listen(kUiToggleOptions, [this] { ToggleOptions(false); });
@@ -30,9 +29,9 @@ class RootMenu : public UiWindow {
     }
 
     void OnKeyDown(const FrameKeyMsg& key) override {
-        if (key.code == kLogOutCommand) AskLogOut();
-        if (key.code == kOptionsCommand || key.code == kInterfaceOptionsCommand)
-            ToggleOptions(key.code == kInterfaceOptionsCommand);
+        if (key.code == kCmdLogOut) AskLogOut();
+        if (key.code == kCmdOptions || key.code == kCmdInterfaceOptions)
+            ToggleOptions(key.code == kCmdInterfaceOptions);
     }
 
     void ToggleOptions(bool atInterfacePage) {
@@ -47,7 +46,7 @@ class RootMenu : public UiWindow {
         FrameHandlerPush(options, UiCtlDlgProc, kUiDlgHasClose | kUiDlgHasTitle | kUiDlgSizesWidth | kUiDlgSizesHeight);
         FrameSetTitle(options, TextEncodeId(kTextOptions));
         uint32_t cursor = 0;
-        if (OsKeyCode key; FrameKeyFindBinding(kOptionsCommand, cursor, key))
+        if (OsKeyCode key; FrameKeyFindBinding(kCmdOptions, cursor, key))
             FrameSetShortcutText(options, ConstKeyGetName(key));
         FrameSetForm(Frame(), u"UiOptions");
     }

@@ -1,7 +1,7 @@
 // The inside of the game view. All that it has, opens and answers stands in tables, a file for each topic:
 //
 //     const GmTopic kGmBookTopic = {
-//         .windows = {{kGmDiary, DiaryProc, u"Diary", kGmSizable, kGmPassing, kTextDiary, kGmCmdDiary}},
+//         .windows = {{kGmDiary, DiaryProc, u"Diary", kGmSizable, kGmPassing, kTextDiary, kCmdDiary}},
 //         .notices = {GmOpensOn(kDiaryOffered, kGmDiary)},
 //     };
 //
@@ -63,7 +63,7 @@ struct GmWindowDesc {
     uint32_t dialogFlags;
     GmWindowKind kind = kGmPassing;
     TextId title = kTextNone;
-    uint32_t command = kGmCmdNone;  // toggles it, unless the command has a row of its own
+    uint32_t command = kCmdNone;  // toggles it, unless the command has a row of its own
     GmStartMenuEntry entry = kGmEntryNone;
     uint32_t preference = kGmNoPreference;
 };

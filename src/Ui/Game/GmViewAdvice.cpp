@@ -62,7 +62,7 @@ void LetHeroSay(const HeroEntry& hero, CodedString words) {
         CommCliShowCodedText(kChatTeam, TextEncodeFormat(kTextSays, {{kCoded1, name}, {kCoded2, words}}));
 }
 
-CodedString NameKey(GmCommand command) {
+CodedString NameKey(KeyCommand command) {
     const OsKeyCode key = GmCommandGetKey(command);
     return ConstKeyGetName(key == kKeyCount ? uint32_t(command) : uint32_t(key));
 }
@@ -71,8 +71,7 @@ void WarnOfUnspentPoints(const HeroEntry& hero) {
     constexpr TextId kTextUnspentPoints = 56362;
     const int32_t total = ChCliAttribGetPointTotal(hero.agent), unspent = ChCliAttribGetPoints(hero.agent);
     if (total > 9 && (total - unspent) * 2 < total)
-        LetHeroSay(hero,
-                   TextEncodeFormat(kTextUnspentPoints, {{kNum1, unspent}, {kCoded1, NameKey(kGmCmdDeckBuilder)}}));
+        LetHeroSay(hero, TextEncodeFormat(kTextUnspentPoints, {{kNum1, unspent}, {kCoded1, NameKey(kCmdDeckBuilder)}}));
 }
 
 void WarnIfUnprepared(const HeroEntry& hero) {
@@ -80,9 +79,9 @@ void WarnIfUnprepared(const HeroEntry& hero) {
     constexpr uint32_t kSlots = 8;
     bool hasSkill = false;
     for (uint32_t slot = 0; slot < kSlots; ++slot) hasSkill |= ChCliGetSkillBarSkill(hero.agent, slot).skill != 0;
-    if (!hasSkill) LetHeroSay(hero, TextEncodeFormat(kTextNoSkills, {{kCoded1, NameKey(kGmCmdDeckBuilder)}}));
+    if (!hasSkill) LetHeroSay(hero, TextEncodeFormat(kTextNoSkills, {{kCoded1, NameKey(kCmdDeckBuilder)}}));
     if (ItCliHasInventory(hero.inventory) && !ItCliGetEquippedItemId(hero.inventory, kEquipMainHand))
-        LetHeroSay(hero, TextEncodeFormat(kTextNoWeapon, {{kCoded1, NameKey(kGmCmdInventory)}}));
+        LetHeroSay(hero, TextEncodeFormat(kTextNoWeapon, {{kCoded1, NameKey(kCmdInventory)}}));
 }
 
 void OnHeroActivated(const HeroEntry& hero) {

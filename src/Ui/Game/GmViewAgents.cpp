@@ -56,7 +56,7 @@ extern const GmTopic kGmAgentTopic = {
         },
     .windows =
         {
-            {kGmHairStyle, GmHairStyleProc, u"HairStyle", kGmFixed, kGmPassing, 84433, kGmCmdNone, kGmEntryNone, 59},
+            {kGmHairStyle, GmHairStyleProc, u"HairStyle", kGmFixed, kGmPassing, 84433, kCmdNone, kGmEntryNone, 59},
             {kGmMercenaries, GmMercenaryRosterProc, u"MercenaryRoster", kGmFixed, kGmPassing, 93655},
             {kGmNpcWindow, GmNpcProc, u"NPCInteract", kUiDlgHasClose},
         },

@@ -58,16 +58,16 @@ extern const GmTopic kGmChatTopic = {
     .windows =
         {
             {kGmAnnouncement, GmAnnouncementProc, u"Announcement", kGmSizable, kGmPassing, 823},
-            {kGmFriends, GmFriendsListProc, u"Friends", kGmSizable, kGmRemembered, 1343, kGmCmdFriends, kGmEntryFriends,
+            {kGmFriends, GmFriendsListProc, u"Friends", kGmSizable, kGmRemembered, 1343, kCmdFriends, kGmEntryFriends,
              57},
             {kGmVote, GmVoteProc, u"Vote", 0, kGmModal},
         },
     .commands =
         {
-            {kGmCmdChat, 1, kGmAlways, BeginLine},
-            {kGmCmdToggleChat, 1, kGmAlways, ToggleChat},
-            {kGmCmdReply, 1, kGmAlways, [](GmKey) { GmViewSend(kGmChat, GmChatWhisper, CtChatEditGetLastPartner()); }},
-            {kGmCmdCloseWindows, 1, kGmAlways, [](GmKey) { GmViewSend(kGmChat, GmChatClose); }},
+            {kCmdChat, 1, kGmAlways, BeginLine},
+            {kCmdToggleChat, 1, kGmAlways, ToggleChat},
+            {kCmdReply, 1, kGmAlways, [](GmKey) { GmViewSend(kGmChat, GmChatWhisper, CtChatEditGetLastPartner()); }},
+            {kCmdCloseWindows, 1, kGmAlways, [](GmKey) { GmViewSend(kGmChat, GmChatClose); }},
         },
     .notices =
         {

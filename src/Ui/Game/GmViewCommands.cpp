@@ -37,7 +37,7 @@ void GmViewRegisterKeys() {
         for (uint32_t i = 0; i < row.count; ++i) commands.insert(row.first + i);
     });
     GmViewForEach(&GmTopic::windows, [&](const GmWindowDesc& window) { commands.insert(window.command); });
-    commands.erase(kGmCmdNone);
+    commands.erase(kCmdNone);
 
     FrameKeyUnregisterAll(view);
     for (uint32_t command : commands) FrameKeyRegister(view, command, kFrKeyAnyModifiers);
@@ -50,7 +50,7 @@ void GmViewOnKeyCommand(const FrameKeyMsg& key) {
     const bool isFlying = GmCamGetModeRequest(kGmCamFree);
     if (GmViewOnDeveloperKey(key) || (isFlying && GmCamFreeCamKeyDown(key.code))) return;
     if (CiCliIsRunning() || !GmStartMenuAllowsCommand(key.code)) return;
-    if (GmViewIsCovered() && key.code != kGmCmdWorldMap) return;
+    if (GmViewIsCovered() && key.code != kCmdWorldMap) return;
     if (GmViewGetMode() == kGmPlaying && !isFlying && GmWalkOnKeyDown(key.code)) return GmViewCloseNpcWindows();
     Run(key.code, key.modifiers);
 }

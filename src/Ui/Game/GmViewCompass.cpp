@@ -7,10 +7,10 @@ extern const GmTopic kGmCompassTopic = {
     .hud = {{kGmCompass, CompassProc, u"Compass", 735, kGmPlaying, 6, GmHudOptions{.sortKey = -1}}},
     .commands =
         {
-            {kGmCmdFlag, kCompassFlags, kGmPlaying,
+            {kCmdFlag, kCompassFlags, kGmPlaying,
              [](GmKey key) { GmViewSend(kGmCompass, CompassPressFlagKey, key.index); }},
-            {kGmCmdCancel, 1, kGmPlaying, [](GmKey) { GmViewSend(kGmCompass, CompassPressFlagKey, kCompassNoFlag); }},
-            {kGmCmdClearFlags, 1, kGmPlaying, [](GmKey) { GmViewSend(kGmCompass, CompassClearFlags); }},
+            {kCmdCancel, 1, kGmPlaying, [](GmKey) { GmViewSend(kGmCompass, CompassPressFlagKey, kCompassNoFlag); }},
+            {kCmdClearFlags, 1, kGmPlaying, [](GmKey) { GmViewSend(kGmCompass, CompassClearFlags); }},
         },
     .drops = {{kGmDragFlag, [](const FrameDragMsg&) -> uint32_t { return kGmDropFlag; },
                [](const FrameDragMsg& drag) {

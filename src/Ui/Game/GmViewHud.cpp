@@ -120,9 +120,8 @@ extern const GmTopic kGmHudTopic = {
         },
     .windows =
         {
-            {kGmHelpGuide, GmHelpGuideProc, u"HelpGuide", kGmSizable, kGmRemembered, 69097, kGmCmdHelp, kGmEntryHelp,
-             60},
-            {kGmSelectMission, GmSelectMissionProc, u"SelectMission", kGmSizable, kGmPassing, 836, kGmCmdNone,
+            {kGmHelpGuide, GmHelpGuideProc, u"HelpGuide", kGmSizable, kGmRemembered, 69097, kCmdHelp, kGmEntryHelp, 60},
+            {kGmSelectMission, GmSelectMissionProc, u"SelectMission", kGmSizable, kGmPassing, 836, kCmdNone,
              kGmEntryNone, 82},
         },
     .children =

@@ -111,18 +111,17 @@ void Call(const FrNotify&) {
 extern const GmTopic kGmInventoryTopic = {
     .windows =
         {
-            {kGmInventory, InventoryProc, u"Inventory", kGmFixed, kGmRemembered, kTextNone, kGmCmdInventory,
+            {kGmInventory, InventoryProc, u"Inventory", kGmFixed, kGmRemembered, kTextNone, kCmdInventory,
              kGmEntryInventory, 61},
-            {kGmAccountStorage, InvAccountProc, u"InvAccount", kGmFixed, kGmPassing, 795, kGmCmdNone, kGmEntryNone, 62},
-            {kGmAllBags, InvAggregateProc, u"InvAggregate", kGmFixed, kGmRemembered, 843, kGmCmdAllBags,
-             kGmEntryAllBags, 63},
-            {kGmAuxiliaryBag, InvAuxiliaryProc, u"InvAuxiliary", kGmFixed, kGmDocked, 802, kGmCmdNone, kGmEntryNone,
-             64},
+            {kGmAccountStorage, InvAccountProc, u"InvAccount", kGmFixed, kGmPassing, 795, kCmdNone, kGmEntryNone, 62},
+            {kGmAllBags, InvAggregateProc, u"InvAggregate", kGmFixed, kGmRemembered, 843, kCmdAllBags, kGmEntryAllBags,
+             63},
+            {kGmAuxiliaryBag, InvAuxiliaryProc, u"InvAuxiliary", kGmFixed, kGmDocked, 802, kCmdNone, kGmEntryNone, 64},
             {kGmEquipSets, InvEquipSetProc, u"InvEquipSet", kGmFixed, kGmPassing, 1161},
-            {kGmUpgrade, InvUpgradeProc, u"InvUpgrade", kGmFixed, kGmModal, 39909, kGmCmdNone, kGmEntryNone, 90},
-            {kGmSalvage, SalvageProc, u"Salvage", kGmFixed, kGmModal, 38526, kGmCmdNone, kGmEntryNone, 79},
+            {kGmUpgrade, InvUpgradeProc, u"InvUpgrade", kGmFixed, kGmModal, 39909, kCmdNone, kGmEntryNone, 90},
+            {kGmSalvage, SalvageProc, u"Salvage", kGmFixed, kGmModal, 38526, kCmdNone, kGmEntryNone, 79},
         },
-    .commands = {{kGmCmdBag, kInvEquipmentPack, kGmPlaying,
+    .commands = {{kCmdBag, kInvEquipmentPack, kGmPlaying,
                   [](GmKey key) {
                       if (!GmViewGet(kGmInventory) && !MsCliMapIsCampaign5()) OpenBag(key.index);
                   }}},

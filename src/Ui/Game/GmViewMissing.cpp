@@ -34,8 +34,8 @@ class Notice : public UiWindow {
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = {kWidth, kHeight}; }
 };
 
-GmWindowDesc Missing(GmChild id, const char16_t* name, uint32_t dialogFlags, TextId title,
-                     uint32_t command = kGmCmdNone, uint32_t preference = kGmNoPreference) {
+GmWindowDesc Missing(GmChild id, const char16_t* name, uint32_t dialogFlags, TextId title, uint32_t command = kCmdNone,
+                     uint32_t preference = kGmNoPreference) {
     return {id, UiWindowProc<Notice>, name, dialogFlags, kGmPassing, title, command, kGmEntryNone, preference};
 }
 
@@ -162,34 +162,34 @@ extern const GmTopic kGmMissingTopic = {
         },
     .windows =
         {
-            Remembered(kGmMapWindow, u"MapWindow", 851, kGmCmdMapWindow, kGmEntryMapWindow, 65),
-            Remembered(kGmObserveSelect, u"ObserveSelect", 827, kGmCmdObserve, kGmEntryObserve, 67),
-            Remembered(kGmMinions, u"PartyMinions", 88052, kGmCmdMinions, kGmEntryNone, 92),
-            Remembered(kGmPartySearch, u"PartySearch", 52266, kGmCmdParty, kGmEntryPartySearch, 72),
-            Remembered(kGmQuestLog, u"Quest", 1116, kGmCmdQuestLog, kGmEntryQuestLog, 78),
-            Remembered(kGmScoreChart, u"ScoreChart", 1151, kGmCmdScoreChart, kGmEntryScoreChart, 80),
-            Missing(kGmPartyWindow, u"Party", kGmFixed, kTextParty, kGmCmdParty, 71),
-            Missing(kGmPartyBattle, u"PartyBattle", kGmSizable, kTextParty, kGmCmdNone, 70),
-            Missing(kGmItemCreation, u"PvpItemCreate", kGmSizable, 50515, kGmCmdItemCreation, 77),
-            Missing(kGmTemplateCodeEquip, u"TempltCodeEquip", kGmFixed, 50525, kGmCmdLoadEquipment),
-            Missing(kGmTemplateCodeSkill, u"TempltCodeSkill", kGmFixed, 50526, kGmCmdLoadSkills),
-            Missing(kGmTemplateLoadEquip, u"TempltLoadEquip", kGmSizable, 50525, kGmCmdLoadEquipment, 84),
-            Missing(kGmTemplateLoadSkill, u"TempltLoadSkill", kGmSizable, 50526, kGmCmdLoadSkills, 84),
-            Missing(kGmTemplateManage, u"TempltManage", kGmSizable, 54203, kGmCmdManageTemplates, 86),
-            Missing(kGmTemplateSaveEquip, u"TempltSaveEquip", kGmSizable, 50530, kGmCmdSaveEquipment, 87),
-            Missing(kGmTemplateSaveSkill, u"TempltSaveSkill", kGmSizable, 50531, kGmCmdSaveSkills, 88),
-            Missing(kGmVendor, u"Vendor", kGmSizable, kTextNone, kGmCmdNone, 91),
+            Remembered(kGmMapWindow, u"MapWindow", 851, kCmdMapWindow, kGmEntryMapWindow, 65),
+            Remembered(kGmObserveSelect, u"ObserveSelect", 827, kCmdObserve, kGmEntryObserve, 67),
+            Remembered(kGmMinions, u"PartyMinions", 88052, kCmdMinions, kGmEntryNone, 92),
+            Remembered(kGmPartySearch, u"PartySearch", 52266, kCmdParty, kGmEntryPartySearch, 72),
+            Remembered(kGmQuestLog, u"Quest", 1116, kCmdQuestLog, kGmEntryQuestLog, 78),
+            Remembered(kGmScoreChart, u"ScoreChart", 1151, kCmdScoreChart, kGmEntryScoreChart, 80),
+            Missing(kGmPartyWindow, u"Party", kGmFixed, kTextParty, kCmdParty, 71),
+            Missing(kGmPartyBattle, u"PartyBattle", kGmSizable, kTextParty, kCmdNone, 70),
+            Missing(kGmItemCreation, u"PvpItemCreate", kGmSizable, 50515, kCmdItemCreation, 77),
+            Missing(kGmTemplateCodeEquip, u"TempltCodeEquip", kGmFixed, 50525, kCmdLoadEquipment),
+            Missing(kGmTemplateCodeSkill, u"TempltCodeSkill", kGmFixed, 50526, kCmdLoadSkills),
+            Missing(kGmTemplateLoadEquip, u"TempltLoadEquip", kGmSizable, 50525, kCmdLoadEquipment, 84),
+            Missing(kGmTemplateLoadSkill, u"TempltLoadSkill", kGmSizable, 50526, kCmdLoadSkills, 84),
+            Missing(kGmTemplateManage, u"TempltManage", kGmSizable, 54203, kCmdManageTemplates, 86),
+            Missing(kGmTemplateSaveEquip, u"TempltSaveEquip", kGmSizable, 50530, kCmdSaveEquipment, 87),
+            Missing(kGmTemplateSaveSkill, u"TempltSaveSkill", kGmSizable, 50531, kCmdSaveSkills, 88),
+            Missing(kGmVendor, u"Vendor", kGmSizable, kTextNone, kCmdNone, 91),
             Missing(kGmVendorDialogue, u"NPCInteract", kGmFixed, kTextNone),
         },
     .commands =
         {
-            {kGmCmdWorldMap, 1, kGmAlways,
+            {kCmdWorldMap, 1, kGmAlways,
              [](GmKey) { s_overlay == Overlay::kClosed ? OpenWorldMap() : CloseWorldMap(); }},
-            {kGmCmdParty, 1, kGmAlways, ToggleParty},
-            {kGmCmdObserve, 1, kGmAlways, Observe},
-            {kGmCmdMinions, 1, kGmPlaying, [](GmKey) { GmViewToggleWindow(kGmMinions); }},
-            {kGmCmdItemCreation, 1, kGmAlways, ToggleItemCreation},
-            {kGmCmdLoadEquipment, 5, kGmAlways, ToggleTemplates},
+            {kCmdParty, 1, kGmAlways, ToggleParty},
+            {kCmdObserve, 1, kGmAlways, Observe},
+            {kCmdMinions, 1, kGmPlaying, [](GmKey) { GmViewToggleWindow(kGmMinions); }},
+            {kCmdItemCreation, 1, kGmAlways, ToggleItemCreation},
+            {kCmdLoadEquipment, 5, kGmAlways, ToggleTemplates},
         },
     .children =
         {

@@ -9,14 +9,13 @@
 extern const GmTopic kGmPanelTopic = {
     .windows =
         {
-            {kGmAttributes, AttribFrameProc, u"Attributes", kGmSizable, kGmRemembered, 706, kGmCmdAttributes,
+            {kGmAttributes, AttribFrameProc, u"Attributes", kGmSizable, kGmRemembered, 706, kCmdAttributes,
              kGmEntryAttributes, 53},
             {kGmFeatBoard, FeatBoardProc, u"FeatBoard", kGmSizable},
 
-            {kGmGuild, GuildProc, u"Guild", kGmSizable, kGmRemembered, 1344, kGmCmdGuild, kGmEntryGuild, 58},
+            {kGmGuild, GuildProc, u"Guild", kGmSizable, kGmRemembered, 1344, kCmdGuild, kGmEntryGuild, 58},
 
-            {kGmTournaments, AtnMainProc, u"AutoTourn", kGmSizable, kGmPassing, kTextNone, kGmCmdNone, kGmEntryNone,
-             54},
+            {kGmTournaments, AtnMainProc, u"AutoTourn", kGmSizable, kGmPassing, kTextNone, kCmdNone, kGmEntryNone, 54},
         },
     .notices =
         {

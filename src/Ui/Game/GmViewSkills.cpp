@@ -62,20 +62,20 @@ extern const GmTopic kGmSkillTopic = {
         },
     .windows =
         {
-            {kGmDeckBuilder, GmDeckBuilderProc, u"DeckBuilder", kGmSizable, kGmRemembered, kTextNone, kGmCmdDeckBuilder,
+            {kGmDeckBuilder, GmDeckBuilderProc, u"DeckBuilder", kGmSizable, kGmRemembered, kTextNone, kCmdDeckBuilder,
              kGmEntryDeckBuilder, 55},
             {kGmSkillCapture, GmSkCaptureProc, u"DlgSkillCapture", kGmSizable, kGmPassing, 860},
             {kGmSkillPlace, GmSkPlaceProc, u"DlgSkillPlace", kUiDlgHasClose},
-            {kGmSkillTome, GmSkTomeProc, u"SkillTome", kGmSizable, kGmPassing, kTextNone, kGmCmdNone, kGmEntryNone, 83},
+            {kGmSkillTome, GmSkTomeProc, u"SkillTome", kGmSizable, kGmPassing, kTextNone, kCmdNone, kGmEntryNone, 83},
         },
     .commands =
         {
-            {kGmCmdSkill, kSkillBarSlots, kGmPlaying,
+            {kCmdSkill, kSkillBarSlots, kGmPlaying,
              [](GmKey key) { GmSkUseSkillSlot(ChCliGetOwnAgentId(), key.index); }},
-            {kGmCmdWeaponSet, kWeaponSets, kGmPlaying,
+            {kCmdWeaponSet, kWeaponSets, kGmPlaying,
              [](GmKey key) { GmViewSend(kGmWeaponBar, WeaponBarSelect, key.index); }},
-            {kGmCmdDropBundle, 1, kGmPlaying, [](GmKey) { ChCliSendMessage50IfState(); }},
-            {kGmCmdNextWeaponSet, 1, kGmPlaying,
+            {kCmdDropBundle, 1, kGmPlaying, [](GmKey) { ChCliSendMessage50IfState(); }},
+            {kCmdNextWeaponSet, 1, kGmPlaying,
              [](GmKey key) { GmViewSend(kGmWeaponBar, WeaponBarCycle, !key.IsReversed()); }},
         },
     .drops = {{kGmDragSkill, GmSkAcceptTakingOff}},

@@ -130,8 +130,8 @@ extern const GmTopic kGmTradeTopic = {
         },
     .windows =
         {
-            {kGmDye, GmDyeProc, u"Dye", kGmSizable, kGmPassing, 56399, kGmCmdNone, kGmEntryNone, 56},
-            {kGmTrade, GmTradeProc, u"DlgTrade", kGmFixed, kGmPassing, kTextNone, kGmCmdNone, kGmEntryNone, 89},
+            {kGmDye, GmDyeProc, u"Dye", kGmSizable, kGmPassing, 56399, kCmdNone, kGmEntryNone, 56},
+            {kGmTrade, GmTradeProc, u"DlgTrade", kGmFixed, kGmPassing, kTextNone, kCmdNone, kGmEntryNone, 89},
         },
     .children =
         {

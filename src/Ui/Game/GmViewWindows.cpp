@@ -28,7 +28,7 @@ uint32_t GetStyle(GmWindowKind kind) {
 
 void Entitle(HFrame frame, const GmWindowDesc& window) {
     if (window.title != kTextNone) FrameSetTitle(frame, TextEncodeId(window.title));
-    if (window.command != kGmCmdNone) FrameSetShortcutText(frame, GmCommandGetKeyName(window.command));
+    if (window.command != kCmdNone) FrameSetShortcutText(frame, GmCommandGetKeyName(window.command));
 }
 
 void RestorePlacement(HFrame frame, const GmWindowDesc& window) {
@@ -162,7 +162,7 @@ void GmHudPlaceAll() {
 }
 
 extern const GmTopic kGmWindowTopic = {
-    .commands = {{kGmCmdCloseWindows, 1, kGmAlways, CloseAllWindows}},
+    .commands = {{kCmdCloseWindows, 1, kGmAlways, CloseAllWindows}},
     .notices =
         {
             GmOn(kUiDlgPlaced, SavePlacement),

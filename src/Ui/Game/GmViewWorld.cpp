@@ -249,11 +249,10 @@ void GmViewSetScreenEffect(uint32_t preset, float strength) {
 extern const GmTopic kGmWorldTopic = {
     .commands =
         {
-            {kGmCmdCancel, 1, kGmPlaying, Cancel},
-            {kGmCmdLookBack, 1, kGmAlways, [](GmKey) { GmCamSetReverseView(true); },
-             [] { GmCamSetReverseView(false); }},
-            {kGmCmdFreeLook, 1, kGmAlways, [](GmKey) { GmCamSetFreeLook(true); }, [] { GmCamSetFreeLook(false); }},
-            {kGmCmdZoomIn, 2, kGmAlways, [](GmKey key) { GmCamZoom(key.index ? -1 : 1); }},
+            {kCmdCancel, 1, kGmPlaying, Cancel},
+            {kCmdLookBack, 1, kGmAlways, [](GmKey) { GmCamSetReverseView(true); }, [] { GmCamSetReverseView(false); }},
+            {kCmdFreeLook, 1, kGmAlways, [](GmKey) { GmCamSetFreeLook(true); }, [] { GmCamSetFreeLook(false); }},
+            {kCmdZoomIn, 2, kGmAlways, [](GmKey key) { GmCamZoom(key.index ? -1 : 1); }},
         },
     .notices =
         {

@@ -212,9 +212,9 @@ TEST_F(Agents, ACommanderGetsAHeroWhoComesLateAndGivesItOrders) {
 TEST_F(Agents, KeysUseTheSkillsOfHeroes) {
     Enter(kField);
     FrKeyBindings keys = FrameKeyGetBindings();
-    keys['J'] = kGmCmdHeroSkill + 8 + 2;  // the second hero's third skill
-    keys['K'] = kGmCmdHeroSkill + 8 + 3;
-    keys['L'] = kGmCmdSelectOnly;
+    keys['J'] = kCmdHeroSkill + 8 + 2;  // the second hero's third skill
+    keys['K'] = kCmdHeroSkill + 8 + 3;
+    keys['L'] = kCmdSelectOnly;
     FrameKeySetBindings(keys);
     world.AddNpc(kFoe, home, InMap::kFoes);
     Press('J');  // nobody is there yet

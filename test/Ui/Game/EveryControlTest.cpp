@@ -78,7 +78,7 @@ protected:
     void TryAll() {
         for (int way = 0; way < kWays; ++way)
             GmViewForEach(&GmTopic::windows, [&](const GmWindowDesc& window) {
-                if (!GmViewGet(window.id) && window.command != kGmCmdNone) GmViewOnKeyCommand({.code = window.command});
+                if (!GmViewGet(window.id) && window.command != kCmdNone) GmViewOnKeyCommand({.code = window.command});
                 Live(kFrameMs);
                 for (HFrame control : ListControls(GmViewGet(window.id)))
                     if (FrameIsValid(control) && FrameIsShown(control)) {

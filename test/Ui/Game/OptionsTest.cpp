@@ -66,11 +66,11 @@ TEST_F(Options, AKeyMovesToAnotherActionAndBack) {
     enum { kActions = 2, kKeys = 5, kCapture = 8, kBind, kUnbind, kDefaults, kUndo };
     constexpr uint32_t kF12 = kKeyF1 + 11;
     Open(DlgKeyProc);
-    CtlFrameListSelect(Get(kActions), kGmCmdHero4);
+    CtlFrameListSelect(Get(kActions), kCmdHero4);
     FrameSetFocus(Get(kCapture));
     Press(kF12);
     CtlBtnActivate(Get(kBind));
-    EXPECT_EQ(PrefGetKeyBindings()[kF12], kGmCmdHero4);
+    EXPECT_EQ(PrefGetKeyBindings()[kF12], kCmdHero4);
     EXPECT_FALSE(FrameIsEnabled(Get(kBind)));
 
     // Only the command's low byte is stored.
@@ -81,7 +81,7 @@ TEST_F(Options, AKeyMovesToAnotherActionAndBack) {
     CtlBtnActivate(Get(kUnbind));
     EXPECT_EQ(PrefGetKeyBindings()[kF12], kF12);
     PrefLoadAccount(blob);
-    EXPECT_EQ(PrefGetKeyBindings()[kF12], kGmCmdHero4);
+    EXPECT_EQ(PrefGetKeyBindings()[kF12], kCmdHero4);
 
     CtlBtnActivate(Get(kUndo));
     EXPECT_EQ(PrefGetKeyBindings(), ConstKeyGetTable());

@@ -90,7 +90,7 @@ TEST_F(View, WindowsComeBackInTheNextMapWhereTheyWere) {
 TEST_F(View, WindowsThatAPlayerOpensTakeAnySize) {
     Enter(kTown);
     GmViewForEach(&GmTopic::windows, [&](const GmWindowDesc& window) {
-        if (!(window.dialogFlags & kUiDlgSizesWidth) || window.command == kGmCmdNone) return;
+        if (!(window.dialogFlags & kUiDlgSizesWidth) || window.command == kCmdNone) return;
         SCOPED_TRACE(window.id);
         const HFrame frame = GmViewOpenWindow(window.id);
         for (const float size : {10.0f, 4000.0f}) {

@@ -205,21 +205,21 @@ bool FollowKeys(AgentId agent, Vec2 here, float seconds) {
 }
 
 struct AxisKey {
-    GmCommand command, opposite;
+    KeyCommand command, opposite;
     int32_t Hands::*axis;
     int32_t sign;
 };
 constexpr AxisKey kAxisKeys[] = {
-    {kGmCmdForward, kGmCmdBack, &Hands::forward, 1},       {kGmCmdBack, kGmCmdForward, &Hands::forward, -1},
-    {kGmCmdStepRight, kGmCmdStepLeft, &Hands::lateral, 1}, {kGmCmdStepLeft, kGmCmdStepRight, &Hands::lateral, -1},
-    {kGmCmdTurnLeft, kGmCmdTurnRight, &Hands::turn, 1},    {kGmCmdTurnRight, kGmCmdTurnLeft, &Hands::turn, -1},
+    {kCmdForward, kCmdBack, &Hands::forward, 1},       {kCmdBack, kCmdForward, &Hands::forward, -1},
+    {kCmdStepRight, kCmdStepLeft, &Hands::lateral, 1}, {kCmdStepLeft, kCmdStepRight, &Hands::lateral, -1},
+    {kCmdTurnLeft, kCmdTurnRight, &Hands::turn, 1},    {kCmdTurnRight, kCmdTurnLeft, &Hands::turn, -1},
 };
 const AxisKey* FindAxisKey(uint32_t command) {
     const auto found = std::ranges::find(kAxisKeys, command, &AxisKey::command);
     return found == std::end(kAxisKeys) ? nullptr : found;
 }
 
-bool IsHeld(GmCommand command) {
+bool IsHeld(KeyCommand command) {
     OsKeyCode key;
     for (uint32_t iterator = 0; FrameKeyFindBinding(command, iterator, key);)
         if (EvtOsIsKeyDown(key)) return true;
@@ -298,15 +298,15 @@ void GmWalkStopAutoRun() { s_hands.runsOn = false; }
 
 void GmWalkRegisterKeys(HFrame frame) {
     for (const AxisKey& key : kAxisKeys) FrameKeyRegister(frame, key.command, kFrKeyAnyModifiers);
-    for (GmCommand command : {kGmCmdAboutFace, kGmCmdAutoRun}) FrameKeyRegister(frame, command, kFrKeyAnyModifiers);
+    for (KeyCommand command : {kCmdAboutFace, kCmdAutoRun}) FrameKeyRegister(frame, command, kFrKeyAnyModifiers);
 }
 
 bool GmWalkOnKeyDown(uint32_t command) {
-    if (command == kGmCmdAboutFace || (command == kGmCmdBack && IsSecondTap(s_hands.backTap))) {
+    if (command == kCmdAboutFace || (command == kCmdBack && IsSecondTap(s_hands.backTap))) {
         GmWalkAboutFace();
-    } else if (command == kGmCmdAutoRun) {
+    } else if (command == kCmdAutoRun) {
         SetAutoRun(!s_hands.runsOn);
-    } else if (command == kGmCmdForward && IsSecondTap(s_hands.forwardTap)) {
+    } else if (command == kCmdForward && IsSecondTap(s_hands.forwardTap)) {
         SetAutoRun(true);
     } else if (const AxisKey* key = FindAxisKey(command)) {
         if (key->axis == &Hands::forward) s_hands.runsOn = false;
@@ -322,7 +322,7 @@ bool GmWalkOnKeyUp(uint32_t command) {
     if (const AxisKey* key = FindAxisKey(command)) {
         int32_t& axis = s_hands.*key->axis;
         axis = IsHeld(key->opposite) ? -key->sign : axis == key->sign ? 0 : axis;
-    } else if (command != kGmCmdAboutFace && command != kGmCmdAutoRun) {
+    } else if (command != kCmdAboutFace && command != kCmdAutoRun) {
         return false;
     }
     s_walk.isOverruled = false;

@@ -25,7 +25,7 @@ enum : TextId {
     kTextNameHint = 730,
     kTextTooLong = 63457,
 };
-constexpr uint32_t kPrefNeverChatted = 47, kCommandSlash = 192;
+constexpr uint32_t kPrefNeverChatted = 47;
 
 enum Mode : uint32_t { kClosed, kPinned, kOneLine, kNoMode };
 enum Tab : int32_t { kNearby, kAlliance, kGuild, kTeam, kTrade, kWhisper, kTabs };
@@ -72,7 +72,7 @@ class Chat : public GmWindow {
         SetNames(CtChatEditGetRecentNames());
 
         for (const TabRow& row : kTabRows) FrameKeyRegister(Frame(), row.key, kFrKeyShift);
-        FrameKeyRegister(Frame(), kCommandSlash, kFrKeyAnyModifiers);
+        FrameKeyRegister(Frame(), kCmdSlash, kFrKeyAnyModifiers);
         Listen(kChatNamesChanged, &Chat::SetNames);
         Listen(kGuildJoined, [this] { SetInGuild(true); });
         Listen(kGuildLeft, [this] { SetInGuild(false); });
@@ -132,7 +132,7 @@ class Chat : public GmWindow {
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = measure.Size(); }
     void OnHotkey(const FrameKeyMsg&) override { FrameKeyHookRemove(Frame()); }
     void OnKeyDown(const FrameKeyMsg& key) override {
-        if (key.code == kCommandSlash) return BeginLine(m_tab, u"/");
+        if (key.code == kCmdSlash) return BeginLine(m_tab, u"/");
         if (const Tab tab = GetTabOfKey(key.code); tab != kTabs) PickByKey(tab);
     }
 

@@ -38,7 +38,7 @@ enum GmStartMenuEntry : uint32_t {
 };
 struct GmStartMenuEntryDesc {
     uint32_t conditions;
-    GmCommand command;
+    KeyCommand command;
     TextId text;
     uint32_t iconPreference;  // the window record of its shortcut
     uint32_t imageGroup;

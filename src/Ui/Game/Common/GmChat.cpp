@@ -41,7 +41,7 @@ ChannelColors GetColors(uint32_t channel) {
 bool GmIsReportKeyDown() {
     if (MsCliIsObserving()) return false;
     OsKeyCode key;
-    for (uint32_t iterator = 0; FrameKeyFindBinding(kGmCmdShowFoes, iterator, key);)
+    for (uint32_t iterator = 0; FrameKeyFindBinding(kCmdShowFoes, iterator, key);)
         if (EvtOsIsKeyDown(key)) return true;
     return false;
 }

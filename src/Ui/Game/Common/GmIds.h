@@ -1,7 +1,7 @@
 // The names of what the game view has: its children, and the commands that the player's keys give.
 #pragma once
 
-#include <cstdint>
+#include "Const/ConstKey.h"
 
 enum GmChild : int32_t {
     kGmMatchDisplay = 0,
@@ -118,78 +118,3 @@ enum GmChild : int32_t {
 };
 static_assert(kGmPetCommander == 47 && kGmLastWindow == 73);
 constexpr GmChild GmNth(GmChild first, uint32_t n) { return GmChild(int32_t(first) + int32_t(n)); }
-
-enum GmCommand : uint32_t {
-    kGmCmdAct = 128,
-    kGmCmdWeaponSet = 129,  // 4 of them
-    kGmCmdCloseWindows = 133,
-    kGmCmdNextWeaponSet = 134,
-    kGmCmdLogOut = 135,
-    kGmCmdChat = 136,
-    kGmCmdShowOthers = 137,
-    kGmCmdAttributes = 138,
-    kGmCmdInventory = 139,
-    kGmCmdWorldMap = 140,
-    kGmCmdOptions = 141,
-    kGmCmdQuestLog = 142,
-    kGmCmdDeckBuilder = 143,
-    kGmCmdLookBack = 144,
-    kGmCmdStepLeft = 145,
-    kGmCmdStepRight = 146,
-    kGmCmdNearestFoe = 147,
-    kGmCmdShowFoes = 148,
-    kGmCmdNextFoe = 149,
-    kGmCmdPartyMember = 150,  // 8
-    kGmCmdPreviousFoe = 158,
-    kGmCmdCalledTarget = 159,
-    kGmCmdTargetSelf = 160,
-    kGmCmdToggleChat = 161,
-    kGmCmdTurnLeft = 162,
-    kGmCmdTurnRight = 163,
-    kGmCmdSkill = 164,  // 8
-    kGmCmdBack = 172,
-    kGmCmdForward = 173,
-    kGmCmdCancel = 175,
-    kGmCmdFreeLook = 176,
-    kGmCmdAboutFace = 177,
-    kGmCmdBag = 178,  // 4
-    kGmCmdMapWindow = 182,
-    kGmCmdAutoRun = 183,
-    kGmCmdAllBags = 184,
-    kGmCmdFriends = 185,
-    kGmCmdGuild = 186,
-    kGmCmdNearestAlly = 188,
-    kGmCmdScoreChart = 189,
-    kGmCmdReply = 190,
-    kGmCmdParty = 191,
-    kGmCmdObserve = 194,
-    kGmCmdNearestItem = 195,
-    kGmCmdNextItem = 196,
-    kGmCmdPreviousItem = 197,
-    kGmCmdPartyMember9 = 198,  // 4
-    kGmCmdNextMember = 202,
-    kGmCmdPreviousMember = 203,
-    kGmCmdFollow = 204,
-    kGmCmdDropBundle = 205,
-    kGmCmdZoomIn = 206,
-    kGmCmdZoomOut = 207,
-    kGmCmdSelectOnly = 208,
-    kGmCmdLoadEquipment = 209,
-    kGmCmdLoadSkills = 210,
-    kGmCmdManageTemplates = 211,
-    kGmCmdSaveEquipment = 212,
-    kGmCmdSaveSkills = 213,
-    kGmCmdFlag = 214,  // 4
-    kGmCmdItemCreation = 218,
-    kGmCmdClearFlags = 219,
-    kGmCmdHero = 220,  // 3
-    kGmCmdPet = 223,
-    kGmCmdHeroPet = 224,  // 3
-    kGmCmdClearTarget = 227,
-    kGmCmdHelp = 228,
-    kGmCmdHeroSkill = 229,  // 8 for each of 3 heroes
-    kGmCmdMinions = 253,
-    kGmCmdHeroPet4 = 254,  // 4
-    kGmCmdHero4 = 258,     // 4
-    kGmCmdNone = 262,
-};

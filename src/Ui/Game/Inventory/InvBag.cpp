@@ -109,7 +109,7 @@ class InvBag : public UiWindow {
         if (m_position >= kBagsCarried) return;
         if (const uint32_t bag = ItCliInventoryGetBagItemId(m_position))
             if (const CodedString name = ItCliItemComposeText(bag, kItTextsCounted)) FrameSetTitle(Frame(), name);
-        if (m_position < kInvEquipmentPack) FrameSetShortcutText(Frame(), GmCommandGetKeyName(kGmCmdBag + m_position));
+        if (m_position < kInvEquipmentPack) FrameSetShortcutText(Frame(), GmCommandGetKeyName(kCmdBag + m_position));
     }
 
     bool IsThis(uint32_t owner, uint32_t position) const { return InvIsOwn(owner) && position == m_position; }

@@ -77,7 +77,7 @@ class InvBags : public UiWindow {
     }
     void OnKeyBindingsChanged() override {
         for (uint32_t position = 0; position < kInvEquipmentPack; ++position) {
-            const OsKeyCode key = GmCommandGetKey(kGmCmdBag + position);
+            const OsKeyCode key = GmCommandGetKey(kCmdBag + position);
             InvSlotSetKey(Get(int32_t(position)), key < kKeyCount ? uint32_t(key) : 0);
         }
     }
@@ -138,7 +138,7 @@ class Inventory : public UiStackWindow {
         ShowAgent(GmPosseRosterGetAgent(FrameCreate(Frame(), kUiStacked, kRoster, GmPosseRosterProc)));
         AreBagsElsewhere() ? Yield() : Restore();
         for (uint32_t position = 0; position < kInvEquipmentPack; ++position)
-            FrameKeyRegister(Frame(), kGmCmdBag + position, kFrKeyAnyModifiers);
+            FrameKeyRegister(Frame(), kCmdBag + position, kFrKeyAnyModifiers);
 
         Listen(kBagDetached, [this](const ItBag& bag) {
             if (InvIsOwn(bag.owner) && bag.position == m_open) SetOpen(kNoBag);
@@ -210,8 +210,7 @@ class Inventory : public UiStackWindow {
         return false;
     }
     void OnKeyDown(const FrameKeyMsg& key) override {
-        if (key.code - kGmCmdBag < kInvEquipmentPack && HasBag(key.code - kGmCmdBag))
-            OpenForPlayer(key.code - kGmCmdBag);
+        if (key.code - kCmdBag < kInvEquipmentPack && HasBag(key.code - kCmdBag)) OpenForPlayer(key.code - kCmdBag);
     }
     void OnChildNotify(const FrNotify& notify) override {
         const auto value = uint32_t(FrameValue(notify.data));

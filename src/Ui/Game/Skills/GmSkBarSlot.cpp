@@ -100,7 +100,7 @@ class Slot : public UiWindow {
     }
     void OnKeyBindingsChanged() override {
         SkImageMsgSetKeyLabel(Image(),
-                              Is(kSkBarIsActive) && IsOwn() ? GmCommandGetKey(kGmCmdSkill + Index()) : kKeyCount);
+                              Is(kSkBarIsActive) && IsOwn() ? GmCommandGetKey(kCmdSkill + Index()) : kKeyCount);
     }
 
     void Refresh() {

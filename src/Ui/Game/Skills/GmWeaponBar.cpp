@@ -92,7 +92,7 @@ private:
                                     kIconSize, kIconOrigin, layer);
         const float side = face.Width() * 24 / 52;
         const float right = face.x1 - build.width / 8;  // the chosen set lies over the rest
-        if (const auto glyph = GmKeyGetGlyph(GmCommandGetKey(kGmCmdWeaponSet + Set())); glyph && build.Wants(kKey))
+        if (const auto glyph = GmKeyGetGlyph(GmCommandGetKey(kCmdWeaponSet + Set())); glyph && build.Wants(kKey))
             s_keys.Draw(Frame(), {right - side, face.y0, right, face.y0 + side}, *glyph, kKey);
     }
     bool OnHitTest(const FrHitTest& test) override {
