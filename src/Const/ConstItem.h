@@ -21,8 +21,9 @@ enum EquipSlot : uint32_t {
     kEquipNone = kEquipSlots,
 };
 
-enum ItemType : uint32_t {  // those that rules ask for
-    kItemTypeSalvage = 0,   // armour that nobody can wear; as a wanted type: any armour
+enum ItemType : uint32_t {
+    kItemTypeSalvage = 0,  // armour that nobody can wear; as a wanted type: any armour
+    kItemTypeAxe = 2,
     kItemTypeBag = 3,
     kItemTypeFeet = 4,
     kItemTypeBow = 5,
@@ -34,17 +35,26 @@ enum ItemType : uint32_t {  // those that rules ask for
     kItemTypeMaterial = 11,
     kItemTypeHands = 13,
     kItemTypeSigil = 14,
+    kItemTypeHammer = 15,
     kItemTypeHead = 16,
     kItemTypeSalvageItem = 17,
     kItemTypeKey = 18,
     kItemTypeLegs = 19,
     kItemTypeGold = 20,
     kItemTypeQuest = 21,
+    kItemTypeWand = 22,
+    kItemTypeShield = 24,
+    kItemTypeStaff = 26,
+    kItemTypeSword = 27,
+    kItemTypeThrown = 28,
     kItemTypeKit = 29,
     kItemTypeScroll = 31,
     kItemTypeDaggers = 32,
     kItemTypePresent = 33,
     kItemTypeCompanion = 34,
+    kItemTypeScythe = 35,
+    kItemTypeSpear = 36,
+    kItemTypeOtherThrown = 42,
     kItemTypeBook = 43,
     kItemTypes = 46,
     kItemTypeNone = kItemTypes,

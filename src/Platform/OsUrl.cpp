@@ -87,7 +87,6 @@ constexpr Page kPages[] = {
 };
 static_assert(std::size(kPages) == 51);
 
-constexpr uint32_t kWikiPage = 20;
 constexpr const char* kLanguages[] = {"en", "kr", "fr", "de", "it", "es", "cht", "chs", "jpn", "pl", "ru"};
 static_assert(std::size(kLanguages) == size_t(OsLanguage::kCount));
 
@@ -123,7 +122,7 @@ void OsUrlSetLanguage(uint32_t language) { s_language = language < std::size(kLa
 std::string OsUrlBuild(uint32_t page, std::string_view argument) {
     EdCheck(page >= 1 && page <= std::size(kPages));
     const Page& entry = kPages[page - 1];
-    EdCheck(argument.empty() || page == kWikiPage);
+    EdCheck(argument.empty() || page == kOsUrlWikiPage);
     const std::string site = entry.site, name(entry.name);
     switch (entry.kind) {
         case Kind::kSupport: {
@@ -140,7 +139,7 @@ std::string OsUrlBuild(uint32_t page, std::string_view argument) {
 
 std::string OsUrlOpenSearch(const char16_t* text) {
     EdCheck(*text);
-    return OsUrlBuild(kWikiPage, "?search=" + OsUrlEncode(TextToHost(text)));
+    return OsUrlBuild(kOsUrlWikiPage, "?search=" + OsUrlEncode(TextToHost(text)));
 }
 
 std::string OsUrlEncode(std::string_view text) {

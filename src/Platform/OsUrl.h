@@ -6,10 +6,12 @@
 
 #include "Platform/OsLocale.h"
 
+constexpr uint32_t kOsUrlWikiPage = 20;  // the only one that takes an argument
+
 void OsUrlSetLanguage(uint32_t language);  // one of OsLanguage; English for any other number
 
-std::string OsUrlBuild(uint32_t page, std::string_view argument = {});  // only the wiki's page takes an argument
-std::string OsUrlOpenSearch(const char16_t* text);                      // the address of a search for it
+std::string OsUrlBuild(uint32_t page, std::string_view argument = {});
+std::string OsUrlOpenSearch(const char16_t* text);  // the address of a search for it
 std::string OsUrlEncode(std::string_view text);
 
 // False: it isn't a web address, or there is no browser.

@@ -148,10 +148,9 @@ class Root : public UiWindow {
         FrameSetTimer(Frame(), kUiRootRatingTimer, seconds);
     }
     void OnTimer(const FrTimer& timer) override {
-        constexpr int32_t kKorea = 1;
         if (timer.id != kUiRootRatingTimer) return;
         ShowRatingIn(3600);
-        if (GcGetHomeRegion() != kKorea || !PrefGetFlag(kPrefShowKoreanRatings) || Get(kUiRootRating)) return;
+        if (GcGetHomeRegion() != kGcRegionKorea || !PrefGetFlag(kPrefShowKoreanRatings) || Get(kUiRootRating)) return;
         FrameCreate(Frame(), kFrTopLevel, kUiRootRating, UiWindowProc<RatingNotice>, 0, u"RatingKorea");
         FrameSetForm(Frame(), u"SCREEN");
     }

@@ -5,10 +5,10 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Ui/Ui.h"
 
-UserWord UiRootProc(const FrameMsg& msg, void* data, void* result);  // what belongs to no screen alone
+FrameProcedure UiRootProc;  // what belongs to no screen alone
 // Two more for the root frame: the options and the questions about leaving; and what the chat's log is told.
-UserWord UiRootMenuProc(const FrameMsg& msg, void* data, void* result);
-UserWord UiRootChatProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiRootMenuProc;
+FrameProcedure UiRootChatProc;
 enum UiRootChild : int32_t {
     kUiRootOptions = 0,
     kUiRootLogOut = 1,
@@ -23,10 +23,10 @@ enum UiRootChild : int32_t {
 };
 enum UiRootTimer : uint32_t { kUiRootRatingTimer, kUiRootPlayTimer };
 
-UserWord UiGameProc(const FrameMsg& msg, void* data, void* result);  // decides which screen is on view
+FrameProcedure UiGameProc;  // decides which screen is on view
 
 // The loading screen. Create parameter: const MsConnecting*.
-UserWord LdFrameProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure LdFrameProc;
 constexpr CtlMessage<void()> LdFrameFinish{64};  // it fades, and goes
 CodedString LdFrameStatusText(const struct DnFigures& figures);
 void LdFrameShowArt(HFrame picture, uint32_t map);  // what it shows of that map, on a CtlImg
@@ -36,8 +36,8 @@ struct UiReconnectOffer {  // the create parameter points to it
     TextId text;
     bool waits = false;  // a few seconds, before the player can agree
 };
-UserWord UiReconnectProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiReconnectProc;
 enum UiReconnectNotify : uint32_t { kUiReconnectYes = 6, kUiReconnectNo = 7 };
 
 // Asks once whether skills are to be described in short.
-UserWord UiConciseOfferProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiConciseOfferProc;

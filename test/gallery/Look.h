@@ -19,16 +19,16 @@ constexpr Plate kCard = {0xFF1A212B, 0xFF252E3A, 10}, kField = {0xFF10151D, 0xFF
 HGrModel AddPlate(HFrame frame, const FrRect& rect, const Plate& plate, uint32_t layer);  // null: it is empty
 
 // Each stands on the control that it is named for.
-UserWord LookBtn(const FrameMsg& msg, void* data, void* result);
-UserWord LookCandidates(const FrameMsg& msg, void* data, void* result);  // CtlImeCand
-UserWord LookDropList(const FrameMsg& msg, void* data, void* result);
-UserWord LookEdit(const FrameMsg& msg, void* data, void* result);
-UserWord LookItem(const FrameMsg& msg, void* data, void* result);  // CtlTextSelectable
-UserWord LookList(const FrameMsg& msg, void* data, void* result);
-UserWord LookPage(const FrameMsg& msg, void* data, void* result);
-UserWord LookProgress(const FrameMsg& msg, void* data, void* result);
-UserWord LookScroll(const FrameMsg& msg, void* data, void* result);
-UserWord LookSlider(const FrameMsg& msg, void* data, void* result);
-UserWord LookView(const FrameMsg& msg, void* data, void* result);
+FrameProcedure LookBtn;
+FrameProcedure LookCandidates;  // CtlImeCand
+FrameProcedure LookDropList;
+FrameProcedure LookEdit;
+FrameProcedure LookItem;  // CtlTextSelectable
+FrameProcedure LookList;
+FrameProcedure LookPage;
+FrameProcedure LookProgress;
+FrameProcedure LookScroll;
+FrameProcedure LookSlider;
+FrameProcedure LookView;
 
 void LookShutdown();

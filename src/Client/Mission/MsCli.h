@@ -55,7 +55,9 @@ uint32_t MsCliGetPlayerNumber();
 bool MsCliIsObserving();
 bool MsCliHasJoinedGame();
 bool MsCliGetConnectionFlag0();  // a character is being made, and there is no map
-bool MsCliGetStateBit2();        // this and the next are the server's word about the map
+// What the server allows on this map: the camera may follow anybody and cut scenes can be framed; and the developers'
+// commands, windows and graphs.
+bool MsCliGetStateBit2();
 bool MsCliGetStateBit3();
 uint32_t MsCliGetServerValue();  // goes into the character's summary
 

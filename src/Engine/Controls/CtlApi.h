@@ -67,10 +67,10 @@ private:
 
 // What nearly all controls stand on: a click gives them the focus, Tab takes it on to the next one.
 constexpr uint32_t kCtlTakesFocus = 0x400;
-UserWord CtlDefProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure CtlDefProc;
 
 // For what contains controls, such as a dialog: Tab stays inside, and the first control gets the focus at the start.
-UserWord CtlDefGroupProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure CtlDefGroupProc;
 
 // From control to control in the order of Tab, until the callback returns true.
 enum CtlWalkFlags : uint32_t { kCtlWalkBackward = 1, kCtlWalkSkipsStart = 2 };

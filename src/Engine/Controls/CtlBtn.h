@@ -8,7 +8,7 @@
 #include "Engine/Frame/FrText.h"
 
 // CtlBtn. An underscore in its text marks the next letter as its key.
-UserWord CtlBtnProc(const FrameMsg& msg, void* data, void* result);  // create parameter: a CodedString, or nothing
+FrameProcedure CtlBtnProc;  // create parameter: a CodedString, or nothing
 
 enum CtlBtnStyle : uint32_t {
     kCtlBtnTakesEscape = 0x800,
@@ -49,7 +49,7 @@ constexpr CtlMessage<void(CtlCaption)> CtlBtnDrawCaption{73};
 constexpr CtlMessage<CtlBtnIndicatorSize()> CtlBtnGetIndicatorSize{74};
 
 // CtlTextBtn.
-UserWord CtlTextBtnProc(const FrameMsg& msg, void* data, void* result);  // create parameter: a CodedString, or nothing
+FrameProcedure CtlTextBtnProc;  // create parameter: a CodedString, or nothing
 
 enum CtlTextBtnStyle : uint32_t { kCtlTextBtnActsOnPress = 0x800, kCtlTextBtnHasTint = 0x1000 };
 enum CtlTextBtnNotify : uint32_t {

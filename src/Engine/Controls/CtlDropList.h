@@ -12,8 +12,8 @@
 
 // Create parameter: coded strings, one after the other, with an empty one at the end; or nothing. If there are any, the
 // first one is selected.
-UserWord CtlDropListProc(const FrameMsg& msg, void* data, void* result);
-UserWord CtlDropListPopupProc(const FrameMsg& msg, void* data, void* result);  // what opens: a list as in CtlList.h
+FrameProcedure CtlDropListProc;
+FrameProcedure CtlDropListPopupProc;  // what opens: a list as in CtlList.h
 
 constexpr uint32_t kCtlDropListIsOneLine = 0x800;  // style: each of its items
 enum CtlDropListNotify : uint32_t {

@@ -7,7 +7,7 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Frame/FrText.h"
 
-UserWord CtlEditProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure CtlEditProc;
 
 enum CtlEditStyle : uint32_t {
     kCtlEditLetters = 0x800,  // only these, and digits if those are set

@@ -6,7 +6,7 @@
 
 #include "Engine/Controls/CtlEdit.h"
 
-UserWord CtlEditAutoCompleteProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure CtlEditAutoCompleteProc;
 
 constexpr uint32_t kCtlEditListsAllWords = 0x1000000;  // style: also while nothing is typed
 

@@ -6,8 +6,8 @@
 
 #include "Engine/Controls/CtlApi.h"
 
-UserWord CtlFrameListProc(const FrameMsg& msg, void* data, void* result);
-UserWord CtlFrameListSelectProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure CtlFrameListProc;
+FrameProcedure CtlFrameListSelectProc;
 
 enum CtlFrameListStyle : uint32_t {
     kCtlListKeepsHidden = 0x800,  // hidden items keep their room

@@ -9,11 +9,11 @@
 // What the edit box sends to both: EvtReading or EvtCandidates, with the texts that follow it.
 constexpr uint32_t kCtlImeUpdate = 64;
 
-UserWord CtlImeReadingProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure CtlImeReadingProc;
 constexpr CtlMessage<void(FrText)> CtlImeReadingDrawText{65};  // a skin can answer it
 
-UserWord CtlImeCandProc(const FrameMsg& msg, void* data, void* result);
-UserWord CtlImeRowProc(const FrameMsg& msg, void* data, void* result);  // a candidate
+FrameProcedure CtlImeCandProc;
+FrameProcedure CtlImeRowProc;  // a candidate
 
 enum CtlImeCandChild : int32_t {
     kCtlImeNextPage = 0,

@@ -18,7 +18,7 @@ struct CtlImgPicture {
     Vec2 textureSize{1, 1};          // the part of the texture to show, in fractions, from the upper left
     Vec2 textureOrigin{};
 };
-UserWord CtlImgProc(const FrameMsg& msg, void* data, void* result);  // create parameter: a CtlImgPicture*, or nothing
+FrameProcedure CtlImgProc;  // create parameter: a CtlImgPicture*, or nothing
 
 enum CtlImgStyle : uint32_t {     // none of them: it is stretched
     kCtlImgCovers = 0x800,        // it fills the frame; what is too much is cut off on both sides

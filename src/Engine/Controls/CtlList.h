@@ -15,7 +15,7 @@
 #include "Engine/Frame/FrMouse.h"
 #include "Engine/Frame/FrText.h"
 
-UserWord CtlListProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure CtlListProc;
 
 enum CtlListStyle : uint32_t {
     kCtlListHasHeader = 0x800,  // its first row stays in its place, and can't be selected, moved or deleted

@@ -13,7 +13,7 @@
 #include "Engine/Graphics/GrLight.h"
 #include "Engine/Model/Model.h"
 
-UserWord Ctl3dModelProc(const FrameMsg& msg, void* data, void* result);  // the frame must have kFrView
+FrameProcedure Ctl3dModelProc;  // the frame must have kFrView
 
 struct Ctl3dModelLight {
     Vec3 direction;
@@ -33,6 +33,6 @@ constexpr CtlMessage<void(Ctl3dModelSequence)> Ctl3dModelPlaySequence{68};
 constexpr CtlMessage<void(Vec3)> Ctl3dModelSetTarget{69};        // what the eye looks at
 constexpr CtlMessage<void(float)> Ctl3dModelSetFieldOfView{70};  // radians; 30 degrees at first
 
-UserWord CtlDragModelProc(const FrameMsg& msg, void* data, void* result);  // create parameter: an HGrModel, or nothing
+FrameProcedure CtlDragModelProc;  // create parameter: an HGrModel, or nothing
 
 constexpr CtlMessage<void(HGrModel)> CtlDragModelSetModel{64};  // null: none

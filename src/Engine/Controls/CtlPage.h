@@ -4,7 +4,7 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 
-UserWord CtlPageProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure CtlPageProc;
 
 enum CtlPageStyle : uint32_t {
     kCtlPageHidesSingleTab = 0x800,

@@ -6,7 +6,7 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Frame/FrText.h"
 
-UserWord CtlProgressProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure CtlProgressProc;
 
 enum CtlProgressStyle : uint32_t { kCtlProgressShowsPercent = 0x800, kCtlProgressShowsValue = 0x1000 };
 enum CtlProgressNotify : uint32_t { kCtlProgressDone = 6 };  // it ran to its end

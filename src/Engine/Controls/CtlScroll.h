@@ -3,7 +3,7 @@
 
 #include "Engine/Controls/CtlApi.h"
 
-UserWord CtlScrollProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure CtlScrollProc;
 
 enum CtlScrollStyle : uint32_t {
     kCtlScrollIsHorizontal = 0x800,

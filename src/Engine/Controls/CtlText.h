@@ -6,7 +6,7 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 
-UserWord CtlTextProc(const FrameMsg& msg, void* data, void* result);  // create parameter: a CodedString, or nothing
+FrameProcedure CtlTextProc;  // create parameter: a CodedString, or nothing
 
 enum CtlTextStyle : uint32_t {
     kCtlTextIsCentered = 0x1000,

@@ -8,7 +8,7 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 
-UserWord CtlTextMlProc(const FrameMsg& msg, void* data, void* result);  // create parameter: a CodedString, or nothing
+FrameProcedure CtlTextMlProc;  // create parameter: a CodedString, or nothing
 
 enum CtlTextMlControlStyle : uint32_t {
     kCtlTextMlIsOneLine = 0x800,

@@ -15,7 +15,7 @@ struct CtlViewChild {
     FrameProc proc;
     UserWord createParam = 0;
 };
-UserWord CtlViewProc(const FrameMsg& msg, void* data, void* result);  // create parameter: a CtlViewChild*, or nothing
+FrameProcedure CtlViewProc;  // create parameter: a CtlViewChild*, or nothing
 
 enum CtlViewStyle : uint32_t {       // it scrolls where it has a bar
     kCtlViewAlignsToBottom = 0x800,  // content that is smaller than the view; if not, to the top

@@ -9,7 +9,7 @@
 #include "Engine/Controls/CtlImg.h"
 #include "Engine/Text/Text.h"
 
-UserWord DlgMsgProc(const FrameMsg& msg, void* data, void* result);  // create parameter: a CodedString, or nothing
+FrameProcedure DlgMsgProc;  // create parameter: a CodedString, or nothing
 
 enum DlgMsgStyle : uint32_t {
     kDlgMsgHasCancel = 0x400,  // a box without buttons has this one

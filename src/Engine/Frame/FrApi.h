@@ -37,7 +37,7 @@ void FrameSetAlphaNotify(HFrame frame, bool on);
 
 // Messages.
 UserWord FrameSend(HFrame frame, uint32_t code, void* data = nullptr, void* result = nullptr);
-UserWord FrameDefaultProc(const FrameMsg& msg, void* data, void* result);         // the procedure below
+FrameProcedure FrameDefaultProc;                                                  // the procedure below
 UserWord FrameForward(const FrameMsg& msg, void* data, void* result, HFrame to);  // a message of any code
 void FrameNotifyParent(HFrame frame, uint32_t code, void* data = nullptr, void* data2 = nullptr);
 void FrameSendPaint(HFrame frame, uint32_t kind, UserWord value, const FrRect& rect, uint32_t layer,
@@ -58,7 +58,7 @@ void FrameHandlerSet(HFrame frame, uint32_t index, FrameProc proc, uint32_t flag
 void FrameHandlerPop(HFrame frame, uint32_t index);
 bool FrameHasHandler(HFrame frame, FrameProc proc);
 void FrameHandlerSetFlags(HFrame frame, FrameProc proc, uint32_t set, uint32_t clear);
-UserWord FrameDecorationProc(const FrameMsg& msg, void* data, void* result);  // plain colours for what has no skin
+FrameProcedure FrameDecorationProc;  // plain colours for what has no skin
 
 // The tree.
 HFrame FrameGetParent(HFrame frame);

@@ -32,7 +32,8 @@ struct FrameMsg {
     uint32_t index;  // of the entry, from the bottom
 };
 // `data` and `result` depend on the message. What a procedure doesn't handle it gives to FrameDefaultProc.
-using FrameProc = UserWord (*)(const FrameMsg& msg, void* data, void* result);
+using FrameProcedure = UserWord(const FrameMsg& msg, void* data, void* result);
+using FrameProc = FrameProcedure*;
 
 // For messages whose data or result is a record, and for those whose data is a number.
 template <class T>

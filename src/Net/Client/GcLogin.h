@@ -56,6 +56,7 @@ void GcGetLoginName(char16_t* out, size_t size);
 
 // The account.
 int32_t GcGetHomeRegion();  // 0 to 6
+constexpr int32_t kGcRegionKorea = 1;
 uint32_t GcGetAccountKind();
 uint64_t GcGetAccountBitsA();
 uint64_t GcGetAccountBitsB();

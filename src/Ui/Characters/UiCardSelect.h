@@ -6,7 +6,7 @@
 #include "Engine/Text/Text.h"
 #include "Ui/Characters/UiCardDeck.h"
 
-UserWord UiCardSelectProc(const FrameMsg& msg, void* data, void* result);  // create parameter: a CardSelectCreate*
+FrameProcedure UiCardSelectProc;  // create parameter: a CardSelectCreate*
 
 enum CardSelectNotify : uint32_t {
     kCardHovered = 6,  // data: CardEvent*; whether it is

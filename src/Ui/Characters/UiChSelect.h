@@ -9,7 +9,7 @@ struct UiChCard {
     UiChModelRef model;
 };
 
-UserWord UiChSelectProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiChSelectProc;
 enum UiChSelectNotify : uint32_t {
     kUiChSelectEditAccount = 6,
     kUiChSelectAdded = 7,     // data: UiChCard*, of a character
@@ -26,7 +26,7 @@ constexpr CtlMessage<void(const char16_t*)> UiChSelectPlay{65};
 constexpr CtlMessage<void(const char16_t*)> UiChSelectChoose{66};
 
 // The cards, with portraits.
-UserWord UiChSelectorProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiChSelectorProc;
 constexpr uint32_t kUiChSelectorChosen = 7;  // data: this
 struct UiChChoice {
     const char16_t* name;  // empty: so is the card
@@ -39,14 +39,14 @@ constexpr CtlMessage<int32_t()> UiChSelectorGetCard{67};             // -1: none
 constexpr CtlMessage<void(GcRenameResult)> UiChSelectorRename{69};
 
 // What is known of one character.
-UserWord UiChInfoProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiChInfoProc;
 constexpr CtlMessage<std::optional<UiChSummary>()> UiChInfoGetSummary{68};
 constexpr CtlMessage<void(GcCharacterInfo)> UiChInfoShow{69};
 
 // Dialogs. Their create parameter is the character's name. They notify their parent, and go.
-UserWord UiChDeleteProc(const FrameMsg& msg, void* data, void* result);      // it only asks
-UserWord UiChRenameProc(const FrameMsg& msg, void* data, void* result);      // since the server wants it
-UserWord UiChPaidRenameProc(const FrameMsg& msg, void* data, void* result);  // since the player does
+FrameProcedure UiChDeleteProc;      // it only asks
+FrameProcedure UiChRenameProc;      // since the server wants it
+FrameProcedure UiChPaidRenameProc;  // since the player does
 enum UiChDialogNotify : uint32_t {
     kUiChDialogDone = 6,  // data: of a rename, GcRenameResult*
     kUiChDialogCancelled = 7,
@@ -54,5 +54,5 @@ enum UiChDialogNotify : uint32_t {
 uint32_t UiChGetRenameCredits();
 
 // Whether a new character goes on adventures, or into the arenas.
-UserWord UiPlayModeProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiPlayModeProc;
 enum UiPlayModeNotify : uint32_t { kUiPlayModeBack = 6, kUiPlayModeChosen = 7 };  // data: 1 for the arenas

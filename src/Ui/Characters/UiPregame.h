@@ -8,7 +8,7 @@
 #include "Ui/Login/UiLogin.h"
 
 enum class UiPregamePage : uint32_t { kLogin, kCharacters };
-UserWord UiPregameProc(const FrameMsg& msg, void* data, void* result);  // create parameter: its first page
+FrameProcedure UiPregameProc;  // create parameter: its first page
 
 struct UiPlayRecord {
     GcCharacterInfo character;

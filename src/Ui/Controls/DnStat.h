@@ -6,6 +6,6 @@
 
 #include "Engine/Frame/FrTypes.h"
 
-UserWord DnStatProc(const FrameMsg& msg, void* data, void* result);  // 16 x 16
-void DnStatSetTrackingEnabled(bool isEnabled);                       // not while the loading screen counts the bytes
-std::u16string DnStatServerName();  // the game server's address; empty: there is none yet
+FrameProcedure DnStatProc;                      // 16 x 16
+void DnStatSetTrackingEnabled(bool isEnabled);  // not while the loading screen counts the bytes
+std::u16string DnStatServerName();              // the game server's address; empty: there is none yet

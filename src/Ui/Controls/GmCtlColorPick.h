@@ -15,7 +15,7 @@ struct ColorPickCreate {  // the create parameter points to it
     bool areCapeColors = false;  // ConstColorPack; if not, the dyes of items
     bool isFirstEmpty = false;   // it stands for no colour
 };
-UserWord GmCtlColorPickProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmCtlColorPickProc;
 constexpr uint32_t kColorPicked = 6;  // by the player. data: its index
 
 constexpr CtlMessage<int32_t()> ColorPickGetSelection{64};

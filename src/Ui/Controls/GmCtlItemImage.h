@@ -31,7 +31,7 @@ struct ItemImageCreate {
     uint32_t flags = 0;
     ItemImageItem item = {};
 };
-UserWord GmCtlItemImageProc(const FrameMsg& msg, void* data, void* result);  // create parameter: the above, or nothing
+FrameProcedure GmCtlItemImageProc;  // create parameter: the above, or nothing
 
 constexpr int32_t kItemImageOwnQuantity = -1;
 constexpr CtlMessage<uint32_t()> ItemImageMsgGetItem{64};

@@ -10,7 +10,7 @@
 #include "Engine/Controls/CtlApi.h"
 #include "View/Composite/Cps.h"
 
-UserWord GmDollProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmDollProc;
 enum GmDollStyle : uint32_t {
     kGmDollHasGlow = 0x400,          // behind the figure
     kGmDollIsSmall = 0x800,          // its textures are at half size

@@ -3,10 +3,10 @@
 
 #include "Engine/Controls/CtlApi.h"
 
-UserWord CreditsProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure CreditsProc;
 constexpr uint32_t kCreditsAreBrowsed = 0x400;  // a style
 constexpr CtlMessage<void(uint32_t)> CreditsShowChapter{64};
 constexpr UiEventCode<> kUiBrowseCredits{0x10000169};  // the game view opens the window
 
 // A heading, a title, and names in one and in two columns. Create parameter: a ConstCredit*.
-UserWord CreditsCategoryProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure CreditsCategoryProc;

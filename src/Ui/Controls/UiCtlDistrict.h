@@ -4,7 +4,7 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Ui/Kit/UiEvents.h"
 
-UserWord UiCtlDistrictDropProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlDistrictDropProc;
 enum UiDistrictDropStyle : uint32_t {
     kUiDistrictFillsWidth = 0x400,
     kUiDistrictTravels = 0x800,  // it asks the player, and posts kUiTravelToDistrict
@@ -12,7 +12,7 @@ enum UiDistrictDropStyle : uint32_t {
 constexpr uint32_t kUiDistrictChosen = 6;  // without that style the parent is notified. Data: UiDistrictChoice
 constexpr CtlMessage<void(UiDistrictChoice)> UiDistrictSetChoice{64};  // of both
 
-UserWord UiCtlDistrictDlgProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlDistrictDlgProc;
 constexpr uint32_t kUiDistrictDlgTravels = 0x400;  // a style: its button says so
 enum UiDistrictDlgNotify : uint32_t {
     kUiDistrictDlgAccepted = 64,  // data: UiDistrictChoice

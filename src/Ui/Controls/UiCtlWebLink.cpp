@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr uint32_t kGeneralPage = 4, kWikiPage = 20, kLastPage = 51, kQuests = 1440;
+constexpr uint32_t kGeneralPage = 4, kLastPage = 51, kQuests = 1440;
 
 std::string GuildArticle(std::u16string name) {
     std::ranges::replace(name, u' ', u'_');
@@ -50,7 +50,7 @@ class WebLink : public UiWindow {
                 LinkTo(number);
                 break;
             case UiWebLinkSetQuest: LinkToArticle("Quest", number, kQuests); break;
-            case UiWebLinkSetGuild: LinkTo(kWikiPage, GuildArticle(UiWebLinkSetGuild.Read(data))); break;
+            case UiWebLinkSetGuild: LinkTo(kOsUrlWikiPage, GuildArticle(UiWebLinkSetGuild.Read(data))); break;
             case UiWebLinkSetMap: {
                 const auto [map, isInField] = UiWebLinkSetMap.Read(data);
                 const bool isExplorable = map < kConstMaps && ConstMissionGet(map).type == kMapTypeField;
@@ -68,7 +68,8 @@ class WebLink : public UiWindow {
     }
 
     void LinkToArticle(const std::string& topic, uint32_t number, uint32_t count) {
-        number < count ? LinkTo(kWikiPage, "Game_link:" + topic + '_' + std::to_string(number)) : LinkTo(kGeneralPage);
+        number < count ? LinkTo(kOsUrlWikiPage, "Game_link:" + topic + '_' + std::to_string(number))
+                       : LinkTo(kGeneralPage);
     }
     void LinkTo(uint32_t page, std::string article = {}) {
         m_page = page;

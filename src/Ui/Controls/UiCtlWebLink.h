@@ -6,7 +6,7 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 
-UserWord UiCtlWebLinkProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlWebLinkProc;
 constexpr uint32_t kUiWebLinkIsSpaced = 0x400;  // a style: it wants to be a little higher than its text
 constexpr uint32_t kUiWebLinkTextArrived = 7;   // what it notifies its parent of
 

@@ -27,6 +27,6 @@ void UiIconSetSkillImage(HFrameImageList list, uint32_t cell, uint32_t skill, ui
 void UiIconSetImageFile(HFrameImageList list, uint32_t cell, const char16_t* fileName);
 
 // A square picture of a map. Create parameter: the map, or kMapNone.
-UserWord UiMissionImageProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiMissionImageProc;
 enum UiMissionImageStyle : uint32_t { kUiMissionImageHasNoBorder = 0x400, kUiMissionImageHasNoCaption = 0x800 };
 constexpr CtlMessage<void(uint32_t)> UiMissionImageSetMap{64};

@@ -6,8 +6,8 @@
 #include "Client/Chat/GmName.h"
 #include "Engine/Controls/CtlApi.h"
 
-UserWord UiNameCreatorProc(const FrameMsg& msg, void* data, void* result);  // create parameter: a GmNameKind
-constexpr uint32_t kUiNameChanged = 6;                                      // what it notifies its parent of
+FrameProcedure UiNameCreatorProc;       // create parameter: a GmNameKind
+constexpr uint32_t kUiNameChanged = 6;  // what it notifies its parent of
 constexpr CtlMessage<std::u16string()> UiNameCreatorGetName{64};
 constexpr CtlMessage<uint32_t()> UiNameCreatorGetLength{65};
 constexpr CtlMessage<bool()> UiNameCreatorIsAcceptable{66};

@@ -8,7 +8,7 @@ struct UiTabard {
     uint32_t team = 0;                // its colours take the place of the guild's
     const GuildCape* cape = nullptr;  // without both, nothing is shown
 };
-UserWord UiTabardProc(const FrameMsg& msg, void* data, void* result);  // create parameter: a UiTabard*, or nothing
+FrameProcedure UiTabardProc;  // create parameter: a UiTabard*, or nothing
 enum UiTabardStyle : uint32_t {
     kUiTabardIsOwn = 0x400,  // it follows the cape of the player's guild
     kUiTabardIsFine = 0x800,

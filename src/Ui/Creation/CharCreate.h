@@ -9,7 +9,7 @@ struct CharCreateParam {
     bool isForArena;
     HFrame pregame;
 };
-UserWord CharCreateProc(const FrameMsg& msg, void* data, void* result);  // create parameter: a CharCreateParam*
+FrameProcedure CharCreateProc;  // create parameter: a CharCreateParam*
 
 struct CharCreated {
     GcCharacterInfo character;

@@ -4,19 +4,19 @@
 #include "Ui/Creation/CrContext.h"
 #include "Ui/Kit/UiForm.h"
 
-UserWord CrChapterProc(const FrameMsg& msg, void* data, void* result);
-UserWord CrProfessionProc(const FrameMsg& msg, void* data, void* result);
-UserWord CrSexProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure CrChapterProc;
+FrameProcedure CrProfessionProc;
+FrameProcedure CrSexProc;
 constexpr uint32_t kCrConfirmed = 6;  // these three notify of it: on to the next page
 
-UserWord CrAppearanceProc(const FrameMsg& msg, void* data, void* result);
-UserWord CrHeightProc(const FrameMsg& msg, void* data, void* result);
-UserWord CrItemColorProc(const FrameMsg& msg, void* data, void* result);
-UserWord CrNameProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure CrAppearanceProc;
+FrameProcedure CrHeightProc;
+FrameProcedure CrItemColorProc;
+FrameProcedure CrNameProc;
 constexpr CtlMessage<std::u16string()> CrNameGet{64};
 
-UserWord CrDollProc(const FrameMsg& msg, void* data, void* result);   // dresses the character in the scene
-UserWord CrStepsProc(const FrameMsg& msg, void* data, void* result);  // leads to any page
+FrameProcedure CrDollProc;   // dresses the character in the scene
+FrameProcedure CrStepsProc;  // leads to any page
 
 class CrWindow : public UiForm {
 public:

@@ -7,5 +7,5 @@
 
 #include "Engine/Frame/FrTypes.h"
 
-UserWord GmViewProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmViewProc;
 constexpr UserWord kGmViewBeginsInCinematic = 1;  // a create parameter

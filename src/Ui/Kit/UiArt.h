@@ -13,6 +13,6 @@ void UiArtBanner(HFrame frame, float width, uint32_t layer);   // along the bott
 HGrGeoset UiArtTexturedQuad(Vec2 size, std::span<const Vec2> offsets, std::span<const Vec2> extents);
 
 // To be pushed on top: a bullet before the first line, a small picture for a button's face, a panel behind.
-UserWord UiArtMarker(const FrameMsg& msg, void* data, void* result);
-UserWord UiArtImageButton(const FrameMsg& msg, void* data, void* result);
-UserWord UiArtPanel(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiArtMarker;
+FrameProcedure UiArtImageButton;
+FrameProcedure UiArtPanel;

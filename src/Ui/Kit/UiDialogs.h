@@ -26,8 +26,8 @@ void UiDialogDress(HFrame box);  // the look of all these and the usual words on
 
 // Stands for a request that runs. The player sees it when that takes long, and can cancel: kDlgMsgCancel. Whoever made
 // it destroys it with the request.
-UserWord DlgNetCancel(const FrameMsg& msg, void* data, void* result);
+FrameProcedure DlgNetCancel;
 
 // A question that answers itself with kDlgMsgNo when its time is over. It begins to count with
 // FrameSetTimer(box, seconds, 0).
-UserWord DlgTimeout(const FrameMsg& msg, void* data, void* result);
+FrameProcedure DlgTimeout;

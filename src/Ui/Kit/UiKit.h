@@ -10,7 +10,7 @@
 #include "Engine/Controls/CtlApi.h"
 
 // A dialog's frame, to be pushed on top.
-UserWord UiCtlDlgProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlDlgProc;
 enum UiDlgFlags : uint32_t {
     kUiDlgHasClose = 0x1,     // Escape closes it too, unless the player wants windows to stay,
     kUiDlgKeepsEscape = 0x2,  // or with this
@@ -26,45 +26,45 @@ constexpr CtlMessage<void(GrArgb)> UiCtlSetBodyColor{0x7FFFFFFF};           // o
 constexpr UiEventCode<HFrame> kUiDlgPlaced{0x10000083};                     // the player has moved or resized this one
 
 // Buttons, on CtlBtnProc. With a style that takes Enter they stand out.
-UserWord UiCtlBtnProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlBtnProc;
 constexpr uint32_t kUiBtnHasFace = 0x8000;  // a style; without it there is only the caption, or a check box
 enum UiBtnFlags : uint32_t { kUiBtnIsCompact = 0x1, kUiBtnIsWide = 0x2, kUiBtnIsWider = 0x4 };
-UserWord UiCtlBtnExpandProc(const FrameMsg& msg, void* data, void* result);  // shows and hides a group
-UserWord UiCtlRowBtnProc(const FrameMsg& msg, void* data, void* result);     // a row to choose
-UserWord UiCtlNextBtnProc(const FrameMsg& msg, void* data, void* result);
-UserWord UiCtlPrevBtnProc(const FrameMsg& msg, void* data, void* result);
-UserWord UiArtCaptionButton(const FrameMsg& msg, void* data, void* result);  // a window's, for the whole screen
+FrameProcedure UiCtlBtnExpandProc;  // shows and hides a group
+FrameProcedure UiCtlRowBtnProc;     // a row to choose
+FrameProcedure UiCtlNextBtnProc;
+FrameProcedure UiCtlPrevBtnProc;
+FrameProcedure UiArtCaptionButton;  // a window's, for the whole screen
 enum UiCaptionStyle : uint32_t { kUiCaptionMinimizes = 0x200000, kUiCaptionRestores = 0x400000 };  // if not, it closes
 
 // Texts to type into, and what scrolls.
-UserWord UiCtlEditFieldProc(const FrameMsg& msg, void* data, void* result);  // on CtlEditProc
-UserWord UiCtlEditBoxProc(const FrameMsg& msg, void* data, void* result);  // for other edit boxes, to be pushed on top
-UserWord UiCtlScrollProc(const FrameMsg& msg, void* data, void* result);   // on CtlScrollProc
-UserWord UiViewProc(const FrameMsg& msg, void* data, void* result);        // on CtlViewProc
+FrameProcedure UiCtlEditFieldProc;  // on CtlEditProc
+FrameProcedure UiCtlEditBoxProc;    // for other edit boxes, to be pushed on top
+FrameProcedure UiCtlScrollProc;     // on CtlScrollProc
+FrameProcedure UiViewProc;          // on CtlViewProc
 
 // Lists: one that drops down, on CtlDropListProc; one in a box, and one without, both on CtlListProc.
-UserWord UiCtlDropListProc(const FrameMsg& msg, void* data, void* result);
-UserWord UiCtlListBoxProc(const FrameMsg& msg, void* data, void* result);
-UserWord UiCtlListProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlDropListProc;
+FrameProcedure UiCtlListBoxProc;
+FrameProcedure UiCtlListProc;
 
 // What an input method shows beside an edit box: its candidates, how a text is read, and the parts of the first.
-UserWord UiCtlImeCandProc(const FrameMsg& msg, void* data, void* result);
-UserWord UiCtlImeItemProc(const FrameMsg& msg, void* data, void* result);
-UserWord UiCtlImeRowProc(const FrameMsg& msg, void* data, void* result);
-UserWord UiCtlImeTextProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlImeCandProc;
+FrameProcedure UiCtlImeItemProc;
+FrameProcedure UiCtlImeRowProc;
+FrameProcedure UiCtlImeTextProc;
 
 // Message boxes, on DlgMsgProc, and pages with tabs, on CtlPageProc.
-UserWord UiMsgBoxProc(const FrameMsg& msg, void* data, void* result);
-UserWord UiCtlPageProc(const FrameMsg& msg, void* data, void* result);
-UserWord UiCtlPagePanelProc(const FrameMsg& msg, void* data, void* result);  // what it puts on its pages,
-UserWord UiCtlTabBtnProc(const FrameMsg& msg, void* data, void* result);     // and on their tabs
+FrameProcedure UiMsgBoxProc;
+FrameProcedure UiCtlPageProc;
+FrameProcedure UiCtlPagePanelProc;  // what it puts on its pages,
+FrameProcedure UiCtlTabBtnProc;     // and on their tabs
 
 // Panels, to be pushed on top.
-UserWord UiCtlTipProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlTipProc;
 constexpr uint32_t kUiTipHasClose = 0x1;
-UserWord UiCtlHintProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlHintProc;
 enum UiHintFlags : uint32_t { kUiHintHasClose = 0x1, kUiHintIsUrgent = 0x2, kUiHintIsCalm = 0x4 };
-UserWord UiCtlImageBorderProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlImageBorderProc;
 enum UiBorderFlags : uint32_t {
     kUiBorderLiesAbove = 0x1,  // the picture, and takes no room
     kUiBorderIsHover = 0x2,
@@ -73,5 +73,5 @@ enum UiBorderFlags : uint32_t {
     kUiBorderIsPlain = 0x10,
     kUiBorderIsFaint = 0x20,
 };
-UserWord UiCtlTitleTextProc(const FrameMsg& msg, void* data, void* result);   // a text on a band, on CtlTextProc
-UserWord UiCtlHoverFrameProc(const FrameMsg& msg, void* data, void* result);  // dim until the mouse is over it
+FrameProcedure UiCtlTitleTextProc;   // a text on a band, on CtlTextProc
+FrameProcedure UiCtlHoverFrameProc;  // dim until the mouse is over it

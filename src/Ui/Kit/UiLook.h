@@ -11,4 +11,4 @@ constexpr GrArgb kUiLink = 0xFFB8EAFF, kUiLinkHover = 0xFFDFF5FF;
 void UiRegisterFonts();  // once
 
 // What lies on the scene and lets it shine through. A frame of its own, or to be pushed on top of one.
-UserWord UiPanelProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiPanelProc;

@@ -10,7 +10,7 @@ void UiOpenUrl(const std::string& address);
 void UiOpenUrlW(const char16_t* address);
 
 // A text that opens a page when it is clicked, on CtlTextBtnProc. Create parameter: one of its 26 links.
-UserWord UiCtlUrlProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlUrlProc;
 constexpr CtlMessage<void(uint32_t)> UiCtlUrlSetLink{75};
 
 void UiWebAsk(HFrame root, const char* address);  // how the root frame answers kUiOpenUrl

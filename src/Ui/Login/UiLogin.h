@@ -16,7 +16,7 @@ struct UiCredentials {
 };
 
 // The whole of it.
-UserWord UiLoginFrameProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiLoginFrameProc;
 enum UiLoginFrameNotify : uint32_t {
     kUiLoginFrameLoggedIn = 6,  // data: GcLoginResult*
     kUiLoginFrameCreateAccount = 7,
@@ -24,7 +24,7 @@ enum UiLoginFrameNotify : uint32_t {
 constexpr CtlMessage<void(const UiCredentials*)> UiLoginFrameLogIn{64};  // see UiPregameLogIn
 
 // Where the player types account, password and a character's name, which the servers may ask for.
-UserWord UiCredentialsProc(const FrameMsg& msg, void* data, void* result);  // create parameter: UiKnownCredentials*
+FrameProcedure UiCredentialsProc;  // create parameter: UiKnownCredentials*
 enum UiCredentialsStyle : uint32_t {
     kUiAccountIsFixed = 0x400,
     kUiCharacterIsFixed = 0x800,
@@ -44,7 +44,7 @@ constexpr CtlMessage<void()> UiCredentialsFocus{1069};  // the first box that is
 constexpr CtlMessage<void(UiTerritory)> UiCredentialsSetTerritory{1070};
 
 // The box for the account in it. It marks wrong letters, and shows which service the name is completed with.
-UserWord UiAccountBoxProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiAccountBoxProc;
 constexpr CtlMessage<std::u16string()> UiAccountBoxGetName{76};  // complete
 constexpr CtlMessage<void(UiTerritory)> UiAccountBoxSetTerritory{77};
 
@@ -57,7 +57,7 @@ UiError UiErrorOf(const GcLoginResult& result);
 UiError UiErrorOf(const GcSelectResult& result);
 
 // The window around them. It logs in, and tells the player what went wrong.
-UserWord UiLoginDialogProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiLoginDialogProc;
 enum UiLoginDialogNotify : uint32_t {
     kUiLoginDialogDone = 6,  // data: GcLoginResult*
     kUiLoginDialogCreateAccount = 7,
@@ -69,24 +69,24 @@ constexpr CtlMessage<void()> UiLoginDialogClearPassword{66};
 constexpr CtlMessage<void()> UiLoginDialogReturn{68};  // the player can type again, unless a login runs
 constexpr CtlMessage<void()> UiLoginDialogWait{69};    // for the login with the account that was chosen
 
-UserWord UiReauthScreenProc(const FrameMsg& msg, void* data, void* result);  // see UiReauthDialogCreate
+FrameProcedure UiReauthScreenProc;  // see UiReauthDialogCreate
 
 // The windows that follow one another until the player is in. They all can be cancelled.
 constexpr uint32_t kUiLoginStepCancelled = 7;
 
 // One of several accounts. Create parameter: std::span<const char16_t* const>*.
-UserWord UiChooseAccountProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiChooseAccountProc;
 enum UiChooseAccountNotify : uint32_t { kUiChooseAccountDone = 6 };  // data: const char16_t*
 
 // Numbers from the player's security card. Create parameter: const uint32_t*, the three cells.
-UserWord UiMatrixCardProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiMatrixCardProc;
 enum UiMatrixCardNotify : uint32_t { kUiMatrixCardDone = 6 };
 
 // Another device has to confirm the login. It goes when the login ends without that.
-UserWord UiSecondDeviceProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiSecondDeviceProc;
 
 // The account's address isn't confirmed yet. Create parameter: const char16_t*, the address.
-UserWord UiValidationProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiValidationProc;
 enum UiValidationNotify : uint32_t {
     kUiValidationChangeEmail = 6,
     kUiValidationSkipped = 8,
@@ -94,15 +94,15 @@ enum UiValidationNotify : uint32_t {
 };
 
 // Another address for the account.
-UserWord UiChangeEmailProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiChangeEmailProc;
 enum UiChangeEmailNotify : uint32_t { kUiChangeEmailDone = 6 };  // data: GcAccountNameResult*
 
 // The licence of an account's region, to be accepted before the game. Create parameter: the region.
-UserWord UiEulaProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiEulaProc;
 enum UiEulaNotify : uint32_t { kUiEulaAccepted = 6 };  // data: the licence's version
 
 // What is new in the game. The panel shows itself when there is something, now or later.
-UserWord UiMotdProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiMotdProc;
 
 // A check box that hides the interface, and the cursor, while the player does nothing. There is one at a time.
-UserWord UiHideButtonProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiHideButtonProc;

@@ -263,9 +263,8 @@ private:
 
     // Korean law wants to see for whom a game is made. Until the login server is known, the player's country counts.
     void ShowRating(int32_t region) {
-        constexpr int32_t kKorea = 1;
         for (Child child : {kRating, kRatingReason, kRatingText}) DestroyChild(child);
-        if ((region < 0 ? OsLocaleCountry() : region) != kKorea) return;
+        if ((region < 0 ? OsLocaleCountry() : region) != kGcRegionKorea) return;
         AddPicture(kRating, kRatingPicture, u"RatingKorea");
         FrameHandlerPush(AddPicture(kRatingReason, kReasonPicture, u"RatingKoreaReason"), UiCtlImageBorderProc,
                          kUiBorderLiesAbove);

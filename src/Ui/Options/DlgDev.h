@@ -3,5 +3,5 @@
 
 #include "Engine/Frame/FrTypes.h"
 
-UserWord DlgDevSoundProc(const FrameMsg& msg, void* data, void* result);
-UserWord DlgDevTextProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure DlgDevSoundProc;
+FrameProcedure DlgDevTextProc;

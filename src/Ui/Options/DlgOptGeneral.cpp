@@ -47,7 +47,6 @@ class General : public UiOptionsPage {
         kRefusal
     };
     static constexpr uint32_t kLikeText = 0xFFFF;  // the audio list's first item
-    static constexpr int32_t kKorea = 1;
 
     void OnCreate(UserWord isFilterLocked) override {
         AddHeader(kHeader, 38702, u"HeaderText");
@@ -58,7 +57,7 @@ class General : public UiOptionsPage {
         AddLabel(kFilterLabel, 1378, u"FilterText");
         AddFilter(isFilterLocked);
         for (int32_t id = kFirstSwitch; const Switch& option : kSwitches) {
-            if (option.flag != kPrefShowKoreanRatings || GcGetHomeRegion() == kKorea)
+            if (option.flag != kPrefShowKoreanRatings || GcGetHomeRegion() == kGcRegionKorea)
                 CtlBtnSetChecked(AddCheckBox(id, option.text, option.name),
                                  bool(PrefGetFlag(option.flag)) != option.isInverted);
             ++id;

@@ -8,7 +8,7 @@
 #include "Engine/Frame/FrTypes.h"
 #include "Engine/Text/Text.h"
 
-UserWord UiOptionsProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiOptionsProc;
 enum UiOptionsStyle : uint32_t {
     kUiOptionsBeforeGame = 0x400,  // keys and windows can't be set
     kUiOptionsCustomizes = 0x800,  // it opens on the page of the windows

@@ -9,18 +9,18 @@
 #include "Ui/Kit/UiStack.h"
 #include "Ui/Options/UiOptions.h"
 
-UserWord DlgOptGeneralProc(const FrameMsg& msg, void* data, void* result);  // create parameter: the filter is locked
-UserWord DlgOptGrProc(const FrameMsg& msg, void* data, void* result);
-UserWord DlgOptAudioProc(const FrameMsg& msg, void* data, void* result);
-UserWord DlgKeyProc(const FrameMsg& msg, void* data, void* result);
-UserWord DlgCustomizeProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure DlgOptGeneralProc;  // create parameter: the filter is locked
+FrameProcedure DlgOptGrProc;
+FrameProcedure DlgOptAudioProc;
+FrameProcedure DlgKeyProc;
+FrameProcedure DlgCustomizeProc;
 
 // A handle over one of the game's windows, its sibling. Create parameter: a UiPlaceCreate*.
 struct UiPlaceCreate {
     const UiPlaceableWindow& window;
     HFrame page;  // the window that this stands in stays in front of the handles
 };
-UserWord UiCtlPlaceProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlPlaceProc;
 
 // A child with a name is placed by the page's form, one without by the page itself.
 class UiOptionsPage : public UiStackWindow {

@@ -3,6 +3,6 @@
 
 #include "Engine/Controls/CtlApi.h"
 
-UserWord GmCtlSelectionProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmCtlSelectionProc;
 constexpr CtlMessage<void(bool)> SelectionSetHovered{64};
 constexpr CtlMessage<void(bool)> SelectionSetSelected{65};

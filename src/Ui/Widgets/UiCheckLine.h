@@ -4,6 +4,6 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 
-UserWord UiCheckLineProc(const FrameMsg& msg, void* data, void* result);  // create parameter: a CodedString, or nothing
+FrameProcedure UiCheckLineProc;  // create parameter: a CodedString, or nothing
 constexpr CtlMessage<void(CodedString)> UiCheckLineSetText{64};
 constexpr CtlMessage<void(bool)> UiCheckLineSetPassed{65};  // at first it isn't

@@ -9,18 +9,18 @@ struct UiLabelledEdit {  // the create parameter points to it
     uint32_t editStyle;
     CodedString label;
 };
-UserWord UiCtlLabelledEditProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlLabelledEditProc;
 constexpr CtlMessage<Vec2()> UiCtlQuerySize{76};  // of the label
 constexpr CtlMessage<void(GrArgb)> UiLabelledEditSetLabelColor{77};
 
 // The game's look on CtlEditAutoCompleteProc.
-UserWord UiCtlChatCompleteProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlChatCompleteProc;
 
 // An edit box that lets go of the keyboard after Enter, Escape or Tab, unless its flags say otherwise.
-UserWord UiCtlEditLoseFocusProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlEditLoseFocusProc;
 enum UiEditKeepsFocus : uint32_t { kUiEditKeepsAfterEnter = 1, kUiEditKeepsAfterEscape = 2, kUiEditKeepsAfterTab = 4 };
 
-UserWord UiCtlPlusButtonProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlPlusButtonProc;
 
 // A button on a tooltip's panel, which stands in for it. Create parameter: its caption, a CodedString.
-UserWord UiCtlTipButtonProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlTipButtonProc;

@@ -5,26 +5,26 @@
 #include "Engine/Controls/CtlProgress.h"
 
 // For loading and for skills that warm up. Between its four pictures it fades.
-UserWord UiCtlProgressBarProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlProgressBarProc;
 enum class UiBarStyle : uint32_t { kUsual, kFailed, kDone, kWarmingUp, kPlain };
 constexpr CtlMessage<void()> UiProgressBarFlashFailed{74};
 constexpr CtlMessage<void()> UiProgressBarFlashDone{75};
 constexpr CtlMessage<void(UiBarStyle)> UiProgressBarSetStyle{76};
 
 // In any colours, which it fades to: for missions.
-UserWord UiCtlProgressTintProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlProgressTintProc;
 constexpr CtlMessage<void(GrArgb)> UiProgressTintSetFrameColor{74};
 constexpr CtlMessage<void(GrArgb)> UiProgressTintSetFillColor{75};
 // Of this one and of the last: arrows that tell how fast the value rises or, below 0, falls.
 constexpr CtlMessage<void(int32_t)> UiProgressSetMarks{76};
 
 // Three pixels high, for the time that an effect has left.
-UserWord UiCtlProgressThinProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlProgressThinProc;
 constexpr CtlMessage<void()> UiProgressThinFlash{74};
 constexpr CtlMessage<void(GrArgb)> UiProgressThinSetColor{75};
 
 // For health, energy, experience and standing.
-UserWord UiCtlProgressStatusProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlProgressStatusProc;
 enum UiProgressStatusStyle : uint32_t {
     kUiStatusTextOverflows = 0x2000,  // and is shown however low the bar is
     kUiStatusHasWideFrame = 0x4000,

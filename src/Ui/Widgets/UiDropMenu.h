@@ -10,7 +10,7 @@ struct UiMenuButton {  // the create parameter points to it
     FrameProc proc;    // on UiCtlToggleProc
     UserWord createParam = 0;
 };
-UserWord UiCtlDropMenuProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlDropMenuProc;
 enum UiDropMenuNotify : uint32_t {
     kUiMenuWantsEntries = 6,
     kUiMenuPicked = 7,  // data: the entry's value
@@ -23,7 +23,7 @@ struct UiMenuEntry {
     UserWord iconParam = 0;
     CodedString text = nullptr;
 };
-UserWord UiCtlDropMenuEntryProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlDropMenuEntryProc;
 constexpr uint32_t kUiMenuEntryClicked = 6;
 
 // Only while it is open.

@@ -12,14 +12,14 @@ struct UiNewChild {
 };
 
 // Gives each child the size that it wants, at that side of itself which is nearest to a side of its parent.
-UserWord UiPlacementContainerProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiPlacementContainerProc;
 constexpr CtlMessage<HFrame(UiNewChild)> UiPlacementContainerCreateChild{64};
 constexpr CtlMessage<void(int32_t)> UiPlacementContainerDestroyChild{65};
 constexpr CtlMessage<HFrame(int32_t)> UiPlacementContainerGetChild{66};
 
 // Such a container whose children wait in line. Of all queues' children one is shown at a time: the oldest of those in
 // the queues of the highest priority, which is the create parameter.
-UserWord UiFrameQueueProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiFrameQueueProc;
 constexpr uint32_t kUiQueueEndsWhenEmpty = 0x400;  // a style
 constexpr CtlMessage<void()> UiFrameQueueClear{67};
 constexpr CtlMessage<void(int32_t)> UiFrameQueueRemove{68};  // one that waits is destroyed, one that is shown is asked

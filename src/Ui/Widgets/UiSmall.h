@@ -7,7 +7,7 @@
 #include "Engine/Text/Text.h"
 
 // A title with a button that opens and closes its group. Create parameter: the title, a CodedString.
-UserWord UiCtlGroupHeaderProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlGroupHeaderProc;
 enum UiGroupHeaderStyle : uint32_t { kUiHeaderStaysOpen = 0x400, kUiHeaderTitleIgnoresMouse = 0x800 };
 enum UiGroupHeaderNotify : uint32_t {
     kUiHeaderToggled = 6,  // data: whether it is open
@@ -18,7 +18,7 @@ constexpr CtlMessage<std::u16string()> UiGroupHeaderGetTitle{65};  // as it is s
 constexpr CtlMessage<void(bool)> UiGroupHeaderSetOpen{66};
 constexpr CtlMessage<void(CodedString)> UiGroupHeaderSetTitle{67};
 
-UserWord UiCtlSeparatorProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlSeparatorProc;
 enum UiSeparatorStyle : uint32_t {
     kUiSeparatorIsFaint = 0x400,
     kUiSeparatorIsThick = 0x800,
@@ -27,7 +27,7 @@ enum UiSeparatorStyle : uint32_t {
 
 // A button that stays down, as for a menu. A procedure on top of it draws its parts; the create parameter is the value
 // that goes with its picture.
-UserWord UiCtlToggleProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlToggleProc;
 constexpr uint32_t kUiToggleIsPicture = 0x400;  // a style: no face, and the mouse doesn't see it
 enum UiTogglePart : uint32_t {
     kUiToggleFaceOpen = 1,
@@ -42,27 +42,27 @@ constexpr CtlMessage<void(UserWord)> UiToggleSetValue{65};
 constexpr CtlMessage<void(bool)> UiToggleSetOpen{66};
 
 // On CtlTextProc. It nearly fades away while the mouse is over a neighbour, at first that of id 0.
-UserWord UiCtlTextShyProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlTextShyProc;
 constexpr CtlMessage<void(int32_t)> UiTextShyWatch{72};
 
-UserWord UiCtlBulletProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlBulletProc;
 constexpr CtlMessage<void(bool)> UiBulletSetOn{68};  // as it is at first
 
 // A band that marches around the frame.
-UserWord UiCtlAnimSelectionProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlAnimSelectionProc;
 constexpr uint32_t kUiSelectionIsFine = 0x400;  // a style: thinner and slower
 
 // A label, and at the right a value.
-UserWord UiCtlStatProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiCtlStatProc;
 constexpr CtlMessage<void(CodedString)> UiStatSetLabel{64};
 constexpr CtlMessage<void(CodedString)> UiStatSetText{65};
 constexpr CtlMessage<void(int32_t)> UiStatSetNumber{66};
 
 // On CtlTextProc. With kCtlTextIsMiddle a heading keeps half a line free above and below.
-UserWord UiCtlHeadingTextProc(const FrameMsg& msg, void* data, void* result);
-UserWord UiCtlSmallTextProc(const FrameMsg& msg, void* data, void* result);
-UserWord UiCtlTitledPanelProc(const FrameMsg& msg, void* data, void* result);  // FrameSetTitle
-UserWord UiCtlSliderSkinProc(const FrameMsg& msg, void* data, void* result);   // on CtlSliderProc
+FrameProcedure UiCtlHeadingTextProc;
+FrameProcedure UiCtlSmallTextProc;
+FrameProcedure UiCtlTitledPanelProc;  // FrameSetTitle
+FrameProcedure UiCtlSliderSkinProc;   // on CtlSliderProc
 
 // In place of what can't be shown until the player has logged in again.
-UserWord UiReauthProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiReauthProc;

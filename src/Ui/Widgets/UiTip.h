@@ -11,8 +11,8 @@
 
 enum UiTipStyle : uint32_t { kUiTipIsNarrow = 0x400, kUiTipIsWide = 0x800 };  // 200 or 600 at most, instead of 400
 
-UserWord UiTipTextProc(const FrameMsg& msg, void* data, void* result);  // create parameter: a CodedString
-void UiSetTip(HFrame owner, CodedString text, uint32_t style = 0);      // it keeps a copy; null: none
+FrameProcedure UiTipTextProc;                                       // create parameter: a CodedString
+void UiSetTip(HFrame owner, CodedString text, uint32_t style = 0);  // it keeps a copy; null: none
 
 // One whose text follows the game while it is shown.
 class UiTipProvider {
@@ -26,7 +26,7 @@ public:
 struct UiTipFactory {
     std::unique_ptr<UiTipProvider> (*make)(const UiTipFactory& record);
 };
-UserWord UiTipProviderProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure UiTipProviderProc;
 
 // Such a tooltip without a class: `word` makes its text from `value`, and again after each of these notices.
 void UiSetLiveTip(HFrame owner, CodedString (*word)(uint32_t value), uint32_t value, uint32_t noticeCode);

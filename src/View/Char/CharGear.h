@@ -5,19 +5,6 @@
 #include "View/Char/CharState.h"
 #include "View/Char/CharTriggers.h"
 
-enum CharWeapon : uint32_t {  // beside ItemType
-    kItemTypeAxe = 2,
-    kItemTypeHammer = 15,
-    kItemTypeWand = 22,
-    kItemTypeShield = 24,
-    kItemTypeStaff = 26,
-    kItemTypeSword = 27,
-    kItemTypeThrown = 28,
-    kItemTypeScythe = 35,
-    kItemTypeSpear = 36,
-    kItemTypeOtherThrown = 42,
-};
-
 uint32_t CharKnownItem(uint32_t item);  // 0 for one that the item client doesn't know
 
 class CharGear {

@@ -14,7 +14,7 @@ enum SkShowFlags : uint32_t {
 TextId SkGetTag(uint32_t flags);  // kTextNone: they have none
 
 // Picture, name, costs and description.
-UserWord GmCtlSkCardProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmCtlSkCardProc;
 enum SkDragNotify : uint32_t {  // of cards and lists
     kSkAsksDragSize = 6,        // data2: Vec2, which may be changed
     kSkAsksMayDrag = 7,         // data2: bool, false at first
@@ -27,7 +27,7 @@ constexpr CtlMessage<void(uint32_t)> SkCardMsgSetSkill{66};
 HFrame SkDragOffer(HFrame from, uint32_t skill, AgentId agent, uint32_t asksMay, uint32_t asksSize);
 
 // One activation: it is started, and then finished or interrupted.
-UserWord GmCtlSkProgressProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmCtlSkProgressProc;
 constexpr uint32_t kSkProgressHasNoImage = 0x400;  // a style
 enum SkProgressNotify : uint32_t {
     kSkProgressDone = 6,     // its time has run
@@ -57,7 +57,7 @@ struct SkStat {
     uint32_t skill;
     SkStatKind kind;
 };
-UserWord GmCtlSkStatProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmCtlSkStatProc;
 bool SkHasStat(uint32_t skill, SkStatKind kind);
 
 // Cards and rows have four columns: what else it costs, energy or adrenaline, activation, recharge.

@@ -12,7 +12,7 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Platform/OsInput.h"
 
-UserWord GmCtlSkImageProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmCtlSkImageProc;
 enum SkImageStyle : uint32_t {
     kSkImageShowsType = 0x400,  // by its frame's shape and colour, as for effects
     kSkImageIsLive = 0x800,     // it tells what its owner's target or weapon lacks

@@ -22,7 +22,7 @@ enum SkListKind : uint32_t {
     kSkListForgetful = kSkListKinds,  // as at first
 };
 
-UserWord GmCtlSkListProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmCtlSkListProc;
 constexpr uint32_t kSkListHasNoCard = 0x400;  // a style; and the selection isn't marked
 constexpr uint32_t kSkListSelected = 8;       // beside SkDragNotify. data: SkListSkill, empty for none
 

@@ -28,7 +28,7 @@ enum SkListPartNotify : uint32_t {
 constexpr CtlMessage<void(AgentId)> SkPartSetAgent{75};
 constexpr CtlMessage<void(SkEntryKind)> SkPartSetEntryKind{76};
 
-UserWord GmCtlSkListGroupProc(const FrameMsg& msg, void* data, void* result);  // create parameter: an SkGrouping*
+FrameProcedure GmCtlSkListGroupProc;  // create parameter: an SkGrouping*
 bool SkListCompareGroups(HFrame a, HFrame b);
 constexpr CtlMessage<void(SkListSkill)> SkGroupAdd{66};
 constexpr CtlMessage<void(uint32_t)> SkGroupRemove{67};  // the skill's latest entry
@@ -39,12 +39,12 @@ constexpr CtlMessage<std::vector<SkListSkill>()> SkGroupGetSkills{72};
 constexpr CtlMessage<void(uint32_t)> SkGroupSelectSkill{74};
 constexpr CtlMessage<void(bool)> SkGroupSetOpen{77};
 
-UserWord GmCtlSkListEntryProc(const FrameMsg& msg, void* data, void* result);  // create parameter: an SkListSkill*
+FrameProcedure GmCtlSkListEntryProc;  // create parameter: an SkListSkill*
 constexpr CtlMessage<std::u16string_view()> SkEntryGetName{66};
 constexpr CtlMessage<SkListSkill()> SkEntryGetSkill{67};
 
 // A button that shows one of a few options, with a menu of all. Create parameter: its SkOptionKind.
 enum SkOptionKind : uint32_t { kSkOptionMode, kSkOptionEntryKind, kSkOptionSealedDeck };
-UserWord GmCtlSkListOptionProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmCtlSkListOptionProc;
 constexpr CtlMessage<void(uint32_t)> SkOptionShow{66};
 constexpr uint32_t kSkOptionChosen = 8;  // data: its value

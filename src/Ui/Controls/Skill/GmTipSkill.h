@@ -14,7 +14,7 @@ struct GmTipSkill {
     AgentId agent = 0;
     uint32_t rank = 0;
 };
-UserWord GmTipSkillProc(const FrameMsg& msg, void* data, void* result);  // the create parameter points to the record
+FrameProcedure GmTipSkillProc;  // the create parameter points to the record
 
 void GmTipSkillSet(HFrame owner, const GmTipSkill& tip);  // skill 0: none
 void GmTipSkillSet(HFrame owner, uint32_t skill, AgentId agent = 0);

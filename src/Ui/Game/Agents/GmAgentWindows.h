@@ -6,15 +6,15 @@
 #include "Engine/Text/Text.h"
 
 // A talk with a character or an object, which takes one answer. The create parameter points to a ChCliSpeech.
-UserWord GmNpcProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmNpcProc;
 
-UserWord GmAgentSelectionProc(const FrameMsg& msg, void* data, void* result);  // the target, and its health
-UserWord GmDmgMonitorProc(const FrameMsg& msg, void* data, void* result);      // the skills that have just hurt
+FrameProcedure GmAgentSelectionProc;  // the target, and its health
+FrameProcedure GmDmgMonitorProc;      // the skills that have just hurt
 
 // These two are children of a UiFrameQueue.
-UserWord GmNoticeListProc(const FrameMsg& msg, void* data, void* result);  // the server's notices
+FrameProcedure GmNoticeListProc;  // the server's notices
 // A line that somebody speaks, with a portrait. The create parameter points to a ChCliBlurb.
-UserWord GmAgentDialogueProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmAgentDialogueProc;
 constexpr uint32_t kGmDialogueFacesLeft = 0x400;  // a style: the portrait is at the right
 
 // For developers: what each agent plays.
@@ -24,5 +24,5 @@ struct GmAnimRow {
 };
 constexpr UiEventCode<GmAnimRow> kGmAnimPlays{0x10000015};
 constexpr UiEventCode<AgentId> kGmAnimAgentGone{0x10000016};
-UserWord GmAnimProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmAnimProc;
 constexpr CtlMessage<void(GmAnimRow)> GmAnimShow{64};

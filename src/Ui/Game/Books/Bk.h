@@ -5,6 +5,6 @@
 #include "Client/Item/ItCliNotices.h"
 #include "Engine/Controls/CtlApi.h"
 
-UserWord BkMainProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure BkMainProc;
 constexpr CtlMessage<void(ItBookOpened)> BkOpen{64};  // the one that is open already is closed
 bool BkIsBook(uint32_t item);                         // takes any number

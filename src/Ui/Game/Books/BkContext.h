@@ -35,10 +35,10 @@ struct BkContext {
 const BkContext& BkContextGet();
 
 // Each kind has a procedure, whose frame fills the window.
-UserWord BkTurningBookProc(const FrameMsg& msg, void* data, void* result);
-UserWord BkCodexProc(const FrameMsg& msg, void* data, void* result);
-UserWord BkGridBookProc(const FrameMsg& msg, void* data, void* result);
-UserWord BkSheetBookProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure BkTurningBookProc;
+FrameProcedure BkCodexProc;
+FrameProcedure BkGridBookProc;
+FrameProcedure BkSheetBookProc;
 constexpr CtlMessage<void()> BkBegin{64}, BkChanged{65},
     BkRefresh{66};                     // the last: what the player carries has changed
 constexpr uint32_t kBkWantsClose = 6;  // what it notifies the window of
@@ -66,10 +66,10 @@ protected:
     HFrame AddCorner(int32_t id, bool closes, Vec2 place) const;
     static void ShowText(HFrame body, CodedString text);  // null hides it
 };
-UserWord BkTextBodyProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure BkTextBodyProc;
 
 // A small round button.
-UserWord BkListButtonProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure BkListButtonProc;
 enum BkButtonImage : uint32_t { kBkButtonCodex = 2, kBkButtonFilled, kBkButtonPut, kBkButtonNone };
 void BkListButtonSetImage(HFrame button, BkButtonImage image);
 
@@ -84,10 +84,10 @@ void BkSetImage(HFrame picture, const BkImage& image);           // of CtlImgPro
 // Pages. They keep their size in a holder, which shows as much of them as it is wide.
 HFrame BkAddHolder(HFrame parent, int32_t id, FrameProc page, UserWord createParam = 0);
 constexpr CtlMessage<void(uint32_t)> BkShowPage{66};
-UserWord BkLeftPageProc(const FrameMsg& msg, void* data, void* result);
-UserWord BkRightPageProc(const FrameMsg& msg, void* data, void* result);
-UserWord BkTocProc(const FrameMsg& msg, void* data, void* result);     // create parameter: whether it is the right one
-UserWord BkTocRowProc(const FrameMsg& msg, void* data, void* result);  // create parameter: the page
+FrameProcedure BkLeftPageProc;
+FrameProcedure BkRightPageProc;
+FrameProcedure BkTocProc;     // create parameter: whether it is the right one
+FrameProcedure BkTocRowProc;  // create parameter: the page
 
 // Paper with a title and a rule.
 class BkPage : public BkWindow {

@@ -5,16 +5,16 @@
 #include "Engine/Controls/CtlApi.h"
 
 // The window about the own character.
-UserWord AttribFrameProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure AttribFrameProc;
 
 // An agent's attributes, with buttons that raise and lower their ranks.
-UserWord AttribListProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure AttribListProc;
 constexpr uint32_t kAttribListIsBare = 0x400;  // a style: without a panel behind it
 constexpr CtlMessage<void(AgentId)> AttribListSetAgent{64};
 
 // Two of the window's pages.
-UserWord AttribTitlesProc(const FrameMsg& msg, void* data, void* result);
-UserWord AttribStandingsProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure AttribTitlesProc;
+FrameProcedure AttribStandingsProc;
 
 struct AttribProgress {
     uint32_t value, maximum;

@@ -4,17 +4,17 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 
-UserWord GmChatLogProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmChatLogProc;
 constexpr CtlMessage<void(bool)> GmChatLogSetOpen{64};
 constexpr uint32_t kGmChatLogNameClicked = 6;  // notified; data: the name
 
-UserWord GmChatFilterBar(const FrameMsg& msg, void* data, void* result);
-UserWord GmChatPageProc(const FrameMsg& msg, void* data, void* result);  // the tabs, on UiCtlPageProc
-UserWord GmChatBtnProc(const FrameMsg& msg, void* data, void* result);   // opens and closes
+FrameProcedure GmChatFilterBar;
+FrameProcedure GmChatPageProc;  // the tabs, on UiCtlPageProc
+FrameProcedure GmChatBtnProc;   // opens and closes
 constexpr CtlMessage<void(bool)> GmChatBtnSetOpen{75};
 
 // To be pushed on an edit box.
-UserWord GmChatEditHook(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmChatEditHook;
 enum GmChatEditNotify : uint32_t {
     kGmChatEditWantsColor = 12,  // data2: GrArgb; 0: the usual one
     kGmChatEditKey = 13,         // data: FrameKeyMsg

@@ -42,7 +42,6 @@ constexpr Token kUserCommands[] = {
 
 // False: it is one for the server.
 bool RunCommand(const GmChatDraft& draft) {
-    constexpr uint32_t kWikiPage = 20;
     const char16_t* argument = draft.text.c_str() + 1;
     char16_t word[kGmChatLongestLine + 1];
     if (!StrTokenW(argument, word, std::size(word), u" \"")) return false;
@@ -51,7 +50,7 @@ bool RunCommand(const GmChatDraft& draft) {
     uint32_t command = MsCliGetStateBit3() ? TokenTableFind(kDeveloperCommands, word) : kNoToken;
     if (command == kNoToken) command = TokenTableFind(kUserCommands, word);
     switch (command) {
-        case kWiki: UiOpenUrl(*argument ? OsUrlOpenSearch(argument) : OsUrlBuild(kWikiPage)); return true;
+        case kWiki: UiOpenUrl(*argument ? OsUrlOpenSearch(argument) : OsUrlBuild(kOsUrlWikiPage)); return true;
         case kReport:
             if (*argument || draft.channel != kChatWhisper || draft.name.empty()) return false;
             FrameBroadcast(kChCliOpenVote, {0, draft.name.c_str()});

@@ -4,7 +4,7 @@
 
 #include "Engine/Controls/CtlApi.h"
 
-UserWord GmChatProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmChatProc;
 
 constexpr CtlMessage<void()> GmChatClose{64};
 constexpr CtlMessage<void()> GmChatFocus{65};

@@ -5,12 +5,12 @@
 
 #include "Engine/Controls/CtlApi.h"
 
-UserWord GmFriendsListProc(const FrameMsg& msg, void* data, void* result);
-UserWord GmVoteProc(const FrameMsg& msg, void* data, void* result);  // the create parameter points to a ChCliVote
+FrameProcedure GmFriendsListProc;
+FrameProcedure GmVoteProc;  // the create parameter points to a ChCliVote
 
 // The create parameter of these is a CodedString. The second waits in a UiFrameQueue, and fades in and out.
-UserWord GmAnnouncementProc(const FrameMsg& msg, void* data, void* result);
-UserWord GmNotifyTextProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmAnnouncementProc;
+FrameProcedure GmNotifyTextProc;
 
 // Who comes and goes is told in the chat two seconds later: by then the friends list and the guild have both said what
 // they know, and one line does for the two.

@@ -4,7 +4,7 @@
 
 #include "Ui/Controls/GmDoll.h"
 
-UserWord GmAgentDollProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmAgentDollProc;
 enum GmAgentDollStyle : uint32_t {
     kGmAgentDollHasGlow = 0x400,
     kGmAgentDollHasBorder = 0x800,

@@ -20,7 +20,7 @@ CodedString GmTextAgentName(AgentId agent);           // of a character, in view
 CodedString GmTextCharacterName(AgentId agent);       // of one that is in view
 
 // A label with professions and name, which follows the agent.
-UserWord GmAgentNameProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmAgentNameProc;
 enum GmAgentNameStyle : uint32_t {
     kGmNameHasNoLevel = 0x400,
     kGmNameHasNoName = 0x800,

@@ -8,7 +8,7 @@
 #include "Ui/Game/Common/GmAgentName.h"
 #include "View/Agent/AvApi.h"
 
-UserWord GmAgentStatusProc(const FrameMsg& msg, void* data, void* result);  // create parameter: the agent, or 0
+FrameProcedure GmAgentStatusProc;  // create parameter: the agent, or 0
 enum GmAgentStatusStyle : uint32_t {
     kGmStatusIsBrief = 0x400,  // no dot, no level
     kGmStatusIsThin = 0x800,   // a bar of the HUD, which may stand upright
@@ -32,7 +32,7 @@ constexpr CtlMessage<void(CodedString)> GmAgentStatusSetName{68};
 constexpr CtlMessage<void(GmProfessions)> GmAgentStatusSetProfessions{69};
 
 // Its conditions and its dot alone. Create parameter: the agent, or 0.
-UserWord GmAgentStatusDotProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmAgentStatusDotProc;
 constexpr CtlMessage<void(AgentId)> GmAgentStatusDotSetAgent{64};
 
 // How a meter shows on a bar.

@@ -51,4 +51,4 @@ CodedString GmStartMenuEntryText(GmStartMenuEntry entry);
 bool GmStartMenuAllowsCommand(uint32_t command);  // false: there are entries for it, and none is available
 
 // Stands where this version of the game has no window: it shows nothing, takes nothing, and needs no room.
-UserWord GmBlankProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmBlankProc;

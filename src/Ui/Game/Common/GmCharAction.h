@@ -15,5 +15,5 @@ struct GmCharActions {  // the create parameter points to it
     uint32_t mask;      // a bit for each that is offered
     const char16_t* name;
 };
-UserWord GmCharActionProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmCharActionProc;
 constexpr uint32_t kGmCharActionPicked = 9;  // notified; data: the GmCharAction

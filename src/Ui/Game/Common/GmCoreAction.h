@@ -21,7 +21,7 @@ std::vector<GmCoreAction> GmCoreActionList(AgentId agent);  // the default first
 void GmCoreActionPerform(GmCoreAction action, AgentId agent, bool isQuiet = false);
 constexpr UiEventCode<AgLocation> kGmWalkTo{0x100001F0};  // for the game view
 
-UserWord GmCoreActionProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmCoreActionProc;
 // Whom it is about: each of these replaces the others. Only agents have actions.
 constexpr CtlMessage<void(AgentId)> GmCoreActionSetAgent{64};
 constexpr CtlMessage<void(const char16_t*)> GmCoreActionSetName{65};

@@ -10,7 +10,7 @@ enum GmGoldMode : uint32_t { kGmGoldDeposit = 0x400, kGmGoldWithdraw = 0x800, kG
 uint32_t GmGoldGetLimit(GmGoldMode mode);  // the most that it can be now
 
 // An amount to be read, with coins that can be dragged.
-UserWord GmGoldProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmGoldProc;
 enum GmGoldStyle : uint32_t {
     kGmGoldIsLeft = 0x400,
     kGmGoldKeepsPlatinum = 0x800,  // also when there is none
@@ -25,7 +25,7 @@ constexpr uint32_t kGmGoldDragEnded = 6;  // notified; data: FrameDragMsg
 constexpr CtlMessage<void(uint32_t)> GmGoldSetAmount{64};
 
 // An amount to be typed. With a mode, its maximum follows the player's gold.
-UserWord GmGoldEditProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmGoldEditProc;
 enum GmGoldEditNotify : uint32_t {
     kGmGoldChanged = 6,         // by the player or by a limit; data: the value
     kGmGoldMaximumChanged = 7,  // data: the maximum

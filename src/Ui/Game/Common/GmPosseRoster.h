@@ -5,7 +5,7 @@
 #include "Engine/Agent/Agent.h"
 #include "Engine/Controls/CtlApi.h"
 
-UserWord GmPosseRosterProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmPosseRosterProc;
 constexpr uint32_t kGmRosterPicked = 6;  // notified; data: the agent
 constexpr CtlMessage<AgentId()> GmPosseRosterGetAgent{64};
 constexpr CtlMessage<void(AgentId)> GmPosseRosterSelect{65};

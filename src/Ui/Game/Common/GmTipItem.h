@@ -12,14 +12,14 @@ struct GmTipItem {
     uint32_t value = 0;  // for the three procedures that name it
 };
 // The create parameter of these points to that record.
-UserWord GmTipItemProc(const FrameMsg& msg, void* data, void* result);
-constexpr uint32_t kGmTipAtOwnersLevel = 0x400;                                 // its style
-UserWord GmTipItemPairProc(const FrameMsg& msg, void* data, void* result);      // value: a second item
-UserWord GmTipItemCountProc(const FrameMsg& msg, void* data, void* result);     // value: so many of it
-UserWord GmTipItemPortionsProc(const FrameMsg& msg, void* data, void* result);  // value: so many make a portion
-UserWord GmTipItemKindProc(const FrameMsg& msg, void* data, void* result);      // item: a kind of material
-UserWord GmTipPvpItemProc(const FrameMsg& msg, void* data, void* result);       // item: a row of their table
-UserWord GmTipUnlockProc(const FrameMsg& msg, void* data, void* result);        // item: one of the PvP upgrades
+FrameProcedure GmTipItemProc;
+constexpr uint32_t kGmTipAtOwnersLevel = 0x400;  // its style
+FrameProcedure GmTipItemPairProc;                // value: a second item
+FrameProcedure GmTipItemCountProc;               // value: so many of it
+FrameProcedure GmTipItemPortionsProc;            // value: so many make a portion
+FrameProcedure GmTipItemKindProc;                // item: a kind of material
+FrameProcedure GmTipPvpItemProc;                 // item: a row of their table
+FrameProcedure GmTipUnlockProc;                  // item: one of the PvP upgrades
 
 inline void GmSetItemTip(HFrame owner, const GmTipItem& tip, FrameProc proc = GmTipItemProc, uint32_t style = 0) {
     FrameSetTooltip(owner, style, proc, &tip, sizeof tip);
@@ -32,4 +32,4 @@ struct GmUpkeepInfo {
     uint32_t skill;
     AgentId agent;
 };
-UserWord GmUpkeepInfoProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmUpkeepInfoProc;

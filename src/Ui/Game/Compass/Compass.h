@@ -4,7 +4,7 @@
 
 #include "Engine/Controls/CtlApi.h"
 
-UserWord CompassProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure CompassProc;
 
 // Flag 0 is the whole party's, the others are those of the first three heroes. One that is armed waits for its place.
 constexpr uint32_t kCompassFlags = 4, kCompassNoFlag = kCompassFlags;
@@ -22,4 +22,4 @@ constexpr CtlMessage<void(std::span<const ChCliCompassPoint>)> CompassShowWay{67
 bool CompassAIControlIsOn();  // all of the map counts as explored
 
 // A burst that lasts for a second, and takes its frame along. The create parameter points to its size, a float.
-UserWord CompassQuestEffectProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure CompassQuestEffectProc;

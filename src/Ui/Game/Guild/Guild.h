@@ -4,4 +4,4 @@
 
 #include "Engine/Frame/FrTypes.h"
 
-UserWord GuildProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GuildProc;

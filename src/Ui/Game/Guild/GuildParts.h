@@ -10,14 +10,14 @@ struct GuildContext {
 };
 GuildContext& GuildContextGet();
 
-UserWord GuildRosterProc(const FrameMsg& msg, void* data, void* result);
-UserWord GuildStatusProc(const FrameMsg& msg, void* data, void* result);
-UserWord GuildInvitationsProc(const FrameMsg& msg, void* data, void* result);
-UserWord GuildAllianceProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GuildRosterProc;
+FrameProcedure GuildStatusProc;
+FrameProcedure GuildInvitationsProc;
+FrameProcedure GuildAllianceProc;
 
 // The create parameter of these two is a GuildInvitationKind: those that have come, and a box to send one.
-UserWord GuildInvitationListProc(const FrameMsg& msg, void* data, void* result);
-UserWord GuildInviteEditProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GuildInvitationListProc;
+FrameProcedure GuildInviteEditProc;
 
 struct GuildTimeLeft {
     uint32_t count;

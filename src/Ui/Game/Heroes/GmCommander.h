@@ -15,10 +15,10 @@ AgentId GmHeroCommanderGetAgent(uint32_t hero);             // 0: it isn't in th
 constexpr uint32_t GmHeroCommanderGetPreference(uint32_t slot) { return slot < 3 ? 50 + slot : 90 + slot; }
 constexpr UiEventCode<AgentId> kGmHeroRenumbered{0x10000182};
 
-UserWord GmAgentCommanderProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmAgentCommanderProc;
 constexpr CtlMessage<void(AgentId)> GmAgentCommanderSetAgent{64};
 
-UserWord GmPetCommanderProc(const FrameMsg& msg, void* data, void* result);  // the create parameter points to the agent
+FrameProcedure GmPetCommanderProc;  // the create parameter points to the agent
 constexpr CtlMessage<AgentId()> GmPetCommanderGetAgent{64};
 
 // For those who keep track of which are open.

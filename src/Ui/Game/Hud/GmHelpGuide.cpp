@@ -205,11 +205,10 @@ class HelpGuide : public UiWindow {
         FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kView, UiViewProc, UserWord(&content));
     }
     void OnChildNotify(const FrNotify& notify) override {
-        constexpr uint32_t kWikiPage = 20;
         if (notify.childId == kWords && notify.code == kCtlEditEnter) CtlBtnActivate(Get(kSearch));
         if (notify.childId != kSearch || notify.code != kCtlBtnActivated) return;
         const std::u16string words = CtlEditGetText(Get(kWords));
-        UiOpenUrl(words.empty() ? OsUrlBuild(kWikiPage) : OsUrlOpenSearch(words.c_str()));
+        UiOpenUrl(words.empty() ? OsUrlBuild(kOsUrlWikiPage) : OsUrlOpenSearch(words.c_str()));
     }
     void OnArrange(const FrArrange& area) override {
         UiStack stack(area.Size(), false);

@@ -7,7 +7,7 @@
 #include "Ui/Game/Common/GmApi.h"
 
 // The button that opens the start menu. Entries can be dragged out of the menu, and stay as shortcuts.
-UserWord GmStartMenuBarProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmStartMenuBarProc;
 enum GmStartMenuNotify : uint32_t {  // of the button and of shortcuts
     kGmMenuDropped = 9,              // data: GmStartMenuDrop
     kGmMenuChosen = 10,              // data: the entry
@@ -23,17 +23,17 @@ void GmStartMenuIconPlace(GmStartMenuEntry entry, HFrame parent, int32_t childId
 void GmStartMenuIconRemove(GmStartMenuEntry entry, HFrame parent, int32_t childId);
 
 // What the party waits for, the next tournament and the mission's clock. It belongs into a UiPlacementContainerProc.
-UserWord GmMissionStatusProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmMissionStatusProc;
 constexpr UiEventCode<uint32_t> kGmEnterTournament{0x100001A0};
 
-UserWord GmMissionProgressProc(const FrameMsg& msg, void* data, void* result);
-UserWord GmLevelProgressProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmMissionProgressProc;
+FrameProcedure GmLevelProgressProc;
 constexpr uint32_t kGmLevelPointsWanted = 6;  // it notifies: the player wants to spend his new points
 
-UserWord GmHelpGuideProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmHelpGuideProc;
 
 // Create parameter: a PartyMissionChoices*. It notifies its parent of the player's pick, and goes.
-UserWord GmSelectMissionProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmSelectMissionProc;
 constexpr uint32_t kGmMissionPicked = 6;  // data: GmMissionPick
 struct GmMissionPick {
     uint32_t map, option;
@@ -46,11 +46,11 @@ struct GmUnlock {
     uint32_t file = 0, secondFile = 0;                  // a hero's model, an item's picture
     CodedString name = nullptr, description = nullptr;  // of an item
 };
-UserWord GmUnlockBlurbProc(const FrameMsg& msg, void* data, void* result);
-UserWord GmHintProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmUnlockBlurbProc;
+FrameProcedure GmHintProc;
 
 // Celebrates what the player has finished, lists the rewards, and goes when that is over.
-UserWord GmQuestCompleteProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmQuestCompleteProc;
 struct GmCompletion {
     enum Kind { kQuest, kChallenge, kMission, kGoals, kArea } kind;
     ChCliCompletion record;
@@ -58,11 +58,11 @@ struct GmCompletion {
 constexpr CtlMessage<void(GmCompletion)> GmQuestCompleteShow{64};
 
 // Black bars, fades, subtitles and the button to skip.
-UserWord GmCinematicEffectsProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmCinematicEffectsProc;
 constexpr uint32_t kGmCinematicBeginsDark = 0x400;             // a style
 constexpr UiEventCode<bool> kGmShowCinematicBars{0x10000078};  // also between cinematics
 float GmCinematicBarHeight(Vec2 screen);
 
-void GmMatchCreate(HFrame view, int32_t childId);                       // introduces the sides, if this map is a match
-UserWord GmOverlayProc(const FrameMsg& msg, void* data, void* result);  // one colour: the create parameter
-UserWord GmPerfProc(const FrameMsg& msg, void* data, void* result);     // triangles, frames, bytes and sounds
+void GmMatchCreate(HFrame view, int32_t childId);  // introduces the sides, if this map is a match
+FrameProcedure GmOverlayProc;                      // one colour: the create parameter
+FrameProcedure GmPerfProc;                         // triangles, frames, bytes and sounds

@@ -7,7 +7,7 @@
 #include "Engine/Controls/CtlApi.h"
 
 // What the own character or a hero wears, the bar of bags, and one open bag.
-UserWord InventoryProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure InventoryProc;
 constexpr CtlMessage<void()> InventoryYieldBags{64};  // another window shows them: it keeps only the equipment pack
 constexpr CtlMessage<void()> InventoryRestoreBag{65};
 constexpr CtlMessage<void(uint32_t)> InventoryOpenBag{66}, InventoryToggleBag{67};
@@ -19,12 +19,12 @@ enum InventoryNotify : uint32_t {
     kInventoryWantsItemCreation = 10,
 };
 
-UserWord InvAggregateProc(const FrameMsg& msg, void* data, void* result);  // the first four bags together
-UserWord InvAuxiliaryProc(const FrameMsg& msg, void* data, void* result);  // items that wait to be accepted
-UserWord InvEquipSetProc(const FrameMsg& msg, void* data, void* result);   // which weapon sets the HUD shows
+FrameProcedure InvAggregateProc;  // the first four bags together
+FrameProcedure InvAuxiliaryProc;  // items that wait to be accepted
+FrameProcedure InvEquipSetProc;   // which weapon sets the HUD shows
 
 // The account's storage. The create parameter points to a ChCliStorageOpening; there must be a bag of the storage.
-UserWord InvAccountProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure InvAccountProc;
 struct InvPaneLook {
     uint32_t picture;  // which also chooses its name
     bool isOpen;
@@ -38,11 +38,11 @@ struct InvSalvage {
     std::array<uint32_t, 3> components;  // or 0
     uint32_t stack, kit;                 // what the player has chosen
 };
-UserWord SalvageProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure SalvageProc;
 bool InvGivesMaterials(uint32_t item);
 uint32_t InvSalvageRisk(uint32_t titleRanks);  // in percent, that the item breaks when a component is taken
 
 struct InvUpgrade {
     uint32_t item, upgrade, replaced;
 };
-UserWord InvUpgradeProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure InvUpgradeProc;

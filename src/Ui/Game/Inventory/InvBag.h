@@ -16,8 +16,8 @@ enum InvKit : uint32_t {  // as ItCliItemGetModifier606 answers
 };
 
 // The slots of a bag, and the storage's cell for each kind of material. Create parameter: the bag's position.
-UserWord InvBagProc(const FrameMsg& msg, void* data, void* result);
-UserWord InvElementBagProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure InvBagProc;
+FrameProcedure InvElementBagProc;
 constexpr uint32_t kInvBagIsBare = 0x400;               // a style: without a title
 constexpr CtlMessage<void(InvDropped)> InvBagTake{64};  // wherever there is room
 enum InvBagNotify : uint32_t { kInvBagDragEnded = 6, kInvBagResized = 7 };
@@ -35,17 +35,17 @@ struct InvGrid {
 void InvDrawBagBorder(HFrame bag, const FrBuildContent& build);
 
 // The carried bags side by side, and the trash.
-UserWord InvBagsProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure InvBagsProc;
 constexpr CtlMessage<void(uint32_t)> InvBagsMark{64};                        // as the open one
 enum InvBagsNotify : uint32_t { kInvBagsClicked = 6, kInvBagsHovered = 7 };  // data: the position
 
 // What an agent wears.
-UserWord InvEquipmentProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure InvEquipmentProc;
 constexpr CtlMessage<void(AgentId)> InvEquipmentSetAgent{64};
 constexpr UiEventCode<void, AgentId> kInvQueryShownAgent{0x1000019A};
 enum InvEquipmentNotify : uint32_t { kInvEquipSetsClicked = 6, kInvItemCreationClicked = 7 };
 
 // Chooses where a piece is shown. Create parameter: the piece.
 enum InvPiece : uint32_t { kInvCape, kInvHelm, kInvCostume, kInvCostumeHead, kInvPieces };
-UserWord InvVisibilityStatusProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure InvVisibilityStatusProc;
 uint32_t InvVisibilityGetState(InvPiece piece, uint32_t ownFlags);

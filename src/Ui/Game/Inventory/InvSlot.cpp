@@ -15,7 +15,8 @@ namespace {
 void Play(uint32_t sound) { UiPlaySound(FileIdToName(sound)); }
 
 void ApplyUpgrade(uint32_t target, uint32_t upgrade) {
-    constexpr uint32_t kWeapons[] = {2, 5, 15, 26, 27, 32, 35, 36};
+    constexpr uint32_t kWeapons[] = {kItemTypeAxe,   kItemTypeBow,     kItemTypeHammer, kItemTypeStaff,
+                                     kItemTypeSword, kItemTypeDaggers, kItemTypeScythe, kItemTypeSpear};
     constexpr uint32_t kKinds[] = {kItemPrefixUpgrade, kItemSuffixUpgrade, kItemInscription};
     const uint32_t flags = ItCliItemGetInfo(upgrade).flags;
     const auto kind = uint32_t(std::ranges::find_if(kKinds, [=](uint32_t flag) { return flags & flag; }) - kKinds);

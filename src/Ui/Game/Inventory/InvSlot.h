@@ -8,7 +8,7 @@
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiWindow.h"
 
-UserWord InvSlotProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure InvSlotProc;
 constexpr Vec2 kInvSlotSize = {39, 48};
 
 enum InvSlotState : uint32_t {

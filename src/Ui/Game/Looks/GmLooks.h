@@ -6,8 +6,8 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 
-UserWord GmHairStyleProc(const FrameMsg& msg, void* data, void* result);
-UserWord GmMercenaryRosterProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmHairStyleProc;
+FrameProcedure GmMercenaryRosterProc;
 UserWord GmDyeProc(const FrameMsg& msg, void* data,
                    void* result);  // the create parameter points to a GmItemPair, or is 0
 

@@ -15,11 +15,11 @@ GmLook GmGetOwnTownLook();
 AppearanceWord GmSetField(AppearanceWord word, AppearanceField field, uint32_t value);
 
 // On GmDollProc, in a frame, and the player can turn it. Create parameter: a GmDollPreset.
-UserWord GmPreviewProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmPreviewProc;
 constexpr CtlMessage<void(GmLook)> GmPreviewShow{kGmDollFirstFreeCode};  // it fades in
 constexpr GrArgb kGmPreviewGlow = 0xFF808080;
 
-UserWord GmLookPickerProc(const FrameMsg& msg, void* data, void* result);  // create parameter: a GmDollPreset
-constexpr uint32_t kGmLookPicked = 8;                                      // notified; data: the index
+FrameProcedure GmLookPickerProc;       // create parameter: a GmDollPreset
+constexpr uint32_t kGmLookPicked = 8;  // notified; data: the index
 constexpr CtlMessage<void(uint32_t)> GmLookPickerSelect{79};
 constexpr CtlMessage<void(std::span<const GmLook>)> GmLookPickerSetLooks{80};

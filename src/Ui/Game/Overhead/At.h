@@ -16,7 +16,7 @@ void AtShutdown();  // those that are left go
 void AtUpdate();    // once a frame, with the camera on the transform stacks
 
 // Each create parameter points to the record that is named.
-UserWord AtCreateName(const FrameMsg& msg, void* data, void* result);  // AvNamePlate
+FrameProcedure AtCreateName;  // AvNamePlate
 constexpr CtlMessage<void(AvNamePlate)> AtNameChange{0x1000001C};
 
 struct AtPartyMarker {
@@ -24,11 +24,11 @@ struct AtPartyMarker {
     uint32_t count;  // of its party; below 2 the player's name is shown
     GrArgb color;
 };
-UserWord AtCreateParty(const FrameMsg& msg, void* data, void* result);
+FrameProcedure AtCreateParty;
 
-UserWord AtCreateFloat(const FrameMsg& msg, void* data, void* result);        // AvFloatingText
-UserWord AtCreateModelNumber(const FrameMsg& msg, void* data, void* result);  // AvModelFloat
-UserWord AtCreateModelText(const FrameMsg& msg, void* data, void* result);    // AvModelFloat
+FrameProcedure AtCreateFloat;        // AvFloatingText
+FrameProcedure AtCreateModelNumber;  // AvModelFloat
+FrameProcedure AtCreateModelText;    // AvModelFloat
 
 struct AtSpeech {
     AgentId agent;
@@ -36,4 +36,4 @@ struct AtSpeech {
     uint32_t ms = 0;  // 0: as long as it takes to read
     bool isShort = false;
 };
-UserWord AtCreateMonolog(const FrameMsg& msg, void* data, void* result);
+FrameProcedure AtCreateMonolog;

@@ -5,8 +5,8 @@
 
 #include "Ui/Controls/Skill/GmCtlSkList.h"
 
-UserWord GmDeckPanelProc(const FrameMsg& msg, void* data, void* result);
-UserWord GmDeckDescPanelProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmDeckPanelProc;
+FrameProcedure GmDeckDescPanelProc;
 constexpr CtlMessage<void(AgentId)> DeckSetAgent{64};
 
 std::vector<uint32_t> GmDeckGetPool(AgentId agent, const SkSealedDeck& deck);  // each as often as it has it

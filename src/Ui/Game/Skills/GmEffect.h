@@ -4,7 +4,7 @@
 #include "Engine/Agent/Agent.h"
 #include "Engine/Controls/CtlApi.h"
 
-UserWord GmEffectProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmEffectProc;
 enum GmEffectStyle : uint32_t {
     kEffectsFillRoom = 0x400,  // and arrive more gently
     kEffectsAreUpkeep = 0x800,

@@ -20,6 +20,6 @@ struct GmEffectFloaterDef {  // the create parameter points to it; the floater k
     std::span<const FloaterKey<Vec2>> positions;  // of its middle
     std::span<const FloaterKey<float>> scales;
 };
-UserWord GmEffectFloaterProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmEffectFloaterProc;
 constexpr uint32_t kFloaterIsRelative = 0x400;  // a style: places and sizes are fractions of its frame
 constexpr uint32_t kFloaterEnded = 6;

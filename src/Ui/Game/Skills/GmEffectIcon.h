@@ -12,11 +12,11 @@ struct EffectIconOf {
     uint32_t buff = 0;  // these two: of what it keeps up
     AgentId target = 0;
 };
-UserWord GmEffectSkillIconProc(const FrameMsg& msg, void* data, void* result);  // for all effects of one skill
-UserWord GmEffectUpkeepIconProc(const FrameMsg& msg, void* data, void* result);
-UserWord GmEffectAreaIconProc(const FrameMsg& msg, void* data, void* result);
-UserWord GmEffectCounterIconProc(const FrameMsg& msg, void* data, void* result);
-UserWord GmEffectMoraleIconProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmEffectSkillIconProc;  // for all effects of one skill
+FrameProcedure GmEffectUpkeepIconProc;
+FrameProcedure GmEffectAreaIconProc;
+FrameProcedure GmEffectCounterIconProc;
+FrameProcedure GmEffectMoraleIconProc;
 
 constexpr CtlMessage<void()> EffectIconPop{64};
 constexpr CtlMessage<void(BuffTargetEntry)> EffectIconAdd{66};

@@ -3,7 +3,7 @@
 
 #include "Ui/Game/Skills/GmSkills.h"
 
-UserWord GmSkBarSlotProc(const FrameMsg& msg, void* data, void* result);  // its id is its place; with the bar's styles
+FrameProcedure GmSkBarSlotProc;  // its id is its place; with the bar's styles
 constexpr CtlMessage<void(AgentId)> SkSlotSetAgent{64};
 
 // Takes off the bar what can't stand beside it. Nothing happens if the agent hasn't got it.

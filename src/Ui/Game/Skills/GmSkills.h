@@ -6,7 +6,7 @@
 #include "Engine/Frame/FrMouse.h"
 
 // The eight skills of the own character or of a hero.
-UserWord GmSkBarProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmSkBarProc;
 enum GmSkBarStyle : uint32_t {
     kSkBarAlwaysHasTips = 0x400,
     kSkBarOpensDeck = 0x800,  // in towns: with a click; and it is dim while the deck builder is open
@@ -22,19 +22,19 @@ uint32_t GmSkAcceptTakingOff(const FrameDragMsg& drag);  // the answer of places
 // Of the own character: on the chosen target, on itself or on the automatic target, whichever the skill takes first.
 void GmSkUseSkillSlot(AgentId agent, uint32_t slot);
 
-UserWord GmSkWarmupProc(const FrameMsg& msg, void* data, void* result);        // the own character's activations,
-UserWord GmSkMonitorGroupProc(const FrameMsg& msg, void* data, void* result);  // and those of the target
+FrameProcedure GmSkWarmupProc;        // the own character's activations,
+FrameProcedure GmSkMonitorGroupProc;  // and those of the target
 
-UserWord GmWeaponBarProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmWeaponBarProc;
 constexpr CtlMessage<void(uint32_t)> WeaponBarSelect{64};
 constexpr CtlMessage<void(bool)> WeaponBarCycle{65};  // true: forward
 
 // Create parameter: an AgentId*, whom to begin with; or nothing.
-UserWord GmDeckBuilderProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmDeckBuilderProc;
 constexpr UiEventCode<AgentId> kGmDeckBuilderShows{0x10000189};  // 0: it has closed
 constexpr UiEventCode<void, AgentId> kGmQueryDeckBuilder{0x1000018A};
 
 // Dialogs that the server opens. Their create parameters point to the records of the notices that tell so.
-UserWord GmSkTomeProc(const FrameMsg& msg, void* data, void* result);
-UserWord GmSkPlaceProc(const FrameMsg& msg, void* data, void* result);
-UserWord GmSkCaptureProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmSkTomeProc;
+FrameProcedure GmSkPlaceProc;
+FrameProcedure GmSkCaptureProc;

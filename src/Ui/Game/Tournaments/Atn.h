@@ -3,5 +3,5 @@
 
 #include "Engine/Controls/CtlApi.h"
 
-UserWord AtnMainProc(const FrameMsg& msg, void* data, void* result);  // create parameter: an AgentId*, or nothing
-constexpr CtlMessage<void(uint32_t)> AtnShowTournament{64};           // its parties, without a way back to the list
+FrameProcedure AtnMainProc;                                  // create parameter: an AgentId*, or nothing
+constexpr CtlMessage<void(uint32_t)> AtnShowTournament{64};  // its parties, without a way back to the list

@@ -24,7 +24,7 @@ enum class AtnListKind { kEntries, kFirstRound, kRounds, kLastRound };
 AtnListKind AtnTournamentListKind(const MsTournament& tournament);
 
 // All that is told of a tournament, in lines.
-UserWord AtnTournamentDetailProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure AtnTournamentDetailProc;
 constexpr CtlMessage<void(uint32_t)> AtnDetailShow{65};  // one that has gone changes nothing
 
 // The two pages.
@@ -34,14 +34,14 @@ enum AtnPageNotify : uint32_t {
     kAtnWantsTournament,  // data: its id
     kAtnWantsPartyList,   // data: its number
 };
-UserWord AtnTournamentListProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure AtnTournamentListProc;
 
-UserWord AtnViewPartiesProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure AtnViewPartiesProc;
 constexpr CtlMessage<void(bool)> AtnPartiesAllowBack{64};
 constexpr CtlMessage<void(MsTournamentList)> AtnPartiesShow{69};
 
 // The parties of one list, in groups.
-UserWord AtnPartyListProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure AtnPartyListProc;
 constexpr CtlMessage<void(MsTournamentList)> AtnPartyListShow{65};  // of a tournament that there is
 
 enum AtnSort : uint32_t { kAtnPaired, kAtnPlain };  // kPrefAutoTournPartySort

@@ -4,4 +4,4 @@
 #include "Engine/Frame/FrTypes.h"
 
 // Create parameter: the record of kChCliOpenFeatBoard. While it is open it follows that notice.
-UserWord FeatBoardProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure FeatBoardProc;

@@ -7,7 +7,7 @@
 #include "Engine/Controls/CtlApi.h"
 
 // At first a small prompt, if it is the partner who asks. The create parameter points to a TrdOpened.
-UserWord GmTradeProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmTradeProc;
 enum GmTradeNotify : uint32_t {
     kGmTradeEnded = 6,  // one that was more than a prompt
     kGmTradeViewed = 7,
@@ -17,7 +17,7 @@ constexpr CtlMessage<bool()> GmTradeIsViewed{65};
 constexpr CtlMessage<uint32_t()> GmTradeGetPartner{66};
 
 // The items of one side: seven slots below a line that names them.
-UserWord GmTradeCartProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmTradeCartProc;
 constexpr uint32_t kGmCartIsPartners = 0x400;  // a style: it is locked, and only its parent takes anything out
 enum GmTradeCartNotify : uint32_t {            // data: TrdOffer::Item
     kGmCartAdded = 6,                          // by the player; the parent confirms or rejects it
@@ -30,4 +30,4 @@ constexpr CtlMessage<void(bool)> GmCartSetFrozen{69};                           
 constexpr CtlMessage<void(std::span<const TrdOffer::Item>)> GmCartSetItems{70};  // tells nobody
 
 // The button that drops what the character carries in both hands. It is there only then.
-UserWord GmBundleProc(const FrameMsg& msg, void* data, void* result);
+FrameProcedure GmBundleProc;
