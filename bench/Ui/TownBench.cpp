@@ -58,7 +58,7 @@ private:
     static constexpr uint32_t kVisitors = 200;
 
     Vec2 AnyPlace() {
-        return Vec2Add(home, {float(int32_t(m_random() % 1700)) - 850, float(int32_t(m_random() % 1300)) - 500});
+        return home + Vec2{float(int32_t(m_random() % 1700)) - 850, float(int32_t(m_random() % 1300)) - 500};
     }
     void Speak(AgentId visitor) {
         constexpr uint32_t kAll = 3;

@@ -11,7 +11,7 @@ namespace {
 
 constexpr uint32_t kQuadrant = kTrnTextureSize.width / 2, kRim = 8, kSide = kQuadrant - 2 * kRim;
 
-Vec3 Mix(const Vec3& from, const Vec3& to, float share) { return Vec3Add(from, Vec3Scale(Vec3Sub(to, from), share)); }
+Vec3 Mix(const Vec3& from, const Vec3& to, float share) { return from + (to - from) * share; }
 float Length(Vec2 way) { return std::sqrt(Vec2Dot(way, way)); }
 
 // Chance at the points of a grid over a cell. On the cell's border it is the same for all four pictures, for opposite
@@ -26,7 +26,7 @@ struct Lattice {
     float Smooth(Vec2 place) const {
         // Large stains on the border would come again in every cell, and show as a grid from afar.
         const float onBorder = NoiseEase(4, 30, float(count));
-        return NoiseBetween(Vec2Scale(place, float(count)),
+        return NoiseBetween(place * float(count),
                             [&](int32_t x, int32_t y) { return At(x, y) * (IsShared(x, y) ? onBorder : 1); });
     }
     float Clouds(Vec2 place) const {
@@ -37,7 +37,7 @@ struct Lattice {
     // A thing near each point. visit(x, y, way) gets the way from those around a place to it, in steps of the grid.
     template <class Visit>
     void ForEachNear(Vec2 place, int32_t reach, float scatter, Visit visit) const {
-        const Vec2 at = Vec2Scale(place, float(count));
+        const Vec2 at = place * float(count);
         const auto left = int32_t(at.x), top = int32_t(at.y);
         for (int32_t y = std::max(top + 1 - reach, 0); y <= std::min(top + reach, count); ++y)
             for (int32_t x = std::max(left + 1 - reach, 0); x <= std::min(left + reach, count); ++x) {
@@ -67,7 +67,7 @@ struct Lattice {
         float closeness = 0;  // summed softly, which rounds the corners
         ForEachNear(place, 2, scatter, [&](int32_t x, int32_t y, Vec2 way) {
             if (x == plot.x && y == plot.y) return;
-            closeness += std::exp(-24 * (Vec2Dot(way, way) - Vec2Dot(own, own)) / (2 * Length(Vec2Sub(way, own))));
+            closeness += std::exp(-24 * (Vec2Dot(way, way) - Vec2Dot(own, own)) / (2 * Length(way - own)));
         });
         plot.room = -std::log(closeness) / 24;
         return plot;
@@ -151,9 +151,8 @@ private:
     void AddGrain() {
         const int32_t count = ReadCount();
         const float strength = Read() / 100;
-        Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
-            pixel = Vec3Scale(pixel, 1 + strength * lattice.Smooth(place));
-        });
+        Add(count,
+            [&](Vec3& pixel, const Lattice& lattice, Vec2 place) { pixel *= 1 + strength * lattice.Smooth(place); });
     }
     void AddBlades() {
         const int32_t count = ReadCount();
@@ -181,8 +180,8 @@ private:
                 const Vec2 squeezed = {way.x + 0.4f * lattice.At(x, y, 3) * way.y,
                                        way.y * (1 + 0.3f * lattice.At(x, y, 4))};
                 const float size = radius * (0.45f + 0.55f * lattice.Share(x, y, 7)), out = Length(squeezed) / size;
-                pixel = Vec3Scale(pixel, 1 - 0.3f * NoiseEase(1.7f, 0.9f, out));
-                const Vec3 color = Vec3Scale(Mix(dark, light, lattice.Share(x, y, 5)), 1.08f - 0.25f * out * out);
+                pixel *= 1 - 0.3f * NoiseEase(1.7f, 0.9f, out);
+                const Vec3 color = Mix(dark, light, lattice.Share(x, y, 5)) * (1.08f - 0.25f * out * out);
                 pixel = Mix(pixel, color, std::clamp(0.5f + (1 - out) * size / lattice.Pixel(), 0.0f, 1.0f));
             });
         });
@@ -196,7 +195,7 @@ private:
             const float worn = 0.78f + 0.22f * NoiseEase(0, 0.2f, plot.room - joint);
             // Those on the border come again in every cell, so they mustn't stand out.
             const float tone = 0.5f + lattice.At(plot.x, plot.y, 5) * (lattice.IsShared(plot.x, plot.y) ? 0.2f : 0.5f);
-            pixel = Mix(pixel, Vec3Scale(Mix(dark, light, tone), worn),
+            pixel = Mix(pixel, Mix(dark, light, tone) * worn,
                         std::clamp(0.5f + (plot.room - joint) / lattice.Pixel(), 0.0f, 1.0f));
         });
     }

@@ -19,8 +19,7 @@ float Distance(Vec2 a, Vec2 b) { return std::hypot(a.x - b.x, a.y - b.y); }
 // Coasts have the water on their left, so those of lakes go round against the clock.
 bool IsLake(std::span<const Vec2> coast) {
     float area = 0;
-    for (size_t i = 1; i < coast.size(); ++i)
-        area += Vec2Cross(Vec2Sub(coast[i - 1], coast[0]), Vec2Sub(coast[i], coast[0]));
+    for (size_t i = 1; i < coast.size(); ++i) area += Vec2Cross(coast[i - 1] - coast[0], coast[i] - coast[0]);
     return coast.front() == coast.back() && area > 0;
 }
 
@@ -34,7 +33,7 @@ void Scatter(const MapSource::Scatter& scatter, const TerrainLayer& terrain, std
         Prop prop = scatter.prop;
         const float way = kTurn * RandomNextFloat(random),
                     out = scatter.disc.radius * std::sqrt(RandomNextFloat(random));
-        prop.place = Vec2Add(scatter.disc.center, {out * std::cos(way), out * std::sin(way)});
+        prop.place = scatter.disc.center + Vec2{out * std::cos(way), out * std::sin(way)};
         prop.bearing = kTurn * RandomNextFloat(random);
         prop.scale *= std::lerp(scatter.sizes.x, scatter.sizes.y, RandomNextFloat(random));
         auto isNear = [&](const Prop& other) { return Distance(other.place, prop.place) < scatter.apart; };
@@ -61,7 +60,7 @@ TerrainLayer MakeGround(MapSource& map, const ZonesLayer& zones) {
     for (const Prop& prop : map.props)
         for (const TerrainCaster& shadow : prop.shadows) {
             const float foot = bare.Altitude(prop.place) - ZOf(prop, bare);
-            casters.push_back({prop.place, Vec2Scale(shadow.half, prop.scale), foot + shadow.low * prop.scale,
+            casters.push_back({prop.place, shadow.half * prop.scale, foot + shadow.low * prop.scale,
                                foot + shadow.high * prop.scale, -prop.bearing, shadow.isRound});
         }
     return casters.empty() ? bare : TerrainCompile(map.landscape, map.rect, casters);
@@ -284,7 +283,7 @@ private:
     void WriteOccluders(MsWriter& out, MapLayerOut&) {
         out.U32(kOccludersMagic).U32(kOccludersVersion).U8(0).U16(m_map.occluders.size());
         for (uint32_t id = 0; const auto& [from, to, low, high] : m_map.occluders) {
-            const float foot = m_terrain.Altitude(Vec2Scale(Vec2Add(from, to), 0.5f));
+            const float foot = m_terrain.Altitude((from + to) * 0.5f);
             const GrQuad quad = {{{from.x, from.y, foot - low},
                                   {to.x, to.y, foot - low},
                                   {to.x, to.y, foot - high},

@@ -12,7 +12,7 @@ std::vector<std::vector<Vec2>> MapTraceCoasts(const TerrainLayer& terrain, float
     };
     auto crossing = [&](Edge edge) {
         const float share = above(edge.first) / (above(edge.first) - above(edge.second));
-        return Vec2Add(Vec2Scale(placeOf(edge.first), 1 - share), Vec2Scale(placeOf(edge.second), share));
+        return placeOf(edge.first) * (1 - share) + placeOf(edge.second) * share;
     };
 
     // Going round a cell against the clock, a coast begins where one steps ashore, and ends where one left the land.

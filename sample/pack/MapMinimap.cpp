@@ -8,9 +8,7 @@ namespace {
 
 constexpr float kTexel = 96;
 
-Vec3 Mix(const Vec3& a, const Vec3& b, float part) {
-    return Vec3Add(a, Vec3Scale(Vec3Sub(b, a), std::clamp(part, 0.0f, 1.0f)));
-}
+Vec3 Mix(const Vec3& a, const Vec3& b, float part) { return a + (b - a) * std::clamp(part, 0.0f, 1.0f); }
 
 Vec3 GroundColor(const TerrainLayer& terrain, Vec2 place) {
     static const std::map<std::string, Vec3> s_colors = {
@@ -21,13 +19,13 @@ Vec3 GroundColor(const TerrainLayer& terrain, Vec2 place) {
     const float depth = terrain.Altitude(place);
     if (depth > 0) return Mix(kShallows, kDeeps, depth / 160);
     const auto known = s_colors.find(terrain.Ground(place));
-    const float rise = depth - terrain.Altitude(Vec2Add(place, {kTexel / 2, -kTexel / 2}));  // away from the light
-    return Vec3Scale(known == s_colors.end() ? kSand : known->second, 1 + std::clamp(rise / 110, -0.35f, 0.25f));
+    const float rise = depth - terrain.Altitude(place + Vec2{kTexel / 2, -kTexel / 2});  // away from the light
+    return (known == s_colors.end() ? kSand : known->second) * (1 + std::clamp(rise / 110, -0.35f, 0.25f));
 }
 
 std::optional<Vec3> PropColor(const MapSource::Prop& prop, Vec2 place) {
     constexpr Vec3 kRoof = {150, 84, 62}, kCrown = {50, 82, 46}, kStone = {110, 108, 104};
-    const Vec2 way = Vec2Scale(Vec2Sub(place, prop.place), 1 / prop.scale);
+    const Vec2 way = (place - prop.place) * (1 / prop.scale);
     const Vec2 ahead = {std::sin(prop.bearing), std::cos(prop.bearing)};
     for (const TerrainCaster& shape : prop.shadows) {
         const Vec2 part = {Vec2Cross(way, ahead) / shape.half.x, Vec2Dot(way, ahead) / shape.half.y};
@@ -52,7 +50,7 @@ std::string MapDrawMinimap(const MapSource& map, const TerrainLayer& terrain) {
                 Vec3 color = GroundColor(terrain, place);
                 for (const MapSource::Prop& prop : map.props)
                     if (std::abs(prop.place.y - place.y) < 1000) color = PropColor(prop, place).value_or(color);
-                Vec3AddAssign(sum, Vec3Scale(color, 0.25f));
+                sum += color * 0.25f;
             }
             *texel++ = 0xFF000000 | uint32_t(sum.x) << 16 | uint32_t(sum.y) << 8 | uint32_t(sum.z);
         }

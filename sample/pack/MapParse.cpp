@@ -124,7 +124,7 @@ private:
             {"scale", [&] { prop.scale = ReadWithin(0.01f, 2); }},
             {"lift", [&] { prop.lift = Read(); }},
             {"at", [&] { prop.altitude = Read(); }},
-            {"lean", [&] { prop.lean = Vec2Scale(ReadVec2(), kMathDegree); }},
+            {"lean", [&] { prop.lean = ReadVec2() * kMathDegree; }},
             {"id", [&] { prop.id = Read<uint16_t>(); }},
             {"texture", [&] { prop.texture = ReadFile(); }},
         });
@@ -136,7 +136,7 @@ private:
         auto readShadow = [&] {
             const auto shape = Read<std::string>();
             if (shape != "box" && shape != "round") Refuse("a shadow is a box, or round");
-            prop.shadows.push_back({{}, Vec2Scale(ReadVec2(), 0.5f), Read(), Read(), 0, shape == "round"});
+            prop.shadows.push_back({{}, ReadVec2() * 0.5f, Read(), Read(), 0, shape == "round"});
         };
         ReadPropOptions(prop, {{"shadow", readShadow}, {"lamp", [&] { prop.lamp = ReadLampAt({0, 0, Read()}); }}});
         m_models[name] = prop;
@@ -155,11 +155,11 @@ private:
     void ReadRow() {
         Prop prop = ReadKnownModel();
         const auto count = uint32_t(ReadWithin(2, 10000));
-        const Vec2 first = ReadVec2(), way = Vec2Sub(ReadVec2(), first);
+        const Vec2 first = ReadVec2(), way = ReadVec2() - first;
         prop.bearing = std::atan2(way.x, way.y);
         ReadPropOptions(prop);
         for (uint32_t i = 0; i < count; ++i) {
-            prop.place = Vec2Add(first, Vec2Scale(way, float(i) / float(count - 1)));
+            prop.place = first + way * (float(i) / float(count - 1));
             m_map.props.push_back(prop);
         }
     }
@@ -191,7 +191,7 @@ private:
     }
     void ReadPreview() {
         for (Vec3* point : {&m_map.mission.preview.eye, &m_map.mission.preview.target})
-            *point = Vec3Mul(ReadVec3(), {1, 1, -1});
+            *point = ReadVec3() * Vec3{1, 1, -1};
     }
 
     // Weather. A line replaces the whole of its part.

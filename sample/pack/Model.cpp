@@ -390,7 +390,7 @@ void ModelParser::FinishLinks() {
     for (uint32_t link : order) {
         const uint32_t bone = m_places[m_links[link].bone];
         places[link] = uint32_t(m_model.anim.linkPoints.size());
-        const Vec3 place = Vec3Sub(Down(m_links[link].position), m_model.anim.bones[bone].pivot);
+        const Vec3 place = Down(m_links[link].position) - m_model.anim.bones[bone].pivot;
         m_model.anim.linkPoints.push_back({m_links[link].key, place, bone, 0});
         if (++m_model.anim.bones[bone].linkPoints > kMostLinks) Refuse("too many links and emitters hang on one bone");
     }

@@ -50,7 +50,7 @@ namespace {
 
 // The places in a box: x and y go from -1 to 1, z from 0 to 1.
 struct Box {
-    Vec3 operator()(float x, float y, float z) const { return Vec3Add(foot, Vec3Mul(size, {x / 2, y / 2, z})); }
+    Vec3 operator()(float x, float y, float z) const { return foot + size * Vec3{x / 2, y / 2, z}; }
     Vec3 foot, size;
 };
 

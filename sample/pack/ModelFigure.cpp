@@ -95,7 +95,7 @@ void ModelParser::ReadRing() {
     if (ring.bones.size() > 4) Refuse("at most four bones can move the same vertices");
 
     Vec3 fit = {};
-    for (uint32_t bone : ring.bones) Vec3AddAssign(fit, Vec3DivScalar(m_bones[bone].fit, float(ring.bones.size())));
+    for (uint32_t bone : ring.bones) fit += Vec3DivScalar(m_bones[bone].fit, float(ring.bones.size()));
     ring.width *= fit.x;
     ring.front *= fit.y;
     ring.back *= fit.y;

@@ -15,15 +15,14 @@ Vec3 Unit(const Vec3& v) { return Vec3DivScalar(v, std::max(std::sqrt(Vec3Length
 Vec3 AxisAt(const ModelLoft& loft, size_t ring) {
     if (loft.axis == ModelLoft::Axis::kUp) return {0, 0, 1};
     if (loft.axis == ModelLoft::Axis::kForward) return {0, -1, 0};
-    return Unit(
-        Vec3Sub(loft.rings[ring ? ring - 1 : 0].center, loft.rings[std::min(ring + 1, loft.rings.size() - 1)].center));
+    return Unit(loft.rings[ring ? ring - 1 : 0].center - loft.rings[std::min(ring + 1, loft.rings.size() - 1)].center);
 }
 
 // From 0 to 1.
 std::vector<float> PlacesAlong(const ModelLoft& loft) {
     std::vector<float> places = {0};
     for (size_t i = 1; i < loft.rings.size(); ++i) {
-        const Vec3 way = Vec3Sub(loft.rings[i].center, loft.rings[i - 1].center);
+        const Vec3 way = loft.rings[i].center - loft.rings[i - 1].center;
         places.push_back(places.back() + std::abs(Vec3Dot(way, AxisAt(loft, i))));
     }
     for (float& place : places) place /= std::max(places.back(), 1e-6f);
@@ -49,22 +48,22 @@ Net MakeNet(const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells, 
         const ModelLoft::Ring& ring = loft.rings[i];
         // Where a loft turns back into itself, as a lining does, its rings keep their top.
         const Vec3 next = AxisAt(loft, i);
-        axis = Vec3Dot(next, axis) < 0 ? Vec3Scale(next, -1) : next;
+        axis = Vec3Dot(next, axis) < 0 ? next * -1 : next;
         const Vec3 front = Unit(Vec3Cross(axis, std::abs(axis.x) < 0.999f ? Vec3{1, 0, 0} : Vec3{0, 0, -1}));
         const Vec3 right = Vec3Cross(front, axis);
         for (uint32_t corner = 0; corner < loft.sides; ++corner) {
             const float turn = float(corner) / float(loft.sides);
             const float x = std::sin(turn * 2 * std::numbers::pi_v<float>),
                         y = std::cos(turn * 2 * std::numbers::pi_v<float>);
-            Vec3 position = Vec3Add(ring.center, Vec3Scale(right, x * ring.width));
-            Vec3AddAssign(position, Vec3Scale(front, (runsBack ? -y : y) * (y > 0 ? ring.front : ring.back)));
-            Vec3AddAssign(position, Vec3Scale(axis, y * ring.rise + float(corner % 2) * ring.jag));
+            Vec3 position = ring.center + right * (x * ring.width);
+            position += front * ((runsBack ? -y : y) * (y > 0 ? ring.front : ring.back));
+            position += axis * (y * ring.rise + float(corner % 2) * ring.jag);
             for (const ModelLoft::Swell& swell : swells) {
                 if (!std::ranges::count(ring.bones, swell.bone)) continue;
-                const Vec3 way = Vec3Sub({std::abs(position.x), position.y, position.z}, swell.center);
+                const Vec3 way = Vec3{std::abs(position.x), position.y, position.z} - swell.center;
                 const float share = std::exp(-Vec3LengthSquared(way) / (swell.radius * swell.radius));
                 const float side = std::abs(position.x) < 0.01f ? 0 : std::copysign(1.0f, position.x);
-                Vec3AddAssign(position, Vec3Scale({swell.push.x * side, swell.push.y, swell.push.z}, share));
+                position += Vec3{swell.push.x * side, swell.push.y, swell.push.z} * share;
             }
             const float across = loft.isFlat ? (x + 1) / 2 : 2 * std::min(turn, 1 - turn);
             net.push_back({.position = position,
@@ -81,12 +80,11 @@ std::vector<uint32_t> Cover(const ModelLoft& loft, Net& net) {
     std::vector<uint32_t> indices;
     float outwards = 0;
     auto add = [&](uint32_t a, uint32_t b, uint32_t c, const Vec3& inside) {
-        const Vec3 normal =
-            Vec3Cross(Vec3Sub(net[b].position, net[a].position), Vec3Sub(net[c].position, net[a].position));
+        const Vec3 normal = Vec3Cross(net[b].position - net[a].position, net[c].position - net[a].position);
         if (Vec3LengthSquared(normal) < 1e-8f) return;
-        outwards += Vec3Dot(normal, Vec3Sub(net[a].position, inside));
+        outwards += Vec3Dot(normal, net[a].position - inside);
         for (uint32_t corner : {a, b, c}) {
-            Vec3AddAssign(net[corner].normal, normal);
+            net[corner].normal += normal;
             indices.push_back(corner);
         }
     };
@@ -102,9 +100,9 @@ std::vector<uint32_t> Cover(const ModelLoft& loft, Net& net) {
     for (size_t i = 0; i < loft.rings.size(); ++i) {
         const std::span corners = std::span(net).subspan(i * loft.sides, loft.sides);
         Vec3 sum = {};
-        for (const ModelShape::NetVertex& corner : corners) Vec3AddAssign(sum, corner.normal);
+        for (const ModelShape::NetVertex& corner : corners) sum += corner.normal;
         for (ModelShape::NetVertex& corner : corners)
-            corner.normal = Vec3Scale(Unit(loft.rings[i].width > 0 ? corner.normal : sum), outwards < 0 ? -1 : 1);
+            corner.normal = Unit(loft.rings[i].width > 0 ? corner.normal : sum) * (outwards < 0 ? -1 : 1);
     }
     if (outwards < 0) std::ranges::reverse(indices);
     return indices;

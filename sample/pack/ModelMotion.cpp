@@ -23,7 +23,7 @@ Vec4 After(const Vec4& a, const Vec4& b) {
 Vec4 Back(const Vec4& q) { return {-q.x, -q.y, -q.z, q.w}; }
 Vec3 Turned(const Vec4& q, const Vec3& v) { return Xyz(After(After(q, {v.x, v.y, v.z, 0}), Back(q))); }
 Vec4 Around(const Vec3& axis, float radians) {
-    const Vec3 v = Vec3Scale(axis, std::sin(radians / 2));
+    const Vec3 v = axis * std::sin(radians / 2);
     return {v.x, v.y, v.z, std::cos(radians / 2)};
 }
 Vec4 Between(const Vec3& from, const Vec3& to) {  // the shortest way
@@ -42,8 +42,7 @@ Vec4 ValueOf(const ModelRig& rig, const ModelPose& pose, const std::string& name
     if (const auto found = pose.find(name); found != pose.end()) return found->second;
     const ModelRig::Limb* limb = FindLimb(rig, name);
     if (!limb || limb->isLeg) return {};
-    const Vec3 rest =
-        Vec3Sub(rig.bones[limb->end].pivot, rig.bones[rig.bones[rig.bones[limb->end].parent].parent].pivot);
+    const Vec3 rest = rig.bones[limb->end].pivot - rig.bones[rig.bones[rig.bones[limb->end].parent].parent].pivot;
     return {rest.x, rest.y, rest.z, 0};
 }
 
@@ -107,9 +106,9 @@ void AddStep(const ModelRig& rig, const ModelMotion& motion, const ModelRig::Lim
     Vec3 way = {gait.velocity.x * motion.seconds * along, gait.velocity.y * motion.seconds * along, height};
     const auto toes = std::ranges::find(rig.bones, leg.end, &ModelRig::Bone::parent);
     if (toes != rig.bones.end()) {
-        const Vec3 toAnkle = Vec3Sub(rig.bones[leg.end].pivot, toes->pivot);
+        const Vec3 toAnkle = rig.bones[leg.end].pivot - toes->pivot;
         const float onToes = std::clamp(-pitch, 0.0f, gait.roll);
-        Vec3AddAssign(way, Vec3Sub(Turned(Around({1, 0, 0}, -onToes * kMathDegree), toAnkle), toAnkle));
+        way += Turned(Around({1, 0, 0}, -onToes * kMathDegree), toAnkle) - toAnkle;
         pose[toes->name].x += toesBent;
     }
     Vec4AddAssign(pose[leg.name], {way.x, way.y, way.z, 0});
@@ -120,7 +119,7 @@ void AddStep(const ModelRig& rig, const ModelMotion& motion, const ModelRig::Lim
 std::pair<Vec4, Vec4> Reach(const Vec3& upper, const Vec3& lower, const Vec3& bend, const Vec3& target, float twist) {
     const float a = Length(upper), b = Length(lower);
     const float reach = std::clamp(Length(target), std::abs(a - b) + 0.1f, (a + b) * 0.9995f);
-    const Vec3 rest = Unit(Vec3Add(upper, lower)), hinge = Unit(Vec3Cross(rest, bend));
+    const Vec3 rest = Unit(upper + lower), hinge = Unit(Vec3Cross(rest, bend));
     auto opening = [&](float near, float far) {
         return std::acos(std::clamp((near * near + reach * reach - far * far) / (2 * near * reach), -1.0f, 1.0f));
     };
@@ -158,15 +157,12 @@ ModelFrame ModelSolve(const ModelRig& rig, const ModelMotion& motion, float seco
     ModelFrame frame = {Xyz(pose[kModelShift]), std::vector(rig.bones.size(), kNoTurn)};
     std::vector<Vec4> turned = frame.turns;  // in the model's frame, as are the places
     std::vector<Vec3> places(rig.bones.size());
-    auto offsetOf = [&](uint32_t bone) {
-        return Vec3Sub(rig.bones[bone].pivot, rig.bones[rig.bones[bone].parent].pivot);
-    };
+    auto offsetOf = [&](uint32_t bone) { return rig.bones[bone].pivot - rig.bones[rig.bones[bone].parent].pivot; };
     for (uint32_t i = 1; i < rig.bones.size(); ++i) {
         const uint32_t parent = rig.bones[i].parent;
         frame.turns[i] = ModelTurnByAngles(Xyz(pose[rig.bones[i].name]));
         turned[i] = After(turned[parent], frame.turns[i]);
-        places[i] =
-            Vec3Add(Vec3Add(places[parent], Turned(turned[parent], offsetOf(i))), i == 1 ? frame.shift : Vec3{});
+        places[i] = places[parent] + Turned(turned[parent], offsetOf(i)) + (i == 1 ? frame.shift : Vec3{});
     }
     for (const ModelRig::Limb& limb : rig.limbs) {
         const uint32_t middle = rig.bones[limb.end].parent, first = rig.bones[middle].parent;
@@ -174,7 +170,7 @@ ModelFrame ModelSolve(const ModelRig& rig, const ModelMotion& motion, float seco
         Vec3 target = Xyz(wanted);
         Vec4 end = frame.turns[limb.end];
         if (limb.isLeg) {
-            target = Turned(toBody, Vec3Sub(Vec3Add(rig.bones[limb.end].pivot, target), places[first]));
+            target = Turned(toBody, rig.bones[limb.end].pivot + target - places[first]);
             end = After(toBody, end);
         }
         const auto [upper, lower] = Reach(offsetOf(middle), offsetOf(limb.end), limb.bend, target, wanted.w);

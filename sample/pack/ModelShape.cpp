@@ -15,7 +15,7 @@ constexpr float kSmooth = 0.707f;  // the cosine of the sharpest smooth corner
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 
 Vec3 Normal(const Vec3& a, const Vec3& b, const Vec3& c) {
-    const Vec3 normal = Vec3Cross(Vec3Sub(b, a), Vec3Sub(c, a));
+    const Vec3 normal = Vec3Cross(b - a, c - a);
     return Vec3DivScalar(normal, std::max(std::sqrt(Vec3Dot(normal, normal)), 1e-6f));
 }
 Vec3 Down(const Vec3& v) { return {v.x, v.y, -v.z}; }
@@ -45,7 +45,7 @@ void ModelShape::AddVertex(const Vertex& vertex) {
 void ModelShape::AddTriangle(uint32_t a, uint32_t b, uint32_t c) {
     const std::vector<Vertex>& v = Now().vertices;
     const Vec3 normal = Normal(v[a].position, v[b].position, v[c].position);
-    if (Vec3Dot(normal, Vec3Add(v[a].normal, Vec3Add(v[b].normal, v[c].normal))) < 0) std::swap(b, c);
+    if (Vec3Dot(normal, v[a].normal + (v[b].normal + v[c].normal)) < 0) std::swap(b, c);
     Now().indices.insert(Now().indices.end(), {a, b, c});
 }
 
@@ -54,10 +54,10 @@ void ModelShape::AddFace(const std::vector<Vec3>& corners) {
     constexpr Vec2 kTexture[] = {{0, 1}, {1, 1}, {1, 0}, {0, 0}};
     const Vec3 normal = Normal(corners[0], corners[1], corners[2]);
     const auto first = uint32_t(Now().vertices.size());
-    const Vec3 right = MathVec3Normalize(Vec3Sub(corners[1], corners[0])), down = Vec3Cross(right, normal);
+    const Vec3 right = MathVec3Normalize(corners[1] - corners[0]), down = Vec3Cross(right, normal);
     for (size_t i = 0; i < corners.size(); ++i) {
         const Vec2 along = {Vec3Dot(corners[i], right), Vec3Dot(corners[i], down)};
-        AddVertex({corners[i], normal, mapping.tile ? Vec2Scale(along, 1 / mapping.tile) : kTexture[i]});
+        AddVertex({corners[i], normal, mapping.tile ? along * (1 / mapping.tile) : kTexture[i]});
     }
     for (uint32_t i = 2; i < corners.size(); ++i) AddTriangle(first, first + i - 1, first + i);
 }
@@ -79,12 +79,12 @@ void ModelShape::AddBox(const Vec3& foot, const Vec3& size) {
 }
 
 void ModelShape::AddRod(const Vec3& from, const Vec3& to, float thickness) {
-    const Vec3 way = MathVec3Normalize(Vec3Sub(to, from));
+    const Vec3 way = MathVec3Normalize(to - from);
     const Vec3 side = std::abs(way.z) > 0.999f ? Vec3{1, 0, 0} : MathVec3Normalize(Vec3Cross({0, 0, 1}, way));
     const Vec3 up = Vec3Cross(way, side);
     auto corner = [&](const Vec3& end, int i) {
-        const Vec3 out = Vec3Add(Vec3Scale(side, (i + 1) & 2 ? 1 : -1), Vec3Scale(up, i & 2 ? 1 : -1));
-        return Vec3Add(end, Vec3Scale(out, thickness / 2));
+        const Vec3 out = side * ((i + 1) & 2 ? 1 : -1) + up * (i & 2 ? 1 : -1);
+        return end + out * (thickness / 2);
     };
     for (int i = 0; i < 4; ++i) AddFace({corner(from, i), corner(from, i + 1), corner(to, i + 1), corner(to, i)});
     AddFace({corner(to, 0), corner(to, 1), corner(to, 2), corner(to, 3)});
@@ -98,8 +98,7 @@ void ModelShape::AddLump(const Vec3& middle, const Vec3& radii, uint32_t seed) {
     RandomSeed(random, 7919 * (seed + 1));
     auto onSurface = [&](float around, float height) {
         const float out = 0.86f + 0.28f * RandomNextFloat(random), level = std::sqrt(1 - height * height);
-        return Vec3Add(middle,
-                       Vec3Mul(Vec3Scale(radii, out), {level * std::cos(around), level * std::sin(around), height}));
+        return middle + radii * out * Vec3{level * std::cos(around), level * std::sin(around), height};
     };
     Vec3 rings[kRings][kSides];
     for (uint32_t ring = 0; ring < kRings; ++ring)
@@ -143,15 +142,14 @@ void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ri
         for (size_t end : {band, band + 1}) {
             Vec2 normal = normals[band];
             const size_t next = end == band ? band - 1 : band + 1;  // the band on the other side of this ring
-            if (next < normals.size() && Vec2Dot(normal, normals[next]) > kSmooth)
-                normal = Vec2Add(normal, normals[next]);
+            if (next < normals.size() && Vec2Dot(normal, normals[next]) > kSmooth) normal += normals[next];
             const float size = std::hypot(normal.x, normal.y);
             for (uint32_t side = 0; side <= sides && !(sharesRing && end == band); ++side) {
                 const float u = float(side) / float(sides), x = std::cos(u * kTurn), y = std::sin(u * kTurn);
                 const float radius = rings[end].radius;
-                AddVertex({Vec3Add(foot, {radius * x, radius * y, rings[end].height}),
+                AddVertex({foot + Vec3{radius * x, radius * y, rings[end].height},
                            Vec3DivScalar({normal.x * x, normal.x * y, normal.y}, size),
-                           Vec2Mul({u, 1 - along / length}, repeats)});
+                           Vec2{u, 1 - along / length} * repeats});
             }
             if (end == band)
                 along += std::hypot(rings[band + 1].radius - rings[band].radius,
@@ -234,7 +232,7 @@ MdlCloth ModelMakeCloth(MdlMemory& memory, const Vec3& edge, float width, float 
         }
     auto tie = [&](uint32_t a, uint32_t b) {
         if (b <= columns) return;  // both keep their places
-        const Vec3 way = Vec3Sub(particles[a].position, particles[b].position);
+        const Vec3 way = particles[a].position - particles[b].position;
         pairs.insert(pairs.end(), {uint16_t(a), uint16_t(b)});
         lengths.push_back(std::sqrt(Vec3Dot(way, way)));
     };

@@ -20,7 +20,7 @@ public:
     // Where that is put.
     struct Placement {
         Vec3 Turned(const Vec3& direction) const;
-        Vec3 Placed(const Vec3& point) const { return Vec3Add(origin, Vec3Scale(Turned(point), scale)); }
+        Vec3 Placed(const Vec3& point) const { return origin + Turned(point) * scale; }
         Vec3 origin = {};
         float angle = 0, scale = 1;
     };

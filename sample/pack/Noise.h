@@ -34,7 +34,7 @@ inline float NoiseWaves(Vec2 place, uint32_t seed, uint32_t octaves = 3) {
     for (float weight = 0.8f; octaves-- > 0; weight *= 0.45f) {
         place = {0.8f * place.x - 0.6f * place.y + 17.3f, 0.6f * place.x + 0.8f * place.y + 5.7f};
         sum += weight * NoiseBetween(place, [&](int32_t x, int32_t y) { return NoiseAt(x, y, seed * 16 + octaves); });
-        place = Vec2Scale(place, 2);
+        place *= 2;
     }
     return sum;
 }

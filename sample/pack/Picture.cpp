@@ -7,6 +7,7 @@
 #include <sstream>
 #include <vector>
 
+#include "Base/rtl/RtlMath.h"
 #include "Engine/Image/Image.h"
 #include "sample/pack/Content.h"
 #include "sample/pack/Lines.h"
@@ -19,12 +20,7 @@ struct Color {
     float r, g, b, a;
 };
 
-struct Point {
-    float x, y;
-};
-Point operator-(Point a, Point b) { return {a.x - b.x, a.y - b.y}; }
-float Dot(Point a, Point b) { return a.x * b.x + a.y * b.y; }
-float Length(Point p) { return std::hypot(p.x, p.y); }
+float Length(Vec2 p) { return std::hypot(p.x, p.y); }
 
 struct Box {
     float x0, y0, x1, y1;
@@ -41,31 +37,31 @@ Color Mix(const Color& from, const Color& to, float share) {
 float Smooth(float share) { return share * share * (3 - 2 * share); }
 
 // Distances from a shape's edge; inside, they are negative.
-float Distance(Point p, const Plate& plate) {
+float Distance(Vec2 p, const Plate& plate) {
     const float x = std::abs(p.x - plate.x - plate.width / 2) - plate.width / 2 + plate.radius;
     const float y = std::abs(p.y - plate.y - plate.height / 2) - plate.height / 2 + plate.radius;
     return std::hypot(std::max(x, 0.0f), std::max(y, 0.0f)) + std::min(std::max(x, y), 0.0f) - plate.radius;
 }
-float Distance(Point p, Point from, Point to) {
-    const Point along = to - from, way = p - from;
-    const float share = std::clamp(Dot(way, along) / std::max(Dot(along, along), 1e-6f), 0.0f, 1.0f);
+float Distance(Vec2 p, Vec2 from, Vec2 to) {
+    const Vec2 along = to - from, way = p - from;
+    const float share = std::clamp(Vec2Dot(way, along) / std::max(Vec2Dot(along, along), 1e-6f), 0.0f, 1.0f);
     return Length({way.x - along.x * share, way.y - along.y * share});
 }
 
 // Of the area that the points surround.
-float Distance(Point p, const std::vector<Point>& points) {
+float Distance(Vec2 p, const std::vector<Vec2>& points) {
     float nearest = 1e6f;
     bool isInside = false;
     for (size_t i = 0; i < points.size(); ++i) {
-        const Point from = points[i], to = points[(i + 1) % points.size()];
+        const Vec2 from = points[i], to = points[(i + 1) % points.size()];
         nearest = std::min(nearest, Distance(p, from, to));
         if ((from.y > p.y) != (to.y > p.y)) isInside ^= p.x < Mix(from.x, to.x, (p.y - from.y) / (to.y - from.y));
     }
     return isInside ? -nearest : nearest;
 }
-Box BoundsOf(const std::vector<Point>& points) {
+Box BoundsOf(const std::vector<Vec2>& points) {
     Box box = {points[0].x, points[0].y, points[0].x, points[0].y};
-    for (Point p : points)
+    for (Vec2 p : points)
         box = {std::min(box.x0, p.x), std::min(box.y0, p.y), std::max(box.x1, p.x), std::max(box.y1, p.y)};
     return box;
 }
@@ -94,12 +90,12 @@ float Noise(float x) {
 }
 
 // The height of a rough line through the points. Towards its ends it is smooth, so that lines can meet there.
-float Skyline(const std::vector<Point>& points, float roughness, float x) {
+float Skyline(const std::vector<Vec2>& points, float roughness, float x) {
     constexpr float kSmoothEnd = 32;
     roughness *= std::clamp(std::min(x - points.front().x, points.back().x - x) / kSmoothEnd, 0.0f, 1.0f);
     size_t next = 1;
     while (next + 1 < points.size() && points[next].x < x) ++next;
-    const Point from = points[next - 1], to = points[next];
+    const Vec2 from = points[next - 1], to = points[next];
     float y = Mix(from.y, to.y, Smooth((x - from.x) / (to.x - from.x)));
     const float seed = points[0].y;  // no two lines are alike
     for (float wave = 64; wave >= 1; wave /= 2, roughness /= 2) y += roughness * Noise(x / wave + seed * wave);
@@ -220,7 +216,7 @@ private:
         const uint32_t bottom = toPixel(m_origin.y + m_scale * (box.y1 + around), m_height);
         for (uint32_t y = toPixel(m_origin.y + m_scale * (box.y0 - around), m_height); y < bottom; ++y)
             for (uint32_t x = left; x < right; ++x) {
-                const Point place = {(float(x) + 0.5f) / kFineness, (float(y) + 0.5f) / kFineness};
+                const Vec2 place = {(float(x) + 0.5f) / kFineness, (float(y) + 0.5f) / kFineness};
                 const Color over = colorAt({(place.x - m_origin.x) / m_scale, (place.y - m_origin.y) / m_scale});
                 Color& pixel = m_pixels[size_t(y) * m_width + x];
                 float& dyed = m_dyed[size_t(y) * m_width + x];
@@ -242,7 +238,7 @@ private:
     void AddShadow() {
         const Plate plate = ReadPlate();
         const float reach = Read(), darkness = Read() / 100;
-        Add(plate.Bounds(), reach, [=](Point p) {
+        Add(plate.Bounds(), reach, [=](Vec2 p) {
             const float left = std::clamp(1 - Distance(p, plate) / reach, 0.0f, 1.0f);
             return Color{0, 0, 0, darkness * left * left};
         });
@@ -253,7 +249,7 @@ private:
         std::string word;
         const Color bottom = m_words >> word ? FindColor(word) : top;
         m_words.clear();
-        Add(plate.Bounds(), 0, [=, this](Point p) {
+        Add(plate.Bounds(), 0, [=, this](Vec2 p) {
             const float down = std::clamp((p.y - plate.y) / plate.height, 0.0f, 1.0f);
             return Covered(Mix(top, bottom, down), Distance(p, plate));
         });
@@ -262,10 +258,10 @@ private:
         const Plate plate = ReadPlate();
         const Color color = ReadColor();
         Add(plate.Bounds(), 0,
-            [=, this](Point p) { return Covered(color, std::abs(Distance(p, plate) + 0.5f) - 0.5f); });
+            [=, this](Vec2 p) { return Covered(color, std::abs(Distance(p, plate) + 0.5f) - 0.5f); });
     }
-    std::vector<Point> ReadPoints() {
-        std::vector<Point> points;
+    std::vector<Vec2> ReadPoints() {
+        std::vector<Vec2> points;
         for (float x; m_words >> x;) points.push_back({x, Read()});
         m_words.clear();
         if (points.size() < 2) Refuse("a line needs two points");
@@ -274,8 +270,8 @@ private:
     void AddLine() {
         const float width = Read();
         const Color color = ReadColor();
-        const std::vector<Point> points = ReadPoints();
-        Add(BoundsOf(points), width, [&](Point p) {
+        const std::vector<Vec2> points = ReadPoints();
+        Add(BoundsOf(points), width, [&](Vec2 p) {
             float nearest = 1e6f;
             for (size_t i = 1; i < points.size(); ++i)
                 nearest = std::min(nearest, Distance(p, points[i - 1], points[i]));
@@ -285,11 +281,11 @@ private:
     void AddArc() {
         const float width = Read();
         const Color color = ReadColor();
-        const Point center = {Read(), Read()};
+        const Vec2 center = {Read(), Read()};
         const float radius = Read(), start = Read(), end = Read();
         const Box box = {center.x - radius, center.y - radius, center.x + radius, center.y + radius};
-        Add(box, width, [=, this](Point p) {
-            const Point way = p - center;
+        Add(box, width, [=, this](Vec2 p) {
+            const Vec2 way = p - center;
             float angle = std::atan2(way.y, way.x) * 180 / std::numbers::pi_v<float>;
             while (angle < start) angle += 360;
             if (angle > end) return Color{color.r, color.g, color.b, 0};
@@ -299,15 +295,15 @@ private:
 
     void AddShape() {
         const Color color = ReadColor();
-        const std::vector<Point> points = ReadPoints();
-        Add(BoundsOf(points), 0, [&](Point p) { return Covered(color, Distance(p, points)); });
+        const std::vector<Vec2> points = ReadPoints();
+        Add(BoundsOf(points), 0, [&](Vec2 p) { return Covered(color, Distance(p, points)); });
     }
 
     void AddOval() {
         const Color color = ReadColor();
-        const Point center = {Read(), Read()}, reach = {Read(), Read()};
-        Add({center.x - reach.x, center.y - reach.y, center.x + reach.x, center.y + reach.y}, 0, [=, this](Point p) {
-            const Point way = p - center;
+        const Vec2 center = {Read(), Read()}, reach = {Read(), Read()};
+        Add({center.x - reach.x, center.y - reach.y, center.x + reach.x, center.y + reach.y}, 0, [=, this](Vec2 p) {
+            const Vec2 way = p - center;
             return Covered(color, (Length({way.x / reach.x, way.y / reach.y}) - 1) * std::min(reach.x, reach.y));
         });
     }
@@ -341,7 +337,7 @@ private:
                 for (float wrapped : {column, column - columns}) {
                     const Plate plate = {(wrapped + shift) * width, row * height + joint / 2, width - joint,
                                          height - joint, joint};
-                    Add(plate.Bounds(), 0, [=, this](Point p) {
+                    Add(plate.Bounds(), 0, [=, this](Vec2 p) {
                         return Covered(Mix(shaded, color, std::clamp((p.y - plate.y) / height, 0.0f, 1.0f)),
                                        Distance(p, plate));
                     });
@@ -353,10 +349,10 @@ private:
     // What landscapes are made of.
     void AddGlow() {
         const Color color = ReadColor();
-        const Point center = {Read(), Read()}, reach = {Read(), Read()};
+        const Vec2 center = {Read(), Read()}, reach = {Read(), Read()};
         const Box box = {center.x - reach.x, center.y - reach.y, center.x + reach.x, center.y + reach.y};
-        Add(box, 0, [=](Point p) {
-            const Point way = p - center;
+        Add(box, 0, [=](Vec2 p) {
+            const Vec2 way = p - center;
             const float left = std::max(0.0f, 1 - Length({way.x / reach.x, way.y / reach.y}));
             return Color{color.r, color.g, color.b, color.a * Smooth(left)};
         });
@@ -368,10 +364,10 @@ private:
         Random random;
         for (uint32_t i = 0; i < count; ++i) {
             const float across = random.Next(), down = random.Next(), light = random.Next();
-            const Point center = {x + across * width, y + down * height};
+            const Vec2 center = {x + across * width, y + down * height};
             const float size = 0.35f + 0.5f * light * light * light,
                         opacity = color.a * (1 - down) * Mix(0.3f, 1, light);
-            Add({center.x, center.y, center.x, center.y}, 2, [=](Point p) {
+            Add({center.x, center.y, center.x, center.y}, 2, [=](Vec2 p) {
                 const float far = Length(p - center) / size;
                 return Color{color.r, color.g, color.b, opacity * std::exp(-far * far)};
             });
@@ -380,13 +376,13 @@ private:
     void AddLand() {
         const Color top = ReadColor(), low = ReadColor();
         const float ground = Read(), roughness = Read(), firs = Read();
-        const std::vector<Point> points = ReadPoints();
+        const std::vector<Vec2> points = ReadPoints();
         const float left = points.front().x, right = points.back().x;
         std::vector<float> heights;  // of each column of pixels
         for (float x = left; x <= right; x += 1.0f / kFineness)
             heights.push_back(Skyline(points, roughness, x) - (firs > 0 ? Firs(firs, x) : 0));
         const float highest = *std::ranges::min_element(heights);
-        Add({left, highest, right, ground}, 0, [&](Point p) {
+        Add({left, highest, right, ground}, 0, [&](Vec2 p) {
             const float column = std::clamp((p.x - left) * kFineness, 0.0f, float(heights.size() - 1));
             const float edge = std::max(heights[size_t(column)] - p.y, p.y - ground);
             return Covered(Mix(top, low, std::clamp((p.y - highest) / (ground - highest), 0.0f, 1.0f)), edge);
@@ -418,7 +414,7 @@ private:
     std::map<std::string, std::string> m_colors;
     uint32_t m_width = 0, m_height = 0;
     std::vector<Color> m_pixels;
-    Point m_origin{};
+    Vec2 m_origin{};
     float m_scale = 1;
     std::vector<float> m_dyed;  // how much each pixel takes dyes
     float m_dyeShare = 0;

@@ -12,7 +12,7 @@
 namespace {
 
 float Length(Vec2 way) { return std::sqrt(Vec2Dot(way, way)); }
-Vec2 Between(Vec2 from, Vec2 to, float share) { return Vec2Add(from, Vec2Scale(Vec2Sub(to, from), share)); }
+Vec2 Between(Vec2 from, Vec2 to, float share) { return from + (to - from) * share; }
 
 // A line through points, with its corners rounded off.
 class Curve {
@@ -38,7 +38,7 @@ public:
             const Vec2 from = m_points[i - 1], to = m_points[i];
             float share;
             if (const float square = MathDistSqPointSegment2dT(place, from, to, share); square < nearest.distance)
-                nearest = {Between(from, to, share), square, Vec2Cross(Vec2Sub(to, from), Vec2Sub(place, from)) < 0};
+                nearest = {Between(from, to, share), square, Vec2Cross(to - from, place - from) < 0};
         }
         nearest.distance = std::sqrt(nearest.distance);
         return nearest;
@@ -130,11 +130,11 @@ private:
     }
     float HeightAt(Vec2 place) const { return -m_layer.Altitude(place); }
     float Waves(Vec2 place, float length, uint32_t which = 0, uint32_t octaves = 3) const {
-        return NoiseWaves(Vec2Scale(place, 1 / length), 4 * m_seed + which, octaves);
+        return NoiseWaves(place * (1 / length), 4 * m_seed + which, octaves);
     }
     // Nothing in nature is round or straight.
     Vec2 Bent(Vec2 place, float size) const {
-        return Vec2Add(place, Vec2Scale({Waves(place, size, 1), Waves(place, size, 2)}, 0.22f * size));
+        return place + Vec2{Waves(place, size, 1), Waves(place, size, 2)} * (0.22f * size);
     }
     // A mountain's share of its height, at a share of the way to its foot. Gullies run down its flanks.
     float Mountain(Vec2 place, float size, float out) const {
@@ -154,8 +154,8 @@ private:
         const Vec2 middle = ReadPlace();
         const float radius = ReadLength(), rise = Read();
         Shape([&](Vec2 place, float height) {
-            if (Length(Vec2Sub(place, middle)) > 1.5f * radius) return height;
-            return height + rise * Mountain(place, radius, Length(Vec2Sub(Bent(place, radius), middle)) / radius);
+            if (Length(place - middle) > 1.5f * radius) return height;
+            return height + rise * Mountain(place, radius, Length(Bent(place, radius) - middle) / radius);
         });
     }
     void AddRidge() {
@@ -187,7 +187,7 @@ private:
         const Vec2 middle = ReadPlace();
         const float radius = ReadLength(), level = Read();
         Shape([&](Vec2 place, float height) {
-            return std::lerp(level, height, NoiseEase(radius, 1.5f * radius + 300, Length(Vec2Sub(place, middle))));
+            return std::lerp(level, height, NoiseEase(radius, 1.5f * radius + 300, Length(place - middle)));
         });
     }
     void AddBlock() {
@@ -206,8 +206,7 @@ private:
             const float wild = NoiseEase(width, 2 * width + 200, nearest.distance);
             if (wild == 1) return height;
             float even = 0;
-            for (Vec2 way : {Vec2{150, 0}, {-150, 0}, {0, 150}, {0, -150}})
-                even += HeightAt(Vec2Add(nearest.point, way)) / 4;
+            for (Vec2 way : {Vec2{150, 0}, {-150, 0}, {0, 150}, {0, -150}}) even += HeightAt(nearest.point + way) / 4;
             return std::lerp(even, height, wild);
         });
         ForEachSample([&](uint32_t sample, Vec2 place) {
@@ -223,14 +222,12 @@ private:
         if (word == "above") return [=, limit = Read()](Vec2 place) { return frayed(place) > limit; };
         if (word == "steeper")
             return [this, limit = std::tan(Read() * std::numbers::pi_v<float> / 180)](Vec2 place) {
-                auto rise = [&](Vec2 way) { return HeightAt(Vec2Add(place, way)) - HeightAt(Vec2Sub(place, way)); };
+                auto rise = [&](Vec2 way) { return HeightAt(place + way) - HeightAt(place - way); };
                 return Length({rise({kTrnCellSize, 0}), rise({0, kTrnCellSize})}) > 2 * kTrnCellSize * limit;
             };
         if (word == "within") {
             const Circle disc = {ReadPlace(), ReadLength()};
-            return [this, disc](Vec2 place) {
-                return Length(Vec2Sub(Bent(place, disc.radius), disc.center)) < disc.radius;
-            };
+            return [this, disc](Vec2 place) { return Length(Bent(place, disc.radius) - disc.center) < disc.radius; };
         }
         if (word == "box") {
             const Vec4 box = {Read(), Read(), Read(), Read()};

@@ -200,7 +200,7 @@ public:
         area.Intersection({0, 0, m_width, m_height}).ForEach([&](uint32_t x, uint32_t y) {
             const Vec2 place = PlaceOf(x, y);
             const Vec3 start =
-                toCaster(Vec2Sub(place, caster.place), foot - m_layer.Altitude(place) - (caster.low + caster.high) / 2);
+                toCaster(place - caster.place, foot - m_layer.Altitude(place) - (caster.low + caster.high) / 2);
             if (caster.isRound ? HitsBall(start, toSun) : HitsCube(start, toSun)) m_isDark[y * m_width + x] = true;
         });
     }
@@ -233,7 +233,7 @@ private:
 
     static bool HitsBall(const Vec3& start, const Vec3& way) {
         const float nearest = std::max(-Vec3Dot(start, way) / Vec3Dot(way, way), 0.0f);
-        return Vec3LengthSquared(Vec3Add(start, Vec3Scale(way, nearest))) <= 1;
+        return Vec3LengthSquared(start + way * nearest) <= 1;
     }
     static bool HitsCube(const Vec3& start, const Vec3& way) {
         float enters = 0, leaves = INFINITY;

@@ -232,7 +232,7 @@ std::vector<TerrainCaster> ZonesFindShadows(const ZonesLayer& zones, const Terra
         if (found == zones.shadows.end()) continue;
         const TerrainCaster& shadow = found->second;
         casters.push_back({{plant.position.x, plant.position.y},
-                           Vec2Scale(shadow.half, plant.scale),
+                           shadow.half * plant.scale,
                            shadow.low * plant.scale,
                            shadow.high * plant.scale,
                            0,

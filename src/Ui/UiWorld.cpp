@@ -20,9 +20,9 @@ void DrawUnseen(const GmCamView& view) {
     const UiViewScope scope;
     GrTransPerspectiveFov(kGrStackProjection, kFieldOfView, kDepth);
     ModelSetLodBias(true);
-    Vec3 way = Vec3Sub(view.lookAt, view.eye);
+    Vec3 way = view.lookAt - view.eye;
     for (int side = 0; side < 4; ++side) {
-        const Vec3 lookAt = Vec3Add(view.eye, way);
+        const Vec3 lookAt = view.eye + way;
         GrTransLoadIdentity(kGrStackView);
         GrTransLookAt(kGrStackView, view.eye, lookAt, kModelUp);
         MapRenderView(view.eye, lookAt, kModelUp, nullptr);

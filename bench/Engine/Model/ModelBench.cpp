@@ -25,12 +25,11 @@ void PoseBarely(const ModelFileAnim& anim, int32_t time, GrMatrix* matrices) {
     for (size_t i = 0; i < anim.bones.size(); ++i) {
         const MdlBone& bone = anim.bones[i];
         GrMatrixRows rows;
-        QuatToMatrix(
-            rows, bone.rotation.IsEmpty() ? Vec4{0, 0, 0, 1} : MdlEvaluateRotation(bone.rotation, time),
-            bone.translation.IsEmpty() ? bone.pivot : Vec3Add(bone.pivot, MdlEvaluate(bone.translation, time)));
+        QuatToMatrix(rows, bone.rotation.IsEmpty() ? Vec4{0, 0, 0, 1} : MdlEvaluateRotation(bone.rotation, time),
+                     bone.translation.IsEmpty() ? bone.pivot : bone.pivot + MdlEvaluate(bone.translation, time));
         GrMatrix atPivot;
         GrMatrixMultiplyRows(atPivot, matrices[bone.parent], rows, kGrMatrixRotate);
-        GrMatrixTranslateLocal(matrices[i + 1], atPivot, Vec3Scale(bone.pivot, -1));
+        GrMatrixTranslateLocal(matrices[i + 1], atPivot, bone.pivot * -1);
     }
 }
 

@@ -13,7 +13,7 @@ public:
         CpsStartup();
         Arrive(kTown, false, {0, -500});
         for (uint32_t i = 0; i < 12; ++i)
-            world.AddDressedPlayer(kFirstOther + i, Vec2Add(home, {200 + 60 * float(i % 4), 80 * float(i / 4) - 80}));
+            world.AddDressedPlayer(kFirstOther + i, home + Vec2{200 + 60 * float(i % 4), 80 * float(i / 4) - 80});
         ShowView();
         FillBags();
         JoinGuild();

@@ -48,8 +48,8 @@ float MathFastSqrt(float x) {
     return std::bit_cast<float>(kRoot<false>[bits >> 16 & 0xFF] + (((bits >> 24) + 63) << 23));
 }
 
-Vec2 Vec2Normalize(Vec2 v) { return Vec2Scale(v, MathFastRsqrt(Vec2Dot(v, v))); }
-Vec3 Vec3Normalize(const Vec3& v) { return Vec3Scale(v, MathFastRsqrt(Vec3Dot(v, v))); }
+Vec2 Vec2Normalize(Vec2 v) { return v * MathFastRsqrt(Vec2Dot(v, v)); }
+Vec3 Vec3Normalize(const Vec3& v) { return v * MathFastRsqrt(Vec3Dot(v, v)); }
 
 bool MathVec2NormalizeInPlace(Vec2& v) {
     float length = std::sqrt(Vec2Dot(v, v));
@@ -70,16 +70,16 @@ Vec3 MathVec3Normalize(const Vec3& v) {
 }
 
 Vec4 MathPlaneFromPoints(const Vec3& p, const Vec3& q, const Vec3& r) {
-    Vec3 normal = MathVec3Normalize(Vec3Cross(Vec3Sub(r, q), Vec3Sub(p, q)));
+    Vec3 normal = MathVec3Normalize(Vec3Cross(r - q, p - q));
     return {normal.x, normal.y, normal.z, -Vec3Dot(normal, p)};
 }
 
 Vec3 MathClosestPointOnSegment3d(const Vec3& p, const Vec3& a, const Vec3& b) {
-    Vec3 ab = Vec3Sub(b, a);
-    float t = Vec3Dot(Vec3Sub(p, a), ab);
+    Vec3 ab = b - a;
+    float t = Vec3Dot(p - a, ab);
     float lengthSquared = Vec3LengthSquared(ab);
     if (t <= 0) return a;
-    return t >= lengthSquared ? b : Vec3Add(a, Vec3Scale(ab, t / lengthSquared));
+    return t >= lengthSquared ? b : a + ab * (t / lengthSquared);
 }
 
 float MathDistSqPointSegment2d(Vec2 p, Vec2 a, Vec2 b) {
@@ -88,17 +88,17 @@ float MathDistSqPointSegment2d(Vec2 p, Vec2 a, Vec2 b) {
 }
 
 float MathDistSqPointSegment2dT(Vec2 p, Vec2 a, Vec2 b, float& t) {
-    Vec2 ab = Vec2Sub(b, a);
+    Vec2 ab = b - a;
     float lengthSquared = Vec2Dot(ab, ab);
-    t = lengthSquared > 0 ? std::clamp(Vec2Dot(Vec2Sub(p, a), ab) / lengthSquared, 0.0f, 1.0f) : 1;
-    Vec2 away = Vec2Sub(p, Vec2Add(a, Vec2Scale(ab, t)));
+    t = lengthSquared > 0 ? std::clamp(Vec2Dot(p - a, ab) / lengthSquared, 0.0f, 1.0f) : 1;
+    Vec2 away = p - (a + ab * t);
     return Vec2Dot(away, away);
 }
 
 bool MathSegmentsIntersect2d(Vec2 p, Vec2 dp, Vec2 q, Vec2 dq) {
     float cross = Vec2Cross(dp, dq);
-    float along = Vec2Cross(dq, Vec2Sub(p, q));
-    float across = Vec2Cross(dp, Vec2Sub(p, q));
+    float along = Vec2Cross(dq, p - q);
+    float across = Vec2Cross(dp, p - q);
     auto isWithin = [cross](float value) {
         return cross > 0 ? value >= 0 && value <= cross : value <= 0 && value >= cross;
     };
@@ -108,14 +108,14 @@ bool MathSegmentsIntersect2d(Vec2 p, Vec2 dp, Vec2 q, Vec2 dq) {
 bool MathIntersectLines2d(Vec2 p1, Vec2 d1, Vec2 p2, Vec2 d2, float& t1, float& t2) {
     float cross = Vec2Cross(d1, d2);
     if (cross == 0) return false;
-    Vec2 between = Vec2Sub(p1, p2);
+    Vec2 between = p1 - p2;
     t1 = Vec2Cross(d2, between) / cross;
     t2 = Vec2Cross(d1, between) / cross;
     return true;
 }
 
 bool MathIntersectLineCircle2dRoots(const Circle& circle, Vec2 p, Vec2 d, float& t1, float& t2) {
-    Vec2 from = Vec2Sub(p, circle.center);
+    Vec2 from = p - circle.center;
     float a = Vec2Dot(d, d);
     float b = Vec2Dot(d, from);
     float discriminant = b * b - a * (Vec2Dot(from, from) - circle.radius * circle.radius);

@@ -22,7 +22,7 @@ bool TakesPart(const CharAgent& character) {
 
 float Interest(AgentId agent, Vec2 center) {
     if (agent == ChCliMap().observer.agent || agent == Views().AvSelectGetExplicitTarget()) return 100;
-    const Vec2 away = Vec2Sub(AgGetAgentPos2(agent), center);
+    const Vec2 away = AgGetAgentPos2(agent) - center;
     const float distanceSquared = Vec2Dot(away, away);
     return distanceSquared <= 1250 * 1250 ? 1 : distanceSquared <= 2000 * 2000 ? 0.5f : 0.25f;
 }

@@ -48,7 +48,7 @@ void CharMover::WalkOn(const AgLocation& from) {
     m_waypoints.erase(m_waypoints.begin());
     float speedFactor = m_speedFactor;
     if (m_keyDirection != Vec2{}) {
-        Vec2 leg = MathVec2Normalize(Vec2Sub(next.Place(), from.Place()));
+        Vec2 leg = MathVec2Normalize(next.Place() - from.Place());
         speedFactor *= std::clamp(Vec2Dot(leg, MathVec2Normalize(m_keyDirection)) + 0.01f, 0.33f, 1.0f);
     }
     AgAgentMoveTo(m_character.id, next, speedFactor, m_followsPath ? kAgFaceForward : kAgFaceUnchanged, ++m_serial);
@@ -60,7 +60,7 @@ bool CharMover::MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offse
     } else {
         AgLocation room[kMostCorners];
         if (!SetWay(from, AgGetGround().Trace(from, offset, room))) return false;
-        Vec2 change = Vec2Sub(direction, m_keyDirection);
+        Vec2 change = direction - m_keyDirection;
         if (Vec2Dot(change, change) >= kNewDirection || code != m_keyCode) {
             AgAgentStopTurn(m_character.id, 0);  // to a foe it would go on; by keys it would swing the new facing
             AgAgentFace(m_character.id, m_keyDirection = direction, m_keyCode = code);
@@ -75,7 +75,7 @@ bool CharMover::MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offse
 
 bool CharMover::MoveToPoint(const AgLocation& point) {
     const AgLocation from = AgGetAgentLocation(m_character.id);
-    if (point.Place() != from.Place()) SetFacing(MathVec2Normalize(Vec2Sub(point.Place(), from.Place())));
+    if (point.Place() != from.Place()) SetFacing(MathVec2Normalize(point.Place() - from.Place()));
     NoteActivity();
     if (m_character.status & kStatusRooted || m_character.isHeld) {
         Release();
@@ -203,7 +203,7 @@ void ChCliMoveDirection(Vec2 direction, int32_t forward, float distance, int32_t
     if (!own) return;
     const AgFacingMode code = kCodes[std::clamp(forward, -1, 1) + 1][std::clamp(lateral, -1, 1) + 1];
     const AgLocation from = AgGetAgentLocation(own->id);
-    const Vec2 offset = Vec2Scale(direction, distance);
+    const Vec2 offset = direction * distance;
     if (!own->mover.MoveDirection(from, direction, offset, code)) OnNoWay(*own);
     if (sends) CharMsgSend<65>(from.Place(), from.plane, offset, code);
 }

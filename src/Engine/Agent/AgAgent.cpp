@@ -54,7 +54,7 @@ AgLocation AgAgent::PositionAt(uint32_t time) const {
 AgLocation AgAgent::Extrapolate(uint32_t time) const {
     if (IsMoving() && TimeBefore()(arrivalTime, time)) time = arrivalTime;
     float elapsed = float(int32_t(time - stateTime));
-    Vec2 point = Vec2Add(location.Place(), Vec2Scale(Vec2Scale(velocity, 0.001f), elapsed));
+    Vec2 point = location.Place() + velocity * 0.001f * elapsed;
     return AgLocationAt(m_view.world.Clamp(point), location.plane);
 }
 
@@ -92,7 +92,7 @@ void AgAgent::Steer(const AgLocation& point, bool isDetour, bool setsFacing) {
     if (!isDetour) detours = 0;
     destination = point;
 
-    Vec2 way = Vec2Sub(point.Place(), location.Place());
+    Vec2 way = point.Place() - location.Place();
     if (Vec2Dot(way, way) <= 1) {
         location = point;
         velocity = {};
@@ -102,7 +102,7 @@ void AgAgent::Steer(const AgLocation& point, bool isDetour, bool setsFacing) {
     float distance = std::sqrt(Vec2Dot(way, way)), pace = speed * style.speedFactor;
     Vec2 direction = {way.x / distance, way.y / distance};
     arrivalTime = After(pace > 0 ? std::max(Delay(distance * 1000 / pace), 1u) : kAgNever);
-    velocity = Vec2Scale(direction, pace);
+    velocity = direction * pace;
     if (setsFacing) SetFacingByMode(direction, style.facingMode);
     m_view.world.tracks.OnChange(*this, m_view);
 }
@@ -182,15 +182,15 @@ void AgAgent::SetHeading(float heading) {
 }
 
 void AgAgent::SetFacingByMode(Vec2 direction, uint32_t mode) {
-    Vec2 ahead = Vec2Scale(direction, 2), back = Vec2Scale(direction, -1);
+    Vec2 ahead = direction * 2, back = direction * -1;
     Vec2 left = {direction.y, -direction.x}, right = {-direction.y, direction.x};
     switch (mode) {
         case kAgFaceForward: facing = direction; break;
-        case kAgFaceForwardLeft: facing = Vec2Normalize(Vec2Add(ahead, left)); break;
-        case kAgFaceForwardRight: facing = Vec2Normalize(Vec2Add(ahead, right)); break;
+        case kAgFaceForwardLeft: facing = Vec2Normalize(ahead + left); break;
+        case kAgFaceForwardRight: facing = Vec2Normalize(ahead + right); break;
         case kAgFaceBackward: facing = back; break;
-        case kAgFaceBackwardLeft: facing = Vec2Normalize(Vec2Add(back, left)); break;
-        case kAgFaceBackwardRight: facing = Vec2Normalize(Vec2Add(back, right)); break;
+        case kAgFaceBackwardLeft: facing = Vec2Normalize(back + left); break;
+        case kAgFaceBackwardRight: facing = Vec2Normalize(back + right); break;
         case kAgFaceLeft: facing = left; break;
         case kAgFaceRight: facing = right; break;
         default: return;

@@ -68,7 +68,7 @@ bool AgAgent::CheckObstacles(const AgLocation& here) {
         }
         hasTouched = true;
         float reachSquared = Square(hit.obstacle.radius + radius);
-        if (!(flags & kAgPressesOn) && LengthSquared(Vec2Sub(goal.Place(), hit.obstacle.center)) < reachSquared)
+        if (!(flags & kAgPressesOn) && LengthSquared(goal.Place() - hit.obstacle.center) < reachSquared)
             GiveUp(here);
         else if (TakeDetour(here, hit.obstacle.center, reachSquared))
             UpdateCells(here);
@@ -90,8 +90,7 @@ const AgAgent* AgAgent::FindTouched(const AgLocation& here) {
     for (AgentId otherId : m_view.obstacles.Collect(m_cells)) {
         const AgAgent& other = m_view[otherId];
         if (otherId == id || !(other.flags & kAgSolid)) continue;
-        Vec2 offset = Vec2Sub(other.Extrapolate(Now()).Place(), here.Place()),
-             closing = Vec2Sub(other.velocity, velocity);
+        Vec2 offset = other.Extrapolate(Now()).Place() - here.Place(), closing = other.velocity - velocity;
         if (Vec2Dot(closing, offset) > 0 || !IsAhead(velocity, offset)) continue;
         float reachSquared = ContactDistanceSquared(other);
         if (LengthSquared(offset) <= reachSquared) return &other;
@@ -125,8 +124,7 @@ void AgAgent::CheckApproachers(const AgLocation& here, Who who) {
     for (AgentId otherId : m_view.everybody.Collect(m_obstacleCells)) {
         AgAgent& other = m_view[otherId];
         if (otherId == id || !other.IsMoving() || !(other.flags & kAgSolid)) continue;
-        Vec2 offset = Vec2Sub(here.Place(), other.Extrapolate(Now()).Place()),
-             closing = Vec2Sub(velocity, other.velocity);
+        Vec2 offset = here.Place() - other.Extrapolate(Now()).Place(), closing = velocity - other.velocity;
         if (offset == Vec2{} || (who == Who::kClosing && Vec2Dot(closing, offset) > 0)) continue;
         float reachSquared = other.ContactDistanceSquared(*this);
         uint32_t before = other.m_contactTime;
@@ -138,12 +136,12 @@ void AgAgent::CheckApproachers(const AgLocation& here, Who who) {
 
 // A step to the side, just far enough for the straight way to the goal to clear the circle.
 bool AgAgent::TakeDetour(const AgLocation& here, Vec2 center, float reachSquared) {
-    if (detours++ >= kMostDetours || LengthSquared(Vec2Sub(goal.Place(), center)) <= reachSquared) return false;
+    if (detours++ >= kMostDetours || LengthSquared(goal.Place() - center) <= reachSquared) return false;
     Vec2 across = Vec2Normalize({goal.y - here.y, here.x - goal.x});
-    float offLine = Vec2Dot(across, Vec2Sub(center, here.Place()));
+    float offLine = Vec2Dot(across, center - here.Place());
     Vec2 side = Vec2Normalize(offLine >= 0 ? Vec2{-velocity.y, velocity.x} : Vec2{velocity.y, -velocity.x});
-    Vec2 step = Vec2Scale(side, MathFastSqrt(reachSquared) + kDetourMargin - std::abs(offLine));
-    AgLocation point = AgLocationAt(Vec2Add(here.Place(), step), here.plane);
+    Vec2 step = side * (MathFastSqrt(reachSquared) + kDetourMargin - std::abs(offLine));
+    AgLocation point = AgLocationAt(here.Place() + step, here.plane);
 
     AgGround& ground = AgGetGround();
     if (!AgIsInsideWorld(point.Place()) || !ground.IsOnPath(point) || !CanPass(here, point)) return false;
@@ -155,13 +153,13 @@ bool AgAgent::TakeDetour(const AgLocation& here, Vec2 center, float reachSquared
 }
 
 bool AgAgent::CanPass(const AgLocation& from, const AgLocation& to) const {
-    Vec2 way = Vec2Sub(to.Place(), from.Place());
+    Vec2 way = to.Place() - from.Place();
     for (AgentId otherId : m_view.obstacles.Collect(m_obstacleCells)) {
         const AgAgent& other = m_view[otherId];
-        Vec2 offset = Vec2Sub(other.Position().Place(), from.Place());
+        Vec2 offset = other.Position().Place() - from.Place();
         if (otherId != id && IsAhead(way, offset) && LengthSquared(offset) <= ContactDistanceSquared(other))
             return false;
     }
-    Vec2 pace = Vec2Scale(Vec2Normalize(way), speed * style.speedFactor);
+    Vec2 pace = Vec2Normalize(way) * (speed * style.speedFactor);
     return AgGetGround().Sweep(from, pace, radius, m_obstacleCells.InWorld()).seconds >= 0.0005f;
 }

@@ -56,7 +56,7 @@ AgGround::Way AgGround::FindPath(const AgLocation&, const AgLocation& to, float,
 }
 
 AgGround::Way AgGround::Trace(const AgLocation& from, Vec2 offset, Way room) {
-    room[0] = AgLocationAt(AgGetWorld().Clamp(Vec2Add(from.Place(), offset)), from.plane);
+    room[0] = AgLocationAt(AgGetWorld().Clamp(from.Place() + offset), from.plane);
     return room.first(1);
 }
 

@@ -22,14 +22,14 @@ constexpr int32_t kKeepMs = 5000;
 constexpr size_t kMostNodes = 4096;
 
 int32_t Since(uint32_t then, uint32_t now) { return int32_t(now - then); }
-float DistanceSquared(Vec2 a, Vec2 b) { return Vec2Dot(Vec2Sub(a, b), Vec2Sub(a, b)); }
+float DistanceSquared(Vec2 a, Vec2 b) { return Vec2Dot(a - b, a - b); }
 
 bool IsNearLeg(const AgLocation& point, const AgLocation& from, const AgLocation& to) {
     float along;
     if (!(MathDistSqPointSegment2dT(point.Place(), from.Place(), to.Place(), along) < kNearTrack * kNearTrack))
         return false;
     if (from.Place() == to.Place()) return true;
-    Vec2 nearest = Vec2Add(from.Place(), Vec2Scale(Vec2Sub(to.Place(), from.Place()), along));
+    Vec2 nearest = from.Place() + (to.Place() - from.Place()) * along;
     return AgGetGround().Distance(point, along >= 0.99f ? to : AgLocationAt(nearest, from.plane), kNearTrack) <=
            kNearTrack;
 }
@@ -38,8 +38,7 @@ bool IsNearLeg(const AgLocation& point, const AgLocation& from, const AgLocation
 
 AgLocation AgTracks::Node::At(uint32_t when, const Mark& next) const {
     if (when == next.time) return next.location;
-    return AgLocationAt(Vec2Add(location.Place(), Vec2Scale(velocity, float(Since(time, when)) * 0.001f)),
-                        location.plane);
+    return AgLocationAt(location.Place() + velocity * (float(Since(time, when)) * 0.001f), location.plane);
 }
 
 void AgTracks::Track::Record(const AgAgent& agent) {
@@ -180,7 +179,7 @@ void AgTracks::Follow(Track& track, AgAgent& agent) {
     if (!AgIsSomewhere(lead.destination) || destination == here.Place() || destination == agent.State().goal.Place())
         return;
     // It may have got ahead of the track, and past its end. It goes back there, but doesn't turn round for that.
-    if (Vec2Dot(Vec2Sub(destination, here.Place()), lead.velocity) < 0) lead.style.facingMode = kAgFaceUnchanged;
+    if (Vec2Dot(destination - here.Place(), lead.velocity) < 0) lead.style.facingMode = kAgFaceUnchanged;
     agent.SetMoveStyle(lead.style);
     agent.MoveToGoal(lead.destination, 0);
 }

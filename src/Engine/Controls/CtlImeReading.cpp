@@ -49,7 +49,7 @@ Vec2 Measure(HFrame frame, const Reading& reading) {
     Vec2 sum{}, most = {line, line};
     for (const std::u16string& text : reading.texts) {
         const Vec2 size = MeasureText(frame, text);
-        sum = Vec2Add(sum, size);
+        sum += size;
         most = {std::max(most.x, size.x), std::max(most.y, size.y)};
     }
     if (reading.isHorizontal) return {count ? sum.x + kColumnGap * float(count - 1) : 0, most.y};

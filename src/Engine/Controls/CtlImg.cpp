@@ -42,11 +42,11 @@ Fit FitInto(Image& image, Vec2 frame, uint32_t style) {
         Vec2 cut = {(size.x - frame.x) / 2, (size.y - frame.y) / 2};
         if (style & kCtlImgCoversFrom0) cut = {};
         image.drawn = {-cut.x, -cut.y, size.x - cut.x, size.y - cut.y};
-        fit.textureSize = Vec2Mul(p.textureSize, seen);
-        Vec2AddAssign(fit.textureOrigin, {cut.x / size.x * p.textureSize.x, cut.y / size.y * p.textureSize.y});
+        fit.textureSize = p.textureSize * seen;
+        fit.textureOrigin += Vec2{cut.x / size.x * p.textureSize.x, cut.y / size.y * p.textureSize.y};
     } else if (style & kCtlImgFits) {
         const Vec2 size = frameAspect > aspect ? Vec2{frame.x * narrower, frame.y} : Vec2{frame.x, frame.y * narrower};
-        const Vec2 place = Vec2Scale(Vec2Sub(frame, size), 0.5f);
+        const Vec2 place = (frame - size) * 0.5f;
         fit.quad = image.drawn = {place.x, place.y, place.x + size.x, place.y + size.y};
     }
     return fit;
@@ -66,8 +66,8 @@ void Draw(const FrameMsg& msg, Image& image, const FrBuildContent& build) {
 }
 
 Vec2 ShrinkInto(Vec2 size, const FrMeasure& offered) {
-    if (size.x > offered.width) size = Vec2Scale(size, offered.width / size.x);
-    if (size.y > offered.height) size = Vec2Scale(size, offered.height / size.y);
+    if (size.x > offered.width) size *= offered.width / size.x;
+    if (size.y > offered.height) size *= offered.height / size.y;
     return size;
 }
 

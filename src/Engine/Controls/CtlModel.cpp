@@ -59,7 +59,7 @@ void ModelView::Draw(HFrame frame, float seconds) {
     constexpr float kDepth = 1000;
     if (!m_model || eye == target) return;
     ModelPushView();
-    ModelViewChanged(eye, MathVec3Normalize(Vec3Sub(target, eye)));
+    ModelViewChanged(eye, MathVec3Normalize(target - eye));
     m_drawn.clear();
     ModelUpdate(m_model, &m_drawn, seconds);
     ModelPopView();

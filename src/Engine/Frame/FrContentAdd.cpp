@@ -32,7 +32,7 @@ HGrModel Add(HFrame frame, const FrRect& rect, uint32_t layer, Make make) {
 HGrModel FrameContentAddQuad(HFrame frame, const FrRect& rect, HGrMaterial material, Vec2 textureSize,
                              Vec2 textureOrigin, uint32_t layer) {
     return Add(frame, rect, layer, [&](const FrRect& snapped) {
-        return FrModelMakeQuad(snapped, textureOrigin, Vec2Add(textureOrigin, textureSize), material);
+        return FrModelMakeQuad(snapped, textureOrigin, textureOrigin + textureSize, material);
     });
 }
 

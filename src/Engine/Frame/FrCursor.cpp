@@ -84,7 +84,7 @@ void RemoveOwn(HFrame frame) {
 
 Vec2 GetFollowerPlace() {
     const FrRect screen = IFrameGetScreen();
-    return Vec2Sub(Vec2Mul(s_place, {screen.x1, screen.y1}), s_followerHotSpot);
+    return s_place * Vec2{screen.x1, screen.y1} - s_followerHotSpot;
 }
 
 }  // namespace

@@ -70,7 +70,7 @@ void SetDragging(bool on) {
 bool FindDelta(Vec2 pointer, Vec2& delta) {
     constexpr float kLeastSquared = 16;
     const FrRect screen = IFrameGetScreen();
-    delta = Vec2Mul(Vec2Sub(pointer, s_drag.press), {screen.x1, screen.y1});
+    delta = (pointer - s_drag.press) * Vec2{screen.x1, screen.y1};
     return s_drag.isOn || Vec2Dot(delta, delta) > kLeastSquared;
 }
 

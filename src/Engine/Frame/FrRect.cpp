@@ -136,7 +136,7 @@ FrRect ComputePlace(FrameRecord& frame) {
     if (frame.IsTopLevel() && frame.style & kFrModal) {
         corner = {screen.x1 / 2 - size.x / 2, screen.y1 / 2 - size.y / 2};
     } else {
-        corner = Vec2Add(Vec2Add(GetParentCorner(frame), frame.parent->scrollOffset), GetPosition(frame, size));
+        corner = GetParentCorner(frame) + frame.parent->scrollOffset + GetPosition(frame, size);
     }
     return {corner.x, corner.y, corner.x + size.x, corner.y + size.y};
 }
@@ -180,9 +180,9 @@ void QueueChildren(const FrameRecord& frame) {
 FrRect Move(const FrRect& r, Vec2 by) { return {r.x0 + by.x, r.y0 + by.y, r.x1 + by.x, r.y1 + by.y}; }
 
 // How far its parent has moved since the frame got its rectangles.
-Vec2 GetLag(const FrameRecord& frame) { return Vec2Sub(GetParentCorner(frame), frame.parentCorner); }
+Vec2 GetLag(const FrameRecord& frame) { return GetParentCorner(frame) - frame.parentCorner; }
 
-FrRect GetOuterInParent(const FrameRecord& frame) { return Move(frame.outer, Vec2Scale(frame.parentCorner, -1)); }
+FrRect GetOuterInParent(const FrameRecord& frame) { return Move(frame.outer, frame.parentCorner * -1); }
 
 std::span<const FrChildSpan> FindChildren(FrameRecord& frame, float bottom, float top) {
     std::vector<FrChildSpan>& spans = frame.childSpans;
@@ -433,7 +433,7 @@ Vec2 FrameMeasure(HFrame frame, Vec2 available) {
         TakeWhereZero(wanted, {std::min(float(design.x), room.x), std::min(float(design.y), room.y)});
     }
     if (!wanted.x || !wanted.y) TakeWhereZero(wanted, FrCellsMeasure(frame, room));
-    return Vec2Add(wanted, border);
+    return wanted + border;
 }
 
 FrInsets FrameGetInsets(HFrame frame) {

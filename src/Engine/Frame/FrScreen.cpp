@@ -47,12 +47,12 @@ void IFrameSetScreenSize(uint32_t width, uint32_t height) {
     float scale = FrameGetTextScale();
     if (size.x < kLeastWidth || size.y < kLeastHeight) {
         const float shrink = std::min(size.x / kLeastWidth, size.y / kLeastHeight);
-        if (shrink > 0) size = Vec2Scale(size, 1 / shrink);
+        if (shrink > 0) size *= 1 / shrink;
     } else if (Vec2Dot(size, size) < kFullDiagonal * kFullDiagonal) {
         scale *= 0.9f;
     }
     const bool isNew = width != s_screen.width || height != s_screen.height;
-    s_screen = {width, height, Vec2Scale(size, 1 / scale), 1 / scale};
+    s_screen = {width, height, size * (1 / scale), 1 / scale};
     if (isNew) FrameBroadcastCode(kFrScreenChanged);
 }
 
@@ -106,7 +106,7 @@ uint32_t IRectHitTest(FrameRecord& frame, Vec2 point) {
 
 Vec2 FrameMapPoint(HFrame from, Vec2 point, HFrame to) {
     EdCheck(from != to);
-    return Vec2Sub(Vec2Add(point, GetClientCorner(from)), GetClientCorner(to));
+    return point + GetClientCorner(from) - GetClientCorner(to);
 }
 
 Vec2 FrameMapNormalized(HFrame frame, Vec2 point) {

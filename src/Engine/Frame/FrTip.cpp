@@ -40,8 +40,8 @@ void Show() {
     const Vec2 size = FrameMeasure(tip, {0, 0});
     if (!FrameIsValid(tip) || !FrameIsValid(owner)) return;
     const FrRect rect = IRectGetOuter(IFrameGetRecord(owner));
-    const Vec2 anchor = Vec2Add({rect.x0, rect.y0}, Vec2Mul(SideOf(ownerSides), {rect.Width(), rect.Height()}));
-    FrameMove(tip, Vec2Add(Vec2Sub(anchor, Vec2Mul(SideOf(tipSides), size)), offset));
+    const Vec2 anchor = Vec2{rect.x0, rect.y0} + SideOf(ownerSides) * Vec2{rect.Width(), rect.Height()};
+    FrameMove(tip, anchor - SideOf(tipSides) * size + offset);
 }
 
 // The frame that shows reads the data until it is gone.

@@ -98,5 +98,5 @@ void MarginsInsetRect(uint32_t flags, FrRect& rect, float amount) {
 void MarginsInsetRectAccumulate(uint32_t flags, FrRect& rect, float amount, Vec2& extent) {
     const FrRect before = rect;
     MarginsInsetRect(flags, rect, amount);
-    extent = Vec2Add(extent, {before.Width() - rect.Width(), before.Height() - rect.Height()});
+    extent += Vec2{before.Width() - rect.Width(), before.Height() - rect.Height()};
 }

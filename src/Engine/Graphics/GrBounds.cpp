@@ -10,8 +10,8 @@ Vec3 Min(const Vec3& a, const Vec3& b) { return {std::min(a.x, b.x), std::min(a.
 Vec3 Max(const Vec3& a, const Vec3& b) { return {std::max(a.x, b.x), std::max(a.y, b.y), std::max(a.z, b.z)}; }
 
 GrBounds Around(const Vec3& low, const Vec3& high) {
-    Vec3 half = Vec3Scale(Vec3Sub(high, low), 0.5f);
-    return {{Vec3Scale(Vec3Add(low, high), 0.5f), MathFastSqrt(Vec3LengthSquared(half))}, half};
+    Vec3 half = (high - low) * 0.5f;
+    return {{(low + high) * 0.5f, MathFastSqrt(Vec3LengthSquared(half))}, half};
 }
 
 // The roots are approximate, hence the tolerance. Broken geometry, whose corners are not numbers, passes too.
@@ -33,10 +33,10 @@ bool IsBoxOutside(const GrBounds& bounds, const GrPlane& plane) {
 
 // From a cone's or ray's start: how far along the axis a point lies, and its offset from there.
 float AlongAxis(const Vec3& point, const Vec3& start, const Vec3& axis, Vec3& offset) {
-    offset = Vec3Sub(point, start);
+    offset = point - start;
     float along = Vec3Dot(offset, axis);
     if (along <= 0) return 0;
-    offset = Vec3Sub(offset, Vec3Scale(axis, along));
+    offset -= axis * along;
     return along;
 }
 
@@ -63,7 +63,7 @@ GrBounds GrBoundsFromPoints(uint32_t count, const void* first, uint32_t stride) 
     GrBounds bounds = Around(low, high);
     float farthest = 0;
     for (uint32_t i = 0; i < count; ++i)
-        farthest = std::max(farthest, Vec3LengthSquared(Vec3Sub(pointAt(i), bounds.sphere.center)));
+        farthest = std::max(farthest, Vec3LengthSquared(pointAt(i) - bounds.sphere.center));
     bounds.sphere.radius = farthest > 0 ? MathFastSqrt(farthest) : 0;
     EdCheck(HoldsItsBox(bounds));
     return bounds;
@@ -71,17 +71,17 @@ GrBounds GrBoundsFromPoints(uint32_t count, const void* first, uint32_t stride) 
 
 GrBounds GrBoundsFromSpheres(std::span<const GrSphere> spheres) {
     EdCheck(!spheres.empty());
-    Vec3 low = Vec3Splat(std::numeric_limits<float>::infinity()), high = Vec3Scale(low, -1);
+    Vec3 low = Vec3Splat(std::numeric_limits<float>::infinity()), high = low * -1;
     for (const GrSphere& sphere : spheres) {
-        low = Min(low, Vec3Sub(sphere.center, Vec3Splat(sphere.radius)));
-        high = Max(high, Vec3Add(sphere.center, Vec3Splat(sphere.radius)));
+        low = Min(low, sphere.center - Vec3Splat(sphere.radius));
+        high = Max(high, sphere.center + Vec3Splat(sphere.radius));
     }
     GrBounds bounds = Around(low, high);
     return HoldsItsBox(bounds) ? bounds : GrBounds{};
 }
 
 bool GrBoundsOverlapsBox(const GrBounds& bounds, const Vec3& low, const Vec3& high) {
-    const Vec3 from = Vec3Sub(bounds.sphere.center, bounds.half), to = Vec3Add(bounds.sphere.center, bounds.half);
+    const Vec3 from = bounds.sphere.center - bounds.half, to = bounds.sphere.center + bounds.half;
     return from.x < high.x && from.y < high.y && from.z < high.z && to.x > low.x && to.y > low.y && to.z > low.z;
 }
 

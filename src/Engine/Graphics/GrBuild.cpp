@@ -52,7 +52,7 @@ std::vector<Vec2> MakeCircle(uint32_t segments) {
 HGrGeoset GrGeosetCreateBox(const Vec3& low, const Vec3& high) {
     EdCheck(high.x >= low.x && high.y >= low.y && high.z >= low.z);
     const Vec2 corners[] = {{low.x, low.y}, {high.x, low.y}, {high.x, high.y}, {low.x, high.y}};
-    const Vec2 middle = Vec2Scale(Vec2Add(corners[0], corners[2]), 0.5f);
+    const Vec2 middle = (corners[0] + corners[2]) * 0.5f;
     Mesh mesh;
     auto addCap = [&](float z, const Vec3& normal, float middleV, float v) {
         mesh.vertices.push_back({{middle.x, middle.y, z}, normal, {0, middleV}});

@@ -36,7 +36,7 @@ GrMatrix Inverse(GrMatrix matrix) {
     return matrix;
 }
 Vec3 Translation(const GrMatrix& matrix) { return {matrix.m[0][3], matrix.m[1][3], matrix.m[2][3]}; }
-Vec3 Mix(const Vec3& a, const Vec3& b, float t) { return Vec3Add(a, Vec3Scale(Vec3Sub(b, a), t)); }
+Vec3 Mix(const Vec3& a, const Vec3& b, float t) { return a + (b - a) * t; }
 GrMatrix Mix(const GrMatrix& a, const GrMatrix& b, float t) {
     GrMatrix mixed = a;
     for (int r = 0; r < 3; ++r)
@@ -187,7 +187,7 @@ void CIGrCloth::SetDetail(uint32_t level) {
         const Blend& blend = m_blends[i - shared];
         Vec3 position = {};
         for (int corner = 0; corner < 3; ++corner)
-            Vec3AddAssign(position, Vec3Scale(from.current[blend.particles[corner]], blend.weights[corner]));
+            position += from.current[blend.particles[corner]] * blend.weights[corner];
         to.current[i] = to.previous[i] = position;
     }
     m_normals.SetCount(count);
@@ -207,7 +207,7 @@ bool CIGrCloth::Jump(const GrMatrix& anchor, const Vec3& way) {
     if (std::exchange(m_isNew, false)) {
         for (Vec3& position : positions) position = GrTransForwardPoint(anchor, position);
     } else if (Vec3LengthSquared(way) > kLongestSwing * kLongestSwing) {
-        for (Vec3& position : positions) Vec3AddAssign(position, way);
+        for (Vec3& position : positions) position += way;
     } else {
         return false;
     }
@@ -227,7 +227,7 @@ void CIGrCloth::Update(const GrClothStep& step) {
     const std::span<const GrMatrix> groups = model.combiner.PartMatrices(step.part);
     EdCheck(groups.size() == partCounts.Count());
     const GrMatrix& anchor = groups[AnchorGroup()];
-    const Vec3 way = Vec3Sub(Translation(anchor), Translation(m_anchor));
+    const Vec3 way = Translation(anchor) - Translation(m_anchor);
     const bool hasJumped = Jump(anchor, way);
     m_previousAnchor = hasJumped ? anchor : m_anchor;
     m_anchor = anchor;
@@ -237,12 +237,11 @@ void CIGrCloth::Update(const GrClothStep& step) {
     }
 
     Vec3 acceleration = step.acceleration;
-    if (!hasJumped) Vec3SubAssign(acceleration, Vec3Scale(way, 30 / (step.mass == 0 ? kTiny : step.mass)));
-    const Vec3 push = Vec3Scale(acceleration, kStep * kStep);
+    if (!hasJumped) acceleration -= way * (30 / (step.mass == 0 ? kTiny : step.mass));
+    const Vec3 push = acceleration * (kStep * kStep);
     Array<Vec3>& current = Now().current;
     Array<Vec3>& previous = Now().previous;
-    for (uint32_t i = 0; i < current.Count(); ++i)
-        previous[i] = Vec3Add(Vec3Sub(Vec3Scale(current[i], 2), previous[i]), push);
+    for (uint32_t i = 0; i < current.Count(); ++i) previous[i] = current[i] * 2 - previous[i] + push;
     current.Swap(previous);
 
     for (uint32_t i = 0; i < step.iterations; ++i) {
@@ -267,12 +266,12 @@ void CIGrCloth::Relax() {
     Array<Vec3>& positions = Now().current;
     for (const Constraint& constraint : Now().constraints) {
         Vec3 &first = positions[constraint.first], &second = positions[constraint.second];
-        const Vec3 way = Vec3Sub(second, first);
+        const Vec3 way = second - first;
         const float length = constraint.length, sum = Vec3LengthSquared(way) + length * length;
         const float excess = MathFastRecip(2 * length) * sum - length;
-        const Vec3 move = Vec3Scale(way, 0.5f * excess * std::min(1.0f, MathFastRecip(sum) * 2 * length));
-        Vec3AddAssign(first, move);
-        Vec3SubAssign(second, move);
+        const Vec3 move = way * (0.5f * excess * std::min(1.0f, MathFastRecip(sum) * 2 * length));
+        first += move;
+        second -= move;
     }
 }
 
@@ -286,20 +285,20 @@ void CIGrCloth::Collide(const GrCombiner& bones) {
         const float radius = collider.size * GrMatrixMaxScale(bone), radiusSq = radius * radius;
         // Out to the surface, from a place inside.
         auto pushOut = [&](Vec3& position, const Vec3& middle) {
-            const Vec3 way = Vec3Sub(position, middle);
+            const Vec3 way = position - middle;
             const float lengthSq = Vec3LengthSquared(way);
             if (lengthSq >= radiusSq) return;
             const float length = (radiusSq + lengthSq) / (2 * radius) + kTiny;
-            position = Vec3Add(middle, Vec3Scale(way, radius / length));
+            position = middle + way * (radius / length);
         };
         for (Vec3& position : free) {
-            const float height = Vec3Dot(Vec3Sub(position, center), direction);
+            const float height = Vec3Dot(position - center, direction);
             switch (collider.shape) {
                 case GrClothShape::kHalfCylinder:
-                    if (height >= 0) pushOut(position, Vec3Add(center, Vec3Scale(direction, height)));
+                    if (height >= 0) pushOut(position, center + direction * height);
                     break;
                 case GrClothShape::kPlane:
-                    if (height < 0) Vec3SubAssign(position, Vec3Scale(direction, height));
+                    if (height < 0) position -= direction * height;
                     break;
                 case GrClothShape::kSphere: pushOut(position, center); break;
             }
@@ -315,9 +314,8 @@ void CIGrCloth::UpdateNormals() {
     for (uint32_t i = 0; i + 2 < frontIndices; i += 3) {
         const uint16_t* corners = &level.indices[i];
         const Vec3& origin = level.current[corners[0]];
-        const Vec3 normal =
-            Vec3Cross(Vec3Sub(level.current[corners[1]], origin), Vec3Sub(level.current[corners[2]], origin));
-        for (int corner = 0; corner < 3; ++corner) Vec3AddAssign(m_normals[corners[corner]], normal);
+        const Vec3 normal = Vec3Cross(level.current[corners[1]] - origin, level.current[corners[2]] - origin);
+        for (int corner = 0; corner < 3; ++corner) m_normals[corners[corner]] += normal;
     }
     if (m_hasUnitNormals)
         for (Vec3& normal : m_normals) normal = Vec3Normalize(normal);
@@ -352,7 +350,7 @@ bool CIGrCloth::OutputVertices(const GrDynOutput& out) {
         const Vec3 normal =
             GrMatrixTransformVector(toNow, m_level ? m_normals[i] : Mix(m_previousNormals[i], m_normals[i], t));
         write(i, i, position, normal);
-        if (m_isTwoSided) write(count + i, i, position, Vec3Scale(normal, -1));
+        if (m_isTwoSided) write(count + i, i, position, normal * -1);
     }
     MemCopy(out.indices, level.indices.Data(), level.indices.Count() * sizeof(uint16_t));
     return true;

@@ -42,8 +42,8 @@ struct Path {
     Path(const Emitter& emitter, float dt)
         : start(emitter.lastPosition),
           end(emitter.Position()),
-          startSlope(Vec3Scale(emitter.lastSpeed, dt)),
-          endSlope(Vec3Sub(end, start)) {}
+          startSlope(emitter.lastSpeed * dt),
+          endSlope(end - start) {}
 
     Vec3 At(float t) const {
         float t2 = t * t, t3 = t2 * t;
@@ -53,17 +53,14 @@ struct Path {
         float t2 = t * t;
         return Sum(6 * (t2 - t), 1 - 4 * t + 3 * t2, 3 * t2 - 2 * t, 6 * (t - t2));
     }
-    Vec3 Sum(float a, float b, float c, float d) const {
-        return Vec3Add(Vec3Add(Vec3Scale(start, a), Vec3Scale(startSlope, b)),
-                       Vec3Add(Vec3Scale(endSlope, c), Vec3Scale(end, d)));
-    }
+    Vec3 Sum(float a, float b, float c, float d) const { return start * a + startSlope * b + (endSlope * c + end * d); }
 
     Vec3 start, end, startSlope, endSlope;
 };
 
-Vec3 Along(const Vec3& v, const Vec3& normal) { return Vec3Scale(normal, Vec3Dot(v, normal)); }
-Vec3 Flatten(const Vec3& v, const Vec3& normal) { return Vec3Sub(v, Along(v, normal)); }
-Vec3 Reflect(const Vec3& v, const Vec3& normal) { return Vec3Sub(v, Vec3Scale(Along(v, normal), 2)); }
+Vec3 Along(const Vec3& v, const Vec3& normal) { return normal * Vec3Dot(v, normal); }
+Vec3 Flatten(const Vec3& v, const Vec3& normal) { return v - Along(v, normal); }
+Vec3 Reflect(const Vec3& v, const Vec3& normal) { return v - Along(v, normal) * 2; }
 
 class CIGrCloud : public CIGrDynGeometry {
 public:
@@ -167,11 +164,11 @@ bool CIGrCloud::Step(float dt, std::span<const bool> isOn) {
         Emitter& emitter = m_emitters[i];
         if (i < isOn.size() && isOn[i]) Emit(emitter, dt);
         const Vec3 position = emitter.Position();
-        emitter.lastSpeed = Vec3DivScalar(Vec3Sub(position, emitter.lastPosition), dt);
+        emitter.lastSpeed = Vec3DivScalar(position - emitter.lastPosition, dt);
         emitter.lastPosition = position;
     }
     const Vec3 margin = Vec3Splat(1.5f * m_size);
-    SetBoundsFromBox(Vec3Sub(m_box.low, margin), Vec3Add(m_box.high, margin));
+    SetBoundsFromBox(m_box.low - margin, m_box.high + margin);
     GrPerfAddCount(kGrPerfParticles, m_particles.Count());
     return !m_particles.IsEmpty();
 }
@@ -212,13 +209,13 @@ void CIGrCloud::Spawn(const Emitter& emitter, uint32_t surfacePart, const Path& 
     const Vec3 axisA = emitter.Axis(0), axisB = emitter.Axis(1);
     Vec3 position = path.At(t);
     Vec3 offset = {};
-    auto mix = [&](float a, float b) { return Vec3Add(Vec3Scale(axisA, a), Vec3Scale(axisB, b)); };
+    auto mix = [&](float a, float b) { return axisA * a + axisB * b; };
     SurfacePoint point;
     if (emitter.kind == GrEmitterKind::kModelSurface && !emitter.surfaceParts.IsEmpty() && emitter.surface &&
         PickSurfacePoint(*emitter.surface, surfacePart, point)) {
         position = point.position;
         offset = radius.DrawVector();
-        if (Vec3Dot(offset, point.normal) < 0) offset = Vec3Scale(offset, -1);
+        if (Vec3Dot(offset, point.normal) < 0) offset *= -1;
     } else if (!radius.IsZero()) {
         switch (emitter.kind) {
             case GrEmitterKind::kRing: {
@@ -226,7 +223,7 @@ void CIGrCloud::Spawn(const Emitter& emitter, uint32_t surfacePart, const Path& 
                 offset = mix(length * std::cos(angle), length * std::sin(angle));
                 break;
             }
-            case GrEmitterKind::kAxis: offset = Vec3Scale(axisA, radius.Draw()); break;
+            case GrEmitterKind::kAxis: offset = axisA * radius.Draw(); break;
             case GrEmitterKind::kModelSurface: break;
             case GrEmitterKind::kRectangle: {
                 float a = GrRandomSigned() * radius.Max(), b = GrRandomSigned() * radius.Min();
@@ -238,15 +235,15 @@ void CIGrCloud::Spawn(const Emitter& emitter, uint32_t surfacePart, const Path& 
     }
 
     Vec3 velocity = emitter.velocity;
-    if (!inherited.IsZero()) Vec3AddAssign(velocity, Vec3Scale(path.Slope(t), inherited.Draw() / dt));
-    if (!radial.IsZero()) Vec3AddAssign(velocity, Vec3Scale(offset, radial.Draw()));
-    Vec3AddAssign(velocity, random.DrawVector());
+    if (!inherited.IsZero()) velocity += path.Slope(t) * (inherited.Draw() / dt);
+    if (!radial.IsZero()) velocity += offset * radial.Draw();
+    velocity += random.DrawVector();
     float mass = GrSpread(emitter.mass).Draw();
 
     Particle& particle = m_particles.Add();
-    particle.position = Vec3Add(position, offset);
+    particle.position = position + offset;
     particle.velocity = velocity;
-    particle.acceleration = Vec3Add(Vec3DivScalar(m_desc.force, mass), m_desc.acceleration);
+    particle.acceleration = Vec3DivScalar(m_desc.force, mass) + m_desc.acceleration;
     particle.age = 0;
     particle.life = m_life.Draw();
     particle.variation = RandomGetU15() & 15;
@@ -259,9 +256,9 @@ void CIGrCloud::Move(uint32_t index, float dt) {
     bool isAlive = particle.age <= particle.life;
     if (isAlive) {
         const Vec3 from = particle.position, fromVelocity = particle.velocity;
-        const Vec3 change = Vec3Scale(Vec3Sub(particle.acceleration, Vec3Scale(particle.velocity, m_desc.drag)), dt);
-        Vec3AddAssign(particle.position, Vec3Scale(Vec3Add(particle.velocity, Vec3Scale(change, 0.5f)), dt));
-        Vec3AddAssign(particle.velocity, change);
+        const Vec3 change = (particle.acceleration - particle.velocity * m_desc.drag) * dt;
+        particle.position += (particle.velocity + change * 0.5f) * dt;
+        particle.velocity += change;
         isAlive = MeetPlanes(particle, from, fromVelocity, dt);
     }
     if (isAlive) {
@@ -280,8 +277,8 @@ bool CIGrCloud::MeetPlanes(Particle& particle, const Vec3& from, Vec3 before, fl
         if (!(end <= 0 && start > 0)) continue;
         if (plane.response == GrPlaneResponse::kKill) return false;
         float t = start / (start - end);
-        particle.position = Vec3Add(from, Vec3Scale(Vec3Sub(particle.position, from), t));
-        velocity = Vec3Add(Vec3Scale(before, 1 - t), Vec3Scale(velocity, t));
+        particle.position = from + (particle.position - from) * t;
+        velocity = before * (1 - t) + velocity * t;
         if (plane.response == GrPlaneResponse::kStop) {
             velocity = before = particle.acceleration = {};
             continue;
@@ -290,9 +287,9 @@ bool CIGrCloud::MeetPlanes(Particle& particle, const Vec3& from, Vec3 before, fl
             for (Vec3* v : {&velocity, &before, &particle.acceleration}) *v = Flatten(*v, normal);
         for (Vec3* v : {&velocity, &before}) {
             if (plane.response == GrPlaneResponse::kBounce) *v = Reflect(*v, normal);
-            *v = Vec3Scale(*v, 1 - plane.friction);
+            *v = *v * (1 - plane.friction);
         }
-        Vec3AddAssign(particle.position, Vec3Scale(velocity, (1 - t) * dt));
+        particle.position += velocity * ((1 - t) * dt);
     }
     return true;
 }
@@ -337,9 +334,9 @@ bool CIGrCloud::OutputVertices(const GrDynOutput& out) {
 
     const auto& row = model.m[0];
     const float scale = std::sqrt(row[0] * row[0] + row[1] * row[1] + row[2] * row[2]);
-    const Vec3 right = Vec3Scale(GrMatrixInverseVector(view, {1, 0, 0}), scale);
-    const Vec3 up = Vec3Scale(GrMatrixInverseVector(view, {0, 1, 0}), scale);
-    auto offset = [&](float x, float y) { return Vec3Add(Vec3Scale(right, x), Vec3Scale(up, y)); };
+    const Vec3 right = GrMatrixInverseVector(view, {1, 0, 0}) * scale;
+    const Vec3 up = GrMatrixInverseVector(view, {0, 1, 0}) * scale;
+    auto offset = [&](float x, float y) { return right * x + up * y; };
     const Vec3 facing[4] = {offset(-0.5f, 0.5f), offset(0.5f, 0.5f), offset(0.5f, -0.5f), offset(-0.5f, -0.5f)};
     const Vec3 triangle[3] = {offset(0, 1.5f), offset(1, -0.5f), offset(-1, -0.5f)};  // around the same square
     Vec3 flat[16];
@@ -353,14 +350,14 @@ bool CIGrCloud::OutputVertices(const GrDynOutput& out) {
         writer.SetColor(m_colors[sample]);
         if (!m_isQuads) {
             constexpr Vec2 kTexture[] = {{0.5f, -1}, {1.5f, 1}, {-0.5f, 1}};
-            for (int i = 0; i < 3; ++i) writer.AddVertex(Vec3Add(center, Vec3Scale(triangle[i], size)), kTexture[i]);
+            for (int i = 0; i < 3; ++i) writer.AddVertex(center + triangle[i] * size, kTexture[i]);
             continue;
         }
         const std::array<Vec2, 4> texture = FrameAt(particle.age);
         const uint32_t first = writer.VertexCount();
         for (uint32_t i = 0; i < 4; ++i) {
             const Vec3& corner = m_desc.flags & kGrCloudFlat ? flat[(particle.variation + 4 * i) % 16] : facing[i];
-            writer.AddVertex(Vec3Add(center, Vec3Scale(corner, size)), texture[i]);
+            writer.AddVertex(center + corner * size, texture[i]);
         }
         writer.AddTriangle(first, first + 1, first + 3);
         writer.AddTriangle(first + 3, first + 1, first + 2);

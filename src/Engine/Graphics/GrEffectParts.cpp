@@ -48,7 +48,7 @@ Vec3 GrSpread::DrawVector() const {
         lengthSq = Vec3LengthSquared(v);
     } while (lengthSq > 1 || (m_min != 0 && lengthSq == 0));
     // From zero on, the whole ball is filled evenly.
-    return Vec3Scale(v, m_min == 0 ? m_span : Draw() / MathFastSqrt(lengthSq));
+    return v * (m_min == 0 ? m_span : Draw() / MathFastSqrt(lengthSq));
 }
 
 uint32_t GrCountIntervals(float& time, float interval, float life, uint32_t most) {

@@ -60,7 +60,7 @@ bool FirstContact(const Volume& volume, const Vec3& normal, float offset, Vec3& 
 
 // The depth at which the segment from p along d enters the volume.
 float EdgeDepth(const Volume& volume, const Vec3& p, const Vec3& end) {
-    Vec3 d = Vec3Sub(end, p);
+    Vec3 d = end - p;
     float s2 = volume.spread * volume.spread, r2 = volume.radius * volume.radius;
     float a = d.x * d.x + d.y * d.y - s2 * d.z * d.z;
     float b = 2 * (p.x * d.x + p.y * d.y - s2 * p.z * d.z);
@@ -92,9 +92,7 @@ float VolumeDepth(const Volume& volume, const Vec3& a, const Vec3& b, const Vec3
     Vec3 normal = GrTransTriangleNormal(a, b, c), contact;
     if (FirstContact(volume, normal, -Vec3Dot(normal, a), contact)) {
         if (contact.z >= best) return kInfinite;
-        auto isInner = [&](const Vec3& from, const Vec3& to) {
-            return CrossZ(Vec3Sub(to, from), Vec3Sub(contact, from)) <= 0;
-        };
+        auto isInner = [&](const Vec3& from, const Vec3& to) { return CrossZ(to - from, contact - from) <= 0; };
         if (isInner(a, b) && isInner(b, c) && isInner(c, a)) return std::max(contact.z, low);
     }
     return std::min({EdgeDepth(volume, a, b), EdgeDepth(volume, b, c), EdgeDepth(volume, c, a)});
@@ -131,7 +129,7 @@ void ForHits(const CIGrGeoset& geoset, std::span<const GrMatrix> groups, const V
         uint16_t ia = indices[i], ib = indices[i + 1], ic = indices[i + 2];
         if (s_sides[ia] & s_sides[ib] & s_sides[ic]) continue;
         const Vec3 &a = s_points[ia], &b = s_points[ib], &c = s_points[ic];
-        if (CrossZ(Vec3Sub(c, b), Vec3Sub(a, b)) > 0) continue;  // its back
+        if (CrossZ(c - b, a - b) > 0) continue;  // its back
         float depth = volume.IsRay() ? RayDepth(a, b, c) : VolumeDepth(volume, a, b, c, best);
         if (depth < best) hit(i, depth);
     }

@@ -27,7 +27,7 @@ public:
     bool IsPoint() const { return kind == GrLightKind::kPoint; }
     bool Reaches(const GrBounds& bounds) const {
         if (std::isinf(nearRange)) return true;
-        return GrBoundsOverlapsBox(bounds, Vec3Sub(place, Vec3Splat(farRange)), Vec3Add(place, Vec3Splat(farRange)));
+        return GrBoundsOverlapsBox(bounds, place - Vec3Splat(farRange), place + Vec3Splat(farRange));
     }
 
     GrLightZone& zone;

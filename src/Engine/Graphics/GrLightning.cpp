@@ -34,11 +34,11 @@ Vec3 DrawPointNear(const GrLightningTarget& end, const Vec3& facing) {
     const GrSpread radius = end.radius;
     if (end.shape == GrLightningShape::kDisc) {
         float angle = 2 * std::numbers::pi_v<float> * GrRandomUnit(), length = radius.Draw();
-        return Vec3Add(end.position, {length * std::cos(angle), length * std::sin(angle), 0});
+        return end.position + Vec3{length * std::cos(angle), length * std::sin(angle), 0};
     }
     Vec3 offset = radius.DrawVector();
-    if (end.shape == GrLightningShape::kHemisphere && Vec3Dot(offset, facing) < 0) offset = Vec3Scale(offset, -1);
-    return Vec3Add(end.position, offset);
+    if (end.shape == GrLightningShape::kHemisphere && Vec3Dot(offset, facing) < 0) offset *= -1;
+    return end.position + offset;
 }
 
 class CIGrLightning : public CIGrDynGeometry {
@@ -101,18 +101,18 @@ void CIGrLightning::AddTarget(const GrLightningTarget& target) {
 void CIGrLightning::SetSource(uint32_t index, const GrLightningSource& to) {
     Check(to);
     Source& source = m_sources[index];
-    const Vec3 way = Vec3Sub(to.position, source.position);
+    const Vec3 way = to.position - source.position;
     for (Bolt& bolt : Bolts())
-        if (bolt.source == index) Vec3AddAssign(bolt.start, way);
+        if (bolt.source == index) bolt.start += way;
     static_cast<GrLightningSource&>(source) = to;
     source.interval = std::max(to.interval, kShortestInterval);
 }
 
 void CIGrLightning::SetTarget(uint32_t index, const GrLightningTarget& to) {
     Check(to);
-    const Vec3 way = Vec3Sub(to.position, m_targets[index].position);
+    const Vec3 way = to.position - m_targets[index].position;
     for (Bolt& bolt : Bolts())
-        if (bolt.target == index) Vec3AddAssign(bolt.end, way);
+        if (bolt.target == index) bolt.end += way;
     m_targets[index] = to;
 }
 
@@ -168,11 +168,11 @@ void CIGrLightning::Strike(uint32_t sourceIndex, uint32_t targetMask) {
 
     if (m_boltCount == m_bolts.size()) m_bolts.emplace_back();
     Bolt& bolt = m_bolts[m_boltCount++];
-    const Vec3 way = Vec3Sub(target.position, source.position);
+    const Vec3 way = target.position - source.position;
     bolt.age = 0;
     bolt.source = sourceIndex;
     bolt.target = targetIndex;
-    bolt.end = DrawPointNear(target, Vec3Scale(way, -1));
+    bolt.end = DrawPointNear(target, way * -1);
     bolt.life = m_life.Draw();
     bolt.start = DrawPointNear(source, way);
     Reshape(bolt);
@@ -190,7 +190,7 @@ void CIGrLightning::Bend(std::vector<Vec2>& bends, uint32_t from, uint32_t to) c
     const uint32_t middle = from + (to - from) / 2;
     const float reach = m_desc.jitter * float(to - from) / float(m_points);
     const float y = GrRandomSigned(), x = GrRandomSigned();
-    bends[middle] = Vec2Add(Vec2Scale(Vec2Add(bends[from], bends[to]), 0.5f), {reach * x, reach * y});
+    bends[middle] = (bends[from] + bends[to]) * 0.5f + Vec2{reach * x, reach * y};
     Bend(bends, from, middle);
     Bend(bends, middle, to);
 }
@@ -206,10 +206,10 @@ bool CIGrLightning::OutputVertices(const GrDynOutput& out) {
 
 // A band through all the points, which tapers at both ends and faces the eye.
 void CIGrLightning::Write(GrEffectWriter& writer, const Bolt& bolt, const Vec3& eye) const {
-    const Vec3 way = Vec3Sub(bolt.end, bolt.start);
+    const Vec3 way = bolt.end - bolt.start;
     const float length = std::sqrt(Vec3LengthSquared(way));
     const Vec3 direction = length > 0 ? Vec3DivScalar(way, length) : Vec3{};
-    const Vec3 side = Vec3Scale(Vec3Normalize(Vec3Cross(Vec3Sub(eye, bolt.start), direction)), m_desc.halfWidth);
+    const Vec3 side = Vec3Normalize(Vec3Cross(eye - bolt.start, direction)) * m_desc.halfWidth;
     const Vec3 bendY = {direction.y, -direction.x, 0};
     const Vec3 bendX = Vec3Cross(direction, bendY);
 
@@ -223,11 +223,10 @@ void CIGrLightning::Write(GrEffectWriter& writer, const Bolt& bolt, const Vec3& 
     writer.AddVertex(bolt.start, {u, 0.5f});
     for (uint32_t i = 1; i <= m_points; ++i) {
         const float part = float(i) / float(m_points + 1);
-        const Vec2 bend = Vec2Scale(bolt.bends[i], length);
-        const Vec3 point = Vec3Add(Vec3Add(bolt.start, Vec3Scale(way, part)),
-                                   Vec3Add(Vec3Scale(bendY, bend.y), Vec3Scale(bendX, bend.x)));
-        writer.AddVertex(Vec3Add(point, side), {u + part * textures, 0});
-        writer.AddVertex(Vec3Sub(point, side), {u + part * textures, 1});
+        const Vec2 bend = bolt.bends[i] * length;
+        const Vec3 point = bolt.start + way * part + (bendY * bend.y + bendX * bend.x);
+        writer.AddVertex(point + side, {u + part * textures, 0});
+        writer.AddVertex(point - side, {u + part * textures, 1});
     }
     writer.AddVertex(bolt.end, {u + textures, 0.5f});
 

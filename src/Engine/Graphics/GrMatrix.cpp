@@ -143,7 +143,7 @@ Vec3 GrMatrixTransformVector(const GrMatrix& matrix, const Vec3& v) {
             m[2][0] * v.x + m[2][1] * v.y + m[2][2] * v.z};
 }
 Vec3 GrTransForwardPoint(const GrMatrix& matrix, const Vec3& point) {
-    return Vec3Add(GrMatrixTransformVector(matrix, point), {matrix.m[0][3], matrix.m[1][3], matrix.m[2][3]});
+    return GrMatrixTransformVector(matrix, point) + Vec3{matrix.m[0][3], matrix.m[1][3], matrix.m[2][3]};
 }
 
 Vec3 GrMatrixInverseVector(const GrMatrix& matrix, const Vec3& v) {
@@ -151,10 +151,10 @@ Vec3 GrMatrixInverseVector(const GrMatrix& matrix, const Vec3& v) {
     const auto& m = matrix.m;
     Vec3 out = {m[0][0] * v.x + m[1][0] * v.y + m[2][0] * v.z, m[0][1] * v.x + m[1][1] * v.y + m[2][1] * v.z,
                 m[0][2] * v.x + m[1][2] * v.y + m[2][2] * v.z};
-    return matrix.flags & kGrMatrixScale ? Vec3Scale(out, 1 / ColumnLengthSq(matrix)) : out;
+    return matrix.flags & kGrMatrixScale ? out * (1 / ColumnLengthSq(matrix)) : out;
 }
 Vec3 GrTransInversePoint(const GrMatrix& matrix, const Vec3& point) {
-    return GrMatrixInverseVector(matrix, Vec3Sub(point, {matrix.m[0][3], matrix.m[1][3], matrix.m[2][3]}));
+    return GrMatrixInverseVector(matrix, point - Vec3{matrix.m[0][3], matrix.m[1][3], matrix.m[2][3]});
 }
 
 GrMatrix4x4 GrMatrixToRows4x4(const GrMatrix& matrix) {

@@ -171,7 +171,7 @@ void PostProcUpdate(float dt) {
             state.color.Step(dt);
             look.tint = Mix(look.tint, state.tint.value, level);
             const auto& [r, g, b] = state.color.value;
-            look.tintColor = Vec3Add(lastColor, Vec3Scale(Vec3Sub({r, g, b}, lastColor), level));
+            look.tintColor = lastColor + (Vec3{r, g, b} - lastColor) * level;
         }
     }
     if (look.amount > kInvisible) look.passes |= kPostProcGlow;

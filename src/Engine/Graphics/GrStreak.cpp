@@ -12,8 +12,8 @@ struct Section {
     float total;  // of all intervals until then
 
     void Drift(float dt) {
-        Vec3AddAssign(a.position, Vec3Scale(a.velocity, dt));
-        Vec3AddAssign(b.position, Vec3Scale(b.velocity, dt));
+        a.position += a.velocity * dt;
+        b.position += b.velocity * dt;
     }
 };
 
@@ -59,8 +59,7 @@ struct Ribbon : GrRibbonDesc {
 // Between the last place of a point and its new one, on a curve that goes on from the one before.
 Vec3 Follow(const Vec3& now, const Vec3 (&last)[2], float t) {
     const float bend = 0.75f * t * t - 0.25f * t * t * t;
-    return Vec3Add(Vec3Scale(now, 0.5f * t + bend),
-                   Vec3Add(Vec3Scale(last[0], 1 - 2 * bend), Vec3Scale(last[1], bend - 0.5f * t)));
+    return now * (0.5f * t + bend) + (last[0] * (1 - 2 * bend) + last[1] * (bend - 0.5f * t));
 }
 
 void Ribbon::Update(float dt, const GrStreakPoint& a, const GrStreakPoint& b) {
@@ -69,7 +68,7 @@ void Ribbon::Update(float dt, const GrStreakPoint& a, const GrStreakPoint& b) {
         lastB[0] = lastB[1] = b.position;
     }
     if (ring.Count() > 1) ring.DropNewest();  // the edge itself, which has moved
-    if (flags & kGrStreakByDistance) dt = std::sqrt(Vec3LengthSquared(Vec3Sub(a.position, lastA[0])));
+    if (flags & kGrStreakByDistance) dt = std::sqrt(Vec3LengthSquared(a.position - lastA[0]));
 
     box = {};
     auto grow = [&](const Section& section) {

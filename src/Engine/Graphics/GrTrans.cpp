@@ -97,8 +97,8 @@ void BuildFrustum(GrViewSnapshot& snapshot) {
     snapshot.planes[4] = isOrtho ? PlaneThrough(p[3], p[4], p[1]) : PlaneThrough(p[1], p[2], p[3]);
 
     Vec3 nearCenter = Unproject(snapshot, {0, 0, 1.0f / 1024});
-    Vec3 farCenter = Vec3Scale(Vec3Add(Vec3Add(p[1], p[2]), Vec3Add(p[3], p[4])), 0.25f);
-    snapshot.depth = std::sqrt(Vec3LengthSquared(Vec3Sub(farCenter, nearCenter)));
+    Vec3 farCenter = (p[1] + p[2] + (p[3] + p[4])) * 0.25f;
+    snapshot.depth = std::sqrt(Vec3LengthSquared(farCenter - nearCenter));
 }
 
 }  // namespace
@@ -191,7 +191,7 @@ void GrTransTranslate(GrStack stack, const Vec3& v) {
     if (!change.inverse) return;
     GrMatrix& oldInverse = change.inverse->Top();
     GrMatrix& inverse = change.inverse->IsTopSaved() ? change.inverse->Append() : oldInverse;
-    GrMatrixTranslateWorld(inverse, GrMatrix(oldInverse), Vec3Scale(v, -1));
+    GrMatrixTranslateWorld(inverse, GrMatrix(oldInverse), v * -1);
 }
 
 void GrTransRotate(GrStack stack, const Vec3& a, float angle) {
@@ -251,7 +251,7 @@ void GrTransStrip(GrStack stack, uint32_t parts) {
 
 void GrTransLookAt(GrStack stack, const Vec3& eye, const Vec3& target, const Vec3& unitUp) {
     EdCheck(std::abs(std::sqrt(Vec3LengthSquared(unitUp)) - 1) < 0.01f);
-    Vec3 forward = MathVec3Normalize(Vec3Sub(target, eye));
+    Vec3 forward = MathVec3Normalize(target - eye);
     Vec3 side = MathVec3Normalize(Vec3Cross(unitUp, forward));
     Vec3 up = MathVec3Normalize(Vec3Cross(forward, side));
     Multiply(stack,
@@ -328,7 +328,7 @@ Vec2 GrTransGetProjectionSlopes() {
 }
 
 Vec3 GrTransTriangleNormal(const Vec3& a, const Vec3& b, const Vec3& c) {
-    return Vec3Normalize(Vec3Cross(Vec3Sub(c, b), Vec3Sub(a, b)));
+    return Vec3Normalize(Vec3Cross(c - b, a - b));
 }
 
 GrRef<GrViewSnapshot> GrTransGetViewSnapshot() {
@@ -350,9 +350,9 @@ void GrTransSetOccluders(std::span<const GrQuad> quads) {
         GrOccluder occluder;
         occluder.planes[0] = PlaneThrough(q[0], q[1], q[2]);
         const GrPlane& front = occluder.planes[0];
-        bool isFlipped = !(Vec3Dot({front.a, front.b, front.c}, Vec3Sub(eye, q[0])) >= 0);
+        bool isFlipped = !(Vec3Dot({front.a, front.b, front.c}, eye - q[0]) >= 0);
         for (int i = 0; i < 4; ++i) {
-            Vec3 normal = Vec3Normalize(Vec3Cross(Vec3Sub(q[(i + 1) % 4], q[i]), Vec3Sub(eye, q[i])));
+            Vec3 normal = Vec3Normalize(Vec3Cross(q[(i + 1) % 4] - q[i], eye - q[i]));
             occluder.planes[i + 1] = {normal.x, normal.y, normal.z, -Vec3Dot(normal, eye)};
         }
         if (isFlipped)

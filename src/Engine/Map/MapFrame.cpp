@@ -44,14 +44,14 @@ void ShareLight(MapObject& map) {
 // From afar, the player still hears what is near his figure.
 Vec3 PlaceOfEar(const MapObject& map, const MapView& view, const Vec3& direction) {
     constexpr float kFarthest = 360;
-    const bool isNear = Vec3LengthSquared(Vec3Sub(view.target, view.eye)) <= kFarthest * kFarthest;
-    return map.isCinematic || isNear ? view.eye : Vec3Sub(view.target, Vec3Scale(direction, kFarthest));
+    const bool isNear = Vec3LengthSquared(view.target - view.eye) <= kFarthest * kFarthest;
+    return map.isCinematic || isNear ? view.eye : view.target - direction * kFarthest;
 }
 
 // Sky and water go with the viewer: they are drawn for an eye above the origin.
 MapView Centered(MapView view) {
     const Vec3 aside = {view.eye.x, view.eye.y, 0};
-    return {Vec3Sub(view.eye, aside), Vec3Sub(view.target, aside), view.up};
+    return {view.eye - aside, view.target - aside, view.up};
 }
 
 MapView Mirrored(MapView view, float level) {
@@ -139,7 +139,7 @@ void SetCinematic(MapObject& map, bool isOn) {
 Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& up) {
     MapObject& map = MapCurrent();
     const MapView view = {eye, target, up};
-    const Vec3 direction = eye == target ? kModelForward : MathVec3Normalize(Vec3Sub(target, eye));
+    const Vec3 direction = eye == target ? kModelForward : MathVec3Normalize(target - eye);
     const bool isFirst = ++map.updateCount == 1, followsView = std::exchange(map.followsView, true);
 
     MapSoundUpdate(map.sound, {target.x, target.y});

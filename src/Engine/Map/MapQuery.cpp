@@ -22,7 +22,7 @@ uint32_t WalkStraight(const MapObject& map, const MapPathPoint& from, const MapP
                       std::span<MapPathPoint> points) {
     const float length = Distance(from, to);
     if (!(length > 0)) return 0;
-    const Vec2 direction = Vec2Scale(Vec2Sub(to.Place(), from.Place()), 1 / length);
+    const Vec2 direction = (to.Place() - from.Place()) * (1 / length);
     uint32_t count = PathTrace(map.path.get(), from, direction, length + 0.5f, PathTraceMode::kStraight, points);
     if (!count || Distance(from, points[count - 1]) < length || points[count - 1].plane != to.plane ||
         !MapIsPointOnPath(to))
@@ -120,7 +120,7 @@ std::optional<MapHit> MapIntersectSegment(const Vec3& start, const Vec3& directi
     std::optional<PropsHit> prop = PropsIntersectSegment(*map.props, start, direction, distance);
     const bool isGround = TrnIntersectSegment(*map.terrain, start, direction, distance);
     if (!prop && !isGround) return {};
-    return MapHit{Vec3Add(start, Vec3Scale(direction, distance)),
+    return MapHit{start + direction * distance,
                   isGround ? 0 : PathFindPropPlane(map.path.get(), prop->prop, prop->part)};
 }
 
@@ -168,7 +168,7 @@ uint32_t MapTracePath(const MapPathPoint& from, Vec2 move, MapTrace trace, std::
     const PathTraceMode mode = trace == MapTrace::kSliding ? PathTraceMode::kSliding : PathTraceMode::kStraight;
     if (PeIsLoaded(map.pathEngine.get())) return PeTrace(map.pathEngine.get(), from, move, mode, points);
     const float length = std::hypot(move.x, move.y);
-    if (length > 0) return PathTrace(map.path.get(), from, Vec2Scale(move, 1 / length), length + 0.5f, mode, points);
+    if (length > 0) return PathTrace(map.path.get(), from, move * (1 / length), length + 0.5f, mode, points);
     points[0] = from;
     return 1;
 }

@@ -44,8 +44,7 @@ std::vector<Vec3> Clip(const std::vector<Vec3>& polygon, const GrPlane& plane) {
         const Vec3 &p = polygon[i], &q = polygon[(i + 1) % polygon.size()];
         const float fp = Depth(plane, p), fq = Depth(plane, q);
         if (fp >= -kOn) inside.push_back(p);
-        if ((fp > kOn && fq < -kOn) || (fp < -kOn && fq > kOn))
-            inside.push_back(Vec3Add(p, Vec3Scale(Vec3Sub(q, p), fp / (fp - fq))));
+        if ((fp > kOn && fq < -kOn) || (fp < -kOn && fq > kOn)) inside.push_back(p + (q - p) * (fp / (fp - fq)));
     }
     return inside;
 }
@@ -59,13 +58,13 @@ HGrGeoset MakeSolid(std::span<const GrPlane> planes) {
     };
     Shape<Vertex> solid;
     for (const GrPlane& plane : planes) {
-        const Vec3 normal = {plane.a, plane.b, plane.c}, middle = Vec3Scale(normal, -plane.d);
+        const Vec3 normal = {plane.a, plane.b, plane.c}, middle = normal * -plane.d;
         if (!(std::abs(Depth(plane, middle)) < 0.01f)) return nullptr;
         const Vec3 u = MathVec3Normalize(Vec3Cross(std::abs(normal.z) > 0.95f ? Vec3{1, 0, 0} : kModelUp, normal));
         const Vec3 v = MathVec3Normalize(Vec3Cross(normal, u));
         std::vector<Vec3> polygon;
         for (Vec2 side : {Vec2{1, -1}, {1, 1}, {-1, 1}, {-1, -1}})
-            polygon.push_back(Vec3Add(middle, Vec3Add(Vec3Scale(u, side.x * kHuge), Vec3Scale(v, side.y * kHuge))));
+            polygon.push_back(middle + (u * (side.x * kHuge) + v * (side.y * kHuge)));
         for (const GrPlane& other : planes)
             if (&other != &plane) polygon = Clip(polygon, other);
         std::vector<Vertex> corners;
@@ -123,7 +122,7 @@ HGrGeoset MakeNormals(const MdlMesh& mesh) {
     Shape<Vertex> lines;
     for (const MeshVertex& vertex : VerticesOf(mesh)) {
         auto add = [&](const Vec3& direction) {
-            const Vertex end = {Vec3Add(vertex.position, Vec3Scale(direction, kLength)), vertex.group};
+            const Vertex end = {vertex.position + direction * kLength, vertex.group};
             lines.AddFan(std::array{Vertex{vertex.position, vertex.group}, end, end});
         };
         add(vertex.normal);
@@ -184,7 +183,7 @@ private:
         Shape<Vec3> tall, low;
         ForEachLine(ModelFileReadExtras(Collision()).outline, [&](const Vec3& a, const Vec3& b, bool isLink) {
             const Vec3 up = {0, 0, isLink ? -25.0f : -100}, down = {0, 0, isLink ? 0.0f : 100};
-            (isLink ? low : tall).AddQuad({Vec3Add(a, up), Vec3Add(b, up), Vec3Add(b, down), Vec3Add(a, down)});
+            (isLink ? low : tall).AddQuad({a + up, b + up, b + down, a + down});
         });
         Add(tall.Make(), MdlMakeBuiltIn(MdlBuiltIn::kClearRed));
         Add(low.Make(), MdlMakeBuiltIn(MdlBuiltIn::kClearGreen));
@@ -194,15 +193,15 @@ private:
         const std::vector<ModelOutlinePoint> points = ModelFileReadExtras(Collision()).outline;
         Shape<Vec3> wide, narrow, spots;
         auto addBand = [](Shape<Vec3>& shape, const Vec3& a, const Vec3& b, float halfWidth) {
-            const Vec3 side = Vec3Scale(MathVec3Normalize({a.y - b.y, b.x - a.x, 0}), halfWidth);
-            shape.AddQuad({Vec3Add(a, side), Vec3Add(b, side), Vec3Sub(b, side), Vec3Sub(a, side)});
+            const Vec3 side = MathVec3Normalize({a.y - b.y, b.x - a.x, 0}) * halfWidth;
+            shape.AddQuad({a + side, b + side, b - side, a - side});
         };
         ForEachLine(points, [&](const Vec3& a, const Vec3& b, bool isLink) {
             addBand(isLink ? narrow : wide, a, b, isLink ? 5 : 10);
         });
         for (const ModelOutlinePoint& point : points)
             if (point.flags & kModelOutlineAlone)
-                addBand(spots, Vec3Sub(point.position, {20, 0, 0}), Vec3Add(point.position, {20, 0, 0}), 20);
+                addBand(spots, point.position - Vec3{20, 0, 0}, point.position + Vec3{20, 0, 0}, 20);
         Add(wide.Make(), MdlMakeBuiltIn(MdlBuiltIn::kRed));
         Add(narrow.Make(), MdlMakeBuiltIn(MdlBuiltIn::kGreen));
         Add(spots.Make(), MdlMakeBuiltIn(MdlBuiltIn::kWhite));
@@ -227,7 +226,7 @@ private:
         constexpr float kUsualRadius = 1080;
         for (const MdlSoundKey& key : m_model.anim->soundKeys) {
             const Vec3& p = key.offset;
-            Add(GrGeosetCreateBox(Vec3Sub(p, Vec3Splat(5)), Vec3Add(p, Vec3Splat(5))),
+            Add(GrGeosetCreateBox(p - Vec3Splat(5), p + Vec3Splat(5)),
                 GrMaterialCreateFromColor(0xA80000FF, kGrMaterialIgnoresHaze | kGrMaterialTwoSided));
             Add(GrGeosetCreateCylinder({p.x, p.y}, p.z, p.z - 50, key.radius != 0 ? key.radius : kUsualRadius, kSides),
                 GrMaterialCreateFromColor(0x7F00FF00, kGrMaterialIgnoresHaze | kGrMaterialKeepsDepth));

@@ -209,7 +209,7 @@ void ModelImpostorPlace(ImpostorInstance& instance, const ImpostorPlace& place) 
 }
 
 bool ModelImpostorSelect(ImpostorInstance& instance, const Vec3& eye, float squaredDistance, uint32_t flags) {
-    const Vec3 way = Vec3Sub(instance.position, eye);
+    const Vec3 way = instance.position - eye;
     const size_t octant = ImpostorOctantOf(way.x, way.y);
     ImpostorView& view = instance.image->views[octant];
     const bool isFar = Vec3LengthSquared(way) >= squaredDistance, isHeld = flags & kModelKeepLod;

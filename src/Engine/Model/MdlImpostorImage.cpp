@@ -20,8 +20,7 @@ constexpr uint32_t kPose = 0x8985FC36;
 
 void LookAt(GrStack stack, const Vec3& center, Vec2 from) {
     GrTransLoadIdentity(stack);
-    GrTransLookAt(stack, Vec3Add(center, {from.x, from.y, -kEyeHeight}), Vec3Add(center, {0, 0, -kTargetHeight}),
-                  kModelUp);
+    GrTransLookAt(stack, center + Vec3{from.x, from.y, -kEyeHeight}, center + Vec3{0, 0, -kTargetHeight}, kModelUp);
 }
 
 ImgSize SizeFor(const ModelBounds& bounds) {
@@ -103,7 +102,7 @@ void ImpostorImage::Render(size_t view) const {
     for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPush(stack);
     GrTransLoadIdentity(kGrStackProjection);
     GrTransFrustum(kGrStackProjection, bounds, depth);
-    LookAt(kGrStackView, center, Vec2Scale(ImpostorViewDirections[view], files.anim->impostorDistance));
+    LookAt(kGrStackView, center, ImpostorViewDirections[view] * files.anim->impostorDistance);
     GrModelBindViewList(drawn);
     for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPop(stack);
 

@@ -50,7 +50,7 @@ BonePose PoseNow(const CIModel& model, uint32_t bone, float blendWeight) {
 // Its own transform on top of its parent's, with the pivot at the origin.
 GrMatrix Apply(const GrMatrix& parent, const BonePose& pose, const MdlBone& bone) {
     GrMatrix matrix;
-    const Vec3 place = Vec3Add(bone.pivot, pose.translation);
+    const Vec3 place = bone.pivot + pose.translation;
     if (pose.isTurned) {
         GrMatrixRows rows;
         QuatToMatrix(rows, pose.rotation, place);
@@ -82,7 +82,7 @@ public:
         if (bone.flags & kMdlBoneHasLight) MoveLight(atPivot);
         for (uint32_t i = 0; i < bone.linkPoints; ++i) MoveLinkPoint(atPivot);
         GrMatrix matrix;
-        GrMatrixTranslateLocal(matrix, atPivot, Vec3Scale(bone.pivot, -1));
+        GrMatrixTranslateLocal(matrix, atPivot, bone.pivot * -1);
         // Skeletons can have more bones than the model uses.
         if (!(bone.flags & kMdlBoneHasNoSlot) && m_slot < m_slots) {
             if (m_twin) MdlSetTransform(m_twin, m_slot, matrix);

@@ -48,7 +48,7 @@ void MoveTextures(CIModel& model, float blendWeight) {
         const TexturePose pose = PoseNow(model, anims[i], blendWeight);
         GrTransPush(kGrStackTexture);
         GrTransLoadIdentity(kGrStackTexture);
-        GrTransTranslate(kGrStackTexture, Vec3Add(anims[i].pivot, pose.translation));
+        GrTransTranslate(kGrStackTexture, anims[i].pivot + pose.translation);
         if (!anims[i].scale.IsEmpty()) GrTransScale(kGrStackTexture, pose.scale);
         GrTransTranslate(kGrStackTexture, {-0.5f, -0.5f, 0});
         if (anims[i].flags & kMdlTextureAnimCenters) {

@@ -29,7 +29,7 @@ uint32_t ChooseLod(const CIModel& model) {
     if (s_lodBias || model.createFlags & kModelFullDetail) return 0;
     const ModelBounds& bounds = model.anim->bounds[0];
     const float size = std::max(2 * bounds.radius, bounds.top - bounds.bottom);
-    const float distance = Vec3LengthSquared(Vec3Sub(model.position, MdlGetView().eye)) * kUsualSize / size;
+    const float distance = Vec3LengthSquared(model.position - MdlGetView().eye) * kUsualSize / size;
     return distance < kMiddle * kMiddle ? 0 : distance < kFar * kFar ? 1 : 2;
 }
 

@@ -100,7 +100,7 @@ private:
         m_in.Tag(kTagSegmentNodes);
         for (LocationNode& node : plane.nodes[kSegmentNode]) {
             node.point = ReadVertex();
-            node.along = Vec2Sub(ReadVertex(), node.point);
+            node.along = ReadVertex() - node.point;
             ReadChildren(plane, node);
         }
         m_in.Tag(kTagPointNodes);

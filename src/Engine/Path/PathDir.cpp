@@ -22,7 +22,7 @@ End EndOf(Border border) { return border == kTopBorder ? kTop : kBottom; }
 Side SideOf(Border border) { return border == kLeftBorder ? kLeft : kRight; }
 
 struct Line {
-    Vec2 Along() const { return Vec2Sub(to, from); }
+    Vec2 Along() const { return to - from; }
     Vec2 from, to;
 };
 
@@ -36,7 +36,7 @@ bool IsNear(Vec2 a, Vec2 b) { return std::abs(a.x - b.x) <= kNear && std::abs(a.
 float Length(Vec2 v) { return std::sqrt(Vec2Dot(v, v)); }
 
 bool IsOnSide(Vec2 point, Line side) {
-    float t = Vec2Dot(Vec2Sub(point, side.from), side.Along()) / Vec2Dot(side.Along(), side.Along());
+    float t = Vec2Dot(point - side.from, side.Along()) / Vec2Dot(side.Along(), side.Along());
     return t >= -0.01f && t <= 1.01f;
 }
 
@@ -141,7 +141,7 @@ private:
     }
     // At a corner, the border that leads away from it most nearly in our direction.
     Border CornerExit(Exit hit, std::span<const Border> tied) const {
-        Vec2 met = Vec2Add(m_position, Vec2Scale(m_direction, hit.distance));
+        Vec2 met = m_position + m_direction * hit.distance;
         const PathEdge &top = m_here->Top(), &bottom = m_here->Bottom();
         const PathEdge& edge = std::abs(met.y - top.y) < std::abs(met.y - bottom.y) ? top : bottom;
         Vec2 corner = edge.Corner(std::abs(met.x - edge.left) < std::abs(met.x - edge.right) ? kLeft : kRight);
@@ -149,7 +149,7 @@ private:
         for (Border border : tied) {
             if (!IsLevel(border) && top.y == bottom.y) continue;
             Line line = LineOf(*m_here, border);
-            Vec2 leaving = Vec2Scale(line.Along(), IsNear(line.from, corner) ? 1 : -1);
+            Vec2 leaving = line.Along() * (IsNear(line.from, corner) ? 1 : -1);
             float agreement = Vec2Dot(Vec2Normalize(leaving), m_direction);
             if (agreement > best) {
                 best = agreement;
@@ -159,7 +159,7 @@ private:
         return hit.border;
     }
     void MoveTo(Exit exit) {
-        Vec2 met = Vec2Add(m_position, Vec2Scale(m_direction, exit.distance)), onBorder = met;
+        Vec2 met = m_position + m_direction * exit.distance, onBorder = met;
         if (IsLevel(exit.border)) {
             const PathEdge& edge = m_here->edges[EndOf(exit.border)];
             met.y = edge.y;
@@ -170,7 +170,7 @@ private:
             onBorder = m_here->Bottom().Corner(SideOf(exit.border));
         }
         // A side that is nearly level can put the exit far from the ray. Who stops short of it stays on the ground.
-        Vec2 way = Vec2Sub(onBorder, m_position);
+        Vec2 way = onBorder - m_position;
         if (onBorder == met)
             Advance(onBorder, std::max(exit.distance, 0.0f), m_direction);
         else
@@ -179,7 +179,7 @@ private:
     // To a place, or as far towards it as remains.
     void Advance(Vec2 to, float distance, Vec2 direction) {
         bool arrives = m_remaining >= distance;
-        m_position = arrives ? to : Vec2Add(m_position, Vec2Scale(direction, m_remaining));
+        m_position = arrives ? to : m_position + direction * m_remaining;
         m_remaining = arrives ? m_remaining - distance : 0;
     }
 
@@ -265,7 +265,7 @@ private:
     void SlideAlong() {
         Vec2 end = m_clockwise > 0 ? m_wall.to : m_wall.from;
         if (IsLevel(m_wall.border)) end.y = m_position.y;
-        Vec2 way = Vec2Sub(end, m_position);
+        Vec2 way = end - m_position;
         Advance(end, Length(way), MathVec2Normalize(way));
     }
     bool NextWallWithLength() {

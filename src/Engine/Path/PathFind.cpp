@@ -7,7 +7,7 @@ namespace {
 // Where the line to the goal is of no help, a crossing lies this much nearer to where one comes from.
 constexpr float kEntryWeight = 0.9f, kGoalWeight = 1 - kEntryWeight;
 
-float FastDistance(Vec2 a, Vec2 b) { return MathFastSqrt(Vec2Dot(Vec2Sub(a, b), Vec2Sub(a, b))); }
+float FastDistance(Vec2 a, Vec2 b) { return MathFastSqrt(Vec2Dot(a - b, a - b)); }
 
 // Unlike std::clamp, it takes a stretch whose ends rounding has swapped.
 float Limit(float x, Stretch stretch) { return std::min(std::max(x, stretch.left), stretch.right); }
@@ -21,16 +21,14 @@ Vec2 PathEdgeCrossing(Stretch shared, float y, Vec2 entry, Vec2 goal) {
 }
 
 Vec2 PathPortalCrossing(PortalOverlap overlap, Vec2 entry, Vec2 goal) {
-    Vec2 along = Vec2Sub(overlap.bottom, overlap.top);
+    Vec2 along = overlap.bottom - overlap.top;
     float onWay, onPortal;
-    if (!MathIntersectLines2d(entry, Vec2Sub(goal, entry), overlap.top, along, onWay, onPortal) || onPortal < 0) {
+    if (!MathIntersectLines2d(entry, goal - entry, overlap.top, along, onWay, onPortal) || onPortal < 0) {
         float perLengthSq = MathFastRecip(Vec2Dot(along, along));
-        auto project = [&](Vec2 point) {
-            return Limit(Vec2Dot(Vec2Sub(point, overlap.top), along) * perLengthSq, {0, 1});
-        };
+        auto project = [&](Vec2 point) { return Limit(Vec2Dot(point - overlap.top, along) * perLengthSq, {0, 1}); };
         onPortal = kEntryWeight * project(entry) + kGoalWeight * project(goal);
     }
-    return Vec2Add(overlap.top, Vec2Scale(along, std::min(onPortal, 1.0f)));
+    return overlap.top + along * std::min(onPortal, 1.0f);
 }
 
 float PathEstimate(Vec2 goal, const PathTrapezoid& trapezoid) {
@@ -138,6 +136,6 @@ uint32_t PathFindPath(PathLayer* layer, const PathPoint& start, const PathPoint&
     if (PathSearch(*layer, to.place, costBound).Run(from, to.trapezoid))
         return PathSmooth(*layer, from.place, to.place, points);
 
-    Vec2 way = Vec2Sub(goal.Place(), start.Place());
+    Vec2 way = goal.Place() - start.Place();
     return way == Vec2{} ? 0 : PathTrace(layer, start, Vec2Normalize(way), costBound, PathTraceMode::kStraight, points);
 }

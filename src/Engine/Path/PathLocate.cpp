@@ -10,12 +10,10 @@ constexpr float kBuffer = 50;
 constexpr uint32_t kMostRounds = 50000;  // a damaged graph may run in a circle
 constexpr float kInset = 0.01f;
 
-float DistanceSq(Vec2 a, Vec2 b) { return Vec2Dot(Vec2Sub(a, b), Vec2Sub(a, b)); }
+float DistanceSq(Vec2 a, Vec2 b) { return Vec2Dot(a - b, a - b); }
 
 // Above 0 on the right of a segment.
-float SideOf(const LocationNode& segment, Vec2 point) {
-    return Vec2Cross(segment.along, Vec2Sub(point, segment.point));
-}
+float SideOf(const LocationNode& segment, Vec2 point) { return Vec2Cross(segment.along, point - segment.point); }
 
 // Walks the graph of the point's plane until `examine` answers true. That pushes the children that are to follow.
 template <class Examine>
@@ -42,10 +40,10 @@ void PushChildren(PathLayer& layer, const LocationNode& node, float beyond, floa
 }
 
 float DistanceSqToEdge(Vec2 point, Vec2 a, Vec2 b) {
-    Vec2 along = Vec2Sub(b, a);
+    Vec2 along = b - a;
     if (along == Vec2{}) return DistanceSq(point, a);
-    float t = Vec2Dot(Vec2Sub(point, a), along) * MathFastRecip(Vec2Dot(along, along));
-    return DistanceSq(point, t < 0 ? a : t > 1 ? b : Vec2Add(a, Vec2Scale(along, t)));
+    float t = Vec2Dot(point - a, along) * MathFastRecip(Vec2Dot(along, along));
+    return DistanceSq(point, t < 0 ? a : t > 1 ? b : a + along * t);
 }
 
 Vec2 NearestOnEdge(Vec2 point, const PathEdge& edge) {
@@ -62,9 +60,9 @@ Vec2 NearestOnSide(Vec2 point, const PathTrapezoid& trapezoid, Side side) {
         if (edge.right - edge.left >= 2 * kInset) corner.x += side == kLeft ? kInset : -kInset;
         return corner;
     };
-    Vec2 top = pulledIn(trapezoid.Top()), bottom = pulledIn(trapezoid.Bottom()), along = Vec2Sub(bottom, top);
-    float t = along == Vec2{} ? 0 : Vec2Dot(Vec2Sub(point, top), along) / Vec2Dot(along, along);
-    Vec2 nearest = !(t > 0) ? top : t >= 1 ? bottom : Vec2Add(top, Vec2Scale(along, t));
+    Vec2 top = pulledIn(trapezoid.Top()), bottom = pulledIn(trapezoid.Bottom()), along = bottom - top;
+    float t = along == Vec2{} ? 0 : Vec2Dot(point - top, along) / Vec2Dot(along, along);
+    Vec2 nearest = !(t > 0) ? top : t >= 1 ? bottom : top + along * t;
     return {nearest.x, std::clamp(nearest.y, bottom.y, top.y)};
 }
 
@@ -84,7 +82,7 @@ bool PathIsSomewhere(Vec2 point) {
 bool PathPointInTrapezoid(Vec2 point, const PathTrapezoid& trapezoid) {
     auto beside = [&](Side side) {
         Vec2 top = trapezoid.Top().Corner(side);
-        return Vec2Cross(Vec2Sub(trapezoid.Bottom().Corner(side), top), Vec2Sub(point, top));
+        return Vec2Cross(trapezoid.Bottom().Corner(side) - top, point - top);
     };
     return point.y > trapezoid.Bottom().y && point.y < trapezoid.Top().y && beside(kLeft) >= 0 && beside(kRight) <= 0;
 }

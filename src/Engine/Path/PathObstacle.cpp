@@ -16,7 +16,7 @@ constexpr float kNever = std::numeric_limits<float>::infinity();
 bool IsFinite(Vec2 v) { return std::isfinite(v.x) && std::isfinite(v.y); }
 
 float TimeOfContact(const Circle& obstacle, Vec2 start, Vec2 move, float radius) {
-    Vec2 away = Vec2Sub(start, obstacle.center);
+    Vec2 away = start - obstacle.center;
     float approach = Vec2Dot(away, move);
     if (!(approach < 0)) return kNever;
     float reach = radius + obstacle.radius;
@@ -83,7 +83,7 @@ bool PathObstacleContains(const PathObstacleGrid& grid, const Vec4& mapRect, Vec
     uint32_t column = MathFloorUInt((point.x - mapRect.x) / kCellSize);
     uint32_t row = MathFloorUInt((mapRect.w - point.y) / kCellSize);
     return column < grid.columns && row < grid.rows && std::ranges::any_of(grid.In(column, row), [&](const Circle& c) {
-               Vec2 away = Vec2Sub(c.center, point);
+               Vec2 away = c.center - point;
                return c.radius * c.radius > Vec2Dot(away, away);
            });
 }

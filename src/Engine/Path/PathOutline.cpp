@@ -15,13 +15,13 @@ constexpr uint32_t kMostRejections = 7;
 
 // A shortcut may only take ground away, not much of it, and none that a seed or a portal stands on.
 bool IsShortcut(std::span<const OutlinePoint> stretch, const PathFloodGrid& grid) {
-    Vec2 from = stretch.front().place, chord = Vec2Sub(stretch.back().place, from);
+    Vec2 from = stretch.front().place, chord = stretch.back().place - from;
     float perLengthSq = MathFastRecip(Vec2Dot(chord, chord)), offInAll = 0;
     bool skipsProtected = false;
     for (const OutlinePoint& skipped : stretch.subspan(1, stretch.size() - 2)) {
-        Vec2 way = Vec2Sub(skipped.place, from);
+        Vec2 way = skipped.place - from;
         float t = std::clamp(Vec2Dot(way, chord) * perLengthSq, 0.0f, 1.0f);
-        Vec2 off = Vec2Sub(skipped.place, Vec2Add(from, Vec2Scale(chord, t)));
+        Vec2 off = skipped.place - (from + chord * t);
         offInAll += std::sqrt(Vec2Dot(off, off));
         if (Vec2Cross(chord, way) < 0 || Vec2Dot(off, off) > kMostOffSq || offInAll > kMostOffInAll) return false;
         skipsProtected |= skipped.isProtected;
@@ -39,8 +39,7 @@ std::vector<Vec2> TakeShortcuts(std::span<const OutlinePoint> rest, const PathFl
 
         Vec2 next = rest.front().place, last = corners.back();
         if (next == last) continue;
-        if (corners.size() > 1 && Vec2Cross(Vec2Sub(last, corners.end()[-2]), Vec2Sub(next, last)) == 0)
-            corners.pop_back();
+        if (corners.size() > 1 && Vec2Cross(last - corners.end()[-2], next - last) == 0) corners.pop_back();
         corners.push_back(next);
     }
     return corners;
@@ -50,12 +49,12 @@ std::vector<Vec2> TakeShortcuts(std::span<const OutlinePoint> rest, const PathFl
 void BluntSpikes(std::span<Vec2> corners) {
     constexpr float kSharp = 0.75f, kSharpWhenShort = 0.49999997f;  // squared cosines, of 30° and 45°
     for (size_t i = 1; i + 1 < corners.size(); ++i) {
-        Vec2 back = Vec2Sub(corners[i - 1], corners[i]), on = Vec2Sub(corners[i + 1], corners[i]);
+        Vec2 back = corners[i - 1] - corners[i], on = corners[i + 1] - corners[i];
         float dot = Vec2Dot(back, on), backSq = Vec2Dot(back, back), onSq = Vec2Dot(on, on);
         if (dot <= 0 ||
             dot * dot / (backSq * onSq) <= (std::min(backSq, onSq) <= kMostOffSq ? kSharpWhenShort : kSharp))
             continue;
-        Vec2 tip = Vec2Add(corners[i], onSq < backSq ? Vec2Scale(back, dot / backSq) : Vec2Scale(on, dot / onSq));
+        Vec2 tip = corners[i] + (onSq < backSq ? back * (dot / backSq) : on * (dot / onSq));
         corners[i] = {MathRound(tip.x), MathRound(tip.y)};
     }
 }

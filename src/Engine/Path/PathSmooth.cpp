@@ -18,7 +18,7 @@ float PathSideTest(Vec2 a, Vec2 b) {
     return std::abs(Vec2Cross(MathVec2Normalize(a), MathVec2Normalize(b))) < 0.01f ? 0 : cross;
 }
 
-float DistanceSq(Vec2 a, Vec2 b) { return Vec2Dot(Vec2Sub(a, b), Vec2Sub(a, b)); }
+float DistanceSq(Vec2 a, Vec2 b) { return Vec2Dot(a - b, a - b); }
 
 class PathFunnel {
 public:
@@ -75,7 +75,7 @@ private:
         return false;
     }
     bool PassGoal() {
-        Vec2 way = Vec2Sub(m_goal, m_apex);
+        Vec2 way = m_goal - m_apex;
         bool isBeyondLeft = PathSideTest(way, m_left.direction) < 0;
         if (!isBeyondLeft && PathSideTest(way, m_right.direction) <= 0) {
             Emit(m_goal, *m_layer.chain.back());
@@ -86,9 +86,7 @@ private:
     }
 
     void Step(Vec2 leftEnd, Vec2 rightEnd) {
-        auto wedgeAt = [&](Vec2 point) {
-            return Wedge{point, Vec2Sub(point, m_apex), m_link + 1, m_layer.crossings.size()};
-        };
+        auto wedgeAt = [&](Vec2 point) { return Wedge{point, point - m_apex, m_link + 1, m_layer.crossings.size()}; };
         Wedge left = wedgeAt(leftEnd), right = wedgeAt(rightEnd);
         if (PathSideTest(left.direction, m_left.direction) < 0) left = m_left;
         if (PathSideTest(right.direction, m_right.direction) > 0) right = m_right;
@@ -125,17 +123,17 @@ private:
         Write(trapezoid.At(end));
     }
     Vec2 CrossingOf(PortalOverlap overlap, Vec2 end) const {
-        const Vec2 along = Vec2Sub(overlap.bottom, overlap.top), leg = Vec2Sub(end, m_apex);
+        const Vec2 along = overlap.bottom - overlap.top, leg = end - m_apex;
         // A leg along the portal could meet its line anywhere: it passes where the portal is nearest.
         constexpr float kSlightestSine = 0.01f;
         const float cross = Vec2Cross(along, leg), lengthSq = Vec2Dot(along, along);
         if (cross * cross <= kSlightestSine * kSlightestSine * lengthSq * Vec2Dot(leg, leg)) {
-            const float nearest = lengthSq > 0 ? Vec2Dot(Vec2Sub(m_apex, overlap.top), along) / lengthSq : 0;
-            return Vec2Add(overlap.top, Vec2Scale(along, std::clamp(nearest, 0.0f, 1.0f)));
+            const float nearest = lengthSq > 0 ? Vec2Dot(m_apex - overlap.top, along) / lengthSq : 0;
+            return overlap.top + along * std::clamp(nearest, 0.0f, 1.0f);
         }
         float t = 0, onLeg;
         MathIntersectLines2d(overlap.top, along, m_apex, leg, t, onLeg);
-        return t < -0.01f ? overlap.top : t > 1.01f ? overlap.bottom : Vec2Add(overlap.top, Vec2Scale(along, t));
+        return t < -0.01f ? overlap.top : t > 1.01f ? overlap.bottom : overlap.top + along * t;
     }
     // Of two points at one place, as a corner and the crossing there, the later stays, with its plane.
     void Write(const PathPoint& point) {

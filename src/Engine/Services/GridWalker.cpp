@@ -36,7 +36,7 @@ bool Enter(GridWalker& walker) {
     }
     if (!isMet) return false;
     walker.remaining -= nearest;
-    Vec2AddAssign(walker.point, Vec2Scale(walker.direction, nearest));
+    walker.point += walker.direction * nearest;
     return true;
 }
 
@@ -67,7 +67,7 @@ void GridWalkerSetGrid(GridWalker& walker, const Vec4& rect, uint32_t columns, u
 }
 
 bool GridWalkerBegin(GridWalker& walker, Vec2 from, Vec2 to) {
-    Vec2 way = Vec2Sub(to, from);
+    Vec2 way = to - from;
     return GridWalkerBeginRay(walker, from, MathVec2Normalize(way), std::sqrt(Vec2Dot(way, way)));
 }
 
@@ -96,7 +96,7 @@ bool GridWalkerNext(GridWalker& walker) {
     if (t == kNever || !(t <= walker.remaining)) return false;
 
     walker.remaining -= t;
-    Vec2AddAssign(walker.point, Vec2Scale(direction, t));
+    walker.point += direction * t;
     if (toRow <= toColumn) {
         walker.point.y = corner.y;
         direction.y > 0 ? --walker.row : ++walker.row;

@@ -7,7 +7,7 @@ int32_t PolygonWindingNumber(Vec2 point, std::span<const Vec2> polygon) {
     int32_t turns = 0;
     for (size_t i = 0; i < polygon.size(); ++i) {
         Vec2 a = polygon[i], b = polygon[(i + 1) % polygon.size()];
-        float side = std::trunc(Vec2Cross(Vec2Sub(b, a), Vec2Sub(point, a)));  // below 1 the point is on the edge
+        float side = std::trunc(Vec2Cross(b - a, point - a));  // below 1 the point is on the edge
         if (a.y <= point.y && point.y < b.y && side > 0) ++turns;
         if (b.y <= point.y && point.y < a.y && side < 0) --turns;
     }
@@ -21,11 +21,11 @@ bool PolygonContainsPoint(Vec2 point, std::span<const Vec2> polygon) {
 
 void PolygonCentroidRadius(std::span<const Vec2> polygon, Vec2& center, float& radiusSquared) {
     Vec2 sum = {};
-    for (Vec2 corner : polygon) Vec2AddAssign(sum, corner);
+    for (Vec2 corner : polygon) sum += corner;
     center = {sum.x / float(polygon.size()), sum.y / float(polygon.size())};
     radiusSquared = 0;
     for (Vec2 corner : polygon) {
-        Vec2 away = Vec2Sub(corner, center);
+        Vec2 away = corner - center;
         radiusSquared = std::max(radiusSquared, Vec2Dot(away, away));
     }
 }

@@ -286,7 +286,7 @@ void SndSetFocus(bool isActive) {
 
 void SndSetListener(const Vec3& position, const Vec3& front) {
     s_listener.isMoved = true;
-    if (Vec3LengthSquared(Vec3Sub(position, s_listener.position)) <= SndGetPreset().moveThreshold &&
+    if (Vec3LengthSquared(position - s_listener.position) <= SndGetPreset().moveThreshold &&
         Vec3Dot(front, s_listener.front) >= SndGetPreset().turnThreshold)
         return;
     s_listener.position = position;

@@ -125,8 +125,8 @@ void SndOcclusionStep() {
 
 // How much of the voice gets through.
 float SndOcclusion::Look(const Vec3& position) {
-    const Vec3 ear = Vec3Sub(SndListenerPosition(), {0, 0, kEarHeight});
-    const float squared = Vec3LengthSquared(Vec3Sub(position, ear));
+    const Vec3 ear = SndListenerPosition() - Vec3{0, 0, kEarHeight};
+    const float squared = Vec3LengthSquared(position - ear);
     if (!s_querySight || !SndGetEnvironmentEffects() || SndGetVoiceLevel() < kLowestLevelThatLooks) return 1;
     if (!(squared > kNeverOccludedWithin * kNeverOccludedWithin) || (m_nextLook && s_looks >= kLooksPerFrame)) return 1;
     ++s_looks;

@@ -153,7 +153,7 @@ SndLoop CSoundImp::AsNew() const {
 
 std::optional<float> CSoundImp::SquaredDistanceInRange() const {
     if (!(Flags() & kSnd3d)) return 0;
-    const float squared = Vec3LengthSquared(Vec3Sub(m_params.position, SndListenerPosition()));
+    const float squared = Vec3LengthSquared(m_params.position - SndListenerPosition());
     const float scale = Flags() & kSndHasDistanceScale ? m_params.distanceScale : 1;
     if (squared < SndMaxDistanceSquared() * scale * scale) return squared;
     return {};
@@ -161,7 +161,7 @@ std::optional<float> CSoundImp::SquaredDistanceInRange() const {
 
 void CSoundImp::SetPosition(const Vec3& position) {
     if (!(Flags() & kSndMoving)) return;
-    if (Vec3LengthSquared(Vec3Sub(position, m_params.position)) < SndGetPreset().moveThreshold) return;
+    if (Vec3LengthSquared(position - m_params.position) < SndGetPreset().moveThreshold) return;
     m_params.position = position;
     SndMarkListenerDirty();
     if (m_voice) SndDevice().SetPosition(m_voice.get(), position);

@@ -77,7 +77,7 @@ bool TrnWorldRectToSamples(const TrnTerrain& terrain, const Vec4& rect, uint32_t
     const Vec2 half = {(rect.z - rect.x) / 2, (rect.w - rect.y) / 2};
     const Vec2 middle = {kTrnCellSize * float(NearestSample(rect.x + half.x)),
                          kTrnCellSize * float(NearestSample(rect.y + half.y))};
-    const Vec2 low = Vec2Sub(middle, half), high = Vec2Add(middle, half);
+    const Vec2 low = middle - half, high = middle + half;
     if (span)
         *span = {uint32_t(NearestSample(high.x) - NearestSample(low.x) + 1),
                  uint32_t(NearestSample(high.y) - NearestSample(low.y) + 1)};

@@ -66,7 +66,7 @@ void TrnChunkSetTextureTransform(const TrnChunk& chunk, const TrnMap& map) {
     const Vec3 share = {1 / float(map.chunks.columns), 1 / float(map.chunks.rows), 0};
     const Vec3 start = {float(chunk.place.column) - kHalfCell, float(chunk.place.row) - kHalfCell, 0};
     GrTransLoadIdentity(kGrStackTexture);
-    GrTransTranslate(kGrStackTexture, Vec3Mul(start, share));
+    GrTransTranslate(kGrStackTexture, start * share);
     GrTransScale(kGrStackTexture, share);
     GrModelCaptureTransform(chunk.model, 0);
 }
@@ -93,7 +93,7 @@ private:
                     const Vec3 foot = m_map.Point(m_place.FirstColumn() + start.x + i * step.x,
                                                   m_place.FirstRow() + start.y + i * step.y);
                     m_points.push_back(foot);
-                    m_points.push_back(Vec3Add(foot, {side * step.y, side * step.x, -kHeight}));
+                    m_points.push_back(foot + Vec3{side * step.y, side * step.x, -kHeight});
                 }
     }
 

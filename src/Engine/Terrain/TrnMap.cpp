@@ -10,12 +10,12 @@ uint8_t IntensityOf(const TrnSlopes& heights, const Vec3& light) {
                south = {0, kTrnCellSize, heights.south};
     // The quick root is a little off; the second one takes most of that away.
     auto normal = [](const Vec3& corner, const Vec3& a, const Vec3& b) {
-        return Vec3Normalize(Vec3Normalize(Vec3Cross(Vec3Sub(a, corner), Vec3Sub(b, corner))));
+        return Vec3Normalize(Vec3Normalize(Vec3Cross(a - corner, b - corner)));
     };
     Vec3 sum = normal(here, west, north);
-    Vec3AddAssign(sum, normal(east, here, north));
-    Vec3AddAssign(sum, normal(here, south, west));
-    Vec3AddAssign(sum, normal(east, south, here));
+    sum += normal(east, here, north);
+    sum += normal(here, south, west);
+    sum += normal(east, south, here);
     const Vec3 down = Vec3Normalize(sum);
     const float shade = 1 - std::clamp(down.z * light.z + down.x * light.x, 0.0f, 1.0f);
     return uint8_t(MathRoundUInt((1 - shade * shade * shade * shade) * 255));

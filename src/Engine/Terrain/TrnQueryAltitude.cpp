@@ -8,7 +8,7 @@ namespace {
 constexpr Vec3 kUp = {0, 0, -1};
 
 bool IsInside(Vec2 point, const Circle& disc) {
-    const Vec2 way = Vec2Sub(point, disc.center);
+    const Vec2 way = point - disc.center;
     return Vec2Dot(way, way) < disc.radius * disc.radius;
 }
 
@@ -32,9 +32,9 @@ struct Facet {
         const float turn = float(isFirst) - float(isSecond), start = kTrnCellSize * float(isSecond);
         const Vec2 way = {start + turn * inside.x, start + turn * inside.y};
         const float corner = map.heights.At(column + isSecond, row + isSecond);
-        const Vec2 rise = Vec2Scale({map.heights.At(column + isFirst, row + isSecond) - corner,
-                                     map.heights.At(column + isSecond, row + isFirst) - corner},
-                                    1 / kTrnCellSize);
+        const Vec2 rise = Vec2{map.heights.At(column + isFirst, row + isSecond) - corner,
+                               map.heights.At(column + isSecond, row + isFirst) - corner} *
+                          (1 / kTrnCellSize);
         altitude = corner + Vec2Dot(rise, way);
         slope = {turn * rise.x, -turn * rise.y};
         room = std::min({(kTrnCellSize - way.x - way.y) * 0.7071f, way.x, way.y});
@@ -53,18 +53,18 @@ struct Summit {
         if (!isCut && !triangle.Contains(disc.center)) return false;
         altitude = std::min(altitude, onEdges);
         const Vec2 slope = triangle.Slope();
-        const Vec2 peak = Vec2Sub(disc.center, Vec2Scale(MathVec2Normalize(slope), disc.radius));
+        const Vec2 peak = disc.center - MathVec2Normalize(slope) * disc.radius;
         if (!isCut || triangle.Contains(peak))
             altitude =
                 std::min(altitude, triangle.AltitudeAt(disc.center) - disc.radius * std::sqrt(Vec2Dot(slope, slope)));
-        if (wantsNormal) Vec3AddAssign(normals, TrnUpwardNormal(slope));
+        if (wantsNormal) normals += TrnUpwardNormal(slope);
         return true;
     }
 
     void AddCells(const TrnMap& map, const GridRect& cells) {
         cells.ForEach([&](uint32_t column, uint32_t row) {
             // A small disc seldom reaches across the diagonal.
-            const Vec2 way = Vec2Sub(disc.center, map.Place(column + 1, row));
+            const Vec2 way = disc.center - map.Place(column + 1, row);
             const float beyond = way.x - way.y, reach = 1.42f * disc.radius;
             const auto [first, second] = TrnCellTriangles(map, column, row);
             if (beyond <= reach) Add(first);
@@ -104,13 +104,13 @@ struct Summit {
 float TrnEdgesSummit(const TrnTriangle& triangle, const Circle& disc) {
     float summit = INFINITY;
     for (uint32_t i = 0; i < 3; ++i) {
-        const Vec3 &start = triangle.corners[i], &end = triangle.corners[(i + 1) % 3], edge = Vec3Sub(end, start);
+        const Vec3 &start = triangle.corners[i], &end = triangle.corners[(i + 1) % 3], edge = end - start;
         if (IsInside(TrnFlat(start), disc) && IsInside(TrnFlat(end), disc)) {
             summit = std::min({summit, start.z, end.z});
             continue;
         }
         // From the edge's point that is nearest to the centre: a small disc would drown in the squares of a long edge.
-        const Vec2 along = TrnFlat(edge), toCenter = Vec2Sub(disc.center, TrnFlat(start));
+        const Vec2 along = TrnFlat(edge), toCenter = disc.center - TrnFlat(start);
         const float square = Vec2Dot(along, along), aside = Vec2Cross(along, toCenter);
         const float within = disc.radius * disc.radius * square - aside * aside;
         if (within < 0) continue;
@@ -162,12 +162,12 @@ Vec3 TrnQueryMeanNormal(const TrnTerrain& terrain, const Circle& disc) {
 
     Vec3 sum = {};
     samples.ForEach([&](uint32_t column, uint32_t row) {
-        const Vec2 way = Vec2Sub(map.Place(column, row), disc.center);
+        const Vec2 way = map.Place(column, row) - disc.center;
         const float weight = 1 - Vec2Dot(way, way) / (disc.radius * disc.radius);
         if (weight < 0) return;
         const TrnSlopes z(map.heights, column, row);
-        const Vec2 slope = Vec2Scale({z.east - z.west, z.north - z.south}, 0.5f / kTrnCellSize);
-        Vec3AddAssign(sum, Vec3Scale(TrnUpwardNormal(slope), weight));
+        const Vec2 slope = Vec2{z.east - z.west, z.north - z.south} * (0.5f / kTrnCellSize);
+        sum += TrnUpwardNormal(slope) * weight;
     });
     return MathVec3Normalize(sum);
 }

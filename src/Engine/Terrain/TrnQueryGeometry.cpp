@@ -31,10 +31,10 @@ std::span<const Vec3> CollectTriangles(TrnTerrain& terrain, const Vec4& bounds, 
 bool TouchesArea(const TrnTriangle& triangle, const TrnArea& area) {
     bool holdsApex = true;
     for (size_t i = 0; i < area.size(); ++i) {
-        const Vec2 side = Vec2Sub(area[(i + 1) % area.size()], area[i]);
+        const Vec2 side = area[(i + 1) % area.size()] - area[i];
         for (uint32_t edge = 0; edge < 3; ++edge)
             if (MathSegmentsIntersect2d(area[i], side, triangle.Start(edge), TrnFlat(triangle.Edge(edge)))) return true;
-        holdsApex &= Vec2Cross(side, Vec2Sub(triangle.Start(0), area[i])) < 0;
+        holdsApex &= Vec2Cross(side, triangle.Start(0) - area[i]) < 0;
     }
     return holdsApex || triangle.Contains(area[0]);
 }

@@ -16,7 +16,7 @@ bool BeginChunks(GridWalker& walker, const TrnMap& map, Vec2 from, Vec2 to) {
 }
 
 struct Segment {
-    Vec2 At(float fraction) const { return TrnFlat(Vec3Add(start, Vec3Scale(Vec3Sub(end, start), fraction))); }
+    Vec2 At(float fraction) const { return TrnFlat(start + (end - start) * fraction); }
 
     // Where it comes down through a plane, by how far its two ends are above that.
     static std::optional<float> Descent(float first, float last) {
@@ -58,7 +58,7 @@ struct Segment {
 // Collects where a line on the map enters and leaves the triangles that are drawn.
 class Tracer {
 public:
-    Tracer(Vec2 from, Vec2 to) : m_from(from), m_way(Vec2Sub(to, from)) {}
+    Tracer(Vec2 from, Vec2 to) : m_from(from), m_way(to - from) {}
 
     void Trace(const TrnMap& map, const TrnChunk& chunk, std::vector<Vec3>& points) const {
         static std::vector<std::pair<double, Vec3>> s_crossings;  // the camera asks in every frame
@@ -77,7 +77,7 @@ public:
         });
         std::ranges::sort(s_crossings, {}, &std::pair<double, Vec3>::first);
         for (const auto& [fraction, point] : s_crossings) {
-            const Vec3 step = Vec3Sub(point, points.back());
+            const Vec3 step = point - points.back();
             if (std::max(std::abs(step.x), std::abs(step.y)) > kSamePoint)
                 points.push_back(point);
             else if (points.size() > 1)
@@ -128,8 +128,7 @@ bool TrnIntersectSegmentFraction(const TrnTerrain& terrain, const Vec3& start, c
 bool TrnIntersectSegment(const TrnTerrain& terrain, const Vec3& start, const Vec3& unitDirection, float& length) {
     const float reach = std::min(length, kLongestRay);
     float fraction;
-    if (!TrnIntersectSegmentFraction(terrain, start, Vec3Add(start, Vec3Scale(unitDirection, reach)), fraction))
-        return false;
+    if (!TrnIntersectSegmentFraction(terrain, start, start + unitDirection * reach, fraction)) return false;
     length = reach * fraction;
     return true;
 }

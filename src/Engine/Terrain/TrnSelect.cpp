@@ -46,7 +46,7 @@ public:
         for (uint32_t corner = 0; corner < 4; ++corner) {
             const Vec3 point = map.Point(chunk.place.FirstColumn() + corner % 2 * kTrnChunkCells,
                                          chunk.place.FirstRow() + corner / 2 * kTrnChunkCells);
-            const float square = Vec3LengthSquared(Vec3Sub(point, viewer));
+            const float square = Vec3LengthSquared(point - viewer);
             m_measures[corner] = (std::sqrt(square) + 1e-13f * square * square) * s_inverseScale / 5000;
         }
     }

@@ -106,9 +106,9 @@ void TrnTexSetShineConstants(const TrnTexState& state) {
 void TrnTexSetLightConstants(GrColorBytes key, float keyIntensity, GrColorBytes fill, float fillIntensity,
                              const Vec3& direction) {
     auto scaled = [](GrColorBytes color, float intensity) {
-        return Vec3Scale({float(color.red), float(color.green), float(color.blue)}, intensity / 255);
+        return Vec3{float(color.red), float(color.green), float(color.blue)} * (intensity / 255);
     };
-    const Vec3 ambient = scaled(fill, fillIntensity), all = Vec3Add(ambient, scaled(key, keyIntensity * direction.z));
+    const Vec3 ambient = scaled(fill, fillIntensity), all = ambient + scaled(key, keyIntensity * direction.z);
     SetConstant("lightAmbient", {ambient.x, ambient.y, ambient.z, 1});
     SetConstant("lightDiffusePlusAmbient", {std::min(all.x, 1.0f), std::min(all.y, 1.0f), std::min(all.z, 1.0f), 1});
 }

@@ -191,7 +191,7 @@ TrnCellCoords TrnTexBlendHiCell(const TrnAtlas& atlas, const TrnCellLayers& cell
         if (draws == coords[0].size()) return;
         for (uint32_t corner = 0; corner < 4; ++corner) {
             const Vec2 way = {float(corner % 2) * extent, float(corner / 2) * extent};
-            coords[isTurned ? 3 - corner : corner][draws] = Vec2Mul(Vec2Add(origin, way), texel);
+            coords[isTurned ? 3 - corner : corner][draws] = (origin + way) * texel;
         }
         ++draws;
     };

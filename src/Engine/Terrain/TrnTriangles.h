@@ -18,15 +18,15 @@ inline Vec3 TrnUpwardNormal(Vec2 slope) { return MathVec3Normalize({slope.x, slo
 // Clockwise on a map with north at the top.
 struct TrnTriangle {
     Vec2 Start(uint32_t edge) const { return TrnFlat(corners[edge]); }
-    Vec3 Edge(uint32_t edge) const { return Vec3Sub(corners[(edge + 1) % 3], corners[edge]); }
+    Vec3 Edge(uint32_t edge) const { return corners[(edge + 1) % 3] - corners[edge]; }
     Vec2 Slope() const {  // of z, along x and y
         const Vec3 normal = Vec3Cross(Edge(0), Edge(1));
         return {-normal.x / normal.z, -normal.y / normal.z};
     }
-    float AltitudeAt(Vec2 point) const { return corners[0].z + Vec2Dot(Slope(), Vec2Sub(point, Start(0))); }
+    float AltitudeAt(Vec2 point) const { return corners[0].z + Vec2Dot(Slope(), point - Start(0)); }
     bool Contains(Vec2 point, float margin = 0) const {  // with its edges; the margin is times their lengths
         for (uint32_t edge = 0; edge < 3; ++edge)
-            if (!(Vec2Cross(TrnFlat(Edge(edge)), Vec2Sub(point, Start(edge))) <= margin)) return false;
+            if (!(Vec2Cross(TrnFlat(Edge(edge)), point - Start(edge)) <= margin)) return false;
         return true;
     }
 

@@ -16,7 +16,7 @@ struct Heard {
 Heard Hear(const MixerVoice& voice, const MixerListener& listener) {
     if (!voice.place) return {{voice.gain * voice.pan.left, voice.gain * voice.pan.right}, voice.gain};
     const MixerPlace& place = *voice.place;
-    const Vec3 way = Vec3Sub(place.position, listener.position);
+    const Vec3 way = place.position - listener.position;
     const float distance = std::sqrt(Vec3LengthSquared(way));
     if (!std::isfinite(distance) || (place.isSilentBeyond && distance > place.maxDistance)) return {};
 

@@ -35,8 +35,8 @@ UiCardDeck::Place UiCardDeck::PlaceAt(float position) const {
     Place place = {};
     for (int32_t i = 0; i < 4; ++i) {
         const Vec3& point = m_arc[size_t(std::clamp(piece + i - 1, 0, last))];
-        Vec3AddAssign(place.point, Vec3Scale(point, weights[i] / 2));
-        Vec3AddAssign(place.tangent, Vec3Scale(point, slopes[i] / 2));
+        place.point += point * (weights[i] / 2);
+        place.tangent += point * (slopes[i] / 2);
     }
     if (!MathVec3NormalizeInPlace(place.tangent)) place.tangent = {1, 0, 0};
     return place;

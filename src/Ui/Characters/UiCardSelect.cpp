@@ -40,7 +40,7 @@ private:
     void OnCreate(UserWord shape) override {
         m_shape = *reinterpret_cast<const CardSelectCreate*>(shape);
         m_deck.emplace(m_shape);
-        m_half = Vec2Scale({m_shape.cardWidth, m_shape.cardHeight}, 0.875f / 2);
+        m_half = Vec2{m_shape.cardWidth, m_shape.cardHeight} * (0.875f / 2);
         m_frameModel = UiCardMakeFrame();
         for (uint32_t code : {kFrLanguageChanged, kFrDraw}) FrameSubscribe(Frame(), code);
         for (uint32_t key : {kKeyDown, kKeyLeft, kKeyRight, kKeyUp}) FrameKeyRegister(Frame(), key, kFrKeyAnyModifiers);
@@ -180,7 +180,7 @@ private:
         card.isTurned = card.isVertical && !isStacked;
         std::u16string text;
         for (char16_t letter : card.caption.Shown()) (text += letter) += isStacked ? u"\n" : u"";
-        Vec2 half = Vec2Scale(m_half, kInside / UnitsPerPixel());
+        Vec2 half = m_half * (kInside / UnitsPerPixel());
         if (card.isTurned) std::swap(half.x, half.y);
         const uint32_t flags = isStacked ? 0 : kFrTextBottom | (card.isTurned ? 0 : uint32_t(kFrTextCenter));
         Array<HGrModel> models;

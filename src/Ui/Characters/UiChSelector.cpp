@@ -65,7 +65,7 @@ class ChSelector : public UiWindow {
             if (!entry.model || !CardSelectIsCardVisible(Get(kCards), card)) continue;
             const Vec3 head = entry.model->GetLinkPoint(kCpsLinkHead).value_or(ModelLinkPoint{{0, 0, -60}}).position;
             const UiPortrait& portrait = m_portraits[size_t(next++) % kSlots];
-            portrait.Draw(entry.model->Models(), entry.background, {Vec3Add(head, kEye), head, kAngle});
+            portrait.Draw(entry.model->Models(), entry.background, {head + kEye, head, kAngle});
             CardSelectSetCardMaterial(Get(kCards), {card, portrait.Material()});
         }
     }

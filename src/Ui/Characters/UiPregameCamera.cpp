@@ -18,7 +18,7 @@ UiPregameCamera::View UiPregameCamera::GetView(float MathSmoothDamp::*value) con
     const float yaw = m_yaw.*value, pitch = m_pitch.*value;
     const Vec3 target = {m_ahead.*value * std::sin(yaw), m_ahead.*value * std::cos(yaw), -(m_height.*value)};
     const Vec3 back = {std::sin(yaw) * std::cos(pitch), std::cos(yaw) * std::cos(pitch), -std::sin(pitch)};
-    return {Vec3Add(target, Vec3Scale(back, m_distance.*value)), target,
+    return {target + back * m_distance.*value, target,
             std::tan(m_angle.*value / 2) / std::hypot(std::min(m_aspect, 4.0f / 3), 1.0f)};
 }
 

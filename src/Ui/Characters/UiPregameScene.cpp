@@ -95,10 +95,9 @@ void UiPregameScene::AddCharacter(const UiChModel& character, std::vector<HGrMod
 void UiPregameScene::Draw(const UiPregameCamera::View& view, float aspect, const UiChModel* character, float seconds) {
     constexpr uint32_t kMirrorSlot = 5;
     m_clock += seconds;
-    ModelSetWind(Vec3Scale(
-        Level({std::sin(2.223f * m_clock), std::sin(3.223f * m_clock + 0.1243123f), 0}, kModelForward), 5.6f));
-    const Vec3 eye = Vec3Add(m_stage.position, view.eye), target = Vec3Add(m_stage.position, view.target);
-    const Vec3 direction = MathVec3Normalize(Vec3Sub(target, eye));
+    ModelSetWind(Level({std::sin(2.223f * m_clock), std::sin(3.223f * m_clock + 0.1243123f), 0}, kModelForward) * 5.6f);
+    const Vec3 eye = m_stage.position + view.eye, target = m_stage.position + view.target;
+    const Vec3 direction = MathVec3Normalize(target - eye);
     SndSetListener(eye, direction);
     GrDeviceFlush(nullptr);
 
@@ -122,7 +121,7 @@ void UiPregameScene::Draw(const UiPregameCamera::View& view, float aspect, const
     Add(kSky, sky, seconds);
     const Vec3 aside = {eye.x, eye.y, 0};
     GrTransLoadIdentity(kGrStackView);
-    GrTransLookAt(kGrStackView, Vec3Sub(eye, aside), Vec3Sub(target, aside), kModelUp);
+    GrTransLookAt(kGrStackView, eye - aside, target - aside, kModelUp);
     GrModelBindViewList(sky);
     models.insert(models.end(), sky.begin(), sky.end());
 

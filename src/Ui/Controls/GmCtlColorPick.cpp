@@ -59,7 +59,7 @@ private:
         FrameContentClear(Frame());
     }
     void OnPaint(const FrBuildContent& build) override {
-        const Vec2 less = Vec2Scale({build.width, build.height}, (m_scale.current - 1) / 2);
+        const Vec2 less = Vec2{build.width, build.height} * ((m_scale.current - 1) / 2);
         const FrRect rect = UiGrow(build.Client(), {less.x, less.y, less.x, less.y});
         if (m_color && build.Wants(0))
             FrameContentAddQuad(Frame(), rect, m_color, {1.0f / kCells, 1}, {float(kBlank) / kCells, 0}, 0);

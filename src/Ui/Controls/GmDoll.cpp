@@ -225,7 +225,7 @@ void Doll::OnRender(const FrCustomDraw& draw) {
     CpsUpdate();
     std::vector<HGrModel> drawn;
     ModelPushView();
-    ModelViewChanged(m_camera.Eye(), MathVec3Normalize(Vec3Sub(m_camera.Target(), m_camera.Eye())));
+    ModelViewChanged(m_camera.Eye(), MathVec3Normalize(m_camera.Target() - m_camera.Eye()));
     ModelSetAlpha(m_model, uint8_t(m_alpha * 255));
     ModelUpdate(m_model, &drawn, m_pause > 0 ? 0 : draw.seconds);
     ModelPopView();

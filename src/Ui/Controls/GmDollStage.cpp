@@ -48,7 +48,7 @@ Framing FrameFigure(HModel figure, const Preset& preset) {
     const bool isPlaced = !points.empty() && std::isfinite(points[0].position.x);
     const ModelLinkPoint link = isPlaced ? points[0] : ModelLinkPoint{{}, kModelForward};
     const float scale = ModelGetScale(figure);
-    Framing framing = {Vec3Sub(link.position, {0, 0, preset.above}), link.direction, preset.fieldOfView};
+    Framing framing = {link.position - Vec3{0, 0, preset.above}, link.direction, preset.fieldOfView};
     float height = 0.7f * std::abs(scale * ModelGetBounds(figure, 1).top + link.position.z);
     if (const std::optional<ModelKeyPoint> own = ModelGetKeyPoint(figure)) {
         framing.target = own->position;
@@ -65,8 +65,8 @@ void Jump(MathSmoothDamp& spring) {
 }
 
 Vec3 Turned(const Vec3& v, const Vec3& axis, float angle) {
-    const Vec3 around = Vec3Add(Vec3Scale(v, std::cos(angle)), Vec3Scale(Vec3Cross(v, axis), std::sin(angle)));
-    return Vec3Add(around, Vec3Scale(axis, Vec3Dot(axis, v) * (1 - std::cos(angle))));
+    const Vec3 around = v * std::cos(angle) + Vec3Cross(v, axis) * std::sin(angle);
+    return around + axis * (Vec3Dot(axis, v) * (1 - std::cos(angle)));
 }
 
 // Its texture begins and ends behind the camera.
@@ -142,7 +142,7 @@ void GmDollCamera::Advance(HModel figure, float seconds) {
 Vec3 GmDollCamera::Eye() const {
     const float reach = std::lerp(109.18008f, kDistance, m_zoom.current);
     const float below = std::lerp(-13.405627f, kPresets[m_preset].eyeBelow, m_zoom.current);
-    return Vec3Add(Target(), {reach * std::cos(Angle()), reach * std::sin(Angle()), below});
+    return Target() + Vec3{reach * std::cos(Angle()), reach * std::sin(Angle()), below};
 }
 
 // The lights. They are on only while the doll is drawn, so as to take no room from those of the world.

@@ -169,7 +169,7 @@ private:
             Cell::SetChosen(CellAt(i), i == Chosen());
         }
         FrameShow(Get(kSelection), Chosen() < Count());
-        FrameSetRect(Get(kSelection), Vec2Add(corner(Chosen()), {-8.1f, -7.1f}), {85.1f, 85.1f});
+        FrameSetRect(Get(kSelection), corner(Chosen()) + Vec2{-8.1f, -7.1f}, {85.1f, 85.1f});
     }
 
     void OnChildNotify(const FrNotify& notify) override {

@@ -160,7 +160,7 @@ class Sex : public CardPage {
             if (!point) continue;
             UiCharModelSetLightZone(side.model.Models());
             side.portrait->Draw(side.model.Models(), side.background,
-                                {Vec3Add(point->position, kEye), Vec3Add(point->position, kTarget), kAngle});
+                                {point->position + kEye, point->position + kTarget, kAngle});
             CardSelectSetCardMaterial(Get(kCards), {sex, side.portrait->Material()});
         }
     }

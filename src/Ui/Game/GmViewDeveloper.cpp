@@ -43,7 +43,7 @@ void NameProp() {
     const std::optional<Vec2> pointer = GmViewGetPointer();
     if (!pointer) return;
     const Vec3 start = GrTransUnprojectPoint(false, pointer->x, pointer->y);
-    const Vec3 direction = MathVec3Normalize(Vec3Sub(GrTransUnprojectPoint(true, pointer->x, pointer->y), start));
+    const Vec3 direction = MathVec3Normalize(GrTransUnprojectPoint(true, pointer->x, pointer->y) - start);
     float distance = 25'000;
     MapIntersectTerrain(start, direction, distance);
     const std::optional<uint32_t> prop = MapIntersectProps(start, direction, distance);

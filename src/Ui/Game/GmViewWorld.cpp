@@ -164,7 +164,7 @@ void ShakeFrom(const ChCliShake& shake, const Vec3& way) {
 
 void OnShakeNearAgent(const ChCliShakeNearAgent& shake) {
     if (const AgentId own = AvGetControlledAgent(); own && AvAgentIsValid(shake.agent))
-        ShakeFrom(shake, Vec3Sub(AvGetAgentPosition(shake.agent), AvGetAgentPosition(own)));
+        ShakeFrom(shake, AvGetAgentPosition(shake.agent) - AvGetAgentPosition(own));
 }
 
 void OnShakeNearPlace(const ChCliShakeNearPlace& shake) {

@@ -74,7 +74,7 @@ void UiStackForm::Stack(UiStack& stack) const {
     for (uint32_t side : {kMarginsLeft, kMarginsRight, kMarginsTop, kMarginsBottom}) inner.Gap(side, kMargin);
     const Vec2 margins = std::exchange(inner.extent, {});
     StackParts(inner);
-    stack.extent = Vec2Add(inner.extent, margins);
+    stack.extent = inner.extent + margins;
 }
 void UiStackForm::OnMeasure(const FrMeasure& measure) {
     FrMeasure room = measure;

@@ -80,7 +80,7 @@ private:
         const Vec2 used = Used();
         Vec2 own = {};
         const FrRect place = MarginsMeasureFrame(frame, flags, rect, own, size);
-        Need(Vec2Add(used, own));
+        Need(used + own);
         return place;
     }
     Vec2 Used() const { return {m_fitted->Width() - rect.Width(), m_fitted->Height() - rect.Height()}; }

@@ -87,7 +87,7 @@ private:
                           float((key.code == kKeyUp) - (key.code == kKeyDown))};
         if ((way.x == 0 && way.y == 0) || !Target()) return;
         const FrRect place = FrameGetTarget(Target());
-        const Vec2 step = Vec2Scale(way, FrameGetPixelSize());
+        const Vec2 step = way * FrameGetPixelSize();
         for (HFrame frame : {Target(), Frame()})
             Place(frame, {place.x0 + step.x, place.y0 + step.y, place.x1 + step.x, place.y1 + step.y});
         Save();

@@ -55,7 +55,7 @@ class Entry : public UiWindow {
         if (Get(kText)) MarginsPlaceFrame(Get(kText), kMarginsFill, left);
     }
     void OnMeasure(const FrMeasure& measure) override {
-        const Vec2 icon = Get(kIcon) ? Vec2Add(FrameMeasure(Get(kIcon), measure.Size()), {kGap, 0}) : Vec2{0, 0};
+        const Vec2 icon = Get(kIcon) ? FrameMeasure(Get(kIcon), measure.Size()) + Vec2{kGap, 0} : Vec2{0, 0};
         const Vec2 text = Get(kText) ? FrameMeasure(Get(kText), measure.Size()) : Vec2{0, 0};
         *measure.wanted = {2 * kMargin + icon.x + text.x, std::max(icon.y, text.y)};
     }

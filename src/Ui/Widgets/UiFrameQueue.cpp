@@ -17,7 +17,7 @@ uint32_t NearestSide(float start, float length, float room) {
 void Arrange(HFrame container, Vec2 room, UserWord sides) {
     for (HFrame child : UiGetChildren(container)) {
         const Vec2 size = FrameMeasure(child, room);
-        FrameSetRect(child, Vec2Mul(Vec2Sub(room, size), {float(sides & 3) / 2, float(sides >> 2) / 2}), size);
+        FrameSetRect(child, (room - size) * Vec2{float(sides & 3) / 2, float(sides >> 2) / 2}, size);
     }
 }
 

@@ -241,7 +241,7 @@ class Reauth : public UiWindow {
     }
     void OnArrange(const FrArrange& arrange) override {
         const Vec2 size = arrange.Size(), button = FrameMeasure(Get(kButton), size);
-        FrameSetRect(Get(kText), Vec2Mul(size, {0.125f, 0.45f}), Vec2Mul(size, {0.75f, 0.5f}));
+        FrameSetRect(Get(kText), size * Vec2{0.125f, 0.45f}, size * Vec2{0.75f, 0.5f});
         FrameSetRect(Get(kButton), {(size.x - button.x) / 2, 0.25f * size.y}, button);
     }
 };

@@ -149,7 +149,7 @@ AgentId AvPickAgent(uint32_t mask, Vec2 point) {
     if (!AvIsStarted()) return 0;
     const Vec3 start = GrTransUnprojectPoint(false, point.x, point.y),
                end = GrTransUnprojectPoint(true, point.x, point.y);
-    const AvAgentView* view = AvPick(mask, {start, MathVec3Normalize(Vec3Sub(end, start))});
+    const AvAgentView* view = AvPick(mask, {start, MathVec3Normalize(end - start)});
     return view ? view->Id() : 0;
 }
 

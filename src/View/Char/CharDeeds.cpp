@@ -307,10 +307,10 @@ void CharDeeds::ShowImpact(AgentId attackerId, CharImpact impact) {
     constexpr uint32_t kFiles[] = {9172, 284021, 80843};
     const AvCharView* attacker = AvCharLookup(attackerId);
     if (!attacker) return;
-    Vec2 towards = Vec2Sub(attacker->Location().Place(), m_view.Location().Place());
+    Vec2 towards = attacker->Location().Place() - m_view.Location().Place();
     if (!MathVec2NormalizeInPlace(towards)) towards = {1, 0};
-    Vec2ScaleAssign(towards, m_view.Radius() / 2);
+    towards *= m_view.Radius() / 2;
     m_view.sparks.Submit({.file = kFiles[size_t(impact)],
                           .ghostFlags = m_view.IsControlled() || attacker->IsControlled() ? uint32_t(kAvGhostIsOwn) : 0,
-                          .place = Vec3Add(m_view.Position(), {towards.x, towards.y, -0.45f * m_view.Height()})});
+                          .place = m_view.Position() + Vec3{towards.x, towards.y, -0.45f * m_view.Height()}});
 }

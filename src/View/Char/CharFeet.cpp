@@ -54,8 +54,8 @@ void CharFeet::Step(uint32_t foot) {
     const uint32_t surface = Surface();
     const Vec3& position = m_view.Position();
     if (m_view.IsControlled()) {
-        const Vec2 ahead = Vec2Scale(m_view.Velocity(), kDustAhead);
-        m_view.sparks.Submit({.file = DustOf(surface), .place = Vec3Add(position, {ahead.x, ahead.y, 0})});
+        const Vec2 ahead = m_view.Velocity() * kDustAhead;
+        m_view.sparks.Submit({.file = DustOf(surface), .place = position + Vec3{ahead.x, ahead.y, 0}});
     }
     AvPlayTableSound(m_view.Model(), foot, m_view.GetProfession(0), surface / 4, m_view.SoundPlace());
     AvPlayStatusSound(false, m_view.look.HitMaterial(kEquipLegs) | m_view.look.HitMaterial(kEquipChest),

@@ -35,7 +35,7 @@ Vec2 PlaceInPicture(float along, Row row, bool isLow) {
 
 // Its y axis goes to the right of the screen, and z down, as in the world.
 void Show(HGrModel model, const Vec3& place, float scale, GrArgb color, std::vector<HGrModel>& drawn) {
-    const Vec2 ahead = Vec2Scale(AvCameraGetForward2d(), scale);
+    const Vec2 ahead = AvCameraGetForward2d() * scale;
     GrMatrix matrix;
     GrMatrixSetRows(matrix,
                     {{-ahead.x, ahead.y, 0, place.x}, {-ahead.y, -ahead.x, 0, place.y}, {0, 0, scale, place.z}});

@@ -46,7 +46,7 @@ float CiCamera::Key::Progress(const Key& from, float clock) const {
 void CiCamera::Capture() {
     CinematicView view = {Vec3Splat(INFINITY), Vec3Splat(INFINITY), INFINITY};
     FrameBroadcast(kCinematicQueryCamera, view);
-    const Vec3 offset = Vec3Sub(view.eye, view.lookAt);
+    const Vec3 offset = view.eye - view.lookAt;
     const float distance = std::sqrt(Vec3LengthSquared(offset));
     m_capturedLookAt = std::isfinite(distance) ? view.lookAt : Vec3{};
     m_capturedOrbit = {1, 0, 0};
@@ -142,7 +142,7 @@ void CiCamera::AdvanceLookAt(float clock, const CiTokens& tokens) {
     if (!next || follows) return void(m_lookAt = current.point);
 
     if (!next->isResolved || next->kind == kLookAtCharacter) Resolve(*next, tokens);
-    m_lookAt = Vec3Add(current.point, Vec3Scale(Vec3Sub(next->point, current.point), next->Progress(current, clock)));
+    m_lookAt = current.point + (next->point - current.point) * next->Progress(current, clock);
 }
 
 // What isn't there yet leaves the camera looking where it does, and is tried again. A smaller z is higher.
@@ -186,6 +186,6 @@ CinematicView CiCamera::GetView(float clock) const {
     const float distance = std::max(m_orbit.distance, 1.f), across = distance * std::cos(m_orbit.pitch);
     const Vec3 offset = {across * std::cos(m_orbit.yaw), across * std::sin(m_orbit.yaw),
                          -distance * std::sin(m_orbit.pitch) - heightOffset};
-    return {Vec3Add(m_lookAt, offset), m_lookAt, m_fieldOfView > kWidestView ? kCiFieldOfView : m_fieldOfView,
+    return {m_lookAt + offset, m_lookAt, m_fieldOfView > kWidestView ? kCiFieldOfView : m_fieldOfView,
             m_isLookAtMoving};
 }

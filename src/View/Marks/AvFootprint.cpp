@@ -128,7 +128,7 @@ void AvFootprintShutdown() {
 
 void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& foot) {
     if (!s || !s->material || !IsInsideMap(position, kHalfLength * foot.size)) return;
-    if (Vec3LengthSquared(Vec3Sub(position, s->lastPosition)) < kLeastStep * kLeastStep) return;
+    if (Vec3LengthSquared(position - s->lastPosition) < kLeastStep * kLeastStep) return;
     s->lastPosition = position;
     if (ground.plane != 0) return;
     const Surface surface = SurfaceOf(MapGetSurfaceCode(ground));
@@ -136,14 +136,14 @@ void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& 
 
     const Vec3 normal = MapGetTerrainNormal(ground, 0);
     const Vec3 forward = MathVec3Normalize(Vec3Cross(normal, Vec3Cross({foot.facing.x, foot.facing.y, 0}, normal)));
-    const Vec3 side = Vec3Scale(Vec3Cross(normal, forward), kHalfWidth * foot.size);
-    const Vec3 along = Vec3Scale(forward, kHalfLength * foot.size);
+    const Vec3 side = Vec3Cross(normal, forward) * (kHalfWidth * foot.size);
+    const Vec3 along = forward * (kHalfLength * foot.size);
 
     const float mirror = foot.kind & 1 ? -1 : 1;
     const Vec2 middle = {(foot.kind < 2 ? 0.625f : 0.125f) + 0.25f * float(RandomGetU32() & 1),
                          0.25f + 0.5f * float(s->hasRelief ? surface.reliefRow : surface.plainRow)};
     auto corner = [&](float across, float ahead) {
-        return AvPrintVertex{Vec3Add(position, Vec3Add(Vec3Scale(side, across), Vec3Scale(along, ahead))),
+        return AvPrintVertex{position + (side * across + along * ahead),
                              {middle.x + 0.125f * across * mirror, middle.y - 0.25f * ahead}};
     };
     const AvPrintVertex corners[] = {corner(-1, 1), corner(1, 1), corner(1, -1), corner(-1, -1)};
@@ -154,9 +154,8 @@ void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& 
         },
         s->shape);
     if (s->shape.vertices.size() > AvPrintRing::kMostVertices / 2) return;  // a giant's
-    s->Store(position, {.normal = normal,
-                        .tangent = Vec3Scale(side, mirror * surface.depth),
-                        .bitangent = Vec3Scale(along, -surface.depth)});
+    s->Store(position,
+             {.normal = normal, .tangent = side * (mirror * surface.depth), .bitangent = along * -surface.depth});
 }
 
 void AvFootprintCollect(std::vector<HGrModel>& models) {

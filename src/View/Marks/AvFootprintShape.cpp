@@ -52,8 +52,7 @@ void Cutter::Cut(size_t piece, const Line& line) {
         if (sideOf(here) * sideOf(next) >= 0) continue;
         const AvPrintVertex a = m_shape.vertices[here], b = m_shape.vertices[next];
         const float t = distanceOf(here) / (distanceOf(here) - distanceOf(next));
-        const uint16_t crossing = AddVertex({Vec3Add(a.position, Vec3Scale(Vec3Sub(b.position, a.position), t)),
-                                             Vec2Add(a.uv, Vec2Scale(Vec2Sub(b.uv, a.uv), t))});
+        const uint16_t crossing = AddVertex({a.position + (b.position - a.position) * t, a.uv + (b.uv - a.uv) * t});
         front.push_back(crossing);
         back.push_back(crossing);
     }

@@ -55,7 +55,7 @@ void AvMannequinClear(uint32_t number) {
 
 void AvMannequinDraw(const Vec3& eye, std::vector<HGrModel>& models) {
     for (const auto& [number, mannequin] : s_mannequins) {
-        const bool isNear = Vec3LengthSquared(Vec3Sub(mannequin.position, eye)) < kAvViewDistance * kAvViewDistance;
+        const bool isNear = Vec3LengthSquared(mannequin.position - eye) < kAvViewDistance * kAvViewDistance;
         if (mannequin.figure.model && isNear) ModelUpdate(mannequin.figure.model, &models, 0);
     }
 }

@@ -24,8 +24,8 @@ void Place(const Flight& flight) {
     const Vec3 along =
         MathVec3Normalize({arc.velocity.x, arc.velocity.y, 2 * arc.gravity * flight.time + arc.velocity.z});
     const Vec3 up = MathVec3Normalize({along.x * along.z, along.y * along.z, -(along.x * along.x + along.y * along.y)});
-    const ModelTurn turn = ModelTurnTowards(Vec3Scale(along, flight.launch.fliesBackwards ? -1 : 1), up);
-    ModelSetPosition(flight.model, Vec3Add(flight.launch.start, arc.OffsetAt(flight.time)), turn.forward, turn.up);
+    const ModelTurn turn = ModelTurnTowards(along * (flight.launch.fliesBackwards ? -1 : 1), up);
+    ModelSetPosition(flight.model, flight.launch.start + arc.OffsetAt(flight.time), turn.forward, turn.up);
 }
 
 // False: it has landed.
@@ -36,7 +36,7 @@ bool Fly(Flight& flight, std::vector<HGrModel>& models, float seconds) {
     if (const float late = flight.time - launch.seconds; late > 0) {
         if (late < 1)
             AvPlayModelSound(flight.model, AvModelSound::kImpact,
-                             {Vec3Add(launch.start, flight.arc.OffsetAt(launch.seconds)), false});
+                             {launch.start + flight.arc.OffsetAt(launch.seconds), false});
         return false;
     }
     Place(flight);
@@ -54,7 +54,7 @@ std::optional<AvArc> AvProjSolveArc(const Vec3& start, const Vec3& target, float
     if (ground.size() < 2) return {};
     const float speed = Length(FlatWay(start, ground.back())) / seconds;
     const float drop = std::min(ground.back().z, target.z) - start.z;
-    const Vec2 along = Vec2Scale(MathVec2Normalize(FlatWay(start, target)), speed);
+    const Vec2 along = MathVec2Normalize(FlatWay(start, target)) * speed;
     auto arcWith = [&](float gravity) {
         return AvArc{{along.x, along.y, drop / seconds - gravity * seconds}, gravity};
     };

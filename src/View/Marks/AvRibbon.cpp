@@ -13,7 +13,7 @@ GrArgb White(uint32_t alpha) { return alpha << 24 | 0xFFFFFF; }
 // Between the last two of three points, on a curve that leaves the middle one in the direction that all three have.
 Vec3 OnCurve(const Vec3& before, const Vec3& last, const Vec3& now, float t) {
     const float w = (0.75f - 0.25f * t) * t * t;
-    return Vec3Add(Vec3Add(Vec3Scale(now, t / 2 + w), Vec3Scale(last, 1 - 2 * w)), Vec3Scale(before, w - t / 2));
+    return now * (t / 2 + w) + last * (1 - 2 * w) + before * (w - t / 2);
 }
 
 }  // namespace

@@ -210,7 +210,7 @@ Shadow& Get(HShadow shadow) { return *HandleGet<Shadow>(shadow, 0); }
 // Lists those who hold a picture and shouldn't, or the other way round.
 void ChooseSwaps(const Vec3& around) {
     std::ranges::sort(s->assignable, {}, [&](const Shadow* shadow) {
-        return shadow->comesFirst ? -1 : Vec3LengthSquared(Vec3Sub(shadow->position, around));
+        return shadow->comesFirst ? -1 : Vec3LengthSquared(shadow->position - around);
     });
     s->promised = 0;
     for (size_t rank = 0; rank < s->assignable.size(); ++rank) {

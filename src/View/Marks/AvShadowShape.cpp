@@ -38,9 +38,7 @@ Vec4 AvShadowSun::GroundRect(const AvShadowExtent& extent) const {
 AvShadowCamera AvShadowSun::CameraFor(const AvShadowExtent& extent, const Vec3& feet) const {
     const float halfWidth = m_cos * extent.height / 2 + m_sin * extent.radius;
     const Vec3 middle = {feet.x, feet.y, feet.z - extent.height / 2};
-    return {{-halfWidth, -extent.radius, halfWidth, extent.radius},
-            Vec3Sub(middle, Vec3Scale({m_cos, 0, m_sin}, kDistance)),
-            middle};
+    return {{-halfWidth, -extent.radius, halfWidth, extent.radius}, middle - Vec3{m_cos, 0, m_sin} * kDistance, middle};
 }
 
 float AvShadowStrengthAt(float cameraDistance) {

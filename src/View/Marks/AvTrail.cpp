@@ -38,7 +38,7 @@ void AvTrailAddPoint(Vec2 point) {
         for (uint32_t c = std::max(column, 1u) - 1; c < std::min(column + 2, s_trail.columns); ++c) {
             const std::optional<Vec2> other = s_trail.PointAt(c, r);
             if (!other) continue;
-            const Vec2 offset = Vec2Sub(*other, point);
+            const Vec2 offset = *other - point;
             if (Vec2Dot(offset, offset) < TrailGrid::kCellSize * TrailGrid::kCellSize) return;
         }
     }

@@ -20,7 +20,7 @@ std::optional<float> Score(AgentId agent) {
     const AvAgentView &origin = *AvAgentLookup(AvGetControlledAgent()), *view = AvAgentLookup(agent);
     const std::optional<float> priority = view ? view->Filter(s_cycle.mask) : std::nullopt;
     if (!priority) return {};
-    const Vec2 offset = Vec2Sub(view->Location().Place(), origin.Location().Place());
+    const Vec2 offset = view->Location().Place() - origin.Location().Place();
     const float angle = std::abs(AvWrapAngle(std::atan2(offset.y, offset.x) - origin.FacingAngle()));
     const float score = angle * kByAngle + *priority * kByPriority + std::sqrt(Vec2Dot(offset, offset));
     return score <= kWorst ? std::optional(score) : std::nullopt;

@@ -12,7 +12,7 @@ constexpr float kShapeSpread = 0.01f, kNearestShape = 20;
 
 bool IsHovered(const AvAgentView& view, const AvRay& ray, float length) {
     const Vec2 along = {ray.direction.x, ray.direction.y};
-    const Vec2 offset = Vec2Sub(view.Location().Place(), {ray.origin.x, ray.origin.y});
+    const Vec2 offset = view.Location().Place() - Vec2{ray.origin.x, ray.origin.y};
     const float squared = Vec2Dot(along, along);
     if (!view.Alpha() || squared == 0) return false;
     const float nearest = Vec2Dot(offset, along) / squared;
@@ -38,7 +38,7 @@ AvAgentView* AvPick(uint32_t mask, const AvRay& ray) {
     // Who stands between the camera and the player isn't meant.
     const AvAgentView* controlled = AvAgentLookup(AvGetControlledAgent());
     const float nearestCylinder =
-        controlled ? 0.9f * std::sqrt(Vec3LengthSquared(Vec3Sub(controlled->Position(), ray.origin))) : 500;
+        controlled ? 0.9f * std::sqrt(Vec3LengthSquared(controlled->Position() - ray.origin)) : 500;
 
     struct Best {
         AgentId agent;

@@ -62,7 +62,7 @@ AgentId PickInView() {
     AgentId best = 0;
     float bestScore = 0;
     AvForEachView([&](const AvAgentView& view) {
-        const Vec2 offset = Vec2Sub(view.Location().Place(), {focus.x, focus.y});
+        const Vec2 offset = view.Location().Place() - Vec2{focus.x, focus.y};
         if (Vec2Dot(offset, offset) > kReach * kReach || !view.Filter(kAvHostiles | kAvNoDead)) return;
         const float score = AvSelectScoreInView(offset, AvCameraGetForward2d());
         const float toBeat = view.Id() == current ? bestScore / bias : best == current ? bestScore * bias : bestScore;
@@ -81,7 +81,7 @@ AgentId PickNearest() {
     AgentId best = 0;
     float least = kReach * kReach;
     AvForEachView([&](const AvAgentView& view) {
-        const float squared = Vec3LengthSquared(Vec3Sub(view.Position(), AvGetFocusPoint()));
+        const float squared = Vec3LengthSquared(view.Position() - AvGetFocusPoint());
         if ((best ? squared < least : squared <= least) && view.Filter(kMask)) {
             best = view.Id();
             least = squared;

@@ -99,7 +99,7 @@ void AvPlayFlightSound(const Vec3& start, const Vec3& target, float seconds, boo
     constexpr uint32_t kFlight = 301114, kDelayKey = 0xF604410C;
     constexpr float kLeastMs = 100, kMostMs = 1e9f;  // the server may name any flight time
     const ScriptValue delay[] = {{kDelayKey, uint32_t(std::clamp((seconds - 0.22f) * 1000, kLeastMs, kMostMs))}};
-    PlayScript(FileIdToName(kFlight), {Vec3Add(start, Vec3Scale(Vec3Sub(target, start), 0.9f)), isLoud}, delay);
+    PlayScript(FileIdToName(kFlight), {start + (target - start) * 0.9f, isLoud}, delay);
 }
 
 void AvPlayModelSound(HModel model, AvModelSound sound, const AvSoundPlace& place) {

@@ -96,7 +96,7 @@ void AvAgentView::Update(float seconds) {
         const bool hasTurned = TurnToHeading(seconds);
         if (FollowLocation() || hasTurned) PlaceModel();
     }
-    SetStateFlag(kAvIsNear, Vec3LengthSquared(Vec3Sub(m_position, AvGetFocusPoint())) < kNearDistance * kNearDistance);
+    SetStateFlag(kAvIsNear, Vec3LengthSquared(m_position - AvGetFocusPoint()) < kNearDistance * kNearDistance);
     if (m_mark) MapOverlayUpdate(m_mark, Location(), m_facing);
 }
 
@@ -122,7 +122,7 @@ bool AvAgentView::TurnToHeading(float seconds) {
 bool AvAgentView::FollowLocation() {
     const AgLocation location = AgGetAgentLocation(m_id);
     if (location.Place() != Location().Place())
-        m_velocity = Vec2Scale(Vec2Add(AgGetAgentVelocity(m_id), m_velocity), 0.5f);
+        m_velocity = (AgGetAgentVelocity(m_id) + m_velocity) * 0.5f;
     else if (std::exchange(m_velocity, {}) == Vec2{} && !m_plane && !location.plane)
         return false;
     m_plane = location.plane;

@@ -78,9 +78,9 @@ void UpdateWind(EnvLayer& env, const EnvWindSettings& wind, float seconds) {
     Vec2 swirl = Vec2Normalize({std::sin(2.223f * s_windClock), std::sin(3.223f * s_windClock + 0.1243123f)});
     float level = std::cos(wind.elevation);
     Vec3 steady = {level * std::cos(wind.azimuth), level * std::sin(wind.azimuth), std::sin(wind.elevation)};
-    Vec3 gusty = Vec3Add(steady, Vec3Scale(Vec3Sub({swirl.x, swirl.y, 0}, steady), wind.gust));
+    Vec3 gusty = steady + (Vec3{swirl.x, swirl.y, 0} - steady) * wind.gust;
     env.windDirection = steady;
-    ModelSetWind(Vec3Scale(Vec3Normalize(gusty), wind.strength));
+    ModelSetWind(Vec3Normalize(gusty) * wind.strength);
 }
 
 void Show(EnvLayer& env, const EnvSettings& now, float seconds, const Vec3& viewDirection) {

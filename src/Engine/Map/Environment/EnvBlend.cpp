@@ -65,7 +65,7 @@ const EnvSettings& Strongest(const EnvAreas& areas, std::span<const EnvSourceWei
 
 std::optional<float> EnvTaggedWeight(const EnvTaggedEnv& area, Vec2 point) {
     if (area.polygon.empty()) {
-        Vec2 way = Vec2Sub(point, area.center);
+        Vec2 way = point - area.center;
         float reach = Vec2Dot(way, way);
         if (!(reach <= area.outerReach)) return {};
         return reach <= area.innerReach ? 1 : (area.outerReach - reach) / (area.outerReach - area.innerReach);

@@ -23,10 +23,9 @@ HGrGeoset EnvCloudsBuildDisc() {
     for (uint32_t ring = 0; ring < kRings; ++ring)
         for (uint32_t i = 0; i < kEnvRingPoints; ++i) {
             float out = float(ring) / (kRings - 1);
-            Vec2 way = Vec2Scale(EnvRingPoint(i), out);
-            vertices.push_back({{way.x * kRadius, way.y * kRadius, 0},
-                                EnvArgb(kWhite, uint8_t((1 - out * out) * 255)),
-                                Vec2Scale(way, 0.5f)});
+            Vec2 way = EnvRingPoint(i) * out;
+            vertices.push_back(
+                {{way.x * kRadius, way.y * kRadius, 0}, EnvArgb(kWhite, uint8_t((1 - out * out) * 255)), way * 0.5f});
         }
     std::vector<uint16_t> indices;
     for (uint32_t i = 0; i < kEnvRingPoints; ++i)
@@ -112,7 +111,7 @@ void EnvClouds::Update(const EnvSources& sources, bool haveChanged, float second
         speed += weight * clouds.drift;
     }
     if (haveChanged) std::swap(decks, m_decks);
-    Vec2AddAssign(m_scroll, Vec2Scale({wind.x, wind.y}, seconds * 0.01f * speed));
+    m_scroll += Vec2{wind.x, wind.y} * (seconds * 0.01f * speed);
 }
 
 void EnvClouds::Draw(const EnvSources& sources, const Vec3& eye, std::vector<HGrModel>& models) {
@@ -124,8 +123,8 @@ void EnvClouds::Draw(const EnvSources& sources, const Vec3& eye, std::vector<HGr
         if (!alpha) return;
 
         // The disc goes with the viewer; its pictures must stay where they are.
-        Vec2 moved = Vec2Add({eye.x / kDiameter, eye.y / kDiameter}, m_scroll);
-        EnvPlaceTexture(deck.model, 0, {clouds.tiling, clouds.tiling, 0}, Vec2Scale(moved, clouds.tiling));
+        Vec2 moved = Vec2{eye.x / kDiameter, eye.y / kDiameter} + m_scroll;
+        EnvPlaceTexture(deck.model, 0, {clouds.tiling, clouds.tiling, 0}, moved * clouds.tiling);
         float width = m_rect.z - m_rect.x, height = m_rect.w - m_rect.y;
         if (deck.hasHoles)
             EnvPlaceTexture(deck.model, 1, {kDiameter / width, -kDiameter / height, 0},

@@ -24,7 +24,7 @@ constexpr GrColorBytes kPalettes[2][6] = {
 Vec3 RandomSkyPoint() {
     constexpr float kDistance = 14036;
     float azimuth = RandomRange(-std::numbers::pi_v<float>, 0), elevation = RandomRange(0.19634954f, 1.2566371f);
-    return Vec3Scale({std::cos(azimuth), std::sin(azimuth), -std::sin(elevation)}, kDistance);
+    return Vec3{std::cos(azimuth), std::sin(azimuth), -std::sin(elevation)} * kDistance;
 }
 
 Vec3 RandomDirection() {  // of any length
@@ -36,7 +36,7 @@ Vec3 RandomDirection() {  // of any length
 Vec3 RandomDirectionAround(const Vec3& axis) {
     Vec3 way = MathVec3Normalize(RandomDirection());
     if (Vec3Dot(way, axis) >= 0.95f) way = MathVec3Normalize(RandomDirection());
-    return Vec3Normalize(Vec3Sub(way, Vec3Scale(axis, Vec3Dot(way, axis))));
+    return Vec3Normalize(way - axis * Vec3Dot(way, axis));
 }
 
 FireworkParticle Flash(const Vec3& position) {
@@ -86,7 +86,7 @@ void EnvFireworks::Update(float seconds, const Vec3& view) {
     for (std::vector<FireworkParticle>& particles : m_particles) Advance(particles, seconds);
     std::erase_if(m_shots, [&](Shot& shot) { return !Fly(shot, seconds); });
 
-    Vec3 right = Vec3Scale(Vec3Normalize({view.y, -view.x, 0}), 0.5f), up = Vec3Cross(view, right);
+    Vec3 right = Vec3Normalize({view.y, -view.x, 0}) * 0.5f, up = Vec3Cross(view, right);
     for (List list : {kFlashes, kStars, kTrails, kReserve}) Build(list, right, up);
 }
 
@@ -103,7 +103,7 @@ void EnvFireworks::Spawn(float seconds) {
 void EnvFireworks::Advance(std::vector<FireworkParticle>& particles, float seconds) {
     for (size_t i = particles.size(); i--;) {
         FireworkParticle& particle = particles[i];
-        Vec3AddAssign(particle.position, Vec3Scale(particle.velocity, seconds));
+        particle.position += particle.velocity * seconds;
         if ((particle.age += seconds) <= particle.lifetime) continue;
         if (particle.carriesLight) {
             GrLightSetColor(m_light, {}, 0);
@@ -149,7 +149,7 @@ void EnvFireworks::Burst(const Shot& shot) {
         Add(list, unseen, true);
     };
     if (shot.kind == Kind::kBurstRocket)
-        return scatter(kStars, 100, 1000, [] { return Vec3Scale(Vec3Normalize(RandomDirection()), 2000); });
+        return scatter(kStars, 100, 1000, [] { return Vec3Normalize(RandomDirection()) * 2000; });
 
     FireworkParticle flash = Flash(shot.end);
     flash.deathSize *= RandomRange(0.8f, 1.5f);
@@ -158,7 +158,7 @@ void EnvFireworks::Burst(const Shot& shot) {
     Add(kFlashes, flash);
     float speed = RandomRange(1200, 2500);
     Vec3 axis = MathVec3Normalize(RandomDirection());
-    scatter(kFlashes, 60, 500, [&] { return Vec3Scale(RandomDirectionAround(axis), speed); });
+    scatter(kFlashes, 60, 500, [&] { return RandomDirectionAround(axis) * speed; });
 }
 
 void EnvFireworks::Build(List list, const Vec3& right, const Vec3& up) {
@@ -171,14 +171,14 @@ void EnvFireworks::Build(List list, const Vec3& right, const Vec3& up) {
         float brightness = particle.Brightness();
         GrArgb color = EnvArgb(particle.color, uint8_t(particle.alpha * uint32_t(brightness * 255) / 255));
         for (Vec2 coords : {Vec2{0, 0}, {1, 0}, {1, 1}, {0, 1}}) {
-            Vec3 corner = Vec3Add(Vec3Scale(right, 2 * coords.x - 1), Vec3Scale(up, 1 - 2 * coords.y));
-            Vec3 at = Vec3Add(particle.position, Vec3Scale(corner, size));
+            Vec3 corner = right * (2 * coords.x - 1) + up * (1 - 2 * coords.y);
+            Vec3 at = particle.position + corner * size;
             *vertex++ = {at, color, coords};
             low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
             high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
         }
         if (!particle.carriesLight) continue;
-        GrLightSetDirection(m_light, Vec3Normalize(Vec3Scale(particle.position, -1)));
+        GrLightSetDirection(m_light, Vec3Normalize(particle.position * -1));
         GrLightSetColor(m_light, particle.color, 2 * brightness);
     }
     GrDynasetUnlockVertices(m_geometry[list], low, high);

@@ -127,7 +127,7 @@ HGrGeoset EnvSkyBuildDome() {
     std::vector<EnvVertex> vertices;
     for (const auto& [height, radius, v] : kRings)
         for (uint32_t i = 0; i < kEnvRingPoints; ++i) {
-            Vec2 way = Vec2Scale(EnvRingPoint(i), kEnvSkyRadius * radius);
+            Vec2 way = EnvRingPoint(i) * (kEnvSkyRadius * radius);
             uint8_t grey = std::max<uint8_t>(uint8_t((1 - v) * (1 - v) * 255), 1);
             vertices.push_back({{way.x, way.y, -kEnvSkyRadius * height},
                                 EnvArgb({grey, grey, grey}),
@@ -142,8 +142,8 @@ HGrGeoset EnvSkyBuildSunQuad(float halfSize, const Vec3& toSun) {
     Vec3 across = Vec3Normalize({toSun.y, -toSun.x, 0}), down = Vec3Normalize(Vec3Cross(toSun, across));
     std::vector<EnvVertex> vertices;
     for (Vec2 coords : {Vec2{0, 0}, {1, 0}, {0, 1}, {1, 1}}) {
-        Vec3 corner = Vec3Add(Vec3Scale(across, 2 * coords.x - 1), Vec3Scale(down, 1 - 2 * coords.y));
-        vertices.push_back({Vec3Add(Vec3Scale(toSun, kEnvSkyRadius), Vec3Scale(corner, halfSize)), 0xFFFFFFFF, coords});
+        Vec3 corner = across * (2 * coords.x - 1) + down * (1 - 2 * coords.y);
+        vertices.push_back({toSun * kEnvSkyRadius + corner * halfSize, 0xFFFFFFFF, coords});
     }
     constexpr uint16_t kIndices[] = {0, 1, 2, 2, 1, 3};
     return GrGeosetCreate(kEnvVertexFormat, 4, vertices.data(), kIndices);
@@ -192,7 +192,7 @@ HGrTexture EnvSky::LoadTexture(const EnvFileName& name) {
 void EnvSky::BuildSun(const EnvSettings& settings) {
     const EnvSkySettings& sky = settings.sky;
     if (sky.sunTexture.empty() || sky.sunSize == 0) return m_sun.Reset();
-    Owned quad(EnvSkyBuildSunQuad(sky.sunSize * 25000, Vec3Scale(EnvLightDirection(settings.lightAngle), -1)));
+    Owned quad(EnvSkyBuildSunQuad(sky.sunSize * 25000, EnvLightDirection(settings.lightAngle) * -1));
     Owned texture(GrTextureLoad(sky.sunTexture.c_str()));
     const GrMaterialStage stage = {texture, kGrBlendByAlpha, kGrStageClampU | kGrStageClampV};
     m_sun =

@@ -33,9 +33,8 @@ bool CubeMapImport(CubeMapLayer& layer, ByteCursor data) {
 }
 
 const CubeMapSample* CubeMapFindNearest(const CubeMapLayer& layer, const Vec3& point) {
-    auto nearest = std::ranges::min_element(layer.samples, {}, [&](const CubeMapSample& sample) {
-        return Vec3LengthSquared(Vec3Sub(sample.position, point));
-    });
+    auto nearest = std::ranges::min_element(
+        layer.samples, {}, [&](const CubeMapSample& sample) { return Vec3LengthSquared(sample.position - point); });
     return nearest == layer.samples.end() ? nullptr : &*nearest;
 }
 

@@ -91,7 +91,7 @@ void MapSoundUpdate(SoundLayer& layer, Vec2 target) {
     float sum = 0;
     Heard chosen;
     for (int32_t number = 0; const MapSoundZone& zone : layer.zones) {
-        Vec2 way = Vec2Sub(target, zone.center);
+        Vec2 way = target - zone.center;
         const Heard heard = {&zone, number++, Vec2Dot(way, way)};
         if (!(heard.reach <= zone.outer)) continue;
         if (!zone.blended.empty()) {

@@ -8,7 +8,7 @@ namespace {
 using Pivot = OccludersLayer::Pivot;
 constexpr float kReach = 20000;
 
-float DistanceSquared(const Pivot& pivot, const Vec3& point) { return Vec3LengthSquared(Vec3Sub(pivot.center, point)); }
+float DistanceSquared(const Pivot& pivot, const Vec3& point) { return Vec3LengthSquared(pivot.center - point); }
 
 void Insert(OccludersLayer& layer, const Pivot& occluder) {
     size_t node = 0;
@@ -36,7 +36,7 @@ bool OccludersImport(OccludersLayer& layer, ByteCursor data) {
         in.U32();  // the editor's id for it
         for (Vec3& corner : occluder.quad.corners) {
             in.Require(MapIsNear(corner = in.Point3()));
-            Vec3AddAssign(occluder.center, Vec3Scale(corner, 0.25f));
+            occluder.center += corner * 0.25f;
         }
         Insert(layer, occluder);
     }

@@ -30,7 +30,7 @@ Vec2 NormalAt(const ShoreChain& chain, size_t point) {
     Vec2 along = {};
     for (ptrdiff_t i = ptrdiff_t(point) - around; i < ptrdiff_t(point) + around; ++i)
         if (chain.isClosed || (i >= 0 && i + 1 < count))
-            Vec2AddAssign(along, Vec2Sub(chain.points[(i + 1 + count) % count], chain.points[(i + count) % count]));
+            along += chain.points[(i + 1 + count) % count] - chain.points[(i + count) % count];
     return MathVec2Normalize({-along.y, along.x});
 }
 
@@ -39,7 +39,7 @@ void Untangle(ShoreStrip& strip) {
     for (size_t quad = 0; quad < strip.indices.size(); quad += 6) {
         ShoreVertex* vertices = &strip.vertices[strip.indices[quad]];
         const Vec3 a = vertices[0].position, b = vertices[2].position, c = vertices[3].position;
-        if (Vec3Cross(Vec3Sub(c, b), Vec3Sub(a, b)).z >= 0) std::swap(vertices[0], vertices[2]);
+        if (Vec3Cross(c - b, a - b).z >= 0) std::swap(vertices[0], vertices[2]);
     }
 }
 
@@ -162,8 +162,7 @@ ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& cell) {
     auto addPair = [&](size_t point) {
         bool isEnd = !chain.isClosed && (point == 0 || point == segments);
         Vec2 inner = points[point];
-        Vec2 outer =
-            Vec2Add(inner, Vec2Scale(NormalAt(chain, point), float(chain.textureSize.height) * kUnitsPerTexel));
+        Vec2 outer = inner + NormalAt(chain, point) * (float(chain.textureSize.height) * kUnitsPerTexel);
         GrArgb color = isEnd ? kClear : kClear | GrArgb(chain.opacity * 255) << 24;
         strip.vertices.push_back({{outer.x, outer.y, (chain.height - 1) / 2}, kClear, {u, 1}});
         strip.vertices.push_back({{inner.x, inner.y, chain.height - 1}, color, {u, 0}});
@@ -173,7 +172,7 @@ ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& cell) {
         const size_t next = (i + 1) % points.size(), first = strip.vertices.size();
         const bool isFull = first + 8 > UINT16_MAX;
         addPair(i);
-        Vec2 way = Vec2Sub(points[next], points[i]);
+        Vec2 way = points[next] - points[i];
         u += MathFastSqrt(Vec2Dot(way, way)) / kUnitsPerTexel / float(chain.textureSize.width);
         for (size_t corner : {0, 3, 1, 0, 2, 3}) strip.indices.push_back(uint16_t(first + corner));
         if (i + 1 == segments || !isInside(points[next]) || isFull) addPair(next);

@@ -97,7 +97,7 @@ private:
     static Vec3 Place(const Vec3& point, const PropRecord& prop) {
         const Vec3& forward = prop.forward;
         Vec3 turned = {point.x * forward.y + point.y * forward.x, point.y * forward.y - point.x * forward.x, point.z};
-        return Vec3Add(Vec3Scale(turned, prop.scale), prop.position);
+        return turned * prop.scale + prop.position;
     }
 
     std::vector<PropOutlineRecord> m_ground, m_above;

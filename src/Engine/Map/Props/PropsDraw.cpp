@@ -70,7 +70,7 @@ void PropOpacity::Update(bool isOccluding, float seconds) {
 void PropsUpdate(PropsLayer& layer, const Vec3& eye, const Vec3& target, float farDistance,
                  const PartitionVisibleBits& bits) {
     layer.eye = eye;
-    layer.toTarget = Vec3Sub(target, eye);
+    layer.toTarget = target - eye;
     for (std::vector<Prop*>& set : layer.visible) set.clear();
     layer.partition.GatherVisible({eye.x, eye.y}, std::min(farDistance, layer.drawDistance), bits, layer.visible[0],
                                   layer.visible[1]);

@@ -14,7 +14,7 @@ bool PropsIntersectCylinder(const PropsLayer& layer, uint32_t number, const Vec3
     if (distance < 0.1f) return false;
     const PropPlacement& at = layer.props[number].placement;
     const ModelBounds& bounds = layer.props[number].file->bounds;
-    const Vec3 way = Vec3Scale(direction, distance);
+    const Vec3 way = direction * distance;
     const Vec2 flat = {way.x, way.y};
     float enters, leaves;
     if (!MathIntersectLineCircle2d({{at.position.x, at.position.y}, bounds.radius * at.scale}, {origin.x, origin.y},

@@ -39,9 +39,9 @@ bool AddCorners(std::span<const Vec4> planes, std::vector<Vec3>& corners) {
                 const Vec3 a = NormalOf(planes[i]), b = NormalOf(planes[j]), c = NormalOf(planes[k]);
                 const float volume = Vec3Dot(a, Vec3Cross(b, c));
                 if (!(std::abs(volume) >= kTolerance)) continue;
-                Vec3 sum = Vec3Scale(Vec3Cross(b, c), planes[i].w);
-                Vec3AddAssign(sum, Vec3Scale(Vec3Cross(c, a), planes[j].w));
-                Vec3AddAssign(sum, Vec3Scale(Vec3Cross(a, b), planes[k].w));
+                Vec3 sum = Vec3Cross(b, c) * planes[i].w;
+                sum += Vec3Cross(c, a) * planes[j].w;
+                sum += Vec3Cross(a, b) * planes[k].w;
                 const Vec3 point = Vec3DivScalar(sum, -volume);
                 auto isInside = [&](const Vec4& plane) {
                     return Vec3Dot(NormalOf(plane), point) + plane.w <= kTolerance;

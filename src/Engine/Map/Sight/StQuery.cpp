@@ -51,7 +51,7 @@ struct Query {
         if (u > reach && v > reach) return descend(1, p, q, reach);
         if (u <= -reach && v <= -reach) return descend(0, p, q, reach);
         if (u == v) return descend(0, p, q, 0), descend(1, p, q, 0);
-        const Vec2 cut = Vec2Add(p, Vec2Scale(Vec2Sub(q, p), u / (u - v)));
+        const Vec2 cut = p + (q - p) * (u / (u - v));
         descend(u > v, p, cut, 0);
         descend(u < v, cut, q, 0);
     }

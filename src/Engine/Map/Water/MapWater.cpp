@@ -68,7 +68,7 @@ HGrGeoset BuildMesh(float radius) {
     std::vector<Vertex> vertices = {{{0, 0, 0}}};
     for (uint32_t i = 0; i < kRings * kAround; ++i) {
         const float out = float(i / kAround) / (kRings - 1), angle = float(i % kAround) / (kAround - 1) * kTurn;
-        vertices.push_back({Vec3Scale({std::cos(angle), std::sin(angle), 0}, out * out * radius)});
+        vertices.push_back({Vec3{std::cos(angle), std::sin(angle), 0} * (out * out * radius)});
     }
     std::vector<uint16_t> indices;
     auto add = [&](int a, int b, int c) { indices.insert(indices.end(), {uint16_t(a), uint16_t(b), uint16_t(c)}); };
@@ -148,14 +148,14 @@ void CaptureOnScreen(HGrModel model, WaterTransform slot, Vec2 offset, float sca
 
 // False: the sun's image isn't before the camera.
 bool CaptureGlint(const WaterLayer& water, const Vec3& position, const Vec3& sunlight, float size) {
-    Vec3 image = Vec3Sub(position, Vec3Scale(sunlight, water.look.radius));
+    Vec3 image = position - sunlight * water.look.radius;
     image.z = 2 * water.surface - image.z;
     GrTransTransformPoints(kGrStackView, false, {&image, 1});
     GrPlane seen = {image.x, image.y, image.z, 1};
     GrTransTransformPlanes({&seen, 1});
     if (!(seen.d > 0 && size > 0)) return false;
     const float scale = 1 / (2 * size);
-    CaptureOnScreen(water.look.model, kWaterGlint, Vec2Scale({seen.a, seen.b}, -0.5f * scale / seen.d), scale);
+    CaptureOnScreen(water.look.model, kWaterGlint, Vec2{seen.a, seen.b} * (-0.5f * scale / seen.d), scale);
     return true;
 }
 
@@ -180,7 +180,7 @@ void AnimateWaves(WaterLayer& water, float seconds, const WaterParams& params) {
             GrModelSetPartMaterial(look.model, 0, look.materials[frame]);
         return;
     }
-    Drift(water.waveOffset, Vec2Scale(params.wind, -seconds * values.waveSpeed * 0.02f));
+    Drift(water.waveOffset, params.wind * (-seconds * values.waveSpeed * 0.02f));
     CaptureOnGround(look.model, kWaterWaves, water.waveOffset, values.waveScale * 0.0005f);
     GrTransLoadIdentity(kGrStackBump);
     GrTransScaleUniform(kGrStackBump, values.waveStrength * 0.04f);
@@ -196,7 +196,7 @@ void Animate(WaterLayer& water, float seconds, const Vec3& position, const Water
     GrTransLoadIdentity(kGrStackWorld);
     GrTransTranslate(kGrStackWorld, {0, 0, water.surface});
     GrModelSetTransform(look.model, 0);
-    Drift(water.patternOffset, Vec2Scale(params.wind, seconds * values.patternSpeed * 0.01f));
+    Drift(water.patternOffset, params.wind * (seconds * values.patternSpeed * 0.01f));
     CaptureOnGround(look.model, kWaterPattern, water.patternOffset, values.patternScale * 0.00025f);
     if (look.technique == kPlain) return;
 

@@ -33,8 +33,7 @@ HGrTexture MakeRipples() {
             float height, angle;
         } trains[] = {{24, (c + d) * 140}, {32, (0.85f * d - c) * 80}, {24, (0.85f * c - d) * 150}, {32, (c + d) * 55}};
         Vec2 slope = {0, 0};
-        for (const auto& train : trains)
-            Vec2AddAssign(slope, Vec2Scale({std::cos(train.angle), std::sin(train.angle)}, train.height));
+        for (const auto& train : trains) slope += Vec2{std::cos(train.angle), std::sin(train.angle)} * train.height;
         texel[0] = uint8_t(MathRoundInt(calm * slope.x));
         texel[1] = uint8_t(MathRoundInt(calm * slope.y));
     });

@@ -19,7 +19,7 @@ constexpr float kClusterFadeLength = 768;
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 
 float DistanceSq(const ZnLayer& layer, Vec2 place) {
-    Vec2 away = Vec2Sub(place, {layer.eye->x, layer.eye->y});
+    Vec2 away = place - Vec2{layer.eye->x, layer.eye->y};
     return Vec2Dot(away, away);
 }
 Vec2 PlaceOf(const Instance& plant) { return {plant.position.x, plant.position.y}; }
@@ -32,7 +32,7 @@ uint8_t ToByte(float alpha) { return uint8_t(MathRoundUInt(alpha * 255)); }
 bool IsInTheWay(const ZnLayer& layer, const Instance& plant, std::span<const HGrModel> itsModels) {
     const ModelInfo& info = *plant.entry->model;
     if (layer.mode == ZnUpdateMode::kCinematic || info.neverFades || !(info.height > kLowestInTheWay)) return false;
-    Vec3 eye = *layer.eye, view = Vec3Sub(layer.target, eye);
+    Vec3 eye = *layer.eye, view = layer.target - eye;
     float enters, leaves, depth = std::sqrt(Vec3LengthSquared(view));
     // Few plants are wider than they are high.
     return MathIntersectLineCircle2d({PlaceOf(plant), info.height}, {eye.x, eye.y}, {view.x, view.y}, enters, leaves) &&

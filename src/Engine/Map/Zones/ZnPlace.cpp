@@ -140,7 +140,7 @@ private:
     // By a larger plant: those of the cells that this one lies in, and those that reach in from beside them.
     bool IsCrowded(const Circle& plant) const {
         auto isTooNear = [&](const Instance& other) {
-            Vec2 away = Vec2Sub(plant.center, {other.position.x, other.position.y});
+            Vec2 away = plant.center - Vec2{other.position.x, other.position.y};
             float least = plant.radius + other.group->clearance;
             return least * least > Vec2Dot(away, away);
         };

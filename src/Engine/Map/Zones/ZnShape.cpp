@@ -15,7 +15,7 @@ ZoneShape::ZoneShape(std::span<const Vec2> corners) {
     EdCheck(corners.size() >= 3);
     std::vector<Segment> edges;
     for (size_t i = 0; i < corners.size(); ++i)
-        edges.push_back({corners[i], Vec2Sub(corners[(i + 1) % corners.size()], corners[i])});
+        edges.push_back({corners[i], corners[(i + 1) % corners.size()] - corners[i]});
 
     // In random order the tree stays shallow. The closing edge stays last.
     RandomPm random;
@@ -32,11 +32,11 @@ void ZoneShape::Insert(int32_t node, Segment edge) {
     float t, onLine;
     if (!MathIntersectLines2d(edge.start, edge.along, line.start, line.along, t, onLine) ||
         !(t > 0.0001f && t < 0.9999f))
-        return InsertBeside(node, line.SideOf(Vec2Add(edge.start, Vec2Scale(edge.along, 0.5f))) > 0, edge);
-    Vec2 first = Vec2Scale(edge.along, t);
+        return InsertBeside(node, line.SideOf(edge.start + edge.along * 0.5f) > 0, edge);
+    Vec2 first = edge.along * t;
     bool startsInFront = line.SideOf(edge.start) >= 0;
     InsertBeside(node, startsInFront, {edge.start, first});
-    InsertBeside(node, !startsInFront, {Vec2Add(edge.start, first), Vec2Sub(edge.along, first)});
+    InsertBeside(node, !startsInFront, {edge.start + first, edge.along - first});
 }
 
 void ZoneShape::InsertBeside(int32_t node, bool isInFront, Segment edge) {
@@ -72,13 +72,13 @@ void ZoneShape::TestSegment(int32_t index, Segment segment, Found& found) const 
         else
             (isInFront ? found.inside : found.outside) = true;
     };
-    float start = node.SideOf(segment.start), end = node.SideOf(Vec2Add(segment.start, segment.along));
+    float start = node.SideOf(segment.start), end = node.SideOf(segment.start + segment.along);
     if (!(start < 0 && end > 0) && !(start > 0 && end < 0)) return testBeside(start > 0, segment);
     float t = 0, onLine;
     MathIntersectLines2d(segment.start, segment.along, node.start, node.along, t, onLine);
-    Vec2 first = Vec2Scale(segment.along, t);
+    Vec2 first = segment.along * t;
     testBeside(start > 0, {segment.start, first});
-    testBeside(start < 0, {Vec2Add(segment.start, first), Vec2Sub(segment.along, first)});
+    testBeside(start < 0, {segment.start + first, segment.along - first});
 }
 
 Coverage ZoneShape::Classify(Vec2 southWest, float side) const {

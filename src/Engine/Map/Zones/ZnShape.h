@@ -33,7 +33,7 @@ public:
 
 private:
     struct Segment {
-        float SideOf(Vec2 point) const { return Vec2Cross(Vec2Sub(point, start), along); }  // above 0: in front
+        float SideOf(Vec2 point) const { return Vec2Cross(point - start, along); }  // above 0: in front
         Vec2 start, along;
     };
     // Where it has no child, the inside lies in front of it and the outside behind.

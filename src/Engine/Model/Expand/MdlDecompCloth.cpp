@@ -150,7 +150,7 @@ Constraints Piece::MakeConstraints(std::span<const uint16_t> indices) {
     Constraints constraints;
     for (const Pair& pair : edges.pairs) {
         if (pair[1] < m_pinned) continue;
-        const float length = Length(Vec3Sub(m_positions[pair[0]], m_positions[pair[1]]));
+        const float length = Length(m_positions[pair[0]] - m_positions[pair[1]]);
         m_in.Require(length > kShortest && constraints.pairs.size() < 65535);
         constraints.pairs.push_back(pair);
         constraints.lengths.push_back(length);
@@ -164,11 +164,11 @@ void Piece::Bind(const Vec3& position) {
     Vec3 bestWeights = {1, 0, 0};
     const uint16_t* best = m_coarseIndices.data();
     for (size_t first = 0; first < m_coarseIndices.size(); first += 3) {
-        auto corner = [&](size_t i) { return Vec3Sub(m_positions[m_coarseIndices[first + i]], position); };
+        auto corner = [&](size_t i) { return m_positions[m_coarseIndices[first + i]] - position; };
         const Vec3 a = corner(0), b = corner(1), c = corner(2);
         const Vec3 areas = {Length(Vec3Cross(b, c)), Length(Vec3Cross(c, a)), Length(Vec3Cross(a, b))};
         const Vec3 w = Vec3DivScalar(areas, areas.x + areas.y + areas.z);
-        const float miss = Vec3LengthSquared(Vec3Add(Vec3Add(Vec3Scale(a, w.x), Vec3Scale(b, w.y)), Vec3Scale(c, w.z)));
+        const float miss = Vec3LengthSquared(a * w.x + b * w.y + c * w.z);
         if (!(miss < least)) continue;
         least = miss;
         bestWeights = w;

@@ -29,7 +29,7 @@ struct Error {
         for (size_t i = 0; i < quadric.size(); ++i) quadric[i] += other.quadric[i];
         weight += other.weight;
         textureWeight += other.textureWeight;
-        Vec2AddAssign(texture, other.texture);
+        texture += other.texture;
         textureSquares += other.textureSquares;
         return *this;
     }
@@ -110,11 +110,11 @@ public:
 private:
     const Vec3& Position(uint16_t vertex) const { return m_mesh.positions[vertex]; }
     Vec3 Normal(const Face& f) const {  // as long as twice its area
-        return Vec3Cross(Vec3Sub(Position(f[1]), Position(f[0])), Vec3Sub(Position(f[2]), Position(f[0])));
+        return Vec3Cross(Position(f[1]) - Position(f[0]), Position(f[2]) - Position(f[0]));
     }
     float TextureArea(const Face& f) const {
         const std::span<const Vec2> t = m_mesh.texture;
-        return std::abs(Vec2Cross(Vec2Sub(t[f[1]], t[f[0]]), Vec2Sub(t[f[2]], t[f[0]]))) / 2;
+        return std::abs(Vec2Cross(t[f[1]] - t[f[0]], t[f[2]] - t[f[0]])) / 2;
     }
     Edge* FindEdge(uint16_t a, uint16_t b) const {
         if (m_vertices[a].edges.size() > m_vertices[b].edges.size()) std::swap(a, b);
@@ -174,7 +174,7 @@ void Reducer::AddTextures() {
         Error& error = vertex.error;
         const Vec2 t = m_mesh.texture[vertex.number];
         error.textureWeight = error.weight;
-        error.texture = Vec2Scale(t, error.weight);
+        error.texture = t * error.weight;
         error.textureSquares = Vec2Dot(t, t) * error.weight;
     }
 }
@@ -183,7 +183,7 @@ void Reducer::AddTextures() {
 void Reducer::AddFence(const Edge& edge) {
     const float factor = (edge.isBorder ? kBorderWeight : 0) + (edge.isSeam ? kSeamWeight : 0);
     if (factor == 0) return;
-    const Vec3 &start = Position(edge.removed), along = Vec3Sub(Position(edge.kept), start);
+    const Vec3 &start = Position(edge.removed), along = Position(edge.kept) - start;
     for (uint32_t face : m_vertices[edge.removed].faces) {
         if (!Has(m_faces[face], edge.kept)) continue;
         const Vec3 normal = Normal(m_faces[face]);
@@ -257,7 +257,7 @@ void Reducer::Rate(Edge& edge) {
 uint16_t Reducer::NearestTwin(uint16_t of, uint16_t to) const {
     if (m_mesh.texture.empty()) return of;
     auto distance = [&](uint16_t vertex) {
-        const Vec2 way = Vec2Sub(m_mesh.texture[vertex], m_mesh.texture[to]);
+        const Vec2 way = m_mesh.texture[vertex] - m_mesh.texture[to];
         return Vec2Dot(way, way);
     };
     uint16_t nearest = of;

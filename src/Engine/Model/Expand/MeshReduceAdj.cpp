@@ -35,15 +35,14 @@ private:
     // Only places of the vertex's own bin and the two above it count, the lowest first. The cells just keep the search
     // short.
     std::optional<uint16_t> Find(const Vec3& position, int64_t bin) const {
-        const Vec3 low = Vec3Sub(position, Vec3Splat(m_tolerance)), high = Vec3Add(position, Vec3Splat(m_tolerance));
+        const Vec3 low = position - Vec3Splat(m_tolerance), high = position + Vec3Splat(m_tolerance);
         std::optional<std::pair<int64_t, uint16_t>> best;
         for (int64_t x = Step(low.x); x <= Step(high.x); ++x)
             for (int64_t y = Step(low.y); y <= Step(high.y); ++y)
                 for (int64_t z = Step(low.z); z <= Step(high.z); ++z)
                     for (auto [at, end] = m_cells.equal_range(Cell(x, y, z)); at != end; ++at) {
                         const Place& place = m_places[at->second];
-                        const bool isNear =
-                            Vec3LengthSquared(Vec3Sub(place.position, position)) <= m_tolerance * m_tolerance;
+                        const bool isNear = Vec3LengthSquared(place.position - position) <= m_tolerance * m_tolerance;
                         const std::pair candidate(place.bin, at->second);
                         if (isNear && place.bin >= bin && place.bin <= bin + 2 && (!best || candidate < *best))
                             best = candidate;

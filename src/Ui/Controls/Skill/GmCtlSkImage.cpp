@@ -239,7 +239,7 @@ UserWord GmCtlSkImageProc(const FrameMsg& msg, void* data, void* result) {
 }
 
 HFrame SkDragBegin(HFrame from, const SkDrag& drag, Vec2 size) {
-    const HFrame image = FrameCursorAttach(0, GmCtlSkImageProc, 0, size, Vec2Scale(size, 0.5f));
+    const HFrame image = FrameCursorAttach(0, GmCtlSkImageProc, 0, size, size * 0.5f);
     SkImageMsgSetSkill(image, drag.skill);
     FrameDragBegin(from, 0, 0, SkDrag::kKind, &drag, sizeof drag);
     return FrameIsValid(image) ? image : 0;
@@ -247,7 +247,7 @@ HFrame SkDragBegin(HFrame from, const SkDrag& drag, Vec2 size) {
 
 Owned<HGrModel> GmCtlSkBuildQuad(const FrRect& rect, HGrMaterial material, Vec2 textureOrigin, Vec2 textureSize) {
     EdCheck(material);
-    return Owned(FrModelMakeQuad(rect, textureOrigin, Vec2Add(textureOrigin, textureSize), material));
+    return Owned(FrModelMakeQuad(rect, textureOrigin, textureOrigin + textureSize, material));
 }
 
 std::optional<uint32_t> GmKeyGetGlyph(uint32_t key) {

@@ -20,14 +20,13 @@ struct Grid {
 };
 Vec2 MeasureGrid(std::span<const HFrame> items, Vec2 available) {
     const Grid grid(items, available.x);
-    return Vec2Mul(grid.cell, {float(grid.columns), float((items.size() + grid.columns - 1) / grid.columns)});
+    return grid.cell * Vec2{float(grid.columns), float((items.size() + grid.columns - 1) / grid.columns)};
 }
 void ArrangeGrid(std::span<const HFrame> items, Vec2 size) {
     const Grid grid(items, size.x);
     const Vec2 first = {(size.x - float(grid.columns) * grid.cell.x) / 2, size.y - grid.cell.y};
     for (size_t i = 0; i < items.size(); ++i)
-        FrameSetRect(items[i], Vec2Add(first, Vec2Mul(grid.cell, {float(i % grid.columns), -float(i / grid.columns)})),
-                     grid.cell);
+        FrameSetRect(items[i], first + grid.cell * Vec2{float(i % grid.columns), -float(i / grid.columns)}, grid.cell);
 }
 
 class Group : public UiWindow {

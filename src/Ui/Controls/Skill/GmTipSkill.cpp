@@ -64,7 +64,7 @@ private:
     }
 
     Vec2 MeasureHeader() const {
-        Vec2 size = Vec2Add(FrameMeasure(Get(kName), {}), {2, 0});
+        Vec2 size = FrameMeasure(Get(kName), {}) + Vec2{2, 0};
         for (const SkStatKind kind : kFromRight)
             if (const HFrame stat = Get(kind)) {
                 const Vec2 wanted = FrameMeasure(stat, {});

@@ -30,8 +30,7 @@ class BkGridSlot : public UiWindow {
         const BkPageInfo info = BkContextGet().GetPage(m_page);
         if (!m_pressed || !info.CanBeTaken() || std::hypot(mouse.x - m_pressed->x, mouse.y - m_pressed->y) < 3) return;
         m_pressed.reset();
-        BkSetImage(FrameCursorAttach(0, CtlImgProc, 0, kSlotSize, Vec2Scale(kSlotSize, 0.5f)),
-                   BkImageOf(*info.entry, true));
+        BkSetImage(FrameCursorAttach(0, CtlImgProc, 0, kSlotSize, kSlotSize * 0.5f), BkImageOf(*info.entry, true));
         GmDragBegin(Frame(), GmPageDrag{BkContextGet().item, m_page - 1});
     }
     void OnDragMove(const FrameDragMsg& drag) override { GmDragShowAnswer(Frame(), drag); }
@@ -77,13 +76,12 @@ class BkGridBook : public BkWindow {
     }
     void Stack(UiStack& stack) const override {
         const uint32_t count = BkContextGet().PageCount() - 1, rows = (count + kColumns - 1) / kColumns;
-        const Vec2 grid = Vec2Mul(kSlotSize, {float(kColumns), float(rows)});
+        const Vec2 grid = kSlotSize * Vec2{float(kColumns), float(rows)};
         stack.extent = {256, std::max(256.0f, grid.y)};
         const Vec2 corner = {(stack.rect.Width() - grid.x) / 2, (stack.rect.Height() + grid.y) / 2 - kSlotSize.y};
         for (uint32_t i = 0; i < count && !stack.IsMeasuring(); ++i)
             if (const HFrame slot = Get(int32_t(i + 1)))
-                FrameSetRect(slot, Vec2Add(corner, Vec2Mul(kSlotSize, {float(i % kColumns), -float(i / kColumns)})),
-                             kSlotSize);
+                FrameSetRect(slot, corner + kSlotSize * Vec2{float(i % kColumns), -float(i / kColumns)}, kSlotSize);
     }
 };
 
@@ -103,8 +101,7 @@ class BkSheetBook : public BkWindow {
         if (notify.childId == kClose && notify.code == kCtlBtnActivated) FrameNotifyParent(Frame(), kBkWantsClose);
     }
     void OnPaint(const FrBuildContent& build) override {
-        if (build.Wants(kFrLayerFace))
-            BkArtDraw(Frame(), build.Client(), {329768, Vec2Scale(kSize, 1.0f / 512)}, kFrLayerFace);
+        if (build.Wants(kFrLayerFace)) BkArtDraw(Frame(), build.Client(), {329768, kSize * (1.0f / 512)}, kFrLayerFace);
     }
     void Stack(UiStack& stack) const override {
         stack.Gap(kMarginsTop | kMarginsBottom, 80);

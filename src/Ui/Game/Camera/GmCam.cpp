@@ -13,7 +13,7 @@
 namespace {
 
 Vec3 RandomOffset(float size) {
-    return Vec3Scale({RandomGetFloat() - 0.5f, RandomGetFloat() - 0.5f, RandomGetFloat() - 0.5f}, size);
+    return Vec3{RandomGetFloat() - 0.5f, RandomGetFloat() - 0.5f, RandomGetFloat() - 0.5f} * size;
 }
 
 // A curve through random offsets.
@@ -30,8 +30,8 @@ public:
     }
     Vec3 Offset() const {
         const float t = m_phase, bend = t * t * (0.75f - 0.25f * t);
-        const Vec3 outer = Vec3Add(Vec3Scale(m_keys[0], bend - t / 2), Vec3Scale(m_keys[2], bend + t / 2));
-        return Vec3Add(outer, Vec3Scale(m_keys[1], 1 - 2 * bend));
+        const Vec3 outer = m_keys[0] * (bend - t / 2) + m_keys[2] * (bend + t / 2);
+        return outer + m_keys[1] * (1 - 2 * bend);
     }
 
 private:
@@ -98,8 +98,8 @@ GmCamView GetView(bool mayBeReversed) {
     if (s_camera.shakeSeconds) {
         const Vec3 offset =
             s_camera.smoothShake ? s_camera.smoothShake->Offset() : RandomOffset(s_camera.shakeMagnitude);
-        Vec3AddAssign(view.eye, offset);
-        Vec3AddAssign(view.lookAt, offset);
+        view.eye += offset;
+        view.lookAt += offset;
     }
     if (eye.IsSet() && GmFlat(view.eye) != GmFlat(view.lookAt)) s_camera.lastValid = view;  // else no way is up
     return {s_camera.lastValid.eye, s_camera.lastValid.lookAt, view.fov};
@@ -110,7 +110,7 @@ void FadeCharacter(const GmCamView& view) {
     constexpr float kGone = 55, kWhole = 65;
     for (const auto& [key, skill] : s_camera.skills)
         if (skill == kGmSkillMounted) return;
-    const float distance = std::sqrt(Vec3LengthSquared(Vec3Sub(view.lookAt, view.eye)));
+    const float distance = std::sqrt(Vec3LengthSquared(view.lookAt - view.eye));
     const AgentId agent = distance < kWhole ? AvGetControlledAgent() : 0;
     const auto opacity = uint8_t(std::lround(std::clamp((distance - kGone) / (kWhole - kGone), 0.0f, 1.0f) * kOpaque));
     if (agent == s_camera.faded && opacity == s_camera.opacity) return;
@@ -152,7 +152,7 @@ GmCamView GmCamGetCurrentView() { return GetView(true); }
 
 Vec3 GmCamGetViewVector(bool mayBeReversed) {
     const GmCamView view = GetView(mayBeReversed);
-    return Vec3Sub(view.lookAt, view.eye);
+    return view.lookAt - view.eye;
 }
 
 GmCamView GmCamDefaultEye(Vec2 point, float yaw) {
@@ -160,7 +160,7 @@ GmCamView GmCamDefaultEye(Vec2 point, float yaw) {
     const Vec3 lookAt = {point.x, point.y, MapQueryTerrainAltitude(point, 0) - 80};
     const float level = std::cos(orbit.pitch);
     const Vec3 ahead = {std::cos(yaw) * level, std::sin(yaw) * level, std::sin(orbit.pitch)};
-    return {Vec3Sub(lookAt, Vec3Scale(ahead, orbit.distance)), lookAt, kGmCamFov};
+    return {lookAt - ahead * orbit.distance, lookAt, kGmCamFov};
 }
 
 void GmCamReset() {

@@ -58,7 +58,7 @@ protected:
         const Vec2 facing = AvGetAgentFacing(subject);
         Vec3 point = AvGetAgentPosition(subject);
         if (m_isMounted)
-            Vec3AddAssign(point, {facing.x * 150, facing.y * 150, -180});
+            point += Vec3{facing.x * 150, facing.y * 150, -180};
         else
             point.z -= m_isRaised ? 80 : level * AvGetAgentHeight(subject);
         SetLimits();
@@ -153,8 +153,8 @@ class Duel : public GmCamMode {
         m_state.limits = {};
         if (const AgentId other = FindOpponent()) {
             m_state.limits = kDuel;
-            const Vec3 way = Vec3Sub(AvGetAgentPosition(other), point);
-            Vec3AddAssign(point, Vec3Scale(way, 0.5f));
+            const Vec3 way = AvGetAgentPosition(other) - point;
+            point += way * 0.5f;
             const float yaw = GmAngleWrap(GmAngleOf(GmFlat(way)) + kAside);
             facing = {std::cos(yaw), std::sin(yaw)};
             if (isCoupled && IsLeftAlone(m_state)) m_state.SetYaw(yaw);

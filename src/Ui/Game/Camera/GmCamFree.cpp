@@ -55,8 +55,8 @@ private:
         if (const float axis = Axis(kPitchUp, kPitchDown)) m_state.AddPitch(axis * turn, GmCamState::kAtOnce);
 
         const Vec3 ahead = MathVec3Normalize(GmCamGetViewVector(false));
-        Vec3AddAssign(m_position, Vec3Scale(ahead, Axis(kForward, kBack) * step));
-        Vec3AddAssign(m_position, Vec3Scale({-ahead.y, ahead.x, 0}, Axis(kLeft, kRight) * step));
+        m_position += ahead * (Axis(kForward, kBack) * step);
+        m_position += Vec3{-ahead.y, ahead.x, 0} * (Axis(kLeft, kRight) * step);
         m_position.z -= Axis(kUp, kDown) * step * 0.2f;
         Throttle(m_moveSpeed, kMoving, seconds);
         Throttle(m_turnSpeed, kTurning, seconds);
@@ -93,7 +93,7 @@ private:
     static void Report() {
         constexpr float kToDegrees = 180 / kGmPi;
         const auto [eye, lookAt, fov] = GmCamGetCurrentView();
-        const Vec3 way = Vec3Sub(lookAt, eye);
+        const Vec3 way = lookAt - eye;
         const float distance = std::sqrt(Vec3LengthSquared(way)), yaw = (GmAngleOf(GmFlat(way)) - kGmPi) * kToDegrees;
         char16_t text[256];
         StrPrintfW(text, std::size(text),

@@ -15,16 +15,14 @@ constexpr float kNearestTested = 55, kEyeRadius = 50;
 
 float Share(float seconds, float rate) { return std::clamp(seconds * rate, 0.0f, 1.0f); }
 float Length(const Vec3& v) { return std::sqrt(Vec3LengthSquared(v)); }
-Vec3 Between(const Vec3& from, const Vec3& to, float share) {
-    return Vec3Add(from, Vec3Scale(Vec3Sub(to, from), share));
-}
+Vec3 Between(const Vec3& from, const Vec3& to, float share) { return from + (to - from) * share; }
 
 struct Polar {
     explicit Polar(const Vec3& v)
         : distance(Length(v)), yaw(GmAngleOf(GmFlat(v))), pitch(std::atan2(v.z, std::hypot(v.x, v.y))) {}
     Polar(float itsDistance, float itsYaw, float itsPitch) : distance(itsDistance), yaw(itsYaw), pitch(itsPitch) {}
     Vec3 ToVector() const {
-        return Vec3Scale({std::cos(pitch) * std::cos(yaw), std::cos(pitch) * std::sin(yaw), std::sin(pitch)}, distance);
+        return Vec3{std::cos(pitch) * std::cos(yaw), std::cos(pitch) * std::sin(yaw), std::sin(pitch)} * distance;
     }
     float distance, yaw, pitch;
 };
@@ -50,7 +48,7 @@ Vec3 PlaceEye(const GmCamState& state, const Vec3& lookAt, float yaw) {
     float pitch = state.current.pitch;
     if (!state.staysHigh && !state.ignoresGround)
         pitch = GmCamClampPitch(lookAt, {std::cos(yaw), std::sin(yaw)}, pitch, state.current.distance);
-    Vec3 eye = Vec3Sub(lookAt, Polar(state.current.distance, yaw, pitch).ToVector());
+    Vec3 eye = lookAt - Polar(state.current.distance, yaw, pitch).ToVector();
     if (state.staysHigh && !state.ignoresGround) {
         const Vec4 map = MapGetRect();
         const MapPoint below = {std::clamp(eye.x, map.x + 1, map.z - 1), std::clamp(eye.y, map.y + 1, map.w - 1)};
@@ -67,24 +65,24 @@ float GmAngleWrap(float angle) { return std::remainder(angle, 2 * kGmPi); }
 void GmCamPointSmoother::Approach(const Vec3& point, float seconds, float rate, float mostSpeed) {
     if (!IsSet()) return Jump(point);
     goal = point;
-    const float way = Length(Vec3Sub(goal, current));
+    const float way = Length(goal - current);
     float share = Share(seconds, rate);
     if (way * share > mostSpeed * seconds) share = mostSpeed * seconds / way;
     current = Between(current, goal, share);
 }
 
 void GmCamPointSmoother::Follow(const Vec3& point, float seconds) {
-    Length(Vec3Sub(point, goal)) >= kLeap ? Jump(point) : Approach(point, seconds, kFollowRate);
+    Length(point - goal) >= kLeap ? Jump(point) : Approach(point, seconds, kFollowRate);
 }
 
 void GmCamPointSmoother::FollowAround(const Vec3& center, const Vec3& point, float seconds) {
-    if (Length(Vec3Sub(point, goal)) >= kLeap) return Jump(point);
+    if (Length(point - goal) >= kLeap) return Jump(point);
     goal = point;
-    const Polar from(Vec3Sub(current, center)), to(Vec3Sub(goal, center));
+    const Polar from(current - center), to(goal - center);
     const float share = Share(seconds, kFollowRate);
     const Polar now(std::lerp(from.distance, to.distance, share), from.yaw + GmAngleWrap(to.yaw - from.yaw) * share,
                     std::lerp(from.pitch, to.pitch, share));
-    current = Vec3Add(center, now.ToVector());
+    current = center + now.ToVector();
 }
 
 float GmCamPitchCurve::At(float distance) const {
@@ -169,7 +167,7 @@ void GmCamState::AddDistance(float distance, Ease ease) {
 }
 
 float GmCamState::GetSeenYaw() const {
-    return eye.IsSet() ? GmAngleOf(GmFlat(Vec3Sub(lookAt.current, eye.current))) : kGmUnset;
+    return eye.IsSet() ? GmAngleOf(GmFlat(lookAt.current - eye.current)) : kGmUnset;
 }
 
 void GmCamState::Borrow(const GmCamPitchCurve& itsCurve, float distance) {

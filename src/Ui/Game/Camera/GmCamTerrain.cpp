@@ -23,7 +23,7 @@ public:
         float length = distance;
         if (outward.x) length = std::min(length, ((outward.x > 0 ? map.z : map.x) - start.x) / outward.x - 1);
         if (outward.y) length = std::min(length, ((outward.y > 0 ? map.w : map.y) - start.y) / outward.y - 1);
-        if (length >= 1) m_inward = MapQueryTerrainLine(Vec2Add(start, Vec2Scale(outward, length)), start);
+        if (length >= 1) m_inward = MapQueryTerrainLine(start + outward * length, start);
     }
 
     size_t Size() const { return m_inward.size(); }
@@ -67,22 +67,22 @@ float ClampSlope(const Profile& profile, float slope, float distance) {
 
 // The z of the centre of a ball that is let down on a triangle at this place. Infinite: it falls past it.
 float DropBall(Vec2 place, float radius, const std::array<Vec3, 3>& corners) {
-    Vec3 up = MathVec3Normalize(Vec3Cross(Vec3Sub(corners[1], corners[0]), Vec3Sub(corners[2], corners[0])));
-    if (up.z > 0) up = Vec3Scale(up, -1);
+    Vec3 up = MathVec3Normalize(Vec3Cross(corners[1] - corners[0], corners[2] - corners[0]));
+    if (up.z > 0) up *= -1;
     Vec3 contact = {place.x - radius * up.x, place.y - radius * up.y, 0};
-    contact.z = corners[0].z - Vec2Dot(GmFlat(up), GmFlat(Vec3Sub(contact, corners[0]))) / up.z;
+    contact.z = corners[0].z - Vec2Dot(GmFlat(up), GmFlat(contact - corners[0])) / up.z;
 
     int sides = 0;
     Vec3 nearest = corners[0];
     for (size_t i = 0; i < 3; ++i) {
         const Vec3 &from = corners[i], &to = corners[(i + 1) % 3];
-        sides += Vec2Cross(GmFlat(Vec3Sub(to, from)), GmFlat(Vec3Sub(contact, from))) >= 0;
+        sides += Vec2Cross(GmFlat(to - from), GmFlat(contact - from)) >= 0;
         const Vec3 point = MathClosestPointOnSegment3d(contact, from, to);
-        if (Vec3LengthSquared(Vec3Sub(point, contact)) < Vec3LengthSquared(Vec3Sub(nearest, contact))) nearest = point;
+        if (Vec3LengthSquared(point - contact) < Vec3LengthSquared(nearest - contact)) nearest = point;
     }
     if (sides == 0 || sides == 3) return contact.z + radius * up.z;
 
-    const Vec2 aside = Vec2Sub(GmFlat(nearest), place);
+    const Vec2 aside = GmFlat(nearest) - place;
     const float room = radius * radius - Vec2Dot(aside, aside);
     return room >= 0 ? nearest.z - std::sqrt(room) : kAgInfinity;
 }
@@ -91,7 +91,7 @@ float DropBall(Vec2 place, float radius, const std::array<Vec3, 3>& corners) {
 
 float GmCamClampPitch(const Vec3& lookAt, Vec2 direction, float pitch, float distance) {
     const float slope = -std::tan(pitch);
-    const float clamped = ClampSlope({lookAt, Vec2Scale(direction, -1), distance}, slope, distance);
+    const float clamped = ClampSlope({lookAt, direction * -1, distance}, slope, distance);
     return clamped == slope ? pitch : -std::atan(clamped);
 }
 

@@ -98,8 +98,7 @@ public:
 private:
     bool Update(float seconds, AgentId subject) override {
         const bool isThere = AvAgentIsValid(subject);
-        m_focus.Approach(isThere ? Vec3Sub(AvGetAgentPosition(subject), {0, 0, kAboveFeet}) : m_focus.goal, seconds,
-                         2.5f);
+        m_focus.Approach(isThere ? AvGetAgentPosition(subject) - Vec3{0, 0, kAboveFeet} : m_focus.goal, seconds, 2.5f);
         LookAtFocus(seconds);
         return true;
     }
@@ -125,8 +124,8 @@ private:
         Vec2 aim = GmFlat(crowd);
         if (FlatDistance(opponents, crowd) > kOpponentsFrom) {
             const float eighth = kGmPi / 4;
-            const float angle = std::round(GmAngleOf(GmFlat(Vec3Sub(opponents, crowd))) / eighth) * eighth;
-            Vec2AddAssign(aim, {600 * std::cos(angle), 600 * std::sin(angle)});
+            const float angle = std::round(GmAngleOf(GmFlat(opponents - crowd)) / eighth) * eighth;
+            aim += Vec2{600 * std::cos(angle), 600 * std::sin(angle)};
         }
         if (m_state.eye.IsSet())
             Frame(seconds, aim, FlatDistance(crowd, m_focus.current) >= kOpponentsTo ? kFar : kNear);
@@ -140,7 +139,7 @@ private:
 
     void Frame(float seconds, Vec2 aim, float distance) {
         if (m_state.target.yaw == kGmUnset) return;
-        const float turn = GmAngleWrap(GmAngleOf(Vec2Sub(aim, GmFlat(m_state.eye.current))) - m_state.target.yaw);
+        const float turn = GmAngleWrap(GmAngleOf(aim - GmFlat(m_state.eye.current)) - m_state.target.yaw);
         Throttle(m_turnSpeed, std::abs(turn) > kGmPi / 16, seconds);
         const float freedom = std::clamp((m_state.since.input - 2) / 5, 0.0f, 1.0f);  // the player has the last word
         const float share = std::min(1.0f, freedom * seconds);
@@ -162,7 +161,7 @@ private:
             if (side && AgAgentExists(agent) && AgGetAgentAllegiance(agent) == side) continue;
             const Vec3 position = AvGetAgentPosition(agent);
             if (const float distance = FlatDistance(position, point); distance < inner || distance > outer) continue;
-            Vec3AddAssign(sum, position);
+            sum += position;
             ++count;
         }
         return count ? Vec3DivScalar(sum, count) : point;

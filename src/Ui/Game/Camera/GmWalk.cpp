@@ -68,13 +68,13 @@ AgentId Character() {
 }
 
 bool IsOnItsWay(AgentId agent) { return agent && AgGetAgentVelocity(agent) != Vec2{}; }
-float DistanceSquared(Vec2 a, Vec2 b) { return Vec2Dot(Vec2Sub(a, b), Vec2Sub(a, b)); }
+float DistanceSquared(Vec2 a, Vec2 b) { return Vec2Dot(a - b, a - b); }
 Vec2 ViewDirection() { return MathVec2Normalize(GmFlat(GmCamGetViewVector(false))); }
 
 std::optional<AgLocation> FindGround(Vec2 point) {
     const Vec3 near = GrTransUnprojectPoint(false, point.x, point.y),
                far = GrTransUnprojectPoint(true, point.x, point.y);
-    const std::optional<MapHit> hit = MapIntersectSegment(near, MathVec3Normalize(Vec3Sub(far, near)));
+    const std::optional<MapHit> hit = MapIntersectSegment(near, MathVec3Normalize(far - near));
     return hit ? std::optional(AgLocationAt(GmFlat(hit->point), hit->plane)) : std::nullopt;
 }
 
@@ -87,7 +87,7 @@ void WalkTo(const AgLocation& point) {
 
 void Move(Vec2 from, Vec2 direction, float distance, const Axes& axes, bool tellsServer = true) {
     if (!MathVec2NormalizeInPlace(direction)) return;
-    const AgLocation target = AgLocationAt(Vec2Add(from, Vec2Scale(direction, distance)), 0);
+    const AgLocation target = AgLocationAt(from + direction * distance, 0);
     if (s_walk.isTargetAhead && s_walk.target == target) return;
     if (tellsServer) {
         s_walk.target = target;
@@ -114,13 +114,13 @@ void EndDrive() {
 void FollowPointer(Vec2 here) {
     if (IsWithin(s_hands.drive, GmCamGetModeRequest(kGmCamWalkingByMouse) ? kDriveRepeatsMs : kDriveBeginsMs)) return;
     if (const auto ground = s_walk.isOverruled ? std::nullopt : FindGround(s_hands.pointer))
-        Move(here, Vec2Sub(ground->Place(), here), kStride, {.forward = 1});
+        Move(here, ground->Place() - here, kStride, {.forward = 1});
     GmCamSetModeRequest(kGmCamWalkingByMouse, true);
     s_hands.drive = TimeGetMs();
 }
 
 void TurnAbout(Vec2 here) {
-    const Vec2 heading = Vec2Scale(ViewDirection(), -1);
+    const Vec2 heading = ViewDirection() * -1;
     SetTurnRate(0);
     Move(here, heading, 2, {.forward = 1});
     ChCliOwnCharSetFacing(heading);
@@ -163,8 +163,7 @@ Vec2 Steer(AgentId agent, const Axes& axes, float seconds) {
 
 Vec2 GetDirection(Vec2 heading, const Axes& axes) {
     const float forward = axes.forward > 0 ? 2 : float(axes.forward);
-    return MathVec2Normalize(
-        Vec2Add(Vec2Scale(heading, forward), Vec2Scale({heading.y, -heading.x}, float(axes.lateral))));
+    return MathVec2Normalize(heading * forward + Vec2{heading.y, -heading.x} * float(axes.lateral));
 }
 
 // The server hears of every change of the keys, but of a gradual turn only now and then.
@@ -173,7 +172,7 @@ void Send(Vec2 here, Vec2 direction, const Axes& axes) {
     const bool hasTurnChanged = axes.turn != s_walk.sentTurnRate;
     const uint32_t elapsed = TimeGetMs() - s_walk.sentAt;
     const Vec2 target = s_walk.target ? s_walk.target->Place() : here;
-    const float deviation = DistanceSquared(direction, MathVec2Normalize(Vec2Sub(target, here)));
+    const float deviation = DistanceSquared(direction, MathVec2Normalize(target - here));
     const bool isOffCourse = elapsed >= 250 && deviation >= (elapsed < 500 ? kSharpTurn : kSlightTurn);
     const bool isRunningOut = DistanceSquared(target, here) < kStrideRenewed * kStrideRenewed;
     const bool tellsServer = axes.forward != last.forward || axes.lateral != last.lateral ||

@@ -84,7 +84,7 @@ class Roster : public GmWindow {
         return {side, 1.5f * side};
     }
     void OnMeasure(const FrMeasure& measure) override {
-        *measure.wanted = Vec2Mul(GetDollSize(measure.width), {float(UiGetChildren(Frame()).size()), 1});
+        *measure.wanted = GetDollSize(measure.width) * Vec2{float(UiGetChildren(Frame()).size()), 1};
     }
     void OnArrange(const FrArrange& arrange) override {
         const Vec2 size = GetDollSize(arrange.width);

@@ -164,7 +164,7 @@ class Compass : public UiWindow {
     static std::optional<AgLocation> FindGround(Vec2 point) {
         const Vec3 near = GrTransUnprojectPoint(false, point.x, point.y),
                    far = GrTransUnprojectPoint(true, point.x, point.y);
-        const std::optional<MapHit> hit = MapIntersectSegment(near, MathVec3Normalize(Vec3Sub(far, near)));
+        const std::optional<MapHit> hit = MapIntersectSegment(near, MathVec3Normalize(far - near));
         return hit ? std::optional(AgLocation{hit->point.x, hit->point.y, hit->plane}) : std::nullopt;
     }
     bool OnMessage(uint32_t code, void* data, void* result) override {
@@ -203,12 +203,12 @@ class Compass : public UiWindow {
         if (!m_markers->SetHovered(marker ? marker->id : 0)) return;
         if (!marker || marker->label.empty()) return FrameClearTooltip(Frame());
         const Vec2 point = m_view.WorldToFrame(marker->location.Place());
-        const Vec2 onScreen = Vec2Add(FrameGetPlacement(Frame()).position, point);
+        const Vec2 onScreen = FrameGetPlacement(Frame()).position + point;
         const bool isLeft = onScreen.x < GmViewGetSize().x / 2, isLow = onScreen.y < GmViewGetSize().y / 2;
         UiSetTip(Frame(), marker->label.c_str());
         FrameSetTooltipPlacement(Frame(), kFrTipLeft | kFrTipBottom,
                                  (isLeft ? kFrTipLeft : kFrTipRight) | (isLow ? kFrTipBottom : kFrTipTop),
-                                 Vec2Add(point, {isLeft ? kDistance : -kDistance, isLow ? kDistance : -kDistance}));
+                                 point + Vec2{isLeft ? kDistance : -kDistance, isLow ? kDistance : -kDistance});
     }
 
     bool OnHitTest(const FrHitTest& test) override {

@@ -95,9 +95,7 @@ void CompassCanvas::AddPings(const CompassView& view, float seconds) {
         const float spread = std::max(phase * (ping.age > 1 ? 0.4f : 1), 0.001f);
         const float diameter = 2 * kCompassRadius * spread / (ping.agent ? 2 : 1);
         const Vec2 middle = view.WorldToDisc(ping.place);
-        m_rings.AddDisc(view, fading, [&](Vec2 disc) {
-            return Vec2Add(Vec2Scale(Vec2Sub(disc, middle), 1 / diameter), {0.5f, 0.5f});
-        });
+        m_rings.AddDisc(view, fading, [&](Vec2 disc) { return (disc - middle) * (1 / diameter) + Vec2{0.5f, 0.5f}; });
         m_dots.Add({view.WorldToFrame(ping.place, kCompassDrawingRadius), kDotSize,
                     ping.age > kLife - 1 ? fading : ping.color});
     }

@@ -88,7 +88,7 @@ uint64_t CompassTerrain::GetBlock(int32_t x, int32_t y) {
 
 bool CompassTerrain::Update(Vec2 center) {
     constexpr float kStep = 32, kReach = kCompassRange / kCompassGrid, kFarthest = 1e6f;
-    const Vec2 texel = Vec2Scale(ToTexture(center), kSide);
+    const Vec2 texel = ToTexture(center) * kSide;
     if (!(CompassLength(texel) < kFarthest)) return false;
     const auto down = [](float at) { return int32_t(std::floor((at - kReach) / kStep) * kStep); };
     const auto up = [](float at) { return int32_t(std::ceil((at + kReach) / kStep) * kStep); };
@@ -107,7 +107,7 @@ bool CompassTerrain::Update(Vec2 center) {
 }
 
 Vec2 CompassTerrain::ToTexture(Vec2 world) const {
-    return Vec2Scale({world.x - m_source.bounds.x, m_source.bounds.w - world.y}, 1 / (kSide * kCompassGrid));
+    return Vec2{world.x - m_source.bounds.x, m_source.bounds.w - world.y} * (1 / (kSide * kCompassGrid));
 }
 
 MapRecord::Rect CompassGetWorldMapRect() {

@@ -29,8 +29,8 @@ bool IsExplored(Vec2 place) {
     const MapRecord::Rect onWorld = CompassGetWorldMapRect();
     Vec2 texel = {float(onWorld.left), float(onWorld.top)};
     if (onWorld.left < onWorld.right && onWorld.top < onWorld.bottom)
-        Vec2AddAssign(texel, Vec2Scale({place.x - MapGetRect().x, MapGetRect().w - place.y}, 1 / kCompassGrid));
-    const Vec2 cell = Vec2Scale(texel, 1 / kCell);
+        texel += Vec2{place.x - MapGetRect().x, MapGetRect().w - place.y} * (1 / kCompassGrid);
+    const Vec2 cell = texel * (1 / kCell);
     if (!(cell.x >= 0 && cell.x < float(grid.width) && cell.y >= 0 && cell.y < float(grid.height))) return false;
     const size_t bit = size_t(cell.x) + size_t(cell.y) * grid.width;
     return bit / 32 < ChCliGetGridBits().size() && ChCliGetGridBits()[bit / 32] >> bit % 32 & 1;
@@ -59,7 +59,7 @@ class CompassQuestEffect : public UiWindow {
         if (m_age > 1) return FrameDestroy(Frame());
         m_scale.target = m_age < 0.5f ? 1 : kLeast;
         MathSmoothDampUpdate(m_scale, seconds);
-        const Vec2 middle = Vec2Scale(FrameGetPlacement(Frame()).size, 0.5f);
+        const Vec2 middle = FrameGetPlacement(Frame()).size * 0.5f;
         const GrArgb color = CompassFade(kOrange, 0.85f * std::min({10 * m_age, 1.0f, 10 * (1 - m_age)}));
         m_mesh.Add({.middle = middle, .size = m_size * m_scale.current, .color = color, .angle = -0.9f * kPi * m_age});
         m_mesh.Add(
@@ -157,12 +157,11 @@ const MapMarker* CompassMarker::FindNearest(Distance distance) const {
 }
 
 const MapMarker* CompassMarker::FindAtPoint(const CompassView& view, Vec2 point) const {
-    return FindNearest([&](Vec2 place) { return CompassLength(Vec2Sub(view.WorldToFrame(place), point)) / view.side; });
+    return FindNearest([&](Vec2 place) { return CompassLength(view.WorldToFrame(place) - point) / view.side; });
 }
 
 const MapMarker* CompassMarker::FindInWorld(Vec2 wanted) const {
-    return FindNearest(
-        [&](Vec2 place) { return CompassLength(Vec2Sub(place, wanted)) * kCompassRadius / kCompassRange; });
+    return FindNearest([&](Vec2 place) { return CompassLength(place - wanted) * kCompassRadius / kCompassRange; });
 }
 
 CompassTarget::CompassTarget(HFrame frame)
@@ -244,7 +243,7 @@ void CompassTarget::AddQuest(const CompassView& view, Vec2 goal) {
                          {0, 0, 0.5f, 1},
                          direction + m_spin});
     if (const HFrame burst = FrameGetChild(m_frame, kBurstChild))
-        FrameMove(burst, Vec2Sub(place, {kBurstSize / 2, kBurstSize / 2}));
+        FrameMove(burst, place - Vec2{kBurstSize / 2, kBurstSize / 2});
 }
 
 void CompassTarget::Paint(const FrBuildContent& build) const {

@@ -15,7 +15,7 @@ struct Curve {
     }
     Vec2 Sum(const std::array<float, 4>& weights) const {
         Vec2 sum = {};
-        for (size_t i = 0; i < terms.size(); ++i) Vec2AddAssign(sum, Vec2Scale(terms[i], weights[i]));
+        for (size_t i = 0; i < terms.size(); ++i) sum += terms[i] * weights[i];
         return sum;
     }
     Vec2 At(float t) const { return Sum({1, t, t * t, t * t * t}); }
@@ -36,7 +36,7 @@ ChCliCompassPoint CompassWorldToGrid(Vec2 world) {
     return {round(world.x), round(world.y)};
 }
 
-Vec2 CompassGridToWorld(ChCliCompassPoint point) { return Vec2Scale({float(point.x), float(point.y)}, kCompassGrid); }
+Vec2 CompassGridToWorld(ChCliCompassPoint point) { return Vec2{float(point.x), float(point.y)} * kCompassGrid; }
 
 void CompassStrokes::Begin(Vec2 place, uint32_t nowMs) {
     if (!m_outgoing.empty()) return;
@@ -137,7 +137,7 @@ void CompassStrokes::Draw(const CompassView& view, CompassMesh& mesh) const {
                 const float t = float(step) / kSteps;
                 const bool isFirst = !i && !step;
                 const Vec2 middle = view.DiscToFrame(CompassView::Hold(curve.At(t), kCompassDrawingRadius));
-                normal = Vec2Scale(curve.Normal(t), Vec2Dot(curve.Normal(t), normal) < 0 ? -kHalfWidth : kHalfWidth);
+                normal = curve.Normal(t) * (Vec2Dot(curve.Normal(t), normal) < 0 ? -kHalfWidth : kHalfWidth);
                 const float v = isFirst ? 0 : i == last ? 0.5f : 0.25f;
                 mesh.AddRibbonEdge({{middle.x - normal.x, middle.y - normal.y, 0}, color, {0, v}},
                                    {{middle.x + normal.x, middle.y + normal.y, 0}, color, {0.5f, v}}, isFirst);

@@ -41,7 +41,7 @@ void CompassMesh::JoinLastFour() {
 
 void CompassMesh::Add(const Sprite& sprite) {
     if (!HasRoom(4)) return;
-    const Vec2 right = Vec2Scale({std::cos(sprite.angle), std::sin(sprite.angle)}, sprite.size / 2);
+    const Vec2 right = Vec2{std::cos(sprite.angle), std::sin(sprite.angle)} * (sprite.size / 2);
     for (float x : {-1.0f, 1.0f})
         for (float y : {-1.0f, 1.0f})
             m_vertices.push_back(
@@ -62,7 +62,7 @@ void CompassMesh::AddDisc(const CompassView& view, GrArgb color, const std::func
     const size_t first = m_vertices.size();
     for (size_t i = 0; i < kSegments; ++i) {
         const float angle = 2 * std::numbers::pi_v<float> * float(i) / kSegments;
-        const Vec2 disc = Vec2Scale({std::cos(angle), std::sin(angle)}, kCompassRadius), place = view.DiscToFrame(disc);
+        const Vec2 disc = Vec2{std::cos(angle), std::sin(angle)} * kCompassRadius, place = view.DiscToFrame(disc);
         m_vertices.push_back({{place.x, place.y, 0}, color, texture(disc)});
         if (i >= 2) m_indices.insert(m_indices.end(), {uint16_t(first), uint16_t(first + i), uint16_t(first + i - 1)});
     }

@@ -22,12 +22,12 @@ struct CompassView {
         bottom = size.y - side;
     }
     Vec2 WorldToDisc(Vec2 world) const {
-        const Vec2 way = Vec2Scale(Vec2Sub(world, center), kCompassRadius / kCompassRange);
+        const Vec2 way = (world - center) * (kCompassRadius / kCompassRange);
         return {Vec2Cross(way, facing), Vec2Dot(way, facing)};
     }
     Vec2 DiscToWorld(Vec2 disc) const {
         const Vec2 way = {disc.x * facing.y + disc.y * facing.x, disc.y * facing.y - disc.x * facing.x};
-        return Vec2Add(center, Vec2Scale(way, kCompassRange / kCompassRadius));
+        return center + way * (kCompassRange / kCompassRadius);
     }
     Vec2 DiscToFrame(Vec2 disc) const { return {(disc.x + 0.5f) * side, bottom + (disc.y + 0.5f) * side}; }
     Vec2 FrameToDisc(Vec2 point) const { return {point.x / side - 0.5f, (point.y - bottom) / side - 0.5f}; }
@@ -37,7 +37,7 @@ struct CompassView {
     // What lies farther out is shown in its direction, at that distance.
     static Vec2 Hold(Vec2 disc, float radius) {
         const float length = CompassLength(disc);
-        return length > radius ? Vec2Scale(disc, radius / length) : disc;
+        return length > radius ? disc * (radius / length) : disc;
     }
     Vec2 WorldToFrame(Vec2 world, float radius = kCompassRadius) const {
         return DiscToFrame(Hold(WorldToDisc(world), radius));

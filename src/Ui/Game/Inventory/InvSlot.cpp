@@ -241,12 +241,12 @@ UiImages InvSlotChooseImages() {
 bool InvGrip::Pull(HFrame cell, const FrameMouseMsg& mouse, uint32_t item) {
     constexpr float kSlack = 3;
     if (!m_pressed || !ItCliItemExists(item)) return false;
-    const Vec2 way = Vec2Sub({mouse.x, mouse.y}, *m_pressed);
+    const Vec2 way = Vec2{mouse.x, mouse.y} - *m_pressed;
     if (Vec2Dot(way, way) < kSlack * kSlack) return false;
 
     m_pressed.reset();
     const ItemImageCreate image = {kItemImageFloats | kItemImageIsDragged | kItemImageShowsQuantity, {item}};
-    FrameCursorAttach(0, GmCtlItemImageProc, UserWord(&image), kInvSlotSize, Vec2Scale(kInvSlotSize, 0.5f));
+    FrameCursorAttach(0, GmCtlItemImageProc, UserWord(&image), kInvSlotSize, kInvSlotSize * 0.5f);
     if (ItCliItemGetInfo(item).type == kItemTypeBag)
         GmDragBegin(cell, GmBagDrag{item});
     else

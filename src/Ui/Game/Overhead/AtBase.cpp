@@ -142,14 +142,14 @@ bool AtFrame::Project() {
 }
 
 void AtFrame::CenterOnAnchor(Vec2 size) {
-    m_rect = AtCenterInView(Vec2Add(m_anchorPoint, m_offset), size, GmViewGetSize().x);
+    m_rect = AtCenterInView(m_anchorPoint + m_offset, size, GmViewGetSize().x);
     m_position = {m_rect.x0, m_rect.y0};
 }
 
 bool AtFrame::Place() {
     constexpr Vec2 kMargin = {3, 3};
     if (!Project()) return false;
-    const Vec2 size = Vec2Add(FrameMeasure(Frame(), GmViewGetSize()), kMargin);
+    const Vec2 size = FrameMeasure(Frame(), GmViewGetSize()) + kMargin;
     if (m_isStacked) m_offset.y = size.y / 2;
     CenterOnAnchor(size);
     return true;
@@ -157,13 +157,13 @@ bool AtFrame::Place() {
 
 void AtFrame::Move(Vec2 by) {
     m_rect = AtMoved(m_rect, by);
-    FrameMove(Frame(), Vec2AddAssign(m_position, by));
+    FrameMove(Frame(), (m_position += by));
 }
 
 bool AtFrame::HasSecondLine() const { return Get(kSecondLine) && FrameIsVisible(Get(kSecondLine)); }
 
 float AtFrame::SquaredDistanceToEye() const {
-    return Vec3LengthSquared(Vec3Sub(AvGetAgentPosition(m_agent), GmCamGetCurrentView().eye));
+    return Vec3LengthSquared(AvGetAgentPosition(m_agent) - GmCamGetCurrentView().eye);
 }
 
 void AtFrame::OnPaint(const FrBuildContent& build) {

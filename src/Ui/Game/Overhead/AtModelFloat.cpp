@@ -38,7 +38,7 @@ private:
         if (AvAgentIsValid(m_agent)) scale *= 1.1f - SquaredDistanceToEye() * 1e-7f;
         return std::max(scale, 0.5f);
     }
-    Vec2 Size() const { return Vec2Scale(m_modelSize, m_baseScale); }
+    Vec2 Size() const { return m_modelSize * m_baseScale; }
 
     bool Place() override {
         if (!Project()) return false;
@@ -75,7 +75,7 @@ public:
         const uint16_t first = uint16_t(m_vertices.size());
         for (Vec2 corner : {Vec2{0, 0}, {1, 0}, {0, 1}, {1, 1}})
             m_vertices.push_back({{x + corner.x * kGlyphSize, corner.y * kGlyphSize, 0},
-                                  Vec2Add(place.origin, Vec2Mul(place.size, {corner.x, 1 - corner.y}))});
+                                  place.origin + place.size * Vec2{corner.x, 1 - corner.y}});
         for (int corner : {0, 1, 2, 2, 1, 3}) m_indices.push_back(uint16_t(first + corner));
     }
     Owned<HGrModel> CreateModel(HGrMaterial material) const {

@@ -54,7 +54,7 @@ class AtParty : public AtFrame {
     void OnMeasure(const FrMeasure& measure) override {
         Vec2 size = FrameMeasure(Text(), measure.Size());
         if (Get(kIcon)) size = {size.x + 1 + kIconSize, std::max(size.y, kIconSize)};
-        *measure.wanted = Vec2Add(size, {2 * kMargin, 2 * kMargin});
+        *measure.wanted = size + Vec2{2 * kMargin, 2 * kMargin};
     }
 
     void OnArrange(const FrArrange& room) override {

@@ -22,7 +22,7 @@ public:
 
     uint32_t Columns() const { return m_columns; }
     Vec2 Cell() const { return {m_cell, m_cell}; }
-    Vec2 Size() const { return Vec2Scale(m_inCells, m_cell); }
+    Vec2 Size() const { return m_inCells * m_cell; }
     Vec2 Place(uint32_t index) const {
         return {float(index % m_columns) * m_step * m_cell, m_top - (1 + float(index / m_columns) * m_step) * m_cell};
     }

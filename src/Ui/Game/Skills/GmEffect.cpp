@@ -131,7 +131,7 @@ class Strip : public UiWindow {
         const float cell = GetCell(measure.Size()), count = float(UiGetChildren(Frame()).size());
         const float across = std::max(1.0f, std::floor(std::min(measure.width, measure.height) / cell));
         const float along = std::max(measure.width, measure.height) >= 2 * cell ? std::ceil(count / across) : 1;
-        const Vec2 wide = Vec2Scale({along, std::min(across, count)}, cell);
+        const Vec2 wide = Vec2{along, std::min(across, count)} * cell;
         *measure.wanted = measure.width >= measure.height ? wide : Vec2{wide.y, wide.x};
     }
     void OnArrange(const FrArrange& arrange) override {
@@ -139,7 +139,7 @@ class Strip : public UiWindow {
         const bool isOneLine = std::min(arrange.width, arrange.height) < 2 * cell;
         const uint32_t perLine = isOneLine ? UINT32_MAX : uint32_t(std::max(arrange.width, arrange.height) / cell);
         for (uint32_t index = 0; const HFrame icon : UiGetChildren(Frame())) {
-            Vec2 way = Vec2Scale({float(index % perLine), float(index / perLine)}, cell);
+            Vec2 way = Vec2{float(index % perLine), float(index / perLine)} * cell;
             if (arrange.height > arrange.width) std::swap(way.x, way.y);
             FrameSetRect(icon,
                          {m_corner.isRight ? arrange.width - cell - way.x : way.x,

@@ -66,11 +66,11 @@ class Floater : public UiWindow {
     void OnPaint(const FrBuildContent& build) override {
         if (!build.Wants(kFrLayerImage)) return;
         const Vec2 unit = FrameGetStyle(Frame(), kFloaterIsRelative) ? Vec2{build.width, build.height} : Vec2{1, 1};
-        const Vec2 size = Vec2Scale(Vec2Mul(m_factors, unit), m_scale.At(m_elapsed));
+        const Vec2 size = m_factors * unit * m_scale.At(m_elapsed);
         if (size.x <= 0 || size.y <= 0) return;
         const Vec2 scale = {size.x / m_rect.Width(), size.y / m_rect.Height()};
-        const Vec2 middle = Vec2Mul(scale, {(m_rect.x0 + m_rect.x1) / 2, (m_rect.y0 + m_rect.y1) / 2});
-        const Vec2 offset = Vec2Sub(Vec2Mul(m_position.At(m_elapsed), unit), middle);
+        const Vec2 middle = scale * Vec2{(m_rect.x0 + m_rect.x1) / 2, (m_rect.y0 + m_rect.y1) / 2};
+        const Vec2 offset = m_position.At(m_elapsed) * unit - middle;
         UiTransformModel(m_model, {{scale.x, 0, 0, offset.x}, {0, scale.y, 0, offset.y}, {0, 0, 1, 0}});
         GrModelSetAlpha(m_model, uint8_t(std::lrint(255 * std::clamp(m_opacity.At(m_elapsed), 0.0f, 1.0f))));
         FrameContentAddModels(Frame(), std::array{m_model.Get()}, kFrLayerImage);

@@ -161,8 +161,8 @@ private:
         if (!m_press || !item || std::hypot(mouse.x - m_press->x, mouse.y - m_press->y) < kDragDistance) return;
         m_press.reset();
         const ItemImageCreate image = {kItemImageFloats | kItemImageIsDragged | kItemImageShowsQuantity, {item}};
-        const HFrame dragged = FrameCursorAttach(0, GmCtlItemImageProc, UserWord(&image), kDraggedSize,
-                                                 Vec2Mul(kDraggedSize, {0.5f, 0.5f}));
+        const HFrame dragged =
+            FrameCursorAttach(0, GmCtlItemImageProc, UserWord(&image), kDraggedSize, kDraggedSize * Vec2{0.5f, 0.5f});
         ItemImageMsgSetQuantity(dragged, int32_t(ItemImageMsgGetQuantity(Frame())));
         SetLook(kItemImageIsRefused);
         GmDragBegin(Frame(), GmCartItemDrag{item});
