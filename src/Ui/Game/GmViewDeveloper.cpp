@@ -31,7 +31,6 @@ Switches s_switches;
 
 bool IsDeveloper() { return MsCliGetStateBit3(); }
 bool Flip(bool& value) { return value = !value; }
-CodedString Plain(const char16_t* text) { return TextEncodePlain(text); }
 constexpr uint32_t F(uint32_t n) { return kKeyF1 + n - 1; }
 
 void StepLocation(bool isForward) {
@@ -124,7 +123,7 @@ void Echo(AgentId agent, const char16_t* verb, uint32_t skill) {
     constexpr auto kChannel = ChatChannel(5);
     if (!s_switches.echoesSkills || !IsDeveloper() || skill >= kConstSkills) return;
     const CodedString name = ChCliAgentGetNameText(agent);
-    const CodedString start = TextConcat(name && *name ? name : TextEncodeId(kTextUnnamed), Plain(verb));
+    const CodedString start = TextConcat(name && *name ? name : TextEncodeId(kTextUnnamed), TextEncodePlain(verb));
     FrameBroadcast(kChatLine, {kChannel, TextAppendId(start, ConstSkillGet(skill).name)});
 }
 
@@ -137,8 +136,8 @@ void ExamineTarget() {
 
 void ToggleExamine() {
     if (!IsDeveloper()) return;
-    CommCliShowCodedText(kChatSystem,
-                         Plain(Flip(s_switches.examines) ? u"Examine mode enabled." : u"Examine mode disabled."));
+    CommCliShowCodedText(
+        kChatSystem, TextEncodePlain(Flip(s_switches.examines) ? u"Examine mode enabled." : u"Examine mode disabled."));
 }
 
 void OnMapState() {

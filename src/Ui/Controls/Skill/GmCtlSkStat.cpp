@@ -18,17 +18,16 @@ constexpr struct {
 
 CodedString GetValueText(const SkStat& stat) {
     constexpr TextId kTextNegative = 5, kTextPercent = 858;
-    auto number = [](uint32_t value) { return TextEncodeNumber(value); };
     const SkillRecord& skill = ConstSkillGet(stat.skill);
     switch (stat.kind) {
-        case kSkStatAdrenaline: return number(GmSkGetStrikes(skill.adrenaline));
-        case kSkStatHealth: return TextEncodeFormat(kTextPercent, {{kCoded1, number(5)}});
-        case kSkStatEnergy: return number(ConstSkillGetEnergyCost(skill.energyIndex));
-        case kSkStatSacrifice: return TextEncodeFormat(kTextPercent, {{kCoded1, number(skill.sacrifice)}});
+        case kSkStatAdrenaline: return TextEncodeNumber(GmSkGetStrikes(skill.adrenaline));
+        case kSkStatHealth: return TextEncodeFormat(kTextPercent, {{kCoded1, TextEncodeNumber(5)}});
+        case kSkStatEnergy: return TextEncodeNumber(ConstSkillGetEnergyCost(skill.energyIndex));
+        case kSkStatSacrifice: return TextEncodeFormat(kTextPercent, {{kCoded1, TextEncodeNumber(skill.sacrifice)}});
         case kSkStatActivation: return GmSkFormatSeconds(GmSkGetActivationTime(stat.skill));
-        case kSkStatRecharge: return number(skill.rechargeSeconds);
+        case kSkStatRecharge: return TextEncodeNumber(skill.rechargeSeconds);
         case kSkStatUpkeep: return TextEncodeFormat(kTextNegative, {{kNum1, 1}});
-        case kSkStatOvercast: return number(skill.overcast);
+        case kSkStatOvercast: return TextEncodeNumber(skill.overcast);
         default: return TextEncodeId(kTextUnknown);
     }
 }

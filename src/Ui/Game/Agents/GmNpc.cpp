@@ -45,7 +45,6 @@ public:
 
 private:
     enum Child : int32_t { kText, kIcon, kSkill };
-    enum Font : uint32_t { kUsualFont = 3, kHoveredFont = 5 };
 
     void OnCreate(UserWord answer) override {
         m_answer = *reinterpret_cast<const ChCliAnswer*>(answer);
@@ -57,12 +56,12 @@ private:
             const CtlImageListPicture icon = {kIcons[m_answer.kind].images->List(), kIcons[m_answer.kind].cell};
             FrameCreate(Frame(), kUiStacked, kIcon, CtlImageListProc, UserWord(&icon));
         }
-        FrameSetFont(AddMarkup(kText, kUiStacked, std::exchange(m_answer.text, nullptr)), kUsualFont);
+        FrameSetFont(AddMarkup(kText, kUiStacked, std::exchange(m_answer.text, nullptr)), kStyleSmall);
     }
     void OnMouseOver(bool isOver) override {
         if (Get(kIcon)) CtlImageListSetIndex(Get(kIcon), kIcons[m_answer.kind].cell + isOver);
         if (Get(kSkill)) SkImageMsgShowHover(Get(kSkill), isOver);
-        FrameSetFont(Get(kText), isOver ? kHoveredFont : kUsualFont);
+        FrameSetFont(Get(kText), isOver ? kStyleSmallHovered : kStyleSmall);
         FrameContentClear(Frame());
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {

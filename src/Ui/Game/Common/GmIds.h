@@ -1,4 +1,4 @@
-// The names of what the game view has: its children, and the commands that the player's keys give.
+// The names of what the game view has: its children. The commands that the player's keys give are in ConstKey.h.
 #pragma once
 
 #include "Const/ConstKey.h"
