@@ -22,7 +22,9 @@ TEST(Fonts, AGlyphFileHoldsEveryLetterOfItsRange) {
             ASSERT_TRUE(FntGlyphInit(glyph, bytes, offset));
             EXPECT_LE(glyph.top + glyph.size.height, 20u) << count;
             constexpr uint32_t kInNoTypeface = 0x2065;
-            if (ConstFontGetRanges()[part].first + count == kInNoTypeface) EXPECT_EQ(glyph.size.height, 1u);
+            if (ConstFontGetRanges()[part].first + count == kInNoTypeface) {
+                EXPECT_EQ(glyph.size.height, 1u);
+            }
         }
         EXPECT_EQ(count, ConstFontGetRanges()[part].end - ConstFontGetRanges()[part].first);
     }
