@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "sample/servers/Game/Moving.h"
+
 void People::Describe(Player& viewer) const {
     constexpr uint32_t kForArena = 0x800;
     const Character& character = m_player.character;
@@ -50,6 +52,7 @@ bool People::OnCommand(std::u16string_view line) {
     constexpr uint32_t kOnce = 22;
     constexpr std::pair<std::u16string_view, uint32_t> kEmotes[] = {{u"wave", 0x10}, {u"bow", 0x11}, {u"cheer", 0x12}};
     if (line == u"dance") {
+        if (Moving& moving = m_player.Get<Moving>(); moving.IsOnItsWay()) moving.Halt();  // clients can't do both
         m_dance = 0x13;
         for (Player* viewer : Everybody()) ShowDanceTo(*viewer);
         return true;

@@ -151,6 +151,7 @@ constexpr struct {
     {"steps back and is on the way", [](Story& story) { WalkByKeys(story.bram, 0, 500, 4); }, 500},
     {"goes north by the keys", [](Story& story) { WalkByKeys(story.bram, 0, 90, 1); }, 1000},
     {"looks south-west", [](Story& story) { Turn(story.bram, -2.4f); }, 2000},
+    {"keeps turning", [](Story& story) { Turn(story.bram, INFINITY); }, 300},
     {"turns, and goes on to walk",
      [](Story& story) {
          Turn(story.bram, INFINITY);
@@ -209,7 +210,7 @@ void ExpectTheSame(const Guest& one, const Guest& other, bool isWolfFree, const 
         const Knowledge& same = now.at(agent);
         EXPECT_EQ(known.words, same.words);
         EXPECT_NEAR(known.pools.health, same.pools.health, 2);
-        EXPECT_NEAR(known.pools.energy, same.pools.energy, 2);
+        EXPECT_NEAR(known.pools.energy, same.pools.energy, 0.5f);
         if (agent >= Fight::kFirstFoe && !isWolfFree) continue;
         const Vec2 way = Vec2Sub(known.place, same.place);
         EXPECT_LT(std::hypot(way.x, way.y), kStep);
