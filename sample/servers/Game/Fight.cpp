@@ -104,6 +104,11 @@ Fight::Fighter* Fight::Find(uint32_t agent) {
 }
 Place Fight::PlaceOf(const Fighter& fighter) const { return m_player.Get<Moving>().PlaceOf(fighter.agent).value(); }
 
+bool Fight::IsUsedOnTheWay(uint32_t skill) {
+    const Feat* feat = std::ranges::find(kFeats, skill, &Feat::skill);
+    return feat != std::end(kFeats) && feat->kind == Feat::kOnSelf && !feat->castMs;
+}
+
 void Fight::OnEnter() {
     if (m_player.HasAgent()) {
         const auto health = float(PlayersHealth(m_player.character.level));  // the weapon's comes with the first tick

@@ -18,6 +18,7 @@ public:
     enum Event : uint32_t { kHits = 1, kStops = 3, kAttacks = 4, kUsesSkill = 50, kCastEnds = 58, kCasts = 60 };
     void Tell(uint32_t event, uint32_t agent, uint32_t other = 0, uint32_t value = 0) const;
 
+    static bool IsUsedOnTheWay(uint32_t skill);  // it takes no time, and nobody has to be near
     bool HasFallen() const { return m_own.agent && m_own.health <= 0; }
     bool CanMend() const { return m_own.health > 0 && m_own.health < m_own.maxHealth; }
     void Mend(uint32_t healer);

@@ -2,6 +2,7 @@
 
 #include "Base/rtl/Log.h"
 #include "sample/servers/Game/Bags.h"
+#include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Moving.h"
 
 namespace {
@@ -82,6 +83,7 @@ void Ground::OnMessage(const ClientMessage& message) {
 void Ground::OnTick(uint32_t) {
     constexpr float kReach = 150;
     ClearAway();
+    if (m_player.Get<Fight>().HasFallen()) m_wanted = 0;
     const ByAgent& all = m_world.Shared<ByAgent>();
     auto found = all.find(m_wanted);
     if (found == all.end()) return;

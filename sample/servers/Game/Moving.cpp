@@ -202,8 +202,9 @@ void Moving::Approach(uint32_t agent) {
 }
 
 bool Moving::IsNewPlan(const ClientMessage& message) {
-    constexpr uint32_t kPlans[] = {42, 43, 44, 55, 61, 65, 66, 67, 74, 76, 85};
-    return std::ranges::count(kPlans, message.id);
+    constexpr uint32_t kPlans[] = {42, 43, 44, 55, 61, 65, 66, 67, 74, 76, 85}, kUseSkill = 74;
+    return std::ranges::count(kPlans, message.id) &&
+           !(message.id == kUseSkill && Fight::IsUsedOnTheWay(message.Number(0)));
 }
 
 void Moving::OnMessage(const ClientMessage& message) {

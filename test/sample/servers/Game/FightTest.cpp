@@ -166,6 +166,24 @@ TEST(Ground, IsClearedOfWhatFoesHaveLeft) {
     EXPECT_TRUE(lies(0x8001)) << "somebody may come back for it";
 }
 
+TEST(Ground, GivesWhatThePlayerStillWants) {
+    constexpr uint32_t kHoldTheLine = 5;
+    enum Then { kNothing, kUsesASkill, kAttacks };
+    for (const auto& [then, getsIt] : {std::pair{kNothing, true}, {kUsesASkill, true}, {kAttacks, false}}) {
+        SCOPED_TRACE(then);
+        LocalServer server(2);
+        LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
+        const uint32_t beetle = ada.Get<Fight>().FoeNear({330, 4500, 0}, 50);
+        ada.Get<Ground>().Drop(Item::Make("bow"), {165, 4650, 0});
+        ada.Ask(Bytes().U16(67).U32(0x8000).U8(0));
+        server.Pass(100);
+        if (then == kUsesASkill) ada.Ask(Bytes().U16(74).U32(kHoldTheLine).U32(0).U32(0).U8(0));
+        if (then == kAttacks) ada.Ask(Bytes().U16(42).U32(beetle).U8(0));
+        for (int tick = 0; tick < 20; ++tick) server.Pass(100);
+        EXPECT_EQ(!ada.Get<Moving>().PlaceOf(0x8000), getsIt);
+    }
+}
+
 TEST(Companions, LeaveTheHoundOnTheShore) {
     constexpr uint32_t kHero = 602, kHound = 603;
     LocalServer server(2);
