@@ -199,9 +199,10 @@ uint32_t Guild::InviteGuild(std::u16string_view name) {
     return kDone;
 }
 
-uint32_t Guild::InvitePlayer(const std::u16string& name, uint32_t kind) {
+uint32_t Guild::InvitePlayer(std::u16string name, uint32_t kind) {
     constexpr uint32_t kPrice = 100;
-    constexpr uint32_t kIsAlready[] = {kDone, 14, 16, kIsMember, kIsMember, kIsMember};  // by rank
+    if (const Account* owner = m_world.accounts.OwnerOf(name)) name = owner->Find(name)->name;  // with its capitals
+    constexpr uint32_t kIsAlready[] = {kDone, 14, 16, kIsMember, kIsMember, kIsMember};         // by rank
     const auto known = m_copy->members.find(name);
     const bool isListed = known != m_copy->members.end();
     if (isListed && (known->second != kGuest || kind == kAsGuest)) return kIsAlready[known->second];

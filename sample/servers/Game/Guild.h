@@ -37,7 +37,7 @@ private:
     // What requests do. They answer with a result, and 0 is success.
     uint32_t Pay(uint32_t price) const;
     uint32_t InviteGuild(std::u16string_view name);
-    uint32_t InvitePlayer(const std::u16string& name, uint32_t kind);
+    uint32_t InvitePlayer(std::u16string name, uint32_t kind);
     uint32_t SetRank(const std::u16string& name, uint32_t rank);
     uint32_t Remove(const std::u16string& name);
     uint32_t Serve(const ClientMessage& request);
