@@ -70,6 +70,8 @@ public:
     void Answer(const Bytes& message) override { SendAnswer(message); }
     void HangUp() override { m_connection.Close(); }
     void SendAway() override {
+        constexpr uint32_t kAccountIsUsedElsewhere = 35;
+        if (!Get<Travel>().IsLeaving()) Send(Bytes().U16(11).U32(kAccountIsUsedElsewhere));
         Leave();
         m_world.tickets.erase(ticket.key);  // there is no way back
         HangUp();

@@ -19,6 +19,7 @@ public:
     Place FreeStart() const;  // of this map, beside those who stand there
     // Hands the player on, as if to another server.
     void GoTo(uint32_t map, std::optional<Place> place = {}, bool observes = false);
+    bool IsLeaving() const { return m_isLeaving; }
 
 private:
     uint32_t Setting(uint32_t map, const char16_t* key, uint32_t index = 0) const;
