@@ -66,7 +66,7 @@ void Start(const EvtInfo&, const void*) {
     HGrDevice device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
     GrDeviceSetTitle(device, u"Gallery");
     // Windows are no larger than the screen; where there is no display, it is a small one.
-    const GrDevMode mode = s_picture ? GrDevMode::kFullScreen : GrDevMode::kWindowed;
+    const GrDevMode mode = s_picture ? GrDevMode::kOwnSize : GrDevMode::kWindowed;
     GrDeviceSetModeSetting(device, mode, GrDevSetting::kWidth, kSize.width);
     GrDeviceSetModeSetting(device, mode, GrDevSetting::kHeight, kSize.height);
     GrDeviceSetModeSetting(device, mode, GrDevSetting::kAntiAliasing, 2);

@@ -41,7 +41,7 @@ std::vector<ImgSize> ListSizes(const HostScreen& screen) {
 
 // Inside its frame, all of which is on the screen.
 HostRect PutWindow(const HostScreen& screen, const DxWish& wish) {
-    constexpr int32_t kLeastWidth = 320, kLeastHeight = 240;  // nobody can play in less
+    constexpr int32_t kLeastWidth = 100, kLeastHeight = 100;  // nobody can play in less
     const HostRect& all = screen.workArea;
     const HostBorder& border = wish.border;
     const HostRect room = {all.x + border.left, all.y + border.top, all.width - border.left - border.right,
@@ -65,6 +65,7 @@ HostRect PutWindow(const HostScreen& screen, const DxWish& wish) {
 }  // namespace
 
 DxPlace DxFindPlace(std::span<const HostScreen> screens, const DxWish& wish) {
+    if (wish.look.mode == GrDevMode::kOwnSize) return {.window = wish.left, .picture = SizeOf(wish.left)};
     const bool isNew = !wish.isThere && !wish.left.x && !wish.left.y;
     DxPlace place = {.screen = isNew ? 0 : HostScreenUnder(screens, wish.left)};
     const HostScreen& screen = screens[place.screen];

@@ -62,6 +62,10 @@ TEST(Place, FollowsFromTheScreensAndTheWish) {
          {kOffice, kSquare},
          {.look = {.isBorderless = true}, .left = {2000, 90, 800, 600}},
          {1, kSquare.area, {1280, 1024}}},
+        {"a picture that no screen shows",
+         {kSmall},
+         {.look = {kOwnSize}, .left = {0, 0, 256, 2000}, .border = kFrame},
+         {0, {0, 0, 256, 2000}, {256, 2000}}},
         // Full screens, until somebody chooses a size.
         {"1920 x 1080", {kOffice}, {.look = {kFullScreen}}, {0, kOffice.area, {1920, 1080}}},
         {"1920 x 1200", {kWide}, {.look = {kFullScreen}}, {0, kWide.area, {1920, 1200}}},

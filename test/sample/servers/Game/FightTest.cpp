@@ -173,8 +173,8 @@ TEST(Ground, GivesWhatThePlayerStillWants) {
         SCOPED_TRACE(then);
         LocalServer server(2);
         LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
-        const uint32_t beetle = ada.Get<Fight>().FoeNear({330, 4500, 0}, 50);
-        ada.Get<Ground>().Drop(Item::Make("bow"), {165, 4650, 0});
+        const uint32_t beetle = ada.Get<Fight>().FoeNear({330, -4500, 0}, 50);
+        ada.Get<Ground>().Drop(Item::Make("bow"), {165, -4650, 0});
         ada.Ask(Bytes().U16(67).U32(0x8000).U8(0));
         server.Pass(100);
         if (then == kUsesASkill) ada.Ask(Bytes().U16(74).U32(kHoldTheLine).U32(0).U32(0).U8(0));
