@@ -166,10 +166,12 @@ void AppInitCallback(const EvtInfo&, const void* data) {
     AvRegister();
     StartNetwork();
     ConnectPreferences();
-    // The interface has the password now, and nothing will start the program again.
+    // This event has the password, and nothing will start the program again.
     ParamEraseString(kParamPassword);
     OsCmdForget();
-    if (!UiInit(options)) return EvtQuit();
+    const bool hasStarted = UiInit(options);
+    SecretErase(const_cast<StartupOptionsBlock&>(options).password);  // the interface has its own copy now
+    if (!hasStarted) return EvtQuit();
     DescribeDisplay();
     StartSound();
     DnSplashClose();

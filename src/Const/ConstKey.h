@@ -84,9 +84,9 @@ enum KeyCommand : uint32_t {
     kCmdHelp = 228,
     kCmdHeroSkill = 229,  // 8 for each of 3 heroes
     kCmdMinions = 253,
-    kCmdHeroPet4 = 254,  // 4
-    kCmdHero4 = 258,     // 4
-    kCmdNone = 262,
+    kCmdHeroPet4 = 254,        // 4
+    kCmdHero4 = 258,           // 4
+    kCmdNone = kCmdHero4 + 4,  // new commands go before it
 };
 constexpr uint32_t kConstFirstCommand = kCmdAct, kConstKeyCodes = kCmdNone;
 

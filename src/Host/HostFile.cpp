@@ -63,14 +63,12 @@ HostError Claim(int descriptor, HostFileAccess access, HostFile& file) {
 }
 
 // Puts a file without a name in the target's place. On its way it has a name that is always the same: so what is left
-// there when the program is killed goes with the next one. Whoever loses the name to somebody else begins again.
+// there when the program is killed goes with the next one. Of several writers the last one wins.
 bool TakePlace(int descriptor, const std::string& target) {
     const std::string file = "/proc/self/fd/" + std::to_string(descriptor), draft = target + ".saving";
-    do {
-        while (linkat(AT_FDCWD, file.c_str(), AT_FDCWD, draft.c_str(), AT_SYMLINK_FOLLOW) != 0)
-            if (errno != EEXIST || (unlink(draft.c_str()) != 0 && errno != ENOENT)) return false;
-        if (rename(draft.c_str(), target.c_str()) == 0) return true;
-    } while (errno == ENOENT);
+    while (linkat(AT_FDCWD, file.c_str(), AT_FDCWD, draft.c_str(), AT_SYMLINK_FOLLOW) != 0)
+        if (errno != EEXIST || (unlink(draft.c_str()) != 0 && errno != ENOENT)) return false;
+    if (rename(draft.c_str(), target.c_str()) == 0 || errno == ENOENT) return true;
     const int error = errno;
     unlink(draft.c_str());
     errno = error;

@@ -185,7 +185,7 @@ void PrefLoadAccount(std::span<const uint8_t> blob);
 void PrefLoadCharacter(std::span<const uint8_t> blob);
 void PrefsResetRemote();                 // before another account's are loaded
 void PrefsSavePending();                 // at the end of the game: what would have been saved a little later
-void PrefsSavePending(PrefScope scope);  // before the player logs out
+void PrefsSavePending(PrefScope scope);  // before the player logs out or travels
 
 struct PrefChange {
     uint32_t index;

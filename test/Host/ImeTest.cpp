@@ -81,8 +81,8 @@ private:
                 uint32_t length = 4;
                 char text[5] = "/ime";
             } answer = {.question = head.serial};
-            Write(&answer, offsetof(std::decay_t<decltype(answer)>, text) + sizeof answer.text);
             ++answered;
+            Write(&answer, offsetof(std::decay_t<decltype(answer)>, text) + sizeof answer.text);
         }
     }
 

@@ -19,7 +19,7 @@ Visitor* FindVisitor(const World& world, const Account* account) {
 bool IsResident(const World& world, const std::u16string& name) {
     for (uint32_t i = 0;
          const char16_t* resident = ProfileGetString(world.settings, u"Login", u"residents", nullptr, i); ++i)
-        if (name == resident) return true;
+        if (IsSameName(name, resident)) return true;
     return false;
 }
 

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <cmath>
 #include <filesystem>
+#include <random>
 
 #include "Host/HostSystem.h"
 
@@ -90,6 +91,8 @@ std::u16string EncodeText(uint32_t id, std::u16string_view name) {
 }
 
 uint32_t MakeRandom() {
+    static std::mt19937 s_dice;
+    if (s_testsNow) return uint32_t(s_dice());
     uint32_t number;
     HostRandomBytes(&number, sizeof number);
     return number;

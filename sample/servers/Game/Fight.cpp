@@ -148,9 +148,9 @@ void Fight::OnMessage(const ClientMessage& message) {
     if (message.id == 43 || message.id == 74) return Want(message.Number(0), message.Number(1), message.Number(2));
     if (m_own.health <= 0) return;
     const uint32_t foe = message.id == kAttack ? message.Number(0) : 0;
-    if (foe ? foe == m_own.target || !LivingFoe(foe) : !Moving::IsNewPlan(message)) return;
+    if ((foe && foe == m_own.target) || !Moving::IsNewPlan(message)) return;
     BreakOff();
-    m_own.target = foe;
+    m_own.target = LivingFoe(foe) ? foe : 0;  // a scene's foe is the scene's
 }
 
 void Fight::OnTick(uint32_t ms) {
@@ -450,6 +450,7 @@ void Fight::Revive(Place place) {
     m_own.restMs = 0;
     m_own.health = m_own.maxHealth;
     m_energy = kPlayersEnergy;
+    m_player.Get<People>().StopDancing();  // what the fallen try, nobody sees
     m_player.Get<Moving>().PutAt(place);
     SendToMap(Bytes().U16(242).U32(m_own.agent).U32(0));
     // Healing is seen after the rising; a meter that is set would be full before.

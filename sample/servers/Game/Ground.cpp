@@ -1,5 +1,7 @@
 #include "sample/servers/Game/Ground.h"
 
+#include <cmath>
+
 #include "Base/rtl/Log.h"
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Fight.h"
@@ -97,6 +99,9 @@ bool Ground::OnCommand(std::u16string_view line) {
     if (line != u"loot") return false;
     const std::vector<Player*> others = Neighbours();
     const uint32_t owner = others.empty() ? m_player.number + 1 : others[0]->number;
-    Drop(Item::Make("claw"), {m_player.place.x + 70, m_player.place.y - 100, m_player.place.plane}, owner);
+    constexpr float kAhead = 120;
+    const Place& at = m_player.place;
+    Drop(Item::Make("claw"), {at.x + kAhead * std::cos(at.facing), at.y + kAhead * std::sin(at.facing), at.plane},
+         owner);
     return true;
 }

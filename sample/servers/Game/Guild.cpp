@@ -132,6 +132,7 @@ void Guild::Return() {
     *m_copy = {};
     Send(Bytes().U16(306));
     Join();
+    for (const Player* other : Neighbours()) other->Get<Guild>().ShowTo(m_player);
     OnChanged();
 }
 

@@ -50,7 +50,7 @@ Place PlaceIn(const ClientMessage& message) { return {message.Point(0)[0], messa
 Place Moving::Leg::Reached() const {
     const float length = Distance(from, goal), seconds = float(ServerNow() - startMs) / 1000;
     const float facing = std::remainder(from.facing + turnSpeed * seconds, 2 * kPi);
-    if (speed * seconds >= length) return {goal.x, goal.y, goal.plane, facing};
+    if (!speed || speed * seconds >= length) return {goal.x, goal.y, goal.plane, facing};
     const float part = speed * seconds / length;
     return {std::lerp(from.x, goal.x, part), std::lerp(from.y, goal.y, part), from.plane, facing};
 }

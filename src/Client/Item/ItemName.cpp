@@ -22,6 +22,7 @@ enum : TextId {
     kTextPlatinum = 2499,
     kTextPlatinumGoldShort = 2500,
     kTextPlatinumGold = 2501,
+
     kColorBonus = 2364,
     kColorCommon = 2365,
     kColorDull = 2366,
@@ -30,7 +31,7 @@ enum : TextId {
     kColorUnmet = 2369,
     kColorUncommon = 2370,
     kColorUnique = 2371,
-    kColorUniquePvp = 65820
+    kColorUniquePvp = 65820,
 };
 
 struct TypeLines {

@@ -75,7 +75,9 @@ void ReadWish(DxDevice& device) {
         wish.left = now;
         return;
     }
-    wish.chosenFull = {uint32_t(now.width), uint32_t(now.height)};
+    const ImgSize size = {uint32_t(now.width), uint32_t(now.height)};
+    // Who goes back to the screen's own size has chosen none: the next screen has another.
+    wish.chosenFull = window.IsShown() && size == window.modes.front().size ? ImgSize{} : size;
     if (window.IsShown()) return;
     wish.left.x = now.x;
     wish.left.y = now.y;

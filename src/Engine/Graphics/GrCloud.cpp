@@ -287,7 +287,7 @@ bool CIGrCloud::MeetPlanes(Particle& particle, const Vec3& from, Vec3 before, fl
             for (Vec3* v : {&velocity, &before, &particle.acceleration}) *v = Flatten(*v, normal);
         for (Vec3* v : {&velocity, &before}) {
             if (plane.response == GrPlaneResponse::kBounce) *v = Reflect(*v, normal);
-            *v = *v * (1 - plane.friction);
+            *v *= 1 - plane.friction;
         }
         particle.position += velocity * ((1 - t) * dt);
     }

@@ -10,7 +10,7 @@
 namespace {
 
 enum Child : int32_t { kTitle = 0, kCredentials = 1, kLogin = 2, kCancel = 3, kWait = 4, kWrong = 5, kError = 6 };
-constexpr TextId kTextTitle = 343, kTextLogin = 344, kTextCancel = 345;
+constexpr TextId kTextTitle = 343, kTextLogin = 344, kTextCancelLogin = 345;
 
 class Reauth : public UiForm {
 public:
@@ -28,7 +28,7 @@ private:
         AddTitle(kTitle, u"TxtTitle", kTextTitle);
         m_credentials = FrameCreate(Frame(), style, kCredentials, UiCredentialsProc, UserWord(&known), u"CtlLogin");
         AddButton(kLogin, u"BtnLogin", kTextLogin, uint32_t(kCtlBtnTakesEnter) | kFrDisabled);
-        AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
+        AddButton(kCancel, u"BtnCancel", kTextCancelLogin, kCtlBtnTakesEscape);
         FrameSetForm(Frame(), u"ActDlgAuth");
         UiCredentialsFocus(m_credentials);
     }

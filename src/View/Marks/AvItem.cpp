@@ -26,20 +26,19 @@ struct ItemSounds {
     uint32_t drop, pickUp;
 };
 ItemSounds SoundsOf(uint32_t type) {
-    constexpr uint32_t kAxe = 2, kHammer = 15, kShield = 24, kStaff = 26, kSword = 27;
     switch (type) {
         case kItemTypeSalvage:
         case kItemTypeLegs: return {91602, 91603};
-        case kAxe:
-        case kHammer:
+        case kItemTypeAxe:
+        case kItemTypeHammer:
         case kItemTypeHead:
-        case kShield: return {91612, 91613};
+        case kItemTypeShield: return {91612, 91613};
         case kItemTypeFeet:
         case kItemTypeHands:
-        case kSword:
+        case kItemTypeSword:
         case kItemTypeDaggers: return {91617, 91618};
         case kItemTypeBow:
-        case kStaff: return {91626, 91627};
+        case kItemTypeStaff: return {91626, 91627};
         case kItemTypeChest: return {91604, 91605};
         case kItemTypeDye: return {91619, 91620};
         case kItemTypeGold: return {91606, 91611};

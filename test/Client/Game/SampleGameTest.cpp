@@ -49,7 +49,8 @@ struct Guest final : Player {
 
 std::u16string s_problems;
 void NoteProblem(int level, const char16_t* text) {
-    if (level >= 2 && !std::u16string_view(text).starts_with(u"Map")) s_problems += text;  // there are no props here
+    if (level >= kLogProblem && !std::u16string_view(text).starts_with(u"Map"))
+        s_problems += text;  // there are no props here
 }
 
 class SampleGame : public ::testing::Test, public InMap {

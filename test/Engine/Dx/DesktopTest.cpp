@@ -108,12 +108,12 @@ TEST(Desktop, TheGameFollowsItsMonitors) {
         EXPECT_TRUE(GrDeviceApplySettings(device));
     };
     HostWindow* window = GrDeviceGetWindow(device);
-    auto getPlace = [&] {
-        for (int i = 0; i < 10; ++i) {
+    auto expectPlace = [&](const HostRect& wanted) {
+        for (int i = 0; i < 100 && HostWindowGetPlace(window) != wanted; ++i) {
             for (OsInputRecord record; OsInputNextRecord(record);) continue;
-            HostInputWait(50);
+            HostInputWait(100);
         }
-        return HostWindowGetPlace(window);
+        EXPECT_EQ(HostWindowGetPlace(window), wanted);
     };
     auto offers = [&](const ImgSize& size) {
         GrDisplayMode mode;
@@ -122,10 +122,10 @@ TEST(Desktop, TheGameFollowsItsMonitors) {
         return false;
     };
     show(GrDevMode::kWindowed);
-    EXPECT_EQ(getPlace(), (HostRect{1400, 100, 800, 600}));
+    expectPlace({1400, 100, 800, 600});
     EXPECT_FALSE(offers({1280, 800}));
     screen.Arrange("--delmonitor Right --output screen --mode 1280x800");
-    EXPECT_EQ(getPlace(), (HostRect{480, 100, 800, 600}));
+    expectPlace({480, 100, 800, 600});
     EXPECT_TRUE(offers({1280, 800}));
 
     show(GrDevMode::kFullScreen);

@@ -108,7 +108,7 @@ public:
 
 private:
     static void Note(int level, const char16_t* text) {
-        if (level > 1) log.push_back(std::filesystem::path(text).string());
+        if (level >= kLogProblem) log.push_back(std::filesystem::path(text).string());
     }
     static inline std::atomic<uint32_t> s_now;
     HArchive m_archive;

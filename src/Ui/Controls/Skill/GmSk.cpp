@@ -19,7 +19,7 @@ enum : TextId {
     kTextWithCaption = 876,
     kTextWithoutCaption = 877,
     kTextByAttribute = 878,
-    kTextByTitle = 70166
+    kTextByTitle = 70166,
 };
 constexpr uint32_t kHighestBoughtRank = 12, kHighestTitleRank = 15;
 

@@ -47,7 +47,6 @@ private:
 
     void Describe() const {
         constexpr TextId kTextParagraph = 7, kTextHowToDisable = 54515, kTextHowToEnable = 56680;
-        constexpr uint32_t kCommandSelectOnly = 208;
         CodedString text =
             m_tip.mode == GmTipSkill::kAtRank
                 ? GmSkGetDescriptionTextAtRank(m_tip.skill, m_tip.rank)
@@ -55,7 +54,8 @@ private:
         if (m_tip.hero != GmTipSkill::kNoHero) {
             uint32_t cursor = 0;
             OsKeyCode key;
-            const uint32_t code = FrameKeyFindBinding(kCommandSelectOnly, cursor, key) ? key : kCommandSelectOnly;
+            const uint32_t code =
+                FrameKeyFindBinding(kCmdSelectOnly, cursor, key) ? uint32_t(key) : uint32_t(kCmdSelectOnly);
             text = TextAppendFormat(TextAppendId(text, kTextParagraph),
                                     m_tip.hero == GmTipSkill::kHeroUsesIt ? kTextHowToDisable : kTextHowToEnable,
                                     {{kCoded1, ConstKeyGetName(code)}});

@@ -18,9 +18,8 @@ bool IsLeftAlone(const GmCamState& state) { return std::min(state.since.input, s
 class HeadingCoupling {
 public:
     bool Update(GmCamState& state, Vec2 facing) {
-        constexpr float kOneDegree = kGmPi / 180;
         const bool isAlignedNow =
-            std::abs(GmAngleWrap(state.target.yaw - GmAngleOf(ChCliOwnGetFacing()))) <= kOneDegree;
+            std::abs(GmAngleWrap(state.target.yaw - GmAngleOf(ChCliOwnGetFacing()))) <= kMathDegree;
         const bool wasTurnedLast = state.since.turn < std::min(state.since.input, state.since.order);
         m_isAligned = isAlignedNow || (wasTurnedLast && m_isAligned);
         if (!wasTurnedLast || !m_isAligned) return false;

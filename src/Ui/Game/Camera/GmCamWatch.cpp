@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr float Degrees(float angle) { return angle * kGmPi / 180; }
+constexpr float Degrees(float angle) { return angle * kMathDegree; }
 float FlatDistance(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
 class Cinematic : public GmCamMode {

@@ -19,12 +19,12 @@ protected:
 
 class GuildMotd : public Panel {
     enum Child : int32_t { kAuthor = 1, kMessage, kEdit, kCancel, kSubmit };
-    enum : TextId { kTextEdit = 18, kTextHowToEdit = 578, kTextAuthor = 579, kTextTitle = 580 };
+    enum : TextId { kTextEdit = 18, kTextOk = 23, kTextHowToEdit = 578, kTextAuthor = 579, kTextTitle = 580 };
 
     void OnCreate(UserWord) override {
         AddTitle(kTextTitle);
         AddButton(kEdit, 0, kTextEdit, u"BtnEdit");
-        AddButton(kSubmit, 0, 23, u"BtnSubmit");
+        AddButton(kSubmit, 0, kTextOk, u"BtnSubmit");
         AddButton(kCancel, 0, kTextCancel, u"BtnCancel");
         constexpr uint32_t kStyle =
             kCtlEditHasLines | kCtlEditRefusesLineFeeds | kCtlEditHidesScrollBar | kCtlEditComposes;

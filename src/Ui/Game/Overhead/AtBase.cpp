@@ -157,7 +157,7 @@ bool AtFrame::Place() {
 
 void AtFrame::Move(Vec2 by) {
     m_rect = AtMoved(m_rect, by);
-    FrameMove(Frame(), (m_position += by));
+    FrameMove(Frame(), m_position += by);
 }
 
 bool AtFrame::HasSecondLine() const { return Get(kSecondLine) && FrameIsVisible(Get(kSecondLine)); }

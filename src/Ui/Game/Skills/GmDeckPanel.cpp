@@ -87,14 +87,14 @@ class DeckPanel : public UiWindow {
     static bool IsInField() { return MsCliGetInstanceType() == kInstanceField; }
 
     void OnCreate(UserWord) override {
-        constexpr TextId kTextSealed = 82871, kTextEmpty = 43670, kTextOnlyInTowns = 43669, kTextGiven = 78941;
+        constexpr TextId kTextSealed = 82871, kTextNoSkills = 43670, kTextOnlyInTowns = 43669, kTextGiven = 78941;
         const CtlViewChild descriptions = {0, GmDeckDescPanelProc};
         FrameSetSortKey(FrameCreate(Frame(), kFrArrangedByParent, kToggle, GmDeckToggleProc), 1);
         FrameCreate(Frame(), kCtlViewHasBarRight, kDescriptions, UiViewProc, UserWord(&descriptions));
         FrameCreate(Frame(), kFrArrangedByParent | kSkBarAlwaysHasTips | kSkBarIsOneRow, kBar, GmSkBarProc);
         SkListMsgSetListKind(FrameCreate(Frame(), kFrArrangedByParent | kSkListHasNoCard, kPool, GmCtlSkListProc),
                              kSkListDeck);
-        AddNotice(kEmptyNotice, CtlTextProc, kTextEmpty);
+        AddNotice(kEmptyNotice, CtlTextProc, kTextNoSkills);
         if (IsInField())
             UiTextShyWatch(
                 AddNotice(kFieldNotice, UiCtlTextShyProc, MsCliMapIsCampaign5() ? kTextGiven : kTextOnlyInTowns), kBar);

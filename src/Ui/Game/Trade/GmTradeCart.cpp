@@ -162,7 +162,7 @@ private:
         m_press.reset();
         const ItemImageCreate image = {kItemImageFloats | kItemImageIsDragged | kItemImageShowsQuantity, {item}};
         const HFrame dragged =
-            FrameCursorAttach(0, GmCtlItemImageProc, UserWord(&image), kDraggedSize, kDraggedSize * Vec2{0.5f, 0.5f});
+            FrameCursorAttach(0, GmCtlItemImageProc, UserWord(&image), kDraggedSize, kDraggedSize * 0.5f);
         ItemImageMsgSetQuantity(dragged, int32_t(ItemImageMsgGetQuantity(Frame())));
         SetLook(kItemImageIsRefused);
         GmDragBegin(Frame(), GmCartItemDrag{item});
