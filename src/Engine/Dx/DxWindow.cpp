@@ -142,7 +142,8 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
 }  // namespace
 
 bool DxWindowCreate(DxDevice& device) {
-    const HostRect place = device.window.wish.left;
+    // Without a window manager it keeps this size, also as a full screen.
+    const HostRect place = HostScreensGet(nullptr).front().workArea;
     char title[256];
     StrToAnsi(title, device.layer.deviceGetTitle(device.id), sizeof title);
     HostWindow* host = HostWindowCreate(title, place, kHostWindowResizable | kHostWindowHidden | kHostWindowOpenGl);
