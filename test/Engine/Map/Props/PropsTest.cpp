@@ -147,6 +147,7 @@ TEST_F(Props, ATintIsPaintedAgainOnceItWasTakenOff) {
     auto isTinted = [&](uint32_t prop = 0) {
         Frame({1000, 500, -150}, {1000, 1000, 0});
         GrTextureFile::Finish();
+        GrTextureEndFrame();  // what is painted waits for its cloth
         const ModelTextures textures = ModelGetTexture(layer->props[prop].model, 2);
         const Owned own(textures.own), mask(textures.mask);
         GrArgb pixels[16];
