@@ -243,7 +243,7 @@ TEST_F(Evening, LeavesNothingBehind) {
     for (uint32_t travel = 0; travel < travels; ++travel) {
         const int map = travel % 2 ? 55 : 2;
         ada.Travel(map);
-        if (travel == 1) first = Weigh(ada);
+        if (travel == 3) first = Weigh(ada);  // the caches have filled
         if (travel % rest == rest - 1 && map == 55) {
             ada.Do("key F12 sleep 1 key Return", "has left");
             ada.Enter();
