@@ -1,5 +1,4 @@
 // The lines of a model's text that houses and other built things are made of.
-#include <numbers>
 #include <utility>
 
 #include "sample/pack/ModelParser.h"
@@ -22,7 +21,7 @@ void ModelParser::ReadPaint() {
 
 void ModelParser::ReadAt() {
     m_placement = {m_origin.Placed(ReadVec3()), m_origin.angle, m_origin.scale};
-    if (HasMore()) m_placement.angle += Read() * std::numbers::pi_v<float> / 180;
+    if (HasMore()) m_placement.angle += Read() * kMathDegree;
     if (HasMore()) m_placement.scale *= Read();
 }
 

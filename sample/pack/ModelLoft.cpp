@@ -48,7 +48,7 @@ Net MakeNet(const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells, 
         const ModelLoft::Ring& ring = loft.rings[i];
         // Where a loft turns back into itself, as a lining does, its rings keep their top.
         const Vec3 next = AxisAt(loft, i);
-        axis = Vec3Dot(next, axis) < 0 ? next * -1 : next;
+        axis = Vec3Dot(next, axis) < 0 ? -next : next;
         const Vec3 front = Unit(Vec3Cross(axis, std::abs(axis.x) < 0.999f ? Vec3{1, 0, 0} : Vec3{0, 0, -1}));
         const Vec3 right = Vec3Cross(front, axis);
         for (uint32_t corner = 0; corner < loft.sides; ++corner) {
@@ -118,8 +118,8 @@ void ModelAddLoft(ModelShape& shape, const ModelLoft& loft, const std::vector<Mo
     shape.AddNet(net, indices);
     if (!loft.isPair) return;
     for (ModelShape::NetVertex& corner : net) {
-        corner.position.x *= -1;
-        corner.normal.x *= -1;
+        corner.position.x = -corner.position.x;
+        corner.normal.x = -corner.normal.x;
         for (uint32_t& bone : corner.bones) bone = twins[bone];
     }
     std::ranges::reverse(indices);

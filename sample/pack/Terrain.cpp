@@ -2,7 +2,6 @@
 
 #include <functional>
 #include <map>
-#include <numbers>
 
 #include "Engine/Terrain/Terrain.h"
 #include "sample/pack/Lines.h"
@@ -221,7 +220,7 @@ private:
         if (word == "below") return [=, limit = Read()](Vec2 place) { return frayed(place) < limit; };
         if (word == "above") return [=, limit = Read()](Vec2 place) { return frayed(place) > limit; };
         if (word == "steeper")
-            return [this, limit = std::tan(Read() * std::numbers::pi_v<float> / 180)](Vec2 place) {
+            return [this, limit = std::tan(Read() * kMathDegree)](Vec2 place) {
                 auto rise = [&](Vec2 way) { return HeightAt(place + way) - HeightAt(place - way); };
                 return Length({rise({kTrnCellSize, 0}), rise({0, kTrnCellSize})}) > 2 * kTrnCellSize * limit;
             };

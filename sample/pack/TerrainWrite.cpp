@@ -2,7 +2,6 @@
 
 #include <cmath>
 #include <map>
-#include <numbers>
 #include <numeric>
 
 #include "Engine/Services/MsChunk.h"
@@ -278,7 +277,7 @@ void TerrainWrite(TerrainLayer& layer, const TerrainSettings& settings, std::spa
     out.Record(kTrnTagTypeSurfaces, [&] { WriteTable(out, settings.surfaces); });
     out.Record(kTrnTagBlendSelectors, [&] { out.Bytes(std::vector<uint8_t>(layer.types.size() / 4)); });
     out.Record(kTrnTagShadows, [&] {
-        Shadows shadows(layer, settings.sun * std::numbers::pi_v<float> / 180);
+        Shadows shadows(layer, settings.sun * kMathDegree);
         for (const TerrainCaster& caster : casters) shadows.Add(caster);
         GridRect{0, 0, columns, rows}.ForEach(
             [&](uint32_t column, uint32_t row) { shadows.WriteChunk(out, column, row); });

@@ -78,8 +78,7 @@ int main(int count, char** words) {
             LogAddCallback(Print);
             if (expanded.paths.empty())
                 LogPrintf(kLogNotice, "no paths in file %u: all walk in straight lines there", map);
-            if (!expanded.altitude) return {};
-            return {expanded.paths, [altitude = expanded.altitude](float x, float y) { return altitude({x, y}); }};
+            return {expanded.paths, expanded.altitude};
         };
         Listen(settings, {
                              {"login", {0, 4}, [&](Connection& connection) { return OpenLogin(world, connection); }},

@@ -109,7 +109,7 @@ HostError HostFileReplace(const std::string& path, std::span<const uint8_t> data
     mode_t rights = (use == HostFileUse::kProgram ? 0777 : 0666) & ~s_withheldRights;
     if (use == HostFileUse::kData && stat(target.c_str(), &old) == 0) rights = old.st_mode & 0777;
 
-    // It gets its name when it is whole: so nothing lies about when the program is killed. Not every disk can do this.
+    // It gets its name when it is whole. Not every disk can do this.
     const std::string folder = FolderOf(target);
     std::string draft;
     int descriptor = Open(folder, O_TMPFILE | O_WRONLY, 0600);

@@ -68,12 +68,16 @@ std::optional<HostSymbol> LookUp(uint16_t key, uint32_t modifiers, uint32_t held
 }  // namespace
 
 std::optional<bool> HostAskKeyboard(uint16_t key) {
-    const std::lock_guard hold(s_lock);
-    const std::optional<uint32_t> code = CodeOf(key);
-    if (!GetDisplay() || !code) return std::nullopt;
     char down[32];
-    XQueryKeymap(GetDisplay(), down);
-    return down[(kFirstCode + *code) / 8] >> (kFirstCode + *code) % 8 & 1;
+    {
+        const std::lock_guard hold(s_lock);
+        if (!GetDisplay() || !CodeOf(key)) return std::nullopt;
+        XQueryKeymap(GetDisplay(), down);
+    }
+    auto isHeld = [&](uint32_t code) { return down[(kFirstCode + code) / 8] >> (kFirstCode + code) % 8 & 1; };
+    for (uint16_t place = 0; place < 2 * kHostKeyExtended; ++place)
+        if (const auto code = CodeOf(place); code && isHeld(*code) && HostKeyboardFunction(place) == key) return true;
+    return false;
 }
 
 std::optional<HostSymbol> HostKeyboardSymbol(uint16_t key, uint32_t modifiers) {

@@ -43,11 +43,6 @@ void HostCorrectSize(HostWindow* window);  // on X, SDL is told anew how large i
 bool HostDesktopHasNewScreens();           // since this was last asked
 std::optional<SDL_DisplayMode> HostFindRate(HostWindow* window, uint32_t refresh);  // none: its screen has it, or can't
 
-inline SDL_Rect HostToPoints(const HostRect& pixels, float scale) {
-    auto toPoints = [scale](int32_t length) { return HostToPoints(length, scale); };
-    return {toPoints(pixels.x), toPoints(pixels.y), toPoints(pixels.width), toPoints(pixels.height)};
-}
-
 // X ends a program that still says something to a window which is closed by now.
 void HostForgiveLateRequests();
 // Where the screen goes, as when its user logs out, the program ends. X would first run what belongs to an orderly end,

@@ -174,7 +174,7 @@ HostBorder HostWindowGetBorder(HostWindow* window) {
 }
 
 void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh) {
-    if (!isFull) HostCursorClip(window, nullptr);  // the cursor must not be held in what is no longer there
+    if (!isFull) HostCursorClip(window, false);  // the cursor must not be held in what is no longer there
     const std::optional<SDL_DisplayMode> otherRate = HostFindRate(window, refresh);
     if (otherRate) SDL_SetWindowDisplayMode(window->sdl, &*otherRate);
     const uint32_t full = otherRate ? SDL_WINDOW_FULLSCREEN : SDL_WINDOW_FULLSCREEN_DESKTOP;
@@ -198,7 +198,7 @@ void HostWindowShow(HostWindow* window) {
     HostPutInPlace(window);
 }
 void HostWindowHide(HostWindow* window) {
-    HostCursorClip(window, nullptr);
+    HostCursorClip(window, false);
     SDL_HideWindow(window->sdl);
 }
 void HostWindowMinimize(HostWindow* window) { SDL_MinimizeWindow(window->sdl); }
@@ -243,9 +243,10 @@ void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY) {
     SDL_SetCursor(found->sdl);
 }
 
-void HostCursorClip(HostWindow* window, const HostRect* inside) {
-    const SDL_Rect rect = inside ? HostToPoints(*inside, HostGetScale(window)) : SDL_Rect{};
-    SDL_SetWindowMouseRect(window->sdl, inside ? &rect : nullptr);
+void HostCursorClip(HostWindow* window, bool isHeld) {
+    SDL_Rect inside = {};
+    SDL_GetWindowSize(window->sdl, &inside.w, &inside.h);
+    SDL_SetWindowMouseRect(window->sdl, isHeld ? &inside : nullptr);
 }
 
 bool HostClipboardSetText(const char* text) { return s_windowCount && SDL_SetClipboardText(text) == 0; }

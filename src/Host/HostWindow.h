@@ -47,7 +47,7 @@ void HostWindowPresent(HostWindow* window);
 
 // The cursor over the program's windows.
 void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY);  // null: the arrow
-void HostCursorClip(HostWindow* window, const HostRect* inside);             // null: free again
+void HostCursorClip(HostWindow* window, bool isHeld);                        // within the window
 
 // The screens on which a window can be, the main one first. There is always one.
 struct HostScreen {

@@ -5,6 +5,7 @@
 #include <sys/un.h>
 
 #include "Host/HostWindow.h"
+#include "test/Host/Await.h"
 #include "test/Host/Screen.h"
 
 namespace {
@@ -95,12 +96,6 @@ private:
 };
 
 constexpr int kKnown = 3;  // it has greeted, knows the program, and has told which method is in use
-
-HostInput Await(HostInputKind kind) {
-    HostInput input{};
-    while (!HostInputNext(input) || input.kind != kind) HostInputWait(20);
-    return input;
-}
 
 HostWindow* OpenWindow() {
     HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);

@@ -6,23 +6,12 @@
 
 #include "Host/HostGl.h"
 #include "Host/HostWindow.h"
+#include "test/Host/Await.h"
 #include "test/Host/Screen.h"
 
 namespace {
 
 using Kind = HostInputKind;
-
-// Reads the stream up to a record of this kind; the records before it are passed over.
-HostInput Await(Kind kind) {
-    HostInput input{};
-    for (int tries = 0; tries < 500; ++tries) {
-        while (HostInputNext(input))
-            if (input.kind == kind) return input;
-        HostInputWait(20);
-    }
-    ADD_FAILURE() << "no record of kind " << int(kind);
-    return {};
-}
 
 TEST(Window, ReportsWhatTheUserDoes) {
     Screen screen;
@@ -234,8 +223,11 @@ TEST(Keyboard, FollowsTheDesktopWhereItExchangesKeys) {
     };
     for (const auto& [layout, place, key] : cases) {
         screen.SetLayout(layout);
-        screen.Use(std::string("key ") + place);
-        for (Kind kind : {Kind::kKeyDown, Kind::kKeyUp}) EXPECT_EQ(Await(kind).value, key) << layout;
+        for (bool isDown : {true, false}) {
+            screen.Use((isDown ? "keydown " : "keyup ") + std::string(place));
+            EXPECT_EQ(Await(isDown ? Kind::kKeyDown : Kind::kKeyUp).value, key) << layout;
+            EXPECT_EQ(HostKeyIsDown(uint16_t(key)), isDown) << layout;
+        }
     }
     HostWindowClose(window);
 }

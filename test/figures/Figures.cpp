@@ -61,7 +61,7 @@ Figures::Figures(std::span<const FigureLook> looks, float spacing) {
         CpsUpdate();
         const HModel model = m_models.emplace_back(made.model.Release());
         m_handles.insert(m_handles.end(), {made.composite.Release(), model});
-        const float turn = look.turn * 0.017453293f;
+        const float turn = look.turn * kMathDegree;
         ModelSetPosition(model, {x, 0, 0}, {std::sin(turn), -std::cos(turn), 0});
         for (const auto& [link, file] : look.held) ModelAttach(model, link, Owned(ModelCreate(FileIdToName(file), {})));
         ModelPlaySequence(model, look.sequence, kModelPlayAtOnce | kModelPlayOnce);

@@ -29,7 +29,7 @@ void PoseBarely(const ModelFileAnim& anim, int32_t time, GrMatrix* matrices) {
                      bone.translation.IsEmpty() ? bone.pivot : bone.pivot + MdlEvaluate(bone.translation, time));
         GrMatrix atPivot;
         GrMatrixMultiplyRows(atPivot, matrices[bone.parent], rows, kGrMatrixRotate);
-        GrMatrixTranslateLocal(matrices[i + 1], atPivot, bone.pivot * -1);
+        GrMatrixTranslateLocal(matrices[i + 1], atPivot, -bone.pivot);
     }
 }
 

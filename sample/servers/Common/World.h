@@ -8,6 +8,7 @@
 #include <typeindex>
 #include <utility>
 
+#include "Base/rtl/RtlMath.h"
 #include "sample/servers/Common/Accounts.h"
 #include "sample/servers/Common/Bytes.h"
 
@@ -35,8 +36,8 @@ struct Ticket {
 
 // For Game/Ways.h.
 struct MapGround {
-    std::vector<uint8_t> paths;                      // none: the servers lack the map's file
-    std::function<float(float x, float y)> depthAt;  // below the sea, where it is
+    std::vector<uint8_t> paths;                // none: the servers lack the map's file
+    std::function<float(Vec2 place)> depthAt;  // below the sea, where it is
 };
 
 class Player;

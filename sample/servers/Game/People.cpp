@@ -53,7 +53,7 @@ bool People::OnCommand(std::u16string_view line) {
     constexpr std::pair<std::u16string_view, uint32_t> kEmotes[] = {{u"wave", 0x10}, {u"bow", 0x11}, {u"cheer", 0x12}};
     if (line == u"dance") {
         if (Moving& moving = m_player.Get<Moving>(); moving.IsOnItsWay()) moving.Halt();  // clients can't do both
-        m_dance = 0x13;
+        m_isDancing = true;
         for (Player* viewer : Everybody()) ShowDanceTo(*viewer);
         return true;
     }
@@ -65,8 +65,9 @@ bool People::OnCommand(std::u16string_view line) {
 }
 
 void People::ShowDanceTo(Player& viewer) const {
-    constexpr uint32_t kLooping = 28;
-    if (m_dance && m_player.HasAgent()) viewer.Tell(Bytes().U16(160).U32(kLooping).U32(m_player.number).U32(m_dance));
+    constexpr uint32_t kLooping = 28, kDance = 0x13;
+    if (m_isDancing && m_player.HasAgent())
+        viewer.Tell(Bytes().U16(160).U32(kLooping).U32(m_player.number).U32(kDance));
 }
 
 void People::OnMessage(const ClientMessage& message) {

@@ -22,12 +22,12 @@ public:
 
     // Until it does something else.
     void ShowDanceTo(Player& viewer) const;
-    void StopDancing() { m_dance = 0; }
+    void StopDancing() { m_isDancing = false; }
 
 private:
     void Describe(Player& viewer) const;
 
-    uint32_t m_dance = 0;  // 0: it doesn't
+    bool m_isDancing = false;
     uint32_t m_lastTick = 0;
     std::optional<uint32_t> m_silentUntil;
 };

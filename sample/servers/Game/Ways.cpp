@@ -45,7 +45,7 @@ Ways::Corners Ways::Trace(Place from, float dx, float dy) const {
 }
 
 float Ways::DepthAt(Place place) const {
-    return m_depthAt && place.plane == 0 ? std::max(m_depthAt(place.x, place.y), 0.f) : 0;
+    return m_depthAt && place.plane == 0 ? std::max(m_depthAt({place.x, place.y}), 0.f) : 0;
 }
 
 void Ways::Open(Place prop, bool isOpen) const {

@@ -20,5 +20,5 @@ public:
 
 private:
     std::shared_ptr<PathLayer> m_paths;
-    std::function<float(float x, float y)> m_depthAt;
+    std::function<float(Vec2 place)> m_depthAt;
 };

@@ -74,6 +74,7 @@ constexpr Vec2 operator+(Vec2 a, Vec2 b) { return {a.x + b.x, a.y + b.y}; }
 constexpr Vec2 operator-(Vec2 a, Vec2 b) { return {a.x - b.x, a.y - b.y}; }
 constexpr Vec2 operator*(Vec2 a, Vec2 b) { return {a.x * b.x, a.y * b.y}; }
 constexpr Vec2 operator*(Vec2 v, float s) { return {v.x * s, v.y * s}; }
+constexpr Vec2 operator-(Vec2 v) { return {-v.x, -v.y}; }
 constexpr Vec2& operator+=(Vec2& v, Vec2 other) { return v = v + other; }
 constexpr Vec2& operator-=(Vec2& v, Vec2 other) { return v = v - other; }
 constexpr Vec2& operator*=(Vec2& v, Vec2 other) { return v = v * other; }
@@ -85,6 +86,7 @@ constexpr Vec3 operator+(const Vec3& a, const Vec3& b) { return {a.x + b.x, a.y 
 constexpr Vec3 operator-(const Vec3& a, const Vec3& b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
 constexpr Vec3 operator*(const Vec3& a, const Vec3& b) { return {a.x * b.x, a.y * b.y, a.z * b.z}; }
 constexpr Vec3 operator*(const Vec3& v, float s) { return {v.x * s, v.y * s, v.z * s}; }
+constexpr Vec3 operator-(const Vec3& v) { return {-v.x, -v.y, -v.z}; }
 constexpr Vec3& operator+=(Vec3& v, const Vec3& other) { return v = v + other; }
 constexpr Vec3& operator-=(Vec3& v, const Vec3& other) { return v = v - other; }
 constexpr Vec3& operator*=(Vec3& v, const Vec3& other) { return v = v * other; }

@@ -182,7 +182,7 @@ void AgAgent::SetHeading(float heading) {
 }
 
 void AgAgent::SetFacingByMode(Vec2 direction, uint32_t mode) {
-    Vec2 ahead = direction * 2, back = direction * -1;
+    Vec2 ahead = direction * 2, back = -direction;
     Vec2 left = {direction.y, -direction.x}, right = {-direction.y, direction.x};
     switch (mode) {
         case kAgFaceForward: facing = direction; break;

@@ -28,11 +28,6 @@ bool IsBorderless(const DxDevice& device) {
            DxGetSetting(device, GrDevSetting::kBorderless);
 }
 
-void HoldCursor(const DxDevice& device, bool isHeld) {
-    const HostRect place = HostWindowGetPlace(device.window.host), inside = {0, 0, place.width, place.height};
-    HostCursorClip(device.window.host, isHeld ? &inside : nullptr);
-}
-
 bool PressKey(DxDevice& device, const HostInput& input) {
     constexpr int32_t kEnter = 0x1C, kF4 = 0x3E;
     if (!(input.modifiers & kHostAlt) || input.isRepeat) return false;
@@ -130,8 +125,8 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
         case HostInputKind::kScreenChanged:
             if (window.IsShown()) DxDeviceApplySettings(device, kGrDirtySize | kGrDirtyColorDepth);
             break;
-        case HostInputKind::kFocusGained: HoldCursor(device, isFullScreen); break;
-        case HostInputKind::kFocusLost: HoldCursor(device, false); break;
+        case HostInputKind::kFocusGained: HostCursorClip(window.host, isFullScreen); break;
+        case HostInputKind::kFocusLost: HostCursorClip(window.host, false); break;
         case HostInputKind::kKeyDown: return PressKey(device, input);
         case HostInputKind::kCharacter: PressCharacter(device, input); break;
         default: break;
@@ -159,7 +154,7 @@ bool DxWindowCreate(DxDevice& device) {
 void DxWindowDestroy(DxDevice& device) {
     HostWindow* host = std::exchange(device.window.host, nullptr);
     if (!host) return;
-    HostCursorClip(host, nullptr);
+    HostCursorClip(host, false);
     HostCursorSet(nullptr, 0, 0);
     OsInputDetach(host);
     HostWindowClose(host);
@@ -199,7 +194,7 @@ void DxWindowShow(DxDevice& device) {
         HostWindowHide(window.host);
     else
         HostWindowShow(window.host);
-    HoldCursor(device, window.mode == GrDevMode::kFullScreen && HostWindowHasFocus(window.host));
+    HostCursorClip(window.host, window.mode == GrDevMode::kFullScreen && HostWindowHasFocus(window.host));
     if (window.reported == picture && window.shown == look) return;
     window.reported = picture;
     window.shown = look;
@@ -214,8 +209,9 @@ GrDdiResult DxEnumMode(DxVersion& version, DxDevice* device, const GrCmdEnumMode
     GrDevMode mode;
     const bool hasPlace = device && device->layer.deviceGetMode(device->id, mode);
     if (hasPlace && device->window.modes.empty()) DxWindowFindPlace(*device);
-    const std::vector<GrDisplayMode> modes =
-        hasPlace ? device->window.modes : DxListModes(HostScreensGet(nullptr).front());
+    std::vector<GrDisplayMode> mainModes;
+    if (!hasPlace) mainModes = DxListModes(HostScreensGet(nullptr).front());
+    const std::vector<GrDisplayMode>& modes = hasPlace ? device->window.modes : mainModes;
     if (command.index >= modes.size()) return GrDdiResult::kBadIndex;
     *command.mode = modes[command.index];
     return GrDdiResult::kOk;

@@ -182,7 +182,7 @@ FrRect Move(const FrRect& r, Vec2 by) { return {r.x0 + by.x, r.y0 + by.y, r.x1 +
 // How far its parent has moved since the frame got its rectangles.
 Vec2 GetLag(const FrameRecord& frame) { return GetParentCorner(frame) - frame.parentCorner; }
 
-FrRect GetOuterInParent(const FrameRecord& frame) { return Move(frame.outer, frame.parentCorner * -1); }
+FrRect GetOuterInParent(const FrameRecord& frame) { return Move(frame.outer, -frame.parentCorner); }
 
 std::span<const FrChildSpan> FindChildren(FrameRecord& frame, float bottom, float top) {
     std::vector<FrChildSpan>& spans = frame.childSpans;

@@ -71,7 +71,7 @@ GrBounds GrBoundsFromPoints(uint32_t count, const void* first, uint32_t stride) 
 
 GrBounds GrBoundsFromSpheres(std::span<const GrSphere> spheres) {
     EdCheck(!spheres.empty());
-    Vec3 low = Vec3Splat(std::numeric_limits<float>::infinity()), high = low * -1;
+    Vec3 low = Vec3Splat(std::numeric_limits<float>::infinity()), high = -low;
     for (const GrSphere& sphere : spheres) {
         low = Min(low, sphere.center - Vec3Splat(sphere.radius));
         high = Max(high, sphere.center + Vec3Splat(sphere.radius));

@@ -350,7 +350,7 @@ bool CIGrCloth::OutputVertices(const GrDynOutput& out) {
         const Vec3 normal =
             GrMatrixTransformVector(toNow, m_level ? m_normals[i] : Mix(m_previousNormals[i], m_normals[i], t));
         write(i, i, position, normal);
-        if (m_isTwoSided) write(count + i, i, position, normal * -1);
+        if (m_isTwoSided) write(count + i, i, position, -normal);
     }
     MemCopy(out.indices, level.indices.Data(), level.indices.Count() * sizeof(uint16_t));
     return true;

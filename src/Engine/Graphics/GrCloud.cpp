@@ -215,7 +215,7 @@ void CIGrCloud::Spawn(const Emitter& emitter, uint32_t surfacePart, const Path& 
         PickSurfacePoint(*emitter.surface, surfacePart, point)) {
         position = point.position;
         offset = radius.DrawVector();
-        if (Vec3Dot(offset, point.normal) < 0) offset *= -1;
+        if (Vec3Dot(offset, point.normal) < 0) offset = -offset;
     } else if (!radius.IsZero()) {
         switch (emitter.kind) {
             case GrEmitterKind::kRing: {

@@ -37,7 +37,7 @@ Vec3 DrawPointNear(const GrLightningTarget& end, const Vec3& facing) {
         return end.position + Vec3{length * std::cos(angle), length * std::sin(angle), 0};
     }
     Vec3 offset = radius.DrawVector();
-    if (end.shape == GrLightningShape::kHemisphere && Vec3Dot(offset, facing) < 0) offset *= -1;
+    if (end.shape == GrLightningShape::kHemisphere && Vec3Dot(offset, facing) < 0) offset = -offset;
     return end.position + offset;
 }
 
@@ -172,7 +172,7 @@ void CIGrLightning::Strike(uint32_t sourceIndex, uint32_t targetMask) {
     bolt.age = 0;
     bolt.source = sourceIndex;
     bolt.target = targetIndex;
-    bolt.end = DrawPointNear(target, way * -1);
+    bolt.end = DrawPointNear(target, -way);
     bolt.life = m_life.Draw();
     bolt.start = DrawPointNear(source, way);
     Reshape(bolt);

@@ -191,7 +191,7 @@ void GrTransTranslate(GrStack stack, const Vec3& v) {
     if (!change.inverse) return;
     GrMatrix& oldInverse = change.inverse->Top();
     GrMatrix& inverse = change.inverse->IsTopSaved() ? change.inverse->Append() : oldInverse;
-    GrMatrixTranslateWorld(inverse, GrMatrix(oldInverse), v * -1);
+    GrMatrixTranslateWorld(inverse, GrMatrix(oldInverse), -v);
 }
 
 void GrTransRotate(GrStack stack, const Vec3& a, float angle) {

@@ -82,7 +82,7 @@ public:
         if (bone.flags & kMdlBoneHasLight) MoveLight(atPivot);
         for (uint32_t i = 0; i < bone.linkPoints; ++i) MoveLinkPoint(atPivot);
         GrMatrix matrix;
-        GrMatrixTranslateLocal(matrix, atPivot, bone.pivot * -1);
+        GrMatrixTranslateLocal(matrix, atPivot, -bone.pivot);
         // Skeletons can have more bones than the model uses.
         if (!(bone.flags & kMdlBoneHasNoSlot) && m_slot < m_slots) {
             if (m_twin) MdlSetTransform(m_twin, m_slot, matrix);

@@ -35,7 +35,7 @@ void ModelAdvanceTime(float seconds) {
 
 void ModelViewChanged(const Vec3& eye, const Vec3& direction) {
     if (direction.x == 0 && direction.y == 0) return;  // straight down there is no side to turn to
-    const Vec3 n = MathVec3Normalize(direction * -1);
+    const Vec3 n = MathVec3Normalize(-direction);
     const Vec2 side = MathVec2Normalize({n.y, -n.x});
     Views().back() = {.eye = eye,
                       .facing = {{side.x, n.x, n.z * side.y, 0},

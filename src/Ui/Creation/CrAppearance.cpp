@@ -162,14 +162,13 @@ private:
         }
     }
     void OnArrange(const FrArrange& arrange) override {
-        auto corner = [&](uint32_t cell) { return CornerOf(cell, arrange.height); };
         FrameSetRect(Get(kLabel), {12, arrange.height - 16}, {240, 24});
         for (uint32_t i = 0; CellAt(i); ++i) {
-            Cell::SetCorner(CellAt(i), corner(i));
+            Cell::SetCorner(CellAt(i), CornerOf(i, arrange.height));
             Cell::SetChosen(CellAt(i), i == Chosen());
         }
         FrameShow(Get(kSelection), Chosen() < Count());
-        FrameSetRect(Get(kSelection), corner(Chosen()) + Vec2{-8.1f, -7.1f}, {85.1f, 85.1f});
+        FrameSetRect(Get(kSelection), CornerOf(Chosen(), arrange.height) + Vec2{-8.1f, -7.1f}, {85.1f, 85.1f});
     }
 
     void OnChildNotify(const FrNotify& notify) override {

@@ -39,6 +39,10 @@ bool IsRepeated(CiOpcode opcode) {
     return std::ranges::count(kRepeated, opcode) > 0;
 }
 
+void RestoreChannels(uint32_t fadeMs) {
+    for (uint32_t channel = 0; channel < kSndChannels; ++channel) SndFadeChannelVolume(channel, fadeMs, 1);
+}
+
 }  // namespace
 
 Cinematic::Cinematic(ByteCursor script) : m_script(CinematicParse(script)) {
@@ -57,7 +61,7 @@ Cinematic::~Cinematic() {
     SndRemoveGlobalWatcher(kSoundCueKey);
     for (const auto& [token, character] : m_tokens.characters) Views().AvCharacterFadeTo(character.agent, 0, 1);
     PostProcReleaseIntensity(0);
-    for (uint32_t channel = 0; channel < kSndChannels; ++channel) SndFadeChannelVolume(channel, kChannelsFadeMs, 1);
+    RestoreChannels(kChannelsFadeMs);
 }
 
 void Cinematic::AddCharacterToken(uint32_t token, uint32_t agent, CodedString name) {
@@ -66,14 +70,13 @@ void Cinematic::AddCharacterToken(uint32_t token, uint32_t agent, CodedString na
 
 void Cinematic::Begin() {
     m_hasBegun = true;
-    for (uint32_t channel = 0; channel < kSndChannels; ++channel) SndFadeChannelVolume(channel, 0, 1);
+    RestoreChannels(0);
     m_camera.Capture();
 }
 
 // The volumes themselves are the player's, who may have changed them meanwhile.
 void Cinematic::EndFades() {
-    if (!m_hasFadedChannels) return;
-    for (uint32_t channel = 0; channel < kSndChannels; ++channel) SndFadeChannelVolume(channel, 0, 1);
+    if (m_hasFadedChannels) RestoreChannels(0);
 }
 
 void Cinematic::StartTrack(uint32_t track) {

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cmath>
-#include <numbers>
 
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrPostProc.h"
@@ -20,7 +19,7 @@ inline void MapFrameLookThrough(const MapCamera& camera) {
 
 // As a player sees the map who stands there, and looks towards a bearing in degrees.
 inline MapCamera MapFrameBehind(Vec2 place, float bearing) {
-    const float angle = bearing * std::numbers::pi_v<float> / 180;
+    const float angle = bearing * kMathDegree;
     const Vec3 head = {place.x, place.y, MapQueryTerrainAltitude(place, 0) - 80};
     return {Vec3Sub(head, {381 * std::sin(angle), 381 * std::cos(angle), 122}), head};
 }

@@ -89,7 +89,7 @@ protected:
         });
         float summit = INFINITY;
         for (int step = 0; step < 360; ++step) {
-            const Vec2 way = {std::cos(float(step) * 0.0174533f), std::sin(float(step) * 0.0174533f)};
+            const Vec2 way = {std::cos(float(step) * kMathDegree), std::sin(float(step) * kMathDegree)};
             summit = std::min(summit, AltitudeOn(triangles, Vec2Add(disc.center, Vec2Scale(way, disc.radius))));
         }
         return summit;

@@ -12,7 +12,6 @@
 namespace {
 
 using enum CiOpcode;
-constexpr float kDegree = 0.017453293f;
 constexpr uint32_t kGuard = 40;  // an agent, who is character 1
 
 // Of a script with groups.
@@ -138,7 +137,7 @@ TEST_F(Cinematics, AScriptWithoutGroupsMovesTheCameraAndSpeaks) {
     const CinematicView view = CiCliUpdate(0.5f);
     ExpectNear(view.lookAt, {100, -200, -50});
     ExpectNear(view.eye, {-389.118f, -135.606f, -229.561f});
-    EXPECT_NEAR(view.fieldOfView, 75 * kDegree, 1e-5);
+    EXPECT_NEAR(view.fieldOfView, 75 * kMathDegree, 1e-5);
     ASSERT_EQ(subtitles.records.size(), 1u);
     EXPECT_EQ(std::u16string(subtitles.records[0].text), u"\x0108\x0107Hi\x0001");
     EXPECT_EQ(subtitles.records[0].ms, 3000u);
@@ -152,7 +151,7 @@ TEST_F(Cinematics, AKeysFlagsTellHowItIsApproached) {
                                         {0x11, 658.777f, 185.8777f}}) {
         Play(Script({Orbit(0, 500, 170, 0), Orbit(1000, 700, -170, flags)}));
         ExpectNear(CiCliUpdate(0.5f).eye,
-                   {10 + distance * std::cos(yaw * kDegree), 20 + distance * std::sin(yaw * kDegree), 0});
+                   {10 + distance * std::cos(yaw * kMathDegree), 20 + distance * std::sin(yaw * kMathDegree), 0});
     }
 }
 
@@ -161,8 +160,8 @@ TEST_F(Cinematics, ResetsLeadBackToTheGamesCamera) {
                  At(3000, kCameraFovReset).U8(1), At(3000, kCameraPositionReset).U8(0)}));
     const CinematicView first = CiCliUpdate(0.5f);
     ExpectNear(first.eye, {11, 20, 0});
-    EXPECT_NEAR(first.fieldOfView, 75 * kDegree, 1e-5);  // too narrow
-    EXPECT_NEAR(CiCliUpdate(1.5f).fieldOfView, 60 * kDegree, 1e-5);
+    EXPECT_NEAR(first.fieldOfView, 75 * kMathDegree, 1e-5);  // too narrow
+    EXPECT_NEAR(CiCliUpdate(1.5f).fieldOfView, 60 * kMathDegree, 1e-5);
     ExpectNear(CiCliUpdate(2).eye, {10, 120, 0});
 
     camera.ForgetAll();

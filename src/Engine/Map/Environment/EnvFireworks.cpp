@@ -178,7 +178,7 @@ void EnvFireworks::Build(List list, const Vec3& right, const Vec3& up) {
             high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
         }
         if (!particle.carriesLight) continue;
-        GrLightSetDirection(m_light, Vec3Normalize(particle.position * -1));
+        GrLightSetDirection(m_light, Vec3Normalize(-particle.position));
         GrLightSetColor(m_light, particle.color, 2 * brightness);
     }
     GrDynasetUnlockVertices(m_geometry[list], low, high);

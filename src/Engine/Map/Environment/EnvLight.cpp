@@ -15,7 +15,7 @@ Vec3 EnvLightDirection(float angle) { return {std::cos(angle), 0, std::sin(angle
 // Against the view, and tilted by 60 degrees so that it comes from above.
 Vec3 EnvFillDirection(const Vec3& view) {
     constexpr float kCos = 0.5f, kSin = 0.8660254f;
-    Vec3 axis = Vec3Normalize({view.y, -view.x, 0}), back = view * -1;
+    Vec3 axis = Vec3Normalize({view.y, -view.x, 0}), back = -view;
     return back * kCos - Vec3Cross(axis, back) * kSin;
 }
 

@@ -192,7 +192,7 @@ HGrTexture EnvSky::LoadTexture(const EnvFileName& name) {
 void EnvSky::BuildSun(const EnvSettings& settings) {
     const EnvSkySettings& sky = settings.sky;
     if (sky.sunTexture.empty() || sky.sunSize == 0) return m_sun.Reset();
-    Owned quad(EnvSkyBuildSunQuad(sky.sunSize * 25000, EnvLightDirection(settings.lightAngle) * -1));
+    Owned quad(EnvSkyBuildSunQuad(sky.sunSize * 25000, -EnvLightDirection(settings.lightAngle)));
     Owned texture(GrTextureLoad(sky.sunTexture.c_str()));
     const GrMaterialStage stage = {texture, kGrBlendByAlpha, kGrStageClampU | kGrStageClampV};
     m_sun =

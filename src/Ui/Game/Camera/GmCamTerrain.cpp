@@ -68,7 +68,7 @@ float ClampSlope(const Profile& profile, float slope, float distance) {
 // The z of the centre of a ball that is let down on a triangle at this place. Infinite: it falls past it.
 float DropBall(Vec2 place, float radius, const std::array<Vec3, 3>& corners) {
     Vec3 up = MathVec3Normalize(Vec3Cross(corners[1] - corners[0], corners[2] - corners[0]));
-    if (up.z > 0) up *= -1;
+    if (up.z > 0) up = -up;
     Vec3 contact = {place.x - radius * up.x, place.y - radius * up.y, 0};
     contact.z = corners[0].z - Vec2Dot(GmFlat(up), GmFlat(contact - corners[0])) / up.z;
 
@@ -91,7 +91,7 @@ float DropBall(Vec2 place, float radius, const std::array<Vec3, 3>& corners) {
 
 float GmCamClampPitch(const Vec3& lookAt, Vec2 direction, float pitch, float distance) {
     const float slope = -std::tan(pitch);
-    const float clamped = ClampSlope({lookAt, direction * -1, distance}, slope, distance);
+    const float clamped = ClampSlope({lookAt, -direction, distance}, slope, distance);
     return clamped == slope ? pitch : -std::atan(clamped);
 }
 

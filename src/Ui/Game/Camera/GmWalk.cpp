@@ -120,7 +120,7 @@ void FollowPointer(Vec2 here) {
 }
 
 void TurnAbout(Vec2 here) {
-    const Vec2 heading = ViewDirection() * -1;
+    const Vec2 heading = -ViewDirection();
     SetTurnRate(0);
     Move(here, heading, 2, {.forward = 1});
     ChCliOwnCharSetFacing(heading);

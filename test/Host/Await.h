@@ -1,0 +1,17 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include "Host/HostInput.h"
+
+// Reads the stream up to a record of this kind; the records before it are passed over.
+inline HostInput Await(HostInputKind kind) {
+    HostInput input{};
+    for (int tries = 0; tries < 500; ++tries) {
+        while (HostInputNext(input))
+            if (input.kind == kind) return input;
+        HostInputWait(20);
+    }
+    ADD_FAILURE() << "no record of kind " << int(kind);
+    return {};
+}
