@@ -187,7 +187,7 @@ TEST(Ground, GivesWhatThePlayerStillWants) {
 TEST(Companions, LeaveTheHoundOnTheShore) {
     constexpr uint32_t kHero = 602, kHound = 603;
     LocalServer server(2);
-    server.world.expandMap = [](uint32_t) { return MapGround{{}, [](float, float y) { return y + 4000; }}; };
+    server.world.expandMap = [](uint32_t) { return MapGround{{}, [](Vec2 place) { return place.y + 4000; }}; };
     LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
     ada.Command(u"companions");
     ada.Get<Moving>().PutAt({0, -3960, 0});
