@@ -103,6 +103,7 @@ class Toggle : public UiWindow {
         FrameNotifyParent(Frame(), m_isOpen ? kUiToggleOpened : kUiToggleClosed);
     }
     void OnMouseOver(bool isOver) override { Set(m_isLit, isOver); }
+    void OnEnable(bool) override { FrameContentClear(Frame()); }  // users draw it otherwise while it is off
     void OnMeasure(const FrMeasure& measure) override {
         const float side = std::min({measure.width, measure.height, 24.0f});
         *measure.wanted = {side, side};

@@ -58,6 +58,23 @@ TEST_F(Kit, AMenuIsFilledWhenItOpensAndTellsWhatWasPicked) {
     }
 }
 
+TEST_F(Kit, AMenusButtonIsDrawnAnewWhenTheMenuIsSwitchedOnOrOff) {
+    static int s_draws;
+    const UiMenuButton button = {[](const FrameMsg& msg, void* data, void* result) {
+        if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlToggleProc);
+        s_draws += msg.code == kFrPaintPart;
+        return FrameDefaultProc(msg, data, result);
+    }};
+    const HFrame menu = Make(UiCtlDropMenuProc, 0, {100, 400, 124, 424}, 7, UserWord(&button));
+    for (bool isOn : {false, true}) {
+        Step();
+        s_draws = 0;
+        FrameEnable(menu, isOn);
+        Step();
+        EXPECT_GT(s_draws, 0);
+    }
+}
+
 TEST(Countdown, GoesByWholeSecondsRoundedDown) {
     UiCountdown countdown;
     countdown.SetSeconds(2);
