@@ -228,7 +228,7 @@ void LoginSession::ChangeCharacter(const ClientMessage& message) {
         if (m_world.accounts.HasCharacter(message.Text(2))) return SendResult(message.Number(0), kNameIsTaken);
         m_connection.Log("%S is now %S", character->name.c_str(), message.Text(2).c_str());
         character->id = character->Id();
-        character->name = message.Text(2);
+        character->formerNames.push_back(std::exchange(character->name, message.Text(2)));
         character->pending = 0;
         if (message.id == 55 && m_account->renames) --m_account->renames;
     }

@@ -46,6 +46,10 @@ std::vector<std::u16string> ReadList(HProfile profile, const char16_t* section, 
     }
 }
 
+void WriteList(HProfile profile, const char16_t* section, const char16_t* key, std::span<const std::u16string> list) {
+    for (uint32_t i = 0; i < list.size(); ++i) ProfileSetString(profile, section, key, list[i].c_str(), i);
+}
+
 std::vector<uint32_t> ReadNumbers(HProfile profile, const char16_t* section, const char16_t* key) {
     std::vector<uint32_t> numbers;
     for (const std::u16string& text : ReadList(profile, section, key)) numbers.push_back(StrToUIntW(text.c_str()));
@@ -83,7 +87,8 @@ Character ReadCharacter(HProfile profile, const std::u16string& name) {
                            .place = ReadNumbers(profile, section.c_str(), u"place"),
                            .belongings = ReadList(profile, section.c_str(), u"belongings"),
                            .skills = ReadNumbers(profile, section.c_str(), u"skills"),
-                           .ranks = ReadNumbers(profile, section.c_str(), u"ranks")};
+                           .ranks = ReadNumbers(profile, section.c_str(), u"ranks"),
+                           .formerNames = ReadList(profile, section.c_str(), u"formerNames")};
     for (const auto& [key, member] : kCharactersNumbers)
         character.*member = ProfileGetUInt(profile, section.c_str(), key, 0);
     return character;
@@ -144,8 +149,10 @@ std::vector<uint8_t> Character::Summary() const {
 Id16 Account::Id() const { return MakeId(name); }
 
 Character* Account::Find(std::u16string_view character) {
-    auto found =
-        std::ranges::find_if(characters, [&](const Character& other) { return IsSameName(other.name, character); });
+    const auto isIt = [&](std::u16string_view name) { return IsSameName(name, character); };
+    const auto found = std::ranges::find_if(characters, [&](const Character& other) {
+        return isIt(other.name) || std::ranges::any_of(other.formerNames, isIt);
+    });
     return found != characters.end() ? &*found : nullptr;
 }
 
@@ -202,8 +209,8 @@ void Accounts::Save() const {
             WriteNumbers(profile, own.c_str(), u"place", character.place);
             WriteNumbers(profile, own.c_str(), u"skills", character.skills);
             WriteNumbers(profile, own.c_str(), u"ranks", character.ranks);
-            for (uint32_t i = 0; i < character.belongings.size(); ++i)
-                ProfileSetString(profile, own.c_str(), u"belongings", character.belongings[i].c_str(), i);
+            WriteList(profile, own.c_str(), u"belongings", character.belongings);
+            WriteList(profile, own.c_str(), u"formerNames", character.formerNames);
         }
     }
     if (!ProfileSaveFile(profile, m_path.c_str())) LogPrintf(kLogProblem, "the accounts can't be written");

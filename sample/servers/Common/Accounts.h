@@ -49,7 +49,8 @@ struct Character {
     uint32_t title = 0;                      // that it shows; 0: none
     uint32_t hiddenPieces = 0;               // of its looks, a bit each
 
-    std::optional<Id16> id = {};  // of one that was renamed, for as long as the servers run
+    std::vector<std::u16string> formerNames = {};  // by which friends still know it
+    std::optional<Id16> id = {};                   // of one that was renamed, for as long as the servers run
 
     Id16 Id() const;
     std::vector<uint8_t> Summary() const;  // what the game shows of it before it is played

@@ -82,6 +82,12 @@ void FriendsOnEnter(World& world, const Player& player) {
         if (IsResident(world, other.name)) visitor->LookFor(other);
 }
 
+uint32_t StatusOf(const World& world, const std::u16string& character) {
+    if (IsResident(world, character)) return 1;
+    const auto found = std::ranges::find(world.visitors, character, &Visitor::character);
+    return found != world.visitors.end() ? (*found)->status : 0;
+}
+
 bool Ignores(const Player& player, const Player& other) {
     return player.account && other.account && Ignores(*player.account, *other.account);
 }

@@ -45,14 +45,15 @@ void Chat::OnMessage(const ClientMessage& message) {
     }
 }
 
-// All players are of one guild.
 void Chat::Say(uint32_t channel, std::u16string_view text) {
     const bool isForGuild = channel == kGuild || channel == kAlliance;
     const Bytes end = isForGuild
                           ? Bytes().U16(96).U8(channel).CountedText(m_player.character.name).CountedText(Guild::kTag)
                           : Bytes().U16(97).U16(m_player.number).U8(channel);
+    if (isForGuild && !m_player.Get<Guild>().IsMember()) return;
     for (Player* listener : channel == kTeam ? m_player.Get<Party>().Members() : m_world.players) {
-        if (!listener->hasEntered || (!isForGuild && listener->map != m_player.map)) continue;
+        if (!listener->hasEntered) continue;
+        if (isForGuild ? !listener->Get<Guild>().IsMember() : listener->map != m_player.map) continue;
         TellLine(*listener, EncodeWords(Escape(text)));
         listener->Tell(end);
     }

@@ -3,19 +3,18 @@
 #include <algorithm>
 
 #include "Base/rtl/Time.h"
+#include "sample/servers/Common/Friends.h"
 #include "sample/servers/Game/Bags.h"
 
 namespace {
 
-enum Rank : uint32_t { kInvited = 1, kGuest, kMember, kOfficer, kLeader };
-enum Invitation : uint32_t { kAsAlly, kAsGuest, kAsMember };
 constexpr uint32_t kPlayersGuild = 1, kAllies = 2, kStrangers = 3;
 constexpr uint32_t kAllied = 2, kLeads = 3;  // in the alliance
-constexpr uint32_t kAllIsTold = 285;         // a message
 constexpr uint32_t kDone = 0, kNoSuchGuild = 13, kIsMember = 15, kNoSuchName = 17, kLacksGold = 23, kNobody = 26;
 constexpr uint32_t kFounded = 13'000'000;  // minutes since 2001
 
 Bytes KeyOf(uint32_t guild) { return Bytes().U32(guild).Zeros(12); }
+uint32_t GuildOf(ByteCursor key) { return key.front(); }
 
 struct Known {
     uint32_t number;
@@ -49,7 +48,42 @@ Bytes GuildRecord(uint32_t guild) {
         .U8(0);
 }
 
-Bytes Invitation(uint32_t guild, uint32_t kind, std::u16string_view inviter) {
+Bytes AllyRecord(uint32_t guild, uint32_t kind) {
+    return Bytes().U16(279).U16(guild).Add(KeyOf(guild)).U8(kind).U32(kFounded);
+}
+
+Bytes Announcement(std::u16string_view text, std::u16string_view author) {
+    return Bytes().U16(304).CountedText(text).CountedText(author);
+}
+
+}  // namespace
+
+Guild::Records::Records() : allies{{kPlayersGuild, kLeads}, {kAllies, kAllied}} {
+    const uint32_t now = TimeGetMinutes();
+    members = {{u"Dora Wren", {kOfficer, u"Edda Moss", kFounded, now, 1}},
+               {u"Bo Tallis", {kMember, u"Dora Wren", kFounded, now - 95, 0}},
+               {u"Edda Moss", {kMember, u"Dora Wren", kFounded, now - 4400, 0}},
+               {u"Finn Harrow", {kGuest, u"Dora Wren", now, now - 20, 0}}};
+    announcement = Announcement(u"We meet at the fountain when the lanterns are lit.", u"Dora Wren");
+}
+
+uint32_t Guild::Member::MinutesOffline() const { return status ? 0 : std::max(TimeGetMinutes() - lastSeen, 1u); }
+
+Bytes Guild::Member::Describe(std::u16string_view name) const {
+    return Bytes()
+        .U16(296)
+        .CountedText(name)
+        .CountedText(u"")
+        .CountedText(inviter)
+        .CountedText(u"")
+        .U32(0)
+        .U32(MinutesOffline())
+        .U32(since)
+        .U32(status)
+        .U8(rank);
+}
+
+Bytes Guild::Invitation::Describe() const {
     return Bytes()
         .U16(292)
         .Add(KeyOf(guild))
@@ -61,124 +95,121 @@ Bytes Invitation(uint32_t guild, uint32_t kind, std::u16string_view inviter) {
         .U8(kind);
 }
 
-}  // namespace
+bool Guild::IsMember() const {
+    const auto own = All().members.find(m_player.character.name);
+    return own != All().members.end() && own->second.rank >= kMember;
+}
+
+Player* Guild::Find(const std::u16string& name) const {
+    const auto found = std::ranges::find_if(
+        m_world.players, [&](const Player* player) { return player->hasEntered && player->character.name == name; });
+    return found != m_world.players.end() ? *found : nullptr;
+}
 
 void Guild::OnEnter() {
-    m_copy = &m_world.Shared<Copies>()[m_player.character.name];
-    Send(Bytes().U16(306));  // the client may know the last map's copy
-    if (m_copy->told.empty()) {
-        Join();
-    } else {
-        for (const Bytes& news : m_copy->told) Send(news);
-        if (!m_copy->members.empty()) Send(m_copy->announcement);
+    const std::u16string& name = m_player.character.name;
+    if (!All().members.contains(name)) {
+        All().invitations[name] = {{kStrangers, kAsGuest, u"Ida Marsh"}};
+        Add(name, IsLed() ? kMember : kLeader, u"Dora Wren");
     }
-    Send(Bytes().U16(kAllIsTold));
+    Send(Bytes().U16(306));            // the client may know how it was in the last map
+    Send(GuildRecord(kPlayersGuild));  // who has left it sees its cape, too
+    if (IsMember()) TellAll();
+    for (const Invitation& invitation : All().invitations[name]) Send(invitation.Describe());
+    Send(Bytes().U16(285));
 }
 
 void Guild::ShowTo(Player& viewer) const {
     constexpr uint32_t kGuild = 30;  // its cape, and its tag beside the name
-    const bool isMember = !m_copy->members.empty();
     if (m_player.HasAgent())
-        viewer.Tell(Bytes().U16(160).U32(kGuild).U32(m_player.number).U32(isMember ? kPlayersGuild : 0));
-    if (&viewer != &m_player) viewer.Get<Guild>().Meet(m_player.character.name, isMember);
+        viewer.Tell(Bytes().U16(160).U32(kGuild).U32(m_player.number).U32(IsMember() ? kPlayersGuild : 0));
 }
 
-// All players are of the same guild, unless they have left it: so the copies name each other's owners.
-void Guild::Meet(const std::u16string& player, bool isMember) {
-    if (m_copy->members.empty()) return;
-    const auto known = m_copy->members.find(player);
-    const bool isListed = known != m_copy->members.end() && known->second != kInvited;
-    if (isMember && !isListed) AddMember(player, kMember, 0);
-    if (!isMember && isListed) Remove(player);
+void Guild::OnTick(uint32_t) {
+    for (auto& [name, member] : All().members) {
+        const uint32_t status = StatusOf(m_world, name);
+        if (status == member.status) continue;
+        member.status = status;
+        member.lastSeen = TimeGetMinutes();
+        Tell(Bytes().U16(301).U32(member.MinutesOffline()).U32(status));
+        Tell(Bytes().U16(299).CountedText(name));
+    }
 }
 
-void Guild::OnChanged() const {
-    Send(Bytes().U16(kAllIsTold));
-    for (Player* viewer : Everybody()) ShowTo(*viewer);
+void Guild::Tell(const Bytes& news) const {
+    for (Player* player : m_world.players)
+        if (player->hasEntered && player->Get<Guild>().IsMember()) player->Tell(news);
 }
 
-void Guild::Tell(const Bytes& news) {
-    m_copy->told.push_back(news);
-    Send(news);
+// To the player, who is in it.
+void Guild::TellAll() const {
+    constexpr uint32_t kHall = 1, kFirstLantern = 100255;
+    const Records& all = All();
+    const Rank rank = all.members.at(m_player.character.name).rank;
+    Send(Bytes().U16(281).U16(kPlayersGuild).Add(KeyOf(kPlayersGuild)).U8(rank));
+    for (auto [guild, kind] : all.allies) {
+        if (guild != kPlayersGuild) Send(GuildRecord(guild));
+        Send(AllyRecord(guild, kind));
+    }
+    Send(Bytes().U16(303).U16(kHall));
+    for (const auto& [name, member] : all.members)
+        if (member.rank) Send(member.Describe(name));
+    Send(Bytes().U16(288).U32(kFounded).CountedText(EncodeText(kFirstLantern)));
+    Send(all.announcement);
 }
 
 void Guild::Join() {
-    constexpr uint32_t kHall = 1, kFirstLantern = 100255;
-    Tell(GuildRecord(kPlayersGuild));
-    Tell(Bytes().U16(281).U16(kPlayersGuild).Add(KeyOf(kPlayersGuild)).U8(kLeader));
-    AddAlly(kPlayersGuild, kLeads);
-    AddAlly(kAllies, kAllied);
-    Tell(Bytes().U16(303).U16(kHall));
-    AddMember(m_player.character.name, kLeader, 0);
-    AddMember(u"Dora Wren", kOfficer, 0);
-    AddMember(u"Bo Tallis", kMember, 95);
-    AddMember(u"Edda Moss", kMember, 4400);
-    AddMember(u"Finn Harrow", kGuest, 20);
-    Tell(Bytes().U16(288).U32(kFounded).CountedText(EncodeText(kFirstLantern)));
-    Tell(Invitation(kStrangers, kAsGuest, u"Ida Marsh"));
-    Announce(u"We meet at the fountain when the lanterns are lit.", u"Dora Wren");
+    Add(m_player.character.name, IsLed() ? kMember : kLeader, u"Dora Wren");
+    TellAll();
+    for (Player* viewer : Everybody()) ShowTo(*viewer);
 }
 
-// The way back stays open.
-void Guild::Leave() {
-    *m_copy = {};
-    Send(Bytes().U16(282));
-    Tell(GuildRecord(kPlayersGuild));  // other players have its cape
-    Tell(Invitation(kPlayersGuild, kAsMember, u"Ida Marsh"));
-    OnChanged();
+bool Guild::IsLed() const {
+    return std::ranges::any_of(All().members, [](const auto& entry) { return entry.second.rank == kLeader; });
 }
 
-void Guild::Return() {
-    *m_copy = {};
-    Send(Bytes().U16(306));
-    Join();
-    for (const Player* other : Neighbours()) other->Get<Guild>().ShowTo(m_player);
-    OnChanged();
+void Guild::Add(const std::u16string& name, Rank rank, const std::u16string& inviter) const {
+    const uint32_t now = TimeGetMinutes();
+    Tell((All().members[name] = {rank, inviter, now, now, StatusOf(m_world, name)}).Describe(name));
 }
 
-void Guild::Announce(const std::u16string& text, const std::u16string& author) {
-    Send(m_copy->announcement = Bytes().U16(304).CountedText(text).CountedText(author));
+void Guild::Invite(const std::u16string& name, const Invitation& invitation) const {
+    All().invitations[name].push_back(invitation);
+    if (Player* player = Find(name)) player->Tell(invitation.Describe());
 }
 
-void Guild::AddAlly(uint32_t guild, uint32_t kind) {
-    if (guild != kPlayersGuild) Tell(GuildRecord(guild));
-    Tell(Bytes().U16(279).U16(guild).Add(KeyOf(guild)).U8(kind).U32(kFounded));
-    m_copy->allies.insert(guild);
+void Guild::Withdraw(const std::u16string& name, uint32_t guild, uint32_t kind) const {
+    std::erase_if(All().invitations[name],
+                  [=](const Invitation& other) { return other.guild == guild && other.kind == kind; });
+    if (Player* player = Find(name)) player->Tell(Bytes().U16(293).Add(KeyOf(guild)).U8(kind));
 }
 
-void Guild::RemoveAlly(uint32_t guild) {
-    Tell(Bytes().U16(280).Add(KeyOf(guild)));
-    if (guild == kPlayersGuild) m_copy->allies.clear();
-    m_copy->allies.erase(guild);
-}
-
-void Guild::AddMember(const std::u16string& name, uint32_t rank, uint32_t minutesOffline) {
-    m_copy->members[name] = rank;
-    Tell(Bytes()
-             .U16(296)
-             .CountedText(name)
-             .CountedText(u"")
-             .CountedText(u"Dora Wren")
-             .CountedText(u"")
-             .U32(0)
-             .U32(minutesOffline)
-             .U32(rank <= kGuest ? TimeGetMinutes() : kFounded)
-             .U32(minutesOffline == 0)
-             .U8(rank));
-}
-
-uint32_t Guild::SetRank(const std::u16string& name, uint32_t rank) {
-    const auto member = m_copy->members.find(name);
-    if (member == m_copy->members.end()) return kNoSuchName;
-    member->second = rank;
+uint32_t Guild::SetRank(const std::u16string& name, Rank rank) {
+    const auto member = All().members.find(name);
+    if (member == All().members.end() || !member->second.rank) return kNoSuchName;
+    member->second.rank = rank;
     Tell(Bytes().U16(302).U8(rank));
     Tell(Bytes().U16(299).CountedText(name));
+    if (Player* player = Find(name)) player->Tell(Bytes().U16(286).U8(rank));
     return kDone;
 }
 
 uint32_t Guild::Remove(const std::u16string& name) {
-    if (!m_copy->members.erase(name)) return kNoSuchName;
+    const auto member = All().members.find(name);
+    if (member == All().members.end() || !member->second.rank) return kNoSuchName;
     Tell(Bytes().U16(297).CountedText(name));
+    const Rank rank = std::exchange(member->second.rank, kNone);
+    if (rank < kMember) Withdraw(name, kPlayersGuild, rank == kInvited ? kAsMember : kAsGuest);
+    if (Player* player = Find(name); player && rank >= kMember) {
+        player->Tell(Bytes().U16(282));
+        for (Player* viewer : player->Get<Guild>().Everybody()) player->Get<Guild>().ShowTo(*viewer);
+    }
+    return kDone;
+}
+
+uint32_t Guild::Leave() {
+    Remove(m_player.character.name);
+    Invite(m_player.character.name, {kPlayersGuild, kAsMember, u"Dora Wren"});  // the way back
     return kDone;
 }
 
@@ -194,55 +225,65 @@ uint32_t Guild::InviteGuild(std::u16string_view name) {
     constexpr uint32_t kPrice = 1000;
     const auto* guild = std::ranges::find(kGuilds, name, &Known::name);
     if (guild == std::end(kGuilds)) return kNoSuchGuild;
-    if (guild->number == kPlayersGuild || m_copy->allies.contains(guild->number)) return kIsMember;
+    if (All().allies.contains(guild->number)) return kIsMember;
     if (const uint32_t result = Pay(kPrice)) return result;
-    AddAlly(guild->number, kAllied);
+    All().allies[guild->number] = kAllied;
+    Tell(GuildRecord(guild->number));
+    Tell(AllyRecord(guild->number, kAllied));
     return kDone;
 }
 
+uint32_t Guild::RemoveAlly(uint32_t guild) {
+    All().allies.erase(guild);
+    Tell(Bytes().U16(280).Add(KeyOf(guild)));
+    return kDone;
+}
+
+// Who hasn't been here yet will be a member.
 uint32_t Guild::InvitePlayer(std::u16string name, uint32_t kind) {
     constexpr uint32_t kPrice = 100;
-    if (const Account* owner = m_world.accounts.OwnerOf(name)) name = owner->Find(name)->name;  // with its capitals
     constexpr uint32_t kIsAlready[] = {kDone, 14, 16, kIsMember, kIsMember, kIsMember};         // by rank
-    const auto known = m_copy->members.find(name);
-    const bool isListed = known != m_copy->members.end();
-    if (isListed && (known->second != kGuest || kind == kAsGuest)) return kIsAlready[known->second];
-    Copies& copies = m_world.Shared<Copies>();
-    const auto theirs = copies.find(name);
-    if (!isListed && theirs == copies.end()) return m_world.accounts.HasCharacter(name) ? kIsMember : kNobody;
-    if (!isListed && !theirs->second.members.empty()) return kIsMember;
+    if (const Account* owner = m_world.accounts.OwnerOf(name)) name = owner->Find(name)->name;  // with its capitals
+    const auto known = All().members.find(name);
+    if (known == All().members.end()) return m_world.accounts.HasCharacter(name) ? kIsMember : kNobody;
+    const Rank rank = known->second.rank;
+    if (rank && (rank != kGuest || kind == kAsGuest)) return kIsAlready[rank];
     if (const uint32_t result = Pay(kPrice)) return result;
-    AddMember(name, kind == kAsGuest ? kGuest : kInvited, 1);
-    if (theirs == copies.end()) return kDone;
-    const Bytes& invitation =
-        theirs->second.told.emplace_back(Invitation(kPlayersGuild, kind, m_player.character.name));
-    for (Player* player : m_world.players)
-        if (player->hasEntered && player->character.name == name) player->Tell(invitation);
+    Add(name, kind == kAsGuest ? kGuest : kInvited, m_player.character.name);
+    Withdraw(name, kPlayersGuild, kind);
+    Invite(name, {kPlayersGuild, kind, m_player.character.name});
+    return kDone;
+}
+
+uint32_t Guild::Answer(uint32_t guild, uint32_t kind, bool accepts) {
+    const std::u16string& name = m_player.character.name;
+    Withdraw(name, guild, kind);
+    if (guild != kPlayersGuild) return kDone;
+    if (accepts && kind == kAsMember) return Join(), kDone;
+    if (!accepts) Remove(name);
     return kDone;
 }
 
 uint32_t Guild::Serve(const ClientMessage& request) {
+    const std::u16string& own = m_player.character.name;
     switch (request.id) {
         case 183: return SetRank(request.Text(1), kMember);
         case 184:
             if (SetRank(request.Text(1), kLeader) != kDone) return kNoSuchName;
-            Tell(Bytes().U16(286).U8(kOfficer));
-            return SetRank(m_player.character.name, kOfficer);
+            return SetRank(own, kOfficer);
         case 185:
             return request.Number(2) == kAsAlly ? InviteGuild(request.Text(1))
                                                 : InvitePlayer(request.Text(1), request.Number(2));
         case 186:
-            if (request.Number(2) == kAsMember) return Return(), kDone;
-            [[fallthrough]];
-        case 187: return Tell(Bytes().U16(293).Add(request.Bytes(1)).U8(request.Number(2))), kDone;
+        case 187: return Answer(GuildOf(request.Bytes(1)), request.Number(2), request.id == 186);
         case 188:
         case 190: return Remove(request.Text(1));
-        case 189: return RemoveAlly(request.Number(1)), kDone;
-        case 191: return Leave(), kDone;
-        case 192: return RemoveAlly(kPlayersGuild), kDone;
+        case 189: return RemoveAlly(request.Number(1));
+        case 191: return Leave();
         case 193: return SetRank(request.Text(1), kOfficer);
-        case 194: return Announce(request.Text(1), m_player.character.name), kDone;
-        default: return Remove(request.Text(2));  // an invitation is taken back
+        case 194: Tell(All().announcement = Announcement(request.Text(1), own)); return kDone;
+        case 195: return Remove(request.Text(2));  // an invitation is taken back
+        default: return kDone;
     }
 }
 

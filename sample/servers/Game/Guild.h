@@ -1,7 +1,6 @@
-// The guild. Every player leads a copy of the same one, which lasts until the servers end.
+// The guild of all players, which lasts until the servers end. Who comes while nobody leads it becomes its leader. Who
+// has left it can come back.
 #pragma once
-
-#include <set>
 
 #include "sample/servers/Common/World.h"
 
@@ -9,38 +8,55 @@ class Guild : public GameService {
 public:
     using GameService::GameService;
     static constexpr std::u16string_view kTag = u"LK";
+    bool IsMember() const;
 
     void OnEnter() override;
     void ShowTo(Player& viewer) const override;
     void OnMessage(const ClientMessage& message) override;
+    void OnTick(uint32_t ms) override;
 
 private:
-    struct Copy {
-        std::map<std::u16string, uint32_t> members;  // and their ranks; none: the player has left it
-        std::set<uint32_t> allies;
-        std::vector<Bytes> told;  // what the client has heard of it, and hears again in the next map
+    enum Rank : uint32_t { kNone, kInvited, kGuest, kMember, kOfficer, kLeader };
+    enum Kind : uint32_t { kAsAlly, kAsGuest, kAsMember };
+    struct Member {
+        Rank rank;
+        std::u16string inviter;
+        uint32_t since, lastSeen;  // minutes since 2001
+        uint32_t status;           // 0: offline
+        Bytes Describe(std::u16string_view name) const;
+        uint32_t MinutesOffline() const;
+    };
+    struct Invitation {
+        uint32_t guild, kind;
+        std::u16string inviter;
+        Bytes Describe() const;
+    };
+    struct Records {
+        Records();
+        std::map<std::u16string, Member> members;                       // also those who aren't, or not yet
+        std::map<uint32_t, uint32_t> allies;                            // how they are allied
+        std::map<std::u16string, std::vector<Invitation>> invitations;  // by player
         Bytes announcement;
     };
-    using Copies = std::map<std::u16string, Copy>;  // by their owners
 
-    void Tell(const Bytes& news);
-    void OnChanged() const;  // the client has heard all, and others see the player's cape
+    Records& All() const { return m_world.Shared<Records>(); }
+    Player* Find(const std::u16string& name) const;  // in whatever map
+    bool IsLed() const;
+    void Tell(const Bytes& news) const;  // to all members
+    void TellAll() const;                // to the player, who may know how it was before
     void Join();
-    void Leave();
-    void Return();
-    void Meet(const std::u16string& player, bool isMember);
-    void Announce(const std::u16string& text, const std::u16string& author);
-    void AddMember(const std::u16string& name, uint32_t rank, uint32_t minutesOffline);
-    void AddAlly(uint32_t guild, uint32_t kind);
-    void RemoveAlly(uint32_t guild);
+    void Add(const std::u16string& name, Rank rank, const std::u16string& inviter) const;
+    void Invite(const std::u16string& name, const Invitation& invitation) const;
+    void Withdraw(const std::u16string& name, uint32_t guild, uint32_t kind) const;
 
     // What requests do. They answer with a result, and 0 is success.
     uint32_t Pay(uint32_t price) const;
     uint32_t InviteGuild(std::u16string_view name);
     uint32_t InvitePlayer(std::u16string name, uint32_t kind);
-    uint32_t SetRank(const std::u16string& name, uint32_t rank);
+    uint32_t Answer(uint32_t guild, uint32_t kind, bool accepts);
+    uint32_t SetRank(const std::u16string& name, Rank rank);
     uint32_t Remove(const std::u16string& name);
+    uint32_t RemoveAlly(uint32_t guild);
+    uint32_t Leave();
     uint32_t Serve(const ClientMessage& request);
-
-    Copy* m_copy = nullptr;
 };

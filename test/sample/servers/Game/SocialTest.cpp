@@ -61,17 +61,23 @@ protected:
     std::optional<GameWorld> client;
 };
 
+GuildClient::Member InRoster(std::u16string_view name) {
+    for (uint32_t cursor = 0; const GuildClient::Member* member = GuCliNextMember(cursor);)
+        if (member->name == name) return *member;
+    return {};
+}
+
 TEST_F(Social, ThePlayerLeadsAGuildAndFormsAParty) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock"), &*client), mira(*world, AccountOf(u"Mira Thorn"));
     EXPECT_TRUE(GuCliIsAvailable() && GuCliIsAllianceLeader());
     EXPECT_EQ(GuCliAllianceGetFaction().points, 18200u + 7400);
     Heard answers(kGuildRequestAnswered);
     ada.Get<Guild>().OnMessage({193, {{.number = 9}, {.text = u"Bo Tallis"}}});
-    EXPECT_EQ(GuCliGetMember(3)->rank, GuildRank::kOfficer);
+    EXPECT_EQ(InRoster(u"Bo Tallis").rank, GuildRank::kOfficer);
     ada.Get<Guild>().OnMessage({185, {{.number = 10}, {.text = u"Bo Tallis"}, {.number = 2}}});
     EXPECT_EQ(answers.records, (std::vector<GuildAnswer>{{9, 0}, {10, 15}})) << "who is in the guild can't be invited";
     ada.Get<Guild>().OnEnter();
-    EXPECT_EQ(GuCliGetMember(3)->rank, GuildRank::kOfficer) << "in the next map";
+    EXPECT_EQ(InRoster(u"Bo Tallis").rank, GuildRank::kOfficer) << "in the next map";
 
     mira.Say(u"/invite Ada Lovelock");
     EXPECT_EQ(PyCliGetParty(0).players.size(), 2u);
@@ -94,6 +100,29 @@ TEST_F(Social, ThePlayerLeadsAGuildAndFormsAParty) {
     mira.Say(u"/leave");
     EXPECT_EQ(PyCliGetParty(0).players.size(), 1u);
     EXPECT_TRUE(PyCliIsLeader());
+}
+
+TEST_F(Social, WhatOneDoesInTheGuildTheOthersSee) {
+    Somebody ada(*world, AccountOf(u"Ada Lovelock"), &*client);
+    Somebody mira(*world, AccountOf(u"Mira Thorn"));
+    const auto ask = [](const Somebody& player, uint32_t request, const char16_t* name) {
+        player.Get<Guild>().OnMessage({request, {{.number = 1}, {.text = name}}});
+    };
+    enum Request : uint32_t { kLead = 184, kExpel = 190, kPromote = 193, kAnnounce };
+    EXPECT_EQ(InRoster(u"Mira Thorn").rank, GuildRank::kMember);
+    ask(ada, kPromote, u"Mira Thorn");
+    EXPECT_EQ(InRoster(u"Mira Thorn").rank, GuildRank::kOfficer);
+    ask(mira, kAnnounce, u"To the beach!");
+    EXPECT_EQ(GuCliGetAnnouncement(), u"To the beach!");
+    for (uint32_t status : {3, 0}) {
+        mira.visitor.SetStatus(status);
+        ada.Get<Guild>().OnTick(0);
+        EXPECT_EQ(InRoster(u"Mira Thorn").onlineState, status);
+    }
+    ask(ada, kLead, u"Mira Thorn");
+    EXPECT_EQ(GuCliGetOwnRank(), GuildRank::kOfficer);
+    ask(mira, kExpel, u"Ada Lovelock");
+    EXPECT_FALSE(GuCliGetOwnGuildIndex());
 }
 
 TEST_F(Social, WhoMissesTheLeaderAndFindsAnotherPartyStaysThere) {
@@ -165,6 +194,14 @@ TEST_F(Social, FriendsSeeEachOtherAndWhisperUnlessIgnored) {
     mira.account->friends.clear();
     ada.Say(u"/invite mira thorn");
     EXPECT_EQ(ada.Get<Party>().Members().size(), 2u);
+
+    mira.character.formerNames = {std::exchange(mira.character.name, u"Mira Rose")};
+    mira.account->characters[0] = mira.character;
+    ada.heard = "";
+    FriendsOnEnter(*world, mira);
+    EXPECT_TRUE(
+        ada.heard.starts_with(Bytes().U16(11).U32(1).CountedText(u"Mira Thorn").CountedText(u"Mira Rose").ToString()))
+        << "who is renamed stays a friend";
 
     mira.visitor.SetStatus(0);
     mira.heard = "";
