@@ -141,7 +141,6 @@ void Guild::Tell(const Bytes& news) const {
         if (player->hasEntered && player->Get<Guild>().IsMember()) player->Tell(news);
 }
 
-// To the player, who is in it.
 void Guild::TellAll() const {
     constexpr uint32_t kHall = 1, kFirstLantern = 100255;
     const Records& all = All();

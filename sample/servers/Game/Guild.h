@@ -43,7 +43,7 @@ private:
     Player* Find(const std::u16string& name) const;  // in whatever map
     bool IsLed() const;
     void Tell(const Bytes& news) const;  // to all members
-    void TellAll() const;                // to the player, who may know how it was before
+    void TellAll() const;                // to the player, who is in it
     void Join();
     void Add(const std::u16string& name, Rank rank, const std::u16string& inviter) const;
     void Invite(const std::u16string& name, const Invitation& invitation) const;

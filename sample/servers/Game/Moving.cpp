@@ -121,6 +121,7 @@ void Moving::GoOn(bool isNewWay) {
 void Moving::Halt() {
     m_player.Get<People>().StopDancing();
     m_corners.clear();
+    m_followed = 0;
     m_leg.Begin(m_leg.Reached(), 0, kKeepsFacing);
     TellAll({Bytes().U16(41).U32(m_player.number)});
 }
@@ -208,7 +209,9 @@ bool Moving::IsNewPlan(const ClientMessage& message) {
 }
 
 void Moving::OnMessage(const ClientMessage& message) {
+    constexpr uint32_t kFollow = 55;
     if (!m_player.hasEntered || m_player.Get<Fight>().HasFallen()) return;
+    if (IsNewPlan(message)) m_followed = message.id == kFollow ? message.Number(0) : 0;
     switch (message.id) {
         case 65: {  // by the keys
             const Place from = PlaceIn(message);
@@ -221,7 +224,7 @@ void Moving::OnMessage(const ClientMessage& message) {
         case 75: return Go({PlaceIn(message)}, kKeepsFacing);  // it has stopped there
         case 68: return TurnTo(message.Float(0), message.Float(1));
         case 42:  // to attack, follow, talk or use
-        case 55:
+        case kFollow:
         case 61:
         case 67:
         case 85: return Approach(message.Number(0));
@@ -242,6 +245,15 @@ void Moving::TurnTo(float heading, float rate) {
     TellAll({Turn(m_player.number, heading, speed)});
 }
 
+// False: there is nobody to follow, or they are together.
+bool Moving::KeepFollowing() {
+    if (m_player.Get<Fight>().HasFallen()) m_followed = 0;
+    const std::optional<Place> place = m_followed ? PlaceOf(m_followed) : std::nullopt;
+    if (!place || Distance(*place, m_player.place) < 1.5f * kReach) return false;
+    Approach(m_followed);
+    return true;
+}
+
 void Moving::OnTick(uint32_t ms) {
     const Place& place = m_player.place = m_leg.Reached();
     // A corner is taken at the tick that is nearest to it.
@@ -250,6 +262,7 @@ void Moving::OnTick(uint32_t ms) {
         m_leg.from.plane = m_leg.goal.plane;
         return GoOn(false);
     }
+    if (KeepFollowing()) return;
     // Where nobody stands any more, the clients let it go on to the end.
     const std::optional<Place> end = std::exchange(m_leg.behindTarget, {}), other = end ? PlaceOf(m_target) : end;
     if (end && (!other || Distance(*other, *end) > kReach)) m_leg.Begin(*end, m_leg.speed, m_facingMode);

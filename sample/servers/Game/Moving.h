@@ -59,12 +59,14 @@ private:
     void Go(Ways::Corners way, uint32_t facingMode, uint32_t target = 0);
     void GoOn(bool isNewWay);
     void TurnTo(float heading, float rate);
+    bool KeepFollowing();
     Bytes Style() const;  // of the way: how fast, and where the player looks
     const Ways& GetWays() const { return Ways::Of(m_world, m_player.map); }
 
     Leg m_leg;
     Ways::Corners m_corners;  // after this leg
     uint32_t m_target = 0;    // the agent at their end
+    uint32_t m_followed = 0;  // wherever it goes
     float m_speedFactor = 1;
     uint32_t m_facingMode = 1;
     std::map<uint32_t, Agent> m_agents;

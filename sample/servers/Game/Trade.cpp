@@ -90,8 +90,7 @@ bool Trade::Change(const ClientMessage& request) {
         case kRetract:
         case kUnaccept: Retract(); return true;
         case kAccept:
-            if (!m_offer.isSubmitted || !m_partner->m_offer.isSubmitted || !CanDeliver() || !m_partner->CanDeliver() ||
-                !HasRoom() || !m_partner->HasRoom())
+            if (!m_offer.isSubmitted || !m_partner->m_offer.isSubmitted || !HasRoom() || !m_partner->HasRoom())
                 return false;
             m_partner->Send(Bytes().U16(6));
             return m_offer.isAccepted = true;
@@ -116,6 +115,11 @@ void Trade::Complete() {
 void Trade::OnMessage(const ClientMessage& message) {
     if (message.id == kInvite && m_player.hasEntered) return Open(message.Number(0));
     if (message.id < kCancel || message.id > kAccept || !m_partner) return;
+    const bool isPossible = CanDeliver() && m_partner->CanDeliver();  // not once the bread is eaten
+    if (message.id == kAccept && !isPossible) {
+        OnLeave();
+        return m_player.Answer(Answer(kEnded));
+    }
     m_player.Answer(Answer(Change(message) ? kDone : kRefused));
     if (m_partner && m_offer.isAccepted && m_partner->m_offer.isAccepted) Complete();
 }

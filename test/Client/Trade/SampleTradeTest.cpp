@@ -79,6 +79,23 @@ TEST_F(SampleItems, TwoPlayersTradeIronForGold) {
               std::pair(kSlots - kFirstFree - 1, 1300u));
 }
 
+TEST_F(SampleItems, ATradeEndsWhenAnOfferIsUsedUpBeforeItIsAccepted) {
+    LocalGame::Guest& partner = m_game.Join(u"Jory Fenn");
+    partner.Ask(Bytes().U16(77).U32(m_game.Own().number));
+    m_game.Settle();
+    ASSERT_TRUE(TrdCliAddItem(Carried(kBlueDye), 2));
+    m_game.Settle();
+    ASSERT_TRUE(TrdCliSubmitOffer(0));
+    ItCliItemApplyDyes(Worn(kEquipChest), std::array{Carried(kBlueDye)});
+    partner.Ask(Bytes().U16(3).U32(200));
+    m_game.Settle();
+    Heard cancelled(kTrdCancelled);
+    ASSERT_TRUE(TrdCliAccept());
+    m_game.Settle();
+    EXPECT_EQ(cancelled.count, 1u);
+    EXPECT_TRUE(partner.CountTold(Bytes().U16(1).U8(2)));
+}
+
 TEST_F(SampleItems, FullBagsTakeWhatFitsAndElseBothLearnWhy) {
     LocalGame::Guest& partner = m_game.Join(u"Jory Fenn");
     Bags &own = m_game.Own().Get<Bags>(), &theirs = partner.Get<Bags>();

@@ -246,4 +246,17 @@ TEST(NewcomerInTheField, SeesWhereTheWolfGoes) {
     ExpectTheSame(story.ada, mira, true, "the wolf goes for a walk");
 }
 
+TEST(Friend, IsFollowedUntilThePlayerWantsSomethingElse) {
+    constexpr uint32_t kFollow = 55, kCancel = 44;
+    Story story;
+    const auto distanceAfter = [&](const Bytes& plan, float friendsWay) {
+        story.bram.Ask(plan);
+        Walk(story.ada, story.ada.place.x + friendsWay, story.ada.place.y);
+        story.Pass(5000);
+        return Distance(story.ada.place, story.bram.place);
+    };
+    EXPECT_LT(distanceAfter(Bytes().U16(kFollow).U32(story.ada.number), 900), 150);
+    EXPECT_GT(distanceAfter(Bytes().U16(kCancel), -900), 700);
+}
+
 }  // namespace
