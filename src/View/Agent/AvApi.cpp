@@ -101,6 +101,7 @@ void AvSetCamera(const Vec3& eye, const Vec3& target) { AvCameraSet(eye, target)
 void AvUpdate(float seconds) {
     if (seconds == 0 || !AvIsStarted()) return;
     AgWorldAdvanceSeconds(seconds);
+    AvMapAdvance(seconds);
     AvMusicUpdate(seconds);
     AvTriggerAdvance(seconds);
     AvCharUpdateAll(seconds);

@@ -1,5 +1,6 @@
 #include "View/Stage/AvContext.h"
 
+#include <algorithm>
 #include <numbers>
 
 #include "Base/rtl/Log.h"
@@ -8,7 +9,6 @@
 #include "Const/ConstMission.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Map/Map.h"
-#include "View/Stage/AvTrigger.h"
 
 namespace {
 
@@ -17,6 +17,7 @@ Vec2 s_forward = {1, 0};
 
 AvInstanceType s_instanceType = kAvInNoMap;
 uint32_t s_mapType = kMapTypeNone, s_mapFlags = 0;
+float s_mapAge = 0;
 
 }  // namespace
 
@@ -35,6 +36,7 @@ void AvMapStartup() {
     const MapRecord& map = ConstMissionGet(MsCliGetMapId());
     s_mapType = map.type;
     s_mapFlags = map.flags;
+    s_mapAge = 0;
 }
 
 void AvMapShutdown() {
@@ -47,9 +49,13 @@ AvInstanceType AvMapGetInstanceType() { return s_instanceType; }
 uint32_t AvMapGetMapType() { return s_mapType; }
 uint32_t AvMapGetMapFlags() { return s_mapFlags; }
 bool AvMapShowsTeamColors() { return AvMapGetMapFlags() & kMapIsPvp; }
+void AvMapAdvance(float seconds) {
+    constexpr float kMost = 0.1f;  // the first pictures can be slow, and there have to be enough of them
+    s_mapAge += std::min(seconds, kMost);
+}
 bool AvMapAppears() {
-    constexpr double kSeconds = 3;
-    return AvTriggerGetClock() <= kSeconds;
+    constexpr float kSeconds = 3;
+    return s_mapAge <= kSeconds;
 }
 Vec3 AvMapGroundPoint(const MapPoint& point) { return {point.x, point.y, MapGetAltitude(point, 1)}; }
 

@@ -18,6 +18,7 @@ float AvCameraDistance(const Vec3& point);
 enum AvInstanceType : int32_t { kAvInTown, kAvInField, kAvInNoMap };
 void AvMapStartup();
 void AvMapShutdown();
+void AvMapAdvance(float seconds);
 AvInstanceType AvMapGetInstanceType();
 uint32_t AvMapGetMapType();
 uint32_t AvMapGetMapFlags();

@@ -19,6 +19,14 @@ TEST_F(AgentsInView, ACharacterRunsAfterItsAgentAndStands) {
     EXPECT_EQ(wolf.Location(), (MapPoint{100, 600}));
 }
 
+TEST_F(AgentsInView, TheyAreDressedAtOnceWhileTheMapAppearsHoweverSlowly) {
+    Reenter(kTown);
+    for (int picture = 0; picture < 5; ++picture) Frame(2);
+    EXPECT_TRUE(AvMapAppears());
+    Watch(3);
+    EXPECT_FALSE(AvMapAppears());
+}
+
 TEST_F(AgentsInView, TheyFadeWithDistanceFromTheLimitThatTheCameraSets) {
     AvCharView& wolf = AddFighter(10, {0, 100});
     const struct {
