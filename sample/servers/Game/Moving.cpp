@@ -247,9 +247,9 @@ void Moving::TurnTo(float heading, float rate) {
 
 // False: there is nobody to follow, or they are together.
 bool Moving::KeepFollowing() {
-    if (m_player.Get<Fight>().HasFallen()) m_followed = 0;
-    const std::optional<Place> place = m_followed ? PlaceOf(m_followed) : std::nullopt;
-    if (!place || Distance(*place, m_player.place) < 1.5f * kReach) return false;
+    const std::optional<Place> place = PlaceOf(m_followed);
+    if (!place || m_player.Get<Fight>().HasFallen()) m_followed = 0;
+    if (!m_followed || Distance(*place, m_player.place) < 1.5f * kReach) return false;
     Approach(m_followed);
     return true;
 }

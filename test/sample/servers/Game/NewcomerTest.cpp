@@ -246,17 +246,23 @@ TEST(NewcomerInTheField, SeesWhereTheWolfGoes) {
     ExpectTheSame(story.ada, mira, true, "the wolf goes for a walk");
 }
 
-TEST(Friend, IsFollowedUntilThePlayerWantsSomethingElse) {
+TEST(Friend, IsFollowedUntilThePlayerWantsSomethingElseOrTheFriendLeaves) {
     constexpr uint32_t kFollow = 55, kCancel = 44;
     Story story;
-    const auto distanceAfter = [&](const Bytes& plan, float friendsWay) {
+    const auto distanceAfter = [&](const Bytes& plan, float friendsWay, bool comesBack = false) {
         story.bram.Ask(plan);
+        story.ada.hasEntered = !comesBack;
+        story.Pass(100);
+        story.ada.hasEntered = true;
         Walk(story.ada, story.ada.place.x + friendsWay, story.ada.place.y);
         story.Pass(5000);
         return Distance(story.ada.place, story.bram.place);
     };
-    EXPECT_LT(distanceAfter(Bytes().U16(kFollow).U32(story.ada.number), 900), 150);
+    const Bytes follow = Bytes().U16(kFollow).U32(story.ada.number);
+    EXPECT_LT(distanceAfter(follow, 900), 150);
     EXPECT_GT(distanceAfter(Bytes().U16(kCancel), -900), 700);
+    EXPECT_LT(distanceAfter(follow, 0), 150);
+    EXPECT_GT(distanceAfter({}, 900, true), 700);
 }
 
 }  // namespace
