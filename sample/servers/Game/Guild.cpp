@@ -108,6 +108,7 @@ Player* Guild::Find(const std::u16string& name) const {
 
 void Guild::OnEnter() {
     const std::u16string& name = m_player.character.name;
+    for (const std::u16string& formerName : m_player.character.formerNames) Rename(formerName, name);
     if (!All().members.contains(name)) {
         All().invitations[name] = {{kStrangers, kAsGuest, u"Ida Marsh"}};
         Add(name, IsLed() ? kMember : kLeader, u"Dora Wren");
@@ -170,6 +171,15 @@ bool Guild::IsLed() const {
 void Guild::Add(const std::u16string& name, Rank rank, const std::u16string& inviter) const {
     const uint32_t now = TimeGetMinutes();
     Tell((All().members[name] = {rank, inviter, now, now, StatusOf(m_world, name)}).Describe(name));
+}
+
+void Guild::Rename(const std::u16string& formerName, const std::u16string& name) const {
+    auto entry = All().members.extract(formerName);
+    if (!entry) return;
+    entry.key() = name;
+    Tell(Bytes().U16(297).CountedText(formerName));
+    if (entry.mapped().rank) Tell(entry.mapped().Describe(name));
+    All().members.insert(std::move(entry));
 }
 
 void Guild::Invite(const std::u16string& name, const Invitation& invitation) const {

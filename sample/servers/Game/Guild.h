@@ -46,6 +46,7 @@ private:
     void TellAll() const;                // to the player, who is in it
     void Join();
     void Add(const std::u16string& name, Rank rank, const std::u16string& inviter) const;
+    void Rename(const std::u16string& formerName, const std::u16string& name) const;
     void Invite(const std::u16string& name, const Invitation& invitation) const;
     void Withdraw(const std::u16string& name, uint32_t guild, uint32_t kind) const;
 

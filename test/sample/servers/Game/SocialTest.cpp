@@ -119,7 +119,11 @@ TEST_F(Social, WhatOneDoesInTheGuildTheOthersSee) {
         ada.Get<Guild>().OnTick(0);
         EXPECT_EQ(InRoster(u"Mira Thorn").onlineState, status);
     }
-    ask(ada, kLead, u"Mira Thorn");
+    mira.character.formerNames = {std::exchange(mira.character.name, u"Mira Rose")};
+    mira.Get<Guild>().OnEnter();
+    EXPECT_EQ(InRoster(u"Mira Thorn").rank, GuildRank::kNone);
+    ask(ada, kLead, u"Mira Rose");
+    EXPECT_EQ(InRoster(u"Mira Rose").rank, GuildRank::kLeader);
     EXPECT_EQ(GuCliGetOwnRank(), GuildRank::kOfficer);
     ask(mira, kExpel, u"Ada Lovelock");
     EXPECT_FALSE(GuCliGetOwnGuildIndex());
