@@ -246,11 +246,15 @@ TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
     while (invitation && invitation->kind != GuildInvitationKind::kMember) invitation = GuCliNextInvitation(cursor);
     ASSERT_TRUE(invitation);
     EXPECT_EQ(invitation->inviter, u"Mira Thorn");
+    EXPECT_NE(invite(u"Ada Lovelock", kAsMember), kDone) << "she hasn't answered yet";
+    GuCliDeclineInvitation(invitation->slot, 1);
+    game.Settle();
+    EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kDone);
 
     EXPECT_EQ(invite(u"Nobody At All", kAsAlly), kNoSuchGuild);
     EXPECT_EQ(invite(u"Marsh Walkers", kAsAlly), kDone);
     EXPECT_EQ(invite(u"Marsh Walkers", kAsAlly), kIsMember);
-    EXPECT_EQ(mira.Get<Bags>().Gold(), 400u);
+    EXPECT_EQ(mira.Get<Bags>().Gold(), 300u);
 }
 
 TEST_F(Social, TheScenesPlayToTheirEnds) {
