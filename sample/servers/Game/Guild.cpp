@@ -111,7 +111,7 @@ void Guild::OnEnter() {
     for (const std::u16string& formerName : m_player.character.formerNames) Rename(formerName, name);
     if (!All().members.contains(name)) {
         All().invitations[name] = {{kStrangers, kAsGuest, u"Ida Marsh"}};
-        Add(name, IsLed() ? kMember : kLeader, u"Dora Wren");
+        Join();
     }
     Send(Bytes().U16(306));            // the client may know how it was in the last map
     Send(GuildRecord(kPlayersGuild));  // who has left it sees its cape, too
@@ -129,7 +129,7 @@ void Guild::ShowTo(Player& viewer) const {
 void Guild::OnTick(uint32_t) {
     for (auto& [name, member] : All().members) {
         const uint32_t status = StatusOf(m_world, name);
-        if (status == member.status) continue;
+        if (!member.rank || status == member.status) continue;
         member.status = status;
         member.lastSeen = TimeGetMinutes();
         Tell(Bytes().U16(301).U32(member.MinutesOffline()).U32(status));
@@ -158,14 +158,14 @@ void Guild::TellAll() const {
     Send(all.announcement);
 }
 
-void Guild::Join() {
-    Add(m_player.character.name, IsLed() ? kMember : kLeader, u"Dora Wren");
-    TellAll();
+void Guild::ShowToAll() const {
     for (Player* viewer : Everybody()) ShowTo(*viewer);
 }
 
-bool Guild::IsLed() const {
-    return std::ranges::any_of(All().members, [](const auto& entry) { return entry.second.rank == kLeader; });
+void Guild::Join() const {
+    const bool isLed =
+        std::ranges::any_of(All().members, [](const auto& entry) { return entry.second.rank == kLeader; });
+    Add(m_player.character.name, isLed ? kMember : kLeader, u"Dora Wren");
 }
 
 void Guild::Add(const std::u16string& name, Rank rank, const std::u16string& inviter) const {
@@ -183,6 +183,7 @@ void Guild::Rename(const std::u16string& formerName, const std::u16string& name)
 }
 
 void Guild::Invite(const std::u16string& name, const Invitation& invitation) const {
+    Withdraw(name, invitation.guild, invitation.kind);
     All().invitations[name].push_back(invitation);
     if (Player* player = Find(name)) player->Tell(invitation.Describe());
 }
@@ -211,7 +212,7 @@ uint32_t Guild::Remove(const std::u16string& name) {
     if (rank < kMember) Withdraw(name, kPlayersGuild, rank == kInvited ? kAsMember : kAsGuest);
     if (Player* player = Find(name); player && rank >= kMember) {
         player->Tell(Bytes().U16(282));
-        for (Player* viewer : player->Get<Guild>().Everybody()) player->Get<Guild>().ShowTo(*viewer);
+        player->Get<Guild>().ShowToAll();
     }
     return kDone;
 }
@@ -259,7 +260,6 @@ uint32_t Guild::InvitePlayer(std::u16string name, uint32_t kind) {
     if (rank && (rank != kGuest || kind == kAsGuest)) return kIsAlready[rank];
     if (const uint32_t result = Pay(kPrice)) return result;
     Add(name, kind == kAsGuest ? kGuest : kInvited, m_player.character.name);
-    Withdraw(name, kPlayersGuild, kind);
     Invite(name, {kPlayersGuild, kind, m_player.character.name});
     return kDone;
 }
@@ -267,9 +267,12 @@ uint32_t Guild::InvitePlayer(std::u16string name, uint32_t kind) {
 uint32_t Guild::Answer(uint32_t guild, uint32_t kind, bool accepts) {
     const std::u16string& name = m_player.character.name;
     Withdraw(name, guild, kind);
-    if (guild != kPlayersGuild) return kDone;
-    if (accepts && kind == kAsMember) return Join(), kDone;
-    if (!accepts) Remove(name);
+    if (guild != kPlayersGuild || IsMember()) return kDone;
+    if (!accepts) return Remove(name), kDone;
+    if (kind != kAsMember) return kDone;  // a guest only visits the hall
+    Join();
+    TellAll();
+    ShowToAll();
     return kDone;
 }
 

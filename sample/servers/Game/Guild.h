@@ -41,10 +41,10 @@ private:
 
     Records& All() const { return m_world.Shared<Records>(); }
     Player* Find(const std::u16string& name) const;  // in whatever map
-    bool IsLed() const;
-    void Tell(const Bytes& news) const;  // to all members
-    void TellAll() const;                // to the player, who is in it
-    void Join();
+    void Tell(const Bytes& news) const;              // to all members
+    void TellAll() const;                            // to the player, who is in it
+    void ShowToAll() const;
+    void Join() const;
     void Add(const std::u16string& name, Rank rank, const std::u16string& inviter) const;
     void Rename(const std::u16string& formerName, const std::u16string& name) const;
     void Invite(const std::u16string& name, const Invitation& invitation) const;
