@@ -48,6 +48,7 @@ void Begin(bool hasScript) {
 void End(bool tells) {
     auto& cinematic = State().cinematic;
     if (!cinematic || !cinematic->HasBegun()) return cinematic.reset();
+    cinematic->Stop();
     cinematic->EndFades();
     MapEndCinematic();
     Views().AvEndCinematic();

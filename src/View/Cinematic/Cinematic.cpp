@@ -59,6 +59,7 @@ Cinematic::~Cinematic() {
     for (HSound sound : m_sounds) SndStop(sound, kSoundsFadeMs);
     SndSetGlobalValue(kSoundInCinematicKey, 0);
     SndRemoveGlobalWatcher(kSoundCueKey);
+    if (!m_hasBegun) return;
     for (const auto& [token, character] : m_tokens.characters) Views().AvCharacterFadeTo(character.agent, 0, 1);
     PostProcReleaseIntensity(0);
     RestoreChannels(kChannelsFadeMs);
@@ -106,8 +107,11 @@ CinematicView Cinematic::Advance(float seconds) {
     return view;
 }
 
+// A pose and the weather stay when it is over, so what still waits to take them back can't be left out.
 void Cinematic::Stop() {
     Finish();
+    for (const Event& event : m_events)
+        if (event.opcode == kCharacterSequenceStop || event.opcode == kEnvironmentFade) Execute(event);
     m_events.clear();
     m_camera.Stop();
 }

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Base/rtl/Log.h"
 #include "Client/AgentViews.h"
 #include "Engine/Sound/Sound.h"
 #include "View/Cinematic/CiCli.h"
@@ -11,6 +12,7 @@
 
 namespace {
 
+using namespace std::literals;
 using enum CiOpcode;
 constexpr uint32_t kGuard = 40;  // an agent, who is character 1
 
@@ -74,6 +76,7 @@ protected:
     void AvCharacterPlaySequence(AgentId, uint32_t sequence, bool isVariant) override {
         Note("play", sequence, isVariant);
     }
+    void AvCharacterStopSequence(AgentId, uint32_t sequence) override { Note("halt", sequence); }
     void AvCharacterAttachSpeech(AgentId agent, HSoundRec*) override { Note("speak", agent); }
     void AvCharacterDetachSpeech(AgentId agent) override { Note("hush", agent); }
     void Note(const char* call, auto... numbers) { calls += (call + ... + ('.' + std::to_string(numbers))) + ' '; }
@@ -284,6 +287,24 @@ TEST_F(Cinematics, SkippingGivesTheCameraBack) {
         EXPECT_TRUE(view.isOver && view.fieldOfView > 0);
     }
     EXPECT_EQ(trail.Take(), Codes{0x79});
+}
+
+TEST_F(Cinematics, OneThatIsCutShortLeavesNeitherAPoseNorItsWeather) {
+    static int s_weatherChanges;
+    const auto note = [](int, const char16_t* text) { s_weatherChanges += text == u"MapEnvFade() without a map"sv; };
+    LogAddCallback(note);
+    for (const Bytes& end : {kStop, Bytes().U16(261).U16(0)}) {
+        calls.clear();
+        s_weatherChanges = 0;
+        Play(Script({At(0, kCharacterSequencePlay).U32(1).U32(6), At(2000, kCharacterSequenceStop).U32(1).U32(6),
+                     At(2000, kEnvironmentFade).U16(1).U16(2).U16(500)}));
+        CiCliUpdate(1);
+        Tell({end});
+        CiCliUpdate(1);
+        EXPECT_EQ(calls, "begin play.6.0 halt.6 end fade.0.100 ");
+        EXPECT_EQ(s_weatherChanges, 1);
+    }
+    LogRemoveCallback(note);
 }
 
 }  // namespace
