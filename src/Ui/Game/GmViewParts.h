@@ -44,6 +44,7 @@ void GmViewHover();
 std::optional<Vec2> GmViewGetPointer();
 
 // GmViewTargets.cpp
+bool GmViewIsOwnDead();
 uint32_t GmViewNameMask(uint32_t groups, bool isCycling);
 enum GmNameGroup : uint32_t { kGmNamesOfThings = 0x2000, kGmNamesOfOthers = 0x4000, kGmNamesOfFoes = 0x8000 };
 

@@ -20,18 +20,17 @@ struct Targeting {
 Targeting s_targeting;
 
 bool IsDead(AgentId agent) { return AvGetAgentFlags(agent) & kStatusDead; }
-bool IsOwnDead() { return IsDead(ChCliGetOwnAgentId()); }
 
 // An observer can look through anybody's eyes, and the dead through those of their party: the server has to know.
 bool CanWatchPlayer(PlayerNumber player) {
-    return player &&
-           (MsCliIsObserving() || player == MsCliGetPlayerNumber() || (IsOwnDead() && PyCliPartyFindPlayer(0, player)));
+    return player && (MsCliIsObserving() || player == MsCliGetPlayerNumber() ||
+                      (GmViewIsOwnDead() && PyCliPartyFindPlayer(0, player)));
 }
 
 bool CanWatchAgent(AgentId agent) {
     if (const PlayerNumber player = AvGetAgentPlayerNumber(agent)) return CanWatchPlayer(player);
     return agent && (MsCliIsObserving() || agent == ChCliGetOwnAgentId() ||
-                     (IsOwnDead() && (PyCliPartyFindMemberByAgent(0, agent) || ChCliIsMinion(agent))));
+                     (GmViewIsOwnDead() && (PyCliPartyFindMemberByAgent(0, agent) || ChCliIsMinion(agent))));
 }
 
 void Select(AgentId agent, PlayerNumber player, uint32_t flags) {
@@ -78,7 +77,7 @@ void SelectMember(size_t index) {
 void CycleParty(bool isForward) {
     const std::span<const Member> members = PyCliPartyGetMembers(0);
     const size_t count = members.size();
-    const AgentId current = IsOwnDead() ? AvGetControlledAgent() : AvSelectGetTarget();
+    const AgentId current = GmViewIsOwnDead() ? AvGetControlledAgent() : AvSelectGetTarget();
     size_t index = current ? std::ranges::find(members, current, GetAgent) - members.begin() : count;
     size_t steps = count - 1;
     if (index == count) {
@@ -87,7 +86,7 @@ void CycleParty(bool isForward) {
     }
     while (steps--) {
         index = (index + (isForward ? 1 : count - 1)) % count;
-        if (IsOwnDead() || AvAgentIsValid(GetAgent(members[index]))) return SelectMember(index);
+        if (GmViewIsOwnDead() || AvAgentIsValid(GetAgent(members[index]))) return SelectMember(index);
     }
 }
 
@@ -143,6 +142,8 @@ void Begin() {
 
 }  // namespace
 
+bool GmViewIsOwnDead() { return IsDead(ChCliGetOwnAgentId()); }
+
 bool GmViewIsSelectOnly() { return s_targeting.isSelectOnly; }
 
 void GmViewActOnAgent(AgentId agent, bool isForced, uint32_t clickFlags) {
@@ -150,7 +151,7 @@ void GmViewActOnAgent(AgentId agent, bool isForced, uint32_t clickFlags) {
     const bool isSingleClick = clickFlags == kGmClickByMouse;
     if (isSingleClick && (!PrefGetFlag(kPrefMouseActs) || IsHarmless(agent))) return;
 
-    const bool canAct = !s_targeting.isSelectOnly && !IsOwnDead() && agent != ChCliGetOwnAgentId();
+    const bool canAct = !s_targeting.isSelectOnly && !GmViewIsOwnDead() && agent != ChCliGetOwnAgentId();
     GmCoreAction action = canAct ? GmCoreActionDefault(agent) : kGmActionNone;
     if (action != kGmActionNone) {
         if (isForced && action != kGmActionTrade) action = kGmActionGoTo;

@@ -74,6 +74,13 @@ void OnPreference(const PrefChange& change) {
     }
 }
 
+void LookOnAsDead() {
+    GmCamSetModeRequest(kGmCamDead, true);
+    if (!IsPlaying() || !PostProcIsInitialized()) return;
+    PostProcSetIntensity(4);
+    PostProcSetTint(0xFF000000, {0, 0.4f});
+}
+
 void Prepare() {
     s_world = {};
     if (!FrameRenderCacheIsActive()) AvHideAgents();
@@ -87,6 +94,7 @@ void Prepare() {
         GmCamFollowMarker(marker);
     else
         GmCamFollowAgent(AvGetControlledAgent());
+    if (GmViewIsOwnDead()) LookOnAsDead();
     for (uint32_t cursor = 0; const auto* effect = ChCliBuffTargetEnumNext(ChCliGetOwnAgentId(), cursor);)
         GmCamOnSkillStarted(effect->skill, effect->buff);
     s_world.camera = GmCamGetCurrentView();
@@ -128,21 +136,21 @@ void OnCinematicBegan() {
 
 void OnCinematicEnded() {
     GmCamSetModeRequest(kGmCamCinematic, false);
+    GmCamShake(0, 0);
+    if (GmCamGetModeRequest(kGmCamDead)) LookOnAsDead();
     GmViewHideHud(kGmHiddenByCinematic, false);
     if (!std::exchange(s_world.isDark, false)) AvShowAgents();
     if (std::exchange(s_world.labelAwaitsCinematic, false)) ShowMapName();
 }
 
 void OnDeath() {
-    GmCamSetModeRequest(kGmCamDead, true);
-    if (!IsPlaying()) return;
-    UiPlaySound(FileIdToName(kDeathSound));
-    if (!PostProcIsInitialized()) return;
-    PostProcSetIntensity(4);
-    PostProcSetTint(0xFF000000, {0, 0.4f});
+    if (IsPlaying()) UiPlaySound(FileIdToName(kDeathSound));
+    LookOnAsDead();
 }
 
+// Of the agent that the camera follows. The own character may lie dead while that is a friend.
 void OnRevival() {
+    if (GmViewIsOwnDead()) return;
     GmCamSetModeRequest(kGmCamDead, false);
     GmWalkClear();
     if (!IsPlaying()) return;
@@ -150,10 +158,13 @@ void OnRevival() {
     if (PostProcIsInitialized()) PostProcReleaseIntensity(1);
 }
 
-// A character that died may go, and come back as another agent that lives.
+// The own character may go dead and come back alive, or the other way round.
 void OnControlledAgent(AgentId agent) {
     GmCamFollowAgent(agent);
-    if (GmCamGetModeRequest(kGmCamDead) && AvAgentIsValid(agent) && !(AvGetAgentFlags(agent) & kStatusDead))
+    if (agent != ChCliGetOwnAgentId() || !AvAgentIsValid(agent)) return;
+    if (GmViewIsOwnDead())
+        LookOnAsDead();
+    else if (GmCamGetModeRequest(kGmCamDead))
         OnRevival();
 }
 

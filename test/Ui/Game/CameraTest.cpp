@@ -3,6 +3,8 @@
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Mission/MsCliContext.h"
+#include "Engine/Graphics/GrPostProc.h"
+#include "Engine/Graphics/GrPostProcData.h"
 #include "Ui/Game/Camera/GmCamState.h"
 #include "test/Ui/Game/InGame.h"
 
@@ -101,17 +103,53 @@ TEST_F(Camera, GivesTheViewBackAfterDeath) {
 }
 
 TEST_F(Camera, LeavesTheCorpseWhenTheCharacterComesBackAlive) {
-    Enter(kField);
-    FrameBroadcast(kAvControlledAgentDied);
-    for (bool isDead : {true, false}) {
+    Arrive(kField);
+    for (bool isDead : {true, false, true}) {
         Say(34, {kOwn});
         Live(100);
         Say(241, {kOwn, isDead ? 0x10 : 0});
         world.AddPlayer(InMap::kOwnPlayer, kOwn, home, InMap::kOwnSide, u"Ada");
         Say(35, {kOwn, 1});
-        Live(100);
+        view ? Live(100) : ShowView();
         EXPECT_EQ(GmCamGetModeRequest(kGmCamDead), isDead);
     }
+}
+
+TEST_F(Camera, StaysWithDeathWhileAFriendIsWatched) {
+    Enter(kField);
+    world.AddPlayer(2, kFighter, home, InMap::kOwnSide, u"Bram");
+    FrameBroadcast(kAvControlledAgentDied);
+    for (AgentId watched : {kFighter, kOwn}) {
+        Say(241, {kOwn, 0x10});
+        Say(173, {watched, 0});
+        Live(100);
+        EXPECT_TRUE(GmCamGetModeRequest(kGmCamDead)) << watched;
+    }
+}
+
+TEST_F(Camera, TheWorldIsStillDimToTheDeadAfterACinematic) {
+    PostProcInitialize();
+    Enter(kField);
+    FrameBroadcast(kAvControlledAgentDied);
+    Say(258, {0});
+    Live(500);
+    Say(262);
+    Live(500);
+    PostProcUpdate(10);
+    EXPECT_NEAR(PostProcGetLook().tint.y, 0.4f, 0.01f);
+    PostProcShutdown();
+}
+
+TEST_F(Camera, AShakeEndsWithItsCinematic) {
+    Enter(kTown);
+    Settle();
+    const auto shakes = [] { return GmCamGetCurrentView().eye != GmCamGetCurrentView().eye; };
+    Say(258, {0});
+    FrameBroadcast(kChCliShake, {4, 100});
+    EXPECT_TRUE(shakes());
+    Say(262);
+    Live(500);
+    EXPECT_FALSE(shakes());
 }
 
 TEST_F(Camera, GivesTheTiltBackAfterWhateverBorrowedIt) {
@@ -141,12 +179,15 @@ TEST_F(Camera, TheOwnBodyStaysUnseenInFirstPerson) {
     Settle();
     EXPECT_EQ(alpha(), 0);
 
-    Say(258, {0});
-    Say(259, {1, kOwn, u"\x0200"});
-    Live(500);
-    Say(262);
-    Live(500);
-    EXPECT_EQ(alpha(), 0) << "after a cinematic";
+    for (bool begins : {true, false}) {
+        world.Tell(Bytes().U16(261).U16(0));
+        Say(259, {1, kOwn, u"\x0200"});
+        if (begins) Say(260);
+        Live(500);
+        Say(255);
+        Live(500);
+        EXPECT_EQ(alpha(), 0) << "after a cinematic " << begins;
+    }
 
     Say(34, {kOwn});
     Live(500);
