@@ -21,6 +21,10 @@ uint32_t GetSkillBarStyle() {
 }
 void ShowOwnSkills(HFrame bar) { SkBarSetAgent(bar, ChCliGetOwnAgentId()); }
 void WatchOwnEffects(HFrame strip) { EffectsWatch(strip, ChCliGetOwnAgentId()); }
+void OnOwnCharacter(PlayerNumber) {
+    GmViewSend(kGmSkillBar, SkBarSetAgent, ChCliGetOwnAgentId());
+    for (GmChild strip : {kGmSkillUpkeep, kGmEffects}) GmViewSend(strip, EffectsWatch, ChCliGetOwnAgentId());
+}
 bool HasWeaponBar() { return MsCliGetInstanceType() != kInstanceField || !MsCliMapIsCampaign5(); }
 
 // With the second level come the first points to spend.
@@ -81,6 +85,7 @@ extern const GmTopic kGmSkillTopic = {
     .drops = {{kGmDragSkill, GmSkAcceptTakingOff}},
     .notices =
         {
+            GmOn(kChCliOwnCharacterSet, OnOwnCharacter),
             GmOpensOn(kChCliOpenSkillCapture, kGmSkillCapture),
             GmOn(kChCliOpenSkillPlace, OpenPlacement),
             GmOn(kTomeOpened, OpenTome),

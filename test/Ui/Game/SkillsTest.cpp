@@ -200,6 +200,17 @@ TEST_F(Skills, EffectsStandInTheirGroupsAndGoWithTheirLastInstance) {
     EXPECT_EQ(Ids(strip), (Numbers{kSkill + kLullaby, kSkill + kDraught}));
 }
 
+TEST_F(Skills, TheOwnCharacterMayComeBackAsAnotherAgent) {
+    constexpr AgentId kNew = 40;
+    Enter(kField);
+    Say(34, {kOwn});
+    Live(100);
+    world.AddPlayer(InMap::kOwnPlayer, kNew, home, InMap::kOwnSide, u"Ada");
+    Say(35, {kNew, 1});
+    Say(66, {kNew, kWard, 1, 1, 30.0f});
+    EXPECT_EQ(Ids(GmViewGet(kGmEffects)).size(), 1u);
+}
+
 TEST_F(Skills, AStripFillsFromItsCornerAndEffectsBlinkBeforeTheirEnd) {
     Enter(kField);
     for (uint32_t skill = 1; skill <= 5; ++skill) Say(66, {kOwn, skill, 1, skill, 10.0f});
