@@ -35,6 +35,8 @@ void ChCliReset() {
     for (HSound sound : context.map->sounds) SndStop(sound, kSoundFadeMs);
     context.map = std::make_unique<ChCliMapState>();
     std::fill_n(context.standingMax.begin(), 3, 0);  // the fourth holds in all maps
+    const GcId& character = MsCliGetCharacterKey();
+    if (std::exchange(context.character, character) != character) static_cast<ChCliDeeds&>(context) = {};
 }
 
 bool ChCliIsInTown() { return MsCliGetInstanceType() == kInstanceTown; }

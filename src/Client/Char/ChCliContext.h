@@ -18,6 +18,7 @@
 #include "Client/Service.h"
 #include "Const/ConstSkill.h"
 #include "Engine/Sound/Sound.h"
+#include "Net/Client/Gc.h"
 
 // By whatever numbers the server gives. Entries keep their addresses.
 template <class Entry>
@@ -185,16 +186,21 @@ struct ChCliMapState {
     std::vector<uint32_t> firstList, secondList;
 };
 
-struct ChCliContext {
+// What a character has done and seen, which outlasts the map.
+struct ChCliDeeds {
+    BitArray questsDone;
+    std::array<BitArray, 4> mapBits;
+    BitArray mapsUnlocked, mapsCleared;
+    ExploredGrid explored = {};
+};
+
+struct ChCliContext : ChCliDeeds {
     ChCliContext();
 
     std::unique_ptr<ChCliMapState> map = std::make_unique<ChCliMapState>();
     ChCliTable<CharAgent> records;  // they go with their agents
 
-    BitArray questsDone;
-    std::array<BitArray, 4> mapBits;
-    BitArray mapsUnlocked, mapsCleared;
-    ExploredGrid explored = {};
+    GcId character = {};  // whose deeds they are
     ChCliTable<ChCliTitleName> titleNames;
     std::array<uint32_t, 4> standingMax = {};
     AgentId vendor = 0;

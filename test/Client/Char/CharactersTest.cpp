@@ -4,6 +4,7 @@
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliProgress.h"
 #include "Client/ChatLine.h"
+#include "Client/Mission/MsCli.h"
 #include "test/Client/InMap.h"
 #include "test/Client/NotingViews.h"
 
@@ -28,6 +29,11 @@ TEST_F(Characters, NothingOfAMapIsLeftButWhatTheCharacterHasAchieved) {
     EXPECT_EQ(ChCliGetOwnAgentId(), 0u);
     EXPECT_TRUE(ChCliGetQuestDoneBits().Get(40));
     EXPECT_EQ((Numbers{ChCliMapBitsGet(55), ChCliGetOwnWord1(), ChCliGetOwnWord4()}), (Numbers{2, 0, 8}));
+
+    MsCliSetCharacterKey({1});
+    Leave();
+    EXPECT_FALSE(ChCliGetQuestDoneBits().Get(40)) << "of another character";
+    EXPECT_EQ(ChCliMapBitsGet(55), 0u);
 }
 
 TEST_F(Characters, OnlyDescribedOnesAppear) {
