@@ -39,7 +39,9 @@ void MakeRoom(AgentId agent) {
     if (AvAgentView* old = AvAgentLookup(agent)) AvDestroyView(*old);
 }
 
+// The dead have put theirs away, but for players.
 void QueueHeldItems(AvCharView& view, bool areHidden) {
+    if (!areHidden && !view.IsPlayer() && view.HasStatus(kStatusDead)) return;
     for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) {
         if (areHidden)
             view.actions.Queue(AvAction::Unequip{hand});
@@ -75,6 +77,7 @@ class StateViews : public IdleViews {
         FrameBroadcast(kChCliAgentDressed, agent);
     }
     void AvDestroyCharacter(AgentId agent) override {
+        AvItemPickUpDone(agent);
         WithChar(agent, AvDestroyView);
         FrameBroadcast(kAvCharacterRemoved, agent);
     }

@@ -226,7 +226,6 @@ void AvCharView::Die() {
     vitals.Shown().EmptyMeters();
     if (m_allegiance != kAllegianceAlly) AvSelectForget(Id(), false);
     links.Clear(CharLink::kAura);
-    sparks.End(CharEffectModel::Role::kWake);
     if (!IsPlayer())
         for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) gear.Equip(hand, 0);
     gear.Refresh();

@@ -75,14 +75,15 @@ void CharFeet::UpdateWater() {
     m_isDeep = depth > kDeep;
     const bool wasInWater = std::exchange(m_isInWater, depth > 0);
     const bool waded = std::exchange(m_wades, m_view.motion.Has(kCharMoves));
-    if (wasInWater && !m_isInWater) m_view.sparks.End(CharEffectModel::Role::kWake);
-    if (wasInWater && m_isInWater && waded != m_wades) AvGhostPlay(AvGhostFind(m_view.Id()), WakeSequence());
-    if (!wasInWater && m_isInWater && m_view.IsControlled()) {
-        const auto& water = kWaters[MapGetEnvValue() % std::size(kWaters)];
-        m_view.sparks.Play(water.splash);
+    const bool isSeen = m_isInWater && m_view.IsControlled() && !m_view.HasStatus(kStatusDead);
+    const bool hadWake = std::exchange(m_hasWake, isSeen);
+    const auto& water = kWaters[MapGetEnvValue() % std::size(kWaters)];
+    if (isSeen && !wasInWater) m_view.sparks.Play(water.splash);
+    if (isSeen && !hadWake)
         m_view.sparks.Submit(
             {.file = water.wake, .ghostFlags = kAvGhostIsOwn | kAvGhostIsKeyed, .role = CharEffectModel::Role::kWake});
-    }
+    if (isSeen && hadWake && waded != m_wades) AvGhostPlay(AvGhostFind(m_view.Id()), WakeSequence());
+    if (!isSeen && hadWake) m_view.sparks.End(CharEffectModel::Role::kWake);
 }
 
 uint32_t CharFeet::WakeSequence() const {

@@ -150,6 +150,7 @@ void AvSelectForget(AgentId agent, bool isCharacter) {
         SetTargets(old.chosen == agent ? 0 : old.chosen, old.automatic == agent ? 0 : old.automatic);
     if (agent == old.chosen && isCharacter) s_selection.toChooseAgain = agent;
     if (agent == s_selection.highlight) AvSelectSetHighlight(0);
+    if (agent == s_selection.chosenWhileHidden && !isCharacter) s_selection.chosenWhileHidden = 0;
 }
 
 void AvSelectRefresh(AgentId agent) {

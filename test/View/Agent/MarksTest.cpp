@@ -9,6 +9,7 @@
 #include "View/Marks/AvMannequin.h"
 #include "View/Marks/AvShadow.h"
 #include "View/Stage/AvSequence.h"
+#include "sample/pack/Map.h"
 #include "test/View/Agent/ViewWorld.h"
 
 namespace {
@@ -143,6 +144,19 @@ TEST_F(Marks, ABoundGhostFollowsItsAgentAndStaysWhenThatGoes) {
     EXPECT_NEAR(chest.z, -101 - 36 - 44, 0.5);
 }
 
+TEST_F(Marks, ARingOnTheWaterIsThereForWhoeverStandsUpInIt) {
+    constexpr uint32_t kSea = 80, kRing = 42631;
+    files.Put(kRing, ModelCompile(std::string(kFigure) + "sequence 0xC45A93E0 1\n"));
+    files.Put(kSea, MapCompile("area 0 0 3072 3072\nground grass 32 4\nlevel -30\n"));
+    MapLoadByName(FileIdToName(kSea));
+    Reenter(kField);
+    for (uint32_t status : {0, 0x10, 0}) {
+        Say(242, {kOwn, status});
+        Watch(1);
+        EXPECT_EQ(AvGhostCount(), status ? 0u : 1u);
+    }
+}
+
 TEST_F(Marks, ABeamReachesFromOneToTheOther) {
     files.Put(50, ModelCompile(std::string(kFigure) + "sequence 0 1\nattach 0x8EBF\nflags 0x200\n"));
     const Owned model(ModelCreate(FileIdToName(50), {}));
@@ -213,6 +227,17 @@ TEST_F(GroundItems, OneThatIsPickedUpOutlivesItsAgentAndItsRecord) {
         EXPECT_GT(FramesUntil([] { return !AvAgentLookup(kLoot); }), 0);
         EXPECT_EQ(taken.records.size(), size_t(isKept));
     }
+}
+
+TEST_F(GroundItems, OneThatIsPickedUpGoesWithItsPicker) {
+    AddFighter(10, {60, 0});
+    Drop();
+    Frame();
+    Say(347, {kItem, 10});
+    Say(34, {kLoot});
+    Say(34, {10});
+    Watch(1);
+    EXPECT_FALSE(AvAgentLookup(kLoot));
 }
 
 TEST_F(GroundItems, LootIsSeenOnceItsHolderHasFallen) {

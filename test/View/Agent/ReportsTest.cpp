@@ -243,4 +243,18 @@ TEST_F(Reports, CinematicsPlayOnCharacters) {
     EXPECT_EQ(AvSelectGetTarget(), kWolf);
 }
 
+TEST_F(Reports, ACorpseIsNeitherArmedNorChosenWhenACinematicEnds) {
+    Equip(kWolf, kEquipMainHand, kArrow, kItemTypeAxe);
+    Frame();
+    EXPECT_NE(wolf.gear.MainItem(), 0u);
+    AvSelectSetTarget(kWolf);
+    Views().AvBeginCinematic();
+    Say(242, {kWolf, 0x10});
+    Watch(3);
+    Views().AvEndCinematic();
+    Watch(1);
+    EXPECT_EQ(wolf.gear.MainItem(), 0u);
+    EXPECT_EQ(AvSelectGetTarget(), 0u);
+}
+
 }  // namespace
