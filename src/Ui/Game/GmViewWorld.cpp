@@ -168,6 +168,11 @@ void OnControlledAgent(AgentId agent) {
         OnRevival();
 }
 
+// Who rises while the camera is with a friend isn't the one that it follows.
+void OnStatus(const AvStatusChange& change) {
+    if (change.agent == ChCliGetOwnAgentId() && GmCamGetModeRequest(kGmCamDead)) OnRevival();
+}
+
 void ShakeFrom(const ChCliShake& shake, const Vec3& way) {
     const float strength = shake.strength - std::sqrt(Vec3LengthSquared(way)) * 0.0032f;
     if (strength > 0) GmCamShake(strength, shake.seconds);
@@ -277,6 +282,7 @@ extern const GmTopic kGmWorldTopic = {
             GmOn(kAvCharacterRemoved, GmCamForgetAgent),
             GmOn(kAvControlledAgentDied, OnDeath),
             GmOn(kAvControlledAgentRose, OnRevival),
+            GmOn(kAvStatusChanged, OnStatus),
             GmOn(kChCliBuffTargetAdded,
                  [](const ChCliBuffAdded<BuffTargetEntry>& added) {
                      if (added.agent == ChCliGetOwnAgentId()) GmCamOnSkillStarted(added.entry.skill, added.entry.buff);

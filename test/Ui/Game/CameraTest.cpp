@@ -118,13 +118,16 @@ TEST_F(Camera, LeavesTheCorpseWhenTheCharacterComesBackAlive) {
 TEST_F(Camera, StaysWithDeathWhileAFriendIsWatched) {
     Enter(kField);
     world.AddPlayer(2, kFighter, home, InMap::kOwnSide, u"Bram");
-    FrameBroadcast(kAvControlledAgentDied);
-    for (AgentId watched : {kFighter, kOwn}) {
-        Say(241, {kOwn, 0x10});
+    Say(242, {kOwn, 0x10});
+    Live(3000);
+    for (AgentId watched : {kOwn, kFighter}) {
         Say(173, {watched, 0});
         Live(100);
         EXPECT_TRUE(GmCamGetModeRequest(kGmCamDead)) << watched;
     }
+    Say(242, {kOwn, 0});
+    Live(100);
+    EXPECT_FALSE(GmCamGetModeRequest(kGmCamDead));
 }
 
 TEST_F(Camera, TheWorldIsStillDimToTheDeadAfterACinematic) {
