@@ -21,9 +21,11 @@ uint32_t GetSkillBarStyle() {
 }
 void ShowOwnSkills(HFrame bar) { SkBarSetAgent(bar, ChCliGetOwnAgentId()); }
 void WatchOwnEffects(HFrame strip) { EffectsWatch(strip, ChCliGetOwnAgentId()); }
+// It may have come back, as another agent or without what lay on it.
 void OnOwnCharacter(PlayerNumber) {
     GmViewSend(kGmSkillBar, SkBarSetAgent, ChCliGetOwnAgentId());
-    for (GmChild strip : {kGmSkillUpkeep, kGmEffects}) GmViewSend(strip, EffectsWatch, ChCliGetOwnAgentId());
+    for (GmChild strip : {kGmSkillUpkeep, kGmEffects})
+        for (AgentId agent : {AgentId(0), ChCliGetOwnAgentId()}) GmViewSend(strip, EffectsWatch, agent);
 }
 bool HasWeaponBar() { return MsCliGetInstanceType() != kInstanceField || !MsCliMapIsCampaign5(); }
 

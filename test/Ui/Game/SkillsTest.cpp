@@ -203,12 +203,16 @@ TEST_F(Skills, EffectsStandInTheirGroupsAndGoWithTheirLastInstance) {
 TEST_F(Skills, TheOwnCharacterMayComeBackAsAnotherAgent) {
     constexpr AgentId kNew = 40;
     Enter(kField);
-    Say(34, {kOwn});
-    Live(100);
-    world.AddPlayer(InMap::kOwnPlayer, kNew, home, InMap::kOwnSide, u"Ada");
-    Say(35, {kNew, 1});
-    Say(66, {kNew, kWard, 1, 1, 30.0f});
-    EXPECT_EQ(Ids(GmViewGet(kGmEffects)).size(), 1u);
+    Say(66, {kOwn, kDraught, 1, 1, 30.0f});
+    for (auto [before, now] : {std::pair(kOwn, kOwn), {kOwn, kNew}}) {
+        Say(249, {before});
+        Say(34, {before});
+        Live(100);
+        world.AddPlayer(InMap::kOwnPlayer, now, home, InMap::kOwnSide, u"Ada");
+        Say(35, {now, 1});
+        Say(66, {now, kWard, 1, 1, 30.0f});
+        EXPECT_EQ(Ids(GmViewGet(kGmEffects)).size(), 1u) << now;
+    }
 }
 
 TEST_F(Skills, AStripFillsFromItsCornerAndEffectsBlinkBeforeTheirEnd) {
