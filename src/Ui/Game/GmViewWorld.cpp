@@ -81,6 +81,12 @@ void LookOnAsDead() {
     PostProcSetTint(0xFF000000, {0, 0.4f});
 }
 
+void TakeUpSkills() {
+    GmCamForgetSkills();
+    for (uint32_t cursor = 0; const auto* effect = ChCliBuffTargetEnumNext(ChCliGetOwnAgentId(), cursor);)
+        GmCamOnSkillStarted(effect->skill, effect->buff);
+}
+
 void Prepare() {
     s_world = {};
     if (!FrameRenderCacheIsActive()) AvHideAgents();
@@ -95,8 +101,7 @@ void Prepare() {
     else
         GmCamFollowAgent(AvGetControlledAgent());
     if (GmViewIsOwnDead()) LookOnAsDead();
-    for (uint32_t cursor = 0; const auto* effect = ChCliBuffTargetEnumNext(ChCliGetOwnAgentId(), cursor);)
-        GmCamOnSkillStarted(effect->skill, effect->buff);
+    TakeUpSkills();
     s_world.camera = GmCamGetCurrentView();
     if (!IsPlaying() && !hasOverview) ChCliSendMessage36(0);
 
@@ -274,7 +279,11 @@ extern const GmTopic kGmWorldTopic = {
         {
             GmOn(kPrefFlagChanged, OnPreference),
             GmOn(kMsMapStateChanged, GmViewRegisterKeys),
-            GmOn(kChCliOwnCharacterSet, [](PlayerNumber player) { GmWalkSetPlayer(IsPlaying() ? player : 0); }),
+            GmOn(kChCliOwnCharacterSet,
+                 [](PlayerNumber player) {
+                     GmWalkSetPlayer(IsPlaying() ? player : 0);
+                     TakeUpSkills();
+                 }),
             GmOn(kGmWalkTo, GmWalkToLocation),
 
             GmOn(kAvControlledAgentChanged, OnControlledAgent),

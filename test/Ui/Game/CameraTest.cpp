@@ -5,6 +5,7 @@
 #include "Client/Mission/MsCliContext.h"
 #include "Engine/Graphics/GrPostProc.h"
 #include "Engine/Graphics/GrPostProcData.h"
+#include "Ui/Game/Camera/GmCamMode.h"
 #include "Ui/Game/Camera/GmCamState.h"
 #include "test/Ui/Game/InGame.h"
 
@@ -192,7 +193,8 @@ TEST_F(Camera, TheOwnBodyStaysUnseenInFirstPerson) {
         EXPECT_EQ(alpha(), 0) << "after a cinematic " << begins;
     }
 
-    Say(34, {kOwn});
+    Say(66, {kOwn, kGmSkillMounted, 1, 1, 30.0f});
+    for (uint32_t leaving : {249, 34}) Say(leaving, {kOwn});
     Live(500);
     world.AddPlayer(InMap::kOwnPlayer, kOwn, home, InMap::kOwnSide, u"Ada");
     Say(35, {kOwn, 1});

@@ -229,6 +229,10 @@ void GmCamOnSkillEnded(uint32_t key) {
     if (IsFramingSkill(entry.mapped())) GmCamSetModeRequest(kGmCamDuel, false);
 }
 
+void GmCamForgetSkills() {
+    while (!s_camera.skills.empty()) GmCamOnSkillEnded(s_camera.skills.begin()->first);
+}
+
 void GmCamShake(float magnitude, float seconds) {
     s_camera.shakeMagnitude = magnitude;
     s_camera.shakeSeconds = seconds;

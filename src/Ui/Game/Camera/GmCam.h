@@ -50,6 +50,7 @@ void GmCamResetInteractTimer();  // or on an agent
 // Some effects on the own character move it.
 void GmCamOnSkillStarted(uint32_t skill, uint32_t key);
 void GmCamOnSkillEnded(uint32_t key);
+void GmCamForgetSkills();
 
 void GmCamShake(float magnitude, float seconds);
 void GmCamShakeSmooth(float amplitude, float keyPeriod, float seconds);
