@@ -26,12 +26,14 @@ PartyRecord* FindToJoin(uint32_t id) {
     return staged && staged->id == id ? &*staged : PyCliFindParty(id);
 }
 
+bool IsStaged(const PartyRecord& party) { return Roster().staged && &party == &*Roster().staged; }
+
 // False: nobody is to know yet.
 template <class Entry>
 bool Join(PartyRecord& party, std::vector<Entry>& list, const Entry& entry, UiEventCode<PartyEntry<Entry>> notice) {
     list.push_back(entry);
     party.members.clear();
-    if (Roster().staged && &party == &*Roster().staged) return false;
+    if (IsStaged(party)) return false;
     FrameBroadcast(notice, {PyCliIndexOf(party), entry});
     return true;
 }
@@ -148,31 +150,32 @@ void OnHenchmenLeft(uint32_t id) {
     Views().AvUpdateAllAllyFlags();
 }
 
-bool HasRoomForHero(const PartyRecord& party, uint32_t owner, uint32_t agent, uint32_t hero) {
-    auto isSame = [&](const Hero& other) {
-        return other.agent == agent || (other.owner == owner && other.hero == hero);
-    };
-    return size_t(std::ranges::count(party.heroes, owner, &Hero::owner)) < kPartyMostHeroes &&
-           std::ranges::none_of(party.heroes, isSame);
-}
-
-void OnHero(uint32_t id, uint32_t owner, uint32_t agent, uint32_t hero, uint32_t value) {
-    PartyRecord* party = FindToJoin(id);
-    if (!party || !GameMsgRequire(agent && HasRoomForHero(*party, owner, agent, hero))) return;
-    if (Join(*party, party->heroes, {agent, owner, hero, value}, kPartyHeroJoined))
-        Views().AvUpdateAgentAllyFlag(agent);
+void RemoveHero(PartyRecord& party, uint32_t owner, uint32_t agent) {
+    const auto entry = std::ranges::find(party.heroes, agent, &Hero::agent);
+    if (entry == party.heroes.end()) return;
+    const uint32_t hero = entry->hero;
+    party.heroes.erase(entry);
+    party.members.clear();
+    if (hero && !IsStaged(party)) FrameBroadcast(kPartyHeroLeft, {PyCliIndexOf(party), agent, owner, hero});
 }
 
 void OnHeroLeft(uint32_t id, uint32_t owner, uint32_t agent) {
     PartyRecord* party = PyCliFindParty(id);
     if (!party) return;
-    if (auto entry = std::ranges::find(party->heroes, agent, &Hero::agent); entry != party->heroes.end()) {
-        const uint32_t hero = entry->hero;
-        party->heroes.erase(entry);
-        party->members.clear();
-        if (hero) FrameBroadcast(kPartyHeroLeft, {PyCliIndexOf(*party), agent, owner, hero});
-    }
+    RemoveHero(*party, owner, agent);
     Views().AvUpdateAgentAllyFlag(agent);
+}
+
+void OnHero(uint32_t id, uint32_t owner, uint32_t agent, uint32_t hero, uint32_t value) {
+    PartyRecord* party = FindToJoin(id);
+    if (!party || !GameMsgRequire(agent && !std::ranges::count(party->heroes, agent, &Hero::agent))) return;
+    // One who comes back as another agent may do so before the old one leaves.
+    const auto old = std::ranges::find_if(
+        party->heroes, [&](const Hero& other) { return other.owner == owner && other.hero == hero; });
+    if (old != party->heroes.end()) RemoveHero(*party, owner, old->agent);
+    if (!GameMsgRequire(std::ranges::count(party->heroes, owner, &Hero::owner) < ptrdiff_t(kPartyMostHeroes))) return;
+    if (Join(*party, party->heroes, {agent, owner, hero, value}, kPartyHeroJoined))
+        Views().AvUpdateAgentAllyFlag(agent);
 }
 
 // Invitations.

@@ -87,6 +87,11 @@ TEST_F(Parties, MembersFollowTheRoster) {
     EXPECT_EQ(recoloured, (Codes{4, 24, 30, 24, 21, 22}));
 }
 
+TEST_F(Parties, AHeroWhoComesBackAsAnotherAgentTakesTheOldPlace) {
+    EXPECT_EQ(Tell({Hero(3, 31, 5), Words(449, {7, 3, 21})}), (Codes{0x11C, 0x11B}));
+    EXPECT_EQ(Members(), (Codes{3, 31, 4, 22}));
+}
+
 TEST_F(Parties, OneThatIsToldAgainKeepsItsPlaceAndItsMinions) {
     const PartyClient::Party* before = &PyCliGetParty(0);
     PyCliPartyAddMinion(0, 30);
