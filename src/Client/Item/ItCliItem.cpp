@@ -123,7 +123,7 @@ void OnDetails(uint32_t id, const Particulars& told) {
     if (!GameMsgRequire(item)) return;
     std::optional<CItem> draft = Draft(item->info, item->extraValue, told);
     if (!draft) return;
-    const bool isAwaited = item->hasLostDetails;
+    const bool isAwaited = item->hasLostDetails || (item->isInBag && !item->details);
     SetDetails(*item, std::move(*draft));
     if (isAwaited) FrameBroadcast(kItemChanged, id);
 }

@@ -145,6 +145,8 @@ TEST_F(ItCli, DetailsMayComeLate) {
     EXPECT_EQ(Tell({sword.Details(), sword.Details()}), "103 100");
     EXPECT_EQ(std::pair(ItCliItemGetModifier587(100), ItCliItemGetSlot(100)), std::pair(2u, 2u));
     EXPECT_EQ(Tell({ItemSpec{101}.Basics(), ItemSpec{101}.Details()}), "");
+    EXPECT_EQ(Tell({ItemSpec{102}.Basics(), ToSlot(319, 102, kPack, 3), ItemSpec{102}.Details()}),
+              "EB 5 102 0 3, 103 102");
 }
 
 TEST_F(ItCli, WhatBreaksARuleChangesNothing) {
