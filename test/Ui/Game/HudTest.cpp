@@ -132,6 +132,29 @@ TEST_F(Hud, AllThreeStatusLinesFindRoom) {
     EXPECT_FALSE(Find(kGmMissionStatus, {0, 1}));
 }
 
+TEST_F(Hud, AnEntryCanBeCancelledAgainIfTheServerRefuses) {
+    constexpr uint32_t kNotNow = 2;
+    Enter(kTown);
+    Say(471, {1, 1, u"\x0103"});
+    for (const uint32_t refusal : {468, 442}) {
+        const HFrame cancel = Find(kGmMissionStatus, {0, 1, 1});
+        CtlBtnActivate(cancel);
+        EXPECT_FALSE(FrameIsEnabled(cancel));
+        Say(refusal, {kNotNow});
+        EXPECT_TRUE(FrameIsEnabled(cancel)) << refusal;
+    }
+}
+
+TEST_F(Hud, OnlyWhoDoesntLeadWaitsForTheLeader) {
+    Arrive(kTown);
+    Say(456, {0});
+    Say(439);
+    ShowView();
+    EXPECT_TRUE(Find(kGmMissionStatus, {0, 1}));
+    Say(456, {1});
+    EXPECT_FALSE(Find(kGmMissionStatus, {0, 1}));
+}
+
 TEST_F(Hud, TheClockShowsAlsoIfItCameBeforeTheView) {
     Arrive(kField);
     Say(387, {u"\x0103", 0, 0, 60'000});

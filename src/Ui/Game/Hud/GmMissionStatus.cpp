@@ -41,7 +41,11 @@ class Line : public UiStackWindow {
         UiIgnoreMouse(Frame());
         if (m_def.text && *m_def.text) CtlTextSetText(AddText(kText, kCtlTextIsCentered), m_def.text);
         if (m_def.canEnter) AddButton(kEnter, kTextEnter);
-        if (m_def.canCancel) AddButton(kCancel, kTextCancel);
+        if (m_def.canCancel) {
+            AddButton(kCancel, kTextCancel);
+            for (auto refusal : {kPartyCancelFailed, kPartyRequestFailed})
+                Listen(refusal, [this] { FrameEnable(Get(kCancel), true); });
+        }
         if (m_def.canView) {
             bool isOpen = false;
             FrameBroadcast(kGmQueryTournamentsOpen, isOpen);
@@ -107,13 +111,14 @@ class Status : public UiStackWindow {
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());
         Listen(kPartyGuideModeChanged, &Status::ShowWaiting);
+        Listen(kPartyLeaderChanged, [this] {
+            if (PyCliIsInGuideMode() && !PyCliIsEntering()) StartWaiting();
+        });
         Listen(kPartyStatusLine, [this](const PartyStatusLine& line) {
             ShowUnlessEmpty(kParty, {.text = line.text, .seconds = line.time, .canCancel = line.canCancel});
         });
         Listen(kPartyEnteringChanged, [this](bool isEntering) {
-            if (isEntering) return;
-            Remove(kParty);
-            if (PyCliIsInGuideMode()) ShowWaiting(true);
+            if (!isEntering) StartWaiting();
         });
         Listen(kMsReminder, [this](const MsReminder& reminder) {
             ShowUnlessEmpty(kTournament, {.text = reminder.text,
@@ -127,6 +132,7 @@ class Status : public UiStackWindow {
         Listen(kMsClockRemoved, [this] { Remove(kClock); });
 
         // What the server told before there was a view.
+        StartWaiting();
         if (const std::optional<MsClockShown> clock = MsCliGetClock()) ShowClock(*clock);
         MsCliTournRemind();
     }
@@ -149,6 +155,10 @@ class Status : public UiStackWindow {
         const CodedString name = players.empty() ? nullptr : ChCliPlayerGetNameText(players.front().number);
         Show(kParty,
              {TextEncodeFormat(kTextWaitingFor, {{kCoded1, name && *name ? name : TextEncodeId(kTextUnknown)}})});
+    }
+    void StartWaiting() {
+        Remove(kParty);
+        if (PyCliIsInGuideMode()) ShowWaiting(true);
     }
     void ShowUnlessEmpty(Child id, LineDef line) const {
         if (line.seconds) line.timer = LineDef::kCountsDown;
