@@ -178,6 +178,8 @@ TEST_F(Skills, TheWeaponBarWaitsForTheServerAndSkipsHiddenSets) {
     EXPECT_EQ(cycle(), Numbers{2});
     Say(329, {1, 2});
     EXPECT_EQ(cycle(), Numbers{0});
+    Live(5000);
+    EXPECT_EQ(cycle(), Numbers{0}) << "no answer has come";
 }
 
 TEST_F(Skills, EffectsStandInTheirGroupsAndGoWithTheirLastInstance) {

@@ -146,6 +146,7 @@ class WeaponBar : public UiWindow {
         for (const HFrame button : UiGetChildren(Frame())) SetShowChosen(button, uint32_t(FrameGetId(button)) == set);
     }
     void Settle() {
+        FrameKillTimer(Frame(), 0);
         m_pending.reset();
         ShowChosen(Current());
     }
@@ -172,6 +173,7 @@ class WeaponBar : public UiWindow {
         } else {
             m_pending = set;
             ShowChosen(set);
+            FrameSetTimer(Frame(), 0, kPatienceSeconds);
             ChCliSendMessage54(set);
         }
         const auto [first, second] = GetItems(set);
@@ -185,6 +187,9 @@ class WeaponBar : public UiWindow {
             FrameSetRect(button, grid.Place(uint32_t(FrameGetId(button))), grid.Cell());
     }
 
+    void OnTimer(const FrTimer&) override { Settle(); }
+
+    static constexpr float kPatienceSeconds = 3;
     std::optional<uint32_t> m_pending;  // until the server has answered
 };
 
