@@ -48,7 +48,7 @@ void ShowOffers() {
 
 void OpenTrade(const TrdOpened& opened) {
     constexpr uint32_t kSoundAsked = 134899;
-    if (!ChCliPlayerGetAgentId(opened.partner)) return;
+    if (!ChCliPlayerGetAgentId(opened.partner)) return void(TrdCliCancel());  // an open one would keep out the next
     if (const char16_t* name = ChCliPlayerGetName(opened.partner)) {
         const std::u16string plain = CtApiCopyUntilBracket(name);
         FriendApiAdd(plain.c_str(), plain.c_str(), FriendType::kTradePartner);

@@ -64,6 +64,16 @@ protected:
     }
 };
 
+TEST_F(Trade, OneWithSomebodyWhoIsntThereDoesntBlockTheNext) {
+    EnterWithBags(kField);
+    Say(5, {kPartner});
+    EXPECT_EQ(Requests(), "1");
+    Answer(kDone);
+    world.AddPlayer(kPartner, 9, home, InMap::kOwnSide);
+    Say(5, {kPartner});
+    EXPECT_TRUE(GmViewGet(kGmTrade));
+}
+
 TEST_F(Trade, GoesFromOfferToAcceptanceAndWarnsOfAChangedOffer) {
     Open();
     Offer(100);
