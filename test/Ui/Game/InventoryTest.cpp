@@ -217,6 +217,15 @@ TEST_F(Inventory, ABagThatWasSwappedOpensAgain) {
     EXPECT_FALSE(Slot(8));
 }
 
+TEST_F(Inventory, WhatIsWornShowsAlsoIfTheInventoryComesAfterItsWindow) {
+    constexpr uint32_t kNewOwner = 3, kNewWorn = 7;
+    Say(323, {kOwner});
+    Say(325, {kNewOwner, 0});
+    Say(320, {kNewOwner, 2, 0, kNewWorn, 9, 0});
+    Say(319, {kNewOwner, kBlade, kNewWorn, kEquipMainHand});
+    EXPECT_EQ(ItemImageMsgGetItem(Find(kGmInventory, {7, 3})), kBlade);
+}
+
 TEST_F(Inventory, SlotsAnswerByWhatLiesInThem) {
     constexpr uint32_t kAll = kInvTakesSpareBags | kInvTakesBagsInUse | kInvTakesItems;
     const struct {

@@ -150,10 +150,10 @@ class InvEquipment : public UiWindow {
         Listen(kGuildLeft, [this] { ShowCape(); });
         Listen(kGuildStatusChanged, [this] { ShowCape(); });
         Listen(kItemEquipped, [this](const ItEquipped& worn) {
-            if (worn.owner == m_owner) ShowSlot(worn.slot, worn.item, worn.isActive);
+            if (worn.owner == Owner()) ShowSlot(worn.slot, worn.item, worn.isActive);
         });
         Listen(kItemUnequipped, [this](const ItUnequipped& worn) {
-            if (worn.owner == m_owner) ShowSlot(worn.slot, 0, false);
+            if (worn.owner == Owner()) ShowSlot(worn.slot, 0, false);
         });
         Listen(kItemChanged, [this](uint32_t item) {
             if (std::ranges::count(m_items, item)) ShowSlots();
@@ -165,8 +165,8 @@ class InvEquipment : public UiWindow {
     }
 
     bool IsOwn() const { return m_agent == ChCliGetOwnAgentId(); }
+    uint32_t Owner() const { return GmItemGetAgentItems(m_agent); }  // of the items; 0: they haven't come
     void ShowAgent() {
-        m_owner = GmItemGetAgentItems(m_agent);
         const Owned background =
             UiLoadMaterial(IsOwn() ? kArtOwnEquipment : kArtHeroEquipment,
                            kGrTextureHasFullDetail | kGrTextureHasOneLevel, kFrStageClamps | kFrStageFades);
@@ -191,7 +191,7 @@ class InvEquipment : public UiWindow {
     void ShowSlots() {
         for (uint32_t slot = 0; slot < kEquipSlots; ++slot) {
             bool isActive = false;
-            const uint32_t item = ItCliOwnerExists(m_owner) ? ItCliGetEquippedItemId(m_owner, slot, &isActive) : 0;
+            const uint32_t item = ItCliOwnerExists(Owner()) ? ItCliGetEquippedItemId(Owner(), slot, &isActive) : 0;
             ShowSlot(slot, item, isActive);
         }
     }
@@ -213,12 +213,11 @@ class InvEquipment : public UiWindow {
         if (notify.childId == kItemCreation && notify.code == kCtlBtnActivated)
             FrameNotifyParent(Frame(), kInvItemCreationClicked);
         const auto slot = uint32_t(notify.childId - kFirstSlot), item = uint32_t(FrameValue(notify.data));
-        if (slot < kEquipSlots && notify.code == kInvSlotGotEquipment && item != m_items[slot] && m_owner)
+        if (slot < kEquipSlots && notify.code == kInvSlotGotEquipment && item != m_items[slot] && Owner())
             FrameBroadcast(kGmUseItem, {item, m_agent});
     }
 
     AgentId m_agent = 0;
-    uint32_t m_owner = 0;
     std::array<uint32_t, kEquipSlots> m_items = {};
 };
 
