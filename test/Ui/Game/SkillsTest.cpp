@@ -160,8 +160,8 @@ TEST_F(Skills, ThePoolHasEachCopyAndNothingOfStrangers) {
     const auto listed = [&] { return SkListMsgCountSkill(Find(view, {kGmDeckBuilder, 5, 3}), kMend); };
     Say(221, {kMend, 2});  // which is known
     EXPECT_EQ(listed(), 2u);
-    Say(221, {kMend, 3});
-    EXPECT_EQ(listed(), 3u);
+    Say(221, {kMend, 4});
+    EXPECT_EQ(listed(), 4u);
 }
 
 TEST_F(Skills, TheWeaponBarWaitsForTheServerAndSkipsHiddenSets) {

@@ -120,8 +120,8 @@ class DeckPanel : public UiWindow {
         };
         Listen(kChCliSkillGained, [this](const SkillCopy& gained) {
             const uint32_t skill = InFormOfMap(gained.skill);
-            const bool isListed = SkListMsgCountSkill(Get(kPool), skill) > gained.copy;  // it is told again
-            if (IsOwn() && !isListed) SkListMsgAddSkill(Get(kPool), {skill});
+            const uint32_t listed = SkListMsgCountSkill(Get(kPool), skill);  // more, if it is told again
+            for (uint32_t copy = listed; IsOwn() && copy <= gained.copy; ++copy) SkListMsgAddSkill(Get(kPool), {skill});
             ShowView();
         });
         Listen(kChCliSkillLost, [this](const SkillCopy& lost) {
