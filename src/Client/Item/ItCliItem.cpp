@@ -123,9 +123,9 @@ void OnDetails(uint32_t id, const Particulars& told) {
     if (!GameMsgRequire(item)) return;
     std::optional<CItem> draft = Draft(item->info, item->extraValue, told);
     if (!draft) return;
-    const bool isAwaited = item->hasLostDetails || (item->isInBag && !item->details);
+    const bool isShown = item->isInBag || item->hasLostDetails;
     SetDetails(*item, std::move(*draft));
-    if (isAwaited) FrameBroadcast(kItemChanged, id);
+    if (isShown) FrameBroadcast(kItemChanged, id);
 }
 
 template <bool Replaces>

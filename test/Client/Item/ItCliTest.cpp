@@ -142,7 +142,7 @@ TEST_F(ItCli, DetailsMayComeLate) {
     EXPECT_EQ(ItCliItemGetQuantity(100), 44u);
     EXPECT_EQ(ItCliItemGetTextsDefault(100, kItTextsAll).name, nullptr);
     EXPECT_EQ(ItCliItemGetModifier587(100), 14u);
-    EXPECT_EQ(Tell({sword.Details(), sword.Details()}), "103 100");
+    EXPECT_EQ(Tell({sword.Details(), sword.Details()}), "103 100, 103 100");
     EXPECT_EQ(std::pair(ItCliItemGetModifier587(100), ItCliItemGetSlot(100)), std::pair(2u, 2u));
     EXPECT_EQ(Tell({ItemSpec{101}.Basics(), ItemSpec{101}.Details()}), "");
     EXPECT_EQ(Tell({ItemSpec{102}.Basics(), ToSlot(319, 102, kPack, 3), ItemSpec{102}.Details()}),
