@@ -28,7 +28,13 @@ struct PyCliContext {
         struct Awaited {
             bool guideMode, cancel, entry;
         };
+        struct Line {
+            std::u16string text;
+            bool canCancel;
+            uint32_t seconds, toldAt;
+        };
         Awaited awaited = {};  // answers of the server
+        Line line = {};
         uint32_t state = 0;    // 0: not entering
         uint32_t locks = 0;
         bool isInGuideMode = false, isRedirectOffered = false, isToChooseAMap = false;

@@ -1,4 +1,7 @@
+#include <algorithm>
+
 #include "Base/rtl/Log.h"
+#include "Base/rtl/Time.h"
 #include "Client/ChatLine.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCliContext.h"
@@ -155,14 +158,20 @@ void OnChoices(std::span<const uint16_t> maps, Groups<U32, U32, U32> options) {
     OfferChoices();
 }
 
+void ShowStatusLine(const PartyStatusLine& line) {
+    State().line = {line.text, line.canCancel, line.time, TimeGetMs()};
+    FrameBroadcast(kPartyStatusLine, line);
+}
+
 void OnEntryState(uint32_t state, bool canCancel, const char16_t* text) {
     State().awaited.cancel = State().awaited.entry = false;
     if (state == State().state) return;
     if (State().state == 0) {
         Lock();
         FrameBroadcast(kPartyEnteringChanged, true);
-        if (*text) FrameBroadcast(kPartyStatusLine, {text, canCancel, 0});
+        if (*text) ShowStatusLine({text, canCancel, 0});
     } else if (state == 0) {
+        State().line = {};
         FrameBroadcast(kPartyEnteringChanged, false);
         Unlock();
     }
@@ -175,9 +184,7 @@ void OnTournamentWord(uint32_t word) {
     MsCliTournRemind();
 }
 
-void OnStatusLine(uint32_t time, bool canCancel, const char16_t* text) {
-    FrameBroadcast(kPartyStatusLine, {text, canCancel, time});
-}
+void OnStatusLine(uint32_t time, bool canCancel, const char16_t* text) { ShowStatusLine({text, canCancel, time}); }
 void OnRequestFailed(uint32_t code) { ShowError(kPartyRequestFailed, code); }
 void OnBattleFailed(uint32_t code) {
     FrameBroadcast(kPartyBattleFailed, {code, TextEncodeId(kBattleErrorTexts[code])});
@@ -245,6 +252,13 @@ bool PyCliIsLocked() { return State().locks != 0; }
 bool PyCliIsEntering() { return State().state != 0; }
 bool PyCliGetFlag8() { return State().isToChooseAMap; }
 bool PyCliIsInGuideMode() { return State().isInGuideMode; }
+
+std::optional<PartyStatusLine> PyCliGetStatusLine() {
+    const auto& [text, canCancel, seconds, toldAt] = State().line;
+    if (text.empty()) return {};
+    const uint32_t passed = (TimeGetMs() - toldAt) / 1000;
+    return PartyStatusLine{text.c_str(), canCancel, seconds ? std::max(seconds, passed + 1) - passed : 0};
+}
 
 bool PyCliIsEntryPending() {
     constexpr uint32_t kPendingState = 3, kPendingBit = 1;

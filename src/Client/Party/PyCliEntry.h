@@ -2,6 +2,7 @@
 // entry's progress until the party travels. One request waits for its answer at a time.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -18,9 +19,10 @@ bool PyCliGetFlag8();                                      // that was told
 struct PartyStatusLine {
     CodedString text;  // empty: the line goes
     bool canCancel;
-    uint32_t time;
+    uint32_t time;  // to count down, in seconds
 };
 constexpr UiEventCode<PartyStatusLine> kPartyStatusLine{0x1000012A};
+std::optional<PartyStatusLine> PyCliGetStatusLine();  // as it was told last, with the time that is left
 
 // Errors, of the server or of a request that wasn't sent. The first three notices have their text in the chat already.
 enum PartyErrorCode : uint32_t { kPartyBusy = 2, kPartyNotNow = 42, kPartyNotLeader = 55, kPartyNoError = 80 };

@@ -155,11 +155,18 @@ TEST_F(Hud, OnlyWhoDoesntLeadWaitsForTheLeader) {
     EXPECT_FALSE(Find(kGmMissionStatus, {0, 1}));
 }
 
-TEST_F(Hud, TheClockShowsAlsoIfItCameBeforeTheView) {
-    Arrive(kField);
-    Say(387, {u"\x0103", 0, 0, 60'000});
-    ShowView();
-    EXPECT_TRUE(Find(kGmMissionStatus, {0, 3}));
+TEST_F(Hud, StatusLinesShowAlsoIfTheyCameBeforeTheView) {
+    const struct {
+        uint32_t message;
+        std::vector<MessageValue> values;
+        int32_t line;
+    } kCases[] = {{387, {u"\x0103", 0, 0, 60'000}, 3}, {441, {60, 1, u"\x0103"}, 1}, {471, {1, 1, u"\x0103"}, 1}};
+    for (const auto& [message, values, line] : kCases) {
+        Arrive(kField);
+        Say(message, values);
+        ShowView();
+        EXPECT_TRUE(Find(kGmMissionStatus, {0, line})) << message;
+    }
 }
 
 TEST_F(Hud, HintsTakeTurnsAndKeepTheirTime) {

@@ -114,9 +114,7 @@ class Status : public UiStackWindow {
         Listen(kPartyLeaderChanged, [this] {
             if (PyCliIsInGuideMode() && !PyCliIsEntering()) StartWaiting();
         });
-        Listen(kPartyStatusLine, [this](const PartyStatusLine& line) {
-            ShowUnlessEmpty(kParty, {.text = line.text, .seconds = line.time, .canCancel = line.canCancel});
-        });
+        Listen(kPartyStatusLine, &Status::ShowStatusLine);
         Listen(kPartyEnteringChanged, [this](bool isEntering) {
             if (!isEntering) StartWaiting();
         });
@@ -133,10 +131,14 @@ class Status : public UiStackWindow {
 
         // What the server told before there was a view.
         StartWaiting();
+        if (const std::optional<PartyStatusLine> line = PyCliGetStatusLine()) ShowStatusLine(*line);
         if (const std::optional<MsClockShown> clock = MsCliGetClock()) ShowClock(*clock);
         MsCliTournRemind();
     }
 
+    void ShowStatusLine(const PartyStatusLine& line) {
+        ShowUnlessEmpty(kParty, {.text = line.text, .seconds = line.time, .canCancel = line.canCancel});
+    }
     void ShowClock(const MsClockShown& clock) {
         const bool canCancel = MsCliGetInstanceType() == kInstanceTown && MsCliGetMapType() != kMapTypeGuildHall &&
                                PyCliGetOwnPartyId() && PyCliIsLeader();
