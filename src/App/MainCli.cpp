@@ -4,6 +4,7 @@
 #include "Base/rtl/DnsName.h"
 #include "Base/rtl/Hash.h"
 #include "Base/rtl/Log.h"
+#include "Base/rtl/Product.h"
 #include "Base/rtl/Random.h"
 #include "Base/rtl/Secret.h"
 #include "Base/rtl/Time.h"
@@ -46,8 +47,6 @@
 
 namespace {
 
-constexpr uint32_t kUsualPort = 6112;
-
 LogCursor* s_runLog;  // open for the whole run, so that a crash report has its messages
 
 void SeedRandom() {
@@ -60,7 +59,7 @@ void SeedRandom() {
 void MainAuthServerFromParam() {
     const char16_t* name = ParamGetString(kParamAuthSrv);
     SocketAddress address;
-    if (!*name || !ExeAddrParse(address, name, kUsualPort)) return;
+    if (!*name || !ExeAddrParse(address, name, ProductPort())) return;
     LogPrintf(kLogNotice, "AuthSrv (%S)", name);
     GcSetAuthServer(address);
 }
@@ -189,7 +188,7 @@ void SetUpReports() {
     char16_t host[kPathSize];
     DnsNameBuild(0, u"Mail", 1, 1, host, std::size(host), 0);
     char server[kPathSize];
-    StrPrintfA(server, sizeof server, "%S:%u", host, kUsualPort);
+    StrPrintfA(server, sizeof server, "%S:%u", host, ProductPort());
     EdSetMail(server, "crashes@quellmark.example");
 
     char16_t folder[kPathSize];

@@ -18,7 +18,7 @@ struct ExeSocket {
     uint32_t firstByte;
     UserWord owner = 0;
     uint32_t received = 0;
-    uint8_t buffer[2 * 1460];
+    uint8_t buffer[2 * kSocketPacketBytes];
 
     // Under the lock.
     int descriptor;  // -1 once the connection has ended

@@ -6,6 +6,8 @@
 
 struct ExeSocket;
 
+constexpr uint32_t kSocketPacketBytes = 1460;  // the most that one packet carries
+
 // An IPv4 address as records and messages hold it; port and address are in network byte order.
 constexpr uint16_t kSocketIpv4 = 2;
 struct SocketAddress {

@@ -19,7 +19,7 @@ constexpr const char* kLabels[kDiagSteps] = {
     "Checking server connectivity", "Tracing network paths",         "Running DirectX diagnostic",
 };
 
-constexpr uint32_t kWebPort = 80, kServerPort = 6112;
+constexpr uint32_t kWebPort = 80;
 
 std::string ToText(const char16_t* text) {
     char narrow[512];
@@ -126,7 +126,7 @@ void Report::FindOwnAddress() {
 void Report::CallServers() {
     for (const std::u16string& host : m_hosts.servers) {
         if (m_progress.isCancelled) return;
-        std::vector<SocketAddress> addresses = LookUp(host, kServerPort);
+        std::vector<SocketAddress> addresses = LookUp(host, ProductPort());
         if (addresses.empty()) continue;
         std::vector<DiagCall> calls;
         for (uint32_t port : m_hosts.ports)
@@ -158,7 +158,7 @@ const DiagHosts& DiagBuildHosts() {
     static const DiagHosts s_hosts = {
         .webPage = u"address.quellmark.example",
         .servers = {u"Auth1.quellmark.example", u"File1.quellmark.example", u"File2.quellmark.example"},
-        .ports = {kServerPort, kWebPort},
+        .ports = {ProductPort(), kWebPort},
         .traced = u"Auth1.quellmark.example",
     };
     return s_hosts;

@@ -7,6 +7,7 @@
 #include "Base/rtl/DnsName.h"
 #include "Base/rtl/Lock.h"
 #include "Base/rtl/Log.h"
+#include "Base/rtl/Product.h"
 #include "Base/rtl/Random.h"
 #include "Base/rtl/Time.h"
 #include "Engine/Archive/Profile.h"
@@ -17,8 +18,7 @@
 
 namespace {
 
-constexpr uint32_t kPort = 6112;
-constexpr uint32_t kOtherPort = 80;  // for networks that block the first one
+constexpr uint32_t kPort = ProductPort(), kOtherPort = 80;  // for networks that block the first one
 constexpr uint32_t kSettingsFile = 1;
 constexpr uint32_t kPortSaveTicks = 17;
 

@@ -1,9 +1,11 @@
 #include "Net/File/FcStream.h"
 
+#include "Platform/ExeSocket.h"
+
 namespace {
 
 constexpr uint32_t kMaxMessage = 32772;
-constexpr uint32_t kMaxInPlace = 1460;  // longer ones may not fit into the socket's buffer
+constexpr uint32_t kMaxInPlace = kSocketPacketBytes;  // longer ones may not fit into the socket's buffer
 constexpr uint32_t kMaxFile = 0x3F00000;
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "Base/rtl/List.h"
 #include "Net/Msg/MsgDecoder.h"
 #include "Net/Msg/MsgKey.h"
+#include "Platform/ExeSocket.h"
 
 // Tells when a connection was flushed too often lately.
 class MsgFlushLimit {
@@ -56,7 +57,7 @@ struct MsgConn {
     std::optional<CptRc4> receiveCipher;  // from the end of the handshake
     MsgDecoder decoder;
 
-    std::array<uint8_t, 1460> pending;  // to be sent; as much as a packet holds
+    std::array<uint8_t, kSocketPacketBytes> pending;  // to be sent
     uint32_t pendingSize = 0;
     std::optional<CptRc4> sendCipher;
     MsgFlushLimit flushLimit;
