@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "Base/rtl/NameKey.h"
 #include "Base/rtl/Owned.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Sound/SndCategory.h"
@@ -89,7 +90,7 @@ private:
         }
         const auto op = SndOp(std::ranges::find(kWords, word) - kWords);
         if (op == SndOp::kCount) Refuse("no such instruction: " + word);
-        if (op == SndOp::kCategory) Push(SndCategoryKey(Read<std::string>()));
+        if (op == SndOp::kCategory) Push(NameKey(Read<std::string>()));
         if (op == SndOp::kMusic)
             for (int transition = 0; transition < 3; ++transition) Push(0);
         if (op == SndOp::kPlay || op == SndOp::kMusic) PushFile();

@@ -1,5 +1,6 @@
 #include "Const/ConstEffect.h"
 
+#include "Base/rtl/NameKey.h"
 #include "Const/ConstTable.h"
 
 namespace {
@@ -33,9 +34,9 @@ ConstGlow ConstGlowGet(uint32_t glow) {
 
 ConstMusic ConstMusicTheme(uint32_t index) {
     constexpr int32_t kThemeMode = 4;
-    static constexpr uint32_t kThemes[kConstMusicThemes] = {
-        0x3060A72D, 0x30000644, 0xDEC204ED, 0x301455B5, 0x8F9F524F, 0x38971ACC, 0x38AD32DA, 0x746F4345,
-        0x8F7126FE, 0x9CF5CEBB, 0x30028B4E, 0xF87CE8BA, 0x36E8942E, 0x30034C44, 0x30079165, 0x300BD686,
-        0x36F128D3, 0x3FC40204, 0x4896DB35, 0x5169B466, 0x5A3C8D97, 0x5443E1CD, 0x3000074B};
+    static constexpr std::array<uint32_t, kConstMusicThemes> kThemes =
+        NameKeys({"happy",   "sad",     "adventu", "tense",   "wistful", "sneaky",  "creepy", "anguish",
+                  "spbattl", "villain", "hero",    "victory", "defeat",  "boss",    "bossb",  "bossc",
+                  "select",  "selectb", "selectc", "selectd", "selecte", "silence", "end"});
     return {index == kConstUsualMusic ? 0 : kThemeMode, ConstAt(kThemes, index)};
 }

@@ -1,13 +1,37 @@
-// Numbers that the content's tools make from names, for sound categories and sequences. Letters are the digits. There
-// are only 23, so that a word holds seven of them: k, v and z have those of j, q and x.
+// Numbers that the content's tools make from names: those of sequences, of sound categories, and of all that models and
+// sound scripts call by name. Files and messages carry them, so the rule is fixed. Of a name's first seven characters
+// the letters count; they are the digits, the first one the lowest. There are only 23, so that seven fit into a word:
+// k, v and z have those of j, q and x.
 #pragma once
+
+#include <array>
+#include <string_view>
 
 #include "Base/rtl/Types.h"
 
-constexpr uint32_t kNameKeyBase = 23;
+constexpr uint32_t kNameKeyBase = 23, kNameKeyStart = 0x30000000;
 
 constexpr uint32_t NameKeyDigit(char lowerCaseLetter) {
     constexpr uint8_t kDigits[] = {0,  1,  2,  3,  4,  5,  6,  7,  8,  9,  9,  10, 11,
                                    12, 13, 14, 15, 16, 17, 18, 19, 15, 20, 21, 22, 21};
     return kDigits[lowerCaseLetter - 'a'];
+}
+
+constexpr uint32_t NameKey(std::string_view name) {
+    uint32_t key = 0;
+    for (size_t i = name.size() < 7 ? name.size() : 7; i-- > 0;)
+        if (name[i] >= 'a' && name[i] <= 'z') key = key * kNameKeyBase + NameKeyDigit(name[i]);
+    return key + kNameKeyStart;
+}
+
+template <size_t N>
+constexpr std::array<uint32_t, N> NameKeys(const std::string_view (&names)[N]) {
+    std::array<uint32_t, N> keys = {};
+    for (size_t i = 0; i < N; ++i) keys[i] = NameKey(names[i]);
+    return keys;
+}
+
+// The key of the same name with a letter in front of it.
+constexpr uint32_t NameKeyBehind(char lowerCaseLetter, uint32_t key) {
+    return (key - kNameKeyStart) * kNameKeyBase + NameKeyDigit(lowerCaseLetter) + kNameKeyStart;
 }

@@ -3,6 +3,7 @@
 #include <map>
 #include <utility>
 
+#include "Base/rtl/NameKey.h"
 #include "Client/AgentViews.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/HasRoom.h"
@@ -16,11 +17,11 @@ namespace {
 
 using namespace MsgTable;
 
-// By the numbers that the server has for them.
-constexpr uint32_t kPropSequences[] = {
-    0,          0x35E6AE29, 0x3D1F8A72, 0x31D3EDC8, 0x30502BC2, 0x30B261B9, 0x311497B0, 0x3176CDA7, 0x31D9039E,
-    0x36F05E31, 0xF76334BD, 0xCC893A74, 0x30141DF7, 0x6EBF21C4, 0x3036B0EC, 0x3036B0EC, 0x303419C9, 0x4AB1F342,
-    0xB303D4B2, 0x8B83B5DE, 0x33DCAD77, 0x3CAF86A8, 0x45825FD9, 0x316D40A5, 0x3A4019D6, 0x4312F307};
+// By the numbers that the server has for them, from 1 on.
+constexpr auto kPropSequences =
+    NameKeys({"iactiv",  "iassemb", "iclose",  "icust",   "icustb", "icustc",  "icustd", "icuste",  "ideact",
+              "idstroy", "idisass", "ifire",   "ilaunch", "imotn",  "imotn",   "iopen",  "ireload", "iwarmup",
+              "iwinnil", "iwinbl",  "iwinblb", "iwinblc", "iwinrd", "iwinrdb", "iwinrdc"});
 constexpr uint32_t kTeams = 8;
 constexpr uint32_t kSightOpen = 1, kSightBlocked = 2;
 
@@ -117,7 +118,8 @@ void OnSwitched(AgentId agent, uint32_t flags) {
 }
 
 void OnPropAnimation(uint32_t prop, uint32_t animation, uint32_t flags) {
-    MapPropPlaySequence(prop, kPropSequences[animation], (flags & 1 ? 3 : 0) | (flags & 2 ? 4 : 0));
+    const uint32_t sequence = animation ? kPropSequences[animation - 1] : 0;
+    MapPropPlaySequence(prop, sequence, (flags & 1 ? 3 : 0) | (flags & 2 ? 4 : 0));
 }
 
 void OnPropTeam(uint32_t prop, uint32_t team) {
@@ -155,7 +157,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<268, OnSpeechPiece, Str<122>>,
     R<269, OnSpeech, U32>,
     R<270, OnLaunch, U32>,
-    R<271, OnPropAnimation, U16, Below<std::size(kPropSequences), U8>, U32>,
+    R<271, OnPropAnimation, U16, Below<kPropSequences.size() + 1, U8>, U32>,
     R<272, OnPropTeam, U16, Below<kTeams, U8>>,
     R<273, OnPropMember, U16, U32>,
     R<274, OnPropGates, U16, U32, U32>,

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Base/rtl/NameKey.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrProgram.h"
@@ -16,7 +17,7 @@ constexpr float kAway = 0.9659258f, kEyeHeight = 205.4f, kTargetHeight = 76;
 constexpr float kCos = 0.892399f, kSin = 0.369644f;
 constexpr Vec2 ImpostorViewDirections[kImpostorViews] = {{kCos, -kSin}, {kSin, -kCos}, {-kSin, -kCos}, {-kCos, -kSin},
                                                          {-kCos, kSin}, {-kSin, kCos}, {kSin, kCos},   {kCos, kSin}};
-constexpr uint32_t kPose = 0x8985FC36;
+constexpr uint32_t kPose = NameKey("sstdidl");
 
 void LookAt(GrStack stack, const Vec3& center, Vec2 from) {
     GrTransLoadIdentity(stack);

@@ -37,7 +37,7 @@ void LoadCategory(HProfile profile, const char16_t* name) {
 
     char narrow[kLongestName + 1];
     StrToAnsi(narrow, name, sizeof narrow);
-    SndCategory& category = SndCategoryGetOrCreate(SndCategoryKey(narrow));
+    SndCategory& category = SndCategoryGetOrCreate(NameKey(narrow));
     loaded.cap = loaded.maxSounds;
     loaded.playing = category.playing;
     category = loaded;

@@ -1,20 +1,10 @@
 // Categories: kinds of sounds, each with its own loudness and a cap on how many of it play at once.
 #pragma once
 
-#include <string_view>
-
 #include "Base/rtl/NameKey.h"
 #include "Engine/Sound/Device/SndParams.h"
 
-// Scripts carry these keys, so the rule is fixed: of the name's first seven characters the letters count, the first as
-// the lowest digit.
-constexpr uint32_t SndCategoryKey(std::string_view name) {
-    uint32_t key = 0;
-    for (size_t i = name.size() < 7 ? name.size() : 7; i-- > 0;)
-        if (name[i] >= 'a' && name[i] <= 'z') key = key * kNameKeyBase + NameKeyDigit(name[i]);
-    return key + 0x30000000;
-}
-constexpr uint32_t kSndCategoryDefault = SndCategoryKey("default"), kSndCategoryMusic = SndCategoryKey("music");
+constexpr uint32_t kSndCategoryDefault = NameKey("default"), kSndCategoryMusic = NameKey("music");
 
 // Where scripts put a sound, by its category's or their own word: nowhere, at their place, or moving with them.
 constexpr uint32_t kSnd3dModes[] = {0, kSnd3d | kSndHasDistanceScale, kSnd3d | kSndHasDistanceScale | kSndMoving};

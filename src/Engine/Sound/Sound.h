@@ -15,6 +15,7 @@
 #include <optional>
 
 #include "Base/rtl/Handle.h"
+#include "Base/rtl/NameKey.h"
 #include "Engine/Sound/Device/SndParams.h"
 
 // Start and end.
@@ -79,15 +80,15 @@ void SndResetOptions();
 
 // Values that the game and all scripts share. One that was never set is 0.
 enum SndGlobalKey : uint32_t {
-    kSndKeyStarted = 0x30001F5E,
-    kSndKeyMusicMode = 0x4DD95B92,
-    kSndKeyMusicBits = 0x9735747C,
-    kSndKeyMapMusic = 0x9F0460BA,
+    kSndKeyStarted = NameKey("dev"),
+    kSndKeyMusicMode = NameKey("eventid"),
+    kSndKeyMusicBits = NameKey("evtparm"),
+    kSndKeyMapMusic = NameKey("mission"),
     // Set before the start, these choose how the kit plays.
-    kSndKeyAsio = 0x30027BEA,
-    kSndKeyWinMm = 0x30311CD0,
-    kSndKeyFastBuffers = 0x636FFF0F,
-    kSndKeyKeepSpeakerMode = 0xB2330D05,
+    kSndKeyAsio = NameKey("asio"),
+    kSndKeyWinMm = NameKey("winmm"),
+    kSndKeyFastBuffers = NameKey("fastbuf"),
+    kSndKeyKeepSpeakerMode = NameKey("multisp"),
 };
 void SndSetGlobalValue(uint32_t key, int32_t value);
 int32_t SndGetGlobalValue(uint32_t key);

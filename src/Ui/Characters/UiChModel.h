@@ -4,6 +4,7 @@
 #include <memory>
 #include <optional>
 
+#include "Base/rtl/NameKey.h"
 #include "Ui/Characters/UiChSummary.h"
 #include "View/Composite/Cps.h"
 
@@ -48,8 +49,10 @@ private:
     Vec2 m_scales = {1, 1};  // of the smallest and of the tallest
     Vec3 m_position = {}, m_forward = kModelForward;
     std::array<uint32_t, kEquipSlots> m_items = {};
+    static constexpr uint32_t kStand = NameKey("ustdidl"), kBack = NameKey("uwlkbak"), kRun = NameKey("urunfor"),
+                              kTurnLeft = NameKey("utrnlft"), kTurnRight = NameKey("utrnrt");
     std::array<std::vector<uint32_t>, kGroups> m_groups = {
-        {{}, {0x8985FC38}, {}, {0x7F6FAA22}, {0xC2420D5A}, {0xD0EB63A4}, {0x372E7A83}}};
+        {{}, {kStand}, {}, {kBack}, {kRun}, {kTurnLeft}, {kTurnRight}}};
     float m_sequenceSeconds = 0;
     bool m_restarts = false;
     float m_alpha = 1, m_wantedAlpha = 1;

@@ -2,6 +2,7 @@
 
 #include <string_view>
 
+#include "Base/rtl/NameKey.h"
 #include "Client/Item/ItCli.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Model/MdlMaterial.h"
@@ -29,11 +30,7 @@ std::string_view StancesFor(uint32_t itemType) {
     }
 }
 
-constexpr uint32_t kIdleSequence = 0x33E46F23;  // whatever is held
-uint32_t StandingSequence(char stance) {
-    constexpr uint32_t kFirst = 0x8985FC25;
-    return kFirst + uint32_t(std::string_view("abcdefghijlmnopqrstuwxy").find(stance));
-}
+constexpr uint32_t kStanding = NameKey("stdidl");  // whatever is held
 
 uint32_t Known(uint32_t item) { return item && ItCliItemExists(item) ? item : 0; }
 
@@ -66,8 +63,8 @@ void UiCharModelSetItem(HComposite composite, HModel model, std::span<const uint
 void UiCharModelPlayStance(HModel model, uint32_t item, bool isAtOnce) {
     ModelSequenceRange found = {};
     for (char stance : StancesFor(Known(item) ? ItCliItemGetInfo(item).type : uint32_t(kItemTypeNone)))
-        if (!found.count) found = ModelFindSequences(model, StandingSequence(stance));
-    if (!found.count) found = ModelFindSequences(model, kIdleSequence);
+        if (!found.count) found = ModelFindSequences(model, NameKeyBehind(stance, kStanding));
+    if (!found.count) found = ModelFindSequences(model, kStanding);
     ModelPlaySequenceIndex(model, found.count ? found.first : 0,
                            kModelPlayGoOn | (isAtOnce ? uint32_t(kModelPlayAtOnce) : 0));
 }

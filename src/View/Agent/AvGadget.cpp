@@ -1,6 +1,7 @@
 #include "View/Agent/AvGadget.h"
 
 #include "Base/rtl/Log.h"
+#include "Base/rtl/NameKey.h"
 #include "Client/Gadget/GdCli.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Mission/MsCliDisplay.h"
@@ -14,7 +15,7 @@
 
 namespace {
 
-constexpr uint32_t kAtRest = 0x36F05E31, kActivating = 0x35E6AE29, kLaunching = 0x6EBF21C4;
+constexpr uint32_t kAtRest = NameKey("ideact"), kActivating = NameKey("iactiv"), kLaunching = NameKey("ilaunch");
 enum StateFlags : uint32_t { kShowsActivating = 0x2, kShowsResting = 0x4, kLoops = 0x8 };
 enum Trigger : uint32_t { kOpened, kShot, kArrived };
 constexpr uint32_t kCanBeUsed = 0x6;  // of a type's flags: either

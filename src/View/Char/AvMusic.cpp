@@ -1,12 +1,14 @@
 #include "View/Char/AvMusic.h"
 
+#include "Base/rtl/NameKey.h"
 #include "View/Char/AvChar.h"
 
 namespace {
 
 // What the music's scripts are told, and what they call when a piece could end.
-constexpr uint32_t kKeyIsBattle = 0x8F249BB0, kKeyFoeWasStrong = 0xCCBDD8BD, kKeyOddsWereBad = 0x44F40CE5;
-constexpr uint32_t kKeyMayEnd = 0x4F262824;
+constexpr uint32_t kKeyIsBattle = NameKey("musbatl"), kKeyFoeWasStrong = NameKey("musboss"),
+                   kKeyOddsWereBad = NameKey("musepic");
+constexpr uint32_t kKeyMayEnd = NameKey("batlend");
 constexpr int32_t kPeaceMusic = 0, kBattleMusic = 2;
 constexpr float kLongCalm = 30, kShortCalm = 5;
 

@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <map>
 
+#include "Base/rtl/NameKey.h"
 #include "Base/rtl/Random.h"
 #include "Base/rtl/Time.h"
 
 namespace {
 
-constexpr uint32_t kIdleVariants[] = {0x3036F616, 0x313AC9D1, 0x358F8A7B, 0x48A1B171, 0x5E4178FF, 0xBEC590C6};
+constexpr auto kIdleVariants = NameKeys({"eyawn", "ebored", "eprimp", "estretc", "enodoff", "eponder"});
 
 struct Cached {
     std::shared_ptr<CharAnimSet> set;
@@ -52,7 +53,7 @@ ModelSequenceRange CharAnimSet::Search(CharStance stance, CharState state) const
             const uint32_t family = AvSeqAlias(wanted, standIn);
             if (family == kAvNoFamily) continue;
             for (char letter : letters) {
-                if (const ModelSequenceRange found = Lookup(AvSeqId(family, letter)); found.count) return found;
+                if (const ModelSequenceRange found = Lookup(NameKeyBehind(letter, family)); found.count) return found;
                 if (standIn == 0 && row.traits & CharStateRow::kOwnStanceFirst) break;
             }
         }
@@ -72,7 +73,7 @@ CharSequence CharAnimSet::Fallback() const { return {.index = m_ids.empty() ? kA
 std::optional<CharSequence> CharAnimSet::FindSkillSequence(CharStance stance, uint32_t family) const {
     const char* letters = CharStanceGetLetters(stance);
     for (char letter : {letters[0], letters[1], letters[2], *CharStanceGetLetters(CharStance::kUnarmed)})
-        if (const ModelSequenceRange found = Lookup(AvSeqId(family, letter)); found.count)
+        if (const ModelSequenceRange found = Lookup(NameKeyBehind(letter, family)); found.count)
             return CharSequence{family, int32_t(found.first)};
     return {};
 }

@@ -1,5 +1,6 @@
 #include "View/Char/CharFeet.h"
 
+#include "Base/rtl/NameKey.h"
 #include "Client/Mission/MsCli.h"
 #include "Engine/Map/Map.h"
 #include "View/Char/AvChar.h"
@@ -87,7 +88,7 @@ void CharFeet::UpdateWater() {
 }
 
 uint32_t CharFeet::WakeSequence() const {
-    constexpr uint32_t kMoving = 0x58EF8DB8, kStill = 0xC45A93E0;
+    constexpr uint32_t kMoving = NameKey("waterpe"), kStill = NameKey("watertr");
     return m_wades ? kMoving : kStill;
 }
 

@@ -1,10 +1,11 @@
+#include "Base/rtl/NameKey.h"
 #include "View/Char/AvChar.h"
 #include "View/Marks/AvItem.h"
 
 namespace {
 
 enum GestureFlags : uint32_t { kWithProp = 0x1, kWithPartner = 0x2, kWithAura = 0x4, kGoesOn = 0x8, kLoops = 0x10 };
-constexpr uint32_t kSpecialDance = 0x43394F1D, kPlainDance = 0x31939CBB;
+constexpr uint32_t kSpecialDance = NameKey("edancec"), kPlainDance = NameKey("edance");
 
 // Where there are two, they are for the first body type and the second.
 struct Profession {
@@ -14,17 +15,17 @@ struct Profession {
     uint32_t auraFile = 0;
 };
 constexpr Profession kProfessions[] = {
-    {{0x3730E023, 0x3730E023}, 144780},
-    {{0x3730E023, 0x3730E013}, 144781},
-    {{0x3730E013, 0x3730E013}, 144782},
-    {{0x51A96BA6, 0x4EF90442}, 144780},
-    {{0x3730E013, 0x352AB742}, 144779},
-    {{0x352AB742, 0x4FA342D5}, 144776},
-    {{0x3730E013, 0x51A96BB6}, 175338},
-    {{0x352AB742, 0x3730E015}, 175337, {193187, 193192}},
-    {{0x3730E015, 0x3730E015}, 175343, {193193, 193194}},
-    {{0xD18C4B3A, 0xD18C4B39}, 275022, {}, 272500},
-    {{0xD559E6F2, 0xD559E6F2}, 275021, {}, 272495},
+    {{NameKey("sspcst"), NameKey("sspcst")}, 144780},
+    {{NameKey("sspcst"), NameKey("bspcst")}, 144781},
+    {{NameKey("bspcst"), NameKey("bspcst")}, 144782},
+    {{NameKey("bspcstd"), NameKey("bspwrmd")}, 144780},
+    {{NameKey("bspcst"), NameKey("bspslo")}, 144779},
+    {{NameKey("bspslo"), NameKey("bspslod")}, 144776},
+    {{NameKey("bspcst"), NameKey("sspcstd")}, 175338},
+    {{NameKey("bspslo"), NameKey("dspcst")}, 175337, {193187, 193192}},
+    {{NameKey("dspcst"), NameKey("dspcst")}, 175343, {193193, 193194}},
+    {{NameKey("cskfcht"), NameKey("bskfcht")}, 275022, {}, 272500},
+    {{NameKey("bspfast"), NameKey("bspfast")}, 275021, {}, 272495},
 };
 
 const Profession& ProfessionOf(const AvCharView& view) {

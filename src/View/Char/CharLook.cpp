@@ -1,5 +1,6 @@
 #include "View/Char/CharLook.h"
 
+#include "Base/rtl/NameKey.h"
 #include "Const/ConstColor.h"
 #include "Const/ConstEffect.h"
 #include "Const/ConstMission.h"
@@ -120,7 +121,7 @@ void CharLook::AttachSigns() {
 void CharLook::Relink() { CpsLinkAgentGeometry(m_body.made.composite, m_view.Id()); }
 
 CpsCreated<HComposite> CharLook::MakeCopy() const {
-    constexpr uint32_t kStanding = 0x8985FC38;
+    constexpr uint32_t kStanding = NameKey("ustdidl");
     const bool isPlayer = m_view.IsPlayer() && !m_form;
     CpsCreated<HComposite> copy = isPlayer ? AsAny(CpsPlayerCreate(0, kCpsFullSize, m_view.Record().appearance))
                                            : CpsMonsterCreate(m_view.Id(), Shown().owner);

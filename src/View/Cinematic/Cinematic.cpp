@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Base/rtl/Log.h"
+#include "Base/rtl/NameKey.h"
 #include "Client/AgentViews.h"
 #include "Engine/Graphics/GrPostProc.h"
 
@@ -11,7 +12,7 @@ namespace {
 using enum CiOpcode;
 
 // What the sounds' scripts call, and what they can ask.
-constexpr uint32_t kSoundCueKey = 0x9F04894D, kSoundInCinematicKey = 0x302FD00D;
+constexpr uint32_t kSoundCueKey = NameKey("caption"), kSoundInCinematicKey = NameKey("cinem");
 
 // Two commands that repeat one group double it with each round.
 constexpr uint32_t kMostRepeatedEvents = 30000;

@@ -2,13 +2,14 @@
 
 #include <map>
 
+#include "Base/rtl/NameKey.h"
 #include "Download/DnApi.h"
 #include "View/Composite/Cps.h"
 #include "View/Stage/AvContext.h"
 
 namespace {
 
-constexpr uint32_t kPose = 0x8985FC38;
+constexpr uint32_t kPose = NameKey("ustdidl");
 constexpr float kScale = 2.5f;
 
 struct Mannequin {

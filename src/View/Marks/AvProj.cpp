@@ -1,5 +1,6 @@
 #include "View/Marks/AvProj.h"
 
+#include "Base/rtl/NameKey.h"
 #include "Base/rtl/Owned.h"
 #include "Engine/Map/Map.h"
 #include "View/Marks/AvStreak.h"
@@ -71,7 +72,7 @@ std::optional<AvArc> AvProjSolveArc(const Vec3& start, const Vec3& target, float
 
 bool AvProjLaunch(const AvProjectile& projectile) {
     constexpr float kShortest = 12;
-    constexpr uint32_t kFlying = 0xF60D3909;
+    constexpr uint32_t kFlying = NameKey("iarrfly");
     const auto& [file, start, target, seconds, streak, fliesBackwards] = projectile;
     const float distance = Length(FlatWay(start, target));
     if (!(seconds > 0 && distance >= kShortest && distance <= kAvViewDistance) || !AvPreloadModelFile(file))

@@ -8,7 +8,8 @@
 namespace {
 
 constexpr uint32_t kNone = kAvNoFamily;
-constexpr uint32_t kInAction = 0x9F04883F;  // what hangs on a character plays this, if it lacks the same sequence
+// What hangs on a character plays this, if it lacks the same sequence.
+constexpr uint32_t kInAction = NameKey("imotion");
 
 struct Family {
     uint32_t code;
@@ -16,35 +17,63 @@ struct Family {
     bool isAction;
 };
 constexpr Family kFamilies[] = {
-    {0x337C96C1, {0x3712868A, kNone}, true},       {0x34D2901F, {0x337C96C1, 0x3712868A}, true},
-    {0x30213BC4, {0x3001EFF5, kNone}, true},       {0x3001DCFE, {0x337C96C1, 0x3712868A}, true},
-    {0x33E47BF0, {kNone, kNone}, false},           {0x3001EFF5, {0x338019B5, kNone}, true},
-    {0x37128598, {0x3712868A, 0x33E46F23}, false}, {0x33E46E31, {0x33E46F23, kNone}, false},
-    {0x370D234D, {0x33E48D3C, kNone}, false},      {0x372F7BDC, {0x33E48DF5, kNone}, false},
-    {0x30022D0D, {0x3001CE8E, kNone}, false},      {0x3001CE8E, {0x3001EFF5, kNone}, true},
-    {0x3011E7B1, {0x337C96C1, kNone}, true},       {0x35B1C59C, {0x33E46F23, kNone}, false},
-    {0x365BD0E4, {0x365BEA51, 0x365BE353}, true},  {0x37136D6F, {0x371386DC, 0x365BEA51}, true},
-    {0x372D0C35, {0x372D25A2, 0x365BEA51}, true},  {0x35A3BF31, {0x365BE353, 0x365BEA51}, true},
-    {0x365BEA51, {0x37316AC3, 0x365BE353}, true},  {0x371386DC, {0x365BEA51, 0x365BE353}, true},
-    {0x372D25A2, {0x365BEA51, 0x365BE353}, true},  {0x304ED229, {0x365BEA51, 0x365BE353}, true},
-    {0x304FEF53, {0x365BEA51, 0x365BE353}, true},  {0x37316AC3, {0x365BEA51, 0x365BE353}, true},
-    {0x300025FB, {0x33E46F23, kNone}, false},      {0x33E48D3C, {0x33E46F23, kNone}, false},
-    {0x305EA15B, {0x30321B82, 0x3158BD67}, true},  {0x34249693, {0x35731EB7, 0x305009BE}, true},
-    {0x30398267, {0x305009BE, 0x337C96C1}, true},  {0x3160244C, {0x30398267, 0x305009BE}, true},
-    {0x305009BE, {0x3176ABA3, 0x337C96C1}, true},  {0x3176ABA3, {0x305009BE, 0x337C96C1}, true},
-    {0x3869A0D8, {0x3712868A, kNone}, false},      {0x37306E37, {0x305009BE, 0x337C96C1}, true},
-    {0x30500FF1, {0x37306E37, 0x337C96C1}, true},  {0x35621277, {0x35731EB7, 0x305009BE}, true},
-    {0x30321B82, {0x3158BD67, 0x3712868A}, true},  {0x3158BD67, {0x30321B82, 0x3712868A}, true},
-    {0x36557AF2, {0x30321B82, 0x3158BD67}, true},  {0x3719E6E0, {0x30321B82, 0x33E46F23}, true},
-    {0x300F0B66, {0x3712868A, kNone}, false},      {0x3712868A, {0x33E46F23, kNone}, false},
-    {0x33D7112B, {0x300F0B66, 0x3712868A}, false}, {0x33E46F23, {0x3712868A, kNone}, false},
-    {0x370D243F, {0x33D7112B, kNone}, false},      {0x372F7CCE, {0x370D243F, kNone}, false},
-    {0x338019B5, {kNone, kNone}, false},           {0x36FF1A97, {0x304FEF10, 0x33E46F23}, true},
-    {0x304FEF10, {0x36FF1A97, 0x33E46F23}, true},  {0x33E48DF5, {0x33E48D3C, 0x33E46F23}, false},
-    {0x36738A6D, {0x338019B5, kNone}, false},      {0x31B7057B, {0x300025FB, 0x33E46F23}, false},
-    {0x33BBD495, {0x300F0B66, 0x305009BE}, true},  {0x337428C9, {0x365BE353, kNone}, true},
-    {0x3712C1C2, {0x365BE353, kNone}, true},       {0x372C6088, {0x365BE353, kNone}, true},
-    {0x365BE353, {0x365BEA51, 0x337428C9}, true},
+    {NameKey("attack"), {NameKey("stdalt"), kNone}, true},
+    {NameKey("attcon"), {NameKey("attack"), NameKey("stdalt")}, true},
+    {NameKey("death"), {NameKey("fall"), kNone}, true},
+    {NameKey("dual"), {NameKey("attack"), NameKey("stdalt")}, true},
+    {NameKey("falidl"), {kNone, kNone}, false},
+    {NameKey("fall"), {NameKey("struck"), kNone}, true},
+    {NameKey("fidalt"), {NameKey("stdalt"), NameKey("stdidl")}, false},
+    {NameKey("fididl"), {NameKey("stdidl"), kNone}, false},
+    {NameKey("fidsit"), {NameKey("sitidl"), kNone}, false},
+    {NameKey("fidtrt"), {NameKey("trtidl"), kNone}, false},
+    {NameKey("form"), {NameKey("lurk"), kNone}, false},
+    {NameKey("lurk"), {NameKey("fall"), kNone}, true},
+    {NameKey("melee"), {NameKey("attack"), kNone}, true},
+    {NameKey("pickup"), {NameKey("stdidl"), kNone}, false},
+    {NameKey("rnafor"), {NameKey("runfor"), NameKey("wlkfor")}, true},
+    {NameKey("rnaflt"), {NameKey("runflt"), NameKey("runfor")}, true},
+    {NameKey("rnafrt"), {NameKey("runfrt"), NameKey("runfor")}, true},
+    {NameKey("runcrp"), {NameKey("wlkfor"), NameKey("runfor")}, true},
+    {NameKey("runfor"), {NameKey("runfst"), NameKey("wlkfor")}, true},
+    {NameKey("runflt"), {NameKey("runfor"), NameKey("wlkfor")}, true},
+    {NameKey("runfrt"), {NameKey("runfor"), NameKey("wlkfor")}, true},
+    {NameKey("runlt"), {NameKey("runfor"), NameKey("wlkfor")}, true},
+    {NameKey("runrt"), {NameKey("runfor"), NameKey("wlkfor")}, true},
+    {NameKey("runfst"), {NameKey("runfor"), NameKey("wlkfor")}, true},
+    {NameKey("sit"), {NameKey("stdidl"), kNone}, false},
+    {NameKey("sitidl"), {NameKey("stdidl"), kNone}, false},
+    {NameKey("skrdy"), {NameKey("spwrm"), NameKey("spwrmd")}, true},
+    {NameKey("spritl"), {NameKey("spprep"), NameKey("spcst")}, true},
+    {NameKey("spslo"), {NameKey("spcst"), NameKey("attack")}, true},
+    {NameKey("spslod"), {NameKey("spslo"), NameKey("spcst")}, true},
+    {NameKey("spcst"), {NameKey("spcstd"), NameKey("attack")}, true},
+    {NameKey("spcstd"), {NameKey("spcst"), NameKey("attack")}, true},
+    {NameKey("spfixx"), {NameKey("stdalt"), kNone}, false},
+    {NameKey("spfast"), {NameKey("spcst"), NameKey("attack")}, true},
+    {NameKey("spfst"), {NameKey("spfast"), NameKey("attack")}, true},
+    {NameKey("sptrap"), {NameKey("spprep"), NameKey("spcst")}, true},
+    {NameKey("spwrm"), {NameKey("spwrmd"), NameKey("stdalt")}, true},
+    {NameKey("spwrmd"), {NameKey("spwrm"), NameKey("stdalt")}, true},
+    {NameKey("spwrmr"), {NameKey("spwrm"), NameKey("spwrmd")}, true},
+    {NameKey("spwrmt"), {NameKey("spwrm"), NameKey("stdidl")}, true},
+    {NameKey("stand"), {NameKey("stdalt"), kNone}, false},
+    {NameKey("stdalt"), {NameKey("stdidl"), kNone}, false},
+    {NameKey("stdfal"), {NameKey("stand"), NameKey("stdalt")}, false},
+    {NameKey("stdidl"), {NameKey("stdalt"), kNone}, false},
+    {NameKey("stdsit"), {NameKey("stdfal"), kNone}, false},
+    {NameKey("stdtrt"), {NameKey("stdsit"), kNone}, false},
+    {NameKey("struck"), {kNone, kNone}, false},
+    {NameKey("trnlft"), {NameKey("trnrt"), NameKey("stdidl")}, true},
+    {NameKey("trnrt"), {NameKey("trnlft"), NameKey("stdidl")}, true},
+    {NameKey("trtidl"), {NameKey("sitidl"), NameKey("stdidl")}, false},
+    {NameKey("trtstr"), {NameKey("struck"), kNone}, false},
+    {NameKey("turtle"), {NameKey("sit"), NameKey("stdidl")}, false},
+    {NameKey("unlurk"), {NameKey("stand"), NameKey("spcst")}, true},
+    {NameKey("wlkbak"), {NameKey("wlkfor"), kNone}, true},
+    {NameKey("wlkblt"), {NameKey("wlkfor"), kNone}, true},
+    {NameKey("wlkbrt"), {NameKey("wlkfor"), kNone}, true},
+    {NameKey("wlkfor"), {NameKey("runfor"), NameKey("wlkbak")}, true},
 };
 
 }  // namespace
@@ -61,7 +90,7 @@ std::vector<ModelSequenceAlias> AvSeqListAliases() {
     for (const Family& family : kFamilies)
         if (family.isAction)
             for (char letter : std::string_view("bhwsutpd"))
-                aliases.push_back({AvSeqId(family.code, letter), kInAction});
+                aliases.push_back({NameKeyBehind(letter, family.code), kInAction});
     return aliases;
 }
 

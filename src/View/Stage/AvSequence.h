@@ -1,5 +1,5 @@
 // Finding a model's sequences. Those of characters come in families: one for each thing that they do, with a member
-// for each way to hold a weapon, which is known by a letter.
+// for each way to hold a weapon. That has a letter, which stands before the family's name: NameKeyBehind('u', family).
 #pragma once
 
 #include <limits>
@@ -10,10 +10,6 @@
 constexpr uint32_t kAvNoFamily = 0xFFFFFFFF;
 constexpr int32_t kAvNoSequence = -1;                               // in place of an index
 constexpr float kAvNever = std::numeric_limits<float>::infinity();  // in place of a time
-
-constexpr uint32_t AvSeqId(uint32_t family, char letter) {
-    return kNameKeyBase * family + NameKeyDigit(letter) - 0x20000000;
-}
 
 // What may be played in place of a family: itself, then its first and its second stand-in, or kAvNoFamily.
 uint32_t AvSeqAlias(uint32_t family, uint32_t n);

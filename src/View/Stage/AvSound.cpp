@@ -1,5 +1,6 @@
 #include "View/Stage/AvSound.h"
 
+#include "Base/rtl/NameKey.h"
 #include "Base/rtl/Owned.h"
 #include "Base/rtl/Random.h"
 #include "Engine/Archive/File.h"
@@ -96,7 +97,7 @@ void AvPlayInterruptSound(const AvSoundPlace& place) {
 }
 
 void AvPlayFlightSound(const Vec3& start, const Vec3& target, float seconds, bool isLoud) {
-    constexpr uint32_t kFlight = 301114, kDelayKey = 0xF604410C;
+    constexpr uint32_t kFlight = 301114, kDelayKey = NameKey("azipdly");
     constexpr float kLeastMs = 100, kMostMs = 1e9f;  // the server may name any flight time
     const ScriptValue delay[] = {{kDelayKey, uint32_t(std::clamp((seconds - 0.22f) * 1000, kLeastMs, kMostMs))}};
     PlayScript(FileIdToName(kFlight), {start + (target - start) * 0.9f, isLoud}, delay);
@@ -118,7 +119,7 @@ uint32_t AvSoundClassOfType(uint32_t damageType) {
 }
 
 void AvPlayHitSound(HModel attacker, const AvHit& hit, const AvSoundPlace& place) {
-    constexpr uint32_t kHitsOfABattle = 15, kCriticalKey = 0xD2064289, kDeadlyKey = 0xD204D98E;
+    constexpr uint32_t kHitsOfABattle = 15, kCriticalKey = NameKey("crithit"), kDeadlyKey = NameKey("fatlhit");
     const uint32_t noise = hit.weaponClass < kFirstSpellClass ? kBattleNoise[hit.weaponClass] : 0;
     if (s_hits.Count() > kHitsOfABattle && noise && RandomGetU32() % 6 == 0)
         AvPlaySoundAt(noise, {place.position, false});
@@ -131,7 +132,8 @@ void AvPlayHitSound(HModel attacker, const AvHit& hit, const AvSoundPlace& place
 }
 
 void AvPlayScriptSound(uint32_t weaponClass, uint32_t materials, uint32_t howAvoided, const AvSoundPlace& place) {
-    constexpr uint32_t kAvoided = 276806, kWeaponKey = 0x590BA63D, kHowKey = 0x590BC47E, kMaterialKey = 0x590BC668;
+    constexpr uint32_t kAvoided = 276806, kWeaponKey = NameKey("srctype"), kHowKey = NameKey("mistype"),
+                       kMaterialKey = NameKey("tgttype");
     const ScriptValue values[] = {
         {kWeaponKey, weaponClass}, {kHowKey, howAvoided}, {kMaterialKey, MathLog2Floor(materials)}};
     PlayScript(FileIdToName(kAvoided), place, values);

@@ -1,10 +1,10 @@
 // The keys under which a model's file lists the sounds that the game plays for it ("keyed" in a model's text).
 #pragma once
 
-#include "Base/rtl/Types.h"
+#include "Base/rtl/NameKey.h"
 
 // By AvModelSound: a projectile lands, one in reserve, three degrees of pain, a weapon is swung.
-constexpr uint32_t kAvModelSoundKeys[] = {0x300F0AA8, 0xC0933155, 0x9D240AA8, 0x4FA575C2, 0x7F99CF5D, 0x3282286F};
+constexpr auto kAvModelSoundKeys = NameKeys({"mland", "vacquir", "vdmgmin", "vdmgmod", "vdmgmaj", "gswing"});
 
 // Steps. Feet are 0 and 1, professions 1 to 10, surfaces 1 to 12.
 constexpr uint32_t kAvStepProfessions = 10, kAvStepSurfaces = 12;
@@ -19,4 +19,4 @@ constexpr uint32_t kAvBlowSoundKeys[kAvMaterials][2] = {
     {0x37137504, 0x37137604}, {0x37137505, 0x37137605}, {0x37137506, 0x37137606}, {0x37137507, 0x37137607},
     {0x37137508, 0x37137608}, {0x37137509, 0x37137609},
 };
-constexpr uint32_t kAvAnyBlowSoundKey = 0x371374D6;
+constexpr uint32_t kAvAnyBlowSoundKey = NameKey("cdeflt");

@@ -37,7 +37,7 @@ TEST(SoundNumbers, AreThoseThatContentReliesOn) {
     const std::pair<const char*, uint32_t> keys[] = {
         {"effects", 0xCCF18AC9}, {"ambient", 0xD38060D0}, {"speech", 0x32B8CBB6}, {"ui", 0x300000CB},
         {"default", 0xD2FA8D3F}, {"music", 0x300A2B5B},   {"Ab", 0x30000001}};
-    for (auto [name, key] : keys) EXPECT_EQ(SndCategoryKey(name), key) << name;
+    for (auto [name, key] : keys) EXPECT_EQ(NameKey(name), key) << name;
     for (auto [volume, mb] : {std::pair(0.8f, -193), {0.75f, -249}, {0.5f, -602}, {0.01f, -4000}, {0.0099f, -10000}})
         EXPECT_EQ(SndVolumeToMb(volume), mb);
 }
@@ -157,8 +157,8 @@ TEST_F(Sound, CategoriesCapAndWeakenTheirSounds) {
     EXPECT_EQ(log.size(), 3u);
     const FileName tone = PutTone(10, 1);
     SndSetVolume(kSndChannelInterface, 0.5f);
-    SndCreate(tone, {.flags = kSndNoHandle | kSndHasCategory, .category = SndCategoryKey("ui")});
-    SndCreate(tone, {.flags = kSndNoHandle | kSndHasCategory, .category = SndCategoryKey("a")});
+    SndCreate(tone, {.flags = kSndNoHandle | kSndHasCategory, .category = NameKey("ui")});
+    SndCreate(tone, {.flags = kSndNoHandle | kSndHasCategory, .category = NameKey("a")});
     for (int i = 0; i < 20; ++i) SndPlay(tone, kSndNoHandle);
     Settle();
     EXPECT_EQ(SndGetStat(SndStat::kVoices), 3);

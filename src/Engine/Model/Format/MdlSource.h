@@ -4,6 +4,7 @@
 
 #include <cstddef>
 
+#include "Base/rtl/NameKey.h"
 #include "Engine/Model/Format/MdlFormat.h"
 
 constexpr size_t kMdlSourceGeometryHeaderSize = offsetof(MdlGeometryHeader, lights);
@@ -38,7 +39,7 @@ struct [[gnu::packed]] MdlSourceSoundKey {
 };
 static_assert(sizeof(MdlSourceSoundKey<uint8_t>) == 20);
 // What belongs to the whole model names this sequence, and gets this place.
-constexpr uint32_t kMdlAmbientSequence = 0xD3BDF2C9, kMdlAmbientPlace = 0x10000;
+constexpr uint32_t kMdlAmbientSequence = NameKey("perstnt"), kMdlAmbientPlace = 0x10000;
 
 enum MdlSourceMeshFlags : uint32_t {
     kMdlMeshSkipsLevel1 = 0x2,

@@ -1,6 +1,7 @@
 // The codex: a book that stands as a model, with one page beside it. It shuts while the server puts an item in or takes
 // one out.
 
+#include "Base/rtl/NameKey.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlModel.h"
@@ -139,7 +140,7 @@ class BkCodex : public BkWindow {
         page ? BkShowPage(Get(kPanel), page) : Choose(m_chosen);
     }
     void Shut() {
-        constexpr uint32_t kTurnPage = 0x30502BC2, kAtOnce = 4;
+        constexpr uint32_t kTurnPage = NameKey("icust"), kAtOnce = 4;
         Ctl3dModelPlaySequence(Get(kModel), {kAtOnce, kTurnPage});
         m_opening.target = 0;
         for (Child page : {kContents, kPanel}) FrameEnable(Get(page), false);

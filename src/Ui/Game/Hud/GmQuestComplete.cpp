@@ -1,3 +1,4 @@
+#include "Base/rtl/NameKey.h"
 #include "Base/rtl/Owned.h"
 #include "Client/ChatLine.h"
 #include "Client/Mission/MsCli.h"
@@ -19,11 +20,11 @@ struct Celebration {
     uint32_t sequence = 0;
 };
 constexpr uint32_t kHardModeModel = 293044;
-constexpr uint32_t kFirstGoal = 0xEED59343, kSecondGoal = 0xEFFC3528, kTwoGoals = 0x36375250;
+constexpr uint32_t kFirstGoal = NameKey("mgoalpx"), kSecondGoal = NameKey("mgoalsx"), kTwoGoals = NameKey("silver");
 
 // Missions of the later worlds are rated from 1 to 3.
 Celebration ForRating(uint32_t rating) {
-    constexpr uint32_t kRatings[] = {0x31E4DA33, kTwoGoals, 0x3000A470};
+    constexpr uint32_t kRatings[] = {NameKey("bronze"), kTwoGoals, NameKey("gold")};
     const uint32_t world = MsCliGetMapRegionKind();
     if (rating < 1 || rating > 3 || (world != 2 && world != 4 && world != 5)) return {};
     if (PyCliGetOption()) return {kHardModeModel, rating == 1 ? kFirstGoal : kRatings[rating - 1]};
@@ -32,7 +33,7 @@ Celebration ForRating(uint32_t rating) {
 
 // Those of the first have a goal and a bonus, a bit each.
 Celebration ForGoals(uint32_t before, uint32_t now) {
-    constexpr uint32_t kModel = 9179, kGoalAfterBonus = 0xCB8A2E7F, kBonusAfterGoal = 0xB23844D1;
+    constexpr uint32_t kModel = 9179, kGoalAfterBonus = NameKey("mgoalps"), kBonusAfterGoal = NameKey("mgoalsp");
     constexpr uint32_t kOfAll[] = {0, kFirstGoal, kSecondGoal, kTwoGoals};
     if (MsCliGetMapRegionKind() > 1) return {};
     if (PyCliGetOption())
@@ -43,13 +44,13 @@ Celebration ForGoals(uint32_t before, uint32_t now) {
 }
 
 Celebration CelebrationOf(const GmCompletion& completion) {
-    constexpr uint32_t kDone = 0x35E6AE29;
+    constexpr uint32_t kDone = NameKey("iactiv");
     switch (completion.kind) {
         case GmCompletion::kQuest: return {301094, kDone};
         case GmCompletion::kChallenge: return {301107, kDone};
         case GmCompletion::kMission: return ForRating(completion.record.flagsA);
         case GmCompletion::kGoals: return ForGoals(completion.record.flagsA, completion.record.flagsB);
-        default: return {kHardModeModel, 0xD08981E2};
+        default: return {kHardModeModel, NameKey("complet")};
     }
 }
 
