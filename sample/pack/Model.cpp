@@ -187,7 +187,7 @@ void ModelParser::ReadLight() {
 }
 
 void ModelParser::ReadSequence() {
-    const uint32_t id = ReadId();
+    const uint32_t id = ReadNameKey();
     AddSequence(id, Read());
 }
 

@@ -34,7 +34,7 @@
 //     particles spark size 2 life 0.4 1 rise 60 drag 0.5
 //     emitter sphere lamp 0 0 64 every 0.05 radius 0 2 speed 0 0 20 random 0 9
 //
-//     sequence 0x8985FC36 2                 # its number and its length
+//     sequence sstdidl 2                    # its name (Base/rtl/NameKey.h) or number, and its length
 //     turn lamp 0 0 0 0                     # the time, and the angles around x, y and z
 //     turn lamp 1 10 0 0
 //     move lamp 0.5 0 0 2
@@ -43,7 +43,7 @@
 //     merge 1300005                         # it has the sequences of this file, too, whose bones are the same
 //     sound 2 0.3 1600001 600 0 0 0         # in a sequence, at a time: the file, how far it is heard, and where
 //     ambient 1600010 400 22 0 64           # for as long as the model is there
-//     keyed 5 1600005                       # for its owner, under a key
+//     keyed gswing 1600005                  # for its owner, under a name or a number
 //
 //     reduce 0.5 2                          # how much its two coarser levels may differ from it
 //     impostor 3000                         # from here on a picture stands in; without a number: by its size
@@ -72,7 +72,7 @@
 //
 //     leg right-ankle right-foot 0 1 0      # a limb ("arm" is the other kind): its last bone, and where it bends to
 //     pose bow chest -40 0 0 right-wrist 0 9 -9 20 shift 0 -2 0    # angles, places of limbs with a twist, the body's
-//     motion walk 0x365BE353 u 0.9 loop     # a sequence, by its kind and stance or by its number, made of keys
+//     motion walk wlkfor u 0.9 loop         # a sequence, by its kind and stance or by its whole name, made of keys
 //     key 0.2 bow mirrored head 5 0 0       # at this time: as the key before, but for these poses and values
 //     mirror                                # the second half is the first, with left for right
 //     gait 0 70 0.6 4 40                    # see ModelMotion.h; "step right-ankle 0.5" tells when a leg comes down

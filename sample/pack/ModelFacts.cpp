@@ -68,7 +68,7 @@ void ModelParser::AddSound(uint32_t sequence, int32_t time) {
     m_model.soundKeysById.push_back({sequence, time, ReadName(m_model.anim.soundNames), Read(), Down(ReadVec3())});
 }
 void ModelParser::ReadSound() {
-    const uint32_t sequence = ReadId();
+    const uint32_t sequence = ReadNameKey();
     AddSound(sequence, ToTicks(Read()));
 }
 void ModelParser::ReadAmbient() { AddSound(kMdlAmbientSequence, 0); }

@@ -14,7 +14,7 @@ constexpr float kStepsHeard = 500;
 // Of a kind of sequence, in the stance that a letter stands for.
 uint32_t SequenceId(uint32_t family, char stance) {
     if (stance < 'a' || stance > 'z') Refuse("no such stance");
-    return kNameKeyBase * family + NameKeyDigit(stance) - 0x20000000;
+    return NameKeyBehind(stance, family);
 }
 
 // The frames that can't be left out: between them, each lies near the straight line.
@@ -151,7 +151,7 @@ void ModelParser::ReadPose() {
 
 void ModelParser::ReadMotion() {
     Motion motion = {{}, Read<std::string>(), m_model.anim.sequences.size()};
-    uint32_t id = ReadId();
+    uint32_t id = ReadNameKey();
     if (!HasNumber()) id = SequenceId(id, Read<char>());
     motion.seconds = Read();
     motion.isLoop = HasMore() && Read<std::string>() == "loop";

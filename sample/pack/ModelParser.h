@@ -1,10 +1,12 @@
 // Reads the text of a model, line by line.
 #pragma once
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 #include <optional>
 
+#include "Base/rtl/NameKey.h"
 #include "sample/pack/Lines.h"
 #include "sample/pack/Model.h"
 #include "sample/pack/ModelLoft.h"
@@ -70,6 +72,15 @@ private:
         return uint32_t(number);
     }
     uint32_t ReadId() { return ReadNumber(0); }
+    // A name of the content's tools, or the number that they make from it.
+    uint32_t ReadNameKey() {
+        if (HasNumber()) return ReadId();
+        const std::string name = Read<std::string>();
+        constexpr size_t kLongest = 7;
+        if (name.size() > kLongest || !std::ranges::all_of(name, [](char c) { return c >= 'a' && c <= 'z'; }))
+            Refuse("a name has up to seven small letters: " + name);
+        return NameKey(name);
+    }
     GrArgb ReadColor() { return ReadNumber(16) | 0xFF000000; }
 
     uint32_t ReadMaterial() {
@@ -168,7 +179,7 @@ private:
     void ReadAlways() { AddEvent(kMdlAlways); }
     void ReadSound();
     void ReadAmbient();
-    void ReadKeyed() { m_model.anim.keyedSounds.push_back({ReadId(), ReadName(m_model.anim.soundNames)}); }
+    void ReadKeyed() { m_model.anim.keyedSounds.push_back({ReadNameKey(), ReadName(m_model.anim.soundNames)}); }
     void ReadWalk();
     void ReadSolid();
     void ReadOutline();
