@@ -48,7 +48,7 @@ TEST(UiCardDeck, ScrollsNoFurtherThanItsLastCards) {
 
 Vec3 Back(const UiPregameCamera& camera) {
     const UiPregameCamera::View view = camera.GetView();
-    return Vec3Sub(view.eye, view.target);
+    return view.eye - view.target;
 }
 float Distance(const UiPregameCamera& camera) { return std::sqrt(Vec3LengthSquared(Back(camera))); }
 float Yaw(const UiPregameCamera& camera) { return std::atan2(Back(camera).x, Back(camera).y); }

@@ -58,7 +58,7 @@ private:
 };
 
 void DrawRing(const HostSurface& surface, Vec2 center, float inner, float outer, uint32_t colour) {
-    const Vec2 at = Vec2Add(Vec2Scale(center, 1 / kUnitsAPixel), {kSize / 2, kSize / 2});
+    const Vec2 at = center * (1 / kUnitsAPixel) + Vec2{kSize / 2, kSize / 2};
     for (int32_t y = int32_t(at.y - outer); y <= int32_t(at.y + outer); ++y)
         for (int32_t x = int32_t(at.x - outer); x <= int32_t(at.x + outer); ++x)
             if (float away = std::hypot(float(x) - at.x, float(y) - at.y); away >= inner && away <= outer)
@@ -76,7 +76,7 @@ void Draw(const HostSurface& surface, bool onlyTraces) {
                 continue;
             }
             view->isClient ? DrawRing(surface, place, 0, 8, colour) : DrawRing(surface, place, 10, 11.5f, colour);
-            DrawRing(surface, Vec2Add(place, Vec2Scale(agent->FacingAt(agent->Now()), 30)), 0, 2.5f, colour);
+            DrawRing(surface, place + agent->FacingAt(agent->Now()) * 30, 0, 2.5f, colour);
         }
     }
 }
@@ -106,7 +106,7 @@ int main(int count, char** arguments) {
             if (input.kind == HostInputKind::kClose) return HostWindowClose(window), 0;
             if (input.kind == HostInputKind::kCharacter && input.value == ' ') stage.Stall();
             if (input.kind == HostInputKind::kMouseDown)
-                stage.Click(Vec2Scale({float(input.x - kSize / 2), float(input.y - kSize / 2)}, kUnitsAPixel));
+                stage.Click(Vec2{float(input.x - kSize / 2), float(input.y - kSize / 2)} * kUnitsAPixel);
         }
         const uint32_t now = ExeTimeMs();
         stage.Step(now - std::exchange(last, now));

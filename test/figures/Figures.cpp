@@ -81,7 +81,7 @@ std::vector<HGrModel> Figures::Show(float height, float distance, float fieldOfV
     GrTransPerspectiveFov(kGrStackProjection, fieldOfView, 4000);
     GrTransLoadIdentity(kGrStackView);
     GrTransLookAt(kGrStackView, eye, target, kModelUp);
-    ModelViewChanged(eye, MathVec3Normalize(Vec3Sub(target, eye)));
+    ModelViewChanged(eye, MathVec3Normalize(target - eye));
     GrTransLoadIdentity(kGrStackWorld);
     GrModelSetTransform(m_ground, 0);
     std::vector<HGrModel> drawn = {m_ground};

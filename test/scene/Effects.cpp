@@ -145,7 +145,6 @@ void Effects::Step(float seconds) {
 
     const Vec3 way = {std::cos(m_time * 3), std::sin(m_time * 3), 0.25f * std::sin(m_time * 4)};
     const Vec3 middle = {0, 0, -2.6f};
-    GrStreakUpdate(m_trail, 0, seconds, {Vec3Add(middle, Vec3Scale(way, 2.7f)), {}},
-                   {Vec3Add(middle, Vec3Scale(way, 2.9f)), {}});
+    GrStreakUpdate(m_trail, 0, seconds, {middle + way * 2.7f, {}}, {middle + way * 2.9f, {}});
     GrStreakEndFrame(m_trail);
 }

@@ -41,7 +41,7 @@ void LookFromTheSun() {
     GrTransLoadIdentity(kGrStackProjection);
     GrTransOrtho(kGrStackProjection, {-kHalf, -kHalf, kHalf, kHalf}, 40);
     GrTransLoadIdentity(kGrStackView);
-    GrTransLookAt(kGrStackView, Vec3Sub(middle, Vec3Scale(way, 20)), middle, kUp);
+    GrTransLookAt(kGrStackView, middle - way * 20, middle, kUp);
 }
 
 // Flat, from the lower left corner.
@@ -144,8 +144,7 @@ void Scene::MakeShadow() {
         const Vec3 place = {(u - 0.5f) * 24, (0.5f - v) * 24, 0};
         Vec3 seen = place;
         GrTransTransformPoints(kGrStackView, false, {&seen, 1});
-        return NetVertex{
-            Vec3Add(place, Vec3Scale(kUp, 0.03f)), kUp, {0.5f + seen.x / kShadowWidth, 0.5f - seen.y / kShadowWidth}};
+        return NetVertex{place + kUp * 0.03f, kUp, {0.5f + seen.x / kShadowWidth, 0.5f - seen.y / kShadowWidth}};
     }));
     m_shadow = Keep(MakeModel(net, Keep(GrMaterialCreate({&stage, 1}))));
 }

@@ -45,10 +45,10 @@ inline HGrGeoset MakeKnotShape() {
     };
     return MakeNet(240, 20, [&](float u, float v) {
         const float t = u * 2 * kPi, around = v * 2 * kPi;
-        const Vec3 at = center(t), way = MathVec3Normalize(Vec3Sub(center(t + 0.01f), center(t - 0.01f)));
+        const Vec3 at = center(t), way = MathVec3Normalize(center(t + 0.01f) - center(t - 0.01f));
         const Vec3 side = MathVec3Normalize(Vec3Cross(way, at)), up = Vec3Cross(side, way);
-        const Vec3 normal = Vec3Add(Vec3Scale(side, std::cos(around)), Vec3Scale(up, std::sin(around)));
-        return NetVertex{Vec3Add(at, Vec3Scale(normal, 0.3f)), normal, {u * 16, v * 2}};
+        const Vec3 normal = side * std::cos(around) + up * std::sin(around);
+        return NetVertex{at + normal * 0.3f, normal, {u * 16, v * 2}};
     });
 }
 

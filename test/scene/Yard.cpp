@@ -101,7 +101,7 @@ std::vector<HGrModel> Yard::Step() {
     GrTransPerspectiveFov(kGrStackProjection, 0.9f, 4000);
     GrTransLoadIdentity(kGrStackView);
     GrTransLookAt(kGrStackView, kEye, kTarget, kModelUp);
-    ModelViewChanged(kEye, MathVec3Normalize(Vec3Sub(kTarget, kEye)));
+    ModelViewChanged(kEye, MathVec3Normalize(kTarget - kEye));
     ModelSetWind({60, 20, 0});
     ModelAdvanceTime(kStep);
     GrTransLoadIdentity(kGrStackWorld);

@@ -16,7 +16,7 @@ TEST(Color, ConvertsToHslAndBack) {
         {{0.4f, 0.4f, 0.4f}, {0, 0, 0.4f}},
     };
     auto expectNear = [](const Vec3& a, const Vec3& b) {
-        Vec3 difference = Vec3Sub(a, b);
+        Vec3 difference = a - b;
         EXPECT_LT(Vec3LengthSquared(difference), 1e-10f) << a.x << " " << a.y << " " << a.z;
     };
     for (const auto& [rgb, hsl] : cases) {

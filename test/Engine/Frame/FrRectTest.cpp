@@ -80,7 +80,7 @@ TEST_F(FrRects, HaveTheSizeThatTheyWantWhenNobodyGivesOne) {
     HFrame parent = Make(1), child = Make(2, parent, kFrSizesParent);
     On(1, kFrMeasure, [&](void* data, void*) {
         auto& measure = FrameData<FrMeasure>(data);
-        *measure.wanted = Vec2Add(FrameMeasure(child, {measure.width, measure.height}), {10, 10});
+        *measure.wanted = FrameMeasure(child, {measure.width, measure.height}) + Vec2{10, 10};
     });
     Step();
     ExpectRect(Outer(parent), {0, 0, 210, 40});

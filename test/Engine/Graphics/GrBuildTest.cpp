@@ -37,7 +37,7 @@ TEST(GrBuild, ShapesFaceTheWayTheirNormalsPoint) {
             Vec3 normal = {};
             for (uint32_t k = 0; k < 3; ++k) {
                 corners[k] = &vertices[shape.geoset->indices[i + k]];
-                Vec3AddAssign(normal, corners[k]->normal);
+                normal += corners[k]->normal;
             }
             Vec3 facing = GrTransTriangleNormal(corners[0]->position, corners[1]->position, corners[2]->position);
             EXPECT_GT(Vec3Dot(facing, normal), 1) << i / 3;

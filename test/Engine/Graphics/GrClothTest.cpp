@@ -106,7 +106,7 @@ protected:
     HGrModel model;
 };
 
-float Distance(const Vec3& a, const Vec3& b) { return std::sqrt(Vec3LengthSquared(Vec3Sub(a, b))); }
+float Distance(const Vec3& a, const Vec3& b) { return std::sqrt(Vec3LengthSquared(a - b)); }
 
 TEST_F(GrCloth, HangsOnItsPinsAndKeepsItsShape) {
     Run(1);
@@ -145,7 +145,7 @@ TEST_F(GrCloth, IsPushedOutOfShapes) {
         GrClothAddCollider(cloth, test.collider);
         Run(100);
         for (const Vertex& vertex : Draw()) {
-            const Vec3 way = Vec3Sub(vertex.position, test.collider.point);
+            const Vec3 way = vertex.position - test.collider.point;
             if (test.collider.shape == GrClothShape::kPlane)
                 EXPECT_GT(way.z, -1);
             else
@@ -163,8 +163,8 @@ TEST_F(GrCloth, FindsTheParticlesAgainThatTheCoarseLevelLacks) {
     EXPECT_EQ(Draw().size(), 2 * kCoarse);
     GrClothSetDetail(cloth, 0);
     const std::vector<Vertex> vertices = Draw();
-    const Vec3 step = Vec3Sub(vertices[kSide].position, vertices[0].position);
-    EXPECT_NEAR(Distance(vertices[4 * kSide].position, Vec3Add(vertices[0].position, Vec3Scale(step, 4))), 0, 0.1f);
+    const Vec3 step = vertices[kSide].position - vertices[0].position;
+    EXPECT_NEAR(Distance(vertices[4 * kSide].position, vertices[0].position + step * 4), 0, 0.1f);
 }
 
 TEST_F(GrCloth, AlwaysHasNormalsForTheLight) {

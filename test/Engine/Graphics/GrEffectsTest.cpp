@@ -50,7 +50,7 @@ protected:
         const Drawn drawn = Draw(cloud);
         std::vector<Vec3> particles;
         for (size_t i = 0; i < drawn.vertices.size(); i += 4)
-            particles.push_back(Vec3Scale(Vec3Add(drawn.vertices[i].position, drawn.vertices[i + 2].position), 0.5f));
+            particles.push_back((drawn.vertices[i].position + drawn.vertices[i + 2].position) * 0.5f);
         return particles;
     }
     static void Place(HGrCloud cloud, const Vec3& position) {

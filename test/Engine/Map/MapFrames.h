@@ -21,7 +21,7 @@ inline void MapFrameLookThrough(const MapCamera& camera) {
 inline MapCamera MapFrameBehind(Vec2 place, float bearing) {
     const float angle = bearing * kMathDegree;
     const Vec3 head = {place.x, place.y, MapQueryTerrainAltitude(place, 0) - 80};
-    return {Vec3Sub(head, {381 * std::sin(angle), 381 * std::cos(angle), 122}), head};
+    return {head - Vec3{381 * std::sin(angle), 381 * std::cos(angle), 122}, head};
 }
 
 inline void MapFrameStartFireworks() {

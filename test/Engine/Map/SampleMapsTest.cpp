@@ -30,20 +30,19 @@ constexpr Fence kFences[] = {
 // Whoever runs against it, from either side and however steeply, glides on past the joints of its pieces.
 void RunAlong(const Fence& fence) {
     constexpr float kAway = 90, kStep = 20;
-    const Vec2 whole = Vec2Sub(fence.to, fence.from);
+    const Vec2 whole = fence.to - fence.from;
     const float length = std::hypot(whole.x, whole.y);
-    const Vec2 along = Vec2Scale(whole, 1 / length);
+    const Vec2 along = whole * (1 / length);
     for (const Vec2 towards : {Vec2{along.y, -along.x}, Vec2{-along.y, along.x}})
         for (const float angle : {0.2f, 0.8f, 1.4f}) {
-            const Vec2 step =
-                Vec2Scale(Vec2Add(Vec2Scale(along, std::sin(angle)), Vec2Scale(towards, std::cos(angle))), kStep);
-            Vec2 place = Vec2Sub(fence.from, Vec2Scale(towards, kAway));
-            while (Vec2Dot(Vec2Sub(place, fence.from), along) < length) {
+            const Vec2 step = (along * std::sin(angle) + towards * std::cos(angle)) * kStep;
+            Vec2 place = fence.from - towards * kAway;
+            while (Vec2Dot(place - fence.from, along) < length) {
                 MapPathPoint stops[8];
                 const uint32_t count = MapTracePath({{place.x, place.y}}, step, MapTrace::kSliding, stops);
                 ASSERT_NE(count, 0u);
                 const Vec2 next = stops[count - 1].Place();
-                ASSERT_GT(Vec2Dot(Vec2Sub(next, place), along), 1) << place.x << ' ' << place.y;
+                ASSERT_GT(Vec2Dot(next - place, along), 1) << place.x << ' ' << place.y;
                 place = next;
             }
         }

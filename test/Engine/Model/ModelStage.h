@@ -51,7 +51,7 @@ protected:
         GrTransLoadIdentity(kGrStackProjection);
         GrTransPerspectiveFov(kGrStackProjection, 1, 1000);
         GrTransLoadIdentity(kGrStackView);
-        GrTransLookAt(kGrStackView, kEye, Vec3Add(kEye, kAhead), kModelUp);
+        GrTransLookAt(kGrStackView, kEye, kEye + kAhead, kModelUp);
         ModelViewChanged(kEye, kAhead);
         ModelAdvanceTime(seconds);
         std::vector<HGrModel> drawn;

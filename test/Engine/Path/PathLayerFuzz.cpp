@@ -55,8 +55,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         Circle hit;
         if (paths) {
             PathFindPath(paths.get(), from, to, Coordinate(input) * 10, points);
-            PathTrace(paths.get(), from, MathVec2Normalize(Vec2Sub(b, a)), Coordinate(input), PathTraceMode::kSliding,
-                      points);
+            PathTrace(paths.get(), from, MathVec2Normalize(b - a), Coordinate(input), PathTraceMode::kSliding, points);
             PathIsPointOnPath(paths.get(), rect, to);
             PathIntersectObstacles(paths.get(), rect, a, b, Coordinate(input), {a.x, a.y, b.x, b.y}, hit);
         }

@@ -13,7 +13,7 @@ protected:
         GrTransLoadIdentity(kGrStackProjection);
         GrTransPerspectiveFov(kGrStackProjection, 1, 300);
         GrTransLoadIdentity(kGrStackView);
-        GrTransLookAt(kGrStackView, eye, Vec3Add(eye, ahead), {0, 0, -1});
+        GrTransLookAt(kGrStackView, eye, eye + ahead, {0, 0, -1});
         std::vector<HGrModel> drawn;
         PathAddDebugModel(paths.get(), drawn);
         GrModelBindViewList(drawn);

@@ -137,7 +137,7 @@ TEST_P(Flights, NoBackgroundShowsThroughTheGround) {
         for (int frame = 0; frame < 40; ++frame) {
             const float way = float(leg) + float(frame) / 40;
             view.eye = {-2500 + 350 * way, -6500 + 520 * way, -2500};
-            view.target = Vec3Add(view.eye, {300, 2400, 2000});
+            view.target = view.eye + Vec3{300, 2400, 2000};
             TrnUpdateFrame(*flight.terrain, view.eye, view.target);
         }
         EXPECT_EQ(CountBackground(flight.Draw(view, leg % 6 ? "" : name + "-leg" + std::to_string(leg))), 0u) << leg;

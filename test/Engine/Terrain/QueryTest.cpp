@@ -18,8 +18,7 @@ std::optional<double> Meet(const Corners& corners, const Vec3& start, const Vec3
                double(a.y) * (double(b.z) * c.x - double(b.x) * c.z) +
                double(a.z) * (double(b.x) * c.y - double(b.y) * c.x);
     };
-    const Vec3 first = Vec3Sub(corners[1], corners[0]), second = Vec3Sub(corners[2], corners[0]),
-               from = Vec3Sub(start, corners[0]);
+    const Vec3 first = corners[1] - corners[0], second = corners[2] - corners[0], from = start - corners[0];
     const double whole = volume(first, second, way), u = volume(from, second, way) / whole,
                  v = volume(first, from, way) / whole;
     if (!(u >= -1e-6 && v >= -1e-6 && u + v <= 1 + 1e-6)) return {};
@@ -33,7 +32,7 @@ float AltitudeOn(const std::vector<Corners>& triangles, Vec2 place) {
 }
 
 void ExpectNear(const Vec3& is, const Vec3& wanted) {
-    EXPECT_LT(Vec3LengthSquared(Vec3Sub(is, wanted)), 1e-5f) << is.x << " " << is.y << " " << is.z;
+    EXPECT_LT(Vec3LengthSquared(is - wanted), 1e-5f) << is.x << " " << is.y << " " << is.z;
 }
 
 class Queries : public testing::Test {
@@ -90,7 +89,7 @@ protected:
         float summit = INFINITY;
         for (int step = 0; step < 360; ++step) {
             const Vec2 way = {std::cos(float(step) * kMathDegree), std::sin(float(step) * kMathDegree)};
-            summit = std::min(summit, AltitudeOn(triangles, Vec2Add(disc.center, Vec2Scale(way, disc.radius))));
+            summit = std::min(summit, AltitudeOn(triangles, disc.center + way * disc.radius));
         }
         return summit;
     }
@@ -116,13 +115,13 @@ TEST_F(Queries, LinesHitWhatASearchFinds) {
     const std::vector<Corners> triangles = Grid();
     int hits = 0;
     for (int i = 0; i < 400; ++i) {
-        const Vec2 from = RandomPlace(800), to = i % 10 ? RandomPlace(800) : Vec2Add(from, {1, -1});
+        const Vec2 from = RandomPlace(800), to = i % 10 ? RandomPlace(800) : from + Vec2{1, -1};
         const Vec3 start = {from.x, from.y, Random(-700, 100)}, end = {to.x, to.y, Random(-200, 400)},
-                   way = Vec3Sub(end, start);
+                   way = end - start;
         if (!terrain->map.Contains(from) && !terrain->map.Contains(to) && (from.x == to.x || from.y == to.y)) continue;
         double wanted = 2;
         for (const Corners& corners : triangles) {
-            const Vec3 up = Vec3Cross(Vec3Sub(corners[1], corners[0]), Vec3Sub(corners[2], corners[0]));
+            const Vec3 up = Vec3Cross(corners[1] - corners[0], corners[2] - corners[0]);
             if (Vec3Dot(up, way) >= 0) continue;
             if (const double at = Meet(corners, start, way).value_or(2); at >= 0 && at <= 1)
                 wanted = std::min(wanted, at);
@@ -140,15 +139,15 @@ TEST_F(Queries, ALaidLineFollowsTheDrawnGroundToItsEnd) {
     const std::vector<Corners> drawn = Drawn();
     for (int i = 0; i < 60; ++i) {
         const Vec2 from = i % 2 ? RandomPlace() : Vec2{3072, -96 * float(i)};
-        const Vec2 to = i % 2 ? RandomPlace() : Vec2Add(from, i % 3 ? Vec2{0, -288} : Vec2{-288, -288});  // along edges
+        const Vec2 to = i % 2 ? RandomPlace() : from + (i % 3 ? Vec2{0, -288} : Vec2{-288, -288});  // along edges
         if (!terrain->map.Contains(from) && !terrain->map.Contains(to)) continue;
         std::vector<Vec3> line;
         ASSERT_TRUE(TrnQueryLine(*terrain, from, to, line));
         ASSERT_LT(std::hypot(line.back().x - to.x, line.back().y - to.y), 0.2f) << i;
         for (size_t k = 1; k < line.size(); ++k) {
-            const Vec3 middle = Vec3Scale(Vec3Add(line[k - 1], line[k]), 0.5f);
+            const Vec3 middle = (line[k - 1] + line[k]) * 0.5f;
             ASSERT_NEAR(middle.z, AltitudeOn(drawn, TrnFlat(middle)), k == 1 ? 1 : 0.2f) << i << " " << k;
-            ASSERT_GT(Vec2Dot(TrnFlat(Vec3Sub(line[k], line[k - 1])), Vec2Sub(to, from)), 0) << i << " " << k;
+            ASSERT_GT(Vec2Dot(TrnFlat(line[k] - line[k - 1]), to - from), 0) << i << " " << k;
         }
     }
     std::vector<Vec3> line;
@@ -168,7 +167,7 @@ TEST_F(Queries, DecalsGetTheTrianglesUnderThem) {
     EXPECT_TRUE(TrnBuildDiscGeoset(*terrain, kDisc, disc));
     EXPECT_TRUE(TrnBuildAreaGeoset(*terrain, {{{3000, -2500}, {3600, -3100}, {3000, -3700}, {2400, -3100}}}, area));
     for (int i = 0; i < 100; ++i) {
-        const Vec2 place = Vec2Add(kDisc.center, {Random(-280, 280), Random(-280, 280)});
+        const Vec2 place = kDisc.center + Vec2{Random(-280, 280), Random(-280, 280)};
         for (const GrGeosetSlot* slot : {&disc, &area})
             ASSERT_NEAR(altitudeIn(*slot, place), AltitudeOn(drawn, place), 0.1f);
     }
@@ -230,7 +229,7 @@ TEST(TerrainQueries, LinesAlongTheEdgeOfAChunkHitTheGround) {
             for (float way : {0, 800}) {
                 float fraction = 0;
                 const Vec3 start = {100, y + beside, -200};
-                EXPECT_TRUE(TrnIntersectSegmentFraction(*terrain, start, Vec3Add(start, {way, 0, 200}), fraction));
+                EXPECT_TRUE(TrnIntersectSegmentFraction(*terrain, start, start + Vec3{way, 0, 200}, fraction));
                 EXPECT_NEAR(fraction, 0.5f, 1e-4f) << start.y << ' ' << way;
             }
 }

@@ -80,7 +80,7 @@ protected:
     }
     void Click(HFrame frame) {
         Live(16);
-        const Vec2 middle = FrameMapPoint(frame, Vec2Scale(FrameGetPlacement(frame).size, 0.5f), 0);
+        const Vec2 middle = FrameMapPoint(frame, FrameGetPlacement(frame).size * 0.5f, 0);
         const Vec2 screen = FrameGetPlacement(0).size, place = {middle.x / screen.x, middle.y / screen.y};
         Event(EvtType::kMouseMove, EvtMouse{kEvtNoButton, 0, place.x, place.y, 0, 0});
         Event(EvtType::kMouseDown, EvtMouse{0, 0, place.x, place.y, 1, 0});

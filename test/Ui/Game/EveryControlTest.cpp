@@ -46,7 +46,7 @@ protected:
     }
 
     Vec2 PlaceOf(HFrame frame) const {
-        const Vec2 middle = FrameMapPoint(frame, Vec2Scale(FrameGetPlacement(frame).size, 0.5f), view);
+        const Vec2 middle = FrameMapPoint(frame, FrameGetPlacement(frame).size * 0.5f, view);
         return {middle.x / FrameGetPlacement(view).size.x, middle.y / FrameGetPlacement(view).size.y};
     }
     bool PointsAt(HFrame control) {
@@ -68,7 +68,7 @@ protected:
         }
         if (way >= kDropOnTheGround) {
             const HFrame slot = way == kDropPartInTheBag ? At({kGmInventory, 0, kFreeSlot}) : 0;
-            PointAt(Vec2Add(PlaceOf(control), {0.01f, 0}));
+            PointAt(PlaceOf(control) + Vec2{0.01f, 0});
             PointAt(slot ? PlaceOf(slot) : kGround);
         }
         Release(kLeft, way == kDropPartInTheBag ? kShift : 0);

@@ -72,13 +72,13 @@ protected:
     static HFrame BagButton(int32_t bag) { return Find(kGmInventory, {6, bag}); }
 
     Vec2 Middle(HFrame frame) const {
-        const Vec2 point = FrameMapPoint(frame, Vec2Scale(FrameGetPlacement(frame).size, 0.5f), view);
+        const Vec2 point = FrameMapPoint(frame, FrameGetPlacement(frame).size * 0.5f, view);
         return {point.x / FrameGetPlacement(view).size.x, point.y / FrameGetPlacement(view).size.y};
     }
     void Carry(HFrame from, HFrame to) {
         PointAt(Middle(from));
         Hold(kLeft);
-        PointAt(Vec2Add(Middle(from), {0.01f, 0}));
+        PointAt(Middle(from) + Vec2{0.01f, 0});
         PointAt(Middle(to));
         Live(40);
     }
@@ -283,7 +283,7 @@ TEST_F(Inventory, TheStorageTakesMaterialsOnTheirTabAndASingleCoinAtOnce) {
     CtlBtnActivate(tab);
     Live(60);
     const Vec2 first = FrameGetPlacement(FrameGetChild(materials, 1)).position;
-    EXPECT_EQ(Vec2Sub(FrameGetPlacement(FrameGetChild(materials, 36)).position, first), (Vec2{144, -220}));
+    EXPECT_EQ(FrameGetPlacement(FrameGetChild(materials, 36)).position - first, (Vec2{144, -220}));
     EXPECT_FALSE(FrameIsEnabled(Find(kGmAccountStorage, {3})));
     EXPECT_EQ(Activate(Find(kGmAccountStorage, {2})), "127");
 
@@ -444,8 +444,7 @@ TEST_F(Flags, AKeyArmsAndASecondPressClears) {
     Live(300);
     EXPECT_EQ(CompassGetArmed(compass), 1u);
     const FramePlace place = FrameGetPlacement(compass);
-    Click(Vec2Mul(Vec2Add(place.position, Vec2Scale(place.size, 0.5f)),
-                  {1 / place.parentSize.x, 1 / place.parentSize.y}));
+    Click((place.position + place.size * 0.5f) * Vec2{1 / place.parentSize.x, 1 / place.parentSize.y});
     Live(300);
     EXPECT_EQ(SentIds(), "30");
     EXPECT_FALSE(CompassIsArmed(compass) || CompassIsPlaced(compass, 1));

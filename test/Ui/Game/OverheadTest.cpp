@@ -15,7 +15,7 @@ protected:
     Overhead() {
         Enter(kTown);
         AvSetNearNameMask(0);
-        for (AgentId agent : {kGuard, kSmith}) world.AddNpc(agent, Vec2Add(home, {200, 100}), InMap::kOwnSide);
+        for (AgentId agent : {kGuard, kSmith}) world.AddNpc(agent, home + Vec2{200, 100}, InMap::kOwnSide);
         Live(100);
     }
 
@@ -26,7 +26,7 @@ protected:
         FrameSetMinSize(Over(kGmNamePlates, agent), 60, 20);  // there is no wording here
         Live(60);
         const FramePlace place = PlaceOfName(agent);
-        const Vec2 middle = Vec2Add(place.position, Vec2Scale(place.size, 0.5f));
+        const Vec2 middle = place.position + place.size * 0.5f;
         return {middle.x / place.parentSize.x, middle.y / place.parentSize.y};
     }
 };
@@ -69,7 +69,7 @@ TEST_F(Overhead, ANameStandsOnTheHeadWhateverItsHeight) {
 TEST_F(Overhead, AFoeWhoWasThereBeforeTheViewHasAName) {
     PrefSetFlag(kPrefTargetInFront, true);
     Arrive(kField);
-    world.AddNpc(kGuard, Vec2Add(home, {200, 0}), InMap::kFoes);
+    world.AddNpc(kGuard, home + Vec2{200, 0}, InMap::kFoes);
     AgWorldAdvance(0);
     ShowView();
     EXPECT_TRUE(Over(kGmNamePlates, kGuard));

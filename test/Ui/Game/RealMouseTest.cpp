@@ -50,7 +50,7 @@ protected:
 
     HFrame Slot(int32_t slot) const { return At({kGmInventory, 0, kFirstSlot + slot}); }
     std::string Place(HFrame frame) const {
-        const Vec2 middle = FrameMapPoint(frame, Vec2Scale(FrameGetPlacement(frame).size, 0.5f), view);
+        const Vec2 middle = FrameMapPoint(frame, FrameGetPlacement(frame).size * 0.5f, view);
         return std::to_string(int(middle.x)) + ' ' + std::to_string(int(768 - middle.y));
     }
     // In steps, as a hand moves.

@@ -78,7 +78,7 @@ TEST(CellGrid, SuitsTheShapeOfABar) {
 
 TEST_F(Skills, InTheFieldAClickOrAKeyUsesASkillOnWhomItFits) {
     EnterWith(kField, {kSecondWind, kMend, kSpark});
-    world.AddNpc(kFoe, Vec2Add(home, {200, 0}), InMap::kFoes);
+    world.AddNpc(kFoe, home + Vec2{200, 0}, InMap::kFoes);
     Live(100);
     AvSelectSetTarget(kFoe);
     Sent();
@@ -250,7 +250,7 @@ TEST_F(Skills, TheEndOfAnActivationThatComesLateTouchesNobodyElse) {
 
 TEST_F(Skills, OnlyTheTargetsActivationsAreSeenAndOnlyLongOnesOfTheOwn) {
     Enter(kField);
-    world.AddNpc(kFoe, Vec2Add(home, {2000, 2000}), InMap::kFoes);
+    world.AddNpc(kFoe, home + Vec2{2000, 2000}, InMap::kFoes);
     Live(100);
     FrameBroadcast(kAvSkillStarted, {kOwn, kMend, 1});
     EXPECT_EQ(Ids(GmViewGet(kGmSkillWarmup)).size(), 0u);

@@ -124,7 +124,7 @@ TEST_F(Walk, ThePlaceIsSentAgainOnceTheCharacterStands) {
 
 TEST_F(Walk, ItLooksWhereItGoesAfterABlowAtSomebodyBehind) {
     constexpr AgentId kFoe = 20;
-    world.AddNpc(kFoe, Vec2Add(home, {-100, 0}), InMap::kFoes);
+    world.AddNpc(kFoe, home + Vec2{-100, 0}, InMap::kFoes);
     for (uint32_t ms : {400, 2000}) {
         Press('W', 600);
         Say(54, {kOwn, 1.75f, 1.f});

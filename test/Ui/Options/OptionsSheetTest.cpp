@@ -114,7 +114,7 @@ TEST_F(OptionsSheet, ThePageOfKeysOpensWithItsSelectionInSight) {
     const HFrame actions = FrameGetChild(Put(DlgKeyProc, {10, 10}, {500, 620}), kActions);
     Live(200);
     const HFrame row = CtlFrameListGetItem(actions, kConstFirstCommand);
-    const Vec2 middle = FrameMapPoint(row, Vec2Scale(FrameGetPlacement(row).size, 0.5f), actions);
+    const Vec2 middle = FrameMapPoint(row, FrameGetPlacement(row).size * 0.5f, actions);
     EXPECT_GT(middle.y, 0);
     EXPECT_LT(middle.y, FrameGetPlacement(actions).size.y);
 }

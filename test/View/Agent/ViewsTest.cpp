@@ -36,7 +36,7 @@ TEST_F(AgentsInView, TheyFadeWithDistanceFromTheLimitThatTheCameraSets) {
     } cases[] = {{255, 4750, 255}, {255, 4800, 204}, {255, 4900, 102}, {255, 5001, 0}, {128, 4875, 64}, {0, 300, 0}};
     for (const auto& [limit, distance, alpha] : cases) {
         AvSetAgentAlphaLimit(10, limit);
-        camera.eye = Vec3Add(wolf.Position(), {0, -distance, 0});
+        camera.eye = wolf.Position() + Vec3{0, -distance, 0};
         Watch(0.15f);
         EXPECT_EQ(wolf.Alpha(), alpha) << distance;
     }

@@ -30,7 +30,7 @@ Bytes Script(std::initializer_list<Bytes> commands) {
 }
 
 void ExpectNear(const Vec3& point, const Vec3& expected) {
-    EXPECT_LT(Vec3LengthSquared(Vec3Sub(point, expected)), 1e-3f) << point.x << ' ' << point.y << ' ' << point.z;
+    EXPECT_LT(Vec3LengthSquared(point - expected), 1e-3f) << point.x << ' ' << point.y << ' ' << point.z;
 }
 
 struct Registered {

@@ -68,9 +68,9 @@ TEST(FootprintShape, IsCutAlongTheTerrainsTriangles) {
         float area = 0;
         for (size_t i = 0; i < print.indices.size(); i += 3) {
             auto corner = [&](size_t n) { return print.vertices[print.indices[i + n]].position; };
-            const Vec3 middle = Vec3DivScalar(Vec3Add(Vec3Add(corner(0), corner(1)), corner(2)), 3);
+            const Vec3 middle = Vec3DivScalar(corner(0) + corner(1) + corner(2), 3);
             EXPECT_NEAR(middle.z, creased({middle.x, middle.y}) - 1, 0.01) << at.x;
-            area += Vec3Cross(Vec3Sub(corner(2), corner(0)), Vec3Sub(corner(1), corner(0))).z / 2;
+            area += Vec3Cross(corner(2) - corner(0), corner(1) - corner(0)).z / 2;
         }
         EXPECT_NEAR(area, 14 * 7, 0.05);
         for (const AvPrintVertex& vertex : print.vertices)

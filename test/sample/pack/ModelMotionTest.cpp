@@ -13,14 +13,14 @@ const ModelRig kLeg = {{{"root", {}, 0},
                        {{"right-ankle", 4, {0, 1, 0}, true}}};
 
 Vec3 Turned(const Vec4& q, const Vec3& v) {
-    const Vec3 axis = {q.x, q.y, q.z}, twice = Vec3Scale(Vec3Cross(axis, v), 2);
-    return Vec3Add(v, Vec3Add(Vec3Scale(twice, q.w), Vec3Cross(axis, twice)));
+    const Vec3 axis = {q.x, q.y, q.z}, twice = Vec3Cross(axis, v) * 2;
+    return v + (twice * q.w + Vec3Cross(axis, twice));
 }
 Vec3 PlaceOf(const ModelFrame& frame, uint32_t bone) {
     Vec3 place = kLeg.bones[bone].pivot;
     while ((bone = kLeg.bones[bone].parent))
-        place = Vec3Add(kLeg.bones[bone].pivot, Turned(frame.turns[bone], Vec3Sub(place, kLeg.bones[bone].pivot)));
-    return Vec3Add(place, frame.shift);
+        place = kLeg.bones[bone].pivot + Turned(frame.turns[bone], place - kLeg.bones[bone].pivot);
+    return place + frame.shift;
 }
 
 TEST(Motions, AFootThatStandsKeepsItsPlaceOnTheGroundWhateverTheHipsDo) {

@@ -53,7 +53,7 @@ TEST(Model, ShowsTheFrontOfItsShapes) {
     for (size_t i = 0; i < mesh.levels[0].size(); i += 3) {
         const Vertex &a = vertices[mesh.levels[0][i]], &b = vertices[mesh.levels[0][i + 1]],
                      &c = vertices[mesh.levels[0][i + 2]];
-        const Vec3 front = Vec3Cross(Vec3Sub(b.position, a.position), Vec3Sub(c.position, a.position));
+        const Vec3 front = Vec3Cross(b.position - a.position, c.position - a.position);
         EXPECT_GT(Vec3Dot(front, a.normal), 0) << i;
     }
     EXPECT_EQ(vertices.back().normal, (Vec3{0, -1, 0})) << "towards whoever sees its corners against the clock";

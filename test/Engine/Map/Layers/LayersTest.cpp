@@ -94,7 +94,7 @@ TEST(Occluders, TheTreeFindsJustThoseWithinReach) {
     OccludersLayer layer;
     ASSERT_TRUE(OccludersImport(layer, bytes));
     for (const Vec3& camera : {Vec3{}, {5e4, -3e4, 900}}) {
-        auto isNear = [&](const Vec3& place) { return Vec3LengthSquared(Vec3Sub(place, camera)) <= 4e8f; };
+        auto isNear = [&](const Vec3& place) { return Vec3LengthSquared(place - camera) <= 4e8f; };
         const std::vector<GrQuad> found = OccludersCollect(layer, camera);
         EXPECT_EQ(std::ssize(found), std::ranges::count_if(places, isNear));
         for (const GrQuad& quad : found) EXPECT_TRUE(isNear(quad.corners[0]));

@@ -52,7 +52,7 @@ protected:
 
     std::vector<HGrModel> Frame(const Vec3& eye, const Vec3& target, float farDistance = 20000) {
         static const std::vector<uint32_t> kAll(100, ~0u);
-        ModelViewChanged(eye, MathVec3Normalize(Vec3Sub(target, eye)));
+        ModelViewChanged(eye, MathVec3Normalize(target - eye));
         PropsUpdate(*layer, eye, target, farDistance, {{kAll, kAll}, -384, -384});
         std::vector<HGrModel> drawn;
         PropsDraw(*layer, PropsPass::kMain, 0.25f, ++frames, drawn);
@@ -69,8 +69,8 @@ protected:
 
 TEST_F(Props, AnglesAndScalesAreBytes) {
     const std::vector<PropPlacement> placed = PropsExportForSight(Load({{0, {}, {16, 32, 64}, 127}, {0, {}, {}, 128}}));
-    EXPECT_LT(Vec3LengthSquared(Vec3Sub(placed[0].forward, {0.707107f, 0, -0.707107f})), 1e-10);
-    EXPECT_LT(Vec3LengthSquared(Vec3Sub(placed[0].up, {-0.653281f, -0.382683f, -0.653281f})), 1e-10);
+    EXPECT_LT(Vec3LengthSquared(placed[0].forward - Vec3{0.707107f, 0, -0.707107f}), 1e-10);
+    EXPECT_LT(Vec3LengthSquared(placed[0].up - Vec3{-0.653281f, -0.382683f, -0.653281f}), 1e-10);
     EXPECT_NEAR(placed[0].scale, 0.996124, 1e-6);
     EXPECT_NEAR(placed[1].scale, 1.003906, 1e-6);
     EXPECT_EQ(placed[1].id, 11u);

@@ -66,7 +66,7 @@ public:
         GrTransPerspectiveFov(kGrStackProjection, 1, 10000);
         GrTransLoadIdentity(kGrStackView);
         GrTransLookAt(kGrStackView, eye, target, kModelUp);
-        ModelViewChanged(eye, MathVec3Normalize(Vec3Sub(target, eye)));
+        ModelViewChanged(eye, MathVec3Normalize(target - eye));
         zones->Update(eye, target);
         std::vector<HGrModel> drawn;
         ZnDraw(zones->layer.get(), ZnPass::kMain, seconds, 1, ++frame, drawn);
@@ -164,8 +164,7 @@ TEST(ZonesDraw, ATreeGivesWayToTheCameraButNotInACinematic) {
     const Instance& tree = *garden.zones->Plants(4).at(0);
     auto alphaAfterAWhile = [&](float beside) {
         for (int frame = 0; frame < 10; ++frame)
-            garden.Draw(0.25f, Vec3Add(tree.position, {beside, -200, -100}),
-                        Vec3Add(tree.position, {beside, 200, -50}));
+            garden.Draw(0.25f, tree.position + Vec3{beside, -200, -100}, tree.position + Vec3{beside, 200, -50});
         return tree.alpha;
     };
     EXPECT_EQ(alphaAfterAWhile(80), 1);
@@ -173,7 +172,7 @@ TEST(ZonesDraw, ATreeGivesWayToTheCameraButNotInACinematic) {
     ZnSetUpdateMode(garden.zones->layer.get(), ZnUpdateMode::kCinematic);
     EXPECT_EQ(alphaAfterAWhile(0), 1);
 
-    garden.Draw(0, Vec3Add(tree.position, {-15110, 0, -100}));  // half way from 14,860 to 15,360
+    garden.Draw(0, tree.position + Vec3{-15110, 0, -100});  // half way from 14,860 to 15,360
     EXPECT_NEAR(tree.alpha, 0.5, 0.13);
 }
 

@@ -46,7 +46,7 @@ TEST_F(MdlExpansion, MakesTheKnownBytesOfTheSmallestFiles) {
         QuatToMatrix(turn.m, MdlEvaluateRotation(loaded.anim->bones[1].rotation, time), {});
         turn.flags = kGrMatrixRotate;
         const Vec3 turned = GrTransForwardPoint(turn, {36, 36, -72});
-        EXPECT_LT(Vec3LengthSquared(Vec3Sub(turned, {corner.x, corner.y, -72})), 0.0003f) << time;
+        EXPECT_LT(Vec3LengthSquared(turned - Vec3{corner.x, corner.y, -72}), 0.0003f) << time;
     }
 }
 
@@ -169,8 +169,7 @@ TEST_F(MdlExpansion, GivesClothACoarseMeshFromWhichTheRestIsFoundAgain) {
     for (uint32_t pinned = 0; pinned < 5; ++pinned) EXPECT_EQ(position(pinned).z, -80);
     for (size_t i = 0; i < cloth.particleCount - cloth.coarseCount; ++i) {
         Vec3 miss = position(cloth.coarseCount + i);
-        for (size_t k = 3 * i; k < 3 * i + 3; ++k)
-            Vec3SubAssign(miss, Vec3Scale(position(cloth.blendTriangles[k]), cloth.blendWeights[k]));
+        for (size_t k = 3 * i; k < 3 * i + 3; ++k) miss -= position(cloth.blendTriangles[k]) * cloth.blendWeights[k];
         EXPECT_LT(Vec3LengthSquared(miss), 0.01f) << i;
     }
     // Two triangles: five edges and the bend, less the one between the pinned corners.

@@ -22,7 +22,7 @@ struct Mesh {
         return MeshReduceToThreshold(mesh, MeshBuildAdjacency(mesh), locked, threshold);
     }
     Vec3 Normal(const uint16_t* t) const {
-        return Vec3Cross(Vec3Sub(positions[t[1]], positions[t[0]]), Vec3Sub(positions[t[2]], positions[t[0]]));
+        return Vec3Cross(positions[t[1]] - positions[t[0]], positions[t[2]] - positions[t[0]]);
     }
 
     std::vector<Vec3> positions;

@@ -23,7 +23,7 @@ TEST(CompassView, TurnsWithTheCameraAndHoldsWhatIsFarOnTheRim) {
         EXPECT_NEAR(view.WorldToFrame(world).x, shown.x, 0.01);
         EXPECT_NEAR(view.WorldToFrame(world).y, shown.y, 0.01);
         EXPECT_EQ(CompassMarker::GetAlpha(CompassLength(view.WorldToDisc(world))), alpha);
-        EXPECT_LT(CompassLength(Vec2Sub(view.DiscToWorld(view.WorldToDisc(world)), world)), 0.01);
+        EXPECT_LT(CompassLength(view.DiscToWorld(view.WorldToDisc(world)) - world), 0.01);
     }
 }
 

@@ -212,7 +212,7 @@ void ExpectTheSame(const Guest& one, const Guest& other, bool isWolfFree, const 
         EXPECT_NEAR(known.pools.health, same.pools.health, 2);
         EXPECT_NEAR(known.pools.energy, same.pools.energy, 0.5f);
         if (agent >= Fight::kFirstFoe && !isWolfFree) continue;
-        const Vec2 way = Vec2Sub(known.place, same.place);
+        const Vec2 way = known.place - same.place;
         EXPECT_LT(std::hypot(way.x, way.y), kStep);
         EXPECT_TRUE(known.velocity != Vec2{} || Vec2Dot(known.facing, same.facing) > 0.9f);
     }
