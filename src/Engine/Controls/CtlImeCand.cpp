@@ -9,8 +9,9 @@
 
 namespace {
 
-enum ImeCommand : uint32_t { kCloseCandidates = 2, kChooseCandidate = 3, kGoToPage = 4 };
-void SendIme(ImeCommand command, int32_t value = 0) { GrDeviceSetImeState(nullptr, command, 0, UserWord(value)); }
+void SendIme(GrImeOperation operation, int32_t candidate = 0) {
+    GrDeviceSetImeState(nullptr, operation, 0, UserWord(candidate));
+}
 
 class Candidates {
 public:
@@ -155,7 +156,7 @@ void Candidates::Arrange(Vec2 size) const {
 void Candidates::GoTo(int64_t start) const {
     const HFrame bar = Child(kCtlImeScrollBar);
     CtlScrollSetPosition(bar, int32_t(start));
-    SendIme(kGoToPage, CtlScrollGetPosition(bar));
+    SendIme(kGrImeGoToPage, CtlScrollGetPosition(bar));
 }
 
 void Candidates::OnNotify(const FrNotify& notify) const {
@@ -172,8 +173,8 @@ void Candidates::OnNotify(const FrNotify& notify) const {
     } else if (id == kCtlImeNextPage || id == kCtlImePreviousPage) {
         if (notify.code == kCtlBtnActivated) id == kCtlImeNextPage ? ImeCandidateNextPage() : ImeCandidatePrevPage();
     } else if (id != kCtlImeCounter && notify.code == kCtlSelectableActivated) {
-        SendIme(kChooseCandidate, id - kCtlImeFirstRow + int32_t(m_start));
-        SendIme(kCloseCandidates);
+        SendIme(kGrImeChoose, id - kCtlImeFirstRow + int32_t(m_start));
+        SendIme(kGrImeCloseCandidates);
     }
 }
 

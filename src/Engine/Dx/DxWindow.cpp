@@ -4,6 +4,7 @@
 
 #include "Base/rtl/Str.h"
 #include "Engine/Dx/DxDev.h"
+#include "Engine/Graphics/GrDevice.h"
 #include "Platform/Dialog/DnPicture.h"
 #include "Platform/OsInput.h"
 
@@ -247,13 +248,13 @@ void DxWindowUpdateCursor(DxDevice& device) {
 void DxIme(const GrCmdIme& command) {
     const auto candidate = uint32_t(command.second);
     switch (command.operation) {
-        case 0: return ImeDisable();
-        case 1: return ImeEnable();
-        case 2: return ImeCloseCandidates();
-        case 3: return ImeSelectCandidate(candidate);
-        case 4: return ImeSelectCandidatePage(candidate);
-        case 5: return ImeCancelComposition();
-        case 6: return ImeCompleteComposition();
+        case kGrImeDisable: return ImeDisable();
+        case kGrImeEnable: return ImeEnable();
+        case kGrImeCloseCandidates: return ImeCloseCandidates();
+        case kGrImeChoose: return ImeSelectCandidate(candidate);
+        case kGrImeGoToPage: return ImeSelectCandidatePage(candidate);
+        case kGrImeCancel: return ImeCancelComposition();
+        case kGrImeComplete: return ImeCompleteComposition();
         default: EdCheck(false);
     }
 }

@@ -74,6 +74,15 @@ void GrDeviceSetMode(HGrDevice device, GrDevMode mode);
 bool GrDeviceFillsScreen(HGrDevice device);  // also as a window without borders
 bool GrDeviceApplySettings(HGrDevice device);
 void GrDeviceClearCaps(HGrDevice device, uint32_t mask);
+enum GrImeOperation : uint32_t {
+    kGrImeDisable,
+    kGrImeEnable,
+    kGrImeCloseCandidates,
+    kGrImeChoose,  // these two: `second` is the candidate
+    kGrImeGoToPage,
+    kGrImeCancel,
+    kGrImeComplete,
+};
 void GrDeviceSetImeState(HGrDevice device, uint32_t operation, UserWord first, UserWord second);
 
 // Frames. The first call that draws opens one.
