@@ -21,7 +21,6 @@ struct ShaderConstant {
 struct Shader {
     std::vector<uint32_t> words;
     std::vector<ShaderConstant> constants;
-    bool IsPixel() const { return words[0] >= 0xFFFF0000; }
     uint32_t Version() const { return words[0] & 0xFFFF; }
 };
 

@@ -10,7 +10,7 @@ constexpr uint32_t Tag(const char (&text)[5]) {
     return uint32_t(text[0] | text[1] << 8 | text[2] << 16 | text[3] << 24);
 }
 
-constexpr uint32_t kRiffSound = 8;
+constexpr uint32_t kRiffModel = 2, kRiffMap = 3, kRiffModelWithImpostor = 5, kRiffSound = 8;
 
 constinit DnBloatProc s_procs[uint32_t(DnBloatKind::kTerrainTexture) + 1] = {};
 
@@ -19,9 +19,9 @@ constinit DnBloatProc s_procs[uint32_t(DnBloatKind::kTerrainTexture) + 1] = {};
 DnBloatKind DnBloatGetKind(DnBloatBytes data) {
     switch (RiffGetType(data)) {
         case 0: break;
-        case 2:
-        case 5: return DnBloatKind::kModel;
-        case 3: return DnBloatKind::kMap;
+        case kRiffModel:
+        case kRiffModelWithImpostor: return DnBloatKind::kModel;
+        case kRiffMap: return DnBloatKind::kMap;
         default: return DnBloatKind::kNone;
     }
     uint32_t tag = 0;

@@ -12,20 +12,20 @@ namespace {
 // Each stance has a letter, and each kind of item a few that will do, the best first.
 std::string_view StancesFor(uint32_t itemType) {
     switch (itemType) {
-        case 24: return "stuhbcr";
+        case kItemTypeShield: return "stuhbcr";
         case 1:
-        case 2:
         case 12:
-        case 27: return "wstuhcr";
-        case 15: return "hbwsucr";
+        case kItemTypeAxe:
+        case kItemTypeSword: return "wstuhcr";
+        case kItemTypeHammer: return "hbwsucr";
         case kItemTypeBow: return "bswuhcr";
-        case 28: return "tsrcubh";
+        case kItemTypeThrown: return "tsrcubh";
         case kItemTypeBundle: return "phbuscr";
-        case 22: return "rswcubh";
-        case 26: return "crswuhb";
+        case kItemTypeWand: return "rswcubh";
+        case kItemTypeStaff: return "crswuhb";
         case kItemTypeDaggers: return "dswtuhc";
-        case 35: return "yhcwsur";
-        case 36: return "atrswch";
+        case kItemTypeScythe: return "yhcwsur";
+        case kItemTypeSpear: return "atrswch";
         default: return "usthbcr";
     }
 }
