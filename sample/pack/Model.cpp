@@ -11,7 +11,7 @@
 namespace {
 
 constexpr uint32_t kReadsPartColor = 0x2 | kGrStageColorFromB | kGrStageAlphaFromB;
-constexpr uint32_t kIdle = 0x8985FC36;  // the sequence of models that only stand there
+constexpr uint32_t kIdle = NameKey("sstdidl");  // the sequence of models that only stand there
 
 }  // namespace
 

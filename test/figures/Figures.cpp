@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Base/rtl/NameKey.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrLight.h"
@@ -19,14 +20,14 @@ enum File : uint32_t {
     kStaff,
 };
 enum Sequence : uint32_t {
-    kStand = 0x8985FC38,
-    kStandWithSword = 0x8985FC36,
-    kStandWithStaff = 0x8985FC27,
-    kWalk = 0xC2416C88,
-    kRun = 0xC2420D5A,
-    kStrike = 0x80318B68,
-    kShoot = 0x80318B58,
-    kCast = 0x3730E025,
+    kStand = NameKey("ustdidl"),
+    kStandWithSword = NameKey("sstdidl"),
+    kStandWithStaff = NameKey("cstdidl"),
+    kWalk = NameKey("uwlkfor"),
+    kRun = NameKey("urunfor"),
+    kStrike = NameKey("sattack"),
+    kShoot = NameKey("battack"),
+    kCast = NameKey("uspcst"),
 };
 enum Dye : uint32_t { kBlue = 2, kGreen, kPurple, kRed, kYellow, kWhite = 12 };
 

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <string>
 
+#include "Base/rtl/NameKey.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrLight.h"
@@ -15,7 +16,7 @@ namespace {
 
 enum File : uint32_t { kCrate = 1300001, kLantern = 1300002, kBanner = 1300003, kFigure = 1300004, kUrn = 1300005 };
 enum DollFile : uint32_t { kDoll = 1300010, kLegs = 1300012, kChest, kArmor, kHead };
-enum Sequence : uint32_t { kWalk = 2, kWave = 3, kWait = 0x8985FC36 };
+enum Sequence : uint32_t { kWalk = 2, kWave = 3, kWait = NameKey("sstdidl") };
 constexpr uint32_t kHand = 39456;
 constexpr Vec3 kEye = {60, -330, -120}, kTarget = {10, 0, -38};
 

@@ -32,7 +32,7 @@ protected:
                                   std::to_string(kAvModelSoundKeys[5]) + " 9002\nkeyed " +
                                   std::to_string(kAvModelSoundKeys[3]) + " 9003\n";
         files.Put(file, ModelCompile(keyed + kFigure +
-                                     "sequence 0x80318B6A 1.2\ncue 0.5 1\nsequence 0xC2420D5A 1\n"
+                                     "sequence uattack 1.2\ncue 0.5 1\nsequence urunfor 1\n"
                                      "cue 0.1 2\ncue 0.6 6\n"));
     }
     bool IsHeard(uint32_t file) const {

@@ -19,17 +19,16 @@ public:
 
     explicit ViewWorld(uint32_t instanceType = kField) {
         const std::string shape = kFigure;
-        const std::string fighter =
-            shape +
-            "link 0x8EBF root 0 0 44\nsequence 1 2\nsequence 0x315A063D 1\nsequence 0x32FC5EAF 1\n"
-            "sequence 0x3730E025 1\ncue 0.5 1\nsequence 0x80824F56 0.5\nsequence 0x8985FC38 2\n"
-            "sequence 0xC2416C88 1\nsequence 0xC2420D5A 1\nsequence 0xD2AA1679 1\n"
-            "sequence 0x80318B6A 1.2\n";
+        const std::string fighter = shape +
+                                    "link 0x8EBF root 0 0 44\nsequence 1 2\nsequence ustand 1\nsequence udeath 1\n"
+                                    "sequence uspcst 1\ncue 0.5 1\nsequence ustruck 0.5\nsequence ustdidl 2\n"
+                                    "sequence uwlkfor 1\nsequence urunfor 1\nsequence ustdalt 1\n"
+                                    "sequence uattack 1.2\n";
         Put(kFighter, fighter + "cue 0.5 1");
         Put(kSlowFighter, fighter + "cue 1 1");
         Put(kSpark, shape + "sequence 0 1");
         Put(kArrow, shape + "link 0x5D820664 root 0 0 0\nlink 0x5D820664 root 0 0 1\nsequence 0 1");
-        Put(kTrap, shape + "sequence 0x35E6AE29 1\ncue 0.5 1\nsequence 0x36F05E31 1\nsequence 0x6EBF21C4 1\ncue 0.3 1");
+        Put(kTrap, shape + "sequence iactiv 1\ncue 0.5 1\nsequence ideact 1\nsequence ilaunch 1\ncue 0.3 1");
         files.Put(13290, std::string(1, 0));
         ConstLoadTable(ConstFile::kEffects, "row\tfile\n1\t3\n2\t4\n3\t999\n");
         ConstLoadTable(ConstFile::kNpcBangs, "row\tfiles\n0\t999 999 999\n1\t3 3 3\n");

@@ -10,7 +10,7 @@ constexpr uint32_t kLateFile = 70;
 // Its character may be doing anything by now.
 void Arrive(ViewWorld& world) {
     static const std::string& s_model = *new std::string(
-        ModelCompile(std::string(ViewWorld::kFigure) + "sequence 0x8985FC38 2\nsequence 0x80318B6A 1\ncue 0.5 1\n"));
+        ModelCompile(std::string(ViewWorld::kFigure) + "sequence ustdidl 2\nsequence uattack 1\ncue 0.5 1\n"));
     world.files.Put(kLateFile, s_model);
 }
 

@@ -186,7 +186,7 @@ TEST_F(AgentsInView, ThoseWhoseFilesComeLateArePillarsUntilThen) {
     const AvAgentView& chest = *AvAgentLookup(20);
     EXPECT_FALSE(ModelIsBuilt(wolf.Model()) || ModelIsBuilt(chest.Model()));
 
-    const std::string shape = std::string(kFigure) + "sequence 0x8985FC38 2\n";
+    const std::string shape = std::string(kFigure) + "sequence ustdidl 2\n";
     for (uint32_t file : {kLateWolf, kLateChest}) files.Put(file, ModelCompile(shape));
     Frame();
     EXPECT_TRUE(ModelIsBuilt(wolf.Model()) && ModelIsBuilt(chest.Model()));
@@ -223,7 +223,7 @@ TEST_F(AgentsInView, ABodyThatComesLateTakesOverWhatHangsOnThePillarAndItsDance)
     Say(160, {6, 10, 1});
     Say(160, {28, 10, kDance});
     Watch(3);
-    files.Put(kLateWolf, ModelCompile(std::string(kFigure) + "sequence 1 1\nsequence 0x8985FC38 2\n"));
+    files.Put(kLateWolf, ModelCompile(std::string(kFigure) + "sequence 1 1\nsequence ustdidl 2\n"));
     Frame();
     ASSERT_TRUE(ModelIsBuilt(wolf.Model()));
     EXPECT_TRUE(wolf.links.Has(CharLink::kMarker));

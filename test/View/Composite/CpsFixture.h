@@ -47,7 +47,7 @@ protected:
 
         files.Put(kSkeleton,
                   ModelCompile(kBones + std::string("link 0x5F19EA9B body 9 0 30\nlink 0x0932B878 body -9 0 30\n"
-                                                    "sequence 1 1\nsequence 0x8985FC26 1\nsequence 0x8985FC36 1")));
+                                                    "sequence 1 1\nsequence bstdidl 1\nsequence sstdidl 1")));
         for (uint32_t file : {kFace, kOtherFace, kChest, kLimb, kPlate, kRobe, kWeapon}) PutPiece(file);
         PutTexture(kSkin, kGrey);
         PutTexture(kCloth, kRed);
