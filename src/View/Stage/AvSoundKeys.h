@@ -12,11 +12,19 @@ constexpr uint32_t AvStepSoundKey(uint32_t foot, uint32_t profession, uint32_t s
     return 0xD5197425 + 0x8A * foot + 0x211 * (profession - 1) + 0x44521 * (surface - 1);
 }
 
-// A creature's own blows, on each of the materials: the first key is tried, then the second, then the one for all.
+// A creature's own blows, on each of the materials: the first key is tried, then the second, then the one for all. Most
+// are plain numbers, which no name gives.
 constexpr uint32_t kAvMaterials = 10;
 constexpr uint32_t kAvBlowSoundKeys[kAvMaterials][2] = {
-    {0x301369CE, 0x314AC299}, {0x34BCBF43, 0x33D97C67}, {0x37137502, 0x37137602}, {0x37137503, 0x37137603},
-    {0x37137504, 0x37137604}, {0x37137505, 0x37137605}, {0x37137506, 0x37137606}, {0x37137507, 0x37137607},
-    {0x37137508, 0x37137608}, {0x37137509, 0x37137609},
+    {NameKey("cbone"), NameKey("csolid")},
+    {NameKey("cchain"), NameKey("cmetal")},
+    {0x37137502, 0x37137602},
+    {0x37137503, 0x37137603},
+    {0x37137504, 0x37137604},
+    {0x37137505, 0x37137605},
+    {0x37137506, 0x37137606},
+    {0x37137507, 0x37137607},
+    {0x37137508, 0x37137608},
+    {0x37137509, 0x37137609},
 };
 constexpr uint32_t kAvAnyBlowSoundKey = NameKey("cdeflt");
