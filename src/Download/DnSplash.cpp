@@ -67,6 +67,7 @@ public:
             }
             if (!s_splash) s_splash = m_options.isInstalled ? DnUpdateSplash() : DnInstallSplash(m_folder);
             if (!s_splash->window) AlertShow(ConstTxtEmbGet(kTxtNo3d), kDisplayPage);
+            s_splash->isLacking = m_state == State::kFetchContent && m_lackedMs;
             if (!s_splash->window || !s_splash->Update(m_status, m_progress)) break;
             if (m_state == State::kNewProgram && s_splash->IsReady() && !Apply()) break;
             if (m_state == State::kDone) {

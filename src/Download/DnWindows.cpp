@@ -91,6 +91,11 @@ public:
     bool Update(FcStatus status, const FcProgress& progress) override {
         if (!m_hasFailed) {
             DnFigures figures = DnTrackQuery(status, progress);
+            if (isLacking && figures.phase == DnPhase::kLoading) {
+                figures.phase = DnPhase::kFailed;
+                figures.filesLeft = -1;
+                figures.stamp = ~figures.stamp;
+            }
             const uint32_t now = ExeTimeMs();
             if (figures.stamp != m_stamp && (now - m_shownMs >= 200 || figures.percent == 100)) {
                 m_stamp = figures.stamp;

@@ -14,6 +14,8 @@ public:
     virtual bool Update(FcStatus status, const FcProgress& progress) = 0;  // false: the player ends the program here
     virtual bool IsReady() const = 0;                                      // for the new program
     virtual void ShowNotInstalled() {}
+
+    bool isLacking = false;  // some files came damaged again and again; after a pause they are asked for once more
 };
 std::unique_ptr<DnSplash> DnUpdateSplash();
 std::unique_ptr<DnSplash> DnInstallSplash(char16_t (&folder)[kPathSize]);  // the player may choose another folder

@@ -79,4 +79,20 @@ TEST_F(DnWindows, TellThatThereIsNoServer) {
     }));
 }
 
+// What comes damaged again and again is waited for, and the player sees why nothing goes on.
+TEST_F(DnWindows, TellThatFilesAreDamaged) {
+    const Player player;
+    const std::unique_ptr<DnSplash> splash = DnUpdateSplash();
+    auto shows = [&](std::string_view text) {
+        usleep(250'000);  // it isn't shown anew more often
+        splash->Update(FcStatus::kDone, {});
+        return std::ranges::count(splash->controls, text, &DnControl::text) == 1;
+    };
+    EXPECT_TRUE(shows("Loading"));
+    splash->isLacking = true;
+    EXPECT_TRUE(shows("Download failed!"));
+    splash->isLacking = false;
+    EXPECT_TRUE(shows("Loading"));
+}
+
 }  // namespace
