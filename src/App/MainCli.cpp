@@ -166,7 +166,7 @@ void AppInitCallback(const EvtInfo&, const void* data) {
     StartNetwork();
     ConnectPreferences();
     // This event has the password, and nothing will start the program again.
-    ParamEraseString(kParamPassword);
+    ParamSetString(kParamPassword, u"");
     OsCmdForget();
     const bool hasStarted = UiInit(options);
     SecretErase(const_cast<StartupOptionsBlock&>(options).password);  // the interface has its own copy now

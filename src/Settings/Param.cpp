@@ -86,9 +86,11 @@ const char16_t* ParamGetString(uint32_t id) {
     return s_strings[id - kFirstString];
 }
 
-void ParamEraseString(uint32_t id) {
+void ParamSetString(uint32_t id, const char16_t* value) {
     EdCheck(id >= kFirstString && id < kFirstString + kStringCount);
-    SecretErase(s_strings[id - kFirstString]);
+    auto& string = s_strings[id - kFirstString];
+    SecretErase(string);
+    StrCopyW(string, value, std::size(string));
 }
 
 uint32_t ParamGetInt(uint32_t id) {

@@ -47,6 +47,6 @@ enum ParamInt : uint32_t { kParamPort = 46, kParamFps = 47, kParamStartMap = 48 
 void ParamParse();
 uint32_t ParamGetFlag(uint32_t id);
 void ParamSetFlag(uint32_t id, uint32_t value);
-const char16_t* ParamGetString(uint32_t id);  // empty when not given
-void ParamEraseString(uint32_t id);           // a secret that has served
+const char16_t* ParamGetString(uint32_t id);              // empty when not given
+void ParamSetString(uint32_t id, const char16_t* value);  // what stood there, such as a password, is erased
 uint32_t ParamGetInt(uint32_t id);

@@ -11,6 +11,7 @@
 #include "Net/Client/GcTransaction.h"
 #include "Platform/ExeIo.h"
 #include "Platform/ExeTimer.h"
+#include "Settings/Param.h"
 #include "Ui/Characters/UiChSelect.h"
 #include "Ui/Characters/UiPregame.h"
 #include "Ui/Kit/UiDialogs.h"
@@ -270,6 +271,22 @@ TEST_F(UiLogin, TellsWhyItDoesntWork) {
     }
     LogIn(u"ana@example.com");
     EXPECT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+}
+
+TEST_F(UiLogin, BeginsWithTheCommandLinesAccountAndComesBackToTheLast) {
+    constexpr int32_t kAccount = 1;
+    auto firstSeen = [&] {
+        FrameDestroy(m_screen);
+        m_screen = FrameCreate(window, kFrFillsParent, 7, UiLoginFrameProc);
+        Step();
+        return CtlEditGetText(Field(Credentials(), kAccount));
+    };
+    PrefSetFlag(kPrefRememberAccount, true);
+    ParamSetString(kParamEmail, u"all@example.com");
+    EXPECT_EQ(firstSeen(), u"all@example.com");
+    LogIn(u"ana@example.com");
+    ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    EXPECT_EQ(firstSeen(), u"ana@example.com");
 }
 
 TEST_F(UiLogin, AsksWhichAccountOfThePortalIsMeant) {

@@ -160,6 +160,8 @@ class LoginDialog : public UiForm {
             const bool remembers = PrefGetFlag(kPrefRememberAccount);
             PrefSetString(kPrefEmail, remembers ? result.account : u"");
             PrefSetString(kPrefSecurityCharacterName, remembers ? result.typedCharacter : u"");
+            // Who logs in as somebody else doesn't come back to the account of the command line.
+            if (StrCmpIW(result.account, ParamGetString(kParamEmail))) ParamSetString(kParamEmail, u"");
             FrameNotifyParent(Frame(), kUiLoginDialogDone, &result);
             return;
         }
