@@ -116,6 +116,7 @@ std::span<const GmTopic* const> GmViewGetTopics();
 HFrame GmViewFrame();
 HFrame GmViewGet(GmChild id);    // 0: there is none
 void GmViewDestroy(GmChild id);  // all that have this id
+bool GmViewIsNarrow();           // not all has room side by side
 void GmViewApplyForms();         // places the parts of the HUD that there are now, as the view's size and mode want it
 // Any other child than those of the tables; it is hidden if its id is.
 HFrame GmViewCreate(GmChild id, FrameProc proc, uint32_t style = 0, UserWord createParam = 0,

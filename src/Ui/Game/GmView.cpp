@@ -142,6 +142,8 @@ GmMode GmViewGetMode() { return MsCliIsObserving() ? kGmObserving : kGmPlaying; 
 
 HFrame GmViewFrame() { return s_view; }
 
+bool GmViewIsNarrow() { return s_look.isNarrow; }
+
 void GmViewApplyForms() {
     FrameSetForm(s_view, u"GmView");
     if (s_look.isNarrow) FrameSetForm(s_view, u"GmView-Narrow");

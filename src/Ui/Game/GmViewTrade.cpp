@@ -42,7 +42,9 @@ void SetUpTradeButton(HFrame button) {
 
 void ShowOffers() {
     GmViewOpenWindow(kGmInventory);
+    FrameActivate(GmViewGet(kGmTrade));  // in front of it
     FrameSetForm(GmViewFrame(), u"GmView-Trade");
+    if (GmViewIsNarrow()) FrameSetForm(GmViewFrame(), u"GmView-Trade-Narrow");
     ShowTradeButton(true);
 }
 
