@@ -15,6 +15,7 @@
 #include "Engine/Map/Map.h"
 #include "Engine/Model/Model.h"
 #include "Ui/Controls/DnStat.h"
+#include "Ui/Game/GmView.h"
 #include "Ui/Kit/UiArt.h"
 #include "Ui/Kit/UiCamera.h"
 #include "Ui/Kit/UiLook.h"
@@ -110,6 +111,7 @@ class Loading : public UiWindow {
     bool OnMessage(uint32_t code, void*, void*) override {
         if (code != LdFrameFinish) return false;
         Release();
+        GmViewFadeWindows(0, 0, 0);
         return true;
     }
 
@@ -125,6 +127,7 @@ class Loading : public UiWindow {
         FrameUnsubscribe(Frame(), kFrFrameTime);
         FrameContentClear(Frame());
         FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds);
+        GmViewFadeWindows(0, 1, kFadeSeconds);
     }
     static void LimitFrameRate(uint32_t limit) {
         for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kWindowed})

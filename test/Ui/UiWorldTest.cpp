@@ -1,3 +1,5 @@
+#include "Engine/Frame/FrContent.h"
+#include "Ui/Game/GmTopic.h"
 #include "Ui/UiScreens.h"
 #include "Ui/UiWorld.h"
 #include "test/Ui/Game/InGame.h"
@@ -16,11 +18,15 @@ TEST_F(InGame, TheLoadingScreenFadesAfterTheFirstPictures) {
     Enter(kTown);
     const MsConnecting connecting = {.map = 55};
     const HFrame loading = FrameCreate(0, kFrFillsParent, 7, LdFrameProc, UserWord(&connecting));
+    const HFrame above[] = {GmViewGet(kGmStartMenuBar), GmViewOpenWindow(kGmHelpGuide)};
     LdFrameFinish(loading);
-    Live(kFadeMs + kPicturesMs);
+    Live(kFadeMs / 2 + kPicturesMs);
+    for (HFrame frame : above) EXPECT_NEAR(FrameGetAlpha(frame), 0.5f, 0.05f);
+    Live(kFadeMs / 2);
     EXPECT_TRUE(FrameIsValid(loading));
     Live(kPicturesMs);
     EXPECT_FALSE(FrameIsValid(loading));
+    for (HFrame frame : above) EXPECT_EQ(FrameGetAlpha(frame), 1);
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 #include "Ui/Game/GmView.h"
 
 #include "Client/Mission/MsCli.h"
+#include "Engine/Frame/FrContent.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Ui/Game/Camera/GmWalk.h"
 #include "Ui/Game/GmViewParts.h"
@@ -141,6 +142,12 @@ std::span<const GmTopic* const> GmViewGetTopics() { return kTopics; }
 GmMode GmViewGetMode() { return MsCliIsObserving() ? kGmObserving : kGmPlaying; }
 
 HFrame GmViewFrame() { return s_view; }
+
+void GmViewFadeWindows(float start, float target, float seconds) {
+    if (!s_view) return;
+    for (HFrame child : UiGetChildren(s_view))
+        if (FrameGetStyle(child, kFrTopLevel)) FrameFade(child, kFrFadeFromStart, start, target, seconds);
+}
 
 bool GmViewIsNarrow() { return s_look.isNarrow; }
 
