@@ -158,6 +158,7 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
     } else if (verb == "play") {
         const std::string name = words.Word();
         if (words.HasMore() && m_player.character.level < words.Whole()) return;
+        if (words.HasMore() && m_player.character.level > words.Whole()) return;
         if (!Play(name)) throw std::runtime_error("there is no such scene");
     } else if (verb == "command") {
         const std::u16string command = Wide(words.Rest());
