@@ -17,6 +17,13 @@ ChCliContext::ChCliContext() { AgRegisterAgentKind(AgKind::kCharacter, CharAgent
 
 ChCliContext& ChCli() { return State::Get(); }
 
+// The player may have chosen another character since they were told.
+ChCliDeeds& ChCliOwnDeeds() {
+    ChCliDeeds& deeds = ChCli().deeds;
+    if (deeds.character != MsCliGetCharacterKey()) deeds = {.character = MsCliGetCharacterKey()};
+    return deeds;
+}
+
 void ChCliRegister() {
     State::Register();
     ServiceJoinReset(ServiceTurn::kCharacter, ChCliReset);
@@ -35,8 +42,6 @@ void ChCliReset() {
     for (HSound sound : context.map->sounds) SndStop(sound, kSoundFadeMs);
     context.map = std::make_unique<ChCliMapState>();
     std::fill_n(context.standingMax.begin(), 3, 0);  // the fourth holds in all maps
-    const GcId& character = MsCliGetCharacterKey();
-    if (std::exchange(context.character, character) != character) static_cast<ChCliDeeds&>(context) = {};
 }
 
 bool ChCliIsInTown() { return MsCliGetInstanceType() == kInstanceTown; }

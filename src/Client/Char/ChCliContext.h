@@ -188,19 +188,20 @@ struct ChCliMapState {
 
 // What a character has done and seen, which outlasts the map.
 struct ChCliDeeds {
+    GcId character = {};
     BitArray questsDone;
     std::array<BitArray, 4> mapBits;
     BitArray mapsUnlocked, mapsCleared;
     ExploredGrid explored = {};
 };
 
-struct ChCliContext : ChCliDeeds {
+struct ChCliContext {
     ChCliContext();
 
     std::unique_ptr<ChCliMapState> map = std::make_unique<ChCliMapState>();
     ChCliTable<CharAgent> records;  // they go with their agents
 
-    GcId character = {};  // whose deeds they are
+    ChCliDeeds deeds;
     ChCliTable<ChCliTitleName> titleNames;
     std::array<uint32_t, 4> standingMax = {};
     AgentId vendor = 0;
@@ -209,6 +210,7 @@ struct ChCliContext : ChCliDeeds {
 
 ChCliContext& ChCli();
 inline ChCliMapState& ChCliMap() { return *ChCli().map; }
+ChCliDeeds& ChCliOwnDeeds();
 
 void ChCliJoinPlayers();
 void ChCliJoinValues();

@@ -55,12 +55,12 @@ void OnQuestRemoved(uint32_t id) {
 }
 
 void OnQuestDone(uint32_t id) {
-    ChCli().questsDone.Set(id);
+    ChCliOwnDeeds().questsDone.Set(id);
     OnQuestRemoved(id);
 }
 
 void OnAllDone(std::span<const uint32_t> words) {
-    ChCli().questsDone.AssignBytes(words.data(), uint32_t(words.size_bytes()));
+    ChCliOwnDeeds().questsDone.AssignBytes(words.data(), uint32_t(words.size_bytes()));
 }
 
 void OnSecondDetail(uint32_t id, CodedString text) {
@@ -144,7 +144,7 @@ void ChCliJoinQuests() { GameMsgJoin({}, kReceives); }
 const ChCliQuest* ChCliQuestEnumNext(uint32_t& cursor) { return EnumNext(ChCliMap().quests, cursor); }
 const ChCliQuest* ChCliGetQuestEntry(uint32_t quest) { return ServiceFind(ChCliMap().quests, quest); }
 const ChCliQuest* ChCliGetCurrentQuest() { return ChCliGetQuestEntry(ChCliMap().currentQuest); }
-const BitArray& ChCliGetQuestDoneBits() { return ChCli().questsDone; }
+const BitArray& ChCliGetQuestDoneBits() { return ChCliOwnDeeds().questsDone; }
 
 const ChCliQuest* ChCliQuestGetDetails(uint32_t id) {
     const ChCliQuest* quest = ChCliGetQuestEntry(id);

@@ -15,28 +15,28 @@ constexpr uint32_t kStripRows = 16;
 void Assign(BitArray& set, Words words) { set.AssignBytes(words.data(), uint32_t(words.size_bytes())); }
 
 void OnMapBits(Words first, Words second, Words third, Words fourth, Words unlocked) {
-    BitArray* set = ChCli().mapBits.data();
+    BitArray* set = ChCliOwnDeeds().mapBits.data();
     for (Words words : {first, second, third, fourth}) Assign(*set++, words);
-    Assign(ChCli().mapsUnlocked, unlocked);
+    Assign(ChCliOwnDeeds().mapsUnlocked, unlocked);
     FrameBroadcast(kChCliMapBitsChanged);
 }
 
 void OnMapBit(uint32_t map, uint32_t flags) {
-    BitArray* pair = &ChCli().mapBits[flags & 4 ? 2 : 0];
+    BitArray* pair = &ChCliOwnDeeds().mapBits[flags & 4 ? 2 : 0];
     pair[0].SetBits(map, 1, flags & 1);
     pair[1].SetBits(map, 1, flags >> 1 & 1);
     FrameBroadcast(kChCliMapBitsChanged);
 }
 
 void OnMapUnlocked(uint32_t map, uint32_t isAnnounced) {
-    ChCli().mapsUnlocked.Set(map);
+    ChCliOwnDeeds().mapsUnlocked.Set(map);
     FrameBroadcast(kChCliMapUnlocked, {map, isAnnounced != 0});
 }
 
-void OnMapsCleared(Words words) { Assign(ChCli().mapsCleared, words); }
+void OnMapsCleared(Words words) { Assign(ChCliOwnDeeds().mapsCleared, words); }
 
 void OnMapCleared(uint32_t map, uint32_t a, uint32_t b) {
-    ChCli().mapsCleared.Set(map);
+    ChCliOwnDeeds().mapsCleared.Set(map);
     const ChCliReward reward = {ChCliReward::kSpecial, {a, 0, b}};
     FrameBroadcast(kChCliAreaCleared, {nullptr, {&reward, 1}});
 }
@@ -68,7 +68,7 @@ ExploredGrid DecodeGrid(ChCliGridSize size, std::span<const uint8_t> bytes) {
 void OnGridBegins(uint32_t width, uint32_t height, uint32_t bytes) {
     if (!GameMsgRequire(width % 32 == 0)) return;
     ChCliMap().gridTransfer = {{width, height}, bytes};
-    if (!bytes) ChCli().explored = DecodeGrid({width, height}, {});
+    if (!bytes) ChCliOwnDeeds().explored = DecodeGrid({width, height}, {});
 }
 
 void OnGridChunk(Words words) {
@@ -77,11 +77,12 @@ void OnGridChunk(Words words) {
     const auto* bytes = reinterpret_cast<const uint8_t*>(words.data());
     const uint32_t count = std::min(uint32_t(words.size_bytes()), transfer.missing);
     transfer.bytes.insert(transfer.bytes.end(), bytes, bytes + count);
-    if (!(transfer.missing -= count)) ChCli().explored = DecodeGrid(transfer.size, std::exchange(transfer.bytes, {}));
+    if (!(transfer.missing -= count))
+        ChCliOwnDeeds().explored = DecodeGrid(transfer.size, std::exchange(transfer.bytes, {}));
 }
 
 void OnExplored(uint32_t x, uint32_t y) {
-    auto& [size, bits] = ChCli().explored;
+    auto& [size, bits] = ChCliOwnDeeds().explored;
     if (!bits.empty()) {
         if (!GameMsgRequire(x < size.width && y < size.height)) return;
         for (uint32_t row = y ? y - 1 : 0; row < std::min(y + 2, size.height); ++row)
@@ -142,17 +143,17 @@ constexpr MsgRecvDef kReceives[] = {
 
 void ChCliJoinWorldMap() { GameMsgJoin({}, kReceives); }
 
-const BitArray& ChCliGetMapBitSet1() { return ChCli().mapBits[0]; }
-const BitArray& ChCliGetMapBitSet2() { return ChCli().mapBits[1]; }
-const BitArray& ChCliGetMapBitSet3() { return ChCli().mapBits[2]; }
-const BitArray& ChCliGetMapBitSet4() { return ChCli().mapBits[3]; }
-const BitArray& ChCliGetFifthBitSet() { return ChCli().mapsUnlocked; }
-const BitArray& ChCliGetSixthBitSet() { return ChCli().mapsCleared; }
+const BitArray& ChCliGetMapBitSet1() { return ChCliOwnDeeds().mapBits[0]; }
+const BitArray& ChCliGetMapBitSet2() { return ChCliOwnDeeds().mapBits[1]; }
+const BitArray& ChCliGetMapBitSet3() { return ChCliOwnDeeds().mapBits[2]; }
+const BitArray& ChCliGetMapBitSet4() { return ChCliOwnDeeds().mapBits[3]; }
+const BitArray& ChCliGetFifthBitSet() { return ChCliOwnDeeds().mapsUnlocked; }
+const BitArray& ChCliGetSixthBitSet() { return ChCliOwnDeeds().mapsCleared; }
 uint32_t ChCliMapBitsGet(uint32_t map) { return 2 * ChCliGetMapBitSet1().Get(map) + ChCliGetMapBitSet2().Get(map); }
 uint32_t ChCliMapBitsGet2(uint32_t map) { return 2 * ChCliGetMapBitSet3().Get(map) + ChCliGetMapBitSet4().Get(map); }
 
-ChCliGridSize ChCliGetGridSize() { return ChCli().explored.size; }
-std::span<const uint32_t> ChCliGetGridBits() { return ChCli().explored.bits; }
+ChCliGridSize ChCliGetGridSize() { return ChCliOwnDeeds().explored.size; }
+std::span<const uint32_t> ChCliGetGridBits() { return ChCliOwnDeeds().explored.bits; }
 
 const MapMarker* ChCliGetMapMarker(uint32_t id) { return ServiceFind(ChCliMap().markers, id); }
 

@@ -17,6 +17,7 @@ protected:
 };
 
 TEST_F(Characters, NothingOfAMapIsLeftButWhatTheCharacterHasAchieved) {
+    MsCliSetCharacterKey({1});
     AddNpc(3, {}, kFoes);
     Say(74, {40});
     Say(150, {55, 1});
@@ -30,8 +31,7 @@ TEST_F(Characters, NothingOfAMapIsLeftButWhatTheCharacterHasAchieved) {
     EXPECT_TRUE(ChCliGetQuestDoneBits().Get(40));
     EXPECT_EQ((Numbers{ChCliMapBitsGet(55), ChCliGetOwnWord1(), ChCliGetOwnWord4()}), (Numbers{2, 0, 8}));
 
-    MsCliSetCharacterKey({1});
-    Leave();
+    MsCliSetCharacterKey({2});
     EXPECT_FALSE(ChCliGetQuestDoneBits().Get(40)) << "of another character";
     EXPECT_EQ(ChCliMapBitsGet(55), 0u);
 }
