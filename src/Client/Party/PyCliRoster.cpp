@@ -171,7 +171,7 @@ void OnHero(uint32_t id, uint32_t owner, uint32_t agent, uint32_t hero, uint32_t
     if (!party || !GameMsgRequire(agent && !std::ranges::count(party->heroes, agent, &Hero::agent))) return;
     // One who comes back as another agent may do so before the old one leaves.
     const auto old = std::ranges::find_if(
-        party->heroes, [&](const Hero& other) { return other.owner == owner && other.hero == hero; });
+        party->heroes, [&](const Hero& other) { return hero && other.owner == owner && other.hero == hero; });
     if (old != party->heroes.end()) RemoveHero(*party, owner, old->agent);
     if (!GameMsgRequire(std::ranges::count(party->heroes, owner, &Hero::owner) < ptrdiff_t(kPartyMostHeroes))) return;
     if (Join(*party, party->heroes, {agent, owner, hero, value}, kPartyHeroJoined))
