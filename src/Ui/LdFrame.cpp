@@ -110,8 +110,8 @@ class Loading : public UiWindow {
 
     bool OnMessage(uint32_t code, void*, void*) override {
         if (code != LdFrameFinish) return false;
+        if (!m_isReleased) GmViewFadeWindows(0, 0, 0);  // a second cinematic finds them fading in
         Release();
-        GmViewFadeWindows(0, 0, 0);
         return true;
     }
 

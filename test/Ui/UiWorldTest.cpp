@@ -22,6 +22,7 @@ TEST_F(InGame, TheLoadingScreenFadesAfterTheFirstPictures) {
     LdFrameFinish(loading);
     Live(kFadeMs / 2 + kPicturesMs);
     for (HFrame frame : above) EXPECT_NEAR(FrameGetAlpha(frame), 0.5f, 0.05f);
+    LdFrameFinish(loading);  // as each cinematic does with which a map begins
     Live(kFadeMs / 2);
     EXPECT_TRUE(FrameIsValid(loading));
     Live(kPicturesMs);
