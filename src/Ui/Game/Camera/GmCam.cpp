@@ -236,11 +236,11 @@ void GmCamForgetSkills() {
 void GmCamShake(float magnitude, float seconds) {
     s_camera.shakeMagnitude = magnitude;
     s_camera.shakeSeconds = seconds;
-    s_camera.smoothShake.reset();
 }
 
 void GmCamShakeSmooth(float amplitude, float keyPeriod, float seconds) {
     GmCamShake(0, seconds);
+    s_camera.smoothShake.reset();
     if (keyPeriod > 0) s_camera.smoothShake.emplace(amplitude, keyPeriod);
 }
 
