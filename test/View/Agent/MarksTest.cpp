@@ -146,7 +146,7 @@ TEST_F(Marks, ABoundGhostFollowsItsAgentAndStaysWhenThatGoes) {
 
 TEST_F(Marks, ARingOnTheWaterIsThereForWhoeverStandsUpInIt) {
     constexpr uint32_t kSea = 80, kRing = 42631;
-    files.Put(kRing, ModelCompile(std::string(kFigure) + "sequence 0xC45A93E0 1\n"));
+    files.Put(kRing, ModelCompile(std::string(kFigure) + "sequence watertr 1\n"));
     files.Put(kSea, MapCompile("area 0 0 3072 3072\nground grass 32 4\nlevel -30\n"));
     MapLoadByName(FileIdToName(kSea));
     Reenter(kField);
