@@ -24,8 +24,7 @@ void WatchOwnEffects(HFrame strip) { EffectsWatch(strip, ChCliGetOwnAgentId()); 
 // It may have come back, as another agent or without what lay on it.
 void OnOwnCharacter(PlayerNumber) {
     GmViewSend(kGmSkillBar, SkBarSetAgent, ChCliGetOwnAgentId());
-    for (GmChild strip : {kGmSkillUpkeep, kGmEffects})
-        for (AgentId agent : {AgentId(0), ChCliGetOwnAgentId()}) GmViewSend(strip, EffectsWatch, agent);
+    for (GmChild strip : {kGmSkillUpkeep, kGmEffects}) GmViewSend(strip, EffectsWatch, ChCliGetOwnAgentId());
 }
 bool HasWeaponBar() { return MsCliGetInstanceType() != kInstanceField || !MsCliMapIsCampaign5(); }
 

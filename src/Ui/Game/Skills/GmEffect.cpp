@@ -43,7 +43,10 @@ class Strip : public UiWindow {
         Listen(kChCliMoraleChanged, [this] { AddStatus(); });
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == EffectsWatch && CtlAssign(m_agent, EffectsWatch.Read(data))) Rebuild();
+        if (code == EffectsWatch) {
+            m_agent = EffectsWatch.Read(data);
+            Rebuild();
+        }
         if (code == EffectsSetCellSize && CtlAssign(m_cell, EffectsSetCellSize.Read(data))) {
             FrameInvalidate(Frame());
             FrameInvalidateLayout(Frame());
