@@ -111,7 +111,7 @@ void Guild::OnEnter() {
     for (const std::u16string& formerName : m_player.character.formerNames) Rename(formerName, name);
     if (!All().members.contains(name)) {
         All().invitations[name] = {{kStrangers, kAsGuest, u"Ida Marsh"}};
-        Join();
+        Join(u"Dora Wren");
     }
     Send(Bytes().U16(306));            // the client may know how it was in the last map
     Send(GuildRecord(kPlayersGuild));  // who has left it sees its cape, too
@@ -162,10 +162,10 @@ void Guild::ShowToAll() const {
     for (Player* viewer : Everybody()) ShowTo(*viewer);
 }
 
-void Guild::Join() const {
+void Guild::Join(const std::u16string& inviter) const {
     const bool isLed =
         std::ranges::any_of(All().members, [](const auto& entry) { return entry.second.rank == kLeader; });
-    Add(m_player.character.name, isLed ? kMember : kLeader, u"Dora Wren");
+    Add(m_player.character.name, isLed ? kMember : kLeader, inviter);
 }
 
 void Guild::Add(const std::u16string& name, Rank rank, const std::u16string& inviter) const {
@@ -267,10 +267,10 @@ uint32_t Guild::InvitePlayer(std::u16string name, uint32_t kind) {
 uint32_t Guild::Answer(uint32_t guild, uint32_t kind, bool accepts) {
     const std::u16string& name = m_player.character.name;
     Withdraw(name, guild, kind);
-    if (guild != kPlayersGuild || IsMember()) return kDone;
-    if (!accepts) return Remove(name), kDone;
-    if (kind != kAsMember) return kDone;  // a guest only visits the hall
-    Join();
+    if (guild != kPlayersGuild || kind != kAsMember || IsMember()) return kDone;  // guests only visit the hall
+    const Member& own = All().members.at(name);
+    if (!accepts) return own.rank == kInvited ? Remove(name) : kDone;
+    Join(own.inviter);
     TellAll();
     ShowToAll();
     return kDone;

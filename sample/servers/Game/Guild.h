@@ -44,7 +44,7 @@ private:
     void Tell(const Bytes& news) const;              // to all members
     void TellAll() const;                            // to the player, who is in it
     void ShowToAll() const;
-    void Join() const;
+    void Join(const std::u16string& inviter) const;
     void Add(const std::u16string& name, Rank rank, const std::u16string& inviter) const;
     void Rename(const std::u16string& formerName, const std::u16string& name) const;
     void Invite(const std::u16string& name, const Invitation& invitation) const;

@@ -223,7 +223,7 @@ TEST_F(Social, ALaterLoginEndsTheFirst) {
 }
 
 TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
-    enum Kind : uint32_t { kAsAlly, kAsMember = 2 };
+    enum Kind : uint32_t { kAsAlly, kAsGuest, kAsMember };
     LocalGame game(55);
     LocalGame::Guest& mira = game.Join(u"Mira Thorn");
     const auto invite = [&](const char16_t* name, Kind kind) {
@@ -234,27 +234,38 @@ TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
             if (mira.CountTold(Bytes().U16(307).U32(1).U8(result))) return result;
         return ~0u;
     };
-    constexpr uint32_t kDone = 0, kNoSuchGuild = 13, kIsMember = 15, kNobody = 26;
+    const auto find = [] {
+        uint32_t cursor = 0;
+        const GuildClient::Invitation* invitation = GuCliNextInvitation(cursor);
+        while (invitation && invitation->kind != GuildInvitationKind::kMember) invitation = GuCliNextInvitation(cursor);
+        return invitation;
+    };
+    constexpr uint32_t kDone = 0, kNoSuchGuild = 13, kIsMember = 15, kIsGuest = 16, kNobody = 26;
     EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kIsMember);
     EXPECT_EQ(invite(u"Nobody At All", kAsMember), kNobody);
     EXPECT_EQ(mira.Get<Bags>().Gold(), 1500u);
 
     game.Own().Ask(Bytes().U16(191).U32(1));
+    EXPECT_EQ(invite(u"Ada Lovelock", kAsGuest), kDone);
+    ASSERT_TRUE(find());
+    GuCliDeclineInvitation(find()->slot, 1);  // the way back
+    game.Settle();
+    EXPECT_EQ(invite(u"Ada Lovelock", kAsGuest), kIsGuest);
     EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kDone);
-    uint32_t cursor = 0;
-    const GuildClient::Invitation* invitation = GuCliNextInvitation(cursor);
-    while (invitation && invitation->kind != GuildInvitationKind::kMember) invitation = GuCliNextInvitation(cursor);
-    ASSERT_TRUE(invitation);
-    EXPECT_EQ(invitation->inviter, u"Mira Thorn");
+    ASSERT_TRUE(find());
+    EXPECT_EQ(find()->inviter, u"Mira Thorn");
     EXPECT_NE(invite(u"Ada Lovelock", kAsMember), kDone) << "she hasn't answered yet";
-    GuCliDeclineInvitation(invitation->slot, 1);
+    GuCliDeclineInvitation(find()->slot, 1);
     game.Settle();
     EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kDone);
+    GuCliAcceptInvitation(find()->slot, 1);
+    game.Settle();
+    EXPECT_EQ(InRoster(u"Ada Lovelock").inviter, u"Mira Thorn");
 
     EXPECT_EQ(invite(u"Nobody At All", kAsAlly), kNoSuchGuild);
     EXPECT_EQ(invite(u"Marsh Walkers", kAsAlly), kDone);
     EXPECT_EQ(invite(u"Marsh Walkers", kAsAlly), kIsMember);
-    EXPECT_EQ(mira.Get<Bags>().Gold(), 300u);
+    EXPECT_EQ(mira.Get<Bags>().Gold(), 200u);
 }
 
 TEST_F(Social, TheScenesPlayToTheirEnds) {
