@@ -225,10 +225,13 @@ void LoginSession::ChangeCharacter(const ClientMessage& message) {
     } else if (message.id == 9) {
         character->summary = message.Bytes(2);
     } else {
-        if (m_world.accounts.HasCharacter(message.Text(2))) return SendResult(message.Number(0), kNameIsTaken);
-        m_connection.Log("%S is now %S", character->name.c_str(), message.Text(2).c_str());
+        const std::u16string& name = message.Text(2);
+        if (m_world.accounts.HasCharacter(name) && m_account->Find(name) != character)
+            return SendResult(message.Number(0), kNameIsTaken);
+        m_connection.Log("%S is now %S", character->name.c_str(), name.c_str());
         character->id = character->Id();
-        character->formerNames.push_back(std::exchange(character->name, message.Text(2)));
+        character->formerNames.push_back(std::exchange(character->name, name));
+        std::erase(character->formerNames, name);  // it has its old name again
         character->pending = 0;
         if (message.id == 55 && m_account->renames) --m_account->renames;
     }

@@ -124,8 +124,11 @@ TEST_F(GcAccount, ChangesItsCharacters) {
     QmServers servers({WriteAccounts()});
     Start(servers);
     ASSERT_EQ(LogIn(), 0u);
-    GcRenameCharacter(u"Ana Lys", u"Eva Lys");
-    EXPECT_EQ(Await<GcRenameResult>(GcPosted::kCharacterRenamed).result, 0u);
+    const char16_t* name = u"Ana Lys";
+    for (const char16_t* next : {u"Eva Lys", u"Ana Lys", u"Eva Lys"}) {
+        GcRenameCharacter(std::exchange(name, next), next);
+        EXPECT_EQ(Await<GcRenameResult>(GcPosted::kCharacterRenamed).result, 0u);
+    }
     GcDeleteCharacter(u"Bero Lys");
     EXPECT_EQ(Await<GcDeleteResult>(GcPosted::kCharacterDeleted).result, 0u);
     GcCharacterInfo info;
