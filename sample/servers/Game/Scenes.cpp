@@ -155,10 +155,11 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         Open(words.Whole());
     } else if (verb == "wait") {
         scene.waitMs += int32_t(words.Number() * 1000);
-    } else if (verb == "play") {
+    } else if (verb == "play" || verb == "greet") {
         const std::string name = words.Word();
-        if (words.HasMore() && m_player.character.level < words.Whole()) return;
-        if (words.HasMore() && m_player.character.level > words.Whole()) return;
+        const Character& character = m_player.character;
+        if (verb == "greet" && (character.level > 1 || character.experience)) return;
+        if (words.HasMore() && character.level < words.Whole()) return;
         if (!Play(name)) throw std::runtime_error("there is no such scene");
     } else if (verb == "command") {
         const std::u16string command = Wide(words.Rest());

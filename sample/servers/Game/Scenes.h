@@ -12,7 +12,7 @@
 //     wait 1.5                          seconds
 //     play NAME                         starts another scene beside this one
 //     play NAME 10                      the same for characters of level 10 and above
-//     play NAME 1 4                     the same for those of levels 1 to 4
+//     greet NAME                        the same for newcomers, who have no experience yet
 //     again                             starts this one anew
 //     command learn 9                   as if the player had typed "/learn 9"
 //     character 100 1 300 -200 foe1     agent 100, of NPC 1, appears at this place, on this side ("play" is ours)

@@ -3,6 +3,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <tuple>
 
 #include "Base/rtl/Owned.h"
 #include "sample/servers/Game/Fight.h"
@@ -62,12 +63,17 @@ TEST_F(Scene, StartsOthersByAnswersAndPlaces) {
     Expect(Bytes().U16(1));
 }
 
-TEST_F(Scene, PlaysAnotherForThoseOfALevel) {
-    Write("record", "play veteran 10\nsend 1\n");
-    Write("veteran", "send 2\n");
-    for (character.level = 9; character.level <= 10; ++character.level) {
-        scenes.Play("record");
-        Expect(character.level < 10 ? Bytes().U16(1) : Bytes().U16(2).U16(1));
+TEST_F(Scene, PlaysOthersForNewcomersAndForThoseOfALevel) {
+    Write("town", "greet newcomer\nplay veteran 10\nsend 1\n");
+    Write("newcomer", "send 2\n");
+    Write("veteran", "send 3\n");
+    const std::tuple<uint32_t, uint32_t, Bytes> cases[] = {
+        {1, 0, Bytes().U16(2).U16(1)}, {1, 40, Bytes().U16(1)}, {9, 0, Bytes().U16(1)}, {10, 0, Bytes().U16(3).U16(1)}};
+    for (const auto& [level, experience, told] : cases) {
+        character.level = level;
+        character.experience = experience;
+        scenes.Play("town");
+        Expect(told);
     }
 }
 
