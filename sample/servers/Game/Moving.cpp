@@ -199,6 +199,7 @@ void Moving::Approach(uint32_t agent) {
     const std::optional<Place> place = PlaceOf(agent);
     if (!place || agent == m_player.number) return;
     m_speedFactor = 1;
+    m_sought = *place;
     Go(GetWays().Find(m_leg.Reached(), *place), kFacesForward, agent);
 }
 
@@ -245,11 +246,11 @@ void Moving::TurnTo(float heading, float rate) {
     TellAll({Turn(m_player.number, heading, speed)});
 }
 
-// False: there is nobody to follow, or they are together.
+// False: there is nobody to follow, or they are together, or as near as they can be.
 bool Moving::KeepFollowing() {
     const std::optional<Place> place = PlaceOf(m_followed);
     if (!place || m_player.Get<Fight>().HasFallen()) m_followed = 0;
-    if (!m_followed || Distance(*place, m_player.place) < 1.5f * kReach) return false;
+    if (!m_followed || Distance(*place, m_player.place) < 1.5f * kReach || !Distance(*place, m_sought)) return false;
     Approach(m_followed);
     return true;
 }

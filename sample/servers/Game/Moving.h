@@ -67,6 +67,7 @@ private:
     Ways::Corners m_corners;  // after this leg
     uint32_t m_target = 0;    // the agent at their end
     uint32_t m_followed = 0;  // wherever it goes
+    Place m_sought = {};      // where the agent was when the player last set out for one
     float m_speedFactor = 1;
     uint32_t m_facingMode = 1;
     std::map<uint32_t, Agent> m_agents;
