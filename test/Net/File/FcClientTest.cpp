@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <fstream>
+#include <optional>
 #include <random>
 
 #include "Net/File/DnBloat.h"
@@ -124,18 +125,23 @@ TEST_F(FcClient, TheServersCantTouchThePlayersFiles) {
 // Nothing can be asked for without it, so the servers get some rest, but no peace.
 TEST_F(FcClient, ABrokenDependencyListIsFetchedAgain) {
     m_player.Write(30001, "torn");
-    QmServers servers({Content(), "Listen.address=127.0.0.1,127.0.0.2,127.0.0.3", "Files.list=30001",
-                       "Files.fault=torn", "Files.faultFile=4097", "Files.faults=3"});
-    Game game(m_player, servers.port);
+    std::vector<std::string> settings = {Content(), "Files.list=30001", "Listen.address=127.0.0.1,127.0.0.2,127.0.0.3",
+                                         "Files.faultFile=4097", "Files.fault=torn"};
+    std::optional<QmServers> servers(settings);
+    Game game(m_player, servers->port);
     const uint32_t ids[] = {13290}, request = FcRequestFiles(ids, kFcNormal);
     auto waitFor = [&](FcStatus status) {
         return game.WaitUntil([&] { return FcGetRequestStatus(request) == status; });
     };
-    ASSERT_TRUE(waitFor(FcStatus::kServing) && waitFor(FcStatus::kNoServer) && waitFor(FcStatus::kDone));
+    ASSERT_TRUE(waitFor(FcStatus::kServing) && waitFor(FcStatus::kNoServer));
+    std::string first = servers->WaitFor("file 4097");
+    EXPECT_EQ(servers->WaitFor("file 4097"), first);
+    EXPECT_NE(servers->WaitFor("file 4097"), first);  // from another server, or over a new connection
+
+    settings.back() = "Listen.port=" + std::to_string(servers->port);
+    servers.emplace(settings);
+    ASSERT_TRUE(waitFor(FcStatus::kDone));
     EXPECT_EQ(m_player.Read(13290), "hello, file\n");
-    std::string first = servers.WaitFor("file 4097");
-    EXPECT_EQ(servers.WaitFor("file 4097"), first);
-    EXPECT_NE(servers.WaitFor("file 4097"), first);  // from another server, or over a new connection
 }
 
 TEST_F(FcClient, GoesOnWithoutWhatKeepsComingDamagedUntilItIsMended) {
