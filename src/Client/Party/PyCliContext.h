@@ -35,7 +35,7 @@ struct PyCliContext {
         };
         Awaited awaited = {};  // answers of the server
         Line line = {};
-        uint32_t state = 0;    // 0: not entering
+        uint32_t state = 0;  // 0: not entering
         uint32_t locks = 0;
         bool isInGuideMode = false, isRedirectOffered = false, isToChooseAMap = false;
         SlotTable<PartyClient::BattleGuideEntry> battles;
