@@ -294,6 +294,8 @@ TEST(ImgDds, ReadsCutFilesAndCubes) {
 TEST(ImgJpeg, TakesScreenshotsAlone) {
     Array<uint8_t> file;
     EXPECT_TRUE(ImgJpegWrite(TestImage(kImgXrgb8888, {5, 3}, 1), file));
+    constexpr uint8_t kThreeRowsOfFive[] = {0xFF, 0xC0, 0, 17, 8, 0, 3, 0, 5};
+    EXPECT_FALSE(std::ranges::search(Bytes(file), kThreeRowsOfFive).empty());
     EXPECT_FALSE(ImgJpegWrite(TestImage(kImgArgb8888, {4, 4}, 1), file));
     EXPECT_FALSE(ImgJpegWrite(TestImage(kImgXrgb8888, {4, 4}), file));
 }

@@ -109,7 +109,7 @@ TEST(MapDraw, LowCloudsHaveHolesWhereHillsRiseThroughThem) {
     MapScreen screen;
     screen.PutTexture(54, 0xFFFF00FF);
     screen.Load(R"(
-        area 0 0 3072 3072
+        area 0 0 3072 6144
         ground grass 32 4
         level 100
         flat 800 2300 700 590
