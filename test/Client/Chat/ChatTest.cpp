@@ -114,9 +114,9 @@ TEST_F(Chat, NamesToCompleteAreOfThoseWhoAreThere) {
 }
 
 TEST_F(Chat, TheLastEightPartnersAreKept) {
-    for (auto name : {u"a", u"b", u"c", u"d", u"e", u"f", u"g", u"h", u"a", u"i"}) CtChatEditAddPartner(name);
+    for (auto name : {u"a", u"b", u"c", u"d", u"e", u"f", u"g", u"h", u"c", u"i"}) CtChatEditAddPartner(name);
     CtChatEditStart();
-    EXPECT_EQ(CtChatEditGetRecentNames(), NameList({u"i", u"a", u"h", u"g", u"f", u"e", u"d", u"c"}));
+    EXPECT_EQ(CtChatEditGetRecentNames(), NameList({u"i", u"c", u"h", u"g", u"f", u"e", u"d", u"b"}));
     EXPECT_EQ(CtChatEditGetUnsentName().text, u"");
 }
 

@@ -141,6 +141,11 @@ TEST_F(CtlEdits, CopyAndPasteWhatTheyMay) {
         FrameDestroy(from);
         FrameDestroy(to);
     }
+    const HFrame fixed = MakeBox(0, u"fixed");
+    CtlEditSetReadOnly(fixed, true);
+    FrameSetFocus(fixed);
+    for (const uint32_t key : {'A', 'X'}) Key(key, kEvtCtrl);
+    EXPECT_EQ(CtlEditGetText(fixed), u"fixed");
     HostWindowClose(screen);
 }
 
