@@ -71,4 +71,16 @@ TEST_F(BannerInTown, HasNoSideToShow) {
     EXPECT_EQ(files.log.back(), "OnPropMember: the game server's message breaks a rule, and is dropped");
 }
 
+TEST_F(BannerInTown, AGateIsOnlyPassedWhileItIsOpen) {
+    constexpr uint32_t kBridge = 7;  // stands for the gate
+    PutTestModels(files);
+    MapLoadByName(files.Put(kMap + 1, CompileTestMap(kTestMap)));
+    for (const bool isClosed : {true, false}) {
+        Say(274, {kBridge, isClosed, 1});
+        MapPathPoint route[16];
+        const uint32_t count = MapFindPath({{1536, 500}}, {{1536, 2500}}, 10000, route);
+        EXPECT_EQ(count && route[count - 1].y == 2500, !isClosed);
+    }
+}
+
 }  // namespace

@@ -1,6 +1,7 @@
 // What the server reports, and when it is seen.
 #include <gtest/gtest.h>
 
+#include "Engine/Model/MdlMaterial.h"
 #include "View/Marks/AvProj.h"
 #include "View/Marks/AvStreak.h"
 #include "test/View/Agent/ViewWorld.h"
@@ -104,10 +105,16 @@ TEST_F(Reports, AnArrowsDamageShowsWhenItLands) {
     EXPECT_EQ(AvProjCount(), 0u);
 }
 
-TEST_F(Reports, AnArrowDragsOneStreak) {
+TEST_F(Reports, AnArrowFliesHeadFirstAndDragsOneStreak) {
+    MdlSuspendReadiness(true);
     AvProjLaunch({kArrow, {0, 0, -160}, {600, 0, -124}, 1, 2});
     Watch(0.5f);
     EXPECT_EQ(AvStreakCount(), 1u);
+    std::vector<HGrModel> drawn;
+    AvProjDraw(drawn, 0);
+    MdlSuspendReadiness(false);
+    ASSERT_EQ(drawn.size(), 1u);
+    EXPECT_LT(GrModelsGetExtentAround(drawn, {1000, 0}).radius, 700) << "the wood is ahead of its place, (300, 0)";
 }
 
 TEST_F(Reports, ATrapsBurstShowsWhereAndWhenItsShotLands) {

@@ -27,7 +27,9 @@ public:
         Put(kFighter, fighter + "cue 0.5 1");
         Put(kSlowFighter, fighter + "cue 1 1");
         Put(kSpark, shape + "sequence 0 1");
-        Put(kArrow, shape + "link 0x5D820664 root 0 0 0\nlink 0x5D820664 root 0 0 1\nsequence 0 1");
+        Put(kArrow,
+            "material wood 31 unlit\nuse wood\nbox 0 50 0 2 30 2\nlink 0x5D820664 root 0 0 0\n"
+            "link 0x5D820664 root 0 0 1\nsequence 0 1");
         Put(kTrap, shape + "sequence iactiv 1\ncue 0.5 1\nsequence ideact 1\nsequence ilaunch 1\ncue 0.3 1");
         files.Put(13290, std::string(1, 0));
         ConstLoadTable(ConstFile::kEffects, "row\tfile\n1\t3\n2\t4\n3\t999\n");
