@@ -25,7 +25,8 @@ TEST(Accounts, AreSavedAsAWholeOrNotAtAll) {
     const fs::path folder = fs::temp_directory_path() / ("accounts." + std::to_string(getpid()));
     const fs::path file = folder / "accounts.ini";
     fs::create_directories(folder);
-    std::ofstream(file) << "[Account first]\ncharacters = Ana Lee\n[Account last]\ncharacters = Bo Wren\n";
+    std::ofstream(file) << "[Account first]\ncharacters = Ana Lee\n[Account last]\ncharacters = Bo Wren\n"
+                           "[Character Ana Lee]\nranks = 3, 0, 7\nskills = 2, 9\nbelongings = bow, iron\n";
     // Of both characters, who play together.
     auto load = [&] {
         Accounts accounts(file.u16string());
@@ -57,6 +58,11 @@ TEST(Accounts, AreSavedAsAWholeOrNotAtAll) {
     EXPECT_EQ(InAProcess(load), 11);
     EXPECT_EQ(InAProcess([&] { return save(4); }), 0);
     EXPECT_EQ(InAProcess(load), 44);
+
+    const Character ana = Accounts(file.u16string()).Find(u"first")->characters[0];
+    EXPECT_EQ(ana.ranks, (std::vector<uint32_t>{3, 0, 7}));
+    EXPECT_EQ(ana.skills, (std::vector<uint32_t>{2, 9}));
+    EXPECT_EQ(ana.belongings, (std::vector<std::u16string>{u"bow", u"iron"}));
     fs::remove_all(folder);
 }
 

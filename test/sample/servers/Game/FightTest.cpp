@@ -84,6 +84,11 @@ TEST(Fight, HasTheSameFoesForAllAndALevelForTheWinner) {
     EXPECT_EQ(game.Own().character.level, 2u);
     EXPECT_EQ(game.Own().character.experience, 50u);
     EXPECT_EQ(mira.CountTold(Bytes().U16(242).U32(kWolf).U32(kDead)), 1);
+
+    const float x = hers.PlaceOf(kWolf + 1)->x;
+    game.Own().map = 55;
+    for (int tick = 0; tick < 200; ++tick) game.Pass(100);
+    EXPECT_NE(hers.PlaceOf(kWolf + 1)->x, x) << "they live on when who came first has left";
 }
 
 TEST(Fight, FriendsHealAndRaiseEachOther) {
