@@ -38,6 +38,13 @@ TEST(CameraCurve, IsSteeperFromFartherAway) {
         EXPECT_NEAR(GmCamPitchCurve().At(distance) / kDegree, pitch, 0.002f) << distance;
 }
 
+TEST(CameraEye, GoesTheShortWayRound) {
+    GmCamPointSmoother eye;
+    eye.Jump({-100, 10, 0});
+    eye.FollowAround({}, {-100, -10, 0}, 0.05f);
+    EXPECT_LT(eye.current.x, -99);
+}
+
 TEST_F(Camera, RestsBehindTheCharacter) {
     Enter(kTown);
     Settle();

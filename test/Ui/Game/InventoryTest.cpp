@@ -3,11 +3,13 @@
 #include "Engine/Controls/CtlPage.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Engine/Frame/FrIntern.h"
+#include "Engine/Graphics/GrModelData.h"
 #include "Ui/Controls/GmCtlItemImage.h"
 #include "Ui/Game/Books/BkContext.h"
 #include "Ui/Game/Books/BkTurn.h"
 #include "Ui/Game/Character/Attrib.h"
 #include "Ui/Game/Compass/Compass.h"
+#include "Ui/Game/Compass/CompassView.h"
 #include "Ui/Game/Inventory/Inv.h"
 #include "Ui/Game/Inventory/InvBag.h"
 #include "View/Marks/AvGhost.h"
@@ -425,6 +427,17 @@ TEST(Titles, ProgressSurvivesOddThresholds) {
         {{{0, 40, 1, 100, 2, 300}}, {0, 200}},
     };
     for (const auto& [track, progress] : cases) EXPECT_EQ(AttribTitleProgress(track), progress);
+}
+
+TEST_F(InGame, TheCompassHasNorthOnTheLeftOfWhoLooksEast) {
+    Enter(kField);
+    const HGrModel rose = IFrameGetRecord(GmViewGet(kGmCompass)).layers[kFrLayerImage].models[1];  // above the rim
+    CIGrDynGeometry& geometry = *GrModelGet(rose).parts[0].dynamic;
+    CompassMesh::Vertex corners[4];
+    uint16_t indices[6];
+    geometry.OutputVertices({corners, geometry.GetFormat(), 4, indices, 6});
+    const float middle = (corners[0].place.x + corners[3].place.x) / 2;
+    for (const auto& [place, color, texture] : corners) EXPECT_EQ(place.x < middle, texture.y == 0);
 }
 
 using Flags = InGame;
