@@ -1,6 +1,8 @@
+#include "Client/Mission/MsCliContext.h"
 #include "Engine/Frame/FrContent.h"
 #include "Ui/Game/GmTopic.h"
 #include "Ui/UiScreens.h"
+#include "Ui/UiTravel.h"
 #include "Ui/UiWorld.h"
 #include "test/Ui/Game/InGame.h"
 
@@ -28,6 +30,14 @@ TEST_F(InGame, TheLoadingScreenFadesAfterTheFirstPictures) {
     Live(kPicturesMs);
     EXPECT_FALSE(FrameIsValid(loading));
     for (HFrame frame : above) EXPECT_EQ(FrameGetAlpha(frame), 1);
+}
+
+TEST_F(InGame, TheLoginServerHearsWhichDistrictIsWanted) {
+    Enter(kTown);
+    UiTravelByLoginServer({.map = MsCliGetMapId(), .region = 0, .language = 5, .district = 3});
+    const GcTicketRequest& ticket = MsCliState::Get().request.ticket;
+    EXPECT_EQ(std::pair(ticket.value, ticket.value2), std::pair(3u, 5u));
+    GcCancelPending(GcRequest::kTicket);
 }
 
 }  // namespace
