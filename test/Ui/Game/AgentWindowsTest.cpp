@@ -62,7 +62,14 @@ TEST_F(Agents, EachStripFollowsItsOwnAgent) {
     for (HFrame strip : {foe, member}) EXPECT_TRUE(FrameIsVisible(At(strip, {5, 0})));
     EXPECT_EQ(CtlProgressGetValue(At({kGmHealth, 3})), 1229u);
 
+    static GrArgb s_tint;
+    const auto noteTint = [](const FrameMsg& msg, void* data, void* result) {
+        if (msg.code == UiCtlSetBodyColor) s_tint = UiCtlSetBodyColor.Read(data);
+        return FrameDefaultProc(msg, data, result);
+    };
+    FrameHandlerPush(At({kGmTarget, 1}), noteTint, 0);
     Tap(member);
+    EXPECT_NE(s_tint, 0u);
     EXPECT_EQ(AvSelectGetExplicitTarget(), kFriend);
     EXPECT_TRUE(FrameIsVisible(At({kGmTarget, 0})));
     EXPECT_TRUE(FrameIsVisible(GmViewGet(kGmTradeButton)));
@@ -207,6 +214,9 @@ TEST_F(Agents, ACommanderGetsAHeroWhoComesLateAndGivesItOrders) {
     Say(99, {105, kFoe});
     Tap(At({kGmHeroCommander, 8}));
     EXPECT_EQ(Requests(), "23 105 2, 24 105 20, 24 105 0");
+    Say(66, {105, 9, 1, 1, 30.0f});
+    EXPECT_EQ(UiGetChildren(At({kGmHeroCommander, 4})).size(), 1u);
+    EXPECT_TRUE(UiGetChildren(At({kGmHeroCommander, 9})).empty()) << "it maintains nothing";
 }
 
 TEST_F(Agents, KeysUseTheSkillsOfHeroes) {

@@ -17,7 +17,7 @@ namespace {
 
 class Chat : public Windows {
 protected:
-    enum Child : int32_t { kMessage = 1, kName, kFilters, kLog, kTabs };
+    enum Child : int32_t { kSwitch, kMessage, kName, kFilters, kLog, kTabs };
 
     Chat() { CtChatEditStart(); }
     ~Chat() override {
@@ -94,8 +94,15 @@ TEST_F(Chat, LinesFadeOnlyWhileItIsClosed) {
     const HFrame line = Lines()[0];
     Live(19'500);
     EXPECT_NEAR(FrameGetAlpha(line), 0.6f, 0.1f);
+    static bool s_isSwitchDrawn;
+    const auto note = [](const FrameMsg& msg, void* data, void* result) {
+        s_isSwitchDrawn |= msg.code == kFrBuildContent;
+        return FrameDefaultProc(msg, data, result);
+    };
+    FrameHandlerPush(Part(kSwitch), note, 0);
     GmViewSend(kGmChat, GmChatOpen);
     Live(3000);
+    EXPECT_TRUE(s_isSwitchDrawn);
     EXPECT_EQ(FrameGetAlpha(line), 1);
     for (bool isShown : {false, true}) {
         Push(At(Part(kFilters), {1}));

@@ -264,6 +264,9 @@ TEST_F(Skills, OnlyTheTargetsActivationsAreSeenAndOnlyLongOnesOfTheOwn) {
     Live(200);
     EXPECT_EQ(FrameGetAlpha(monitor), 1);
     EXPECT_EQ(Ids(monitor).size(), 1u);
+    FrameBroadcast(kChCliInstantSkillUsed, {kFoe, kMend});
+    FrameBroadcast(kAvSkillInterrupted, {kFoe, kSpark});
+    EXPECT_TRUE(Find(monitor, {1, 2})) << "the cast's bar flashes";
     Live(7500);
     EXPECT_EQ(Ids(monitor).size() + Ids(GmViewGet(kGmSkillWarmup)).size(), 0u);
 }

@@ -35,6 +35,8 @@ protected:
     void Open(bool partnerAsks = false) {
         EnterWithBags(kField, 1000);
         world.AddPlayer(kPartner, 9, home, InMap::kOwnSide);
+        Live(kFrameMs);
+        AvSelectSetTarget(9);
         for (uint32_t item : {100, 101, 102}) Give({item});
         Give({.id = 103, .quantity = 5});
         for (uint32_t item : {200, 201}) world.Tell(ItemSpec{item}.Whole());
@@ -76,6 +78,7 @@ TEST_F(Trade, OneWithSomebodyWhoIsntThereDoesntBlockTheNext) {
 
 TEST_F(Trade, GoesFromOfferToAcceptanceAndWarnsOfAChangedOffer) {
     Open();
+    EXPECT_FALSE(FrameIsVisible(GmViewGet(kGmTradeButton)));
     Offer(100);
     EXPECT_EQ(Requests(), "2 100 1");
     Answer(kDone);
