@@ -248,8 +248,9 @@ TEST_F(CrashReport, ShowsEveryNamedThreadAndLetsItGoOn) {
         HostThread* threads[] = {ThreadCreate(wait, UserWord(event), u"First"),
                                  ThreadCreate(wait, UserWord(event), u"Second")};
         // The first report may come before both run.
+        int reports = 0;
         for (const char* name : {"FirstThread", "SecondThread"})
-            while (Log().find(name) == std::string::npos) ExeWatchdogStop(1);
+            while (Log().find(name) == std::string::npos && ++reports < 300) ExeWatchdogStop(1);
         HostEventSet(event);
         uint32_t exitCodes[2] = {};
         for (int i = 0; i < 2; ++i) HostThreadWait(threads[i], kHostNoLimit, &exitCodes[i]);
