@@ -33,7 +33,14 @@ struct Guest final : Player {
         world.players.push_back(this);
         Enter(world);
     }
-    void Tell(const Bytes& message) override { EXPECT_TRUE(!client || client->Tell(message)); }
+    void Tell(const Bytes& message) override {
+        constexpr size_t kShown = 300;
+        m_told += ' ' + Hex(message);
+        if (!client || client->Tell(message)) return;
+        ADD_FAILURE() << "The client hangs up at the last of these, or one before it lacks a field: ..."
+                      << m_told.substr(m_told.size() - std::min(m_told.size(), kShown));
+        client = nullptr;
+    }
     void Answer(const Bytes& message) override { Tell(message); }
     void Hear(const std::string& hex) {
         const std::vector<uint8_t> bytes = FromHex(hex);
@@ -45,6 +52,9 @@ struct Guest final : Player {
     void PutBeside(uint32_t agent) { Get<Moving>().PutAt(Get<Moving>().PlaceOf(agent).value()); }
 
     GameWorld* client;
+
+private:
+    std::string m_told;
 };
 
 std::u16string s_problems;
