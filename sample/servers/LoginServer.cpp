@@ -264,6 +264,7 @@ void LoginSession::TakePreferences(const ClientMessage& message) {
 
 // Who names no map, and doesn't want to make a character, goes where all begin.
 void LoginSession::GiveTicket(const ClientMessage& message) {
+    if (m_isExpired) return SendResult(message.Number(0), kExpired);
     constexpr uint32_t kIpv4 = 2;
     const Endpoint here = m_connection.Local();
     const uint32_t map =

@@ -63,6 +63,21 @@ TEST_F(GcAccount, OnlyAnUnconfirmedOneTakesANewNameAtOnce) {
     }
 }
 
+TEST_F(GcAccount, HasToLogInAgainOnTheWayIntoTheGameWhereItExpires) {
+    constexpr uint32_t kExpired = 14;
+    const std::string accounts = WriteAccounts();
+    std::ofstream(accounts.substr(accounts.find('=') + 1), std::ios::app) << "[Account playerone]\nexpires = 1\n";
+    QmServers servers({accounts});
+    Start(servers);
+    for (uint32_t result : {kExpired, 0u}) {
+        ASSERT_EQ(LogIn(), 0u);
+        GcSelectCharacter(u"Bero Lys");
+        EXPECT_EQ(Await<GcSelectResult>(GcPosted::kCharacterSelected).result, result);
+        GcGameServerTicketAgain();
+        EXPECT_EQ(Await<GcTicket>(GcPosted::kTicket).result, result) << "who is the current one needn't be chosen";
+    }
+}
+
 TEST_F(GcAccount, ListsNoEndlessCrowd) {
     constexpr uint32_t kMost = 4096;
     const std::string accounts = WriteAccounts();
