@@ -123,6 +123,7 @@ void Companions::Arrive() {
              .U32(houndBehaviour));
     const std::vector<Player*> party = m_player.Get<Party>().Members();
     for (Player* member : party) TellParty(*member, party[0]->number, true);
+    Send(Bytes().U16(432).U16(party[0]->number).U8(party[0] == &m_player));  // now her window can open again
 }
 
 void Companions::TellParty(Player& viewer, uint32_t party, bool joins) const {

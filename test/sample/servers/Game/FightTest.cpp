@@ -7,6 +7,7 @@
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Char/ChCliSkills.h"
 #include "Client/Item/ItCli.h"
+#include "Client/Party/PyCli.h"
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Moving.h"
@@ -132,6 +133,17 @@ TEST(Companions, FollowThePlayerAndAttackWhomTheyAreTold) {
     for (AgentId companion : {kHero, kHound})
         EXPECT_TRUE(game.Within(20, [=] { return AgGetAgentPos2(companion).y < AgGetAgentPos2(kOwn).y + 200; }));
     EXPECT_FALSE(g_hadProblem);  // the client shows all that they do
+}
+
+// The client opens the hero's window again when it hears of the party that she is in.
+TEST(Companions, ComeAlongIntoAPartyThatIsToldWithThem) {
+    LocalGame game(2);
+    size_t heroes = 0;
+    NoticeListener listener;
+    listener.Listen(kPartyOwnChanged, [&](const PartyOwnChanged&) { heroes = PyCliGetParty(0).heroes.size(); });
+    game.Own().ticket.companions = {1, 1};
+    game.Tick();
+    EXPECT_EQ(heroes, 1u);
 }
 
 TEST(Skills, AreLearntPlacedAndFollowTheSecondProfession) {
