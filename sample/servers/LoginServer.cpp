@@ -273,6 +273,8 @@ void LoginSession::GiveTicket(const ClientMessage& message) {
                      .accountName = m_account->name,
                      .address = Bytes().U16(kIpv4).U8(here.port >> 8).U8(here.port & 0xFF).Add(here.address).Zeros(16),
                      .map = message.Number(1) == kToCreate ? 0 : map};
+    for (const Player* player : m_world.players)  // who was away to watch a match comes back with them
+        if (player->account == m_account && player->ticket.observes) ticket.companions = player->ticket.companions;
     m_world.Issue(ticket);
     SendAnswer(
         Bytes().U16(9).U32(message.Number(0)).U32(ticket.value).U32(ticket.map).Add(ticket.address).U32(ticket.key));
