@@ -43,6 +43,16 @@ void Skills::TellSkills() const {
     Send(Bytes().U16(220).U16(1).U32(known));
 }
 
+void Skills::TellBar() const {
+    Bytes bar = Bytes().U16(219).U32(m_player.number).U16(kSlots);
+    for (uint32_t skill : m_bar) bar.U32(skill);
+    Send(bar.U16(kSlots).Zeros(kSlots * 4).U8(1));
+}
+
+void Skills::KeepBar() const {
+    Remember([this](Character& character) { character.skills = m_bar; });
+}
+
 void Skills::OnEnter() {
     const Character& character = m_player.character;
     const uint32_t agent = m_player.number;
@@ -57,9 +67,7 @@ void Skills::OnEnter() {
     const uint32_t level = std::max(character.level, 1u);
     const uint32_t experience = ExperienceOf(level) + character.experience;
     Send(Bytes().U16(234).U32(experience).Zeros(8 * 4).U32(level).Zeros(5 * 4));
-    Bytes bar = Bytes().U16(219).U32(agent).U16(kSlots);
-    for (uint32_t skill : m_bar) bar.U32(skill);
-    Send(bar.U16(kSlots).Zeros(kSlots * 4).U8(1));
+    TellBar();
 }
 
 // The client has changed its own already.
@@ -79,7 +87,7 @@ void Skills::ChangeBar(const ClientMessage& message) {
         if (one >= kSlots || other >= kSlots) return;
         std::swap(m_bar[one], m_bar[other]);
     }
-    Remember([this](Character& character) { character.skills = m_bar; });
+    KeepBar();
 }
 
 void Skills::ChooseSecond(uint32_t profession) {
@@ -99,6 +107,13 @@ void Skills::Learn(uint32_t skill) {
     Send(Bytes().U16(221).U16(skill).U32(1));
 }
 
+void Skills::LearnAll() {
+    for (uint32_t skill = 1; skill < kSkills; ++skill) Learn(skill);
+    m_bar = {1, 2, 3, 4, 5, 6, 7, 16};
+    TellBar();
+    KeepBar();
+}
+
 bool Skills::OnCommand(std::u16string_view line) {
     constexpr std::u16string_view kLearn = u"learn ";
     if (line == u"reward") {
@@ -108,10 +123,10 @@ bool Skills::OnCommand(std::u16string_view line) {
         m_player.Get<Bags>().AddGold(kGold);
         return true;
     }
+    if (line == u"learn all") return LearnAll(), true;
     if (!line.starts_with(kLearn)) return false;
     m_learned = StrToUIntW(std::u16string(line.substr(kLearn.size())).c_str()) % kSkills;
     Learn(m_learned);
-    if (m_learned) Send(Bytes().U16(130).U32(0).U16(m_learned));
     return true;
 }
 
@@ -120,7 +135,7 @@ void Skills::PlaceLearned(uint32_t slot) {
     if (!skill || slot >= kSlots) return;  // the player has said no
     m_bar[slot] = skill;
     Send(Bytes().U16(218).U32(m_player.number).U8(slot).U16(skill).U32(0));
-    Remember([this](Character& character) { character.skills = m_bar; });
+    KeepBar();
 }
 
 void Skills::GainExperience(uint32_t amount) {

@@ -1,5 +1,5 @@
 // What a player's character can do: professions, attributes, the skill bar and its recharge, and experience. What a
-// skill does is in Fight.h. "/learn 9" teaches one, and asks where on the bar it goes; "/reward" is a mission's pay.
+// skill does is in Fight.h. "/learn 9" teaches one, "/learn all" all, with a full bar; "/reward" is a mission's pay.
 #pragma once
 
 #include "sample/servers/Common/Outfit.h"
@@ -27,6 +27,8 @@ private:
     uint32_t FirstProfession() const { return ProfessionOfLooks(m_player.character.looks); }
     void TellProfessions() const;
     void TellSkills() const;
+    void TellBar() const;
+    void KeepBar() const;
     void ChooseSecond(uint32_t profession);
     uint32_t AllPoints() const;  // for attributes
     uint32_t PointsLeft() const;
@@ -34,6 +36,7 @@ private:
     void ChangeRank(uint32_t change, uint32_t attribute, bool raises);
     void ChangeBar(const ClientMessage& message);
     void Learn(uint32_t skill);
+    void LearnAll();
     void PlaceLearned(uint32_t slot);
 
     std::vector<uint32_t> m_bar;
