@@ -229,9 +229,7 @@ void LoginSession::ChangeCharacter(const ClientMessage& message) {
         if (m_world.accounts.HasCharacter(name) && m_account->Find(name) != character)
             return SendResult(message.Number(0), kNameIsTaken);
         m_connection.Log("%S is now %S", character->name.c_str(), name.c_str());
-        character->id = character->Id();
-        character->formerNames.push_back(std::exchange(character->name, name));
-        std::erase(character->formerNames, name);  // it has its old name again
+        character->Rename(name);
         character->pending = 0;
         if (message.id == 55 && m_account->renames) --m_account->renames;
     }

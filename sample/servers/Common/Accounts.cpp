@@ -125,6 +125,12 @@ bool IsSameName(std::u16string_view one, std::u16string_view other) {
 
 Id16 Character::Id() const { return id.value_or(MakeId(name)); }
 
+void Character::Rename(const std::u16string& newName) {
+    id = Id();
+    formerNames.push_back(std::exchange(name, newName));
+    std::erase(formerNames, newName);  // it has its old name again
+}
+
 std::vector<uint8_t> Character::Summary() const {
     if (!summary.empty()) return summary;
     constexpr uint32_t kVersion = 6;

@@ -52,7 +52,8 @@ struct Character {
     std::vector<std::u16string> formerNames = {};  // by which friends still know it
     std::optional<Id16> id = {};                   // of one that was renamed, for as long as the servers run
 
-    Id16 Id() const;
+    Id16 Id() const;  // the same under every name
+    void Rename(const std::u16string& newName);
     std::vector<uint8_t> Summary() const;  // what the game shows of it before it is played
 };
 

@@ -52,14 +52,14 @@ std::vector<Item> Bags::MakePreview(uint32_t profession) {
 }
 
 // It sets out in the colours that were chosen.
-void Bags::Equip(const std::u16string& character) {
+void Bags::Equip(const Character& character) {
     if (!m_has) return;
     Belongings has = MakeBelongings(m_profession);
     for (const Item& tried : m_has->bags[kWorn])
         for (Bag bag : {kWorn, kBackpack})
             for (Item& item : has.bags[bag])
                 if (tried && item.ware == tried.ware) item.dyes = tried.dyes;
-    m_world.Shared<std::map<std::u16string, Belongings>>()[character] = has;
+    m_world.Shared<ByCharacter>()[character.Id()] = has;
 }
 
 Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
@@ -195,7 +195,7 @@ uint32_t Bags::FreeSlots() const {
 }
 
 void Bags::OnEnter() {
-    auto [entry, isNew] = m_world.Shared<std::map<std::u16string, Belongings>>().try_emplace(m_player.character.name);
+    auto [entry, isNew] = m_world.Shared<ByCharacter>().try_emplace(m_player.character.Id());
     m_profession = ProfessionOfLooks(m_player.character.looks);
     const std::vector<std::u16string>& written = m_player.character.belongings;
     if (isNew) entry->second = written.empty() ? MakeBelongings(m_profession) : Read(written);

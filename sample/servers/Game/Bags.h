@@ -27,7 +27,7 @@ public:
     void FillPage(uint32_t book, uint32_t page, bool isFilled);
     uint32_t Gold() const { return m_has->gold; }
     void AddGold(int64_t amount);
-    void Equip(const std::u16string& character);               // that has just been made
+    void Equip(const Character& character);                    // that has just been made
     static std::vector<Item> MakeOutfit(uint32_t profession);  // by slot
     void ShowWornTo(Player& viewer) const;                     // who sees the player's agent
 
@@ -43,6 +43,7 @@ private:
         uint32_t weaponSet = 0;
         uint32_t gold = 0, storedGold = 0;
     };
+    using ByCharacter = std::map<Id16, Belongings>;
     static Belongings MakeBelongings(uint32_t profession);
     static std::vector<Item> MakePreview(uint32_t profession);
     static Belongings Read(std::span<const std::u16string> lines);

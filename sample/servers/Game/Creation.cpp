@@ -38,7 +38,7 @@ void Creation::Finish(const std::u16string& name, ByteCursor looks) {
         return m_player.Answer(Bytes().U16(394).U32(kNameIsTaken));
     }
     m_player.account->characters.push_back(character);
-    m_player.Get<Bags>().Equip(name);
+    m_player.Get<Bags>().Equip(character);
     LogPrintf(kLogNotice, "game: %S is made, with the looks 0x%08x", name.c_str(), character.looks);
     m_world.accounts.Save();
     m_player.Answer(

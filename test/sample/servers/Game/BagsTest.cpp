@@ -75,6 +75,19 @@ TEST(Bags, ShowAllWeaponSetsOfANewCharacter) {
     EXPECT_TRUE(PrefGetFlag(kPrefShowWeaponSet0 + 1));
 }
 
+TEST(Bags, AreTheSameUnderEveryNameOfTheirOwner) {
+    LocalServer server(55);
+    LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
+    const auto comeBackAs = [&](const char16_t* name) {
+        ada.character.Rename(name);
+        ada.Get<Bags>().OnEnter();
+    };
+    comeBackAs(u"Zoe Lovelock");
+    ada.Get<Bags>().AddGold(-400);
+    comeBackAs(u"Ada Lovelock");
+    EXPECT_EQ(ada.Get<Bags>().Gold(), 1100u);
+}
+
 TEST(Bags, KeepTheBreadOfWhoIsUnhurt) {
     constexpr uint32_t kBread = 8, kWolf = Fight::kFirstFoe;
     LocalGame game(2);

@@ -119,7 +119,7 @@ TEST_F(Social, WhatOneDoesInTheGuildTheOthersSee) {
         ada.Get<Guild>().OnTick(0);
         EXPECT_EQ(InRoster(u"Mira Thorn").onlineState, status);
     }
-    mira.character.formerNames = {std::exchange(mira.character.name, u"Mira Rose")};
+    mira.character.Rename(u"Mira Rose");
     mira.Get<Guild>().OnEnter();
     EXPECT_EQ(InRoster(u"Mira Thorn").rank, GuildRank::kNone);
     ask(ada, kLead, u"Mira Rose");
@@ -199,7 +199,7 @@ TEST_F(Social, FriendsSeeEachOtherAndWhisperUnlessIgnored) {
     ada.Say(u"/invite mira thorn");
     EXPECT_EQ(ada.Get<Party>().Members().size(), 2u);
 
-    mira.character.formerNames = {std::exchange(mira.character.name, u"Mira Rose")};
+    mira.character.Rename(u"Mira Rose");
     mira.account->characters[0] = mira.character;
     ada.heard = "";
     FriendsOnEnter(*world, mira);
