@@ -180,6 +180,7 @@ void Guild::Rename(const std::u16string& formerName, const std::u16string& name)
     Tell(Bytes().U16(297).CountedText(formerName));
     if (entry.mapped().rank) Tell(entry.mapped().Describe(name));
     All().members.insert(std::move(entry));
+    All().invitations[name] = std::exchange(All().invitations[formerName], {});
 }
 
 void Guild::Invite(const std::u16string& name, const Invitation& invitation) const {

@@ -266,6 +266,12 @@ TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
     EXPECT_EQ(invite(u"Marsh Walkers", kAsAlly), kDone);
     EXPECT_EQ(invite(u"Marsh Walkers", kAsAlly), kIsMember);
     EXPECT_EQ(mira.Get<Bags>().Gold(), 200u);
+
+    game.Own().Ask(Bytes().U16(191).U32(1));
+    game.Own().character.Rename(u"Zoe Lovelock");
+    game.Own().Get<Guild>().OnEnter();
+    game.Settle();
+    EXPECT_TRUE(find()) << "the way back is open under a new name, too";
 }
 
 TEST_F(Social, TheScenesPlayToTheirEnds) {
