@@ -205,9 +205,9 @@ uint32_t Guild::SetRank(const std::u16string& name, Rank rank) {
     return kDone;
 }
 
-uint32_t Guild::Remove(const std::u16string& name) {
+uint32_t Guild::Remove(const std::u16string& name, Rank highest) {
     const auto member = All().members.find(name);
-    if (member == All().members.end() || !member->second.rank) return kNoSuchName;
+    if (member == All().members.end() || !member->second.rank || member->second.rank > highest) return kNoSuchName;
     Tell(Bytes().U16(297).CountedText(name));
     const Rank rank = std::exchange(member->second.rank, kNone);
     if (rank < kMember) Withdraw(name, kPlayersGuild, rank == kInvited ? kAsMember : kAsGuest);
@@ -219,7 +219,7 @@ uint32_t Guild::Remove(const std::u16string& name) {
 }
 
 uint32_t Guild::Leave() {
-    Remove(m_player.character.name);
+    Remove(m_player.character.name, kLeader);
     Invite(m_player.character.name, {kPlayersGuild, kAsMember, u"Dora Wren"});  // the way back
     return kDone;
 }
@@ -270,7 +270,7 @@ uint32_t Guild::Answer(uint32_t guild, uint32_t kind, bool accepts) {
     Withdraw(name, guild, kind);
     if (guild != kPlayersGuild || kind != kAsMember || IsMember()) return kDone;  // guests only visit the hall
     const Member& own = All().members.at(name);
-    if (!accepts) return own.rank == kInvited ? Remove(name) : kDone;
+    if (!accepts) return own.rank == kInvited ? Remove(name, kInvited) : kDone;
     Join(own.inviter);
     TellAll();
     ShowToAll();
@@ -289,13 +289,13 @@ uint32_t Guild::Serve(const ClientMessage& request) {
                                                 : InvitePlayer(request.Text(1), request.Number(2));
         case 186:
         case 187: return Answer(GuildOf(request.Bytes(1)), request.Number(2), request.id == 186);
-        case 188:
-        case 190: return Remove(request.Text(1));
+        case 188: return Remove(request.Text(1), kGuest);
+        case 190: return Remove(request.Text(1), kLeader);
         case 189: return RemoveAlly(request.Number(1));
         case 191: return Leave();
         case 193: return SetRank(request.Text(1), kOfficer);
         case 194: Tell(All().announcement = Announcement(request.Text(1), own)); return kDone;
-        case 195: return Remove(request.Text(2));  // an invitation is taken back
+        case 195: return Remove(request.Text(2), kInvited);  // an invitation is taken back
         default: return kDone;
     }
 }

@@ -56,7 +56,7 @@ private:
     uint32_t InvitePlayer(std::u16string name, uint32_t kind);
     uint32_t Answer(uint32_t guild, uint32_t kind, bool accepts);
     uint32_t SetRank(const std::u16string& name, Rank rank);
-    uint32_t Remove(const std::u16string& name);
+    uint32_t Remove(const std::u16string& name, Rank highest);  // who has a higher one by now stays
     uint32_t RemoveAlly(uint32_t guild);
     uint32_t Leave();
     uint32_t Serve(const ClientMessage& request);

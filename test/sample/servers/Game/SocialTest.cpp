@@ -260,6 +260,8 @@ TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
     EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kDone);
     GuCliAcceptInvitation(find()->slot, 1);
     game.Settle();
+    mira.Ask(Bytes().U16(195).U32(1).U8(kAsMember).CountedText(u"Ada Lovelock"));  // too late to take it back
+    game.Settle();
     EXPECT_EQ(InRoster(u"Ada Lovelock").inviter, u"Mira Thorn");
 
     EXPECT_EQ(invite(u"Nobody At All", kAsAlly), kNoSuchGuild);
