@@ -113,7 +113,9 @@ struct World {
     // What a service keeps for all players: one of each type.
     template <class T>
     T& Shared() {
-        return std::any_cast<T&>(shared.try_emplace(typeid(T), T()).first->second);
+        std::any& slot = shared[typeid(T)];
+        if (!slot.has_value()) slot = T();
+        return std::any_cast<T&>(slot);
     }
 
     HProfile settings;
