@@ -123,7 +123,10 @@ bool Skills::OnCommand(std::u16string_view line) {
         m_player.Get<Bags>().AddGold(kGold);
         return true;
     }
-    if (line == u"learn all") return LearnAll(), true;
+    if (line == u"learn all") {
+        LearnAll();
+        return true;
+    }
     if (!line.starts_with(kLearn)) return false;
     m_learned = StrToUIntW(std::u16string(line.substr(kLearn.size())).c_str()) % kSkills;
     Learn(m_learned);
