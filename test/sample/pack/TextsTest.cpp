@@ -3,9 +3,12 @@
 #include <fstream>
 #include <map>
 
+#include "Const/ConstEula.h"
 #include "Engine/Text/TextRecord.h"
+#include "Platform/OsLocale.h"
 #include "sample/pack/Content.h"
 #include "sample/pack/Texts.h"
+#include "test/SampleFolder.h"
 
 namespace {
 
@@ -52,6 +55,12 @@ TEST_F(TextsTest, RefusesLinesThatCantBeMeant) {
     }
     Put("500.texts", "24 Cancel\n24 Back\n");
     EXPECT_THROW(TextsCompile(folder / "500.texts", 0), std::runtime_error);
+}
+
+TEST(SampleTexts, HaveTheLicenceInEveryLanguage) {
+    const std::vector<ContentFile> files = ContentFind(SampleFolder() / "content/texts");
+    for (uint32_t language = 0; language < uint32_t(OsLanguage::kCount); ++language)
+        EXPECT_TRUE(std::ranges::count(files, ConstEulaGet(0).firstFile + language, &ContentFile::id)) << language;
 }
 
 }  // namespace
