@@ -10,7 +10,7 @@ constexpr uint32_t kStart[] = {
     175192,   // kinds of sounds
     206255,   // how models look under an effect
 };
-constexpr uint32_t kSoon[] = {134761, 134767};  // what is shown while maps load
+constexpr uint32_t kSoon[] = {134761, 134767, 134771};  // what is shown while maps load
 constexpr uint32_t kLater[] = {kFireworkFlashes, kFireworkSound, kFireworkStars, kFireworkTrails};
 
 }  // namespace
