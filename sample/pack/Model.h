@@ -25,7 +25,8 @@
 //     hip 0 0 200 300 240 100               # below such a one, and this has four slopes
 //     tile 120                              # from here on, the picture of this material repeats after that length
 //     swatch door wood 0 0 50 100           # a name for a part of a material's picture, in percent; with "plain" it
-//     paint door post                       # is one colour, which is lighter at its top. As "use", for such a part
+//     paint door post                       # is one colour, which is lighter at its top; with "sheer", light shines
+//                                           # through it, and it has no dark side. As "use", for such a part
 //     at 0 110 0 [180 [1.2]]                # the next shapes count from there, turned against the clock, and scaled
 //     put window 40 0 90 [180 [1.2]]        # the lines of window.txt, with their shapes placed in that way
 //

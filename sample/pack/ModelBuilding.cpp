@@ -7,8 +7,12 @@ void ModelParser::ReadSwatch() {
     const auto name = Read<std::string>();
     const uint32_t material = ReadMaterial();
     ModelShape::Mapping mapping = {.part = {Read() / 100, Read() / 100, Read() / 100, Read() / 100}};
-    mapping.isPaint = HasMore();
-    if (mapping.isPaint && Read<std::string>() != "plain") Refuse("only \"plain\" can follow");
+    if (HasMore()) {
+        const auto kind = Read<std::string>();
+        mapping.isPaint = kind == "plain";
+        mapping.isSheer = kind == "sheer";
+        if (!mapping.isPaint && !mapping.isSheer) Refuse("only \"plain\" or \"sheer\" can follow");
+    }
     m_swatches[name] = {material, mapping};
 }
 

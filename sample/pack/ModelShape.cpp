@@ -33,7 +33,7 @@ Vec3 ModelShape::Placement::Turned(const Vec3& v) const {
 }
 
 void ModelShape::AddVertex(const Vertex& vertex) {
-    const Vec3 normal = placement.Turned(vertex.normal);
+    const Vec3 normal = mapping.isSheer ? Vec3{0, 0, 1} : placement.Turned(vertex.normal);
     const Vec2 inPart = mapping.isPaint ? Vec2{0.5f, 0.5f - 0.36f * normal.z - 0.1f * normal.y} : vertex.texture;
     const Vec4& part = mapping.part;
     Now().vertices.push_back({placement.Placed(vertex.position),

@@ -15,6 +15,7 @@ public:
         Vec4 part = {0, 0, 1, 1};  // of the picture
         float tile = 0;            // it repeats after this length; 0: it lies once on each face
         bool isPaint = false;      // the part is one colour, lighter at its top, for what faces the sky
+        bool isSheer = false;      // light shines through it: it is lit as the ground is, however it stands
     };
     Mapping mapping;
     // Where that is put.
