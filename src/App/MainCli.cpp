@@ -235,6 +235,7 @@ bool ClientStartup() {
 }  // namespace
 
 int MainRun(int argc, char** argv) {
+    HostOpenStandardHandles();
     HostKeepFreedMemory();
     EdCrashDialog(argc, argv);
     OsCmdStart(argc, argv);

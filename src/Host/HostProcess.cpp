@@ -190,6 +190,12 @@ bool HostProcessIsEnding(int process) {
     return fields.size() <= kSignals || std::stoul(fields[kFlags]) & kExiting || std::stoul(fields[kSignals]) & kKilled;
 }
 
+void HostOpenStandardHandles() {
+    int handle = 0;
+    while (handle >= 0 && handle <= STDERR_FILENO) handle = open("/dev/null", O_RDWR);
+    close(handle);
+}
+
 void HostKeepFreedMemory() {
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
     mallopt(M_TRIM_THRESHOLD, 256 << 20);

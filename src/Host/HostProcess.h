@@ -34,6 +34,10 @@ enum class HostRaise {
 };
 HostRaise HostProcessRaiseWindow(int process);  // brings its window to the front
 
+// A starter may have closed the standard handles. The next files to be opened would get their numbers, and with them
+// what libraries write there.
+void HostOpenStandardHandles();
+
 // Memory that is freed stays with this process for its next use. Large blocks would otherwise go back to the system,
 // and each page that comes again costs more than most work on it.
 void HostKeepFreedMemory();

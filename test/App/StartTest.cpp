@@ -157,6 +157,24 @@ TEST_F(Start, EndsAtOnceWhenItIsToldTo) {
     EXPECT_EQ(Wait(process), 0);
 }
 
+// The archive would get the number of a closed one, and what libraries write there.
+TEST_F(Start, HasStandardHandlesWhoeverStartsIt) {
+    Install();
+    const std::string program = m_folder / "Qm.exe";
+    const pid_t process = fork();
+    if (process == 0) {
+        prctl(PR_SET_PDEATHSIG, SIGKILL);
+        for (int handle : {0, 1, 2}) close(handle);
+        execl(program.c_str(), program.c_str(), nullptr);
+        _exit(127);
+    }
+    m_screen.Use("search --sync --onlyvisible --name Quellmark");
+    for (const char* handle : {"1", "2"})
+        EXPECT_EQ(fs::read_symlink(fs::path("/proc") / std::to_string(process) / "fd" / handle), "/dev/null");
+    kill(process, SIGTERM);
+    EXPECT_EQ(Wait(process), 0);
+}
+
 // The address of the mail can't be chosen, so that another program may have it.
 TEST_F(Start, OffersToMailItsCrash) {
     const sockaddr_in address = {AF_INET, htons(6112), {inet_addr("127.0.0.9")}, {}};
