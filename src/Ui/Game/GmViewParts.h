@@ -48,6 +48,9 @@ bool GmViewIsOwnDead();
 uint32_t GmViewNameMask(uint32_t groups, bool isCycling);
 enum GmNameGroup : uint32_t { kGmNamesOfThings = 0x2000, kGmNamesOfOthers = 0x4000, kGmNamesOfFoes = 0x8000 };
 
+// GmViewTrade.cpp
+void GmViewPlaceTrade();  // beside the bags, if there is one: other windows' form has another place for both
+
 // GmViewMissing.cpp
 bool GmViewIsCovered();  // by the world map
 

@@ -12,7 +12,7 @@
 #include "Ui/Game/Common/GmItem.h"
 #include "Ui/Game/Common/GmSplit.h"
 #include "Ui/Game/Common/GmTipItem.h"
-#include "Ui/Game/GmTopic.h"
+#include "Ui/Game/GmViewParts.h"
 #include "Ui/Game/Looks/GmLooks.h"
 #include "Ui/Game/Trade/GmTrade.h"
 #include "Ui/Kit/UiDialogs.h"
@@ -43,8 +43,7 @@ void SetUpTradeButton(HFrame button) {
 void ShowOffers() {
     GmViewOpenWindow(kGmInventory);
     FrameActivate(GmViewGet(kGmTrade));  // in front of it
-    FrameSetForm(GmViewFrame(), u"GmView-Trade");
-    if (GmViewIsNarrow()) FrameSetForm(GmViewFrame(), u"GmView-Trade-Narrow");
+    GmViewPlaceTrade();
     ShowTradeButton(true);
 }
 
@@ -58,7 +57,6 @@ void OpenTrade(const TrdOpened& opened) {
     GmViewOpenWindow(kGmTrade, &opened);
     if (!opened.partnerAsks) return ShowOffers();
     UiPlaySound(FileIdToName(kSoundAsked));
-    FrameSetForm(GmViewFrame(), u"GmView-Trade-Prompt");
 }
 
 void RequestTrade(AgentId agent) {
@@ -122,6 +120,13 @@ void MovePart(const FrNotify& notify) {
 }
 
 }  // namespace
+
+void GmViewPlaceTrade() {
+    if (!GmViewGet(kGmTrade)) return;
+    if (!GmViewSend(kGmTrade, GmTradeIsViewed)) return FrameSetForm(GmViewFrame(), u"GmView-Trade-Prompt");
+    FrameSetForm(GmViewFrame(), u"GmView-Trade");
+    if (GmViewIsNarrow()) FrameSetForm(GmViewFrame(), u"GmView-Trade-Narrow");
+}
 
 extern const GmTopic kGmTradeTopic = {
     .hud =

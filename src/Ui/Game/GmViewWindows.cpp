@@ -93,6 +93,7 @@ HFrame GmViewOpenWindow(GmChild id, const void* data) {
     FrameHandlerPush(frame, UiCtlDlgProc, window.dialogFlags);
     Entitle(frame, window);
     FrameSetForm(GmViewFrame(), u"GmView-Dialog");
+    GmViewPlaceTrade();
     RestorePlacement(frame, window);
     return frame;
 }

@@ -118,6 +118,18 @@ TEST_F(Trade, WhatIsToldOfThePartnerDoesntWidenTheWindow) {
     EXPECT_EQ(FrameGetPlacement(GmViewGet(kGmTrade)).size.x, width);
 }
 
+TEST_F(Trade, KeepsItsPlaceBesideTheBagsWhenAnotherWindowOpens) {
+    for (const bool partnerAsks : {false, true}) {
+        Open(partnerAsks);
+        auto placeOf = [](GmChild window) { return FrameGetPlacement(GmViewGet(window)).position; };
+        const Vec2 trade = placeOf(kGmTrade), bags = placeOf(kGmInventory);
+        GmViewOpenWindow(kGmTemplateManage);
+        Live(kFrameMs);
+        EXPECT_EQ(placeOf(kGmTrade), trade) << partnerAsks;
+        EXPECT_EQ(placeOf(kGmInventory), bags) << partnerAsks;
+    }
+}
+
 TEST_F(Trade, TheQuestionAboutAnOfferGoesWithIt) {
     Open();
     Submit();
