@@ -108,6 +108,7 @@ void CharMotion::Start(CharSequence sequence, float seconds) {
 void CharMotion::ForgetModel() {
     m_view.triggers.Cancel(CharTrigger::kSequenceEnd);
     m_sequence.index = kAvNoSequence;
+    if (m_state == kDying && Has(kCharWaits)) m_view.OnCameToRest();  // the new one doesn't fall, but lies
 }
 
 // The pillar in the place of a body can't show anything, but may be told to.

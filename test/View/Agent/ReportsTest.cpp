@@ -168,6 +168,31 @@ TEST_F(Reports, ACorpseHoldsUpNobodyAndRisesAgain) {
     EXPECT_EQ(wolf.motion.State(), kRise);
 }
 
+TEST_F(Reports, ADeathIsToldOnceWheneverTheBodyChanges) {
+    constexpr uint32_t kBeetle = 5, kOwnBody = 0;
+    Say(86, {kBeetle, uint32_t(kFighter), 0, 0x64000000, 0, 0, 1, 5, u"\x0200"});
+    const struct {
+        const char* name;
+        uint32_t message;
+        std::vector<MessageValue> values;
+    } changes[] = {
+        {"a transformation begins", 175, {kOwn, kBeetle}},
+        {"it ends", 175, {kOwn, kOwnBody}},
+        {"new looks", 191, {kOwn}},
+    };
+    for (const float seconds : {0.3f, 3.0f}) {  // in the fall, and after it
+        for (const auto& [name, message, values] : changes) {
+            Heard died(kAvControlledAgentDied);
+            Say(242, {kOwn, 0x10});
+            Watch(seconds);
+            Say(message, values);
+            Watch(3);
+            EXPECT_EQ(died.count, 1u) << name << " after " << seconds;
+            Say(242, {kOwn, 0});
+        }
+    }
+}
+
 TEST_F(Reports, OneWhoIsRaisedBeforeFallingStands) {
     AddFighter(kOther, {100, 50});
     Say(242, {kWolf, 0x10});
