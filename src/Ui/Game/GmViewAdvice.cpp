@@ -39,7 +39,7 @@ private:
         CtlTextSetGlyphFlags(Frame(), kOutlined);
         FrameSetTimer(Frame(), 0, kSeconds);
     }
-    void OnTimer(const FrTimer&) override { FrameFade(Frame(), 0, 1, 0, kSeconds); }
+    void OnTimer(const FrTimer&) override { FrameFade(Frame(), kFrFadeDestroys, 1, 0, kSeconds); }
 };
 
 void OnChatLine(const ChatLine& line) {

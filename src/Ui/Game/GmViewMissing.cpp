@@ -76,7 +76,7 @@ private:
     void OnTimer(const FrTimer&) override { FrameNotifyParent(Frame(), kHasOpened); }
     void OnKeyDown(const FrameKeyMsg&) override { FrameNotifyParent(Frame(), kWantsToClose); }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code == kCtlBtnActivated) FrameNotifyParent(Frame(), kWantsToClose);
+        if (notify.childId == kBack && notify.code == kCtlBtnActivated) FrameNotifyParent(Frame(), kWantsToClose);
     }
 };
 
@@ -97,7 +97,7 @@ void CoverWorld() {
 void CloseWorldMap() {
     if (std::exchange(s_overlay, Overlay::kClosed) == Overlay::kCovering) GmViewHideHud(kGmHiddenByWorldMap, false);
     FrameKillAllTimers(GmViewGet(kGmWorldMap));
-    FrameFade(GmViewGet(kGmWorldMap), 0, 1, 0, WorldMap::kFade);
+    FrameFade(GmViewGet(kGmWorldMap), kFrFadeDestroys, 1, 0, WorldMap::kFade);
 }
 
 void ToggleParty(GmKey) {

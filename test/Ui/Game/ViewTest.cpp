@@ -60,6 +60,8 @@ TEST_F(View, WhatThePartyIsRefusedIsToldInTheMiddleOfTheScreen) {
     EXPECT_FALSE(GmViewGet(kGmErrorText));
     Say(442, {2});
     EXPECT_TRUE(GmViewGet(kGmErrorText));
+    Live(3500);
+    EXPECT_FALSE(GmViewGet(kGmErrorText)) << "or it comes back when the loading screen goes";
 }
 
 TEST_F(View, AKeyDoesNothingWhereItsEntryIsNotAvailable) {
@@ -109,12 +111,14 @@ TEST_F(View, TheWorldMapTakesAllInputUntilItCloses) {
     for (uint32_t key : {uint32_t('M'), uint32_t(kKeyEscape)}) {
         Press('M');
         Live(400);
+        FrameSetLanguage(uint32_t(OsLanguage::kGerman), 0);
+        Live(100);
         EXPECT_FALSE(FrameIsVisible(GmViewGet(kGmQuestLog)));
         Press('W');
         Press(key);
         Live(400);
         EXPECT_TRUE(FrameIsVisible(GmViewGet(kGmQuestLog)));
-        EXPECT_EQ(FrameGetAlpha(GmViewGet(kGmWorldMap)), 0);
+        EXPECT_FALSE(GmViewGet(kGmWorldMap));
         EXPECT_EQ(SentIds(), "");
     }
     Press('W');
