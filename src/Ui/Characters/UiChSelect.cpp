@@ -187,6 +187,9 @@ private:
                     GcCancelPending(notify.childId == kWaitForPlay ? GcRequest::kSelectCharacter
                                                                    : GcRequest::kDeleteCharacter);
                 return;
+            case kTitle:  // a text's arrival has the code of a click
+            case kSortLabel:
+            case kSlotCount:
             case kStatus:
             case kError: return;
         }
