@@ -1,5 +1,8 @@
 #include "Settings/PrefConst.h"
 
+#include <array>
+#include <utility>
+
 #include "Base/rtl/EdAssert.h"
 #include "Engine/Text/Text.h"
 #include "Platform/OsLocale.h"
@@ -180,6 +183,16 @@ constexpr uint8_t kWindowIds[] = {
     102,                                        // 100
 };
 static_assert(std::size(kWindowIds) == kPrefWindowCount);
+
+consteval bool HaveOwnIds(const auto& table, auto getId) {
+    std::array<bool, 256> taken = {};
+    for (const auto& row : table)
+        if (std::exchange(taken[getId(row)], true)) return false;
+    return true;
+}
+static_assert(HaveOwnIds(kFlags, [](const PrefFlagDef& flag) { return flag.id; }) &&
+              HaveOwnIds(kValues, [](const PrefValueDef& value) { return value.id; }) &&
+              HaveOwnIds(kWindowIds, [](uint8_t id) { return id; }));
 
 }  // namespace
 
