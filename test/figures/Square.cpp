@@ -82,7 +82,7 @@ void Square::SetScene() {
     Equip(kFighter, kEquipMainHand, 1062001, 27);
     Equip(kCaster, kEquipMainHand, 1062005, 26);
     Say(54, {kFighter, 1.4f, 1.f});
-    Say(242, {kFallen, 0x10});
+    Say(242, {kFallen, kStatusDead});
 }
 
 void Square::Act() {

@@ -129,9 +129,25 @@ constexpr UiEventCode<AgentId> kChCliBundleDropped{0x10000032};
 
 // How they are.
 enum ChCliStatus : uint32_t {
+    kStatusBleeding = 0x1,
+    kStatusAiling = 0x2,  // from any condition
     kStatusCorpseUsed = 0x4,
+    kStatusLimps = 0x8,
     kStatusDead = 0x10,
+    kStatusDeeplyWounded = 0x20,  // it lacks a fifth of its health
+    kStatusPoisoned = 0x40,
+    kStatusBlessed = 0x80,
     kStatusRooted = 0x100,
+    kStatusHasSign = 0x200,
+    kStatusDrained = 0x400,
+    kStatusCursed = 0x800,
+    kStatusPoseA = 0x1000,
+    kStatusPoseB = 0x2000,  // it sits
+    kStatusPoseC = 0x4000,
+    kStatusWeaponSpell = 0x8000,     // it sheathes the weapon, whose place in the hand a model takes
+    kStatusHeldObject = 0x00FF0000,  // a number: what it holds in place of its weapons
+    kStatusWeaponForm = 0x7F000000,  // a number: what has become of them
+    kStatusHolds = kStatusHeldObject | kStatusWeaponForm,
 };
 struct ChCliPoolValues {
     float energy, energyLimit, health;

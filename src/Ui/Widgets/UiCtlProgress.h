@@ -32,7 +32,7 @@ enum UiProgressStatusStyle : uint32_t {
 };
 enum class UiStatusFill : uint32_t {
     kBleeding,
-    kHexed,
+    kDrained,
     kInactive,
     kEnergy,
     kExperience,

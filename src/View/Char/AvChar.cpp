@@ -211,7 +211,7 @@ void AvCharView::SetStatus(uint32_t status) {
         if (changed & kStatusPoseB) motion.Play(status & kStatusPoseB ? CharState::kEnterB : CharState::kLeaveB);
         if (changed & kStatusPoseC) motion.Play(status & kStatusPoseC ? CharState::kEnterC : CharState::kLeaveC);
     }
-    if (changed & (kStatusHolds | kStatusSheathed)) gear.Refresh();
+    if (changed & (kStatusHolds | kStatusWeaponSpell)) gear.Refresh();
     if (changed & kStatusCorpseUsed || changed & kStatusHasSign) look.AttachSigns();
     if (changed & kTold) FrameBroadcast(kAvStatusChanged, {Id(), status & kTold, changed & kTold});
 }

@@ -5,18 +5,6 @@
 #include "Client/AgentViews.h"
 #include "Client/Char/ChCli.h"
 
-enum CharStatus : uint32_t {  // beside ChCliStatus
-    kStatusLimps = 0x8,
-    kStatusHasSign = 0x200,
-    kStatusPoseA = 0x1000,
-    kStatusPoseB = 0x2000,
-    kStatusPoseC = 0x4000,
-    kStatusSheathed = 0x8000,
-    kStatusHeldObject = 0x00FF0000,  // a number: what it holds in place of its weapons
-    kStatusWeaponForm = 0x7F000000,  // a number: what has become of them
-    kStatusHolds = kStatusHeldObject | kStatusWeaponForm,
-};
-
 struct CharMeter {  // its values are fractions of the maximum
     float Displayed() const { return std::min(shown, reported); }
     float Add(float delta);  // to what is displayed; answers what came of it

@@ -106,7 +106,7 @@ void CharGear::Refresh() {
     if (m_mainType != kItemTypeBundle) {
         if (m_view.HasStatus(kStatusHolds))
             ShowHeldObject(shown);
-        else if (m_view.HasStatus(kStatusSheathed))
+        else if (m_view.HasStatus(kStatusWeaponSpell))
             ShowSheathed(shown);
     }
 

@@ -1,6 +1,7 @@
 // What the views tell the interface, at the moment when it is seen in the world. Texts live until the frame ends.
 #pragma once
 
+#include "Client/Char/ChCli.h"
 #include "Engine/Agent/Agent.h"
 #include "Engine/Frame/FrNotice.h"
 #include "Engine/Text/Text.h"
@@ -12,7 +13,8 @@ constexpr UiEventCode<> kAvControlledAgentDied{0x1000008A};  // and has come to 
 constexpr UiEventCode<> kAvControlledAgentRose{0x1000008B};
 
 struct AvStatusChange {
-    static constexpr uint32_t kTold = 0x8892;  // the bits that windows show
+    static constexpr uint32_t kTold =  // the bits that windows show
+        kStatusAiling | kStatusDead | kStatusBlessed | kStatusCursed | kStatusWeaponSpell;
     AgentId agent;
     uint32_t status, changed;
 };

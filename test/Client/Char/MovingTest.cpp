@@ -86,7 +86,7 @@ TEST_F(Moving, TheDeadNeitherWalkNorAnswerAndTurnWhenTheyRise) {
     ChCliSetAutoFace(true);
     ChCliMoveToPoint({300, 0});
     ChCliOwnCharSetFacing({0, 1});
-    Say(242, {kOwn, 0x10});
+    Say(242, {kOwn, kStatusDead});
     Sent();
     ChCliMoveToPoint({300, 0});
     ChCliSendUnlock(1);

@@ -205,7 +205,7 @@ TEST_F(Agents, ACommanderGetsAHeroWhoComesLateAndGivesItOrders) {
     AddHero(5, false);
     FrameBroadcast(kGmOpenHeroCommander, 5);
     Say(114, {5, 105, 0, 0});
-    Say(242, {kFoe, 0x10});  // who lies dead may rise again
+    Say(242, {kFoe, kStatusDead});  // who lies dead may rise again
     Live(100);
     AvSelectSetTarget(kFoe);
     Sent();

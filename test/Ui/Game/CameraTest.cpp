@@ -115,7 +115,7 @@ TEST_F(Camera, LeavesTheCorpseWhenTheCharacterComesBackAlive) {
     for (bool isDead : {true, false, true}) {
         Say(34, {kOwn});
         Live(100);
-        Say(241, {kOwn, isDead ? 0x10 : 0});
+        Say(241, {kOwn, isDead ? kStatusDead : 0u});
         world.AddPlayer(InMap::kOwnPlayer, kOwn, home, InMap::kOwnSide, u"Ada");
         Say(35, {kOwn, 1});
         view ? Live(100) : ShowView();
@@ -126,7 +126,7 @@ TEST_F(Camera, LeavesTheCorpseWhenTheCharacterComesBackAlive) {
 TEST_F(Camera, StaysWithDeathWhileAFriendIsWatched) {
     Enter(kField);
     world.AddPlayer(2, kFighter, home, InMap::kOwnSide, u"Bram");
-    Say(242, {kOwn, 0x10});
+    Say(242, {kOwn, kStatusDead});
     Live(3000);
     for (AgentId watched : {kOwn, kFighter}) {
         Say(173, {watched, 0});

@@ -22,7 +22,7 @@ TEST_F(View, EveryCommandIsHarmlessWhereverThePlayerIs) {
     for (Where where : {kInTown, kInField, kDead, kObserving}) {
         Arrive(where == kInTown ? kTown : kField, where == kObserving);
         ShowView();
-        if (where == kDead) Say(242, {kOwn, 0x10});
+        if (where == kDead) Say(242, {kOwn, kStatusDead});
         for (uint32_t command = kConstFirstCommand; command < kConstKeyCodes; ++command) {
             for (int time = 0; time < 2; ++time) {
                 GmViewOnKeyCommand({command});

@@ -252,7 +252,7 @@ TEST_F(GroundItems, LootIsSeenOnceItsHolderHasFallen) {
     EXPECT_FALSE(IsDrawn());
     EXPECT_TRUE(AvEnumAgents(kAvItems).empty());
     EXPECT_TRUE(shown.records.empty());
-    Say(242, {10, 0x10});
+    Say(242, {10, kStatusDead});
     EXPECT_GT(FramesUntil([&] { return IsDrawn(); }), 0);
     EXPECT_EQ(AvEnumAgents(kAvItems), std::vector{kLoot});
     EXPECT_EQ(shown.records.size(), 1u);

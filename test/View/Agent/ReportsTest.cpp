@@ -156,7 +156,7 @@ TEST_F(Reports, AGestureThatLoopsGoesOn) {
 TEST_F(Reports, ACorpseHoldsUpNobodyAndRisesAgain) {
     camera.target.x = -600;  // it has no shadow then
     Update(31);
-    Say(242, {kWolf, 0x10});
+    Say(242, {kWolf, kStatusDead});
     Watch(1.5f);
     EXPECT_EQ(wolf.motion.State(), kDying);
     Say(111, {kWolf, 0, 0});
@@ -195,7 +195,7 @@ TEST_F(Reports, ADeathIsToldOnceWheneverTheBodyChanges) {
 
 TEST_F(Reports, OneWhoIsRaisedBeforeFallingStands) {
     AddFighter(kOther, {100, 50});
-    Say(242, {kWolf, 0x10});
+    Say(242, {kWolf, kStatusDead});
     Cast(kOther, 1);
     Say(160, {58, kOther, 0});
     Say(242, {kWolf, 0});
@@ -205,7 +205,7 @@ TEST_F(Reports, OneWhoIsRaisedBeforeFallingStands) {
 }
 
 TEST_F(Reports, WhatIsToldBeforeAViewExistsIsShownByIt) {
-    Say(241, {kOther, 0x10});
+    Say(241, {kOther, kStatusDead});
     Say(160, {36, kOther, 17});
     EXPECT_EQ(AddFighter(kOther, {100, 50}).motion.State(), kDead);
     EXPECT_EQ(AvGetAgentLevel(kOther), 17);
@@ -241,7 +241,7 @@ TEST_F(Reports, PeopleFidgetAgainWhateverHasHappened) {
          }},
         {"a death",
          [&] {
-             Say(242, {kWolf, 0x10});
+             Say(242, {kWolf, kStatusDead});
              Watch(3);
              Say(242, {kWolf, 0});
          }},
@@ -281,7 +281,7 @@ TEST_F(Reports, ACorpseIsNeitherArmedNorChosenWhenACinematicEnds) {
     EXPECT_NE(wolf.gear.MainItem(), 0u);
     AvSelectSetTarget(kWolf);
     Views().AvBeginCinematic();
-    Say(242, {kWolf, 0x10});
+    Say(242, {kWolf, kStatusDead});
     Watch(3);
     Views().AvEndCinematic();
     Watch(1);

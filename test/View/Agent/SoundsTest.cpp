@@ -85,7 +85,7 @@ TEST_F(Sounds, BattleMusicPlaysForAsLongAsThereIsAMatch) {
     EXPECT_GT(FramesUntil([] { return SndGetMusicMode() == kBattle; }), 0);
     Watch(3);
     EXPECT_EQ(SndGetMusicMode(), kBattle);
-    Say(242, {kWolf, 0x10});
+    Say(242, {kWolf, kStatusDead});
     EXPECT_GT(FramesUntil([] { return SndGetMusicMode() == kPeace; }), 20);
 }
 

@@ -84,7 +84,7 @@ TEST_F(AgentsInView, PlayersBearTheTagOfTheirGuildUnlessItIsHidden) {
 }
 
 TEST_F(AgentsInView, MasksTellTheLivingFromTheDead) {
-    for (AgentId dead : {10, 11}) Say(241, {dead, 0x10});
+    for (AgentId dead : {10, 11}) Say(241, {dead, kStatusDead});
     const AvCharView &deadFoe = AddFighter(10, {100, 0}), &deadAlly = AddFighter(11, {100, 50}, kOwnSide);
     const AvCharView &foe = AddFighter(12, {100, 100}), &ally = AddFighter(13, {100, 150}, kOwnSide);
     EXPECT_FALSE(deadFoe.Filter(0x40026DB));
@@ -111,7 +111,7 @@ TEST_F(AgentsInView, TheAutomaticTargetIsAheadAndGivesWayToTheChosenOne) {
     AddFighter(11, {0, 150});
     EXPECT_EQ(AvSelectGetTarget(), 11u);
 
-    Say(242, {11, 0x10});
+    Say(242, {11, kStatusDead});
     Watch(0.5f);
     Say(34, {11});
     AddFighter(11, {0, 150});
@@ -243,7 +243,7 @@ TEST_F(AgentsInView, LootIsSeenOnceItsHolderIsDeadOrGone) {
     drop(20, 10);
     drop(21, 11);
     EXPECT_FALSE(isSeen(20) || isSeen(21));
-    Say(242, {10, 0x10});
+    Say(242, {10, kStatusDead});
     Say(34, {11});
     EXPECT_TRUE(isSeen(20) && isSeen(21));
     drop(22, 10);

@@ -15,8 +15,8 @@ constexpr struct {
 } kConditions[] = {{0x02, SkNeeds::kAfterLead, 1, 0},
                    {0x04, SkNeeds::kAfterOffHand, 2, 0},
                    {0x01, SkNeeds::kAfterDual, 3, 0},
-                   {0x08, SkNeeds::kBlessed, 0, 0x80},
-                   {0x10, SkNeeds::kCursed, 0, 0x800}};
+                   {0x08, SkNeeds::kBlessed, 0, kStatusBlessed},
+                   {0x10, SkNeeds::kCursed, 0, kStatusCursed}};
 
 // The same for SkillRecord::weapons, and which of its bits each type of item is.
 constexpr std::pair<uint32_t, SkNeeds::Weapon> kWeaponMarks[] = {

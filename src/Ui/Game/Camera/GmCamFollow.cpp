@@ -97,11 +97,10 @@ class Standing : public Following {
     using Following::Following;
 
     bool Update(float seconds, AgentId subject) override {
-        constexpr uint32_t kStatusSitting = 0x2000;
         if (!AvAgentIsValid(subject)) return false;
         LeaveFirstPerson(seconds);
         m_coupling.Update(m_state, AvGetAgentFacing(subject));
-        Follow(seconds, kGmCamUsualRate, subject, AvGetAgentFlags(subject) & kStatusSitting ? 0.33f : kEyeLevel);
+        Follow(seconds, kGmCamUsualRate, subject, AvGetAgentFlags(subject) & kStatusPoseB ? 0.33f : kEyeLevel);
         return true;
     }
     void OnZoom(int32_t steps) override {

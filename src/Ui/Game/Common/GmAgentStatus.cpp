@@ -15,7 +15,6 @@
 
 namespace {
 
-constexpr uint32_t kBleeding = 0x1, kDeeplyWounded = 0x20, kPoisoned = 0x40, kDrained = 0x400;  // of an agent's status
 constexpr uint32_t kUnknownTeam = 7;
 constexpr float kEnergyHeight = 12;
 
@@ -29,9 +28,9 @@ GmBarReading Read(const AvMeter& meter, float pointsPerArrow, float leastPoints,
 }
 
 UiStatusFill GetHealthFill(uint32_t status) {
-    if (status & kPoisoned) return UiStatusFill::kPoisoned;
-    if (status & kBleeding) return UiStatusFill::kBleeding;
-    return status & kDrained ? UiStatusFill::kHexed : UiStatusFill::kHealth;
+    if (status & kStatusPoisoned) return UiStatusFill::kPoisoned;
+    if (status & kStatusBleeding) return UiStatusFill::kBleeding;
+    return status & kStatusDrained ? UiStatusFill::kDrained : UiStatusFill::kHealth;
 }
 
 struct Bar {
@@ -278,7 +277,7 @@ class Status : public GmWindow {
 }  // namespace
 
 GmBarReading GmReadHealth(const AvMeter& meter, bool showsWounds) {
-    return Read(meter, 2, 1, showsWounds && meter.status & kDeeplyWounded ? 0.8f : 1);
+    return Read(meter, 2, 1, showsWounds && meter.status & kStatusDeeplyWounded ? 0.8f : 1);
 }
 GmBarReading GmReadEnergy(const AvMeter& meter) { return Read(meter, 0.33f, 0, 1); }
 

@@ -5,7 +5,7 @@
 namespace {
 
 UiImages s_conditions(31106, {16, 16}, {32, 32}, 4), s_dots(31107, {16, 16}, {32, 32}, 3);
-constexpr uint32_t kConditions[] = {0x80, 0x2, 0x800, 0x8000};  // enchanted, ailing, hexed, a spell on the weapon
+constexpr uint32_t kConditions[] = {kStatusBlessed, kStatusAiling, kStatusCursed, kStatusWeaponSpell};
 constexpr uint32_t kDots = 3;
 constexpr float kIconSize = 16;
 
