@@ -64,6 +64,7 @@ enum ItemFlags : uint32_t {
     kItemIdentified = 0x1,  // its value is known
     kItemIsArmor = 0x2,
     kItemIsComposite = 0x4,  // its file is the number of a composite
+    kItemIsGreyed = 0x8,     // on the ground, as are those of others
     kItemUnique = 0x10,
     kItemCommonMaterial = 0x20,
     kItemAltKey = 0x40,  // its key counts among those of ItCliItemGetCollectionKeyAlt
@@ -83,6 +84,7 @@ enum ItemFlags : uint32_t {
     kItemUncommon = 0x400000,
     kItemUnidentified = 0x800000,
     kItemUsable = 0x1000000,
+    kItemCanStrike = 0x2000000,
     kItemInscription = 0x4000000,
     kItemInscribable = 0x8000000,
     kItemPvp = 0x10000000,

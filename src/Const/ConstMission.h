@@ -25,9 +25,15 @@ enum MapType : uint32_t {  // of the 22, those that rules ask for
 };
 
 enum MapFlags : uint32_t {
-    kMapIsNotRemembered = 0x400,  // as the place where a character was last
-    kMapIsPvp = 0x40000,          // players fight each other
+    kMapHasNoPartyMarkers = 0x10,
+    kMapOpensByQuest = 0x100,
+    kMapIsNotRemembered = 0x400,   // as the place where a character was last
+    kMapMirrorsFigures = 0x20000,  // in its water; as a target, only a foe shows the colour of its side
+    kMapIsPvp = 0x40000,           // players fight each other
+    kMapHasNoPartySearch = 0x80000,
     kMapShowsParent = 0x8000000,  // on the world map
+    kMapCanBeCleared = 0x10000000,
+    kMapAllowsCostumes = 0x40000000,  // although it is a map for PvP
 };
 
 struct MapRecord {

@@ -14,14 +14,6 @@ namespace {
 
 uint32_t s_lodBias;
 
-// What a file says of how its models hang on others.
-enum InfoFlags : uint32_t {
-    kInfoAlwaysUpdated = 0x4,
-    kInfoOnlyPosition = 0x40,  // where the parent stands, upright,
-    kInfoParentPlace = 0x80,   // or turned as it is
-    kInfoEffect = 0xF2,        // any of these: it is hidden with the parent's clouds
-};
-
 // Level of detail.
 
 uint32_t ChooseLod(const CIModel& model) {
@@ -53,7 +45,7 @@ void SelectDetail(CIModel& model, uint32_t flags) {
 
 bool IsCarried(const ModelLinkState& link, const CIModel& child) {
     return !(child.linkFlags & kModelLinkOwnUpdate) &&
-           (link.isActive || child.linkFlags & kModelLinkAlwaysUpdated || child.anim->infoFlags & kInfoAlwaysUpdated);
+           (link.isActive || child.linkFlags & kModelLinkAlwaysUpdated || child.anim->infoFlags & kModelInfoStaysOn);
 }
 
 template <class Action>
@@ -85,7 +77,7 @@ struct Step {
     bool isParentLate = false;  // what a model holds isn't seen before the model is
 
     Step For(const CIModel& parent, const CIModel& child) const {
-        const bool isHidden = flags & kModelHideClouds && child.anim->infoFlags & kInfoEffect;
+        const bool isHidden = flags & kModelHideClouds && child.anim->infoFlags & kModelInfoEffect;
         return {ticks, drawn, isHidden ? flags | kModelHide : flags,
                 child.linkFlags & kModelLinkOwnAlpha ? uint8_t(255) : mostAlpha,
                 isParentLate || parent.presence == ModelPresence::kWaiting};
@@ -149,8 +141,8 @@ void StandOn(CIModel& model, const GrMatrix& base) {
 
 GrMatrix BaseOfChild(const CIModel& parent, const ModelLinkState& link, const CIModel& child) {
     const uint32_t info = child.anim->infoFlags;
-    GrMatrix base = info & kInfoParentPlace    ? MdlPlacementOf(parent)
-                    : info & kInfoOnlyPosition ? ModelMakePlacementMatrix(parent.position, kModelForward, kModelUp, 1)
+    GrMatrix base = info & kModelInfoAsParent  ? MdlPlacementOf(parent)
+                    : info & kModelInfoUpright ? ModelMakePlacementMatrix(parent.position, kModelForward, kModelUp, 1)
                                                : link.matrix;
     if (child.scale != 1) MdlScale(base, Vec3Splat(child.scale));
     return base;

@@ -176,7 +176,21 @@ bool ModelSetDebugModel(HModel model, ModelDebugKind kind);  // false: that is n
 bool ModelIsBuilt(HModel model);  // false: the pillar stands there
 bool ModelHasPose(HModel model);  // it was drawn
 std::u16string ModelCopyFileName(HModel model);
+enum ModelFileFlags : uint32_t {  // the others tell what it is made of
+    kModelFileCastsNoShadow = 0x20,
+    kModelFileNeverFades = 0x40,
+    kModelFileIsBeam = 0x200,  // from one agent to another
+};
 uint32_t ModelGetFileFlags(HModel model);
+enum ModelInfoFlags : uint32_t {
+    kModelInfoStaysOn = 0x4,            // also while the link point is off
+    kModelInfoPitchesWithGround = 0x8,  // it has four legs
+    kModelInfoFollows = 0x10,           // the agent at which it appears
+    kModelInfoFacesOther = 0x20,
+    kModelInfoUpright = 0x40,   // it hangs where the parent stands, upright,
+    kModelInfoAsParent = 0x80,  // or turned as it is
+    kModelInfoEffect = 0xF2,    // any of these: it is hidden with the parent's clouds
+};
 uint32_t ModelGetInfoFlags(HModel model);
 float ModelGetFileScale(HModel model);
 ModelBounds ModelGetBounds(HModel model, uint32_t kind = 0);

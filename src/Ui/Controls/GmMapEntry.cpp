@@ -13,11 +13,11 @@ bool HasDone(uint32_t map) { return ChCliGetMapBitSet1().Get(map) || ChCliGetMap
 }  // namespace
 
 uint32_t GmMapGetEntryKind(uint32_t map) {
-    constexpr uint32_t kEntryMission = 5, kMapNeedsQuest = 0x100;
+    constexpr uint32_t kEntryMission = 5;
     if (map >= kConstMaps) return 0;
     if (map == kLastMission) return std::ranges::all_of(kMissionsBefore, HasDone) ? kEntryMission : kGmMapEntryClosed;
     const MapRecord& record = ConstMissionGet(map);
-    const bool isClosed = (record.regionKind == 4 || record.regionKind == 5) && record.flags & kMapNeedsQuest &&
+    const bool isClosed = (record.regionKind == 4 || record.regionKind == 5) && record.flags & kMapOpensByQuest &&
                           !ChCliMapBitsGet(map) && record.unlockBit != MapRecord::kAlwaysUnlocked &&
                           !ChCliGetQuestDoneBits().Get(record.unlockBit);
     return isClosed ? kGmMapEntryClosed : record.type;

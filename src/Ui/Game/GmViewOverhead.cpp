@@ -67,10 +67,11 @@ void OnPlayerLine(const ChCliPlayerLine& line) {
 }
 
 bool HasPartyMarkers() {
-    constexpr uint32_t kRegionWithout = 1, kOtherTypeWithout = 19, kFlagsWithout = 0x80010;
+    constexpr uint32_t kRegionWithout = 1, kOtherTypeWithout = 19;
     const uint32_t type = MsCliGetMapType();
     return MsCliGetInstanceType() == kInstanceTown && MsCliGetMapRegionKind() != kRegionWithout &&
-           type != kMapTypeTown && type != kOtherTypeWithout && !(MsCliGetMapFlags() & kFlagsWithout);
+           type != kMapTypeTown && type != kOtherTypeWithout &&
+           !(MsCliGetMapFlags() & (kMapHasNoPartyMarkers | kMapHasNoPartySearch));
 }
 
 void MarkPlayer(PlayerNumber player) {

@@ -93,10 +93,9 @@ uint32_t CharFeet::WakeSequence() const {
 }
 
 bool CharFeet::DrawShadow(float seconds) {
-    constexpr uint32_t kCastsNoShadow = 0x20;  // of a model's file flags
     const float distance = AvCameraDistance(m_view.Position());
-    if (ModelGetFileFlags(m_view.Model()) & kCastsNoShadow || !m_view.frame.models || distance >= kAvShadowDistance ||
-        m_view.HasStatus(kStatusPoseA)) {
+    if (ModelGetFileFlags(m_view.Model()) & kModelFileCastsNoShadow || !m_view.frame.models ||
+        distance >= kAvShadowDistance || m_view.HasStatus(kStatusPoseA)) {
         DropShadow();
         return false;
     }

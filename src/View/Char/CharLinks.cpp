@@ -131,13 +131,6 @@ void CharLinks::SetHitFlash(bool isOn) {
 
 // Effects.
 
-namespace {
-
-constexpr uint32_t kIsBeam = 0x200;                      // of a model's file flags
-constexpr uint32_t kFollows = 0x10, kFacesOther = 0x20;  // of its info flags
-
-}  // namespace
-
 CharSparks::~CharSparks() {
     End(CharEffectModel::Role::kWake);
     End(CharEffectModel::Role::kPartner);
@@ -170,7 +163,8 @@ void CharSparks::Create(const CharEffectModel& effect) {
     const Owned model(AvCreateEffectModel(effect.file, effect.place.value_or(m_view.Position()), flags));
     if (!model) return;
     ModelSetLayer(model, kEffectLayer);
-    const bool isPassing = effect.role == CharEffectModel::Role::kPassing, isBeam = ModelGetFileFlags(model) & kIsBeam;
+    const bool isPassing = effect.role == CharEffectModel::Role::kPassing,
+               isBeam = ModelGetFileFlags(model) & kModelFileIsBeam;
     if (isPassing && !effect.place && !isBeam && Hang(model, effect, flags)) return;
 
     const float seconds = isPassing ? kAvGhostOwnLength : kAvNever;
@@ -178,11 +172,12 @@ void CharSparks::Create(const CharEffectModel& effect) {
         effect.role == CharEffectModel::Role::kWake ? m_view.feet.WakeSequence() : effect.sequence;
     const AvGhost ghost = effect.place ? AvGhostCreate(model, sequence, seconds, *effect.place, effect.ghostFlags)
                                        : AvGhostCreateOnAgent(model, sequence, seconds, m_view.Id(), effect.ghostFlags);
-    if (!effect.place && (!isPassing || isBeam || ModelGetInfoFlags(model) & kFollows)) AvGhostBind(ghost, m_view.Id());
+    if (!effect.place && (!isPassing || isBeam || ModelGetInfoFlags(model) & kModelInfoFollows))
+        AvGhostBind(ghost, m_view.Id());
     if (AgAgentExists(effect.other)) {
         if (isBeam)
             AvGhostSetBeamTarget(ghost, effect.other);
-        else if (ModelGetInfoFlags(model) & kFacesOther)
+        else if (ModelGetInfoFlags(model) & kModelInfoFacesOther)
             AvGhostFaceAgent(ghost, effect.other);
     }
     AvGhostSetScale(ghost, effect.scale);

@@ -19,7 +19,6 @@ namespace {
 constexpr uint32_t kMarkerFile = 23098, kFallFile = 84584;
 constexpr uint32_t kLyingSequence = 809390854;
 constexpr uint32_t kDyedTexture = 1;
-constexpr uint32_t kItemIsGreyed = 0x8;  // among its ItemFlags
 constexpr TextId kTextReservedFor = 2502;
 
 struct ItemSounds {

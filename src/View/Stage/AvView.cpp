@@ -14,7 +14,6 @@ namespace {
 constexpr float kNearDistance = 1500;
 constexpr float kFadeBegins = 4750;
 constexpr uint32_t kFigureBounds = 1;
-constexpr uint32_t kPitchesWithGround = 0x8;  // of a model's info flags: it has four legs
 
 HGrTexture s_ring, s_turningRing;
 
@@ -148,7 +147,8 @@ void AvAgentView::PlaceModel() {
     if (!m_model) return;
     Vec3 forward = {m_facing.x, m_facing.y, 0}, up = m_ground.normal;
     if (!Has(kAvIsGroundAligned)) {
-        if (!(ModelGetInfoFlags(m_model) & kPitchesWithGround)) return ModelSetPosition(m_model, m_position, forward);
+        if (!(ModelGetInfoFlags(m_model) & kModelInfoPitchesWithGround))
+            return ModelSetPosition(m_model, m_position, forward);
         const float slope = Vec3Dot(forward, up);
         up = {slope * forward.x, slope * forward.y, -std::sqrt(std::max(0.f, 1 - slope * slope))};
     }

@@ -7,7 +7,6 @@ namespace {
 
 constexpr uint32_t kCellUnits = 2 << kPropsVisibilityLevel;
 constexpr uint32_t kPropsDrawLayer = 3;
-constexpr uint32_t kFileNeverFades = 0x40;
 enum TextureSlot : uint32_t { kFirstPainted = 1, kSecondPainted, kOwnTexture, kCubeMap, kPicture };
 
 uint32_t s_detailLevel = 1;
@@ -94,7 +93,7 @@ void PropCreateModel(PropsLayer& layer, Prop& prop) {
     ApplyDebugMode(prop, layer.debugMode, PropsDebugMode::kOff);
 
     prop.file->bounds = ModelGetBounds(prop.model);
-    prop.file->neverFades = ModelGetFileFlags(prop.model) & kFileNeverFades;
+    prop.file->neverFades = ModelGetFileFlags(prop.model) & kModelFileNeverFades;
     ModelSetPosition(prop.model, at.position, at.forward, at.up);
     if (at.scale != 1) ModelSetScale(prop.model, at.scale);
     if (!(at.flags & kPropIsAlwaysVisible))

@@ -17,12 +17,10 @@ constexpr Vec2 kSlots[] = {{0.6f, 0.8f}, {0.8f, 0.2f}, {0.4f, 0.4f}, {0.0f, 0.6f
 constexpr float kSlotSide = 0.4f;
 constexpr uint32_t kReachesNorth = 0, kReachesEast = 1;
 
-constexpr uint32_t kFileNeverFades = 0x40;
-
 void ReadModelInfo(ModelInfo& model) {
     if (std::exchange(model.isRead, true)) return;
     ModelExtras extras = ModelFileReadExtras(Owned(ModelOpenCollision(model.name.c_str())));
-    model.neverFades = extras.fileFlags & kFileNeverFades;
+    model.neverFades = extras.fileFlags & kModelFileNeverFades;
     for (auto [kind, bounds] : extras.bounds) {
         if (kind == 0) {
             if (model.height == 0) model.height = bounds.top;

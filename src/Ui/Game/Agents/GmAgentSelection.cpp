@@ -26,9 +26,8 @@ UserWord ClearButtonProc(const FrameMsg& msg, void* data, void* result) {
 
 // In the field, the backing tells whose side the target is on.
 GrArgb GetTint(AgentId target) {
-    constexpr uint32_t kMapTintsOnlyFoes = 0x20000;
     if (MsCliGetInstanceType() == kInstanceTown || AvGetAgentKind(target) != kAvKindCharacter) return 0;
-    if (MsCliGetMapFlags() & kMapTintsOnlyFoes && AvGetAllegiance(target) != kAllegianceHostile) return 0;
+    if (MsCliGetMapFlags() & kMapMirrorsFigures && AvGetAllegiance(target) != kAllegianceHostile) return 0;
     if (!AgAgentExists(target) || ConstCharIsNonTag(AgGetAgentAllegiance(target))) return 0;
     return (AvGetAgentColor(target) & 0xFFFFFF) | 0x80000000;
 }

@@ -42,7 +42,6 @@ private:
 
 // The own flags have two bits for each of cape, headgear and the costume's two parts: shown in the field, and in towns.
 uint32_t OwnDisplay() {
-    constexpr uint32_t kMapAllowsCostumes = 0x40000000;
     const InstanceType instance = MsCliGetInstanceType();
     if (instance != kInstanceTown && instance != kInstanceField) return 0;
     uint32_t hidden = 0;

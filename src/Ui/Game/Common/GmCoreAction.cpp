@@ -19,7 +19,6 @@ bool IsDead(AgentId agent) { return AvAgentIsKnown(agent) && AvGetAgentFlags(age
 bool IsLivingCharacter(AgentId agent) { return AvGetAgentKind(agent) == kAvKindCharacter && !IsDead(agent); }
 
 bool CanAttack() {
-    constexpr uint32_t kItemCanStrike = 0x2000000;
     if (!ItCliInventoryExists() || ChCliAgentGetBundle(ChCliGetOwnAgentId())) return false;
     const uint32_t weapon = ItCliGetEquippedItemId(ItCliInventoryGetOwner(), kEquipMainHand);
     return weapon && ItCliItemGetInfo(weapon).flags & kItemCanStrike;

@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr uint32_t kMapHasNoPartySearch = 0x80000;
-
 enum Condition : uint32_t {
     kShownInField = 0x10,
     kShownInTown = 0x200,

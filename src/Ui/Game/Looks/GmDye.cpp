@@ -41,7 +41,6 @@ uint32_t GetColor(uint32_t item) {
 EquipSlot GetSlot(uint32_t item) { return ItCliItemTypeGetClass(ItCliItemGetInfo(item).type); }
 
 bool CanBeDyed(uint32_t item) {
-    constexpr uint32_t kItemTakesNoDye = 0x200;
     return ItCliItemExists(item) && !(ItCliItemGetFlags(item) & kItemTakesNoDye) && GetSlot(item) != kEquipNone &&
            GmItemGetItemsAgent(ItCliItemGetLinkedWord(item)) == ChCliGetOwnAgentId();
 }

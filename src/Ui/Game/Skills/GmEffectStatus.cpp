@@ -112,12 +112,12 @@ struct AreaState {
     TextId tip;
 };
 AreaState GetAreaState() {
-    constexpr uint32_t kCanBeCleared = 0x10000000, kMissionTypes[] = {5, 6}, kAllGoals = 3;
+    constexpr uint32_t kMissionTypes[] = {5, 6}, kAllGoals = 3;
     constexpr TextId kTextDone = 64875, kTextLacksReward = 64876, kTextLacksBonus = 64877, kTextNoGoal = 64878,
                      kTextCleared = 64879, kTextFoesLeft = 64880;
     const bool isMission = std::ranges::count(kMissionTypes, MsCliGetMapType());
     const bool isDone = !isMission || ChCliMapBitsGet2(MsCliGetMapId()) == kAllGoals;
-    if (MsCliGetMapFlags() & kCanBeCleared)
+    if (MsCliGetMapFlags() & kMapCanBeCleared)
         return ChCliGetPairB() ? AreaState{false, kTextFoesLeft} : AreaState{isDone, kTextCleared};
     if (isDone) return {true, isMission ? kTextDone : kTextNoGoal};
     return {false, MsCliGetMapRegionKind() ? kTextLacksReward : kTextLacksBonus};

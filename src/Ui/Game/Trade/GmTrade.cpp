@@ -44,7 +44,6 @@ CodedString Join(CodedString list, CodedString entry, TextId separator) {
 
 // Null: the offer is empty.
 CodedString Describe(const TrdOffer& offer) {
-    constexpr uint32_t kItemStacks = 0x80000;
     CodedString line = nullptr;
     for (const TrdOffer::Item& item : offer.items) {
         if (!ItCliItemExists(item.id)) continue;
