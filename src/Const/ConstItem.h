@@ -33,6 +33,7 @@ enum ItemType : uint32_t {
     kItemTypeProvision = 9,
     kItemTypeDye = 10,
     kItemTypeMaterial = 11,
+    kItemTypeFocus = 12,  // for a caster's other hand
     kItemTypeHands = 13,
     kItemTypeSigil = 14,
     kItemTypeHammer = 15,

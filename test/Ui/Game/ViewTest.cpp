@@ -190,12 +190,18 @@ TEST_F(View, NamesAreChosenByTheKindOfMap) {
     EXPECT_EQ(GmViewNameMask(0x4000, true), 0xA000093u);
 }
 
-TEST(GmApi, DescribesMapTypes) {
+TEST(GmApi, TellsTheKindOfAnUpgradeByWhatItFits) {
+    constexpr uint32_t kBoth = kItemPrefixUpgrade | kItemSuffixUpgrade;
     const struct {
         uint32_t type, flags;
         TextId text;
-    } cases[] = {{2, 0x110000, 8624},      {2, 0x100000, 8636},   {2, 0, kTextNone},    {13, 0, 8629},
-                 {12, 0x10000, kTextNone}, {12, 0x110000, 39659}, {3, 0x4000000, 39906}};
+    } cases[] = {{kItemTypeAxe, kBoth, 8624},
+                 {kItemTypeAxe, kItemSuffixUpgrade, 8636},
+                 {kItemTypeAxe, 0, kTextNone},
+                 {kItemTypeHands, 0, 8629},
+                 {kItemTypeFocus, kItemPrefixUpgrade, kTextNone},
+                 {kItemTypeFocus, kBoth, 39659},
+                 {kItemTypeBag, kItemInscription, 39906}};
     for (const auto& [type, flags, text] : cases)
         EXPECT_EQ(GmMapTypeGetTextId(type, flags), text) << type << ' ' << flags;
 }

@@ -1,5 +1,8 @@
 #include "Ui/Game/Common/GmApi.h"
 
+#include <algorithm>
+
+#include "Const/ConstItem.h"
 #include "Const/ConstKey.h"
 #include "Engine/Frame/FrApi.h"
 #include "Engine/Frame/FrKey.h"
@@ -10,31 +13,33 @@ namespace {
 
 Vec2 s_viewSize = {};
 
-constexpr uint32_t kMapIsFirstKind = 0x10000, kMapIsSecondKind = 0x100000, kMapIsSpecial = 0x4000000;
-constexpr TextId kTextSpecialMap = 39906, kTextOutpostOfFirstKind = 53717, kTextOutpost = 8629;
+constexpr TextId kTextInscription = 39906, kTextArmorPrefix = 53717, kTextArmorSuffix = 8629;
+constexpr uint32_t kArmor[] = {kItemTypeSalvage, kItemTypeFeet, kItemTypeChest,
+                               kItemTypeHands,   kItemTypeHead, kItemTypeLegs};
 
-struct TypeTexts {
-    uint32_t type;
-    TextId ofFirstKind, ofSecondKind;
+struct UpgradeTexts {
+    uint32_t itemType;
+    TextId prefix, suffix;
 };
-constexpr TypeTexts kTypeTexts[] = {
-    {2, 8624, 8636},        {5, 8625, 8637},        {12, kTextNone, 39659}, {15, 8626, 8638},
-    {22, kTextNone, 39660}, {24, kTextNone, 39661}, {26, 8627, 8639},       {27, 8628, 8640},
-    {32, 21694, 21697},     {35, 39535, 39539},     {36, 39536, 39540},
+constexpr UpgradeTexts kWeaponUpgrades[] = {
+    {kItemTypeAxe, 8624, 8636},      {kItemTypeBow, 8625, 8637},        {kItemTypeFocus, kTextNone, 39659},
+    {kItemTypeHammer, 8626, 8638},   {kItemTypeWand, kTextNone, 39660}, {kItemTypeShield, kTextNone, 39661},
+    {kItemTypeStaff, 8627, 8639},    {kItemTypeSword, 8628, 8640},      {kItemTypeDaggers, 21694, 21697},
+    {kItemTypeScythe, 39535, 39539}, {kItemTypeSpear, 39536, 39540},
 };
 
 }  // namespace
 
 float GmTextDisplaySeconds(std::u16string_view text) { return float(text.size()) * 0.075f + 1; }
 
-TextId GmMapTypeGetTextId(uint32_t type, uint32_t mapFlags) {
-    if (mapFlags & kMapIsSpecial) return kTextSpecialMap;
-    for (uint32_t outpost : {0, 4, 7, 13, 16, 19})
-        if (type == outpost) return mapFlags & kMapIsFirstKind ? kTextOutpostOfFirstKind : kTextOutpost;
-    for (const TypeTexts& texts : kTypeTexts) {
-        if (texts.type != type) continue;
-        if (mapFlags & kMapIsFirstKind && texts.ofFirstKind != kTextNone) return texts.ofFirstKind;
-        if (mapFlags & kMapIsSecondKind) return texts.ofSecondKind;
+TextId GmMapTypeGetTextId(uint32_t itemType, uint32_t itemFlags) {
+    if (itemFlags & kItemInscription) return kTextInscription;
+    if (std::ranges::count(kArmor, itemType))
+        return itemFlags & kItemPrefixUpgrade ? kTextArmorPrefix : kTextArmorSuffix;
+    for (const UpgradeTexts& texts : kWeaponUpgrades) {
+        if (texts.itemType != itemType) continue;
+        if (itemFlags & kItemPrefixUpgrade && texts.prefix != kTextNone) return texts.prefix;
+        if (itemFlags & kItemSuffixUpgrade) return texts.suffix;
     }
     return kTextNone;
 }

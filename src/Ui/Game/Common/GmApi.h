@@ -6,8 +6,10 @@
 #include "Platform/OsInput.h"
 #include "Ui/Game/Common/GmIds.h"
 
-float GmTextDisplaySeconds(std::u16string_view text);         // how long it takes to read it
-TextId GmMapTypeGetTextId(uint32_t type, uint32_t mapFlags);  // may be kTextNone
+float GmTextDisplaySeconds(std::u16string_view text);  // how long it takes to read it
+// The kind of an upgrade, by the type of item that it fits and its own ItemFlags. It isn't about maps, whatever its
+// name says. May be kTextNone.
+TextId GmMapTypeGetTextId(uint32_t itemType, uint32_t itemFlags);
 
 OsKeyCode GmCommandGetKey(uint32_t command);        // the first that gives it; kKeyCount: none does
 CodedString GmCommandGetKeyName(uint32_t command);  // the empty text: none does
