@@ -4,8 +4,6 @@
 
 namespace {
 
-constexpr uint32_t kFirstPlayerParam = 13, kLastPlayerParam = 15;
-
 TextResolver s_playerNames = [](uint32_t) -> CodedString { return nullptr; };
 
 }  // namespace
@@ -13,8 +11,7 @@ TextResolver s_playerNames = [](uint32_t) -> CodedString { return nullptr; };
 void CommCliShowCodedText(uint32_t channel, CodedString text) {
     if (channel >= kChatChannels || !TextIsCodedString(text))
         return LogPrintf(kLogProblem, "Chat: a broken line on channel %u is not shown", channel);
-    FrameBroadcast(kChatLine,
-                   {ChatChannel(channel), TextReplaceParams(text, kFirstPlayerParam, kLastPlayerParam, s_playerNames)});
+    FrameBroadcast(kChatLine, {ChatChannel(channel), TextReplaceParams(text, kPlayer1, kPlayer3, s_playerNames)});
 }
 
 void CommCliSetPlayerNames(TextResolver names) { s_playerNames = names; }

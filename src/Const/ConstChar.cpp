@@ -89,8 +89,8 @@ TextId ConstCharGetFactionText(uint32_t standing) { return ConstAt<TextId[4]>({2
 TextId ConstCharGetTownText(uint32_t town) { return ConstAt<TextId[3]>({33633, 33635, 33634}, town - 1); }
 
 bool ConstCharIsNonTag(uint32_t allegiance) {
-    constexpr uint32_t kNonC = 0x6E6F6E63, kNonN = 0x6E6F6E6E;
-    return allegiance == kNonC || allegiance == kNonN;
+    constexpr uint32_t kNonN = 0x6E6F6E6E;
+    return allegiance == kConstNonCombatants || allegiance == kNonN;
 }
 
 TextId ConstCharGetItemText1(uint32_t condition) {

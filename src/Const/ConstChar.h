@@ -40,9 +40,10 @@ constexpr uint32_t kConstMercenaries = 8;
 uint32_t ConstCharGetMercenaryHero(uint32_t slot);
 uint32_t ConstCharGetEmoteValue(uint32_t kind);  // 0 to 7
 
-TextId ConstCharGetFactionText(uint32_t standing);  // 0 to 3
-TextId ConstCharGetTownText(uint32_t town);         // 1 to 3
-bool ConstCharIsNonTag(uint32_t allegiance);        // of those who take no side
+TextId ConstCharGetFactionText(uint32_t standing);    // 0 to 3
+TextId ConstCharGetTownText(uint32_t town);           // 1 to 3
+constexpr uint32_t kConstNonCombatants = 0x6E6F6E63;  // the tag of their side: 'nonc'
+bool ConstCharIsNonTag(uint32_t allegiance);          // of those who take no side: them and 'nonn'
 
 // Words for the names and descriptions of items.
 constexpr uint32_t kConstConditions = 9, kConstDamageKinds = 14, kConstCreatureKinds = 12;

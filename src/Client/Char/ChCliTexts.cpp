@@ -11,7 +11,6 @@ namespace {
 
 using namespace MsgTable;
 
-constexpr uint32_t kFirstPlayerParam = 13, kLastPlayerParam = 15;
 constexpr TextId kTextFemale = 10, kTextMale = 11;
 constexpr uint32_t kTintPresets = 9;
 
@@ -26,8 +25,7 @@ CodedString TakeLine(const char16_t* sender, bool mayBeEmpty = true) {
     if (line.empty() ? !mayBeEmpty : !TextIsCodedString(line.c_str()))
         return LogPrintf(kLogProblem, "Invalid coded string received from server"), nullptr;
     if (sender && FriendIsIgnored(sender)) return nullptr;
-    return line.empty() ? u""
-                        : TextReplaceParams(line.c_str(), kFirstPlayerParam, kLastPlayerParam, ChCliPlayerGetNameText);
+    return line.empty() ? u"" : TextReplaceParams(line.c_str(), kPlayer1, kPlayer3, ChCliPlayerGetNameText);
 }
 
 const char16_t* NameOf(PlayerNumber player) { return player ? ChCliPlayerGetName(player) : nullptr; }

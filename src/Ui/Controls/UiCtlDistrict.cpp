@@ -296,8 +296,7 @@ class Drop : public UiWindow {
     }
 
     bool HasOtherPlaces() const {
-        constexpr uint32_t kMapTypeAlwaysInternational = 19;
-        if (m_current.map < kConstMaps && ConstMissionGet(m_current.map).type == kMapTypeAlwaysInternational &&
+        if (m_current.map < kConstMaps && ConstMissionGet(m_current.map).type == kMapTypeInternational &&
             GetRegion(kGcAnyRegion).IsOpen())
             return false;
         return std::ranges::any_of(kRegions, [&](const Region& region) {

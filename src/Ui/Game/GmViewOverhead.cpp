@@ -67,10 +67,10 @@ void OnPlayerLine(const ChCliPlayerLine& line) {
 }
 
 bool HasPartyMarkers() {
-    constexpr uint32_t kRegionWithout = 1, kOtherTypeWithout = 19;
+    constexpr uint32_t kRegionWithout = 1;
     const uint32_t type = MsCliGetMapType();
     return MsCliGetInstanceType() == kInstanceTown && MsCliGetMapRegionKind() != kRegionWithout &&
-           type != kMapTypeTown && type != kOtherTypeWithout &&
+           type != kMapTypeTown && type != kMapTypeInternational &&
            !(MsCliGetMapFlags() & (kMapHasNoPartyMarkers | kMapHasNoPartySearch));
 }
 

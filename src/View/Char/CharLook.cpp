@@ -109,9 +109,8 @@ void CharLook::Show() {
 }
 
 void CharLook::AttachSigns() {
-    constexpr uint32_t kMapTypeOtherArena = 19;
-    const bool isInArena = AvMapGetMapType() == kMapTypeArena || AvMapGetMapType() == kMapTypeOtherArena;
-    if (m_view.IsPlayer() && isInArena && !m_form) m_view.links.Attach(CharLink::kArenaSign, kArenaSignFile);
+    const bool bearsSign = AvMapGetMapType() == kMapTypeArena || AvMapGetMapType() == kMapTypeInternational;
+    if (m_view.IsPlayer() && bearsSign && !m_form) m_view.links.Attach(CharLink::kArenaSign, kArenaSignFile);
     m_view.HasStatus(kStatusHasSign) ? m_view.links.Attach(CharLink::kStatusSign, kStatusSignFile)
                                      : m_view.links.Remove(CharLink::kStatusSign);
     m_view.HasStatus(kStatusCorpseUsed) ? ModelAddEffect(m_view.Model(), kAvUsedCorpseLook)

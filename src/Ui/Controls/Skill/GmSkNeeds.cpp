@@ -23,8 +23,10 @@ constexpr std::pair<uint32_t, SkNeeds::Weapon> kWeaponMarks[] = {
     {0xB9, SkNeeds::kMelee},  {0x46, SkNeeds::kRanged},  {0x01, SkNeeds::kAxe},
     {0x02, SkNeeds::kBow},    {0x08, SkNeeds::kDaggers}, {0x10, SkNeeds::kHammer},
     {0x20, SkNeeds::kScythe}, {0x40, SkNeeds::kSpear},   {0x80, SkNeeds::kSword}};
-constexpr std::pair<uint32_t, uint32_t> kWeaponBits[] = {{2, 0x01},  {5, 0x02},  {15, 0x10}, {22, 0x04}, {26, 0x04},
-                                                         {27, 0x80}, {32, 0x08}, {35, 0x20}, {36, 0x40}};
+constexpr std::pair<uint32_t, uint32_t> kWeaponBits[] = {
+    {kItemTypeAxe, 0x01},     {kItemTypeBow, 0x02},    {kItemTypeHammer, 0x10},
+    {kItemTypeWand, 0x04},    {kItemTypeStaff, 0x04},  {kItemTypeSword, 0x80},
+    {kItemTypeDaggers, 0x08}, {kItemTypeScythe, 0x20}, {kItemTypeSpear, 0x40}};
 
 SkNeeds::Kind GetKind(const SkillRecord& skill) {
     switch (skill.comboState) {

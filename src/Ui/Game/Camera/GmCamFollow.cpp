@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "Client/Char/ChCliRequests.h"
+#include "Const/ConstChar.h"
 #include "Ui/Game/Camera/GmCamMode.h"
 #include "View/Agent/AvApi.h"
 
@@ -170,9 +171,8 @@ class Duel : public GmCamMode {
     }
 
     static AgentId FindOpponent() {
-        constexpr uint32_t kNonCombatants = 0x6E6F6E63;
         for (AgentId agent : AvEnumAgents(kAvBystanders))
-            if (AgAgentExists(agent) && AgGetAgentAllegiance(agent) == kNonCombatants) return agent;
+            if (AgAgentExists(agent) && AgGetAgentAllegiance(agent) == kConstNonCombatants) return agent;
         auto foes = AvEnumAgents(kAvHostiles);
         return foes.empty() ? 0 : foes.front();
     }

@@ -182,8 +182,8 @@ class InvEquipment : public UiWindow {
     }
     void ShowCape() const {
         constexpr TextId kTextCape = 804, kTextNoCape = 805;
-        constexpr uint32_t kStatusHasCape = 20;
-        const bool hasCape = GuCliGetOwnGuildIndex() && GuCliGuildGetStatus(GuCliGetOwnGuildIndex()) >= kStatusHasCape;
+        const bool hasCape =
+            GuCliGetOwnGuildIndex() && GuCliGuildGetStatus(GuCliGetOwnGuildIndex()) >= kGuildStatusCape;
         FrameShow(Get(kFirstVisibility + int32_t(kInvCape)), hasCape && IsOwn());
         InvSlotSetPicture(Get(kCape), hasCape ? kInvPictureCape : kInvPictureNoCape);
         UiSetTip(Get(kCape), TextEncodeId(hasCape ? kTextCape : kTextNoCape));

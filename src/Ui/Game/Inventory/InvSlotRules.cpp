@@ -85,10 +85,7 @@ bool InvGivesMaterials(uint32_t item) {
 
 bool InvIsOwn(uint32_t owner) { return ItCliInventoryExists() && owner == ItCliInventoryGetOwner(); }
 
-InvDropped InvGetDropped(const FrameDragMsg& drag) {
-    constexpr uint32_t kSplitKey = 0x4;
-    return {GmDragGetItem(drag), (drag.modifiers & kSplitKey) != 0};
-}
+InvDropped InvGetDropped(const FrameDragMsg& drag) { return {GmDragGetItem(drag), (drag.modifiers & kEvtShift) != 0}; }
 
 void InvRequestMove(InvDropped dropped, uint32_t position, uint32_t slot) {
     if (dropped.item)
