@@ -234,12 +234,12 @@ ContentMap ContentExpandMap(uint32_t map, const std::function<std::string(uint32
         return std::vector<uint8_t>(bytes.begin(), bytes.end());
     };
     const std::vector<uint8_t> file = load(map);
-    if (RiffGetType(file) != kMapRiffType) return {};
+    if (RiffGetType(file) != kRiffMap) return {};
 
     const ScratchArchive models;
     for (uint32_t id : MapFindNeededFiles(file))
         if (const std::vector<uint8_t> needed = load(id);
-            RiffGetType(needed) == kMdlFileModel || RiffGetType(needed) == kMdlFileWithImpostor)
+            RiffGetType(needed) == kRiffModel || RiffGetType(needed) == kRiffModelWithImpostor)
             FileSave(FileIdToName(id), needed.data(), uint32_t(needed.size()));
     BloatContext context;
     MsProgress progress;

@@ -296,7 +296,7 @@ private:
     MapSource m_map;
     ZonesLayer m_zones;
     const TerrainLayer m_terrain;
-    Owned<HRiff> m_riff{RiffCreate(kMapRiffType)};
+    Owned<HRiff> m_riff{RiffCreate(kRiffMap)};
 };
 
 }  // namespace

@@ -372,10 +372,10 @@ uint32_t ModelWriteStageFlags(uint32_t flags) { return FindWritten(flags, 65536,
 std::string ModelFileWrite(const ModelRecords& model) {
     const ModelFileAnim& anim = model.anim;
     const ModelFileGeometry& geometry = model.geometry;
-    return ModelWriteChunks(kMdlFileModel, {{kMdlGeometryChunk, ModelWriteGeometry(model, false)},
-                                            {kMdlAnimChunk, WriteAnim(anim)},
-                                            {kMdlTextureNamesChunk, ModelWriteNames(geometry.textureNames)},
-                                            {kMdlMaterialNamesChunk, ModelWriteNames(geometry.materialNames)},
-                                            {kMdlSoundNamesChunk, ModelWriteNames(anim.soundNames)},
-                                            {kMdlModelNamesChunk, ModelWriteNames(anim.modelNames)}});
+    return ModelWriteChunks(kRiffModel, {{kMdlGeometryChunk, ModelWriteGeometry(model, false)},
+                                         {kMdlAnimChunk, WriteAnim(anim)},
+                                         {kMdlTextureNamesChunk, ModelWriteNames(geometry.textureNames)},
+                                         {kMdlMaterialNamesChunk, ModelWriteNames(geometry.materialNames)},
+                                         {kMdlSoundNamesChunk, ModelWriteNames(anim.soundNames)},
+                                         {kMdlModelNamesChunk, ModelWriteNames(anim.modelNames)}});
 }

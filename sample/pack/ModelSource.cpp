@@ -283,7 +283,7 @@ void ModelWriteSourceCloth(const ModelFileGeometry& geometry, ModelBytes& out) {
 }
 
 std::string ModelSourceWrite(const ModelRecords& model) {
-    return ModelWriteChunks(model.image.empty() ? kMdlFileModel : kMdlFileWithImpostor,
+    return ModelWriteChunks(model.image.empty() ? kRiffModel : kRiffModelWithImpostor,
                             {{kMdlSourceGeometryChunk, ModelWriteGeometry(model, true)},
                              {kMdlSourceAnimChunk, WriteAnim(model)},
                              {kMdlSourceOutlineChunk, WriteOutline(model.outline)},

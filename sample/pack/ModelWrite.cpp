@@ -1,8 +1,6 @@
 #include "sample/pack/ModelWrite.h"
 
-#include "Base/rtl/Riff.h"
-
-std::string ModelWriteChunks(MdlFileType type, std::initializer_list<std::pair<MdlChunk, std::string>> chunks) {
+std::string ModelWriteChunks(RiffType type, std::initializer_list<std::pair<MdlChunk, std::string>> chunks) {
     HRiff riff = RiffCreate(type);
     for (const auto& [id, bytes] : chunks) {
         RiffBeginChunk(riff, id).Append(reinterpret_cast<const uint8_t*>(bytes.data()), uint32_t(bytes.size()));

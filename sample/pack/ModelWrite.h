@@ -1,6 +1,7 @@
 // What the two forms of a model file have in common.
 #pragma once
 
+#include "Base/rtl/Riff.h"
 #include "Engine/Model/Format/MdlSource.h"
 #include "sample/pack/ModelFile.h"
 
@@ -40,7 +41,7 @@ void ModelWriteTracks(const std::vector<MdlNamedTrack<T>>& tracks, ModelBytes& o
     }
 }
 
-std::string ModelWriteChunks(MdlFileType type, std::initializer_list<std::pair<MdlChunk, std::string>> chunks);
+std::string ModelWriteChunks(RiffType type, std::initializer_list<std::pair<MdlChunk, std::string>> chunks);
 std::string ModelWriteNames(const std::vector<std::u16string>& names);
 
 MdlAnimHeader ModelWriteAnimHeader(const ModelFileAnim& anim);

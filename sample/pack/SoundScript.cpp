@@ -73,7 +73,7 @@ public:
             if (!m_labels.contains(label)) Refuse("no such place: " + label);
             for (uint32_t i = 0; i < 2; ++i) m_code.bytes[at + i] = char(m_labels[label] >> 8 * i);
         }
-        Blob file = {std::string("ffvt") + char(kSndScriptRiffType)};
+        Blob file = {std::string("ffvt") + char(kRiffSound)};
         for (auto [id, chunk] : {std::pair(kSndScriptNamesChunk, &m_names), {kSndScriptCodeChunk, &m_code}}) {
             if (!chunk->Size()) continue;
             file.Add({id, chunk->Size()});

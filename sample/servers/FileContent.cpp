@@ -71,7 +71,7 @@ std::vector<uint32_t> ToWords(const std::string& bytes) {
 std::vector<uint32_t> FindNamedFiles(const std::string& contents) {
     if (contents.starts_with(kContentNeedsMark)) return ToWords(contents.substr(kContentNeedsMark.size()));
     const ByteCursor bytes(reinterpret_cast<const uint8_t*>(contents.data()), contents.size());
-    if (RiffGetType(bytes) == kMapRiffType) return MapFindNeededFiles(bytes);
+    if (RiffGetType(bytes) == kRiffMap) return MapFindNeededFiles(bytes);
     const MdlChunks model(bytes);
     std::vector<uint32_t> ids = SoundScriptFindFiles(contents);
     for (MdlChunk chunk : {kMdlSourceTextureNamesChunk, kMdlSourceMaterialNamesChunk, kMdlSourceSoundNamesChunk,

@@ -10,6 +10,15 @@
 struct HRiffRec : HandleRec {};
 using HRiff = HRiffRec*;
 
+enum RiffType : uint32_t {
+    kRiffToolMap = 1,  // as editors and servers have it
+    kRiffModel = 2,
+    kRiffMap = 3,
+    kRiffManifests = 4,
+    kRiffModelWithImpostor = 5,
+    kRiffTerrainTexture = 7,
+    kRiffSound = 8,
+};
 uint32_t RiffGetType(std::span<const uint8_t> file);  // 0 for what isn't a chunk file
 
 enum RiffFlags : uint32_t {

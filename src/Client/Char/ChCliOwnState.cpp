@@ -12,7 +12,6 @@ namespace {
 using namespace MsgTable;
 using Six = std::span<const uint32_t, 6>;
 
-constexpr TextId kTextFemale = 10, kTextMale = 11;
 constexpr TextId kTextTenths = 33145, kTextTitleWithRank = 33146, kTextLevelReached = 84410;
 
 // In the order of their colours.

@@ -11,7 +11,6 @@ namespace {
 
 using namespace MsgTable;
 
-constexpr TextId kTextFemale = 10, kTextMale = 11;
 constexpr uint32_t kTintPresets = 9;
 
 template <std::u16string ChCliMapState::*text>

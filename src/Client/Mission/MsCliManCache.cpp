@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr uint32_t kCacheFile = 5, kRiffType = 4;
+constexpr uint32_t kCacheFile = 5;
 enum Chunk : uint32_t { kHeader, kCurrent, kVersions };
 constexpr uint64_t kGoodFor = 24ull * 60 * 60 * 10'000'000;  // as a file time
 
@@ -40,7 +40,7 @@ void WriteChunk(HRiff riff, Chunk id, const Record& record) {
 
 std::optional<MsManCache::Contents> MsManCache::Load() {
     const std::vector<uint8_t> file = FileLoad(FileIdToName(kCacheFile));
-    if (RiffGetType(file) != kRiffType) return {};
+    if (RiffGetType(file) != kRiffManifests) return {};
     const Owned riff(RiffOpen(kRiffInPlace, file));
     Header header;
     Contents contents;
@@ -80,7 +80,7 @@ void MsManCache::ResetCurrent() {
 
 void MsManCache::Save() {
     if (!std::exchange(m_hasChanged, false)) return;
-    const Owned riff(RiffCreate(kRiffType));
+    const Owned riff(RiffCreate(kRiffManifests));
     WriteChunk(riff, kHeader, Header{m_contents->resetTime});
     WriteChunk(riff, kCurrent, m_contents->current);
     WriteChunk(riff, kVersions, m_contents->versions);

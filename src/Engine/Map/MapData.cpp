@@ -9,7 +9,7 @@ namespace {
 
 bool MapDataCheckType(const char16_t* name, ByteCursor file) {
     uint32_t type = RiffGetType(file);
-    if (type == kMapRiffType || type == kMapToolRiffType) return true;
+    if (type == kRiffMap || type == kRiffToolMap) return true;
     LogPrintf(kLogProblem, "Map '%s' is not a valid riff type", FileNameForLog(name).c_str());
     return false;
 }

@@ -25,10 +25,10 @@ constexpr MapKindLayer kServerLayers[] = {
     {kHeader}, {kParams}, {kProps, true}, {kTerrain, true}, {kMission}, {kPath}, {kLocations}, {kSight}, {kPathEngine},
 };
 constexpr MapKindDef kKinds[] = {
-    {kClientLayers, MsForm::kBloated, kMapRiffType},
-    {kEditorLayers, MsForm::kRaw, kMapToolRiffType},
-    {kServerLayers, MsForm::kBloated, kMapToolRiffType},
-    {kEditorLayers, MsForm::kBloated, kMapToolRiffType},
+    {kClientLayers, MsForm::kBloated, kRiffMap},
+    {kEditorLayers, MsForm::kRaw, kRiffToolMap},
+    {kServerLayers, MsForm::kBloated, kRiffToolMap},
+    {kEditorLayers, MsForm::kBloated, kRiffToolMap},
 };
 
 constexpr uint32_t kListSignature = 0x29939830, kOldListSignature = 0x76981124, kListVersion = 1;
@@ -75,7 +75,7 @@ void MapPathWrite(MapFileList names, Array<uint8_t>& bytes) {
 
 std::vector<uint32_t> MapFindNeededFiles(ByteCursor file) {
     std::vector<uint32_t> ids;
-    if (RiffGetType(file) != kMapRiffType) return ids;
+    if (RiffGetType(file) != kRiffMap) return ids;
     Owned riff(RiffOpen(kRiffInPlace, file));
     for (const MapKindLayer& entry : kClientLayers) {
         ByteCursor list = RiffGetChunk(riff, MapChunkId(entry.layer, MsForm::kStripped, MapChunk::kDependencies));

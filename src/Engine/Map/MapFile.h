@@ -39,7 +39,6 @@ constexpr uint32_t MapChunkId(MapLayer layer, MsForm form, MapChunk chunk = MapC
     return uint32_t(layer) | uint32_t(chunk) << 24 | uint32_t(form) << 28;
 }
 
-constexpr uint32_t kMapToolRiffType = 1, kMapRiffType = 3;
 constexpr uint8_t kMapStreamDelivered = 0, kMapStreamExpanded = 1;
 constexpr uint32_t kMapHeaderMagic = 0x39871124, kMapHeaderVersion = 3;
 

@@ -30,7 +30,7 @@ public:
 
 MsReader OpenChunk(const MdlChunks& chunks, MdlChunk id, uint32_t version) {
     MsReader in(chunks[id]);
-    in.Require(chunks.Type() == kMdlFileModel && in.U32() == version);
+    in.Require(chunks.Type() == kRiffModel && in.U32() == version);
     return in;
 }
 

@@ -325,7 +325,7 @@ std::vector<uint8_t> CopyChunk(HRiff riff, uint32_t id) {
 }  // namespace
 
 void SndScriptSeed(uint32_t seed) { RandomSeed(s_random, seed); }
-bool SndIsScript(ByteCursor file) { return RiffGetType(file) == kSndScriptRiffType; }
+bool SndIsScript(ByteCursor file) { return RiffGetType(file) == kRiffSound; }
 
 HSndScriptCode SndScriptCodeLoad(const char16_t* fileName, HRiff riff) {
     auto* code = new SndScriptCode;

@@ -4,7 +4,6 @@
 
 #include <cstdint>
 
-constexpr uint32_t kSndScriptRiffType = 8;
 constexpr uint32_t kSndScriptNamesChunk = 1;  // UTF-16, each with its terminator
 constexpr uint32_t kSndScriptCodeChunk = 2;
 

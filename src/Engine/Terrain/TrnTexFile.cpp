@@ -12,7 +12,7 @@ namespace {
 
 constexpr ImgSize kCellsSize = {128, 128};
 constexpr uint32_t kCellTexels = 32, kFullLevels = 9;
-constexpr uint32_t kRiffType = 7, kCellsChunk = 1, kColorChunk = 2;
+constexpr uint32_t kCellsChunk = 1, kColorChunk = 2;
 
 struct Trailer {
     uint32_t chunksAt;
@@ -143,7 +143,7 @@ bool TrnTexFileBloat(ByteCursor picture, Array<uint8_t>& expanded) {
     EdCheck(GrImageSaveMemory(expanded, u"vttx", full));
     const Trailer trailer = {expanded.Count()};
 
-    Owned riff(RiffCreate(kRiffType));
+    Owned riff(RiffCreate(kRiffTerrainTexture));
     EdCheck(GrImageSaveMemory(RiffBeginChunk(riff, kCellsChunk), u"dds", MakeCells(full)));
     RiffEndChunk(riff, kCellsChunk);
     ImgAppend(RiffBeginChunk(riff, kColorChunk), AverageColor(full));
@@ -157,7 +157,7 @@ bool TrnTexFileRead(ImgBytes expanded, TrnTexFileEntry& entry) {
     const std::optional<Trailer> trailer = FindTrailer(expanded);
     if (!trailer || trailer->chunksAt > expanded.size() - sizeof(Trailer)) return false;
     const ImgBytes chunks = expanded.first(expanded.size() - sizeof(Trailer)).subspan(trailer->chunksAt);
-    if (RiffGetType(chunks) != kRiffType) return false;
+    if (RiffGetType(chunks) != kRiffTerrainTexture) return false;
 
     Owned riff(RiffOpen(kRiffInPlace, chunks));
     const ImgBytes cells = RiffGetChunk(riff, kCellsChunk), color = RiffGetChunk(riff, kColorChunk);

@@ -17,7 +17,8 @@
 
 using TextId = uint32_t;
 constexpr TextId kTextNone = 100270;  // where a string could be named and none is
-constexpr TextId kTextEmpty = 1, kTextLineBreak = 2, kTextNumber = 4, kTextPlain = 8, kTextComma = 9, kTextCancel = 24;
+constexpr TextId kTextEmpty = 1, kTextLineBreak = 2, kTextNumber = 4, kTextPlain = 8, kTextComma = 9, kTextFemale = 10,
+                 kTextMale = 11, kTextCancel = 24, kTextBack = 27, kTextNext = 28;
 
 using CodedString = const char16_t*;  // words up to a 0
 bool TextIsCodedString(const char16_t* text);

@@ -59,7 +59,7 @@ void Continue(Words& to, char16_t next) {
     if (to.IsEmpty()) return;
     EdCheck(to.Last() == kTextEnd);
     if (TextIsDigit(next))
-        to.Last() = kTextNext;
+        to.Last() = kTextAnother;
     else
         to.RemoveLast();
 }
@@ -92,7 +92,7 @@ void TextAppendIdTo(Words& to, TextId id, TextParams params) { AddReference(to, 
 
 void TextAppendCoded(Words& to, CodedString text) {
     text = Checked(text);
-    if (*text == kTextNext) ++text;
+    if (*text == kTextAnother) ++text;
     if (*text == kTextEnd) text = kEmpty;
     Continue(to, *text);
     AddWords(to, text);

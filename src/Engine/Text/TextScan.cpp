@@ -25,7 +25,7 @@ TextScanner::Piece TextScanner::Read() {
             m_isInParams = true;
             return kClose;
         case kTextLiteral: ++m_at; return ReadCharacters() ? kLiteral : kBroken;
-        case kTextNext: ++m_at; return ReadReference();
+        case kTextAnother: ++m_at; return ReadReference();
         default: return ReadReference();
     }
 }

@@ -8,7 +8,7 @@
 enum TextWord : char16_t {
     kTextEnd = 0,
     kTextClose = 1,    // of a text, or of a coded string in a parameter
-    kTextNext = 2,     // before a reference: without it the words would go on with the parameters of the last one
+    kTextAnother = 2,  // before a reference: without it the words would go on with the parameters of the last one
     kTextLiteral = 3,  // before characters that are shown as they are
     kTextFirstChar = 10,
     kTextDigit = 0x100,  // also what a parameter's kind counts from

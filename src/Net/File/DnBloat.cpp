@@ -10,8 +10,6 @@ constexpr uint32_t Tag(const char (&text)[5]) {
     return uint32_t(text[0] | text[1] << 8 | text[2] << 16 | text[3] << 24);
 }
 
-constexpr uint32_t kRiffModel = 2, kRiffMap = 3, kRiffModelWithImpostor = 5, kRiffSound = 8;
-
 constinit DnBloatProc s_procs[uint32_t(DnBloatKind::kTerrainTexture) + 1] = {};
 
 }  // namespace

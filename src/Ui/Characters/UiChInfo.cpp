@@ -11,7 +11,6 @@ namespace {
 
 enum Child : int32_t { kChapter, kLevel, kPlace, kName, kProfessions, kNothing, kKind };
 constexpr Child kTexts[] = {kName, kProfessions, kKind, kChapter, kLevel, kPlace, kNothing};  // from the top
-constexpr TextId kTextFemale = 10, kTextMale = 11;
 constexpr TextId kTextPlace = 455, kTextAdventurer = 456, kTextFighter = 457, kTextLevel = 458, kTextNothing = 460;
 constexpr TextId kTextHall = 511, kTextProfessions = 767;
 constexpr float kMargin = 15;

@@ -12,7 +12,7 @@ class PlayMode : public UiForm {
     enum Child : int32_t { kTitle = 1, kCards, kBack, kNext };
 
     void OnCreate(UserWord) override {
-        constexpr TextId kTextBack = 27, kTextNext = 28, kTextTitle = 379, kTextAdventure = 380, kTextArena = 382;
+        constexpr TextId kTextTitle = 379, kTextAdventure = 380, kTextArena = 382;
         constexpr uint32_t kAdventurePicture = 164471, kArenaPicture = 164473;
         AddButton(kBack, u"Back", kTextBack, kCtlBtnTakesEscape);
         AddButton(kNext, u"Next", kTextNext, kCtlBtnTakesEnter);

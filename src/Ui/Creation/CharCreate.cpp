@@ -35,7 +35,7 @@ enum Child : int32_t {
     kRefusal,
     kPlayError,
 };
-constexpr TextId kTextBack = 27, kTextNext = 28, kTextCreate = 447;
+constexpr TextId kTextCreate = 447;
 
 class CameraHelp : public CrWindow {
     void Build() override {

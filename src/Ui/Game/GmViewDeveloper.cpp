@@ -17,7 +17,6 @@
 
 namespace {
 
-constexpr TextId kTextUnnamed = 3;
 constexpr uint32_t kKeyFlags = kFrKeyFirst | kFrKeyCtrl | kFrKeyShift;
 constexpr uint32_t kConciseKey = 'D';
 
@@ -123,7 +122,7 @@ void Echo(AgentId agent, const char16_t* verb, uint32_t skill) {
     constexpr auto kChannel = ChatChannel(5);
     if (!s_switches.echoesSkills || !IsDeveloper() || skill >= kConstSkills) return;
     const CodedString name = ChCliAgentGetNameText(agent);
-    const CodedString start = TextConcat(name && *name ? name : TextEncodeId(kTextUnnamed), TextEncodePlain(verb));
+    const CodedString start = TextConcat(name && *name ? name : TextEncodeId(kTextUnknown), TextEncodePlain(verb));
     FrameBroadcast(kChatLine, {kChannel, TextAppendId(start, ConstSkillGet(skill).name)});
 }
 

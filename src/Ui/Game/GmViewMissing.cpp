@@ -57,7 +57,6 @@ private:
     enum Child : int32_t { kText, kBack };
 
     void OnCreate(UserWord) override {
-        constexpr TextId kTextBack = 27;
         AddApology(Frame(), kText, kFrArrangedByParent);
         FrameCreate(Frame(), kFrArrangedByParent | kUiBtnHasFace, kBack, UiCtlBtnProc,
                     UserWord(TextEncodeId(kTextBack)));
@@ -129,7 +128,6 @@ void ToggleTemplates(GmKey key) {
 
 void OnVendor(const ChCliVendor& vendor) {
     constexpr uint32_t kOnlyTalks = 6;
-    constexpr TextId kTextUnnamed = 3;
     const GmChild id = vendor.kind == kOnlyTalks ? kGmVendorDialogue : kGmVendor;
     if (vendor.isTargetNew) {
         GmViewCloseWindow(id);
@@ -137,7 +135,7 @@ void OnVendor(const ChCliVendor& vendor) {
         GmViewCloseNpcWindows();
     }
     const CodedString name = ChCliAgentGetNameText(vendor.target);
-    FrameSetTitle(GmViewOpenWindow(id), name && *name ? name : TextEncodeId(kTextUnnamed));
+    FrameSetTitle(GmViewOpenWindow(id), name && *name ? name : TextEncodeId(kTextUnknown));
 }
 
 void OpenBattleGuide() {

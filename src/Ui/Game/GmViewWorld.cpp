@@ -25,7 +25,6 @@ namespace {
 
 constexpr float kSightDepth = 48'000;
 constexpr uint32_t kDeathSound = 265625, kRevivalSound = 265626;
-constexpr uint32_t kPrefObserveOverview = 24;
 
 struct World {
     GmCamView camera;

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr TextId kTextBack = 27, kTextNext = 28, kTextOk = 31, kTextCreate = 447;
+constexpr TextId kTextOk = 31, kTextCreate = 447;
 constexpr int32_t kNoPage = UiInterfaceState::kNone;
 
 class AccountScreen : public UiPagedScreen {

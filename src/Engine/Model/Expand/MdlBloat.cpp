@@ -75,7 +75,7 @@ public:
           m_source(source),
           m_merge{source[kMdlSourceMergedChunk], std::move(chain)},
           m_model(source.Type()),
-          m_collision(kMdlFileModel) {}
+          m_collision(kRiffModel) {}
 
     bool Run() {
         MsReader geometry(m_source[kMdlSourceGeometryChunk]), anim(m_source[kMdlSourceAnimChunk]);
@@ -157,7 +157,7 @@ bool MdlBloat(uint32_t id, ByteCursor bytes, void** job) {
     static bool s_results[] = {false, true};
     const bool isBegun = job && *job;
     const bool isWhole = isBegun ? *static_cast<bool*>(std::exchange(*job, nullptr)) : MdlBloatFor({}, id, bytes);
-    if (RiffGetType(bytes) != kMdlFileWithImpostor) return isWhole;
+    if (RiffGetType(bytes) != kRiffModelWithImpostor) return isWhole;
     if (job && !isBegun)
         *job = &s_results[isWhole];
     else

@@ -42,7 +42,7 @@ private:
     void Open(ByteCursor bytes) {
         m_isEmpty = bytes.empty();
         m_type = RiffGetType(bytes);
-        if (m_type == kMdlFileModel || m_type == kMdlFileWithImpostor) m_riff = RiffOpen(kRiffInPlace, bytes);
+        if (m_type == kRiffModel || m_type == kRiffModelWithImpostor) m_riff = RiffOpen(kRiffInPlace, bytes);
     }
 
     MdlContents m_contents;

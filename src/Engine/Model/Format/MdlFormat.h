@@ -13,7 +13,6 @@ enum MdlStream : uint8_t {
     kMdlStreamUiImpostor2 = 12,
 };
 
-enum MdlFileType : uint32_t { kMdlFileModel = 2, kMdlFileWithImpostor = 5 };
 enum MdlChunk : uint32_t {
     kMdlGeometryChunk = 4000,
     kMdlAnimChunk = 4001,

@@ -4,6 +4,7 @@
 #include "Engine/Archive/File.h"
 #include "Ui/Game/Books/BkContext.h"
 #include "Ui/Game/Books/BkTurn.h"
+#include "Ui/Game/Common/GmArt.h"
 #include "Ui/Kit/UiSound.h"
 
 BkTurn::Spot BkTurn::FindSpot(Vec2 point) {
@@ -170,7 +171,7 @@ class BkTurningBook : public BkWindow {
         m_leaf.Create(Frame(), 1);
         AddCorner(kClose, true, {506, 380});
         AddCorner(kContents, false, {-58, 380});
-        FrameSetCursorImage(Frame(), FileIdToName(134684), {7, 14});
+        FrameSetCursorImage(Frame(), FileIdToName(kArtCursorHand), {7, 14});
         FrameSubscribe(Frame(), kFrUpdate);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {

@@ -25,7 +25,6 @@ enum : TextId {
     kTextNameHint = 730,
     kTextTooLong = 63457,
 };
-constexpr uint32_t kPrefNeverChatted = 47;
 
 enum Mode : uint32_t { kClosed, kPinned, kOneLine, kNoMode };
 enum Tab : int32_t { kNearby, kAlliance, kGuild, kTeam, kTrade, kWhisper, kTabs };

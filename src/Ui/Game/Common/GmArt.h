@@ -1,9 +1,12 @@
-// The pictures and sounds of the inventory and the compass, by the numbers of their files.
+// The pictures and sounds of the inventory and the compass, and cursors, by the numbers of their files.
 #pragma once
 
 #include <cstdint>
 
 enum GmArt : uint32_t {
+    kArtCursorRefuses = 89820,
+    kArtCursorHand = 134684,
+
     kArtTrash = 1290001,
     kArtBagBorder,
     kArtMaterials,

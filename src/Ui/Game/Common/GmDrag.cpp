@@ -2,6 +2,7 @@
 
 #include "Client/Item/ItCli.h"
 #include "Engine/Archive/File.h"
+#include "Ui/Game/Common/GmArt.h"
 
 uint32_t GmDragGetItem(const FrameDragMsg& drag) {
     const uint32_t kind = drag.value;
@@ -12,7 +13,7 @@ uint32_t GmDragGetItem(const FrameDragMsg& drag) {
 }
 
 void GmDragShowAnswer(HFrame source, const FrameDragMsg& drag) {
-    constexpr uint32_t kFileAccepts = 9075, kFileArrow = 8957, kFileRefuses = 89820;
+    constexpr uint32_t kFileAccepts = 9075, kFileArrow = 8957;
     FrameSetCursorImage(source, FileIdToName(*drag.result ? kFileAccepts : kFileArrow), {});
-    if (!*drag.result) FrameAddCursorImage(source, FileIdToName(kFileRefuses));
+    if (!*drag.result) FrameAddCursorImage(source, FileIdToName(kArtCursorRefuses));
 }

@@ -5,6 +5,7 @@
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlImg.h"
 #include "Engine/Controls/CtlScroll.h"
+#include "Ui/Game/Common/GmArt.h"
 #include "Ui/Game/Common/GmDrag.h"
 #include "Ui/Game/Common/GmParts.h"
 #include "Ui/Widgets/UiTip.h"
@@ -55,8 +56,7 @@ private:
 
     bool HasGold() const { return HasStyle(kIsCarried) ? GetCarried() : GetStored(); }
     void SetCursor() {
-        constexpr uint32_t kFileHand = 134684;
-        HasGold() ? FrameSetCursorImage(Frame(), FileIdToName(kFileHand), {7, 14})
+        HasGold() ? FrameSetCursorImage(Frame(), FileIdToName(kArtCursorHand), {7, 14})
                   : FrameSetCursor(Frame(), kFrCursorArrow);
     }
 };

@@ -243,9 +243,8 @@ class Compass : public UiWindow {
     }
 
     void OnDragMove(const FrameDragMsg& drag) override {
-        constexpr uint32_t kFileRefuses = 89820;
         FrameSetCursorImage(Frame(), FileIdToName(kArtCursorFlag + m_armed % kCompassFlags), {});
-        if (!*drag.result) FrameAddCursorImage(Frame(), FileIdToName(kFileRefuses));
+        if (!*drag.result) FrameAddCursorImage(Frame(), FileIdToName(kArtCursorRefuses));
     }
     void OnDragEnd(const FrameDragMsg& drag) override {
         m_isDragging = false;

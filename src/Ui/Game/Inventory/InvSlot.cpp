@@ -151,7 +151,6 @@ private:
         UpdateLook();
     }
     void OnDragMove(const FrameDragMsg& drag) override {
-        constexpr uint32_t kFileRefuses = 89820;
         if (drag.value == kGmDragItem || drag.value == kGmDragBag) return GmDragShowAnswer(Frame(), drag);
         const uint32_t answer = drag.value == kGmDragSalvageKit ? *drag.result : 0;
         const uint32_t picture = answer == kGmDropOpenBag          ? kArtCursorOpenBag
@@ -160,7 +159,7 @@ private:
                                                                    : kArtCursorAim;
         FrameSetCursorImage(Frame(), FileIdToName(picture), {});
         if (m_cursor) FrameAddCursorTexture(Frame(), m_cursor);
-        if (!*drag.result) FrameAddCursorImage(Frame(), FileIdToName(kFileRefuses));
+        if (!*drag.result) FrameAddCursorImage(Frame(), FileIdToName(kArtCursorRefuses));
     }
     void OnDragEnd(const FrameDragMsg&) override {
         m_isDragged = false;
@@ -255,9 +254,8 @@ bool InvGrip::Pull(HFrame cell, const FrameMouseMsg& mouse, uint32_t item) {
 }
 
 void InvShowHand(HFrame cell, bool hasItem) {
-    constexpr uint32_t kFileHand = 134684;
     if (hasItem)
-        FrameSetCursorImage(cell, FileIdToName(kFileHand), {7, 14});
+        FrameSetCursorImage(cell, FileIdToName(kArtCursorHand), {7, 14});
     else
         FrameClearCursor(cell);
 }

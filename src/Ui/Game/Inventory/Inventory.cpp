@@ -35,12 +35,12 @@ class InvTrash : public UiWindow {
         return true;
     }
     void OnDrop(const FrameDragMsg& drag) override {
-        constexpr TextId kTextUnnamed = 3, kTextDestroy = 793;
+        constexpr TextId kTextDestroy = 793;
         m_item = GmDragGetItem(drag);
         if (!m_item) return;
         const CodedString name = ItCliItemComposeText(m_item, kItTextsCounted);
         const CodedString question =
-            TextEncodeFormat(kTextDestroy, {{kCoded1, name ? name : TextEncodeId(kTextUnnamed)}});
+            TextEncodeFormat(kTextDestroy, {{kCoded1, name ? name : TextEncodeId(kTextUnknown)}});
         UiAsk(Frame(), 0, question, kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon0);
     }
     void OnChildNotify(const FrNotify& notify) override {

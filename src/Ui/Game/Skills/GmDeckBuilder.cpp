@@ -106,7 +106,7 @@ class DeckBuilder : public UiWindow {
     }
 
     void ListProfessions() const {
-        constexpr TextId kTextBoth = 44162, kTextFemale = 10, kTextMale = 11;
+        constexpr TextId kTextBoth = 44162;
         const HFrame list = Get(kProfessions);
         CtlDropListClear(list);
         if (!m_agent) return;

@@ -39,7 +39,6 @@ UserWord AtnSortIconProc(const FrameMsg& msg, void* data, void* result) {
 class AtnViewParties : public GmWindow {
     enum Child : int32_t { kDetail, kBack, kClose, kTitle, kLists, kSort, kParties };
     enum : TextId {
-        kTextBack = 27,
         kTextClose = 40,
         kTextEntrants = 59858,
         kTextResults = 59860,

@@ -101,8 +101,8 @@ TEST_F(MdlExpansion, CarriesEverySectionOver) {
 TEST_F(MdlExpansion, LeavesOutAChunkWithAByteTooManyAndGoesOn) {
     const Array<uint8_t> geometry = MakeSmallestGeometry(1);
     const std::string file =
-        ModelWriteChunks(kMdlFileModel, {{kMdlSourceGeometryChunk, std::string(geometry.begin(), geometry.end()) + "x"},
-                                         {kMdlSourceBlockChunk, std::string("\1\0\0\0ok", 6)}});
+        ModelWriteChunks(kRiffModel, {{kMdlSourceGeometryChunk, std::string(geometry.begin(), geometry.end()) + "x"},
+                                      {kMdlSourceBlockChunk, std::string("\1\0\0\0ok", 6)}});
     EXPECT_FALSE(MdlBloat(5000, FileLoad(files.Put(5000, file))));
     EXPECT_THAT(files.log,
                 ElementsAre("Model Decomp failed on '0x001388' chunk 3000 size 670 flags 0", HasSubstr("checksum")));
