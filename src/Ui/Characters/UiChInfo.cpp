@@ -59,7 +59,7 @@ class ChInfo : public UiWindow {
             texts += FrameMeasure(Get(child), {room.x - kMargin, room.y}).y;
             ++gaps;
         }
-        return std::clamp((room.y - texts) / std::max(gaps, 1.0f), 0.0f, FrameGetFontHeight(Frame()) / 2);
+        return std::clamp((room.y - texts) / std::max(gaps, 1.0f), 0.0f, LineHeight() / 2);
     }
 
     // Answers how much room the texts take.
@@ -76,7 +76,7 @@ class ChInfo : public UiWindow {
     }
     void OnArrange(const FrArrange& arrange) override { Stack(arrange.Size(), Gap(arrange.Size()), true); }
     void OnMeasure(const FrMeasure& measure) override {
-        const Vec2 used = Stack(measure.Size(), FrameGetFontHeight(Frame()) / 2, false);
+        const Vec2 used = Stack(measure.Size(), LineHeight() / 2, false);
         *measure.wanted = {std::max(used.x, 256.0f), std::max(used.y, 140.0f)};
     }
 

@@ -46,7 +46,7 @@ class Category : public UiStackWindow {
             rest.remove_prefix(std::min(name.size() + 1, rest.size()));
             CtlTextSetBaseText(Add(part, kStyleText), name.c_str());
         }
-        Restack();
+        Rearrange();
     }
 
     void Stack(UiStack& stack) const override {
@@ -110,7 +110,7 @@ class Credits : public UiWindow {
 
     void OnArrange(const FrArrange& arrange) override {
         if (Get(kChapters)) {
-            UiStack stack(arrange.Size(), false);
+            UiStack stack(arrange);
             stack.Place(Get(kChapters), kUiRow);
             stack.Place(Get(kList), kMarginsFill);
             return;

@@ -66,7 +66,7 @@ class NameCreator : public UiStackWindow {
         if (hasHint) CtlTextSetText(Get(kHint), TextEncodeId(kTextHints + uint32_t(m_script)));
         FrameShow(Get(kHint), hasHint);
         Check();
-        Restack();
+        Rearrange();
     }
 
     void Check() {
@@ -117,7 +117,7 @@ class NameCreator : public UiStackWindow {
     }
 
     void Stack(UiStack& stack) const override {
-        const float line = FrameGetFontHeight(Frame());
+        const float line = LineHeight();
         auto putAfter = [&](float gap, HFrame frame) {
             if (FrameIsVisible(frame)) stack.Gap(kMarginsTop, gap);
             stack.Place(frame, kUiLine);

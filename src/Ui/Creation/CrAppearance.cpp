@@ -120,8 +120,7 @@ private:
         m_nextToRenew = 0;
         for (uint32_t i = Count(); CellAt(i); ++i) FrameDestroy(CellAt(i));
         FrameContentClear(Frame());
-        FrameInvalidate(Frame());
-        FrameInvalidateLayout(Frame());
+        Rearrange();
         RenewNext();
     }
     void OnShow(bool) override { RenewNext(); }

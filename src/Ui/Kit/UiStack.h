@@ -28,9 +28,9 @@ constexpr MarginsSize UiFixed(float width, float height) {
 
 class UiStack {
 public:
-    UiStack(Vec2 size, bool isMeasuring) : rect{0, 0, size.x, size.y}, m_isMeasuring(isMeasuring) {}
     explicit UiStack(const FrArrange& area)
         : UiStack({std::max(area.width, 0.0f), std::max(area.height, 0.0f)}, false) {}
+    explicit UiStack(const FrMeasure& room) : UiStack(room.Size(), true) {}
     // Measures a window that is just as large as its children want to be, however high that is. Width 0: any.
     static UiStack Fitting(float width) {
         constexpr float kEndless = 10000;
@@ -74,6 +74,8 @@ public:
     Vec2 extent = {};
 
 private:
+    UiStack(Vec2 size, bool isMeasuring) : rect{0, 0, size.x, size.y}, m_isMeasuring(isMeasuring) {}
+
     FrRect Fit(HFrame frame, uint32_t flags, const MarginsSize& size) {
         if (flags & kMarginsFillWidth) flags = (flags & ~kMarginsFillWidth) | kMarginsLeft;
         if (flags & kMarginsFillHeight) flags = (flags & ~kMarginsFillHeight) | kMarginsTop;
@@ -90,24 +92,20 @@ private:
     std::optional<FrRect> m_fitted;  // all the room that there was
 };
 
-template <class Window>  // or UiForm
+enum class UiStackSize { kFills, kFits };  // the room that there is, or what is stacked
+
+template <class Window, UiStackSize kSize = UiStackSize::kFills>
 class UiStacked : public Window {
 protected:
     using Window::Window;
     virtual void Stack(UiStack& stack) const = 0;
 
-    void Restack() const {
-        FrameInvalidate(this->Frame());
-        FrameInvalidateLayout(this->Frame());
-    }
-    float LineHeight() const { return FrameGetFontHeight(this->Frame()); }
-
     void OnArrange(const FrArrange& arrange) override {
-        UiStack stack(arrange.Size(), false);
+        UiStack stack(arrange);
         Stack(stack);
     }
     void OnMeasure(const FrMeasure& measure) override {
-        UiStack stack(measure.Size(), true);
+        UiStack stack = kSize == UiStackSize::kFits ? UiStack::Fitting(measure.width) : UiStack(measure);
         Stack(stack);
         *measure.wanted = stack.extent;
     }

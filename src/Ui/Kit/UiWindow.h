@@ -34,6 +34,12 @@ public:
     void DestroyChild(int32_t id) const {                                // if there is one
         if (HFrame child = FrameGetChild(m_frame, id)) FrameDestroy(child);
     }
+    float LineHeight() const { return FrameGetFontHeight(m_frame); }
+    // The children want other places, and the window perhaps another size.
+    void Rearrange() const {
+        FrameInvalidate(m_frame);
+        FrameInvalidateLayout(m_frame);
+    }
 
     // The game's notices (FrNotice.h), with a member function or any other.
     template <class Notice, class Function>

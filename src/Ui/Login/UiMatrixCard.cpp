@@ -98,7 +98,7 @@ private:
         *measure.wanted = {kColumns * kKey + (kColumns - 1) * Gap(), kRows * kKey + (kRows - 1) * Gap()};
     }
 
-    float Gap() const { return FrameGetFontHeight(Frame()) / 2; }
+    float Gap() const { return LineHeight() / 2; }
     void Put(int32_t key, int32_t place, float width, float height) const {
         const float pitch = kKey + Gap();
         const float x = pitch * float(place % kColumns), top = height - pitch * float(place / kColumns);

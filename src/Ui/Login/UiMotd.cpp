@@ -59,8 +59,7 @@ private:
         m_isOpen = isOpen;
         FrameShow(m_text, isOpen);
         CtlBtnSetChecked(m_button, isOpen);
-        FrameInvalidateLayout(Frame());
-        FrameInvalidate(Frame());
+        Rearrange();
     }
 
     float HeightOf(HFrame text, float width) const { return FrameMeasure(text, {width - kIndent, 0}).y; }

@@ -77,7 +77,7 @@ class Customize : public UiOptionsPage {
 
     void OnArrange(const FrArrange& arrange) override {
         constexpr float kColumn = 210;
-        const float line = FrameGetFontHeight(Frame());
+        const float line = LineHeight();
         UiStack left = StackInside(arrange);
         left.Place(Get(kHeader), kUiRow);
         left.Gap(kMarginsTop, line / 2);

@@ -166,7 +166,7 @@ class Keys : public UiOptionsPage {
     }
 
     void OnArrange(const FrArrange& arrange) override {
-        const float line = FrameGetFontHeight(Frame()), gap = line / 2;
+        const float line = LineHeight(), gap = line / 2;
         UiStack left = StackInside(arrange);
         left.Place(Get(kHeader), kUiRow);
         left.Gap(kMarginsTop, gap);

@@ -128,7 +128,7 @@ class Audio : public UiOptionsPage {
 
     void OnGetInsets(FrInsets& insets) override { insets = {12, 8, 12, 8}; }
     void Stack(UiStack& stack) const override {
-        const float gap = FrameGetFontHeight(Frame()) / 2;
+        const float gap = LineHeight() / 2;
         stack.Place(Get(kHeader), kUiRow);
         stack.Gap(kMarginsTop, gap);
         for (const Volume& volume : kVolumes) {

@@ -80,7 +80,7 @@ class Options : public UiWindow {
         FrameBroadcast(kUiCustomizingShown, page == kCustomizePage);
     }
     void OnArrange(const FrArrange& arrange) override {
-        UiStack stack(arrange.Size(), false);
+        UiStack stack(arrange);
         stack.Place(Get(kVersion), kUiRow);
         stack.Place(Get(kTabs), kMarginsFill);
     }

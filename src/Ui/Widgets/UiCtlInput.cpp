@@ -29,7 +29,7 @@ class LabelledEdit : public UiWindow {
     void OnArrange(const FrArrange& arrange) override {
         const Vec2 label = FrameMeasure(Get(kLabel), arrange.Size());
         const float height = FrameMeasure(Get(kEdit), arrange.Size()).y;
-        const float left = label.x + FrameGetFontHeight(Frame()) / 2;
+        const float left = label.x + LineHeight() / 2;
         FrameSetRect(Get(kLabel), {0, arrange.height - (height + label.y) / 2}, label);
         FrameSetRect(Get(kEdit), {left, arrange.height - height}, {std::max(arrange.width - left, 0.0f), height});
     }

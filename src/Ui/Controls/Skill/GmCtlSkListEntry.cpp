@@ -67,8 +67,7 @@ class Entry : public UiWindow {
         Dress(Add(kImage, GmCtlSkImageProc));
         if (m_kind == kSkRows) BuildRow();
         ShowMark();
-        FrameInvalidate(Frame());
-        FrameInvalidateLayout(Frame());
+        Rearrange();
     }
     void BuildRow() const {
         constexpr GrArgb kElite = 0xFFE6B932;

@@ -122,8 +122,7 @@ class Group : public UiWindow {
         if (isOpen == FrameIsVisible(Get(kList))) return;
         if (Get(kHeader)) UiGroupHeaderSetOpen(Get(kHeader), isOpen);
         FrameShow(Get(kList), isOpen);
-        FrameInvalidate(Frame());
-        FrameInvalidateLayout(Frame());
+        Rearrange();
     }
 
     void OnChildNotify(const FrNotify& notify) override {

@@ -63,7 +63,7 @@ class Speech : public GmPassing<> {
         FrameSubscribe(Frame(), kFrFrameTime);
         Rearrange();
     }
-    void Stack(UiStack& stack) override {
+    void Stack(UiStack& stack) const override {
         const uint32_t side = HasStyle(kGmDialogueFacesLeft) ? kMarginsRight : kMarginsLeft;
         stack.Place(Get(kPortrait), side | kMarginsTop | kMarginsUseWidth, UiFixed(70, 70));
         stack.Gap(side, 4);

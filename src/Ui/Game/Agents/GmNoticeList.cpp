@@ -27,7 +27,7 @@ private:
             UiBulletSetOn(UiIgnoreMouse(FrameCreate(Frame(), kUiStacked, kBullet, UiCtlBulletProc)), false);
     }
     void OnGetInsets(FrInsets& insets) override { insets = {0, 2, 0, 2}; }
-    void Stack(UiStack& stack) override {
+    void Stack(UiStack& stack) const override {
         stack.Place(Get(kBullet), kMarginsLeft | kMarginsTop | kMarginsUseWidth);
         stack.Place(Get(kText), kMarginsFill);
     }

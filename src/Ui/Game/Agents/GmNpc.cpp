@@ -83,7 +83,7 @@ private:
         if (build.Wants(kFrLayerFace))
             UiDrawPatch(Frame(), build.drawing, FrameIsMouseOver(Frame()) ? kHovered : kUsual, kFrLayerFace);
     }
-    void Stack(UiStack& stack) override {
+    void Stack(UiStack& stack) const override {
         stack.Place(Get(kIcon), kUiFromLeft);
         stack.Place(Get(kSkill), kUiFromLeft, UiFixed(32, 32));
         stack.Gap(kMarginsLeft, 4);
@@ -158,7 +158,7 @@ class Body : public GmStackedWindow {
         GmStackedWindow::OnMeasure(measure);
         measure.wanted->x = measure.width;
     }
-    void Stack(UiStack& stack) override {
+    void Stack(UiStack& stack) const override {
         stack.Place(Get(kText), kUiRow);
         float gap = LineHeight();
         for (Child kind : {kLinkAnswer, kSentAnswer})

@@ -93,7 +93,7 @@ class BkTocCipher : public BkPage {
         BkShowChoice(Get(kSlot), item);
         ShowText(Get(kDescription), description);
         ShowText(Get(kAdvice), item ? TextEncodeId(kTextChoosePage) : nullptr);
-        Restack();
+        Rearrange();
         return true;
     }
     void Stack(UiStack& stack) const override {

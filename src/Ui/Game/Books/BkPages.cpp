@@ -81,7 +81,7 @@ class BkToc : public BkPage {
         FrameShow(Get(kText), isEmpty && book.type->contents != kTextNone);
         if (FrameIsVisible(Get(kPicture))) BkSetImage(Get(kPicture), {book.type->picture});
         if (FrameIsVisible(Get(kText))) CtlTextSetText(Get(kText), TextEncodeId(book.type->contents));
-        Restack();
+        Rearrange();
         return true;
     }
     void Stack(UiStack& stack) const override {
@@ -121,7 +121,7 @@ class BkLeftPage : public BkPage {
         FrameShow(Get(kTake), info.CanBeTaken());
         FrameShow(Get(kAction), book.type->flags & kHasAction);
         FrameEnable(Get(kAction), MsCliGetInstanceType() == kInstanceTown);
-        Restack();
+        Rearrange();
         return true;
     }
     void OnChildNotify(const FrNotify& notify) override {
@@ -162,7 +162,7 @@ class BkRightPage : public BkPage {
         for (int32_t child : {kTitle, kRule}) FrameShow(Get(child), info.isFilled);
         for (Child child : {kMissingPicture, kMissingText}) FrameShow(Get(child), !info.isFilled);
         for (Child child : {kPut, kPutLabel}) FrameShow(Get(child), !info.isFilled && info.carriedItem);
-        Restack();
+        Rearrange();
         return true;
     }
     void OnChildNotify(const FrNotify& notify) override {

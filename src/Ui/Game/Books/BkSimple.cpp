@@ -53,7 +53,7 @@ class BkGridBook : public BkWindow {
         FrameDestroyChildren(Frame());
         for (uint32_t page = 1; page < BkContextGet().PageCount(); ++page)
             FrameCreate(Frame(), 0, int32_t(page), UiWindowProc<BkGridSlot>, page);
-        Restack();
+        Rearrange();
         return true;
     }
     void OnCloseRequest(uint32_t& isRefused) override {

@@ -148,7 +148,7 @@ class GeneralPage : public UiStackWindow {
     void AskForNotice() const { FrameRequestText(Frame(), TextEncodeId(kTextNotice)); }
     void OnTextReady(const FrTextReady& notice) override {
         FrameShow(Get(kNotice), *notice.text);
-        Restack();
+        Rearrange();
     }
     void ShowName(const ChCliStatsRecord& record) {
         constexpr TextId kTextCharacter = 59947;
@@ -156,7 +156,7 @@ class GeneralPage : public UiStackWindow {
         if (!record.name.empty())
             CtlTextMlSetText(Get(kCharacter),
                              TextEncodeFormat(kTextCharacter, {{kStr1, CtlTextMlQuote(record.name).c_str()}}));
-        Restack();
+        Rearrange();
     }
     void Stack(UiStack& stack) const override {
         for (Child text : {kCharacter, kNotice})

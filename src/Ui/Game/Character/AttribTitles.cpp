@@ -50,7 +50,7 @@ private:
         if (code != RowSetPosition) return false;
         m_position = RowSetPosition.Read(data);
         FrameShow(Get(kSeparator), !m_position.isLast);
-        Restack();
+        Rearrange();
         return true;
     }
     void Stack(UiStack& stack) const override {
@@ -162,7 +162,7 @@ class TitleRow : public BarRow {
         CtlTextSetText(Get(kName), track.Rank() ? TierName(m_title, track.tier, true)
                                                 : TextEncodeFormat(kTextUntitled,
                                                                    {{kCoded1, TextEncodeId(ConstTitleGet(m_title))}}));
-        Restack();
+        Rearrange();
     }
 
     void OnChildNotify(const FrNotify& notify) override {

@@ -54,7 +54,7 @@ class NameLabel : public GmStackedWindow {
         return true;
     }
 
-    void Stack(UiStack& stack) override {
+    void Stack(UiStack& stack) const override {
         if (!stack.IsMeasuring()) stack.Gap(kMarginsTop, 1);
         stack.Place(Get(kProfessions), kUiFromLeft);
         stack.Gap(kMarginsLeft, 6);

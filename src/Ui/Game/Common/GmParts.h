@@ -37,28 +37,8 @@ protected:
     HFrame AddCheckBox(int32_t id, uint32_t style, TextId text, const char16_t* name = nullptr) const;
 
     bool HasStyle(uint32_t style) const { return FrameGetStyle(Frame(), style); }
-    float LineHeight() const { return FrameGetFontHeight(Frame()); }
     // False: the window has gone.
     bool Notify(uint32_t code, UserWord data = 0) const { return CtlNotify(Frame(), code, data); }
-    void Rearrange() const {
-        FrameInvalidate(Frame());
-        FrameInvalidateLayout(Frame());
-    }
 };
 
-// One that is as large as what it stacks.
-class GmStackedWindow : public GmWindow {
-public:
-    void OnArrange(const FrArrange& arrange) override {
-        UiStack stack(arrange);
-        Stack(stack);
-    }
-    void OnMeasure(const FrMeasure& measure) override {
-        UiStack stack = UiStack::Fitting(measure.width);
-        Stack(stack);
-        *measure.wanted = stack.extent;
-    }
-
-protected:
-    virtual void Stack(UiStack& stack) = 0;
-};
+using GmStackedWindow = UiStacked<GmWindow, UiStackSize::kFits>;

@@ -53,7 +53,7 @@ class Group : public GmStackedWindow {
         FrameShow(Get(kRows), IsOpen());
         Rearrange();
     }
-    void Stack(UiStack& stack) override {
+    void Stack(UiStack& stack) const override {
         stack.Place(Get(kHeader), kUiRow);
         stack.Gap(kMarginsLeft, 16);
         stack.Gap(kMarginsTop, std::floor(LineHeight() / 4));

@@ -120,7 +120,7 @@ class Effects : public UiWindow {
     void OnArrange(const FrArrange& area) override {
         const float bar = GmCinematicBarHeight(area.Size());
         auto placeIn = [&](const FrRect& rect, Child id, uint32_t flags) {
-            UiStack stack({}, false);
+            UiStack stack(area);
             stack.rect = rect;
             stack.Place(Get(id), flags);
         };

@@ -146,13 +146,13 @@ class Group : public UiStackWindow {
         m_count = 0;
         std::invoke(kFills[m_topic], this);
         FrameShow(Frame(), m_count);
-        Restack();
+        Rearrange();
     }
 
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kHeader && notify.code == kUiHeaderToggled) {
             FrameShow(m_list, notify.data);
-            Restack();
+            Rearrange();
         } else if (notify.childId == kList && notify.code == kCtlListItemNotified && IsSorted()) {
             const auto& item = FrameData<FrNotify>(notify.data);
             if (item.code == kUiWebLinkTextArrived && !item.data) CtlFrameListSortItem(m_list, item.childId);
@@ -180,7 +180,7 @@ class Content : public UiStackWindow {
         for (Topic topic : {kQuests, kOwnSkills, kSkillsSeen, kMissions, kGuilds}) add(UiWindowProc<Group>, topic);
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code == kFrNotifySize) Restack();
+        if (notify.code == kFrNotifySize) Rearrange();
     }
     void OnGetInsets(FrInsets& insets) override { insets = {6, 4, 6, 4}; }
     void Stack(UiStack& stack) const override {
@@ -211,7 +211,7 @@ class HelpGuide : public UiWindow {
         UiOpenUrl(words.empty() ? OsUrlBuild(kOsUrlWikiPage) : OsUrlOpenSearch(words.c_str()));
     }
     void OnArrange(const FrArrange& area) override {
-        UiStack stack(area.Size(), false);
+        UiStack stack(area);
         const FrRect button =
             stack.Place(Get(kSearch), kMarginsBottom | kMarginsRight | kMarginsUseHeight, {kMarginsMinWidth, 100});
         const float height = FrameMeasure(Get(kWords), area.Size()).y;

@@ -172,7 +172,7 @@ class Status : public UiStackWindow {
     }
     void Remove(Child id) const {
         DestroyChild(id);
-        Restack();
+        Rearrange();
     }
 
     void Stack(UiStack& stack) const override {

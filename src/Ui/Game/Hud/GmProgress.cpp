@@ -73,7 +73,7 @@ private:
         if (code == Renew) Refresh();
         if (code == SetUpright && CtlAssign(m_isUpright, data != nullptr)) {
             FrameShow(Get(kName), m_hasName && !m_isUpright);
-            Restack();
+            Rearrange();
         }
         return true;
     }

@@ -157,7 +157,7 @@ class QuestComplete : public UiWindow {
     }
     void OnArrange(const FrArrange& area) override {
         const float bar = GmCinematicBarHeight(area.Size());
-        UiStack stack(area.Size(), false);
+        UiStack stack(area);
         stack.Gap(kMarginsTop, bar + 70);
         stack.Gap(kMarginsBottom, bar + 60);
         stack.Place(Get(kTitle), kMarginsTop | kMarginsCenter);

@@ -123,7 +123,7 @@ class SelectMission : public UiWindow {
     }
 
     void OnArrange(const FrArrange& area) override {
-        UiStack buttons(area.Size(), false), stack = buttons;
+        UiStack buttons(area), stack = buttons;
         float strip = 0;
         for (Child id : {kCancel, kAccept})
             strip = std::max(

@@ -123,8 +123,7 @@ class InvBag : public UiWindow {
             if (slot >= before) FrameCreate(Frame(), 0, kFirstSlot + int32_t(slot), InvSlotProc);
             Show(slot);
         }
-        FrameInvalidate(Frame());
-        FrameInvalidateLayout(Frame());
+        Rearrange();
     }
     void Show(size_t slot) const {
         const uint32_t item = m_items[slot];
@@ -196,7 +195,7 @@ class InvAggregate : public UiStackWindow {
         for (uint32_t position = 0; position < kInvEquipmentPack; ++position)
             if (ItCliInventoryGetBagId(position) && !Get(int32_t(position)))
                 FrameCreate(Frame(), kUiStacked, int32_t(position), InvBagProc, position);
-        Restack();
+        Rearrange();
     }
     void Stack(UiStack& stack) const override {
         for (int32_t position = 0; position < int32_t(kInvEquipmentPack); ++position) {

@@ -184,7 +184,7 @@ private:
                     ? TextEncodeId(kTextDestroys)
                     : TextEncodeFormat(kTextMayBreak,
                                        {{kNum1, risk}, {kCoded1, NameOf(m_salvage.stack, kItTextsColored)}}));
-        Restack();
+        Rearrange();
     }
     void Begin() const {
         constexpr TextId kTextLosesComponents = 44177;

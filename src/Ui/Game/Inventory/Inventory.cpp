@@ -165,7 +165,7 @@ class Inventory : public UiStackWindow {
     void SetOpen(uint32_t position) {
         m_open = position;
         InvBagsMark(Get(kBagBar), position);
-        Restack();
+        Rearrange();
     }
     void Toggle(uint32_t position) {
         DestroyChild(int32_t(m_open));
@@ -228,7 +228,7 @@ class Inventory : public UiStackWindow {
                 if (notify.code == kInvItemCreationClicked) FrameNotifyParent(Frame(), kInventoryWantsItemCreation);
                 return;
             default:
-                if (notify.code == kInvBagResized) Restack();
+                if (notify.code == kInvBagResized) Rearrange();
                 if (notify.code != kInvBagDragEnded) return;
                 for (uint32_t position = 0; position < kBagsCarried; ++position)
                     if (position != m_open) DestroyChild(int32_t(position));

@@ -68,7 +68,7 @@ private:
     void OnMeasure(const FrMeasure& measure) override {
         GmStackedWindow::OnMeasure({300, measure.height, measure.wanted});
     }
-    void Stack(UiStack& stack) override {
+    void Stack(UiStack& stack) const override {
         stack.Gap(kUiAllSides, LineHeight() / 2);
         for (Child part : {kText, kBox}) {
             stack.Place(Get(part), kUiRow);

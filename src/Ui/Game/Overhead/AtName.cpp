@@ -51,8 +51,7 @@ class AtName : public AtFrame {
         const bool isDescribed = plate.description && *plate.description;
         if (isDescribed) SetLine(kSecondLine, plate.description, plate.descriptionColor, plate.descriptionFont, 0);
         FrameShow(Get(kSecondLine), isDescribed);
-        FrameInvalidate(Frame());
-        FrameInvalidateLayout(Frame());
+        Rearrange();
         FrameContentClearLayers(Frame(), FrLayerBit(kFrLayerFace));
     }
 

@@ -50,7 +50,7 @@ class AttributePanel : public UiStackWindow {
         const bool isOpen = PrefGetFlag(kPrefDeckShowsAttributes);
         UiGroupHeaderSetOpen(Get(kHeader), isOpen);
         FrameShow(Get(kList), isOpen);
-        Restack();
+        Rearrange();
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kHeader && notify.code == kUiHeaderToggled)
@@ -143,7 +143,7 @@ class DeckBuilder : public UiWindow {
 
     void OnArrange(const FrArrange& arrange) override {
         constexpr uint32_t kNextInRow = kMarginsLeft | kMarginsCenter | kMarginsUseWidth;
-        UiStack stack(arrange.Size(), false);
+        UiStack stack(arrange);
         if (FrameIsVisible(Get(kAttributes))) {
             stack.Place(Get(kRoster), kUiRow);
             stack.Gap(kMarginsTop, 3);

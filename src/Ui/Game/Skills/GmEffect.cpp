@@ -47,10 +47,7 @@ class Strip : public UiWindow {
             m_agent = EffectsWatch.Read(data);
             Rebuild();
         }
-        if (code == EffectsSetCellSize && CtlAssign(m_cell, EffectsSetCellSize.Read(data))) {
-            FrameInvalidate(Frame());
-            FrameInvalidateLayout(Frame());
-        }
+        if (code == EffectsSetCellSize && CtlAssign(m_cell, EffectsSetCellSize.Read(data))) Rearrange();
         return false;
     }
 

@@ -170,7 +170,7 @@ class AtnPartyCategory : public UiStackWindow {
         if (notify.childId != kHeader || notify.code != kUiHeaderToggled || !Get(kRows)) return;
         PrefSetFlag(CollapsedFlag(), !notify.data);
         FrameShow(Get(kRows), IsOpen());
-        Restack();
+        Rearrange();
     }
     void Stack(UiStack& stack) const override {
         stack.Gap(kMarginsTop, 4);

@@ -90,7 +90,7 @@ class Detail : public UiStackWindow {
         Set(kFee, figures.fee ? TextEncodeFormat(kTextFee, {{kNum1, figures.fee}}) : nullptr);
         Set(kPrize, TextEncodeFormat(kTextPrize, {{kNum1, figures.prizeCount},
                                                   {kCoded1, TextEncodeId(ConstTournamentGet(figures.prize))}}));
-        Restack();
+        Rearrange();
     }
     void Set(Child line, CodedString text) const {
         FrameShow(Get(line), text);

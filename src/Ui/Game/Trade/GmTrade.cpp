@@ -266,7 +266,7 @@ private:
         StackButtons(stack, kOfferButtons);
         GmStackedWindow::OnMeasure({IsViewed() ? stack.extent.x : measure.width, measure.height, measure.wanted});
     }
-    void Stack(UiStack& stack) override {
+    void Stack(UiStack& stack) const override {
         const float half = LineHeight() / 2;
         if (!IsViewed()) {
             stack.Place(Get(kPrompt), kUiRow);

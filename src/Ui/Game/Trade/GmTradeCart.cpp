@@ -113,7 +113,7 @@ private:
         const float width = kSlotSize.x * GmTradeRules::kMostItems + LineHeight();
         GmStackedWindow::OnMeasure({width, measure.height, measure.wanted});
     }
-    void Stack(UiStack& stack) override {
+    void Stack(UiStack& stack) const override {
         stack.Gap(kUiAllSides, LineHeight() / 2);
         stack.Place(Get(kSummary), kUiRow, {kMarginsMinHeight, 0, LineHeight()});
         stack.Gap(kMarginsTop, LineHeight() / 2);
