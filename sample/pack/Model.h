@@ -95,6 +95,6 @@
 // Gives what the game would read of another file in the model's folder.
 using ModelFolder = std::function<std::string(const std::string& fileName)>;
 
-std::string ModelCompile(const std::string& source,
-                         const ModelFolder& folder = {});  // throws where a line makes no sense
+// Both throw where a line makes no sense.
+std::string ModelCompile(const std::string& source, const ModelFolder& folder = {});
 ModelRecords ModelParse(const std::string& source, const ModelFolder& folder = {});

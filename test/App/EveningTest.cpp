@@ -100,8 +100,8 @@ protected:
         kill(player.Process(), SIGTERM);
         int status;
         waitpid(player.Process(), &status, 0);
-        if (!WIFSIGNALED(status) || WTERMSIG(status) != SIGTERM)
-            ExpectHealth(player, status);  // it may have just begun
+        // It may have just begun.
+        if (!WIFSIGNALED(status) || WTERMSIG(status) != SIGTERM) ExpectHealth(player, status);
     }
 
     Chance chance;

@@ -56,8 +56,8 @@ public:
     template <class... Args>
     T& Add(Args&&... args) {
         if (m_count < m_capacity) return *new (&m_data[m_count++]) T(MemMake<T>(std::forward<Args>(args)...));
-        T value =
-            MemMake<T>(std::forward<Args>(args)...);  // the arguments may live in this array, which is about to move
+        // The arguments may live in this array, which is about to move.
+        T value = MemMake<T>(std::forward<Args>(args)...);
         Reserve(m_count + 1);
         return *new (&m_data[m_count++]) T(std::move(value));
     }

@@ -40,8 +40,7 @@ struct CtlImageListPicture {
     HFrameImageList list = nullptr;
     uint32_t index = 0xFFFFFFFF;  // none
 };
-UserWord CtlImageListProc(const FrameMsg& msg, void* data,
-                          void* result);  // create parameter: a CtlImageListPicture*, or nothing
+FrameProcedure CtlImageListProc;  // create parameter: a CtlImageListPicture*, or nothing
 
 constexpr CtlMessage<CtlImageListPicture()> CtlImageListGetImage{64};  // the caller closes the list
 constexpr CtlMessage<uint32_t()> CtlImageListGetIndex{65};

@@ -6,8 +6,7 @@
 struct CtlSliderRange {
     int32_t minimum, maximum;
 };
-UserWord CtlSliderProc(const FrameMsg& msg, void* data,
-                       void* result);  // create parameter: a CtlSliderRange*, or nothing
+FrameProcedure CtlSliderProc;  // create parameter: a CtlSliderRange*, or nothing
 
 enum CtlSliderStyle : uint32_t { kCtlSliderIsVertical = 0x800 };
 enum CtlSliderNotify : uint32_t {

@@ -6,8 +6,7 @@
 
 #include "Engine/Controls/CtlBtn.h"
 
-UserWord CtlTextSelectableProc(const FrameMsg& msg, void* data,
-                               void* result);  // create parameter: a CodedString, or nothing
+FrameProcedure CtlTextSelectableProc;  // create parameter: a CodedString, or nothing
 
 enum CtlTextSelectableStyle : uint32_t {
     kCtlSelectableActsOnRelease = 0x800,

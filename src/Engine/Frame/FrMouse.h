@@ -39,13 +39,13 @@ struct FrameDragMsg {
     bool isDoubleClick;
 };
 enum FrDragFlags : uint32_t { kFrDragUntilPress = 1 };  // it ends when the button goes down again, not up
-void FrameDragBegin(HFrame frame, uint32_t button, uint32_t flags, uint32_t value, const void* payload,
-                    uint32_t size);  // size 0: the payload isn't copied
+// Size 0: the payload isn't copied.
+void FrameDragBegin(HFrame frame, uint32_t button, uint32_t flags, uint32_t value, const void* payload, uint32_t size);
 void FrameDragCancel();
 
 // Tooltips: a frame of the given procedure that shows as long as the pointer rests on the owner, or on its tooltip.
-void FrameSetTooltip(HFrame frame, uint32_t style, FrameProc proc, const void* data,
-                     uint32_t size);  // size 0: the data isn't copied
+// Size 0: the data isn't copied.
+void FrameSetTooltip(HFrame frame, uint32_t style, FrameProc proc, const void* data, uint32_t size);
 void FrameClearTooltip(HFrame frame);
 bool FrameHasTooltip(HFrame frame);
 // Which point of the tooltip lies on which of its owner. Without a side it is the middle.
@@ -75,7 +75,7 @@ void FrameAddCursorTexture(HFrame frame, HGrTexture texture);
 void FrameClearCursor(HFrame frame);
 void FrameCursorShow(bool show);  // hidden as often as shown: it is seen
 
-// A frame that follows the pointer, such as the picture of what is dragged. It goes when the drag ends.
-HFrame FrameCursorAttach(uint32_t style, FrameProc proc, UserWord createParam, Vec2 size,
-                         Vec2 hotSpot);  // from the frame's lower left
+// A frame that follows the pointer, such as the picture of what is dragged. It goes when the drag ends. The hot spot
+// counts from its lower left.
+HFrame FrameCursorAttach(uint32_t style, FrameProc proc, UserWord createParam, Vec2 size, Vec2 hotSpot);
 void FrameCursorDetach();

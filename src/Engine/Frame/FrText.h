@@ -67,6 +67,6 @@ struct FrFont {
     uint32_t maxGlyphWidth;
     uint32_t height;  // in pixels
 };
-void FrameFontDefine(uint32_t set, uint32_t size, uint32_t id, const FrFont& font,
-                     std::span<const FrFontRange> ranges);  // without ranges: the built-in letters
+// Without ranges: the built-in letters.
+void FrameFontDefine(uint32_t set, uint32_t size, uint32_t id, const FrFont& font, std::span<const FrFontRange> ranges);
 void FrameTextStyleDefine(uint32_t style, uint32_t fontId, uint32_t glyphFlags, GrArgb color, const char16_t* name);

@@ -44,8 +44,8 @@ ModelUiPictures ModelUiImpostorLoad(const char16_t* fileName, std::optional<uint
         pictures.image = Decode(PictureIn(FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostor))), *imageFlags);
     if (maskFlags) {
         const std::vector<uint8_t> mask = FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostor2));
-        if (!mask.empty())
-            pictures.mask = Decode(PictureIn(mask).value_or(mask), *maskFlags);  // which may have no header
+        // It may have no header.
+        if (!mask.empty()) pictures.mask = Decode(PictureIn(mask).value_or(mask), *maskFlags);
     }
     return pictures;
 }

@@ -13,7 +13,7 @@ bool PeIsLoaded(const PeAdapter* adapter);
 
 // Only for a loaded mesh.
 bool PeQueryAltitude(const PeAdapter* adapter, const MapPoint& point, float& altitude);  // false and 0 beside the mesh
-uint32_t PeFindPath(const PeAdapter* adapter, const MapPoint& start, const MapPoint& goal,
-                    std::span<PathPoint> points);  // the start is the first
+// The start is the first point.
+uint32_t PeFindPath(const PeAdapter* adapter, const MapPoint& start, const MapPoint& goal, std::span<PathPoint> points);
 uint32_t PeTrace(const PeAdapter* adapter, const MapPoint& start, Vec2 move, PathTraceMode mode,
                  std::span<PathPoint> points);

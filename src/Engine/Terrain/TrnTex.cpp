@@ -116,9 +116,9 @@ void TrnTexSetLightConstants(GrColorBytes key, float keyIntensity, GrColorBytes 
 void TrnTexBegin(TrnTexState& state) { state.work.stage = Stage::kShadows; }
 
 int64_t TrnTexStepCost(const TrnTexState& state, const TrnChunk& chunk) {
-    constexpr int64_t kCosts[][4] = {{300, 300, 300, 300}, {1000, 1000, 210, 125},
-                                     {1000, 601, 151, 38}, {1000, 1000, 1000, 1000},
-                                     {265, 265, 265, 265}, {1300, 900, 90, 50}};  // by stage
+    // By stage.
+    constexpr int64_t kCosts[][4] = {{300, 300, 300, 300},     {1000, 1000, 210, 125}, {1000, 601, 151, 38},
+                                     {1000, 1000, 1000, 1000}, {265, 265, 265, 265},   {1300, 900, 90, 50}};
     if (state.work.stage == Stage::kMaterial && chunk.detail == TrnDetail::kHigh) return 500;
     return kCosts[size_t(state.work.stage)][chunk.textureLevel];
 }

@@ -82,8 +82,8 @@ public:
 
     // Geometry.
     virtual D3DResult CreateVertexBuffer(uint32_t size, uint32_t usage, D3DPool pool, IDirect3DBuffer*& buffer) = 0;
-    virtual D3DResult CreateIndexBuffer(uint32_t size, uint32_t usage, D3DPool pool,
-                                        IDirect3DBuffer*& buffer) = 0;  // of 16 bits each
+    // Of 16 bits each.
+    virtual D3DResult CreateIndexBuffer(uint32_t size, uint32_t usage, D3DPool pool, IDirect3DBuffer*& buffer) = 0;
     virtual D3DResult SetStreamSource(IDirect3DBuffer* buffer, uint32_t stride) = 0;
     virtual D3DResult DrawPrimitive(D3DPrimitive kind, uint32_t firstVertex, uint32_t count) = 0;
     virtual D3DResult DrawPrimitiveUP(D3DPrimitive kind, uint32_t count, const void* vertices, uint32_t stride) = 0;

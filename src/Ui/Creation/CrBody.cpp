@@ -62,8 +62,8 @@ private:
 };
 UserWord HeightSliderProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code != kFrPaintPart) return UiWindowProc<HeightSlider>(msg, data, result);
-    return UiWindowDispatch(CtlInstance<HeightSlider>(msg), msg.code, data,
-                            result);  // none of the plain slider is seen
+    // None of the plain slider is seen.
+    return UiWindowDispatch(CtlInstance<HeightSlider>(msg), msg.code, data, result);
 }
 
 // From the smallest to the tallest.

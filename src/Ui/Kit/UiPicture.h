@@ -44,8 +44,8 @@ Owned<HGrMaterial> UiMakeMaterial(HGrTexture texture, uint32_t stageFlags);  // 
 Owned<HGrMaterial> UiLoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t stageFlags);
 void UiTransformModel(HGrModel model, const GrMatrixRows& rows);  // within its frame
 Owned<HGrModel> UiMakeModel(HGrGeometry geometry, HGrMaterial material);
-void UiDrawStretched(HFrame frame, const FrBuildContent& build, HGrModel unitSquare,
-                     uint32_t layer);                                // if it is wanted
+// If the layer is wanted.
+void UiDrawStretched(HFrame frame, const FrBuildContent& build, HGrModel unitSquare, uint32_t layer);
 void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer);  // laid over what the mouse is over
 // In the middle of its height. The effect is one of GrTextFlags.
 void UiDrawCaption(HFrame frame, const FrText& text, GrArgb color, Array<HGrModel>* models = nullptr,

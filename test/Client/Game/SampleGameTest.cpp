@@ -59,8 +59,8 @@ private:
 
 std::u16string s_problems;
 void NoteProblem(int level, const char16_t* text) {
-    if (level >= kLogProblem && !std::u16string_view(text).starts_with(u"Map"))
-        s_problems += text;  // there are no props here
+    // There are no props here.
+    if (level >= kLogProblem && !std::u16string_view(text).starts_with(u"Map")) s_problems += text;
 }
 
 class SampleGame : public ::testing::Test, public InMap {

@@ -57,8 +57,8 @@ TEST(PathRoute, CrossesABridgeUnlessThatIsDisabled) {
     const Way over = {{400, 500, 1}, {600, 500, 0}, {900, 500, 0}};
     EXPECT_TRUE(Is(Route(paths, {100, 500}, {900, 500}), over));
     EXPECT_TRUE(Is(Trace(paths, {100, 500}, {1, 0}, 800, kStraight), over, 1));
-    EXPECT_TRUE(
-        Is(Route(paths, {100, 500}, {500, 500, 0}), {{400, 500, 1}, {500, 500, 1}}));  // a click through the deck
+    // A click through the deck.
+    EXPECT_TRUE(Is(Route(paths, {100, 500}, {500, 500, 0}), {{400, 500, 1}, {500, 500, 1}}));
 
     PathDisablePlane(paths.get(), 1);
     EXPECT_TRUE(Is(Route(paths, {100, 500}, {900, 500}), {{400, 300}, {600, 300}, {900, 500}}));

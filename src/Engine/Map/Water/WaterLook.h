@@ -28,8 +28,8 @@ struct WaterTextures {
     Owned<HGrTexture> pattern, reflection, color, waves, fresnel, glint;
     std::vector<Owned<HGrTexture>> frames;
 };
-WaterTextures WaterMakeTextures(WaterTechnique technique, const WaterTextureNames& names,
-                                GrArgb color);  // no reflection
+// All but the reflection.
+WaterTextures WaterMakeTextures(WaterTechnique technique, const WaterTextureNames& names, GrArgb color);
 ImgSize WaterReflectionSize(ImgSize screen, bool isHigh);
 
 // One, or one for each frame. None: the device can't draw them.

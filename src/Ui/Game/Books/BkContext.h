@@ -39,9 +39,9 @@ FrameProcedure BkTurningBookProc;
 FrameProcedure BkCodexProc;
 FrameProcedure BkGridBookProc;
 FrameProcedure BkSheetBookProc;
-constexpr CtlMessage<void()> BkBegin{64}, BkChanged{65},
-    BkRefresh{66};                     // the last: what the player carries has changed
-constexpr uint32_t kBkWantsClose = 6;  // what it notifies the window of
+constexpr CtlMessage<void()> BkBegin{64}, BkChanged{65};
+constexpr CtlMessage<void()> BkRefresh{66};  // what the player carries has changed
+constexpr uint32_t kBkWantsClose = 6;        // what it notifies the window of
 
 // What the player has chosen on a page goes straight to that frame.
 constexpr CtlMessage<void(uint32_t)> BkChoosePut{80}, BkChooseTake{81}, BkChooseLink{82};

@@ -6,16 +6,8 @@
 
 class GmCommanderBase : public GmWindow {
 protected:
-    enum Child : int32_t {
-        kBehaviours = 3,
-        kDoll = 3,
-        kEffects,
-        kSkills,
-        kEnergy,
-        kHealth,
-        kTarget,
-        kUpkeep
-    };                                          // behaviours first
+    // The behaviours come first.
+    enum Child : int32_t { kBehaviours = 3, kDoll = 3, kEffects, kSkills, kEnergy, kHealth, kTarget, kUpkeep };
     static constexpr uint32_t kOrderGiven = 6;  // what its buttons notify of
 
     void AddCommonParts() const;

@@ -8,8 +8,7 @@
 
 FrameProcedure GmHairStyleProc;
 FrameProcedure GmMercenaryRosterProc;
-UserWord GmDyeProc(const FrameMsg& msg, void* data,
-                   void* result);  // the create parameter points to a GmItemPair, or is 0
+FrameProcedure GmDyeProc;  // create parameter: a GmItemPair*, or nothing
 
 // A dye's colour is one digit of 4 bits, or several if it is already mixed; so is the mix of up to four of them.
 uint32_t GmDyeMix(std::span<const uint32_t> colors);

@@ -40,8 +40,8 @@ protected:
     enum class Anchor { kHead, kChest };
 
     void JoinStack();  // AtUpdate places it from now on. It stands on the anchor and grows upwards
-    void JoinFloats(float gap,
-                    float widthIfAlone = 0);  // it steps aside from the others, and places itself in OnUpdate
+    // It steps aside from the others, and places itself in OnUpdate.
+    void JoinFloats(float gap, float widthIfAlone = 0);
     bool Project();
     void CenterOnAnchor(Vec2 size);
     bool HasSecondLine() const;
