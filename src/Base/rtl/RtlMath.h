@@ -102,7 +102,6 @@ constexpr float Vec3LengthSquared(const Vec3& v) { return Vec3Dot(v, v); }
 // The operators, spelled out.
 constexpr Vec2 Vec2Add(Vec2 a, Vec2 b) { return a + b; }
 constexpr Vec2 Vec2Sub(Vec2 a, Vec2 b) { return a - b; }
-constexpr Vec2 Vec2Mul(Vec2 a, Vec2 b) { return a * b; }
 constexpr Vec2 Vec2Scale(Vec2 v, float s) { return v * s; }
 constexpr Vec2& Vec2AddAssign(Vec2& v, Vec2 other) { return v += other; }
 constexpr Vec2& Vec2SubAssign(Vec2& v, Vec2 other) { return v -= other; }
@@ -110,7 +109,6 @@ constexpr Vec2& Vec2MulAssign(Vec2& v, Vec2 other) { return v *= other; }
 constexpr Vec2& Vec2ScaleAssign(Vec2& v, float s) { return v *= s; }
 constexpr Vec3 Vec3Add(const Vec3& a, const Vec3& b) { return a + b; }
 constexpr Vec3 Vec3Sub(const Vec3& a, const Vec3& b) { return a - b; }
-constexpr Vec3 Vec3Mul(const Vec3& a, const Vec3& b) { return a * b; }
 constexpr Vec3 Vec3Scale(const Vec3& v, float s) { return v * s; }
 constexpr Vec3& Vec3AddAssign(Vec3& v, const Vec3& other) { return v += other; }
 constexpr Vec3& Vec3SubAssign(Vec3& v, const Vec3& other) { return v -= other; }
