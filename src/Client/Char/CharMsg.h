@@ -110,5 +110,5 @@ struct PointOrNone : Point {
 
 template <uint16_t Id, class... Values>
 void CharMsgSend(const Values&... values) {
-    if (MsgConn* conn = GcGetGameConn()) MsgSend<MsgTable::CharacterSends, Id>(conn, values...);
+    GameMsgSend<MsgTable::CharacterSends, Id>(values...);
 }

@@ -34,7 +34,7 @@ void CommCliReset() { s_sent = {}; }
 void CommCliSendText(const char16_t* text, uint32_t targetAgent) {
     s_sent.lines[s_sent.next] = text;
     s_sent.next = (s_sent.next + 1) % s_sent.lines.size();
-    if (MsgConn* conn = GcGetGameConn()) MsgSend<Sends, kSay>(conn, text, targetAgent);
+    GameMsgSend<Sends, kSay>(text, targetAgent);
 }
 
 std::u16string CtApiCopyUntilBracket(std::u16string_view text, size_t size) {

@@ -42,7 +42,7 @@ constexpr uint32_t kAsAlly = uint32_t(GuildInvitationKind::kAlliance), kAsGuest 
 template <Request Id, GuildRank Least = kNone, class... Values>
 void Ask(uint32_t cookie, const Values&... values) {
     if (GuCliGetOwnRank() < Least) return FrameBroadcast(kGuildRequestAnswered, {cookie, kGuildRankTooLow});
-    if (MsgConn* conn = GcGetGameConn()) MsgSend<Sends, Id>(conn, cookie, values...);
+    GameMsgSend<Sends, Id>(cookie, values...);
 }
 
 template <Request Id>

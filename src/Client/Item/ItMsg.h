@@ -71,8 +71,7 @@ using ItemSends =
 
 }  // namespace MsgTable
 
-// Without a game server it goes nowhere.
 template <ItSend Id, class... Values>
 void ItMsgSend(const Values&... values) {
-    if (MsgConn* conn = GcGetGameConn()) MsgSend<MsgTable::ItemSends, Id>(conn, values...);
+    GameMsgSend<MsgTable::ItemSends, Id>(values...);
 }

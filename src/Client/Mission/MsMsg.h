@@ -44,8 +44,7 @@ using MissionSends = SendTable<S<kMsSendFilesArrived>,                //
 
 }  // namespace MsgTable
 
-// Without a game server it goes nowhere.
 template <MsSend Id, class... Values>
 void MsMsgSend(const Values&... values) {
-    if (MsgConn* conn = GcGetGameConn()) MsgSend<MsgTable::MissionSends, Id>(conn, values...);
+    GameMsgSend<MsgTable::MissionSends, Id>(values...);
 }

@@ -109,8 +109,7 @@ using PartySends = SendTable<
 
 }  // namespace MsgTable
 
-// Without a game server it goes nowhere.
 template <PartyRequest Id, class... Values>
 void PyMsgSend(const Values&... values) {
-    if (MsgConn* conn = GcGetGameConn()) MsgSend<MsgTable::PartySends, Id>(conn, values...);
+    GameMsgSend<MsgTable::PartySends, Id>(values...);
 }

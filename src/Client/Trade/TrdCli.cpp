@@ -47,7 +47,7 @@ template <Request Id, class... Values>
 bool Ask(const Pending& details, const Values&... values) {
     if (TheTrade().pending || !GcGetGameConn()) return false;
     TheTrade().pending = details;
-    MsgSend<Sends, Id>(GcGetGameConn(), values...);
+    GameMsgSend<Sends, Id>(values...);
     return true;
 }
 template <Request Id>
@@ -106,7 +106,7 @@ template <bool PartnerAsks>
 void OnOpened(uint32_t partner) {
     if (!GameMsgRequire(!TheTrade().isOpen)) return;
     TheTrade().isOpen = true;
-    if (PartnerAsks) MsgSend<Sends, kJoin>(GcGetGameConn(), partner);
+    if (PartnerAsks) GameMsgSend<Sends, kJoin>(partner);
     FrameBroadcast(kTrdOpened, {PartnerAsks, partner});
 }
 

@@ -213,6 +213,5 @@ constexpr MsgRecvDef kReceives[] = {
 void AgMsgRegister() { GameMsgJoin(Sends::kRows, kReceives); }
 
 void AgSendStalled(bool isStalled) {
-    if (MsgConn* conn = GcGetGameConn())
-        isStalled ? MsgSend<Sends, kTicksStayAway>(conn) : MsgSend<Sends, kTicksAreBack>(conn);
+    isStalled ? GameMsgSend<Sends, kTicksStayAway>() : GameMsgSend<Sends, kTicksAreBack>();
 }

@@ -17,6 +17,12 @@ void GameMsgRegister();
 MsgConn* GcGetGameConn();           // null: not in a game
 void GcSetGameConn(MsgConn* conn);  // for the module that opens it
 
+// Sends a message of a service's table. Without a game server it goes nowhere.
+template <class Table, uint16_t Id, class... Values>
+void GameMsgSend(const Values&... values) {
+    if (MsgConn* conn = GcGetGameConn()) MsgSend<Table, Id>(conn, values...);
+}
+
 // For what a handler tests before it changes anything. False, with a line in the log: the message is to be dropped.
 bool GameMsgRequire(bool holds, const char* handler = __builtin_FUNCTION());
 

@@ -128,7 +128,7 @@ bool OnEnd(uint32_t reason) {
 
 void OnFrameTime() {
     uint32_t rate = GrPerfGetCounter(kGrPerfFrames, GrPerfStatistic::kLastSecond);
-    MsgSend<MsgTable::GameSends, 10>(GcGetGameConn(), rate ? 1000 / rate : kUsualFrameMs);
+    GameMsgSend<MsgTable::GameSends, 10>(rate ? 1000 / rate : kUsualFrameMs);
 }
 
 void OnLatency(uint32_t ms) {
@@ -182,7 +182,7 @@ void GcGameConnectRequest(const GcGameConnection& connection) {
 void GcGameDisconnect() {
     SetStatus(kGcCancelled);
     if (s_isEstablished && !std::exchange(s_isLeaving, true)) {
-        MsgSend<GameSends, 8>(GcGetGameConn());
+        GameMsgSend<GameSends, 8>();
         MsgConnFlushPending(GcGetGameConn());
     }
     if (!GcGetGameConn())

@@ -139,7 +139,7 @@ void CiCliReset() {
 bool CiCliIsRunning() { return State().cinematic.has_value(); }
 
 void CiCliRequestSkip() {
-    if (MsgConn* conn = GcGetGameConn(); conn && CiCliIsRunning()) MsgSend<Sends, kSkip>(conn);
+    if (CiCliIsRunning()) GameMsgSend<Sends, kSkip>();
 }
 
 // After a reset the camera may still ask.

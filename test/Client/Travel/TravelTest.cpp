@@ -53,8 +53,7 @@ protected:
     }
     void GoTo(uint32_t map) { MsCliRedirect(MsCliRequestKindForMap(map, map == kField), map); }
     static void Say(const char16_t* line) {
-        MsgSend<MsgTable::SendTable<MsgTable::S<103, MsgTable::Str<138>, MsgTable::Id>>, 103>(GcGetGameConn(), line,
-                                                                                              0u);
+        GameMsgSend<MsgTable::SendTable<MsgTable::S<103, MsgTable::Str<138>, MsgTable::Id>>, 103>(line, 0u);
     }
 
     SampleTables m_tables;
