@@ -1,10 +1,10 @@
 // The items that the server has told of, and who has them. An inventory has bags in 16 positions and one for what is
 // worn; an item lies in a slot of a bag, on the ground (as an agent), or nowhere, as those of a merchant's list.
-
+//
 //     for (uint32_t item : ItCliInventoryBagQuery(position))
 //         if (item) Show(ItCliItemGetInfo(item), ItCliItemGetTextsDefault(item, kItTextsAll));
 //     ItCliItemMove(item, position, slot);  // only asks: kItemPlaced tells that it has happened
-
+//
 // It is fatal to name an item or an owner that isn't there, unless a line says otherwise. An item's details, its name
 // and modifiers, may come later than the item: until then it has the defaults and no texts. ItCliNotices.h has what the
 // windows hear.

@@ -57,7 +57,7 @@ struct ItWeaponSetMask {
     uint32_t owner, item, mask;
 };
 struct ItGold {
-    uint32_t owner, amount;
+    uint32_t owner, gold;
 };
 constexpr UiEventCode<ItWeaponSet> kWeaponSetChosen{0x100000E6};
 constexpr UiEventCode<ItWeaponSet> kWeaponSetRefused{0x100000E7};  // with owner 0

@@ -107,7 +107,7 @@ struct GrCmdSetHazeHeight : GrCommandOf<GrOp::kSetHazeHeight> {
     uint32_t isInFrame;
 };
 struct GrCmdIme : GrCommandOf<GrOp::kIme> {
-    uint32_t operation;
+    GrImeOperation operation;
     UserWord first, second;
 };
 struct GrCmdCreateDevice : GrCommandOf<GrOp::kCreateDevice> {

@@ -209,7 +209,7 @@ void GrDeviceClearCaps(HGrDevice handle, uint32_t mask) {
     device.Submit();
 }
 
-void GrDeviceSetImeState(HGrDevice handle, uint32_t operation, UserWord first, UserWord second) {
+void GrDeviceSetImeState(HGrDevice handle, GrImeOperation operation, UserWord first, UserWord second) {
     CIGrDevice& device = GrDeviceGet(handle);
     EdCheck(!device.IsSceneOpen());
     device.ApplySettings();

@@ -83,7 +83,7 @@ enum GrImeOperation : uint32_t {
     kGrImeCancel,
     kGrImeComplete,
 };
-void GrDeviceSetImeState(HGrDevice device, uint32_t operation, UserWord first, UserWord second);
+void GrDeviceSetImeState(HGrDevice device, GrImeOperation operation, UserWord first, UserWord second);
 
 // Frames. The first call that draws opens one.
 enum GrClearFlags : uint32_t { kGrClearColor = 1, kGrClearDepth = 2, kGrClearStencil = 4 };

@@ -144,13 +144,13 @@ void AvSelectOnCreate(AgentId character) {
     if (character == s_selection.toChooseAgain && IsSelectable(character)) AvSelectSetTarget(character);
 }
 
-void AvSelectForget(AgentId agent, bool isCharacter) {
+void AvSelectForget(AgentId agent, bool mayBeChosenAgain) {
     const Targets old = s_selection.targets;
     if (agent == old.chosen || agent == old.automatic)
         SetTargets(old.chosen == agent ? 0 : old.chosen, old.automatic == agent ? 0 : old.automatic);
-    if (agent == old.chosen && isCharacter) s_selection.toChooseAgain = agent;
+    if (agent == old.chosen && mayBeChosenAgain) s_selection.toChooseAgain = agent;
     if (agent == s_selection.highlight) AvSelectSetHighlight(0);
-    if (agent == s_selection.chosenWhileHidden && !isCharacter) s_selection.chosenWhileHidden = 0;
+    if (agent == s_selection.chosenWhileHidden && !mayBeChosenAgain) s_selection.chosenWhileHidden = 0;
 }
 
 void AvSelectRefresh(AgentId agent) {

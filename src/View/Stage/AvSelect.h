@@ -25,7 +25,7 @@ AgentId AvSelectCyclePrevious(uint32_t mask);
 void AvSelectInit();
 void AvSelectFrame(float seconds);
 void AvSelectOnCreate(AgentId character);  // one that was the target when its view went is so again
-void AvSelectForget(AgentId agent, bool isCharacter);
+void AvSelectForget(AgentId agent, bool mayBeChosenAgain);
 void AvSelectRefresh(AgentId agent);  // its marks look different now
 void AvSelectHideRestore(bool hides);
 void AvCycleForget(AgentId agent);
