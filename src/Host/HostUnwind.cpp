@@ -210,7 +210,10 @@ bool HostRegistersUnwind(HostRegisters& registers) {
         Follow(function.own, function.start, address, rules)) {
         if (!rules.hasCaller) return false;
         HostRegisters caller = registers;
-        if (GoToCaller(function, rules, caller) && caller.ip) return registers = caller, true;
+        if (GoToCaller(function, rules, caller) && caller.ip) {
+            registers = caller;
+            return true;
+        }
     }
     // After a jump to nowhere, or with a broken stack: the next word that leads into a function.
     registers.hasCalled = true;

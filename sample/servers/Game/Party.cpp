@@ -160,7 +160,10 @@ void Party::OnMessage(const ClientMessage& message) {
 
 bool Party::OnCommand(std::u16string_view line) {
     constexpr std::u16string_view kInvite = u"invite ";
-    if (line == u"leave") return Leave(), true;
+    if (line == u"leave") {
+        Leave();
+        return true;
+    }
     if (!line.starts_with(kInvite)) return false;
     Invite(std::u16string(line.substr(kInvite.size())));
     return true;

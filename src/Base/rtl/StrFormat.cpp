@@ -154,7 +154,10 @@ size_t Format(C* to, size_t size, const C* format, StrArgs args) {
     size_t next = 0;
     auto takeInt = [&] { return next < args.size() ? int(args[next++].number) : 0; };
     auto readInt = [&](const C*& at) {
-        if (*at == '*') return ++at, takeInt();
+        if (*at == '*') {
+            ++at;
+            return takeInt();
+        }
         int value = 0;
         for (; *at >= '0' && *at <= '9'; ++at)
             if (value < 10000) value = 10 * value + (*at - '0');

@@ -56,7 +56,10 @@ template <class Record>
 bool FindNext(const SlotTable<Record>& table, TemplateKind kind, std::u16string_view text, uint32_t& id) {
     EdCheck(id == 0 || Get(table, id).kind == kind);
     for (uint32_t cursor = id + 1; const Record* record = table.Next(cursor);)
-        if (record->kind == kind && Matches(record->path, text)) return id = record->id, true;
+        if (record->kind == kind && Matches(record->path, text)) {
+            id = record->id;
+            return true;
+        }
     id = 0;
     return false;
 }
@@ -112,8 +115,10 @@ template <class Build>
 TemplateError Read(uint32_t id, Build& build) {
     StoredTemplate& record = Get(Store().templates, id);
     EdCheck(record.kind == Codec<Build>::kKind);
-    if (const Build* cached = std::get_if<Build>(&record.cache); cached && Codec<Build>::IsFilled(*cached))
-        return build = *cached, kNone;
+    if (const Build* cached = std::get_if<Build>(&record.cache); cached && Codec<Build>::IsFilled(*cached)) {
+        build = *cached;
+        return kNone;
+    }
     build = {};
     const std::u16string path = PathOf(record.kind, record.file);
     HFile file = FileOpen(path.c_str(), kFileRead);

@@ -136,7 +136,10 @@ bool FriendIsIgnored(std::u16string_view name) {
 
 const Friend* FriendApiAdd(const char16_t* name, const char16_t* account, FriendType type) {
     if (!*name || !*account) return nullptr;
-    if (!IsLocal(type)) return GcFriendRequestPair(ServerType(type), name, account), nullptr;
+    if (!IsLocal(type)) {
+        GcFriendRequestPair(ServerType(type), name, account);
+        return nullptr;
+    }
     if (const Friend* known = FindAccount(Name(account).text)) return known;
     return HasRoomFor(type) ? &Add(type, FriendStatus::kOnline, Name(account), Name(name)) : nullptr;
 }

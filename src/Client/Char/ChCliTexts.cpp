@@ -21,8 +21,10 @@ void OnPiece(const char16_t* piece) {
 // What has come of the line, with names in place of players' numbers. Null: it is not to be shown.
 CodedString TakeLine(const char16_t* sender, bool mayBeEmpty = true) {
     const std::u16string line = TakeWhole(ChCliMap().line);
-    if (line.empty() ? !mayBeEmpty : !TextIsCodedString(line.c_str()))
-        return LogPrintf(kLogProblem, "Invalid coded string received from server"), nullptr;
+    if (line.empty() ? !mayBeEmpty : !TextIsCodedString(line.c_str())) {
+        LogPrintf(kLogProblem, "Invalid coded string received from server");
+        return nullptr;
+    }
     if (sender && FriendIsIgnored(sender)) return nullptr;
     return line.empty() ? u"" : TextReplaceParams(line.c_str(), kPlayer1, kPlayer3, ChCliPlayerGetNameText);
 }

@@ -53,7 +53,7 @@ public:
     explicit Reader(std::span<const uint8_t> data) : m_data(data) {}
 
     bool IsGood() const { return m_isGood; }
-    void Require(bool holds) { m_isGood &= holds; }
+    bool Require(bool holds) { return m_isGood &= holds; }  // answers IsGood()
 
     uint32_t Word(int64_t at) {
         uint32_t word = 0;
@@ -101,12 +101,12 @@ DxStateList ReadStates(Reader& reader, int64_t at, uint32_t length, DxStateKind 
     if (!length) return list;
     const uint32_t maskWords = kind == DxStateKind::kRender ? 2 : 1;
     const std::vector<uint32_t> words = reader.Words(at, length);
-    if (words.size() < maskWords) return reader.Require(false), list;
+    if (!reader.Require(words.size() >= maskWords)) return list;
     size_t next = maskWords;
     for (uint32_t state = 0; state < 32 * maskWords; ++state) {
         if (!(words[state / 32] >> state % 32 & 1)) continue;
         uint32_t usual;
-        if (next == words.size() || !DxStateGetDefault(kind, 0, state, usual)) return reader.Require(false), list;
+        if (!reader.Require(next < words.size() && DxStateGetDefault(kind, 0, state, usual))) return list;
         uint32_t value = words[next++];
         if (kind != DxStateKind::kRender || state != D3DRS_FOGCOLOR) list.push_back({state, value});  // the haze's own
     }
@@ -123,7 +123,7 @@ Dx9ShaderCode ReadShader(Reader& reader, int64_t at) {
     Dx9ShaderCode code;
     code.tokens = reader.Words(reader.Follow(at + 12), reader.Word(at + 8));
     constexpr uint32_t kEnd = 0x0000FFFF;
-    if (std::ranges::find(code.tokens, kEnd) == code.tokens.end()) return reader.Require(false), code;
+    if (!reader.Require(std::ranges::find(code.tokens, kEnd) != code.tokens.end())) return code;
     const uint32_t count = reader.Word(at + 16);
     if (!count) return code;
     code.registers = reader.Words(reader.Follow(at + 20), count);
@@ -143,7 +143,7 @@ PassRecord ReadPass(Reader& reader, int64_t at, const Chunk& chunk, uint32_t des
     record.pass.states = ReadStates(reader, reader.Follow(at + 12), reader.Word(at + 8), DxStateKind::kRender);
 
     const auto samplers = reader.Words(reader.Follow(at + 20), reader.Word(at + 16));
-    if (samplers.size() > std::size(record.samplers)) return reader.Require(false), record;
+    if (!reader.Require(samplers.size() <= std::size(record.samplers))) return record;
     std::ranges::copy(samplers, record.samplers);
     record.samplerCount = uint32_t(samplers.size());
     for (uint32_t sampler : samplers) reader.Require(sampler < chunk.samplers.size());
@@ -155,7 +155,7 @@ PassRecord ReadPass(Reader& reader, int64_t at, const Chunk& chunk, uint32_t des
     reader.Require(isGenerated || !IsPixelShader(chunk, record.vertexShader));
 
     const uint32_t coordCount = reader.Word(at + 32);
-    if (coordCount > kDx9MostCoords) return reader.Require(false), record;
+    if (!reader.Require(coordCount <= kDx9MostCoords)) return record;
     if (coordCount) {
         record.pass.coords = reader.Words(reader.Follow(at + 36), coordCount);
         for (uint32_t transform : reader.Words(reader.Follow(at + 40), coordCount))

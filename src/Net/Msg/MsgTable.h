@@ -163,7 +163,10 @@ public:
 
     struct Iterator {
         auto operator*() const { return ReadFields<Fields...>(at); }
-        Iterator& operator++() { return at += kGroupSize, *this; }
+        Iterator& operator++() {
+            at += kGroupSize;
+            return *this;
+        }
         bool operator==(const Iterator&) const = default;
 
         const uint8_t* at;
@@ -204,12 +207,17 @@ bool Receive(const uint8_t* record, UserWord user) {
         else
             return Handler(user, fields...);
     };
-    if (!AreInRange<Fields...>(record + 4)) return LogOutOfRange(record), true;
+    if (!AreInRange<Fields...>(record + 4)) {
+        LogOutOfRange(record);
+        return true;
+    }
     auto fields = ReadFields<Fields...>(record + 4);
-    if constexpr (std::is_void_v<decltype(std::apply(call, fields))>)
-        return std::apply(call, fields), true;
-    else
+    if constexpr (std::is_void_v<decltype(std::apply(call, fields))>) {
+        std::apply(call, fields);
+        return true;
+    } else {
         return std::apply(call, fields);
+    }
 }
 
 // A row of a table of received messages.

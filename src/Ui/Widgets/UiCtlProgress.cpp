@@ -242,8 +242,8 @@ public:
             }
             case UiProgressStatusSetMarker: return Change(m_marker, UiProgressStatusSetMarker.Read(data), kFillLayers);
             case UiProgressSetMarks: return Change(m_marks, UiProgressSetMarks.Read(data), FrLayerBit(kLayerText));
-            case UiProgressStatusSetFill: return m_fill = UiProgressStatusSetFill.Read(data), Select();
-            case UiProgressStatusSetTeam: return m_team = UiProgressStatusSetTeam.Read(data), Select();
+            case UiProgressStatusSetFill: m_fill = UiProgressStatusSetFill.Read(data); return Select();
+            case UiProgressStatusSetTeam: m_team = UiProgressStatusSetTeam.Read(data); return Select();
         }
         return false;
     }

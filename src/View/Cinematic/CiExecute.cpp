@@ -129,7 +129,10 @@ void Cinematic::Direct(const CiTokens::Character& character, const Event& event)
 }
 
 HSound Cinematic::PlaySound(uint32_t flags, uint32_t file, uint32_t percent, std::optional<Vec3> place) {
-    if (file == 0) return LogPrintf(kLogProblem, "Cinematic script plays no file"), nullptr;
+    if (file == 0) {
+        LogPrintf(kLogProblem, "Cinematic script plays no file");
+        return nullptr;
+    }
     flags |= kSndImportant;
     const HSound sound = place ? SndPlay3d(FileIdToName(file), flags, *place) : SndPlay(FileIdToName(file), flags);
     if (percent < 100) SndSetSoundVolume(sound, Share(percent));

@@ -121,7 +121,10 @@ bool MapVis::CastRay(Point from, Point to, float cutoff) {
     auto goesOn = [&](Point offset) {
         const Point at = {corner.column + offset.column, corner.row + offset.row};
         const Cell& cell = At(at);
-        if (cell.top >= line) return hidesNear |= steps < kNear, true;
+        if (cell.top >= line) {
+            hidesNear |= steps < kNear;
+            return true;
+        }
         const size_t word = size_t(at.row) * WordsAt(0) + size_t(at.column) / 32;
         const uint32_t bit = 1u << at.column % 32;
         if (cell.bottom < line) {

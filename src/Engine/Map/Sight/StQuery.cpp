@@ -50,7 +50,10 @@ struct Query {
         const float u = (splitsX ? p.x : p.y) - node.split, v = (splitsX ? q.x : q.y) - node.split;
         if (u > reach && v > reach) return descend(1, p, q, reach);
         if (u <= -reach && v <= -reach) return descend(0, p, q, reach);
-        if (u == v) return descend(0, p, q, 0), descend(1, p, q, 0);
+        if (u == v) {
+            descend(0, p, q, 0);
+            return descend(1, p, q, 0);
+        }
         const Vec2 cut = p + (q - p) * (u / (u - v));
         descend(u > v, p, cut, 0);
         descend(u < v, cut, q, 0);

@@ -48,7 +48,10 @@ UserWord BkCornerButtonProc(const FrameMsg& msg, void* data, void* result) {
 UserWord BkScrollBarProc(const FrameMsg& msg, void* data, void* result) {
     static UiImages s_arrows(329770, {16, 16}, {64, 16}, 4);
     UiKeepImages(msg.code, s_arrows);
-    if (msg.code == CtlScrollGetSize) return CtlScrollGetSize.Answer(result) = {16, 16}, 0;
+    if (msg.code == CtlScrollGetSize) {
+        CtlScrollGetSize.Answer(result) = {16, 16};
+        return 0;
+    }
     if (msg.code != kFrPaintPart) return FrameDefaultProc(msg, data, result);
 
     const auto& part = FrameData<FrPaintPart>(data);
@@ -68,7 +71,10 @@ UserWord BkScrollBarProc(const FrameMsg& msg, void* data, void* result) {
 
 UserWord BkScrollViewProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, CtlViewProc);
-    if (msg.code == CtlViewGetBarSkin) return CtlViewGetBarSkin.Answer(result) = BkScrollBarProc, 0;
+    if (msg.code == CtlViewGetBarSkin) {
+        CtlViewGetBarSkin.Answer(result) = BkScrollBarProc;
+        return 0;
+    }
     return FrameDefaultProc(msg, data, result);
 }
 

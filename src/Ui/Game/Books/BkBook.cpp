@@ -176,9 +176,11 @@ class BkTurningBook : public BkWindow {
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         const auto page = uint32_t(FrameValue(data));
-        if (code == BkChoosePut) return BkContextGet().Put(page), true;
-        if (code == BkChooseTake) return BkContextGet().Take(page), true;
-        if (code == BkChooseLink) return m_turn.TurnTo(int32_t(page)), true;
+        switch (code) {
+            case BkChoosePut: BkContextGet().Put(page); return true;
+            case BkChooseTake: BkContextGet().Take(page); return true;
+            case BkChooseLink: m_turn.TurnTo(int32_t(page)); return true;
+        }
         m_turn.SetSpreadCount(int32_t(BkContextGet().PageCount()));
         if (code == BkBegin) m_turn.Jump(0);
         m_open.Refresh();

@@ -46,7 +46,10 @@ class BkMain : public UiWindow {
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code != BkOpen) return false;
         const ItBookOpened opened = BkOpen.Read(data);
-        if (opened.book == s_book.item) return FrameDestroy(Frame()), true;
+        if (opened.book == s_book.item) {
+            FrameDestroy(Frame());
+            return true;
+        }
         PlayAtPlayer(opened.value);
         Show(opened.book, true);
         return true;

@@ -47,7 +47,10 @@ bool IsFirstUse() { return MsCliGetInstanceType() == kInstanceTown && PrefGetFla
 
 // On top of the window: it has no background then, and the mouse reaches the world.
 UserWord BareProc(const FrameMsg& msg, void* data, void* result) {
-    if (msg.code == kFrHitTest || msg.code == kFrHitTestOuter) return *FrameData<FrHitTest>(data).hit = kFrPartNone, 0;
+    if (msg.code == kFrHitTest || msg.code == kFrHitTestOuter) {
+        *FrameData<FrHitTest>(data).hit = kFrPartNone;
+        return 0;
+    }
     return msg.code == kFrBuildContent ? 0 : FrameDefaultProc(msg, data, result);
 }
 

@@ -234,7 +234,10 @@ private:
     }
 
     void Track(bool isOn) {
-        if (!isOn || !HasStyle(kModes)) return Forget(kGoldChanged), Forget(kStoredGoldChanged);
+        if (!isOn || !HasStyle(kModes)) {
+            Forget(kGoldChanged);
+            return Forget(kStoredGoldChanged);
+        }
         Listen(kGoldChanged, &Entry::FollowGold);
         Listen(kStoredGoldChanged, &Entry::FollowGold);
         FollowGold();

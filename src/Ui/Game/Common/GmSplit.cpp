@@ -47,7 +47,7 @@ class GoldSplit : public Split {
         if (notify.code < kFrFirstOwnNotify) return;
         switch (notify.childId) {
             case kEntry: return notify.code == kGmGoldIsShort ? FrameDestroy(Frame()) : Refresh(notify.child);
-            case kAll: return GmGoldEditSetToMaximum(Get(kEntry)), Refresh(Get(kEntry));
+            case kAll: GmGoldEditSetToMaximum(Get(kEntry)); return Refresh(Get(kEntry));
             case kOk: return Agree(GmGoldEditGetValue(Get(kEntry)));
             case kCancel: return FrameDestroy(Frame());
         }

@@ -111,9 +111,9 @@ class Roster : public GmWindow {
         switch (notify.childId) {
             case kChatterSpinner: return StepChatter(std::size(kChatters) - 1);
             case kCancel: return void(FrameClose(Frame()));
-            case kEnlist: return ChCliHeroLookSet(hero, m_chatter), Refill();
+            case kEnlist: ChCliHeroLookSet(hero, m_chatter); return Refill();
             case kDismiss: return Ask();
-            case kQuestion: return ChCliHeroLookClear(hero), Refill();
+            case kQuestion: ChCliHeroLookClear(hero); return Refill();
         }
     }
 

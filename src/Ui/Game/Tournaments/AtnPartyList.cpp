@@ -220,7 +220,7 @@ class AtnPartyList : public GmWindow {
         switch (kind) {
             case AtnListKind::kEntries: return add(kAtnEntrants, kAtnPlain);
             case AtnListKind::kFirstRound: return add(kAtnThisRound, chosen);
-            case AtnListKind::kRounds: return add(kAtnThisRound, chosen), add(kAtnStandings, kAtnPlain);
+            case AtnListKind::kRounds: add(kAtnThisRound, chosen); return add(kAtnStandings, kAtnPlain);
             case AtnListKind::kLastRound: return add(kAtnStandings, chosen);
         }
     }

@@ -21,7 +21,10 @@ UiImages s_highlight(152636, {32, 32}, {32, 32}, 1);
 UserWord AtnSortIconProc(const FrameMsg& msg, void* data, void* result) {
     UiKeepImages(msg.code, s_sortIcons, s_faces, s_highlight);
     if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlToggleProc);
-    if (msg.code == kFrMeasure) return *FrameData<FrMeasure>(data).wanted = {24, 24}, 0;
+    if (msg.code == kFrMeasure) {
+        *FrameData<FrMeasure>(data).wanted = {24, 24};
+        return 0;
+    }
     if (msg.code != kFrPaintPart) return FrameDefaultProc(msg, data, result);
     const auto& part = FrameData<FrPaintPart>(data);
     const auto draw = [&](const UiImages& images, uint32_t image) {
