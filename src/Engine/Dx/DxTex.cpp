@@ -8,12 +8,13 @@
 
 namespace {
 
-constexpr D3DFormat kFormats[kImgNoFormat + 1] = {
+constexpr D3DFormat kFormats[] = {
     D3DFMT_A8R8G8B8, D3DFMT_X8R8G8B8, D3DFMT_A4R4G4B4, D3DFMT_A1R5G5B5, D3DFMT_R8G8B8,  D3DFMT_R5G6B5,
     D3DFMT_X1R5G5B5, D3DFMT_R32F,     D3DFMT_A8L8,     D3DFMT_A4L4,     D3DFMT_UNKNOWN, D3DFMT_L8,
     D3DFMT_A8,       D3DFMT_UNKNOWN,  D3DFMT_V8U8,     D3DFMT_DXT1,     D3DFMT_DXT2,    D3DFMT_DXT3,
     D3DFMT_DXT4,     D3DFMT_DXT5,     D3DFMT_UNKNOWN,  D3DFMT_DXT5,     D3DFMT_DXT5,    D3DFMT_UNKNOWN,
 };
+static_assert(std::size(kFormats) == kImgNoFormat + 1);
 
 constexpr uint32_t Bit(ImgFormat format) { return 1u << format; }
 constexpr uint32_t kWithAlpha = Bit(kImgArgb8888) | Bit(kImgArgb4444) | Bit(kImgArgb1555) | Bit(kImgAl88) |

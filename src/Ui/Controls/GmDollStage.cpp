@@ -27,7 +27,7 @@ struct Preset {
     float eyeBelow = 0;
     bool looksAlongLink = false;
 };
-constexpr Preset kPresets[kGmDollNoPreset] = {
+constexpr Preset kPresets[] = {
     {kCpsLinkMiddle, 8.7f, 0.22f},   {kCpsLinkMiddle, -13.5f, 0.51f, 0, true},
     {kCpsLinkHead, -9.5f, 0.53f},    {kCpsLinkHead, 0.1f, INFINITY},
     {kCpsLinkHead, 0, 0.09f},        {kCpsLinkHead, 0.1f, 0.18f, -27.7f},
@@ -36,6 +36,7 @@ constexpr Preset kPresets[kGmDollNoPreset] = {
     {kCpsLinkMiddle, -20, 0.5f},     {kCpsLinkHead, 0, 0.22f},
     {kCpsLinkLeftFoot, 12, 0.4f},    {kCpsLinkLeftHand, 0, 0.25f},
 };
+static_assert(std::size(kPresets) == kGmDollNoPreset);
 
 struct Framing {
     Vec3 target, direction;

@@ -102,7 +102,7 @@ private:
         constexpr struct {
             const char16_t* form;
             TextId title;
-        } kPages[kCrPages] = {
+        } kPages[] = {
             {u"CharCreate-StateChapterSelection", 362},
             {u"CharCreate-StateProfession", 364},
             {u"CharCreate-StateSex", 366},
@@ -110,6 +110,7 @@ private:
             {u"CharCreate-StateBody", 361},
             {u"CharCreate-StateName", 365},
         };
+        static_assert(std::size(kPages) == kCrPages);
         const CrPage page = m_context->GetPage();
         ShowPage(page, kPages[page].form, kPages[page].title, UserWord(&*m_context));
         UpdateButton();

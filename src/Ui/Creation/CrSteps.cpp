@@ -7,7 +7,8 @@
 
 namespace {
 
-constexpr TextId kLabels[kCrPages] = {348, 349, 351, 346, 347, 350};
+constexpr TextId kLabels[] = {348, 349, 351, 346, 347, 350};
+static_assert(std::size(kLabels) == kCrPages);
 constexpr float kIconSize = 32;
 
 UiImages s_icons(1080037, {32, 32}, {64, 64}, 4);

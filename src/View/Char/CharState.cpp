@@ -78,9 +78,9 @@ constexpr Row kStates[] = {
 };
 static_assert(std::size(kStates) == size_t(CharState::kNone) + 1);
 
-constexpr const char* kStanceLetters[size_t(CharStance::kCount)] = {"usdthbcr", "sdtuhbcr", "wsdtuhbr", "hbwsducr",
-                                                                    "bswduhcr", "tsrcubhd", "phbuscrd", "rswcdubh",
-                                                                    "crswduhb", "dswtuhcb", "yhcwsurd", "atscwrhd"};
+constexpr const char* kStanceLetters[] = {"usdthbcr", "sdtuhbcr", "wsdtuhbr", "hbwsducr", "bswduhcr", "tsrcubhd",
+                                          "phbuscrd", "rswcdubh", "crswduhb", "dswtuhcb", "yhcwsurd", "atscwrhd"};
+static_assert(std::size(kStanceLetters) == size_t(CharStance::kCount));
 
 }  // namespace
 

@@ -55,7 +55,8 @@ class BkMain : public UiWindow {
         return true;
     }
     void Show(uint32_t item, bool isNew) const {
-        constexpr FrameProc kProcs[kBkKinds] = {BkTurningBookProc, BkCodexProc, BkGridBookProc, BkSheetBookProc};
+        constexpr FrameProc kProcs[] = {BkTurningBookProc, BkCodexProc, BkGridBookProc, BkSheetBookProc};
+        static_assert(std::size(kProcs) == kBkKinds);
         const ConstBook* type = &ConstItemGetSlot(ItCliItemGetModifier647(item));
         if (type != s_book.type) DestroyChild(0);
         const uint32_t allPages = (1u << std::min<size_t>(type->pages.size(), kFillablePages)) - 1;

@@ -8,7 +8,8 @@
 
 namespace {
 
-constexpr TextId kTexts[kGmCharActions] = {443, 439, 440, 441, 442};
+constexpr TextId kTexts[] = {443, 439, 440, 441, 442};
+static_assert(std::size(kTexts) == kGmCharActions);
 constexpr CtlMessage<void(bool)> EntrySetHovered{64};
 constexpr uint32_t kEntryClicked = 6;
 

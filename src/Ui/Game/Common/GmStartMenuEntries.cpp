@@ -20,7 +20,7 @@ enum Condition : uint32_t {
 constexpr uint32_t kOwnThings = kEnabledPlaying | kEnabledWithOwnGear;
 constexpr TextId kTextSealedDeck = 78943;
 
-constexpr GmStartMenuEntryDesc kEntries[kGmEntryNone] = {
+constexpr GmStartMenuEntryDesc kEntries[] = {
     {kOwnThings, kCmdAllBags, 843, 34, 2},
     {kOwnThings, kCmdAttributes, 844, 35, 0},
     {kEnabledPlaying, kCmdDeckBuilder, 35893, 36, 3},
@@ -39,6 +39,7 @@ constexpr GmStartMenuEntryDesc kEntries[kGmEntryNone] = {
     {kEnabledPlaying, kCmdQuestLog, 856, 48, 5},
     {kEnabledWithScores, kCmdScoreChart, 1151, 49, 10},
 };
+static_assert(std::size(kEntries) == kGmEntryNone);
 
 struct Test {
     Condition condition;

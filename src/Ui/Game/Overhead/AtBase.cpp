@@ -20,7 +20,8 @@
 namespace {
 
 constexpr uint32_t kPartyIconFile = 9125, kBubbleFile = 144538;
-constexpr uint32_t kDigitFiles[kAtDigitKinds] = {265565, 265566, 265569, 265567, 265568};
+constexpr uint32_t kDigitFiles[] = {265565, 265566, 265569, 265567, 265568};
+static_assert(std::size(kDigitFiles) == kAtDigitKinds);
 
 struct Camera {
     GrMatrix view, projection;
