@@ -93,6 +93,7 @@ class Loading : public UiWindow {
         constexpr uint32_t kFramesPerSecond = 25;  // the downloads need the computer
         const auto& connecting = *reinterpret_cast<const MsConnecting*>(param);
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
+        FrameSuspendTooltips(true);
         m_frameRate = GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, GrDevSetting::kFrameRateLimit);
         LimitFrameRate(kFramesPerSecond);
         FrameSetCached(Frame(), false);  // like the picture, or its ground would be drawn over that
@@ -106,7 +107,10 @@ class Loading : public UiWindow {
         DnRestartBackground();
         DnTrackBegin(kDnTrackRestricted | (connecting.notifies ? uint32_t(kDnTrackHeld) : 0));
     }
-    void OnDestroy() override { Release(); }
+    void OnDestroy() override {
+        Release();
+        FrameSuspendTooltips(false);
+    }
 
     bool OnMessage(uint32_t code, void*, void*) override {
         if (code != LdFrameFinish) return false;

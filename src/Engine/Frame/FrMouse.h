@@ -52,6 +52,7 @@ bool FrameHasTooltip(HFrame frame);
 enum FrTipSides : uint32_t { kFrTipBottom = 1, kFrTipLeft = 2, kFrTipRight = 4, kFrTipTop = 8 };
 void FrameSetTooltipPlacement(HFrame frame, uint32_t ownerSides = kFrTipRight | kFrTipTop,
                               uint32_t tipSides = kFrTipLeft | kFrTipBottom, Vec2 offset = {});
+void FrameSuspendTooltips(bool areSuspended);  // while a frame that doesn't take the mouse covers their owners
 
 // The cursor shows the picture of the frame below it. Pictures are 32 x 32; the hot spot counts from the upper left.
 enum FrCursorIndex : uint32_t {

@@ -16,6 +16,7 @@ struct Tooltip {
 };
 std::unordered_map<HFrame, Tooltip> s_tooltips;  // by owner
 HFrame s_owner = 0;                              // of the one that shows, if it has one
+bool s_areSuspended = false;
 
 HFrame FindFrame() { return FrameGetChild(0, kFrTooltipId); }
 
@@ -29,7 +30,7 @@ Vec2 SideOf(uint32_t sides) { return {Side(sides, kFrTipLeft, kFrTipRight), Side
 
 void Show() {
     auto found = s_tooltips.find(s_owner);
-    if (found == s_tooltips.end() || !found->second.proc) return;
+    if (s_areSuspended || found == s_tooltips.end() || !found->second.proc) return;
     const Tooltip& tooltip = found->second;
     const uint32_t ownerSides = tooltip.ownerSides, tipSides = tooltip.tipSides;
     const Vec2 offset = tooltip.offset;
@@ -107,4 +108,10 @@ void FrameSetTooltipPlacement(HFrame frame, uint32_t ownerSides, uint32_t tipSid
         tooltip.tipSides = tipSides;
         tooltip.offset = offset;
     });
+}
+
+void FrameSuspendTooltips(bool areSuspended) {
+    s_areSuspended = areSuspended;
+    IFrameTipHover(0);
+    IFrameMouseInvalidate();
 }
