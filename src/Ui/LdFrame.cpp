@@ -100,7 +100,7 @@ class Loading : public UiWindow {
         AddPicture(connecting);
         AddParts(ConstMissionGet(connecting.map).name);
         FrameSetForm(Frame(), u"Loading");
-        FrameSubscribe(Frame(), kFrFrameTime);
+        for (FrameCode code : {kFrFrameTime, kFrUpdate}) FrameSubscribe(Frame(), code);
         DnCancelAll();
         ShowAwaitedArt();
         if (m_awaitedArt) DnRequestFiles({&m_awaitedArt, 1}, kDnFetchFirst);
@@ -114,7 +114,6 @@ class Loading : public UiWindow {
 
     bool OnMessage(uint32_t code, void*, void*) override {
         if (code != LdFrameFinish) return false;
-        if (!m_isReleased) GmViewFadeWindows(0, 0, 0);  // a second cinematic finds them fading in
         Release();
         return true;
     }
@@ -131,7 +130,6 @@ class Loading : public UiWindow {
         FrameUnsubscribe(Frame(), kFrFrameTime);
         FrameContentClear(Frame());
         FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds);
-        GmViewFadeWindows(0, 1, kFadeSeconds);
     }
     static void LimitFrameRate(uint32_t limit) {
         for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kWindowed})
@@ -216,6 +214,8 @@ class Loading : public UiWindow {
                                             : TextEncodeFormat(kTextFilesLeft, {{kNum1, figures.filesLeft}}));
         FrameInvalidateLayout(Frame());
     }
+
+    void OnUpdate(const FrUpdate&) override { GmViewSetWindowsAlpha(1 - FrameGetAlpha(Frame())); }
 
     uint32_t m_awaitedArt = 0;  // a file
     uint32_t m_frameRate = 0;   // as it was

@@ -21,11 +21,13 @@ TEST_F(InGame, TheLoadingScreenFadesAfterTheFirstPictures) {
     Enter(kTown);
     const MsConnecting connecting = {.map = 55};
     const HFrame loading = FrameCreate(0, kFrFillsParent, 7, LdFrameProc, UserWord(&connecting));
-    const HFrame above[] = {GmViewGet(kGmStartMenuBar), GmViewOpenWindow(kGmHelpGuide)};
+    std::vector above = {GmViewGet(kGmStartMenuBar), GmViewOpenWindow(kGmHelpGuide)};
     FrameSetTooltip(view, 0, FrameDefaultProc, nullptr, 0);
     PointAt({0.5f, 0.6f});
     LdFrameFinish(loading);
-    Live(kFadeMs / 2 + kPicturesMs);
+    Live(kPicturesMs);
+    above.push_back(GmViewOpenWindow(kGmAttributes));  // as a hero's, who arrives a moment after the player
+    Live(kFadeMs / 2);
     for (HFrame frame : above) EXPECT_NEAR(FrameGetAlpha(frame), 0.5f, 0.05f);
     EXPECT_FALSE(FrameGetChild(0, kFrTooltipId));
     LdFrameFinish(loading);  // as each cinematic does with which a map begins

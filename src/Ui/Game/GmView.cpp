@@ -143,10 +143,10 @@ GmMode GmViewGetMode() { return MsCliIsObserving() ? kGmObserving : kGmPlaying; 
 
 HFrame GmViewFrame() { return s_view; }
 
-void GmViewFadeWindows(float start, float target, float seconds) {
+void GmViewSetWindowsAlpha(float alpha) {
     if (!s_view) return;
     for (HFrame child : UiGetChildren(s_view))
-        if (FrameGetStyle(child, kFrTopLevel)) FrameFade(child, kFrFadeFromStart, start, target, seconds);
+        if (FrameGetStyle(child, kFrTopLevel)) FrameSetAlpha(child, alpha);
 }
 
 bool GmViewIsNarrow() { return s_look.isNarrow; }

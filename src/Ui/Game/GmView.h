@@ -10,5 +10,5 @@
 FrameProcedure GmViewProc;
 constexpr UserWord kGmViewBeginsInCinematic = 1;  // a create parameter
 
-// The start menu and the windows. The loading screen can't cover them, so they fade in while it fades out.
-void GmViewFadeWindows(float start, float target, float seconds);
+// Of the start menu and the windows. The loading screen can't cover them, so they fade in while it fades out.
+void GmViewSetWindowsAlpha(float alpha);
