@@ -56,6 +56,7 @@ class AgentDoll : public UiWindow {
     enum Child { kBorder, kDoll, kOverlay };
 
     void OnCreate(UserWord) override;
+    void OnAlphaChanged(float alpha) override { GmDollSetAlpha(Get(kDoll), alpha); }
     bool OnMessage(uint32_t code, void* data, void*) override;
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId != kDoll) return;
@@ -91,6 +92,7 @@ void AgentDoll::OnCreate(UserWord) {
     const uint32_t glow = FrameGetStyle(Frame(), kGmAgentDollHasGlow) ? uint32_t(kGmDollHasGlow) : 0;
     FrameShow(FrameCreate(Frame(), kFrFillsParent | glow | kGmDollHasUsualHeight, kDoll, GmDollProc), false);
     FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
+    FrameSetAlphaNotify(Frame(), true);
 
     Listen(kChCliAgentDressed, [this](AgentId agent) {
         if (agent == m_agent) RefreshLook();
