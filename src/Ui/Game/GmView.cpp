@@ -155,6 +155,7 @@ void GmViewApplyForms() {
     FrameSetForm(s_view, u"GmView");
     if (s_look.isNarrow) FrameSetForm(s_view, u"GmView-Narrow");
     FrameSetForm(s_view, s_look.isFullScreen ? u"GmView-FullScreen" : u"GmView-Windowed");
+    GmViewPlaceTrade();
 }
 
 HFrame GmViewGet(GmChild id) { return s_view ? FrameGetChild(s_view, id) : 0; }

@@ -121,6 +121,8 @@ TEST_F(Trade, WhatIsToldOfThePartnerDoesntWidenTheWindow) {
 TEST_F(Trade, KeepsItsPlaceBesideTheBagsWhenAnotherWindowOpens) {
     for (const bool partnerAsks : {false, true}) {
         Open(partnerAsks);
+        Event(EvtType::kWindowSize, EvtWindowSize{800, 600});  // which has a form of its own
+        Live(2 * kFrameMs);
         auto placeOf = [](GmChild window) { return FrameGetPlacement(GmViewGet(window)).position; };
         const Vec2 trade = placeOf(kGmTrade), bags = placeOf(kGmInventory);
         GmViewOpenWindow(kGmTemplateManage);
