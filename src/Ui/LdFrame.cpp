@@ -110,6 +110,7 @@ class Loading : public UiWindow {
     void OnDestroy() override {
         Release();
         FrameSuspendTooltips(false);
+        GmViewSetWindowsAlpha(1);
     }
 
     bool OnMessage(uint32_t code, void*, void*) override {
