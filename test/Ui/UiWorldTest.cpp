@@ -1,6 +1,5 @@
 #include "Client/Mission/MsCliContext.h"
 #include "Engine/Frame/FrContent.h"
-#include "Engine/Frame/FrIntern.h"
 #include "Ui/Game/GmTopic.h"
 #include "Ui/UiScreens.h"
 #include "Ui/UiTravel.h"
@@ -22,21 +21,17 @@ TEST_F(InGame, TheLoadingScreenFadesAfterTheFirstPictures) {
     const MsConnecting connecting = {.map = 55};
     const HFrame loading = FrameCreate(0, kFrFillsParent, 7, LdFrameProc, UserWord(&connecting));
     std::vector above = {GmViewGet(kGmStartMenuBar), GmViewOpenWindow(kGmHelpGuide)};
-    FrameSetTooltip(view, 0, FrameDefaultProc, nullptr, 0);
-    PointAt({0.5f, 0.6f});
     LdFrameFinish(loading);
     Live(kPicturesMs);
     above.push_back(GmViewOpenWindow(kGmAttributes));  // as a hero's, who arrives a moment after the player
     Live(kFadeMs / 2);
     for (HFrame frame : above) EXPECT_NEAR(FrameGetAlpha(frame), 0.5f, 0.05f);
-    EXPECT_FALSE(FrameGetChild(0, kFrTooltipId));
     LdFrameFinish(loading);  // as each cinematic does with which a map begins
     Live(kFadeMs / 2);
     EXPECT_TRUE(FrameIsValid(loading));
     Live(kPicturesMs);
     EXPECT_FALSE(FrameIsValid(loading));
     for (HFrame frame : above) EXPECT_EQ(FrameGetAlpha(frame), 1);
-    EXPECT_TRUE(FrameGetChild(0, kFrTooltipId));
 }
 
 TEST_F(InGame, TheLoginServerHearsWhichDistrictIsWanted) {

@@ -328,6 +328,11 @@ TEST_F(FrInput, TooltipsStandBesideTheirOwner) {
     EXPECT_FALSE(tip());
     FrameSetTooltip(other, 0, Proc, nullptr, 0);
     EXPECT_TRUE(tip());
+    for (const bool areSuspended : {true, false}) {
+        FrameSuspendTooltips(areSuspended);
+        Step();
+        EXPECT_EQ(!tip(), areSuspended);
+    }
     FrameDestroy(other);
     EXPECT_FALSE(tip());
 }
