@@ -294,9 +294,40 @@ void Moving::Remove(uint32_t agent) {
 }
 
 void Moving::Walk(uint32_t agent, Place goal) {
-    m_agents.at(agent).Begin(goal, kStrolling, kFacesForward);
+    Agent& walker = m_agents.at(agent);
+    if (walker.plan) {
+        goal.facing = walker.plan->facing;
+        return void(walker.plan = goal);
+    }
+    walker.Begin(goal, kStrolling, kFacesForward);
     m_player.Get<People>().Tick();
     Send(Move(agent, goal));
+}
+
+void Moving::Look(uint32_t agent, float heading) {
+    constexpr float kGlance = 0.3f;  // for which nobody moves their feet
+    Leg& leg = m_agents.at(agent);
+    if (std::abs(std::remainder(heading - leg.from.facing, 2 * kPi)) < kGlance) return;
+    leg.from.facing = heading;
+    m_player.Get<People>().Tick();
+    Send(Turn(agent, heading, kFastestTurn));
+}
+
+void Moving::Listen(uint32_t agent, Place speaker) {
+    constexpr uint32_t kHaltMs = 400;  // until the clients, too, see it stand: nobody turns on its way
+    Agent& listener = m_agents.at(agent);
+    if (!listener.plan) {
+        listener.plan = listener.goal;
+        listener.plan->facing = listener.from.facing;
+        if (!listener.IsOver()) Halt(agent);
+    }
+    if (ServerNow() - listener.startMs >= kHaltMs) Look(agent, DirectionTo(listener.goal, speaker));
+}
+
+void Moving::StopListening(uint32_t agent) {
+    Agent& listener = m_agents.at(agent);
+    const std::optional<Place> plan = std::exchange(listener.plan, {});
+    if (plan) Distance(*plan, listener.goal) > 0 ? Walk(agent, *plan) : Look(agent, plan->facing);
 }
 
 void Moving::Chase(uint32_t agent, Place goal, float speed, float gap) {

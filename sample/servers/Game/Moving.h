@@ -35,6 +35,8 @@ public:
     void AddItem(uint32_t agent, uint32_t item, Place place);
     void Remove(uint32_t agent);
     void Walk(uint32_t agent, Place goal);
+    void Listen(uint32_t agent, Place speaker);  // it stands and looks there
+    void StopListening(uint32_t agent);          // and goes on with what it did, or was told to do meanwhile
     void Chase(uint32_t agent, Place goal, float speed, float gap);  // as far as the first corner of the way
     void WalkAs(const Moving& other, uint32_t agent);                // that both see
 
@@ -52,10 +54,12 @@ private:
     };
     struct Agent : Leg {
         bool isSolid = true;
+        std::optional<Place> plan = {};  // while it listens: where it goes afterwards, or looks
     };
 
     void TellAll(std::initializer_list<Bytes> messages) const;
     void TellWay(uint32_t agent) const;
+    void Look(uint32_t agent, float heading);
     void Go(Ways::Corners way, uint32_t facingMode, uint32_t target = 0);
     void GoOn(bool isNewWay);
     void TurnTo(float heading, float rate);

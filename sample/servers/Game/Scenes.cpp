@@ -15,6 +15,8 @@
 
 namespace {
 
+constexpr uint32_t kAttack = 42, kTalk = 61, kUse = 85;  // messages for which the player goes somewhere
+
 std::string Narrow(std::u16string_view text) { return std::filesystem::path(text).string(); }
 std::u16string Wide(const std::string& text) { return std::filesystem::path(text).u16string(); }
 
@@ -170,9 +172,11 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         ++scene.waitMs;
     } else if (verb == "character" || verb == "gadget") {
         const uint32_t agent = words.Whole(), number = words.Whole();
-        const Place place = words.Spot();
+        Place place = words.Spot();
         if (verb == "gadget") return m_player.Get<Moving>().AddGadget(agent, number, place);
-        m_player.Get<Moving>().AddCharacter(agent, number, place, SideTag(words.Word()));
+        const uint32_t side = SideTag(words.Word());
+        if (words.HasMore()) place.facing = float(words.Number());
+        m_player.Get<Moving>().AddCharacter(agent, number, place, side);
     } else if (verb == "item") {
         const std::string ware = words.Word();
         const Place place = words.Spot();
@@ -240,7 +244,6 @@ void Scenes::PlayAll(const char16_t* setting) {
 }
 
 void Scenes::OnMessage(const ClientMessage& message) {
-    constexpr uint32_t kAttack = 42, kTalk = 61, kUse = 85;
     const bool goesThere = message.id == kAttack || message.id == kTalk || message.id == kUse;
     if (Moving::IsNewPlan(message)) m_meeting.reset();
     const auto found = m_answers.find({message.id, message.fields.empty() ? 0 : message.Number(0)});
@@ -261,8 +264,24 @@ void Scenes::Arrive() {
         return moving.Approach(m_meeting->agent);
     }
     const std::string scene = m_meeting->scene;
+    m_partner = m_meeting->agent;
     m_meeting.reset();
     Play(scene);
+}
+
+// Whoever is spoken to looks at the player, or else at a friend, until they have gone.
+void Scenes::Attend(uint32_t person) {
+    constexpr float kEarshot = 400;
+    Moving& moving = m_player.Get<Moving>();
+    const std::optional<Place> place = moving.PlaceOf(person);
+    if (!place) return;
+    const auto speaks = [&](const Player* player) {
+        return player->Get<Scenes>().m_partner == person && Distance(*place, player->place) < kEarshot;
+    };
+    if (m_partner == person && !speaks(&m_player)) m_partner = 0;
+    const std::vector<Player*> players = Everybody();  // the own one is the last
+    const auto speaker = std::find_if(players.rbegin(), players.rend(), speaks);
+    speaker != players.rend() ? moving.Listen(person, (*speaker)->place) : moving.StopListening(person);
 }
 
 void Scenes::OnTick(uint32_t ms) {
@@ -270,6 +289,8 @@ void Scenes::OnTick(uint32_t ms) {
     for (Running& scene : m_running) scene.waitMs -= int32_t(ms);
     for (Running& scene : m_running) Advance(scene);
     m_running.remove_if([](const Running& scene) { return scene.next == scene.lines.size(); });
+    for (const auto& [request, scene] : m_answers)
+        if (request.first == kTalk) Attend(request.second);
     for (Spot& spot : m_spots) {
         const bool isInside = std::hypot(m_player.place.x - spot.x, m_player.place.y - spot.y) < spot.radius;
         if (!std::exchange(spot.isInside, isInside) && isInside) Play(spot.scene);

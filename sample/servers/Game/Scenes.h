@@ -16,6 +16,7 @@
 //     again                             starts this one anew
 //     command learn 9                   as if the player had typed "/learn 9"
 //     character 100 1 300 -200 foe1     agent 100, of NPC 1, appears at this place, on this side ("play" is ours)
+//     character 100 1 300 -200 play 3.1 the same, looking to the west: in radians from the east
 //     gadget 101 0 300 -200             agent 101 appears, a gadget of type 0
 //     item claw 300 -200 101            it falls out when agent 101 dies or opens; without an agent, it lies there
 //     walk 100 500 -200                 it walks there
@@ -72,6 +73,7 @@ private:
     void PlayAll(const char16_t* setting);
     void Advance(Running& scene);
     void Arrive();
+    void Attend(uint32_t person);
     void RunLine(Running& scene, const std::string& line);
     Closed& ClosedHere() const { return m_world.Shared<std::map<uint32_t, Closed>>()[m_player.map]; }
     static void Show(Player& viewer, uint32_t prop, const Barrier& barrier, bool isClosed);
@@ -87,4 +89,5 @@ private:
         Place place;  // where the agent was when the player set out
     };
     std::optional<Meeting> m_meeting;
+    uint32_t m_partner = 0;  // whom the player has come to and is still with
 };

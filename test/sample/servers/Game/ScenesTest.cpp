@@ -129,6 +129,45 @@ TEST(SceneOfSomebody, DoesntBeginForWhoFallsOnTheWay) {
     EXPECT_FALSE(mira.CountTold(Bytes().U16(131).U32(kLamplighter).U8(0).U32(1)));
 }
 
+// As one player's client sees it. Two of them walk about.
+TEST(PeopleOfScenes, TurnToWhoeverSpeaksToThem) {
+    constexpr AgentId kGuard = 100, kFisherman = 303, kCaptain = 306, kCrier = 307;
+    constexpr float kAhead = 0.95f;  // a cosine
+    LocalGame game(55);
+    LocalGame::Guest &ada = game.Own(), &mira = game.Join(u"Mira Thorn");
+    game.Command(u"scene guard");
+    game.Within(1, [] { return false; });
+    const auto step = [&](LocalGame::Guest& guest, AgentId person, Vec2 side) {
+        const Place at = *ada.Get<Moving>().PlaceOf(person);
+        guest.Get<Moving>().PutAt({at.x + 100 * side.x, at.y + 100 * side.y, 0});
+    };
+    const auto speak = [&](LocalGame::Guest& guest, AgentId person, Vec2 side) {
+        step(guest, person, side);
+        guest.Ask(Bytes().U16(61).U32(person).U8(0));
+    };
+    const auto looks = [&](AgentId person, Vec2 side) {
+        return game.Within(4, [=] { return Vec2Dot(AgGetAgentFacing(person), side) > kAhead; });
+    };
+    const Vec2 usual = AgGetAgentFacing(kCrier), east = {1, 0}, west = {-1, 0};
+    for (const AgentId person : {kGuard, kFisherman, kCaptain, kCrier})
+        for (const Vec2 side : {east, Vec2{0, 1}, west, Vec2{0, -1}}) {
+            SCOPED_TRACE(std::to_string(person) + " from " + std::to_string(side.x) + ", " + std::to_string(side.y));
+            speak(ada, person, side);
+            EXPECT_TRUE(looks(person, side));
+        }
+    const LocalGame::Guest& newcomer = game.Join(u"Bo Wren");
+    step(ada, kCrier, east);
+    EXPECT_TRUE(looks(kCrier, east)) << "while he speaks";
+    EXPECT_NEAR(newcomer.Get<Moving>().PlaceOf(kCrier)->facing, 0, 0.3f);
+    speak(mira, kCrier, west);
+    EXPECT_FALSE(looks(kCrier, west)) << "before he is done with the first";
+    ada.Get<Moving>().PutAt({0, 500, 0});
+    EXPECT_TRUE(looks(kCrier, west)) << "then";
+    mira.Get<Moving>().PutAt({0, 500, 0});
+    EXPECT_TRUE(looks(kCrier, usual)) << "afterwards";
+    EXPECT_TRUE(game.Within(20, [] { return AgGetAgentVelocity(kGuard) != Vec2{}; })) << "he goes on with his round";
+}
+
 TEST(SharedScenes, KeepAPropClosedForAllUntilWhoClosedItLastLeaves) {
     constexpr uint32_t kShuts = 1, kOpens = 9;  // the gate's sequences
     const auto hears = [](LocalGame::Guest& guest, bool isClosed) {
