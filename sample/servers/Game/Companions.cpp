@@ -56,6 +56,17 @@ Place Companions::ForHound(Place goal) const {
     return from;
 }
 
+// Where the hound bites from, as its owner stands in front of the foe. It takes the side on which it is.
+Place Companions::FlankOf(Place foe) const {
+    constexpr float kAside = 98;  // nobody comes nearer to a foe
+    const Place hound = PlaceOf(kHound);
+    const float x = foe.x - m_player.place.x, y = foe.y - m_player.place.y;
+    const bool isLeft = x * (hound.y - foe.y) > y * (hound.x - foe.x);
+    const float part = (isLeft ? kAside : -kAside) / std::max(std::hypot(x, y), 1.0f);
+    const Ways::Corners way = Ways::Of(m_world, m_player.map).Trace(foe, -y * part, x * part);
+    return way.empty() ? foe : way.back();
+}
+
 std::optional<Place> Companions::FlagOf(Kind kind) const { return m_all[kind].flag ? m_all[kind].flag : m_partysFlag; }
 
 void Companions::Tell(uint32_t event, Kind kind, uint32_t other, uint32_t value) const {
@@ -168,7 +179,7 @@ void Companions::OnTick(uint32_t ms) {
 }
 
 void Companions::Act(Kind kind, uint32_t ms) {
-    constexpr float kTouch = 100, kShot = 700, kClose = 70, kFollows = 220, kAtFlag = 20;
+    constexpr float kShot = 700, kFollows = 220, kAtFlag = 20, kAtFlank = 50, kRoom = 60;
     constexpr int32_t kBlowMs = 500, kLookMs = 400;
     Companion& own = m_all[kind];
     Fight& fight = m_player.Get<Fight>();
@@ -195,14 +206,17 @@ void Companions::Act(Kind kind, uint32_t ms) {
     if (!foe) {
         const std::optional<Place> flag = FlagOf(kind);
         Place goal = flag.value_or(m_player.place);
-        if (Distance(place, goal) <= (flag ? kAtFlag : kFollows)) return;
+        const float distance = Distance(place, goal);
+        const bool isInTheWay = !flag && distance < kRoom && !m_player.Get<Moving>().IsOnItsWay();
+        if (distance <= (flag ? kAtFlag : kFollows) && !isInTheWay) return;
         if (!flag) goal = Beside(kind, std::atan2(goal.y - place.y, goal.x - place.x));
         if (kind == kHound) goal = ForHound(goal);
-        if (Distance(place, goal) > kAtFlag) Go(kind, goal, 0);
+        if (Distance(place, goal) > kAtFlag) Go(kind, goal);
         return;
     }
-    const Place goal = m_player.Get<Moving>().PlaceOf(foe).value();
-    if (Distance(place, goal) > (kind == kHero ? kShot : kTouch)) return Go(kind, goal, kClose);
+    Place goal = m_player.Get<Moving>().PlaceOf(foe).value();
+    if (kind == kHound) goal = FlankOf(goal);
+    if (Distance(place, goal) > (kind == kHero ? kShot : kAtFlank)) return Go(kind, goal);
     for (const Player* viewer : Everybody()) viewer->Get<Moving>().Halt(AgentOf(kind));
     Tell(Fight::kAttacks, kind, foe);
     own.blowMs = kBlowMs;
@@ -220,9 +234,9 @@ uint32_t Companions::ChooseFoe(Kind kind) const {
     return foe && flag && Distance(*m_player.Get<Moving>().PlaceOf(foe), *flag) > kReach ? 0 : foe;
 }
 
-void Companions::Go(Kind kind, Place goal, float gap) const {
+void Companions::Go(Kind kind, Place goal) const {
     constexpr float kSpeed = 300;  // a little faster than players
-    for (const Player* viewer : Everybody()) viewer->Get<Moving>().Chase(AgentOf(kind), goal, kSpeed, gap);
+    for (const Player* viewer : Everybody()) viewer->Get<Moving>().Chase(AgentOf(kind), goal, kSpeed, 0);
 }
 
 void Companions::BeginToMend() {

@@ -31,6 +31,7 @@ private:
     Place PlaceOf(Kind kind) const;  // or where it appears
     Place Beside(Kind kind, float facing) const;
     Place ForHound(Place goal) const;
+    Place FlankOf(Place foe) const;
     std::optional<Place> FlagOf(Kind kind) const;
     void Tell(uint32_t event, Kind kind, uint32_t other = 0, uint32_t value = 0) const;
 
@@ -39,7 +40,7 @@ private:
 
     void Act(Kind kind, uint32_t ms);
     uint32_t ChooseFoe(Kind kind) const;  // when it has the choice; 0: none
-    void Go(Kind kind, Place goal, float gap) const;
+    void Go(Kind kind, Place goal) const;
     void BeginToMend();
 
     bool m_areHere = false;

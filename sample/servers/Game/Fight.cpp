@@ -70,6 +70,8 @@ constexpr Feat kFeats[] = {
 
 float Around(float middle, float spread) { return middle + spread * (float(MakeRandom() % 201) / 100 - 1); }
 
+Bytes IsInNobodysWay(uint32_t agent) { return Bytes().U16(39).U32(agent).U8(0); }
+
 uint32_t MissileOf(const Player& player) {
     const Item* weapon = player.Get<Bags>().Wielded();
     if (!weapon) return 0;
@@ -198,6 +200,7 @@ void Fight::Die(Fighter& fighter) {
         m_player.Get<Moving>().Halt();
     } else {
         for (const Player* player : Everybody()) player->Get<Moving>().Halt(fighter.agent);
+        SendToMap(IsInNobodysWay(fighter.agent));
     }
     if (!isOwn) Reward(*std::ranges::find(Foes(), fighter.agent, &Foe::agent));      // it falls out as the foe falls
     for (uint32_t meter : {kHealthRate, kHealth}) TellAmount(meter, fighter, 0, 0);  // the two clocks may have drifted
@@ -231,6 +234,7 @@ void Fight::Show(const Foe& foe) const {
     if (theirs && theirs->PlaceOf(foe.agent)) moving.WalkAs(*theirs, foe.agent);
     Send(Bytes().U16(160).U32(kLevel).U32(foe.agent).U32(foe.breed->level));
     ShowFighter(m_player, foe);
+    if (foe.health <= 0) Send(IsInNobodysWay(foe.agent));
 }
 
 // Under a new number, as whoever had selected the last of its kind doesn't mean this one.

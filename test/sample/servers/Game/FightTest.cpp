@@ -146,6 +146,29 @@ TEST(Companions, ComeAlongIntoAPartyThatIsToldWithThem) {
     EXPECT_EQ(heroes, 1u);
 }
 
+TEST(Companions, DontStandInThePlayersLegs) {
+    constexpr AgentId kOwn = 1, kHero = 602, kHound = 603, kBeetle = Fight::kFirstFoe + 3;
+    constexpr float kRoom = 60;
+    LocalGame game(2);
+    Moving& moving = game.Own().Get<Moving>();
+    game.Command(u"companions");
+    game.Settle();
+    const auto stands = [](AgentId agent) { return AgGetAgentVelocity(agent) == Vec2{}; };
+    const auto haveRoom = [&] {
+        return std::ranges::all_of(std::array{kHero, kHound}, [&](AgentId companion) {
+            const Vec2 way = AgGetAgentPos2(companion) - AgGetAgentPos2(kOwn);
+            return !stands(kOwn) || !stands(companion) || std::hypot(way.x, way.y) > kRoom;
+        });
+    };
+    moving.PutAt({330, -4900, 0});
+    game.Within(5, [] { return false; });
+    ChCliSendMessage42(kBeetle, false);
+    game.Within(3, [] { return false; });
+    EXPECT_FALSE(game.Within(10, [&] { return !haveRoom(); })) << "during the fight and afterwards";
+    moving.PutAt(*moving.PlaceOf(kHound));
+    EXPECT_TRUE(game.Within(3, haveRoom));
+}
+
 TEST(Skills, AreLearntPlacedAndFollowTheSecondProfession) {
     constexpr AgentId kOwn = 1;
     constexpr uint32_t kMend = 9, kSlot = 6, kThird = 3;
