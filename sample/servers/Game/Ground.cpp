@@ -57,6 +57,7 @@ void Ground::PickUp(uint32_t agent, const Item& item) {
     const bool isCoins = item.ware->type == kWareCoins;
     if (!isCoins && !bags.HasRoomFor(item)) return Notify(m_player, EncodeText(kBagsAreFull));
     LogPrintfW(kLogNotice, u"game: %s has picked up agent %u", m_player.character.name.c_str(), agent);
+    m_player.Get<Moving>().Halt();  // the clients would walk on to where it lay
     SendToMap(Bytes().U16(347).U32(item.id).U16(m_player.number));
     SendToMap(Bytes().U16(160).U32(kPicksUp).U32(m_player.number).U32(agent));
     m_player.Get<Moving>().Remove(agent);
@@ -83,7 +84,7 @@ void Ground::OnMessage(const ClientMessage& message) {
 }
 
 void Ground::OnTick(uint32_t) {
-    constexpr float kReach = 150;
+    constexpr float kReach = 100;
     ClearAway();
     if (m_player.Get<Fight>().HasFallen()) m_wanted = 0;
     const ByAgent& all = m_world.Shared<ByAgent>();

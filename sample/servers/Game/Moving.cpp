@@ -98,30 +98,32 @@ void Moving::Go(Ways::Corners way, uint32_t facingMode, uint32_t target) {
     m_corners = std::move(way);
     m_target = target;
     m_facingMode = facingMode;
-    m_player.Get<People>().StopDancing();
     GoOn(true);
 }
 
 Bytes Moving::Style() const { return Bytes().U16(44).U32(m_player.number).Float(m_speedFactor).U8(m_facingMode); }
 
 void Moving::GoOn(bool isNewWay) {
-    const Place goal = m_corners.front();
+    const Place from = m_leg.Reached(), goal = m_corners.front();
     m_corners.pop_front();
-    m_leg.Begin(goal, kRunning * m_speedFactor, m_facingMode);
     const uint32_t target = m_corners.empty() ? m_target : 0;
+    // The clients stop it where it touches the other. If that is here, it goes on to look and dance as it did.
+    const auto other = m_agents.find(target);
+    const bool touches = target && (other == m_agents.end() || other->second.isSolid);
+    const float part = touches ? std::max(1 - kReach / Distance(from, goal), 0.0f) : 1;
+    m_leg.Begin({std::lerp(from.x, goal.x, part), std::lerp(from.y, goal.y, part), goal.plane},
+                kRunning * m_speedFactor, m_facingMode);
+    if (target) m_leg.behindTarget = goal;
+    if (!m_leg.IsOver()) m_player.Get<People>().StopDancing();
     const Bytes move = Move(m_player.number, goal, target);
     isNewWay ? TellAll({Style(), move}) : TellAll({move});  // in the same moment, or clients wonder where to
-    if (!target) return;
-    // The clients stop it where it touches the other.
-    const float part = std::max(1 - kReach / Distance(m_leg.from, goal), 0.0f);
-    m_leg.goal = {std::lerp(m_leg.from.x, goal.x, part), std::lerp(m_leg.from.y, goal.y, part), goal.plane};
-    m_leg.behindTarget = goal;
 }
 
 void Moving::Halt() {
     m_player.Get<People>().StopDancing();
     m_corners.clear();
     m_followed = 0;
+    if (m_leg.turnSpeed) TellAll({Bytes().U16(46).U32(m_player.number)});
     m_leg.Begin(m_leg.Reached(), 0, kKeepsFacing);
     TellAll({Bytes().U16(41).U32(m_player.number)});
 }
@@ -129,7 +131,7 @@ void Moving::Halt() {
 void Moving::PutAt(Place place) {
     m_corners.clear();
     place.facing = m_leg.Reached().facing;
-    m_leg = {place, place};
+    m_leg = {place, place, 0, ServerNow(), m_leg.turnSpeed};
     m_player.place = place;
     TellAll({Bytes().U16(45).U32(m_player.number).Float(place.x).Float(place.y).U16(place.plane)});
 }
@@ -248,7 +250,7 @@ void Moving::TurnTo(float heading, float rate) {
 
 // False: there is nobody to follow, or they are together, or as near as they can be.
 bool Moving::KeepFollowing() {
-    const std::optional<Place> place = PlaceOf(m_followed);
+    const std::optional<Place> place = m_followed ? PlaceOf(m_followed) : std::nullopt;
     if (!place || m_player.Get<Fight>().HasFallen()) m_followed = 0;
     if (!m_followed || Distance(*place, m_player.place) < 1.5f * kReach || !Distance(*place, m_sought)) return false;
     Approach(m_followed);

@@ -12,6 +12,7 @@
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Companions.h"
 #include "sample/servers/Game/Fight.h"
+#include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Moving.h"
 #include "test/Client/LocalGame.h"
 
@@ -179,6 +180,21 @@ constexpr struct {
      },
      300},
     {"dances", [](Story& story) { story.bram.Command(u"dance"); }, 300},
+    {"dances beside a friend, and follows",
+     [](Story& story) {
+         story.bram.Get<Moving>().PutAt({story.ada.place.x + 60, story.ada.place.y, 0});
+         story.bram.Command(u"dance");
+         story.Pass(300);
+         story.bram.Ask(Bytes().U16(55).U32(story.ada.number));
+     },
+     1000},
+    {"picks up what lies a step away",
+     [](Story& story) {
+         const Place at = story.bram.place;
+         story.bram.Get<Ground>().Drop(Item::Make("claw"), {at.x + 80, at.y, 0});
+         story.bram.Ask(Bytes().U16(67).U32(0x8000).U8(0));
+     },
+     1000},
     {"waves", [](Story& story) { story.bram.Command(u"wave"); }, 300},
     {"takes company along", [](Story& story) { story.bram.Command(u"companions"); }, 300},
     {"leaves the guild", [](Story& story) { story.bram.Ask(Bytes().U16(191).U32(1)); }, 300},
@@ -189,8 +205,9 @@ constexpr struct {
          story.bram.Ask(Bytes().U16(42).U32(story.Wolf()).U8(0));
      },
      5000},
-    {"falls",
+    {"falls while turning",
      [](Story& story) {
+         Turn(story.bram, INFINITY);
          while (!story.bram.Get<Fight>().HasFallen()) {
              ApproachWolf(story);
              story.Pass(1000);
