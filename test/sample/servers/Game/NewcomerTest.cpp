@@ -208,7 +208,8 @@ constexpr struct {
     {"falls while turning",
      [](Story& story) {
          Turn(story.bram, INFINITY);
-         while (!story.bram.Get<Fight>().HasFallen()) {
+         // Companions may keep him alive for good.
+         for (int second = 0; second < 1000 && !story.bram.Get<Fight>().HasFallen(); ++second) {
              ApproachWolf(story);
              story.Pass(1000);
          }
