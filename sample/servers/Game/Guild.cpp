@@ -10,7 +10,7 @@ namespace {
 
 constexpr uint32_t kPlayersGuild = 1, kAllies = 2, kStrangers = 3;
 constexpr uint32_t kAllied = 2, kLeads = 3;  // in the alliance
-constexpr uint32_t kDone = 0, kNoSuchGuild = 13, kIsMember = 15, kNoSuchName = 17, kLacksGold = 23, kNobody = 26;
+constexpr uint32_t kDone = 0, kNoSuchGuild = 13, kIsMember = 15, kNotInvited = 17, kLacksGold = 23, kNobody = 26;
 constexpr uint32_t kFounded = 13'000'000;  // minutes since 2001
 
 Bytes KeyOf(uint32_t guild) { return Bytes().U32(guild).Zeros(12); }
@@ -197,7 +197,7 @@ void Guild::Withdraw(const std::u16string& name, uint32_t guild, uint32_t kind) 
 
 uint32_t Guild::SetRank(const std::u16string& name, Rank rank) {
     const auto member = All().members.find(name);
-    if (member == All().members.end() || !member->second.rank) return kNoSuchName;
+    if (member == All().members.end() || !member->second.rank) return kNobody;
     member->second.rank = rank;
     Tell(Bytes().U16(302).U8(rank));
     Tell(Bytes().U16(299).CountedText(name));
@@ -207,7 +207,7 @@ uint32_t Guild::SetRank(const std::u16string& name, Rank rank) {
 
 uint32_t Guild::Remove(const std::u16string& name, Rank highest) {
     const auto member = All().members.find(name);
-    if (member == All().members.end() || !member->second.rank || member->second.rank > highest) return kNoSuchName;
+    if (member == All().members.end() || !member->second.rank || member->second.rank > highest) return kNobody;
     Tell(Bytes().U16(297).CountedText(name));
     const Rank rank = std::exchange(member->second.rank, kNone);
     if (rank < kMember) Withdraw(name, kPlayersGuild, rank == kInvited ? kAsMember : kAsGuest);
@@ -282,7 +282,7 @@ uint32_t Guild::Serve(const ClientMessage& request) {
     switch (request.id) {
         case 183: return SetRank(request.Text(1), kMember);
         case 184:
-            if (SetRank(request.Text(1), kLeader) != kDone) return kNoSuchName;
+            if (SetRank(request.Text(1), kLeader) != kDone) return kNobody;
             return SetRank(own, kOfficer);
         case 185:
             return request.Number(2) == kAsAlly ? InviteGuild(request.Text(1))
@@ -295,7 +295,7 @@ uint32_t Guild::Serve(const ClientMessage& request) {
         case 191: return Leave();
         case 193: return SetRank(request.Text(1), kOfficer);
         case 194: Tell(All().announcement = Announcement(request.Text(1), own)); return kDone;
-        case 195: return Remove(request.Text(2), kInvited);  // an invitation is taken back
+        case 195: return Remove(request.Text(2), kInvited) == kDone ? kDone : kNotInvited;  // it is taken back
         default: return kDone;
     }
 }

@@ -240,7 +240,7 @@ TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
         while (invitation && invitation->kind != GuildInvitationKind::kMember) invitation = GuCliNextInvitation(cursor);
         return invitation;
     };
-    constexpr uint32_t kDone = 0, kNoSuchGuild = 13, kIsMember = 15, kIsGuest = 16, kNobody = 26;
+    constexpr uint32_t kDone = 0, kNoSuchGuild = 13, kIsMember = 15, kIsGuest = 16, kNotInvited = 17, kNobody = 26;
     EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kIsMember);
     EXPECT_EQ(invite(u"Nobody At All", kAsMember), kNobody);
     EXPECT_EQ(mira.Get<Bags>().Gold(), 1500u);
@@ -260,7 +260,10 @@ TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
     EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kDone);
     GuCliAcceptInvitation(find()->slot, 1);
     game.Settle();
-    mira.Ask(Bytes().U16(195).U32(1).U8(kAsMember).CountedText(u"Ada Lovelock"));  // too late to take it back
+    mira.Ask(Bytes().U16(195).U32(2).U8(kAsMember).CountedText(u"Ada Lovelock"));  // too late to take it back
+    EXPECT_EQ(mira.CountTold(Bytes().U16(307).U32(2).U8(kNotInvited)), 1);
+    mira.Ask(Bytes().U16(190).U32(3).CountedText(u"Nobody At All"));
+    EXPECT_EQ(mira.CountTold(Bytes().U16(307).U32(3).U8(kNobody)), 1);
     game.Settle();
     EXPECT_EQ(InRoster(u"Ada Lovelock").inviter, u"Mira Thorn");
 
