@@ -189,10 +189,10 @@ void Guild::Invite(const std::u16string& name, const Invitation& invitation) con
     if (Player* player = Find(name)) player->Tell(invitation.Describe());
 }
 
-void Guild::Withdraw(const std::u16string& name, uint32_t guild, uint32_t kind) const {
-    std::erase_if(All().invitations[name],
-                  [=](const Invitation& other) { return other.guild == guild && other.kind == kind; });
+bool Guild::Withdraw(const std::u16string& name, uint32_t guild, uint32_t kind) const {
     if (Player* player = Find(name)) player->Tell(Bytes().U16(293).Add(KeyOf(guild)).U8(kind));
+    return std::erase_if(All().invitations[name],
+                         [=](const Invitation& other) { return other.guild == guild && other.kind == kind; });
 }
 
 uint32_t Guild::SetRank(const std::u16string& name, Rank rank) {
@@ -267,7 +267,7 @@ uint32_t Guild::InvitePlayer(std::u16string name, uint32_t kind) {
 
 uint32_t Guild::Answer(uint32_t guild, uint32_t kind, bool accepts) {
     const std::u16string& name = m_player.character.name;
-    Withdraw(name, guild, kind);
+    if (!Withdraw(name, guild, kind)) return kNotInvited;
     if (guild != kPlayersGuild || kind != kAsMember || IsMember()) return kDone;  // guests only visit the hall
     const Member& own = All().members.at(name);
     if (!accepts) return own.rank == kInvited ? Remove(name, kInvited) : kDone;

@@ -48,7 +48,7 @@ private:
     void Add(const std::u16string& name, Rank rank, const std::u16string& inviter) const;
     void Rename(const std::u16string& formerName, const std::u16string& name) const;
     void Invite(const std::u16string& name, const Invitation& invitation) const;
-    void Withdraw(const std::u16string& name, uint32_t guild, uint32_t kind) const;
+    bool Withdraw(const std::u16string& name, uint32_t guild, uint32_t kind) const;  // false: there was none
 
     // What requests do. They answer with a result, and 0 is success.
     uint32_t Pay(uint32_t price) const;

@@ -258,9 +258,15 @@ TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
     GuCliDeclineInvitation(find()->slot, 1);
     game.Settle();
     EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kDone);
+    const Bytes takeBack = Bytes().U16(195).U32(2).U8(kAsMember).CountedText(u"Ada Lovelock");
+    mira.Ask(takeBack);
+    GuCliAcceptInvitation(find()->slot, 1);  // she hasn't heard of it yet
+    game.Settle();
+    EXPECT_FALSE(GuCliGetOwnGuildIndex());
+    EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kDone);
     GuCliAcceptInvitation(find()->slot, 1);
     game.Settle();
-    mira.Ask(Bytes().U16(195).U32(2).U8(kAsMember).CountedText(u"Ada Lovelock"));  // too late to take it back
+    mira.Ask(takeBack);  // too late
     EXPECT_EQ(mira.CountTold(Bytes().U16(307).U32(2).U8(kNotInvited)), 1);
     mira.Ask(Bytes().U16(190).U32(3).CountedText(u"Nobody At All"));
     EXPECT_EQ(mira.CountTold(Bytes().U16(307).U32(3).U8(kNobody)), 1);
@@ -270,7 +276,7 @@ TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
     EXPECT_EQ(invite(u"Nobody At All", kAsAlly), kNoSuchGuild);
     EXPECT_EQ(invite(u"Marsh Walkers", kAsAlly), kDone);
     EXPECT_EQ(invite(u"Marsh Walkers", kAsAlly), kIsMember);
-    EXPECT_EQ(mira.Get<Bags>().Gold(), 200u);
+    EXPECT_EQ(mira.Get<Bags>().Gold(), 100u);
 
     game.Own().Ask(Bytes().U16(191).U32(1));
     game.Own().character.Rename(u"Zoe Lovelock");
