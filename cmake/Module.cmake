@@ -9,8 +9,8 @@
 # What is no part of the game lies beside src: module(sample/pack) builds sample/pack.
 #
 # A file test/FOLDER/NAMEFuzz.cpp, with a function LLVMFuzzerTestOneInput, looks for input that breaks the module.
-# "cmake -B build/fuzz -DFUZZ=ON" builds the program NAMEFuzz from it, and nothing else. As a test it makes the same
-# short run each time; for a longer one run it by hand: build/fuzz/NAMEFuzz -max_total_time=60
+# "cmake -G Ninja -B build/fuzz -DFUZZ=ON" and "cmake --build build/fuzz --target NAMEFuzz" build a program from it. As
+# a test it makes the same short run each time; for a longer one run it by hand: build/fuzz/NAMEFuzz -max_total_time=60
 # FUZZ_RUNS N, in the line of its module, shortens the run of a slow one.
 
 set(CMAKE_CXX_STANDARD 20)

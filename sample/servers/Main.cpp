@@ -3,8 +3,8 @@
 //
 //     QmServers sample/servers.ini Listen.port=0 Files.fault=checksum
 //
-// FileServer.h, LoginServer.h and GameServer.h tell what each takes. Accounts.h shows the file with the accounts, which
-// is named by Accounts.file.
+// FileServer.h, LoginServer.h and GameServer.h tell what each takes, and Friends.h, Scenes.h and Fight.h what more
+// their sections may have. Accounts.h shows the file with the accounts, which is named by Accounts.file.
 
 #include <cstdio>
 #include <filesystem>

@@ -27,6 +27,8 @@
 //     on 61 100 NAME                    to talk to agent 100, as to use it with 85 and to attack it with 42, the player
 //                                       has to come to it first
 //     near 300 -200 150 NAME            from now on, coming within 150 of this place starts one
+// What a message is for stands where the client receives it, as R<128, ...> in src/Client. Agent 301 speaks with
+// `send 128 words:"Good evening."` and then `send 129 u32:301`.
 // Fields are u8:, u16:, u32: and float: with a number; u8s:, u16s: and u32s: with a list like 1,2,3; text:"..." as it
 // is, and name:me for the player's name; words:"..." and id:NUMBER as coded strings. A number may be a sum of numbers,
 // me (the player's number and agent), x and y (where the player stood when the scene began) and now (the clock), as in
