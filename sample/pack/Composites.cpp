@@ -18,8 +18,8 @@ public:
         ReadLines(source);
         Blob file = {{char(kRaces)}};
         auto addShort = [&](size_t value) { file.bytes += {char(value), char(value >> 8)}; };
-        for (uint32_t group = 0; group < kRaces * kProfessions; ++group)
-            for (const std::vector<uint32_t>& list : m_lists) {
+        for (const Lists& lists : m_lists)
+            for (const std::vector<uint32_t>& list : lists) {
                 addShort(list.size());
                 for (uint32_t id : list) addShort(id);
             }
@@ -33,6 +33,7 @@ public:
     }
 
 private:
+    using Lists = std::array<std::vector<uint32_t>, kLists>;
     struct Record {
         uint32_t word = 0;
         std::map<uint32_t, uint32_t> files;
@@ -40,11 +41,17 @@ private:
 
     void ReadLine(const std::string& word, const std::string&) override {
         if (word == "record" || word == "armour") return ReadRecord(word == "armour");
+        if (word == "order") return ReadOrder();
         if (m_first == 0) Refuse("a record comes first");
         if (word == "man" || word == "woman") return ReadFiles(word == "woman" ? kWoman : 0);
         if (word == "plain") return Set(kPlain, Read<uint32_t>());
         if (word != "list") Refuse("no such line: " + word);
-        m_lists.at(Read<uint32_t>()).push_back(m_first);
+        const auto number = Read<uint32_t>();
+        for (Lists& lists : m_lists) lists.at(number).push_back(m_first);
+    }
+    void ReadOrder() {
+        const auto race = Read<uint32_t>(), profession = Read<uint32_t>(), number = Read<uint32_t>();
+        for (uint32_t& id : m_lists.at(race * kProfessions + profession).at(number)) id = Read<uint32_t>();
     }
     void ReadRecord(bool isArmour) {
         const auto id = Read<uint32_t>();
@@ -72,7 +79,7 @@ private:
         for (size_t id = m_first; file && id < m_records.size(); ++id) m_records[id].files[slot] = file;
     }
 
-    std::array<std::vector<uint32_t>, kLists> m_lists;
+    std::array<Lists, kRaces * kProfessions> m_lists;
     std::vector<Record> m_records{1};
     uint32_t m_first = 0;  // of the records that are being filled
 };

@@ -7,6 +7,8 @@
 //
 //     armour 100 15                     # a record of this class for each profession p, under the number 100 + p
 //     plain 1062010                     # the model of it when nobody wears it
+//
+//     order 2 1 13  21 20 22 23         # list 13 of race 2 and profession 1 has its records in this order
 #pragma once
 
 #include <string>
