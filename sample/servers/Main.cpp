@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <stdexcept>
 
+#include "Const/Const.h"
 #include "sample/pack/Content.h"
 #include "sample/servers/FileServer.h"
 #include "sample/servers/Game/GameServer.h"
@@ -71,6 +72,7 @@ int main(int count, char** words) {
     try {
         HProfile settings = ReadSettings({words + 1, words + count});
         FileServer files(settings);
+        ConstLoadTable(ConstFile::kSkills, files.content.Read(uint32_t(ConstFile::kSkills)));
         World world(settings);
         world.expandMap = [&](uint32_t map) -> MapGround {
             LogRemoveCallback(Print);  // the map would complain of the textures that it doesn't get

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Const/ConstItem.h"
 #include "Const/ConstTable.h"
 
 static bool ConstRead(ConstCell& cell, SkillScale& scale) { return cell.Read(scale.atRank0, scale.atRank15); }
@@ -59,6 +60,21 @@ uint32_t ConstSkillScaleValue(uint32_t rank, int32_t atRank0, int32_t atRank15) 
 }
 
 bool ConstSkillTypeKeepsAction(uint32_t type) { return type == 3 || type == 15 || type == 16 || type == 20; }
+
+uint32_t ConstSkillGetWeaponBit(uint32_t itemType) {
+    switch (itemType) {
+        case kItemTypeAxe: return 0x01;
+        case kItemTypeBow: return 0x02;
+        case kItemTypeWand:
+        case kItemTypeStaff: return 0x04;
+        case kItemTypeDaggers: return 0x08;
+        case kItemTypeHammer: return 0x10;
+        case kItemTypeScythe: return 0x20;
+        case kItemTypeSpear: return 0x40;
+        case kItemTypeSword: return 0x80;
+        default: return 0;
+    }
+}
 
 uint32_t ConstSkillBarConflicts(uint32_t skill, uint32_t slot, std::span<const uint32_t, kSkillBarSlots> bar) {
     constexpr uint32_t kMostRestricted = 3;

@@ -81,6 +81,7 @@ constexpr uint32_t kConstEnergyCosts = 19;
 uint32_t ConstSkillGetEnergyCost(uint32_t index);
 uint32_t ConstSkillScaleValue(uint32_t rank, int32_t atRank0, int32_t atRank15);  // never below 0
 bool ConstSkillTypeKeepsAction(uint32_t type);
+uint32_t ConstSkillGetWeaponBit(uint32_t itemType);  // among SkillRecord::weapons; 0: it isn't one
 
 // The slots, as bits, whose skills must go if `skill` is put into `slot`.
 uint32_t ConstSkillBarConflicts(uint32_t skill, uint32_t slot, std::span<const uint32_t, kSkillBarSlots> bar);

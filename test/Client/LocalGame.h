@@ -54,6 +54,7 @@ public:
     }
 
 private:
+    SampleTables m_tables;
     Owned<HProfile> m_settings{ProfileCreate()};
 
 public:
@@ -96,7 +97,6 @@ public:
     }
 
 private:
-    SampleTables m_tables;
     GameWorld m_client;
     Guest& m_own;
 };

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "Base/rtl/Log.h"
+#include "Const/ConstSkill.h"
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Moving.h"
@@ -20,52 +21,21 @@ struct Fight::Breed {
     uint32_t lootCount;
 };
 
-// What the sample's skills do, as content/tables has it for the lowest rank.
-struct Fight::Feat {
-    enum Kind { kBlow, kSpell, kOnSelf, kOnFriend, kRaises };
-    uint32_t skill;
-    Kind kind;
-    uint32_t energy, strikes, castMs, rechargeSeconds, amount, lastsSeconds, radius, effect;
-};
-
 namespace {
 
-using Feat = Fight::Feat;
-
 // Events, and amounts, of messages 161 and 164.
-constexpr uint32_t kNextSkill = 10, kEffect = 20, kBlocks = 38;
-constexpr uint32_t kSkillHits = 46, kAtOnce = 48, kSkillStops = 49, kCastBreaks = 59;
+constexpr uint32_t kNextSkill = 10, kBlocks = 38;
 constexpr uint32_t kDamage = 16, kEnergy = 33, kHealth = 34, kEnergyRate = 43, kHealthRate = 44, kHealing = 55;
-constexpr uint32_t kCastTime = 61, kEnergySpent = 62;
 
-constexpr uint32_t kGathering = 1, kFlame = 2, kBurst = 3, kFirebolt = 4, kArrow = 5, kGlow = 6;  // effects
-constexpr uint32_t kDeepCut = 4, kHoldTheLine = 5, kMend = 9, kLanternWard = 10, kBitterDraught = 12, kLullaby = 13;
-constexpr uint32_t kFirstEffectId = 8000, kDead = 0x10, kStrike = 25;
+constexpr uint32_t kFirebolt = 4, kArrow = 5;  // effects
+constexpr uint32_t kDead = 0x10;
 constexpr float kTouch = 100, kShot = 900, kLeash = 1500, kEnergyPerSecond = 1;
 constexpr int32_t kGoneMs = 3000;  // between a foe's corpse and the next of its kind
 constexpr int32_t kSwingMs = 1300, kBiteMs = 1800, kBlowMs = 500, kLookMs = 400;
 
 constexpr Fight::Breed kBreeds[] = {
-    {u"wolves", 50, 1352001, 100011, 10, 100, 80, 8, 260, 350, "claw", 1},
+    {u"wolves", 50, 1352001, 100011, 10, 100, 120, 8, 260, 350, "claw", 1},
     {u"beetles", 51, 1352002, 100216, 1, 40, 45, 4, 160, 0, "coins", 12},
-};
-constexpr Feat kFeats[] = {
-    {1, Feat::kOnSelf, 0, 0, 2000, 4, 82, 0, 0, kGlow},
-    {2, Feat::kRaises, 0, 0, 3000, 60, 0, 0, 0, kGlow},
-    {3, Feat::kBlow, 5, 0, 0, 4, 10, 0, 0, 0},
-    {kDeepCut, Feat::kBlow, 0, 4, 0, 0, 0, 5, 0, 0},
-    {kHoldTheLine, Feat::kOnSelf, 5, 0, 0, 20, 0, 5, 0, kGathering},
-    {6, Feat::kBlow, 0, 8, 0, 0, 15, 0, 156, kBurst},
-    {7, Feat::kBlow, 10, 0, 0, 6, 10, 0, 0, 0},
-    {8, Feat::kOnSelf, 10, 0, 2000, 20, 10, 0, 156, kBurst},
-    {kMend, Feat::kOnFriend, 5, 0, 1000, 2, 20, 0, 0, kGlow},
-    {kLanternWard, Feat::kOnSelf, 10, 0, 1000, 10, 0, 8, 0, kGlow},
-    {11, Feat::kOnSelf, 15, 0, 2000, 15, 30, 0, 0, kGlow},
-    {kBitterDraught, Feat::kSpell, 10, 0, 1000, 8, 0, 6, 0, kGathering},
-    {kLullaby, Feat::kSpell, 10, 0, 1000, 12, 0, 4, 0, kGathering},
-    {14, Feat::kSpell, 5, 0, 1000, 0, 20, 0, 0, kFlame},
-    {15, Feat::kSpell, 20, 0, 3000, 30, 40, 0, 240, kBurst},
-    {16, Feat::kOnSelf, 5, 0, 0, 20, 0, 4, 0, kGathering},
 };
 
 float Around(float middle, float spread) { return middle + spread * (float(MakeRandom() % 201) / 100 - 1); }
@@ -94,22 +64,17 @@ Fight::Foe* Fight::LivingFoe(uint32_t agent) const {
     const auto foe = std::ranges::find(Foes(), agent, &Foe::agent);
     return foe != Foes().end() && foe->health > 0 ? &*foe : nullptr;
 }
-Fight* Fight::Friend(uint32_t agent) const {
-    for (const Player* other : Neighbours())
-        if (other->number == agent) return &other->Get<Fight>();
+Fight* Fight::PlayerWith(uint32_t agent) const {
+    for (const Player* player : Everybody())
+        if (player->number == agent) return &player->Get<Fight>();
     return nullptr;
 }
-Fight::Fighter* Fight::Find(uint32_t agent) {
+Fight::Fighter* Fight::Find(uint32_t agent) const {
     if (Foe* foe = LivingFoe(agent)) return foe;
-    if (Fight* other = Friend(agent)) return &other->m_own;
-    return agent == m_own.agent ? &m_own : nullptr;
+    Fight* player = PlayerWith(agent);
+    return player ? &player->m_own : nullptr;
 }
 Place Fight::PlaceOf(const Fighter& fighter) const { return m_player.Get<Moving>().PlaceOf(fighter.agent).value(); }
-
-bool Fight::IsUsedOnTheWay(uint32_t skill) {
-    const Feat* feat = std::ranges::find(kFeats, skill, &Feat::skill);
-    return feat != std::end(kFeats) && feat->kind == Feat::kOnSelf && !feat->castMs;
-}
 
 void Fight::OnEnter() {
     if (m_player.HasAgent()) {
@@ -155,6 +120,12 @@ void Fight::OnMessage(const ClientMessage& message) {
     m_own.target = LivingFoe(foe) ? foe : 0;  // a scene's foe is the scene's
 }
 
+bool Fight::OnCommand(std::u16string_view line) {
+    if (line != u"health") return false;
+    for (Player* viewer : Everybody()) ShowFighter(*viewer, m_own);
+    return true;
+}
+
 void Fight::OnTick(uint32_t ms) {
     Act(ms);
     const auto first = std::ranges::find_if(
@@ -165,28 +136,33 @@ void Fight::OnTick(uint32_t ms) {
 
 // Effects run out, wounds bleed or heal. The client works the same out from the rate.
 void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
-    for (auto& [skill, left] : fighter.effectMs)
-        if (RunsOut(left, ms) && &fighter == &m_own) Send(Bytes().U16(68).U32(m_own.agent).U32(kFirstEffectId + skill));
+    for (auto& [skill, effect] : fighter.effects) {
+        if (!RunsOut(effect.leftMs, ms)) continue;
+        effect.strength = 0;
+        if (&fighter == &m_own) Send(Bytes().U16(68).U32(m_own.agent).U32(kFirstEffectId + skill));
+    }
     if (fighter.health <= 0) return;
     fighter.health = std::min(fighter.health + fighter.healthRate * float(ms) / 1000, fighter.maxHealth);
     if (fighter.health <= 0) return Die(fighter);
-    const float loss = (fighter.effectMs[kDeepCut] ? 3.f : 0.f) + (fighter.effectMs[kBitterDraught] ? 2.f : 0.f);
+    const float loss = fighter.effects[kDeepCut].strength + fighter.effects[kBitterDraught].strength;
     const float rate = loss > 0 ? -loss : isAtPeace && fighter.health < fighter.maxHealth ? 6.f : 0.f;
     if (std::exchange(fighter.healthRate, rate) == rate) return;
     TellAmount(kHealthRate, fighter, 0, rate / fighter.maxHealth);
     if (fighter.health == fighter.maxHealth) TellAmount(kHealth, fighter, 0, 1);  // the two clocks may have drifted
 }
 
-void Fight::Hurt(Fighter& victim, const Fighter& source, float damage) {
+void Fight::Hurt(Fighter& victim, const Fighter& source, float damage, uint32_t skill) {
     victim.attacker = source.agent;
     if (&victim != &m_own && !std::exchange(victim.target, source.agent)) victim.restMs = 0;
     if (damage <= 0) return;
+    if (skill) Tell(kNextSkill, victim, 0, skill);
     TellAmount(kDamage, victim, source.agent, -damage / victim.maxHealth);
     if ((victim.health -= damage) <= 0) Die(victim);
 }
 
-void Fight::Heal(Fighter& wounded, uint32_t healer, float amount) const {
+void Fight::Heal(Fighter& wounded, uint32_t healer, float amount, uint32_t skill) const {
     if (wounded.health <= 0) return;
+    Tell(kNextSkill, wounded, 0, skill);
     wounded.health = std::min(wounded.health + amount, wounded.maxHealth);
     TellAmount(kHealing, wounded, healer, amount / wounded.maxHealth);
 }
@@ -296,25 +272,25 @@ void Fight::Act(Foe& foe, uint32_t ms) {
     if (RunsOut(foe.blowMs, ms) && prey) prey->Get<Fight>().SufferBite(foe);
     if (foe.restMs) return;
 
-    const int32_t slowness = foe.effectMs[kLullaby] ? 2 : 1;
+    const float pace = 1 - foe.effects[kLullaby].strength / 100;
     if (!prey) {
         chase({Around(foe.home.x, kRoaming), Around(foe.home.y, kRoaming), 0}, kAmbling, 0);
         foe.restMs = int32_t(Around(7000, 3000));
     } else if (Distance(PlaceOf(foe), prey->place) > kTouch) {
-        chase(prey->place, foe.breed->speed / float(slowness), kClose);
+        chase(prey->place, foe.breed->speed * pace, kClose);
         foe.restMs = kLookMs;
     } else {
         for (const Player* viewer : viewers) viewer->Get<Moving>().Halt(foe.agent);
         Tell(kAttacks, foe, prey->number);
         foe.blowMs = kBlowMs;
-        foe.restMs = kBiteMs * slowness;
+        foe.restMs = int32_t(kBiteMs / pace);
     }
 }
 
 void Fight::SufferBite(const Foe& foe) {
     Tell(kHits, foe);
-    if (m_own.effectMs[kHoldTheLine] && MakeRandom() % 4) return Tell(kBlocks, m_own, foe.agent);
-    Hurt(m_own, foe, std::round(Around(foe.breed->damage, 2)) - (m_own.effectMs[kLanternWard] ? 5.f : 0.f));
+    if (float(MakeRandom() % 100) < m_own.effects[kHoldTheLine].strength) return Tell(kBlocks, m_own, foe.agent);
+    Hurt(m_own, foe, std::round(Around(foe.breed->damage, 2)) - m_own.effects[kLanternWard].strength);
 }
 
 void Fight::Act(uint32_t ms) {
@@ -328,46 +304,22 @@ void Fight::Act(uint32_t ms) {
             Finish(*std::exchange(m_using, std::nullopt));
         } else if (Foe* foe = LivingFoe(m_own.target)) {
             Tell(kHits, m_own);
-            Strike(*foe, 0);
+            Strike(*foe);
         }
     }
-    const bool cutsIn = m_wanted && m_wanted->feat->kind != Feat::kBlow;
+    const bool cutsIn = m_wanted && m_wanted->skill->type != kSkillTypeAttack;
     if (!m_own.blowMs && (!m_own.restMs || cutsIn)) Begin();
-}
-
-// The client shows a skill as pending until it hears that the use is over, whatever has become of it.
-void Fight::Want(uint32_t skill, uint32_t copy, uint32_t target) {
-    Skills& skills = m_player.Get<Skills>();
-    const Feat* feat = std::ranges::find(kFeats, skill, &Feat::skill);
-    if (feat == std::end(kFeats) || m_own.health <= 0) return skills.Refuse(skill, copy);
-    const bool isAimed = feat->kind == Feat::kBlow || feat->kind == Feat::kSpell;
-    if (feat->kind == Feat::kRaises) {
-        std::vector<Player*> fallen = Neighbours();  // one of them is meant, whoever is selected
-        std::erase_if(fallen, [](const Player* other) { return !other->Get<Fight>().HasFallen(); });
-        if (fallen.empty()) return skills.Refuse(skill, copy);
-        target = (*std::ranges::min_element(fallen, {}, [&](const Player* other) {
-                     return other->number == target ? -1 : Distance(other->place, m_player.place);
-                 }))->number;
-    }
-    const Fight* helped = feat->kind == Feat::kOnFriend || feat->kind == Feat::kRaises ? Friend(target) : nullptr;
-    if (isAimed && target < kFirstFoe) return skills.Recharge(skill, copy, feat->rechargeSeconds);  // a scene's
-    if (isAimed && !LivingFoe(target)) return skills.Refuse(skill, copy);
-    if (m_wanted) skills.Refuse(m_wanted->feat->skill, m_wanted->copy);
-    m_wanted = Use{feat, copy, isAimed || helped ? target : m_own.agent};
-    if (feat->kind == Feat::kBlow) m_own.target = target;
 }
 
 // The skill that waits, or else the next blow; but first the way there.
 void Fight::Begin() {
-    const Feat* feat = m_wanted ? m_wanted->feat : nullptr;
-    const uint32_t target = feat ? m_wanted->target : m_own.target;
-    Fighter* found = Find(target);
+    const SkillRecord* skill = m_wanted ? m_wanted->skill : nullptr;
+    const uint32_t target = skill ? m_wanted->target : m_own.target;
+    const Fighter* found = Find(target);
     if (!found) return BreakOff();
-    const bool raises = feat && feat->kind == Feat::kRaises;
-    if (feat && (float(feat->energy) > m_energy || feat->strikes > m_strikes[feat->skill] ||
-                 (raises && found->health > 0) || m_player.Get<Skills>().IsRecharging(feat->skill, m_wanted->copy)))
-        return m_player.Get<Skills>().Refuse(feat->skill, std::exchange(m_wanted, std::nullopt)->copy);
-    const bool isBlow = !feat || feat->kind == Feat::kBlow;
+    if (skill && !CanUse(*m_wanted, *found))
+        return m_player.Get<Skills>().Refuse(skill->id, std::exchange(m_wanted, std::nullopt)->copy);
+    const bool isBlow = !skill || skill->type == kSkillTypeAttack;
     if (Distance(PlaceOf(*found), m_player.place) > (isBlow && !MissileOf(m_player) ? kTouch : kShot)) {
         if (!m_own.restMs) {
             m_player.Get<Moving>().Approach(target);
@@ -375,18 +327,11 @@ void Fight::Begin() {
         }
         return;
     }
-    if (isBlow || feat->castMs) m_player.Get<Moving>().Halt();
-    m_own.blowMs = isBlow ? kBlowMs : std::max(int32_t(feat->castMs), 1);
+    const auto castMs = skill ? int32_t(skill->activationSeconds * 1000) : 0;
+    if (isBlow || castMs) m_player.Get<Moving>().Halt();
+    m_own.blowMs = isBlow ? kBlowMs : std::max(castMs, 1);
     m_own.restMs = isBlow ? kSwingMs : m_own.blowMs + kBlowMs;
-    if (!feat) return Tell(kAttacks, m_own, target);
-    if (raises) found->restMs = std::max(found->restMs, m_own.restMs);  // nobody wakes elsewhere while a friend helps
-
-    m_using = std::exchange(m_wanted, std::nullopt);
-    m_energy -= float(feat->energy);
-    Send(Bytes().U16(104).U32(m_own.agent).U16(feat->skill).U32(m_using->copy));
-    if (feat->energy) TellAmount(kEnergySpent, m_own, 0, -float(feat->energy) / kPlayersEnergy);
-    if (feat->castMs) TellAmount(kCastTime, m_own, 0, float(feat->castMs) / 1000);
-    Tell(isBlow ? kUsesSkill : feat->castMs ? kCasts : kAtOnce, m_own, target, feat->skill);
+    skill ? BeginToUse() : Tell(kAttacks, m_own, target);
 }
 
 void Fight::Shoot(uint32_t agent, const Foe& foe, uint32_t missile) const {
@@ -397,57 +342,28 @@ void Fight::Shoot(uint32_t agent, const Foe& foe, uint32_t missile) const {
     SendToMap(Bytes().U16(168).U32(agent).U32(kKey).U32(0));
 }
 
-void Fight::Strike(Foe& foe, float bonus) {
+// As the weapon's description tells it. One that asks for a higher rank is no better than bare hands.
+float Fight::DrawDamage() const {
+    Item::Numbers range = {17, 11};
+    uint32_t percentMore = 0;
+    if (const Item* weapon = m_player.Get<Bags>().Wielded()) {
+        const auto [attribute, rank] = weapon->Find(kLineRequires);
+        if (m_player.Get<Skills>().Rank(attribute) >= rank)
+            range = weapon->Find(rank ? kLineDamageByRank : kLineDamage);
+        percentMore = weapon->Find(kLineMoreDamage).low;
+    }
+    const uint32_t damage = range.low + MakeRandom() % (range.argument - range.low + 1);
+    return std::round(float(damage * (100 + percentMore)) / 100);
+}
+
+void Fight::Strike(Foe& foe, float bonus, uint32_t skill) {
     if (const uint32_t missile = MissileOf(m_player)) Shoot(m_own.agent, foe, missile);
-    Hurt(foe, m_own, std::round(Around(14, 3)) + bonus);
-    for (const Feat& feat : kFeats) m_strikes[feat.skill] = std::min(m_strikes[feat.skill] + 1, feat.strikes);
+    Hurt(foe, m_own, DrawDamage() + m_own.effects[kRally].strength + bonus, skill);
+    for (uint32_t carried : m_player.Get<Skills>().Bar()) {
+        uint32_t& adrenaline = m_adrenaline[carried];
+        adrenaline = std::min<uint32_t>(adrenaline + kStrike, ConstSkillGet(carried).adrenaline);
+    }
     Send(Bytes().U16(208).U32(m_own.agent).U32(kStrike));
-}
-
-void Fight::Finish(const Use& use) {
-    const Feat& feat = *use.feat;
-    const auto amount = float(feat.amount);
-    if (feat.kind == Feat::kBlow || feat.castMs) Tell(feat.castMs ? kCastEnds : kSkillHits, m_own);
-    Send(Bytes().U16(105).U32(m_own.agent));
-    m_player.Get<Skills>().Recharge(feat.skill, use.copy, feat.rechargeSeconds);
-    Fighter* found = Find(use.target);
-    if (!found) return;
-    Fighter& target = *found;
-    Foe* foe = LivingFoe(use.target);
-    if (feat.effect) Tell(kEffect, target, m_own.agent, feat.effect);
-    if (feat.lastsSeconds) target.effectMs[feat.skill] = int32_t(feat.lastsSeconds * 1000);
-    if (feat.amount) Tell(kNextSkill, target, 0, feat.skill);
-
-    if (feat.kind == Feat::kRaises) {
-        if (Fight* fallen = Friend(use.target); target.health <= 0) fallen->Revive(fallen->m_player.place);
-    } else if (feat.kind == Feat::kBlow) {
-        Strike(*foe, amount);
-    } else if (foe) {
-        Hurt(*foe, m_own, amount);
-    } else if (feat.lastsSeconds) {
-        Bytes effect = Bytes().U16(66).U32(m_own.agent).U16(feat.skill).U32(0);
-        Send(effect.U32(kFirstEffectId + feat.skill).Float(float(feat.lastsSeconds)));
-    } else if (!feat.radius) {
-        Heal(target, m_own.agent, amount);
-    }
-    for (Foe& other : Foes())
-        if (&other != foe && other.health > 0 && Distance(PlaceOf(other), PlaceOf(target)) < float(feat.radius))
-            Hurt(other, m_own, amount);
-    if (!feat.strikes) return;
-    for (auto& [skill, strikes] : m_strikes) strikes = skill == feat.skill || !strikes ? 0 : strikes - 1;
-    Send(Bytes().U16(211).U32(m_own.agent).U16(feat.skill).U32(use.copy));
-}
-
-void Fight::BreakOff() {
-    if (m_using) {
-        Tell(m_using->feat->kind == Feat::kBlow ? kSkillStops : kCastBreaks, m_own);
-        Send(Bytes().U16(105).U32(m_own.agent));
-    }
-    for (std::optional<Use>* use : {&m_using, &m_wanted})
-        if (const auto over = std::exchange(*use, std::nullopt))
-            m_player.Get<Skills>().Refuse(over->feat->skill, over->copy);
-    if (std::exchange(m_own.target, 0)) Tell(kStops, m_own);
-    m_own.blowMs = 0;
 }
 
 void Fight::Revive(Place place) {
@@ -467,18 +383,12 @@ void Fight::Revive(Place place) {
 // To the player's level, and to what it wields. Nobody dies of putting that away.
 void Fight::FitMaxHealth() {
     const Item* weapon = m_player.Get<Bags>().Wielded();
-    const uint32_t health = PlayersHealth(m_player.character.level) + (weapon ? weapon->ware->Health() : 0);
+    const uint32_t health = PlayersHealth(m_player.character.level) + (weapon ? weapon->Find(kLineHealth).argument : 0);
     const float change = float(health) - m_own.maxHealth;
     if (!change || m_own.health + change <= 0) return;
     m_own.health += change;
     m_own.maxHealth = float(health);
     SendToMap(Bytes().U16(160).U32(kMaxHealth).U32(m_own.agent).U32(health));
-}
-
-void Fight::Mend(uint32_t healer) {
-    Tell(kEffect, m_own, healer, kGlow);
-    Tell(kNextSkill, m_own, 0, kMend);
-    Heal(m_own, healer, std::ranges::find(kFeats, kMend, &Feat::skill)->amount);
 }
 
 uint32_t Fight::Opponent() const {

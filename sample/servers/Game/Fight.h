@@ -2,9 +2,12 @@
 // one last gets what it leaves. A map's section in the settings tells where they live:
 //     wolves = 450, 3900, 750, 3500   ; x and y of each; they attack who comes near
 //     beetles = 300, 4350             ; they only defend themselves
+// "/health" shows everybody how the player really is, after a scene.
 #pragma once
 
 #include "sample/servers/Common/World.h"
+
+struct SkillRecord;
 
 class Fight : public GameService {
 public:
@@ -13,6 +16,7 @@ public:
     void ShowTo(Player& viewer) const override;
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t ms) override;
+    bool OnCommand(std::u16string_view line) override;
 
     static constexpr uint32_t kFirstFoe = 2000;  // the agent
     enum Event : uint32_t { kHits = 1, kStops = 3, kAttacks = 4, kUsesSkill = 50, kCastEnds = 58, kCasts = 60 };
@@ -31,16 +35,19 @@ public:
     void Help(uint32_t companion, uint32_t foe, bool shoots);
 
     struct Breed;
-    struct Feat;
 
 private:
+    struct Effect {
+        int32_t leftMs = 0;
+        float strength = 0;
+    };
     struct Fighter {
         uint32_t agent = 0;
         float maxHealth = 0, health = 0, healthRate = 0;
-        uint32_t target = 0, attacker = 0;          // whom it fights, and who has hurt it last
-        int32_t blowMs = 0;                         // until what it has begun takes effect
-        int32_t restMs = 0;                         // until it does something new, or is alive again
-        std::map<uint32_t, int32_t> effectMs = {};  // by skill
+        uint32_t target = 0, attacker = 0;        // whom it fights, and who has hurt it last
+        int32_t blowMs = 0;                       // until what it has begun takes effect
+        int32_t restMs = 0;                       // until it does something new, or is alive again
+        std::map<uint32_t, Effect> effects = {};  // by skill
     };
     struct Foe : Fighter {
         const Breed* breed = nullptr;
@@ -48,7 +55,7 @@ private:
     };
     using FoesOfMaps = std::map<uint32_t, std::vector<Foe>>;
     struct Use {
-        const Feat* feat;
+        const SkillRecord* skill;
         uint32_t copy, target;
     };
 
@@ -58,13 +65,13 @@ private:
     void TellAmount(uint32_t kind, const Fighter& fighter, uint32_t source, float amount) const;
     std::vector<Foe>& Foes() const { return m_world.Shared<FoesOfMaps>()[m_player.map]; }
     Foe* LivingFoe(uint32_t agent) const;
-    Fight* Friend(uint32_t agent) const;  // another player
-    Fighter* Find(uint32_t agent);        // either, or the player: whoever a skill can be for
+    Fight* PlayerWith(uint32_t agent) const;
+    Fighter* Find(uint32_t agent) const;  // either: whoever a skill can be for
     Place PlaceOf(const Fighter& fighter) const;
     static void ShowFighter(Player& viewer, const Fighter& fighter);
     void Age(Fighter& fighter, uint32_t ms, bool isAtPeace);
-    void Hurt(Fighter& victim, const Fighter& source, float damage);
-    void Heal(Fighter& wounded, uint32_t healer, float amount) const;
+    void Hurt(Fighter& victim, const Fighter& source, float damage, uint32_t skill = 0);
+    void Heal(Fighter& wounded, uint32_t healer, float amount, uint32_t skill) const;
     void Shoot(uint32_t agent, const Foe& foe, uint32_t missile) const;
     void Die(Fighter& fighter);
 
@@ -80,15 +87,33 @@ private:
     // The player.
     void Act(uint32_t ms);
     void FitMaxHealth();
-    void Want(uint32_t skill, uint32_t copy, uint32_t target);
     void Begin();
-    void Strike(Foe& foe, float bonus);
-    void Finish(const Use& use);
-    void BreakOff();
+    float DrawDamage() const;
+    void Strike(Foe& foe, float bonus = 0, uint32_t skill = 0);
     void Revive(Place place);
+
+    // The player's skills.
+    enum SkillId : uint32_t {  // those of which the table doesn't tell all
+        kDeepCut = 4,
+        kHoldTheLine = 5,
+        kMend = 9,
+        kLanternWard = 10,
+        kTurningTide = 11,
+        kBitterDraught = 12,
+        kLullaby = 13,
+        kRally = 16,
+    };
+    static constexpr uint32_t kFirstEffectId = 8000, kStrike = 25;  // of adrenaline
+    void Want(uint32_t skill, uint32_t copy, uint32_t target);
+    bool CanUse(const Use& use, const Fighter& target);
+    void BeginToUse();
+    void Finish(const Use& use);
+    void Affect(Fighter& target, const SkillRecord& skill, uint32_t rank);
+    void Lay(const SkillRecord& skill, uint32_t rank, Fighter& target) const;
+    void BreakOff();
 
     Fighter m_own;
     float m_energy = 0;
-    std::map<uint32_t, uint32_t> m_strikes;  // of adrenaline, by skill
+    std::map<uint32_t, uint32_t> m_adrenaline;  // by skill
     std::optional<Use> m_wanted, m_using;
 };

@@ -173,6 +173,11 @@ uint32_t Skills::PointsLeft() const {
     return AllPoints() - std::min(spent, AllPoints());
 }
 
+uint32_t Skills::Rank(uint32_t attribute) const {
+    const std::vector<uint32_t>& ranks = m_player.character.ranks;
+    return attribute < ranks.size() ? ranks[attribute] : 0;
+}
+
 void Skills::TellRank(uint32_t attribute) const {
     const uint32_t rank = m_player.character.ranks[attribute];
     Send(Bytes().U16(60).U32(m_player.number).U8(attribute).U8(rank).U8(rank));

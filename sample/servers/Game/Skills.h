@@ -1,5 +1,6 @@
 // What a player's character can do: professions, attributes, the skill bar and its recharge, and experience. What a
-// skill does is in Fight.h. "/learn 9" teaches one, "/learn all" all, with a full bar; "/reward" is a mission's pay.
+// skill does is in FightSkills.cpp. "/learn 9" teaches one, "/learn all" all, with a full bar; "/reward" is a mission's
+// pay.
 #pragma once
 
 #include "sample/servers/Common/Outfit.h"
@@ -17,6 +18,8 @@ public:
     void Recharge(uint32_t skill, uint32_t copy, uint32_t seconds);
     void Refuse(uint32_t skill, uint32_t copy);
     bool IsRecharging(uint32_t skill, uint32_t copy) const;
+    const std::vector<uint32_t>& Bar() const { return m_bar; }
+    uint32_t Rank(uint32_t attribute) const;  // of any number
     void GainExperience(uint32_t amount);
 
 private:

@@ -28,10 +28,9 @@ constexpr uint32_t Word(uint32_t id, uint32_t value) { return id << 20 | value; 
 constexpr uint32_t Line(uint32_t id, uint32_t argument, uint32_t low = 0) {
     return Word(id, 1 << 19 | argument << 8 | low);
 }
-constexpr uint32_t kHealth = 564;
 constexpr uint32_t Prefix(uint32_t part) { return part << 1; }
 constexpr uint32_t Suffix(uint32_t part) { return part << 1 | 1; }
-std::vector<uint32_t> Blade(uint32_t least, uint32_t most) { return {Line(587, 2), Line(584, most, least)}; }
+std::vector<uint32_t> Blade(uint32_t least, uint32_t most) { return {Line(587, 2), Line(kLineDamage, most, least)}; }
 
 const std::vector<Ware>& Wares() {
     constexpr ArmourSet kWayfarer = ArmourSet::kWayfarer, kWarden = ArmourSet::kWarden;
@@ -42,27 +41,27 @@ const std::vector<Ware>& Wares() {
          kWareSword,
          240,
          kIdentified | kRare | kTakesUpgrades,
-         {Line(633, 20, 9), Line(587, 2), Line(634, 22, 15), Word(7, Suffix(2)), Line(kHealth, 30), Word(600, 17),
-          Line(601, 0, 1)},
+         {Line(kLineRequires, 20, 9), Line(587, 2), Line(kLineDamageByRank, 22, 15), Word(7, Suffix(2)),
+          Line(kLineHealth, 30), Word(kLineSkill, 17), Line(601, 0, 1)},
          0,
          ArmourSet::kNone,
          "keen-hilt"},
         {"axe", 98722, kWareAxe, 45, kIdentified, Blade(6, 28)},
-        {"hammer", 98723, kWareHammer, 70, kIdentified | kTwoHanded, {Line(587, 0), Line(584, 35, 19)}},
-        {"bow", 98724, kWareBow, 55, kIdentified | kTwoHanded, {Line(587, 1), Line(584, 28, 15), Line(609, 1)}},
+        {"hammer", 98723, kWareHammer, 70, kIdentified | kTwoHanded, {Line(587, 0), Line(kLineDamage, 35, 19)}},
+        {"bow", 98724, kWareBow, 55, kIdentified | kTwoHanded, {Line(587, 1), Line(kLineDamage, 28, 15), Line(609, 1)}},
         {"staff",
          98725,
          kWareStaff,
          80,
          kIdentified | kTwoHanded | kUncommon,
-         {Line(556, 10), Line(587, 5), Line(584, 22, 11), Line(570, 20, 1)}},
-        {"wand", 98726, kWareWand, 35, kUnidentified, {Line(587, 8), Line(584, 22, 11)}},
-        {"shield", 98727, kWareShield, 30, kIdentified, {Line(633, 21, 4), Line(635, 12), Line(529, 1, 10)}},
-        {"coat", 98728, kWareCoat, 40, kArmor, {Line(573, 70, 20), Line(620, 0, 1)}, 0, kWayfarer},
+         {Line(587, 5), Line(kLineDamage, 22, 11)}},
+        {"wand", 98726, kWareWand, 35, kUnidentified, {Line(587, 8), Line(kLineDamage, 22, 11)}},
+        {"shield", 98727, kWareShield, 30, kIdentified, {Line(kLineRequires, 21, 4), Line(635, 12), Line(529, 1, 10)}},
+        {"coat", 98728, kWareCoat, 40, kArmor, {Line(573, 70, 20)}, 0, kWayfarer},
         {"leggings", 98729, kWareLeggings, 30, kArmor, {Line(572, 60)}, 0, kWayfarer},
         {"boots", 98730, kWareBoots, 20, kArmor, {Line(572, 60), Line(530, 0, 10)}, 0, kWayfarer},
         {"gloves", 98731, kWareGloves, 20, kArmor, {Line(572, 60)}, 0, kWayfarer},
-        {"cap", 98732, kWareHeadgear, 20, kArmor, {Line(572, 60), Line(543, 20, 1)}, 0, kWayfarer},
+        {"cap", 98732, kWareHeadgear, 20, kArmor, {Line(572, 60)}, 0, kWayfarer},
         {"cuirass", 98750, kWareCoat, 90, kArmor, {Line(572, 80)}, 0, kWarden},
         {"chausses", 98751, kWareLeggings, 60, kArmor, {Line(572, 80)}, 0, kWarden},
         {"greaves", 98752, kWareBoots, 40, kArmor, {Line(572, 80)}, 0, kWarden},
@@ -74,8 +73,8 @@ const std::vector<Ware>& Wares() {
         {"red-dye", 98736, kWareDye, 15, kIdentified, {Word(589, 5 << 8), Word(590, 5)}, 5},
         {"yellow-dye", 98737, kWareDye, 15, kIdentified, {Word(589, 6 << 8), Word(590, 6)}, 6},
         {"white-dye", 98738, kWareDye, 15, kIdentified, {Word(589, 12 << 8), Word(590, 12)}, 12},
-        {"lens", 98739, kWareKit, 50, kIdentified, {Line(593, 0, 25), Line(606, 1)}},
-        {"tools", 98740, kWareKit, 50, kIdentified, {Line(593, 0, 25), Line(606, 2)}},
+        {"lens", 98739, kWareKit, 50, kIdentified, {Line(606, 1)}},
+        {"tools", 98740, kWareKit, 50, kIdentified, {Line(606, 2)}},
         // The last word of an upgrade tells what it fits. The others go over to the weapon.
         {"hilt",
          98741,
@@ -88,7 +87,7 @@ const std::vector<Ware>& Wares() {
          kWareUpgrade,
          45,
          kIdentified | kPrefixUpgrade,
-         {Word(7, Prefix(1)), Line(547, 0, 15), Line(603, kWareSword)}},
+         {Word(7, Prefix(1)), Line(kLineMoreDamage, 0, 15), Line(603, kWareSword)}},
         {"iron", 98742, kWareMaterial, 5, kIdentified | kCommonMaterial, {Line(592, 1)}},
         {"wood", 98743, kWareMaterial, 4, kIdentified | kCommonMaterial, {Line(592, 2)}},
         {"cloth", 98744, kWareMaterial, 4, kIdentified | kCommonMaterial, {Line(592, 5)}},
@@ -149,10 +148,6 @@ uint32_t Ware::Slot() const {
 }
 
 bool Ware::IsTwoHanded() const { return flags & kTwoHanded; }
-uint32_t Ware::Health() const {
-    const auto found = std::ranges::find(modifiers, kHealth, [](uint32_t modifier) { return modifier >> 20; });
-    return found == modifiers.end() ? 0 : *found >> 8 & 0x7FF;
-}
 
 std::string_view Ware::Material() const {
     constexpr WareType kWooden[] = {kWareBow, kWareWand, kWareShield, kWareStaff};
@@ -172,6 +167,19 @@ Item Item::Make(std::string_view ware, uint32_t quantity) {
         .id = ++s_lastId, .ware = found, .quantity = quantity, .dyes = found->dye, .upgrade = FindWare(found->upgrade)};
 }
 
+std::vector<uint32_t> Item::Modifiers() const {
+    std::vector<uint32_t> modifiers = ware->modifiers;
+    if (pages) modifiers.push_back(Line(648, 0, pages));
+    if (upgrade) modifiers.insert(modifiers.end(), upgrade->modifiers.begin(), upgrade->modifiers.end() - 1);
+    return modifiers;
+}
+
+Item::Numbers Item::Find(ItemLine line) const {
+    for (uint32_t modifier : Modifiers())
+        if (modifier >> 20 == line) return {modifier >> 8 & 0x7FF, modifier & 0xFF};
+    return {};
+}
+
 Bytes Item::Describe() const {
     constexpr uint32_t kFetchNow = 0x80000000;
     const bool isArmour = ware->set != ArmourSet::kNone;
@@ -189,9 +197,7 @@ Bytes Item::Describe() const {
         .U32(isCoins ? quantity : ware->value)
         .U32(ware->name)
         .U32(isCoins ? 1 : quantity);
-    std::vector<uint32_t> modifiers = ware->modifiers;
-    if (pages) modifiers.push_back(Line(648, 0, pages));
-    if (upgrade) modifiers.insert(modifiers.end(), upgrade->modifiers.begin(), upgrade->modifiers.end() - 1);
+    const std::vector<uint32_t> modifiers = Modifiers();
     message.CountedText(EncodeText(ware->name)).U8(uint32_t(modifiers.size()));
     for (uint32_t modifier : modifiers) message.U32(modifier);
     return message;

@@ -32,7 +32,6 @@ enum WareType : uint32_t {
 struct Ware {
     uint32_t Slot() const;  // where it is worn
     bool IsTwoHanded() const;
-    uint32_t Health() const;            // that it gives
     std::string_view Material() const;  // that salvage wins
     bool Stacks() const {
         return type == kWareProvisions || type == kWareDye || type == kWareMaterial || type == kWareTrophy;
@@ -50,10 +49,24 @@ struct Ware {
 };
 const Ware* FindWare(std::string_view key);  // null: there is none
 
+// What the lines of an item's description mean for a fight.
+enum ItemLine : uint32_t {
+    kLineMoreDamage = 547,  // in percent
+    kLineHealth = 564,
+    kLineDamage = 584,
+    kLineSkill = 600,
+    kLineRequires = 633,  // a rank of an attribute
+    kLineDamageByRank = 634,
+};
+
 struct Item {
     static Item Make(std::string_view ware, uint32_t quantity = 1);  // with a new id
     explicit operator bool() const { return id != 0; }
     Bytes Describe() const;
+    struct Numbers {
+        uint32_t argument = 0, low = 0;
+    };
+    Numbers Find(ItemLine line) const;  // zeros: it has no such line
 
     uint32_t id = 0;
     const Ware* ware = nullptr;
@@ -63,4 +76,7 @@ struct Item {
     uint32_t pages = 0;             // of a book, that the player has filled
     bool isIdentified = false;      // with a kit
     const Ware* upgrade = nullptr;  // a weapon's hilt
+
+private:
+    std::vector<uint32_t> Modifiers() const;
 };

@@ -18,15 +18,11 @@ constexpr struct {
                    {0x08, SkNeeds::kBlessed, 0, kStatusBlessed},
                    {0x10, SkNeeds::kCursed, 0, kStatusCursed}};
 
-// The same for SkillRecord::weapons, and which of its bits each type of item is.
+// The same for SkillRecord::weapons.
 constexpr std::pair<uint32_t, SkNeeds::Weapon> kWeaponMarks[] = {
     {0xB9, SkNeeds::kMelee},  {0x46, SkNeeds::kRanged},  {0x01, SkNeeds::kAxe},
     {0x02, SkNeeds::kBow},    {0x08, SkNeeds::kDaggers}, {0x10, SkNeeds::kHammer},
     {0x20, SkNeeds::kScythe}, {0x40, SkNeeds::kSpear},   {0x80, SkNeeds::kSword}};
-constexpr std::pair<uint32_t, uint32_t> kWeaponBits[] = {
-    {kItemTypeAxe, 0x01},     {kItemTypeBow, 0x02},    {kItemTypeHammer, 0x10},
-    {kItemTypeWand, 0x04},    {kItemTypeStaff, 0x04},  {kItemTypeSword, 0x80},
-    {kItemTypeDaggers, 0x08}, {kItemTypeScythe, 0x20}, {kItemTypeSpear, 0x40}};
 
 SkNeeds::Kind GetKind(const SkillRecord& skill) {
     switch (skill.comboState) {
@@ -70,9 +66,7 @@ SkNeeds::Weapon GetWeaponMark(uint32_t weapons) {
 uint32_t GetHeldWeaponBit(AgentId owner) {
     const uint32_t items = SkGetOwnersItems(owner);
     const uint32_t weapon = items ? ItCliGetEquippedItemId(items, kEquipMainHand) : 0;
-    for (const auto& [type, bit] : kWeaponBits)
-        if (weapon && ItCliItemGetInfo(weapon).type == type) return bit;
-    return 0;
+    return weapon ? ConstSkillGetWeaponBit(ItCliItemGetInfo(weapon).type) : 0;
 }
 
 }  // namespace

@@ -19,6 +19,7 @@
 namespace {
 
 constexpr float kFullHealth = 290;  // at level 20
+constexpr float kWolfsHealth = 120;
 
 TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     constexpr AgentId kOwn = 1, kWolf = Fight::kFirstFoe, kNextWolf = kWolf + 6;  // nobody has selected that one
@@ -32,8 +33,8 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
 
     stepUpTo(kWolf);
     ASSERT_TRUE(ChCliUseSkill(0, kHeavySwing, kWolf, false));
-    ASSERT_TRUE(game.Within(2, [&] { return health(kWolf) < 80; }));
-    EXPECT_LE(health(kWolf), 80 - 11 - 10);
+    ASSERT_TRUE(game.Within(2, [&] { return health(kWolf) < kWolfsHealth; }));
+    EXPECT_LE(health(kWolf), kWolfsHealth - 15 - 10) << "of the sword, and of the skill";
     EXPECT_LT(ChCliAgentGetPools(kOwn).energy, 17);
     EXPECT_TRUE(ChCliSkillBarRechargeRemaining(0, kHeavySwing));
     ASSERT_TRUE(game.Within(10, [&] { return health(kWolf) == 0; })) << "the attack goes on by itself";
@@ -116,6 +117,24 @@ TEST(Fight, FriendsHealAndRaiseEachOther) {
     EXPECT_EQ(AgGetAgentPos2(1), place);
 }
 
+// As their descriptions count, from which the client also writes what the effect's icon says.
+TEST(Fight, SkillsGrowWithTheRanksOfWhoUsesThem) {
+    constexpr uint32_t kUse = 74, kMend = 9, kLanternWard = 10, kHealing = 55, kEffect = 8000 + kLanternWard;
+    for (const auto& [rank, healed, seconds] : {std::tuple{0u, 20.f, 8.f}, {12u, 60.f, 18.f}}) {
+        LocalServer server(2);
+        LocalServer::Guest &ada = server.Join(u"Ada Lovelock"), &mira = server.Join(u"Mira Thorn");
+        ada.character.ranks.assign(51, rank);
+        for (uint32_t skill : {kMend, kLanternWard}) {
+            ada.Ask(Bytes().U16(kUse).U32(skill).U32(0).U32(mira.number).U8(0));
+            for (int tick = 0; tick < 20; ++tick) server.Pass(100);
+        }
+        const Bytes number = Bytes().U16(164).U32(kHealing).U32(mira.number).U32(ada.number);
+        EXPECT_EQ(mira.CountTold(Bytes(number).Float(healed / kFullHealth)), 1);
+        const Bytes icon = Bytes().U16(66).U32(mira.number).U16(kLanternWard).U32(rank);
+        EXPECT_EQ(mira.CountTold(Bytes(icon).U32(kEffect).Float(seconds)), 1);
+    }
+}
+
 TEST(Companions, FollowThePlayerAndAttackWhomTheyAreTold) {
     constexpr AgentId kOwn = 1, kHero = 602, kHound = 603, kWolf = Fight::kFirstFoe;
     TellProblems();
@@ -128,7 +147,7 @@ TEST(Companions, FollowThePlayerAndAttackWhomTheyAreTold) {
     game.Settle();
     EXPECT_TRUE(ChCliHeroFindByAgent(kHero));
     ChCliSendMessage24(kHound, kWolf);
-    EXPECT_TRUE(game.Within(20, [] { return ChCliAgentGetPools(kWolf).health < 80; }));
+    EXPECT_TRUE(game.Within(20, [] { return ChCliAgentGetPools(kWolf).health < kWolfsHealth; }));
     moving.PutAt({wolf.x, wolf.y - 600, 0});
     for (AgentId companion : {kHero, kHound})
         EXPECT_TRUE(game.Within(20, [=] { return AgGetAgentPos2(companion).y < AgGetAgentPos2(kOwn).y + 200; }));

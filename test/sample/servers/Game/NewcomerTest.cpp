@@ -87,7 +87,6 @@ Knowledge Describe(AgentId agent, const Sights::Sight& sight) {
 std::map<AgentId, Knowledge> KnownTo(const Guest& guest) {
     constexpr uint32_t kTick = 31, kRestMs = 50;
     constexpr AgentId kMost = 3000;
-    SampleTables tables;
     GameWorld client;
     Sights sights;
     AgSetWorldBounds({-9000, -9000, 9000, 9000});

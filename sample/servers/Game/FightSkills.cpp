@@ -1,0 +1,158 @@
+// The player's skills. What the client tells of one, this does: both read the same table.
+#include <algorithm>
+
+#include "Const/ConstSkill.h"
+#include "sample/servers/Game/Bags.h"
+#include "sample/servers/Game/Fight.h"
+#include "sample/servers/Game/Party.h"
+#include "sample/servers/Game/People.h"
+#include "sample/servers/Game/Skills.h"
+
+namespace {
+
+// Events, and amounts, of messages 161 and 164.
+constexpr uint32_t kEffect = 20, kSkillHits = 46, kAtOnce = 48, kSkillStops = 49, kCastBreaks = 59;
+constexpr uint32_t kCastTime = 61, kEnergySpent = 62;
+
+enum TargetKind : uint8_t { kFriend = 3, kFoe = 5, kFallen = 6 };  // others are for the player
+
+// Of those that players have; null: the client has asked for another.
+const SkillRecord* FindSkill(uint32_t skill) {
+    return skill < kConstSkills && ConstSkillGet(skill).IsForPlayers() ? &ConstSkillGet(skill) : nullptr;
+}
+
+float ValueAt(uint32_t rank, const SkillScale& scale) {
+    return float(ConstSkillScaleValue(rank, scale.atRank0, scale.atRank15));
+}
+
+}  // namespace
+
+bool Fight::IsUsedOnTheWay(uint32_t id) {
+    const SkillRecord* skill = FindSkill(id);
+    return skill && ConstSkillTypeKeepsAction(skill->type);
+}
+
+// The client shows a skill as pending until it hears that the use is over, whatever has become of it.
+void Fight::Want(uint32_t id, uint32_t copy, uint32_t target) {
+    Skills& skills = m_player.Get<Skills>();
+    const SkillRecord* skill = FindSkill(id);
+    if (!skill || m_own.health <= 0) return skills.Refuse(id, copy);
+    if (skill->targetKind == kFallen) {
+        std::vector<Player*> fallen = Neighbours();  // one of them is meant, whoever is selected
+        std::erase_if(fallen, [](const Player* other) { return !other->Get<Fight>().HasFallen(); });
+        if (fallen.empty()) return skills.Refuse(id, copy);
+        target = (*std::ranges::min_element(fallen, {}, [&](const Player* other) {
+                     return other->number == target ? -1 : Distance(other->place, m_player.place);
+                 }))->number;
+    }
+    const bool isAimed = skill->targetKind == kFoe;
+    const bool helps = (skill->targetKind == kFriend || skill->targetKind == kFallen) && PlayerWith(target);
+    if (isAimed && target < kFirstFoe) return skills.Recharge(id, copy, skill->rechargeSeconds);  // a scene's
+    if (isAimed && !LivingFoe(target)) return skills.Refuse(id, copy);
+    if (m_wanted) skills.Refuse(m_wanted->skill->id, m_wanted->copy);
+    m_wanted = Use{skill, copy, isAimed || helps ? target : m_own.agent};
+    if (skill->type == kSkillTypeAttack) m_own.target = target;
+}
+
+bool Fight::CanUse(const Use& use, const Fighter& target) {
+    const SkillRecord& skill = *use.skill;
+    const Item* weapon = m_player.Get<Bags>().Wielded();
+    const uint32_t held = weapon ? ConstSkillGetWeaponBit(weapon->ware->type) : 0;
+    return (!skill.weapons || skill.weapons & held) && (skill.targetKind != kFallen || target.health <= 0) &&
+           float(ConstSkillGetEnergyCost(skill.energyIndex)) <= m_energy &&
+           skill.adrenaline <= m_adrenaline[skill.id] && !m_player.Get<Skills>().IsRecharging(skill.id, use.copy);
+}
+
+void Fight::BeginToUse() {
+    m_using = std::exchange(m_wanted, std::nullopt);
+    const SkillRecord& skill = *m_using->skill;
+    const auto energy = float(ConstSkillGetEnergyCost(skill.energyIndex));
+    const bool isCast = skill.activationSeconds > 0;
+    m_energy -= energy;
+    Send(Bytes().U16(104).U32(m_own.agent).U16(skill.id).U32(m_using->copy));
+    if (energy > 0) TellAmount(kEnergySpent, m_own, 0, -energy / kPlayersEnergy);
+    if (isCast) TellAmount(kCastTime, m_own, 0, skill.activationSeconds);
+    Tell(skill.type == kSkillTypeAttack ? kUsesSkill : isCast ? kCasts : kAtOnce, m_own, m_using->target, skill.id);
+    // Nobody wakes elsewhere while a friend helps.
+    if (skill.targetKind == kFallen) {
+        int32_t& restMs = Find(m_using->target)->restMs;
+        restMs = std::max(restMs, m_own.restMs);
+    }
+}
+
+void Fight::Finish(const Use& use) {
+    const SkillRecord& skill = *use.skill;
+    const bool isBlow = skill.type == kSkillTypeAttack;
+    if (isBlow || skill.activationSeconds > 0) Tell(isBlow ? kSkillHits : kCastEnds, m_own);
+    Send(Bytes().U16(105).U32(m_own.agent));
+    m_player.Get<Skills>().Recharge(skill.id, use.copy, skill.rechargeSeconds);
+    Fighter* target = Find(use.target);
+    if (!target) return;
+
+    const uint32_t rank = m_player.Get<Skills>().Rank(skill.attribute);
+    const Place place = PlaceOf(*target);
+    if (skill.id == kTurningTide)
+        for (const Player* member : m_player.Get<Party>().Members()) Affect(member->Get<Fight>().m_own, skill, rank);
+    else
+        Affect(*target, skill, rank);
+    for (Foe& other : Foes())
+        if (&other != target && other.health > 0 && Distance(PlaceOf(other), place) < skill.ranges[0])
+            Hurt(other, m_own, ValueAt(rank, skill.scaleA), skill.id);
+
+    if (!skill.adrenaline) return;
+    for (auto& [carried, adrenaline] : m_adrenaline)
+        adrenaline = carried == skill.id ? 0 : adrenaline - std::min(adrenaline, kStrike);
+    Send(Bytes().U16(211).U32(m_own.agent).U16(skill.id).U32(use.copy));
+}
+
+// One of those that it is for.
+void Fight::Affect(Fighter& target, const SkillRecord& skill, uint32_t rank) {
+    const bool lasts = skill.scaleB.atRank0;
+    const float amount = lasts ? 0 : ValueAt(rank, skill.scaleA);
+    if (skill.effects[0] != kEffectNone) Tell(kEffect, target, m_own.agent, skill.effects[0]);
+    if (lasts) Lay(skill, rank, target);
+    if (Foe* foe = LivingFoe(target.agent)) {
+        skill.type == kSkillTypeAttack ? Strike(*foe, amount, skill.id) : Hurt(*foe, m_own, amount, skill.id);
+    } else if (skill.targetKind == kFallen) {
+        Fight& fallen = *PlayerWith(target.agent);
+        if (fallen.HasFallen()) fallen.Revive(fallen.m_player.place);
+    } else if (!lasts && !skill.ranges[0]) {
+        Heal(target, m_own.agent, amount, skill.id);
+    }
+}
+
+// For the seconds that scaleA tells, as strong as scaleB. What lies there already stays if it lasts longer.
+void Fight::Lay(const SkillRecord& skill, uint32_t rank, Fighter& target) const {
+    constexpr uint32_t kSaltInTheWound = 17, kItsRank = 8;
+    float seconds = ValueAt(rank, skill.scaleA);
+    const Item* weapon = m_player.Get<Bags>().Wielded();
+    if (skill.id == kDeepCut && weapon && weapon->Find(kLineSkill).low == kSaltInTheWound)
+        seconds += ValueAt(kItsRank, ConstSkillGet(kSaltInTheWound).scaleA);
+    const auto ms = int32_t(seconds * 1000);
+    Effect& effect = target.effects[skill.id];
+    if (ms < effect.leftMs) return;
+    const bool isNew = !effect.leftMs;
+    effect = {ms, ValueAt(rank, skill.scaleB)};
+    const Fight* player = PlayerWith(target.agent);
+    if (!player) return;
+    Bytes message = isNew ? Bytes().U16(66).U32(target.agent).U16(skill.id) : Bytes().U16(67).U32(target.agent);
+    player->Send(message.U32(rank).U32(kFirstEffectId + skill.id).Float(seconds));
+}
+
+void Fight::BreakOff() {
+    if (m_using) {
+        Tell(m_using->skill->type == kSkillTypeAttack ? kSkillStops : kCastBreaks, m_own);
+        Send(Bytes().U16(105).U32(m_own.agent));
+    }
+    for (std::optional<Use>* use : {&m_using, &m_wanted})
+        if (const auto over = std::exchange(*use, std::nullopt))
+            m_player.Get<Skills>().Refuse(over->skill->id, over->copy);
+    if (std::exchange(m_own.target, 0)) Tell(kStops, m_own);
+    m_own.blowMs = 0;
+}
+
+void Fight::Mend(uint32_t healer) {
+    const SkillRecord& mend = ConstSkillGet(kMend);
+    Tell(kEffect, m_own, healer, mend.effects[0]);
+    Heal(m_own, healer, ValueAt(0, mend.scaleA), kMend);
+}
