@@ -85,6 +85,7 @@ protected:
             for (const auto& service : me->services) service->OnTick(100);
     }
 
+    SampleTables tables;
     Owned<HProfile> settings{ProfileCreate()};
     World world{settings};
     std::optional<Guest> me;
