@@ -259,6 +259,9 @@ private:
         out.U32(kShoreMagic).U32(kShoreVersion).U32(coasts.size());
         for (std::vector<Vec2>& coast : coasts) {
             const bool isClosed = coast.front() == coast.back();
+            // The foam of a very short piece would lie across that of its neighbours.
+            auto isNear = [](Vec2 a, Vec2 b) { return Distance(a, b) < kWorldUnit / 3; };
+            coast.erase(std::unique(coast.begin(), coast.end(), isNear), coast.end());
             if (isClosed) coast.pop_back();
             out.U32(isClosed).F32(-foam.height).F32(foam.opacity).F32(foam.frequency);
             out.U32(coast.size()).Many(coast).U32(layer.Index(foam.texture));
