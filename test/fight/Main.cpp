@@ -27,8 +27,8 @@ HGrDevice CreateDevice() {
 
 int main(int count, char** words) {
     if (count < 3) return std::fprintf(stderr, "Usage: FightView CONTENT PICTURE.tga [SECONDS]\n"), 2;
-    TellProblems();
     PackedContent content(words[1]);
+    TellProblems();
     Owned device(CreateDevice());
     PostProcInitialize();
     TestImage picture(kImgArgb8888, kSize, kReferenceLevels);

@@ -94,12 +94,12 @@ int main(int count, char** words) {
         std::fprintf(stderr, "Usage: Gallery CONTENT [FILE.tga|FILE.dds [GOOD.dds]]\n");
         return 2;
     }
-    TellProblems();
     if (count > 2) {
         setenv("SDL_VIDEODRIVER", "offscreen", 1);
         s_picture = std::make_unique<TestImage>(kImgArgb8888, kSize, kReferenceLevels);
     }
     PackedContent content(words[1]);
+    TellProblems();
     EvtRegister();
     TextRegister();
     EvtRunMain(Start);
