@@ -20,7 +20,9 @@ TEST_F(InGame, TheLoadingScreenFadesAfterTheFirstPictures) {
     Enter(kTown);
     const MsConnecting connecting = {.map = 55};
     const HFrame loading = FrameCreate(0, kFrFillsParent, 7, LdFrameProc, UserWord(&connecting));
-    std::vector above = {GmViewGet(kGmStartMenuBar), GmViewOpenWindow(kGmHelpGuide)};
+    PrefSetFlag(kPrefShowLevelPoints, true);
+    std::vector above = {GmViewGet(kGmStartMenuBar), FrameGetChild(GmViewGet(kGmLevelProgress), 0),
+                         GmViewOpenWindow(kGmHelpGuide)};
     LdFrameFinish(loading);
     Live(kPicturesMs);
     above.push_back(GmViewOpenWindow(kGmAttributes));  // as a hero's, who arrives a moment after the player
@@ -32,6 +34,19 @@ TEST_F(InGame, TheLoadingScreenFadesAfterTheFirstPictures) {
     Live(kPicturesMs);
     EXPECT_FALSE(FrameIsValid(loading));
     for (HFrame frame : above) EXPECT_EQ(FrameGetAlpha(frame), 1);
+}
+
+TEST_F(InGame, TheWorldMapDoesNotWaitForTheLoadingScreen) {
+    Enter(kTown);
+    const MsConnecting connecting = {.map = 55};
+    LdFrameFinish(FrameCreate(0, kFrFillsParent, 7, LdFrameProc, UserWord(&connecting)));
+    Live(500);
+    Press('M');
+    Live(400);
+    EXPECT_EQ(FrameGetAlpha(GmViewGet(kGmWorldMap)), 1);
+    Press('M');
+    Live(400);
+    EXPECT_FALSE(GmViewGet(kGmWorldMap));
 }
 
 TEST_F(InGame, TheLoginServerHearsWhichDistrictIsWanted) {

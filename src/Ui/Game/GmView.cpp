@@ -145,8 +145,19 @@ HFrame GmViewFrame() { return s_view; }
 
 void GmViewSetWindowsAlpha(float alpha) {
     if (!s_view) return;
-    for (HFrame child : UiGetChildren(s_view))
-        if (FrameGetStyle(child, kFrTopLevel)) FrameSetAlpha(child, alpha);
+    auto set = [alpha](HFrame frame) {
+        if (FrameGetStyle(frame, kFrTopLevel)) FrameSetAlpha(frame, alpha);
+    };
+    for (HFrame child : UiGetChildren(s_view)) {
+        switch (FrameGetId(child)) {
+            case kGmErrorText:  // these two fade by themselves
+            case kGmWorldMap: break;
+            case kGmLevelProgress:  // its button lies on top, too
+                std::ranges::for_each(UiGetChildren(child), set);
+                break;
+            default: set(child);
+        }
+    }
 }
 
 bool GmViewIsNarrow() { return s_look.isNarrow; }
