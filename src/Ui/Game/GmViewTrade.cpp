@@ -176,5 +176,6 @@ extern const GmTopic kGmTradeTopic = {
         [] {
             s_lastTradeMs = TimeGetMs() - kWaryMs;
             GmTipItemServeImages();
+            TrdCliCancel();  // one that opened before there was a view would keep out the next
         },
 };

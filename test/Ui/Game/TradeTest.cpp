@@ -76,6 +76,16 @@ TEST_F(Trade, OneWithSomebodyWhoIsntThereDoesntBlockTheNext) {
     EXPECT_TRUE(GmViewGet(kGmTrade));
 }
 
+TEST_F(Trade, OneThatOpensBeforeTheViewDoesntBlockTheNext) {
+    Arrive(kField);
+    world.AddPlayer(kPartner, 9, home, InMap::kOwnSide);
+    Say(5, {kPartner});
+    ShowView();
+    Answer(kDone);
+    Say(5, {kPartner});
+    EXPECT_TRUE(GmViewGet(kGmTrade));
+}
+
 TEST_F(Trade, GoesFromOfferToAcceptanceAndWarnsOfAChangedOffer) {
     Open();
     EXPECT_FALSE(FrameIsVisible(GmViewGet(kGmTradeButton)));
