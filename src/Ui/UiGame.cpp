@@ -77,6 +77,7 @@ class Game : public UiGameScreens {
         Listen(kCinematicBegan, [this] {
             if (BeginsInCinematic()) FinishLoading();
         });
+        Listen(kCinematicEnded, &Game::OnCinematicEnded);
         Listen(kMsSummaryDue, [this](const MsSummaryDue& due) { UiWorldSendSummary(m_summary, due.map, due.value); });
         Listen(kMsSkillImagesArrived, SkImageCachePreload);
         Listen(kMsMessageBox, &Game::ShowServerMessage);
@@ -126,6 +127,12 @@ class Game : public UiGameScreens {
     bool BeginsInCinematic() const { return m_connectFlags & kGmViewBeginsInCinematic; }
     void FinishLoading() const {
         if (Get(kLoading)) LdFrameFinish(Get(kLoading));
+    }
+
+    // It may have been stopped before it began, and before there is a view that could show the map.
+    void OnCinematicEnded() {
+        if (BeginsInCinematic() && Get(kView)) FinishLoading();
+        m_connectFlags &= ~uint32_t(kGmViewBeginsInCinematic);
     }
 
     void ShowView() {

@@ -128,8 +128,12 @@ void OnGuildKnown() {
     if (std::exchange(s_world.labelAwaitsGuild, false)) ShowMapName();
 }
 
-void OnCinematicBegan() {
+void EndDarkness() {
     if (std::exchange(s_world.isDark, false)) FrameInvalidateLayout(GmViewFrame());
+}
+
+void OnCinematicBegan() {
+    EndDarkness();
     GmCamSetModeRequest(kGmCamCinematic, true);
     GmWalkUpdateNow();
     GmViewHideHud(kGmHiddenByCinematic, true);
@@ -138,11 +142,12 @@ void OnCinematicBegan() {
 }
 
 void OnCinematicEnded() {
+    EndDarkness();
+    if (GmCamGetModeRequest(kGmCamCinematic)) AvShowAgents();  // or it has never begun
     GmCamSetModeRequest(kGmCamCinematic, false);
     GmCamShake(0, 0);
     if (GmCamGetModeRequest(kGmCamDead)) LookOnAsDead();
     GmViewHideHud(kGmHiddenByCinematic, false);
-    if (!std::exchange(s_world.isDark, false)) AvShowAgents();
     if (std::exchange(s_world.labelAwaitsCinematic, false)) ShowMapName();
 }
 

@@ -34,7 +34,7 @@ using CiCliState = ServiceState<CiCliContext, kPropCinematics>;
 
 CiCliContext& State() { return CiCliState::Get(); }
 
-// The map, the views, the interface and the downloader each count on an end for every beginning, and on no other.
+// The map, the views and the downloader each count on an end for every beginning, and on no other.
 
 void Begin(bool hasScript) {
     if (State().cinematic->HasBegun()) return;
@@ -104,10 +104,12 @@ void OnFinish() {
     if (GameMsgRequire(CiCliIsRunning())) State().cinematic->Finish();
 }
 
-// The next update ends it, but only one that has begun gets any.
+// The next update ends it, but only one that has begun gets any. A map may still wait for the others.
 void OnStop() {
-    if (CiCliIsRunning() && State().cinematic->HasBegun()) return State().cinematic->Stop();
-    End(true);
+    if (!CiCliIsRunning()) return;
+    if (State().cinematic->HasBegun()) return State().cinematic->Stop();
+    State().cinematic.reset();
+    FrameBroadcast(kCinematicEnded);
 }
 
 constexpr uint16_t kSkip = 102;

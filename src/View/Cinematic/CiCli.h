@@ -26,7 +26,8 @@ CinematicView CiCliUpdate(float seconds);
 // The game's camera fills in its eye and what it looks at: a script starts from there, and may return there.
 constexpr UiEventCode<void, CinematicView> kCinematicQueryCamera{0x1000006E};
 
-// These two come in pairs, but for a reset. False: it has no script, and is a black screen with a title card.
+// These two come in pairs, but for a reset, and for a cinematic that is stopped before it begins: that one only ends.
+// False: it has no script, and is a black screen with a title card.
 constexpr UiEventCode<bool> kCinematicBegan{0x10000075};
 constexpr UiEventCode<> kCinematicEnded{0x10000079};
 

@@ -127,6 +127,7 @@ TEST_F(View, TheWorldMapTakesAllInputUntilItCloses) {
 
 TEST_F(View, WhatOpensDuringACinematicShowsAfterIt) {
     Enter(kTown);
+    FrameBroadcast(kCinematicEnded);  // one that was stopped before it began
     FrameBroadcast(kCinematicBegan, false);
     FrameBroadcast(kPartyIsToChooseAMap);
     EXPECT_FALSE(FrameIsVisible(GmViewGet(kGmMapWindow)));

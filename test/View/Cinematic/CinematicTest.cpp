@@ -260,14 +260,14 @@ TEST_F(Cinematics, AScriptComesInPiecesUpToALimit) {
     }
 }
 
-TEST_F(Cinematics, OnlyWhatHasBegunEnds) {
+TEST_F(Cinematics, OneThatNeverBeginsChangesNobody) {
     const Bytes tally = Bytes().U16(256).U8(1).U8(2);
     CiCliRequestSkip();
     EXPECT_EQ(Tell({kStop, kBegin, kFinish, tally, Bytes().U16(257).U8(1), Bytes().U16(259).U32(1).U16(1).U16(0)}),
               Codes{});
     Build(Script({}));
     EXPECT_EQ(Build(Script({})), Codes{});
-    EXPECT_EQ(Tell({tally, kStop}), Codes{});
+    EXPECT_EQ(Tell({tally, kStop}), Codes{0x79}) << "a map may begin with it";
     EXPECT_FALSE(CiCliIsRunning());
 
     EXPECT_EQ(Tell({Bytes().U16(258).U8(1), kBegin, tally}), (Codes{0x6E, 0x75, 0x7A, 0x74}));
