@@ -26,6 +26,7 @@ enum ServerMessage : uint8_t {
     kState = 2,
     kStart = 5,
     kData = 6,
+    kAlive = 9,
     kCancelled = 15,
     kNoSuchType = 42,
 };
@@ -95,7 +96,7 @@ private:
                 m_requested.clear();
                 Send(kCancelled, Bytes().U32(m_current));
                 return;
-            case kKeepAlive:
+            case kKeepAlive: Send(kAlive, Bytes()); return;
             case kWindow: return;
             default: throw std::runtime_error("a message of type " + std::to_string(type));
         }

@@ -21,12 +21,14 @@ public:
         sockaddr_in address = {
             .sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {htonl(INADDR_LOOPBACK)}, .sin_zero = {}};
         EXPECT_EQ(connect(m_socket, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+        const timeval patience = {.tv_sec = 20, .tv_usec = 0};
+        setsockopt(m_socket, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
     }
     ~Client() { close(m_socket); }
     void Send(const std::string& bytes) {
         EXPECT_EQ(send(m_socket, bytes.data(), bytes.size(), 0), ssize_t(bytes.size()));
     }
-    std::string Receive(size_t size) {  // less at the end of the connection
+    std::string Receive(size_t size) {  // less at the end of the connection, or of our patience
         std::string bytes(size, 0);
         ssize_t received = recv(m_socket, bytes.data(), size, MSG_WAITALL);
         bytes.resize(size_t(std::max<ssize_t>(received, 0)));
@@ -61,7 +63,8 @@ TEST(FileServer, SpeaksAsTheGameExpects) {
              Step{"f2 07 08 00 10 00 00 00  f3 03 0c 00 33 75 00 00 00 00 00 00",
                   "f3 05 14 00 33 75 00 00 0c 00 00 00 0c 00 00 00 7e 2c ca 72"
                   "f3 06 10 00 68 65 6c 6c 6f 2c 20 66 69 6c 65 0a"},
-             Step{"f3 10 0c 00 04 00 00 00 00 02 00 00  f3 08 04 00  f3 0f 04 00", "f3 0f 08 00 33 75 00 00"},
+             Step{"f3 10 0c 00 04 00 00 00 00 02 00 00  f3 08 04 00  f3 0f 04 00",
+                  "f3 09 04 00 f3 0f 08 00 33 75 00 00"},
          }) {
         client.Send(FromHex(step.sent));
         std::string answer = FromHex(step.answer);
