@@ -209,7 +209,7 @@ void Companions::Act(Kind kind, uint32_t ms) {
         const float distance = Distance(place, goal);
         const bool isInTheWay = !flag && distance < kRoom && !m_player.Get<Moving>().IsOnItsWay();
         if (distance <= (flag ? kAtFlag : kFollows) && !isInTheWay) return;
-        if (!flag) goal = Beside(kind, std::atan2(goal.y - place.y, goal.x - place.x));
+        if (!flag) goal = Beside(kind, isInTheWay ? goal.facing : std::atan2(goal.y - place.y, goal.x - place.x));
         if (kind == kHound) goal = ForHound(goal);
         if (Distance(place, goal) > kAtFlag) Go(kind, goal);
         return;
