@@ -260,6 +260,7 @@ TEST_F(CrashReport, ShowsEveryNamedThreadAndLetsItGoOn) {
     std::string log = Log();
     EXPECT_NE(log.find("*--> Crash <--*\r\nCheck Deadlock\r\n"), log.npos);
     EXPECT_NE(log.find("*--> FirstThread 0x"), log.npos);
+    EXPECT_NE(log.find("*--> SecondThread 0x"), log.npos);
 }
 
 TEST(CrashReportFolder, StaysOnceItWasAskedFor) {
