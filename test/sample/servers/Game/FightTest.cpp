@@ -185,7 +185,8 @@ TEST(Companions, DontStandInThePlayersLegs) {
     game.Within(3, [] { return false; });
     EXPECT_FALSE(game.Within(10, [&] { return !haveRoom(); })) << "during the fight and afterwards";
     moving.PutAt(*moving.PlaceOf(kHound));
-    EXPECT_TRUE(game.Within(3, haveRoom));
+    game.Within(3, [] { return false; });
+    EXPECT_TRUE(haveRoom());
 }
 
 TEST(Skills, AreLearntPlacedAndFollowTheSecondProfession) {
