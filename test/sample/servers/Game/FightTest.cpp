@@ -246,14 +246,14 @@ TEST(Ground, GivesWhatThePlayerStillWants) {
 
 TEST(Companions, LeaveTheHoundOnTheShore) {
     constexpr uint32_t kHero = 602, kHound = 603;
-    LocalServer server(2);
-    server.world.expandMap = [](uint32_t) { return MapGround{{}, [](Vec2 place) { return place.y + 4000; }}; };
+    LocalServer server(55);  // where no wolf keeps them busy
+    server.world.expandMap = [](uint32_t) { return MapGround{{}, [](Vec2 place) { return place.y - 300; }}; };
     LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
     ada.Command(u"companions");
-    ada.Get<Moving>().PutAt({0, -3960, 0});
+    ada.Get<Moving>().PutAt({0, 340, 0});
     for (int second = 0; second < 10; ++second) server.Pass(1000);
-    EXPECT_NEAR(ada.Get<Moving>().PlaceOf(kHero)->y, -3960, 100);
-    EXPECT_LT(ada.Get<Moving>().PlaceOf(kHound)->y, -3980);
+    EXPECT_NEAR(ada.Get<Moving>().PlaceOf(kHero)->y, 340, 100);
+    EXPECT_LT(ada.Get<Moving>().PlaceOf(kHound)->y, 320);
 }
 
 }  // namespace
