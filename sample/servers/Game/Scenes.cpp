@@ -168,6 +168,7 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         if (std::ranges::none_of(m_player.services, [&](auto& service) { return service->OnCommand(command); }))
             throw std::runtime_error("there is no such command");
     } else if (verb == "again") {
+        if (std::ranges::count(m_running, scene.name, &Running::name) > 1) return;  // it has been started once more
         scene.next = 0;
         ++scene.waitMs;
     } else if (verb == "character" || verb == "gadget") {
@@ -181,7 +182,7 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         const std::string ware = words.Word();
         const Place place = words.Spot();
         if (!FindWare(ware)) throw std::runtime_error("there is no ware " + ware);
-        m_player.Get<Ground>().Drop(Item::Make(ware), place, 0, words.HasMore() ? words.Whole() : 0);
+        m_player.Get<Ground>().Drop(Item::Make(ware), place, m_player.number, words.HasMore() ? words.Whole() : 0);
     } else if (verb == "walk") {
         const uint32_t agent = words.Whole();
         m_player.Get<Moving>().Walk(agent, words.Spot());
@@ -195,7 +196,8 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         const std::pair<uint32_t, uint32_t> request{words.Whole(), words.Whole()};
         m_answers[request] = words.Word();
     } else if (verb == "near") {
-        m_spots.push_back({float(words.Number()), float(words.Number()), float(words.Number()), words.Word()});
+        const Spot spot = {float(words.Number()), float(words.Number()), float(words.Number())};
+        m_spots[words.Word()] = spot;
     } else {
         throw std::runtime_error("there is no line " + verb);
     }
@@ -220,8 +222,17 @@ void Scenes::Open(uint32_t prop) const {
     ClosedHere().erase(found);
 }
 
-// The scenes end here, and nobody else would open what they have closed.
+// The scenes end here, and nobody else would bring back the daylight, or open what they have closed.
 void Scenes::OnLeave() {
+    const auto isOver = [](const std::string& line) {
+        return !line.starts_with("all ") || line.find(":me") != line.npos;  // nobody sees the player any more
+    };
+    for (Running& scene : m_running) {
+        const auto rest = scene.lines.begin() + ptrdiff_t(scene.next);
+        scene.lines.erase(std::remove_if(rest, scene.lines.end(), isOver), scene.lines.end());
+        scene.waitMs = 0;
+        Advance(scene);
+    }
     for (const auto& [prop, barrier] : Closed(ClosedHere())) Open(prop);
 }
 
@@ -248,7 +259,7 @@ void Scenes::OnMessage(const ClientMessage& message) {
     if (Moving::IsNewPlan(message)) m_meeting.reset();
     const auto found = m_answers.find({message.id, message.fields.empty() ? 0 : message.Number(0)});
     if (found == m_answers.end()) return;
-    if (!goesThere) return void(Play(std::string(found->second)));
+    if (!goesThere) return Answer(std::string(found->second));
     const uint32_t agent = message.Number(0);
     m_meeting = {found->second, agent, m_player.Get<Moving>().PlaceOf(agent).value_or(m_player.place)};
 }
@@ -266,7 +277,12 @@ void Scenes::Arrive() {
     const std::string scene = m_meeting->scene;
     m_partner = m_meeting->agent;
     m_meeting.reset();
-    Play(scene);
+    Answer(scene);
+}
+
+// An open chest doesn't open again.
+void Scenes::Answer(const std::string& scene) {
+    if (std::ranges::find(m_running, scene, &Running::name) == m_running.end()) Play(scene);
 }
 
 // Whoever is spoken to looks at the player, or else at a friend, until they have gone.
@@ -276,7 +292,9 @@ void Scenes::Attend(uint32_t person) {
     const std::optional<Place> place = moving.PlaceOf(person);
     if (!place) return;
     const auto speaks = [&](const Player* player) {
-        return player->Get<Scenes>().m_partner == person && Distance(*place, player->place) < kEarshot;
+        const Scenes& theirs = player->Get<Scenes>();
+        const uint32_t partner = theirs.m_meeting ? theirs.m_meeting->agent : theirs.m_partner;
+        return partner == person && Distance(*place, player->place) < kEarshot;
     };
     if (m_partner == person && !speaks(&m_player)) m_partner = 0;
     const std::vector<Player*> players = Everybody();  // the own one is the last
@@ -291,9 +309,10 @@ void Scenes::OnTick(uint32_t ms) {
     m_running.remove_if([](const Running& scene) { return scene.next == scene.lines.size(); });
     for (const auto& [request, scene] : m_answers)
         if (request.first == kTalk) Attend(request.second);
-    for (Spot& spot : m_spots) {
-        const bool isInside = std::hypot(m_player.place.x - spot.x, m_player.place.y - spot.y) < spot.radius;
-        if (!std::exchange(spot.isInside, isInside) && isInside) Play(spot.scene);
+    for (auto next = m_spots.begin(); next != m_spots.end();) {
+        const auto found = next++;
+        const auto& [x, y, radius] = found->second;
+        if (std::hypot(m_player.place.x - x, m_player.place.y - y) < radius) Play(m_spots.extract(found).key());
     }
 }
 

@@ -18,15 +18,16 @@
 //     character 100 1 300 -200 foe1     agent 100, of NPC 1, appears at this place, on this side ("play" is ours)
 //     character 100 1 300 -200 play 3.1 the same, looking to the west: in radians from the east
 //     gadget 101 0 300 -200             agent 101 appears, a gadget of type 0
-//     item claw 300 -200 101            it falls out when agent 101 dies or opens; without an agent, it lies there
+//     item claw 300 -200 101            it lies there for some minutes; with an agent, from when that dies or opens
 //     walk 100 500 -200                 it walks there
 //     remove 100                        it goes, and can appear again
 //     stall 4                           the server's clock is silent for so many seconds
 //     hang-up                           the connection breaks
-//     on 63 7 NAME                      from now on the player's message 63 starts a scene, if its first field is 7
+//     on 63 7 NAME                      from now on the player's message 63 starts a scene, if its first field is 7 and
+//                                       that scene doesn't play already
 //     on 61 100 NAME                    to talk to agent 100, as to use it with 85 and to attack it with 42, the player
 //                                       has to come to it first
-//     near 300 -200 150 NAME            from now on, coming within 150 of this place starts one
+//     near 300 -200 150 NAME            coming within 150 of this place starts one, once
 // What a message is for stands where the client receives it, as R<128, ...> in src/Client. Agent 301 speaks with
 // `send 128 words:"Good evening."` and then `send 129 u32:301`.
 // Fields are u8:, u16:, u32: and float: with a number; u8s:, u16s: and u32s: with a list like 1,2,3; text:"..." as it
@@ -62,8 +63,6 @@ private:
     };
     struct Spot {
         float x, y, radius;
-        std::string scene;
-        bool isInside = false;
     };
     struct Barrier {
         Place place;
@@ -75,6 +74,7 @@ private:
     void PlayAll(const char16_t* setting);
     void Advance(Running& scene);
     void Arrive();
+    void Answer(const std::string& scene);
     void Attend(uint32_t person);
     void RunLine(Running& scene, const std::string& line);
     Closed& ClosedHere() const { return m_world.Shared<std::map<uint32_t, Closed>>()[m_player.map]; }
@@ -84,7 +84,7 @@ private:
 
     std::list<Running> m_running;
     std::map<std::pair<uint32_t, uint32_t>, std::string> m_answers;  // by message and first field
-    std::list<Spot> m_spots;
+    std::map<std::string, Spot> m_spots;                             // by the scene that begins there
     struct Meeting {
         std::string scene;  // begins at the end of the player's way
         uint32_t agent;

@@ -50,16 +50,18 @@ TEST_F(Scene, SendsItsFieldsWithPausesBetween) {
 
 TEST_F(Scene, StartsOthersByAnswersAndPlaces) {
     Write("town", "on 63 5 bell\nnear 0 0 50 bell\n");
-    Write("bell", "send 1\n");
+    Write("bell", "send 1\nwait 1\n");
     scenes.Play("town");
     scenes.OnMessage({63, {{.number = 4}}});
     scenes.OnTick(100);
     Expect({});
     scenes.OnMessage({63, {{.number = 5}}});
+    scenes.OnMessage({63, {{.number = 5}}});
     Expect(Bytes().U16(1));
-    place.x = 20;
-    scenes.OnTick(100);
-    scenes.OnTick(100);
+    for (const float x : {20, 90, 20}) {
+        place.x = x;
+        scenes.OnTick(100);
+    }
     Expect(Bytes().U16(1));
 }
 
@@ -148,9 +150,9 @@ TEST(PeopleOfScenes, TurnToWhoeverSpeaksToThem) {
     const auto looks = [&](AgentId person, Vec2 side) {
         return game.Within(4, [=] { return Vec2Dot(AgGetAgentFacing(person), side) > kAhead; });
     };
-    const Vec2 usual = AgGetAgentFacing(kCrier), east = {1, 0}, west = {-1, 0};
+    const Vec2 usual = AgGetAgentFacing(kCrier), north = {0, 1}, east = {1, 0}, west = {-1, 0};
     for (const AgentId person : {kGuard, kFisherman, kCaptain, kCrier})
-        for (const Vec2 side : {east, Vec2{0, 1}, west, Vec2{0, -1}}) {
+        for (const Vec2 side : {east, north, west, Vec2{0, -1}}) {
             SCOPED_TRACE(std::to_string(person) + " from " + std::to_string(side.x) + ", " + std::to_string(side.y));
             speak(ada, person, side);
             EXPECT_TRUE(looks(person, side));
@@ -159,13 +161,23 @@ TEST(PeopleOfScenes, TurnToWhoeverSpeaksToThem) {
     step(ada, kCrier, east);
     EXPECT_TRUE(looks(kCrier, east)) << "while he speaks";
     EXPECT_NEAR(newcomer.Get<Moving>().PlaceOf(kCrier)->facing, 0, 0.3f);
-    speak(mira, kCrier, west);
-    EXPECT_FALSE(looks(kCrier, west)) << "before he is done with the first";
+    speak(mira, kCrier, north);
+    EXPECT_FALSE(looks(kCrier, north)) << "before he is done with the first";
     ada.Get<Moving>().PutAt({0, 500, 0});
-    EXPECT_TRUE(looks(kCrier, west)) << "then";
+    EXPECT_TRUE(looks(kCrier, north)) << "then";
     mira.Get<Moving>().PutAt({0, 500, 0});
     EXPECT_TRUE(looks(kCrier, usual)) << "afterwards";
     EXPECT_TRUE(game.Within(20, [] { return AgGetAgentVelocity(kGuard) != Vec2{}; })) << "he goes on with his round";
+}
+
+TEST(SharedScenes, EndForAllWhenWhoPlaysThemLeaves) {
+    LocalGame game(55);
+    const LocalGame::Guest& mira = game.Join(u"Mira Thorn");
+    const Bytes dawn = Bytes().U16(398).U16(0).U16(3).U32(3000);
+    game.Command(u"scene dusk");
+    EXPECT_EQ(mira.CountTold(dawn), 0);
+    game.Own().Get<Scenes>().OnLeave();
+    EXPECT_EQ(mira.CountTold(dawn), 1);
 }
 
 TEST(SharedScenes, KeepAPropClosedForAllUntilWhoClosedItLastLeaves) {
