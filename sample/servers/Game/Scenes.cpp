@@ -16,6 +16,7 @@
 namespace {
 
 constexpr uint32_t kAttack = 42, kTalk = 61, kUse = 85;  // messages for which the player goes somewhere
+constexpr uint32_t kAttackSkill = 43, kSkill = 74;
 
 std::string Narrow(std::u16string_view text) { return std::filesystem::path(text).string(); }
 std::u16string Wide(const std::string& text) { return std::filesystem::path(text).u16string(); }
@@ -256,7 +257,9 @@ void Scenes::PlayAll(const char16_t* setting) {
 
 void Scenes::OnMessage(const ClientMessage& message) {
     const bool goesThere = message.id == kAttack || message.id == kTalk || message.id == kUse;
+    const bool isSkill = message.id == kAttackSkill || message.id == kSkill;
     if (Moving::IsNewPlan(message)) m_meeting.reset();
+    if (isSkill && message.Number(2) >= Fight::kFirstFoe) return;  // a foe suffers by itself
     const auto found = m_answers.find({message.id, message.fields.empty() ? 0 : message.Number(0)});
     if (found == m_answers.end()) return;
     if (!goesThere) return Answer(std::string(found->second));
