@@ -84,6 +84,7 @@
 //     solid 1 0 0 0 34 34 32                # a box of that plane
 //     outline 0 -9 0 0 link 1 1 9 0 0 9 40 0  # a line on a plane (0: the ground) that nobody crosses. After a point,
 //                                           # a link's number and the plane onto which the line from there leads
+//                                           # It leaves 50 before a wall: nothing nearer to the eye is drawn
 //     inside 1 0 20 5                       # one can walk on a plane where one can get to from this point
 //     obstacle 0 0 0 34 34 32 0             # a box that hides what is behind it; its type, 0 to 4, may be left out
 #pragma once
