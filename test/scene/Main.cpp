@@ -8,13 +8,10 @@
 // Direct3D 9 draws the sheet. Then Direct3D 8 draws what it can, too, and that has to look the same.
 
 #include <cstdio>
-#include <cstdlib>
 #include <vector>
 
 #include "Base/rtl/Owned.h"
 #include "Base/rtl/Random.h"
-#include "Engine/Dx8/Dx8Ddi.h"
-#include "Engine/Dx9/Dx9Ddi.h"
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrFont.h"
 #include "Engine/Graphics/GrMaterial.h"
@@ -23,6 +20,7 @@
 #include "Engine/Graphics/GrPostProc.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "test/Const/SampleTables.h"
+#include "test/Engine/Dx/RealDevice.h"
 #include "test/Engine/Map/MapFrames.h"
 #include "test/Problems.h"
 #include "test/figures/Figures.h"
@@ -235,14 +233,6 @@ void DrawSquare(HGrDevice device, Sheet& sheet) {
     square.Live(0.8f, [&] { sheet.Take(u"People in the game"); });
 }
 
-HGrDevice CreateDevice(GrBackEndKind kind) {
-    HGrDevice device = GrDeviceCreate(kind, 0, nullptr);
-    GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, kSize.width);
-    GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, kSize.height);
-    GrDeviceSetMode(device, GrDevMode::kWindowed);
-    return device;
-}
-
 void DrawPlain(HGrDevice device, std::span<const HGrModel> models, GrArgb sky, const TestImage& picture) {
     GrDeviceClear(device, kGrClearColor | kGrClearDepth, sky);
     GrDeviceRenderModels(device, models);
@@ -253,7 +243,7 @@ void DrawPlain(HGrDevice device, std::span<const HGrModel> models, GrArgb sky, c
 // What both versions of Direct3D can draw.
 void DrawPlainScene(GrBackEndKind kind, const TestImage& picture) {
     RandomSeedThread(1, 2);  // sparks fly the same way again
-    const Owned device(CreateDevice(kind));
+    const Owned device(CreateRealDevice(kind, kSize));
     Scene scene(device);
     for (int i = 0; i < 90; ++i) scene.Step();
     DrawPlain(device, scene.Models(), kSceneSky, picture);
@@ -277,11 +267,8 @@ int main(int count, char** words) {
     }
     PackedContent content(words[1]);
     TellProblems();
-    setenv("SDL_VIDEODRIVER", "offscreen", 1);
-    GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
-    GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
     CompareVersions();
-    HGrDevice device = CreateDevice(GrBackEndKind::kDx9);
+    HGrDevice device = CreateRealDevice(GrBackEndKind::kDx9, kSize);
     if (!PostProcInitialize()) std::fprintf(stderr, "This device has no effects.\n");
     PrepareMaterials(device);
     {

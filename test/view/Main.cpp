@@ -8,11 +8,9 @@
 #include <cstdio>
 
 #include "Base/rtl/Owned.h"
-#include "Engine/Dx8/Dx8Ddi.h"
-#include "Engine/Dx9/Dx9Ddi.h"
-#include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrPostProc.h"
 #include "Engine/Map/MapDebug.h"
+#include "test/Engine/Dx/RealDevice.h"
 #include "test/Engine/Map/MapFrames.h"
 #include "test/Problems.h"
 #include "test/scene/Reference.h"
@@ -20,17 +18,6 @@
 namespace {
 
 constexpr ImgSize kSize = {960, 600};
-
-HGrDevice CreateDevice(GrBackEndKind kind) {
-    setenv("SDL_VIDEODRIVER", "offscreen", 1);
-    GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
-    GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
-    HGrDevice device = GrDeviceCreate(kind, 0, nullptr);
-    GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, kSize.width);
-    GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, kSize.height);
-    GrDeviceSetMode(device, GrDevMode::kWindowed);
-    return device;
-}
 
 std::vector<MapCamera> ReadCameras(std::span<char*> words) {
     std::vector<MapCamera> cameras;
@@ -57,7 +44,7 @@ int main(int count, char** words) {
     auto isAsked = [&](std::string_view word) { return std::find(words + 4, words + count, word) != words + count; };
     PackedContent content(words[1]);
     TellProblems();
-    Owned device(CreateDevice(isAsked("8") ? GrBackEndKind::kDx8 : GrBackEndKind::kDx9));
+    Owned device(CreateRealDevice(isAsked("8") ? GrBackEndKind::kDx8 : GrBackEndKind::kDx9, kSize));
     PostProcInitialize();
 
     MapLoadByName(FileIdToName(uint32_t(std::stoul(words[2]))));

@@ -1,11 +1,8 @@
 // Pictures, drawn by the real device without a display.
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <vector>
 
-#include "Engine/Dx8/Dx8Ddi.h"
-#include "Engine/Dx9/Dx9Ddi.h"
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrGeoset.h"
 #include "Engine/Graphics/GrLight.h"
@@ -14,6 +11,7 @@
 #include "Engine/Graphics/GrPostProc.h"
 #include "Engine/Graphics/GrStage.h"
 #include "Engine/Graphics/GrTrans.h"
+#include "test/Engine/Dx/RealDevice.h"
 
 namespace {
 
@@ -22,15 +20,7 @@ constexpr ImgSize kSize = {320, 240};
 // With each version of Direct3D.
 class Picture : public testing::TestWithParam<GrBackEndKind> {
 protected:
-    Picture() {
-        setenv("SDL_VIDEODRIVER", "offscreen", 0);
-        GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
-        GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
-        device = GrDeviceCreate(GetParam(), 0, nullptr);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, kSize.width);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, kSize.height);
-        GrDeviceSetMode(device, GrDevMode::kWindowed);
-    }
+    Picture() { device = CreateRealDevice(GetParam(), kSize); }
     ~Picture() override {
         for (HandleRec* handle : handles) HandleClose(handle);
         HandleClose(device);

@@ -12,6 +12,7 @@
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "test/Engine/Dx/FakeD3D.h"
+#include "test/Engine/Graphics/TestDevice.h"
 
 // Stands in for the Host's Direct3D as long as it lives.
 class FakeLibrary {
@@ -50,10 +51,7 @@ protected:
         setenv("SDL_VIDEODRIVER", "offscreen", 0);
         g_fake = {};
         GrBackEndSet(kind, execute);
-        device = GrDeviceCreate(kind, 0, nullptr);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, 400);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, 300);
-        GrDeviceSetMode(device, GrDevMode::kWindowed);
+        device = CreateTestDevice(kind, {400, 300});
         GrTransLoadIdentity(kGrStackWorld);
         GrTransLoadIdentity(kGrStackProjection);
         GrTransPerspectiveFov(kGrStackProjection, 1.5f, 1000);

@@ -6,7 +6,7 @@
 #include <cstdlib>
 
 #include "Engine/Dx9/Dx9Ddi.h"
-#include "Engine/Graphics/GrDevice.h"
+#include "test/Engine/Graphics/TestDevice.h"
 
 constexpr ImgSize kScreen = {1024, 768};
 
@@ -15,10 +15,7 @@ protected:
     OffscreenDevice() {
         setenv("SDL_VIDEODRIVER", "offscreen", 1);
         GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
-        device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, kScreen.width);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, kScreen.height);
-        GrDeviceSetMode(device, GrDevMode::kWindowed);
+        device = CreateTestDevice(GrBackEndKind::kDx9, kScreen);
     }
     ~OffscreenDevice() override { HandleClose(device); }
     HGrDevice device;

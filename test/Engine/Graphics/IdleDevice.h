@@ -3,13 +3,9 @@
 
 #include "Base/rtl/Owned.h"
 #include "Engine/Graphics/GrBackEnd.h"
-#include "Engine/Graphics/GrDevice.h"
+#include "test/Engine/Graphics/TestDevice.h"
 
 inline Owned<HGrDevice> CreateIdleDevice() {
     GrBackEndSet(GrBackEndKind::kDx9, [](GrDeviceId, std::span<const uint8_t>) { return GrDdiResult::kOk; });
-    Owned device(GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr));
-    GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, 1024);
-    GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, 768);
-    GrDeviceSetMode(device, GrDevMode::kWindowed);
-    return device;
+    return Owned(CreateTestDevice(GrBackEndKind::kDx9, {1024, 768}));
 }

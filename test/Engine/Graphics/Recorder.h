@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "Engine/Graphics/GrBackEnd.h"
-#include "Engine/Graphics/GrDevice.h"
+#include "test/Engine/Graphics/TestDevice.h"
 
 class RecorderTest : public testing::Test {
 protected:
@@ -20,10 +20,7 @@ protected:
             return GrDdiResult::kOk;
         });
         s_commands.clear();
-        device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, 1024);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, 768);
-        GrDeviceSetMode(device, GrDevMode::kWindowed);
+        device = CreateTestDevice(GrBackEndKind::kDx9, {1024, 768});
     }
     ~RecorderTest() override { HandleClose(device); }
 

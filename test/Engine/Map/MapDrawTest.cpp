@@ -1,13 +1,12 @@
 // What reaches the screen, on the real device.
 #include <gtest/gtest.h>
 
-#include "Engine/Dx8/Dx8Ddi.h"
-#include "Engine/Dx9/Dx9Ddi.h"
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrProgram.h"
 #include "Engine/Map/MapObject.h"
 #include "Engine/Map/MapOverlay.h"
 #include "sample/pack/Content.h"
+#include "test/Engine/Dx/RealDevice.h"
 #include "test/Engine/Image/TestImage.h"
 #include "test/Engine/Map/MapFrames.h"
 #include "test/Engine/Map/TestMaps.h"
@@ -27,12 +26,7 @@ testing::AssertionResult IsColor(GrArgb seen, GrArgb wanted) {
 class MapScreen {
 public:
     explicit MapScreen(GrBackEndKind kind = GrBackEndKind::kDx9, uint32_t lacks = 0) {
-        setenv("SDL_VIDEODRIVER", "offscreen", 1);
-        GrBackEndSet(kind, kind == GrBackEndKind::kDx8 ? Dx8DdiExecute : Dx9DdiExecute);
-        m_device.Reset(GrDeviceCreate(kind, 0, nullptr));
-        GrDeviceSetModeSetting(m_device, GrDevMode::kWindowed, GrDevSetting::kWidth, kSize.width);
-        GrDeviceSetModeSetting(m_device, GrDevMode::kWindowed, GrDevSetting::kHeight, kSize.height);
-        GrDeviceSetMode(m_device, GrDevMode::kWindowed);
+        m_device.Reset(CreateRealDevice(kind, kSize));
         GrDeviceApplySettings(m_device);
         if (lacks) GrDeviceClearCaps(m_device, lacks);
         for (const ContentFile& file : ContentFind(SampleFolder() / "content/materials"))

@@ -183,10 +183,7 @@ TEST_F(MdlMaterials, OfASpecialKindHaveShadersOfTheirOwn) {
 TEST_F(MdlMaterials, OfASpecialKindAreOneProgramInDirect3D8) {
     HandleClose(device);
     GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
-    device = GrDeviceCreate(GrBackEndKind::kDx8, 0, nullptr);
-    GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, kScreen.width);
-    GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, kScreen.height);
-    GrDeviceSetMode(device, GrDevMode::kWindowed);
+    device = CreateTestDevice(GrBackEndKind::kDx8, kScreen);
     PutTexture(2001, 0xFFFF0000);
     PutTexture(2002, 0x400000FF);
     box.geometry.textureNames = {std::u16string(FileIdToName(2001)), std::u16string(FileIdToName(2002))};

@@ -5,14 +5,13 @@
 #include <cmath>
 #include <filesystem>
 
-#include "Engine/Dx8/Dx8Ddi.h"
-#include "Engine/Dx9/Dx9Ddi.h"
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrImage.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrProgram.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Image/Color.h"
+#include "test/Engine/Dx/RealDevice.h"
 #include "test/Engine/Terrain/TerrainStage.h"
 #include "test/SampleFolder.h"
 #include "test/scene/Reference.h"
@@ -63,14 +62,7 @@ public:
         static const TerrainCaster kCasters[] = {{{350, -150}, {120, 80}, 0, 200, 0.4f},
                                                  {{-350, -500}, {110, 110}, 120, 380, 0, true}};
         static const TerrainLayer kLayer = TerrainCompile(kCoast, kCoastRect, kCasters);
-        setenv("SDL_VIDEODRIVER", "offscreen", 1);
-        GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
-        GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
-        m_device.Reset(GrDeviceCreate(kind, 0, nullptr));
-        GrDeviceSetModeSetting(m_device, GrDevMode::kWindowed, GrDevSetting::kWidth, kSize.width);
-        GrDeviceSetModeSetting(m_device, GrDevMode::kWindowed, GrDevSetting::kHeight, kSize.height);
-        GrDeviceSetModeSetting(m_device, GrDevMode::kWindowed, GrDevSetting::kShaderLevel, 3);
-        GrDeviceSetMode(m_device, GrDevMode::kWindowed);
+        m_device.Reset(CreateRealDevice(kind, kSize));
         GrDeviceApplySettings(m_device);
         if (lostCaps) GrDeviceClearCaps(m_device, lostCaps);
 

@@ -4,9 +4,9 @@
 #pragma once
 
 #include "Engine/Dx9/Dx9Ddi.h"
-#include "Engine/Graphics/GrDevice.h"
 #include "Ui/Kit/UiLanguage.h"
 #include "Ui/Kit/UiPicture.h"
+#include "test/Engine/Graphics/TestDevice.h"
 #include "test/Ui/Controls/GameKit.h"
 
 inline const char* const s_path = getenv("GALLERY");
@@ -19,10 +19,7 @@ protected:
     WideDevice() {
         if (!s_wide) setenv("SDL_VIDEODRIVER", "offscreen", 1);
         GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
-        device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, s_screen.width);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, s_screen.height);
-        GrDeviceSetMode(device, GrDevMode::kWindowed);
+        device = CreateTestDevice(GrBackEndKind::kDx9, s_screen);
         GrDeviceApplySettings(device);
     }
     ~WideDevice() override { HandleClose(device); }

@@ -1,9 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "Engine/Dx8/Dx8Ddi.h"
-#include "Engine/Dx9/Dx9Ddi.h"
 #include "Engine/Graphics/GrBuild.h"
-#include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrProgram.h"
@@ -11,6 +8,7 @@
 #include "Engine/Map/Water/Water.h"
 #include "Engine/Map/Water/WaterLook.h"
 #include "sample/pack/Content.h"
+#include "test/Engine/Dx/RealDevice.h"
 #include "test/Engine/Image/TestImage.h"
 #include "test/Engine/Model/ModelArchive.h"
 #include "test/SampleFolder.h"
@@ -24,13 +22,7 @@ constexpr WaterParams kBlue = {0, 33941, {0, 1, 0, 1, 1, 1, 0, 0, 0.2f}, {1, 0},
 class Sea : public testing::TestWithParam<int> {
 protected:
     Sea() {
-        setenv("SDL_VIDEODRIVER", "offscreen", 1);
-        GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
-        GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
-        device.Reset(GrDeviceCreate(GetParam() == 8 ? GrBackEndKind::kDx8 : GrBackEndKind::kDx9, 0, nullptr));
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, kScreen.width);
-        GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, kScreen.height);
-        GrDeviceSetMode(device, GrDevMode::kWindowed);
+        device.Reset(CreateRealDevice(GetParam() == 8 ? GrBackEndKind::kDx8 : GrBackEndKind::kDx9, kScreen));
         GrDeviceApplySettings(device);
         for (const ContentFile& file : ContentFind(SampleFolder() / "content/materials")) {
             const std::string bytes = ContentCompile(file);

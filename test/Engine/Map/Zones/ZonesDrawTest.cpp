@@ -1,14 +1,12 @@
 #include <gtest/gtest.h>
 
-#include "Engine/Dx8/Dx8Ddi.h"
-#include "Engine/Dx9/Dx9Ddi.h"
-#include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrProgram.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Model/MdlMaterial.h"
 #include "sample/pack/Content.h"
 #include "sample/pack/Model.h"
+#include "test/Engine/Dx/RealDevice.h"
 #include "test/Engine/Image/TestImage.h"
 #include "test/Engine/Map/Zones/TestZones.h"
 #include "test/Engine/Model/ModelArchive.h"
@@ -27,14 +25,7 @@ constexpr char kEverywhere[] = " 7 0  300 300  300 2700  2700 2700  2700 300\n";
 class Garden {
 public:
     explicit Garden(GrBackEndKind kind = GrBackEndKind::kDx9, uint32_t lostCaps = 0) {
-        setenv("SDL_VIDEODRIVER", "offscreen", 1);
-        GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
-        GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
-        m_device.Reset(GrDeviceCreate(kind, 0, nullptr));
-        GrDeviceSetModeSetting(m_device, GrDevMode::kWindowed, GrDevSetting::kWidth, kSize.width);
-        GrDeviceSetModeSetting(m_device, GrDevMode::kWindowed, GrDevSetting::kHeight, kSize.height);
-        GrDeviceSetModeSetting(m_device, GrDevMode::kWindowed, GrDevSetting::kShaderLevel, 3);
-        GrDeviceSetMode(m_device, GrDevMode::kWindowed);
+        m_device.Reset(CreateRealDevice(kind, kSize));
         GrDeviceApplySettings(m_device);
         if (lostCaps) GrDeviceClearCaps(m_device, lostCaps);
         MdlSuspendReadiness(true);

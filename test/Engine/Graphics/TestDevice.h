@@ -1,0 +1,12 @@
+// A device with a window of this size. Its back-end is set already.
+#pragma once
+
+#include "Engine/Graphics/GrDevice.h"
+
+inline HGrDevice CreateTestDevice(GrBackEndKind kind, ImgSize size) {
+    const HGrDevice device = GrDeviceCreate(kind, 0, nullptr);
+    GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, size.width);
+    GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kHeight, size.height);
+    GrDeviceSetMode(device, GrDevMode::kWindowed);
+    return device;
+}
