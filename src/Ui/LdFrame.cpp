@@ -84,6 +84,19 @@ class Band : public UiWindow {
     }
 };
 
+CodedString StatusText(const DnFigures& figures) {
+    switch (figures.phase) {
+        case DnPhase::kConnecting: return TextEncodeId(kTextConnecting);
+        case DnPhase::kUnpacking: return TextEncodeId(kTextUnpacking);
+        case DnPhase::kLoading: return TextEncodeId(kTextLoading);
+        case DnPhase::kFailed: return TextEncodeId(kTextFailed);
+        case DnPhase::kDownloading: break;
+    }
+    const uint64_t kb = figures.bytes / 1024, rate = (figures.bytesPerSecond + 512) / 1024;
+    return kb < 1000 ? TextEncodeFormat(kTextKilobytes, {{kNum1, kb}, {kNum2, rate}})
+                     : TextEncodeFormat(kTextMegabytes, {{kNum1, kb / 1000}, {kNum2, kb / 100 % 10}, {kNum3, rate}});
+}
+
 // The game's first pictures need much that is made only when it is drawn, such as shaders. A player who walks already
 // would be held up: so many stay behind the loading screen.
 constexpr uint32_t kHiddenPictures = 4;
@@ -209,7 +222,7 @@ class Loading : public UiWindow {
         m_stamp = figures.stamp;
         m_shownAt = TimeGetMs();
         CtlProgressSetPercent(Get(kBar), figures.percent);
-        CtlTextSetText(Get(kStatus), LdFrameStatusText(figures));
+        CtlTextSetText(Get(kStatus), StatusText(figures));
         CtlTextSetText(Get(kFilesLeft), figures.filesLeft < 0
                                             ? TextEncodeId(kTextEmpty)
                                             : TextEncodeFormat(kTextFilesLeft, {{kNum1, figures.filesLeft}}));
@@ -226,19 +239,6 @@ class Loading : public UiWindow {
 };
 
 }  // namespace
-
-CodedString LdFrameStatusText(const DnFigures& figures) {
-    switch (figures.phase) {
-        case DnPhase::kConnecting: return TextEncodeId(kTextConnecting);
-        case DnPhase::kUnpacking: return TextEncodeId(kTextUnpacking);
-        case DnPhase::kLoading: return TextEncodeId(kTextLoading);
-        case DnPhase::kFailed: return TextEncodeId(kTextFailed);
-        case DnPhase::kDownloading: break;
-    }
-    const uint64_t kb = figures.bytes / 1024, rate = (figures.bytesPerSecond + 512) / 1024;
-    return kb < 1000 ? TextEncodeFormat(kTextKilobytes, {{kNum1, kb}, {kNum2, rate}})
-                     : TextEncodeFormat(kTextMegabytes, {{kNum1, kb / 1000}, {kNum2, kb / 100 % 10}, {kNum3, rate}});
-}
 
 void LdFrameShowArt(HFrame picture, uint32_t map) {
     const uint32_t file = ArtOf(ConstMissionGet(map).region);

@@ -24,9 +24,8 @@ constexpr Chips kOnce[] = {
     {0x10DE, 0x0100, 0x011F}, {0x10DE, 0x0150, 0x015F},
 };
 
-}  // namespace
-
-bool UiChipNeedsWarning(uint32_t vendor, uint32_t chip) {
+// Of some, only the first time that they are seen.
+bool NeedsWarning(uint32_t vendor, uint32_t chip) {
     auto has = [&](const Chips& row) { return row.vendor == vendor && chip >= row.first && chip <= row.last; };
     if (std::ranges::any_of(kAlways, has)) return true;
     if (chip == PrefGetValue(kPrefLastDevice)) return false;
@@ -34,10 +33,12 @@ bool UiChipNeedsWarning(uint32_t vendor, uint32_t chip) {
     return std::ranges::any_of(kOnce, has);
 }
 
+}  // namespace
+
 bool UiCheckGraphicsChip(HGrDevice device) {
     constexpr uint32_t kHardwarePage = 2;
-    if (!UiChipNeedsWarning(GrDeviceGetSetting(device, GrDevSetting::kAdapterVendor),
-                            GrDeviceGetSetting(device, GrDevSetting::kAdapterChip)))
+    if (!NeedsWarning(GrDeviceGetSetting(device, GrDevSetting::kAdapterVendor),
+                      GrDeviceGetSetting(device, GrDevSetting::kAdapterChip)))
         return true;
     HostWindowMinimize(GrDeviceGetWindow(device));
     if (!AlertAsk(ConstTxtEmbGet(kTxtUnsupportedHardware), ConstTxtEmbGet(kTxtContinue), kHardwarePage)) return false;

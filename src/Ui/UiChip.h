@@ -3,5 +3,4 @@
 
 #include "Engine/Graphics/GrTypes.h"
 
-bool UiChipNeedsWarning(uint32_t vendor, uint32_t chip);  // of some, only the first time that they are seen
-bool UiCheckGraphicsChip(HGrDevice device);               // false: the game doesn't start
+bool UiCheckGraphicsChip(HGrDevice device);  // false: the game doesn't start

@@ -27,8 +27,7 @@ FrameProcedure UiGameProc;  // decides which screen is on view
 
 // The loading screen. Create parameter: const MsConnecting*.
 FrameProcedure LdFrameProc;
-constexpr CtlMessage<void()> LdFrameFinish{64};  // it fades, and goes
-CodedString LdFrameStatusText(const struct DnFigures& figures);
+constexpr CtlMessage<void()> LdFrameFinish{64};     // it fades, and goes
 void LdFrameShowArt(HFrame picture, uint32_t map);  // what it shows of that map, on a CtlImg
 
 // Asks whether to go back into a game that was lost. Its parent destroys it.

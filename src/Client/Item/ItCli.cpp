@@ -10,6 +10,17 @@ using namespace ItemClient;
 
 namespace {
 
+void OnFilesArrived() {
+    ItCliFiles& files = ItCliState::Get().files;
+    for (uint32_t item : std::exchange(files.waiting, {}))
+        if (files.notifies && ItCliItemExists(item)) FrameBroadcast(kItemFilesArrived, item);
+}
+
+void ForgetFiles(ItCliFiles& files) {
+    DnRemoveIdleCallback(OnFilesArrived);
+    files = {};
+}
+
 // The texts of books stay: they are the same in every map.
 void ItCliReset() {
     ItCliContext& context = ItCliState::Get();
@@ -17,17 +28,11 @@ void ItCliReset() {
     context.inventories.clear();
     context.bags.clear();
     context.items.clear();
-    ItCliForgetFiles(context.files);
+    ForgetFiles(context.files);
     ItCliMarketReset();
 }
 
 void ItCliEnableFileNotify() { ItCliState::Get().files.notifies = true; }
-
-void OnFilesArrived() {
-    ItCliFiles& files = ItCliState::Get().files;
-    for (uint32_t item : std::exchange(files.waiting, {}))
-        if (files.notifies && ItCliItemExists(item)) FrameBroadcast(kItemFilesArrived, item);
-}
 
 template <class Table, class Record>
 bool IsIn(const Table& table, const Record* record) {
@@ -69,7 +74,7 @@ Record& Required(Record* record) {
 }  // namespace
 
 ItCliContext::ItCliContext() { ItCliWorldRegisterKind(); }
-ItCliContext::~ItCliContext() { ItCliForgetFiles(files); }
+ItCliContext::~ItCliContext() { ForgetFiles(files); }
 
 void ItCliRegister() {
     ItCliState::Register();
@@ -109,9 +114,4 @@ void ItCliPrefetchComposite(uint32_t composite) {
     std::vector<uint32_t> files;
     Views().CpsCollectManifestFiles({&composite, 1}, files);
     DnRequestFiles(files, kDnFetchFirst);
-}
-
-void ItCliForgetFiles(ItCliFiles& files) {
-    DnRemoveIdleCallback(OnFilesArrived);
-    files = {};
 }

@@ -153,7 +153,6 @@ void ItCliEndReservation(ItemClient::CItem& item);
 
 void ItCliRequestFiles(uint32_t item, std::span<const uint32_t> files);
 void ItCliPrefetchComposite(uint32_t composite);
-void ItCliForgetFiles(ItCliFiles& files);
 
 void ItCliMarketRemove(uint32_t item);
 void ItCliMarketReset();

@@ -122,41 +122,7 @@ void ReadBackBufferDesc(DxDevice& device) {
     DxCheck(D3DPtr<IDirect3DSurface>(surface)->GetDesc(device.backBuffer));
 }
 
-}  // namespace
-
-uint32_t DxGetSetting(const DxDevice& device, GrDevSetting setting, uint32_t absent) {
-    uint32_t value;
-    return HasSetting(device, setting, value) ? value : absent;
-}
-
-uint32_t DxMaxAnisotropy(const DxDevice& device) {
-    const uint32_t caps = device.adapter.caps;
-    return caps & kDxAnisotropy16 ? 16 : caps & kDxAnisotropy8 ? 8 : caps & kDxAnisotropy4 ? 4 : 1;
-}
-
-GrDdiResult DxDeviceCreate(DxDevice& device, const GrCmdCreateDevice& command) {
-    device.layer = *command.callbacks;
-    if (!DxBindAddRef(device.version)) return GrDdiResult::kNoDirect3D;
-    if (!DxAdapterGet(device.version, command.adapter, device.adapter)) return GrDdiResult::kNoDevice;
-    if (!DxWindowCreate(device)) return GrDdiResult::kNoDevice;
-    if (device.adapter.vertexConstants)
-        device.boneMatrices = (device.adapter.vertexConstants - device.version.firstBoneConstant) / 3;
-    return GrDdiResult::kOk;
-}
-
-DxDevice::~DxDevice() {
-    if (direct3D) {
-        DxDeviceEndScene(*this);
-        ReleaseResources(*this);
-        DxTextureDestroyAll(*this);
-        hud = nullptr;
-        direct3D = nullptr;
-    }
-    DxWindowDestroy(*this);
-    DxBindRelease(version);
-}
-
-bool DxDeviceReset(DxDevice& device) {
+bool Reset(DxDevice& device) {
     const bool isFirst = !device.direct3D;
     if (!isFirst) ReleaseResources(device);
     D3DPresentParameters parameters = Presentation(device);
@@ -197,12 +163,46 @@ bool DxDeviceReset(DxDevice& device) {
     return true;
 }
 
+}  // namespace
+
+uint32_t DxGetSetting(const DxDevice& device, GrDevSetting setting, uint32_t absent) {
+    uint32_t value;
+    return HasSetting(device, setting, value) ? value : absent;
+}
+
+uint32_t DxMaxAnisotropy(const DxDevice& device) {
+    const uint32_t caps = device.adapter.caps;
+    return caps & kDxAnisotropy16 ? 16 : caps & kDxAnisotropy8 ? 8 : caps & kDxAnisotropy4 ? 4 : 1;
+}
+
+GrDdiResult DxDeviceCreate(DxDevice& device, const GrCmdCreateDevice& command) {
+    device.layer = *command.callbacks;
+    if (!DxBindAddRef(device.version)) return GrDdiResult::kNoDirect3D;
+    if (!DxAdapterGet(device.version, command.adapter, device.adapter)) return GrDdiResult::kNoDevice;
+    if (!DxWindowCreate(device)) return GrDdiResult::kNoDevice;
+    if (device.adapter.vertexConstants)
+        device.boneMatrices = (device.adapter.vertexConstants - device.version.firstBoneConstant) / 3;
+    return GrDdiResult::kOk;
+}
+
+DxDevice::~DxDevice() {
+    if (direct3D) {
+        DxDeviceEndScene(*this);
+        ReleaseResources(*this);
+        DxTextureDestroyAll(*this);
+        hud = nullptr;
+        direct3D = nullptr;
+    }
+    DxWindowDestroy(*this);
+    DxBindRelease(version);
+}
+
 void DxDeviceRequestReset(DxDevice& device) { device.needsReset = true; }
 
 GrDdiResult DxResetCommand(DxDevice& device) {
     if (!device.direct3D) return GrDdiResult::kNoDevice;
     DxDeviceEndScene(device);
-    if (!device.isLost) DxDeviceReset(device);
+    if (!device.isLost) Reset(device);
     return GrDdiResult::kOk;
 }
 
@@ -227,7 +227,7 @@ bool DxDeviceApplySettings(DxDevice& device, uint32_t changed) {
     // Settings that a first device is made with can't wait for a minimized window.
     if (changed & kNeedsReset && (!device.direct3D || !HostWindowIsMinimized(device.window.host))) {
         DxWindowFindPlace(device);
-        if (!DxDeviceReset(device)) return false;
+        if (!Reset(device)) return false;
         DxWindowShow(device);
     } else if (changed & kGrDirtyPosition) {
         DxWindowFindPlace(device);

@@ -140,7 +140,6 @@ struct DxDeviceOf : DxDevice {
 GrDdiResult DxDeviceCreate(DxDevice& device, const GrCmdCreateDevice& command);
 bool DxDeviceApplySettings(DxDevice& device, uint32_t changed);  // GrDeviceDirtyFlags; false: the device is lost
 constexpr uint32_t kDxApplyAll = 0x80;                           // after another window mode, or a loss
-bool DxDeviceReset(DxDevice& device);
 void DxDeviceRequestReset(DxDevice& device);
 GrDdiResult DxResetCommand(DxDevice& device);
 uint32_t DxGetSetting(const DxDevice& device, GrDevSetting setting, uint32_t absent = 0);

@@ -59,8 +59,6 @@ struct ImgBlitterRow {
 extern const std::span<const ImgBlitterRow> kImgCopyBlitters, kImgPixelBlitters, kImgDxtDecoders, kImgDxtEncoders,
     kImgDxtTranscoders, kImgDxtBlenders;
 
-ImgBlitter* ImgBltFind(ImgFormat to, ImgFormat from, uint32_t flags);  // null: there is none
-
 uint32_t ImgCalcPitch(ImgFormat format, uint32_t width);
 
 // The pitches of each level: those that the image brings, or those of packed rows.

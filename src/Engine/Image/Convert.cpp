@@ -18,16 +18,17 @@ struct BlitterIndex {
     }
 };
 
-}  // namespace
-
-ImgBlitter* ImgBltFind(ImgFormat to, ImgFormat from, uint32_t flags) {
+// Null: there is none.
+ImgBlitter* FindBlitter(ImgFormat to, ImgFormat from, uint32_t flags) {
     static const BlitterIndex s_index;
     EdCheck(to < kImgNoFormat && from < kImgNoFormat);
     return flags < kFlagSets ? s_index.blitters[to][from][flags] : nullptr;
 }
 
+}  // namespace
+
 bool ImgBltIsPossible(ImgFormat to, ImgFormat from, uint32_t flags) {
-    return ImgBltFind(to, from, flags) || (ImgBltFind(kImgArgb8888, from, 0) && ImgBltFind(to, kImgArgb8888, flags));
+    return FindBlitter(to, from, flags) || (FindBlitter(kImgArgb8888, from, 0) && FindBlitter(to, kImgArgb8888, flags));
 }
 
 ImgPitches::ImgPitches(const ImgView& image) {
@@ -55,10 +56,10 @@ ImgBltRun::ImgBltRun(const ImgView& to, const ImgView& from, uint32_t flags)
 
     // Indices mean nothing in another palette.
     if (to.format != from.format || flags & kImgBltBlend || m_toPalette == m_fromPalette)
-        m_last = ImgBltFind(to.format, from.format, flags);
+        m_last = FindBlitter(to.format, from.format, flags);
     if (!m_last) {
-        m_first = ImgBltFind(kImgArgb8888, from.format, 0);
-        m_last = ImgBltFind(to.format, kImgArgb8888, flags);
+        m_first = FindBlitter(kImgArgb8888, from.format, 0);
+        m_last = FindBlitter(to.format, kImgArgb8888, flags);
         EdCheck(m_first && m_last);
     }
     if (m_toPalette && (m_first || to.format != from.format || flags & kImgBltBlend))

@@ -12,9 +12,7 @@ constexpr uint32_t Tag(const char (&text)[5]) {
 
 constinit DnBloatProc s_procs[uint32_t(DnBloatKind::kTerrainTexture) + 1] = {};
 
-}  // namespace
-
-DnBloatKind DnBloatGetKind(DnBloatBytes data) {
+DnBloatKind GetKind(DnBloatBytes data) {
     switch (RiffGetType(data)) {
         case 0: break;
         case kRiffModel:
@@ -29,14 +27,16 @@ DnBloatKind DnBloatGetKind(DnBloatBytes data) {
     return DnBloatKind::kNone;
 }
 
+}  // namespace
+
 void DnBloatSetProc(DnBloatKind kind, DnBloatProc procedure) { s_procs[uint32_t(kind)] = procedure; }
 
 uint32_t DnBloatNeedsMainThread(DnBloatBytes data) {
-    return DnBloatGetKind(data) == DnBloatKind::kMap ? kDnBloatMainThread | kDnBloatHeavy : 0;
+    return GetKind(data) == DnBloatKind::kMap ? kDnBloatMainThread | kDnBloatHeavy : 0;
 }
 
 bool DnBloatFile(uint32_t fileId, DnBloatBytes data, Array<uint8_t>& out, DnBloatJob* job) {
-    DnBloatKind kind = DnBloatGetKind(data);
+    DnBloatKind kind = GetKind(data);
     if (uint32_t type = RiffGetType(data); type && type != kRiffSound && kind == DnBloatKind::kNone)
         LogPrintf(kLogProblem, "Unexpected content %#x type %u", fileId, type);
     DnBloatProc procedure = s_procs[uint32_t(kind)];

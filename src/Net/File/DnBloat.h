@@ -14,7 +14,6 @@ enum class DnBloatKind : uint32_t {
     kTerrainTexture = 6,
 };
 using DnBloatBytes = std::span<const uint8_t>;
-DnBloatKind DnBloatGetKind(DnBloatBytes data);
 
 // What the owner of a format provides. The expanded file goes into `out`; an owner that stores it itself leaves `out`
 // empty. With a job each call does one step, and the job is null again after the last one. False: the data is corrupt.

@@ -21,4 +21,3 @@ struct AttribProgress {
     bool operator==(const AttribProgress&) const = default;
 };
 AttribProgress AttribTitleProgress(const ChCliTitleTrack& track);  // towards its next title
-bool AttribTitleComesAfter(const ChCliTitleTrack& a, const ChCliTitleTrack& b);

@@ -179,12 +179,21 @@ class TitleRow : public BarRow {
     uint32_t m_title;
 };
 
+bool ComesAfter(const ChCliTitleTrack& first, const ChCliTitleTrack& second) {
+    const Track a(first), b(second);
+    const auto kind = [](const Track& track) { return track.Rank() ? track.flags & kTitleInTenths : 2; };
+    const auto ratio = [](AttribProgress progress) { return double(progress.value) / progress.maximum; };
+    if (a.IsAtEnd() != b.IsAtEnd()) return b.IsAtEnd();
+    if (kind(a) != kind(b)) return kind(a) > kind(b);
+    if (a.Rank() != b.Rank()) return a.Rank() < b.Rank();
+    return ratio(AttribTitleProgress(first)) <= ratio(AttribTitleProgress(second));
+}
+
 class AttribTitles : public BarPage {
     void OnCreate(UserWord) override {
         AddList();
         CtlFrameListSetCompare(List(), [](HFrame a, HFrame b) {
-            return AttribTitleComesAfter(ChCliGetTitleTrack(uint32_t(FrameGetId(a))),
-                                         ChCliGetTitleTrack(uint32_t(FrameGetId(b))));
+            return ComesAfter(ChCliGetTitleTrack(uint32_t(FrameGetId(a))), ChCliGetTitleTrack(uint32_t(FrameGetId(b))));
         });
         uint32_t cursor = 0;
         while (const std::optional<uint32_t> title = ChCliTitleTrackEnumNext(cursor)) Add(*title);
@@ -279,16 +288,6 @@ AttribProgress AttribTitleProgress(const ChCliTitleTrack& record) {
     if (track.flags & kTitleInTenths) return {std::min(track.points, kAllTenths), kAllTenths};
     if (track.IsAtEnd() || track.nextThreshold <= track.threshold) return {1, 1};
     return {std::max(track.points, track.threshold) - track.threshold, track.nextThreshold - track.threshold};
-}
-
-bool AttribTitleComesAfter(const ChCliTitleTrack& first, const ChCliTitleTrack& second) {
-    const Track a(first), b(second);
-    const auto kind = [](const Track& track) { return track.Rank() ? track.flags & kTitleInTenths : 2; };
-    const auto ratio = [](AttribProgress progress) { return double(progress.value) / progress.maximum; };
-    if (a.IsAtEnd() != b.IsAtEnd()) return b.IsAtEnd();
-    if (kind(a) != kind(b)) return kind(a) > kind(b);
-    if (a.Rank() != b.Rank()) return a.Rank() < b.Rank();
-    return ratio(AttribTitleProgress(first)) <= ratio(AttribTitleProgress(second));
 }
 
 UserWord AttribTitlesProc(const FrameMsg& msg, void* data, void* result) {

@@ -27,14 +27,14 @@ struct Curve {
     std::array<Vec2, 4> terms;
 };
 
-}  // namespace
-
-ChCliCompassPoint CompassWorldToGrid(Vec2 world) {
+ChCliCompassPoint WorldToGrid(Vec2 world) {
     const auto round = [](float at) {
         return MathRoundInt(std::clamp<float>(at / kCompassGrid, INT16_MIN, INT16_MAX));
     };
     return {round(world.x), round(world.y)};
 }
+
+}  // namespace
 
 Vec2 CompassGridToWorld(ChCliCompassPoint point) { return Vec2{float(point.x), float(point.y)} * kCompassGrid; }
 
@@ -56,16 +56,16 @@ void CompassStrokes::Extend(Vec2 place, uint32_t nowMs) {
         return;
     }
     m_lastPointMs = nowMs;
-    if (m_outgoing.empty() && points.size() <= 2) m_outgoing.push_back(CompassWorldToGrid(points.front().place));
+    if (m_outgoing.empty() && points.size() <= 2) m_outgoing.push_back(WorldToGrid(points.front().place));
     points.push_back({place});
-    m_outgoing.push_back(CompassWorldToGrid(place));
+    m_outgoing.push_back(WorldToGrid(place));
 }
 
 bool CompassStrokes::Finish(Vec2 place) {
     if (!std::exchange(m_isDrawing, false)) return false;
     const auto stroke = m_strokes.find({kOwn, m_ownId});
     stroke->second.back().place = place;
-    m_outgoing.push_back(CompassWorldToGrid(place));
+    m_outgoing.push_back(WorldToGrid(place));
     const bool isClick = stroke->second.size() <= 2 && m_outgoing.size() == 1;
     if (isClick) Erase(stroke);
     return isClick;

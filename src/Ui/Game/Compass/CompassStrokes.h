@@ -7,7 +7,6 @@
 #include "Client/Char/ChCliProgress.h"
 #include "Ui/Game/Compass/CompassView.h"
 
-ChCliCompassPoint CompassWorldToGrid(Vec2 world);
 Vec2 CompassGridToWorld(ChCliCompassPoint point);
 
 // Places are those of the world. A stroke of one point is a click: true tells of one, which is shown as a ping.
