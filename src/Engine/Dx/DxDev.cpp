@@ -9,8 +9,8 @@
 namespace {
 
 // Changes that only another device can show.
-constexpr uint32_t kNeedsReset = kGrDirtyColorDepth | 0x4 | kGrDirtyLockable | kDxApplyAll | kGrDirtyAntiAliasing |
-                                 0x200 | kGrDirtyPresentation | kGrDirtySize;
+constexpr uint32_t kNeedsReset =
+    kGrDirtyColorDepth | kGrDirtyLockable | kDxApplyAll | kGrDirtyAntiAliasing | kGrDirtyPresentation | kGrDirtySize;
 
 bool HasSetting(const DxDevice& device, GrDevSetting setting, uint32_t& value) {
     return device.layer.deviceGetSetting(device.id, setting, value);

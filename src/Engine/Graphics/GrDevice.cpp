@@ -15,7 +15,7 @@ constexpr uint32_t kCapUnfit = 0x40000, kCapShaders = 0x800000;
 // The bit that tells the back-end about a changed setting; 17 and above are its own to tell.
 constexpr uint32_t kDirtyOf[uint32_t(GrDevSetting::kCount)] = {
     kGrDirtyColorDepth,
-    0x4,
+    0,  // no setting has this number
     kGrDirtyLockable,
     kGrDirtyFrameRate,
     kGrDirtyGamma,
