@@ -141,7 +141,8 @@ void PrefSetKeyBindings(const ConstKeyBindings& bindings);
 uint32_t PrefGetChatFilterLevel();
 void PrefSetChatFilterLevel(uint32_t level);
 
-// The windows' places.
+// The windows' places. Windows of the game have their numbers in the tables that list them.
+constexpr uint32_t kPrefWindowOptions = 68, kPrefWindowOptionsBeforeGame = 69;
 constexpr uint32_t kPrefWindowCount = 101;
 enum PrefWindowFlags : uint32_t {
     kPrefWindowOpen = 0x01,

@@ -241,10 +241,7 @@ uint8_t PrefWindowGetId(uint32_t window) {
     return kWindowIds[window];
 }
 
-PrefScope PrefWindowGetScope(uint32_t window) {
-    constexpr uint32_t kOptionsBeforeTheGame = 69;
-    return window == kOptionsBeforeTheGame ? kLocal : kAccount;
-}
+PrefScope PrefWindowGetScope(uint32_t window) { return window == kPrefWindowOptionsBeforeGame ? kLocal : kAccount; }
 
 PrefWindowRecord PrefWindowGetDefault(uint32_t window) {
     constexpr uint32_t kFirstClosed = 50;

@@ -32,7 +32,7 @@ class Options : public UiWindow {
     static constexpr uint32_t kOwnPlace = kPrefWindowLeft | kPrefWindowTop;
 
     bool Is(UiOptionsStyle style) const { return FrameGetStyle(Frame(), style); }
-    uint32_t Preference() const { return Is(kUiOptionsBeforeGame) ? 69 : 68; }
+    uint32_t Preference() const { return Is(kUiOptionsBeforeGame) ? kPrefWindowOptionsBeforeGame : kPrefWindowOptions; }
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextVersion = 1346;

@@ -58,7 +58,7 @@ TEST(PathBuild, SlopeAndDepthDecideWhatIsWalkable) {
         land.params.flags = flags;
         land.seeds = {{500, 1500}};
         for (uint32_t i = 0; i < land.heights.size(); ++i)
-            land.heights[i] = std::max(0.0f, float(i % 32) - 16) * 96 * std::tan(degrees / 57.2958f);
+            land.heights[i] = std::max(0.0f, float(i % 32) - 16) * 96 * std::tan(degrees * kMathDegree);
         EXPECT_EQ(PathCanLocate(land.Load().get(), {2600, 1500}), isWalkable) << degrees;
     }
 }

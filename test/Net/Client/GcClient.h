@@ -8,6 +8,7 @@
 #include <mutex>
 
 #include "Base/rtl/Log.h"
+#include "Base/rtl/Product.h"
 #include "Base/rtl/Time.h"
 #include "Client/Game/GameState.h"
 #include "Download/DnApi.h"
@@ -35,7 +36,7 @@ protected:
     ~GcClient() override { Stop(); }
 
     // Null: a server that must be found first.
-    void Start(const SocketAddress* server, uint32_t port = 6112, const GcOptions& options = {}) {
+    void Start(const SocketAddress* server, uint32_t port = ProductPort(), const GcOptions& options = {}) {
         Step();  // what was posted in the last moment of the test before
         s_posted.clear();
         s_log.clear();

@@ -11,14 +11,12 @@
 
 namespace {
 
-constexpr float kDegree = kGmPi / 180;
-
 class Camera : public InGame {
 protected:
     static Vec3 Ahead() { return GmCamGetViewVector(false); }
     static float Distance() { return std::sqrt(Vec3LengthSquared(Ahead())); }
-    static float Yaw() { return GmAngleOf(GmFlat(Ahead())) / kDegree; }
-    static float Pitch() { return std::asin(Ahead().z / Distance()) / kDegree; }
+    static float Yaw() { return GmAngleOf(GmFlat(Ahead())) / kMathDegree; }
+    static float Pitch() { return std::asin(Ahead().z / Distance()) / kMathDegree; }
     void Settle() { Live(6000); }
 
     static constexpr AgentId kFighter = 20;
@@ -35,7 +33,7 @@ TEST(CameraCurve, IsSteeperFromFartherAway) {
     const std::pair<float, float> cases[] = {{2, 0},         {25, -22.5f}, {100, -1.845f}, {275, 11.896f},
                                              {400, 18.005f}, {750, 30},    {900, 30}};
     for (auto [distance, pitch] : cases)
-        EXPECT_NEAR(GmCamPitchCurve().At(distance) / kDegree, pitch, 0.002f) << distance;
+        EXPECT_NEAR(GmCamPitchCurve().At(distance) / kMathDegree, pitch, 0.002f) << distance;
 }
 
 TEST(CameraEye, GoesTheShortWayRound) {
@@ -79,7 +77,7 @@ TEST_F(Camera, TheRightButtonTurnsAndTheMiddleOneZooms) {
     Live(1000);
     EXPECT_NEAR(Yaw(), 30.15f, 0.1f);
     EXPECT_NEAR(Distance(), 400, 0.5f);
-    EXPECT_NEAR(GmAngleOf(ChCliOwnGetFacing()) / kDegree, 30.15f, 0.1f);
+    EXPECT_NEAR(GmAngleOf(ChCliOwnGetFacing()) / kMathDegree, 30.15f, 0.1f);
 
     Drag(kMiddle, {0.3f, -0.2f});
     Live(1000);
@@ -239,7 +237,7 @@ TEST_F(Camera, TurnsRoundAtEachEdgeOfTheMap) {
         state.isPitchFree = true;
         for (int step = 0; step < 72; ++step) {
             state.Update(1, 10, {place.x, place.y, -70}, {1, 0});
-            state.AddYaw(5 * kDegree, GmCamState::kAtOnce);
+            state.AddYaw(5 * kMathDegree, GmCamState::kAtOnce);
             ASSERT_LE(state.eye.current.z, -19.9f);
         }
     }

@@ -91,16 +91,15 @@ private:
     }
 
     static void Report() {
-        constexpr float kToDegrees = 180 / kGmPi;
         const auto [eye, lookAt, fov] = GmCamGetCurrentView();
         const Vec3 way = lookAt - eye;
-        const float distance = std::sqrt(Vec3LengthSquared(way)), yaw = (GmAngleOf(GmFlat(way)) - kGmPi) * kToDegrees;
+        const float distance = std::sqrt(Vec3LengthSquared(way)), yaw = (GmAngleOf(GmFlat(way)) - kGmPi) / kMathDegree;
         char16_t text[256];
         StrPrintfW(text, std::size(text),
                    u"TargetPos: (%.0f, %.0f, %.0f)    CameraPos: (%.0f, %0.f, %0.f)    Angle: (%.0f, %.0f)    "
                    u"ViewDistance: (%.0f)    Fov: (%.0f)",
                    lookAt.x, lookAt.y, lookAt.z, eye.x, eye.y, eye.z, yaw < 0 ? yaw + 360 : yaw,
-                   std::asin(way.z / distance) * kToDegrees, distance, fov * kToDegrees);
+                   std::asin(way.z / distance) / kMathDegree, distance, fov / kMathDegree);
         CommCliShowCodedText(kChatSystem, TextEncodePlain(text));
     }
 

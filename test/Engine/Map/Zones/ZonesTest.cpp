@@ -102,7 +102,7 @@ TEST_F(Zones, FlagsChooseTheGround) {
         {"cliffs", [](auto& plant, float, float slope,
                       auto&) { return slope > 59.5f && plant.forward.x * (plant.position.x - 2300) > -96; }},
         {"tilts", [](auto& plant, float, float slope,
-                     auto&) { return std::abs(-plant.up.z - std::cos(slope / 57.2958f)) < 0.01f; }},
+                     auto&) { return std::abs(-plant.up.z - std::cos(slope * kMathDegree)) < 0.01f; }},
     };
     for (const auto& [flags, holds] : cases) {
         TestZones zones(std::string("growth g\ngroup 5\nplant 30022 ") + flags +
@@ -117,7 +117,7 @@ TEST_F(Zones, FlagsChooseTheGround) {
         EXPECT_GT(zones.Plants(0).size(), 20u) << flags;
         for (const Instance* plant : zones.Plants(0)) {
             Vec2 place = {plant->position.x, plant->position.y};
-            float slope = std::acos(-MathVec3Normalize(TrnQueryNormal(*zones.terrain, place)).z) * 57.2958f;
+            float slope = std::acos(-MathVec3Normalize(TrnQueryNormal(*zones.terrain, place)).z) / kMathDegree;
             ASSERT_TRUE(holds(*plant, land.Altitude(place), slope, land.Ground(place))) << flags << " " << place.x;
         }
     }
