@@ -118,6 +118,23 @@ uint32_t Unmultiply(uint32_t color) {
     return ImgArgb(alpha, scale(ImgRedOf(color)), scale(ImgGreenOf(color)), scale(ImgBlueOf(color)));
 }
 
+// From the pixels of one block to the part of another that they become, whose rows are 4 pixels apart.
+template <ImgFormat kFormat, bool kWide, bool kTall>
+void ReduceBlock(const DxtPixels& source, uint32_t* to) {
+    using Pixel = ImgPixel<kImgArgb8888>;
+    for (uint32_t y = 0; y < (kTall ? 2 : 4); ++y)
+        for (uint32_t x = 0; x < (kWide ? 2 : 4); ++x) {
+            const uint32_t* from = &source[(kTall ? 2 * y : y) * 4 + (kWide ? 2 * x : x)];
+            ImgFields fields;
+            if constexpr (kWide && kTall)
+                fields = Reduce<RuleOf(kFormat)>(
+                    {Pixel::Split(from[0]), Pixel::Split(from[1]), Pixel::Split(from[4]), Pixel::Split(from[5])});
+            else
+                fields = Reduce<RuleOf(kFormat)>({Pixel::Split(from[0]), Pixel::Split(from[kWide ? 1 : 4])});
+            to[y * 4 + x] = Pixel::Join(fields);
+        }
+}
+
 // A block of the result takes two or four blocks of the source, each for its half or quarter. Where the source has
 // fewer, the last one stands in for the others.
 template <ImgFormat kFormat, bool kWide, bool kTall>
@@ -126,7 +143,6 @@ void ReduceBlocks(const ImgBltArea& area) {
     // The brightness of DXTL is reduced like one more channel.
     static constexpr DxtLayout kStored = {kLayout.alpha, kLayout.HasColorHalf() ? DxtColor::kPlain : DxtColor::kNone};
     static constexpr DxtLayout kResult = kFormat == kImgDxtL ? kStored : kLayout;
-    using Pixel = ImgPixel<kImgArgb8888>;
     constexpr uint32_t kPartWidth = kWide ? 2 : 4;
     constexpr uint32_t kPartHeight = kTall ? 2 : 4;
 
@@ -144,19 +160,7 @@ void ReduceBlocks(const ImgBltArea& area) {
                         if (kLayout.color == DxtColor::kPremultiplied)
                             for (uint32_t& pixel : source) pixel = Unmultiply(pixel);
                     }
-                    for (uint32_t i = 0; i < kPartWidth * kPartHeight; ++i) {
-                        uint32_t toX = i % kPartWidth;
-                        uint32_t toY = i / kPartWidth;
-                        const uint32_t* from = &source[(kTall ? 2 * toY : toY) * 4 + (kWide ? 2 * toX : toX)];
-                        ImgFields fields;
-                        if constexpr (kWide && kTall)
-                            fields = Reduce<RuleOf(kFormat)>({Pixel::Split(from[0]), Pixel::Split(from[1]),
-                                                              Pixel::Split(from[4]), Pixel::Split(from[5])});
-                        else
-                            fields =
-                                Reduce<RuleOf(kFormat)>({Pixel::Split(from[0]), Pixel::Split(from[kWide ? 1 : 4])});
-                        result[(partY + toY) * 4 + partX + toX] = Pixel::Join(fields);
-                    }
+                    ReduceBlock<kFormat, kWide, kTall>(source, &result[partY * 4 + partX]);
                 }
             ImgDxtEncodeBlock(area.to + y / 4 * area.toPitch + x / 4 * kLayout.Bytes(), result, kResult);
         }
