@@ -184,6 +184,19 @@ private:
     RandomPm m_random;
 };
 
+// The cells of this level in a window, and on each level above it those whose plants can crowd them.
+using CellRects = std::array<CellRect, kLevels>;
+CellRects WithLargerCells(const ZnLayer& layer, uint32_t level, const CellRect& window) {
+    CellRects rects;
+    rects[level] = window.Within(layer.MapCells(level));
+    while (++level < kLevels) {
+        auto [x0, y0, x1, y1] = rects[level - 1];
+        rects[level] =
+            CellRect{(x0 >> 1) - 1, (y0 >> 1) - 1, (x1 + 1) >> 1, (y1 + 1) >> 1}.Within(layer.MapCells(level));
+    }
+    return rects;
+}
+
 void Report(const Cell& cell, bool skipSizeless, std::vector<ZnPlacement>& placements) {
     for (const Instance& plant : cell.instances) {
         const ModelInfo& model = *plant.entry->model;
@@ -227,13 +240,7 @@ std::vector<ZnPlacement> ZnCollectPlacements(ZnLayer* layer, uint32_t minLevel, 
     int32_t side = 2 * kPlain.Cells(minLevel);
     for (int32_t south = map.y0; south < map.y1; south += side) {
         for (int32_t west = map.x0; west < map.x1; west += side) {
-            CellRect rects[kLevels];
-            rects[minLevel] = CellRect{west, south, west + side, south + side}.Within(map);
-            for (uint32_t level = minLevel + 1; level < kLevels; ++level) {
-                auto [x0, y0, x1, y1] = rects[level - 1];
-                rects[level] =
-                    CellRect{(x0 >> 1) - 1, (y0 >> 1) - 1, (x1 + 1) >> 1, (y1 + 1) >> 1}.Within(layer->MapCells(level));
-            }
+            const CellRects rects = WithLargerCells(*layer, minLevel, {west, south, west + side, south + side});
             for (uint32_t level = kLevels; level-- > minLevel;) {
                 grids[level].Clear();
                 grids[level].MoveTo(rects[level], [&](int32_t x, int32_t y) {
