@@ -5,7 +5,6 @@
 #include "Platform/Install/InInstall.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiLanguage.h"
-#include "Ui/Ui.h"
 #include "test/Engine/Controls/ControlTest.h"
 #include "test/Ui/Preferences.h"
 

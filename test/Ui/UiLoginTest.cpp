@@ -10,7 +10,6 @@
 #include "Engine/Controls/CtlTextMl.h"
 #include "Net/Client/GcTransaction.h"
 #include "Platform/ExeIo.h"
-#include "Platform/ExeTimer.h"
 #include "Settings/Param.h"
 #include "Ui/Characters/UiChSelect.h"
 #include "Ui/Characters/UiPregame.h"

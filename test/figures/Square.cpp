@@ -3,7 +3,6 @@
 #include "Const/ConstKey.h"
 #include "Const/ConstText.h"
 #include "Engine/Archive/File.h"
-#include "Engine/Event/EvtOs.h"
 #include "Engine/Frame/FrKey.h"
 #include "Engine/Frame/FrLayout.h"
 #include "Ui/Game/Camera/GmCam.h"

@@ -8,7 +8,6 @@
 #include "Host/D3D/D3DCounted.h"
 #include "Host/D3D/D3DDevice.h"
 #include "Host/D3D/D3DFormat.h"
-#include "Host/HostWindow.h"
 
 namespace {
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "Base/rtl/Log.h"
-#include "Net/Client/GcAuth.h"
 #include "Net/Client/GcTransaction.h"
 #include "Net/Client/GcTravel.h"
 

@@ -2,7 +2,6 @@
 #include <cstring>
 
 #include "Base/rtl/Hash.h"
-#include "Base/rtl/Log.h"
 #include "Engine/Event/Evt.h"
 #include "Net/Client/GameMsg.h"
 #include "Net/Client/GcAuth.h"

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "Base/rtl/Log.h"
-
 namespace {
 
 constexpr uint32_t kLastLocalId = 8191;  // up to here files are the player's own, or have no other version

@@ -2,7 +2,6 @@
 #include <cmath>
 
 #include "Engine/Event/EvtInput.h"
-#include "Engine/Graphics/GrPerf.h"
 #include "test/Engine/Dx9/Stage9.h"
 
 namespace {

@@ -1,6 +1,5 @@
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrMaterial.h"
-#include "Engine/Graphics/GrPerf.h"
 #include "Engine/Graphics/GrTexture.h"
 #include "Platform/OsInput.h"
 #include "test/Engine/Dx9/Stage9.h"

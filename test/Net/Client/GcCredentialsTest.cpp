@@ -5,7 +5,6 @@
 #include "Net/Client/GcCredentials.h"
 #include "Net/Client/GcTravel.h"
 #include "Net/Client/Vlm.h"
-#include "Net/Msg/MsgEntropy.h"
 #include "test/Net/Msg/MsgPeer.h"
 
 namespace {

@@ -6,7 +6,6 @@
 #include "Ui/Controls/Skill/GmCtlSkListParts.h"
 #include "Ui/Controls/Skill/GmTipSkill.h"
 #include "Ui/Controls/UiTabard.h"
-#include "Ui/Kit/UiKit.h"
 #include "test/Ui/Controls/Sheet.h"
 
 namespace {

@@ -2,7 +2,6 @@
 // line.
 #include <map>
 
-#include "Client/CharData.h"
 #include "Ui/Game/GmViewParts.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "test/Ui/Game/Windows.h"

@@ -8,7 +8,6 @@
 #include "Ui/Game/Common/GmItem.h"
 #include "Ui/Game/Common/GmSplit.h"
 #include "Ui/Game/Common/GmTipItem.h"
-#include "Ui/Game/Trade/GmTrade.h"
 #include "test/Ui/Game/Windows.h"
 
 namespace {

@@ -1,5 +1,4 @@
 #include "Engine/Controls/CtlFrameList.h"
-#include "Engine/Controls/CtlSlider.h"
 #include "Ui/Kit/UiArt.h"
 #include "Ui/Kit/UiCountdown.h"
 #include "Ui/Kit/UiWindow.h"

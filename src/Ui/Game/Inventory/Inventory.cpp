@@ -1,5 +1,4 @@
 #include "Client/Item/ItCli.h"
-#include "Engine/Controls/CtlMarkup.h"
 #include "Engine/Controls/DlgMsg.h"
 #include "Engine/Frame/FrLayout.h"
 #include "Settings/Pref.h"

@@ -1,7 +1,6 @@
 #include <gtest/gtest.h>
 
 #include "Engine/Archive/File.h"
-#include "Ui/Game/Common/GmArt.h"
 #include "Ui/Game/Compass/CompassAIControl.h"
 #include "Ui/Game/Compass/CompassMap.h"
 #include "Ui/Game/Compass/CompassMarker.h"
