@@ -9,6 +9,13 @@ namespace {
 
 using Inventory = ItCliInventory;
 
+// The handler's first field is an owner, and it gets the inventory in its place.
+template <auto Handler>
+constexpr auto OfOwner = [](uint32_t owner, std::convertible_to<uint32_t> auto... fields) {
+    if (Inventory* inventory = ItCliFindInventory(owner); GameMsgRequire(inventory, "An inventory's owner"))
+        Handler(*inventory, fields...);
+};
+
 // Weapon sets. The one in use and the hands have the same items.
 
 void SetWeaponSet(Inventory& inventory, uint32_t set, Inventory::WeaponSet items) {
@@ -99,43 +106,39 @@ void Place(Inventory& inventory, CItem& item, CBag& bag, uint32_t slot) {
     CopyHands(inventory);
 }
 
-void OnPlaced(uint32_t owner, uint32_t id, uint32_t bagId, uint32_t slot) {
-    Inventory* inventory = ItCliFindInventory(owner);
+void OnPlaced(Inventory& inventory, uint32_t id, uint32_t bagId, uint32_t slot) {
     CItem* item = ItCliFindItem(id);
     CBag* bag = ItCliFindBag(bagId);
-    if (!GameMsgRequire(inventory && item && HasRoomAt(bag, slot, nullptr))) return;
-    Place(*inventory, *item, *bag, slot);
+    if (!GameMsgRequire(item && HasRoomAt(bag, slot, nullptr))) return;
+    Place(inventory, *item, *bag, slot);
     if (item->info.flags & kItemIsComposite) ItCliPrefetchComposite(item->info.file);
 }
 
-void OnMoved(uint32_t owner, uint32_t id, uint32_t bagId, uint32_t slot) {
-    Inventory* inventory = ItCliFindInventory(owner);
+void OnMoved(Inventory& inventory, uint32_t id, uint32_t bagId, uint32_t slot) {
     CItem* item = ItCliFindItem(id);
     CBag* bag = ItCliFindBag(bagId);
-    if (!GameMsgRequire(inventory && item && HasRoomAt(bag, slot, item))) return;
-    Place(*inventory, *item, *bag, slot);
-    if (bag->type == kStorage) LeaveWeaponSets(*inventory, *item);
+    if (!GameMsgRequire(item && HasRoomAt(bag, slot, item))) return;
+    Place(inventory, *item, *bag, slot);
+    if (bag->type == kStorage) LeaveWeaponSets(inventory, *item);
 }
 
-void OnTakenOut(uint32_t owner, uint32_t id) {
-    Inventory* inventory = ItCliFindInventory(owner);
+void OnTakenOut(Inventory& inventory, uint32_t id) {
     CItem* item = ItCliFindItem(id);
-    if (item && GameMsgRequire(inventory && LiesInBag(item))) TakeOut(*inventory, *item);
+    if (item && GameMsgRequire(LiesInBag(item))) TakeOut(inventory, *item);
 }
 
-void OnSwapped(uint32_t owner, uint32_t idA, uint32_t idB) {
-    Inventory* inventory = ItCliFindInventory(owner);
+void OnSwapped(Inventory& inventory, uint32_t idA, uint32_t idB) {
     CItem *a = ItCliFindItem(idA), *b = ItCliFindItem(idB);
     auto hasSlot = [](const CItem* item) { return LiesInBag(item) && item->holder->At(item->slot) == item; };
-    if (!GameMsgRequire(inventory && a != b && hasSlot(a) && hasSlot(b))) return;
+    if (!GameMsgRequire(a != b && hasSlot(a) && hasSlot(b))) return;
     CBag &bagA = *a->holder, &bagB = *b->holder;
     const uint32_t slotA = a->slot, slotB = b->slot;
-    if (bagA.type == kStorage) LeaveWeaponSets(*inventory, *b);
-    if (bagB.type == kStorage) LeaveWeaponSets(*inventory, *a);
-    Remove(*inventory, *a);
-    Remove(*inventory, *b);
-    Place(*inventory, *a, bagB, slotB);
-    Place(*inventory, *b, bagA, slotA);
+    if (bagA.type == kStorage) LeaveWeaponSets(inventory, *b);
+    if (bagB.type == kStorage) LeaveWeaponSets(inventory, *a);
+    Remove(inventory, *a);
+    Remove(inventory, *b);
+    Place(inventory, *a, bagB, slotB);
+    Place(inventory, *b, bagA, slotA);
 }
 
 // Bags.
@@ -195,74 +198,70 @@ uint32_t PositionOf(uint32_t type, uint32_t wanted) {
     return std::min<uint32_t>(wanted, kBagPositions);
 }
 
-void OnBag(uint32_t owner, uint32_t type, uint32_t wanted, uint32_t id, uint32_t slots, uint32_t item) {
-    Inventory* inventory = ItCliFindInventory(owner);
-    if (!GameMsgRequire(inventory && type >= kCarried && type <= kMaterials)) return;
+void OnBag(Inventory& inventory, uint32_t type, uint32_t wanted, uint32_t id, uint32_t slots, uint32_t item) {
+    if (!GameMsgRequire(type >= kCarried && type <= kMaterials)) return;
     const uint32_t position = PositionOf(type, wanted);
     const bool hasPosition = type == kEquipment || position < kBagPositions;
-    const CBag* there = hasPosition ? inventory->bags[position] : nullptr;
+    const CBag* there = hasPosition ? inventory.bags[position] : nullptr;
     if (!GameMsgRequire(!there || there->id == id)) return;
     CBag& bag = MakeBag(BagType(type), position, id, slots, ItCliFindItem(item));
-    if (hasPosition) Attach(*inventory, bag);
+    if (hasPosition) Attach(inventory, bag);
 }
 
-void OnBagEquipped(uint32_t owner, uint32_t position, uint32_t id, uint32_t slots, uint32_t itemId) {
-    Inventory* inventory = ItCliFindInventory(owner);
+void OnBagEquipped(Inventory& inventory, uint32_t position, uint32_t id, uint32_t slots, uint32_t itemId) {
     CItem* item = ItCliFindItem(itemId);
-    if (!GameMsgRequire(inventory && LiesInBag(item))) return;
-    TakeOut(*inventory, *item);
-    Attach(*inventory, MakeBag(kCarried, position, id, slots, item));
+    if (!GameMsgRequire(LiesInBag(item))) return;
+    TakeOut(inventory, *item);
+    Attach(inventory, MakeBag(kCarried, position, id, slots, item));
 }
 
-void OnBagDetached(uint32_t owner, uint32_t id) {
-    Inventory* inventory = ItCliFindInventory(owner);
+void OnBagDetached(Inventory& inventory, uint32_t id) {
     CBag* bag = ItCliFindBag(id);
-    if (!GameMsgRequire(IsAttached(bag, inventory))) return;
+    if (!GameMsgRequire(IsAttached(bag, &inventory))) return;
     ReleaseItemOf(*bag);
     for (CItem* item : bag->slots) {
         if (!item) continue;
         item->isInBag = false;
-        LeaveWeaponSets(*inventory, *item);
+        LeaveWeaponSets(inventory, *item);
     }
-    Detach(*inventory, *bag);
+    Detach(inventory, *bag);
 }
 
-void OnBagUnequipped(uint32_t owner, uint32_t itemId, uint32_t targetId, uint32_t slot) {
-    Inventory* inventory = ItCliFindInventory(owner);
+void OnBagUnequipped(Inventory& inventory, uint32_t itemId, uint32_t targetId, uint32_t slot) {
     CItem* item = ItCliFindItem(itemId);
     CBag *bag = item ? item->standsFor : nullptr, *target = ItCliFindBag(targetId);
-    if (!GameMsgRequire(IsAttached(bag, inventory) && IsInRange0To4(bag->position) && HasRoomAt(target, slot, nullptr)))
+    if (!GameMsgRequire(IsAttached(bag, &inventory) && IsInRange0To4(bag->position) &&
+                        HasRoomAt(target, slot, nullptr)))
         return;
-    Detach(*inventory, *bag);
+    Detach(inventory, *bag);
     ReleaseItemOf(*bag);
-    Place(*inventory, *item, *target, slot);
+    Place(inventory, *item, *target, slot);
 }
 
-void OnBagCompacted(uint32_t owner, uint32_t id) {
+void OnBagCompacted(Inventory& inventory, uint32_t id) {
     CBag* bag = ItCliFindBag(id);
-    if (!GameMsgRequire(bag && ItCliFindInventory(owner))) return;
+    if (!GameMsgRequire(bag)) return;
     uint32_t next = 0;
     for (CItem*& place : bag->slots)
         if (CItem* item = std::exchange(place, nullptr)) bag->slots[item->slot = next++] = item;
-    if (bag->type == kCarried) FrameBroadcast(kBagCompacted, {owner, bag->position});
+    if (bag->type == kCarried) FrameBroadcast(kBagCompacted, {inventory.owner, bag->position});
 }
 
-void OnBagResized(uint32_t owner, uint32_t id, uint32_t slots) {
+void OnBagResized(Inventory& inventory, uint32_t id, uint32_t slots) {
     CBag* bag = ItCliFindBag(id);
-    if (!GameMsgRequire(bag && ItCliFindInventory(owner))) return;
+    if (!GameMsgRequire(bag)) return;
     for (uint32_t slot = slots; slot < bag->slots.size(); ++slot)
         if (bag->slots[slot]) bag->spilled.push_back(bag->slots[slot]);
     bag->slots.resize(slots);
-    FrameBroadcast(kBagResized, {owner, bag->position, slots});
+    FrameBroadcast(kBagResized, {inventory.owner, bag->position, slots});
 }
 
-void OnBagsSwapped(uint32_t owner, uint32_t a, uint32_t b) {
-    Inventory* inventory = ItCliFindInventory(owner);
-    if (a == b || !GameMsgRequire(inventory && IsInRange0To4(a) && IsInRange0To4(b) && inventory->bags[a])) return;
-    std::swap(inventory->bags[a], inventory->bags[b]);
+void OnBagsSwapped(Inventory& inventory, uint32_t a, uint32_t b) {
+    if (a == b || !GameMsgRequire(IsInRange0To4(a) && IsInRange0To4(b) && inventory.bags[a])) return;
+    std::swap(inventory.bags[a], inventory.bags[b]);
     for (uint32_t position : {a, b})
-        if (CBag* bag = inventory->bags[position]) bag->position = position;
-    FrameBroadcast(kBagsSwapped, {owner, a, b});
+        if (CBag* bag = inventory.bags[position]) bag->position = position;
+    FrameBroadcast(kBagsSwapped, {inventory.owner, a, b});
 }
 
 // Inventories.
@@ -273,13 +272,6 @@ void OnInventory(uint32_t owner, uint32_t isOthers) {
     Inventory& inventory = context.inventories[owner] = {owner, isOthers != 0};
     if (!isOthers) context.own = &inventory;
 }
-
-// The handler's first field is an owner, and it gets the inventory in its place.
-template <auto Handler>
-constexpr auto OfOwner = [](uint32_t owner, std::convertible_to<uint32_t> auto... fields) {
-    if (Inventory* inventory = ItCliFindInventory(owner); GameMsgRequire(inventory, "An inventory's owner"))
-        Handler(*inventory, fields...);
-};
 
 void OnInventoryGone(Inventory& inventory) {
     ItCliContext& context = ItCliState::Get();
@@ -332,27 +324,27 @@ void OnPvpEquipment(uint32_t owner, PvpPieces::Type told) {
 using Set = Below<kWeaponSets, U8>;
 
 constexpr MsgRecvDef kReceives[] = {
-    R<319, OnPlaced, U16, U32, U16, U8>,
-    R<320, OnBag, U16, U8, U8, U16, U8, U32>,
+    R<319, OfOwner<OnPlaced>, U16, U32, U16, U8>,
+    R<320, OfOwner<OnBag>, U16, U8, U8, U16, U8, U32>,
     R<321, OfOwner<OnGold<+1>>, U16, U32>,
     R<322, OfOwner<OnStoredGold<+1>>, U16, U32>,
     R<323, OfOwner<OnInventoryGone>, U16>,
-    R<324, OnBagCompacted, U16, U16>,
+    R<324, OfOwner<OnBagCompacted>, U16, U16>,
     R<325, OnInventory, U16, U8>,
     R<326, OfOwner<OnInventoryGone>, U16>,
-    R<327, OnBagEquipped, U16, Below<kBagPositions, U8>, U16, U8, U32>,
+    R<327, OfOwner<OnBagEquipped>, U16, Below<kBagPositions, U8>, U16, U8, U32>,
     R<328, OfOwner<OnWeaponSet>, U16, Set, U32, U32>,
     R<329, OfOwner<OnWeaponSetChosen>, U16, Set>,
-    R<330, OnBagResized, U16, U16, U8>,
-    R<332, OnMoved, U16, U32, U16, U8>,
-    R<333, OnBagsSwapped, U16, U8, U8>,
-    R<334, OnTakenOut, U16, U32>,
-    R<335, OnBagDetached, U16, U16>,
+    R<330, OfOwner<OnBagResized>, U16, U16, U8>,
+    R<332, OfOwner<OnMoved>, U16, U32, U16, U8>,
+    R<333, OfOwner<OnBagsSwapped>, U16, U8, U8>,
+    R<334, OfOwner<OnTakenOut>, U16, U32>,
+    R<335, OfOwner<OnBagDetached>, U16, U16>,
     R<336, OfOwner<OnGold<-1>>, U16, U32>,
     R<337, OfOwner<OnStoredGold<-1>>, U16, U32>,
     R<338, OfOwner<OnHeld>, U16, U32>,
-    R<339, OnSwapped, U16, U32, U32>,
-    R<341, OnBagUnequipped, U16, U32, U16, U8>,
+    R<339, OfOwner<OnSwapped>, U16, U32, U32>,
+    R<341, OfOwner<OnBagUnequipped>, U16, U32, U16, U8>,
     R<350, OnPvpEquipment, U16, PvpPieces>,
 };
 
