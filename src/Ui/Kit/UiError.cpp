@@ -182,9 +182,10 @@ std::u16string AddressText(const SocketAddress& server) {
 }
 
 CodedString FullText(int32_t region, const std::u16string& address) {
+    constexpr TextId kTextRegionIsFull = 1295, kTextServerIsFull = 1296;
     const CodedString place = TextEncodeId(UiRegionTextId(region)), game = TextEncodeId(kGame);
-    if (address.empty()) return TextEncodeFormat(1295, {{kCoded1, place}, {kCoded2, game}});
-    return TextEncodeFormat(1296, {{kCoded1, place}, {kStr2, address.c_str()}, {kCoded3, game}});
+    if (address.empty()) return TextEncodeFormat(kTextRegionIsFull, {{kCoded1, place}, {kCoded2, game}});
+    return TextEncodeFormat(kTextServerIsFull, {{kCoded1, place}, {kStr2, address.c_str()}, {kCoded3, game}});
 }
 
 // Null: the store has no words of its own for it.
@@ -198,6 +199,7 @@ CodedString StoreText(uint32_t detail) {
 
 CodedString UiErrorText(const UiError& error, uint32_t& code) {
     constexpr uint32_t kFull = 8, kClosed = 45, kNoPlace = 19, kStoreRefused = 175, kStoreFailed = 179;
+    constexpr TextId kTextNoWayBack = 1290, kTextWithServer = 1241, kTextWithTwoServers = 38864;
     code = error.code;
     GcPosted request = error.request;
     if (request == GcPosted::kStorePayment || request == GcPosted::kStoreCheckout) request = GcPosted::kStoreValue;
@@ -209,7 +211,7 @@ CodedString UiErrorText(const UiError& error, uint32_t& code) {
     if (code == kClosed && request == GcPosted::kLogin)
         text = EncodeClosed(error.minutes, error.reason);
     else if (code == kNoPlace && request == GcPosted::kTicket && error.isReturning)
-        text = TextEncodeId(1290);
+        text = TextEncodeId(kTextNoWayBack);
     else if (request == GcPosted::kStoreValue && (code == kStoreRefused || code == kStoreFailed)) {
         text = StoreText(error.detail);
         code = error.detail + code * 10000;
@@ -218,9 +220,10 @@ CodedString UiErrorText(const UiError& error, uint32_t& code) {
     if (!text) text = UiErrorCodeText(code);
     const std::u16string lastGame = code == kGcConnectionLost ? AddressText(error.lastGame) : u"";
     if (!address.empty() && !lastGame.empty() && address != lastGame)
-        return TextEncodeFormat(38864, {{kCoded1, text}, {kStr2, address.c_str()}, {kStr3, lastGame.c_str()}});
+        return TextEncodeFormat(kTextWithTwoServers,
+                                {{kCoded1, text}, {kStr2, address.c_str()}, {kStr3, lastGame.c_str()}});
     const std::u16string& only = address.empty() ? lastGame : address;
-    return only.empty() ? text : TextEncodeFormat(1241, {{kCoded1, text}, {kStr2, only.c_str()}});
+    return only.empty() ? text : TextEncodeFormat(kTextWithServer, {{kCoded1, text}, {kStr2, only.c_str()}});
 }
 
 CodedString UiErrorCodeText(uint32_t code) {
@@ -229,7 +232,8 @@ CodedString UiErrorCodeText(uint32_t code) {
 }
 
 CodedString UiErrorWithCode(uint32_t code, CodedString text) {
+    constexpr TextId kTextWithCode = 1240;
     char16_t digits[16];
     StrPrintfW(digits, std::size(digits), u"%03u", code);
-    return TextEncodeFormat(1240, {{kCoded1, text}, {kStr2, digits}});
+    return TextEncodeFormat(kTextWithCode, {{kCoded1, text}, {kStr2, digits}});
 }

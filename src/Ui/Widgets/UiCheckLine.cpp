@@ -6,7 +6,7 @@
 
 namespace {
 
-UiImages s_marks(157942, {32, 32}, {64, 64}, 4);
+UiImages s_marks(kUiMarksFile, {32, 32}, {64, 64}, 4);
 
 class CheckLine : public UiWindow {
 public:
@@ -21,10 +21,10 @@ private:
         FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent | kCtlTextIsMiddle, kText, CtlTextProc, text);
     }
     void OnPaint(const FrBuildContent& build) override {
-        constexpr uint32_t kPassed = 1, kFailed = 3;
         const float low = (build.height - kMarkSize) / 2;
         if (build.Wants(kFrLayerImage))
-            s_marks.Draw(Frame(), {0, low, kMarkSize, low + kMarkSize}, m_hasPassed ? kPassed : kFailed, kFrLayerImage);
+            s_marks.Draw(Frame(), {0, low, kMarkSize, low + kMarkSize}, m_hasPassed ? kUiMarkPassed : kUiMarkFailed,
+                         kFrLayerImage);
     }
     void OnArrange(const FrArrange& arrange) override {
         FrameSetRect(Get(kText), {kIndent, 0}, {std::max(arrange.width - kIndent, 0.0f), arrange.height});

@@ -56,11 +56,13 @@ Celebration CelebrationOf(const GmCompletion& completion) {
 
 // Experience, gold and skill points.
 CodedString SpecialText(const ChCliReward& reward) {
+    constexpr TextId kTextExperience = 1237, kTextAndGold = 61802, kTextAndPoints = 64899, kTextAndBoth = 61803;
     const auto [experience, gold, points] = reward.values;
     if (!experience) return TextEncodeId(kTextUnknown);
-    if (gold && points) return TextEncodeFormat(61803, {{kNum1, experience}, {kNum2, gold}, {kNum3, points}});
-    if (gold || points) return TextEncodeFormat(gold ? 61802 : 64899, {{kNum1, experience}, {kNum2, gold + points}});
-    return TextEncodeFormat(1237, {{kNum1, experience}});
+    if (gold && points) return TextEncodeFormat(kTextAndBoth, {{kNum1, experience}, {kNum2, gold}, {kNum3, points}});
+    if (gold || points)
+        return TextEncodeFormat(gold ? kTextAndGold : kTextAndPoints, {{kNum1, experience}, {kNum2, gold + points}});
+    return TextEncodeFormat(kTextExperience, {{kNum1, experience}});
 }
 
 CodedString RewardText(TextId text, const ChCliReward& reward) {
