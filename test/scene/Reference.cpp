@@ -1,11 +1,8 @@
 #include "test/scene/Reference.h"
 
-#include <unistd.h>
-
 #include <cstdio>
 
 #include "Engine/Graphics/GrDevice.h"
-#include "sample/pack/Pack.h"
 
 namespace {
 
@@ -64,18 +61,6 @@ bool IsLike(const TestImage& small, const TestImage& good) {
 }
 
 }  // namespace
-
-PackedContent::PackedContent(const char* folder)
-    : m_path(std::filesystem::temp_directory_path() / ("content-" + std::to_string(getpid()) + ".dat")) {
-    PackFolder(folder, m_path);
-    m_archive = FileArchiveOpen(m_path.u16string().c_str(), kFileRead | kFileWrite);  // models are expanded there
-    FileArchiveSetDefault(m_archive);
-}
-PackedContent::~PackedContent() {
-    FileArchiveSetDefault(nullptr);
-    HandleClose(m_archive);
-    std::filesystem::remove(m_path);
-}
 
 void ReferenceTake(TestImage& sheet, uint32_t index, ImgSize size) {
     TestImage picture(kImgArgb8888, size, 1);

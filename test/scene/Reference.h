@@ -2,21 +2,8 @@
 // good.
 #pragma once
 
-#include <filesystem>
-
-#include "Engine/Archive/File.h"
 #include "test/Engine/Image/TestImage.h"
-
-// The program's content, packed for this run.
-class PackedContent {
-public:
-    explicit PackedContent(const char* folder);
-    ~PackedContent();
-
-private:
-    std::filesystem::path m_path;
-    HArchive m_archive;
-};
+#include "test/PackedContent.h"
 
 // A picture to be kept and compared: ARGB 8888 with this many levels, of which the smallest one counts.
 constexpr uint32_t kReferenceLevels = 3;

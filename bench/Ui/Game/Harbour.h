@@ -6,12 +6,12 @@
 
 #include "bench/Measure.h"
 #include "test/Engine/Graphics/IdleDevice.h"
+#include "test/PackedContent.h"
 #include "test/Ui/Game/InGame.h"
-#include "test/scene/Reference.h"
 
 struct Harbour {
     static const char16_t* GetMap() { return FileIdToName(300001); }
-    PackedContent content{(SampleFolder() / "content").c_str()};
+    PackedContent content{SampleFolder() / "content"};
 };
 
 class IdleDevice {

@@ -6,15 +6,15 @@
 #include "View/Composite/CpsData.h"
 #include "bench/Measure.h"
 #include "test/Engine/Map/TestMaps.h"
+#include "test/PackedContent.h"
 #include "test/View/Agent/ViewMap.h"
-#include "test/scene/Reference.h"
 
 namespace {
 
 constexpr float kSeconds = 0.02f;
 
 struct Content {
-    PackedContent content{(SampleFolder() / "content").c_str()};
+    PackedContent content{SampleFolder() / "content"};
     Owned<HGrDevice> device = CreateIdleDevice();
 };
 

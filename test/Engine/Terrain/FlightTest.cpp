@@ -13,8 +13,7 @@
 #include "Engine/Image/Color.h"
 #include "test/Engine/Dx/RealDevice.h"
 #include "test/Engine/Terrain/TerrainStage.h"
-#include "test/SampleFolder.h"
-#include "test/scene/Reference.h"
+#include "test/PackedContent.h"
 
 namespace {
 
@@ -38,23 +37,6 @@ float Difference(const Picture& a, const Picture& b) {
             sum += std::abs(float(channel(a[i])) - float(channel(b[i])));
     return sum / float(3 * a.size());
 }
-
-// What the ground needs of the sample's content.
-class GroundContent {
-public:
-    GroundContent() {
-        const std::filesystem::path content = SampleFolder() / "content";
-        std::filesystem::create_directories(m_folder);
-        for (const char* part : {"grounds", "materials"})
-            std::filesystem::copy(content / part, m_folder / part, std::filesystem::copy_options::recursive);
-        m_packed.emplace(m_folder.c_str());
-    }
-    ~GroundContent() { std::filesystem::remove_all(m_folder); }
-
-private:
-    std::filesystem::path m_folder = std::filesystem::temp_directory_path() / ("grounds-" + std::to_string(getpid()));
-    std::optional<PackedContent> m_packed;
-};
 
 class Flight {
 public:
@@ -116,7 +98,7 @@ size_t CountBackground(const Picture& picture) {
 }
 
 class Flights : public testing::TestWithParam<std::tuple<GrBackEndKind, int32_t>> {
-    GroundContent m_content;
+    PackedParts m_content{{"grounds", "materials"}};
 };
 
 // The camera looks down far enough to see nothing but ground, and is faster than the work on it.
@@ -140,7 +122,7 @@ INSTANTIATE_TEST_SUITE_P(Terrain, Flights,
                                           testing::Range(0, 5)));
 
 class Looks : public testing::Test {
-    GroundContent m_content;
+    PackedParts m_content{{"grounds", "materials"}};
 };
 
 TEST_F(Looks, EveryDeviceAndDetailShowsTheSameGround) {

@@ -2,53 +2,26 @@
 #pragma once
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
-#include "Engine/Archive/File.h"
 #include "Engine/Event/EvtInput.h"
 #include "Engine/Event/EvtOs.h"
 #include "Ui/Controls/UiIcon.h"
 #include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiWindow.h"
 #include "View/Composite/Cps.h"
-#include "sample/pack/Pack.h"
 #include "test/Client/InMap.h"
 #include "test/Client/Item/ItemMessages.h"
 #include "test/Const/SampleTables.h"
-
-// Some folders and files of the sample's content, as the default archive.
-class SampleArchive {
-public:
-    explicit SampleArchive(const std::vector<std::string>& folders) {
-        using std::filesystem::copy_options;
-        for (const std::string& folder : folders) {
-            create_directories((m_home / "content" / folder).parent_path());
-            copy(SampleFolder() / "content" / folder, m_home / "content" / folder, copy_options::recursive);
-        }
-        PackFolder(m_home / "content", m_home / "data");
-        m_archive = FileArchiveOpen((m_home / "data").u16string().c_str(), kFileRead | kFileWrite);
-        FileArchiveSetDefault(m_archive);
-    }
-    ~SampleArchive() {
-        FileArchiveSetDefault(nullptr);
-        HandleClose(m_archive);
-        remove_all(m_home);
-    }
-
-private:
-    const std::filesystem::path m_home =
-        std::filesystem::temp_directory_path() / ("content." + std::to_string(getpid()));
-    HArchive m_archive;
-};
+#include "test/PackedContent.h"
 
 template <class Device>
-class GameKitOn : SampleArchive, public Device {
+class GameKitOn : PackedParts, public Device {
 protected:
     static constexpr AgentId kOwn = InMap::kOwn;
     static constexpr uint32_t kInventory = 1, kEquipment = 9;
 
     explicit GameKitOn(const std::vector<std::string>& folders = {"forms"}, ImgSize screen = {1024, 768})
-        : SampleArchive(folders) {
+        : PackedParts(folders) {
         Event(EvtType::kWindowSize, EvtWindowSize{screen.width, screen.height});
         FrameInitialize(Device::device);
         [[maybe_unused]] static const bool s_hasFonts = (UiRegisterFonts(), true);

@@ -7,12 +7,9 @@
 //     }
 #pragma once
 
-#include <unistd.h>
-
 #include <fstream>
 
 #include "Engine/Agent/AgGround.h"
-#include "Engine/Archive/File.h"
 #include "Engine/Event/EvtOs.h"
 #include "Engine/Map/Map.h"
 #include "Platform/OsUrl.h"
@@ -24,12 +21,12 @@
 #include "View/Agent/AvApi.h"
 #include "View/Cinematic/CiCli.h"
 #include "View/Composite/Cps.h"
-#include "sample/pack/Pack.h"
 #include "sample/pack/Texts.h"
 #include "sample/servers/Common/ClientMessage.h"
 #include "test/Const/SampleTables.h"
 #include "test/Engine/Frame/Fonts.h"
 #include "test/Engine/Graphics/Recorder.h"
+#include "test/PackedContent.h"
 #include "test/View/Agent/DressedMap.h"
 
 class FormsArchive {
@@ -38,25 +35,17 @@ public:
     static const char16_t* GetMap() { return u"(null)"; }
 
     FormsArchive() {
-        const std::filesystem::path content = m_path.string() + ".content";
+        const std::filesystem::path content =
+            std::filesystem::temp_directory_path() / ("forms-" + std::to_string(getpid()));
         copy(SampleFolder() / "content/forms", content);
         std::ofstream(content / (std::to_string(kFirstTexts) + "-texts.bin"), std::ios::binary)
             << TextsCompile(SampleFolder() / "content/texts/1000000-english.texts", 0);
-        PackFolder(content, m_path);
+        m_packed.emplace(content);
         remove_all(content);
-        m_archive = FileArchiveOpen(m_path.u16string().c_str(), kFileRead | kFileWrite);
-        FileArchiveSetDefault(m_archive);
-    }
-    ~FormsArchive() {
-        FileArchiveSetDefault(nullptr);
-        HandleClose(m_archive);
-        std::filesystem::remove(m_path);
     }
 
 private:
-    const std::filesystem::path m_path =
-        std::filesystem::temp_directory_path() / ("forms." + std::to_string(getpid()) + ".dat");
-    HArchive m_archive;
+    std::optional<PackedContent> m_packed;
 };
 
 template <class Device, class Content = FormsArchive>

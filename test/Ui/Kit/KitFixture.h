@@ -2,12 +2,9 @@
 // GALLERY=sheet.tga writes what is on the screen, to be looked at after any change of how things are drawn.
 #pragma once
 
-#include <unistd.h>
-
 #include <filesystem>
 #include <fstream>
 
-#include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlInstance.h"
@@ -17,30 +14,15 @@
 #include "Engine/Controls/DlgMsg.h"
 #include "Settings/PrefData.h"
 #include "Ui/Kit/UiKit.h"
-#include "sample/pack/Pack.h"
 #include "test/Engine/Controls/ControlTest.h"
 #include "test/Engine/Frame/Offscreen.h"
-#include "test/SampleFolder.h"
+#include "test/PackedContent.h"
 #include "test/Ui/Preferences.h"
 
 namespace fs = std::filesystem;
 
-class Pictures {
-public:
-    Pictures() {
-        PackFolder(SampleFolder() / "content/interface", m_path);
-        m_archive = FileArchiveOpen(m_path.u16string().c_str(), kFileRead);
-        FileArchiveSetDefault(m_archive);
-    }
-    ~Pictures() {
-        FileArchiveSetDefault(nullptr);
-        HandleClose(m_archive);
-        fs::remove(m_path);
-    }
-
-private:
-    const fs::path m_path = fs::temp_directory_path() / ("kit." + std::to_string(getpid()) + ".dat");
-    HArchive m_archive;
+struct Pictures {
+    PackedContent content{SampleFolder() / "content/interface"};
 };
 
 // The archive is there before the event context, and after it.
