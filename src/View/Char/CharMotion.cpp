@@ -1,5 +1,6 @@
 #include "View/Char/CharMotion.h"
 
+#include "Base/rtl/NameKey.h"
 #include "Base/rtl/Random.h"
 #include "View/Char/AvChar.h"
 #include "View/Cinematic/CiCli.h"
@@ -196,7 +197,8 @@ void CharMotion::Fidget() {
 }
 
 void CharMotion::BeginSpecialIdle() {
-    constexpr uint32_t kSequences[] = {0xB0C99972, 0xD5AA4667, 0x592F606E, 0x3597DD74, 0x34EEBC0B, 0x3D020821};
+    constexpr uint32_t kSequences[] = {NameKey("uundrop"), NameKey("uunbust"), NameKey("uundive"),
+                                       NameKey("uunhop"),  NameKey("uunrun"),  0x3D020821};  // the last has no name
     m_hasSpecialIdle = true;
     const size_t row = m_view.vitals.Shown().specialIdle - 1u;
     const std::optional<CharSequence> special = row < std::size(kSequences) ? FindById(kSequences[row]) : std::nullopt;

@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "Base/rtl/Log.h"
+#include "Base/rtl/NameKey.h"
 #include "Client/Char/ChCli.h"
 #include "Client/Mission/MsCli.h"
 #include "Engine/Archive/File.h"
@@ -12,7 +13,7 @@
 namespace {
 
 enum ClassFlags : uint32_t { kClassHasPieces = 0x4, kClassIsQuietInTowns = 0x8000 };
-constexpr uint32_t kSoundValueQuiet = 0xD0997AE3;
+constexpr uint32_t kSoundValueQuiet = NameKey("minipet");
 constexpr size_t kMostPieces = 8;
 constexpr uint32_t kCharacterLayer = 1;
 

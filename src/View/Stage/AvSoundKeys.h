@@ -6,10 +6,13 @@
 // By AvModelSound: a projectile lands, one in reserve, three degrees of pain, a weapon is swung.
 constexpr auto kAvModelSoundKeys = NameKeys({"mland", "vacquir", "vdmgmin", "vdmgmod", "vdmgmaj", "gswing"});
 
-// Steps. Feet are 0 and 1, professions 1 to 10, surfaces 1 to 12.
+// Steps. Feet are 0 and 1, professions 1 to 10, surfaces 1 to 12. The first of each have "flmdirt". The others have
+// another second, third or fifth letter: "r" for the right foot, and the alphabet goes on from "m" and "i".
 constexpr uint32_t kAvStepProfessions = 10, kAvStepSurfaces = 12;
 constexpr uint32_t AvStepSoundKey(uint32_t foot, uint32_t profession, uint32_t surface) {
-    return 0xD5197425 + 0x8A * foot + 0x211 * (profession - 1) + 0x44521 * (surface - 1);
+    constexpr uint32_t kSecond = kNameKeyBase, kThird = kSecond * kNameKeyBase, kFifth = kThird * kThird;
+    constexpr uint32_t kLeftToRight = NameKeyDigit('r') - NameKeyDigit('l');
+    return NameKey("flmdirt") + kLeftToRight * kSecond * foot + kThird * (profession - 1) + kFifth * (surface - 1);
 }
 
 // A creature's own blows, on each of the materials: the first key is tried, then the second, then the one for all. Most

@@ -192,7 +192,7 @@ TEST_F(AgentsInView, ThoseWhoseFilesComeLateArePillarsUntilThen) {
     EXPECT_TRUE(ModelIsBuilt(wolf.Model()) && ModelIsBuilt(chest.Model()));
     EXPECT_EQ(wolf.Height(), 72);
     EXPECT_EQ(chest.Height(), 36);
-    EXPECT_EQ(wolf.motion.SequenceId(), 0x8985FC38);
+    EXPECT_EQ(wolf.motion.SequenceId(), NameKey("ustdidl"));
 
     constexpr uint32_t kMarkersFile = 999;
     Say(160, {11, 10, 0});

@@ -218,11 +218,11 @@ TEST_F(Cinematics, TheScreenIsToldWhatToShow) {
               (Codes{0x23288CFF, 4, 0xFF000000}));
 
     Heard subtitles(kCinematicSubtitle);
-    SndFireWatcher(0x9F04894D);
+    SndFireWatcher(NameKey("caption"));
     EXPECT_EQ(std::u16string(subtitles.records.at(0).text),
               TextEncodeFormat(754, {{kCoded1, u"\x0103"}, {kCoded2, u"\x0105"}}));
     CiCliReset();
-    SndFireWatcher(0x9F04894D);
+    SndFireWatcher(NameKey("caption"));
     EXPECT_EQ(subtitles.records.size(), 1u);
 }
 
