@@ -6,7 +6,7 @@
 
 #include "Engine/Dx/DxDev.h"
 
-// Which color the haze has for a pass: one that adds light fades to black.
+// Which colour the haze has for a pass: one that adds light fades to black.
 enum class DxPassHaze : uint32_t { kOwn, kBlack, kGray, kWhite };
 
 struct DxStage {
@@ -20,7 +20,7 @@ struct DxStagePass {
 };
 void DxSetPlainStates(DxDevice& device);  // for what the back-end draws by itself
 void DxApplyStages(DxDevice& device, const DxStagePass& pass);
-void DxApplyPassHaze(DxDevice& device, DxPassHaze haze);  // after all else that sets its color
+void DxApplyPassHaze(DxDevice& device, DxPassHaze haze);  // after all else that sets its colour
 
 // The records of a pass, the one that ends it last. False: the device can't do this.
 bool DxCompileStages(const DxDevice& device, std::span<const GrStageRecord> records, uint32_t descFlags,

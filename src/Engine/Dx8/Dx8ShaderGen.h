@@ -70,7 +70,7 @@ struct Dx8VsKey {
     DxFvf format = 0;
     Dx8Haze haze = Dx8Haze::kNone;
     uint32_t directionalLights = 0, pointLights = 0;
-    uint32_t hasSecondLight = false;  // ambient and point lights alone, in the second color
+    uint32_t hasSecondLight = false;  // ambient and point lights alone, in the second colour
     uint32_t isFarthest = false;      // everything lies on the far plane
     Stage stages[kDx8MostStages] = {{0, 0}, {1, 0}, {2, 0}, {3, 0}, {4, 0}, {5, 0}, {6, 0}};
     GrVertexProgramId program;  // none: the shader is generated

@@ -44,7 +44,7 @@ enum Dx9VsKey : uint32_t {
     kDx9VsHazeHeight = 0x40,
     kDx9VsNoHaze = 0x80,
     kDx9VsHaze = 0xC0,
-    kDx9VsMainLight = 0x100,    // the first light has a color output of its own
+    kDx9VsMainLight = 0x100,    // the first light has a colour output of its own
     kDx9VsOtherLights = 0x200,  // and the others the second
     kDx9VsViewAngle = 0x400,    // brighter where the surface faces the viewer
     kDx9VsWrapped = 0x800,      // light reaches around edges
@@ -72,7 +72,7 @@ enum Dx9TexCoordDesc : uint32_t {
     kDx9CoordTransform2 = 0x8000,  // with the output's texture transform, of two or three components
     kDx9CoordTransform3 = 0x10000,
     kDx9CoordAsColor = 0x20000,
-    kDx9CoordSwapped = 0x40000,  // x and w of such a color
+    kDx9CoordSwapped = 0x40000,  // x and w of such a colour
     kDx9NoCoords = 0xFFFFFFFF,
 };
 constexpr uint32_t kDx9MostCoords = 7;

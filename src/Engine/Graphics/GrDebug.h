@@ -1,4 +1,4 @@
-// Debug views draw everything in a few flat colors, which show how the picture is made.
+// Debug views draw everything in a few flat colours, which show how the picture is made.
 #pragma once
 
 #include <memory>

@@ -20,7 +20,7 @@ enum GrMaterialFlags : uint32_t {
     kGrMaterialTwoSided = 0x80,
     kGrMaterialIgnoresHaze = 0x100,
     kGrMaterialIsJagged = 0x200,   // without anti-aliasing
-    kGrMaterialTwoLights = 0x400,  // ambient and point lights alone, in the second color
+    kGrMaterialTwoLights = 0x400,  // ambient and point lights alone, in the second colour
     kGrMaterialWrapsLight = 0x800,
     kGrMaterialOnlyPointLights = 0x1000,
     kGrMaterialHalfColors = 0x2000,  // of the model's parts

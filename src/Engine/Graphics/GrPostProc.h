@@ -28,13 +28,13 @@ void PostProcReset();                       // without any effect, at once
 void PostProcSetMode(uint32_t mode, float amount);
 void PostProcSetTintRest(GrArgb color, Vec2 tint);
 
-// The effects. A tint is how much of the color shows, and how much of the picture's own colors.
+// The effects. A tint is how much of the colour shows, and how much of the picture's own colours.
 void PostProcSetAmount(float amount);
 void PostProcSetDistortion(const Vec3& distortion);  // strength, waves, and their speed
 void PostProcSetMotionBlur(Vec2 blur);               // how much of the last picture stays, and how it grows
 void PostProcSetTint(GrArgb color, Vec2 tint);
 
 void PostProcUpdate(float seconds);
-// The overlay shows over the effects: the last sort order of its models. Without a color the old picture stays below.
+// The overlay shows over the effects: the last sort order of its models. Without a colour the old picture stays below.
 void PostProcManagerRender(std::span<const HGrModel> models, std::span<const HGrModel> overlay, bool clearsColor,
                            GrArgb color);

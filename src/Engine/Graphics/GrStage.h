@@ -54,7 +54,7 @@ enum GrMaterialDescFlags : uint32_t {
     kGrDescOnlyAlpha = 0x40,
     kGrDescNoDepthTest = 0x80,
     kGrDescNoDepthWrite = 0x100,
-    kGrDescTwoLights = 0x800,  // ambient and point lights alone, in a color of their own
+    kGrDescTwoLights = 0x800,  // ambient and point lights alone, in a colour of their own
     kGrDescHalfColors = 0x1000,
     kGrDescBump = 0x4000,
     kGrDescFarthest = 0x8000,  // behind everything, whatever its depth

@@ -144,7 +144,7 @@ void MakeQuad(ImpostorInstance& instance, HGrMaterial material) {
 }
 
 void Show(ImpostorInstance& instance, ImpostorView& view) {
-    constexpr float kInset = 0.006f;  // or its neighbors in the sheet would bleed into it
+    constexpr float kInset = 0.006f;  // or its neighbours in the sheet would bleed into it
     if (instance.shown) instance.shown->shownBy.erase(&instance);
     instance.shown = &view;
     view.shownBy.insert(&instance);

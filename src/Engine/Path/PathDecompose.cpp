@@ -122,7 +122,7 @@ bool LinkThrough(const Crossed& crossed, const Crossed& next, End end) {
     return next.whole == first || next.whole == second;
 }
 
-// Where the piece ends. A part that comes to a point there has no neighbors.
+// Where the piece ends. A part that comes to a point there has no neighbours.
 void LinkAtEnd(const Crossed& crossed, End end) {
     auto ifWide = [&](Trapezoid* part) {
         return IsApart(part->edges[end].x[kRight], part->edges[end].x[kLeft]) ? part : nullptr;

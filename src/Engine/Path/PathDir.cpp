@@ -40,7 +40,7 @@ bool IsOnSide(Vec2 point, Line side) {
     return t >= -0.01f && t <= 1.01f;
 }
 
-// A border, or the part of one that no neighbor shares.
+// A border, or the part of one that no neighbour shares.
 struct Wall : Line {
     const PathTrapezoid* trapezoid;
     Border border;
@@ -54,7 +54,7 @@ Wall LevelWall(const PathTrapezoid& trapezoid, Border border, Stretch stretch) {
     return {border == kTopBorder ? Line{left, right} : Line{right, left}, &trapezoid, border};
 }
 
-// What lies at a place of a top or bottom edge: a neighbor, or else a wall.
+// What lies at a place of a top or bottom edge: a neighbour, or else a wall.
 struct Beyond {
     const PathTrapezoid* neighbor;
     Stretch wall{};

@@ -12,7 +12,7 @@ namespace {
 
 enum TriangleFlags : uint8_t {
     kBlocked = 0x1,
-    kSteep = 0x2,  // walkable only from a neighbor that is nearly as steep
+    kSteep = 0x2,  // walkable only from a neighbour that is nearly as steep
     kReached = 0x4,
     kAnchor = 0x10,
     kProtected = 0x20,

@@ -34,7 +34,7 @@ public:
                 text += "    vec4 r" + std::to_string(i) + " = vec4(0.0);\n";
         for (int i = 0; i < int(kD3DStages); ++i)
             if (m_textures >> i & 1) text += D3DFill("    vec4 t$0 = texture$0;\n", {std::to_string(i)});
-        // A pixel that is given up still takes part in choosing its neighbors' texture levels.
+        // A pixel that is given up still takes part in choosing its neighbours' texture levels.
         text += "    bool isKilled = false;\n    vec4 together, oC0 = vec4(0.0);\n" + body;
         text += "    if (isKilled) discard;\n";
         if (isFirst) text += "    oC0 = r0;\n";

@@ -11,7 +11,7 @@
 
 // What shaders read besides their own constants: the registers of the uniform "settings".
 enum D3DSetting : uint32_t {
-    kD3DPixelSetting,  // x, y: the step to OpenGL's pixel centers; z: depth bias; w: alpha reference, 0 to 255
+    kD3DPixelSetting,  // x, y: the step to OpenGL's pixel centres; z: depth bias; w: alpha reference, 0 to 255
     kD3DFactorSetting,
     kD3DFogSetting,
     kD3DViewportSetting,  // x, y, width, height

@@ -33,7 +33,7 @@ constexpr char kD3DVertexEnd[] =
     "    texture4 = oT4; texture5 = oT5; texture6 = oT6; texture7 = oT7;\n"
     "}\n";
 
-// Around what decides a pixel's color: its inputs, then the alpha test and the fog.
+// Around what decides a pixel's colour: its inputs, then the alpha test and the fog.
 std::string D3DWritePixelStart(const D3DPixelKey& key);
 std::string D3DWritePixelEnd(const D3DPixelKey& key, const char* color);
 std::string D3DWriteSample(const D3DPixelKey& key, uint32_t stage, const std::string& coordinates,

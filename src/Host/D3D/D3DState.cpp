@@ -25,7 +25,7 @@ constexpr struct {
     {D3DRS_COLORWRITEENABLE, 15},
 };
 
-// By D3DBlend. The last two blend with a constant color, which stays white.
+// By D3DBlend. The last two blend with a constant colour, which stays white.
 constexpr GLenum kBlends[] = {0,
                               GL_ZERO,
                               GL_ONE,
@@ -149,7 +149,7 @@ D3DPixelKey D3DState::GetPixelKey(const D3DTextureKind (&textures)[kD3DStages], 
 }
 
 void D3DState::GetSettings(const D3DViewport& viewport, float (&settings)[kD3DSettings][4]) const {
-    // Direct3D's pixel centers are whole numbers. A little less than half a pixel keeps edges that run through a center
+    // Direct3D's pixel centres are whole numbers. A little less than half a pixel keeps edges that run through a centre
     // on the side that Direct3D puts them.
     constexpr float kStep = 0.5f - 1.0f / 256;
     float width = float(std::max(viewport.width, 1u)), height = float(std::max(viewport.height, 1u));

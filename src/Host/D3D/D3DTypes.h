@@ -176,7 +176,7 @@ enum D3DTextureOp : uint32_t {
 
 enum D3DTextureArg : uint32_t {
     D3DTA_DIFFUSE = 0,
-    D3DTA_CURRENT = 1,  // the stage before; on the first stage the diffuse color
+    D3DTA_CURRENT = 1,  // the stage before; on the first stage the diffuse colour
     D3DTA_TEXTURE = 2,
     D3DTA_TFACTOR = 3,
     D3DTA_COMPLEMENT = 0x10,

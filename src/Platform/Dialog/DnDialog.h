@@ -14,7 +14,7 @@
 enum class DnKind : uint8_t {
     kFill,
     kFrame,
-    kStripes,  // of both colors, two pixels each
+    kStripes,  // of both colours, two pixels each
     kShade,    // darkens what is below it
     kPicture,
     kShine,  // a light that passes over what is below it; value: how far it is

@@ -1,4 +1,4 @@
-// Shapes and text of the program's own windows, in units, so that they keep their places at every scale. All colors
+// Shapes and text of the program's own windows, in units, so that they keep their places at every scale. All colours
 // that several windows share come from here.
 #pragma once
 

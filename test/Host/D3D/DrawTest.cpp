@@ -61,7 +61,7 @@ TEST(D3DDraw, KeepsToTheViewport) {
     for (const auto& [x, y, color] : kCases) EXPECT_EQ(pixels[y * 64 + x], color) << x << "," << y;
 }
 
-// Each bone moves its square to a place of its own. The index arrives as a color's byte and is multiplied up to the
+// Each bone moves its square to a place of its own. The index arrives as a colour's byte and is multiplied up to the
 // bone's first register, which rounding to the nearest would miss from bone 43 on.
 TEST(D3DDraw, MovesVerticesWith67Bones) {
     constexpr uint32_t kBones = 67, kFirst = 53, kAcross = 16, kCell = 4;

@@ -6,7 +6,7 @@ namespace {
 
 constexpr uint32_t F(float value) { return std::bit_cast<uint32_t>(value); }
 
-// The color of one pixel, with its alpha.
+// The colour of one pixel, with its alpha.
 class Booth : public Studio {
 public:
     Booth() : Studio(8, 8), m_target(MakeTarget(8, 8)), m_surface(GetSurface(*m_target)) {
@@ -55,7 +55,7 @@ TEST(D3DShade, ShowsEachFormatsColors) {
     }
 }
 
-// Texture 0x80402060, diffuse color 0xC0806020, factor 0x40FF8000.
+// Texture 0x80402060, diffuse colour 0xC0806020, factor 0x40FF8000.
 TEST(D3DShade, CombinesTheStagesOfAMaterial) {
     using enum D3DTextureOp;
     struct Stage {
@@ -134,7 +134,7 @@ TEST(D3DShade, MovesATextureByTheBumpsOfAnother) {
     }
 }
 
-// Texture 0 is 0x80402060, texture 1 has the texels 1 to 4 in blue, the diffuse color is 0xC0806020, and the constant
+// Texture 0 is 0x80402060, texture 1 has the texels 1 to 4 in blue, the diffuse colour is 0xC0806020, and the constant
 // registers hold (0.25, 0.5, 0.75, 1) and (2, -2, 0, 0.5).
 TEST(D3DShade, RunsPixelShaders) {
     constexpr uint32_t kHalved = 15 << 24, kDoubled = 1 << 24, kSaturated = 1 << 20, kTogether = 1 << 30;

@@ -32,7 +32,7 @@ constexpr uint32_t Usage(D3DDeclUsage usage, uint32_t index = 0) { return 0x8000
 
 using enum D3DRegister;
 
-// Position, color and texture coordinates as they come.
+// Position, colour and texture coordinates as they come.
 constexpr uint32_t kPlainShader[] = {
     kVs11,           kD3DOpDcl, Usage(D3DDECLUSAGE_POSITION),
     To(kInput, 0),   kD3DOpDcl, Usage(D3DDECLUSAGE_COLOR),
@@ -50,7 +50,7 @@ struct Vertex {
 };
 constexpr uint32_t kVertexFormat = D3DFVF_XYZ | D3DFVF_DIFFUSE | 1 << kD3DFvfTexCountShift;
 
-// The largest difference of two colors in any of their bytes.
+// The largest difference of two colours in any of their bytes.
 inline uint32_t GetDistance(D3DColor a, D3DColor b) {
     int most = 0;
     for (int shift = 0; shift < 32; shift += 8)

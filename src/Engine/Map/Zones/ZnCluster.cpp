@@ -31,7 +31,7 @@ HGrGeoset MakeCard() {
 }
 
 HGrTexture MakeWhite(ImgSize size) {
-    constexpr uint8_t kBlock[16] = {0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF};  // alpha, first color
+    constexpr uint8_t kBlock[16] = {0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF};  // alpha, first colour
     ImgPicture picture(kImgDxt3, size, 1);
     auto* bytes = reinterpret_cast<uint8_t*>(picture.levels[0]);
     for (size_t i = 0; i < ImgCalcLevelBytes(kImgDxt3, size, 0); ++i) bytes[i] = kBlock[i % sizeof kBlock];
@@ -66,7 +66,7 @@ ClusterMaker::ClusterMaker(std::span<const ModelSlot> slots, bool isBright)
     AtlasLayout layout = ZnAtlasPack(classes);
     m_atlas.Reset(GrTextureCreateEmpty(kImgDxt3, layout.size, 0, kGrTextureIsWritable));
     for (size_t i = 0; i < classes.size(); ++i) {
-        ImgSize size = SizeOfClass(classes[i]);  // a picture that is larger than its slot stays out of its neighbors'
+        ImgSize size = SizeOfClass(classes[i]);  // a picture that is larger than its slot stays out of its neighbours'
         GrTextureBlt(m_atlas, layout.places[i], Owned(loaded.textures[i]), {0, 0, size.width, size.height});
     }
     auto width = float(layout.size.width), height = float(layout.size.height);

@@ -9,7 +9,7 @@ using namespace IZones;
 
 namespace {
 
-constexpr float kSpeeds[] = {1.0f, 1.01f, 0.99f, 1.005f};  // so that neighbors don't move in step
+constexpr float kSpeeds[] = {1.0f, 1.01f, 0.99f, 1.005f};  // so that neighbours don't move in step
 constexpr uint32_t kFirstLevelInTheWay = 2;
 constexpr float kLowestInTheWay = 36;
 constexpr float kSeeThrough = 0.2f;

@@ -229,7 +229,7 @@ bool MdlClothValidate(uint32_t vertices, std::span<const uint16_t> indices, uint
         if (neighbors[vertex].empty()) return false;
         open.push_back(vertex);
     }
-    // What has been reached has no neighbors left.
+    // What has been reached has no neighbours left.
     for (size_t i = 0; i < open.size(); ++i)
         for (uint16_t next : std::exchange(neighbors[open[i]], {})) open.push_back(next);
     for (const auto& [a, b] : edges.pairs)
