@@ -109,7 +109,7 @@ void Fight::Finish(const Use& use) {
 void Fight::Affect(Fighter& target, const SkillRecord& skill, uint32_t rank) {
     const bool lasts = skill.scaleB.atRank0;
     const float amount = lasts ? 0 : ValueAt(rank, skill.scaleA);
-    if (skill.effects[0] != kEffectNone) Tell(kEffect, target, m_own.agent, skill.effects[0]);
+    if (skill.effects[1] != kEffectNone) Tell(kEffect, target, m_own.agent, skill.effects[1]);
     if (lasts) Lay(skill, rank, target);
     if (Foe* foe = LivingFoe(target.agent)) {
         skill.type == kSkillTypeAttack ? Strike(*foe, amount, skill.id) : Hurt(*foe, m_own, amount, skill.id);
@@ -153,6 +153,6 @@ void Fight::BreakOff() {
 
 void Fight::Mend(uint32_t healer) {
     const SkillRecord& mend = ConstSkillGet(kMend);
-    Tell(kEffect, m_own, healer, mend.effects[0]);
+    Tell(kEffect, m_own, healer, mend.effects[1]);
     Heal(m_own, healer, ValueAt(0, mend.scaleA), kMend);
 }
