@@ -320,7 +320,8 @@ void Fight::Begin() {
     if (skill && !CanUse(*m_wanted, *found))
         return m_player.Get<Skills>().Refuse(skill->id, std::exchange(m_wanted, std::nullopt)->copy);
     const bool isBlow = !skill || skill->type == kSkillTypeAttack;
-    if (Distance(PlaceOf(*found), m_player.place) > (isBlow && !MissileOf(m_player) ? kTouch : kShot)) {
+    const uint32_t missile = MissileOf(m_player);
+    if (Distance(PlaceOf(*found), m_player.place) > (isBlow && !missile ? kTouch : kShot)) {
         if (!m_own.restMs) {
             m_player.Get<Moving>().Approach(target);
             m_own.restMs = kLookMs / 2;
@@ -331,6 +332,7 @@ void Fight::Begin() {
     if (isBlow || castMs) m_player.Get<Moving>().Halt();
     m_own.blowMs = isBlow ? kBlowMs : std::max(castMs, 1);
     m_own.restMs = isBlow ? kSwingMs : m_own.blowMs + kBlowMs;
+    m_missile = missile;
     skill ? BeginToUse() : Tell(kAttacks, m_own, target);
 }
 
@@ -357,7 +359,7 @@ float Fight::DrawDamage() const {
 }
 
 void Fight::Strike(Foe& foe, float bonus, uint32_t skill) {
-    if (const uint32_t missile = MissileOf(m_player)) Shoot(m_own.agent, foe, missile);
+    if (m_missile) Shoot(m_own.agent, foe, m_missile);
     Hurt(foe, m_own, DrawDamage() + m_own.effects[kRally].strength + bonus, skill);
     for (uint32_t carried : m_player.Get<Skills>().Bar()) {
         uint32_t& adrenaline = m_adrenaline[carried];
