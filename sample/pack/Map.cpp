@@ -257,14 +257,14 @@ private:
         std::vector<std::vector<Vec2>> coasts = MapTraceCoasts(m_terrain, foam.height);
         std::erase_if(coasts, [](std::span<const Vec2> coast) { return coast.size() <= kTooShort || IsLake(coast); });
         out.U32(kShoreMagic).U32(kShoreVersion).U32(coasts.size());
-        for (std::vector<Vec2>& coast : coasts) {
+        for (const std::vector<Vec2>& coast : coasts) {
             const bool isClosed = coast.front() == coast.back();
-            // The foam of a very short piece would lie across that of its neighbours.
-            auto isNear = [](Vec2 a, Vec2 b) { return Distance(a, b) < kWorldUnit / 3; };
-            coast.erase(std::unique(coast.begin(), coast.end(), isNear), coast.end());
-            if (isClosed) coast.pop_back();
+            std::vector<Vec2> points;  // the foam of a very short piece would lie across that of its neighbours
+            for (Vec2 point : coast)
+                if (points.empty() || Distance(points.back(), point) >= kWorldUnit / 3) points.push_back(point);
+            if (isClosed) points.pop_back();
             out.U32(isClosed).F32(-foam.height).F32(foam.opacity).F32(foam.frequency);
-            out.U32(coast.size()).Many(coast).U32(layer.Index(foam.texture));
+            out.U32(points.size()).Many(points).U32(layer.Index(foam.texture));
         }
         MsWriter(layer.bytes, MsForm::kBloated).Record(kMsTagEnd);
     }
