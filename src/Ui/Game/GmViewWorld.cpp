@@ -143,7 +143,7 @@ void OnCinematicBegan() {
 
 void OnCinematicEnded() {
     EndDarkness();
-    if (GmCamGetModeRequest(kGmCamCinematic)) AvShowAgents();  // or it has never begun
+    if (GmCamGetModeRequest(kGmCamCinematic)) AvShowAgents();  // one that never began has hidden nobody
     GmCamSetModeRequest(kGmCamCinematic, false);
     GmCamShake(0, 0);
     if (GmCamGetModeRequest(kGmCamDead)) LookOnAsDead();
