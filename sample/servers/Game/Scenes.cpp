@@ -120,6 +120,7 @@ private:
 bool Scenes::Play(const std::string& name) {
     const bool isPlainName = std::ranges::all_of(name, [](uint8_t c) { return std::isalnum(c) || c == '-'; });
     if (!isPlainName) return false;  // players type it
+    if (std::ranges::count(m_running, name, &Running::name)) return true;
     const std::filesystem::path folder = ProfileGetString(m_world.settings, u"Game", u"scenes", u"sample/scenes");
     std::ifstream file(folder / (name + ".scene"));
     if (!file) return false;
@@ -169,7 +170,6 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         if (std::ranges::none_of(m_player.services, [&](auto& service) { return service->OnCommand(command); }))
             throw std::runtime_error("there is no such command");
     } else if (verb == "again") {
-        if (std::ranges::count(m_running, scene.name, &Running::name) > 1) return;  // it has been started once more
         scene.next = 0;
         ++scene.waitMs;
     } else if (verb == "character" || verb == "gadget") {
@@ -229,8 +229,7 @@ void Scenes::OnLeave() {
         return !line.starts_with("all ") || line.find(":me") != line.npos;  // nobody sees the player any more
     };
     for (Running& scene : m_running) {
-        const auto rest = scene.lines.begin() + ptrdiff_t(scene.next);
-        scene.lines.erase(std::remove_if(rest, scene.lines.end(), isOver), scene.lines.end());
+        std::ranges::replace_if(scene.lines, isOver, std::string());
         scene.waitMs = 0;
         Advance(scene);
     }
@@ -262,7 +261,7 @@ void Scenes::OnMessage(const ClientMessage& message) {
     if (isSkill && message.Number(2) >= Fight::kFirstFoe) return;  // a foe suffers by itself
     const auto found = m_answers.find({message.id, message.fields.empty() ? 0 : message.Number(0)});
     if (found == m_answers.end()) return;
-    if (!goesThere) return Answer(std::string(found->second));
+    if (!goesThere) return void(Play(std::string(found->second)));
     const uint32_t agent = message.Number(0);
     m_meeting = {found->second, agent, m_player.Get<Moving>().PlaceOf(agent).value_or(m_player.place)};
 }
@@ -280,12 +279,7 @@ void Scenes::Arrive() {
     const std::string scene = m_meeting->scene;
     m_partner = m_meeting->agent;
     m_meeting.reset();
-    Answer(scene);
-}
-
-// An open chest doesn't open again.
-void Scenes::Answer(const std::string& scene) {
-    if (std::ranges::find(m_running, scene, &Running::name) == m_running.end()) Play(scene);
+    Play(scene);
 }
 
 // Whoever is spoken to looks at the player, or else at a friend, until they have gone.

@@ -1,5 +1,6 @@
 // Scenes: what the game server plays from readable files, NAME.scene in the folder that the setting Game.scenes names.
-// A chat line "/scene NAME" starts one, and so can any service. A map's section may name those that play on entering:
+// A chat line "/scene NAME" starts one that doesn't play already, and so can any service. A map's section may name
+// those that play on entering:
 //     scenes = townsfolk, bells
 // or while the client still loads the map, for what it must know from the first moment:
 //     overture = ring-sides
@@ -23,8 +24,7 @@
 //     remove 100                        it goes, and can appear again
 //     stall 4                           the server's clock is silent for so many seconds
 //     hang-up                           the connection breaks
-//     on 63 7 NAME                      from now on the player's message 63 starts a scene, if its first field is 7 and
-//                                       that scene doesn't play already
+//     on 63 7 NAME                      from now on the player's message 63 starts a scene, if its first field is 7
 //     on 61 100 NAME                    to talk to agent 100, as to use it with 85 and to attack it with 42, the player
 //                                       has to come to it first
 //     near 300 -200 150 NAME            coming within 150 of this place starts one, once
@@ -74,7 +74,6 @@ private:
     void PlayAll(const char16_t* setting);
     void Advance(Running& scene);
     void Arrive();
-    void Answer(const std::string& scene);
     void Attend(uint32_t person);
     void RunLine(Running& scene, const std::string& line);
     Closed& ClosedHere() const { return m_world.Shared<std::map<uint32_t, Closed>>()[m_player.map]; }

@@ -76,6 +76,7 @@ TEST_F(Scene, PlaysOthersForNewcomersAndForThoseOfALevel) {
         character.experience = experience;
         scenes.Play("town");
         Expect(told);
+        scenes.OnTick(100);
     }
 }
 
