@@ -44,11 +44,12 @@ Place Companions::Beside(Kind kind, float facing) const {
     return m_player.Get<Moving>().FreePlaceAt(place, AgentOf(kind));
 }
 
-// It waits where the water would reach its back.
+// It waits where the water would reach its back, and beside the hero.
 Place Companions::ForHound(Place goal) const {
     constexpr float kBack = 15, kStep = 0.1f;
     const Ways& ways = Ways::Of(m_world, m_player.map);
     const Place from = PlaceOf(kHound);
+    goal = m_player.Get<Moving>().FreePlaceAt(goal, AgentOf(kHound));
     for (float part = 0; part < 1; part += kStep) {
         const Place spot = {std::lerp(goal.x, from.x, part), std::lerp(goal.y, from.y, part), goal.plane, goal.facing};
         if (ways.DepthAt(spot) < kBack) return spot;
@@ -207,7 +208,8 @@ void Companions::Act(Kind kind, uint32_t ms) {
         const std::optional<Place> flag = FlagOf(kind);
         Place goal = flag.value_or(m_player.place);
         const float distance = Distance(place, goal);
-        const bool isInTheWay = !flag && distance < kRoom && !m_player.Get<Moving>().IsOnItsWay();
+        const bool isInTheWay = (!flag && distance < kRoom && !m_player.Get<Moving>().IsOnItsWay()) ||
+                                (kind == kHound && Distance(place, PlaceOf(kHero)) < kRoom);
         if (distance <= (flag ? kAtFlag : kFollows) && !isInTheWay) return;
         if (!flag) goal = Beside(kind, isInTheWay ? goal.facing : std::atan2(goal.y - place.y, goal.x - place.x));
         if (kind == kHound) goal = ForHound(goal);

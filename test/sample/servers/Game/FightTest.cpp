@@ -244,6 +244,16 @@ TEST(Ground, GivesWhatThePlayerStillWants) {
     }
 }
 
+TEST(Companions, WaitAtTheirPartysFlagBesideEachOther) {
+    constexpr uint32_t kSetFlag = 31, kHero = 602, kHound = 603;
+    LocalServer server(55);
+    LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
+    ada.Command(u"companions");
+    ada.Ask(Bytes().U16(kSetFlag).Float(300).Float(0).U32(0));
+    for (int second = 0; second < 10; ++second) server.Pass(1000);
+    EXPECT_GT(Distance(*ada.Get<Moving>().PlaceOf(kHero), *ada.Get<Moving>().PlaceOf(kHound)), 50);
+}
+
 TEST(Companions, LeaveTheHoundOnTheShore) {
     constexpr uint32_t kHero = 602, kHound = 603;
     LocalServer server(55);  // where no wolf keeps them busy
