@@ -6,33 +6,18 @@
 
 namespace {
 
-// Models are expanded into their archive, so the kit's own won't do.
-struct WritableArchive {
-    ~WritableArchive() {
-        archive.Reset();
-        fs::remove(path);
-    }
-    const fs::path path = fs::temp_directory_path() / ("dolls." + std::to_string(getpid()) + ".dat");
-    Owned<HArchive> archive{FileArchiveOpen(path.u16string().c_str(), kFileRead | kFileWrite)};
-};
-
 // The sample's people, on the real device. DOLLS=sheet.tga writes what is seen.
-class Dolls : WritableArchive, public KitGallery {
+class Dolls : public KitGallery {
 protected:
     static constexpr float kSide = 192;
     static constexpr AppearanceWord kWoman = 0x00100C01;
     static constexpr CompositeId kCoat = 121;
 
     Dolls() {
-        auto* context = PropContextCurrent();
-        PropContextSetCurrent(nullptr);
-        FileArchiveSetDefault(archive);
-        PropContextSetCurrent(context);
-        for (const char* folder : {"figures", "interface/dolls"})
-            for (const ContentFile& file : ContentFind(SampleFolder() / "content" / folder)) {
-                const std::string bytes = ContentCompile(file);
-                FileSave(FileIdToName(file.id), bytes.data(), uint32_t(bytes.size()));
-            }
+        for (const ContentFile& file : ContentFind(SampleFolder() / "content/figures")) {
+            const std::string bytes = ContentCompile(file);
+            FileSave(FileIdToName(file.id), bytes.data(), uint32_t(bytes.size()));
+        }
         CpsStartup();
         MdlSuspendReadiness(true);
     }
