@@ -5,6 +5,7 @@
 
 #include "Engine/Graphics/GrPostProc.h"
 #include "test/Engine/Dx/RealDevice.h"
+#include "test/PackedContent.h"
 #include "test/Problems.h"
 #include "test/figures/Square.h"
 #include "test/scene/Reference.h"

@@ -18,6 +18,7 @@
 #include "Engine/Frame/FrText.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Platform/ExeIo.h"
+#include "test/PackedContent.h"
 #include "test/Problems.h"
 #include "test/gallery/Gallery.h"
 #include "test/gallery/Look.h"

@@ -22,6 +22,7 @@
 #include "test/Const/SampleTables.h"
 #include "test/Engine/Dx/RealDevice.h"
 #include "test/Engine/Map/MapFrames.h"
+#include "test/PackedContent.h"
 #include "test/Problems.h"
 #include "test/figures/Figures.h"
 #include "test/figures/Square.h"

@@ -3,7 +3,6 @@
 #pragma once
 
 #include "test/Engine/Image/TestImage.h"
-#include "test/PackedContent.h"
 
 // A picture to be kept and compared: ARGB 8888 with this many levels, of which the smallest one counts.
 constexpr uint32_t kReferenceLevels = 3;

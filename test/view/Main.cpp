@@ -12,6 +12,7 @@
 #include "Engine/Map/MapDebug.h"
 #include "test/Engine/Dx/RealDevice.h"
 #include "test/Engine/Map/MapFrames.h"
+#include "test/PackedContent.h"
 #include "test/Problems.h"
 #include "test/scene/Reference.h"
 
