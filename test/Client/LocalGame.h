@@ -36,8 +36,9 @@ public:
         ProfileSetString(m_settings, u"Game", u"scenes", (SampleFolder() / "scenes").u16string().c_str());
     }
 
-    Guest& Join(const char16_t* name) {
+    Guest& Join(const char16_t* name, bool observes = false) {
         Guest& guest = m_guests.emplace_back();
+        guest.ticket.observes = observes;
         guest.account = &m_account;
         guest.character = {.name = name, .map = m_map, .looks = 0x01100000, .level = 20};
         guest.number = uint32_t(m_guests.size());

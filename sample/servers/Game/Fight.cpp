@@ -66,7 +66,7 @@ Fight::Foe* Fight::LivingFoe(uint32_t agent) const {
 }
 Fight* Fight::PlayerWith(uint32_t agent) const {
     for (const Player* player : Everybody())
-        if (player->number == agent) return &player->Get<Fight>();
+        if (player->HasAgent() && player->number == agent) return &player->Get<Fight>();
     return nullptr;
 }
 Fight::Fighter* Fight::Find(uint32_t agent) const {
@@ -122,7 +122,7 @@ void Fight::OnMessage(const ClientMessage& message) {
 
 bool Fight::OnCommand(std::u16string_view line) {
     if (line != u"health") return false;
-    for (Player* viewer : Everybody()) ShowFighter(*viewer, m_own);
+    for (Player* viewer : Everybody()) ShowTo(*viewer);
     return true;
 }
 

@@ -91,10 +91,12 @@ void Fight::Finish(const Use& use) {
 
     const uint32_t rank = m_player.Get<Skills>().Rank(skill.attribute);
     const Place place = PlaceOf(*target);
-    if (skill.id == kTurningTide)
-        for (const Player* member : m_player.Get<Party>().Members()) Affect(member->Get<Fight>().m_own, skill, rank);
-    else
+    if (skill.id == kTurningTide) {
+        for (const Player* member : m_player.Get<Party>().Members())
+            if (Fighter* fighter = Find(member->number)) Affect(*fighter, skill, rank);
+    } else {
         Affect(*target, skill, rank);
+    }
     for (Foe& other : Foes())
         if (&other != target && other.health > 0 && Distance(PlaceOf(other), place) < skill.ranges[0])
             Hurt(other, m_own, ValueAt(rank, skill.scaleA), skill.id);

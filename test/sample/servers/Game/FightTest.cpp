@@ -135,6 +135,18 @@ TEST(Fight, SkillsGrowWithTheRanksOfWhoUsesThem) {
     }
 }
 
+TEST(Fight, LeavesThoseAloneWhoOnlyWatch) {
+    constexpr uint32_t kUse = 74, kMend = 9, kHealing = 55;
+    LocalServer server(3);
+    LocalServer::Guest &ada = server.Join(u"Ada Lovelock"), &watcher = server.Join(u"Mira Thorn", true);
+    ada.Ask(Bytes().U16(kUse).U32(kMend).U32(0).U32(watcher.number).U8(0));
+    for (int tick = 0; tick < 20; ++tick) server.Pass(100);
+    EXPECT_EQ(ada.CountTold(Bytes().U16(164).U32(kHealing).U32(ada.number).U32(ada.number).Float(20 / kFullHealth)), 1);
+    ada.told.clear();
+    watcher.Command(u"health");
+    EXPECT_TRUE(ada.told.empty()) << "they have none";
+}
+
 TEST(Companions, FollowThePlayerAndAttackWhomTheyAreTold) {
     constexpr AgentId kOwn = 1, kHero = 602, kHound = 603, kWolf = Fight::kFirstFoe;
     TellProblems();
