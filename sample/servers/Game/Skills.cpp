@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "Base/rtl/Str.h"
+#include "Const/ConstSkill.h"
 #include "sample/servers/Game/Bags.h"
 
 namespace {
@@ -11,13 +12,12 @@ namespace {
 constexpr uint32_t kSlots = 8, kSkills = 17, kHeavySwing = 3, kSteadyShot = 7, kSpark = 14;
 constexpr uint32_t kScout = 7, kOracle = 8;
 
-// Those that everybody has, and those of the profession, which its weapon can do. Who has nothing to strike with is
-// lent something.
+// The first three, which everybody has, and those of the profession, which its weapon can do. Who has nothing to strike
+// with is lent something.
 std::vector<uint32_t> FirstBar(uint32_t profession) {
-    constexpr uint32_t kProfessionOf[kSkills] = {0, 0, 0, 0, 1, 1, 1, 2, 2, 3, 3, 3, 4, 5, 6, 6, 9};
     std::vector<uint32_t> bar;
     for (uint32_t skill = 1; skill < kSkills; ++skill)
-        if (!kProfessionOf[skill] || kProfessionOf[skill] == profession) bar.push_back(skill);
+        if (skill <= kHeavySwing || ConstSkillGet(skill).profession == profession) bar.push_back(skill);
     if (FirstWeaponOf(profession) != kSwordAndShield) std::erase(bar, kHeavySwing);
     if (profession == kScout) bar.push_back(kSteadyShot);
     if (profession == kOracle) bar.push_back(kSpark);
