@@ -1,7 +1,6 @@
 #include "sample/servers/Game/Scenes.h"
 
 #include <algorithm>
-#include <cmath>
 #include <filesystem>
 #include <fstream>
 #include <iomanip>
@@ -197,7 +196,7 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         const std::pair<uint32_t, uint32_t> request{words.Whole(), words.Whole()};
         m_answers[request] = words.Word();
     } else if (verb == "near") {
-        const Spot spot = {float(words.Number()), float(words.Number()), float(words.Number())};
+        const Spot spot = {words.Spot(), float(words.Number())};
         m_spots[words.Word()] = spot;
     } else {
         throw std::runtime_error("there is no line " + verb);
@@ -308,8 +307,8 @@ void Scenes::OnTick(uint32_t ms) {
         if (request.first == kTalk) Attend(request.second);
     for (auto next = m_spots.begin(); next != m_spots.end();) {
         const auto found = next++;
-        const auto& [x, y, radius] = found->second;
-        if (std::hypot(m_player.place.x - x, m_player.place.y - y) < radius) Play(m_spots.extract(found).key());
+        const auto& [place, radius] = found->second;
+        if (Distance(m_player.place, place) < radius) Play(m_spots.extract(found).key());
     }
 }
 

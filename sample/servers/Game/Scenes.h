@@ -62,7 +62,8 @@ private:
         int32_t waitMs = 0;
     };
     struct Spot {
-        float x, y, radius;
+        Place place;
+        float radius;
     };
     struct Barrier {
         Place place;
