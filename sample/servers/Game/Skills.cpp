@@ -39,7 +39,7 @@ void Skills::TellProfessions() const {
 void Skills::TellSkills() const {
     uint32_t known = m_player.character.learnedSkills;
     for (const auto& skills : {FirstBar(FirstProfession()), FirstBar(m_player.character.secondProfession), m_bar})
-        for (uint32_t skill : skills) known |= skill && skill < kSkills ? 1u << skill : 0;
+        for (uint32_t skill : skills) known |= skill ? 1u << skill : 0;
     Send(Bytes().U16(220).U16(1).U32(known));
 }
 
@@ -58,6 +58,8 @@ void Skills::OnEnter() {
     const uint32_t agent = m_player.number;
     m_bar = character.skills.empty() ? FirstBar(FirstProfession()) : character.skills;
     m_bar.resize(kSlots);
+    for (uint32_t& skill : m_bar)
+        if (skill >= kSkills) skill = 0;  // people edit the accounts
     Send(Bytes().U16(124).U32(ChapterOfLooks(character.looks)));
     Send(Bytes().U16(56).U32(agent).U8(PointsLeft()).U8(AllPoints()));
     TellProfessions();
