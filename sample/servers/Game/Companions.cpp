@@ -217,7 +217,7 @@ void Companions::Act(Kind kind, uint32_t ms) {
         return;
     }
     Place goal = m_player.Get<Moving>().PlaceOf(foe).value();
-    if (kind == kHound) goal = FlankOf(goal);
+    if (kind == kHound) goal = m_player.Get<Moving>().FreePlaceAt(FlankOf(goal), AgentOf(kHound));
     if (Distance(place, goal) > (kind == kHero ? kShot : kAtFlank)) return Go(kind, goal);
     for (const Player* viewer : Everybody()) viewer->Get<Moving>().Halt(AgentOf(kind));
     Tell(Fight::kAttacks, kind, foe);

@@ -31,7 +31,7 @@ constexpr uint32_t kFirebolt = 4, kArrow = 5;  // effects
 constexpr uint32_t kDead = 0x10;
 constexpr float kTouch = 100, kShot = 900, kLeash = 1500, kEnergyPerSecond = 1;
 constexpr int32_t kGoneMs = 3000;  // between a foe's corpse and the next of its kind
-constexpr int32_t kSwingMs = 1300, kBiteMs = 1800, kBlowMs = 500, kLookMs = 400;
+constexpr int32_t kSwingMs = 1300, kBiteMs = 1800, kBlowMs = 500, kLookMs = 400, kStepMs = 500;
 
 constexpr Fight::Breed kBreeds[] = {
     {u"wolves", 50, 1352001, 100011, 10, 100, 120, 8, 260, 350, "claw", 1},
@@ -326,6 +326,10 @@ void Fight::Begin() {
             m_player.Get<Moving>().Approach(target);
             m_own.restMs = kLookMs / 2;
         }
+        return;
+    }
+    if (isBlow && !missile && std::exchange(m_besieged, target) != target && m_player.Get<Moving>().StepAside()) {
+        m_own.restMs = kStepMs;
         return;
     }
     const auto castMs = skill ? int32_t(skill->activationSeconds * 1000) : 0;

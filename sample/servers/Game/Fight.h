@@ -113,7 +113,8 @@ private:
     void BreakOff();
 
     Fighter m_own;
-    uint32_t m_missile = 0;  // of the blow that has begun, whatever is in hand as it lands
+    uint32_t m_besieged = 0;  // the foe before whom it has looked for room
+    uint32_t m_missile = 0;   // of the blow that has begun, whatever is in hand as it lands
     float m_energy = 0;
     std::map<uint32_t, uint32_t> m_adrenaline;  // by skill
     std::optional<Use> m_wanted, m_using;

@@ -12,6 +12,7 @@ namespace {
 
 constexpr float kRunning = 288, kStrolling = 80;  // as their feet go in the sample's motions
 constexpr float kReach = 96;                      // of who goes to somebody
+constexpr float kRoom = 50;                       // for one
 constexpr float kFastestTurn = 2.0943952f;
 constexpr uint32_t kCharacter = 1, kGadget = 2, kItem = 4;
 constexpr uint32_t kNpc = 0x20000000, kPlayer = 0x30000000;
@@ -173,7 +174,7 @@ void Moving::Face(uint32_t agent, uint32_t other) {
 
 // Nobody arrives where another stands: there are six places around, and twelve around these.
 Place Moving::FreePlaceAt(Place place, uint32_t agent) const {
-    constexpr float kRoom = 50, kStep = 75;
+    constexpr float kStep = 75;
     const auto isTaken = [&](Place spot) {
         const auto stands = [&](const auto& known) {
             return known.first != agent && known.second.isSolid && Distance(known.second.Reached(), spot) < kRoom;
@@ -203,6 +204,16 @@ void Moving::Approach(uint32_t agent) {
     m_speedFactor = 1;
     m_sought = *place;
     Go(GetWays().Find(m_leg.Reached(), *place), kFacesForward, agent);
+}
+
+bool Moving::StepAside() {
+    const Place place = m_leg.Reached();
+    const auto isInTheWay = [&](const Player* other) {
+        return other->HasAgent() && !other->Get<Moving>().IsOnItsWay() && Distance(other->place, place) < kRoom;
+    };
+    if (std::ranges::none_of(Neighbours(), isInTheWay)) return false;
+    Go(GetWays().Find(place, FreePlaceAt(place, m_player.number)), kFacesForward);
+    return true;
 }
 
 bool Moving::IsNewPlan(const ClientMessage& message) {

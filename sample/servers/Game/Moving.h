@@ -18,6 +18,7 @@ public:
     // The player.
     void Halt();
     void Approach(uint32_t agent);
+    bool StepAside();  // from a friend who stands in the same place; false: there is none
     void PutAt(Place place);
     bool IsOnItsWay() const;
     bool HasComeBy(float x, float y, float radius) const;  // on this leg of the way, however long ago the last tick was

@@ -147,6 +147,27 @@ TEST(Fight, LeavesThoseAloneWhoOnlyWatch) {
     EXPECT_TRUE(ada.told.empty()) << "they have none";
 }
 
+TEST(Fight, FriendsAndTheirHoundsStandBesideEachOther) {
+    constexpr uint32_t kAttack = 42, kWolf = Fight::kFirstFoe, kHounds[] = {603, 605};
+    LocalServer server(2);
+    LocalServer::Guest* const guests[] = {&server.Join(u"Ada Lovelock"), &server.Join(u"Mira Thorn")};
+    const Moving& moving = guests[0]->Get<Moving>();
+    const Place wolf = moving.PlaceOf(kWolf).value();
+    for (LocalServer::Guest* guest : guests) {
+        guest->Command(u"companions");
+        guest->Get<Moving>().PutAt({wolf.x, wolf.y - 400, 0});
+        guest->Ask(Bytes().U16(kAttack).U32(kWolf).U8(0));
+    }
+    for (int tick = 0; tick < 40; ++tick) server.Pass(100);
+    EXPECT_GT(Distance(guests[0]->place, guests[1]->place), 50);
+    for (const uint32_t hound : kHounds) {
+        const Place place = moving.PlaceOf(hound).value();
+        for (const LocalServer::Guest* guest : guests) EXPECT_GT(Distance(place, guest->place), 50);
+        EXPECT_LT(Distance(place, moving.PlaceOf(kWolf).value()), 150);
+    }
+    EXPECT_GT(Distance(*moving.PlaceOf(kHounds[0]), *moving.PlaceOf(kHounds[1])), 50);
+}
+
 TEST(Companions, FollowThePlayerAndAttackWhomTheyAreTold) {
     constexpr AgentId kOwn = 1, kHero = 602, kHound = 603, kWolf = Fight::kFirstFoe;
     TellProblems();
