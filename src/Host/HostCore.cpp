@@ -55,8 +55,9 @@ void AddTargets(const HostRegisters& r) {
 
 // By these a debugger finds the libraries, and so the way through them.
 void AddLibraries() {
-    s_pages.Add(reinterpret_cast<uint64_t>(_DYNAMIC));
-    s_pages.Add(reinterpret_cast<uint64_t>(&_r_debug));
+    for (const ElfW(Dyn)* entry = _DYNAMIC;; ++entry)  // it may reach into a second page
+        if (!s_pages.Add(reinterpret_cast<uint64_t>(entry)) || entry->d_tag == DT_NULL) break;
+    for (const r_debug* end : {&_r_debug, &_r_debug + 1}) s_pages.Add(reinterpret_cast<uint64_t>(end));
     link_map library;
     auto at = reinterpret_cast<uint64_t>(_r_debug.r_map);
     // What crashed may have damaged the list, so that it has no end.
