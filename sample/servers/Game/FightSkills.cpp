@@ -151,6 +151,7 @@ void Fight::BreakOff() {
             m_player.Get<Skills>().Refuse(over->skill->id, over->copy);
     if (std::exchange(m_own.target, 0)) Tell(kStops, m_own);
     m_own.blowMs = 0;
+    m_besieged = 0;
 }
 
 void Fight::Mend(uint32_t healer) {

@@ -172,12 +172,12 @@ void Moving::Face(uint32_t agent, uint32_t other) {
     leg->turnSpeed = 0;
 }
 
-// Nobody arrives where another stands: there are six places around, and twelve around these.
+// Nobody arrives where another stands, or goes to: there are six places around, and twelve around these.
 Place Moving::FreePlaceAt(Place place, uint32_t agent) const {
     constexpr float kStep = 75;
     const auto isTaken = [&](Place spot) {
         const auto stands = [&](const auto& known) {
-            return known.first != agent && known.second.isSolid && Distance(known.second.Reached(), spot) < kRoom;
+            return known.first != agent && known.second.isSolid && Distance(known.second.goal, spot) < kRoom;
         };
         return std::ranges::any_of(m_world.players, [&](const Player* other) {
             if (other->map != m_player.map) return false;

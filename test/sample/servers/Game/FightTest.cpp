@@ -168,6 +168,29 @@ TEST(Fight, FriendsAndTheirHoundsStandBesideEachOther) {
     EXPECT_GT(Distance(*moving.PlaceOf(kHounds[0]), *moving.PlaceOf(kHounds[1])), 50);
 }
 
+TEST(Companions, HoundsOfFriendsWhoStandAsideBothBite) {
+    constexpr uint32_t kTarget = 24, kWolf = Fight::kFirstFoe, kHounds[] = {603, 605};
+    for (int start = 0; start < 3; ++start) {  // they could chase each other from side to side
+        LocalServer server(2);
+        LocalServer::Guest* const guests[] = {&server.Join(u"Ada Lovelock"), &server.Join(u"Mira Thorn")};
+        const Place wolf = guests[0]->Get<Moving>().PlaceOf(kWolf).value();
+        for (int i = 0; i < 2; ++i) {
+            guests[i]->Command(u"companions");
+            guests[i]->Get<Moving>().PutAt({wolf.x + 60.f * float(i), wolf.y - 500 - 20.f * float(start), 0});
+        }
+        for (int tick = 0; tick < 10; ++tick) server.Pass(100);
+        for (int i = 0; i < 2; ++i) guests[i]->Ask(Bytes().U16(kTarget).U32(kHounds[i]).U32(kWolf));
+        int bites[2] = {};
+        for (int tick = 0; tick < 80; ++tick) {
+            guests[0]->told.clear();
+            server.Pass(100);
+            for (int i = 0; i < 2; ++i)
+                bites[i] += guests[0]->CountTold(Bytes().U16(161).U32(Fight::kHits).U32(kHounds[i]).U32(0).U32(0));
+        }
+        EXPECT_TRUE(bites[0] && bites[1]) << "from " << start;
+    }
+}
+
 TEST(Companions, FollowThePlayerAndAttackWhomTheyAreTold) {
     constexpr AgentId kOwn = 1, kHero = 602, kHound = 603, kWolf = Fight::kFirstFoe;
     TellProblems();
