@@ -34,7 +34,7 @@ constexpr int32_t kGoneMs = 3000;  // between a foe's corpse and the next of its
 constexpr int32_t kSwingMs = 1300, kBiteMs = 1800, kBlowMs = 500, kLookMs = 400, kStepMs = 500;
 
 constexpr Fight::Breed kBreeds[] = {
-    {u"wolves", 50, 1352001, 100011, 10, 100, 120, 8, 260, 350, "claw", 1},
+    {u"wolves", 50, 1352001, 100011, 3, 100, 120, 8, 260, 350, "claw", 1},
     {u"beetles", 51, 1352002, 100216, 1, 40, 45, 4, 160, 0, "coins", 12},
 };
 
