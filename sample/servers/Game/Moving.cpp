@@ -121,12 +121,14 @@ void Moving::GoOn(bool isNewWay) {
 }
 
 void Moving::Halt() {
+    const bool wasOnItsWay = IsOnItsWay();
     m_player.Get<People>().StopDancing();
     m_corners.clear();
     m_followed = 0;
     if (m_leg.turnSpeed) TellAll({Bytes().U16(46).U32(m_player.number)});
     m_leg.Begin(m_leg.Reached(), 0, kKeepsFacing);
-    TellAll({Bytes().U16(41).U32(m_player.number)});
+    // Whoever stands here may have set out meanwhile in the player's own client, which would stop it.
+    if (wasOnItsWay) TellAll({Bytes().U16(41).U32(m_player.number)});
 }
 
 void Moving::PutAt(Place place) {
