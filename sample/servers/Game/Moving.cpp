@@ -93,18 +93,21 @@ void Moving::TellAll(std::initializer_list<Bytes> messages) const {
     }
 }
 
-void Moving::Go(Ways::Corners way, uint32_t facingMode, uint32_t target) {
+void Moving::Go(Ways::Corners way, uint32_t facingMode, uint32_t target, std::optional<float> pressed) {
     if (way.empty()) return Halt();
     if (!std::isfinite(way.back().x + way.back().y) || facingMode >= std::size(kFacings)) return;
     m_corners = std::move(way);
     m_target = target;
     m_facingMode = facingMode;
-    GoOn(true);
+    m_pressed = pressed;
+    GoOn();
 }
 
-Bytes Moving::Style() const { return Bytes().U16(44).U32(m_player.number).Float(m_speedFactor).U8(m_facingMode); }
+Bytes Moving::Style() const {
+    return Bytes().U16(44).U32(m_player.number).Float(m_leg.speed / kRunning).U8(m_facingMode);
+}
 
-void Moving::GoOn(bool isNewWay) {
+void Moving::GoOn() {
     const Place from = m_leg.Reached(), goal = m_corners.front();
     m_corners.pop_front();
     const uint32_t target = m_corners.empty() ? m_target : 0;
@@ -112,12 +115,13 @@ void Moving::GoOn(bool isNewWay) {
     const auto other = m_agents.find(target);
     const bool touches = target && (other == m_agents.end() || other->second.isSolid);
     const float part = touches ? std::max(1 - kReach / Distance(from, goal), 0.0f) : 1;
-    m_leg.Begin({std::lerp(from.x, goal.x, part), std::lerp(from.y, goal.y, part), goal.plane},
-                kRunning * m_speedFactor, m_facingMode);
+    float speed = kRunning * m_speedFactor;
+    // As in the player's own client: the more the keys press it against a wall, the more slowly it glides along.
+    if (m_pressed) speed *= std::clamp(std::cos(DirectionTo(from, goal) - *m_pressed) + 0.01f, 0.33f, 1.0f);
+    m_leg.Begin({std::lerp(from.x, goal.x, part), std::lerp(from.y, goal.y, part), goal.plane}, speed, m_facingMode);
     if (target) m_leg.behindTarget = goal;
     if (!m_leg.IsOver()) m_player.Get<People>().StopDancing();
-    const Bytes move = Move(m_player.number, goal, target);
-    isNewWay ? TellAll({Style(), move}) : TellAll({move});  // in the same moment, or clients wonder where to
+    TellAll({Style(), Move(m_player.number, goal, target)});  // in the same moment, or clients wonder where to
 }
 
 void Moving::Halt() {
@@ -233,7 +237,8 @@ void Moving::OnMessage(const ClientMessage& message) {
             const Place from = PlaceIn(message);
             const uint32_t code = message.Number(3);
             m_speedFactor = code >= 7 ? 0.75f : code >= 4 ? 0.66f : 1;
-            return Go(GetWays().Trace(from, message.Point(2)[0], message.Point(2)[1]), code);
+            const auto [x, y] = message.Point(2);
+            return Go(GetWays().Trace(from, x, y), code, 0, std::atan2(y, x));
         }
         case 66:  // to a point
         case 76: m_speedFactor = 1; return Go(GetWays().Find(m_leg.Reached(), PlaceIn(message)), kFacesForward);
@@ -276,7 +281,7 @@ void Moving::OnTick(uint32_t ms) {
     if (Distance(place, m_leg.goal) > m_leg.speed * float(ms) / 2000) return;
     if (!m_corners.empty()) {
         m_leg.from.plane = m_leg.goal.plane;
-        return GoOn(false);
+        return GoOn();
     }
     if (KeepFollowing()) return;
     // Where nobody stands any more, the clients let it go on to the end.

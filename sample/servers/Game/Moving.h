@@ -61,8 +61,8 @@ private:
     void TellAll(std::initializer_list<Bytes> messages) const;
     void TellWay(uint32_t agent) const;
     void Look(uint32_t agent, float heading);
-    void Go(Ways::Corners way, uint32_t facingMode, uint32_t target = 0);
-    void GoOn(bool isNewWay);
+    void Go(Ways::Corners way, uint32_t facingMode, uint32_t target = 0, std::optional<float> pressed = {});
+    void GoOn();
     void TurnTo(float heading, float rate);
     bool KeepFollowing();
     Bytes Style() const;  // of the way: how fast, and where the player looks
@@ -74,6 +74,7 @@ private:
     uint32_t m_followed = 0;  // wherever it goes
     Place m_sought = {};      // where the agent was when the player last set out for one
     float m_speedFactor = 1;
+    std::optional<float> m_pressed;  // the direction of the keys
     uint32_t m_facingMode = 1;
     std::map<uint32_t, Agent> m_agents;
 };
