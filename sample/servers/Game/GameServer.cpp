@@ -85,7 +85,7 @@ private:
     void Leave();
 
     World& m_world;
-    uint32_t m_lastTick = 0;
+    uint32_t m_lastTick = 0, m_lastPing = 0;
 };
 
 uint32_t GameSession::OnPreamble(ByteCursor preamble) {
@@ -132,7 +132,8 @@ void GameSession::OnStart() {
 }
 
 void GameSession::OnMessage(const ClientMessage& message) {
-    constexpr uint32_t kLeaves = 8, kLacksMap = 143, kHasLoaded = 148;
+    constexpr uint32_t kLeaves = 8, kPong = 10, kLacksMap = 143, kHasLoaded = 148;
+    if (message.id == kPong) return Send(Bytes().U16(13).U32(ServerNow() - m_lastPing));
     for (uint32_t i = 0; const uint32_t traced = ProfileGetUInt(m_world.settings, u"Game", u"trace", 0, i); ++i)
         if (message.id == traced) LogPrintfW(kLogNotice, u"game: %s sends %u", character.name.c_str(), traced);
     if (message.id == kLacksMap) LogPrintfW(kLogNotice, u"game: %s lacks the map", character.name.c_str());
@@ -146,9 +147,13 @@ void GameSession::OnMessage(const ClientMessage& message) {
 }
 
 void GameSession::OnTick() {
+    constexpr uint32_t kPingMs = 5000;
     if (!hasEntered) return;
     const uint32_t now = ServerNow(), ms = now - std::exchange(m_lastTick, now);
     for (const auto& service : services) service->OnTick(ms);
+    if (now - m_lastPing < kPingMs) return;
+    m_lastPing = now;
+    Send(Bytes().U16(12));
 }
 
 }  // namespace
