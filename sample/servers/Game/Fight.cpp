@@ -29,6 +29,7 @@ constexpr uint32_t kDamage = 16, kEnergy = 33, kHealth = 34, kEnergyRate = 43, k
 
 constexpr uint32_t kFirebolt = 4, kArrow = 5;  // effects
 constexpr uint32_t kDead = 0x10;
+constexpr float kAmble = 16;  // how far a foe gets between two looks
 constexpr float kTouch = 100, kShot = 900, kLeash = 1500, kEnergyPerSecond = 1;
 constexpr int32_t kGoneMs = 3000;  // between a foe's corpse and the next of its kind
 constexpr int32_t kSwingMs = 1300, kBiteMs = 1800, kBlowMs = 500, kLookMs = 400, kStepMs = 500;
@@ -321,7 +322,7 @@ void Fight::Begin() {
         return m_player.Get<Skills>().Refuse(skill->id, std::exchange(m_wanted, std::nullopt)->copy);
     const bool isBlow = !skill || skill->type == kSkillTypeAttack;
     const uint32_t missile = MissileOf(m_player);
-    if (Distance(PlaceOf(*found), m_player.place) > (isBlow && !missile ? kTouch : kShot)) {
+    if (Distance(PlaceOf(*found), m_player.place) > (isBlow && !missile ? kTouch + kAmble : kShot)) {
         if (!m_own.restMs) {
             m_player.Get<Moving>().Approach(target);
             m_own.restMs = kLookMs / 2;
