@@ -234,8 +234,9 @@ void PutEvent(const SDL_Event& event) {
             return PutText(window, event.text.text);
         case SDL_TEXTEDITING: return PutComposition(window, event.edit.text, event.edit.start, event.edit.length);
         case SDL_MOUSEMOTION:
-            return s_locker ? PutMotion(window, event.motion.xrel, event.motion.yrel)
-                            : PutMouse(HostInputKind::kMouseMove, window, event.motion.x, event.motion.y);
+            if (!s_locker) return PutMouse(HostInputKind::kMouseMove, window, event.motion.x, event.motion.y);
+            if (!HostDesktopFollowsMouse()) PutMotion(window, event.motion.xrel, event.motion.yrel);
+            return;
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP: return PutButton(window, event.button);
         case SDL_MOUSEWHEEL:
@@ -284,10 +285,13 @@ void Pump() {
         if (!s_hasVideo) return;
     }
     SDL_PumpEvents();
+    const HostDesktopNews news = HostDesktopPump();
+    if (news.hasNewScreens) NoteNewScreens();
+    const auto [x, y] = news.mouseWay;
+    if (s_locker && (x || y)) PutMotion(s_locker, x, y);  // before the button whose release ends it
     SDL_Event event;
     while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) PutEvent(event);
     HostImePump();
-    if (HostDesktopHasNewScreens()) NoteNewScreens();
     PutPlaces();
 }
 

@@ -146,8 +146,8 @@ TEST(Window, ReportsTheMotionAloneWhileTheMouseIsLocked) {
     HostMouseLock(window);
     int32_t x = 0, y = 0;
     std::string moves;
-    for (int i = 0; i < 50; ++i) moves += "mousemove_relative 6 4 mousemove_relative 8 6 ";
-    screen.Use(moves);  // far beyond the window
+    for (int i = 0; i < 100; ++i) moves += "mousemove_relative 7 5 ";  // several within a millisecond
+    screen.Use(moves);                                                 // far beyond the window
     while (x < 700 || y < 500) {
         HostInput move = Await(Kind::kMouseMove);
         x += move.x;
