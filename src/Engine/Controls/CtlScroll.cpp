@@ -72,6 +72,11 @@ private:
     struct SmoothScroll {
         int32_t amount;
         float elapsed;
+
+        int32_t Left() const {  // it starts fast and slows down
+            const float rest = 1 - elapsed / kSmoothSeconds;
+            return int32_t(std::lround(rest * rest * float(amount)));
+        }
     };
     HFrame m_frame;
     bool m_isHorizontal, m_isReversed, m_hasTrack;
@@ -149,22 +154,20 @@ void ScrollBar::Show(CtlScrollSpan span) const {
     CtlNotify(m_frame, kCtlScrollMoved, UserWord(Clamp(isBefore == fits ? span.first : int64_t(span.last) - page)));
 }
 
+// A wheel that is turned quickly adds to what is left of the notches before. The other way, it turns at once.
 void ScrollBar::ScrollBy(int32_t amount) {
-    m_smooth = {amount, 0};
+    const int32_t left = m_smooth ? m_smooth->Left() : 0;
+    m_smooth = {(left > 0) == (amount > 0) ? left + amount : amount, 0};
     FrameSubscribe(m_frame, kFrFrameTime);
 }
 
-// It starts fast and slows down. The steps always add up to the whole amount.
+// The steps always add up to the whole amount.
 void ScrollBar::OnFrameTime(float seconds) {
     if (!m_smooth) return FrameUnsubscribe(m_frame, kFrFrameTime);
-    auto movedAt = [&](float elapsed) {
-        const float rest = 1 - elapsed / kSmoothSeconds;
-        return std::llround((1 - rest * rest) * float(m_smooth->amount));
-    };
-    const float elapsed = std::min(m_smooth->elapsed + seconds, kSmoothSeconds);
-    const int64_t step = movedAt(elapsed) - movedAt(m_smooth->elapsed);
-    m_smooth->elapsed = elapsed;
-    if (elapsed == kSmoothSeconds) m_smooth.reset();
+    const int64_t before = m_smooth->Left();
+    m_smooth->elapsed = std::min(m_smooth->elapsed + seconds, kSmoothSeconds);
+    const int64_t step = before - m_smooth->Left();
+    if (m_smooth->elapsed == kSmoothSeconds) m_smooth.reset();
     CtlNotify(m_frame, kCtlScrollMoved, UserWord(Clamp(position + step)));
 }
 

@@ -15,6 +15,23 @@ protected:
         Step();
         return bar;
     }
+    // One that goes where it wants to, as its parent makes it.
+    HFrame MakeFreeBar() {
+        HFrame bar = MakeBar(0, 10, {0, 1000}, 100);
+        FrameHandlerPush(
+            bar,
+            [](const FrameMsg& msg, void* data, void* result) {
+                if (msg.frame && msg.code == kFrNotifySelf && FrameData<FrNotify>(data).code == kCtlScrollMoved)
+                    CtlScrollSetPosition(msg.frame, int32_t(FrameValue(FrameData<FrNotify>(data).data)));
+                return FrameDefaultProc(msg, data, result);
+            },
+            0);
+        return bar;
+    }
+    void Pass(HFrame bar, float seconds, float frame) {
+        const FrUpdate update = {frame, frame};
+        for (float time = 0; time < seconds; time += frame) IFrameMsgSend(IFrameGetRecord(bar), kFrFrameTime, &update);
+    }
 };
 
 TEST_F(CtlBars, KeepAPageInSight) {
@@ -83,27 +100,29 @@ TEST_F(CtlBars, RepeatWhileTheyAreHeld) {
 }
 
 TEST_F(CtlBars, ScrollSmoothlyByTheWholeAmount) {
-    static int32_t s_moved;
-    for (float seconds : {0.001f, 0.006f, 0.05f, 0.1f, 1.0f}) {
-        HFrame bar = MakeBar(0, 10, {0, 1000}, 100);
-        s_moved = 0;
-        FrameHandlerPush(
-            bar,
-            [](const FrameMsg& msg, void* data, void* result) {
-                if (msg.frame && msg.code == kFrNotifySelf && FrameData<FrNotify>(data).code == kCtlScrollMoved) {
-                    const auto position = int32_t(FrameValue(FrameData<FrNotify>(data).data));
-                    s_moved += position - CtlScrollGetPosition(msg.frame);
-                    CtlScrollSetPosition(msg.frame, position);
-                }
-                return FrameDefaultProc(msg, data, result);
-            },
-            0);
+    for (float frame : {0.001f, 0.006f, 0.05f, 0.1f, 1.0f}) {
+        HFrame bar = MakeFreeBar();
         CtlScrollBy(bar, 32);
-        const FrUpdate update = {seconds, seconds};
-        for (float time = 0; time < 0.3f; time += seconds) IFrameMsgSend(IFrameGetRecord(bar), kFrFrameTime, &update);
-        EXPECT_EQ(s_moved, 32) << seconds;
+        Pass(bar, 0.3f, frame);
+        EXPECT_EQ(CtlScrollGetPosition(bar), 132) << frame;
         FrameDestroy(bar);
     }
+}
+
+TEST_F(CtlBars, ScrollByEachNotchOfAQuickWheel) {
+    HFrame bar = MakeFreeBar();
+    for (int i = 0; i < 20; ++i) {
+        CtlScrollBy(bar, 32);
+        Pass(bar, 0.03f, 0.01f);
+    }
+    const int32_t turned = CtlScrollGetPosition(bar);
+    CtlScrollBy(bar, -32);
+    Pass(bar, 0.3f, 0.01f);
+    EXPECT_EQ(CtlScrollGetPosition(bar), turned - 32);  // the other way at once
+
+    for (int i = 0; i < 20; ++i) CtlScrollBy(bar, -16);
+    Pass(bar, 0.3f, 0.01f);
+    EXPECT_EQ(CtlScrollGetPosition(bar), turned - 32 - 20 * 16);
 }
 
 TEST_F(CtlBars, SlidersGiveWholeValues) {
