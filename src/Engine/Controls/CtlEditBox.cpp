@@ -93,7 +93,7 @@ void CtlEditBox::OnKey(const FrameKeyMsg& key) {
     if (key.modifiers & kEvtAlt) return;
     const bool isCtrl = key.modifiers & kEvtCtrl, isShift = key.modifiers & kEvtShift;
     const bool collapses = m_text.HasSelection() && !isShift;
-    const uint32_t caret = m_text.Caret(), length = m_text.Length();
+    const uint32_t caret = m_text.Caret();
     auto moveTo = [&](uint32_t place) {
         m_text.MoveTo(place, isShift);
         SelectionChanged();
@@ -112,16 +112,16 @@ void CtlEditBox::OnKey(const FrameKeyMsg& key) {
         case kKeyEnter:
         case kKeyPadEnter: CtlNotify(m_frame, kCtlEditEnter); return;
         case kKeyTab: CtlNotify(m_frame, kCtlEditTab); return;
-        case kKeyBackspace: return erase(caret ? caret - 1 : 0, caret);
-        case kKeyDelete: return erase(caret, std::min(caret + 1, length));
+        case kKeyBackspace: return erase(m_text.Previous(caret), caret);
+        case kKeyDelete: return erase(caret, m_text.Next(caret));
         case kKeyHome: return moveTo(0);
-        case kKeyEnd: return moveTo(length);
+        case kKeyEnd: return moveTo(m_text.Length());
         case kKeyLeft:
             if (isCtrl) return moveTo(m_text.PreviousWord(caret));
-            return moveTo(collapses ? m_text.Start() : caret - (caret > 0));
+            return moveTo(collapses ? m_text.Start() : m_text.Previous(caret));
         case kKeyRight:
             if (isCtrl) return moveTo(m_text.NextWord(caret));
-            return moveTo(collapses ? m_text.End() : caret + 1);
+            return moveTo(collapses ? m_text.End() : m_text.Next(caret));
     }
     if (isCtrl) OnShortcut(CtlKeyLetter(key.code));
 }

@@ -11,6 +11,16 @@ namespace {
 bool IsBlank(char16_t c) { return c == u' ' || (c >= 9 && c <= 13); }
 bool StartsWord(char16_t previous) { return !previous || IsBlank(previous); }
 
+// An emoji is a pair of units, of which neither means anything alone.
+bool StartsPair(char16_t c) { return (c & 0xFC00) == 0xD800; }
+bool EndsPair(char16_t c) { return (c & 0xFC00) == 0xDC00; }
+
+std::u16string_view Cut(std::u16string_view text, size_t length) {
+    text = text.substr(0, length);
+    if (!text.empty() && StartsPair(text.back())) text.remove_suffix(1);
+    return text;
+}
+
 }  // namespace
 
 void CtlEditForget(std::u16string& password) {
@@ -54,7 +64,7 @@ void CtlEditText::FilterAll() {
 
 void CtlEditText::Limit() {
     const uint32_t uncounted = m_isComposing ? End() - Start() : 0;
-    if (Length() - uncounted > m_maxLength) m_text.resize(m_maxLength);
+    if (Length() - uncounted > m_maxLength) m_text.resize(Cut(m_text, m_maxLength).size());
     Select(m_caret, m_anchor);
 }
 
@@ -65,9 +75,15 @@ std::u16string_view CtlEditText::Trimmed() const {
 }
 
 void CtlEditText::Select(uint32_t caret, uint32_t anchor) {
-    m_caret = std::min(caret, Length());
-    m_anchor = std::min(anchor, Length());
+    m_caret = std::min(caret, Length()) - IsInPair(caret);
+    m_anchor = std::min(anchor, Length()) - IsInPair(anchor);
 }
+
+bool CtlEditText::IsInPair(uint32_t place) const {
+    return place && place < Length() && StartsPair(m_text[place - 1]) && EndsPair(m_text[place]);
+}
+uint32_t CtlEditText::Previous(uint32_t from) const { return from ? from - 1 - IsInPair(from - 1) : 0; }
+uint32_t CtlEditText::Next(uint32_t from) const { return std::min(from + 1 + IsInPair(from + 1), Length()); }
 
 uint32_t CtlEditText::PreviousWord(uint32_t from) const {
     while (from && IsBlank(m_text[from - 1])) --from;
@@ -87,8 +103,10 @@ uint32_t CtlEditText::Room() const {
 }
 
 bool CtlEditText::Type(char16_t typed) {
-    if (!Room()) return false;
-    typed = Filter(typed, Start() ? m_text[Start() - 1] : 0, End() < Length() ? m_text[End()] : 0);
+    const char16_t previous = Start() ? m_text[Start() - 1] : 0;
+    const uint32_t needed = StartsPair(typed) ? 2 : 1;
+    if (Room() < needed || (EndsPair(typed) && !StartsPair(previous))) return false;
+    typed = Filter(typed, previous, End() < Length() ? m_text[End()] : 0);
     if (!typed) return false;
     EraseSelection();
     m_text.insert(m_caret, 1, typed);
@@ -99,7 +117,7 @@ bool CtlEditText::Type(char16_t typed) {
 }
 
 void CtlEditText::Paste(std::u16string_view pasted) {
-    pasted = pasted.substr(0, Room());
+    pasted = Cut(pasted, Room());
     EraseSelection();
     m_text.insert(m_caret, pasted);
     MoveTo(m_caret + uint32_t(pasted.size()), false);

@@ -25,6 +25,8 @@ public:
 
     void Select(uint32_t caret, uint32_t anchor);  // as far as there is text
     void MoveTo(uint32_t caret, bool keepsAnchor) { Select(caret, keepsAnchor ? m_anchor : caret); }
+    uint32_t Previous(uint32_t from) const;  // by one character
+    uint32_t Next(uint32_t from) const;
     uint32_t PreviousWord(uint32_t from) const;  // where words start
     uint32_t NextWord(uint32_t from) const;
 
@@ -46,6 +48,7 @@ private:
     char16_t Filter(char16_t typed, char16_t previous, char16_t next) const;  // 0: refused
     void FilterAll();
     void Limit();
+    bool IsInPair(uint32_t place) const;  // where no caret goes
 
     uint32_t m_style;
     std::u16string m_text;

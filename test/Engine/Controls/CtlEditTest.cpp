@@ -96,6 +96,21 @@ TEST_F(CtlEdits, MoveAndEraseByKey) {
     }
 }
 
+// An emoji takes two units of UTF-16.
+TEST_F(CtlEdits, NeverKeepHalfAnEmoji) {
+    HFrame box = MakeBox(0, u"a\U0001F600b\U0001F600");
+    FrameSetFocus(box);
+    CtlEditSetSelection(box, {2, 2});
+    EXPECT_EQ(Keep(box, u"|"), u"a|\U0001F600b\U0001F600");
+    for (const uint32_t key : {kKeyRight, kKeyBackspace, kKeyEnd, kKeyLeft, kKeyDelete}) Key(key);
+    EXPECT_EQ(CtlEditGetText(box), std::u16string(u"a|b"));
+
+    CtlEditSetMaxCount(box, 5);  // room for a single unit more
+    EXPECT_EQ(Keep(box, u"\U0001F600"), u"a|b");
+    CtlEditSetText(box, u"a|b\U0001F600");
+    EXPECT_EQ(CtlEditGetText(box), std::u16string(u"a|b"));
+}
+
 TEST_F(CtlEdits, SelectWithTheMouse) {
     HFrame box = MakeBox(0, u"foo bar");
     const float ar = WidthOf(box, u"foo b");
@@ -122,11 +137,9 @@ TEST_F(CtlEdits, CopyAndPasteWhatTheyMay) {
     const struct {
         uint32_t fromStyle, toStyle;
         const char16_t *copied, *pasted;
-    } cases[] = {{0, 0, u"a\u00E4 1", u"a\u00E4 1"},
-                 {0, 0, u"seven letters", u"seven l"},
-                 {0, kCtlEditDigits, u"1,234,567", u"12345"},
-                 {kCtlEditIsPassword, 0, u"secret", u"old"},
-                 {0, kCtlEditRefusesPaste, u"new", u""}};
+    } cases[] = {{0, 0, u"a\u00E4 1", u"a\u00E4 1"},         {0, 0, u"seven letters", u"seven l"},
+                 {0, 0, u"emojis\U0001F600", u"emojis"},     {0, kCtlEditDigits, u"1,234,567", u"12345"},
+                 {kCtlEditIsPassword, 0, u"secret", u"old"}, {0, kCtlEditRefusesPaste, u"new", u""}};
     for (const auto& c : cases) {
         OsClipboardSetText(u"old");
         HFrame from = MakeBox(c.fromStyle, c.copied);
