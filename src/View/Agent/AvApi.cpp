@@ -99,7 +99,12 @@ void AvShutdown() {
 void AvSetCamera(const Vec3& eye, const Vec3& target) { AvCameraSet(eye, target); }
 
 void AvUpdate(float seconds) {
-    if (seconds == 0 || !AvIsStarted()) return;
+    constexpr float kLeastSeconds = 0.002f;  // the agents' clock counts whole ms, and who is where he was stands still
+    static float s_waiting;
+    if (!AvIsStarted()) return;
+    s_waiting += seconds;
+    if (s_waiting < kLeastSeconds) return;
+    seconds = std::exchange(s_waiting, 0.0f);
     AgWorldAdvanceSeconds(seconds);
     AvMapAdvance(seconds);
     AvMusicUpdate(seconds);

@@ -14,6 +14,10 @@ TEST_F(AgentsInView, ACharacterRunsAfterItsAgentAndStands) {
     Watch(1.2f);
     EXPECT_EQ(wolf.motion.State(), CharState::kRun);
     EXPECT_NEAR(wolf.Facing().y, 1, 0.001f);
+    for (int i = 0; i < 10; ++i) {
+        Frame(0.0003f);  // several pictures within a millisecond
+        EXPECT_EQ(wolf.motion.State(), CharState::kRun);
+    }
     Watch(2);
     EXPECT_EQ(wolf.motion.State(), CharState::kIdle);
     EXPECT_EQ(wolf.Location(), (MapPoint{100, 600}));
