@@ -105,10 +105,11 @@ TEST_F(CtlEdits, NeverKeepHalfAnEmoji) {
     for (const uint32_t key : {kKeyRight, kKeyBackspace, kKeyEnd, kKeyLeft, kKeyDelete}) Key(key);
     EXPECT_EQ(CtlEditGetText(box), std::u16string(u"a|b"));
 
-    CtlEditSetMaxCount(box, 5);  // room for a single unit more
-    EXPECT_EQ(Keep(box, u"\U0001F600"), u"a|b");
-    CtlEditSetText(box, u"a|b\U0001F600");
+    EXPECT_EQ(Keep(box, u"\U0001F600"), u"a|b\U0001F600");
+
+    CtlEditSetMaxCount(box, 5);  // room for half of it
     EXPECT_EQ(CtlEditGetText(box), std::u16string(u"a|b"));
+    EXPECT_EQ(Keep(box, u"\U0001F600"), u"a|b");
 }
 
 TEST_F(CtlEdits, SelectWithTheMouse) {
