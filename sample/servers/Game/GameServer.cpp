@@ -40,6 +40,7 @@ constexpr std::array kServices = {
     Make<Echoes>,      // titles, drawings on the compass
     Make<Trade>,       // between players
     Make<Unlocks>,     // what the account has
+    Make<Chat>,        // chat lines, and who is online
     Make<Guild>,       // the guild
     Make<Party>,       // the party
     Make<Moving>,      // agents
@@ -47,7 +48,6 @@ constexpr std::array kServices = {
     Make<Companions>,  // a hero and a pet
     Make<Ground>,      // items that lie about
     Make<Crowd>,       // many visitors
-    Make<Chat>,        // chat lines
     Make<Scenes>,      // all that is only shown
 };
 

@@ -108,12 +108,15 @@ Player* Guild::Find(const std::u16string& name) const {
 
 void Guild::OnEnter() {
     const std::u16string& name = m_player.character.name;
+    Send(Bytes().U16(306));  // the client may know how it was in the last map
     for (const std::u16string& formerName : m_player.character.formerNames) Rename(formerName, name);
+    ForgetDeleted();
+    OnTick(0);  // whom the player has just left is no news for the player
     if (!All().members.contains(name)) {
         All().invitations[name] = {{kStrangers, kAsGuest, u"Ida Marsh"}};
         Join(u"Dora Wren");
     }
-    Send(Bytes().U16(306));            // the client may know how it was in the last map
+    if (IsMember() && !IsLed()) SetRank(name, kLeader);
     Send(GuildRecord(kPlayersGuild));  // who has left it sees its cape, too
     if (IsMember()) TellAll();
     for (const Invitation& invitation : All().invitations[name]) Send(invitation.Describe());
@@ -162,15 +165,27 @@ void Guild::ShowToAll() const {
     for (Player* viewer : Everybody()) ShowTo(*viewer);
 }
 
+bool Guild::IsLed() const {
+    return std::ranges::any_of(All().members, [](const auto& entry) { return entry.second.rank == kLeader; });
+}
+
 void Guild::Join(const std::u16string& inviter) const {
-    const bool isLed =
-        std::ranges::any_of(All().members, [](const auto& entry) { return entry.second.rank == kLeader; });
-    Add(m_player.character.name, isLed ? kMember : kLeader, inviter);
+    Add(m_player.character.name, IsLed() ? kMember : kLeader, inviter);
 }
 
 void Guild::Add(const std::u16string& name, Rank rank, const std::u16string& inviter) const {
     const uint32_t now = TimeGetMinutes();
-    Tell((All().members[name] = {rank, inviter, now, now, StatusOf(m_world, name)}).Describe(name));
+    const bool isPlayer = m_world.accounts.HasCharacter(name);
+    Tell((All().members[name] = {rank, inviter, now, now, StatusOf(m_world, name), isPlayer}).Describe(name));
+}
+
+void Guild::ForgetDeleted() const {
+    std::erase_if(All().members, [this](const auto& entry) {
+        const auto& [name, member] = entry;
+        const bool isDeleted = member.isPlayer && !m_world.accounts.HasCharacter(name);
+        if (isDeleted) Tell(Bytes().U16(297).CountedText(name));
+        return isDeleted;
+    });
 }
 
 void Guild::Rename(const std::u16string& formerName, const std::u16string& name) const {

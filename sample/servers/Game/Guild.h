@@ -23,6 +23,7 @@ private:
         std::u16string inviter;
         uint32_t since, lastSeen;  // minutes since 2001
         uint32_t status;           // 0: offline
+        bool isPlayer = false;     // the others are only told of
         Bytes Describe(std::u16string_view name) const;
         uint32_t MinutesOffline() const;
     };
@@ -44,8 +45,10 @@ private:
     void Tell(const Bytes& news) const;              // to all members
     void TellAll() const;                            // to the player, who is in it
     void ShowToAll() const;
+    bool IsLed() const;
     void Join(const std::u16string& inviter) const;
     void Add(const std::u16string& name, Rank rank, const std::u16string& inviter) const;
+    void ForgetDeleted() const;
     void Rename(const std::u16string& formerName, const std::u16string& name) const;
     void Invite(const std::u16string& name, const Invitation& invitation) const;
     bool Withdraw(const std::u16string& name, uint32_t guild, uint32_t kind) const;  // false: there was none

@@ -120,13 +120,26 @@ TEST_F(Social, WhatOneDoesInTheGuildTheOthersSee) {
         EXPECT_EQ(InRoster(u"Mira Thorn").onlineState, status);
     }
     mira.character.Rename(u"Mira Rose");
+    mira.account->characters[0] = mira.character;
     mira.Get<Guild>().OnEnter();
     EXPECT_EQ(InRoster(u"Mira Thorn").rank, GuildRank::kNone);
+    EXPECT_EQ(InRoster(u"Mira Rose").rank, GuildRank::kOfficer);
     ask(ada, kLead, u"Mira Rose");
     EXPECT_EQ(InRoster(u"Mira Rose").rank, GuildRank::kLeader);
     EXPECT_EQ(GuCliGetOwnRank(), GuildRank::kOfficer);
     ask(mira, kExpel, u"Ada Lovelock");
     EXPECT_FALSE(GuCliGetOwnGuildIndex());
+}
+
+TEST_F(Social, WhoComesAfterTheGuildsLeaderIsDeletedLeadsIt) {
+    Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn"), &*client);
+    EXPECT_EQ(GuCliGetOwnRank(), GuildRank::kMember);
+    ada.hasEntered = false;
+    ada.account->characters.clear();
+    mira.Get<Guild>().OnEnter();
+    EXPECT_EQ(InRoster(u"Ada Lovelock").rank, GuildRank::kNone);
+    EXPECT_EQ(GuCliGetOwnRank(), GuildRank::kLeader);
+    EXPECT_EQ(InRoster(u"Mira Thorn").rank, GuildRank::kLeader);
 }
 
 TEST_F(Social, WhoMissesTheLeaderAndFindsAnotherPartyStaysThere) {
