@@ -75,6 +75,7 @@ TEST_F(GcLogin, LeadsIntoTheGame) {
         GcGameServerTicket({.kind = 5, .mapId = 7, .character = u"Cara Lys", .characterId = selected.id});
         ASSERT_EQ(Enter(), 0u);
         waitFor(408);
+        CommCliSendText(u"/give bow", 0);  // without bags yet
         MsMsgSend<kMsSendReady>(0u, 0u);
         MsMsgSend<kMsSendFilesArrived>();
         waitFor(404);

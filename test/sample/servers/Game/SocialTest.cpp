@@ -172,6 +172,14 @@ TEST_F(Social, WhoLosesTheConnectionComesBackToTheParty) {
     EXPECT_EQ(mira.Get<Party>().Members(), (std::vector<Player*>{&mira, &ada}));
 }
 
+TEST_F(Social, WhoIsStillOnTheWayDoesNothingThere) {
+    Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn"));
+    mira.hasEntered = false;
+    mira.Say(u"/invite Ada Lovelock");
+    mira.Get<Party>().OnMessage({165, {{.text = u"Ada Lovelock"}}});
+    EXPECT_EQ(ada.Get<Party>().Members(), std::vector<Player*>{&ada});
+}
+
 TEST_F(Social, WhoJoinsAPartyIsToldSoInTheClientsLanguage) {
     constexpr TextId kYouHaveJoined = 100296;
     Somebody ada(*world, AccountOf(u"Ada Lovelock"), &*client), mira(*world, AccountOf(u"Mira Thorn"));
