@@ -107,6 +107,7 @@ uint32_t GameSession::OnPreamble(ByteCursor preamble) {
     auto chosen = std::ranges::find(account->characters, ticket.character.value_or(wanted.character), &Character::Id);
     if (chosen == account->characters.end()) return kNoTicket;
     character = *chosen;
+    std::rotate(account->characters.begin(), chosen, chosen + 1);  // the login begins with who was played last
     ticket.character = character.Id();
     return 0;
 }

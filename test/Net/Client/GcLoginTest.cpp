@@ -87,6 +87,12 @@ TEST_F(GcLogin, LeadsIntoTheGame) {
         GcDistrictCounts(0, 7, 0);
         EXPECT_EQ(Await<GcDistrictCountsResult>(GcPosted::kDistrictCounts).total, 1u);
         Stop();
+
+        Start(servers);
+        ASSERT_EQ(LogIn(), 0u);
+        ASSERT_TRUE(GcGetCharacterInfo(0, info));
+        EXPECT_EQ(std::u16string(info.name), u"Cara Lys") << "who was played last comes first";
+        Stop();
     }
 }
 
