@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <csignal>
 #include <stdexcept>
 #include <system_error>
 
@@ -15,6 +16,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 constexpr auto kTick = std::chrono::milliseconds(100);
+volatile std::sig_atomic_t s_mayEnd = 0;
 
 [[noreturn]] void ThrowSystemError(const std::string& what) {
     throw std::system_error(errno, std::generic_category(), what);
@@ -149,11 +151,12 @@ std::unique_ptr<Socket> Listen(const std::string& address, uint16_t& port) {
 
 void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::vector<Service>& services,
            size_t piece) {
+    std::signal(SIGHUP, [](int) { s_mayEnd = 1; });
     std::vector<std::unique_ptr<Socket>> listeners;
     for (const std::string& address : addresses) listeners.push_back(Listen(address, port));
     std::vector<std::unique_ptr<Client>> clients;
     Clock::time_point nextTick = Clock::now() + kTick;
-    for (;;) {
+    while (!s_mayEnd || !clients.empty()) {
         std::vector<pollfd> polled;
         for (const auto& client : clients) polled.push_back(client->Wanted());
         for (const auto& listener : listeners) polled.push_back({*listener, POLLIN, 0});
