@@ -13,7 +13,7 @@
 namespace {
 
 constexpr uint32_t kWrongPassword = 11, kNoSuchCharacter = 8, kWrongCode = 12, kExpired = 14, kNameIsTaken = 29,
-                   kClosed = 45;
+                   kClosed = 45, kNobodyHasThisName = 91;
 constexpr uint32_t kLicences[] = {17, 1, 23, 10, 0, 0, 0};  // the latest, by region
 constexpr uint32_t kToCreate = 11;                          // a ticket's kind
 
@@ -122,6 +122,8 @@ void LoginSession::SendMotd(uint32_t clientCrc) {
 // Kind 0 is nobody.
 void LoginSession::ChangeFriend(const ClientMessage& message) {
     Friend changed = {.name = message.fields.back().text, .kind = message.Number(1)};
+    if (changed.kind && !m_world.accounts.HasCharacter(changed.name) && !StatusOf(m_world, changed.name))
+        return SendResult(message.Number(0), kNobodyHasThisName);
     std::erase_if(m_account->friends, [&](const Friend& other) { return other.name == changed.name; });
     if (changed.kind == 1 || changed.kind == 2) m_account->friends.push_back(changed);
     m_world.accounts.Save();

@@ -162,12 +162,15 @@ TEST_F(GcAccount, RemembersFriends) {
     QmServers servers({WriteAccounts()});
     Start(servers);
     ASSERT_EQ(LogIn(), 0u);
-    GcFriendRequestPair(1, u"Eva", u"Eva's account");
+    constexpr uint32_t kNobodyHasThisName = 91;
+    GcFriendRequestPair(1, u"Bera", u"Bera Lys");
+    EXPECT_EQ(Await<GcFriendResult>(GcPosted::kFriend).result, kNobodyHasThisName);
+    GcFriendRequestPair(1, u"Bero", u"Bero Lys");
     EXPECT_EQ(Await<GcFriendResult>(GcPosted::kFriend).result, 0u);
     GcFriendRequest(0, u"Dora");
     EXPECT_EQ(Await<GcFriendResult>(GcPosted::kFriend).result, 0u);
     GcLoginStart({});
-    EXPECT_EQ(std::u16string(Await<GcFriendResult>(GcPosted::kFriend).account), u"Eva's account");
+    EXPECT_EQ(std::u16string(Await<GcFriendResult>(GcPosted::kFriend).account), u"Bero Lys");
 }
 
 }  // namespace
