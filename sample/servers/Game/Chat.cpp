@@ -33,10 +33,11 @@ void Chat::OnMessage(const ClientMessage& message) {
         case '#': return Say(kTeam, rest);
         case '$': return Say(kTrade, rest);
         case '%': return Say(kAlliance, rest);
-        case '"':
-            if (const size_t comma = rest.find(','); comma != rest.npos)
-                Whisper(m_world, m_player, std::u16string(rest.substr(0, comma)), rest.substr(comma + 1));
-            return;
+        case '"': {  // without a comma it is for nobody, and the player is told so
+            const size_t comma = std::min(rest.find(','), rest.size());
+            const std::u16string_view text = rest.substr(std::min(comma + 1, rest.size()));
+            return Whisper(m_world, m_player, std::u16string(rest.substr(0, comma)), text);
+        }
         case '/':
             for (const auto& service : m_player.services)
                 if (service->OnCommand(rest)) return;

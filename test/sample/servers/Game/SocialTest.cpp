@@ -214,6 +214,9 @@ TEST_F(Social, FriendsSeeEachOtherAndWhisperUnlessIgnored) {
                                   : "");
         mira.account->friends.push_back({u"Jory Fenn", 2});
     }
+    ada.heard = "";
+    ada.Say(u"\"Hello!\" he said");
+    EXPECT_EQ(ada.heard, Bytes().U16(13).U32(23).U32(0).CountedText(u"Hello!\" he said").CountedText(u"").ToString());
     ada.Say(u"/invite mira thorn");
     EXPECT_EQ(ada.Get<Party>().Members().size(), 1u) << "who ignores her isn't there for her";
     mira.account->friends.clear();
