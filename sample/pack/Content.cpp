@@ -247,11 +247,14 @@ ContentMap ContentExpandMap(uint32_t map, const std::function<std::string(uint32
     if (!MapDataBloat(FileIdToName(map), file, MapKind::kClient, MsForm::kBloated, context, progress, expanded))
         return {};
     const Owned riff(RiffOpen(kRiffInPlace, expanded));
-    const ByteCursor paths = RiffGetChunk(riff, MapChunkId(MapLayer::kPath, MsForm::kBloated));
+    const auto get = [&](MapLayer layer) {
+        const ByteCursor bytes = RiffGetChunk(riff, MapChunkId(layer, MsForm::kBloated));
+        return std::vector<uint8_t>(bytes.begin(), bytes.end());
+    };
     const auto altitude = [terrain = std::shared_ptr<const TrnTerrain>(std::move(context.terrain))](Vec2 place) {
         float z = 0;
         TrnQueryAltitude(*terrain, {place, 1}, z);
         return z;
     };
-    return {{paths.begin(), paths.end()}, altitude};
+    return {get(MapLayer::kPath), altitude, get(MapLayer::kPathEngine)};
 }

@@ -44,5 +44,6 @@ std::string ContentRead(const std::filesystem::path& path);  // as it is
 struct ContentMap {
     std::vector<uint8_t> paths;                 // for PathImport; empty: that is no map
     std::function<float(Vec2 place)> altitude;  // of the ground, a z: it is positive below the sea
+    std::vector<uint8_t> floor;                 // for PeImport; empty: the map has none of its own
 };
 ContentMap ContentExpandMap(uint32_t map, const std::function<std::string(uint32_t id)>& read);

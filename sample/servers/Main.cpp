@@ -80,7 +80,7 @@ int main(int count, char** words) {
             LogAddCallback(Print);
             if (expanded.paths.empty())
                 LogPrintf(kLogNotice, "no paths in file %u: all walk in straight lines there", map);
-            return {expanded.paths, expanded.altitude};
+            return {expanded.paths, expanded.altitude, expanded.floor};
         };
         Listen(settings, {
                              {"login", {0, 4}, [&](Connection& connection) { return OpenLogin(world, connection); }},

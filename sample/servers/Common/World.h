@@ -38,6 +38,7 @@ struct Ticket {
 struct MapGround {
     std::vector<uint8_t> paths;                // none: the servers lack the map's file
     std::function<float(Vec2 place)> depthAt;  // below the sea, where it is
+    std::vector<uint8_t> floor = {};           // on which one walks in place of the paths, if there is one
 };
 
 class Player;

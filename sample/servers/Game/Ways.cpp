@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "Engine/Path/PeApi.h"
+
 namespace {
 
 using Points = std::array<PathPoint, 32>;
@@ -14,43 +16,85 @@ Ways::Corners ToCorners(const Points& points, uint32_t count) {
     return corners;
 }
 
+class PathWays final : public Ways {
+public:
+    explicit PathWays(PathLayer* paths) : m_paths(paths, PathDestroy) {}
+
+    Corners Find(Place from, Place to) const override {
+        constexpr float kLongest = 10'000;
+        if (!PathCanLocate(m_paths.get(), ToPoint(from))) return Ways::Find(from, to);
+        Points points;
+        return ToCorners(points, PathFindPath(m_paths.get(), ToPoint(from), ToPoint(to), kLongest, points));
+    }
+    Corners Trace(Place from, float dx, float dy) const override {
+        const float length = std::hypot(dx, dy);
+        if (!(length > 0) || !std::isfinite(length)) return Ways::Trace(from, dx, dy);
+        Points points;
+        return ToCorners(points, PathTrace(m_paths.get(), ToPoint(from), {dx / length, dy / length}, length,
+                                           PathTraceMode::kSliding, points));
+    }
+    void Open(Place prop, bool isOpen) const override {
+        constexpr uint32_t kMostPlanes = 64;  // of the sample's maps
+        for (prop.plane = 1; prop.plane < kMostPlanes; ++prop.plane)
+            if (PathCanLocate(m_paths.get(), ToPoint(prop)))
+                (isOpen ? PathEnablePlane : PathDisablePlane)(m_paths.get(), prop.plane);
+    }
+
+private:
+    const std::shared_ptr<PathLayer> m_paths;
+};
+
+// On a map's own floor. To a place that no way reaches, as on the stands, it goes straight on until a wall stops it.
+class FloorWays final : public Ways {
+public:
+    explicit FloorWays(PeAdapter* floor) : m_floor(floor, PeDestroy) {}
+
+    Corners Find(Place from, Place to) const override {
+        Points points;
+        Corners way = ToCorners(points, PeFindPath(m_floor.get(), ToPoint(from), ToPoint(to), points));
+        if (way.empty()) return Trace(from, {to.x - from.x, to.y - from.y}, PathTraceMode::kStraight);
+        way.pop_front();  // the start
+        return way;
+    }
+    Corners Trace(Place from, float dx, float dy) const override {
+        return Trace(from, {dx, dy}, PathTraceMode::kSliding);
+    }
+
+private:
+    Corners Trace(Place from, Vec2 move, PathTraceMode mode) const {
+        Points points;
+        return ToCorners(points, PeTrace(m_floor.get(), ToPoint(from), move, mode, points));
+    }
+
+    const std::shared_ptr<PeAdapter> m_floor;
+};
+
+std::shared_ptr<Ways> Make(const MapGround& ground) {
+    if (PeAdapter* floor = ground.floor.empty() ? nullptr : PeImport(ground.floor))
+        return std::make_shared<FloorWays>(floor);
+    MsProgress progress;
+    if (PathLayer* paths = ground.paths.empty() ? nullptr : PathImport(MapId(), ground.paths, progress))
+        return std::make_shared<PathWays>(paths);
+    return std::make_shared<Ways>();
+}
+
 }  // namespace
 
 const Ways& Ways::Of(World& world, uint32_t map) {
-    const auto [entry, isNew] = world.Shared<std::map<uint32_t, Ways>>().try_emplace(map);
-    if (isNew && world.expandMap) {
+    std::shared_ptr<Ways>& ways = world.Shared<std::map<uint32_t, std::shared_ptr<Ways>>>()[map];
+    if (!ways) {
         const uint32_t file = ProfileGetUInt(world.settings, MapSection(map).c_str(), u"file", 0);
-        MsProgress progress;
-        const MapGround ground = world.expandMap(file);
-        entry->second.m_depthAt = ground.depthAt;
-        if (PathLayer* layer = ground.paths.empty() ? nullptr : PathImport(MapId(), ground.paths, progress))
-            entry->second.m_paths.reset(layer, PathDestroy);
+        const MapGround ground = world.expandMap ? world.expandMap(file) : MapGround();
+        ways = Make(ground);
+        ways->m_depthAt = ground.depthAt;
     }
-    return entry->second;
+    return *ways;
 }
 
-Ways::Corners Ways::Find(Place from, Place to) const {
-    constexpr float kLongest = 10'000;
-    if (!m_paths || !PathCanLocate(m_paths.get(), ToPoint(from))) return {to};
-    Points points;
-    return ToCorners(points, PathFindPath(m_paths.get(), ToPoint(from), ToPoint(to), kLongest, points));
-}
-
-Ways::Corners Ways::Trace(Place from, float dx, float dy) const {
-    const float length = std::hypot(dx, dy);
-    if (!m_paths || !(length > 0) || !std::isfinite(length)) return {{from.x + dx, from.y + dy, from.plane}};
-    Points points;
-    return ToCorners(points, PathTrace(m_paths.get(), ToPoint(from), {dx / length, dy / length}, length,
-                                       PathTraceMode::kSliding, points));
-}
+Ways::Corners Ways::Find(Place, Place to) const { return {to}; }
+Ways::Corners Ways::Trace(Place from, float dx, float dy) const { return {{from.x + dx, from.y + dy, from.plane}}; }
+void Ways::Open(Place, bool) const {}
 
 float Ways::DepthAt(Place place) const {
     return m_depthAt && place.plane == 0 ? std::max(m_depthAt({place.x, place.y}), 0.f) : 0;
-}
-
-void Ways::Open(Place prop, bool isOpen) const {
-    constexpr uint32_t kMostPlanes = 64;  // of the sample's maps
-    for (prop.plane = 1; m_paths && prop.plane < kMostPlanes; ++prop.plane)
-        if (PathCanLocate(m_paths.get(), ToPoint(prop)))
-            (isOpen ? PathEnablePlane : PathDisablePlane)(m_paths.get(), prop.plane);
 }
