@@ -6,7 +6,7 @@
 
 namespace {
 
-using Points = std::array<PathPoint, 32>;
+using Points = std::array<PathPoint, 9>;  // the clients, too, keep no more
 
 PathPoint ToPoint(Place place) { return {{place.x, place.y, place.plane}}; }
 
