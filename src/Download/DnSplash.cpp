@@ -65,7 +65,10 @@ public:
                 if (m_state == State::kDone) return true;
                 if (m_state != State::kFailed && TimeGetRealMs() - start < kPatience) continue;
             }
-            if (!s_splash) s_splash = m_options.isInstalled ? DnUpdateSplash() : DnInstallSplash(m_folder);
+            if (!s_splash) {
+                s_splash = m_options.isInstalled ? DnUpdateSplash() : DnInstallSplash(m_folder);
+                continue;  // it counts from now on, so that the last answer is too old for it
+            }
             if (!s_splash->window) AlertShow(ConstTxtEmbGet(kTxtNo3d), kDisplayPage);
             s_splash->isLacking = m_state == State::kFetchContent && m_lackedMs;
             if (!s_splash->window || !s_splash->Update(m_status, m_progress)) break;

@@ -2,13 +2,16 @@
 #include <gtest/gtest.h>
 
 #include <future>
+#include <random>
 
 #include "Download/Alert.h"
-#include "Download/DnWindows.h"
+#include "Download/DnSplash.h"
+#include "Download/DnTrack.h"
 #include "Platform/ExeIo.h"
 #include "Platform/OsUrl.h"
 #include "test/Host/Screen.h"
 #include "test/Net/File/Player.h"
+#include "test/QmServers.h"
 
 namespace {
 
@@ -93,6 +96,33 @@ TEST_F(DnWindows, TellThatFilesAreDamaged) {
     EXPECT_TRUE(shows("Download failed!"));
     splash->isLacking = false;
     EXPECT_TRUE(shows("Loading"));
+}
+
+// The first files may arrive while the window opens.
+TEST_F(DnWindows, MeasureWhatComesAfterTheyHaveOpened) {
+    constexpr uint32_t kFirst = 5001, kFiles = 10;
+    Player player;
+    const std::filesystem::path content = player.folder / "content";
+    std::filesystem::create_directory(content);
+    for (uint32_t id = kFirst; id < kFirst + kFiles; ++id) {
+        std::string noise(500'000, 0);  // which no packing makes smaller
+        std::ranges::generate(noise, [random = std::minstd_rand(id)]() mutable { return char(random() >> 8); });
+        std::ofstream(content / std::to_string(id)) << noise;
+    }
+    QmServers servers({"Files.content=" + content.string()});
+    Game game(player, servers.port);
+    FcProgress progress;
+    FcRequestFiles({}, kFcEverything);
+    game.WaitUntil([&] { return FcGetProgress(progress), progress.totalBytes > 0; });
+    DnSplashRun({.isInstalled = true, .wantsEverything = true});
+    DnFigures figures;
+    for (uint32_t id = kFirst; id < kFirst + 2; ++id) {
+        FileArchiveRemoveId(nullptr, id);
+        game.Fetch({id});
+        const FcStatus status = FcGetProgress(progress);
+        figures = DnTrackQuery(status, progress);
+    }
+    EXPECT_GT(figures.bytesPerSecond, 0u);
 }
 
 }  // namespace
