@@ -353,6 +353,23 @@ TEST_F(UiLogin, ChoosesACharacterOnlyIfHePlayedLast) {
     EXPECT_FALSE(isAnybodyChosen());
 }
 
+TEST_F(UiLogin, LeadsToCharactersThatTheArrowKeysChoose) {
+    constexpr int32_t kCharacters = 1, kSelector = 21;
+    LogIn(u"ana@example.com");
+    ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    const HFrame pregame = FrameCreate(window, kFrFillsParent, 8, UiPregameProc, UserWord(UiPregamePage::kCharacters));
+    const HFrame characters = FrameGetChild(pregame, kCharacters);
+    FrameSetRect(FrameGetChild(characters, kSelector), {}, {1024, 256});  // no form does it here
+    ASSERT_TRUE(WaitFor([&] { return FrameGetAlpha(characters) == 1; }));
+    EXPECT_EQ(UiChSelectGetCard(characters), 0);
+    Key(kKeyRight);
+    EXPECT_EQ(UiChSelectGetCard(characters), 1);
+    for (const bool isShown : {false, true}) UiPregameShowPage(pregame, isShown);  // after another screen
+    Key(kKeyLeft);
+    EXPECT_EQ(UiChSelectGetCard(characters), 0);
+    FrameDestroy(pregame);
+}
+
 TEST_F(UiLogin, LetsWhoGotTheNameOfADeletedCharacterPlay) {
     constexpr int32_t kWaitForPlay = 25;
     LogIn(u"unnamed@example.com");

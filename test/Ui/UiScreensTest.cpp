@@ -98,7 +98,6 @@ TEST_F(UiScreens, OnlyACardThatThePlayerChoseGlows) {
     const size_t atFirst = countDrawn();
     CardSelectSetSelection(cards, 1);
     EXPECT_EQ(countDrawn(), atFirst);
-    FrameSetFocus(cards);
     Press(kKeyRight);
     EXPECT_EQ(CardSelectGetSelection(cards), 0);
     EXPECT_GT(countDrawn(), atFirst);

@@ -73,10 +73,11 @@ private:
         if (Page()) FrameEnable(Page(), isEnabled);
     }
 
+    // Only the login is typed into. Elsewhere the arrow keys choose a card, as long as nobody has the focus.
     void Show(Child child, FrameProc proc, float fadeSeconds) const {
         DestroyChild(child);  // it may still be fading out
         const HFrame page = FrameCreate(Frame(), kFrFillsParent, child, proc);
-        FrameFade(page, kFrFadeFromStart | kFrFadeTakesFocus, 0, 1, fadeSeconds);
+        FrameFade(page, kFrFadeFromStart | (child == kLogin ? uint32_t(kFrFadeTakesFocus) : 0), 0, 1, fadeSeconds);
     }
     void Reveal(Child child, bool isShown) const {
         if (!Get(child)) return;
@@ -151,7 +152,7 @@ private:
             case UiPregameSetCamera: m_camera.SetMode(UiPregameSetCamera.Read(data)); break;
             case UiPregameShowPage:
                 if (Page()) FrameShow(Page(), UiPregameShowPage.Read(data));
-                if (Page() && UiPregameShowPage.Read(data)) FrameSetFocus(Page());
+                if (GetState() == UiState::kLogin && UiPregameShowPage.Read(data)) FrameSetFocus(Page());
                 break;
             case UiPregameBeginCreation: BeginCreation(); break;
             case UiPregameEndCreation: EndCreation(); break;
