@@ -157,6 +157,7 @@ class LoginDialog : public UiForm {
         }
         SetWaiting(false);
         if (result.result == 0) {
+            FrameSetFocus(0);  // or the password would be marked while it fades away
             const bool remembers = PrefGetFlag(kPrefRememberAccount);
             PrefSetString(kPrefEmail, remembers ? result.account : u"");
             PrefSetString(kPrefSecurityCharacterName, remembers ? result.typedCharacter : u"");
