@@ -19,7 +19,7 @@ namespace {
 constexpr uint32_t kFiles[] = {301007, 301072, 300852, 300851, 229360, 164377, 301069, 301016, 301026};  // by Piece
 constexpr GrArgb kNight = 0xFF111523;
 constexpr GrColorBytes kSunColor = {70, 73, 80};
-constexpr float kDepth = 48000;
+constexpr float kDepth = 35000;  // just beyond the sky: the further, the more is cut off right before the camera
 
 Vec3 Level(Vec3 direction, const Vec3& otherwise) {
     direction.z = 0;
