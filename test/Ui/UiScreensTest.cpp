@@ -3,6 +3,7 @@
 #include "Engine/Graphics/GrBuild.h"
 #include "Ui/Characters/UiCardSelect.h"
 #include "Ui/Characters/UiChSelect.h"
+#include "Ui/Characters/UiPregameScene.h"
 #include "Ui/Creation/CharCreate.h"
 #include "Ui/Creation/CrPages.h"
 #include "Ui/Kit/UiKit.h"
@@ -10,6 +11,7 @@
 #include "Ui/Login/UiAccount.h"
 #include "Ui/Login/UiLogin.h"
 #include "Ui/UiScreens.h"
+#include "test/Ui/Controls/GameKit.h"
 #include "test/Ui/Game/InGame.h"
 
 namespace {
@@ -121,6 +123,30 @@ TEST_F(UiScreens, TheColoursOfTheHeadStandOutUntilThePlayerPointsAtOthers) {
     Live(300);
     EXPECT_EQ(alphas(), "1 1 10 1 1 ");
     FrameDestroy(colors);
+}
+
+class Lake : public GameKitOn<RecorderTest> {
+protected:
+    Lake() : GameKitOn({"forms", "scenes/lake"}) {}
+};
+
+// All of it reaches around the camera. After a game, the mist may have come first.
+TEST_F(Lake, TheSkyIsDrawnBeforeTheMist) {
+    constexpr uint32_t kMist = 301026;
+    const Owned earlier(ModelCreate(FileIdToName(kMist), {}));
+    UiPregameScene scene;
+    scene.Draw(UiPregameCamera().GetView(), 4.0f / 3, nullptr, 0);
+    GrDeviceEndFrame(device);
+    uint32_t material = 0;
+    std::vector<uint32_t> views;
+    ForEach([&](const GrCommand& command) {
+        if (command.op == GrCmdBatchMaterial::kOp) material = GrAs<GrCmdBatchMaterial>(command).descFlags;
+        if (command.op != GrCmdBatchDrawGeoset::kOp || !(material & kGrDescTranslucent)) return;
+        const uint32_t view = GrAs<GrCmdBatchDrawGeoset>(command).draw.view.value;
+        if (views.empty() || views.back() != view) views.push_back(view);
+    });
+    constexpr uint32_t kNear = 1, kSky = 2, kScreen = 3;
+    EXPECT_EQ(views, (std::vector{kSky, kNear, kScreen}));
 }
 
 }  // namespace

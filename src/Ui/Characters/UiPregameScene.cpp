@@ -119,6 +119,7 @@ void UiPregameScene::Draw(const UiPregameCamera::View& view, float aspect, const
 
     // The sky never comes nearer.
     Add(kSky, sky, seconds);
+    for (HGrModel model : sky) GrModelSortByFarEdge(model);  // or what lies before it might be drawn first
     const Vec3 aside = {eye.x, eye.y, 0};
     GrTransLoadIdentity(kGrStackView);
     GrTransLookAt(kGrStackView, eye - aside, target - aside, kModelUp);
