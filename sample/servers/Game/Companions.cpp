@@ -92,6 +92,7 @@ void Companions::ShowTo(Player& viewer) const {
     if (!m_areHere) return;
     constexpr uint32_t kHeroSize = 0x64000000, kHoundSize = 0x46140000, kHoundLevel = 5;
     constexpr uint32_t kHeroName = 99740, kKindOfHound = 100011;
+    constexpr float kRoom = 0;  // on a pier there is no way around one that waits
     const uint32_t hero = AgentOf(kHero), hound = AgentOf(kHound);
     const auto npc = [&](Kind kind, uint32_t model, uint32_t size) {
         return Bytes().U16(86).U32(kFirstNpc + kind).U32(model).U32(0).U32(size).U32(0).U32(0);
@@ -100,7 +101,7 @@ void Companions::ShowTo(Player& viewer) const {
     viewer.Tell(npc(kHound, kHoundModel, kHoundSize).U8(0).U8(kHoundLevel).CountedText(EncodeText(kKindOfHound)));
     for (Kind kind : kKinds) {
         Moving& moving = viewer.Get<Moving>();
-        moving.AddCharacter(AgentOf(kind), kFirstNpc + kind, PlaceOf(kind), kPlayersSide);
+        moving.AddCharacter(AgentOf(kind), kFirstNpc + kind, PlaceOf(kind), kPlayersSide, kRoom);
         moving.WalkAs(m_player.Get<Moving>(), AgentOf(kind));
         viewer.Tell(Bytes().U16(54).U32(AgentOf(kind)).Float(kSwingMs / 1000.f).Float(1));
     }

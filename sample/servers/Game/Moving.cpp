@@ -24,14 +24,15 @@ constexpr float kFacings[] = {0, 0, -kAside, kAside, kPi, kPi + kPi / 4, kPi - k
 
 float DirectionTo(Place from, Place to) { return std::atan2(to.y - from.y, to.x - from.x); }
 
-void Spawn(Player& viewer, uint32_t agent, uint32_t kind, uint32_t value, Place place, float speed, uint32_t side) {
+void Spawn(Player& viewer, uint32_t agent, uint32_t kind, uint32_t value, Place place, float speed, uint32_t side,
+           float innerRadius = Moving::kRoomAmongFriends) {
     constexpr uint32_t kSolid = 0x1;
-    constexpr float kRadius = 20, kInnerRadius = 10;
+    constexpr float kRadius = 20;
     Bytes spawn;
     spawn.U16(33).U32(agent).U32(value).U8(kind).U8(kind == kItem ? 0 : kSolid);
     spawn.Float(place.x).Float(place.y).U16(place.plane);
     spawn.Float(std::cos(place.facing)).Float(std::sin(place.facing)).U8(kFacesForward);
-    spawn.Float(speed).Float(1).Float(kRadius).U32(side).Float(kInnerRadius);
+    spawn.Float(speed).Float(1).Float(kRadius).U32(side).Float(innerRadius);
     viewer.Tell(spawn.U32(0).U32(0).U32(viewer.Get<People>().ClientsTime()).Zeros(36));  // it stands
 }
 
@@ -289,9 +290,9 @@ void Moving::OnTick(uint32_t ms) {
     if (end && (!other || Distance(*other, *end) > kReach)) m_leg.Begin(*end, m_leg.speed, m_facingMode);
 }
 
-void Moving::AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side) {
+void Moving::AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side, float room) {
     if (m_agents.try_emplace(agent, Agent{{place, place}}).second)
-        Spawn(m_player, agent, kCharacter, kNpc + npc, place, kStrolling, side);
+        Spawn(m_player, agent, kCharacter, kNpc + npc, place, kStrolling, side, room);
 }
 
 void Moving::AddPlayer(uint32_t number, Place place) {

@@ -30,7 +30,9 @@ public:
     Place FreePlaceAt(Place place, uint32_t agent) const;  // or beside whoever stands there
 
     // Agents that only this player sees: those of scenes, and foes. Players have the low numbers.
-    void AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side);
+    // Friends pass each other at twice the smaller `room`. Who goes to somebody stops further away.
+    static constexpr float kRoomAmongFriends = 10;
+    void AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side, float room = kRoomAmongFriends);
     void AddPlayer(uint32_t number, Place place);
     void AddGadget(uint32_t agent, uint32_t type, Place place);
     void AddItem(uint32_t agent, uint32_t item, Place place);

@@ -8,6 +8,7 @@
 #include "Client/Char/ChCliSkills.h"
 #include "Client/Item/ItCli.h"
 #include "Client/Party/PyCli.h"
+#include "Engine/Agent/AgGround.h"
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Moving.h"
@@ -233,6 +234,27 @@ TEST(Companions, ComeAlongIntoAPartyThatIsToldWithThem) {
     game.Own().ticket.companions = {1, 1};
     game.Tick();
     EXPECT_EQ(heroes, 1u);
+}
+
+TEST(Companions, HoldNobodyUpWhereThereIsNoWayAroundThem) {
+    constexpr AgentId kOwn = 1, kHero = 602;
+    struct Pier : AgGround {
+        Pier() { AgSetGround(this); }
+        ~Pier() override { AgSetGround(nullptr); }
+        bool IsOnPath(const AgLocation&) override { return false; }  // for who would step aside
+    } pier;
+    LocalGame game(2);
+    game.Command(u"companions");
+    game.Settle();
+    const Vec2 start = AgGetAgentPos2(kOwn), flag = start + Vec2{200, 0}, end = start + Vec2{400, 0};
+    const auto distance = [](Vec2 a, Vec2 b) { return std::hypot(a.x - b.x, a.y - b.y); };
+    ChCliSendMessage30(kHero, AgLocationAt(flag, 0));
+    ASSERT_TRUE(game.Within(5, [&] { return distance(AgGetAgentPos2(kHero), flag) < 20; }));
+    ChCliMoveToPoint(AgLocationAt(end, 0));
+    EXPECT_TRUE(game.Within(5, [&] { return AgGetAgentPos2(kOwn) == end; }));
+    ChCliSendMessage55(kHero);
+    game.Within(2, [] { return false; });
+    EXPECT_GT(distance(AgGetAgentPos2(kOwn), AgGetAgentPos2(kHero)), 60) << "who follows one doesn't end in it";
 }
 
 TEST(Companions, DontStandInThePlayersLegs) {
