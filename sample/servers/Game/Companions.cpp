@@ -181,7 +181,7 @@ void Companions::OnTick(uint32_t ms) {
 }
 
 void Companions::Act(Kind kind, uint32_t ms) {
-    constexpr float kShot = 700, kFollows = 220, kAtFlag = 20, kAtFlank = 50, kRoom = 60;
+    constexpr float kShot = 700, kFollows = 220, kAtFlag = 20, kAtFlank = 50;
     constexpr int32_t kBlowMs = 500, kLookMs = 400;
     Companion& own = m_all[kind];
     Fight& fight = m_player.Get<Fight>();
@@ -208,12 +208,15 @@ void Companions::Act(Kind kind, uint32_t ms) {
     if (!foe) {
         const std::optional<Place> flag = FlagOf(kind);
         Place goal = flag.value_or(m_player.place);
-        const float distance = Distance(place, goal);
-        const bool isInTheWay = (!flag && distance < kRoom && !m_player.Get<Moving>().IsOnItsWay()) ||
-                                (kind == kHound && Distance(place, PlaceOf(kHero)) < kRoom);
-        if (distance <= (flag ? kAtFlag : kFollows) && !isInTheWay) return;
+        const auto isTaken = [&](Place spot) {
+            return Distance(m_player.Get<Moving>().FreePlaceAt(spot, AgentOf(kind)), spot) > 0;
+        };
+        const bool isThere = Distance(place, goal) <= (flag ? kAtFlag : kFollows);
+        const bool isInTheWay = isThere && !m_player.Get<Moving>().IsOnItsWay() && isTaken(place);
+        if (isThere && !isInTheWay) return;
         if (!flag) goal = Beside(kind, isInTheWay ? goal.facing : std::atan2(goal.y - place.y, goal.x - place.x));
         if (kind == kHound) goal = ForHound(goal);
+        if (isInTheWay && (isTaken(goal) || (!flag && Distance(goal, m_player.place) > kFollows))) return;  // no room
         if (Distance(place, goal) > kAtFlag) Go(kind, goal);
         return;
     }

@@ -279,6 +279,11 @@ TEST(Companions, DontStandInThePlayersLegs) {
     moving.PutAt(*moving.PlaceOf(kHound));
     game.Within(3, [] { return false; });
     EXPECT_TRUE(haveRoom());
+
+    const LocalGame::Guest& mira = game.Join(u"Mira Thorn");
+    mira.Get<Moving>().PutAt(*moving.PlaceOf(kHero));
+    game.Within(3, [] { return false; });
+    EXPECT_GT(Distance(*moving.PlaceOf(kHero), mira.place), 50) << "nor in a friend's";
 }
 
 TEST(Skills, AreLearntPlacedAndFollowTheSecondProfession) {
