@@ -5,8 +5,8 @@
 
 namespace {
 
-Hash<FrameRecord, &FrameRecord::idNode, &FrameRecord::idKey> s_byId;  // the root is first
-Hash<FrameRecord, &FrameRecord::nameNode, &FrameRecord::nameKey> s_byName;
+Hash<FrameRecord, &FrameRecord::idNode, &FrameRecord::idKey> s_byId{8, 65536};  // the root is first
+Hash<FrameRecord, &FrameRecord::nameNode, &FrameRecord::nameKey> s_byName{8, 65536};
 List<FrameRecord, &FrameRecord::topLevels> s_topLevels;  // the active one is last
 
 bool IsChildOfRoot(const FrameRecord& frame, int32_t id) {

@@ -222,6 +222,19 @@ TEST_F(GameKit, GroupsFoldByAClickAndOpenWithTheFirstPoint) {
     EXPECT_TRUE(GmSkListCtxGetState(kOwn, {kSkListTome, kSkListByAttribute, kSwordsmanship}));
 }
 
+TEST_F(GameKit, AGroupThatOpensLooksAsWasChosenMeanwhile) {
+    constexpr int32_t kImage = 1;
+    const HFrame list = PutList({kHeavySwing}), group = FrameGetChild(Groups(list), kSwordsmanship);
+    const HFrame entry = FrameGetChild(Entries(list, kSwordsmanship), kHeavySwing);
+    for (const auto& [kind, size] : {std::pair{kSkLargeIcons, Vec2{84, 84}}, {kSkRows, Vec2{400, 26}}}) {
+        SkGroupSetOpen(group, false);
+        PrefSetValue(kPrefSkillListViewMode, kind);
+        SkGroupSetOpen(group, true);
+        EXPECT_TRUE(FrameGetChild(entry, kImage));
+        EXPECT_EQ(FrameMeasure(entry, {400, 0}), size);
+    }
+}
+
 TEST_F(GameKit, AnActivationRunsForItsTimeWhateverTheServerSays) {
     const HFrame progress = Put(GmCtlSkProgressProc, {0, 0}, {120, 40}), bar = FrameGetChild(progress, 4);
     const std::pair<float, uint32_t> kCases[] = {{NAN, 1}, {-3.0f, 1}, {1e30f, 4'294'967'000}, {2.5f, 2500}};

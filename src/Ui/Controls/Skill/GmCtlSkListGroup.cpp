@@ -100,7 +100,7 @@ class Group : public UiWindow {
                 break;
             case SkPartSetEntryKind:
                 m_kind = SkPartSetEntryKind.Read(data);
-                for (const HFrame entry : UiGetChildren(list)) SkPartSetEntryKind(entry, m_kind);
+                if (FrameIsVisible(list)) BuildEntries();
                 CtlFrameListSetArrange(list, m_kind == kSkRows ? nullptr : ArrangeGrid);
                 CtlFrameListSetMeasure(list, m_kind == kSkRows ? nullptr : MeasureGrid);
                 break;
@@ -115,12 +115,18 @@ class Group : public UiWindow {
             Get(kList), {FrameGetStyle(Frame(), kSkListHasNoCard), EntryId(skill.skill, CountSkill(skill.skill)),
                          GmCtlSkListEntryProc, UserWord(&skill)});
         SkPartSetAgent(entry, m_agent);
-        SkPartSetEntryKind(entry, m_kind);
+        if (FrameIsVisible(Get(kList))) SkPartSetEntryKind(entry, m_kind);
         SetCount(m_count + 1);
+    }
+    // Those of a closed group have nothing to show yet. There may be hundreds.
+    void BuildEntries() const {
+        for (const HFrame entry : UiGetChildren(Get(kList))) SkPartSetEntryKind(entry, m_kind);
+        CtlFrameListSort(Get(kList));
     }
     void SetOpen(bool isOpen) const {
         if (isOpen == FrameIsVisible(Get(kList))) return;
         if (Get(kHeader)) UiGroupHeaderSetOpen(Get(kHeader), isOpen);
+        if (isOpen) BuildEntries();
         FrameShow(Get(kList), isOpen);
         Rearrange();
     }
