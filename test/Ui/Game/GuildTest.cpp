@@ -153,7 +153,10 @@ TEST_F(GuildWindow, RemembersPageAndCollapsedGroups) {
 TEST_F(GuildWindow, InvitesOnlyWithTheGoldForIt) {
     Join(kOfficer, 99);
     const HFrame box = At(Group(kInvited), {kBox});
+    FrameSetFocus(At(box, {1}));
     Type(At(box, {1}), u"Cy");
+    Press(kKeyEscape);
+    EXPECT_FALSE(FrameGetFocus()) << "all keys would be letters";
     Push(At(box, {0}));
     EXPECT_TRUE(At(box, {3}) && !At(box, {4}));
     Say(321, {kInventory, 1});

@@ -178,6 +178,7 @@ class GuildInviteEdit : public GmWindow {
         if (notify.childId == kName && notify.code == kCtlEditChanged)
             FrameEnable(Get(kInvite), CtlEditGetTextLength(notify.child));
         if (notify.childId == kName && notify.code == kCtlEditEnter && FrameIsEnabled(Get(kInvite))) Ask();
+        if (notify.childId == kName && notify.code == kCtlEditEscape) FrameSetFocus(0);
         if (notify.childId == kInvite && notify.code == kCtlBtnActivated) Ask();
         if (notify.childId == kQuestion && notify.code == kDlgMsgYes) Send();
     }

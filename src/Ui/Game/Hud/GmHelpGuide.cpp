@@ -206,6 +206,7 @@ class HelpGuide : public UiWindow {
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kWords && notify.code == kCtlEditEnter) CtlBtnActivate(Get(kSearch));
+        if (notify.childId == kWords && notify.code == kCtlEditEscape) FrameSetFocus(0);
         if (notify.childId != kSearch || notify.code != kCtlBtnActivated) return;
         const std::u16string words = CtlEditGetText(Get(kWords));
         UiOpenUrl(words.empty() ? OsUrlBuild(kOsUrlWikiPage) : OsUrlOpenSearch(words.c_str()));
