@@ -126,14 +126,14 @@ void Moving::GoOn() {
 }
 
 void Moving::Halt() {
-    const bool wasOnItsWay = IsOnItsWay();
+    // Whoever stands, or has just stopped, may have set out since in the player's own client, which would stop it.
+    const bool isRunning = IsOnItsWay() && m_facingMode != kKeepsFacing;
     m_player.Get<People>().StopDancing();
     m_corners.clear();
     m_followed = 0;
     if (m_leg.turnSpeed) TellAll({Bytes().U16(46).U32(m_player.number)});
-    m_leg.Begin(m_leg.Reached(), 0, kKeepsFacing);
-    // Whoever stands here may have set out meanwhile in the player's own client, which would stop it.
-    if (wasOnItsWay) TellAll({Bytes().U16(41).U32(m_player.number)});
+    m_leg.Begin(isRunning ? m_leg.Reached() : m_leg.goal, 0, kKeepsFacing);
+    if (isRunning) TellAll({Bytes().U16(41).U32(m_player.number)});
 }
 
 void Moving::PutAt(Place place) {
