@@ -23,6 +23,7 @@
 #include "Ui/UiTravel.h"
 #include "Ui/UiWorld.h"
 #include "View/Cinematic/CiCli.h"
+#include "View/Stage/AvManager.h"
 #include "View/Stage/AvNotices.h"
 
 namespace {
@@ -74,7 +75,8 @@ class Game : public UiGameScreens {
         Listen(kAvMapMarkerFollowed, [this] {
             if (!Get(kView)) ShowView();
         });
-        Listen(kCinematicBegan, [this] {
+        Listen(kCinematicBegan, [this](bool hasScript) {
+            m_cinematicHasScript = hasScript;
             if (BeginsInCinematic()) FinishLoading();
         });
         Listen(kCinematicEnded, &Game::OnCinematicEnded);
@@ -147,6 +149,7 @@ class Game : public UiGameScreens {
                       m_connectFlags);
         UiContextSetCharacter(MsCliGetCharacterKey());
         FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kView, GmViewProc, m_connectFlags), -1);
+        if (AvInCinematic()) FrameBroadcast(kCinematicBegan, m_cinematicHasScript);  // the view hasn't heard of it
         if (!BeginsInCinematic()) FinishLoading();
         DnStatSetTrackingEnabled(true);
         UiRememberDistrict();
@@ -379,6 +382,7 @@ class Game : public UiGameScreens {
     }
 
     uint32_t m_connectFlags = 0;  // of the map that is loaded
+    bool m_cinematicHasScript = false;
     UiTravelRequest m_lastRequest;
     UiChSummary m_summary;  // as the login server has it
 };

@@ -27,6 +27,7 @@ CinematicView CiCliUpdate(float seconds);
 constexpr UiEventCode<void, CinematicView> kCinematicQueryCamera{0x1000006E};
 
 // These two come in pairs, but for a reset, and for a cinematic that is stopped before it begins: that one only ends.
+// A game view that comes when it has begun is told again.
 // False: it has no script, and is a black screen with a title card.
 constexpr UiEventCode<bool> kCinematicBegan{0x10000075};
 constexpr UiEventCode<> kCinematicEnded{0x10000079};
