@@ -239,7 +239,9 @@ void Moving::OnMessage(const ClientMessage& message) {
             const uint32_t code = message.Number(3);
             m_speedFactor = code >= 7 ? 0.75f : code >= 4 ? 0.66f : 1;
             const auto [x, y] = message.Point(2);
-            return Go(GetWays().Trace(from, x, y), code, 0, std::atan2(y, x));
+            Ways::Corners way = GetWays().Trace(from, x, y);
+            if (!way.empty() && from.plane != m_leg.Reached().plane) way.push_front(from);
+            return Go(std::move(way), code, 0, std::atan2(y, x));
         }
         case 66:  // to a point
         case 76: m_speedFactor = 1; return Go(GetWays().Find(m_leg.Reached(), PlaceIn(message)), kFacesForward);
@@ -278,12 +280,10 @@ bool Moving::KeepFollowing() {
 
 void Moving::OnTick(uint32_t ms) {
     const Place& place = m_player.place = m_leg.Reached();
-    // A corner is taken at the tick that is nearest to it.
-    if (Distance(place, m_leg.goal) > m_leg.speed * float(ms) / 2000) return;
-    if (!m_corners.empty()) {
-        m_leg.from.plane = m_leg.goal.plane;
-        return GoOn();
-    }
+    // A corner is taken at the tick that is nearest to it. But clients have nobody on or off a bridge before its end.
+    const bool changesPlane = m_leg.from.plane != m_leg.goal.plane;
+    if (Distance(place, m_leg.goal) > (changesPlane ? 0 : m_leg.speed * float(ms) / 2000)) return;
+    if (!m_corners.empty()) return GoOn();
     if (KeepFollowing()) return;
     // Where nobody stands any more, the clients let it go on to the end.
     const std::optional<Place> end = std::exchange(m_leg.behindTarget, {}), other = end ? PlaceOf(m_target) : end;
