@@ -280,7 +280,8 @@ bool Moving::KeepFollowing() {
 
 void Moving::OnTick(uint32_t ms) {
     const Place& place = m_player.place = m_leg.Reached();
-    // A corner is taken at the tick that is nearest to it. But clients have nobody on or off a bridge before its end.
+    // A corner is taken at the tick that is nearest to it. But where a bridge begins or ends it has to be reached, or the
+    // clients go on as if it weren't.
     const bool changesPlane = m_leg.from.plane != m_leg.goal.plane;
     if (Distance(place, m_leg.goal) > (changesPlane ? 0 : m_leg.speed * float(ms) / 2000)) return;
     if (!m_corners.empty()) return GoOn();

@@ -282,4 +282,16 @@ TEST(Friend, IsFollowedUntilThePlayerWantsSomethingElseOrTheFriendLeaves) {
     EXPECT_GT(distanceAfter({}, 900, true), 700);
 }
 
+// A client that takes somebody for beside the bridge, or still on it, finds no way from there.
+TEST(Friend, IsSeenOnABridgeAsSoonAsTheyRunThere) {
+    constexpr uint32_t kBridge = 1, kForward = 1;
+    LocalGame game(55);
+    Guest& mira = game.Join(u"Mira Thorn");
+    game.Settle();
+    const Place at = mira.place;
+    mira.Ask(Bytes().U16(65).Float(at.x + 40).Float(at.y).U32(kBridge).Float(500).Float(0).U32(kForward));
+    game.Within(1, [] { return false; });
+    EXPECT_EQ(AgGetAgentLocation(mira.number).plane, kBridge);
+}
+
 }  // namespace
