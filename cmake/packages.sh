@@ -18,7 +18,7 @@ install_packages() {
 }
 
 build_packages=(g++ lld cmake ninja-build ccache libgtest-dev libbenchmark-dev libsdl2-dev libwayland-dev libx11-dev
-    libxi-dev libxrandr-dev libxkbcommon-dev libdbus-1-dev libepoxy-dev libfreetype-dev libturbojpeg0-dev libsodium-dev
+    libxrandr-dev libxkbcommon-dev libdbus-1-dev libepoxy-dev libfreetype-dev libturbojpeg0-dev libsodium-dev
     libmp3lame-dev libgl1-mesa-dri libegl1 libdecor-0-plugin-1-cairo fonts-inter fonts-dejavu-core fonts-droid-fallback
     fonts-nanum)
 check_packages=(git clang-format clang libclang-rt-dev libgmock-dev libssl-dev zlib1g-dev libsquish-dev libyuv-dev

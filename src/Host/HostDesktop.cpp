@@ -1,6 +1,5 @@
 // What SDL doesn't ask or tell X.
 #include <SDL_syswm.h>
-#include <X11/extensions/XInput2.h>
 #include <X11/extensions/Xrandr.h>
 #include <unistd.h>
 
@@ -12,12 +11,9 @@
 
 namespace {
 
-// SDL keeps what it hears of the screens to itself, and takes equal steps of a quick mouse for one that came twice, so
-// both have a connection of their own. Null: not on X.
-Display* s_own;
+// SDL keeps what it hears of the screens to itself, so they have a connection of their own. Null: not on X.
+Display* s_screens;
 int s_firstScreenEvent;
-bool s_followsMouse;
-double s_mouseWay[2];  // x and y
 
 struct XWindow {
     Display* display;  // null: it isn't on X
@@ -51,58 +47,38 @@ std::vector<long> GetProperty(Display* display, const char* name) {
 }  // namespace
 
 void HostDesktopStart() {
-    s_own = XOpenDisplay(nullptr);
-    if (!s_own) return;
     int firstError;
-    if (XRRQueryExtension(s_own, &s_firstScreenEvent, &firstError))
-        XRRSelectInput(s_own, DefaultRootWindow(s_own), RRScreenChangeNotifyMask | RRCrtcChangeNotifyMask);
-    int major = 2, minor = 2;  // the first versions keep the steps from all but the one who holds the mouse
-    s_followsMouse = XIQueryVersion(s_own, &major, &minor) == Success;
-    if (!s_followsMouse) return;
-    unsigned char steps[XIMaskLen(XI_RawMotion)] = {};
-    XISetMask(steps, XI_RawMotion);
-    XIEventMask wanted = {XIAllMasterDevices, sizeof steps, steps};
-    XISelectEvents(s_own, DefaultRootWindow(s_own), &wanted, 1);
+    s_screens = XOpenDisplay(nullptr);
+    if (s_screens && XRRQueryExtension(s_screens, &s_firstScreenEvent, &firstError))
+        XRRSelectInput(s_screens, DefaultRootWindow(s_screens), RRScreenChangeNotifyMask | RRCrtcChangeNotifyMask);
 }
 
 void HostDesktopStop() {
-    if (s_own) XCloseDisplay(s_own);
-    s_own = nullptr;
-    s_followsMouse = false;
+    if (s_screens) XCloseDisplay(s_screens);
+    s_screens = nullptr;
 }
 
-bool HostDesktopFollowsMouse() { return s_followsMouse; }
-
-HostDesktopNews HostDesktopPump() {
-    HostDesktopNews news;
-    while (s_own && XPending(s_own)) {
+bool HostDesktopHasNewScreens() {
+    bool hasNew = false;
+    while (s_screens && XPending(s_screens)) {
         XEvent event;
-        XNextEvent(s_own, &event);
-        news.hasNewScreens |= event.type >= s_firstScreenEvent;
-        if (!XGetEventData(s_own, &event.xcookie)) continue;
-        const XIValuatorState& step = static_cast<const XIRawEvent*>(event.xcookie.data)->valuators;
-        const double* value = step.values;  // only of what has changed
-        for (int axis : {0, 1})
-            if (XIMaskIsSet(step.mask, axis)) s_mouseWay[axis] += *value++;
-        XFreeEventData(s_own, &event.xcookie);
+        XNextEvent(s_screens, &event);
+        hasNew |= event.type >= s_firstScreenEvent;
     }
-    news.mouseWay = {int(s_mouseWay[0]), int(s_mouseWay[1])};
-    s_mouseWay[0] -= news.mouseWay.x;
-    s_mouseWay[1] -= news.mouseWay.y;
-    return news;
+    return hasNew;
 }
 
 HostDesktop HostAskDesktop() {
     HostDesktop desktop{};
-    if (!s_own) return desktop;
+    if (!s_screens) return desktop;
     int count = 0;
-    XRRMonitorInfo* found = XRRGetMonitors(s_own, DefaultRootWindow(s_own), True, &count);
+    XRRMonitorInfo* found = XRRGetMonitors(s_screens, DefaultRootWindow(s_screens), True, &count);
     for (const XRRMonitorInfo* screen = found; screen < found + count; ++screen) {
         const SDL_Rect area = {screen->x, screen->y, screen->width, screen->height};
         desktop.screens.insert(screen->primary ? desktop.screens.begin() : desktop.screens.end(), area);
     }
     if (found) XRRFreeMonitors(found);
-    if (const std::vector<long> area = GetProperty(s_own, "_NET_WORKAREA"); area.size() >= 4)
+    if (const std::vector<long> area = GetProperty(s_screens, "_NET_WORKAREA"); area.size() >= 4)
         desktop.workArea = {int(area[0]), int(area[1]), int(area[2]), int(area[3])};
     return desktop;
 }
@@ -142,6 +118,14 @@ void HostCorrectSize(HostWindow* window) {
         size.width = real.width + change;
         XSendEvent(own.display, own.id, False, StructureNotifyMask, &event);
     }
+}
+
+// SDL knows only places to put it, and by then it may have gone on.
+void HostMoveCursor(HostWindow* window, SDL_Point way) {
+    Display* display = GetXWindow(window).display;
+    if (!display) return;
+    XWarpPointer(display, None, None, 0, 0, 0, 0, way.x, way.y);
+    XSync(display, False);
 }
 
 void HostForgiveLateRequests() {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <cmath>
 #include <condition_variable>
 #include <cstdlib>
 #include <deque>
@@ -72,6 +73,7 @@ uint32_t s_takenModifiers;
 HostWindow* s_captor;
 HostWindow* s_locker;
 SDL_Point s_restOfMove;             // while it is locked: what was less than a pixel of the picture
+SDL_Point s_leap;                   // and by what the cursor leaps when it is put back; 0: it hasn't been
 std::vector<HostWindow*> s_moving;  // by the user's hand, or sized
 bool s_hasNewScreens;
 uint64_t s_lastMove;
@@ -168,6 +170,26 @@ void PutMotion(HostWindow* window, int x, int y) {
     Put(HostInputKind::kMouseMove, window, way.x / points.x, way.y / points.y);
 }
 
+// A locked cursor goes its way unseen, also beyond the window, which has the mouse. It is put back into the middle
+// third, by one third or several. Pointers that tell places, as those of remote desktops, don't hear of it and leap
+// there again. No hand goes so far between two reports.
+int WithoutLeaps(int way, int leap) { return leap ? int(std::remainder(way, leap)) : way; }
+
+void PutCursorBack() {
+    if (!s_locker || s_isWayland) return;
+    const SDL_Point size = GetView(s_locker).points;
+    SDL_Point cursor;
+    SDL_GetMouseState(&cursor.x, &cursor.y);
+    auto wayBack = [](int place, int size, int& leap) {
+        const int third = std::max(size / 3, 1), fromMiddle = place - size / 2;
+        const int way = WithoutLeaps(fromMiddle, third) - fromMiddle;
+        if (way) leap = third;
+        return way;
+    };
+    const SDL_Point way = {wayBack(cursor.x, size.x, s_leap.x), wayBack(cursor.y, size.y, s_leap.y)};
+    if (way.x || way.y) HostMoveCursor(s_locker, way);
+}
+
 void StartRest() { s_lastMove = SDL_GetTicks64(); }
 
 void PutButton(HostWindow* window, const SDL_MouseButtonEvent& event) {
@@ -235,8 +257,8 @@ void PutEvent(const SDL_Event& event) {
         case SDL_TEXTEDITING: return PutComposition(window, event.edit.text, event.edit.start, event.edit.length);
         case SDL_MOUSEMOTION:
             if (!s_locker) return PutMouse(HostInputKind::kMouseMove, window, event.motion.x, event.motion.y);
-            if (!HostDesktopFollowsMouse()) PutMotion(window, event.motion.xrel, event.motion.yrel);
-            return;
+            return PutMotion(window, WithoutLeaps(event.motion.xrel, s_leap.x),
+                             WithoutLeaps(event.motion.yrel, s_leap.y));
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP: return PutButton(window, event.button);
         case SDL_MOUSEWHEEL:
@@ -285,13 +307,11 @@ void Pump() {
         if (!s_hasVideo) return;
     }
     SDL_PumpEvents();
-    const HostDesktopNews news = HostDesktopPump();
-    if (news.hasNewScreens) NoteNewScreens();
-    const auto [x, y] = news.mouseWay;
-    if (s_locker && (x || y)) PutMotion(s_locker, x, y);  // before the button whose release ends it
     SDL_Event event;
     while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) PutEvent(event);
+    PutCursorBack();
     HostImePump();
+    if (HostDesktopHasNewScreens()) NoteNewScreens();
     PutPlaces();
 }
 
@@ -428,10 +448,15 @@ void HostMouseCapture(HostWindow* window) {
 void HostMouseLock(HostWindow* window) {
     static int32_t s_x, s_y;
     if (!window == !s_locker) return;
-    if (window) HostMouseGetPlace(s_x, s_y);
-    SDL_SetRelativeMouseMode(SDL_bool(window != nullptr));
-    s_restOfMove = {};
-    if (!window) HostMouseSetPlace(s_x, s_y);
+    if (window)
+        HostMouseGetPlace(s_x, s_y);
+    else
+        HostMouseSetPlace(s_x, s_y);  // still unseen: beside Wayland, X can move no other cursor
+    if (s_isWayland)
+        SDL_SetRelativeMouseMode(SDL_bool(window != nullptr));
+    else
+        SDL_ShowCursor(window ? SDL_DISABLE : SDL_ENABLE);
+    s_restOfMove = s_leap = {};
     s_locker = window;
 }
 

@@ -36,16 +36,12 @@ struct HostDesktop {
     std::vector<SDL_Rect> screens;
     SDL_Rect workArea;  // of them all, without panels
 };
-struct HostDesktopNews {  // since it was last asked for
-    bool hasNewScreens = false;
-    SDL_Point mouseWay{};  // how far the cursor would have gone if nothing had held it
-};
 void HostDesktopStart();
 void HostDesktopStop();
-HostDesktopNews HostDesktopPump();
-bool HostDesktopFollowsMouse();  // false: SDL has to
 HostDesktop HostAskDesktop();
-void HostCorrectSize(HostWindow* window);  // on X, SDL is told anew how large it is
+void HostCorrectSize(HostWindow* window);                // on X, SDL is told anew how large it is
+void HostMoveCursor(HostWindow* window, SDL_Point way);  // on X
+bool HostDesktopHasNewScreens();                         // since this was last asked
 std::optional<SDL_DisplayMode> HostFindRate(HostWindow* window, uint32_t refresh);  // none: its screen has it, or can't
 
 // X ends a program that still says something to a window which is closed by now.

@@ -136,29 +136,46 @@ TEST(Window, IsAsLargeAsItsScreenWhenTheDesktopFillsThat) {
     HostWindowClose(window);
 }
 
+// How far a locked mouse goes until it clicks.
+HostInput AwaitWay() {
+    HostInput way{};
+    for (int tries = 0; tries < 500; ++tries, HostInputWait(20))
+        for (HostInput input; HostInputNext(input);) {
+            if (input.kind == Kind::kMouseUp) return way;
+            if (input.kind != Kind::kMouseMove) continue;
+            way.x += input.x;
+            way.y += input.y;
+        }
+    ADD_FAILURE() << "no click";
+    return way;
+}
+
 TEST(Window, ReportsTheMotionAloneWhileTheMouseIsLocked) {
     Screen screen;
     HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, 0);
     ASSERT_TRUE(window);
     Await(Kind::kExposed);
-    screen.Use("mousemove 200 100 click 1");
-    Await(Kind::kMouseUp);
-    HostMouseLock(window);
-    int32_t x = 0, y = 0;
-    std::string moves;
-    for (int i = 0; i < 100; ++i) moves += "mousemove_relative 7 5 ";  // several within a millisecond
-    screen.Use(moves);                                                 // far beyond the window
-    while (x < 700 || y < 500) {
-        HostInput move = Await(Kind::kMouseMove);
-        x += move.x;
-        y += move.y;
+    std::string steps;
+    for (int i = 0; i < 10; ++i) steps += "mousemove_relative 4 3 ";  // several within a millisecond
+    for (bool tellsPlaces : {false, true}) {                          // as the pointer of a remote desktop
+        screen.Use("mousemove 200 100 click 1");
+        Await(Kind::kMouseUp);
+        HostMouseCapture(window);
+        HostMouseLock(window);
+        for (int i = 1; i <= 10; ++i) {  // far beyond the window
+            const std::string place = std::to_string(200 + 40 * i) + " " + std::to_string(100 + 30 * i);
+            screen.Use((tellsPlaces ? "mousemove " + place + " " : steps) + "click 1");
+            const HostInput way = AwaitWay();
+            EXPECT_EQ(way.x, 40) << tellsPlaces << i;
+            EXPECT_EQ(way.y, 30) << tellsPlaces << i;
+        }
+        HostMouseLock(nullptr);
+        HostMouseCapture(nullptr);
+        int32_t x, y;
+        HostMouseGetPlace(x, y);
+        EXPECT_EQ(x, 200);
+        EXPECT_EQ(y, 100);
     }
-    EXPECT_EQ(x, 700);
-    EXPECT_EQ(y, 500);
-    HostMouseLock(nullptr);
-    HostMouseGetPlace(x, y);
-    EXPECT_EQ(x, 200);
-    EXPECT_EQ(y, 100);
     HostWindowClose(window);
 }
 
@@ -175,19 +192,14 @@ TEST(Window, CountsThePixelsOfItsPicture) {
     EXPECT_EQ(click.y, 50);
 
     // A mouse that moves slowly tells of single pixels.
+    HostMouseCapture(window);
     HostMouseLock(window);
     std::string moves;
     for (int i = 0; i < 10; ++i) moves += "mousemove_relative -- 1 -1 sleep 0.02 ";
     screen.Use(moves + "click 1");
-    int32_t x = 0, y = 0;
-    for (HostInput input{}; input.kind != Kind::kMouseUp; HostInputWait(20))
-        while (input.kind != Kind::kMouseUp && HostInputNext(input)) {
-            if (input.kind != Kind::kMouseMove) continue;
-            x += input.x;
-            y += input.y;
-        }
-    EXPECT_EQ(x, 5);
-    EXPECT_EQ(y, -5);
+    const HostInput way = AwaitWay();
+    EXPECT_EQ(way.x, 5);
+    EXPECT_EQ(way.y, -5);
     HostMouseLock(nullptr);
     HostWindowClose(window);
 }
