@@ -213,6 +213,7 @@ void LoginSession::SelectCharacter(const ClientMessage& message) {
     Character* character = m_account->Find(message.Text(1));
     if (character) {
         m_connection.Log("%S is chosen", character->name.c_str());
+        m_visitor->character = character->name;  // friends hear who comes, and not who was there before
         SendAccount(sequence, character->Id());
     }
     SendAnswer(Bytes().U16(8).U32(sequence).U32(Setting(u"region")).Zeros(24).U32(character ? 0 : kNoSuchCharacter));

@@ -22,7 +22,7 @@ struct Visitor {
     std::function<void(const Bytes&)> tell;
     std::function<void()> end;
     uint32_t status = 1;       // 0: seems to be offline
-    std::u16string character;  // that was last in a map
+    std::u16string character;  // that is played, or was last
     uint32_t map = 0;
 };
 
