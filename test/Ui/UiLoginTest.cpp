@@ -8,6 +8,7 @@
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlInstance.h"
 #include "Engine/Controls/CtlTextMl.h"
+#include "Engine/Graphics/GrPostProc.h"
 #include "Net/Client/GcTransaction.h"
 #include "Platform/ExeIo.h"
 #include "Settings/Param.h"
@@ -93,6 +94,7 @@ protected:
     }
     ~UiLogin() override {
         FrameDestroy(m_screen);
+        PostProcShutdown();
         GcLogout();
         GcNetworkShutdown();
     }

@@ -1,6 +1,7 @@
 // The screens before the game, with the forms of the sample.
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Graphics/GrBuild.h"
+#include "Engine/Graphics/GrPostProc.h"
 #include "Ui/Characters/UiCardSelect.h"
 #include "Ui/Characters/UiChSelect.h"
 #include "Ui/Characters/UiPregameScene.h"
@@ -128,6 +129,7 @@ TEST_F(UiScreens, TheColoursOfTheHeadStandOutUntilThePlayerPointsAtOthers) {
 class Lake : public GameKitOn<RecorderTest> {
 protected:
     Lake() : GameKitOn({"forms", "scenes/lake"}) {}
+    ~Lake() override { PostProcShutdown(); }
 };
 
 // All of it reaches around the camera. After a game, the mist may have come first.
