@@ -47,7 +47,7 @@ private:
 // On a map's own floor. To a place that no way reaches, as on the stands, it goes straight on until a wall stops it.
 class FloorWays final : public Ways {
 public:
-    explicit FloorWays(PeAdapter* floor) : m_floor(floor, PeDestroy) {}
+    explicit FloorWays(std::shared_ptr<PeAdapter> floor) : m_floor(std::move(floor)) {}
 
     Corners Find(Place from, Place to) const override {
         Points points;
@@ -70,8 +70,8 @@ private:
 };
 
 std::shared_ptr<Ways> Make(const MapGround& ground) {
-    if (PeAdapter* floor = ground.floor.empty() ? nullptr : PeImport(ground.floor))
-        return std::make_shared<FloorWays>(floor);
+    const std::shared_ptr<PeAdapter> floor(PeImport(ground.floor), PeDestroy);
+    if (floor && PeIsLoaded(floor.get())) return std::make_shared<FloorWays>(floor);
     MsProgress progress;
     if (PathLayer* paths = ground.paths.empty() ? nullptr : PathImport(MapId(), ground.paths, progress))
         return std::make_shared<PathWays>(paths);

@@ -5,7 +5,7 @@
 
 #include "sample/servers/Common/World.h"
 
-// An open plane, as a map is whose file the servers lack. Other grounds override what they have more of.
+// An open plane, as a map is whose file the servers lack. Ways.cpp has the other grounds.
 class Ways {
 public:
     using Corners = std::deque<Place>;  // without the start; none: there is no way

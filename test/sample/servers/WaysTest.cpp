@@ -28,3 +28,10 @@ TEST(Ways, EndWhereTheMapsOwnFloorDoes) {
         EXPECT_EQ(way.back().y, end.y);
     }
 }
+
+TEST(Ways, AreThereWhereTheFloorIsOfAnUnknownKind) {
+    const Owned settings(ProfileCreate());
+    World world(settings);
+    world.expandMap = [](uint32_t) { return MapGround{{}, {}, {'?', '?', '?', '?'}}; };
+    EXPECT_FALSE(Ways::Of(world, 1).Trace({}, 1, 0).empty());
+}
