@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "Engine/Services/MapParams.h"
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/Party.h"
@@ -18,7 +19,7 @@ enum Behaviour : uint32_t { kFights, kGuards, kAvoids };
 
 std::optional<Place> FlagIn(const ClientMessage& order, size_t field) {
     const auto [x, y] = order.Point(field);
-    return std::isfinite(x + y) ? std::optional(Place{x, y, order.Number(field + 1)}) : std::nullopt;
+    return MapIsNear(Vec2{x, y}) ? std::optional(Place{x, y, order.Number(field + 1)}) : std::nullopt;
 }
 
 }  // namespace

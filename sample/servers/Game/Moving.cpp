@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "Engine/Services/MapParams.h"
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/People.h"
@@ -96,7 +97,7 @@ void Moving::TellAll(std::initializer_list<Bytes> messages) const {
 
 void Moving::Go(Ways::Corners way, uint32_t facingMode, uint32_t target, std::optional<float> pressed) {
     if (way.empty()) return Halt();
-    if (!std::isfinite(way.back().x + way.back().y) || facingMode >= std::size(kFacings)) return;
+    if (!MapIsNear(Vec2{way.back().x, way.back().y}) || facingMode >= std::size(kFacings)) return;
     m_corners = std::move(way);
     m_target = target;
     m_facingMode = facingMode;
@@ -280,8 +281,8 @@ bool Moving::KeepFollowing() {
 
 void Moving::OnTick(uint32_t ms) {
     const Place& place = m_player.place = m_leg.Reached();
-    // A corner is taken at the tick that is nearest to it. But where a bridge begins or ends it has to be reached, or the
-    // clients go on as if it weren't.
+    // A corner is taken at the tick that is nearest to it. But where a bridge begins or ends it has to be reached, or
+    // the clients go on as if it weren't.
     const bool changesPlane = m_leg.from.plane != m_leg.goal.plane;
     if (Distance(place, m_leg.goal) > (changesPlane ? 0 : m_leg.speed * float(ms) / 2000)) return;
     if (!m_corners.empty()) return GoOn();

@@ -294,4 +294,17 @@ TEST(Friend, IsSeenOnABridgeAsSoonAsTheyRunThere) {
     EXPECT_EQ(AgGetAgentLocation(mira.number).plane, kBridge);
 }
 
+TEST(Friend, StaysInTheWorldWhateverTheClientSays) {
+    constexpr uint32_t kHasStopped = 75;
+    LocalServer server(55);
+    Guest& mira = server.Join(u"Mira Thorn");
+    const Place start = mira.place;
+    for (const float x : {NAN, INFINITY, 3e38f}) {
+        mira.Ask(Bytes().U16(kHasStopped).Float(x).Float(0).U32(0));
+        mira.Get<Moving>().Halt();
+        server.Pass(100);
+        EXPECT_EQ(Distance(mira.place, start), 0) << x;
+    }
+}
+
 }  // namespace
