@@ -182,7 +182,7 @@ void Companions::OnTick(uint32_t ms) {
 }
 
 void Companions::Act(Kind kind, uint32_t ms) {
-    constexpr float kShot = 700, kFollows = 220, kAtFlag = 20, kAtFlank = 50;
+    constexpr float kShot = 700, kAtFlank = 50;
     constexpr int32_t kBlowMs = 500, kLookMs = 400;
     Companion& own = m_all[kind];
     Fight& fight = m_player.Get<Fight>();
@@ -205,29 +205,32 @@ void Companions::Act(Kind kind, uint32_t ms) {
     if (own.target && !fight.IsFoe(own.target)) Send(Bytes().U16(99).U32(AgentOf(kind)).U32(own.target = 0));
     const uint32_t foe = own.target ? own.target : ChooseFoe(kind);
     if (std::exchange(own.opponent, foe) && !foe) Tell(Fight::kStops, kind);
-    const Place place = PlaceOf(kind);
-    if (!foe) {
-        const std::optional<Place> flag = FlagOf(kind);
-        Place goal = flag.value_or(m_player.place);
-        const auto isTaken = [&](Place spot) {
-            return Distance(m_player.Get<Moving>().FreePlaceAt(spot, AgentOf(kind)), spot) > 0;
-        };
-        const bool isThere = Distance(place, goal) <= (flag ? kAtFlag : kFollows);
-        const bool isInTheWay = isThere && !m_player.Get<Moving>().IsOnItsWay() && isTaken(place);
-        if (isThere && !isInTheWay) return;
-        if (!flag) goal = Beside(kind, isInTheWay ? goal.facing : std::atan2(goal.y - place.y, goal.x - place.x));
-        if (kind == kHound) goal = ForHound(goal);
-        if (isInTheWay && (isTaken(goal) || (!flag && Distance(goal, m_player.place) > kFollows))) return;  // no room
-        if (Distance(place, goal) > kAtFlag) Go(kind, goal);
-        return;
-    }
+    if (!foe) return Follow(kind);
     Place goal = m_player.Get<Moving>().PlaceOf(foe).value();
     if (kind == kHound) goal = m_player.Get<Moving>().FreePlaceAt(FlankOf(goal), AgentOf(kHound));
-    if (Distance(place, goal) > (kind == kHero ? kShot : kAtFlank)) return Go(kind, goal);
+    if (Distance(PlaceOf(kind), goal) > (kind == kHero ? kShot : kAtFlank)) return Go(kind, goal);
     for (const Player* viewer : Everybody()) viewer->Get<Moving>().Halt(AgentOf(kind));
     Tell(Fight::kAttacks, kind, foe);
     own.blowMs = kBlowMs;
     own.restMs = kSwingMs;
+}
+
+// To its flag, or else its owner. Once the owner stands, it makes room for whoever is there.
+void Companions::Follow(Kind kind) const {
+    constexpr float kNearOwner = 220, kAtFlag = 20;
+    const std::optional<Place> flag = FlagOf(kind);
+    const Place place = PlaceOf(kind);
+    Place goal = flag.value_or(m_player.place);
+    const auto isTaken = [&](Place spot) {
+        return Distance(m_player.Get<Moving>().FreePlaceAt(spot, AgentOf(kind)), spot) > 0;
+    };
+    const bool isThere = Distance(place, goal) <= (flag ? kAtFlag : kNearOwner);
+    const bool isInTheWay = isThere && !m_player.Get<Moving>().IsOnItsWay() && isTaken(place);
+    if (isThere && !isInTheWay) return;
+    if (!flag) goal = Beside(kind, isInTheWay ? goal.facing : std::atan2(goal.y - place.y, goal.x - place.x));
+    if (kind == kHound) goal = ForHound(goal);
+    if (isInTheWay && (isTaken(goal) || (!flag && Distance(goal, m_player.place) > kNearOwner))) return;  // no room
+    if (Distance(place, goal) > kAtFlag) Go(kind, goal);
 }
 
 uint32_t Companions::ChooseFoe(Kind kind) const {

@@ -39,6 +39,7 @@ private:
     void Obey(Kind kind, const ClientMessage& order);
 
     void Act(Kind kind, uint32_t ms);
+    void Follow(Kind kind) const;
     uint32_t ChooseFoe(Kind kind) const;  // when it has the choice; 0: none
     void Go(Kind kind, Place goal) const;
     void BeginToMend();
