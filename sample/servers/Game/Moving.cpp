@@ -127,7 +127,7 @@ void Moving::GoOn() {
 }
 
 void Moving::Halt() {
-    // Whoever stands, or has just stopped, may have set out since in the player's own client, which would stop it.
+    // Whoever stands isn't told: the player's own client may have set out since, and would stop again.
     const bool isRunning = IsOnItsWay() && m_facingMode != kKeepsFacing;
     m_player.Get<People>().StopDancing();
     m_corners.clear();

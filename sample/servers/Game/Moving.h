@@ -1,5 +1,5 @@
-// Where everybody is. Players keep to the map's paths, those of scenes walk in straight lines, and the clients keep
-// them all apart.
+// Where everybody is. Players keep to the map's ways, those of scenes walk in straight lines, and the clients keep them
+// all apart.
 #pragma once
 
 #include "sample/servers/Game/Ways.h"
