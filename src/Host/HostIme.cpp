@@ -106,11 +106,11 @@ std::string ToBus(std::u16string_view wide) {
 // The bus counts characters, the program units.
 uint32_t ToUnits(std::u16string_view text, int64_t characters) {
     uint32_t units = 0;
-    for (; characters > 0 && units < text.size(); --characters) units += (text[units] & 0xFC00) == 0xD800 ? 2 : 1;
+    for (; characters > 0 && units < text.size(); --characters) units += StrStartsPair(text[units]) ? 2 : 1;
     return std::min(units, uint32_t(text.size()));
 }
 uint32_t ToCharacters(std::u16string_view text) {
-    return uint32_t(std::ranges::count_if(text, [](char16_t unit) { return (unit & 0xFC00) != 0xDC00; }));
+    return uint32_t(text.size()) - uint32_t(std::ranges::count_if(text, StrEndsPair));
 }
 
 HostBusCall Call(const char* method, std::vector<HostBusArgument> arguments = {}) {

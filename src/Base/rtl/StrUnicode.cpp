@@ -31,9 +31,9 @@ char32_t StrReadCharacter(const char*& text) {
 }
 
 char32_t StrReadCharacter(const char16_t*& text) {
-    char32_t c = *text++;
-    if ((c & 0xFC00) != 0xD800 || (*text & 0xFC00) != 0xDC00) return c;
-    return 0x10000 + ((c & 0x3FF) << 10) + (*text++ & 0x3FF);
+    const char16_t first = *text++;
+    if (!StrStartsPair(first) || !StrEndsPair(*text)) return first;
+    return 0x10000 + ((first & 0x3FF) << 10) + (*text++ & 0x3FF);
 }
 
 size_t StrWriteCharacter(char32_t c, char* out) {

@@ -5,19 +5,17 @@
 
 #include "Base/rtl/CharClass.h"
 #include "Base/rtl/Secret.h"
+#include "Base/rtl/StrUnicode.h"
 
 namespace {
 
 bool IsBlank(char16_t c) { return c == u' ' || (c >= 9 && c <= 13); }
 bool StartsWord(char16_t previous) { return !previous || IsBlank(previous); }
 
-// An emoji is a pair of units, of which neither means anything alone.
-bool StartsPair(char16_t c) { return (c & 0xFC00) == 0xD800; }
-bool EndsPair(char16_t c) { return (c & 0xFC00) == 0xDC00; }
-
+// Without the half of a pair at the end.
 std::u16string_view Cut(std::u16string_view text, size_t length) {
     text = text.substr(0, length);
-    if (!text.empty() && StartsPair(text.back())) text.remove_suffix(1);
+    if (!text.empty() && StrStartsPair(text.back())) text.remove_suffix(1);
     return text;
 }
 
@@ -80,7 +78,7 @@ void CtlEditText::Select(uint32_t caret, uint32_t anchor) {
 }
 
 bool CtlEditText::IsInPair(uint32_t place) const {
-    return place && place < Length() && StartsPair(m_text[place - 1]) && EndsPair(m_text[place]);
+    return place && place < Length() && StrStartsPair(m_text[place - 1]) && StrEndsPair(m_text[place]);
 }
 uint32_t CtlEditText::Previous(uint32_t from) const { return from ? from - 1 - IsInPair(from - 1) : 0; }
 uint32_t CtlEditText::Next(uint32_t from) const { return std::min(from + 1 + IsInPair(from + 1), Length()); }
@@ -104,8 +102,8 @@ uint32_t CtlEditText::Room() const {
 
 bool CtlEditText::Type(char16_t typed) {
     const char16_t previous = Start() ? m_text[Start() - 1] : 0;
-    const uint32_t needed = StartsPair(typed) ? 2 : 1;
-    if (Room() < needed || (EndsPair(typed) && !StartsPair(previous))) return false;
+    const uint32_t needed = StrStartsPair(typed) ? 2 : 1;
+    if (Room() < needed || (StrEndsPair(typed) && !StrStartsPair(previous))) return false;
     typed = Filter(typed, previous, End() < Length() ? m_text[End()] : 0);
     if (!typed) return false;
     EraseSelection();

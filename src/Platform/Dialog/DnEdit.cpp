@@ -84,7 +84,7 @@ void Insert(DnControl& edit, std::string_view text) {
 }
 
 void InsertUnit(DnControl& edit, char16_t unit) {
-    if ((unit & 0xFC00) == 0xD800) {
+    if (StrStartsPair(unit)) {
         edit.firstHalf = unit;
         return;
     }
