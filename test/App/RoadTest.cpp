@@ -112,8 +112,7 @@ TEST_F(Road, BeginsWithTheMakingOfACharacter) {
         nell.Use("key space type Lovelocke");
         nell.Use("mousemove 498 328 click 1 sleep 2");
     });
-    // She learns what she is before she gets the clothes for it.
-    nell.GoHome({"not compatible with character profession"});
+    nell.GoHome();
 }
 
 TEST_F(Road, HasTheKeysAndSkillsThatThePlayerChose) {

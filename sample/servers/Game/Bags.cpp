@@ -406,10 +406,15 @@ void Bags::PreviewDye(uint32_t slot, uint32_t dye) {
     Send(Bytes().U16(349).U32(item.id).U32(item.id));
 }
 
+void Bags::ClearPreview() {
+    if (!m_has || m_player.map) return;
+    for (Item& item : m_has->bags[kWorn])
+        if (item) Send(Bytes().U16(334).U16(Owner()).U32(std::exchange(item, {}).id));
+}
+
 void Bags::PreviewProfession(uint32_t profession) {
     if (m_player.map) return;
     for (uint32_t slot = 0; const Item& item : MakePreview(m_profession = profession)) {
-        if (const uint32_t old = At({kWorn, slot}).id) Send(Bytes().U16(334).U16(Owner()).U32(old));
         if (item) Put(item, {kWorn, slot});
         ++slot;
     }

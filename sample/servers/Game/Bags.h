@@ -27,6 +27,7 @@ public:
     void FillPage(uint32_t book, uint32_t page, bool isFilled);
     uint32_t Gold() const { return m_has->gold; }
     void AddGold(int64_t amount);
+    void ClearPreview();                                       // of a character that is being made
     void Equip(const Character& character);                    // that has just been made
     static std::vector<Item> MakeOutfit(uint32_t profession);  // by slot
     void ShowWornTo(Player& viewer) const;                     // who sees the player's agent

@@ -12,7 +12,8 @@ void Creation::OnConnect() {
 void Creation::OnMessage(const ClientMessage& message) {
     switch (message.id) {
         case 99:
-            m_isForArena = !message.Number(0);  // it names no homeland
+            m_isForArena = !message.Number(0);    // it names no homeland
+            m_player.Get<Bags>().ClearPreview();  // none of it fits the new profession
             return Begin(message.Number(1));
         case 140: return Send(Bytes().U16(393));
         case 141: return Begin(1);
