@@ -97,11 +97,11 @@ void CharActions::Queue(const AvCharAction& what) {
 void CharActions::Step() {
     constexpr double kLongestWait = 6, kFarBehind = 2, kCaughtUp = 0.05;
     auto age = [this] { return m_queue.empty() ? 0 : AvTriggerGetClock() - m_queue.front().time; };
-    if (age() > kLongestWait) {
+    if (m_view.motion.Has(kCharWaits)) {
+        if (age() <= kLongestWait) return;
         LogPrintf(kLogProblem, "ActionChar queue congestion");
         m_view.motion.SetWaiting(false);
     }
-    if (m_view.motion.Has(kCharWaits)) return;
     if (age() < kFarBehind) return Pump();
     while (age() >= kCaughtUp) {
         m_view.triggers.Settle([](const AvTrigger&) { return true; });

@@ -68,6 +68,13 @@ TEST_F(Reports, OneWhoHasFallenBehindCatchesUp) {
     EXPECT_FLOAT_EQ(Health(kOwn), 0.8f);
 }
 
+TEST_F(Reports, NobodyIsHeldUpByALongFrame) {
+    Say(160, {28, kWolf, 1});
+    Update(7);
+    EXPECT_EQ(wolf.motion.State(), kGestureLoop);
+    EXPECT_FALSE(HasLogged("congestion"));
+}
+
 TEST_F(Reports, DeferredCallsWaitForAllBeforeThem) {
     static int s_calls;
     s_calls = 0;
