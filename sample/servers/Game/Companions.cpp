@@ -215,17 +215,17 @@ void Companions::Act(Kind kind, uint32_t ms) {
     own.restMs = kSwingMs;
 }
 
-// To its flag, or else its owner. Once the owner stands, it makes room for whoever is there.
+// To its flag, or else its owner. Once both stand, it makes room for whoever is there.
 void Companions::Follow(Kind kind) const {
     constexpr float kNearOwner = 220, kAtFlag = 20;
     const std::optional<Place> flag = FlagOf(kind);
     const Place place = PlaceOf(kind);
     Place goal = flag.value_or(m_player.place);
-    const auto isTaken = [&](Place spot) {
-        return Distance(m_player.Get<Moving>().FreePlaceAt(spot, AgentOf(kind)), spot) > 0;
-    };
+    const Moving& moving = m_player.Get<Moving>();
+    const auto isTaken = [&](Place spot) { return Distance(moving.FreePlaceAt(spot, AgentOf(kind)), spot) > 0; };
     const bool isThere = Distance(place, goal) <= (flag ? kAtFlag : kNearOwner);
-    const bool isInTheWay = isThere && !m_player.Get<Moving>().IsOnItsWay() && isTaken(place);
+    const bool bothStand = !moving.IsOnItsWay() && !moving.IsOnItsWay(AgentOf(kind));
+    const bool isInTheWay = isThere && bothStand && isTaken(place);
     if (isThere && !isInTheWay) return;
     if (!flag) goal = Beside(kind, isInTheWay ? goal.facing : std::atan2(goal.y - place.y, goal.x - place.x));
     if (kind == kHound) goal = ForHound(goal);

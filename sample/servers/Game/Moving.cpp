@@ -327,6 +327,8 @@ void Moving::Walk(uint32_t agent, Place goal) {
     Send(Move(agent, goal));
 }
 
+bool Moving::IsOnItsWay(uint32_t agent) const { return !m_agents.at(agent).IsOver(); }
+
 void Moving::Look(uint32_t agent, float heading) {
     constexpr float kGlance = 0.3f;  // for which nobody moves their feet
     Leg& leg = m_agents.at(agent);

@@ -38,6 +38,7 @@ public:
     void AddItem(uint32_t agent, uint32_t item, Place place);
     void Remove(uint32_t agent);
     void Walk(uint32_t agent, Place goal);
+    bool IsOnItsWay(uint32_t agent) const;
     void Listen(uint32_t agent, Place speaker);  // it stands and looks there
     void StopListening(uint32_t agent);          // and goes on with what it did, or was told to do meanwhile
     void Chase(uint32_t agent, Place goal, float speed, float gap);  // as far as the first corner of the way

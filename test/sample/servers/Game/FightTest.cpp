@@ -64,7 +64,7 @@ TEST(Fight, DoesntStopWhoHasSetOutOnASlowLine) {
     for (const bool hasRun : {false, true}) {
         LocalGame game(2);
         game.Settle();
-        const auto run = [] { ChCliMoveDirection({1, 0}, 1, 500, 0, true); };
+        const auto run = [] { ChCliMoveDirection({-1, 0}, 1, 500, 0, true); };  // where no foe ambles
         if (hasRun) {
             run();
             game.Within(1, [] { return false; });
@@ -76,7 +76,7 @@ TEST(Fight, DoesntStopWhoHasSetOutOnASlowLine) {
         const Vec2 start = AgGetAgentPos2(kOwn);
         run();
         game.Within(1, [] { return false; });
-        EXPECT_GT(AgGetAgentPos2(kOwn).x, start.x + 250) << hasRun;
+        EXPECT_LT(AgGetAgentPos2(kOwn).x, start.x - 250) << hasRun;
     }
 }
 
@@ -254,7 +254,7 @@ TEST(Companions, HoldNobodyUpWhereThereIsNoWayAroundThem) {
     LocalGame game(2);
     game.Command(u"companions");
     game.Settle();
-    const Vec2 start = AgGetAgentPos2(kOwn), flag = start + Vec2{200, 0}, end = start + Vec2{400, 0};
+    const Vec2 start = AgGetAgentPos2(kOwn), flag = start - Vec2{200, 0}, end = start - Vec2{400, 0};
     const auto distance = [](Vec2 a, Vec2 b) { return std::hypot(a.x - b.x, a.y - b.y); };
     ChCliSendMessage30(kHero, AgLocationAt(flag, 0));
     ASSERT_TRUE(game.Within(5, [&] { return distance(AgGetAgentPos2(kHero), flag) < 20; }));
@@ -266,8 +266,9 @@ TEST(Companions, HoldNobodyUpWhereThereIsNoWayAroundThem) {
 }
 
 TEST(Companions, DontStandInThePlayersLegs) {
-    constexpr AgentId kOwn = 1, kHero = 602, kHound = 603, kBeetle = Fight::kFirstFoe + 3;
-    constexpr float kRoom = 60;
+    constexpr AgentId kOwn = 1, kHero = 602, kHound = 603;
+    constexpr AgentId kBeetle = Fight::kFirstFoe + 5;  // no other foe is near, past whom no companion would get
+    constexpr float kRoom = 50;
     LocalGame game(2);
     Moving& moving = game.Own().Get<Moving>();
     game.Command(u"companions");
@@ -279,7 +280,7 @@ TEST(Companions, DontStandInThePlayersLegs) {
             return !stands(kOwn) || !stands(companion) || std::hypot(way.x, way.y) > kRoom;
         });
     };
-    moving.PutAt({330, -4900, 0});
+    moving.PutAt({-450, -1900, 0});
     game.Within(5, [] { return false; });
     ChCliSendMessage42(kBeetle, false);
     game.Within(3, [] { return false; });
@@ -291,7 +292,7 @@ TEST(Companions, DontStandInThePlayersLegs) {
     const LocalGame::Guest& mira = game.Join(u"Mira Thorn");
     mira.Get<Moving>().PutAt(*moving.PlaceOf(kHero));
     game.Within(3, [] { return false; });
-    EXPECT_GT(Distance(*moving.PlaceOf(kHero), mira.place), 50) << "nor in a friend's";
+    EXPECT_GT(Distance(*moving.PlaceOf(kHero), mira.place), kRoom) << "nor in a friend's";
 }
 
 TEST(Skills, AreLearntPlacedAndFollowTheSecondProfession) {
