@@ -241,7 +241,8 @@ void Moving::OnMessage(const ClientMessage& message) {
             m_speedFactor = code >= 7 ? 0.75f : code >= 4 ? 0.66f : 1;
             const auto [x, y] = message.Point(2);
             Ways::Corners way = GetWays().Trace(from, x, y);
-            if (!way.empty() && from.plane != m_leg.Reached().plane) way.push_front(from);
+            // In a corner there is none, and it stands where it has come to, of which this knows only now.
+            if (way.empty() || from.plane != m_leg.Reached().plane) way.push_front(from);
             return Go(std::move(way), code, 0, std::atan2(y, x));
         }
         case 66:  // to a point

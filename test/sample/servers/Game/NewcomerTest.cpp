@@ -282,6 +282,24 @@ TEST(Friend, IsFollowedUntilThePlayerWantsSomethingElseOrTheFriendLeaves) {
     EXPECT_GT(distanceAfter({}, 900, true), 700);
 }
 
+// Else the player's own client would follow the server, which has it further back.
+TEST(Friend, StopsInTheCornerIntoWhichThePlayerHasRun) {
+    struct Corner : Ways {
+        Corners Trace(Place, float, float) const override { return {}; }
+    };
+    LocalGame game(55);
+    Guest& mira = game.Join(u"Mira Thorn");
+    const Place start = mira.place;
+    const auto run = [&](float x) {
+        mira.Ask(Bytes().U16(65).Float(x).Float(start.y).U32(0).Float(500).Float(0).U32(1));
+        game.Pass(500);
+    };
+    run(start.x);
+    game.world.Shared<std::map<uint32_t, std::shared_ptr<Ways>>>()[55] = std::make_shared<Corner>();
+    run(start.x + 200);
+    EXPECT_EQ(mira.place.x, start.x + 200);
+}
+
 // A client that takes somebody for beside the bridge, or still on it, finds no way from there.
 TEST(Friend, IsSeenOnABridgeAsSoonAsTheyRunThere) {
     constexpr uint32_t kBridge = 1, kForward = 1;
