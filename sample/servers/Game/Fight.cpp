@@ -334,7 +334,10 @@ void Fight::Begin() {
         return;
     }
     const auto castMs = skill ? int32_t(skill->activationSeconds * 1000) : 0;
-    if (isBlow || castMs) m_player.Get<Moving>().Halt();
+    if (isBlow)
+        m_player.Get<Moving>().Halt();
+    else if (castMs)
+        m_player.Get<Moving>().ComeToRest();
     m_own.blowMs = isBlow ? kBlowMs : std::max(castMs, 1);
     m_own.restMs = isBlow ? kSwingMs : m_own.blowMs + kBlowMs;
     m_missile = missile;

@@ -50,8 +50,8 @@ Place PlaceIn(const ClientMessage& message) { return {message.Point(0)[0], messa
 
 }  // namespace
 
-Place Moving::Leg::Reached() const {
-    const float length = Distance(from, goal), seconds = float(ServerNow() - startMs) / 1000;
+Place Moving::Leg::Reached(uint32_t inMs) const {
+    const float length = Distance(from, goal), seconds = float(ServerNow() + inMs - startMs) / 1000;
     const float facing = std::remainder(from.facing + turnSpeed * seconds, 2 * kPi);
     if (!speed || speed * seconds >= length) return {goal.x, goal.y, goal.plane, facing};
     const float part = speed * seconds / length;
@@ -135,6 +135,12 @@ void Moving::Halt() {
     if (m_leg.turnSpeed) TellAll({Bytes().U16(46).U32(m_player.number)});
     m_leg.Begin(isRunning ? m_leg.Reached() : m_leg.goal, 0, kKeepsFacing);
     if (isRunning) TellAll({Bytes().U16(41).U32(m_player.number)});
+}
+
+// Message 41 would also stop whose own client has set out again since. This one only tells where the way ends.
+void Moving::ComeToRest() {
+    constexpr uint32_t kSoonMs = 100;
+    IsOnItsWay() && m_facingMode != kKeepsFacing ? Go({m_leg.Reached(kSoonMs)}, kKeepsFacing) : Halt();
 }
 
 void Moving::PutAt(Place place) {
@@ -241,7 +247,7 @@ void Moving::OnMessage(const ClientMessage& message) {
             m_speedFactor = code >= 7 ? 0.75f : code >= 4 ? 0.66f : 1;
             const auto [x, y] = message.Point(2);
             Ways::Corners way = GetWays().Trace(from, x, y);
-            // In a corner there is none, and it stands where it has come to, of which this knows only now.
+            // In a corner there is none: it stops there, which is further on than it is here.
             if (way.empty() || from.plane != m_leg.Reached().plane) way.push_front(from);
             return Go(std::move(way), code, 0, std::atan2(y, x));
         }

@@ -17,6 +17,7 @@ public:
 
     // The player.
     void Halt();
+    void ComeToRest();  // the same a moment later, for who may want to run on
     void Approach(uint32_t agent);
     bool StepAside();  // from a friend who stands in the same place; false: there is none
     void PutAt(Place place);
@@ -52,7 +53,7 @@ private:
         float turnSpeed = 0;                     // to the left, while it stands
         std::optional<Place> behindTarget = {};  // where the way would have ended without somebody there
 
-        Place Reached() const;
+        Place Reached(uint32_t inMs = 0) const;
         bool IsOver() const { return Distance(Reached(), goal) == 0; }
         void Begin(Place newGoal, float newSpeed, uint32_t facingMode);
     };

@@ -61,22 +61,23 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
 TEST(Fight, DoesntStopWhoHasSetOutOnASlowLine) {
     constexpr AgentId kOwn = 1;
     constexpr uint32_t kSecondWind = 0;  // a slot
-    for (const bool hasRun : {false, true}) {
+    enum { kStands, kHasStopped, kRuns };
+    for (const auto before : {kStands, kHasStopped, kRuns}) {
         LocalGame game(2);
         game.Settle();
         const auto run = [] { ChCliMoveDirection({-1, 0}, 1, 500, 0, true); };  // where no foe ambles
-        if (hasRun) {
+        if (before != kStands) {
             run();
             game.Within(1, [] { return false; });
-            ChCliSendOwnLocation();
         }
+        if (before == kHasStopped) ChCliSendOwnLocation();
         ASSERT_TRUE(ChCliUseSkill(0, kSecondWind, 0, false));
         game.Settle();
         game.Pass(100);  // the skill begins, but the client doesn't hear of it yet
         const Vec2 start = AgGetAgentPos2(kOwn);
         run();
         game.Within(1, [] { return false; });
-        EXPECT_LT(AgGetAgentPos2(kOwn).x, start.x - 250) << hasRun;
+        EXPECT_LT(AgGetAgentPos2(kOwn).x, start.x - 250) << before;
     }
 }
 
