@@ -119,7 +119,7 @@ private:
         if (size >= 0)
             m_out.erase(m_out.begin(), m_out.begin() + size);
         else if (errno != EAGAIN && errno != EINTR)
-            m_isGone = true;
+            m_out.clear();  // the client has gone, but what it said last is still to be read
     }
 
     Socket m_socket;
