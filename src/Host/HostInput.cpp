@@ -458,6 +458,8 @@ void HostMouseLock(HostWindow* window) {
         SDL_ShowCursor(window ? SDL_DISABLE : SDL_ENABLE);
     s_restOfMove = s_leap = {};
     s_locker = window;
+    // A hand that moves on while it lets go was measured by its steps: they are no places.
+    std::erase_if(s_records, [](const Record& record) { return record.input.kind == HostInputKind::kMouseMove; });
 }
 
 void HostMouseGetPlace(int32_t& x, int32_t& y) { SDL_GetGlobalMouseState(&x, &y); }

@@ -169,7 +169,10 @@ TEST(Window, ReportsTheMotionAloneWhileTheMouseIsLocked) {
             EXPECT_EQ(way.x, 40) << tellsPlaces << i;
             EXPECT_EQ(way.y, 30) << tellsPlaces << i;
         }
+        screen.Use("click 1 mousemove_relative 4 3");  // the hand goes on while it lets go
+        Await(Kind::kMouseUp);
         HostMouseLock(nullptr);
+        EXPECT_NE(Await(Kind::kMouseMove).x, 4);
         HostMouseCapture(nullptr);
         int32_t x, y;
         HostMouseGetPlace(x, y);
