@@ -162,7 +162,8 @@ std::span<const FrEventHandler> IFrameMouseGetHandlers() {
 FrHit IFrameMouseHitTest(const EvtMouse& event, uint32_t mouseFlags) {
     if (std::isinf(event.x) || std::isinf(event.y)) return {};
     const FrRect screen = IFrameGetScreen();
-    const Vec2 point = {event.x * screen.x1, event.y * screen.y1};
+    // The highest pixels are told as the screen's upper edge, which lies in no frame.
+    const Vec2 point = {event.x * screen.x1, std::min(event.y * screen.y1, std::nextafter(screen.y1, 0.0f))};
     for (size_t i = IFrameCacheGetOrder().size(); i--;) {
         const auto& order = IFrameCacheGetOrder();
         FrameRecord* frame = i < order.size() ? IFrameFind(order[i]) : nullptr;

@@ -42,6 +42,13 @@ private:
     uint32_t m_held = 0;
 };
 
+TEST_F(FrInput, ReachesTheHighestPixelsOfTheScreen) {
+    HFrame frame = MakeAt(1, {0, 0, 1024, 768});
+    Step();
+    Move(500, 768);
+    EXPECT_EQ(FrameGetMouseOver(), frame);
+}
+
 TEST_F(FrInput, HoversOverTheTopmostFrameThatTakesTheMouse) {
     HFrame below = MakeAt(1, {0, 0, 200, 200}), above = MakeAt(2, {100, 0, 300, 200});
     FrameSetSortKey(above, 1);
