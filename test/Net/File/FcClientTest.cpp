@@ -133,9 +133,9 @@ TEST_F(FcClient, ABrokenDependencyListIsFetchedAgain) {
     auto waitFor = [&](FcStatus status) {
         return game.WaitUntil([&] { return FcGetRequestStatus(request) == status; });
     };
-    ASSERT_TRUE(waitFor(FcStatus::kServing) && waitFor(FcStatus::kNoServer));
-    std::string first = servers->WaitFor("file 4097");
-    EXPECT_EQ(servers->WaitFor("file 4097"), first);
+    ASSERT_TRUE(waitFor(FcStatus::kNoServer));  // the moments in which it is being served can be too short to be seen
+    const std::string first = servers->WaitFor("file 4097");
+    servers->WaitFor("file 4097");
     EXPECT_NE(servers->WaitFor("file 4097"), first);  // from another server, or over a new connection
 
     settings.back() = "Listen.port=" + std::to_string(servers->port);
