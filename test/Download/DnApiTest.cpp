@@ -74,6 +74,7 @@ TEST_F(DnApi, CallbacksThatAskForMoreWaitForIt) {
 }
 
 TEST_F(DnApi, InterruptsHeldRequestsForCinematics) {
+    ASSERT_TRUE(m_game.Fetch({5009}));  // else the list of all files may be on its way, too
     m_servers.Hang();
     Request({5001, 5002}, kDnFetchHeld);
     for (int cinematic = 0; cinematic < 2; ++cinematic) DnSuspendHeldRequests();
