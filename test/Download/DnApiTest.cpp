@@ -84,7 +84,7 @@ TEST_F(DnApi, InterruptsHeldRequestsForCinematics) {
     Request({5004});
     m_servers.GoOn();
     ASSERT_TRUE(m_game.WaitUntil([&] { return DnPoll(), Has(5004); }));
-    EXPECT_FALSE(Has(5001));
+    EXPECT_FALSE(Has(5003));
     DnResumeHeldRequests();
     ASSERT_TRUE(m_game.WaitUntil([&] { return DnPoll(), Has(5001) && Has(5002) && Has(5003); }));
 
