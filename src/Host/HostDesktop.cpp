@@ -128,6 +128,17 @@ void HostMoveCursor(HostWindow* window, SDL_Point way) {
     XSync(display, False);
 }
 
+// Where the hand lets go over another program, SDL doesn't hear of it, and would pass over the next press.
+void HostReleaseButtons(HostWindow* window) {
+    const XWindow own = GetXWindow(window);
+    if (!own.display) return;
+    for (unsigned button = 1; button <= 9; ++button) {
+        XEvent event{};
+        event.xbutton = {.type = ButtonRelease, .window = own.id, .button = button};
+        XSendEvent(own.display, own.id, False, ButtonReleaseMask, &event);
+    }
+}
+
 void HostForgiveLateRequests() {
     XSetErrorHandler([](Display*, XErrorEvent*) { return 0; });
 }

@@ -222,7 +222,10 @@ void PutWindowChange(HostWindow* window, const SDL_WindowEvent& event) {
             HostImeFocusWindow(window);
             return put(HostInputKind::kFocusGained);
         case SDL_WINDOWEVENT_FOCUS_LOST:
-            if (s_captor) put(HostInputKind::kCaptureLost);
+            if (s_captor) {
+                put(HostInputKind::kCaptureLost);
+                HostReleaseButtons(window);
+            }
             s_captor = nullptr;
             HostImeFocusWindow(nullptr);
             return put(HostInputKind::kFocusLost);

@@ -41,6 +41,7 @@ void HostDesktopStop();
 HostDesktop HostAskDesktop();
 void HostCorrectSize(HostWindow* window);                // on X, SDL is told anew how large it is
 void HostMoveCursor(HostWindow* window, SDL_Point way);  // on X
+void HostReleaseButtons(HostWindow* window);             // on X, SDL takes them to be up
 bool HostDesktopHasNewScreens();                         // since this was last asked
 std::optional<SDL_DisplayMode> HostFindRate(HostWindow* window, uint32_t refresh);  // none: its screen has it, or can't
 

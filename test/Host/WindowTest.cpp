@@ -182,6 +182,22 @@ TEST(Window, ReportsTheMotionAloneWhileTheMouseIsLocked) {
     HostWindowClose(window);
 }
 
+TEST(Mouse, ClicksAgainWhenItWasReleasedElsewhere) {
+    Screen screen;
+    HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);
+    Await(Kind::kExposed);
+    screen.Use("mousemove 20 20 mousedown 3");
+    Await(Kind::kMouseDown);
+    HostMouseCapture(window);
+    screen.Use("search --name Test windowunmap --sync");
+    Await(Kind::kCaptureLost);
+    screen.Use("mouseup 3 search --name Test windowmap --sync windowfocus --sync");
+    Await(Kind::kFocusGained);
+    screen.Use("click 3");
+    EXPECT_EQ(Await(Kind::kMouseDown).value, 2);
+    HostWindowClose(window);
+}
+
 // A picture of half the window's size fills it.
 TEST(Window, CountsThePixelsOfItsPicture) {
     Screen screen;
