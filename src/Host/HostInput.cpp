@@ -74,6 +74,7 @@ HostWindow* s_captor;
 HostWindow* s_locker;
 SDL_Point s_restOfMove;             // while it is locked: what was less than a pixel of the picture
 SDL_Point s_leap;                   // and by what the cursor leaps when it is put back; 0: it hasn't been
+bool s_isElsewhere;                 // its window was moved, which the next step counts as well
 std::vector<HostWindow*> s_moving;  // by the user's hand, or sized
 bool s_hasNewScreens;
 uint64_t s_lastMove;
@@ -209,6 +210,7 @@ void PutWindowChange(HostWindow* window, const SDL_WindowEvent& event) {
         case SDL_WINDOWEVENT_SIZE_CHANGED:
             std::erase(s_moving, window);
             s_moving.push_back(window);
+            s_isElsewhere = true;
             return StartRest();
         case SDL_WINDOWEVENT_MINIMIZED: return put(HostInputKind::kMinimized);
         case SDL_WINDOWEVENT_MAXIMIZED:
@@ -260,6 +262,7 @@ void PutEvent(const SDL_Event& event) {
         case SDL_TEXTEDITING: return PutComposition(window, event.edit.text, event.edit.start, event.edit.length);
         case SDL_MOUSEMOTION:
             if (!s_locker) return PutMouse(HostInputKind::kMouseMove, window, event.motion.x, event.motion.y);
+            if (std::exchange(s_isElsewhere, false)) return;
             return PutMotion(window, WithoutLeaps(event.motion.xrel, s_leap.x),
                              WithoutLeaps(event.motion.yrel, s_leap.y));
         case SDL_MOUSEBUTTONDOWN:
@@ -460,7 +463,9 @@ void HostMouseLock(HostWindow* window) {
     else
         SDL_ShowCursor(window ? SDL_DISABLE : SDL_ENABLE);
     s_restOfMove = s_leap = {};
+    s_isElsewhere = false;
     s_locker = window;
+    PutCursorBack();  // it may be at the screen's edge
     // A hand that moves on while it lets go was measured by its steps: they are no places.
     std::erase_if(s_records, [](const Record& record) { return record.input.kind == HostInputKind::kMouseMove; });
 }

@@ -5,6 +5,7 @@
 #include "Engine/Event/EvtContext.h"
 #include "Engine/Event/EvtInput.h"
 #include "Engine/Event/EvtOs.h"
+#include "Host/HostWindow.h"
 
 namespace {
 
@@ -15,6 +16,7 @@ constexpr uint32_t kRight = 2;
 class EvtOs : public ::testing::Test {
 protected:
     EvtOs() {
+        setenv("SDL_VIDEODRIVER", "dummy", 1);
         EvtRegister();
         m_context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
         PropContextSetCurrent(m_context->prop);
@@ -52,7 +54,7 @@ protected:
     // A button goes down in a window.
     std::string Press(uint32_t button) {
         OsInputRecord record;
-        auto* window = reinterpret_cast<HostWindow*>(1);
+        static HostWindow* const window = HostWindowCreate("Test", {0, 0, 640, 480}, 0);
         OsInputTranslate({.kind = HostInputKind::kMouseDown, .window = window, .value = int32_t(button)}, record);
         return Events(record);
     }
