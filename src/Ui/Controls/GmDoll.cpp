@@ -57,6 +57,7 @@ private:
     void ApplyHeight() const;
     void ApplyParts() const;
     void ApplyCape() const;
+    std::vector<HGrModel> Animate(float seconds);
 
     AppearanceWord m_appearance = 0;
     std::array<uint32_t, kEquipSlots> m_items = {}, m_dyes = {};
@@ -219,32 +220,39 @@ void Doll::ApplyCape() const {
 
 // Drawing.
 
-void Doll::OnRender(const FrCustomDraw& draw) {
-    constexpr float kDepth = 250;
+std::vector<HGrModel> Doll::Animate(float seconds) {
+    if (m_hiddenParts == kAllParts && (m_built || !m_composite)) return {};  // a composite that was given has no parts
     Build();
     CpsUpdate();
     std::vector<HGrModel> drawn;
     ModelPushView();
     ModelViewChanged(m_camera.Eye(), MathVec3Normalize(m_camera.Target() - m_camera.Eye()));
     ModelSetAlpha(m_model, uint8_t(m_alpha * 255));
-    ModelUpdate(m_model, &drawn, m_pause > 0 ? 0 : draw.seconds);
+    ModelUpdate(m_model, &drawn, m_pause > 0 ? 0 : seconds);
     ModelPopView();
-    m_pause = std::max(m_pause - draw.seconds, 0.0f);
-    m_camera.Advance(m_model, draw.seconds);
-    if (!ModelIsBuilt(m_model) || (m_built && m_hiddenParts == kAllParts)) drawn.clear();
+    m_pause = std::max(m_pause - seconds, 0.0f);
+    m_camera.Advance(m_model, seconds);
+    if (!ModelIsBuilt(m_model)) drawn.clear();
+    return drawn;
+}
 
+void Doll::OnRender(const FrCustomDraw& draw) {
+    constexpr float kDepth = 250;
+    const std::vector<HGrModel> drawn = Animate(draw.seconds);
     for (GrStack stack : {kGrStackProjection, kGrStackView, kGrStackWorld}) GrTransPush(stack);
     GrDevicePushHaze(nullptr);
     GrDeviceSetHaze(nullptr, 0, 0, 0);
     GrDeviceSetHazeHeight(nullptr, 0, 0);
-    GrDeviceClear(nullptr, kGrClearDepth, 0);
     if (m_backdrop) m_backdrop->Draw(Frame(), draw.seconds, m_alpha);
 
-    GrTransLoadIdentity(kGrStackView);
-    GrTransLookAt(kGrStackView, m_camera.Eye(), m_camera.Target(), kModelUp);
-    FrameSetFieldOfView(Frame(), m_camera.FieldOfView(), kDepth);
-    GrModelBindViewList(drawn);
-    if (!drawn.empty()) m_lights.Render(drawn, m_camera.Angle());
+    if (!drawn.empty()) {
+        GrDeviceClear(nullptr, kGrClearDepth, 0);
+        GrTransLoadIdentity(kGrStackView);
+        GrTransLookAt(kGrStackView, m_camera.Eye(), m_camera.Target(), kModelUp);
+        FrameSetFieldOfView(Frame(), m_camera.FieldOfView(), kDepth);
+        GrModelBindViewList(drawn);
+        m_lights.Render(drawn, m_camera.Angle());
+    }
     GrDevicePopHaze(nullptr);
     for (GrStack stack : {kGrStackProjection, kGrStackView, kGrStackWorld}) GrTransPop(stack);
 }

@@ -196,19 +196,20 @@ void GmDollBackdrop::SetColor(const GmDollGlow& glow) {
 void GmDollBackdrop::Draw(HFrame frame, float seconds, float alpha) {
     constexpr struct { float speed, scale; } kVeils[] = {{0.4f, 6.1414142f}, {-0.6f, 3.878788f}};
     m_phase = std::fmod(m_phase + 0.1f * seconds, 4096.0f);
-    for (uint32_t slot = 0; const auto& veil : kVeils) {
-        GrTransLoadIdentity(kGrStackTexture);
-        GrTransTranslate(kGrStackTexture, {veil.speed * m_phase, 0, 0});
-        GrTransScaleUniform(kGrStackTexture, veil.scale);
-        GrModelCaptureTransform(m_model, slot++);
-    }
     GrArgb color = 0xFF000000;  // it is added to what lies behind, so it fades to black
     for (uint32_t shift = 0; MathSmoothDamp & channel : m_color) {
         MathSmoothDampUpdate(channel, seconds);
         color |= uint32_t(std::clamp(channel.current, 0.0f, 255.0f) * alpha) << shift;
         shift += 8;
     }
+    if (!(color & 0xFFFFFF)) return;
     if (std::exchange(m_drawnColor, color) != color) GrModelSetColor(m_model, color);
+    for (uint32_t slot = 0; const auto& veil : kVeils) {
+        GrTransLoadIdentity(kGrStackTexture);
+        GrTransTranslate(kGrStackTexture, {veil.speed * m_phase, 0, 0});
+        GrTransScaleUniform(kGrStackTexture, veil.scale);
+        GrModelCaptureTransform(m_model, slot++);
+    }
 
     FrameSetFieldOfView(frame, kWideAngle, 48000);
     const Vec2 slopes = GrTransGetProjectionSlopes();
