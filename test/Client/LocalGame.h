@@ -16,8 +16,7 @@ public:
         void Tell(const Bytes& message) override { told.push_back(message); }
         void Answer(const Bytes& message) override { Tell(message); }
         void Ask(ByteCursor bytes) {
-            while (const auto message = TakeMessage(bytes, GameLayouts()))
-                for (const auto& service : services) service->OnMessage(*message);
+            while (const auto message = TakeMessage(bytes, GameLayouts())) Hear(*message);
         }
         void Command(std::u16string_view line) {
             Ask(Bytes().U16(103).CountedText(u"/" + std::u16string(line)).U32(0));

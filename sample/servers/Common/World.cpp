@@ -61,6 +61,10 @@ void Player::Enter(const World& world) {
     }
 }
 
+void Player::Hear(const ClientMessage& message) {
+    for (const auto& service : services) hasEntered ? service->OnMessage(message) : service->OnEarlyMessage(message);
+}
+
 void ServerPass(uint32_t ms) { s_testsNow = ServerNow() + ms; }
 uint32_t ServerNow() {
     return s_testsNow.value_or(

@@ -51,13 +51,14 @@ public:
     GameService(World& world, Player& player) : m_world(world), m_player(player) {}
     virtual ~GameService() = default;
 
-    virtual void OnConnect() {}  // the player is on the way to a map, or to make a character
-    virtual void OnEnter() {}    // the client has loaded the map: tell it what is there
+    virtual void OnConnect() {}                           // the player is on the way to a map, or to make a character
+    virtual void OnEarlyMessage(const ClientMessage&) {}  // from then on, until the player enters the map
+    virtual void OnEnter() {}                             // the client has loaded the map: tell it what is there
     // All that somebody who hasn't met the player has to know; also to the player's own client. What changes later is
     // told by the same parts, or those who come and those who were there would see another world.
     virtual void ShowTo(Player& /*viewer*/) const {}
-    virtual void OnLeave() {}  // of those who had entered
-    virtual void OnMessage(const ClientMessage&) {}
+    virtual void OnLeave() {}                                      // of those who had entered
+    virtual void OnMessage(const ClientMessage&) {}                // in a map
     virtual void OnTick(uint32_t /*ms*/) {}                        // ten times a second, in a map
     virtual bool OnCommand(std::u16string_view) { return false; }  // a chat line after its "/". True: it was for us
 
@@ -92,6 +93,7 @@ public:
 
     bool HasAgent() const { return !ticket.observes; }
     void Enter(const World& world);  // the newcomer and those who are there are shown to each other
+    void Hear(const ClientMessage& message);
 
     Ticket ticket;
     Account* account = nullptr;

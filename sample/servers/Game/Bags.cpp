@@ -397,7 +397,7 @@ void Bags::Dye(uint32_t id, ByteCursor dyes) {
 
 // The screen waits for an item's answer, also where nothing is worn.
 void Bags::PreviewDye(uint32_t slot, uint32_t dye) {
-    if (m_player.map || slot >= kWornSlots || dye >= kDyes) return;
+    if (slot >= kWornSlots || dye >= kDyes) return;
     Item& item = At({kWorn, At({kWorn, slot}) ? slot : kChest});
     if (item.ware->Slot() == slot) {
         item.dyes = dye;
@@ -413,7 +413,6 @@ void Bags::ClearPreview() {
 }
 
 void Bags::PreviewProfession(uint32_t profession) {
-    if (m_player.map) return;
     for (uint32_t slot = 0; const Item& item : MakePreview(m_profession = profession)) {
         if (item) Put(item, {kWorn, slot});
         ++slot;
@@ -434,13 +433,20 @@ void Bags::Use(uint32_t id) {
     Move(id, {kWorn, item->ware->Slot()});
 }
 
-void Bags::OnMessage(const ClientMessage& message) {
-    constexpr uint32_t kReadyToCreate = 141;
+// Who makes a character sees what it will wear.
+void Bags::OnEarlyMessage(const ClientMessage& message) {
+    constexpr uint32_t kChangeProfession = 99, kDye = 135, kReadyToCreate = 141;
+    if (m_player.map) return;
     if (message.id == kReadyToCreate && !m_has) {
         m_preview.bags[kWorn] = MakePreview(m_profession);
         return Open(m_preview);
     }
     if (!m_has) return;
+    if (message.id == kChangeProfession) PreviewProfession(message.Number(1));
+    if (message.id == kDye) PreviewDye(message.Number(0), message.Number(1));
+}
+
+void Bags::OnMessage(const ClientMessage& message) {
     auto number = [&](size_t field) { return message.Number(field); };
     switch (message.id) {
         case 50:  // a load is put down, and the weapons are in hand again
@@ -454,7 +460,6 @@ void Bags::OnMessage(const ClientMessage& message) {
         case 83:
             if (number(0) < kWornSlots) Move(At({kWorn, number(0)}).id, Resolve(number(1), number(2)));
             return;
-        case 99: return PreviewProfession(number(1));
         case 108:
             if (Take(number(0), UINT32_MAX)) Send(Bytes().U16(351).U32(0).U32(number(0)));
             return;
@@ -465,7 +470,6 @@ void Bags::OnMessage(const ClientMessage& message) {
             return;
         case 120: return Split(number(0), number(1), Resolve(number(2), number(3)));
         case 127: return StoreGold(number(0), number(1));
-        case 135: return PreviewDye(number(0), number(1));
     }
 }
 

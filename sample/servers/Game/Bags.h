@@ -10,6 +10,7 @@ public:
     using GameService::GameService;
     void OnEnter() override;
     void OnLeave() override;
+    void OnEarlyMessage(const ClientMessage& message) override;
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t ms) override;
     bool OnCommand(std::u16string_view line) override;

@@ -25,7 +25,7 @@ void Chat::OnEnter() { FriendsOnEnter(m_world, m_player); }
 // A line's first character tells whom it is for.
 void Chat::OnMessage(const ClientMessage& message) {
     constexpr uint32_t kNoSuchCommand = 100253;  // a text
-    if (message.id != 103 || !m_player.hasEntered || message.Text(0).empty()) return;
+    if (message.id != 103 || message.Text(0).empty()) return;
     const std::u16string_view line = message.Text(0), rest = line.substr(1);
     switch (line[0]) {
         case '!': return Say(kNearby, rest);

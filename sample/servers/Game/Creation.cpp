@@ -9,7 +9,7 @@ void Creation::OnConnect() {
     if (m_player.map == 0) Send(Bytes().U16(392));
 }
 
-void Creation::OnMessage(const ClientMessage& message) {
+void Creation::OnEarlyMessage(const ClientMessage& message) {
     switch (message.id) {
         case 99:
             m_isForArena = !message.Number(0);    // it names no homeland

@@ -7,7 +7,7 @@ class Creation : public GameService {
 public:
     using GameService::GameService;
     void OnConnect() override;
-    void OnMessage(const ClientMessage& message) override;
+    void OnEarlyMessage(const ClientMessage& message) override;
 
 private:
     void Begin(uint32_t profession);

@@ -21,7 +21,6 @@ public:
         viewer.Tell(Bytes().U16(245).U16(m_player.number).U32(m_player.character.title));
     }
     void OnMessage(const ClientMessage& message) override {
-        if (!m_player.hasEntered) return;
         switch (message.id) {
             case 47:
                 for (Player* other : Neighbours())

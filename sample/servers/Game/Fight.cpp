@@ -111,7 +111,6 @@ void Fight::ShowFighter(Player& viewer, const Fighter& fighter) {
 }
 
 void Fight::OnMessage(const ClientMessage& message) {
-    if (!m_player.hasEntered) return;
     constexpr uint32_t kAttack = 42;
     if (message.id == 43 || message.id == 74) return Want(message.Number(0), message.Number(1), message.Number(2));
     if (m_own.health <= 0) return;

@@ -144,7 +144,7 @@ void GameSession::OnMessage(const ClientMessage& message) {
         Enter(m_world);
         LogPrintfW(kLogNotice, u"game: %s has entered map %u", character.name.c_str(), map);
     }
-    for (const auto& service : services) service->OnMessage(message);
+    Hear(message);
 }
 
 void GameSession::OnTick() {

@@ -67,7 +67,6 @@ void Ground::PickUp(uint32_t agent, const Item& item) {
 }
 
 void Ground::OnMessage(const ClientMessage& message) {
-    if (!m_player.hasEntered) return;
     Bags& bags = m_player.Get<Bags>();
     if (Moving::IsNewPlan(message)) m_wanted = 0;
     switch (message.id) {

@@ -316,7 +316,7 @@ uint32_t Guild::Serve(const ClientMessage& request) {
 }
 
 void Guild::OnMessage(const ClientMessage& message) {
-    if (!m_player.hasEntered || message.id < 183 || message.id > 195) return;
+    if (message.id < 183 || message.id > 195) return;
     const uint32_t result = Serve(message);
     Send(Bytes().U16(307).U32(message.Number(0)).U8(result));
 }

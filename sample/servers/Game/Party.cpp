@@ -125,7 +125,6 @@ void Party::Invite(const std::u16string& name) {
 
 void Party::OnMessage(const ClientMessage& message) {
     constexpr uint32_t kNothingToEnter = 9;
-    if (!m_player.hasEntered) return;
     switch (message.id) {
         case 156: return Send(Bytes().U16(439));
         case 157: return Send(Bytes().U16(440));

@@ -213,7 +213,6 @@ bool Skills::IsRecharging(uint32_t skill, uint32_t copy) const {
 }
 
 void Skills::OnMessage(const ClientMessage& message) {
-    if (!m_player.hasEntered) return;
     switch (message.id) {
         case 13:
         case 15: return ChangeRank(message.Number(1), message.Number(2), message.id == 15);

@@ -113,7 +113,7 @@ void Trade::Complete() {
 }
 
 void Trade::OnMessage(const ClientMessage& message) {
-    if (message.id == kInvite && m_player.hasEntered) return Open(message.Number(0));
+    if (message.id == kInvite) return Open(message.Number(0));
     if (message.id < kCancel || message.id > kAccept || !m_partner) return;
     const bool isPossible = CanDeliver() && m_partner->CanDeliver();  // not once the bread is eaten
     if (message.id == kAccept && !isPossible) {

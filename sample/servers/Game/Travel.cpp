@@ -82,7 +82,7 @@ void Travel::OfferManifests(ByteCursor current) {
         Send(Bytes().U16(413).U8(1).U16(next).U32(Setting(next, u"file")));
 }
 
-void Travel::OnMessage(const ClientMessage& message) {
+void Travel::OnEarlyMessage(const ClientMessage& message) {
     constexpr float kFullTurn = 2 * std::numbers::pi_v<float>, kSteps = 255;
     const Place& place = m_player.place;
     switch (message.id) {
@@ -96,6 +96,11 @@ void Travel::OnMessage(const ClientMessage& message) {
                             .U16(place.plane)
                             .U8(uint32_t(std::fmod(place.facing + kFullTurn, kFullTurn) / kFullTurn * kSteps))
                             .U8(0));
+    }
+}
+
+void Travel::OnMessage(const ClientMessage& message) {
+    switch (message.id) {
         case 150: return OfferManifests(message.Bytes(0));
         case 151: return SendManifest(kAhead, message.Number(0));
         case 180: return GoTo(ProfileGetUInt(m_world.settings, u"Game", u"hall", 0));  // all guilds share one

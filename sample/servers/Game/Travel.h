@@ -12,6 +12,7 @@ public:
     void OnConnect() override;
     void OnEnter() override;
     void OnLeave() override;
+    void OnEarlyMessage(const ClientMessage& message) override;
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t ms) override;
     bool OnCommand(std::u16string_view line) override;

@@ -57,7 +57,6 @@ void Workshop::Collect(uint32_t book, uint32_t page, uint32_t item) {
 }
 
 void Workshop::OnMessage(const ClientMessage& message) {
-    if (!m_player.hasEntered) return;
     switch (message.id) {
         case 105: return Collect(message.Number(0), message.Number(2), message.Number(1));
         case 106: return Collect(message.Number(0), message.Number(1), 0);

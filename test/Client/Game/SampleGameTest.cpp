@@ -45,8 +45,7 @@ struct Guest final : Player {
     void Hear(const std::string& hex) {
         const std::vector<uint8_t> bytes = FromHex(hex);
         ByteCursor rest = bytes;
-        while (auto message = TakeMessage(rest, GameLayouts()))
-            for (const auto& service : services) service->OnMessage(*message);
+        while (auto message = TakeMessage(rest, GameLayouts())) Player::Hear(*message);
     }
 
     void PutBeside(uint32_t agent) { Get<Moving>().PutAt(Get<Moving>().PlaceOf(agent).value()); }

@@ -38,7 +38,7 @@ struct Somebody final : Player {
     }
     void Tell(const Bytes& message) override { EXPECT_TRUE(!client || client->Tell(message)); }
     void Answer(const Bytes& message) override { Tell(message); }
-    void Say(const std::u16string& line) { Get<Chat>().OnMessage({103, {{.text = line}}}); }
+    void Say(const std::u16string& line) { Hear({103, {{.text = line}}}); }
 
     GameWorld* client;
     std::string heard;  // from the login server
@@ -176,7 +176,7 @@ TEST_F(Social, WhoIsStillOnTheWayDoesNothingThere) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn"));
     mira.hasEntered = false;
     mira.Say(u"/invite Ada Lovelock");
-    mira.Get<Party>().OnMessage({165, {{.text = u"Ada Lovelock"}}});
+    mira.Hear({165, {{.text = u"Ada Lovelock"}}});
     EXPECT_EQ(ada.Get<Party>().Members(), std::vector<Player*>{&ada});
 }
 
