@@ -90,6 +90,9 @@ public:
         m_client.Pass(kMs);
         AgWorldAdvance(kMs);
     }
+    void Play(int seconds) {
+        for (int tick = 0; tick < 10 * seconds; ++tick) Tick();
+    }
     template <class Test>
     bool Within(int seconds, Test isSo) {
         for (int tick = 0; tick < 10 * seconds && !isSo(); ++tick) Tick();

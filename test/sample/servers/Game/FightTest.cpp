@@ -39,7 +39,7 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     EXPECT_LT(ChCliAgentGetPools(kOwn).energy, 17);
     EXPECT_TRUE(ChCliSkillBarRechargeRemaining(0, kHeavySwing));
     ASSERT_TRUE(game.Within(10, [&] { return health(kWolf) == 0; })) << "the attack goes on by itself";
-    game.Within(1, [] { return false; });
+    game.Play(1);
     EXPECT_EQ(ChCliGetPointBalance(kBalanceExperience), experience + 100);
     EXPECT_LT(health(kOwn), kFullHealth);
 
@@ -68,7 +68,7 @@ TEST(Fight, DoesntStopWhoHasSetOutOnASlowLine) {
         const auto run = [] { ChCliMoveDirection({-1, 0}, 1, 500, 0, true); };  // where no foe ambles
         if (before != kStands) {
             run();
-            game.Within(1, [] { return false; });
+            game.Play(1);
         }
         if (before == kHasStopped) ChCliSendOwnLocation();
         ASSERT_TRUE(ChCliUseSkill(0, kSecondWind, 0, false));
@@ -76,7 +76,7 @@ TEST(Fight, DoesntStopWhoHasSetOutOnASlowLine) {
         game.Pass(100);  // the skill begins, but the client doesn't hear of it yet
         const Vec2 start = AgGetAgentPos2(kOwn);
         run();
-        game.Within(1, [] { return false; });
+        game.Play(1);
         EXPECT_LT(AgGetAgentPos2(kOwn).x, start.x - 250) << before;
     }
 }
@@ -135,7 +135,7 @@ TEST(Fight, FriendsHealAndRaiseEachOther) {
     EXPECT_TRUE(game.Within(3, [&] { return health() > wounded; }));
     ASSERT_TRUE(game.Within(100, [&] { return health() == 0; }));
     const Vec2 place = AgGetAgentPos2(1);
-    game.Within(14, [] { return false; });  // a second later the player would wake at the gate
+    game.Play(14);  // a second later the player would wake at the gate
     help(kHelpingHand);
     EXPECT_TRUE(game.Within(5, [&] { return health() > kFullHealth - 1; }));
     EXPECT_EQ(AgGetAgentPos2(1), place);
@@ -262,7 +262,7 @@ TEST(Companions, HoldNobodyUpWhereThereIsNoWayAroundThem) {
     ChCliMoveToPoint(AgLocationAt(end, 0));
     EXPECT_TRUE(game.Within(5, [&] { return AgGetAgentPos2(kOwn) == end; }));
     ChCliSendMessage55(kHero);
-    game.Within(2, [] { return false; });
+    game.Play(2);
     EXPECT_GT(distance(AgGetAgentPos2(kOwn), AgGetAgentPos2(kHero)), 60) << "who follows one doesn't end in it";
 }
 
@@ -282,17 +282,17 @@ TEST(Companions, DontStandInThePlayersLegs) {
         });
     };
     moving.PutAt({-450, -1900, 0});
-    game.Within(5, [] { return false; });
+    game.Play(5);
     ChCliSendMessage42(kBeetle, false);
-    game.Within(3, [] { return false; });
+    game.Play(3);
     EXPECT_FALSE(game.Within(10, [&] { return !haveRoom(); })) << "during the fight and afterwards";
     moving.PutAt(*moving.PlaceOf(kHound));
-    game.Within(3, [] { return false; });
+    game.Play(3);
     EXPECT_TRUE(haveRoom());
 
     const LocalGame::Guest& mira = game.Join(u"Mira Thorn");
     mira.Get<Moving>().PutAt(*moving.PlaceOf(kHero));
-    game.Within(3, [] { return false; });
+    game.Play(3);
     EXPECT_GT(Distance(*moving.PlaceOf(kHero), mira.place), kRoom) << "nor in a friend's";
 }
 

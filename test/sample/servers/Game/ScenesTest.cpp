@@ -139,7 +139,7 @@ TEST(PeopleOfScenes, TurnToWhoeverSpeaksToThem) {
     LocalGame game(55);
     LocalGame::Guest &ada = game.Own(), &mira = game.Join(u"Mira Thorn");
     game.Command(u"scene guard");
-    game.Within(1, [] { return false; });
+    game.Play(1);
     const auto step = [&](LocalGame::Guest& guest, AgentId person, Vec2 side) {
         const Place at = *ada.Get<Moving>().PlaceOf(person);
         guest.Get<Moving>().PutAt({at.x + 100 * side.x, at.y + 100 * side.y, 0});
