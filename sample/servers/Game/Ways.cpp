@@ -81,7 +81,7 @@ std::shared_ptr<Ways> Make(const MapGround& ground) {
 }  // namespace
 
 const Ways& Ways::Of(World& world, uint32_t map) {
-    std::shared_ptr<Ways>& ways = world.Shared<std::map<uint32_t, std::shared_ptr<Ways>>>()[map];
+    std::shared_ptr<Ways>& ways = world.Shared<ByMap>()[map];
     if (!ways) {
         const uint32_t file = ProfileGetUInt(world.settings, MapSection(map).c_str(), u"file", 0);
         const MapGround ground = world.expandMap ? world.expandMap(file) : MapGround();

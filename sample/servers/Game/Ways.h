@@ -9,6 +9,7 @@
 class Ways {
 public:
     using Corners = std::deque<Place>;  // without the start; none: there is no way
+    using ByMap = std::map<uint32_t, std::shared_ptr<Ways>>;
 
     static const Ways& Of(World& world, uint32_t map);  // the first time, this takes a moment
 

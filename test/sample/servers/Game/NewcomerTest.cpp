@@ -131,9 +131,8 @@ private:
 };
 
 void Walk(Guest& guest, float x, float y) { guest.Ask(Bytes().U16(66).Float(x).Float(y).U32(0)); }
-void WalkByKeys(Guest& guest, float dx, float dy, uint32_t facing) {
-    const Place at = guest.place;
-    guest.Ask(Bytes().U16(65).Float(at.x).Float(at.y).U32(0).Float(dx).Float(dy).U32(facing));
+void WalkByKeys(Guest& guest, Place from, float dx, float dy, uint32_t facing = 1) {
+    guest.Ask(Bytes().U16(65).Float(from.x).Float(from.y).U32(from.plane).Float(dx).Float(dy).U32(facing));
 }
 void Turn(Guest& guest, float heading) { guest.Ask(Bytes().U16(68).Float(heading).Float(1)); }
 void ApproachWolf(Story& story) {
@@ -148,15 +147,15 @@ constexpr struct {
     uint32_t ms;
 } kDeeds[] = {
     {"walks", [](Story& story) { Walk(story.bram, -700, 5600); }, 1500},
-    {"steps back and is on the way", [](Story& story) { WalkByKeys(story.bram, 0, 500, 4); }, 500},
-    {"goes north by the keys", [](Story& story) { WalkByKeys(story.bram, 0, 90, 1); }, 1000},
+    {"steps back and is on the way", [](Story& story) { WalkByKeys(story.bram, story.bram.place, 0, 500, 4); }, 500},
+    {"goes north by the keys", [](Story& story) { WalkByKeys(story.bram, story.bram.place, 0, 90); }, 1000},
     {"looks south-west", [](Story& story) { Turn(story.bram, -2.4f); }, 2000},
     {"keeps turning", [](Story& story) { Turn(story.bram, INFINITY); }, 300},
     {"turns, and goes on to walk",
      [](Story& story) {
          Turn(story.bram, INFINITY);
          story.Pass(300);
-         WalkByKeys(story.bram, 0, 90, 1);
+         WalkByKeys(story.bram, story.bram.place, 0, 90);
      },
      2000},
     {"follows a friend, who walks on",
@@ -291,24 +290,24 @@ TEST(Friend, StopsInTheCornerIntoWhichThePlayerHasRun) {
     Guest& mira = game.Join(u"Mira Thorn");
     const Place start = mira.place;
     const auto run = [&](float x) {
-        mira.Ask(Bytes().U16(65).Float(x).Float(start.y).U32(0).Float(500).Float(0).U32(1));
+        WalkByKeys(mira, {x, start.y, 0}, 500, 0);
         game.Pass(500);
     };
     run(start.x);
-    game.world.Shared<std::map<uint32_t, std::shared_ptr<Ways>>>()[55] = std::make_shared<Corner>();
+    game.world.Shared<Ways::ByMap>()[55] = std::make_shared<Corner>();
     run(start.x + 200);
     EXPECT_EQ(mira.place.x, start.x + 200);
 }
 
 // A client that takes somebody for beside the bridge, or still on it, finds no way from there.
 TEST(Friend, IsSeenOnABridgeAsSoonAsTheyRunThere) {
-    constexpr uint32_t kBridge = 1, kForward = 1;
+    constexpr uint32_t kBridge = 1;
     LocalGame game(55);
     Guest& mira = game.Join(u"Mira Thorn");
     game.Settle();
     const Place at = mira.place;
-    mira.Ask(Bytes().U16(65).Float(at.x + 40).Float(at.y).U32(kBridge).Float(500).Float(0).U32(kForward));
-    game.Within(1, [] { return false; });
+    WalkByKeys(mira, {at.x + 40, at.y, kBridge}, 500, 0);
+    game.Play(1);
     EXPECT_EQ(AgGetAgentLocation(mira.number).plane, kBridge);
 }
 
