@@ -34,8 +34,8 @@ void Chat::OnMessage(const ClientMessage& message) {
         case '$': return Say(kTrade, rest);
         case '%': return Say(kAlliance, rest);
         case '"': {  // without a comma all of it is a name, and the player is told that it isn't there
-            const size_t comma = std::min(rest.find(','), rest.size());
-            const std::u16string_view text = rest.substr(std::min(comma + 1, rest.size()));
+            const size_t comma = rest.find(',');
+            const auto text = comma == rest.npos ? std::u16string_view() : rest.substr(comma + 1);
             return Whisper(m_world, m_player, std::u16string(rest.substr(0, comma)), text);
         }
         case '/':
