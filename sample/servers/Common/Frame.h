@@ -50,8 +50,7 @@ struct Service {
     std::function<std::unique_ptr<Session>(Connection& connection)> open;
 };
 
-// Serves until the process is ended, on the same port of all addresses. Port 0 lets the system choose; the log tells.
-// `piece` is the most that goes out at once. After a SIGHUP it returns once the last client has gone and is read to its
-// end.
+// Serves on the same port of all addresses, after a SIGHUP only until the last client has gone and is read to its end.
+// Port 0 lets the system choose; the log tells. `piece` is the most that goes out at once.
 void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::vector<Service>& services,
            size_t piece);
