@@ -14,6 +14,7 @@
 #include "Ui/Game/Common/GmParts.h"
 #include "Ui/Kit/UiArt.h"
 #include "Ui/Kit/UiEvents.h"
+#include "Ui/Widgets/UiCtlInput.h"
 #include "Ui/Widgets/UiSmall.h"
 
 namespace {
@@ -144,7 +145,7 @@ class Group : public GmStackedWindow {
     void AddBox() const {
         constexpr uint32_t kStyle =
             kCtlEditLetters | kCtlEditDigits | kCtlEditSingleBlanks | kCtlEditCapitalizes | kCtlEditComposes;
-        const HFrame box = FrameCreate(Frame(), kUiStacked | kStyle, kBox, UiCtlEditFieldProc);
+        const HFrame box = FrameCreate(Frame(), kUiStacked | kStyle, kBox, UiCtlEditLoseFocusProc);
         CtlEditSetMaxCount(box, 20);
         CtlEditSetHint(box, TextEncodeId(m_group->hint));
     }
@@ -177,7 +178,6 @@ class Group : public GmStackedWindow {
         if (notify.childId != kBox) return;
         if (notify.code == kCtlEditEnter) Ask(notify.child);
         if (notify.code == kCtlEditEscape) CtlEditSetText(notify.child, u"");
-        if (notify.code == kCtlEditEscape || notify.code == kCtlEditTab) FrameSetFocus(0);
     }
     // The box rests until the server has answered.
     void Ask(HFrame box) const {
@@ -186,7 +186,6 @@ class Group : public GmStackedWindow {
         const Friend* known =
             FriendTableFindByAccount(name) ? FriendTableFindByAccount(name) : FriendTableFindByName(name);
         if (known && known->type == m_group->type) return Refresh(true);
-        FrameSetFocus(0);
         FrameEnable(box, false);
         if (known)
             FriendApiSetType(known->index, m_group->type);

@@ -10,6 +10,7 @@
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiLook.h"
+#include "Ui/Widgets/UiCtlInput.h"
 
 namespace {
 
@@ -168,7 +169,7 @@ class GuildInviteEdit : public GmWindow {
         m_mode = &kInviteModes[kind];
         UiIgnoreMouse(Frame());
         FrameEnable(AddButton(kInvite, 0, kTextInvite, u"BtnInvite"), false);
-        CtlEditSetMaxCount(FrameCreate(Frame(), kNameStyle, kName, UiCtlEditFieldProc, 0, u"EditInvite"),
+        CtlEditSetMaxCount(FrameCreate(Frame(), kNameStyle, kName, UiCtlEditLoseFocusProc, 0, u"EditInvite"),
                            m_mode->nameSize);
         GmGoldSetAmount(FrameCreate(Frame(), kGmGoldIsLeft | kGmGoldIsPrice, kPrice, GmGoldProc, 0, u"Gold"),
                         m_mode->price);
@@ -178,7 +179,6 @@ class GuildInviteEdit : public GmWindow {
         if (notify.childId == kName && notify.code == kCtlEditChanged)
             FrameEnable(Get(kInvite), CtlEditGetTextLength(notify.child));
         if (notify.childId == kName && notify.code == kCtlEditEnter && FrameIsEnabled(Get(kInvite))) Ask();
-        if (notify.childId == kName && notify.code == kCtlEditEscape) FrameSetFocus(0);
         if (notify.childId == kInvite && notify.code == kCtlBtnActivated) Ask();
         if (notify.childId == kQuestion && notify.code == kDlgMsgYes) Send();
     }

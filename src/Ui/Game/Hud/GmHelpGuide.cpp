@@ -20,6 +20,7 @@
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiStack.h"
 #include "Ui/Kit/UiWeb.h"
+#include "Ui/Widgets/UiCtlInput.h"
 #include "Ui/Widgets/UiSmall.h"
 
 namespace {
@@ -199,14 +200,13 @@ class HelpGuide : public UiWindow {
         const HFrame button = FrameCreate(Frame(), kFrArrangedByParent | kUiBtnHasFace, kSearch, UiCtlBtnProc,
                                           UserWord(TextEncodeId(kTextSearch)));
         FrameHandlerSetFlags(button, UiCtlBtnProc, kUiBtnIsCompact, 0);
-        FrameCreate(Frame(), kFrArrangedByParent, kWords, UiCtlEditFieldProc);
+        FrameCreate(Frame(), kFrArrangedByParent, kWords, UiCtlEditLoseFocusProc);
         FrameCreate(Frame(), kFrArrangedByParent | kUiSeparatorIsThick, kLine, UiCtlSeparatorProc);
         const CtlViewChild content = {0, UiWindowProc<Content>};
         FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kView, UiViewProc, UserWord(&content));
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kWords && notify.code == kCtlEditEnter) CtlBtnActivate(Get(kSearch));
-        if (notify.childId == kWords && notify.code == kCtlEditEscape) FrameSetFocus(0);
         if (notify.childId != kSearch || notify.code != kCtlBtnActivated) return;
         const std::u16string words = CtlEditGetText(Get(kWords));
         UiOpenUrl(words.empty() ? OsUrlBuild(kOsUrlWikiPage) : OsUrlOpenSearch(words.c_str()));
