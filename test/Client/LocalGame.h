@@ -31,7 +31,7 @@ public:
 
     explicit LocalServer(uint32_t map) : m_map(map) {
         ProfileAddFile(m_settings, (SampleFolder() / "servers.ini").u16string().c_str());
-        ServerPass(0);
+        ServerStartTest();
         ProfileSetString(m_settings, u"Game", u"scenes", (SampleFolder() / "scenes").u16string().c_str());
     }
 

@@ -11,6 +11,7 @@
 namespace {
 
 std::optional<uint32_t> s_testsNow;
+std::mt19937 s_testsDice;
 
 }  // namespace
 
@@ -65,7 +66,11 @@ void Player::Hear(const ClientMessage& message) {
     for (const auto& service : services) hasEntered ? service->OnMessage(message) : service->OnEarlyMessage(message);
 }
 
-void ServerPass(uint32_t ms) { s_testsNow = ServerNow() + ms; }
+void ServerStartTest() {
+    s_testsNow = ServerNow();
+    s_testsDice.seed();
+}
+void ServerPass(uint32_t ms) { *s_testsNow += ms; }
 uint32_t ServerNow() {
     return s_testsNow.value_or(
         uint32_t(std::chrono::steady_clock::now().time_since_epoch() / std::chrono::milliseconds(1)));
@@ -95,8 +100,7 @@ std::u16string EncodeText(uint32_t id, std::u16string_view name) {
 }
 
 uint32_t MakeRandom() {
-    static std::mt19937 s_dice;
-    if (s_testsNow) return uint32_t(s_dice());
+    if (s_testsNow) return uint32_t(s_testsDice());
     uint32_t number;
     HostRandomBytes(&number, sizeof number);
     return number;

@@ -138,8 +138,9 @@ void GameService::Remember(Change change) const {
     m_world.accounts.Save();
 }
 
-uint32_t ServerNow();          // ms
-void ServerPass(uint32_t ms);  // for tests: from the first call on, time passes only here, and chance repeats itself
+uint32_t ServerNow();    // ms
+void ServerStartTest();  // from now on time passes only with ServerPass, and chance repeats itself
+void ServerPass(uint32_t ms);
 bool RunsOut(int32_t& leftMs, uint32_t ms);  // in this moment
 float Distance(Place a, Place b);
 std::u16string MapSection(uint32_t map);               // of the settings

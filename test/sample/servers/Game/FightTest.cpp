@@ -218,6 +218,7 @@ TEST(Companions, HoundsOfFriendsWhoStandAsideBothBite) {
 TEST(Companions, FollowThePlayerAndAttackWhomTheyAreTold) {
     constexpr AgentId kOwn = 1, kHero = 602, kHound = 603, kWolf = Fight::kFirstFoe;
     TellProblems();
+    g_hadProblem = false;  // that of a test before is no matter
     LocalGame game(2);
     Moving& moving = game.Own().Get<Moving>();
     game.Settle();
