@@ -61,9 +61,9 @@ Bytes Announcement(std::u16string_view text, std::u16string_view author) {
 Guild::Records::Records() : allies{{kPlayersGuild, kLeads}, {kAllies, kAllied}} {
     const uint32_t now = TimeGetMinutes();
     members = {{u"Dora Wren", {kOfficer, u"Edda Moss", kFounded, now, 1}},
-               {u"Bo Tallis", {kMember, u"Dora Wren", kFounded, now - 95, 0}},
-               {u"Edda Moss", {kMember, u"Dora Wren", kFounded, now - 4400, 0}},
-               {u"Finn Harrow", {kGuest, u"Dora Wren", now, now - 20, 0}}};
+               {u"Bo Tallis", {kMember, u"Dora Wren", kFounded, now - 95, 0, true}},
+               {u"Edda Moss", {kMember, u"Dora Wren", kFounded, now - 4400, 0, true}},
+               {u"Finn Harrow", {kGuest, u"Dora Wren", now, now - 20, 0, true}}};
     announcement = Announcement(u"We meet at the fountain when the lanterns are lit.", u"Dora Wren");
 }
 
