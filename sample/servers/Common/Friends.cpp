@@ -100,6 +100,7 @@ void Whisper(World& world, const Player& sender, const std::u16string& receiver,
     if (!from) return;
     const bool listens = to && to->status && !Ignores(to->account, *sender.account),
                isResident = IsResident(world, receiver);
+    if ((listens || isResident) && text.empty()) return;
     from->tell(Bytes()
                    .U16(13)
                    .U32(listens || isResident ? kDelivered : kNotThere)

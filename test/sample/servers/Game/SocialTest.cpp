@@ -220,6 +220,9 @@ TEST_F(Social, FriendsSeeEachOtherAndWhisperUnlessIgnored) {
     ada.Say(u"/invite mira thorn");
     EXPECT_EQ(ada.Get<Party>().Members().size(), 1u) << "who ignores her isn't there for her";
     mira.account->friends.clear();
+    ada.heard = mira.heard = "";
+    ada.Say(u"\"Mira Thorn");
+    EXPECT_EQ(ada.heard + mira.heard, "") << "a name alone says nothing";
     ada.Say(u"/invite mira thorn");
     EXPECT_EQ(ada.Get<Party>().Members().size(), 2u);
 
