@@ -1,6 +1,8 @@
 // The windows that the program shows before and instead of the game's own, with real keys.
+#include <SDL2/SDL_events.h>
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <future>
 #include <random>
 
@@ -100,7 +102,7 @@ TEST_F(DnWindows, TellThatFilesAreDamaged) {
 
 // The first files may arrive while the window opens.
 TEST_F(DnWindows, MeasureWhatComesAfterTheyHaveOpened) {
-    constexpr uint32_t kFirst = 5001, kFiles = 10;
+    constexpr uint32_t kFirst = 5001, kFiles = 2;
     Player player;
     const std::filesystem::path content = player.folder / "content";
     std::filesystem::create_directory(content);
@@ -111,12 +113,22 @@ TEST_F(DnWindows, MeasureWhatComesAfterTheyHaveOpened) {
     }
     QmServers servers({"Files.content=" + content.string()});
     Game game(player, servers.port);
+    uint32_t program;
+    game.WaitUntil([&] { return FcGetServerInfo(program) == FcStatus::kDone; });
+    servers.Hang();  // until the window is opening
     FcProgress progress;
-    FcRequestFiles({}, kFcEverything);
-    game.WaitUntil([&] { return FcGetProgress(progress), progress.totalBytes > 0; });
+    std::function<void()> arrive = [&] {
+        servers.GoOn();
+        game.WaitUntil([&] { return FcGetProgress(progress), progress.totalBytes > 0; });
+    };
+    const SDL_EventFilter atOpening = [](void* then, SDL_Event*) {
+        return (*static_cast<std::function<void()>*>(then))(), 0;
+    };
+    SDL_AddEventWatch(atOpening, &arrive);
     DnSplashRun({.isInstalled = true, .wantsEverything = true});
+    SDL_DelEventWatch(atOpening, &arrive);
     DnFigures figures;
-    for (uint32_t id = kFirst; id < kFirst + 2; ++id) {
+    for (uint32_t id = kFirst; id < kFirst + kFiles; ++id) {
         FileArchiveRemoveId(nullptr, id);
         game.Fetch({id});
         const FcStatus status = FcGetProgress(progress);
