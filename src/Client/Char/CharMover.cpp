@@ -25,10 +25,12 @@ bool IsAStepAway(const AgLocation& from, const AgLocation& to) {
     return AgGetGround().Distance(from, to, kShortestStep) > kShortestStep;
 }
 
-// Stops the character where there is no way. If that is because it stands off the paths, the server knows better.
+// Where there is no way, the character stands: led by the server, which is still behind, it would leap back. But if
+// that is because it is off the paths, the server knows better.
 void OnNoWay(CharAgent& own) {
     own.mover.Stop();
-    if (!AgGetGround().IsOnPath(AgGetAgentLocation(own.id))) AgResyncAll();
+    const AgLocation here = AgGetAgentLocation(own.id);
+    AgGetGround().IsNearPath(here) ? AgAgentMoveTo(own.id, here, 1, kAgFaceUnchanged, 0) : AgResyncAll();
 }
 
 }  // namespace

@@ -14,6 +14,7 @@ class MapGround final : public AgGround {
         return point.x >= rect.x && point.x < rect.z && point.y >= rect.y && point.y < rect.w;
     }
     bool IsOnPath(const AgLocation& point) override { return MapIsPointOnPath({point}); }
+    bool IsNearPath(const AgLocation& point) override { return MapIsPointInPathMap({point}); }
     float Distance(const AgLocation& from, const AgLocation& to, float limit) override {
         return MapGetPathDistance({from}, {to}, limit, false);
     }

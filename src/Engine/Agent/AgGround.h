@@ -17,6 +17,7 @@ public:
 
     virtual bool Contains(Vec2 point) { return AgIsInsideWorld(point); }
     virtual bool IsOnPath(const AgLocation&) { return true; }
+    virtual bool IsNearPath(const AgLocation&) { return true; }
     virtual float Distance(const AgLocation& from, const AgLocation& to, float limit);  // to walk; or above the limit
     virtual AgObstacleHit Sweep(const AgLocation&, Vec2 /*velocity*/, float /*radius*/, Vec4 /*within*/) { return {}; }
 

@@ -36,6 +36,21 @@ TEST_F(Moving, AClickWalksRoundCornersAheadOfTheServerAndIsNeverPulledBack) {
     EXPECT_EQ(Sent(), "");
 }
 
+TEST_F(Moving, InACornerItStandsAlthoughTheServerIsStillOnTheWay) {
+    const auto run = [] { ChCliMoveDirection({1, 0}, 1, 300, 0, true); };
+    way = {{300, 0}};
+    run();
+    Live(400);
+    Say(42, {kOwn, 300.f, 0.f});
+    Live(600);
+    const auto wayThere = std::exchange(way, {});
+    run();
+    way = wayThere;
+    Say(42, {kOwn, 300.f, 0.f});
+    Live(50);
+    EXPECT_EQ(AgGetAgentPos2(kOwn), (Vec2{300, 0}));
+}
+
 TEST_F(Moving, KeysGoMoreSlowlyBackwardsSidewaysAndAlongWalls) {
     const struct {
         int32_t forward, lateral;
