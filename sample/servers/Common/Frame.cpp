@@ -15,7 +15,7 @@
 namespace {
 
 using Clock = std::chrono::steady_clock;
-constexpr auto kTick = std::chrono::milliseconds(100);
+constexpr auto kTick = std::chrono::milliseconds(30);
 volatile std::sig_atomic_t s_mayEnd = 0;
 
 [[noreturn]] void ThrowSystemError(const std::string& what) {

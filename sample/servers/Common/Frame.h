@@ -41,7 +41,7 @@ public:
     // Whatever breaks the protocol throws std::runtime_error: the log tells it, and the connection ends.
     virtual void OnReceive(ByteCursor& data) = 0;
     virtual void OnSent() {}  // everything is out: there is room for more of a long answer
-    virtual void OnTick() {}  // ten times a second
+    virtual void OnTick() {}  // thirty times a second
 };
 
 struct Service {
