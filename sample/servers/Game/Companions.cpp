@@ -209,7 +209,10 @@ void Companions::Act(Kind kind, uint32_t ms) {
     Place goal = m_player.Get<Moving>().PlaceOf(foe).value();
     if (kind == kHound) goal = m_player.Get<Moving>().FreePlaceAt(FlankOf(goal), AgentOf(kHound));
     if (Distance(PlaceOf(kind), goal) > (kind == kHero ? kShot : kAtFlank)) return Go(kind, goal);
-    for (const Player* viewer : Everybody()) viewer->Get<Moving>().Halt(AgentOf(kind));
+    if (m_player.Get<Moving>().IsOnItsWay(AgentOf(kind)))
+        for (const Player* viewer : Everybody()) viewer->Get<Moving>().Halt(AgentOf(kind));
+    else
+        Go(kind, PlaceOf(kind));  // the clients may have stopped it at another foe
     Tell(Fight::kAttacks, kind, foe);
     own.blowMs = kBlowMs;
     own.restMs = kSwingMs;
