@@ -59,7 +59,7 @@ public:
     virtual void ShowTo(Player& /*viewer*/) const {}
     virtual void OnLeave() {}                                      // of those who had entered
     virtual void OnMessage(const ClientMessage&) {}                // in a map
-    virtual void OnTick(uint32_t /*ms*/) {}                        // ten times a second, in a map
+    virtual void OnTick(uint32_t /*ms*/) {}                        // thirty times a second, in a map
     virtual bool OnCommand(std::u16string_view) { return false; }  // a chat line after its "/". True: it was for us
 
 protected:
@@ -102,6 +102,7 @@ public:
     uint32_t map = 0;     // 0: making a character
     Place place = {};
     bool hasEntered = false;
+    uint32_t pingMs = 0;  // how long a question and its answer were on their way
     std::vector<std::unique_ptr<GameService>> services;
 
 protected:

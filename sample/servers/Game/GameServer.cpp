@@ -134,7 +134,7 @@ void GameSession::OnStart() {
 
 void GameSession::OnMessage(const ClientMessage& message) {
     constexpr uint32_t kLeaves = 8, kPong = 10, kLacksMap = 143, kHasLoaded = 148;
-    if (message.id == kPong) return Send(Bytes().U16(13).U32(ServerNow() - m_lastPing));
+    if (message.id == kPong) return Send(Bytes().U16(13).U32(pingMs = ServerNow() - m_lastPing));
     for (uint32_t i = 0; const uint32_t traced = ProfileGetUInt(m_world.settings, u"Game", u"trace", 0, i); ++i)
         if (message.id == traced) LogPrintfW(kLogNotice, u"game: %s sends %u", character.name.c_str(), traced);
     if (message.id == kLacksMap) LogPrintfW(kLogNotice, u"game: %s lacks the map", character.name.c_str());

@@ -137,10 +137,12 @@ void Moving::Halt() {
     if (isRunning) TellAll({Bytes().U16(41).U32(m_player.number)});
 }
 
-// Message 41 would also stop whose own client has set out again since. This one only tells where the way ends.
+// Message 41 would also stop whose own client has set out again since. This one only tells where the way ends: where
+// that client, which is ahead, has the player by then. One that is too far ahead can't but leap back.
 void Moving::ComeToRest() {
-    constexpr uint32_t kSoonMs = 100;
-    IsOnItsWay() && m_facingMode != kKeepsFacing ? Go({m_leg.Reached(kSoonMs)}, kKeepsFacing) : Halt();
+    constexpr uint32_t kSoonMs = 100, kMostMs = 250;
+    if (!IsOnItsWay() || m_facingMode == kKeepsFacing) return Halt();
+    Go({m_leg.Reached(std::clamp(m_player.pingMs, kSoonMs, kMostMs))}, kKeepsFacing);
 }
 
 void Moving::PutAt(Place place) {

@@ -81,6 +81,22 @@ TEST(Fight, DoesntStopWhoHasSetOutOnASlowLine) {
     }
 }
 
+// Their own client is ahead of the server, and would take them back.
+TEST(Fight, StopsWhoCastsOnTheRunWhereTheirClientHasThemByThen) {
+    constexpr uint32_t kByKeys = 65, kForward = 1, kUse = 74, kSecondWind = 1;
+    constexpr float kRunning = 288;
+    LocalServer server(2);
+    LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
+    ada.pingMs = 200;
+    ada.Ask(Bytes().U16(kByKeys).Float(ada.place.x).Float(ada.place.y).U32(0).Float(-900).Float(0).U32(kForward));
+    server.Pass(1000);
+    ada.Ask(Bytes().U16(kUse).U32(kSecondWind).U32(0).U32(0).U8(0));
+    server.Pass(100);
+    const float x = ada.place.x;
+    server.Pass(1000);
+    EXPECT_NEAR(ada.place.x, x - 0.2f * kRunning, 1);
+}
+
 TEST(Fight, CountsTheHealthThatAWeaponGives) {
     LocalGame game(2);
     game.Settle();
