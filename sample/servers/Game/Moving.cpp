@@ -240,7 +240,7 @@ bool Moving::IsNewPlan(const ClientMessage& message) {
 
 void Moving::OnMessage(const ClientMessage& message) {
     constexpr uint32_t kFollow = 55;
-    if (!m_player.hasEntered || m_player.Get<Fight>().HasFallen()) return;
+    if (m_player.Get<Fight>().HasFallen()) return;
     if (IsNewPlan(message)) m_followed = message.id == kFollow ? message.Number(0) : 0;
     switch (message.id) {
         case 65: {  // by the keys
