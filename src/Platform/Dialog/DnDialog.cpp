@@ -139,6 +139,7 @@ void DnDialog::Input(const OsInputRecord& record) {
             return;
         case OsInputKind::kMouseDown: OsWindowTimerKill(*this); return Press(*this, target);
         case OsInputKind::kMouseUp: return Activate(*this, FindUnder(*this, record, 0));
+        case OsInputKind::kCaptureLost: return Activate(*this, nullptr);
         case OsInputKind::kMouseMove: return MovePointer(*this, FindUnder(*this, record, kDnActivatable));
         case OsInputKind::kMouseLeave: return MovePointer(*this, nullptr);
         case OsInputKind::kTimer: {
