@@ -72,6 +72,7 @@ uint32_t s_takenModifiers;
 
 HostWindow* s_captor;
 HostWindow* s_locker;
+SDL_Point s_lockedAt;               // in its window: there the cursor is seen again, and a quick click means that place
 SDL_Point s_restOfMove;             // while it is locked: what was less than a pixel of the picture
 SDL_Point s_leap;                   // and by what the cursor leaps when it is put back; 0: it hasn't been
 bool s_isElsewhere;                 // its window was moved, which the next step counts as well
@@ -197,7 +198,8 @@ void PutButton(HostWindow* window, const SDL_MouseButtonEvent& event) {
     constexpr int32_t kButtons[] = {0, 0, 1, 2, 3, 4};
     if (event.button >= std::size(kButtons)) return;
     bool isDown = event.type == SDL_MOUSEBUTTONDOWN;
-    PutMouse(isDown ? HostInputKind::kMouseDown : HostInputKind::kMouseUp, window, event.x, event.y,
+    const SDL_Point place = s_locker ? s_lockedAt : SDL_Point{event.x, event.y};
+    PutMouse(isDown ? HostInputKind::kMouseDown : HostInputKind::kMouseUp, window, place.x, place.y,
              kButtons[event.button]);
     s_records.back().input.isDouble = isDown && event.clicks % 2 == 0;
 }
@@ -462,6 +464,7 @@ void HostMouseLock(HostWindow* window) {
         SDL_SetRelativeMouseMode(SDL_bool(window != nullptr));
     else
         SDL_ShowCursor(window ? SDL_DISABLE : SDL_ENABLE);
+    SDL_GetMouseState(&s_lockedAt.x, &s_lockedAt.y);
     s_restOfMove = s_leap = {};
     s_isElsewhere = false;
     s_locker = window;

@@ -169,9 +169,12 @@ TEST(Window, ReportsTheMotionAloneWhileTheMouseIsLocked) {
             EXPECT_EQ(way.x, 40) << tellsPlaces << i;
             EXPECT_EQ(way.y, 30) << tellsPlaces << i;
         }
-        screen.Use("click 1 mousemove_relative 4 3");  // the hand goes on while it lets go
+        screen.Use("click 1 mousemove_relative 4 3 click 3");  // the hand goes on while it lets go
         Await(Kind::kMouseUp);
         HostMouseLock(nullptr);
+        const HostInput click = Await(Kind::kMouseDown);  // where the player sees the cursor again
+        EXPECT_EQ(click.x, 100);
+        EXPECT_EQ(click.y, 50);
         EXPECT_NE(Await(Kind::kMouseMove).x, 4);
         HostMouseCapture(nullptr);
         int32_t x, y;
