@@ -12,7 +12,6 @@ namespace {
 constexpr uint32_t kQuadrant = kTrnTextureSize.width / 2, kRim = 8, kSide = kQuadrant - 2 * kRim;
 
 Vec3 Mix(const Vec3& from, const Vec3& to, float share) { return from + (to - from) * share; }
-float Length(Vec2 way) { return std::sqrt(Vec2Dot(way, way)); }
 
 // Chance at the points of a grid over a cell. On the cell's border it is the same for all four pictures, for opposite
 // sides, and from either end.
@@ -67,7 +66,7 @@ struct Lattice {
         float closeness = 0;  // summed softly, which rounds the corners
         ForEachNear(place, 2, scatter, [&](int32_t x, int32_t y, Vec2 way) {
             if (x == plot.x && y == plot.y) return;
-            closeness += std::exp(-24 * (Vec2Dot(way, way) - Vec2Dot(own, own)) / (2 * Length(way - own)));
+            closeness += std::exp(-24 * (Vec2Dot(way, way) - Vec2Dot(own, own)) / (2 * Vec2Length(way - own)));
         });
         plot.room = -std::log(closeness) / 24;
         return plot;
@@ -179,7 +178,7 @@ private:
                 if (lattice.IsShared(x, y) || lattice.Share(x, y, 6) > share) return;
                 const Vec2 squeezed = {way.x + 0.4f * lattice.At(x, y, 3) * way.y,
                                        way.y * (1 + 0.3f * lattice.At(x, y, 4))};
-                const float size = radius * (0.45f + 0.55f * lattice.Share(x, y, 7)), out = Length(squeezed) / size;
+                const float size = radius * (0.45f + 0.55f * lattice.Share(x, y, 7)), out = Vec2Length(squeezed) / size;
                 pixel *= 1 - 0.3f * NoiseEase(1.7f, 0.9f, out);
                 const Vec3 color = Mix(dark, light, lattice.Share(x, y, 5)) * (1.08f - 0.25f * out * out);
                 pixel = Mix(pixel, color, std::clamp(0.5f + (1 - out) * size / lattice.Pixel(), 0.0f, 1.0f));

@@ -10,7 +10,7 @@ namespace {
 
 using Net = std::vector<ModelShape::NetVertex>;  // ring after ring
 
-Vec3 Unit(const Vec3& v) { return Vec3DivScalar(v, std::max(std::sqrt(Vec3LengthSquared(v)), 1e-9f)); }
+Vec3 Unit(const Vec3& v) { return Vec3DivScalar(v, std::max(Vec3Length(v), 1e-9f)); }
 
 Vec3 AxisAt(const ModelLoft& loft, size_t ring) {
     if (loft.axis == ModelLoft::Axis::kUp) return {0, 0, 1};

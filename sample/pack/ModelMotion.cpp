@@ -13,8 +13,7 @@ constexpr Vec4 kNoTurn = {0, 0, 0, 1};
 // Turns.
 
 Vec3 Xyz(const Vec4& v) { return {v.x, v.y, v.z}; }
-float Length(const Vec3& v) { return std::sqrt(Vec3LengthSquared(v)); }
-Vec3 Unit(const Vec3& v) { return Vec3DivScalar(v, std::max(Length(v), 1e-9f)); }
+Vec3 Unit(const Vec3& v) { return Vec3DivScalar(v, std::max(Vec3Length(v), 1e-9f)); }
 
 Vec4 After(const Vec4& a, const Vec4& b) {
     return {a.w * b.x + a.x * b.w + a.y * b.z - a.z * b.y, a.w * b.y - a.x * b.z + a.y * b.w + a.z * b.x,
@@ -28,7 +27,7 @@ Vec4 Around(const Vec3& axis, float radians) {
 }
 Vec4 Between(const Vec3& from, const Vec3& to) {  // the shortest way
     const Vec3 axis = Vec3Cross(from, to);
-    return Around(Unit(axis), std::atan2(Length(axis), Vec3Dot(from, to)));
+    return Around(Unit(axis), std::atan2(Vec3Length(axis), Vec3Dot(from, to)));
 }
 
 // Between the keys.
@@ -117,8 +116,8 @@ void AddStep(const ModelRig& rig, const ModelMotion& motion, const ModelRig::Lim
 
 // The turns of the two upper bones, in the frame of what the limb hangs on. `target` counts from its first joint.
 std::pair<Vec4, Vec4> Reach(const Vec3& upper, const Vec3& lower, const Vec3& bend, const Vec3& target, float twist) {
-    const float a = Length(upper), b = Length(lower);
-    const float reach = std::clamp(Length(target), std::abs(a - b) + 0.1f, (a + b) * 0.9995f);
+    const float a = Vec3Length(upper), b = Vec3Length(lower);
+    const float reach = std::clamp(Vec3Length(target), std::abs(a - b) + 0.1f, (a + b) * 0.9995f);
     const Vec3 rest = Unit(upper + lower), hinge = Unit(Vec3Cross(rest, bend));
     auto opening = [&](float near, float far) {
         return std::acos(std::clamp((near * near + reach * reach - far * far) / (2 * near * reach), -1.0f, 1.0f));

@@ -16,7 +16,7 @@ constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 
 Vec3 Normal(const Vec3& a, const Vec3& b, const Vec3& c) {
     const Vec3 normal = Vec3Cross(b - a, c - a);
-    return Vec3DivScalar(normal, std::max(std::sqrt(Vec3Dot(normal, normal)), 1e-6f));
+    return Vec3DivScalar(normal, std::max(Vec3Length(normal), 1e-6f));
 }
 Vec3 Down(const Vec3& v) { return {v.x, v.y, -v.z}; }
 
@@ -234,7 +234,7 @@ MdlCloth ModelMakeCloth(MdlMemory& memory, const Vec3& edge, float width, float 
         if (b <= columns) return;  // both keep their places
         const Vec3 way = particles[a].position - particles[b].position;
         pairs.insert(pairs.end(), {uint16_t(a), uint16_t(b)});
-        lengths.push_back(std::sqrt(Vec3Dot(way, way)));
+        lengths.push_back(Vec3Length(way));
     };
     for (uint32_t i = 0; i < particles.size(); ++i) {
         const bool hasRight = i % (columns + 1) < columns, hasBelow = i / (columns + 1) < rows;

@@ -10,7 +10,6 @@
 
 namespace {
 
-float Length(Vec2 way) { return std::sqrt(Vec2Dot(way, way)); }
 Vec2 Between(Vec2 from, Vec2 to, float share) { return from + (to - from) * share; }
 
 // A line through points, with its corners rounded off.
@@ -153,8 +152,8 @@ private:
         const Vec2 middle = ReadPlace();
         const float radius = ReadLength(), rise = Read();
         Shape([&](Vec2 place, float height) {
-            if (Length(place - middle) > 1.5f * radius) return height;
-            return height + rise * Mountain(place, radius, Length(Bent(place, radius) - middle) / radius);
+            if (Vec2Length(place - middle) > 1.5f * radius) return height;
+            return height + rise * Mountain(place, radius, Vec2Length(Bent(place, radius) - middle) / radius);
         });
     }
     void AddRidge() {
@@ -186,7 +185,7 @@ private:
         const Vec2 middle = ReadPlace();
         const float radius = ReadLength(), level = Read();
         Shape([&](Vec2 place, float height) {
-            return std::lerp(level, height, NoiseEase(radius, 1.5f * radius + 300, Length(place - middle)));
+            return std::lerp(level, height, NoiseEase(radius, 1.5f * radius + 300, Vec2Length(place - middle)));
         });
     }
     void AddBlock() {
@@ -222,11 +221,12 @@ private:
         if (word == "steeper")
             return [this, limit = std::tan(Read() * kMathDegree)](Vec2 place) {
                 auto rise = [&](Vec2 way) { return HeightAt(place + way) - HeightAt(place - way); };
-                return Length({rise({kTrnCellSize, 0}), rise({0, kTrnCellSize})}) > 2 * kTrnCellSize * limit;
+                return Vec2Length({rise({kTrnCellSize, 0}), rise({0, kTrnCellSize})}) > 2 * kTrnCellSize * limit;
             };
         if (word == "within") {
             const Circle disc = {ReadPlace(), ReadLength()};
-            return [this, disc](Vec2 place) { return Length(Bent(place, disc.radius) - disc.center) < disc.radius; };
+            return
+                [this, disc](Vec2 place) { return Vec2Length(Bent(place, disc.radius) - disc.center) < disc.radius; };
         }
         if (word == "box") {
             const Vec4 box = {Read(), Read(), Read(), Read()};

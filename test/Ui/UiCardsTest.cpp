@@ -50,7 +50,7 @@ Vec3 Back(const UiPregameCamera& camera) {
     const UiPregameCamera::View view = camera.GetView();
     return view.eye - view.target;
 }
-float Distance(const UiPregameCamera& camera) { return std::sqrt(Vec3LengthSquared(Back(camera))); }
+float Distance(const UiPregameCamera& camera) { return Vec3Length(Back(camera)); }
 float Yaw(const UiPregameCamera& camera) { return std::atan2(Back(camera).x, Back(camera).y); }
 float Pitch(const UiPregameCamera& camera) {
     const Vec3 back = Back(camera);

@@ -52,13 +52,13 @@ Vec2 Vec2Normalize(Vec2 v) { return v * MathFastRsqrt(Vec2Dot(v, v)); }
 Vec3 Vec3Normalize(const Vec3& v) { return v * MathFastRsqrt(Vec3Dot(v, v)); }
 
 bool MathVec2NormalizeInPlace(Vec2& v) {
-    float length = std::sqrt(Vec2Dot(v, v));
+    float length = Vec2Length(v);
     if (length == 0) return false;
     v = {v.x / length, v.y / length};
     return true;
 }
 bool MathVec3NormalizeInPlace(Vec3& v) {
-    float length = std::sqrt(Vec3Dot(v, v));
+    float length = Vec3Length(v);
     if (length == 0) return false;
     v = Vec3DivScalar(v, length);
     return true;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <bit>
+#include <cmath>
 #include <numbers>
 
 #include "Base/rtl/EdAssert.h"
@@ -81,6 +82,7 @@ constexpr Vec2& operator*=(Vec2& v, Vec2 other) { return v = v * other; }
 constexpr Vec2& operator*=(Vec2& v, float s) { return v = v * s; }
 constexpr float Vec2Dot(Vec2 a, Vec2 b) { return a.x * b.x + a.y * b.y; }
 constexpr float Vec2Cross(Vec2 a, Vec2 b) { return a.x * b.y - a.y * b.x; }
+inline float Vec2Length(Vec2 v) { return std::sqrt(Vec2Dot(v, v)); }
 
 constexpr Vec3 operator+(const Vec3& a, const Vec3& b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
 constexpr Vec3 operator-(const Vec3& a, const Vec3& b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
@@ -98,6 +100,7 @@ constexpr Vec3 Vec3Cross(const Vec3& a, const Vec3& b) {
     return {a.y * b.z - a.z * b.y, a.z * b.x - a.x * b.z, a.x * b.y - a.y * b.x};
 }
 constexpr float Vec3LengthSquared(const Vec3& v) { return Vec3Dot(v, v); }
+inline float Vec3Length(const Vec3& v) { return std::sqrt(Vec3LengthSquared(v)); }
 
 // The operators, spelled out.
 constexpr Vec2 Vec2Add(Vec2 a, Vec2 b) { return a + b; }

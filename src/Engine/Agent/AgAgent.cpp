@@ -99,7 +99,7 @@ void AgAgent::Steer(const AgLocation& point, bool isDetour, bool setsFacing) {
         arrivalTime = After(1);
         return;
     }
-    float distance = std::sqrt(Vec2Dot(way, way)), pace = speed * style.speedFactor;
+    float distance = Vec2Length(way), pace = speed * style.speedFactor;
     Vec2 direction = {way.x / distance, way.y / distance};
     arrivalTime = After(pace > 0 ? std::max(Delay(distance * 1000 / pace), 1u) : kAgNever);
     velocity = direction * pace;

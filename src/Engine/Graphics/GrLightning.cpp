@@ -207,7 +207,7 @@ bool CIGrLightning::OutputVertices(const GrDynOutput& out) {
 // A band through all the points, which tapers at both ends and faces the eye.
 void CIGrLightning::Write(GrEffectWriter& writer, const Bolt& bolt, const Vec3& eye) const {
     const Vec3 way = bolt.end - bolt.start;
-    const float length = std::sqrt(Vec3LengthSquared(way));
+    const float length = Vec3Length(way);
     const Vec3 direction = length > 0 ? Vec3DivScalar(way, length) : Vec3{};
     const Vec3 side = Vec3Normalize(Vec3Cross(eye - bolt.start, direction)) * m_desc.halfWidth;
     const Vec3 bendY = {direction.y, -direction.x, 0};

@@ -68,7 +68,7 @@ void Ribbon::Update(float dt, const GrStreakPoint& a, const GrStreakPoint& b) {
         lastB[0] = lastB[1] = b.position;
     }
     if (ring.Count() > 1) ring.DropNewest();  // the edge itself, which has moved
-    if (flags & kGrStreakByDistance) dt = std::sqrt(Vec3LengthSquared(a.position - lastA[0]));
+    if (flags & kGrStreakByDistance) dt = Vec3Length(a.position - lastA[0]);
 
     box = {};
     auto grow = [&](const Section& section) {

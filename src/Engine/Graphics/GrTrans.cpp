@@ -98,7 +98,7 @@ void BuildFrustum(GrViewSnapshot& snapshot) {
 
     Vec3 nearCenter = Unproject(snapshot, {0, 0, 1.0f / 1024});
     Vec3 farCenter = (p[1] + p[2] + (p[3] + p[4])) * 0.25f;
-    snapshot.depth = std::sqrt(Vec3LengthSquared(farCenter - nearCenter));
+    snapshot.depth = Vec3Length(farCenter - nearCenter);
 }
 
 }  // namespace
@@ -250,7 +250,7 @@ void GrTransStrip(GrStack stack, uint32_t parts) {
 }
 
 void GrTransLookAt(GrStack stack, const Vec3& eye, const Vec3& target, const Vec3& unitUp) {
-    EdCheck(std::abs(std::sqrt(Vec3LengthSquared(unitUp)) - 1) < 0.01f);
+    EdCheck(std::abs(Vec3Length(unitUp) - 1) < 0.01f);
     Vec3 forward = MathVec3Normalize(target - eye);
     Vec3 side = MathVec3Normalize(Vec3Cross(unitUp, forward));
     Vec3 up = MathVec3Normalize(Vec3Cross(forward, side));

@@ -33,7 +33,6 @@ Line LineOf(const PathTrapezoid& trapezoid, Border border) {
 }
 
 bool IsNear(Vec2 a, Vec2 b) { return std::abs(a.x - b.x) <= kNear && std::abs(a.y - b.y) <= kNear; }
-float Length(Vec2 v) { return std::sqrt(Vec2Dot(v, v)); }
 
 bool IsOnSide(Vec2 point, Line side) {
     float t = Vec2Dot(point - side.from, side.Along()) / Vec2Dot(side.Along(), side.Along());
@@ -174,7 +173,7 @@ private:
         if (onBorder == met)
             Advance(onBorder, std::max(exit.distance, 0.0f), m_direction);
         else
-            Advance(onBorder, Length(way), MathVec2Normalize(way));
+            Advance(onBorder, Vec2Length(way), MathVec2Normalize(way));
     }
     // To a place, or as far towards it as remains.
     void Advance(Vec2 to, float distance, Vec2 direction) {
@@ -266,7 +265,7 @@ private:
         Vec2 end = m_clockwise > 0 ? m_wall.to : m_wall.from;
         if (IsLevel(m_wall.border)) end.y = m_position.y;
         Vec2 way = end - m_position;
-        Advance(end, Length(way), MathVec2Normalize(way));
+        Advance(end, Vec2Length(way), MathVec2Normalize(way));
     }
     bool NextWallWithLength() {
         for (uint32_t piece = 0; NextWall(); ++piece) {

@@ -1,6 +1,5 @@
 // The ground's walls: the staircase outline of the walkable triangles, made into few long segments.
 #include <algorithm>
-#include <cmath>
 
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Random.h"
@@ -22,7 +21,7 @@ bool IsShortcut(std::span<const OutlinePoint> stretch, const PathFloodGrid& grid
         Vec2 way = skipped.place - from;
         float t = std::clamp(Vec2Dot(way, chord) * perLengthSq, 0.0f, 1.0f);
         Vec2 off = skipped.place - (from + chord * t);
-        offInAll += std::sqrt(Vec2Dot(off, off));
+        offInAll += Vec2Length(off);
         if (Vec2Cross(chord, way) < 0 || Vec2Dot(off, off) > kMostOffSq || offInAll > kMostOffInAll) return false;
         skipsProtected |= skipped.isProtected;
     }

@@ -68,7 +68,7 @@ void GridWalkerSetGrid(GridWalker& walker, const Vec4& rect, uint32_t columns, u
 
 bool GridWalkerBegin(GridWalker& walker, Vec2 from, Vec2 to) {
     Vec2 way = to - from;
-    return GridWalkerBeginRay(walker, from, MathVec2Normalize(way), std::sqrt(Vec2Dot(way, way)));
+    return GridWalkerBeginRay(walker, from, MathVec2Normalize(way), Vec2Length(way));
 }
 
 bool GridWalkerBeginRay(GridWalker& walker, Vec2 point, Vec2 direction, float length) {

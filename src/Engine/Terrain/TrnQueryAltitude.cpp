@@ -55,8 +55,7 @@ struct Summit {
         const Vec2 slope = triangle.Slope();
         const Vec2 peak = disc.center - MathVec2Normalize(slope) * disc.radius;
         if (!isCut || triangle.Contains(peak))
-            altitude =
-                std::min(altitude, triangle.AltitudeAt(disc.center) - disc.radius * std::sqrt(Vec2Dot(slope, slope)));
+            altitude = std::min(altitude, triangle.AltitudeAt(disc.center) - disc.radius * Vec2Length(slope));
         if (wantsNormal) normals += TrnUpwardNormal(slope);
         return true;
     }
@@ -124,7 +123,7 @@ float TrnEdgesSummit(const TrnTriangle& triangle, const Circle& disc) {
 bool TrnQueryAltitude(const TrnTerrain& terrain, const Circle& disc, float& altitude, Vec3* normal) {
     Summit summit = {AtLeastOneWide(disc), normal != nullptr};
     if (const Facet facet(terrain.map, disc.center); facet.room > summit.disc.radius) {  // as for most small discs
-        summit.altitude = facet.altitude - summit.disc.radius * std::sqrt(Vec2Dot(facet.slope, facet.slope));
+        summit.altitude = facet.altitude - summit.disc.radius * Vec2Length(facet.slope);
         summit.normals = {facet.slope.x, facet.slope.y, -1};
     } else if (GridRect cells; TrnMapCellsUnder(terrain.map, TrnRectAround(summit.disc), cells)) {
         summit.AddCells(terrain.map, cells);

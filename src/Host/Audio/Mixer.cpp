@@ -17,14 +17,14 @@ Heard Hear(const MixerVoice& voice, const MixerListener& listener) {
     if (!voice.place) return {{voice.gain * voice.pan.left, voice.gain * voice.pan.right}, voice.gain};
     const MixerPlace& place = *voice.place;
     const Vec3 way = place.position - listener.position;
-    const float distance = std::sqrt(Vec3LengthSquared(way));
+    const float distance = Vec3Length(way);
     if (!std::isfinite(distance) || (place.isSilentBeyond && distance > place.maxDistance)) return {};
 
     const float nearest = std::fmax(place.minDistance, 1e-3f);
     const float beyond = std::fmax(std::fmin(distance, place.maxDistance) - nearest, 0.f);
     const float reached = 1 / (1 + listener.rolloff * beyond / nearest), gain = voice.gain * reached;
     const Vec3 right = Vec3Cross(listener.top, listener.front);
-    float side = Vec3Dot(right, way) / (std::sqrt(Vec3LengthSquared(right)) * distance);
+    float side = Vec3Dot(right, way) / (Vec3Length(right) * distance);
     side = std::isfinite(side) ? std::clamp(side, -1.f, 1.f) : 0;
     return {{gain * std::min(1.f, std::sqrt(1 - side)), gain * std::min(1.f, std::sqrt(1 + side))},
             voice.gain * std::sqrt(reached)};  // a room carries a sound further than the straight way does

@@ -182,7 +182,7 @@ void OnStatus(const AvStatusChange& change) {
 }
 
 void ShakeFrom(const ChCliShake& shake, const Vec3& way) {
-    const float strength = shake.strength - std::sqrt(Vec3LengthSquared(way)) * 0.0032f;
+    const float strength = shake.strength - Vec3Length(way) * 0.0032f;
     if (strength > 0) GmCamShake(strength, shake.seconds);
 }
 

@@ -26,7 +26,7 @@ CharState CharMovementState(Vec2 velocity, Vec2 facing, const CharGait& gait) {
     constexpr Row kRunning = {{kRun, kRun}, {kRunAheadRight, kRunAheadLeft}, {kRunRight, kRunLeft}};
     constexpr Row kWalking = {{kWalk, kWalk}, {kWalk, kWalk}, {kWalk, kWalk}};
 
-    const float speed = std::sqrt(Vec2Dot(velocity, velocity)), cosine = Vec2Dot(velocity, facing) / speed;
+    const float speed = Vec2Length(velocity), cosine = Vec2Dot(velocity, facing) / speed;
     const auto turn = size_t(std::ranges::count_if(kCosines, [=](float limit) { return cosine <= limit; }));
     const bool isLeft = Vec2Cross(facing, velocity) >= 0;
     if (turn == 4) return kWalkBack;

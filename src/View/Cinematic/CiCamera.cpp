@@ -47,7 +47,7 @@ void CiCamera::Capture() {
     CinematicView view = {Vec3Splat(INFINITY), Vec3Splat(INFINITY), INFINITY};
     FrameBroadcast(kCinematicQueryCamera, view);
     const Vec3 offset = view.eye - view.lookAt;
-    const float distance = std::sqrt(Vec3LengthSquared(offset));
+    const float distance = Vec3Length(offset);
     m_capturedLookAt = std::isfinite(distance) ? view.lookAt : Vec3{};
     m_capturedOrbit = {1, 0, 0};
     if (std::isnormal(distance))

@@ -18,7 +18,6 @@ struct Flight {
 std::vector<Flight>& s_flights = *new std::vector<Flight>;
 
 Vec2 FlatWay(const Vec3& from, const Vec3& to) { return {to.x - from.x, to.y - from.y}; }
-float Length(Vec2 way) { return std::sqrt(Vec2Dot(way, way)); }
 
 void Place(const Flight& flight) {
     const AvArc& arc = flight.arc;
@@ -53,7 +52,7 @@ std::optional<AvArc> AvProjSolveArc(const Vec3& start, const Vec3& target, float
                                     std::span<const Vec3> ground) {
     constexpr float kUsualGravity = 720, kMostGravity = 7200, kMostClimb = 5000, kFlatShotSeconds = 0.25f;
     if (ground.size() < 2) return {};
-    const float speed = Length(FlatWay(start, ground.back())) / seconds;
+    const float speed = Vec2Length(FlatWay(start, ground.back())) / seconds;
     const float drop = std::min(ground.back().z, target.z) - start.z;
     const Vec2 along = MathVec2Normalize(FlatWay(start, target)) * speed;
     auto arcWith = [&](float gravity) {
@@ -62,7 +61,7 @@ std::optional<AvArc> AvProjSolveArc(const Vec3& start, const Vec3& target, float
 
     AvArc arc = arcWith(kUsualGravity);
     for (size_t i = 1; seconds > kFlatShotSeconds && i + 1 < ground.size(); ++i) {
-        const float t = Length(FlatWay(start, ground[i])) / speed, z = ground[i].z - start.z;
+        const float t = Vec2Length(FlatWay(start, ground[i])) / speed, z = ground[i].z - start.z;
         if (t > 0 && t < seconds && arc.OffsetAt(t).z > z)
             arc = arcWith(std::min((z - t * drop / seconds) / (t * (t - seconds)), kMostGravity));
     }
@@ -74,7 +73,7 @@ bool AvProjLaunch(const AvProjectile& projectile) {
     constexpr float kShortest = 12;
     constexpr uint32_t kFlying = NameKey("iarrfly");
     const auto& [file, start, target, seconds, streak, fliesBackwards] = projectile;
-    const float distance = Length(FlatWay(start, target));
+    const float distance = Vec2Length(FlatWay(start, target));
     if (!(seconds > 0 && distance >= kShortest && distance <= kAvViewDistance) || !AvPreloadModelFile(file))
         return false;
 

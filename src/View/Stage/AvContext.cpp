@@ -29,7 +29,7 @@ void AvCameraSet(const Vec3& eye, const Vec3& target) {
 
 const Vec3& AvCameraGetEye() { return s_eye; }
 Vec2 AvCameraGetForward2d() { return s_forward; }
-float AvCameraDistance(const Vec3& point) { return std::sqrt(Vec3LengthSquared(point - s_eye)); }
+float AvCameraDistance(const Vec3& point) { return Vec3Length(point - s_eye); }
 
 void AvMapStartup() {
     s_instanceType = AvInstanceType(MsCliGetInstanceType());

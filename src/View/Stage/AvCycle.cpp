@@ -22,7 +22,7 @@ std::optional<float> Score(AgentId agent) {
     if (!priority) return {};
     const Vec2 offset = view->Location().Place() - origin.Location().Place();
     const float angle = std::abs(AvWrapAngle(std::atan2(offset.y, offset.x) - origin.FacingAngle()));
-    const float score = angle * kByAngle + *priority * kByPriority + std::sqrt(Vec2Dot(offset, offset));
+    const float score = angle * kByAngle + *priority * kByPriority + Vec2Length(offset);
     return score <= kWorst ? std::optional(score) : std::nullopt;
 }
 

@@ -37,8 +37,7 @@ AvAgentView* AvPick(uint32_t mask, const AvRay& ray) {
     MapIntersectTerrain(ray.origin, ray.direction, length);
     // Who stands between the camera and the player isn't meant.
     const AvAgentView* controlled = AvAgentLookup(AvGetControlledAgent());
-    const float nearestCylinder =
-        controlled ? 0.9f * std::sqrt(Vec3LengthSquared(controlled->Position() - ray.origin)) : 500;
+    const float nearestCylinder = controlled ? 0.9f * Vec3Length(controlled->Position() - ray.origin) : 500;
 
     struct Best {
         AgentId agent;

@@ -103,7 +103,7 @@ void UpdateAutomatic() {
 
 float AvSelectScoreInView(Vec2 offset, Vec2 forward) {
     constexpr float kClose = 168, kFar = 12500;
-    const float distance = std::sqrt(Vec2Dot(offset, offset));
+    const float distance = Vec2Length(offset);
     const float close = std::max(0.f, 1 - distance / kClose), far = std::max(0.f, 1 - distance / kFar);
     const float cosine = distance ? Vec2Dot(offset, forward) / distance : 1;
     const float ahead = std::pow(std::max(0.f, 2 * cosine - 1), 3.f);

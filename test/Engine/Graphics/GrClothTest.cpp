@@ -106,7 +106,7 @@ protected:
     HGrModel model;
 };
 
-float Distance(const Vec3& a, const Vec3& b) { return std::sqrt(Vec3LengthSquared(a - b)); }
+float Distance(const Vec3& a, const Vec3& b) { return Vec3Length(a - b); }
 
 TEST_F(GrCloth, HangsOnItsPinsAndKeepsItsShape) {
     Run(1);

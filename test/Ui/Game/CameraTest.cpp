@@ -14,7 +14,7 @@ namespace {
 class Camera : public InGame {
 protected:
     static Vec3 Ahead() { return GmCamGetViewVector(false); }
-    static float Distance() { return std::sqrt(Vec3LengthSquared(Ahead())); }
+    static float Distance() { return Vec3Length(Ahead()); }
     static float Yaw() { return GmAngleOf(GmFlat(Ahead())) / kMathDegree; }
     static float Pitch() { return std::asin(Ahead().z / Distance()) / kMathDegree; }
     void Settle() { Live(6000); }

@@ -17,7 +17,7 @@ struct Shape {
 bool LiesBetween(const Vec3& point, const Vec3& from, const Vec3& to) {
     constexpr float kStraightEnough = 2;
     Vec2 along = {to.x - from.x, to.y - from.y}, aside = {point.x - from.x, point.y - from.y};
-    return std::abs(Vec2Cross(along, aside)) < kStraightEnough * std::sqrt(Vec2Dot(along, along));
+    return std::abs(Vec2Cross(along, aside)) < kStraightEnough * Vec2Length(along);
 }
 
 // Without the corners that hardly are any.

@@ -1,4 +1,3 @@
-#include <cmath>
 
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Map/Props/PropsLayer.h"
@@ -17,7 +16,7 @@ bool HidesTarget(const PropsLayer& layer, const Prop& prop) {
     if (!MathIntersectLineCircle2d(around, {layer.eye.x, layer.eye.y}, {layer.toTarget.x, layer.toTarget.y}, enters,
                                    leaves))
         return false;
-    float distance = std::sqrt(Vec3LengthSquared(layer.toTarget));
+    float distance = Vec3Length(layer.toTarget);
     return distance > 0 && std::ranges::any_of(layer.DrawnOf(prop), [&](HGrModel model) {
                return GrModelIntersectRay(model, layer.eye, Vec3DivScalar(layer.toTarget, distance), 0, distance);
            });

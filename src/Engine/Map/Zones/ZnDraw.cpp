@@ -33,7 +33,7 @@ bool IsInTheWay(const ZnLayer& layer, const Instance& plant, std::span<const HGr
     const ModelInfo& info = *plant.entry->model;
     if (layer.mode == ZnUpdateMode::kCinematic || info.neverFades || !(info.height > kLowestInTheWay)) return false;
     Vec3 eye = *layer.eye, view = layer.target - eye;
-    float enters, leaves, depth = std::sqrt(Vec3LengthSquared(view));
+    float enters, leaves, depth = Vec3Length(view);
     // Few plants are wider than they are high.
     return MathIntersectLineCircle2d({PlaceOf(plant), info.height}, {eye.x, eye.y}, {view.x, view.y}, enters, leaves) &&
            std::ranges::any_of(itsModels, [&](HGrModel model) {

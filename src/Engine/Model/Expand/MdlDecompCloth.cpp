@@ -1,7 +1,6 @@
 // Cloth is stored as a mesh. Swinging, it needs the distances that it keeps, and for far away a coarser mesh from which
 // its other vertices are found again.
 #include <array>
-#include <cmath>
 #include <limits>
 #include <numeric>
 #include <unordered_set>
@@ -29,8 +28,6 @@ public:
 private:
     std::unordered_set<uint32_t> m_known;
 };
-
-float Length(const Vec3& v) { return std::sqrt(Vec3LengthSquared(v)); }
 
 struct Constraints {
     std::vector<Pair> pairs;
@@ -150,7 +147,7 @@ Constraints Piece::MakeConstraints(std::span<const uint16_t> indices) {
     Constraints constraints;
     for (const Pair& pair : edges.pairs) {
         if (pair[1] < m_pinned) continue;
-        const float length = Length(m_positions[pair[0]] - m_positions[pair[1]]);
+        const float length = Vec3Length(m_positions[pair[0]] - m_positions[pair[1]]);
         m_in.Require(length > kShortest && constraints.pairs.size() < 65535);
         constraints.pairs.push_back(pair);
         constraints.lengths.push_back(length);
@@ -166,7 +163,7 @@ void Piece::Bind(const Vec3& position) {
     for (size_t first = 0; first < m_coarseIndices.size(); first += 3) {
         auto corner = [&](size_t i) { return m_positions[m_coarseIndices[first + i]] - position; };
         const Vec3 a = corner(0), b = corner(1), c = corner(2);
-        const Vec3 areas = {Length(Vec3Cross(b, c)), Length(Vec3Cross(c, a)), Length(Vec3Cross(a, b))};
+        const Vec3 areas = {Vec3Length(Vec3Cross(b, c)), Vec3Length(Vec3Cross(c, a)), Vec3Length(Vec3Cross(a, b))};
         const Vec3 w = Vec3DivScalar(areas, areas.x + areas.y + areas.z);
         const float miss = Vec3LengthSquared(a * w.x + b * w.y + c * w.z);
         if (!(miss < least)) continue;

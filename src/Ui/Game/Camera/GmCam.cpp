@@ -110,7 +110,7 @@ void FadeCharacter(const GmCamView& view) {
     constexpr float kGone = 55, kWhole = 65;
     for (const auto& [key, skill] : s_camera.skills)
         if (skill == kGmSkillMounted) return;
-    const float distance = std::sqrt(Vec3LengthSquared(view.lookAt - view.eye));
+    const float distance = Vec3Length(view.lookAt - view.eye);
     const AgentId agent = distance < kWhole ? AvGetControlledAgent() : 0;
     const auto opacity = uint8_t(std::lround(std::clamp((distance - kGone) / (kWhole - kGone), 0.0f, 1.0f) * kOpaque));
     if (agent == s_camera.faded && opacity == s_camera.opacity) return;

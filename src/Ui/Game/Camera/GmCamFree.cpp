@@ -93,7 +93,7 @@ private:
     static void Report() {
         const auto [eye, lookAt, fov] = GmCamGetCurrentView();
         const Vec3 way = lookAt - eye;
-        const float distance = std::sqrt(Vec3LengthSquared(way)), yaw = (GmAngleOf(GmFlat(way)) - kGmPi) / kMathDegree;
+        const float distance = Vec3Length(way), yaw = (GmAngleOf(GmFlat(way)) - kGmPi) / kMathDegree;
         char16_t text[256];
         StrPrintfW(text, std::size(text),
                    u"TargetPos: (%.0f, %.0f, %.0f)    CameraPos: (%.0f, %0.f, %0.f)    Angle: (%.0f, %.0f)    "

@@ -14,12 +14,11 @@ constexpr float kMostBelowLookAt = 60;
 constexpr float kNearestTested = 55, kEyeRadius = 50;
 
 float Share(float seconds, float rate) { return std::clamp(seconds * rate, 0.0f, 1.0f); }
-float Length(const Vec3& v) { return std::sqrt(Vec3LengthSquared(v)); }
 Vec3 Between(const Vec3& from, const Vec3& to, float share) { return from + (to - from) * share; }
 
 struct Polar {
     explicit Polar(const Vec3& v)
-        : distance(Length(v)), yaw(GmAngleOf(GmFlat(v))), pitch(std::atan2(v.z, std::hypot(v.x, v.y))) {}
+        : distance(Vec3Length(v)), yaw(GmAngleOf(GmFlat(v))), pitch(std::atan2(v.z, std::hypot(v.x, v.y))) {}
     Polar(float itsDistance, float itsYaw, float itsPitch) : distance(itsDistance), yaw(itsYaw), pitch(itsPitch) {}
     Vec3 ToVector() const {
         return Vec3{std::cos(pitch) * std::cos(yaw), std::cos(pitch) * std::sin(yaw), std::sin(pitch)} * distance;
@@ -65,18 +64,18 @@ float GmAngleWrap(float angle) { return std::remainder(angle, 2 * kGmPi); }
 void GmCamPointSmoother::Approach(const Vec3& point, float seconds, float rate, float mostSpeed) {
     if (!IsSet()) return Jump(point);
     goal = point;
-    const float way = Length(goal - current);
+    const float way = Vec3Length(goal - current);
     float share = Share(seconds, rate);
     if (way * share > mostSpeed * seconds) share = mostSpeed * seconds / way;
     current = Between(current, goal, share);
 }
 
 void GmCamPointSmoother::Follow(const Vec3& point, float seconds) {
-    Length(point - goal) >= kLeap ? Jump(point) : Approach(point, seconds, kFollowRate);
+    Vec3Length(point - goal) >= kLeap ? Jump(point) : Approach(point, seconds, kFollowRate);
 }
 
 void GmCamPointSmoother::FollowAround(const Vec3& center, const Vec3& point, float seconds) {
-    if (Length(point - goal) >= kLeap) return Jump(point);
+    if (Vec3Length(point - goal) >= kLeap) return Jump(point);
     goal = point;
     const Polar from(current - center), to(goal - center);
     const float share = Share(seconds, kFollowRate);
