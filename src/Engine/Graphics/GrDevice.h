@@ -105,6 +105,7 @@ bool GrDeviceCopyBackBuffer(HGrDevice device, HGrTexture texture);
 void GrDeviceReadBackBuffer(HGrDevice device, ImgFormat format, ImgSize size, void* pixels);
 void GrDeviceSetCursor(HGrDevice device, HGrTexture texture, int32_t hotX, int32_t hotY);
 void GrDeviceSetShaderConstant(HGrDevice device, uint32_t constant, const Vec4& value);
+void GrDeviceSetShaderConstant(const char* name, const Vec4& value);  // of the current device
 
 // Haze hides what is far away, or low.
 void GrDeviceSetHaze(HGrDevice device, GrArgb color, float start, float end);

@@ -215,6 +215,9 @@ void GrDeviceSetShaderConstant(HGrDevice handle, uint32_t constant, const Vec4& 
     if (constant >= constants.size()) constants.resize(constant + 1);
     constants[constant] = value;
 }
+void GrDeviceSetShaderConstant(const char* name, const Vec4& value) {
+    GrDeviceSetShaderConstant(nullptr, GrMaterialConstGet(name), value);
+}
 
 void GrDeviceSetHaze(HGrDevice handle, GrArgb color, float start, float end) {
     CIGrDevice& device = GrDeviceGet(handle);

@@ -5,7 +5,6 @@
 #include "Engine/Graphics/GrBuild.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrGeoset.h"
-#include "Engine/Graphics/GrId.h"
 #include "Engine/Graphics/GrInt.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrMaterialFiles.h"
@@ -17,10 +16,6 @@ namespace {
 
 // Targets that the device once refused, or materials that are missing, are not asked for again.
 bool s_isRefused = false;
-
-void SetConstant(const char* name, const Vec4& value) {
-    GrDeviceSetShaderConstant(nullptr, GrMaterialConstGet(name), value);
-}
 
 // Bends with the waves, so it takes many corners.
 HGrGeoset MakeGrid(uint32_t cells) {
@@ -90,7 +85,7 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
     GrDeviceClear(nullptr, clearFlags, color);
     GrDeviceRenderModels(nullptr, models);
     if (isMoving) {
-        SetConstant("MotionBlur", {(look.motion.y - 1) * 0.5f, 2 - look.motion.y, 0, look.motion.x});
+        GrDeviceSetShaderConstant("MotionBlur", {(look.motion.y - 1) * 0.5f, 2 - look.motion.y, 0, look.motion.x});
         DrawPass(kMotionBlur);
     }
     if (isCopied) {
@@ -102,11 +97,11 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
         auto spread = [](float x) { return x * 0.98f + 0.008f; };
         const float amount = spread(look.amount), saturation = spread(look.tint.y);
         const auto& [r, g, b] = look.tintColor;
-        SetConstant("BloomAmount", {amount, amount, amount, amount});
-        SetConstant("PostProcSaturation", {saturation, saturation, saturation, saturation});
-        SetConstant("PostProcTintColor", {r, g, b, look.tint.x});
-        SetConstant("PostProcTintColorComp", {1 - r, 1 - g, 1 - b, look.tint.x});
-        SetConstant("DistortAFT", look.distortion);
+        GrDeviceSetShaderConstant("BloomAmount", {amount, amount, amount, amount});
+        GrDeviceSetShaderConstant("PostProcSaturation", {saturation, saturation, saturation, saturation});
+        GrDeviceSetShaderConstant("PostProcTintColor", {r, g, b, look.tint.x});
+        GrDeviceSetShaderConstant("PostProcTintColorComp", {1 - r, 1 - g, 1 - b, look.tint.x});
+        GrDeviceSetShaderConstant("DistortAFT", look.distortion);
         for (Pass pass : {kShrink, kBlurAcross, kBlurDown, kBlurAcross, kBlurDown}) DrawPass(pass);
         const bool isTinted = look.passes & kPostProcTint;
         EdCheck(look.isDistorted || !isTinted || !look.mode);
@@ -204,7 +199,7 @@ void PostProcPainter::DrawPass(Pass index) {
     const ImgSize size =
         pass.from == kFull ? m_size : ImgSize{std::max(m_size.width / 4, 1u), std::max(m_size.height / 4, 1u)};
     const float width = 1 / float(size.width), height = 1 / float(size.height);
-    SetConstant("ScreenDimsInv", {width, height, 0, 0});
-    SetConstant("BlurParams", {width, height, 0, 1});
+    GrDeviceSetShaderConstant("ScreenDimsInv", {width, height, 0, 0});
+    GrDeviceSetShaderConstant("BlurParams", {width, height, 0, 1});
     GrDeviceRenderModels(nullptr, {&m_passes[index], 1});
 }

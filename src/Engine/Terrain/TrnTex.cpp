@@ -2,7 +2,6 @@
 
 #include "Base/rtl/Log.h"
 #include "Engine/Graphics/GrDevice.h"
-#include "Engine/Graphics/GrId.h"
 #include "Engine/Graphics/GrTexture.h"
 #include "Engine/Terrain/TrnTerrain.h"
 
@@ -12,10 +11,6 @@ using Stage = TrnTexWork::Stage;
 
 // So many rows of cells make one step, by the level.
 constexpr uint32_t kLightRows[] = {16, 32, 32, 32}, kBlendRows[] = {1, 4, 16, 32};
-
-void SetConstant(const char* name, const Vec4& value) {
-    GrDeviceSetShaderConstant(nullptr, GrMaterialConstGet(name), value);
-}
 
 void TrnTexShadowStep(TrnTexWork& work, const TrnMap& map, const TrnChunk& chunk) {
     if (!TrnCodecShadowDecode(map.shadows[map.ChunkIndex(chunk.place)].runs, work.shadows)) {
@@ -95,12 +90,13 @@ void TrnTexSetShineConstants(const TrnTexState& state) {
     const auto [normalScale, height, scale, strength] = state.shine;
     if (strength == 0 || !GrDeviceExists()) return;
     const float repeat = scale != 0 ? 1 / scale : 0;
-    SetConstant("trnShinyScale", {repeat, repeat, repeat, repeat});
-    SetConstant("trnShinyStrength", {strength, strength, strength, strength});
-    SetConstant("trnShinyHeight", {-1 / (2 * (height != 0 ? height : 0.5f)), 0, 0, 0});
-    SetConstant("trnNScale", {normalScale, 0, 0, 0});
-    SetConstant("trnConst0", {1, 0, 0, 0});
-    SetConstant("trnShinyStep", {-0.472f, 17.857141f, -2, 3});  // it fades from 0.944 to 1.056 times the height
+    GrDeviceSetShaderConstant("trnShinyScale", {repeat, repeat, repeat, repeat});
+    GrDeviceSetShaderConstant("trnShinyStrength", {strength, strength, strength, strength});
+    GrDeviceSetShaderConstant("trnShinyHeight", {-1 / (2 * (height != 0 ? height : 0.5f)), 0, 0, 0});
+    GrDeviceSetShaderConstant("trnNScale", {normalScale, 0, 0, 0});
+    GrDeviceSetShaderConstant("trnConst0", {1, 0, 0, 0});
+    // It fades from 0.944 to 1.056 times the height.
+    GrDeviceSetShaderConstant("trnShinyStep", {-0.472f, 17.857141f, -2, 3});
 }
 
 void TrnTexSetLightConstants(GrColorBytes key, float keyIntensity, GrColorBytes fill, float fillIntensity,
@@ -109,8 +105,9 @@ void TrnTexSetLightConstants(GrColorBytes key, float keyIntensity, GrColorBytes 
         return Vec3{float(color.red), float(color.green), float(color.blue)} * (intensity / 255);
     };
     const Vec3 ambient = scaled(fill, fillIntensity), all = ambient + scaled(key, keyIntensity * direction.z);
-    SetConstant("lightAmbient", {ambient.x, ambient.y, ambient.z, 1});
-    SetConstant("lightDiffusePlusAmbient", {std::min(all.x, 1.0f), std::min(all.y, 1.0f), std::min(all.z, 1.0f), 1});
+    GrDeviceSetShaderConstant("lightAmbient", {ambient.x, ambient.y, ambient.z, 1});
+    GrDeviceSetShaderConstant("lightDiffusePlusAmbient",
+                              {std::min(all.x, 1.0f), std::min(all.y, 1.0f), std::min(all.z, 1.0f), 1});
 }
 
 void TrnTexBegin(TrnTexState& state) { state.work.stage = Stage::kShadows; }

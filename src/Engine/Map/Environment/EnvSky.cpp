@@ -161,10 +161,6 @@ HGrTexture LoadSmallTexture(const EnvFileName& name) {
     return GrTextureCreate(std::move(small));
 }
 
-void SetConstant(const char* name, const Vec4& value) {
-    GrDeviceSetShaderConstant(nullptr, GrMaterialConstGet(name), value);
-}
-
 }  // namespace
 
 EnvSky::EnvSky(const EnvAreas& areas, const EnvSettings& settings)
@@ -235,8 +231,8 @@ void EnvSky::Update(const EnvSources& chosen, bool haveChanged, float seconds, c
     std::span<const EnvSourceWeight> sources = chosen.Get();
     if (haveChanged) RebuildMaterials(sources);
     if (sources.size() == 2 && m_hasShaders) {
-        SetConstant("skyBlendWeights0", {0, 0, 0, sources[0].weight});
-        SetConstant("skyBlendWeights1", {0, 0, 0, sources[1].weight});
+        GrDeviceSetShaderConstant("skyBlendWeights0", {0, 0, 0, sources[0].weight});
+        GrDeviceSetShaderConstant("skyBlendWeights1", {0, 0, 0, sources[1].weight});
     } else if (sources.size() == 2) {
         GrModelSetColor(m_dome, (255 - uint32_t(sources[1].weight * 255)) * 0x01010101);
     }
@@ -246,10 +242,10 @@ void EnvSky::Update(const EnvSources& chosen, bool haveChanged, float seconds, c
 void EnvSky::Draw(const EnvSkySettings& sky, std::vector<HGrModel>& models) {
     auto scroll = [&](size_t i) { return std::fmod(m_phases[i] / (2 * std::numbers::pi_v<float>), 1.0f); };
     if (m_hasShaders) {
-        SetConstant("skyHazeScale",
-                    {sky.hazeRange ? 1 / (sky.hazeRange * sky.hazeRange) : 1e8f, -sky.hazeOffset, 0, 0});
-        SetConstant("skyCloudScroll1", {scroll(0), 0, 0, 0});
-        SetConstant("skyCloudScroll2", {scroll(1), 0, 0, 0});
+        GrDeviceSetShaderConstant("skyHazeScale",
+                                  {sky.hazeRange ? 1 / (sky.hazeRange * sky.hazeRange) : 1e8f, -sky.hazeOffset, 0, 0});
+        GrDeviceSetShaderConstant("skyCloudScroll1", {scroll(0), 0, 0, 0});
+        GrDeviceSetShaderConstant("skyCloudScroll2", {scroll(1), 0, 0, 0});
     } else {
         EnvPlaceTexture(m_dome, 0, {1, 1, 1}, {scroll(0), 0});
     }

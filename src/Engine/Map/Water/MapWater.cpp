@@ -159,10 +159,6 @@ bool CaptureGlint(const WaterLayer& water, const Vec3& position, const Vec3& sun
     return true;
 }
 
-void SetConstant(const char* name, const Vec4& value) {
-    GrDeviceSetShaderConstant(nullptr, GrMaterialConstGet(name), value);
-}
-
 // Textures repeat, so whole turns can go, ten at a time for the finer ripples; else an evening's drift would leave no
 // room for fractions.
 void Drift(Vec2& offset, Vec2 by) { offset = {std::fmod(offset.x + by.x, 10.0f), std::fmod(offset.y + by.y, 10.0f)}; }
@@ -210,10 +206,11 @@ void Animate(WaterLayer& water, float seconds, const Vec3& position, const Water
 
     const bool glints = look.technique == kGlint && CaptureGlint(water, position, light.direction, values.glintSize);
     const Vec4 sun = ToVector(glints ? light.color : 0);
-    SetConstant("waterAbsorption", ToVector(color));
-    SetConstant("waterPattern", ToVector(params.patternColor));
-    SetConstant("waterFresnel", {values.fresnel, values.fresnel, values.fresnel, values.fresnel});
-    SetConstant("waterSpecularColor", {sun.x * values.glint, sun.y * values.glint, sun.z * values.glint, 1});
+    GrDeviceSetShaderConstant("waterAbsorption", ToVector(color));
+    GrDeviceSetShaderConstant("waterPattern", ToVector(params.patternColor));
+    GrDeviceSetShaderConstant("waterFresnel", {values.fresnel, values.fresnel, values.fresnel, values.fresnel});
+    GrDeviceSetShaderConstant("waterSpecularColor",
+                              {sun.x * values.glint, sun.y * values.glint, sun.z * values.glint, 1});
 }
 
 template <class Value, class New>

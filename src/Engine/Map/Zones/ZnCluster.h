@@ -52,7 +52,6 @@ private:
 };
 
 constexpr char kSwayConstant[] = "znAfs";  // the length of the wind's waves, their strength, 0, their phase
-void ZnSetConstant(const char* name, const Vec4& value);
 
 class ClusterMaker {
 public:

@@ -2,6 +2,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Map/Zones/ZnLayer.h"
 
@@ -80,7 +81,7 @@ void DrawClusters(ZnLayer& layer, ZnPass pass, std::vector<HGrModel>& drawn) {
 void Sway(ZnLayer& layer, float angle) {
     constexpr float kWaveLength = 16, kStrength = 0.2f;
     layer.swayPhase = std::fmod(angle + layer.swayPhase, kTurn);
-    if (layer.clusterMaker) ZnSetConstant(kSwayConstant, {kWaveLength, kStrength, 0, layer.swayPhase});
+    if (layer.clusterMaker) GrDeviceSetShaderConstant(kSwayConstant, {kWaveLength, kStrength, 0, layer.swayPhase});
 }
 
 }  // namespace

@@ -3,7 +3,6 @@
 
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrDevice.h"
-#include "Engine/Graphics/GrId.h"
 #include "Engine/Graphics/GrMaterialFiles.h"
 #include "Engine/Graphics/GrProgram.h"
 #include "Engine/Graphics/GrStage.h"
@@ -57,10 +56,10 @@ constexpr std::string_view kSway = R"(
 )";
 
 void SetCosineConstants() {
-    ZnSetConstant("znConst1", {2 * std::numbers::pi_v<float>, -std::numbers::pi_v<float>, 1, -0.5f});
-    ZnSetConstant("znConst2", {-2.5239851e-7f, 2.4760900e-5f, -0.0013888397f, 0.041666642f});
-    ZnSetConstant("znConst3", {0.15915494f, 0.25f, 0.001f, 0});
-    ZnSetConstant(kSwayConstant, {});
+    GrDeviceSetShaderConstant("znConst1", {2 * std::numbers::pi_v<float>, -std::numbers::pi_v<float>, 1, -0.5f});
+    GrDeviceSetShaderConstant("znConst2", {-2.5239851e-7f, 2.4760900e-5f, -0.0013888397f, 0.041666642f});
+    GrDeviceSetShaderConstant("znConst3", {0.15915494f, 0.25f, 0.001f, 0});
+    GrDeviceSetShaderConstant(kSwayConstant, {});
 }
 
 HGrMaterial MakeFromFile(HGrTexture atlas, HGrTexture groundLight, bool sways, bool isBright) {
@@ -72,10 +71,6 @@ HGrMaterial MakeFromFile(HGrTexture atlas, HGrTexture groundLight, bool sways, b
 }
 
 }  // namespace
-
-void ZnSetConstant(const char* name, const Vec4& value) {
-    GrDeviceSetShaderConstant(nullptr, GrMaterialConstGet(name), value);
-}
 
 HGrMaterial ClusterMaterials::Make(HGrTexture atlas, HGrTexture groundLight, Cluster& cluster) {
     HGrMaterial material = nullptr;
