@@ -41,7 +41,7 @@ uint32_t FindWindow(PrefScope scope, uint32_t id) {
 
 template <class T>
 void Add(Array<uint8_t>& out, T number) {
-    out.Append(reinterpret_cast<const uint8_t*>(&number), sizeof number);
+    out.Append(ByteCursorOf(number));
 }
 
 void WriteFlags(PrefScope scope, Array<uint8_t>& out) {

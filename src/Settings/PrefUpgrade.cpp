@@ -8,7 +8,7 @@ namespace {
 
 template <class T>
 void Add(Array<uint8_t>& out, T number) {
-    out.Append(reinterpret_cast<const uint8_t*>(&number), sizeof number);
+    out.Append(ByteCursorOf(number));
 }
 
 // Copies `size` bytes as they are.

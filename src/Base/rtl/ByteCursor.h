@@ -31,6 +31,13 @@ inline bool ByteCursorTakeBytes(ByteCursor& cursor, size_t size, ByteCursor& byt
     return true;
 }
 
+// The other way round: a record's bytes, as files and messages have them.
+template <class T>
+ByteCursor ByteCursorOf(const T& record) {
+    static_assert(std::is_trivially_copyable_v<T>);
+    return {reinterpret_cast<const uint8_t*>(&record), sizeof record};
+}
+
 // The next of the terminated texts that lie end to end; none when the rest has no terminator.
 std::optional<std::u16string> StrListNext(ByteCursor& cursor);
 std::optional<std::string> StrListNextA(ByteCursor& cursor);

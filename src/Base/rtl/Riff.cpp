@@ -101,7 +101,7 @@ void RiffWrite(HRiff riff, Array<uint8_t>& out) {
     for (Chunk* chunk : file.chunks) {
         if (chunk->data.empty()) continue;
         const ChunkHeader header = {chunk->id, uint32_t(chunk->data.size())};
-        out.Append(reinterpret_cast<const uint8_t*>(&header), sizeof header);
+        out.Append(ByteCursorOf(header));
         out.Append(chunk->data);
     }
 }

@@ -32,7 +32,7 @@ bool ReadChunk(HRiff riff, Chunk id, Record& record) {
 
 template <class Record>
 void WriteChunk(HRiff riff, Chunk id, const Record& record) {
-    RiffBeginChunk(riff, id).Append(reinterpret_cast<const uint8_t*>(&record), sizeof record);
+    RiffBeginChunk(riff, id).Append(ByteCursorOf(record));
     RiffEndChunk(riff, id);
 }
 

@@ -43,7 +43,7 @@ constexpr size_t kOldItemSize = offsetof(Item, tint);
 
 template <class Record>
 void Append(Array<uint8_t>& out, const Record& record) {
-    out.Append(reinterpret_cast<const uint8_t*>(&record), sizeof record);
+    out.Append(ByteCursorOf(record));
 }
 
 template <class AnyHeader>

@@ -84,8 +84,7 @@ public:
     }
     template <class T>
     MsWriter& Put(const T& value) {
-        static_assert(std::is_trivially_copyable_v<T>);
-        return Bytes({reinterpret_cast<const uint8_t*>(&value), sizeof(T)});
+        return Bytes(ByteCursorOf(value));
     }
     MsWriter& U8(size_t value) { return Put(uint8_t(value)); }
     MsWriter& U16(size_t value) { return Put(uint16_t(value)); }

@@ -1,5 +1,6 @@
 #include "Net/Client/GcAuth.h"
 
+#include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Product.h"
 #include "Base/rtl/Time.h"
@@ -163,7 +164,7 @@ void GcAuthOnLogin() {
             OsSystemInfoFill(info);
             return info;
         }();
-        AuthSend<15>(std::span(reinterpret_cast<const uint8_t*>(&s_info), sizeof s_info), GcClientIdentity());
+        AuthSend<15>(ByteCursorOf(s_info), GcClientIdentity());
         AuthSend<19>(uint32_t(kOsSystemMajor | kOsSystemMinor << 8), s_versionExtra);
     }
     s_session->isLoggedIn = true;

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/DnsName.h"
 #include "Base/rtl/Hash.h"
 #include "Base/rtl/Lock.h"
@@ -134,8 +135,7 @@ void ConnectAuth() {
     for (size_t i = 0; i < s_authServers.size(); ++i)
         if (ExeAddrCompare(s_authServers[i], s_preferred) == 0) index = i;
     LoginPreamble preamble;
-    s_auth = &Connect(GcServerKind::kLogin, s_authServers[index],
-                      {reinterpret_cast<const uint8_t*>(&preamble), sizeof preamble}, 1);
+    s_auth = &Connect(GcServerKind::kLogin, s_authServers[index], ByteCursorOf(preamble), 1);
 }
 
 // On the look-ups' thread.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/Product.h"
 #include "Engine/Event/Evt.h"
 #include "Engine/Graphics/GrPerf.h"
@@ -110,7 +111,7 @@ public:
                                  .characterId = GcGetAccount().characterId,
                                  .guildValue = record.guildValue,
                                  .isReturning = record.isReturning};
-        GcConnConnectGame(record.address, {reinterpret_cast<const uint8_t*>(&preamble), sizeof preamble});
+        GcConnConnectGame(record.address, ByteCursorOf(preamble));
         return true;
     }
     int32_t GetStatus(uint32_t&) override { return int32_t(s_status); }

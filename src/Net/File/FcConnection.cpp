@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/Time.h"
 
 namespace {
@@ -16,7 +17,7 @@ constexpr uint32_t kAnswersInARow = 4;
 
 void Append(Array<uint8_t>& out, uint8_t sequence, MessageType type, std::span<const uint32_t> words) {
     FcMessageHeader header = {sequence, type, uint16_t(sizeof header + words.size_bytes())};
-    out.Append(reinterpret_cast<const uint8_t*>(&header), sizeof header);
+    out.Append(ByteCursorOf(header));
     out.Append(reinterpret_cast<const uint8_t*>(words.data()), uint32_t(words.size_bytes()));
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Base/compress/CmpIo.h"
+#include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/Crc.h"
 #include "Base/rtl/Log.h"
 #include "Net/File/DnBloat.h"
@@ -123,7 +124,7 @@ void FcJobPark(FcJob& job, ExeFileArchive* archive) {
     bytes.Reserve(size + sizeof tail);
     bytes.Append(download.data);
     bytes.SetCount(size);
-    bytes.Append(reinterpret_cast<const uint8_t*>(&tail), sizeof tail);
+    bytes.Append(ByteCursorOf(tail));
     ExeFileStream* parked = ExeFileArchiveOpenFile(archive, job.fileId, kParkedStream, kFileWrite);
     ExeFileArchiveSetData(parked, bytes.Data(), bytes.Count(), kExeFileUnpacked);
     ExeFileArchiveCloseFile(parked);
