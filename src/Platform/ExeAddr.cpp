@@ -1,5 +1,6 @@
 #include <bit>
 
+#include "Base/rtl/CharClass.h"
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Str.h"
 #include "Platform/ExeSocket.h"
@@ -8,20 +9,17 @@ static_assert(std::endian::native == std::endian::little, "network byte order is
 
 namespace {
 
-bool IsDigit(char16_t c) { return c >= '0' && c <= '9'; }
-bool IsBlank(char16_t c) { return c == ' ' || (c >= 9 && c <= 13); }
-
 uint16_t SwapPort(uint16_t port) { return uint16_t(port << 8 | port >> 8); }
 
 // Up to four numbers with dots between them; missing ones are 0. The text goes to the end of the address.
 bool ParseHost(const char16_t*& text, uint32_t& address) {
     address = 0;
     for (int part = 0; part < 4; ++part) {
-        if (!IsDigit(*text)) return false;
+        if (!CharIsDigit(*text)) return false;
         uint32_t value = StrToUIntW(text, &text);
         if (value > 255) return false;
         address |= value << 8 * part;
-        if (!*text || *text == ':' || IsBlank(*text)) return address != 0;
+        if (!*text || *text == ':' || CharIsBlank(*text)) return address != 0;
         if (*text++ != '.') return false;
     }
     return false;
@@ -31,7 +29,7 @@ bool ParseHost(const char16_t*& text, uint32_t& address) {
 
 bool ExeAddrParse(SocketAddress& address, const char16_t* text, uint32_t defaultPort) {
     address = {};
-    while (IsBlank(*text)) ++text;
+    while (CharIsBlank(*text)) ++text;
     uint32_t host;
     if (!ParseHost(text, host)) return false;
     uint32_t port = *text == ':' ? StrToUIntW(text + 1) : defaultPort;

@@ -4,6 +4,8 @@
 #include "Base/rtl/Types.h"
 
 bool CharIsLetter(char16_t c);
+constexpr bool CharIsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
+constexpr bool CharIsBlank(char16_t c) { return c == u' ' || (c >= u'\t' && c <= u'\r'); }
 char16_t CharToUpper(char16_t c);  // these two change ASCII letters only
 char16_t CharToLower(char16_t c);
 

@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <string>
 
+#include "Base/rtl/CharClass.h"
 #include "Base/rtl/StrUnicode.h"
 
 namespace {
@@ -106,11 +107,6 @@ uint32_t TextHash(const C* text, size_t limit) {
 }
 
 template <class C>
-constexpr bool IsSpace(C c) {
-    return c == ' ' || (c >= 9 && c <= 13);
-}
-
-template <class C>
 int DigitOf(C c) {
     if (c >= '0' && c <= '9') return c - '0';
     C lower = ToLower(c);
@@ -125,7 +121,7 @@ struct Number {
 template <class C>
 Number ReadNumber(const C* text, const C** end, int base) {
     const C* start = text;
-    while (IsSpace(*text)) ++text;
+    while (CharIsBlank(*text)) ++text;
     Number number;
     number.isNegative = *text == '-';
     if (*text == '-' || *text == '+') ++text;
@@ -231,7 +227,7 @@ uint32_t StrToUIntW(const char16_t* text, const char16_t** end, int base) { retu
 
 double StrToFloatW(const char16_t* text, const char16_t** end) {
     const char16_t* start = text;
-    while (IsSpace(*start)) ++start;
+    while (CharIsBlank(*start)) ++start;
     std::string narrow;  // as far as it can be a decimal number, with its exponent
     for (const char16_t* c = start; DigitOf(*c) < 10 || (*c && StrFindCharW(u"+-.eE", *c)); ++c) narrow += char(*c);
     char* narrowEnd;

@@ -3,6 +3,7 @@
 #include <string>
 #include <vector>
 
+#include "Base/rtl/CharClass.h"
 #include "Base/rtl/Hash.h"
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Str.h"
@@ -57,11 +58,10 @@ struct Section : Named<Section> {
     Names<Key> keys;
 };
 
-bool IsBlank(char16_t c) { return c == u' ' || (c >= u'\t' && c <= u'\r'); }
 bool IsLineEnd(char16_t c) { return c == u'\r' || c == u'\n'; }
 
 std::u16string Trimmed(std::u16string text) {
-    while (!text.empty() && IsBlank(text.back())) text.pop_back();
+    while (!text.empty() && CharIsBlank(text.back())) text.pop_back();
     return text;
 }
 
@@ -73,7 +73,7 @@ public:
     void Read(std::u16string_view text) {
         for (char16_t c : text) {
             (this->*m_state)(c);
-            m_isAfterBlank = IsBlank(c);
+            m_isAfterBlank = CharIsBlank(c);
         }
         // What the text ends in counts as it stands.
         if (m_state == &Reader::InKey) BeginKey(m_item);
@@ -98,7 +98,7 @@ private:
     void End(char16_t c) { Go(IsLineEnd(c) ? &Reader::Between : &Reader::InComment); }
 
     void Between(char16_t c) {
-        if (IsBlank(c)) return;
+        if (CharIsBlank(c)) return;
         if (IsCommentStart(c)) return Go(&Reader::InComment);
         if (c == u'[') return Go(&Reader::InSection);
         Go(&Reader::InKey);
@@ -133,7 +133,7 @@ private:
             std::u16string value = Trimmed(m_item);
             if (!value.empty()) m_key->Set(m_index, value);
             End(c);
-        } else if (c != u'\r' && !(m_item.empty() && IsBlank(c))) {
+        } else if (c != u'\r' && !(m_item.empty() && CharIsBlank(c))) {
             m_item += c;
         }
     }
@@ -152,7 +152,7 @@ private:
 void AppendValue(std::u16string& text, std::u16string value) {
     std::erase(value, u'"');
     bool needsQuotes = value.find_first_of(u",\r\n") != value.npos;
-    for (size_t i = 1; i < value.size(); ++i) needsQuotes |= value[i] == u';' && IsBlank(value[i - 1]);
+    for (size_t i = 1; i < value.size(); ++i) needsQuotes |= value[i] == u';' && CharIsBlank(value[i - 1]);
     if (needsQuotes) text += u'"';
     text += value;
     if (needsQuotes) text += u'"';
@@ -212,7 +212,7 @@ T GetNumber(HProfile profile, const char16_t* section, const char16_t* key, T fa
         LogPrintf(kLogProblem, "The profile string [%s]:%s:'%s' is not a valid %s.", section, key, value, type);
         return fallback;
     }
-    while (IsBlank(*end)) ++end;
+    while (CharIsBlank(*end)) ++end;
     if (*end)
         LogPrintf(kLogNotice, "The profile string [%s]:%s:'%s' contains trailing non-whitespace characters.", section,
                   key, value);

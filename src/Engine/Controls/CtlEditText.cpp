@@ -9,8 +9,7 @@
 
 namespace {
 
-bool IsBlank(char16_t c) { return c == u' ' || (c >= 9 && c <= 13); }
-bool StartsWord(char16_t previous) { return !previous || IsBlank(previous); }
+bool StartsWord(char16_t previous) { return !previous || CharIsBlank(previous); }
 
 // Without the half of a pair at the end.
 std::u16string_view Cut(std::u16string_view text, size_t length) {
@@ -36,11 +35,12 @@ char16_t CtlEditText::Filter(char16_t typed, char16_t previous, char16_t next) c
         case kCtlEditCapitalizes: typed = StartsWord(previous) ? CharToUpper(typed) : CharToLower(typed); break;
     }
     if (m_style & kCtlEditRefusesLineFeeds && typed == u'\n') return 0;
-    if (m_style & kCtlEditRefusesBlanks && IsBlank(typed)) return 0;
-    if (m_style & kCtlEditSingleBlanks && IsBlank(typed)) return StartsWord(previous) || IsBlank(next) ? 0 : u' ';
+    if (m_style & kCtlEditRefusesBlanks && CharIsBlank(typed)) return 0;
+    if (m_style & kCtlEditSingleBlanks && CharIsBlank(typed))
+        return StartsWord(previous) || CharIsBlank(next) ? 0 : u' ';
     if (!(m_style & (kCtlEditLetters | kCtlEditDigits))) return typed;
-    const bool isDigit = typed >= u'0' && typed <= u'9';
-    const bool isAllowed = (m_style & kCtlEditDigits && isDigit) || (m_style & kCtlEditLetters && CharIsLetter(typed));
+    const bool isAllowed =
+        (m_style & kCtlEditDigits && CharIsDigit(typed)) || (m_style & kCtlEditLetters && CharIsLetter(typed));
     return isAllowed ? typed : 0;
 }
 
@@ -68,7 +68,7 @@ void CtlEditText::Limit() {
 
 std::u16string_view CtlEditText::Trimmed() const {
     std::u16string_view text = m_text;
-    if (m_style & kCtlEditSingleBlanks && !text.empty() && IsBlank(text.back())) text.remove_suffix(1);
+    if (m_style & kCtlEditSingleBlanks && !text.empty() && CharIsBlank(text.back())) text.remove_suffix(1);
     return text;
 }
 
@@ -84,14 +84,14 @@ uint32_t CtlEditText::Previous(uint32_t from) const { return from ? from - 1 - I
 uint32_t CtlEditText::Next(uint32_t from) const { return std::min(from + 1 + IsInPair(from + 1), Length()); }
 
 uint32_t CtlEditText::PreviousWord(uint32_t from) const {
-    while (from && IsBlank(m_text[from - 1])) --from;
-    while (from && !IsBlank(m_text[from - 1])) --from;
+    while (from && CharIsBlank(m_text[from - 1])) --from;
+    while (from && !CharIsBlank(m_text[from - 1])) --from;
     return from;
 }
 
 uint32_t CtlEditText::NextWord(uint32_t from) const {
-    while (from < Length() && !IsBlank(m_text[from])) ++from;
-    while (from < Length() && IsBlank(m_text[from])) ++from;
+    while (from < Length() && !CharIsBlank(m_text[from])) ++from;
+    while (from < Length() && CharIsBlank(m_text[from])) ++from;
     return from;
 }
 

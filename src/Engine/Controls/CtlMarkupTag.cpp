@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 
+#include "Base/rtl/CharClass.h"
 #include "Base/rtl/TokenTable.h"
 #include "Engine/Frame/FrText.h"
 
@@ -58,19 +59,18 @@ constexpr Token kColors[] = {
     {u"SkillDull", 0xFFA0A0A0},     {u"ItemBasic", 0xFFFFFFFF},    {u"Warning", 0xFFED0002},
 };
 
-bool IsBlank(char16_t c) { return c == u' ' || (c >= 9 && c <= 13); }
 bool IsTagEnd(char16_t c) { return !c || c == u'>'; }
 void SkipBlanks(const char16_t*& text) {
-    while (IsBlank(*text)) ++text;
+    while (CharIsBlank(*text)) ++text;
 }
 std::u16string ReadWord(const char16_t*& text) {
     const char16_t* start = text;
-    while (!IsTagEnd(*text) && !IsBlank(*text)) ++text;
+    while (!IsTagEnd(*text) && !CharIsBlank(*text)) ++text;
     return {start, text};
 }
 
 std::optional<uint32_t> HexDigit(char16_t c) {
-    if (c >= u'0' && c <= u'9') return c - u'0';
+    if (CharIsDigit(c)) return c - u'0';
     if ((c | 0x20) >= u'a' && (c | 0x20) <= u'f') return (c | 0x20) - u'a' + 10;
     return {};
 }
@@ -120,9 +120,9 @@ Number ReadNumber(const char16_t*& text, bool warnsOfSeparators, bool isColor = 
         const uint32_t value = ReadHex(text, 8, count);
         return isColor && count <= kColorDigits ? value | kOpaque : value;
     }
-    if (*text < u'0' || *text > u'9') return {};
+    if (!CharIsDigit(*text)) return {};
     uint32_t value = 0;
-    for (; *text >= u'0' && *text <= u'9'; ++text) value = value * 10 + *text - u'0';
+    for (; CharIsDigit(*text); ++text) value = value * 10 + *text - u'0';
     if (warnsOfSeparators && (*text == u',' || *text == u'.'))
         CtlMarkupLog(
             u"CtlTextMl::ConvertParamUnsigned() WARNING: An unexpected digit separator was found inside of text for an "

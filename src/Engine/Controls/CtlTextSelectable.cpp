@@ -148,16 +148,15 @@ UserWord CtlTextSelectableProc(const FrameMsg& msg, void* data, void* result) {
 }
 
 bool CtlTextSelectableCompareNumeric(const char16_t* a, const char16_t* b) {
-    auto isDigit = [](char16_t c) { return c >= u'0' && c <= u'9'; };
     // Skips leading zeros; the result is how many digits follow them.
-    auto readNumber = [&](const char16_t*& at) {
-        while (*at == u'0' && isDigit(at[1])) ++at;
+    auto readNumber = [](const char16_t*& at) {
+        while (*at == u'0' && CharIsDigit(at[1])) ++at;
         size_t count = 0;
-        while (isDigit(at[count])) ++count;
+        while (CharIsDigit(at[count])) ++count;
         return count;
     };
     while (*a && *b) {
-        if (isDigit(*a) && isDigit(*b)) {
+        if (CharIsDigit(*a) && CharIsDigit(*b)) {
             const size_t aCount = readNumber(a), bCount = readNumber(b);
             if (aCount != bCount) return aCount > bCount;
             if (int order = StrCmpW(a, b, aCount)) return order > 0;

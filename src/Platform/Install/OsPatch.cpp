@@ -7,6 +7,7 @@
 #include <string>
 #include <vector>
 
+#include "Base/rtl/CharClass.h"
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Product.h"
 #include "Host/HostFile.h"
@@ -50,7 +51,7 @@ bool IsUpdateCopy(const char16_t* path) {
     std::u16string_view extension = OsPathExtension(path);
     if (extension.size() != 4) return false;
     return StrCmpIW(extension.data(), u".tmp", 4) == 0 ||
-           std::all_of(extension.begin() + 1, extension.end(), [](char16_t c) { return c >= u'0' && c <= u'9'; });
+           std::all_of(extension.begin() + 1, extension.end(), CharIsDigit);
 }
 
 void Lock() {

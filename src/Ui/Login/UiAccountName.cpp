@@ -8,14 +8,13 @@
 namespace {
 
 bool IsSmallLetter(char16_t c) { return c >= 'a' && c <= 'z'; }
-bool IsDigit(char16_t c) { return c >= '0' && c <= '9'; }
 
 }  // namespace
 
 bool UiAccountNameAccepts(char16_t letter, uint32_t flags) {
     const char16_t c = CharToLower(letter);
     const std::u16string_view signs = flags & kUiAccountNameIsPortals ? u"+-.@_;\\" : u"+-.@_";
-    return IsSmallLetter(c) || IsDigit(c) || signs.find(c) != signs.npos;
+    return IsSmallLetter(c) || CharIsDigit(c) || signs.find(c) != signs.npos;
 }
 
 UiAccountNameCheck UiAccountNameTest(std::u16string_view name, uint32_t flags) {
@@ -30,7 +29,7 @@ UiAccountNameCheck UiAccountNameTest(std::u16string_view name, uint32_t flags) {
         const char16_t c = shown == '\\' && flags & kUiAccountNameIsPortals ? u'@' : shown;
         const bool isBeforeAt = missing.starts_with(u'@'), isLast = i + 1 == name.size();
         const bool isSeparator = c == '.' || c == '@';
-        const bool fits = UiAccountNameAccepts(shown, flags) && (!isLast || IsSmallLetter(c) || IsDigit(c)) &&
+        const bool fits = UiAccountNameAccepts(shown, flags) && (!isLast || IsSmallLetter(c) || CharIsDigit(c)) &&
                           (c != '+' || isBeforeAt) && (c != '@' || isBeforeAt) &&
                           (!isSeparator || (before != '.' && before != '@'));
         if (missing.starts_with(c)) {
