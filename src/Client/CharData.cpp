@@ -32,6 +32,10 @@ uint32_t CharDataUnpackField(AppearanceField field, AppearanceWord word) {
     return word >> bits.shift & bits.Mask();
 }
 
+AppearanceWord CharDataWithField(AppearanceWord word, AppearanceField field, uint32_t value) {
+    return (word & ~CharDataPackField(field, ~0u)) | CharDataPackField(field, value);
+}
+
 int32_t CharDataBodyScale(AppearanceWord word) {
     return int32_t(CharDataUnpackField(kAppearanceBodyScale, word) ^ 8) - 8;
 }

@@ -18,6 +18,7 @@ enum AppearanceField : uint32_t {
 };
 uint32_t CharDataPackField(AppearanceField field, uint32_t value);  // what doesn't fit is cut off
 uint32_t CharDataUnpackField(AppearanceField field, AppearanceWord word);
+AppearanceWord CharDataWithField(AppearanceWord word, AppearanceField field, uint32_t value);  // the others stay
 int32_t CharDataBodyScale(AppearanceWord word);
 
 // Levels count from 0 here: that of a character without experience.

@@ -12,7 +12,7 @@ namespace {
 const UiChModel* s_default;
 
 AppearanceWord WithHeight(AppearanceWord word, int32_t height) {
-    return UiChWithField(word, kAppearanceBodyScale, uint32_t(height));
+    return CharDataWithField(word, kAppearanceBodyScale, uint32_t(height));
 }
 
 }  // namespace

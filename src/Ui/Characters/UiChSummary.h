@@ -17,7 +17,3 @@ std::optional<UiChSummary> UiChSummaryRead(const GcCharacterInfo& character);
 
 // False: nothing has changed. Some maps aren't remembered, even if the caller wants it.
 bool UiChSummaryUpdate(UiChSummary& summary, const MsSummary& now, bool takesPlace);
-
-inline AppearanceWord UiChWithField(AppearanceWord word, AppearanceField field, uint32_t value) {
-    return (word & ~CharDataPackField(field, ~0u)) | CharDataPackField(field, value);
-}

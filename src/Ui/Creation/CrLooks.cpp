@@ -3,7 +3,6 @@
 #include "Base/rtl/Random.h"
 #include "Const/ConstLooks.h"
 #include "Platform/OsInput.h"
-#include "Ui/Characters/UiChSummary.h"
 #include "View/Composite/Cps.h"
 
 namespace {
@@ -54,7 +53,7 @@ uint32_t CrChoiceCount(AppearanceWord word, AppearanceField field) {
 }
 
 AppearanceWord CrWithChoice(AppearanceWord word, AppearanceField field, uint32_t index) {
-    return UiChWithField(word, field, field == kAppearanceBodyScale ? index : Kind(word).Value(field, index));
+    return CharDataWithField(word, field, field == kAppearanceBodyScale ? index : Kind(word).Value(field, index));
 }
 
 uint32_t CrChoiceOf(AppearanceWord word, AppearanceField field) {

@@ -78,7 +78,7 @@ AppearanceWord WithEnoughHair(AppearanceWord word) {
         if (row.profession == CharDataUnpackField(kAppearanceProfession, word) &&
             row.sex == CharDataUnpackField(kAppearanceBodyType, word) &&
             std::ranges::count(row.styles, CharDataUnpackField(kAppearanceHairStyle, word)))
-            return GmSetField(word, kAppearanceHairStyle, row.shown);
+            return CharDataWithField(word, kAppearanceHairStyle, row.shown);
     return word;
 }
 
@@ -133,10 +133,10 @@ class Makeover : public GmWindow {
             if (notify.code == kDlgMsgYes) Send();
         } else if (notify.childId == kSize) {
             if (notify.code == kCtlSliderChanged || notify.code == kCtlSliderReleased)
-                Change(GmSetField(m_word, kAppearanceBodyScale, value - kUsualSize));
+                Change(CharDataWithField(m_word, kAppearanceBodyScale, value - kUsualSize));
         } else if (const Part* part = std::ranges::find(kParts, notify.childId, &Part::picker);
                    part != std::end(kParts)) {
-            if (notify.code == kGmLookPicked) Change(GmSetField(m_word, part->field, value));
+            if (notify.code == kGmLookPicked) Change(CharDataWithField(m_word, part->field, value));
         } else if (notify.code == kCtlBtnActivated) {
             OnButton(notify.childId);
         }
@@ -149,13 +149,13 @@ class Makeover : public GmWindow {
             case kRandom: {
                 AppearanceWord word = m_word;
                 for (const Part& part : kParts)
-                    word = GmSetField(word, part.field, RandomGetU32() % CountChoices(part.field, word));
+                    word = CharDataWithField(word, part.field, RandomGetU32() % CountChoices(part.field, word));
                 return Change(word);
             }
             case kOtherSex:
                 m_word ^= CharDataPackField(kAppearanceBodyType, 1);
                 for (const Part& part : kParts)
-                    m_word = GmSetField(
+                    m_word = CharDataWithField(
                         m_word, part.field,
                         std::min(CharDataUnpackField(part.field, m_word), CountChoices(part.field, m_word) - 1));
                 return FillPickers();
@@ -163,12 +163,12 @@ class Makeover : public GmWindow {
     }
 
     void FillPickers() {
-        const AppearanceWord base = GmSetField(m_word, kAppearanceBodyScale, 0);
+        const AppearanceWord base = CharDataWithField(m_word, kAppearanceBodyScale, 0);
         for (const Part& part : kParts) {
             std::vector<GmLook> looks;
             for (uint32_t choice = 0; choice < CountChoices(part.field, base); ++choice)
-                looks.push_back(
-                    {GmSetField(part.field == kAppearanceHairColor ? WithEnoughHair(base) : base, part.field, choice)});
+                looks.push_back({CharDataWithField(part.field == kAppearanceHairColor ? WithEnoughHair(base) : base,
+                                                   part.field, choice)});
             GmLookPickerSetLooks(Get(part.picker), looks);
         }
         Show();

@@ -157,10 +157,6 @@ GmLook GmGetOwnTownLook() {
     return GmGetOwnLook(flags & kOwnShowsCostume, flags & kOwnShowsCostumeHead);
 }
 
-AppearanceWord GmSetField(AppearanceWord word, AppearanceField field, uint32_t value) {
-    return (word & ~CharDataPackField(field, ~0u)) | CharDataPackField(field, value);
-}
-
 UserWord GmPreviewProc(const FrameMsg& msg, void* data, void* result) {
     return UiWindowProc<Preview>(msg, data, result);
 }

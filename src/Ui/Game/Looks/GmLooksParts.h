@@ -12,7 +12,6 @@ struct GmLook {
 AppearanceWord GmGetOwnAppearance();
 GmLook GmGetOwnLook(bool showsCostume, bool showsCostumeHead);
 GmLook GmGetOwnTownLook();
-AppearanceWord GmSetField(AppearanceWord word, AppearanceField field, uint32_t value);
 
 // On GmDollProc, in a frame, and the player can turn it. Create parameter: a GmDollPreset.
 FrameProcedure GmPreviewProc;
