@@ -23,6 +23,10 @@ enum MapType : uint32_t {  // of the 22, those that rules ask for
     kMapTypeInternational = 19,  // a town where all regions meet
     kMapTypes = 22,
 };
+// Outside of the towns, and no match between players.
+constexpr bool MapTypeIsField(uint32_t type) {
+    return type == kMapTypeField || type == kMapTypeMission || type == kMapTypeDungeon;
+}
 
 enum MapFlags : uint32_t {
     kMapHasNoPartyMarkers = 0x10,

@@ -19,10 +19,7 @@ bool IsSpoken(int32_t region, uint32_t language) {
     return language < uint32_t(OsLanguage::kCount) && LanguageIn(region, language) == language;
 }
 
-bool IsField(uint32_t map) {
-    const uint32_t type = ConstMissionGet(map).type;
-    return type == kMapTypeField || type == kMapTypeMission || type == kMapTypeDungeon;
-}
+uint32_t KindFor(uint32_t map) { return MsCliRequestKindForMap(map, MapTypeIsField(ConstMissionGet(map).type)); }
 
 // The district that was visited last, as far as this map has such a one.
 UiTravelRequest UiChooseDistrict(uint32_t map) {
@@ -53,8 +50,7 @@ UiTravelRequest UiTravelForCharacter(const std::optional<MsSummary>& summary) {
 
 UiTravelRequest UiTravelToKnownMap(UiTravelRequest request) {
     if (request.kind != UiTravelRequest::kToMap) return request;
-    const bool hasWay =
-        request.map < kConstMaps && MsCliRequestKindForMap(request.map, IsField(request.map)) != kRequestKindNone;
+    const bool hasWay = request.map < kConstMaps && KindFor(request.map) != kRequestKindNone;
     return hasWay ? request : UiTravelRequest{};
 }
 
@@ -63,7 +59,7 @@ bool UiTravelNeedsLoginServer() { return !MsCliHasJoinedGame() || MsCliIsObservi
 void UiTravelByLoginServer(const UiTravelRequest& request) {
     if (request.kind == UiTravelRequest::kToHall) return MsCliRequestTravel(kKindHall, request.guild);
     const UiTravelRequest known = UiTravelToKnownMap(request);
-    const uint32_t kind = MsCliRequestKindForMap(known.map, IsField(known.map));
+    const uint32_t kind = KindFor(known.map);
     if (request.kind == UiTravelRequest::kHome || kind == kRequestKindNone) return MsCliRedirect(kKindHome, 0);
     MsCliRedirect(kind, known.map, known.region, known.district, known.language);
 }

@@ -11,10 +11,7 @@ namespace {
 constexpr uint32_t kNoSuchPlace = 20;  // a result of the login server
 constexpr uint32_t kRequestKindHome = 1;
 
-bool IsField(uint32_t map) {
-    const uint32_t type = ConstMissionGet(map).type;
-    return type == kMapTypeField || type == kMapTypeMission || type == kMapTypeDungeon;
-}
+bool IsField(uint32_t map) { return MapTypeIsField(ConstMissionGet(map).type); }
 
 void Request(const MsTicketRequest& request) {
     MsCliContext& context = MsCliState::Get();

@@ -91,8 +91,8 @@ void GmLabelCreate(HFrame parent, int32_t childId, const MsBanner& banner) { Cre
 void GmLabelCreateMapName(HFrame parent, int32_t childId) {
     constexpr uint32_t kNamelessMap = 646;
     const uint32_t map = MsCliGetMapId(), kind = GmMapGetEntryKind(map);
-    const bool isAlwaysNamed = kind == kMapTypeField || kind == kMapTypeMission || kind == kMapTypeDungeon;
-    if (map >= kConstMaps || map == kNamelessMap || !(isAlwaysNamed || MsCliGetInstanceType() == kInstanceTown)) return;
+    if (map >= kConstMaps || map == kNamelessMap || !(MapTypeIsField(kind) || MsCliGetInstanceType() == kInstanceTown))
+        return;
 
     const MapRecord& record = ConstMissionGet(map);
     MsBanner banner = {TextEncodeId(record.name), DescribeKind(kind), false, 6, 0};
