@@ -59,7 +59,10 @@ uint32_t ConstSkillScaleValue(uint32_t rank, int32_t atRank0, int32_t atRank15) 
     return uint32_t(std::max(atRank0 + int32_t(std::lrint(gain)), 0));
 }
 
-bool ConstSkillTypeKeepsAction(uint32_t type) { return type == 3 || type == 15 || type == 16 || type == 20; }
+bool ConstSkillTypeKeepsAction(uint32_t type) {
+    return type == kSkillTypeStance || type == kSkillTypeShout || type == kSkillTypePlain ||
+           type == kSkillTypePetAttack;
+}
 
 uint32_t ConstSkillGetWeaponBit(uint32_t itemType) {
     switch (itemType) {

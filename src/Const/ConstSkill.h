@@ -10,13 +10,40 @@ constexpr uint32_t kConstSkills = 3410, kSkillNone = kConstSkills;
 constexpr uint32_t kSkillBarSlots = 8;
 
 enum SkillType : uint32_t {  // of the 30, those that rules ask for
+    kSkillTypeNone = 0,
+    kSkillTypeStance = 3,
     kSkillTypeCurse = 4,
     kSkillTypeBlessing = 6,
     kSkillTypeCondition = 8,
     kSkillTypeAttack = 14,
+    kSkillTypeShout = 15,
+    kSkillTypePlain = 16,
+    kSkillTypePassive = 17,
+    kSkillTypePetAttack = 20,
     kSkillTypeGlobal = 22,  // tied to a profession and a title
     kSkillTypeWeaponSpell = 25,
+    kSkillTypeChant = 27,
     kSkillTypes = 30,
+};
+
+enum SkillTarget : uint8_t {  // whom it can be used on; alive, unless it says otherwise
+    kSkillOnSelf = 0,
+    kSkillOnAnybody = 1,
+    kSkillOnOther = 2,
+    kSkillOnFriend = 3,  // whoever isn't hostile
+    kSkillOnOtherFriend = 4,
+    kSkillOnFoe = 5,
+    kSkillOnDeadMember = 6,  // of the own party
+    kSkillOnOwnDeadPet = 7,
+    kSkillOnBystander = 9,
+    kSkillOnCorpse = 11,
+    kSkillOnPlayer = 12,
+    kSkillOnOtherPlayer = 13,
+    kSkillOnMinion = 14,
+    kSkillOnDeadFriend = 15,
+    kSkillOnFoeToo = 16,  // the same
+    kSkillOnFriendlySpirit = 18,
+    kSkillOnSpirit = 19,
 };
 
 enum SkillFlags : uint32_t {
@@ -53,7 +80,7 @@ struct SkillRecord {
     uint8_t title = kTitleNone;         // whose rank scales it, in place of an attribute's
     uint32_t alternative = kSkillNone;  // takes its place where players fight each other
     uint8_t comboState = 0;
-    uint8_t targetKind = 0;
+    uint8_t targetKind = kSkillOnSelf;
     uint8_t projectileKind = 0;
     uint8_t availability = 0;  // 1: players may carry it
     uint8_t overcast = kNoOvercast;

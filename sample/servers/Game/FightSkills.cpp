@@ -14,8 +14,6 @@ namespace {
 constexpr uint32_t kEffect = 20, kSkillHits = 46, kAtOnce = 48, kSkillStops = 49, kCastBreaks = 59;
 constexpr uint32_t kCastTime = 61, kEnergySpent = 62;
 
-enum TargetKind : uint8_t { kFriend = 3, kFoe = 5, kFallen = 6 };  // others are for the player
-
 // Of those that players have; null: the client has asked for another.
 const SkillRecord* FindSkill(uint32_t skill) {
     return skill < kConstSkills && ConstSkillGet(skill).IsForPlayers() ? &ConstSkillGet(skill) : nullptr;
@@ -37,7 +35,7 @@ void Fight::Want(uint32_t id, uint32_t copy, uint32_t target) {
     Skills& skills = m_player.Get<Skills>();
     const SkillRecord* skill = FindSkill(id);
     if (!skill || m_own.health <= 0) return skills.Refuse(id, copy);
-    if (skill->targetKind == kFallen) {
+    if (skill->targetKind == kSkillOnDeadMember) {
         std::vector<Player*> fallen = Neighbours();  // one of them is meant, whoever is selected
         std::erase_if(fallen, [](const Player* other) { return !other->Get<Fight>().HasFallen(); });
         if (fallen.empty()) return skills.Refuse(id, copy);
@@ -45,8 +43,9 @@ void Fight::Want(uint32_t id, uint32_t copy, uint32_t target) {
                      return other->number == target ? -1 : Distance(other->place, m_player.place);
                  }))->number;
     }
-    const bool isAimed = skill->targetKind == kFoe;
-    const bool helps = (skill->targetKind == kFriend || skill->targetKind == kFallen) && PlayerWith(target);
+    const bool isAimed = skill->targetKind == kSkillOnFoe;
+    const bool helps =
+        (skill->targetKind == kSkillOnFriend || skill->targetKind == kSkillOnDeadMember) && PlayerWith(target);
     if (isAimed && target < kFirstFoe) return skills.Recharge(id, copy, skill->rechargeSeconds);  // a scene's
     if (isAimed && !LivingFoe(target)) return skills.Refuse(id, copy);
     if (m_wanted) skills.Refuse(m_wanted->skill->id, m_wanted->copy);
@@ -58,7 +57,7 @@ bool Fight::CanUse(const Use& use, const Fighter& target) {
     const SkillRecord& skill = *use.skill;
     const Item* weapon = m_player.Get<Bags>().Wielded();
     const uint32_t held = weapon ? ConstSkillGetWeaponBit(weapon->ware->type) : 0;
-    return (!skill.weapons || skill.weapons & held) && (skill.targetKind != kFallen || target.health <= 0) &&
+    return (!skill.weapons || skill.weapons & held) && (skill.targetKind != kSkillOnDeadMember || target.health <= 0) &&
            float(ConstSkillGetEnergyCost(skill.energyIndex)) <= m_energy &&
            skill.adrenaline <= m_adrenaline[skill.id] && !m_player.Get<Skills>().IsRecharging(skill.id, use.copy);
 }
@@ -74,7 +73,7 @@ void Fight::BeginToUse() {
     if (isCast) TellAmount(kCastTime, m_own, 0, skill.activationSeconds);
     Tell(skill.type == kSkillTypeAttack ? kUsesSkill : isCast ? kCasts : kAtOnce, m_own, m_using->target, skill.id);
     // Nobody wakes elsewhere while a friend helps.
-    if (skill.targetKind == kFallen) {
+    if (skill.targetKind == kSkillOnDeadMember) {
         int32_t& restMs = Find(m_using->target)->restMs;
         restMs = std::max(restMs, m_own.restMs);
     }
@@ -115,7 +114,7 @@ void Fight::Affect(Fighter& target, const SkillRecord& skill, uint32_t rank) {
     if (lasts) Lay(skill, rank, target);
     if (Foe* foe = LivingFoe(target.agent)) {
         skill.type == kSkillTypeAttack ? Strike(*foe, amount, skill.id) : Hurt(*foe, m_own, amount, skill.id);
-    } else if (skill.targetKind == kFallen) {
+    } else if (skill.targetKind == kSkillOnDeadMember) {
         Fight& fallen = *PlayerWith(target.agent);
         if (fallen.HasFallen()) fallen.Revive(fallen.m_player.place);
     } else if (!lasts && !skill.ranges[0]) {

@@ -15,7 +15,6 @@ using namespace MsgTable;
 
 constexpr uint32_t kStrike = 25;  // of adrenaline
 constexpr uint32_t kNeverReady = 0xFFFFFFFF;
-constexpr uint32_t kSkillTypeNone = 0, kSkillTypePassive = 17;
 
 SkillBar* BarOf(AgentId agent) { return ServiceFind(ChCliMap().bars, agent); }
 
@@ -326,23 +325,23 @@ bool ChCliSkillTargetTest(uint32_t targetKind, AgentId agent) {
     const uint32_t flags = ChCliAgentGetOwnerRecord(target->owner).flags;
     const PetRecord* pet = ChCliPetGetInfo(agent);
     switch (targetKind) {
-        case 0: return alive && !other;
-        case 1: return alive;
-        case 2: return alive && other;
-        case 3: return alive && friendly;
-        case 4: return alive && friendly && other;
-        case 5:
-        case 16: return alive && !friendly;
-        case 6: return !alive && other && IsInOwnParty(*target);
-        case 7: return !alive && pet && pet->owner == ChCliGetOwnAgentId();
-        case 9: return alive && flags & kCharBystander;
-        case 11: return !alive && !(target->status & kStatusCorpseUsed) && flags & kCharLeavesCorpse;
-        case 12: return alive && player;
-        case 13: return alive && player && other;
-        case 14: return alive && friendly && flags & kCharMinion;
-        case 15: return !alive && friendly && other;
-        case 18: return alive && friendly && flags & kCharSpirit;
-        case 19: return alive && flags & kCharSpirit;
+        case kSkillOnSelf: return alive && !other;
+        case kSkillOnAnybody: return alive;
+        case kSkillOnOther: return alive && other;
+        case kSkillOnFriend: return alive && friendly;
+        case kSkillOnOtherFriend: return alive && friendly && other;
+        case kSkillOnFoe:
+        case kSkillOnFoeToo: return alive && !friendly;
+        case kSkillOnDeadMember: return !alive && other && IsInOwnParty(*target);
+        case kSkillOnOwnDeadPet: return !alive && pet && pet->owner == ChCliGetOwnAgentId();
+        case kSkillOnBystander: return alive && flags & kCharBystander;
+        case kSkillOnCorpse: return !alive && !(target->status & kStatusCorpseUsed) && flags & kCharLeavesCorpse;
+        case kSkillOnPlayer: return alive && player;
+        case kSkillOnOtherPlayer: return alive && player && other;
+        case kSkillOnMinion: return alive && friendly && flags & kCharMinion;
+        case kSkillOnDeadFriend: return !alive && friendly && other;
+        case kSkillOnFriendlySpirit: return alive && friendly && flags & kCharSpirit;
+        case kSkillOnSpirit: return alive && flags & kCharSpirit;
         default: return false;
     }
 }

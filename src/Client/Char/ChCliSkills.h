@@ -82,7 +82,7 @@ void ChCliSkillBarRequestMove(AgentId agent, uint32_t slot, uint32_t otherSlot);
 bool ChCliUseSkill(AgentId agent, uint32_t slot, AgentId target, bool isCalledOut);
 void ChCliSkillRequestUseOn(AgentId hero, uint32_t slot, AgentId target);
 void ChCliSkillRequestUse(AgentId hero, uint32_t slot);
-bool ChCliSkillTargetTest(uint32_t targetKind, AgentId agent);  // the kind is that of the skill's record
+bool ChCliSkillTargetTest(uint32_t targetKind, AgentId agent);  // a SkillTarget
 
 struct ChCliAdrenalineGain {
     AgentId agent;

@@ -171,7 +171,7 @@ void CharDeeds::StopAttack() {
 // Skills.
 
 void CharDeeds::BeginSkill(uint32_t id, float seconds) {
-    constexpr uint32_t kSkillTypeChant = 27, kShortChant = 1587, kLongChant = 1588, kAttackSkill = 620;
+    constexpr uint32_t kShortChant = 1587, kLongChant = 1588, kAttackSkill = 620;
     m_skill = id;
     const SkillRecord& skill = ConstSkillGet(id);
     auto play = [this](uint32_t effect) { m_view.sparks.Play(ConstEffectGet(effect).file); };

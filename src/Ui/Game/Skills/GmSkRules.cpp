@@ -15,7 +15,7 @@
 namespace {
 
 AgentId ChooseTarget(AgentId user, uint32_t targetKind) {
-    if (!targetKind) return 0;
+    if (targetKind == kSkillOnSelf) return 0;
     auto ifThere = [](AgentId agent) { return AvAgentIsValid(agent) ? agent : 0; };
     auto fits = [=](AgentId agent) { return agent && ChCliSkillTargetTest(targetKind, agent); };
     const AgentId chosen = ifThere(AvSelectGetExplicitTarget()), automatic = ifThere(AvSelectGetAutoTarget());
