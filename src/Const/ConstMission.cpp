@@ -93,12 +93,12 @@ std::vector<uint32_t> ConstMissionGetRegionMaps(uint32_t regionKind) {
 
 const ConstCampaignStart& ConstMissionGetCampaignStart(uint32_t campaign) {
     static const ConstCampaignStart kStarts[kConstChapters] = {
-        {{248, 315, 280}, {3, 0}},
-        {{55, 316, 148}, {0, 1}},
-        {{194, 317, 416}, {2}},
-        {{449, 498, 514}, {4, 5}},
-        {{kMapNone, kMapNone, kMapNone}, {0, 2, 4}},
-        {{kMapNone, kMapNone, kMapNone}, {0, 2, 4}},
+        {{248, 315, 280}, {kRegionOfArenas, kRegionOfFirst}},
+        {{55, 316, 148}, {kRegionOfFirst, kRegionOfBeginners}},
+        {{194, 317, 416}, {kRegionOfSecond}},
+        {{449, 498, 514}, {kRegionOfThird, kRegionBehindThird}},
+        {{kMapNone, kMapNone, kMapNone}, {kRegionOfFirst, kRegionOfSecond, kRegionOfThird}},
+        {{kMapNone, kMapNone, kMapNone}, {kRegionOfFirst, kRegionOfSecond, kRegionOfThird}},
     };
     return ConstAt(kStarts, campaign);
 }

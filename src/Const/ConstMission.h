@@ -40,6 +40,16 @@ enum MapFlags : uint32_t {
     kMapAllowsCostumes = 0x40000000,  // although it is a map for PvP
 };
 
+enum RegionKind : uint32_t {  // by the campaigns that take place there
+    kRegionOfFirst = 0,
+    kRegionOfBeginners = 1,  // where the first one's characters begin
+    kRegionOfSecond = 2,
+    kRegionOfArenas = 3,
+    kRegionOfThird = 4,
+    kRegionBehindThird = 5,
+    kConstRegionKinds = 6,
+};
+
 struct MapRecord {
     static constexpr uint32_t kAlwaysUnlocked = 1440;
     struct Rect {
@@ -48,7 +58,7 @@ struct MapRecord {
 
     uint32_t id = 0;
     uint32_t campaign = 0;
-    uint32_t regionKind = 0;  // the world map that shows it
+    uint32_t regionKind = kRegionOfFirst;  // and the world map that shows it
     uint32_t region = 0;
     uint32_t type = kMapTypeNone;
     uint32_t flags = 0;
@@ -67,7 +77,6 @@ struct MapRecord {
 };
 const MapRecord& ConstMissionGet(uint32_t map);
 
-constexpr uint32_t kConstRegionKinds = 6;
 std::vector<uint32_t> ConstMissionGetRegionMaps(uint32_t regionKind);
 
 struct ConstCampaignStart {

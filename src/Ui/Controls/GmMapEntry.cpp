@@ -17,8 +17,9 @@ uint32_t GmMapGetEntryKind(uint32_t map) {
     if (map >= kConstMaps) return 0;
     if (map == kLastMission) return std::ranges::all_of(kMissionsBefore, HasDone) ? kEntryMission : kGmMapEntryClosed;
     const MapRecord& record = ConstMissionGet(map);
-    const bool isClosed = (record.regionKind == 4 || record.regionKind == 5) && record.flags & kMapOpensByQuest &&
-                          !ChCliMapBitsGet(map) && record.unlockBit != MapRecord::kAlwaysUnlocked &&
+    const bool isClosed = (record.regionKind == kRegionOfThird || record.regionKind == kRegionBehindThird) &&
+                          record.flags & kMapOpensByQuest && !ChCliMapBitsGet(map) &&
+                          record.unlockBit != MapRecord::kAlwaysUnlocked &&
                           !ChCliGetQuestDoneBits().Get(record.unlockBit);
     return isClosed ? kGmMapEntryClosed : record.type;
 }

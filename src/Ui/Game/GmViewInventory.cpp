@@ -79,11 +79,11 @@ void OpenBag(uint32_t position) {
 
 // A beginner is shown where things go.
 void OnItemTaken(const AvItemTaken& taken) {
-    constexpr uint32_t kShowsFirstItem = 48, kWorldOfBeginners = 1;
+    constexpr uint32_t kShowsFirstItem = 48;
     if (!PrefGetFlag(kShowsFirstItem) || !ItCliItemExists(taken.item)) return;
     const uint32_t type = ItCliItemGetInfo(taken.item).type;
     if (type == kItemTypeBundle || type == kItemTypeGold) return;
-    if (MsCliGetMapRegionKind() == kWorldOfBeginners) OpenBag(0);
+    if (MsCliGetMapRegionKind() == kRegionOfBeginners) OpenBag(0);
     PrefSetFlag(kShowsFirstItem, false);
 }
 

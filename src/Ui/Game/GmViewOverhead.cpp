@@ -67,9 +67,8 @@ void OnPlayerLine(const ChCliPlayerLine& line) {
 }
 
 bool HasPartyMarkers() {
-    constexpr uint32_t kRegionWithout = 1;
     const uint32_t type = MsCliGetMapType();
-    return MsCliGetInstanceType() == kInstanceTown && MsCliGetMapRegionKind() != kRegionWithout &&
+    return MsCliGetInstanceType() == kInstanceTown && MsCliGetMapRegionKind() != kRegionOfBeginners &&
            type != kMapTypeTown && type != kMapTypeInternational &&
            !(MsCliGetMapFlags() & (kMapHasNoPartyMarkers | kMapHasNoPartySearch));
 }

@@ -270,9 +270,8 @@ class AttribStandings : public BarPage {
         ShowRows();
     }
     void ShowRows() const {
-        constexpr uint32_t kWorldOfFactions = 2;
         const bool areShown =
-            MsCliGetMapRegionKind() == kWorldOfFactions || std::ranges::any_of(kOthers, [](int32_t kind) {
+            MsCliGetMapRegionKind() == kRegionOfSecond || std::ranges::any_of(kOthers, [](int32_t kind) {
                 return ChCliGetPointBalance(kStandings[kind].Total()) != 0;
             });
         for (int32_t kind : kOthers) CtlFrameListShowItem(List(), {kind, areShown});

@@ -111,10 +111,9 @@ GuildContext& GuildContextGet() { return GmContextGet().Get<GuildContext>(); }
 bool GuildIsInHall() { return MsCliGetMapType() == kMapTypeGuildHall && !GuildGet(kOwnGuild).isAway; }
 
 bool GuildCanTravel() {
-    constexpr uint32_t kWorldWithoutHalls = 1;
-    if (!MsCliIsObserving()) return MsCliGetMapRegionKind() != kWorldWithoutHalls;
+    if (!MsCliIsObserving()) return MsCliGetMapRegionKind() != kRegionOfBeginners;
     const uint32_t home = MsCliGetLastMapId();
-    return home >= kMapNone || ConstMissionGet(home).regionKind != kWorldWithoutHalls;
+    return home >= kMapNone || ConstMissionGet(home).regionKind != kRegionOfBeginners;
 }
 
 const GuildClient::Guild& GuildGet(uint32_t guild) {

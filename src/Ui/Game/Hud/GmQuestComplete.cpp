@@ -22,20 +22,20 @@ struct Celebration {
 constexpr uint32_t kHardModeModel = 293044;
 constexpr uint32_t kFirstGoal = NameKey("mgoalpx"), kSecondGoal = NameKey("mgoalsx"), kTwoGoals = NameKey("silver");
 
-// Missions of the later worlds are rated from 1 to 3.
+// Missions of the later campaigns are rated from 1 to 3.
 Celebration ForRating(uint32_t rating) {
     constexpr uint32_t kRatings[] = {NameKey("bronze"), kTwoGoals, NameKey("gold")};
-    const uint32_t world = MsCliGetMapRegionKind();
-    if (rating < 1 || rating > 3 || (world != 2 && world != 4 && world != 5)) return {};
+    const uint32_t region = MsCliGetMapRegionKind();
+    if (rating < 1 || rating > 3 || region <= kRegionOfBeginners || region == kRegionOfArenas) return {};
     if (PyCliGetOption()) return {kHardModeModel, rating == 1 ? kFirstGoal : kRatings[rating - 1]};
-    return {world == 2 ? 175190u : 229493u, kRatings[rating - 1]};
+    return {region == kRegionOfSecond ? 175190u : 229493u, kRatings[rating - 1]};
 }
 
 // Those of the first have a goal and a bonus, a bit each.
 Celebration ForGoals(uint32_t before, uint32_t now) {
     constexpr uint32_t kModel = 9179, kGoalAfterBonus = NameKey("mgoalps"), kBonusAfterGoal = NameKey("mgoalsp");
     constexpr uint32_t kOfAll[] = {0, kFirstGoal, kSecondGoal, kTwoGoals};
-    if (MsCliGetMapRegionKind() > 1) return {};
+    if (MsCliGetMapRegionKind() > kRegionOfBeginners) return {};
     if (PyCliGetOption())
         return (before | now) & 3 ? Celebration{kHardModeModel, kOfAll[(before | now) & 3]} : Celebration{};
     if (now & 1) return {kModel, before & 2 ? kGoalAfterBonus : kFirstGoal};

@@ -120,7 +120,7 @@ AreaState GetAreaState() {
     if (MsCliGetMapFlags() & kMapCanBeCleared)
         return ChCliGetPairB() ? AreaState{false, kTextFoesLeft} : AreaState{isDone, kTextCleared};
     if (isDone) return {true, isMission ? kTextDone : kTextNoGoal};
-    return {false, MsCliGetMapRegionKind() ? kTextLacksReward : kTextLacksBonus};
+    return {false, MsCliGetMapRegionKind() == kRegionOfFirst ? kTextLacksBonus : kTextLacksReward};
 }
 
 class AreaIcon : public StatusIcon {
