@@ -34,7 +34,3 @@ public:
 
     std::string bytes;
 };
-
-constexpr uint32_t Tag(const char (&text)[5]) {
-    return uint32_t(text[0]) | uint32_t(text[1]) << 8 | uint32_t(text[2]) << 16 | uint32_t(text[3]) << 24;
-}

@@ -4,6 +4,7 @@
 #include <bit>
 #include <map>
 
+#include "Base/rtl/ByteCursor.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrStage.h"
 #include "sample/pack/Blob.h"
@@ -183,7 +184,7 @@ std::string Parser::Write() {
         blob.PointHere(list);
         blob.Add(words);
     };
-    blob.Set(0, Tag("VMET"));
+    blob.Set(0, ByteCursorTag("VMET"));
     blob.Set(4, kVersion);
     blob.Set(12, kNamesAreNumbers);
     addList(16, 20, ids);

@@ -5,6 +5,7 @@
 #include <map>
 #include <optional>
 
+#include "Base/rtl/ByteCursor.h"
 #include "Host/D3D/D3DTypes.h"
 #include "sample/pack/Blob.h"
 #include "sample/pack/Lines.h"
@@ -275,7 +276,7 @@ void AddShader(Blob& blob, const Shader& shader) {
 void AddPass(Blob& blob, const Pass& pass, std::vector<Sampler>& samplers, std::vector<const Shader*>& shaders) {
     if (!pass.pixel) Refuse("a pass needs a pixel shader");
     const std::vector<uint32_t> states = ListStates(pass.states, 2);
-    blob.Add({Tag("PASS"), 0, uint32_t(states.size())});
+    blob.Add({ByteCursorTag("PASS"), 0, uint32_t(states.size())});
     const uint32_t statesAt = blob.Add(0u);
     blob.Add(uint32_t(pass.samplers.size()));
     const uint32_t samplersAt = blob.Add(0u);
@@ -319,7 +320,7 @@ std::string MakeShaderChunk(const std::vector<Technique>& techniques) {
             if (pass.pixel) pixelVersion = std::max(pixelVersion, pass.pixel->Version());
             if (pass.vertex) vertexVersion = std::max(vertexVersion, pass.vertex->Version());
         }
-        blob.Add({Tag("TECH"), 0});
+        blob.Add({ByteCursorTag("TECH"), 0});
         const uint32_t name = blob.Add(0u);
         blob.Add({0, uint32_t(technique.passes.size())});
         const uint32_t passes = blob.Add(0u);
@@ -372,13 +373,13 @@ std::string MaterialCompile(const std::string& source, const MaterialReadPart& r
     constexpr uint32_t kVersion = 4;
     const Material material = Parser(readPart).Parse(source);
     Blob file;
-    file.Add({Tag("VMAT"), kVersion});
+    file.Add({ByteCursorTag("VMAT"), kVersion});
     auto addChunk = [&](uint32_t tag, const std::string& data) {
         file.Add({tag, uint32_t(data.size())});
         file.bytes += data;
     };
-    addChunk(Tag("GRMT"), MakeHeaderChunk(material));
-    if (!material.stages.empty()) addChunk(Tag("GRSN"), MakeStageChunk(material.stages));
-    if (!material.techniques.empty()) addChunk(Tag("DX9S"), MakeShaderChunk(material.techniques));
+    addChunk(ByteCursorTag("GRMT"), MakeHeaderChunk(material));
+    if (!material.stages.empty()) addChunk(ByteCursorTag("GRSN"), MakeStageChunk(material.stages));
+    if (!material.techniques.empty()) addChunk(ByteCursorTag("DX9S"), MakeShaderChunk(material.techniques));
     return file.bytes;
 }

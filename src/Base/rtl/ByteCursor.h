@@ -38,6 +38,11 @@ ByteCursor ByteCursorOf(const T& record) {
     return {reinterpret_cast<const uint8_t*>(&record), sizeof record};
 }
 
+// Four letters that mark a file or a chunk, as the word that is read there.
+constexpr uint32_t ByteCursorTag(const char (&letters)[5]) {
+    return uint32_t(letters[0] | letters[1] << 8 | letters[2] << 16 | letters[3] << 24);
+}
+
 // The next of the terminated texts that lie end to end; none when the rest has no terminator.
 std::optional<std::u16string> StrListNext(ByteCursor& cursor);
 std::optional<std::string> StrListNextA(ByteCursor& cursor);

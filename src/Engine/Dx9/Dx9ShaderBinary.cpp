@@ -7,14 +7,11 @@
 #include <bit>
 #include <cstring>
 
+#include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/Log.h"
 #include "Engine/Dx9/Dx9Dev.h"
 
 namespace {
-
-constexpr uint32_t Tag(const char (&text)[5]) {
-    return uint32_t(text[0]) | uint32_t(text[1]) << 8 | uint32_t(text[2]) << 16 | uint32_t(text[3]) << 24;
-}
 
 // A sampler's states, and the texture that it reads.
 struct Sampler {
@@ -139,7 +136,7 @@ bool IsPixelShader(const Chunk& chunk, uint32_t shader) { return chunk.shaders[s
 
 PassRecord ReadPass(Reader& reader, int64_t at, const Chunk& chunk, uint32_t descFlags) {
     PassRecord record{};
-    reader.Require(reader.Word(at) == Tag("PASS"));
+    reader.Require(reader.Word(at) == ByteCursorTag("PASS"));
     record.pass.states = ReadStates(reader, reader.Follow(at + 12), reader.Word(at + 8), DxStateKind::kRender);
 
     const auto samplers = reader.Words(reader.Follow(at + 20), reader.Word(at + 16));
@@ -180,7 +177,7 @@ PassRecord ReadPass(Reader& reader, int64_t at, const Chunk& chunk, uint32_t des
 
 Technique ReadTechnique(Reader& reader, int64_t at, const Chunk& chunk, uint32_t descFlags) {
     Technique technique{};
-    reader.Require(reader.Word(at) == Tag("TECH"));
+    reader.Require(reader.Word(at) == ByteCursorTag("TECH"));
     const std::string name = reader.Text(reader.Follow(at + 8));
     technique.level = name.empty() ? '\0' : name[0];
     const uint32_t versions = reader.Word(at + 24);
@@ -281,7 +278,7 @@ bool BuildPass(Dx9Device& device, const Chunk& chunk, const GrMaterialChunk& mat
 }  // namespace
 
 Dx9Material Dx9ShaderBinaryCreate(Dx9Device& device, GrMaterialDescId material) {
-    const GrMaterialChunk source = device.layer.materialGetChunk(material, Tag("DX9S"));
+    const GrMaterialChunk source = device.layer.materialGetChunk(material, ByteCursorTag("DX9S"));
     if (source.data.empty()) return {};
     Chunk chunk;
     Dx9Material passes;

@@ -4,6 +4,7 @@
 #include <cstring>
 #include <list>
 
+#include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/Log.h"
 #include "Engine/Graphics/GrInt.h"
 
@@ -105,7 +106,7 @@ std::span<const uint8_t> GrMaterialFile::FindChunk(uint32_t tag) const {
 }
 
 std::optional<GrMaterialFile::Header> GrMaterialFile::GetHeader() const {
-    std::span<const uint8_t> chunk = FindChunk(GrChunkTag("GRMT"));
+    std::span<const uint8_t> chunk = FindChunk(ByteCursorTag("GRMT"));
     if (chunk.size() < 24) return {};
     Header header = {chunk[0], chunk[1], chunk[2], 2, 0, uint32_t(chunk[6] | chunk[7] << 8), {}};
     if (chunk[3] < std::size(kSortOrders)) header.sortOrder = kSortOrders[chunk[3]];
@@ -126,7 +127,7 @@ const GrMaterialFile::Stages* GrMaterialFile::GetStages() {
     Read(true);
     if (m_stages) return m_stages->layers.ops.empty() ? nullptr : &*m_stages;
     m_stages.emplace();
-    std::span<const uint8_t> chunk = FindChunk(GrChunkTag("GRSN"));
+    std::span<const uint8_t> chunk = FindChunk(ByteCursorTag("GRSN"));
     if (chunk.size() < 24) return nullptr;
     uint32_t count = ReadU32(chunk, 0);
     if (count < 1 || count > kMaxStages) return nullptr;

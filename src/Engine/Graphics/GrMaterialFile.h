@@ -7,10 +7,6 @@
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrMaterialDesc.h"
 
-constexpr uint32_t GrChunkTag(const char (&text)[5]) {
-    return uint32_t(text[0]) | uint32_t(text[1]) << 8 | uint32_t(text[2]) << 16 | uint32_t(text[3]) << 24;
-}
-
 class GrMaterialFile : public HandleObject, public GrInterned<GrMaterialFile> {
 public:
     explicit GrMaterialFile(const char16_t* fileName);  // read in the background

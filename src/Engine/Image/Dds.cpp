@@ -2,11 +2,12 @@
 
 #include <algorithm>
 
+#include "Base/rtl/ByteCursor.h"
 #include "Engine/Image/File.h"
 
 namespace {
 
-constexpr uint32_t kTag = 'D' | 'D' << 8 | 'S' << 16 | ' ' << 24;
+constexpr uint32_t kTag = ByteCursorTag("DDS ");
 constexpr uint32_t kHeaderBytes = 124;
 constexpr uint32_t kLevelsAt = 4 + kHeaderBytes;
 constexpr uint32_t kPixelFormatBytes = 32;

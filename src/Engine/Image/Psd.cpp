@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "Base/rtl/ByteCursor.h"
 #include "Engine/Image/Color.h"
 #include "Engine/Image/File.h"
 
@@ -7,7 +8,7 @@ namespace {
 
 constexpr uint32_t kHeaderBytes = 26;
 constexpr uint32_t kPaletteBytes = 768;  // all reds, all greens, all blues
-constexpr uint32_t kTag = '8' | 'B' << 8 | 'P' << 16 | 'S' << 24;
+constexpr uint32_t kTag = ByteCursorTag("8BPS");
 
 enum ColorMode : uint16_t { kGrey = 1, kMapped = 2, kRgb = 3 };
 enum Compression : uint16_t { kRaw = 0, kRunLengths = 1 };

@@ -7,11 +7,12 @@
 // Every number is little-endian. The bits stand in 32-bit words, the highest first.
 #pragma once
 
+#include "Base/rtl/ByteCursor.h"
 #include "Engine/Image/Dxt.h"
 #include "Engine/Image/File.h"
 
-constexpr uint32_t kVtexTag = 'V' | 'T' << 8 | 'E' << 16 | 'X' << 24;
-constexpr uint32_t kVttxTag = 'V' | 'T' << 8 | 'T' << 16 | 'X' << 24;
+constexpr uint32_t kVtexTag = ByteCursorTag("VTEX");
+constexpr uint32_t kVttxTag = ByteCursorTag("VTTX");
 constexpr uint32_t kVtexHeaderBytes = 12;
 constexpr uint32_t kVtexRecordBytes = 8;  // before the coded data
 

@@ -3,12 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Base/rtl/ByteCursor.h"
 #include "Engine/Services/MapParams.h"
 #include "Engine/Services/MsChunk.h"
 
 namespace {
 
-constexpr uint32_t kMark = 'Q' | 'm' << 8 | 'N' << 16 | 'v' << 24;
+constexpr uint32_t kMark = ByteCursorTag("QmNv");
 constexpr size_t kMostCorners = 512;  // a search looks from each to every other
 
 PePosition Moved(PePosition position, PePosition by) { return {position.x + by.x, position.y + by.y}; }

@@ -17,7 +17,7 @@ constexpr uint32_t kCellsChunk = 1, kColorChunk = 2;
 struct Trailer {
     uint32_t chunksAt;
     uint32_t zero = 0;
-    uint32_t tag = 'V' << 24 | 'T' << 16 | 'T' << 8 | 'X';
+    uint32_t tag = ByteCursorTag("XTTV");
 };
 
 std::optional<Trailer> FindTrailer(ImgBytes file) {

@@ -6,10 +6,6 @@
 
 namespace {
 
-constexpr uint32_t Tag(const char (&text)[5]) {
-    return uint32_t(text[0] | text[1] << 8 | text[2] << 16 | text[3] << 24);
-}
-
 constinit DnBloatProc s_procs[uint32_t(DnBloatKind::kTerrainTexture) + 1] = {};
 
 DnBloatKind GetKind(DnBloatBytes data) {
@@ -22,8 +18,8 @@ DnBloatKind GetKind(DnBloatBytes data) {
     }
     uint32_t tag = 0;
     ByteCursorTake(data, tag);
-    if (tag == Tag("VTEX")) return DnBloatKind::kTexture;
-    if (tag == Tag("VTTX")) return DnBloatKind::kTerrainTexture;
+    if (tag == ByteCursorTag("VTEX")) return DnBloatKind::kTexture;
+    if (tag == ByteCursorTag("VTTX")) return DnBloatKind::kTerrainTexture;
     return DnBloatKind::kNone;
 }
 
