@@ -3,14 +3,13 @@
 
 #include "Net/Client/GcAccount.h"
 #include "Net/Client/GcAuth.h"
+#include "Net/Client/GcLogin.h"
 #include "Net/Client/GcTransaction.h"
 #include "Net/Msg/MsgEntropy.h"
 
 namespace {
 
 using Preferences = GcAccount::Preferences;
-
-bool IsUnconfirmed(uint32_t status) { return status == 2 || status == 3; }
 
 class PreferencesTransaction final : public GcTransaction {
 public:
@@ -72,7 +71,7 @@ void GcChangeAccountName(const char16_t* name, const char16_t* password) {
     GcAccountNameResult record = {.oldName = account.loginName};
     StrCopyLowerW(record.newName.text, name, std::size(record.newName.text));
     GcDigest oldDigest = GcPasswordDigest(account.loginName, password), newDigest = GcPasswordDigest(name, password);
-    bool changesLoginName = IsUnconfirmed(account.status);  // any other keeps its name until the new one is confirmed
+    bool changesLoginName = GcIsUnconfirmed(account.status);  // any other keeps its name until the new one is confirmed
     GcQueueRequest(
         GcRequest::kChangeAccountName, GcPosted::kAccountName, record,
         [=](auto& request) {

@@ -19,6 +19,9 @@ void GcLogout();                               // cancels all requests and leave
 std::span<const char16_t* const> GcPortalGameAccounts();
 void GcPortalChooseAccount(const char16_t* name);
 
+// Its address waits to be confirmed.
+constexpr bool GcIsUnconfirmed(uint32_t accountStatus) { return accountStatus == 2 || accountStatus == 3; }
+
 struct GcLoginResult {  // kLogin
     uint32_t result;
     GcText<64> account;

@@ -171,7 +171,7 @@ private:
             case kUiLoginDialogDone:
                 m_result = FrameData<GcLoginResult>(notify.data);
                 DestroyChild(kSecondDevice);
-                if (m_result.accountStatus == 2 || m_result.accountStatus == 3)
+                if (GcIsUnconfirmed(m_result.accountStatus))
                     Open(kValidation, UserWord(m_result.account.text));
                 else
                     AskForLicence();
