@@ -1,4 +1,3 @@
-
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Map/Props/PropsLayer.h"
 
