@@ -105,16 +105,18 @@ public:
         char bytes[4];
         const std::string_view text(bytes, StrWriteCharacter(letter, bytes));
         const int32_t side = int32_t(2 * m_lineHeight), left = int32_t(m_lineHeight / 2);
+        const int32_t above = int32_t(m_lineHeight / 4);  // rows, for what is higher than the line
         const HostSurface surface = {m_pixels.data(), side, side, side};
         std::ranges::fill(m_pixels, 0);
         HostFontDraw(m_font.get(), surface, {0, 0, side, side}, float(left),
-                     int32_t(m_baseline) - HostFontAscent(m_font.get()), 0xFFFFFFFF, text);
+                     above + int32_t(m_baseline) - HostFontAscent(m_font.get()), 0xFFFFFFFF, text);
+        LowerAccent(surface, above);
 
         // Letters are set by their ink, all else by the width of its picture.
         const int32_t advance = int32_t(std::lround(HostFontMeasure(m_font.get(), text)));
         const bool isLetter = letter >= 0xC0 || (letter | 0x20) - 'a' < 26;
         int32_t x0 = isLetter ? side : left, x1 = isLetter ? 0 : left + std::max(advance, 1), y0 = side, y1 = 0;
-        auto level = [&](int32_t x, int32_t y) { return LevelOf(uint8_t(surface.Row(y)[x])); };
+        auto level = [&](int32_t x, int32_t y) { return LevelOf(uint8_t(surface.Row(above + y)[x])); };
         for (int32_t y = 0; y < int32_t(m_lineHeight); ++y)
             for (int32_t x = 0; x < side; ++x) {
                 if (!level(x, y)) continue;
@@ -134,6 +136,16 @@ public:
     }
 
 private:
+    // Above a capital it can be higher than the line. Then it comes closer to its letter, by the empty rows between.
+    static void LowerAccent(const HostSurface& surface, int32_t above) {
+        auto isEmpty = [&](int32_t y) {
+            return std::all_of(surface.Row(y), surface.Row(y + 1),
+                               [](uint32_t pixel) { return !LevelOf(uint8_t(pixel)); });
+        };
+        for (int32_t y = above; y < 2 * above && !isEmpty(above - 1); ++y)
+            if (isEmpty(y)) std::copy_backward(surface.Row(0), surface.Row(y), surface.Row(y + 1));
+    }
+
     uint32_t m_lineHeight;
     uint32_t m_baseline;
     std::unique_ptr<HostFont, decltype(&HostFontClose)> m_font;
