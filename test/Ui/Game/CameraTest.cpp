@@ -278,6 +278,18 @@ TEST_F(Camera, ComesBackFromACinematic) {
     EXPECT_TRUE(GmViewChildShown(kGmChat));
 }
 
+TEST_F(Camera, ACinematicAlsoEndsForAnObserver) {
+    for (bool hasOverview : {false, true}) {
+        WatchAFighter(hasOverview);
+        Say(258, {0});
+        Live(100);
+        EXPECT_FALSE(GmViewChildShown(kGmChat));
+        Say(262);
+        Live(100);
+        EXPECT_TRUE(GmViewChildShown(kGmChat));
+    }
+}
+
 TEST_F(Camera, AnObserverMayHaveNothingButAMarker) {
     for (bool hasOverview : {false, true}) {
         PrefApplyFlag(24, hasOverview);

@@ -9,6 +9,7 @@
 #include "Engine/Map/Map.h"
 #include "Ui/Game/Camera/GmCamMode.h"
 #include "View/Agent/AvApi.h"
+#include "View/Cinematic/CiCli.h"
 
 namespace {
 
@@ -136,6 +137,8 @@ bool IsFramingSkill(uint32_t skill) {
 }  // namespace
 
 void GmCamUpdate(float seconds, GmCamView& view) {
+    // An observer's camera stays with the match, but the cinematic goes on and ends.
+    if (GmCamGetModeRequest(kGmCamCinematic) && s_camera.deciding != kGmCamCinematic) CiCliUpdate(seconds);
     if (s_camera.shakeSeconds) {
         s_camera.shakeSeconds = std::max(s_camera.shakeSeconds - seconds, 0.0f);
         if (s_camera.smoothShake) s_camera.smoothShake->Advance(seconds);
