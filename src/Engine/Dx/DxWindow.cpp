@@ -227,22 +227,27 @@ GrDdiResult DxSetCursor(DxDevice& device, const GrCmdSetCursor& command) {
     return GrDdiResult::kOk;
 }
 
-// The picture is the upper left corner of a texture. What is mostly clear in it is left out.
+// The picture is the upper left corner of a texture. What is mostly clear in it is left out. Where the screen shows
+// each pixel of the game's picture as several, it does so with the cursor's.
 void DxWindowUpdateCursor(DxDevice& device) {
     constexpr uint32_t kSize = 32, kOpaque = 0x80000000;
     const DxWindow& window = device.window;
-    uint32_t picture[kSize * kSize] = {};
+    const uint32_t scale =
+        std::max(uint32_t(window.place.window.height) / std::max(window.place.picture.height, 1u), 1u);
+    const uint32_t side = kSize * scale;
+    std::vector<uint32_t> picture(side * side);
     if (window.cursor && device.layer.textureExists(window.cursor)) {
         const ImgSize size = device.layer.textureDescribe(window.cursor).size;
         Array<uint32_t> pixels;
         pixels.SetCount(size.width * size.height);
         device.layer.textureBlt(window.cursor, 0, {pixels.Data(), kImgArgb8888, size, size.width * 4});
-        for (uint32_t y = 0; y < std::min(size.height, kSize); ++y)
-            for (uint32_t x = 0; x < std::min(size.width, kSize); ++x)
-                if (uint32_t pixel = pixels[y * size.width + x]; pixel >= kOpaque) picture[y * kSize + x] = pixel;
+        for (uint32_t y = 0; y < std::min(size.height * scale, side); ++y)
+            for (uint32_t x = 0; x < std::min(size.width * scale, side); ++x)
+                if (uint32_t pixel = pixels[y / scale * size.width + x / scale]; pixel >= kOpaque)
+                    picture[y * side + x] = pixel;
     }
-    const HostSurface surface = {picture, kSize, kSize, kSize};
-    HostCursorSet(&surface, window.hotX, window.hotY);
+    const HostSurface surface = {picture.data(), int32_t(side), int32_t(side), int32_t(side)};
+    HostCursorSet(&surface, window.hotX * int32_t(scale), window.hotY * int32_t(scale));
 }
 
 void DxIme(const GrCmdIme& command) {
