@@ -278,16 +278,24 @@ TEST_F(Camera, ComesBackFromACinematic) {
     EXPECT_TRUE(GmViewChildShown(kGmChat));
 }
 
-TEST_F(Camera, ACinematicAlsoEndsForAnObserver) {
-    for (bool hasOverview : {false, true}) {
-        WatchAFighter(hasOverview);
+TEST_F(Camera, ACinematicAlsoEndsForWhoHasNoCharacter) {
+    const auto watch = [&] {
         Say(258, {0});
         Live(100);
         EXPECT_FALSE(GmViewChildShown(kGmChat));
         Say(262);
         Live(100);
         EXPECT_TRUE(GmViewChildShown(kGmChat));
+    };
+    for (bool hasOverview : {false, true}) {
+        WatchAFighter(hasOverview);
+        watch();
     }
+    MsCliVisit() = {};
+    Enter(kField);
+    for (uint32_t leaving : {249, 34}) Say(leaving, {kOwn});
+    Live(100);
+    watch();
 }
 
 TEST_F(Camera, AnObserverMayHaveNothingButAMarker) {

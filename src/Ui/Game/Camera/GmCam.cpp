@@ -52,6 +52,7 @@ struct GmCamera {
     std::array<bool, kGmCamRequests> requests = {};
     GmCamRequest deciding = kNoRequest;
     std::shared_ptr<GmCamMode> mode;      // shared with its own update, in which it may be replaced
+    bool showsCinematic = false;          // the mode does
     std::map<uint32_t, uint32_t> skills;  // that are active, by key
     bool isReversed = false;
     GmCamView lastValid = {{1, 1, 1}, {}, kGmCamFov};
@@ -88,6 +89,7 @@ std::unique_ptr<GmCamMode> MakeMode() {
 void RebuildMode() {
     if (s_camera.mode) s_camera.mode->OnLeave();
     s_camera.opacity.reset();
+    s_camera.showsCinematic = s_camera.deciding == kGmCamCinematic && AvAgentIsValid(s_camera.subject);
     s_camera.mode = MakeMode();
     if (s_camera.mode)
         for (const auto& [key, skill] : s_camera.skills) s_camera.mode->OnSkill(skill, true);
@@ -137,8 +139,8 @@ bool IsFramingSkill(uint32_t skill) {
 }  // namespace
 
 void GmCamUpdate(float seconds, GmCamView& view) {
-    // An observer's camera stays with the match, but the cinematic goes on and ends.
-    if (GmCamGetModeRequest(kGmCamCinematic) && s_camera.deciding != kGmCamCinematic) CiCliUpdate(seconds);
+    // To observers, and while there is no character, the camera shows something else. The cinematic still has to end.
+    if (GmCamGetModeRequest(kGmCamCinematic) && !s_camera.showsCinematic) CiCliUpdate(seconds);
     if (s_camera.shakeSeconds) {
         s_camera.shakeSeconds = std::max(s_camera.shakeSeconds - seconds, 0.0f);
         if (s_camera.smoothShake) s_camera.smoothShake->Advance(seconds);
