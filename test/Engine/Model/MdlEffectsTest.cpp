@@ -177,7 +177,7 @@ TEST_F(MdlEffectFiles, OfLocalArtNameFilesByPaths) {
     };
     constexpr uint32_t kHeaderWords = 19, kEffectWords = 7, kEntryWords = 8;
     file.Add(std::vector<uint32_t>(kHeaderWords));
-    file.Set(0, Tag("VMET"));
+    file.Set(0, ByteCursorTag("VMET"));
     file.Set(4, 1);
     file.Set(16, 1);
     file.PointHere(20);
