@@ -3,7 +3,6 @@
 #include <cmath>
 #include <limits>
 #include <numbers>
-#include <ranges>
 
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrModel.h"
@@ -30,7 +29,6 @@ struct Card {
 
     CtlTextStore caption;
     bool isVertical = false, isTurned = false;
-    float textScale = 1;
     std::vector<Owned<HGrModel>> lines;
 };
 
@@ -176,7 +174,6 @@ private:
 
     void LayOut(Card& card) const {
         constexpr float kInside = 0.9375f;
-        constexpr FrRect kAnySize = {0, 0, 10000, 1000};
         card.lines.clear();
         if (m_size.x <= 0 || !card.caption.IsShown()) return;
         const bool isStacked = card.isVertical && TextGetLanguage() == uint32_t(OsLanguage::kSimplifiedChinese);
@@ -185,12 +182,6 @@ private:
         for (char16_t letter : card.caption.Shown()) (text += letter) += isStacked ? u"\n" : u"";
         Vec2 half = m_half * (kInside / UnitsPerPixel());
         if (card.isTurned) std::swap(half.x, half.y);
-        const float inside = half.x;
-        for (const auto word : std::views::split(text, u' '))  // a long one makes the caption smaller, and isn't broken
-            half.x = std::max(half.x,
-                              FrameMeasureText(Frame(), {{word.begin(), word.end()}, kAnySize, kFrTextOneLine}).x / 2);
-        card.textScale = inside / half.x;
-        half.y /= card.textScale;
         const uint32_t flags = isStacked ? 0 : kFrTextBottom | (card.isTurned ? 0 : uint32_t(kFrTextCenter));
         Array<HGrModel> models;
         FrameLayoutText(
@@ -241,7 +232,7 @@ private:
         UiCardPlaceFrame(card.frame, m_half);
         GrModelSetTransform(card.face, 0);
         GrModelSetTransform(card.glow, 0);
-        GrTransScaleUniform(kGrStackWorld, UnitsPerPixel() * card.textScale);
+        GrTransScaleUniform(kGrStackWorld, UnitsPerPixel());
         if (card.isTurned) GrTransRotate(kGrStackWorld, {0, 0, 1}, -kQuarterTurn);
         for (HGrModel line : card.lines) GrModelSetTransform(line, 0);
         GrTransPop(kGrStackWorld);
