@@ -9,8 +9,11 @@
 #include "Base/crypt/Cpt.h"
 #include "Base/rtl/Crc.h"
 #include "sample/servers/Common/Friends.h"
+#include "sample/servers/Common/LoginMessages.h"
 
 namespace {
+
+using namespace LoginMessages;
 
 constexpr uint32_t kWrongPassword = 11, kNoSuchCharacter = 8, kWrongCode = 12, kExpired = 14, kNameIsTaken = 29,
                    kClosed = 45, kNobodyHasThisName = 91;
@@ -35,7 +38,7 @@ private:
     void OnMessage(const ClientMessage& message) override;
 
     uint32_t Setting(const char16_t* key) const { return ProfileGetUInt(m_world.settings, u"Login", key, 0); }
-    void SendResult(uint32_t sequence, uint32_t result) { SendAnswer(Bytes().U16(3).U32(sequence).U32(result)); }
+    void SendResult(uint32_t sequence, uint32_t result) { SendAnswer(Message(kResult).U32(sequence).U32(result)); }
     void SendAccount(uint32_t sequence, const Id16& character);
     void SendMotd(uint32_t clientCrc);
     void LogIn(const ClientMessage& message);
@@ -62,44 +65,46 @@ private:
 void LoginSession::OnMessage(const ClientMessage& message) {
     uint32_t sequence = message.fields.empty() ? 0 : message.Number(0);
     switch (message.id) {
-        case 2: return Send(Bytes().U16(1).U32(m_nonce).U32(Setting(u"region")).U32(Setting(u"form")).U32(0));
-        case 35: return SendMotd(message.Number(0));
-        case 4:
-        case 18: return LogIn(message);
-        case 56: return LogInFromPortal(message);
-        case 13:
+        case kTellBuild: return Send(Message(kHello).U32(m_nonce).U32(Setting(u"region")).U32(Setting(u"form")).U32(0));
+        case kReadMotd: return SendMotd(message.Number(0));
+        case kLogIn:
+        case kLogInWithPassword: return LogIn(message);
+        case kLogInFromPortal: return LogInFromPortal(message);
+        case kLogOut:
             if (m_account) m_connection.Log("%S has logged out", m_account->name.c_str());
             m_account = nullptr;
             return m_visitor.reset();
-        case 14:
+        case kSetStatus:
             if (m_visitor) m_visitor->SetStatus(message.Number(0));
             return;
-        case 0:  // signs of life, and what is good to know
-        case 1:
-        case 15:
-        case 17:
-        case 19:
-        case 22: return;
+        case kTellTime:  // signs of life, and what is good to know
+        case kTellNames:
+        case kTellComputer:
+        case kTellChatLine:
+        case kTellSystem:
+        case kTellLanguage: return;
     }
     if (!m_account) return SendResult(sequence, kExpired);  // these servers have started anew since
     switch (message.id) {
-        case 7:
-        case 9:
-        case 42:
-        case 55: return ChangeCharacter(message);
-        case 10: return SelectCharacter(message);
-        case 38: m_account->licence = message.Number(0); return m_world.accounts.Save();
-        case 50: return SendResult(sequence, message.Text(1) == m_account->cardAnswer ? 0 : kWrongCode);
-        case 11: return SendAnswer(Bytes().U16(26).U32(sequence).U8(1).U8(0).U8(uint32_t(m_world.players.size())));
-        case 12:
-        case 26: return ChangeFriend(message);
-        case 5:
-        case 25: return ChangePassword(message);
-        case 32:
-        case 33: return TakePreferences(message);
-        case 34: return SendAnswer(Bytes().U16(5).U32(sequence).Zeros(14));  // an address that was never given
-        case 37:
-        case 41: return GiveTicket(message);
+        case kDeleteCharacter:
+        case kKeepSummary:
+        case kRenameCharacter:
+        case kRenameForMoney: return ChangeCharacter(message);
+        case kSelectCharacter: return SelectCharacter(message);
+        case kAcceptLicence: m_account->licence = message.Number(0); return m_world.accounts.Save();
+        case kAnswerMatrixCard: return SendResult(sequence, message.Text(1) == m_account->cardAnswer ? 0 : kWrongCode);
+        case kCountPlayers:
+            return SendAnswer(Message(kDistrictCounts).U32(sequence).U8(1).U8(0).U8(uint32_t(m_world.players.size())));
+        case kChangeFriend:
+        case kAddFriend: return ChangeFriend(message);
+        case kRenameAccount:
+        case kChangePassword: return ChangePassword(message);
+        case kKeepPreferences:
+        case kPreferencesSize: return TakePreferences(message);
+        case kReadAddress:
+            return SendAnswer(Message(kPostalAddress).U32(sequence).Zeros(14));  // an address that was never given
+        case kGetTicketToPlayer:
+        case kGetTicket: return GiveTicket(message);
         default: return SendResult(sequence, 0);
     }
 }
@@ -111,12 +116,12 @@ void LoginSession::SendMotd(uint32_t clientCrc) {
     uint32_t crc = CrcCompute(0, text.data(), text.size());
     if (crc != clientCrc) {
         Bytes header = Bytes().U32(uint32_t(text.size())).U32(crc);
-        Send(Bytes().U16(23).CountedBytes(header));
+        Send(Message(kMotd).CountedBytes(header));
         ByteCursor rest = {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
         for (; !rest.empty(); rest = rest.subspan(std::min(rest.size(), kMotdPiece)))
-            Send(Bytes().U16(23).CountedBytes(rest.first(std::min(rest.size(), kMotdPiece))));
+            Send(Message(kMotd).CountedBytes(rest.first(std::min(rest.size(), kMotdPiece))));
     }
-    Send(Bytes().U16(23).U16(0));
+    Send(Message(kMotd).U16(0));
 }
 
 // Kind 0 is nobody.
@@ -127,7 +132,7 @@ void LoginSession::ChangeFriend(const ClientMessage& message) {
     std::erase_if(m_account->friends, [&](const Friend& other) { return other.name == changed.name; });
     if (changed.kind == 1 || changed.kind == 2) m_account->friends.push_back(changed);
     m_world.accounts.Save();
-    Send(Bytes().U16(4).U32(message.Number(0)).CountedText(changed.name));
+    Send(Message(kFriendAccount).U32(message.Number(0)).CountedText(changed.name));
     SendResult(message.Number(0), 0);
     m_visitor->LookFor(changed);
 }
@@ -158,25 +163,25 @@ void LoginSession::LogInFromPortal(const ClientMessage& message) {
 
 void LoginSession::LetIn(uint32_t sequence, Account& account) {
     if (account.closed.size() == 2)
-        return SendAnswer(Bytes().U16(27).U32(sequence).U32(account.closed[0]).U32(account.closed[1]).U32(kClosed));
+        return SendAnswer(
+            Message(kLoginRefused).U32(sequence).U32(account.closed[0]).U32(account.closed[1]).U32(kClosed));
     m_isExpired = account.expires && m_account != &account;
     m_account = &account;
     m_connection.Log("%S has logged in", account.name.c_str());
     for (const Character& character : account.characters)
-        Send(Bytes()
-                 .U16(7)
+        Send(Message(kCharacter)
                  .U32(sequence)
                  .Add(character.Id())
                  .U32(character.pending)
                  .CountedText(character.name)
                  .CountedBytes(character.Summary()));
     for (const Friend& other : account.friends)
-        Send(Bytes().U16(10).U32(sequence).U32(other.kind).CountedText(other.name));
-    if (Setting(u"omit") != 22) Send(Bytes().U16(22).U32(sequence).CountedBytes(account.preferences));
+        Send(Message(kFriendEntry).U32(sequence).U32(other.kind).CountedText(other.name));
+    if (Setting(u"omit") != kPreferences) Send(Message(kPreferences).U32(sequence).CountedBytes(account.preferences));
     SendAccount(sequence, account.characters.empty() ? Id16{} : account.characters.front().Id());
-    if (account.isUnconfirmed) Send(Bytes().U16(20).U32(sequence).U32(2));
+    if (account.isUnconfirmed) Send(Message(kAccountStatus).U32(sequence).U32(2));
     if (account.card.size() == 3)
-        Send(Bytes().U16(34).U32(sequence).U32(account.card[0]).U32(account.card[1]).U32(account.card[2]));
+        Send(Message(kMatrixCard).U32(sequence).U32(account.card[0]).U32(account.card[1]).U32(account.card[2]));
     SendResult(sequence, 0);
     m_visitor.emplace(
         m_world, account, [this](const Bytes& news) { Send(news); }, [this] { SendAway(); });
@@ -192,8 +197,7 @@ void LoginSession::SendAway() {
 void LoginSession::SendAccount(uint32_t sequence, const Id16& character) {
     constexpr uint32_t kExtraSlots = 1, kRenames = 89;  // features
     Bytes features = Bytes().U16(kExtraSlots).U16(4).U16(kRenames).U16(m_account->renames);
-    Send(Bytes()
-             .U16(17)
+    Send(Message(kAccount)
              .U32(sequence)
              .U32(Setting(u"region"))
              .U32(0)
@@ -216,16 +220,17 @@ void LoginSession::SelectCharacter(const ClientMessage& message) {
         m_visitor->character = character->name;  // friends hear who comes, and not who was there before
         SendAccount(sequence, character->Id());
     }
-    SendAnswer(Bytes().U16(8).U32(sequence).U32(Setting(u"region")).Zeros(24).U32(character ? 0 : kNoSuchCharacter));
+    SendAnswer(
+        Message(kServerAddress).U32(sequence).U32(Setting(u"region")).Zeros(24).U32(character ? 0 : kNoSuchCharacter));
 }
 
 void LoginSession::ChangeCharacter(const ClientMessage& message) {
     Character* character = m_account->Find(message.Text(1));
     if (!character) return SendResult(message.Number(0), kNoSuchCharacter);
-    if (message.id == 7) {
+    if (message.id == kDeleteCharacter) {
         m_connection.Log("%S is deleted", character->name.c_str());
         m_account->characters.erase(m_account->characters.begin() + (character - m_account->characters.data()));
-    } else if (message.id == 9) {
+    } else if (message.id == kKeepSummary) {
         character->summary = message.Bytes(2);
     } else {
         const std::u16string& name = message.Text(2);
@@ -234,7 +239,7 @@ void LoginSession::ChangeCharacter(const ClientMessage& message) {
         m_connection.Log("%S is now %S", character->name.c_str(), name.c_str());
         character->Rename(name);
         character->pending = 0;
-        if (message.id == 55 && m_account->renames) --m_account->renames;
+        if (message.id == kRenameForMoney && m_account->renames) --m_account->renames;
     }
     m_world.accounts.Save();
     SendResult(message.Number(0), 0);
@@ -243,15 +248,15 @@ void LoginSession::ChangeCharacter(const ClientMessage& message) {
 void LoginSession::ChangePassword(const ClientMessage& message) {
     if (!IsProven(message, m_account->password)) return SendResult(message.Number(0), kWrongPassword);
     // A confirmed account keeps its name until the player answers a mail, which these servers never send.
-    if (message.id == 5 && !m_account->isUnconfirmed) return SendResult(message.Number(0), 0);
+    if (message.id == kRenameAccount && !m_account->isUnconfirmed) return SendResult(message.Number(0), 0);
     std::ranges::copy(message.Bytes(3), m_account->password.begin());
-    if (message.id == 5 && !message.Text(4).empty()) m_account->name = message.Text(4);
+    if (message.id == kRenameAccount && !message.Text(4).empty()) m_account->name = message.Text(4);
     m_world.accounts.Save();
     SendResult(message.Number(0), 0);
 }
 
 void LoginSession::TakePreferences(const ClientMessage& message) {
-    if (message.id == 33) {
+    if (message.id == kPreferencesSize) {
         m_preferences.clear();
         m_preferencesSize = message.Number(1);
         return;
@@ -278,7 +283,7 @@ void LoginSession::GiveTicket(const ClientMessage& message) {
         if (player->account == m_account && player->ticket.observes) ticket.companions = player->ticket.companions;
     m_world.Issue(ticket);
     SendAnswer(
-        Bytes().U16(9).U32(message.Number(0)).U32(ticket.value).U32(ticket.map).Add(ticket.address).U32(ticket.key));
+        Message(kTicket).U32(message.Number(0)).U32(ticket.value).U32(ticket.map).Add(ticket.address).U32(ticket.key));
 }
 
 }  // namespace

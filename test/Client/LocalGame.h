@@ -19,7 +19,7 @@ public:
             while (const auto message = TakeMessage(bytes, GameLayouts())) Hear(*message);
         }
         void Command(std::u16string_view line) {
-            Ask(Bytes().U16(103).CountedText(u"/" + std::u16string(line)).U32(0));
+            Ask(Message(GameMessages::kSay).CountedText(u"/" + std::u16string(line)).U32(0));
         }
 
         ptrdiff_t CountTold(const Bytes& message) const {

@@ -2,7 +2,11 @@
 
 #include <algorithm>
 
+#include "sample/servers/Common/LoginMessages.h"
+
 namespace {
+
+using namespace LoginMessages;
 
 constexpr uint32_t kFriend = 1, kIgnored = 2;
 
@@ -25,8 +29,8 @@ bool IsResident(const World& world, const std::u16string& name) {
 
 void TellAbout(const Visitor& to, const std::u16string& name, uint32_t status, const std::u16string& character,
                uint32_t map) {
-    to.tell(Bytes().U16(11).U32(status).CountedText(name).CountedText(status ? character : name));
-    if (status && map) to.tell(Bytes().U16(32).U32(map).U16(0).U8(0).U8(0).CountedText(name));
+    to.tell(Message(kFriendStatus).U32(status).CountedText(name).CountedText(status ? character : name));
+    if (status && map) to.tell(Message(kFriendMap).U32(map).U16(0).U8(0).U8(0).CountedText(name));
 }
 
 void TellFriendsOf(const Visitor& changed) {
@@ -37,7 +41,7 @@ void TellFriendsOf(const Visitor& changed) {
 }
 
 Bytes Whispered(const std::u16string& sender, std::u16string_view text) {
-    return Bytes().U16(12).U32(0).CountedText(sender).CountedText(text);
+    return Message(kWhisper).U32(0).CountedText(sender).CountedText(text);
 }
 
 }  // namespace
@@ -101,8 +105,7 @@ void Whisper(World& world, const Player& sender, const std::u16string& receiver,
     const bool listens = to && to->status && !Ignores(to->account, *sender.account),
                isResident = IsResident(world, receiver);
     if ((listens || isResident) && text.empty()) return;
-    from->tell(Bytes()
-                   .U16(13)
+    from->tell(Message(kChatNotice)
                    .U32(listens || isResident ? kDelivered : kNotThere)
                    .U32(0)
                    .CountedText(receiver)

@@ -10,6 +10,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 std::optional<uint32_t> s_testsNow;
 std::mt19937 s_testsDice;
 
@@ -37,13 +39,13 @@ std::vector<Player*> GameService::Everybody() const {
 void GameService::TellLine(Player& to, const std::u16string& line) {
     constexpr size_t kMostInMessage = 121;
     for (size_t at = 0; at < line.size(); at += kMostInMessage)
-        to.Tell(Bytes().U16(93).CountedText(line.substr(at, kMostInMessage)));
+        to.Tell(Message(kLinePiece).CountedText(line.substr(at, kMostInMessage)));
 }
 
 void GameService::Notify(Player& to, const std::u16string& line) {
     constexpr uint32_t kOfTheSystem = 10;
     TellLine(to, line);
-    to.Tell(Bytes().U16(94).U16(0).U8(kOfTheSystem));
+    to.Tell(Message(kLine).U16(0).U8(kOfTheSystem));
 }
 
 // Topic by topic, as each relies on those before.

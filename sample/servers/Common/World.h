@@ -11,6 +11,7 @@
 #include "Base/rtl/RtlMath.h"
 #include "sample/servers/Common/Accounts.h"
 #include "sample/servers/Common/Bytes.h"
+#include "sample/servers/Common/GameMessages.h"
 
 struct Place {
     float x, y;

@@ -9,6 +9,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 constexpr uint32_t kBagSlots = 20, kDyes = 14, kMostInStack = 250;
 
 bool CanJoin(const Item& item, const Item& stack) {
@@ -204,13 +206,14 @@ void Bags::OnEnter() {
     constexpr uint32_t kFirstPage = 98760, kPages = 3;
     for (uint32_t page = 0; page < kPages; ++page) {
         const std::u16string title = EncodeText(kFirstPage + 2 * page), text = EncodeText(kFirstPage + 2 * page + 1);
-        Send(Bytes().U16(313).U32(0).U8(page).CountedText(title).CountedText(u"").CountedText(text).CountedText(u""));
+        Send(Message(kBookPage).U32(0).U8(page).CountedText(title).CountedText(u"").CountedText(text).CountedText(u""));
     }
-    Send(Bytes().U16(313).U32(2).U8(0).U16(0).U16(0).CountedText(EncodeText(98821)).U16(0));  // the letter
-    for (uint32_t page = 0; page < kPages; ++page) {                                          // the codex
+    Send(Message(kBookPage).U32(2).U8(0).U16(0).U16(0).CountedText(EncodeText(98821)).U16(0));  // the letter
+    for (uint32_t page = 0; page < kPages; ++page) {                                            // the codex
         const uint32_t first = 98830 + 3 * page;
         const std::u16string title = EncodeText(first), text = EncodeText(first + 1), hint = EncodeText(first + 2);
-        Send(Bytes().U16(313).U32(3).U8(page).CountedText(title).CountedText(u"").CountedText(text).CountedText(hint));
+        Send(
+            Message(kBookPage).U32(3).U8(page).CountedText(title).CountedText(u"").CountedText(text).CountedText(hint));
     }
 }
 
@@ -219,13 +222,12 @@ void Bags::Open(Belongings& belongings) {
     m_has = &belongings;
     const uint32_t owner = Owner();
     MakeRoom(belongings);
-    Send(Bytes().U16(325).U16(owner).U8(0));
-    Send(Bytes().U16(329).U16(owner).U8(m_has->weaponSet));
+    Send(Message(kInventory).U16(owner).U8(0));
+    Send(Message(kWeaponSetChosen).U16(owner).U8(m_has->weaponSet));
     const auto attach = [&](Bag bag, uint32_t kind, uint32_t position, const char* ware = nullptr) {
         const Item item = ware ? Item::Make(ware) : Item();
         if (item) Send(item.Describe());
-        Send(Bytes()
-                 .U16(320)
+        Send(Message(kBagAdded)
                  .U16(owner)
                  .U8(kind)
                  .U8(position)
@@ -243,9 +245,9 @@ void Bags::Open(Belongings& belongings) {
         for (uint32_t slot = 0; slot < slots.size(); ++slot)
             if (slots[slot]) Put(slots[slot], {bag, slot});
     for (uint32_t set = 0; const auto& [mainHand, offHand] : m_has->weaponSets)
-        Send(Bytes().U16(328).U16(owner).U8(set++).U32(mainHand).U32(offHand));
-    Send(Bytes().U16(321).U16(owner).U32(m_has->gold));
-    Send(Bytes().U16(322).U16(owner).U32(m_has->storedGold));
+        Send(Message(kWeaponSetItems).U16(owner).U8(set++).U32(mainHand).U32(offHand));
+    Send(Message(kGoldGained).U16(owner).U32(m_has->gold));
+    Send(Message(kStoredGoldGained).U16(owner).U32(m_has->storedGold));
 }
 
 // Armour is cut for whoever gets it.
@@ -253,7 +255,7 @@ void Bags::Put(const Item& item, Spot spot) {
     At(spot) = item;
     At(spot).profession = m_profession;
     Send(At(spot).Describe());
-    Send(Bytes().U16(319).U16(Owner()).U32(item.id).U16(spot.bag).U8(spot.slot));
+    Send(Message(kItemPlaced).U16(Owner()).U32(item.id).U16(spot.bag).U8(spot.slot));
 }
 
 Item* Bags::StackFor(const Item& item) const {
@@ -287,7 +289,7 @@ bool Bags::HasRoomFor(std::span<const Item> items, const Quantities& leaving) co
 void Bags::Give(const Item& item) {
     Item* stack = StackFor(item);
     if (!stack) return Put(item, SpotOf(0).value());
-    Send(Bytes().U16(314).U32(stack->id).U32(stack->quantity += item.quantity));
+    Send(Message(kItemQuantity).U32(stack->id).U32(stack->quantity += item.quantity));
 }
 
 Item Bags::Take(uint32_t id, uint32_t quantity) {
@@ -295,11 +297,11 @@ Item Bags::Take(uint32_t id, uint32_t quantity) {
     const Spot spot = *SpotOf(id);
     Item& item = At(spot);
     if (quantity < item.quantity) {
-        Send(Bytes().U16(314).U32(id).U32(item.quantity -= quantity));
+        Send(Message(kItemQuantity).U32(id).U32(item.quantity -= quantity));
         return Item::Make(item.ware->key, quantity);
     }
     const Item taken = std::exchange(item, {});
-    Send(Bytes().U16(334).U16(Owner()).U32(id));
+    Send(Message(kItemTakenOut).U16(Owner()).U32(id));
     ForgetInSets(id);
     OnMoved(spot, spot);
     return taken;
@@ -324,7 +326,7 @@ void Bags::FillPage(uint32_t book, uint32_t page, bool isFilled) {
 
 void Bags::AddGold(int64_t amount) {
     m_has->gold += uint32_t(amount);
-    Send(Bytes().U16(amount < 0 ? 336 : 321).U16(Owner()).U32(uint32_t(std::abs(amount))));
+    Send(Message(amount < 0 ? kGoldSpent : kGoldGained).U16(Owner()).U32(uint32_t(std::abs(amount))));
 }
 
 void Bags::StoreGold(uint32_t carried, uint32_t stored) {
@@ -332,7 +334,7 @@ void Bags::StoreGold(uint32_t carried, uint32_t stored) {
     const int64_t withdrawn = int64_t(carried) - m_has->gold;
     AddGold(withdrawn);
     m_has->storedGold = stored;
-    Send(Bytes().U16(withdrawn < 0 ? 322 : 337).U16(Owner()).U32(uint32_t(std::abs(withdrawn))));
+    Send(Message(withdrawn < 0 ? kStoredGoldGained : kStoredGoldSpent).U16(Owner()).U32(uint32_t(std::abs(withdrawn))));
 }
 
 // What lies there already goes the other way.
@@ -344,11 +346,11 @@ void Bags::Move(uint32_t id, Spot to) {
     };
     if (from == to || !fits(At(from), to) || !fits(At(to), from)) return;
     if (Item& stack = At(to); CanJoin(At(from), stack))
-        return Send(Bytes().U16(314).U32(stack.id).U32(stack.quantity += Take(id, UINT32_MAX).quantity));
+        return Send(Message(kItemQuantity).U32(stack.id).U32(stack.quantity += Take(id, UINT32_MAX).quantity));
     if (const Item& other = At(to))
-        Send(Bytes().U16(339).U16(Owner()).U32(id).U32(other.id));
+        Send(Message(kItemsSwapped).U16(Owner()).U32(id).U32(other.id));
     else
-        Send(Bytes().U16(332).U16(Owner()).U32(id).U16(to.bag).U8(to.slot));
+        Send(Message(kItemMoved).U16(Owner()).U32(id).U16(to.bag).U8(to.slot));
     std::swap(At(from), At(to));
     OnMoved(from, to);
 }
@@ -376,9 +378,10 @@ void Bags::Split(uint32_t id, uint32_t quantity, Spot to) {
 
 void Bags::ChooseWeaponSet(uint32_t set) {
     constexpr uint32_t kWeaponSet = 3;
-    if (set >= m_has->weaponSets.size() || FreeSlots() < 2) return Send(Bytes().U16(317).U8(kWeaponSet).U32(set));
+    if (set >= m_has->weaponSets.size() || FreeSlots() < 2)
+        return Send(Message(kItemRequestRefused).U8(kWeaponSet).U32(set));
     const auto wanted = m_has->weaponSets[m_has->weaponSet = set];
-    Send(Bytes().U16(329).U16(Owner()).U8(set));
+    Send(Message(kWeaponSetChosen).U16(Owner()).U8(set));
     for (uint32_t hand : {kMainHand, kOffHand})
         wanted[hand] ? Move(wanted[hand], {kWorn, hand}) : Move(At({kWorn, hand}).id, *SpotOf(0));
 }
@@ -403,13 +406,13 @@ void Bags::PreviewDye(uint32_t slot, uint32_t dye) {
         item.dyes = dye;
         Send(item.Describe());
     }
-    Send(Bytes().U16(349).U32(item.id).U32(item.id));
+    Send(Message(kItemRenewed).U32(item.id).U32(item.id));
 }
 
 void Bags::ClearPreview() {
     if (!m_has || m_player.map) return;
     for (Item& item : m_has->bags[kWorn])
-        if (item) Send(Bytes().U16(334).U16(Owner()).U32(std::exchange(item, {}).id));
+        if (item) Send(Message(kItemTakenOut).U16(Owner()).U32(std::exchange(item, {}).id));
 }
 
 void Bags::PreviewProfession(uint32_t profession) {
@@ -422,7 +425,7 @@ void Bags::PreviewProfession(uint32_t profession) {
 void Bags::Use(uint32_t id) {
     const Item* item = Find(id);
     if (!item) return;
-    if (item->ware->type == kWareBook) return Send(Bytes().U16(312).U32(id).U32(0));
+    if (item->ware->type == kWareBook) return Send(Message(kBookOpened).U32(id).U32(0));
     if (item->ware->type == kWareProvisions) {
         constexpr uint32_t kOnlyForTheWounded = 100297;
         Fight& fight = m_player.Get<Fight>();
@@ -435,47 +438,44 @@ void Bags::Use(uint32_t id) {
 
 // Who makes a character sees what it will wear.
 void Bags::OnEarlyMessage(const ClientMessage& message) {
-    constexpr uint32_t kChangeProfession = 99, kDye = 135, kReadyToCreate = 141;
     if (m_player.map) return;
     if (message.id == kReadyToCreate && !m_has) {
         m_preview.bags[kWorn] = MakePreview(m_profession);
         return Open(m_preview);
     }
     if (!m_has) return;
-    if (message.id == kChangeProfession) PreviewProfession(message.Number(1));
-    if (message.id == kDye) PreviewDye(message.Number(0), message.Number(1));
+    if (message.id == kChooseProfession) PreviewProfession(message.Number(1));
+    if (message.id == kPreviewDye) PreviewDye(message.Number(0), message.Number(1));
 }
 
 void Bags::OnMessage(const ClientMessage& message) {
     auto number = [&](size_t field) { return message.Number(field); };
     switch (message.id) {
-        case 50:  // a load is put down, and the weapons are in hand again
-        case 90:  // the player hides a piece
-            m_isShown = false;
-            return;
-        case 52:
-        case 115:
-        case 129: return Use(number(0));
-        case 54: return ChooseWeaponSet(number(0));
-        case 83:
+        case kDropBundle:  // the weapons are in hand again
+        case kShowPieces: m_isShown = false; return;
+        case kEquipItem:
+        case kUseItem:
+        case kConsumeItem: return Use(number(0));
+        case kChooseWeaponSet: return ChooseWeaponSet(number(0));
+        case kUnequipItem:
             if (number(0) < kWornSlots) Move(At({kWorn, number(0)}).id, Resolve(number(1), number(2)));
             return;
-        case 108:
-            if (Take(number(0), UINT32_MAX)) Send(Bytes().U16(351).U32(0).U32(number(0)));
+        case kDestroyItem:
+            if (Take(number(0), UINT32_MAX)) Send(Message(kItemExchanged).U32(0).U32(number(0)));
             return;
-        case 109: return Dye(number(0), message.Bytes(1));
-        case 117: return Move(number(0), Resolve(number(1), number(2)));
-        case 119:
-            if (number(0) + number(1) == 1) Send(Bytes().U16(333).U16(Owner()).U8(0).U8(1));
+        case kDyeItem: return Dye(number(0), message.Bytes(1));
+        case kMoveItem: return Move(number(0), Resolve(number(1), number(2)));
+        case kSwapBags:
+            if (number(0) + number(1) == 1) Send(Message(kBagsSwapped).U16(Owner()).U8(0).U8(1));
             return;
-        case 120: return Split(number(0), number(1), Resolve(number(2), number(3)));
-        case 127: return StoreGold(number(0), number(1));
+        case kSplitItem: return Split(number(0), number(1), Resolve(number(2), number(3)));
+        case kStoreGold: return StoreGold(number(0), number(1));
     }
 }
 
 void Bags::ShowWornTo(Player& viewer) const {
     if (!m_player.HasAgent()) return;
-    Bytes worn = Bytes().U16(110).U32(m_player.number);
+    Bytes worn = Message(kWornItems).U32(m_player.number);
     const bool areHandsFull = Wielded() && Wielded()->ware->IsTwoHanded();
     const Echoes& echoes = m_player.Get<Echoes>();
     for (uint32_t slot = 0; const Item& item : m_has->bags[kWorn]) {
@@ -485,7 +485,7 @@ void Bags::ShowWornTo(Player& viewer) const {
         ++slot;
     }
     viewer.Tell(worn);
-    viewer.Tell(Bytes().U16(72).U32(m_player.number).U8(!echoes.Hides(Echoes::kCape)));
+    viewer.Tell(Message(kCapeShown).U32(m_player.number).U8(!echoes.Hides(Echoes::kCape)));
 }
 
 void Bags::OnTick(uint32_t) {

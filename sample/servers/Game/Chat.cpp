@@ -6,6 +6,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 enum Channel : uint32_t { kAlliance = 0, kNearby = 3, kGuild = 9, kTeam = 11, kTrade = 12 };
 
 // Nothing that a player types is to end the coded string, or to be read as a tag of the grammar.
@@ -25,7 +27,7 @@ void Chat::OnEnter() { FriendsOnEnter(m_world, m_player); }
 // A line's first character tells whom it is for.
 void Chat::OnMessage(const ClientMessage& message) {
     constexpr uint32_t kNoSuchCommand = 100253;  // a text
-    if (message.id != 103 || message.Text(0).empty()) return;
+    if (message.id != kSay || message.Text(0).empty()) return;
     const std::u16string_view line = message.Text(0), rest = line.substr(1);
     switch (line[0]) {
         case '!': return Say(kNearby, rest);
@@ -48,9 +50,9 @@ void Chat::OnMessage(const ClientMessage& message) {
 
 void Chat::Say(uint32_t channel, std::u16string_view text) {
     const bool isForGuild = channel == kGuild || channel == kAlliance;
-    const Bytes end = isForGuild
-                          ? Bytes().U16(96).U8(channel).CountedText(m_player.character.name).CountedText(Guild::kTag)
-                          : Bytes().U16(97).U16(m_player.number).U8(channel);
+    const Bytes end =
+        isForGuild ? Message(kNamedLine).U8(channel).CountedText(m_player.character.name).CountedText(Guild::kTag)
+                   : Message(kPlayerLine).U16(m_player.number).U8(channel);
     if (isForGuild && !m_player.Get<Guild>().IsMember()) return;
     for (Player* listener : channel == kTeam ? m_player.Get<Party>().Members() : m_world.players) {
         if (!listener->hasEntered) continue;

@@ -10,6 +10,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 constexpr uint32_t kFirstAgent = 600, kFirstNpc = 52;
 constexpr uint32_t kHeroId = 1, kHeroLevel = 12, kHealer = 3, kMend = 9;  // her only skill
 constexpr uint32_t kHeroModel = 1350061, kHoundModel = 1352001;
@@ -96,7 +98,7 @@ void Companions::ShowTo(Player& viewer) const {
     constexpr float kRoom = 0;  // on a pier there is no way around one that waits
     const uint32_t hero = AgentOf(kHero), hound = AgentOf(kHound);
     const auto npc = [&](Kind kind, uint32_t model, uint32_t size) {
-        return Bytes().U16(86).U32(kFirstNpc + kind).U32(model).U32(0).U32(size).U32(0).U32(0);
+        return Message(kNpcDescribed).U32(kFirstNpc + kind).U32(model).U32(0).U32(size).U32(0).U32(0);
     };
     viewer.Tell(npc(kHero, kHeroModel, kHeroSize).U8(kHealer).U8(kHeroLevel).CountedText(EncodeText(kHeroName)));
     viewer.Tell(npc(kHound, kHoundModel, kHoundSize).U8(0).U8(kHoundLevel).CountedText(EncodeText(kKindOfHound)));
@@ -104,14 +106,14 @@ void Companions::ShowTo(Player& viewer) const {
         Moving& moving = viewer.Get<Moving>();
         moving.AddCharacter(AgentOf(kind), kFirstNpc + kind, PlaceOf(kind), kPlayersSide, kRoom);
         moving.WalkAs(m_player.Get<Moving>(), AgentOf(kind));
-        viewer.Tell(Bytes().U16(54).U32(AgentOf(kind)).Float(kSwingMs / 1000.f).Float(1));
+        viewer.Tell(Message(kAttackTiming).U32(AgentOf(kind)).Float(kSwingMs / 1000.f).Float(1));
     }
     viewer.Tell(m_wand.Describe());
-    viewer.Tell(Bytes().U16(111).U32(hero).U32(kMainHand).U32(m_wand.id));
-    viewer.Tell(Bytes().U16(156).U32(hound).CountedText(EncodeWords(kHoundName)));
-    viewer.Tell(Bytes().U16(160).U32(kMaxHealth).U32(hero).U32(320));
-    viewer.Tell(Bytes().U16(160).U32(kMaxEnergy).U32(hero).U32(30));
-    viewer.Tell(Bytes().U16(160).U32(kMaxHealth).U32(hound).U32(180));
+    viewer.Tell(Message(kWornItem).U32(hero).U32(kMainHand).U32(m_wand.id));
+    viewer.Tell(Message(kAgentName).U32(hound).CountedText(EncodeWords(kHoundName)));
+    viewer.Tell(Message(kEvent).U32(kMaxHealth).U32(hero).U32(320));
+    viewer.Tell(Message(kEvent).U32(kMaxEnergy).U32(hero).U32(30));
+    viewer.Tell(Message(kEvent).U32(kMaxHealth).U32(hound).U32(180));
 }
 
 // Only its owner commands a companion, and sees what it can do.
@@ -122,13 +124,12 @@ void Companions::Arrive() {
     m_wand = Item::Make("wand");
     ShowTo(m_player);
     for (Player* other : Neighbours()) ShowTo(*other);
-    Send(Bytes().U16(56).U32(hero).U8(0).U8(0));  // she has no attributes
-    Send(Bytes().U16(184).U32(hero).U8(kHealer).U8(0).U8(0));
-    Send(Bytes().U16(219).U32(hero).U16(1).U32(kMend).U16(1).U32(0).U8(1));
-    Send(Bytes().U16(115).U16(kHeroId).U8(kHeroLevel).U8(kHealer).U8(0).U32(kHeroModel).U32(0).U8(0).U8(0));
-    Send(Bytes().U16(114).U16(kHeroId).U32(hero).U32(0).U32(heroBehaviour));
-    Send(Bytes()
-             .U16(179)
+    Send(Message(kAttributeSheet).U32(hero).U8(0).U8(0));  // she has no attributes
+    Send(Message(kProfessionChange).U32(hero).U8(kHealer).U8(0).U8(0));
+    Send(Message(kSkillBar).U32(hero).U16(1).U32(kMend).U16(1).U32(0).U8(1));
+    Send(Message(kHeroDescribed).U16(kHeroId).U8(kHeroLevel).U8(kHealer).U8(0).U32(kHeroModel).U32(0).U8(0).U8(0));
+    Send(Message(kHeroActivated).U16(kHeroId).U32(hero).U32(0).U32(heroBehaviour));
+    Send(Message(kPetAdded)
              .U32(hound)
              .U32(m_player.number)
              .CountedText(EncodeWords(kHoundName))
@@ -137,21 +138,21 @@ void Companions::Arrive() {
              .U32(houndBehaviour));
     const std::vector<Player*> party = m_player.Get<Party>().Members();
     for (Player* member : party) TellParty(*member, party[0]->number, true);
-    Send(Bytes().U16(432).U16(party[0]->number).U8(party[0] == &m_player));  // now her window can open again
+    Send(Message(kOwnParty).U16(party[0]->number).U8(party[0] == &m_player));  // now her window can open again
 }
 
 void Companions::TellParty(Player& viewer, uint32_t party, bool joins) const {
     if (!m_areHere) return;
     const Bytes entry = Bytes().U16(party).U16(m_player.number).U16(AgentOf(kHero));
-    viewer.Tell(joins ? Bytes().U16(448).Add(entry).U8(kHeroId).U8(kHeroLevel) : Bytes().U16(449).Add(entry));
+    viewer.Tell(joins ? Message(kPartyHero).Add(entry).U8(kHeroId).U8(kHeroLevel) : Message(kPartyHeroLeft).Add(entry));
 }
 
 void Companions::OnMessage(const ClientMessage& message) {
     if (!m_areHere) return;
-    constexpr uint32_t kOrders[] = {23, 24, 28, 30, 32};
-    if (message.id == 31) {
+    constexpr uint32_t kOrders[] = {kSetBehaviour, kSetTarget, kSwitchHeroSkill, kFlagHero, kUseHeroSkill};
+    if (message.id == kFlagParty) {
         m_partysFlag = FlagIn(message, 0);
-        return Send(Bytes().U16(103).Add(message.Bytes(0)).U16(message.Number(1)));
+        return Send(Message(kPartyFlag).Add(message.Bytes(0)).U16(message.Number(1)));
     }
     if (!std::ranges::count(kOrders, message.id)) return;
     if (const std::optional<Kind> kind = KindOf(message.Number(0))) Obey(*kind, message);
@@ -160,17 +161,19 @@ void Companions::OnMessage(const ClientMessage& message) {
 void Companions::Obey(Kind kind, const ClientMessage& order) {
     const uint32_t agent = AgentOf(kind);
     switch (order.id) {
-        case 23:
+        case kSetBehaviour:
             (*m_player.ticket.companions)[kind] = order.Number(1);
-            return Send(Bytes().U16(98).U32(agent).U32(order.Number(1)));
-        case 24: m_all[kind].target = order.Number(1); return Send(Bytes().U16(99).U32(agent).U32(order.Number(1)));
-        case 28:
+            return Send(Message(kHeroBehaviour).U32(agent).U32(order.Number(1)));
+        case kSetTarget:
+            m_all[kind].target = order.Number(1);
+            return Send(Message(kHeroTarget).U32(agent).U32(order.Number(1)));
+        case kSwitchHeroSkill:
             m_mendsAtWill = !m_mendsAtWill;
-            return Send(Bytes().U16(100).U32(agent).U8(order.Number(1)).U8(!m_mendsAtWill));
-        case 30:
+            return Send(Message(kSkillSlotFlag).U32(agent).U8(order.Number(1)).U8(!m_mendsAtWill));
+        case kFlagHero:
             m_all[kind].flag = FlagIn(order, 1);
-            return Send(Bytes().U16(102).U32(agent).Add(order.Bytes(1)).U16(order.Number(2)));
-        case 32: return BeginToMend();
+            return Send(Message(kHeroFlag).U32(agent).Add(order.Bytes(1)).U16(order.Number(2)));
+        case kUseHeroSkill: return BeginToMend();
     }
 }
 
@@ -189,8 +192,8 @@ void Companions::Act(Kind kind, uint32_t ms) {
     if (RunsOut(own.blowMs, ms)) {
         if (kind == kHero && std::exchange(m_isMending, false)) {
             Tell(Fight::kCastEnds, kind);
-            Send(Bytes().U16(105).U32(AgentOf(kind)));
-            Send(Bytes().U16(228).U32(AgentOf(kind)).U16(kMend).U32(0));
+            Send(Message(kSkillInactive).U32(AgentOf(kind)));
+            Send(Message(kSkillUsed).U32(AgentOf(kind)).U16(kMend).U32(0));
             fight.Mend(AgentOf(kind));
         } else {
             Tell(Fight::kHits, kind);
@@ -202,7 +205,7 @@ void Companions::Act(Kind kind, uint32_t ms) {
     if (kind == kHero && m_mendsAtWill && fight.IsWounded()) return BeginToMend();
 
     own.restMs = kLookMs;
-    if (own.target && !fight.IsFoe(own.target)) Send(Bytes().U16(99).U32(AgentOf(kind)).U32(own.target = 0));
+    if (own.target && !fight.IsFoe(own.target)) Send(Message(kHeroTarget).U32(AgentOf(kind)).U32(own.target = 0));
     const uint32_t foe = own.target ? own.target : ChooseFoe(kind);
     if (std::exchange(own.opponent, foe) && !foe) Tell(Fight::kStops, kind);
     if (!foe) return Follow(kind);
@@ -259,9 +262,9 @@ void Companions::BeginToMend() {
     const uint32_t agent = AgentOf(kHero);
     if (std::exchange(m_isMending, true)) return;
     for (const Player* viewer : Everybody()) viewer->Get<Moving>().Halt(agent);
-    Send(Bytes().U16(229).U32(agent).U16(kMend).U32(0));
-    Send(Bytes().U16(104).U32(agent).U16(kMend).U32(0));
-    SendToMap(Bytes().U16(163).U32(kCastTime).U32(agent).Float(kCastMs / 1000.f));
+    Send(Message(kSkillPending).U32(agent).U16(kMend).U32(0));
+    Send(Message(kSkillActive).U32(agent).U16(kMend).U32(0));
+    SendToMap(Message(kAmount).U32(kCastTime).U32(agent).Float(kCastMs / 1000.f));
     Tell(Fight::kCasts, kHero, m_player.number, kMend);
     hero.blowMs = kCastMs;
     hero.restMs = kRestMs;

@@ -5,26 +5,29 @@
 #include "Base/rtl/Log.h"
 #include "sample/servers/Game/Bags.h"
 
+using namespace GameMessages;
+
 void Creation::OnConnect() {
-    if (m_player.map == 0) Send(Bytes().U16(392));
+    if (m_player.map == 0) Send(Message(kCreationBegins));
 }
 
 void Creation::OnEarlyMessage(const ClientMessage& message) {
     switch (message.id) {
-        case 99:
+        case kChooseProfession:
             m_isForArena = !message.Number(0);    // it names no homeland
             m_player.Get<Bags>().ClearPreview();  // none of it fits the new profession
             return Begin(message.Number(1));
-        case 140: return Send(Bytes().U16(393));
-        case 141: return Begin(1);
-        case 142: return Finish(message.Text(0), message.Bytes(1));
+        case kReadyWithoutMap: return Send(Message(kCreationReady));
+        case kReadyToCreate: return Begin(1);
+        case kCreateCharacter: return Finish(message.Text(0), message.Bytes(1));
     }
 }
 
 void Creation::Begin(uint32_t profession) {
-    Send(Bytes().U16(160).U32(64).U32(1).U32(0));
-    if (!std::exchange(m_hasAttributes, true)) Send(Bytes().U16(56).U32(1).U8(0).U8(0));
-    Send(Bytes().U16(184).U32(1).U8(profession).U8(0).U8(0));
+    constexpr uint32_t kCreated = 64;  // an event
+    Send(Message(kEvent).U32(kCreated).U32(1).U32(0));
+    if (!std::exchange(m_hasAttributes, true)) Send(Message(kAttributeSheet).U32(1).U8(0).U8(0));
+    Send(Message(kProfessionChange).U32(1).U8(profession).U8(0).U8(0));
 }
 
 void Creation::Finish(const std::u16string& name, ByteCursor looks) {
@@ -36,12 +39,15 @@ void Creation::Finish(const std::u16string& name, ByteCursor looks) {
     ByteCursorTake(looks, character.looks);
     if (m_world.accounts.HasCharacter(name)) {
         LogPrintf(kLogNotice, "game: the name %S is taken, with the looks 0x%08x", name.c_str(), character.looks);
-        return m_player.Answer(Bytes().U16(394).U32(kNameIsTaken));
+        return m_player.Answer(Message(kCreationRefused).U32(kNameIsTaken));
     }
     m_player.account->characters.push_back(character);
     m_player.Get<Bags>().Equip(character);
     LogPrintf(kLogNotice, "game: %S is made, with the looks 0x%08x", name.c_str(), character.looks);
     m_world.accounts.Save();
-    m_player.Answer(
-        Bytes().U16(391).Add(character.Id()).CountedText(name).U16(character.map).CountedBytes(character.Summary()));
+    m_player.Answer(Message(kCharacterCreated)
+                        .Add(character.Id())
+                        .CountedText(name)
+                        .U16(character.map)
+                        .CountedBytes(character.Summary()));
 }

@@ -7,6 +7,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 constexpr uint32_t kFirst = 1000, kVisitors = 200;  // players of the sample have lower numbers
 
 // Round the fountain.
@@ -39,15 +41,21 @@ bool Crowd::OnCommand(std::u16string_view line) {
 
 void Crowd::Arrive(uint32_t number) {
     const uint32_t visitor = number - kFirst;
-    Send(
-        Bytes().U16(89).U32(number).U32(number).U32(LooksOf(visitor)).U8(0).U32(0).U32(0).CountedText(NameOf(visitor)));
-    Send(Bytes().U16(160).U32(kMaxHealth).U32(number).U32(PlayersHealth(1)));
+    Send(Message(kPlayerDescribed)
+             .U32(number)
+             .U32(number)
+             .U32(LooksOf(visitor))
+             .U8(0)
+             .U32(0)
+             .U32(0)
+             .CountedText(NameOf(visitor)));
+    Send(Message(kEvent).U32(kMaxHealth).U32(number).U32(PlayersHealth(1)));
     m_player.Get<Moving>().AddPlayer(number, AnyPlace());
     Dress(number);
 }
 
 void Crowd::Dress(uint32_t number) {
-    Bytes worn = Bytes().U16(110).U32(number);
+    Bytes worn = Message(kWornItems).U32(number);
     for (Item& item : Bags::MakeOutfit(1 + MakeRandom() % 10)) {
         item.profession = ProfessionOfLooks(LooksOf(number - kFirst));
         if (item) Send(item.Describe());
@@ -61,7 +69,7 @@ void Crowd::Speak(uint32_t number) {
                                               u"What a crowd!", u"Looking for a group to the Salt Meadows"};
     constexpr uint32_t kAll = 3;
     TellLine(m_player, EncodeWords(kLines[MakeRandom() % std::size(kLines)]));
-    Send(Bytes().U16(97).U16(number).U8(kAll));
+    Send(Message(kPlayerLine).U16(number).U8(kAll));
 }
 
 void Crowd::OnTick(uint32_t ms) {

@@ -7,6 +7,8 @@
 class Echoes : public GameService {
 public:
     using GameService::GameService;
+    using enum GameMessages::News;
+    using enum GameMessages::Request;
 
     enum Piece : uint32_t { kCape, kHeadgear };
     bool Hides(Piece piece) const {
@@ -15,25 +17,24 @@ public:
     }
 
     void OnEnter() override {
-        Send(Bytes().U16(240).U32(kAllPieces & ~m_player.character.hiddenPieces).U32(kAllPieces));
+        Send(Message(kOwnFlags).U32(kAllPieces & ~m_player.character.hiddenPieces).U32(kAllPieces));
     }
     void ShowTo(Player& viewer) const override {
-        viewer.Tell(Bytes().U16(245).U16(m_player.number).U32(m_player.character.title));
+        viewer.Tell(Message(kPlayerTitle).U16(m_player.number).U32(m_player.character.title));
     }
     void OnMessage(const ClientMessage& message) override {
         switch (message.id) {
-            case 47:
+            case kDrawOnCompass:
                 for (Player* other : Neighbours())
-                    other->Tell(Bytes()
-                                    .U16(146)
+                    other->Tell(Message(kCompassStroke)
                                     .U16(m_player.number)
                                     .U32(message.Number(0))
                                     .U16(uint32_t(message.Bytes(1).size() / 4))
                                     .Add(message.Bytes(1)));
                 return;
-            case 90: return ShowPieces(message.Number(0), message.Number(1));
-            case 91: return ShowTitle(kTitle);
-            case 92: return ShowTitle(0);
+            case kShowPieces: return ShowPieces(message.Number(0), message.Number(1));
+            case kShowTitle: return ShowTitle(kTitle);
+            case kHideTitle: return ShowTitle(0);
         }
     }
 
@@ -47,7 +48,7 @@ private:
         uint32_t& hidden = m_player.character.hiddenPieces;
         hidden = (hidden & ~changed) | (~shown & changed);
         Remember([=](Character& character) { character.hiddenPieces = hidden; });
-        Send(Bytes().U16(240).U32(shown).U32(changed));
+        Send(Message(kOwnFlags).U32(shown).U32(changed));
     }
 
     static constexpr uint32_t kTitle = 1;  // the one that record.scene gives

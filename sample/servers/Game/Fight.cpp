@@ -23,7 +23,9 @@ struct Fight::Breed {
 
 namespace {
 
-// Events, and amounts, of messages 161 and 164.
+using namespace GameMessages;
+
+// Events, and amounts.
 constexpr uint32_t kNextSkill = 10, kBlocks = 38;
 constexpr uint32_t kDamage = 16, kEnergy = 33, kHealth = 34, kEnergyRate = 43, kHealthRate = 44, kHealing = 55;
 
@@ -41,7 +43,7 @@ constexpr Fight::Breed kBreeds[] = {
 
 float Around(float middle, float spread) { return middle + spread * (float(MakeRandom() % 201) / 100 - 1); }
 
-Bytes IsInNobodysWay(uint32_t agent) { return Bytes().U16(39).U32(agent).U8(0); }
+Bytes IsInNobodysWay(uint32_t agent) { return Message(kAgentFlags).U32(agent).U8(0); }
 
 uint32_t MissileOf(const Player& player) {
     const Item* weapon = player.Get<Bags>().Wielded();
@@ -53,12 +55,12 @@ uint32_t MissileOf(const Player& player) {
 }  // namespace
 
 void Fight::Tell(uint32_t event, uint32_t agent, uint32_t other, uint32_t value) const {
-    SendToMap(Bytes().U16(161).U32(event).U32(agent).U32(other).U32(value));
+    SendToMap(Message(kEventOfTwo).U32(event).U32(agent).U32(other).U32(value));
     if (event != kAttacks && event != kUsesSkill && event != kCasts) return;
     for (const Player* viewer : Everybody()) viewer->Get<Moving>().Face(agent, other);
 }
 void Fight::TellAmount(uint32_t kind, const Fighter& fighter, uint32_t source, float amount) const {
-    SendToMap(Bytes().U16(164).U32(kind).U32(fighter.agent).U32(source).Float(amount));
+    SendToMap(Message(kAmountOfTwo).U32(kind).U32(fighter.agent).U32(source).Float(amount));
 }
 
 Fight::Foe* Fight::LivingFoe(uint32_t agent) const {
@@ -87,7 +89,8 @@ void Fight::OnEnter() {
     for (const Breed& breed : kBreeds) {
         constexpr uint32_t kFullSize = 0x64000000, kLeavesCorpse = 0x8, kProfession = 1;
         if (std::ranges::find(Foes(), &breed, &Foe::breed) == Foes().end()) continue;
-        Bytes npc = Bytes().U16(86).U32(breed.npc).U32(breed.model).U32(0).U32(kFullSize).U32(0).U32(kLeavesCorpse);
+        Bytes npc =
+            Message(kNpcDescribed).U32(breed.npc).U32(breed.model).U32(0).U32(kFullSize).U32(0).U32(kLeavesCorpse);
         Send(npc.U8(kProfession).U8(breed.level).CountedText(EncodeText(breed.name)));
     }
     for (const Foe& foe : Foes())
@@ -96,23 +99,24 @@ void Fight::OnEnter() {
 
 void Fight::ShowTo(Player& viewer) const {
     if (!m_player.HasAgent()) return;
-    viewer.Tell(Bytes().U16(164).U32(kEnergy).U32(m_own.agent).U32(0).Float(m_energy / kPlayersEnergy));
-    viewer.Tell(Bytes().U16(164).U32(kEnergyRate).U32(m_own.agent).U32(0).Float(kEnergyPerSecond / kPlayersEnergy));
+    viewer.Tell(Message(kAmountOfTwo).U32(kEnergy).U32(m_own.agent).U32(0).Float(m_energy / kPlayersEnergy));
+    viewer.Tell(
+        Message(kAmountOfTwo).U32(kEnergyRate).U32(m_own.agent).U32(0).Float(kEnergyPerSecond / kPlayersEnergy));
     ShowFighter(viewer, m_own);
 }
 
 void Fight::ShowFighter(Player& viewer, const Fighter& fighter) {
     const uint32_t agent = fighter.agent;
-    viewer.Tell(Bytes().U16(54).U32(agent).Float(kSwingMs / 1000.f).Float(1));
-    viewer.Tell(Bytes().U16(160).U32(kMaxHealth).U32(agent).U32(uint32_t(fighter.maxHealth)));
+    viewer.Tell(Message(kAttackTiming).U32(agent).Float(kSwingMs / 1000.f).Float(1));
+    viewer.Tell(Message(kEvent).U32(kMaxHealth).U32(agent).U32(uint32_t(fighter.maxHealth)));
     for (auto [meter, amount] : {std::pair{kHealth, fighter.health}, {kHealthRate, fighter.healthRate}})
-        viewer.Tell(Bytes().U16(164).U32(meter).U32(agent).U32(0).Float(amount / fighter.maxHealth));
-    viewer.Tell(Bytes().U16(241).U32(agent).U32(fighter.health > 0 ? 0 : kDead));
+        viewer.Tell(Message(kAmountOfTwo).U32(meter).U32(agent).U32(0).Float(amount / fighter.maxHealth));
+    viewer.Tell(Message(kAgentStatus).U32(agent).U32(fighter.health > 0 ? 0 : kDead));
 }
 
 void Fight::OnMessage(const ClientMessage& message) {
-    constexpr uint32_t kAttack = 42;
-    if (message.id == 43 || message.id == 74) return Want(message.Number(0), message.Number(1), message.Number(2));
+    if (message.id == kUseAttackSkill || message.id == kUseSkill)
+        return Want(message.Number(0), message.Number(1), message.Number(2));
     if (m_own.health <= 0) return;
     const uint32_t foe = message.id == kAttack ? message.Number(0) : 0;
     if ((foe && foe == m_own.target) || !Moving::IsNewPlan(message)) return;
@@ -139,7 +143,7 @@ void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
     for (auto& [skill, effect] : fighter.effects) {
         if (!RunsOut(effect.leftMs, ms)) continue;
         effect.strength = 0;
-        if (&fighter == &m_own) Send(Bytes().U16(68).U32(m_own.agent).U32(kFirstEffectId + skill));
+        if (&fighter == &m_own) Send(Message(kBuffRemoved).U32(m_own.agent).U32(kFirstEffectId + skill));
     }
     if (fighter.health <= 0) return;
     fighter.health = std::min(fighter.health + fighter.healthRate * float(ms) / 1000, fighter.maxHealth);
@@ -180,7 +184,7 @@ void Fight::Die(Fighter& fighter) {
     }
     if (!isOwn) Reward(*std::ranges::find(Foes(), fighter.agent, &Foe::agent));      // it falls out as the foe falls
     for (uint32_t meter : {kHealthRate, kHealth}) TellAmount(meter, fighter, 0, 0);  // the two clocks may have drifted
-    SendToMap(Bytes().U16(242).U32(fighter.agent).U32(kDead));
+    SendToMap(Message(kAgentStatusChange).U32(fighter.agent).U32(kDead));
     fighter.health = fighter.healthRate = 0;
     fighter.target = 0;
     fighter.blowMs = 0;
@@ -205,10 +209,10 @@ void Fight::Show(const Foe& foe) const {
     const std::vector<Player*> others = Neighbours();
     const Moving* theirs = others.empty() ? nullptr : &others[0]->Get<Moving>();
     const Place place = theirs ? theirs->PlaceOf(foe.agent).value_or(foe.home) : foe.home;
-    Send(Bytes().U16(241).U32(foe.agent).U32(0));
+    Send(Message(kAgentStatus).U32(foe.agent).U32(0));
     moving.AddCharacter(foe.agent, foe.breed->npc, place, SideTag("foe1"));
     if (theirs && theirs->PlaceOf(foe.agent)) moving.WalkAs(*theirs, foe.agent);
-    Send(Bytes().U16(160).U32(kLevel).U32(foe.agent).U32(foe.breed->level));
+    Send(Message(kEvent).U32(kLevel).U32(foe.agent).U32(foe.breed->level));
     ShowFighter(m_player, foe);
     if (foe.health <= 0) Send(IsInNobodysWay(foe.agent));
 }
@@ -346,9 +350,9 @@ void Fight::Begin() {
 void Fight::Shoot(uint32_t agent, const Foe& foe, uint32_t missile) const {
     constexpr uint32_t kKey = 1;
     const Place from = m_player.Get<Moving>().PlaceOf(agent).value(), to = PlaceOf(foe);
-    Bytes shot = Bytes().U16(165).U32(agent).Float(to.x).Float(to.y).U16(to.plane);
+    Bytes shot = Message(kMissileLaunched).U32(agent).Float(to.x).Float(to.y).U16(to.plane);
     SendToMap(shot.Float(0.05f + Distance(from, to) / 1800).U32(missile).U32(kKey).U8(0));
-    SendToMap(Bytes().U16(168).U32(agent).U32(kKey).U32(0));
+    SendToMap(Message(kMissileHits).U32(agent).U32(kKey).U32(0));
 }
 
 // As the weapon's description tells it. One that asks for a higher rank is no better than bare hands.
@@ -372,7 +376,7 @@ void Fight::Strike(Foe& foe, float bonus, uint32_t skill) {
         uint32_t& adrenaline = m_adrenaline[carried];
         adrenaline = std::min<uint32_t>(adrenaline + kStrike, ConstSkillGet(carried).adrenaline);
     }
-    Send(Bytes().U16(208).U32(m_own.agent).U32(kStrike));
+    Send(Message(kAdrenalineGain).U32(m_own.agent).U32(kStrike));
 }
 
 void Fight::Revive(Place place) {
@@ -381,11 +385,11 @@ void Fight::Revive(Place place) {
     m_energy = kPlayersEnergy;
     m_player.Get<People>().StopDancing();  // what the fallen try, nobody sees
     m_player.Get<Moving>().PutAt(place);
-    SendToMap(Bytes().U16(242).U32(m_own.agent).U32(0));
+    SendToMap(Message(kAgentStatusChange).U32(m_own.agent).U32(0));
     // Healing is seen after the rising; a meter that is set would be full before.
     TellAmount(kHealing, m_own, m_own.agent, 1);
     TellAmount(kEnergy, m_own, 0, 1);
-    SendToMap(Bytes().U16(158).U32(m_own.agent).Float(1).Float(0));  // the limit of its energy
+    SendToMap(Message(kEnergyLimit).U32(m_own.agent).Float(1).Float(0));
     TellAmount(kEnergyRate, m_own, 0, kEnergyPerSecond / kPlayersEnergy);
 }
 
@@ -397,7 +401,7 @@ void Fight::FitMaxHealth() {
     if (!change || m_own.health + change <= 0) return;
     m_own.health += change;
     m_own.maxHealth = float(health);
-    SendToMap(Bytes().U16(160).U32(kMaxHealth).U32(m_own.agent).U32(health));
+    SendToMap(Message(kEvent).U32(kMaxHealth).U32(m_own.agent).U32(health));
 }
 
 uint32_t Fight::Opponent() const {

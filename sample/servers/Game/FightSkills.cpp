@@ -10,7 +10,9 @@
 
 namespace {
 
-// Events, and amounts, of messages 161 and 164.
+using namespace GameMessages;
+
+// Events, and amounts.
 constexpr uint32_t kEffect = 20, kSkillHits = 46, kAtOnce = 48, kSkillStops = 49, kCastBreaks = 59;
 constexpr uint32_t kCastTime = 61, kEnergySpent = 62;
 
@@ -68,7 +70,7 @@ void Fight::BeginToUse() {
     const auto energy = float(ConstSkillGetEnergyCost(skill.energyIndex));
     const bool isCast = skill.activationSeconds > 0;
     m_energy -= energy;
-    Send(Bytes().U16(104).U32(m_own.agent).U16(skill.id).U32(m_using->copy));
+    Send(Message(kSkillActive).U32(m_own.agent).U16(skill.id).U32(m_using->copy));
     if (energy > 0) TellAmount(kEnergySpent, m_own, 0, -energy / kPlayersEnergy);
     if (isCast) TellAmount(kCastTime, m_own, 0, skill.activationSeconds);
     Tell(skill.type == kSkillTypeAttack ? kUsesSkill : isCast ? kCasts : kAtOnce, m_own, m_using->target, skill.id);
@@ -83,7 +85,7 @@ void Fight::Finish(const Use& use) {
     const SkillRecord& skill = *use.skill;
     const bool isBlow = skill.type == kSkillTypeAttack;
     if (isBlow || skill.activationSeconds > 0) Tell(isBlow ? kSkillHits : kCastEnds, m_own);
-    Send(Bytes().U16(105).U32(m_own.agent));
+    Send(Message(kSkillInactive).U32(m_own.agent));
     m_player.Get<Skills>().Recharge(skill.id, use.copy, skill.rechargeSeconds);
     Fighter* target = Find(use.target);
     if (!target) return;
@@ -103,7 +105,7 @@ void Fight::Finish(const Use& use) {
     if (!skill.adrenaline) return;
     for (auto& [carried, adrenaline] : m_adrenaline)
         adrenaline = carried == skill.id ? 0 : adrenaline - std::min(adrenaline, kStrike);
-    Send(Bytes().U16(211).U32(m_own.agent).U16(skill.id).U32(use.copy));
+    Send(Message(kAdrenalineSpent).U32(m_own.agent).U16(skill.id).U32(use.copy));
 }
 
 // One of those that it is for.
@@ -136,14 +138,15 @@ void Fight::Lay(const SkillRecord& skill, uint32_t rank, Fighter& target) const 
     effect = {ms, ValueAt(rank, skill.scaleB)};
     const Fight* player = PlayerWith(target.agent);
     if (!player) return;
-    Bytes message = isNew ? Bytes().U16(66).U32(target.agent).U16(skill.id) : Bytes().U16(67).U32(target.agent);
+    Bytes message =
+        isNew ? Message(kBuffAdded).U32(target.agent).U16(skill.id) : Message(kBuffExtended).U32(target.agent);
     player->Send(message.U32(rank).U32(kFirstEffectId + skill.id).Float(seconds));
 }
 
 void Fight::BreakOff() {
     if (m_using) {
         Tell(m_using->skill->type == kSkillTypeAttack ? kSkillStops : kCastBreaks, m_own);
-        Send(Bytes().U16(105).U32(m_own.agent));
+        Send(Message(kSkillInactive).U32(m_own.agent));
     }
     for (std::optional<Use>* use : {&m_using, &m_wanted})
         if (const auto over = std::exchange(*use, std::nullopt))

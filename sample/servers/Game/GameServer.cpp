@@ -24,6 +24,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 template <class Service>
 std::unique_ptr<GameService> Make(World& world, Player& player) {
     return std::make_unique<Service>(world, player);
@@ -71,7 +73,7 @@ public:
     void HangUp() override { m_connection.Close(); }
     void SendAway() override {
         constexpr uint32_t kAccountIsUsedElsewhere = 35;
-        if (!Get<Travel>().IsLeaving()) Send(Bytes().U16(11).U32(kAccountIsUsedElsewhere));
+        if (!Get<Travel>().IsLeaving()) Send(Message(kConnectionEnds).U32(kAccountIsUsedElsewhere));
         Leave();
         m_world.tickets.erase(ticket.key);  // there is no way back
         HangUp();
@@ -133,13 +135,12 @@ void GameSession::OnStart() {
 }
 
 void GameSession::OnMessage(const ClientMessage& message) {
-    constexpr uint32_t kLeaves = 8, kPong = 10, kLacksMap = 143, kHasLoaded = 148;
-    if (message.id == kPong) return Send(Bytes().U16(13).U32(pingMs = ServerNow() - m_lastPing));
+    if (message.id == kAnswerPing) return Send(Message(kLatency).U32(pingMs = ServerNow() - m_lastPing));
     for (uint32_t i = 0; const uint32_t traced = ProfileGetUInt(m_world.settings, u"Game", u"trace", 0, i); ++i)
         if (message.id == traced) LogPrintfW(kLogNotice, u"game: %s sends %u", character.name.c_str(), traced);
-    if (message.id == kLacksMap) LogPrintfW(kLogNotice, u"game: %s lacks the map", character.name.c_str());
-    if (message.id == kLeaves || message.id == kLacksMap) return m_connection.Close();
-    if (message.id == kHasLoaded && map && !hasEntered) {
+    if (message.id == kMapFailed) LogPrintfW(kLogNotice, u"game: %s lacks the map", character.name.c_str());
+    if (message.id == kLeaveGame || message.id == kMapFailed) return m_connection.Close();
+    if (message.id == kMapLoaded && map && !hasEntered) {
         m_lastTick = ServerNow();
         Enter(m_world);
         LogPrintfW(kLogNotice, u"game: %s has entered map %u", character.name.c_str(), map);
@@ -154,7 +155,7 @@ void GameSession::OnTick() {
     for (const auto& service : services) service->OnTick(ms);
     if (now - m_lastPing < kPingMs) return;
     m_lastPing = now;
-    Send(Bytes().U16(12));
+    Send(Message(kPing));
 }
 
 }  // namespace

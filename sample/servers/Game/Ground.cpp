@@ -9,6 +9,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 constexpr uint32_t kFirstAgent = 0x8000;
 constexpr uint32_t kKeptMs = 5000, kLiesMs = 5 * 60'000;
 
@@ -19,8 +21,10 @@ bool IsPast(uint32_t time) { return int32_t(ServerNow() - time) >= 0; }
 void Ground::Show(Player& viewer, uint32_t agent, const Lying& lying) {
     viewer.Tell(lying.item.Describe());
     if (!IsPast(lying.keptUntil))
-        viewer.Tell(
-            Bytes().U16(310).U32(lying.item.id).U16(lying.keptFor).Float(float(lying.keptUntil - ServerNow()) / 1000));
+        viewer.Tell(Message(kItemReserved)
+                        .U32(lying.item.id)
+                        .U16(lying.keptFor)
+                        .Float(float(lying.keptUntil - ServerNow()) / 1000));
     viewer.Get<Moving>().AddItem(agent, lying.item.id, lying.place);
 }
 
@@ -46,7 +50,7 @@ void Ground::Drop(const Item& item, Place place, uint32_t keptFor, uint32_t hold
     uint32_t agent = kFirstAgent;
     while (all.contains(agent)) ++agent;
     const Lying& lying = all[agent] = {item, m_player.map, place, keptFor, ServerNow() + (keptFor ? kKeptMs : 0)};
-    if (holder) SendToMap(Bytes().U16(362).U16(agent).U16(holder));
+    if (holder) SendToMap(Message(kItemHolder).U16(agent).U16(holder));
     Show(m_player, agent, lying);
     for (Player* other : Neighbours()) Show(*other, agent, lying);
 }
@@ -58,8 +62,8 @@ void Ground::PickUp(uint32_t agent, const Item& item) {
     if (!isCoins && !bags.HasRoomFor(item)) return Notify(m_player, EncodeText(kBagsAreFull));
     LogPrintfW(kLogNotice, u"game: %s has picked up agent %u", m_player.character.name.c_str(), agent);
     m_player.Get<Moving>().Halt();  // the clients would walk on to where it lay
-    SendToMap(Bytes().U16(347).U32(item.id).U16(m_player.number));
-    SendToMap(Bytes().U16(160).U32(kPicksUp).U32(m_player.number).U32(agent));
+    SendToMap(Message(kItemPickedUp).U32(item.id).U16(m_player.number));
+    SendToMap(Message(kEvent).U32(kPicksUp).U32(m_player.number).U32(agent));
     m_player.Get<Moving>().Remove(agent);
     for (Player* other : Neighbours()) other->Get<Moving>().Remove(agent);
     isCoins ? bags.AddGold(item.quantity) : bags.Give(item);
@@ -70,15 +74,15 @@ void Ground::OnMessage(const ClientMessage& message) {
     Bags& bags = m_player.Get<Bags>();
     if (Moving::IsNewPlan(message)) m_wanted = 0;
     switch (message.id) {
-        case 48: return Drop(bags.Take(message.Number(0), message.Number(1)), m_player.place);
-        case 51:
+        case kDropItem: return Drop(bags.Take(message.Number(0), message.Number(1)), m_player.place);
+        case kDropGold:
             if (const uint32_t amount = message.Number(0); amount && amount <= bags.Gold()) {
                 bags.AddGold(-int64_t(amount));
                 Drop(Item::Make("coins", amount), m_player.place);
             }
             return;
-        case 67:
-        case 85: m_wanted = message.Number(0); return;
+        case kPickUpItem:
+        case kUseGadget: m_wanted = message.Number(0); return;
     }
 }
 

@@ -8,6 +8,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 constexpr uint32_t kPlayersGuild = 1, kAllies = 2, kStrangers = 3;
 constexpr uint32_t kAllied = 2, kLeads = 3;  // in the alliance
 constexpr uint32_t kDone = 0, kNoSuchGuild = 13, kIsMember = 15, kNotInvited = 17, kLacksGold = 23, kNobody = 26;
@@ -31,8 +33,7 @@ Bytes GuildRecord(uint32_t guild) {
     constexpr uint32_t kGold = 0x2C, kGoldTrim = 2;
     const uint32_t hue = (guild == kPlayersGuild ? 9 : 5) << 4;  // blue, or green; the low bits tell how light
     const Bytes cape = Bytes().U8(hue | 6).U8(hue | 4).U8(kGold).U8(guild).U8(guild).U16(guild).U8(kGoldTrim);
-    return Bytes()
-        .U16(290)
+    return Message(kGuildDescribed)
         .U16(guild)
         .Add(KeyOf(guild))
         .CountedText(Get(guild).name)
@@ -49,11 +50,11 @@ Bytes GuildRecord(uint32_t guild) {
 }
 
 Bytes AllyRecord(uint32_t guild, uint32_t kind) {
-    return Bytes().U16(279).U16(guild).Add(KeyOf(guild)).U8(kind).U32(kFounded);
+    return Message(kGuildAlly).U16(guild).Add(KeyOf(guild)).U8(kind).U32(kFounded);
 }
 
 Bytes Announcement(std::u16string_view text, std::u16string_view author) {
-    return Bytes().U16(304).CountedText(text).CountedText(author);
+    return Message(kGuildAnnouncement).CountedText(text).CountedText(author);
 }
 
 }  // namespace
@@ -70,8 +71,7 @@ Guild::Records::Records() : allies{{kPlayersGuild, kLeads}, {kAllies, kAllied}} 
 uint32_t Guild::Member::MinutesOffline() const { return status ? 0 : std::max(TimeGetMinutes() - lastSeen, 1u); }
 
 Bytes Guild::Member::Describe(std::u16string_view name) const {
-    return Bytes()
-        .U16(296)
+    return Message(kGuildMember)
         .CountedText(name)
         .CountedText(u"")
         .CountedText(inviter)
@@ -84,8 +84,7 @@ Bytes Guild::Member::Describe(std::u16string_view name) const {
 }
 
 Bytes Guild::Invitation::Describe() const {
-    return Bytes()
-        .U16(292)
+    return Message(kGuildInvitation)
         .Add(KeyOf(guild))
         .CountedText(Get(guild).name)
         .CountedText(Get(guild).tag)
@@ -108,7 +107,7 @@ Player* Guild::Find(const std::u16string& name) const {
 
 void Guild::OnEnter() {
     const std::u16string& name = m_player.character.name;
-    Send(Bytes().U16(306));  // the client may know how it was in the last map
+    Send(Message(kGuildDissolved));  // the client may know how it was in the last map
     for (const std::u16string& formerName : m_player.character.formerNames) Rename(formerName, name);
     ForgetDeleted();
     OnTick(0);  // whom the player has just left is no news for the player
@@ -120,13 +119,13 @@ void Guild::OnEnter() {
     Send(GuildRecord(kPlayersGuild));  // who has left it sees its cape, too
     if (IsMember()) TellAll();
     for (const Invitation& invitation : All().invitations[name]) Send(invitation.Describe());
-    Send(Bytes().U16(285));
+    Send(Message(kGuildAvailable));
 }
 
 void Guild::ShowTo(Player& viewer) const {
     constexpr uint32_t kGuild = 30;  // its cape, and its tag beside the name
     if (m_player.HasAgent())
-        viewer.Tell(Bytes().U16(160).U32(kGuild).U32(m_player.number).U32(IsMember() ? kPlayersGuild : 0));
+        viewer.Tell(Message(kEvent).U32(kGuild).U32(m_player.number).U32(IsMember() ? kPlayersGuild : 0));
 }
 
 void Guild::OnTick(uint32_t) {
@@ -135,8 +134,8 @@ void Guild::OnTick(uint32_t) {
         if (!member.rank || status == member.status) continue;
         member.status = status;
         member.lastSeen = TimeGetMinutes();
-        Tell(Bytes().U16(301).U32(member.MinutesOffline()).U32(status));
-        Tell(Bytes().U16(299).CountedText(name));
+        Tell(Message(kGuildMemberPresence).U32(member.MinutesOffline()).U32(status));
+        Tell(Message(kGuildMemberChanged).CountedText(name));
     }
 }
 
@@ -149,15 +148,15 @@ void Guild::TellAll() const {
     constexpr uint32_t kHall = 1, kFirstLantern = 100255;
     const Records& all = All();
     const Rank rank = all.members.at(m_player.character.name).rank;
-    Send(Bytes().U16(281).U16(kPlayersGuild).Add(KeyOf(kPlayersGuild)).U8(rank));
+    Send(Message(kOwnGuild).U16(kPlayersGuild).Add(KeyOf(kPlayersGuild)).U8(rank));
     for (auto [guild, kind] : all.allies) {
         if (guild != kPlayersGuild) Send(GuildRecord(guild));
         Send(AllyRecord(guild, kind));
     }
-    Send(Bytes().U16(303).U16(kHall));
+    Send(Message(kGuildHallMap).U16(kHall));
     for (const auto& [name, member] : all.members)
         if (member.rank) Send(member.Describe(name));
-    Send(Bytes().U16(288).U32(kFounded).CountedText(EncodeText(kFirstLantern)));
+    Send(Message(kGuildEvent).U32(kFounded).CountedText(EncodeText(kFirstLantern)));
     Send(all.announcement);
 }
 
@@ -183,7 +182,7 @@ void Guild::ForgetDeleted() const {
     std::erase_if(All().members, [this](const auto& entry) {
         const auto& [name, member] = entry;
         const bool isDeleted = member.isPlayer && !m_world.accounts.HasCharacter(name);
-        if (isDeleted) Tell(Bytes().U16(297).CountedText(name));
+        if (isDeleted) Tell(Message(kGuildMemberGone).CountedText(name));
         return isDeleted;
     });
 }
@@ -192,7 +191,7 @@ void Guild::Rename(const std::u16string& formerName, const std::u16string& name)
     auto entry = All().members.extract(formerName);
     if (!entry) return;
     entry.key() = name;
-    Tell(Bytes().U16(297).CountedText(formerName));
+    Tell(Message(kGuildMemberGone).CountedText(formerName));
     if (entry.mapped().rank) Tell(entry.mapped().Describe(name));
     All().members.insert(std::move(entry));
     All().invitations[name] = std::exchange(All().invitations[formerName], {});
@@ -205,7 +204,7 @@ void Guild::Invite(const std::u16string& name, const Invitation& invitation) con
 }
 
 bool Guild::Withdraw(const std::u16string& name, uint32_t guild, uint32_t kind) const {
-    if (Player* player = Find(name)) player->Tell(Bytes().U16(293).Add(KeyOf(guild)).U8(kind));
+    if (Player* player = Find(name)) player->Tell(Message(kGuildInvitationGone).Add(KeyOf(guild)).U8(kind));
     return std::erase_if(All().invitations[name],
                          [=](const Invitation& other) { return other.guild == guild && other.kind == kind; });
 }
@@ -214,20 +213,20 @@ uint32_t Guild::SetRank(const std::u16string& name, Rank rank) {
     const auto member = All().members.find(name);
     if (member == All().members.end() || !member->second.rank) return kNobody;
     member->second.rank = rank;
-    Tell(Bytes().U16(302).U8(rank));
-    Tell(Bytes().U16(299).CountedText(name));
-    if (Player* player = Find(name)) player->Tell(Bytes().U16(286).U8(rank));
+    Tell(Message(kGuildMemberRank).U8(rank));
+    Tell(Message(kGuildMemberChanged).CountedText(name));
+    if (Player* player = Find(name)) player->Tell(Message(kOwnGuildRank).U8(rank));
     return kDone;
 }
 
 uint32_t Guild::Remove(const std::u16string& name, Rank highest) {
     const auto member = All().members.find(name);
     if (member == All().members.end() || !member->second.rank || member->second.rank > highest) return kNobody;
-    Tell(Bytes().U16(297).CountedText(name));
+    Tell(Message(kGuildMemberGone).CountedText(name));
     const Rank rank = std::exchange(member->second.rank, kNone);
     if (rank < kMember) Withdraw(name, kPlayersGuild, rank == kInvited ? kAsMember : kAsGuest);
     if (Player* player = Find(name); player && rank >= kMember) {
-        player->Tell(Bytes().U16(282));
+        player->Tell(Message(kGuildLeft));
         player->Get<Guild>().ShowToAll();
     }
     return kDone;
@@ -261,7 +260,7 @@ uint32_t Guild::InviteGuild(std::u16string_view name) {
 
 uint32_t Guild::RemoveAlly(uint32_t guild) {
     All().allies.erase(guild);
-    Tell(Bytes().U16(280).Add(KeyOf(guild)));
+    Tell(Message(kGuildAllyGone).Add(KeyOf(guild)));
     return kDone;
 }
 
@@ -295,28 +294,29 @@ uint32_t Guild::Answer(uint32_t guild, uint32_t kind, bool accepts) {
 uint32_t Guild::Serve(const ClientMessage& request) {
     const std::u16string& own = m_player.character.name;
     switch (request.id) {
-        case 183: return SetRank(request.Text(1), kMember);
-        case 184:
+        case kDemoteMember: return SetRank(request.Text(1), kMember);
+        case kTransferLeadership:
             if (SetRank(request.Text(1), kLeader) != kDone) return kNobody;
             return SetRank(own, kOfficer);
-        case 185:
+        case kInviteToGuild:
             return request.Number(2) == kAsAlly ? InviteGuild(request.Text(1))
                                                 : InvitePlayer(request.Text(1), request.Number(2));
-        case 186:
-        case 187: return Answer(GuildOf(request.Bytes(1)), request.Number(2), request.id == 186);
-        case 188: return Remove(request.Text(1), kGuest);
-        case 190: return Remove(request.Text(1), kLeader);
-        case 189: return RemoveAlly(request.Number(1));
-        case 191: return Leave();
-        case 193: return SetRank(request.Text(1), kOfficer);
-        case 194: Tell(All().announcement = Announcement(request.Text(1), own)); return kDone;
-        case 195: return Remove(request.Text(2), kInvited) == kDone ? kDone : kNotInvited;  // it is taken back
+        case kAcceptInvitation:
+        case kDeclineInvitation:
+            return Answer(GuildOf(request.Bytes(1)), request.Number(2), request.id == kAcceptInvitation);
+        case kKickGuest: return Remove(request.Text(1), kGuest);
+        case kKickMember: return Remove(request.Text(1), kLeader);
+        case kKickGuild: return RemoveAlly(request.Number(1));
+        case kLeaveGuild: return Leave();
+        case kPromoteMember: return SetRank(request.Text(1), kOfficer);
+        case kAnnounce: Tell(All().announcement = Announcement(request.Text(1), own)); return kDone;
+        case kCancelInvitation: return Remove(request.Text(2), kInvited) == kDone ? kDone : kNotInvited;
         default: return kDone;
     }
 }
 
 void Guild::OnMessage(const ClientMessage& message) {
-    if (message.id < 183 || message.id > 195) return;
+    if (message.id < kDemoteMember || message.id > kCancelInvitation) return;
     const uint32_t result = Serve(message);
-    Send(Bytes().U16(307).U32(message.Number(0)).U8(result));
+    Send(Message(kGuildAnswer).U32(message.Number(0)).U8(result));
 }

@@ -11,6 +11,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 constexpr float kRunning = 288, kStrolling = 80;  // as their feet go in the sample's motions
 constexpr float kReach = 96;                      // of who goes to somebody
 constexpr float kRoom = 50;                       // for one
@@ -29,8 +31,8 @@ void Spawn(Player& viewer, uint32_t agent, uint32_t kind, uint32_t value, Place 
            float innerRadius = Moving::kRoomAmongFriends) {
     constexpr uint32_t kSolid = 0x1;
     constexpr float kRadius = 20;
-    Bytes spawn;
-    spawn.U16(33).U32(agent).U32(value).U8(kind).U8(kind == kItem ? 0 : kSolid);
+    Bytes spawn = Message(kAgentSpawned);
+    spawn.U32(agent).U32(value).U8(kind).U8(kind == kItem ? 0 : kSolid);
     spawn.Float(place.x).Float(place.y).U16(place.plane);
     spawn.Float(std::cos(place.facing)).Float(std::sin(place.facing)).U8(kFacesForward);
     spawn.Float(speed).Float(1).Float(kRadius).U32(side).Float(innerRadius);
@@ -38,12 +40,17 @@ void Spawn(Player& viewer, uint32_t agent, uint32_t kind, uint32_t value, Place 
 }
 
 Bytes Move(uint32_t agent, Place goal, uint32_t target = 0) {
-    Bytes move = Bytes().U16(target ? 43 : 42).U32(agent).Float(goal.x).Float(goal.y).U16(goal.plane).U16(0);
+    Bytes move = Message(target ? kAgentMovesToAgent : kAgentMoves)
+                     .U32(agent)
+                     .Float(goal.x)
+                     .Float(goal.y)
+                     .U16(goal.plane)
+                     .U16(0);
     return target ? move.U32(target) : move;
 }
 
 Bytes Turn(uint32_t agent, float heading, float speed) {
-    return Bytes().U16(47).U32(agent).Float(heading).Float(speed);
+    return Message(kAgentTurns).U32(agent).Float(heading).Float(speed);
 }
 
 Place PlaceIn(const ClientMessage& message) { return {message.Point(0)[0], message.Point(0)[1], message.Number(1)}; }
@@ -78,7 +85,7 @@ void Moving::ShowTo(Player& viewer) const {
     } else if (m_leg.turnSpeed) {
         viewer.Tell(Turn(m_player.number, std::copysign(INFINITY, m_leg.turnSpeed), std::abs(m_leg.turnSpeed)));
     }
-    if (&viewer == &m_player) Send(Bytes().U16(35).U32(m_player.number).U32(kIsOwnAndAllIsThere));
+    if (&viewer == &m_player) Send(Message(kAgentAnnounced).U32(m_player.number).U32(kIsOwnAndAllIsThere));
 }
 
 void Moving::OnConnect() {
@@ -106,7 +113,7 @@ void Moving::Go(Ways::Corners way, uint32_t facingMode, uint32_t target, std::op
 }
 
 Bytes Moving::Style() const {
-    return Bytes().U16(44).U32(m_player.number).Float(m_leg.speed / kRunning).U8(m_facingMode);
+    return Message(kAgentMoveStyle).U32(m_player.number).Float(m_leg.speed / kRunning).U8(m_facingMode);
 }
 
 void Moving::GoOn() {
@@ -132,12 +139,12 @@ void Moving::Halt() {
     m_player.Get<People>().StopDancing();
     m_corners.clear();
     m_followed = 0;
-    if (m_leg.turnSpeed) TellAll({Bytes().U16(46).U32(m_player.number)});
+    if (m_leg.turnSpeed) TellAll({Message(kAgentStopsTurning).U32(m_player.number)});
     m_leg.Begin(isRunning ? m_leg.Reached() : m_leg.goal, 0, kKeepsFacing);
-    if (isRunning) TellAll({Bytes().U16(41).U32(m_player.number)});
+    if (isRunning) TellAll({Message(kAgentStops).U32(m_player.number)});
 }
 
-// Message 41 would also stop whose own client has set out again since. This one only tells where the way ends: where
+// kAgentStops would also stop whose own client has set out again since. This one only tells where the way ends: where
 // that client, which is ahead, has the player by then. One that is too far ahead can't but leap back.
 void Moving::ComeToRest() {
     constexpr uint32_t kSoonMs = 100, kMostMs = 250;
@@ -150,7 +157,7 @@ void Moving::PutAt(Place place) {
     place.facing = m_leg.Reached().facing;
     m_leg = {place, place, 0, ServerNow(), m_leg.turnSpeed};
     m_player.place = place;
-    TellAll({Bytes().U16(45).U32(m_player.number).Float(place.x).Float(place.y).U16(place.plane)});
+    TellAll({Message(kAgentPlaced).U32(m_player.number).Float(place.x).Float(place.y).U16(place.plane)});
 }
 
 bool Moving::IsOnItsWay() const { return !m_corners.empty() || !m_leg.IsOver(); }
@@ -175,7 +182,7 @@ void Moving::Halt(uint32_t agent) {
     Leg& leg = m_agents.at(agent);
     leg.Begin(leg.Reached(), 0, kKeepsFacing);
     m_player.Get<People>().Tick();
-    Send(Bytes().U16(41).U32(agent));
+    Send(Message(kAgentStops).U32(agent));
 }
 
 // The clients turn whoever strikes, by themselves.
@@ -233,17 +240,17 @@ bool Moving::StepAside() {
 }
 
 bool Moving::IsNewPlan(const ClientMessage& message) {
-    constexpr uint32_t kPlans[] = {42, 43, 44, 55, 61, 65, 66, 67, 74, 76, 85}, kUseSkill = 74;
+    constexpr uint32_t kPlans[] = {kAttack,      kUseAttackSkill, kCancelAction, kFollow,  kTalk,     kMoveByKeys,
+                                   kMoveToPoint, kPickUpItem,     kUseSkill,     kMoveFar, kUseGadget};
     return std::ranges::count(kPlans, message.id) &&
            !(message.id == kUseSkill && Fight::IsUsedOnTheWay(message.Number(0)));
 }
 
 void Moving::OnMessage(const ClientMessage& message) {
-    constexpr uint32_t kFollow = 55;
     if (m_player.Get<Fight>().HasFallen()) return;
     if (IsNewPlan(message)) m_followed = message.id == kFollow ? message.Number(0) : 0;
     switch (message.id) {
-        case 65: {  // by the keys
+        case kMoveByKeys: {
             const Place from = PlaceIn(message);
             const uint32_t code = message.Number(3);
             m_speedFactor = code >= 7 ? 0.75f : code >= 4 ? 0.66f : 1;
@@ -253,15 +260,15 @@ void Moving::OnMessage(const ClientMessage& message) {
             if (way.empty() || from.plane != m_leg.Reached().plane) way.push_front(from);
             return Go(std::move(way), code, 0, std::atan2(y, x));
         }
-        case 66:  // to a point
-        case 76: m_speedFactor = 1; return Go(GetWays().Find(m_leg.Reached(), PlaceIn(message)), kFacesForward);
-        case 75: return Go({PlaceIn(message)}, kKeepsFacing);  // it has stopped there
-        case 68: return TurnTo(message.Float(0), message.Float(1));
-        case 42:  // to attack, follow, talk or use
+        case kMoveToPoint:
+        case kMoveFar: m_speedFactor = 1; return Go(GetWays().Find(m_leg.Reached(), PlaceIn(message)), kFacesForward);
+        case kStopHere: return Go({PlaceIn(message)}, kKeepsFacing);
+        case kTurn: return TurnTo(message.Float(0), message.Float(1));
+        case kAttack:
         case kFollow:
-        case 61:
-        case 67:
-        case 85: return Approach(message.Number(0));
+        case kTalk:
+        case kPickUpItem:
+        case kUseGadget: return Approach(message.Number(0));
     }
 }
 
@@ -322,7 +329,7 @@ void Moving::AddItem(uint32_t agent, uint32_t item, Place place) {
 }
 
 void Moving::Remove(uint32_t agent) {
-    if (m_agents.erase(agent)) Send(Bytes().U16(34).U32(agent));
+    if (m_agents.erase(agent)) Send(Message(kAgentRemoved).U32(agent));
 }
 
 void Moving::Walk(uint32_t agent, Place goal) {
@@ -384,6 +391,6 @@ void Moving::WalkAs(const Moving& other, uint32_t agent) {
 void Moving::TellWay(uint32_t agent) const {
     const Leg& leg = m_agents.at(agent);
     m_player.Get<People>().Tick();
-    Send(Bytes().U16(40).U32(agent).Float(leg.speed));
+    Send(Message(kAgentSpeed).U32(agent).Float(leg.speed));
     Send(Move(agent, leg.goal));
 }

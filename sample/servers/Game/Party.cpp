@@ -7,20 +7,22 @@
 
 namespace {
 
+using namespace GameMessages;
+
 constexpr uint32_t kPresent = 1;
 constexpr uint32_t kYouHaveLeft = 100256, kHasLeft = 100294, kHasJoined = 100295, kYouHaveJoined = 100296;  // texts
 
 void TellOfMember(Player& to, uint32_t party, const Player& member) {
-    to.Tell(Bytes().U16(457).U16(party).U16(member.number).U8(kPresent));
+    to.Tell(Message(kPartyPlayer).U16(party).U16(member.number).U8(kPresent));
     member.Get<Companions>().TellParty(to, party, true);
 }
 
 void TellRoster(Player& to, const std::vector<Player*>& members) {
     const uint32_t party = members[0]->number;
-    to.Tell(Bytes().U16(464).U16(party));
+    to.Tell(Message(kPartyBegins).U16(party));
     for (const Player* member : members) TellOfMember(to, party, *member);
-    to.Tell(Bytes().U16(465).U16(party));
-    to.Tell(Bytes().U16(432).U16(party).U8(&to == members[0]));
+    to.Tell(Message(kPartyComplete).U16(party));
+    to.Tell(Message(kOwnParty).U16(party).U8(&to == members[0]));
 }
 
 }  // namespace
@@ -82,7 +84,7 @@ void Party::Part() {
             member->Get<Party>().Found();
         } else {
             m_player.Get<Companions>().TellParty(*member, m_leader->number, false);
-            member->Tell(Bytes().U16(462).U16(m_leader->number).U16(m_player.number));
+            member->Tell(Message(kPartyPlayerLeft).U16(m_leader->number).U16(m_player.number));
         }
     }
 }
@@ -110,7 +112,7 @@ void Party::Welcome(Player& guest) {
 void Party::Invite(Player* guest) {
     constexpr uint32_t kNotPossible = 42;
     if (!guest || Ignores(*guest, m_player) || guest->Get<Party>().Members().size() > 1)
-        return Send(Bytes().U16(442).U8(kNotPossible));
+        return Send(Message(kPartyRequestFailed).U8(kNotPossible));
     Welcome(*guest);
 }
 
@@ -126,34 +128,35 @@ void Party::Invite(const std::u16string& name) {
 void Party::OnMessage(const ClientMessage& message) {
     constexpr uint32_t kNothingToEnter = 9;
     switch (message.id) {
-        case 156: return Send(Bytes().U16(439));
-        case 157: return Send(Bytes().U16(440));
-        case 158: return Send(Bytes().U16(469).U16(0).U8(0));
-        case 159:
-            for (Player* member : Members()) member->Tell(Bytes().U16(444).U8(message.Number(0)));
+        case kEnterGuideMode: return Send(Message(kGuideModeBegins));
+        case kLeaveGuideMode: return Send(Message(kGuideModeEnds));
+        case kListMissionChoices: return Send(Message(kMissionChoices).U16(0).U8(0));
+        case kSetPartyOption:
+            for (Player* member : Members()) member->Tell(Message(kPartyOption).U8(message.Number(0)));
             return;
-        case 164: {
+        case kInviteToParty: {
             const std::vector<Player*> others = Neighbours();
             const auto guest = std::ranges::find(others, message.Number(0), &Player::number);
             return Invite(guest != others.end() ? *guest : nullptr);
         }
-        case 165: return Invite(message.Text(0));
-        case 166: return Leave();
-        case 167:  // it won't enter the mission, so that one's clock stops, too
-            Send(Bytes().U16(385));
-            return Send(Bytes().U16(471).U8(0).U8(0).CountedText(u""));
-        case 168:
-        case 169:
-        case 170:
-        case 171: return Send(Bytes().U16(481).U8(kNothingToEnter));
-        case 172: return Send(Bytes().U16(446).U16(m_leader->number).U16(message.Number(0)));
-        case 173:
+        case kInviteToPartyByName: return Invite(message.Text(0));
+        case kLeaveParty: return Leave();
+        case kCancelEntry:  // it won't enter the mission, so that one's clock stops, too
+            Send(Message(kMissionClockRemoved));
+            return Send(Message(kMissionEntry).U8(0).U8(0).CountedText(u""));
+        case kEnterBattle:
+        case kEnterOwnMission:
+        case kEnterMission:
+        case kAcceptRedirect: return Send(Message(kMissionEntryFailed).U8(kNothingToEnter));
+        case kKickHenchman: return Send(Message(kHenchmanLeft).U16(m_leader->number).U16(message.Number(0)));
+        case kKickPlayer:
             for (Player* member : Members())
                 if (member->number == message.Number(0) && m_leader == &m_player) member->Get<Party>().Leave();
             return;
-        case 179:
+        case kSetReady:
             for (Player* member : Members())
-                member->Tell(Bytes().U16(463).U16(m_leader->number).U16(m_player.number).U8(message.Number(0)));
+                member->Tell(
+                    Message(kPartyPlayerReady).U16(m_leader->number).U16(m_player.number).U8(message.Number(0)));
             return;
     }
 }

@@ -5,13 +5,14 @@
 
 #include "sample/servers/Game/Moving.h"
 
+using namespace GameMessages;
+
 void People::Describe(Player& viewer) const {
     constexpr uint32_t kForArena = 0x800;
     const Character& character = m_player.character;
     const uint32_t number = m_player.number;
-    if (!m_player.HasAgent()) return viewer.Tell(Bytes().U16(88).U32(number).CountedText(character.name));
-    viewer.Tell(Bytes()
-                    .U16(89)
+    if (!m_player.HasAgent()) return viewer.Tell(Message(kPlayerName).U32(number).CountedText(character.name));
+    viewer.Tell(Message(kPlayerDescribed)
                     .U32(number)
                     .U32(number)
                     .U32(character.looks)
@@ -25,26 +26,26 @@ void People::ShowTo(Player& viewer) const {
     Describe(viewer);
     if (!m_player.HasAgent()) return;
     const uint32_t number = m_player.number, level = m_player.character.level;
-    viewer.Tell(Bytes().U16(160).U32(kLevel).U32(number).U32(std::max(level, 1u)));
-    viewer.Tell(Bytes().U16(160).U32(kMaxEnergy).U32(number).U32(kPlayersEnergy));
-    viewer.Tell(Bytes().U16(160).U32(kMaxHealth).U32(number).U32(PlayersHealth(level)));
+    viewer.Tell(Message(kEvent).U32(kLevel).U32(number).U32(std::max(level, 1u)));
+    viewer.Tell(Message(kEvent).U32(kMaxEnergy).U32(number).U32(kPlayersEnergy));
+    viewer.Tell(Message(kEvent).U32(kMaxHealth).U32(number).U32(PlayersHealth(level)));
 }
 
 void People::OnEnter() {
-    Send(Bytes().U16(32).U32(m_lastTick = ServerNow()));
-    Send(Bytes().U16(243).U32(kPlayersSide));
-    if (m_player.HasAgent()) Send(Bytes().U16(157).U32(m_player.number).U32(100));  // morale
+    Send(Message(kServerTime).U32(m_lastTick = ServerNow()));
+    Send(Message(kOwnAllegiance).U32(kPlayersSide));
+    if (m_player.HasAgent()) Send(Message(kMorale).U32(m_player.number).U32(100));
     // A new character's client shows a single weapon set. Here it has three, so all are shown until the player chooses.
     static const std::vector<uint8_t> s_allWeaponSets = {5, 0, 'f', 9, 0, 4, 0, 0x3C, 0, 0, 0, 0x3C, 0, 0};
     const std::vector<uint8_t>& preferences = m_player.character.preferences;
-    Send(Bytes().U16(182).CountedBytes(preferences.empty() ? s_allWeaponSets : preferences));
+    Send(Message(kPreferences).CountedBytes(preferences.empty() ? s_allWeaponSets : preferences));
 }
 
 void People::OnLeave() {
     for (Player* other : Neighbours()) {
         if (m_player.HasAgent())
-            for (uint32_t message : {34, 249}) other->Tell(Bytes().U16(message).U32(m_player.number));
-        other->Tell(Bytes().U16(90).U32(m_player.number));
+            for (News news : {kAgentRemoved, kAbilitiesForgotten}) other->Tell(Message(news).U32(m_player.number));
+        other->Tell(Message(kPlayerLeft).U32(m_player.number));
     }
 }
 
@@ -60,32 +61,31 @@ bool People::OnCommand(std::u16string_view line) {
     const auto* emote = std::ranges::find(kEmotes, line, &std::pair<std::u16string_view, uint32_t>::first);
     if (emote == std::end(kEmotes)) return false;
     StopDancing();
-    if (m_player.HasAgent()) SendToMap(Bytes().U16(160).U32(kOnce).U32(m_player.number).U32(emote->second));
+    if (m_player.HasAgent()) SendToMap(Message(kEvent).U32(kOnce).U32(m_player.number).U32(emote->second));
     return true;
 }
 
 void People::ShowDanceTo(Player& viewer) const {
     constexpr uint32_t kLooping = 28, kDance = 0x13;
-    if (m_isDancing && m_player.HasAgent())
-        viewer.Tell(Bytes().U16(160).U32(kLooping).U32(m_player.number).U32(kDance));
+    if (m_isDancing && m_player.HasAgent()) viewer.Tell(Message(kEvent).U32(kLooping).U32(m_player.number).U32(kDance));
 }
 
 void People::OnMessage(const ClientMessage& message) {
-    constexpr uint32_t kPreferences = 73, kMakeover = 88, kDisguise = 0;
-    if (message.id == kPreferences) {
+    constexpr uint32_t kDisguise = 0;
+    if (message.id == kKeepPreferences) {
         m_player.character.preferences = message.Bytes(0);
         return Remember([&](Character& character) { character.preferences = message.Bytes(0); });
     }
-    if (message.id != kMakeover || !m_player.HasAgent()) return;
+    if (message.id != kChangeLooks || !m_player.HasAgent()) return;
     const uint32_t looks = m_player.character.looks = message.Number(0);
     Remember([=](Character& character) { character.looks = looks; });
     for (Player* viewer : Everybody()) Describe(*viewer);
-    SendToMap(Bytes().U16(160).U32(kDisguise).U32(m_player.number).U32(0));  // none: the body is made anew
+    SendToMap(Message(kEvent).U32(kDisguise).U32(m_player.number).U32(0));  // none: the body is made anew
 }
 
 void People::Tick() {
     const uint32_t now = ServerNow();
     if (m_silentUntil && int32_t(now - *m_silentUntil) < 0) return;
     m_silentUntil.reset();
-    Send(Bytes().U16(31).U32(now - std::exchange(m_lastTick, now)));
+    Send(Message(kTick).U32(now - std::exchange(m_lastTick, now)));
 }

@@ -32,7 +32,7 @@ private:
     std::optional<uint32_t> m_silentUntil;
 };
 
-enum AgentValue : uint32_t { kLevel = 36, kMaxEnergy = 41, kMaxHealth = 42 };  // what message 160 can tell
+enum AgentValue : uint32_t { kLevel = 36, kMaxEnergy = 41, kMaxHealth = 42 };  // events that set a value
 
 constexpr uint32_t SideTag(std::string_view letters) {
     uint32_t tag = 0;

@@ -14,8 +14,7 @@
 
 namespace {
 
-constexpr uint32_t kAttack = 42, kTalk = 61, kUse = 85;  // messages for which the player goes somewhere
-constexpr uint32_t kAttackSkill = 43, kSkill = 74;
+using namespace GameMessages;
 
 std::string Narrow(std::u16string_view text) { return std::filesystem::path(text).string(); }
 std::u16string Wide(const std::string& text) { return std::filesystem::path(text).u16string(); }
@@ -205,9 +204,9 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
 
 void Scenes::Show(Player& viewer, uint32_t prop, const Barrier& barrier, bool isClosed) {
     constexpr uint32_t kStaysAtItsEnd = 2;
-    viewer.Tell(Bytes().U16(274).U16(prop).U32(isClosed).U32(1));
+    viewer.Tell(Message(kPropGates).U16(prop).U32(isClosed).U32(1));
     if (barrier.sequences)
-        viewer.Tell(Bytes().U16(271).U16(prop).U8((*barrier.sequences)[isClosed]).U32(kStaysAtItsEnd));
+        viewer.Tell(Message(kPropAnimation).U16(prop).U8((*barrier.sequences)[isClosed]).U32(kStaysAtItsEnd));
 }
 
 void Scenes::SetClosed(uint32_t prop, const Barrier& barrier, bool isClosed) const {
@@ -254,8 +253,8 @@ void Scenes::PlayAll(const char16_t* setting) {
 }
 
 void Scenes::OnMessage(const ClientMessage& message) {
-    const bool goesThere = message.id == kAttack || message.id == kTalk || message.id == kUse;
-    const bool isSkill = message.id == kAttackSkill || message.id == kSkill;
+    const bool goesThere = message.id == kAttack || message.id == kTalk || message.id == kUseGadget;
+    const bool isSkill = message.id == kUseAttackSkill || message.id == kUseSkill;
     if (Moving::IsNewPlan(message)) m_meeting.reset();
     if (isSkill && message.Number(2) >= Fight::kFirstFoe) return;  // a foe suffers by itself
     const auto found = m_answers.find({message.id, message.fields.empty() ? 0 : message.Number(0)});

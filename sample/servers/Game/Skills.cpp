@@ -9,6 +9,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 constexpr uint32_t kSlots = 8, kSkills = 17, kHeavySwing = 3, kSteadyShot = 7, kSpark = 14;
 constexpr uint32_t kScout = 7, kOracle = 8;
 
@@ -32,19 +34,23 @@ constexpr uint32_t kRankCosts[] = {1, 2, 3, 4, 5, 6, 7, 9, 11, 13, 16, 20};
 
 void Skills::TellProfessions() const {
     constexpr uint32_t kAll = 0x7FE;
-    Send(Bytes().U16(184).U32(m_player.number).U8(FirstProfession()).U8(m_player.character.secondProfession).U8(0));
-    Send(Bytes().U16(183).U32(m_player.number).U32(kAll));
+    Send(Message(kProfessionChange)
+             .U32(m_player.number)
+             .U8(FirstProfession())
+             .U8(m_player.character.secondProfession)
+             .U8(0));
+    Send(Message(kSecondaryProfessions).U32(m_player.number).U32(kAll));
 }
 
 void Skills::TellSkills() const {
     uint32_t known = m_player.character.learnedSkills;
     for (const auto& skills : {FirstBar(FirstProfession()), FirstBar(m_player.character.secondProfession), m_bar})
         for (uint32_t skill : skills) known |= skill ? 1u << skill : 0;
-    Send(Bytes().U16(220).U16(1).U32(known));
+    Send(Message(kSkillsOwned).U16(1).U32(known));
 }
 
 void Skills::TellBar() const {
-    Bytes bar = Bytes().U16(219).U32(m_player.number).U16(kSlots);
+    Bytes bar = Message(kSkillBar).U32(m_player.number).U16(kSlots);
     for (uint32_t skill : m_bar) bar.U32(skill);
     Send(bar.U16(kSlots).Zeros(kSlots * 4).U8(1));
 }
@@ -60,15 +66,15 @@ void Skills::OnEnter() {
     m_bar.resize(kSlots);
     for (uint32_t& skill : m_bar)
         if (skill >= kSkills) skill = 0;  // people edit the accounts
-    Send(Bytes().U16(124).U32(ChapterOfLooks(character.looks)));
-    Send(Bytes().U16(56).U32(agent).U8(PointsLeft()).U8(AllPoints()));
+    Send(Message(kOwnCampaign).U32(ChapterOfLooks(character.looks)));
+    Send(Message(kAttributeSheet).U32(agent).U8(PointsLeft()).U8(AllPoints()));
     TellProfessions();
     for (uint32_t attribute = 0; attribute < character.ranks.size(); ++attribute)
         if (character.ranks[attribute]) TellRank(attribute);
     TellSkills();
     const uint32_t level = std::max(character.level, 1u);
     const uint32_t experience = ExperienceOf(level) + character.experience;
-    Send(Bytes().U16(234).U32(experience).Zeros(8 * 4).U32(level).Zeros(5 * 4));
+    Send(Message(kBalances).U32(experience).Zeros(8 * 4).U32(level).Zeros(5 * 4));
     TellBar();
 }
 
@@ -76,16 +82,16 @@ void Skills::OnEnter() {
 void Skills::ChangeBar(const ClientMessage& message) {
     if (message.Number(0) != m_player.number) return;
     auto slotOf = [&](size_t field) { return size_t(std::ranges::find(m_bar, message.Number(field)) - m_bar.begin()); };
-    if (message.id == 95) {
+    if (message.id == kSetSkillSlot) {
         if (message.Number(1) >= kSlots || message.Number(2) >= kSkills) return;
         std::ranges::replace(m_bar, message.Number(2), 0u);
         m_bar[message.Number(1)] = message.Number(2);
-    } else if (message.id == 96) {
+    } else if (message.id == kLoadSkillBar) {
         ByteCursor skills = message.Bytes(1);
         for (uint32_t& skill : m_bar)
             if (!ByteCursorTake(skills, skill) || skill >= kSkills) skill = 0;
     } else {
-        const size_t one = slotOf(1), other = message.id == 97 ? slotOf(3) : message.Number(3);
+        const size_t one = slotOf(1), other = message.id == kSwapSkills ? slotOf(3) : message.Number(3);
         if (one >= kSlots || other >= kSlots) return;
         std::swap(m_bar[one], m_bar[other]);
     }
@@ -98,7 +104,7 @@ void Skills::ChooseSecond(uint32_t profession) {
     m_player.character.secondProfession = profession;
     Remember([=](Character& character) { character.secondProfession = profession; });
     TellProfessions();
-    SendToMap(Bytes().U16(167).U32(m_player.number).U8(FirstProfession()).U8(profession));
+    SendToMap(Message(kShownProfessions).U32(m_player.number).U8(FirstProfession()).U8(profession));
     TellSkills();
 }
 
@@ -106,7 +112,7 @@ void Skills::Learn(uint32_t skill) {
     if (!skill || skill >= kSkills) return;
     const uint32_t learned = m_player.character.learnedSkills |= 1u << skill;
     Remember([=](Character& character) { character.learnedSkills = learned; });
-    Send(Bytes().U16(221).U16(skill).U32(1));
+    Send(Message(kSkillGained).U16(skill).U32(1));
 }
 
 void Skills::LearnAll() {
@@ -120,7 +126,7 @@ bool Skills::OnCommand(std::u16string_view line) {
     constexpr std::u16string_view kLearn = u"learn ";
     if (line == u"reward") {
         constexpr uint32_t kExperience = 500, kGold = 120;
-        Send(Bytes().U16(78).U32(kExperience).U32(0).U32(kGold));
+        Send(Message(kQuestCompleted).U32(kExperience).U32(0).U32(kGold));
         GainExperience(kExperience);
         m_player.Get<Bags>().AddGold(kGold);
         return true;
@@ -139,7 +145,7 @@ void Skills::PlaceLearned(uint32_t slot) {
     const uint32_t skill = std::exchange(m_learned, 0);
     if (!skill || slot >= kSlots) return;  // the player has said no
     m_bar[slot] = skill;
-    Send(Bytes().U16(218).U32(m_player.number).U8(slot).U16(skill).U32(0));
+    Send(Message(kSkillSlot).U32(m_player.number).U8(slot).U16(skill).U32(0));
     KeepBar();
 }
 
@@ -148,14 +154,14 @@ void Skills::GainExperience(uint32_t amount) {
     Character& own = m_player.character;
     own.level = std::max(own.level, 1u);
     own.experience += amount;
-    Send(Bytes().U16(239).U32(kExperience).U32(amount));
+    Send(Message(kBalanceChange).U32(kExperience).U32(amount));
     if (const uint32_t whole = ExperienceOf(own.level + 1) - ExperienceOf(own.level); own.experience >= whole) {
         ++own.level;
         own.experience -= whole;
-        Send(Bytes().U16(57).U32(m_player.number).U8(PointsLeft()));
-        Send(Bytes().U16(58).U32(m_player.number).U8(AllPoints()));
-        Send(Bytes().U16(239).U32(kLevel).U32(1));
-        SendToMap(Bytes().U16(160).U32(kLevelUp).U32(m_player.number).U32(own.level));
+        Send(Message(kAttributePoints).U32(m_player.number).U8(PointsLeft()));
+        Send(Message(kAttributePointTotal).U32(m_player.number).U8(AllPoints()));
+        Send(Message(kBalanceChange).U32(kLevel).U32(1));
+        SendToMap(Message(kEvent).U32(kLevelUp).U32(m_player.number).U32(own.level));
     }
     Remember([&](Character& character) {
         character.level = own.level;
@@ -182,7 +188,7 @@ uint32_t Skills::Rank(uint32_t attribute) const {
 
 void Skills::TellRank(uint32_t attribute) const {
     const uint32_t rank = m_player.character.ranks[attribute];
-    Send(Bytes().U16(60).U32(m_player.number).U8(attribute).U8(rank).U8(rank));
+    Send(Message(kAttributeRank).U32(m_player.number).U8(attribute).U8(rank).U8(rank));
 }
 
 void Skills::ChangeRank(uint32_t change, uint32_t attribute, bool raises) {
@@ -194,19 +200,21 @@ void Skills::ChangeRank(uint32_t change, uint32_t attribute, bool raises) {
     if (!raises && rank) --rank;
     if (raises && rank < std::size(kRankCosts) && kRankCosts[rank] <= PointsLeft()) ++rank;
     Remember([&](Character& character) { character.ranks = ranks; });
-    Send(Bytes().U16(55).U32(m_player.number).U32(change));
-    Send(Bytes().U16(57).U32(m_player.number).U8(PointsLeft()));
+    Send(Message(kAttributeChangeDone).U32(m_player.number).U32(change));
+    Send(Message(kAttributePoints).U32(m_player.number).U8(PointsLeft()));
     TellRank(attribute);
 }
 
 void Skills::Recharge(uint32_t skill, uint32_t copy, uint32_t seconds) {
-    Send(Bytes().U16(228).U32(m_player.number).U16(skill).U32(copy));
+    Send(Message(kSkillUsed).U32(m_player.number).U16(skill).U32(copy));
     if (!seconds) return;
-    Send(Bytes().U16(230).U32(m_player.number).U16(skill).U32(copy).U32(seconds));
+    Send(Message(kSkillRecharge).U32(m_player.number).U16(skill).U32(copy).U32(seconds));
     m_recharges.push_back({skill, copy, int32_t(seconds * 1000)});
 }
 
-void Skills::Refuse(uint32_t skill, uint32_t copy) { Send(Bytes().U16(227).U32(m_player.number).U16(skill).U32(copy)); }
+void Skills::Refuse(uint32_t skill, uint32_t copy) {
+    Send(Message(kSkillRefused).U32(m_player.number).U16(skill).U32(copy));
+}
 
 bool Skills::IsRecharging(uint32_t skill, uint32_t copy) const {
     return std::ranges::any_of(m_recharges, [&](const Recharging& r) { return r.skill == skill && r.copy == copy; });
@@ -214,26 +222,26 @@ bool Skills::IsRecharging(uint32_t skill, uint32_t copy) const {
 
 void Skills::OnMessage(const ClientMessage& message) {
     switch (message.id) {
-        case 13:
-        case 15: return ChangeRank(message.Number(1), message.Number(2), message.id == 15);
-        case 64: return PlaceLearned(message.Number(0));
-        case 69:
+        case kLowerAttribute:
+        case kRaiseAttribute: return ChangeRank(message.Number(1), message.Number(2), message.id == kRaiseAttribute);
+        case kPlaceSkill: return PlaceLearned(message.Number(0));
+        case kChooseSecondProfession:
             if (message.Number(0) == m_player.number) ChooseSecond(message.Number(1));
             return;
-        case 94:  // a foe's skill, and one of a tome
+        case kCaptureSkill:  // a foe's skill, and one of a tome
             Learn(message.Number(0));
-            return Send(Bytes().U16(214));
-        case 112: return Learn(message.Number(1));
-        case 95:  // a skill is put into a slot, a bar is loaded, two skills change places, one moves
-        case 96:
-        case 97:
-        case 98: return ChangeBar(message);
+            return Send(Message(kSkillCaptureDone));
+        case kUseTome: return Learn(message.Number(1));
+        case kSetSkillSlot:
+        case kLoadSkillBar:
+        case kSwapSkills:
+        case kMoveSkill: return ChangeBar(message);
     }
 }
 
 void Skills::OnTick(uint32_t ms) {
     for (Recharging& recharge : m_recharges)
         if ((recharge.msLeft -= int32_t(ms)) <= 0)
-            Send(Bytes().U16(231).U32(m_player.number).U16(recharge.skill).U32(recharge.copy));
+            Send(Message(kSkillReady).U32(m_player.number).U16(recharge.skill).U32(recharge.copy));
     std::erase_if(m_recharges, [](const Recharging& recharge) { return recharge.msLeft <= 0; });
 }

@@ -7,10 +7,11 @@
 
 namespace {
 
-enum Request : uint32_t { kCancel = 1, kAdd, kSubmit, kUnaccept, kRemove, kRetract, kAccept, kInvite = 77 };
+using namespace GameMessages;
+
 enum Result : uint32_t { kDone, kRefused, kEnded };
 
-Bytes Answer(Result result) { return Bytes().U16(1).U8(result); }
+Bytes Answer(Result result) { return Message(kTradeResult).U8(result); }
 
 }  // namespace
 
@@ -20,8 +21,8 @@ void Trade::Open(uint32_t agent) {
         if (other->number != agent || m_partner || theirs.m_partner || Ignores(*other, m_player)) continue;
         m_partner = &theirs;
         theirs.m_partner = this;
-        Send(Bytes().U16(5).U32(other->number));
-        theirs.Send(Bytes().U16(0).U32(m_player.number));
+        Send(Message(kTradeOpened).U32(other->number));
+        theirs.Send(Message(kTradeOpenedByOther).U32(m_player.number));
     }
 }
 
@@ -42,15 +43,15 @@ void Trade::Submit(uint32_t gold) {
     for (auto [id, quantity] : m_offer.items) {
         if (const Item* item = m_player.Get<Bags>().Find(id)) {
             m_partner->Send(item->Describe());
-            m_partner->Send(Bytes().U16(4).U32(id).U8(quantity));
+            m_partner->Send(Message(kPartnerItem).U32(id).U8(quantity));
         }
     }
-    m_partner->Send(Bytes().U16(3).U32(gold));
+    m_partner->Send(Message(kPartnerSubmitted).U32(gold));
 }
 
 void Trade::Retract() {
     m_offer.isSubmitted = m_offer.isAccepted = m_partner->m_offer.isAccepted = false;
-    m_partner->Send(Bytes().U16(7));
+    m_partner->Send(Message(kPartnerRetracted));
 }
 
 bool Trade::CanDeliver() const {
@@ -75,24 +76,24 @@ bool Trade::HasRoom() const {
 bool Trade::Change(const ClientMessage& request) {
     const Bags& bags = m_player.Get<Bags>();
     switch (request.id) {
-        case kAdd:
-        case kRemove:
+        case kOfferItem:
+        case kRemoveOfferedItem:
             if (m_offer.isSubmitted || !bags.Find(request.Number(0)) || !request.Number(1)) return false;
-            if (request.id == kRemove ? !m_offer.items.erase(request.Number(0))
-                                      : !m_offer.items.emplace(request.Number(0), request.Number(1)).second)
+            if (request.id == kRemoveOfferedItem ? !m_offer.items.erase(request.Number(0))
+                                                 : !m_offer.items.emplace(request.Number(0), request.Number(1)).second)
                 return false;
-            m_partner->Send(Bytes().U16(2).U8(0).U32(uint32_t(m_offer.items.size())));
+            m_partner->Send(Message(kPartnerProgress).U8(0).U32(uint32_t(m_offer.items.size())));
             return true;
-        case kSubmit:
+        case kSubmitOffer:
             if (m_offer.isSubmitted || request.Number(0) > bags.Gold()) return false;
             Submit(request.Number(0));
             return true;
-        case kRetract:
-        case kUnaccept: Retract(); return true;
-        case kAccept:
+        case kRetractOffer:
+        case kUnacceptOffer: Retract(); return true;
+        case kAcceptOffer:
             if (!m_offer.isSubmitted || !m_partner->m_offer.isSubmitted || !HasRoom() || !m_partner->HasRoom())
                 return false;
-            m_partner->Send(Bytes().U16(6));
+            m_partner->Send(Message(kPartnerAccepted));
             return m_offer.isAccepted = true;
     }
     OnLeave();
@@ -100,7 +101,7 @@ bool Trade::Change(const ClientMessage& request) {
 }
 
 void Trade::Complete() {
-    for (Trade* side : {this, m_partner}) side->Send(Bytes().U16(9));
+    for (Trade* side : {this, m_partner}) side->Send(Message(kTradeCompleted));
     std::vector<std::pair<Bags*, Item>> handed;  // first of all, to make room
     for (Trade* side : {this, m_partner}) {
         Bags &from = side->m_player.Get<Bags>(), &to = side->m_partner->m_player.Get<Bags>();
@@ -113,10 +114,10 @@ void Trade::Complete() {
 }
 
 void Trade::OnMessage(const ClientMessage& message) {
-    if (message.id == kInvite) return Open(message.Number(0));
-    if (message.id < kCancel || message.id > kAccept || !m_partner) return;
+    if (message.id == kOpenTrade) return Open(message.Number(0));
+    if (message.id < kCancelTrade || message.id > kAcceptOffer || !m_partner) return;
     const bool isPossible = CanDeliver() && m_partner->CanDeliver();  // not once the bread is eaten
-    if (message.id == kAccept && !isPossible) {
+    if (message.id == kAcceptOffer && !isPossible) {
         OnLeave();
         return m_player.Answer(Answer(kEnded));
     }

@@ -10,6 +10,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 constexpr uint32_t kToEnter = 0, kAhead = 3;  // kinds of manifests
 
 }  // namespace
@@ -35,20 +37,19 @@ void Travel::OnConnect() {
     if (const std::vector<uint32_t>& left = m_player.character.place; left.size() == 4 && left[0] == map)
         start = {float(int32_t(left[1])), float(int32_t(left[2])), left[3]};
     m_player.place = m_player.Get<Moving>().FreePlaceAt(m_player.ticket.place.value_or(start), m_player.number);
-    Send(Bytes()
-             .U16(408)
+    Send(Message(kMapEntered)
              .U32(m_player.number)
              .U16(map)
              .U8(Setting(map, u"field"))
              .U32(1)
              .U8(0)
              .U8(m_player.ticket.observes));
-    Send(Bytes().U16(384).CountedText(m_player.character.name));
+    Send(Message(kCharacterName).CountedText(m_player.character.name));
 }
 
 void Travel::OnEnter() {
-    Send(Bytes().U16(425).U32(0));
-    Send(Bytes().U16(397));
+    Send(Message(kServerValue).U32(0));
+    Send(Message(kArrived));
 }
 
 // Who leaves the game in a town comes back to the same spot. Who has lost the connection in the field may come back
@@ -69,9 +70,9 @@ void Travel::OnLeave() {
 void Travel::SendManifest(uint32_t kind, uint32_t map) const {
     constexpr uint32_t kFiles = 1;
     const uint32_t file = Setting(map, u"file");
-    Send(Bytes().U16(407).U8(kFiles));
-    if (file) Send(Bytes().U16(405).CountedBytes(Bytes().U16(1).U32(file)));
-    Send(Bytes().U16(406).U8(kind).U16(map).U32(file));
+    Send(Message(kManifestPhase).U8(kFiles));
+    if (file) Send(Message(kManifestBytes).CountedBytes(Bytes().U16(1).U32(file)));
+    Send(Message(kManifest).U8(kind).U16(map).U32(file));
 }
 
 // Each answer makes the client ask again: it gets one only for a map that it lacks, and once.
@@ -79,17 +80,16 @@ void Travel::OfferManifests(ByteCursor current) {
     const uint32_t next = Setting(m_player.map, u"gate", 0);
     const bool isCurrent = next / 8 < current.size() && current[next / 8] >> next % 8 & 1;
     if (next && !isCurrent && m_offered.insert(next).second)
-        Send(Bytes().U16(413).U8(1).U16(next).U32(Setting(next, u"file")));
+        Send(Message(kMapVersions).U8(1).U16(next).U32(Setting(next, u"file")));
 }
 
 void Travel::OnEarlyMessage(const ClientMessage& message) {
     constexpr float kFullTurn = 2 * std::numbers::pi_v<float>, kSteps = 255;
     const Place& place = m_player.place;
     switch (message.id) {
-        case 149: return SendManifest(kToEnter, m_player.map);
-        case 139:
-            return Send(Bytes()
-                            .U16(404)
+        case kReady: return SendManifest(kToEnter, m_player.map);
+        case kFilesArrived:
+            return Send(Message(kMapToLoad)
                             .U32(Setting(m_player.map, u"file"))
                             .Float(place.x)
                             .Float(place.y)
@@ -101,11 +101,11 @@ void Travel::OnEarlyMessage(const ClientMessage& message) {
 
 void Travel::OnMessage(const ClientMessage& message) {
     switch (message.id) {
-        case 150: return OfferManifests(message.Bytes(0));
-        case 151: return SendManifest(kAhead, message.Number(0));
-        case 180: return GoTo(ProfileGetUInt(m_world.settings, u"Game", u"hall", 0));  // all guilds share one
-        case 181: return GoTo(message.Number(0));
-        case 182: return GoTo(ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1));
+        case kCurrentMaps: return OfferManifests(message.Bytes(0));
+        case kListFiles: return SendManifest(kAhead, message.Number(0));
+        case kTravelToHall: return GoTo(ProfileGetUInt(m_world.settings, u"Game", u"hall", 0));  // all guilds share one
+        case kTravelToMap: return GoTo(message.Number(0));
+        case kTravelFromHall: return GoTo(ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1));
     }
 }
 
@@ -121,8 +121,7 @@ void Travel::GoTo(uint32_t map, std::optional<Place> place, bool observes) {
     if (observes) ticket.leader.clear();
     Remember([](Character& character) { character.place.clear(); });
     m_world.Issue(ticket);
-    Send(Bytes()
-             .U16(419)
+    Send(Message(kTransfer)
              .Add(ticket.address)
              .U32(ticket.value)
              .U8(kSameRegion)

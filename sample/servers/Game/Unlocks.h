@@ -6,9 +6,10 @@
 class Unlocks : public GameService {
 public:
     using GameService::GameService;
+    using enum GameMessages::News;
     void OnEnter() override {
-        Send(Bytes().U16(25).U16(1).U32(0b10));
-        Send(Bytes().U16(30).U16(1).U32(0b1111111110));
-        Send(Bytes().U16(28));  // windows wait for the list, even an empty one
+        Send(Message(kHeroesUnlocked).U16(1).U32(0b10));
+        Send(Message(kSkillsUnlocked).U16(1).U32(0b1111111110));
+        Send(Message(kUpgradesComplete));  // windows wait for the list, even an empty one
     }
 };

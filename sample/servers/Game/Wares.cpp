@@ -6,6 +6,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 enum Flags : uint32_t {
     kIdentified = 0x1,
     kArmor = 0x2 | kIdentified,
@@ -184,9 +186,8 @@ Bytes Item::Describe() const {
     constexpr uint32_t kFetchNow = 0x80000000;
     const bool isArmour = ware->set != ArmourSet::kNone;
     const bool isCoins = ware->type == kWareCoins;
-    Bytes message;
-    message.U16(355)
-        .U32(id)
+    Bytes message = Message(kItemDescribed);
+    message.U32(id)
         .U32(FileOf(*this) | kFetchNow)
         .U8(ware->type)
         .U8(isArmour ? kArmourTint : 0)

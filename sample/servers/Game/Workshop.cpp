@@ -1,10 +1,12 @@
 #include "sample/servers/Game/Workshop.h"
 
+using namespace GameMessages;
+
 // Which upgrade the item has. It can be taken off or replaced.
-void Workshop::Offer(uint32_t message, uint32_t owner, uint32_t id) {
+void Workshop::Offer(News news, uint32_t owner, uint32_t id) {
     const Item* item = m_player.Get<Bags>().Find(m_item = id);
     if (!item) return;
-    Bytes offer = Bytes().U16(message).U16(owner).U32(id);
+    Bytes offer = Message(news).U16(owner).U32(id);
     if (!item->upgrade) return Send(offer.U16(0));
     const Item upgrade = Item::Make(item->upgrade->key);
     Send(upgrade.Describe());
@@ -15,23 +17,23 @@ void Workshop::SalvageMaterials() {
     Bags& bags = m_player.Get<Bags>();
     const Item* item = bags.Find(m_item);
     const Item won = item ? Item::Make(item->ware->Material(), 3) : Item();
-    if (!won || !bags.HasRoomFor(won)) return Send(Bytes().U16(358));
+    if (!won || !bags.HasRoomFor(won)) return Send(Message(kSalvageClosed));
     bags.Take(m_item, 1);
     bags.Give(won);
-    Send(Bytes().U16(360));
+    Send(Message(kSalvagedMaterials));
 }
 
 void Workshop::SalvageUpgrade() {
     Bags& bags = m_player.Get<Bags>();
     const Item* item = bags.Find(m_item);
-    if (!item || !item->upgrade || !bags.FreeSlots()) return Send(Bytes().U16(358));
+    if (!item || !item->upgrade || !bags.FreeSlots()) return Send(Message(kSalvageClosed));
     const Item won = Item::Make(item->upgrade->key);
     if (MakeRandom() % 2)
         bags.Take(m_item, 1);
     else
         bags.SetUpgrade(m_item, nullptr);
     bags.Give(won);
-    Send(Bytes().U16(361).U8(0));
+    Send(Message(kSalvagedUpgrade).U8(0));
 }
 
 void Workshop::Upgrade() {
@@ -39,7 +41,7 @@ void Workshop::Upgrade() {
     const Item *item = bags.Find(m_item), *upgrade = bags.Find(m_upgrade);
     if (item && upgrade && item->ware->Slot() == kMainHand && upgrade->ware->type == kWareUpgrade)
         bags.SetUpgrade(m_item, bags.Take(m_upgrade, 1).ware);
-    Send(Bytes().U16(365));
+    Send(Message(kUpgradeClosed));
 }
 
 // Two books have loose pages: the trader's samples and the codex.
@@ -58,20 +60,20 @@ void Workshop::Collect(uint32_t book, uint32_t page, uint32_t item) {
 
 void Workshop::OnMessage(const ClientMessage& message) {
     switch (message.id) {
-        case 105: return Collect(message.Number(0), message.Number(2), message.Number(1));
-        case 106: return Collect(message.Number(0), message.Number(1), 0);
-        case 111: return m_player.Get<Bags>().Identify(message.Number(1));
-        case 122: return Offer(357, message.Number(0), message.Number(2));
-        case 124:  // though it isn't identified
-        case 125: return SalvageMaterials();
-        case 126: return SalvageUpgrade();
-        case 131: return Offer(364, message.Number(0), message.Number(1));
-        case 130: {  // the player is asked only where another upgrade is lost
+        case kPutInBook: return Collect(message.Number(0), message.Number(2), message.Number(1));
+        case kTakeFromBook: return Collect(message.Number(0), message.Number(1), 0);
+        case kUseItemOn: return m_player.Get<Bags>().Identify(message.Number(1));
+        case kSalvage: return Offer(kSalvageOffered, message.Number(0), message.Number(2));
+        case kFinishSalvage:  // though it isn't identified
+        case kSalvageMaterials: return SalvageMaterials();
+        case kSalvageUpgrade: return SalvageUpgrade();
+        case kUpgrade: return Offer(kUpgradeOffered, message.Number(0), message.Number(1));
+        case kApplyUpgrade: {  // the player is asked only where another upgrade is lost
             const Item* item = m_player.Get<Bags>().Find(m_item);
             m_upgrade = message.Number(1);
             if (!item || !item->upgrade) return Upgrade();
-            return Send(Bytes().U16(363).U8(message.Number(0)).U32(m_upgrade));
+            return Send(Message(kUpgradeToConfirm).U8(message.Number(0)).U32(m_upgrade));
         }
-        case 133: return Upgrade();
+        case kConfirmUpgrade: return Upgrade();
     }
 }

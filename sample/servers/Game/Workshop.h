@@ -9,7 +9,7 @@ public:
     void OnMessage(const ClientMessage& message) override;
 
 private:
-    void Offer(uint32_t message, uint32_t owner, uint32_t item);
+    void Offer(GameMessages::News news, uint32_t owner, uint32_t item);
     void Collect(uint32_t book, uint32_t page, uint32_t item);  // item 0 takes it out
     void SalvageMaterials();
     void SalvageUpgrade();  // this can break the weapon

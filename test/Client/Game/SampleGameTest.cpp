@@ -92,7 +92,7 @@ protected:
 
 TEST_F(SampleGame, PlayersSeeEachOtherWalkAndLeave) {
     Guest other(world, 2, nullptr);
-    other.Hear(Hex(Bytes().U16(66).Float(50).Float(300).U32(0)));
+    other.Hear(Hex(Message(GameMessages::kMoveToPoint).Float(50).Float(300).U32(0)));
     ChCliMoveToPoint({0, -50});
     for (int frame = 0; frame < 30; ++frame) {
         std::this_thread::sleep_for(std::chrono::milliseconds(10));

@@ -10,6 +10,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 class SampleItems : public ::testing::Test {
 protected:
     enum Slot { kBow = 1, kIron = 4, kBlueDye = 6, kYellowDye, kFirstFree = 16 };
@@ -29,7 +31,7 @@ TEST_F(SampleItems, WeaponSetsChangeTheHands) {
     using Hands = std::array<uint32_t, 2>;
     const Hands first = {Worn(kEquipMainHand), Worn(kEquipOffHand)}, second = {Carried(kBow), 0};
     for (uint32_t set : {1, 0}) {
-        Ask(Bytes().U16(54).U8(set));
+        Ask(Message(kChooseWeaponSet).U8(set));
         EXPECT_EQ((Hands{Worn(kEquipMainHand), Worn(kEquipOffHand)}), set ? second : first);
         EXPECT_EQ(std::pair(ItCliInventoryGetWeaponSetItems(0), ItCliInventoryGetWeaponSetItems(1)),
                   std::pair(first, second));
@@ -45,12 +47,12 @@ TEST_F(SampleItems, DyesAreUsedUpAndMixed) {
 
 TEST_F(SampleItems, WhatIsDroppedCanBePickedUp) {
     const uint32_t bow = Carried(kBow), agent = 0x8000;
-    Ask(Bytes().U16(48).U32(bow).U8(1));
+    Ask(Message(kDropItem).U32(bow).U8(1));
     EXPECT_TRUE(!ItCliItemIsInBag(bow) && AgGetAgentInfo(agent).kind == AgKind::kItem);
-    m_game.Own().Ask(Bytes().U16(67).U32(agent).U8(0));
-    Ask(Bytes().U16(44));
+    m_game.Own().Ask(Message(kPickUpItem).U32(agent).U8(0));
+    Ask(Message(kCancelAction));
     EXPECT_FALSE(ItCliItemIsInBag(bow)) << "the player has thought better of it";
-    Ask(Bytes().U16(67).U32(agent).U8(0));
+    Ask(Message(kPickUpItem).U32(agent).U8(0));
     m_game.Tick();
     EXPECT_TRUE(Carried(kBow) == bow && AgGetAgentInfo(agent).kind == AgKind::kNone);
 }
@@ -61,15 +63,15 @@ TEST_F(SampleItems, TwoPlayersTradeIronForGold) {
     const uint32_t iron = Carried(kIron);
     Heard completed(kTrdCompleted);
     for (bool cancels : {true, false}) {
-        partner.Ask(Bytes().U16(77).U32(m_game.Own().number));
+        partner.Ask(Message(kOpenTrade).U32(m_game.Own().number));
         m_game.Settle();
         ASSERT_TRUE(TrdCliAddItem(iron, 10));
         m_game.Settle();
         ASSERT_TRUE(TrdCliSubmitOffer(0));
-        partner.Ask(Bytes().U16(3).U32(200));
+        partner.Ask(Message(kSubmitOffer).U32(200));
         m_game.Settle();
         EXPECT_EQ(TrdCliGetPartnerOffer().gold, 200u);
-        partner.Ask(Bytes().U16(7));
+        partner.Ask(Message(kAcceptOffer));
         ASSERT_TRUE(cancels ? TrdCliCancel() : TrdCliAccept());
         m_game.Settle();
     }
@@ -81,19 +83,19 @@ TEST_F(SampleItems, TwoPlayersTradeIronForGold) {
 
 TEST_F(SampleItems, ATradeEndsWhenAnOfferIsUsedUpBeforeItIsAccepted) {
     LocalGame::Guest& partner = m_game.Join(u"Jory Fenn");
-    partner.Ask(Bytes().U16(77).U32(m_game.Own().number));
+    partner.Ask(Message(kOpenTrade).U32(m_game.Own().number));
     m_game.Settle();
     ASSERT_TRUE(TrdCliAddItem(Carried(kBlueDye), 2));
     m_game.Settle();
     ASSERT_TRUE(TrdCliSubmitOffer(0));
     ItCliItemApplyDyes(Worn(kEquipChest), std::array{Carried(kBlueDye)});
-    partner.Ask(Bytes().U16(3).U32(200));
+    partner.Ask(Message(kSubmitOffer).U32(200));
     m_game.Settle();
     Heard cancelled(kTrdCancelled);
     ASSERT_TRUE(TrdCliAccept());
     m_game.Settle();
     EXPECT_EQ(cancelled.count, 1u);
-    EXPECT_TRUE(partner.CountTold(Bytes().U16(1).U8(2)));
+    EXPECT_TRUE(partner.CountTold(Message(kTradeResult).U8(2)));
 }
 
 TEST_F(SampleItems, FullBagsTakeWhatFitsAndElseBothLearnWhy) {
@@ -103,16 +105,16 @@ TEST_F(SampleItems, FullBagsTakeWhatFitsAndElseBothLearnWhy) {
     m_game.Settle();
     const uint32_t staff = Carried(kFirstFree), bow = theirs.Wielded()->id;
     const auto trade = [&](bool offersStaff) {
-        partner.Ask(Bytes().U16(77).U32(m_game.Own().number));
-        if (offersStaff) m_game.Own().Ask(Bytes().U16(2).U32(staff).U8(1));
-        partner.Ask(Bytes().U16(2).U32(bow).U8(1));
-        for (LocalGame::Guest* side : {&partner, &m_game.Own()}) side->Ask(Bytes().U16(3).U32(0));
-        for (LocalGame::Guest* side : {&partner, &m_game.Own()}) side->Ask(Bytes().U16(7));
+        partner.Ask(Message(kOpenTrade).U32(m_game.Own().number));
+        if (offersStaff) m_game.Own().Ask(Message(kOfferItem).U32(staff).U8(1));
+        partner.Ask(Message(kOfferItem).U32(bow).U8(1));
+        for (LocalGame::Guest* side : {&partner, &m_game.Own()}) side->Ask(Message(kSubmitOffer).U32(0));
+        for (LocalGame::Guest* side : {&partner, &m_game.Own()}) side->Ask(Message(kAcceptOffer));
         const bool isDone = own.Find(bow);
-        partner.Ask(Bytes().U16(1));
+        partner.Ask(Message(kCancelTrade));
         return isDone;
     };
-    const Bytes reason = Bytes().U16(93).CountedText(EncodeText(100298, u"Ada Lovelock"));
+    const Bytes reason = Message(kLinePiece).CountedText(EncodeText(100298, u"Ada Lovelock"));
     EXPECT_FALSE(trade(false));
     EXPECT_TRUE(partner.CountTold(reason));
     partner.told.clear();
@@ -125,18 +127,18 @@ TEST_F(SampleItems, HoweverFarATradeHasComeItCanEndWithoutLoss) {
     LocalGame::Guest& partner = m_game.Join(u"Jory Fenn");
     const uint32_t iron = Carried(kIron);
     const std::function<void()> steps[] = {
-        [&] { partner.Ask(Bytes().U16(77).U32(m_game.Own().number)); },
+        [&] { partner.Ask(Message(kOpenTrade).U32(m_game.Own().number)); },
         [&] { TrdCliAddItem(iron, 10); },
         [&] { TrdCliSubmitOffer(300); },
-        [&] { partner.Ask(Bytes().U16(3).U32(200)); },
-        [&] { partner.Ask(Bytes().U16(7)); },
+        [&] { partner.Ask(Message(kSubmitOffer).U32(200)); },
+        [&] { partner.Ask(Message(kAcceptOffer)); },
     };
     const std::function<void()> ends[] = {
         [] { TrdCliCancel(); },
-        [&] { partner.Ask(Bytes().U16(1)); },
+        [&] { partner.Ask(Message(kCancelTrade)); },
         [&] { partner.Get<Trade>().OnLeave(); },
         [&] {  // the partner thinks better of it while the player accepts
-            partner.Ask(Bytes().U16(6));
+            partner.Ask(Message(kRetractOffer));
             TrdCliAccept();
             m_game.Settle();
             TrdCliCancel();

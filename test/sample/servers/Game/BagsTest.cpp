@@ -10,6 +10,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 TEST(Bags, FillAStackBeforeTheyStartAnother) {
     constexpr uint32_t kBackpack = 2, kIron = 4, kLastSlot = 19;  // there are 25 pieces of iron
     LocalGame game(2);
@@ -17,10 +19,10 @@ TEST(Bags, FillAStackBeforeTheyStartAnother) {
     Bags& bags = game.Own().Get<Bags>();
     const uint32_t free = bags.FreeSlots();
     const auto itemIn = [](uint32_t slot) { return ItCliInventoryBagQuery(0)[slot]; };
-    game.Own().Ask(Bytes().U16(120).U32(itemIn(kIron)).U32(10).U16(kBackpack).U8(kLastSlot));
+    game.Own().Ask(Message(kSplitItem).U32(itemIn(kIron)).U32(10).U16(kBackpack).U8(kLastSlot));
     game.Settle();
     EXPECT_EQ(bags.FreeSlots(), free - 1);
-    game.Own().Ask(Bytes().U16(117).U32(itemIn(kLastSlot)).U16(kBackpack).U8(kIron));
+    game.Own().Ask(Message(kMoveItem).U32(itemIn(kLastSlot)).U16(kBackpack).U8(kIron));
     EXPECT_EQ(bags.FreeSlots(), free);
     bags.Give(Item::Make("iron", 225));
     EXPECT_EQ(bags.FreeSlots(), free);
@@ -29,8 +31,8 @@ TEST(Bags, FillAStackBeforeTheyStartAnother) {
 
     while (bags.FreeSlots()) bags.Give(Item::Make("staff"));
     game.Settle();
-    game.Own().Ask(Bytes().U16(122).U16(0).U32(0).U32(itemIn(kLastSlot)));
-    game.Own().Ask(Bytes().U16(125));
+    game.Own().Ask(Message(kSalvage).U16(0).U32(0).U32(itemIn(kLastSlot)));
+    game.Own().Ask(Message(kSalvageMaterials));
     EXPECT_EQ(bags.FreeSlots(), 1u) << "the staff's wood finds room in full bags";
 }
 
@@ -40,9 +42,9 @@ TEST(Bags, HideTheShieldBesideABow) {
     LocalGame::Guest& mira = game.Join(u"Mira Thorn");
     game.Settle();
     const uint32_t bow = ItCliInventoryBagQuery(0)[kBow];
-    game.Own().Ask(Bytes().U16(115).U32(bow));
+    game.Own().Ask(Message(kUseItem).U32(bow));
     game.Tick();
-    const std::string shown = Bytes().U16(110).U32(1).U32(bow).U32(0).ToString();
+    const std::string shown = Message(kWornItems).U32(1).U32(bow).U32(0).ToString();
     EXPECT_TRUE(std::ranges::any_of(mira.told, [&](const Bytes& news) { return news.ToString().starts_with(shown); }));
 }
 
@@ -54,17 +56,17 @@ TEST(Bags, HideTheHeadgearWhereThePlayerWantsIt) {
     const uint32_t helm = ItCliInventoryBagQuery(0)[kHelm];
     const auto isSeen = [&] {
         game.Tick();
-        const std::string sight = Bytes().U16(110).U32(1).ToString();
+        const std::string sight = Message(kWornItems).U32(1).ToString();
         std::string last;
         for (const Bytes& news : mira.told)
             if (news.ToString().starts_with(sight)) last = news.ToString();
         return last.find(Bytes().U32(helm).ToString()) == sight.size() + kHead * sizeof(helm);
     };
-    game.Own().Ask(Bytes().U16(115).U32(helm));
+    game.Own().Ask(Message(kUseItem).U32(helm));
     EXPECT_TRUE(isSeen());
-    game.Own().Ask(Bytes().U16(90).U32(0).U32(kBitInTown));
+    game.Own().Ask(Message(kShowPieces).U32(0).U32(kBitInTown));
     EXPECT_TRUE(isSeen());
-    game.Own().Ask(Bytes().U16(90).U32(0).U32(kBitInField));
+    game.Own().Ask(Message(kShowPieces).U32(0).U32(kBitInField));
     EXPECT_FALSE(isSeen());
 }
 
@@ -94,7 +96,7 @@ TEST(Bags, KeepTheBreadOfWhoIsUnhurt) {
     game.Settle();
     const uint32_t bread = ItCliInventoryBagQuery(0)[kBread];
     const auto eat = [&] {
-        game.Own().Ask(Bytes().U16(115).U32(bread));
+        game.Own().Ask(Message(kUseItem).U32(bread));
         return game.Own().Get<Bags>().Find(bread)->quantity;
     };
     EXPECT_EQ(eat(), 5u);
@@ -112,9 +114,9 @@ TEST(Workshop, TakesApartWhatIsntIdentifiedOnceThePlayerAgrees) {
     game.Settle();
     const std::vector<uint32_t> carried = ItCliInventoryBagQuery(0);
     const uint32_t wand = carried[kWand];
-    game.Own().Ask(Bytes().U16(122).U16(1).U32(carried[kTools]).U32(wand));
+    game.Own().Ask(Message(kSalvage).U16(1).U32(carried[kTools]).U32(wand));
     EXPECT_TRUE(game.Own().Get<Bags>().Find(wand));
-    game.Own().Ask(Bytes().U16(124));
+    game.Own().Ask(Message(kFinishSalvage));
     EXPECT_FALSE(game.Own().Get<Bags>().Find(wand));
 }
 
@@ -129,8 +131,8 @@ TEST(Workshop, PutsAHiltOnASwordAndAsksBeforeItReplacesOne) {
         return std::u16string(ItCliItemComposeText(sword, 0)).find(TextEncodeId(part)) != std::u16string::npos;
     };
     const auto put = [&](uint32_t hilt) {
-        game.Own().Ask(Bytes().U16(131).U16(1).U32(sword));
-        game.Own().Ask(Bytes().U16(130).U8(0).U32(hilt));
+        game.Own().Ask(Message(kUpgrade).U16(1).U32(sword));
+        game.Own().Ask(Message(kApplyUpgrade).U8(0).U32(hilt));
         game.Settle();
     };
     Heard asked(kUpgradeOpened);
@@ -141,7 +143,7 @@ TEST(Workshop, PutsAHiltOnASwordAndAsksBeforeItReplacesOne) {
     game.Settle();
     put(ItCliInventoryBagQuery(0)[kHilt]);
     EXPECT_TRUE(is(kSturdy) && asked.records.size() == 1);
-    game.Own().Ask(Bytes().U16(133));
+    game.Own().Ask(Message(kConfirmUpgrade));
     game.Settle();
     EXPECT_TRUE(is(kKeen));
 }

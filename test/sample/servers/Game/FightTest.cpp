@@ -19,6 +19,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 constexpr float kFullHealth = 290;  // at level 20
 constexpr float kWolfsHealth = 120;
 
@@ -101,10 +103,10 @@ TEST(Fight, CountsTheHealthThatAWeaponGives) {
     LocalGame game(2);
     game.Settle();
     for (const float health : {kFullHealth + 30, kFullHealth}) {  // of the sword in the bag, and of the first one again
-        game.Own().Ask(Bytes().U16(52).U32(ItCliInventoryBagQuery(0)[0]));
+        game.Own().Ask(Message(kEquipItem).U32(ItCliInventoryBagQuery(0)[0]));
         game.Tick();
         EXPECT_EQ(ChCliAgentGetPools(1).health, health);
-        const Bytes seen = Bytes().U16(160).U32(kMaxHealth).U32(1).U32(uint32_t(health));
+        const Bytes seen = Message(kEvent).U32(kMaxHealth).U32(1).U32(uint32_t(health));
         EXPECT_TRUE(game.Join(u"Mira Thorn").CountTold(seen)) << "by who comes later";
     }
 }
@@ -125,7 +127,7 @@ TEST(Fight, HasTheSameFoesForAllAndALevelForTheWinner) {
     EXPECT_TRUE(game.Within(20, [] { return AgAgentExists(kLoot); }));
     EXPECT_EQ(game.Own().character.level, 2u);
     EXPECT_EQ(game.Own().character.experience, 50u);
-    EXPECT_EQ(mira.CountTold(Bytes().U16(242).U32(kWolf).U32(kDead)), 1);
+    EXPECT_EQ(mira.CountTold(Message(kAgentStatusChange).U32(kWolf).U32(kDead)), 1);
 
     const float x = hers.PlaceOf(kWolf + 1)->x;
     game.Own().map = 55;
@@ -168,9 +170,9 @@ TEST(Fight, SkillsGrowWithTheRanksOfWhoUsesThem) {
             ada.Ask(Bytes().U16(kUse).U32(skill).U32(0).U32(mira.number).U8(0));
             for (int tick = 0; tick < 20; ++tick) server.Pass(100);
         }
-        const Bytes number = Bytes().U16(164).U32(kHealing).U32(mira.number).U32(ada.number);
+        const Bytes number = Message(kAmountOfTwo).U32(kHealing).U32(mira.number).U32(ada.number);
         EXPECT_EQ(mira.CountTold(Bytes(number).Float(healed / kFullHealth)), 1);
-        const Bytes icon = Bytes().U16(66).U32(mira.number).U16(kLanternWard).U32(rank);
+        const Bytes icon = Message(kBuffAdded).U32(mira.number).U16(kLanternWard).U32(rank);
         EXPECT_EQ(mira.CountTold(Bytes(icon).U32(kEffect).Float(seconds)), 1);
     }
 }
@@ -181,7 +183,8 @@ TEST(Fight, LeavesThoseAloneWhoOnlyWatch) {
     LocalServer::Guest &ada = server.Join(u"Ada Lovelock"), &watcher = server.Join(u"Mira Thorn", true);
     ada.Ask(Bytes().U16(kUse).U32(kMend).U32(0).U32(watcher.number).U8(0));
     for (int tick = 0; tick < 20; ++tick) server.Pass(100);
-    EXPECT_EQ(ada.CountTold(Bytes().U16(164).U32(kHealing).U32(ada.number).U32(ada.number).Float(20 / kFullHealth)), 1);
+    EXPECT_EQ(
+        ada.CountTold(Message(kAmountOfTwo).U32(kHealing).U32(ada.number).U32(ada.number).Float(20 / kFullHealth)), 1);
     ada.told.clear();
     watcher.Command(u"health");
     EXPECT_TRUE(ada.told.empty()) << "they have none";
@@ -225,7 +228,7 @@ TEST(Companions, HoundsOfFriendsWhoStandAsideBothBite) {
             guests[0]->told.clear();
             server.Pass(100);
             for (int i = 0; i < 2; ++i)
-                bites[i] += guests[0]->CountTold(Bytes().U16(161).U32(Fight::kHits).U32(kHounds[i]).U32(0).U32(0));
+                bites[i] += guests[0]->CountTold(Message(kEventOfTwo).U32(Fight::kHits).U32(kHounds[i]).U32(0).U32(0));
         }
         EXPECT_TRUE(bites[0] && bites[1]) << "from " << start;
     }
@@ -333,7 +336,7 @@ TEST(Skills, AreLearntPlacedAndFollowTheSecondProfession) {
     LocalGame::Guest& mira = game.Join(u"Mira Thorn");
     mira.Command(u"learn 9");
     mira.Get<Skills>().OnEnter();
-    EXPECT_TRUE(mira.CountTold(Bytes().U16(220).U16(1).U32(kOfTheFirst | kLearned))) << "in the next map";
+    EXPECT_TRUE(mira.CountTold(Message(kSkillsOwned).U16(1).U32(kOfTheFirst | kLearned))) << "in the next map";
 }
 
 TEST(Ground, IsClearedOfWhatFoesHaveLeft) {
@@ -359,10 +362,10 @@ TEST(Ground, GivesWhatThePlayerStillWants) {
         LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
         const uint32_t beetle = ada.Get<Fight>().FoeNear({330, -4500, 0}, 50);
         ada.Get<Ground>().Drop(Item::Make("bow"), {165, -4650, 0});
-        ada.Ask(Bytes().U16(67).U32(0x8000).U8(0));
+        ada.Ask(Message(kPickUpItem).U32(0x8000).U8(0));
         server.Pass(100);
-        if (then == kUsesASkill) ada.Ask(Bytes().U16(74).U32(kHoldTheLine).U32(0).U32(0).U8(0));
-        if (then == kAttacks) ada.Ask(Bytes().U16(42).U32(beetle).U8(0));
+        if (then == kUsesASkill) ada.Ask(Message(kUseSkill).U32(kHoldTheLine).U32(0).U32(0).U8(0));
+        if (then == kAttacks) ada.Ask(Message(kAttack).U32(beetle).U8(0));
         for (int tick = 0; tick < 20; ++tick) server.Pass(100);
         EXPECT_EQ(!ada.Get<Moving>().PlaceOf(0x8000), getsIt);
     }

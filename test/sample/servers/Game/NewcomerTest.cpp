@@ -18,6 +18,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 using Guest = LocalServer::Guest;
 
 // What only the agents' views hear of.
@@ -130,11 +132,11 @@ private:
     }
 };
 
-void Walk(Guest& guest, float x, float y) { guest.Ask(Bytes().U16(66).Float(x).Float(y).U32(0)); }
+void Walk(Guest& guest, float x, float y) { guest.Ask(Message(kMoveToPoint).Float(x).Float(y).U32(0)); }
 void WalkByKeys(Guest& guest, Place from, float dx, float dy, uint32_t facing = 1) {
-    guest.Ask(Bytes().U16(65).Float(from.x).Float(from.y).U32(from.plane).Float(dx).Float(dy).U32(facing));
+    guest.Ask(Message(kMoveByKeys).Float(from.x).Float(from.y).U32(from.plane).Float(dx).Float(dy).U32(facing));
 }
-void Turn(Guest& guest, float heading) { guest.Ask(Bytes().U16(68).Float(heading).Float(1)); }
+void Turn(Guest& guest, float heading) { guest.Ask(Message(kTurn).Float(heading).Float(1)); }
 void ApproachWolf(Story& story) {
     Moving& moving = story.bram.Get<Moving>();
     if (const std::optional<Place> wolf = moving.PlaceOf(story.Wolf())) moving.PutAt({wolf->x, wolf->y + 60, 0});
@@ -162,15 +164,15 @@ constexpr struct {
      [](Story& story) {
          Walk(story.ada, story.ada.place.x - 600, story.ada.place.y);
          story.Pass(1000);
-         story.bram.Ask(Bytes().U16(55).U32(story.ada.number));
+         story.bram.Ask(Message(kFollow).U32(story.ada.number));
      },
      6000},
-    {"takes the bow", [](Story& story) { story.bram.Ask(Bytes().U16(54).U8(1)); }, 300},
-    {"shows no cape", [](Story& story) { story.bram.Ask(Bytes().U16(90).U32(0).U32(3)); }, 300},
-    {"shows a title", [](Story& story) { story.bram.Ask(Bytes().U16(91).U32(1)); }, 300},
-    {"has new looks", [](Story& story) { story.bram.Ask(Bytes().U16(88).U32(0x01108040)); }, 300},
-    {"learns a second profession", [](Story& story) { story.bram.Ask(Bytes().U16(69).U32(story.bram.number).U8(3)); },
-     300},
+    {"takes the bow", [](Story& story) { story.bram.Ask(Message(kChooseWeaponSet).U8(1)); }, 300},
+    {"shows no cape", [](Story& story) { story.bram.Ask(Message(kShowPieces).U32(0).U32(3)); }, 300},
+    {"shows a title", [](Story& story) { story.bram.Ask(Message(kShowTitle).U32(1)); }, 300},
+    {"has new looks", [](Story& story) { story.bram.Ask(Message(kChangeLooks).U32(0x01108040)); }, 300},
+    {"learns a second profession",
+     [](Story& story) { story.bram.Ask(Message(kChooseSecondProfession).U32(story.bram.number).U8(3)); }, 300},
     {"gains a level",
      [](Story& story) {
          story.bram.character.level = 1;
@@ -183,24 +185,24 @@ constexpr struct {
          story.bram.Get<Moving>().PutAt({story.ada.place.x + 60, story.ada.place.y, 0});
          story.bram.Command(u"dance");
          story.Pass(300);
-         story.bram.Ask(Bytes().U16(55).U32(story.ada.number));
+         story.bram.Ask(Message(kFollow).U32(story.ada.number));
      },
      1000},
     {"picks up what lies a step away",
      [](Story& story) {
          const Place at = story.bram.place;
          story.bram.Get<Ground>().Drop(Item::Make("claw"), {at.x + 80, at.y, 0});
-         story.bram.Ask(Bytes().U16(67).U32(0x8000).U8(0));
+         story.bram.Ask(Message(kPickUpItem).U32(0x8000).U8(0));
      },
      1000},
     {"waves", [](Story& story) { story.bram.Command(u"wave"); }, 300},
     {"takes company along", [](Story& story) { story.bram.Command(u"companions"); }, 300},
-    {"leaves the guild", [](Story& story) { story.bram.Ask(Bytes().U16(191).U32(1)); }, 300},
-    {"uses a skill", [](Story& story) { story.bram.Ask(Bytes().U16(74).U32(5).U32(0).U32(0).U8(0)); }, 300},
+    {"leaves the guild", [](Story& story) { story.bram.Ask(Message(kLeaveGuild).U32(1)); }, 300},
+    {"uses a skill", [](Story& story) { story.bram.Ask(Message(kUseSkill).U32(5).U32(0).U32(0).U8(0)); }, 300},
     {"fights a wolf",
      [](Story& story) {
          ApproachWolf(story);
-         story.bram.Ask(Bytes().U16(42).U32(story.Wolf()).U8(0));
+         story.bram.Ask(Message(kAttack).U32(story.Wolf()).U8(0));
      },
      5000},
     {"falls while turning",

@@ -13,6 +13,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 class Scene : public testing::Test, public Player {
 protected:
     Scene() {
@@ -97,17 +99,17 @@ TEST(SceneOfSomebody, BeginsOnceThePlayerHasComeThereAndNotGoneElsewhere) {
         return own.CountTold(Bytes().U16(131).U32(kLamplighter).U8(0).U32(1));
     };
     const Place there = *own.Get<Moving>().PlaceOf(kLamplighter);
-    own.Ask(Bytes().U16(61).U32(kLamplighter).U8(0));
+    own.Ask(Message(kTalk).U32(kLamplighter).U8(0));
     EXPECT_FALSE(opensStorage());
     own.Get<Moving>().PutAt(there);
     EXPECT_TRUE(opensStorage());
     EXPECT_FALSE(opensStorage());
-    own.Ask(Bytes().U16(61).U32(kLamplighter).U8(0).U16(66).Float(0).Float(0).U32(0));
+    own.Ask(Message(kTalk).U32(kLamplighter).U8(0).U16(66).Float(0).Float(0).U32(0));
     own.Get<Moving>().PutAt(there);
     EXPECT_FALSE(opensStorage());
 
     const Place next = {there.x + 500, there.y, 0};
-    own.Ask(Bytes().U16(61).U32(kLamplighter).U8(0));
+    own.Ask(Message(kTalk).U32(kLamplighter).U8(0));
     own.Get<Moving>().Remove(kLamplighter);
     own.Get<Moving>().AddCharacter(kLamplighter, 34, next, 0);
     own.Get<Moving>().PutAt(there);
@@ -126,8 +128,8 @@ TEST(SceneOfSomebody, DoesntBeginForWhoFallsOnTheWay) {
     EXPECT_TRUE(game.Within(60, [&] {
         const Place wolf = *moving.PlaceOf(kWolf);
         moving.PutAt({wolf.x + 50, wolf.y, 0});  // that far from the lamplighter, however slow the test is
-        mira.Ask(Bytes().U16(61).U32(kLamplighter).U8(0));
-        return mira.CountTold(Bytes().U16(242).U32(mira.number).U32(kDead)) > 0;
+        mira.Ask(Message(kTalk).U32(kLamplighter).U8(0));
+        return mira.CountTold(Message(kAgentStatusChange).U32(mira.number).U32(kDead)) > 0;
     }));
     EXPECT_FALSE(mira.CountTold(Bytes().U16(131).U32(kLamplighter).U8(0).U32(1)));
 }
@@ -146,7 +148,7 @@ TEST(PeopleOfScenes, TurnToWhoeverSpeaksToThem) {
     };
     const auto speak = [&](LocalGame::Guest& guest, AgentId person, Vec2 side) {
         step(guest, person, side);
-        guest.Ask(Bytes().U16(61).U32(person).U8(0));
+        guest.Ask(Message(kTalk).U32(person).U8(0));
     };
     const auto looks = [&](AgentId person, Vec2 side) {
         return game.Within(4, [=] { return Vec2Dot(AgGetAgentFacing(person), side) > kAhead; });
@@ -184,8 +186,8 @@ TEST(SharedScenes, EndForAllWhenWhoPlaysThemLeaves) {
 TEST(SharedScenes, KeepAPropClosedForAllUntilWhoClosedItLastLeaves) {
     constexpr uint32_t kShuts = 1, kOpens = 9;  // the gate's sequences
     const auto hears = [](LocalGame::Guest& guest, bool isClosed) {
-        const auto ways = guest.CountTold(Bytes().U16(274).U16(1).U32(isClosed).U32(1));
-        EXPECT_EQ(guest.CountTold(Bytes().U16(271).U16(1).U8(isClosed ? kShuts : kOpens).U32(2)), ways);
+        const auto ways = guest.CountTold(Message(kPropGates).U16(1).U32(isClosed).U32(1));
+        EXPECT_EQ(guest.CountTold(Message(kPropAnimation).U16(1).U8(isClosed ? kShuts : kOpens).U32(2)), ways);
         guest.told.clear();
         return ways;
     };

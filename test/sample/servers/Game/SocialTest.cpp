@@ -24,6 +24,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 struct Somebody final : Player {
     Somebody(World& world, Account& itsAccount, GameWorld* itsClient = nullptr)
         : client(itsClient), visitor(world, itsAccount, [this](const Bytes& news) { heard += news.ToString(); }) {
@@ -255,10 +257,10 @@ TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
     LocalGame::Guest& mira = game.Join(u"Mira Thorn");
     const auto invite = [&](const char16_t* name, Kind kind) {
         mira.told.clear();
-        mira.Ask(Bytes().U16(185).U32(1).CountedText(name).U8(kind));
+        mira.Ask(Message(kInviteToGuild).U32(1).CountedText(name).U8(kind));
         game.Settle();
         for (uint32_t result = 0; result < 100; ++result)
-            if (mira.CountTold(Bytes().U16(307).U32(1).U8(result))) return result;
+            if (mira.CountTold(Message(kGuildAnswer).U32(1).U8(result))) return result;
         return ~0u;
     };
     const auto find = [] {
@@ -272,7 +274,7 @@ TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
     EXPECT_EQ(invite(u"Nobody At All", kAsMember), kNobody);
     EXPECT_EQ(mira.Get<Bags>().Gold(), 1500u);
 
-    game.Own().Ask(Bytes().U16(191).U32(1));
+    game.Own().Ask(Message(kLeaveGuild).U32(1));
     EXPECT_EQ(invite(u"Ada Lovelock", kAsGuest), kDone);
     ASSERT_TRUE(find());
     GuCliDeclineInvitation(find()->slot, 1);  // the way back
@@ -285,7 +287,7 @@ TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
     GuCliDeclineInvitation(find()->slot, 1);
     game.Settle();
     EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kDone);
-    const Bytes takeBack = Bytes().U16(195).U32(2).U8(kAsMember).CountedText(u"Ada Lovelock");
+    const Bytes takeBack = Message(kCancelInvitation).U32(2).U8(kAsMember).CountedText(u"Ada Lovelock");
     mira.Ask(takeBack);
     GuCliAcceptInvitation(find()->slot, 1);  // she hasn't heard of it yet
     game.Settle();
@@ -294,9 +296,9 @@ TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
     GuCliAcceptInvitation(find()->slot, 1);
     game.Settle();
     mira.Ask(takeBack);  // too late
-    EXPECT_EQ(mira.CountTold(Bytes().U16(307).U32(2).U8(kNotInvited)), 1);
-    mira.Ask(Bytes().U16(190).U32(3).CountedText(u"Nobody At All"));
-    EXPECT_EQ(mira.CountTold(Bytes().U16(307).U32(3).U8(kNobody)), 1);
+    EXPECT_EQ(mira.CountTold(Message(kGuildAnswer).U32(2).U8(kNotInvited)), 1);
+    mira.Ask(Message(kKickMember).U32(3).CountedText(u"Nobody At All"));
+    EXPECT_EQ(mira.CountTold(Message(kGuildAnswer).U32(3).U8(kNobody)), 1);
     game.Settle();
     EXPECT_EQ(InRoster(u"Ada Lovelock").inviter, u"Mira Thorn");
 
@@ -305,7 +307,7 @@ TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
     EXPECT_EQ(invite(u"Marsh Walkers", kAsAlly), kIsMember);
     EXPECT_EQ(mira.Get<Bags>().Gold(), 100u);
 
-    game.Own().Ask(Bytes().U16(191).U32(1));
+    game.Own().Ask(Message(kLeaveGuild).U32(1));
     game.Own().character.Rename(u"Zoe Lovelock");
     game.Own().Get<Guild>().OnEnter();
     game.Settle();
