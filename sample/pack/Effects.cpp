@@ -104,9 +104,9 @@ private:
         if (stage.source == 1) stage.index = PlaceOf(m_pictures, Read<uint32_t>());
         for (std::string word; m_words >> word;) {
             if (word == "lit")
-                stage.flags = 0x2 | kGrStageColorFromB | kGrStageAlphaFromB;
+                stage.flags = 0x2 | kGrStageColorFromLight | kGrStageAlphaFromLight;
             else if (word == "tinted")
-                stage.flags = 0x2 | kGrStageColorFromA | kGrStageAlphaFromA;
+                stage.flags = 0x2 | kGrStageColorFromTint | kGrStageAlphaFromTint;
             else if (word == "coordinates")
                 stage.coordSet = Read<int32_t>();
             else

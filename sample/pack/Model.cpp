@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr uint32_t kReadsPartColor = 0x2 | kGrStageColorFromB | kGrStageAlphaFromB;
+constexpr uint32_t kReadsPartColor = 0x2 | kGrStageColorFromLight | kGrStageAlphaFromLight;
 constexpr uint32_t kIdle = NameKey("sstdidl");  // the sequence of models that only stand there
 
 }  // namespace

@@ -201,7 +201,7 @@ public:
     virtual void AvQueueCharEffect(AgentId, const AvCharEffect&) {}
     virtual void AvQueueCharEffectOrRecord(AgentId, const AvCharChange&) {}
     virtual void AvSetMeterValue(AgentId, AvMeterKind, float /*fraction*/) {}
-    virtual void AvSetNextActionFlag(AgentId) {}
+    virtual void AvAlternateNextAttack(AgentId) {}
     virtual void AvSetAttackTiming(AgentId, float /*time*/, float /*speed*/) {}
     virtual void AvPlayAgentSound(AgentId, uint32_t /*fileId*/, uint32_t /*flags*/) {}
     virtual void AvDefer(void (*callback)()) { callback(); }  // until all that is queued has been shown

@@ -30,7 +30,7 @@ enum class ConstFile : uint32_t {
     kHues,
     kBooks,
     kNameParts,
-    kNameParts2,
+    kRemarks,
     kRecipes,
     kStartItems,
     kPvpItems,

@@ -37,13 +37,13 @@ ConstTable<ConstHero> s_heroes(ConstFile::kHeroes, kConstHeroes,
 }  // namespace
 
 TextId ConstCharGetProfessionName(uint32_t profession) { return ConstAt(kProfessions, profession).name; }
-TextId ConstCharGetProfessionText2(uint32_t profession) { return ConstAt(kProfessions, profession).letters; }
-TextId ConstCharGetProfessionText3(uint32_t profession) { return ConstAt(kProfessions, profession).card; }
+TextId ConstCharGetProfessionLetters(uint32_t profession) { return ConstAt(kProfessions, profession).letters; }
+TextId ConstCharGetProfessionCardText(uint32_t profession) { return ConstAt(kProfessions, profession).card; }
 uint32_t ConstCharGetProfessionChapter(uint32_t profession) { return ConstAt(kProfessions, profession).chapter; }
 
 TextId ConstChapterGetNameText(uint32_t chapter) { return ConstAt(kChapters, chapter).place; }
 TextId ConstChapterGetText2(uint32_t chapter) { return ConstAt(kChapters, chapter).second; }
-TextId ConstChapterGetText3(uint32_t chapter) { return ConstAt(kChapters, chapter).title; }
+TextId ConstChapterGetTitle(uint32_t chapter) { return ConstAt(kChapters, chapter).title; }
 
 uint32_t ConstAttribGetProfession(uint32_t attribute) { return ConstAt(kAttributeProfessions, attribute); }
 
@@ -93,23 +93,23 @@ bool ConstCharIsNonTag(uint32_t allegiance) {
     return allegiance == kConstNonCombatants || allegiance == kNonN;
 }
 
-TextId ConstCharGetItemText1(uint32_t condition) {
+TextId ConstCharGetConditionName(uint32_t condition) {
     EdCheck(condition < kConstConditions);
     return 24968 + 2 * condition;
 }
-TextId ConstCharGetItemText2(uint32_t damageKind) {
+TextId ConstCharGetDamagePrefix(uint32_t damageKind) {
     return ConstAt<TextId[kConstDamageKinds]>(
         {2001, 2002, 2003, 2004, 2006, 2007, 2008, 2009, 2010, 2012, 2013, 2005, 2011, 2009}, damageKind);
 }
-TextId ConstCharGetItemText3(uint32_t damageKind) {
+TextId ConstCharGetDamageName(uint32_t damageKind) {
     return ConstAt<TextId[kConstDamageKinds]>(
         {2014, 2015, 2016, 2017, 2019, 2020, 2021, 2022, 2023, 2025, 2026, 2018, 2024, 2022}, damageKind);
 }
-TextId ConstCharGetItemText4(uint32_t creatureKind) {
+TextId ConstCharGetCreatureName(uint32_t creatureKind) {
     return ConstAt<TextId[kConstCreatureKinds]>(
         {2039, 2028, 2038, 2035, 2036, 2033, 2031, 2037, 2029, 2030, 2032, 2034}, creatureKind);
 }
-TextId ConstCharGetItemText5(uint32_t creatureKind) {
+TextId ConstCharGetCreatureSuffix(uint32_t creatureKind) {
     return ConstAt<TextId[kConstCreatureKinds]>(
         {2408, 2397, 2407, 2404, 2405, 2402, 2400, 2406, 2398, 2399, 2401, 2403}, creatureKind);
 }

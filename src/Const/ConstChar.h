@@ -7,14 +7,14 @@ constexpr TextId kTextUnknown = 3;  // the name of what a table has no row for
 
 constexpr uint32_t kConstProfessions = 11;  // 0 is none; this number stands for all of them, or none in particular
 TextId ConstCharGetProfessionName(uint32_t profession);
-TextId ConstCharGetProfessionText2(uint32_t profession);      // its two letters
-TextId ConstCharGetProfessionText3(uint32_t profession);      // on its card
+TextId ConstCharGetProfessionLetters(uint32_t profession);    // its two letters
+TextId ConstCharGetProfessionCardText(uint32_t profession);   // on its card
 uint32_t ConstCharGetProfessionChapter(uint32_t profession);  // from which on it can be played
 
 constexpr uint32_t kConstChapters = 6;
 TextId ConstChapterGetNameText(uint32_t chapter);  // where its story takes place
 TextId ConstChapterGetText2(uint32_t chapter);
-TextId ConstChapterGetText3(uint32_t chapter);  // its title
+TextId ConstChapterGetTitle(uint32_t chapter);  // its title
 
 constexpr uint32_t kConstAttributes = 51, kAttributeNone = kConstAttributes;
 uint32_t ConstAttribGetProfession(uint32_t attribute);  // kConstProfessions: it has none
@@ -47,8 +47,8 @@ bool ConstCharIsNonTag(uint32_t allegiance);          // of those who take no si
 
 // Words for the names and descriptions of items.
 constexpr uint32_t kConstConditions = 9, kConstDamageKinds = 14, kConstCreatureKinds = 12;
-TextId ConstCharGetItemText1(uint32_t condition);
-TextId ConstCharGetItemText2(uint32_t damageKind);  // before an item's name
-TextId ConstCharGetItemText3(uint32_t damageKind);
-TextId ConstCharGetItemText4(uint32_t creatureKind);
-TextId ConstCharGetItemText5(uint32_t creatureKind);  // behind an item's name
+TextId ConstCharGetConditionName(uint32_t condition);
+TextId ConstCharGetDamagePrefix(uint32_t damageKind);  // before an item's name
+TextId ConstCharGetDamageName(uint32_t damageKind);
+TextId ConstCharGetCreatureName(uint32_t creatureKind);
+TextId ConstCharGetCreatureSuffix(uint32_t creatureKind);  // behind an item's name

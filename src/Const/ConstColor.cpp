@@ -118,13 +118,13 @@ const ConstColorRecord& ConstItemGetDyeColor(uint32_t dye, uint32_t tint) {
     return s_dyes[s_dyes.Has(row) ? row : dye].color;
 }
 
-TextId ConstItemGetMaterialText(uint32_t dye) {
+TextId ConstItemGetDyeName(uint32_t dye) {
     return ConstAt<TextId[kConstDyes]>(
         {2156, 2157, 2158, 2159, 2160, 2161, 2162, 2163, 2164, 2165, 2166, 53231, 53649, 92318}, dye);
 }
 
 uint32_t ConstColorGetTeamColor(uint32_t team) { return s_teams[TeamRow(team)].color; }
-uint32_t ConstColorGetTeamColor2(uint32_t team) { return s_teams[TeamRow(team)].textColor; }
+uint32_t ConstColorGetTeamTextColor(uint32_t team) { return s_teams[TeamRow(team)].textColor; }
 GrColorChange ConstColorGetTeamColors(uint32_t team) { return s_teams[TeamRow(team)].change; }
 TextId ConstColorGetTeamText(uint32_t team) {
     constexpr TextId kNoTeam = 2173;

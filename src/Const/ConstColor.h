@@ -22,11 +22,11 @@ GrColorChange ConstItemColorGet(uint32_t color, uint32_t itemFlags, uint32_t tin
 bool ConstItemColorIsDefault(uint32_t color, uint32_t itemFlags);
 const ConstColorRecord& ConstItemGetDyeColor(uint32_t dye, uint32_t tint);
 uint32_t ConstItemAverageDyes(std::span<const uint32_t> dyes);  // ARGB, of one or more
-TextId ConstItemGetMaterialText(uint32_t dye);                  // the dye's name
+TextId ConstItemGetDyeName(uint32_t dye);                       // the dye's name
 
 // Teams count from 1; those above 7 look like 7.
-uint32_t ConstColorGetTeamColor(uint32_t team);   // ARGB
-uint32_t ConstColorGetTeamColor2(uint32_t team);  // a lighter one, for text
+uint32_t ConstColorGetTeamColor(uint32_t team);      // ARGB
+uint32_t ConstColorGetTeamTextColor(uint32_t team);  // a lighter one, for text
 GrColorChange ConstColorGetTeamColors(uint32_t team);
 TextId ConstColorGetTeamText(uint32_t team);
 

@@ -81,11 +81,11 @@ uint32_t FindRow(const Costumes& costumes, uint32_t key, uint32_t column) {
 
 }  // namespace
 
-uint32_t ConstCompositeGetValue(uint32_t compositeClass) { return s_classes[compositeClass].component; }
+uint32_t ConstCompositeGetComponent(uint32_t compositeClass) { return s_classes[compositeClass].component; }
 ImgSize ConstCompositeGetRect(uint32_t atlas) {
     return {s_atlases[atlas].width.pixels, s_atlases[atlas].height.pixels};
 }
-ImgFormat ConstCompositeGetValue2(uint32_t atlas) { return s_atlases[atlas].format.format; }
+ImgFormat ConstCompositeGetFormat(uint32_t atlas) { return s_atlases[atlas].format.format; }
 
 std::vector<ConstAtlasRect> ConstCompositeGetRegions(uint32_t profession, uint32_t sex, uint32_t atlas,
                                                      uint32_t component) {
@@ -110,12 +110,12 @@ const ConstCompositeFont* ConstCompositeFindFont(uint32_t key, uint32_t language
     });
 }
 
-uint32_t ConstCostumeFindRow23(uint32_t key, uint32_t column) { return FindRow(s_bodies, key, column); }
-uint32_t ConstCostumeGet23(uint32_t row, uint32_t variant, uint32_t column) {
+uint32_t ConstCostumeFindBodyRow(uint32_t key, uint32_t column) { return FindRow(s_bodies, key, column); }
+uint32_t ConstCostumeGetBody(uint32_t row, uint32_t variant, uint32_t column) {
     return ConstAt(ConstAt(RowOf(s_bodies, row).variants, variant), column);
 }
-uint32_t ConstCostumeGetRowValue23(uint32_t row) { return RowOf(s_bodies, row).value; }
+uint32_t ConstCostumeGetBodyAura(uint32_t row) { return RowOf(s_bodies, row).value; }
 
-uint32_t ConstCostumeFindRow59(uint32_t key, uint32_t column) { return FindRow(s_heads, key, column); }
-uint32_t ConstCostumeGet59(uint32_t row, uint32_t column) { return ConstAt(RowOf(s_heads, row).variants[0], column); }
-uint32_t ConstCostumeGetRowValue59(uint32_t row) { return RowOf(s_heads, row).value; }
+uint32_t ConstCostumeFindHeadRow(uint32_t key, uint32_t column) { return FindRow(s_heads, key, column); }
+uint32_t ConstCostumeGetHead(uint32_t row, uint32_t column) { return ConstAt(RowOf(s_heads, row).variants[0], column); }
+uint32_t ConstCostumeGetHeadAura(uint32_t row) { return RowOf(s_heads, row).value; }

@@ -9,9 +9,9 @@
 constexpr uint32_t kConstAtlases = 6, kConstCompositeClasses = 20;
 constexpr uint32_t kConstComponents = 8, kComponentNone = kConstComponents;
 
-uint32_t ConstCompositeGetValue(uint32_t compositeClass);  // its component
+uint32_t ConstCompositeGetComponent(uint32_t compositeClass);  // its component
 ImgSize ConstCompositeGetRect(uint32_t atlas);
-ImgFormat ConstCompositeGetValue2(uint32_t atlas);
+ImgFormat ConstCompositeGetFormat(uint32_t atlas);
 
 struct ConstAtlasRect {
     uint32_t x0 = 0, y0 = 0, x1 = 0, y1 = 0;
@@ -28,10 +28,10 @@ const ConstCompositeFont* ConstCompositeFindFont(uint32_t key, uint32_t language
 
 // Costumes have a composite for each profession, in column profession - 1, and are found by any of them. Rows count
 // from 1; 0: there is none. Those for the body have four variants, one for each piece of armour that they hide.
-uint32_t ConstCostumeFindRow23(uint32_t key, uint32_t column);
-uint32_t ConstCostumeGet23(uint32_t row, uint32_t variant, uint32_t column);
-uint32_t ConstCostumeGetRowValue23(uint32_t row);
+uint32_t ConstCostumeFindBodyRow(uint32_t key, uint32_t column);
+uint32_t ConstCostumeGetBody(uint32_t row, uint32_t variant, uint32_t column);
+uint32_t ConstCostumeGetBodyAura(uint32_t row);
 // Those for the head.
-uint32_t ConstCostumeFindRow59(uint32_t key, uint32_t column);
-uint32_t ConstCostumeGet59(uint32_t row, uint32_t column);
-uint32_t ConstCostumeGetRowValue59(uint32_t row);
+uint32_t ConstCostumeFindHeadRow(uint32_t key, uint32_t column);
+uint32_t ConstCostumeGetHead(uint32_t row, uint32_t column);
+uint32_t ConstCostumeGetHeadAura(uint32_t row);

@@ -4,9 +4,10 @@
 
 namespace {
 
-ConstTable<ConstFileRow> s_patterns(ConstFile::kCapePatterns, ConstGuildGetEmblemCount(),
+ConstTable<ConstFileRow> s_patterns(ConstFile::kCapePatterns, ConstGuildGetCapePatternCount(),
                                     {{"file", &ConstFileRow::file}});
-ConstTable<ConstFileRow> s_emblems(ConstFile::kEmblems, ConstWorldGetTileCount(), {{"file", &ConstFileRow::file}});
+ConstTable<ConstFileRow> s_emblems(ConstFile::kEmblems, ConstGuildGetCapeEmblemCount(),
+                                   {{"file", &ConstFileRow::file}});
 
 }  // namespace
 
@@ -24,8 +25,8 @@ ConstCapeShape ConstGuildGetCapeShape(uint32_t shape) {
     return kShapes[shape < std::size(kShapes) ? shape : 0];
 }
 
-uint32_t ConstGuildGetEmblem(uint32_t pattern) { return s_patterns[s_patterns.Has(pattern) ? pattern : 0].file; }
-uint32_t ConstWorldGetFileRef(uint32_t emblem) { return s_emblems[s_emblems.Has(emblem) ? emblem : 0].file; }
+uint32_t ConstGuildGetCapePattern(uint32_t pattern) { return s_patterns[s_patterns.Has(pattern) ? pattern : 0].file; }
+uint32_t ConstGuildGetCapeEmblem(uint32_t emblem) { return s_emblems[s_emblems.Has(emblem) ? emblem : 0].file; }
 
 std::optional<uint32_t> ConstGuildGetCapeValue(uint32_t index) {
     constexpr uint32_t kDyes[] = {9, 2, 3, 4, 5, 6, 7, 8};

@@ -13,10 +13,10 @@ struct ConstCapeShape {
     uint32_t background, trim;
 };
 ConstCapeShape ConstGuildGetCapeShape(uint32_t shape);
-uint32_t ConstGuildGetEmblem(uint32_t pattern);
-uint32_t ConstWorldGetFileRef(uint32_t emblem);
+uint32_t ConstGuildGetCapePattern(uint32_t pattern);
+uint32_t ConstGuildGetCapeEmblem(uint32_t emblem);
 constexpr uint32_t ConstGuildGetCapeShapeCount() { return 9; }
-constexpr uint32_t ConstGuildGetEmblemCount() { return 32; }
-constexpr uint32_t ConstWorldGetTileCount() { return 174; }
+constexpr uint32_t ConstGuildGetCapePatternCount() { return 32; }
+constexpr uint32_t ConstGuildGetCapeEmblemCount() { return 174; }
 
 std::optional<uint32_t> ConstGuildGetCapeValue(uint32_t index);  // the dyes that a new character can choose from

@@ -73,7 +73,7 @@ struct NamePart {
     TextId text = kTextNone;
 };
 ConstTable<NamePart> s_nameParts(ConstFile::kNameParts, kConstNameParts, {{"text", &NamePart::text}});
-ConstTable<NamePart> s_nameParts2(ConstFile::kNameParts2, kConstNameParts2, {{"text", &NamePart::text}});
+ConstTable<NamePart> s_remarks(ConstFile::kRemarks, kConstRemarks, {{"text", &NamePart::text}});
 
 ConstTable<ConstBook> s_books(ConstFile::kBooks, kConstBooks,
                               {{"pageKind", &ConstBook::pageKind, ConstBook::kNoPages + 1},
@@ -150,9 +150,9 @@ bool ConstItemTypeMatches(uint32_t wanted, uint32_t type) {
 
 const ConstItemKind& ConstItemGetKindEntry(uint32_t kind) { return ConstAt(kKinds, kind); }
 TextId ConstItemGetNamePartText(uint32_t part) { return s_nameParts[part].text; }
-TextId ConstItemGetNamePartText2(uint32_t part) { return s_nameParts2[part].text; }
-const ConstBook& ConstItemGetSlot(uint32_t book) { return s_books[book]; }
-const ConstRecipe& ConstItemGet(uint32_t recipe) { return s_recipes[recipe]; }
+TextId ConstItemGetRemark(uint32_t part) { return s_remarks[part].text; }
+const ConstBook& ConstBookGet(uint32_t book) { return s_books[book]; }
+const ConstRecipe& ConstRecipeGet(uint32_t recipe) { return s_recipes[recipe]; }
 
 ConstStartItem ConstItemGetStartItem(uint32_t campaign, uint32_t profession, uint32_t slot) {
     EdCheck(campaign > 0 && campaign < kConstChapters && profession < kConstProfessions && slot < kStartSlots);

@@ -123,9 +123,9 @@ struct ConstItemKind {
 };
 const ConstItemKind& ConstItemGetKindEntry(uint32_t kind);
 
-constexpr uint32_t kConstNameParts = 549, kConstNameParts2 = 354;
+constexpr uint32_t kConstNameParts = 549, kConstRemarks = 354;
 TextId ConstItemGetNamePartText(uint32_t part);  // may be kTextNone
-TextId ConstItemGetNamePartText2(uint32_t part);
+TextId ConstItemGetRemark(uint32_t part);
 
 constexpr uint32_t kConstBooks = 33, kBookNone = kConstBooks;
 struct ConstBook {
@@ -145,7 +145,7 @@ struct ConstBook {
     uint32_t picture = 0;
     std::vector<Page> pages;
 };
-const ConstBook& ConstItemGetSlot(uint32_t book);
+const ConstBook& ConstBookGet(uint32_t book);
 
 constexpr uint32_t kConstRecipes = 1513, kRecipeNone = kConstRecipes;
 struct ConstRecipe {
@@ -156,7 +156,7 @@ struct ConstRecipe {
     uint32_t secondCost = 0;
     std::vector<Component> components;
 };
-const ConstRecipe& ConstItemGet(uint32_t recipe);
+const ConstRecipe& ConstRecipeGet(uint32_t recipe);
 
 struct ConstStartItem {
     uint32_t model = 0;  // 0: none

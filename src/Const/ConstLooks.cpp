@@ -137,39 +137,39 @@ uint32_t ConstCharAppearanceRule(uint32_t field, uint32_t set, uint32_t professi
     return 0;
 }
 
-uint32_t ConstCharAppearanceIndex0(uint32_t index, uint32_t set, uint32_t profession, uint32_t sex) {
+uint32_t ConstCharFaceNumber(uint32_t index, uint32_t set, uint32_t profession, uint32_t sex) {
     return Choices{kLooksFace, profession, sex}.Number(index, set);
 }
-uint32_t ConstCharAppearanceIndex1(uint32_t index, uint32_t set, uint32_t profession) {
+uint32_t ConstCharHairColorNumber(uint32_t index, uint32_t set, uint32_t profession) {
     return Choices{kLooksHairColor, profession}.Number(index, set);
 }
-uint32_t ConstCharAppearanceIndex2(uint32_t index, uint32_t set, uint32_t profession, uint32_t sex) {
+uint32_t ConstCharHairStyleNumber(uint32_t index, uint32_t set, uint32_t profession, uint32_t sex) {
     return Choices{kLooksHairStyle, profession, sex}.Number(index, set);
 }
-uint32_t ConstCharAppearanceIndex7(uint32_t index, uint32_t set, uint32_t profession) {
+uint32_t ConstCharSkinNumber(uint32_t index, uint32_t set, uint32_t profession) {
     return Choices{kLooksSkin, profession}.Number(index, set);
 }
 
-LooksChoice ConstCharAppearanceSplit0(uint32_t number, uint32_t profession, uint32_t sex) {
+LooksChoice ConstCharFaceChoice(uint32_t number, uint32_t profession, uint32_t sex) {
     return Choices{kLooksFace, profession, sex}.Split(number);
 }
-LooksChoice ConstCharAppearanceSplit1(uint32_t number, uint32_t profession) {
+LooksChoice ConstCharHairColorChoice(uint32_t number, uint32_t profession) {
     return Choices{kLooksHairColor, profession}.Split(number);
 }
-LooksChoice ConstCharAppearanceSplit2(uint32_t number, uint32_t profession, uint32_t sex) {
+LooksChoice ConstCharHairStyleChoice(uint32_t number, uint32_t profession, uint32_t sex) {
     return Choices{kLooksHairStyle, profession, sex}.Split(number);
 }
-LooksChoice ConstCharAppearanceSplit7(uint32_t number, uint32_t profession) {
+LooksChoice ConstCharSkinChoice(uint32_t number, uint32_t profession) {
     return Choices{kLooksSkin, profession}.Split(number);
 }
 
-uint32_t ConstCharAppearanceTotal1(uint32_t profession) {
+uint32_t ConstCharHairColorCount(uint32_t profession) {
     return Choices{kLooksHairColor, profession}.NumbersBefore(kConstLooksSets);
 }
-uint32_t ConstCharAppearanceTotal2(uint32_t profession, uint32_t sex) {
+uint32_t ConstCharHairStyleCount(uint32_t profession, uint32_t sex) {
     return Choices{kLooksHairStyle, profession, sex}.NumbersBefore(kConstLooksSets);
 }
-uint32_t ConstCharAppearanceTotal7(uint32_t profession) {
+uint32_t ConstCharSkinCount(uint32_t profession) {
     return Choices{kLooksSkin, profession}.NumbersBefore(kConstLooksSets);
 }
 
@@ -179,5 +179,5 @@ ConstPalette ConstColorSkinGetPalette(uint32_t campaign, uint32_t sex, uint32_t 
 ConstPalette ConstColorHairGetPalette(uint32_t campaign, uint32_t sex, uint32_t profession) {
     return s_hair.Get(campaign, sex, profession);
 }
-uint32_t ConstColorSkinGetColor(uint32_t entry) { return s_skin.Flags(entry); }
-uint32_t ConstColorHairGetColor(uint32_t entry) { return s_hair.Flags(entry); }
+uint32_t ConstColorSkinGetFlags(uint32_t entry) { return s_skin.Flags(entry); }
+uint32_t ConstColorHairGetFlags(uint32_t entry) { return s_hair.Flags(entry); }

@@ -11,25 +11,25 @@ constexpr uint32_t kConstLooksSets = 3;
 // How many choices a set has. Professions count from 1; the sex is 0 or 1.
 uint32_t ConstCharAppearanceRule(uint32_t field, uint32_t set, uint32_t profession, uint32_t sex);
 
-uint32_t ConstCharAppearanceIndex0(uint32_t index, uint32_t set, uint32_t profession, uint32_t sex);  // face
-uint32_t ConstCharAppearanceIndex1(uint32_t index, uint32_t set, uint32_t profession);                // hair colour
-uint32_t ConstCharAppearanceIndex2(uint32_t index, uint32_t set, uint32_t profession, uint32_t sex);  // hair style
-uint32_t ConstCharAppearanceIndex7(uint32_t index, uint32_t set, uint32_t profession);                // skin
+uint32_t ConstCharFaceNumber(uint32_t index, uint32_t set, uint32_t profession, uint32_t sex);       // face
+uint32_t ConstCharHairColorNumber(uint32_t index, uint32_t set, uint32_t profession);                // hair colour
+uint32_t ConstCharHairStyleNumber(uint32_t index, uint32_t set, uint32_t profession, uint32_t sex);  // hair style
+uint32_t ConstCharSkinNumber(uint32_t index, uint32_t set, uint32_t profession);                     // skin
 
 // The first set that offers it. A number that none does counts as 0.
 struct LooksChoice {
     uint32_t index, set;
     bool operator==(const LooksChoice&) const = default;
 };
-LooksChoice ConstCharAppearanceSplit0(uint32_t number, uint32_t profession, uint32_t sex);
-LooksChoice ConstCharAppearanceSplit1(uint32_t number, uint32_t profession);
-LooksChoice ConstCharAppearanceSplit2(uint32_t number, uint32_t profession, uint32_t sex);
-LooksChoice ConstCharAppearanceSplit7(uint32_t number, uint32_t profession);
+LooksChoice ConstCharFaceChoice(uint32_t number, uint32_t profession, uint32_t sex);
+LooksChoice ConstCharHairColorChoice(uint32_t number, uint32_t profession);
+LooksChoice ConstCharHairStyleChoice(uint32_t number, uint32_t profession, uint32_t sex);
+LooksChoice ConstCharSkinChoice(uint32_t number, uint32_t profession);
 
 // How many different numbers there are.
-uint32_t ConstCharAppearanceTotal1(uint32_t profession);
-uint32_t ConstCharAppearanceTotal2(uint32_t profession, uint32_t sex);
-uint32_t ConstCharAppearanceTotal7(uint32_t profession);
+uint32_t ConstCharHairColorCount(uint32_t profession);
+uint32_t ConstCharHairStyleCount(uint32_t profession, uint32_t sex);
+uint32_t ConstCharSkinCount(uint32_t profession);
 
 struct ConstPaletteEntry {
     static constexpr uint32_t kBothSexes = 2;
@@ -43,5 +43,5 @@ struct ConstPaletteEntry {
 using ConstPalette = std::span<const ConstPaletteEntry>;                                      // may be empty
 ConstPalette ConstColorSkinGetPalette(uint32_t campaign, uint32_t sex, uint32_t profession);  // campaign 0 to 3
 ConstPalette ConstColorHairGetPalette(uint32_t campaign, uint32_t sex, uint32_t profession);
-uint32_t ConstColorSkinGetColor(uint32_t entry);  // its flags
-uint32_t ConstColorHairGetColor(uint32_t entry);
+uint32_t ConstColorSkinGetFlags(uint32_t entry);  // its flags
+uint32_t ConstColorHairGetFlags(uint32_t entry);

@@ -75,7 +75,7 @@ TextId ConstTournamentGet(uint32_t index) {
     return index < 2 ? kFirstTwo[index] : kThird + index - 2;
 }
 
-CodedString ConstHeroFormatLevel(const ConstRounds& rounds) {
+CodedString ConstTournamentFormatRound(const ConstRounds& rounds) {
     constexpr TextId kByFormat[] = {73504, 73499, 73500, 73501, 73497}, kOther = 73496;
     return TextEncodeFormat(rounds.format < std::size(kByFormat) ? kByFormat[rounds.format] : kOther,
                             {{kNum1, rounds.count}, {kNum2, rounds.current}});

@@ -13,7 +13,7 @@ struct ConstRounds {
     uint32_t format;
     uint32_t current;  // 0: before the first
 };
-CodedString ConstHeroFormatLevel(const ConstRounds& rounds);  // how far a tournament has come
+CodedString ConstTournamentFormatRound(const ConstRounds& rounds);  // how far a tournament has come
 
 constexpr uint32_t kConstObserveTexts = 10;
 TextId ConstObserveGetText(uint32_t index);

@@ -104,11 +104,11 @@ const ConstCampaignStart& ConstMissionGetCampaignStart(uint32_t campaign) {
 }
 
 const ConstWorld& ConstWorldGetRegion(uint32_t world) { return ConstAt(kWorlds, world); }
-const char16_t* ConstWorldMapGetText(uint32_t world, ConstWorld::Pair cell) { return FindTile(world, 0, cell); }
-const char16_t* ConstWorldMapGetText2(uint32_t world, ConstWorld::Pair cell) { return FindTile(world, 1, cell); }
-const char16_t* ConstWorldMapGetText3(uint32_t world, ConstWorld::Pair cell) { return FindTile(world, 2, cell); }
+const char16_t* ConstWorldMapGetTile(uint32_t world, ConstWorld::Pair cell) { return FindTile(world, 0, cell); }
+const char16_t* ConstWorldMapGetCoarseTile(uint32_t world, ConstWorld::Pair cell) { return FindTile(world, 1, cell); }
+const char16_t* ConstWorldMapGetCoarsestTile(uint32_t world, ConstWorld::Pair cell) { return FindTile(world, 2, cell); }
 
-const ConstCredit* ConstWorldMapNextNote(uint32_t campaign, uint32_t& cursor) {
+const ConstCredit* ConstCreditNext(uint32_t campaign, uint32_t& cursor) {
     for (; cursor < kCredits; ++cursor)
         if (s_credits.Has(cursor) && s_credits[cursor].campaign == campaign) return &s_credits[cursor++];
     return nullptr;

@@ -98,13 +98,13 @@ struct ConstWorld {
 };
 const ConstWorld& ConstWorldGetRegion(uint32_t world);
 // The names of the tiles' textures; null: there is none.
-const char16_t* ConstWorldMapGetText(uint32_t world, ConstWorld::Pair cell);
-const char16_t* ConstWorldMapGetText2(uint32_t world, ConstWorld::Pair cell);
-const char16_t* ConstWorldMapGetText3(uint32_t world, ConstWorld::Pair cell);
+const char16_t* ConstWorldMapGetTile(uint32_t world, ConstWorld::Pair cell);
+const char16_t* ConstWorldMapGetCoarseTile(uint32_t world, ConstWorld::Pair cell);
+const char16_t* ConstWorldMapGetCoarsestTile(uint32_t world, ConstWorld::Pair cell);
 
 // The credits of a campaign, from cursor 0 on until null.
 struct ConstCredit {
     uint32_t campaign = 0;
     std::array<TextId, 4> texts = {kTextNone, kTextNone, kTextNone, kTextNone};
 };
-const ConstCredit* ConstWorldMapNextNote(uint32_t campaign, uint32_t& cursor);
+const ConstCredit* ConstCreditNext(uint32_t campaign, uint32_t& cursor);

@@ -60,7 +60,7 @@ enum PrefFlag : uint32_t {
     kPrefEscapeKeepsWindows = 69,
     kPrefMarketplaceDelistWarning = 71,
     kPrefMarketplaceOverdraftWarning = 72,
-    kPrefSealedC0 = 73,  // to 4
+    kPrefSealedChapter = 73,  // to 4
     kPrefSoundOptimizeStereo = 78,
     kPrefPortalAuth = 80,
     kPrefDisablePortal = 81,
@@ -75,9 +75,9 @@ enum PrefValue : uint32_t {
     kPrefChatState,
     kPrefChatTab,
     kPrefDistrictLastVisitedLanguage,
-    kPrefDistrictLastVisitedLanguage2,
+    kPrefDistrictLastVisitedRegion,
     kPrefDistrictLastVisitedNonInternationalLanguage,
-    kPrefDistrictLastVisitedNonInternationalLanguage2,
+    kPrefDistrictLastVisitedNonInternationalRegion,
     kPrefFloaterScale,
     kPrefFullscreenGamma,
     kPrefInventoryBag,

@@ -77,7 +77,7 @@ bool UiInit(const StartupOptionsBlock& options) {
     FrameInitialize(device);
     SndSetWindow(GrDeviceGetWindow(device));
     UiLanguageRegisterStringFiles();
-    UiLanguageStart({MsCliGetStateBit3, MsCliSetLanguage, MsCliSetLanguage2});
+    UiLanguageStart({MsCliAllowsDeveloper, MsCliSetLanguage, MsCliSetSpeechLanguage});
     FrameKeySetBindings(PrefGetKeyBindings());
     if (ParamGetFlag(kParamNoUi)) UiShowInterface(false);
     ApplyGraphicsOptions(options);

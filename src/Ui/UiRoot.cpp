@@ -78,7 +78,7 @@ public:
         constexpr GrPerfSeries kTraffic[] = {{u"Bytes in", 0xFFCDCD00}, {u"Bytes out", 0xFF00CDCD}};
         constexpr GrPerfSeries kPing[] = {{u"Current", 0xFF00CDCD}, {u"Average", 0xFFFFFF00}};
         m_traffic = Owned(GrPerfGraphCreate(u"Network Traffic", kTraffic, 0, 2000));
-        if (MsCliGetStateBit3()) m_ping = Owned(GrPerfGraphCreate(u"Ping (ms)", kPing, 0, 1000));
+        if (MsCliAllowsDeveloper()) m_ping = Owned(GrPerfGraphCreate(u"Ping (ms)", kPing, 0, 1000));
         EvtTimerAdd(OnTimer, UserWord(this), 0);
     }
     ~NetworkGraphs() { EvtTimerRemove(OnTimer, UserWord(this)); }

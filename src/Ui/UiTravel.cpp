@@ -8,7 +8,7 @@
 namespace {
 
 constexpr uint32_t kKindHome = 1, kKindHall = 2;  // of tickets
-constexpr PrefValue kLastLanguage = kPrefDistrictLastVisitedLanguage, kLastRegion = kPrefDistrictLastVisitedLanguage2;
+constexpr PrefValue kLastLanguage = kPrefDistrictLastVisitedLanguage, kLastRegion = kPrefDistrictLastVisitedRegion;
 
 bool IsRegion(int32_t region) { return region == kGcAnyRegion || (region >= 0 && region < kDistrictRegions); }
 
@@ -54,7 +54,7 @@ UiTravelRequest UiTravelToKnownMap(UiTravelRequest request) {
     return hasWay ? request : UiTravelRequest{};
 }
 
-bool UiTravelNeedsLoginServer() { return !MsCliHasJoinedGame() || MsCliIsObserving() || MsCliGetConnectionFlag0(); }
+bool UiTravelNeedsLoginServer() { return !MsCliHasJoinedGame() || MsCliIsObserving() || MsCliIsCreating(); }
 
 void UiTravelByLoginServer(const UiTravelRequest& request) {
     if (request.kind == UiTravelRequest::kToHall) return MsCliRequestTravel(kKindHall, request.guild);
@@ -84,5 +84,5 @@ void UiRememberDistrict() {
     PrefSetValue(kLastRegion, uint32_t(region));
     if (region == kGcAnyRegion) return;
     PrefSetValue(kPrefDistrictLastVisitedNonInternationalLanguage, language);
-    PrefSetValue(kPrefDistrictLastVisitedNonInternationalLanguage2, uint32_t(region));
+    PrefSetValue(kPrefDistrictLastVisitedNonInternationalRegion, uint32_t(region));
 }

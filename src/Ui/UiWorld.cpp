@@ -80,8 +80,8 @@ void UiWorldSendSummary(UiChSummary& summary, uint32_t map, uint32_t serverValue
         now.guild = OwnHall();
         isPlaceToReturnTo = MsCliGetInstanceType() != kInstanceField && MsCliGetMapType() != kMapTypeArenaLobby;
     }
-    now.campaign = ChCliGetOwnValue2();
-    now.isForArena = ChCliIsOwnPlayerFlag11();
+    now.campaign = ChCliGetOwnCampaign();
+    now.isForArena = ChCliOwnIsForArena();
     now.showsHeadgear = ChCliGetOwnFlagBit(kHeadgearInTowns);
     if (const AgentId own = ChCliGetOwnAgentId(); AvAgentIsKnown(own)) {
         const uint8_t level = AvGetAgentLevel(own);

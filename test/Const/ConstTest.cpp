@@ -115,18 +115,18 @@ TEST_F(Const, DyesMixAsTheirColors) {
 }
 
 TEST_F(Const, LooksAreNumberedThroughAllSets) {
-    EXPECT_EQ(ConstCharAppearanceIndex1(2, 1, 6), 4u);
-    EXPECT_EQ(ConstCharAppearanceIndex1(3, 2, 5), 17u);
-    EXPECT_EQ(ConstCharAppearanceIndex7(7, 2, 5), 6u);
-    EXPECT_EQ(ConstCharAppearanceSplit7(6, 5), (LooksChoice{0, 1}));
-    EXPECT_EQ(ConstCharAppearanceSplit0(16, 1, 0), (LooksChoice{0, 2}));
-    EXPECT_EQ(ConstCharAppearanceSplit2(32, 9, 1), (LooksChoice{0, 2}));
+    EXPECT_EQ(ConstCharHairColorNumber(2, 1, 6), 4u);
+    EXPECT_EQ(ConstCharHairColorNumber(3, 2, 5), 17u);
+    EXPECT_EQ(ConstCharSkinNumber(7, 2, 5), 6u);
+    EXPECT_EQ(ConstCharSkinChoice(6, 5), (LooksChoice{0, 1}));
+    EXPECT_EQ(ConstCharFaceChoice(16, 1, 0), (LooksChoice{0, 2}));
+    EXPECT_EQ(ConstCharHairStyleChoice(32, 9, 1), (LooksChoice{0, 2}));
 
     Numbers hair, skin, styles[2];
     for (uint32_t profession = 1; profession < kConstProfessions; ++profession) {
-        hair.push_back(ConstCharAppearanceTotal1(profession));
-        skin.push_back(ConstCharAppearanceTotal7(profession));
-        for (uint32_t sex : {0, 1}) styles[sex].push_back(ConstCharAppearanceTotal2(profession, sex));
+        hair.push_back(ConstCharHairColorCount(profession));
+        skin.push_back(ConstCharSkinCount(profession));
+        for (uint32_t sex : {0, 1}) styles[sex].push_back(ConstCharHairStyleCount(profession, sex));
     }
     EXPECT_EQ(hair, (Numbers{24, 27, 24, 28, 30, 30, 7, 7, 16, 16}));
     EXPECT_EQ(skin, (Numbers{22, 21, 20, 20, 18, 22, 6, 7, 8, 8}));
@@ -143,10 +143,10 @@ TEST_F(Const, TheSampleHasWhatCharactersAreMadeOf) {
                 EXPECT_EQ(ConstColorHairGetPalette(set, sex, profession).size(),
                           ConstCharAppearanceRule(kLooksHairColor, set, profession, sex));
             }
-    const auto rects = ConstCompositeGetRegions(3, 1, 1, ConstCompositeGetValue(17));
+    const auto rects = ConstCompositeGetRegions(3, 1, 1, ConstCompositeGetComponent(17));
     ASSERT_EQ(rects.size(), 1u);
     EXPECT_EQ(std::tuple(rects[0].x0, rects[0].y0, rects[0].x1, rects[0].y1), std::tuple(128u, 256u, 256u, 512u));
-    EXPECT_EQ(ConstCompositeGetValue2(2), kImgDxt5);
+    EXPECT_EQ(ConstCompositeGetFormat(2), kImgDxt5);
 }
 
 TEST_F(Const, RowsAreFoundByWhatTheyHold) {
@@ -164,16 +164,16 @@ TEST_F(Const, RowsAreFoundByWhatTheyHold) {
     EXPECT_EXIT(ConstStoreGetGroup(2), ::testing::ExitedWithCode(1), "");
 
     ASSERT_TRUE(ConstLoadTable(ConstFile::kCostumes, "row\tcomposites\n15\t1 2 3 4 5 6 7 8 9 10 11  21 22"));
-    EXPECT_EQ(ConstCostumeGet23(ConstCostumeFindRow23(2, 1), 1, 1), 22u);
-    EXPECT_EQ(ConstCostumeFindRow23(2, 0), 0u);
+    EXPECT_EQ(ConstCostumeGetBody(ConstCostumeFindBodyRow(2, 1), 1, 1), 22u);
+    EXPECT_EQ(ConstCostumeFindBodyRow(2, 0), 0u);
 
     ASSERT_TRUE(ConstLoadTable(ConstFile::kEmblems, "emblem\tfile\n0\t70\n173\t71"));
-    EXPECT_EQ(std::pair(ConstWorldGetFileRef(173), ConstWorldGetFileRef(174)), std::pair(71u, 70u));
+    EXPECT_EQ(std::pair(ConstGuildGetCapeEmblem(173), ConstGuildGetCapeEmblem(174)), std::pair(71u, 70u));
 
     ASSERT_TRUE(ConstLoadTable(ConstFile::kWorldMap, "index\tworld\tlevel\tcolumn\trow\tfile\n0\t2\t1\t3\t2\t500"));
-    EXPECT_NE(ConstWorldMapGetText2(2, {3, 2}), nullptr);
-    EXPECT_EQ(ConstWorldMapGetText(2, {3, 2}), nullptr);
-    EXPECT_EQ(ConstWorldMapGetText(7, {99, 99}), nullptr);
+    EXPECT_NE(ConstWorldMapGetCoarseTile(2, {3, 2}), nullptr);
+    EXPECT_EQ(ConstWorldMapGetTile(2, {3, 2}), nullptr);
+    EXPECT_EQ(ConstWorldMapGetTile(7, {99, 99}), nullptr);
 }
 
 TEST_F(Const, AWorldMapCanHaveEachOfItsTiles) {
@@ -189,7 +189,7 @@ TEST_F(Const, AWorldMapCanHaveEachOfItsTiles) {
         }
     EXPECT_EQ(index, 1232u);
     EXPECT_TRUE(ConstLoadTable(ConstFile::kWorldMap, table.str()));
-    EXPECT_NE(ConstWorldMapGetText3(6, {1, 3}), nullptr);
+    EXPECT_NE(ConstWorldMapGetCoarsestTile(6, {1, 3}), nullptr);
 }
 
 TEST_F(Const, DecksAreDrawnAsTheServersDrawThem) {

@@ -14,7 +14,7 @@ constexpr Vec3 kKnotPlace = {0, 0, -2.6f}, kBallPlace = {3.6f, 1.5f, -1}, kLampP
 constexpr float kShadowWidth = 11;
 
 HGrMaterial MakeBlack() {
-    const GrMaterialState black = {nullptr, kGrInputAColor | kGrInputAAlpha, 0, 0};
+    const GrMaterialState black = {nullptr, kGrInputTintColor | kGrInputTintAlpha, 0, 0};
     const GrMaterialPass pass = {0, {&black, 1}};
     return GrMaterialCreateWithStates({&pass, 1}, kGrMaterialTwoSided);
 }
@@ -125,8 +125,8 @@ void Scene::MakeShadow() {
 
     // The sharp picture, added up from places around each point.
     constexpr uint32_t kCopies = 24;
-    const GrMaterialState state = {m_sharpShadow, kGrInputAColor | kGrInputTextureAlpha | kGrInputAAlpha << 6, 0, 13,
-                                   kGrStageClampU | kGrStageClampV};
+    const GrMaterialState state = {m_sharpShadow, kGrInputTintColor | kGrInputTextureAlpha | kGrInputTintAlpha << 6, 0,
+                                   13, kGrStageClampU | kGrStageClampV};
     const GrMaterialPass pass = {3, {&state, 1}};
     HGrGeoset copies = Keep(MakeNet(2 * kCopies - 1, 1, [](float u, float v) {
         const auto column = uint32_t(u * (2 * kCopies - 1) + 0.5f);

@@ -47,7 +47,7 @@ enum ChCliCharFlags : uint32_t {
     kCharThirdMarker = 0x80,
     kCharMinion = 0x100,
     kCharBystander = 0x200,
-    kCharFlag11 = 0x800,
+    kCharForArena = 0x800,
     kCharNeverTurns = 0x1000,
     kCharSpirit = 0x4000,
 };
@@ -68,12 +68,12 @@ const ChCliCharRecord& ChCliAgentGetOwnerRecord(OwnerCode code);
 // Players.
 AgentId ChCliGetOwnAgentId();
 AgentId ChCliPlayerGetAgentId(PlayerNumber player);
-const ChCliCharRecord& ChCliPlayerGetOrCreate(PlayerNumber player);
+const ChCliCharRecord& ChCliPlayerGetCharRecord(PlayerNumber player);
 CodedString ChCliPlayerGetNameText(PlayerNumber player);
 const char16_t* ChCliPlayerGetName(PlayerNumber player);  // plain; still known when the player has left
 PlayerNumber ChCliPlayerFindByName(const char16_t* name);
 uint32_t ChCliPlayerGetTitle(PlayerNumber player);  // for ChCliGetTitleName
-bool ChCliIsOwnPlayerFlag11();
+bool ChCliOwnIsForArena();
 
 struct ChCliPlayerGroup {
     PlayerNumber leader;
@@ -95,7 +95,7 @@ constexpr UiEventCode<PlayerNumber> kChCliOwnCharacterSet{0x10000021};
 Vec2 ChCliOwnGetFacing();        // as it is wanted
 bool ChCliOwnRecentlySourced();  // it has attacked somebody a moment ago
 bool ChCliOwnIsHeld();
-AgentId ChCliGetLastKind64Agent();  // the character that is being created
+AgentId ChCliGetCreatedAgent();  // the character that is being created
 
 // Agents.
 const ChCliCharRecord& ChCliAgentGetCharRecord(AgentId agent);  // of what it is turned into, if it is
@@ -141,9 +141,9 @@ enum ChCliStatus : uint32_t {
     kStatusHasSign = 0x200,
     kStatusDrained = 0x400,
     kStatusCursed = 0x800,
-    kStatusPoseA = 0x1000,
-    kStatusPoseB = 0x2000,  // it sits
-    kStatusPoseC = 0x4000,
+    kStatusLurks = 0x1000,
+    kStatusSits = 0x2000,  // it sits
+    kStatusCrouches = 0x4000,
     kStatusWeaponSpell = 0x8000,     // it sheathes the weapon, whose place in the hand a model takes
     kStatusHeldObject = 0x00FF0000,  // a number: what it holds in place of its weapons
     kStatusWeaponForm = 0x7F000000,  // a number: what has become of them

@@ -166,7 +166,7 @@ struct ChCliMapState {
     std::optional<ChCliStatsRecord> stats;
     std::array<int32_t, kBalances> balances = {}, shownBalances = {};
     bool isBalanceToShow = false;
-    uint32_t ownValue1 = 0, ownValue2 = 0, ownFlags = 0;
+    uint32_t ownValue = 0, ownCampaign = 0, ownFlags = 0;
     bool hidesOwnTag = false;
     ChCliAreaCount areaCount = {};
     ChCliTable<ChCliTitleTrack> titleTracks;

@@ -106,7 +106,7 @@ constexpr UiEventCode<uint32_t> kChCliNoteChanged{0x10000155};
 // Windows.
 struct ChCliStorageOpening {
     AgentId agent;
-    bool firstFlag, secondFlag;
+    bool hasMaterials, hasExtraPane;
 };
 struct ChCliVote {
     uint32_t kind;

@@ -123,7 +123,7 @@ void AgentPoolsUpdate(AgentPools& pools, Event event, uint32_t value) {
     }
 }
 
-void AgentPoolsUpdate2(AgentPools& pools, Amount kind, float fraction) {
+void AgentPoolsChange(AgentPools& pools, Amount kind, float fraction) {
     const uint32_t now = AgGetServerTime();
     auto at = [&](const RegenPool& pool) { return RegenPoolValueAt(pool, now); };
     auto add = [&](RegenPool& pool, float base) { RegenPoolSetFrom(pool, now, base, fraction * pool.maximum, true); };
@@ -181,7 +181,7 @@ void Show(Event event, AgentId agent, uint32_t other, uint32_t value) {
         case Event::kCastInterrupted: return act(AvAction::CastInterrupted{});
         case Event::kPickUp: return act(AvAction::PickUp{value});
         case Event::kHiddenComposites: return act(AvAction::Relink{});
-        case Event::kNextActionLinked: return views.AvSetNextActionFlag(agent);
+        case Event::kNextActionLinked: return views.AvAlternateNextAttack(agent);
         case Event::kInstantSkill: return FrameBroadcast(kChCliInstantSkillUsed, {agent, value});
 
         case Event::kNextVariant: map.nextAnimation.variant = value; return;
@@ -266,7 +266,7 @@ void OnAmountOfTwo(uint32_t number, AgentId agent, AgentId source, float amount)
     const bool isTime = kind == Amount::kNextCastTime || kind == Amount::kKnockDown;
     if (!GameMsgRequire(agent && (!isLevel || amount <= 1) && (!hurts || amount <= 0) && (!isTime || amount >= 0)))
         return;
-    AgentPoolsUpdate2(ChCliMap().pools[agent], kind, amount);
+    AgentPoolsChange(ChCliMap().pools[agent], kind, amount);
     if (!ChCliMap().isWithoutViews) Show(kind, agent, source, amount);
 }
 
@@ -330,4 +330,4 @@ ChCliPoolValues ChCliAgentGetPools(AgentId agent) {
 
 int32_t ChCliMoraleGet(AgentId agent) { return FindOrBlank(ChCliMap().morale, agent); }
 int32_t ChCliAgentGetDisplayValue(AgentId agent) { return FindOrBlank(ChCliMap().displayValues, agent); }
-AgentId ChCliGetLastKind64Agent() { return ChCliMap().createdAgent; }
+AgentId ChCliGetCreatedAgent() { return ChCliMap().createdAgent; }

@@ -167,13 +167,13 @@ void DressLikeOwnCharacter(HeroData& data) {
     if (column >= kConstProfessions - 1) return;
     const ItItemInfo* body = ChCliGetOwnFlags() & kOwnShowsCostume ? worn(kEquipCostume) : nullptr;
     const ItItemInfo* head = ChCliGetOwnFlags() & kOwnShowsCostumeHead ? worn(kEquipCostumeHead) : nullptr;
-    if (uint32_t row = body ? ConstCostumeFindRow23(body->file, 0) : 0) {
+    if (uint32_t row = body ? ConstCostumeFindBodyRow(body->file, 0) : 0) {
         constexpr EquipSlot kVariants[] = {kEquipFeet, kEquipLegs, kEquipHands, kEquipChest};
         for (uint32_t variant = 0; variant < std::size(kVariants); ++variant)
-            put(kVariants[variant], ConstCostumeGet23(row, variant, column), *body);
+            put(kVariants[variant], ConstCostumeGetBody(row, variant, column), *body);
     }
-    if (uint32_t row = head ? ConstCostumeFindRow59(head->file, 0) : 0)
-        put(kEquipHead, ConstCostumeGet59(row, column), *head);
+    if (uint32_t row = head ? ConstCostumeFindHeadRow(head->file, 0) : 0)
+        put(kEquipHead, ConstCostumeGetHead(row, column), *head);
 }
 
 void HeroAppearanceSet(uint32_t hero, AppearanceWord appearance) {
@@ -207,20 +207,20 @@ bool ChCliHeroIsDisabled(uint32_t hero) { return FindOrBlank(ChCliMap().heroPool
 const HeroEntry* ChCliHeroFindByAgent(AgentId agent) { return ServiceFind(ChCliMap().heroes, agent); }
 const HeroEntry* ChCliHeroEnumNext(uint32_t& cursor) { return EnumNext(ChCliMap().heroes, cursor); }
 uint32_t ChCliHeroCount() { return uint32_t(ChCliMap().heroes.size()); }
-AgLocation ChCliGetCompassLocation() { return ChCliMap().partyFlag; }
+AgLocation ChCliGetPartyFlag() { return ChCliMap().partyFlag; }
 
 const PetRecord* ChCliPetGetInfo(AgentId pet) { return ServiceFind(ChCliMap().pets, pet); }
 const PetRecord* ChCliPetEnumNext(uint32_t& cursor) { return EnumNext(ChCliMap().pets, cursor); }
 
 void ChCliHeroLookSet(uint32_t hero, uint32_t chatter) {
     HeroAppearanceSet(hero, Views().CpsGetOwnAppearance());
-    ChCliSendMessage35(hero);
+    ChCliHeroDeactivate(hero);
     CharMsgSend<89>(hero, chatter + 1);
 }
 
 void ChCliHeroLookClear(uint32_t hero) {
     HeroDisable(hero);
     HeroAppearanceSet(hero, 0);
-    ChCliSendMessage35(hero);
+    ChCliHeroDeactivate(hero);
     CharMsgSend<89>(hero, 0);
 }

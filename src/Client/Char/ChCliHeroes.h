@@ -41,7 +41,7 @@ struct HeroEntry {
 const HeroEntry* ChCliHeroFindByAgent(AgentId agent);
 const HeroEntry* ChCliHeroEnumNext(uint32_t& cursor);
 uint32_t ChCliHeroCount();
-AgLocation ChCliGetCompassLocation();  // the flag for all of them
+AgLocation ChCliGetPartyFlag();  // the flag for all of them
 
 constexpr UiEventCode<HeroEntry> kChCliHeroActivated{0x10000038};
 constexpr UiEventCode<HeroEntry> kChCliHeroBehaviourChanged{0x1000003A};

@@ -20,8 +20,8 @@ constexpr size_t kMostSounds = 256;
 
 uint32_t AuraOfCostume(uint32_t slot, uint32_t composite) {
     const bool isBody = slot == kEquipCostume;
-    const uint32_t row = isBody ? ConstCostumeFindRow23(composite, 0) : ConstCostumeFindRow59(composite, 0);
-    return !row ? kConstAuras : isBody ? ConstCostumeGetRowValue23(row) : ConstCostumeGetRowValue59(row);
+    const uint32_t row = isBody ? ConstCostumeFindBodyRow(composite, 0) : ConstCostumeFindHeadRow(composite, 0);
+    return !row ? kConstAuras : isBody ? ConstCostumeGetBodyAura(row) : ConstCostumeGetHeadAura(row);
 }
 
 void ChangeAura(AgentId agent, uint32_t& worn, uint32_t aura) {

@@ -11,7 +11,7 @@ using namespace MsgTable;
 constexpr uint32_t kRankEveryMs = 5000;
 
 std::optional<Vec2> Watched(const ObserverRanking& observer) {
-    if (AgAgentExists(observer.agent)) return AgGetAgentPos2(observer.agent);
+    if (AgAgentExists(observer.agent)) return AgGetAgentPlace(observer.agent);
     if (const MapMarker* marker = ChCliGetMapMarker(observer.marker)) return marker->location.Place();
     return {};
 }
@@ -22,7 +22,7 @@ bool TakesPart(const CharAgent& character) {
 
 float Interest(AgentId agent, Vec2 center) {
     if (agent == ChCliMap().observer.agent || agent == Views().AvSelectGetExplicitTarget()) return 100;
-    const Vec2 away = AgGetAgentPos2(agent) - center;
+    const Vec2 away = AgGetAgentPlace(agent) - center;
     const float distanceSquared = Vec2Dot(away, away);
     return distanceSquared <= 1250 * 1250 ? 1 : distanceSquared <= 2000 * 2000 ? 0.5f : 0.25f;
 }

@@ -80,8 +80,8 @@ void OnStandingMax(uint32_t most) {
     FrameBroadcast(kChCliStandingMaxChanged[standing]);
 }
 
-void OnOwnValue1(uint32_t value) { FrameBroadcast(kChCliOwnValue1Changed, ChCliMap().ownValue1 = value); }
-void OnOwnValue2(uint32_t value) { ChCliMap().ownValue2 = value; }
+void OnOwnValue(uint32_t value) { FrameBroadcast(kChCliOwnValueChanged, ChCliMap().ownValue = value); }
+void OnOwnCampaign(uint32_t value) { ChCliMap().ownCampaign = value; }
 void OnOwnTagHidden(uint32_t isHidden) { ChCliMap().hidesOwnTag = isHidden; }
 
 void OnOwnFlags(uint32_t value, uint32_t mask) {
@@ -116,8 +116,8 @@ constexpr MsgRecvDef kReceives[] = {
     R<49, OnStats, Str<32>, Times<6, U32>>,
     R<50, OnStatsName, Str<32>>,
     R<51, OnStatsValues, Times<6, U32>>,
-    R<112, OnOwnValue1, U8>,
-    R<124, OnOwnValue2, U32>,
+    R<112, OnOwnValue, U8>,
+    R<124, OnOwnCampaign, U32>,
     R<125, OnOwnTagHidden, U32>,
     R<182, PrefLoadCharacter, Bytes<256>>,
     R<234, OnBalances, Times<kBalances, U32>>,
@@ -149,20 +149,20 @@ uint32_t ChCliBalanceCompare() {
     return first == second ? 4 : second > first;
 }
 
-uint32_t ChCliGetOwnWord1() { return ChCli().standingMax[0]; }
-uint32_t ChCliGetOwnWord2() { return ChCli().standingMax[1]; }
-uint32_t ChCliGetOwnWord3() { return ChCli().standingMax[2]; }
-uint32_t ChCliGetOwnWord4() { return ChCli().standingMax[3]; }
-uint32_t ChCliGetOwnValue1() { return ChCliMap().ownValue1; }
-uint32_t ChCliGetOwnValue2() { return ChCliMap().ownValue2; }
+uint32_t ChCliGetStandingMax1() { return ChCli().standingMax[0]; }
+uint32_t ChCliGetStandingMax2() { return ChCli().standingMax[1]; }
+uint32_t ChCliGetStandingMax3() { return ChCli().standingMax[2]; }
+uint32_t ChCliGetStandingMax4() { return ChCli().standingMax[3]; }
+uint32_t ChCliGetOwnValue() { return ChCliMap().ownValue; }
+uint32_t ChCliGetOwnCampaign() { return ChCliMap().ownCampaign; }
 bool ChCliOwnTagSuppressed() { return ChCliMap().hidesOwnTag; }
 uint32_t ChCliGetOwnFlags() { return ChCliMap().ownFlags; }
 bool ChCliGetOwnFlagBit(uint32_t bit) {
     EdCheck(bit < 8);
     return ChCliGetOwnFlags() >> bit & 1;
 }
-uint32_t ChCliGetPairA() { return ChCliMap().areaCount.done; }
-uint32_t ChCliGetPairB() { return ChCliMap().areaCount.remaining; }
+uint32_t ChCliGetBeatenFoes() { return ChCliMap().areaCount.done; }
+uint32_t ChCliGetRemainingFoes() { return ChCliMap().areaCount.remaining; }
 
 std::optional<uint32_t> ChCliTitleTrackEnumNext(uint32_t& cursor) {
     while (const auto* track = FindNext(ChCliMap().titleTracks, cursor))
@@ -171,8 +171,8 @@ std::optional<uint32_t> ChCliTitleTrackEnumNext(uint32_t& cursor) {
 }
 
 const ChCliTitleTrack& ChCliGetTitleTrack(uint32_t track) { return FindOrBlank(ChCliMap().titleTracks, track); }
-CodedString ChCliTitleTrackText1(uint32_t track) { return ChCliGetTitleTrack(track).text1.c_str(); }
-CodedString ChCliTitleTrackText2(uint32_t track) { return ChCliGetTitleTrack(track).text2.c_str(); }
+CodedString ChCliTitleTrackPointsText(uint32_t track) { return ChCliGetTitleTrack(track).text1.c_str(); }
+CodedString ChCliTitleTrackNextText(uint32_t track) { return ChCliGetTitleTrack(track).text2.c_str(); }
 uint32_t ChCliTitleTrackValue(uint32_t track) { return ChCliGetTitleTrack(track).Value(); }
 const ChCliTitleName& ChCliGetTitleName(uint32_t title) { return FindOrBlank(ChCli().titleNames, title); }
 

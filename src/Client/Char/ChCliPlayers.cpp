@@ -175,14 +175,14 @@ const ChCliCharRecord& ChCliAgentGetOwnerRecord(OwnerCode code) {
 
 AgentId ChCliGetOwnAgentId() { return MsCliGetPlayerNumber() ? ChCliPlayerGetAgentId(MsCliGetPlayerNumber()) : 0; }
 AgentId ChCliPlayerGetAgentId(PlayerNumber player) { return PlayerOf(player).agent; }
-const ChCliCharRecord& ChCliPlayerGetOrCreate(PlayerNumber player) { return PlayerOf(player).record; }
+const ChCliCharRecord& ChCliPlayerGetCharRecord(PlayerNumber player) { return PlayerOf(player).record; }
 const char16_t* ChCliPlayerGetName(PlayerNumber player) { return TextOrNull(PlayerOf(player).name); }
 uint32_t ChCliPlayerGetTitle(PlayerNumber player) { return PlayerOf(player).title; }
 const ChCliPlayerGroup& ChCliPlayerGetGroupBlock(PlayerNumber player) {
     return PlayerOf(PlayerOf(player).leader).group;
 }
-bool ChCliIsOwnPlayerFlag11() {
-    return ChCliMap().ownPlayer && PlayerOf(ChCliMap().ownPlayer).record.flags & kCharFlag11;
+bool ChCliOwnIsForArena() {
+    return ChCliMap().ownPlayer && PlayerOf(ChCliMap().ownPlayer).record.flags & kCharForArena;
 }
 
 CodedString ChCliPlayerGetNameText(PlayerNumber player) {

@@ -51,7 +51,7 @@ struct ChCliReward {
 struct ChCliCompletion {
     CodedString title;  // may be null
     std::span<const ChCliReward> rewards;
-    uint32_t flagsA, flagsB;
+    uint32_t goals, newGoals;
 };
 constexpr UiEventCode<ChCliCompletion> kChCliQuestCompleted{0x1000014E};
 constexpr UiEventCode<ChCliCompletion> kChCliChallengeCompleted{0x1000014F};
@@ -82,18 +82,18 @@ enum ChCliBalance : uint32_t {
     kBalances = 15,
 };
 int32_t ChCliGetPointBalance(uint32_t balance);
-uint32_t ChCliBalanceCompare();  // which of the first two standings is higher, 0 or 1; 4: neither
-uint32_t ChCliGetOwnWord1();     // the most that each standing can be
-uint32_t ChCliGetOwnWord2();
-uint32_t ChCliGetOwnWord3();
-uint32_t ChCliGetOwnWord4();
+uint32_t ChCliBalanceCompare();   // which of the first two standings is higher, 0 or 1; 4: neither
+uint32_t ChCliGetStandingMax1();  // the most that each standing can be
+uint32_t ChCliGetStandingMax2();
+uint32_t ChCliGetStandingMax3();
+uint32_t ChCliGetStandingMax4();
 constexpr UiEventCode<uint32_t> kChCliBalanceChanged{0x10000066};
 constexpr UiEventCode<> kChCliStandingMaxChanged[] = {{0x10000067}, {0x10000068}, {0x10000069}, {0x1000006A}};
 
-uint32_t ChCliGetOwnValue1();
-uint32_t ChCliGetOwnValue2();
+uint32_t ChCliGetOwnValue();
+uint32_t ChCliGetOwnCampaign();
 bool ChCliOwnTagSuppressed();  // its name stands there without the tag of its guild
-constexpr UiEventCode<uint32_t> kChCliOwnValue1Changed{0x10000035};
+constexpr UiEventCode<uint32_t> kChCliOwnValueChanged{0x10000035};
 
 // Where cape, helm and costumes are shown: two bits each.
 enum ChCliOwnFlags : uint32_t { kOwnShowsCostume = 0x10, kOwnShowsCostumeHead = 0x40 };
@@ -105,8 +105,8 @@ struct ChCliOwnFlagsChange {
 constexpr UiEventCode<ChCliOwnFlagsChange> kChCliOwnFlagsChanged{0x1000006B};
 
 // The foes of the area: those that are beaten, and those that are left.
-uint32_t ChCliGetPairA();
-uint32_t ChCliGetPairB();
+uint32_t ChCliGetBeatenFoes();
+uint32_t ChCliGetRemainingFoes();
 struct ChCliAreaCount {
     uint32_t done, remaining;
 };
@@ -132,8 +132,8 @@ struct ChCliTitleName {
 };
 std::optional<uint32_t> ChCliTitleTrackEnumNext(uint32_t& cursor);  // those with a value
 const ChCliTitleTrack& ChCliGetTitleTrack(uint32_t track);
-CodedString ChCliTitleTrackText1(uint32_t track);
-CodedString ChCliTitleTrackText2(uint32_t track);
+CodedString ChCliTitleTrackPointsText(uint32_t track);
+CodedString ChCliTitleTrackNextText(uint32_t track);
 uint32_t ChCliTitleTrackValue(uint32_t track);
 const ChCliTitleName& ChCliGetTitleName(uint32_t title);
 CodedString ChCliGetTitleLabel(uint32_t title, uint32_t gender, bool withRank);
@@ -141,14 +141,14 @@ CodedString ChCliTitleRankText(uint32_t flags, uint32_t value);
 constexpr UiEventCode<uint32_t> kChCliTitleTrackChanged{0x10000065};
 
 // By map: two pairs of sets for what has been done there, the maps that are unlocked, and those that are cleared.
-const BitArray& ChCliGetMapBitSet1();
-const BitArray& ChCliGetMapBitSet2();
-const BitArray& ChCliGetMapBitSet3();
-const BitArray& ChCliGetMapBitSet4();
-const BitArray& ChCliGetFifthBitSet();
-const BitArray& ChCliGetSixthBitSet();
+const BitArray& ChCliGetMapGoalBits();
+const BitArray& ChCliGetMapBonusBits();
+const BitArray& ChCliGetMapHardGoalBits();
+const BitArray& ChCliGetMapHardBonusBits();
+const BitArray& ChCliGetMapUnlockedBits();
+const BitArray& ChCliGetMapClearedBits();
 uint32_t ChCliMapBitsGet(uint32_t map);  // 2 for the first set of the pair, and 1 for the second
-uint32_t ChCliMapBitsGet2(uint32_t map);
+uint32_t ChCliMapHardBitsGet(uint32_t map);
 struct ChCliMapUnlock {
     uint32_t map;
     bool isAnnounced;

@@ -102,10 +102,10 @@ void OnCompleted(uint32_t a, uint32_t b, uint32_t c) {
     FrameBroadcast(notice, {nullptr, {&reward, a || b || c}});
 }
 
-void OnMissionGoals(uint32_t flagsB, uint32_t flagsA, uint32_t a, uint32_t b, uint32_t c) {
+void OnMissionGoals(uint32_t newGoals, uint32_t goals, uint32_t a, uint32_t b, uint32_t c) {
     const ChCliReward reward = {ChCliReward::kSpecial, {a, c, b}};
     FrameBroadcast(kChCliMissionGoalsReached,
-                   {nullptr, {&reward, a || c}, flagsA & kCompletionFlags, flagsB & kCompletionFlags});
+                   {nullptr, {&reward, a || c}, goals & kCompletionFlags, newGoals & kCompletionFlags});
 }
 
 void OnReward(uint32_t kind, uint32_t a, uint32_t b, uint32_t c) {

@@ -77,14 +77,13 @@ void OnSlot(AgentId agent, uint32_t slot, uint32_t skill, uint32_t copy) {
     FrameBroadcast(kChCliSkillBarChanged, agent);
 }
 
-void OnSlotFlag(AgentId agent, uint32_t slot, uint32_t isSet) {
-    if (SkillBar* bar = BarOf(agent))
-        FrameBroadcast(kChCliSlotFlagChanged, {agent, slot, bar->slots[slot].flag = isSet});
+void OnSlotSwitched(AgentId agent, uint32_t slot, uint32_t isSet) {
+    if (SkillBar* bar = BarOf(agent)) FrameBroadcast(kChCliSlotSwitched, {agent, slot, bar->slots[slot].flag = isSet});
 }
 
-void OnSlotFlags(AgentId agent, uint32_t bits) {
+void OnSlotsSwitched(AgentId agent, uint32_t bits) {
     for (uint32_t slot = 0; BarOf(agent) && slot < kSkillBarSlots; ++slot)
-        if (BarOf(agent)->slots[slot].flag != (bits >> slot & 1)) OnSlotFlag(agent, slot, bits >> slot & 1);
+        if (BarOf(agent)->slots[slot].flag != (bits >> slot & 1)) OnSlotSwitched(agent, slot, bits >> slot & 1);
 }
 
 void OnActivationEnds(AgentId agent) {
@@ -200,8 +199,8 @@ void OnReady(AgentId agent, uint32_t skill, uint32_t copy) {
 
 using Slot = Below<kSkillBarSlots, U8>;
 constexpr MsgRecvDef kReceives[] = {
-    R<100, OnSlotFlag, Agent, Slot, U8>,
-    R<101, OnSlotFlags, Agent, U8>,
+    R<100, OnSlotSwitched, Agent, Slot, U8>,
+    R<101, OnSlotsSwitched, Agent, U8>,
     R<104, OnActivation, Agent, Skill, U32>,
     R<105, OnActivationEnds, Agent>,
     R<208, OnAdrenalineGain, Agent, U32>,
@@ -243,7 +242,7 @@ void SkillBarReplaceSkill(SkillCopy old, uint32_t skill) {
 
 SkillCopy ChCliGetSkillBarSkill(AgentId agent, uint32_t slot) { return NamedSlot(agent, slot).skill; }
 uint32_t ChCliSkillBarGetAdrenaline(AgentId agent, uint32_t slot) { return NamedSlot(agent, slot).shownAdrenaline; }
-bool ChCliSkillBarSlotFlagGet(AgentId agent, uint32_t slot) { return NamedSlot(agent, slot).flag; }
+bool ChCliSkillBarSlotIsOff(AgentId agent, uint32_t slot) { return NamedSlot(agent, slot).flag; }
 
 bool ChCliSkillBarSlotIsPending(AgentId agent, uint32_t slot) {
     const SkillBar* bar = NamedBar(agent, slot);

@@ -67,7 +67,7 @@ constexpr UiEventCode<SkillCopy> kChCliSkillLost{0x10000060};
 // The bars of the own character and its heroes. Agent 0 is the own one, unless the server has made a bar under 0.
 SkillCopy ChCliGetSkillBarSkill(AgentId agent, uint32_t slot);
 uint32_t ChCliSkillBarGetAdrenaline(AgentId agent, uint32_t slot);
-bool ChCliSkillBarSlotFlagGet(AgentId agent, uint32_t slot);    // a hero is not to use it
+bool ChCliSkillBarSlotIsOff(AgentId agent, uint32_t slot);      // a hero is not to use it
 bool ChCliSkillBarSlotIsPending(AgentId agent, uint32_t slot);  // a use of it waits for the server
 bool ChCliSkillBarSlotIsActive(AgentId agent, uint32_t slot);   // it is being activated
 // In ms, and at least 1 until the server says that it is ready.
@@ -88,7 +88,7 @@ struct ChCliAdrenalineGain {
     AgentId agent;
     float amount;
 };
-struct ChCliSlotFlag {
+struct ChCliSlotSwitched {
     AgentId agent;
     uint32_t slot;
     bool isSet;
@@ -105,7 +105,7 @@ struct ChCliSkillRecharge {
 };
 constexpr UiEventCode<ChCliAdrenalineGain> kChCliAdrenalineGained{0x10000058};
 constexpr UiEventCode<AgentId> kChCliAdrenalineChanged{0x10000059};
-constexpr UiEventCode<ChCliSlotFlag> kChCliSlotFlagChanged{0x1000005A};
+constexpr UiEventCode<ChCliSlotSwitched> kChCliSlotSwitched{0x1000005A};
 constexpr UiEventCode<ChCliSkillState> kChCliSkillPending{0x1000005B};
 constexpr UiEventCode<ChCliSkillState> kChCliSkillActive{0x1000005C};
 constexpr UiEventCode<ChCliSkillRecharge> kChCliSkillRecharging{0x1000005D};

@@ -111,7 +111,7 @@ void OnWindow(AgentId agent, uint32_t window, uint32_t value) {
 void OnSealedDeck(AgentId agent, uint32_t seed) {
     PrefSetValue(kPrefSealedSeed, seed);
     PrefSetValue(kPrefSealedCount, kSealedCards);
-    for (uint32_t chapter = 0; chapter < kSealedChapters; ++chapter) PrefSetFlag(kPrefSealedC0 + chapter, true);
+    for (uint32_t chapter = 0; chapter < kSealedChapters; ++chapter) PrefSetFlag(kPrefSealedChapter + chapter, true);
     FrameBroadcast(kChCliSealedDeckSeeded, seed);
     FrameBroadcast(kChCliSkillBarChanged, agent);
 }

@@ -143,14 +143,16 @@ constexpr MsgRecvDef kReceives[] = {
 
 void ChCliJoinWorldMap() { GameMsgJoin({}, kReceives); }
 
-const BitArray& ChCliGetMapBitSet1() { return ChCliOwnDeeds().mapBits[0]; }
-const BitArray& ChCliGetMapBitSet2() { return ChCliOwnDeeds().mapBits[1]; }
-const BitArray& ChCliGetMapBitSet3() { return ChCliOwnDeeds().mapBits[2]; }
-const BitArray& ChCliGetMapBitSet4() { return ChCliOwnDeeds().mapBits[3]; }
-const BitArray& ChCliGetFifthBitSet() { return ChCliOwnDeeds().mapsUnlocked; }
-const BitArray& ChCliGetSixthBitSet() { return ChCliOwnDeeds().mapsCleared; }
-uint32_t ChCliMapBitsGet(uint32_t map) { return 2 * ChCliGetMapBitSet1().Get(map) + ChCliGetMapBitSet2().Get(map); }
-uint32_t ChCliMapBitsGet2(uint32_t map) { return 2 * ChCliGetMapBitSet3().Get(map) + ChCliGetMapBitSet4().Get(map); }
+const BitArray& ChCliGetMapGoalBits() { return ChCliOwnDeeds().mapBits[0]; }
+const BitArray& ChCliGetMapBonusBits() { return ChCliOwnDeeds().mapBits[1]; }
+const BitArray& ChCliGetMapHardGoalBits() { return ChCliOwnDeeds().mapBits[2]; }
+const BitArray& ChCliGetMapHardBonusBits() { return ChCliOwnDeeds().mapBits[3]; }
+const BitArray& ChCliGetMapUnlockedBits() { return ChCliOwnDeeds().mapsUnlocked; }
+const BitArray& ChCliGetMapClearedBits() { return ChCliOwnDeeds().mapsCleared; }
+uint32_t ChCliMapBitsGet(uint32_t map) { return 2 * ChCliGetMapGoalBits().Get(map) + ChCliGetMapBonusBits().Get(map); }
+uint32_t ChCliMapHardBitsGet(uint32_t map) {
+    return 2 * ChCliGetMapHardGoalBits().Get(map) + ChCliGetMapHardBonusBits().Get(map);
+}
 
 ChCliGridSize ChCliGetGridSize() { return ChCliOwnDeeds().explored.size; }
 std::span<const uint32_t> ChCliGetGridBits() { return ChCliOwnDeeds().explored.bits; }

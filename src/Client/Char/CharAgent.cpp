@@ -114,7 +114,7 @@ void CharAgent::SetHeld(bool isNowHeld) {
 
 void CharAgent::Face(AgentId other) const {
     if (!AgAgentExists(other) || npcFlags & kCharNeverTurns) return;
-    Vec2 way = AgGetAgentPos2(other) - AgGetAgentPos2(id);
+    Vec2 way = AgGetAgentPlace(other) - AgGetAgentPlace(id);
     if (way != Vec2{}) AgAgentTurnTo(id, 0, std::atan2(way.y, way.x), kCharTurnRate);
 }
 

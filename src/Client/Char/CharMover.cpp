@@ -217,7 +217,7 @@ void ChCliMoveToPoint(const AgLocation& point) {
     CharMsgSend<66>(point.Place(), point.plane);
 }
 
-void ChCliSendMessage76(const AgLocation& point) {
+void ChCliMoveByServer(const AgLocation& point) {
     if (CharAgentOwnAlive() && AgGetGround().Contains(point.Place())) CharMsgSend<76>(point.Place(), point.plane);
 }
 

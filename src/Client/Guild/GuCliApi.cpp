@@ -23,7 +23,7 @@ void GuCliRegister() {
     ServiceJoinReset(ServiceTurn::kGuild, GuCliLeaveMap);
     g_msCliAbove.GuCliClearOwnGuild = GuCliClearOwnGuild;
     g_msCliAbove.GuCliReset = GuCliReset;
-    g_msCliAbove.GuCliGetGuildValueW = GuCliGetHallValue;
+    g_msCliAbove.GuCliGetHallValue = GuCliGetHallValue;
 }
 
 const Guild* GuCliGetGuild(uint32_t guild) { return State().guilds.Get(guild ? guild : State().own.ref.index); }

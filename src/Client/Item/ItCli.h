@@ -37,9 +37,9 @@ bool ItCliItemExists(uint32_t item);
 const ItItemInfo& ItCliItemGetInfo(uint32_t item);
 uint32_t ItCliItemGetQuantity(uint32_t item);
 uint32_t ItCliItemGetFlags(uint32_t item);
-uint32_t ItCliItemGetConstItemIndex(uint32_t item);  // its recipe, or kRecipeNone
+uint32_t ItCliItemGetRecipe(uint32_t item);  // its recipe, or kRecipeNone
 uint32_t ItCliItemGetConstItemByte(uint32_t item);
-uint32_t ItCliItemGetGroup(uint32_t item);  // the profession that it is for; kConstProfessions: any
+uint32_t ItCliItemGetProfession(uint32_t item);  // the profession that it is for; kConstProfessions: any
 bool ItCliItemHasCustomText(uint32_t item);
 bool ItCliItemIsPlain(uint32_t item);
 bool ItCliUpgradeFits(uint32_t target, uint32_t upgrade);
@@ -56,13 +56,13 @@ enum BagPosition : uint32_t {
     kBagEquipment = kBagPositions,  // of an item: it is in no position
     kBagAny = 0xFFFFFFFF,           // in requests: the first with room
 };
-constexpr bool IsInRange0To4(uint32_t position) { return position < kBagsCarried; }
+constexpr bool IsCarriedBag(uint32_t position) { return position < kBagsCarried; }
 bool ItCliItemIsInBag(uint32_t item);  // or is one that is carried
 uint32_t ItCliItemGetBagIndex(uint32_t item);
 uint32_t ItCliItemGetSlot(uint32_t item);
 EquipSlot ItCliItemGetEquipSlot(uint32_t item);
 uint32_t ItCliItemGetWeaponSetMask(uint32_t item);
-uint32_t ItCliItemGetLinkedWord(uint32_t item);  // its owner, or 0; takes any number
+uint32_t ItCliItemGetOwner(uint32_t item);  // its owner, or 0; takes any number
 struct ItBagInfo {
     uint32_t position = kBagPositions, used = 0;
 };
@@ -72,15 +72,15 @@ uint32_t ItCliItemGetClassMask(uint32_t item);
 EquipSlot ItCliItemTypeGetClass(uint32_t type);
 
 // What its modifiers say; the defaults are the numbers for "none".
-uint32_t ItCliItemGetModifier587(uint32_t item);  // its kind of damage
-std::optional<uint32_t> ItCliItemGetModifier590(uint32_t item);
-uint32_t ItCliItemGetModifier592(uint32_t item);  // its kind of material
-uint32_t ItCliItemGetModifier598(uint32_t item);
-uint32_t ItCliItemGetModifier603(uint32_t item);  // the type that an upgrade fits
-uint32_t ItCliItemGetModifier606(uint32_t item);  // its kind of kit
+uint32_t ItCliItemGetDamageKind(uint32_t item);  // its kind of damage
+std::optional<uint32_t> ItCliItemGetDyes(uint32_t item);
+uint32_t ItCliItemGetMaterialKind(uint32_t item);  // its kind of material
+uint32_t ItCliItemGetGrip(uint32_t item);
+uint32_t ItCliItemGetFittedType(uint32_t item);  // the type that an upgrade fits
+uint32_t ItCliItemGetKitKind(uint32_t item);     // its kind of kit
 uint32_t ItCliItemGetModifier614(uint32_t item);
-uint32_t ItCliItemGetModifier647(uint32_t item);  // its kind of book
-uint32_t ItCliItemGetModifier648(uint32_t item);  // the book's pages that are filled, as bits
+uint32_t ItCliItemGetBookKind(uint32_t item);   // its kind of book
+uint32_t ItCliItemGetBookPages(uint32_t item);  // the book's pages that are filled, as bits
 uint32_t ItCliItemGetPvpItemId(uint32_t item);
 struct ItBookPage {  // any may be null
     CodedString title, emptyTitle, text, description;

@@ -230,8 +230,7 @@ void OnBagDetached(Inventory& inventory, uint32_t id) {
 void OnBagUnequipped(Inventory& inventory, uint32_t itemId, uint32_t targetId, uint32_t slot) {
     CItem* item = ItCliFindItem(itemId);
     CBag *bag = item ? item->standsFor : nullptr, *target = ItCliFindBag(targetId);
-    if (!GameMsgRequire(IsAttached(bag, &inventory) && IsInRange0To4(bag->position) &&
-                        HasRoomAt(target, slot, nullptr)))
+    if (!GameMsgRequire(IsAttached(bag, &inventory) && IsCarriedBag(bag->position) && HasRoomAt(target, slot, nullptr)))
         return;
     Detach(inventory, *bag);
     ReleaseItemOf(*bag);
@@ -257,7 +256,7 @@ void OnBagResized(Inventory& inventory, uint32_t id, uint32_t slots) {
 }
 
 void OnBagsSwapped(Inventory& inventory, uint32_t a, uint32_t b) {
-    if (a == b || !GameMsgRequire(IsInRange0To4(a) && IsInRange0To4(b) && inventory.bags[a])) return;
+    if (a == b || !GameMsgRequire(IsCarriedBag(a) && IsCarriedBag(b) && inventory.bags[a])) return;
     std::swap(inventory.bags[a], inventory.bags[b]);
     for (uint32_t position : {a, b})
         if (CBag* bag = inventory.bags[position]) bag->position = position;

@@ -105,7 +105,7 @@ void SetDetails(CItem& item, CItem&& draft) {
     item.details = std::move(draft.details);
     item.hasLostDetails = false;
     if (BookOf(item) == kBookNone) return;
-    const ConstBook& book = ConstItemGetSlot(BookOf(item));
+    const ConstBook& book = ConstBookGet(BookOf(item));
     std::vector<uint32_t> images;
     for (const ConstBook::Page& page : book.pages) images.push_back(page.image);
     images.push_back(book.picture);

@@ -51,9 +51,9 @@ bool ItCliItemExists(uint32_t item) { return ItCliFindItem(item); }
 const ItItemInfo& ItCliItemGetInfo(uint32_t item) { return ItCliGetItem(item).info; }
 uint32_t ItCliItemGetQuantity(uint32_t item) { return ItCliItemGetInfo(item).quantity; }
 uint32_t ItCliItemGetFlags(uint32_t item) { return ItCliItemGetInfo(item).flags; }
-uint32_t ItCliItemGetConstItemIndex(uint32_t item) { return ItCliGetItem(item).recipe; }
+uint32_t ItCliItemGetRecipe(uint32_t item) { return ItCliGetItem(item).recipe; }
 uint32_t ItCliItemGetConstItemByte(uint32_t item) { return ItCliGetItem(item).recipeByte; }
-uint32_t ItCliItemGetGroup(uint32_t item) { return ItCliGetItem(item).profession; }
+uint32_t ItCliItemGetProfession(uint32_t item) { return ItCliGetItem(item).profession; }
 bool ItCliItemHasCustomText(uint32_t item) { return ItCliGetItem(item).customText.has_value(); }
 std::optional<uint32_t> ItCliItemGetCollectionKey(uint32_t item) { return KeyOf(item, 0); }
 std::optional<uint32_t> ItCliItemGetCollectionKeyAlt(uint32_t item) { return KeyOf(item, kItemAltKey); }
@@ -89,7 +89,7 @@ EquipSlot ItCliItemGetEquipSlot(uint32_t id) {
                                                                                      : kEquipNone;
 }
 
-uint32_t ItCliItemGetLinkedWord(uint32_t id) {
+uint32_t ItCliItemGetOwner(uint32_t id) {
     const CItem* item = ItCliFindItem(id);
     const CBag* bag = !item ? nullptr : item->holder ? item->holder : item->standsFor;
     return bag && bag->inventory ? bag->inventory->owner : 0;
@@ -113,24 +113,24 @@ bool ItCliItemHasClass(uint32_t item) {
            ItCliItemGetInfo(item).type != kItemTypeSalvage;
 }
 
-uint32_t ItCliItemGetModifier587(uint32_t item) { return ArgumentOf(item, kModifierDamageKind, kConstDamageKinds); }
-uint32_t ItCliItemGetModifier592(uint32_t item) { return ArgumentOf(item, kModifierMaterial, kConstItemKinds); }
-uint32_t ItCliItemGetModifier598(uint32_t item) { return ValueOf(item, 598, 0); }
+uint32_t ItCliItemGetDamageKind(uint32_t item) { return ArgumentOf(item, kModifierDamageKind, kConstDamageKinds); }
+uint32_t ItCliItemGetMaterialKind(uint32_t item) { return ArgumentOf(item, kModifierMaterial, kConstItemKinds); }
+uint32_t ItCliItemGetGrip(uint32_t item) { return ValueOf(item, 598, 0); }
 uint32_t ItCliItemGetModifier614(uint32_t item) { return ValueOf(item, 614, 0); }
-uint32_t ItCliItemGetModifier647(uint32_t item) { return ValueOf(item, kModifierBook, kBookNone); }
-uint32_t ItCliItemGetModifier648(uint32_t item) { return ValueOf(item, kModifierBookPages, 0); }
+uint32_t ItCliItemGetBookKind(uint32_t item) { return ValueOf(item, kModifierBook, kBookNone); }
+uint32_t ItCliItemGetBookPages(uint32_t item) { return ValueOf(item, kModifierBookPages, 0); }
 
-std::optional<uint32_t> ItCliItemGetModifier590(uint32_t item) {
+std::optional<uint32_t> ItCliItemGetDyes(uint32_t item) {
     const auto found = ItCliGetItem(item).FindModifier(590);
     return found ? std::optional(found->Value()) : std::nullopt;
 }
 
-uint32_t ItCliItemGetModifier603(uint32_t item) {
+uint32_t ItCliItemGetFittedType(uint32_t item) {
     return ItCliItemGetInfo(item).type == kItemTypeUpgrade ? ArgumentOf(item, kModifierFits, kItemTypeNone)
                                                            : kItemTypeNone;
 }
 
-uint32_t ItCliItemGetModifier606(uint32_t item) {
+uint32_t ItCliItemGetKitKind(uint32_t item) {
     constexpr uint32_t kNoKit = 8;
     return ArgumentOf(item, kModifierKit, kNoKit);
 }
@@ -141,7 +141,7 @@ uint32_t ItCliItemGetPvpItemId(uint32_t item) {
 }
 
 std::optional<ItBookPage> ItCliItemGetStrings(uint32_t book, uint32_t page) {
-    const auto* texts = ServiceFind(ItCliState::Get().bookPages, {ItCliItemGetModifier647(book), page});
+    const auto* texts = ServiceFind(ItCliState::Get().bookPages, {ItCliItemGetBookKind(book), page});
     if (!texts) return {};
     auto text = [&](size_t index) { return (*texts)[index].empty() ? nullptr : (*texts)[index].c_str(); };
     return ItBookPage{text(0), text(1), text(2), text(3)};
@@ -194,7 +194,7 @@ std::vector<uint32_t> ItCliInventoryBagQuery(uint32_t position) {
 uint32_t ItCliFindItemByKey(uint32_t key, uint32_t after) {
     uint32_t position = 0, slot = 0;
     if (after) {
-        EdCheck(ItCliItemGetLinkedWord(after) == ItCliInventoryGetOwner());
+        EdCheck(ItCliItemGetOwner(after) == ItCliInventoryGetOwner());
         position = ItCliItemGetBagIndex(after);
         slot = ItCliItemGetSlot(after) + 1;
     }
@@ -208,7 +208,7 @@ std::vector<uint32_t> ItCliInventoryGetItemIds(uint32_t owner, size_t most) {
     const auto& bags = ItCliGetInventory(owner).bags;
     std::vector<uint32_t> items;
     for (uint32_t position = 0; position < bags.size(); ++position) {
-        if (!bags[position] || (!IsInRange0To4(position) && position != kBagEquipment)) continue;
+        if (!bags[position] || (!IsCarriedBag(position) && position != kBagEquipment)) continue;
         for (const CItem* item : bags[position]->slots)
             if (item && items.size() < most) items.push_back(item->id);
     }

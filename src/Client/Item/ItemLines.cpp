@@ -100,7 +100,7 @@ bool IsNamedForCreatures(const Reader& r) {
 template <TextId Plus, TextId Minus>
 void DamageBonus(Reader& r) {
     r.Bonus(Signed<kWeaponDamage, SignedArg, Plus, Minus>(r));
-    if (IsNamedForCreatures(r)) r.Suffix(Coded(ConstCharGetItemText5(r.keptValue)));
+    if (IsNamedForCreatures(r)) r.Suffix(Coded(ConstCharGetCreatureSuffix(r.keptValue)));
 }
 
 void AttributeBonus(Reader& r) {
@@ -127,7 +127,7 @@ void Customized(Reader& r) {
 void DamageKind(Reader& r) {
     r.damageKind = Arg(r);
     if (r.namePart == NamePart::kPrefix) {
-        if (r.out.prefix.IsEmpty() && r.out.TakesNameParts()) r.out.prefix = Coded(ConstCharGetItemText2(Arg(r)));
+        if (r.out.prefix.IsEmpty() && r.out.TakesNameParts()) r.out.prefix = Coded(ConstCharGetDamagePrefix(Arg(r)));
         r.damageKindIsBonus = true;
     }
     if (r.out.item.type == kItemTypeUpgrade) r.Bonus(Say<kDetailed, kDamage, Damage<Arg>>(r));
@@ -135,7 +135,7 @@ void DamageKind(Reader& r) {
 void WriteDamage(Reader& r) {
     if (r.damageKind == kConstDamageKinds) return r.Main(Say<kRange, kWeaponDamage, Low, Arg>(r));
     r.out.Write(kLinesMain, r.damageKindIsBonus ? LineStyle::kBonus : LineStyle::kBasic,
-                Coded(kRangeOfKind, Coded(kWeaponDamage), Coded(ConstCharGetItemText3(r.damageKind)), Low(r), Arg(r)));
+                Coded(kRangeOfKind, Coded(kWeaponDamage), Coded(ConstCharGetDamageName(r.damageKind)), Low(r), Arg(r)));
 }
 void FreeDamage(Reader& r) {
     if (!r.IsLastOfItsKind()) return;
@@ -164,7 +164,7 @@ void RequiredEnergy(Reader& r) {
 void Dye(Reader& r) {
     constexpr uint32_t kMixed = 1;
     if (!Arg(r)) return;
-    const Coded name(ConstItemGetMaterialText(Arg(r)));
+    const Coded name(ConstItemGetDyeName(Arg(r)));
     if (Arg(r) == kMixed) r.Main(Coded(kLabelled, Coded(kColor), name));
     r.Suffix(Coded(kAsItIs, name));
     r.out.suffixIsDye = true;
@@ -206,7 +206,7 @@ void OnlyOnce(Reader& r) {
     if (Arg(r)) r.Note(Coded(kOnlyOnce));
 }
 void Remark(Reader& r) {
-    if (const TextId text = ConstItemGetNamePartText2(Value(r)); text != kTextNone) r.Note(Coded(text));
+    if (const TextId text = ConstItemGetRemark(Value(r)); text != kTextNone) r.Note(Coded(text));
 }
 
 // It counts three times on the chest and twice on the legs. What isn't armour yet tells all three.
@@ -250,7 +250,7 @@ void ArmorByWounds(Reader& r) {
 
 void Shorten(Reader& r, uint32_t condition, TextId stacking) {
     r.out.Qualify(Coded(stacking));
-    r.Bonus(Coded(kShortens, Coded(ConstCharGetItemText1(condition))));
+    r.Bonus(Coded(kShortens, Coded(ConstCharGetConditionName(condition))));
 }
 void ShortensOne(Reader& r) {
     if (Arg(r) != kConstConditions) Shorten(r, Arg(r), kStacks);
@@ -416,7 +416,7 @@ constexpr Rule kRules[] = {
     {628, Plus<kArmor, Arg>, When<kWhileKnockedDown>},
     {629, ByPiece<kAbsorbs, Damage<Low>, Arg>, nullptr, Below<kConstDamageKinds, Low>},
     {631, ShortensTwo, nullptr, Below<kConstConditions + 1, Low, Arg>},
-    {632, Remark, nullptr, Below<kConstNameParts2, Value>},
+    {632, Remark, nullptr, Below<kConstRemarks, Value>},
     {634, RequiredDamage, nullptr, IsAttribute<Required>},
     {635, Main<Say<kIs, kArmor, Arg>>, NeedsRequired, IsAttribute<Required>},
     {636, RequiredEnergy, nullptr, IsAttribute<Required>},

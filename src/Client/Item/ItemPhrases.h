@@ -202,8 +202,8 @@ inline TextId SkillName(uint32_t skill) { return ConstSkillGet(skill).name; }
 template <Number Index>
 constexpr Phrase Attribute = From<ConstAttribGetName, Index>;
 template <Number Index>
-constexpr Phrase Damage = From<ConstCharGetItemText3, Index>;
-constexpr Phrase Creatures = From<ConstCharGetItemText4, Arg>;
+constexpr Phrase Damage = From<ConstCharGetDamageName, Index>;
+constexpr Phrase Creatures = From<ConstCharGetCreatureName, Arg>;
 constexpr Phrase Skill = From<SkillName, Value>;
 
 inline Coded AnyDamage(const Reader& r) { return Arg(r) < kConstDamageKinds ? Damage<Arg>(r) : Coded(kTextUnknown); }

@@ -5,7 +5,7 @@ constinit MsCliAbove g_msCliAbove;
 
 namespace {
 
-enum StateFlags : uint32_t { kStateBit2 = 2, kStateBit3 = 4 };  // as the server sends them
+enum StateFlags : uint32_t { kAllowsFreeCamera = 2, kAllowsDeveloper = 4 };  // as the server sends them
 
 const MsPlace& Place() { return MsCliVisit().place; }
 
@@ -35,15 +35,15 @@ int32_t MsCliGetDistrictLanguage() { return Place().language; }
 uint32_t MsCliGetPlayerNumber() { return MsCliState::Get().playerNumber; }
 bool MsCliIsObserving() { return Place().isObserving; }
 bool MsCliHasJoinedGame() { return MsCliVisit().travel.hasJoined; }
-bool MsCliGetConnectionFlag0() { return MsCliVisit().travel.isCreating; }
-bool MsCliGetStateBit2() { return Place().stateFlags & kStateBit2; }
-bool MsCliGetStateBit3() { return Place().stateFlags & kStateBit3; }
+bool MsCliIsCreating() { return MsCliVisit().travel.isCreating; }
+bool MsCliAllowsFreeCamera() { return Place().stateFlags & kAllowsFreeCamera; }
+bool MsCliAllowsDeveloper() { return Place().stateFlags & kAllowsDeveloper; }
 uint32_t MsCliGetServerValue() { return Place().serverValue; }
 
 uint32_t MsCliGetMapType() { return Map().type; }
 uint32_t MsCliGetMapFlags() { return Map().flags; }
 uint32_t MsCliGetMapRegionKind() { return Map().regionKind; }
-bool MsCliMapIsCampaign5() { return Map().campaign == 5; }
+bool MsCliMapGivesSkills() { return Map().campaign == 5; }
 
 bool MsCliMapChatUnrestricted() {
     const MapRecord& map = Map();
@@ -52,7 +52,7 @@ bool MsCliMapChatUnrestricted() {
            (Place().instanceType == kInstanceField && isMatch);
 }
 
-bool MsCliHomeRegionIsAlt() { return InIsInChina(GcGetHomeRegion()); }
+bool MsCliHomeRegionIsChina() { return InIsInChina(GcGetHomeRegion()); }
 
 const GcId& MsCliGetCharacterKey() { return MsCliState::Get().characterKey; }
 void MsCliSetCharacterKey(const GcId& key) { MsCliState::Get().characterKey = key; }

@@ -29,11 +29,11 @@ struct MsCliAbove {
     void (*AcctCliGameBegin)() = [] {};
     void (*GuCliClearOwnGuild)() = [] {};
     void (*GuCliReset)() = [] {};
-    uint32_t (*GuCliGetGuildValueW)() = [] { return 0u; };
+    uint32_t (*GuCliGetHallValue)() = [] { return 0u; };
     uint32_t (*PyCliGetOwnPartyId)() = [] { return 0u; };
     bool (*PyCliIsEntryPending)() = [] { return false; };
     bool (*PyCliIsEntering)() = [] { return false; };
-    bool (*PyCliGetFlag7)() = [] { return false; };
+    bool (*PyCliIsLeader)() = [] { return false; };
     void (*ItCliEnableFileNotify)() = [] {};
 };
 extern MsCliAbove g_msCliAbove;
@@ -54,24 +54,24 @@ int32_t MsCliGetDistrictLanguage();
 uint32_t MsCliGetPlayerNumber();
 bool MsCliIsObserving();
 bool MsCliHasJoinedGame();
-bool MsCliGetConnectionFlag0();  // a character is being made, and there is no map
+bool MsCliIsCreating();  // a character is being made, and there is no map
 // What the server allows on this map: the camera may follow anybody and cut scenes can be framed; and the developers'
 // commands, windows and graphs.
-bool MsCliGetStateBit2();
-bool MsCliGetStateBit3();
+bool MsCliAllowsFreeCamera();
+bool MsCliAllowsDeveloper();
 uint32_t MsCliGetServerValue();  // goes into the character's summary
 
 uint32_t MsCliGetMapType();
 uint32_t MsCliGetMapFlags();
 uint32_t MsCliGetMapRegionKind();
-bool MsCliMapIsCampaign5();
+bool MsCliMapGivesSkills();
 bool MsCliMapChatUnrestricted();  // the letters of all languages may be typed
-bool MsCliHomeRegionIsAlt();      // skills show their second image
+bool MsCliHomeRegionIsChina();    // skills show their second image
 
 // Bit n: campaign n can be played; bit 0: any can.
-constexpr uint32_t MsCliGetChapterMaskA() { return 0x3F; }
-constexpr uint32_t MsCliGetChapterMaskB() { return MsCliGetChapterMaskA(); }
-constexpr uint32_t MsCliGetChapterMaskC() { return MsCliGetChapterMaskA(); }
+constexpr uint32_t MsCliGetChapterMask() { return 0x3F; }
+constexpr uint32_t MsCliGetMapChapterMask() { return MsCliGetChapterMask(); }
+constexpr uint32_t MsCliGetPanelChapterMask() { return MsCliGetChapterMask(); }
 
 // Who plays. Each travel forgets the character's name; the next map tells it again.
 const GcId& MsCliGetCharacterKey();
@@ -102,8 +102,8 @@ void MsCliDeleteReconnectRecord();
 
 // Telling the server.
 void MsCliSendCreateName(const char16_t* name, std::span<const uint8_t, 8> looks);
-void MsCliSetLanguage(uint32_t language);   // of texts
-void MsCliSetLanguage2(uint32_t language);  // of speech
+void MsCliSetLanguage(uint32_t language);        // of texts
+void MsCliSetSpeechLanguage(uint32_t language);  // of speech
 
 // Notices of a travel.
 struct MsConnecting {

@@ -48,17 +48,17 @@ void OnClockCaption(const char16_t* caption, uint32_t flag) {
 MsDisplay::Bar* FindBar(uint32_t index) { return ServiceFind(Display().bars, index); }
 
 void OnBar(uint32_t index, const char16_t* name, const char16_t* description, uint32_t kind, float rate, float value,
-           uint32_t displayA, uint32_t displayB) {
+           uint32_t fillColor, uint32_t frameColor) {
     if (!GameMsgRequire(!FindBar(index))) return;
     Display().bars[index] = {
-        {index, nullptr, nullptr, int8_t(kind), rate, value, displayA, displayB}, name, description};
+        {index, nullptr, nullptr, int8_t(kind), rate, value, fillColor, frameColor}, name, description};
     FrameBroadcast(kMsProgressAdded, index);
 }
 
-void OnBarMoved(uint32_t index, uint32_t kind, float rate, float value, uint32_t displayA, uint32_t displayB) {
+void OnBarMoved(uint32_t index, uint32_t kind, float rate, float value, uint32_t fillColor, uint32_t frameColor) {
     MsDisplay::Bar* bar = FindBar(index);
     if (!GameMsgRequire(bar)) return;
-    bar->values = {index, nullptr, nullptr, int8_t(kind), rate, value, displayA, displayB};
+    bar->values = {index, nullptr, nullptr, int8_t(kind), rate, value, fillColor, frameColor};
     FrameBroadcast(kMsProgressChanged, {index, rate, value});
 }
 

@@ -27,7 +27,7 @@ struct MsProgressBar {
     int32_t kind;
     float rate;   // a second
     float value;  // 0 to 1
-    uint32_t displayA, displayB;
+    uint32_t fillColor, frameColor;
 };
 std::optional<MsProgressBar> MsCliProgressGet(uint32_t index);
 void MsCliProgressAdvance(float seconds);  // every frame
@@ -58,9 +58,9 @@ uint32_t MsCliMemberFind(uint32_t key, uint32_t skip = 0);  // 0 also when there
 std::vector<uint32_t> MsCliMemberListKeys();
 CodedString MsCliMemberGetNameText(uint32_t index);
 uint32_t MsCliMemberGetTeamValue(uint32_t index);  // 0: none
-uint32_t MsCliMemberGetValue(uint32_t index);      // its region; 7: none
-uint32_t MsCliMemberGetValueA(uint32_t index);
-uint32_t MsCliMemberGetValueB(uint32_t index);
+uint32_t MsCliMemberGetRegion(uint32_t index);     // its region; 7: none
+uint32_t MsCliMemberGetRank(uint32_t index);
+uint32_t MsCliMemberGetRating(uint32_t index);
 using MsCape = std::array<uint32_t, 7>;
 const MsCape* MsCliMemberGetGuildDetails(uint32_t index);  // null: it shows none
 

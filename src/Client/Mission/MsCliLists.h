@@ -52,7 +52,7 @@ struct MsTournament {
     uint32_t kind;
     TextId name;
     TextId titleFormat;  // may be kTextNone
-    uint32_t firstTime, secondTime;
+    uint32_t entriesOpen, entriesClose;
     uint32_t start;  // of what comes next
     std::array<uint32_t, 2> bytes;
     ConstRounds rounds;

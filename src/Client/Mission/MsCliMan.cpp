@@ -163,4 +163,4 @@ void MsCliManStop() {
 }
 
 void MsCliSetLanguage(uint32_t language) { ChangeLanguage<kMsSendTextLanguage>(language); }
-void MsCliSetLanguage2(uint32_t language) { ChangeLanguage<kMsSendSpeechLanguage>(language); }
+void MsCliSetSpeechLanguage(uint32_t language) { ChangeLanguage<kMsSendSpeechLanguage>(language); }

@@ -136,7 +136,7 @@ void OnAnnouncement(uint32_t kind, uint32_t key) {
     const Wording& wording = watches ? (isOwn ? all.watchedOwn : all.watched) : (isOwn ? all.own : all.other);
     if (wording.text == kTextNone) return;
     uint32_t color = wording.color;
-    if (color == kUsual) color = watches && team ? ConstColorGetTeamColor2(team) : watches || isOwn ? kGreen : kRed;
+    if (color == kUsual) color = watches && team ? ConstColorGetTeamTextColor(team) : watches || isOwn ? kGreen : kRed;
     const TextId side = team ? ConstColorGetTeamText(team) : kTextUnknown;
     const CodedString title = wording.extra == kWithSide
                                   ? TextEncodeFormat(wording.text, {{kCoded1, TextEncodeId(side)}})
@@ -196,18 +196,18 @@ uint32_t MsCliMemberGetTeamValue(uint32_t index) {
     return member ? member->team : 0;
 }
 
-uint32_t MsCliMemberGetValue(uint32_t index) {
+uint32_t MsCliMemberGetRegion(uint32_t index) {
     constexpr uint32_t kNoRegion = 7;
     const MsMember* member = AskFor(index);
     return member ? member->region : kNoRegion;
 }
 
-uint32_t MsCliMemberGetValueA(uint32_t index) {
+uint32_t MsCliMemberGetRank(uint32_t index) {
     const MsMember::Details* details = DetailsOf(AskFor(index));
     return details ? details->valueA : 0;
 }
 
-uint32_t MsCliMemberGetValueB(uint32_t index) {
+uint32_t MsCliMemberGetRating(uint32_t index) {
     const MsMember::Details* details = DetailsOf(AskFor(index));
     return details ? details->valueB : 0;
 }

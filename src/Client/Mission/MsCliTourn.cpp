@@ -64,8 +64,8 @@ void OnTournament(uint32_t id, uint32_t kind, TextId name, TextId titleFormat, u
                   .kind = kind,
                   .name = name,
                   .titleFormat = titleFormat,
-                  .firstTime = times[0],
-                  .secondTime = times[1],
+                  .entriesOpen = times[0],
+                  .entriesClose = times[1],
                   .start = times[2],
                   .bytes = {bytes[0], bytes[1]},
                   .rounds = {bytes[2], bytes[3], bytes[4]},
@@ -182,14 +182,14 @@ bool IsPlayedFrom(const MsTournament& tournament, uint32_t mapType) {
 std::pair<TextId, uint32_t> CallToRound(const Date& date) {
     if (date.state == kDateSitsOut) return {kTextSitsOut, 0};
     if (!g_msCliAbove.PyCliIsEntryPending()) return {kTextMustEnter, MsReminder::kEnter};
-    const bool canCancel = g_msCliAbove.PyCliIsEntering() && g_msCliAbove.PyCliGetFlag7();
+    const bool canCancel = g_msCliAbove.PyCliIsEntering() && g_msCliAbove.PyCliIsLeader();
     return {kTextEntering, canCancel ? uint32_t(MsReminder::kCancel) : 0};
 }
 
 // Without a text in the other states.
 MsReminder Word(const MsTournament& tournament, const Date& date) {
     const ConstRounds& rounds = tournament.rounds;
-    const CodedString name = TextEncodeId(tournament.name), round = ConstHeroFormatLevel(rounds);
+    const CodedString name = TextEncodeId(tournament.name), round = ConstTournamentFormatRound(rounds);
     switch (tournament.state) {
         case MsTournament::kTakesEntries:
             return {TextEncodeFormat(kTextTakesEntries, {{kCoded1, name}}), MsReminder::kView};

@@ -171,7 +171,7 @@ void MsCliConnect(const MsConnection& connection, bool notifies) {
                           .mapId = connection.map,
                           .address = connection.address,
                           .key = connection.key,
-                          .guildValue = g_msCliAbove.GuCliGetGuildValueW(),
+                          .guildValue = g_msCliAbove.GuCliGetHallValue(),
                           .isReturning = connection.isReturning});
 }
 

@@ -56,7 +56,7 @@ struct Party {
 const PartyClient::Party& PyCliGetParty(uint32_t party);  // one that isn't known is empty
 uint32_t PyCliGetOwnPartyId();
 bool PyCliIsLeader();
-bool PyCliGetOption();  // that the leader sets for the whole party
+bool PyCliIsInHardMode();  // that the leader sets for the whole party
 const PartyClient::Player* PyCliPartyFindPlayer(uint32_t party, uint32_t player);
 const PartyClient::Henchman* PyCliPartyFindHenchman(uint32_t party, uint32_t agent);
 const PartyClient::Hero* PyCliPartyFindHero(uint32_t party, uint32_t agent);
@@ -81,7 +81,7 @@ struct PartyHeroLeft {
 };
 constexpr UiEventCode<PartyOwnChanged> kPartyOwnChanged{0x10000111};
 constexpr UiEventCode<> kPartyLeaderChanged{0x1000011F};
-constexpr UiEventCode<bool> kPartyOptionChanged{0x10000117};
+constexpr UiEventCode<bool> kPartyHardModeChanged{0x10000117};
 constexpr UiEventCode<PartyEntry<PartyClient::Player>> kPartyPlayerJoined{0x10000120}, kPartyPlayerPresent{0x10000121},
     kPartyPlayerUnflagged{0x10000122}, kPartyPlayerAbsent{0x10000123}, kPartyPlayerFlagged{0x10000124},
     kPartyPlayerReadyChanged{0x10000126};
@@ -114,7 +114,7 @@ constexpr UiEventCode<uint32_t> kPartyInvitationReceived{0x1000011D}, kPartyInvi
 constexpr UiEventCode<PartyEntry<PartyInvitationEnd>> kPartyInvitationEnded{0x1000012E};
 
 // Requests. Without a party nothing is sent.
-void PyCliSetOption(bool isOn);  // holds at once
+void PyCliSetHardMode(bool isOn);  // holds at once
 void PyCliSetReady(bool isReady);
 void PyCliLeaveParty();
 // Nor are these, unless the player leads it.

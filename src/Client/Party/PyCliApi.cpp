@@ -56,7 +56,7 @@ void PyCliRegister() {
     g_msCliAbove.PyCliGetOwnPartyId = PyCliGetOwnPartyId;
     g_msCliAbove.PyCliIsEntryPending = PyCliIsEntryPending;
     g_msCliAbove.PyCliIsEntering = PyCliIsEntering;
-    g_msCliAbove.PyCliGetFlag7 = PyCliIsLeader;
+    g_msCliAbove.PyCliIsLeader = PyCliIsLeader;
 }
 
 void PyCliReset() {
@@ -77,7 +77,7 @@ const Party& PyCliGetParty(uint32_t party) {
 
 uint32_t PyCliGetOwnPartyId() { return PyCliGetParty(0).id; }
 bool PyCliIsLeader() { return Roster().isLeader; }
-bool PyCliGetOption() { return Roster().option; }
+bool PyCliIsInHardMode() { return Roster().option; }
 
 const Player* PyCliPartyFindPlayer(uint32_t party, uint32_t player) {
     return FindIn(PyCliGetParty(party).players, player, &Player::number);
@@ -159,8 +159,8 @@ bool PyCliIsPlayerInvited(uint32_t player) {
     });
 }
 
-void PyCliSetOption(bool isOn) {
-    if (Roster().own) PyMsgSend<kPySetOption>(Roster().option = isOn);
+void PyCliSetHardMode(bool isOn) {
+    if (Roster().own) PyMsgSend<kPySetHardMode>(Roster().option = isOn);
 }
 
 void PyCliSetReady(bool isReady) {

@@ -65,7 +65,7 @@ enum PartyRequest : uint16_t {
     kPyEnterGuideMode = 156,
     kPyLeaveGuideMode,
     kPyMissionChoices,
-    kPySetOption,
+    kPySetHardMode,
     kPyAccept,
     kPyCancelInvitation,
     kPyDecline,
@@ -95,7 +95,7 @@ namespace MsgTable {
 
 using PartySends = SendTable<
     // The roster.
-    S<kPySetOption, U8>, S<kPySetReady, U8>, S<kPyInvite, U16>, S<kPyInviteByName, Str<20>>, S<kPyAccept, U16>,
+    S<kPySetHardMode, U8>, S<kPySetReady, U8>, S<kPyInvite, U16>, S<kPyInviteByName, Str<20>>, S<kPyAccept, U16>,
     S<kPyDecline, U16>, S<kPyCancelInvitation, U16>, S<kPyAddHenchman, U16>, S<kPyKickHenchman, U16>,
     S<kPyKickPlayer, U16>, S<kPyLeave>,
     // Missions and battles.

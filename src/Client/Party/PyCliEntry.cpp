@@ -250,7 +250,7 @@ std::span<const MsgRecvDef> PyCliEntryReceives() { return kReceives; }
 
 bool PyCliIsLocked() { return State().locks != 0; }
 bool PyCliIsEntering() { return State().state != 0; }
-bool PyCliGetFlag8() { return State().isToChooseAMap; }
+bool PyCliIsToChooseAMap() { return State().isToChooseAMap; }
 bool PyCliIsInGuideMode() { return State().isInGuideMode; }
 
 std::optional<PartyStatusLine> PyCliGetStatusLine() {

@@ -14,7 +14,7 @@ bool PyCliIsEntering();
 bool PyCliIsEntryPending();  // for a tournament
 constexpr UiEventCode<bool> kPartyLockChanged{0x10000127}, kPartyEnteringChanged{0x1000012D};
 constexpr UiEventCode<> kPartyIsToChooseAMap{0x10000128};  // the server has nothing more for it here
-bool PyCliGetFlag8();                                      // that was told
+bool PyCliIsToChooseAMap();                                // that was told
 
 struct PartyStatusLine {
     CodedString text;  // empty: the line goes

@@ -72,7 +72,7 @@ void OnLeader(bool isLeader) {
     FrameBroadcast(kPartyLeaderChanged);
 }
 
-void OnOption(bool isOn) { FrameBroadcast(kPartyOptionChanged, Roster().option = isOn); }
+void OnOption(bool isOn) { FrameBroadcast(kPartyHardModeChanged, Roster().option = isOn); }
 
 void OnExtraCount(uint32_t id, uint32_t count) {
     if (PartyRecord* party = PyCliFindParty(id))

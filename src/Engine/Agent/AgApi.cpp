@@ -60,7 +60,7 @@ uint32_t AgGetServerTime() { return AgGetWorld().server.timer.Now(); }
 
 bool AgAgentExists(AgentId id) { return AgGetWorld().client.Find(id); }
 AgLocation AgGetAgentLocation(AgentId id) { return Seen(id).Position(); }
-Vec2 AgGetAgentPos2(AgentId id) { return Seen(id).Position().Place(); }
+Vec2 AgGetAgentPlace(AgentId id) { return Seen(id).Position().Place(); }
 Vec2 AgGetAgentFacing(AgentId id) { return Seen(id).FacingAt(Seen(id).Now()); }
 Vec2 AgGetAgentVelocity(AgentId id) { return Seen(id).State().velocity; }
 uint32_t AgGetAgentAllegiance(AgentId id) { return Seen(id).State().allegiance; }

@@ -40,7 +40,7 @@ uint32_t AgGetServerTime();
 // Where an agent is seen.
 bool AgAgentExists(AgentId id);
 AgLocation AgGetAgentLocation(AgentId id);
-Vec2 AgGetAgentPos2(AgentId id);
+Vec2 AgGetAgentPlace(AgentId id);
 Vec2 AgGetAgentFacing(AgentId id);
 Vec2 AgGetAgentVelocity(AgentId id);
 uint32_t AgGetAgentAllegiance(AgentId id);  // the tag of its side: four letters

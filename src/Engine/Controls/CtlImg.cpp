@@ -36,11 +36,11 @@ Fit FitInto(Image& image, Vec2 frame, uint32_t style) {
     const float frameAspect = frame.x / frame.y, aspect = p.size.x / p.size.y;
     const float narrower = std::min(frameAspect / aspect, aspect / frameAspect);
     if (!(narrower > 0)) return fit;  // it has no proportions to keep
-    if (style & (kCtlImgCovers | kCtlImgCoversFrom0)) {
+    if (style & (kCtlImgCovers | kCtlImgCoversFromCorner)) {
         const Vec2 seen = frameAspect > aspect ? Vec2{1, narrower} : Vec2{narrower, 1};
         const Vec2 size = {frame.x / seen.x, frame.y / seen.y};
         Vec2 cut = {(size.x - frame.x) / 2, (size.y - frame.y) / 2};
-        if (style & kCtlImgCoversFrom0) cut = {};
+        if (style & kCtlImgCoversFromCorner) cut = {};
         image.drawn = {-cut.x, -cut.y, size.x - cut.x, size.y - cut.y};
         fit.textureSize = p.textureSize * seen;
         fit.textureOrigin += Vec2{cut.x / size.x * p.textureSize.x, cut.y / size.y * p.textureSize.y};

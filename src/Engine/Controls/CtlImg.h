@@ -20,10 +20,10 @@ struct CtlImgPicture {
 };
 FrameProcedure CtlImgProc;  // create parameter: a CtlImgPicture*, or nothing
 
-enum CtlImgStyle : uint32_t {     // none of them: it is stretched
-    kCtlImgCovers = 0x800,        // it fills the frame; what is too much is cut off on both sides
-    kCtlImgCoversFrom0 = 0x1000,  // the same, but its upper left corner stays
-    kCtlImgFits = 0x2000,         // all of it is seen
+enum CtlImgStyle : uint32_t {          // none of them: it is stretched
+    kCtlImgCovers = 0x800,             // it fills the frame; what is too much is cut off on both sides
+    kCtlImgCoversFromCorner = 0x1000,  // the same, but its upper left corner stays
+    kCtlImgFits = 0x2000,              // all of it is seen
 };
 
 constexpr CtlMessage<Vec2(Vec2)> CtlImgToFrame{64};    // from fractions of the picture

@@ -20,7 +20,7 @@ using Tag = CtlMarkupTag;
 
 constexpr float kLineSpacing = 2;
 constexpr uint32_t kImageStageFlags =
-    kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA | kGrStageClampU | kGrStageClampV;
+    kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint | kGrStageClampU | kGrStageClampV;
 
 struct Bullet {
     HGrMaterial material = nullptr;

@@ -21,7 +21,7 @@ struct CtlTextMlLink {
 enum CtlTextMlNotify : uint32_t {
     kCtlTextMlLinks = 6,          // data: std::vector<CtlTextMlLink>, those that were taken out of a new text
     kCtlTextMlLinkActivated = 7,  // data: the link
-    kCtlTextMlArriving = 8,       // data2: std::u16string, which can be changed before it is shown
+    kCtlTextMlArriving = 8,       // answer: std::u16string, which can be changed before it is shown
     kCtlTextMlArrived = 9,        // data: 0, or the preview's flag when the language changed
 };
 

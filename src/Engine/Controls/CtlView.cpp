@@ -39,7 +39,7 @@ constexpr Direction kVert = {kVertBar,
 UserWord CtlViewClipProc(const FrameMsg& msg, void* data, void*) {
     if (msg.code != kFrNotify) return 0;
     const auto& notify = FrameData<FrNotify>(data);
-    if (notify.code >= kFrFirstOwnNotify) FrameNotifyParent(msg.frame, notify.code, notify.data, notify.data2);
+    if (notify.code >= kFrFirstOwnNotify) FrameNotifyParent(msg.frame, notify.code, notify.data, notify.answer);
     return 0;
 }
 
@@ -205,7 +205,7 @@ void View::Arrange(Vec2 size) {
 
 void View::OnNotify(const FrNotify& notify) const {
     if (notify.code < kFrFirstOwnNotify || notify.childId == kHeader) return;
-    if (notify.childId == kViewport) return FrameNotifyParent(m_frame, notify.code, notify.data, notify.data2);
+    if (notify.childId == kViewport) return FrameNotifyParent(m_frame, notify.code, notify.data, notify.answer);
     if (notify.childId != kHorz.bar && notify.childId != kVert.bar) return;
     const Direction& direction = notify.childId == kHorzBar ? kHorz : kVert;
     // A line of the page before stays in sight.

@@ -185,9 +185,9 @@ void DxSetItemStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, ui
                      flags & kDxPassNoColor     ? 0
                      : flags & kDxPassOnlyAlpha ? kAlpha
                                                 : kAll);
-    if (descFlags & kGrDescSecondA)
+    if (descFlags & kGrDescTintIsSecond)
         DxSetRenderState(device, D3DRS_TEXTUREFACTOR, 0);
-    else if (descFlags & kGrDescReadsA)
+    else if (descFlags & kGrDescReadsTint)
         DxSetRenderState(device, D3DRS_TEXTUREFACTOR, item.draw->color);
     DxSetRenderState(device, D3DRS_FOGENABLE, device.haze.isOn && !(createFlags & kGrMaterialIgnoresHaze));
     DxSetRenderState(device, D3DRS_MULTISAMPLEANTIALIAS, !(createFlags & kGrMaterialIsJagged));

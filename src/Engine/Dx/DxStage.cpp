@@ -90,8 +90,8 @@ bool CompileHalf(ListWriter& list, uint32_t inputs, uint32_t op, uint32_t firstS
     constexpr uint32_t kComplement = 0x40, kSecondComplement = 0x1000;
     auto argument = [&](uint32_t bits, bool isComplement) {
         uint32_t from = bits & kGrInputTextureColor ? D3DTA_TEXTURE
-                        : bits & kGrInputBColor     ? D3DTA_DIFFUSE
-                        : bits & kGrInputAColor     ? D3DTA_TFACTOR
+                        : bits & kGrInputLightColor ? D3DTA_DIFFUSE
+                        : bits & kGrInputTintColor  ? D3DTA_TFACTOR
                                                     : D3DTA_CURRENT;
         return isComplement ? from | D3DTA_COMPLEMENT : from;
     };

@@ -30,8 +30,9 @@ std::optional<Dx9Pass> Compile(const Dx9Device& device, std::span<const GrStageR
         pass.flags |= kDxPassOnlyAlpha;
     for (uint32_t stage = 0; stage + 1 < records.size(); ++stage) {
         const GrStageRecord& record = records[stage];
-        constexpr uint32_t kReadsLight = (kGrInputBColor | kGrInputBAlpha) | (kGrInputBColor | kGrInputBAlpha) << 6;
-        if (record.flags & (kGrStageColorFromB | kGrStageAlphaFromB) || record.inputs & kReadsLight)
+        constexpr uint32_t kReadsLight =
+            (kGrInputLightColor | kGrInputLightAlpha) | (kGrInputLightColor | kGrInputLightAlpha) << 6;
+        if (record.flags & (kGrStageColorFromLight | kGrStageAlphaFromLight) || record.inputs & kReadsLight)
             pass.lighting = kDx9VsMainLight;
         if (record.flags & kGrStageLit) pass.flags &= ~uint32_t(kDxPassTestsDepth);
         const int32_t transform = DxTransformOf(record);

@@ -39,7 +39,7 @@ void FrameSetAlphaNotify(HFrame frame, bool on);
 UserWord FrameSend(HFrame frame, uint32_t code, void* data = nullptr, void* result = nullptr);
 FrameProcedure FrameDefaultProc;                                                  // the procedure below
 UserWord FrameForward(const FrameMsg& msg, void* data, void* result, HFrame to);  // a message of any code
-void FrameNotifyParent(HFrame frame, uint32_t code, void* data = nullptr, void* data2 = nullptr);
+void FrameNotifyParent(HFrame frame, uint32_t code, void* data = nullptr, void* answer = nullptr);
 void FrameSendPaint(HFrame frame, uint32_t kind, UserWord value, const FrRect& rect, uint32_t layer,
                     HGrModel* model = nullptr);
 

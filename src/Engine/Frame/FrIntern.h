@@ -152,7 +152,7 @@ inline bool IFrameShownChanged(uint32_t before, uint32_t now) { return !(before 
 // Messages. Data that is only read may be const.
 UserWord IFrameMsgSend(FrameRecord& frame, uint32_t code, const void* data = nullptr, void* result = nullptr);
 
-void IFrameNotify(FrameRecord& frame, uint32_t code, void* data = nullptr, void* data2 = nullptr);
+void IFrameNotify(FrameRecord& frame, uint32_t code, void* data = nullptr, void* answer = nullptr);
 void IFrameMsgInit(FrameRecord& frame, FrameProc proc, UserWord createParam);
 void IFrameMsgDetach(FrameRecord& frame);
 void IFrameMsgRecycle();       // who still handles a message finds its word until then

@@ -69,7 +69,7 @@ HGrMaterial MakeMaterial(const FrPicture& picture) {
     const GrMaterialStage stage = {
         .texture = texture,
         .op = picture.op,
-        .flags = picture.flags | kFrStageClamps | (picture.flags & kGrStageAIsSecond ? 0 : kFrStageFades)};
+        .flags = picture.flags | kFrStageClamps | (picture.flags & kGrStageTintIsSecond ? 0 : kFrStageFades)};
     return GrMaterialCreate({&stage, 1}, kFrMaterialFlags, picture.op < kGrBlendModulate ? 0 : kAboveOthers);
 }
 

@@ -6,8 +6,8 @@
 #include "Engine/Graphics/GrStage.h"
 
 constexpr uint32_t kFrMaterialFlags = kGrMaterialOnScreen;
-constexpr uint32_t kFrStageClamps = kGrStageClampU | kGrStageClampV;        // the texture doesn't repeat
-constexpr uint32_t kFrStageFades = kGrStageModulates | kGrStageAlphaFromA;  // with the model's alpha
+constexpr uint32_t kFrStageClamps = kGrStageClampU | kGrStageClampV;           // the texture doesn't repeat
+constexpr uint32_t kFrStageFades = kGrStageModulates | kGrStageAlphaFromTint;  // with the model's alpha
 
 // Texture places count from the upper left, in fractions.
 HGrModel FrModelMakeQuad(const FrRect& rect, Vec2 textureStart, Vec2 textureEnd, HGrMaterial material);

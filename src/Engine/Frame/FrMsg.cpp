@@ -83,10 +83,10 @@ UserWord IFrameMsgSend(FrameRecord& frame, uint32_t code, const void* data, void
     return 0;
 }
 
-void IFrameNotify(FrameRecord& frame, uint32_t code, void* data, void* data2) {
+void IFrameNotify(FrameRecord& frame, uint32_t code, void* data, void* answer) {
     if (!frame.parent) return;
     const HFrame handle = frame.handle;
-    FrNotify notify = {handle, frame.childId, code, data, data2};
+    FrNotify notify = {handle, frame.childId, code, data, answer};
     uint32_t isHandled = 0;
     IFrameMsgSend(frame, kFrNotifySelf, &notify, &isHandled);
     if (FrameIsValid(handle) && !isHandled) IFrameMsgSend(*frame.parent, kFrNotify, &notify);
@@ -113,9 +113,9 @@ UserWord FrameForward(const FrameMsg& msg, void* data, void* result, HFrame to) 
     return IFrameMsgSend(IFrameGetRecord(to), msg.code, data, result);
 }
 
-void FrameNotifyParent(HFrame frame, uint32_t code, void* data, void* data2) {
+void FrameNotifyParent(HFrame frame, uint32_t code, void* data, void* answer) {
     EdCheck(code >= kFrFirstOwnNotify);
-    IFrameNotify(IFrameGetRecord(frame), code, data, data2);
+    IFrameNotify(IFrameGetRecord(frame), code, data, answer);
 }
 
 void FrameSendPaint(HFrame frame, uint32_t kind, UserWord value, const FrRect& rect, uint32_t layer, HGrModel* model) {

@@ -214,10 +214,10 @@ struct FrNotify {
     int32_t childId;
     uint32_t code;
     void* data;
-    void* data2;
+    void* answer;
 };
 enum FrNotifyCode : uint32_t {
-    kFrNotifyClose = 1,  // data2: uint32_t, not 0 to refuse
+    kFrNotifyClose = 1,  // answer: uint32_t, not 0 to refuse
     kFrNotifyCreated = 2,
     kFrNotifyDestroyed = 3,
     kFrNotifySize = 4,

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr uint32_t kLit = kGrStageModulates | kGrStageColorFromB;
+constexpr uint32_t kLit = kGrStageModulates | kGrStageColorFromLight;
 
 struct Look {
     uint32_t view;

@@ -85,15 +85,15 @@ HGrMaterial Wrap(const GrRef<CIGrMaterial>& material) {
 
 void CheckStageFlags(std::span<const uint32_t> flags) {
     constexpr uint32_t kAnyInput = 0x78;
-    bool hasSecondA = std::ranges::any_of(flags, [](uint32_t f) { return f & kGrStageAIsSecond; });
+    bool hasSecondTint = std::ranges::any_of(flags, [](uint32_t f) { return f & kGrStageTintIsSecond; });
     for (uint32_t f : flags) {
         uint32_t selector = f & kGrStageSelector;
         EdCheck(!(f & kGrStageSecondSet) || selector);
         EdCheck(bool(selector) == bool(f & kAnyInput));
-        EdCheck(!(f & kGrStageColorFromA && f & kGrStageColorFromB));
-        EdCheck(!(f & kGrStageAlphaFromA && f & kGrStageAlphaFromB));
-        EdCheck(!(f & kGrStageAIsSecond && selector));
-        EdCheck(!hasSecondA || !(f & (kGrStageColorFromA | kGrStageAlphaFromA)));
+        EdCheck(!(f & kGrStageColorFromTint && f & kGrStageColorFromLight));
+        EdCheck(!(f & kGrStageAlphaFromTint && f & kGrStageAlphaFromLight));
+        EdCheck(!(f & kGrStageTintIsSecond && selector));
+        EdCheck(!hasSecondTint || !(f & (kGrStageColorFromTint | kGrStageAlphaFromTint)));
     }
 }
 
@@ -338,7 +338,7 @@ GrPassInfo DdiMaterialGetPass(GrMaterialDescId id, uint32_t pass, uint32_t* coun
     GrPassInfo info = {desc.flags, true, true};
     if (desc.GetPass(pass, counts, records, info.isLast)) return info;
     counts[pass] = 2;
-    records[0] = {kGrInputBColor, 0, kGrStageKeep, 0, -1, -1, -1};
+    records[0] = {kGrInputLightColor, 0, kGrStageKeep, 0, -1, -1, -1};
     records[1] = {0, 0, kGrStagePassEnd, 0, -1, -1, -1};
     return {desc.flags, true, false};
 }

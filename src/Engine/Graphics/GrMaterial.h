@@ -39,7 +39,7 @@ enum GrMaterialFlags : uint32_t {
     kGrMaterialOnScreen = kGrMaterialIgnoresDepth | kGrMaterialKeepsDepth | kGrMaterialTwoSided |
                           kGrMaterialIgnoresHaze | kGrMaterialIsJagged,
     // For materials made from programs; those of stages tell it by what they read.
-    kGrMaterialReadsA = 0x800000,
+    kGrMaterialReadsTint = 0x800000,
     kGrMaterialLit = 0x1000000,
 };
 

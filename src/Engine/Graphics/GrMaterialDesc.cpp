@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr uint32_t kToldByStages = kGrDescReadsA | kGrDescLit;  // but not by programs
+constexpr uint32_t kToldByStages = kGrDescReadsTint | kGrDescLit;  // but not by programs
 
 constexpr GrFlagPair kSameEverywhere[] = {{kGrMaterialTestsAlpha, kGrDescTestsAlpha},
                                           {kGrMaterialIgnoresDepth, kGrDescNoDepthTest},
@@ -14,7 +14,7 @@ constexpr GrFlagPair kSameEverywhere[] = {{kGrMaterialTestsAlpha, kGrDescTestsAl
 constexpr GrFlagPair kOthers[] = {
     {kGrMaterialNoColor, kGrDescNoColor},
     {kGrMaterialOnlyAlpha, kGrDescOnlyAlpha},
-    {kGrMaterialReadsA, kGrDescReadsA},
+    {kGrMaterialReadsTint, kGrDescReadsTint},
     {kGrMaterialLit, kGrDescLit},
     {kGrMaterialTwoLights, kGrDescNeedsVertexShader | kGrDescTwoLights},
     {kGrMaterialFarthest, kGrDescNeedsVertexShader | kGrDescFarthest},
@@ -40,37 +40,37 @@ void CompleteInputs(GrStageRecord& record, bool isFirst) {
     bool hasTexture = record.texture >= 0;
     record.inputs = 0;
     if (!hasTexture) {
-        if (f & kGrStageColorFromB)
-            record.inputs |= kGrInputBColor;
-        else if (f & kGrStageColorFromA)
-            record.inputs |= kGrInputAColor;
+        if (f & kGrStageColorFromLight)
+            record.inputs |= kGrInputLightColor;
+        else if (f & kGrStageColorFromTint)
+            record.inputs |= kGrInputTintColor;
         else
             record.colorOp = kGrStageKeep;
         if (record.alphaOp == kGrStageKeep) return;
-        if (f & kGrStageAlphaFromB)
-            record.inputs |= kGrInputBAlpha;
-        else if (f & kGrStageAlphaFromA)
-            record.inputs |= kGrInputAAlpha;
+        if (f & kGrStageAlphaFromLight)
+            record.inputs |= kGrInputLightAlpha;
+        else if (f & kGrStageAlphaFromTint)
+            record.inputs |= kGrInputTintAlpha;
         else
             record.alphaOp = kGrStageKeep;
         return;
     }
     record.inputs |= kGrInputTextureColor;
     if (isFirst) {
-        if (f & kGrStageColorFromB)
-            record.inputs |= kGrInputBColor << 6;
-        else if (f & (kGrStageColorFromA | kGrStageAIsSecond))
-            record.inputs |= kGrInputAColor << 6;
+        if (f & kGrStageColorFromLight)
+            record.inputs |= kGrInputLightColor << 6;
+        else if (f & (kGrStageColorFromTint | kGrStageTintIsSecond))
+            record.inputs |= kGrInputTintColor << 6;
         else
             record.colorOp = 0;
     }
     if (record.alphaOp == kGrStageKeep) return;
     record.inputs |= kGrInputTextureAlpha;
     if (!isFirst) return;
-    if (f & kGrStageAlphaFromB)
-        record.inputs |= kGrInputBAlpha << 6;
-    else if (f & kGrStageAlphaFromA)
-        record.inputs |= kGrInputAAlpha << 6;
+    if (f & kGrStageAlphaFromLight)
+        record.inputs |= kGrInputLightAlpha << 6;
+    else if (f & kGrStageAlphaFromTint)
+        record.inputs |= kGrInputTintAlpha << 6;
     else
         record.alphaOp = 0;
 }
@@ -105,11 +105,11 @@ public:
         for (size_t i = 0; i < stages.ops.size(); ++i) {
             uint32_t f = stages.flags[i];
             CountCoords(*this, stages.coordSets[i], f & kGrStageHasTransform ? stages.transforms[i] : -1);
-            if (f & kGrStageAIsSecond)
-                flags |= kGrDescSecondA;
-            else if (f & (kGrStageColorFromA | kGrStageAlphaFromA))
-                flags |= kGrDescReadsA;
-            if (f & (kGrStageColorFromB | kGrStageAlphaFromB)) flags |= kGrDescLit;
+            if (f & kGrStageTintIsSecond)
+                flags |= kGrDescTintIsSecond;
+            else if (f & (kGrStageColorFromTint | kGrStageAlphaFromTint))
+                flags |= kGrDescReadsTint;
+            if (f & (kGrStageColorFromLight | kGrStageAlphaFromLight)) flags |= kGrDescLit;
             if (f & kGrStageSplit) flags |= kGrDescSplit;
             isWhollyOpaque &= (f & kGrStageOpaque) != 0;
             isUneven |= stages.ops[i] != stages.ops[0];
@@ -139,8 +139,8 @@ public:
                 if (record.flags & kGrStageBump) flags |= kGrDescBump;
                 if (record.flags & kGrStageSplit) flags |= kGrDescSplit;
                 if (!programs.empty()) continue;
-                if (record.inputs & kGrInputA) flags |= kGrDescReadsA;
-                if (record.inputs & kGrInputB) flags |= kGrDescLit;
+                if (record.inputs & kGrInputTint) flags |= kGrDescReadsTint;
+                if (record.inputs & kGrInputLight) flags |= kGrDescLit;
             }
         EdCheck(!programs.empty() || usedSets == (1u << coordSets) - 1);
         programs.empty() ? FindBlending() : FindProgramBlending();

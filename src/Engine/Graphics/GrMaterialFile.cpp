@@ -20,7 +20,7 @@ constexpr GrFlagPair kHeaderFlags[] = {
     {0x6, kGrDescLit},
     {0x8, kGrDescNeedsFrame | kGrDescGeneratedCoords},
     {0x10, kGrDescSplit},
-    {0x20, kGrDescReadsA},
+    {0x20, kGrDescReadsTint},
     {0x40, kGrDescGeneratedCoords},
     {0x80, kGrDescTranslucent},
     {0x100, kGrDescOrderDependent},
@@ -35,8 +35,8 @@ uint32_t StageFlagsOf(uint32_t file) {
                                             {0x10000, kGrStageBlendsLevels},
                                             {0x20000, kGrStageOpaque},
                                             {0x100000, kGrStageSecondSet}};
-    constexpr uint32_t kColor = kGrStageColorFromA | kGrStageColorFromB,
-                       kAlpha = kGrStageAlphaFromA | kGrStageAlphaFromB;
+    constexpr uint32_t kColor = kGrStageColorFromTint | kGrStageColorFromLight,
+                       kAlpha = kGrStageAlphaFromTint | kGrStageAlphaFromLight;
     constexpr uint32_t kOnePlaceLower = 0x7FFC;
     uint32_t flags = (file & kOnePlaceLower) << 1 | GrMapFlags(file, kMoved);
     if (uint32_t selector = flags & kGrStageSelector; selector & (selector - 1)) flags &= ~uint32_t(kGrStageSelector);

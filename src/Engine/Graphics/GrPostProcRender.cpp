@@ -125,7 +125,7 @@ void PostProcPainter::DrawPlain(const PostProcLook& look, std::span<const HGrMod
     GrDeviceRenderModels(nullptr, models);
     if (look.amount > 0 && GrDeviceGetDebugView(nullptr) <= 1) {
         if (!m_glare) {
-            constexpr uint32_t kByColor = kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA;
+            constexpr uint32_t kByColor = kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint;
             const GrMaterialStage stage = {GrTextureCreateSolid(0xFFFFFFFF), kGrBlendModulateTwice, kByColor, -1};
             m_glare = MakeScreenModel(MakeGrid(1), GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortLate));
             HandleClose(stage.texture);

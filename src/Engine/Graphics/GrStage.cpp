@@ -19,7 +19,7 @@ bool IsPlain(uint32_t op) { return op < 16 && kPaired[op] < 16 && op != 11 && op
 
 uint32_t KindOf(uint32_t flags) {
     if (flags & kGrStageAdds) return 3;
-    if (flags & kGrStageAIsSecond) return 7;
+    if (flags & kGrStageTintIsSecond) return 7;
     if (flags & kGrStageModulates) return 13;
     return flags & kGrStageModulatesTwice ? 14 : kNoKind;
 }

@@ -8,12 +8,12 @@
 enum GrStageInputs : uint32_t {
     kGrInputTextureColor = 0x1,
     kGrInputTextureAlpha = 0x2,
-    kGrInputAColor = 0x4,
-    kGrInputAAlpha = 0x8,
-    kGrInputBColor = 0x10,
-    kGrInputBAlpha = 0x20,
-    kGrInputA = 0x30C,  // either, as either argument
-    kGrInputB = 0xC30,
+    kGrInputTintColor = 0x4,
+    kGrInputTintAlpha = 0x8,
+    kGrInputLightColor = 0x10,
+    kGrInputLightAlpha = 0x20,
+    kGrInputTint = 0x30C,  // either, as either argument
+    kGrInputLight = 0xC30,
 };
 
 enum GrStageFlags : uint32_t {
@@ -22,10 +22,10 @@ enum GrStageFlags : uint32_t {
     kGrStageModulates = 0x2,
     kGrStageModulatesTwice = 0x4,
     kGrStageSelector = 0x7,
-    kGrStageColorFromA = 0x8,
-    kGrStageAlphaFromA = 0x10,
-    kGrStageColorFromB = 0x20,
-    kGrStageAlphaFromB = 0x40,
+    kGrStageColorFromTint = 0x8,
+    kGrStageAlphaFromTint = 0x10,
+    kGrStageColorFromLight = 0x20,
+    kGrStageAlphaFromLight = 0x40,
     kGrStageClampU = 0x80,
     kGrStageClampV = 0x100,
     kGrStageHasTransform = 0x800,
@@ -37,7 +37,7 @@ enum GrStageFlags : uint32_t {
     kGrStageBlendsLevels = 0x20000,  // always does, whatever the settings say
     kGrStageOpaque = 0x40000,        // it doesn't make the material translucent
     kGrStageLit = 0x80000,           // carried to the later stages of the pass and to its end
-    kGrStageAIsSecond = 0x100000,
+    kGrStageTintIsSecond = 0x100000,
     kGrStageSecondSet = 0x200000,
     kGrStageSplit = 0x400000,  // starts a new chunk; carried like kGrStageLit
     kGrStageBump = 0x800000,
@@ -58,8 +58,8 @@ enum GrMaterialDescFlags : uint32_t {
     kGrDescHalfColors = 0x1000,
     kGrDescBump = 0x4000,
     kGrDescFarthest = 0x8000,  // behind everything, whatever its depth
-    kGrDescReadsA = 0x20000,
-    kGrDescSecondA = 0x40000,
+    kGrDescReadsTint = 0x20000,
+    kGrDescTintIsSecond = 0x40000,
     kGrDescLit = 0x80000,
     kGrDescGeneratedCoords = 0x100000,
     kGrDescNeedsFrame = 0x200000,  // vertices with normal, tangent and binormal

@@ -97,7 +97,7 @@ GrRef<CIGrTexture> PutIntoSheet(const ImgPicture& page, ImgSize size, ImgRect& r
 HGrMaterial MakeMaterial(const GrRef<CIGrTexture>& texture) {
     HGrTexture handle = GrTextureToHandle(texture);
     constexpr uint32_t kFlags =
-        kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA | kGrStageClampU | kGrStageClampV;
+        kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint | kGrStageClampU | kGrStageClampV;
     const GrMaterialStage stage = {.texture = handle, .op = kGrBlendByAlpha, .flags = kFlags};
     HGrMaterial material = GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen);
     HandleClose(handle);

@@ -121,8 +121,8 @@ MapEnvLight MapGetEnvLight(MapEnvLightOf which);
 enum class MapLightPass : uint32_t { kDefault, kFigures, kSunOnly };
 void MapSetEnvLightPass(MapLightPass pass);
 
-uint32_t MapGetEnvValue();  // the water's kind, 0 to 3
-float MapGetWaterLevel();   // the z of its surface
+uint32_t MapGetWaterKind();  // the water's kind, 0 to 3
+float MapGetWaterLevel();    // the z of its surface
 
 HGrTextureCube MapGetCubeMap(uint32_t slot);              // a new handle, or null; also without a map
 HGrTextureCube MapGetCubeMapForPoint(const Vec3& point);  // the nearest; it stays the map's

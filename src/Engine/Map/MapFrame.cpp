@@ -18,8 +18,8 @@ enum VisibleSet : uint32_t { kSeen, kMirrored };
 void UpdateWater(MapObject& map, float seconds, const Vec3& target) {
     const EnvLayer& env = *map.environment;
     const EnvWaterSettings& water = EnvGetCurrent(env).water;
-    if (map.waterTextures[0] != water.textures[0]) WaterSetTextureName1(*map.water, water.textures[0]);
-    if (map.waterTextures[1] != water.textures[1]) WaterSetTextureName2(*map.water, water.textures[1]);
+    if (map.waterTextures[0] != water.textures[0]) WaterSetPattern(*map.water, water.textures[0]);
+    if (map.waterTextures[1] != water.textures[1]) WaterSetWaves(*map.water, water.textures[1]);
     std::ranges::copy(water.textures, map.waterTextures);
 
     const EnvLightSettings& light = EnvGetCurrent(env).light;

@@ -87,7 +87,8 @@ void MapOverlay::BuildMaterial() {
     std::vector<GrMaterialStage> stages;
     for (const Layer& layer : layers) {
         uint32_t flags = kGrStageHasTransform | kGrStageClampU | kGrStageClampV;
-        if (layer.flags & kMapOverlayIsColored) flags |= kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA;
+        if (layer.flags & kMapOverlayIsColored)
+            flags |= kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint;
         stages.push_back({layer.texture, layer.flags & kMapOverlayDarkens ? kGrBlendDarken : kGrBlendByAlpha, flags,
                           kFromPlaces, int32_t(stages.size())});
     }

@@ -254,7 +254,7 @@ MapEnvLight MapGetEnvLight(MapEnvLightOf which) {
 }
 
 void MapSetEnvLightPass(MapLightPass pass) { EnvLightGetZone(*MapCurrent().environment, uint32_t(pass)); }
-uint32_t MapGetEnvValue() { return EnvGetCurrent(*MapCurrent().environment).water.kind; }
+uint32_t MapGetWaterKind() { return EnvGetCurrent(*MapCurrent().environment).water.kind; }
 float MapGetWaterLevel() { return WaterGetSurface(*MapCurrent().water); }
 
 HGrTextureCube MapGetCubeMap(uint32_t slot) {

@@ -177,7 +177,7 @@ void StepFade(ImpostorInstance& instance, bool isUsable, bool isHeld) {
 void ImpostorView::Release() {
     if (!shownBy.empty()) {
         const GrMaterialStage stage = {.texture = MdlSpareTexture(MdlSpare::kWhite),
-                                       .flags = kGrStageModulates | kGrStageAlphaFromA};
+                                       .flags = kGrStageModulates | kGrStageAlphaFromTint};
         const Owned blank(GrMaterialCreate({&stage, 1}));
         for (ImpostorInstance* instance : std::exchange(shownBy, {})) {
             GrModelSetMaterial(instance->quad, blank);

@@ -172,8 +172,8 @@ HGrMaterial MdlMakeBuiltIn(MdlBuiltIn material) {
         uint32_t op = kGrBlendReplace, stageFlags = 0, flags = kGrMaterialTwoSided;
     } kMaterials[] = {
         // The first is for where there is nothing else to show.
-        {kWhite, kGrBlendReplace, kGrStageSplit | kMdlStageIsLit | kGrStageAlphaFromB},
-        {kWhite, kGrBlendByAlpha, kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA, 0},
+        {kWhite, kGrBlendReplace, kGrStageSplit | kMdlStageIsLit | kGrStageAlphaFromLight},
+        {kWhite, kGrBlendByAlpha, kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint, 0},
         {kWhite, kGrBlendReplace, kGrStageSplit},
         {kWhite},
         {0xFFFF0000},

@@ -16,7 +16,8 @@ constexpr uint32_t kAddUnder = 19, kBlendBelow = 21;
 // What stages read. A is the model's colour, B the light on it.
 constexpr uint32_t Second(uint32_t inputs) { return inputs << 6; }
 constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
-constexpr uint32_t kLight = kGrInputBColor | kGrInputBAlpha, kFadingLight = kGrInputBColor | kGrInputAAlpha;
+constexpr uint32_t kLight = kGrInputLightColor | kGrInputLightAlpha,
+                   kFadingLight = kGrInputLightColor | kGrInputTintAlpha;
 
 uint32_t LightOp() { return MdlGetMaterialVariant() ? kGrBlendModulateTwice : kGrBlendModulate; }
 
@@ -59,7 +60,7 @@ HGrMaterial MakeFromProgram(const MdlStages& stages, uint32_t flags, uint32_t so
         + mul r0.a, r0, grConstColor)"));
     const GrMaterialProgramPass pass = {program, nullptr,
                                         sortOrder == kGrSortOpaque ? kGrBlendReplace : kGrBlendByAlpha, stages};
-    return GrMaterialCreateFromPrograms({&pass, 1}, flags | kGrMaterialReadsA | kGrMaterialLit, sortOrder);
+    return GrMaterialCreateFromPrograms({&pass, 1}, flags | kGrMaterialReadsTint | kGrMaterialLit, sortOrder);
 }
 
 HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
@@ -95,7 +96,7 @@ HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortO
         {first, {StateOf(stages[1], kTexture | Second(kLight), LightOp(), kGrBlendModulateTwice)}}};
     const size_t end = std::min(stages.size(), kMostLayers);
     for (size_t i = 2; i < end; ++i) {
-        constexpr uint32_t kColor = Second(kGrInputAColor | kGrInputAAlpha);
+        constexpr uint32_t kColor = Second(kGrInputTintColor | kGrInputTintAlpha);
         const bool takesColor = isColored && i + 1 == end;
         const uint32_t op = stages[i].op;
         passes.push_back(
@@ -122,7 +123,8 @@ HGrMaterial MakeInOnePass(const MdlStages& stages, uint32_t flags, uint32_t sort
                             });
     if (!isSuitable) return nullptr;
     const bool isLit = std::ranges::any_of(stages, MdlIsLit);
-    const uint32_t alpha = op ? kGrInputTextureAlpha : kGrInputBAlpha, light = isLit ? kFadingLight : kGrInputAAlpha;
+    const uint32_t alpha = op ? kGrInputTextureAlpha : kGrInputLightAlpha,
+                   light = isLit ? kFadingLight : kGrInputTintAlpha;
     Pass pass = {kGrBlendByAlpha,
                  {StateOf(stages[0], kGrInputTextureColor | alpha | Second(light), isLit ? LightOp() : kGrBlendReplace,
                           kGrBlendModulate)}};
@@ -139,7 +141,7 @@ HGrMaterial MakePair(const MdlStages& stages, uint32_t flags, uint32_t sortOrder
     if (stages.size() != 2 || stages[0].op != 0 || stages[1].op != 5 || !MdlIsLit(stages[1])) return nullptr;
     Pass pass = {kGrBlendByAlpha,
                  {StateOf(stages[1], kTexture | Second(kLight), LightOp(), kGrBlendReplace),
-                  StateOf(stages[0], kGrInputTextureColor | kGrInputAAlpha, kAddUnder, kGrBlendReplace)}};
+                  StateOf(stages[0], kGrInputTextureColor | kGrInputTintAlpha, kAddUnder, kGrBlendReplace)}};
     for (GrMaterialState& state : pass.states) state.flags &= kKept;
     return MakeFromStates({pass}, flags, sortOrder);
 }
@@ -148,7 +150,7 @@ HGrMaterial MakeOfGlows(MdlStages stages, uint32_t flags, uint32_t sortOrder) {
     for (GrMaterialStage& stage : stages) {
         if (stage.op != kGrBlendAdd || stage.flags & kGrStageSelector) return nullptr;
         stage.op = kGrBlendAddByAlpha;
-        stage.flags |= kGrStageModulates | kGrStageAlphaFromA;
+        stage.flags |= kGrStageModulates | kGrStageAlphaFromTint;
     }
     return GrMaterialCreate(stages, flags, sortOrder);
 }

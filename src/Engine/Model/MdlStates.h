@@ -7,7 +7,7 @@
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrStage.h"
 
-constexpr uint32_t kMdlStageIsLit = kGrStageModulates | kGrStageColorFromB;
+constexpr uint32_t kMdlStageIsLit = kGrStageModulates | kGrStageColorFromLight;
 inline bool MdlIsLit(const GrMaterialStage& stage) { return (stage.flags & kMdlStageIsLit) == kMdlStageIsLit; }
 
 using MdlStages = std::vector<GrMaterialStage>;

@@ -43,7 +43,7 @@ ModelUiPictures ModelUiImpostorLoad(const char16_t* fileName, std::optional<uint
     if (imageFlags)
         pictures.image = Decode(PictureIn(FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostor))), *imageFlags);
     if (maskFlags) {
-        const std::vector<uint8_t> mask = FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostor2));
+        const std::vector<uint8_t> mask = FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostorMask));
         // It may have no header.
         if (!mask.empty()) pictures.mask = Decode(PictureIn(mask).value_or(mask), *maskFlags);
     }

@@ -14,7 +14,7 @@ namespace {
 constexpr uint32_t kCapsUsesVertexShaders = 0x400000;
 constexpr int32_t kFineDetail = 3;  // from this preference on: sharper at a slant, and uneven where it shines
 constexpr uint32_t kClamped = kGrStageClampU | kGrStageClampV;
-constexpr uint32_t kLitByVertices = kGrStageModulates | kGrStageColorFromB | kGrStageAlphaFromB;
+constexpr uint32_t kLitByVertices = kGrStageModulates | kGrStageColorFromLight | kGrStageAlphaFromLight;
 constexpr uint32_t kProgramFlags = kGrMaterialLit | kGrMaterialTwoLights;
 
 // The ground in the full light, and toward the shadows in that without the sun.
@@ -185,7 +185,7 @@ private:
         for (const GrMaterialStage& stage : GroundStages())
             states.push_back({m_ground, kGrInputTextureColor | kGrInputTextureAlpha, stage.op, kGrStageKeep,
                               stage.flags, stage.coordSet});
-        states.push_back({nullptr, kGrInputBColor, kGrBlendModulate, kGrStageKeep});
+        states.push_back({nullptr, kGrInputLightColor, kGrBlendModulate, kGrStageKeep});
         const GrMaterialPass pass = {kGrBlendReplace, states};
         return GrMaterialCreateWithStates({&pass, 1}, kGrMaterialLit);
     }

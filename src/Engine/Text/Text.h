@@ -56,8 +56,9 @@ using TextParams = std::initializer_list<TextParam>;
 // The results live until the next TextBufferRelease.
 CodedString TextEncodeId(TextId id);
 CodedString TextEncodeFormat(TextId id, TextParams params);
-CodedString TextEncodeFormat2(CodedString head, TextParams params);  // the string that `head` begins with, and its key
-CodedString TextAppendId(CodedString text, TextId id);               // `text` may be empty
+CodedString TextEncodeCodedFormat(CodedString head,
+                                  TextParams params);   // the string that `head` begins with, and its key
+CodedString TextAppendId(CodedString text, TextId id);  // `text` may be empty
 CodedString TextAppendFormat(CodedString text, TextId id, TextParams params);
 CodedString TextConcat(CodedString text, CodedString other);
 CodedString TextKeep(CodedString text);  // a copy

@@ -107,7 +107,7 @@ CodedString TextEncodeFormat(TextId id, TextParams params) {
     return to.Data();
 }
 
-CodedString TextEncodeFormat2(CodedString head, TextParams params) {
+CodedString TextEncodeCodedFormat(CodedString head, TextParams params) {
     TextScanner scanner(Checked(head));
     Words& to = TextTakeBuffer();
     if (scanner.piece == TextScanner::kReference)

@@ -36,7 +36,7 @@ enum class GcPosted : uint32_t {
     kAccountCreated = 13,  // GcResult
     kAccountName = 16,     // GcAccountNameResult
     kValidation = 17,      // GcResult
-    kPasswordReset = 18,   // GcAccountTextResult
+    kPasswordReset = 18,   // GcPasswordResetResult
     kPassword = 19,        // GcPasswordResult
     kPreferences = 21,     // GcResult
     kAddressSent = 23,     // GcResult
@@ -94,7 +94,7 @@ enum class GcRequest : uint32_t {
     kLogin = 0x01,
     kChangeAccountName = 0x02,
     kValidation = 0x03,
-    kAccountText = 0x04,
+    kResetPassword = 0x04,
     kChangePassword = 0x05,
     kUploadPreferences = 0x07,
     kSubmitAddress = 0x09,

@@ -88,8 +88,8 @@ void GcSetCurrentRegion(int32_t region) {
 uint32_t GcGetAccountKind() { return s_account.kind; }
 uint64_t GcGetAccountBitsA() { return s_account.bitsA; }
 uint64_t GcGetAccountBitsB() { return s_account.bitsB; }
-uint32_t GcGetAccountCounter() { return s_account.renames; }
-void GcAddAccountCounter() { ++s_account.renames; }
+uint32_t GcGetPaidRenames() { return s_account.renames; }
+void GcAddPaidRename() { ++s_account.renames; }
 
 uint32_t GcGetAccountFeature(uint32_t key) {
     auto found = std::ranges::lower_bound(s_account.features, key, {}, &GcFeature::key);

@@ -104,8 +104,8 @@ void GcValidationRequest() {
                    [](auto& request) { AuthSend<23>(request.sequence); });
 }
 
-void GcAccountTextRequest(const char16_t* account) {
-    GcQueueRequest(GcRequest::kAccountText, GcPosted::kPasswordReset, GcAccountTextResult{.account = account},
+void GcResetPassword(const char16_t* account) {
+    GcQueueRequest(GcRequest::kResetPassword, GcPosted::kPasswordReset, GcPasswordResetResult{.account = account},
                    [](auto& request) { AuthSend<24>(request.sequence, request.record.account); });
 }
 
@@ -126,7 +126,7 @@ void GcReadAddress() {
                    [](auto& request) { AuthSend<34>(request.sequence); });
 }
 
-int32_t GcSendLoginByte(uint32_t value) {
+int32_t GcSendEulaVersion(uint32_t value) {
     int32_t status = GcLoginStatus();
     if (status == 0) AuthSend<38>(value & 0xFF);
     return status;

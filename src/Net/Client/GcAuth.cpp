@@ -195,4 +195,4 @@ void GcAuthSetLanguage(uint32_t language) {
     if (GcLoginStatus() == 0) AuthSend<22>(language);
 }
 
-void GcSetVersionExtra(uint32_t value) { s_versionExtra = value; }
+void GcSetPasswordLength(uint32_t value) { s_versionExtra = value; }

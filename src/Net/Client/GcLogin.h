@@ -64,8 +64,8 @@ uint32_t GcGetAccountKind();
 uint64_t GcGetAccountBitsA();
 uint64_t GcGetAccountBitsB();
 uint32_t GcGetAccountFeature(uint32_t key);  // 0 when the account doesn't have it
-uint32_t GcGetAccountCounter();              // paid renames
-void GcAddAccountCounter();
+uint32_t GcGetPaidRenames();                 // paid renames
+void GcAddPaidRename();
 
 // The preferences, as last stored there. Fatal before the first login.
 std::span<const uint8_t> GcGetStoredPreferences();
@@ -75,10 +75,10 @@ bool GcUploadPreferences(std::span<const uint8_t> preferences);  // at most 1024
 void GcCreateAccount(const char16_t* account, const char16_t* password);
 void GcChangeAccountName(const char16_t* name, const char16_t* password);
 void GcChangePassword(const char16_t* oldPassword, const char16_t* newPassword);
-void GcValidationRequest();                          // sends the confirmation mail again
-void GcAccountTextRequest(const char16_t* account);  // resets the password
-void GcSubmitCode(const char16_t* code);             // the matrix card's
-int32_t GcSendLoginByte(uint32_t value);             // the accepted licence's version. Returns GcLoginStatus
+void GcValidationRequest();                     // sends the confirmation mail again
+void GcResetPassword(const char16_t* account);  // resets the password
+void GcSubmitCode(const char16_t* code);        // the matrix card's
+int32_t GcSendEulaVersion(uint32_t value);      // the accepted licence's version. Returns GcLoginStatus
 bool GcPasswordLongEnough(const char16_t* password);
 
 struct GcAccountNameResult {  // kAccountName
@@ -90,7 +90,7 @@ struct GcPasswordResult {  // kPassword
     uint32_t result;
     GcText<64> account;
 };
-using GcAccountTextResult = GcPasswordResult;  // kPasswordReset
+using GcPasswordResetResult = GcPasswordResult;  // kPasswordReset
 
 struct GcAddress {
     GcText<28> firstName;
@@ -110,4 +110,4 @@ void GcReadAddress();
 
 // What the login server is told about this program.
 void GcAuthSetLanguage(uint32_t language);  // one of OsLanguage
-void GcSetVersionExtra(uint32_t value);     // the length of the typed password
+void GcSetPasswordLength(uint32_t value);   // the length of the typed password

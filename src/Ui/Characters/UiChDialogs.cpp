@@ -131,7 +131,7 @@ protected:
         if (rename.result > kGcCancelled)
             UiErrorDialogCreate(Frame(), kError, {request, rename.result, rename.newName});
         if (rename.result) return;
-        if (request == GcPosted::kCharacterPaidRename) GcAddAccountCounter();
+        if (request == GcPosted::kCharacterPaidRename) GcAddPaidRename();
         End(kUiChDialogDone, &rename);
     }
 };
@@ -189,7 +189,7 @@ class PaidRename : public Rename {
 
 uint32_t UiChGetRenameCredits() {
     constexpr uint32_t kRenames = 89;  // a feature
-    return GcGetAccountFeature(kRenames) - std::min(GcGetAccountFeature(kRenames), GcGetAccountCounter());
+    return GcGetAccountFeature(kRenames) - std::min(GcGetAccountFeature(kRenames), GcGetPaidRenames());
 }
 
 UserWord UiChDeleteProc(const FrameMsg& msg, void* data, void* result) {

@@ -173,7 +173,7 @@ void GmDollLights::Render(std::span<const HGrModel> models, float cameraAngle) c
 
 GmDollBackdrop::GmDollBackdrop() {
     constexpr uint32_t kVeilFile = 122669, kShapeFile = 122670;
-    constexpr uint32_t kTinted = kGrStageModulates | kGrStageColorFromA;
+    constexpr uint32_t kTinted = kGrStageModulates | kGrStageColorFromTint;
     const Owned veil(GrTextureLoad(FileIdToName(kVeilFile))), shape(GrTextureLoad(FileIdToName(kShapeFile)));
     const GrMaterialStage stages[] = {{veil, kGrBlendAdd, kGrStageHasTransform | kTinted, 0, 0},
                                       {veil, kGrBlendAdd, kGrStageHasTransform | kTinted, 0, 1},

@@ -89,13 +89,13 @@ class Credits : public UiWindow {
         FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kList, UiViewProc, UserWord(&list));
         const HFrame chapters = FrameCreate(Frame(), kFrArrangedByParent, kChapters, UiCtlDropListProc);
         for (uint32_t chapter = 1; chapter < kConstChapters; ++chapter)
-            CtlDropListAddItem(chapters, {TextEncodeId(ConstChapterGetText3(chapter)), chapter});
+            CtlDropListAddItem(chapters, {TextEncodeId(ConstChapterGetTitle(chapter)), chapter});
     }
 
     void Show(uint32_t chapter) const {
         if (Get(kChapters)) CtlDropListFindValue(Get(kChapters), chapter);
         CtlFrameListClear(Get(kList));
-        for (uint32_t cursor = 0; const ConstCredit* credit = ConstWorldMapNextNote(chapter, cursor);)
+        for (uint32_t cursor = 0; const ConstCredit* credit = ConstCreditNext(chapter, cursor);)
             CtlFrameListAddItem(Get(kList), {0, int32_t(cursor), CreditsCategoryProc, UserWord(credit)});
     }
     bool OnMessage(uint32_t code, void* data, void*) override {

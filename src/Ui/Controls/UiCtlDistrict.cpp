@@ -310,7 +310,7 @@ class Drop : public UiWindow {
             return Entry{Entry::kAny, kGcAnyRegion, 0};
         }
         const uint32_t language = PrefGetValue(kPrefDistrictLastVisitedNonInternationalLanguage);
-        const Region* last = FindRegion(int32_t(PrefGetValue(kPrefDistrictLastVisitedNonInternationalLanguage2)));
+        const Region* last = FindRegion(int32_t(PrefGetValue(kPrefDistrictLastVisitedNonInternationalRegion)));
         if (last && last->IsOpen() && language == KeptLanguage(last->id, language))
             return Entry{Entry::kAny, last->id, language};
         const int32_t home = GcGetHomeRegion();

@@ -154,7 +154,7 @@ class ColorPicker : public CrWindow {
 
     void Refresh() {
         const uint32_t item = m_context->GetSlotItem(Slot());
-        const bool isHead = Slot() == kCrHead, isPlain = isHead && item && WearsPlainHead(ItCliItemGetGroup(item));
+        const bool isHead = Slot() == kCrHead, isPlain = isHead && item && WearsPlainHead(ItCliItemGetProfession(item));
         ItemImageMsgSetItem(Get(kIcon), {item});
         FrameContentClear(Get(kIcon));
         FrameShow(Get(kColors), !isPlain);

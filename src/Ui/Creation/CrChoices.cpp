@@ -89,7 +89,7 @@ class Profession : public CardPage {
             CardSelectAddCard(
                 cards, {UiCardLoadMaterial(kProfessionPictures + profession - 1), {0, 0, 0.8984375f, 0.876953125f}});
             CardSelectSetCardText(
-                cards, {int32_t(m_professions.size()), TextEncodeId(ConstCharGetProfessionText3(profession)), true});
+                cards, {int32_t(m_professions.size()), TextEncodeId(ConstCharGetProfessionCardText(profession)), true});
             m_professions.push_back(profession);
         }
         Mark();

@@ -41,7 +41,7 @@ CrContext::CrContext(bool isForArena, HFrame pregame)
     m_dyes.fill(kUiStartDyes[RandomGetU32() % kUiStartDyes.size()]);
 
     m_listener.Listen(kChCliProfessionsChanged, [this](const ChCliProfessions& now) {
-        if (now.agent == ChCliGetLastKind64Agent()) OnProfession(now.primary);
+        if (now.agent == ChCliGetCreatedAgent()) OnProfession(now.primary);
     });
     m_listener.Listen(kItemWent, [this](uint32_t item) { OnItem(item, false); });
     for (auto notice : {kItemCame, kItemStayed, kItemRenewed})
@@ -110,7 +110,7 @@ void CrContext::SendProfession(uint32_t profession) {
     m_professionTime = TimeGetMs();
     m_awaits = true;
     TellCanCreate();
-    ChCliSendMessage99(m_isForArena ? 0 : m_chapter, profession);
+    ChCliChooseProfession(m_isForArena ? 0 : m_chapter, profession);
     for (uint32_t slot = 0; slot < kCrSlots.size(); ++slot) ItCliSendDyePreview(kCrSlots[slot], m_dyes[slot]);
 }
 

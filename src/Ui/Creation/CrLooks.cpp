@@ -22,10 +22,10 @@ struct Kind {
     uint32_t Value(AppearanceField field, uint32_t index) const {
         if (!campaign || index >= ConstCharAppearanceRule(field, campaign, profession, sex)) return index;
         switch (field) {
-            case kAppearanceFace: return ConstCharAppearanceIndex0(index, campaign, profession, sex);
-            case kAppearanceHairColor: return ConstCharAppearanceIndex1(index, campaign, profession);
-            case kAppearanceHairStyle: return ConstCharAppearanceIndex2(index, campaign, profession, sex);
-            case kAppearanceSkinColor: return ConstCharAppearanceIndex7(index, campaign, profession);
+            case kAppearanceFace: return ConstCharFaceNumber(index, campaign, profession, sex);
+            case kAppearanceHairColor: return ConstCharHairColorNumber(index, campaign, profession);
+            case kAppearanceHairStyle: return ConstCharHairStyleNumber(index, campaign, profession, sex);
+            case kAppearanceSkinColor: return ConstCharSkinNumber(index, campaign, profession);
             default: return index;
         }
     }

@@ -28,7 +28,7 @@ struct Switches {
 };
 Switches s_switches;
 
-bool IsDeveloper() { return MsCliGetStateBit3(); }
+bool IsDeveloper() { return MsCliAllowsDeveloper(); }
 bool Flip(bool& value) { return value = !value; }
 constexpr uint32_t F(uint32_t n) { return kKeyF1 + n - 1; }
 

@@ -67,7 +67,7 @@ void OnHeroSkillKey(GmKey key) {
     const uint32_t slot = key.index % kSkillBarSlots;
     if (!hero || !ChCliGetSkillBarSkill(hero, slot).skill) return;
     if (GmViewIsSelectOnly())
-        ChCliSendMessage28(hero, slot);
+        ChCliHeroToggleSkill(hero, slot);
     else if (ChCliSkillBarSlotIsActive(hero, slot))
         ChCliSkillRequestUse(hero, slot);
     else

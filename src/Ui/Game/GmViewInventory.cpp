@@ -45,10 +45,10 @@ void OnSalvageOffered(const ItChoices& offer) {
     if (!InvGivesMaterials(offer.item) && !hasUpgrades) {
         CommCliShowCodedText(kChatError, TextEncodeId(kTextNothingToWin));
         ItCliSalvageCancel();
-    } else if (ItCliItemGetModifier606(s_salvage.tool) == kInvKitPlain) {
+    } else if (ItCliItemGetKitKind(s_salvage.tool) == kInvKitPlain) {
         isPrecious ? AskAbout(offer.item, kGmSalvageQuestion, kTextIsPrecious) : ItCliSalvageMaterials();
     } else if (flags & kItemUnidentified) {
-        AskAbout(offer.item, kGmSalvageQuestion2, kTextIsUnidentified);
+        AskAbout(offer.item, kGmUnidentifiedQuestion, kTextIsUnidentified);
     } else if (isPrecious || hasUpgrades) {
         GmViewOpenWindow(kGmSalvage, &salvage);
     } else {
@@ -58,7 +58,7 @@ void OnSalvageOffered(const ItChoices& offer) {
 
 void BeginUpgrade(const GmItemUpgrade& upgrade) {
     s_upgrade = upgrade;
-    ItCliUpgradeBegin(ItCliItemGetLinkedWord(upgrade.target), upgrade.target);
+    ItCliUpgradeBegin(ItCliItemGetOwner(upgrade.target), upgrade.target);
 }
 
 void OnUpgradeOffered(const ItChoices& offer) {
@@ -123,7 +123,7 @@ extern const GmTopic kGmInventoryTopic = {
         },
     .commands = {{kCmdBag, kInvEquipmentPack, kGmPlaying,
                   [](GmKey key) {
-                      if (!GmViewGet(kGmInventory) && !MsCliMapIsCampaign5()) OpenBag(key.index);
+                      if (!GmViewGet(kGmInventory) && !MsCliMapGivesSkills()) OpenBag(key.index);
                   }}},
     .children =
         {
@@ -135,7 +135,7 @@ extern const GmTopic kGmInventoryTopic = {
             {kGmAllBags, kFrNotifyCreated, [](const FrNotify&) { GmViewSend(kGmInventory, InventoryYieldBags); }},
             {kGmAllBags, kFrNotifyDestroyed, [](const FrNotify&) { GmViewSend(kGmInventory, InventoryRestoreBag); }},
             {kGmSalvageQuestion, kDlgMsgYes, Call<ItCliSalvageMaterials>},
-            {kGmSalvageQuestion2, kDlgMsgYes, Call<ItCliSalvageFinish>},
+            {kGmUnidentifiedQuestion, kDlgMsgYes, Call<ItCliSalvageFinish>},
             {kGmSalvageQuestion, kDlgMsgNo, Call<ItCliSalvageCancel>, 2},
         },
     .notices =

@@ -115,14 +115,14 @@ void Observe(GmKey) {
 }
 
 void ToggleItemCreation(GmKey) {
-    if (ChCliIsOwnPlayerFlag11() && MsCliGetInstanceType() == kInstanceTown) GmViewToggleWindow(kGmItemCreation);
+    if (ChCliOwnIsForArena() && MsCliGetInstanceType() == kInstanceTown) GmViewToggleWindow(kGmItemCreation);
 }
 
 void ToggleTemplates(GmKey key) {
     const GmChild window = GmNth(kGmTemplateLoadEquip, key.index);
     const bool isEquipment = window == kGmTemplateLoadEquip || window == kGmTemplateSaveEquip;
     const bool isLoading = window == kGmTemplateLoadEquip || window == kGmTemplateLoadSkill;
-    if (isEquipment && !ChCliIsOwnPlayerFlag11()) return;
+    if (isEquipment && !ChCliOwnIsForArena()) return;
     if (GmViewGet(window) || !isLoading || MsCliGetInstanceType() != kInstanceField) GmViewToggleWindow(window);
 }
 

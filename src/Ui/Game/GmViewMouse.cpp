@@ -46,7 +46,7 @@ void Click(const FrameMouseMsg& mouse) {
     FrameSetFocus(0);
     GmViewLookThroughCamera();
 
-    if ((mouse.modifiers & kAllModifiers) == kAllModifiers && MsCliGetStateBit2()) {
+    if ((mouse.modifiers & kAllModifiers) == kAllModifiers && MsCliAllowsFreeCamera()) {
         if (const AgentId agent = AvPickAgent(kAvCharacters, *s_pointer.place); AvAgentIsValid(agent))
             GmCamFollowAgent(agent);
     } else if (const AgentId agent = PickAnything(); AvAgentIsValid(agent)) {
@@ -81,7 +81,7 @@ uint32_t AcceptGift(const FrameDragMsg& drag) {
 }
 
 void Give(const FrameDragMsg& drag) {
-    if (const uint32_t item = GmDragGetItem(drag)) ChCliSendMessage86(s_pointer.hovered, item);
+    if (const uint32_t item = GmDragGetItem(drag)) ChCliGiveItem(s_pointer.hovered, item);
 }
 
 }  // namespace

@@ -26,7 +26,7 @@ void OnOwnCharacter(PlayerNumber) {
     GmViewSend(kGmSkillBar, SkBarSetAgent, ChCliGetOwnAgentId());
     for (GmChild strip : {kGmSkillUpkeep, kGmEffects}) GmViewSend(strip, EffectsWatch, ChCliGetOwnAgentId());
 }
-bool HasWeaponBar() { return MsCliGetInstanceType() != kInstanceField || !MsCliMapIsCampaign5(); }
+bool HasWeaponBar() { return MsCliGetInstanceType() != kInstanceField || !MsCliMapGivesSkills(); }
 
 // With the second level come the first points to spend.
 void OnBalanceChanged(uint32_t balance) {
@@ -79,7 +79,7 @@ extern const GmTopic kGmSkillTopic = {
              [](GmKey key) { GmSkUseSkillSlot(ChCliGetOwnAgentId(), key.index); }},
             {kCmdWeaponSet, kWeaponSets, kGmPlaying,
              [](GmKey key) { GmViewSend(kGmWeaponBar, WeaponBarSelect, key.index); }},
-            {kCmdDropBundle, 1, kGmPlaying, [](GmKey) { ChCliSendMessage50IfState(); }},
+            {kCmdDropBundle, 1, kGmPlaying, [](GmKey) { ChCliDropBundle(); }},
             {kCmdNextWeaponSet, 1, kGmPlaying,
              [](GmKey key) { GmViewSend(kGmWeaponBar, WeaponBarCycle, !key.IsReversed()); }},
         },

@@ -37,9 +37,9 @@ void Select(AgentId agent, PlayerNumber player, uint32_t flags) {
     if (AvAgentIsValid(agent)) AvSelectSetTarget(agent);
     if (!s_targeting.isSelectOnly) {
         if (CanWatchPlayer(player))
-            ChCliSendMessage72(player);
+            ChCliWatchPlayer(player);
         else if (CanWatchAgent(agent))
-            ChCliSendMessage70(agent);
+            ChCliWatchAgent(agent);
     }
     if (flags & kGmClickByMouse) GmCamResetInteractTimer();
     if (!(flags & kGmClickOnlySelects)) GmViewActOnAgent(agent, false, flags);
@@ -160,7 +160,7 @@ void GmViewActOnAgent(AgentId agent, bool isForced, uint32_t clickFlags) {
         GmCoreActionPerform(action, agent, isSingleClick);
     } else if (!isSingleClick && GmIsReportKeyDown()) {
         constexpr uint32_t kCallDead = 0, kCallTarget = 10;
-        ChCliSendMessage39(IsDead(agent) ? kCallDead : kCallTarget, agent);
+        ChCliCallOut(IsDead(agent) ? kCallDead : kCallTarget, agent);
     }
 }
 

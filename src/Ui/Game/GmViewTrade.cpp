@@ -65,7 +65,7 @@ void RequestTrade(AgentId agent) {
         return GmViewSend(kGmTrade, GmTradeView);
     if (GmViewGet(kGmTrade) && !TrdCliCancel()) return;  // the window stays as long as its trade does
     GmViewDestroy(kGmTrade);
-    ChCliSendMessage77(agent);
+    ChCliAskForTrade(agent);
 }
 
 // Dropping on the ground.
@@ -82,7 +82,7 @@ uint32_t AcceptBag(const FrameDragMsg& drag) {
 }
 
 void Drop(uint32_t item, uint32_t count) {
-    if (ItCliItemExists(item)) ChCliSendMessage48(item, count);
+    if (ItCliItemExists(item)) ChCliDropItem(item, count);
 }
 
 void DropItem(const FrameDragMsg& drag) {
@@ -97,7 +97,7 @@ void DropItem(const FrameDragMsg& drag) {
 }
 
 void DropGold(const FrameDragMsg&) {
-    if (GmGoldGetLimit(kGmGoldCarried) < 2) return ChCliSendMessage51(1);
+    if (GmGoldGetLimit(kGmGoldCarried) < 2) return ChCliDropGold(1);
     GmGoldSplitCreate(GmViewFrame(), kGmDropGold, kGmGoldCarried, kDropGold);
 }
 
@@ -148,8 +148,7 @@ extern const GmTopic kGmTradeTopic = {
             {kGmTrade, kGmTradeEnded, [](const FrNotify&) { s_lastTradeMs = TimeGetMs(); }},
             {kGmTrade, kGmTradeViewed, [](const FrNotify&) { ShowOffers(); }},
             {kGmDropQuestion, kDlgMsgYes, [](const FrNotify& box) { Drop(uint32_t(FrameGetUserData(box.child)), 1); }},
-            {kGmDropGold, kGmSplitChosen,
-             [](const FrNotify& gold) { ChCliSendMessage51(uint32_t(FrameValue(gold.data))); }},
+            {kGmDropGold, kGmSplitChosen, [](const FrNotify& gold) { ChCliDropGold(uint32_t(FrameValue(gold.data))); }},
             {kGmDropCount, kGmSplitChosen,
              [](const FrNotify& part) {
                  Drop(FrameData<GmItemCount>(part.data).item, FrameData<GmItemCount>(part.data).count);

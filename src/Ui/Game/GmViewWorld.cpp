@@ -94,14 +94,14 @@ void Prepare() {
     GmCamSetModeRequest(kGmCamObserving, !IsPlaying());
     GmCamSetModeRequest(kGmCamOverview, hasOverview);
     GmCamSetModeRequest(kGmCamInTown, MsCliGetInstanceType() == kInstanceTown);
-    if (const uint32_t marker = AvGetRequestedPlayerAgent())
+    if (const uint32_t marker = AvGetFollowedMarker())
         GmCamFollowMarker(marker);
     else
         GmCamFollowAgent(AvGetControlledAgent());
     if (GmViewIsOwnDead()) LookOnAsDead();
     TakeUpSkills();
     s_world.camera = GmCamGetCurrentView();
-    if (!IsPlaying() && !hasOverview) ChCliSendMessage36(0);
+    if (!IsPlaying() && !hasOverview) ChCliObserveFromAbove(0);
 
     GmWalkSetPlayer(IsPlaying() ? MsCliGetPlayerNumber() : 0);
     for (uint32_t flag : {kPrefShowSkillsInFloaters, kPrefMouseInvertVertical, kPrefWalkDoubleTap})
@@ -198,7 +198,7 @@ void OnShakeNearPlace(const ChCliShakeNearPlace& shake) {
 }
 
 void Cancel(GmKey) {
-    ChCliSendMessage44();
+    ChCliCancelAction();
     ChCliSendOwnLocation();
     GmWalkUpdateNow();
 }

@@ -13,7 +13,7 @@ constexpr GrArgb kUiCaption = 0xFFFFFFFF, kUiCaptionOff = 0xFFA0A0A0;
 constexpr GrArgb kUiPlainText = 0xFFF0F0F0, kUiLabelText = 0xFFFFEAB8;
 
 // A picture that is blended by its alpha, takes its model's colour, and fades with its frame.
-constexpr uint32_t kUiStageTinted = kFrStageFades | kGrStageColorFromA | kFrStageClamps;
+constexpr uint32_t kUiStageTinted = kFrStageFades | kGrStageColorFromTint | kFrStageClamps;
 constexpr FrImageLook kUiTintedLook = {kImgArgb8888, kGrBlendByAlpha, kUiStageTinted};
 constexpr FrImageLook kUiImageLook = {kImgArgb8888, kGrBlendByAlpha, kFrStageFades};
 

@@ -237,7 +237,7 @@ private:
         if (notify.childId >= kChangeName && notify.childId <= kChangeAddress && notify.code == kCtlBtnChecked)
             SetNext(kWebPage);
         if (notify.childId == kPortalNote && notify.code == kCtlTextMlLinkActivated) UiOpenWebLink(kPortalPage);
-        if (notify.childId == kWait && notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kAccountText);
+        if (notify.childId == kWait && notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kResetPassword);
         AccountScreen::OnChildNotify(notify);
     }
 
@@ -245,12 +245,12 @@ private:
         char16_t account[kUiAccountNameSize];
         GcGetLoginName(account, std::size(account));
         Wait();
-        GcAccountTextRequest(UiAccountNameTest(account, kUiAccountNameIsShort).shown.c_str());
+        GcResetPassword(UiAccountNameTest(account, kUiAccountNameIsShort).shown.c_str());
     }
     void OnPostedMessage(const FrPosted& posted) override {
         constexpr TextId kTextMailSent = 341;
         constexpr uint32_t kOnlyOnTheWeb = 84;
-        GcAccountTextResult reset;
+        GcPasswordResetResult reset;
         if (!UiReadPosted(posted, GcPosted::kPasswordReset, reset)) return;
         EndWaiting(kWait);
         if (reset.result == 0)

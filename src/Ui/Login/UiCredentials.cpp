@@ -138,7 +138,7 @@ class CredentialsPages : public UiWindow {
 
 void UiLogIn(UiCredentials&& credentials, const char16_t* character) {
     std::u16string& password = credentials.password;
-    GcSetVersionExtra(uint32_t(password.size()));
+    GcSetPasswordLength(uint32_t(password.size()));
     if (password.size() > kLongestPassword) password[kLongestPassword] = 0;
     FriendListReset();
     CtChatEditClear();

@@ -209,7 +209,7 @@ private:
     void OnStep(const FrNotify& notify) {
         switch (notify.childId) {
             case kEula:
-                GcSendLoginByte(uint32_t(FrameValue(notify.data)));
+                GcSendEulaVersion(uint32_t(FrameValue(notify.data)));
                 DestroyChild(kEula);
                 return AskForCard();
             case kMatrixCard: DestroyChild(kMatrixCard); return Finish();

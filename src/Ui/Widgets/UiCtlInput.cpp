@@ -24,7 +24,7 @@ class LabelledEdit : public UiWindow {
     void OnEnable(bool isEnabled) override { FrameEnable(Get(kEdit), isEnabled); }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kEdit && notify.code >= kCtlEditChanged && notify.code <= kCtlEditTab)
-            FrameNotifyParent(Frame(), notify.code, notify.data, notify.data2);
+            FrameNotifyParent(Frame(), notify.code, notify.data, notify.answer);
     }
     void OnArrange(const FrArrange& arrange) override {
         const Vec2 label = FrameMeasure(Get(kLabel), arrange.Size());
@@ -131,7 +131,7 @@ UserWord UiCtlTipButtonProc(const FrameMsg& msg, void* data, void* result) {
         }
         case kFrNotify:
             if (const auto& notify = FrameData<FrNotify>(data); notify.code >= kFrFirstOwnNotify) {
-                FrameNotifyParent(msg.frame, notify.code, notify.data, notify.data2);
+                FrameNotifyParent(msg.frame, notify.code, notify.data, notify.answer);
                 return 0;
             }
             break;

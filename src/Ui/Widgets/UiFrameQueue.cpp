@@ -116,8 +116,8 @@ void OnChild(HFrame queue, const FrNotify& notify) {
             if (child == s_shown || IsQueued(child)) return;
             SetTurn(child, ++s_lastTurn);
             return ShowNext();
-        case kUiQueuedAsksTurn: FrameData<uint32_t>(notify.data2) = child == s_shown; return;
-        case kUiQueuedAsksNext: FrameData<uint32_t>(notify.data2) = FindQueued(queue, child) != 0; return;
+        case kUiQueuedAsksTurn: FrameData<uint32_t>(notify.answer) = child == s_shown; return;
+        case kUiQueuedAsksNext: FrameData<uint32_t>(notify.answer) = FindQueued(queue, child) != 0; return;
     }
 }
 

@@ -33,7 +33,7 @@ enum UiQueuedNotify : uint32_t {
     kUiQueuedMakesRoom = 7,   // the same, but it stays in sight
     kUiQueuedHides = 8,       // and keeps its turn
     kUiQueuedWaitsAgain = 9,  // after one of the first two
-    kUiQueuedAsksTurn = 10,   // data2: uint32_t, whether it is the one that is shown
+    kUiQueuedAsksTurn = 10,   // answer: uint32_t, whether it is the one that is shown
     kUiQueuedAsksNext = 11,   // the same: whether another waits behind it in its queue
 };
 // What a child is told.

@@ -34,7 +34,7 @@ class Selection : public UiWindow {
 
     void OnCreate(UserWord) override {
         constexpr uint32_t kFile = 164397;
-        constexpr uint32_t kFlags = kFrStageFades | kGrStageColorFromA | kGrStageClampV;
+        constexpr uint32_t kFlags = kFrStageFades | kGrStageColorFromTint | kGrStageClampV;
         const bool isFine = FrameGetStyle(Frame(), kUiSelectionIsFine);
         const float width = isFine ? 0.051948052f : 0.12987013f;
         m_speed = isFine ? 0.2f : 0.5f;

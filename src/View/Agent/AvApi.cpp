@@ -205,7 +205,7 @@ float AvGetAgentNameHeight(AgentId agent) {
     return character ? character->TopHeight(kAboveHead) : AvGetAgentHeight(agent) + kAboveHead;
 }
 uint32_t AvGadgetGetTypeFlags(AgentId gadget) { return Ask<AvGadgetView>(gadget, &AvGadgetView::TypeFlags); }
-uint32_t AvItemGetRecord(AgentId item) { return Ask<AvItemView>(item, &AvItemView::Item); }
+uint32_t AvItemGetItem(AgentId item) { return Ask<AvItemView>(item, &AvItemView::Item); }
 
 Vec3 AvGetAgentVelocity(AgentId agent) {
     return Ask(agent, [](AvAgentView& view) {
@@ -224,10 +224,10 @@ uint32_t AvGetAgentColor(AgentId agent, bool isForText) {
 
 uint32_t AvGetAgentPlayerNumber(AgentId agent) { return Ask<AvCharView>(agent, &AvCharView::Player); }
 bool AvAgentIsPlayer(AgentId agent) { return AvGetAgentPlayerNumber(agent); }
-bool AvAgentIsMarked(AgentId agent) { return Ask<AvCharView>(agent, &AvCharView::Record).flags & kCharHenchman; }
-uint8_t AvGetAgentInfoByte(AgentId agent) { return Ask<AvCharView>(agent, &AvCharView::InfoByte); }
+bool AvAgentIsHenchman(AgentId agent) { return Ask<AvCharView>(agent, &AvCharView::Record).flags & kCharHenchman; }
+uint8_t AvGetAgentComboState(AgentId agent) { return Ask<AvCharView>(agent, &AvCharView::ComboState); }
 
-uint8_t AvGetAgentCharByte(AgentId agent) {
+uint8_t AvGetAgentTeam(AgentId agent) {
     return Ask<AvCharView>(agent, [](AvCharView& view) { return view.vitals.Told().teamColor; });
 }
 

@@ -52,7 +52,7 @@ Vec3 AvGetAgentVelocity(AgentId agent);
 float AvGetAgentHeight(AgentId agent);
 float AvGetAgentNameHeight(AgentId agent);  // above its feet: clear of its head and of its health bar
 uint32_t AvGadgetGetTypeFlags(AgentId gadget);
-uint32_t AvItemGetRecord(AgentId item);  // the item's id
+uint32_t AvItemGetItem(AgentId item);  // the item's id
 
 // Characters that are in view.
 constexpr uint32_t kAvNoAllegiance = 7;
@@ -60,9 +60,9 @@ uint32_t AvGetAllegiance(AgentId agent);  // a ChCliAllegiance, or the above
 uint32_t AvGetAgentColor(AgentId agent, bool isForText = false);
 uint32_t AvGetAgentPlayerNumber(AgentId agent);
 bool AvAgentIsPlayer(AgentId agent);
-bool AvAgentIsMarked(AgentId agent);  // as a henchman
-uint8_t AvGetAgentInfoByte(AgentId agent);
-uint8_t AvGetAgentCharByte(AgentId agent);  // its team's colour
+bool AvAgentIsHenchman(AgentId agent);  // as a henchman
+uint8_t AvGetAgentComboState(AgentId agent);
+uint8_t AvGetAgentTeam(AgentId agent);  // its team's colour
 
 // A copy of how it looks, for a window. Both are null without a view.
 struct AvLookCopy {

@@ -162,8 +162,8 @@ class StateViews : public IdleViews {
     void AvSetMeterValue(AgentId agent, AvMeterKind meter, float fraction) override {
         ChangeData(agent, [=](CharData& data) { data.meters[meter].shown = fraction; });
     }
-    void AvSetNextActionFlag(AgentId agent) override {
-        if (AvCharLookup(agent)) AvCharSetNextActionFlag();
+    void AvAlternateNextAttack(AgentId agent) override {
+        if (AvCharLookup(agent)) AvCharAlternateNextAttack();
     }
     void AvSetAttackTiming(AgentId agent, float time, float speed) override {
         WithChar(agent, [=](AvCharView& view) { view.deeds.SetAttackTiming(time, speed); });

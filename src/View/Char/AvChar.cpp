@@ -62,7 +62,7 @@ AvCharView::AvCharView(AgentId id, OwnerCode owner, PlayerNumber player)
       m_allegiance(ChCliAgentGetAllegiance(id)) {
     SetDead(HasStatus(kStatusDead));
     look.Build();
-    HasStatus(kStatusPoseA) && !m_isDead ? motion.BeginSpecialIdle() : motion.PlayIdle();
+    HasStatus(kStatusLurks) && !m_isDead ? motion.BeginSpecialIdle() : motion.PlayIdle();
     motion.StartIdleTimer();
     UpdateAllyFlag();
 }
@@ -150,9 +150,9 @@ void AvCharView::ShowAnew() {
     AvSelectRefresh(Id());
 }
 
-void AvCharView::SetInfoByte(uint8_t value) {
-    m_infoByte = value;
-    FrameBroadcast(kAvInfoByteChanged, {Id(), value});
+void AvCharView::SetComboState(uint8_t value) {
+    m_comboState = value;
+    FrameBroadcast(kAvComboStateChanged, {Id(), value});
 }
 
 void AvCharView::UpdateAllyFlag() {
@@ -207,9 +207,10 @@ void AvCharView::SetStatus(uint32_t status) {
     const uint32_t changed = std::exchange(vitals.Shown().status, status) ^ status;
     if (changed & kStatusDead) (status & kStatusDead) ? Die() : Rise();
     if (!m_isDead) {
-        if (changed & kStatusPoseA) (status & kStatusPoseA) ? motion.Play(CharState::kEnterA) : motion.EndSpecialIdle();
-        if (changed & kStatusPoseB) motion.Play(status & kStatusPoseB ? CharState::kEnterB : CharState::kLeaveB);
-        if (changed & kStatusPoseC) motion.Play(status & kStatusPoseC ? CharState::kEnterC : CharState::kLeaveC);
+        if (changed & kStatusLurks) (status & kStatusLurks) ? motion.Play(CharState::kLurk) : motion.EndSpecialIdle();
+        if (changed & kStatusSits) motion.Play(status & kStatusSits ? CharState::kSitDown : CharState::kSitEnd);
+        if (changed & kStatusCrouches)
+            motion.Play(status & kStatusCrouches ? CharState::kCrouch : CharState::kCrouchEnd);
     }
     if (changed & (kStatusHolds | kStatusWeaponSpell)) gear.Refresh();
     if (changed & kStatusCorpseUsed || changed & kStatusHasSign) look.AttachSigns();

@@ -49,10 +49,10 @@ public:
     uint32_t GetProfession(uint32_t which) const;
     uint32_t GetColor(bool isForText) const;
     CodedString GetDisplayName() const;
-    uint8_t InfoByte() const { return m_infoByte; }
+    uint8_t ComboState() const { return m_comboState; }
 
     void SetAllegiance(ChCliAllegiance allegiance);
-    void SetInfoByte(uint8_t value);
+    void SetComboState(uint8_t value);
     void UpdateAllyFlag();
     void RefreshBusy();
 
@@ -102,7 +102,7 @@ private:
     const bool m_isOwn = false;
     bool m_isControlled = false, m_isInParty = false, m_isBusy = false;
     ChCliAllegiance m_allegiance = kAllegianceNeutral;
-    uint8_t m_infoByte = 0;
+    uint8_t m_comboState = 0;
 
     bool m_isDead = false, m_mustFall = false;
     std::vector<AgentId> m_loot;

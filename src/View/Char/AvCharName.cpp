@@ -36,7 +36,7 @@ uint32_t AvCharView::GetColor(bool isForText) const {
         return m_isOwn ? kOwnInTown : ChCliPlayerGetGroupBlock(m_player).kind > 1 ? kGroupedInTown : kAloneInTown;
     if (AvMapGetInstanceType() == kAvInField && AvMapShowsTeamColors()) {
         if (const uint32_t team = vitals.Told().teamColor) {
-            const uint32_t color = isForText ? ConstColorGetTeamColor2(team) : ConstColorGetTeamColor(team);
+            const uint32_t color = isForText ? ConstColorGetTeamTextColor(team) : ConstColorGetTeamColor(team);
             return m_isDead ? Dimmed(color) : color;
         }
         if (IsHostile() && HasSides()) return kGrey;

@@ -54,7 +54,7 @@ CharAction::~CharAction() {
     Close(*this);
 }
 
-void AvCharSetNextActionFlag() { s_order.isNextAlternate = true; }
+void AvCharAlternateNextAttack() { s_order.isNextAlternate = true; }
 CharAction* AvCharGetOpenReport() { return s_order.openReport; }
 
 void AvCharDefer(void (*callback)()) {

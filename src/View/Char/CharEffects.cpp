@@ -30,7 +30,7 @@ public:
         m_view.links.Attach(CharLink::kAura, ConstAuraGet(it.aura).file, it.aura, kCharLinkFits);
     }
     void operator()(const AvEffect::Quake&) { FrameBroadcast(kChCliShakeNearAgent, {{16, 0.25f}, m_view.Id()}); }
-    void operator()(const AvEffect::Indicator& it) { m_view.SetInfoByte(uint8_t(it.value)); }
+    void operator()(const AvEffect::Indicator& it) { m_view.SetComboState(uint8_t(it.value)); }
     void operator()(const AvEffect::Allegiance& it) { m_view.SetAllegiance(ChCliAllegiance(it.allegiance)); }
     void operator()(const AvEffect::KnockDown& it) { m_view.motion.KnockDown(it.seconds); }
 
@@ -68,8 +68,8 @@ public:
         m_view.motion.Engage();
         if (m_actor) {
             m_actor->motion.Engage();
-            AvPlayScriptSound(m_actor->gear.SoundClass(), m_view.deeds.RandomHitMaterial(), it.how,
-                              {m_view.Position(), m_view.IsControlled() || m_actor->IsControlled()});
+            AvPlayAvoidedSound(m_actor->gear.SoundClass(), m_view.deeds.RandomHitMaterial(), it.how,
+                               {m_view.Position(), m_view.IsControlled() || m_actor->IsControlled()});
         }
         if (it.how == kBlocked) m_view.deeds.ShowImpact(it.other, CharImpact::kBlocked);
         if (AvIsControlled(it.other))
@@ -157,7 +157,7 @@ CharEffect& CharEffects::Add() {
 void CharEffects::Queue(const AvCharEffect& effect) {
     if (const auto* indicator = std::get_if<AvEffect::Indicator>(&effect)) {
         m_queue.remove_if(Is<AvEffect::Indicator>);
-        if (!indicator->value) return m_view.SetInfoByte(0);
+        if (!indicator->value) return m_view.SetComboState(0);
     }
     Add().what = effect;
 }

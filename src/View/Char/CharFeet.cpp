@@ -58,9 +58,9 @@ void CharFeet::Step(uint32_t foot) {
         const Vec2 ahead = m_view.Velocity() * kDustAhead;
         m_view.sparks.Submit({.file = DustOf(surface), .place = position + Vec3{ahead.x, ahead.y, 0}});
     }
-    AvPlayTableSound(m_view.Model(), foot, m_view.GetProfession(0), surface / 4, m_view.SoundPlace());
-    AvPlayStatusSound(false, m_view.look.HitMaterial(kEquipLegs) | m_view.look.HitMaterial(kEquipChest),
-                      m_view.SoundPlace());
+    AvPlayStepSound(m_view.Model(), foot, m_view.GetProfession(0), surface / 4, m_view.SoundPlace());
+    AvPlayArmorSound(false, m_view.look.HitMaterial(kEquipLegs) | m_view.look.HitMaterial(kEquipChest),
+                     m_view.SoundPlace());
 
     const std::optional<Vec3> sole =
         m_view.Has(kAvIsDrawn) ? AvGetLinkPoint(m_view.Model(), kFeet[foot]) : std::nullopt;
@@ -78,7 +78,7 @@ void CharFeet::UpdateWater() {
     const bool waded = std::exchange(m_wades, m_view.motion.Has(kCharMoves));
     const bool isSeen = m_isInWater && m_view.IsControlled() && !m_view.HasStatus(kStatusDead);
     const bool hadWake = std::exchange(m_hasWake, isSeen);
-    const auto& water = kWaters[MapGetEnvValue() % std::size(kWaters)];
+    const auto& water = kWaters[MapGetWaterKind() % std::size(kWaters)];
     if (isSeen && !wasInWater) m_view.sparks.Play(water.splash);
     if (isSeen && !hadWake)
         m_view.sparks.Submit(
@@ -95,7 +95,7 @@ uint32_t CharFeet::WakeSequence() const {
 bool CharFeet::DrawShadow(float seconds) {
     const float distance = AvCameraDistance(m_view.Position());
     if (ModelGetFileFlags(m_view.Model()) & kModelFileCastsNoShadow || !m_view.frame.models ||
-        distance >= kAvShadowDistance || m_view.HasStatus(kStatusPoseA)) {
+        distance >= kAvShadowDistance || m_view.HasStatus(kStatusLurks)) {
         DropShadow();
         return false;
     }

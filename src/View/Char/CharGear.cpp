@@ -70,11 +70,11 @@ CharGear::Shown CharGear::ShowItems() {
     m_mainType = TypeOf(MainItem());
     const Weapon weapon = WeaponOf(m_mainType);
     m_soundClass =
-        weapon.soundClass == kByDamage ? AvSoundClassOfType(ItCliItemGetModifier587(MainItem())) : weapon.soundClass;
+        weapon.soundClass == kByDamage ? AvSoundClassOfType(ItCliItemGetDamageKind(MainItem())) : weapon.soundClass;
     if (TypeOf(m_hands[kEquipOffHand]) == kItemTypeShield && m_mainType != kItemTypeWand &&
         m_mainType != kItemTypeSpear)
         return {.stance = kShield};
-    return {.stance = m_mainType == kItemTypeBundle && ItCliItemGetModifier598(MainItem()) ? kHammer : weapon.stance};
+    return {.stance = m_mainType == kItemTypeBundle && ItCliItemGetGrip(MainItem()) ? kHammer : weapon.stance};
 }
 
 void CharGear::ShowHeldObject(Shown& shown) const {

@@ -51,7 +51,7 @@ void Show(HGrModel model, const Vec3& place, float scale, GrArgb color, std::vec
 
 void CharHealthBar::Startup() {
     constexpr uint32_t kClamped = kGrStageClampU | kGrStageClampV;
-    constexpr uint32_t kColored = kClamped | kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA;
+    constexpr uint32_t kColored = kClamped | kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint;
     constexpr uint32_t kFlags = kGrMaterialTwoSided | kGrMaterialIgnoresHaze | kGrMaterialWaitForTextures;
     const Owned bar(GrTextureLoad(FileIdToName(kBarFile))), arrow(GrTextureLoad(FileIdToName(kArrowFile)));
 

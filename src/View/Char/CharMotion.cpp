@@ -61,8 +61,8 @@ CharState CharMotion::MovementState() const {
 
 void CharMotion::PlayIdle() {
     if (m_view.IsDead()) return Play(kDead);
-    if (m_view.HasStatus(kStatusPoseC)) return Play(kIdleC);
-    if (m_view.HasStatus(kStatusPoseB)) return Play(kIdleB);
+    if (m_view.HasStatus(kStatusCrouches)) return Play(kCrouchIdle);
+    if (m_view.HasStatus(kStatusSits)) return Play(kSitIdle);
     if (m_isEngaged || (m_view.Record().flags & kCharIsRestless && ChanceInEight(2)))
         return Play(ChanceInEight(5) ? kReadyFidget : kReady);
     Play(kIdle);
@@ -144,10 +144,10 @@ void CharMotion::BeginChosenSequence() {
 
 void CharMotion::OnSequenceEnd() {
     switch (m_state) {
-        case kIdleC:
-        case kFidgetC: return Play(kIdleC);
-        case kIdleB:
-        case kFidgetB: return Play(kIdleB);
+        case kCrouchIdle:
+        case kCrouchFidget: return Play(kCrouchIdle);
+        case kSitIdle:
+        case kSitFidget: return Play(kSitIdle);
         case kIdle:
         case kFidget: return Play(kIdle);
         case kReady: return m_isEngaged ? Play(ChanceInEight(5) ? kReadyFidget : kReady) : PlayIdle();
@@ -164,7 +164,7 @@ void CharMotion::OnSequenceEnd() {
         case kDying: return m_view.OnCameToRest();
         default: break;
     }
-    if (IsAmong(m_state, kEnterC, kIdleA)) return PlayDefault();
+    if (IsAmong(m_state, kCrouch, kEmerge)) return PlayDefault();
     if (IsAmong(m_state, kWalk, kWalkBackRight) || IsAmong(m_state, kRun, kSprint)) return Start(m_sequence, kAvNever);
     if (IsAmong(m_state, kAttackHold, kCastEnd)) return Play(m_state);
     if (IsAmong(m_state, kAttack, kCastQuick)) {
@@ -187,8 +187,8 @@ void CharMotion::StartIdleTimer() {
 }
 
 void CharMotion::Fidget() {
-    if (m_state == kIdleB) return Play(kFidgetB);
-    if (m_state == kIdleC) return Play(kFidgetC);
+    if (m_state == kSitIdle) return Play(kSitFidget);
+    if (m_state == kCrouchIdle) return Play(kCrouchFidget);
     if (m_state != kIdle) return;
     if (m_view.Record().flags & kCharBystander)
         if (const std::optional<uint32_t> id = m_view.look.AnimSet().RandomIdleVariant())
@@ -202,11 +202,11 @@ void CharMotion::BeginSpecialIdle() {
     m_hasSpecialIdle = true;
     const size_t row = m_view.vitals.Shown().specialIdle - 1u;
     const std::optional<CharSequence> special = row < std::size(kSequences) ? FindById(kSequences[row]) : std::nullopt;
-    special ? Set(kIdleA, *special) : Play(kIdleA);
+    special ? Set(kEmerge, *special) : Play(kEmerge);
 }
 
 void CharMotion::EndSpecialIdle() {
-    if (!m_hasSpecialIdle) Play(kIdleA);
+    if (!m_hasSpecialIdle) Play(kEmerge);
 }
 
 // Fighting.
@@ -229,7 +229,7 @@ void CharMotion::Disengage() {
 void CharMotion::Flinch(bool isHeavy) {
     constexpr ModelBlend kHeavy = {0, 0.4f, 0.1f, 0.3f, 0.8f}, kLight = {0, 0.25f, 0.05f, 0.2f, 0.5f};
     if (Has(kCharIsDown) || m_view.IsDead()) return;
-    if (const std::optional<CharSequence> flinch = Find(m_view.HasStatus(kStatusPoseC) ? kFlinchC : kFlinch))
+    if (const std::optional<CharSequence> flinch = Find(m_view.HasStatus(kStatusCrouches) ? kCrouchFlinch : kFlinch))
         ModelBlendSequence(m_view.Model(), uint32_t(flinch->index), isHeavy ? kHeavy : kLight);
 }
 

@@ -98,7 +98,7 @@ private:
 };
 
 // For all characters.
-void AvCharSetNextActionFlag();  // the next attack is an alternate one
+void AvCharAlternateNextAttack();  // the next attack is an alternate one
 void AvCharDefer(void (*callback)());
 bool AvCharIsLagging();
 CharAction* AvCharGetOpenReport();  // that an effect would belong to now

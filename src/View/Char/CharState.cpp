@@ -11,23 +11,23 @@ constexpr uint32_t kLoops = 0, kOnce = kModelPlayOnce,
                    kLastPose = kModelPlayOnce | kModelPlayFromEnd | kModelPlayAtOnce;
 
 constexpr Row kStates[] = {
-    {{NameKey("trtidl"), kNone}, 0, kLoops, 0},                                         // kIdleC
-    {{NameKey("sitidl"), kNone}, 0, kLoops, 0},                                         // kIdleB
+    {{NameKey("trtidl"), kNone}, 0, kLoops, 0},                                         // kCrouchIdle
+    {{NameKey("sitidl"), kNone}, 0, kLoops, 0},                                         // kSitIdle
     {{NameKey("stdidl"), kNone}, 0, kLoops, 0},                                         // kIdle
     {{NameKey("stdalt"), kNone}, 1, kLoops, 0, Row::kKeepsAttack},                      // kReady
-    {{NameKey("fidtrt"), kNone}, 16, kOnce, 0},                                         // kFidgetC
-    {{NameKey("fidsit"), NameKey("sitfdl")}, 16, kOnce, 0},                             // kFidgetB
+    {{NameKey("fidtrt"), kNone}, 16, kOnce, 0},                                         // kCrouchFidget
+    {{NameKey("fidsit"), NameKey("sitfdl")}, 16, kOnce, 0},                             // kSitFidget
     {{NameKey("fididl"), kNone}, 16, kOnce, 0},                                         // kFidget
     {{NameKey("fidalt"), kNone}, 17, kOnce, 0, Row::kKeepsAttack},                      // kReadyFidget
-    {{NameKey("turtle"), kNone}, 24, kOnce, 0},                                         // kEnterC
-    {{NameKey("stdtrt"), kNone}, 24, kOnce, 0},                                         // kLeaveC
-    {{NameKey("sit"), kNone}, 24, kOnce, 0},                                            // kEnterB
-    {{NameKey("stdsit"), kNone}, 24, kOnce, 0},                                         // kLeaveB
+    {{NameKey("turtle"), kNone}, 24, kOnce, 0},                                         // kCrouch
+    {{NameKey("stdtrt"), kNone}, 24, kOnce, 0},                                         // kCrouchEnd
+    {{NameKey("sit"), kNone}, 24, kOnce, 0},                                            // kSitDown
+    {{NameKey("stdsit"), kNone}, 24, kOnce, 0},                                         // kSitEnd
     {{kNone, kNone}, 32, kOnce, 0},                                                     // kGesture
     {{kNone, kNone}, 32, kLoops, 0},                                                    // kGestureLoop
-    {{NameKey("lurk"), kNone}, 48, kOnce, 0},                                           // kEnterA
+    {{NameKey("lurk"), kNone}, 48, kOnce, 0},                                           // kLurk
     {{NameKey("form"), kNone}, 48, kOnce, 0},                                           // kTransform
-    {{NameKey("unlurk"), kNone}, 48, kOnce, 0},                                         // kIdleA
+    {{NameKey("unlurk"), kNone}, 48, kOnce, 0},                                         // kEmerge
     {{NameKey("wlkfor"), kNone}, 64, kLoops, kCharMoves},                               // kWalk
     {{NameKey("wlkbak"), kNone}, 64, kLoops, kCharMoves},                               // kWalkBack
     {{NameKey("wlkblt"), kNone}, 64, kLoops, kCharMoves},                               // kWalkBackLeft
@@ -65,7 +65,7 @@ constexpr Row kStates[] = {
     {{NameKey("spcstd"), kNone}, 288, kOnce, kCharCasts},                               // kCastAtTarget
     {{NameKey("spfast"), NameKey("spfst")}, 288, kOnce, kCharCasts},                    // kCastQuick
     {{NameKey("struck"), kNone}, 384, kOnce, 0},                                        // kFlinch
-    {{NameKey("trtstr"), kNone}, 384, kOnce, 0},                                        // kFlinchC
+    {{NameKey("trtstr"), kNone}, 384, kOnce, 0},                                        // kCrouchFlinch
     {{NameKey("struck"), NameKey("reacts")}, 512, kOnce, kCharIsDown | kCharWaits},     // kStagger
     {{NameKey("fall"), kNone}, 513, kOnce, kCharIsDown | kCharWaits},                   // kFall
     {{NameKey("falidl"), kNone}, 512, kLoops, kCharIsDown | kCharWaits},                // kLieDown

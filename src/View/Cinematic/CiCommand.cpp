@@ -15,11 +15,11 @@ constexpr CiCommand kCommands[] = {
     {kFadeOut, {kShort}},                                         // ms
     {kFadeOutColor, {kShort, kByte}},                             // ms, colour
     {kSoundChannelFade, {kByte, kByte, kShort}},                  // channel, percent, ms
-    {kSoundPlayChannel1, {kWord, kByte}},                         // file, volume in percent
+    {kSoundPlayWorld, {kWord, kByte}},                            // file, volume in percent
     {kSoundPlayAtCharacter, {kWord, kWord, kByte}},               // character, file, volume
-    {kSoundPlayChannel3, {kWord, kByte}},
+    {kSoundPlayMusic, {kWord, kByte}},
     {kSoundPlayAtPosition, {kWord, kWord, kByte}},  // position, file, volume
-    {kSoundPlayChannel4, {kWord, kByte}},
+    {kSoundPlaySpeech, {kWord, kByte}},
     {kCharacterSpeak, {kWord, kWord, kByte}},                             // character, file, volume
     {kEnvironmentFade, {kShort, kShort, kShort}},                         // from, to, ms
     {kCameraShake, {kByte, kWord}},                                       // strength, ms

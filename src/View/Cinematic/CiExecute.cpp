@@ -60,9 +60,9 @@ void Cinematic::Execute(const Event& event) {
         case kCameraHeightReset: m_camera.heightOffset = 0; return;
 
         case kSoundChannelFade: return FadeChannel(a, b, c);
-        case kSoundPlayChannel1: PlaySound(kSndChannelWorld, a, b); return;
-        case kSoundPlayChannel3: PlaySound(kSndChannelMusic, a, b); return;
-        case kSoundPlayChannel4: PlaySound(kSndChannelSpeech, a, b); return;
+        case kSoundPlayWorld: PlaySound(kSndChannelWorld, a, b); return;
+        case kSoundPlayMusic: PlaySound(kSndChannelMusic, a, b); return;
+        case kSoundPlaySpeech: PlaySound(kSndChannelSpeech, a, b); return;
         case kSoundPlayAtCharacter: PlaySound(kSndChannelWorld, b, c, PlaceOfCharacter(a)); return;
         case kSoundPlayAtPosition: {
             const Vec3* place = m_tokens.FindPosition(a);

@@ -112,9 +112,10 @@ bool CIComposite::ResolveCostume(uint32_t slot, uint32_t ownFile) {
     CompositeId costume = SlotsUnder(slot).empty() ? 0 : ownFile;
     if (const uint32_t worn = over == kEquipNone ? 0 : Record(over).file) {
         if (over == kEquipCostumeHead) {
-            if (const uint32_t row = ConstCostumeFindRow59(worn, 0)) costume = ConstCostumeGet59(row, column);
-        } else if (const uint32_t row = ConstCostumeFindRow23(worn, 0)) {
-            costume = ConstCostumeGet23(row, uint32_t(std::ranges::find(kUnderCostume, slot) - kUnderCostume), column);
+            if (const uint32_t row = ConstCostumeFindHeadRow(worn, 0)) costume = ConstCostumeGetHead(row, column);
+        } else if (const uint32_t row = ConstCostumeFindBodyRow(worn, 0)) {
+            costume =
+                ConstCostumeGetBody(row, uint32_t(std::ranges::find(kUnderCostume, slot) - kUnderCostume), column);
         }
     }
     return std::exchange(m_slots[slot].costume, costume) || costume;

@@ -46,7 +46,7 @@ void CpsApplyTexture(HGrTexture texture, CpsSizeClass size, uint32_t team, const
     GrTextureAdjustColor(texture, color);
     if (!cape) return;
 
-    if (const uint32_t pattern = ConstGuildGetEmblem(cape->pattern)) {
+    if (const uint32_t pattern = ConstGuildGetCapePattern(cape->pattern)) {
         color.brightness -= kTeamPatternDarker;
         const Owned dyed = CpsTexDyedCopy(background, team ? color : CapeColor(cape->patternColor), load(pattern));
         GrTextureBltAll(texture, {}, dyed, kCpsBltColors);
@@ -54,7 +54,7 @@ void CpsApplyTexture(HGrTexture texture, CpsSizeClass size, uint32_t team, const
     // Designs come from servers. A trim that we don't know is left out, as an unknown pattern or emblem is.
     if (cape->trim && cape->trim <= std::size(kTrims))
         AddOrnament(texture, {}, load(shape.trim), kTrims[cape->trim - 1]);
-    if (const uint32_t emblem = ConstWorldGetFileRef(cape->emblem)) {
+    if (const uint32_t emblem = ConstGuildGetCapeEmblem(cape->emblem)) {
         const uint32_t middle = ConstCompositeGetRect(kCpsAtlasCape).width / 6 * 4;
         AddOrnament(texture, {(middle - kEmblemWidth / 2) >> isHalf, 0}, load(emblem), CapeColor(cape->emblemColor));
     }

@@ -85,7 +85,7 @@ const CompositeRecord* CpsDataGetRecord(CompositeId id) {
 
 uint32_t CpsDataGetComponent(CompositeId id) {
     const uint32_t compositeClass = CpsGetClass(id);
-    return compositeClass < kConstCompositeClasses ? ConstCompositeGetValue(compositeClass) : kComponentNone;
+    return compositeClass < kConstCompositeClasses ? ConstCompositeGetComponent(compositeClass) : kComponentNone;
 }
 
 uint32_t CpsDataGetHomeRace(uint32_t profession) {

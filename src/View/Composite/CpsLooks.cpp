@@ -18,7 +18,7 @@ auto Pick(const CpsBuild& build, LooksChoice choice, ChoicesOf choicesOf) {
 CompositeId PickFromList(const CpsBuild& build, LooksChoice choice, CpsList list) {
     return Pick(build, choice, [&](uint32_t race) { return CpsGetCompositeList(list, race, build.profession); });
 }
-GrColorChange PickColor(const CpsBuild& build, uint32_t number, decltype(ConstCharAppearanceSplit1)* split,
+GrColorChange PickColor(const CpsBuild& build, uint32_t number, decltype(ConstCharHairColorChoice)* split,
                         decltype(ConstColorSkinGetPalette)* palette) {
     const LooksChoice choice = build.profession ? split(number, build.profession) : LooksChoice{number, build.race};
     return ConstColorDecode(
@@ -69,18 +69,17 @@ CompositeId CpsBuild::Face(AppearanceWord word) const {
 
 CompositeId CpsBuild::Hair(AppearanceWord word) const {
     const uint32_t number = CharDataUnpackField(kAppearanceHairStyle, word);
-    return PickFromList(*this,
-                        profession ? ConstCharAppearanceSplit2(number, profession, sex) : LooksChoice{number, race},
-                        HairOf(sex));
+    return PickFromList(
+        *this, profession ? ConstCharHairStyleChoice(number, profession, sex) : LooksChoice{number, race}, HairOf(sex));
 }
 
 GrColorChange CpsBuild::SkinColor(AppearanceWord word) const {
-    return PickColor(*this, CharDataUnpackField(kAppearanceSkinColor, word), ConstCharAppearanceSplit7,
+    return PickColor(*this, CharDataUnpackField(kAppearanceSkinColor, word), ConstCharSkinChoice,
                      ConstColorSkinGetPalette);
 }
 
 GrColorChange CpsBuild::HairColor(AppearanceWord word) const {
-    return PickColor(*this, CharDataUnpackField(kAppearanceHairColor, word), ConstCharAppearanceSplit1,
+    return PickColor(*this, CharDataUnpackField(kAppearanceHairColor, word), ConstCharHairColorChoice,
                      ConstColorHairGetPalette);
 }
 

@@ -166,8 +166,8 @@ void CICompositePlayer::SetItem(CompositeId id, uint32_t dye, uint32_t itemFlags
     item.SetItemDye(dye, itemFlags, tint);
     Repaint(Bit(*component));
     if (Profession() == 0) return;
-    if (ConstCostumeFindRow23(id, Profession() - 1) == kCostumeRowWithHead) Hide(kWholeHead);
-    if (std::ranges::count(kMaskRows, ConstCostumeFindRow59(id, Profession() - 1))) Hide(Bit(kCpsFace));
+    if (ConstCostumeFindBodyRow(id, Profession() - 1) == kCostumeRowWithHead) Hide(kWholeHead);
+    if (std::ranges::count(kMaskRows, ConstCostumeFindHeadRow(id, Profession() - 1))) Hide(Bit(kCpsFace));
 }
 
 void CICompositePlayer::ClearItems() { ClearItems(kAll); }

@@ -92,7 +92,7 @@ void CpsTexCacheClear() { s_cache.clear(); }
 
 HGrTexture CpsTexCreate(CpsAtlas atlas, CpsSizeClass size) {
     const ImgSize sides = ImgCalcLevelSize(ConstCompositeGetRect(atlas), size == kCpsHalfSize);
-    return GrTextureCreateEmpty(ConstCompositeGetValue2(atlas), sides, 0,
+    return GrTextureCreateEmpty(ConstCompositeGetFormat(atlas), sides, 0,
                                 kGrTextureIsWritable | (size == kCpsHalfSize ? uint32_t(kGrTextureIsFiner) : 0));
 }
 

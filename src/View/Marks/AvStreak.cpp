@@ -28,7 +28,7 @@ Owned<HGrMaterial> CreateMaterial(const ConstStreak& kind) {
     const Owned texture(kind.file ? GrTextureLoad(FileIdToName(kind.file), kGrTextureIsWritable)
                                   : GrTextureCreateSolidEx(kPlainColor, kGrTextureIsWritable));
     GrTextureAdjustColor(texture, ConstColorToHsvAdjust(kind.hue, kind.saturation, kind.value));
-    const GrMaterialStage stage = {texture, kGrBlendByAlpha, kGrStageModulates | kGrStageAlphaFromB};
+    const GrMaterialStage stage = {texture, kGrBlendByAlpha, kGrStageModulates | kGrStageAlphaFromLight};
     return Owned(
         GrMaterialCreate({&stage, 1}, kGrMaterialWaitForTextures | kGrMaterialKeepsDepth | kGrMaterialTwoSided));
 }

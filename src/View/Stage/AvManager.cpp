@@ -156,7 +156,7 @@ std::vector<AgentId> AvEnumAgentsInRect(const Vec4& rect, uint32_t mask) {
 
 AgentId AvGetControlledAgent() { return AvAgentLookup(s_stage.controlled) ? s_stage.controlled : 0; }
 bool AvIsControlled(AgentId agent) { return agent && agent == s_stage.controlled; }
-uint32_t AvGetRequestedPlayerAgent() { return s_stage.followedMarker; }
+uint32_t AvGetFollowedMarker() { return s_stage.followedMarker; }
 bool AvIsSpectating() { return MsCliIsObserving() || s_stage.followsOther; }
 void AvSetFocusPoint(const Vec3& point) { s_stage.focus = point; }
 const Vec3& AvGetFocusPoint() { return s_stage.focus; }

@@ -42,7 +42,7 @@ std::span<const HGrModel> AvGetDrawnModels(const AvAgentView& view);
 // Whom the camera follows: an agent, or a marker of the map.
 AgentId AvGetControlledAgent();  // 0 unless it has a view
 bool AvIsControlled(AgentId agent);
-uint32_t AvGetRequestedPlayerAgent();  // the marker, or 0
+uint32_t AvGetFollowedMarker();  // the marker, or 0
 void AvManagerFollow(AgentId agent, uint32_t marker);
 bool AvIsSpectating();  // that isn't the player's own character
 void AvSetFocusPoint(const Vec3& point);

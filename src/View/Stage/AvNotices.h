@@ -27,7 +27,7 @@ struct AvProfessions {
     uint32_t primary, secondary;
 };
 constexpr UiEventCode<AvStatusChange> kAvStatusChanged{0x10000009};
-constexpr UiEventCode<AvAgentValue> kAvInfoByteChanged{0x1000000A};
+constexpr UiEventCode<AvAgentValue> kAvComboStateChanged{0x1000000A};
 constexpr UiEventCode<AvAgentValue> kAvLevelChanged{0x10000014};
 constexpr UiEventCode<AvProfessions> kAvProfessionsChanged{0x1000001D};
 

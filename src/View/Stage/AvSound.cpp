@@ -107,7 +107,7 @@ void AvPlayModelSound(HModel model, AvModelSound sound, const AvSoundPlace& plac
     PlayKeyed(model, kAvModelSoundKeys[size_t(sound)], place);
 }
 
-void AvPlayTableSound(HModel model, uint32_t foot, uint32_t profession, uint32_t surface, const AvSoundPlace& place) {
+void AvPlayStepSound(HModel model, uint32_t foot, uint32_t profession, uint32_t surface, const AvSoundPlace& place) {
     constexpr uint32_t kUsualGait = 2;
     if (surface && surface <= kAvStepSurfaces && profession <= kAvStepProfessions)
         PlayKeyed(model, AvStepSoundKey(foot, profession ? profession : kUsualGait, surface), place);
@@ -131,7 +131,7 @@ void AvPlayHitSound(HModel attacker, const AvHit& hit, const AvSoundPlace& place
                hit.distanceScale);
 }
 
-void AvPlayScriptSound(uint32_t weaponClass, uint32_t materials, uint32_t howAvoided, const AvSoundPlace& place) {
+void AvPlayAvoidedSound(uint32_t weaponClass, uint32_t materials, uint32_t howAvoided, const AvSoundPlace& place) {
     constexpr uint32_t kAvoided = 276806, kWeaponKey = NameKey("srctype"), kHowKey = NameKey("mistype"),
                        kMaterialKey = NameKey("tgttype");
     const ScriptValue values[] = {
@@ -139,7 +139,7 @@ void AvPlayScriptSound(uint32_t weaponClass, uint32_t materials, uint32_t howAvo
     PlayScript(FileIdToName(kAvoided), place, values);
 }
 
-void AvPlayStatusSound(bool isSecondSet, uint32_t materials, const AvSoundPlace& place) {
+void AvPlayArmorSound(bool isSecondSet, uint32_t materials, const AvSoundPlace& place) {
     constexpr struct {
         uint32_t material, files[2];
     } kSounds[] = {

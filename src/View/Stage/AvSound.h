@@ -17,7 +17,7 @@ void AvPlayFlightSound(const Vec3& start, const Vec3& target, float seconds, boo
 // One of those that a model's file lists under a key; see AvSoundKeys.h.
 enum class AvModelSound { kImpact, kSecond, kSlightPain, kPain, kGreatPain, kSwing };
 void AvPlayModelSound(HModel model, AvModelSound sound, const AvSoundPlace& place);  // the model may be null
-void AvPlayTableSound(HModel model, uint32_t foot, uint32_t profession, uint32_t surface, const AvSoundPlace& place);
+void AvPlayStepSound(HModel model, uint32_t foot, uint32_t profession, uint32_t surface, const AvSoundPlace& place);
 
 // Weapons have classes; what they hit is made of materials, a bit each.
 uint32_t AvSoundClassOfType(uint32_t damageType);
@@ -27,5 +27,5 @@ struct AvHit {
     bool isCritical, isDeadly;
 };
 void AvPlayHitSound(HModel attacker, const AvHit& hit, const AvSoundPlace& place);
-void AvPlayScriptSound(uint32_t weaponClass, uint32_t materials, uint32_t howAvoided, const AvSoundPlace& place);
-void AvPlayStatusSound(bool isSecondSet, uint32_t materials, const AvSoundPlace& place);  // armour that rattles
+void AvPlayAvoidedSound(uint32_t weaponClass, uint32_t materials, uint32_t howAvoided, const AvSoundPlace& place);
+void AvPlayArmorSound(bool isSecondSet, uint32_t materials, const AvSoundPlace& place);  // armour that rattles

@@ -29,7 +29,7 @@ TEST_F(Characters, NothingOfAMapIsLeftButWhatTheCharacterHasAchieved) {
     EXPECT_FALSE(ChCliPlayerGetName(kOwnPlayer));
     EXPECT_EQ(ChCliGetOwnAgentId(), 0u);
     EXPECT_TRUE(ChCliGetQuestDoneBits().Get(40));
-    EXPECT_EQ((Numbers{ChCliMapBitsGet(55), ChCliGetOwnWord1(), ChCliGetOwnWord4()}), (Numbers{2, 0, 8}));
+    EXPECT_EQ((Numbers{ChCliMapBitsGet(55), ChCliGetStandingMax1(), ChCliGetStandingMax4()}), (Numbers{2, 0, 8}));
 
     MsCliSetCharacterKey({2});
     EXPECT_FALSE(ChCliGetQuestDoneBits().Get(40)) << "of another character";

@@ -30,7 +30,7 @@ TEST_F(Moving, AClickWalksRoundCornersAheadOfTheServerAndIsNeverPulledBack) {
         if (step == 6) Say(42, {kOwn, 300.f, 0.f});
         if (step == 26) Say(42, {kOwn, 300.f, 300.f});
         Live(50);
-        EXPECT_NEAR(AgGetAgentPos2(kOwn).x + AgGetAgentPos2(kOwn).y, std::min(15 * step, 600), 0.01) << step;
+        EXPECT_NEAR(AgGetAgentPlace(kOwn).x + AgGetAgentPlace(kOwn).y, std::min(15 * step, 600), 0.01) << step;
     }
     ChCliMoveToPoint({9000, 0});
     EXPECT_EQ(Sent(), "");
@@ -48,7 +48,7 @@ TEST_F(Moving, InACornerItStandsAlthoughTheServerIsStillOnTheWay) {
     way = wayThere;
     Say(42, {kOwn, 300.f, 0.f});
     Live(50);
-    EXPECT_EQ(AgGetAgentPos2(kOwn), (Vec2{300, 0}));
+    EXPECT_EQ(AgGetAgentPlace(kOwn), (Vec2{300, 0}));
 }
 
 TEST_F(Moving, KeysGoMoreSlowlyBackwardsSidewaysAndAlongWalls) {
@@ -104,9 +104,9 @@ TEST_F(Moving, TheDeadNeitherWalkNorAnswerAndTurnWhenTheyRise) {
     Say(242, {kOwn, kStatusDead});
     Sent();
     ChCliMoveToPoint({300, 0});
-    ChCliSendUnlock(1);
+    ChCliAnswerCharacter(1);
     Live(1000);
-    EXPECT_EQ(AgGetAgentPos2(kOwn), (Vec2{0, 0}));
+    EXPECT_EQ(AgGetAgentPlace(kOwn), (Vec2{0, 0}));
     EXPECT_EQ(Sent(), "");
     Say(242, {kOwn, 0});
     Live(250);
@@ -133,9 +133,9 @@ TEST_F(Moving, RequestsNameTheirGoodsAndPointsAsTheServerReadsThem) {
     EXPECT_EQ(Sent(),
               ToHex(FromHex("5100 01 64000000 0100 07000000 0100 02 00000000 0200 08000000 09000000 0200 0101")));
     const ChCliCompassPoint points[] = {{-1, 2}, {0x1234, -32768}};
-    ChCliSendMessage47(3, points);
-    ChCliSendMessage56(1, 2, items);
-    ChCliSendMessage34(1);  // not in the field
+    ChCliDrawOnCompass(3, points);
+    ChCliBuyHallServices(1, 2, items);
+    ChCliHeroActivate(1);  // not in the field
     EXPECT_EQ(Sent(), ToHex(FromHex("2f00 03000000 0200 ffff0200 34120080  3800 02000000 01 0100 07000000")));
 }
 

@@ -117,7 +117,7 @@ inline void LookAround() {
     EdCheck(std::isfinite(CiCliUpdate(0.05f).eye.x));
     for (AgentId agent = 0; agent < 8; ++agent) {
         if (AgAgentExists(agent))
-            EdCheck(AgIsInsideWorld(AgGetAgentPos2(agent)) && std::isfinite(Vec2Dot(AgGetAgentFacing(agent), {1, 1})));
+            EdCheck(AgIsInsideWorld(AgGetAgentPlace(agent)) && std::isfinite(Vec2Dot(AgGetAgentFacing(agent), {1, 1})));
         EdCheck(ChCliAgentGetNameText(agent) && ChCliAttribGetPoints(agent) >= 0);
         EdCheck(std::isfinite(ChCliAgentGetPools(agent).health));
         ChCliSkillTargetTest(6, agent);

@@ -99,8 +99,8 @@ TEST_F(SampleGame, PlayersSeeEachOtherWalkAndLeave) {
         Exchange();
         AgWorldAdvance(10);
     }
-    EXPECT_EQ(AgGetAgentPos2(1), (Vec2{0, -50}));
-    EXPECT_EQ(AgGetAgentPos2(2), (Vec2{50, 300}));
+    EXPECT_EQ(AgGetAgentPlace(1), (Vec2{0, -50}));
+    EXPECT_EQ(AgGetAgentPlace(2), (Vec2{50, 300}));
     other.Get<People>().OnLeave();
     EXPECT_FALSE(AgAgentExists(2));
 }
@@ -110,19 +110,19 @@ TEST_F(SampleGame, ScenesKeepTheRulesAndAnswerThePlayer) {
         EXPECT_TRUE(me->Get<Scenes>().Play(name));
     Exchange(2);  // the lever waits for its file
     me->PutBeside(100);
-    ChCliSendMessage61(100, false);
+    ChCliTalkTo(100, false);
     Exchange();
-    ChCliSendUnlock(1);
+    ChCliAnswerCharacter(1);
     Exchange();
     ASSERT_TRUE(ChCliGetCurrentQuest());
     me->Get<Scenes>().Play("guard-errand-done");
     EXPECT_EQ(ChCliGetPointBalance(kBalanceExperience), 500);
 
     me->PutBeside(110);
-    ChCliSendMessage85(110, false);
+    ChCliUseGadget(110, false);
     ChCliAttribIncrease(1, 20);
-    ChCliSendMessage23(602, 2);
-    ChCliSendMessage31({10, 20});
+    ChCliSetCompanionBehaviour(602, 2);
+    ChCliPartyMoveFlag({10, 20});
     EXPECT_TRUE(ChCliUseSkill(0, 2, 120, false));
     Exchange(3);
     EXPECT_TRUE(ChCliSkillBarRechargeRemaining(0, 2));
@@ -130,12 +130,12 @@ TEST_F(SampleGame, ScenesKeepTheRulesAndAnswerThePlayer) {
     Exchange(20);
     EXPECT_FALSE(ChCliSkillBarRechargeRemaining(0, 2));
     me->PutBeside(120);
-    ChCliSendMessage42(120, false);
+    ChCliAttack(120, false);
     Exchange(5);
     EXPECT_EQ(ChCliAgentGetPools(120).health, 0);
     EXPECT_EQ(ChCliAttribGet(1, 20).rank, 1);
     EXPECT_EQ(ChCliHeroFindByAgent(602)->behaviour, 2u);
-    EXPECT_EQ(ChCliGetCompassLocation(), (AgLocation{10, 20}));
+    EXPECT_EQ(ChCliGetPartyFlag(), (AgLocation{10, 20}));
 }
 
 }  // namespace

@@ -101,7 +101,7 @@ TEST_F(ItCli, AnItemBecomesABagAndAnItemAgain) {
     EXPECT_EQ(Tell({Owners(333).U8(2).U8(4), Owners(324).U16(9)}), "E2 5 2 4");
     EXPECT_EQ(ItCliInventoryBagQuery(4), (Numbers{101, 0, 0, 0, 0}));
     EXPECT_EQ(ItCliItemGetBagInfo(100).position, 4u);
-    EXPECT_EQ(ItCliItemGetLinkedWord(100), kOwner);
+    EXPECT_EQ(ItCliItemGetOwner(100), kOwner);
     EXPECT_EQ((Numbers{ItCliFindItemByKey(8), ItCliFindItemByKey(8, 102), ItCliFindItemByKey(8, 101)}),
               (Numbers{102, 101, 0}));
     EXPECT_EQ(Tell({ToSlot(341, 100, kPack, 1)}), "EE 5 101 4 0, E3 5 4, EB 5 100 0 1");
@@ -141,9 +141,9 @@ TEST_F(ItCli, DetailsMayComeLate) {
     EXPECT_EQ(Tell({sword.Basics(), Bytes().U16(314).U32(100).U32(300)}), "103 100, 103 100");
     EXPECT_EQ(ItCliItemGetQuantity(100), 44u);
     EXPECT_EQ(ItCliItemGetTextsDefault(100, kItTextsAll).name, nullptr);
-    EXPECT_EQ(ItCliItemGetModifier587(100), 14u);
+    EXPECT_EQ(ItCliItemGetDamageKind(100), 14u);
     EXPECT_EQ(Tell({sword.Details(), sword.Details()}), "103 100, 103 100");
-    EXPECT_EQ(std::pair(ItCliItemGetModifier587(100), ItCliItemGetSlot(100)), std::pair(2u, 2u));
+    EXPECT_EQ(std::pair(ItCliItemGetDamageKind(100), ItCliItemGetSlot(100)), std::pair(2u, 2u));
     EXPECT_EQ(Tell({ItemSpec{101}.Basics(), ItemSpec{101}.Details()}), "");
     EXPECT_EQ(Tell({ItemSpec{102}.Basics(), ToSlot(319, 102, kPack, 3), ItemSpec{102}.Details()}),
               "EB 5 102 0 3, 103 102");
@@ -178,7 +178,7 @@ TEST_F(ItCli, WhatBreaksARuleChangesNothing) {
     EXPECT_FALSE(ItCliPvpEquipmentHas(kOwner));
     Tell({ItemSpec{.id = 0xFFFFFFFF, .recipe = 1514}.Whole(),
           Owners(350).U8(1).U8(0).U16(1).U8(2).U16(7).U16(8).U16(9).U16(0)});
-    EXPECT_EQ(ItCliItemGetConstItemIndex(0xFFFFFFFF), kRecipeNone);
+    EXPECT_EQ(ItCliItemGetRecipe(0xFFFFFFFF), kRecipeNone);
     EXPECT_EQ(ItCliPvpEquipmentGet(kOwner)->at(0).upgrades, (Numbers{7, 8}));
 }
 

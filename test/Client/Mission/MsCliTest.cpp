@@ -288,7 +288,7 @@ TEST_F(MsCli, AnnouncementsAreWordedForWhoHearsThem) {
     const Case kCases[] = {
         {kField, 0, 2, kOwn, TextEncodeId(2630), kGreen},
         {kField, 0, 2, kOther, TextEncodeId(2631), kRed},
-        {kField, 1, 2, kOther, side(2632, 2176), ConstColorGetTeamColor2(3)},
+        {kField, 1, 2, kOther, side(2632, 2176), ConstColorGetTeamTextColor(3)},
         {kField, 1, 11, kOwn, side(54747, 3), kRed},
         {kField, 0, 16, kOwn, TextAppendFormat(TextEncodeId(2648), 2652, {{kNum1, 4}}), kGreen},
         {kArena, 0, 16, kOwn, TextEncodeId(2648), kGreen},
@@ -312,7 +312,7 @@ TEST_F(MsCli, MembersCanBeAskedBeforeTheirDetails) {
     for (uint32_t index : {4, 2})
         m_world.Tell(Bytes().U16(427).U16(index).U32(100).U8(6).U8(1).U8(0).CountedText(u"A"));
     EXPECT_EQ(std::pair(MsCliMemberFind(100), MsCliMemberFind(100, 1)), std::pair(4u, 2u));
-    EXPECT_TRUE(MsCliMemberGetValueA(4) == 0 && !MsCliMemberGetGuildDetails(4));
+    EXPECT_TRUE(MsCliMemberGetRank(4) == 0 && !MsCliMemberGetGuildDetails(4));
     m_world.Tell(Bytes().U16(426).U16(4).U32(1).U32(2).CountedText(u"No player"));
     m_world.Tell(Bytes()
                      .U16(428)
@@ -325,7 +325,7 @@ TEST_F(MsCli, MembersCanBeAskedBeforeTheirDetails) {
     EXPECT_EQ(std::u16string(MsCliMemberGetNameText(4)),
               TextEncodeFormat(2654, {{kStr1, u"\x0200"}, {kStr2, u"ABCD"}}));
     EXPECT_EQ(*MsCliMemberGetGuildDetails(4), (MsCape{1, 2, 3, 4, 5, 6, 7}));
-    EXPECT_EQ(MsCliMemberGetValueB(4), 9u);
+    EXPECT_EQ(MsCliMemberGetRating(4), 9u);
 }
 
 TEST_F(MsCli, ListsAreServedFromMemoryWhileTheyAreFresh) {

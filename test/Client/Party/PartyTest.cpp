@@ -149,7 +149,7 @@ TEST_F(Parties, OnlyOpenInvitationsAreAnsweredAndOnlyByTheLeader) {
 
 TEST_F(Parties, RequestsHaveTheirBytes) {
     const std::pair<void (*)(), Bytes> cases[] = {
-        {[] { PyCliSetOption(true); }, Words(159, {}).U8(1)},
+        {[] { PyCliSetHardMode(true); }, Words(159, {}).U8(1)},
         {[] { PyCliAddHenchman(22); }, Words(163, {22})},
         {[] { PyCliInvitePlayer(6); }, Words(164, {6})},
         {[] { PyCliInvitePlayerByName(u"Abcdefghij Klmnopqrstu"); },
@@ -181,9 +181,9 @@ TEST_F(Parties, GuideModeAndAnEntryEachHoldTheLock) {
     EXPECT_EQ(Tell({EntryState(0)}), (Codes{0x12D, 0x127}));
 
     Tell({EntryState(1), Words(467, {})});
-    EXPECT_TRUE(PyCliGetFlag8());
+    EXPECT_TRUE(PyCliIsToChooseAMap());
     ServiceResetAll();
-    EXPECT_FALSE(PyCliIsLocked() || PyCliIsEntering() || PyCliGetFlag8() || PyCliGetOwnPartyId());
+    EXPECT_FALSE(PyCliIsLocked() || PyCliIsEntering() || PyCliIsToChooseAMap() || PyCliGetOwnPartyId());
 }
 
 TEST_F(Parties, OneEntryWaitsForItsAnswerAtATime) {

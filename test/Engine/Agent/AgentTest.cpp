@@ -58,7 +58,7 @@ TEST_F(Agents, SpawnAsItComesOverTheWire) {
                 "0000A041 31656F66 00002041 0000000000000000 A0860100" +
                 std::string(72, '0')));
     EXPECT_EQ(s_told, (Told{{12, Code::kCreated}}));
-    EXPECT_EQ(AgGetAgentPos2(12), (Vec2{1000, 1200}));
+    EXPECT_EQ(AgGetAgentPlace(12), (Vec2{1000, 1200}));
     EXPECT_EQ(AgGetAgentAllegiance(12), 0x666F6531u);
     EXPECT_EQ(OnServer(12).PositionChecksum(), 0x00EC0000u);
 }
@@ -70,7 +70,7 @@ TEST_F(Agents, TheClientViewFollowsAMove) {
     for (int frame = 1; frame <= 60; ++frame) {
         AgWorldAdvance(50);
         if (frame % 5 == 0) Say(31, {250});
-        EXPECT_NEAR(AgGetAgentPos2(1).x, std::min(1000 + 15 * frame, 1600), 0.01) << frame;
+        EXPECT_NEAR(AgGetAgentPlace(1).x, std::min(1000 + 15 * frame, 1600), 0.01) << frame;
     }
     EXPECT_EQ(s_told, (Told{{1, Code::kArrived}}));
 }
@@ -145,7 +145,7 @@ TEST_F(Agents, WhoTouchesAnotherStepsAside) {
         Say(42, {1, 1000.f, 0.f});
         EXPECT_LT(Distance(OnServer(1).State().destination.Place(), {0, aside}), 1) << aside;
         Live(9000);
-        EXPECT_EQ(AgGetAgentPos2(1), (Vec2{1000, 0}));
+        EXPECT_EQ(AgGetAgentPlace(1), (Vec2{1000, 0}));
         AgRemoveAllAgents(true);
     }
 }
@@ -177,9 +177,9 @@ TEST_F(Agents, WhoIsPutIntoAWalkersWayWarnsIt) {
     Add({.id = 2, .at = {2600, 0}, .flags = kAgSolid});
     for (int step = 0; step < 120; ++step) {
         Live(50);
-        EXPECT_GT(Distance(AgGetAgentPos2(1), {2600, 0}), 80);
+        EXPECT_GT(Distance(AgGetAgentPlace(1), {2600, 0}), 80);
     }
-    EXPECT_EQ(AgGetAgentPos2(1), (Vec2{3000, 0}));
+    EXPECT_EQ(AgGetAgentPlace(1), (Vec2{3000, 0}));
 }
 
 TEST_F(Agents, TreesAreWalkedRoundUnlessTheGoalIsAtOne) {
@@ -197,12 +197,12 @@ TEST_F(Agents, TreesAreWalkedRoundUnlessTheGoalIsAtOne) {
     Say(42, {1, 1000.f, 0.f});
     for (int step = 0; step < 260; ++step) {
         Live(50);
-        EXPECT_GT(Distance(AgGetAgentPos2(1), {500, 5}), 50);
+        EXPECT_GT(Distance(AgGetAgentPlace(1), {500, 5}), 50);
     }
-    EXPECT_EQ(AgGetAgentPos2(1), (Vec2{1000, 0}));
+    EXPECT_EQ(AgGetAgentPlace(1), (Vec2{1000, 0}));
     Say(42, {1, 510.f, 0.f});
     Live(6000);
-    EXPECT_NEAR(AgGetAgentPos2(1).x, 557, 4);
+    EXPECT_NEAR(AgGetAgentPlace(1).x, 557, 4);
 }
 
 TEST_F(Agents, FlagsMayChangeWhileOnlyTheTwinStillWalks) {
@@ -215,9 +215,9 @@ TEST_F(Agents, FlagsMayChangeWhileOnlyTheTwinStillWalks) {
     Say(39, {1, kAgNoObstacle});
     EXPECT_EQ(OnServer(1).State().flags, kAgNoObstacle);
     EXPECT_EQ(AgGetWorld().client[1].State().flags, kAgNoObstacle);
-    EXPECT_NEAR(AgGetAgentPos2(1).x, 120, 0.01);
+    EXPECT_NEAR(AgGetAgentPlace(1).x, 120, 0.01);
     Live(150);
-    EXPECT_EQ(AgGetAgentPos2(1), (Vec2{150, 0}));
+    EXPECT_EQ(AgGetAgentPlace(1), (Vec2{150, 0}));
 }
 
 TEST_F(Agents, WithoutSpeedItWaitsAndKeepsItsGoal) {
@@ -226,10 +226,10 @@ TEST_F(Agents, WithoutSpeedItWaitsAndKeepsItsGoal) {
     Live(1000);
     Say(40, {1, 0.f});
     Live(5000);
-    EXPECT_NEAR(AgGetAgentPos2(1).x, 300, 0.01);
+    EXPECT_NEAR(AgGetAgentPlace(1).x, 300, 0.01);
     Say(40, {1, 300.f});
     Live(1100);
-    EXPECT_EQ(AgGetAgentPos2(1), (Vec2{600, 0}));
+    EXPECT_EQ(AgGetAgentPlace(1), (Vec2{600, 0}));
 }
 
 TEST_F(Agents, AThingNeedsAStyleOnlyToMove) {
@@ -244,11 +244,11 @@ TEST_F(Agents, AThingNeedsAStyleOnlyToMove) {
     Say(40, {1, 100.f});
     Say(42, {1, 110.f, 10.f});
     Live(500);
-    EXPECT_EQ(AgGetAgentPos2(1), (Vec2{10, 10}));
+    EXPECT_EQ(AgGetAgentPlace(1), (Vec2{10, 10}));
     Say(44, {1, 1.f, 1});
     Say(42, {1, 110.f, 10.f});
     Live(1500);
-    EXPECT_EQ(AgGetAgentPos2(1), (Vec2{110, 10}));
+    EXPECT_EQ(AgGetAgentPlace(1), (Vec2{110, 10}));
 }
 
 TEST_F(Agents, AnIdIsFreeAgainInTheBatchThatRemovedAll) {
@@ -258,7 +258,7 @@ TEST_F(Agents, AnIdIsFreeAgainInTheBatchThatRemovedAll) {
     EXPECT_EQ(AgGetAgentInfo(1).kind, AgKind::kPlainGadget);
     world.Tell(Message(32, {5}).Add(Spawn{1, {7, 7}}.ToMessage()));
     EXPECT_EQ(s_told, (Told{{1, Code::kRemoved}, {1, Code::kCreated}}));
-    EXPECT_EQ(AgGetAgentPos2(1), (Vec2{7, 7}));
+    EXPECT_EQ(AgGetAgentPlace(1), (Vec2{7, 7}));
 }
 
 TEST_F(Agents, BadMessagesChangeNeitherView) {
@@ -270,7 +270,7 @@ TEST_F(Agents, BadMessagesChangeNeitherView) {
           Spawn{2, {}, 0, AgKind(6)}.ToMessage(), Spawn{2, {1e5f, 0}}.ToMessage(), Spawn{0}.ToMessage()})
         EXPECT_TRUE(world.Tell(message));
     Live(100);
-    EXPECT_EQ(AgGetAgentPos2(1), (Vec2{10, 10}));
+    EXPECT_EQ(AgGetAgentPlace(1), (Vec2{10, 10}));
     EXPECT_EQ(AgGetAgentFacing(1), (Vec2{1, 0}));
     EXPECT_EQ(s_told, Told{});
     Say(42, {1, 310.f, 10.f});
@@ -283,10 +283,10 @@ TEST_F(Agents, APredictionHoldsUntilTheServerIsElsewhere) {
     Live(400);
     Say(42, {1, 900.f, 0.f});
     Live(600);
-    EXPECT_NEAR(AgGetAgentPos2(1).x, 300, 0.01);
+    EXPECT_NEAR(AgGetAgentPlace(1).x, 300, 0.01);
     Say(42, {1, 180.f, 600.f});  // still on the track
     Live(2000);
-    EXPECT_EQ(AgGetAgentPos2(1), (Vec2{180, 600}));
+    EXPECT_EQ(AgGetAgentPlace(1), (Vec2{180, 600}));
 }
 
 TEST_F(Agents, TimersFireInOrderAndKeepTheirDelayWhenTheClockIsSet) {
@@ -336,15 +336,15 @@ TEST_F(Agents, TenMinutesOfWalkingOnAPoorLineShowNoJump) {
             onTheLine.emplace_back(sent + 100 + upTo(400), batch);
         }
         Vec2 before[kWalkers + 1];
-        for (AgentId id = 1; id <= kWalkers; ++id) before[id] = AgGetAgentPos2(id);
+        for (AgentId id = 1; id <= kWalkers; ++id) before[id] = AgGetAgentPlace(id);
         for (; !onTheLine.empty() && onTheLine.front().first <= now; onTheLine.pop_front())
             world.Tell(onTheLine.front().second);
         AgWorldAdvance(frame);
         for (AgentId id = 1; id <= kWalkers; ++id)
-            EXPECT_LE(Distance(before[id], AgGetAgentPos2(id)), kSpeed * (float(frame) * 33 / 32 + 2))
+            EXPECT_LE(Distance(before[id], AgGetAgentPlace(id)), kSpeed * (float(frame) * 33 / 32 + 2))
                 << id << " at " << now;
     }
-    for (AgentId id = 1; id <= kWalkers; ++id) EXPECT_EQ(AgGetAgentPos2(id), goals[id]) << id;
+    for (AgentId id = 1; id <= kWalkers; ++id) EXPECT_EQ(AgGetAgentPlace(id), goals[id]) << id;
 }
 
 }  // namespace

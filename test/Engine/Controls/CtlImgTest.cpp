@@ -13,7 +13,7 @@ TEST_F(CtlImages, KeepTheirProportionsAsTheirStyleSays) {
         Vec2 upperLeft, lowerRight;  // of the whole picture, 64 x 32, in a frame of 32 x 32
     } cases[] = {{0, {0, 32}, {32, 0}},
                  {kCtlImgCovers, {-16, 32}, {48, 0}},
-                 {kCtlImgCoversFrom0, {0, 32}, {64, 0}},
+                 {kCtlImgCoversFromCorner, {0, 32}, {64, 0}},
                  {kCtlImgFits, {0, 24}, {32, 8}}};
     for (const auto& c : cases) {
         CtlImgPicture picture = {material, {64, 32}};

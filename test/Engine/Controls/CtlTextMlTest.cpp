@@ -66,7 +66,7 @@ TEST_F(CtlMarkedTexts, TellTheirParentWhatArrives) {
             const auto& notify = FrameData<FrNotify>(data);
             if (notify.code == kCtlTextMlArriving) {
                 if (std::exchange(s_setsAnother, false)) CtlTextMlSetText(notify.child, TextEncodeId(6));
-                FrameData<std::u16string>(notify.data2) += u"!";
+                FrameData<std::u16string>(notify.answer) += u"!";
             }
             if (notify.code == kCtlTextMlLinks)
                 for (const auto& link : FrameData<std::vector<CtlTextMlLink>>(notify.data)) s_links += link.text + u'|';

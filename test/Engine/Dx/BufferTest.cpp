@@ -64,7 +64,7 @@ TEST_F(Stage, VerticesGetTheFieldsThatTheirMaterialNeeds) {
     HGrGeoset geoset = Triangle(kGrFvfPosition);
     Render({Model(geoset, Plain(0))});
     EXPECT_EQ(g_fake.Find("SetFVF").back(), "SetFVF 2");
-    Render({Model(geoset, Plain(kGrInputBColor))});
+    Render({Model(geoset, Plain(kGrInputLightColor))});
     EXPECT_EQ(g_fake.Find("SetFVF").back(), "SetFVF 12");
 }
 
@@ -77,7 +77,7 @@ TEST_F(Stage, TrianglesThatHaveNoDepthAreDrawnAllTheSame) {
     }
     vertices[300].z = NAN;
     HGrGeoset geoset = Keep(GrGeosetCreate(kGrFvfPosition, 600, vertices.data(), indices));
-    const GrMaterialState state = {nullptr, kGrInputAColor, 0, 0};
+    const GrMaterialState state = {nullptr, kGrInputTintColor, 0, 0};
     const GrMaterialPass pass = {7, {&state, 1}};
     HGrMaterial material = Keep(GrMaterialCreateWithStates({&pass, 1}, kGrMaterialSortsByNearest));
     Render({Model(geoset, material)});

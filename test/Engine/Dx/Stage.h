@@ -77,7 +77,8 @@ protected:
         return Keep(GrGeosetCreate(format, 3, vertices.data(), indices));
     }
     // Without a texture: its colour, lit or not.
-    HGrMaterial Plain(uint32_t inputs = kGrInputBColor, uint32_t flags = kGrMaterialTwoSided, uint32_t passCount = 1) {
+    HGrMaterial Plain(uint32_t inputs = kGrInputLightColor, uint32_t flags = kGrMaterialTwoSided,
+                      uint32_t passCount = 1) {
         const GrMaterialState state = {nullptr, inputs, 0, 16};
         const std::vector<GrMaterialPass> passes(passCount, {0, {&state, 1}});
         return Keep(GrMaterialCreateWithStates(passes, flags));

@@ -30,7 +30,7 @@ TEST_F(Stage8, VerticesGoThroughAShaderOnlyWhenTheyMust) {
     Render({model});
     EXPECT_EQ(g_fake.Count("CreateVertexShader"), 1u);
     EXPECT_EQ(g_fake.Count("DrawIndexed"), 2u);
-    Render({Model(Triangle(), Plain(kGrInputBColor, kGrMaterialTwoSided | kGrMaterialIgnoresHaze))});
+    Render({Model(Triangle(), Plain(kGrInputLightColor, kGrMaterialTwoSided | kGrMaterialIgnoresHaze))});
     EXPECT_EQ(g_fake.Find("SetVertexShader ").back(), "SetVertexShader 12");
 }
 

@@ -31,7 +31,7 @@ TEST_F(Stage, LikeVerticesAreDrawnTogether) {
 }
 
 TEST_F(Stage, EachPassCoversTheWholeRunOfItsMaterial) {
-    HGrMaterial twice = Plain(kGrInputBColor, kGrMaterialTwoSided, 2), once = Plain();
+    HGrMaterial twice = Plain(kGrInputLightColor, kGrMaterialTwoSided, 2), once = Plain();
     Render(
         {Model(Triangle(), twice), Model(Triangle(), twice), Model(Triangle(kGrFvfPosition | kGrFvfNormal, 50), once)});
     // The second pass goes exactly over the first.
@@ -71,7 +71,7 @@ TEST_F(Stage, HazeKeepsItsColorFromMaterialToMaterial) {
     GrDeviceSetHaze(device, 0x808080, 10, 100);
     HGrModel model = Model(Triangle(), Plain());
     for (int i = 0; i < 2; ++i) {
-        Render({model, Model(Triangle(), Plain(kGrInputBColor, 0))});
+        Render({model, Model(Triangle(), Plain(kGrInputLightColor, 0))});
         EXPECT_EQ(g_fake.Find("SetRenderState 34").back(), "SetRenderState 34 8421504");
     }
 }

@@ -24,7 +24,7 @@ TEST_F(FrFrame, CloseUnlessSomebodyRefuses) {
     auto refuse = [](void*, void* result) { FrameData<uint32_t>(result) = 1; };
     auto refuseAsParent = [](void* data, void*) {
         auto& notify = FrameData<FrNotify>(data);
-        if (notify.code == kFrNotifyClose) FrameData<uint32_t>(notify.data2) = 1;
+        if (notify.code == kFrNotifyClose) FrameData<uint32_t>(notify.answer) = 1;
     };
     const struct {
         int32_t who;

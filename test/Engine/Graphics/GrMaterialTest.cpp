@@ -16,7 +16,7 @@ class GrMaterials : public RecorderTest {
 protected:
     // One pass for each blend code, with a stage that takes the part's colour.
     HGrMaterial Make(std::initializer_list<uint32_t> blends, uint32_t sortOrder = 0, uint32_t flags = 0) {
-        static const GrMaterialState kState = {nullptr, kGrInputBColor, 0, 0};
+        static const GrMaterialState kState = {nullptr, kGrInputLightColor, 0, 0};
         std::vector<GrMaterialPass> passes;
         for (uint32_t blend : blends) passes.push_back({blend, {&kState, 1}});
         HGrMaterial material = GrMaterialCreateWithStates(passes, flags, sortOrder);

@@ -56,7 +56,7 @@ protected:
         GrTransLoadIdentity(kGrStackProjection);
         GrTransPerspectiveFov(kGrStackProjection, 1.5f, 1000);
         GrTransLoadIdentity(kGrStackView);  // at the origin, looking along z
-        const GrMaterialState state = {nullptr, kGrInputBColor, 0, 16};
+        const GrMaterialState state = {nullptr, kGrInputLightColor, 0, 16};
         const GrMaterialPass pass = {0, {&state, 1}};
         material = GrMaterialCreateWithStates({&pass, 1});
     }
@@ -101,7 +101,7 @@ TEST_F(GrModels, DrawWhatTheCameraSeesInOneBatch) {
 }
 
 TEST_F(GrModels, AreDrawnByMaterialFromTheNearestAndTranslucentFromTheFarthest) {
-    const GrMaterialState state = {nullptr, kGrInputAColor, 0, 16};
+    const GrMaterialState state = {nullptr, kGrInputTintColor, 0, 16};
     const GrMaterialPass solid = {0, {&state, 1}}, glass = {7, {&state, 1}};
     HGrMaterial other = Keep(GrMaterialCreateWithStates({&solid, 1}));
     HGrMaterial clear = Keep(GrMaterialCreateWithStates({&glass, 1}));
@@ -168,7 +168,7 @@ TEST_F(GrModels, CantChangeWhileTheyWaitToBeDrawn) {
 TEST_F(GrModels, AreDrawnFromAKeptDrawingUntilTheyChange) {
     std::vector<HGrModel> models = {MakeTriangle(100), MakeTriangle(200)};
     const HGrModel third = MakeTriangle(300);
-    const GrMaterialState state = {nullptr, kGrInputAColor, 0, 16};
+    const GrMaterialState state = {nullptr, kGrInputTintColor, 0, 16};
     const GrMaterialPass solid = {0, {&state, 1}}, glass = {7, {&state, 1}};
     const HGrMaterial unlit = Keep(GrMaterialCreateWithStates({&solid, 1}));
     const HGrMaterial clear = Keep(GrMaterialCreateWithStates({&glass, 1}));

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr uint32_t kRed = 1000001, kGray = 1000002;
-constexpr uint32_t kLit = 0x2 | kGrStageColorFromB | kGrStageAlphaFromB;
+constexpr uint32_t kLit = 0x2 | kGrStageColorFromLight | kGrStageAlphaFromLight;
 
 class MdlMaterials : public ModelStage {
 protected:
@@ -79,7 +79,7 @@ TEST_F(MdlMaterials, AreSharedByModelsThatLookAlikeAndStayForTenSeconds) {
 
 TEST_F(MdlMaterials, TakeTheColorOfTheirModel) {
     PutTexture(kRed, 0xFFFFFFFF);
-    box.geometry.materials[0].stages[0].flags = 0x2 | kGrStageColorFromA | kGrStageAlphaFromA;
+    box.geometry.materials[0].stages[0].flags = 0x2 | kGrStageColorFromTint | kGrStageAlphaFromTint;
     HModel model = Make();
     EXPECT_EQ(Look(model), 0x66667Fu);
     ModelSetEffectParam(model, ModelParam::kColor, {0, 1, 0, 1});

@@ -250,7 +250,7 @@ TEST(ModelFile, FlagsOfStagesNeverContradictEachOther) {
     const struct {
         uint32_t file, flags;
     } cases[] = {
-        {0x6, 0x2 | kGrStageColorFromA},
+        {0x6, 0x2 | kGrStageColorFromTint},
         {0x3 | 0x4, 0},        // two selectors are none, and then nothing is selected
         {0x2 | 0x4 | 0x8, 0},  // a colour from both is from neither
         {0x4, 0},              // an input without a selector

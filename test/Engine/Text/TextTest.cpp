@@ -52,7 +52,7 @@ TEST_F(TextTest, EncodesNumbersTextsAndStringsInStrings) {
     EXPECT_EQ(TextEncodeId(4294967295), (Words{0x8104, 0x8908, 0x08FF}));
     EXPECT_EQ(TextEncodeFormat(100000, {{1, 5}}), (Words{0x8103, 0x0AA0, 0x0101, 0x0105}));
     const char16_t withKey[] = {0x0110, 0x8103, 0x0AA0, 0x0101, 0x0105, 0};
-    EXPECT_EQ(TextEncodeFormat2(withKey, {{2, 1}}), (Words{0x0110, 0x8103, 0x0AA0, 0x0102, 0x0101}));
+    EXPECT_EQ(TextEncodeCodedFormat(withKey, {{2, 1}}), (Words{0x0110, 0x8103, 0x0AA0, 0x0102, 0x0101}));
 }
 
 TEST_F(TextTest, TellsCodedStringsFromOthers) {

@@ -38,11 +38,11 @@ HGrGeoset EnvCloudsBuildDisc() {
 Owned<HGrMaterial> EnvCloudsCreateMaterial(HGrTexture texture, HGrTexture holes) {
     constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
     std::vector<GrMaterialState> states = {
-        {texture, kTexture | kGrInputBAlpha, kGrBlendModulate, kGrBlendModulate, kGrStageHasTransform, 0, 0}};
+        {texture, kTexture | kGrInputLightAlpha, kGrBlendModulate, kGrBlendModulate, kGrStageHasTransform, 0, 0}};
     if (holes)
         states.push_back({holes, kTexture, kGrBlendModulate, kGrBlendModulate,
                           kGrStageHasTransform | kGrStageClampU | kGrStageClampV, 0, 1});
-    states.push_back({nullptr, kGrInputAAlpha, kGrStageKeep, kGrBlendModulate});
+    states.push_back({nullptr, kGrInputTintAlpha, kGrStageKeep, kGrBlendModulate});
     const GrMaterialPass pass = {kGrBlendByAlpha, states};
     Owned material(GrMaterialCreateWithStates({&pass, 1}, kEnvBehindAll, kMapSortClouds));
     if (!GrDevicePrepareMaterial(nullptr, material)) material.Reset();

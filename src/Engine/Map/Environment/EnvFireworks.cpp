@@ -66,7 +66,7 @@ EnvFireworks::EnvFireworks(std::span<const EnvFileName, 4> textures, const EnvFi
     Owned<HGrMaterial> materials[kLists];
     std::vector<GrModelPartDesc> parts;
     for (size_t list = 0; list < kLists; ++list) {
-        constexpr uint32_t kByVertex = kGrStageModulates | kGrStageColorFromB | kGrStageAlphaFromB;
+        constexpr uint32_t kByVertex = kGrStageModulates | kGrStageColorFromLight | kGrStageAlphaFromLight;
         bool isSmoke = list == kTrails;
         Owned texture(GrTextureLoad(textures[list].c_str()));
         const GrMaterialStage stage = {texture, isSmoke ? kGrBlendByAlpha : kGrBlendAddByAlpha,

@@ -103,7 +103,7 @@ Owned<HGrMaterial> CreatePlainMaterial(std::span<const HGrTexture> textures, boo
     for (size_t i = 0; i < textures.size(); i += hasClouds ? 1 : 2) {
         uint32_t flags = kGrStageClampV;
         if (i % 2) flags |= kGrStageHasTransform;
-        if (i >= 2) flags |= kGrStageModulates | kGrStageAlphaFromA;
+        if (i >= 2) flags |= kGrStageModulates | kGrStageAlphaFromTint;
         stages.push_back({textures[(i + 2) % textures.size()], i ? kGrBlendByAlpha : kGrBlendReplace, flags});
     }
     return Owned(GrMaterialCreate(stages, kEnvBehindAll | kGrMaterialIgnoresHaze, kMapSortSky));

@@ -55,18 +55,18 @@ Owned<HGrMaterial> CreateMaterial(ShoreLayer& layer, const std::u16string& name,
     constexpr uint32_t kFoam = kGrStageAnisotropic | kGrStageHasTransform | kGrStageClampV;
     Owned texture(GrTextureLoad(name.c_str()));
     if (layer.canDrawTwoStages != false) {
-        constexpr uint32_t kSecondIsB = (kGrInputBColor | kGrInputBAlpha) << 6;
+        constexpr uint32_t kSecondIsLight = (kGrInputLightColor | kGrInputLightAlpha) << 6;
         const GrMaterialState states[] = {
-            {texture, kGrInputTextureColor | kGrInputTextureAlpha | kSecondIsB, kGrBlendModulate, kGrBlendModulate,
+            {texture, kGrInputTextureColor | kGrInputTextureAlpha | kSecondIsLight, kGrBlendModulate, kGrBlendModulate,
              kFoam, 0, part},
-            {nullptr, kGrInputAColor | kGrInputAAlpha, kGrBlendModulate, kGrBlendModulate},
+            {nullptr, kGrInputTintColor | kGrInputTintAlpha, kGrBlendModulate, kGrBlendModulate},
         };
         const GrMaterialPass pass = {kGrBlendByAlpha, states};
         Owned material(GrMaterialCreateWithStates({&pass, 1}, kGrMaterialKeepsDepth, kMapSortFoam));
         if (!layer.canDrawTwoStages) layer.canDrawTwoStages = GrDevicePrepareMaterial(nullptr, material);
         if (*layer.canDrawTwoStages) return material;
     }
-    constexpr uint32_t kByVertex = kGrStageModulates | kGrStageColorFromB | kGrStageAlphaFromB;
+    constexpr uint32_t kByVertex = kGrStageModulates | kGrStageColorFromLight | kGrStageAlphaFromLight;
     const GrMaterialStage stage = {texture, kGrBlendByAlpha, kFoam | kByVertex, 0, part};
     return Owned(GrMaterialCreate({&stage, 1}, kGrMaterialKeepsDepth, kMapSortFoam));
 }

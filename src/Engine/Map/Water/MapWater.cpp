@@ -238,8 +238,8 @@ WaterPtr WaterImport(ByteCursor data, MapFileList frames) {
 }
 
 void WaterSetReflectionQuality(WaterLayer& water, bool isHigh) { Change(water, water.hasFineReflection, isHigh); }
-void WaterSetTextureName1(WaterLayer& water, std::u16string_view name) { Change(water, water.names.pattern, name); }
-void WaterSetTextureName2(WaterLayer& water, std::u16string_view name) { Change(water, water.names.waves, name); }
+void WaterSetPattern(WaterLayer& water, std::u16string_view name) { Change(water, water.names.pattern, name); }
+void WaterSetWaves(WaterLayer& water, std::u16string_view name) { Change(water, water.names.waves, name); }
 
 bool WaterUpdate(WaterLayer& water, float seconds, const Vec3& position, const WaterLight& light,
                  const WaterParams& params) {

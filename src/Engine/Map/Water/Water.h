@@ -24,8 +24,8 @@ WaterPtr WaterCreate();
 WaterPtr WaterImport(ByteCursor data, MapFileList frames);  // no frames, or too few: grey ones
 
 void WaterSetReflectionQuality(WaterLayer& water, bool isHigh);
-void WaterSetTextureName1(WaterLayer& water, std::u16string_view name);  // the pattern that floats on it; empty: none
-void WaterSetTextureName2(WaterLayer& water, std::u16string_view name);  // its waves' slopes; empty: made-up ripples
+void WaterSetPattern(WaterLayer& water, std::u16string_view name);  // the pattern that floats on it; empty: none
+void WaterSetWaves(WaterLayer& water, std::u16string_view name);    // its waves' slopes; empty: made-up ripples
 
 // In the order in which maps have them.
 struct WaterValues {

@@ -11,7 +11,7 @@ namespace {
 constexpr int32_t kFromPlace = -1;  // coordinates
 constexpr uint32_t kMoves = kGrStageHasTransform, kClamps = kGrStageClampU | kGrStageClampV;
 constexpr uint32_t kOnScreen = kMoves | kGrStageProjected | kClamps;
-constexpr uint32_t kTinted = kGrStageModulates | kGrStageColorFromA | kGrStageAlphaFromA;
+constexpr uint32_t kTinted = kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint;
 constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
 
 HGrMaterial MakePlain(const WaterTextures& textures) {
@@ -30,7 +30,7 @@ GrMaterialState Color(const WaterTextures& textures) {
 
 // The pattern floats on the first pass, in the colour of the model's part.
 HGrMaterial MakeWithPattern(std::span<const GrMaterialState> surface, const WaterTextures& textures) {
-    constexpr uint32_t kPartColor = (kGrInputAColor | kGrInputAAlpha) << 6;
+    constexpr uint32_t kPartColor = (kGrInputTintColor | kGrInputTintAlpha) << 6;
     const GrMaterialState pattern = {
         textures.pattern, kTexture | kPartColor, kGrBlendModulate, kGrBlendModulate, kMoves, kFromPlace, kWaterPattern};
     const GrMaterialPass passes[] = {{kGrBlendByAlpha, surface}, {kGrBlendByAlpha, {&pattern, 1}}};

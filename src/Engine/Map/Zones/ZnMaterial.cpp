@@ -79,7 +79,7 @@ HGrMaterial ClusterMaterials::Make(HGrTexture atlas, HGrTexture groundLight, Clu
                                                          : MakeFromFile(atlas, groundLight, cluster.sways, m_isBright);
     cluster.hasGroundLight = material;
     cluster.sways &= cluster.hasGroundLight;
-    const GrMaterialStage plain = {atlas, kGrBlendByAlpha, kGrStageModulates | kGrStageAlphaFromA};
+    const GrMaterialStage plain = {atlas, kGrBlendByAlpha, kGrStageModulates | kGrStageAlphaFromTint};
     return material ? material : GrMaterialCreate({&plain, 1}, kFlags);
 }
 
@@ -94,7 +94,7 @@ HGrMaterial ClusterMaterials::MakeFromPrograms(HGrTexture atlas, HGrTexture grou
     const GrMaterialStage stages[] = {
         {atlas}, {groundLight, 0, kGrStageHasTransform | kGrStageClampU | kGrStageClampV, kFromPlace}};
     const GrMaterialProgramPass pass = {m_pixelProgram, sways ? m_swayProgram.Get() : nullptr, kGrBlendByAlpha, stages};
-    Owned material(GrMaterialCreateFromPrograms({&pass, 1}, kFlags | kGrMaterialReadsA));
+    Owned material(GrMaterialCreateFromPrograms({&pass, 1}, kFlags | kGrMaterialReadsTint));
     if (m_programs == Programs::kUntried) {
         m_programs = GrDevicePrepareMaterial(nullptr, material) ? Programs::kWork : Programs::kFail;
         if (m_programs == Programs::kWork) SetCosineConstants();

@@ -17,7 +17,7 @@ bool StorePictures(uint32_t id, const MdlChunks& source) {
     const ByteCursor image = source[kMdlUiImageChunk], mask = source[kMdlUiMaskChunk];
     if (image.empty()) return false;
     Store(id, kMdlStreamUiImpostor, image);
-    if (!mask.empty()) Store(id, kMdlStreamUiImpostor2, mask);
+    if (!mask.empty()) Store(id, kMdlStreamUiImpostorMask, mask);
     return true;
 }
 

@@ -10,7 +10,7 @@ enum MdlStream : uint8_t {
     kMdlStreamUiImpostor = 1,
     kMdlStreamModel = 2,
     kMdlStreamCollision = 11,
-    kMdlStreamUiImpostor2 = 12,
+    kMdlStreamUiImpostorMask = 12,
 };
 
 enum MdlChunk : uint32_t {

@@ -90,7 +90,8 @@ bool ReadPlain(MdlGeometrySource& source) {
             return false;
         for (const MdlStage& stage : material.stages) {
             if (!IsGoodStage(stage, geometry)) return false;
-            if (stage.flags & (kGrStageColorFromB | kGrStageAlphaFromB)) material.marks |= kMdlMaterialReadsColor;
+            if (stage.flags & (kGrStageColorFromLight | kGrStageAlphaFromLight))
+                material.marks |= kMdlMaterialReadsColor;
             if (stage.coordSet < 0 && !(stage.flags & kGrStageHasTransform)) geometry.flags |= kMdlNeedsCentered;
         }
     }
@@ -154,8 +155,8 @@ uint32_t MdlStageFlags(uint32_t fileFlags) {
     static constexpr uint32_t kFlags[] = {
         0x1,
         0x2,
-        kGrStageColorFromA,
-        kGrStageColorFromB,
+        kGrStageColorFromTint,
+        kGrStageColorFromLight,
         kGrStageSecondSet,
         kGrStageOpaque,
         kGrStageHasTransform,
@@ -163,15 +164,15 @@ uint32_t MdlStageFlags(uint32_t fileFlags) {
         kGrStageClampV,
         0x200,
         0x400,
-        kGrStageAlphaFromA,
-        kGrStageAlphaFromB,
+        kGrStageAlphaFromTint,
+        kGrStageAlphaFromLight,
         kGrStageSofter,
         kGrStageSharper,
         kGrStageBlendsLevels,
         kGrStageLit,
     };
-    constexpr uint32_t kBothSelectors = 0x3, kColors = kGrStageColorFromA | kGrStageColorFromB,
-                       kAlphas = kGrStageAlphaFromA | kGrStageAlphaFromB;
+    constexpr uint32_t kBothSelectors = 0x3, kColors = kGrStageColorFromTint | kGrStageColorFromLight,
+                       kAlphas = kGrStageAlphaFromTint | kGrStageAlphaFromLight;
     uint32_t flags = 0;
     for (size_t bit = 0; bit < std::size(kFlags); ++bit)
         if (fileFlags >> bit & 1) flags |= kFlags[bit];

@@ -16,8 +16,8 @@ TextId SkGetTag(uint32_t flags);  // kTextNone: they have none
 // Picture, name, costs and description.
 FrameProcedure GmCtlSkCardProc;
 enum SkDragNotify : uint32_t {  // of cards and lists
-    kSkAsksDragSize = 6,        // data2: Vec2, which may be changed
-    kSkAsksMayDrag = 7,         // data2: bool, false at first
+    kSkAsksDragSize = 6,        // answer: Vec2, which may be changed
+    kSkAsksMayDrag = 7,         // answer: bool, false at first
 };
 constexpr CtlMessage<void(AgentId)> SkCardMsgSetAgent{64};  // whose ranks count
 constexpr CtlMessage<void(uint32_t)> SkCardMsgSetFlags{65};

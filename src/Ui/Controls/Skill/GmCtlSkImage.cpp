@@ -102,7 +102,7 @@ private:
         Listen(kAvStatusChanged, [this](const AvStatusChange& change) {
             if (change.agent == AvSelectGetTarget()) ShowNeeds();
         });
-        Listen(kAvInfoByteChanged, [this] { ShowNeeds(); });
+        Listen(kAvComboStateChanged, [this] { ShowNeeds(); });
         Listen(kAvTargetChanged, [this] { ShowNeeds(); });
         Listen(kItemEquipped, [this](const ItEquipped& item) { OnWeapon(item.owner, item.slot); });
         Listen(kItemUnequipped, [this](const ItUnequipped& item) { OnWeapon(item.owner, item.slot); });

@@ -13,8 +13,8 @@
 
 namespace {
 
-constexpr FrImageLook kDarkens = {kImgArgb8888, kGrBlendModulate, kGrStageModulates | kGrStageColorFromA};
-constexpr FrImageLook kBrightens = {kImgArgb8888, kGrBlendModulateTwice, kGrStageAIsSecond};
+constexpr FrImageLook kDarkens = {kImgArgb8888, kGrBlendModulate, kGrStageModulates | kGrStageColorFromTint};
+constexpr FrImageLook kBrightens = {kImgArgb8888, kGrBlendModulateTwice, kGrStageTintIsSecond};
 constexpr ImgSize kSlot = {56, 56}, kWhole = {64, 64}, kMark = {32, 32}, kFilm = {256, 256};
 
 UiImages s_disabled(kUiMarksFile, kMark, kWhole, 4, kUiTintedLook), s_activating = s_disabled;

@@ -136,7 +136,7 @@ class SkillList : public UiWindow {
         if (notify.childId == kView) {
             if (notify.code == kCtlListItemNotified) OnGroup(FrameData<FrNotify>(notify.data));
         } else if (notify.childId == kCard) {
-            if (notify.code >= kFrFirstOwnNotify) FrameNotifyParent(Frame(), notify.code, notify.data, notify.data2);
+            if (notify.code >= kFrFirstOwnNotify) FrameNotifyParent(Frame(), notify.code, notify.data, notify.answer);
         } else if (notify.code == kSkOptionChosen) {
             OnOption(notify.childId, uint32_t(FrameValue(notify.data)));
         }
@@ -149,8 +149,8 @@ class SkillList : public UiWindow {
     }
     void OnGroup(const FrNotify& told) const {
         switch (told.code) {
-            case kSkPartAsksDragSize: return FrameNotifyParent(Frame(), kSkAsksDragSize, told.data, told.data2);
-            case kSkPartAsksMayDrag: return FrameNotifyParent(Frame(), kSkAsksMayDrag, told.data, told.data2);
+            case kSkPartAsksDragSize: return FrameNotifyParent(Frame(), kSkAsksDragSize, told.data, told.answer);
+            case kSkPartAsksMayDrag: return FrameNotifyParent(Frame(), kSkAsksMayDrag, told.data, told.answer);
             case kSkPartRenamed: return CtlFrameListSortItem(Get(kView), told.childId);
             case kSkGroupToggled:
                 if (!GmSkListCtxToggleState(m_agent, KeyOf(told.child))) SkGroupSetOpen(told.child, told.data);

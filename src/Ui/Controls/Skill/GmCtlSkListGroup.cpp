@@ -139,7 +139,7 @@ class Group : public UiWindow {
         } else if (notify.code == kCtlListItemNotified) {
             const auto& told = FrameData<FrNotify>(notify.data);
             if (told.code == kSkPartRenamed) return CtlFrameListSortItem(Get(kList), told.childId);
-            FrameNotifyParent(Frame(), told.code, told.data, told.data2);
+            FrameNotifyParent(Frame(), told.code, told.data, told.answer);
         } else if (notify.code == kCtlListDeselected) {
             TellSelection();
         } else if (notify.code == kCtlListSelected && CtlNotify(Frame(), kCtlListItemWantsSelect)) {

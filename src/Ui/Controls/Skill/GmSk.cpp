@@ -153,7 +153,7 @@ CodedString GmSkBuildDescription(uint32_t id, uint32_t lowRank, uint32_t highRan
 
 uint32_t UiSkillGetImageFile(uint32_t skill) {
     const SkillRecord& record = ConstSkillGet(skill);
-    return record.secondImage && MsCliHomeRegionIsAlt() ? record.secondImage : record.image;
+    return record.secondImage && MsCliHomeRegionIsChina() ? record.secondImage : record.image;
 }
 
 float GmSkGetActivationTime(uint32_t skill) { return ConstSkillGet(skill).activationSeconds; }
@@ -212,7 +212,7 @@ CodedString GmSkGetAttributeLabel(uint32_t skill) {
 TextId GmSkGetTypeCaptionId(uint32_t skill, bool isPlain) {
     constexpr uint32_t kDisguise = 29;
     const SkillRecord& record = ConstSkillGet(skill);
-    if (record.type == kDisguise && MsCliMapIsCampaign5()) return kTextEmpty;
+    if (record.type == kDisguise && MsCliMapGivesSkills()) return kTextEmpty;
     const Captions* captions = FindCaptions(record);
     if (!captions) return kTextUnknown;
     if (isPlain) return captions->plain[0];

@@ -52,7 +52,7 @@ uint32_t GetTargetsConditions() {
     uint32_t bits = 0;
     for (const auto& condition : kConditions)
         if (condition.status ? AvGetAgentFlags(target) & condition.status
-                             : AvGetAgentInfoByte(target) == condition.comboState)
+                             : AvGetAgentComboState(target) == condition.comboState)
             bits |= condition.bit;
     return bits;
 }

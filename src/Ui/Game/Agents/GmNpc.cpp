@@ -151,7 +151,7 @@ class Body : public GmStackedWindow {
         if (m_pending) Send(*std::exchange(m_pending, std::nullopt));
     }
     void Send(uint32_t id) {
-        if (!std::exchange(m_hasAnswered, true)) (m_isCharacter ? ChCliSendUnlock : ChCliSendMessage87)(id);
+        if (!std::exchange(m_hasAnswered, true)) (m_isCharacter ? ChCliAnswerCharacter : ChCliAnswerGadget)(id);
     }
 
     void OnMeasure(const FrMeasure& measure) override {

@@ -57,10 +57,10 @@ class BkMain : public UiWindow {
     void Show(uint32_t item, bool isNew) const {
         constexpr FrameProc kProcs[] = {BkTurningBookProc, BkCodexProc, BkGridBookProc, BkSheetBookProc};
         static_assert(std::size(kProcs) == kBkKinds);
-        const ConstBook* type = &ConstItemGetSlot(ItCliItemGetModifier647(item));
+        const ConstBook* type = &ConstBookGet(ItCliItemGetBookKind(item));
         if (type != s_book.type) DestroyChild(0);
         const uint32_t allPages = (1u << std::min<size_t>(type->pages.size(), kFillablePages)) - 1;
-        s_book = {Frame(), item, type, ItCliItemGetModifier648(item) & allPages};
+        s_book = {Frame(), item, type, ItCliItemGetBookPages(item) & allPages};
         if (Get(0)) return isNew ? BkBegin(Get(0)) : BkChanged(Get(0));
         BkBegin(FrameCreate(Frame(), kFrSizesParent | kFrFillsParent, 0, kProcs[type->pageKind]));
     }
@@ -79,8 +79,8 @@ class BkMain : public UiWindow {
 UserWord BkMainProc(const FrameMsg& msg, void* data, void* result) { return UiWindowProc<BkMain>(msg, data, result); }
 
 bool BkIsBook(uint32_t item) {
-    return ItCliItemExists(item) && ItCliItemGetModifier647(item) < kConstBooks &&
-           ConstItemGetSlot(ItCliItemGetModifier647(item)).pageKind < kBkKinds;
+    return ItCliItemExists(item) && ItCliItemGetBookKind(item) < kConstBooks &&
+           ConstBookGet(ItCliItemGetBookKind(item)).pageKind < kBkKinds;
 }
 
 const BkContext& BkContextGet() { return s_book; }

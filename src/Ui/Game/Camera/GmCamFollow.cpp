@@ -101,7 +101,7 @@ class Standing : public Following {
         if (!AvAgentIsValid(subject)) return false;
         LeaveFirstPerson(seconds);
         m_coupling.Update(m_state, AvGetAgentFacing(subject));
-        Follow(seconds, kGmCamUsualRate, subject, AvGetAgentFlags(subject) & kStatusPoseB ? 0.33f : kEyeLevel);
+        Follow(seconds, kGmCamUsualRate, subject, AvGetAgentFlags(subject) & kStatusSits ? 0.33f : kEyeLevel);
         return true;
     }
     void OnZoom(int32_t steps) override {

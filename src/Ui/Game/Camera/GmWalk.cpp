@@ -263,7 +263,7 @@ void GmWalkSetTapMode(bool isOn) {
 void GmWalkUpdate(float seconds) {
     const AgentId agent = Character();
     if (!agent) return;
-    const Vec2 here = AgGetAgentPos2(agent);
+    const Vec2 here = AgGetAgentPlace(agent);
     bool isActive = false;
     if (s_hands.isLeftHeld && !s_hands.cameraButtons && s_hands.drive)
         FollowPointer(here);
@@ -371,10 +371,10 @@ void GmWalkReleaseMouse() {
 }
 
 void GmWalkToCursorDirect(Vec2 point) {
-    if (const std::optional<AgLocation> ground = FindGround(point)) ChCliSendMessage76(*ground);
+    if (const std::optional<AgLocation> ground = FindGround(point)) ChCliMoveByServer(*ground);
 }
 
 void GmWalkToMapLocation(uint32_t index) {
     if (const MapMissionPoint* point = MapGetMissionPoint(kWalkLocations, index))
-        ChCliSendMessage76({point->x, point->y});
+        ChCliMoveByServer({point->x, point->y});
 }

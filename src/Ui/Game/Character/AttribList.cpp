@@ -25,7 +25,7 @@ struct Subject {
     uint32_t attribute;
 };
 
-bool MayLowerHere() { return MsCliGetInstanceType() == kInstanceTown || MsCliGetConnectionFlag0(); }
+bool MayLowerHere() { return MsCliGetInstanceType() == kInstanceTown || MsCliIsCreating(); }
 bool MayRaiseHere() { return MsCliGetInstanceType() == kInstanceTown || !(MsCliGetMapFlags() & kMapIsPvp); }
 
 class GmTipCharAttrib : public UiTipProvider {

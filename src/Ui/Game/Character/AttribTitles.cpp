@@ -106,7 +106,7 @@ struct Track {
 
 CodedString TierName(uint32_t title, uint32_t tier, bool withRank) {
     if (ChCliGetTitleName(tier).name.empty()) return TextEncodeId(ConstTitleGet(title));
-    const AppearanceWord looks = ChCliPlayerGetOrCreate(MsCliGetPlayerNumber()).appearance;
+    const AppearanceWord looks = ChCliPlayerGetCharRecord(MsCliGetPlayerNumber()).appearance;
     return ChCliGetTitleLabel(tier, CharDataUnpackField(kAppearanceBodyType, looks), withRank);
 }
 
@@ -116,11 +116,11 @@ CodedString TitleTip(uint32_t title) {
     if (track.IsAtEnd())
         return TextEncodeFormat(kTextHighest, {{kCoded1, TierName(title, track.tier, false)},
                                                {kCoded2, TextEncodeId(ConstTitleGet(title))}});
-    const CodedString wording = ChCliTitleTrackText2(title);
+    const CodedString wording = ChCliTitleTrackNextText(title);
     if (!wording || !*wording) return TextEncodeId(ConstTitleGet(title));
     const CodedString text =
-        TextEncodeFormat2(wording, {{kCoded1, TierName(title, track.nextTier, false)},
-                                    {kCoded2, ChCliTitleRankText(track.flags, track.nextThreshold)}});
+        TextEncodeCodedFormat(wording, {{kCoded1, TierName(title, track.nextTier, false)},
+                                        {kCoded2, ChCliTitleRankText(track.flags, track.nextThreshold)}});
     if (!track.threshold || track.tier >= track.firstShownTier) return text;
     return TextAppendFormat(TextAppendId(text, kTextBlank), kTextShownFrom,
                             {{kCoded1, TierName(title, track.firstShownTier, false)}});
@@ -156,9 +156,9 @@ class TitleRow : public BarRow {
         const CodedString points = (track.flags & (kTitleInTenths | kTitleAgainstLimit)) == kTitleAgainstLimit
                                        ? TextEncodeFormat(kTextOutOf, {{kNum1, track.points}, {kNum2, limit}})
                                        : ChCliTitleRankText(track.flags, track.points);
-        const CodedString wording = ChCliTitleTrackText1(m_title);
+        const CodedString wording = ChCliTitleTrackPointsText(m_title);
         ShowProgress(AttribTitleProgress(ChCliGetTitleTrack(m_title)),
-                     wording && *wording ? TextEncodeFormat2(wording, {{kCoded1, points}}) : points);
+                     wording && *wording ? TextEncodeCodedFormat(wording, {{kCoded1, points}}) : points);
         CtlTextSetText(Get(kName), track.Rank() ? TierName(m_title, track.tier, true)
                                                 : TextEncodeFormat(kTextUntitled,
                                                                    {{kCoded1, TextEncodeId(ConstTitleGet(m_title))}}));
@@ -168,9 +168,9 @@ class TitleRow : public BarRow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId != kLeft || notify.code != kCtlBtnActivated) return;
         if (CtlBtnIsChecked(Get(kLeft)))
-            ChCliSendMessage91(m_title);
+            ChCliShowTitle(m_title);
         else
-            ChCliSendMessage92();
+            ChCliHideTitle();
     }
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         if (mouse.button == 0 && mouse.isDoubleClick && FrameIsEnabled(Get(kLeft))) CtlBtnActivate(Get(kLeft));
@@ -222,10 +222,10 @@ struct Standing {
     TextId tip;
 };
 constexpr Standing kStandings[] = {
-    {kBalanceStanding1, ChCliGetOwnWord1, 191406, 695},
-    {kBalanceStanding2, ChCliGetOwnWord2, 191408, 696},
-    {kBalanceStanding3, ChCliGetOwnWord3, 191412, 27708},
-    {kBalanceStanding4, ChCliGetOwnWord4, 369945, 95124},
+    {kBalanceStanding1, ChCliGetStandingMax1, 191406, 695},
+    {kBalanceStanding2, ChCliGetStandingMax2, 191408, 696},
+    {kBalanceStanding3, ChCliGetStandingMax3, 191412, 27708},
+    {kBalanceStanding4, ChCliGetStandingMax4, 369945, 95124},
 };
 
 class StandingRow : public BarRow {

@@ -16,7 +16,7 @@ constexpr CtlMessage<void(bool)> GmChatBtnSetOpen{75};
 // To be pushed on an edit box.
 FrameProcedure GmChatEditHook;
 enum GmChatEditNotify : uint32_t {
-    kGmChatEditWantsColor = 12,  // data2: GrArgb; 0: the usual one
+    kGmChatEditWantsColor = 12,  // answer: GrArgb; 0: the usual one
     kGmChatEditKey = 13,         // data: FrameKeyMsg
 };
 constexpr CtlMessage<void(TextId)> GmChatEditSetWarning{79};  // beside the box; kTextNone: none

@@ -47,7 +47,7 @@ bool RunCommand(const GmChatDraft& draft) {
     if (!StrTokenW(argument, word, std::size(word), u" \"")) return false;
     while (*argument == u' ') ++argument;
 
-    uint32_t command = MsCliGetStateBit3() ? TokenTableFind(kDeveloperCommands, word) : kNoToken;
+    uint32_t command = MsCliAllowsDeveloper() ? TokenTableFind(kDeveloperCommands, word) : kNoToken;
     if (command == kNoToken) command = TokenTableFind(kUserCommands, word);
     switch (command) {
         case kWiki: UiOpenUrl(*argument ? OsUrlOpenSearch(argument) : OsUrlBuild(kOsUrlWikiPage)); return true;

@@ -40,7 +40,7 @@ class Line : public GmWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kCtlTextMlLinkActivated) Follow(uint32_t(FrameValue(notify.data)));
         if (notify.code != kCtlTextMlArriving) return;
-        auto& text = FrameData<std::u16string>(notify.data2);
+        auto& text = FrameData<std::u16string>(notify.answer);
         GmChatMarkup markup = GmChatMarkUp(text, m_channel, *m_labels, PrefGetChatFilterLevel());
         text = std::move(markup.text);
         m_links = std::move(markup.links);

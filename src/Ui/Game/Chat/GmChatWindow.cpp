@@ -156,7 +156,7 @@ class Chat : public GmWindow {
                     {CtlEditGetText(notify.child), FrameHasFocus(notify.child)});
             case kCtlEditChanged: return Validate();
             case kGmChatEditWantsColor:
-                if (box == kMessage) FrameData<GrArgb>(notify.data2) = GetTypingColor();
+                if (box == kMessage) FrameData<GrArgb>(notify.answer) = GetTypingColor();
                 return;
             case kGmChatEditKey: return OnBoxKey(box, FrameData<FrameKeyMsg>(notify.data));
         }

@@ -54,7 +54,7 @@ private:
             PrefSetValue(kPrefVote, kChoices[notify.childId].value);
             return Choose(notify.childId);
         }
-        if (notify.childId == kVote) ChCliSendMessage101(m_name.c_str(), kChoices[m_choice].value);
+        if (notify.childId == kVote) ChCliSendVote(m_name.c_str(), kChoices[m_choice].value);
         FrameDestroy(Frame());
     }
     void Choose(int32_t choice) {

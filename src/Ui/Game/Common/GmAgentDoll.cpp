@@ -152,7 +152,7 @@ GmDropAnswer AgentDoll::Answer(const FrameDragMsg& drag) const {
         return IsOwn() && GmGoldGetLimit(kGmGoldWithdraw) ? kGmDropTakeOut : kGmDropRefused;
     const uint32_t item = GmDragAs<GmItemDrag>(drag) ? GmDragGetItem(drag) : 0;
     if (!item || !m_agent || !GmItemGetAgentItems(m_agent) || !ItCliItemHasClass(item)) return kGmDropRefused;
-    return GmItemSlotMaskHasHigh(ItCliItemGetClassMask(item)) && ChCliHeroFindByAgent(m_agent) ? kGmDropRefused
+    return GmItemSlotMaskHasWorn(ItCliItemGetClassMask(item)) && ChCliHeroFindByAgent(m_agent) ? kGmDropRefused
                                                                                                : kGmDropEquip;
 }
 

@@ -94,7 +94,7 @@ class NameLabel : public GmStackedWindow {
             return name && *name ? GmText::QuotedToEnd(name) : nullptr;
         }
         if (AvGetAgentKind(m_agent) == kAvKindGadget) return GdCliGetName(m_agent);
-        const uint32_t item = AvGetAgentKind(m_agent) == kAvKindItem ? AvItemGetRecord(m_agent) : 0;
+        const uint32_t item = AvGetAgentKind(m_agent) == kAvKindItem ? AvItemGetItem(m_agent) : 0;
         return ItCliItemExists(item) ? ItCliItemComposeText(item, kItTextsAll) : nullptr;
     }
 
@@ -109,11 +109,11 @@ CodedString GmTextProfessions(uint32_t primary, uint32_t secondary, int32_t leve
     const bool hasLevel = level != kGmNoLevel;
     if (!primary || primary >= kConstProfessions)
         return hasLevel ? TextEncodeFormat(kTextLevel, {{kNum1, level}}) : TextEncodeId(kTextEmpty);
-    const CodedString first = TextEncodeId(ConstCharGetProfessionText2(primary));
+    const CodedString first = TextEncodeId(ConstCharGetProfessionLetters(primary));
     if (!secondary || secondary >= kConstProfessions)
         return hasLevel ? TextEncodeFormat(kTextOneProfession, {{kCoded1, first}, {kNum1, level}})
                         : TextEncodeFormat(kTextOneProfession, {{kCoded1, first}});
-    const CodedString second = TextEncodeId(ConstCharGetProfessionText2(secondary));
+    const CodedString second = TextEncodeId(ConstCharGetProfessionLetters(secondary));
     return hasLevel ? TextEncodeFormat(kTextTwoProfessions, {{kCoded1, first}, {kCoded2, second}, {kNum1, level}})
                     : TextEncodeFormat(kTextTwoProfessions, {{kCoded1, first}, {kCoded2, second}});
 }

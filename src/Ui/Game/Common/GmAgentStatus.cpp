@@ -201,7 +201,7 @@ class Status : public GmWindow {
         const AvMeter meter = AvGetHealthMeter(m_agent);
         if (!HasStyle(kGmStatusHasTeamColor)) return {GetHealthFill(meter.status), GmReadHealth(meter)};
         return {UiStatusFill::kHealth, GmReadHealth(meter, false),
-                AvAgentIsValid(m_agent) ? AvGetAgentCharByte(m_agent) : kUnknownTeam};
+                AvAgentIsValid(m_agent) ? AvGetAgentTeam(m_agent) : kUnknownTeam};
     }
     void SetBar(Child id, const Bar& now) {
         const HFrame bar = Get(id);
@@ -232,9 +232,9 @@ class Status : public GmWindow {
     }
     void Report() const {
         enum : uint32_t { kReportDead = 0, kReportEnergy = 1, kReportHealth = 5 };
-        if (m_isDead) return ChCliSendMessage39(kReportDead, m_agent);
-        if (Get(kHealth)) ChCliSendMessage39(kReportHealth, m_agent);
-        if (Get(kEnergy)) ChCliSendMessage39(kReportEnergy, m_agent);
+        if (m_isDead) return ChCliCallOut(kReportDead, m_agent);
+        if (Get(kHealth)) ChCliCallOut(kReportHealth, m_agent);
+        if (Get(kEnergy)) ChCliCallOut(kReportEnergy, m_agent);
     }
 
     void OnArrange(const FrArrange& arrange) override {

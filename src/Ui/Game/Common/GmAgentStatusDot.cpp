@@ -32,7 +32,7 @@ private:
         Listen(kAvStatusChanged, [this](const AvStatusChange& change) {
             if (change.agent == m_agent) ShowConditions(change.status);
         });
-        Listen(kAvInfoByteChanged, [this](const AvAgentValue& dot) {
+        Listen(kAvComboStateChanged, [this](const AvAgentValue& dot) {
             if (dot.agent == m_agent) ShowDot(dot.value);
         });
     }
@@ -57,7 +57,7 @@ private:
         m_agent = agent;
         const bool isCharacter = AvGetAgentKind(agent) == kAvKindCharacter;
         ShowConditions(isCharacter ? AvGetAgentFlags(agent) : 0);
-        ShowDot(isCharacter ? AvGetAgentInfoByte(agent) : 0);
+        ShowDot(isCharacter ? AvGetAgentComboState(agent) : 0);
     }
     void ShowConditions(uint32_t status) const {
         int32_t id = kFirstCondition;

@@ -67,7 +67,7 @@ class ActionMenu : public GmWindow {
     }
     void Perform(UserWord value) const {
         if (value != kCallOut) return GmCoreActionPerform(GmCoreAction(value - kFirstAction), m_agent);
-        if (AvAgentIsValid(m_agent)) ChCliSendMessage39(IsDead(m_agent) ? kReportDead : kReportTarget, m_agent);
+        if (AvAgentIsValid(m_agent)) ChCliCallOut(IsDead(m_agent) ? kReportDead : kReportTarget, m_agent);
     }
 
     AgentId m_agent = 0;
@@ -90,7 +90,7 @@ GmCoreAction GmCoreActionDefault(AgentId agent) {
         case kAllegianceAlly:
         case kAllegianceNeutral:
         case kAllegianceMinion:
-            return MsCliGetInstanceType() == kInstanceTown && AvAgentIsMarked(agent) ? kGmActionTalk : kGmActionGoTo;
+            return MsCliGetInstanceType() == kInstanceTown && AvAgentIsHenchman(agent) ? kGmActionTalk : kGmActionGoTo;
         default: return kGmActionNone;
     }
 }
@@ -112,20 +112,20 @@ void GmCoreActionPerform(GmCoreAction action, AgentId agent, bool isQuiet) {
     const bool isCalledOut = !isQuiet && GmIsReportKeyDown();
     switch (action) {
         case kGmActionAttack:
-            ChCliSendMessage42(agent, isCalledOut);
+            ChCliAttack(agent, isCalledOut);
             if (agent == AvSelectGetAutoTarget()) AvSelectSetTarget(agent);
             return;
         case kGmActionGoTo:
             if (IsLivingCharacter(agent))
-                ChCliSendMessage55(agent);
+                ChCliFollow(agent);
             else
                 FrameBroadcast(kGmWalkTo, AgGetAgentLocation(agent));
-            if (isCalledOut) ChCliSendMessage39(kReportFollowing, agent);
+            if (isCalledOut) ChCliCallOut(kReportFollowing, agent);
             return;
-        case kGmActionTalk: return ChCliSendMessage61(agent, isCalledOut);
-        case kGmActionPickUp: return ChCliSendMessage67(agent, isCalledOut);
+        case kGmActionTalk: return ChCliTalkTo(agent, isCalledOut);
+        case kGmActionPickUp: return ChCliPickUp(agent, isCalledOut);
         case kGmActionTrade: return FrameBroadcast(kGmRequestTrade, agent);
-        case kGmActionUse: return ChCliSendMessage85(agent, isCalledOut);
+        case kGmActionUse: return ChCliUseGadget(agent, isCalledOut);
         default: EdAssert("There is no such action.");
     }
 }

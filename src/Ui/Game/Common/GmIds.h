@@ -90,7 +90,7 @@ enum GmChild : int32_t {
     kGmNotifyText = 95,
     kGmUnlockBlurb = 96,
     kGmSalvageQuestion = 97,
-    kGmSalvageQuestion2 = 98,
+    kGmUnidentifiedQuestion = 98,
     kGmScoreSummary = 99,
     kGmSkillBar = 100,
     kGmSkillMonitor = 101,

@@ -25,8 +25,8 @@ uint32_t GetOwnItems() { return ItCliInventoryExists() ? ItCliInventoryGetOwner(
 
 }  // namespace
 
-bool GmItemSlotMaskHasLow(uint32_t mask) { return Checked(mask) & kHands; }
-bool GmItemSlotMaskHasHigh(uint32_t mask) { return Checked(mask) & ~kHands; }
+bool GmItemSlotMaskHasHeld(uint32_t mask) { return Checked(mask) & kHands; }
+bool GmItemSlotMaskHasWorn(uint32_t mask) { return Checked(mask) & ~kHands; }
 
 uint32_t GmItemGetAgentItems(AgentId agent) {
     if (agent && agent == ChCliGetOwnAgentId()) return GetOwnItems();
@@ -48,9 +48,9 @@ void GmItemUse(uint32_t item, AgentId agent) {
     if (!CanDress(agent)) return;
     UiPlaySound(FileIdToName(kSoundEquip));
     if (IsOwn(agent))
-        ChCliSendMessage52(item);
+        ChCliEquip(item);
     else
-        ChCliSendMessage53(agent, item);
+        ChCliHeroEquip(agent, item);
 }
 
 void GmItemUnequip(AgentId agent, uint32_t equipSlot, uint32_t position, uint32_t slot) {
@@ -58,9 +58,9 @@ void GmItemUnequip(AgentId agent, uint32_t equipSlot, uint32_t position, uint32_
     UiPlaySound(FileIdToName(kSoundUnequip));
     const uint32_t bag = position == kBagAny ? 0 : ItCliInventoryGetBagId(position);
     if (IsOwn(agent))
-        ChCliSendMessage83(equipSlot, bag, slot);
+        ChCliUnequip(equipSlot, bag, slot);
     else
-        ChCliSendMessage84(agent, equipSlot, bag, slot);
+        ChCliHeroUnequip(agent, equipSlot, bag, slot);
 }
 
 uint32_t GmItemMove(uint32_t item, uint32_t quantity, uint32_t position, uint32_t slot) {
@@ -71,7 +71,7 @@ uint32_t GmItemMove(uint32_t item, uint32_t quantity, uint32_t position, uint32_
 
     const bool isWhole = quantity == ItCliItemGetQuantity(item);
     if (const EquipSlot worn = ItCliItemGetEquipSlot(item); worn != kEquipNone) {
-        const AgentId wearer = GmItemGetItemsAgent(ItCliItemGetLinkedWord(item));
+        const AgentId wearer = GmItemGetItemsAgent(ItCliItemGetOwner(item));
         if (isWhole && wearer) GmItemUnequip(wearer, worn, position, slot);
     } else if (isBagInUse) {
         ItCliBagUnequip(item, position, slot);

@@ -5,8 +5,8 @@
 #include "Engine/Agent/Agent.h"
 
 // Masks have a bit for each EquipSlot.
-bool GmItemSlotMaskHasLow(uint32_t mask);   // a hand
-bool GmItemSlotMaskHasHigh(uint32_t mask);  // anything else
+bool GmItemSlotMaskHasHeld(uint32_t mask);  // a hand
+bool GmItemSlotMaskHasWorn(uint32_t mask);  // anything else
 
 // 0: it is neither the own character nor one of its heroes.
 uint32_t GmItemGetAgentItems(AgentId agent);

@@ -73,7 +73,7 @@ bool GmStartMenuEntryEnabled(GmStartMenuEntry entry) {
                 {kEnabledOutsideHall, MsCliGetMapType() != kMapTypeGuildHall},
                 {kEnabledWithPartySearch, !(MsCliGetMapFlags() & kMapHasNoPartySearch)},
                 {kEnabledWithScores, (isInField && MsCliGetMapFlags() & kMapIsPvp) || ChCliScoreColumnEnumNext(cursor)},
-                {kEnabledWithOwnGear, !(isInField && MsCliMapIsCampaign5())}});
+                {kEnabledWithOwnGear, !(isInField && MsCliMapGivesSkills())}});
 }
 
 bool GmStartMenuEntryAvailable(GmStartMenuEntry entry) {
@@ -82,7 +82,7 @@ bool GmStartMenuEntryAvailable(GmStartMenuEntry entry) {
 }
 
 CodedString GmStartMenuEntryText(GmStartMenuEntry entry) {
-    const bool isSealed = entry == kGmEntryDeckBuilder && MsCliMapIsCampaign5();
+    const bool isSealed = entry == kGmEntryDeckBuilder && MsCliMapGivesSkills();
     return TextEncodeId(isSealed ? kTextSealedDeck : GmStartMenuEntryGet(entry).text);
 }
 

@@ -71,7 +71,7 @@ private:
 
 class OneItem : public ItemTip {
     void Describe() override {
-        const AgentId owner = GmItemGetItemsAgent(ItCliItemGetLinkedWord(m_tip.item));
+        const AgentId owner = GmItemGetItemsAgent(ItCliItemGetOwner(m_tip.item));
         const uint8_t level = HasStyle(kGmTipAtOwnersLevel) && AvAgentIsKnown(owner) ? AvGetAgentLevel(owner) : 0;
         Show(GetTexts(m_tip.item, 0, level == kAvNoLevel ? 0 : level));
     }

@@ -106,8 +106,7 @@ class Compass : public UiWindow {
     // An observer's camera jumps from one to another; the disc glides.
     void Follow(float seconds) {
         Vec2 followed = {m_glide[0].target, m_glide[1].target};
-        const MapMarker* marker =
-            AvGetRequestedPlayerAgent() ? ChCliGetMapMarker(AvGetRequestedPlayerAgent()) : nullptr;
+        const MapMarker* marker = AvGetFollowedMarker() ? ChCliGetMapMarker(AvGetFollowedMarker()) : nullptr;
         if (const AgentId agent = AvGetControlledAgent(); AvAgentIsValid(agent))
             followed = {AvGetAgentPosition(agent).x, AvGetAgentPosition(agent).y};
         else if (marker && CompassIsFinite(marker->location.Place()))

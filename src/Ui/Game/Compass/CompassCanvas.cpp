@@ -24,7 +24,7 @@ const HeroEntry* FindHero(uint32_t flag) {
 
 AgLocation GetFlag(uint32_t flag) {
     const HeroEntry* hero = FindHero(flag);
-    const AgLocation place = flag == kPartyFlag ? ChCliGetCompassLocation() : hero ? hero->flag : kAgNowhere;
+    const AgLocation place = flag == kPartyFlag ? ChCliGetPartyFlag() : hero ? hero->flag : kAgNowhere;
     return CompassIsFinite(place.Place()) ? place : kAgNowhere;
 }
 
@@ -43,9 +43,9 @@ bool CompassFlagIsPlaced(uint32_t flag) { return flag < kCompassFlags && AgIsSom
 
 void CompassFlagRequest(uint32_t flag, const AgLocation& place) {
     if (flag == kPartyFlag)
-        ChCliSendMessage31(place);
+        ChCliPartyMoveFlag(place);
     else if (flag < kCompassFlags && FindHero(flag))
-        ChCliSendMessage30(CompassIntHeroAgent(flag), place);
+        ChCliHeroMoveFlag(CompassIntHeroAgent(flag), place);
 }
 
 void CompassFlagClear(uint32_t which) {
@@ -55,7 +55,7 @@ void CompassFlagClear(uint32_t which) {
 }
 
 CompassCanvas::CompassCanvas(HFrame frame)
-    : strokes(ChCliSendMessage47),
+    : strokes(ChCliDrawOnCompass),
       m_frame(frame),
       m_lines(kArtCompassLine, kGrBlendAddByAlpha, kGrSortLastOpaque + 1),
       m_rings(kArtCompassPingRing, kGrBlendAddByAlpha),

@@ -66,7 +66,7 @@ const ImgPicture& CompassTerrain::GetTile(int32_t x, int32_t y) {
     auto tile = std::ranges::find_if(m_tiles, [=](const Tile& cached) { return cached.x == x && cached.y == y; });
     if (tile == m_tiles.end()) {
         tile = std::ranges::min_element(m_tiles, {}, &Tile::lastUse);
-        *tile = {x, y, 0, Load(ConstWorldMapGetText(m_source.world, {uint32_t(x), uint32_t(y)}), true)};
+        *tile = {x, y, 0, Load(ConstWorldMapGetTile(m_source.world, {uint32_t(x), uint32_t(y)}), true)};
         if (tile->picture.size != ImgSize{kTileSide, kTileSide}) tile->picture = {};
     }
     tile->lastUse = m_updates;

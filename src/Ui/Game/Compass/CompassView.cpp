@@ -28,7 +28,7 @@ CompassMesh::CompassMesh(HGrTexture texture, GrBlend op, uint32_t sortOrder, boo
 }
 
 Owned<HGrMaterial> CompassMesh::MakeMaterial(HGrTexture texture) const {
-    constexpr uint32_t kByVertexColor = kGrStageModulates | kGrStageColorFromB | kGrStageAlphaFromB;
+    constexpr uint32_t kByVertexColor = kGrStageModulates | kGrStageColorFromLight | kGrStageAlphaFromLight;
     const GrMaterialStage stage = {texture, m_op, kByVertexColor | (m_repeats ? 0 : kFrStageClamps)};
     return Owned(GrMaterialCreate({&stage, 1}, kFrMaterialFlags, m_sortOrder));
 }

@@ -106,12 +106,12 @@ private:
     void OnChildNotify(const FrNotify& notify) override {
         const HeroEntry* hero = ChCliHeroFindByAgent(m_agent);
         if (notify.code != kOrderGiven || !hero) return;
-        if (notify.childId < kBehaviours) ChCliSendMessage23(m_agent, uint32_t(notify.childId));
+        if (notify.childId < kBehaviours) ChCliSetCompanionBehaviour(m_agent, uint32_t(notify.childId));
         if (notify.childId != kTarget) return;
         if (ChCliAgentGetBundle(m_agent))
-            ChCliSendMessage25(m_agent);
+            ChCliHeroDropBundle(m_agent);
         else
-            ChCliSendMessage24(m_agent, hero->target ? 0 : AvSelectGetTarget());
+            ChCliSetCompanionTarget(m_agent, hero->target ? 0 : AvSelectGetTarget());
     }
 
     void OnArrange(const FrArrange& arrange) override {

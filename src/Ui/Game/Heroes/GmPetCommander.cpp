@@ -75,9 +75,9 @@ private:
         if (notify.code != kOrderGiven || notify.childId >= kBehaviours) return;
         const bool isAttack = notify.childId == kAttack;
         m_target = isAttack && AvSelectGetTarget() != m_target ? AvSelectGetTarget() : 0;
-        ChCliSendMessage24(m_agent, m_target);
+        ChCliSetCompanionTarget(m_agent, m_target);
         const uint32_t behaviour = isAttack && !m_target ? m_behaviour : uint32_t(notify.childId);
-        if (behaviour < kBehaviours) ChCliSendMessage23(m_agent, behaviour);
+        if (behaviour < kBehaviours) ChCliSetCompanionBehaviour(m_agent, behaviour);
     }
     void OnArrange(const FrArrange& arrange) override {
         UiStack stack(arrange);

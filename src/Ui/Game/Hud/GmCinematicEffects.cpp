@@ -54,7 +54,7 @@ class Effects : public UiWindow {
     // For those who frame the scenes.
     void RegisterKey() const {
         FrameKeyUnregisterAll(Frame());
-        if (MsCliGetStateBit2()) FrameKeyRegister(Frame(), 'B', kFrKeyFirst | kFrKeyCtrl | kFrKeyShift);
+        if (MsCliAllowsFreeCamera()) FrameKeyRegister(Frame(), 'B', kFrKeyFirst | kFrKeyCtrl | kFrKeyShift);
     }
     void OnKeyDown(const FrameKeyMsg&) override { ShowBars(!Get(kLowerBar)); }
     void ShowBars(bool isOn) const {

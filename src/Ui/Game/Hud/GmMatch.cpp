@@ -37,9 +37,9 @@ private:
             FrameSetFont(FrameCreate(Frame(), kUiStacked, id, CtlTextProc, UserWord(text)), font);
         };
         add(kName, kStyleLabel, MsCliMemberGetNameText(member));
-        if (const TextId region = UiRegionTextId(int32_t(MsCliMemberGetValue(member))); region != kTextNone)
+        if (const TextId region = UiRegionTextId(int32_t(MsCliMemberGetRegion(member))); region != kTextNone)
             add(kRegion, kStyleList, TextEncodeId(region));
-        const uint32_t rank = MsCliMemberGetValueA(member), rating = MsCliMemberGetValueB(member);
+        const uint32_t rank = MsCliMemberGetRank(member), rating = MsCliMemberGetRating(member);
         add(kNumbers, kStyleText,
             TextEncodeFormat(MsCliGetMapType() == kMapTypeTournamentBattle ? kTextTournamentRank : kTextRank,
                              {{kCoded1, rank ? TextEncodeNumber(rank) : TextEncodeId(kTextUnranked)},
@@ -88,7 +88,7 @@ std::vector<uint32_t> ListMembers() {
     std::map<uint32_t, uint32_t> seen;
     std::vector<uint32_t> members;
     for (uint32_t key : MsCliMemberListKeys()) members.push_back(MsCliMemberFind(key, seen[key]++));
-    std::ranges::stable_sort(members, {}, [](uint32_t member) { return MsCliMemberGetValueA(member) - 1; });
+    std::ranges::stable_sort(members, {}, [](uint32_t member) { return MsCliMemberGetRank(member) - 1; });
     return members;
 }
 

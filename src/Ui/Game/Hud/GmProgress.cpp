@@ -59,8 +59,8 @@ private:
         ShowValue(Glides() ? m_glide.current : item->value);
         if (!Glides()) CtlProgressSetSpeed(Get(kBar), item->rate * kSteps);
         UiProgressSetMarks(Get(kBar), item->kind);
-        UiProgressTintSetFillColor(Get(kBar), item->displayA);
-        UiProgressTintSetFrameColor(Get(kBar), item->displayB);
+        UiProgressTintSetFillColor(Get(kBar), item->fillColor);
+        UiProgressTintSetFrameColor(Get(kBar), item->frameColor);
     }
     void ShowValue(float value) const {
         CtlProgressSetValue(Get(kBar), uint32_t(std::lround(std::clamp(value, 0.0f, 1.0f) * kSteps)));
@@ -184,7 +184,7 @@ class LevelProgress : public UiWindow {
             PrefSetFlag(kPrefShowLevelPoints, false);
         if (notify.childId != kBar || notify.code != kFrNotifyMouse || FrameData<int32_t>(notify.data)) return;
         AvSelectSetTarget(ChCliGetOwnAgentId());
-        if (GmIsReportKeyDown()) ChCliSendMessage39(kReportExperience, ChCliGetOwnAgentId());
+        if (GmIsReportKeyDown()) ChCliCallOut(kReportExperience, ChCliGetOwnAgentId());
     }
 
     void OnMeasure(const FrMeasure& offered) override {

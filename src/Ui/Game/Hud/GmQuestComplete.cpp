@@ -27,7 +27,7 @@ Celebration ForRating(uint32_t rating) {
     constexpr uint32_t kRatings[] = {NameKey("bronze"), kTwoGoals, NameKey("gold")};
     const uint32_t region = MsCliGetMapRegionKind();
     if (rating < 1 || rating > 3 || region <= kRegionOfBeginners || region == kRegionOfArenas) return {};
-    if (PyCliGetOption()) return {kHardModeModel, rating == 1 ? kFirstGoal : kRatings[rating - 1]};
+    if (PyCliIsInHardMode()) return {kHardModeModel, rating == 1 ? kFirstGoal : kRatings[rating - 1]};
     return {region == kRegionOfSecond ? 175190u : 229493u, kRatings[rating - 1]};
 }
 
@@ -36,7 +36,7 @@ Celebration ForGoals(uint32_t before, uint32_t now) {
     constexpr uint32_t kModel = 9179, kGoalAfterBonus = NameKey("mgoalps"), kBonusAfterGoal = NameKey("mgoalsp");
     constexpr uint32_t kOfAll[] = {0, kFirstGoal, kSecondGoal, kTwoGoals};
     if (MsCliGetMapRegionKind() > kRegionOfBeginners) return {};
-    if (PyCliGetOption())
+    if (PyCliIsInHardMode())
         return (before | now) & 3 ? Celebration{kHardModeModel, kOfAll[(before | now) & 3]} : Celebration{};
     if (now & 1) return {kModel, before & 2 ? kGoalAfterBonus : kFirstGoal};
     if (now & 2) return {kModel, before & 1 ? kBonusAfterGoal : kSecondGoal};
@@ -48,8 +48,8 @@ Celebration CelebrationOf(const GmCompletion& completion) {
     switch (completion.kind) {
         case GmCompletion::kQuest: return {301094, kDone};
         case GmCompletion::kChallenge: return {301107, kDone};
-        case GmCompletion::kMission: return ForRating(completion.record.flagsA);
-        case GmCompletion::kGoals: return ForGoals(completion.record.flagsA, completion.record.flagsB);
+        case GmCompletion::kMission: return ForRating(completion.record.goals);
+        case GmCompletion::kGoals: return ForGoals(completion.record.goals, completion.record.newGoals);
         default: return {kHardModeModel, NameKey("complet")};
     }
 }
@@ -97,8 +97,8 @@ class QuestComplete : public UiWindow {
             AddText(kTitle, record.title);
             Tell(record.title);
         }
-        if (completion.kind == GmCompletion::kGoals && record.flagsB & 1) Tell(TextEncodeId(kTextGoalReached));
-        if (completion.kind == GmCompletion::kGoals && record.flagsB & 2) Tell(TextEncodeId(kTextBonusReached));
+        if (completion.kind == GmCompletion::kGoals && record.newGoals & 1) Tell(TextEncodeId(kTextGoalReached));
+        if (completion.kind == GmCompletion::kGoals && record.newGoals & 2) Tell(TextEncodeId(kTextBonusReached));
         if (!record.rewards.empty()) ListRewards(record.rewards, completion.kind != GmCompletion::kQuest);
         return true;
     }

@@ -37,7 +37,7 @@ UserWord InvAccountTabProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryDrop: {
             const auto& drag = FrameData<FrameDragMsg>(data);
             const uint32_t item = drag.value == kGmDragItem ? GmDragGetItem(drag) : 0;
-            if (item && (pane() != int32_t(kMaterialPane) || ItCliItemGetModifier592(item) != kConstItemKinds))
+            if (item && (pane() != int32_t(kMaterialPane) || ItCliItemGetMaterialKind(item) != kConstItemKinds))
                 *drag.result = kGmDropTakeOut;
             return 0;
         }
@@ -70,7 +70,7 @@ class InvAccount : public UiStackWindow {
     void OnCreate(UserWord record) override {
         constexpr TextId kTextDeposit = 796, kTextWithdraw = 799;
         const auto& opening = *reinterpret_cast<const ChCliStorageOpening*>(record);
-        AddPanes(opening.firstFlag, opening.secondFlag);
+        AddPanes(opening.hasMaterials, opening.hasExtraPane);
         FrameHandlerPush(FrameCreate(Frame(), kUiStacked | kGmGoldShowsStored, kGold, GmGoldProc), UiCtlImageBorderProc,
                          0);
         FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, kDeposit, UiCtlBtnProc, UserWord(TextEncodeId(kTextDeposit)));

@@ -27,7 +27,7 @@ void Aim(HFrame slot, GmDragKind kind, uint32_t cursorFile, const GrColorChange&
 }
 
 void UseKit(HFrame slot, uint32_t kit) {
-    switch (ItCliItemGetModifier606(kit)) {
+    switch (ItCliItemGetKitKind(kit)) {
         case kInvKitNone: return;
         case kInvKitIdentify: Aim(slot, kGmDragIdentifyKit, kArtCursorIdentify); break;
         case kInvKitExpert:

@@ -6,7 +6,7 @@
 
 constexpr uint32_t kInvEquipmentPack = 4;  // the position of the last carried bag, which has no key
 
-enum InvKit : uint32_t {  // as ItCliItemGetModifier606 answers
+enum InvKit : uint32_t {  // as ItCliItemGetKitKind answers
     kInvKitIdentify = 1,
     kInvKitExpert = 2,
     kInvKitPlain = 3,    // gives only materials

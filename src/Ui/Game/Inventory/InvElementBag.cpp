@@ -114,7 +114,7 @@ class InvElementBag : public UiWindow {
 
     static int32_t CellId(uint32_t kind) { return int32_t(ConstItemGetKindEntry(kind).position) + 1; }
     HFrame Cell(uint32_t kind) const { return HasCell(kind) ? Get(CellId(kind)) : 0; }
-    static uint32_t KindOf(uint32_t item) { return item ? ItCliItemGetModifier592(item) : kConstItemKinds; }
+    static uint32_t KindOf(uint32_t item) { return item ? ItCliItemGetMaterialKind(item) : kConstItemKinds; }
 
     void Refresh() const {
         const std::vector<uint32_t> items = ItCliInventoryBagQuery(m_position);

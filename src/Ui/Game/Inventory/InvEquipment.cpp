@@ -85,7 +85,7 @@ class InvVisibilityStatus : public UiWindow {
                                              .text = TextEncodeId(kStates[states[bits]].text)});
         const auto bits = uint32_t(FrameValue(notify.data));
         if (notify.code == kUiMenuPicked && states[bits] != State())
-            ChCliSendMessage90(bits << 2 * m_piece, 3 << 2 * m_piece);
+            ChCliSetOwnFlags(bits << 2 * m_piece, 3 << 2 * m_piece);
     }
 
     InvPiece m_piece;
@@ -136,7 +136,7 @@ class InvEquipment : public UiWindow {
         Add(kCape, 2, u"Cape", InvSlotProc);
         for (uint32_t piece = 0; piece < kInvPieces; ++piece)
             Add(kFirstVisibility + int32_t(piece), 3, kVisibilities[piece], InvVisibilityStatusProc, 0, piece);
-        if (ChCliIsOwnPlayerFlag11() && MsCliGetInstanceType() == kInstanceTown)
+        if (ChCliOwnIsForArena() && MsCliGetInstanceType() == kInstanceTown)
             Add(kItemCreation, 3, u"PvpItem", UiCtlBtnProc, kUiBtnHasFace, UserWord(TextEncodeId(kTextItemCreation)));
         Add(kEquipSets, 4, u"ConfigEquipSets", UiCtlBtnProc, kUiBtnHasFace, UserWord(TextEncodeId(kTextEquipSets)));
         FrameHandlerPush(Add(kGold, 5, u"Gold", GmGoldProc, kGmGoldShowsCarried | kGmGoldIsLeft), UiCtlImageBorderProc,
@@ -197,7 +197,7 @@ class InvEquipment : public UiWindow {
     }
     void ShowSlot(uint32_t slot, uint32_t item, bool isActive) {
         uint32_t state = item && !isActive ? uint32_t(kInvIsUnusable) : 0;
-        if (GmItemSlotMaskHasLow(1u << slot))
+        if (GmItemSlotMaskHasHeld(1u << slot))
             state |= kInvHasTipAtLeft;
         else if (ChCliHeroFindByAgent(m_agent))
             state |= kInvHoldsFast;

@@ -130,10 +130,10 @@ private:
         constexpr TextId kTextSalvage = 38526, kTextFromStack = 50580, kTextChoose = 38527, kTextOnlyMaterials = 51162;
         m_salvage = *reinterpret_cast<const InvSalvage*>(record);
         m_isOneOfMany = ItCliItemGetQuantity(m_salvage.stack) > 1;
-        m_isKitPerfect = ItCliItemGetModifier606(m_salvage.kit) == kInvKitPerfect;
+        m_isKitPerfect = ItCliItemGetKitKind(m_salvage.kit) == kInvKitPerfect;
 
         const EquipSlot worn = ItCliItemGetEquipSlot(m_salvage.stack);
-        if (worn == kEquipNone || worn <= kEquipOffHand || InvIsOwn(ItCliItemGetLinkedWord(m_salvage.stack)))
+        if (worn == kEquipNone || worn <= kEquipOffHand || InvIsOwn(ItCliItemGetOwner(m_salvage.stack)))
             AddText(kInformation, nullptr);
         AddButton(kCancel, kTextCancel);
         AddButton(kSalvage, kTextSalvage);

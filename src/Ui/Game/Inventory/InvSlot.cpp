@@ -20,7 +20,7 @@ void ApplyUpgrade(uint32_t target, uint32_t upgrade) {
     constexpr uint32_t kKinds[] = {kItemPrefixUpgrade, kItemSuffixUpgrade, kItemInscription};
     const uint32_t flags = ItCliItemGetInfo(upgrade).flags;
     const auto kind = uint32_t(std::ranges::find_if(kKinds, [=](uint32_t flag) { return flags & flag; }) - kKinds);
-    const auto weapon = uint32_t(std::ranges::find(kWeapons, ItCliItemGetModifier603(upgrade)) - kWeapons);
+    const auto weapon = uint32_t(std::ranges::find(kWeapons, ItCliItemGetFittedType(upgrade)) - kWeapons);
     Play(weapon < std::size(kWeapons) && kind < 2 ? kSoundWeaponUpgrade + 2 * weapon + kind : kSoundUpgrade);
     FrameBroadcast(kGmUpgradeItem, {kind, target, upgrade});
 }
@@ -40,7 +40,7 @@ void Identify(uint32_t target, uint32_t kit) {
 
 void Salvage(uint32_t target, uint32_t kit) {
     FrameBroadcast(kGmSalvageIsComing, {.item = target, .tool = kit});
-    ItCliSalvageBegin(kit, ItCliItemGetLinkedWord(target), target);
+    ItCliSalvageBegin(kit, ItCliItemGetOwner(target), target);
     Play(kSoundSalvage);
 }
 

@@ -19,9 +19,8 @@ GmDropAnswer AnswerPut(const InvSlotFacts& slot, uint32_t item) {
 
 GmDropAnswer AnswerSalvage(uint32_t target, uint32_t kit) {
     constexpr uint32_t kWhole[] = {kItemTypeBag, kItemTypeProvision, kItemTypeKey, kItemTypeKit, kItemTypeScroll};
-    const uint32_t flags = Flags(target), kitKind = ItCliItemGetModifier606(kit);
-    if (flags & kItemPvp || std::ranges::count(kWhole, Type(target)) ||
-        ItCliItemGetModifier603(target) != kItemTypeNone)
+    const uint32_t flags = Flags(target), kitKind = ItCliItemGetKitKind(kit);
+    if (flags & kItemPvp || std::ranges::count(kWhole, Type(target)) || ItCliItemGetFittedType(target) != kItemTypeNone)
         return kGmDropRefused;
     const bool givesMaterials = InvGivesMaterials(target) && kitKind != kInvKitPerfect;
     if (!givesMaterials && (flags & kItemUnidentified || !(flags & kItemHasUpgrades))) return kGmDropRefused;
@@ -36,7 +35,7 @@ GmDropAnswer AnswerTool(uint32_t target, uint32_t kind, uint32_t tool) {
             return hasRoom && ItCliUpgradeFits(target, tool) ? kGmDropUpgrade : kGmDropRefused;
         }
         case kGmDragDye: {
-            const bool isOwn = GmItemGetItemsAgent(ItCliItemGetLinkedWord(target)) == ChCliGetOwnAgentId();
+            const bool isOwn = GmItemGetItemsAgent(ItCliItemGetOwner(target)) == ChCliGetOwnAgentId();
             return isOwn && !(Flags(target) & kItemTakesNoDye) && Type(target) != kItemTypeDye ? kGmDropDye
                                                                                                : kGmDropRefused;
         }
@@ -79,8 +78,7 @@ bool InvSlotHasUsualBag(const InvSlotFacts& slot) {
 }
 
 bool InvGivesMaterials(uint32_t item) {
-    return ItCliItemGetConstItemIndex(item) != kRecipeNone &&
-           !(Flags(item) & (kItemUntradable | kItemGivesNoMaterials));
+    return ItCliItemGetRecipe(item) != kRecipeNone && !(Flags(item) & (kItemUntradable | kItemGivesNoMaterials));
 }
 
 bool InvIsOwn(uint32_t owner) { return ItCliInventoryExists() && owner == ItCliInventoryGetOwner(); }

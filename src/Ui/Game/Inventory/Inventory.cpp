@@ -113,7 +113,7 @@ class InvBags : public UiWindow {
         if (!m_bags[position]) {
             if (ItCliItemGetInfo(item).type == kItemTypeBag) ItCliBagEquip(item, position);
         } else if (const EquipSlot worn = ItCliItemGetEquipSlot(item); worn != kEquipNone) {
-            if (const AgentId wearer = GmItemGetItemsAgent(ItCliItemGetLinkedWord(item)))
+            if (const AgentId wearer = GmItemGetItemsAgent(ItCliItemGetOwner(item)))
                 GmItemUnequip(wearer, worn, position, GmItemMovement::kFirstFreeSlot);
         } else {
             InvRequestMove(dropped, position, GmItemMovement::kFirstFreeSlot);

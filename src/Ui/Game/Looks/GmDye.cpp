@@ -34,7 +34,7 @@ std::vector<uint32_t> GetDigits(uint32_t color) {
 // 0: it is no dye.
 uint32_t GetColor(uint32_t item) {
     const bool isDye = ItCliItemExists(item) && ItCliItemGetInfo(item).type == kItemTypeDye;
-    const uint32_t color = isDye ? ItCliItemGetModifier590(item).value_or(0) : 0;
+    const uint32_t color = isDye ? ItCliItemGetDyes(item).value_or(0) : 0;
     return GetDigits(color).empty() ? 0 : color;
 }
 
@@ -42,7 +42,7 @@ EquipSlot GetSlot(uint32_t item) { return ItCliItemTypeGetClass(ItCliItemGetInfo
 
 bool CanBeDyed(uint32_t item) {
     return ItCliItemExists(item) && !(ItCliItemGetFlags(item) & kItemTakesNoDye) && GetSlot(item) != kEquipNone &&
-           GmItemGetItemsAgent(ItCliItemGetLinkedWord(item)) == ChCliGetOwnAgentId();
+           GmItemGetItemsAgent(ItCliItemGetOwner(item)) == ChCliGetOwnAgentId();
 }
 
 constexpr uint32_t kItemDropped = 16;  // the slots and the preview notify of it; data: the item, or 0
@@ -162,7 +162,7 @@ class Dye : public GmWindow {
     static void ShowDye(HFrame slot, uint32_t dye) {
         CodedString names = nullptr;
         for (uint32_t digit : GetDigits(GetColor(dye)))
-            names = TextAppendId(names ? TextAppendId(names, kTextComma) : u"", ConstItemGetMaterialText(digit));
+            names = TextAppendId(names ? TextAppendId(names, kTextComma) : u"", ConstItemGetDyeName(digit));
         ItemImageMsgSetItem(slot, {dye});
         UiSetTip(slot, names);
         FrameSetTooltipPlacement(slot, kFrTipRight | kFrTipTop, kFrTipLeft | kFrTipBottom, {-20, -20});

@@ -54,9 +54,9 @@ uint32_t CountChoices(AppearanceField field, AppearanceWord word) {
     if (field == kAppearanceFace)
         for (uint32_t set = 0; set < kConstLooksSets; ++set)
             count += ConstCharAppearanceRule(kLooksFace, set, profession, sex);
-    if (field == kAppearanceHairStyle) count = ConstCharAppearanceTotal2(profession, sex);
-    if (field == kAppearanceHairColor) count = ConstCharAppearanceTotal1(profession);
-    if (field == kAppearanceSkinColor) count = ConstCharAppearanceTotal7(profession);
+    if (field == kAppearanceHairStyle) count = ConstCharHairStyleCount(profession, sex);
+    if (field == kAppearanceHairColor) count = ConstCharHairColorCount(profession);
+    if (field == kAppearanceSkinColor) count = ConstCharSkinCount(profession);
     return std::max(count, 1u);
 }
 
@@ -202,7 +202,7 @@ class Makeover : public GmWindow {
     }
     void Send() const {
         constexpr uint32_t kSoundScissors = 144759;
-        ChCliSendMessage88(m_word);
+        ChCliBuyLooks(m_word);
         UiPlaySound(FileIdToName(kSoundScissors));
         FrameClose(Frame());
     }

@@ -34,7 +34,7 @@ bool s_stepsLeft;
 
 Owned<HGrMaterial> LoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t stageFlags) {
     const Owned texture(GrTextureLoad(FileIdToName(file), textureFlags));
-    const GrMaterialStage stage = {texture, kGrBlendByAlpha, kGrStageModulates | kGrStageAlphaFromA | stageFlags};
+    const GrMaterialStage stage = {texture, kGrBlendByAlpha, kGrStageModulates | kGrStageAlphaFromTint | stageFlags};
     return Owned(GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortTranslucent));
 }
 

@@ -69,7 +69,7 @@ class DeckBuilder : public UiWindow {
 
     void OnCreate(UserWord agent) override {
         constexpr TextId kTextProfession = 44161;
-        const uint32_t style = kUiStacked | (MsCliMapIsCampaign5() ? kFrHidden : 0u);  // there nothing can be chosen
+        const uint32_t style = kUiStacked | (MsCliMapGivesSkills() ? kFrHidden : 0u);  // there nothing can be chosen
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
         FrameCreate(Frame(), style, kAttributes, UiWindowProc<AttributePanel>);
         FrameCreate(Frame(), style, kProfessions, UiCtlDropListProc);
@@ -97,7 +97,7 @@ class DeckBuilder : public UiWindow {
         DeckSetAgent(Get(kAttributes), agent);
         DeckSetAgent(Get(kPanel), agent);
         ListProfessions();
-        const CodedString title = TextEncodeId(MsCliMapIsCampaign5() ? kTextSkills : kTextSkillsAndAttributes);
+        const CodedString title = TextEncodeId(MsCliMapGivesSkills() ? kTextSkills : kTextSkillsAndAttributes);
         const bool hasName = agent && FrameIsVisible(Get(kRoster));
         FrameSetTitle(Frame(), hasName ? TextEncodeFormat(kTextTitleAndName,
                                                           {{kCoded1, title}, {kCoded2, GmDeckGetAgentName(agent)}})
@@ -134,7 +134,8 @@ class DeckBuilder : public UiWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kRoster && notify.code == kGmRosterPicked) SetAgent(AgentId(FrameValue(notify.data)));
         if (notify.childId == kProfessions && notify.code == kCtlDropListChosen)
-            ChCliSendMessage69(m_agent, CtlDropListGetItemValue(notify.child, int32_t(FrameValue(notify.data))));
+            ChCliSetSecondaryProfession(m_agent,
+                                        CtlDropListGetItemValue(notify.child, int32_t(FrameValue(notify.data))));
     }
     bool OnQueryDrop(const FrameDragMsg& drag) override {
         *drag.result = GmSkAcceptTakingOff(drag);

@@ -12,7 +12,7 @@ namespace {
 
 CodedString Describe(uint32_t skill, AgentId agent) {
     constexpr TextId kTextNameAndDescription = 58889, kTextChooseOne = 58888, kTextEmptySlot = 78940;
-    if (!skill) return TextEncodeId(MsCliMapIsCampaign5() ? kTextEmptySlot : kTextChooseOne);
+    if (!skill) return TextEncodeId(MsCliMapGivesSkills() ? kTextEmptySlot : kTextChooseOne);
     return TextEncodeFormat(kTextNameAndDescription, {{kCoded1, GmSkColorText(u"<c=@Label>", GmSkGetName(skill))},
                                                       {kCoded2, GmSkGetDescriptionTextFor(skill, agent)}});
 }

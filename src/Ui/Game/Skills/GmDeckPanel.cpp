@@ -97,7 +97,7 @@ class DeckPanel : public UiWindow {
         AddNotice(kEmptyNotice, CtlTextProc, kTextNoSkills);
         if (IsInField())
             UiTextShyWatch(
-                AddNotice(kFieldNotice, UiCtlTextShyProc, MsCliMapIsCampaign5() ? kTextGiven : kTextOnlyInTowns), kBar);
+                AddNotice(kFieldNotice, UiCtlTextShyProc, MsCliMapGivesSkills() ? kTextGiven : kTextOnlyInTowns), kBar);
 
         m_deck = {GmSkGetSealedSeed(), PrefGetValue(kPrefSealedCount)};
         if (m_deck.seed) CtChatLogAdd(TextEncodeId(kTextSealed), kChatSystem);
@@ -135,7 +135,7 @@ class DeckPanel : public UiWindow {
         Listen(kChCliProfessionsChanged,
                [=, this](const ChCliProfessions& now) { refillIf(now.agent == m_agent && (!IsOwn() || m_deck.seed)); });
         Listen(kChCliSkillBarChanged,
-               [=, this](AgentId agent) { refillIf(agent == m_agent && MsCliMapIsCampaign5()); });
+               [=, this](AgentId agent) { refillIf(agent == m_agent && MsCliMapGivesSkills()); });
         Listen(kChCliSealedDeckSeeded, [this](uint32_t seed) {
             SetDeck({seed, kSealedDeckUsualSize, m_deck.showsAll});
         });
@@ -181,8 +181,8 @@ class DeckPanel : public UiWindow {
         if (notify.childId == kToggle && notify.code == kCtlBtnActivated)
             PrefSetFlag(kPrefDeckShowsPool, !PrefGetFlag(kPrefDeckShowsPool));
         if (notify.childId != kPool) return;
-        if (notify.code == kSkAsksDragSize) FrameData<Vec2>(notify.data2) = SkBarGetCellSize(Get(kBar));
-        if (notify.code == kSkAsksMayDrag) FrameData<bool>(notify.data2) = !IsInField();
+        if (notify.code == kSkAsksDragSize) FrameData<Vec2>(notify.answer) = SkBarGetCellSize(Get(kBar));
+        if (notify.code == kSkAsksMayDrag) FrameData<bool>(notify.answer) = !IsInField();
         if (notify.code == kSkListSelected && FrameData<SkListSkill>(notify.data).skill)
             if (uint32_t* chosen = FindChosenSkill(m_agent)) *chosen = FrameData<SkListSkill>(notify.data).skill;
     }
@@ -220,7 +220,7 @@ UserWord GmDeckPanelProc(const FrameMsg& msg, void* data, void* result) {
 std::vector<uint32_t> GmDeckGetPool(AgentId agent, const SkSealedDeck& deck) {
     std::vector<uint32_t> skills;
     if (!agent) return skills;
-    if (MsCliMapIsCampaign5()) {
+    if (MsCliMapGivesSkills()) {
         for (uint32_t slot = kSkillBarSlots; slot--;)
             if (const uint32_t skill = ChCliGetSkillBarSkill(agent, slot).skill) skills.push_back(skill);
         return skills;

@@ -133,8 +133,8 @@ class SkillIcon : public IconWithSkill {
             FrameBroadcast(kGmSelectAgent,
                            {kGmClickByMouse | kGmClickOnlySelects | (isDouble ? kGmClickIsDouble : 0u), seen->source});
         if (!GmIsReportKeyDown()) return;
-        m_of.skill == kSkillOfFavor ? ChCliSendMessage39(kReportFavor, m_of.agent)
-                                    : ChCliSendMessage38(m_of.agent, m_of.skill);
+        m_of.skill == kSkillOfFavor ? ChCliCallOut(kReportFavor, m_of.agent)
+                                    : ChCliCallOutEffect(m_of.agent, m_of.skill);
     }
 
     std::vector<Instance> m_instances;  // the strongest is the last
@@ -155,10 +155,10 @@ class UpkeepIcon : public IconWithSkill {
         FrameSetTooltip(Frame(), 0, GmUpkeepInfoProc, &info, sizeof info);
     }
     void OnClick(bool isDouble) override {
-        if (isDouble) return ChCliSendMessage45(m_of.buff);
+        if (isDouble) return ChCliEndBuff(m_of.buff);
         if (!AvAgentIsValid(m_of.target)) return;
         AvSelectSetTarget(m_of.target);
-        if (GmIsReportKeyDown()) ChCliSendMessage37(m_of.agent, m_of.buff);
+        if (GmIsReportKeyDown()) ChCliCallOutBuff(m_of.agent, m_of.buff);
     }
 };
 

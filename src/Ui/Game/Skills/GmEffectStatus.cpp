@@ -63,7 +63,7 @@ private:
     }
     void SetTip() const override { UiSetTip(Frame(), GetTipText(), kUiTipIsNarrow); }
     void OnClick(bool) override {
-        if (GmIsReportKeyDown()) ChCliSendMessage39(m_report, m_of.agent);
+        if (GmIsReportKeyDown()) ChCliCallOut(m_report, m_of.agent);
     }
 
     GmSkReport m_report;
@@ -116,9 +116,9 @@ AreaState GetAreaState() {
     constexpr TextId kTextDone = 64875, kTextLacksReward = 64876, kTextLacksBonus = 64877, kTextNoGoal = 64878,
                      kTextCleared = 64879, kTextFoesLeft = 64880;
     const bool isMission = std::ranges::count(kMissionTypes, MsCliGetMapType());
-    const bool isDone = !isMission || ChCliMapBitsGet2(MsCliGetMapId()) == kAllGoals;
+    const bool isDone = !isMission || ChCliMapHardBitsGet(MsCliGetMapId()) == kAllGoals;
     if (MsCliGetMapFlags() & kMapCanBeCleared)
-        return ChCliGetPairB() ? AreaState{false, kTextFoesLeft} : AreaState{isDone, kTextCleared};
+        return ChCliGetRemainingFoes() ? AreaState{false, kTextFoesLeft} : AreaState{isDone, kTextCleared};
     if (isDone) return {true, isMission ? kTextDone : kTextNoGoal};
     return {false, MsCliGetMapRegionKind() == kRegionOfFirst ? kTextLacksBonus : kTextLacksReward};
 }
@@ -144,7 +144,7 @@ private:
         Listen(kChCliAreaCleared, [this] { Refresh(); });
     }
     void Refresh() const {
-        const uint32_t done = ChCliGetPairA(), all = done + ChCliGetPairB();
+        const uint32_t done = ChCliGetBeatenFoes(), all = done + ChCliGetRemainingFoes();
         const bool isComplete = GetAreaState().isComplete;
         CtlImageListSetIndex(Get(kPicture), isComplete);
         CtlTextSetText(Get(kText), TextEncodeNumber(done));
@@ -157,10 +157,12 @@ private:
     }
     void ShowPicture(bool isShown) const override {
         FrameShow(Get(kPicture), isShown);
-        FrameShow(Get(kText), isShown && ChCliGetPairB());
-        FrameShow(Get(kBar), isShown && (ChCliGetPairA() || ChCliGetPairB()));
+        FrameShow(Get(kText), isShown && ChCliGetRemainingFoes());
+        FrameShow(Get(kBar), isShown && (ChCliGetBeatenFoes() || ChCliGetRemainingFoes()));
     }
-    CodedString GetTipText() const override { return TextEncodeFormat(GetAreaState().tip, {{kNum1, ChCliGetPairA()}}); }
+    CodedString GetTipText() const override {
+        return TextEncodeFormat(GetAreaState().tip, {{kNum1, ChCliGetBeatenFoes()}});
+    }
     void OnArrange(const FrArrange& arrange) override {
         const Vec2 text = FrameMeasure(Get(kText), arrange.Size());
         FrameSetRect(Get(kText), {0.89f * arrange.width - text.x, 0.125f * arrange.height}, text);

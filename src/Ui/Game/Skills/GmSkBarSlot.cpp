@@ -55,7 +55,7 @@ class Slot : public UiWindow {
         Listen(kChCliAdrenalineChanged, [this](AgentId agent) {
             if (agent == m_agent) ShowAdrenaline();
         });
-        Listen(kChCliSlotFlagChanged, [this](const ChCliSlotFlag& flag) {
+        Listen(kChCliSlotSwitched, [this](const ChCliSlotSwitched& flag) {
             if (flag.agent != m_agent || flag.slot != Index()) return;
             SkImageMsgShowDisabled(Image(), flag.isSet);
             SetTip();
@@ -108,7 +108,7 @@ class Slot : public UiWindow {
         const HFrame image = Image();
         SkImageMsgSetSkill(image, m_held.skill);
         ShowAdrenaline();
-        SkImageMsgShowDisabled(image, m_held.skill && ChCliSkillBarSlotFlagGet(m_agent, Index()));
+        SkImageMsgShowDisabled(image, m_held.skill && ChCliSkillBarSlotIsOff(m_agent, Index()));
         SkImageMsgShowPending(image, m_held.skill && ChCliSkillBarSlotIsPending(m_agent, Index()));
         SkImageMsgShowActivating(image, m_held.skill && ChCliSkillBarSlotIsActive(m_agent, Index()));
         SkImageMsgSetRecharge(image, GetRecharge());
@@ -132,7 +132,7 @@ class Slot : public UiWindow {
         if (!Is(kSkBarAlwaysHasTips) && PrefGetFlag(kPrefHideHotkeyTips)) return FrameClearTooltip(Frame());
         GmTipSkill tip = {m_held.skill, GmTipSkill::kNoHero, GmTipSkill::kAtAgentsRank, m_agent};
         if (ChCliHeroFindByAgent(m_agent))
-            tip.hero = ChCliSkillBarSlotFlagGet(m_agent, Index()) ? GmTipSkill::kHeroLeavesIt : GmTipSkill::kHeroUsesIt;
+            tip.hero = ChCliSkillBarSlotIsOff(m_agent, Index()) ? GmTipSkill::kHeroLeavesIt : GmTipSkill::kHeroUsesIt;
         GmTipSkillSet(Frame(), tip);
     }
     void Dim(bool isDeckBuilderOpen) const {
@@ -153,9 +153,9 @@ class Slot : public UiWindow {
         bool isSelectOnly = false;
         if (m_held.skill && ChCliHeroFindByAgent(m_agent)) FrameBroadcast(kGmQuerySelectOnly, isSelectOnly);
         if (isSelectOnly)
-            ChCliSendMessage28(m_agent, Index());
+            ChCliHeroToggleSkill(m_agent, Index());
         else if (GmIsReportKeyDown() && MsCliGetInstanceType() == kInstanceTown)
-            ChCliSendMessage39(kReportSkillBar, m_agent);
+            ChCliCallOut(kReportSkillBar, m_agent);
         else if (Is(kSkBarOpensDeck))
             FrameBroadcast(kGmToggleDeckBuilder, m_agent);
         else if (IsClickable())

@@ -9,7 +9,7 @@ constexpr CtlMessage<void(AgentId)> SkSlotSetAgent{64};
 // Takes off the bar what can't stand beside it. Nothing happens if the agent hasn't got it.
 void GmSkBarSlotPlaceSkill(AgentId agent, uint32_t slot, uint32_t skill);
 
-// What the player says with the report key held: the first argument of ChCliSendMessage39.
+// What the player says with the report key held: the first argument of ChCliCallOut.
 enum GmSkReport : uint32_t {
     kReportArea = 4,
     kReportCounter = 6,

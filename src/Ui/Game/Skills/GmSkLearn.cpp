@@ -147,8 +147,8 @@ class Capture : public Choice {
         Listen(kChCliSkillGained, [this] { Fill(m_skills); });
         Listen(kChCliSkillCaptureDone, [this] { FrameDestroy(Frame()); });
     }
-    void Learn(uint32_t skill) const override { ChCliSendMessage94(skill); }
-    void OnCloseRequest(uint32_t&) override { ChCliSendMessage93(); }
+    void Learn(uint32_t skill) const override { ChCliCaptureSkill(skill); }
+    void OnCloseRequest(uint32_t&) override { ChCliCaptureNoSkill(); }
     void Stack(UiStack& stack) const override {
         constexpr float kIndent = 20;
         stack.Place(Get(kTitle), kUiRow);
@@ -238,10 +238,10 @@ class Placement : public UiWindow {
         if (notify.code != kCtlBtnActivated) return;
         if (notify.childId == kCancel) FrameClose(Frame());
         if (notify.childId != kEquip) return;
-        ChCliSendMessage64(m_slot);
+        ChCliPlaceSkill(m_slot);
         FrameDestroy(Frame());
     }
-    void OnCloseRequest(uint32_t&) override { ChCliSendMessage64(kNoSlot); }
+    void OnCloseRequest(uint32_t&) override { ChCliPlaceSkill(kNoSlot); }
     void Choose(uint32_t slot) {
         if (m_slot != kNoSlot) SkImageMsgShowReplaced(Icon(m_slot), false);
         SkImageMsgShowReplaced(Icon(m_slot = slot), true);

@@ -94,7 +94,7 @@ class Monitor : public BarStack {
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kSkProgressClicked && FrameData<int32_t>(notify.data) == 0 && GmIsReportKeyDown())
-            ChCliSendMessage40(AgentId(FrameGetId(Frame())), SkProgressMsgGetSkill(notify.child));
+            ChCliCallOutSkill(AgentId(FrameGetId(Frame())), SkProgressMsgGetSkill(notify.child));
     }
 };
 

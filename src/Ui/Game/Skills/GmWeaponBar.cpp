@@ -169,15 +169,15 @@ class WeaponBar : public UiWindow {
         EdCheck(set < kWeaponSets);
         if (m_pending || !IsEnabled(set)) return;
         if (set == Current()) {
-            ChCliSendMessage50IfState();
+            ChCliDropBundle();
         } else {
             m_pending = set;
             ShowChosen(set);
             FrameSetTimer(Frame(), 0, kPatienceSeconds);
-            ChCliSendMessage54(set);
+            ChCliChooseWeaponSet(set);
         }
         const auto [first, second] = GetItems(set);
-        if ((first || second) && GmIsReportKeyDown()) ChCliSendMessage41(ChCliGetOwnAgentId(), first, second);
+        if ((first || second) && GmIsReportKeyDown()) ChCliCallOutWeapons(ChCliGetOwnAgentId(), first, second);
     }
 
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = GetGrid(measure.Size()).Size(); }

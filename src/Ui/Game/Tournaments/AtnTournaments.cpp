@@ -17,7 +17,7 @@ CodedString ListLine(const MsTournament& tournament) {
     constexpr TextId kTextNameAndDay = 61756;
     return TextEncodeFormat(kTextNameAndDay,
                             {{kCoded1, TextEncodeId(tournament.name)},
-                             {kCoded2, ConstTimeFormatShortDate(false, When(tournament, tournament.firstTime))}});
+                             {kCoded2, ConstTimeFormatShortDate(false, When(tournament, tournament.entriesOpen))}});
 }
 
 // The places where it is fought. Those of guilds change with the month.
@@ -34,7 +34,7 @@ CodedString TitleText(const MsTournament& tournament) {
     };
     if (tournament.kind == MsTournament::kForLobbies)
         return three(tournament.titleFormat, 76871, TextEncodeId(76873), 76875);
-    const auto& places = kByMonth[OsTimeFileTimeToFields(When(tournament, tournament.secondTime)).month - 1];
+    const auto& places = kByMonth[OsTimeFileTimeToFields(When(tournament, tournament.entriesClose)).month - 1];
     return three(tournament.titleFormat, places[0], three(kTextThree, places[1], TextEncodeId(places[2]), places[3]),
                  places[4]);
 }
@@ -46,15 +46,17 @@ CodedString ScheduleText(const MsTournament& tournament) {
     const auto day = [&](uint32_t time) { return ConstTimeFormatShortDate(true, When(tournament, time)); };
     switch (tournament.state) {
         case kAnnounced:
-            return TextEncodeFormat(kTextEntriesFrom, {{kCoded1, clock(tournament.firstTime)},
-                                                       {kCoded2, day(tournament.firstTime)},
-                                                       {kCoded3, clock(tournament.secondTime)}});
+            return TextEncodeFormat(kTextEntriesFrom, {{kCoded1, clock(tournament.entriesOpen)},
+                                                       {kCoded2, day(tournament.entriesOpen)},
+                                                       {kCoded3, clock(tournament.entriesClose)}});
         case kTakesEntries:
             return TextEncodeFormat(kTextBegins,
                                     {{kCoded1, clock(tournament.start)}, {kCoded2, day(tournament.start)}});
         case kRoundIsCalled:
-        case kRoundIsPlayed: return TextEncodeFormat(kTextNow, {{kCoded1, ConstHeroFormatLevel(tournament.rounds)}});
-        case kRoundIsOver: return TextEncodeFormat(kTextAfter, {{kCoded1, ConstHeroFormatLevel(tournament.rounds)}});
+        case kRoundIsPlayed:
+            return TextEncodeFormat(kTextNow, {{kCoded1, ConstTournamentFormatRound(tournament.rounds)}});
+        case kRoundIsOver:
+            return TextEncodeFormat(kTextAfter, {{kCoded1, ConstTournamentFormatRound(tournament.rounds)}});
         default: return TextEncodeId(kTextOver);
     }
 }
@@ -140,7 +142,7 @@ bool ComesAfter(HFrame a, HFrame b) {
     const auto key = [](HFrame row) {
         const uint32_t id = uint32_t(FrameGetId(row));
         const MsTournament* tournament = MsCliTournamentGet(id);
-        return std::pair(tournament ? tournament->firstTime : 0, id);
+        return std::pair(tournament ? tournament->entriesOpen : 0, id);
     };
     return key(a) > key(b);
 }

@@ -85,7 +85,7 @@ class AtnViewParties : public GmWindow {
         constexpr uint32_t kAnnounced = 0, kOver = 5;
         if (tournament.state == kAnnounced || tournament.state == kOver) return TextEncodeId(kTextResults);
         if (tournament.state == MsTournament::kTakesEntries) return TextEncodeId(kTextEntrants);
-        return TextEncodeFormat(kTextRound, {{kCoded1, ConstHeroFormatLevel(tournament.rounds)}});
+        return TextEncodeFormat(kTextRound, {{kCoded1, ConstTournamentFormatRound(tournament.rounds)}});
     }
 
     struct Lists {

@@ -24,7 +24,7 @@ class Bundle : public GmWindow {
         FrameFade(Get(0), 0, !isShown, isShown, 0.15f);
     }
     void OnChildNotify(const FrNotify& notify) override {
-        if (notify.code == kCtlBtnActivated) ChCliSendMessage50IfState();
+        if (notify.code == kCtlBtnActivated) ChCliDropBundle();
     }
     void OnMeasure(const FrMeasure& measure) override {
         const Vec2 button = FrameMeasure(Get(0), measure.Size());

@@ -18,7 +18,7 @@ class Cart : public GmStackedWindow {
 public:
     bool IsLocked() const { return m_isLocked || m_isFrozen; }
     bool Takes(uint32_t item) const {
-        return !IsLocked() && ItCliItemExists(item) && IsInRange0To4(ItCliItemGetBagIndex(item)) &&
+        return !IsLocked() && ItCliItemExists(item) && IsCarriedBag(ItCliItemGetBagIndex(item)) &&
                !(ItCliItemGetInfo(item).flags & kItemUntradable) &&
                ItCliItemGetBagInfo(item).position == kBagPositions && !Holds(item) &&
                m_items.size() < GmTradeRules::kMostItems;

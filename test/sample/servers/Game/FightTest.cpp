@@ -47,7 +47,7 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
 
     ASSERT_TRUE(ChCliUseSkill(0, kSecondWind, 0, false));
     EXPECT_TRUE(game.Within(1, [] { return ChCliSkillBarSlotIsActive(0, kSecondWind); }));
-    ChCliSendMessage44();
+    ChCliCancelAction();
     game.Tick();
     EXPECT_FALSE(ChCliSkillBarSlotIsActive(0, kSecondWind) || ChCliSkillBarSlotIsPending(0, kSecondWind));
     EXPECT_TRUE(game.Within(15, [&] { return health(kOwn) > kFullHealth - 1; }));
@@ -56,7 +56,7 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     stepUpTo(kNextWolf);
     ASSERT_TRUE(game.Within(100, [&] { return health(kOwn) == 0; }));
     ASSERT_TRUE(game.Within(7, [&] { return health(kOwn) > kFullHealth - 1; }));
-    EXPECT_EQ(AgGetAgentPos2(kOwn), (Vec2{0, -4800}));
+    EXPECT_EQ(AgGetAgentPlace(kOwn), (Vec2{0, -4800}));
     EXPECT_EQ(ChCliAgentGetPools(kOwn).energy, 20);
 }
 
@@ -76,10 +76,10 @@ TEST(Fight, DoesntStopWhoHasSetOutOnASlowLine) {
         ASSERT_TRUE(ChCliUseSkill(0, kSecondWind, 0, false));
         game.Settle();
         game.Pass(100);  // the skill begins, but the client doesn't hear of it yet
-        const Vec2 start = AgGetAgentPos2(kOwn);
+        const Vec2 start = AgGetAgentPlace(kOwn);
         run();
         game.Play(1);
-        EXPECT_LT(AgGetAgentPos2(kOwn).x, start.x - 250) << before;
+        EXPECT_LT(AgGetAgentPlace(kOwn).x, start.x - 250) << before;
     }
 }
 
@@ -123,7 +123,7 @@ TEST(Fight, HasTheSameFoesForAllAndALevelForTheWinner) {
     EXPECT_EQ(hers.PlaceOf(kWolf)->x, own.PlaceOf(kWolf)->x);
 
     game.Own().Get<Moving>().PutAt({own.PlaceOf(kWolf)->x + 50, own.PlaceOf(kWolf)->y, 0});
-    ChCliSendMessage42(kWolf, false);
+    ChCliAttack(kWolf, false);
     EXPECT_TRUE(game.Within(20, [] { return AgAgentExists(kLoot); }));
     EXPECT_EQ(game.Own().character.level, 2u);
     EXPECT_EQ(game.Own().character.experience, 50u);
@@ -152,11 +152,11 @@ TEST(Fight, FriendsHealAndRaiseEachOther) {
     help(kMend);
     EXPECT_TRUE(game.Within(3, [&] { return health() > wounded; }));
     ASSERT_TRUE(game.Within(100, [&] { return health() == 0; }));
-    const Vec2 place = AgGetAgentPos2(1);
+    const Vec2 place = AgGetAgentPlace(1);
     game.Play(14);  // a second later the player would wake at the gate
     help(kHelpingHand);
     EXPECT_TRUE(game.Within(5, [&] { return health() > kFullHealth - 1; }));
-    EXPECT_EQ(AgGetAgentPos2(1), place);
+    EXPECT_EQ(AgGetAgentPlace(1), place);
 }
 
 // As their descriptions count, from which the client also writes what the effect's icon says.
@@ -246,11 +246,11 @@ TEST(Companions, FollowThePlayerAndAttackWhomTheyAreTold) {
     game.Command(u"companions");
     game.Settle();
     EXPECT_TRUE(ChCliHeroFindByAgent(kHero));
-    ChCliSendMessage24(kHound, kWolf);
+    ChCliSetCompanionTarget(kHound, kWolf);
     EXPECT_TRUE(game.Within(20, [] { return ChCliAgentGetPools(kWolf).health < kWolfsHealth; }));
     moving.PutAt({wolf.x, wolf.y - 600, 0});
     for (AgentId companion : {kHero, kHound})
-        EXPECT_TRUE(game.Within(20, [=] { return AgGetAgentPos2(companion).y < AgGetAgentPos2(kOwn).y + 200; }));
+        EXPECT_TRUE(game.Within(20, [=] { return AgGetAgentPlace(companion).y < AgGetAgentPlace(kOwn).y + 200; }));
     EXPECT_FALSE(g_hadProblem);  // the client shows all that they do
 }
 
@@ -275,15 +275,15 @@ TEST(Companions, HoldNobodyUpWhereThereIsNoWayAroundThem) {
     LocalGame game(2);
     game.Command(u"companions");
     game.Settle();
-    const Vec2 start = AgGetAgentPos2(kOwn), flag = start - Vec2{200, 0}, end = start - Vec2{400, 0};
+    const Vec2 start = AgGetAgentPlace(kOwn), flag = start - Vec2{200, 0}, end = start - Vec2{400, 0};
     const auto distance = [](Vec2 a, Vec2 b) { return std::hypot(a.x - b.x, a.y - b.y); };
-    ChCliSendMessage30(kHero, AgLocationAt(flag, 0));
-    ASSERT_TRUE(game.Within(5, [&] { return distance(AgGetAgentPos2(kHero), flag) < 20; }));
+    ChCliHeroMoveFlag(kHero, AgLocationAt(flag, 0));
+    ASSERT_TRUE(game.Within(5, [&] { return distance(AgGetAgentPlace(kHero), flag) < 20; }));
     ChCliMoveToPoint(AgLocationAt(end, 0));
-    EXPECT_TRUE(game.Within(5, [&] { return AgGetAgentPos2(kOwn) == end; }));
-    ChCliSendMessage55(kHero);
+    EXPECT_TRUE(game.Within(5, [&] { return AgGetAgentPlace(kOwn) == end; }));
+    ChCliFollow(kHero);
     game.Play(2);
-    EXPECT_GT(distance(AgGetAgentPos2(kOwn), AgGetAgentPos2(kHero)), 60) << "who follows one doesn't end in it";
+    EXPECT_GT(distance(AgGetAgentPlace(kOwn), AgGetAgentPlace(kHero)), 60) << "who follows one doesn't end in it";
 }
 
 TEST(Companions, DontStandInThePlayersLegs) {
@@ -297,13 +297,13 @@ TEST(Companions, DontStandInThePlayersLegs) {
     const auto stands = [](AgentId agent) { return AgGetAgentVelocity(agent) == Vec2{}; };
     const auto haveRoom = [&] {
         return std::ranges::all_of(std::array{kHero, kHound}, [&](AgentId companion) {
-            const Vec2 way = AgGetAgentPos2(companion) - AgGetAgentPos2(kOwn);
+            const Vec2 way = AgGetAgentPlace(companion) - AgGetAgentPlace(kOwn);
             return !stands(kOwn) || !stands(companion) || std::hypot(way.x, way.y) > kRoom;
         });
     };
     moving.PutAt({-450, -1900, 0});
     game.Play(5);
-    ChCliSendMessage42(kBeetle, false);
+    ChCliAttack(kBeetle, false);
     game.Play(3);
     EXPECT_FALSE(game.Within(10, [&] { return !haveRoom(); })) << "during the fight and afterwards";
     moving.PutAt(*moving.PlaceOf(kHound));
@@ -324,10 +324,10 @@ TEST(Skills, AreLearntPlacedAndFollowTheSecondProfession) {
     EXPECT_FALSE(ChCliSkillOwnedCount(kMend));
     game.Command(u"learn 9");
     game.Settle();
-    ChCliSendMessage64(kSlot);
+    ChCliPlaceSkill(kSlot);
     game.Settle();
     EXPECT_EQ(ChCliGetSkillBarSkill(kOwn, kSlot).skill, kMend);
-    ChCliSendMessage69(kOwn, kThird);
+    ChCliSetSecondaryProfession(kOwn, kThird);
     game.Settle();
     EXPECT_EQ(ChCliGetSecondaryProfession(kOwn), kThird);
     EXPECT_TRUE(ChCliSkillOwnedCount(10));

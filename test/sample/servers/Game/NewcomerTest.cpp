@@ -82,7 +82,7 @@ Knowledge Describe(AgentId agent, const Sights::Sight& sight) {
         const uint32_t item = ChCliAgentGetViewSlotItem(agent, slot);
         words << ' ' << item << ':' << (item ? ItCliItemGetInfo(item).dye : 0);
     }
-    return {words.str(), AgGetAgentPos2(agent), AgGetAgentVelocity(agent), AgGetAgentFacing(agent),
+    return {words.str(), AgGetAgentPlace(agent), AgGetAgentVelocity(agent), AgGetAgentFacing(agent),
             ChCliAgentGetPools(agent)};
 }
 
