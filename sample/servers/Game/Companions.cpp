@@ -149,8 +149,9 @@ void Companions::TellParty(Player& viewer, uint32_t party, bool joins) const {
 
 void Companions::OnMessage(const ClientMessage& message) {
     if (!m_areHere) return;
-    constexpr uint32_t kOrders[] = {kSetBehaviour, kSetTarget, kSwitchHeroSkill, kFlagHero, kUseHeroSkill};
-    if (message.id == kFlagParty) {
+    constexpr uint32_t kOrders[] = {kSetCompanionBehaviour, kSetCompanionTarget, kToggleHeroSkill, kMoveHeroFlag,
+                                    kUseHeroSkill};
+    if (message.id == kMovePartyFlag) {
         m_partysFlag = FlagIn(message, 0);
         return Send(Message(kPartyFlag).Add(message.Bytes(0)).U16(message.Number(1)));
     }
@@ -161,16 +162,16 @@ void Companions::OnMessage(const ClientMessage& message) {
 void Companions::Obey(Kind kind, const ClientMessage& order) {
     const uint32_t agent = AgentOf(kind);
     switch (order.id) {
-        case kSetBehaviour:
+        case kSetCompanionBehaviour:
             (*m_player.ticket.companions)[kind] = order.Number(1);
             return Send(Message(kHeroBehaviour).U32(agent).U32(order.Number(1)));
-        case kSetTarget:
+        case kSetCompanionTarget:
             m_all[kind].target = order.Number(1);
             return Send(Message(kHeroTarget).U32(agent).U32(order.Number(1)));
-        case kSwitchHeroSkill:
+        case kToggleHeroSkill:
             m_mendsAtWill = !m_mendsAtWill;
-            return Send(Message(kSkillSlotFlag).U32(agent).U8(order.Number(1)).U8(!m_mendsAtWill));
-        case kFlagHero:
+            return Send(Message(kSkillSlotSwitched).U32(agent).U8(order.Number(1)).U8(!m_mendsAtWill));
+        case kMoveHeroFlag:
             m_all[kind].flag = FlagIn(order, 1);
             return Send(Message(kHeroFlag).U32(agent).Add(order.Bytes(1)).U16(order.Number(2)));
         case kUseHeroSkill: return BeginToMend();

@@ -32,7 +32,7 @@ public:
                                     .U16(uint32_t(message.Bytes(1).size() / 4))
                                     .Add(message.Bytes(1)));
                 return;
-            case kShowPieces: return ShowPieces(message.Number(0), message.Number(1));
+            case kSetOwnFlags: return ShowPieces(message.Number(0), message.Number(1));
             case kShowTitle: return ShowTitle(kTitle);
             case kHideTitle: return ShowTitle(0);
         }

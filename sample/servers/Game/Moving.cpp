@@ -240,8 +240,8 @@ bool Moving::StepAside() {
 }
 
 bool Moving::IsNewPlan(const ClientMessage& message) {
-    constexpr uint32_t kPlans[] = {kAttack,      kUseAttackSkill, kCancelAction, kFollow,  kTalk,     kMoveByKeys,
-                                   kMoveToPoint, kPickUpItem,     kUseSkill,     kMoveFar, kUseGadget};
+    constexpr uint32_t kPlans[] = {kAttack,      kUseAttackSkill, kCancelAction, kFollow,       kTalkTo,   kMoveByKeys,
+                                   kMoveToPoint, kPickUpItem,     kUseSkill,     kMoveByServer, kUseGadget};
     return std::ranges::count(kPlans, message.id) &&
            !(message.id == kUseSkill && Fight::IsUsedOnTheWay(message.Number(0)));
 }
@@ -261,12 +261,14 @@ void Moving::OnMessage(const ClientMessage& message) {
             return Go(std::move(way), code, 0, std::atan2(y, x));
         }
         case kMoveToPoint:
-        case kMoveFar: m_speedFactor = 1; return Go(GetWays().Find(m_leg.Reached(), PlaceIn(message)), kFacesForward);
+        case kMoveByServer:
+            m_speedFactor = 1;
+            return Go(GetWays().Find(m_leg.Reached(), PlaceIn(message)), kFacesForward);
         case kStopHere: return Go({PlaceIn(message)}, kKeepsFacing);
         case kTurn: return TurnTo(message.Float(0), message.Float(1));
         case kAttack:
         case kFollow:
-        case kTalk:
+        case kTalkTo:
         case kPickUpItem:
         case kUseGadget: return Approach(message.Number(0));
     }

@@ -131,8 +131,8 @@ void Party::OnMessage(const ClientMessage& message) {
         case kEnterGuideMode: return Send(Message(kGuideModeBegins));
         case kLeaveGuideMode: return Send(Message(kGuideModeEnds));
         case kListMissionChoices: return Send(Message(kMissionChoices).U16(0).U8(0));
-        case kSetPartyOption:
-            for (Player* member : Members()) member->Tell(Message(kPartyOption).U8(message.Number(0)));
+        case kSetHardMode:
+            for (Player* member : Members()) member->Tell(Message(kPartyHardMode).U8(message.Number(0)));
             return;
         case kInviteToParty: {
             const std::vector<Player*> others = Neighbours();

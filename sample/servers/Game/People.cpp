@@ -76,7 +76,7 @@ void People::OnMessage(const ClientMessage& message) {
         m_player.character.preferences = message.Bytes(0);
         return Remember([&](Character& character) { character.preferences = message.Bytes(0); });
     }
-    if (message.id != kChangeLooks || !m_player.HasAgent()) return;
+    if (message.id != kBuyLooks || !m_player.HasAgent()) return;
     const uint32_t looks = m_player.character.looks = message.Number(0);
     Remember([=](Character& character) { character.looks = looks; });
     for (Player* viewer : Everybody()) Describe(*viewer);

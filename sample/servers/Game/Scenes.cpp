@@ -253,7 +253,7 @@ void Scenes::PlayAll(const char16_t* setting) {
 }
 
 void Scenes::OnMessage(const ClientMessage& message) {
-    const bool goesThere = message.id == kAttack || message.id == kTalk || message.id == kUseGadget;
+    const bool goesThere = message.id == kAttack || message.id == kTalkTo || message.id == kUseGadget;
     const bool isSkill = message.id == kUseAttackSkill || message.id == kUseSkill;
     if (Moving::IsNewPlan(message)) m_meeting.reset();
     if (isSkill && message.Number(2) >= Fight::kFirstFoe) return;  // a foe suffers by itself
@@ -303,7 +303,7 @@ void Scenes::OnTick(uint32_t ms) {
     for (Running& scene : m_running) Advance(scene);
     m_running.remove_if([](const Running& scene) { return scene.next == scene.lines.size(); });
     for (const auto& [request, scene] : m_answers)
-        if (request.first == kTalk) Attend(request.second);
+        if (request.first == kTalkTo) Attend(request.second);
     for (auto next = m_spots.begin(); next != m_spots.end();) {
         const auto found = next++;
         const auto& [place, radius] = found->second;

@@ -225,7 +225,7 @@ void Skills::OnMessage(const ClientMessage& message) {
         case kLowerAttribute:
         case kRaiseAttribute: return ChangeRank(message.Number(1), message.Number(2), message.id == kRaiseAttribute);
         case kPlaceSkill: return PlaceLearned(message.Number(0));
-        case kChooseSecondProfession:
+        case kSetSecondaryProfession:
             if (message.Number(0) == m_player.number) ChooseSecond(message.Number(1));
             return;
         case kCaptureSkill:  // a foe's skill, and one of a tome

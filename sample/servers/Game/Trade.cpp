@@ -114,7 +114,7 @@ void Trade::Complete() {
 }
 
 void Trade::OnMessage(const ClientMessage& message) {
-    if (message.id == kOpenTrade) return Open(message.Number(0));
+    if (message.id == kAskForTrade) return Open(message.Number(0));
     if (message.id < kCancelTrade || message.id > kAcceptOffer || !m_partner) return;
     const bool isPossible = CanDeliver() && m_partner->CanDeliver();  // not once the bread is eaten
     if (message.id == kAcceptOffer && !isPossible) {

@@ -68,10 +68,10 @@ void Travel::OnLeave() {
 
 // The map's file brings the others with it, and its number serves as the version.
 void Travel::SendManifest(uint32_t kind, uint32_t map) const {
-    constexpr uint32_t kFiles = 1;
+    constexpr uint32_t kFilesPhase = 1, kFileCount = 1;
     const uint32_t file = Setting(map, u"file");
-    Send(Message(kManifestPhase).U8(kFiles));
-    if (file) Send(Message(kManifestBytes).CountedBytes(Bytes().U16(1).U32(file)));
+    Send(Message(kManifestPhase).U8(kFilesPhase));
+    if (file) Send(Message(kManifestBytes).CountedBytes(Bytes().U16(kFileCount).U32(file)));
     Send(Message(kManifest).U8(kind).U16(map).U32(file));
 }
 

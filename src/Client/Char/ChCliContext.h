@@ -91,7 +91,7 @@ struct SkillBarSlot {
     SkillCopy skill;
     uint32_t adrenaline, shownAdrenaline;
     uint32_t rechargeEnd;  // 0: it is ready
-    bool flag;
+    bool isOff;
 };
 struct SkillBar {
     AgentId agent;

@@ -98,16 +98,16 @@ void OnTitleName(uint32_t title, uint32_t flags, uint32_t rank, CodedString name
     if (GameMsgRequire(HasRoomFor(ChCli().titleNames, title))) ChCli().titleNames[title] = {flags, rank, name};
 }
 
-void OnTitleTrack(uint32_t number, std::span<const uint32_t, 8> words, CodedString text1, CodedString text2) {
+void OnTitleTrack(uint32_t number, std::span<const uint32_t, 8> words, CodedString pointsText, CodedString nextText) {
     if (!GameMsgRequire(HasRoomFor(ChCliMap().titleTracks, number))) return;
-    ChCliTitleTrack& track = ChCliMap().titleTracks[number] = {{}, text1, text2};
+    ChCliTitleTrack& track = ChCliMap().titleTracks[number] = {{}, pointsText, nextText};
     std::ranges::copy(words, track.words.begin());
     FrameBroadcast(kChCliTitleTrackChanged, number);
 }
 
 void OnTitleProgress(uint32_t number, uint32_t value) {
     ChCliTitleTrack* track = ServiceFind(ChCliMap().titleTracks, number);
-    if (!track || track->text2.empty()) return;
+    if (!track || track->nextText.empty()) return;
     track->words[1] = value;
     FrameBroadcast(kChCliTitleTrackChanged, number);
 }
@@ -171,8 +171,8 @@ std::optional<uint32_t> ChCliTitleTrackEnumNext(uint32_t& cursor) {
 }
 
 const ChCliTitleTrack& ChCliGetTitleTrack(uint32_t track) { return FindOrBlank(ChCliMap().titleTracks, track); }
-CodedString ChCliTitleTrackPointsText(uint32_t track) { return ChCliGetTitleTrack(track).text1.c_str(); }
-CodedString ChCliTitleTrackNextText(uint32_t track) { return ChCliGetTitleTrack(track).text2.c_str(); }
+CodedString ChCliTitleTrackPointsText(uint32_t track) { return ChCliGetTitleTrack(track).pointsText.c_str(); }
+CodedString ChCliTitleTrackNextText(uint32_t track) { return ChCliGetTitleTrack(track).nextText.c_str(); }
 uint32_t ChCliTitleTrackValue(uint32_t track) { return ChCliGetTitleTrack(track).Value(); }
 const ChCliTitleName& ChCliGetTitleName(uint32_t title) { return FindOrBlank(ChCli().titleNames, title); }
 

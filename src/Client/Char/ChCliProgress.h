@@ -116,7 +116,7 @@ constexpr UiEventCode<ChCliAreaCount> kChCliAreaCountChanged{0x1000006C};
 enum ChCliTitleFlags : uint32_t { kTitleInTenths = 0x1, kTitleAgainstLimit = 0x2 };
 struct ChCliTitleTrack {
     std::array<uint32_t, 8> words;
-    std::u16string text1, text2;  // coded
+    std::u16string pointsText, nextText;  // coded
 
     uint32_t Value() const { return words[1]; }
     uint32_t Title() const { return words[2]; }

@@ -63,7 +63,7 @@ void OnBar(AgentId agent, std::span<const uint32_t> skills, std::span<const uint
         const SkillCopy skill = {skills[i], i < copies.size() ? copies[i] : 0};
         auto kept = std::ranges::find(old, skill, &SkillBarSlot::skill);
         bar.slots[i] = !isNew && kept != old.end() ? *kept : SkillBarSlot{skill};
-        bar.slots[i].flag = false;
+        bar.slots[i].isOff = false;
         if (ChCliIsInField()) SkillPreloadEffects(skill.skill);
     }
     FrameBroadcast(kChCliSkillBarChanged, agent);
@@ -72,18 +72,18 @@ void OnBar(AgentId agent, std::span<const uint32_t> skills, std::span<const uint
 void OnSlot(AgentId agent, uint32_t slot, uint32_t skill, uint32_t copy) {
     SkillBar* bar = BarOf(agent);
     if (!bar) return;
-    bar->slots[slot] = {.skill = {skill, copy}, .flag = bar->slots[slot].flag};
+    bar->slots[slot] = {.skill = {skill, copy}, .isOff = bar->slots[slot].isOff};
     if (ChCliIsInField()) SkillPreloadEffects(skill);
     FrameBroadcast(kChCliSkillBarChanged, agent);
 }
 
-void OnSlotSwitched(AgentId agent, uint32_t slot, uint32_t isSet) {
-    if (SkillBar* bar = BarOf(agent)) FrameBroadcast(kChCliSlotSwitched, {agent, slot, bar->slots[slot].flag = isSet});
+void OnSlotSwitched(AgentId agent, uint32_t slot, uint32_t isOff) {
+    if (SkillBar* bar = BarOf(agent)) FrameBroadcast(kChCliSlotSwitched, {agent, slot, bar->slots[slot].isOff = isOff});
 }
 
 void OnSlotsSwitched(AgentId agent, uint32_t bits) {
     for (uint32_t slot = 0; BarOf(agent) && slot < kSkillBarSlots; ++slot)
-        if (BarOf(agent)->slots[slot].flag != (bits >> slot & 1)) OnSlotSwitched(agent, slot, bits >> slot & 1);
+        if (BarOf(agent)->slots[slot].isOff != (bits >> slot & 1)) OnSlotSwitched(agent, slot, bits >> slot & 1);
 }
 
 void OnActivationEnds(AgentId agent) {
@@ -232,7 +232,7 @@ void SkillBarReplaceSkill(SkillCopy old, uint32_t skill) {
     if (!bar) return;
     for (SkillBarSlot& slot : bar->slots) {
         if (slot.skill == old)
-            slot = {.skill = {skill, 0}, .flag = slot.flag};
+            slot = {.skill = {skill, 0}, .isOff = slot.isOff};
         else if (slot.skill.skill == old.skill && slot.skill.copy > old.copy)
             --slot.skill.copy;
     }
@@ -242,7 +242,7 @@ void SkillBarReplaceSkill(SkillCopy old, uint32_t skill) {
 
 SkillCopy ChCliGetSkillBarSkill(AgentId agent, uint32_t slot) { return NamedSlot(agent, slot).skill; }
 uint32_t ChCliSkillBarGetAdrenaline(AgentId agent, uint32_t slot) { return NamedSlot(agent, slot).shownAdrenaline; }
-bool ChCliSkillBarSlotIsOff(AgentId agent, uint32_t slot) { return NamedSlot(agent, slot).flag; }
+bool ChCliSkillBarSlotIsOff(AgentId agent, uint32_t slot) { return NamedSlot(agent, slot).isOff; }
 
 bool ChCliSkillBarSlotIsPending(AgentId agent, uint32_t slot) {
     const SkillBar* bar = NamedBar(agent, slot);

@@ -91,7 +91,7 @@ struct ChCliAdrenalineGain {
 struct ChCliSlotSwitched {
     AgentId agent;
     uint32_t slot;
-    bool isSet;
+    bool isOff;
 };
 struct ChCliSkillState {
     AgentId agent;

@@ -97,7 +97,7 @@ struct MsDisplay {
 struct MsMember {
     enum Flags : uint32_t { kIsPlayer = 1, kIsGuild = 2, kShowsCape = 4 };
     struct Details {
-        uint32_t valueA, valueB;
+        uint32_t rank, rating;
         std::u16string name, tag;
         MsCape cape;
     };

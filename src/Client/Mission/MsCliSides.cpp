@@ -37,17 +37,17 @@ void OnMember(uint32_t index, uint32_t key, uint32_t flags, uint32_t team, uint3
     Sides().order.push_back(index);
 }
 
-void OnPlayerDetails(uint32_t index, uint32_t valueA, uint32_t valueB, const char16_t* name) {
+void OnPlayerDetails(uint32_t index, uint32_t rank, uint32_t rating, const char16_t* name) {
     MsMember* member = MemberAt(index);
-    if (GameMsgRequire(member && member->flags & MsMember::kIsPlayer)) member->player = {valueA, valueB, name};
+    if (GameMsgRequire(member && member->flags & MsMember::kIsPlayer)) member->player = {rank, rating, name};
 }
 
-void OnGuildDetails(uint32_t index, std::span<const uint32_t, 5> cape, uint32_t emblem, uint32_t trim, uint32_t valueA,
-                    uint32_t valueB, const char16_t* name, const char16_t* tag) {
+void OnGuildDetails(uint32_t index, std::span<const uint32_t, 5> cape, uint32_t emblem, uint32_t trim, uint32_t rank,
+                    uint32_t rating, const char16_t* name, const char16_t* tag) {
     MsMember* member = MemberAt(index);
     if (!GameMsgRequire(member && member->flags & MsMember::kIsGuild)) return;
     member->guild = {
-        valueA, valueB, name, GcText<5>(tag).text, {cape[0], cape[1], cape[2], cape[3], cape[4], emblem, trim}};
+        rank, rating, name, GcText<5>(tag).text, {cape[0], cape[1], cape[2], cape[3], cape[4], emblem, trim}};
 }
 
 // Scores.
@@ -204,12 +204,12 @@ uint32_t MsCliMemberGetRegion(uint32_t index) {
 
 uint32_t MsCliMemberGetRank(uint32_t index) {
     const MsMember::Details* details = DetailsOf(AskFor(index));
-    return details ? details->valueA : 0;
+    return details ? details->rank : 0;
 }
 
 uint32_t MsCliMemberGetRating(uint32_t index) {
     const MsMember::Details* details = DetailsOf(AskFor(index));
-    return details ? details->valueB : 0;
+    return details ? details->rating : 0;
 }
 
 const MsCape* MsCliMemberGetGuildDetails(uint32_t index) {

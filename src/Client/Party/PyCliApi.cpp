@@ -77,7 +77,7 @@ const Party& PyCliGetParty(uint32_t party) {
 
 uint32_t PyCliGetOwnPartyId() { return PyCliGetParty(0).id; }
 bool PyCliIsLeader() { return Roster().isLeader; }
-bool PyCliIsInHardMode() { return Roster().option; }
+bool PyCliIsInHardMode() { return Roster().isInHardMode; }
 
 const Player* PyCliPartyFindPlayer(uint32_t party, uint32_t player) {
     return FindIn(PyCliGetParty(party).players, player, &Player::number);
@@ -160,7 +160,7 @@ bool PyCliIsPlayerInvited(uint32_t player) {
 }
 
 void PyCliSetHardMode(bool isOn) {
-    if (Roster().own) PyMsgSend<kPySetHardMode>(Roster().option = isOn);
+    if (Roster().own) PyMsgSend<kPySetHardMode>(Roster().isInHardMode = isOn);
 }
 
 void PyCliSetReady(bool isReady) {

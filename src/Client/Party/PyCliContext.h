@@ -22,7 +22,7 @@ struct PyCliContext {
         std::vector<const PartyClient::Party*> inviting, invited;
         std::vector<uint32_t> markOrder;  // players' numbers, who called last at the end
         bool isLeader = false;
-        bool option = false;
+        bool isInHardMode = false;
     };
     struct Entry {
         struct Awaited {

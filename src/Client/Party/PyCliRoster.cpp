@@ -72,7 +72,7 @@ void OnLeader(bool isLeader) {
     FrameBroadcast(kPartyLeaderChanged);
 }
 
-void OnOption(bool isOn) { FrameBroadcast(kPartyHardModeChanged, Roster().option = isOn); }
+void OnHardMode(bool isOn) { FrameBroadcast(kPartyHardModeChanged, Roster().isInHardMode = isOn); }
 
 void OnExtraCount(uint32_t id, uint32_t count) {
     if (PartyRecord* party = PyCliFindParty(id))
@@ -200,7 +200,7 @@ void OnInvitationEnd(uint32_t id) {
 
 constexpr MsgRecvDef kReceives[] = {
     R<432, OnOwnParty, U16, U8>,
-    R<444, OnOption, U8>,
+    R<444, OnHardMode, U8>,
     R<445, OnHenchman, U16, U16, Str<20>, U8, U8>,
     R<446, OnHenchmanLeft, U16, U16>,
     R<447, OnHenchmenLeft, U16>,

@@ -63,7 +63,7 @@ TEST_F(SampleItems, TwoPlayersTradeIronForGold) {
     const uint32_t iron = Carried(kIron);
     Heard completed(kTrdCompleted);
     for (bool cancels : {true, false}) {
-        partner.Ask(Message(kOpenTrade).U32(m_game.Own().number));
+        partner.Ask(Message(kAskForTrade).U32(m_game.Own().number));
         m_game.Settle();
         ASSERT_TRUE(TrdCliAddItem(iron, 10));
         m_game.Settle();
@@ -83,7 +83,7 @@ TEST_F(SampleItems, TwoPlayersTradeIronForGold) {
 
 TEST_F(SampleItems, ATradeEndsWhenAnOfferIsUsedUpBeforeItIsAccepted) {
     LocalGame::Guest& partner = m_game.Join(u"Jory Fenn");
-    partner.Ask(Message(kOpenTrade).U32(m_game.Own().number));
+    partner.Ask(Message(kAskForTrade).U32(m_game.Own().number));
     m_game.Settle();
     ASSERT_TRUE(TrdCliAddItem(Carried(kBlueDye), 2));
     m_game.Settle();
@@ -105,7 +105,7 @@ TEST_F(SampleItems, FullBagsTakeWhatFitsAndElseBothLearnWhy) {
     m_game.Settle();
     const uint32_t staff = Carried(kFirstFree), bow = theirs.Wielded()->id;
     const auto trade = [&](bool offersStaff) {
-        partner.Ask(Message(kOpenTrade).U32(m_game.Own().number));
+        partner.Ask(Message(kAskForTrade).U32(m_game.Own().number));
         if (offersStaff) m_game.Own().Ask(Message(kOfferItem).U32(staff).U8(1));
         partner.Ask(Message(kOfferItem).U32(bow).U8(1));
         for (LocalGame::Guest* side : {&partner, &m_game.Own()}) side->Ask(Message(kSubmitOffer).U32(0));
@@ -127,7 +127,7 @@ TEST_F(SampleItems, HoweverFarATradeHasComeItCanEndWithoutLoss) {
     LocalGame::Guest& partner = m_game.Join(u"Jory Fenn");
     const uint32_t iron = Carried(kIron);
     const std::function<void()> steps[] = {
-        [&] { partner.Ask(Message(kOpenTrade).U32(m_game.Own().number)); },
+        [&] { partner.Ask(Message(kAskForTrade).U32(m_game.Own().number)); },
         [&] { TrdCliAddItem(iron, 10); },
         [&] { TrdCliSubmitOffer(300); },
         [&] { partner.Ask(Message(kSubmitOffer).U32(200)); },

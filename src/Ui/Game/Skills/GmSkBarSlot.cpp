@@ -55,9 +55,9 @@ class Slot : public UiWindow {
         Listen(kChCliAdrenalineChanged, [this](AgentId agent) {
             if (agent == m_agent) ShowAdrenaline();
         });
-        Listen(kChCliSlotSwitched, [this](const ChCliSlotSwitched& flag) {
-            if (flag.agent != m_agent || flag.slot != Index()) return;
-            SkImageMsgShowDisabled(Image(), flag.isSet);
+        Listen(kChCliSlotSwitched, [this](const ChCliSlotSwitched& slot) {
+            if (slot.agent != m_agent || slot.slot != Index()) return;
+            SkImageMsgShowDisabled(Image(), slot.isOff);
             SetTip();
         });
         Listen(kChCliSkillPending, [this](const ChCliSkillState& state) {

@@ -99,17 +99,17 @@ TEST(SceneOfSomebody, BeginsOnceThePlayerHasComeThereAndNotGoneElsewhere) {
         return own.CountTold(Bytes().U16(131).U32(kLamplighter).U8(0).U32(1));
     };
     const Place there = *own.Get<Moving>().PlaceOf(kLamplighter);
-    own.Ask(Message(kTalk).U32(kLamplighter).U8(0));
+    own.Ask(Message(kTalkTo).U32(kLamplighter).U8(0));
     EXPECT_FALSE(opensStorage());
     own.Get<Moving>().PutAt(there);
     EXPECT_TRUE(opensStorage());
     EXPECT_FALSE(opensStorage());
-    own.Ask(Message(kTalk).U32(kLamplighter).U8(0).U16(66).Float(0).Float(0).U32(0));
+    own.Ask(Message(kTalkTo).U32(kLamplighter).U8(0).U16(66).Float(0).Float(0).U32(0));
     own.Get<Moving>().PutAt(there);
     EXPECT_FALSE(opensStorage());
 
     const Place next = {there.x + 500, there.y, 0};
-    own.Ask(Message(kTalk).U32(kLamplighter).U8(0));
+    own.Ask(Message(kTalkTo).U32(kLamplighter).U8(0));
     own.Get<Moving>().Remove(kLamplighter);
     own.Get<Moving>().AddCharacter(kLamplighter, 34, next, 0);
     own.Get<Moving>().PutAt(there);
@@ -128,7 +128,7 @@ TEST(SceneOfSomebody, DoesntBeginForWhoFallsOnTheWay) {
     EXPECT_TRUE(game.Within(60, [&] {
         const Place wolf = *moving.PlaceOf(kWolf);
         moving.PutAt({wolf.x + 50, wolf.y, 0});  // that far from the lamplighter, however slow the test is
-        mira.Ask(Message(kTalk).U32(kLamplighter).U8(0));
+        mira.Ask(Message(kTalkTo).U32(kLamplighter).U8(0));
         return mira.CountTold(Message(kAgentStatusChange).U32(mira.number).U32(kDead)) > 0;
     }));
     EXPECT_FALSE(mira.CountTold(Bytes().U16(131).U32(kLamplighter).U8(0).U32(1)));
@@ -148,7 +148,7 @@ TEST(PeopleOfScenes, TurnToWhoeverSpeaksToThem) {
     };
     const auto speak = [&](LocalGame::Guest& guest, AgentId person, Vec2 side) {
         step(guest, person, side);
-        guest.Ask(Message(kTalk).U32(person).U8(0));
+        guest.Ask(Message(kTalkTo).U32(person).U8(0));
     };
     const auto looks = [&](AgentId person, Vec2 side) {
         return game.Within(4, [=] { return Vec2Dot(AgGetAgentFacing(person), side) > kAhead; });
