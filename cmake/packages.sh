@@ -2,7 +2,7 @@
 
 install_packages() {
     if ! command -v dpkg-query >/dev/null; then
-        echo "This computer has no Debian packages. What is built needs what these hold: $*"
+        echo "This isn't a Debian system. The build needs the equivalents of these packages: $*"
         return
     fi
     local missing=()

@@ -186,7 +186,7 @@ constexpr Row kRows[] = {
      "Une erreur grave empêche le programme de continuer. En la signalant à Tovrenic, vous pouvez aider à éviter "
      "qu'elle ne se reproduise. Cliquez sur le bouton d'envoi pour la signaler.",
      "Wegen eines schweren Fehlers kann das Programm nicht weiterlaufen. Wenn du ihn Tovrenic meldest, hilfst du, "
-     "ihn in Zukunft zu vermeiden. Bitte melde ihn mit der Schaltfläche zum Senden.",
+     "ihn in Zukunft zu vermeiden. Klicke dazu auf „Bericht an Tovrenic senden“.",
      "Si è verificato un errore grave e il programma non può continuare. Segnalandolo a Tovrenic puoi contribuire a "
      "evitare che si ripeta. Premi il pulsante di invio per segnalarlo.",
      "Se ha producido un error grave y el programa no puede continuar. Si informas a Tovrenic, puedes ayudar a "
@@ -256,17 +256,17 @@ constexpr Row kRows[] = {
      "El controlador gráfico ha sufrido un error irrecuperable y Quellmark debe cerrarse.\n\nHaz clic en la "
      "dirección de abajo para abrir una página web con más información."},
     // kTxtNo3d
-    {"Unable to initialize 3D output. Quellmark needs a screen with OpenGL 3.3: please verify that your video driver "
+    {"Unable to initialize 3D output. Quellmark needs OpenGL 3.3: please verify that your video driver "
      "is up to date.\n\nClick the URL below to open a web page with more information.",
-     "Impossible d'initialiser l'affichage 3D. Quellmark a besoin d'un écran avec OpenGL 3.3 : vérifiez que votre "
+     "Impossible d'initialiser l'affichage 3D. Quellmark a besoin d'OpenGL 3.3 : vérifiez que votre "
      "pilote graphique est à jour.\n\nCliquez sur l'adresse ci-dessous pour ouvrir une page web contenant plus "
      "d'informations.",
-     "Die 3D-Ausgabe kann nicht gestartet werden. Quellmark braucht einen Bildschirm mit OpenGL 3.3: Bitte prüfe, ob "
+     "Die 3D-Ausgabe kann nicht gestartet werden. Quellmark braucht OpenGL 3.3: Bitte prüfe, ob "
      "dein Grafiktreiber aktuell ist.\n\nEin Klick auf die Adresse unten öffnet eine Webseite mit weiteren "
      "Informationen.",
-     "Impossibile avviare l'output 3D. Quellmark richiede uno schermo con OpenGL 3.3: verifica che il driver video sia "
+     "Impossibile avviare l'output 3D. Quellmark richiede OpenGL 3.3: verifica che il driver video sia "
      "aggiornato.\n\nFai clic sull'indirizzo qui sotto per aprire una pagina web con ulteriori informazioni.",
-     "No se puede iniciar la salida 3D. Quellmark necesita una pantalla con OpenGL 3.3: comprueba que tu controlador "
+     "No se puede iniciar la salida 3D. Quellmark necesita OpenGL 3.3: comprueba que tu controlador "
      "gráfico esté actualizado.\n\nHaz clic en la dirección de abajo para abrir una página web con más información."},
     // kTxtNoFormerVideo
     {"Unable to revert to previous video settings. Please verify that you have an updated video driver with OpenGL "

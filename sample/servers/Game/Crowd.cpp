@@ -66,7 +66,7 @@ void Crowd::Dress(uint32_t number) {
 
 void Crowd::Speak(uint32_t number) {
     constexpr std::u16string_view kLines[] = {u"Fresh herring!", u"Is the ferry in yet?", u"Mind the fountain.",
-                                              u"What a crowd!", u"Looking for a group to the Salt Meadows"};
+                                              u"What a crowd!", u"Looking for a group for the Salt Meadows"};
     constexpr uint32_t kAll = 3;
     TellLine(m_player, EncodeWords(kLines[MakeRandom() % std::size(kLines)]));
     Send(Message(kPlayerLine).U16(number).U8(kAll));

@@ -24,7 +24,7 @@ struct Known {
     uint32_t points;
 };
 constexpr Known kGuilds[] = {{kPlayersGuild, u"The Lantern Keepers", Guild::kTag, 18200},
-                             {kAllies, u"Salt And Sail", u"Salt", 7400},
+                             {kAllies, u"Salt and Sail", u"Salt", 7400},
                              {kStrangers, u"Marsh Walkers", u"MW", 2300}};
 const Known& Get(uint32_t guild) { return *std::ranges::find(kGuilds, guild, &Known::number); }
 

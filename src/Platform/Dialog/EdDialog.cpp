@@ -144,7 +144,7 @@ private:
     // Where no mail can go, the report itself is all there is.
     void ShowReport() {
         AddText(28, "A serious error has ended Quellmark", kTextMedium | kTextBold);
-        AddText(4, "This report of it was added to \"Tovrenic.log\".", 0, kDnDim);
+        AddText(4, "This report was added to \"Tovrenic.log\".", 0, kDnDim);
         AddReport(14, kDetailsHeight);
         AddOk();
         Finish();
