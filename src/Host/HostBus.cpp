@@ -13,7 +13,7 @@ using Clock = std::chrono::steady_clock;
 constexpr std::chrono::milliseconds kPatience(250);
 constexpr std::chrono::seconds kLimit(5);
 
-// A part of a message that holds others, while it is written.
+// An open container in a message that is being written.
 class Container {
 public:
     Container(DBusMessageIter* outer, int type, const char* signature = nullptr) : m_outer(outer) {
@@ -89,7 +89,7 @@ HostBusValue Read(DBusMessageIter* at) {
         case DBUS_TYPE_SIGNATURE: value.text = basic.str; break;
         case DBUS_TYPE_INT16: value.number = basic.i16; break;
         case DBUS_TYPE_INT32: value.number = basic.i32; break;
-        default: value.number = basic.i64;  // the unused bytes are zeros
+        default: value.number = basic.i64;  // in the smaller types, the upper bytes are zeros
     }
     return value;
 }
@@ -122,14 +122,14 @@ public:
     }
 
     void Send(const HostBusCall& call) override {
-        // Whoever reads no more gets no more: it would pile up here.
+        // If the other side doesn't read its messages, they would pile up here.
         if (dbus_connection_get_outgoing_size(m_connection)) return;
         const Message message = Make(call);
         dbus_message_set_no_reply(message.get(), true);
         dbus_connection_send(m_connection, message.get(), nullptr);
     }
 
-    // The library's own way to wait has no limit while the connection is full.
+    // Waits in its own loop, because the library's way to wait has no time limit while the connection is full.
     std::optional<HostBusValue> Ask(const HostBusCall& call) override {
         Receive({});
         if (m_question) return std::nullopt;
@@ -161,7 +161,7 @@ private:
         return message;
     }
 
-    // Waits until something comes. False: the connection has ended.
+    // Waits until a message arrives, or `patience` is over. Returns false if the connection has closed.
     bool Receive(std::chrono::milliseconds patience) {
         if (!dbus_connection_read_write(m_connection, int(patience.count()))) return false;
         while (const Message message{dbus_connection_pop_message(m_connection)}) Keep(message.get());
@@ -180,7 +180,7 @@ private:
     }
 
     DBusConnection* const m_connection;
-    uint32_t m_question = 0;  // whose answer is due; 0: none is
+    uint32_t m_question = 0;  // the serial number of the call that waits for its answer; 0: none
     Clock::time_point m_asked;
     std::optional<HostBusValue> m_answer;
     std::deque<HostBusSignal> m_signals;

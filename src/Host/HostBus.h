@@ -8,9 +8,9 @@
 #include <variant>
 #include <vector>
 
-// What a message holds. A structure or a list has items; of a variant, only what is in it counts.
+// A value in a message. Structures and lists have items. A variant is read as the value that it contains.
 struct HostBusValue {
-    const HostBusValue& operator[](size_t i) const;  // an empty one when there are fewer
+    const HostBusValue& operator[](size_t i) const;  // an empty value if there are fewer items
 
     std::string text;
     int64_t number = 0;
@@ -22,7 +22,7 @@ struct HostBusSignal {
     HostBusValue arguments;
 };
 
-struct HostBusImeText {  // a text in the wrapping that input methods want
+struct HostBusImeText {  // text in the object that input methods expect
     std::string text;
 };
 using HostBusArgument = std::variant<uint32_t, int32_t, std::string, HostBusImeText>;
@@ -35,18 +35,19 @@ struct HostBusCall {
     std::vector<HostBusArgument> arguments = {};
 };
 
-// A question waits a quarter of a second. As long as its answer is late, others aren't asked: who hangs must not hold
-// them up as well. After some seconds without it the connection ends.
+// Ask waits at most a quarter of a second for the answer. While an answer is late, further calls of Ask fail at once,
+// so that a program that hangs delays ours only once. After 5 seconds without the answer, the connection closes.
 class HostBus {
 public:
-    static std::unique_ptr<HostBus> Open(const std::string& address);  // null: nobody listens there. It may wait long
+    static std::unique_ptr<HostBus> Open(const std::string& address);  // null: nobody answers there. This may take long
     virtual ~HostBus() = default;
 
     virtual bool IsOpen() const = 0;
-    virtual void Listen(const char* interface) = 0;                        // to signals that are meant for everybody
-    virtual void Send(const HostBusCall& call) = 0;                        // without waiting
-    virtual std::optional<HostBusValue> Ask(const HostBusCall& call) = 0;  // null: it was refused, or has no answer yet
-    virtual bool IsWaiting() const = 0;                                    // for a late answer
-    virtual bool Next(HostBusSignal& signal) = 0;                          // false: nothing has come
+    virtual void Listen(const char* interface) = 0;  // receives all signals of the interface
+    virtual void Send(const HostBusCall& call) = 0;  // doesn't wait
+    // Returns null if the call failed, or if its answer is late.
+    virtual std::optional<HostBusValue> Ask(const HostBusCall& call) = 0;
+    virtual bool IsWaiting() const = 0;            // whether an answer is late
+    virtual bool Next(HostBusSignal& signal) = 0;  // false: none has arrived
 };
 std::string HostBusMachineId();

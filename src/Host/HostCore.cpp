@@ -1,4 +1,4 @@
-// A core file as debuggers read it: notes with the threads' registers, then pieces of memory.
+// Writes a core file for debuggers: notes with the threads' registers, then pages of memory.
 #include <elf.h>
 #include <fcntl.h>
 #include <link.h>
@@ -11,14 +11,14 @@
 
 #include "Host/HostCrash.h"
 
-extern "C" const char __executable_start[];  // made by the linker
+extern "C" const char __executable_start[];  // defined by the linker
 
 namespace {
 
 constexpr uint64_t kPage = 4096, kMostStack = 256 * kPage, kLongestName = 256;
 constexpr int kMostLibraries = 1024;
 
-// Whole pages, in the order of their addresses.
+// The memory pages to write, sorted by address.
 class Pages {
 public:
     bool Add(uint64_t address) {
@@ -45,7 +45,7 @@ void AddStack(const HostRegisters& registers) {
     for (uint64_t at = registers.sp; at < registers.sp + kMostStack && s_pages.Add(at);) at += kPage;
 }
 
-// What the registers and the top of the stack point to.
+// Adds the memory that the registers and the top of the stack point to.
 void AddTargets(const HostRegisters& r) {
     uint64_t words[512] = {};
     HostMemoryRead(r.sp, words, sizeof words);
@@ -53,14 +53,14 @@ void AddTargets(const HostRegisters& r) {
     for (uint64_t value : words) s_pages.Add(value);
 }
 
-// By these a debugger finds the libraries, and so the way through them.
+// Adds the dynamic linker's list of libraries. Debuggers need it to follow the calls through them.
 void AddLibraries() {
-    for (const ElfW(Dyn)* entry = _DYNAMIC;; ++entry)  // it may reach into a second page
+    for (const ElfW(Dyn)* entry = _DYNAMIC;; ++entry)  // the table may continue on a second page
         if (!s_pages.Add(reinterpret_cast<uint64_t>(entry)) || entry->d_tag == DT_NULL) break;
     for (const r_debug* end : {&_r_debug, &_r_debug + 1}) s_pages.Add(reinterpret_cast<uint64_t>(end));
     link_map library;
     auto at = reinterpret_cast<uint64_t>(_r_debug.r_map);
-    // What crashed may have damaged the list, so that it has no end.
+    // The crash may have damaged the list, so that it has no end.
     for (int left = kMostLibraries; left && HostMemoryRead(at, &library, sizeof library); --left) {
         const uint64_t name = reinterpret_cast<uint64_t>(library.l_name);
         for (uint64_t address : {at, at + sizeof library, name, name + kLongestName}) s_pages.Add(address);
@@ -101,7 +101,7 @@ void AddThread(const HostThreadState& thread) {
     s_notes.Add(NT_PRSTATUS, &status, sizeof status);
 }
 
-// From it a debugger learns where the program was loaded.
+// Adds the auxiliary vector, from which debuggers learn where the program was loaded.
 void AddStartValues() {
     char values[1024];
     const int file = open("/proc/self/auxv", O_RDONLY | O_CLOEXEC);
@@ -113,7 +113,7 @@ void AddStartValues() {
 }  // namespace
 
 void HostCoreWrite(const char* path, std::span<const HostThreadState> threads) {
-    unlink(path);  // an older one may be open to others
+    unlink(path);  // other users may be able to read an older file
     const int file = open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
     if (file < 0) return;
     auto put = [file](const void* data, size_t size) {

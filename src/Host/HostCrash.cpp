@@ -20,7 +20,7 @@
 namespace {
 
 constexpr size_t kStackSize = 256 * 1024;
-constexpr int kStopSignal = SIGURG;  // ignored by everyone else
+constexpr int kStopSignal = SIGURG;  // ignored by default, and used for nothing else here
 
 constexpr struct {
     int signal;
@@ -77,11 +77,11 @@ void Handle(int signal, siginfo_t* info, void* context) {
     errno = error;
 }
 
-// The thread that is being stopped, and the answer.
+// The thread that HostThreadStop is stopping, and its answer.
 struct {
     std::atomic<uint32_t> id;
     std::atomic<bool> hasStopped;
-    std::atomic<uint32_t> round;
+    std::atomic<uint32_t> round;  // HostThreadsContinue increases it, and all stopped threads continue
     HostRegisters registers;
 } s_stop;
 
@@ -113,7 +113,7 @@ void Catch(int signal, void (*handler)(int, siginfo_t*, void*), int flags) {
 void HostCrashCatch(void (*handler)(const HostCrash& crash)) {
     s_handler = handler;
     for (const auto& row : kFaults) Catch(row.signal, Handle, SA_NODEFER);
-    signal(SIGPIPE, SIG_IGN);  // would end the process without a word when nobody reads its output any more
+    signal(SIGPIPE, SIG_IGN);  // by default, it silently ends a process whose output nobody reads any more
 }
 
 HostCrashStack::HostCrashStack()
@@ -150,7 +150,7 @@ bool HostThreadStop(uint32_t id, HostRegisters& registers) {
     s_stop.id = id;
     if (syscall(SYS_tgkill, getpid(), id, kStopSignal) != 0) return false;
     for (int ms = 0; ms < 1000 && !s_stop.hasStopped; ++ms) Rest();
-    // A thread that answers only after this finds no question, and goes on.
+    // If the thread answers only after this, it finds no request, and continues.
     if (s_stop.id.compare_exchange_strong(id, 0)) return false;
     while (!s_stop.hasStopped) Rest();
     registers = s_stop.registers;
@@ -201,7 +201,8 @@ void HostStartAgain(const char* argument, std::span<const std::string_view> inpu
     sigset_t none;
     sigemptyset(&none);
     sigprocmask(SIG_SETMASK, &none, nullptr);
-    setsid();  // it stays when the terminal goes, and holds nothing that others wait for
+    setsid();  // the new process survives when the terminal closes
+    // It also keeps no files open, because other programs may be waiting for their end.
     int nowhere = open("/dev/null", O_WRONLY);
     dup2(file, STDIN_FILENO);
     dup2(nowhere, STDOUT_FILENO);

@@ -1,4 +1,4 @@
-// For the crash report, which runs in a broken process: nothing here allocates or waits for a lock.
+// Support for the crash report. It runs in a broken process, so nothing here allocates or waits for a lock.
 #pragma once
 
 #include <cstddef>
@@ -10,30 +10,32 @@ struct HostRegisters {
     uint64_t ax, bx, cx, dx, si, di, ip, sp, bp, r8, r9, r10, r11, r12, r13, r14, r15;
     uint32_t flags;
     uint16_t cs, ss, ds, es, fs, gs;
-    bool hasCalled;  // ip is where a call will go on
+    bool hasCalled;  // the function is in a call, and ip is where that returns to
 };
 
-// Failures have the numbers by which the program has always known them.
+// The program has always used these error codes.
 enum HostFault : uint32_t {
     kHostFaultAbort = 0x40000015,
     kHostFaultBreakpoint = 0x80000003,
     kHostFaultMemory = 0xC0000005,
-    kHostFaultPage = 0xC0000006,  // a mapped file has lost its end
+    kHostFaultPage = 0xC0000006,  // a mapped file was truncated
     kHostFaultInstruction = 0xC000001D,
     kHostFaultDivision = 0xC0000094,
-    kHostFaultStack = 0xC00000FD,  // used up
+    kHostFaultStack = 0xC00000FD,  // stack overflow
 };
 
 struct HostCrash {
     HostFault fault;
     HostRegisters registers;
-    uint64_t address;  // of kHostFaultMemory
+    uint64_t address;  // for kHostFaultMemory: what couldn't be accessed
     bool isWrite;
 };
-// Called on the thread that failed, on a stack of its own. When it returns, the thread goes on.
+// Sets the function to call when the program crashes. It runs on the thread that failed, on a separate stack. When it
+// returns, the thread continues.
 void HostCrashCatch(void (*handler)(const HostCrash& crash));
 
-// Each thread holds one while it runs, so that it can report even a stack that is used up.
+// The stack for a thread's crash handler. Each thread holds one while it runs, so that even a stack overflow can be
+// reported.
 class HostCrashStack {
 public:
     HostCrashStack();
@@ -47,23 +49,24 @@ private:
 };
 
 bool HostMemoryRead(uint64_t address, void* to, size_t size);  // false: not all of it can be read
-HostRegisters HostRegistersHere();                             // of the function that calls this
-bool HostRegistersUnwind(HostRegisters& registers);            // to the caller's; false: there is none
+HostRegisters HostRegistersHere();                             // those of the calling function
+bool HostRegistersUnwind(HostRegisters& registers);  // moves on to the caller's registers; false: there is no caller
 
-// Stops another thread where it is, and tells where. False: it doesn't answer.
+// Stops another thread, and gets its registers. Returns false if the thread doesn't respond.
 bool HostThreadStop(uint32_t id, HostRegisters& registers);
-void HostThreadsContinue();  // all that were stopped
+void HostThreadsContinue();  // all threads that HostThreadStop has stopped
 
-// A core file with the threads, the failing one first, their stacks, and what these point to. That can be a password:
-// only the file's owner can read it. Once in a process's life.
 struct HostThreadState {
     uint32_t id;
     HostRegisters registers;
 };
+// Writes a core file with the threads, their stacks, and the memory that these point to. The thread that failed has to
+// be the first. The memory may include a password, so only the file's owner can read the file. Works only once per
+// process.
 void HostCoreWrite(const char* path, std::span<const HostThreadState> threads);
 
-void HostLogAppend(const char* path, std::string_view text);  // only its owner can read the file
-uint32_t HostAddresses(std::span<uint32_t> addresses);        // this machine's IPv4 addresses; their count
+void HostLogAppend(const char* path, std::string_view text);  // only the file's owner can read it
+uint32_t HostAddresses(std::span<uint32_t> addresses);  // gets this machine's IPv4 addresses, and returns their number
 
-// Starts this program once more, with one argument and with the texts as its standard input.
+// Starts another instance of this program, with one argument. The texts become its standard input.
 void HostStartAgain(const char* argument, std::span<const std::string_view> input);

@@ -1,4 +1,4 @@
-// What SDL doesn't ask or tell X.
+// Calls to X that SDL doesn't make.
 #include <SDL_syswm.h>
 #include <X11/extensions/Xrandr.h>
 #include <unistd.h>
@@ -11,12 +11,12 @@
 
 namespace {
 
-// SDL keeps what it hears of the screens to itself, so they have a connection of their own. Null: not on X.
+// SDL doesn't report all changes of the screens, so this connection of our own listens for them. Null: not on X.
 Display* s_screens;
 int s_firstScreenEvent;
 
 struct XWindow {
-    Display* display;  // null: it isn't on X
+    Display* display;  // null: the window isn't on X
     Window id;
 };
 XWindow GetXWindow(HostWindow* window) {
@@ -26,7 +26,7 @@ XWindow GetXWindow(HostWindow* window) {
     return isOnX ? XWindow{info.info.x11.display, info.info.x11.window} : XWindow{};
 }
 
-// The numbers that it holds: of the root window, what the desktop tells all programs.
+// Returns the numbers in a window's property. The root window's properties hold what the desktop tells all programs.
 std::vector<long> GetProperty(const XWindow& window, const char* name) {
     constexpr long kMost = 64;
     Atom type;
@@ -83,7 +83,7 @@ HostDesktop HostAskDesktop() {
     return desktop;
 }
 
-// It tells all programs, in dots per inch.
+// The desktop's scale is given in dots per inch: 96 means 1.
 float HostScreenGetScale(HostWindow* window) {
     Display* display = GetXWindow(window).display;
     if (!display) return HostGetScale(window);
@@ -96,7 +96,7 @@ bool HostHasFrames(HostWindow* window) {
     return display ? !GetProperty(display, "_NET_SUPPORTING_WM_CHECK").empty() : HostIsWayland();
 }
 
-// SDL follows the desktop in this on Wayland only.
+// On X, SDL 2.26 doesn't notice when the desktop switches full screen on or off, so this asks X.
 bool HostWindowIsFullScreen(HostWindow* window) {
     const XWindow own = GetXWindow(window);
     if (!own.display || !HostHasFrames(window)) return SDL_GetWindowFlags(window->sdl) & SDL_WINDOW_FULLSCREEN;
@@ -114,13 +114,13 @@ void HostCorrectSize(HostWindow* window) {
     XConfigureEvent& size = event.xconfigure;
     size = {.type = ConfigureNotify, .event = own.id, .window = own.id, .x = believed.x, .y = believed.y};
     size.height = real.height;
-    for (int change : {1, 0}) {  // SDL passes over the size that it was told last
+    for (int change : {1, 0}) {  // SDL ignores a size that equals the last one that it got
         size.width = real.width + change;
         XSendEvent(own.display, own.id, False, StructureNotifyMask, &event);
     }
 }
 
-// SDL knows only places to put it, and by then it may have gone on.
+// SDL can only set a position, and the cursor may have moved on by then.
 void HostMoveCursor(HostWindow* window, SDL_Point way) {
     Display* display = GetXWindow(window).display;
     if (!display) return;
@@ -128,7 +128,8 @@ void HostMoveCursor(HostWindow* window, SDL_Point way) {
     XSync(display, False);
 }
 
-// Where the hand lets go over another program, SDL doesn't hear of it, and would pass over the next press.
+// If the user releases a button over another program's window, SDL 2.26 doesn't notice, and would ignore the next
+// press.
 void HostReleaseButtons(HostWindow* window) {
     const XWindow own = GetXWindow(window);
     if (!own.display) return;

@@ -12,8 +12,7 @@
 
 namespace {
 
-// What the user keeps out of the rights of new files. To ask for it changes it for a moment: so it is asked for before
-// there are other threads.
+// The umask. Reading it means setting it for a moment, so this happens before there are other threads.
 const mode_t s_withheldRights = [] {
     mode_t rights = umask(0);
     umask(rights);
@@ -25,7 +24,7 @@ std::string FolderOf(const std::string& path) {
     return end ? path.substr(0, end) : "./";
 }
 
-// A new file outlives a power cut only when its folder is on the disk too.
+// A new file survives a power cut only if its folder is written to the disk, too.
 void FlushFolder(const std::string& folder) {
     int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (descriptor < 0) return;
@@ -33,7 +32,7 @@ void FlushFolder(const std::string& folder) {
     close(descriptor);
 }
 
-// Without waiting: opening a pipe would.
+// Never blocks. Without O_NONBLOCK, opening a pipe would.
 int Open(const std::string& path, int flags, mode_t rights = 0) {
     return open(path.c_str(), flags | O_CLOEXEC | O_NONBLOCK, rights);
 }
@@ -55,15 +54,15 @@ HostError Claim(int descriptor, HostFileAccess access, HostFile& file) {
     if (fstat(descriptor, &status) != 0) return HostErrorFromSystem(errno);
     if (S_ISDIR(status.st_mode)) return kHostDenied;
     if (!S_ISREG(status.st_mode)) return kHostNotFound;
-    // Some network disks know no locks; their files open all the same.
+    // Some network disks don't support locks. Their files can be opened anyway.
     int lock = access == HostFileAccess::kRead ? LOCK_SH : LOCK_EX;
     if (flock(descriptor, lock | LOCK_NB) != 0 && errno == EWOULDBLOCK) return kHostInUse;
     file = {descriptor, uint64_t(status.st_size), HostFileTime(status.st_mtim)};
     return kHostOk;
 }
 
-// Puts a file without a name in the target's place. On its way it has a name that is always the same: so what is left
-// there when the program is killed goes with the next one. Of several writers the last one wins.
+// Gives the target's name to a file that has no name yet. It first gets a draft name, which is always the same. So if
+// the program is killed in between, the next call removes the draft. If there are several writers, the last one wins.
 bool TakePlace(int descriptor, const std::string& target) {
     const std::string file = "/proc/self/fd/" + std::to_string(descriptor), draft = target + ".saving";
     while (linkat(AT_FDCWD, file.c_str(), AT_FDCWD, draft.c_str(), AT_SYMLINK_FOLLOW) != 0)
@@ -104,12 +103,13 @@ int HostFileTruncate(int descriptor, uint64_t size) { return ftruncate(descripto
 HostError HostFileReplace(const std::string& path, std::span<const uint8_t> data, HostFileUse use) {
     std::error_code isNew;
     std::string target = HostPathFind(path);
-    if (auto file = std::filesystem::canonical(target, isNew); !isNew) target = file;  // a link stays one
+    // Replaces the file that a link points to, not the link.
+    if (auto file = std::filesystem::canonical(target, isNew); !isNew) target = file;
     struct stat old;
     mode_t rights = (use == HostFileUse::kProgram ? 0777 : 0666) & ~s_withheldRights;
     if (use == HostFileUse::kData && stat(target.c_str(), &old) == 0) rights = old.st_mode & 0777;
 
-    // It gets its name when it is whole. Not every disk can do this.
+    // The file gets its name only when it is complete. Not every disk supports this.
     const std::string folder = FolderOf(target);
     std::string draft;
     int descriptor = Open(folder, O_TMPFILE | O_WRONLY, 0600);

@@ -1,5 +1,5 @@
-// Text in surfaces. A font is used by one thread at a time; texts are UTF-8. Characters that the font lacks come from
-// others with more scripts.
+// Draws text into surfaces. Only one thread at a time may use a font. Texts are UTF-8. Characters that a font lacks
+// come from fallback fonts.
 #pragma once
 
 #include <string_view>
@@ -11,22 +11,23 @@ enum class HostFontWeight { kRegular, kMedium, kBold };
 
 struct HostFont;
 enum class HostFontStems {
-    kTrue,   // letters keep their shapes, and the distances of their text
-    kSharp,  // their stems fill whole pixels: for letters that are drawn one by one and set on whole pixels
+    kTrue,   // letters keep their exact shapes and spacing
+    kSharp,  // stems fill whole pixels: for letters that are drawn one by one, at whole pixels
 };
-HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size,  // of an em, in pixels
+HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size,  // the em size, in pixels
                        HostFontStems stems = HostFontStems::kTrue);
 void HostFontClose(HostFont* font);
-bool HostFontHas(HostFont* font, char32_t character);  // false: a box stands for it
+bool HostFontHas(HostFont* font, char32_t character);  // false: it is drawn as a box
 
-int32_t HostFontAscent(const HostFont* font);  // from the top of a line down to the letters' feet
+int32_t HostFontAscent(const HostFont* font);  // from the top of a line down to the baseline
 int32_t HostFontHeight(const HostFont* font);  // of a line
 float HostFontMeasure(HostFont* font, std::string_view text);
-size_t HostFontFit(HostFont* font, std::string_view text, float width);  // the bytes of the whole characters that fit
-// The bytes of the first line when the text is wrapped at spaces and line feeds; the next line begins behind `next`
-// bytes.
+// Returns how many bytes of the text fit, in whole characters.
+size_t HostFontFit(HostFont* font, std::string_view text, float width);
+// Wraps the text at spaces and line feeds. Returns the length of the first line in bytes; the second line begins at the
+// offset `next`.
 size_t HostFontWrap(HostFont* font, std::string_view text, float width, size_t& next);
 
-// The line's top left corner stands at x, y. Only pixels inside the rectangle change.
+// Draws a line of text with its top left corner at `x`, `y`. Only pixels inside `clip` change.
 void HostFontDraw(HostFont* font, const HostSurface& surface, const HostRect& clip, float x, int32_t y, uint32_t color,
                   std::string_view text);

@@ -1,9 +1,9 @@
-// The program's one OpenGL context. It has a hidden window of its own, and so outlives those that it draws into.
+// The program's only OpenGL context. It has a hidden window of its own, so it outlives the windows that it draws into.
 #pragma once
 
 struct HostWindow;
 
-bool HostGlStart();                     // false: no OpenGL 3.3 core here
-void HostGlAttach(HostWindow* window);  // the one that HostGlSwap shows; null: none
+bool HostGlStart();                     // false: OpenGL 3.3 core isn't available
+void HostGlAttach(HostWindow* window);  // draws into this window from now on; null: into the hidden one
 void HostGlSwap(bool waitsForScreen);
 void HostGlStop();

@@ -28,7 +28,7 @@ enum Capabilities : uint32_t {
     kKnowsText = 32,
 };
 
-// What a method sends has been made before it is shown, and may be hidden and shown again.
+// Something that an input method has sent. It may be hidden, and shown again later without being sent again.
 template <class T>
 struct Shown {
     T value{};
@@ -41,32 +41,33 @@ struct Preedit {
 
 struct Link {
     std::unique_ptr<HostBus> bus;
-    std::string context;  // what it calls this program
+    std::string context;  // the bus's name for this program's input context
 };
 
 struct Ime {
     std::unique_ptr<HostBus> bus;
     std::string context;
-    std::future<Link> attempt;  // to reach it
-    bool isOurs = false;        // SDL doesn't know it: when it goes, it is looked for at the next focus
+    std::future<Link> attempt;  // connects on another thread
+    // SDL doesn't handle the input methods, we do; a lost connection is opened again at the next focus
+    bool isOurs = false;
     HostImeMode mode = HostImeMode::kDesktop;
     bool isTextOn = true;
-    HostWindow* window = nullptr;  // the last one that had the focus
-    bool hasWindow = false;        // it still has it
-    bool isFocused = false;        // all of these say so
+    HostWindow* window = nullptr;  // the last window that had the focus
+    bool hasWindow = false;        // whether `window` still has the focus
+    bool isFocused = false;        // the last state that the input method was told
 
     Shown<Preedit> preedit;
     Shown<HostCandidates> candidates;
     Shown<std::u16string> hint;
     std::u16string language;
-    bool isClosed = false;     // it passes on letters as they are
-    bool isMethodDue = false;  // which one it is wasn't answered in time
-    bool hasChosen = false;
-    bool gaveKeyBack = false;
+    bool isClosed = false;     // the input method passes letters on unchanged
+    bool isMethodDue = false;  // the bus hasn't answered yet which input method is in use
+    bool hasChosen = false;    // a candidate, since HostImeCloseCandidates was last called
+    bool gaveKeyBack = false;  // the input method has returned the key that it got
 };
 Ime s_ime;
 
-// Each display has its own daemon, which writes down where it listens.
+// Each display has its own IBus daemon, which writes its address into a file.
 std::string ReadAddress(const std::string& host, const std::string& display) {
     std::ifstream file(HostUserFolder(HostFolder::kSettings) + "/ibus/bus/" + HostBusMachineId() + '-' + host + '-' +
                        display);
@@ -91,7 +92,7 @@ std::string FindAddress() {
                        display.substr(colon + 1, display.find('.', colon) - colon - 1));
 }
 
-// The bus takes whole characters only.
+// The bus accepts only valid UTF-8, so half surrogate pairs are replaced.
 std::string ToBus(std::u16string_view wide) {
     std::string text;
     const std::u16string copy(wide);
@@ -103,7 +104,7 @@ std::string ToBus(std::u16string_view wide) {
     return text;
 }
 
-// The bus counts characters, the program units.
+// The bus counts characters, the program UTF-16 units.
 uint32_t ToUnits(std::u16string_view text, int64_t characters) {
     uint32_t units = 0;
     for (; characters > 0 && units < text.size(); --characters) units += StrStartsPair(text[units]) ? 2 : 1;
@@ -135,7 +136,7 @@ void PutCandidates() {
 void PutHint() { Put({.kind = HostInputKind::kReading}, s_ime.hint.isShown ? s_ime.hint.value : std::u16string()); }
 void PutMethod() { Put({.kind = HostInputKind::kMethod, .value = !s_ime.isClosed}, s_ime.language); }
 
-// What a method converts right now lies on a colour of its own.
+// Input methods give the part that is being converted a background colour.
 Preedit ReadPreedit(const HostBusValue& text, int64_t caret) {
     constexpr int64_t kBackground = 3;
     Preedit preedit = {TextFromHost(text[2].text)};
@@ -157,7 +158,8 @@ HostCandidates ReadCandidates(const HostBusValue& table) {
     return candidates;
 }
 
-// The sign of the method's state that desktops show beside the clock: a Latin letter means that it is closed.
+// Reads the symbol that desktops show beside the clock for the input method's mode. A Latin letter means that letters
+// are passed on unchanged.
 void ReadState(const HostBusValue& property) {
     if (property[2].text != "InputMode") return;
     const std::string& symbol = property[11][2].text.empty() ? property[4][2].text : property[11][2].text;
@@ -189,7 +191,7 @@ void Show(const HostBusValue&) {
     Put();
 }
 
-// The arguments follow one another as the bus has them.
+// The indices follow the order of the arguments in IBus's messages.
 constexpr struct {
     const char* name;
     void (*act)(const HostBusValue& arguments);
@@ -249,7 +251,7 @@ Link Open(const std::string& address) {
     return link;
 }
 
-// One that hangs may not even take a connection, so another thread asks for it.
+// A daemon that hangs may not even accept a connection, so this happens on another thread.
 void Connect() {
     const std::string address = FindAddress();
     if (address.empty() || s_ime.attempt.valid()) return;
@@ -267,7 +269,7 @@ bool FinishConnecting(std::chrono::milliseconds patience) {
     return true;
 }
 
-// Nothing that it offered is left.
+// Removes everything that the input method has shown.
 void Clear() {
     if (std::exchange(s_ime.preedit, {}).isShown) PutPreedit();
     if (std::exchange(s_ime.candidates, {}).isShown) PutCandidates();
@@ -295,7 +297,8 @@ void Type(uint16_t key) {
     HostImePump();
 }
 
-// While text is composed, methods answer these with dictionaries and settings: windows that would lie behind the game.
+// While text is being composed, input methods would react to these keys by opening dictionaries and settings, in
+// windows that are hidden behind the game.
 bool IsBlocked(uint16_t key, uint32_t modifiers) {
     constexpr uint32_t kBoth = kHostCtrl | kHostShift;
     constexpr struct {
@@ -313,7 +316,8 @@ bool IsBlocked(uint16_t key, uint32_t modifiers) {
 
 }  // namespace
 
-// SDL would take the same keys. It looks for the bus once, in the environment first.
+// SDL would handle the same keys. It looks for the bus only once, first in the environment, so a wrong address there
+// keeps it away.
 HostImeStart::HostImeStart() {
     constexpr std::chrono::milliseconds kPatience(250);
     Connect();
@@ -356,8 +360,9 @@ bool HostImeTakesKey(uint16_t key, uint32_t modifiers, bool isDown) {
     s_ime.gaveKeyBack = false;
     const bool isTaken = Press(*symbol, isDown);
     if (s_ime.isMethodDue) ReadMethod();
-    HostImePump();  // what it writes belongs before the key, which it may give back after that
-    return isTaken && !s_ime.gaveKeyBack && isDown;  // a key that the program saw go down must come up again
+    HostImePump();  // text that the method writes now comes before the key; the method may also return the key
+    // The program gets every release, because it may have seen the press.
+    return isTaken && !s_ime.gaveKeyBack && isDown;
 }
 
 void HostImeFocusWindow(HostWindow* window) {
@@ -402,15 +407,15 @@ void HostImeGoTo(uint32_t candidate) {
 }
 
 void HostImeChoose(uint32_t candidate) {
-    constexpr uint16_t kOne = 0x02, kDigits = 10;  // the tenth is 0
+    constexpr uint16_t kOne = 0x02, kDigits = 10;  // the tenth is the 0 key
     HostImeGoTo(candidate);
     s_ime.hasChosen = s_ime.candidates.isShown;
-    // Those further down have no key: whoever wants one goes to it with the arrows.
+    // Candidates after the tenth have no key. Players reach them with the arrow keys.
     const uint32_t row = candidate % s_ime.candidates.value.pageSize;
     if (s_ime.hasChosen && row < kDigits) Type(uint16_t(kOne + row));
 }
 
-// After a choice the method itself closes them, or offers some for the rest of the text.
+// After a choice, the input method itself closes the candidates, or offers new ones for the rest of the text.
 void HostImeCloseCandidates() {
     constexpr uint16_t kEscape = 0x01;
     if (!std::exchange(s_ime.hasChosen, false) && s_ime.candidates.isShown) Type(kEscape);

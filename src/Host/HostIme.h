@@ -1,8 +1,7 @@
-// The desktop's input methods, spoken to directly where their bus is IBus: then they hand over the candidates that they
-// offer, for the program to show. What they write and offer comes as input (HostInput.h). Without that bus SDL knows
-// them, and the desktop shows everything by itself; then all calls here do nothing.
-//
-// For the thread of the windows.
+// The desktop's input methods. If they run on IBus, the program talks to them directly, and can show their candidates
+// itself. Their text and candidates arrive as input (HostInput.h). Without IBus, SDL talks to the input methods, and
+// the desktop shows everything; then all functions here do nothing. Only the thread that owns the windows may call
+// them.
 #pragma once
 
 #include <string>
@@ -12,22 +11,23 @@
 #include "Base/rtl/Types.h"
 
 struct HostCandidates {
-    std::vector<std::u16string> texts;  // of all pages
+    std::vector<std::u16string> texts;  // the candidates of all pages
     uint32_t selected = 0;
-    uint32_t pageSize = 1;  // never 0. Number keys choose from the page with the selected one
+    uint32_t pageSize = 1;  // never 0. Number keys choose from the page that has the selected candidate
 };
 
 enum class HostImeMode {
-    kDesktop,  // at first: it shows its windows, and sends finished text
-    kOff,      // keys go past it
-    kProgram,  // the program shows everything
+    kDesktop,  // the default: the desktop shows candidates and hints
+    kOff,      // the input method gets no keys
+    kProgram,  // the program shows candidates and hints
 };
 void HostImeSetMode(HostImeMode mode);
 
-// The text around the caret, which some methods convert. The places count in it.
+// Tells the input method the text around the caret, which some methods convert. `caret` and `anchor` are indices into
+// it.
 void HostImeSetText(std::u16string_view text, uint32_t caret, uint32_t anchor);
 
 void HostImeTurnPage(bool isForward);
-void HostImeGoTo(uint32_t candidate);  // to the page with it
+void HostImeGoTo(uint32_t candidate);  // shows the page that has this candidate
 void HostImeChoose(uint32_t candidate);
 void HostImeCloseCandidates();

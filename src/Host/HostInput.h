@@ -1,4 +1,4 @@
-// What the user does, as a stream of records for the thread that owns the windows.
+// The user's input, as a stream of records for the thread that owns the windows.
 #pragma once
 
 #include "Base/rtl/Types.h"
@@ -9,30 +9,30 @@ struct HostWindow;
 enum class HostInputKind : uint32_t {
     kKeyDown,
     kKeyUp,
-    kCharacter,  // follows its kKeyDown; Enter, Tab, Escape and Backspace type one too
-    // From input methods. They send finished text as characters; the last four need HostIme.h.
-    kComposition,  // unfinished text; empty when it ended
-    kErase,        // x: where it begins, seen from the caret; value: so many characters
-    kCandidates,   // null when they are closed
-    kReading,      // text: how the unfinished one is read, or another hint; empty when it is hidden
-    kMethod,       // text: the language of the one in use, or nothing; value: it is open, and not just typing letters
-    kMouseMove,    // x, y: the place in the window; the motion alone while the mouse is locked
+    kCharacter,  // follows its kKeyDown. Enter, Tab, Escape and Backspace send one, too
+    // From input methods, which send finished text as kCharacter. All but kComposition need IBus (HostIme.h).
+    kComposition,  // the unfinished text; empty when there is none any more
+    kErase,        // text to delete. x: its start, relative to the caret; value: its length
+    kCandidates,   // the candidates to choose from; null: none any more
+    kReading,      // text: how to read the unfinished text, or another hint; empty: hide it
+    kMethod,       // text: the method's language, or empty; value: 0 if it passes letters on unchanged
+    kMouseMove,    // x, y: the position in the window; while the mouse is locked, how far it moved
     kMouseDown,    // buttons: 0 left, 1 middle, 2 right, 3 and 4 the extra ones
     kMouseUp,
     kMouseWheel,  // value: 120 for each notch, positive away from the user
     kMouseLeave,
-    kCaptureLost,  // taken away, not released
-    kFocusGained,  // of the program's only window this is also its activation
+    kCaptureLost,  // the mouse capture was taken away, not released
+    kFocusGained,  // if the program has only one window, this also means that the program was activated
     kFocusLost,
-    kMoved,    // x, y: the new place. What the program sets by itself isn't reported
-    kResized,  // x, y: the new size, once it has rested for a moment
+    kMoved,    // x, y: the new position. Moves by the program itself aren't reported
+    kResized,  // x, y: the new size, reported when it has stopped changing
     kMinimized,
     kRestored,
     kMaximized,
     kExposed,  // paint the window again
-    kClose,    // the user wants it closed; it stays until HostWindowClose
+    kClose,    // the user wants to close the window; it stays until HostWindowClose
     kScreenChanged,
-    kLayoutChanged,  // of the keyboard
+    kLayoutChanged,  // the keyboard's layout
 };
 
 enum HostModifiers : uint32_t {
@@ -43,8 +43,8 @@ enum HostModifiers : uint32_t {
     kHostNumLock = 16,
 };
 
-// A key is known by its place: the scan code of a PC keyboard, plus this bit for those that came later (the arrows, the
-// right Ctrl, the keypad's Enter).
+// Keys are identified by their position: the scan code of a PC keyboard, plus this bit for keys that were added later
+// (the arrows, the right Ctrl, the keypad's Enter).
 constexpr uint16_t kHostKeyExtended = 0x100;
 
 struct HostInput {
@@ -53,31 +53,33 @@ struct HostInput {
     uint32_t modifiers;
     int32_t x, y;
     int32_t value;         // a key, a character (one UTF-16 unit), a button or the wheel
-    bool isRepeat;         // a key that is held, and its character
-    bool isDouble;         // of kMouseDown: the second press of a double click
-    bool isComposed;       // a character that an input method certainly wrote
-    const char16_t* text;  // lives until the next HostInputNext, as do the candidates
+    bool isRepeat;         // the key is held down; also set for its characters
+    bool isDouble;         // kMouseDown: the second press of a double click
+    bool isComposed;       // the character certainly comes from an input method
+    const char16_t* text;  // valid until the next HostInputNext, like the candidates
     const HostCandidates* candidates;
-    int32_t caret;   // in that text
-    int32_t marked;  // so many characters from there on are being converted
+    int32_t caret;   // index in `text`
+    int32_t marked;  // how many characters from the caret on are being converted
 };
 
-bool HostInputNext(HostInput& input);        // false: nothing is waiting
-void HostInputWait(uint32_t ms);             // until there is input, or HostInputWake was called, or the time is over
-void HostInputWake();                        // any thread
-void HostInputPost(const HostInput& input);  // any thread: as if the user had done it. No text
+bool HostInputNext(HostInput& input);  // false: nothing is waiting
+void HostInputWait(uint32_t ms);       // until there is input, HostInputWake is called, or the time is up
+void HostInputWake();                  // any thread may call this
+// Adds a record as if the user had caused it. It can't have a text. Any thread may call this.
+void HostInputPost(const HostInput& input);
 
-bool HostKeyIsDown(uint16_t key);         // right now; any thread
-uint32_t HostKeyModifiers();              // with the latest record that was taken
-char16_t HostKeyCharacter(uint16_t key);  // what the user's layout prints on it; 0: nothing
+bool HostKeyIsDown(uint16_t key);         // at this moment; any thread may call this
+uint32_t HostKeyModifiers();              // as of the latest record from HostInputNext
+char16_t HostKeyCharacter(uint16_t key);  // what the key has printed on it in the user's layout; 0: nothing
 
-void HostMouseCapture(HostWindow* window);  // it gets all moves until this is called with null
-// For looking around: hides the cursor and holds it in its place until called with null.
+void HostMouseCapture(HostWindow* window);  // the window gets all mouse moves until this is called with null
+// Hides the cursor and holds it in place until called with null. The player can then turn the view with the mouse.
 void HostMouseLock(HostWindow* window);
-void HostMouseGetPlace(int32_t& x, int32_t& y);  // on the screen
+void HostMouseGetPlace(int32_t& x, int32_t& y);  // in screen coordinates
 void HostMouseSetPlace(int32_t x, int32_t y);
 
-// Where an input method shows its window: beside this rectangle in the focused window's picture.
+// Input methods show their windows beside this rectangle, given in coordinates of the focused window's picture.
 void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height);
-void HostInputEnableText(bool isOn);  // on at first; off, no input method, and characters as the keys have them
-void HostInputResetText();            // the input method gives up what isn't finished
+// On at first. While it is off, input methods aren't used, and keys type their own characters.
+void HostInputEnableText(bool isOn);
+void HostInputResetText();  // the input method discards unfinished text

@@ -1,23 +1,23 @@
-// The keyboard itself, for when no window hears of it: before there is one, or while its thread hangs. And what input
-// methods want to know of a key.
+// Asks the display about the keyboard. This works even without a window, or while the windows' thread hangs. Also
+// translates keys for input methods.
 #pragma once
 
 #include <cstdint>
 #include <optional>
 #include <string>
 
-std::optional<bool> HostAskKeyboard(uint16_t key);  // whether it is down; nothing: there is no way to ask for this one
+std::optional<bool> HostAskKeyboard(uint16_t key);  // whether the key is down; null: unknown
 
 struct HostSymbol {
-    uint32_t symbol;  // what it types, as displays number it
-    uint32_t code;    // the system's number of the key
-    uint32_t modifiers;
+    uint32_t symbol;     // what the key types: an X keysym
+    uint32_t code;       // the key's number in Linux
+    uint32_t modifiers;  // of X
 };
 std::optional<HostSymbol> HostKeyboardSymbol(uint16_t key, uint32_t modifiers);  // HostModifiers
-std::string HostKeyboardText(uint16_t key, uint32_t modifiers);  // that the key types by itself, without dead keys
-// Desktops can exchange some keys, as Caps Lock for Ctrl or Escape. This is the one that does by its place what `key`
-// does.
+std::string HostKeyboardText(uint16_t key, uint32_t modifiers);  // what the key types by itself; empty for dead keys
+// Users can swap some keys, such as Caps Lock with Ctrl or Escape. Returns the key that normally does what `key` does
+// now.
 uint16_t HostKeyboardFunction(uint16_t key);
-// What the layout in use prints on it, of an accent that waits for its letter the accent; 0: nothing. Nothing at all:
-// there is no way to ask.
+// Returns the character that the key has in the current layout, or 0 if there is none. A dead key has its accent.
+// Returns null if the layout is unknown.
 std::optional<char32_t> HostKeyboardCharacter(uint16_t key);

@@ -5,8 +5,9 @@
 #include <span>
 #include <string>
 
-// Loads the bytes of a library. It never lies on the disk, where somebody could exchange it. Null: why is in `error`.
+// Loads a library from memory. It is never written to the disk, where somebody could replace it. Returns null if that
+// fails, with the reason in `error`.
 struct HostLibrary;
 HostLibrary* HostLibraryLoad(std::span<const uint8_t> bytes, std::string& error);
-void* HostLibraryFind(HostLibrary* library, const char* function);  // null: it has none of this name
+void* HostLibraryFind(HostLibrary* library, const char* function);  // null: the library doesn't have it
 void HostLibraryUnload(HostLibrary* library);

@@ -3,7 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-// The language of texts, in the order in which the system's own programs ask for it: "de_AT.UTF-8".
+// Reads the language of texts, such as "de_AT.UTF-8", from the same variables as the system's own programs, in the same
+// order.
 HostLocale HostLocaleGet() {
     for (const char* variable : {"LC_ALL", "LC_MESSAGES", "LANG"}) {
         const char* value = getenv(variable);

@@ -1,10 +1,10 @@
-// Where the user is at home.
+// The user's language and country.
 #pragma once
 
 #include <string>
 
 struct HostLocale {
     std::string language;  // "de"
-    std::string country;   // "AT"; empty when it isn't said
+    std::string country;   // "AT"; empty if unknown
 };
 HostLocale HostLocaleGet();

@@ -1,5 +1,5 @@
-// Names and folders on the disk. Names are UTF-8 with '/' between their parts. Where a name doesn't exist, the one that
-// differs from it in the case of ASCII letters only is meant: content and settings are not careful about case.
+// Paths, files and folders. Paths are UTF-8, with '/' between their parts. If a path doesn't exist, one is used that
+// differs only in the case of ASCII letters, because content and settings don't keep to the right case.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-// Failures have the numbers by which the program has always known them.
+// The program has always used these error codes.
 enum HostError : uint32_t {
     kHostOk = 0,
     kHostNotFound = 2,
@@ -21,14 +21,15 @@ enum HostError : uint32_t {
     kHostNotEmpty = 145,
     kHostExists = 183,
 };
-HostError HostErrorFromSystem(int number);  // of an errno
+HostError HostErrorFromSystem(int number);  // `number` is an errno
 std::string HostErrorText(HostError error);
 
-std::string HostPathFind(const std::string& path);  // as the disk spells it; what doesn't exist stays as given
-// Absolute, without "." and "..", links not resolved. A relative path starts from `base`, or from the current folder.
+std::string HostPathFind(const std::string& path);  // spelled as on the disk; parts that don't exist stay as they are
+// Returns the absolute path, without "." and "..". Links aren't resolved. A relative path starts from `base`, or from
+// the current folder.
 std::string HostPathFull(const std::string& path, const std::string& base = {});
 
-std::string HostProgramPath();  // as it was at the first call: the file may be replaced while it runs
+std::string HostProgramPath();  // as of the first call: the file may be replaced while the program runs
 HostError HostCurrentFolder(std::string& folder);
 HostError HostSetCurrentFolder(const std::string& path);
 
@@ -38,26 +39,27 @@ enum class HostFolder {
     kDocuments,
     kSettings,
     kMenu,     // a file here is an entry in the desktop's menu of programs
-    kRuntime,  // for what means nothing after the next start of the computer
+    kRuntime,  // for files that nobody needs after a restart of the computer
 };
-std::string HostUserFolder(HostFolder folder);  // empty when there is none; it may have to be made
+std::string HostUserFolder(HostFolder folder);  // empty if there is none; the folder may not exist yet
 
-enum class HostFileKind { kNone, kFile, kFolder };  // devices and pipes are none
+enum class HostFileKind { kNone, kFile, kFolder };  // devices and pipes count as kNone
 struct HostFileInfo {
     std::string name;
-    HostFileKind kind;  // of what a link leads to
+    HostFileKind kind;  // for a link, the kind of its target
     bool isLink;
-    bool isProgram;  // may be run
+    bool isProgram;  // executable
     uint64_t size;
     uint64_t writeTime;  // as HostFileTime gives it
 };
-uint64_t HostFileTime(const timespec& time);                                            // 100 ns units since 1601
-HostFileInfo HostFileGetInfo(const std::string& path);                                  // kNone: nothing there
-HostError HostFolderList(const std::string& path, std::vector<HostFileInfo>& entries);  // ordered by name
+uint64_t HostFileTime(const timespec& time);                                            // in units of 100 ns since 1601
+HostFileInfo HostFileGetInfo(const std::string& path);                                  // kNone: doesn't exist
+HostError HostFolderList(const std::string& path, std::vector<HostFileInfo>& entries);  // sorted by name
 
 HostError HostFolderCreate(const std::string& path);  // its parent must exist
 HostError HostFolderRemove(const std::string& path);  // it must be empty
 HostError HostFileDelete(const std::string& path);
-// Moving and naming never replace a file, unless they are told to.
+// HostFileMove replaces an existing file only if `replace` is true. HostFileAddName never does.
 HostError HostFileMove(const std::string& from, const std::string& to, bool replace = false);
-HostError HostFileAddName(const std::string& path, const std::string& name);  // the file then has both
+// Adds a second name to the file: a hard link.
+HostError HostFileAddName(const std::string& path, const std::string& name);

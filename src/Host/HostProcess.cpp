@@ -34,14 +34,15 @@ std::vector<char*> MakeArguments(const std::vector<std::string>& words) {
     return arguments;
 }
 
-// In the new process, which ends here without becoming the program.
+// Ends the new process if the program couldn't be started, and reports the reason.
 [[noreturn]] void Fail(int report) {
     int reason = errno;
     (void)!write(report, &reason, sizeof reason);
     _exit(127);
 }
 
-// In the new process. It inherits no files, and no signals that are ignored.
+// Turns the new process into the program, which inherits only the standard handles, and doesn't ignore signals that we
+// do.
 [[noreturn]] void Execute(const std::vector<char*>& arguments, int report) {
     close_range(3, ~0u, CLOSE_RANGE_CLOEXEC);
     signal(SIGPIPE, SIG_DFL);
@@ -49,7 +50,7 @@ std::vector<char*> MakeArguments(const std::vector<std::string>& words) {
     Fail(report);
 }
 
-// What a process writes to one of its ends. Whole lines only: it has two such ends, and they must not mix.
+// One of a process's two output streams. Only whole lines are passed on, so that the two don't mix.
 struct Lines {
     void Read(std::string& output) {
         char bytes[8192];
@@ -75,11 +76,11 @@ struct HostLock {
 
 HostError HostProcessStart(const std::vector<std::string>& words) {
     std::vector<char*> arguments = MakeArguments(words);
-    int report[2];  // carries the reason of a failure; the new program's start closes it
+    int report[2];  // carries the reason if the start fails; closes when the new program starts
     if (pipe2(report, O_CLOEXEC) != 0) return HostErrorFromSystem(errno);
     pid_t child = fork();
     if (child == 0) {
-        // Nobody waits for a grandchild, so it leaves no trace when it ends. It inherits no terminal.
+        // The program is a grandchild, so nobody has to wait for its end, and it leaves no zombie. It has no terminal.
         pid_t grandchild = fork();
         if (grandchild < 0) Fail(report[1]);
         if (grandchild > 0) _exit(0);
@@ -98,7 +99,7 @@ HostError HostProcessStart(const std::vector<std::string>& words) {
 
 HostError HostProcessRun(const std::vector<std::string>& words, std::string& output,
                          const std::atomic<bool>& isCancelled, int& exitCode) {
-    int out[2], errors[2], report[2];  // the last one is as in HostProcessStart
+    int out[2], errors[2], report[2];  // `report` works as in HostProcessStart
     if (pipe2(out, O_CLOEXEC) || pipe2(errors, O_CLOEXEC) || pipe2(report, O_CLOEXEC))
         return HostErrorFromSystem(errno);
     std::vector<char*> arguments = MakeArguments(words);
@@ -185,6 +186,7 @@ bool HostProcessIsEnding(int process) {
     std::string text(std::istreambuf_iterator<char>(file), {});
     std::istringstream behindName(text.substr(text.rfind(')') + 1));
     const std::vector<std::string> fields(std::istream_iterator<std::string>(behindName), {});
+    // The fields of /proc/PID/stat, counted from the one after the name.
     constexpr size_t kFlags = 6, kSignals = 28;
     constexpr unsigned long kExiting = 4, kKilled = 1 << (SIGKILL - 1);
     return fields.size() <= kSignals || std::stoul(fields[kFlags]) & kExiting || std::stoul(fields[kSignals]) & kKilled;

@@ -1,4 +1,4 @@
-// Other programs, and other runs of this one.
+// Other programs, and other instances of this one.
 #pragma once
 
 #include <atomic>
@@ -7,37 +7,39 @@
 
 #include "Host/HostPath.h"
 
-// The first word is the program: a path, or the name of one that the system knows. It runs on when this one ends.
+// Starts a program. The first word is its path, or its name if the system can find it. The program keeps running when
+// this one ends.
 HostError HostProcessStart(const std::vector<std::string>& words);
 
-// Runs it to its end and appends what it writes, a line at a time, to the output. It is ended when `isCancelled` turns
-// true; then the exit code is -1.
+// Runs a program until it ends, and appends what it writes to `output`, line by line. If `isCancelled` becomes true,
+// the program is killed, and `exitCode` is -1.
 HostError HostProcessRun(const std::vector<std::string>& words, std::string& output,
                          const std::atomic<bool>& isCancelled, int& exitCode);
 
-// What to do when the system or a terminal asks this process to end. It runs on a thread of its own, and only the first
-// time: after that the process ends at once.
+// Sets what to do when the system or a terminal asks this process to end. `procedure` runs on its own thread. If the
+// process is asked a second time, it ends at once.
 void HostSetEndProc(void (*procedure)());
 
-// A lock that all runs of the user share. It goes when its process ends, however that happens.
+// A lock that all of the user's instances share. It is released when the process that holds it ends, even by a crash.
 struct HostLock;
-HostError HostLockTake(const std::string& name, uint32_t waitMs, HostLock*& lock);  // kHostInUse: another run has it
+// Returns kHostInUse if another instance holds the lock.
+HostError HostLockTake(const std::string& name, uint32_t waitMs, HostLock*& lock);
 void HostLockRelease(HostLock* lock);
 int HostLockOwner(const std::string& name);  // the process that took it last; 0: none
-bool HostProcessIsEnding(int process);       // or has gone. The system may take seconds to clear it away
+bool HostProcessIsEnding(int process);       // or has ended already. The system may take seconds to remove a process
 
 enum class HostRaise {
     kDone,
-    kNoWindow,  // it shows none
-    kUnseen,    // or one that only the desktop knows, as on Wayland
-    kNoScreen,  // or none that we can reach
+    kNoWindow,  // the process has no window
+    kUnseen,    // on Wayland, only the desktop knows whether it has a window
+    kNoScreen,  // there is no display to ask
 };
 HostRaise HostProcessRaiseWindow(int process);  // brings its window to the front
 
-// A starter may have closed the standard handles. The next files to be opened would get their numbers, and with them
-// what libraries write there.
+// Replaces standard handles that the program's starter has closed. Otherwise the next files to be opened would get
+// their numbers, and whatever libraries print would end up in those files.
 void HostOpenStandardHandles();
 
-// Memory that is freed stays with this process for its next use. Large blocks would otherwise go back to the system,
-// and each page that comes again costs more than most work on it.
+// Makes the allocator keep freed memory for reuse. Otherwise large blocks would go back to the system, and getting a
+// page again costs more than most work on it.
 void HostKeepFreedMemory();

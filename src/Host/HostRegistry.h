@@ -1,6 +1,6 @@
-// Settings that must be known before the game's own files are open, such as where it is installed: named values under
-// keys like "Software/Quellmark". The user's are a text file in their configuration folder; those for everybody are one
-// of the system's, which an administrator writes. Letter case makes no difference in names.
+// Settings that are needed before the game's own files are open, such as where the game is installed. They are named
+// values under keys like "Software/Quellmark". Each user has a text file in the configuration folder. Another one holds
+// the settings for everybody; only an administrator can write it. Names ignore case.
 #pragma once
 
 #include <functional>
@@ -19,7 +19,7 @@ using HostValue = std::variant<std::string, uint32_t>;
 using HostKey = std::map<std::string, HostValue, HostNameOrder>;
 using HostRegistry = std::map<std::string, HostKey, HostNameOrder>;
 
-HostRegistry HostRegistryRead(HostHive hive);  // empty when there is none
+HostRegistry HostRegistryRead(HostHive hive);  // empty if the file is missing
 
-// Changes the user's; several runs can do so at once.
+// Changes the user's settings. Several instances of the program may do so at once.
 HostError HostRegistryChange(const std::function<void(HostRegistry&)>& change);

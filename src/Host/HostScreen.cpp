@@ -7,7 +7,8 @@
 
 namespace {
 
-// The screen as it is, at every rate; its present one first.
+// Returns the display modes that have the screen's current size, one for each refresh rate. The current mode comes
+// first.
 std::vector<SDL_DisplayMode> RatesOf(int display) {
     std::vector<SDL_DisplayMode> rates(1);
     SDL_GetDesktopDisplayMode(display, &rates.front());
@@ -18,8 +19,8 @@ std::vector<SDL_DisplayMode> RatesOf(int display) {
     return rates;
 }
 
-// SDL goes on with the screens that it found at first, though they may have moved or changed since. Where it is wrong
-// about one, nobody can choose that one's rate. -1: none.
+// Returns SDL's number for a screen, or -1. SDL 2.26 doesn't notice when screens are moved or changed later. Players
+// can't choose the refresh rate of a screen that SDL doesn't find any more.
 int FindDisplay(const SDL_Rect& area) {
     for (int display = 0; display < SDL_GetNumVideoDisplays(); ++display)
         if (SDL_Rect found{}; SDL_GetDisplayBounds(display, &found) == 0 && SDL_RectEquals(&found, &area))
@@ -27,7 +28,7 @@ int FindDisplay(const SDL_Rect& area) {
     return -1;
 }
 
-// On Wayland the largest mode has the screen's own pixels.
+// Returns the pixels per point. On Wayland, `area` is in points, and the largest display mode has the size in pixels.
 float ScaleOf(int display, const SDL_Rect& area) {
     SDL_DisplayMode largest{};
     if (!HostIsWayland() || area.w <= 0 || SDL_GetDisplayMode(display, 0, &largest)) return 1;
@@ -51,13 +52,13 @@ std::vector<HostScreen> HostScreensGet(HostWindow* window) {
     const HostDesktop desktop = HostAskDesktop();
     for (const SDL_Rect& area : desktop.screens) screens.push_back(Describe(FindDisplay(area), area, desktop.workArea));
     if (!screens.empty()) return screens;
-    // Elsewhere a program can't choose: there is only the screen on which the desktop has put the window.
+    // Without X, programs can't choose a screen. The only one is that on which the desktop has put the window.
     const int display = window ? std::max(SDL_GetWindowDisplayIndex(window->sdl), 0) : 0;
     SDL_Rect area{}, workArea{};
     SDL_GetDisplayBounds(display, &area);
     SDL_GetDisplayUsableBounds(display, &workArea);
     HostScreen screen = Describe(display, area, workArea);
-    // A new resolution may pass SDL by, but not the size of a window that fills the screen.
+    // SDL may miss a change of the resolution, but it knows the size of a window that fills the screen.
     if (window && HostWindowIsFullScreen(window)) screen.area = screen.workArea = HostWindowGetPlace(window);
     return {screen};
 }

@@ -5,7 +5,7 @@
 
 #include <cstring>
 
-extern const Elf64_Ehdr __ehdr_start;  // of this program, from the linker
+extern const Elf64_Ehdr __ehdr_start;  // this program's own header, defined by the linker
 
 bool HostSignatureIsValid(std::span<const uint8_t> data, const HostSignature& signature,
                           const HostKeyBytes& publicKey) {

@@ -17,9 +17,9 @@
 
 namespace {
 
-constexpr int kConnectTries = 4;  // a silent server has failed after half a minute
-// So does a line that has died, as when a cable is pulled. The system itself would go on trying for a quarter of an
-// hour, or for ever when there is nothing to send.
+constexpr int kConnectTries = 4;  // gives up on a silent server after half a minute
+// A dead connection, such as after a cable is pulled, is given up after half a minute, too. By default, the system
+// would keep trying for a quarter of an hour, or for ever if there is nothing to send.
 constexpr int kDeadLineMs = 30'000, kProbeSeconds = 10;
 
 void SetOption(int socket, int level, int option, int value) {
@@ -31,7 +31,7 @@ int64_t Result(ssize_t count) {
     return isBusy ? kHostSocketBusy : count;
 }
 
-// Lines like "127.0.0.1  File1.quellmark.example  File2.quellmark.example  # on this computer".
+// Searches a file with lines like "127.0.0.1  File1.quellmark.example  File2.quellmark.example  # on this computer".
 void FindInHostsFile(std::string host, std::vector<uint32_t>& addresses) {
     if (host.ends_with('.')) host.pop_back();  // an absolute name
     const char* path = getenv("QM_HOSTS");

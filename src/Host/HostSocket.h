@@ -1,5 +1,5 @@
-// TCP connections that never block, and waiting for many of them at once. A socket is a descriptor; -1 is none.
-// What fails leaves its reason in errno.
+// TCP connections that never block, and a way to wait for many of them at once. A socket is a descriptor; -1: none. A
+// function that fails leaves the reason in errno.
 #pragma once
 
 #include <cstddef>
@@ -12,30 +12,32 @@ struct HostEndpoint {  // both in network byte order
     uint16_t port;
 };
 
-// Begins to connect. How that went shows in HostSocketOutcome once the socket is ready.
-int HostSocketConnect(const HostEndpoint& to, uint32_t sendBuffer, uint32_t receiveBuffer);  // 0: the system's own size
-bool HostSocketOutcome(int socket, HostEndpoint& peer);                                      // true: connected
-void HostSocketShutdown(int socket);  // in both directions; the socket becomes ready
+// Begins to connect. Once the socket is ready, HostSocketOutcome says whether that succeeded.
+// buffer size 0: the system's default
+int HostSocketConnect(const HostEndpoint& to, uint32_t sendBuffer, uint32_t receiveBuffer);
+bool HostSocketOutcome(int socket, HostEndpoint& peer);  // true: connected
+void HostSocketShutdown(int socket);                     // in both directions; the socket becomes ready
 void HostSocketClose(int socket);
 void HostSocketSetNoDelay(int socket, bool on);
 
-// The bytes taken or received, 0 at the connection's end, kHostSocketBusy when it has to wait, or -1.
+// Both return the number of bytes sent or received, 0 at the end of the connection, kHostSocketBusy if they would have
+// to wait, or -1.
 constexpr int64_t kHostSocketBusy = -2;
 int64_t HostSocketSend(int socket, const void* data, size_t size);
 int64_t HostSocketReceive(int socket, void* buffer, size_t size);
 
 struct HostWatch {
     int descriptor;   // -1 is always ready
-    bool forWriting;  // as well as for reading and for the end
+    bool forWriting;  // also wait until it can be written. Reading and the connection's end always count
     bool isReady;
 };
 void HostWatchWait(std::vector<HostWatch>& watches);  // until one of them is ready
 
-// A descriptor that is ready from HostWakeSet to HostWakeClear: to end a wait from another thread.
+// A descriptor that ends a wait from another thread. It is ready from HostWakeSet until HostWakeClear.
 int HostWakeCreate();
 void HostWakeSet(int wake);
 void HostWakeClear(int wake);
 
-// The IPv4 addresses of a host. This takes as long as the network likes. The environment variable QM_HOSTS may name a
-// file like /etc/hosts that is asked first: so a game finds servers on the same computer.
+// Returns a host's IPv4 addresses. This may take as long as the network needs. The environment variable QM_HOSTS may
+// name a file like /etc/hosts, which is searched first, so that a game can find servers on the same computer.
 std::vector<uint32_t> HostLookUp(const std::string& host);

@@ -18,7 +18,7 @@ struct HostSurface {
     int32_t stride;  // from one row to the next, in pixels
 };
 
-// The colour over the pixel, with an opacity of 0 to 255.
+// Draws `color` over `pixel`, with an opacity of 0 to 255.
 constexpr uint32_t HostBlend(uint32_t pixel, uint32_t color, uint32_t opacity) {
     uint32_t blended = 0;
     for (int shift = 0; shift < 24; shift += 8) {

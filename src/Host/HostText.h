@@ -1,4 +1,4 @@
-// Texts on their way to and from Host, which speaks UTF-8.
+// Converts between the program's UTF-16 and Host's UTF-8.
 #pragma once
 
 #include <string>

@@ -1,5 +1,5 @@
-// From a function to its caller. Most libraries keep no frame pointers, but all carry tables for exceptions
-// (.eh_frame), which tell for each instruction where the caller's registers are.
+// Unwinds the stack, from a function to its caller. Most libraries keep no frame pointers, but all have tables for
+// exceptions (.eh_frame), which say for each instruction where the caller's registers are saved.
 #include <dlfcn.h>
 
 #include <algorithm>
@@ -13,7 +13,7 @@ namespace {
 constexpr uint64_t kLargestFrame = 16 << 20;
 constexpr int kMostStrayWords = 4096;
 
-// As the tables number them. The last one is where the caller goes on.
+// In the order of the tables' register numbers. The last one is the return address.
 constexpr uint64_t HostRegisters::*kRegisters[] = {
     &HostRegisters::ax,  &HostRegisters::dx,  &HostRegisters::cx,  &HostRegisters::bx,  &HostRegisters::si,
     &HostRegisters::di,  &HostRegisters::bp,  &HostRegisters::sp,  &HostRegisters::r8,  &HostRegisters::r9,
@@ -31,7 +31,7 @@ struct Reader {
         at += sizeof value;
         return value;
     }
-    uint64_t Unsigned() {  // seven bits a byte, the lowest first
+    uint64_t Unsigned() {  // LEB128: seven bits per byte, the lowest first
         uint64_t value = 0;
         for (int shift = 0;; shift += 7) {
             const auto byte = Take<uint8_t>();
@@ -52,13 +52,13 @@ struct Reader {
 
 struct Function {
     uint64_t start;
-    Reader common, own;  // instructions: how each function begins, and what changes in this one
-    bool isSignalFrame;  // its caller didn't call, but was interrupted
+    Reader common, own;  // instructions: `common` for many functions, `own` for this one alone
+    bool isSignalFrame;  // called by a signal, so its caller may have been interrupted at any instruction
 };
 
 bool FindFunction(uint64_t address, Function& function) {
     struct Row {
-        int32_t start, description;  // counted from the index
+        int32_t start, description;  // offsets from the start of the index
     };
     struct Index {
         uint8_t versionAndEncodings[4];
@@ -80,16 +80,17 @@ bool FindFunction(uint64_t address, Function& function) {
     own = own.Part(own.Take<uint32_t>());
     Reader common{own.at};
     common.at -= own.Take<int32_t>();
-    own.Take<int32_t>();  // the start once more
+    own.Take<int32_t>();  // the function's start, which the index has, too
     function.start = uint64_t(base + row->start);
     if (address - function.start >= own.Take<uint32_t>()) return false;
-    own.Part(own.Unsigned());  // for exceptions alone
+    own.Part(own.Unsigned());  // needed only for exceptions
 
     common = common.Part(common.Take<uint32_t>());
     common.Part(5);
     const auto* features = reinterpret_cast<const char*>(common.at);
     common.Part(std::strlen(features) + 1);
-    for (int i = 0; i < 3; ++i) common.Unsigned();  // the same for every library: 1, -8 and kReturn
+    // These are the same in all libraries: the alignments 1 and -8, and kReturn.
+    for (int i = 0; i < 3; ++i) common.Unsigned();
     common.Part(common.Unsigned());
     function.common = common;
     function.own = own;
@@ -97,19 +98,20 @@ bool FindFunction(uint64_t address, Function& function) {
     return features[0] == 'z';
 }
 
-// What an instruction of the tables tells. Those above 0x3F have a number in their lower bits.
+// DWARF's call frame instructions. Those above 0x3F have an operand in their lower 6 bits. The frame's address is that
+// of its upper end.
 enum Instruction : uint8_t {
-    kAdvance = 0x40,  // what follows holds from so many bytes of code on
+    kAdvance = 0x40,  // the next instructions apply after this many more bytes of code
     kAdvance8 = 0x02,
     kAdvance16 = 0x03,
     kAdvance32 = 0x04,
-    kSaved = 0x80,  // a register is so many words below the frame
-    kSavedWhere = 0x10,
-    kKept = 0xC0,  // it is again where it was at first
-    kLost = 0x07,
+    kSaved = 0x80,       // a register is saved this many words below the frame's address
+    kSavedWhere = 0x10,  // a register is saved where a formula says
+    kKept = 0xC0,        // a register is again where `common` has put it
+    kLost = 0x07,        // a register isn't saved
     kRemember = 0x0A,
     kRecall = 0x0B,
-    kFrame = 0x0C,  // where the frame begins, counted from a register
+    kFrame = 0x0C,  // the frame's address, as a register plus an offset
     kFrameRegister = 0x0D,
     kFrameOffset = 0x0E,
     kFrameWhere = 0x0F,
@@ -117,10 +119,11 @@ enum Instruction : uint8_t {
     kNothing = 0x00,
 };
 
+// Where a register is saved, or what the frame's address is.
 struct Place {
     bool isKnown = false;
     int64_t offset = 0;
-    Reader formula = {};  // if there is one, in place of the offset
+    Reader formula = {};  // used instead of the offset, if there is one
 };
 struct Rules {
     uint64_t frameRegister = 0;
@@ -129,7 +132,8 @@ struct Rules {
     bool hasCaller = true;
 };
 
-// Follows the instructions as far as they hold at an address. False: it doesn't know one of them.
+// Executes the instructions that apply at `address`. `reached` is the address at which they begin. Returns false at an
+// unknown instruction.
 bool Follow(Reader code, uint64_t reached, uint64_t address, Rules& rules) {
     const Rules first = rules;
     Rules remembered;
@@ -167,7 +171,8 @@ bool Follow(Reader code, uint64_t reached, uint64_t address, Rules& rules) {
     return rules.frameRegister < kCount;
 }
 
-// Such as "16 above what is 8 below bp". False: it is of another kind, or can't be read.
+// Computes a formula, such as "the word at bp - 8, plus 16". Returns false if it contains other operations, or memory
+// that can't be read.
 bool Reckon(Reader formula, const HostRegisters& registers, uint64_t& value) {
     constexpr uint8_t kFromRegister = 0x70, kPlus = 0x23, kRead = 0x06;
     while (formula.at < formula.end) {
@@ -203,7 +208,8 @@ bool GoToCaller(const Function& function, const Rules& rules, HostRegisters& reg
 }  // namespace
 
 bool HostRegistersUnwind(HostRegisters& registers) {
-    const uint64_t address = registers.ip - registers.hasCalled;  // a call may be a function's last instruction
+    // If a function ends with a call, that returns to the address behind the function.
+    const uint64_t address = registers.ip - registers.hasCalled;
     Function function;
     Rules rules;
     if (FindFunction(address, function) && Follow(function.common, 0, 0, rules) &&
@@ -215,7 +221,8 @@ bool HostRegistersUnwind(HostRegisters& registers) {
             return true;
         }
     }
-    // After a jump to nowhere, or with a broken stack: the next word that leads into a function.
+    // After a jump to an invalid address, or with a damaged stack, looks on the stack for the next word that points
+    // into a function.
     registers.hasCalled = true;
     for (int words = 0; words < kMostStrayWords && ReadWord(registers.sp, registers.ip); ++words) {
         registers.sp += sizeof registers.ip;

@@ -1,4 +1,4 @@
-// Shared by the sources of the window layer.
+// What the sources of the window layer share.
 #pragma once
 
 #include <SDL.h>
@@ -13,62 +13,65 @@
 
 struct HostWindow {
     SDL_Window* sdl;
-    HostRect place;                  // as the program knows it: set by it or reported to it
-    SDL_Point picture{};             // its size, where the program has set one
-    HostBorder border{};             // that it had when it was put there
-    uint64_t shown = 0;              // when it was
-    std::vector<uint32_t> pixels{};  // that are painted in software, on Wayland
+    HostRect place;                  // as last set by the program, or reported to it
+    SDL_Point picture{};             // the size that HostWindowSetPicture has set; 0: none
+    HostBorder border{};             // the frame's size when the window was last put in its place
+    uint64_t shown = 0;              // when the window was last shown, from SDL_GetTicks64; 0: not yet
+    std::vector<uint32_t> pixels{};  // the surface of HostWindowGetSurface; used only on Wayland
 };
-void HostPutInPlace(HostWindow* window);
+void HostPutInPlace(HostWindow* window);  // moves it to `place`, but never its title bar above the screen
 
-HostWindow* HostVideoFindWindow(uint32_t sdlId);  // null: closed meanwhile
+HostWindow* HostVideoFindWindow(uint32_t sdlId);  // null: closed already
 
-// Wayland measures in points, of which each may have several pixels. Elsewhere they are the same.
+// Wayland measures in points, each of which may have several pixels. Elsewhere a point is a pixel.
 bool HostIsWayland();
 float HostGetScale(HostWindow* window);
-bool HostHasFrames(HostWindow* window);  // the desktop puts some around windows
+bool HostHasFrames(HostWindow* window);  // whether the desktop puts frames around windows
 HostBorder HostGetFrame(HostWindow* window);
 inline int32_t HostToPixels(int32_t points, float scale) { return int32_t(std::lround(float(points) * scale)); }
 inline int32_t HostToPoints(int32_t pixels, float scale) { return int32_t(std::lround(float(pixels) / scale)); }
 
-// What X tells of its screens, the main one first. Elsewhere it has none.
+// The screens that X reports, the main one first. Empty if the program isn't on X.
 struct HostDesktop {
     std::vector<SDL_Rect> screens;
-    SDL_Rect workArea;  // of them all, without panels
+    SDL_Rect workArea;  // of all screens together, without the desktop's panels
 };
 void HostDesktopStart();
 void HostDesktopStop();
 HostDesktop HostAskDesktop();
-void HostCorrectSize(HostWindow* window);                // on X, SDL is told anew how large it is
-void HostMoveCursor(HostWindow* window, SDL_Point way);  // on X
-void HostReleaseButtons(HostWindow* window);             // on X, SDL takes them to be up
-bool HostDesktopHasNewScreens();                         // since this was last asked
-std::optional<SDL_DisplayMode> HostFindRate(HostWindow* window, uint32_t refresh);  // none: its screen has it, or can't
+void HostCorrectSize(HostWindow* window);                // on X: tells SDL the window's real size
+void HostMoveCursor(HostWindow* window, SDL_Point way);  // on X: moves the cursor by `way`
+void HostReleaseButtons(HostWindow* window);             // on X: tells SDL that no mouse button is down
+bool HostDesktopHasNewScreens();                         // on X: whether the screens have changed since the last call
+// Returns null if the screen already has this refresh rate, or doesn't support it.
+std::optional<SDL_DisplayMode> HostFindRate(HostWindow* window, uint32_t refresh);
 
-// X ends a program that still says something to a window which is closed by now.
+// Ignores errors that X reports. Otherwise a request for a window that is already closed would end the program.
 void HostForgiveLateRequests();
-// Where the screen goes, as when its user logs out, the program ends. X would first run what belongs to an orderly end,
-// while other threads still need what that takes away.
+// Ends the program at once when the connection to X breaks, such as when the user logs out. X would call exit(), which
+// destroys objects that other threads still use.
 void HostEndWithScreen();
 
 // The input stream opens with the first window and closes with the last.
 bool HostInputStart();
 void HostInputStop();
-void HostInputForget(HostWindow* window);  // it is being closed
+void HostInputForget(HostWindow* window);  // called before the window closes
 
+// Adds a record to the input stream.
 void HostInputPut(const HostInput& input, std::u16string text, const HostCandidates* candidates = nullptr);
 
 void HostWaylandStart(HostWindow* window);
 void HostWaylandStop();
-void HostWaylandForget(HostWindow* window);  // it is being closed
+void HostWaylandForget(HostWindow* window);  // called before the window closes
 void HostWaylandShow(HostWindow* window, const HostSurface& picture);
-// The keyboard's layout on Wayland, which comes a moment after the first window. False: there is none. The modifiers
-// are those of X; it adds those of `held` that are held.
+// Looks a key up in Wayland's keyboard layout. Returns false if there is none, or none yet: it arrives a moment after
+// the first window. `modifiers` are bits of X. Those in `held` are added if their keys are down.
 bool HostKeymapLookUp(uint32_t code, uint32_t& modifiers, uint32_t held, uint32_t& symbol);
 
-void HostGlForget(HostWindow* window);  // likewise
+void HostGlForget(HostWindow* window);  // called before the window closes
 
-// Connects to the input methods. As long as this lives, SDL doesn't find them: it would take the same keys.
+// Connects to the input methods. While this object exists, SDL can't find them; otherwise both would handle the same
+// keys.
 class HostImeStart {
 public:
     HostImeStart();
@@ -78,10 +81,10 @@ private:
     std::optional<std::string> m_address;
 };
 void HostImeStop();
-void HostImePump();  // puts what they sent
+void HostImePump();  // adds what the input methods have sent to the input stream
 bool HostImeTakesKey(uint16_t key, uint32_t modifiers, bool isDown);
-void HostImeFocusWindow(HostWindow* window);  // null: none of ours has it
-void HostImeForget(HostWindow* window);
+void HostImeFocusWindow(HostWindow* window);  // null: none of our windows has the focus
+void HostImeForget(HostWindow* window);       // called before the window closes
 void HostImeEnableText(bool isOn);
 void HostImeReset();
-void HostImeSetCaret(const HostRect& place);  // on the screen
+void HostImeSetCaret(const HostRect& place);  // in screen coordinates

@@ -1,4 +1,5 @@
-// What SDL doesn't do on Wayland: it keeps the keyboard's layout to itself, and shows no pictures without OpenGL.
+// Calls to Wayland that SDL doesn't make. SDL gives no access to the keyboard's layout, and shows no pictures without
+// OpenGL.
 #include <SDL_syswm.h>
 #include <poll.h>
 #include <sys/mman.h>
@@ -26,17 +27,17 @@ using Owner = std::unique_ptr<T, Deleter<Destroy>>;
 
 struct Wayland {
     Owner<wl_registry, wl_registry_destroy> registry;
-    Owner<wl_shm, wl_shm_destroy> memory;  // shared with the desktop
+    Owner<wl_shm, wl_shm_destroy> memory;  // for memory that the desktop can read, too
     Owner<wl_seat, wl_seat_destroy> seat;
     Owner<wl_keyboard, wl_keyboard_destroy> keyboard;
     Owner<xkb_state, xkb_state_unref> state;
     uint32_t modifiers = 0;
-    uint32_t group = 0;  // of several layouts, the one in use
+    uint32_t group = 0;  // which of several layouts is in use
 };
 Wayland s_wayland;
 
-// SDL and OpenGL ask a desktop that has gone again and again, and never come back. So the program ends here, as
-// HostEndWithScreen does it for X.
+// Ends the program when the desktop has ended, as HostEndWithScreen does on X. SDL and OpenGL would keep asking the
+// desktop, and never return.
 class Watch {
 public:
     explicit Watch(wl_display* display)
@@ -57,7 +58,7 @@ private:
 };
 std::optional<Watch> s_watch;
 
-// Version 1 of the keyboard sends these and no more.
+// Version 1 of the keyboard's protocol has only these events.
 constexpr wl_keyboard_listener kKeyboardListener = {
     .keymap =
         [](void*, wl_keyboard*, uint32_t format, int32_t file, uint32_t size) {
@@ -110,9 +111,9 @@ constexpr wl_registry_listener kRegistryListener = {
 
 constexpr wl_buffer_listener kBufferListener = {.release = [](void*, wl_buffer* buffer) { wl_buffer_destroy(buffer); }};
 
-// SDL 2.26 frees what it knows of a monitor that goes, and still reads that when a window leaves the next one. A scale
-// that it finds there can be 0, for which the desktop ends the connection, and the program with it. So this stays: it
-// is what SDL frees first after it has told of the loss.
+// SDL 2.26 frees its data about a monitor that is unplugged, but still reads them when a window moves away from the
+// next one. The scale that it finds there can be 0. The desktop then closes the connection, which ends the program. So
+// these data are never freed: they are the first thing that SDL frees after it has reported the loss.
 thread_local bool s_keepsNext;
 void KeepLostMonitors() {
     static SDL_free_func s_free;
@@ -152,17 +153,18 @@ void HostWaylandStop() {
     s_wayland = {};
 }
 
-// SDL 2.26 leaves the frame of a closed window behind, and falls over the next message that comes for it.
+// SDL 2.26 doesn't destroy the frame of a closed window, and crashes when the next message for it arrives. So these
+// messages go to a queue that nobody reads.
 void HostWaylandForget(HostWindow* window) {
     if (!HostIsWayland()) return;
-    SDL_PumpEvents();  // what has come already finds the window
+    SDL_PumpEvents();  // handles messages that have already arrived, while there is still a window for them
     const SDL_SysWMinfo info = GetInfo(window);
     wl_event_queue* unread = wl_display_create_queue(info.info.wl.display);
     for (void* part : {static_cast<void*>(info.info.wl.xdg_surface), static_cast<void*>(info.info.wl.xdg_toplevel)})
         if (part) wl_proxy_set_queue(static_cast<wl_proxy*>(part), unread);
 }
 
-// Each picture has memory of its own, which goes when the desktop has done with it.
+// Each picture has its own memory, which is freed when the desktop no longer needs it.
 void HostWaylandShow(HostWindow* window, const HostSurface& picture) {
     if (!s_wayland.memory || SDL_GetWindowFlags(window->sdl) & SDL_WINDOW_HIDDEN) return;
     const int32_t stride = picture.stride * 4, size = stride * picture.height;
@@ -183,7 +185,7 @@ void HostWaylandShow(HostWindow* window, const HostSurface& picture) {
 }
 
 bool HostKeymapLookUp(uint32_t code, uint32_t& modifiers, uint32_t held, uint32_t& symbol) {
-    constexpr uint32_t kFirstCode = 8;
+    constexpr uint32_t kFirstCode = 8;  // X adds this to Linux's key numbers
     if (!s_wayland.state) return false;
     modifiers |= s_wayland.modifiers & held;
     xkb_state_update_mask(s_wayland.state.get(), modifiers, 0, 0, 0, 0, s_wayland.group);

@@ -23,7 +23,7 @@ constexpr struct {
 
 uint32_t s_windowCount;
 
-// They are kept and used again: some desktops never get rid of one.
+// Cursors are kept and used again, because some desktops never free one.
 struct Cursor {
     std::vector<uint32_t> picture;
     int32_t hotX, hotY;
@@ -31,8 +31,8 @@ struct Cursor {
 };
 std::vector<Cursor> s_cursors;
 
-// SDL asks for the session's bus. Where there is none, one would be started, by a fork that can hang a program with
-// threads; this is where the bus is if there is one.
+// SDL connects to the session's bus. If there is none, a bus would be started, by a fork that can hang a program with
+// threads. An address prevents that; this is the usual one.
 void KeepFromStartingBus() {
     const char* folder = getenv("XDG_RUNTIME_DIR");
     const std::string address = std::string("unix:path=") + (folder ? folder : "") + "/bus";
@@ -42,7 +42,7 @@ void KeepFromStartingBus() {
 bool StartVideo() {
     if (s_windowCount == 0) {
         SDL_SetMainReady();
-        // Signals, the end and what happens behind other windows are the program's own business.
+        // The program itself handles signals, its end, and what happens while its windows are in the background.
         const char* const hints[][2] = {
             {SDL_HINT_NO_SIGNAL_HANDLERS, "1"},
             {SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"},
@@ -55,7 +55,7 @@ bool StartVideo() {
             {SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"},
         };
         for (const auto& [name, value] : hints) SDL_SetHint(name, value);
-        // By this name the desktop knows the program's windows.
+        // The desktop recognises the program's windows by this name.
         for (const char* variable : {"SDL_VIDEO_X11_WMCLASS", "SDL_VIDEO_WAYLAND_WMCLASS"})
             setenv(variable, "quellmark", 0);
         KeepFromStartingBus();
@@ -112,7 +112,7 @@ HostWindow* HostWindowCreate(const char* title, const HostRect& place, uint32_t 
     SDL_SetWindowData(sdl, kDataName, window);
     HostWaylandStart(window);
     window->place = HostWindowGetPlace(window);
-    // Which pixels the screen has only a window tells.
+    // SDL made the window in points. Only now is its scale known, and with it the size in pixels.
     HostWindowSetPlace(window, {window->place.x, window->place.y, place.width, place.height});
     return window;
 }
@@ -135,9 +135,10 @@ void HostWindowSetIcon(HostWindow* window, const HostSurface& icon) {
 }
 
 void HostPutInPlace(HostWindow* window) {
-    if (HostIsWayland()) return;  // the desktop chooses, but SDL would take the window to be there, on another screen
+    // On Wayland, the desktop chooses the position. SDL would believe ours, and assume the wrong screen.
+    if (HostIsWayland()) return;
     window->border = HostGetFrame(window);
-    // Nobody could reach a title bar above the screen.
+    // Keeps the title bar on the screen, where the user can reach it.
     const std::vector<HostScreen> screens = HostScreensGet(window);
     const HostRect &place = window->place, &area = screens[HostScreenUnder(screens, place)].workArea;
     SDL_SetWindowPosition(window->sdl, place.x, std::max(place.y, area.y + window->border.top));
@@ -166,7 +167,7 @@ HostBorder HostGetFrame(HostWindow* window) {
 }
 
 HostBorder HostWindowGetBorder(HostWindow* window) {
-    constexpr int32_t kUsualHeight = 32;
+    constexpr int32_t kUsualHeight = 32;  // of a title bar, in points
     HostBorder border = HostGetFrame(window);
     if (border == HostBorder{} && HostHasFrames(window))
         border.bottom = HostToPixels(kUsualHeight, HostGetScale(window));
@@ -174,13 +175,14 @@ HostBorder HostWindowGetBorder(HostWindow* window) {
 }
 
 void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh) {
-    if (!isFull) HostCursorClip(window, false);  // the cursor must not be held in what is no longer there
+    if (!isFull) HostCursorClip(window, false);  // the cursor mustn't stay confined to the old area
     const std::optional<SDL_DisplayMode> otherRate = HostFindRate(window, refresh);
     if (otherRate) SDL_SetWindowDisplayMode(window->sdl, &*otherRate);
     const uint32_t full = otherRate ? SDL_WINDOW_FULLSCREEN : SDL_WINDOW_FULLSCREEN_DESKTOP;
     const bool wasFull = HostWindowIsFullScreen(window);
     SDL_SetWindowFullscreen(window->sdl, isFull ? full : 0);
-    // SDL takes its screen to be as it once was, until the size changes. Where the desktop began this, it has already.
+    // SDL 2.26 uses the screen's old size until it gets a new one from X. If the desktop has already switched to full
+    // screen, X won't send it again.
     if (isFull && wasFull) HostCorrectSize(window);
     window->place = HostWindowGetPlace(window);
 }
@@ -193,7 +195,7 @@ void HostWindowShow(HostWindow* window) {
     SDL_ShowWindow(window->sdl);
     if (isPlaced) return;
     window->shown = SDL_GetTicks64();
-    // The desktop gives it a frame only now, and has put that where the inside belongs.
+    // The desktop adds the frame only now, and has put its corner where the inside should begin.
     SDL_PumpEvents();
     HostPutInPlace(window);
 }

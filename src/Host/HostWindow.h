@@ -1,6 +1,6 @@
-// Windows on the desktop. They belong to one thread at a time: the one that made the first of them. After the last one
-// is closed another thread can make the next. Sizes are in pixels, texts in UTF-8; a window's place is that of its
-// inside on the screen.
+// Windows on the desktop. All belong to the thread that created the first one. After the last one is closed, another
+// thread can create windows. Sizes are in pixels, texts in UTF-8. A window's place is the area inside its frame, in
+// screen coordinates.
 #pragma once
 
 #include <span>
@@ -13,7 +13,7 @@
 enum HostWindowStyle : uint32_t {
     kHostWindowResizable = 1,
     kHostWindowHidden = 2,  // until HostWindowShow
-    kHostWindowOpenGl = 4,  // for HostGl.h; others are painted through their surface
+    kHostWindowOpenGl = 4,  // drawn with OpenGL (HostGl.h); other windows are painted through their surface
 };
 constexpr int32_t kHostCentered = INT32_MIN;  // as x or y of a place
 
@@ -27,12 +27,14 @@ struct HostBorder {
     int32_t left, top, right, bottom;
     bool operator==(const HostBorder&) const = default;
 };
-HostBorder HostWindowGetBorder(HostWindow* window);  // the frame around its place. As long as it has none, room for one
-// Covers its screen, which keeps its size, and its refresh rate as well where it doesn't have this one or it is 0.
+// Returns the size of the frame around the window's place. Before the desktop has added one, this is an estimate.
+HostBorder HostWindowGetBorder(HostWindow* window);
+// Switches full screen on or off. The screen keeps its resolution. It also keeps its refresh rate if `refresh` is 0, or
+// a rate that it doesn't support.
 void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh);
-bool HostWindowIsFullScreen(HostWindow* window);  // the desktop may have begun or ended it
-// What the program draws fills the window, whatever its size: places of the mouse and of the caret are those in the
-// picture.
+bool HostWindowIsFullScreen(HostWindow* window);  // the desktop can also switch it
+// Sets the size of the picture that the program draws. It is stretched over the whole window, and positions of the
+// mouse and the caret are given in the picture's pixels.
 void HostWindowSetPicture(HostWindow* window, int32_t width, int32_t height);
 void HostWindowShow(HostWindow* window);
 void HostWindowHide(HostWindow* window);
@@ -41,24 +43,26 @@ void HostWindowRestore(HostWindow* window);
 bool HostWindowIsMinimized(HostWindow* window);
 bool HostWindowHasFocus(HostWindow* window);
 
-// Painting in software: draw into the surface, then show it. The surface lives until the size changes.
+// Painting in software: draw into the surface, then call HostWindowPresent. The surface is valid until the window's
+// size changes.
 HostSurface HostWindowGetSurface(HostWindow* window);
 void HostWindowPresent(HostWindow* window);
 
 // The cursor over the program's windows.
 void HostCursorSet(const HostSurface* picture, int32_t hotX, int32_t hotY);  // null: the arrow
-void HostCursorClip(HostWindow* window, bool isHeld);                        // within the window
+void HostCursorClip(HostWindow* window, bool isHeld);                        // keeps the cursor inside the window
 
-// The screens on which a window can be, the main one first. There is always one.
+// The screens on which a window can be, the main one first. There is always at least one.
 struct HostScreen {
-    HostRect area, workArea;      // that one without the desktop's panels
-    std::vector<uint32_t> rates;  // at which it can show its pixels; 0: nobody knows
+    HostRect area, workArea;      // workArea: without the desktop's panels
+    std::vector<uint32_t> rates;  // refresh rates in Hz, at the current resolution; 0: unknown
     bool operator==(const HostScreen&) const = default;
 };
-std::vector<HostScreen> HostScreensGet(HostWindow* window);                          // null: any
-size_t HostScreenUnder(std::span<const HostScreen> screens, const HostRect& place);  // under most of it, else the first
-float HostScreenGetScale(HostWindow* window);                                        // the user's choice, in quarters
+std::vector<HostScreen> HostScreensGet(HostWindow* window);  // `window` may be null
+// Returns the index of the screen that shows most of `place`, or 0 if none does.
+size_t HostScreenUnder(std::span<const HostScreen> screens, const HostRect& place);
+float HostScreenGetScale(HostWindow* window);  // as chosen by the user, in steps of 0.25
 
-// The clipboard lives as long as there is a window.
+// The clipboard works only while there is a window.
 bool HostClipboardSetText(const char* text);
 std::string HostClipboardGetText();
