@@ -122,7 +122,7 @@ public:
     }
 
     void Send(const HostBusCall& call) override {
-        // If the other side doesn't read its messages, they would pile up here.
+        // Drops the message if earlier ones are still waiting. If the other side doesn't read, they would pile up here.
         if (dbus_connection_get_outgoing_size(m_connection)) return;
         const Message message = Make(call);
         dbus_message_set_no_reply(message.get(), true);

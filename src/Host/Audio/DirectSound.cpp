@@ -22,8 +22,8 @@ ReverbRoom RoomOf(const EaxListener3& eax) {
             .diffusion = eax.environmentDiffusion};
 }
 
-// An obstruction stands in the direct way, an exclusion in that through the room, an occlusion in both. Each is told
-// for the highs, with the share of it that the lows suffer.
+// An obstruction weakens the direct sound, an exclusion the reverb, an occlusion both. Each has a level for high
+// frequencies, and the share of it that applies to low ones.
 MixerPaths PathsOf(const EaxBuffer3& eax) {
     const float direct = float(eax.direct), room = float(eax.room);
     const float obstructed = float(eax.obstruction), excluded = float(eax.exclusion);
@@ -43,7 +43,7 @@ std::optional<Properties> Read(const void* all, size_t size) {
     return properties;
 }
 
-// A voice's place that waits for the commit.
+// A voice's new place, until CommitDeferredSettings applies it.
 struct Deferred final : Ds3dBuffer {
     explicit Deferred(MixerVoice& of) : voice(of) {}
     void SetPosition(const Vec3& position) override { place.position = position; }
@@ -52,7 +52,7 @@ struct Deferred final : Ds3dBuffer {
 
     MixerVoice& voice;
     MixerPlace place;
-    Link<Deferred> link;  // under the mixer's lock
+    Link<Deferred> link;  // protected by the mixer's lock
 };
 
 class Listener final : public DsListener {
@@ -62,7 +62,7 @@ public:
         m_deferred.front = front;
         m_deferred.top = top;
     }
-    void SetDistanceFactor(float) override {}  // only the Doppler effect would ask
+    void SetDistanceFactor(float) override {}  // only the Doppler effect would need it
     void SetRolloffFactor(float rolloff, bool isDeferred) override {
         auto hold = Mixer::Get().Lock();
         m_deferred.rolloff = rolloff;
@@ -81,7 +81,7 @@ private:
     MixerListener m_deferred;
 };
 
-// The primary buffer stands for the mixer's output: it has the listener, and nothing of its samples is played.
+// The primary buffer stands for the mixer's output. It has the listener, and its own samples are never played.
 class Buffer final : public DsBuffer, DsPropertySet {
 public:
     Buffer(Listener& listener, uint32_t flags, std::shared_ptr<MixerBuffer> samples)
@@ -120,14 +120,14 @@ public:
         return locked ? kDsOk : kDsFailed;
     }
     DsResult Unlock(const HostAudioRange&) override {
-        return Control(0, [] {});  // by the lock, the mixer's thread sees what was written
+        return Control(0, [] {});  // taking the lock lets the mixer's thread see the new samples
     }
     DsResult Restore() override { return kDsOk; }
     DsResult Play(bool isLooping) override {
         return Control(0, [&] {
             m_voice.passesLeft = isLooping ? kMixerForEver : 0;
             if (Has(kDsPrimary) || m_voice.IsPlaying()) return;
-            // Where it begins doesn't wait for the commit, or its first moments would come from elsewhere.
+            // The first place applies at once. Otherwise the sound would begin somewhere else.
             if (Query3d()) m_voice.place = m_deferred.place;
             m_mixer.Play(m_voice);
         });
@@ -161,7 +161,7 @@ private:
     }
 
     bool Has(uint32_t flags) const { return (m_flags & flags) == flags; }
-    // A buffer can only do what it was made for.
+    // Makes a change, or fails if the buffer was created without the flags for it.
     template <class Change>
     DsResult Control(uint32_t neededFlags, Change change) {
         if (!Has(neededFlags)) return kDsFailed;

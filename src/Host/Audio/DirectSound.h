@@ -1,4 +1,5 @@
-// The mixer as DirectSound 8, with the reverb of EAX 3: as much of both as the game calls. Any thread may call.
+// The mixer's DirectSound 8 interface, with the reverb of EAX 3. It has only the calls that the game uses. Any thread
+// may call them.
 #pragma once
 
 #include <memory>
@@ -14,7 +15,7 @@ constexpr DsResult kDsNoDriver = 0x88780078;
 constexpr DsResult kDsBufferLost = 0x88780096;
 constexpr DsResult kDsDriverFault = 0xC0000005;  // the driver crashed in the call
 
-// The environment. Levels are millibels, times seconds.
+// EAX's properties for reverb and obstacles. Levels are in millibels, times in seconds.
 enum class EaxSet {
     kListener2,
     kBuffer2,
@@ -79,7 +80,7 @@ struct EaxBuffer3 {
 static_assert(sizeof(EaxListener2) == 56 && sizeof(EaxListener3) == 112);
 static_assert(sizeof(EaxBuffer2) == 52 && sizeof(EaxBuffer3) == 72);
 
-// Further sides of a buffer. They live as long as it does.
+// Additional interfaces of a buffer are DsPropertySet, Ds3dBuffer and DsListener. They live as long as the buffer.
 class DsPropertySet {
 public:
     virtual bool QuerySupport(EaxSet set) = 0;
@@ -89,7 +90,7 @@ protected:
     ~DsPropertySet() = default;
 };
 
-// Places take effect together, at CommitDeferredSettings.
+// Changes take effect together, when DsListener::CommitDeferredSettings is called.
 class Ds3dBuffer {
 public:
     virtual void SetPosition(const Vec3& position) = 0;
@@ -125,7 +126,7 @@ enum DsBufferFlags : uint32_t {
     kDsMuteAtMaxDistance = 0x20000,
 };
 enum class Ds3dAlgorithm { kDefault, kNoVirtualization, kBest };
-constexpr uint32_t kDsDescriptorSize = 36, kDsOldDescriptorSize = 20;  // the old one has no algorithm
+constexpr uint32_t kDsDescriptorSize = 36, kDsOldDescriptorSize = 20;  // old descriptors have no `algorithm`
 struct DsBufferDescriptor {
     uint32_t size;
     uint32_t flags;
@@ -140,24 +141,24 @@ struct DsBufferCaps {
 class DsBuffer {
 public:
     virtual void AddRef() = 0;
-    virtual uint32_t Release() = 0;  // those that are left; the last one stops it
+    virtual uint32_t Release() = 0;  // returns how many references remain; the last one destroys the buffer
 
-    // Null where the buffer has no such side.
+    // Return null if the buffer doesn't have this interface.
     virtual DsListener* QueryListener() = 0;
     virtual Ds3dBuffer* Query3d() = 0;
     virtual DsPropertySet* QueryProperties() = 0;
 
     virtual DsBufferCaps GetCaps() = 0;
     virtual HostWaveFormat GetFormat() = 0;
-    virtual DsResult SetFormat(const HostWaveFormat& format) = 0;  // of the primary buffer
+    virtual DsResult SetFormat(const HostWaveFormat& format) = 0;  // primary buffer only
     virtual DsResult GetStatus(bool& isPlaying) = 0;
     virtual DsResult GetCurrentPosition(uint32_t& bytes) = 0;
     virtual DsResult Lock(uint32_t offset, uint32_t bytes, HostAudioRange& range) = 0;
     virtual DsResult Unlock(const HostAudioRange& range) = 0;
     virtual DsResult Restore() = 0;
-    virtual DsResult Play(bool isLooping) = 0;  // while it plays, only the looping changes
+    virtual DsResult Play(bool isLooping) = 0;  // if it is playing already, only the looping changes
     virtual DsResult SetVolume(int32_t mb) = 0;
-    virtual DsResult SetPan(int32_t mb) = 0;  // above 0 the left is weaker by as much
+    virtual DsResult SetPan(int32_t mb) = 0;  // above 0, the left side is quieter by `mb`; below 0, the right side
     virtual DsResult SetFrequency(uint32_t hz) = 0;
 
 protected:
@@ -172,7 +173,7 @@ struct DsDriverInfo {
     bool isDefault;
 };
 
-// Release its buffers before it goes.
+// Release all buffers before you destroy this object.
 class DirectSound {
 public:
     virtual ~DirectSound() = default;
@@ -181,7 +182,7 @@ public:
     virtual DsSpeakers GetSpeakerConfig() = 0;
     virtual void SetSpeakerConfig(DsSpeakers speakers) = 0;
     virtual DsResult CreateSoundBuffer(const DsBufferDescriptor& descriptor, DsBuffer*& buffer) = 0;
-    virtual DsResult DuplicateSoundBuffer(DsBuffer& original, DsBuffer*& buffer) = 0;  // they share their samples
+    virtual DsResult DuplicateSoundBuffer(DsBuffer& original, DsBuffer*& buffer) = 0;  // the two share their samples
 };
 
 std::unique_ptr<DirectSound> DirectSoundCreate8();

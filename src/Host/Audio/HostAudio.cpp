@@ -18,15 +18,15 @@ uint32_t s_outputs;
 SDL_AudioDeviceID s_device;
 bool s_isStuck;  // a device takes no more samples, and couldn't be closed
 
-// The end of a program writes out all open files, and would wait for the one that such a device is writing. This comes
-// after everything that was to be done at the end.
+// When a program ends, it writes out all open files. If a device is stuck while it writes to a file, the program would
+// wait for ever, so it skips that step. This handler is registered early, and so runs after the others.
 [[maybe_unused]] const int s_atEnd = on_exit(
     [](int code, void*) {
         if (s_isStuck) std::_Exit(code);
     },
     nullptr);
 
-// Under the mixer's lock.
+// Protected by the mixer's lock.
 FILE* s_capture;
 uint32_t s_capturedBytes;
 
@@ -64,7 +64,7 @@ bool OpenDevice() {
     return s_device != 0;
 }
 
-// Without a card, SDL's dummy driver still asks for samples in real time, so that sounds end.
+// Without a sound card, uses SDL's dummy driver. It asks for samples in real time, so sounds still end.
 void OpenAnyDevice() {
     if (OpenDevice()) return;
     SDL_SetHintWithPriority(SDL_HINT_AUDIODRIVER, "dummy", SDL_HINT_OVERRIDE);
@@ -72,7 +72,7 @@ void OpenAnyDevice() {
     SDL_ResetHint(SDL_HINT_AUDIODRIVER);
 }
 
-// False: it takes no more samples, not even the last ones.
+// Returns false if the device is stuck, and doesn't even take the last samples.
 bool CloseDevice(SDL_AudioDeviceID device) {
     constexpr std::chrono::seconds kPatience(1);
     auto close = [device] {

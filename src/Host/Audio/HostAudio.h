@@ -1,22 +1,23 @@
-// What the loudspeakers play: one mixer, which the game reaches through either of its faces, SoundKit.h or
-// DirectSound.h. It sounds while one of them is open. Without a sound card it runs unheard, at the same pace.
+// Sound output. There is one mixer, which the game uses through SoundKit.h or DirectSound.h. It plays while one of
+// these is open. Without a sound card it runs silently, at the same speed.
 #pragma once
 
 #include <cstdint>
 #include <span>
 #include <vector>
 
-constexpr uint32_t kHostAudioRate = 44100;  // frames a second, of 16 bits for the left and the right
+constexpr uint32_t kHostAudioRate = 44100;  // frames per second; each has 16 bits for the left and 16 for the right
 
-// Mixing by hand, with results that repeat to the bit. Choose it before a face is opened: then only HostAudioRender
-// moves the voices on.
+// Turns on manual mixing, whose results are reproducible to the bit: only HostAudioRender lets the sounds advance. Call
+// this before SoundKitCreate or DirectSoundCreate8.
 void HostAudioSetManual(bool isManual);
 std::vector<int16_t> HostAudioRender(uint32_t frames);
 
-// Copies all that is mixed from now on into a WAV file; null completes it. False: it can't be written.
+// Records everything that is mixed from now on in a WAV file, until it is called with null. Returns false if the file
+// can't be written.
 bool HostAudioCapture(const char* path);
 
-// Samples as a wave file describes them.
+// The format of samples, as a WAV file's header describes it.
 #pragma pack(push, 2)
 struct HostWaveFormat {
     static constexpr HostWaveFormat Pcm16(uint32_t channels, uint32_t rate) {
@@ -39,7 +40,7 @@ struct HostWaveFormat {
 #pragma pack(pop)
 static_assert(sizeof(HostWaveFormat) == 18);
 
-// A range of a buffer's own memory. It has a second piece where it goes round the buffer's end.
+// A range of a buffer's memory. If it continues at the buffer's start, `second` is the part there.
 struct HostAudioRange {
     std::span<uint8_t> first, second;
 };

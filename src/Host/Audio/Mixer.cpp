@@ -5,8 +5,9 @@
 
 namespace {
 
-constexpr uint32_t kBlockFrames = 256;  // a change of loudness is spread over as many, or it would click
-constexpr float kOneFrame = 0x1p32f;
+// The length of a block. A change of volume is spread over one, because sudden changes click.
+constexpr uint32_t kBlockFrames = 256;
+constexpr float kOneFrame = 0x1p32f;  // in a voice's position
 
 struct Heard {
     StereoFrame gains;
@@ -27,10 +28,11 @@ Heard Hear(const MixerVoice& voice, const MixerListener& listener) {
     float side = Vec3Dot(right, way) / (Vec3Length(right) * distance);
     side = std::isfinite(side) ? std::clamp(side, -1.f, 1.f) : 0;
     return {{gain * std::min(1.f, std::sqrt(1 - side)), gain * std::min(1.f, std::sqrt(1 + side))},
-            voice.gain * std::sqrt(reached)};  // a room carries a sound further than the straight way does
+            voice.gain * std::sqrt(reached)};  // reverb fades less with distance than direct sound does
 }
 
-// The voice's next frames at the mixer's rate. Fewer than asked for: it has ended.
+// Converts the voice's next frames to the mixer's rate. Returns how many there are: fewer than `out` can hold if the
+// voice has ended.
 template <uint32_t kChannels>
 size_t Resample(MixerVoice& voice, std::span<StereoFrame> out) {
     const int16_t* samples = voice.buffer->samples.data();
@@ -62,7 +64,8 @@ size_t Resample(MixerVoice& voice, std::span<StereoFrame> out) {
     return done;
 }
 
-// Only placed voices meet walls and rooms, and these have one channel.
+// Splits a voice into direct sound, which replaces `frames`, and reverb, which is added to `sent`. Only voices with a
+// place need this, and these are mono.
 void FollowPaths(MixerVoice& voice, float roomGain, std::span<StereoFrame> frames, float* sent) {
     const MixerPaths& paths = voice.paths;
     for (StereoFrame& frame : frames) {
@@ -113,7 +116,7 @@ void Mixer::MixBlock(std::span<int16_t> out) {
         const Heard heard = Hear(*voice, listener);
         if (voice->paths != MixerPaths()) FollowPaths(*voice, heard.roomGain, frames, sent);
 
-        // A loop may begin in mid-swing. Other sounds keep their attack.
+        // Loops fade in, because they may begin in the middle of a wave. Other sounds keep their attack.
         const StereoFrame first = voice->passesLeft == kMixerForEver ? StereoFrame{} : heard.gains;
         const StereoFrame from = voice->lastGains.value_or(first);
         const StereoFrame slope = {(heard.gains.left - from.left) / float(count),

@@ -1,5 +1,5 @@
-// The mixer behind the two faces. Its lock guards the voices and the mixing, but never a buffer's samples: a voice's
-// position counts what has been mixed, so a stream may be written right up to it.
+// The mixer behind SoundKit.h and DirectSound.h. Its lock protects the voices and the mixing, but not the buffers'
+// samples. A voice's position says how far it has been mixed, so a stream can overwrite its buffer up to there.
 #pragma once
 
 #include <memory>
@@ -13,7 +13,7 @@
 #include "Host/Audio/Reverb.h"
 
 struct MixerBuffer {
-    // Silent. Null: the format or the size is none that can be played.
+    // Begins silent. Returns null if the format or the size can't be played.
     static std::shared_ptr<MixerBuffer> Create(const HostWaveFormat& format, uint32_t bytes);
     uint32_t Frames() const { return uint32_t(samples.size() / format.channels); }
     uint32_t Bytes() const { return uint32_t(samples.size() * sizeof(int16_t)); }
@@ -34,7 +34,8 @@ struct MixerListener {
     float rolloff = 1;
 };
 
-// What reaches the ear and what goes into the room, of a voice's lows and of its highs.
+// How much of a voice reaches the ear directly, and how much goes into the room's reverb, for low and for high
+// frequencies.
 struct MixerPaths {
     float directLow = 1, directHigh = 1;
     float roomLow = 0, roomHigh = 0;
@@ -53,12 +54,12 @@ struct MixerVoice {
     float rate;
     float gain = 1;
     StereoFrame pan = {1, 1};
-    int32_t passesLeft = 0;  // after this one
+    int32_t passesLeft = 0;  // after the current one
     bool isPaused = false;
     std::optional<MixerPlace> place;
     MixerPaths paths;
 
-    // The mixer's own.
+    // Used only by the mixer.
     Link<MixerVoice> link;
     std::optional<StereoFrame> lastGains;
     ToneSplit tone;
@@ -68,9 +69,9 @@ class Mixer {
 public:
     static Mixer& Get();
 
-    // All below, and any change to a voice, its end too, needs the lock.
+    // Hold the lock for everything below, and while you change or destroy a voice.
     [[nodiscard]] std::unique_lock<std::mutex> Lock() { return std::unique_lock(m_mutex); }
-    void Play(MixerVoice& voice) { m_voices.InsertLast(&voice); }  // until its end, or its last pass's
+    void Play(MixerVoice& voice) { m_voices.InsertLast(&voice); }  // until its last pass has ended
     void Mix(std::span<int16_t> out);
 
     MixerListener listener;
@@ -83,7 +84,7 @@ private:
     List<MixerVoice, &MixerVoice::link> m_voices;
 };
 
-// The mixer runs while one of these lives, and begins without a listener's or a room's past.
+// The mixer runs while one of these exists. The first one resets the listener and the reverb.
 class MixerOutput {
 public:
     MixerOutput();

@@ -1,4 +1,4 @@
-// The sound of a room: a few early reflections, then a tail from delay lines that feed one another.
+// The reverb of a room: a few early reflections, then a tail from a feedback delay network.
 #pragma once
 
 #include <array>
@@ -10,18 +10,18 @@ struct StereoFrame {
     float left, right;
 };
 
-// Levels are factors, times are seconds.
+// Levels are factors, times are in seconds.
 struct ReverbRoom {
-    float level = 0;  // 0: there is no room
+    float level = 0;  // 0: no reverb
     float highLevel = 1;
-    float decayTime = 1;  // until it has lost 60 dB
+    float decayTime = 1;  // until the sound is 60 dB quieter
     float highDecayRatio = 1;
     float earlyLevel = 0, earlyDelay = 0;
-    float lateLevel = 0, lateDelay = 0;  // behind the early ones
+    float lateLevel = 0, lateDelay = 0;  // lateDelay: after the early reflections
     float diffusion = 1;
 };
 
-// Parts the lows from the highs, at about 2 kHz, so that each can have its own level.
+// Separates low from high frequencies at about 2 kHz, so that each can have its own level.
 struct ToneSplit {
     float Low(float sample) { return low += 0.25f * (sample - low); }
     float Shelve(float sample, float lowLevel, float highLevel) {

@@ -30,7 +30,7 @@ public:
         caps = {0, kHostAudioRate, kHostAudioRate, KitSpeakerMode::kStereo};
         return driver >= 0 && driver < kDrivers;
     }
-    // The mixer has one way to play.
+    // The mixer has no such settings.
     bool SetSoftwareChannels(int32_t) override { return true; }
     bool SetSpeakerMode(KitSpeakerMode) override { return true; }
     bool SetDspBufferSize(uint32_t, int32_t) override { return true; }
@@ -71,7 +71,7 @@ public:
         return locked.has_value();
     }
     bool SoundUnlock(KitSound sound, const HostAudioRange&) override {
-        auto hold = m_mixer.Lock();  // the mixer's thread sees what was written
+        auto hold = m_mixer.Lock();  // taking the lock lets the mixer's thread see the new samples
         return m_sounds.contains(sound);
     }
     bool SoundRelease(KitSound sound) override { return m_sounds.erase(sound) != 0; }

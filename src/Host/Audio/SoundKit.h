@@ -1,5 +1,5 @@
-// The mixer as a sound kit: sounds hold samples, and each play of one takes a channel. Calls tell their success.
-// The caller sees to it that they come one at a time.
+// The mixer as a sound kit, which the game can use instead of DirectSound. Sounds hold samples, and playing a sound
+// takes a channel. Calls return whether they succeeded. Only one thread at a time may call them.
 #pragma once
 
 #include <memory>
@@ -23,7 +23,7 @@ struct KitDriverCaps {
     KitSpeakerMode speakerMode = KitSpeakerMode::kStereo;
     bool operator==(const KitDriverCaps&) const = default;
 };
-constexpr char kKitPrimaryDriver[] = "Primary Sound Driver";  // stands for the one that the player has chosen
+constexpr char kKitPrimaryDriver[] = "Primary Sound Driver";  // stands for the driver that the player has chosen
 
 enum KitMode : uint32_t {
     kKitLoopOff = 0x1,
@@ -33,7 +33,7 @@ enum KitMode : uint32_t {
     kKitRawInMemory = 0x1840,
 };
 
-// Numbers that are never given twice: a channel that has played to its end answers every call with false.
+// Handles are never used again. Once a channel has played to its end, all calls for it return false.
 enum class KitSound : uint64_t { kNone };
 enum class KitChannel : uint64_t { kNone };
 
@@ -55,7 +55,7 @@ public:
     virtual bool Set3dSettings(float dopplerScale, float metresPerUnit, float rolloff) = 0;
     virtual bool Set3dListenerAttributes(const Vec3& position, const Vec3& front, const Vec3& up) = 0;
 
-    // Without data it is silent.
+    // Without `data`, the sound is silent.
     virtual KitSound CreateSound(const void* data, uint32_t bytes, uint32_t mode, const HostWaveFormat& format) = 0;
     virtual bool SoundLock(KitSound sound, uint32_t offset, uint32_t bytes, HostAudioRange& range) = 0;
     virtual bool SoundUnlock(KitSound sound, const HostAudioRange& range) = 0;

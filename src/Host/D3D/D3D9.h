@@ -9,13 +9,13 @@ class IDirect3DPixelShader9 : public D3DObject {};
 
 class IDirect3DDevice9 : public IDirect3DDevice {
 public:
-    // Targets. A new one gets a viewport that covers it.
+    // Render targets. Setting one also sets a viewport that covers it.
     virtual D3DResult SetRenderTarget(IDirect3DSurface* surface) = 0;
     virtual D3DResult SetDepthStencilSurface(IDirect3DSurface* surface) = 0;  // null: none
     virtual D3DResult CreateRenderTarget(uint32_t width, uint32_t height, D3DFormat format,
                                          IDirect3DSurface*& surface) = 0;
     virtual D3DResult CreateOffscreenPlainSurface(uint32_t width, uint32_t height, D3DFormat format,
-                                                  IDirect3DSurface*& surface) = 0;  // in plain memory
+                                                  IDirect3DSurface*& surface) = 0;  // in system memory
     virtual D3DResult StretchRect(IDirect3DSurface* from, IDirect3DSurface* to) = 0;
     virtual D3DResult GetRenderTargetData(IDirect3DSurface* target, IDirect3DSurface* memory) = 0;
 
@@ -45,4 +45,4 @@ public:
                                    IDirect3DDevice9*& device) = 0;
 };
 
-IDirect3D9* Direct3DCreate9();  // null: no OpenGL 3.3 here
+IDirect3D9* Direct3DCreate9();  // null: OpenGL 3.3 isn't available

@@ -1,3 +1,4 @@
+// IDirect3D8 and IDirect3D9: the graphics card, what it supports, and how to create a device.
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
@@ -25,7 +26,7 @@ uint32_t GetVideoMemory() {
 const char* GetRenderer() { return reinterpret_cast<const char*>(glGetString(GL_RENDERER)); }
 bool DrawsInSoftware() { return std::strstr(GetRenderer(), "llvmpipe") || std::strstr(GetRenderer(), "softpipe"); }
 
-// The card that shows the desktop; with the software renderer, none.
+// Finds the graphics card that shows the desktop. With software rendering, there is none.
 void FindCard(D3DAdapterIdentifier& identifier) {
     if (DrawsInSoftware()) return;
     std::error_code error;
@@ -47,13 +48,13 @@ GLint GetMaxSamples() {
     return most;
 }
 
-// What the versions of Direct3D promise differently.
+// What differs between the versions of Direct3D.
 struct Version {
     uint32_t vertexShaders, pixelShaders;  // as the first word of a shader
     uint32_t vertexConstants, textures;
 };
 
-// One adapter, whatever the computer has: OpenGL chooses.
+// There is only one adapter, even if the computer has several, because OpenGL chooses the graphics card.
 template <class Interface, class Device>
 class Direct3D final : public D3DCounted<Interface> {
 public:
@@ -62,8 +63,9 @@ public:
 
     uint32_t GetAdapterCount() override { return 1; }
 
-    // The real card, so the rules for graphics chips hold for it: with Intel's, Direct3D 8 doesn't wait for the device.
-    // Its driver is OpenGL's, and has none of the faults of old ones: the version is above all that have a rule.
+    // Identifies the real card, so that the game's rules for graphics chips apply. With Intel's, for example, Direct3D
+    // 8 doesn't wait for the device. The driver is OpenGL's, and has none of the faults that the game knows from old
+    // drivers, so its version is higher than all that have a rule.
     D3DResult GetAdapterIdentifier(uint32_t, D3DAdapterIdentifier& identifier) override {
         identifier = {.driverVersion = 10ull << 48, .videoMemory = GetVideoMemory()};
         FindCard(identifier);
@@ -84,7 +86,7 @@ public:
                 .maxVertexShaderConst = m_version.vertexConstants,
                 .vertexShaderVersion = m_version.vertexShaders,
                 .pixelShaderVersion = m_version.pixelShaders};
-        // In software, one look along a wide road can take minutes.
+        // With software rendering, a single view along a wide road can take minutes.
         if (!DrawsInSoftware() && epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic")) {
             GLfloat most = 1;
             glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &most);
@@ -93,8 +95,8 @@ public:
         return D3D_OK;
     }
 
-    // A device that is asked for more samples than there are gets the most. Refusing would leave the player without a
-    // picture, for a setting that came from another computer.
+    // If a device is asked for too many samples, it uses as many as it can. Refusing would leave players without a
+    // picture if their settings came from another computer.
     D3DResult CheckDeviceMultiSampleType(uint32_t, D3DFormat, uint32_t multisample, uint32_t* qualityLevels) override {
         if (multisample == D3DMULTISAMPLE_NONMASKABLE || GetMaxSamples() < 2) return D3DERR_NOTAVAILABLE;
         if (qualityLevels) *qualityLevels = 1;
@@ -124,13 +126,13 @@ template <class Interface, class Device>
 Interface* Start(const Version& version, D3DResult (*create)(const D3DPresentParameters&, Device*&)) {
     if (!D3DGlStart()) return nullptr;
     Interface* direct3D = new Direct3D<Interface, Device>(version, create);
-    D3DGlStop();  // it holds the context itself
+    D3DGlStop();  // the new object keeps the context alive
     return direct3D;
 }
 
 }  // namespace
 
-// The game's own vertex shaders leave room for the transforms of four textures.
+// Four textures, because the game's own vertex shaders have no room for the transforms of more.
 IDirect3D8* Direct3DCreate8() {
     return Start<IDirect3D8>({0xFFFE0101, 0xFFFF0101, kD3DVertexConstants8, 4}, D3DCreateDevice8);
 }

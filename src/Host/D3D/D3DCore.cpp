@@ -174,7 +174,8 @@ GLuint D3DCore::GetSampler(uint32_t stage) {
     GLuint& bound = m_boundSamplers[stage];
     if (bound) return bound;
     D3DSamplerKey key = m_state.GetSampler(stage);
-    // What has one level, as letters, lies flat; OpenGL in software would blur it.
+    // Textures with a single level, such as letters, are seen from the front. Software rendering would blur them if
+    // they had an anisotropic filter.
     if (!HasLevels(m_textures[stage].Get()) && key.minFilter == D3DTEXF_ANISOTROPIC) key.minFilter = D3DTEXF_LINEAR;
     auto [place, isNew] = m_samplers.try_emplace(key);
     if (isNew) place->second = D3DMakeSampler(key);
@@ -246,7 +247,7 @@ D3DResult D3DCopyPicture(D3DSurface& from, D3DSurface& to) {
 }
 
 D3DResult D3DReadPicture(D3DSurface& from, D3DSurface& memory) {
-    if (from.GetPicture().renderbuffer) {  // with several samples for each pixel
+    if (from.GetPicture().renderbuffer) {  // multisampled, so it can't be read directly
         D3DRef<D3DTexture> whole;
         D3DResult result = D3DTexture::Create({from.GetDesc().width, from.GetDesc().height, 1, from.GetDesc().format,
                                                D3DPOOL_MANAGED, D3DUSAGE_RENDERTARGET, false},

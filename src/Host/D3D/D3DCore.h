@@ -1,4 +1,4 @@
-// The device behind Direct3D's faces: what is bound and set, and how that becomes a draw.
+// The device behind the interfaces of Direct3D 8 and 9: its state, and how it draws.
 #pragma once
 
 #include <map>
@@ -22,7 +22,7 @@ public:
     D3DSurface& GetTarget() { return *m_target; }
     D3DSurface& GetBackBuffer() { return *m_backBuffer; }
     D3DSurface& GetDepthBuffer() { return *m_depthBuffer; }
-    void SetTarget(D3DSurface& target);  // and a viewport that covers it
+    void SetTarget(D3DSurface& target);  // also sets a viewport that covers it
     void SetDepth(D3DSurface* depth) { m_depth = D3DRef(depth); }
     void SetViewport(const D3DViewport& viewport) { m_viewport = viewport; }
     void Clear(uint32_t targets, D3DColor color);
@@ -34,9 +34,9 @@ public:
     void SetTexture(uint32_t stage, D3DTexture* texture);
 
     D3DPrograms& GetPrograms() { return m_programs; }
-    void SetVertexStage(const D3DVertexStage* stage);  // null: vertices that are already in pixels
+    void SetVertexStage(const D3DVertexStage* stage);  // null: only vertices in pixels can be drawn
     bool HasPixelStage() const { return m_pixelStage; }
-    void SetPixelStage(const D3DPixelStage* stage);  // null: the texture stages
+    void SetPixelStage(const D3DPixelStage* stage);  // null: use the texture stages
     D3DResult SetVertexConstants(uint32_t first, std::span<const float> values);
     D3DResult SetPixelConstants(uint32_t first, std::span<const float> values);
 
@@ -50,7 +50,7 @@ public:
 private:
     bool MakeBuffers(const D3DPresentParameters& parameters);
     void BindTarget();
-    bool Prepare();  // all but the vertices
+    bool Prepare();  // binds everything but the vertices; false: nothing can be drawn
     GLuint GetSampler(uint32_t stage);
 
     D3DScreen m_screen;
@@ -60,13 +60,13 @@ private:
 
     D3DPresentParameters m_parameters{};
     D3DRef<D3DSurface> m_backBuffer, m_depthBuffer;
-    D3DRef<D3DSurface> m_resolved;  // what the window shows of a back buffer with several samples
+    D3DRef<D3DSurface> m_resolved;  // if the back buffer is multisampled, the picture that the window gets from it
     D3DRef<D3DSurface> m_target, m_depth;
     D3DViewport m_viewport{};
 
     D3DState m_state;
     D3DRef<D3DTexture> m_textures[kD3DStages];
-    GLuint m_boundSamplers[kD3DStages]{};  // 0: to be found again
+    GLuint m_boundSamplers[kD3DStages]{};  // 0: look it up again
     const D3DVertexStage* m_vertexStage = nullptr;
     const D3DPixelStage* m_pixelStage = nullptr;
     D3DProgram* m_program = nullptr;

@@ -1,4 +1,4 @@
-// The counting of owners, for the classes behind the interfaces. A new object has one owner.
+// Reference counting for the classes behind the interfaces. A new object has one reference.
 #pragma once
 
 #include <utility>
@@ -24,7 +24,7 @@ private:
     uint32_t m_owners = 1;
 };
 
-// One of the owners, or nobody's.
+// A reference to a counted object, or null.
 template <class T>
 class D3DRef {
 public:
@@ -42,7 +42,7 @@ public:
         if (m_object) m_object->Release();
     }
 
-    static D3DRef Take(T* object) {  // with its first owner's share
+    static D3DRef Take(T* object) {  // takes over the caller's reference
         D3DRef owner;
         owner.m_object = object;
         return owner;
@@ -58,7 +58,7 @@ private:
     T* m_object = nullptr;
 };
 
-// Counts what must be released before the device is reset.
+// Counts the objects that must be released before the device is reset.
 class D3DVideoMemory {
 public:
     explicit D3DVideoMemory(D3DPool pool) : m_isCounted(pool == D3DPOOL_DEFAULT) { s_count += m_isCounted; }

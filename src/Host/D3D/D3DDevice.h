@@ -1,4 +1,4 @@
-// The faces that the core shows as versions of Direct3D.
+// Creates the devices of both versions of Direct3D.
 #pragma once
 
 #include "Host/D3D/D3D8.h"

@@ -1,3 +1,4 @@
+// The device of Direct3D 8.
 #include <bit>
 #include <unordered_map>
 
@@ -7,7 +8,7 @@
 
 namespace {
 
-// What became states of samplers later.
+// Texture stage states that are sampler states in Direct3D 9.
 constexpr struct {
     D3DTextureStageState stage;
     D3DSamplerState sampler;
@@ -54,7 +55,7 @@ public:
     }
 
     D3DResult SetRenderState(uint32_t state, uint32_t value) override {
-        constexpr float kStep = -1.0f / 65535;
+        constexpr float kStep = -1.0f / 65535;  // the depth of one step
         if (state == D3DRS_ZBIAS) {
             state = D3DRS_DEPTHBIAS;
             value = std::bit_cast<uint32_t>(kStep * float(value));
@@ -77,7 +78,7 @@ public:
     D3DResult CreateVertexShader(std::span<const D3DVertexInput> declaration, std::span<const uint32_t> tokens,
                                  uint32_t& shader) override {
         if (tokens.empty()) return D3DERR_INVALIDCALL;
-        // Later versions declare their inputs in the shader itself.
+        // Shaders of Direct3D 9 contain the declaration of their inputs, so it is inserted here.
         std::vector<uint32_t> whole = {tokens[0]};
         std::vector<D3DVertexElement> elements;
         uint16_t offset = 0;
@@ -177,9 +178,9 @@ private:
     }
 
     D3DFixedVertices m_fixed;
-    uint32_t m_format = 0;  // of vertices without a shader
+    uint32_t m_format = 0;  // the D3DFvf of vertices without a shader; 0: they have one
     uint32_t m_baseVertex = 0;
-    uint32_t m_nextShader = 1;  // odd: vertex formats are even
+    uint32_t m_nextShader = 1;  // always odd, because vertex formats are even
     std::unordered_map<uint32_t, VertexShader> m_vertexShaders;
     std::unordered_map<uint32_t, const D3DPixelStage*> m_pixelShaders;
 };

@@ -1,3 +1,4 @@
+// The device of Direct3D 9.
 #include "Host/D3D/D3DDevice.h"
 #include "Host/D3D/D3DFace.h"
 

@@ -1,4 +1,4 @@
-// What the versions of Direct3D have in common, on the core. Each adds its own calls.
+// The calls that Direct3D 8 and 9 have in common. They pass them on to D3DCore. Each version adds its own calls.
 #pragma once
 
 #include <unordered_map>
@@ -114,7 +114,7 @@ private:
         return Give(result, made, receiver);
     }
 
-    std::unordered_map<uint32_t, D3DVertexLayout> m_layouts;  // by their format
+    std::unordered_map<uint32_t, D3DVertexLayout> m_layouts;  // by D3DFvf
 };
 
 template <class Device, class Interface>

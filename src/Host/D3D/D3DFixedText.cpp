@@ -1,3 +1,4 @@
+// Writes the shaders for vertices that have none of their own (D3DFixedVertices.h).
 #include "Host/D3D/D3DFixedVertices.h"
 #include "Host/D3D/D3DShaderWriter.h"
 
@@ -12,7 +13,7 @@ std::string Product(const char* vector, uint32_t rows, int count) {
     return text;
 }
 
-// Vectors that have no length, as missing normals, light nothing.
+// Vectors without a length, such as missing normals, get no light.
 std::string WriteLights(const D3DFixedKey& key) {
     std::string text = "    vec3 light = " + Constant(kD3DFixedAmbient) + ".rgb, way;\n    float far, strength;\n";
     for (uint32_t i = 0; i < key.directionalLights + key.pointLights; ++i) {
@@ -30,7 +31,7 @@ std::string WriteLights(const D3DFixedKey& key) {
 }
 
 std::string WriteStage(const D3DFixedKey::Stage& stage, uint32_t index) {
-    // Two coordinates take their translation from the third row of the transform.
+    // With two coordinates, the translation is in the third row of the transform.
     std::string source = D3DFill(stage.coordinates ? "vec4(v$0.xy, 1.0, 0.0)" : "vec4(v$0.xy, 0.0, 1.0)",
                                  {std::to_string(kD3DTexture0 + stage.source % kD3DStages)});
     if (stage.source >= D3DTSS_TCI_CAMERASPACEREFLECTIONVECTOR)
@@ -42,7 +43,7 @@ std::string WriteStage(const D3DFixedKey::Stage& stage, uint32_t index) {
     std::string text = "    coords = " + source + ";\n";
     if (stage.coordinates)
         text += "    coords = vec4(" + Product("coords", kD3DFixedTextures + 3 * index, 3) + ", 1.0);\n";
-    // Dividing by the last coordinate is the pixel shader's work, which finds it in w.
+    // The pixel shader divides by the last coordinate, which it expects in w.
     if (stage.isProjected && stage.coordinates)
         text += stage.coordinates == 2 ? "    coords.w = coords.y;\n" : "    coords.w = coords.z;\n";
     return text + D3DFill("    oT$0 = coords;\n", {std::to_string(index)});

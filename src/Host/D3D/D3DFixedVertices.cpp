@@ -10,7 +10,8 @@ using Matrix = D3DFixedVertices::Matrix;
 
 constexpr Matrix kIdentity = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}}};
 
-// A place that a shader of the game's own computes with must come out the same, or later passes miss the first.
+// The result has to equal the matrices that the game's own shaders get, to the last bit. Otherwise later passes would
+// miss the depth of the first.
 Matrix Multiply(const Matrix& a, const Matrix& b) {
     Matrix product;
     for (int row = 0; row < 4; ++row)
@@ -28,7 +29,8 @@ void SetColumns(const Matrix& matrix, std::span<float[4]> columns) {
         for (int row = 0; row < 4; ++row) columns[column][row] = matrix.m[row][column];
 }
 
-// Normals stay upright on surfaces that a matrix stretches: they go through its inverse, turned over.
+// Normals are transformed by the transposed inverse, so that they stay perpendicular to surfaces that the matrix
+// stretches.
 void SetNormalColumns(const Matrix& matrix, std::span<float[4]> columns) {
     const auto& m = matrix.m;
     auto cofactor = [&](int row, int column) {
@@ -40,7 +42,7 @@ void SetNormalColumns(const Matrix& matrix, std::span<float[4]> columns) {
         for (int row = 0; row < 3; ++row) columns[size_t(column)][row] = size == 0 ? 0 : cofactor(row, column) / size;
 }
 
-// Places move with the matrix (w is 1), directions only turn (w is 0).
+// Transforms a position (`w` is 1) or a direction (`w` is 0).
 void Transform(const float (&vector)[3], float w, const Matrix& matrix, float (&result)[4]) {
     for (int i = 0; i < 3; ++i)
         result[i] =
@@ -52,7 +54,8 @@ void SetColor(const float (&color)[4], float w, float (&result)[4]) {
     result[3] = w;
 }
 
-// Lights of one kind stand together, so that shaders depend on their numbers only.
+// Visits the directional lights first, then the point lights, so that shaders depend only on how many there are of
+// each.
 template <class Use>
 void VisitLights(const D3DLight (&lights)[kD3DLights], uint32_t on, Use use) {
     for (bool isPoint : {false, true})

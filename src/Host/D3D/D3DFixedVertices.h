@@ -1,5 +1,5 @@
-// Vertices without a shader of their own: the device transforms and lights them, and computes texture coordinates and
-// fog. A shader is written for each combination of that.
+// Fixed-function vertex processing. It transforms and lights vertices that have no shader, and computes their texture
+// coordinates and fog. Each combination of these tasks gets a shader of its own, which is generated.
 #pragma once
 
 #include <span>
@@ -8,29 +8,30 @@
 #include "Host/D3D/D3DState.h"
 #include "Host/D3D/D3DVertexLayout.h"
 
-// Where the written shaders find their values. Matrices are kept in rows.
+// The constant registers of the generated shaders. Each register of a matrix holds one of its columns.
 enum D3DFixedConstant : uint32_t {
     kD3DFixedToScreen = kD3DVertexConstants8,
     kD3DFixedToViewer = kD3DFixedToScreen + 4,
     kD3DFixedNormals = kD3DFixedToViewer + 3,
-    kD3DFixedFog = kD3DFixedNormals + 3,  // x: for each unit of depth; y: at the viewer
+    kD3DFixedFog = kD3DFixedNormals + 3,  // fog = x * depth + y
     kD3DFixedAmbient,
-    kD3DFixedTextures,                                    // three rows for each stage
-    kD3DFixedLights = kD3DFixedTextures + 3 * kD3DStages  // x, y, z of three registers: its place, or the way to it;
-                                                          // diffuse; ambient. w: range, attenuation
+    kD3DFixedTextures,  // three registers for each stage
+    // Three registers for each light. x, y, z: its position, or the direction to it; the diffuse colour; the ambient
+    // colour. w: range, attenuation0, attenuation1.
+    kD3DFixedLights = kD3DFixedTextures + 3 * kD3DStages
 };
 constexpr uint32_t kD3DFixedLightSize = 3;
 static_assert(kD3DFixedLights + kD3DFixedLightSize * kD3DLights <= kD3DVertexConstants);
 
-// All that such a shader's text depends on.
+// Everything that a generated shader's text depends on.
 struct D3DFixedKey {
     auto operator<=>(const D3DFixedKey&) const = default;
 
     struct Stage {
         auto operator<=>(const Stage&) const = default;
 
-        uint32_t source;       // a texture set of the vertex, or a D3DTextureSource
-        uint32_t coordinates;  // that the transform makes; 0: there is no transform
+        uint32_t source;       // a set of texture coordinates in the vertex, or a D3DTextureSource
+        uint32_t coordinates;  // how many the texture transform returns; 0: no transform
         bool isProjected;
     };
     Stage stages[kD3DStages];
@@ -54,12 +55,12 @@ public:
     bool EnableLight(uint32_t index, bool isOn);
 
     D3DFixedKey GetKey(const D3DState& state, bool hasPixelShader) const;
-    // What its shader reads, from register kD3DVertexConstants8 on.
+    // Returns the shader's constants, from register kD3DVertexConstants8 on.
     std::span<const float> GetConstants(const D3DState& state, const D3DFixedKey& key);
 
 private:
     Matrix m_world, m_view, m_projection, m_textures[kD3DStages];
     D3DLight m_lights[kD3DLights]{};
-    uint32_t m_lightsOn = 0;  // a bit for each
+    uint32_t m_lightsOn = 0;  // a bit for each light
     float m_constants[kD3DVertexConstants - kD3DVertexConstants8][4]{};
 };

@@ -1,4 +1,4 @@
-// How Direct3D's picture formats are kept in OpenGL.
+// Direct3D's pixel formats, and the matching ones of OpenGL.
 #pragma once
 
 #include <epoxy/gl.h>
@@ -10,7 +10,7 @@ struct D3DFormatInfo {
     uint32_t GetRows(uint32_t height) const { return isCompressed ? (height + 3) / 4 : height; }
 
     D3DFormat format;
-    uint8_t bytes;  // of a pixel; of a compressed format, of 4 by 4 pixels
+    uint8_t bytes;  // per pixel; in compressed formats, per block of 4 x 4 pixels
     bool isCompressed;
     bool isTarget;  // can be drawn to
     GLint internal;
@@ -18,5 +18,5 @@ struct D3DFormatInfo {
     GLint swizzle[4];  // what shaders see as red, green, blue and alpha
 };
 
-const D3DFormatInfo* D3DFindFormat(D3DFormat format);  // null: textures can't have it here
+const D3DFormatInfo* D3DFindFormat(D3DFormat format);  // null: textures can't have this format
 bool D3DIsDepthFormat(D3DFormat format);

@@ -1,5 +1,5 @@
-// Programs for the graphics card: a vertex shader, a pixel shader or texture stages, and the states that OpenGL has no
-// switch for. Making one takes a moment, so all are kept, by what they contain.
+// OpenGL programs. Each has a vertex shader, and a pixel shader or the texture stages. It also does what OpenGL has no
+// states for, such as the alpha test. Compiling a program takes a moment, so all are kept.
 #pragma once
 
 #include <cstring>
@@ -14,7 +14,8 @@
 #include "Host/D3D/D3DFixedVertices.h"
 #include "Host/D3D/D3DShaderText.h"
 
-// Constant registers belong to the device, but OpenGL keeps a copy in each program: blocks remember when they changed.
+// Constant registers belong to the device, but OpenGL keeps a copy in each program. So each block of registers
+// remembers when it last changed.
 template <uint32_t kCount>
 struct D3DConstants {
     static constexpr uint32_t kBlock = 16;
@@ -41,14 +42,14 @@ struct D3DVertexStage {
     GLuint shader;
     uint32_t constantCount;
 };
-using D3DPixelStage = D3DShaderCode;  // its text depends on the states too
+using D3DPixelStage = D3DShaderCode;  // compiled later, because its text depends on the states, too
 
 class D3DProgram {
 public:
     D3DProgram(const D3DVertexStage& vertexStage, GLuint pixelShader, uint32_t pixelConstantCount);
     ~D3DProgram();
 
-    bool IsSound() const { return m_name; }  // otherwise logged
+    bool IsSound() const { return m_name; }  // false: OpenGL has refused it, which is logged
 
     void Use(const D3DConstants<kD3DVertexConstants>& vertexConstants,
              const D3DConstants<kD3DPixelConstants>& pixelConstants, const float (&settings)[kD3DSettings][4]);
@@ -56,9 +57,9 @@ public:
 private:
     template <uint32_t kCount>
     struct Sent {
-        GLint places[kCount / D3DConstants<kCount>::kBlock];  // of the blocks
+        GLint places[kCount / D3DConstants<kCount>::kBlock];  // the blocks' uniform locations
         uint32_t count;
-        uint64_t time;  // of the latest change that was sent
+        uint64_t time;  // of the latest change that the program has
     };
     template <uint32_t kCount>
     void Prepare(Sent<kCount>& sent, const char* name, uint32_t count);
@@ -77,13 +78,13 @@ public:
     D3DPrograms();
     ~D3DPrograms();
 
-    // Null: the shader is unsound, which is logged. The result lives as long as this.
+    // These two return null if the shader is invalid, which is logged. The result lives as long as this object.
     const D3DVertexStage* AddVertexShader(std::span<const uint32_t> tokens);
     const D3DPixelStage* AddPixelShader(std::span<const uint32_t> tokens);
     const D3DVertexStage* GetPixelVertices() const { return &m_pixelVertices; }
     const D3DVertexStage* GetFixedVertices(const D3DFixedKey& key);
 
-    // Without a pixel shader the key's stages are drawn. Null: the graphics card refuses the combination.
+    // If `pixelStage` is null, the texture stages in `key` are used. Returns null if OpenGL refuses the combination.
     D3DProgram* Find(const D3DVertexStage* vertexStage, const D3DPixelStage* pixelStage, const D3DPixelKey& key);
 
 private:
@@ -100,9 +101,9 @@ private:
 
     GLuint Compile(GLenum kind, const std::string& text);  // 0: refused
 
-    std::map<std::string, GLuint> m_shaders;               // by their text
-    std::map<std::string, D3DVertexStage> m_vertexStages;  // by their tokens, as the next
-    std::map<std::string, D3DPixelStage> m_pixelStages;
+    std::map<std::string, GLuint> m_shaders;               // by source text
+    std::map<std::string, D3DVertexStage> m_vertexStages;  // by their tokens
+    std::map<std::string, D3DPixelStage> m_pixelStages;    // by their tokens
     std::unordered_map<Key, std::unique_ptr<D3DProgram>, KeyHash> m_programs;
     std::map<D3DFixedKey, D3DVertexStage> m_fixedVertices;
     D3DVertexStage m_pixelVertices;

@@ -10,7 +10,7 @@ public:
 
     void SetGamma(const D3DGammaRamp& ramp);
 
-    // Stretched over the whole window.
+    // Stretches the picture over the whole window.
     void Show(const D3DTexture& picture, HostWindow* window, bool hasGamma, bool waitsForScreen);
 
 private:

@@ -13,7 +13,7 @@ constexpr uint32_t kNop = 0;
 constexpr uint32_t kPhase = 0xFFFD;
 constexpr uint32_t kIsOperand = 0x80000000;
 
-// The languages that an instruction belongs to.
+// The shader versions that have an instruction.
 enum Language : uint8_t {
     kVertex1 = 1,
     kVertex2 = 2,
@@ -25,8 +25,8 @@ enum Language : uint8_t {
     kAll = kVertex | kPixel,
 };
 
-// What each instruction computes from its sources $0 to $2; @0 to @3 are the rows of a matrix that starts with the
-// second source. Zero vectors are common, so dividing by zero must stay finite.
+// What each instruction computes, in GLSL. $0 to $2 are its sources; @0 to @3 are the rows of a matrix that starts with
+// the second source. Vectors are often zero, so the results of dividing by zero must be finite.
 constexpr struct {
     D3DOpcode opcode;
     uint8_t languages;

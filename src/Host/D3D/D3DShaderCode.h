@@ -1,5 +1,5 @@
-// A compiled shader, taken apart and checked. Its words can come from any file: what is read here has only known
-// instructions with all their operands, and registers that exist.
+// Reads and checks compiled Direct3D shaders. They can come from any file, so a shader is accepted only if all its
+// instructions are known and complete, and its registers exist.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@ enum class D3DRegister : uint8_t {
     kTemporary,
     kInput,
     kConstant,
-    kTexture,  // of vertex shaders the address register
+    kTexture,  // in vertex shaders, the address register
     kRaster,   // position, fog and point size
     kColorOut,
     kTextureOut,
@@ -22,12 +22,12 @@ constexpr D3DRegister kD3DAddress = D3DRegister::kTexture;
 
 struct D3DOperand {
     D3DRegister kind;
-    uint8_t modifier;   // of a source, of its value
-    uint8_t selection;  // of a source, two bits for each component; of a destination, one: what is written
+    uint8_t modifier;   // sources only: how to change the value, such as its sign
+    uint8_t selection;  // a source's swizzle, two bits per component; a destination's write mask
     int8_t relative;    // the component of a0 that is added to the index; -1: none
     uint16_t index;
-    bool isSaturated;  // of a destination, as the next
-    int8_t shift;      // a power of two to multiply with
+    bool isSaturated;  // destinations only: clamp the result to 0 to 1
+    int8_t shift;      // destinations only: multiply the result by 2 to this power
 };
 
 enum D3DOpcode : uint16_t {
@@ -93,18 +93,18 @@ struct D3DInstruction {
     D3DOpcode opcode;
     uint8_t sourceCount;
     bool isCoissued;             // reads its operands before the instruction above it writes
-    bool isProjected, isBiased;  // of kD3DOpTex
+    bool isProjected, isBiased;  // kD3DOpTex only
     D3DOperand destination;
     D3DOperand sources[3];
-    const char* text;  // what it computes; null: the shader's own writer knows
+    const char* text;  // what it computes, in GLSL; null: the code in D3DPixelText.cpp writes it
 };
 
-struct D3DDeclaration {  // of an input
+struct D3DDeclaration {  // declares an input
     uint16_t index;
     uint8_t usage, usageIndex;
 };
 
-struct D3DDefinition {  // of a constant register
+struct D3DDefinition {  // sets a constant register
     uint16_t index;
     uint32_t values[4];  // the bits of floats
 };
@@ -117,4 +117,4 @@ struct D3DShaderCode {
     std::vector<D3DInstruction> instructions;
 };
 
-bool D3DReadShader(std::span<const uint32_t> words, D3DShaderCode& code);  // false: logged
+bool D3DReadShader(std::span<const uint32_t> words, D3DShaderCode& code);  // false: invalid, which is logged

@@ -1,7 +1,6 @@
-// Shaders in OpenGL's language, written from Direct3D's: from compiled shaders, and from the texture stages that
-// materials without shaders are drawn with.
+// Generates GLSL shaders: from Direct3D's compiled shaders, and from the texture stages of materials without shaders.
 //
-// A vertex shader's results are the inputs color0, color1, texture0 to texture7 and fog of every pixel shader.
+// Every vertex shader sets color0, color1, texture0 to texture7 and fog. These are the inputs of every pixel shader.
 #pragma once
 
 #include <string>
@@ -9,19 +8,19 @@
 #include "Host/D3D/D3DShaderCode.h"
 #include "Host/D3D/D3DTypes.h"
 
-// What shaders read besides their own constants: the registers of the uniform "settings".
+// Indices in the uniform array "settings", which shaders read besides their own constants.
 enum D3DSetting : uint32_t {
-    kD3DPixelSetting,  // x, y: the step to OpenGL's pixel centres; z: depth bias; w: alpha reference, 0 to 255
-    kD3DFactorSetting,
-    kD3DFogSetting,
+    kD3DPixelSetting,     // x, y: the offset to OpenGL's pixel centres; z: depth bias; w: alpha reference, 0 to 255
+    kD3DFactorSetting,    // the colour D3DRS_TEXTUREFACTOR
+    kD3DFogSetting,       // the fog's colour
     kD3DViewportSetting,  // x, y, width, height
-    kD3DBumpSetting,      // and the following: a matrix for each stage
+    kD3DBumpSetting,      // the first of the bump matrices, one for each stage
     kD3DSettings = kD3DBumpSetting + kD3DStages,
 };
 
 enum class D3DTextureKind : uint8_t { kNone, kFlat, kCube };
 
-// All that a pixel shader's text depends on besides its code.
+// Everything besides its code that a pixel shader's text depends on.
 struct D3DPixelKey {
     bool operator==(const D3DPixelKey&) const = default;
 
@@ -30,7 +29,8 @@ struct D3DPixelKey {
 
         D3DTextureKind texture;
         bool isProjected;
-        uint8_t colorOp, colorArg1, colorArg2;  // without a shader, as the next three
+        // Used only without a pixel shader.
+        uint8_t colorOp, colorArg1, colorArg2;
         uint8_t alphaOp, alphaArg1, alphaArg2;
     };
     Stage stages[kD3DStages];
@@ -40,7 +40,7 @@ struct D3DPixelKey {
 
 struct D3DShaderText {
     std::string text;
-    uint32_t constantCount;  // registers that it reads: the uniform "c", of pixel shaders "p"
+    uint32_t constantCount;  // the length of the uniform array "c", or "p" in pixel shaders
 };
 
 D3DShaderText D3DWriteVertexShader(const D3DShaderCode& code);

@@ -5,13 +5,14 @@
 
 namespace {
 
+// By D3DOperand::modifier.
 constexpr const char* kModifiers[] = {
     "$0",         "(-$0)",       "($0 - 0.5)",  "(0.5 - $0)",  "(2.0 * $0 - 1.0)", "(1.0 - 2.0 * $0)", "(1.0 - $0)",
     "(2.0 * $0)", "(-2.0 * $0)", "($0 / $0.z)", "($0 / $0.w)", "abs($0)",          "(-abs($0))",
 };
 constexpr char kComponents[] = "xyzw";
 constexpr uint8_t kAllComponents = 0xF;
-constexpr uint8_t kInOrder = 0b11100100;
+constexpr uint8_t kInOrder = 0b11100100;  // the swizzle xyzw
 
 std::string WriteMask(uint8_t mask) {
     if (mask == kAllComponents) return {};
@@ -69,7 +70,7 @@ std::string D3DShaderWriter::WriteAssignment(const D3DOperand& destination, cons
     return D3DFill("    $0$1 = ($2)$1;\n", {WriteRegister(destination, 0), mask, value});
 }
 
-// Values that the shader defines for itself are no part of the registers that it can address.
+// Constants that the shader defines itself aren't in the array of registers, so relative addresses don't reach them.
 std::string D3DShaderWriter::WriteConstant(const D3DOperand& operand, uint32_t row) {
     uint32_t index = operand.index + row;
     if (operand.relative >= 0) {

@@ -1,4 +1,4 @@
-// What the writers of shaders share.
+// Shared by the sources that generate shaders.
 #pragma once
 
 #include "Host/D3D/D3DShaderText.h"
@@ -11,8 +11,8 @@ constexpr char kD3DShaderStart[] =
     "uniform vec4 settings[12];\n";
 static_assert(kD3DSettings == 12);
 
-// Around what a vertex shader computes. Passes after the first are drawn where the depth is equal, so the same vertex
-// must always land on the same depth.
+// The beginning of every vertex shader. Passes after the first are drawn only where the depth is equal, so the same
+// vertex must always get the same depth.
 constexpr char kD3DVertexStart[] =
     "invariant gl_Position;\n"
     "out vec4 color0, color1, texture0, texture1, texture2, texture3, texture4, texture5, texture6, texture7;\n"
@@ -22,7 +22,8 @@ constexpr char kD3DVertexStart[] =
     "    vec4 oT0 = vec4(0.0, 0.0, 0.0, 1.0), oT1 = oT0, oT2 = oT0, oT3 = oT0;\n"
     "    vec4 oT4 = oT0, oT5 = oT0, oT6 = oT0, oT7 = oT0;\n";
 
-// Direct3D's rows run downward and its depth from 0 to 1. Targets keep their first row first, so y is turned round.
+// The end of every vertex shader. It converts Direct3D's depth of 0 to 1 into OpenGL's of -1 to 1. It also negates y,
+// because render targets have their top row first.
 constexpr char kD3DVertexEnd[] =
     "    vec3 moved = oPos.w * settings[0].xyz;\n"
     "    gl_Position = vec4(oPos.x + moved.x, moved.y - oPos.y, 2.0 * (oPos.z + moved.z) - oPos.w, oPos.w);\n"
@@ -33,13 +34,14 @@ constexpr char kD3DVertexEnd[] =
     "    texture4 = oT4; texture5 = oT5; texture6 = oT6; texture7 = oT7;\n"
     "}\n";
 
-// Around what decides a pixel's colour: its inputs, then the alpha test and the fog.
+// The beginning and end of every pixel shader: its inputs, and the alpha test and fog.
 std::string D3DWritePixelStart(const D3DPixelKey& key);
 std::string D3DWritePixelEnd(const D3DPixelKey& key, const char* color);
+// Writes a texture lookup, or `withoutTexture` if the stage has no texture.
 std::string D3DWriteSample(const D3DPixelKey& key, uint32_t stage, const std::string& coordinates,
                            const char* withoutTexture, const std::string& bias = {});
 
-// The text of operands, of results, and of what most instructions compute.
+// Writes operands, results and the instructions that vertex and pixel shaders have in common.
 class D3DShaderWriter {
 protected:
     explicit D3DShaderWriter(const D3DShaderCode& code) : m_code(code) {}

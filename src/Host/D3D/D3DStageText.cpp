@@ -1,8 +1,9 @@
+// Writes pixel shaders from texture stages, for materials without shaders (D3DShaderText.h).
 #include "Host/D3D/D3DShaderWriter.h"
 
 namespace {
 
-// What an operation makes of its arguments $0 and $1, by D3DTextureOp; null: there is none, or it needs more than two.
+// What each D3DTextureOp computes from its arguments $0 and $1. Null: it doesn't exist, or has more than two arguments.
 constexpr const char* kOperations[] = {
     nullptr,
     nullptr,
@@ -31,7 +32,7 @@ constexpr const char* kOperations[] = {
     "vec4(4.0 * dot($0.rgb - 0.5, $1.rgb - 0.5))",
 };
 
-constexpr const char* kArguments[] = {"color0", "current", "texel", "settings[1]", "color1"};
+constexpr const char* kArguments[] = {"color0", "current", "texel", "settings[1]", "color1"};  // by D3DTextureArg
 
 std::string WriteArgument(uint8_t argument) {
     constexpr uint8_t kKind = 0xF, kIsAlpha = 0x20;
@@ -58,7 +59,7 @@ D3DShaderText D3DWriteStages(const D3DPixelKey& key) {
         std::string number = std::to_string(i);
         const char* coordinates = stage.isProjected ? "(texture$0.xyz / texture$0.w + bump)" : "(texture$0.xyz + bump)";
         text += "    texel = " + D3DWriteSample(key, i, D3DFill(coordinates, {number}), "vec4(1.0)") + ";\n";
-        // The bumps of one stage move the picture of the next.
+        // A bump map shifts the texture coordinates of the next stage.
         bool isBump = stage.colorOp == D3DTOP_BUMPENVMAP || stage.colorOp == D3DTOP_BUMPENVMAPLUMINANCE;
         text += isBump ? D3DFill("    bump = vec3(Bump($0, texel.xy), 0.0);\n", {number}) : "    bump = vec3(0.0);\n";
         if (isBump) continue;

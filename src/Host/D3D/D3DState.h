@@ -1,11 +1,11 @@
-// The device's states as numbers, and what they mean to OpenGL. Materials from files can set them to anything: a value
-// that means nothing counts as the default.
+// The device's states, and how they translate to OpenGL. Materials from files can set them to any number; invalid
+// values count as the default.
 #pragma once
 
 #include "Host/D3D/D3DGl.h"
 #include "Host/D3D/D3DShaderText.h"
 
-struct D3DSamplerKey {  // what makes one sampler differ from another
+struct D3DSamplerKey {  // everything that a sampler can be set to
     auto operator<=>(const D3DSamplerKey&) const = default;
 
     uint32_t addressU, addressV, magFilter, minFilter, mipFilter, lodBias, anisotropy;
@@ -23,7 +23,7 @@ public:
     uint32_t GetStage(uint32_t stage, uint32_t state) const { return m_stages[stage][state]; }
     D3DGlRaster GetRaster() const;
     D3DSamplerKey GetSampler(uint32_t sampler) const;
-    // Of the stages that are drawn with, or of all if a pixel shader decides.
+    // Contains all stages if there is a pixel shader, and otherwise only those that are in use.
     D3DPixelKey GetPixelKey(const D3DTextureKind (&textures)[kD3DStages], bool hasShader) const;
     void GetSettings(const D3DViewport& viewport, float (&settings)[kD3DSettings][4]) const;
 

@@ -9,9 +9,9 @@
 
 struct D3DTextureDesc {
     uint32_t width, height;
-    uint32_t levels;  // 0: down to a single pixel
+    uint32_t levels;  // 0: all, down to a single pixel
     D3DFormat format;
-    D3DPool pool;  // D3DPOOL_SYSTEMMEM: plain memory, not known to OpenGL
+    D3DPool pool;  // D3DPOOL_SYSTEMMEM: in system memory, without an OpenGL texture
     uint32_t usage;
     bool isCube;
 };
@@ -28,8 +28,8 @@ public:
     void SetPriority(uint32_t) override {}
     void PreLoad() override {}
 
-    D3DResult Update(D3DTexture& from);  // with what was marked in it
-    void FillGaps();                     // what was never written is black
+    D3DResult Update(D3DTexture& from);  // copies what was marked in `from`
+    void FillGaps();                     // makes all levels black that were never written
 
     GLuint GetName() const { return m_name; }
     bool IsTarget() const { return m_name && m_desc.usage & D3DUSAGE_RENDERTARGET; }
@@ -42,8 +42,8 @@ public:
 private:
     struct Image {  // one level of one face
         std::vector<uint8_t> bytes;
-        bool isFilled;   // OpenGL has its content
-        bool isPartial;  // locked without marking anything
+        bool isFilled;   // OpenGL has the level's content
+        bool isPartial;  // locked without marking anything as changed
     };
 
     D3DTexture(const D3DTextureDesc& desc, const D3DFormatInfo& format);
@@ -52,7 +52,7 @@ private:
     bool Allocate();
     void Fetch(uint32_t face, uint32_t level);
     void Upload(uint32_t face, uint32_t level, const uint8_t* bytes, D3DRect part);
-    D3DRect GetPart(uint32_t level, const D3DRect& part) const;  // of a rectangle in the first level
+    D3DRect GetPart(uint32_t level, const D3DRect& part) const;  // `part` is a rectangle in the first level
     D3DRect GetWhole(uint32_t level) const { return {0, 0, int32_t(GetWidth(level)), int32_t(GetHeight(level))}; }
     GLenum GetFace(uint32_t face) const {
         return m_desc.isCube ? GL_TEXTURE_CUBE_MAP_POSITIVE_X + face : GL_TEXTURE_2D;
@@ -63,13 +63,13 @@ private:
     const D3DFormatInfo& m_format;
     D3DVideoMemory m_videoMemory;
     GLuint m_name = 0;
-    bool m_keepsImages = false;  // in memory, for updates of parts
+    bool m_keepsImages = false;  // in memory, so that parts can be updated
     bool m_hasNoGaps = false;
     std::vector<Image> m_images;
-    D3DRect m_dirty{};  // of plain memory
+    D3DRect m_dirty{};  // what Update will copy; only in system memory
 };
 
-// A texture's level, or a renderbuffer.
+// A level of a texture, or a renderbuffer.
 class D3DSurface final : public D3DCounted<IDirect3DSurface> {
 public:
     D3DSurface(D3DTexture& texture, uint32_t level);

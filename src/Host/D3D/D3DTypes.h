@@ -1,5 +1,5 @@
-// The vocabulary of Direct3D, as materials, vertex formats and shaders speak it. States and formats are plain numbers
-// because material files hold them; those files fix the values here.
+// Direct3D's types and constants, as used by materials, vertex formats and shaders. Material files contain states and
+// formats as plain numbers, so the values here must not change.
 #pragma once
 
 #include <cstdint>
@@ -35,7 +35,7 @@ enum D3DFormat : uint32_t {
     D3DFMT_D24S8 = 75,
     D3DFMT_D16 = 80,
     D3DFMT_R32F = 114,
-    D3DFMT_DXT1 = 0x31545844,  // the letters, as read from a file
+    D3DFMT_DXT1 = 0x31545844,  // the letters "DXT1", as read from a file
     D3DFMT_DXT2 = 0x32545844,
     D3DFMT_DXT3 = 0x33545844,
     D3DFMT_DXT4 = 0x34545844,
@@ -56,13 +56,14 @@ enum D3DRenderState : uint32_t {
     D3DRS_ALPHABLENDENABLE = 27,
     D3DRS_FOGENABLE = 28,
     D3DRS_FOGCOLOR = 34,
-    D3DRS_FOGSTART = 36,  // the bits of a float, as the next
-    D3DRS_FOGEND = 37,
-    D3DRS_ZBIAS = 47,  // Direct3D 8: the steps that it moves towards the viewer
+    D3DRS_FOGSTART = 36,  // the bits of a float
+    D3DRS_FOGEND = 37,    // the bits of a float
+    D3DRS_ZBIAS = 47,     // Direct3D 8 only: how many steps pixels move towards the viewer
     D3DRS_STENCILPASS = 55,
     D3DRS_STENCILFUNC = 56,
     D3DRS_TEXTUREFACTOR = 60,
-    D3DRS_LIGHTING = 137,  // for vertices without a shader, as the next three
+    // These four are for vertices without a shader.
+    D3DRS_LIGHTING = 137,
     D3DRS_AMBIENT = 139,
     D3DRS_FOGVERTEXMODE = 140,
     D3DRS_NORMALIZENORMALS = 143,
@@ -98,7 +99,8 @@ enum D3DBlend : uint32_t {
     D3DBLEND_DESTCOLOR,
     D3DBLEND_INVDESTCOLOR,
     D3DBLEND_SRCALPHASAT,
-    D3DBLEND_BOTHSRCALPHA,  // stands for the destination too, as the next
+    // These two also set the destination's factor.
+    D3DBLEND_BOTHSRCALPHA,
     D3DBLEND_BOTHINVSRCALPHA,
 };
 
@@ -129,12 +131,14 @@ enum D3DTextureStageState : uint32_t {
     D3DTSS_ALPHAOP = 4,
     D3DTSS_ALPHAARG1 = 5,
     D3DTSS_ALPHAARG2 = 6,
-    D3DTSS_BUMPENVMAT00 = 7,  // the bits of a float, as the next three
+    // These four hold the bits of a float.
+    D3DTSS_BUMPENVMAT00 = 7,
     D3DTSS_BUMPENVMAT01 = 8,
     D3DTSS_BUMPENVMAT10 = 9,
     D3DTSS_BUMPENVMAT11 = 10,
-    D3DTSS_TEXCOORDINDEX = 11,  // a texture set of the vertex, or a D3DTextureSource
-    D3DTSS_ADDRESSU = 13,       // Direct3D 8, as the next: the states of a sampler
+    D3DTSS_TEXCOORDINDEX = 11,  // a set of texture coordinates in the vertex, or a D3DTextureSource
+    // In Direct3D 8, the sampler's states are here, up to D3DTSS_MAXANISOTROPY.
+    D3DTSS_ADDRESSU = 13,
     D3DTSS_ADDRESSV = 14,
     D3DTSS_MAGFILTER = 16,
     D3DTSS_MINFILTER = 17,
@@ -144,7 +148,7 @@ enum D3DTextureStageState : uint32_t {
     D3DTSS_TEXTURETRANSFORMFLAGS = 24,
 };
 
-// Coordinates that the device computes, as the viewer sees the place.
+// Texture coordinates that the device computes in camera space.
 enum D3DTextureSource : uint32_t {
     D3DTSS_TCI_CAMERASPACENORMAL = 0x10000,
     D3DTSS_TCI_CAMERASPACEPOSITION = 0x20000,
@@ -152,9 +156,9 @@ enum D3DTextureSource : uint32_t {
 };
 enum D3DTextureTransformFlags : uint32_t {
     D3DTTFF_DISABLE = 0,
-    D3DTTFF_COUNT2 = 2,  // the coordinates that the transform makes
+    D3DTTFF_COUNT2 = 2,  // how many coordinates the transform returns
     D3DTTFF_COUNT3 = 3,
-    D3DTTFF_PROJECTED = 256,  // divide by the last one
+    D3DTTFF_PROJECTED = 256,  // divide by the last coordinate
 };
 
 enum D3DTextureOp : uint32_t {
@@ -176,7 +180,7 @@ enum D3DTextureOp : uint32_t {
 
 enum D3DTextureArg : uint32_t {
     D3DTA_DIFFUSE = 0,
-    D3DTA_CURRENT = 1,  // the stage before; on the first stage the diffuse colour
+    D3DTA_CURRENT = 1,  // the result of the stage before; in the first stage, the diffuse colour
     D3DTA_TEXTURE = 2,
     D3DTA_TFACTOR = 3,
     D3DTA_COMPLEMENT = 0x10,
@@ -201,8 +205,8 @@ enum D3DUsage : uint32_t {
 enum D3DLock : uint32_t {
     D3DLOCK_READONLY = 0x10,
     D3DLOCK_NOSYSLOCK = 0x800,
-    D3DLOCK_NOOVERWRITE = 0x1000,  // what was drawn doesn't use this part
-    D3DLOCK_DISCARD = 0x2000,      // nothing of the old content is needed
+    D3DLOCK_NOOVERWRITE = 0x1000,  // earlier draws don't use this part
+    D3DLOCK_DISCARD = 0x2000,      // the old content isn't needed any more
     D3DLOCK_NO_DIRTY_UPDATE = 0x8000,
 };
 
@@ -213,9 +217,9 @@ enum D3DPrimitive : uint32_t { D3DPT_LINELIST = 2, D3DPT_LINESTRIP = 3, D3DPT_TR
 // Vertex formats.
 enum D3DFvf : uint32_t {
     D3DFVF_XYZ = 0x2,
-    D3DFVF_XYZRHW = 0x4,    // already in pixels
+    D3DFVF_XYZRHW = 0x4,    // positions are already in pixels
     D3DFVF_XYZB1 = 0x6,     // followed by four bytes: the bone's index
-    D3DFVF_POSITION = 0xE,  // the mask of the three
+    D3DFVF_POSITION = 0xE,  // the mask for these three
     D3DFVF_NORMAL = 0x10,
     D3DFVF_DIFFUSE = 0x40,
     D3DFVF_TEXCOUNT = 0xF00,
@@ -235,13 +239,13 @@ enum D3DDeclUsage : uint8_t {
 
 enum D3DDeclType : uint8_t { D3DDECLTYPE_FLOAT2, D3DDECLTYPE_FLOAT3, D3DDECLTYPE_FLOAT4, D3DDECLTYPE_D3DCOLOR };
 
-// Where the vertex shaders of Direct3D 8 find things.
+// The input registers of Direct3D 8's vertex shaders.
 enum D3DVertexRegister : uint8_t {
     D3DVSDE_POSITION = 0,
     D3DVSDE_BLENDINDICES = 2,
     D3DVSDE_NORMAL = 3,
     D3DVSDE_DIFFUSE = 5,
-    D3DVSDE_TEXCOORD0 = 7,  // and the other sets
+    D3DVSDE_TEXCOORD0 = 7,  // followed by the other sets
 };
 
 struct D3DVertexElement {
@@ -251,7 +255,7 @@ struct D3DVertexElement {
     uint8_t usageIndex;
 };
 
-// An input register of a Direct3D 8 vertex shader. They stand in the order in which the vertex has them.
+// An input register of a Direct3D 8 vertex shader. Declarations list them in the order of the data in the vertex.
 struct D3DVertexInput {
     bool operator==(const D3DVertexInput&) const = default;
 
@@ -262,16 +266,16 @@ struct D3DVertexInput {
 enum D3DTransform : uint32_t {
     D3DTS_VIEW = 2,
     D3DTS_PROJECTION = 3,
-    D3DTS_TEXTURE0 = 16,  // and those of the other stages
+    D3DTS_TEXTURE0 = 16,  // followed by those of the other stages
     D3DTS_WORLD = 256,
 };
 
 struct D3DLight {
-    bool isPoint;  // otherwise it comes from a direction
+    bool isPoint;  // false: a directional light
     float diffuse[4], ambient[4];
     float position[3], direction[3];
     float range;
-    float attenuation0, attenuation1;  // its strength is 1 / (the first + distance x the second)
+    float attenuation0, attenuation1;  // strength = 1 / (attenuation0 + distance * attenuation1)
 };
 
 struct D3DRect {
@@ -281,7 +285,7 @@ struct D3DRect {
 struct D3DViewport {
     bool operator==(const D3DViewport&) const = default;
 
-    uint32_t x, y, width, height;  // rows run downward
+    uint32_t x, y, width, height;  // y counts down from the top row
 };
 
 struct D3DGammaRamp {
@@ -292,7 +296,7 @@ struct D3DGammaRamp {
 
 struct D3DLockedRect {
     uint8_t* bits;
-    int32_t pitch;  // from one row to the next; of DXT formats from one row of blocks
+    int32_t pitch;  // bytes from one row to the next; in DXT formats, from one row of blocks to the next
 };
 
 struct D3DSurfaceDesc {
@@ -311,7 +315,7 @@ struct D3DCaps {
     bool hardwareRasterization, hardwareTransform;
     bool fullScreenGamma;
     bool canRenderWindowed;
-    bool onlyPowersOfTwo;  // texture sizes
+    bool onlyPowersOfTwo;  // for the sizes of textures
     bool mipLinear, cubeMipPoint;
     uint32_t maxAnisotropy;  // 1: none
     uint32_t maxUserClipPlanes;
@@ -320,7 +324,8 @@ struct D3DCaps {
     uint32_t vertexShaderVersion, pixelShaderVersion;  // as the first word of a shader: 0xFFFE0200, 0xFFFF0200
 };
 
-enum D3DMultisample : uint32_t { D3DMULTISAMPLE_NONE = 0, D3DMULTISAMPLE_NONMASKABLE = 1 };  // others: the samples
+// Other values are the number of samples.
+enum D3DMultisample : uint32_t { D3DMULTISAMPLE_NONE = 0, D3DMULTISAMPLE_NONMASKABLE = 1 };
 
 enum D3DPresentInterval : uint32_t {
     D3DPRESENT_INTERVAL_DEFAULT = 0,
@@ -337,7 +342,7 @@ enum D3DCreate : uint32_t {
 struct HostWindow;
 
 struct D3DPresentParameters {
-    HostWindow* window;  // made with kHostWindowOpenGl
+    HostWindow* window;  // created with kHostWindowOpenGl
     uint32_t width, height;
     D3DFormat format;
     D3DFormat depthFormat;

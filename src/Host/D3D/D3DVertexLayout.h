@@ -1,11 +1,11 @@
-// Where a vertex's attributes lie in a buffer, and where shaders find them.
+// Where a vertex's attributes are in a buffer, and where shaders find them.
 #pragma once
 
 #include <span>
 
 #include "Host/D3D/D3DTypes.h"
 
-// The same place for every vertex format and shader.
+// The attributes' locations, which are the same for all vertex formats and shaders.
 enum D3DAttribute : uint32_t {
     kD3DPosition,
     kD3DBlendIndices,
@@ -17,7 +17,7 @@ enum D3DAttribute : uint32_t {
     kD3DTexture0,
     kD3DAttributes = kD3DTexture0 + kD3DStages,
 };
-uint32_t D3DFindAttribute(uint32_t usage, uint32_t usageIndex);  // kD3DAttributes: there is no place for it
+uint32_t D3DFindAttribute(uint32_t usage, uint32_t usageIndex);  // kD3DAttributes: not supported
 
 struct D3DVertexLayout {
     struct Attribute {
@@ -26,8 +26,8 @@ struct D3DVertexLayout {
         uint16_t offset;
     };
     Attribute attributes[kD3DAttributes];
-    uint32_t number;  // of its own, never 0
-    bool isInPixels;  // D3DFVF_XYZRHW
+    uint32_t number;  // unique, never 0
+    bool isInPixels;  // positions are already in pixels: D3DFVF_XYZRHW
 };
 
 uint16_t D3DGetSize(D3DDeclType type);

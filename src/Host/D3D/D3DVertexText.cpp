@@ -1,3 +1,4 @@
+// Writes vertex shaders from Direct3D's compiled ones (D3DShaderText.h).
 #include "Host/D3D/D3DShaderWriter.h"
 #include "Host/D3D/D3DVertexLayout.h"
 
