@@ -1,4 +1,4 @@
-// Messages to other programs of the desktop, by D-Bus. For one thread at a time.
+// Messages to other programs of the desktop, by D-Bus. Only one thread at a time may use a connection.
 #pragma once
 
 #include <cstdint>

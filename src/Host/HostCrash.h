@@ -27,7 +27,7 @@ enum HostFault : uint32_t {
 struct HostCrash {
     HostFault fault;
     HostRegisters registers;
-    uint64_t address;  // for kHostFaultMemory: what couldn't be accessed
+    uint64_t address;  // for kHostFaultMemory: the address that couldn't be accessed
     bool isWrite;
 };
 // Sets the function to call when the program crashes. It runs on the thread that failed, on a separate stack. When it

@@ -17,7 +17,7 @@ enum class HostInputKind : uint32_t {
     kReading,      // text: how to read the unfinished text, or another hint; empty: hide it
     kMethod,       // text: the method's language, or empty; value: 0 if it passes letters on unchanged
     kMouseMove,    // x, y: the position in the window; while the mouse is locked, how far it moved
-    kMouseDown,    // buttons: 0 left, 1 middle, 2 right, 3 and 4 the extra ones
+    kMouseDown,    // value: 0 left, 1 middle, 2 right, 3 and 4 the extra buttons
     kMouseUp,
     kMouseWheel,  // value: 120 for each notch, positive away from the user
     kMouseLeave,

@@ -1,5 +1,5 @@
-// Paths, files and folders. Paths are UTF-8, with '/' between their parts. If a path doesn't exist, one is used that
-// differs only in the case of ASCII letters, because content and settings don't keep to the right case.
+// Paths, files and folders. Paths are UTF-8, with '/' between their parts. If a path doesn't exist, the functions use
+// one that differs only in the case of ASCII letters, because content and settings are careless about case.
 #pragma once
 
 #include <cstdint>

@@ -19,8 +19,8 @@ std::vector<SDL_DisplayMode> RatesOf(int display) {
     return rates;
 }
 
-// Returns SDL's number for a screen, or -1. SDL 2.26 doesn't notice when screens are moved or changed later. Players
-// can't choose the refresh rate of a screen that SDL doesn't find any more.
+// Returns SDL's number for a screen, or -1. SDL 2.26 doesn't notice when screens are moved or changed later. If it has
+// the wrong area for a screen, players can't choose that screen's refresh rate.
 int FindDisplay(const SDL_Rect& area) {
     for (int display = 0; display < SDL_GetNumVideoDisplays(); ++display)
         if (SDL_Rect found{}; SDL_GetDisplayBounds(display, &found) == 0 && SDL_RectEquals(&found, &area))
@@ -52,7 +52,7 @@ std::vector<HostScreen> HostScreensGet(HostWindow* window) {
     const HostDesktop desktop = HostAskDesktop();
     for (const SDL_Rect& area : desktop.screens) screens.push_back(Describe(FindDisplay(area), area, desktop.workArea));
     if (!screens.empty()) return screens;
-    // Without X, programs can't choose a screen. The only one is that on which the desktop has put the window.
+    // Without X, programs can't choose a screen. They only see the one on which the desktop has put the window.
     const int display = window ? std::max(SDL_GetWindowDisplayIndex(window->sdl), 0) : 0;
     SDL_Rect area{}, workArea{};
     SDL_GetDisplayBounds(display, &area);

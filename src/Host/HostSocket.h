@@ -28,7 +28,7 @@ int64_t HostSocketReceive(int socket, void* buffer, size_t size);
 
 struct HostWatch {
     int descriptor;   // -1 is always ready
-    bool forWriting;  // also wait until it can be written. Reading and the connection's end always count
+    bool forWriting;  // wait for writing, too, and not only for reading or the connection's end
     bool isReady;
 };
 void HostWatchWait(std::vector<HostWatch>& watches);  // until one of them is ready

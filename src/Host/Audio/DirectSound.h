@@ -80,7 +80,7 @@ struct EaxBuffer3 {
 static_assert(sizeof(EaxListener2) == 56 && sizeof(EaxListener3) == 112);
 static_assert(sizeof(EaxBuffer2) == 52 && sizeof(EaxBuffer3) == 72);
 
-// Additional interfaces of a buffer are DsPropertySet, Ds3dBuffer and DsListener. They live as long as the buffer.
+// DsPropertySet, Ds3dBuffer and DsListener are further interfaces of a buffer. They live as long as the buffer does.
 class DsPropertySet {
 public:
     virtual bool QuerySupport(EaxSet set) = 0;

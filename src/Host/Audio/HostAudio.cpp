@@ -16,10 +16,10 @@ constexpr uint16_t kCallbackFrames = 1024;
 bool s_isManual;
 uint32_t s_outputs;
 SDL_AudioDeviceID s_device;
-bool s_isStuck;  // a device takes no more samples, and couldn't be closed
+bool s_isStuck;  // a device takes no more samples, and can't be closed
 
-// When a program ends, it writes out all open files. If a device is stuck while it writes to a file, the program would
-// wait for ever, so it skips that step. This handler is registered early, and so runs after the others.
+// A program writes out all open files when it ends. If a device is stuck while it writes to a file, that would take for
+// ever, so this handler ends the program first. It is registered early, and so runs after all others.
 [[maybe_unused]] const int s_atEnd = on_exit(
     [](int code, void*) {
         if (s_isStuck) std::_Exit(code);

@@ -40,7 +40,7 @@ struct HostWaveFormat {
 #pragma pack(pop)
 static_assert(sizeof(HostWaveFormat) == 18);
 
-// A range of a buffer's memory. If it continues at the buffer's start, `second` is the part there.
+// A range of a buffer's memory. If it wraps round the buffer's end, `second` is the part at the start.
 struct HostAudioRange {
     std::span<uint8_t> first, second;
 };

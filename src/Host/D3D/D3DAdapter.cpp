@@ -64,8 +64,8 @@ public:
     uint32_t GetAdapterCount() override { return 1; }
 
     // Identifies the real card, so that the game's rules for graphics chips apply. With Intel's, for example, Direct3D
-    // 8 doesn't wait for the device. The driver is OpenGL's, and has none of the faults that the game knows from old
-    // drivers, so its version is higher than all that have a rule.
+    // 8 doesn't wait for the device. The game also has rules for old, faulty drivers. OpenGL's driver isn't one of
+    // them, so it gets a higher version than any of those.
     D3DResult GetAdapterIdentifier(uint32_t, D3DAdapterIdentifier& identifier) override {
         identifier = {.driverVersion = 10ull << 48, .videoMemory = GetVideoMemory()};
         FindCard(identifier);

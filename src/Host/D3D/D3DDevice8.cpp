@@ -55,7 +55,7 @@ public:
     }
 
     D3DResult SetRenderState(uint32_t state, uint32_t value) override {
-        constexpr float kStep = -1.0f / 65535;  // the depth of one step
+        constexpr float kStep = -1.0f / 65535;  // how far one step of D3DRS_ZBIAS moves the depth
         if (state == D3DRS_ZBIAS) {
             state = D3DRS_DEPTHBIAS;
             value = std::bit_cast<uint32_t>(kStep * float(value));

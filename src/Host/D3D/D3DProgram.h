@@ -59,7 +59,7 @@ private:
     struct Sent {
         GLint places[kCount / D3DConstants<kCount>::kBlock];  // the blocks' uniform locations
         uint32_t count;
-        uint64_t time;  // of the latest change that the program has
+        uint64_t time;  // D3DConstants::time when they were last sent
     };
     template <uint32_t kCount>
     void Prepare(Sent<kCount>& sent, const char* name, uint32_t count);

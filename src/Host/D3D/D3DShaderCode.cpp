@@ -13,7 +13,7 @@ constexpr uint32_t kNop = 0;
 constexpr uint32_t kPhase = 0xFFFD;
 constexpr uint32_t kIsOperand = 0x80000000;
 
-// The shader versions that have an instruction.
+// Bits for the shader versions that have an instruction.
 enum Language : uint8_t {
     kVertex1 = 1,
     kVertex2 = 2,

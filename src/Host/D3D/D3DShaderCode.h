@@ -92,7 +92,7 @@ enum D3DOpcode : uint16_t {
 struct D3DInstruction {
     D3DOpcode opcode;
     uint8_t sourceCount;
-    bool isCoissued;             // reads its operands before the instruction above it writes
+    bool isCoissued;             // runs together with the instruction above it: reads its operands before that writes
     bool isProjected, isBiased;  // kD3DOpTex only
     D3DOperand destination;
     D3DOperand sources[3];

@@ -219,7 +219,7 @@ enum D3DFvf : uint32_t {
     D3DFVF_XYZ = 0x2,
     D3DFVF_XYZRHW = 0x4,    // positions are already in pixels
     D3DFVF_XYZB1 = 0x6,     // followed by four bytes: the bone's index
-    D3DFVF_POSITION = 0xE,  // the mask for these three
+    D3DFVF_POSITION = 0xE,  // the mask for the three kinds of position
     D3DFVF_NORMAL = 0x10,
     D3DFVF_DIFFUSE = 0x40,
     D3DFVF_TEXCOUNT = 0xF00,
