@@ -41,7 +41,7 @@ private:
     const uint8_t* m_next;
     const uint8_t* m_end;
     uint64_t m_bits;
-    uint32_t m_used = 0;  // of the lower word
+    uint32_t m_used = 0;  // how many bits of the lower word have moved up
 };
 
 class CmpWriter {
@@ -59,7 +59,7 @@ public:
     void Finish() {
         if (m_count) WriteWord(uint32_t(m_bits << (32 - m_count)));
     }
-    // A full stream drops what follows: such data isn't worth packing.
+    // Once the output is full, further bits are dropped: compression doesn't pay for such data.
     bool IsFull() const { return m_out.size() - m_size < 4; }
     size_t Size() const { return m_size; }
 

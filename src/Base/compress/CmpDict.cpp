@@ -23,7 +23,7 @@ uint32_t MagnitudeClass(uint32_t value) {
     return 2 * top + (value >> (top - 1) & 1);
 }
 
-// Symbols wait here until their frequencies give a code that suits them.
+// Collects symbols until their frequencies are known, and with them the best code.
 class Block {
 public:
     Block(CmpWriter& writer, bool hasReference) : m_writer(writer), m_hasReference(hasReference) {}
@@ -54,16 +54,16 @@ public:
 
 private:
     struct Symbol {
-        uint16_t first;  // a byte, or the symbol of the shortest match
-        uint16_t excess;
-        int32_t from;
+        uint16_t first;   // a byte, or the symbol of the shortest match
+        uint16_t excess;  // how much longer it is than the shortest match
+        int32_t from;     // the distance less 1, or the offset in the reference
     };
     static uint32_t OffsetSymbol(int32_t offset) { return 2 * MagnitudeClass(std::abs(offset)) + (offset <= 0); }
 
     void Add(Symbol symbol) {
         m_symbols.push_back(symbol);
         if (m_symbols.size() % kCmpSymbolsPerUnit) return;
-        // Where matches become much more frequent, another code begins to pay.
+        // When matches become much more frequent, a new code pays off.
         if (m_symbols.size() == kCmpMaxUnits * kCmpSymbolsPerUnit || 2 * m_matchCount - m_lastMatchCount >= 5120)
             Write();
         else
@@ -122,7 +122,7 @@ void CmpEncode(CmpWriter& writer, Bytes from, Bytes reference) {
     CmpWindow window(from);
     const CmpReference versions(reference);
     Block block(writer, hasReference);
-    // A match waits for one step: at the next byte a longer one may begin.
+    // Each match waits for one step, as a longer one may begin at the next byte (lazy matching).
     CmpMatch waiting;
     bool isWaitingInWindow = false;
     for (uint32_t at = 0; at < from.size() && !writer.IsFull();) {

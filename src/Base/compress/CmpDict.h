@@ -1,5 +1,5 @@
-// What the symbols of a stream mean. Below 256 a symbol is a byte. The next ones are matches: their lengths, then how
-// far back the same bytes stand in the output. After them come the matches in the reference.
+// The symbols of a compressed stream. Those below 256 are bytes. The next 29 are matches, which repeat earlier output:
+// the symbol gives the length, and the distance follows. The last 29 are matches in the reference.
 #pragma once
 
 #include <array>
@@ -13,14 +13,14 @@ constexpr uint32_t kCmpLengthCount = 29;
 constexpr uint32_t kCmpFirstReference = kCmpBytes + kCmpLengthCount;
 constexpr uint32_t kCmpSymbolCount = kCmpFirstReference + kCmpLengthCount;
 constexpr uint32_t kCmpDistanceCount = 30;
-constexpr uint32_t kCmpOffsetCount = 124;  // twice the classes: the odd ones are negative
+constexpr uint32_t kCmpOffsetCount = 124;  // two for each class in kCmpMagnitudes; the odd ones are negative
 
-constexpr uint32_t kCmpSymbolsPerUnit = 4096;  // a block counts its symbols in these
+constexpr uint32_t kCmpSymbolsPerUnit = 4096;  // a block's number of symbols is stored in these units
 constexpr uint32_t kCmpMaxUnits = 16;
 
 enum CmpMethod : uint32_t { kCmpPlain = 0, kCmpWithReference = 1 };
 
-// A number travels as its class and, in extra bits, what it has above the class's base.
+// A number is stored as its class, followed by `extraBits` bits that hold the difference from `base`.
 struct CmpClass {
     uint32_t base;
     uint32_t extraBits;
@@ -39,8 +39,8 @@ constexpr std::array<CmpClass, kCmpOffsetCount / 2> kCmpMagnitudes = [] {
     return classes;
 }();
 
-// The place in the reference where the next bytes probably stand. It follows the output; a match close to the previous
-// one moves it, so that inserted and removed bytes cost a short offset only.
+// Predicts where the reference continues like the output. The position moves on with the output, and jumps to a match
+// that is close to the previous one. So after inserted or removed bytes, only one match needs a long offset.
 class CmpCursor {
 public:
     explicit CmpCursor(uint32_t minLength) : m_reach(minLength - 1 + 256) {}
@@ -59,5 +59,5 @@ private:
     int64_t m_lastMatch = 0;
 };
 
-// Writes everything behind the method. An empty reference is none.
+// Writes everything that follows the CmpMethod. An empty `reference` means that there is none.
 void CmpEncode(CmpWriter& writer, std::span<const uint8_t> from, std::span<const uint8_t> reference);

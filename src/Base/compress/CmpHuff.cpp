@@ -9,8 +9,9 @@ namespace {
 
 constexpr uint32_t kMaxDepth = 48;
 
-// The lengths of a table travel in bytes {length: 5 bits, further symbols of this length: 3}. These have a code of
-// their own, the same for every table; the bytes that are not listed take 16 bits.
+// The code lengths of a table are stored in bytes: 5 bits for the length, 3 for the number of further symbols with this
+// length. These bytes are Huffman-coded themselves, with a fixed code. Here are its lengths; bytes that aren't listed
+// take 16 bits.
 constexpr std::array<uint8_t, 256> kByteLengths = [] {
     struct Row {
         uint8_t length;
@@ -39,10 +40,10 @@ constexpr std::array<uint8_t, 256> kByteLengths = [] {
     return lengths;
 }();
 
-// How many symbols get each length. `weights` holds their frequencies, the highest first.
+// Counts the symbols that get each length. `weights` holds their frequencies, the highest first.
 void CountLengths(std::span<const uint32_t> weights, uint32_t (&counts)[kMaxDepth]) {
-    // The lightest pair of nodes that has no parent yet gets one, again and again. Nodes are made in the order of their
-    // weight, so the n-th pair is made of the nodes 2n and 2n + 1.
+    // Huffman's algorithm: the two lightest nodes without a parent get one, until only the root is left. Nodes are made
+    // in the order of their weight, so the n-th pair consists of nodes 2n and 2n + 1.
     struct Node {
         uint32_t weight;
         int32_t pair;  // -1: a symbol
@@ -66,7 +67,8 @@ void CountLengths(std::span<const uint32_t> weights, uint32_t (&counts)[kMaxDept
             nodes[2 * node.pair].depth = nodes[2 * node.pair + 1].depth = node.depth + 1;
         }
     }
-    // Too long a pair goes: one of it takes its parent's place, the other joins a symbol further up.
+    // Shortens codes that are too long. Of each such pair, one symbol takes the parent's place, and the other is paired
+    // with a symbol further up.
     for (uint32_t depth = kMaxDepth - 1; depth > kCmpMaxCodeLength; --depth) {
         while (counts[depth]) {
             uint32_t host = depth - 2;
@@ -80,7 +82,7 @@ void CountLengths(std::span<const uint32_t> weights, uint32_t (&counts)[kMaxDept
     EdCheck(counts[0] == 0);
 }
 
-// The length of each symbol's code, up to the last symbol that occurs. A symbol that is alone needs no bits.
+// Returns the code length of each symbol, up to the last one that occurs. If only one symbol occurs, it needs no bits.
 std::vector<uint8_t> ChooseLengths(std::span<const uint32_t> frequencies) {
     std::vector<uint16_t> symbols;
     for (size_t symbol = 0; symbol < frequencies.size(); ++symbol) {
@@ -162,7 +164,7 @@ CmpDecoder::CmpDecoder(CmpReader& reader) {
 void CmpDecoder::Build(std::span<const uint8_t> lengths) {
     CmpOrder order(lengths);
     m_symbols.Swap(order.symbols);
-    if (m_symbols.IsEmpty()) {  // a symbol that is alone takes no bits
+    if (m_symbols.IsEmpty()) {  // a single symbol takes no bits
         std::ranges::fill(m_direct, Entry{uint16_t(lengths.empty() ? 0 : lengths.size() - 1), 0});
         return;
     }
@@ -173,7 +175,7 @@ void CmpDecoder::Build(std::span<const uint8_t> lengths) {
         uint32_t count = order.counts[length];
         if (!count) continue;
         uint64_t step = uint64_t(1) << (32 - length);
-        if (count * step > lowest) return Build({});  // more codes than there are
+        if (count * step > lowest) return Build({});  // invalid: more codes than these lengths allow
         if (length <= kDirectBits) {
             for (uint32_t i = 0; i < count; ++i) {
                 Entry* end = m_direct + (lowest >> (32 - kDirectBits));
@@ -195,6 +197,7 @@ CmpDecoder::Entry CmpDecoder::FindLong(uint32_t bits) const {
         uint32_t index = range.index - ((bits - range.lowest) >> (32 - range.length));
         return {m_symbols.Data()[index], uint16_t(range.length)};
     }
-    // No code: corrupt, unless no code begins with the same 8 bits. Then it has always been a 0.
+    // On purpose: an unknown code is only corrupt if it shares its first 8 bits with the lowest code. Any other is read
+    // as 0.
     return {uint16_t(bits >> 24 == m_lowest >> 24 ? kCorrupt : 0), 0};
 }

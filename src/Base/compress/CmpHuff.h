@@ -1,6 +1,5 @@
-// Codes for the symbols of a block: the more often a symbol occurs, the fewer bits it takes. The stream carries only
-// the lengths, from which both sides derive the same code: in the order of length, then of number, the symbols take
-// their values from all ones downwards.
+// Canonical Huffman codes for the symbols of a block. The stream contains only the lengths of the codes, from which
+// both sides derive the codes themselves: in the order of length, then of symbol, they count down from all ones.
 #pragma once
 
 #include <span>
@@ -15,12 +14,12 @@ struct CmpOrder {
     explicit CmpOrder(std::span<const uint8_t> lengths);
 
     Array<uint16_t> symbols;
-    uint32_t counts[kCmpMaxCodeLength + 1] = {};  // of symbols by length; none has length 0
+    uint32_t counts[kCmpMaxCodeLength + 1] = {};  // the number of symbols for each length; 0 for length 0
 };
 
 class CmpEncoder {
 public:
-    // The best code for symbols that occur this often, and its table into the stream.
+    // Makes the best code for symbols with these frequencies, and writes its table to `writer`.
     CmpEncoder(std::span<const uint32_t> frequencies, CmpWriter& writer);
     explicit CmpEncoder(std::span<const uint8_t> lengths);
 
@@ -38,9 +37,10 @@ private:
 
 class CmpDecoder {
 public:
-    static constexpr uint32_t kCorrupt = 0xFFFF;  // no table has so many symbols
+    static constexpr uint32_t kCorrupt = 0xFFFF;  // larger than any symbol
 
-    // Reads a table. Of one that makes no sense nothing is left, and every symbol reads as 0: the checksum will tell.
+    // Reads a table. An invalid table is dropped, and every symbol is read as 0: the caller's checksum finds the
+    // damage.
     explicit CmpDecoder(CmpReader& reader);
     explicit CmpDecoder(std::span<const uint8_t> lengths) { Build(lengths); }
 
@@ -63,14 +63,14 @@ private:
     };
     Entry FindLong(uint32_t bits) const;
 
-    struct Range {        // the codes of one length above kDirectBits
-        uint32_t lowest;  // at the top of a word
-        uint32_t index;   // of its symbol
+    struct Range {        // the codes of one length, which is above kDirectBits
+        uint32_t lowest;  // the lowest of them, in the top bits of a word
+        uint32_t index;   // of its symbol, in m_symbols
         uint32_t length;
     };
-    Entry m_direct[1 << kDirectBits];  // by the next bits of the stream
+    Entry m_direct[1 << kDirectBits];  // for each value of the next kDirectBits bits
     Range m_ranges[kCmpMaxCodeLength - kDirectBits];
     uint32_t m_rangeCount = 0;
-    uint32_t m_lowest = 0;  // below it no code is in use
+    uint32_t m_lowest = 0;  // the lowest code, in the top bits of a word
     Array<uint16_t> m_symbols;
 };

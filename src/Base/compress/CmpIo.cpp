@@ -17,7 +17,7 @@ void CheckApart(Bytes a, Bytes b) {
 
 uint32_t ReadNumber(CmpReader& reader, const CmpClass& type) { return type.base + reader.Read(type.extraBits); }
 
-// The source may be the output itself, up to where the copy begins: it then repeats what it has just written.
+// `from` may be less than `length` bytes before `out`. The copy then repeats what it has just written.
 uint8_t* CopyMatch(uint8_t* out, const uint8_t* end, const uint8_t* from, uint32_t length) {
     if (out - from >= 8 && end - out >= length + 8) {
         uint8_t* stop = out + length;
@@ -41,7 +41,7 @@ bool Decode(CmpReader reader, std::span<uint8_t> to, Bytes reference) {
         const CmpDecoder distances(reader);
         const CmpDecoder offsets = HasReference ? CmpDecoder(reader) : CmpDecoder(std::span<const uint8_t>());
         uint32_t left = (reader.Read(4) + 1) * kCmpSymbolsPerUnit;
-        CmpReader bits = reader;  // a copy that nobody else knows can stay in registers
+        CmpReader bits = reader;  // a local copy, which can stay in registers
         for (; left && out < end; --left) {
             uint32_t symbol = symbols.Read(bits);
             if (symbol < kCmpBytes) {
@@ -93,7 +93,7 @@ uint32_t CmpCompress(std::span<uint8_t> to, Bytes from, Bytes reference) {
     CheckApart(from, reference);
 
     CmpWriter writer(to.first(from.size()));
-    // A reference of quite another size would not help.
+    // A reference of a very different size wouldn't help.
     if (2 * reference.size() < from.size() || 2 * from.size() < reference.size()) reference = {};
     writer.Write(reference.empty() ? kCmpPlain : kCmpWithReference, 4);
     CmpEncode(writer, from, reference);

@@ -15,12 +15,13 @@ constexpr uint32_t kCandidatesWithGoodMatch = 64;
 constexpr uint32_t kWindowSize = 32768;
 constexpr uint32_t kTooFar = kWindowSize + 1;
 constexpr uint32_t kStep = 16384;
-constexpr uint32_t kPlaces = 65536;  // holds the window, and what is entered ahead of a search
+constexpr uint32_t kPlaces = 65536;  // room for the window, and for positions that are entered ahead of a search
 constexpr uint32_t kWindowHashes = 32768;
 constexpr uint32_t kGroupHashes = 65536;
 constexpr uint32_t kReferenceHashes = 262144;
 constexpr uint32_t kGroupSize = 4;
-constexpr uint32_t kGoldenRatio = 2654435769;  // of 2^32: spreads neighbouring numbers
+// 2^32 divided by the golden ratio: this factor spreads neighbouring numbers
+constexpr uint32_t kGoldenRatio = 2654435769;
 
 template <uint32_t Length>
 uint32_t HashAt(const uint8_t* data) {
@@ -47,24 +48,25 @@ uint32_t CountEqual(const uint8_t* a, const uint8_t* b, uint32_t limit) {
     return count;
 }
 
-// The candidate that a search with a good match doesn't look at any more.
+// Returns the number of the candidate before which a search with a good match stops.
 uint32_t EndWithGoodMatch(uint32_t candidate) {
     return (candidate / kCandidatesWithGoodMatch + 1) * kCandidatesWithGoodMatch;
 }
 
 }  // namespace
 
-// Each thread keeps its tables, and the count of places goes on from one piece of data to the next: whatever is left of
-// earlier data is too far back, so that small pieces pay for their own size only.
+// Each thread keeps its tables, and numbers the positions of all data consecutively. Entries of earlier data are too
+// far back to match, so the tables needn't be cleared, which would be slow for small pieces.
 struct CmpWindow::Tables {
     uint32_t next = kTooFar;
-    uint32_t latest[kWindowHashes] = {};        // place by the hash of its first three bytes
-    uint32_t latestOfGroup[kGroupHashes] = {};  // and of its first four
+    uint32_t latest[kWindowHashes] = {};        // the latest position for each hash of three bytes
+    uint32_t latestOfGroup[kGroupHashes] = {};  // the latest position for each hash of a group, which has four bytes
 
-    // By place. A distance beyond the window ends the way.
-    uint16_t back[kPlaces] = {};         // to the previous place with the same hash
-    uint16_t backToGroup[kPlaces] = {};  // to the previous one with the same four bytes, or as far as is known
-    uint16_t number[kPlaces] = {};       // in the order of the places with this hash
+    // For each position. A distance beyond the window ends the chain.
+    uint16_t back[kPlaces] = {};  // to the previous position with the same hash
+    // To the previous position with the same group. If that isn't known: to the previous one with the same hash.
+    uint16_t backToGroup[kPlaces] = {};
+    uint16_t number[kPlaces] = {};  // numbers the positions with the same hash
 };
 
 CmpWindow::Tables& CmpWindow::ThreadTables() {
@@ -87,7 +89,7 @@ CmpMatch CmpWindow::Find(uint32_t at, uint32_t longerThan) {
     return match.length || longerThan ? match : FindShortest(at);
 }
 
-// Takes in the next places. All their ways lead back, so it makes no difference to a search that later ones are there.
+// Enters the next positions into the tables. All chains lead backwards, so later positions don't affect a search.
 void CmpWindow::Enter() {
     Tables& tables = m_tables;
     const uint32_t end = uint32_t(std::min<size_t>(m_entered + kStep, m_from.size() - kGroupSize + 1));
@@ -98,7 +100,7 @@ void CmpWindow::Enter() {
         uint32_t& latestOfGroup = tables.latestOfGroup[group * kGoldenRatio / (0x100000000 / kGroupHashes)];
         const uint32_t distance = std::min(m_start + at - latest, kTooFar);
         uint32_t groupDistance = std::min(m_start + at - latestOfGroup, kTooFar);
-        // Another group with the same hash hides the way.
+        // The latest position belongs to a different group with the same hash, so the one before it isn't known.
         if (groupDistance != kTooFar && GroupAt(data - groupDistance) != group) groupDistance = distance;
 
         tables.back[at % kPlaces] = uint16_t(distance);
@@ -109,7 +111,8 @@ void CmpWindow::Enter() {
     m_entered = end;
 }
 
-// Of the groups that make up the first `length` + 1 bytes, the one that was last seen the longest ago.
+// Returns the start of the rarest group in the first `length` + 1 bytes: the one whose last occurrence is furthest
+// back.
 uint32_t CmpWindow::RarestGroup(uint32_t at, uint32_t length) const {
     uint32_t rarest = 0;
     for (uint32_t i = 1; i + kGroupSize <= length + 1; ++i) {
@@ -118,21 +121,21 @@ uint32_t CmpWindow::RarestGroup(uint32_t at, uint32_t length) const {
     return rarest;
 }
 
-// A match longer than n shares n + 1 bytes with its candidate, so it is enough to visit the places where the rarest
-// group of four among them occurs. Their numbers tell which of them are candidates that count.
+// A match longer than n shares n + 1 bytes with its candidate. So the search only visits the positions where the rarest
+// group of these bytes occurs. `number` tells how many candidates lie between, and so when the limit is reached.
 CmpMatch CmpWindow::FindLong(uint32_t at, uint32_t longerThan) const {
     const uint8_t* const data = m_from.data() + at;
     const uint32_t limit = std::min(uint32_t(m_from.size()) - at, kCmpWindowLimits.maxLength);
     CmpMatch match;
     if (limit <= longerThan) return match;
 
-    // Shorter matches don't matter, except that a good one among them ends the search as well.
+    // Matches up to `longerThan` aren't returned, but a good one among them ends the search, too.
     uint32_t best = std::min(longerThan, kCmpWindowLimits.goodLength);
     uint32_t end = kCandidates;
     uint32_t group = RarestGroup(at, best);
     uint32_t distance = m_tables.backToGroup[(at + group) % kPlaces];
     for (uint32_t steps = 1; distance <= std::min(at, kWindowSize); ++steps) {
-        if (steps == kCandidates) {  // so frequent after all: then the candidates themselves are fewer
+        if (steps == kCandidates) {  // the group is too frequent: visit the candidates themselves, which may be fewer
             if (group == 0) break;
             group = steps = 0;
             distance = m_tables.backToGroup[at % kPlaces];

@@ -1,6 +1,6 @@
-// The searches of the encoder: where do the next bytes stand already? Candidates are the places whose first bytes have
-// the same hash, the latest first. A search ends with the 255th of them; once it holds a good match, it ends before the
-// next candidate whose number is a multiple of 64. These limits show in every packed file.
+// The searches of the encoder, for earlier copies of the next bytes. The candidates are the positions whose first bytes
+// have the same hash, the latest first. A search looks at up to 255 of them. Once it has a good match, it stops before
+// the next candidate whose number is a multiple of 64. Packed files depend on these limits to the last byte.
 #pragma once
 
 #include <span>
@@ -16,17 +16,17 @@ struct CmpMatch {
 struct CmpSearchLimits {
     uint32_t minLength;
     uint32_t maxLength;
-    uint32_t goodLength;  // longer is good
+    uint32_t goodLength;  // any longer match is good
 };
 constexpr CmpSearchLimits kCmpWindowLimits{3, 258, 9};
 constexpr CmpSearchLimits kCmpReferenceLimits{6, 261, 12};
 
-// The last 32 KB of the data itself.
+// Searches the last 32 KB of the data itself.
 class CmpWindow {
 public:
     explicit CmpWindow(std::span<const uint8_t> from);
 
-    // The longest match, if it is longer than `longerThan`. Ask in ascending order of places.
+    // Returns the longest match, if it is longer than `longerThan`. Positions must be searched in ascending order.
     CmpMatch Find(uint32_t at, uint32_t longerThan);
 
 private:
@@ -39,12 +39,12 @@ private:
     static Tables& ThreadTables();
 
     std::span<const uint8_t> m_from;
-    uint32_t m_entered = 0;  // places before this one are in the tables
+    uint32_t m_entered = 0;  // positions before this one are in the tables
     Tables& m_tables;
-    uint32_t m_start;  // where the data begins in the count of all places that the tables have ever seen
+    uint32_t m_start;  // the number of the data's first position: the tables number those of all data consecutively
 };
 
-// All of the reference.
+// Searches the whole reference.
 class CmpReference {
 public:
     explicit CmpReference(std::span<const uint8_t> reference);
@@ -53,6 +53,6 @@ public:
 
 private:
     std::span<const uint8_t> m_reference;
-    std::vector<int32_t> m_latest;  // place by the hash of its first six bytes, -1: none
-    std::vector<int32_t> m_previous;
+    std::vector<int32_t> m_latest;    // the latest position for each hash of six bytes; -1: none
+    std::vector<int32_t> m_previous;  // for each position, the one before it with the same hash
 };

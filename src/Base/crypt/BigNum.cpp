@@ -94,7 +94,8 @@ BigNumDivision BigNumDivMod(const BigNum& dividend, const BigNum& divisor) {
     EdCheck(!divisor.digits.IsEmpty());
     if (BigNumCompare(dividend, divisor) < 0) return {{}, dividend};
 
-    // With its top bit set, the divisor's first digit estimates each digit of the quotient well: at most 2 too much.
+    // If the divisor's top bit is set, its highest digit gives a good estimate of each digit of the quotient: at most 2
+    // too large.
     const uint32_t shift = std::countl_zero(divisor.digits.Last());
     const BigNum by = BigNumShiftLeft(divisor, shift);
     BigNum rest = BigNumShiftLeft(dividend, shift);

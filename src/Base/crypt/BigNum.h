@@ -1,4 +1,4 @@
-// Whole numbers of any size, without a sign, for the key agreement and for sealing texts under a public key.
+// Unsigned integers of any size, for the key agreement and for encrypting texts with a public key.
 #pragma once
 
 #include <span>
@@ -10,7 +10,7 @@ struct BigNum {
 };
 
 BigNum BigNumInitU32(uint32_t value);
-BigNum BigNumInitBytes(std::span<const uint8_t> bytes);    // little-endian, as everywhere here
+BigNum BigNumInitBytes(std::span<const uint8_t> bytes);    // little-endian, like all numbers here
 BigNum BigNumSetBitRange(uint32_t first, uint32_t count);  // the number that has these bits set
 Array<uint8_t> BigNumGetBytes(const BigNum& n);            // four for each digit
 
@@ -27,5 +27,6 @@ BigNumDivision BigNumDivMod(const BigNum& dividend, const BigNum& divisor);
 BigNum BigNumMod(const BigNum& n, const BigNum& modulus);
 BigNum BigNumModExp(const BigNum& base, const BigNum& exponent, const BigNum& modulus);
 
-// A number of up to `bits` bits. It follows from the state alone, which moves on: whoever knows that knows the number.
+// Returns a random number of up to `bits` bits, and changes `state`. The number depends only on `state`, so anyone who
+// knows the state can compute it.
 BigNum BigNumRandom(uint32_t bits, Array<uint32_t>& state);

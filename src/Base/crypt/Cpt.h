@@ -8,18 +8,18 @@
 #include "Base/rtl/Array.h"
 #include "Base/rtl/Handle.h"
 
-// A digest is five native words, and goes out to peers like that. The standard's bytes are these words the other way
-// round, the most significant byte first.
+// A digest is five native words, and is sent to peers like that. The standard's digest has the bytes of each word in
+// the opposite order, the most significant one first.
 using CptDigest = std::array<uint32_t, 5>;
 
 struct CptPiece {
     const void* data;
     size_t size;
 };
-CptDigest CptHash(std::initializer_list<CptPiece> pieces);  // of all of them joined
+CptDigest CptHash(std::initializer_list<CptPiece> pieces);  // hashes the pieces as if they were joined
 CptDigest CptHashBuffer(const void* data, size_t size);
 
-// The same step by step, for data that comes in parts.
+// Hashes data that arrives in parts.
 struct CptSha1 {
     CptDigest digest;
     uint64_t size;
@@ -29,11 +29,11 @@ void CptSha1Init(CptSha1& sha);
 void CptSha1Update(CptSha1& sha, const void* data, size_t size);
 CptDigest CptSha1Final(CptSha1& sha);
 
-// The same operation enciphers and deciphers; each byte moves the stream on.
+// Apply both encrypts and decrypts. Each byte moves the key stream on.
 class CptRc4 {
 public:
     explicit CptRc4(std::span<const uint8_t> key);
-    void Apply(std::span<const uint8_t> from, uint8_t* to);  // may be the same place
+    void Apply(std::span<const uint8_t> from, uint8_t* to);  // `to` may be the same buffer
 
 private:
     uint32_t m_i = 0;
@@ -41,11 +41,11 @@ private:
     std::array<uint32_t, 256> m_permutation;
 };
 
-// A cipher behind a handle.
+// An RC4 stream behind a handle.
 struct HCryptKeyRec : HandleRec {};
 using HCryptKey = HCryptKeyRec*;
 HCryptKey CptKeyCreate(std::span<const uint8_t> key);
 void CptKeyProcess(HCryptKey key, Array<uint8_t>& out, std::span<const uint8_t> input);
 
-// Makes a key out of bytes of any number. It hides nothing: whoever has the bytes has the key.
+// Derives a key from any number of bytes, but at least one. Anyone who has the bytes can compute the key.
 std::array<uint8_t, 20> CptKeyDerive(std::span<const uint8_t> bytes);

@@ -1,3 +1,4 @@
+// The RC4 cipher, and keys for it (Cpt.h).
 #include <bit>
 #include <cstring>
 #include <utility>

@@ -1,3 +1,4 @@
+// SHA-1 (Cpt.h).
 #include <algorithm>
 #include <bit>
 #include <cstring>

@@ -1,5 +1,5 @@
-// An ordered set of small records. Reading runs from the last one back, and a search may look for something of its
-// own, like the best fit.
+// An ordered set of small records. Iteration begins at the last record and runs backwards. FindBy takes a condition of
+// its own, such as the best fit.
 //
 //     int ByOffset(const Extent& key, const Extent& item);  // negative when the key comes first, 0 when they are equal
 //     BTree<Extent, ByOffset> extents;
@@ -19,7 +19,7 @@ public:
 
     bool IsEmpty() const { return m_index.IsEmpty(); }
     void Insert(const T& item) { m_index.Insert(m_items.Alloc(item), CompareItems); }
-    void Remove(const T& key) {  // an absent key changes nothing; an empty tree is fatal
+    void Remove(const T& key) {  // does nothing if the key is absent; fatal if the tree is empty
         if (void* item = m_index.Remove(&key, CompareItems)) m_items.FreeBlock(static_cast<T*>(item));
     }
     void Clear() {
@@ -29,8 +29,9 @@ public:
 
     const T* Find(const T& key) const { return static_cast<const T*>(m_index.Find(&key, CompareItems)); }
 
-    // `compare(item)` tells how the wanted item lies to one that it is shown. It is shown those on one way down the
-    // tree, always in the same order: a caller may choose among them.
+    // Calls `compare(item)` for the items on one way down the tree. It returns a negative number if the wanted item
+    // comes before this one, and 0 if this is the one. The items always come in the same order, so `compare` can also
+    // remember the best of them.
     template <class Wanted>
     const T* FindBy(const Wanted& compare) const {
         auto call = [](const void* wanted, const void* item) -> int {
@@ -39,7 +40,7 @@ public:
         return static_cast<const T*>(m_index.Find(&compare, call));
     }
 
-    // Null at the end. IterEnd ends a reading early.
+    // Return null at the end. To stop earlier, call IterEnd.
     const T* IterBegin(Iter& iter) { return static_cast<const T*>(m_index.IterBegin(iter)); }
     const T* IterPrev(Iter& iter) { return static_cast<const T*>(m_index.IterPrev(iter)); }
     void IterEnd(Iter& iter) { m_index.IterEnd(iter); }

@@ -5,9 +5,9 @@
 namespace {
 
 constexpr uint32_t kMost = 16;
-constexpr uint32_t kFewest = 8;  // but for the root
+constexpr uint32_t kFewest = 8;  // the root may have fewer
 
-// An item on its way into a node, with the child to its right.
+// An item of a node, with the child to its right.
 struct Entry {
     void* item = nullptr;
     BTreeNode* right = nullptr;
@@ -36,7 +36,7 @@ struct BTreeNode {
 
     uint32_t count = 0;
     void* items[kMost] = {};
-    BTreeNode* children[kMost + 1] = {};  // child n holds what lies between items n - 1 and n
+    BTreeNode* children[kMost + 1] = {};  // child n holds the items between items n - 1 and n
 };
 
 namespace {
@@ -53,7 +53,8 @@ Place Search(const BTreeNode& node, const void* wanted, BTreeIndex::Compare comp
     return {0, false};
 }
 
-// Halves a full node around a new entry; the middle one, with the new right half, goes to the parent.
+// Splits a full node while adding an entry. Returns the middle entry, with the new right half as its child, for the
+// parent.
 Entry Split(BTreeNode* node, uint32_t position, Entry entry) {
     bool isLeft = position <= kFewest;
     uint32_t keep = isLeft ? kFewest : kFewest + 1;
@@ -68,7 +69,7 @@ Entry Split(BTreeNode* node, uint32_t position, Entry entry) {
     return {middle.item, right};
 }
 
-// What is left to insert above, if anything.
+// Returns the entry that is left to insert into the parent, if any.
 Entry InsertBelow(BTreeNode* node, void* item, BTreeIndex::Compare compare) {
     uint32_t position = Search(*node, item, compare).position;
     Entry entry = {item, nullptr};
@@ -88,7 +89,7 @@ void MergeWithNext(BTreeNode* parent, uint32_t at) {
     delete right;
 }
 
-// Gives a child that has become too small an item of its neighbour, or makes the two one.
+// Refills a child that has become too small: takes an item from a neighbour, or merges the two.
 void Refill(BTreeNode* parent, uint32_t at) {
     BTreeNode* child = parent->children[at];
     BTreeNode* left = at > 0 ? parent->children[at - 1] : nullptr;
@@ -111,7 +112,7 @@ void Refill(BTreeNode* parent, uint32_t at) {
 void* RemoveBelow(BTreeNode* node, const void* key, BTreeIndex::Compare compare) {
     auto [position, isFound] = Search(*node, key, compare);
     if (node->IsLeaf()) return isFound ? node->Take(position - 1).item : nullptr;
-    if (isFound) {  // it changes places with the next item, which is in a leaf, and leaves from there
+    if (isFound) {  // swap it with the next item, which is in a leaf, and remove it there
         BTreeNode* leaf = node->children[position];
         while (!leaf->IsLeaf()) leaf = leaf->children[0];
         std::swap(node->items[position - 1], leaf->items[0]);

@@ -1,4 +1,4 @@
-// The tree behind BTree: nodes of pointers to the items, which others own.
+// The B-tree behind BTree. Its nodes hold pointers to the items, but don't own them.
 #pragma once
 
 #include "Base/rtl/Array.h"
@@ -9,7 +9,7 @@ class BTreeIndex {
 public:
     using Compare = int (*)(const void* wanted, const void* item);
 
-    // One reading. The tree can't change before it ends: by itself at the first item, or with IterEnd.
+    // One iteration. The tree can't change until it ends, either after the first item or with IterEnd.
     struct Iter {
         Iter() = default;
         Iter(const Iter&) = delete;
@@ -17,7 +17,7 @@ public:
 
         struct Place {
             BTreeNode* node;
-            uint32_t position;  // of the item at hand, counted from 1
+            uint32_t position;  // of the current item, counted from 1
         };
         BTreeIndex* tree = nullptr;
         Array<Place> path;  // from the root down
@@ -29,7 +29,7 @@ public:
 
     bool IsEmpty() const { return !m_root; }
     void Insert(void* item, Compare compare);
-    void* Remove(const void* key, Compare compare);  // the item that left, or null
+    void* Remove(const void* key, Compare compare);  // returns the removed item, or null
     const void* Find(const void* wanted, Compare compare) const;
     void Clear();
 
@@ -39,5 +39,5 @@ public:
 
 private:
     BTreeNode* m_root = nullptr;
-    uint32_t m_readings = 0;
+    uint32_t m_readings = 0;  // iterations that haven't ended
 };

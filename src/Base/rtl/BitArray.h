@@ -1,4 +1,5 @@
-// A set of small numbers, one bit each. It is as long as its highest number needs; the bits beyond are clear.
+// A set of small numbers, one bit each. Only the words up to the highest number are stored; all bits beyond them are
+// clear.
 #pragma once
 
 #include "Base/rtl/Array.h"
@@ -18,7 +19,7 @@ public:
     void AssignBytes(const void* bytes, uint32_t size);
     void Clear() { m_words.Clear(); }
 
-    // The first such bit at or after `from`, within the words; or kNoBit.
+    // Return the first set or clear bit at or after `from`. kNoBit: there is none in the stored words.
     uint32_t FindNext(uint32_t from) const;
     uint32_t FindNextClear(uint32_t from) const;
 

@@ -11,7 +11,7 @@ uint32_t BitReaderRead(BitReader& reader, uint32_t bits) {
     for (; reader.heldBits < bits; reader.heldBits += 8) {
         if (reader.cursor == reader.end) {
             reader.isError = true;
-            reader.heldBits = bits;  // the missing ones are zeros
+            reader.heldBits = bits;  // the missing bits are zeros
             break;
         }
         reader.held |= uint64_t(*reader.cursor++) << reader.heldBits;

@@ -5,7 +5,7 @@
 
 #include "Base/rtl/Array.h"
 
-// Reading past the data gives zeros and sets `isError`: decode a whole structure, then look at it.
+// Reading past the data gives zeros and sets `isError`, so callers can decode a whole structure and check once.
 struct BitReader {
     bool isError = false;
     uint32_t heldBits = 0;
@@ -16,7 +16,7 @@ struct BitReader {
 };
 
 void BitReaderClear(BitReader& reader);
-void BitReaderInit(BitReader& reader, std::span<const uint8_t> bytes);  // the bytes stay their owner's
+void BitReaderInit(BitReader& reader, std::span<const uint8_t> bytes);  // doesn't copy the bytes
 uint32_t BitReaderRead(BitReader& reader, uint32_t bits);
 bool BitReaderAtEnd(const BitReader& reader);
 size_t BitReaderBytesUsed(const BitReader& reader);  // a byte counts as soon as one of its bits is read

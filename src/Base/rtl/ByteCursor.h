@@ -1,5 +1,5 @@
-// Reading bytes that come from outside: files, chunks, messages. What doesn't fit into the rest reads as missing, and
-// records may lie at any address.
+// Reads records from files, chunks and messages, which may be damaged. A record that is longer than the rest of the
+// data counts as missing. Records needn't be aligned.
 //
 //     ByteCursor cursor = data;
 //     if (!ByteCursorTake(cursor, header)) return false;
@@ -13,7 +13,7 @@
 
 #include "Base/rtl/Types.h"
 
-using ByteCursor = std::span<const uint8_t>;  // what is still to be read
+using ByteCursor = std::span<const uint8_t>;  // the bytes that haven't been read yet
 
 template <class T>
 bool ByteCursorTake(ByteCursor& cursor, T& record) {
@@ -31,18 +31,18 @@ inline bool ByteCursorTakeBytes(ByteCursor& cursor, size_t size, ByteCursor& byt
     return true;
 }
 
-// The other way round: a record's bytes, as files and messages have them.
+// Returns a record's bytes, to write them into a file or a message.
 template <class T>
 ByteCursor ByteCursorOf(const T& record) {
     static_assert(std::is_trivially_copyable_v<T>);
     return {reinterpret_cast<const uint8_t*>(&record), sizeof record};
 }
 
-// Four letters that mark a file or a chunk, as the word that is read there.
+// Returns the four letters that mark a file or a chunk as the 32-bit word that is read there.
 constexpr uint32_t ByteCursorTag(const char (&letters)[5]) {
     return uint32_t(letters[0] | letters[1] << 8 | letters[2] << 16 | letters[3] << 24);
 }
 
-// The next of the terminated texts that lie end to end; none when the rest has no terminator.
+// Take the next text from a list of null-terminated texts. Return nothing if the rest has no terminator.
 std::optional<std::u16string> StrListNext(ByteCursor& cursor);
 std::optional<std::string> StrListNextA(ByteCursor& cursor);

@@ -1,4 +1,4 @@
-// What kind of character a UTF-16 unit is, for the rules of names and text fields.
+// Classifies UTF-16 characters, for the rules of names and text fields.
 #pragma once
 
 #include "Base/rtl/Types.h"
@@ -6,13 +6,14 @@
 bool CharIsLetter(char16_t c);
 constexpr bool CharIsDigit(char16_t c) { return c >= u'0' && c <= u'9'; }
 constexpr bool CharIsBlank(char16_t c) { return c == u' ' || (c >= u'\t' && c <= u'\r'); }
-char16_t CharToUpper(char16_t c);  // these two change ASCII letters only
+// CharToUpper and CharToLower change ASCII letters only.
+char16_t CharToUpper(char16_t c);
 char16_t CharToLower(char16_t c);
 
-// The scripts that the game writes, in 17 ranges by their code; -1 for what lies between them.
+// Returns the index of the character's range among the 17 Unicode ranges that the game supports. -1: it is in none.
 int UnicodeBlockIndex(char16_t c);
 
-// Which scripts use an ideograph; 0 for every other character.
+// The writing systems that use an ideograph. All other characters have no flags.
 enum CjkFlags : uint8_t {
     kCjkKorean = 0x01 | 0x02,
     kCjkJapaneseCommon = 0x04,

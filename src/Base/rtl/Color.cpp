@@ -4,7 +4,7 @@
 
 namespace {
 
-// Colours are compared with stored ones: these are the decimals they were made with, not exact thirds.
+// Not exact thirds: the results are compared with stored colours, which were made with these numbers.
 constexpr float kThird = 0.333333f;
 constexpr float kTwoThirds = 0.666666f;
 

@@ -1,4 +1,4 @@
-// Colours of items and dyes: between red, green, blue and hue, saturation, lightness, all from 0 to 1.
+// Converts the colours of items and dyes between RGB and HSL. All components are from 0 to 1.
 #pragma once
 
 #include <span>
@@ -12,4 +12,4 @@ struct ColorBytes {
     uint8_t channels[3];
     bool operator==(const ColorBytes&) const = default;
 };
-ColorBytes ColorAverageRgb(std::span<const ColorBytes> colors);  // rounded up; at least one colour
+ColorBytes ColorAverageRgb(std::span<const ColorBytes> colors);  // rounds up; needs at least one colour

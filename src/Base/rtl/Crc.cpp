@@ -8,7 +8,7 @@ namespace {
 
 using Table = std::array<uint32_t, 256>;
 
-// Table n advances the register over a byte that n more bytes follow, so that eight bytes are taken in one step.
+// Table n gives the effect of a byte that is followed by n more, so that eight bytes can be handled in one step.
 constexpr std::array<Table, 8> kTables = [] {
     std::array<Table, 8> tables{};
     for (uint32_t i = 0; i < 256; ++i) {

@@ -3,4 +3,4 @@
 
 #include "Base/rtl/Types.h"
 
-uint32_t CrcCompute(uint32_t previous, const void* data, size_t size);  // 0 begins; a result goes back in to continue
+uint32_t CrcCompute(uint32_t previous, const void* data, size_t size);  // `previous`: 0 at first, then the last result

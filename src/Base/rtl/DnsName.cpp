@@ -4,7 +4,7 @@
 
 namespace {
 
-// Whoever runs the servers puts their own domain here. This one is reserved, so that no stranger is ever called.
+// Operators of servers put their own domain here. This one is reserved, so the game never contacts a stranger's server.
 constexpr const char* kDomains[] = {"quellmark"};
 constexpr const char16_t* kTopLevel = u"example";
 constexpr const char16_t* kTopLevelAbsolute = u"example.";

@@ -1,5 +1,5 @@
-// The fatal check: a broken rule of our own ends the program with a crash report.
-// What comes from outside (servers, files, other players) is never checked with it: that is logged and dropped.
+// Fatal checks, for faults in our own code: if one fails, the program ends with a crash report. Data from outside
+// (servers, files, other players) is never checked this way. If it is wrong, it is logged and dropped.
 #pragma once
 
 [[noreturn]] void EdAssert(const char* expression, const char* file = __builtin_FILE(), int line = __builtin_LINE());
@@ -9,7 +9,7 @@ inline void EdCheck(bool holds, const char* file = __builtin_FILE(), int line = 
         EdAssert("", file, line);
 }
 
-// What EdAssert hands the failure to; it must not return. The crash reporter installs itself here; without one
-// the failure goes to standard error and the process ends with code 1.
+// EdAssert passes the failure to the reporter, which must not return. The crash report installs one. Without it, the
+// failure is written to standard error, and the process ends with code 1.
 using EdReporter = void (*)(const char* expression, const char* file, int line);
 void EdSetReporter(EdReporter reporter);

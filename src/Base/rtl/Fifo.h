@@ -7,7 +7,7 @@
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Mem.h"
 
-// The capacity for `needed` elements of a queue that holds `capacity`.
+// Returns the new capacity of a queue that has room for `capacity` elements and needs it for `needed`.
 uint32_t FifoGrowCapacity(uint32_t needed, uint32_t capacity, uint32_t& step);
 
 template <class T>
@@ -43,7 +43,8 @@ public:
         return At(0);
     }
 
-    // Makes room for `capacity` elements, then sets the count: too many go from the front, new ones come at the back.
+    // Makes room for `capacity` elements, then sets the count. Surplus elements are removed at the front, and new ones
+    // are added at the back.
     void Resize(uint32_t capacity, uint32_t count) {
         Reserve(capacity > count ? capacity : count);
         while (m_count > count) DropFront();

@@ -12,8 +12,8 @@ namespace {
 constexpr uint32_t kBlockSize = 256;
 constexpr uint32_t kFreedKey = 0xFFFFFFFF;
 
-// A closed record waits on one free list while new handles come from the other, so that a stale handle keeps pointing
-// at a record that fits nothing.
+// Closed records go to one free list while new handles come from the other. So the record of a closed handle isn't used
+// again at once, and any look-up with the old handle fails.
 struct Table {
     OsCriticalSection lock;
     std::vector<std::unique_ptr<HandleRec[]>> blocks;

@@ -1,5 +1,6 @@
-// Typed handles: how objects cross module borders. A handle is one use of a reference-counted object; the object
-// goes when its last handle closes. Every look-up states the key it expects, and a closed or foreign handle is fatal.
+// Typed handles, through which modules use each other's objects. Each handle is one reference to its object, which is
+// destroyed when the last one closes. Every look-up states the key that it expects. A closed handle, or one with a
+// different key, is fatal.
 //
 //     struct HFileRec : HandleRec {};          // the type that others see
 //     using HFile = HFileRec*;
@@ -25,7 +26,7 @@ struct HandleRec {
 
     HandleObject* object;  // null once closed
     const char* typeName;
-    uint32_t accessKey;  // 0 fits any request
+    uint32_t accessKey;  // 0: any key is accepted
     Release release;
     Duplicate duplicate;
     HandleRec* nextFree;

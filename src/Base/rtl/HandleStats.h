@@ -1,4 +1,4 @@
-// For those who look for leaks.
+// The number of open handles, for finding leaks.
 #pragma once
 
 #include "Base/rtl/Types.h"

@@ -1,5 +1,5 @@
-// A chained hash table through nodes that live inside the elements. It walks in the order of insertion, and its
-// buckets double when a chain grows long.
+// A chained hash table whose nodes are members of the elements. Iteration follows the order of insertion. The number of
+// buckets doubles when a chain gets long.
 //
 //     struct Font { uint32_t id; HashNode<Font> node; };
 //     Hash<Font, &Font::node, &Font::id> fonts;
@@ -14,7 +14,7 @@
 #include "Base/rtl/List.h"
 #include "Base/rtl/Types.h"
 
-// The 32-bit hash that the program's tables share, over any bytes; pass a result back in to continue it.
+// The 32-bit hash of any bytes, which all hash tables use. To add more bytes, pass the last result as `start`.
 constexpr uint32_t kHashStart = 844963502;
 uint32_t HashComputeBytes(const void* data, size_t size, uint32_t start = kHashStart);
 
@@ -26,7 +26,7 @@ struct HashTraits {
     static bool Equal(const Key& a, const Key& b) { return a == b; }
 };
 
-// Texts compare without the case of ASCII letters.
+// Texts are compared without regard to the case of ASCII letters.
 template <>
 struct HashTraits<const char16_t*> {
     static uint32_t Compute(const char16_t* key);
@@ -48,7 +48,7 @@ struct HashNode {
     Link<T> bucket;
 };
 
-// Node and Key are pointers to the element's members: its node, and the value it is found by.
+// Node and Key are pointers to members of the element: to its node, and to the value by which it is found.
 template <class T, auto Node, auto Key>
 class Hash {
     template <class Member, class Owner>

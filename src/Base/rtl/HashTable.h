@@ -1,4 +1,4 @@
-// The 256 random words behind the hash of bytes. The encoder of the compression format rolls its own hash over them.
+// The 256 random words behind HashComputeBytes. The encoder of the compression makes its own hashes from them.
 #pragma once
 
 #include "Base/rtl/Types.h"

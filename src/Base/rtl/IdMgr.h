@@ -1,5 +1,5 @@
-// Small integer ids for objects: others keep an id instead of a pointer, and every look-up checks it.
-// Freed ids go out again, the latest first. Id 0 is the null id.
+// Small integer ids for objects. Other modules keep an id instead of a pointer, and every look-up checks it. Freed ids
+// are used again, the latest first. Id 0 is the null id.
 #pragma once
 
 #include "Base/rtl/Array.h"
@@ -26,7 +26,7 @@ public:
         return object;
     }
     bool IsTaken(uint32_t id) const { return id < m_slots.Count() && m_slots[id]; }
-    // The id stays taken; a look-up now gives `object`, which may be a marker of the owner's own.
+    // Lets the id stand for `object`, which may be a mere marker, from now on.
     void Replace(uint32_t id, T* object) {
         EdCheck(object && Get(id));
         m_slots[id] = object;

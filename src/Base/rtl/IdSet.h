@@ -1,4 +1,4 @@
-// A set of 32-bit ids in one open table. Id 0 marks an empty place and is never held.
+// A set of 32-bit ids: a hash table with open addressing. 0 marks an empty slot, so it can't be in the set.
 #pragma once
 
 #include <span>
@@ -10,16 +10,16 @@ public:
     uint32_t Count() const { return m_count; }
     uint32_t SlotCount() const { return m_slots.Count(); }
 
-    void Reserve(uint32_t count);                    // before the first Insert; a set that holds ids ignores it
-    bool Insert(uint32_t id);                        // false when it was there
-    void InsertMany(std::span<const uint32_t> ids);  // makes room itself
+    void Reserve(uint32_t count);                    // before the first Insert; does nothing once the set holds ids
+    bool Insert(uint32_t id);                        // false: the set had it already
+    void InsertMany(std::span<const uint32_t> ids);  // makes room for them
     void Assign(std::span<const uint32_t> ids);
     bool Contains(uint32_t id) const;
-    void Clear();  // keeps the room
+    void Clear();  // keeps the memory
 
 private:
     uint32_t SlotOf(uint32_t id) const;
 
-    Array<uint32_t> m_slots;  // a power of two
+    Array<uint32_t> m_slots;  // their number is a power of two
     uint32_t m_count = 0;
 };

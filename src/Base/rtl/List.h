@@ -1,5 +1,5 @@
-// A doubly linked list through links that live inside the elements: linking never allocates, and an element
-// leaves its list by itself when it goes.
+// A doubly linked list whose links are members of the elements. Linking never allocates, and an element leaves its list
+// when it is destroyed.
 //
 //     struct Timer { Link<Timer> link; };
 //     List<Timer, &Timer::link> timers;
@@ -51,7 +51,7 @@ public:
     T* Next(T* element) const { return At(element).m_next->m_element; }  // null at the end
     T* Prev(T* element) const { return At(element).m_prev->m_element; }
 
-    // An element that is in a list, this one or another, leaves it first.
+    // An element that is in a list already, this one or another, is removed from it first.
     void InsertFirst(T* element) { InsertAfter(element, nullptr); }
     void InsertLast(T* element) { InsertBefore(element, nullptr); }
     void InsertAfter(T* element, T* at) {  // null: first
@@ -76,12 +76,12 @@ public:
         }
     }
 
-    // Unlinks every element; they are their owners' to free.
+    // Unlinks every element, but doesn't free any.
     void Clear() {
         while (T* element = First()) At(element).Unlink();
     }
 
-    // The element at hand may leave the list while a range-for walks it.
+    // A range-for allows the current element to be removed from the list.
     class Iterator {
     public:
         explicit Iterator(Link<T>* at) : m_at(at), m_next(at->m_next) {}

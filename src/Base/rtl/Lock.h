@@ -1,4 +1,4 @@
-// Locks. Recursive, constant-initialised: ready before main() and still there in the exit handlers.
+// Recursive locks. They are constant-initialised, so they work before main() and in exit handlers.
 #pragma once
 
 #include <mutex>
@@ -14,8 +14,9 @@ inline void OsCriticalSectionLeave(OsCriticalSection& section) { section.mutex.u
 class [[nodiscard]] OsLockGuard {
 public:
     explicit OsLockGuard(OsCriticalSection& section) : m_lock(section.mutex) {}
-    void Leave() { m_lock.unlock(); }  // to call out, and
-    void Enter() { m_lock.lock(); }    // back in again
+    // Leave releases the lock early, for instance to call other modules. Enter takes it again.
+    void Leave() { m_lock.unlock(); }
+    void Enter() { m_lock.lock(); }
 
 private:
     std::unique_lock<std::recursive_mutex> m_lock;

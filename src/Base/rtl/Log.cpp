@@ -10,13 +10,13 @@
 #include "Base/rtl/LogStore.h"
 #include "Base/rtl/Time.h"
 
-// Either a kept message or a reader's place among them.
+// An entry of the store: either a message, or a reader's position between the messages.
 struct LogCursor {
     bool IsCursor() const { return level == kLogNoMessage; }
 
     Link<LogCursor> link;
     int level;
-    bool hasReadNext = false;  // of a cursor: it returned the message right behind it
+    bool hasReadNext = false;  // for a cursor: it has returned the message that follows it
     std::unique_ptr<char16_t, void (*)(void*)> text{nullptr, MemFree};
 };
 
@@ -33,7 +33,7 @@ struct RecentMessage {
     char16_t text[kMaxText];
 };
 
-// Never destroyed: threads log until the process is gone.
+// Never destroyed: threads log until the process ends.
 struct State {
     OsCriticalSection lock;
     std::atomic<LogCallback> callbacks[4];
@@ -44,7 +44,7 @@ struct State {
 };
 State& s_log = *new State;
 
-// The cursors before it go on with the next one.
+// The cursors before it continue with the next message.
 void DropOldestMessage() {
     LogCursor* entry = s_log.store.First();
     for (; entry->IsCursor(); entry = s_log.store.Next(entry)) entry->hasReadNext = false;

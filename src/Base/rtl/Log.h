@@ -1,5 +1,5 @@
-// The log: formatted messages for up to four listeners. One of them keeps the messages in memory while a cursor is
-// open, for the crash report; nothing goes to disk in a normal run.
+// The log passes formatted messages to up to four callbacks. One of these keeps the messages in memory while a cursor
+// is open, for the crash report. In a normal run, nothing is written to disk.
 #pragma once
 
 #include "Base/rtl/Str.h"
@@ -17,8 +17,9 @@ template <class... Args>
 void LogPrintfW(int level, const char16_t* format, const Args&... args) {
     LogVPrintfW(level, format, StrMakeArgs(args...));
 }
-// Drops a message that the same source line gave within the last 10 seconds:
-// LogPrintfOnce(kLogProblem, __FILE__, __LINE__, "...")
+// Drops a message if the same source line has logged it within the last 10 seconds:
+//
+//     LogPrintfOnce(kLogProblem, __FILE__, __LINE__, "...");
 template <class... Args>
 void LogPrintfOnce(int level, const char* file, int line, const char* format, const Args&... args) {
     LogVPrintfOnce(level, file, line, format, StrMakeArgs(args...));
@@ -29,7 +30,7 @@ using LogCallback = void (*)(int level, const char16_t* text);
 void LogAddCallback(LogCallback callback);
 void LogRemoveCallback(LogCallback callback);
 
-// Reading the kept messages: a message lives until every cursor has passed it, or very many newer ones have come.
+// Reads the kept messages. A message is kept until every cursor has passed it, or until there are too many newer ones.
 struct LogCursor;
 enum LogCursorFlags : uint32_t { kLogFromOldest = 1 };
 constexpr int kLogNoMessage = 4;

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Stands before each block; as large as the strictest alignment, so that the block keeps it.
+// Precedes each block. It is as large as the strictest alignment, so that the block is aligned as well.
 struct alignas(std::max_align_t) Header {
     size_t size;
 };
@@ -24,7 +24,7 @@ void CheckSize(size_t size, const char* file, int line) {
 
 std::atomic<std::thread::id> s_outOfMemoryThread;
 
-// Objects made with `new` end the same way as blocks when the heap is exhausted.
+// If `new` finds the heap exhausted, the program ends as it does in MemAlloc.
 [[maybe_unused]] const std::new_handler s_previousHandler = std::set_new_handler([] { MemOutOfMemory("new", 0); });
 
 }  // namespace
@@ -61,7 +61,7 @@ void MemOutOfMemory(const char* file, int line) {
     std::thread::id nobody;
     std::thread::id self = std::this_thread::get_id();
     if (!s_outOfMemoryThread.compare_exchange_strong(nobody, self)) {
-        if (nobody == self) std::_Exit(1);                            // the report itself ran out
+        if (nobody == self) std::_Exit(1);                            // the report itself ran out of memory
         for (;;) std::this_thread::sleep_for(std::chrono::hours(1));  // another thread reports and ends the process
     }
     EdAssert("Out of memory", file, line);

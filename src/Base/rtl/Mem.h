@@ -1,5 +1,5 @@
-// The heap and its byte helpers. Every allocation names the file and line that made it,
-// so that the report of an exhausted heap can tell who asked last.
+// The heap, and functions for bytes. Every allocation names the file and line that made it, so that the report of an
+// exhausted heap can name the one that failed.
 #pragma once
 
 #include <type_traits>
@@ -9,7 +9,7 @@
 
 enum MemFlags : uint32_t { kMemZero = 2 };  // fill the block with zeros
 
-// Never null: an exhausted heap ends the program with the report "Out of memory".
+// These never return null: an exhausted heap ends the program with the report "Out of memory".
 void* MemAlloc(size_t size, uint32_t flags = 0, const char* file = __builtin_FILE(), int line = __builtin_LINE());
 void* MemRealloc(void* block, size_t size, const char* file = __builtin_FILE(), int line = __builtin_LINE());
 void* MemDup(const void* data, size_t size, const char* file = __builtin_FILE(), int line = __builtin_LINE());
@@ -20,15 +20,15 @@ size_t MemSize(const void* block);
 
 int MemCompare(const void* a, const void* b, size_t size);  // -1, 0 or 1, by unsigned bytes
 size_t MemMove(void* to, const void* from, size_t size);    // the ranges may overlap
-void* MemCopy(void* to, const void* from, size_t size);     // they may not
+void* MemCopy(void* to, const void* from, size_t size);     // the ranges must not overlap
 void MemFill(void* to, int value, size_t size);
 void MemZero(void* to, size_t size);
 
-// A T from the arguments of a constructor or, for a plain record, from its fields.
+// Makes a T from the arguments of a constructor or, for a plain struct, from its fields.
 template <class T, class... Args>
 T MemMake(Args&&... args) {
     if constexpr (std::is_constructible_v<T, Args...>)
         return T(std::forward<Args>(args)...);
-    else  // not every compiler makes these with parentheses
+    else  // some compilers can't make a plain struct with parentheses
         return T{std::forward<Args>(args)...};
 }

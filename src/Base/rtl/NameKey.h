@@ -1,7 +1,7 @@
-// Numbers that the content's tools make from names: those of sequences, of sound categories, and of all that models and
-// sound scripts call by name. Files and messages carry them, so the rule is fixed. Of a name's first seven characters
-// the letters count; they are the digits, the first one the lowest. There are only 23, so that seven fit into a word:
-// k, v and z have those of j, q and x.
+// The content's tools turn names into numbers: those of sequences, of sound categories, and of everything else that
+// models and sound scripts refer to by name. Files and messages contain these keys, so the rule can't change. A key is
+// a number in base 23. Its digits are the letters among the name's first seven characters, the first one the lowest.
+// With only 23 digits, seven of them fit into 32 bits, so k, v and z share the digits of j, q and x.
 #pragma once
 
 #include <array>
@@ -31,7 +31,7 @@ constexpr std::array<uint32_t, N> NameKeys(const std::string_view (&names)[N]) {
     return keys;
 }
 
-// The key of the same name with a letter in front of it.
+// Returns the key of a name that has one more letter in front than the name of `key`.
 constexpr uint32_t NameKeyBehind(char lowerCaseLetter, uint32_t key) {
     return (key - kNameKeyStart) * kNameKeyBase + NameKeyDigit(lowerCaseLetter) + kNameKeyStart;
 }

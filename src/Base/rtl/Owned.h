@@ -1,4 +1,4 @@
-// A handle that closes itself. It stands wherever the handle is asked for, and may be null.
+// A handle that closes itself. It converts to the plain handle, and may be null.
 //
 //     Owned texture(GrTextureLoad(name));
 //     Owned<HGrModel> model;

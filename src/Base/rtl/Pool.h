@@ -1,5 +1,5 @@
-// Memory for many small records of one type: it is taken in chunks and handed out again, the latest freed first.
-// It goes back to the heap all at once, with the pool. A pool has no lock.
+// Memory for many small records of one type. A pool allocates it in chunks and reuses freed blocks, the latest first.
+// The chunks are only freed together with the pool. A pool has no lock.
 #pragma once
 
 #include <algorithm>
@@ -26,7 +26,7 @@ public:
         std::destroy_at(element);
         m_free = new (element) Block{m_free};
     }
-    // Frees the memory of all elements, also of those in use; they are not destroyed first.
+    // Frees the memory of all elements, even of those in use, without calling their destructors.
     void Destroy() {
         while (m_chunks) MemFree(std::exchange(m_chunks, m_chunks->next));
         m_free = nullptr;

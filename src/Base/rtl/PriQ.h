@@ -1,4 +1,4 @@
-// A priority queue: a binary heap of elements that know their place in it, so that any of them can leave early.
+// A priority queue: a binary heap whose elements know their index, so that any of them can be removed early.
 //
 //     struct Timer { PriQNode<Timer, uint32_t> due; };
 //     PriQ<Timer, &Timer::due, TimeBefore> timers;
@@ -21,8 +21,8 @@ struct PriQNode {
     Priority priority{};
 };
 
-// Before says which priority comes first. The order among equal ones follows from the sift rules below; path
-// finding relies on it.
+// Before says which of two priorities comes first. The order of elements with equal priorities follows from SiftUp and
+// SiftDown; path finding relies on it.
 template <class T, auto Node, class Before>
 class PriQ {
 public:

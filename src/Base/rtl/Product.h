@@ -3,8 +3,9 @@
 
 #include "Base/rtl/Types.h"
 
-constexpr const char16_t* GetProductName() { return u"Quellmark"; }             // in titles
-constexpr const char16_t* GetProductShortName() { return u"Qm"; }               // in file names
-constexpr uint32_t BuildNumber() { return 36692; }                              // servers and saved files know it
-constexpr uint32_t ProductFileId(uint32_t build) { return 0x1000000 + build; }  // on the file servers
-constexpr uint32_t ProductPort() { return 6112; }  // of its servers, if nothing says another
+constexpr const char16_t* GetProductName() { return u"Quellmark"; }  // in titles
+constexpr const char16_t* GetProductShortName() { return u"Qm"; }    // in file names
+constexpr uint32_t BuildNumber() { return 36692; }                   // servers and saved files refer to it
+// the program's file on the file servers
+constexpr uint32_t ProductFileId(uint32_t build) { return 0x1000000 + build; }
+constexpr uint32_t ProductPort() { return 6112; }  // the default port of the servers

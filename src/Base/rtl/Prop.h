@@ -1,5 +1,5 @@
-// The per-thread context: one slot for each module's state. A thread that runs the game has its context current, so
-// modules never pass their state around. A thread without one reads the default context.
+// A context holds the state of the modules, each in its own slot. Every thread that runs the game has a current
+// context, so modules never pass their state around. Other threads use the default context.
 #pragma once
 
 #include "Base/rtl/Types.h"
@@ -11,12 +11,12 @@ enum PropSlot : uint32_t {
     kPropEvents = 3,
     kPropMap = 5,
     kPropText = 6,
-    kPropFileRequests = 8,  // a number
+    kPropFileRequests = 8,  // the id of the latest request, not a pointer
     kPropMessageStats = 9,
     kPropAccount = 10,
     kPropCharacter = 11,
     kPropCinematics = 12,
-    kPropGd = 14,
+    kPropGd = 14,  // gadgets
     kPropGuild = 15,
     kPropItem = 16,
     kPropMission = 17,
@@ -42,7 +42,7 @@ void PropRegisterSlot(PropSlot slot, PropFactory factory);
 void PropRegisterSlotDestroy(PropSlot slot, PropDestroy destroy);
 
 enum PropContextFlags : uint32_t {
-    kPropInteractive = 1,  // it may touch the window and the graphics device
+    kPropInteractive = 1,  // may use the window and the graphics device
     kPropEmpty = 2,        // leave all slots 0
 };
 PropContext* PropContextCreate(uint32_t flags);

@@ -1,4 +1,4 @@
-// The two slots that the base library fills itself.
+// Create and destroy the state in kPropRandom and kPropTime, the slots of the base library.
 #pragma once
 
 #include "Base/rtl/Types.h"

@@ -68,7 +68,7 @@ void RandomSeed(RandomPm& generator, uint32_t seed) {
 void RandomReset(RandomPm& generator) { generator.state = generator.seed; }
 
 uint32_t RandomNext(RandomPm& generator) {
-    // Close to the textbook generator, and kept as it is: placements in the world were made with it.
+    // On purpose: not quite Park and Miller's generator. Objects in the world were placed with this one.
     uint32_t state = 48271 * generator.state - generator.state / 44488 * 2147483647;
     if (int32_t(state) < 0) state += 0x80000000;
     return generator.state = state ? state : kPmDefault;
@@ -80,7 +80,7 @@ float RandomNextFloat(RandomPm& generator) {
 }
 
 uint32_t RandomNextRange(RandomPm& generator, uint32_t first, uint32_t last) {
-    uint32_t count = last - first + 1;  // 0: all there are
+    uint32_t count = last - first + 1;  // 0: the full range of 32 bits
     uint32_t value = RandomNext(generator);
     return count ? first + value % count : value;
 }

@@ -4,9 +4,9 @@
 
 #include "Base/rtl/Types.h"
 
-void RandomSeedThread(uint32_t a, uint32_t b);  // 0 takes the default
+void RandomSeedThread(uint32_t a, uint32_t b);  // 0: the default seed
 uint32_t RandomGetU32();
-int32_t RandomRangeInt(int32_t min, int32_t max);  // max is not reached
+int32_t RandomRangeInt(int32_t min, int32_t max);  // `max` excluded
 float RandomGetFloat();                            // 0 to below 1
 float RandomRange(float min, float max);
 
@@ -20,4 +20,4 @@ void RandomSeed(RandomPm& generator, uint32_t seed);
 void RandomReset(RandomPm& generator);
 uint32_t RandomNext(RandomPm& generator);                                      // 1 to 2^31 - 1
 float RandomNextFloat(RandomPm& generator);                                    // above 0, below 1
-uint32_t RandomNextRange(RandomPm& generator, uint32_t first, uint32_t last);  // both may come
+uint32_t RandomNextRange(RandomPm& generator, uint32_t first, uint32_t last);  // `first` to `last`, both included

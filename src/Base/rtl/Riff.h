@@ -11,7 +11,7 @@ struct HRiffRec : HandleRec {};
 using HRiff = HRiffRec*;
 
 enum RiffType : uint32_t {
-    kRiffToolMap = 1,  // as editors and servers have it
+    kRiffToolMap = 1,  // the format of editors and servers
     kRiffModel = 2,
     kRiffMap = 3,
     kRiffManifests = 4,
@@ -19,21 +19,23 @@ enum RiffType : uint32_t {
     kRiffTerrainTexture = 7,
     kRiffSound = 8,
 };
-uint32_t RiffGetType(std::span<const uint8_t> file);  // 0 for what isn't a chunk file
+uint32_t RiffGetType(std::span<const uint8_t> file);  // 0: not a chunk file
 
 enum RiffFlags : uint32_t {
-    kRiffInPlace = 1,  // the bytes stay where they are: keep them until the file is closed
+    kRiffInPlace = 1,  // doesn't copy the bytes: keep them until the file is closed
     kRiffWritable = 2,
-    kRiffAddOnly = 4,  // new chunks only
+    kRiffAddOnly = 4,  // chunks can be added, but not changed
 };
 HRiff RiffCreate(uint32_t type);
-HRiff RiffOpen(uint32_t flags, std::span<const uint8_t> file);  // only what RiffGetType accepts
+HRiff RiffOpen(uint32_t flags, std::span<const uint8_t> file);  // fatal if RiffGetType returns 0
 void RiffWrite(HRiff riff, Array<uint8_t>& out);                // appends the whole file
 
-// A chunk's data, at any address. It stays until the chunk is released. Empty: there is none, and nothing to release.
+// Returns a chunk's data, which needn't be aligned, and is valid until the chunk is released. Empty: there is no such
+// chunk, and nothing to release.
 std::span<const uint8_t> RiffGetChunk(HRiff riff, uint32_t id);
 void RiffReleaseChunk(HRiff riff, uint32_t id);
 
-// Fill the array, then end the chunk. A chunk that exists keeps its place in the file, one that ends empty is gone.
+// To write a chunk, call RiffBeginChunk, fill the array, and call RiffEndChunk. An existing chunk keeps its place in
+// the file. A chunk that is empty at the end is left out of the file.
 Array<uint8_t>& RiffBeginChunk(HRiff riff, uint32_t id);
 void RiffEndChunk(HRiff riff, uint32_t id);

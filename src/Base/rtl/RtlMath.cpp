@@ -20,7 +20,8 @@ constexpr Table kRecip = [] {
     return table;
 }();
 
-// The tables of the roots hold the bits of the result for the end of each range of inputs, counted from 0.5.
+// Square roots, and their reciprocals, for 256 ranges from 0.5 to 2. The index is the lowest bit of the exponent and
+// the upper 7 of the mantissa. An entry is the root at the range's end, as the bits of a float less those of 0.5.
 constexpr uint32_t kHalf = 0x3F000000;
 
 template <bool kReciprocal>

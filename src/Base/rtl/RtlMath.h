@@ -27,13 +27,13 @@ struct Circle {
 
 constexpr float kMathDegree = std::numbers::pi_v<float> / 180;
 
-// Rounding, halves to even. Beyond these limits it is fatal: the fast way has no room for more.
+// Rounding, with halves to even. Numbers beyond these limits are fatal: the fast method can't round them.
 constexpr float kMathMaxInt = 2'097'151;
 constexpr float kMathMaxUInt = 4'194'303;
 
 inline float MathRound(float x) {
     EdCheck(x >= -kMathMaxInt && x <= kMathMaxInt);
-    constexpr float kWholeOnly = 0x1.Cp23f;  // sums near it have no room for a fraction
+    constexpr float kWholeOnly = 0x1.Cp23f;  // floats of this size have no bits for a fraction
     return x + kWholeOnly - kWholeOnly;
 }
 inline float MathCeil(float x) {
@@ -66,7 +66,8 @@ inline uint32_t MathFloorUInt(float x) {
 constexpr uint32_t MathLog2Floor(uint32_t x) { return uint32_t(std::bit_width(x | 1)) - 1; }  // 0 for 0
 constexpr uint32_t MathLowestSetBit(uint32_t x) { return uint32_t(std::countr_zero(x)); }
 
-// Approximations for positive numbers, within 0.4 %. Worlds and movement are computed with them: every bit counts.
+// Approximations for positive numbers, within 0.4 %. Worlds and movement are computed with them, so the results must
+// stay the same to the last bit.
 float MathFastRecip(float x);
 float MathFastRsqrt(float x);
 float MathFastSqrt(float x);
@@ -102,7 +103,7 @@ constexpr Vec3 Vec3Cross(const Vec3& a, const Vec3& b) {
 constexpr float Vec3LengthSquared(const Vec3& v) { return Vec3Dot(v, v); }
 inline float Vec3Length(const Vec3& v) { return std::sqrt(Vec3LengthSquared(v)); }
 
-// The operators, spelled out.
+// The operators as functions.
 constexpr Vec2 Vec2Add(Vec2 a, Vec2 b) { return a + b; }
 constexpr Vec2 Vec2Sub(Vec2 a, Vec2 b) { return a - b; }
 constexpr Vec2 Vec2Scale(Vec2 v, float s) { return v * s; }
@@ -122,7 +123,8 @@ constexpr Vec4& Vec4AddAssign(Vec4& v, const Vec4& other) {
     return v = {v.x + other.x, v.y + other.y, v.z + other.z, v.w + other.w};
 }
 
-// To length 1: by the fast root, or exactly. Exactly, the zero vector stays zero; InPlace tells it by false.
+// Scale a vector to length 1. Vec2Normalize and Vec3Normalize are approximate, as they use MathFastRsqrt. The others
+// are exact and leave a zero vector as it is; the InPlace functions return false for it.
 Vec2 Vec2Normalize(Vec2 v);
 Vec3 Vec3Normalize(const Vec3& v);
 Vec2 MathVec2Normalize(Vec2 v);
@@ -133,19 +135,21 @@ bool MathVec3NormalizeInPlace(Vec3& v);
 Vec4 MathPlaneFromPoints(const Vec3& p, const Vec3& q, const Vec3& r);
 Vec3 MathClosestPointOnSegment3d(const Vec3& p, const Vec3& a, const Vec3& b);
 
-// The squared distance from p to the segment ab; t tells where on it the closest point lies, from 0 to 1.
+// The squared distance from p to the segment ab. `t` is set to the position of the closest point: 0 at a, 1 at b.
 float MathDistSqPointSegment2d(Vec2 p, Vec2 a, Vec2 b);
 float MathDistSqPointSegment2dT(Vec2 p, Vec2 a, Vec2 b, float& t);
 
-// Lines are a point and a direction, which a segment spans whole. Parallel ones never meet and leave the results alone.
+// A line is given by a point and a direction. A segment ends where its direction vector does. Parallel lines never
+// meet, and leave `t1` and `t2` as they were.
 bool MathSegmentsIntersect2d(Vec2 p, Vec2 dp, Vec2 q, Vec2 dq);
 bool MathIntersectLines2d(Vec2 p1, Vec2 d1, Vec2 p2, Vec2 d2, float& t1, float& t2);
 
-// Where a line cuts a circle, t1 <= t2. The first asks whether the segment touches the disc, the other the whole line.
+// Find where a line crosses a circle, with t1 <= t2. MathIntersectLineCircle2d returns whether the segment touches the
+// disc, MathIntersectLineCircle2dRoots whether the whole line does.
 bool MathIntersectLineCircle2d(const Circle& circle, Vec2 p, Vec2 d, float& t1, float& t2);
 bool MathIntersectLineCircle2dRoots(const Circle& circle, Vec2 p, Vec2 d, float& t1, float& t2);
 
-// Moves `current` to `target` without overshooting, in about the smooth time.
+// Moves `current` to `target` without overshooting, in about `smoothTime`.
 struct MathSmoothDamp {
     float smoothTime, current, target, velocity;
 };

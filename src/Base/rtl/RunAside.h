@@ -1,4 +1,5 @@
-// Work on a thread of its own, for when it may never end, as with a service that hangs: nobody has to wait for it.
+// Runs `work` on a separate thread. This is for work that may never end, such as a call to a service that hangs: the
+// caller decides how long to wait for the result.
 #pragma once
 
 #include <future>

@@ -1,7 +1,7 @@
-// Passwords go from memory as soon as they have served.
+// Erases passwords from memory once they are no longer needed.
 #pragma once
 
-// The compiler may leave out what is written for nobody to read; it can't with these.
+// The compiler may drop writes that nothing reads. `volatile` prevents this.
 template <class Text>
 void SecretErase(Text& secret) {
     for (volatile auto& letter : secret) letter = 0;

@@ -33,7 +33,7 @@ void FreeBlock(Block* block) {
 
 Cache::~Cache() {
     while (Block* block = blocks.First()) {
-        EdCheck(block->kept.IsQueued());  // else someone still has the buffer
+        EdCheck(block->kept.IsQueued());  // fails if a caller still has the buffer
         kept.Remove(block);
         FreeBlock(block);
     }

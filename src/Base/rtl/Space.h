@@ -1,10 +1,10 @@
-// Scratch buffers, lent again and again: code that needs one often doesn't go to the heap each time. Buffers of up to
-// 64 KiB are kept when they come back. Any thread may call.
+// Scratch buffers for code that often needs one, so that it doesn't allocate each time. Buffers of up to 64 KiB are
+// kept for the next caller. All threads can use them.
 #pragma once
 
 #include "Base/rtl/Types.h"
 
 enum class SpaceFill { kNone, kZero };
 
-void* SpaceAlloc(uint32_t size, SpaceFill fill = SpaceFill::kNone);  // may still hold an earlier borrower's bytes
+void* SpaceAlloc(uint32_t size, SpaceFill fill = SpaceFill::kNone);  // kNone: may still hold old data
 void SpaceFree(void* buffer);

@@ -9,7 +9,7 @@
 
 namespace {
 
-// One body for both widths; the public functions below name their width.
+// Each template serves both widths. The public functions below have the width in their names.
 
 constexpr uint32_t kTextHashTable[16] = {
     0x92B9A528, 0x25D4FC88, 0xEDCBEFB8, 0x51063A80, 0x91341C61, 0x0261229D, 0x726F48ED, 0xCE1C088C,
@@ -136,7 +136,7 @@ Number ReadNumber(const C* text, const C** end, int base) {
     return number;
 }
 
-// As in the C library, what doesn't fit becomes the nearest number that does.
+// As in the C library, a number that doesn't fit becomes the nearest one that does.
 template <class C>
 int32_t ReadInt(const C* text, const C** end) {
     auto [magnitude, isNegative] = ReadNumber(text, end, 0);
@@ -150,7 +150,7 @@ uint32_t ReadUInt(const C* text, const C** end, int base) {
     return isNegative ? 0 - uint32_t(magnitude) : uint32_t(magnitude);
 }
 
-// Hands each character of the token to `store`; true when there was one, an empty quoted one included.
+// Passes each character of the next token to `store`. Returns whether there was a token; an empty one in quotes counts.
 template <class Store>
 bool ReadToken(const char16_t*& cursor, const char16_t* delimiters, Store store) {
     bool isQuoted = false;
@@ -228,7 +228,7 @@ uint32_t StrToUIntW(const char16_t* text, const char16_t** end, int base) { retu
 double StrToFloatW(const char16_t* text, const char16_t** end) {
     const char16_t* start = text;
     while (CharIsBlank(*start)) ++start;
-    std::string narrow;  // as far as it can be a decimal number, with its exponent
+    std::string narrow;  // the part that can belong to a decimal number with an exponent
     for (const char16_t* c = start; DigitOf(*c) < 10 || (*c && StrFindCharW(u"+-.eE", *c)); ++c) narrow += char(*c);
     char* narrowEnd;
     double value = std::strtod(narrow.c_str(), &narrowEnd);

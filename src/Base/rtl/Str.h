@@ -1,5 +1,6 @@
-// Text: UTF-16 in functions ending in W, narrow 8-bit text in those ending in A. Every writer takes the size of its
-// buffer in characters, never passes it and always terminates. Ignoring case means: that of ASCII letters.
+// Text: UTF-16 in functions ending in W, narrow 8-bit text in those ending in A. Functions that write text take the
+// size of their buffer in characters, never write beyond it, and always add a terminator. Functions that ignore case do
+// so for ASCII letters only.
 #pragma once
 
 #include <span>
@@ -29,21 +30,22 @@ int StrCmpIW(const char16_t* a, const char16_t* b, size_t limit = kStrNoLimit);
 
 void StrCopyA(char* to, const char* from, size_t size);
 void StrCopyW(char16_t* to, const char16_t* from, size_t size);
-size_t StrCopyCountW(char16_t* to, const char16_t* from, size_t size);  // the characters copied
+size_t StrCopyCountW(char16_t* to, const char16_t* from, size_t size);  // returns the number of characters copied
 void StrCopyLowerW(char16_t* to, const char16_t* from, size_t size);
 void StrLowerW(char16_t* text, size_t size);
 void StrCatA(char* to, const char* from, size_t size);
 void StrCatW(char16_t* to, const char16_t* from, size_t size);
-char* StrDupA(const char* text);  // MemFree it
+char* StrDupA(const char* text);  // free it with MemFree
 char16_t* StrDupW(const char16_t* text);
 char16_t CharToLowerLatin1(char16_t c);
 
-// The hash of texts, kept in files and sent to peers. StrHashIW folds to upper case first.
+// Hashes of texts, which are stored in files and sent to peers. StrHashIW converts the text to upper case first.
 uint32_t StrHashA(const char* text, size_t limit = kStrNoLimit);
 uint32_t StrHashW(const char16_t* text, size_t limit = kStrNoLimit);
 uint32_t StrHashIW(const char16_t* text, size_t limit = kStrNoLimit);
 
-// Numbers: `end` receives where the reading stopped. Base 0 takes it from the text (0x: 16, leading 0: 8).
+// Read a number from the start of a text. `end` is set to the first character after it. With `base` 0, the text
+// decides: 0x means 16, another leading 0 means 8.
 int32_t StrToIntA(const char* text, const char** end = nullptr);
 int32_t StrToIntW(const char16_t* text, const char16_t** end = nullptr);
 uint32_t StrToUIntA(const char* text, const char** end = nullptr, int base = 0);
@@ -51,21 +53,23 @@ uint32_t StrToUIntW(const char16_t* text, const char16_t** end = nullptr, int ba
 double StrToFloatW(const char16_t* text, const char16_t** end = nullptr);
 char StrHexDigit(uint32_t value);
 
-// The next token, and the cursor behind it. Double quotes hold a token together when `delimiters` has them.
+// Read the next token and move `cursor` past it. Return false if there is none. If `delimiters` contains a double
+// quote, quoted tokens may contain the other delimiters.
 bool StrTokenW(const char16_t*& cursor, char16_t* out, size_t size, const char16_t* delimiters);
 bool StrTokenArrayW(const char16_t*& cursor, Array<char16_t>& out, const char16_t* delimiters);
 
-// Between the two widths. Narrow text is UTF-8; bytes that aren't valid UTF-8 count as Windows-1252. What doesn't fit
-// is cut between characters. The results count the units written before the terminator.
+// Convert between wide and narrow text. Narrow text is UTF-8; bytes that aren't valid UTF-8 are read as Windows-1252.
+// Text that is too long is cut between characters. Return the number of units written, without the terminator.
 size_t StrToAnsi(char* to, const char16_t* from, size_t size);
 size_t OsStrAnsiToWide(char16_t* to, const char* from, size_t size);
 
-// To UTF-8 as peers expect it, each unit by itself; only whole characters are written. The result counts the bytes.
+// Converts to UTF-8 in the way that peers expect: each UTF-16 unit by itself, even half a surrogate pair. Text that is
+// too long is cut between characters. Returns the number of bytes.
 size_t StrToUtf8(char* to, const char16_t* from, size_t size);
 size_t StrUtf8MaxBytes(const char16_t* text);
 
-// One argument of a formatted text. It knows its own kind, so a format that names another kind prints something
-// harmless instead of reading what isn't there. Narrow and wide text both go with %s and %S.
+// One argument of a formatted text. It knows its own kind, so a format that expects a different kind prints something
+// harmless instead of reading invalid memory. Both %s and %S take narrow and wide text.
 class StrArg {
 public:
     enum class Kind : uint8_t { kSigned, kUnsigned, kFloat, kTextA, kTextW, kPointer };
@@ -79,7 +83,7 @@ public:
     StrArg(const void* value) : kind(Kind::kPointer), pointer(value) {}
 
     Kind kind;
-    uint8_t bytes = 8;  // of a whole number
+    uint8_t bytes = 8;  // the size of an integer
     union {
         uint64_t number;
         double real;
@@ -90,13 +94,14 @@ public:
 };
 using StrArgs = std::span<const StrArg>;
 
-// Formatted text with the C library's conversions, cut to fit; the result counts the characters written.
+// Format text with the conversions of the C library. StrVPrintfA and StrVPrintfW cut the text to fit, and return the
+// number of characters written.
 size_t StrVPrintfA(char* to, size_t size, const char* format, StrArgs args);
 size_t StrVPrintfW(char16_t* to, size_t size, const char16_t* format, StrArgs args);
 void StrVAppendfA(Array<char>& text, const char* format, StrArgs args);
 void StrVAppendfW(Array<char16_t>& text, const char16_t* format, StrArgs args);
 
-// The arguments of one call as a list; it lives to the end of the full expression.
+// The arguments of one call as a list, which is valid until the end of the full expression.
 template <size_t N>
 struct StrArgList {
     StrArg args[N ? N : 1];
@@ -118,7 +123,7 @@ template <class... Args>
 size_t StrPrintfW(char16_t* to, size_t size, const char16_t* format, const Args&... args) {
     return StrVPrintfW(to, size, format, StrMakeArgs(args...));
 }
-// Appends to a growing text, which keeps its terminator.
+// Append formatted text to `text`, which always ends with a terminator.
 template <class... Args>
 void StrAppendfA(Array<char>& text, const char* format, const Args&... args) {
     StrVAppendfA(text, format, StrMakeArgs(args...));

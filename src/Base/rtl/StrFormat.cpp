@@ -17,7 +17,7 @@ struct Spec {
     char letter = 0;
 };
 
-// Where the text goes: what doesn't fit is counted and dropped.
+// Receives the text. Characters that don't fit are counted, but dropped.
 template <class C>
 struct Sink {
     void Put(C c) {

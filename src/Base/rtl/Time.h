@@ -1,16 +1,17 @@
-// Time. Milliseconds count in 32 bits and wrap around soon after the start: compare them by their signed difference,
-// never by value. Dates are file times: 100-nanosecond units since 1601, UTC. The program's own epoch is 2001.
+// Times in milliseconds have 32 bits and wrap around soon after the start, so compare them by their signed difference,
+// never by value. Dates are file times: units of 100 nanoseconds since 1601, in UTC. The program's own epoch is 2001.
 #pragma once
 
 #include "Base/rtl/Types.h"
 
-// The real clocks. A run's first reading lies just below a wrap, so that a comparison by value shows within a minute.
+// The real clocks. ExeTimeMs starts just before it wraps around, so that code that compares times by value fails within
+// a minute or so.
 uint32_t ExeTimeMs();
-uint32_t TimeChooseOffset(uint32_t systemMs);
+uint32_t TimeChooseOffset(uint32_t systemMs);  // the offset of ExeTimeMs from the system's clock
 uint64_t ExeTimeFileTime();
 
-// The calling thread's clocks: an event context drives its own, so that a recording replays at its own pace.
-// Code of the game reads these.
+// The calling thread's clocks, for the game's code. An event context has clocks of its own, so that a recording replays
+// at its own pace.
 uint32_t TimeGetMs();
 uint32_t TimeGetRealMs();
 uint64_t TimeGetFileTime();
@@ -21,13 +22,13 @@ uint32_t TimeGetUnixSeconds();  // since 1970
 uint32_t TimeFileTimeToSeconds(uint64_t fileTime);
 uint64_t TimeSecondsToFileTime(uint32_t seconds);
 
-// For the event system, which drives the clock of its contexts.
+// For the event system, which sets the clocks of its contexts.
 void TimeOverrideSet(uint32_t ms, uint64_t fileTime);
 uint32_t TimeOverrideAdvance(uint32_t ms);
 void TimeSetModeOverride();
 void TimeSetModeReal();
 
-// A duration as its largest unit and a count of it.
+// A duration in the largest unit that fits, such as 3 hours.
 enum class TimeUnit : uint32_t { kSeconds, kMinutes, kHours, kDays, kWeeks, kMonths, kYears };
 struct TimeDuration {
     TimeUnit unit;

@@ -4,5 +4,5 @@
 #include <cstddef>
 #include <cstdint>
 
-// A word that someone keeps for its owner: wide enough for a number or for a pointer.
+// User data: a number or a pointer that a module keeps for its caller.
 using UserWord = uintptr_t;
