@@ -13,7 +13,7 @@
 #include "Platform/ExeThread.h"
 #include "Platform/Path.h"
 
-extern "C" const char __executable_start[];  // made by the linker
+extern "C" const char __executable_start[];  // defined by the linker
 
 namespace {
 
@@ -28,7 +28,7 @@ char s_logPath[3 * kPathSize], s_dumpPath[3 * kPathSize];
 std::atomic<uint32_t> s_flag;
 char s_dialogArgument[32];
 
-// Never destroyed, as reports may come late.
+// Never destroyed, as reports may still be written while the process exits.
 struct ExtraLines {
     std::mutex lock;
     Array<char> text;
@@ -68,7 +68,8 @@ void OpenDialog(std::string_view text) {
     if (s_dialogArgument[0]) HostStartAgain(s_dialogArgument, input);
 }
 
-// One thread reports. What fails later waits for the end, unless it is the report itself: then that is the end.
+// Only one thread reports. Threads that fail later wait for the process to end. If the report itself fails, the process
+// ends immediately.
 void Begin() {
     uint32_t nobody = 0, self = HostThreadId();
     if (!s_reportingThread.compare_exchange_strong(nobody, self)) {
@@ -78,10 +79,10 @@ void Begin() {
     EdReportPrintf(s_crash, "*--> %s <--*\r\n", "Crash");
 }
 
-// Every named thread but the calling one. They stand still while their stacks are read. With the registers of the
-// calling one, all of them go into the dump.
+// Reports every named thread except the calling one. They are stopped while their stacks are read. With `failing`, the
+// registers of the calling thread, a dump of all threads is written as well.
 void ReportOtherThreads(EdReport& report, const HostRegisters* failing = nullptr) {
-    static HostThreadState s_threads[kMaxThreads];  // the first is the calling one
+    static HostThreadState s_threads[kMaxThreads];  // the first element is the calling thread
     static const char16_t* s_names[kMaxThreads];
     static uint32_t s_count;
     s_count = 1;
@@ -104,7 +105,7 @@ void ReportOtherThreads(EdReport& report, const HostRegisters* failing = nullptr
 
 [[noreturn]] void Finish(const char* kind, const char* file, int line, const HostRegisters& registers,
                          bool withMemory) {
-    HostLogAppend("/dev/stderr", s_crash.Text());  // the short form, for whoever watches
+    HostLogAppend("/dev/stderr", s_crash.Text());  // the short form, for the terminal
     EdReportSystem(s_crash, s_flag);
     EdReportThread(s_crash, u"", HostThreadId(), registers, withMemory);
     EdReportErrorLogs(s_crash);
@@ -114,7 +115,7 @@ void ReportOtherThreads(EdReport& report, const HostRegisters* failing = nullptr
     if (std::unique_lock hold(s_extra.lock, std::try_to_lock); hold && !s_extra.text.IsEmpty())
         EdReportPrintf(s_crash, "%s", s_extra.text.Data());
     HostLogAppend(s_logPath, s_crash.Text());
-    size_t written = s_crash.length;  // safe by now, whatever state the other threads are in
+    size_t written = s_crash.length;  // this much is safe now, even if reporting the other threads fails
     ReportOtherThreads(s_crash, &registers);
     HostLogAppend(s_logPath, s_crash.Text().substr(written));
 
@@ -127,7 +128,7 @@ void ReportOtherThreads(EdReport& report, const HostRegisters* failing = nullptr
 
 void EdReportAssertion(const char* expression, const char* file, int line) {
     HostRegisters registers = HostRegistersHere();
-    HostRegistersUnwind(registers);  // out of here, and out of EdAssert
+    HostRegistersUnwind(registers);  // skips this function, then EdAssert
     HostRegistersUnwind(registers);
     if (!file) file = "EdError";
     Begin();
@@ -195,7 +196,7 @@ void EdReportDeadlock() {
 bool OsExceptionSkipBreakpoint(uint32_t fault, uint64_t instruction) {
     if (fault != kHostFaultBreakpoint) return false;
     constexpr uint8_t kBreakpoint = 0xCC, kReturn = 0xC3;
-    uint8_t code[2];  // the breakpoint is behind us already
+    uint8_t code[2];  // the instruction pointer is past the breakpoint already
     bool isCompiledIn = HostMemoryRead(instruction - 1, code, sizeof code) && code[0] == kBreakpoint &&
                         (code[1] == kReturn || code[1] == kBreakpoint);
     return !isCompiledIn;

@@ -1,49 +1,52 @@
-// Crash reports. A failed check or a fault leaves a report in "Tovrenic.log": what happened, the machine, the thread's
-// registers, calls and stack, the latest log messages, and what the other named threads did. The process then ends with
-// code 1, and the program starts once more, only to show the report and to mail it when the user wants that.
+// Crash reports. When a check fails or the program crashes, a report is written to "Tovrenic.log": what happened, the
+// machine, the thread's registers, calls and stack, the latest log messages, and what the other named threads were
+// doing. The process then ends with code 1. The program is started again, only to show the report and to mail it if the
+// user agrees.
 #pragma once
 
 #include "Base/rtl/Types.h"
 
-// At the start of main(). From here on the process reports its own end.
+// Call this at the start of main(). From then on, the process reports its own crashes.
 void EdReportStart();
 
-// Where the log file goes. It can be set once, before it is first asked for; otherwise it is the program's own folder.
-void ExeSetReportFolder(const char16_t* path);  // made when missing
+// The folder of the log file. It can be set once, before ExeGetReportFolder is first called. Otherwise it is the
+// program's own folder.
+void ExeSetReportFolder(const char16_t* path);  // made if it doesn't exist
 void ExeGetReportFolder(char16_t* out, size_t size);
 
-void ExeSetReportInfo(uint32_t flag);  // printed in each report
+void ExeSetReportInfo(uint32_t flag);  // a number that is printed in each report
 
-// What a module knows that helps to understand a crash. Later reports carry it.
+// Adds a line to all later reports: something that a module knows, and that helps to understand a crash.
 void EdLogLine(const char* title, const char* text);
 
-// The same for what changes all the time: asked while a report is written, on the thread that failed. It may neither
-// allocate nor wait for a lock. False: there is nothing to tell.
+// The same for facts that change all the time. `describe` is called while a report is written, on the thread that
+// failed, so it must neither allocate nor wait for a lock. It returns false if there is nothing to say.
 using EdDescribeProc = bool (*)(char* text, size_t size);
 void EdSetDescription(const char* title, EdDescribeProc describe);
 
-// Appends to the log file what every other named thread is doing.
+// Appends a report to the log file that shows what every other named thread is doing.
 void EdReportDeadlock();
 
-// True: the fault is no crash, and the thread can go on behind it. Only breakpoints that were compiled in are crashes.
+// Returns whether the fault is no crash, so that the thread can continue after it. This is so for all breakpoints
+// except those that were compiled in.
 bool OsExceptionSkipBreakpoint(uint32_t fault, uint64_t instruction);
 
 // What the window that shows a report needs to know.
 constexpr uint32_t kEdTextCount = 10;
 struct EdDialogInput {
-    char kind[16];  // "Assertion" or "Exception"; empty: there is only a text
+    char kind[16];  // "Assertion" or "Exception"; empty: the window only shows a text
     char file[256];
     uint32_t line;
-    char texts[kEdTextCount][1024];  // "&" stands before the letter of a shortcut
+    char texts[kEdTextCount][1024];  // "&" marks the letter of a shortcut
     char replyAddress[128];
     char mailServer[128];
     char mailRecipients[128];
 };
-// No window opens before the program says with which argument it shows one. The input is then its standard input, and
-// the report's text follows it.
+// The argument that starts the program only to show a report. Until it is set, no window opens. The new process reads
+// an EdDialogInput from its standard input, and then the text of the report.
 void EdSetDialogArgument(const char* argument);
-void EdShowText(const char* text);  // alone in that window: why the program ends, when it is no crash
+void EdShowText(const char* text);  // shows only this text: the reason why the program ends, when it hasn't crashed
 void EdSetDialogText(uint32_t index, const char* text);
 void EdSetReplyAddress(const char16_t* address);
-// "host:port"; "a@b.c; d@e.f". Without it no mail is offered.
+// `server` is "host:port", and `recipients` "a@b.c; d@e.f". Without a server, the window doesn't offer to send mail.
 void EdSetMail(const char* server, const char* recipients);

@@ -1,4 +1,4 @@
-// The sections of a crash report. They are written in a broken process: nothing allocates or waits for a lock.
+// Writes the sections of a crash report. As the process is broken by then, nothing here allocates or waits for a lock.
 #pragma once
 
 #include "Base/rtl/Str.h"
@@ -11,14 +11,14 @@ struct EdReport {
     char text[0x80000 + 1];
 };
 
-// What doesn't fit is cut. Lines end with "\r\n"; a lone "\n" becomes a blank.
+// Text that doesn't fit is cut. Lines end with "\r\n"; a lone "\n" becomes a space.
 void EdReportVPrintf(EdReport& report, const char* format, StrArgs args);
 template <class... Args>
 void EdReportPrintf(EdReport& report, const char* format, const Args&... args) {
     EdReportVPrintf(report, format, StrMakeArgs(args...));
 }
 
-void EdReportPrepare();  // learns about the machine, while it can still ask
+void EdReportPrepare();  // collects facts about the machine before anything is broken
 void EdReportSystem(EdReport& report, uint32_t flag);
 void EdReportThread(EdReport& report, const char16_t* name, uint32_t id, const HostRegisters& registers,
                     bool withMemory);

@@ -1,3 +1,4 @@
+// The files of the worker pool, and the queue of their requests (ExeIo.h).
 #include <atomic>
 #include <cerrno>
 #include <chrono>
@@ -24,7 +25,7 @@ struct ExeIoFile {
     ExeIoCompletionProc completion;
     UserWord user;
     std::atomic<int> references = 1;  // the opener's, and one for each queued request
-    std::atomic<int> failure = 0;     // of the first write that went wrong since the last flush
+    std::atomic<int> failure = 0;     // the first write error since the last flush
 };
 
 namespace {
@@ -75,7 +76,7 @@ int Report(const ExeIoFile& file, const char* operation, int number) {
     return CodeOf(error);
 }
 
-// What a file lost on its way to the disk shows in the result of its next flush.
+// Reports a failed write, and keeps its error for the result of the next flush.
 int ReportLoss(ExeIoFile& file, const char* operation, int number) {
     int code = Report(file, operation, number);
     int none = kExeIoNone;
@@ -83,7 +84,7 @@ int ReportLoss(ExeIoFile& file, const char* operation, int number) {
     return code;
 }
 
-// Repeats the step until all is done or nothing more comes: a disk may do less than asked for. Gives the errno.
+// Repeats `step` until all bytes are done or it returns 0: a disk may do less than asked for. Returns the errno, or 0.
 template <class Step>
 int DoAll(size_t size, size_t& done, Step step) {
     while (done < size) {
@@ -115,7 +116,7 @@ int Write(ExeIoFile& file, const void* buffer, uint64_t offset, uint32_t size) {
     return error ? ReportLoss(file, "Writing", error) : kExeIoNone;
 }
 
-// Repeats a step that a signal interrupts. Gives the errno.
+// Repeats `step` if a signal interrupts it. Returns the errno, or 0.
 template <class Step>
 int DoOnce(Step step) {
     while (step() != 0)
@@ -184,7 +185,7 @@ uint32_t Add(ExeIoFile* file, ExeIoKind kind, uint32_t flags, const ExeIoComplet
     ++file->references;
     std::lock_guard hold(s_queue.lock);
     EdCheck(!s_queue.isStopping);
-    if (++s_queue.lastKey == 0) ++s_queue.lastKey;  // 0 is no request
+    if (++s_queue.lastKey == 0) ++s_queue.lastKey;  // 0 means no request
     uint32_t key = request->done.key = s_queue.lastKey;
     s_queue.requests.InsertLast(request);
     s_queue.added.notify_one();
@@ -220,7 +221,7 @@ void ExeIoFilesStart() {
 
 void ExeIoFilesStop() {
     {
-        // No request may slip in between the last look at the queue and its end.
+        // Under one lock, so that no request can be added between the last look at the queue and its end.
         std::unique_lock hold(s_queue.lock);
         s_queue.finished.wait(hold, [] { return s_queue.requests.IsEmpty(); });
         s_queue.isStopping = true;
@@ -248,7 +249,7 @@ ExeIoFile* ExeIoFileOpen(const char16_t* path, ExeIoCompletionProc completion, i
 void ExeIoFileClose(ExeIoFile* file, uint64_t truncateTo) {
     EdCheck(file);
     Truncate(*file, truncateTo);
-    // A file that its last completion closes can be opened again at once, not only when the completion is over.
+    // If the last completion closes the file, it can be opened again immediately, even before the completion returns.
     if (file == t_completing && file->references == 2) CloseOnDisk(*file);
     Release(file);
 }

@@ -1,13 +1,13 @@
-// What the worker pool starts and stops with itself. Each stop waits for its thread.
+// The parts that start and stop with the worker pool. Each stop waits for its thread.
 #pragma once
 
 #include "Base/rtl/Types.h"
 
 void ExeIoFilesStart();
-void ExeIoFilesStop();  // runs what is queued first
+void ExeIoFilesStop();  // finishes the queued requests first
 void W9xSockStop();
 void ExeLookupStop();
 void ExeTimerShutdown();
 
-// Set on a thread that must not wait for a timer procedure, which may be waiting for that thread itself.
+// Set on threads that must not wait for a timer's procedure, because it may be waiting for them.
 inline thread_local constinit bool t_exeTimerNoWait = false;

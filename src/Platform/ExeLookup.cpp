@@ -1,3 +1,4 @@
+// Looks up the addresses of hosts (ExeSocket.h).
 #include <condition_variable>
 #include <mutex>
 #include <thread>
@@ -37,7 +38,7 @@ struct State {
 };
 State& s_lookups = *new State;
 
-// The next one to answer; at the end that is any. Under the lock.
+// Returns the next request to answer: one that is done or, when the program ends, any. Needs the lock.
 Request* FindAnswered() {
     for (Request* request : s_lookups.requests)
         if (request->isDone || s_lookups.isStopping) return request;
@@ -68,7 +69,8 @@ uint32_t RunAnswers(ExeThreadRecord&) {
     }
 }
 
-// On a thread of its own, since a name server may keep it waiting. A request that was cancelled meanwhile is gone.
+// Runs on a thread of its own, as a name server may take long to answer. If the request was cancelled meanwhile, it no
+// longer exists.
 void LookUp(uint32_t id, const std::string& host) {
     std::vector<uint32_t> addresses = HostLookUp(host);
     std::lock_guard hold(s_lookups.lock);
@@ -86,7 +88,7 @@ void LookUp(uint32_t id, const std::string& host) {
 void ExeAddrLookup(uint32_t& id, ExeLookupCallback callback, const char16_t* host, uint32_t defaultPort,
                    UserWord user) {
     EdCheck(callback && host);
-    ExeIoEnsureStarted();  // it ends our thread at the exit
+    ExeIoEnsureStarted();  // stops our thread when the process exits
     char name[kHostSize];
     StrToAnsi(name, host, sizeof name);
     std::string_view text = name;

@@ -10,7 +10,7 @@
 #include "Platform/ExeIoParts.h"
 #include "Platform/ExeThread.h"
 
-// Until its connection has ended it belongs to the sockets' thread, afterwards to its owner.
+// A socket belongs to the thread "W9xSock" until its connection has ended, and then to its owner.
 struct ExeSocket {
     uint32_t id;
     SocketOwnerCallback callback;
@@ -20,7 +20,7 @@ struct ExeSocket {
     uint32_t received = 0;
     uint8_t buffer[2 * kSocketPacketBytes];
 
-    // Under the lock.
+    // The members from here on need the lock.
     int descriptor;  // -1 once the connection has ended
     bool isConnected = false;
     Array<uint8_t> pending = Array<uint8_t>(256);
@@ -28,7 +28,7 @@ struct ExeSocket {
 
 namespace {
 
-constexpr int kReceivesInARow = 32;  // then the other connections have their turn
+constexpr int kReceivesInARow = 32;  // then it is the other connections' turn
 
 // Never destroyed: the thread may outlive the static objects.
 struct State {
@@ -41,12 +41,12 @@ struct State {
 };
 State& s_sockets = *new State;
 
-// The bytes that the connection takes now. Under the lock.
+// Sends as many bytes as the connection takes now, and returns their number. Needs the lock.
 uint32_t Send(const ExeSocket& socket, const uint8_t* data, uint32_t size) {
     uint32_t sent = 0;
     while (sent < size) {
         int64_t count = HostSocketSend(socket.descriptor, data + sent, size - sent);
-        if (count <= 0) break;  // busy, or at its end, which the thread is about to see
+        if (count <= 0) break;  // busy, or closed, which the thread is about to notice
         sent += uint32_t(count);
     }
     return sent;
@@ -87,11 +87,12 @@ void Settle(ExeSocket* socket) {
     if (!socket->callback(socket, SocketCode::kConnected, &record, socket->owner)) Close(socket);
 }
 
-// Hands to the owner what has arrived, also what came just before the end. False: it is over.
+// Passes received data to the owner, including any that came just before the end. Returns false if the connection is
+// over.
 bool Receive(ExeSocket* socket) {
     for (int i = 0; i < kReceivesInARow; ++i) {
         uint32_t space = sizeof socket->buffer - socket->received;
-        if (!space) return false;  // the owner takes no more
+        if (!space) return false;  // the owner leaves the data unread
         int64_t count = HostSocketReceive(socket->descriptor, socket->buffer + socket->received, space);
         if (count == kHostSocketBusy) return true;
         if (count <= 0) return false;
@@ -114,7 +115,7 @@ void Serve(ExeSocket* socket) {
 
 uint32_t RunSockets(ExeThreadRecord&) {
     for (;;) {
-        HostWakeClear(s_sockets.wake);  // first, so that what changes from here on ends the wait
+        HostWakeClear(s_sockets.wake);  // first, so that any change from here on ends the wait
         std::vector<ExeSocket*> sockets;
         std::vector<HostWatch> watches;
         {
@@ -136,7 +137,7 @@ uint32_t RunSockets(ExeThreadRecord&) {
 
 void SocketConnect(uint32_t& id, const SocketAddress& address, SocketOwnerCallback callback, UserWord user,
                    const void* data, uint32_t size, uint32_t sendBuffer, uint32_t receiveBuffer) {
-    ExeIoEnsureStarted();  // it ends our thread at the exit
+    ExeIoEnsureStarted();  // stops our thread when the process exits
     auto* bytes = static_cast<const uint8_t*>(data);
     auto* socket = new ExeSocket{
         .callback = callback,
@@ -169,7 +170,7 @@ bool SocketSend(ExeSocket* socket, const void* data, uint32_t size) {
     bool isFree = socket->pending.IsEmpty();
     uint32_t sent = isFree ? Send(*socket, bytes, size) : 0;
     socket->pending.Append(bytes + sent, size - sent);
-    if (isFree && sent < size) HostWakeSet(s_sockets.wake);  // the thread goes on when the connection is free again
+    if (isFree && sent < size) HostWakeSet(s_sockets.wake);  // the thread sends the rest when the connection takes more
     return true;
 }
 

@@ -1,14 +1,14 @@
-// TCP connections. Their owner is told of everything on the thread "W9xSock", with no lock held; sending works from any
-// thread and keeps what cannot go out at once.
+// TCP connections. Their owner's callback is called on the thread "W9xSock", with no lock held. Data can be sent from
+// any thread; what can't be sent immediately is kept until it can.
 #pragma once
 
 #include "Base/rtl/Types.h"
 
 struct ExeSocket;
 
-constexpr uint32_t kSocketPacketBytes = 1460;  // the most that one packet carries
+constexpr uint32_t kSocketPacketBytes = 1460;  // how much data fits into one packet
 
-// An IPv4 address as records and messages hold it; port and address are in network byte order.
+// An IPv4 address as stored in records and messages. `port` and `address` are in network byte order.
 constexpr uint16_t kSocketIpv4 = 2;
 struct SocketAddress {
     uint16_t family;  // kSocketIpv4
@@ -19,38 +19,40 @@ struct SocketAddress {
 static_assert(sizeof(SocketAddress) == 24);
 
 enum class SocketCode : uint32_t {
-    kFailed = 0,     // the connection was not made; no socket
-    kConnected = 1,  // answer false to close it at once
+    kFailed = 0,     // the connection was not made; there is no socket
+    kConnected = 1,  // return false to close the connection
     kClosed = 2,     // call SocketDestroy, now or later
-    kData = 4,       // answer false to shut it down
+    kData = 4,       // return false to close the connection
 };
 
 struct SocketConnectRecord {  // kFailed, kConnected
     UserWord user;
     SocketAddress peer;
-    uint32_t firstByte;  // of the data given to SocketConnect
+    uint32_t firstByte;  // the first byte of the data given to SocketConnect
 };
 struct SocketDataRecord {  // kData
     const uint8_t* data;
     uint32_t size;
-    uint32_t consumed;  // the owner sets it; the rest comes again, with more behind it
+    uint32_t consumed;  // set by the owner; the remaining bytes come again, followed by newer ones
 };
 union SocketRecord {
     SocketConnectRecord connect;
     SocketDataRecord data;
 };
-// `owner` is a word that the owner keeps in the socket, 0 at first. `record` is null for kClosed.
+// `owner` is a value that the owner can store in the socket, 0 at first. `record` is null for kClosed.
 using SocketOwnerCallback = bool (*)(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner);
 
-// `id` is set before the owner is called. `data` goes out first when the connection is made. A buffer size of 0 leaves
-// the system's own. The owner hears exactly once whether it worked, and exactly once that a connection has ended.
+// `id` is set before the first call of `callback`. `data` is sent as soon as the connection is made. A buffer size of 0
+// means the system's default. The callback gets either kFailed or kConnected, exactly once, and after kConnected
+// exactly one kClosed.
 void SocketConnect(uint32_t& id, const SocketAddress& address, SocketOwnerCallback callback, UserWord user,
                    const void* data, uint32_t size, uint32_t sendBuffer = 0, uint32_t receiveBuffer = 0);
-void SocketKick(SocketOwnerCallback callback, uint32_t id);  // settle a pending connection; 0: all of the callback's
-bool SocketSend(ExeSocket* socket, const void* data, uint32_t size);  // false: closed
+// Gives up an attempt to connect: it fails, unless it has just succeeded. 0: all attempts with this callback.
+void SocketKick(SocketOwnerCallback callback, uint32_t id);
+bool SocketSend(ExeSocket* socket, const void* data, uint32_t size);  // returns false if the connection is closed
 void SocketShutdown(ExeSocket* socket);                               // kClosed follows
 void SocketDestroy(ExeSocket* socket);
-void SocketSetNagle(ExeSocket* socket, bool on);  // on: small sends may wait for each other
+void SocketSetNagle(ExeSocket* socket, bool on);  // on: small amounts of data may be delayed and sent together
 
 // Addresses and host names.
 bool ExeAddrParse(SocketAddress& address, const char16_t* text, uint32_t defaultPort);
@@ -61,7 +63,8 @@ bool ExeAddrSameHost(const SocketAddress& a, const SocketAddress& b);
 uint16_t ExeAddrGetPort(const SocketAddress& address);
 void SocketHtons(uint16_t port, SocketAddress& address);
 
-// Called on the thread "ExeLookup"; count 0: not found, or cancelled. The addresses live as long as the call.
+// Called on the thread "ExeLookup". `count` is 0 if the host wasn't found or the look-up was cancelled. The addresses
+// are only valid during the call.
 using ExeLookupCallback = void (*)(UserWord user, const char16_t* host, uint32_t count, const SocketAddress* addresses);
 void ExeAddrLookup(uint32_t& id, ExeLookupCallback callback, const char16_t* host, uint32_t defaultPort, UserWord user);
-void ExeAddrLookupCancel(ExeLookupCallback callback, uint32_t id);  // 0: all of the callback's
+void ExeAddrLookupCancel(ExeLookupCallback callback, uint32_t id);  // 0: all look-ups with this callback

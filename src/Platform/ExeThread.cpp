@@ -45,7 +45,8 @@ HostThread* ThreadCreate(ExeThreadProc procedure, UserWord data, const char16_t*
     return thread;
 }
 
-// Reports come from broken processes too, where the lock may never be free again. They go without the threads then.
+// Crash reports also call this, in broken processes where the lock may never be free again. After a second it gives up,
+// and the report lacks the threads.
 void ExeThreadVisit(void (*visitor)(ExeThreadRecord& thread, void* context), void* context) {
     std::unique_lock hold(s_list.lock.mutex, std::defer_lock);
     for (int tries = 0; !hold.try_lock(); ++tries) {

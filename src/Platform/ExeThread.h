@@ -1,4 +1,4 @@
-// Named threads. All live ones are in one list, which the deadlock report walks.
+// Named threads. All that are running are in one list, which the deadlock report visits.
 #pragma once
 
 #include "Base/rtl/List.h"
@@ -11,11 +11,11 @@ struct ExeThreadRecord {
     uint32_t (*procedure)(ExeThreadRecord& self);  // returns the thread's exit code
     UserWord data;
     char16_t name[16];
-    uint32_t id;  // the system's; 0 until the thread runs
+    uint32_t id;  // the system's id; 0 until the thread runs
 };
 using ExeThreadProc = uint32_t (*)(ExeThreadRecord& self);
 
-// The caller owns the handle: HostThreadWait, then HostThreadClose.
+// The caller owns the result: call HostThreadWait, then HostThreadClose.
 HostThread* ThreadCreate(ExeThreadProc procedure, UserWord data, const char16_t* name);
 
 // Calls the visitor for each named thread, under the list's lock.

@@ -16,13 +16,13 @@ struct ExeTimer {
     ExeTimerProc procedure;
     UserWord user;
     PropContext* context;
-    bool isDestroyed = false;  // while it ran
+    bool isDestroyed = false;  // destroyed while its procedure ran
     bool hasWarned = false;
 };
 
 namespace {
 
-constexpr int32_t kInsteadOfNegative = 120'000;
+constexpr int32_t kInsteadOfNegativeMs = 120'000;
 
 // Never destroyed: the thread may outlive the static objects.
 struct State {
@@ -41,7 +41,7 @@ void Schedule(ExeTimer* timer, int32_t delay, uint32_t flags) {
         if (!timer->hasWarned)
             LogPrintf(kLogProblem, "ExeTimer: negative sleep from %p", reinterpret_cast<const void*>(timer->procedure));
         timer->hasWarned = true;
-        delay = kInsteadOfNegative;
+        delay = kInsteadOfNegativeMs;
     }
     uint32_t due = ExeTimeMs() + uint32_t(delay);
     if (timer->due.IsQueued()) {
@@ -83,7 +83,7 @@ uint32_t RunTimers(ExeThreadRecord&) {
 }  // namespace
 
 void ExeTimerCreate(ExeTimer*& timer, ExeTimerProc procedure, int32_t delay, UserWord user, PropContext* context) {
-    ExeIoEnsureStarted();  // it ends our thread at the exit
+    ExeIoEnsureStarted();  // stops our thread when the process exits
     std::lock_guard hold(s_timers.lock);
     timer = new ExeTimer{.due = {}, .procedure = procedure, .user = user, .context = context};
     if (!s_timers.thread) s_timers.thread = ThreadCreate(RunTimers, 0, u"ExeTimer");
@@ -104,7 +104,7 @@ void ExeTimerDestroy(ExeTimer* timer, uint32_t flags) {
     ExeTimerProc procedure = timer->procedure;
     if (timer->due.IsQueued()) s_timers.queue.Remove(timer);
     if (timer == s_timers.running)
-        timer->isDestroyed = true;  // its thread frees it
+        timer->isDestroyed = true;  // the timers' thread frees it
     else
         delete timer;
 

@@ -1,21 +1,21 @@
-// Timers that run off the game thread: the thread "ExeTimer" calls their procedures at their due times, one at a time,
-// each with its own context current. Each must be destroyed before the program ends.
+// Timers that run outside the game's thread. The thread "ExeTimer" calls their procedures when they are due, one at a
+// time, each in its own context. All timers must be destroyed before the program ends.
 #pragma once
 
 #include "Base/rtl/Prop.h"
 
 struct ExeTimer;
 
-// Returns the ms to the next run; kExeTimerNever leaves the timer asleep.
+// Returns the ms until the next call. kExeTimerNever: the timer sleeps until ExeTimerSetDelay.
 using ExeTimerProc = int32_t (*)(UserWord user);
 constexpr int32_t kExeTimerNever = -1;
 
-// `timer` is set before the procedure can run.
+// `timer` is set before the procedure can run. `delay` is in ms.
 void ExeTimerCreate(ExeTimer*& timer, ExeTimerProc procedure, int32_t delay, UserWord user, PropContext* context);
 
 enum ExeTimerFlags : uint32_t {
-    kExeTimerSoonerOnly = 1,  // ExeTimerSetDelay: never put a run off
-    kExeTimerWait = 1,        // ExeTimerDestroy: come back when the procedure is not running
+    kExeTimerSoonerOnly = 1,  // for ExeTimerSetDelay: never delays a call that is due earlier
+    kExeTimerWait = 1,        // for ExeTimerDestroy: waits until the procedure isn't running
 };
 void ExeTimerSetDelay(ExeTimer* timer, int32_t delay, uint32_t flags = 0);
 void ExeTimerDestroy(ExeTimer* timer, uint32_t flags = 0);

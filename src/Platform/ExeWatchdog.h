@@ -1,8 +1,9 @@
-// A thread beside all others. It writes down what they do when someone holds D, L, Alt, Shift and Ctrl, and again when
-// the program wants to end but one of them doesn't.
+// A separate thread that reports deadlocks. It writes down what all named threads are doing when the user holds D, L,
+// Alt, Shift and Ctrl, and when one of them keeps the program from ending.
 #pragma once
 
 #include "Base/rtl/Types.h"
 
 void ExeWatchdogStart();
-void ExeWatchdogStop(uint32_t waitMs);  // the time that the named threads have to end. Runs when the process exits
+// Also runs when the process exits. `waitMs` is how long the named threads may take to end.
+void ExeWatchdogStop(uint32_t waitMs);

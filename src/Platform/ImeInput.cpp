@@ -11,15 +11,15 @@
 
 namespace {
 
-constexpr size_t kLongestText = 30'000;  // of a box that shows compositions: its whole text goes into one event
+constexpr size_t kLongestText = 30'000;  // longer texts show no compositions, as the whole text goes into one event
 
 ImeComposition s_text;
 bool s_isOn;
 bool s_isProgramUi = true;
-std::u16string s_late;  // input methods like to send once more what they are told to give up
+std::u16string s_late;  // the last composition that we ended: input methods often send it again
 
-std::optional<ImeMethod> s_method;  // as it tells itself; not all do
-ImeLanguage s_written;              // else what it writes tells the language
+std::optional<ImeMethod> s_method;  // as the method reports it; not all do
+ImeLanguage s_written;              // otherwise, the language of the text that the method writes
 
 ImeLanguage LanguageOfUser() {
     switch (OsLocaleLanguage()) {
@@ -46,7 +46,7 @@ ImeLanguage LanguageOfText(std::u16string_view text) {
     };
     for (const auto& row : kLetters)
         if (has(row.first, row.last)) return row.language;
-    // These are shared, so that they tell nothing new.
+    // Several languages use these characters, so they only count if the language isn't known yet.
     const bool isShared = has(u'\u4E00', u'\u9FFF') || has(u'a', u'z');
     return isShared && s_written == ImeLanguage::kNone ? ImeLanguage::kChineseSimplified : s_written;
 }
@@ -65,7 +65,7 @@ void UpdateMode() {
     HostImeSetMode(!s_isOn ? HostImeMode::kOff : s_isProgramUi ? HostImeMode::kProgram : HostImeMode::kDesktop);
 }
 
-// Some methods convert text that is there already.
+// Tells the input method what text is there, as some can convert it.
 void ShowText() {
     if (!s_isOn || s_text.isComposing) return;
     HostImeSetText(s_text.text, s_text.caret, s_text.caret == s_text.start ? s_text.end : s_text.start);
@@ -81,7 +81,7 @@ void Replace(std::u16string_view text) {
     s_text.end = s_text.start + uint32_t(text.size());
 }
 
-// The text goes on behind what was composed.
+// Ends the composition. The caret moves to its end.
 void End() {
     s_text.start = s_text.caret = s_text.end;
     s_text.isComposing = s_text.isSingleCharacter = false;
@@ -89,7 +89,7 @@ void End() {
     ShowText();
 }
 
-// What is marked is the clause that the user converts right now.
+// Divides the composition into runs. The marked part is the clause that the user is converting.
 void SetRuns(uint32_t marked) {
     s_text.runs.clear();
     if (ImeGetLanguage() != ImeLanguage::kJapanese) return;
@@ -103,7 +103,7 @@ void SetRuns(uint32_t marked) {
     add(markedEnd, s_text.end, ImeStyle::kConverted);
 }
 
-// Ends the composition on both sides.
+// Ends the composition here and in the input method.
 void Settle(bool keepsText) {
     s_late = s_text.text.substr(s_text.start, s_text.end - s_text.start);
     if (!keepsText) Replace({});

@@ -1,5 +1,5 @@
-// Text from input methods. The edit box that has the focus shows what is being composed inside its own text, so it says
-// what that text is and gets back the text with the composition in its place.
+// Text from input methods. The edit box that has the focus shows the composition within its own text. So it passes its
+// text to ImeSetText, and gets it back from ImeGetComposition with the composition in its place.
 #pragma once
 
 #include <optional>
@@ -12,14 +12,15 @@
 struct HostInput;
 struct OsInputRecord;
 
-// The languages that are composed, by the input method in use. In any other, only finished text arrives, as characters.
+// The language of the input method in use. With kNone there are no compositions: only finished text arrives, as
+// characters.
 enum class ImeLanguage : uint32_t { kNone, kKorean, kChineseTraditional, kChineseSimplified, kJapanese };
 
 enum class ImeStyle : uint32_t { kInput, kTargetConverted, kConverted, kTargetNotConverted, kError, kFixed, kOther };
 
 struct ImeMethod {
     ImeLanguage language;
-    bool isOpen;  // it composes now, and doesn't just type letters
+    bool isOpen;  // it composes text now, and doesn't just type letters
 };
 
 struct ImeRun {
@@ -36,7 +37,7 @@ struct ImeComposition {
     std::vector<ImeRun> runs;
 };
 
-// What the method offers the text to become: one page of it.
+// One page of the candidates that the method offers for the composed text.
 struct ImeCandidates {
     bool isVertical = false;
     uint32_t total = 0;
@@ -45,37 +46,38 @@ struct ImeCandidates {
     std::vector<std::u16string> page;
 };
 
-// Any edit box has the focus. While none has, the keys go past the input method, straight to the game. On at first.
+// Whether any edit box has the focus. If none has, keys bypass the input method and go straight to the game. On at
+// first.
 void ImeSetTyping(bool isOn);
 
-// An edit box that can show compositions turns them on when it takes the focus, and off again. While they are off,
-// finished text arrives as characters.
+// An edit box that can show compositions calls ImeEnable when it gets the focus, and ImeDisable when it loses it. While
+// compositions are off, finished text arrives as characters.
 void ImeEnable();
 void ImeDisable();
 void ImeCancelComposition();
-void ImeCompleteComposition();  // what is composed so far stays as text
+void ImeCompleteComposition();  // the text that is composed so far stays
 
 void ImeSetText(std::u16string_view text);
-void ImeSetSelection(uint32_t caret, uint32_t start, uint32_t end);              // the ends may come in any order
-void ImeSetCaretRect(int32_t left, int32_t top, int32_t right, int32_t bottom);  // in the window
+void ImeSetSelection(uint32_t caret, uint32_t start, uint32_t end);              // `start` may be above `end`
+void ImeSetCaretRect(int32_t left, int32_t top, int32_t right, int32_t bottom);  // in the window's pixels
 
-// What the user does in the list of candidates. They count over all pages.
+// The user's actions in the list of candidates. `candidate` is an index across all pages.
 void ImeCandidateNextPage();
 void ImeCandidatePrevPage();
-void ImeSelectCandidatePage(uint32_t candidate);  // the one with it
+void ImeSelectCandidatePage(uint32_t candidate);  // goes to the page that has this candidate
 void ImeSelectCandidate(uint32_t candidate);
 void ImeCloseCandidates();
-void ImeSetSystemUi(bool isProgram);  // false: the desktop shows candidates and readings, and not the program
+void ImeSetSystemUi(bool isProgram);  // false: the desktop shows candidates and readings instead
 
-// What the input method sends. False: no edit box shows it.
+// Handle what the input method sends. Return false if no edit box shows it.
 bool ImeTranslate(const HostInput& input, OsInputRecord& record);
-void ImeSetMethod(std::optional<ImeMethod> method);  // nothing: it doesn't tell
-bool ImeErase(int32_t from, uint32_t count);         // seen from the caret. The edit box hears of the selection first
+void ImeSetMethod(std::optional<ImeMethod> method);  // no value: the method doesn't say
+bool ImeErase(int32_t from, uint32_t count);  // `from` is relative to the caret. The edit box gets kImeSelection first
 bool ImeCompose(std::u16string_view text, int32_t caret, int32_t marked);
 bool ImeCommit(char16_t character);
-bool ImeIsLate(char16_t character);  // it is of a composition that was completed or canceled already
+bool ImeIsLate(char16_t character);  // whether it belongs to a composition that was already completed or cancelled
 
-// As the latest record of each kind has it.
+// The state that the latest records refer to.
 const ImeComposition* ImeGetComposition();  // null: no edit box shows it
 const ImeCandidates& ImeGetCandidates();
 const std::u16string& ImeGetReading();

@@ -1,4 +1,4 @@
-// What the program shows beside the text that is being composed: its candidates, and how it is read.
+// Input methods: the candidates and the reading, which the program shows next to the composed text (ImeInput.h).
 #include <algorithm>
 #include <utility>
 
@@ -37,13 +37,13 @@ bool IsChinese() {
     return language == ImeLanguage::kChineseTraditional || language == ImeLanguage::kChineseSimplified;
 }
 
-// Behind the first blank there are only remarks.
+// Cuts a candidate at its first space, which is only followed by remarks.
 std::u16string CutCandidate(const std::u16string& text) {
     const auto end = std::ranges::find_if(text, [](char16_t c) { return c <= u' '; });
     return text.substr(0, std::min(size_t(end - text.begin()), kLongestCandidate));
 }
 
-// The pages are the method's own, or its number keys would choose others than those that stand beside them.
+// The pages are those of the method itself, so that its number keys choose the candidates with these numbers.
 void ReadPage(const HostCandidates& all) {
     const auto total = uint32_t(all.texts.size()), selected = std::min(all.selected, total - 1);
     const uint32_t start = selected - selected % all.pageSize, row = selected - start;
@@ -67,7 +67,7 @@ bool ShowCandidates(const HostCandidates* all, OsInputRecord& record) {
     return isOpen || wasOpen;
 }
 
-// Only Chinese methods tell here how a text is read. Others count their candidates.
+// Only Chinese methods send the reading here. Others send the number of their candidates.
 bool ShowReading(std::u16string_view text, OsInputRecord& record) {
     const bool isShown = ImeGetComposition() && IsChinese() && !text.empty();
     const bool wasShown = !s_reading.empty();

@@ -1,8 +1,9 @@
-// Text that is copied from one program to another.
+// The clipboard, for text.
 #pragma once
 
 #include "Base/rtl/Array.h"
 
-// At most capacity - 1 characters and a terminator; the result counts both. `out` must be empty.
+// Gets at most `capacity` - 1 characters and a terminator, and returns how many these are together. `out` must be
+// empty.
 uint32_t OsClipboardGetText(uint32_t capacity, Array<char16_t>& out);
 bool OsClipboardSetText(const char16_t* text);

@@ -12,7 +12,7 @@ namespace {
 std::vector<std::string>& s_words = *new std::vector<std::string>;
 std::u16string& s_line = *new std::u16string;
 
-// The value follows the name in the same word, or it is the next word.
+// Erases the password from argv. It follows its name in the same word, or is the next word.
 void HidePassword(int argc, char** argv) {
     constexpr char kName[] = "password";
     for (int i = 1; i < argc; ++i) {
@@ -30,7 +30,7 @@ void OsCmdStart(int argc, char** argv) {
     s_words.assign(argv, argv + argc);
     HidePassword(argc, argv);
     s_line.clear();
-    // All at once, so that no copy of the password is left where the line was before it grew.
+    // Reserve the full length: if the line had to grow, its old memory would still contain the password.
     size_t length = 0;
     for (const std::string& word : s_words) length += word.size() + 3;
     s_line.reserve(length);

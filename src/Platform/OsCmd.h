@@ -4,10 +4,12 @@
 #include <span>
 #include <string>
 
-// The first thing that main() does. It keeps a copy and takes the password out of argv, where every user can read it.
+// main() calls this first. It copies the command line and erases the password from argv, which every user can read.
 void OsCmdStart(int argc, char** argv);
 
-// As one text: the program's path first, words with blanks in double quotes. Empty before OsCmdStart.
+// Returns the command line as one text: the program's path first, and words that contain spaces in double quotes. Empty
+// before OsCmdStart.
 const char16_t* OsCmdGetLine();
-std::span<const std::string> OsCmdGetWords();  // uncut, to start the program again
-void OsCmdForget();                            // once nothing will start it again: crash reports show all memory
+std::span<const std::string> OsCmdGetWords();  // one by one, to start the program again
+// Erases the command line, as crash reports may include any memory. Call it when the program won't be started again.
+void OsCmdForget();

@@ -14,13 +14,13 @@ struct Attached {
     UserWord owner;
 };
 std::vector<Attached> s_windows;
-std::deque<OsInputRecord> s_records;  // the game's
+std::deque<OsInputRecord> s_records;  // the game's queue
 
-HostWindow* s_captor;  // where buttons are held
+HostWindow* s_captor;  // the window in which buttons are held
 uint32_t s_heldButtons;
 bool s_isTyping;  // the latest input was a key, or a character of that key
 
-// The keys by their scan codes, in runs of neighbours.
+// The scan codes of the keys. Each row stands for several keys with consecutive codes.
 constexpr struct {
     uint16_t scanCode;
     std::string_view keys;
@@ -58,7 +58,7 @@ OsKeyCode KeyOf(int32_t scanCode) {
     return kKeyUnknown;
 }
 
-// Calls `test` with each scan code of a key until it says yes.
+// Calls `test` with each scan code of a key until it returns true.
 template <class Test>
 bool AnyScanCode(OsKeyCode key, Test test) {
     for (uint16_t scanCode = 1; scanCode < 2 * kHostKeyExtended; ++scanCode)
@@ -66,7 +66,7 @@ bool AnyScanCode(OsKeyCode key, Test test) {
     return false;
 }
 
-// What becomes a record as it is.
+// Inputs that become records without any changes.
 constexpr struct {
     HostInputKind from;
     OsInputKind to;
@@ -101,7 +101,7 @@ bool TranslateCharacter(const HostInput& input, OsInputRecord& record) {
     return true;
 }
 
-// While any button is held, the window gets the mouse wherever it goes.
+// While any button is held, the window gets all mouse input, even from outside.
 bool TranslateButton(const HostInput& input, OsInputRecord& record) {
     bool isDown = input.kind == HostInputKind::kMouseDown;
     uint32_t button = 1u << input.value;
@@ -156,14 +156,15 @@ void OsInputAttach(HostWindow* window, OsInputProc procedure, UserWord owner) {
 void OsInputDetach(HostWindow* window) {
     std::erase_if(s_windows, [&](const Attached& attached) { return attached.window == window; });
     if (window != s_captor) return;
-    s_captor = nullptr;  // nobody will hear of the buttons' releases
+    s_captor = nullptr;  // the buttons' releases won't arrive
     s_heldButtons = 0;
 }
 
 bool OsInputPump() {
     HostInput input;
     if (s_windows.empty() || !HostInputNext(input)) return false;
-    // What is of no window, as a change of the screens, goes to all. A procedure may detach its window.
+    // An input without a window, such as a change of the screens, goes to all windows. This loops over a copy, as a
+    // procedure may detach its window.
     for (const Attached& attached : std::vector(s_windows)) {
         if (input.window && input.window != attached.window) continue;
         OsInputRecord record{};
@@ -195,7 +196,7 @@ bool OsInputIsCapsLockOn() { return HostKeyModifiers() & kHostCapsLock; }
 char16_t OsInputKeyChar(OsKeyCode key) {
     char16_t character = 0;
     AnyScanCode(key, [&](uint16_t scanCode) { return (character = HostKeyCharacter(scanCode)) != 0; });
-    // Where letters of another script are printed, the Latin ones are as well.
+    // If a key shows a letter of a different script, it also shows the Latin one.
     constexpr char16_t kLastLatin = 0x24F;
     return key >= 'A' && key <= 'Z' && character > kLastLatin ? char16_t(key) : character;
 }

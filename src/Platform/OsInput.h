@@ -1,15 +1,16 @@
-// Keyboard, mouse and text input: what a window receives becomes the game's own records. A key is named by its place on
-// a US keyboard, whatever the user's layout prints on it. Everything here belongs to the thread of the windows.
+// Keyboard, mouse and text input. What the windows receive is converted to the game's own records. Keys are named by
+// their position on a US keyboard, whatever the user's layout prints on them. Unless noted otherwise, functions must be
+// called on the thread of the windows.
 #pragma once
 
 #include "Host/HostInput.h"
 #include "Platform/ImeInput.h"
 
-// Letters and digits are their own codes: 'A', '0'.
+// Keys with letters and digits have their ASCII codes: 'A', '0'.
 enum OsKeyCode : uint32_t {
     kKeyAlt = 0x00,
     kKeyCtrl = 0x01,
-    kKeyShift = 0x02,  // either one
+    kKeyShift = 0x02,  // either Shift key
     kKeyQuote = 0x03,
     kKeyBackslash = 0x04,
     kKeyCapsLock = 0x05,
@@ -39,15 +40,15 @@ enum OsKeyCode : uint32_t {
     kKeyLeft = 0x1D,
     kKeyRight = 0x1E,
     kKeyUp = 0x1F,
-    kKeyF1 = 0x20,  // to F12
+    kKeyF1 = 0x20,  // F2 to F12 follow
     kKeyPadPlus = 0x5B,
     kKeyPadPeriod = 0x5C,
     kKeyPadSlash = 0x5D,
     kKeyPadStar = 0x5E,
-    kKeyPad0 = 0x5F,  // to 9, with Num Lock on or off
+    kKeyPad0 = 0x5F,  // 1 to 9 follow; the same with Num Lock on or off
     kKeyPadEnter = 0x69,
     kKeyPadMinus = 0x6A,
-    kKeyMouse0 = 0x6B,  // to 4: the mouse buttons, where they can be bound like keys
+    kKeyMouse0 = 0x6B,  // 1 to 4 follow: the mouse buttons, which can be bound like keys
     kKeyHangul = 0x70,
     kKeyHanja = 0x71,
     kKeyRightAlt = 0x72,
@@ -58,12 +59,12 @@ enum OsKeyCode : uint32_t {
 
 enum class OsInputKind : uint32_t {
     kCharacter,          // value: a UTF-16 unit, never a control character; flags
-    kImeCharacter,       // the same from an input method: no key of its own comes with it
-    kImeState,           // x: it tells this itself; value: it is open; flags: ImeLanguage
+    kImeCharacter,       // like kCharacter, but from an input method: there is no kKeyDown for it
+    kImeState,           // x: the method reports its state itself; value: it is open; flags: ImeLanguage
     kImeSelection,       // the method has selected text. x: the caret; value: the start; flags: the end
     kComposition,        // ImeGetComposition has changed
     kCandidatesOpened,   // ImeGetCandidates has changed
-    kCandidatesChanged,  // likewise
+    kCandidatesChanged,  // ImeGetCandidates has changed
     kCandidatesClosed,
     kReading,  // ImeGetReading has changed
     kReadingClosed,
@@ -71,18 +72,18 @@ enum class OsInputKind : uint32_t {
     kKeyUp,       // value; flags
     kMouseDown,   // x, y in the window; value: 0 left, 1 middle, 2 right, 3 and 4 the extra ones; flags
     kMouseUp,     // x, y, value
-    kMouseMove,   // x, y; the motion alone while the cursor is locked
+    kMouseMove,   // x, y; while the cursor is locked, only the distance moved
     kMouseWheel,  // x, y; value: 120 for each notch, positive away from the user
     kMouseLeave,
-    kCaptureLost,  // while buttons were held: their releases won't come
+    kCaptureLost,  // buttons were held, but no kMouseUp will follow
     kFocusGained,
     kFocusLost,
-    kMoved,         // x, y
-    kResized,       // x, y; 0 while it is minimized
-    kClose,         // the user wants it closed
-    kDeviceFailed,  // the window's graphics device must start again
-    kDeviceReset,   // it did
-    kTimer,         // of a dialog
+    kMoved,         // x, y: the window's position
+    kResized,       // x, y: the window's size; 0 while it is minimized
+    kClose,         // the user wants to close the window
+    kDeviceFailed,  // the window's graphics device must be restarted
+    kDeviceReset,   // the graphics device has been restarted
+    kTimer,         // for dialogs (OsWindowSetTimer)
 };
 
 enum OsInputFlags : uint32_t { kOsInputDoubleClick = 1, kOsInputRepeat = 0x4000 };
@@ -94,27 +95,30 @@ struct OsInputRecord {
     uint32_t flags;
 };
 
-// A window's procedure sees its input first. True: nothing is left for the game.
+// A window's procedure gets its input before the game. It returns true to keep the input from the game.
 using OsInputProc = bool (*)(const HostInput& input, UserWord owner);
 void OsInputAttach(HostWindow* window, OsInputProc procedure, UserWord owner);
 void OsInputDetach(HostWindow* window);
 
-// Takes one thing from the windows, to its window's procedure and then to the game's queue. False: nothing was waiting.
-// Every loop that shows a window calls this, so that the others don't stand still.
+// Passes one input from the system to its window's procedure, and then to the game's queue. Returns false if none was
+// waiting. Every loop that shows a window calls this, so that the other windows keep responding.
 bool OsInputPump();
-bool OsInputNextRecord(OsInputRecord& record);  // the game's next one; pumps when it has none
+bool OsInputNextRecord(OsInputRecord& record);  // takes the game's next record, after OsInputPump if there is none
 
-// What the owner of the game's window does by itself, the game hears from here: a new size, a lost device.
+// Adds a record to the game's queue. The owner of the game's window reports what it does itself in this way, such as a
+// new size or a lost device.
 void OsInputPost(const OsInputRecord& record);
 
-bool OsInputTranslate(const HostInput& input, OsInputRecord& record);  // false: nothing that a record tells
+// Converts an input to a record for the game. Returns false if there is none for it.
+bool OsInputTranslate(const HostInput& input, OsInputRecord& record);
 
-// Keys, right now. Any thread may ask whether one is held.
+// The current state of the keys. OsInputIsKeyDownAsync works on any thread.
 bool OsInputIsKeyDownAsync(OsKeyCode key);
 bool OsInputIsShiftDown();
 bool OsInputIsCapsLockOn();
-char16_t OsInputKeyChar(OsKeyCode key);  // what the user's layout prints on it; 0: nothing
+char16_t OsInputKeyChar(OsKeyCode key);  // the character on this key in the user's layout; 0: none
 
-// For looking around: hides the cursor and holds it in the window where a button is down. False: none is.
+// For turning the camera with the mouse: hides the cursor and keeps it in the window where a button is held. Returns
+// false if no button is held.
 bool OsInputCursorLock();
 void OsInputCursorUnlock();

@@ -1,9 +1,9 @@
-// The user's language and country in the program's own numbers.
+// The user's language and country, as numbers of the program's own.
 #pragma once
 
 #include "Base/rtl/Types.h"
 
-// Of texts, of web pages and of the content's files.
+// The languages of texts, web pages and content files.
 enum class OsLanguage : uint32_t {
     kEnglish,
     kKorean,
@@ -18,9 +18,9 @@ enum class OsLanguage : uint32_t {
     kRussian,
     kCount,
 };
-OsLanguage OsLocaleLanguage();  // English for all that we have no texts for
+OsLanguage OsLocaleLanguage();  // English if there are no texts in the user's language
 
-// The scripts that programs from before Unicode could show together.
+// The groups of languages that share a character set in programs without Unicode.
 enum class OsCodePage : uint32_t {
     kOther,
     kWestern,
@@ -33,4 +33,4 @@ enum class OsCodePage : uint32_t {
 };
 OsCodePage OsLocaleCodePage();
 
-int32_t OsLocaleCountry();  // 0: North America, 1: Korea, -1: another one
+int32_t OsLocaleCountry();  // 0: North America, 1: Korea, -1: any other

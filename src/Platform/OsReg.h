@@ -1,5 +1,6 @@
-// Settings that outlive the game's own files, above all the record of its installation. A key is a path such as
-// "Software/Quellmark"; '\' counts as '/'. What everybody shares can be read but not written: it belongs to the system.
+// Settings that are kept apart from the game's own files, above all the record of its installation. A key is a path
+// such as "Software/Quellmark"; '\' counts as '/'. Settings for all users can be read but not written, as they belong
+// to the system.
 #pragma once
 
 #include "Host/HostRegistry.h"
@@ -9,16 +10,18 @@ struct OsRegKey {
     const char16_t* path;
 };
 
-bool OsRegCreateKey(const OsRegKey& key);  // or finds it
+bool OsRegCreateKey(const OsRegKey& key);  // returns true even if the key exists already
 bool OsRegHasKey(const OsRegKey& key);
-HostError OsRegDeleteKey(const OsRegKey& key);  // with its values; not while there are keys below it
+HostError OsRegDeleteKey(const OsRegKey& key);  // with its values; fails if there are keys below it
 
-// An empty text, or false: no such value, or not of this kind. A text that doesn't fit is none.
+// Without a value of this name and type, `out` is empty or 0, and OsRegGetDword returns false. A text that doesn't fit
+// counts as missing.
 void OsRegGetString(const OsRegKey& key, const char16_t* name, size_t size, char16_t* out);
 bool OsRegGetDword(const OsRegKey& key, const char16_t* name, uint32_t& out);
-bool OsRegSetString(const OsRegKey& key, const char16_t* name, const char16_t* text);  // makes the key
+bool OsRegSetString(const OsRegKey& key, const char16_t* name, const char16_t* text);  // makes the key if necessary
 bool OsRegSetDword(const OsRegKey& key, const char16_t* name, uint32_t value);
 HostError OsRegDeleteValue(const OsRegKey& key, const char16_t* name);
 
-// Of another program, below "Software": what everybody shares first, then the user's.
+// Gets a setting of a different program, whose key is `name` below "Software". The key for all users comes before the
+// user's own.
 void OsRegGetSoftwareString(const char16_t* name, const char16_t* valueName, char16_t* out, size_t size);

@@ -1,11 +1,11 @@
-// What the login server and crash reports tell about the machine.
+// Facts about the machine, for the login server and for crash reports.
 #pragma once
 
 #include <array>
 
 #include "Base/rtl/Types.h"
 
-// The system, by the numbers that servers know.
+// The version of the operating system that is reported to servers.
 constexpr uint8_t kOsSystemMajor = 6, kOsSystemMinor = 1;
 
 enum OsCpuFeatures : uint16_t {
@@ -28,7 +28,7 @@ enum OsSystemInfoFlags : uint32_t {
     kSystemDvdUnknown = 8,
 };
 
-// As it is sent. What isn't known is 0.
+// The login server gets this record as it is. Unknown values are 0.
 struct OsSystemInfoRecord {
     uint8_t version;
     uint8_t unused1;
@@ -58,14 +58,14 @@ void OsSystemInfoFill(OsSystemInfoRecord& record);
 void OsSystemInfoSetSound(const char* name, const char* text, uint32_t first, uint32_t second, uint32_t third);
 struct OsDisplayInfo {
     uint32_t vendor, device, driverBuild;
-    uint32_t videoMemory;
+    uint32_t videoMemory;  // in bytes
     uint16_t graphicsLevel;
 };
 void OsSystemInfoSetDisplay(const OsDisplayInfo& display);
 // The signature holds the family, the model and the stepping, 4 bits each.
 void OsCpuIdentify(uint16_t& features, char (&vendor)[12], uint16_t& signature);
 
-// Each gives the length; 0 and an empty text when it isn't known.
+// Return the length of the name. 0: it isn't known, and `out` is empty.
 size_t OsGetUserName(size_t size, char16_t* out);
 size_t OsGetComputerName(size_t size, char16_t* out);
 

@@ -1,4 +1,4 @@
-// Dates as people read them, from and to file times.
+// Converts between file times and dates with a year, a month and a day.
 #pragma once
 
 #include "Base/rtl/Types.h"
@@ -6,7 +6,7 @@
 struct OsTimeFields {
     int32_t year, month, dayOfWeek, day, hour, minute, second;  // Sunday is day 0 of the week
 };
-uint64_t OsTimeFieldsToFileTime(const OsTimeFields& fields);  // whatever the day of the week; 0: no such time
+uint64_t OsTimeFieldsToFileTime(const OsTimeFields& fields);  // ignores `dayOfWeek`; 0: there is no such time
 OsTimeFields OsTimeFileTimeToFields(uint64_t fileTime);
 OsTimeFields OsTimeFileTimeToLocalFields(uint64_t fileTime);
 

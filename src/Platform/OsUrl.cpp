@@ -11,7 +11,7 @@
 
 namespace {
 
-// The sites behind the pages. Whoever runs the game for players puts the real ones here.
+// The websites that have the pages. Publishers of the game put their own here.
 constexpr char kGameSite[] = "https://www.quellmark.example";
 constexpr char kWikiSite[] = "https://wiki.quellmark.example";
 constexpr char kAccountSite[] = "https://account.quellmark.example";
@@ -21,8 +21,8 @@ constexpr char kHelpSite[] = "https://help.tovrenic.example";
 constexpr char kNextGameSite[] = "https://next.tovrenic.example";
 
 enum class Kind {
-    kSupport,  // in the user's language, like the next one
-    kArticle,
+    kSupport,  // in the user's language
+    kArticle,  // in the user's language
     kFixed,
     kWiki,
     kAccountHelp,

@@ -1,4 +1,4 @@
-// Addresses of the game's web pages, and the way to the user's browser. Pages are known by their number, 1 to 51.
+// Builds the addresses of the game's web pages, and opens them in the user's browser. Pages are numbered from 1 to 51.
 #pragma once
 
 #include <string>
@@ -11,10 +11,10 @@ constexpr uint32_t kOsUrlWikiPage = 20;  // the only one that takes an argument
 void OsUrlSetLanguage(uint32_t language);  // one of OsLanguage; English for any other number
 
 std::string OsUrlBuild(uint32_t page, std::string_view argument = {});
-std::string OsUrlOpenSearch(const char16_t* text);  // the address of a search for it
+std::string OsUrlOpenSearch(const char16_t* text);  // returns the address that searches the wiki for `text`
 std::string OsUrlEncode(std::string_view text);
 
-// False: it isn't a web address, or there is no browser.
+// Open an address in the browser. Return false if it isn't a web address, or if there is no browser.
 bool OsUrlOpenPage(uint32_t page);
 bool OsUrlShellOpen(const std::string& address);
-bool OsUrlShellOpenW(const char16_t* text);  // shows a document too, given by its full path, but never runs a program
+bool OsUrlShellOpenW(const char16_t* text);  // also opens a document, given by its full path, but never runs a program

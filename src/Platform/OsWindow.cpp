@@ -50,7 +50,7 @@ HostFont* OpenFont(const OsWindow& window, const Font& font) {
     return HostFontOpen(font.family, font.weight, font.size * window.scale);
 }
 
-// It has come to a screen with finer or coarser pixels.
+// Adapts the window to the scale of its screen, which changes when the window moves to a different one.
 void Rescale(OsWindow& window) {
     const float scale = HostScreenGetScale(window.host);
     if (std::exchange(window.scale, scale) == scale) return;
@@ -79,7 +79,7 @@ bool HandleInput(const HostInput& input, UserWord user) {
     return true;
 }
 
-// The windows at this moment: what is called for each of them may open and close others.
+// Calls `action` for each window that is open. It may open and close windows.
 template <class Action>
 void ForEach(Action action) {
     for (OsWindow* window : std::vector(s_windows))

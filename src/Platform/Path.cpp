@@ -11,12 +11,12 @@ namespace {
 
 constexpr bool IsSeparator(char16_t c) { return c == u'/' || c == u'\\'; }
 
-// The end of the part that begins at `start`: the next separator, or the end of the path.
+// Returns the end of the part that begins at `start`: the next separator, or the end of the path.
 size_t PartEnd(std::u16string_view path, size_t start) {
     return std::min(path.find_first_of(u"/\\", start), path.size());
 }
 
-// A drive, or "//server/share". Without its names the latter is only a number of separators.
+// Returns the length of a path's root: a drive, or "//server/share". Slashes without a server's name aren't a root.
 size_t RootLength(std::u16string_view path) {
     if (path.size() >= 2 && path[1] == u':') return 2;
     if (path.size() < 3 || !IsSeparator(path[0]) || !IsSeparator(path[1]) || IsSeparator(path[2])) return 0;
@@ -35,7 +35,7 @@ std::u16string Lower(std::u16string text) {
     return text;
 }
 
-// '*' stands for any characters, '?' for one.
+// Compares a name with a pattern, in which '*' stands for any characters and '?' for one.
 bool Matches(const char16_t* pattern, const char16_t* name) {
     const char16_t* star = nullptr;
     const char16_t* afterStar = name;
@@ -78,7 +78,7 @@ struct Search {
         }
         if (!(flags & kPathSubfolders)) return;
         for (const HostFileInfo& entry : entries) {
-            // A link may lead back up: following it would never end.
+            // Links aren't followed: one that leads back up would make the search endless.
             bool isHidden = entry.name.starts_with('.') && !(flags & kPathHidden);
             if (entry.kind == HostFileKind::kFolder && !entry.isLink && !isHidden)
                 Run(folder + TextFromHost(entry.name) + u'/');
@@ -86,7 +86,7 @@ struct Search {
     }
 };
 
-// The full path of a folder to make or to remove, without a separator at its end.
+// Returns the full path of a folder to make or to remove, without a separator at its end.
 std::string FolderToHost(const char16_t* path, uint32_t flags) {
     std::string full = HostPathFull(PathToHost(path));
     if (flags & kPathNamesFile) full.resize(full.rfind('/') + 1);

@@ -1,7 +1,7 @@
-// Paths and folders. A path is UTF-16 text with '/' between its parts. Names in content, in settings and in our own
-// texts are written with '\' too: it counts as '/' in every path that comes in, and none that goes out has it. So a
-// file with a '\' in its name can't be reached, and no caller needs to look for a second separator.
-// Letter case makes no difference on the disk either: "DATA/A.txt" opens data/a.txt when nothing has that exact name.
+// Paths and folders. A path is UTF-16 text with '/' between its parts. Content, settings and our own texts also use
+// '\': all functions accept it as '/', and none returns it. So callers only need to look for one separator, but files
+// with a '\' in their names can't be opened. Letter case doesn't matter on the disk either: "DATA/A.txt" opens
+// data/a.txt if no file has that exact name.
 #pragma once
 
 #include <string>
@@ -9,9 +9,9 @@
 
 #include "Base/rtl/Array.h"
 
-constexpr size_t kPathSize = 1024;  // characters that hold any path in use, with its terminator
+constexpr size_t kPathSize = 1024;  // enough for any path in use, with its terminator
 
-// Putting paths together. `out` may be one of the inputs; what doesn't fit is cut.
+// Put paths together. `out` may be one of the inputs. A path that doesn't fit is cut.
 void PathGetModuleDir(char16_t* out, size_t size);  // the running program's folder, with '/' at its end
 void PathJoin(char16_t* out, const char16_t* folder, const char16_t* name, size_t size);
 void PathGetDir(char16_t* out, const char16_t* path, size_t size);  // with '/' at its end
@@ -19,8 +19,8 @@ void PathRemoveExtension(char16_t* out, const char16_t* path, size_t size);
 void PathReplaceExtension(char16_t* out, const char16_t* path, const char16_t* extension, size_t size);
 void PathDefaultExtension(char16_t* out, const char16_t* path, const char16_t* extension, size_t size);
 
-// Taking them apart. "C:/data/map.tar.gz" has the parts "C:", "/data/", "map.tar" and ".gz". The root of most paths is
-// empty; "//server/share" is one too.
+// Take paths apart. "C:/data/map.tar.gz" has the parts "C:", "/data/", "map.tar" and ".gz". Most paths have no root.
+// Apart from drives, "//server/share" is a root.
 struct OsPathParts {
     std::u16string_view root;
     std::u16string_view folder;
@@ -34,16 +34,17 @@ std::u16string_view OsPathExtension(std::u16string_view path);
 const char16_t* OsPathNextComponent(const char16_t* path);
 bool OsPathIsRelative(const char16_t* path);
 
-// False, and an empty `out`: no such path, or it doesn't fit.
+// Make a full path. If that fails, or the path doesn't fit, they return false and `out` is empty.
 bool OsPathFull(char16_t* out, const char16_t* path, size_t size);
 bool OsPathFullFrom(char16_t* out, const char16_t* path, size_t size, const char16_t* folder);
-// The way from a folder to a path: "../textures/sky.bmp". False when they have no folder in common.
+// Makes the relative path from `folder` to `to`, such as "../textures/sky.bmp". Returns false if the two have no folder
+// in common.
 bool OsPathRelative(char16_t* out, const char16_t* folder, const char16_t* to, size_t size);
 
-// Folders with a meaning. Each gives the length; 0 and an empty `out` when it isn't known.
+// Special folders. Return the length of the path. 0: it isn't known, and `out` is empty.
 size_t GetModuleName(char16_t* out, size_t size);   // the running program's file
 size_t GetDir(char16_t* out, size_t size);          // the current folder
-size_t GetPersonalDir(char16_t* out, size_t size);  // the user's documents; made when missing
+size_t GetPersonalDir(char16_t* out, size_t size);  // the user's documents; made if it doesn't exist
 size_t OsPathTemp(char16_t* out, size_t size);      // never empty
 bool OsPathSetCurrentDir(const char16_t* path);
 bool OsPathSetCurrentDirToProgram();
@@ -55,7 +56,7 @@ bool OsPathDeleteFile(const char16_t* path);
 enum PathFindFlags : uint32_t {
     kPathFiles = 1,
     kPathFolders = 2,
-    kPathHidden = 4,  // find hidden ones too; in a result: it is hidden
+    kPathHidden = 4,  // also find hidden ones; in a result: it is hidden
     kPathSubfolders = 0x10,
 };
 struct PathFound {
@@ -64,14 +65,15 @@ struct PathFound {
     uint64_t writeTime;  // a file time
     char16_t path[kPathSize];
 };
-// Adds what matches "folder/*.txt", in the order of names. "**" in the pattern searches the folders below as well.
+// Adds what matches a pattern such as "folder/*.txt", sorted by name. "**" in the pattern also searches the folders
+// below.
 void PathFindFiles(Array<PathFound>& found, const char16_t* pattern, uint32_t flags);
 
 enum PathCreateFlags : uint32_t {
-    kPathParents = 1,      // also make the missing parents; on removal also remove those that become empty
+    kPathParents = 1,      // also make missing parents; when removing, also remove parents that become empty
     kPathMustBeNew = 2,    // an existing folder is an error
     kPathSystemError = 4,  // the result is a HostError
-    kPathNamesFile = 8,    // the path is a file's: take its folder
+    kPathNamesFile = 8,    // the path is that of a file: use its folder
 };
 enum PathCreateResult : uint32_t {
     kPathCreated = 0,
@@ -83,6 +85,7 @@ enum PathCreateResult : uint32_t {
 uint32_t PathCreateDirectory(const char16_t* path, uint32_t flags);
 void OsPathRemoveDirectory(const char16_t* path, uint32_t flags);
 
-// For the modules that hand paths on to Host.
+// Convert paths for the functions of Host, which take UTF-8.
 std::string PathToHost(std::u16string_view path);
-size_t PathFromHost(char16_t* out, const std::string& path, size_t size);  // 0 and an empty `out` when it doesn't fit
+// Returns 0 and an empty `out` if the path doesn't fit.
+size_t PathFromHost(char16_t* out, const std::string& path, size_t size);

@@ -55,7 +55,7 @@ public:
 private:
     struct Symbol {
         uint16_t first;   // a byte, or the symbol of the shortest match
-        uint16_t excess;  // how much longer it is than the shortest match
+        uint16_t excess;  // by how much the match exceeds the shortest length
         int32_t from;     // the distance less 1, or the offset in the reference
     };
     static uint32_t OffsetSymbol(int32_t offset) { return 2 * MagnitudeClass(std::abs(offset)) + (offset <= 0); }

@@ -64,8 +64,8 @@ private:
     Entry FindLong(uint32_t bits) const;
 
     struct Range {        // the codes of one length, which is above kDirectBits
-        uint32_t lowest;  // the lowest of them, in the top bits of a word
-        uint32_t index;   // of its symbol, in m_symbols
+        uint32_t lowest;  // the lowest code, in the top bits of a word
+        uint32_t index;   // the index of its symbol in m_symbols
         uint32_t length;
     };
     Entry m_direct[1 << kDirectBits];  // for each value of the next kDirectBits bits

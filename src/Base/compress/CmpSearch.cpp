@@ -66,7 +66,7 @@ struct CmpWindow::Tables {
     uint16_t back[kPlaces] = {};  // to the previous position with the same hash
     // To the previous position with the same group. If that isn't known: to the previous one with the same hash.
     uint16_t backToGroup[kPlaces] = {};
-    uint16_t number[kPlaces] = {};  // numbers the positions with the same hash
+    uint16_t number[kPlaces] = {};  // a running number among the positions with the same hash
 };
 
 CmpWindow::Tables& CmpWindow::ThreadTables() {

@@ -12,8 +12,8 @@
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Mem.h"
 
-// Returns the new capacity of an array that has room for `capacity` elements and needs it for `needed`. `step` doubles
-// as the array gets long.
+// Returns the capacity to which an array should grow from `capacity`, so that `needed` elements fit. `step` doubles as
+// the array gets long.
 uint32_t ArrayGrowCapacity(uint32_t needed, uint32_t capacity, uint32_t& step);
 
 template <class T>

@@ -1,5 +1,5 @@
-// An ordered set of small records. Iteration begins at the last record and runs backwards. FindBy takes a condition of
-// its own, such as the best fit.
+// An ordered set of small records. Iteration begins at the last record and runs backwards. FindBy searches by a
+// criterion of the caller's, such as the best fit.
 //
 //     int ByOffset(const Extent& key, const Extent& item);  // negative when the key comes first, 0 when they are equal
 //     BTree<Extent, ByOffset> extents;
@@ -29,9 +29,9 @@ public:
 
     const T* Find(const T& key) const { return static_cast<const T*>(m_index.Find(&key, CompareItems)); }
 
-    // Calls `compare(item)` for the items on one way down the tree. It returns a negative number if the wanted item
-    // comes before this one, and 0 if this is the one. The items always come in the same order, so `compare` can also
-    // remember the best of them.
+    // Calls `compare(item)` for the items on one way down the tree, always in the same order. `compare` returns a
+    // negative number if the wanted item comes before `item`, 0 if `item` is the wanted one, and otherwise a positive
+    // number. It may also remember the best item so far.
     template <class Wanted>
     const T* FindBy(const Wanted& compare) const {
         auto call = [](const void* wanted, const void* item) -> int {

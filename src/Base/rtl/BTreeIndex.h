@@ -9,7 +9,8 @@ class BTreeIndex {
 public:
     using Compare = int (*)(const void* wanted, const void* item);
 
-    // One iteration. The tree can't change until it ends, either after the first item or with IterEnd.
+    // One iteration. While it lasts, the tree can't be changed. It ends after the first item, as it runs backwards, or
+    // with IterEnd.
     struct Iter {
         Iter() = default;
         Iter(const Iter&) = delete;
@@ -17,7 +18,7 @@ public:
 
         struct Place {
             BTreeNode* node;
-            uint32_t position;  // of the current item, counted from 1
+            uint32_t position;  // the item's position in the node, counted from 1
         };
         BTreeIndex* tree = nullptr;
         Array<Place> path;  // from the root down

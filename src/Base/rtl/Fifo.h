@@ -7,7 +7,7 @@
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Mem.h"
 
-// Returns the new capacity of a queue that has room for `capacity` elements and needs it for `needed`.
+// Returns the capacity to which a queue should grow from `capacity`, so that `needed` elements fit.
 uint32_t FifoGrowCapacity(uint32_t needed, uint32_t capacity, uint32_t& step);
 
 template <class T>

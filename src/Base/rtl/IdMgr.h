@@ -26,7 +26,7 @@ public:
         return object;
     }
     bool IsTaken(uint32_t id) const { return id < m_slots.Count() && m_slots[id]; }
-    // Lets the id stand for `object`, which may be a mere marker, from now on.
+    // Replaces the object behind an id that is taken. `object` may also be a mere marker.
     void Replace(uint32_t id, T* object) {
         EdCheck(object && Get(id));
         m_slots[id] = object;

@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Writes Ideographs.inc: which scripts use each ideograph, as told by the character sets of their countries."""
+"""Writes Ideographs.inc: which scripts use each ideograph, according to the character sets of their countries."""
 from collections import Counter
 from pathlib import Path
 
@@ -14,7 +14,7 @@ def code(character, charset):
 
 def flags(character):
     japanese = code(character, "cp932")
-    # Names also write U+4E07 for its traditional form, U+842C.
+    # Names may contain U+4E07 in place of its traditional form, U+842C.
     is_traditional = 0xA440 <= code(character, "cp950") <= 0xC67E or character == "\u4e07"
     return (
         (0x40 if code(character, "gb2312") else 0x80)

@@ -3,7 +3,7 @@
 
 #include "Base/rtl/Types.h"
 
-// How many messages are kept, the latest ones. Servers, files and other players can cause any number of them.
+// Only this many of the latest messages are kept, as servers, files and other players can cause any number of them.
 constexpr uint32_t kLogMostKept = 50'000;
 
 // Calls `visitor` for each kept message, the oldest first. Gives up if the log's lock isn't free within a second: the

@@ -31,7 +31,7 @@ constexpr std::array<uint32_t, N> NameKeys(const std::string_view (&names)[N]) {
     return keys;
 }
 
-// Returns the key of a name that has one more letter in front than the name of `key`.
+// Returns the key of the same name with `lowerCaseLetter` put in front.
 constexpr uint32_t NameKeyBehind(char lowerCaseLetter, uint32_t key) {
     return (key - kNameKeyStart) * kNameKeyBase + NameKeyDigit(lowerCaseLetter) + kNameKeyStart;
 }

@@ -63,7 +63,7 @@ inline uint32_t MathFloorUInt(float x) {
     return x < float(rounded) ? rounded - 1 : rounded;
 }
 
-constexpr uint32_t MathLog2Floor(uint32_t x) { return uint32_t(std::bit_width(x | 1)) - 1; }  // 0 for 0
+constexpr uint32_t MathLog2Floor(uint32_t x) { return uint32_t(std::bit_width(x | 1)) - 1; }  // returns 0 for 0
 constexpr uint32_t MathLowestSetBit(uint32_t x) { return uint32_t(std::countr_zero(x)); }
 
 // Approximations for positive numbers, within 0.4 %. Worlds and movement are computed with them, so the results must
@@ -135,7 +135,8 @@ bool MathVec3NormalizeInPlace(Vec3& v);
 Vec4 MathPlaneFromPoints(const Vec3& p, const Vec3& q, const Vec3& r);
 Vec3 MathClosestPointOnSegment3d(const Vec3& p, const Vec3& a, const Vec3& b);
 
-// The squared distance from p to the segment ab. `t` is set to the position of the closest point: 0 at a, 1 at b.
+// Return the squared distance from p to the segment ab. `t` is set to the position of the closest point: 0 at a, 1 at
+// b.
 float MathDistSqPointSegment2d(Vec2 p, Vec2 a, Vec2 b);
 float MathDistSqPointSegment2dT(Vec2 p, Vec2 a, Vec2 b, float& t);
 

@@ -83,7 +83,7 @@ public:
     StrArg(const void* value) : kind(Kind::kPointer), pointer(value) {}
 
     Kind kind;
-    uint8_t bytes = 8;  // the size of an integer
+    uint8_t bytes = 8;  // the size of an integer argument
     union {
         uint64_t number;
         double real;

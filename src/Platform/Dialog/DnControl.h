@@ -1,12 +1,12 @@
-// The parts of a dialog's controls.
+// The functions that draw a dialog's controls and handle their input.
 #pragma once
 
 #include "Platform/Dialog/DnDialog.h"
 
 void DnControlDraw(const DnPainter& painter, const DnControl& control);
-void DnPaintField(const DnPainter& painter, const DnControl& control);  // the ground of edit boxes and lists
+void DnPaintField(const DnPainter& painter, const DnControl& control);  // the background of edit boxes and lists
 
-// Edit boxes and lists have input of their own. False: it is none of theirs.
+// Edit boxes and lists handle their own input. Return false if the input isn't meant for them.
 bool DnEditInput(const OsWindowOwner& owner, const uint32_t* fonts, DnControl& edit, const OsInputRecord& record);
 void DnEditDraw(const DnPainter& painter, const DnControl& edit);
 bool DnListInput(DnDialog& dialog, DnControl& list, const OsInputRecord& record);

@@ -1,5 +1,5 @@
-// Dialogs: windows of the program's own that hold a list of controls. They serve the crash report, the start-up, the
-// downloads and the installation, when there is no other interface yet.
+// Dialogs: windows of the program's own that contain a list of controls. The crash report, the start-up, the downloads
+// and the installation use them, as there is no other interface yet.
 //
 //     DnDialogAdd(dialog, {{.kind = DnKind::kText, .place = {32, 48, 480, 68}, .text = "Ready?"},
 //                          {.kind = DnKind::kButton, .place = {400, 300, 480, 328}, .id = 1, .text = "OK"}});
@@ -14,10 +14,10 @@
 enum class DnKind : uint8_t {
     kFill,
     kFrame,
-    kStripes,  // of both colours, two pixels each
+    kStripes,  // stripes in both colours, two pixels each
     kShade,    // darkens what is below it
     kPicture,
-    kShine,  // a light that passes over what is below it; value: how far it is
+    kShine,  // a light that moves across what is below it; value: how far it has come
     kText,
     kLink,
     kButton,
@@ -30,17 +30,19 @@ enum class DnKind : uint8_t {
 
 enum DnControlFlags : uint32_t {
     kDnActivatable = 0x001,  // sends its id as a command
-    kDnDefault = 0x004,      // Enter means this one while the focus is on none that can be activated
-    kDnHoverable = 0x008,    // takes the focus when the pointer rests on it
+    kDnDefault = 0x004,      // Enter activates this control unless the focus is on one that can be activated
+    kDnHoverable = 0x008,    // gets the focus when the pointer rests on it
     kDnTabStop = 0x010,
-    kDnIsDefault = 0x020,  // these the dialog sets by itself
+    // The dialog itself sets the flags that begin with kDnIs.
+    kDnIsDefault = 0x020,
     kDnIsPressed = 0x040,
     kDnIsFocused = 0x080,
     kDnIsHovered = 0x100,
     kDnHidden = 0x200,
     kDnReadOnly = 0x400,   // an edit box that only shows its text
     kDnManyLines = 0x800,  // an edit box that wraps its text and takes Enter
-    kDnWebLink = 0x1000,   // a link to a page: it lights up under the pointer, and the focus shows as dots
+    // A link to a web page. It changes colour under the pointer, and dots around it show the focus.
+    kDnWebLink = 0x1000,
 };
 
 using DnPicture = void (*)(const DnPainter& painter, const OsRect& place);
@@ -48,7 +50,7 @@ using DnPicture = void (*)(const DnPainter& painter, const OsRect& place);
 struct DnListRow {
     std::string text;
     int32_t level;  // how far it is indented
-    bool hasMore;   // below it, shown or not
+    bool hasMore;   // contains further rows, shown or not
     bool isOpen;
 };
 
@@ -58,16 +60,16 @@ struct DnControl {
     uint32_t id = 0;
     std::string text = {};
     uint32_t textFlags = 0;   // OsTextFlags, DnTextFlags
-    uint32_t flags = 0;       // beside those that its kind has anyway
-    uint32_t color = 0;       // 0: the usual one of its kind
-    uint32_t otherColor = 0;  // of the text on a button or a bar; of a link that is lit
+    uint32_t flags = 0;       // in addition to those that every control of its kind has
+    uint32_t color = 0;       // 0: the default of its kind
+    uint32_t otherColor = 0;  // the text on a button or a bar, or a link that is lit
     int32_t value = 0;
     DnPicture picture = nullptr;
-    size_t limit = 0;                  // of an edit box, in characters; 0: none
-    std::vector<DnListRow> rows = {};  // of a list; value: the selected one
-    size_t caret = 0, anchor = 0;      // of an edit box: the selection lies between them
+    size_t limit = 0;                  // for edit boxes: the greatest number of characters; 0: no limit
+    std::vector<DnListRow> rows = {};  // for lists; `value` is the index of the selected row
+    size_t caret = 0, anchor = 0;      // for edit boxes, in bytes: the selection is between them
     int32_t scroll = 0;                // lines or rows above the first one shown
-    char16_t firstHalf = 0;            // of a character that is being typed
+    char16_t firstHalf = 0;            // for edit boxes: the first half of a surrogate pair, until the second arrives
 };
 
 class DnDialog : public OsWindowOwner {
@@ -75,13 +77,14 @@ public:
     virtual ~DnDialog() { OsWindowDestroyOwner(*this); }
 
     virtual void Command(uint32_t id) { (void)id; }
-    virtual void Toggle(uint32_t id, int32_t row) { (void)id, (void)row; }  // a list's row opens or closes
+    // Called when a row of a list should open or close.
+    virtual void Toggle(uint32_t id, int32_t row) { (void)id, (void)row; }
 
     void Idle() override;
     void Input(const OsInputRecord& record) override;
     void Draw(const HostSurface& surface) override;
 
-    std::vector<DnControl> controls;  // the last one lies on top
+    std::vector<DnControl> controls;  // in drawing order: the last one is on top
     bool isDirty = true;
     uint32_t fonts[kDnFontCount];
 };
@@ -91,7 +94,8 @@ void DnDialogAdd(DnDialog& dialog, std::initializer_list<DnControl> controls);
 void DnDialogClear(DnDialog& dialog);
 void DnDialogFocus(DnDialog& dialog, uint32_t id);
 
-int32_t DnTextHeight(const DnDialog& dialog, std::string_view text, uint32_t textFlags, int32_t width);  // when wrapped
+// Returns the height of the text when it is wrapped at `width`.
+int32_t DnTextHeight(const DnDialog& dialog, std::string_view text, uint32_t textFlags, int32_t width);
 
 DnControl* DnDialogFindId(DnDialog& dialog, uint32_t id);                       // null: none
 DnControl* DnDialogFindFlags(DnDialog& dialog, uint32_t mask, uint32_t value);  // null: none

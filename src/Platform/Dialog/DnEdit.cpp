@@ -1,4 +1,4 @@
-// Edit boxes.
+// The edit boxes of dialogs (DnControl.h).
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -10,7 +10,7 @@ namespace {
 
 constexpr int32_t kInsetX = 10, kInsetY = 7;
 
-// Where the text stands: in pixels, from the corner of the box.
+// Divides the text of an edit box into lines. Sizes are in pixels.
 struct Layout {
     struct Line {
         size_t start, end, next;
@@ -69,7 +69,7 @@ size_t After(const std::string& text, size_t at) {
 
 std::pair<size_t, size_t> SelectionOf(const DnControl& edit) { return std::minmax(edit.caret, edit.anchor); }
 
-// In place of the selection, as far as there is room.
+// Replaces the selection with `text`, or as much of it as there is room for.
 void Insert(DnControl& edit, std::string_view text) {
     if (edit.flags & kDnReadOnly) return;
     auto [start, end] = SelectionOf(edit);
@@ -106,7 +106,7 @@ void Erase(DnControl& edit, size_t to) {
     Insert(edit, {});
 }
 
-// False: the key is none for editing.
+// Handles a key that is pressed together with Ctrl. Returns false if it isn't one for editing.
 bool EditWithControl(DnControl& edit, int32_t key) {
     auto [start, end] = SelectionOf(edit);
     switch (key) {

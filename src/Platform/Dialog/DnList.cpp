@@ -1,4 +1,4 @@
-// Lists whose rows can hold more rows, as folders do.
+// The lists of dialogs (DnControl.h). Rows can contain further rows, like folders.
 #include <algorithm>
 #include <utility>
 

@@ -1,53 +1,53 @@
-// Shapes and text of the program's own windows, in units, so that they keep their places at every scale. All colours
-// that several windows share come from here.
+// Draws the shapes and texts of the program's own windows. Positions are in units, so that they fit at every scale. All
+// colours that several windows share are here.
 #pragma once
 
 #include "Platform/OsWindow.h"
 
 // 0xAARRGGBB
 constexpr uint32_t kDnBlack = 0xFF000000;
-constexpr uint32_t kDnPaper = 0xFFECE9D8;  // of windows without a picture
-constexpr uint32_t kDnFace = 0xFFD4D0C8;   // of buttons
-constexpr uint32_t kDnField = 0xFFFFFFFF;  // where text goes in
+constexpr uint32_t kDnPaper = 0xFFECE9D8;  // the background of windows without a picture
+constexpr uint32_t kDnFace = 0xFFD4D0C8;   // buttons
+constexpr uint32_t kDnField = 0xFFFFFFFF;  // the background of edit boxes and lists
 constexpr uint32_t kDnEdge = 0xFF404040;
-constexpr uint32_t kDnDim = 0xFF464646;   // texts and bars on the stripes,
-constexpr uint32_t kDnPale = 0xFFE0E0E0;  // and those that stand out from them
+constexpr uint32_t kDnDim = 0xFF464646;   // texts and bars on a background of stripes
+constexpr uint32_t kDnPale = 0xFFE0E0E0;  // brighter texts on the same background
 constexpr uint32_t kDnLink = 0xFF003399;
 constexpr uint32_t kDnLitLink = 0xFFFF3300;
-constexpr uint32_t kDnChosen = 0xFFC3D0E8;  // the ground of what is selected
+constexpr uint32_t kDnChosen = 0xFFC3D0E8;  // the background of a selection
 
-// Beside OsTextFlags: the style, and the size where it isn't the small one.
+// Used together with OsTextFlags. Text is small and regular by default.
 enum DnTextFlags : uint32_t {
     kTextBold = 0x20,
     kTextMedium = 0x80,
-    kTextLarge = 0x100,  // wins
-    kTextMono = 0x200,   // small and plain
+    kTextLarge = 0x100,  // wins over kTextMedium
+    kTextMono = 0x200,   // always small and regular
     kTextLogo = 0x400,
 };
 
 struct DnPainter {
-    const OsWindowOwner* owner;  // null: no text
+    const OsWindowOwner* owner;  // null: can't draw text
     HostSurface surface;
     float scale;
-    const uint32_t* fonts;  // DnAddFonts
+    const uint32_t* fonts;  // from DnAddFonts
 };
 constexpr int kDnFontCount = 8;
 void DnAddFonts(OsWindowOwner& owner, uint32_t (&fonts)[kDnFontCount]);
 uint32_t DnFontOf(const uint32_t* fonts, uint32_t textFlags);
 
-// A box with round corners; with a thickness only its edge, inside the box.
+// A box with round corners. With a `thickness`, only its border is drawn, inside the box.
 struct DnShape {
     float left, top, right, bottom;
     float radius = 0;
     float thickness = 0;
 };
 void DnPaintShape(const DnPainter& painter, const DnShape& shape, uint32_t color);
-// The same on whole pixels.
+// Draws a box like DnPaintShape, but rounded to whole pixels.
 void DnPaintBox(const DnPainter& painter, const OsRect& place, uint32_t color, float radius = 0, float thickness = 0);
-// Dots along its edges, for the focus.
+// Draws dots along the edges of `place`, to show the focus.
 void DnPaintDots(const DnPainter& painter, const OsRect& place, uint32_t color);
 
-// A raised or a sunken box: how thick its edges are, and how much lighter or darker than its face.
+// The edges of a raised or sunken box: how thick they are, and how much lighter or darker than the box's face.
 struct DnBevel {
     int32_t topLeft, bottomRight;
     int32_t topLeftShade, bottomRightShade;

@@ -16,7 +16,7 @@ void PaintDisc(const DnPainter& painter, float x, float y, float radius, uint32_
 
 constexpr uint32_t WithOpacity(uint32_t color, uint32_t opacity) { return (color & 0xFFFFFF) | opacity << 24; }
 
-// A spring that rises over the horizon.
+// Draws the game's emblem: half a disc above the horizon, with rings around it.
 void PaintMark(DnPainter painter, float x, float horizon, float size, float line) {
     painter.surface.height = int32_t(horizon * painter.scale);
     PaintDisc(painter, x, horizon, 9 * size, kGold);
@@ -46,7 +46,7 @@ void DnPictureLogo(const DnPainter& painter, const OsRect& place) {
     }
 }
 
-// Two places and what goes between them.
+// Two rings for the ends of the connection, and dots for the data between them.
 void DnPictureConnection(const DnPainter& painter, const OsRect& place) {
     auto x = float(place.left), y = float(place.top + place.bottom) / 2;
     PaintRing(painter, x + 12, y, 9, 3, kDnDim);

@@ -1,4 +1,4 @@
-// The pictures of the program's own windows. They are drawn from shapes, in the middle of their place.
+// The pictures of the program's own windows. They are made of shapes, and their sizes are in units.
 #pragma once
 
 #include "Platform/Dialog/DnDialog.h"
@@ -8,4 +8,4 @@ void DnPictureConnection(const DnPainter& painter, const OsRect& place);  // 80 
 void DnPictureFolder(const DnPainter& painter, const OsRect& place);      // 16 x 16
 
 constexpr int32_t kDnIconSize = 64;
-void DnPictureIcon(uint32_t (&pixels)[kDnIconSize * kDnIconSize]);  // of the program's windows
+void DnPictureIcon(uint32_t (&pixels)[kDnIconSize * kDnIconSize]);  // the icon of the program's windows

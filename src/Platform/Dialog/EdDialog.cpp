@@ -18,7 +18,7 @@ constexpr int32_t kWidth = 560, kMargin = 32, kRight = kWidth - kMargin, kTextWi
 constexpr int32_t kButtonHeight = 28, kDetailsHeight = 230;
 constexpr size_t kMaxNotes = 512;
 
-// The controls. Up to kDetails they stand in the order of the texts that they show.
+// The controls. Those up to kDetails are in the order of their texts in EdDialogInput.
 enum Id : uint32_t {
     kSend = 1,
     kCancel,
@@ -66,7 +66,7 @@ public:
     }
 
 private:
-    // The letter behind the "&" of a text stands for its control; that of the label, for the notes.
+    // Activates the control whose text has "&" before this letter. For the label of the notes, the notes get the focus.
     bool TakeShortcut(uint32_t key) {
         for (Id id : {kSend, kDetails, kNotesLabel, kReply}) {
             const char* mark = std::strchr(m_input.texts[id - 1], '&');
@@ -81,14 +81,14 @@ private:
         return false;
     }
 
-    // Without the mark of the shortcut.
+    // Returns a text without the "&" that marks the shortcut.
     std::string Text(Id id) {
         std::string text = m_input.texts[id - 1];
         std::erase(text, '&');
         return text;
     }
 
-    // The next control, below what is there already.
+    // Returns the place for the next control, below the existing ones.
     OsRect Below(int32_t space, int32_t height) {
         int32_t top = m_bottom + space;
         m_bottom = top + height;
@@ -141,7 +141,7 @@ private:
         Finish();
     }
 
-    // Where no mail can go, the report itself is all there is.
+    // Without a mail server, the window only shows the report.
     void ShowReport() {
         AddText(28, "A serious error has ended Quellmark", kTextMedium | kTextBold);
         AddText(4, "This report was added to \"Tovrenic.log\".", 0, kDnDim);
@@ -195,7 +195,7 @@ private:
 
     const EdDialogInput& m_input;
     std::string m_report;
-    int32_t m_bottom = 0;  // of the lowest control
+    int32_t m_bottom = 0;  // the lower edge of the lowest control
     HostThread* m_mail = nullptr;
     uint32_t m_deadline = 0;
 };
@@ -213,5 +213,5 @@ void EdCrashDialog(int argc, char** argv) {
         std::erase(report, '\r');
         ReportDialog(s_input, std::move(report)).Run();
     }
-    std::_Exit(0);  // also with a mail on its way
+    std::_Exit(0);  // even while a mail is being sent
 }

@@ -1,7 +1,7 @@
-// The window that shows a crash report and mails it. A process that fails can't be trusted with a window any more, so
-// it starts the program anew, only for this.
+// The window that shows a crash report and mails it. A process that has failed can't be trusted to open a window, so it
+// starts the program again just for this.
 #pragma once
 
-// At the start of main(). In a process that was started to show a report, this does so and ends the process. In any
-// other it lets crashes open that window.
+// Call this at the start of main(). If the process was started to show a report, this shows it and ends the process.
+// Otherwise it makes sure that a crash starts such a process.
 void EdCrashDialog(int argc, char** argv);

@@ -48,7 +48,7 @@ public:
         return true;
     }
 
-    // A reply may have many lines; only its last one has a blank behind the code.
+    // Waits for a reply that begins with `code`. It may have several lines; only the last has a space after the code.
     Reply Await(std::string_view code) {
         for (std::string line; ReadLine(line);) {
             if (line[0] == '4' || line[0] == '5') return Reply::kRefused;
@@ -95,7 +95,8 @@ std::vector<std::string> RecipientsOf(const EdMail& mail) {
     return recipients;
 }
 
-// A line that is a single dot would end the message, and the rest would be taken for commands.
+// Converts a text to the lines of a mail. A line with a single dot would end the mail, and the server would read the
+// rest as commands, so a second dot is put before those at the start of a line.
 std::string ToLines(std::string_view text) {
     std::string lines;
     for (char c : text) {
@@ -125,7 +126,7 @@ bool SendMail(const EdMail& mail) {
     uint32_t port = colon == mail.server.npos ? kMailPort : StrToUIntA(mail.server.c_str() + colon + 1);
     Session session;
     if (!session.Connect(mail.server.substr(0, colon), port)) return false;
-    if (port != kMailPort && !session.Send("\b")) return false;  // tells the game's servers what it will be
+    if (port != kMailPort && !session.Send("\b")) return false;  // tells the game's servers that a mail follows
 
     std::vector<std::string> commands;
     commands.push_back(std::string("helo ").append(kDomain));
@@ -137,7 +138,7 @@ bool SendMail(const EdMail& mail) {
     if (session.Await("354") != Reply::kGood || !session.Send(MessageOf(mail))) return false;
     Reply reply = session.Await("2");
     if (reply == Reply::kGood) session.Send("quit\r\n");
-    return reply != Reply::kRefused;  // some servers just close when they have the message
+    return reply != Reply::kRefused;  // some servers just close the connection when they have the message
 }
 
 uint32_t EdMailThread(void* argument) {

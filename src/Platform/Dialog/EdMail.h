@@ -1,4 +1,4 @@
-// Mails a crash report, by a small SMTP dialogue of its own.
+// Mails a crash report, with a small SMTP client of its own.
 #pragma once
 
 #include <string>
@@ -6,14 +6,14 @@
 #include "Host/HostThread.h"
 
 struct EdMail {
-    std::string server;        // "host:port"; without a port it is 25
+    std::string server;        // "host:port"; the default port is 25
     std::string recipients;    // "a@b.c; d@e.f"
-    std::string replyAddress;  // empty: none
+    std::string replyAddress;  // empty: the user gave none
     std::string kind, file;    // what failed, and where
     uint32_t line;
-    std::string notes;  // the user's
+    std::string notes;  // written by the user
     std::string report;
 };
 
-// The thread's exit code is 0 when the mail was sent. It takes as long as the network does.
+// Starts a thread that sends the mail. Its exit code is 0 if the mail was sent. There is no time limit.
 HostThread* EdMailStart(const EdMail& mail);

@@ -15,7 +15,7 @@ constexpr uint32_t kNeededMegabytes = 3600;
 
 enum Id : uint32_t { kOk = 1, kCancel, kPath, kTree };
 
-// Labels mark the letter of a shortcut, which our dialogs don't have.
+// Returns a text without the "&" that marks a shortcut, as these dialogs don't have any.
 std::string Label(InText text) {
     std::string label = InString(text);
     std::erase(label, '&');
@@ -59,7 +59,7 @@ private:
     void AddFolder(size_t row, const std::string& folder, const std::string& name, int32_t level);
     std::vector<DnListRow>& Rows() { return DnDialogFindId(*this, kTree)->rows; }
 
-    std::vector<std::string> m_folders;  // of the rows, each with '/' at its end
+    std::vector<std::string> m_folders;  // the folder of each row, with '/' at its end
     bool m_isBusy = false;
 };
 
@@ -154,7 +154,7 @@ HostError InFolderTestPath(char16_t (&path)[kPathSize]) {
 }
 
 bool InFolderValidate(char16_t (&path)[kPathSize]) {
-    // Only the installation itself makes the folder for good.
+    // Finds the part of the path that exists. The test makes the rest, which is removed again below.
     std::string existing = HostPathFull(PathToHost(path));
     while (!existing.empty() && HostFileGetInfo(existing).kind != HostFileKind::kFolder)
         existing.resize(existing.rfind('/'));

@@ -6,13 +6,13 @@
 #include "Host/HostPath.h"
 #include "Platform/Path.h"
 
-void InFolderDefault(char16_t* out, size_t size);  // what to propose
+void InFolderDefault(char16_t* out, size_t size);  // the folder to suggest
 
-// Lets the player choose another one. False: the player keeps it as it is.
+// Lets the player choose a different folder. Returns false if the player cancels.
 bool InFolderBrowse(char16_t (&path)[kPathSize]);
 
-// Tries the folder out, and tells the player when the game can't go there. The path becomes a full one.
+// Tests whether the game can be installed into the folder, and tells the player if it can't. Makes `path` a full path.
 bool InFolderValidate(char16_t (&path)[kPathSize]);
-HostError InFolderTestPath(char16_t (&path)[kPathSize]);  // it exists afterwards
+HostError InFolderTestPath(char16_t (&path)[kPathSize]);  // makes the folder, and leaves it there
 
-void InTell(const std::string& text);  // comes back when the player has read it
+void InTell(const std::string& text);  // returns when the player has read the text

@@ -16,7 +16,7 @@ constexpr char16_t kMakerKey[] = u"Software/Tovrenic";
 constexpr char16_t kKey[] = u"Software/Tovrenic/Quellmark";
 constexpr OsRegKey kRecords[] = {{HostHive::kUser, kKey}, {HostHive::kEverybody, kKey}};
 
-// What the program writes into its own folder.
+// The files that the program writes into its own folder.
 constexpr const char16_t* kOwnFiles[] = {
     u"Tovrenic.log", u"MemLeak.log", u"MemErr.log", u"NetworkDiag.log", u"AvError.log",
 };
@@ -35,7 +35,7 @@ bool IsInstalled() {
     return InInstallGetPath(path, kPathSize);
 }
 
-// A word of a command in a menu entry: quoted for the command, and that again for the entry.
+// Quotes a word of a command in a menu entry: once for the command, and again for the entry.
 std::string QuoteForMenu(const std::string& word) {
     std::string quoted = "\"";
     for (char c : word) {
@@ -140,7 +140,7 @@ bool InInstallExe(std::span<const uint8_t> program, uint32_t build, const char16
 
 void InUninstall() {
     char16_t path[kPathSize], file[kPathSize];
-    OsRegGetString(kRecords[0], u"Path", kPathSize, path);  // never what everybody shares
+    OsRegGetString(kRecords[0], u"Path", kPathSize, path);  // only the user's own record, never the one for all users
     if (!*path) return;
     for (const char16_t* extension : {u".dat", u".tmp"}) {
         PathReplaceExtension(file, path, extension, kPathSize);

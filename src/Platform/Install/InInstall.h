@@ -1,5 +1,5 @@
-// The installation: the record that tells later runs where the game is, and the steps that put it there or take it
-// away. It is always the user's own; no other user can change it.
+// The installation: the record from which later runs know where the game is, and the steps that install or remove it.
+// The record belongs to the user; no other user can change it.
 #pragma once
 
 #include <span>
@@ -9,7 +9,7 @@
 
 // Texts of the installation, in the player's language.
 enum class InText : uint32_t {
-    kProductName,  // also of its folders and of its entry in the desktop's menu
+    kProductName,  // also the name of its folders, and of its entry in the desktop's menu
     kLocation,
     kFolders,
     kSelectFolder,
@@ -29,16 +29,17 @@ enum class InText : uint32_t {
 void InInstallInit(std::span<const char* const, size_t(InText::kCount)> texts);  // once, at the start
 const std::string& InString(InText text);
 
-// The record. What isn't recorded is empty, or -1.
-bool InInstallGetPath(char16_t* out, size_t size);  // of the installed program
-void InInstallGetCd(char16_t* out, size_t size);    // the folder of the disc that it came from
+// The record. Missing values are empty, or -1.
+bool InInstallGetPath(char16_t* out, size_t size);  // the path of the installed program
+void InInstallGetCd(char16_t* out, size_t size);    // the folder of the disc from which the game was installed
 int32_t InInstallGetTerritory();
 constexpr bool InIsInChina(int32_t territory) { return territory == 5 || territory == 6; }
 void InInstallSetTerritory(uint32_t territory);
-void InInstallSetChapter(uint32_t chapter);  // it was installed from the disc
+void InInstallSetChapter(uint32_t chapter);  // records that a chapter was installed from the disc
 
-// Installs the program, which is signed as this build, under this path and starts it. False: nothing has changed.
+// Installs the program at `path` and starts it. Returns false if the program isn't signed as this build, or if a step
+// fails; nothing has changed then.
 bool InInstallExe(std::span<const uint8_t> program, uint32_t build, const char16_t* path);
 void InUninstall();
 
-void InGetUserFilesDir(char16_t* out, size_t size);  // for screenshots, chat logs and templates
+void InGetUserFilesDir(char16_t* out, size_t size);  // the folder for screenshots, chat logs and templates

@@ -7,9 +7,9 @@
 namespace {
 
 constexpr uint32_t kStepMs = 250;
-constexpr uint32_t kLimitMs = 60'000;  // the other one may be starting, or ending
-constexpr uint32_t kUnseenLimitMs = 4000;
-constexpr uint32_t kEndingMs = 1000;  // a game that ends keeps its window until the system has cleared it away
+constexpr uint32_t kLimitMs = 60'000;      // the other copy may be starting or ending
+constexpr uint32_t kUnseenLimitMs = 4000;  // for a copy whose windows can't be seen, as on Wayland
+constexpr uint32_t kEndingMs = 1000;       // when a game ends, its window stays until the system has removed it
 
 HostLock* s_place;
 
@@ -20,7 +20,7 @@ OsInstance OsSingleInstance(const char16_t* title) {
     for (uint32_t ms = 0; ms < kLimitMs; ms += kStepMs) {
         HostError error = HostLockTake(name, ms ? kStepMs : 0, s_place);
         if (error && error != kHostInUse) LogPrintf(kLogProblem, "OsSingleInstance() failed %#x", error);
-        if (error != kHostInUse) return OsInstance::kOnly;  // where nobody can tell, the player may play
+        if (error != kHostInUse) return OsInstance::kOnly;  // if the lock itself fails, the player may play
         const int owner = HostLockOwner(name);
         switch (HostProcessRaiseWindow(owner)) {
             case HostRaise::kDone:

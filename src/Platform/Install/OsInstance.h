@@ -1,9 +1,10 @@
-// One player, one running game.
+// Makes sure that only one copy of the game runs at a time.
 #pragma once
 
 enum class OsInstance {
     kOnly,
-    kOther,    // another one runs; its window is in front now
-    kUnknown,  // another one seems to run, but it has no window
+    kOther,    // another copy runs, and its window is in front now
+    kUnknown,  // another copy seems to run, but it has no window
 };
-OsInstance OsSingleInstance(const char16_t* title);  // this run keeps the place until it ends. May take a minute
+// Tries to make this process the only copy until it ends. May take a minute while another copy starts or ends.
+OsInstance OsSingleInstance(const char16_t* title);

@@ -19,11 +19,11 @@
 
 namespace {
 
-// What stands behind the program.
+// The signature at the end of a program's file.
 struct Trailer {
     std::array<char, 8> mark = {'Q', 'm', 'S', 'i', 'g', 'n', 'e', 'd'};
     uint32_t build;
-    HostSignature signature;  // of all that comes before it
+    HostSignature signature;  // of everything before it
 };
 
 HostKeyBytes s_key = OsPatchBuildKey();
@@ -46,7 +46,7 @@ PatchPath WithNumber(const char16_t* path, uint32_t number) {
     return WithExtension(path, extension);
 }
 
-// ".tmp", or ".000" to ".999".
+// Returns whether the extension is ".tmp", or ".000" to ".999".
 bool IsUpdateCopy(const char16_t* path) {
     std::u16string_view extension = OsPathExtension(path);
     if (extension.size() != 4) return false;
@@ -64,7 +64,7 @@ void Unlock() {
     s_lock = nullptr;
 }
 
-// A program that runs can be replaced, but its file goes. Under another name it stays until the next start.
+// Replacing a running program would remove its file. This keeps the file under a different name until the next start.
 void KeepRunningProgram(const char16_t* path) {
     HostFile file;
     HostError error = HostFileOpen(PathToHost(path), HostFileAccess::kWrite, file);
@@ -130,7 +130,7 @@ bool OsPatchStartup() {
     GetModuleName(path.text, kPathSize);
     const PatchPath program = WithExtension(path, u".exe");
     if (IsUpdateCopy(path)) {
-        // A start of the old program that got the lock first has emptied this file.
+        // If the old program was started again and got the lock first, it has emptied this file.
         const std::vector<uint8_t> own = ReadFile(path);
         if (HostIsProgram(own) && !OsPatchWrite(program, own) && OsPatchLaunch(program)) return false;
     } else if (StrCmpIW(path, program) == 0) {
@@ -153,7 +153,7 @@ bool OsPatchApply(std::span<const uint8_t> program, uint32_t build, const char16
     HostError error;
     for (uint32_t i = 0; (error = OsPatchWrite(copy, program)) != kHostOk; ++i) {
         if (error == kHostDiskFull) ExeIoStopForDisk("Disk full!");
-        // Another name only helps where something is in the way.
+        // A different name only helps if something is in the way.
         bool isInTheWay = HostFileGetInfo(PathToHost(copy.text)).kind != HostFileKind::kNone;
         if (!isInTheWay || i == 1000) FailPatch("Unable to write patch file '%S'", copy);
         copy = WithNumber(path, i);

@@ -1,5 +1,5 @@
-// The public half of the key that signs new versions of the program. All zeros are none: such a build takes no new
-// version from the file servers. A publisher puts the own one here, as QmSign prints it.
+// The public key that signatures of new versions are checked with. A publisher puts the key here that QmSign prints.
+// All zeros mean that there is none: such a build takes no new versions from the file servers.
 #include "Platform/Install/OsPatch.h"
 
 namespace {
