@@ -1,4 +1,4 @@
-// The records of loaded files, by name. Whoever uses one holds it; when the last one lets go, it stays for a while.
+// Caches the records of loaded files, by name. A record stays for a while after its last user has released it.
 #pragma once
 
 #include <memory>
@@ -11,7 +11,7 @@
 template <class Record>
 class MdlCache {
 public:
-    // A new record is empty but for its name.
+    // Returns the record of a file. A new record is empty except for its name.
     std::shared_ptr<Record> Get(const char16_t* name, bool& isNew) {
         Entry& entry = m_entries[name];
         std::shared_ptr<Record> record = entry.held.lock();
@@ -29,7 +29,7 @@ public:
         return record;
     }
     bool Has(const char16_t* name) const { return m_entries.contains(name); }
-    // Whoever asks for it next gets a new one. Nobody else may hold it yet.
+    // Removes a record from the cache, so that the next Get makes a new one. `record` must be its only user.
     std::shared_ptr<Record> Disown(std::shared_ptr<Record>&& record) {
         auto own = std::make_shared<Record>(std::move(*record));
         record.reset();
@@ -43,7 +43,7 @@ public:
         RemoveIdle([&](const Entry& entry) { return int32_t(now - entry.idleSince) > kIdleMs; });
     }
     void Flush() {
-        // A record that goes may have held others.
+        // Removing a record may release others that it used.
         while (RemoveIdle([](const Entry&) { return true; })) {
         }
     }

@@ -5,8 +5,8 @@
 //     for (const MdlMesh& mesh : files.geometry->meshes)
 //         GrGeosetCreate(mesh.format, mesh.vertexCount, mesh.vertices.data(), mesh.levels[0], mesh.groups);
 //
-// Whatever a file says has been checked: every number in a record can be used. What can only be known from both sides
-// has not: places in tables of the other side, like link points.
+// The contents have been checked, so every number in a record is safe to use. The only exceptions are indices into
+// tables of the other side, such as link points: they can't be checked before both sides are loaded.
 #pragma once
 
 #include "Engine/Archive/File.h"
@@ -20,15 +20,16 @@ struct ModelFiles {
     std::shared_ptr<ModelFileGeometry> geometry;
 };
 
-// The records of the sides that are asked for. A file that can't be read, or a side that breaks a rule, leaves its
-// record empty and a message in the log.
+// Returns the records of the given `sides`. If the file can't be read, or a side is invalid, its record stays empty,
+// and the log says why.
 ModelFiles ModelFileLoad(const char16_t* name, uint32_t sides = kModelAnim | kModelGeometry);
 bool ModelFileIsCached(ModelFileSides side, const char16_t* name);
 
-// Records that nobody holds any more stay for a second, in case they are wanted again.
-void ModelFileSweep();  // now and then: lets go of those whose second is over
-void ModelFileFlush();  // of all of them
+// Unused records are kept for a second, in case they are needed again.
+void ModelFileSweep();  // frees records that have been unused for a second; call it now and then
+void ModelFileFlush();  // frees all unused records
 
-// The file in the form that is loaded. In the archive it may have to be expanded first.
+// Opens a file in its expanded form. If the archive has only the compact form, this expands it first.
 HFile ModelFileOpen(const char16_t* name, uint32_t flags);
-HFile MdlOpenStream(const char16_t* name, MdlStream stream, uint32_t flags, int& error);  // any, without a message
+// Opens any stream of a model, without a message in the log.
+HFile MdlOpenStream(const char16_t* name, MdlStream stream, uint32_t flags, int& error);

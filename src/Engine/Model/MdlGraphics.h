@@ -1,4 +1,4 @@
-// What all models of a file share on the side of the graphics layer.
+// Graphics objects that all models of a file share.
 #pragma once
 
 #include <memory>
@@ -24,13 +24,13 @@ struct MdlGraphics {
         }
     }
 
-    std::vector<HGrGeoset> levels[3];  // a geoset for each mesh
+    std::vector<HGrGeoset> levels[3];  // for each level of detail, a geoset for each mesh
 
-    std::vector<HGrTexture> textures;  // by name. Null: it is only used in slots
+    std::vector<HGrTexture> textures;  // as in textureNames; null: only used in slots
     struct Slot {
         HGrTexture texture, mask;
-    } slots[kModelTextureSlots] = {};                 // what models show that have no texture of their own there
-    std::vector<Owned<HGrTexture>> mipLevelTextures;  // by name, for developers
+    } slots[kModelTextureSlots] = {};                 // the file's textures, for models without their own
+    std::vector<Owned<HGrTexture>> mipLevelTextures;  // as in textureNames, for developers
     std::vector<std::weak_ptr<const MdlMaterialSet>> materialSets;
 };
-bool MdlMakeGraphics(const ModelFiles& files);  // with the first model. False: they are there
+bool MdlMakeGraphics(const ModelFiles& files);  // for the first model of a file; false: already done

@@ -1,6 +1,7 @@
-// Impostors: far away a model is one quad with a picture of itself, taken from the nearest of eight directions when it
-// is first needed. Models of one file that face about the same way share their pictures, which lie in a few sheets;
-// when these are full, the pictures that nobody looks at make room.
+// Impostors: in the distance, a model is drawn as one quad with a picture of itself. The picture shows the nearest of
+// eight directions, and is taken when it is first needed. Models of the same file that face about the same way share
+// their pictures. These are stored in a few texture sheets; when the sheets are full, the least wanted pictures are
+// removed.
 #pragma once
 
 #include <memory>
@@ -11,34 +12,37 @@
 
 struct ImpostorImage;
 struct ImpostorView;
-constexpr int32_t kMdlImpostorFade = 3 * kMdlTicksPerSecond / 2;
+constexpr int32_t kMdlImpostorFade = 3 * kMdlTicksPerSecond / 2;  // in ticks
 
-// What one model has.
+// The impostor of one model.
 struct ImpostorInstance {
     ~ImpostorInstance();
 
     std::shared_ptr<ImpostorImage> image;
     Owned<HGrModel> quad;
-    ImpostorView* shown = nullptr;  // on the quad
+    ImpostorView* shown = nullptr;  // the picture on the quad
     Vec3 position = {};
-    Vec4 tilts[2] = {};           // of the quad, as seen along x and along y
-    std::optional<int32_t> fade;  // from 0, the model alone, to kMdlImpostorFade; none before it is first seen
-    uint32_t fadeTime = 0;
+    // Rotations that tilt the quad like the model, for a camera that looks along x and one that looks along y.
+    Vec4 tilts[2] = {};
+    // From 0, only the model, to kMdlImpostorFade, only the quad. None before the first ModelImpostorSelect.
+    std::optional<int32_t> fade;
+    uint32_t fadeTime = 0;  // when `fade` last changed
 };
 
 struct ImpostorPlace {
     Vec3 position, forward, up;
 };
-// `variant` is what its creation flags change in its looks.
+// `variant` holds those of the creation flags that change how the model looks.
 std::unique_ptr<ImpostorInstance> ModelImpostorCreate(const ModelFiles& files, const ImpostorPlace& place,
                                                       uint32_t variant);
 void ModelImpostorPlace(ImpostorInstance& instance, const ImpostorPlace& place);
 
-// Lets the fade go on. True: the quad has its picture, and some of it is to be seen. The flags are ModelUpdateFlags.
+// Advances the fade between model and impostor, and puts the right picture on the quad. Returns true if the quad is
+// visible, at least in part. `flags` are ModelUpdateFlags.
 bool ModelImpostorSelect(ImpostorInstance& instance, const Vec3& eye, float squaredDistance, uint32_t flags);
 void ModelImpostorSetTransform(ImpostorInstance& instance, const Vec3& eye, const GrMatrixRows& toView, float scale);
-// Shares an alpha between the quad and the model, and gives the model's. None: the quad has it all.
+// Divides `alpha` between the quad and the model, and returns the model's share. None: only the quad is visible.
 std::optional<uint8_t> ModelImpostorUpdateFade(ImpostorInstance& instance, uint8_t alpha);
 
 bool MdlImpostorsAreShown();  // enabled, and not suppressed
-void ModelImpostorsTick();    // before the models' clock goes on
+void ModelImpostorsTick();    // before the models' clock advances

@@ -1,4 +1,4 @@
-// The pictures of one model, from all around.
+// The impostor pictures of a model, from eight directions.
 #pragma once
 
 #include <array>
@@ -8,17 +8,17 @@
 #include "Engine/Model/MdlImpostor.h"
 
 constexpr size_t kImpostorViews = 8;
-uint32_t ImpostorOctantOf(float x, float y);  // the view whose camera looks this way
+uint32_t ImpostorOctantOf(float x, float y);  // index of the view whose camera looks in this direction
 
 struct ImpostorView {
-    void Release();  // its place in a sheet; quads that show it go blank
+    void Release();  // frees its space in the sheet; quads that show it turn blank
 
-    Owned<HGrTexture> region;  // null: it has no picture
+    Owned<HGrTexture> region;  // null: there is no picture
     GrRect rect = {};          // in fractions of the sheet
     Owned<HGrMaterial> material;
     std::unordered_set<ImpostorInstance*> shownBy;
     uint32_t lastUse = 0;
-    uint32_t users = 0;  // at that time
+    uint32_t users = 0;  // how many models wanted it then
 };
 
 struct ImpostorImage {
@@ -26,15 +26,15 @@ struct ImpostorImage {
     ImpostorImage(const ImpostorImage&) = delete;
     ~ImpostorImage();
 
-    void Render(size_t view) const;  // into its region
+    void Render(size_t view) const;  // draws the picture into its region
     HGrGeoset MakeQuad() const;
 
     const ModelFiles files;
     const uint32_t variant;
-    const Vec3 center;  // of the first model that needed it: there the light falls on it
+    const Vec3 center;  // position of the first model that needed it; the pictures show the light there
     const Vec2 facing;
-    GrRect bounds;  // of what a camera sees of it, at the depth of its farthest corner
-    float depth;
+    GrRect bounds;  // the model's bounding box as a camera sees it, projected to `depth`
+    float depth;    // from the camera to the farthest corner of the bounding box
     ImgSize size;
     std::array<ImpostorView, kImpostorViews> views;
 };

@@ -1,4 +1,4 @@
-// Values between the keys of a track.
+// Interpolates between the keys of a track.
 #pragma once
 
 #include "Engine/Graphics/GrLight.h"
@@ -10,7 +10,7 @@ struct MdlSpan {  // between the key `index` and the next one
     float fraction;
 };
 MdlSpan MdlFindSpan(std::span<const int32_t> times, int32_t time);
-int32_t MdlLoopTime(std::span<const int32_t> times);  // where the models' clock is in a track that goes round
+int32_t MdlLoopTime(std::span<const int32_t> times);  // the current time in a track that loops
 
 Vec4 QuatNlerp(const Vec4& a, const Vec4& b, float weight);
 void QuatToMatrix(GrMatrixRows& rows, const Vec4& rotation, const Vec3& translation);
@@ -33,7 +33,7 @@ constexpr GrArgb MdlMix(GrArgb a, GrArgb b, float weight) {
     return mixed;
 }
 
-// Of a track that has keys.
+// The track must have keys.
 template <class T>
 T MdlEvaluate(const MdlTrack<T>& track, int32_t time) {
     auto [index, fraction] = MdlFindSpan(track.times, time);

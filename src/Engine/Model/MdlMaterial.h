@@ -1,23 +1,23 @@
-// The looks of models. Instances of a file that look alike share their materials: all of one look are a set, which
-// stays for ten seconds after its last user.
+// The materials of models. Models of the same file that look alike share a set of materials, which is kept for ten
+// seconds after its last use.
 #pragma once
 
 #include "Engine/Model/MdlRec.h"
 
-void MdlMaterialsBuild(CIModel& model);  // loads the textures and takes the sets
+void MdlMaterialsBuild(CIModel& model);  // loads the textures and chooses the sets
 void MdlMaterialsRelease(CIModel& model);
-void MdlApplyEffects(CIModel& model);                            // what they need of the graphics model
-HGrMaterial MdlMaterialOf(const CIModel& model, uint32_t part);  // as it is drawn now
-void MdlApplyMaterials(CIModel& model);                          // to all its parts, after a change
-bool MdlMaterialsReady(const CIModel& model);                    // their textures are there
+void MdlApplyEffects(CIModel& model);                            // sets the constants and colours that effects need
+HGrMaterial MdlMaterialOf(const CIModel& model, uint32_t part);  // with which the part is drawn now
+void MdlApplyMaterials(CIModel& model);                          // assigns the current materials to the parts
+bool MdlMaterialsReady(const CIModel& model);                    // all their textures are loaded
 
-// Constants that change with the model's time: places in the geometry's table, for each part.
+// Returns the shader constants of a part that change with time, as indices in ModelFileGeometry::constants.
 std::span<const uint32_t> MdlConstantsOf(const CIModel& model, uint32_t part);
 
-void MdlMaterialsSweep();     // lets go of the sets whose time is over
-void MdlMaterialsShutdown();  // of all that nobody uses
+void MdlMaterialsSweep();     // frees sets that haven't been used for ten seconds
+void MdlMaterialsShutdown();  // frees all unused sets
 
-// The other variant makes lights twice as bright: maps and screens choose it.
+// With `isOn`, models are lit twice as brightly, as the latest version of map files expects.
 void MdlSetMaterialVariant(bool isOn);
 bool MdlGetMaterialVariant();
-void MdlSuspendReadiness(bool isOn);  // counts: models appear at once, whatever their textures do
+void MdlSuspendReadiness(bool isOn);  // counted; while any is on, models don't wait for their textures

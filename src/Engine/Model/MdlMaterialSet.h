@@ -6,17 +6,18 @@
 #include "Engine/Model/MdlEffects.h"
 #include "Engine/Model/MdlRec.h"
 
-enum MdlLookKey : uint32_t {  // or the ids of effects, a byte each, the largest in the lowest
+enum MdlLookKey : uint32_t {  // or the ids of effects, one per byte, with the largest in the lowest byte
     kMdlLookPlain = 0,
     kMdlLookTranslucent = 1,
     kMdlLookOnlyAlpha = 2,
-    kMdlLookFlat = 0xFFFFFFFE,  // for developers
-    kMdlLookMipLevels = 0xFFFFFFFF,
+    kMdlLookFlat = 0xFFFFFFFE,       // ModelMaterialMode::kPartCount
+    kMdlLookMipLevels = 0xFFFFFFFF,  // ModelMaterialMode::kMipLevels
 };
 struct MdlLook {
     uint32_t key;
     uint32_t flags;  // GrMaterialFlags of all its materials
-    // Of the slots. Materials that show one keep it, so another texture is never taken for it.
+    // The textures in the model's slots. The materials keep those that they show, so no other texture can get the same
+    // address.
     std::array<const HandleObject*, kModelTextureSlots> textures;
     bool operator==(const MdlLook&) const = default;
 };
@@ -24,7 +25,7 @@ struct MdlLook {
 struct MdlMaterialSet {
     struct Item {
         HGrMaterial material;
-        std::vector<uint32_t> constants;  // places in the geometry's table
+        std::vector<uint32_t> constants;  // indices in ModelFileGeometry::constants
         std::vector<MdlEffectMaterial::Constant> fixedConstants;
     };
 
@@ -36,22 +37,23 @@ struct MdlMaterialSet {
 
     const MdlLook look;
     std::vector<Item> items;
-    // What an effect asks of the model.
+    // What the effects need of the model.
     bool isOpaqueAlways = false;
     bool projectsTexture = false;
 };
 
 void MdlMakeMaterials(const CIModel& model, MdlMaterialSet& set);
 
-// What the stages show.
+// The textures of stages.
 void MdlLoadTextures(CIModel& model);
 HGrTexture MdlTextureOf(const CIModel& model, const MdlStage& stage);
+// Textures of a single colour, for stages that have no other.
 enum class MdlSpare : uint32_t { kMissing, kClear, kWhite };
 HGrTexture MdlSpareTexture(MdlSpare spare);
 void MdlCloseSpareTextures();
 HGrTexture MdlCreatePlaceholderTexture(uint32_t flags);  // white, for a picture that can't be read
-HGrTexture MdlMipLevelTextureOf(const CIModel& model, const MdlStage& stage);  // each level in a colour of its own
+HGrTexture MdlMipLevelTextureOf(const CIModel& model, const MdlStage& stage);  // each level in its own colour
 
-// Materials of the program itself. The handle is the caller's.
+// Materials that come from no file. The caller closes the handle.
 enum class MdlBuiltIn : uint32_t { kMissing, kFlat, kWires, kWhite, kRed, kGreen, kClearRed, kClearGreen, kClearBlue };
 HGrMaterial MdlMakeBuiltIn(MdlBuiltIn material);

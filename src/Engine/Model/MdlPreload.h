@@ -1,5 +1,6 @@
-// Models that will be wanted soon are read in the background, and then made and kept, so that their files stay loaded.
+// Reads model files in the background before they are needed. When one has arrived, a model of it is created and kept,
+// so that the file stays loaded.
 #pragma once
 
-void ModelPreloadPump();  // with every step of the models' time
+void ModelPreloadPump();  // called by ModelAdvanceTime
 void MdlPreloadShutdown();

@@ -1,5 +1,5 @@
-// The model behind the handle. MdlBuild makes its graphics from the file, MdlMaterial their looks; MdlUpdate takes it
-// from frame to frame, by what MdlAnim.h lists.
+// The model behind an HModel. MdlBuild creates its graphics and MdlMaterial its materials. MdlUpdate updates it in each
+// frame, with the functions in MdlAnim.h.
 #pragma once
 
 #include <array>
@@ -20,16 +20,16 @@ struct ModelPlayer {
     int32_t time = 0;
     const MdlSequence* sequence = nullptr;
 };
-struct ModelBonePlayer : ModelPlayer {  // over the others, for some bones
+struct ModelBonePlayer : ModelPlayer {  // plays over the other sequences, on some of the bones
     float weight;
     std::span<const uint32_t> bones;
 };
-// How much a second sequence counts, and how long. Without a duration it doesn't.
+// Blends a second sequence into the current one, for a while. Not in use while `duration` is 0.
 struct ModelFade {
     int32_t elapsed = 0, duration = 0;
     int32_t in = 0, out = 0;
     float strength = 0;
-    bool isRequested = false;  // else it is the transition between two sequences
+    bool isRequested = false;  // by ModelBlendSequence; false: a transition between two sequences
 
     float Weight() const {
         const bool isEnding = duration - out < elapsed;
@@ -42,18 +42,18 @@ struct ModelFade {
 
 struct ModelLinkState {
     ModelLinkPoint place = {.position = Vec3{std::numeric_limits<float>::infinity(), 0, 0}, .direction = {}};
-    GrMatrix matrix = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}}, 0};  // for what hangs there
+    GrMatrix matrix = {{{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}}, 0};  // for the models attached here
     bool isActive = true;
-    std::vector<HModel> children;  // handles of the parent's own
+    std::vector<HModel> children;  // the parent owns these handles
 };
 struct ModelCloud {
     HGrCloud cloud;
     bool isActive = true;
 };
 
-struct ModelRibbon {  // of all streaks, one after the other
+struct ModelRibbon {  // CIModel::ribbons lists those of all streaks, one streak after the other
     uint32_t colorTrack = 0;
-    Vec3 drift[2] = {};  // of its ends, in the world
+    Vec3 drift[2] = {};  // velocities at which the trail drifts from its two ends, in the world
 };
 
 struct ModelSound {
@@ -61,10 +61,11 @@ struct ModelSound {
     Vec3 offset;
 };
 
-// Events attach models, whose events attach more. So that this ends, each knows where it comes from.
+// Events attach models, and their events attach more. To end this, each model knows how deep it is, and how many there
+// are.
 struct ModelDescent {
     uint32_t depth = 0;
-    std::shared_ptr<void> family;  // held by all that come from one model, which counts them
+    std::shared_ptr<void> family;  // shared by all models that descend from one; its use count is their number
 };
 
 // A model that is first drawn before its textures are there waits unseen, and then fades in.
@@ -76,48 +77,48 @@ public:
 
     std::shared_ptr<ModelFileAnim> anim;
     std::shared_ptr<ModelFileGeometry> geometry;
-    std::shared_ptr<const ModelFileAnim> skeleton;  // of a combined model, whose `anim` is a pruned copy
+    std::shared_ptr<const ModelFileAnim> skeleton;  // only for combined models; `anim` is a pruned copy of it
 
-    // Place.
+    // Placement.
     Vec3 position = {};
     Vec3 forward = kModelForward;
     Vec3 up = kModelUp;
     float scale = 1;
-    bool isTurned = true;  // false: by the position alone
+    bool isTurned = true;  // false: `forward` and `up` don't count
 
     // What is drawn.
     HGrModel model = nullptr;
     bool isBuilt = false;
-    std::vector<uint32_t> missingFiles;  // for want of which it isn't
-    bool isAnimated = false;             // it has more to do each time than to stand where it is
+    std::vector<uint32_t> missingFiles;  // the model can be built once these have arrived
+    bool isAnimated = false;             // needs a full update in every frame
     std::vector<ModelCloud> clouds;
     std::vector<HGrCloth> cloth;
     std::vector<HGrLightning> lightning;
     std::vector<HGrStreak> streaks;
     std::vector<ModelRibbon> ribbons;
     std::vector<HGrLight> lights;
-    int32_t cloudTime = 0;  // since the clouds were stepped
+    int32_t cloudTime = 0;  // ticks since the last update of the clouds
     bool hasParticles = false;
     std::unique_ptr<ImpostorInstance> impostor;
-    float impostorDistance = 0;  // squared; infinity: it isn't used
+    float impostorDistance = 0;  // squared; infinity: no impostor
     ModelDebugKind debugKind = ModelDebugKind::kNone;
     Owned<HGrModel> debugModel;
 
     // Looks.
     uint32_t createFlags = 0;
     std::shared_ptr<const MdlMaterialSet> opaque;
-    std::shared_ptr<const MdlMaterialSet> translucent;  // while it isn't quite there
+    std::shared_ptr<const MdlMaterialSet> translucent;  // used while `alpha` is below 255
     HGrTexture textures[kModelTextureSlots] = {};
-    std::array<uint8_t, 4> effects = {};  // their ids, the largest first
-    Vec4 params[4] = {{}, {}, {}, {0.4f, 0.4f, 0.5f, 1}};
+    std::array<uint8_t, 4> effects = {};                   // ids, the largest first; 0: none
+    Vec4 params[4] = {{}, {}, {}, {0.4f, 0.4f, 0.5f, 1}};  // by ModelParam
     uint8_t requestedAlpha = 255;
     uint8_t alpha = 255;
-    bool needsColors = false;
-    bool isOpaqueAlways = false;  // an effect blends, and colours it by its own parameter
-    uint32_t visibility = ~0u;    // a bit for each visibility track
-    uint32_t lod = 0;             // 0 to 2
+    bool needsColors = false;     // the colours of its parts have to be set again
+    bool isOpaqueAlways = false;  // an effect gives it ModelParam::kEffectColor, and its alpha doesn't count
+    uint32_t visibility = ~0u;    // a bit for each visibility track that is on
+    uint32_t lod = 0;             // 0, the finest, to 2
     uint32_t clothDetail = 0;
-    std::vector<bool> isMeshOff;  // for each mesh, by its visibility track
+    std::vector<bool> isMeshOff;  // meshes that a visibility track has switched off
     bool hidesClouds = false;
     bool hidesMeshes = false;
     ModelPresence presence = ModelPresence::kNew;
@@ -126,27 +127,27 @@ public:
     // Movement.
     ModelPlayer player;
     ModelPlayer blended;
-    ModelFade fade;  // of the blended one
+    ModelFade fade;  // the weight of `blended`
     std::vector<ModelBonePlayer> bonePlayers;
-    GrMatrix base = {};   // on which its last pose stands
-    bool isDirty = true;  // its pose must be made anew
+    GrMatrix base = {};   // world matrix of the last pose
+    bool isDirty = true;  // its pose has to be computed again
     bool hasPose = false;
     bool emittersStopped = false;
 
     // Links.
-    std::vector<ModelLinkState> links;  // as the file's link points
-    bool isLinked = false;              // to a parent,
-    uint32_t linkFlags = 0;             // in this way
+    std::vector<ModelLinkState> links;  // in the order of the file's link points
+    bool isLinked = false;              // attached to a parent
+    uint32_t linkFlags = 0;             // ModelLinkFlags
     ModelDescent descent;
 
     // Sounds.
     std::vector<ModelSound> sounds, ambientSounds;
     std::map<uint32_t, int32_t> soundValues;
 
-    // A body of pieces is given its looks before these are combined.
+    // Whether it accepts alpha and effects. Combined models do so even before they have pieces.
     bool TakesLooks() const { return isBuilt || skeleton; }
 
-    // Its debug model has the same parts, and follows its bones.
+    // The debug model, if it has the same parts as the model and follows its bones.
     HGrModel DebugTwin() const {
         return debugKind == ModelDebugKind::kNormals || debugKind == ModelDebugKind::kBones ? debugModel.Get()
                                                                                             : nullptr;

@@ -1,5 +1,6 @@
-// Materials that say themselves what the device does in each pass: those drawn by a shader of the program, where there
-// are shaders, and those of models that let light through. Null: it can't be made so.
+// Materials that set the device's texture stages in each pass themselves: special ones, which use one of the program's
+// shaders where the device has them, and translucent ones. Both functions return null if the stages can't be drawn in
+// this way.
 #pragma once
 
 #include <vector>
@@ -11,5 +12,6 @@ constexpr uint32_t kMdlStageIsLit = kGrStageModulates | kGrStageColorFromLight;
 inline bool MdlIsLit(const GrMaterialStage& stage) { return (stage.flags & kMdlStageIsLit) == kMdlStageIsLit; }
 
 using MdlStages = std::vector<GrMaterialStage>;
+// With `isColored`, the model's colour tints the last stage.
 HGrMaterial MdlMakeSpecial(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored);
 HGrMaterial MdlMakeTranslucent(MdlStages stages, uint32_t flags, uint32_t sortOrder, bool isSpecial);

@@ -1,16 +1,18 @@
-// Models: placed, moving instances of model files. They stand in the world or in a window, and hang on one another.
+// Models: placed, moving instances of model files. They appear in the world or in a window, and can be attached to one
+// another.
 //
 //     HModel knight = ModelCreate(name, place);
 //     ModelPlaySequence(knight, kWalk);
 //
 //     ModelViewChanged(eye, direction);            // every frame
 //     ModelAdvanceTime(seconds);
-//     ModelUpdate(knight, &drawn, seconds);        // it and what hangs on it
+//     ModelUpdate(knight, &drawn, seconds);        // with the models attached to it
 //     GrDeviceRenderModels(device, drawn);
 //
-// What stands in the way in a model is told by ModelCollision.h; ModelCluster.h loads the pieces of ground cover.
+// ModelCollision.h says where a model blocks the way. ModelCluster.h loads the pieces of ground cover.
 //
-// A file that can't be shown stands there as a white pillar; all calls still work on it. For the game thread.
+// If a file can't be shown, its model appears as a white pillar, and all calls still work on it. Call these functions
+// on the game thread.
 #pragma once
 
 #include <optional>
@@ -24,70 +26,75 @@ struct HModelRec : HandleRec {};
 using HModel = HModelRec*;
 
 enum ModelCreateFlags : uint32_t {
-    kModelOnlyOwnTextures = 0x1,  // the file's don't stand in for them
+    kModelOnlyOwnTextures = 0x1,  // empty slots don't show the file's textures
     kModelNoImpostor = 0x2,
     kModelIsSilent = 0x4,
-    kModelIsOwnSound = 0x8,    // the player's own: its sounds come before others
+    kModelIsOwnSound = 0x8,    // the player's own: its sounds have priority
     kModelFullDetail = 0x10,   // even far away
-    kModelShowsAtOnce = 0x20,  // whether its textures are there or not
+    kModelShowsAtOnce = 0x20,  // doesn't wait for its textures
     kModelOnlyPointLights = 0x40,
     kModelIgnoresHaze = 0x80,
     kModelWrapsLight = 0x100,
 };
 HModel ModelCreate(const char16_t* fileName, const Vec3& position, uint32_t flags = 0,
                    std::span<const HGrTexture> ownTextures = {});
-// A body of pieces: the file is its skeleton, and nothing is seen but the pillar until pieces are combined on it. Each
-// call replaces all pieces; what the model does and what hangs on it goes on. It tells the ModelGetFileFlags of each
-// piece, or 0 where one was left out.
+// Creates a body that is combined from pieces. `fileName` is its skeleton. The model shows only the pillar until
+// ModelCombineFiles or ModelCombineFileIds gives it pieces. Both replace all earlier pieces, but sequences go on and
+// attached models stay. They return the ModelGetFileFlags of each piece, or 0 for one that was left out. `ownTextures`
+// replaces the textures in the first slots.
 HModel ModelCreateCombined(const char16_t* fileName, const Vec3& position, uint32_t flags = 0,
                            std::span<const HGrTexture> ownTextures = {});
 std::vector<uint32_t> ModelCombineFiles(HModel model, std::span<const std::u16string> fileNames);
 std::vector<uint32_t> ModelCombineFileIds(HModel model, std::span<const uint32_t> files,
-                                          std::span<const HGrTexture> ownTextures = {});  // in place of its first
-bool ModelPreloadFile(const char16_t* fileName);  // of a model that is wanted soon. False: it is still being read
-void ModelSetKeepFiles(bool isKept);              // true: files stay loaded when the last model goes
+                                          std::span<const HGrTexture> ownTextures = {});
+bool ModelPreloadFile(const char16_t* fileName);  // ahead of ModelCreate; false: still being read
+void ModelSetKeepFiles(bool isKept);              // true: files stay loaded after the last model is destroyed
 void ModelShutdown();
 
-// Its place, in a world whose z axis points down. Maps and agents tell how a model is turned by two rows of its matrix.
-// Where it stands upright, `forward` is simply where it looks; ModelTurnTowards serves all other cases.
+// Position and orientation, in a world whose z axis points down. `forward` and `up` are two rows of the model's matrix,
+// as maps and agents store them. For an upright model, `forward` is simply the direction in which it looks; for any
+// other, ModelTurnTowards finds both.
 constexpr Vec3 kModelForward = {0, 1, 0}, kModelUp = {0, 0, -1};
 struct ModelTurn {
     Vec3 forward, up;
 };
-ModelTurn ModelTurnTowards(const Vec3& direction, const Vec3& head);  // two unit vectors at a right angle
+// Turns a model to look in `direction`, with the top of its head towards `head`. Both are unit vectors, at a right
+// angle.
+ModelTurn ModelTurnTowards(const Vec3& direction, const Vec3& head);
 void ModelSetPosition(HModel model, const Vec3& position, const Vec3& forward, const Vec3& up = kModelUp);
-void ModelSetPositionForward(HModel model, const Vec3& position, const Vec3& forward);  // taken even if no unit
-void ModelSetPositionOnly(HModel model, const Vec3& position);                          // turned as the file has it
+// Accepts a `forward` of any length.
+void ModelSetPositionForward(HModel model, const Vec3& position, const Vec3& forward);
+void ModelSetPositionOnly(HModel model, const Vec3& position);  // oriented as in its file
 void ModelSetScale(HModel model, float scale);
 float ModelGetScale(HModel model);
-// For others that are to stand as a model would.
+// Returns the world matrix of a model with this placement, for other objects that should be placed in the same way.
 GrMatrix ModelMakePlacementMatrix(const Vec3& position, const Vec3& forward, const Vec3& up, float scale);
 
-// Link points are places in a file where other models can hang. They then belong to the parent, too.
+// Link points are places in a model file where other models can be attached. The parent keeps a handle of each.
 enum ModelLinkFlags : uint32_t {
-    kModelLinkUntilDone = 0x1,  // it goes when its sequence and its particles have ended
-    kModelLinkOwnAlpha = 0x2,
-    kModelLinkAlwaysUpdated = 0x4,  // also while the link point is off
-    kModelLinkOwnUpdate = 0x8,      // its owner updates it; it only gets its place
-    kModelLinkOwnSequence = 0x10,
+    kModelLinkUntilDone = 0x1,      // detached when its sequence and its particles have ended
+    kModelLinkOwnAlpha = 0x2,       // doesn't follow the parent's alpha
+    kModelLinkAlwaysUpdated = 0x4,  // updated even while the link point is switched off
+    kModelLinkOwnUpdate = 0x8,      // its owner calls ModelUpdate; the parent only moves it
+    kModelLinkOwnSequence = 0x10,   // doesn't play the parent's sequences
 };
 void ModelAttach(HModel parent, uint32_t key, HModel child, uint32_t flags = 0);
 void ModelDetach(HModel parent, uint32_t key, HModel child);
-uint32_t ModelGetAttachKey(HModel model);  // of the link point that its file asks for
+uint32_t ModelGetAttachKey(HModel model);  // the link point at which its file wants it attached
 std::vector<uint32_t> ModelGetLinkKeys(HModel model);
 struct ModelLinkPoint {
     Vec3 position;
     Vec3 direction;
 };
-std::vector<ModelLinkPoint> ModelGetLinkPoints(HModel model, uint32_t key);  // in the world, as last drawn
+std::vector<ModelLinkPoint> ModelGetLinkPoints(HModel model, uint32_t key);  // in the world, when last drawn
 
-// Sequences: what it can do. Files sort them by their ids, of which there may be several alike.
+// Sequences are the animations of a model. Files sort them by id, and several may have the same one.
 enum ModelPlayFlags : uint32_t {
     kModelPlayFromEnd = 0x1,
     kModelPlayAtOnce = 0x2,  // without a transition
     kModelPlayOnce = 0x4,
-    kModelPlayFrozen = 0x8,
-    kModelPlayGoOn = 0x10,  // where it is, if this is what it does already
+    kModelPlayFrozen = 0x8,  // its time doesn't advance
+    kModelPlayGoOn = 0x10,   // doesn't restart the sequence if it is already playing
 };
 struct ModelSequenceInfo {
     uint32_t id;
@@ -105,56 +112,62 @@ std::span<const ModelCue> ModelGetSequenceCues(HModel model, uint32_t index);
 struct ModelSequenceAlias {
     uint32_t id, fallback;
 };
-void ModelSetSequenceAliases(std::span<const ModelSequenceAlias> aliases);  // once: what to play in place of what
-void ModelPlaySequence(HModel model, uint32_t id, uint32_t flags = 0);      // an unknown id plays the first one
+// Call it once. `fallback` is played by models that lack `id`.
+void ModelSetSequenceAliases(std::span<const ModelSequenceAlias> aliases);
+void ModelPlaySequence(HModel model, uint32_t id, uint32_t flags = 0);  // an unknown id plays the first one
 void ModelPlaySequenceIndex(HModel model, uint32_t index, uint32_t flags = 0);
-struct ModelBlend {  // another sequence for a while, over the one that goes on
-    float start;     // all in seconds
+struct ModelBlend {  // a second sequence that is mixed into the current one for a while
+    float start;     // where in the sequence to begin; all times are in seconds
     float duration;
     float fadeIn, fadeOut;
     float strength = 1;  // up to 1
 };
 void ModelBlendSequence(HModel model, uint32_t index, const ModelBlend& blend);
-// Another sequence for some bones, as an arm that waves while the legs walk. Its file tells which.
+// Plays another sequence on some of the bones, such as an arm that waves while the legs walk. The file says on which.
 void ModelPlayBoneSequence(HModel model, uint32_t id, float weight, uint32_t flags = 0);
 void ModelStopBoneSequence(HModel model, uint32_t id);
 void ModelSetBoneSequenceTime(HModel model, uint32_t id, float fraction);
 
-// Looks.
-void ModelEffectsStartup(uint32_t file, const char16_t* localFile = nullptr);  // once: the effects files, or none
+// Loads the effects files, once: `file` for models in the archive, `localFile` for those named by paths. 0 and null
+// mean that there is no such file.
+void ModelEffectsStartup(uint32_t file, const char16_t* localFile = nullptr);
 void ModelSetAlpha(HModel model, uint8_t alpha);
 void ModelSetLayer(HModel model, uint32_t layer);
-void ModelSetTexture(HModel model, uint32_t slot, HGrTexture texture);  // null: the file's
+void ModelSetTexture(HModel model, uint32_t slot, HGrTexture texture);  // null: the file's texture
 struct ModelTextures {
-    HGrTexture own, mask;  // new handles, or null. The mask tells where dyes take
+    HGrTexture own, mask;  // new handles, or null; the mask marks what can be dyed
 };
 ModelTextures ModelGetTexture(HModel model, uint32_t slot);
-void ModelResetTexture(HModel model, uint32_t slot);  // what was painted on it goes
-void ModelAddEffect(HModel model, uint32_t id);       // of the effects file, up to 255; four at a time
+void ModelResetTexture(HModel model, uint32_t slot);  // undoes what was painted on it
+// Effects are numbered 1 to 255 in the effects file. A model shows the four highest of those added.
+void ModelAddEffect(HModel model, uint32_t id);
 void ModelRemoveEffect(HModel model, uint32_t id);
-enum class ModelParam : uint32_t { kEffectColor, kFrom, kTo, kColor };  // the middle ones: where lightning goes
+enum class ModelParam : uint32_t { kEffectColor, kFrom, kTo, kColor };  // kFrom, kTo: the ends of lightning
 void ModelSetEffectParam(HModel model, ModelParam param, const Vec4& value);
-float ModelStopEmitters(HModel model, bool isStopped);  // the seconds until the last particle is gone
+float ModelStopEmitters(HModel model, bool isStopped);  // returns the seconds until the last particle is gone
 
-// Sounds come from its sequences. Their scripts are told these values.
+// Sequences play the sounds of a model. The sounds' scripts can read these values.
 void ModelSetSoundValue(HModel model, uint32_t key, int32_t value);
 
-// Impostors: far away, a picture of a model stands in its place, if its file allows that.
+// Impostors: in the distance, a model is replaced by a picture of itself, if its file allows that.
 void ModelImpostorsInitialize();  // once there is a device
 void ModelImpostorsShutdown();
 bool ModelImpostorsEnabled();
-uint32_t ModelSuppressImpostors(bool isOn);                   // counts; while any is on, there are none
+// Calls are counted. There are no impostors until each call with true is matched by one with false.
+uint32_t ModelSuppressImpostors(bool isOn);
 void ModelSetImpostorDistance(HModel model, float distance);  // 0: the file's; infinity: never
 
-// The picture of itself that a file holds for the interface, and the mask that tells where dyes take. Each is loaded if
-// it has GrTextureFlags here, and is null if the file has none.
+// The picture that a file holds for the interface, and a mask of what can be dyed in it. Each is loaded only if its
+// GrTextureFlags are given, and is null if the file doesn't have it.
 struct ModelUiPictures {
     HGrTexture image = nullptr, mask = nullptr;
 };
 ModelUiPictures ModelUiImpostorLoad(const char16_t* fileName, std::optional<uint32_t> imageFlags,
                                     std::optional<uint32_t> maskFlags = {});
 
-// For developers: other colours, and a second model that shows what can't be seen.
+// For developers: colours that show how a model is made, and a debug model that makes invisible things visible.
+// kMipLevels gives each mip level its own colour. kPartCount shows the number of parts, from white (none) over green
+// and yellow to red (15).
 enum class ModelMaterialMode : uint32_t { kUsual, kMipLevels, kPartCount };
 void ModelSetMaterialMode(HModel model, ModelMaterialMode mode);
 enum class ModelDebugKind : uint32_t {
@@ -170,51 +183,53 @@ enum class ModelDebugKind : uint32_t {
     kLight,
     kSounds,
 };
-bool ModelSetDebugModel(HModel model, ModelDebugKind kind);  // false: that is no kind to show
+bool ModelSetDebugModel(HModel model, ModelDebugKind kind);  // false: kNone, or an unknown kind
 
-// Questions.
-bool ModelIsBuilt(HModel model);  // false: the pillar stands there
-bool ModelHasPose(HModel model);  // it was drawn
+// Queries.
+bool ModelIsBuilt(HModel model);  // false: it shows the pillar
+bool ModelHasPose(HModel model);  // it has been drawn
 std::u16string ModelCopyFileName(HModel model);
-enum ModelFileFlags : uint32_t {  // the others tell what it is made of
+enum ModelFileFlags : uint32_t {  // the other flags say which material it is made of
     kModelFileCastsNoShadow = 0x20,
     kModelFileNeverFades = 0x40,
-    kModelFileIsBeam = 0x200,  // from one agent to another
+    kModelFileIsBeam = 0x200,  // reaches from one agent to another
 };
 uint32_t ModelGetFileFlags(HModel model);
 enum ModelInfoFlags : uint32_t {
-    kModelInfoStaysOn = 0x4,            // also while the link point is off
-    kModelInfoPitchesWithGround = 0x8,  // it has four legs
-    kModelInfoFollows = 0x10,           // the agent at which it appears
-    kModelInfoFacesOther = 0x20,
-    kModelInfoUpright = 0x40,   // it hangs where the parent stands, upright,
-    kModelInfoAsParent = 0x80,  // or turned as it is
-    kModelInfoEffect = 0xF2,    // any of these: it is hidden with the parent's clouds
+    kModelInfoStaysOn = 0x4,            // updated even while its link point is switched off
+    kModelInfoPitchesWithGround = 0x8,  // for models with four legs
+    kModelInfoFollows = 0x10,           // follows the agent at which it appears
+    kModelInfoFacesOther = 0x20,        // looks at the other agent of the effect
+    kModelInfoUpright = 0x40,           // attached upright at the parent's position
+    kModelInfoAsParent = 0x80,          // attached at the parent's position, and turned like it
+    kModelInfoEffect = 0xF2,            // any of these: the model is hidden along with the parent's clouds
 };
 uint32_t ModelGetInfoFlags(HModel model);
 float ModelGetFileScale(HModel model);
+// `kind` is 0 for the whole model, 1 for a character's figure, and 2 for its key point.
 ModelBounds ModelGetBounds(HModel model, uint32_t kind = 0);
 struct ModelKeyPoint {
     Vec3 position;
     float radius;
 };
-std::optional<ModelKeyPoint> ModelGetKeyPoint(HModel model);                 // of files that have just one
-std::vector<std::u16string> ModelGetKeyedNames(HModel model, uint32_t key);  // sounds of the file, for its owner
+std::optional<ModelKeyPoint> ModelGetKeyPoint(HModel model);                 // none unless the file has exactly one
+std::vector<std::u16string> ModelGetKeyedNames(HModel model, uint32_t key);  // names of the file's sounds for `key`
 
 // Time and view, for all models.
 void ModelAdvanceTime(float seconds);
 void ModelViewChanged(const Vec3& eye, const Vec3& direction);
-void ModelPushView();  // for a picture within the picture; up to eight
+void ModelPushView();  // for a picture within the picture; at most eight deep
 void ModelPopView();
 void ModelSetWind(const Vec3& wind);
-uint32_t ModelSetLodBias(bool isOn);  // counts; while any is on, all models are drawn in full
+// Calls are counted. All models are drawn in full detail until each call with true is matched by one with false.
+uint32_t ModelSetLodBias(bool isOn);
 
 enum ModelUpdateFlags : uint32_t {
-    kModelOnlyImpostor = 0x1,  // where it has one to show, the model itself never shines through
-    kModelKeepLod = 0x2,
+    kModelOnlyImpostor = 0x1,  // shows either the model or its impostor, and never blends the two
+    kModelKeepLod = 0x2,       // doesn't change the level of detail
     kModelHideClouds = 0x4,
-    kModelHide = 0x8,  // it is made ready, but not added
+    kModelHide = 0x8,  // updated, but not added to `drawn`
     kModelHideMeshes = 0x10,
 };
-// With a list it is made ready to be drawn, and added.
+// Prepares the model for drawing and adds it to `drawn`. With null, only its sequences advance.
 void ModelUpdate(HModel model, std::vector<HGrModel>* drawn, float seconds, uint32_t flags = 0);

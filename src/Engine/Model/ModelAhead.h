@@ -1,7 +1,7 @@
-// The next shape of a combined model, made bit by bit while nobody sees it.
+// Prepares a new body for a combined model, step by step, before it is shown.
 //
 //     while (ahead.Prepare(model, files)) co_await nextFrame;
-//     ModelCombineFileIds(model, files);  // which has little left to do
+//     ModelCombineFileIds(model, files);  // has little left to do
 //     ahead = {};
 #pragma once
 
@@ -14,12 +14,12 @@ struct ModelFileGeometry;
 
 class ModelAhead {
 public:
-    // Loads one file, say. False: nothing is left that could be done ahead.
+    // Does one step, such as loading one file. Returns false if there is nothing left to prepare.
     bool Prepare(HModel model, std::span<const uint32_t> files);
 
 private:
     std::vector<std::shared_ptr<ModelFileGeometry>> m_pieces;
-    std::shared_ptr<ModelFileAnim> m_anim;  // of the body that they make
+    std::shared_ptr<ModelFileAnim> m_anim;  // combined from m_pieces, like m_geometry
     std::shared_ptr<ModelFileGeometry> m_geometry;
 
     bool LoadAnother(std::span<const std::u16string> names);

@@ -1,6 +1,6 @@
-// Models are often wanted before their files have been fetched. The pillar stands there until then.
+// Models are often created before their files have been downloaded. They show the pillar until they are created again.
 #pragma once
 
 #include "Engine/Model/Model.h"
 
-bool ModelCanBeBuilt(HModel model);  // it isn't, but what it lacked has come since: create it anew
+bool ModelCanBeBuilt(HModel model);  // it isn't built, but its missing files have arrived by now

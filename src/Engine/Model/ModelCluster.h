@@ -1,5 +1,5 @@
-// Clusters: many small things, as tufts of grass, that are drawn as one. Each piece is a model file with one mesh and
-// one plain material; no model is made of it.
+// Clusters: many small objects, such as tufts of grass, that are drawn as one model. Each piece comes from a model file
+// with one mesh and one plain material, without an HModel of its own.
 #pragma once
 
 #include <span>
@@ -9,16 +9,16 @@
 #include "Engine/Graphics/GrTypes.h"
 
 enum ModelClusterFlags : uint32_t {
-    kModelClusterIsMarked = 0x1,  // by its file
-    kModelClusterHasCoordinates = 0x2,
+    kModelClusterIsMarked = 0x1,        // it sways in the wind
+    kModelClusterHasCoordinates = 0x2,  // has texture coordinates
 };
 struct ModelClusterPiece {
     HGrGeoset geoset = nullptr;  // null: the file is missing, or unfit
-    uint32_t texture = 0;        // a place in `textures`
+    uint32_t texture = 0;        // index in ModelClusters::textures
     uint32_t flags = 0;
 };
-struct ModelClusters {                      // all handles are the caller's to close
-    std::vector<ModelClusterPiece> pieces;  // as the names
-    std::vector<HGrTexture> textures;       // each file once; they keep their pixels
+struct ModelClusters {                      // the caller closes all handles
+    std::vector<ModelClusterPiece> pieces;  // in the order of `fileNames`
+    std::vector<HGrTexture> textures;       // each file only once; they keep their pixels
 };
 ModelClusters ModelBuildClusters(std::span<const std::u16string> fileNames);

@@ -1,8 +1,9 @@
-// What stands in the way in a model. Its collision meshes are the planes on which one can walk, counted from 1:
+// Where a model can be walked on, and where it blocks the way. Its collision meshes are walkable planes, counted from
+// 1:
 //
 //     std::optional<float> z = ModelQueryAltitude(bridge, feet, plane, 0);
 //
-// Its outlines and obstacles lie in a small stream of their own, for those who never load the model:
+// Outlines and obstacles are stored in a small stream of their own, which can be read without loading the model:
 //
 //     HFile file = ModelOpenCollision(name);
 //     ModelExtras extras = ModelFileReadExtras(file);
@@ -13,25 +14,26 @@
 #include "Engine/Graphics/GrGeoset.h"
 #include "Engine/Model/Model.h"
 
-// Where a plane lies above or below a point, as a ray of this radius finds it from above. A plane that the model lacks
-// lies nowhere.
+// Returns the z at which a cylinder with this radius, coming down on `point`, meets the plane. None if it misses the
+// plane, or if the model doesn't have it.
 std::optional<float> ModelQueryAltitude(HModel model, const Vec3& point, uint32_t plane, float radius);
 
-// The first of the planes that the ray meets within `distance`, which then is the way to it. 0: none.
+// Returns the first plane, by number, that a ray with this radius meets within `distance`, which becomes the distance
+// to it. Returns 0 if there is none.
 uint32_t ModelIntersectRay(HModel model, const Vec3& origin, const Vec3& unitDirection, float radius, float& distance);
 
-// The triangles of a plane around a point, in the world: for what lies on it, as a shadow does. False: they are the
-// same as before.
+// Puts the triangles of a plane around `point` into `slot`, in world coordinates, for things that lie on the plane,
+// such as a shadow. Returns false if the triangles haven't changed.
 bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, float radius, GrGeosetSlot& slot);
 
-HFile ModelOpenCollision(const char16_t* fileName, int* error = nullptr);  // null, and a message: there is none
+HFile ModelOpenCollision(const char16_t* fileName, int* error = nullptr);  // null, and a log message: there is none
 
-// Both take null, too. What is missing or damaged stays empty.
+// ModelFileReadExtras and ModelFileReadObstacles accept null. Missing or damaged data leaves their results empty.
 struct ModelExtras {
-    uint32_t infoFlags = 0;  // as ModelGetInfoFlags,
-    uint32_t fileFlags = 0;  // and ModelGetFileFlags
+    uint32_t infoFlags = 0;  // ModelInfoFlags
+    uint32_t fileFlags = 0;  // ModelFileFlags
     std::vector<ModelOutlinePoint> outline;
-    std::vector<ModelKindOfBounds> bounds;  // those that the file states, in its order
+    std::vector<ModelKindOfBounds> bounds;  // only those that the file has, in its order
 };
 ModelExtras ModelFileReadExtras(HFile collision);
 std::vector<ModelObstacle> ModelFileReadObstacles(HFile collision);

@@ -1,4 +1,4 @@
-// The first step of combining: the elements of all pieces, sorted by what they look like.
+// The first step of combining: sorts the elements of all pieces into groups that look the same.
 #pragma once
 
 #include <optional>
@@ -6,10 +6,10 @@
 
 #include "Engine/Model/Combine/MdlCombine.h"
 
-// What has the same material and is switched by the same visibility track. Its meshes become one.
+// Elements that have the same material and are switched by the same visibility track. Their meshes become one.
 struct MdlCombineGroup {
     struct Look {
-        std::variant<MdlMaterial, MdlShaderMaterial> material;  // it names its files by their combined places
+        std::variant<MdlMaterial, MdlShaderMaterial> material;  // its files are indices in the combined lists of names
         std::vector<MdlConstant> constants;
         uint32_t elementList;  // counted from 1; 0: none
         bool operator==(const Look&) const = default;
@@ -26,7 +26,7 @@ struct MdlCombineGroup {
 
 class MdlGathering {
 public:
-    // Without `slots`, all of them count as filled.
+    // `slots` are those in which the model has a texture. Without it, all count as filled.
     MdlGathering(const ModelFileAnim& skeleton, std::optional<MdlFilledSlots> slots)
         : m_skeleton(&skeleton), m_slots(slots.value_or(MdlFilledSlots().set())) {}
 

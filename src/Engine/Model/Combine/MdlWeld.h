@@ -1,5 +1,6 @@
-// The meshes of each group as one. Vertices with the same seam key get one place, one normal and the same bones, in all
-// groups, so that no crack opens when they move; within a group they are one vertex where their textures meet, too.
+// Joins the meshes of each group. Vertices with the same seam key get the same position, normal and bones in all
+// groups, so that no gap opens when they move. Within a group, they become a single vertex if their texture coordinates
+// match, too.
 #pragma once
 
 #include <array>
@@ -10,14 +11,14 @@
 
 class MdlWelder {
 public:
-    // `isSkinning` has the bones that are needed for other reasons, and gets those that the meshes need.
+    // `isSkinning` marks the bones that are needed for other reasons. Those that the meshes need are added.
     MdlWelder(std::span<const MdlCombineGroup> groups, std::vector<bool>& isSkinning);
 
-    // Of a group that has meshes. `slots` tells the transform slot of each of those bones.
+    // Returns the joined mesh of a group, which must have meshes. `slots` is the transform slot of each bone.
     MdlMesh Finish(size_t group, std::span<const uint32_t> slots, MdlMemory& memory) const;
 
 private:
-    using Bones = std::vector<uint32_t>;  // in their order
+    using Bones = std::vector<uint32_t>;  // in ascending order
     struct CopyVertex {
         const uint8_t* source;
         const uint8_t* place;  // the vertex whose position and normal it takes
@@ -29,12 +30,13 @@ private:
         std::map<Bones, uint32_t> numbers;
         std::vector<Bones> boneGroups;
         std::vector<CopyVertex> vertices;
-        std::vector<std::vector<uint32_t>> remaps;  // for each mesh, where each of its vertices is among them
+        // for each mesh, the index in `vertices` that each of its vertices has now
+        std::vector<std::vector<uint32_t>> remaps;
     };
     struct SeamVertex {
         const uint8_t* first;
-        Bones bones = {};                                        // of all that have its key, as they were met
-        std::vector<std::pair<uint32_t, uint32_t>> copies = {};  // their parts, and their places there
+        Bones bones = {};  // of all vertices with this key, in the order in which they were found
+        std::vector<std::pair<uint32_t, uint32_t>> copies = {};  // the part of each copy, and its index there
     };
 
     void AddMesh(uint32_t part, const MdlMesh& mesh);
@@ -43,7 +45,7 @@ private:
 
     std::span<const MdlCombineGroup> m_groups;
     std::vector<bool>& m_isSkinning;
-    std::vector<Part> m_parts;  // as the groups
+    std::vector<Part> m_parts;  // in the order of the groups
     std::vector<SeamVertex> m_seams;
     std::unordered_map<uint64_t, size_t> m_seamsByKey;
 };

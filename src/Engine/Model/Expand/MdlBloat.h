@@ -1,14 +1,15 @@
-// Expands a model file from the compact form that content tools write to the one that is loaded: once, when it has been
-// downloaded or is first opened. It keeps nothing between calls, so any thread may do that.
+// Expands model files from the compact form that content tools write to the one that is loaded. This happens once,
+// after the download or when the file is first opened. The functions keep nothing between calls, so any thread may call
+// them.
 #pragma once
 
 #include "Base/rtl/Array.h"
 #include "Base/rtl/ByteCursor.h"
 
-// `source` is what the archive has under the number; the other streams of the number are made from it. False: a part of
-// it couldn't be expanded, and is missing there. With a job, a file's pictures are left to a second call.
+// Makes the other archive streams of file `id` from `source`, its first one. Returns false if a part of the source
+// couldn't be expanded; the streams then lack it. With `job`, the pictures of a file are left to a second call.
 bool MdlBloat(uint32_t id, ByteCursor source, void** job = nullptr);
-bool MdlBloatDownload(uint32_t id, ByteCursor source, Array<uint8_t>& out, void** job);  // the same as a DnBloatProc
+bool MdlBloatDownload(uint32_t id, ByteCursor source, Array<uint8_t>& out, void** job);  // MdlBloat as a DnBloatProc
 
-// Only the pictures, from the archive's source. False: it has none.
+// Expands only the pictures. Returns false if the file has none.
 bool IMdlDecompUnpackUiImpostor(uint32_t id);

@@ -1,5 +1,5 @@
-// The parts of a model's expansion. Each reads the compact form and appends the expanded one; what breaks a rule fails
-// the reader, and what was appended is then of no use.
+// The parts of a model's expansion. Each function reads the compact form and appends the expanded one. If the data
+// isn't valid, the reader fails, and the output can't be used.
 #pragma once
 
 #include <algorithm>
@@ -13,37 +13,38 @@ void MdlExpandGeometry(MsReader& in, Array<uint8_t>& out);
 void MdlExpandMesh(MsReader& in, const MdlGeometryHeader& header, MsWriter& out);
 void MdlExpandCloth(MsReader& in, MsWriter& out);  // the whole section
 
-// Whether a coarse mesh hangs on its pinned vertices, the first ones, with all of them and all of its edges.
+// Whether a coarse mesh uses all of its pinned vertices, which are the first ones, and each of its edges is connected
+// to one of them.
 bool MdlClothValidate(uint32_t vertices, std::span<const uint16_t> indices, uint32_t pinned);
 
-// What the sequences of other files can be added to.
+// The sequences of a model. Those of other files can be added.
 struct MdlSequenceTable {
     std::vector<MdlSequenceRecord> sequences;
     std::vector<int32_t> cueTimes;
     std::vector<uint8_t> cueValues;
 };
 struct MdlMerge {
-    ByteCursor list;              // the chunk that names the files
-    std::vector<uint32_t> chain;  // the files that wait for this one, and last itself
-    std::vector<std::u16string> accepted = {};
+    ByteCursor list;                            // the chunk that names the files
+    std::vector<uint32_t> chain;                // the files that wait for this one, then this file itself
+    std::vector<std::u16string> accepted = {};  // names of the files whose sequences were added
 };
 void MdlExpandAnim(MsReader& in, MdlMerge& merge, Array<uint8_t>& out);
 bool MdlMergeSequences(const MdlAnimHeader& header, MdlMerge& merge, MdlSequenceTable& table);
 
-// As MdlBloat, for a file that others wait for.
+// Like MdlBloat, for a file that the files in `waiting` need.
 bool MdlBloatFor(std::vector<uint32_t> waiting, uint32_t id, ByteCursor source);
 
-// The codes of times, by how much the step differs from the last one, and of angles, by their step.
+// Decode numbers of variable length. Times are stored as the change of the step between two keys, angles as the step.
 uint32_t ExpandUnsignedDeltaDeltaVLEToDword(MsReader& in, uint32_t last, uint32_t beforeLast);
 uint16_t ExpandSignedDeltaVLEToWord(MsReader& in, uint16_t last);
 
-// Takes a count that has to be in this range.
+// Reads a count, which has to be in this range.
 inline uint32_t MdlTakeCount(MsReader& in, uint32_t least, uint32_t most) {
     const uint32_t count = in.U32();
     return in.Require(count >= least && count <= most) ? count : 0;
 }
 template <class Header>
-Header MdlTakeHeader(MsReader& in, size_t size) {  // the compact form has only its beginning
+Header MdlTakeHeader(MsReader& in, size_t size) {  // the compact form has only the beginning of it
     Header header = {};
     std::ranges::copy(in.Take(size), reinterpret_cast<uint8_t*>(&header));
     return header;

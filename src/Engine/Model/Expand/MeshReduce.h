@@ -1,5 +1,5 @@
-// Coarser triangles for the same vertices. The edge whose loss is seen least collapses into one of its ends, again and
-// again; borders and the seams of textures keep their shape longest.
+// Mesh simplification by edge collapse, with quadric error metrics: the edge whose loss is seen least collapses into
+// one of its ends, repeatedly. Borders and texture seams keep their shape longest.
 //
 //     MeshAdjacency adjacency = MeshBuildAdjacency(mesh);
 //     std::vector<uint16_t> coarse = MeshReduceToThreshold(mesh, adjacency, locked, 2);
@@ -12,20 +12,21 @@
 
 struct MeshTriangles {
     std::span<const Vec3> positions;    // all finite
-    std::span<const Vec2> texture;      // of each vertex, or none
+    std::span<const Vec2> texture;      // of each vertex; may be empty
     std::span<const uint16_t> indices;  // whole triangles, whose corners exist
 };
 
 struct MeshAdjacency {
-    // For each index, the triangle beyond the edge that begins there: between the same places, or the same vertices.
+    // For each index, the triangle on the other side of the edge that begins there. `byPosition` takes edges as the
+    // same if their ends have the same positions, `byIndex` only if they have the same vertices.
     static constexpr int32_t kNone = -1;
     std::vector<int32_t> byPosition, byIndex;
-    std::vector<std::vector<uint16_t>> seams;  // vertices that share a place
+    std::vector<std::vector<uint16_t>> seams;  // groups of vertices that have the same position
     bool isUnclean = false;                    // two triangles run along an edge in the same direction
 };
 MeshAdjacency MeshBuildAdjacency(const MeshTriangles& mesh, float tolerance = 0.1f);
 
-// Locked vertices stay, and so do all that share their places.
+// Locked vertices stay, and so do all others at the same positions.
 std::vector<uint16_t> MeshReduceToThreshold(const MeshTriangles& mesh, const MeshAdjacency& adjacency,
                                             std::span<const uint16_t> locked, float threshold);
 std::vector<uint16_t> MeshReduceToCount(const MeshTriangles& mesh, const MeshAdjacency& adjacency,

@@ -1,4 +1,4 @@
-// The chunks of a model file, for as long as they are read. What is no model file has none.
+// The chunks of a model file, which stay readable as long as this object exists. Other files have no chunks.
 #pragma once
 
 #include <vector>
@@ -8,7 +8,7 @@
 #include "Engine/Archive/File.h"
 #include "Engine/Model/Format/MdlFormat.h"
 
-// A file's contents, in the same way. No file has none.
+// The contents of a file, for as long as this object exists. They are empty if there is no file.
 class MdlContents {
 public:
     explicit MdlContents(HFile file)
@@ -29,7 +29,7 @@ private:
 class MdlChunks {
 public:
     explicit MdlChunks(HFile file) : m_contents(file) { Open(m_contents.Bytes()); }
-    explicit MdlChunks(ByteCursor bytes) : m_contents(nullptr) { Open(bytes); }  // which have to stay
+    explicit MdlChunks(ByteCursor bytes) : m_contents(nullptr) { Open(bytes); }  // `bytes` must outlive this object
     MdlChunks(const MdlChunks&) = delete;
     ~MdlChunks() { HandleCloseSafe(m_riff); }
 

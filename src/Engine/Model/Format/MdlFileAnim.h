@@ -7,12 +7,12 @@
 #include "Engine/Model/Format/MdlMemory.h"
 #include "Engine/Model/Format/ModelTypes.h"
 
-// All times are ticks.
+// All times are in ticks.
 constexpr int32_t kMdlTicksPerSecond = 100000;
 constexpr int32_t MdlToTicks(float seconds) { return int32_t(seconds * float(kMdlTicksPerSecond)); }
 constexpr float MdlToSeconds(int32_t ticks) { return float(ticks) / float(kMdlTicksPerSecond); }
 
-// Values at times, which never go back. A track has at least two keys; or none, and then it changes nothing.
+// Values at ascending times. A track has at least two keys, or none, and then it changes nothing.
 template <class T>
 struct MdlTrack {
     std::span<const int32_t> times;
@@ -21,42 +21,42 @@ struct MdlTrack {
 };
 template <class T>
 struct MdlNamedTrack : MdlTrack<T> {
-    uint32_t id = 0;  // by which the geometry asks for it
+    uint32_t id = 0;  // the geometry finds the track by it
 };
 
-// Bones stand in the order in which their transforms are applied.
+// Parents come before their children.
 enum MdlBoneFlags : uint32_t {
     kMdlBoneHasLight = 0x4000000,    // the next light of the geometry moves with it
-    kMdlBoneHasNoSlot = 0x10000000,  // only others hang on it: it takes no transform slot of the model
+    kMdlBoneHasNoSlot = 0x10000000,  // only carries other bones or models, and needs no transform slot
     kMdlBoneFacesView = 0x40000000,
-    kMdlBoneTurnsToView = 0x80000000,  // about the vertical axis; it comes before the other
+    kMdlBoneTurnsToView = 0x80000000,  // only about the vertical axis; wins over kMdlBoneFacesView
 };
 struct MdlBone {
     Vec3 pivot;
     uint32_t flags;
-    uint32_t parent;      // its number, counted from 1; 0: none
-    uint32_t restore;     // the same as files tell it: how many levels up from the bone before
-    uint32_t linkPoints;  // that hang on it: the next ones of the table
+    uint32_t parent;      // its index, counted from 1; 0: none
+    uint32_t restore;     // the parent as files store it: how many levels it is above the previous bone
+    uint32_t linkPoints;  // how many are on this bone: the next ones in the table
     MdlTrack<Vec3> translation;
     MdlTrack<Vec4> rotation;  // quaternions
     MdlTrack<Vec3> scale;
 };
 
-// Where other models can be attached, and where effects sit.
+// A place for attached models and effects.
 struct MdlLinkPoint {
     uint32_t key;
-    Vec3 position;  // from the pivot of its bone
+    Vec3 position;  // relative to the pivot of its bone
     // For models that are combined from several files:
     uint32_t bone;
-    uint32_t elementList;  // that switches it on and off, counted from 1; 0: none
+    uint32_t elementList;  // switches it on and off; counted from 1, 0: none
 };
 
 struct MdlSequence {
     uint32_t id;
-    uint32_t file;  // whose bones it moves: 0 this one's, else those of mergedFiles[file - 1]
+    uint32_t file;  // that its bones come from: 0 for this one, else mergedFiles[file - 1]
     int32_t start, end;
-    int32_t loopOffset;  // from the start, and always before the end
-    uint32_t tag;        // for callers
+    int32_t loopOffset;  // where it begins again, counted from the start; always before the end
+    uint32_t tag;        // callers decide what it means
     std::span<const ModelCue> cues;
 };
 // The bones that a sequence moves when it is played over another one.
@@ -67,9 +67,9 @@ struct MdlBoneSet {
 };
 
 struct MdlSoundKey {
-    uint32_t sequence;  // its place. Beyond the last: the sound belongs to the whole model
+    uint32_t sequence;  // its index; beyond the last: the sound belongs to the whole model
     int32_t time;       // from the sequence's start
-    uint32_t sound;     // a place in soundNames
+    uint32_t sound;     // index in soundNames
     float radius;
     Vec3 offset;
 };
@@ -77,8 +77,8 @@ struct MdlKeyedSound {
     uint32_t key;
     uint32_t sound;
 };
-// What happens at a time of the skeleton. Of kind 0: the model modelNames[value] is attached. At kMdlAlways, it is from
-// the beginning on.
+// Something that happens at a certain time. Kind 0 attaches the model modelNames[value]. With the time kMdlAlways, the
+// model is attached from the beginning.
 constexpr int32_t kMdlAlways = 0x7FFFFFFF;
 struct MdlEvent {
     int32_t time;
@@ -86,16 +86,16 @@ struct MdlEvent {
     uint32_t value;
 };
 
-// Each key switches the geometry's element list of the same number.
+// Each key switches the elements of a list on or off. Track and list have the same index.
 struct MdlVisibilityTrack {
-    uint32_t gate;  // a bit of the model's visibility: without it, the track is off
+    uint32_t gate;  // a bit of CIModel::visibility; while it is 0, the track is off
     bool isOnAtFirst;
     std::span<const int32_t> times;
 };
 
 enum MdlTextureAnimFlags : uint32_t {
-    kMdlTextureAnimLoops = 0x8000000,  // by the model's clock, whatever the sequence
-    kMdlTextureAnimCenters = 0x20000000,
+    kMdlTextureAnimLoops = 0x8000000,     // follows the models' clock, not the sequence
+    kMdlTextureAnimCenters = 0x20000000,  // maps -1 to 1 onto the texture
 };
 struct MdlTextureAnim {
     uint32_t id;
@@ -106,31 +106,33 @@ struct MdlTextureAnim {
 };
 
 enum MdlAnimFlags : uint32_t {
-    kMdlAnimHasImpostor = 1,  // far away, a picture may stand in its place
+    kMdlAnimHasImpostor = 1,  // may be replaced by a picture in the distance
     kMdlAnimMoves = 2,
-    kMdlAnimCombines = 4,  // a skeleton for geometry of several files
+    kMdlAnimCombines = 4,  // a skeleton for combined models
 };
 struct ModelFileAnim {
     std::u16string name;
     uint32_t flags = 0;
     uint32_t infoFlags = 0;
-    uint32_t signature = 0, visibilitySignature = 0;  // of the skeleton: only what has the same fits together
+    // of the skeleton; only files with the same signatures can be combined
+    uint32_t signature = 0, visibilitySignature = 0;
     ModelBounds bounds[3];
     float impostorDistance = 0;
-    uint32_t attachKey = 0;  // where the model is attached to another one
+    uint32_t attachKey = 0;  // the link point at which a parent carries the model
     float scale = 0;         // 0: not stated
 
-    std::vector<MdlSequence> sequences;                       // by id
-    std::vector<std::shared_ptr<ModelFileAnim>> mergedFiles;  // with as many bones; other tables may differ
+    std::vector<MdlSequence> sequences;  // sorted by id
+    // their number of bones is the same; other tables may differ
+    std::vector<std::shared_ptr<ModelFileAnim>> mergedFiles;
     std::vector<MdlBone> bones;
-    uint32_t openLevels = 0;           // how deep the file's last bone lies
-    std::vector<MdlBoneSet> boneSets;  // by sequence, then by set
+    uint32_t openLevels = 0;           // how many levels deep the last bone in the file is
+    std::vector<MdlBoneSet> boneSets;  // sorted by sequence, then by set
     std::vector<MdlLinkPoint> linkPoints;
     std::vector<MdlVisibilityTrack> visibilityTracks;  // at most 32
-    std::vector<MdlEvent> events;                      // by time
+    std::vector<MdlEvent> events;                      // sorted by time
 
-    std::vector<MdlSoundKey> soundKeys;      // by sequence, then by time
-    std::vector<MdlKeyedSound> keyedSounds;  // by key
+    std::vector<MdlSoundKey> soundKeys;      // sorted by sequence, then by time
+    std::vector<MdlKeyedSound> keyedSounds;  // sorted by key
     std::vector<std::u16string> soundNames;
     std::vector<std::u16string> modelNames;
 
@@ -141,5 +143,5 @@ struct ModelFileAnim {
     std::vector<MdlNamedTrack<uint8_t>> byteTracks;
     std::vector<MdlNamedTrack<Vec4>> vectorTracks;
 
-    MdlMemory memory;  // of all the spans
+    MdlMemory memory;  // owns what the spans point to
 };

@@ -1,5 +1,5 @@
-// The drawing side of a model file. Its records are those of the graphics layer, with what a model adds to them: they
-// can be handed to GrGeosetCreate, GrCloudCreate and the like as they are.
+// The drawing side of a model file. Its records add what a model needs to those of the graphics layer. So they can be
+// passed to GrGeosetCreate, GrCloudCreate and the like as they are.
 #pragma once
 
 #include <string>
@@ -11,14 +11,14 @@
 #include "Engine/Graphics/GrLight.h"
 #include "Engine/Model/Format/MdlFileAnim.h"
 
-constexpr uint32_t kMdlNoBone = 0xFFFFFFFF;  // as a transform slot: the part stands where the model does
+constexpr uint32_t kMdlNoBone = 0xFFFFFFFF;  // as a transform slot: an effect that follows no bone
 
-// Materials. A part names its material by a number that counts the materials, then the shader materials.
+// Materials. Parts refer to them by number: first come all materials, then all shader materials.
 struct MdlStage {
-    uint32_t texture = 0;  // a place in textureNames; beyond the last, the stage has none
+    uint32_t texture = 0;  // index in textureNames; beyond the last: none
     bool isCube = false;
-    uint32_t slot = kModelTextureSlots;  // of the model's own texture, which comes before the file's
-    bool hasMask = false;                // the slot's mask is the next of the textures
+    uint32_t slot = kModelTextureSlots;  // of the model's own texture, which replaces the file's
+    bool hasMask = false;                // the next texture is the mask of the slot
     uint32_t op = 0;
     uint32_t flags = 0;  // GrStageFlags
     int32_t coordSet = 0;
@@ -27,49 +27,49 @@ struct MdlStage {
     bool operator==(const MdlStage&) const = default;
 };
 enum MdlMaterialMarks : uint32_t {
-    kMdlMaterialReadsColor = 1,  // of the vertices: effects then carry the colour there
+    kMdlMaterialReadsColor = 1,  // effects can put their colours into the vertices
     kMdlMaterialSorts = 2,
-    kMdlMaterialFollowsSequence = 4,  // its colour does; else it goes by the model's clock
-    kMdlMaterialOnEffect = 8,
+    kMdlMaterialFollowsSequence = 4,  // its colour follows the sequence, not the models' clock
+    kMdlMaterialOnEffect = 8,         // used by particles
 };
 struct MdlMaterialBase {
     uint32_t createFlags = 0;  // GrMaterialFlags
     uint32_t marks = 0;
     uint32_t colorTrackId = 0;
-    uint32_t colorTrack = 0;  // its place in colorTracks, counted from 1, once the model is built
+    uint32_t colorTrack = 0;  // index in colorTracks, counted from 1; set when the model is built
     std::vector<MdlStage> stages;
     bool operator==(const MdlMaterialBase&) const = default;
 };
 struct MdlMaterial : MdlMaterialBase {
     uint32_t sortOrder = 0;
-    uint32_t special = 0;  // 1 and 2: drawn by a shader of the program where there are shaders
+    uint32_t special = 0;  // 1 and 2: drawn by one of the program's shaders, if the device has shaders
     bool operator==(const MdlMaterial&) const = default;
 };
 
-enum class MdlConstantKind : uint32_t { kVector, kFloat, kColor, kByte };  // which of the tracks it follows
+enum class MdlConstantKind : uint32_t { kVector, kFloat, kColor, kByte };  // the kind of track that it follows
 struct MdlConstant {
     MdlConstantKind kind;
     bool followsSequence;
     uint32_t trackId;
-    uint32_t track;     // its place in the tracks, counted from 1, once the model is built
-    uint32_t constant;  // of GrMaterialConstGet
+    uint32_t track;     // index among the tracks, counted from 1; set when the model is built
+    uint32_t constant;  // from GrMaterialConstGet
     bool operator==(const MdlConstant&) const = default;
 };
-struct MdlFileTransform {  // of textures, as a material file asks for them
+struct MdlFileTransform {  // a texture transform that a material file asks for
     bool isCentered;
     uint32_t textureAnim;
     uint32_t transform;  // as in MdlStage
     bool operator==(const MdlFileTransform&) const = default;
 };
-struct MdlShaderMaterial : MdlMaterialBase {  // its stages have no more than textures and flags
-    uint32_t file = 0;                        // a place in materialNames
+struct MdlShaderMaterial : MdlMaterialBase {  // its stages have only textures and flags
+    uint32_t file = 0;                        // index in materialNames
     uint32_t firstConstant = 0, endConstant = 0;
     std::vector<MdlFileTransform> transforms;
     bool operator==(const MdlShaderMaterial&) const = default;
 };
 
 // Meshes.
-struct MdlSeam {  // a vertex that meets those of other files with the same key
+struct MdlSeam {  // a vertex that is welded to those of other files with the same key
     uint32_t vertex;
     uint32_t key[2];
 };
@@ -79,16 +79,16 @@ struct MdlMesh {
     GrFvf format;
     uint32_t vertexCount;
     std::span<const uint8_t> vertices;
-    std::span<const uint16_t> levels[3];  // triangles, fewer each time. Of the same size: it is the same level
+    std::span<const uint16_t> levels[3];  // triangles, from fine to coarse; levels of the same size are the same
     GrGeosetGroups groups;
-    std::span<const MdlSeam> seams;  // by vertex
+    std::span<const MdlSeam> seams;  // sorted by vertex
 };
 struct MdlCollision {
     std::span<const Vec3> vertices;
     std::span<const uint16_t> indices;
 };
 
-// Cloth. Its transforms, like those of meshes, are slots of the model, or bones in files that are to be combined.
+// Cloth. Like meshes, it refers to transform slots of the model. In files that will be combined, these are bones.
 struct MdlClothLevel {
     std::span<const uint16_t> pairs;
     std::span<const float> lengths;
@@ -100,7 +100,7 @@ struct MdlCloth : GrClothDesc {
     std::span<const float> weights;
     std::span<const GrClothCollider> colliders;
     MdlClothLevel constraints;
-    // The coarse level; without particles there is none.
+    // The coarse level. If coarseCount is 0, there is none.
     uint32_t coarseCount;
     std::span<const uint16_t> coarseIndices;
     MdlClothLevel coarseConstraints;
@@ -108,8 +108,8 @@ struct MdlCloth : GrClothDesc {
     std::span<const uint16_t> blendTriangles;
 };
 
-// Effects. They sit at link points of the animation side, by their places there. When files are combined, that side has
-// none for them yet: then `bone` and `position` tell where.
+// Effects. They are placed at link points of the animation side, which they name by index. Files that will be combined
+// have no link points for them yet, so there `bone` and `position` say where they are.
 struct MdlPlace {
     uint32_t linkPoint;
     uint32_t bone;
@@ -123,7 +123,7 @@ struct MdlCloud : GrCloudDesc {
 };
 struct MdlEmitter : GrEmitterDesc {
     uint32_t cloud;
-    uint32_t number;  // in its cloud, when they are added in the order of the table
+    uint32_t number;  // index in its cloud, if they are added in the order of the table
     MdlPlace place;
 };
 
@@ -135,17 +135,17 @@ struct MdlLightningTarget : GrLightningTarget {
 };
 struct MdlLightning : GrLightningDesc {
     uint32_t material;
-    bool goesByParams;       // from the model's effect parameter 1 to 2, not from link point to link point
-    bool takesTargetHeight;  // from effect parameter 2, in any case
+    bool goesByParams;       // goes from ModelParam::kFrom to kTo, not between link points
+    bool takesTargetHeight;  // all targets have the height of ModelParam::kTo
     std::vector<MdlLightningSource> sources;
     std::vector<MdlLightningTarget> targets;
 };
 
 struct MdlRibbon : GrRibbonDesc {
     uint32_t colorTrackId;
-    bool followsSequence;    // its colour does
-    uint32_t linkPoints[2];  // of its edges
-    Vec3 drift[2];           // in the space of the first one's bone
+    bool followsSequence;    // its colour follows the sequence, not the models' clock
+    uint32_t linkPoints[2];  // at the two ends of the moving edge
+    Vec3 drift[2];           // velocities at which the trail drifts, in the space of the first link point's bone
 };
 struct MdlStreak {
     uint32_t material;
@@ -157,8 +157,8 @@ struct MdlLight {
     GrLightKind kind;
     GrColorBytes color;
     float intensity;
-    float near, far;  // far is 0: without a limit
-    Vec3 vector;      // in the space of its bone: the direction of a directional one, else its place
+    float near, far;  // `far` is 0: no limit
+    Vec3 vector;      // direction of a directional light, or position of a point light, in the space of its bone
 };
 struct MdlLightAnim {
     uint32_t light;
@@ -166,7 +166,7 @@ struct MdlLightAnim {
     MdlTrack<float> intensity, near, far;
 };
 
-// What a visibility track switches.
+// What a visibility track switches on and off.
 enum class MdlElementKind : uint32_t { kMesh, kLight, kCloud, kLinkPoint, kCloth };
 struct MdlElement {
     MdlElementKind kind;
@@ -175,13 +175,13 @@ struct MdlElement {
 };
 
 enum MdlGeometryFlags : uint32_t {
-    kMdlHasFreeEffects = 0x1,  // an effect hangs on no bone and needs a transform of its own
+    kMdlHasFreeEffects = 0x1,  // some effects follow no bone, and need a transform of their own
     kMdlHasEffects = 0x2,
-    kMdlNeedsIdentity = 0x4,     // texture transforms besides those of the animation side: one that changes nothing,
-    kMdlNeedsCentered = 0x8,     // and one that maps -1 to 1 onto the texture
-    kMdlOnlyOwnTextures = 0x10,  // of a combined model: what has none in its slot isn't drawn
+    kMdlNeedsIdentity = 0x4,     // needs an extra texture transform that changes nothing
+    kMdlNeedsCentered = 0x8,     // needs an extra texture transform that maps -1 to 1 onto the texture
+    kMdlOnlyOwnTextures = 0x10,  // for combined models: parts whose slot is empty aren't drawn
     kMdlIsCluster = 0x20,
-    kMdlIsLocal = 0x40,  // named by a path
+    kMdlIsLocal = 0x40,  // its name is a path
 };
 struct MdlGraphics;
 struct ModelFileGeometry {
@@ -189,9 +189,9 @@ struct ModelFileGeometry {
     uint32_t flags = 0;
     uint32_t fileFlags = 0;
     uint32_t signature = 0, visibilitySignature = 0;
-    uint32_t boneCount = 0;  // transform slots that meshes and effects use
+    uint32_t boneCount = 0;  // number of transform slots that meshes and effects use
 
-    std::vector<std::u16string> textureNames;  // relative ones lie in the folder of the model file
+    std::vector<std::u16string> textureNames;  // relative paths start in the folder of the model file
     std::vector<std::u16string> materialNames;
     std::vector<MdlMaterial> materials;
     std::vector<MdlShaderMaterial> shaderMaterials;
@@ -199,7 +199,7 @@ struct ModelFileGeometry {
 
     std::vector<MdlMesh> meshes;
     std::vector<MdlCloud> clouds;
-    std::vector<MdlEmitter> emitters;  // by link point
+    std::vector<MdlEmitter> emitters;  // sorted by link point
     std::vector<MdlCloth> cloth;
     std::vector<MdlLightning> lightning;
     std::vector<MdlStreak> streaks;
@@ -212,15 +212,15 @@ struct ModelFileGeometry {
         return !(meshes.empty() && clouds.empty() && cloth.empty() && lightning.empty() && streaks.empty());
     }
 
-    // By their link points, and so they get their numbers.
+    // Sorts them by link point, and numbers those of each cloud in this order.
     void SortEmitters() {
         std::ranges::stable_sort(emitters, {}, [](const MdlEmitter& emitter) { return emitter.place.linkPoint; });
         std::vector<uint32_t> counts(clouds.size());
         for (MdlEmitter& emitter : emitters) emitter.number = counts[emitter.cloud]++;
     }
 
-    MdlMemory memory;  // of all the spans
+    MdlMemory memory;  // owns what the spans point to
 
-    std::shared_ptr<MdlGraphics> graphics;  // what models of this file share, once there is one
-    std::shared_ptr<std::vector<Owned<HGrGeoset>>> collisionGeosets;  // once something has asked
+    std::shared_ptr<MdlGraphics> graphics;  // shared by all models of the file; null before the first one
+    std::shared_ptr<std::vector<Owned<HGrGeoset>>> collisionGeosets;  // null until they are needed
 };

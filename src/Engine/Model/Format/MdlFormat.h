@@ -1,10 +1,11 @@
-// Model files as they are stored: a chunk file (Base/rtl/Riff.h) in the expanded form that is loaded. Lists follow one
-// another without gaps, in the order of the counts in their chunk's header; every number is little-endian.
+// Model files in the expanded form, which is the one that is loaded: a chunk file (Base/rtl/Riff.h). A chunk begins
+// with a header. Its lists follow without gaps, in the order of their counts in the header. All numbers are
+// little-endian.
 #pragma once
 
 #include "Engine/Graphics/GrEffects.h"
 
-// The streams of a model's number in the archive.
+// The streams of a model file in the archive.
 enum MdlStream : uint8_t {
     kMdlStreamSource = 0,  // as content tools write it
     kMdlStreamUiImpostor = 1,
@@ -19,7 +20,7 @@ enum MdlChunk : uint32_t {
     // Lists of names: their count, then terminated texts.
     kMdlTextureNamesChunk = 4005,
     kMdlSoundNamesChunk = 4006,
-    kMdlMergedNamesChunk = 4008,  // of the files from which sequences were taken over
+    kMdlMergedNamesChunk = 4008,  // of the files from which it takes sequences
     kMdlMaterialNamesChunk = 4013,
     kMdlModelNamesChunk = 4014,
     kMdlBlockChunk = 4009,  // nothing reads it
@@ -39,10 +40,10 @@ enum MdlChunk : uint32_t {
     kMdlSourceObstaclesChunk = 3007,
     kMdlSourceMaterialNamesChunk = 3008,
     kMdlSourceModelNamesChunk = 3009,
-    kMdlUiImageChunk = 4003,  // these two become streams of their own
+    kMdlUiImageChunk = 4003,  // this and kMdlUiMaskChunk become streams of their own
     kMdlUiMaskChunk = 4010,
 };
-constexpr uint32_t kMdlVersion = 38;  // of both sides
+constexpr uint32_t kMdlVersion = 38;  // of the geometry and the animation chunk
 constexpr uint32_t kMdlOutlineVersion = 2, kMdlListVersion = 1;
 
 struct MdlFlagsRecord {
@@ -58,7 +59,7 @@ struct MdlPictureRecord {
     uint32_t version;
     uint32_t reserved;
     uint32_t pictures;  // always 1
-    uint32_t offset;    // of the picture's file, in the chunk
+    uint32_t offset;    // where the picture's file begins, counted from the start of the chunk
 };
 
 struct MdlAnimHeader {
@@ -70,11 +71,11 @@ struct MdlAnimHeader {
     uint32_t bounds;
     uint32_t sequences;
     uint32_t infoFlags;
-    float impostorDistance;  // 0: by the model's size
+    float impostorDistance;  // 0: depends on the model's size
     uint32_t attachKey;
     float scale;
     uint32_t bones;
-    int32_t boneStack;  // the levels that are open after the last bone. Negative: the model always counts as animated
+    int32_t boneStack;  // how many levels deep the last bone is. Negative: the model always counts as animated
     uint32_t linkPoints;
     uint32_t visibilityTracks;
     uint16_t cues;
@@ -103,7 +104,7 @@ struct MdlLinkRecord {
     uint32_t bone;
     uint32_t elementList;
 };
-struct MdlBoneRecord {  // all of them stand before their keys
+struct MdlBoneRecord {  // the keys follow after the records of all bones
     Vec3 pivot;
     uint32_t flags;  // MdlBoneFlags; bits 0 to 7 place the bone in the skeleton, 8 to 12 count its link points
 };
@@ -140,7 +141,7 @@ struct MdlKeyedSoundRecord {
     uint32_t reserved;
     uint32_t key;
 };
-struct MdlTextureAnimRecord {  // all of them stand before their keys
+struct MdlTextureAnimRecord {  // the keys follow after all of these records
     Vec3 pivot;
     uint32_t flags;
     uint32_t id;
@@ -152,7 +153,7 @@ struct MdlNamedTrackRecord {
     uint32_t id;
     uint32_t keys;
 };
-struct MdlEventRecord {  // their times stand before them
+struct MdlEventRecord {  // the times of all events come first
     uint32_t kind;
     uint32_t value;
 };
@@ -173,7 +174,7 @@ struct MdlGeometryHeader {
     uint16_t transforms;
     uint32_t slots;  // not 0: each stage names a slot of the model's own textures
     uint32_t fileFlags;
-    float reduction[2];  // how much the levels of detail may differ from the mesh
+    float reduction[2];  // how much each coarser level of detail may differ from the mesh
     uint8_t lights;
     uint8_t streaks;
     uint8_t ribbons;
@@ -190,7 +191,8 @@ struct MdlGeometryHeader {
     uint16_t lightning;
 };
 static_assert(sizeof(MdlGeometryHeader) == 84);
-enum MdlSection : uint32_t {  // in the order in which they stand in the file, with the materials after the lights
+// in the order in which they are stored; the materials, which have no bit, follow the light animations
+enum MdlSection : uint32_t {
     kMdlLights = 0x2,
     kMdlLightAnims = 0x40,
     kMdlClothPieces = 0x20,
@@ -201,7 +203,7 @@ enum MdlSection : uint32_t {  // in the order in which they stand in the file, w
     kMdlStreaks = 0x200,
     kMdlElementLists = 0x100,
     kMdlClouds = 0x4,
-    kMdlAlwaysGroups = 0x1,  // no section: vertices name their group even where there is only one
+    kMdlAlwaysGroups = 0x1,  // no section: vertices store their group even if there is only one
 };
 enum MdlFileFlags : uint32_t {
     kMdlFileIsCluster = 0x1000,
@@ -219,7 +221,7 @@ struct MdlLightRecord {
 struct MdlLightAnimRecord {
     uint32_t light;  // counted from 1
     uint32_t reserved;
-    uint32_t keys[4];  // of colour, intensity, near and far
+    uint32_t keys[4];  // how many for colour, intensity, near and far
 };
 
 enum MdlMaterialFileFlags : uint8_t {
@@ -249,8 +251,8 @@ struct [[gnu::packed]] MdlShaderMaterialRecord {
     uint8_t constants;
     uint8_t transforms;
 };
-constexpr uint8_t kMdlFileCubeTexture = 0x80;  // in the number of a stage's texture
-constexpr uint8_t kMdlFileHasMask = 0x20;      // in the slot of a stage
+constexpr uint8_t kMdlFileCubeTexture = 0x80;  // a bit in the number of a stage's texture
+constexpr uint8_t kMdlFileHasMask = 0x20;      // a bit in the slot of a stage
 
 struct [[gnu::packed]] MdlClothRecord {
     uint32_t groups;
@@ -302,7 +304,7 @@ static_assert(sizeof(MdlLightningRecord) == 48 && sizeof(MdlLightningSourceRecor
 struct MdlMeshRecord {
     uint16_t material;
     uint16_t isDetail;
-    uint32_t indices[3];  // of each level; one that is as large as the level before isn't stored
+    uint32_t indices[3];  // for each level of detail; a level that is as large as the one before isn't stored
     uint32_t vertices;
     uint32_t format;  // MdlVertex.h
     uint32_t groups;
@@ -333,15 +335,15 @@ struct MdlPlaceRecord {
 };
 constexpr uint32_t kMdlRibbonFollowsSequence = 8;
 struct MdlRibbonRecord {
-    uint32_t flags;  // GrStreakFlags besides it
+    uint32_t flags;  // GrStreakFlags, and kMdlRibbonFollowsSequence
     float life;
     float interval;
-    uint32_t linkPoint;  // of its first edge
-    uint32_t otherLinkPoint;
+    uint32_t linkPoint;       // at one end of its edge
+    uint32_t otherLinkPoint;  // at the other end
     float textureScale;
     uint32_t colorTrack;
     uint32_t reserved[4];
-    Vec3 drift[2];  // of the edges; both turn with the bone of the first
+    Vec3 drift[2];  // for both ends, in the space of the first one's bone
     uint32_t reserved2[4];
 };
 static_assert(sizeof(MdlRibbonRecord) == 84);
@@ -377,7 +379,7 @@ struct MdlEmitterRecord {
     GrRange random;
     GrRange mass;
 };
-struct MdlPlaneRecord {  // what happens at each stands after all of them
+struct MdlPlaneRecord {  // a GrPlaneResponse for each plane follows after all of these
     GrPlane plane;
     float friction;
 };

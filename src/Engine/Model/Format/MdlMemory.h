@@ -26,7 +26,8 @@ public:
         std::ranges::copy(range, copy.begin());
         return std::span<const T>(copy);
     }
-    void Keep(const MdlMemory& other) { m_kept.push_back(other.m_blocks); }  // for spans that still point there
+    // keeps the memory of `other`, for spans that point there
+    void Keep(const MdlMemory& other) { m_kept.push_back(other.m_blocks); }
 
 private:
     std::vector<std::shared_ptr<void>> m_kept;

@@ -1,7 +1,8 @@
-// The files that a model file names.
+// Paths to the files that a model file names.
 #pragma once
 
 #include <string>
 
-// Where one of them lies: a number is what it is, a path is relative to the folder of the model file.
+// Returns where a file lies that `modelFile` calls `name`. Numbers stay as they are; paths are relative to the folder
+// of the model file.
 std::u16string MdlPathFrom(const std::u16string& modelFile, const std::u16string& name);

@@ -1,5 +1,5 @@
-// Reading the two sides of a model file, each from its chunk. Whatever breaks a rule ends the reading: a record is
-// complete or it isn't used.
+// Reads the two sides of a model file, each from its chunk. Reading stops at the first error: a record is either
+// complete or not used.
 #pragma once
 
 #include <array>
@@ -9,7 +9,7 @@
 #include "Base/rtl/ByteCursor.h"
 #include "Engine/Model/Format/MdlFileGeometry.h"
 
-// Why a side can't be used; the numbers are those that support knows from logs.
+// Why a side can't be used. Support knows these numbers from logs.
 enum class MdlFailure : uint32_t {
     kNone = 0,
     kNoSequences = 2,  // in a merged file
@@ -40,10 +40,11 @@ enum class MdlFailure : uint32_t {
     kEvents = 34,
 };
 
-// The records already have the names that their file lists. `mergedFiles` tells how many others it takes from.
+// The records must already have the names that their file lists. `mergedFiles` is the number of files from which it
+// takes sequences.
 MdlFailure MdlReadAnim(ByteCursor chunk, uint32_t mergedFiles, ModelFileAnim& anim);
 MdlFailure MdlReadGeometry(ByteCursor chunk, ModelFileGeometry& geometry);
-std::vector<std::u16string> MdlReadNames(ByteCursor chunk);  // none when the list is cut short
+std::vector<std::u16string> MdlReadNames(ByteCursor chunk);  // empty if the list is cut short
 
 class MdlReader {
 public:
@@ -56,7 +57,7 @@ public:
     bool Take(T& record) {
         return ByteCursorTake(m_rest, record);
     }
-    // Lists that are kept as they are, and those that become something else.
+    // These two read lists: into the record's memory, or into a vector if they will be converted.
     template <class T>
     bool Take(uint64_t count, std::span<const T>& list) {
         if (count > m_rest.size() / sizeof(T)) return false;
@@ -103,7 +104,7 @@ private:
         std::memcpy(to.data(), m_rest.data(), to.size_bytes());
         m_rest = m_rest.subspan(to.size_bytes());
     }
-    // Whoever evaluates a track looks for the two keys around a time, so a single one is there twice.
+    // Evaluating a track needs a key on either side of the time, so a single key is stored twice.
     template <class T>
     bool Finish(MdlTrack<T>& track) {
         constexpr int32_t kLast = std::numeric_limits<int32_t>::max();

@@ -1,5 +1,5 @@
-// The compact form of model files, as content tools write it and the file server hands it out. It has the records of
-// the expanded form (MdlFormat.h) but for those here; counts stand before their lists, and not in the headers.
+// The compact form of model files, which content tools write and the file server delivers. Its records are those of the
+// expanded form (MdlFormat.h), except for the ones below. Counts are stored before their lists, not in the headers.
 #pragma once
 
 #include <cstddef>
@@ -10,7 +10,8 @@
 constexpr size_t kMdlSourceGeometryHeaderSize = offsetof(MdlGeometryHeader, lights);
 constexpr size_t kMdlSourceAnimHeaderSize = offsetof(MdlAnimHeader, bones);
 
-// Among the flags of the animation's header, in the order in which they stand. The sequences follow the cues.
+// The sections of the animation side, in the order in which they are stored. These bits are among the flags of its
+// header. The sequences have no bit, and follow the cues.
 enum MdlAnimSection : uint32_t {
     kMdlLinkPoints = 0x8,
     kMdlBones = 0x10,
@@ -27,18 +28,18 @@ enum MdlAnimSection : uint32_t {
     kMdlSizeTracks = 0x400,
 };
 
-constexpr uint32_t kMdlWideSoundKeys = 0x10000;  // beside their count
+constexpr uint32_t kMdlWideSoundKeys = 0x10000;  // in the word with their count: `occurrence` has 16 bits instead of 8
 template <class Occurrence>
 struct [[gnu::packed]] MdlSourceSoundKey {
     int32_t time;
-    uint32_t sequence;      // its id,
-    Occurrence occurrence;  // and which of those that have it
+    uint32_t sequence;      // its id
+    Occurrence occurrence;  // index among the sequences with this id
     uint8_t sound;
     float radius;
     int16_t offset[3];
 };
 static_assert(sizeof(MdlSourceSoundKey<uint8_t>) == 20);
-// What belongs to the whole model names this sequence, and gets this place.
+// Sounds of the whole model are stored with this sequence id. The expanded form gives them this index.
 constexpr uint32_t kMdlAmbientSequence = NameKey("perstnt"), kMdlAmbientPlace = 0x10000;
 
 enum MdlSourceMeshFlags : uint32_t {
@@ -59,7 +60,7 @@ struct MdlSourceMesh {
     uint32_t slots;
     uint32_t seams;
 };
-struct MdlPackedVector {  // of length 1
+struct MdlPackedVector {  // a unit vector
     uint16_t x;
     uint16_t y;  // its highest bit is the sign of z
 };
@@ -71,7 +72,7 @@ struct [[gnu::packed]] MdlSourceCloth {
     uint8_t flags;
     float mass;
     uint8_t iterations;
-    uint8_t bends;
+    uint8_t bends;  // not 0: it resists bending
     uint8_t textureSets;
     uint16_t vertices;
     uint32_t indices;

@@ -1,20 +1,20 @@
-// What model files hold and their users are handed as it is.
+// Records of model files that callers get as they are.
 #pragma once
 
 #include <vector>
 
 #include "Engine/Graphics/GrTypes.h"
 
-constexpr uint32_t kModelTextureSlots = 6;  // textures that each model can have of its own
+constexpr uint32_t kModelTextureSlots = 6;  // for textures that belong to one model, not to its file
 
-struct ModelCue {  // what happens at a time of a sequence, for whoever plays it
+struct ModelCue {  // marks a time in a sequence, for the code that plays it
     uint32_t value;
     float seconds;
 };
 
 struct ModelBounds {
     float radius = 36;
-    float top = 72;  // heights above its place
+    float top = 72;  // heights above the model's position
     float bottom = 0;
 };
 struct ModelKindOfBounds {
@@ -22,12 +22,12 @@ struct ModelKindOfBounds {
     ModelBounds bounds;
 };
 
-// Outlines are the lines on the ground that nobody can cross, or only onto another plane. Each point is joined to the
+// Outlines are lines on the ground that nobody can cross, or that lead onto another plane. Each point is joined to the
 // next one.
 enum ModelOutlineFlags : uint8_t {
-    kModelOutlineAlone = 0x1,          // it is joined to nothing
-    kModelOutlineEnds = 0x2,           // the last one of its chain
-    kModelOutlineOpenBothWays = 0x18,  // its link; a bit for each side
+    kModelOutlineAlone = 0x1,          // a single point, joined to no other
+    kModelOutlineEnds = 0x2,           // the last point of its line
+    kModelOutlineOpenBothWays = 0x18,  // `link` can be used from both sides; a bit for each
 };
 struct ModelOutlinePoint {
     uint8_t plane;  // 0: the ground; else a collision mesh, counted from 1
@@ -38,8 +38,8 @@ struct ModelOutlinePoint {
 };
 static_assert(sizeof(ModelKindOfBounds) == 16 && sizeof(ModelOutlinePoint) == 16);
 
-// A convex solid that stands in the way of sight or sound: what lies behind all of its planes.
+// A convex solid that blocks sight or sound: the space behind all of its planes.
 struct ModelObstacle {
-    uint32_t flags;  // 4, 8, 12, 13 or 14
+    uint32_t flags;  // SightHullFlags
     std::vector<GrPlane> planes;
 };
