@@ -1,3 +1,4 @@
+// Models from the outside: their lives, places, links, alpha, and queries.
 #include <algorithm>
 
 #include "Base/rtl/Log.h"
@@ -51,7 +52,7 @@ CIModel::~CIModel() {
     impostor.reset();
     MdlUnbuild(*this);
     for (HGrTexture texture : textures) HandleCloseSafe(texture);
-    geometry.reset();  // before the animation, so that it isn't kept longer: it refers to places in its tables
+    geometry.reset();  // before the animation, to whose tables it refers
     anim.reset();
     skeleton.reset();
     if (--s_count == 0 && !s_keepsFiles) ReleaseAll();
@@ -108,7 +109,7 @@ void ModelShutdown() {
     ModelEffectsStartup(0);
 }
 
-// Places.
+// Placement.
 
 void MdlPlaceAt(CIModel& model, const Vec3& position, const Vec3& forward, const Vec3& up) {
     model.position = position;
@@ -123,7 +124,7 @@ GrMatrix ModelMakePlacementMatrix(const Vec3& position, const Vec3& forward, con
     const Vec3 &p = position, &f = forward, &u = up, c = Vec3Cross(f, u);
     GrMatrix matrix;
     GrMatrixSetRows(matrix, {{-c.x, c.y, -c.z, p.x}, {-f.x, f.y, -f.z, p.y}, {-u.x, u.y, -u.z, p.z}});
-    // Vectors that aren't at a right angle only stretch it, as far as the graphics layer is to know.
+    // If the vectors aren't at a right angle, the graphics layer treats the result as stretched, not as sheared.
     if (matrix.flags & kGrMatrixShear) matrix.flags = kGrMatrixRotate | kGrMatrixScale | kGrMatrixNonUniform;
     if (scale == 1) return matrix;
     for (auto& row : matrix.m)
@@ -240,7 +241,7 @@ std::vector<ModelLinkPoint> ModelGetLinkPoints(HModel handle, uint32_t key) {
     return points;
 }
 
-// Looks.
+// Appearance.
 
 void MdlSetAlphaNow(CIModel& model, uint8_t alpha) {
     const bool changesMaterials = (model.alpha == 255) != (alpha == 255);
@@ -278,7 +279,7 @@ float MdlStopEmitters(CIModel& model, bool isStopped) {
 }
 float ModelStopEmitters(HModel model, bool isStopped) { return MdlStopEmitters(ModelGet(model), isStopped); }
 
-// Questions.
+// Queries.
 
 bool ModelIsBuilt(HModel model) { return ModelGet(model).isBuilt; }
 bool ModelCanBeBuilt(HModel model) {

@@ -14,7 +14,7 @@
 
 namespace {
 
-// Ids become places, counted from 1.
+// Finds a track by its id. Returns its index, counted from 1, or 0.
 template <class Track>
 uint32_t FindTrack(const std::vector<Track>& tracks, uint32_t id) {
     const auto track = id ? std::ranges::find(tracks, id, &Track::id) : tracks.end();
@@ -31,7 +31,7 @@ uint32_t FindConstantTrack(const ModelFileAnim& anim, const MdlConstant& constan
     return 0;
 }
 
-// Behind the texture transforms that move there may be two that don't.
+// After the texture transforms of the animations, there may be two more that never change.
 uint32_t IdentitySlot(const ModelFileAnim& anim) { return uint32_t(anim.textureAnims.size()); }
 uint32_t CenteredSlot(const ModelFileAnim& anim, const ModelFileGeometry& geometry) {
     return IdentitySlot(anim) + (geometry.flags & kMdlNeedsIdentity ? 1 : 0);
@@ -66,7 +66,8 @@ void Resolve(ModelFileAnim& anim, ModelFileGeometry& geometry) {
     }
 }
 
-// The two sides of a file are read apart. What sits at link points must find them.
+// Whether the link points exist at which effects are placed. The two sides of a file are read separately, so this can't
+// be checked earlier.
 bool FitTogether(const ModelFileAnim& anim, const ModelFileGeometry& geometry) {
     auto isPoint = [&](uint32_t linkPoint) { return linkPoint < anim.linkPoints.size(); };
     auto isAtPoint = [&](const auto& end) { return isPoint(end.linkPoint); };
@@ -103,7 +104,7 @@ std::vector<GrKey<T>> KeysOf(const MdlTrack<T>& track) {
     return keys;
 }
 
-// Where the colour of an effect's life is told by its material.
+// Returns the colour track that particles or bolts run through in their lives. Null: their material has none.
 const MdlNamedTrack<GrArgb>* ColorOf(const CIModel& model, uint32_t part) {
     const MdlMaterialBase& material = MdlMaterialBaseOf(*model.geometry, part);
     const bool hasKeys = material.marks & kMdlMaterialReadsColor && material.colorTrack;
@@ -184,7 +185,7 @@ void MakeModel(CIModel& model) {
                   FileNameGetId(model.anim->name.c_str()) | (model.geometry->name.empty() ? kCombined : kOfFile));
 }
 
-// Transforms that never move.
+// Sets the transforms that never change.
 void SetStillTransforms(CIModel& model) {
     const ModelFileGeometry& geometry = *model.geometry;
     if (geometry.flags & kMdlHasFreeEffects) {

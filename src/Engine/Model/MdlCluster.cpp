@@ -1,3 +1,4 @@
+// Loads the pieces of clusters.
 #include <algorithm>
 
 #include "Base/rtl/Log.h"
@@ -14,7 +15,8 @@ bool NamesSlot(const MdlMaterialBase& material) {
     return std::ranges::any_of(material.stages, [](const MdlStage& stage) { return stage.slot < kModelTextureSlots; });
 }
 
-// Whoever draws the cluster brings the material: the file's must be what that one shows.
+// Whether the file can be a piece. A cluster is drawn with a plain material of its own, so the file's has to look the
+// same.
 bool IsPiece(const ModelFileGeometry& geometry) {
     if (geometry.meshes.size() != 1 || geometry.meshes[0].groups.slotCounts.size() != 1 ||
         geometry.textureNames.empty() || geometry.materials.size() + geometry.shaderMaterials.size() != 1)
@@ -25,7 +27,7 @@ bool IsPiece(const ModelFileGeometry& geometry) {
            !(material.stages[0].flags & ~uint32_t(kGrStageOpaque)) && material.stages[0].op == kGrBlendByAlpha;
 }
 
-// The file of its texture. None: it is no piece.
+// Returns the name of the piece's texture. None: the file can't be a piece.
 std::optional<std::u16string> ModelGetClusterInfo(const ModelFileGeometry& geometry) {
     const std::string name = FileNameForLog(geometry.name.c_str());
     if (!IsPiece(geometry)) {

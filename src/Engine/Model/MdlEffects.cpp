@@ -14,8 +14,8 @@
 #include "Engine/Model/Model.h"
 #include "Platform/Path.h"
 
-// The file is made of words. Many hold the way from themselves to a table. What lies outside the file reads as 0, and
-// is remembered.
+// Reads the file as 32-bit words, many of which are offsets from their own position to a table. Words beyond the end
+// read as 0, and clear `isWhole`.
 class MdlEffectWords {
 public:
     explicit MdlEffectWords(ByteCursor file) : m_file(file) {}
@@ -44,17 +44,17 @@ namespace {
 constexpr uint32_t kMagic = 0x54454D56;  // "VMET"
 constexpr uint32_t kVersion = 1;
 
-// Words of the header.
+// Indices of the header's words.
 enum : size_t {
     kVersionWord = 1,
-    kBound = 2,  // less than the file's size
+    kBound = 2,  // has to be less than the file's size
     kFlags = 3,
     kIdCount = 4,
-    kIds = 5,  // of the effects, in their order
+    kIds = 5,  // of the effects, in ascending order
     kEffects = 7,
     kFileCount = 8,
-    kFiles = 9,       // that are replaced, in their order
-    kMaterials = 10,  // for each effect, what replaces each of them
+    kFiles = 9,       // that effects replace, in ascending order
+    kMaterials = 10,  // for each effect, a replacement for each of these files
     kConstantNames = 12,
     kTextureCount = 13,
     kTextures = 14,
@@ -62,13 +62,13 @@ enum : size_t {
     kColors = 16,
     kVectors = 18,
 };
-enum : uint32_t { kHasNumbers = 1 };
-enum : uint32_t { kBlends = 1, kProjects = 2 };  // of an effect
-enum : uint32_t { kColorSource, kTextureSource, kNoSource };
-enum : uint32_t { kEffectTexture = 1, kOwnTexture = 2 };
-enum : uint32_t { kFixed = 3, kAnimated = 4 };
+enum : uint32_t { kHasNumbers = 1 };                          // file names are numbers, not paths
+enum : uint32_t { kBlends = 1, kProjects = 2 };               // flags of an effect
+enum : uint32_t { kColorSource, kTextureSource, kNoSource };  // where an effect's stage gets its texture
+enum : uint32_t { kEffectTexture = 1, kOwnTexture = 2 };      // where a replacement gets a texture
+enum : uint32_t { kFixed = 3, kAnimated = 4 };                // kinds of constants
 
-// The place of a value in a sorted table.
+// Binary search. Returns the index of the value, or none.
 template <class Less>
 std::optional<uint32_t> FindSorted(uint32_t count, Less isLess, auto isEqual) {
     uint32_t place = 0;
@@ -93,7 +93,7 @@ std::u16string TextAt(MdlEffectWords& words, size_t place) {
     return text.value_or(u"");
 }
 
-// Where the art lies that files name by paths.
+// Returns the folder with the files that are named by paths.
 std::u16string ArtRoot() {
     const char* folder = std::getenv("ArtRoot");
     return folder ? std::filesystem::path(folder).u16string() : u"C:\\art\\";
@@ -141,7 +141,7 @@ void MdlEffects::Clear() {
 
 bool MdlEffects::HasNumbers() const { return MdlEffectWords(m_file).At(0, kFlags) & kHasNumbers; }
 
-// The name in a word: a number, or the way to a path. Empty: there is none.
+// Reads a file name: a number, or an offset to a path. Empty: there is none.
 std::u16string MdlEffects::FileAt(MdlEffectWords& words, size_t place) const {
     if (HasNumbers()) {
         const uint32_t number = words.At(place);

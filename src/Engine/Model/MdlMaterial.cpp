@@ -16,7 +16,7 @@ namespace {
 
 using Set = std::shared_ptr<const MdlMaterialSet>;
 
-// A model that comes back soon finds its materials still there.
+// Sets without users are kept for a while, in case their model comes back.
 struct Released {
     Set set;
     uint32_t time;
@@ -31,7 +31,7 @@ uint32_t s_suspensions;
 
 uint32_t LookFlags(const CIModel& model) {
     uint32_t flags = 0;
-    // What is seen already doesn't go away because its new textures are late.
+    // A model that can already be seen doesn't disappear to wait for new textures.
     if (model.presence < ModelPresence::kFadingIn && s_suspensions == 0) flags |= kGrMaterialWaitForTextures;
     if (model.createFlags & kModelOnlyPointLights) flags |= kGrMaterialOnlyPointLights;
     if (model.createFlags & kModelIgnoresHaze) flags |= kGrMaterialIgnoresHaze;
@@ -75,13 +75,13 @@ void ApplyEffectColor(CIModel& model) {
     ForEachSurface(model, [&](uint32_t part) { GrModelSetPartColor(model.model, part, MdlPlainColor(model)); });
 }
 
-// From white through green and yellow to red, five parts each.
+// White for no parts, then green, yellow, and red for 15.
 GrArgb ColorOfCount(uint32_t parts) {
     auto beyond = [&](uint32_t first) { return 51 * (std::clamp(parts, first, first + 5) - first); };
     return 0xFF000000 | (255 - beyond(0) + beyond(5)) << 16 | (255 - beyond(10)) << 8 | (255 - beyond(0));
 }
 
-// After its textures or its effects have changed.
+// Call this after the textures or effects have changed.
 void Renew(CIModel& model) {
     MdlMaterialsBuild(model);
     MdlApplyEffects(model);

@@ -1,3 +1,4 @@
+// Makes the materials of a set, with the effects that change them.
 #include <algorithm>
 #include <numeric>
 
@@ -96,7 +97,7 @@ private:
         return made ? made : MakeSolid(material);
     }
 
-    // How much it covers, without its colours.
+    // Shows only alpha, which is how much the material covers.
     HGrMaterial MakeOnlyAlpha(const MdlMaterial& material) {
         const uint32_t flags = FlagsOf(material) | kGrMaterialOnlyAlpha;
         MdlStages stages = StagesOf(material);
@@ -110,7 +111,7 @@ private:
         return MakePlain(std::move(stages), flags, 0);
     }
 
-    // An effect puts other files in the place of the material's.
+    // Effects replace the material file by another one.
     MdlMaterialSet::Item Make(const MdlShaderMaterial& material) {
         const std::u16string file = MdlPathFrom(m_geometry.name, m_geometry.materialNames[material.file]);
         if (Key() == kMdlLookFlat) return {.material = MdlMakeBuiltIn(MdlBuiltIn::kFlat)};
@@ -171,7 +172,7 @@ HGrMaterial MdlMakeBuiltIn(MdlBuiltIn material) {
         GrArgb color;
         uint32_t op = kGrBlendReplace, stageFlags = 0, flags = kGrMaterialTwoSided;
     } kMaterials[] = {
-        // The first is for where there is nothing else to show.
+        // kMissing
         {kWhite, kGrBlendReplace, kGrStageSplit | kMdlStageIsLit | kGrStageAlphaFromLight},
         {kWhite, kGrBlendByAlpha, kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint, 0},
         {kWhite, kGrBlendReplace, kGrStageSplit},

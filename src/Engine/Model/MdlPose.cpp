@@ -1,4 +1,4 @@
-// Where the bones are, and all that hangs on them.
+// Moves the bones of a model, and everything that is attached to them.
 #include <algorithm>
 #include <cmath>
 
@@ -12,7 +12,7 @@
 namespace {
 
 struct BonePose {
-    Vec3 translation;  // besides the pivot
+    Vec3 translation;  // from the pivot
     Vec4 rotation = {0, 0, 0, 1};
     Vec3 scale = {1, 1, 1};
     bool isTurned = false;
@@ -35,7 +35,7 @@ BonePose Blend(const BonePose& a, const BonePose& b, float weight) {
             .isScaled = a.isScaled || b.isScaled};
 }
 
-// Of all sequences that move the bone.
+// Blends all sequences that move the bone.
 BonePose PoseNow(const CIModel& model, uint32_t bone, float blendWeight) {
     auto in = [&](const ModelPlayer& player) {
         return PoseAt(MdlFileOf(*model.anim, *player.sequence).bones[bone], player.time);
@@ -47,7 +47,7 @@ BonePose PoseNow(const CIModel& model, uint32_t bone, float blendWeight) {
     return pose;
 }
 
-// Its own transform on top of its parent's, with the pivot at the origin.
+// Applies the bone's own transform after its parent's. The result has the pivot at its origin.
 GrMatrix Apply(const GrMatrix& parent, const BonePose& pose, const MdlBone& bone) {
     GrMatrix matrix;
     const Vec3 place = bone.pivot + pose.translation;
@@ -69,7 +69,8 @@ GrMatrix Apply(const GrMatrix& parent, const BonePose& pose, const MdlBone& bone
     return matrix;
 }
 
-// Moves what hangs on the bones. It stands in tables, in the order of the bones.
+// Moves everything that is attached to the bones. Lights and link points are stored in the order of their bones, so
+// counters are enough to find them.
 class Hanging {
 public:
     explicit Hanging(CIModel& model)
@@ -77,7 +78,7 @@ public:
           m_twin(model.DebugTwin()),
           m_slots(std::min(GrModelGetSlotCount(model.model), model.geometry->boneCount)) {}
 
-    // Gives the matrix for the bone's vertices, and for the bones on it.
+    // Returns the matrix for the bone's vertices and for its child bones.
     GrMatrix OnBone(const MdlBone& bone, const GrMatrix& atPivot) {
         if (bone.flags & kMdlBoneHasLight) MoveLight(atPivot);
         for (uint32_t i = 0; i < bone.linkPoints; ++i) MoveLinkPoint(atPivot);
@@ -91,7 +92,8 @@ public:
         return matrix;
     }
 
-    // Particles live in the space of a bone. Emitters are told where they are there, once it has moved.
+    // Particles live in the space of a bone. This tells emitters where they are in that space, after all bones have
+    // moved.
     void PlaceEmitters() {
         const ModelFileGeometry& geometry = *m_model.geometry;
         for (const MdlEmitter& emitter : geometry.emitters) {
@@ -143,14 +145,14 @@ private:
 
     CIModel& m_model;
     const HGrModel m_twin;
-    const uint32_t m_slots;  // that bones move
+    const uint32_t m_slots;  // slots that are moved by bones
     uint32_t m_slot = 0, m_light = 0, m_linkPoint = 0;
 };
 
 }  // namespace
 
 void MdlScale(GrMatrix& matrix, const Vec3& scale) {
-    constexpr float kLeast = 0.0001f;  // also for what is no number
+    constexpr float kLeast = 0.0001f;  // also replaces NaN
     const float s[] = {std::fmax(scale.x, kLeast), std::fmax(scale.y, kLeast), std::fmax(scale.z, kLeast)};
     for (auto& row : matrix.m)
         for (int axis = 0; axis < 3; ++axis) row[axis] *= s[axis];

@@ -1,4 +1,4 @@
-// Which sequences a model plays, how they go on, and how one passes into another.
+// Plays the sequences of a model, with transitions between them.
 #include <algorithm>
 #include <unordered_map>
 
@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int32_t kTransition = kMdlTicksPerSecond / 5;
-constexpr uint32_t kKeepsTime = 0x8EBF;  // a link point whose models don't begin anew what they do already
+constexpr uint32_t kKeepsTime = 0x8EBF;  // a link point whose models don't restart a sequence that they are playing
 
 std::unordered_map<uint32_t, uint32_t>& Aliases() {
     static auto& s_aliases = *new std::unordered_map<uint32_t, uint32_t>;
@@ -41,7 +41,7 @@ const MdlSequence* Resolve(const CIModel& model, uint32_t id) {
     return found ? found : &model.anim->sequences[0];
 }
 
-// What follows its parent does the same, if it can.
+// Plays the same sequence on attached models, if they follow their parent.
 void Propagate(CIModel& model, uint32_t id) {
     for (size_t i = 0; i < model.links.size(); ++i)
         for (HModel handle : model.links[i].children) {
@@ -62,7 +62,7 @@ void Play(CIModel& model, const MdlSequence& sequence, uint32_t flags) {
     if (flags & kModelPlayAtOnce) {
         model.fade = {};
     } else if (blendWeight < 0.5f) {
-        // The old one fades out, unless another sequence covers most of it anyway.
+        // The old sequence fades out, unless a blended one covers most of it anyway.
         const float strength = model.fade.isRequested ? 1 - blendWeight : 1;
         const auto duration = int32_t(strength * float(kTransition));
         model.blended = model.player;
@@ -72,7 +72,7 @@ void Play(CIModel& model, const MdlSequence& sequence, uint32_t flags) {
     Propagate(model, sequence.id);
 }
 
-// Going on.
+// Advancing.
 
 bool Carries(const CIModel& model, const std::u16string& fileName) {
     for (const ModelLinkState& link : model.links)
@@ -81,7 +81,7 @@ bool Carries(const CIModel& model, const std::u16string& fileName) {
     return false;
 }
 
-// What happens between two times of a sequence.
+// Triggers the sounds and events between two times of a sequence.
 void Fire(CIModel& model, const MdlSequence& sequence, int32_t from, int32_t to) {
     MdlPlaySoundKeys(model, sequence, from - sequence.start, to - sequence.start);
     const ModelFileAnim& file = MdlFileOf(*model.anim, sequence);
@@ -90,7 +90,7 @@ void Fire(CIModel& model, const MdlSequence& sequence, int32_t from, int32_t to)
         MdlFireEvent(model, file, *event);
 }
 
-// False: it stands still.
+// Returns false if the sequence has ended or has no length.
 bool Advance(CIModel& model, ModelPlayer& player, int32_t ticks) {
     const MdlSequence& sequence = *player.sequence;
     const int32_t start = sequence.start, end = sequence.end;
@@ -119,7 +119,7 @@ bool Advance(CIModel& model, ModelPlayer& player, int32_t ticks) {
     return true;
 }
 
-// Near the seam of a loop, the other end shines through, so that it doesn't jump.
+// Near the start and the end of a loop, the other end is blended in, so that the model doesn't jump.
 float BlendSeam(CIModel& model) {
     constexpr int32_t kSeam = kMdlTicksPerSecond / 10;
     const ModelPlayer& player = model.player;
@@ -166,7 +166,7 @@ void MdlFireEvent(CIModel& model, const ModelFileAnim& file, const MdlEvent& eve
     if (event.kind != 0) return;
     const std::u16string name = MdlPathFrom(file.name, file.modelNames[event.value]);
     const bool isForGood = event.time == kMdlAlways;
-    if (isForGood && Carries(model, name)) return;  // since before it was built anew
+    if (isForGood && Carries(model, name)) return;  // left from before the model was rebuilt
     ModelDescent& descent = model.descent;
     if (!descent.family) descent.family = std::make_shared<char>();
     if (descent.depth == kDeepest || descent.family.use_count() > kLargestFamily)

@@ -1,4 +1,4 @@
-// The sounds of a model: those of its sequences, and those that it makes for as long as it is there.
+// The sounds of a model: those of its sequences, and ambient ones, which play as long as the model exists.
 #include <algorithm>
 
 #include "Engine/Model/MdlAnim.h"

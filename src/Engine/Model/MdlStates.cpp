@@ -10,10 +10,10 @@
 
 namespace {
 
-// Operations that only the stages of a device have.
+// Blend operations beyond GrBlend, which only texture stages have.
 constexpr uint32_t kAddUnder = 19, kBlendBelow = 21;
 
-// What stages read. A is the model's colour, B the light on it.
+// Inputs of the stages. Second() makes them the second argument.
 constexpr uint32_t Second(uint32_t inputs) { return inputs << 6; }
 constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
 constexpr uint32_t kLight = kGrInputLightColor | kGrInputLightAlpha,
@@ -39,7 +39,7 @@ HGrMaterial MakeFromStates(const std::vector<Pass>& passes, uint32_t flags, uint
         for (const GrMaterialState& state : pass.states)
             if (state.coordSet >= 0) coordSets |= 1u << state.coordSet;
     }
-    // Files may skip a set, which the device can't.
+    // A file may leave out a set of texture coordinates, but the device can't.
     if (coordSets & (coordSets + 1)) return nullptr;
     return IfDrawable(GrMaterialCreateWithStates(shown, flags, sortOrder));
 }
@@ -49,7 +49,7 @@ GrMaterialState StateOf(const GrMaterialStage& stage, uint32_t inputs, uint32_t 
     return {stage.texture, inputs, colorOp, alphaOp, stage.flags | moreFlags, stage.coordSet, stage.transform};
 }
 
-// The picture of the material files for two textures, on devices that can't read those.
+// Draws the same as the material files for two textures, on devices that can't use those.
 HGrMaterial MakeFromProgram(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
     const Owned program(GrProgramAssemble(GrProgramKind::kPixel, std::string(R"(
         tex t0
@@ -67,7 +67,7 @@ HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, uint32_t sor
     if (!GrDeviceHasCaps(kGrCapsPixelShaders)) return nullptr;
     if (GrDeviceHasCaps(kGrCapsNeedsPrograms))
         return stages.size() == 2 ? MakeFromProgram(stages, flags, sortOrder) : nullptr;
-    if (flags & kGrMaterialOnlyAlpha) return nullptr;  // which files can't do
+    if (flags & kGrMaterialOnlyAlpha) return nullptr;  // the files can't do this
     const bool isSolid = sortOrder == kGrSortOpaque;
     const bool isBright = MdlGetMaterialVariant();
     uint32_t file;
@@ -82,7 +82,7 @@ HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, uint32_t sor
     return IfDrawable(GrMaterialCreateFromFile(FileIdToName(file), textures, {}, flags));
 }
 
-// Without shaders: the second texture, lit, and a pass over it for each further one.
+// Without shaders: a first pass with the second texture, lit, and another pass for each further texture.
 HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored) {
     constexpr size_t kMostLayers = 4;
     if (stages.size() < 2) return nullptr;
@@ -108,11 +108,11 @@ HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortO
     return MakeFromStates(passes, flags, sortOrder);
 }
 
-// Translucent ones, in their ways.
+// Translucent materials, which are made in one of three ways.
 
 bool IsIn(uint32_t op, std::initializer_list<uint32_t> ops) { return std::ranges::count(ops, op); }
 
-// All stages in one pass.
+// Draws all stages in one pass.
 HGrMaterial MakeInOnePass(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
     constexpr size_t kMost = 4;
     constexpr uint32_t kLeftOut = kMdlStageIsLit | kGrStageSecondSet, kKept = 0xFFFBFF84;
@@ -135,7 +135,7 @@ HGrMaterial MakeInOnePass(const MdlStages& stages, uint32_t flags, uint32_t sort
     return MakeFromStates({pass}, flags, op ? kGrSortLate : sortOrder);
 }
 
-// The second texture lit, and the first one over it.
+// Draws the first texture over the second one, which is lit.
 HGrMaterial MakePair(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
     constexpr uint32_t kKept = 0xFFFFFF84;
     if (stages.size() != 2 || stages[0].op != 0 || stages[1].op != 5 || !MdlIsLit(stages[1])) return nullptr;
@@ -146,6 +146,7 @@ HGrMaterial MakePair(const MdlStages& stages, uint32_t flags, uint32_t sortOrder
     return MakeFromStates({pass}, flags, sortOrder);
 }
 
+// Each stage adds its light to the picture.
 HGrMaterial MakeOfGlows(MdlStages stages, uint32_t flags, uint32_t sortOrder) {
     for (GrMaterialStage& stage : stages) {
         if (stage.op != kGrBlendAdd || stage.flags & kGrStageSelector) return nullptr;

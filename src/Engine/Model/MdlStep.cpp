@@ -1,4 +1,4 @@
-// The effects of a model, step by step.
+// Updates the effects of a model: clouds, cloth, lightning and streaks.
 #include <algorithm>
 #include <memory>
 #include <utility>
@@ -85,7 +85,7 @@ void MdlStepStreaks(CIModel& model, int32_t ticks) {
         GrModelLoadTransform(model.model, MdlTransformSlot(*model.geometry, desc.transformSlot));
         GrMatrix toBone = GrTransGetCurrent(kGrStackWorld);
         GrTransPop(kGrStackWorld);
-        GrMatrixInvert(toBone);  // which may be scaled unevenly
+        GrMatrixInvert(toBone);  // invert in full: it may be scaled unevenly
         for (uint32_t k = 0; k < desc.ribbons.size(); ++k, ++ribbon) {
             const MdlRibbon& edge = desc.ribbons[k];
             GrStreakPoint ends[2];

@@ -1,5 +1,5 @@
-// What changes with a model's time besides its bones: textures, colours, constants of materials, lights, and what can
-// be seen.
+// Everything about a model that changes with time, except its bones: textures, colours, material constants, lights and
+// visibility.
 #include <algorithm>
 #include <utility>
 
@@ -128,7 +128,7 @@ void Switch(CIModel& model, const MdlElement& element, bool isOn) {
     }
 }
 
-// Each key switches over.
+// Each key switches the track on or off.
 bool IsOn(const CIModel& model, const MdlVisibilityTrack& track) {
     if (!(model.visibility >> track.gate & 1) || track.times.empty()) return false;
     const int32_t time = model.player.time;

@@ -1,4 +1,5 @@
-// Models from frame to frame: how finely they are drawn, how they appear, and in which order all that moves does so.
+// Updates models in each frame: chooses their level of detail, lets them appear, and moves all their parts in the right
+// order.
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -41,7 +42,7 @@ void SelectDetail(CIModel& model, uint32_t flags) {
     }
 }
 
-// What hangs on a model and goes with it.
+// Attached models that are updated with their parent.
 
 bool IsCarried(const ModelLinkState& link, const CIModel& child) {
     return !(child.linkFlags & kModelLinkOwnUpdate) &&
@@ -57,24 +58,24 @@ void ForEachCarried(const CIModel& model, Action action) {
 
 bool GoesWhenDone(const CIModel& model) { return model.linkFlags & kModelLinkUntilDone; }
 
-// It looks different from when it was last drawn, or may be over.
+// Whether the model looks different from when it was last drawn, or has to be checked for its end.
 bool HasChanged(const CIModel& model) {
     return model.isDirty || model.isAnimated || model.hasParticles || model.needsColors || GoesWhenDone(model);
 }
 
-// They are updated from above, so what changes below must be known there.
+// Parents update their children, so a change in a child marks all its parents.
 bool FindChanges(CIModel& model) {
     ForEachCarried(model, [&](CIModel& child) { model.isDirty |= FindChanges(child); });
     return HasChanged(model);
 }
 
-// One update, as it is handed from a model to what hangs on it.
+// One update, as parents pass it on to their children.
 struct Step {
     int32_t ticks;
     std::vector<HGrModel>* drawn;
     uint32_t flags;
-    uint8_t mostAlpha = 255;    // an impostor has the rest
-    bool isParentLate = false;  // what a model holds isn't seen before the model is
+    uint8_t mostAlpha = 255;    // the impostor has the rest
+    bool isParentLate = false;  // children don't appear before their parent
 
     Step For(const CIModel& parent, const CIModel& child) const {
         const bool isHidden = flags & kModelHideClouds && child.anim->infoFlags & kModelInfoEffect;
@@ -96,7 +97,7 @@ void AddUnchanged(const CIModel& model, const Step& step) {
     if (model.isBuilt) ForEachCarried(model, [&](CIModel& child) { AddUnchanged(child, step.For(model, child)); });
 }
 
-// How it appears.
+// Appearing.
 
 bool IsReady(const CIModel& model) { return model.presence >= ModelPresence::kFadingIn || MdlMaterialsReady(model); }
 
@@ -116,8 +117,8 @@ void StepPresence(CIModel& model, const Step& step) {
     model.isDirty |= model.presence != kThere;
 }
 
-// True: it stands alone, and the model needs no update. A picture is taken only once, so not before the textures are
-// there.
+// Returns true if only the impostor is visible, so that the model needs no update. The picture is taken only once, so
+// this waits until the textures are loaded.
 bool ShowImpostor(CIModel& model, Step& step) {
     if (!model.impostor || model.impostorDistance == INFINITY || !MdlImpostorsAreShown() || !IsReady(model))
         return false;
@@ -132,7 +133,7 @@ bool ShowImpostor(CIModel& model, Step& step) {
     return !rest;
 }
 
-// How it moves.
+// Moving.
 
 void StandOn(CIModel& model, const GrMatrix& base) {
     model.isDirty |= std::memcmp(model.base.m, base.m, sizeof base.m) != 0;
@@ -148,10 +149,11 @@ GrMatrix BaseOfChild(const CIModel& parent, const ModelLinkState& link, const CI
     return base;
 }
 
-enum class Rest { kStill, kChanging, kDone };  // done: one that goes then has played, to its last particle
+// kDone: a kModelLinkUntilDone model has ended, and so have its particles
+enum class Rest { kStill, kChanging, kDone };
 Rest Update(CIModel& model, const Step& step);
 
-// The model's pose has moved its link points.
+// Called after the pose has moved the link points.
 bool UpdateChildren(CIModel& model, const Step& step) {
     bool hasChanged = false;
     for (ModelLinkState& link : model.links)
@@ -163,7 +165,7 @@ bool UpdateChildren(CIModel& model, const Step& step) {
             SelectDetail(child, step.flags);
             const Rest rest = Update(child, step.For(model, child));
             hasChanged |= rest == Rest::kChanging;
-            if (rest == Rest::kDone) MdlUnlink(link, i--);  // another one takes its place
+            if (rest == Rest::kDone) MdlUnlink(link, i--);  // the last child has moved to this index
         }
     return hasChanged;
 }

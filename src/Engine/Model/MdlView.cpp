@@ -1,4 +1,4 @@
-// What all models share: their time, the wind, and the camera.
+// What all models share: the clock, the wind, and the camera.
 #include "Engine/Model/MdlAnim.h"
 #include "Engine/Model/MdlMaterial.h"
 #include "Engine/Model/MdlPreload.h"
@@ -34,7 +34,7 @@ void ModelAdvanceTime(float seconds) {
 }
 
 void ModelViewChanged(const Vec3& eye, const Vec3& direction) {
-    if (direction.x == 0 && direction.y == 0) return;  // straight down there is no side to turn to
+    if (direction.x == 0 && direction.y == 0) return;  // looking straight down, there is no side to turn to
     const Vec3 n = MathVec3Normalize(-direction);
     const Vec2 side = MathVec2Normalize({n.y, -n.x});
     Views().back() = {.eye = eye,

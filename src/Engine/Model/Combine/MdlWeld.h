@@ -30,7 +30,7 @@ private:
         std::map<Bones, uint32_t> numbers;
         std::vector<Bones> boneGroups;
         std::vector<CopyVertex> vertices;
-        // for each mesh, the index in `vertices` that each of its vertices has now
+        // For each mesh, the index in `vertices` of each of its own vertices.
         std::vector<std::vector<uint32_t>> remaps;
     };
     struct SeamVertex {

@@ -21,10 +21,10 @@ struct MdlTrack {
 };
 template <class T>
 struct MdlNamedTrack : MdlTrack<T> {
-    uint32_t id = 0;  // the geometry finds the track by it
+    uint32_t id = 0;  // by which the geometry refers to the track
 };
 
-// Parents come before their children.
+// In a skeleton, parents come before their children.
 enum MdlBoneFlags : uint32_t {
     kMdlBoneHasLight = 0x4000000,    // the next light of the geometry moves with it
     kMdlBoneHasNoSlot = 0x10000000,  // only carries other bones or models, and needs no transform slot
@@ -35,27 +35,27 @@ struct MdlBone {
     Vec3 pivot;
     uint32_t flags;
     uint32_t parent;      // its index, counted from 1; 0: none
-    uint32_t restore;     // the parent as files store it: how many levels it is above the previous bone
-    uint32_t linkPoints;  // how many are on this bone: the next ones in the table
+    uint32_t restore;     // the parent as files store it: the number of levels up from the previous bone
+    uint32_t linkPoints;  // the number of link points on it, which are the next ones in the table
     MdlTrack<Vec3> translation;
     MdlTrack<Vec4> rotation;  // quaternions
     MdlTrack<Vec3> scale;
 };
 
-// A place for attached models and effects.
+// A place on a bone for attached models and effects.
 struct MdlLinkPoint {
     uint32_t key;
     Vec3 position;  // relative to the pivot of its bone
     // For models that are combined from several files:
     uint32_t bone;
-    uint32_t elementList;  // switches it on and off; counted from 1, 0: none
+    uint32_t elementList;  // the list that switches it on and off, counted from 1; 0: none
 };
 
 struct MdlSequence {
     uint32_t id;
-    uint32_t file;  // that its bones come from: 0 for this one, else mergedFiles[file - 1]
+    uint32_t file;  // the file with its keys: 0 is this one, others are mergedFiles[file - 1]
     int32_t start, end;
-    int32_t loopOffset;  // where it begins again, counted from the start; always before the end
+    int32_t loopOffset;  // where a loop begins again, counted from `start`; always before `end`
     uint32_t tag;        // callers decide what it means
     std::span<const ModelCue> cues;
 };
@@ -77,8 +77,8 @@ struct MdlKeyedSound {
     uint32_t key;
     uint32_t sound;
 };
-// Something that happens at a certain time. Kind 0 attaches the model modelNames[value]. With the time kMdlAlways, the
-// model is attached from the beginning.
+// Something that happens at a certain time. Kind 0 attaches the model modelNames[value]. An event at kMdlAlways
+// attaches it as soon as the parent is built.
 constexpr int32_t kMdlAlways = 0x7FFFFFFF;
 struct MdlEvent {
     int32_t time;
@@ -86,7 +86,7 @@ struct MdlEvent {
     uint32_t value;
 };
 
-// Each key switches the elements of a list on or off. Track and list have the same index.
+// Each key switches the elements of one of the geometry's lists on or off. Track and list have the same index.
 struct MdlVisibilityTrack {
     uint32_t gate;  // a bit of CIModel::visibility; while it is 0, the track is off
     bool isOnAtFirst;
@@ -114,7 +114,7 @@ struct ModelFileAnim {
     std::u16string name;
     uint32_t flags = 0;
     uint32_t infoFlags = 0;
-    // of the skeleton; only files with the same signatures can be combined
+    // Signatures of the skeleton. Only files with the same ones can be combined.
     uint32_t signature = 0, visibilitySignature = 0;
     ModelBounds bounds[3];
     float impostorDistance = 0;
@@ -122,7 +122,7 @@ struct ModelFileAnim {
     float scale = 0;         // 0: not stated
 
     std::vector<MdlSequence> sequences;  // sorted by id
-    // their number of bones is the same; other tables may differ
+    // Files from which it takes sequences. They have the same number of bones; their other tables may differ.
     std::vector<std::shared_ptr<ModelFileAnim>> mergedFiles;
     std::vector<MdlBone> bones;
     uint32_t openLevels = 0;           // how many levels deep the last bone in the file is

@@ -191,7 +191,7 @@ struct MdlGeometryHeader {
     uint16_t lightning;
 };
 static_assert(sizeof(MdlGeometryHeader) == 84);
-// in the order in which they are stored; the materials, which have no bit, follow the light animations
+// In the order in which they are stored. The materials have no bit, and follow the light animations.
 enum MdlSection : uint32_t {
     kMdlLights = 0x2,
     kMdlLightAnims = 0x40,

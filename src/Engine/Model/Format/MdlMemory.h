@@ -26,7 +26,7 @@ public:
         std::ranges::copy(range, copy.begin());
         return std::span<const T>(copy);
     }
-    // keeps the memory of `other`, for spans that point there
+    // Keeps the memory of `other`, for spans that point there.
     void Keep(const MdlMemory& other) { m_kept.push_back(other.m_blocks); }
 
 private:

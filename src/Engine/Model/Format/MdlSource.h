@@ -28,7 +28,8 @@ enum MdlAnimSection : uint32_t {
     kMdlSizeTracks = 0x400,
 };
 
-constexpr uint32_t kMdlWideSoundKeys = 0x10000;  // in the word with their count: `occurrence` has 16 bits instead of 8
+// A bit in the word with the number of sound keys: `occurrence` has 16 bits instead of 8.
+constexpr uint32_t kMdlWideSoundKeys = 0x10000;
 template <class Occurrence>
 struct [[gnu::packed]] MdlSourceSoundKey {
     int32_t time;

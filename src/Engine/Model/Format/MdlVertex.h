@@ -13,7 +13,7 @@ GrFvf MdlVertexFormat(uint32_t fileFormat);
 struct MdlVertexFields {  // the vertices of a mesh, field by field; empty lists are left out
     std::span<const Vec3> positions, normals, tangents, binormals;
     std::vector<std::span<const Vec2>> textures;
-    // the number of vertices in each group of bones, whose vertices follow one another
+    // The number of vertices in each group of bones. The vertices are sorted by group.
     std::span<const uint32_t> groups;
     bool hasGroups = false;  // stores groups even if there is only one
 };
