@@ -1,4 +1,4 @@
-// Debug models: drawn with a model, they show what can't be seen of it.
+// Debug models: drawn together with a model, they show what is normally invisible.
 #include <algorithm>
 #include <cmath>
 
@@ -13,7 +13,7 @@ namespace {
 constexpr uint32_t kSides = 30;  // of cylinders
 constexpr size_t kMostVertices = 65536;
 
-// Triangles. What doesn't fit into a geoset is left out.
+// Collects triangles. Those that no longer fit into one geoset are left out.
 template <class Vertex>
 struct Shape {
     void AddFan(std::span<const Vertex> corners) {
@@ -49,7 +49,7 @@ std::vector<Vec3> Clip(const std::vector<Vec3>& polygon, const GrPlane& plane) {
     return inside;
 }
 
-// Each plane gives a face: a huge square, cut by all others.
+// Makes a face for each plane: a huge square, cut off by all other planes.
 HGrGeoset MakeSolid(std::span<const GrPlane> planes) {
     constexpr float kHuge = 100000;
     struct Vertex {
@@ -80,7 +80,7 @@ GrArgb ColorOfObstacle(uint32_t flags) {
     return flags == 12 ? 0x60CF6060 : flags & 4 ? 0x60FFFF00 : 0x6000FFFF;
 }
 
-// Outlines. Lines that lead onto another plane are the low or narrow ones.
+// Outlines. Lines that lead onto another plane are drawn lower or narrower.
 
 template <class Action>
 void ForEachLine(std::span<const ModelOutlinePoint> points, Action action) {
@@ -164,7 +164,7 @@ public:
     }
 
 private:
-    // It takes both handles.
+    // Closes both handles later.
     void Add(HGrGeometry geometry, HGrMaterial material, GrArgb color = 0xFFFFFFFF) {
         m_handles.emplace_back(geometry);
         m_handles.emplace_back(material);
@@ -207,7 +207,7 @@ private:
         Add(spots.Make(), MdlMakeBuiltIn(MdlBuiltIn::kWhite));
     }
 
-    // The model's own parts, with other meshes.
+    // Adds the model's own parts, but with different meshes.
     void AddParts(HGrGeoset (*makeMesh)(const MdlMesh&), MdlBuiltIn material) {
         if (!m_model.isBuilt) return;
         for (const MdlMesh& mesh : m_model.geometry->meshes) Add(makeMesh(mesh), MdlMakeBuiltIn(material));

@@ -20,7 +20,7 @@ MdlCache<ModelFileGeometry>& Geometries() {
     return s_cache;
 }
 
-// Makes the expanded form anew from what the archive has under the number.
+// Expands the file again from its source in the archive.
 bool Expand(uint32_t id, uint32_t flags) {
     HFile source = FileOpenId(id, flags);
     if (!source) return false;
@@ -36,21 +36,21 @@ void LogFailure(const std::u16string& name, MdlFailure failure) {
     LogPrintf(kLogProblem, "Model: load failed on '%s' (%u)", FileNameForLog(name.c_str()).c_str(), uint32_t(failure));
 }
 
-// The files that this one takes sequences from.
+// Loads the files from which this one takes sequences. None: one of them doesn't fit.
 std::optional<std::vector<std::shared_ptr<ModelFileAnim>>> LoadMerged(const ModelFileAnim& anim,
                                                                       const std::vector<std::u16string>& names) {
     std::vector<std::shared_ptr<ModelFileAnim>> files;
     for (const std::u16string& name : names) {
         const std::shared_ptr<ModelFileAnim> file =
             ModelFileLoad(MdlPathFrom(anim.name, name).c_str(), kModelAnim).anim;
-        // Both move the same bones. A file that takes from itself finds that it has no sequences yet.
+        // Both must have the same bones. If a file names itself, its record has no sequences yet, so this fails, too.
         if (file->sequences.empty() || file->bones.size() != anim.bones.size()) return {};
         files.push_back(file);
     }
     return files;
 }
 
-// Where the cues of all sequences didn't fit into one file, those of merged ones are still in their own.
+// If a file has too many cues, those of merged sequences are left in their own files. This takes them from there.
 void FetchCues(ModelFileAnim& anim) {
     for (MdlSequence& sequence : anim.sequences) {
         if (!sequence.file || !sequence.cues.empty()) continue;
@@ -59,7 +59,7 @@ void FetchCues(ModelFileAnim& anim) {
     }
 }
 
-// The record is filled once all is well.
+// Changes the record only if everything can be read.
 bool ReadAnim(const MdlChunks& chunks, ModelFileAnim& record) {
     ModelFileAnim anim;
     anim.name = record.name;
@@ -95,7 +95,8 @@ void ReadGeometry(const MdlChunks& chunks, ModelFileGeometry& record) {
     if (!FileNameGetId(record.name.c_str())) record.flags |= kMdlIsLocal;
 }
 
-// Small things are quicker drawn than their pictures, and flat ones have none from above.
+// Small models are drawn faster than their impostors. Pictures are taken from the side, where flat models have nothing
+// to show.
 bool IsWorthAnImpostor(const ModelFileAnim& anim, const ModelFileGeometry& geometry) {
     constexpr float kLowest = 2;
     constexpr size_t kMostIndices = 299;
@@ -106,14 +107,14 @@ bool IsWorthAnImpostor(const ModelFileAnim& anim, const ModelFileGeometry& geome
     return std::abs(anim.bounds[0].top - anim.bounds[0].bottom) >= kLowest && (indices > kMostIndices || elements > 1);
 }
 
-// False: there is no such file.
+// Returns false if there is no such file.
 bool Load(const char16_t* name, ModelFileAnim* anim, ModelFileGeometry* geometry) {
     HFile file = ModelFileOpen(name, kFileRead | kFileReadOnly);
     if (!file) return false;
     std::optional<MdlChunks> chunks(std::in_place, file);
     const uint32_t id = FileNameGetId(name);
     if (chunks->IsModel() && anim && !ReadAnim(*chunks, *anim) && id) {
-        // What lies expanded in the archive may be older than the program.
+        // The expanded form in the archive may be older than the program.
         LogPrintf(kLogNotice, "Model: rebloating '%s'", FileNameForLog(name).c_str());
         chunks.reset();
         Expand(id, kFileRead);
@@ -140,7 +141,7 @@ ModelFiles ModelFileLoad(const char16_t* name, uint32_t sides) {
     if (sides & kModelGeometry) files.geometry = Geometries().Get(name, isNewGeometry);
     if (!isNewAnim && !isNewGeometry) return files;
     if (!Load(name, isNewAnim ? files.anim.get() : nullptr, isNewGeometry ? files.geometry.get() : nullptr)) {
-        // It may still come.
+        // The file may still arrive, so an empty record isn't kept.
         if (isNewAnim) files.anim = Anims().Disown(std::move(files.anim));
         if (isNewGeometry) files.geometry = Geometries().Disown(std::move(files.geometry));
     }

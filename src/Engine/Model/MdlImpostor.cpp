@@ -21,13 +21,14 @@ namespace {
 constexpr uint32_t kSheets = 14, kSheetSide = 256;
 
 struct ImpostorManager {
-    std::vector<Owned<HGrTextureSheet>> sheets;  // none: it isn't enabled
-    using Key = std::tuple<const ModelFileGeometry*, const ModelFileAnim*, uint32_t, uint32_t>;  // octant and variant
+    std::vector<Owned<HGrTextureSheet>> sheets;  // empty: impostors aren't enabled
+    // The numbers are the octant that the model faces, and the variant.
+    using Key = std::tuple<const ModelFileGeometry*, const ModelFileAnim*, uint32_t, uint32_t>;
     std::map<Key, std::weak_ptr<ImpostorImage>> images;
     uint32_t suppressions = 0;
     uint32_t targetGeneration = 0;
     uint32_t lastPass = 0;
-    bool hasAllocated = false;  // since then
+    bool hasAllocated = false;  // since `lastPass`
 };
 ImpostorManager& Manager() {
     static auto& s_manager = *new ImpostorManager;
@@ -38,7 +39,7 @@ ImpostorManager& Manager() {
 
 struct Picture {
     ImpostorView& View() const { return image->views[view]; }
-    // How many models wanted it in the last frame.
+    // How many models wanted the picture in the last frame.
     uint32_t Score() const { return View().lastUse == MdlClock() ? View().users : 0; }
 
     std::shared_ptr<ImpostorImage> image;
@@ -57,7 +58,7 @@ bool Fits(ImgSize size) {
                                [&](HGrTextureSheet sheet) { return GrTextureSheetCanFit(sheet, size); });
 }
 
-// False: there is no room.
+// Takes space in a sheet, and draws the picture there. Returns false if there is no space.
 bool Take(const Picture& picture) {
     ImpostorView& view = picture.View();
     ImgRect rect = {};
@@ -74,12 +75,12 @@ bool Take(const Picture& picture) {
     return Manager().hasAllocated = true;
 }
 
-// As many pictures as there are now may stay: the most wanted ones.
+// Gives the space in the sheets to the pictures that are wanted most. Their number stays the same, or falls.
 void Evict() {
     std::vector<Picture> pictures = AllPictures();
     std::ranges::stable_sort(pictures, std::greater(), &Picture::Score);
     const auto kept = size_t(std::ranges::count_if(pictures, [](const Picture& p) { return p.View().region.Get(); }));
-    GrDeviceFlush(nullptr);  // quads can't change while they wait to be drawn
+    GrDeviceFlush(nullptr);  // quads that wait to be drawn can't change
     size_t end = pictures.size();
     while (end > kept && !pictures[end - 1].Score()) pictures[--end].View().Release();
     if (end == kept) return;
@@ -92,7 +93,7 @@ void Evict() {
         }
 }
 
-// Render targets have lost what they held.
+// Draws all pictures again, after the render targets have lost their contents.
 void Refresh() {
     if (!GrDeviceHasCaps(kGrCapsTargetsWithAlpha)) return ModelImpostorsShutdown();
     for (const Picture& picture : AllPictures())
@@ -121,7 +122,7 @@ std::shared_ptr<ImpostorImage> AcquireImage(const ModelFiles& files, const Impos
     return image;
 }
 
-// What leans is shown by a quad that leans.
+// If the model leans, so does its quad.
 void Tilt(ImpostorInstance& instance, const ImpostorPlace& place) {
     const Vec2 up = {place.up.x, place.up.y}, facing = MathVec2Normalize({place.forward.x, place.forward.y});
     auto signedSquare = [](float x) { return x * std::abs(x); };
@@ -139,12 +140,12 @@ void MakeQuad(ImpostorInstance& instance, HGrMaterial material) {
     const GrModelPartDesc part = {geoset, material};
     instance.quad.Reset(GrModelCreate({&part, 1}));
     GrModelSetLayer(instance.quad, kLayer);
-    GrModelSortByFarEdge(instance.quad);  // while they melt into each other, the model would hide it
+    GrModelSortByFarEdge(instance.quad);  // while the two blend into each other, the model would hide the quad
     GrModelSetTag(instance.quad, FileNameGetId(instance.image->files.anim->name.c_str()) | kOwner);
 }
 
 void Show(ImpostorInstance& instance, ImpostorView& view) {
-    constexpr float kInset = 0.006f;  // or its neighbours in the sheet would bleed into it
+    constexpr float kInset = 0.006f;  // keeps neighbours in the sheet from bleeding in
     if (instance.shown) instance.shown->shownBy.erase(&instance);
     instance.shown = &view;
     view.shownBy.insert(&instance);
@@ -173,7 +174,7 @@ void StepFade(ImpostorInstance& instance, bool isUsable, bool isHeld) {
 
 }  // namespace
 
-// A material keeps its region, so the quads have to let go of it.
+// A material keeps its texture, so the quads have to release the material first.
 void ImpostorView::Release() {
     if (!shownBy.empty()) {
         const GrMaterialStage stage = {.texture = MdlSpareTexture(MdlSpare::kWhite),
@@ -248,7 +249,7 @@ std::optional<uint8_t> ModelImpostorUpdateFade(ImpostorInstance& instance, uint8
     return uint8_t(alpha - ofQuad);
 }
 
-// All of them.
+// All impostors.
 
 void ModelImpostorsInitialize() {
     ImpostorManager& manager = Manager();

@@ -12,7 +12,7 @@
 
 namespace {
 
-// Cameras look down by 15 degrees, from the middles of the octants, at a person's head.
+// The cameras look at a person's head, 15 degrees downwards, from the middle of each octant.
 constexpr float kAway = 0.9659258f, kEyeHeight = 205.4f, kTargetHeight = 76;
 constexpr float kCos = 0.892399f, kSin = 0.369644f;
 constexpr Vec2 ImpostorViewDirections[kImpostorViews] = {{kCos, -kSin}, {kSin, -kCos}, {-kSin, -kCos}, {-kCos, -kSin},
@@ -30,7 +30,7 @@ ImgSize SizeFor(const ModelBounds& bounds) {
     return 2 * height < radius ? ImgSize{64, 32} : 4 * radius < height ? ImgSize{32, 64} : ImgSize{64, 64};
 }
 
-// While it lasts the device draws into a view's region, without haze.
+// While this object exists, the device draws into the view's region, without haze.
 class Studio {
 public:
     explicit Studio(const ImpostorView& view) : m_debugView(GrDeviceGetDebugView(nullptr)) {
@@ -107,8 +107,8 @@ void ImpostorImage::Render(size_t view) const {
     GrModelBindViewList(drawn);
     for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPop(stack);
 
-    // Shaders leave in the alpha what they like, so a second pass tells what is covered. What stands in for a material
-    // file in that pass has its colours, too.
+    // Shaders leave any value in the alpha, so a second pass draws what the model covers. For models with material
+    // files only, this pass also draws the colours.
     const Studio studio(views[view]);
     const bool needsAlphaPass = GrDeviceHasCaps(kGrCapsPixelShaders);
     if (!needsAlphaPass || !files.geometry->materials.empty()) studio.Draw(drawn);

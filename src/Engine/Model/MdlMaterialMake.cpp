@@ -172,7 +172,7 @@ HGrMaterial MdlMakeBuiltIn(MdlBuiltIn material) {
         GrArgb color;
         uint32_t op = kGrBlendReplace, stageFlags = 0, flags = kGrMaterialTwoSided;
     } kMaterials[] = {
-        // kMissing
+        // For kMissing, which is shown if there is nothing else.
         {kWhite, kGrBlendReplace, kGrStageSplit | kMdlStageIsLit | kGrStageAlphaFromLight},
         {kWhite, kGrBlendByAlpha, kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint, 0},
         {kWhite, kGrBlendReplace, kGrStageSplit},

@@ -12,18 +12,18 @@ namespace {
 struct Entry {
     bool TryCreate() {
         if (!model && FileIsReady(file)) {
-            model.Reset(ModelCreate(FileIdToName(id), {}, kModelIsSilent));  // nobody is to hear it
+            model.Reset(ModelCreate(FileIdToName(id), {}, kModelIsSilent));  // must not be heard
             file.Reset();
         }
         return model;
     }
 
     uint32_t id;
-    Owned<HFile> file;  // until there is the model
+    Owned<HFile> file;  // null once there is a model
     Owned<HModel> model = {};
 };
 
-std::list<Entry>& Entries() {  // the one last asked for is the last
+std::list<Entry>& Entries() {  // sorted by their last request, the latest at the end
     static auto& s_entries = *new std::list<Entry>;
     return s_entries;
 }

@@ -1,4 +1,4 @@
-// A combined model is built anew whenever its pieces change. What it does and what hangs on it goes on.
+// Combined models are rebuilt whenever their pieces change. Their sequences go on, and attached models stay.
 #include <algorithm>
 #include <map>
 #include <optional>
@@ -12,14 +12,14 @@
 
 namespace {
 
-// Bodies of the same pieces share what they are made of, as models of one file do. Only whole ones are kept, as long as
-// somebody has them.
+// Bodies with the same pieces share their records, as models of the same file do. Bodies that lack a piece aren't
+// shared. A body is forgotten when nothing uses it any more.
 struct KnownShape {
     std::weak_ptr<ModelFileAnim> anim;
     std::weak_ptr<ModelFileGeometry> geometry;
     std::vector<uint32_t> fileFlags;
 };
-std::map<std::u16string, KnownShape> s_shapes;  // by all that makes a difference
+std::map<std::u16string, KnownShape> s_shapes;  // by KeyOf, which has everything that makes a difference
 
 struct Shape {
     ModelFiles files;
@@ -70,7 +70,7 @@ Shape Combine(const CIModel& model, std::span<const std::u16string> names) {
     return shape;
 }
 
-// Each old link point goes to the first new one of its key that is still free.
+// Moves attached models from each old link point to the first free new one with the same key.
 void CarryLinks(CIModel& model, const ModelFileAnim& before) {
     const std::vector<MdlLinkPoint>& points = model.anim->linkPoints;
     std::vector<ModelLinkState> old = std::exchange(model.links, std::vector<ModelLinkState>(points.size()));

@@ -1,4 +1,4 @@
-// The pictures that content tools store in a model file, for the interface.
+// Loads the pictures for the interface that content tools store in model files.
 #include "Base/rtl/Owned.h"
 #include "Engine/Graphics/GrImage.h"
 #include "Engine/Graphics/GrTexData.h"
@@ -9,7 +9,7 @@
 
 namespace {
 
-// The picture's file, behind its header.
+// Returns the picture's file, without the header before it.
 std::optional<ByteCursor> PictureIn(ByteCursor chunk) {
     MdlPictureRecord record;
     ByteCursor rest = chunk;
@@ -44,7 +44,7 @@ ModelUiPictures ModelUiImpostorLoad(const char16_t* fileName, std::optional<uint
         pictures.image = Decode(PictureIn(FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostor))), *imageFlags);
     if (maskFlags) {
         const std::vector<uint8_t> mask = FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostorMask));
-        // It may have no header.
+        // A mask may lack the header.
         if (!mask.empty()) pictures.mask = Decode(PictureIn(mask).value_or(mask), *maskFlags);
     }
     return pictures;

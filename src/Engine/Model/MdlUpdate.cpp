@@ -149,7 +149,7 @@ GrMatrix BaseOfChild(const CIModel& parent, const ModelLinkState& link, const CI
     return base;
 }
 
-// kDone: a kModelLinkUntilDone model has ended, and so have its particles
+// With kDone, a kModelLinkUntilDone model has ended, and so have its particles.
 enum class Rest { kStill, kChanging, kDone };
 Rest Update(CIModel& model, const Step& step);
 

@@ -23,7 +23,7 @@ public:
     Combiner(ModelFileGeometry& combined, ModelFileAnim& skeleton, std::span<const MdlCombineGroup> groups)
         : m_combined(combined), m_skeleton(skeleton), m_groups(groups), m_isSkinning(skeleton.bones.size()) {}
 
-    // False, with nothing changed: too much hangs on one bone.
+    // Returns false, without any changes, if a bone has too many link points.
     bool Combine() {
         if (!GatherLinks()) return false;
         MarkBonesOfEffects();
@@ -65,10 +65,10 @@ private:
     const std::span<const MdlCombineGroup> m_groups;
     std::vector<MdlLinkPoint> m_links;  // the skeleton's, then one for each emitter
 
-    // For each bone of the whole skeleton.
+    // These four have an element for each bone of the whole skeleton.
     std::vector<bool> m_isSkinning;
     std::vector<uint32_t> m_linkCounts;
-    std::vector<uint32_t> m_numbers;  // among those that stay, counted from 1; 0: it goes
+    std::vector<uint32_t> m_numbers;  // new index, counted from 1; 0: the bone is removed
     std::vector<uint32_t> m_slots;
 };
 
@@ -95,7 +95,8 @@ void Combiner::MarkBonesOfEffects() {
     }
 }
 
-// A bone stays for what follows it or hangs on it, and for the bones below it. Only the first kind needs a slot.
+// A bone stays if vertices or effects follow it, if something is attached to it, or if one of its child bones stays.
+// Only those in the first group need a transform slot.
 void Combiner::NumberBones() {
     const std::vector<MdlBone>& bones = m_skeleton.bones;
     std::vector<bool> stays = m_isSkinning;
@@ -110,7 +111,7 @@ void Combiner::NumberBones() {
     }
 }
 
-// Gives the number of each group's.
+// Returns the number of each group's material.
 std::vector<uint32_t> Combiner::AddMaterials() {
     auto isPlain = [](const MdlCombineGroup& group) {
         return std::holds_alternative<MdlMaterial>(group.look.material);
@@ -162,7 +163,7 @@ void Combiner::AddCloud(const MdlCombineGroup& group, uint32_t material, const M
     List(group.look.elementList, MdlElementKind::kCloud, number);
 }
 
-// In the order of their bones, as the pose visits them.
+// Sorts the link points by bone, which is the order in which the pose visits them.
 void Combiner::PlaceLinks() {
     std::vector<MdlEmitter>& emitters = m_combined.emitters;
     const size_t firstOfEmitters = m_links.size() - emitters.size();

@@ -17,7 +17,7 @@ uint32_t PlaceOfName(std::vector<std::u16string>& names, const std::u16string& n
     return place;
 }
 
-// A later list comes before an earlier one.
+// Returns the element list with this element, counted from 1, or 0. If there are several, the last one counts.
 uint32_t ListOf(const ModelFileGeometry& piece, MdlElement element) {
     auto list = uint32_t(piece.elementLists.size());
     while (list && !std::ranges::count(piece.elementLists[list - 1], element)) --list;
@@ -80,7 +80,7 @@ bool MdlGathering::Take(const ModelFileGeometry& piece) {
     return true;
 }
 
-// Null: it would show an empty slot.
+// Returns null if the element's material needs a slot that is empty.
 MdlCombineGroup* MdlGathering::FindGroup(const ModelFileGeometry& piece, MdlElement element, uint32_t material) {
     MdlCombineGroup::Look look = {.elementList = ListOf(piece, element)};
     if (material < piece.materials.size())
@@ -91,7 +91,7 @@ MdlCombineGroup* MdlGathering::FindGroup(const ModelFileGeometry& piece, MdlElem
     auto isEmptySlot = [&](const MdlStage& stage) { return stage.slot < kModelTextureSlots && !m_slots[stage.slot]; };
     if (std::ranges::any_of(base.stages, isEmptySlot)) return nullptr;
 
-    // What a build has found for the piece alone doesn't hold here.
+    // Indices that were found when the piece itself was built aren't valid in a combined model.
     base.colorTrack = 0;
     NameTextures(piece, base);
     if (auto* shader = std::get_if<MdlShaderMaterial>(&look.material)) {
@@ -105,7 +105,7 @@ MdlCombineGroup* MdlGathering::FindGroup(const ModelFileGeometry& piece, MdlElem
     return known != groups.end() ? &*known : &groups.emplace_back(MdlCombineGroup{std::move(look)});
 }
 
-// A slot shows one texture: that of the first piece which uses it.
+// A slot shows only one texture, which is that of the first piece that uses the slot.
 void MdlGathering::NameTextures(const ModelFileGeometry& piece, MdlMaterialBase& material) {
     constexpr uint32_t kNoTexture = 0xFFFFFFFF;
     for (MdlStage& stage : material.stages) {

@@ -9,7 +9,7 @@
 
 namespace {
 
-struct VertexHead {  // what all vertices here begin with
+struct VertexHead {  // the beginning of all vertices here
     Vec3 position;
     uint32_t group;
     Vec3 normal;
@@ -81,7 +81,7 @@ uint32_t MdlWelder::AddSeamVertex(uint32_t number, GrFvf format, const MdlSeam& 
     return seam.copies.back().second;
 }
 
-// A seam follows those of its bones that are needed anyway. Only where there is none does it keep its own.
+// A seam vertex follows those of its bones that are needed anyway. If none is, it keeps all of them.
 void MdlWelder::ChooseBones(const SeamVertex& seam) {
     constexpr size_t kMost = 4;
     Bones bones = seam.bones;
@@ -105,7 +105,7 @@ MdlMesh MdlWelder::Finish(size_t group, std::span<const uint32_t> slotOfBone, Md
     MdlMesh mesh = {.format = sources[0]->format, .vertexCount = uint32_t(part.vertices.size())};
     const size_t size = GetFvfVertexSize(mesh.format);
 
-    // The graphics layer wants them group by group.
+    // The graphics layer needs the vertices sorted by group.
     std::vector<uint32_t> order(mesh.vertexCount), places(mesh.vertexCount), slotCounts, slots;
     std::iota(order.begin(), order.end(), 0);
     std::ranges::stable_sort(order, {}, [&](uint32_t vertex) { return part.vertices[vertex].boneGroup; });

@@ -47,7 +47,7 @@ private:
     HRiff m_riff;
 };
 
-// Chunks that need no decoding.
+// Chunks that are copied without decoding.
 void ExpandNames(MsReader& in, Array<uint8_t>& out) {
     in.Require(in.U32() == kMdlListVersion);
     out.Append(in.Rest());
@@ -153,7 +153,7 @@ bool MdlBloatFor(std::vector<uint32_t> waiting, uint32_t id, ByteCursor bytes) {
 }
 
 bool MdlBloat(uint32_t id, ByteCursor bytes, void** job) {
-    // All that a job has to remember is how its first step went: it points to one of these.
+    // A job only has to remember whether its first step succeeded, so it points to one of these.
     static bool s_results[] = {false, true};
     const bool isBegun = job && *job;
     const bool isWhole = isBegun ? *static_cast<bool*>(std::exchange(*job, nullptr)) : MdlBloatFor({}, id, bytes);

@@ -1,4 +1,4 @@
-// The animation side: its keys are decoded, and its sections take the order in which they are loaded.
+// Expands the animation side: decodes its keys, and puts its sections into the order of the expanded form.
 #include <array>
 #include <cmath>
 #include <numbers>
@@ -8,9 +8,9 @@
 
 namespace {
 
-constexpr uint8_t kGoesOn = 0x80, kSign = 0x40;  // in the bytes of a code; the sign in its first
+constexpr uint8_t kGoesOn = 0x80, kSign = 0x40;  // in the bytes of a code; only the first one has the sign
 
-// Around x, then y, then z.
+// Rotates about x, then y, then z.
 Vec4 ToRotation(const std::array<uint16_t, 3>& angles) {
     constexpr float kPi = std::numbers::pi_v<float>;
     float s[3], c[3];
@@ -36,7 +36,7 @@ void ExpandVectors(MsReader& in, uint32_t keys, MsWriter& out) {
     out.Bytes(in.Take(keys * sizeof(Vec3)));
 }
 
-// Of the two quaternions of a rotation, each key takes the one that is nearer to the last.
+// Two quaternions stand for each rotation. Each key gets the one that is nearer to the previous key.
 void ExpandRotations(MsReader& in, uint32_t keys, MsWriter& out) {
     ExpandTimes(in, keys, out);
     std::array<uint16_t, 3> angles = {};
@@ -83,18 +83,18 @@ public:
 private:
     bool Has(MdlAnimSection section) const { return m_header.flags & section; }
 
-    // The count with which a section begins, which has to fit into its field of the header.
+    // Reads the count at the beginning of a section. It has to fit into its field of the header.
     template <class Field>
     uint32_t Count(MdlAnimSection section, Field& field, uint32_t least = 0) {
         return field = Field(Has(section) ? MdlTakeCount(m_in, least, Field(~0u)) : 0);
     }
-    // Records that stay as they are.
+    // Returns records that are copied unchanged. `skip` reads one of them.
     ByteCursor TakeEach(uint32_t count, auto skip) {
         const ByteCursor start = m_in.Rest();
         for (uint32_t i = 0; i < count && m_in.Ok(); ++i) skip();
         return m_in.Since(start);
     }
-    // Each is stored with its keys; loaded, all of them stand before all keys.
+    // The compact form stores each record with its keys. The expanded form has all records first, then all keys.
     template <class Record, class Keys>
     Array<uint8_t> TakeAnimated(uint32_t count, auto expand) {
         Array<uint8_t> records, keys;
@@ -171,7 +171,7 @@ private:
         m_keyedSounds = m_in.Take(m_header.keyedSounds * sizeof(MdlKeyedSoundRecord));
     }
 
-    // They name their sequences by ids, whose places are known once other files have been merged.
+    // Sound keys name their sequences by id. The indices are known only after other files have been merged.
     Array<uint8_t> PlaceSoundKeys() {
         const std::vector<MdlSequenceRecord>& sequences = m_table.sequences;
         std::vector<std::pair<uint32_t, MdlSoundKeyRecord>> keys;
@@ -207,8 +207,8 @@ private:
     ByteCursor m_keyedSounds;
 };
 
-// A code has 6 bits in its first byte and 7 in each further one, but the last that it can have ends it. Gives how many
-// further bytes were taken before something was wrong, or nothing.
+// The first byte of a code holds 6 bits, and each further byte 7. The last possible byte ends the code, and can't be
+// above `highestLast`. After an error, returns how many further bytes were read, else nothing.
 std::optional<int> TakeRestOfCode(MsReader& in, uint8_t first, int furtherBytes, uint8_t highestLast, uint32_t& value) {
     value = first & 0x3F;
     uint8_t byte = first;

@@ -1,5 +1,5 @@
-// Cloth is stored as a mesh. Swinging, it needs the distances that it keeps, and for far away a coarser mesh from which
-// its other vertices are found again.
+// Expands cloth, which is stored as a mesh. To swing, it needs the distances between its vertices. For far away, it
+// gets a coarser mesh, from which the positions of the other vertices are interpolated.
 #include <array>
 #include <limits>
 #include <numeric>
@@ -15,7 +15,7 @@ namespace {
 
 using Pair = std::array<uint16_t, 2>;
 
-class Edges {  // each once, in the order in which they were met
+class Edges {  // each edge once, in the order in which they were found
 public:
     explicit Edges(std::span<const uint16_t> indices) {
         for (size_t i = 0; i < indices.size(); ++i) Add(indices[i], indices[MeshNextCorner(i)]);
@@ -66,7 +66,7 @@ private:
     const MdlSourceCloth m_source;
     const uint32_t m_pinned;
     ByteCursor m_bones, m_colliders;
-    // Of each vertex. Without bones of their own only the pinned ones have a group.
+    // One for each vertex. But if cloth has no bones for each particle, only pinned vertices have a group.
     std::vector<uint32_t> m_groups;
     std::vector<Vec3> m_positions;
     std::vector<ByteCursor> m_textures;
@@ -101,7 +101,7 @@ bool Piece::Read() {
     return m_in.Require(std::count(isHeld.begin() + m_pinned, isHeld.end(), false) == 0);
 }
 
-// Half of the triangles. Their vertices come first, after the pinned ones.
+// Makes a mesh with half the triangles. Its vertices come first, but after the pinned ones.
 void Piece::MakeCoarse() {
     std::vector<uint16_t> order(m_pinned);
     std::iota(order.begin(), order.end(), uint16_t(0));
@@ -132,7 +132,7 @@ void Piece::MakeCoarse() {
     for (uint16_t index : m_coarseIndices) m_coarseCount = std::max(m_coarseCount, index + 1u);
 }
 
-// Cloth that resists bending also keeps the distances across its edges.
+// Cloth that resists bending also keeps the distance between the two corners opposite an edge.
 Constraints Piece::MakeConstraints(std::span<const uint16_t> indices) {
     constexpr float kShortest = 0.001f;
     Edges edges(indices);
@@ -155,7 +155,8 @@ Constraints Piece::MakeConstraints(std::span<const uint16_t> indices) {
     return constraints;
 }
 
-// To the coarse triangle whose corners, mixed by the areas opposite them, come closest.
+// Finds the coarse triangle that gives the vertex its position most precisely, if each corner is weighted by the area
+// of the opposite triangle.
 void Piece::Bind(const Vec3& position) {
     float least = std::numeric_limits<float>::infinity();
     Vec3 bestWeights = {1, 0, 0};
@@ -226,7 +227,7 @@ bool MdlClothValidate(uint32_t vertices, std::span<const uint16_t> indices, uint
         if (neighbors[vertex].empty()) return false;
         open.push_back(vertex);
     }
-    // What has been reached has no neighbours left.
+    // Visited vertices lose their list of neighbours.
     for (size_t i = 0; i < open.size(); ++i)
         for (uint16_t next : std::exchange(neighbors[open[i]], {})) open.push_back(next);
     for (const auto& [a, b] : edges.pairs)

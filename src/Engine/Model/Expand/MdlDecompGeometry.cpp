@@ -1,4 +1,4 @@
-// Most of the drawing side is the same in both forms: only the counts move into the header.
+// Expands the drawing side. Most of it is the same in both forms, except that the counts move into the header.
 #include "Engine/Model/Expand/MdlDecomp.h"
 #include "Engine/Model/Format/MdlFileGeometry.h"
 
@@ -56,7 +56,7 @@ private:
         }));
     }
 
-    // Of each stage: its flags and its texture, and perhaps its slot.
+    // Each stage has its flags and its texture. If the model uses slots, there is also a slot.
     size_t ShaderStageSize() const { return sizeof(uint16_t) + 1 + (m_header.slots ? 1 : 0); }
 
     void CopyMaterials() {

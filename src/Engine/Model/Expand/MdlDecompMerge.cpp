@@ -1,5 +1,5 @@
-// A model can take the sequences of other files that move the same skeleton. Their keys stay where they are: the model
-// gets one table of all sequences, each with the number of its file.
+// Adds sequences of other files that have the same skeleton. Their keys stay in those files: the model only gets a
+// table of all sequences, which says in which file each one is.
 #include <map>
 
 #include "Base/rtl/Log.h"
@@ -11,7 +11,7 @@ namespace {
 
 constexpr size_t kMostFiles = 255, kMostCues = 255, kMostSequences = 65535;
 
-// What is needed of an expanded animation.
+// The parts of an expanded animation that are needed here.
 struct PartialSkeleton {
     MdlAnimHeader header;
     MdlSequenceTable table;
@@ -59,7 +59,7 @@ std::optional<PartialSkeleton> ReadSkeleton(ByteCursor chunk) {
     return PartialSkeleton{header, std::move(table)};
 }
 
-// Empty, and a message: the stream is missing or no model file.
+// Returns an empty chunk, and logs a message, if the stream is missing or isn't a model file.
 std::vector<uint8_t> LoadChunk(uint32_t id, MdlStream stream, MdlChunk chunk) {
     HFile file = FileArchiveOpenFile(nullptr, id, stream, kFileRead);
     const MdlChunks chunks(file);
@@ -78,7 +78,8 @@ class Merger {
 public:
     Merger(const MdlAnimHeader& header, MdlMerge& merge) : m_header(header), m_merge(merge), m_chain(merge.chain) {}
 
-    // Depth first. Models are expanded under their numbers, so there is no folder that a path could start from.
+    // Visits the files that are named, and those that they name, depth first. Models are expanded by number, so a
+    // relative path would have no folder to start from.
     bool Walk(ByteCursor list) {
         uint32_t version;
         if (!ByteCursorTake(list, version) || version != kMdlListVersion) return true;
@@ -130,7 +131,7 @@ private:
     std::vector<uint32_t> m_chain;  // and the files whose lists are being walked
 };
 
-// By their ids; of each, those of the first file that has it. None: one of them breaks a rule.
+// Sorts all sequences by id. If several files have the same id, the first file wins. Empty: a sequence isn't valid.
 std::vector<MdlSequenceRecord> ChooseSequences(std::span<const MdlSequenceTable> files) {
     std::vector<MdlSequenceRecord> chosen;
     std::map<uint32_t, size_t> owners;
@@ -150,8 +151,8 @@ std::vector<MdlSequenceRecord> ChooseSequences(std::span<const MdlSequenceTable>
     return chosen;
 }
 
-// Sequences name their cues by bytes. When there are too many, those of other files are left to the loader, which has
-// these files anyway.
+// Sequences refer to their cues by bytes. If there are too many cues, those of other files are left out here. The
+// loader takes them from those files, which it needs anyway.
 MdlSequenceTable Combine(std::span<const MdlSequenceTable> files) {
     MdlSequenceTable all = {ChooseSequences(files)};
     size_t cues = 0;

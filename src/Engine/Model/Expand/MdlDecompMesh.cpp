@@ -1,3 +1,4 @@
+// Expands meshes, and makes their coarser levels of detail.
 #include <cmath>
 #include <numeric>
 
@@ -20,7 +21,7 @@ std::vector<Vec3> TakeVectors(MsReader& in, uint32_t count) {
     return vectors;
 }
 
-// The whole parts of one coordinate come in runs.
+// Texture coordinates are stored in two parts. This reads the integers of one coordinate, which are stored in runs.
 class Runs {
 public:
     Runs(MsReader& in, std::vector<uint16_t> lengths)
@@ -55,7 +56,7 @@ std::vector<uint32_t> TakeWidened(MsReader& in, uint32_t count) {
     return {narrow.begin(), narrow.end()};
 }
 
-// A level that would save little is the same as the one before.
+// If a coarser level would save little, it is the same as the one before.
 std::array<std::vector<uint16_t>, 3> MakeLevels(const MeshTriangles& mesh, std::span<const MdlSeam> seams,
                                                 std::array<float, 2> thresholds) {
     constexpr size_t kMostIndices = 65534;

@@ -17,7 +17,7 @@ constexpr float kBorderWeight = 100, kSeamWeight = 100;
 
 float Length(const Vec3& v) { return MathFastSqrt(Vec3LengthSquared(v)); }
 
-// What a vertex stands for: sums over the planes and the texture coordinates of all that has collapsed into it.
+// Quadric error of a vertex: sums over the planes and texture coordinates of all vertices that have collapsed into it.
 struct Error {
     static Error OfPlane(const Vec3& n, const Vec3& point, float area, float factor = 1) {
         const double a = n.x, b = n.y, c = n.z, d = -(a * point.x + b * point.y + c * point.z);
@@ -46,7 +46,8 @@ struct Error {
         return MathFastSqrt(MathFastSqrt(std::abs(squares) / textureWeight) * textureWeight * kSpread) * textureWeight;
     }
 
-    std::array<double, 10> quadric = {};  // its terms nearly cancel: floats would leave a flat wall with an error
+    // These are doubles because the terms nearly cancel: with floats, a flat wall would have an error.
+    std::array<double, 10> quadric = {};
     float weight = 0;
     float textureWeight = 0;
     Vec2 texture = {};
@@ -64,7 +65,7 @@ Face Replaced(Face face, uint16_t removed, uint16_t kept) {
 struct Edge {
     uint16_t Other(uint16_t end) const { return end == removed ? kept : removed; }
 
-    uint16_t removed, kept;  // if it collapses
+    uint16_t removed, kept;  // if the edge collapses
     bool isBorder = false, isSeam = false;
     float cost = 0;
     PriQNode<Edge, float> queued = {};
@@ -74,7 +75,7 @@ struct Vertex {
     Error error;
     bool isLocked = false;
     uint16_t number;
-    std::span<const uint16_t> twins;  // all at its place, and so itself
+    std::span<const uint16_t> twins;  // all vertices at the same position, including this one
     std::vector<uint32_t> faces;
     std::vector<Edge*> edges;
 };
@@ -91,7 +92,7 @@ public:
             m_vertices[i].number = uint16_t(i);
             m_vertices[i].twins = {&m_vertices[i].number, 1};
         }
-        m_edges.reserve(mesh.indices.size());  // they never move
+        m_edges.reserve(mesh.indices.size());  // pointers to edges must stay valid
         for (size_t first = 0; first < mesh.indices.size(); first += 3) AddFace(first, adjacency);
         if (!mesh.texture.empty()) AddTextures();
         for (const Edge& edge : m_edges) AddFence(edge);
@@ -109,7 +110,7 @@ public:
 
 private:
     const Vec3& Position(uint16_t vertex) const { return m_mesh.positions[vertex]; }
-    Vec3 Normal(const Face& f) const {  // as long as twice its area
+    Vec3 Normal(const Face& f) const {  // its length is twice the area
         return Vec3Cross(Position(f[1]) - Position(f[0]), Position(f[2]) - Position(f[0]));
     }
     float TextureArea(const Face& f) const {
@@ -144,7 +145,7 @@ private:
     std::vector<Face> m_faces;
     std::vector<Edge> m_edges;
     PriQ<Edge, &Edge::queued, std::less<float>> m_queue{4096};
-    std::vector<Move> m_moves;  // of one collapse
+    std::vector<Move> m_moves;  // of the current collapse
 };
 
 // Building.
@@ -179,7 +180,7 @@ void Reducer::AddTextures() {
     }
 }
 
-// Planes that stand upright on a border or a seam keep its ends on it.
+// Borders and seams get planes at a right angle to the surface, so that moving a vertex away from them costs more.
 void Reducer::AddFence(const Edge& edge) {
     const float factor = (edge.isBorder ? kBorderWeight : 0) + (edge.isSeam ? kSeamWeight : 0);
     if (factor == 0) return;
@@ -212,7 +213,7 @@ float Reducer::CostOfKeeping(const Error& both, uint16_t kept, uint16_t removed)
     return cost >= 0 ? cost : kNever;
 }
 
-// No face that is left turns over or becomes a line.
+// Whether none of the remaining faces turns over or loses its area.
 bool Reducer::KeepsFronts(Move move) const {
     constexpr float kLeast = 0.001f;
     float area = 0;
@@ -266,7 +267,8 @@ uint16_t Reducer::NearestTwin(uint16_t of, uint16_t to) const {
     return nearest;
 }
 
-// All twins go together, so that no seam opens: each along its own edge if it has one.
+// Collapses an edge. All twins of the removed vertex move together, each along its own edge if it has one, so that no
+// seam opens.
 bool Reducer::TryCollapse(Edge& edge) {
     const Move first = {edge.removed, edge.kept};
     const std::span<const uint16_t> twins = m_vertices[first.removed].twins, keptTwins = m_vertices[first.kept].twins;
@@ -285,7 +287,7 @@ bool Reducer::TryCollapse(Edge& edge) {
         m_queue.Insert(&edge, edge.cost = dearest);
         return false;
     }
-    // The faces around it may have changed since it was rated. It gets another turn when they change again.
+    // The faces around the edge may have changed since it was rated. It is rated again when they change next.
     if (!std::ranges::all_of(m_moves, [&](Move move) { return KeepsFronts(move); })) return false;
 
     for (Move move : m_moves) {
@@ -332,7 +334,7 @@ void Reducer::Drop(Edge* edge) {
     if (edge->queued.IsQueued()) m_queue.Remove(edge);
 }
 
-// Faces that have come to lie on one another are one, unless they stand back to back.
+// Several faces may end up in the same place. Only one of them is kept, unless they face opposite ways.
 std::vector<uint16_t> Reducer::Triangles() const {
     std::vector<uint16_t> indices;
     std::unordered_set<uint64_t> known;

@@ -1,3 +1,4 @@
+// Finds neighbouring triangles and seams for the simplification of meshes.
 #include <algorithm>
 #include <numeric>
 #include <optional>
@@ -7,7 +8,7 @@
 
 namespace {
 
-// Gives vertices that lie within the tolerance of one another the number of the same place.
+// Gives vertices the same number if they lie within the tolerance of one another.
 class Welder {
 public:
     explicit Welder(float tolerance) : m_tolerance(tolerance) {}
@@ -24,7 +25,7 @@ public:
 private:
     struct Place {
         Vec3 position;
-        int64_t bin;  // of the sum of its coordinates
+        int64_t bin;  // from the sum of the coordinates
     };
 
     int64_t Step(float length) const { return int64_t(std::clamp(length / (10 * m_tolerance), -1e15f, 1e15f)); }
@@ -32,8 +33,8 @@ private:
         return uint64_t(x) * 73856093 + uint64_t(y) * 19349663 + uint64_t(z) * 83492791;
     }
 
-    // Only places of the vertex's own bin and the two above it count, the lowest first. The cells just keep the search
-    // short.
+    // Only positions in the vertex's own bin and the next two count, and the lowest bin wins. The cells just speed up
+    // the search.
     std::optional<uint16_t> Find(const Vec3& position, int64_t bin) const {
         const Vec3 low = position - Vec3Splat(m_tolerance), high = position + Vec3Splat(m_tolerance);
         std::optional<std::pair<int64_t, uint16_t>> best;
@@ -55,7 +56,8 @@ private:
     std::unordered_multimap<uint64_t, uint16_t> m_cells;
 };
 
-// `names` tells what each vertex counts as. False: an edge was there twice.
+// For each edge, finds the triangle on its other side. `names` says which vertices are the same. Returns false if two
+// triangles use an edge in the same direction.
 bool FindNeighbors(std::span<const uint16_t> indices, std::span<const uint16_t> names, std::vector<int32_t>& found) {
     auto key = [&](size_t from, size_t to) { return uint32_t(names[indices[from]]) << 16 | names[indices[to]]; };
     std::unordered_map<uint32_t, int32_t> triangles(indices.size());

@@ -1,3 +1,4 @@
+// Reads the animation side of model files.
 #include <algorithm>
 #include <cmath>
 
@@ -78,10 +79,10 @@ void AnimReader::ReadHeader() {
     m_anim.signature = m_header.signature;
     m_anim.visibilitySignature = m_header.visibilitySignature;
     m_anim.attachKey = m_header.attachKey;
-    constexpr float kLargest = 10000;  // as a model takes it
+    constexpr float kLargest = 10000;  // the largest that ModelSetScale accepts
     m_anim.scale = m_header.scale > 0 && m_header.scale < kLargest ? m_header.scale : 0;
 
-    // From where a model of this size looks no better than its picture.
+    // At this distance, a model of this size looks no better than its picture.
     const ModelBounds& bounds = m_anim.bounds[0];
     m_anim.impostorDistance = m_header.impostorDistance;
     if (!(m_anim.impostorDistance > 0)) {
@@ -97,7 +98,7 @@ void AnimReader::ReadHeader() {
                    (isStill ? 0 : uint32_t(kMdlAnimMoves)) | (Combines() ? uint32_t(kMdlAnimCombines) : 0);
 }
 
-// A kind of bounds that the file lacks is the same as its first one.
+// If the file lacks a kind of bounds, its first one is used.
 bool AnimReader::ReadBounds() {
     std::vector<MdlBoundsRecord> records;
     if (!m_in.Take(m_header.bounds, records)) return false;
@@ -138,12 +139,12 @@ bool AnimReader::ReadBones() {
     return linkPoints <= m_anim.linkPoints.size();
 }
 
-// `chain` leads from a root to the bone before. The file says how many of its levels to leave; when bones are to be
-// combined with those of other files, it names the parent.
+// Finds the parent of a bone. `chain` leads from a root to the previous bone, and the file says how many levels to go
+// up from there. In files for combined models, it names the parent instead.
 bool AnimReader::PlaceBone(uint32_t index, std::vector<uint32_t>& chain) {
     MdlBone& bone = m_anim.bones[index];
     const uint32_t place = bone.flags & 0xFF;
-    size_t above;  // bones of the chain that stay
+    size_t above;  // number of bones in the chain that stay
     if (Combines()) {
         above = place ? size_t(std::ranges::find(chain, place - 1) - chain.begin()) + 1 : 0;
         bone.linkPoints = 0;  // they are counted when the bones are combined
@@ -190,7 +191,7 @@ bool AnimReader::ReadSequences() {
         const int64_t length = int64_t(record.end) - record.start;
         if (record.file > m_mergedFiles || length < 0 || length > std::numeric_limits<int32_t>::max()) return false;
         if (record.firstCue > record.endCue || record.endCue > m_cues.size()) return false;
-        // A loop of no length would never end: what is to stand still at its end keeps the last tick.
+        // A loop needs some length. If a sequence should stop at its end, the loop is its last tick.
         const int32_t loopOffset = std::clamp(int32_t(record.loopOffset), 0, std::max(int32_t(length) - 1, 0));
         m_anim.sequences.push_back({record.id, record.file, record.start, record.end, loopOffset, record.tag,
                                     m_cues.subspan(record.firstCue, record.endCue - record.firstCue)});
@@ -255,7 +256,7 @@ bool AnimReader::ReadTracks(uint32_t count, std::vector<MdlNamedTrack<T>>& track
         MdlNamedTrackRecord record;
         MdlNamedTrack<T>& track = tracks.emplace_back();
         if (!m_in.Take(record) || !m_in.TakeTrack(record.keys, track)) return false;
-        track.id = track.IsEmpty() ? 0 : record.id;  // without keys it is as if it weren't there
+        track.id = track.IsEmpty() ? 0 : record.id;  // a track without keys can't be found
     }
     return true;
 }

@@ -1,4 +1,5 @@
-// Cloth, lightning, streaks and particles. What the graphics layer would take as a mistake of ours is refused here.
+// Reads cloth, lightning, streaks and particles. Anything that the graphics layer would reject with an assertion is
+// refused here.
 #include <algorithm>
 #include <cmath>
 
@@ -61,7 +62,7 @@ bool ReadClothPiece(MdlGeometrySource& source, MdlCloth& cloth) {
     if (!MdlAreTriangles(cloth.indices, particles) || !std::ranges::all_of(cloth.colliders, isCollider) ||
         !std::ranges::all_of(cloth.groups, [&](uint32_t group) { return group < record.groups; }))
         return false;
-    // What it hangs on and bumps into needs its pose as much as what meshes follow.
+    // The bones that carry the cloth, and those with colliders, have to be posed like the bones of meshes.
     if (!std::ranges::all_of(cloth.bones.slots, [&](uint32_t bone) { return source.UseBone(bone); })) return false;
     for (const GrClothCollider& collider : cloth.colliders)
         if (collider.bone == kMdlNoBone || !source.UseBone(collider.bone)) return false;
@@ -117,7 +118,7 @@ bool SetCloud(MdlGeometrySource& source, const MdlCloudRecord& record, MdlCloud&
            std::isfinite(record.size) && IsAbove0(record.life.min) && IsRange(record.life);
 }
 
-// Particles need a material that keeps them in order.
+// Particles are translucent, so they need a material that is sorted.
 void MarkMaterial(ModelFileGeometry& geometry, uint32_t material) {
     if (material >= geometry.materials.size()) {
         geometry.shaderMaterials[material - geometry.materials.size()].marks |= kMdlMaterialOnEffect;
@@ -140,7 +141,7 @@ bool MdlReadCloth(MdlGeometrySource& source) {
 }
 
 bool MdlReadLightning(MdlGeometrySource& source) {
-    constexpr uint32_t kMostEnds = 32;  // each is a bit when the bolts strike
+    constexpr uint32_t kMostEnds = 32;  // GrLightningStep has a bit for each
     std::vector<MdlLightningRecord> records;
     if (!source.in.Take(source.header.lightning, records) || records.empty()) return false;
     uint64_t sourceCount = 0, targetCount = 0;

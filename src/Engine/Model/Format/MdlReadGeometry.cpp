@@ -37,7 +37,7 @@ bool ReadLightAnims(MdlGeometrySource& source) {
     return true;
 }
 
-// The vertices of a file that combines with others lie in the order of its seams.
+// Reads the seams, sorted by vertex, with only one for each.
 bool ReadSeams(MdlReader& in, uint32_t count, MdlMesh& mesh, MdlMemory& memory) {
     std::vector<MdlSeam> seams;
     if (!in.Take(count, seams)) return false;
@@ -103,7 +103,7 @@ bool ReadCollisions(MdlGeometrySource& source) {
     return source.header.collisions > 0;
 }
 
-// Triangles that nothing uses.
+// Skips triangles that the program doesn't use.
 bool SkipBlocks(MdlGeometrySource& source) {
     for (uint32_t i = 0; i < source.header.blocks; ++i) {
         MdlBlockRecord record;

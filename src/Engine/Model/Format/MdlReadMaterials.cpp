@@ -1,3 +1,4 @@
+// Reads the materials of model files.
 #include "Engine/Graphics/GrId.h"
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Graphics/GrStage.h"
@@ -8,7 +9,7 @@ namespace {
 constexpr uint32_t kMostStages = 15;  // of a material; effects add one
 constexpr uint32_t kMostSpecial = 2;
 
-// The stages of all materials, field by field.
+// The stages of all materials, which files store field by field.
 struct Stages {
     bool Read(MdlReader& in, uint32_t count, bool isFull, bool hasSlots) {
         if (!in.Take(count, flags)) return false;
@@ -25,7 +26,7 @@ struct Stages {
     size_t next = 0;
 };
 
-// A slot for cube textures can't show another one.
+// Sets the slot of a stage. The slot for cube textures can't be used with others.
 void SetSlot(MdlStage& stage, uint32_t written) {
     constexpr uint32_t kCubeSlot = 4;
     const uint32_t slot = (written & 31) - 1;
@@ -63,7 +64,7 @@ void SetFlags(MdlMaterialBase& material, uint8_t file) {
     if (file & kMdlFileOnEffect) material.marks |= kMdlMaterialOnEffect;
 }
 
-// What the graphics layer takes for granted.
+// Whether the stage meets the requirements of the graphics layer.
 bool IsGoodStage(const MdlStage& stage, const ModelFileGeometry& geometry) {
     const bool isSecondSet = stage.flags & kGrStageSecondSet;
     return stage.coordSet >= kMdlLowestCoordSet && stage.coordSet <= kMdlHighestCoordSet &&
@@ -176,7 +177,7 @@ uint32_t MdlStageFlags(uint32_t fileFlags) {
     uint32_t flags = 0;
     for (size_t bit = 0; bit < std::size(kFlags); ++bit)
         if (fileFlags >> bit & 1) flags |= kFlags[bit];
-    // An input can't be two things at once, and nothing reads one without the other.
+    // A stage has one input for colour and one for alpha, and needs a selector to use them. Contradictions are dropped.
     for (uint32_t both : {kBothSelectors, kColors, kAlphas})
         if ((flags & both) == both) flags &= ~both;
     if (!(flags & kBothSelectors)) flags &= ~(kColors | kAlphas);
