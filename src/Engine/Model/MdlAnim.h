@@ -19,7 +19,7 @@ void MdlFireEvent(CIModel& model, const ModelFileAnim& file, const MdlEvent& eve
 
 // Bones and tracks.
 void MdlComputePose(CIModel& model, float blendWeight);  // changes the top of the world stack
-void MdlApplyTracks(CIModel& model, float blendWeight);  // for textures, colours, constants, lights and visibility
+void MdlApplyTracks(CIModel& model, float blendWeight);  // updates textures, colours, constants, lights and visibility
 GrArgb MdlPlainColor(const CIModel& model);              // the colour of parts without a colour track
 GrArgb MdlTrackColor(const CIModel& model, uint32_t colorTrack, bool followsSequence);
 

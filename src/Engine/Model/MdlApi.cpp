@@ -1,4 +1,4 @@
-// Models from the outside: their lives, places, links, alpha, and queries.
+// The basic functions of Model.h: creating models, their placement, links and alpha, and queries.
 #include <algorithm>
 
 #include "Base/rtl/Log.h"
@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint32_t kKey = HandleKey("mdl ");
 
-uint32_t s_count;  // of living models
+uint32_t s_count;  // number of living models
 bool s_keepsFiles;
 
 void ReleaseAll() {

@@ -47,13 +47,13 @@ constexpr uint32_t kVersion = 1;
 // Indices of the header's words.
 enum : size_t {
     kVersionWord = 1,
-    kBound = 2,  // has to be less than the file's size
+    kBound = 2,  // the file has to be larger than this
     kFlags = 3,
     kIdCount = 4,
-    kIds = 5,  // of the effects, in ascending order
+    kIds = 5,  // ids of the effects, in ascending order
     kEffects = 7,
     kFileCount = 8,
-    kFiles = 9,       // that effects replace, in ascending order
+    kFiles = 9,       // material files that effects replace, in ascending order
     kMaterials = 10,  // for each effect, a replacement for each of these files
     kConstantNames = 12,
     kTextureCount = 13,

@@ -1,5 +1,5 @@
 // The effects file says how models look under an effect, for example when they are frozen or about to fade. An effect
-// adds stages to the materials of a model, and replaces its material files by others.
+// adds stages to the materials of a model, and replaces its material files with others.
 //
 // The file stays in memory as it is, and each request is looked up in it. Invalid entries count as missing.
 #pragma once

@@ -26,11 +26,11 @@ struct MdlGraphics {
 
     std::vector<HGrGeoset> levels[3];  // for each level of detail, a geoset for each mesh
 
-    std::vector<HGrTexture> textures;  // as in textureNames; null: only used in slots
+    std::vector<HGrTexture> textures;  // in the order of textureNames; null: only used in slots
     struct Slot {
         HGrTexture texture, mask;
     } slots[kModelTextureSlots] = {};                 // the file's textures, for models without their own
-    std::vector<Owned<HGrTexture>> mipLevelTextures;  // as in textureNames, for developers
+    std::vector<Owned<HGrTexture>> mipLevelTextures;  // in the order of textureNames, for developers
     std::vector<std::weak_ptr<const MdlMaterialSet>> materialSets;
 };
-bool MdlMakeGraphics(const ModelFiles& files);  // for the first model of a file; false: already done
+bool MdlMakeGraphics(const ModelFiles& files);  // for the first model of each file; false: they exist already

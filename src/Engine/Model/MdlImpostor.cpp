@@ -28,7 +28,7 @@ struct ImpostorManager {
     uint32_t suppressions = 0;
     uint32_t targetGeneration = 0;
     uint32_t lastPass = 0;
-    bool hasAllocated = false;  // since `lastPass`
+    bool hasAllocated = false;  // a picture has been added since `lastPass`
 };
 ImpostorManager& Manager() {
     static auto& s_manager = *new ImpostorManager;
@@ -140,7 +140,7 @@ void MakeQuad(ImpostorInstance& instance, HGrMaterial material) {
     const GrModelPartDesc part = {geoset, material};
     instance.quad.Reset(GrModelCreate({&part, 1}));
     GrModelSetLayer(instance.quad, kLayer);
-    GrModelSortByFarEdge(instance.quad);  // while the two blend into each other, the model would hide the quad
+    GrModelSortByFarEdge(instance.quad);  // so that the model doesn't hide the quad while the two blend
     GrModelSetTag(instance.quad, FileNameGetId(instance.image->files.anim->name.c_str()) | kOwner);
 }
 

@@ -12,7 +12,7 @@
 
 struct ImpostorImage;
 struct ImpostorView;
-constexpr int32_t kMdlImpostorFade = 3 * kMdlTicksPerSecond / 2;  // in ticks
+constexpr int32_t kMdlImpostorFade = 3 * kMdlTicksPerSecond / 2;  // 1.5 seconds, in ticks
 
 // The impostor of one model.
 struct ImpostorInstance {

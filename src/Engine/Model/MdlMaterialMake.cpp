@@ -111,7 +111,7 @@ private:
         return MakePlain(std::move(stages), flags, 0);
     }
 
-    // Effects replace the material file by another one.
+    // Effects replace the material file with another one.
     MdlMaterialSet::Item Make(const MdlShaderMaterial& material) {
         const std::u16string file = MdlPathFrom(m_geometry.name, m_geometry.materialNames[material.file]);
         if (Key() == kMdlLookFlat) return {.material = MdlMakeBuiltIn(MdlBuiltIn::kFlat)};
@@ -172,7 +172,7 @@ HGrMaterial MdlMakeBuiltIn(MdlBuiltIn material) {
         GrArgb color;
         uint32_t op = kGrBlendReplace, stageFlags = 0, flags = kGrMaterialTwoSided;
     } kMaterials[] = {
-        // For kMissing, which is shown if there is nothing else.
+        // The first one, kMissing, is shown where there is nothing else.
         {kWhite, kGrBlendReplace, kGrStageSplit | kMdlStageIsLit | kGrStageAlphaFromLight},
         {kWhite, kGrBlendByAlpha, kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint, 0},
         {kWhite, kGrBlendReplace, kGrStageSplit},

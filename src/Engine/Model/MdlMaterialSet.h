@@ -6,7 +6,9 @@
 #include "Engine/Model/MdlEffects.h"
 #include "Engine/Model/MdlRec.h"
 
-enum MdlLookKey : uint32_t {  // or the ids of effects, one per byte, with the largest in the lowest byte
+// What a set of materials shows: one of these, or the ids of up to four effects, one per byte. The lowest byte has the
+// largest id.
+enum MdlLookKey : uint32_t {
     kMdlLookPlain = 0,
     kMdlLookTranslucent = 1,
     kMdlLookOnlyAlpha = 2,

@@ -19,7 +19,7 @@ struct KnownShape {
     std::weak_ptr<ModelFileGeometry> geometry;
     std::vector<uint32_t> fileFlags;
 };
-std::map<std::u16string, KnownShape> s_shapes;  // by KeyOf, which has everything that makes a difference
+std::map<std::u16string, KnownShape> s_shapes;  // the keys come from KeyOf
 
 struct Shape {
     ModelFiles files;

@@ -61,8 +61,8 @@ struct ModelSound {
     Vec3 offset;
 };
 
-// Events attach models, and their events attach more. To end this, each model knows how deep it is, and how many there
-// are.
+// Events attach models, and their events attach more. To limit this, each model knows its depth and the size of its
+// family.
 struct ModelDescent {
     uint32_t depth = 0;
     std::shared_ptr<void> family;  // shared by all models that descend from one; its use count is their number
@@ -104,7 +104,7 @@ public:
     ModelDebugKind debugKind = ModelDebugKind::kNone;
     Owned<HGrModel> debugModel;
 
-    // Looks.
+    // Appearance.
     uint32_t createFlags = 0;
     std::shared_ptr<const MdlMaterialSet> opaque;
     std::shared_ptr<const MdlMaterialSet> translucent;  // used while `alpha` is below 255

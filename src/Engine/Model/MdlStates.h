@@ -1,6 +1,5 @@
-// Materials that set the device's texture stages in each pass themselves: special ones, which use one of the program's
-// shaders where the device has them, and translucent ones. Both functions return null if the stages can't be drawn in
-// this way.
+// Materials that list the device's texture stages for each pass: special ones, which use one of the program's shaders
+// where the device has them, and translucent ones. Both functions return null if the stages can't be drawn in this way.
 #pragma once
 
 #include <vector>

@@ -58,7 +58,7 @@ void ForEachCarried(const CIModel& model, Action action) {
 
 bool GoesWhenDone(const CIModel& model) { return model.linkFlags & kModelLinkUntilDone; }
 
-// Whether the model looks different from when it was last drawn, or has to be checked for its end.
+// Whether the model looks different from when it was last drawn, or may have ended.
 bool HasChanged(const CIModel& model) {
     return model.isDirty || model.isAnimated || model.hasParticles || model.needsColors || GoesWhenDone(model);
 }
@@ -149,7 +149,7 @@ GrMatrix BaseOfChild(const CIModel& parent, const ModelLinkState& link, const CI
     return base;
 }
 
-// With kDone, a kModelLinkUntilDone model has ended, and so have its particles.
+// With kDone, a model with kModelLinkUntilDone has ended, and so have its particles.
 enum class Rest { kStill, kChanging, kDone };
 Rest Update(CIModel& model, const Step& step);
 

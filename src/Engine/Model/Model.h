@@ -47,8 +47,9 @@ HModel ModelCreateCombined(const char16_t* fileName, const Vec3& position, uint3
 std::vector<uint32_t> ModelCombineFiles(HModel model, std::span<const std::u16string> fileNames);
 std::vector<uint32_t> ModelCombineFileIds(HModel model, std::span<const uint32_t> files,
                                           std::span<const HGrTexture> ownTextures = {});
-bool ModelPreloadFile(const char16_t* fileName);  // ahead of ModelCreate; false: still being read
-void ModelSetKeepFiles(bool isKept);              // true: files stay loaded after the last model is destroyed
+// Reads a file in advance, for a later ModelCreate. Returns false while it is still being read.
+bool ModelPreloadFile(const char16_t* fileName);
+void ModelSetKeepFiles(bool isKept);  // true: files stay loaded after the last model is destroyed
 void ModelShutdown();
 
 // Position and orientation, in a world whose z axis points down. `forward` and `up` are two rows of the model's matrix,

@@ -1,5 +1,4 @@
-// Where a model can be walked on, and where it blocks the way. Its collision meshes are walkable planes, counted from
-// 1:
+// Where models can be walked on, and where they block the way. Collision meshes are walkable planes, counted from 1:
 //
 //     std::optional<float> z = ModelQueryAltitude(bridge, feet, plane, 0);
 //

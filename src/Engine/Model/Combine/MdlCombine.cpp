@@ -63,7 +63,7 @@ private:
     ModelFileGeometry& m_combined;
     ModelFileAnim& m_skeleton;
     const std::span<const MdlCombineGroup> m_groups;
-    std::vector<MdlLinkPoint> m_links;  // the skeleton's, then one for each emitter
+    std::vector<MdlLinkPoint> m_links;  // link points of the skeleton, then one for each emitter
 
     // These four have an element for each bone of the whole skeleton.
     std::vector<bool> m_isSkinning;

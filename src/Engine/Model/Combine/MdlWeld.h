@@ -36,7 +36,8 @@ private:
     struct SeamVertex {
         const uint8_t* first;
         Bones bones = {};  // of all vertices with this key, in the order in which they were found
-        std::vector<std::pair<uint32_t, uint32_t>> copies = {};  // the part of each copy, and its index there
+        // the part of each copy, and its index in that part's vertices
+        std::vector<std::pair<uint32_t, uint32_t>> copies = {};
     };
 
     void AddMesh(uint32_t part, const MdlMesh& mesh);

@@ -6,7 +6,7 @@
 #include "Base/rtl/Array.h"
 #include "Base/rtl/ByteCursor.h"
 
-// Makes the other archive streams of file `id` from `source`, its first one. Returns false if a part of the source
+// Creates the other archive streams of file `id` from `source`, its compact form. Returns false if a part of the source
 // couldn't be expanded; the streams then lack it. With `job`, the pictures of a file are left to a second call.
 bool MdlBloat(uint32_t id, ByteCursor source, void** job = nullptr);
 bool MdlBloatDownload(uint32_t id, ByteCursor source, Array<uint8_t>& out, void** job);  // MdlBloat as a DnBloatProc

@@ -31,10 +31,10 @@ struct MdlMerge {
 void MdlExpandAnim(MsReader& in, MdlMerge& merge, Array<uint8_t>& out);
 bool MdlMergeSequences(const MdlAnimHeader& header, MdlMerge& merge, MdlSequenceTable& table);
 
-// Like MdlBloat, for a file that the files in `waiting` need.
+// Like MdlBloat, for a file whose sequences the `waiting` files need.
 bool MdlBloatFor(std::vector<uint32_t> waiting, uint32_t id, ByteCursor source);
 
-// Decode numbers of variable length. Times are stored as the change of the step between two keys, angles as the step.
+// Decode numbers of variable length. Times are stored as deltas of deltas, angles as deltas.
 uint32_t ExpandUnsignedDeltaDeltaVLEToDword(MsReader& in, uint32_t last, uint32_t beforeLast);
 uint16_t ExpandSignedDeltaVLEToWord(MsReader& in, uint16_t last);
 

@@ -66,7 +66,7 @@ private:
     const MdlSourceCloth m_source;
     const uint32_t m_pinned;
     ByteCursor m_bones, m_colliders;
-    // One for each vertex. But if cloth has no bones for each particle, only pinned vertices have a group.
+    // For each vertex. Without kMdlClothOwnBones, only pinned vertices have a group.
     std::vector<uint32_t> m_groups;
     std::vector<Vec3> m_positions;
     std::vector<ByteCursor> m_textures;
@@ -101,7 +101,7 @@ bool Piece::Read() {
     return m_in.Require(std::count(isHeld.begin() + m_pinned, isHeld.end(), false) == 0);
 }
 
-// Makes a mesh with half the triangles. Its vertices come first, but after the pinned ones.
+// Makes a mesh with half the triangles. Then sorts the vertices: first the pinned ones, then the others of this mesh.
 void Piece::MakeCoarse() {
     std::vector<uint16_t> order(m_pinned);
     std::iota(order.begin(), order.end(), uint16_t(0));

@@ -128,7 +128,7 @@ private:
 
     const MdlAnimHeader& m_header;
     MdlMerge& m_merge;
-    std::vector<uint32_t> m_chain;  // and the files whose lists are being walked
+    std::vector<uint32_t> m_chain;  // the files that wait, then those whose lists are being read
 };
 
 // Sorts all sequences by id. If several files have the same id, the first file wins. Empty: a sequence isn't valid.

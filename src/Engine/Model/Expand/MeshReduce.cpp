@@ -65,7 +65,7 @@ Face Replaced(Face face, uint16_t removed, uint16_t kept) {
 struct Edge {
     uint16_t Other(uint16_t end) const { return end == removed ? kept : removed; }
 
-    uint16_t removed, kept;  // if the edge collapses
+    uint16_t removed, kept;  // what a collapse removes and keeps
     bool isBorder = false, isSeam = false;
     float cost = 0;
     PriQNode<Edge, float> queued = {};

@@ -17,8 +17,8 @@ struct MeshTriangles {
 };
 
 struct MeshAdjacency {
-    // For each index, the triangle on the other side of the edge that begins there. `byPosition` takes edges as the
-    // same if their ends have the same positions, `byIndex` only if they have the same vertices.
+    // For each index, the triangle on the other side of the edge that begins there. `byPosition` matches edges by the
+    // positions of their ends, `byIndex` by their vertices.
     static constexpr int32_t kNone = -1;
     std::vector<int32_t> byPosition, byIndex;
     std::vector<std::vector<uint16_t>> seams;  // groups of vertices that have the same position

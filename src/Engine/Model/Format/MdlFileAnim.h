@@ -1,4 +1,4 @@
-// The animation side of a model file: its skeleton, its sequences, and all that changes with their time.
+// The animation side of a model file: its skeleton, its sequences, and everything that changes with them.
 #pragma once
 
 #include <string>

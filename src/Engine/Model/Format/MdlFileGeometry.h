@@ -17,7 +17,7 @@ constexpr uint32_t kMdlNoBone = 0xFFFFFFFF;  // as a transform slot: an effect t
 struct MdlStage {
     uint32_t texture = 0;  // index in textureNames; beyond the last: none
     bool isCube = false;
-    uint32_t slot = kModelTextureSlots;  // of the model's own texture, which replaces the file's
+    uint32_t slot = kModelTextureSlots;  // if the model has a texture in this slot, it replaces the file's
     bool hasMask = false;                // the next texture is the mask of the slot
     uint32_t op = 0;
     uint32_t flags = 0;  // GrStageFlags
@@ -27,7 +27,7 @@ struct MdlStage {
     bool operator==(const MdlStage&) const = default;
 };
 enum MdlMaterialMarks : uint32_t {
-    kMdlMaterialReadsColor = 1,  // effects can put their colours into the vertices
+    kMdlMaterialReadsColor = 1,  // reads the colours of vertices, where effects put their own
     kMdlMaterialSorts = 2,
     kMdlMaterialFollowsSequence = 4,  // its colour follows the sequence, not the models' clock
     kMdlMaterialOnEffect = 8,         // used by particles
@@ -123,7 +123,7 @@ struct MdlCloud : GrCloudDesc {
 };
 struct MdlEmitter : GrEmitterDesc {
     uint32_t cloud;
-    uint32_t number;  // index in its cloud, if they are added in the order of the table
+    uint32_t number;  // index in its cloud, if emitters are added in the order of the table
     MdlPlace place;
 };
 

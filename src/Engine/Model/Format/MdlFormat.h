@@ -221,7 +221,7 @@ struct MdlLightRecord {
 struct MdlLightAnimRecord {
     uint32_t light;  // counted from 1
     uint32_t reserved;
-    uint32_t keys[4];  // how many for colour, intensity, near and far
+    uint32_t keys[4];  // number of keys for colour, intensity, near and far
 };
 
 enum MdlMaterialFileFlags : uint8_t {

@@ -256,7 +256,7 @@ bool AnimReader::ReadTracks(uint32_t count, std::vector<MdlNamedTrack<T>>& track
         MdlNamedTrackRecord record;
         MdlNamedTrack<T>& track = tracks.emplace_back();
         if (!m_in.Take(record) || !m_in.TakeTrack(record.keys, track)) return false;
-        track.id = track.IsEmpty() ? 0 : record.id;  // a track without keys can't be found
+        track.id = track.IsEmpty() ? 0 : record.id;  // nothing finds a track without keys
     }
     return true;
 }

@@ -37,7 +37,7 @@ bool ReadLightAnims(MdlGeometrySource& source) {
     return true;
 }
 
-// Reads the seams, sorted by vertex, with only one for each.
+// Reads the seams and sorts them by vertex, with at most one for each vertex.
 bool ReadSeams(MdlReader& in, uint32_t count, MdlMesh& mesh, MdlMemory& memory) {
     std::vector<MdlSeam> seams;
     if (!in.Take(count, seams)) return false;
