@@ -36,7 +36,7 @@ private:
     struct SeamVertex {
         const uint8_t* first;
         Bones bones = {};  // of all vertices with this key, in the order in which they were found
-        // the part of each copy, and its index in that part's vertices
+        // The part of each copy, and its index in that part's vertices.
         std::vector<std::pair<uint32_t, uint32_t>> copies = {};
     };
 
