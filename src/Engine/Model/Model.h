@@ -29,7 +29,7 @@ enum ModelCreateFlags : uint32_t {
     kModelOnlyOwnTextures = 0x1,  // empty slots don't show the file's textures
     kModelNoImpostor = 0x2,
     kModelIsSilent = 0x4,
-    kModelIsOwnSound = 0x8,    // for the player's character: its sounds have priority
+    kModelIsOwnSound = 0x8,    // for effects of the player: their sounds have priority
     kModelFullDetail = 0x10,   // even far away
     kModelShowsAtOnce = 0x20,  // doesn't wait for its textures
     kModelOnlyPointLights = 0x40,
