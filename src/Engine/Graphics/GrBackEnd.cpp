@@ -2,7 +2,7 @@
 
 namespace {
 
-// A kind that nobody registered can't draw.
+// By GrBackEndKind. A kind without an entry refuses all commands.
 GrDdiExecute s_backEnds[uint32_t(GrBackEndKind::kNoDevice)];
 
 GrDdiResult Refuse(GrDeviceId, std::span<const uint8_t>) { return GrDdiResult::kNoDirect3D; }

@@ -1,4 +1,5 @@
-// Which back-end draws. Each one registers its entry before the first device is made; tests put a recorder there.
+// The back-ends that can draw. Each registers its function before the first device is created. Tests register a
+// recorder.
 #pragma once
 
 #include "Engine/Graphics/GrCommand.h"

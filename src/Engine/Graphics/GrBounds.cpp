@@ -14,7 +14,8 @@ GrBounds Around(const Vec3& low, const Vec3& high) {
     return {{(low + high) * 0.5f, MathFastSqrt(Vec3LengthSquared(half))}, half};
 }
 
-// The roots are approximate, hence the tolerance. Broken geometry, whose corners are not numbers, passes too.
+// Whether the sphere is large enough for the box. The tolerance is for the approximate square roots. Broken geometry
+// with NaN in its corners passes, too.
 bool HoldsItsBox(const GrBounds& bounds) {
     const float reach = bounds.sphere.radius + 1;
     return !(reach < bounds.half.x && reach < bounds.half.y && reach < bounds.half.z);
@@ -24,14 +25,14 @@ float Distance(const GrPlane& plane, const Vec3& point) {
     return plane.a * point.x + plane.b * point.y + plane.c * point.z + plane.d;
 }
 
-// Whether the box lies outside a plane with even its nearest corner.
+// Whether the whole box lies outside the plane. Its innermost corner decides.
 bool IsBoxOutside(const GrBounds& bounds, const GrPlane& plane) {
     const Vec3 &center = bounds.sphere.center, &half = bounds.half;
     return Distance(plane, {center.x + (plane.a > 0 ? -half.x : half.x), center.y + (plane.b > 0 ? -half.y : half.y),
                             center.z + (plane.c > 0 ? -half.z : half.z)}) > 0;
 }
 
-// From a cone's or ray's start: how far along the axis a point lies, and its offset from there.
+// Returns how far along the axis of a cone or ray the point lies, at least 0. `offset` leads from there to the point.
 float AlongAxis(const Vec3& point, const Vec3& start, const Vec3& axis, Vec3& offset) {
     offset = point - start;
     float along = Vec3Dot(offset, axis);
@@ -104,8 +105,8 @@ bool GrBoundsCullFrustum(const GrBounds& bounds, const GrFrustum& frustum, float
     float inner = std::min({bounds.half.x, bounds.half.y, bounds.half.z});
     EdCheck(HoldsItsBox(bounds));
 
-    // Where the sphere reaches through a plane, the box decides. A sphere inside one of two opposite planes by more
-    // than its radius can still be outside the other; a sphere that crosses the first can't.
+    // If the sphere crosses a plane, the box decides. Of two opposite sides, the second is only tested if the sphere
+    // lies wholly inside the first: a sphere that crosses the first can't be outside the second.
     uint32_t doubtful = 0;
     auto isOutside = [&](uint32_t plane, float distance) {
         if (distance > inner) doubtful |= 1u << plane;

@@ -1,4 +1,4 @@
-// Spheres and boxes around things, and what the view sees of them. Roots are the fast ones.
+// Bounding spheres and boxes, and whether the camera sees them. Lengths come from the fast, approximate square root.
 #pragma once
 
 #include <span>
@@ -10,19 +10,20 @@ GrBounds GrBoundsFromPoints(uint32_t count, const void* first, uint32_t stride);
 GrBounds GrBoundsFromSpheres(std::span<const GrSphere> spheres);
 
 bool GrBoundsOverlapsBox(const GrBounds& bounds, const Vec3& low, const Vec3& high);
-// A cone whose radius grows by `spread` for each unit along the axis.
+// The cone's radius grows by `spread` for each unit along the axis.
 bool GrSphereTouchesCone(const GrSphere& sphere, const Vec3& apex, const Vec3& unitAxis, float spread);
 float GrSphereRayDepth(const GrSphere& sphere, const Vec3& origin, const Vec3& unitDirection);  // infinity: a miss
 
-// What a camera sees: within four sides and the far plane, and not behind an occluder, which hides what lies inside all
-// of its five planes.
+// What a camera sees: everything inside its four sides and the far plane, except what an occluder hides. An occluder
+// hides whatever lies inside all five of its planes.
 struct GrOccluder {
     GrPlane planes[5];
 };
 struct GrFrustum {
-    const GrPlane* planes;  // five; the last is the far one
-    float depth;
+    const GrPlane* planes;  // five: the sides, then the far plane
+    float depth;            // from the near plane to the far one
     std::span<const GrOccluder> occluders;
 };
-// True when the bounds may be seen; `depth` then tells how far away, from 0 to 1.
+// Returns whether the bounds may be visible. If so, `depth` receives the distance of their nearest point: 1 is the far
+// plane.
 bool GrBoundsCullFrustum(const GrBounds& bounds, const GrFrustum& frustum, float& depth);

@@ -48,7 +48,8 @@ std::vector<Vec2> MakeCircle(uint32_t segments) {
 
 }  // namespace
 
-// The texture goes around the sides, between its lower and its upper quarter.
+// The middle half of the texture's height goes around the sides. The quarters above and below it cover the top and
+// bottom.
 HGrGeoset GrGeosetCreateBox(const Vec3& low, const Vec3& high) {
     EdCheck(high.x >= low.x && high.y >= low.y && high.z >= low.z);
     const Vec2 corners[] = {{low.x, low.y}, {high.x, low.y}, {high.x, high.y}, {low.x, high.y}};
@@ -95,7 +96,7 @@ HGrGeoset GrGeosetCreateQuad(const GrRect& rect, GrMapping mapping, float z) {
 // The texture's columns go around the axis. Its rows go from pole to pole, as on a globe.
 HGrGeoset GrGeosetCreateCylinder(Vec2 axis, float bottom, float top, float radius, uint32_t segments) {
     std::vector<Vec2> rim = MakeCircle(segments);
-    rim.push_back(rim[0]);  // once more, with the texture's other edge
+    rim.push_back(rim[0]);  // the first corner again, for the texture's other edge
     const float latitude = std::atan2(std::abs(top - bottom) * 0.5f, radius) * 0.31830987f;
     const float topV = 0.5f + latitude, bottomV = 0.5f - latitude;
     auto at = [&](Vec2 direction, float z) {

@@ -6,7 +6,7 @@
 
 #include "Engine/Graphics/GrTypes.h"
 
-// How a texture lies on a flat shape: from -1 to 1 around its middle, or once from edge to edge.
+// The texture coordinates on a flat shape: from -1 to 1 with 0 in the middle, or from 0 to 1.
 enum class GrMapping : uint32_t { kAroundMiddle = 0, kWhole = 1 };
 
 HGrGeoset GrGeosetCreateBox(const Vec3& low, const Vec3& high);

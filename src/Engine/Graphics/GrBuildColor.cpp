@@ -1,3 +1,4 @@
+// Textures and materials of a single colour (GrBuild.h).
 #include <algorithm>
 
 #include "Engine/Graphics/GrBuild.h"
@@ -6,7 +7,7 @@
 
 namespace {
 
-// The smallest texture that every device takes. One block serves as each of its levels.
+// The smallest texture that every device accepts. All of its levels share one block.
 class SolidPicture {
 public:
     explicit SolidPicture(GrArgb color) {

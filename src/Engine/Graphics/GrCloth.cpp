@@ -9,10 +9,10 @@
 
 namespace {
 
-constexpr float kStep = 1.0f / 30;
+constexpr float kStepSeconds = 1.0f / 30;
 constexpr float kTiny = 1e-8f;
 constexpr float kShortestLength = 1e-6f;
-constexpr float kLongestSwing = 40;  // a model that moves further in one step has been put elsewhere
+constexpr float kLongestSwing = 40;  // units per step; a model that moves further has been put somewhere else
 
 bool s_isEnabled = true;
 
@@ -26,13 +26,13 @@ struct Blend {
 };
 
 struct Level {
-    Array<Vec3> current, previous;  // where the particles are in the world, and were one step before
+    Array<Vec3> current, previous;  // positions in the world, now and one step ago
     Array<Constraint> constraints;
     Array<uint16_t> indices;  // the back's triangles follow those of the front
 };
 
 GrMatrix Inverse(GrMatrix matrix) {
-    GrMatrixInvert(matrix);  // a mix of two turns is no turn
+    GrMatrixInvert(matrix);  // a blend of two rotations isn't a rotation, so GrMatrixInvertRigid won't do
     return matrix;
 }
 Vec3 Translation(const GrMatrix& matrix) { return {matrix.m[0][3], matrix.m[1][3], matrix.m[2][3]}; }
@@ -81,7 +81,7 @@ private:
     const uint32_t m_pinned;
     const bool m_hasUnitNormals;
     bool m_isTwoSided;
-    Array<Vec3> m_rest;  // as created, where the anchor puts them
+    Array<Vec3> m_rest;  // the positions at creation, relative to the bones
     Array<Vec2> m_texture;
     Array<uint32_t> m_groups;
     Array<float> m_weights;
@@ -94,7 +94,7 @@ private:
 
     GrMatrix m_anchor, m_previousAnchor;
     float m_scale = 1;
-    float m_timer = 0;  // until the next step
+    float m_timer = 0;  // seconds until the next step
     bool m_isNew = true;
 };
 
@@ -201,7 +201,7 @@ void CIGrCloth::ScaleConstraints(float factor) {
         for (Constraint& constraint : level.constraints) constraint.length *= factor;
 }
 
-// What is new, or has gone far at once, is put there as it is. False: it swings after its anchor.
+// Puts the cloth in place without letting it swing if it is new, or if its model has jumped. Returns whether it did.
 bool CIGrCloth::Jump(const GrMatrix& anchor, const Vec3& way) {
     Array<Vec3>& positions = Now().previous;
     if (std::exchange(m_isNew, false)) {
@@ -215,12 +215,13 @@ bool CIGrCloth::Jump(const GrMatrix& anchor, const Vec3& way) {
     return true;
 }
 
-// Time passes in steps of one size; drawing goes evenly from one to the next. A slow frame loses time, not shape.
+// The simulation runs in steps of equal length, and drawing interpolates between the last two. A long frame still makes
+// only one step: the cloth falls behind, but keeps its shape.
 void CIGrCloth::Update(const GrClothStep& step) {
     if (!s_isEnabled || (step.seconds < kTiny && !m_isNew)) return;
     m_timer -= step.seconds;
     if (m_timer > 0) return;
-    m_timer = std::max(m_timer + kStep, 0.0f);
+    m_timer = std::max(m_timer + kStepSeconds, 0.0f);
 
     CIGrModel& model = GrModelGet(step.model);
     model.combiner.Update();
@@ -238,7 +239,7 @@ void CIGrCloth::Update(const GrClothStep& step) {
 
     Vec3 acceleration = step.acceleration;
     if (!hasJumped) acceleration -= way * (30 / (step.mass == 0 ? kTiny : step.mass));
-    const Vec3 push = acceleration * (kStep * kStep);
+    const Vec3 push = acceleration * (kStepSeconds * kStepSeconds);
     Array<Vec3>& current = Now().current;
     Array<Vec3>& previous = Now().previous;
     for (uint32_t i = 0; i < current.Count(); ++i) previous[i] = current[i] * 2 - previous[i] + push;
@@ -260,8 +261,8 @@ void CIGrCloth::Update(const GrClothStep& step) {
     if (hasJumped) m_previousNormals = m_normals;
 }
 
-// Moves the two ends of each constraint halfway to where its length is right. The root is a first approximation, which
-// is good enough near the right length and never overshoots.
+// Moves both ends of each constraint by half of the excess length. The distance between them is approximated by one
+// step of Newton's method. That is accurate enough near the right length, and never overshoots.
 void CIGrCloth::Relax() {
     Array<Vec3>& positions = Now().current;
     for (const Constraint& constraint : Now().constraints) {
@@ -283,7 +284,7 @@ void CIGrCloth::Collide(const GrCombiner& bones) {
         const Vec3 center = GrTransForwardPoint(bone, collider.point);
         const Vec3 direction = Vec3Normalize(GrMatrixTransformVector(bone, collider.direction));
         const float radius = collider.size * GrMatrixMaxScale(bone), radiusSq = radius * radius;
-        // Out to the surface, from a place inside.
+        // Pushes a position that is inside the collider out to its surface.
         auto pushOut = [&](Vec3& position, const Vec3& middle) {
             const Vec3 way = position - middle;
             const float lengthSq = Vec3LengthSquared(way);
@@ -321,13 +322,13 @@ void CIGrCloth::UpdateNormals() {
         for (Vec3& normal : m_normals) normal = Vec3Normalize(normal);
 }
 
-// Particles live in the world, one step behind. What is drawn goes with the anchor's present place.
+// The particles were simulated for an earlier position of the model. `toNow` moves them along with the anchor.
 bool CIGrCloth::OutputVertices(const GrDynOutput& out) {
     EdCheck(out.format == GetFormat() && out.vertexCount == GetVertexCount() && out.indexCount == GetIndexCount());
     if (!out.vertexCount) return true;
     const Level& level = Now();
     const uint32_t count = level.current.Count();
-    const float t = 1 - m_timer / kStep;
+    const float t = 1 - m_timer / kStepSeconds;
     GrMatrix toNow;
     GrMatrixMultiply(toNow, out.palette[AnchorGroup()], Inverse(Mix(m_previousAnchor, m_anchor, t)));
 
@@ -346,7 +347,7 @@ bool CIGrCloth::OutputVertices(const GrDynOutput& out) {
             const Vec3 onBone = GrTransForwardPoint(out.palette[m_groups[i]], m_rest[i]);
             position = i < m_pinned ? onBone : Mix(position, onBone, m_weights[i - m_pinned]);
         }
-        // The coarse level is far away: its normals may jump.
+        // The low detail is for distant cloth, whose normals needn't change smoothly.
         const Vec3 normal =
             GrMatrixTransformVector(toNow, m_level ? m_normals[i] : Mix(m_previousNormals[i], m_normals[i], t));
         write(i, i, position, normal);

@@ -13,25 +13,28 @@
 enum GrClothFlags : uint32_t {
     kGrClothTwoSided = 1,
     kGrClothUnitNormals = 2,
-    kGrClothPerParticleBones = 4,  // each particle also follows a bone of its own, by its weight
+    kGrClothPerParticleBones = 4,  // each free particle also follows a bone (GrClothSetWeights)
 };
 
 struct GrClothDesc {
     uint32_t textureSets = 1;  // 1 to 4
     uint32_t particleCount = 0;
-    const void* particles = nullptr;  // each a position and its texture coordinates
+    const void* particles = nullptr;  // for each, a position and its texture coordinates
     std::span<const uint16_t> indices;
-    uint32_t pinnedCount = 0;          // the first ones
-    std::span<const uint32_t> groups;  // of the pinned particles, or of all; the first one's bone carries the cloth
-    GrGeosetGroups bones;              // the transform slots of each group
+    uint32_t pinnedCount = 0;  // how many of the first particles are pinned
+    // The index in `bones` for each pinned particle, or with kGrClothPerParticleBones for every one. The cloth as a
+    // whole moves with the first.
+    std::span<const uint32_t> groups;
+    GrGeosetGroups bones;  // the transform slots of each group
     uint32_t flags = 0;
 };
 HGrCloth GrClothCreate(const GrClothDesc& desc);
 
-// `pairs` holds two particles for each length. Level 1 is the coarse one.
+// For each of the `lengths`, `pairs` names two particles that keep this distance. Level 0 is the full detail, 1 the low
+// one.
 void GrClothSetConstraints(HGrCloth cloth, uint32_t level, std::span<const uint16_t> pairs,
                            std::span<const float> lengths);
-// How much each particle that isn't pinned follows its own bone.
+// For each particle that isn't pinned: how much it follows its bone, from 0 to 1.
 void GrClothSetWeights(HGrCloth cloth, std::span<const float> weights);
 
 enum class GrClothShape : uint32_t { kHalfCylinder, kPlane, kSphere };
@@ -39,13 +42,14 @@ struct GrClothCollider {
     GrClothShape shape;
     uint32_t bone;  // transform slot of the model
     Vec3 point;
-    Vec3 direction;  // of the half cylinder's axis or the plane's front
-    float size;
+    Vec3 direction;  // the half cylinder's axis, or the plane's normal
+    float size;      // the radius
 };
 void GrClothAddCollider(HGrCloth cloth, const GrClothCollider& collider);
 
-// A second level for the distance, of the first `particleCount` particles. The others are found again between three of
-// these, by three weights.
+// Adds level 1, with less detail, for cloth that is far away. It simulates only the first `particleCount` particles.
+// When the cloth returns to full detail, each of the others is placed between three of these: `triangles` names them,
+// and `weights` says how much each counts.
 void GrClothSetLowDetail(HGrCloth cloth, uint32_t particleCount, std::span<const uint16_t> indices,
                          std::span<const float> weights, std::span<const uint16_t> triangles);
 void GrClothSetDetail(HGrCloth cloth, uint32_t level);
@@ -59,4 +63,4 @@ struct GrClothStep {
     float mass = 1;  // heavy cloth lags less behind its model
 };
 void GrClothUpdate(HGrCloth cloth, const GrClothStep& step);
-void GrClothEnable(bool isEnabled);  // all cloth; without it, none is drawn
+void GrClothEnable(bool isEnabled);  // all cloth; while disabled, it isn't drawn

@@ -1,3 +1,4 @@
+// Particle clouds (GrEffects.h).
 #include <algorithm>
 #include <array>
 #include <numbers>
@@ -30,14 +31,14 @@ struct Emitter : GrEmitterDesc {
     Vec3 Position() const { return {transform.m[0][3], transform.m[1][3], transform.m[2][3]}; }
     Vec3 Axis(int row) const { return {transform.m[row][0], transform.m[row][1], transform.m[row][2]}; }
 
-    float time;                              // since the last particle
+    float time;                              // seconds since the last particle
     Vec3 lastPosition = {}, lastSpeed = {};  // at the end of the last step
     GrMatrix transform;
     GrRef<CIGrModel> surface;
     Array<uint32_t> surfaceParts;
 };
 
-// The way of an emitter during a step: a smooth curve, whatever the frame rate.
+// The path of an emitter during a step. It is a cubic Hermite curve, so the trail is smooth at any frame rate.
 struct Path {
     Path(const Emitter& emitter, float dt)
         : start(emitter.lastPosition),
@@ -108,7 +109,7 @@ private:
     Array<GrCloudPlane> m_planes;
     GrCloudFrames m_frames = {};  // a count of 0: the whole texture
 
-    // Colours and sizes by age. Without sizes, they all have the one.
+    // Colours and sizes by age. If `m_sizes` is empty, all particles have the size `m_size`.
     GrSampling m_sampling;
     Array<GrArgb> m_colors = {0xFFFFFFFF};
     Array<float> m_sizes;
@@ -191,7 +192,7 @@ struct SurfacePoint {
     Vec3 position;
     Vec3 normal;
 };
-// A vertex of a model's part, where it stands in the world.
+// Picks a random vertex of a model's part, and gives its position and normal in the world. False: the part has none.
 bool PickSurfacePoint(CIGrModel& model, uint32_t part, SurfacePoint& point) {
     const CIGrGeoset* geoset = model.parts[part].geoset.get();
     if (!geoset || !geoset->vertexCount) return false;
@@ -249,7 +250,7 @@ void CIGrCloud::Spawn(const Emitter& emitter, uint32_t surfacePart, const Path& 
     particle.variation = RandomGetU15() & 15;
 }
 
-// A particle that ends gives its place to the last one.
+// Moves a particle. If its life ends, the last particle takes its index.
 void CIGrCloud::Move(uint32_t index, float dt) {
     Particle& particle = m_particles[index];
     particle.age += dt;
@@ -308,12 +309,12 @@ void CIGrCloud::Sort(const GrMatrix& view, const GrMatrix& model) {
         (&direction.x)[i] = model.m[0][i] * forward.x + model.m[1][i] * forward.y + model.m[2][i] * forward.z;
     auto depth = [&](const Particle& particle) {
         float depth = Vec3Dot(particle.position, direction);
-        return std::isnan(depth) ? 0 : depth;  // anything else would leave no order
+        return std::isnan(depth) ? 0 : depth;  // NaN would break the sorting
     };
     std::ranges::sort(m_particles, std::ranges::greater(), depth);
 }
 
-// The texture's part that shows at an age, clockwise from its top left corner.
+// The corners of the texture's cell that a particle shows at this age, clockwise from the top left.
 std::array<Vec2, 4> CIGrCloud::FrameAt(float age) const {
     Vec2 low = {0, 0}, size = {1, 1};
     if (m_frames.count) {
@@ -338,7 +339,8 @@ bool CIGrCloud::OutputVertices(const GrDynOutput& out) {
     const Vec3 up = GrMatrixInverseVector(view, {0, 1, 0}) * scale;
     auto offset = [&](float x, float y) { return right * x + up * y; };
     const Vec3 facing[4] = {offset(-0.5f, 0.5f), offset(0.5f, 0.5f), offset(0.5f, -0.5f), offset(-0.5f, -0.5f)};
-    const Vec3 triangle[3] = {offset(0, 1.5f), offset(1, -0.5f), offset(-1, -0.5f)};  // around the same square
+    // large enough to contain the square of `facing`
+    const Vec3 triangle[3] = {offset(0, 1.5f), offset(1, -0.5f), offset(-1, -0.5f)};
     Vec3 flat[16];
     for (int i = 0; i < 16; ++i)
         flat[i] = {0.5f * scale * std::cos(-kPi / 8 * float(i)), 0.5f * scale * std::sin(-kPi / 8 * float(i)), 0};

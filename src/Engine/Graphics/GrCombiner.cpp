@@ -24,7 +24,7 @@ struct Groups {
     uint32_t slotCount;
 };
 
-// Calls `visit` with each group's number, how many slots move it, and its slots.
+// Calls `visit` with the index of each group, the number of slots that move it, and these slots.
 template <class Visitor>
 void ForGroups(std::span<const GrCombiner::Part> parts, Visitor visit) {
     uint32_t group = 0;
@@ -55,7 +55,8 @@ void GrCombiner::Build(std::span<const Part> parts) {
 }
 
 void GrCombiner::MapSlots(std::span<const Part> parts, uint32_t slots) {
-    // A slot's home is the group that the fewest slots move, among those that it moves; the last of them.
+    // A slot's home is one of the groups that it moves: the one that the fewest slots move, and if several do, the
+    // last.
     struct Home {
         uint32_t influences = 5;
         uint32_t group = kNone;
@@ -70,7 +71,7 @@ void GrCombiner::MapSlots(std::span<const Part> parts, uint32_t slots) {
         }
     });
 
-    // Slots that share a home with a lower one, or have none, get a matrix of their own.
+    // A slot gets a matrix of its own if it has no home, or if a lower slot has the same one.
     m_slotMap.Clear();
     m_slotMap.Reserve(slots);
     for (const Home& home : s_homes) m_slotMap.Add(home.group);

@@ -1,5 +1,5 @@
 // Turns a model's transform slots into one matrix for each group of vertices. A group that several slots move gets
-// their average; a group that one slot moves shares its matrix with it, so the usual case costs nothing.
+// their average. A group that one slot moves shares the slot's matrix, so the usual case costs nothing.
 #pragma once
 
 #include "Engine/Graphics/GrDyn.h"
@@ -8,10 +8,10 @@
 class GrCombiner {
 public:
     struct Part {
-        CIGrGeoset* geoset;  // one of the two
+        CIGrGeoset* geoset;  // null if the part has `dynamic` instead
         CIGrDynGeometry* dynamic;
     };
-    // All matrices become zero.
+    // Sets all matrices to zero.
     void Build(std::span<const Part> parts);
 
     uint32_t SlotCount() const { return m_slotMap.Count(); }
@@ -43,9 +43,9 @@ private:
     void FindBounds(std::span<const Part> parts);
     GrMatrix Average(const Blend& blend) const;
 
-    Array<uint32_t> m_partStart;  // each part's first group, and one more
-    Array<uint32_t> m_slotMap;    // the matrix of each slot
-    Array<GrMatrix> m_matrices;   // of the groups first, then of slots that have none
+    Array<uint32_t> m_partStart;  // the index of each part's first group, and at the end the number of groups
+    Array<uint32_t> m_slotMap;    // the index of each slot's matrix
+    Array<GrMatrix> m_matrices;   // one for each group, then one for each slot that can't share a group's
     Array<Blend> m_blends;        // their order matters: a group's matrix can be the source of an earlier blend
     Array<GrBounds> m_groupBounds;
     Array<GrSphere> m_groupSpheres;  // in the world

@@ -1,5 +1,5 @@
-// The command stream: everything that the graphics layer asks of a back-end. A buffer is a run of records, each with
-// its size and its kind in front; a back-end steps by the size and handles the kind. The stream never leaves the
+// The command stream: everything that the graphics layer asks of a back-end. A buffer holds records one after another.
+// Each begins with its size and its kind, so that a back-end can step from one to the next. The stream never leaves the
 // process.
 #pragma once
 
@@ -32,7 +32,7 @@ enum class GrOp : uint32_t {
     kSetRenderTarget = 18,
     kSetViewport = 20,
     kDrawBatch = 21,
-    kBatchTextureSet = 22,  // 22 to 25 only inside a batch
+    kBatchTextureSet = 22,  // kinds 22 to 25 appear only inside a batch
     kBatchDrawDynamic = 23,
     kBatchDrawGeoset = 24,
     kBatchMaterial = 25,
@@ -46,7 +46,7 @@ enum class GrOp : uint32_t {
     kUpdateTexture = 34,
 };
 
-// How a buffer or a single command ended.
+// The result of a command, or of a whole buffer.
 enum class GrDdiResult : uint32_t {
     kOk = 0,
     kNotApplied = 1,
@@ -61,7 +61,7 @@ enum class GrDdiResult : uint32_t {
 };
 
 struct alignas(8) GrCommand {
-    uint32_t size;  // of the whole record
+    uint32_t size;  // of the whole record, in bytes
     GrOp op;
 };
 template <GrOp Op>
@@ -75,7 +75,7 @@ struct GrCmdClear : GrCommandOf<GrOp::kClear> {
 };
 struct GrCmdSetClipPlanes : GrCommandOf<GrOp::kSetClipPlanes> {
     uint32_t isInFrame;
-    uint32_t count;  // so many GrPlane follow
+    uint32_t count;  // how many GrPlane follow
 };
 struct GrCmdDestroyWindow : GrCommandOf<GrOp::kDestroyWindow> {};
 struct GrCmdCopyBackBuffer : GrCommandOf<GrOp::kCopyBackBuffer> {
@@ -139,11 +139,12 @@ struct GrCmdSetRenderTarget : GrCommandOf<GrOp::kSetRenderTarget> {
     uint32_t hasDepth;
 };
 struct GrCmdSetViewport : GrCommandOf<GrOp::kSetViewport> {
-    GrRect fractions;  // of the target; y counts upward from its bottom edge
+    GrRect fractions;  // of the target's size; y counts upward from its bottom edge
     uint32_t isInFrame;
 };
 
-// A batch: this header, then records 22 to 25 in one run of `batchSize` bytes, the header included.
+// A batch: this header, then records of kinds 22 to 25. `batchSize` is the length of them all in bytes, header
+// included.
 struct GrCmdDrawBatch : GrCommandOf<GrOp::kDrawBatch> {
     uint32_t batchSize;
 };
@@ -174,11 +175,11 @@ struct GrCmdBatchDrawGeoset : GrCommandOf<GrOp::kBatchDrawGeoset> {
     GrVerticesId vertices;
 };
 
-// These two run before any device exists.
+// GrCmdQueryAdapter and GrCmdEnumMode need no device.
 struct GrCmdQueryAdapter : GrCommandOf<GrOp::kQueryAdapter> {
     uint32_t adapter;
     uint32_t capacity;
-    char16_t* description;  // any of the three may be null
+    char16_t* description;  // `description`, `caps` and `videoMemory` may each be null
     uint32_t* caps;
     uint32_t* videoMemory;
 };
@@ -205,20 +206,20 @@ struct GrCmdSetLight : GrCommandOf<GrOp::kSetLight> {
 };
 struct GrCmdPerfSample : GrCommandOf<GrOp::kPerfSample> {
     GrPerfGraphId graph;
-    uint32_t count;  // so many floats follow
+    uint32_t count;  // how many floats follow
 };
 struct GrCmdPrepareMaterial : GrCommandOf<GrOp::kPrepareMaterial> {
     GrMaterialDescId material;
 };
 struct GrCmdMarkTextures : GrCommandOf<GrOp::kMarkTextures> {
-    uint32_t count;  // so many words of a bit set over texture ids follow
+    uint32_t count;  // how many words follow; together they have a bit for each texture id
 };
 struct GrCmdUpdateTexture : GrCommandOf<GrOp::kUpdateTexture> {
     GrTextureId texture;
     int32_t left, top, right, bottom;
 };
 
-// What follows a record of variable length.
+// The data that follows a record of variable length.
 template <class T, class Command>
 T* GrTail(Command& command) {
     return reinterpret_cast<T*>(&command + 1);
@@ -228,7 +229,7 @@ const T* GrTail(const Command& command) {
     return reinterpret_cast<const T*>(&command + 1);
 }
 
-// A buffer as its writers see it. References into it end with the next Add; keep an Offset to come back to a record.
+// Writes a buffer. The next Add may move the records, so keep a record's Offset to change it later.
 class GrCommandBuffer {
 public:
     template <class Command>
@@ -254,10 +255,10 @@ private:
     Array<uint8_t> m_bytes = Array<uint8_t>(65536);
 };
 
-// A back-end's entry: runs a buffer for a device and answers with the last record's result.
+// The function that a back-end registers: runs a buffer for a device, and returns the result of the last record.
 using GrDdiExecute = GrDdiResult (*)(GrDeviceId device, std::span<const uint8_t> commands);
 
-// The one way to read a record.
+// Casts a record to its type, and checks that it has this type.
 template <class Command>
 const Command& GrAs(const GrCommand& command) {
     EdCheck(command.op == Command::kOp && command.size >= sizeof(Command));

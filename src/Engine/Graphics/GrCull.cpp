@@ -11,8 +11,8 @@ constexpr GrCellSpan kUntouched = {std::numeric_limits<int32_t>::max(), std::num
 
 }  // namespace
 
-// Seen from above, the frustum is the smallest convex shape around its five points. In each row it reaches as far as
-// the lines between them do.
+// Seen from above, the frustum is the convex hull of its five points. In each row, it reaches as far as the lines
+// between these points.
 GrCellRect GrCullFrustumToGrid(Vec2 cellSize, int32_t firstRow, std::span<GrCellSpan> rows) {
     EdCheck(cellSize.x > 0 && cellSize.y > 0);
     const GrRef<GrViewSnapshot> view = GrTransGetViewSnapshot();
@@ -33,7 +33,7 @@ GrCellRect GrCullFrustumToGrid(Vec2 cellSize, int32_t firstRow, std::span<GrCell
             const auto [from, to] = std::minmax(points[i], points[k], [](Vec2 a, Vec2 b) { return a.y < b.y; });
             const float slope = to.y > from.y ? (to.x - from.x) / (to.y - from.y) : 0;
             for (int32_t y = std::max(top, MathFloorInt(from.y)); y < bottom && float(y) <= to.y; ++y) {
-                // Where the line enters the row and where it leaves it; one that runs along it does neither.
+                // Where the line enters and leaves the row, or begins and ends in it.
                 float enter = float(y) > from.y ? from.x + (float(y) - from.y) * slope : from.x;
                 float leave = float(y + 1) < to.y ? from.x + (float(y + 1) - from.y) * slope : to.x;
                 if (enter > leave) std::swap(enter, leave);

@@ -1,11 +1,11 @@
-// Which cells of a grid on the ground the current camera sees, from above: all that any height of them could show.
+// Finds the cells of a grid on the ground that the current camera may see, whatever the height of what stands on them.
 #pragma once
 
 #include <span>
 
 #include "Engine/Graphics/GrTypes.h"
 
-struct GrCellSpan {  // up to before `end`; both 0: nothing
+struct GrCellSpan {  // `end` is excluded; both 0: no cells
     int32_t first, end;
     bool operator==(const GrCellSpan&) const = default;
 };
@@ -13,5 +13,5 @@ struct GrCellRect {
     int32_t left, top, right, bottom;
 };
 
-// The rectangle around all of them. Each row from `firstRow` on receives the cells that the camera sees there.
+// Returns the rectangle around all visible cells. `rows` receives the visible cells of each row, from `firstRow` on.
 GrCellRect GrCullFrustumToGrid(Vec2 cellSize, int32_t firstRow = 0, std::span<GrCellSpan> rows = {});

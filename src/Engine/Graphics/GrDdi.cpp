@@ -18,13 +18,13 @@ void GetCamera(GrViewId id, GrCamera& camera) {
     camera.position = {eye.x, eye.y, eye.z, 1};
 }
 
-// Converts a matrix palette's vertices only when their bones would get lost.
+// Applies the palette only if `toFormat` has no bones and `fromFormat` does.
 void ConvertVertices(void* to, GrFvf toFormat, const void* from, GrFvf fromFormat, uint32_t count,
                      const GrMatrix* palette) {
     ConvertFvf(to, 0, toFormat, from, fromFormat, count, palette, false);
 }
 
-// Models answer out of scratch arrays, which the next call of the same function uses again.
+// These functions return spans of static arrays, which the next call of the same function overwrites.
 
 CIGrModel& UpToDate(GrModelId id) {
     auto& model = GrIdGet<CIGrModel>(id);
@@ -53,7 +53,7 @@ std::span<const GrMatrix4x4> GetTransforms4x4(GrModelId id, uint32_t part) {
     return s_matrices;
 }
 
-// A stage names its transform in the low byte, or has none.
+// Converts the captured matrix of each stage. Its index is the low byte in `transforms`; -1: the stage has none.
 template <class T, class Convert>
 std::span<const T> GetOfStages(std::vector<T>& out, const Array<GrMatrix>& captures,
                                std::span<const int32_t> transforms, Convert convert) {

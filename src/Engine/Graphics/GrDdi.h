@@ -1,5 +1,5 @@
-// What a back-end asks of the graphics layer while it draws: one table of functions, handed over when a device is made.
-// Tests put their own behind either side.
+// The functions through which a back-end reads from the graphics layer while it draws. It gets this table when a device
+// is created. Tests can replace either side.
 #pragma once
 
 #include <string>
@@ -51,7 +51,7 @@ struct GrProgramCode {
 struct GrPassInfo {
     uint32_t descFlags;
     bool isLast;
-    bool isWhole;  // false: the default pass stands in
+    bool isWhole;  // false: a default pass replaces one that can't be built
 };
 struct GrMaterialChunk {
     std::span<const uint8_t> data;  // empty: no such chunk
@@ -64,11 +64,11 @@ struct GrCamera {
     Vec4 position;
 };
 struct GrPartConstant {
-    uint32_t constant;  // of GrMaterialConstRegister
+    uint32_t constant;  // a number from GrMaterialConstRegister
     Vec4 value;
 };
 
-// Spans that come back live until the next call of the same function.
+// A span that one of these functions returns is valid until the next call of the same function.
 struct GrDdiCallbacks {
     std::span<const GrTextureId> (*textureSetGet)(GrTextureSetId set);
 
@@ -118,7 +118,8 @@ struct GrDdiCallbacks {
     std::span<const GrPlane> (*modelGetDepthRows)(GrViewId view, GrModelId model, uint32_t part);
     std::span<const GrMatrix> (*modelGetTransforms)(GrModelId model, uint32_t part);
     std::span<const GrMatrix4x4> (*modelGetTransforms4x4)(GrModelId model, uint32_t part);
-    // For each stage whose transform is not -1, by its low byte.
+    // modelGetBumpMatrices and modelGetTextureTransforms return a matrix for each stage. The low byte of its entry in
+    // `transforms` is the transform's index on the model; -1: the stage has none.
     std::span<const Vec4> (*modelGetBumpMatrices)(GrModelId model, std::span<const int32_t> transforms);
     std::span<const GrMatrix4x4> (*modelGetTextureTransforms)(GrModelId model, std::span<const int32_t> transforms,
                                                               std::span<const uint32_t> isProjected);

@@ -1,4 +1,4 @@
-// Debug views draw everything in a few flat colours, which show how the picture is made.
+// Debug views draw everything in a few flat colours, to show overdraw, triangles, or the kinds of materials.
 #pragma once
 
 #include <memory>
@@ -10,11 +10,11 @@ class GrDebugView {
 public:
     explicit GrDebugView(uint32_t view);
 
-    bool ClearsColor() const { return m_view <= 3; }  // what is drawn adds up there
+    bool ClearsColor() const { return m_view <= 3; }  // in these views, colours add up
     void Select(GrMaterialInfo& info) const;          // replaces a part's material
 
 private:
     uint32_t m_view;
     std::vector<GrRef<CIGrMaterial>> m_materials;
 };
-std::unique_ptr<GrDebugView> GrDebugViewCreate(uint32_t view);  // null: none, or one that the back-end draws
+std::unique_ptr<GrDebugView> GrDebugViewCreate(uint32_t view);  // null: no such view, or the back-end draws it

@@ -9,10 +9,10 @@
 
 namespace {
 
-// What a device is made with needs no window: these capabilities of an adapter decide.
+// The capabilities of an adapter that decide which back-end is used.
 constexpr uint32_t kCapUnfit = 0x40000, kCapShaders = 0x800000;
 
-// The bit that tells the back-end about a changed setting; 17 and above are its own to tell.
+// For each setting, the flags that tell the back-end of a change. Settings from 17 on come from the back-end itself.
 constexpr uint32_t kDirtyOf[uint32_t(GrDevSetting::kCount)] = {
     kGrDirtyColorDepth,
     0,  // no setting has this number
@@ -38,7 +38,7 @@ uint32_t s_deviceCount;
 
 GrBackEndKind Chosen(GrBackEndKind kind) { return kind == GrBackEndKind::kChoose ? GrDeviceSelectBackEnd() : kind; }
 
-// Runs one command by itself, for adapters: no device is needed.
+// Runs a single command at once, without the device's buffers. Queries about adapters don't even need a device.
 template <class Command>
 GrDdiResult ExecuteAlone(GrBackEndKind kind, GrDeviceId device, const Command& filled) {
     GrCommandBuffer buffer;

@@ -4,7 +4,7 @@
 //     GrDeviceRenderModels(device, models);
 //     GrDeviceEndFrame(device);
 //
-// A null device is the current one: the first that was made, or the one last chosen.
+// A null handle stands for the current device: the first that was created, or the last that GrDeviceSetCurrent chose.
 #pragma once
 
 #include <span>
@@ -16,7 +16,8 @@ struct HostWindow;
 
 enum class GrBackEndKind : uint32_t { kChoose = 0, kDx8 = 2, kDx9 = 3, kNoDevice = 4 };
 
-HGrDevice GrDeviceCreate(GrBackEndKind kind, uint32_t adapter, HGrDevice copySettingsFrom);  // null: refused
+// Returns null if the back-end refuses.
+HGrDevice GrDeviceCreate(GrBackEndKind kind, uint32_t adapter, HGrDevice copySettingsFrom);
 void GrDeviceSetCurrent(HGrDevice device);
 bool GrDeviceExists();
 GrDeviceId GrDeviceGetCurrentId();
@@ -24,7 +25,7 @@ GrBackEndKind GrDeviceGetBackEnd(HGrDevice device);
 HostWindow* GrDeviceGetWindow(HGrDevice device);
 void GrDeviceSetTitle(HGrDevice device, const char16_t* title);
 
-// What the computer can do; no device is needed.
+// What the computer's graphics adapters can do. These calls need no device.
 struct GrAdapterInfo {
     char16_t description[128];
     uint32_t caps;
@@ -39,13 +40,13 @@ GrBackEndKind GrDeviceSelectBackEnd();
 bool GrDeviceQueryAdapter(GrBackEndKind kind, uint32_t adapter, GrAdapterInfo& info);
 bool GrDeviceEnumMode(GrBackEndKind kind, uint32_t adapter, uint32_t index, GrDisplayMode& mode);
 
-// Settings, one set for each window mode. They take effect with the next frame, or when applied.
+// Settings, one set for each window mode. They take effect with the next frame, or with GrDeviceApplySettings.
 enum class GrDevMode : uint32_t { kFullScreen, kOwnSize, kWindowed, kNone };
 enum class GrDevSetting : uint32_t {
     kColorDepth = 0,  // full screen: 16 or 32 bits
     kLockableBackBuffer = 2,
-    kFrameRateLimit = 3,
-    kGamma = 4,  // 16.16 fixed point, 0 for 1.0
+    kFrameRateLimit = 3,  // frames per second
+    kGamma = 4,           // 16.16 fixed point, 0 for 1.0
     kAntiAliasing = 5,
     kLeft = 6,
     kTop = 7,
@@ -58,7 +59,7 @@ enum class GrDevSetting : uint32_t {
     kShaderEffects = 14,
     kVerticalSync = 15,
     kBorderless = 16,
-    kAdapterVendor = 17,  // 17 to 21 and 24 are told by the back-end
+    kAdapterVendor = 17,  // 17 to 21 and 24 are set by the back-end
     kAdapterChip = 18,
     kCaps = 19,
     kAdapterClass0 = 20,
@@ -71,15 +72,15 @@ uint32_t GrDeviceGetModeSetting(HGrDevice device, GrDevMode mode, GrDevSetting s
 void GrDeviceSetModeSetting(HGrDevice device, GrDevMode mode, GrDevSetting setting, uint32_t value);
 GrDevMode GrDeviceGetMode(HGrDevice device);
 void GrDeviceSetMode(HGrDevice device, GrDevMode mode);
-bool GrDeviceFillsScreen(HGrDevice device);  // also as a window without borders
+bool GrDeviceFillsScreen(HGrDevice device);  // true for a borderless window, too
 bool GrDeviceApplySettings(HGrDevice device);
 void GrDeviceClearCaps(HGrDevice device, uint32_t mask);
 enum GrImeOperation : uint32_t {
     kGrImeDisable,
     kGrImeEnable,
     kGrImeCloseCandidates,
-    kGrImeChoose,  // these two: `second` is the candidate
-    kGrImeGoToPage,
+    kGrImeChoose,    // `second` is the candidate
+    kGrImeGoToPage,  // `second` is a candidate on the page
     kGrImeCancel,
     kGrImeComplete,
 };
@@ -89,34 +90,34 @@ void GrDeviceSetImeState(HGrDevice device, GrImeOperation operation, UserWord fi
 enum GrClearFlags : uint32_t { kGrClearColor = 1, kGrClearDepth = 2, kGrClearStencil = 4 };
 void GrDeviceClear(HGrDevice device, uint32_t flags, GrArgb color);
 enum GrRenderFlags : uint32_t {
-    kGrRenderKeepDepths = 1,
-    kGrRenderOverlay = 2,  // only parts of the last sort order, which all other calls leave out
+    kGrRenderKeepDepths = 1,  // draws opaque materials in the order of the previous call
+    kGrRenderOverlay = 2,     // draws only parts in kGrSortOverlay, which all other calls leave out
 };
 void GrDeviceRenderModels(HGrDevice device, std::span<const HGrModel> models, uint32_t flags = 0);
-bool GrDeviceFlush(HGrDevice device);  // what was asked so far is drawn now
+bool GrDeviceFlush(HGrDevice device);  // submits everything drawn so far
 void GrDeviceEndFrame(HGrDevice device);
-void GrDevicePresent(HGrDevice device);
-uint32_t GrDeviceGetFrameCount(HGrDevice device);  // moves whenever the contents of render targets were lost
+void GrDevicePresent(HGrDevice device);            // submits, then resets the device
+uint32_t GrDeviceGetFrameCount(HGrDevice device);  // changes when render targets may have lost their contents
 
-void GrDeviceSetViewport(HGrDevice device, const GrRect& fractions);  // of the target; y counts upward
+void GrDeviceSetViewport(HGrDevice device, const GrRect& fractions);  // of the target's size; y counts upward
 void GrDeviceSetClipPlanes(HGrDevice device, std::span<const GrPlane> planes);
 void GrDeviceSetRenderTarget(HGrDevice device, HGrTexture texture, bool hasDepth);  // null: the back buffer
 bool GrDeviceCopyBackBuffer(HGrDevice device, HGrTexture texture);
 void GrDeviceReadBackBuffer(HGrDevice device, ImgFormat format, ImgSize size, void* pixels);
 void GrDeviceSetCursor(HGrDevice device, HGrTexture texture, int32_t hotX, int32_t hotY);
 void GrDeviceSetShaderConstant(HGrDevice device, uint32_t constant, const Vec4& value);
-void GrDeviceSetShaderConstant(const char* name, const Vec4& value);  // of the current device
+void GrDeviceSetShaderConstant(const char* name, const Vec4& value);  // for the current device
 
-// Haze hides what is far away, or low.
+// Haze hides what is far away or low down.
 void GrDeviceSetHaze(HGrDevice device, GrArgb color, float start, float end);
 void GrDeviceSetHazeHeight(HGrDevice device, float low, float high);
 uint32_t GrDevicePushHaze(HGrDevice device);
 void GrDevicePopHaze(HGrDevice device);
 
-// Making things ready before they are seen.
+// Loads textures and materials before they are first drawn.
 void GrDevicePreloadTextures(HGrDevice device, std::span<const HGrTexture> textures);
 bool GrDevicePrepareMaterial(HGrDevice device, HGrMaterial material);
 
-// For developers: flat colours that show how the picture is made (2 to 5), or the performance display (1).
+// Debug views for developers: 1 is the performance display, 2 to 5 are flat colours (GrDebug.h).
 void GrDeviceSetDebugView(HGrDevice device, uint32_t view);
 uint32_t GrDeviceGetDebugView(HGrDevice device);

@@ -1,4 +1,4 @@
-// The device behind the handle: its settings, and what was written for its back-end since the last submit.
+// The device behind the handle: its settings, and the commands that were written since the last submit.
 #pragma once
 
 #include <array>
@@ -27,12 +27,13 @@ public:
         return Buffer(kGrBufferDrawing).Add<Command>(tail);
     }
 
-    // Hands everything written so far to the back-end. What it makes the layer write meanwhile lands in a later buffer.
+    // Passes everything written so far to the back-end. Commands that the layer writes meanwhile go into a later
+    // buffer.
     bool Submit();
     bool IsSubmitting() const { return m_phase != kIdle; }
-    bool ApplySettings();  // those that changed
+    bool ApplySettings();  // sends those that changed
 
-    // A frame is open from the first drawing on, and its scenes are handed over one by one.
+    // The first drawing opens a frame. A frame consists of scenes, which are submitted one by one.
     void BeginScene();
     bool EndScene();
     void EndFrame();
@@ -45,12 +46,12 @@ public:
         bool isPresent = false;
     };
     using Settings = std::array<Setting, uint32_t(GrDevSetting::kCount)>;
-    std::array<Settings, uint32_t(GrDevMode::kNone)> settings;  // of each window mode
+    std::array<Settings, uint32_t(GrDevMode::kNone)> settings;  // by window mode
     GrDevMode mode = GrDevMode::kNone;
     uint32_t dirty = kGrDirtyAll;
     std::u16string title;
     uint32_t resets = 0;
-    bool wasReset = false;  // since the last frame, which is then not shown
+    bool wasReset = false;  // since the last frame; the next one is then not shown
 
     std::vector<GrHaze> haze = {{}};
     std::vector<Vec4> shaderConstants;
@@ -66,12 +67,12 @@ private:
     void AddFrameTime();
 
     GrCommandBuffer m_buffers[3];
-    uint32_t m_phase = kIdle;  // which of them is being executed
+    uint32_t m_phase = kIdle;  // the index of the buffer that is being executed
     bool m_isFrameOpen = false;
     bool m_isSceneOpen = false;
     uint64_t m_lastFrame = 0;
     HGrPerfGraph m_frameTimes;
 };
 
-CIGrDevice* GrDeviceFind(HGrDevice handle);  // the current one for null, which may be none
+CIGrDevice* GrDeviceFind(HGrDevice handle);  // null gives the current device, or null if there is none
 CIGrDevice& GrDeviceGet(HGrDevice handle);

@@ -1,4 +1,4 @@
-// What a device draws: frames, and the state that they are drawn with.
+// The frames of a device, and the state with which they are drawn (GrDevice.h).
 #include <algorithm>
 
 #include "Base/rtl/Time.h"
@@ -9,7 +9,7 @@
 
 namespace {
 
-// State that is set between frames is lost with the next settings, and so sent again after them.
+// Returns whether a frame is open. If not, marks the state as changed, so that the next ApplySettings covers it.
 bool MarkIfOutside(CIGrDevice& device, uint32_t dirty) {
     if (!device.IsFrameOpen()) device.dirty |= dirty;
     return device.IsFrameOpen();
@@ -35,7 +35,7 @@ void SendHazeHeight(CIGrDevice& device) {
 
 GrTextureId IdOf(const GrRef<CIGrTexture>& texture) { return texture ? texture->Id() : GrTextureId{}; }
 
-// A steady frame time out of an uneven one: what is left out of one frame goes into the next ones. A long pause passes.
+// Evens out the frame times: what is cut from one frame is added to the next ones. A long pause is returned as it is.
 float SmoothFrameTime(float seconds) {
     static float s_average = 0.03f, s_carried = 0;
     if (seconds >= 0.25f) return seconds + std::exchange(s_carried, 0.0f);
@@ -172,7 +172,7 @@ void GrDeviceSetRenderTarget(HGrDevice handle, HGrTexture texture, bool hasDepth
     command.texture = IdOf(device.renderTarget);
     command.hasDepth = hasDepth;
     device.BeginScene();
-    if (!texture) device.EndScene();  // the way back takes effect at once
+    if (!texture) device.EndScene();  // the return to the back buffer takes effect at once
 }
 
 bool GrDeviceCopyBackBuffer(HGrDevice handle, HGrTexture texture) {

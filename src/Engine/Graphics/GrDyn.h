@@ -1,4 +1,4 @@
-// Geometry that is made anew for each drawing: particles, ribbons, cloth, and buffers that a caller fills.
+// Geometry that is generated each time it is drawn: particles, ribbons, cloth, and buffers that a caller fills.
 #pragma once
 
 #include "Engine/Graphics/GrFvf.h"
@@ -6,7 +6,7 @@
 
 class GrViewSnapshot;
 
-// Where a back-end wants the geometry. The counts are those that the geometry named.
+// Where a back-end wants the geometry written. The counts are those that the geometry returned.
 struct GrDynOutput {
     void* vertices;
     GrFvf format;
@@ -15,7 +15,7 @@ struct GrDynOutput {
     uint32_t indexCount;
     const GrMatrix* palette;
     const GrViewSnapshot* view;
-    uint32_t createFlags = 0;  // of the draw
+    uint32_t createFlags = 0;  // the material's GrMaterialFlags
 };
 
 class CIGrDynGeometry : public GrIdObject {
@@ -25,11 +25,12 @@ public:
     virtual GrFvf GetFormat() const = 0;
     virtual uint32_t GetVertexCount() const = 0;
     virtual uint32_t GetIndexCount() const { return 0; }
-    // True when the vertices already went through the model's matrix.
+    // Returns whether the vertices have already been transformed by the palette.
     virtual bool OutputVertices(const GrDynOutput& out) = 0;
 
     void ClearBounds() { bounds = {}; }
-    void SetBoundsFromBox(const Vec3& min, const Vec3& max);  // an empty box clears them, as one beyond a million units
+    // Clears the bounds if the box is empty, or reaches beyond a million units.
+    void SetBoundsFromBox(const Vec3& min, const Vec3& max);
 
     GrBounds bounds{};
     // The geometry's parts: how many of the model's transform slots each uses, and which.

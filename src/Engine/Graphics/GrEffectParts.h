@@ -1,5 +1,4 @@
-// What geometry that moves by itself is made of: random draws, boxes, tables over time, and the vertices that it
-// writes.
+// Helpers for clouds, lightning and streaks: random values, boxes, tables over time, and a writer for vertices.
 #pragma once
 
 #include <cmath>
@@ -10,10 +9,10 @@
 #include "Engine/Graphics/GrEffects.h"
 
 constexpr GrFvf kGrEffectFormat = kGrFvfPosition | kGrFvfColor | kGrFvfTexture0;
-constexpr uint32_t kGrMostVertices = 65536;  // that 16-bit indices can name
+constexpr uint32_t kGrMostVertices = 65536;  // the most that 16-bit indices can address
 
-float GrRandomUnit();    // 0 to 1; both may come
-float GrRandomSigned();  // -1 to 1
+float GrRandomUnit();    // 0 to 1, both included
+float GrRandomSigned();  // -1 to 1, both included
 
 class GrSpread {
 public:
@@ -22,7 +21,7 @@ public:
     float Max() const { return m_min + m_span; }
     bool IsZero() const { return m_min == 0 && m_span == 0; }
     float Draw() const { return m_span == 0 ? m_min : m_min + m_span * GrRandomUnit(); }
-    Vec3 DrawVector() const;  // of such a length, in any direction
+    Vec3 DrawVector() const;  // in any direction, with a length from this range
 
 private:
     float m_min;
@@ -39,10 +38,11 @@ struct GrBox {
     }
 };
 
-// Takes whole intervals out of a growing time. What is older than a life would be gone already; `most` limits the rest.
+// How many whole intervals `time` holds, at most `most`. Time beyond one life is dropped first: what began then would
+// be gone already.
 uint32_t GrCountIntervals(float& time, float interval, float life, uint32_t most);
 
-// Tables that follow a life, with up to 60 samples a second.
+// Tables of values over a particle's life, with 60 samples per second but at most `most`.
 struct GrSampling {
     GrSampling() = default;
     GrSampling(float life, uint32_t most)
@@ -56,14 +56,14 @@ struct GrSampling {
 Array<GrArgb> GrSampleKeys(std::span<const GrKey<GrArgb>> keys, const GrSampling& sampling);
 Array<float> GrSampleKeys(std::span<const GrKey<float>> keys, const GrSampling& sampling);
 
-// Writes what the geometry promised, no less and no more.
+// Writes vertices and indices: exactly as many as the geometry has announced.
 class GrEffectWriter {
 public:
     GrEffectWriter(const CIGrDynGeometry& geometry, const GrDynOutput& out);
     ~GrEffectWriter() { EdCheck(m_vertices == m_out.vertexCount && m_indices == m_out.indexCount); }
 
     uint32_t VertexCount() const { return m_vertices; }
-    void SetColor(GrArgb color);  // of the vertices that follow
+    void SetColor(GrArgb color);  // for the vertices that follow
     void AddVertex(const Vec3& position, Vec2 texture);
     void AddTriangle(uint32_t a, uint32_t b, uint32_t c);
 

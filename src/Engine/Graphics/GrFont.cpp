@@ -14,7 +14,8 @@ constexpr uint32_t kUnusedMs = 300'000;
 
 std::vector<CIGrFont*> s_fonts;
 
-// Capitals and small letters, with those of the other languages of Europe, fit into one another. All else keeps apart.
+// Whether a letter is set close to its neighbours, by its outline. This is done for Latin letters, including accented
+// ones.
 bool IsMeasured(uint32_t code) {
     return (code >= 'A' && code <= 'Z') || (code >= 'a' && code <= 'z') || (code >= 0xC0 && code <= 0x17F);
 }
@@ -30,7 +31,7 @@ bool ReadGlyphs(GrFontRange& range) {
 }
 
 void Unload(GrFontRange& range, GrFontRange::State state) {
-    std::exchange(range.contents, {});  // assigning {} would keep the block
+    std::exchange(range.contents, {});  // assigning {} would keep the memory
     range.pictures = {};
     std::exchange(range.glyphs, {});
     range.profileThreshold = 0;
@@ -65,7 +66,7 @@ GrTextExtent MeasureText(CIGrFont& font, std::u16string_view text, float limit, 
         count = line.Count();
         width = line.Width();
     }
-    if (line.Width() == width) count = line.Count();  // with a mark at the very end
+    if (line.Width() == width) count = line.Count();  // count a mark at the very end, too
     return {count, float(width)};
 }
 
@@ -109,7 +110,7 @@ CIGrFont::Letter CIGrFont::Find(char16_t code) const {
     return {&range->glyphs[code - range->first], range->pictures};
 }
 
-// Finds out where the glyphs of all ranges have their soft edges and where their full strokes.
+// Finds the levels at which the glyphs' soft edges end and their full strokes begin, and the profiles of new glyphs.
 void CIGrFont::Analyse() {
     if (m_isAnalysed) {
         uint32_t colorStart = 255, alphaEnd = 0, colorEnd = 0;
@@ -189,7 +190,8 @@ GrTextExtent GrFontMeasureText(HGrFont handle, std::u16string_view text, float m
     const float lineHeight = float(font.metrics.lineHeight);
     const float limit = std::floor((lineHeight * maxWidth + height / 2) / height);
 
-    // Long texts are measured once for each of their lines, so that the cost must not depend on what follows the line.
+    // A long text is measured once for each of its lines. So only as much is measured as a line could hold, not all the
+    // rest.
     size_t length = text.size();
     if (limit < float(length)) length = std::min(length, size_t(std::max(limit, 0.0f) / 4) + 16);
     for (;; length = std::min(2 * length, text.size())) {

@@ -9,11 +9,12 @@
 
 #include "Engine/Graphics/GrTypes.h"
 
-struct GrFontMetrics {
-    uint32_t maxGlyphWidth;  // both in pixels of the glyph pictures
+struct GrFontMetrics {  // in pixels of the glyphs' pictures
+    uint32_t maxGlyphWidth;
     uint32_t lineHeight;
 };
-// `isAnalysed`: the glyphs tell where the font's edges are soft and its strokes full; if not, they are taken as drawn.
+// With `isAnalysed`, the glyphs' pixels decide which parts are soft edges and which are full strokes. Without, the
+// glyphs are drawn as they are.
 HGrFont GrFontCreate(bool isAnalysed, const GrFontMetrics& metrics);
 HGrFont GrFontCreateBuiltin();
 void GrFontAddRange(HGrFont font, uint32_t first, uint32_t end, const char16_t* glyphFile);
@@ -21,7 +22,7 @@ GrFontMetrics GrFontGetMetrics(HGrFont font);
 
 enum GrTextFlags : uint32_t {
     kGrTextBold = 0x1,
-    kGrTextMarks = 0x2,  // an underscore underlines the next letter, two of them are one underscore
+    kGrTextMarks = 0x2,  // an underscore underlines the next letter; two show an underscore
     kGrTextInverse = 0x4,
     kGrTextOutline = 0x8,
     kGrTextShadow = 0x10,
@@ -31,7 +32,7 @@ enum GrTextFlags : uint32_t {
     kGrTextUnderline = 0x100,
 };
 
-// How many letters of a line fit into a width, and how wide these are.
+// How many characters of a line fit into a width, and the width that they take.
 struct GrTextExtent {
     uint32_t count;
     float width;
@@ -39,6 +40,7 @@ struct GrTextExtent {
 GrTextExtent GrFontMeasureText(HGrFont font, std::u16string_view text, float maxWidth, float height,
                                uint32_t flags = 0);
 
-// One line, its lower left corner at `place`, y upwards. What lies outside of `clip` is left out.
+// Makes a model of one line of text. Its lower left corner is at `place`, and y points up. Anything outside `clip` is
+// left out.
 HGrModel GrFontBuildModel(HGrFont font, std::u16string_view text, float height, const Vec3& place, const GrRect& clip,
                           GrArgb color, uint32_t flags = 0);

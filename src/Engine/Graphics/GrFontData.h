@@ -1,4 +1,4 @@
-// The font behind the handle, and text as pictures: what a text model is made of.
+// The font behind the handle, and the pictures of which text models are made.
 #pragma once
 
 #include <memory>
@@ -19,9 +19,9 @@ struct GrFontRange {
     uint32_t lastUse = 0;  // in ms
     std::vector<uint8_t> contents;
     ImgBytes pictures;
-    std::vector<FntGlyph> glyphs;  // by their place in the range
+    std::vector<FntGlyph> glyphs;  // the first one is the glyph of `first`
     std::unique_ptr<FntHistogram> histogram = {};
-    uint32_t profileThreshold = 0;  // that its profiles were made with; 0: none yet
+    uint32_t profileThreshold = 0;  // the threshold with which the glyphs' profiles were made; 0: no profiles yet
 };
 
 class CIGrFont : public HandleObject {
@@ -30,11 +30,11 @@ public:
     ~CIGrFont() override;
 
     void AddRange(GrFontRange range) { m_ranges.push_back(std::move(range)); }
-    void Prepare(std::u16string_view text);  // reads what its letters need; then they can be found
+    void Prepare(std::u16string_view text);  // reads the glyph files that the text needs; call this before Find
     void AgeRanges();
 
     struct Letter {
-        const FntGlyph* glyph = nullptr;  // none: it looks like a space
+        const FntGlyph* glyph = nullptr;  // null: drawn as a space
         ImgBytes pictures;
     };
     Letter Find(char16_t code) const;
@@ -54,7 +54,7 @@ private:
 
 CIGrFont& GrFontGet(HGrFont font);
 
-// Sets a line letter by letter. A copy goes on from where it was made.
+// Lays out a line letter by letter. A copy continues after the same letter.
 class GrTextLine {
 public:
     GrTextLine(const CIGrFont& font, std::u16string_view text, uint32_t flags);
@@ -64,8 +64,8 @@ public:
         uint32_t x;
         bool isMarked;
     };
-    bool Next(Step& step);                      // false: the text ends
-    uint32_t Count() const { return m_count; }  // of characters so far
+    bool Next(Step& step);                      // false: the text has ended
+    uint32_t Count() const { return m_count; }  // of the characters so far
     uint32_t Width() const { return m_width; }
 
 private:
@@ -78,15 +78,15 @@ private:
     FntPen m_pen;
 };
 
-// A line of text as it is drawn: pages, each in a texture, and quads that show parts of them.
+// A line of text, drawn: pages, which become textures, and quads that show parts of them.
 struct GrTextPicture {
     std::vector<ImgPicture> pages;
-    ImgSize used;  // of a page that has only one band
+    ImgSize used;  // how much of the first page holds text
     std::vector<FntQuad> quads;
 };
 GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height, Vec2 corner, const GrRect& clip,
                          GrArgb color, uint32_t flags);
 
-uint32_t GrTextFrameTime();  // the end of the last frame, in ms
-void GrFontAgeRanges();      // then forgets letters that no text has used for five minutes
+uint32_t GrTextFrameTime();  // when the last frame ended, in ms
+void GrFontAgeRanges();      // unloads glyph files that no text has used for five minutes
 void GrTextFreePages();

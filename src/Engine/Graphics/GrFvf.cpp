@@ -9,7 +9,7 @@
 
 namespace {
 
-// The fields in the order in which they lie in a vertex; texture coordinates follow.
+// The fields in the order that they have in a vertex. Texture coordinates follow them.
 struct Field {
     uint32_t bit;
     uint32_t size;
@@ -39,7 +39,7 @@ uint32_t PackComponent(float c) {
     return std::bit_cast<uint32_t>(clamped * 0.49999952f + 1.5f) >> 15 & 0xFF;
 }
 
-// One field of the destination: where it comes from and where it goes.
+// How one field of the destination is filled. `to` and `from` are offsets in the vertices.
 struct Step {
     uint32_t bit;
     uint32_t size;

@@ -1,12 +1,12 @@
-// Vertex formats: one word says which fields a vertex has. They lie in one fixed order without gaps, so sizes and
-// places follow from the word alone.
+// Vertex formats: one word says which fields a vertex has. The fields have a fixed order and no gaps, so the word also
+// determines their offsets and the vertex's size.
 #pragma once
 
 #include "Engine/Graphics/GrTypes.h"
 
 enum GrFvfBits : uint32_t {
     kGrFvfPosition = 0x1,
-    kGrFvfBone = 0x2,  // the vertex's matrix in the palette
+    kGrFvfBone = 0x2,  // the index of the vertex's matrix in the palette
     kGrFvfNormal = 0x4,
     kGrFvfColor = 0x8,
     kGrFvfTangent = 0x10,
@@ -22,11 +22,11 @@ uint32_t GetFvfTextureCount(GrFvf format);
 GrFvf MakeFvf(bool hasNormal, uint32_t textureSets, uint32_t bones);
 uint32_t GrFvfPackVector(const Vec3& unit);
 
-// Writes `count` vertices from place `first` of the destination on. Fields that the source lacks become zero. With
-// `transform`, and whenever the bone would get lost, vertices go through their matrix of the palette.
+// Writes `count` vertices, beginning at index `first` of the destination. Fields that the source lacks become zero. The
+// vertices are transformed by the matrices in `palette` if `transform` is set, or if only the source has bones.
 void ConvertFvf(void* to, uint32_t first, GrFvf toFormat, const void* from, GrFvf fromFormat, uint32_t count,
                 const GrMatrix* palette, bool transform);
 void TransformFvfTexCoords(void* vertices, uint32_t first, GrFvf format, uint32_t textureSet, uint32_t count,
                            const GrMatrix& matrix);
-// The signed distance of each vertex from a plane; with a bone, from the plane of its number.
+// Writes each vertex's signed distance from a plane. Vertices with bones have a plane for each bone.
 void DdiFvfPlaneDistances(float* out, const void* vertices, GrFvf format, uint32_t count, const GrPlane* planes);

@@ -1,5 +1,5 @@
-// Geometry that stays: vertices, and triangles as 16-bit indices. Geosets can share their vertices, as the levels of
-// detail of one mesh do.
+// Geometry that doesn't change by itself: vertices, and triangles as 16-bit indices. Geosets can share their vertices,
+// as the levels of detail of a mesh do.
 #pragma once
 
 #include <span>
@@ -8,8 +8,8 @@
 #include "Base/rtl/Owned.h"
 #include "Engine/Graphics/GrFvf.h"
 
-// Vertices with bones are ordered by group. Each group names how many transform slots move it, 1 to 4, and which: the
-// slots of all groups follow one another in `slots`.
+// Vertices with bones are ordered by group. Each group is moved by 1 to 4 transform slots: `slotCounts` says by how
+// many, and `slots` lists them, one group after another.
 struct GrGeosetGroups {
     std::span<const uint32_t> slotCounts;
     std::span<const uint32_t> slots;
@@ -20,18 +20,19 @@ HGrGeoset GrGeosetCreate(GrFvf format, uint32_t vertexCount, const void* vertice
 HGrGeoset GrGeosetCreateShared(HGrGeoset source, std::span<const uint16_t> indices);
 void GrGeosetSetIndices(HGrGeoset geoset, std::span<const uint16_t> indices, uint32_t usedVertices);
 
-// Triangles that are looked up again and again, as those under a decal. The geoset is null while there are none.
+// Triangles that are looked up repeatedly, such as those under a decal. The geoset is null while there are none.
 struct GrGeosetSlot {
     Owned<HGrGeoset> geoset;
-    uint32_t key = 0;  // of what it holds
+    uint32_t key = 0;  // a hash of the triangles
 };
-bool GrGeosetSetTriangles(GrGeosetSlot& slot, std::span<const Vec3> corners);  // false: they are the same as before
+bool GrGeosetSetTriangles(GrGeosetSlot& slot, std::span<const Vec3> corners);  // false: they haven't changed
 
-// What a ray meets first, or a cone that widens by `spread` for each unit of depth, or a cylinder. The geoset stands
-// where the current world matrix puts it, and shows only its front. `depth` is the best so far; true: it was lowered.
+// Hit tests with a cone that widens by `spread` for each unit of depth (0: a ray), and with a cylinder. The geoset
+// stands where the current world matrix puts it; back faces don't count. `depth` holds the nearest hit so far. Returns
+// true if this one is nearer.
 bool GrGeosetIntersectCone(HGrGeoset geoset, const Vec3& origin, const Vec3& unitDirection, float spread, float& depth);
 bool GrGeosetIntersectCylinder(HGrGeoset geoset, const Vec3& origin, const Vec3& unitDirection, float radius,
                                float& depth);
-// Appends the three corners of each triangle that the cylinder touches, as the geoset holds them.
+// Appends the three corners of each triangle that the cylinder touches, in the geoset's own coordinates.
 void GrGeosetCollectTriangles(HGrGeoset geoset, const Vec3& origin, const Vec3& unitDirection, float radius,
                               Array<Vec3>& corners);

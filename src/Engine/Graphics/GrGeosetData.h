@@ -18,7 +18,7 @@ public:
 
 class CIGrGeoset : public GrIdObject {
 public:
-    // The vertices are the caller's to fill; SetGroups reads them.
+    // The caller fills the vertices, and then calls SetGroups, which reads them.
     CIGrGeoset(GrRef<GrVertexBuffer> buffer, uint32_t vertexCount);
     void SetGroups(const GrGeosetGroups& groups);
 
@@ -27,13 +27,13 @@ public:
     Array<uint16_t> indices = Array<uint16_t>(128);
     uint32_t groupCount = 1;
     Array<uint32_t> groupVertices;    // how many vertices each group has
-    Array<uint32_t> groupSlotCounts;  // how many slots move it
+    Array<uint32_t> groupSlotCounts;  // how many slots move each group
     Array<uint32_t> groupSlots;
     uint32_t slotCount = 0;  // one more than the highest slot in use
 };
 
 CIGrGeoset& GrGeosetGet(HGrGeoset geoset);
 GrBounds IGrGeosetGroupBounds(const CIGrGeoset& geoset, uint32_t group);
-// With a matrix for each group.
+// Like GrGeosetIntersectCone, but with a matrix for each group instead of the current world matrix.
 bool IGrGeosetIntersectCone(const CIGrGeoset& geoset, std::span<const GrMatrix> groups, const Vec3& origin,
                             const Vec3& unitDirection, float spread, float& depth);

@@ -1,4 +1,4 @@
-// Where rays, cones and cylinders first meet a geoset's triangles. Everything happens in the query's own space: it
+// Hit tests of geosets with rays, cones and cylinders. Positions are converted to the query's own space: the query
 // starts at the origin and looks along z, so that depth is z.
 #include <algorithm>
 #include <cmath>
@@ -13,7 +13,7 @@ namespace {
 
 constexpr float kInfinite = std::numeric_limits<float>::infinity();
 
-// A volume around the z axis: its radius at a depth is `radius + spread * z`. A ray has neither.
+// A volume around the z axis. Its radius at a depth is `radius + spread * z`; for a ray, both are 0.
 struct Volume {
     float radius, spread;
 
@@ -25,7 +25,8 @@ struct Volume {
     }
 };
 
-// On which sides of the volume a point lies. A triangle whose corners share a side can't be hit.
+// Returns a bit for each side of the volume on which the point lies. A triangle can't be hit if its corners share a
+// bit.
 uint32_t SidesOf(const Vec3& p, const Volume& volume, float farthest) {
     uint32_t sides = p.z < 0 ? 16 : p.z > farthest ? 32 : 0;
     if (volume.IsRay()) return sides | (p.x >= 0 ? 2 : 1) | (p.y >= 0 ? 8 : 4);
@@ -41,11 +42,11 @@ float RayDepth(const Vec3& a, const Vec3& b, const Vec3& c) {
     if (CrossZ(a, b) > 0 || CrossZ(b, c) > 0 || CrossZ(c, a) > 0) return kInfinite;
     Vec3 normal = GrTransTriangleNormal(a, b, c);
     float low = Smallest(a, b, c), high = std::max({a.z, b.z, c.z});
-    // The root is approximate: the depth could otherwise lie a rounding step outside.
+    // Rounding could put the depth slightly outside the triangle.
     return normal.z == 0 ? low : std::clamp(Vec3Dot(normal, a) / normal.z, low, high);
 }
 
-// Where a triangle's plane first touches the volume.
+// Finds the point where the triangle's plane first touches the volume. False: the plane is parallel to the axis.
 bool FirstContact(const Volume& volume, const Vec3& normal, float offset, Vec3& contact) {
     if (normal.z == 0) return false;
     float slope = std::sqrt(normal.x * normal.x + normal.y * normal.y);
@@ -58,7 +59,7 @@ bool FirstContact(const Volume& volume, const Vec3& normal, float offset, Vec3& 
     return true;
 }
 
-// The depth at which the segment from p along d enters the volume.
+// The depth at which the segment from `p` to `end` enters the volume; infinity: it doesn't.
 float EdgeDepth(const Volume& volume, const Vec3& p, const Vec3& end) {
     Vec3 d = end - p;
     float s2 = volume.spread * volume.spread, r2 = volume.radius * volume.radius;
@@ -98,7 +99,7 @@ float VolumeDepth(const Volume& volume, const Vec3& a, const Vec3& b, const Vec3
     return std::min({EdgeDepth(volume, a, b), EdgeDepth(volume, b, c), EdgeDepth(volume, c, a)});
 }
 
-// Calls `hit` with the first index of each triangle that is met, and its depth.
+// Calls `hit` for each triangle that is hit nearer than `best`, with the position of its first index, and the depth.
 template <class Hit>
 void ForHits(const CIGrGeoset& geoset, std::span<const GrMatrix> groups, const Vec3& origin, const Vec3& direction,
              const Volume& volume, const float& best, Hit hit) {
@@ -129,7 +130,7 @@ void ForHits(const CIGrGeoset& geoset, std::span<const GrMatrix> groups, const V
         uint16_t ia = indices[i], ib = indices[i + 1], ic = indices[i + 2];
         if (s_sides[ia] & s_sides[ib] & s_sides[ic]) continue;
         const Vec3 &a = s_points[ia], &b = s_points[ib], &c = s_points[ic];
-        if (CrossZ(c - b, a - b) > 0) continue;  // its back
+        if (CrossZ(c - b, a - b) > 0) continue;  // a back face
         float depth = volume.IsRay() ? RayDepth(a, b, c) : VolumeDepth(volume, a, b, c, best);
         if (depth < best) hit(i, depth);
     }

@@ -14,7 +14,7 @@ constexpr uint32_t kTypes = uint32_t(GrIdType::kNone);
 // What a device's back-end holds copies of, and the textures that its next frame needs.
 struct DeviceMarks {
     BitArray held[kTypes];
-    std::vector<uint32_t> textures;  // once grown, it keeps its words
+    std::vector<uint32_t> textures;  // a bit for each texture id; never shrinks
 };
 struct Constant {
     std::string name;
@@ -27,7 +27,7 @@ struct State {
     bool isEverHeld[kTypes] = {};
     std::vector<Constant> constants;  // by id
 };
-// Never destroyed: objects that live to the end of the process give their ids back.
+// Never destroyed: objects that live until the process ends still return their ids.
 State& s_state = *new State;
 
 uint32_t IndexOf(GrIdType type) {
@@ -40,7 +40,7 @@ DeviceMarks& MarksOf(GrDeviceId device) {
     return s_state.devices[device.value];
 }
 
-// Calls `send` for every device that holds a copy, the latest device first.
+// Calls `send` for every device that holds a copy, newest device first.
 template <class Send>
 void ForHolders(GrIdType type, uint32_t id, Send send) {
     if (!s_state.isEverHeld[IndexOf(type)]) return;

@@ -1,4 +1,4 @@
-// The objects that a back-end reaches by id, and the marks that tell which device holds a copy of which of them.
+// The objects that a back-end refers to by id, and marks that say which devices hold copies of them.
 #pragma once
 
 #include <span>
@@ -9,7 +9,7 @@
 class GrIdObject : public HandleObject {
 public:
     explicit GrIdObject(GrIdType type);
-    ~GrIdObject() override;  // devices drop their copies, the id goes out again
+    ~GrIdObject() override;  // devices drop their copies, and the id can be used again
 
     GrIdType Type() const { return m_type; }
     uint32_t Id() const { return m_id; }
@@ -19,7 +19,7 @@ private:
     uint32_t m_id;
 };
 
-// One use of an object: handles and references count together. Holding one needs no more than the type's name.
+// A counted reference to an object. Handles are counted, too. T may be an incomplete type.
 template <class T>
 class GrRef {
 public:
@@ -51,7 +51,7 @@ private:
     HandleObject* m_object = nullptr;
 };
 
-// A dead id, or one of another kind, is fatal.
+// Finds an object by its id. An id that isn't in use is fatal.
 GrIdObject* GrIdLookup(GrIdType type, uint32_t id);
 bool GrIdExists(GrIdType type, uint32_t id);
 template <class T, GrIdType Type>
@@ -66,18 +66,20 @@ T& GrObject(GrIdType type, const HandleRec* handle) {
     return *static_cast<T*>(GrIdObjectFromHandle(type, handle));
 }
 
-// Marks: a device's back-end holds a copy of an object.
+// Marks an object of which the device's back-end holds a copy.
 void GrIdMark(GrDeviceId device, GrIdType type, uint32_t id);
 void GrIdInvalidate(GrIdType type, uint32_t id);  // every device that holds a copy drops it
 void GrIdFreeDevice(GrDeviceId device);
 
-// Textures that the next frame needs, and regions of textures that changed.
+// Marks textures that the device's next frame needs. Of up to 31 textures, only those with their bit set in `mask`
+// count.
 void GrIdMarkTextures(GrDeviceId device, std::span<const GrTextureId> textures, uint32_t mask);
 void GrIdSendTextureMarks(GrDeviceId device);
 void GrIdClearTextureMarks(GrDeviceId device);
+// Tells the devices that hold a copy of the texture which part of it has changed.
 void GrIdNotifyTexture(GrTextureId texture, const int32_t (&rect)[4]);
 
-// Named shader constants have one number for the whole run.
+// A shader constant's name gets a number, which stays the same until the program ends.
 uint32_t GrMaterialConstRegister(const char* name, uint32_t registers);
 uint32_t GrMaterialConstGet(const char* name);
 const char* GrMaterialConstGetName(uint32_t id);

@@ -40,7 +40,7 @@ bool GrImageLoadMemory(ImgBytes file, ImgPicture& picture, bool keepPalette) {
     ImgReader* read = FindReader(file, info);
     if (!read) return false;
     ImgPicture loaded(info.format, info.size);
-    for (uint32_t level = info.levelCount; loaded.levels[level]; ++level)  // the file fills the others
+    for (uint32_t level = info.levelCount; loaded.levels[level]; ++level)  // the file fills the larger ones
         MemZero(loaded.levels[level], ImgCalcLevelBytes(info.format, info.size, level));
     loaded.levelCount = info.levelCount;
     if (!read(file, loaded)) return false;
@@ -108,7 +108,8 @@ void GrImageGenerateMips(const ImgView& picture, uint32_t first, float sharpness
     ImgView colors = ImgGetLevel(picture, first - 1, count + 1);
     ImgPicture converted;
     if (picture.format != kImgArgb8888) {
-        // Of the whole picture's size: one that is no power of two ends in two levels of one pixel.
+        // `converted` has the whole picture's size, not that of level `first - 1`. If a side isn't a power of two, the
+        // chain can end in two levels of 1 x 1, and a smaller picture might lack one.
         converted = ImgPicture(kImgArgb8888, picture.size, picture.levelCount);
         ImgBltConvert(ImgGetLevel(converted, first - 1), ImgGetLevel(colors, 0));
         colors = ImgGetLevel(converted, first - 1, count + 1);

@@ -1,4 +1,4 @@
-// What the modules of the graphics layer ask of one another, besides their public headers.
+// The functions that the modules of the graphics layer offer to one another, besides their public headers.
 #pragma once
 
 #include <memory>
@@ -6,8 +6,8 @@
 #include "Engine/Graphics/GrDdi.h"
 #include "Engine/Graphics/GrKept.h"
 
-// A device's command buffers run in the order 0, 1, 2. Whoever writes while one of them is being executed gets the
-// next.
+// A device's command buffers, in the order in which they run. Commands that are written to a buffer while it runs go
+// into the next one.
 enum GrBuffer : uint32_t { kGrBufferReleases, kGrBufferTextures, kGrBufferDrawing };
 GrCommandBuffer& GrDeviceGetBuffer(GrDeviceId device, GrBuffer buffer);
 uint32_t GrDeviceIndexGetShaderLevel(GrDeviceId device);
@@ -19,7 +19,7 @@ void GrDeviceIndexSetSetting(GrDeviceId device, GrDevMode mode, GrDevSetting set
 void GrDeviceIndexSetMode(GrDeviceId device, GrDevMode mode, bool isChange);
 void GrDeviceIndexNotifyReset(GrDeviceId device);
 
-// Steps of a device's frame and submit, in the modules that have one.
+// The device calls these when it submits commands, or ends a scene or a frame.
 void GrTextureFlushChanged();  // tells back-ends which regions of textures changed
 void IGrModelQueueReset(GrDeviceId device);
 void GrLightSlotsEndScene();
@@ -27,7 +27,7 @@ void IGrFontEndFrame();
 void GrLightStatsEndFrame();
 void GrPerfEndFrame();
 void GrMaterialPollFiles();
-void GrTextureEndFrame();  // files that were read, and edits for which there was no time
+void GrTextureEndFrame();  // takes in files that have been read, and runs waiting edits
 
 GrMaterialDescId GrMaterialGetValidDesc(HGrMaterial material);  // none: it can't be drawn
 
@@ -42,7 +42,7 @@ GrProgramCode DdiVertexProgramGet(GrVertexProgramId program);
 GrPerfGraphInfo GrPerfGraphDescribe(GrPerfGraphId graph);
 void GrPerfGraphSetToggles(GrPerfGraphId graph, uint32_t toggles);
 
-// Writes a list of models into a device's buffer; its scene is open.
-class GrDebugView;  // null: none
+// Writes the commands that draw a list of models into a device's buffer. The device's scene must be open.
+class GrDebugView;  // null: no debug view
 void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32_t flags, const GrDebugView* debug,
                      GrLayerTotals& layerTriangles, GrKeptDrawing* drawing = nullptr);

@@ -1,4 +1,4 @@
-// Equal objects are one object: a table of the living ones by all that makes them what they are.
+// Interning: equal objects are shared. A table finds each living object by a key that holds everything it is made of.
 #pragma once
 
 #include <span>
@@ -11,7 +11,7 @@
 // What an object is made of, as bytes. Objects with equal keys are equal.
 class GrIdentity {
 public:
-    // Another object counts by its address, which is its own only while it lives: so the key keeps it.
+    // Adds another object by its address. The key keeps that object alive, so no other can get the same address.
     template <class T>
     GrIdentity& Add(const GrRef<T>& object) {
         m_objects.emplace_back(object.get());
@@ -37,20 +37,20 @@ private:
     std::vector<GrRef<HandleObject>> m_objects;
 };
 
-// A base for such objects; they leave the table by themselves.
+// The base of interned objects. They remove themselves from the table when they are destroyed.
 template <class T>
 class GrInterned {
 public:
     GrInterned() = default;
     GrInterned(const GrInterned&) = delete;
 
-    // The object with this key, made by `make` when there is none.
+    // Finds the object with this key. If there is none, `make` creates it.
     template <class Make>
     static GrRef<T> Find(const GrIdentity& key, Make make) {
         auto [at, isNew] = Table().try_emplace(key.Bytes());
         if (isNew) {
             T* object = make();
-            at = Table().find(key.Bytes());  // making it may have made others
+            at = Table().find(key.Bytes());  // `make` may have added other objects, so `at` may be invalid
             at->second = object;
             object->GrInterned::m_key = &at->first;
             object->GrInterned::m_keyObjects = key.Objects();
@@ -61,7 +61,7 @@ public:
 protected:
     ~GrInterned() { Forget(); }
 
-    // It lives on for those who have it. Who asks from now on gets another one.
+    // Removes the object from the table. Its users keep it, but the next Find with its key makes a new one.
     void Forget() {
         if (const std::string* key = std::exchange(m_key, nullptr)) Table().erase(std::string(*key));
     }

@@ -1,9 +1,11 @@
-// How a list of models was drawn. While none of them changes, it is drawn again without a look at any of them:
+// Remembers how a list of models was drawn. While none of them changes, the list is drawn again without looking at
+// each:
 //
 //     GrKeptDrawing drawing;                                  // one for each list
 //     GrDeviceRenderKeptModels(device, models, drawing);      // in every frame
 //
-// It suits models that stand still for many frames, as those of the interface do, and keeps none of them alive.
+// This suits models that stay the same for many frames, such as those of the interface. It doesn't keep the models
+// alive.
 #pragma once
 
 #include <array>
@@ -14,7 +16,7 @@
 class CIGrMaterial;
 class CIGrModel;
 
-using GrLayerTotals = std::array<float, 32>;  // by the layers of the models
+using GrLayerTotals = std::array<float, 32>;  // an entry for each layer (GrModelSetLayer)
 struct GrRenderTotals {
     uint32_t triangles = 0, vertices = 0;
     uint32_t parts = 0, queuedParts = 0;
@@ -29,13 +31,14 @@ struct GrKeptDrawing {
     void Forget();
     bool IsKept() const { return !models.empty(); }
 
-    bool hasSameList = false;        // the owner of the list clears this when it may hold other models
-    std::vector<uint64_t> versions;  // of the models, when they were drawn last
+    bool hasSameList = false;        // the list's owner clears this when the list may have changed
+    std::vector<uint64_t> versions;  // those of the models when the list was last drawn
 
-    std::vector<CIGrModel*> models;  // they have it forgotten when they change; all below is theirs
+    // The kept drawing, valid while `models` isn't empty. A model that changes calls Forget.
+    std::vector<CIGrModel*> models;
     GrDeviceId device;
     uint32_t shaderLevel = 0;
-    bool isQueued = false;  // and so are they
+    bool isQueued = false;  // the drawing waits in the device's queue, and its models with it
     std::vector<uint8_t> commands;
     std::vector<CIGrMaterial*> materials;
     std::vector<GrTextureId> textures;

@@ -31,13 +31,13 @@ public:
     }
 
     GrLightZone& zone;
-    GrLightZoneRef keptZone;  // by a light that doesn't belong to its zone alone
+    GrLightZoneRef keptZone;  // keeps the zone alive; null for the zone's `own` lights
     GrLightKind kind;
     GrBgr color{}, secondaryColor{};
     Vec3 place{};  // a point light's position, a directional one's direction
     float nearRange = kInfinite, farRange = kInfinite;
     bool isEnabled = true;
-    uint32_t slot = 0;  // the one it had last, and would like to have again
+    uint32_t slot = 0;  // the last one it had; it gets the same again if that is free
     Link<CIGrLight> link;
     PartitionRecord gridPlace;
 };
@@ -52,14 +52,14 @@ public:
     bool IsGridded(const CIGrLight& light) const { return grid && light.IsPoint() && std::isfinite(light.farRange); }
 
     uint32_t flags;
-    // A short-range point light is in the grid when there is one, and any other light in the list of those that every
-    // model looks at.
+    // If there is a grid, it holds the point lights of limited range. All other lights are in `everywhere`, and are
+    // tested for every model.
     List<CIGrLight, &CIGrLight::link> everywhere;
     List<CIGrLight, &CIGrLight::link> gridded;
     std::optional<Partition<CIGrLight, &CIGrLight::gridPlace>> grid;
     Vec4 gridRect{};
     uint32_t gridUnits = 0;
-    std::vector<GrRef<CIGrLight>> own;  // lights without a handle, which came with a clone
+    std::vector<GrRef<CIGrLight>> own;  // the lights of a clone, which have no handles
 };
 
 namespace {
@@ -70,7 +70,7 @@ GrLightZone& DefaultZone() {
     return *s_default;
 }
 
-// The back-end's slots, the one used longest ago first.
+// The back-end's slots, least recently used first.
 struct Slot {
     CIGrLight* light = nullptr;
     Link<Slot> link;
@@ -83,7 +83,7 @@ struct SlotTable {
     List<Slot, &Slot::link> order;
 };
 SlotTable s_slots;
-uint32_t s_mostLights;  // of one selection in this frame
+uint32_t s_mostLights;  // the most that one zone had for a part in this frame
 
 void ReleaseSlot(CIGrLight& light) {
     Slot& slot = s_slots.slots[light.slot];
@@ -119,7 +119,7 @@ bool ClaimSlot(GrDeviceId device, CIGrLight& light, uint32_t taken) {
     return true;
 }
 
-// Puts a light where it belongs in its zone.
+// Moves a light to the list where it belongs, and into the grid or out of it.
 void Place(CIGrLight& light) {
     GrLightZone& zone = light.zone;
     bool isGridded = light.isEnabled && zone.IsGridded(light);
@@ -214,7 +214,7 @@ void CopyLight(const CIGrLight& from, GrLightZone& to) {
 }  // namespace
 
 GrLightZone::~GrLightZone() {
-    own.clear();  // they still look for their grid
+    own.clear();  // before the grid is destroyed: the lights' destructors use it
     if (s_current == this) s_current = nullptr;
 }
 
@@ -301,7 +301,7 @@ bool GrLightSelect(GrDeviceId device, const GrLightZoneRef& itsZone, const GrLig
     return PickFrom(DefaultZone(), device, bounds, lights, taken);
 }
 
-// A slot's light is sent again when the next scene first needs it.
+// Frees the slots, so that each light is sent again when the next scene first needs it.
 void GrLightSlotsEndScene() {
     for (Slot* slot = s_slots.order.Last(); slot && slot->light; slot = s_slots.order.Prev(slot)) slot->light = nullptr;
 }

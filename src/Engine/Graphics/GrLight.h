@@ -1,5 +1,5 @@
-// Lights, grouped in zones. A model is lit by the lights of its zone, and by those of the default one unless its own
-// excludes them. Colours are three bytes: blue, green, red.
+// Lights, grouped in zones. A model is lit by the lights of its zone, and by those of the default zone unless its own
+// zone is exclusive. Colours are three bytes: blue, green, red.
 #pragma once
 
 #include "Engine/Graphics/GrTypes.h"
@@ -14,16 +14,17 @@ HGrLight GrLightCreateInZone(HGrLightZone zone, GrLightKind kind, GrColorBytes c
 void GrLightEnable(HGrLight light);
 void GrLightDisable(HGrLight light);
 void GrLightSetColor(HGrLight light, GrColorBytes color, float intensity);
-void GrLightSetSecondaryColor(HGrLight light, GrColorBytes color, float intensity);
-// Of a point light: it reaches `far`. An infinite `near` reaches everything.
+void GrLightSetSecondaryColor(HGrLight light, GrColorBytes color, float intensity);  // ambient light
+// Sets how far a point light reaches. If `near` is infinite, it reaches everything.
 void GrLightSetRange(HGrLight light, float near, float far);
-// With `isLocal`, through the current world matrix.
+// With `isLocal`, the current world matrix is applied to the direction or position.
 void GrLightSetDirection(HGrLight light, const Vec3& direction, bool isLocal = false);
 void GrLightSetPosition(HGrLight light, const Vec3& position, bool isLocal = false);
 
 enum GrLightZoneFlags : uint32_t { kGrZoneExclusive = 1 };
 HGrLightZone GrLightZoneCreate(uint32_t flags);
-// A grid over the ground makes many short lights cheap. `rect` is left, top, right, bottom; null: the default zone.
+// Adds a grid over the ground, so that many lights of short range cost little. `rect` is (x0, y0, x1, y1), and cells
+// are `cellUnits` world units wide. Null: the default zone.
 void GrLightZoneSetGrid(HGrLightZone zone, const Vec4& rect, uint32_t cellUnits);
-void GrLightZoneSetCurrent(HGrLightZone zone);  // for the models that take the current one
+void GrLightZoneSetCurrent(HGrLightZone zone);  // the zone of models that have none of their own
 void GrLightZoneResetCurrent();

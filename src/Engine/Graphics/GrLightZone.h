@@ -10,7 +10,8 @@ GrLightZoneRef GrLightZoneFromHandle(HGrLightZone zone);  // null for null
 GrLightZoneRef GrLightZoneGetCurrent();
 GrLightZoneRef GrLightZoneClone(const GrLightZoneRef& zone);  // with its own copies of all lights
 
-// Sets a bit in `lights` for each slot that shines on the bounds. A model's second zone, or null, adds to the first
-// one. `taken` are the slots of the parts that are drawn together with this one; it grows. False: there weren't enough.
+// Finds the lights that reach `bounds`, and sets the bit of each one's slot in `lights`. The lights of `second`, which
+// may be null, are added to those of `zone`. `taken` has the slots of all parts in the same batch, and receives the new
+// ones. Returns false if there weren't enough slots.
 bool GrLightSelect(GrDeviceId device, const GrLightZoneRef& zone, const GrLightZoneRef& second, const GrBounds& bounds,
                    uint32_t& lights, uint32_t& taken);

@@ -1,3 +1,4 @@
+// Lightning (GrEffects.h).
 #include <bit>
 #include <numbers>
 #include <vector>
@@ -9,14 +10,14 @@
 namespace {
 
 constexpr uint32_t kMostTargets = 32;
-constexpr float kShortestInterval = 0.01f;
+constexpr float kShortestInterval = 0.01f;  // in seconds
 
 struct Bolt {
     Vec3 start, end;
     float age, life;
     float phase;
     uint32_t source, target;
-    std::vector<Vec2> bends;  // across the line from start to end, for each unit of its length
+    std::vector<Vec2> bends;  // how far each point is off the straight line, as a fraction of the bolt's length
 };
 
 struct Source : GrLightningSource {
@@ -27,7 +28,7 @@ void Check(const GrLightningTarget& end) {
     EdCheck(end.shape <= GrLightningShape::kBall && end.radius.min <= end.radius.max);
 }
 
-// The lowest bits, one for each of `count` things.
+// A mask with the lowest `count` bits set.
 uint32_t LowBits(uint32_t count) { return count < 32 ? (1u << count) - 1 : ~0u; }
 
 Vec3 DrawPointNear(const GrLightningTarget& end, const Vec3& facing) {
@@ -75,7 +76,7 @@ private:
     const uint32_t m_points;
     Array<Source> m_sources;
     Array<GrLightningTarget> m_targets;
-    // Bolts beyond the count are over; the next ones take their memory.
+    // Only the first `m_boltCount` are alive. The others keep their memory for new bolts.
     std::vector<Bolt> m_bolts;
     uint32_t m_boltCount = 0;
     float m_reshapeTimer;
@@ -184,7 +185,7 @@ void CIGrLightning::Reshape(Bolt& bolt) const {
     bolt.phase = GrRandomUnit();
 }
 
-// Moves the middle aside, and then the middles of both halves, by less each time.
+// Midpoint displacement: moves the middle aside, then the middles of both halves, by less each time.
 void CIGrLightning::Bend(std::vector<Vec2>& bends, uint32_t from, uint32_t to) const {
     if (to - from <= 1) return;
     const uint32_t middle = from + (to - from) / 2;
@@ -204,7 +205,7 @@ bool CIGrLightning::OutputVertices(const GrDynOutput& out) {
     return false;
 }
 
-// A band through all the points, which tapers at both ends and faces the eye.
+// Writes a band through all the points. It tapers at both ends and faces the eye.
 void CIGrLightning::Write(GrEffectWriter& writer, const Bolt& bolt, const Vec3& eye) const {
     const Vec3 way = bolt.end - bolt.start;
     const float length = Vec3Length(way);

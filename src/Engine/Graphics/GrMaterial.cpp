@@ -101,7 +101,8 @@ uint32_t WithCoordFlag(uint32_t flags, int32_t coordSet) {
     return coordSet < 0 ? flags | kGrStageNoCoords : flags & ~uint32_t(kGrStageProjected);
 }
 
-// Reads what a file says about its material. Afterwards the material either can be drawn or never will.
+// Reads a file's header into the material, and waits for the file if necessary. From then on, the material is either
+// valid or never will be.
 void Resolve(CIGrMaterial& material) {
     if (std::exchange(material.isResolved, true)) return;
     GrMaterialDesc& desc = *material.desc;
@@ -168,7 +169,7 @@ bool GrTextureSet::IsReady() const {
 
 HGrMaterial GrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t flags, uint32_t sortOrder) {
     EdCheck(!stages.empty());
-    // A layer that replaces what is below makes the lower ones useless.
+    // Layers below one that replaces them would never be seen.
     for (size_t i = stages.size() - 1; i > 0; --i) {
         if (stages[i].op) continue;
         stages = stages.subspan(i);
@@ -214,7 +215,7 @@ HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, u
                                state.flags & kGrStageHasTransform ? state.transform : -1});
             if (texture) textures.push_back(std::move(texture));
         }
-        static constexpr uint8_t kStoredBlends[] = {1, 2, 4, 5, 7, 8};  // for 17 to 22
+        static constexpr uint8_t kStoredBlends[] = {1, 2, 4, 5, 7, 8};  // for the codes 17 to 22
         uint32_t blend =
             pass.blendCode >= 17 && pass.blendCode <= 22 ? kStoredBlends[pass.blendCode - 17] : pass.blendCode;
         records.push_back({0x7FFFFFFF, blend, kGrStagePassEnd, carried, -1, kGrStageUnused, kGrStageUnused});

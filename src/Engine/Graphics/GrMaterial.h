@@ -1,5 +1,5 @@
-// How a surface is drawn: its textures, how they combine, and when it is drawn. Equal materials are one object, so
-// making the same one again is cheap.
+// How a surface is drawn: its textures, how they combine, and when it is drawn. Equal materials are shared, so it is
+// cheap to create the same one again.
 //
 //     const GrMaterialStage stage = {.texture = texture, .op = kGrBlendByAlpha};
 //     HGrMaterial material = GrMaterialCreate({&stage, 1});
@@ -10,62 +10,66 @@
 #include "Engine/Graphics/GrTypes.h"
 
 enum GrMaterialFlags : uint32_t {
-    kGrMaterialTestsAlpha = 0x1,       // clear pixels leave no depth, however it blends
-    kGrMaterialWaitForTextures = 0x2,  // not drawn before all its textures are there
-    kGrMaterialSameDepth = 0x4,        // only over what was drawn in the same place
-    kGrMaterialNoColor = 0x8,          // it shows in the depth alone
+    kGrMaterialTestsAlpha = 0x1,       // transparent pixels leave no depth, however the material blends
+    kGrMaterialWaitForTextures = 0x2,  // not drawn until all its textures are loaded
+    kGrMaterialSameDepth = 0x4,        // drawn only where the depth is the same: over the same surface
+    kGrMaterialNoColor = 0x8,          // writes only depth
     kGrMaterialOnlyAlpha = 0x10,
     kGrMaterialIgnoresDepth = 0x20,
-    kGrMaterialKeepsDepth = 0x40,  // what lies behind it can still be drawn
+    kGrMaterialKeepsDepth = 0x40,  // writes no depth, so things behind it can still be drawn
     kGrMaterialTwoSided = 0x80,
     kGrMaterialIgnoresHaze = 0x100,
-    kGrMaterialIsJagged = 0x200,   // without anti-aliasing
-    kGrMaterialTwoLights = 0x400,  // ambient and point lights alone, in the second colour
-    kGrMaterialWrapsLight = 0x800,
+    kGrMaterialIsJagged = 0x200,    // drawn without anti-aliasing
+    kGrMaterialTwoLights = 0x400,   // gives shaders a second colour: the light without directional lights
+    kGrMaterialWrapsLight = 0x800,  // light reaches around to the far side
     kGrMaterialOnlyPointLights = 0x1000,
-    kGrMaterialHalfColors = 0x2000,  // of the model's parts
-    kGrMaterialHalfLight = 0x4000,   // files only
-    kGrMaterialFarthest = 0x8000,    // behind everything, whatever its depth
-    // Translucent triangles, the farthest first: by which corner.
+    kGrMaterialHalfColors = 0x2000,  // halves the colours of the model's parts
+    kGrMaterialHalfLight = 0x4000,   // halves the light; only for materials from files
+    kGrMaterialFarthest = 0x8000,    // drawn behind everything, whatever its depth
+    // Sorts translucent triangles from far to near, by the depth of their nearest corner, their middle or their
+    // farthest corner.
     kGrMaterialSortsByNearest = 0x20000,
     kGrMaterialSortsByMiddle = 0x40000,
     kGrMaterialSortsByFarthest = 0x80000,
     kGrMaterialSorts = 0xE0000,  // any of these
-    // For shadows that have a volume: their fronts and backs are counted, and the shade lies where a front is left.
+    // Stencil shadow volumes: front faces count up, back faces count down, and the shadow is drawn where the count is
+    // above 0.
     kGrMaterialCountsUp = 0x100000,
     kGrMaterialCountsDown = 0x200000,
     kGrMaterialWhereCounted = 0x400000,
-    // For what lies on the screen.
+    // For flat pictures on the screen, such as the interface.
     kGrMaterialOnScreen = kGrMaterialIgnoresDepth | kGrMaterialKeepsDepth | kGrMaterialTwoSided |
                           kGrMaterialIgnoresHaze | kGrMaterialIsJagged,
-    // For materials made from programs; those of stages tell it by what they read.
+    // Needed by materials made from programs. For those made from stages, it follows from what the stages read.
     kGrMaterialReadsTint = 0x800000,
     kGrMaterialLit = 0x1000000,
 };
 
-// When a material is drawn, 1 to 16: what is opaque, the nearest first, then the rest, the farthest first.
+// When a material is drawn, from 1 to 16. Opaque materials come first, sorted from near to far, then the others, from
+// far to near.
 enum GrSortOrder : uint32_t {
-    kGrSortByMaterial = 0,  // chooses one of the others
+    kGrSortByMaterial = 0,  // the material decides
     kGrSortOpaque = 2,
     kGrSortLastOpaque = 3,
     kGrSortTranslucent = 11,
     kGrSortCountsUp = 12,
     kGrSortCountsDown = 13,
     kGrSortWhereCounted = 14,
-    kGrSortLate = 15,     // over all that is translucent
+    kGrSortLate = 15,     // after everything translucent
     kGrSortOverlay = 16,  // drawn only when asked for; see GrDeviceRenderModels
 };
 
-// How a texture is laid over those before it, and a pass over the picture. Content also has those between, up to 15.
+// How a texture is blended with those before it, or a pass with the picture. Content also uses the values in between,
+// up to 15.
 enum GrBlend : uint32_t {
     kGrBlendReplace = 0,
     kGrBlendAdd = 3,
     kGrBlendAddByAlpha = 4,
     kGrBlendByAlpha = 7,
-    kGrBlendMultiplied = 11,  // the same, for colours that hold their alpha already
+    kGrBlendMultiplied = 11,  // for premultiplied alpha
     kGrBlendModulate = 13,
     kGrBlendModulateTwice = 14,  // middle grey changes nothing
-    kGrBlendDarken = 15,         // the brighter, the more
+    kGrBlendDarken = 15,         // the brighter the texture, the darker the result
 };
 
 // One texture of a material.
@@ -73,13 +77,13 @@ struct GrMaterialStage {
     HGrTexture texture;
     uint32_t op = kGrBlendReplace;
     uint32_t flags = 0;    // GrStageFlags
-    int32_t coordSet = 0;  // -1 none, -2 and -3 generated ones
+    int32_t coordSet = 0;  // negative: generated from the position (-1), normal (-2) or reflection (-3)
     int32_t transform = 0;
 };
 HGrMaterial GrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t flags = 0,
                              uint32_t sortOrder = kGrSortByMaterial);
 
-// Stages given as they reach the device, pass by pass.
+// The stages exactly as the device gets them, pass by pass.
 struct GrMaterialState {
     HGrTexture texture;  // may be null
     uint32_t inputs;     // GrStageInputs
@@ -96,12 +100,12 @@ struct GrMaterialPass {
 HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, uint32_t flags = 0,
                                        uint32_t sortOrder = kGrSortByMaterial);
 
-// Passes drawn by programs of their own.
+// Passes with their own shader programs.
 struct GrMaterialProgramPass {
     HGrMaterialProgram pixel;
     HGrMaterialProgram vertex;  // may be null
     uint32_t blendCode;
-    std::span<const GrMaterialStage> stages;  // their ops don't count
+    std::span<const GrMaterialStage> stages;  // their `op` is ignored
 };
 enum class GrProgramKind : uint32_t { kPixel, kVertex };
 HGrMaterialProgram GrMaterialProgramCreate(GrProgramKind kind, std::span<const uint8_t> tokens,
@@ -109,11 +113,11 @@ HGrMaterialProgram GrMaterialProgramCreate(GrProgramKind kind, std::span<const u
 HGrMaterial GrMaterialCreateFromPrograms(std::span<const GrMaterialProgramPass> passes, uint32_t flags = 0,
                                          uint32_t sortOrder = kGrSortByMaterial);
 
-// Materials made by the content's tools. The file numbers its texture transforms; `transforms` gives the model's for
-// each.
+// Materials from files, which the content's tools make. For each texture transform of the file, `transforms` has the
+// index of the model's.
 HGrMaterial GrMaterialCreateFromFile(const char16_t* name, std::span<const HGrTexture> textures,
                                      std::span<const uint32_t> transforms = {}, uint32_t flags = 0);
 HGrMaterial GrMaterialCreateFromData(std::span<const uint8_t> file, std::span<const HGrTexture> textures,
                                      std::span<const uint32_t> transforms = {}, uint32_t flags = 0);
-bool GrMaterialIsValid(HGrMaterial material);  // false: its file is missing or doesn't fit. It waits for the file
-bool GrMaterialIsReady(HGrMaterial material);
+bool GrMaterialIsValid(HGrMaterial material);  // waits for the file; false: it is missing or doesn't fit
+bool GrMaterialIsReady(HGrMaterial material);  // whether it can be drawn yet

@@ -1,11 +1,11 @@
-// The material behind the handle: what the modules that draw ask of it.
+// The material behind the handle, for the modules that draw it.
 #pragma once
 
 #include "Engine/Graphics/GrDdi.h"
 #include "Engine/Graphics/GrId.h"
 #include "Engine/Graphics/GrMaterial.h"
 
-// Three shared objects make a material: its textures, how its stages combine them, and this record of both.
+// A material has three shared parts: its textures, how its stages combine them, and this record of both.
 class GrTextureSet;
 class GrMaterialDesc;
 class CIGrMaterial : public HandleObject {
@@ -29,9 +29,10 @@ struct GrMaterialInfo {
 };
 
 GrRef<CIGrMaterial> GrMaterialFromHandle(HGrMaterial material);
-// As GrMaterialCreate, with every stage: a layer that replaces what is below can still need it, in another pass.
+// Like GrMaterialCreate, but keeps all stages. GrMaterialCreate drops those below a stage that replaces them, but they
+// may be visible in another pass.
 GrRef<CIGrMaterial> IGrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t flags, uint32_t sortOrder = 0);
 GrMaterialInfo GrMaterialGetInfo(CIGrMaterial& material);  // reads its file first, if it has one
 bool IGrMaterialIsReady(const CIGrMaterial& material);
-// Tells the device which of the material's textures it needs.
+// Marks the textures that the material needs at this shader level.
 void GrMaterialMarkTextures(CIGrMaterial& material, GrDeviceId device, uint32_t shaderLevel);

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr uint32_t kToldByStages = kGrDescReadsTint | kGrDescLit;  // but not by programs
+constexpr uint32_t kImpliedByStages = kGrDescReadsTint | kGrDescLit;  // programs have to ask for these
 
 constexpr GrFlagPair kSameEverywhere[] = {{kGrMaterialTestsAlpha, kGrDescTestsAlpha},
                                           {kGrMaterialIgnoresDepth, kGrDescNoDepthTest},
@@ -19,14 +19,14 @@ constexpr GrFlagPair kOthers[] = {
     {kGrMaterialTwoLights, kGrDescNeedsVertexShader | kGrDescTwoLights},
     {kGrMaterialFarthest, kGrDescNeedsVertexShader | kGrDescFarthest},
 };
-// The first that is set counts alone.
+// Only the first of these that is set counts.
 constexpr GrFlagPair kStencils[] = {{kGrMaterialCountsUp, kGrDescCountsUp},
                                     {kGrMaterialCountsDown, kGrDescCountsDown},
                                     {kGrMaterialWhereCounted, kGrDescWhereCounted}};
 
 bool BlendsInAnyOrder(uint32_t code) { return code == 3 || code == 13; }
 
-// The coordinate sets and transforms that a stage uses.
+// Updates the numbers of coordinate sets and transforms that the material needs.
 void CountCoords(GrMaterialDesc& desc, int32_t coordSet, int32_t transform) {
     if (coordSet >= 0 && coordSet != kGrStageUnused) desc.coordSets = std::max(desc.coordSets, uint32_t(coordSet) + 1);
     if (transform >= 0) desc.transforms = std::max(desc.transforms, uint32_t(transform) + 1);
@@ -34,7 +34,8 @@ void CountCoords(GrMaterialDesc& desc, int32_t coordSet, int32_t transform) {
         desc.flags |= kGrDescGeneratedCoords;
 }
 
-// The planner leaves open what a stage reads; that follows from its flags and its place in the pass.
+// Fills in what a stage reads. The planner leaves this open, because it follows from the stage's flags and from whether
+// it is the first in its pass.
 void CompleteInputs(GrStageRecord& record, bool isFirst) {
     uint32_t f = record.flags;
     bool hasTexture = record.texture >= 0;
@@ -75,7 +76,8 @@ void CompleteInputs(GrStageRecord& record, bool isFirst) {
         record.alphaOp = 0;
 }
 
-// Layers that are planned anew for each capacity: `textures`, when given, tells the texture of each layer.
+// Plans a pass for the number of stages that the device can combine. `textures`, if there are any, has the texture of
+// each layer.
 bool PlanPass(const GrOpsStages& stages, std::span<const int32_t> textures, uint32_t pass, uint32_t* counts,
               GrStageRecord* records, bool& isLast) {
     if (!GrStagePlan({uint32_t(stages.ops.size()), stages.ops.data(), stages.flags.data()}, pass, counts, records,
@@ -237,7 +239,7 @@ uint32_t GrDescFlagsOfFile(uint32_t flags) {
 }
 
 GrRef<GrMaterialDesc> GrDescFromOps(GrOpsStages stages, uint32_t descFlags) {
-    descFlags &= ~kToldByStages;
+    descFlags &= ~kImpliedByStages;
     GrIdentity key;
     key.Add('o').Add(descFlags).AddAll(stages.ops).AddAll(stages.flags);
     key.AddAll(stages.coordSets).AddAll(stages.transforms);
@@ -245,7 +247,7 @@ GrRef<GrMaterialDesc> GrDescFromOps(GrOpsStages stages, uint32_t descFlags) {
 }
 
 GrRef<GrMaterialDesc> GrDescFromStates(GrPassRecords passes, uint32_t descFlags) {
-    descFlags &= ~kToldByStages;
+    descFlags &= ~kImpliedByStages;
     GrIdentity key;
     key.Add('s').Add(descFlags);
     for (const auto& pass : passes) key.AddAll(pass);

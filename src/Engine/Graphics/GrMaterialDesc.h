@@ -11,10 +11,11 @@ class GrMaterialDesc : public GrIdObject, public GrInterned<GrMaterialDesc> {
 public:
     explicit GrMaterialDesc(uint32_t descFlags) : GrIdObject(GrIdType::kMaterialDesc), flags(descFlags) {}
 
-    // Writes the records of a pass, of at most counts[pass]; see GrStagePlan. False: it can't be given.
+    // Writes the records of a pass, at most counts[pass]; see GrStagePlan. Returns false if the pass can't be made.
     virtual bool GetPass(uint32_t pass, uint32_t* counts, GrStageRecord* records, bool& isLast) = 0;
     virtual class GrMaterialFile* File() const { return nullptr; }
-    virtual std::span<const uint32_t> TransformMap() const { return {}; }  // of a file's transforms
+    // Returns the index of the model's transform for each transform of the file.
+    virtual std::span<const uint32_t> TransformMap() const { return {}; }
 
     uint32_t flags;
     uint32_t coordSets = 0;
@@ -31,7 +32,7 @@ inline uint32_t GrMapFlags(uint32_t flags, std::span<const GrFlagPair> pairs) {
     return mapped;
 }
 
-// How creation flags show in a description, for materials of a file and for all others.
+// Convert GrMaterialFlags to GrMaterialDescFlags. Materials from files have rules of their own.
 uint32_t GrDescFlagsOf(uint32_t createFlags);
 uint32_t GrDescFlagsOfFile(uint32_t createFlags);
 
@@ -41,7 +42,7 @@ struct GrOpsStages {
 };
 GrRef<GrMaterialDesc> GrDescFromOps(GrOpsStages stages, uint32_t descFlags);
 
-// Passes whose records are given: each ends with its pass end.
+// The records of each pass. The last one ends the pass (kGrStagePassEnd).
 using GrPassRecords = std::vector<std::vector<GrStageRecord>>;
 GrRef<GrMaterialDesc> GrDescFromStates(GrPassRecords passes, uint32_t descFlags);
 GrRef<GrMaterialDesc> GrDescFromPrograms(GrPassRecords passes, uint32_t descFlags,

@@ -69,7 +69,7 @@ bool GrMaterialFile::Read(bool wait) {
         s_pending.remove(this);
         if (FileNameGetId(name.c_str())) return true;
         LogPrintf(kLogProblem, "Material '%s' file not found", name.c_str());
-        Forget();  // it may be there the next time
+        Forget();  // so that the next material with this name tries again
         return true;
     }
     if (!wait && !FileIsReady(m_open)) return false;
@@ -131,7 +131,7 @@ const GrMaterialFile::Stages* GrMaterialFile::GetStages() {
     if (chunk.size() < 24) return nullptr;
     uint32_t count = ReadU32(chunk, 0);
     if (count < 1 || count > kMaxStages) return nullptr;
-    // Each array's position counts from the word that names it.
+    // The positions of the arrays count from the word that holds them.
     std::span<const uint8_t> arrays[5];
     for (size_t i = 0; i < 5; ++i) {
         size_t word = 4 + 4 * i;

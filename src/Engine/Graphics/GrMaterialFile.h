@@ -1,5 +1,5 @@
-// Material files: chunks with a header, the texture stages, and whatever a back-end reads for itself. They come from
-// the file servers; a chunk that doesn't hold what it says counts as missing.
+// Material files consist of chunks: a header, the texture stages, and chunks that only back-ends read. The files come
+// from outside, so a malformed chunk counts as missing.
 #pragma once
 
 #include <optional>
@@ -13,25 +13,25 @@ public:
     explicit GrMaterialFile(std::span<const uint8_t> data);
     ~GrMaterialFile() override;
 
-    // True: nothing is left to read. Waiting, it always is.
+    // Reads the file if it has arrived, or with `wait` in any case. Returns whether nothing is left to read.
     bool Read(bool wait);
-    std::span<const uint8_t> FindChunk(uint32_t tag) const;  // without its head; empty when there is none
+    std::span<const uint8_t> FindChunk(uint32_t tag) const;  // without the chunk's header; empty: no such chunk
 
     struct Header {
         uint32_t coordSets, textures, transforms;
         uint32_t sortOrder;
         uint32_t descFlags;
         uint32_t textureKinds;   // a bit for each cube texture
-        uint32_t textureUse[4];  // for each level of shader quality, the textures that it needs
+        uint32_t textureUse[4];  // for each shader level, a bit for each texture that it needs
     };
     struct Stages {
         GrOpsStages layers;
         std::vector<int32_t> textures;
     };
     std::optional<Header> GetHeader() const;
-    const Stages* GetStages();  // null: none that make sense
+    const Stages* GetStages();  // null: they are missing or malformed
 
-    std::u16string name;  // empty: it was given in memory
+    std::u16string name;  // empty: the data came from memory
 
 private:
     HFile m_open = nullptr;

@@ -1,5 +1,5 @@
-// The materials that the program itself draws with, by their numbers in the data archive. People write them as text, in
-// the folder "materials" of the content.
+// The file ids of the materials that the program itself uses. Their sources are text files in the content's folder
+// "materials".
 #pragma once
 
 #include "Base/rtl/Types.h"

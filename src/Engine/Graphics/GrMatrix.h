@@ -1,4 +1,4 @@
-// Arithmetic on matrices. Their flags decide which short way an operation may take.
+// Matrix arithmetic. A matrix's flags say which shortcuts an operation may take.
 #pragma once
 
 #include "Engine/Graphics/GrTypes.h"
@@ -6,27 +6,28 @@
 using GrMatrixRows = float[3][4];
 
 void GrMatrixIdentity(GrMatrix& matrix);
-void GrMatrixSetRows(GrMatrix& matrix, const GrMatrixRows& rows);  // finds out the flags
+void GrMatrixSetRows(GrMatrix& matrix, const GrMatrixRows& rows);  // derives the flags from the rows
 void GrMatrixSet2d(GrMatrix& matrix, const Vec3& row0, const Vec3& row1);
-// Maps points onto a plane through `origin`, with `side` as the first direction.
+// Transforms points into the space of a plane through `origin`: x and y lie in the plane, with y towards `side`, and z
+// points along `normal`.
 void GrMatrixFromPlane(GrMatrix& matrix, const Vec3& origin, const Vec3& normal, const Vec3& side);
 
-// a x b: b applies first. `out` is neither of them.
+// a x b: `b` is applied first. `out` must be neither of them.
 void GrMatrixMultiply(GrMatrix& out, const GrMatrix& a, const GrMatrix& b);
 void GrMatrixMultiplyRows(GrMatrix& out, const GrMatrix& a, const GrMatrixRows& b, uint32_t flags);
 void GrMatrixRowsMultiply(GrMatrix& out, const GrMatrixRows& a, uint32_t flags, const GrMatrix& b);
-void GrMatrixTranslateLocal(GrMatrix& out, const GrMatrix& matrix, const Vec3& v);  // before the matrix
-void GrMatrixTranslateWorld(GrMatrix& out, const GrMatrix& matrix, const Vec3& v);  // after it
+void GrMatrixTranslateLocal(GrMatrix& out, const GrMatrix& matrix, const Vec3& v);  // applied before the matrix
+void GrMatrixTranslateWorld(GrMatrix& out, const GrMatrix& matrix, const Vec3& v);  // applied after the matrix
 
-void GrMatrixInvert(GrMatrix& matrix);       // all zero for mirrors and for what can't be inverted
-void GrMatrixInvertRigid(GrMatrix& matrix);  // rotation, translation and an even scale; anything else is fatal
+void GrMatrixInvert(GrMatrix& matrix);       // all zero if the matrix mirrors or can't be inverted
+void GrMatrixInvertRigid(GrMatrix& matrix);  // for rotation, translation and uniform scale; anything else is fatal
 enum GrMatrixParts : uint32_t { kGrPartTranslation = 1, kGrPartRotation = 2, kGrPartScale = 4 };
 void GrMatrixStrip(GrMatrix& matrix, uint32_t parts);
 float GrMatrixMaxScale(const GrMatrix& matrix);
 
 Vec3 GrTransForwardPoint(const GrMatrix& matrix, const Vec3& point);
 Vec3 GrMatrixTransformVector(const GrMatrix& matrix, const Vec3& vector);  // without the translation
-// Back through a matrix without uneven scale.
+// Apply the inverse. The matrix must not scale unevenly.
 Vec3 GrTransInversePoint(const GrMatrix& matrix, const Vec3& point);
 Vec3 GrMatrixInverseVector(const GrMatrix& matrix, const Vec3& vector);
 

@@ -30,7 +30,7 @@ HGrModel Wrap(CIGrModel* model) {
     return HandleCreate<HGrModel>(model, "HGrModel", HandleKey("grmd"));
 }
 
-// For changes that show.
+// Returns a model for a change that will be visible. Kept drawings of the model become invalid.
 CIGrModel& Change(HGrModel handle) {
     CIGrModel& model = GrModelGet(handle);
     model.version = CIGrModel::NextVersion();
@@ -51,7 +51,7 @@ void TakeGeometry(GrModelPart& part, HGrGeometry handle) {
     part.dynamic = GrRef(isGeoset ? nullptr : static_cast<CIGrDynGeometry*>(object));
 }
 
-// New geometry has new groups: the slots keep their matrices.
+// Rebuilds the groups for new geometry. The slots keep their matrices.
 void Rebuild(CIGrModel& model) {
     static std::vector<GrMatrix> s_slots;
     s_slots.clear();
@@ -80,7 +80,7 @@ bool IsSane(const GrMatrix& matrix) {
     return true;
 }
 
-// For shaders that need to know where in a merged model a vertex belongs.
+// Writes texture coordinates that tell shaders where a geoset stands in a merged model (GrModelCreateMerged).
 void FillCoords(GrVertexBuffer& buffer, uint32_t first, uint32_t count, uint32_t set, uint32_t code,
                 const GrMatrix& place) {
     const uint32_t size = GetFvfVertexSize(buffer.format);
@@ -185,7 +185,7 @@ HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMateri
     for (; used < parts.size(); ++used) {
         const CIGrGeoset& geoset = GrGeosetGet(parts[used].geoset);
         EdCheck(geoset.groupCount == 1);
-        if (vertices + geoset.vertexCount > 65536) {  // beyond what 16-bit indices can name
+        if (vertices + geoset.vertexCount > 65536) {  // more than 16-bit indices can address
             LogPrintf(kLogProblem, "%u of %u geosets don't fit into one", uint32_t(parts.size()) - used, parts.size());
             break;
         }
@@ -373,7 +373,7 @@ void IGrModelQueueKept(GrKeptDrawing& drawing) {
     if (!std::exchange(drawing.isQueued, true)) QueueOf(drawing.device).drawings.push_back(&drawing);
 }
 
-// What still waits to be drawn does so for each model from now on.
+// If the drawing is waiting in the queue, its models take its place there.
 void GrKeptDrawing::Forget() {
     if (std::exchange(isQueued, false)) {
         std::erase(QueueOf(device).drawings, this);

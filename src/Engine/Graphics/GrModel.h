@@ -1,11 +1,12 @@
-// What the game draws: parts, each a geometry with a material, a colour and a flag, placed by transform slots.
+// What the game draws. A model consists of parts, each a geometry with a material and a colour. Transform slots place
+// them.
 //
 //     GrTransTranslate(kGrStackWorld, place);
 //     GrModelSetTransform(model, 0);       // slot 0, from the current world matrix
 //     GrModelBindView(model);              // the camera that it is drawn with
 //     GrDeviceRenderModels(device, {&model, 1});
 //
-// While a model waits to be drawn, its geometry, materials, lights and view can't change.
+// While a model waits to be drawn, its geometry, materials, lights and view must not be changed.
 #pragma once
 
 #include <span>
@@ -21,9 +22,10 @@ struct GrModelPartDesc {
 HGrModel GrModelCreate(std::span<const GrModelPartDesc> parts);
 HGrModel GrModelClone(HGrModel model);
 
-// Joins geosets of one group into one part: each is placed by three rows, and its first texture coordinates by two. The
-// codes tell, four bits a set, what a geoset that lacks these texture coordinates gets there: 1 its place, 2 each
-// vertex's height above it. With both, a shader can bend each geoset from its root.
+// Merges geosets, each with a single group, into one part. `rows` places a geoset, and `textureRows` transforms its
+// first texture coordinates. `textureSetCodes` has four bits for each set of texture coordinates, for geosets that lack
+// it: 1 writes the geoset's position, 2 the height of each vertex above it. With both, a shader can bend each geoset
+// from its root.
 struct GrModelMergedPart {
     HGrGeoset geoset;
     float rows[3][4];
@@ -31,16 +33,16 @@ struct GrModelMergedPart {
 };
 HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMaterial material, uint32_t textureSetCodes);
 
-// Placing it. The slots take what is current on the transform stacks.
+// Placement. These functions copy what is current on the transform stacks (GrTrans.h).
 uint32_t GrModelGetSlotCount(HGrModel model);
 void GrModelSetTransform(HGrModel model, uint32_t slot);
-void GrModelLoadTransform(HGrModel model, uint32_t slot);     // the other way round, onto the world stack
+void GrModelLoadTransform(HGrModel model, uint32_t slot);     // copies the slot onto the world stack
 void GrModelCaptureTransform(HGrModel model, uint32_t slot);  // for texture coordinates
 void GrModelCaptureBumpMatrix(HGrModel model, uint32_t slot);
 void GrModelBindView(HGrModel model);
 void GrModelBindViewList(std::span<const HGrModel> models);
 
-// Looks.
+// Appearance.
 void GrModelSetPartColor(HGrModel model, uint32_t part, GrArgb color);
 void GrModelSetColor(HGrModel model, GrArgb color);
 void GrModelSetAlpha(HGrModel model, uint8_t alpha);
@@ -54,20 +56,21 @@ void GrModelSetMaterial(HGrModel model, HGrMaterial material);
 void GrModelSetLightZone(std::span<const HGrModel> models, HGrLightZone zone);
 void GrModelResetLightZone(std::span<const HGrModel> models);  // to the current one
 
-void GrModelSetTag(HGrModel model, uint32_t tag);  // its owner's, for messages
+void GrModelSetTag(HGrModel model, uint32_t tag);  // identifies the model in log messages
 void GrModelSetLayer(HGrModel model, uint32_t layer);
-void GrModelSortByFarEdge(HGrModel model);  // what is translucent and stands in the same place is drawn over it
+void GrModelSortByFarEdge(HGrModel model);  // draws it before translucent models in the same place
 
-// Lists that keep models for later drawings hold them here: closing one of these is fatal.
+// Protects models that a list keeps for later: closing one is fatal until GrModelListUncache.
 void GrModelListCache(std::span<const HGrModel> models);
 uint32_t GrModelListUncache(std::span<const HGrModel> models);
 
-// Questions. The ray widens by `spread` for each unit; true: it met the model before `depth`, which it lowered.
+// Hit test with a ray that widens by `spread` for each unit. If it hits the model nearer than `depth`, lowers `depth`
+// to that distance and returns true.
 enum GrModelRayFlags : uint32_t { kGrRayOpaqueOnly = 1 };
 bool GrModelIntersectRay(HGrModel model, const Vec3& origin, const Vec3& unitDirection, float spread, float& depth,
                          uint32_t flags = 0);
 struct GrModelsExtent {
-    float radius;  // around the point, on the ground
+    float radius;  // horizontally, from the point
     float low, high;
 };
 GrModelsExtent GrModelsGetExtentAround(std::span<const HGrModel> models, Vec2 point);

@@ -1,4 +1,4 @@
-// The model behind the handle, for the renderer and for what hangs on models.
+// The model behind the handle, for the renderer and for objects that belong to models.
 #pragma once
 
 #include "Engine/Graphics/GrCombiner.h"
@@ -17,13 +17,13 @@ struct GrModelPart {
     }
     uint32_t VertexCount() const { return geoset ? geoset->vertexCount : dynamic->GetVertexCount(); }
 
-    GrRef<CIGrGeoset> geoset;  // one of the two
+    GrRef<CIGrGeoset> geoset;  // null if the part has `dynamic` instead
     GrRef<CIGrDynGeometry> dynamic;
     GrRef<CIGrMaterial> material;
     GrMaterialInfo info;
     GrArgb color;
     bool isVisible;
-    Array<GrPartConstant> constants;  // by their numbers
+    Array<GrPartConstant> constants;  // sorted by number
 };
 
 class CIGrModel : public GrIdObject {
@@ -33,13 +33,13 @@ public:
 
     void AddPart(GrRef<CIGrGeoset> geoset, GrRef<CIGrDynGeometry> dynamic, GrRef<CIGrMaterial> material);
     void SetMaterial(uint32_t part, GrRef<CIGrMaterial> material);
-    void Build();  // once the parts stand, or their geometry changed: transforms are zero then
+    void Build();  // call this when parts or their geometry have changed; sets all transforms to zero
 
-    // Another one after each change that its next drawing shows; no other model ever has it.
+    // Changes whenever the model would look different. No two models ever have the same version.
     uint64_t version = NextVersion();
-    GrKeptDrawing* drawing = nullptr;  // the one that shows it as it is
-    uint32_t queued = 0;               // how many drawings in devices' queues are its own
-    uint32_t cached = 0;
+    GrKeptDrawing* drawing = nullptr;  // shows the model as it is now; null: none
+    uint32_t queued = 0;               // how often it is in devices' queues, not counting `drawing`
+    uint32_t cached = 0;               // how many lists protect it (GrModelListCache)
     bool IsQueued() const { return queued || (drawing && drawing->isQueued); }
     static uint64_t NextVersion() {
         static uint64_t s_last = 0;
@@ -52,7 +52,7 @@ public:
     Array<GrMatrix> bumpMatrices;
     GrRef<GrViewSnapshot> view;
     GrLightZoneRef lightZone;
-    GrLightZoneRef secondLightZone;  // its lights shine as well
+    GrLightZoneRef secondLightZone;  // adds its lights to those of `lightZone`
     uint32_t tag = 0;
     uint32_t layer = 0;
     bool sortsByFarEdge = false;

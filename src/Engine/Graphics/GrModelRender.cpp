@@ -1,5 +1,5 @@
-// From a list of models to draw batches: what the camera doesn't see is left out, the rest is sorted so that the
-// back-end changes as little as possible, and each part gets the lights that reach it.
+// Turns a list of models into batches of draw commands. Parts that the camera doesn't see are left out. The others are
+// sorted so that the back-end has few state changes, and each gets the lights that reach it.
 #include <algorithm>
 #include <bit>
 #include <limits>
@@ -17,7 +17,7 @@ namespace {
 constexpr uint32_t kBuckets = kGrSortOverlay + 1;
 constexpr float kFar = std::numeric_limits<float>::infinity();
 
-// How a bucket is sorted. Its parts are of one sort order.
+// How the parts in a bucket are sorted. There is a bucket for each GrSortOrder.
 enum class Order { kFrontToBack, kBackToFront, kByIds };
 Order OrderOf(uint32_t bucket) {
     if (bucket <= kGrSortLastOpaque) return Order::kFrontToBack;
@@ -25,7 +25,7 @@ Order OrderOf(uint32_t bucket) {
 }
 
 struct Item {
-    uint64_t order[3];  // what it is sorted by
+    uint64_t order[3];  // the sort key
     CIGrModel* model;
     uint32_t part;
     float depth;
@@ -36,7 +36,8 @@ struct Item {
 };
 std::vector<Item> s_buckets[kBuckets];
 
-// The smallest depth at which a texture set or a material is seen: opaque parts are grouped by them, near groups first.
+// The smallest depth of the parts with each texture set or material. Opaque parts are grouped by these, nearest group
+// first.
 class DepthTable {
 public:
     void Reset() {
@@ -48,7 +49,7 @@ public:
         if (m_depths[id] == kFar) m_seen.push_back(id);
         m_depths[id] = std::min(m_depths[id], depth);
     }
-    // What is new since the last drawing counts as near.
+    // Gives ids that are new since the last drawing a depth of 0.
     void Cover(uint32_t id) {
         for (auto next = uint32_t(m_depths.size()); next <= id; ++next) Lower(next, 0);
     }
@@ -68,9 +69,9 @@ private:
     std::vector<uint32_t> m_seen;
 };
 DepthTable s_textureDepths, s_materialDepths;
-std::vector<CIGrMaterial*> s_marked;  // whose textures the drawing needs
+std::vector<CIGrMaterial*> s_marked;  // the materials in the current drawing
 
-// Most parts of a scene are out of sight: only what is seen costs more than a look at its bounds.
+// Puts the visible parts of a model into the buckets. Bounds are tested first, because most parts are out of sight.
 void QueueModel(GrDeviceId device, CIGrModel& model, uint32_t flags, GrRenderTotals& totals) {
     IGrModelQueue(device, model);
     model.combiner.Update();
@@ -86,7 +87,7 @@ void QueueModel(GrDeviceId device, CIGrModel& model, uint32_t flags, GrRenderTot
         const uint32_t triangles = part.TriangleCount();
         if (!triangles) continue;
         if (model.sortsByFarEdge) depth += 2 * bounds.sphere.radius / frustum.depth;
-        depth = depth > 0 ? depth : 0;  // also when it is not a number
+        depth = depth > 0 ? depth : 0;  // NaN becomes 0, too
         s_buckets[part.info.sortOrder].push_back({{}, &model, i, depth, 0});
         totals.triangles += triangles;
         totals.layerTriangles[model.layer] += float(triangles);
@@ -107,7 +108,7 @@ void Count(const GrRenderTotals& totals, GrLayerTotals& layerTriangles) {
         layerTriangles[layer] += totals.layerTriangles[layer];
 }
 
-// With `keepsLast` those of the last drawing stay.
+// Finds the depths of texture sets and materials. With `keepsLast`, those of the last drawing stay.
 void FindDepths(bool keepsLast) {
     if (!keepsLast) {
         s_textureDepths.Reset();
@@ -126,7 +127,7 @@ void FindDepths(bool keepsLast) {
         }
 }
 
-// Depths are never negative, so their bits compare as they do. What is equal stays in the order of the list.
+// Depths are never negative, so their bits sort like the numbers themselves. Equal parts keep the order of the list.
 void Sort(uint32_t bucket) {
     auto join = [](uint32_t high, uint32_t low) { return uint64_t{high} << 32 | low; };
     auto bitsOf = [](float depth) { return std::bit_cast<uint32_t>(depth); };
@@ -200,8 +201,8 @@ void WriteBatch(GrCommandBuffer& buffer, std::span<const Item* const> items, con
     buffer.At<GrCmdDrawBatch>(start).batchSize = buffer.Offset() - start;
 }
 
-// Parts that need more lights than there are slots left begin a batch of their own. Lights are chosen before a batch is
-// written: their commands must stand in front of it.
+// Starts a new batch when a part needs more lights than there are slots left. The lights are chosen before a batch is
+// written, because their commands must precede it.
 void WriteBatches(GrDeviceId device, uint32_t shaderLevel, const GrDebugView* debug) {
     static std::vector<const Item*> s_batch;
     s_batch.clear();
@@ -236,7 +237,7 @@ void WriteBatches(GrDeviceId device, uint32_t shaderLevel, const GrDebugView* de
     write();
 }
 
-// True: none of the models has changed since the list was drawn last. Otherwise the next time compares with this one.
+// Returns whether no model has changed since the list was last drawn, and stores the versions for the next comparison.
 bool IsUnchanged(std::span<CIGrModel* const> models, std::vector<uint64_t>& versions) {
     bool isUnchanged = versions.size() == models.size();
     versions.resize(models.size());
@@ -245,7 +246,8 @@ bool IsUnchanged(std::span<CIGrModel* const> models, std::vector<uint64_t>& vers
     return isUnchanged;
 }
 
-// What else can change a picture: lights, what the camera looks past, geometry made anew, textures on their way.
+// Whether only a change of the model itself can change its picture. Lights, occluders, generated geometry and textures
+// that are still loading rule this out.
 bool IsSteady(const CIGrModel& model) {
     return model.view->occluders.IsEmpty() && std::ranges::all_of(model.parts, [](const GrModelPart& part) {
                return part.geoset && !(part.info.descFlags & kGrDescLit) && !part.material->desc->File() &&
@@ -258,7 +260,7 @@ void Keep(GrKeptDrawing& drawing, GrDeviceId device, uint32_t shaderLevel, std::
     drawing.Forget();
     if (!std::ranges::all_of(models, [](const CIGrModel* model) { return IsSteady(*model); })) return;
     for (CIGrModel* model : models) {
-        if (model->drawing == &drawing) return drawing.Forget();  // it is listed twice
+        if (model->drawing == &drawing) return drawing.Forget();  // the model is in the list twice
         if (model->drawing) model->drawing->Forget();
         model->drawing = &drawing;
         drawing.models.push_back(model);

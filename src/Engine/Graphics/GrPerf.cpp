@@ -18,7 +18,7 @@ struct Sample {
 };
 
 Counters s_now;
-std::vector<Sample> s_history = {{}};  // keeps its memory
+std::vector<Sample> s_history = {{}};  // one sample per frame; never empty
 
 class CIGrPerfGraph : public GrIdObject {
 public:
@@ -28,7 +28,7 @@ public:
     std::vector<std::u16string> seriesNames, toggleNames;
     std::vector<GrArgb> seriesColors;
     float min, max;
-    uint32_t toggles = 0;  // the back-end's own
+    uint32_t toggles = 0;  // set by the back-end
 };
 
 }  // namespace
@@ -56,7 +56,7 @@ uint32_t GrPerfGetCounter(GrPerfCounter counter, GrPerfStatistic statistic) {
     EdAssert("");
 }
 
-// The window begins with the youngest sample that is at least a second old.
+// The history begins with the newest sample that is at least a second old.
 void GrPerfEndFrame() {
     ++s_now[kGrPerfFrames];
     uint32_t now = TimeGetMs();

@@ -1,4 +1,4 @@
-// What the graphics layer counts in a frame, with a second of history, and graphs that are drawn over the picture.
+// Performance counters of the graphics layer, with a second of history, and graphs that are drawn over the picture.
 #pragma once
 
 #include <initializer_list>
@@ -30,7 +30,8 @@ enum GrPerfCounter : uint32_t {
 void GrPerfAddCount(uint32_t counter, uint32_t amount);
 
 enum class GrPerfStatistic : uint32_t { kAverage, kThisFrame, kLastFrame, kLastSecond, kTotal };
-uint32_t GrPerfGetCounter(GrPerfCounter counter, GrPerfStatistic statistic);  // frames in the last second: the rate
+// Returns a counter's value in one of the ways above. kGrPerfFrames with kLastSecond is the frame rate.
+uint32_t GrPerfGetCounter(GrPerfCounter counter, GrPerfStatistic statistic);
 
 struct GrPerfSeries {
     const char16_t* name;

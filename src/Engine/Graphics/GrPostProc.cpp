@@ -11,7 +11,7 @@ namespace {
 
 constexpr float kInvisible = 1.0f / 512;
 
-// Reaches its target smoothly and never swings beyond it.
+// A critically damped spring: approaches its target smoothly, without overshooting.
 template <size_t N>
 struct Spring {
     using Values = std::array<float, N>;
@@ -32,11 +32,11 @@ struct Spring {
         }
     }
 
-    float time = 1;
+    float time = 1;  // to reach the target, roughly, in seconds
     Values value = {}, target = {}, velocity = {};
 };
 
-// An effect starts from where it rests, and stays on until everything has faded.
+// An effect begins at its resting value, and stays on until the intensity has faded to 0.
 template <size_t N>
 struct Effect : Spring<N> {
     void Set(const std::array<float, N>& to, const std::array<float, N>& from) {
@@ -149,7 +149,7 @@ void PostProcUpdate(float dt) {
     if (state.level.value[0] <= kInvisible && state.level.target[0] <= 0) {
         state.amount.isOn = state.distortion.isOn = state.motion.isOn = state.tint.isOn = state.color.isOn = false;
     } else {
-        state.level.Step(dt);  // twice in a frame: times are tuned to it
+        state.level.Step(dt);  // on purpose a second time in this frame: the content's times are tuned to it
         const float level = state.level.value[0];
         if (state.distortion.isOn) {
             state.distortion.Step(dt);

@@ -1,4 +1,4 @@
-// What the screen effects come to in a frame, and who draws them.
+// The sum of all post-processing effects in a frame, and the painter that draws them.
 #pragma once
 
 #include <span>

@@ -1,3 +1,4 @@
+// Draws the post-processing effects (GrPostProcData.h).
 #include <algorithm>
 #include <vector>
 
@@ -14,10 +15,10 @@
 
 namespace {
 
-// Targets that the device once refused, or materials that are missing, are not asked for again.
+// Set when the device refuses a render target, or a material is missing. Neither is tried again.
 bool s_isRefused = false;
 
-// Bends with the waves, so it takes many corners.
+// A rectangle with enough corners for the shader to bend it in waves.
 HGrGeoset MakeGrid(uint32_t cells) {
     std::vector<Vec3> corners;
     std::vector<uint16_t> indices;
@@ -78,7 +79,8 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
     if (!look.passes || !hasShaders || !PrepareTargets() || !PreparePasses())
         return DrawPlain(look, models, clearFlags, color);
 
-    // The scene goes into a texture, unless it must be smoothed or mixed with the last picture first.
+    // The scene is drawn into a texture. Anti-aliasing and motion blur need the back buffer, so it is copied from
+    // there.
     const bool isMoving = look.passes & kPostProcMotion;
     const bool isCopied = isMoving || GrDeviceGetSetting(nullptr, GrDevSetting::kAntiAliasing);
     Bind(isCopied ? kScreen : kFull);
@@ -117,7 +119,7 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
     GrDeviceFlush(nullptr);
 }
 
-// Without shaders, a veil of light over the picture stands for the glow.
+// Without shaders, a bright layer over the picture stands in for the glow.
 void PostProcPainter::DrawPlain(const PostProcLook& look, std::span<const HGrModel> models, uint32_t clearFlags,
                                 GrArgb color) {
     Bind(kScreen);
@@ -137,7 +139,7 @@ void PostProcPainter::DrawPlain(const PostProcLook& look, std::span<const HGrMod
     GrDeviceFlush(nullptr);
 }
 
-// Follows the size of the window. Targets are tried out whenever the device may have lost them.
+// Keeps the targets at the window's size. They are tested whenever the device may have lost them.
 bool PostProcPainter::PrepareTargets() {
     if (s_isRefused) return false;
     const ImgSize size = {GrDeviceGetSetting(nullptr, GrDevSetting::kWidth),

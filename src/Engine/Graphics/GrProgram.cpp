@@ -57,7 +57,7 @@ constexpr Name kSourceSuffixes[] = {{"_bias", 2u << 24}, {"_bx2", 4u << 24}};
 constexpr uint32_t Register(uint32_t kind, uint32_t number = 0) { return 0x80000000 | kind << 28 | number; }
 constexpr uint32_t kTemporary = Register(0), kConstant = Register(2);
 constexpr Name kRegisters[] = {
-    // a digit behind the name counts on from there
+    // a digit after the name is added to the number
     {"r", kTemporary},          {"v", Register(1)},        {"t", Register(3)},           {"position", Register(1, 0)},
     {"normal", Register(1, 3)}, {"color", Register(1, 5)}, {"texcoord", Register(1, 7)}, {"oPos", Register(4, 0)},
     {"oFog", Register(4, 1)},   {"oD", Register(5)},       {"oT", Register(6)},
@@ -97,7 +97,7 @@ uint32_t ComponentOf(char letter) {
     return uint32_t(place % 4);
 }
 
-uint32_t FindRegister(std::string_view text) {  // 0: it is none
+uint32_t FindRegister(std::string_view text) {  // 0: not a register
     bool isNumbered = text.back() >= '0' && text.back() <= '9';
     const Name* name = Find(kRegisters, text.substr(0, text.size() - isNumbered));
     return name ? name->bits + (isNumbered ? uint32_t(text.back() - '0') : 0) : 0;
@@ -135,7 +135,7 @@ struct Assembler {
         const Name* instruction = Find(kInstructions, name);
         EdCheck(instruction);
         words.push_back(instruction->bits | together);
-        if (instruction->bits >= kFirstPiece) words.push_back(0);  // the back-end finds the temporaries by itself
+        if (instruction->bits >= kFirstPiece) words.push_back(0);  // the back-end chooses the temporaries
         words.push_back(parts >> operand ? Target(operand) | result : 0);
         while (parts >> operand) words.push_back(Source(operand));
     }

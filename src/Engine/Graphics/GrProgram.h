@@ -1,15 +1,15 @@
-// The shaders that the program itself brings for devices that can't read material files: version 1.1, written as in
-// the content's materials.
+// The program's own shaders, for devices that can't use material files. They are written in version 1.1 assembly, like
+// those in the content's materials.
 //
 //     if (GrDeviceHasCaps(kGrCapsNeedsPrograms)) program = GrProgramAssemble(GrProgramKind::kPixel, R"(
 //         tex t0
 //         mul r0.rgb, t0, 1-myTint.a
 //         + mov r0.a, t0)");
 //
-// A vertex has position, normal, color and texcoord0 to texcoord7. Any name that is no register is a constant: the
-// back-end's, as grWorldViewProjT0 to grWorldViewProjT3, grFogColor, grHalf and grOne, or the game's. The back-end
-// writes four pieces itself, and keeps clear of the program's temporaries: "worldposition r0", "worldnormal r1",
-// "haze oFog" and "coords".
+// A vertex has position, normal, color and texcoord0 to texcoord7. Any name that isn't a register is a constant. It
+// belongs either to the back-end, such as grWorldViewProjT0 to grWorldViewProjT3, grFogColor, grHalf and grOne, or to
+// the game. Four lines stand for code that the back-end inserts, without changing the program's temporaries:
+// "worldposition r0", "worldnormal r1", "haze oFog" and "coords".
 #pragma once
 
 #include <string_view>
@@ -24,6 +24,6 @@ enum GrCaps : uint32_t {
     kGrCapsTargetsWithAlpha = 0x100000,
     kGrCapsVertexShaders = 0x800000,
 };
-bool GrDeviceHasCaps(uint32_t caps);  // all of them; false without a device
+bool GrDeviceHasCaps(uint32_t caps);  // whether it has all of them; false without a device
 
 HGrMaterialProgram GrProgramAssemble(GrProgramKind kind, std::string_view text);  // a mistake in it is fatal

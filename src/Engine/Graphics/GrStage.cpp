@@ -1,5 +1,5 @@
-// The planner: which layers of a material go into which pass. It replays the passes before the one that is asked for,
-// so it keeps nothing between calls.
+// The planner, which decides which layers of a material go into which pass. It plans the earlier passes again each
+// time, so it keeps no state between calls.
 #include "Engine/Graphics/GrStage.h"
 
 #include <bit>
@@ -9,7 +9,8 @@ namespace {
 constexpr uint32_t kMaxLayers = 32;
 constexpr uint32_t kNoKind = 24;
 
-// By operation: what can lead a run of its own kind, what can follow in one, and what an operation becomes in a pair.
+// Operations that can begin a run of equal ones, and those that can continue it. `kPaired` has the operation that gives
+// the same result when the two layers are swapped, because a tinted or lit layer has to come first.
 constexpr uint32_t kLeads = 1u << 3 | 1u << 13;
 constexpr uint32_t kFollows = 1u << 3 | 1u << 4 | 1u << 6 | 1u << 13;
 constexpr uint8_t kPaired[23] = {0,  18, 17, 3,  20, 19, 6,  22, 21, 10, 9, 12,
@@ -49,10 +50,10 @@ public:
 private:
     uint32_t Op(uint32_t layer) const { return m_layers.ops[m_start + layer]; }
     uint32_t Flags(uint32_t layer) const { return m_layers.flags[m_start + layer]; }
-    bool IsFull() const { return m_stages + 1 == m_counts[m_pass]; }  // the last place is the pass's end
+    bool IsFull() const { return m_stages + 1 == m_counts[m_pass]; }  // the last record ends the pass
     bool IsChunkLast() const { return m_start + m_length == m_layers.count; }
 
-    // Takes the next run of layers that can share passes. False: there is none, or it makes no sense.
+    // Finds the next run of layers that can share passes. Returns false if there is none, or if it makes no sense.
     bool Scan() {
         uint32_t left = m_layers.count - m_start;
         m_main = m_second = m_kinds = m_paired = 0;
@@ -176,7 +177,7 @@ private:
     uint32_t m_passOp = 0, m_pairOp = 0;
     uint32_t m_marks = 0;
 
-    // The chunk at hand, and its layers that still have to be placed: a bit each.
+    // The current run of layers, and a bit for each layer that still has to be placed.
     uint32_t m_start = 0, m_length = 0;
     uint32_t m_main = 0, m_second = 0, m_kinds = 0, m_paired = 0;
     bool m_isColorLed = false, m_isBroken = false;

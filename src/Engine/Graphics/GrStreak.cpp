@@ -1,15 +1,16 @@
+// Streaks (GrEffects.h).
 #include "Base/rtl/Prop.h"
 #include "Engine/Graphics/GrEffectParts.h"
 
 namespace {
 
-constexpr uint32_t kMostSections = kGrMostVertices / 2;  // of all ribbons together
+constexpr uint32_t kMostSections = kGrMostVertices / 2;  // for all ribbons together
 
-// Where the edge once was. The trail is the strip through all of these.
+// An earlier position of the edge. The trail is the strip through all sections.
 struct Section {
     GrStreakPoint a, b;
     float fade;   // from 1 at its birth to 0
-    float total;  // of all intervals until then
+    float total;  // the ribbon's age or length when the section was made
 
     void Drift(float dt) {
         a.position += a.velocity * dt;
@@ -52,11 +53,11 @@ struct Ribbon : GrRibbonDesc {
     float time = 0;  // since the last section
     float total = 0;
     bool isNew = true;
-    Vec3 lastA[2], lastB[2];  // the edge one update ago and two
+    Vec3 lastA[2], lastB[2];  // the edge's ends, one and two updates ago
     GrBox box;
 };
 
-// Between the last place of a point and its new one, on a curve that goes on from the one before.
+// Interpolates between a point's last position and its new one, on a curve that continues the previous one.
 Vec3 Follow(const Vec3& now, const Vec3 (&last)[2], float t) {
     const float bend = 0.75f * t * t - 0.25f * t * t * t;
     return now * (0.5f * t + bend) + (last[0] * (1 - 2 * bend) + last[1] * (bend - 0.5f * t));
@@ -67,7 +68,7 @@ void Ribbon::Update(float dt, const GrStreakPoint& a, const GrStreakPoint& b) {
         lastA[0] = lastA[1] = a.position;
         lastB[0] = lastB[1] = b.position;
     }
-    if (ring.Count() > 1) ring.DropNewest();  // the edge itself, which has moved
+    if (ring.Count() > 1) ring.DropNewest();  // the edge at the last update
     if (flags & kGrStreakByDistance) dt = Vec3Length(a.position - lastA[0]);
 
     box = {};
@@ -129,7 +130,7 @@ public:
     }
 
     GrFvf GetFormat() const override { return kGrEffectFormat; }
-    // Vertices without indices would be drawn as loose triangles, from one ribbon to the next.
+    // Without indices, the back-end would draw the vertices as separate triangles, and connect the ribbons.
     uint32_t GetVertexCount() const override {
         if (!GetIndexCount()) return 0;
         uint32_t sections = 0;

@@ -1,5 +1,5 @@
-// A texture has two levels: the data, which back-ends reach by id, and the texture objects that handles point to.
-// Several can share one data; who edits shared data copies it first.
+// A texture has two levels: the data, which back-ends refer to by id, and the texture objects that handles point to.
+// Several objects can share the same data. Before one of them is edited, it gets a copy of its own.
 #pragma once
 
 #include <memory>
@@ -25,18 +25,18 @@ public:
     CIGrTextureData(GrTextureKind kind, uint32_t flags);
     ~CIGrTextureData() override;
 
-    // For back-ends. Without pixels, a texture is a small clear one.
-    GrTextureLayout Describe();  // reads its file and makes its edits first
+    // For back-ends. A texture without pixels looks like a small transparent one.
+    GrTextureLayout Describe();  // first waits for the file, and for pending edits
     GrTextureKind GetKind() const { return m_kind; }
     uint32_t GetFlags() const { return m_flags; }
     ImgFormat GetFormat();
     void Blt(uint32_t face, uint32_t level, const GrPixels& to);
-    void BltRect(std::span<const GrPixels> levels, const int32_t (&rect)[4]);  // of level 0, to the same place
-    void DiscardImages();                                                      // the back-end holds them now
+    void BltRect(std::span<const GrPixels> levels, const int32_t (&rect)[4]);  // `rect` is in pixels of level 0
+    void DiscardImages();                                                      // called when the back-end has a copy
     bool SaveFile(const char16_t* name) const;                                 // it must have pixels
 
-    bool HasData() const { return m_hasData; }                   // pixels, or a layout without any
-    bool IsLoaded() const { return m_hasData && !edits.count; }  // and every edit is made
+    bool HasData() const { return m_hasData; }                   // pixels, or at least a layout
+    bool IsLoaded() const { return m_hasData && !edits.count; }  // no edits are pending
     void EnsureLoaded();
     bool IsTarget() const { return m_flags & kGrTextureIsTarget; }
 
@@ -44,24 +44,24 @@ public:
     void AttachHandle(CIGrTexture* texture, bool isPrimary);
     void DetachHandle(CIGrTexture* texture);
     bool HasHandles() const { return m_handles > 0; }
-    CIGrTexture* Primary() const { return m_primary; }  // which all loads share that don't edit
-    bool PrepareUnique();                               // true: the caller may edit the data where it is
+    CIGrTexture* Primary() const { return m_primary; }  // shared by all loads that don't edit; null: none
+    bool PrepareUnique();                               // true: the data isn't shared, so it can be edited
     GrRef<CIGrTextureData> Clone();
 
     // For files.
     void Load(const char16_t* name);
-    void ShareWith(uint32_t flags);  // another load of the same file, with flags of its own
+    void ShareWith(uint32_t flags);  // the same file is loaded again, with these flags
     void ReadFile(bool wait, uint32_t* bytes = nullptr);
-    void FinishFile();                    // if it is being read
-    void RestorePixels(bool wait);        // which were discarded
-    const char* TakeFile(ImgBytes file);  // null, or what is wrong with it
-    void SetUnusable();                   // for good: it stays clear and ignores edits
+    void FinishFile();                    // waits for the file if it is being read
+    void RestorePixels(bool wait);        // reads discarded pixels again
+    const char* TakeFile(ImgBytes file);  // returns null, or what is wrong with the file
+    void SetUnusable();                   // for good: it stays transparent and ignores edits
 
-    // Six pictures of one size and format for a cube, or one. Levels that they lack are made.
+    // Takes one picture, or six of the same size and format for a cube. Missing levels are made.
     void SetPictures(std::vector<ImgPicture> faces);
     void SetLayout(ImgFormat format, ImgSize size, uint32_t levelCount);  // without pixels
 
-    // Edits, at once. What the textures' formats don't allow is logged and left out.
+    // Edits, carried out immediately. Those that the textures' formats don't allow are logged and skipped.
     void ProcessBlt(ImgPoint place, CIGrTextureData& from, const ImgRect& rect, uint32_t level, uint32_t flags);
     void Draw(ImgPoint place, const ImgView& picture, ImgRect rect, uint32_t flags = 0);
     void ProcessAdjustColor(const GrColorChange& change);
@@ -70,20 +70,20 @@ public:
     void ProcessCopy(CIGrTextureData& from);
     uint32_t SampleAlpha(Vec2 coordinates, uint32_t level);
 
-    // What waits to be edited, kept by GrTextureEdit.cpp.
+    // Pending edits. GrTextureEdit.cpp keeps these counts.
     struct {
-        int32_t count = 0;    // edits that concern this texture,
-        int32_t readers = 0;  // and those among them that only read it
-        uint32_t neededIn = 0;
-        uint32_t blockedIn = 0;
+        int32_t count = 0;       // edits that involve this texture
+        int32_t readers = 0;     // edits that only read it
+        uint32_t neededIn = 0;   // the last run of edits that needed it
+        uint32_t blockedIn = 0;  // the last run in which it had an edit that couldn't be made
     } edits;
 
-    void MarkChanged();  // back-ends take the whole texture anew
+    void MarkChanged();  // back-ends load the whole texture again
     void SendChanges();
 
 private:
     void MarkChanged(const ImgRect& rect);
-    void NeedPixels();  // clear ones, if there are none yet
+    void NeedPixels();  // makes transparent ones if there are none yet
     bool CanEdit() const;
     ImgRect Whole() const { return {0, 0, m_size.width, m_size.height}; }
 
@@ -92,7 +92,7 @@ private:
     ImgFormat m_format = kImgNoFormat;
     ImgSize m_size;
     uint32_t m_levelCount = 0;
-    std::vector<ImgPicture> m_faces;  // none: no pixels here
+    std::vector<ImgPicture> m_faces;  // empty: no pixels here
     bool m_hasData = false;
     bool m_isUsable = true;
     std::unique_ptr<GrTextureFile> m_file;
@@ -100,7 +100,7 @@ private:
     uint32_t m_handles = 0;
     CIGrTexture* m_primary = nullptr;
 
-    bool m_isWhollyChanged = false;  // since a back-end asked for the layout
+    bool m_isWhollyChanged = false;  // since a back-end last called Describe
     ImgRect m_changed;               // since the last submit
 };
 
@@ -109,7 +109,7 @@ public:
     CIGrTexture(GrRef<CIGrTextureData> data, bool isPrimary);
     ~CIGrTexture() override;
 
-    void MakeUnique();  // before an edit: copies data that others share
+    void MakeUnique();  // call this before an edit: copies data that is shared
 
     CIGrTextureData& Data() const { return *m_data; }
     GrTextureId Id() const { return {m_data->Id()}; }
@@ -122,10 +122,11 @@ GrRef<CIGrTexture> IGrTextureCreate(ImgPicture picture, uint32_t flags = 0);
 GrRef<CIGrTexture> GrTextureFromHandle(HGrTexture texture);
 HGrTexture GrTextureToHandle(const GrRef<CIGrTexture>& texture);
 
-// Grows whenever a texture gets other data: who keeps texture ids reads them again.
+// Grows whenever a texture object gets different data. Code that keeps texture ids has to read them again then.
 uint32_t GrTextureGeneration();
 
-const char* GrTextureFindFault(GrTextureKind kind, ImgSize size);  // null: a texture can have this size
+const char* GrTextureFindFault(GrTextureKind kind, ImgSize size);  // null: the size is allowed
 
-// What a device that can't take a format is offered instead, attempt by attempt; attempt 0 is the format itself.
+// The format to use if a device doesn't support `format`. Attempt 0 gives the format itself, and each further attempt
+// the next substitute.
 ImgFormat GrTextureFallback(ImgFormat format, uint32_t attempt);  // kImgNoFormat: nothing is left

@@ -1,5 +1,5 @@
-// Lines of text as models: their letters drawn into pages, the pages packed into textures that texts share, and quads
-// that show them.
+// Makes models of lines of text. The letters are drawn into pages, the pages are packed into textures that texts share,
+// and quads show them.
 
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Prop.h"
@@ -20,7 +20,7 @@ constexpr uint32_t kTextLayer = 6;
 
 std::vector<GrRef<GrTextureSheet>> s_sheets;
 
-// How many texts were made: a program that makes all of them anew in every frame has a fault.
+// Counts the texts that are made. A program that makes all of them again in every frame has a fault, which is logged.
 constexpr uint32_t kBusyFrame = 50;
 constexpr uint32_t kTooMany = 800;
 constexpr uint32_t kPauseMs = 100;
@@ -40,7 +40,7 @@ public:
         m_coverage.resize(layout.buffer.width * size_t(layout.buffer.height));
     }
 
-    // The bands must come in order.
+    // Draws a band. Bands must be drawn in order.
     const uint8_t* Paint(const FntBand& band) {
         std::ranges::fill(m_coverage, 0);
         m_band = band;
@@ -104,7 +104,7 @@ HGrMaterial MakeMaterial(const GrRef<CIGrTexture>& texture) {
     return material;
 }
 
-// The quads of one page, whose picture stands at `rect` of its sheet.
+// Makes the quads of one page. `rect` is the page's area in its sheet.
 HGrGeoset MakeGeoset(const GrTextPicture& text, uint32_t page, const ImgRect& rect, float z) {
     struct Vertex {
         Vec3 place;
@@ -156,7 +156,7 @@ GrTextPicture GrTextDraw(CIGrFont& font, std::u16string_view text, float height,
     }
     picture.quads = FntGeoBuild(layout, place);
     picture.used = picture.pages[0].size;
-    if (picture.quads.size() == 1)  // with room for what an effect adds below
+    if (picture.quads.size() == 1)  // leaves room for what text effects add below
         picture.used.height = std::min((layout.seen.bottom - layout.seen.top + 4) & ~3u, picture.used.height);
     return picture;
 }
@@ -192,7 +192,7 @@ void IGrFontEndFrame() {
     GrPerfAddCount(kGrPerfGlyphPages, uint32_t(s_sheets.size()));
     uint32_t made = std::exchange(s_texts.inFrame, 0);
     if (made > kBusyFrame) {
-        if (!s_texts.busyFrames++) made = 0;  // one such frame is nothing: a window opened
+        if (!s_texts.busyFrames++) made = 0;  // a single busy frame is normal: a window has opened
     } else if (s_texts.busyFrames) {
         --s_texts.busyFrames;
     }

@@ -14,7 +14,7 @@ HGrTextureCube MakeCubeHandle(CIGrTexture* texture) {
     return HandleCreate<HGrTextureCube>(texture, "HGrTextureCube", kKey);
 }
 
-// Shared by all loads of a file, or, for edits, one of its own.
+// Loads of a file share this texture, unless it is writable.
 CIGrTexture* MakeTexture(const GrRef<CIGrTextureData>& data) {
     return new CIGrTexture(data, !(data->GetFlags() & kGrTextureIsWritable));
 }

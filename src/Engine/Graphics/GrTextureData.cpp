@@ -1,4 +1,4 @@
-// The pixels of textures: how they arrive, what back-ends are told of them, and what these read.
+// The pixels of textures: how they are loaded, and how back-ends read them and learn of changes.
 
 #include <bit>
 
@@ -12,7 +12,7 @@ namespace {
 
 constexpr ImgSize kCursorSize = {32, 32};
 
-// What stands in for pixels that aren't there: one block without a visible pixel.
+// Replaces missing pixels: one block, fully transparent.
 constexpr ImgSize kClearSize = {4, 4};
 constexpr uint8_t kClearBlock[8] = {0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF};
 constexpr const uint8_t* kClearLevel = kClearBlock;
@@ -66,7 +66,7 @@ void CIGrTextureData::AttachHandle(CIGrTexture* texture, bool isPrimary) {
 void CIGrTextureData::DetachHandle(CIGrTexture* texture) {
     EdCheck(m_handles > 0);
     if (m_primary == texture) m_primary = nullptr;
-    // As long as others are to be drawn from it, all of its edits are needed.
+    // If other textures still have to copy from this one, its edits are needed.
     if (--m_handles == 0 && edits.count && !edits.readers) GrTextureDropEdits();
 }
 
@@ -100,7 +100,7 @@ void CIGrTextureData::ShareWith(uint32_t flags) {
 }
 
 void CIGrTextureData::ReadFile(bool wait, uint32_t* bytes) {
-    if (m_file && !m_file->Read(wait, bytes)) m_file = nullptr;  // the next load of the name tries again
+    if (m_file && !m_file->Read(wait, bytes)) m_file = nullptr;  // the next load of this name tries again
 }
 
 const char* CIGrTextureData::TakeFile(ImgBytes file) {
@@ -140,7 +140,7 @@ void CIGrTextureData::SetPictures(std::vector<ImgPicture> faces) {
 void CIGrTextureData::SetLayout(ImgFormat format, ImgSize size, uint32_t levelCount) {
     if (!(m_flags & kGrTextureHasOwnLevels) || !levelCount)
         levelCount = m_flags & kGrTextureHasOneLevel ? 1 : ImgCalcLevelCount(size);
-    // Pixels that come back after they were discarded are no news for the back-end, which is just asking for them.
+    // Discarded pixels that are read again are no change. The back-end is just asking for them.
     bool isNew = format != m_format || size != m_size || levelCount != m_levelCount;
     m_format = format;
     m_size = size;
@@ -177,7 +177,7 @@ void CIGrTextureData::NeedPixels() {
     MarkChanged();
 }
 
-// What back-ends are told.
+// For back-ends.
 
 void CIGrTextureData::MarkChanged() {
     m_changed = {};

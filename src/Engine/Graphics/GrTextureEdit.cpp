@@ -1,5 +1,5 @@
-// Edits of textures. They wait in one line; none passes another that concerns one of its textures, so each finds them
-// as its caller left them.
+// Edits of textures. They wait in one queue. No edit overtakes another that involves one of its textures, so each finds
+// them as its caller left them.
 
 #include "Engine/Graphics/GrTextureEdit.h"
 
@@ -17,12 +17,12 @@ using Data = GrRef<CIGrTextureData>;
 using Change = std::function<void(CIGrTextureData& to, CIGrTextureData& from)>;
 struct Edit {
     Data to;
-    Data from;  // for an edit of one texture, the same
+    Data from;  // the same as `to` if the edit involves only one texture
     Change change;
-    bool needsTarget;  // false: the target has no data before
+    bool needsTarget;  // false: this edit gives the target its first data
 };
 
-// A frame has time for about so many small edits.
+// A frame has time for about this many small edits. A large one counts as several.
 constexpr uint32_t kBudget = 60;
 constexpr uint32_t kLargeSide = 64;
 constexpr uint32_t kLargeCost = 10;
@@ -55,7 +55,7 @@ bool IsReady(const Edit& edit) {
     return isFree(edit.to) && isFree(edit.from) && (edit.to->HasData() || !edit.needsTarget) && edit.from->HasData();
 }
 
-// Marks the textures that `texture` waits for, through any number of edits.
+// Marks the textures on which `texture` depends, through any number of edits.
 void MarkNeeded(CIGrTextureData& texture) {
     texture.edits.neededIn = s_run;
     for (auto edit = s_edits.rbegin(); edit != s_edits.rend(); ++edit)
@@ -63,7 +63,7 @@ void MarkNeeded(CIGrTextureData& texture) {
             edit->to->edits.neededIn = edit->from->edits.neededIn = s_run;
 }
 
-// Does an edit now, when its textures are there and the frame has time for it.
+// Makes an edit immediately if the textures are loaded and the frame has time for it. Otherwise the edit is queued.
 void Request(HGrTexture to, HGrTexture from, Change change, bool isFree = false) {
     GrRef<CIGrTexture> target = GrTextureFromHandle(to);
     EdCheck(target && target->Data().GetFlags() & kGrTextureIsWritable);

@@ -1,8 +1,9 @@
-// Edits of textures that wait: for their textures' files, for edits before them, or for a frame with time for them.
+// Pending edits of textures. They wait for files, for earlier edits, or for a frame that has time for them.
 #pragma once
 
 #include "Engine/Graphics/GrTexData.h"
 
-void GrTextureCopy(GrRef<CIGrTextureData> to, GrRef<CIGrTextureData> from);  // now, or as an edit
-void GrTextureRunEdits(CIGrTextureData* texture);  // all that concern it, whatever time they take
-void GrTextureDropEdits();                         // whose results nobody can see any more
+void GrTextureCopy(GrRef<CIGrTextureData> to, GrRef<CIGrTextureData> from);  // now, or as a pending edit
+// Makes all edits that the texture needs, however long they take. Null: as many as this frame still has time for.
+void GrTextureRunEdits(CIGrTextureData* texture);
+void GrTextureDropEdits();  // those whose results nobody can see any more

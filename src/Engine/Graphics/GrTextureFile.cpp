@@ -5,14 +5,12 @@
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Time.h"
 
-// A file that isn't there yet is looked at again after so many frames, and a frame takes no further file after so many
-// bytes.
-constexpr uint32_t kPollDistance = 10;
-constexpr uint32_t kBytesPerPoll = 65536;
+constexpr uint32_t kPollFrames = 10;       // frames between two attempts to read a file
+constexpr uint32_t kBytesPerPoll = 65536;  // when a frame has read this much, it starts no further file
 
 struct GrTextureFiles {
     std::map<GrTextureFile::Key, CIGrTextureData*> byName;
-    List<GrTextureFile, &GrTextureFile::m_pending> pending;  // in the order in which they were last looked at
+    List<GrTextureFile, &GrTextureFile::m_pending> pending;  // least recently polled first
     uint32_t poll = 0;
 };
 
@@ -55,7 +53,7 @@ bool GrTextureFile::Read(bool wait, uint32_t* bytes) {
         const std::u16string& name = std::get<0>(m_key);
         m_file = FileOpen(name.c_str(), kFileRead);
         if (!m_file) {
-            if (FileNameGetId(name.c_str())) return true;  // the archive may get it yet
+            if (FileNameGetId(name.c_str())) return true;  // the archive may still receive it
             Report("file not found");
             return false;
         }
@@ -85,9 +83,9 @@ void GrTextureFile::Poll() {
     ++s_files.poll;
     uint32_t bytes = 0;
     while (GrTextureFile* file = s_files.pending.First()) {
-        if (bytes >= kBytesPerPoll || s_files.poll - file->m_lastPoll < kPollDistance) break;
+        if (bytes >= kBytesPerPoll || s_files.poll - file->m_lastPoll < kPollFrames) break;
         file->m_lastPoll = s_files.poll;
-        file->Restart();  // now the last one
+        file->Restart();  // moves it to the end of the list
         file->m_texture.ReadFile(false, &bytes);
     }
 }

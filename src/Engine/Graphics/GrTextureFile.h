@@ -1,5 +1,5 @@
-// The files that textures come from. Who asks for a name that is known gets the texture that is there; new ones are
-// read in the background, a little in every frame.
+// The files of textures. Loading a file again gives the same texture. New files are read in the background, a few in
+// each frame.
 #pragma once
 
 #include <string>
@@ -11,7 +11,7 @@
 
 class GrTextureFile {
 public:
-    // The name's levels are wanted or not, and it holds a flat picture or a cube: these are different textures.
+    // File name, whether the texture has mip levels, and its kind. Each combination is a different texture.
     using Key = std::tuple<std::u16string, bool, GrTextureKind>;
     static Key MakeKey(const char16_t* name, uint32_t textureFlags, GrTextureKind kind);
     static CIGrTextureData* Find(const Key& key);
@@ -22,13 +22,13 @@ public:
 
     bool IsPending() const { return m_pending.IsLinked(); }
     bool IsOpen() const { return m_file != nullptr; }
-    void Forget();   // the name is free for another texture
-    void Restart();  // to read it again
-    // Hands the contents to the texture when they are there. False: there is no such file, and won't be one.
+    void Forget();   // the next load of the name makes a new texture
+    void Restart();  // reads the file again
+    // Passes the contents to the texture once they have arrived. Returns false if there is no such file.
     bool Read(bool wait, uint32_t* bytes);
 
     static void Poll();    // once a frame
-    static void Finish();  // waits for what is on its way from the disk, but not for long
+    static void Finish();  // waits for files that are being read, but not for long
 
 private:
     void Report(const char* fault) const;

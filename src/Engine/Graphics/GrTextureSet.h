@@ -11,7 +11,7 @@ public:
     explicit GrTextureSet(std::vector<GrRef<CIGrTexture>> textures);
     static GrRef<GrTextureSet> Make(std::vector<GrRef<CIGrTexture>> textures);
 
-    std::span<const GrTextureId> Ids();  // read again when a texture got other data
+    std::span<const GrTextureId> Ids();  // read again when a texture has got different data
     bool IsReady() const;
     uint32_t Count() const { return uint32_t(m_textures.size()); }
     uint32_t Kinds() const { return m_kinds; }  // a bit for each cube texture
@@ -21,5 +21,5 @@ private:
     std::vector<GrTextureId> m_ids;
     uint32_t m_generation = 0;
     uint32_t m_kinds = 0;
-    mutable bool m_isReady = false;  // once they all were, they stay so
+    mutable bool m_isReady = false;  // once true, it stays true
 };

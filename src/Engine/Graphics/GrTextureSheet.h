@@ -1,10 +1,10 @@
-// Sheets: textures that hold many small pictures. A picture's place belongs to its texture object; when that goes, the
-// place is free again, also when the sheet's handle has long been closed.
+// Sheets: textures that hold many small pictures. Each picture has a texture object. When that is destroyed, the
+// picture's area is free again, even if the sheet's handle was closed long before.
 #pragma once
 
 #include "Engine/Graphics/GrTexData.h"
 
-// Divides a rectangle into smaller ones, and joins them again when they are given back.
+// Divides a rectangle into smaller ones, and joins them again when they are freed.
 class GrRectPacker {
 public:
     explicit GrRectPacker(ImgSize size);
@@ -26,8 +26,9 @@ class GrTextureSheet : public HandleObject {
 public:
     GrTextureSheet(ImgSize size, ImgFormat format, uint32_t textureFlags);
 
-    GrRef<CIGrTexture> Alloc(ImgSize size, ImgRect& rect);                               // null: no room
-    GrRef<CIGrTexture> AllocImage(const ImgView& picture, ImgSize size, ImgRect& rect);  // with the picture's corner
+    GrRef<CIGrTexture> Alloc(ImgSize size, ImgRect& rect);  // null: no room
+    // Allocates an area, and fills it with the top left part of the picture.
+    GrRef<CIGrTexture> AllocImage(const ImgView& picture, ImgSize size, ImgRect& rect);
     const GrRef<CIGrTexture>& Texture() const { return m_texture; }
     GrRectPacker& Packer() const { return *m_packer; }
 

@@ -13,7 +13,7 @@ struct Stack {
     Stack() { GrMatrixIdentity(entries[0]); }
 
     GrMatrix& Top() { return entries[top]; }
-    // The entry that a level began with stays as it is: what comes after stands above it.
+    // Whether the top entry belongs to the level below. It has to stay as it is, so changes need a new entry.
     bool IsTopSaved() const { return top == levelBase[level]; }
     GrMatrix& Append() {
         EdCheck(top + 1 < kEntries);
@@ -31,13 +31,13 @@ struct Stack {
 };
 
 Stack s_stacks[5];
-Stack s_inverse;  // of the projection, kept along with it
+Stack s_inverse;  // the inverse of the projection, updated with it
 
 struct SnapshotMemory {
     alignas(GrViewSnapshot) std::byte bytes[sizeof(GrViewSnapshot)];
 };
 Pool<SnapshotMemory> s_pool;
-GrRef<GrViewSnapshot> s_snapshot;  // lies in the pool
+GrRef<GrViewSnapshot> s_snapshot;  // lives in `s_pool`
 
 // The stack to change, and for the projection its inverse, which has to change with it.
 struct Change {
@@ -58,7 +58,7 @@ void Multiply(GrStack stack, const GrMatrixRows& rows, const GrMatrixRows& inver
     GrMatrixRowsMultiply(change.inverse->Append(), inverseRows, flags, oldInverse);
 }
 
-// diag(factors) with a translation.
+// Scales by `s`, then moves by `t`.
 void ScaleAndMove(GrStack stack, const Vec3& s, const Vec3& t, uint32_t flags) {
     EdCheck(stack != kGrStackView);
     EdCheck(stack != kGrStackProjection || (s.x != 0 && s.y != 0 && s.z != 0));
@@ -76,7 +76,7 @@ GrPlane PlaneThrough(const Vec3& a, const Vec3& b, const Vec3& c) {
     return {normal.x, normal.y, normal.z, -Vec3Dot(normal, a)};
 }
 
-// From the projected space, where the window reaches from -1 to 1, into the world.
+// Converts a point to the world, from the projected space in which the window reaches from -1 to 1.
 Vec3 Unproject(const GrViewSnapshot& snapshot, const Vec3& point) {
     return GrTransInversePoint(snapshot.view, GrTransForwardPoint(s_inverse.Top(), point));
 }
@@ -89,7 +89,8 @@ void BuildFrustum(GrViewSnapshot& snapshot) {
 
     bool isOrtho = snapshot.projection.flags & kGrMatrixOrtho;
     for (int i = 0; i < 4; ++i) {
-        // A side goes through two far corners and the eye, or a near corner when lines of sight are parallel.
+        // A side passes through two far corners and the eye. An orthographic view has no eye, so a near corner replaces
+        // it.
         int before = (i + 3) % 4;
         Vec3 near = isOrtho ? Unproject(snapshot, {kCorners[before].x, kCorners[before].y, 0}) : p[0];
         snapshot.planes[i] = PlaneThrough(p[i + 1], p[before + 1], near);

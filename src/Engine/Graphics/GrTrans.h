@@ -1,6 +1,6 @@
-// The transform stacks, through which everything is placed: the camera's projection and view, the world, texture
-// coordinates and bump maps. An operation multiplies the current matrix of its stack; models then take over what is
-// current, and the camera is frozen into a view snapshot.
+// The transform stacks, which place everything: the camera's projection and view, the world, texture coordinates and
+// bump maps. An operation multiplies the current matrix of its stack. Models copy the current matrices, and view
+// snapshots the camera.
 //
 //     GrTransPush(kGrStackWorld);
 //     GrTransTranslate(kGrStackWorld, place);
@@ -14,18 +14,19 @@
 
 enum GrStack : uint32_t { kGrStackProjection, kGrStackView, kGrStackWorld, kGrStackTexture, kGrStackBump };
 
-// Levels. What happens after a push is gone after the pop.
+// Levels. A pop undoes everything since the matching push.
 void GrTransPush(GrStack stack);
 void GrTransPop(GrStack stack, uint32_t levels = 1);
-void GrTransRestore(GrStack stack, uint32_t levels);  // back to where a level began; 1: this one, which stays open
-void GrTransPopInverse(GrStack stack);                // pops, and applies the inverse of what was current
+void GrTransRestore(GrStack stack, uint32_t levels);  // back to the state after an earlier push; 1: the last one
+void GrTransPopInverse(GrStack stack);                // pops, then applies the inverse of the matrix that was current
 void GrTransLoadIdentity(GrStack stack);
-void GrTransLoadMatrix(GrStack stack, const GrMatrix& matrix);  // as an identity is loaded; not for the camera
-const GrMatrix& GrTransGetCurrent(GrStack stack);               // until the stack changes
+// Replaces the current matrix. The camera's stacks don't allow this.
+void GrTransLoadMatrix(GrStack stack, const GrMatrix& matrix);
+const GrMatrix& GrTransGetCurrent(GrStack stack);  // valid until the stack changes
 
 void GrTransMultiplyMatrix(GrStack stack, const GrMatrixRows& rigid);
 void GrTransTranslate(GrStack stack, const Vec3& v);
-void GrTransRotate(GrStack stack, const Vec3& unitAxis, float angle);
+void GrTransRotate(GrStack stack, const Vec3& unitAxis, float angle);  // in radians
 void GrTransScaleUniform(GrStack stack, float factor);
 void GrTransScale(GrStack stack, const Vec3& factors);
 void GrTransScaleOffset(GrStack stack, const Vec3& factors, const Vec3& offset);
@@ -33,17 +34,17 @@ void GrTransMapRect(GrStack stack, const GrRect& from, const GrRect& to, Vec2 of
 void GrTransMultiplyInverseView(GrStack stack);
 void GrTransStrip(GrStack stack, uint32_t parts);
 
-// The camera. Its space has x to the side, y up and z forward; depth 1 is the far plane, 1/1024 the near one.
+// The camera. In its space, x points right, y up and z forward. Depth 1 is the far plane, 1/1024 the near one.
 void GrTransLookAt(GrStack stack, const Vec3& eye, const Vec3& target, const Vec3& unitUp);
 void GrTransFrustum(GrStack stack, const GrRect& windowAtFar, float far);
-void GrTransPerspectiveFov(GrStack stack, float diagonalAngle, float far);
+void GrTransPerspectiveFov(GrStack stack, float diagonalAngle, float far);  // between two opposite corners, in radians
 void GrTransOrtho(GrStack stack, const GrRect& window, float far);
 
-// Between spaces.
+// Conversions between spaces.
 void GrTransTransformPoints(GrStack stack, bool isInverse, std::span<Vec3> points);
 void GrTransTransformVectors(GrStack stack, bool isInverse, std::span<Vec3> vectors);
 void GrTransTransformPlanes(std::span<GrPlane> planes);    // into the back-end's projection
-Vec3 GrTransUnprojectPoint(bool isFar, float x, float y);  // from a place on the screen, -1 to 1
+Vec3 GrTransUnprojectPoint(bool isFar, float x, float y);  // `x` and `y` run from -1 to 1 across the screen
 Vec3 GrTransUnprojectDirection(float x, float y);
 Vec2 GrTransGetProjectionSlopes();  // half the window's size for each unit of distance
 Vec3 GrTransTriangleNormal(const Vec3& a, const Vec3& b, const Vec3& c);
@@ -70,5 +71,6 @@ GrRef<GrViewSnapshot> GrTransGetViewSnapshot();  // of the current camera
 struct GrQuad {
     Vec3 corners[4];
 };
-void GrTransSetOccluders(std::span<const GrQuad> quads);  // once the camera is final
+// Sets the quads that hide what is behind them. Call this after the last change of the camera.
+void GrTransSetOccluders(std::span<const GrQuad> quads);
 void GrTransShutdown();

@@ -10,7 +10,7 @@
 #include "Base/rtl/Handle.h"
 #include "Base/rtl/RtlMath.h"
 
-// Handles. What shares a key can stand where the other is asked for: a model's part takes any geometry.
+// Handles. A derived handle can be used wherever its base is expected: a model's part takes any geometry.
 struct HGrDeviceRec : HandleRec {};
 struct HGrGeometryRec : HandleRec {};
 struct HGrGeosetRec : HGrGeometryRec {};
@@ -48,7 +48,7 @@ using HGrLight = HGrLightRec*;
 using HGrLightZone = HGrLightZoneRec*;
 using HGrPerfGraph = HGrPerfGraphRec*;
 
-// Ids: how a back-end names an object. Each kind counts for itself, and 0 is never an object's id.
+// Ids, by which back-ends refer to objects. Each type has its own numbers; no object has id 0.
 enum class GrIdType : uint32_t {
     kTextureSet,
     kDevice,
@@ -94,8 +94,8 @@ struct GrRect {
     bool operator==(const GrRect&) const = default;
 };
 
-// Three rows of four: the linear part, then the translation. Points are columns: A x B applies B first. The flags tell
-// what the linear part can hold, so that an inverse can take the short way.
+// Three rows of four: the linear part, then the translation. Points are columns: A x B applies B first. The flags say
+// what the linear part may contain, so that operations such as the inverse can take shortcuts.
 enum GrMatrixFlags : uint32_t {
     kGrMatrixRotate = 1,
     kGrMatrixScale = 2,
@@ -107,7 +107,7 @@ struct alignas(16) GrMatrix {
     float m[3][4];
     uint32_t flags;
 };
-struct GrMatrix4x4 {  // for row vectors, as back-ends take it
+struct GrMatrix4x4 {  // for row vectors, as back-ends expect it
     float m[4][4];
 };
 
