@@ -89,7 +89,7 @@ private:
     Level m_levels[2];
     uint32_t m_levelCount = 1;
     uint32_t m_level = 0;
-    Array<Blend> m_blends;  // for the particles that the coarse level lacks
+    Array<Blend> m_blends;  // place the particles that only the full detail has
     Array<Vec3> m_normals, m_previousNormals;
 
     GrMatrix m_anchor, m_previousAnchor;

@@ -119,7 +119,7 @@ struct GrCmdPerfHud : GrCommandOf<GrOp::kPerfHud> {
     uint32_t isOn;
 };
 struct GrCmdEndFrame : GrCommandOf<GrOp::kEndFrame> {
-    uint32_t skipPresent;  // the frame after a reset is not shown
+    uint32_t skipPresent;  // set for the frame after a reset, which isn't shown
 };
 struct GrPixels {
     void* data;  // null: nothing to read
@@ -163,7 +163,7 @@ struct GrDraw {
     uint32_t createFlags;  // the material's creation flags
     GrArgb color;
     uint32_t stateGroup;
-    uint32_t lightMask;  // a bit for each light slot that shines on the part
+    uint32_t lightMask;  // a bit for each slot with a light that shines on the part
 };
 struct GrCmdBatchDrawDynamic : GrCommandOf<GrOp::kBatchDrawDynamic> {
     GrDraw draw;

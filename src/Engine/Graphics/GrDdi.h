@@ -126,5 +126,5 @@ struct GrDdiCallbacks {
     std::span<const GrPartConstant> (*modelGetPartConstants)(GrModelId model, uint32_t part);
 };
 
-// The table of the real graphics layer.
+// Returns the real graphics layer's table.
 const GrDdiCallbacks& GrDdiGetCallbacks();

@@ -9,10 +9,10 @@ constexpr uint32_t kLit = kGrStageModulates | kGrStageColorFromLight;
 
 struct Look {
     uint32_t view;
-    std::vector<GrArgb> colors;  // one for each layer
+    std::vector<GrArgb> colors;  // one for each layer of the material
     uint32_t op, firstFlags;
 };
-// The materials of each view, first for one-sided and then for two-sided parts.
+// The materials of each view: first for one-sided parts, then for two-sided ones.
 const Look kLooks[] = {
     {2, {0xFF202020}, kGrBlendAdd, 0},
     {2, {0xFF202020}, kGrBlendAdd, 0},

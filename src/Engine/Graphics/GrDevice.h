@@ -43,7 +43,7 @@ bool GrDeviceEnumMode(GrBackEndKind kind, uint32_t adapter, uint32_t index, GrDi
 // Settings, one set for each window mode. They take effect with the next frame, or with GrDeviceApplySettings.
 enum class GrDevMode : uint32_t { kFullScreen, kOwnSize, kWindowed, kNone };
 enum class GrDevSetting : uint32_t {
-    kColorDepth = 0,  // full screen: 16 or 32 bits
+    kColorDepth = 0,  // in full screen: 16 or 32 bits
     kLockableBackBuffer = 2,
     kFrameRateLimit = 3,  // frames per second
     kGamma = 4,           // 16.16 fixed point, 0 for 1.0
@@ -67,7 +67,7 @@ enum class GrDevSetting : uint32_t {
     kVideoMemory = 24,
     kCount = 25,
 };
-uint32_t GrDeviceGetSetting(HGrDevice device, GrDevSetting setting);  // 0 when absent
+uint32_t GrDeviceGetSetting(HGrDevice device, GrDevSetting setting);  // 0 if it isn't set
 uint32_t GrDeviceGetModeSetting(HGrDevice device, GrDevMode mode, GrDevSetting setting);
 void GrDeviceSetModeSetting(HGrDevice device, GrDevMode mode, GrDevSetting setting, uint32_t value);
 GrDevMode GrDeviceGetMode(HGrDevice device);

@@ -33,7 +33,7 @@ public:
     void SetBoundsFromBox(const Vec3& min, const Vec3& max);
 
     GrBounds bounds{};
-    // The geometry's parts: how many of the model's transform slots each uses, and which.
+    // The geometry's groups: how many of the model's transform slots move each, and which.
     Array<uint32_t> partCounts;
     Array<uint32_t> partSlots;
     uint32_t slotCount = 0;

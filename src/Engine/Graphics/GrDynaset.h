@@ -4,7 +4,7 @@
 #include "Engine/Graphics/GrFvf.h"
 
 HGrDynaset GrDynasetCreate(GrFvf format, uint32_t transformSlot);
-void* GrDynasetLockVertices(HGrDynaset dynaset, uint32_t count);  // in the dynaset's own format
+void* GrDynasetLockVertices(HGrDynaset dynaset, uint32_t count);  // in the format of GrDynasetCreate
 void GrDynasetUnlockVertices(HGrDynaset dynaset, const Vec3& min, const Vec3& max);
 uint16_t* GrDynasetLockIndices(HGrDynaset dynaset, uint32_t count);
 void GrDynasetUnlockIndices(HGrDynaset dynaset);

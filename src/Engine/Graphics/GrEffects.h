@@ -12,7 +12,7 @@
 
 #include "Engine/Graphics/GrTypes.h"
 
-struct GrRange {  // for values that are random each time
+struct GrRange {  // a new random value from this range is used each time
     float min = 0;
     float max = 0;
 };
@@ -24,7 +24,7 @@ struct GrKey {  // a value at an age in seconds; interpolated between two keys
 
 // Clouds. Emitters send out particles, which face the camera and are moved by the cloud's forces until their life ends.
 enum GrCloudFlags : uint32_t {
-    kGrCloudQuads = 1,  // without it, particles are single triangles
+    kGrCloudQuads = 1,  // without this flag, particles are single triangles
     kGrCloudFlat = 2,   // particles lie flat on the ground, each turned at random
 };
 struct GrCloudDesc {
@@ -118,7 +118,7 @@ enum GrStreakFlags : uint32_t {
 struct GrRibbonDesc {
     uint32_t flags = 0;
     float life = 1;
-    float interval = 0.1f;  // between two cross-sections
+    float interval = 0.1f;  // seconds between two cross-sections
     float textureScale = 1;
 };
 HGrStreak GrStreakCreate(uint32_t transformSlot);

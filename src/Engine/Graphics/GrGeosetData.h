@@ -23,7 +23,7 @@ public:
     void SetGroups(const GrGeosetGroups& groups);
 
     GrRef<GrVertexBuffer> vertices;
-    uint32_t vertexCount;  // in use
+    uint32_t vertexCount;  // how many of the buffer's vertices are in use
     Array<uint16_t> indices = Array<uint16_t>(128);
     uint32_t groupCount = 1;
     Array<uint32_t> groupVertices;    // how many vertices each group has

@@ -11,7 +11,7 @@ namespace {
 
 constexpr uint32_t kTypes = uint32_t(GrIdType::kNone);
 
-// What a device's back-end holds copies of, and the textures that its next frame needs.
+// The objects of which a device's back-end holds copies, and the textures that its next frame needs.
 struct DeviceMarks {
     BitArray held[kTypes];
     std::vector<uint32_t> textures;  // a bit for each texture id; never shrinks

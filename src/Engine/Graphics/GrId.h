@@ -59,7 +59,7 @@ T& GrIdGet(GrId<Type> id) {
     return *static_cast<T*>(GrIdLookup(Type, id.value));
 }
 
-// The object behind a handle of a given kind; a handle of another kind is fatal.
+// Returns the object behind a handle. A handle of another type is fatal.
 GrIdObject* GrIdObjectFromHandle(GrIdType type, const HandleRec* handle);
 template <class T>
 T& GrObject(GrIdType type, const HandleRec* handle) {

@@ -8,7 +8,7 @@
 bool GrImageLoadFile(const char16_t* name, ImgPicture& picture, bool keepPalette = false);
 bool GrImageLoadMemory(ImgBytes file, ImgPicture& picture, bool keepPalette = false);
 bool GrImageLoadCubeMemory(ImgBytes file, ImgCube& cube);
-bool GrImageProbeMemory(ImgBytes file, ImgFileInfo& info);  // what is in it, without reading the pixels
+bool GrImageProbeMemory(ImgBytes file, ImgFileInfo& info);  // describes the file without reading its pixels
 
 // Writing. The extension decides the kind of file: vtex, vttx, bmp, dcx, dds, jpg, pcx, psd, raw, rle, tga.
 bool GrImageSaveFile(const char16_t* name, const ImgView& picture);
@@ -23,7 +23,7 @@ void GrReportMissingBlitter(const char* where, ImgFormat to, ImgFormat from, uin
 // GrImageMakeLevels uses ImgMipGenerate where it supports the format.
 void GrImageGenerateMips(const ImgView& picture, uint32_t first, float sharpness = 1);
 void GrImageMakeLevels(const ImgView& picture, uint32_t first);
-void GrImageScale(const ImgView& to, const ImgView& from, float sharpness = 1);  // level 0, to any size
+void GrImageScale(const ImgView& to, const ImgView& from, float sharpness = 1);  // scales level 0 to any size
 
 // Expands a downloaded texture file (a DnBloatProc).
 bool GrImageBloatTexture(uint32_t fileId, ImgBytes file, Array<uint8_t>& expanded, void** job);

@@ -29,9 +29,9 @@ void GrPerfEndFrame();
 void GrMaterialPollFiles();
 void GrTextureEndFrame();  // takes in files that have been read, and runs waiting edits
 
-GrMaterialDescId GrMaterialGetValidDesc(HGrMaterial material);  // none: it can't be drawn
+GrMaterialDescId GrMaterialGetValidDesc(HGrMaterial material);  // none: the material can't be drawn
 
-// What back-ends ask about materials.
+// For back-ends, through GrDdiCallbacks.
 std::span<const GrTextureId> DdiTextureSetGet(GrTextureSetId set);
 GrPassInfo DdiMaterialGetPass(GrMaterialDescId material, uint32_t pass, uint32_t* counts, GrStageRecord* records);
 GrMaterialChunk DdiMaterialGetChunk(GrMaterialDescId material, uint32_t tag);

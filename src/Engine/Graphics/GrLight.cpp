@@ -64,7 +64,7 @@ public:
 
 namespace {
 
-GrLightZone* s_current;  // null: the default one
+GrLightZone* s_current;  // null: the default zone
 GrLightZone& DefaultZone() {
     static const GrLightZoneRef s_default(new GrLightZone(0));
     return *s_default;

@@ -31,7 +31,7 @@ enum GrMaterialFlags : uint32_t {
     kGrMaterialSortsByNearest = 0x20000,
     kGrMaterialSortsByMiddle = 0x40000,
     kGrMaterialSortsByFarthest = 0x80000,
-    kGrMaterialSorts = 0xE0000,  // any of these
+    kGrMaterialSorts = 0xE0000,  // any of the three
     // Stencil shadow volumes: front faces count up, back faces count down, and the shadow is drawn where the count is
     // above 0.
     kGrMaterialCountsUp = 0x100000,

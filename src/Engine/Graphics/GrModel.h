@@ -50,11 +50,11 @@ void GrModelSetPartVisible(HGrModel model, uint32_t part, bool isVisible);
 void GrModelSetVisible(HGrModel model, bool isVisible);
 void GrModelSetPartConstant(HGrModel model, uint32_t part, uint32_t constant, const Vec4& value);
 void GrModelSetPartGeoset(HGrModel model, uint32_t part, HGrGeometry geometry);
-void GrModelSetGeosets(HGrModel model, std::span<const HGrGeometry> geometries);  // of the first parts
+void GrModelSetGeosets(HGrModel model, std::span<const HGrGeometry> geometries);  // for the first parts
 void GrModelSetPartMaterial(HGrModel model, uint32_t part, HGrMaterial material);
 void GrModelSetMaterial(HGrModel model, HGrMaterial material);
 void GrModelSetLightZone(std::span<const HGrModel> models, HGrLightZone zone);
-void GrModelResetLightZone(std::span<const HGrModel> models);  // to the current one
+void GrModelResetLightZone(std::span<const HGrModel> models);  // to the current zone
 
 void GrModelSetTag(HGrModel model, uint32_t tag);  // identifies the model in log messages
 void GrModelSetLayer(HGrModel model, uint32_t layer);

@@ -59,6 +59,7 @@ public:
 };
 
 CIGrModel& GrModelGet(HGrModel model);
-GrRef<CIGrModel> IGrModelCreate(GrRef<CIGrGeoset> geoset, GrRef<CIGrMaterial> material);  // one part, no handle
+// Creates a model with one part, and without a handle.
+GrRef<CIGrModel> IGrModelCreate(GrRef<CIGrGeoset> geoset, GrRef<CIGrMaterial> material);
 void IGrModelQueue(GrDeviceId device, CIGrModel& model);
 void IGrModelQueueKept(GrKeptDrawing& drawing);

@@ -30,7 +30,7 @@ enum GrPerfCounter : uint32_t {
 void GrPerfAddCount(uint32_t counter, uint32_t amount);
 
 enum class GrPerfStatistic : uint32_t { kAverage, kThisFrame, kLastFrame, kLastSecond, kTotal };
-// Returns a counter's value in one of the ways above. kGrPerfFrames with kLastSecond is the frame rate.
+// The frame rate is kGrPerfFrames in the last second.
 uint32_t GrPerfGetCounter(GrPerfCounter counter, GrPerfStatistic statistic);
 
 struct GrPerfSeries {

@@ -79,7 +79,8 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
     if (!look.passes || !hasShaders || !PrepareTargets() || !PreparePasses())
         return DrawPlain(look, models, clearFlags, color);
 
-    // The scene is drawn into a texture. Anti-aliasing and motion blur need the back buffer, so it is copied from
+    // The scene is drawn into a texture. Anti-aliasing and motion blur need the back buffer, so the scene is copied
+    // from there.
     // there.
     const bool isMoving = look.passes & kPostProcMotion;
     const bool isCopied = isMoving || GrDeviceGetSetting(nullptr, GrDevSetting::kAntiAliasing);

@@ -36,7 +36,7 @@ enum GrStageFlags : uint32_t {
     kGrStageSharper = 0x8000,        // by half a mip level
     kGrStageOneLevel = 0x10000,      // never blends two mip levels
     kGrStageBlendsLevels = 0x20000,  // always blends two mip levels, whatever the settings
-    kGrStageOpaque = 0x40000,        // it doesn't make the material translucent
+    kGrStageOpaque = 0x40000,        // doesn't make the material translucent
     kGrStageLit = 0x80000,           // also set on all later records of the pass
     kGrStageTintIsSecond = 0x100000,
     kGrStageSecondSet = 0x200000,
@@ -45,9 +45,9 @@ enum GrStageFlags : uint32_t {
     kGrStageNoCoords = 0x1000000,
 };
 
-// Of the whole material.
+// Flags of the whole material.
 enum GrMaterialDescFlags : uint32_t {
-    kGrDescTestsAlpha = 0x2,             // whatever the blend codes say
+    kGrDescTestsAlpha = 0x2,             // with any blend code
     kGrDescFrontClockwise = 0x4,         // clockwise triangles are front faces; others are culled
     kGrDescFrontCounterClockwise = 0x8,  // counter-clockwise triangles are front faces
     kGrDescTwoSided = 0x10,
@@ -63,7 +63,7 @@ enum GrMaterialDescFlags : uint32_t {
     kGrDescTintIsSecond = 0x40000,
     kGrDescLit = 0x80000,
     kGrDescGeneratedCoords = 0x100000,
-    kGrDescNeedsFrame = 0x200000,  // vertices with normal, tangent and binormal
+    kGrDescNeedsFrame = 0x200000,  // needs vertices with normal, tangent and binormal
     kGrDescOrderDependent = 0x400000,
     kGrDescCountsUp = 0x800000,  // see kGrMaterialCountsUp
     kGrDescCountsDown = 0x1000000,
@@ -74,7 +74,7 @@ enum GrMaterialDescFlags : uint32_t {
     kGrDescSplit = 0x40000000,  // has wireframes (kGrStageSplit)
 };
 
-constexpr uint32_t kGrStageKeep = 16;     // an operation: passes on what the stages before have made
+constexpr uint32_t kGrStageKeep = 16;     // an operation: keeps the result of the earlier stages
 constexpr uint32_t kGrStageBumpOp = 23;   // the highest operation: shifts the texture coordinates of the next stage
 constexpr uint32_t kGrStagePassEnd = 24;  // alphaOp of the record that ends a pass
 constexpr int32_t kGrStageUnused = 0x7FFFFFFF;                                   // coordSet of a stage without texture
@@ -82,13 +82,13 @@ constexpr int32_t kGrStageGeneratedCoordsA = -2, kGrStageGeneratedCoordsB = -3; 
 
 struct GrStageRecord {
     uint32_t inputs;
-    uint32_t colorOp;  // at a pass end: the pass's blend code
+    uint32_t colorOp;  // in the record that ends a pass: the blend code
     uint32_t alphaOp;
     uint32_t flags;
     int32_t texture;  // its index in the material's textures, or -1
     int32_t coordSet;
     int32_t transform;
-    GrPixelProgramId pixelProgram;  // at the pass ends of materials made from programs
+    GrPixelProgramId pixelProgram;  // set at the end of passes with programs
     GrVertexProgramId vertexProgram;
     bool operator==(const GrStageRecord&) const = default;
 };

@@ -9,7 +9,7 @@ constexpr uint32_t kMostSections = kGrMostVertices / 2;  // for all ribbons toge
 // An earlier position of the edge. The trail is the strip through all sections.
 struct Section {
     GrStreakPoint a, b;
-    float fade;   // from 1 at its birth to 0
+    float fade;   // 1 when the section is new, 0 at the end of its life
     float total;  // the ribbon's age or length when the section was made
 
     void Drift(float dt) {

@@ -33,7 +33,7 @@ public:
     void Blt(uint32_t face, uint32_t level, const GrPixels& to);
     void BltRect(std::span<const GrPixels> levels, const int32_t (&rect)[4]);  // `rect` is in pixels of level 0
     void DiscardImages();                                                      // called when the back-end has a copy
-    bool SaveFile(const char16_t* name) const;                                 // it must have pixels
+    bool SaveFile(const char16_t* name) const;                                 // only for textures with pixels
 
     bool HasData() const { return m_hasData; }                   // pixels, or at least a layout
     bool IsLoaded() const { return m_hasData && !edits.count; }  // no edits are pending
@@ -50,7 +50,7 @@ public:
 
     // For files.
     void Load(const char16_t* name);
-    void ShareWith(uint32_t flags);  // the same file is loaded again, with these flags
+    void ShareWith(uint32_t flags);  // for another load of the same file, with these flags
     void ReadFile(bool wait, uint32_t* bytes = nullptr);
     void FinishFile();                    // waits for the file if it is being read
     void RestorePixels(bool wait);        // reads discarded pixels again

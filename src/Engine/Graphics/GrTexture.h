@@ -28,7 +28,7 @@ enum GrTextureFlags : uint32_t {
 HGrTexture GrTextureCreate(const ImgView& picture, uint32_t flags = 0);
 HGrTexture GrTextureCreate(ImgPicture&& picture, uint32_t flags = 0);  // takes over the picture, without a copy
 HGrTexture GrTextureCreateEmpty(ImgFormat format, ImgSize size, uint32_t levelCount, uint32_t flags);  // transparent
-HGrTexture GrTextureDuplicate(HGrTexture texture);  // edits of one don't show in the other
+HGrTexture GrTextureDuplicate(HGrTexture texture);  // edits of one don't change the other
 
 // Loads of the same file share one texture. With kGrTextureIsWritable, the texture gets its own copy once it is edited.
 HGrTexture GrTextureLoad(const char16_t* name, uint32_t flags = 0);
@@ -57,7 +57,7 @@ void GrTextureSetBudget(bool isLimited);  // false: a frame has time for every e
 
 uint32_t GrTextureSampleAlpha(HGrTexture texture, Vec2 coordinates, uint32_t level);  // DXT5 only
 
-// Cube textures. The faces are +x, -x, +y, -y, +z, -z. They can't be edited.
+// Cube textures, with the faces +x, -x, +y, -y, +z, -z. Cube textures can't be edited.
 HGrTextureCube GrTextureCubeCreate(std::span<const ImgView, 6> faces, uint32_t flags = 0);
 HGrTextureCube GrTextureCubeCreate(ImgCube&& faces, uint32_t flags = 0);
 HGrTextureCube GrTextureCubeLoad(const char16_t* name, uint32_t flags = 0);  // a DDS file

@@ -1,4 +1,4 @@
-// The textures of a material, in order. A back-end reaches them by one id.
+// The textures of a material, in order. A back-end refers to them by a single id.
 #pragma once
 
 #include <vector>

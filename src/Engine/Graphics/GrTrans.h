@@ -43,7 +43,7 @@ void GrTransOrtho(GrStack stack, const GrRect& window, float far);
 // Conversions between spaces.
 void GrTransTransformPoints(GrStack stack, bool isInverse, std::span<Vec3> points);
 void GrTransTransformVectors(GrStack stack, bool isInverse, std::span<Vec3> vectors);
-void GrTransTransformPlanes(std::span<GrPlane> planes);    // into the back-end's projection
+void GrTransTransformPlanes(std::span<GrPlane> planes);    // converts them to the back-end's projected space
 Vec3 GrTransUnprojectPoint(bool isFar, float x, float y);  // `x` and `y` run from -1 to 1 across the screen
 Vec3 GrTransUnprojectDirection(float x, float y);
 Vec2 GrTransGetProjectionSlopes();  // half the window's size for each unit of distance
@@ -64,10 +64,10 @@ public:
     GrMatrix projection;
     float depth;        // from the near plane's centre to the far plane's
     GrPlane planes[5];  // four sides and the far plane
-    Vec3 points[5];     // the eye, or the near plane's centre, and the far corners
+    Vec3 points[5];     // the eye (orthographic: the near plane's centre), then the far corners
     Array<GrOccluder> occluders;
 };
-GrRef<GrViewSnapshot> GrTransGetViewSnapshot();  // of the current camera
+GrRef<GrViewSnapshot> GrTransGetViewSnapshot();  // copies the current camera
 struct GrQuad {
     Vec3 corners[4];
 };

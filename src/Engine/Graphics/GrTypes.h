@@ -1,4 +1,4 @@
-// What all of the graphics layer shares: its handles, ids, matrices and bounds.
+// The types that the whole graphics layer shares: handles, ids, matrices and bounds.
 //
 // The game describes a picture with handles (devices, textures, materials, geosets, models, lights). The layer culls
 // and sorts it and writes one stream of commands (GrCommand.h); a back-end draws the stream and reads the objects
