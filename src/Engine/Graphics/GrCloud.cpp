@@ -320,6 +320,7 @@ std::array<Vec2, 4> CIGrCloud::FrameAt(float age) const {
     if (m_frames.count) {
         float steps = std::nearbyint(m_frames.perSecond * age);
         uint32_t step = steps > 0 && steps < 1e9f ? uint32_t(steps) : 0;
+        // On purpose, `first` counts twice: it is the first cell, and also shifts where the animation begins.
         uint32_t cell = m_frames.first + (step + m_frames.first) % m_frames.count;
         size = {1 / float(m_frames.columns), 1 / float(m_frames.rows)};
         low = {size.x * float(cell % m_frames.columns), size.y * float(cell / m_frames.columns)};
