@@ -1,4 +1,4 @@
-// The terrain's life, its samples, and the preferences.
+// Creating and destroying a terrain, its samples, and the preferences.
 
 #include <cmath>
 

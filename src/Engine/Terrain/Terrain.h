@@ -1,15 +1,15 @@
-// The ground of a map: a grid of heights 96 units apart, cut into chunks of 32 x 32 cells. It answers how high it is
-// and what a line hits, and draws itself the finer the nearer the viewer is.
+// The ground of a map: a grid of heights 96 units apart, cut into chunks of 32 x 32 cells. It returns altitudes, finds
+// where lines hit the ground, and is drawn more finely near the viewer.
 //
 //     TrnTerrainPtr terrain = TrnImport(params, layer, textureNames, progress);
 //     TrnQueryAltitude(*terrain, {place, radius}, z);
 //
-//     TrnUpdateFrame(*terrain, eye, target);            // every frame: a share of the work that is waiting
+//     TrnUpdateFrame(*terrain, eye, target);            // every frame: does a share of the pending work
 //     TrnCollectModels(*terrain, visible, models);
 //
 // The z axis points down: a smaller altitude is higher. Columns count from the west, rows from the north, where y is
-// largest. A cell is two triangles that meet on the diagonal from its north-east to its south-west corner. Nothing but
-// the frames, the geosets and the light textures needs a graphics device. For one thread at a time.
+// largest. A cell is two triangles that meet on the diagonal from its north-east to its south-west corner. Only frames,
+// geosets and light textures need a graphics device. Use the terrain from one thread at a time.
 #pragma once
 
 #include <memory>
@@ -27,13 +27,13 @@ constexpr float kTrnCellSize = 96;
 constexpr uint32_t kTrnChunkCells = 32;
 constexpr float kTrnChunkSize = kTrnCellSize * kTrnChunkCells;
 
-// What the terrain reads in MapParams::flags, besides kMapBrightMaterials.
+// The bits of MapParams::flags that concern the terrain, besides kMapBrightMaterials.
 enum TrnFlags : uint32_t {
-    kTrnHasBasePlane = 0x1,     // nothing lies lower than z = 0: one stands on that plane, and lines hit it
-    kTrnHasShineTexture = 0x8,  // the first of the layer's files is not a ground's texture
+    kTrnHasBasePlane = 0x1,     // z = 0 is a floor over all lower ground: characters stand on it, and lines hit it
+    kTrnHasShineTexture = 0x8,  // the first of the layer's files is the normal map of wet ground, not a ground texture
 };
 
-// Life.
+// Creating and destroying.
 struct TrnTerrain;
 void TrnDestroy(TrnTerrain* terrain);
 struct TrnDeleter {
@@ -43,11 +43,12 @@ using TrnTerrainPtr = std::unique_ptr<TrnTerrain, TrnDeleter>;
 
 TrnTerrainPtr TrnCreate(const MapParams& params);  // level and white, at z = -100
 TrnTerrainPtr TrnImport(const MapParams& params, ByteCursor bloated, MapFileList textures, MsProgress& progress);
-// Appends the form that loads, made from the one that is delivered.
+// Expands a delivered terrain layer into the form that TrnImport reads, and appends it to `bloated`.
 bool TrnDataBloatRun(const MapParams& params, ByteCursor stripped, MsProgress& progress, Array<uint8_t>& bloated);
-bool TrnTexFileBloat(ByteCursor picture, Array<uint8_t>& expanded);  // a ground's texture, in the same way
+// Expands a ground texture that is used for the first time (TrnTexFile.h).
+bool TrnTexFileBloat(ByteCursor picture, Array<uint8_t>& expanded);
 
-// Samples: one more than there are cells, each way.
+// Samples: the corners of the cells. There is one more column and row of them than of cells.
 struct TrnSample {
     uint32_t column, row;
     bool operator==(const TrnSample&) const = default;
@@ -61,87 +62,96 @@ GridRect TrnGetSampleRect(const TrnTerrain& terrain);
 enum class TrnCellKind : uint32_t { kChunk, kSample };
 Vec2 TrnGetCellSize(TrnCellKind kind);
 bool TrnNearestSample(const TrnTerrain& terrain, Vec2 point, TrnSample& sample);
-// The samples under a rectangle that is first moved to the nearest one. `alignment` is a power of two.
+// Finds the samples under `rect`, after moving its centre to the nearest sample. The result is extended to multiples of
+// `alignment`, a power of two. `span` gets the rectangle's size in samples, even where it reaches beyond the terrain.
+// Returns false if there are no samples under it.
 bool TrnWorldRectToSamples(const TrnTerrain& terrain, const Vec4& rect, uint32_t alignment, GridRect& samples,
                            TrnSample* center = nullptr, TrnSize* span = nullptr);
 
 const TiledGrid<float>& TrnGetHeights(const TrnTerrain& terrain);
-const TiledGrid<uint8_t>& TrnGetTypes(const TrnTerrain& terrain);  // which ground lies there
+const TiledGrid<uint8_t>& TrnGetTypes(const TrnTerrain& terrain);  // the type of ground at each sample
 TiledGridIter<float> TrnMapCursorInit(const TrnTerrain& terrain, const GridRect& samples);
-TiledGridIter<uint8_t> TrnMapByteCursorInit(const TrnTerrain& terrain, const GridRect& samples);  // over the types
-// Row by row, without the last column and row: they only repeat their neighbours.
+TiledGridIter<uint8_t> TrnMapByteCursorInit(const TrnTerrain& terrain, const GridRect& samples);  // for TrnGetTypes
+// Copies the heights row by row, without the last column and row, which only repeat their neighbours.
 std::vector<float> TrnCopyHeights(const TrnTerrain& terrain, TrnSize& size);
 
-// What each type is like. Both have an entry for every type that the samples name.
-constexpr uint32_t kTrnSurfaceCodeMask = 0x3C;  // what steps sound like; the other bits concern plants
+// Properties of the types. Both lists have an entry for every type that occurs in the samples.
+constexpr uint32_t kTrnSurfaceCodeMask = 0x3C;  // the sound of footsteps; the other bits concern plants
 std::span<const int32_t> TrnGetTypeSurfaces(const TrnTerrain& terrain);
 std::span<const uint16_t> TrnGetAverageColors(const TrnTerrain& terrain);  // RGB 565
 int32_t TrnGetSampleSurface(const TrnTerrain& terrain, TrnSample sample);
 
-// Altitudes: the highest ground under a disc, whose radius counts as 1 at least. False and 0: it misses the terrain.
+// Altitudes. Finds the highest ground under `disc`, whose radius counts as at least 1. Returns false, and an altitude
+// of 0, if the disc misses the terrain.
 bool TrnQueryAltitude(const TrnTerrain& terrain, const Circle& disc, float& altitude, Vec3* normal = nullptr);
-Vec3 TrnQueryNormal(const TrnTerrain& terrain, Vec2 point);  // upward; outside, that of the nearest cell
+// Points upward; outside the terrain, the normal of the nearest cell.
+Vec3 TrnQueryNormal(const TrnTerrain& terrain, Vec2 point);
 Vec3 TrnQueryMeanNormal(const TrnTerrain& terrain, const Circle& disc);
 
-// Lines hit the ground only from above. The first looks 40,000 units far at most, and shortens `length` to the hit.
+// Lines hit the ground only from above. TrnIntersectSegment looks at most 40,000 units far, and shortens `length` to
+// the hit.
 bool TrnIntersectSegment(const TrnTerrain& terrain, const Vec3& start, const Vec3& unitDirection, float& length);
 bool TrnIntersectSegmentFraction(const TrnTerrain& terrain, const Vec3& start, const Vec3& end, float& fraction);
 
-// Questions about the ground as it is drawn. They finish the work that it waits for.
+// Queries on the ground as it is drawn. They first do the pending work that they depend on.
 bool TrnQueryAltitudeLod(TrnTerrain& terrain, const Circle& disc, float& altitude);
-// Appends the line as it lies on the ground, two points at least. False: it misses the terrain.
+// Appends the line's course along the ground, at least two points. Returns false if the line misses the terrain.
 bool TrnQueryLine(TrnTerrain& terrain, Vec2 from, Vec2 to, std::vector<Vec3>& points);
 
-// The triangles under a decal. False: they are the same as before.
+// Collects the triangles under a decal. Returns false if they haven't changed.
 using TrnArea = std::array<Vec2, 4>;  // convex, clockwise
 bool TrnBuildDiscGeoset(TrnTerrain& terrain, const Circle& disc, GrGeosetSlot& slot);
 bool TrnBuildAreaGeoset(TrnTerrain& terrain, const TrnArea& area, GrGeosetSlot& slot);
 
-// Sun and shadow. A light texture's alpha is 255 minus the light, so true means: the point lies in full shadow.
+// Sun and shadow. The alpha of a light texture is 255 minus the light, so TrnIsPointLit returns true in full shadow,
+// despite its name.
 bool TrnIsPointLit(const TrnTerrain& terrain, Vec2 point);
-// A new handle for the texture of the sample's chunk, 256 >> level texels wide; null while it has none.
+// Returns a new handle for the light texture of the sample's chunk, which is 256 >> `level` texels wide. Null while the
+// chunk has none.
 HGrTexture TrnTerrainGetLightTexture(const TrnTerrain& terrain, TrnSample sample, uint32_t& level);
-// For all ground and plants, in every frame.
+// Sets the light on all ground and plants. Called in every frame.
 void TrnTexSetLightConstants(GrColorBytes key, float keyIntensity, GrColorBytes fill, float fillIntensity,
                              const Vec3& direction);
 
-// Frames. Without `run` it only notes where the viewer is.
+// Frames. Without `run`, TrnUpdateFrame only notes where the viewer is.
 void TrnUpdateFrame(TrnTerrain& terrain, const Vec3& eye, const Vec3& target, bool run = true);
-void TrnUpdateFlush(TrnTerrain& terrain);  // all the work that is waiting
+void TrnUpdateFlush(TrnTerrain& terrain);  // does all pending work
 enum class TrnBudget : uint32_t { kPlay, kCinematic, kAll };
 void TrnSetUpdateBudget(TrnTerrain& terrain, TrnBudget budget);
 void TrnSetUpdateEnabled(TrnTerrain& terrain, bool isOn);
 
-// The chunks that can be seen: a word for each row from `firstRow` on, and in it a bit for each column from
-// `firstColumn` on. No rows: all of them.
+// The chunks that can be seen. `rows` has a word for each row of chunks from `firstRow` on, and in it a bit for each
+// column from `firstColumn` on. Without any rows, all chunks count as visible.
 struct TrnVisibleChunks {
     std::span<const uint32_t> rows;
     int32_t firstColumn = 0, firstRow = 0;
 };
-// Appends, and tells how many. The models stay the terrain's, until its next update or question about drawn ground.
+// Appends the models of the visible chunks, and returns how many. They belong to the terrain, and are valid until its
+// next update or the next query on the drawn ground.
 uint32_t TrnCollectModels(TrnTerrain& terrain, const TrnVisibleChunks& visible, std::vector<HGrModel>& models);
 
-// What wet ground mirrors. The cube map stays its owner's; without one nothing shines.
+// Returns the cube map that wet ground mirrors at a point. The source keeps its ownership. Null: the ground doesn't
+// shine.
 using TrnCubeMapSource = HGrTextureCube (*)(const Vec3& point);
 void TrnSetCubeMapSource(TrnTerrain& terrain, TrnCubeMapSource source);
 
-// Preferences hold for all terrains. Those that exist already must be told.
+// Preferences apply to all terrains. Call TrnApplyPrefs for a terrain that exists already.
 enum class TrnPref : uint32_t {
-    kReflections = 1,  // 0 to 3; only kept here
+    kReflections = 1,  // 0 to 3; only stored here
     kDetail = 2,       // 0 to 4
 };
 int32_t TrnGetPref(TrnPref pref);
 void TrnSetPref(TrnPref pref, int32_t value);
 void TrnApplyPrefs(TrnTerrain& terrain);
-void TrnLodSetScale(TrnTerrain* terrain, float scale);  // ground is as fine as it would be so many times nearer
-void TrnSetRadiusMultiplier(uint32_t multiplier);       // of how far around the viewer it is built
+void TrnLodSetScale(TrnTerrain* terrain, float scale);  // draws the ground as finely as if it were `scale` times nearer
+void TrnSetRadiusMultiplier(uint32_t multiplier);  // multiplies the radius around the viewer in which ground is built
 
 // For developers.
 enum class TrnTextureMode : uint32_t {
     kNormal,
-    kOverview,   // with the overview texture, which must be set, stretched over all of it
-    kShowShine,  // as kSolid where it would shine
-    kSolid,      // with the edges of its triangles
+    kOverview,   // the overview texture, stretched over the whole terrain; set it first
+    kShowShine,  // like kSolid where the ground would shine
+    kSolid,      // with the edges of the triangles
     kPlain,      // never shines
 };
 void TrnSetTextureMode(TrnTerrain& terrain, TrnTextureMode mode);

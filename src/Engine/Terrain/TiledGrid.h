@@ -1,4 +1,4 @@
-// Samples at the corners of a grid's cells, stored in tiles of 32 x 32, so that what is near on the map is near in
+// Samples at the corners of a grid's cells, stored in tiles of 32 x 32, so that neighbours on the map are close in
 // memory.
 //
 //     for (TiledGridIter<float> runs(heights, rect); runs.y < rect.endRow; TiledGridIterNextRun(runs))
@@ -12,7 +12,7 @@
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Types.h"
 
-// Of samples or chunks, without the ends.
+// A rectangle of samples, cells or chunks. The end column and row aren't part of it.
 struct GridRect {
     uint32_t column = 0, row = 0, endColumn = 0, endRow = 0;
 
@@ -23,7 +23,7 @@ struct GridRect {
         return {std::max(column, other.column), std::max(row, other.row), std::min(endColumn, other.endColumn),
                 std::min(endRow, other.endRow)};
     }
-    // Row by row.
+    // Visits them row by row.
     template <class Visit>
     void ForEach(Visit visit) const {
         for (uint32_t y = row; y < endRow; ++y)
@@ -36,8 +36,8 @@ constexpr uint32_t kTileSide = 32, kTileSamples = kTileSide * kTileSide;
 template <class T>
 class TiledGrid {
 public:
-    // Of so many cells, multiples of 32. The last column and row would waste a tile for each 32 samples: 32 of their
-    // tiles share the room of one, side by side or one below the other.
+    // `width` and `height` count cells, and are multiples of 32. There is one more column and row of samples. They
+    // would waste a whole tile for each 32 samples, so 32 of their tiles share the memory of one.
     TiledGrid(uint32_t width, uint32_t height) : m_width(width), m_height(height), m_across(width / kTileSide + 1) {
         EdCheck(width > 0 && height > 0 && width % kTileSide == 0 && height % kTileSide == 0);
         const uint32_t down = height / kTileSide, lastColumn = width * height;
@@ -55,7 +55,7 @@ public:
     const T& At(uint32_t column, uint32_t row) const { return m_samples[Place(column, row)]; }
     T& At(uint32_t column, uint32_t row) { return m_samples[Place(column, row)]; }
 
-    // All but the last column and row, tile after tile, as files have them.
+    // All samples except the last column and row, tile by tile, as files store them.
     std::span<T> FullTiles() { return {m_samples.data(), size_t(m_width) * m_height}; }
     void RepeatEdges() {
         for (uint32_t row = 0; row < m_height; ++row) At(m_width, row) = At(m_width - 1, row);
@@ -71,12 +71,12 @@ private:
     }
 
     uint32_t m_width, m_height, m_across;
-    std::vector<uint32_t> m_tiles;  // where each begins
+    std::vector<uint32_t> m_tiles;  // the index of each tile's first sample
     std::vector<T> m_samples;
 };
 
-// Walks a rectangle run by run: the samples of one row that lie in one tile. It doesn't stop by itself; behind the
-// grid's last row its runs are empty.
+// Walks a rectangle run by run. A run is the part of a row that lies in one tile. The walk doesn't stop by itself: the
+// caller has to compare `y` with the end. Beyond the grid's last row, all runs are empty.
 template <class T>
 struct TiledGridIter {
     TiledGridIter(const TiledGrid<T>& samples, const GridRect& area) : grid(&samples), rect(area) {
@@ -87,7 +87,7 @@ struct TiledGridIter {
 
     const TiledGrid<T>* grid;
     GridRect rect;
-    uint32_t x = 0, y = 0;  // of the run's first sample
+    uint32_t x = 0, y = 0;  // the place of the run's first sample
     std::span<const T> run;
 };
 

@@ -1,4 +1,4 @@
-// Reads the bit fields of the delivered terrain: the highest bit of each byte first, and zeros behind the end.
+// Reads the bit fields of the delivered terrain, the highest bit of each byte first. Beyond the end it reads zeros.
 #pragma once
 
 #include <algorithm>
@@ -23,7 +23,7 @@ public:
     void Align() { m_bit = (m_bit + 7) / 8 * 8; }
 
     bool IsExhausted() const { return m_bit >= m_bytes.size() * 8; }
-    size_t BytesUsed() const { return (m_bit + 7) / 8; }  // more than there are: it has read behind the end
+    size_t BytesUsed() const { return (m_bit + 7) / 8; }  // more than the data has: it was read beyond its end
 
 private:
     ByteCursor m_bytes;

@@ -1,16 +1,17 @@
-// The chunks around the viewer: what is known and made of each. Those farther away have no record.
+// The chunks around the viewer, with everything that was computed and built for each. Chunks farther away have no
+// TrnChunk.
 #pragma once
 
 #include "Engine/Terrain/TrnChunkBox.h"
 #include "Engine/Terrain/TrnMap.h"
 
 enum class TrnDetail : uint8_t {
-    kChosen,  // boxes as its distance asks for, under one painted texture
-    kFull,    // all of them split
-    kHigh,    // that, and the device lays the grounds' own textures on each cell
+    kChosen,  // boxes chosen by distance and roughness, under one painted texture
+    kFull,    // all boxes split down to single cells
+    kHigh,    // like kFull, and the device blends the ground textures on each cell
 };
 
-// What waits to be shown together with the changes of the other chunks.
+// Something that is ready, but is only shown together with the changes of the other chunks.
 template <class H>
 struct TrnPending {
     Owned<H> handle;
@@ -21,28 +22,29 @@ struct TrnChunk {
     const TrnChunkBox& Drawn() const { return previous ? *previous : selection; }
 
     TrnChunkPlace place;
-    bool isBuilt = false;  // until then its neighbours don't see it
+    bool isBuilt = false;  // until then the neighbouring chunks ignore it
     TrnDetail detail = TrnDetail::kChosen;
-    uint32_t textureLevel = 0;  // its textures are halved so many times
+    uint32_t textureLevel = 0;  // how many times its textures are halved
 
-    // From its heights.
+    // Computed from the heights, for each box that can be split.
     bool isMeasured = false;
-    std::array<uint8_t, kTrnSplittableBoxes> errors{};  // how badly two triangles fit a box
-    std::array<float, kTrnSplittableBoxes> summits{};   // its least z
+    std::array<uint8_t, kTrnSplittableBoxes> errors{};  // how badly two triangles would fit the box
+    std::array<float, kTrnSplittableBoxes> summits{};   // the highest ground in the box: its smallest z
 
-    // Its level of detail.
+    // Level of detail.
     TrnChunkBox selection;
-    std::optional<TrnChunkBox> previous;  // while a new selection has no triangles yet
+    std::optional<TrnChunkBox> previous;  // drawn while the new selection has no triangles yet
     bool wasDecimated = false;
-    bool needsIndices = false;                      // for new vertices, even if the selection stays
-    std::array<std::vector<uint16_t>, 4> requests;  // the boxes that the neighbour on each side must show at its edge
+    bool needsIndices = false;  // the vertices are new, so new indices are needed even for the same selection
+    // By side: boxes of that neighbour. At the common edge, its triangles must be as fine as these.
+    std::array<std::vector<uint16_t>, 4> requests;
     std::array<bool, 4> isRequestQueued{};
 
-    // The lists that it stands in.
+    // Whether the chunk is in each of the work lists.
     bool isBuildQueued = false, isPredecimateQueued = false, isTextureQueued = false;
     bool isDecimationQueued = false, isEmissionQueued = false, isCommitQueued = false;
 
-    // What is drawn.
+    // What is drawn, and what will replace it.
     TrnPending<HGrGeoset> pendingGeometry;
     TrnPending<HGrMaterial> pendingMaterial;
     std::vector<uint16_t> pendingIndices;
@@ -57,7 +59,7 @@ class TrnChunkTable {
 public:
     explicit TrnChunkTable(TrnSize size) : m_size(size), m_slots(size.columns * size.rows) {}
 
-    // Outside of the table there is none.
+    // Returns null for places outside the table, too.
     TrnChunk* Find(TrnChunkPlace place) const { return Has(place) ? m_slots[Index(place)].get() : nullptr; }
     TrnChunk* FindBuilt(TrnChunkPlace place) const {
         TrnChunk* chunk = Find(place);

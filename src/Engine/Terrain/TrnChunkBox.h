@@ -1,4 +1,4 @@
-// How fine a chunk is: which of its boxes are split, and in those that aren't, which triangles.
+// How finely a chunk is drawn: which of its boxes are split, and which triangles in the boxes that aren't.
 #pragma once
 
 #include <bitset>
@@ -8,12 +8,12 @@
 struct TrnChunkBox {
     bool IsSplit(uint32_t box) const { return box < kTrnSplittableBoxes && boxes[box]; }
     uint32_t LeafCount() const { return 1 + 3 * uint32_t(boxes.count()); }
-    // The box itself when it is there, or else the leaf that it lies in.
+    // Returns `box` if its parent is split, or else the leaf that contains it.
     uint32_t FindLeaf(uint32_t box) const {
         while (box > 0 && !boxes[TrnBoxParent(box)]) box = TrnBoxParent(box);
         return box;
     }
-    // Each leaf touches the one before it, which keeps a device's last vertices in use.
+    // Each leaf touches the one before it, so that the device can reuse its cached vertices.
     template <class Visit>
     void ForEachLeaf(Visit&& visit, uint32_t box = 0) const {
         if (!IsSplit(box)) return visit(box);
@@ -24,7 +24,8 @@ struct TrnChunkBox {
         return node < leaf.SplittableNodes() && triangles[leaf.firstBit + node];
     }
     bool IsPresent(const TrnBox& leaf, uint32_t node) const { return node < 2 || IsSplit(leaf, TrnNodeParent(node)); }
-    // From the roots down. visit(corners, isSplit) tells whether the halves of a split one are of interest.
+    // Visits a leaf's triangles from the two roots down. `visit(corners, isSplit)` returns whether to visit the halves
+    // of a split triangle, too.
     template <class Visit>
     void ForEachTriangle(const TrnBox& leaf, Visit&& visit, uint32_t first = 0) const {
         for (uint32_t node : {first, first + 1}) {

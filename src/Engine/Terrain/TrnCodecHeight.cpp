@@ -7,7 +7,7 @@
 
 namespace {
 
-// Canonical codes: those of one length are consecutive numbers, in the order of their symbols.
+// A canonical Huffman code: codes of the same length are consecutive numbers, in the order of their symbols.
 class TrnHuffman {
 public:
     bool ReadTable(TrnBitStore& bits) {
@@ -68,7 +68,7 @@ private:
     std::vector<uint16_t> m_symbols;
 };
 
-// Numbers that are stored as their distance from the least one.
+// Numbers that are stored as their difference from the smallest one.
 struct Field {
     explicit Field(TrnBitStore& bits) : base(int16_t(bits.Read(16))), width(bits.Read(4) + 1) {}
     int32_t Read(TrnBitStore& bits) const { return base + int32_t(bits.Read(width)); }

@@ -1,7 +1,6 @@
-// Where the sun doesn't reach: for each chunk a picture of bits, 8 x 8 to a cell, with a rim of one cell around it.
-//
-// It is stored row by row as the lengths of its runs, beginning with light. A byte of 255 is 254 bits of a run that
-// goes on.
+// Shadows on the ground: for each chunk a bitmap with 8 x 8 bits per cell, and with a border of one cell around the
+// chunk. Each row is run-length encoded, and begins with a lit run. A byte of 255 stands for 254 bits of a run that
+// continues.
 #pragma once
 
 #include <array>
@@ -20,7 +19,7 @@ struct TrnShadowImage {
     std::array<std::array<uint8_t, kTrnShadowRowBytes>, kTrnShadowSide> rows{};
 };
 
-// The cells of a chunk that lie in shadow altogether.
+// The cells of a chunk that lie entirely in shadow.
 struct TrnFullShadows {
     bool Get(uint32_t x, uint32_t y) const { return bits[4 * y + x / 8] & 0x80 >> x % 8; }
     void Set(uint32_t x, uint32_t y) { bits[4 * y + x / 8] |= uint8_t(0x80 >> x % 8); }
@@ -29,4 +28,4 @@ struct TrnFullShadows {
 };
 
 std::vector<uint8_t> TrnCodecShadowEncode(const TrnShadowImage& image);
-bool TrnCodecShadowDecode(ByteCursor runs, TrnShadowImage& image);  // false: they don't make whole rows
+bool TrnCodecShadowDecode(ByteCursor runs, TrnShadowImage& image);  // false: the runs don't make up whole rows

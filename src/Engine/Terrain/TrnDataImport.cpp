@@ -1,4 +1,4 @@
-// From the expanded terrain layer to the terrain.
+// Loads an expanded terrain layer.
 
 #include <numbers>
 
@@ -112,7 +112,7 @@ private:
         grid.RepeatEdges();
     }
 
-    // Files may leave out the entries that are 0.
+    // Extends the tables to all types in use. Files may leave out the last entries if they are 0.
     void CoverAllTypes() {
         const size_t count = std::max<size_t>(std::ranges::max(Map().types.FullTiles()) + 1, Map().typeLayers.size());
         Map().typeLayers.resize(count);

@@ -1,4 +1,4 @@
-// From a chunk's boxes to triangles without cracks.
+// Turns a chunk's boxes into triangles without cracks.
 
 #include "Engine/Terrain/TrnLod.h"
 
@@ -23,13 +23,14 @@ public:
             MatchSide(g_trnTables.boxes[number], side == kTrnEast || side == kTrnSouth, number, side);
     }
 
-    // Makes the leaf that the box lies in as fine as the box, along that side of it.
+    // Splits the leaf that contains `box` until its triangles along this side of `box` are as fine as the box.
     void ForceSplit(uint32_t box, TrnSide side) {
         const uint32_t leafNumber = m_set.FindLeaf(box);
         if (leafNumber == box) return;
         const TrnBox& leaf = g_trnTables.boxes[leafNumber];
         const uint32_t parent = TrnBoxParent(box), inLeaf = RelativeTo(leafNumber, parent);
-        // A leaf's own diagonal rises to the east, as in its second and third quarters; in the others it falls.
+        // The diagonal between the two triangles rises to the east in the leaf itself, and in the second and third
+        // quarter of a box. In the other two it falls.
         const bool rises = inLeaf == 0 || TrnBoxPosition(parent) == 1 || TrnBoxPosition(parent) == 2;
         const bool isWestern = side == kTrnWest || side == (rises ? kTrnNorth : kTrnSouth);
         const uint32_t node = g_trnTables.boxes[inLeaf].roots[!isWestern];
@@ -39,7 +40,7 @@ public:
         Split(leaf, TrnNodeChild(node) + (TrnIsRowSide(side) == rises));
     }
 
-    // Each of these may force more.
+    // Carries out the forced splits. Each of them may force more.
     void Finish() {
         for (; !m_forced.empty(); m_forced.pop_front()) ForceSplit(m_forced.front().box, m_forced.front().side);
     }
@@ -50,7 +51,7 @@ private:
         TrnSide side;
     };
 
-    // The number that a box would have if its ancestor were the whole chunk.
+    // Returns the number that `box` would have if `ancestor` were the whole chunk.
     static uint32_t RelativeTo(uint32_t ancestor, uint32_t box) {
         return box == ancestor ? 0 : TrnBoxChild(RelativeTo(ancestor, TrnBoxParent(box)), TrnBoxPosition(box));
     }
@@ -61,9 +62,11 @@ private:
         return owner && owner->selection.IsSplit(box.neighbours[side]);
     }
 
-    // The node has a leg on that side of `box`, which is the leaf or a part of it.
+    // Splits the triangles on one side of `box` until they match the neighbour there. `box` is the leaf or a part of
+    // it, and `node` has a leg on that side.
     void MatchSide(const TrnBox& leaf, uint32_t node, uint32_t box, TrnSide side) {
-        constexpr uint32_t kAlong[4][2] = {{2, 0}, {1, 3}, {0, 1}, {3, 2}};  // a box's quarters, as the nodes meet them
+        // By side: the quarters along it, in the order of the nodes.
+        constexpr uint32_t kAlong[4][2] = {{2, 0}, {1, 3}, {0, 1}, {3, 2}};
         if (!IsNeighbourSplit(box, side)) return;
         SplitWithBase(leaf, node, box);
         const uint32_t first = TrnNodeChild(node);
@@ -75,7 +78,7 @@ private:
             MatchSide(leaf, TrnNodeChild(along) + half, TrnBoxChild(box, kAlong[side][half]), side);
     }
 
-    // True: it wasn't there, and its parent had to be split for it.
+    // Returns true if the node didn't exist, so that its parent had to be split as well.
     bool Split(const TrnBox& leaf, uint32_t node) {
         const bool isMissing = !m_set.IsPresent(leaf, node);
         if (isMissing) Split(leaf, TrnNodeParent(node));
@@ -83,7 +86,8 @@ private:
         return isMissing;
     }
 
-    // The node and its base neighbour make up `box`. Making room for the second one cuts another side of the box.
+    // Splits the node and its neighbour across the hypotenuse, which together make up `box`. If the neighbour has to be
+    // created first, this cuts another side of the box.
     void SplitWithBase(const TrnBox& leaf, uint32_t node, uint32_t box) {
         constexpr TrnSide kCutSides[4][2] = {
             {kTrnWest, kTrnNorth}, {kTrnNorth, kTrnEast}, {kTrnSouth, kTrnWest}, {kTrnEast, kTrnSouth}};
@@ -137,7 +141,8 @@ void TrnChunkDecimate(TrnChunk& chunk, const TrnChunkTable& table, TrnLodWork& w
     for (TrnSide side : kTrnSides) {
         TrnChunk* neighbour = table.Neighbour(chunk, side);
         if (!neighbour) continue;
-        // Cuts can be added to a neighbour's triangles, but not taken back: then it has to begin again.
+        // Requests can add cuts to a neighbour's triangles, but not remove them. If a request is withdrawn, the
+        // neighbour has to start again.
         auto isWithdrawn = [&](uint16_t box) { return !std::ranges::count(chunk.requests[side], box); };
         if (std::ranges::any_of(requestsBefore[side], isWithdrawn)) QueueDecimation(neighbour, work);
         if (!neighbour->requests[TrnOpposite(side)].empty()) QueueRequests(*neighbour, TrnOpposite(side), work);

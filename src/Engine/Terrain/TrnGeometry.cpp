@@ -12,14 +12,14 @@ namespace {
 constexpr uint32_t kRenderLayer = 5;
 constexpr GridRect kChunkCells = {0, 0, kTrnChunkCells, kTrnChunkCells};
 
-// Upward, and twice as long as the ground is steep.
+// Points upward. It isn't normalized: its length is 2 on level ground, and larger on slopes.
 Vec3 TrnVertexNormal(const TrnMap& map, uint32_t column, uint32_t row) {
     const TrnSlopes z(map.heights, column, row);
     return {(z.east - z.west) / kTrnCellSize, (z.north - z.south) / kTrnCellSize, -2};
 }
 
 void TrnFillLodVertices(std::vector<TrnLodVertex>& vertices, TrnChunkPlace place, const TrnMap& map) {
-    // From the middle of the finest texture's first texel to that of its last.
+    // From the centre of the finest texture's first texel to the centre of its last.
     auto ramp = [](uint32_t cell) { return (1 + 2046 * float(cell) / kTrnChunkCells) / 2048; };
     for (const auto [x, y] : g_trnTables.vertices) {
         const uint32_t column = place.FirstColumn() + x, row = place.FirstRow() + y;
@@ -60,7 +60,7 @@ HGrModel CreateInWorld(std::span<const GrModelPartDesc> parts) {
     return model;
 }
 
-// To the chunk's share of a texture that lies over the whole terrain.
+// Maps the chunk to its share of a texture that covers the whole terrain.
 void TrnChunkSetTextureTransform(const TrnChunk& chunk, const TrnMap& map) {
     constexpr float kHalfCell = 0.5f / kTrnChunkCells;
     const Vec3 share = {1 / float(map.chunks.columns), 1 / float(map.chunks.rows), 0};
@@ -71,7 +71,7 @@ void TrnChunkSetTextureTransform(const TrnChunk& chunk, const TrnMap& map) {
     GrModelCaptureTransform(chunk.model, 0);
 }
 
-// The outlines: fences that open upward like a V.
+// Outlines of chunks: pairs of fences that lean apart like a V.
 class Fences {
 public:
     Fences(const TrnMap& map, TrnChunkPlace place) : m_map(map), m_place(place) {}
@@ -102,7 +102,8 @@ private:
     std::vector<Vec3> m_points;
 };
 
-// A green frame on two sides of each chunk, and blue walls through the middle of the second ring from the outside.
+// A green frame on two sides of each chunk, and blue walls through the middle of the chunks that are second from the
+// terrain's edge.
 HGrModel CreateOutline(TrnChunkPlace place, const TrnMap& map) {
     auto isInside = [](uint32_t at, uint32_t count) { return at > 0 && at + 1 < count; };
     auto isSecond = [](uint32_t at, uint32_t count) { return at == 1 || at + 2 == count; };
@@ -125,7 +126,7 @@ HGrModel CreateOutline(TrnChunkPlace place, const TrnMap& map) {
     return CreateInWorld({parts, walls.IsEmpty() ? 1u : 2u});
 }
 
-// A geometry and a material fit each other only when they are of one kind.
+// Shows the pending geometry and material. They only fit together if both or neither are for high detail.
 void ShowPending(TrnChunk& chunk) {
     TrnPending<HGrGeoset>& geometry = chunk.pendingGeometry;
     TrnPending<HGrMaterial>& material = chunk.pendingMaterial;

@@ -1,5 +1,5 @@
-// Chunks as models. Ordinary ones keep their vertices while the level of detail exchanges their indices; those in high
-// detail have four vertices for each cell, with the places of its grounds in the atlas.
+// Turns chunks into models. Ordinary chunks keep their vertices, and the level of detail only replaces their indices.
+// Chunks in high detail have four vertices for each cell, with the coordinates of its grounds in the atlas.
 #pragma once
 
 #include "Engine/Terrain/TrnChunk.h"
@@ -19,5 +19,5 @@ struct TrnChunkVertices {  // one of the two is filled
 };
 
 void TrnFillVertices(TrnChunkVertices& vertices, const TrnChunk& chunk, const TrnTerrain& terrain);
-void TrnBuildGeometry(TrnChunk& chunk, const TrnChunkVertices& vertices);  // as its pending one
-void TrnChunkCommit(TrnChunk& chunk, const TrnTerrain& terrain);           // its model shows what is pending
+void TrnBuildGeometry(TrnChunk& chunk, const TrnChunkVertices& vertices);  // into pendingGeometry
+void TrnChunkCommit(TrnChunk& chunk, const TrnTerrain& terrain);  // shows the pending geometry, material and indices

@@ -1,13 +1,14 @@
-// The level of detail. Each chunk selects boxes by its distance and its roughness. Then every leaf box is cut into just
-// enough triangles to meet the finer boxes beside it without a crack. A cut may force another one across a side: inside
-// the chunk that is made at once, and a neighbour gets a request. At last each chunk writes its triangles down.
+// The level of detail. Each chunk selects boxes by distance and roughness. Then each leaf box is cut into just enough
+// triangles to meet the finer boxes beside it without a crack. A cut may force another one on the far side of an edge:
+// within the chunk that happens immediately, while a neighbouring chunk gets a request. Finally, each chunk writes the
+// indices of its triangles.
 #pragma once
 
 #include <deque>
 
 #include "Engine/Terrain/TrnChunk.h"
 
-// What is left to do, stage by stage. All of it is done before the next selection is made.
+// The pending work, stage by stage. All of it is done before the next selection is made.
 struct TrnLodWork {
     struct Request {
         TrnChunkPlace from;
@@ -21,15 +22,16 @@ struct TrnLodWork {
 void TrnChunkComputeErrors(TrnChunk& chunk, const TrnMap& map);
 void TrnChunkComputeSummits(TrnChunk& chunk, const TrnMap& map);
 
-// Sets its detail and its texture level, and tells what must be made anew for them.
+// Sets the chunk's detail and texture level. Returns what has to be rebuilt for them.
 enum class TrnNeed { kNothing, kRebuild, kTextures };
 TrnNeed TrnChunkEvaluate(TrnChunk& chunk, const TrnMap& map, int32_t textureDetail, const Vec3& viewer);
 
 using TrnBoxBits = std::bitset<kTrnSplittableBoxes>;
 TrnBoxBits TrnChunkSelect(const TrnChunk& chunk, const TrnMap& map, const Vec3& viewer);
-// Takes the selection, and lists the chunks whose triangles it changes.
+// Stores the selection `boxes`, and queues the chunks whose triangles it changes.
 void TrnChunkPredecimate(TrnChunk& chunk, const TrnBoxBits& boxes, const TrnChunkTable& table, TrnLodWork& work);
 
 void TrnChunkDecimate(TrnChunk& chunk, const TrnChunkTable& table, TrnLodWork& work);
-TrnChunk& TrnChunkApplyRequests(TrnLodWork::Request request, const TrnChunkTable& table, TrnLodWork& work);  // to whom
+// Cuts the triangles of the neighbour that gets the request, and returns that neighbour.
+TrnChunk& TrnChunkApplyRequests(TrnLodWork::Request request, const TrnChunkTable& table, TrnLodWork& work);
 std::vector<uint16_t> TrnChunkEmitIndices(const TrnChunk& chunk);

@@ -8,7 +8,7 @@ uint8_t IntensityOf(const TrnSlopes& heights, const Vec3& light) {
     const Vec3 north = {0, -kTrnCellSize, heights.north}, west = {-kTrnCellSize, 0, heights.west},
                here = {0, 0, heights.here}, east = {kTrnCellSize, 0, heights.east},
                south = {0, kTrnCellSize, heights.south};
-    // The quick root is a little off; the second one takes most of that away.
+    // Vec3Normalize uses a fast square root that is slightly off. Normalizing twice removes most of the error.
     auto normal = [](const Vec3& corner, const Vec3& a, const Vec3& b) {
         return Vec3Normalize(Vec3Normalize(Vec3Cross(a - corner, b - corner)));
     };
@@ -46,7 +46,7 @@ void TrnMapComputeChunkBounds(TrnMap& map) {
 }
 
 bool TrnMapCellsUnder(const TrnMap& map, const Vec4& rect, GridRect& cells) {
-    // In this order of the arguments a NaN comes through, and then fails the comparison.
+    // With `rect` as the first argument, std::max and std::min let a NaN through, which then fails the comparison.
     const Vec2 first = map.Offset({std::max(rect.x, map.rect.x), std::min(rect.w, map.rect.w)});
     const Vec2 last = map.Offset({std::min(rect.z, map.rect.z), std::max(rect.y, map.rect.y)});
     if (!(first.x < last.x && first.y < last.y)) return false;

@@ -1,4 +1,4 @@
-// The samples of a terrain: all that its file says about single places. Nothing here changes while it is played on.
+// The samples of a terrain: everything that its file says about single places. They don't change during the game.
 #pragma once
 
 #include "Engine/Terrain/Terrain.h"
@@ -8,7 +8,7 @@ struct TrnChunkPlace {
     uint32_t column, row;
     bool operator==(const TrnChunkPlace&) const = default;
 
-    uint32_t FirstColumn() const { return column * kTrnChunkCells; }  // of samples
+    uint32_t FirstColumn() const { return column * kTrnChunkCells; }  // in samples
     uint32_t FirstRow() const { return row * kTrnChunkCells; }
     GridRect Cells() const {
         return {FirstColumn(), FirstRow(), FirstColumn() + kTrnChunkCells, FirstRow() + kTrnChunkCells};
@@ -38,7 +38,8 @@ struct TrnMap {
         const Vec2 place = Place(column, row);
         return {place.x, place.y, heights.At(column, row)};
     }
-    Vec2 Offset(Vec2 point) const { return {point.x - rect.x, rect.w - point.y}; }  // eastward and southward
+    // Eastward and southward from the north-west corner.
+    Vec2 Offset(Vec2 point) const { return {point.x - rect.x, rect.w - point.y}; }
     Vec4 SquareRect(uint32_t column, uint32_t row, uint32_t side) const {
         const Vec2 low = Place(column, row + side), high = Place(column + side, row);
         return {low.x, low.y, high.x, high.y};
@@ -47,7 +48,7 @@ struct TrnMap {
         return point.x >= rect.x && point.x < rect.z && point.y >= rect.y && point.y < rect.w;
     }
 
-    // Which of its texture's four pictures a cell shows; 0: any.
+    // Which of the four pictures in its ground's texture a cell shows. 0: a random one.
     uint32_t BlendSelector(uint32_t column, uint32_t row) const {
         const uint32_t cell = ChunkIndex({column / kTileSide, row / kTileSide}) * kTileSamples +
                               row % kTileSide * kTileSide + column % kTileSide;
@@ -58,25 +59,25 @@ struct TrnMap {
     Vec4 rect;
     TiledGrid<float> heights;
     TiledGrid<uint8_t> types;
-    TiledGrid<uint8_t> intensity;         // of the sun's light on the slope, whatever stands in its way
-    std::vector<uint8_t> blendSelectors;  // two bits a cell, tile after tile
+    TiledGrid<uint8_t> intensity;         // the sun's light on the slope, without shadows
+    std::vector<uint8_t> blendSelectors;  // two bits per cell, tile by tile
     std::vector<TrnChunkBounds> bounds;
     std::vector<TrnChunkShadow> shadows;
-    std::vector<uint8_t> typeLayers;  // a type is drawn over those of lower layers
+    std::vector<uint8_t> typeLayers;  // by type; higher layers are drawn over lower ones
     std::vector<int32_t> typeSurfaces;
 };
 
 void TrnMapComputeChunkBounds(TrnMap& map);
 
-// The cells that a rectangle covers a part of. False: there are none, or it is no rectangle.
+// Finds the cells that `rect` covers at least partly. Returns false if there are none, or if `rect` contains a NaN.
 bool TrnMapCellsUnder(const TrnMap& map, const Vec4& rect, GridRect& cells);
 GridRect TrnChunksOf(const GridRect& cells);
 
-// The heights around a sample; beyond the grid they are its own.
+// The heights of a sample and its four neighbours. Beyond the grid's edge, the sample's own height counts.
 struct TrnSlopes {
     TrnSlopes(const TiledGrid<float>& heights, uint32_t column, uint32_t row);
     float here, west, east, north, south;
 };
-Vec3 TrnLightDirection(float elevation);  // the sun stands in the west
+Vec3 TrnLightDirection(float elevation);  // `elevation` in radians; the sun stands in the west
 void TrnTexIntensityGrid(const TiledGrid<float>& heights, const GridRect& samples, const Vec3& light,
                          TiledGrid<uint8_t>& intensity);

@@ -1,4 +1,4 @@
-// A chunk's material: from the built-in files, or on devices that can't read those, the best that they take.
+// Makes a chunk's material: from the built-in files, or the best that other devices support.
 
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrBuild.h"
@@ -12,12 +12,13 @@
 namespace {
 
 constexpr uint32_t kCapsUsesVertexShaders = 0x400000;
-constexpr int32_t kFineDetail = 3;  // from this preference on: sharper at a slant, and uneven where it shines
+// From this TrnPref::kDetail on, ground is filtered anisotropically, and wet ground has a normal map.
+constexpr int32_t kFineDetail = 3;
 constexpr uint32_t kClamped = kGrStageClampU | kGrStageClampV;
 constexpr uint32_t kLitByVertices = kGrStageModulates | kGrStageColorFromLight | kGrStageAlphaFromLight;
 constexpr uint32_t kProgramFlags = kGrMaterialLit | kGrMaterialTwoLights;
 
-// The ground in the full light, and toward the shadows in that without the sun.
+// The pixel programs of the ground. v0 is the full light, v1 the light without the sun; the light texture blends them.
 constexpr std::string_view kHighGround = R"(
     tex t0
     tex t1
@@ -35,8 +36,8 @@ constexpr std::string_view kLowGround = R"(
     lrp r1, t1.a, v1, v0
     mul r0, t0, r1)";
 
-// The second pass, which adds the shine. Its colour tells how wet the ground is; r0 is the place, r1 the way to the
-// eye.
+// The vertex program of the second pass, which adds the shine. Its output colour says how wet the ground is. r0 is the
+// position, r1 the direction to the eye.
 constexpr std::string_view kWetness = R"(
     dp4 oPos.x, position, grWorldViewProjT0
     dp4 oPos.y, position, grWorldViewProjT1
@@ -68,7 +69,7 @@ constexpr std::string_view kEvenVertices = R"(
 constexpr std::string_view kEvenPixels = R"(
     tex t0
     mul r0, t0, v0)";
-// The texture of slopes is turned by a frame of r4, r3 and the normal.
+// The frame of r4, r3 and the normal rotates the normal map into the world.
 constexpr std::string_view kUnevenVertices = R"(
     mul oT0.xy, r0, trnShinyScale
     mov r3.x, -normal.z
@@ -110,7 +111,7 @@ public:
         if (GrDeviceHasCaps(kGrCapsPixelShaders | kCapsUsesVertexShaders))
             material =
                 Try(m_isHigh ? m_state.takesHighProgram : m_state.takesLowProgram, [&] { return FromPrograms(); });
-        // Without programs there are no shadows.
+        // Without programs, the ground has no shadows.
         if (!material && m_isHigh) material = Try(m_state.takesHighStates, [&] { return FromStates(); });
         return material ? material : GrMaterialCreate(GroundStages(kLitByVertices));
     }
@@ -146,7 +147,7 @@ private:
             stages.push_back({m_ground, layer ? kGrBlendByAlpha : kGrBlendReplace, m_groundFlags | flags, layer});
         return stages;
     }
-    // With a texture that lies over the whole chunk.
+    // Adds a texture that covers the whole chunk.
     Stages StagesUnder(HGrTexture texture, uint32_t op, uint32_t flags) const {
         Stages stages = GroundStages();
         stages.push_back({texture, op, kClamped | flags, m_isHigh ? 3 : 0});
@@ -179,7 +180,7 @@ private:
         return FromPrograms(&pass);
     }
 
-    // The layers first and the light once, where stages would light each layer in a pass of its own.
+    // Blends the layers first, and lights them once. With stages, each layer would be lit in a separate pass.
     HGrMaterial FromStates() const {
         std::vector<GrMaterialState> states;
         for (const GrMaterialStage& stage : GroundStages())
@@ -208,7 +209,7 @@ private:
         return WithShinePass(kUnevenVertices, kUnevenPixels, {{slopes}, {slopes}, {slopes}, {around}});
     }
 
-    // The device is asked once.
+    // Returns the material if the device supports it. Each kind is only tried once.
     template <class Make>
     static HGrMaterial Try(std::optional<bool>& isTaken, Make make) {
         if (isTaken == false) return nullptr;

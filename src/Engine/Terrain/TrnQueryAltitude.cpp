@@ -1,4 +1,4 @@
-// How high the ground is, and which way it faces.
+// Altitudes and normals of the ground.
 
 #include "Engine/Terrain/TrnTerrain.h"
 #include "Engine/Terrain/TrnTriangles.h"
@@ -17,7 +17,7 @@ Circle AtLeastOneWide(const Circle& disc) {
     return {disc.center, std::max(disc.radius, 1.0f)};
 }
 
-// The triangle of the grid under a point, or at the rim the nearest one.
+// The triangle of the grid under a point. Outside the terrain, a triangle of the nearest cell.
 struct Facet {
     Facet(const TrnMap& map, Vec2 point) {
         auto limit = [](float distance, uint32_t cells) {
@@ -26,8 +26,8 @@ struct Facet {
         const Vec2 offset = map.Offset(point);
         const uint32_t column = limit(offset.x, map.size.columns), row = limit(offset.y, map.size.rows);
         const Vec2 inside = {offset.x - float(column) * kTrnCellSize, offset.y - float(row) * kTrnCellSize};
-        // Seen from its right angle, the second triangle is the first one turned round. Which it is can't be guessed,
-        // so it is reckoned with, not branched on.
+        // Seen from its right angle, the second triangle is the first one rotated by 180°. The choice between them is
+        // computed as a factor, because a branch would often be mispredicted.
         const uint32_t isSecond = inside.x + inside.y > kTrnCellSize, isFirst = 1 - isSecond;
         const float turn = float(isFirst) - float(isSecond), start = kTrnCellSize * float(isSecond);
         const Vec2 way = {start + turn * inside.x, start + turn * inside.y};
@@ -42,10 +42,10 @@ struct Facet {
 
     float altitude;
     Vec2 slope;
-    float room;  // to its nearest edge
+    float room;  // distance from the point to the triangle's nearest edge
 };
 
-// The highest point of all the triangles that touch a disc.
+// Finds the highest ground under a disc, triangle by triangle.
 struct Summit {
     bool Add(const TrnTriangle& triangle) {
         const float onEdges = TrnEdgesSummit(triangle, disc);
@@ -108,7 +108,8 @@ float TrnEdgesSummit(const TrnTriangle& triangle, const Circle& disc) {
             summit = std::min({summit, start.z, end.z});
             continue;
         }
-        // From the edge's point that is nearest to the centre: a small disc would drown in the squares of a long edge.
+        // Solved from the point of the edge that is nearest to the centre. In the usual quadratic formula, the squares
+        // of a long edge would leave no precision for a small disc.
         const Vec2 along = TrnFlat(edge), toCenter = disc.center - TrnFlat(start);
         const float square = Vec2Dot(along, along), aside = Vec2Cross(along, toCenter);
         const float within = disc.radius * disc.radius * square - aside * aside;
@@ -122,7 +123,8 @@ float TrnEdgesSummit(const TrnTriangle& triangle, const Circle& disc) {
 
 bool TrnQueryAltitude(const TrnTerrain& terrain, const Circle& disc, float& altitude, Vec3* normal) {
     Summit summit = {AtLeastOneWide(disc), normal != nullptr};
-    if (const Facet facet(terrain.map, disc.center); facet.room > summit.disc.radius) {  // as for most small discs
+    // Most small discs lie within one triangle.
+    if (const Facet facet(terrain.map, disc.center); facet.room > summit.disc.radius) {
         summit.altitude = facet.altitude - summit.disc.radius * Vec2Length(facet.slope);
         summit.normals = {facet.slope.x, facet.slope.y, -1};
     } else if (GridRect cells; TrnMapCellsUnder(terrain.map, TrnRectAround(summit.disc), cells)) {

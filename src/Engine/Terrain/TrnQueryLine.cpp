@@ -1,4 +1,4 @@
-// Lines: where one in the air hits the ground, and how one on the map lies on it.
+// Lines: where a segment in the air hits the ground, and how a line on the map runs over it.
 
 #include "Engine/Services/GridWalker.h"
 #include "Engine/Terrain/TrnTerrain.h"
@@ -7,7 +7,7 @@
 namespace {
 
 constexpr float kLongestRay = 40000;
-constexpr float kSeam = 0.02f;  // triangles overlap by so much, or rounding would let a line slip through between them
+constexpr float kSeam = 0.02f;  // how far triangles overlap, so that rounding doesn't let a line slip between them
 constexpr float kSamePoint = 0.1f;
 
 bool BeginChunks(GridWalker& walker, const TrnMap& map, Vec2 from, Vec2 to) {
@@ -18,7 +18,8 @@ bool BeginChunks(GridWalker& walker, const TrnMap& map, Vec2 from, Vec2 to) {
 struct Segment {
     Vec2 At(float fraction) const { return TrnFlat(start + (end - start) * fraction); }
 
-    // Where it comes down through a plane, by how far its two ends are above that.
+    // The fraction at which the segment passes down through a plane. `first` and `last` are the heights of its ends
+    // above the plane.
     static std::optional<float> Descent(float first, float last) {
         if (!(first >= 0 && last <= 0)) return {};
         return first > last ? first / (first - last) : 0;
@@ -38,7 +39,8 @@ struct Segment {
     std::optional<float> HitChunk(const TrnMap& map, TrnChunkPlace place) const {
         const auto [minZ, maxZ] = map.bounds[map.ChunkIndex(place)];
         if (std::max(start.z, end.z) < minZ || std::min(start.z, end.z) > maxZ) return {};
-        // A line along the northern edge is the chunk's, but a walk leaves out that edge: it gets one more row there.
+        // A line along the northern edge belongs to the chunk, but GridWalker leaves that edge out. So the grid gets
+        // one more row in the north.
         Vec4 rect = map.SquareRect(place.FirstColumn(), place.FirstRow(), kTrnChunkCells);
         rect.w += kTrnCellSize;
         GridWalker cells;
@@ -61,7 +63,8 @@ public:
     Tracer(Vec2 from, Vec2 to) : m_from(from), m_way(to - from) {}
 
     void Trace(const TrnMap& map, const TrnChunk& chunk, std::vector<Vec3>& points) const {
-        static std::vector<std::pair<double, Vec3>> s_crossings;  // the camera asks in every frame
+        // Reused, because the camera calls this in every frame.
+        static std::vector<std::pair<double, Vec3>> s_crossings;
         s_crossings.clear();
         auto enterBox = [&](uint32_t, const Vec4& rect) {
             return !Clip({{rect.x, rect.w}, {rect.z, rect.w}, {rect.z, rect.y}, {rect.x, rect.y}}).IsEmpty();
@@ -91,7 +94,7 @@ private:
         double first = 0, last = 1;
     };
 
-    // The fractions of the line that lie within a clockwise, convex outline, or on it.
+    // Returns which part of the line lies within or on a convex, clockwise outline.
     Range Clip(std::initializer_list<Vec2> outline) const {
         Range range;
         Vec2 start = *std::rbegin(outline);
@@ -144,7 +147,7 @@ bool TrnQueryLine(TrnTerrain& terrain, Vec2 from, Vec2 to, std::vector<Vec3>& po
         do {
             if (const TrnChunk* chunk = TrnUpdateFlushChunk(terrain, {chunks.column, chunks.row}))
                 tracer.Trace(terrain.map, *chunk, s_line);
-            // A line without length still has both its ends on the ground.
+            // Even a line without length gets two points.
             if (s_line.size() == 1 && chunks.remaining <= 2 * kSamePoint) s_line.push_back({to.x, to.y, s_line[0].z});
         } while (GridWalkerNext(chunks));
         points.insert(points.end(), s_line.begin(), s_line.end());

@@ -1,4 +1,4 @@
-// How fine a chunk has to be.
+// Decides how finely each chunk is drawn.
 
 #include <cmath>
 
@@ -7,9 +7,9 @@
 
 namespace {
 
-constexpr uint32_t kNoticeableGain = 6;  // in errors: boxes are split for more than that
-constexpr uint32_t kWorstError = 40;     // however far away
-constexpr float kFarthestMeasure = 48;   // from there on a whole chunk may be one box
+constexpr uint32_t kNoticeableGain = 6;  // a box is split if this lowers the error by more
+constexpr uint32_t kWorstError = 40;     // a box with a larger error is split at any distance
+constexpr float kFarthestMeasure = 48;   // larger measures make no difference: a whole chunk can be one box already
 constexpr uint32_t kCoarsestTextures = 3;
 
 float s_inverseScale = 1;
@@ -21,7 +21,7 @@ float HeightAt(const TrnMap& map, TrnChunkPlace place, uint32_t x, uint32_t y) {
 uint8_t ErrorOf(const TrnBox& box, const TrnMap& map, TrnChunkPlace place) {
     const uint32_t side = box.side;
     auto z = [&](uint32_t i, uint32_t j) { return HeightAt(map, place, box.x + i, box.y + j); };
-    // A plane through the north-west corner's place, with its rise per cell.
+    // A plane, given by its height at the north-west corner and its rise per cell.
     struct Plane {
         float start, east, south;
         float Tilt() const { return 1 + (east * east + south * south) / (kTrnCellSize * kTrnCellSize); }
@@ -62,7 +62,8 @@ public:
 private:
     bool IsFineEnough(uint32_t number) const {
         if (m_errors[number] > kWorstError) return false;
-        // Where the distance asks for smaller boxes, those in the first corner tell whether they would show more.
+        // If the distance calls for smaller boxes, find out whether they would lower the error noticeably. Of the
+        // grandchildren and their children, only those in the north-west corner are examined.
         const uint32_t allowed = AllowedSide(g_trnTables.boxes[number]);
         for (uint32_t parent = number; g_trnTables.boxes[parent].side > allowed; parent = TrnBoxChild(parent))
             for (uint32_t position = 0; position < 4; ++position)
@@ -78,7 +79,7 @@ private:
         return std::bit_floor(2 * uint32_t(2 * measure / 3) + 1);
     }
 
-    // Unsigned: a child that is worse than its parent counts as a huge gain.
+    // Unsigned on purpose: if a child has a larger error than its parent, that counts as a huge gain.
     uint32_t ErrorOf(uint32_t box) const { return box < kTrnSplittableBoxes ? m_errors[box] : 0; }
 
     const std::array<uint8_t, kTrnSplittableBoxes>& m_errors;
@@ -114,7 +115,7 @@ TrnNeed TrnChunkEvaluate(TrnChunk& chunk, const TrnMap& map, int32_t textureDeta
     const Vec4 rect = map.SquareRect(chunk.place.FirstColumn(), chunk.place.FirstRow(), kTrnChunkCells);
     const float distance =
         std::max({0.0f, rect.x - viewer.x, viewer.x - rect.z, rect.y - viewer.y, viewer.y - rect.w}) * s_inverseScale;
-    // A little less than a half or a whole chunk, so that a viewer on such a line has it on one side only.
+    // Slightly less than a half or a whole chunk, so that a chunk at exactly this distance doesn't count as near.
     const bool hasHighDetail = textureDetail >= 2;
     const float near = hasHighDetail ? 3071.6929f : 1535.6929f;
     const uint32_t level = MathCeilUInt(std::clamp((distance - near) / kTrnChunkSize, 0.0f, float(kCoarsestTextures)));

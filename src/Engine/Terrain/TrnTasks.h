@@ -1,14 +1,15 @@
-// The work that waits for a terrain's frames. What became due together has one generation. The oldest goes first, and
-// within it one kind after the other, so that each finds the results of those before it.
+// The pending work of a terrain, which is spread over its frames. Tasks that became due together share a generation.
+// The oldest generation is done first, and within it one kind of task after the other, because each kind uses the
+// results of those before it.
 #pragma once
 
 #include <deque>
 
 #include "Engine/Terrain/TrnMap.h"
 
-// What a frame may still spend, in units that measure the steps against each other.
+// The budget that a frame has left. The unit only serves to compare the steps with each other.
 struct TrnAllowance {
-    static constexpr int64_t kDearest = 1000;  // whoever has so much can take any step, and may end in debt
+    static constexpr int64_t kDearest = 1000;  // this much pays for any step, even if the budget becomes negative
 
     bool Pay(int64_t cost) {
         if (left < std::min(cost, kDearest)) return false;
@@ -23,7 +24,7 @@ enum class TrnTaskKind : uint8_t { kBuild, kPredecimate, kDecimate, kLight, kTex
 
 struct TrnTask {
     uint32_t generation;
-    TrnChunkPlace place{};  // a decimation is for all chunks
+    TrnChunkPlace place{};  // unused for kDecimate, which concerns all chunks
     uint32_t stage = 0;
 };
 

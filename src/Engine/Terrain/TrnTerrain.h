@@ -1,5 +1,5 @@
-// The terrain from inside. Its samples are in TrnMap.h. The chunks around the viewer (TrnChunk.h) choose their
-// triangles (TrnLod.h), get textures (TrnTex.h) and become models (TrnGeometry.h), in steps that TrnUpdate.h orders.
+// The internals of the terrain. Its samples are in TrnMap.h. The chunks around the viewer (TrnChunk.h) choose their
+// triangles (TrnLod.h), get textures (TrnTex.h) and become models (TrnGeometry.h), in steps that TrnUpdate.h schedules.
 #pragma once
 
 #include "Engine/Terrain/TrnChunk.h"
@@ -17,4 +17,5 @@ struct TrnTerrain {
     TrnUpdate update;
 };
 
-TrnSize TrnComputeSize(const Vec4& rect);  // whole chunks, so it may stick out in the east and south
+// In whole chunks, so the terrain may reach beyond `rect` in the east and south.
+TrnSize TrnComputeSize(const Vec4& rect);

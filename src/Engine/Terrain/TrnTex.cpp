@@ -9,7 +9,7 @@ namespace {
 
 using Stage = TrnTexWork::Stage;
 
-// So many rows of cells make one step, by the level.
+// The number of cell rows in one step, by level.
 constexpr uint32_t kLightRows[] = {16, 32, 32, 32}, kBlendRows[] = {1, 4, 16, 32};
 
 void TrnTexShadowStep(TrnTexWork& work, const TrnMap& map, const TrnChunk& chunk) {
@@ -35,7 +35,7 @@ void EncodeLightStep(TrnTexWork& work, uint16_t shadowColor, const TrnChunk& chu
     work.cellLevel = chunk.textureLevel;
 }
 
-// The largest levels are painted, each from the cells' pictures of its size.
+// Paints the largest levels, each from the cells' pictures of the right size.
 void TrnTexBlendLoStep(TrnTexWork& work, TrnTextureList textures, const TrnMap& map, const TrnChunk& chunk) {
     const uint32_t level = work.cellLevel - chunk.textureLevel, side = 1024 >> chunk.textureLevel;
     if (work.row == 0) work.variants = TrnTexVariantSeed(chunk.place);
@@ -95,7 +95,7 @@ void TrnTexSetShineConstants(const TrnTexState& state) {
     GrDeviceSetShaderConstant("trnShinyHeight", {-1 / (2 * (height != 0 ? height : 0.5f)), 0, 0, 0});
     GrDeviceSetShaderConstant("trnNScale", {normalScale, 0, 0, 0});
     GrDeviceSetShaderConstant("trnConst0", {1, 0, 0, 0});
-    // It fades from 0.944 to 1.056 times the height.
+    // The shine fades between 0.944 and 1.056 times the height.
     GrDeviceSetShaderConstant("trnShinyStep", {-0.472f, 17.857141f, -2, 3});
 }
 
@@ -113,7 +113,7 @@ void TrnTexSetLightConstants(GrColorBytes key, float keyIntensity, GrColorBytes 
 void TrnTexBegin(TrnTexState& state) { state.work.stage = Stage::kShadows; }
 
 int64_t TrnTexStepCost(const TrnTexState& state, const TrnChunk& chunk) {
-    // By stage.
+    // By stage and texture level.
     constexpr int64_t kCosts[][4] = {{300, 300, 300, 300},     {1000, 1000, 210, 125}, {1000, 601, 151, 38},
                                      {1000, 1000, 1000, 1000}, {265, 265, 265, 265},   {1300, 900, 90, 50}};
     if (state.work.stage == Stage::kMaterial && chunk.detail == TrnDetail::kHigh) return 500;

@@ -1,5 +1,6 @@
-// How a terrain looks. One chunk at a time gets its light (TrnTexLight.h), unless it is in high detail a painting of
-// its grounds (TrnTexBlend.h), and a material that shows both on this device (TrnMaterial.cpp).
+// The textures and materials of a terrain. One chunk at a time gets a light texture (TrnTexLight.h) and, unless it is
+// in high detail, a painting of its grounds (TrnTexBlend.h). Then it gets a material that shows both on this device
+// (TrnMaterial.cpp).
 #pragma once
 
 #include "Engine/Terrain/TrnChunk.h"
@@ -13,11 +14,11 @@ struct TrnLight {
     uint16_t shadowColor = 0;      // RGB 565
 };
 
-// The textures of the chunk whose turn it is.
+// The textures of the chunk that is being worked on.
 struct TrnTexWork {
     enum class Stage { kShadows, kLight, kEncodeLight, kBlend, kMips, kMaterial };
     Stage stage = Stage::kShadows;
-    uint32_t row = 0, cellLevel = 0;  // where the stage goes on
+    uint32_t row = 0, cellLevel = 0;  // where the stage continues
     RandomPm variants;
     TrnShadowImage shadows;
     TrnLightTexels texels;
@@ -27,7 +28,7 @@ struct TrnTexWork {
 struct TrnTexState {
     TrnTextureMode mode = TrnTextureMode::kNormal;
     int32_t detail = 0;
-    bool isBright = false;  // which of the material files it takes
+    bool isBright = false;  // uses the materials that are twice as bright
     TrnLight light;
     TrnShine shine;
     std::u16string shineTextureName;
@@ -37,7 +38,7 @@ struct TrnTexState {
     std::vector<uint16_t> averageColors;
     TrnAtlas atlas;
 
-    // Made when first needed: a terrain that only answers questions never touches the graphics layer.
+    // Created when first needed: a terrain that only answers queries never touches the graphics layer.
     Owned<HGrTexture> atlasTexture, shineTexture, overview;
     // Ways to draw that an old device may refuse. Empty: not tried yet.
     std::optional<bool> takesHighProgram, takesHighStates, takesLowProgram;
@@ -46,13 +47,13 @@ struct TrnTexState {
 
 void TrnTexSetTextures(TrnTexState& state, MapFileList names, size_t typeCount);
 void TrnTexSetLight(TrnTerrain& terrain, const TrnLight& light);
-uint16_t TrnTexShadowColorOf(GrColorBytes color);  // darkened until it can be one
+uint16_t TrnTexShadowColorOf(GrColorBytes color);  // darkens colours that are too bright for a shadow
 void TrnTexSetShineConstants(const TrnTexState& state);
 
-// Step by step; true: the chunk has its pending material.
+// Makes a chunk's textures step by step. TrnTexStep returns true when the chunk's pending material is ready.
 void TrnTexBegin(TrnTexState& state);
 int64_t TrnTexStepCost(const TrnTexState& state, const TrnChunk& chunk);
 bool TrnTexStep(TrnTexState& state, const TrnMap& map, TrnChunk& chunk);
 
-// `ground` is the atlas for a chunk in high detail, and else its painting.
+// `ground` is the atlas for chunks in high detail, and the chunk's painting for others.
 HGrMaterial TrnTexMakeMaterial(TrnTexState& state, const TrnMap& map, const TrnChunk& chunk, HGrTexture ground);

@@ -1,6 +1,6 @@
-// Where grounds meet. The lowest layer among a cell's corners covers it, and each higher one lies over that in the
-// shape of its corners. For far chunks this is painted into one texture; near ones get the places of the pictures in an
-// atlas, and the device lays them over each other.
+// Blends the grounds that meet in a cell. The lowest layer among the cell's corners covers the whole cell, and each
+// higher layer covers the corners that have it. For distant chunks this is painted into one texture. Near chunks get
+// the coordinates of the pictures in an atlas, and the device blends them.
 #pragma once
 
 #include "Base/rtl/Random.h"
@@ -11,31 +11,32 @@ struct TrnCellLayers {
     struct Layer {
         uint8_t type, corners;
     };
-    std::array<Layer, 3> layers;  // a fourth is left out. The corners of the first only choose its picture
+    std::array<Layer, 3> layers;  // a fourth is left out. In the first, `corners` only selects a picture
     uint32_t count;
 };
-// Cells take their turns row by row, so that a chunk has the same pictures at every distance.
+// Seeds the random choice of the cells' pictures. Visit the cells row by row, so that a chunk looks the same at every
+// distance.
 RandomPm TrnTexVariantSeed(TrnChunkPlace place);
 TrnCellLayers TrnTexCellLayers(const TrnMap& map, uint32_t column, uint32_t row, RandomPm& variants);
 
-using TrnTextureList = std::span<const TrnTexFileEntry>;  // a type without one has the first
+using TrnTextureList = std::span<const TrnTexFileEntry>;  // a type without a texture uses the first
 
-// Painting, into DXT1 with 32 x 32 cells. A level shows the cells' pictures of `cellLevel`.
+// Painting distant chunks: DXT1 textures of 32 x 32 cells. `level` is filled with the cells' pictures of `cellLevel`.
 void TrnTexBlendLoRows(uint8_t* level, uint32_t cellLevel, uint32_t firstRow, uint32_t endRow, const TrnMap& map,
                        TrnChunkPlace place, TrnTextureList textures, RandomPm& variants);
-void TrnTexBlendLoMips(const ImgView& picture, uint32_t firstLevel);
+void TrnTexBlendLoMips(const ImgView& picture, uint32_t firstLevel);  // fills the levels from `firstLevel` on
 
-struct TrnTexel {  // of RGB 565
+struct TrnTexel {  // the channels of an RGB 565 colour
     uint8_t blue, green, red;
 };
 using TrnTexels = std::array<TrnTexel, 16>;         // row by row
-uint64_t TrnTexEncodeBC1(const TrnTexels& texels);  // quick, not best
+uint64_t TrnTexEncodeBC1(const TrnTexels& texels);  // fast rather than accurate
 
-// The atlas: a blank slot, then one for each texture.
+// The atlas of ground textures: a blank slot, then one for each texture.
 struct TrnAtlas {
     explicit TrnAtlas(size_t textureCount = 1);
     uint32_t textures, columns, rows;
 };
 ImgPicture TrnTexBlendHiPaint(const TrnAtlas& atlas, TrnTextureList textures);
-using TrnCellCoords = std::array<std::array<Vec2, 3>, 4>;  // for each corner, of three pictures
+using TrnCellCoords = std::array<std::array<Vec2, 3>, 4>;  // by corner, then by picture
 TrnCellCoords TrnTexBlendHiCell(const TrnAtlas& atlas, const TrnCellLayers& cell);

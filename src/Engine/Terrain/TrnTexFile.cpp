@@ -26,14 +26,15 @@ std::optional<Trailer> FindTrailer(ImgBytes file) {
     return trailer.zero == 0 && trailer.tag == Trailer{}.tag ? std::optional(trailer) : std::nullopt;
 }
 
-// It is asked first: a file may claim any size.
+// Checks format and size before loading, because a file may claim any size.
 bool LoadDxt3(ImgBytes file, ImgSize size, uint32_t leastLevels, ImgPicture& picture) {
     ImgFileInfo info;
     return GrImageProbeMemory(file, info) && info.format == kImgDxt3 && info.size == size &&
            GrImageLoadMemory(file, picture) && picture.levelCount >= leastLevels;
 }
 
-// A picture's colours show whatever its alphas are when it is the lowest layer, so these must not weigh them.
+// Averages the colours without weighting them by alpha: in the lowest layer, a picture shows its colours regardless of
+// its alphas.
 void GenerateMips(const ImgView& blocks) {
     ImgPicture shapes(kImgArgb8888, blocks.size, blocks.levelCount),
         colors(kImgArgb8888, blocks.size, blocks.levelCount);
@@ -55,9 +56,10 @@ Word ReverseFields(Word word, uint32_t width) {
     return reversed;
 }
 
-// Each of the four pictures by half a turn, without decoding them.
+// Rotates each of the four pictures by 180°, without decoding its blocks.
 ImgPicture TurnQuadrants(const ImgView& quadrants) {
-    constexpr uint32_t kBlocks = 2 * kCellTexels / 4, kWithinQuadrant = 0x77;  // of a block's number
+    // The bits of a block's number that differ within a picture.
+    constexpr uint32_t kBlocks = 2 * kCellTexels / 4, kWithinQuadrant = 0x77;
     ImgPicture turned(kImgDxt3, quadrants.size, kTrnCellLevels);
     for (uint32_t block = 0; block < kBlocks * kBlocks; ++block) {
         const uint8_t* from = quadrants.levels[0] + block * kTrnDxt3Bytes;
@@ -103,7 +105,8 @@ bool TrnTexFileLoad(const std::u16string& name, TrnTexFileEntry& entry) {
     LogPrintf(kLogNotice, "Bloating terrain texture: '%s'", FileNameForLog(name.c_str()).c_str());
     Array<uint8_t> expanded;
     if (!TrnTexFileBloat(file, expanded)) return false;
-    // The names come from a server: nothing outside the archive is written. If this fails, it is expanded each time.
+    // File names come from a server, so only files in the archive are written. If that fails, the texture is expanded
+    // again each time.
     if (FileNameGetId(name.c_str())) FileSave(name.c_str(), expanded.Data(), expanded.Count());
     return TrnTexFileRead(expanded, entry);
 }

@@ -19,7 +19,7 @@ public:
     uint32_t Darken(uint32_t light, int32_t x, int32_t y) const {
         if (!m_hasAny) return light;
         uint32_t dark = Count(x, y), whole = uint32_t(m_bits * m_bits);
-        if (m_isSoftened) {  // texels are so small that the bits' steps would show
+        if (m_isSoftened) {  // texels are so small that single shadow bits would show
             auto row = [&](int32_t at) { return Count(x - 1, at) + 2 * Count(x, at) + Count(x + 1, at); };
             dark = row(y - 1) + 2 * row(y) + row(y + 1);
             whole *= 16;
@@ -37,9 +37,9 @@ private:
         return count;
     }
 
-    int32_t m_bits;  // of a texel, each way
+    int32_t m_bits;  // the width of a texel in shadow bits
     bool m_isSoftened, m_hasAny = false;
-    std::array<uint32_t, 3 * kTrnShadowCellBits> m_rows;  // of the cell and the eight around it
+    std::array<uint32_t, 3 * kTrnShadowCellBits> m_rows;  // the shadow bits of the cell and the eight around it
 };
 
 void LightCell(TrnLightTexels& light, uint32_t x, uint32_t y, const TrnMap& map, TrnChunkPlace place,
@@ -60,7 +60,8 @@ void LightCell(TrnLightTexels& light, uint32_t x, uint32_t y, const TrnMap& map,
         }
 }
 
-// The alpha half of a block. It leaves the block's averages where the next level will look for them.
+// Encodes the alpha half of a DXT5 block. Also stores the averages of each 2 x 2 texels in `light`, where the next
+// level finds them.
 uint64_t TrnTexEncodeLightBlock(TrnLightTexels& light, uint32_t blockX, uint32_t blockY) {
     constexpr uint64_t kIndices[] = {0, 2, 3, 4, 5, 6, 7, 1};
     std::array<uint32_t, 16> texels;
@@ -85,7 +86,7 @@ void TrnTexLightPass(TrnLightTexels& light, uint32_t firstRow, uint32_t endRow, 
                      const TrnShadowImage& shadows) {
     const TrnFullShadows& full = map.shadows[map.ChunkIndex(place)].full;
     GridRect{0, firstRow, kTrnChunkCells, endRow}.ForEach([&](uint32_t x, uint32_t y) {
-        if (!full.Get(x, y)) LightCell(light, x, y, map, place, shadows);  // the texels begin dark
+        if (!full.Get(x, y)) LightCell(light, x, y, map, place, shadows);  // the texels are dark from the start
     });
 }
 

@@ -1,5 +1,5 @@
-// A chunk's light: the samples' intensity spread over the cells, less the shadows. At texture level 0 a cell has 8 x 8
-// texels, at level 3 one.
+// A chunk's light: the intensity of its samples, interpolated over the cells and darkened by the shadows. At texture
+// level 0 a cell has 8 x 8 texels, at level 3 it has one.
 #pragma once
 
 #include "Engine/Image/Image.h"
@@ -13,8 +13,9 @@ struct TrnLightTexels {
     std::vector<uint8_t> texels;
 };
 
-// Fills some rows of cells.
+// Fills the rows of cells from `firstRow` up to `endRow`.
 void TrnTexLightPass(TrnLightTexels& light, uint32_t firstRow, uint32_t endRow, const TrnMap& map, TrnChunkPlace place,
                      const TrnShadowImage& shadows);
-// DXT5 with all levels, in the shadows' colour; its alpha is 255 minus the light. It uses the texels up.
+// Makes a DXT5 picture with all levels. Its colour is that of the shadows, its alpha is 255 minus the light. Overwrites
+// the texels.
 ImgPicture TrnTexLightEncode(TrnLightTexels& light, uint16_t shadowColor);

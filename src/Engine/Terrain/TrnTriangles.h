@@ -1,4 +1,5 @@
-// The ground's triangles in the world, for the queries: those of single cells, and those that a chunk is drawn with.
+// The ground's triangles in world coordinates, for the queries: those of single cells, and those that a chunk is drawn
+// with.
 #pragma once
 
 #include <cmath>
@@ -19,12 +20,13 @@ inline Vec3 TrnUpwardNormal(Vec2 slope) { return MathVec3Normalize({slope.x, slo
 struct TrnTriangle {
     Vec2 Start(uint32_t edge) const { return TrnFlat(corners[edge]); }
     Vec3 Edge(uint32_t edge) const { return corners[(edge + 1) % 3] - corners[edge]; }
-    Vec2 Slope() const {  // of z, along x and y
+    Vec2 Slope() const {  // how much z changes along x and y
         const Vec3 normal = Vec3Cross(Edge(0), Edge(1));
         return {-normal.x / normal.z, -normal.y / normal.z};
     }
     float AltitudeAt(Vec2 point) const { return corners[0].z + Vec2Dot(Slope(), point - Start(0)); }
-    bool Contains(Vec2 point, float margin = 0) const {  // with its edges; the margin is times their lengths
+    // The edges count as inside. `margin` is a distance times the length of an edge.
+    bool Contains(Vec2 point, float margin = 0) const {
         for (uint32_t edge = 0; edge < 3; ++edge)
             if (!(Vec2Cross(TrnFlat(Edge(edge)), point - Start(edge)) <= margin)) return false;
         return true;
@@ -38,7 +40,8 @@ inline std::array<TrnTriangle, 2> TrnCellTriangles(const TrnMap& map, uint32_t c
     return {{{map.Point(column, row), northEast, southWest}, {map.Point(column + 1, row + 1), southWest, northEast}}};
 }
 
-// From coarse to fine: enterBox(number, rect) and enterTriangle(triangle, isSplit) tell whether to look inside.
+// Visits the boxes and triangles that a chunk is drawn with, from coarse to fine. `enterBox(number, rect)` and
+// `enterTriangle(triangle, isSplit)` return whether to look inside.
 template <class EnterBox, class EnterTriangle>
 void TrnWalkDrawn(const TrnMap& map, const TrnChunk& chunk, EnterBox&& enterBox, EnterTriangle&& enterTriangle,
                   uint32_t number = 0) {
@@ -57,7 +60,8 @@ void TrnWalkDrawn(const TrnMap& map, const TrnChunk& chunk, EnterBox&& enterBox,
     });
 }
 
-// The least z of its edges where they cross the disc's rim or lie within it; infinite when they all miss it.
+// The smallest z where the triangle's edges cross the disc's rim, or of edges inside the disc. Infinite if all edges
+// miss it.
 float TrnEdgesSummit(const TrnTriangle& triangle, const Circle& disc);
 inline bool TrnTouchesDisc(const TrnTriangle& triangle, const Circle& disc) {
     return TrnEdgesSummit(triangle, disc) < INFINITY || triangle.Contains(disc.center);

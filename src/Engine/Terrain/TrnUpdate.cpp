@@ -35,7 +35,8 @@ void ForEachBuilt(TrnTerrain& terrain, Visit visit) {
     });
 }
 
-// What it finds belongs to the generation that begins: the chunks' new detail holds for all its tasks.
+// Queues what the chunks need at their new distances. The tasks belong to the generation that is about to begin,
+// because the chunks' new detail applies to all its tasks.
 void TrnReevaluate(TrnTerrain& terrain, uint32_t generation) {
     TrnUpdate& update = terrain.update;
     bool hasChunks = false;
@@ -87,7 +88,7 @@ Step TrnStepPredecimate(TrnTerrain& terrain, TrnTask& task, TrnAllowance& budget
     return Step::kDone;
 }
 
-// One entry of the first list that has any.
+// Processes one entry of the first list that isn't empty.
 Step TrnStepDecimate(TrnTerrain& terrain, TrnTask&, TrnAllowance& budget) {
     TrnLodWork& work = terrain.update.lod;
     if (!work.decimations.empty()) {
@@ -140,7 +141,7 @@ bool RunStep(TrnTerrain& terrain, TrnAllowance& budget) {
     return step != Step::kTooDear;
 }
 
-// Shows what a finished generation made, and begins the next. False: nothing is left to do.
+// When a generation is finished, shows its results and begins the next. Returns false if nothing is left to do.
 bool Advance(TrnTerrain& terrain) {
     TrnUpdate& update = terrain.update;
     const TrnTaskKind kind = update.tasks.Current();
@@ -167,7 +168,7 @@ void TrnUpdateRun(TrnTerrain& terrain, int64_t speed) {
 
 void ReleaseOutside(TrnTerrain& terrain, const GridRect& kept) {
     TrnUpdate& update = terrain.update;
-    // Requests between chunks can't outlive one of the two.
+    // A request concerns two chunks, so requests have to be finished before either chunk is released.
     for (TrnAllowance all = {INT64_MAX}; update.running && !update.tasks.IsEmpty();) {
         const TrnTaskKind kind = update.tasks.Current();
         if (kind != TrnTaskKind::kDecimate || update.tasks.Head(kind).generation != update.running) break;
@@ -210,11 +211,11 @@ void TrnUpdateWindow(TrnTerrain& terrain, int32_t column, int32_t row) {
 // The viewer.
 
 int32_t HalfChunkOf(float distance) {
-    constexpr float kFarAway = 1'000'000;  // also where a NaN goes
+    constexpr float kFarAway = 1'000'000;  // a NaN ends up here, too
     return MathFloorInt(std::min(kFarAway, std::max(distance / kHalfChunk, -kFarAway)));
 }
 
-// One of the four chunks nearest to the viewer should show high detail, and doesn't yet.
+// Whether one of the four chunks nearest to the viewer should show high detail, but doesn't yet.
 bool IsDetailMissing(const TrnTerrain& terrain, int32_t halfColumn, int32_t halfRow) {
     for (int32_t row : {(halfRow - 1) >> 1, (halfRow + 1) >> 1})
         for (int32_t column : {(halfColumn - 1) >> 1, (halfColumn + 1) >> 1})
@@ -274,7 +275,7 @@ void TrnUpdateRefresh(TrnTerrain& terrain, bool hasNewLight) {
         const TrnTask task = {update.generation, chunk.place};
         if (hasNewLight) {
             update.tasks.Queue(TrnTaskKind::kLight, task);
-            chunk.isTextureQueued = false;  // a texture that is due already would come before the light
+            chunk.isTextureQueued = false;  // a texture that was queued earlier would be made before the light
         }
         QueueOnce(update, TrnTaskKind::kTexture, task, chunk.isTextureQueued);
     });

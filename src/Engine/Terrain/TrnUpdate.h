@@ -1,12 +1,12 @@
-// Keeping up with the viewer. A window of chunks follows him; what it takes to build and refine them is done a little
-// in every frame, and shown when a whole generation of tasks is finished, so that neighbours always fit.
+// Keeps a window of chunks around the viewer. Building and refining them is spread over the frames. The results are
+// shown when a whole generation of tasks is finished, so that neighbouring chunks always fit together.
 #pragma once
 
 #include "Engine/Terrain/TrnGeometry.h"
 #include "Engine/Terrain/TrnLod.h"
 #include "Engine/Terrain/TrnTasks.h"
 
-// How much a frame may spend, in thousands.
+// The budget of a frame, in thousands of TrnAllowance's units.
 constexpr int64_t kTrnUsualSpeed = 3, kTrnHurriedSpeed = 10, kTrnFlushSpeed = 5000;
 
 struct TrnUpdate {
@@ -16,24 +16,25 @@ struct TrnUpdate {
     GridRect window;
 
     TrnTaskLists tasks;
-    uint32_t generation = 0;          // the newest
-    std::optional<uint32_t> running;  // the one that has begun
-    bool needsEvaluation = false;     // of all chunks, when the next one begins
+    uint32_t generation = 0;          // the newest generation of tasks
+    std::optional<uint32_t> running;  // the generation that is being worked on
+    bool needsEvaluation = false;     // all chunks are evaluated when the next generation begins
     TrnLodWork lod;
-    TrnChunkVertices vertices;           // between the two stages of a build
-    std::vector<TrnChunkPlace> commits;  // the chunks that have something to show
+    TrnChunkVertices vertices;           // kept from the first stage of a build to the second
+    std::vector<TrnChunkPlace> commits;  // the chunks that have something new to show
 
-    int64_t speed = kTrnUsualSpeed;  // what the viewer's last move asks for
-    int64_t mode = kTrnUsualSpeed;   // what the game allows anyway
-    bool keepsSpeed = false;         // no frame has used it yet
+    int64_t speed = kTrnUsualSpeed;  // the budget that the viewer's last move calls for
+    int64_t mode = kTrnUsualSpeed;   // the budget that the game grants in any case
+    bool keepsSpeed = false;         // no frame has used `speed` yet, so it mustn't be lowered
     bool isPaused = false;
 };
 
 void TrnSetRadius(TrnUpdate& update, float distance);
 
-// For all chunks of the window.
+// Rebuild all chunks of the window, or only their textures.
 void TrnUpdateRebuild(TrnTerrain& terrain);
-void TrnUpdateRefresh(TrnTerrain& terrain, bool hasNewLight);  // their textures
+void TrnUpdateRefresh(TrnTerrain& terrain, bool hasNewLight);
 
-// The chunk with the triangles that it is drawn with; null: it lies outside the window. Works even in a pause.
+// Returns the chunk, after doing the work that it needs to have triangles, even while updates are paused. Null: it lies
+// outside the window.
 const TrnChunk* TrnUpdateFlushChunk(TrnTerrain& terrain, TrnChunkPlace place);
