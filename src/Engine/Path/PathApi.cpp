@@ -1,4 +1,4 @@
-// The layer's life, and the small questions.
+// Creating and destroying a path layer, and simple queries.
 #include "Base/rtl/Log.h"
 #include "Engine/Path/PathData.h"
 #include "Engine/Services/Partition.h"
@@ -7,7 +7,7 @@ using namespace IPath;
 
 namespace {
 
-// Line by line from the top, each taking the cells from its left end on.
+// Marks the cells under a trapezoid as walkable, along lines that are one cell apart.
 void PathCoverageGridClear(const PathTrapezoid& trapezoid, Vec2 northWest, PathCoverageGrid& grid) {
     const PathEdge &top = trapezoid.Top(), &bottom = trapezoid.Bottom();
     float height = top.y - bottom.y;

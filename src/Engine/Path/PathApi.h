@@ -1,4 +1,4 @@
-// Paths: where one can walk on a map, and the way there.
+// Paths: where characters can walk on a map, and how they get somewhere.
 //
 //     PathExpand(sources, delivered, progress, expanded);      // once, when the map is expanded
 //     PathLayer* paths = PathImport(mapId, expanded, progress);
@@ -6,9 +6,10 @@
 //     PathPoint route[32];
 //     uint32_t count = PathFindPath(paths, here, there, 10000, route);
 //
-// The walkable ground is cut into trapezoids, with level tops and bottoms. Plane 0 is the ground, the others are the
-// walkable parts of props; portals join them. A point up to 50 units beside the walkable ground counts as on its rim,
-// and one that is not finite as nowhere. The server moves everybody by the same rules. For the game thread.
+// The walkable area is cut into trapezoids. Their tops and bottoms are level, which here means: they run from west to
+// east. Plane 0 is the ground, the others are the walkable parts of props, and portals join them. A point up to 50
+// units outside the walkable area counts as on its edge. A point that isn't finite is never found. The server moves all
+// characters by the same rules. Only for the game thread.
 #pragma once
 
 #include <optional>
@@ -26,57 +27,61 @@ namespace IPath {
 struct PathLayer;
 }
 using IPath::PathLayer;
-using PathPoint = MapPathPoint;  // the hint of a result names its trapezoid; that of an argument is not read
+using PathPoint = MapPathPoint;  // results have a hint that names their trapezoid; hints of arguments are ignored
 
-// A map is delivered with no more than the places where the ground is walkable, and a checksum of what the server made
-// of them. False: logged, and `out` is of no use.
+// Builds the expanded layer. A delivered map only has seeds, the points from which the walkable ground is found, and
+// the checksum of what the server built from them. If the build fails, it logs why and returns false, and `out` is
+// unusable.
 bool PathExpand(const PathSources& sources, ByteCursor delivered, MsProgress& progress, Array<uint8_t>& out);
 void PathWriteDelivered(std::span<const Vec2> seeds, uint32_t checksum, Array<uint8_t>& out);  // for tools
 std::optional<uint32_t> PathComputeChecksum(const PathSources& sources, std::span<const Vec2> seeds);
 
-PathLayer* PathImport(const MapId& mapId, ByteCursor expanded, MsProgress& progress);  // null: it is damaged
+PathLayer* PathImport(const MapId& mapId, ByteCursor expanded, MsProgress& progress);  // null: the layer is damaged
 PathLayer* PathCreate(const MapId& mapId, std::span<const Vec2> seeds = {});           // nothing is walkable
 void PathDestroy(PathLayer* layer);
-bool PathIsCurrent(const PathLayer* layer);                   // false: the server's paths are not ours
+bool PathIsCurrent(const PathLayer* layer);                   // false: the paths differ from the server's
 void PathSetMissionId(PathLayer* layer, uint32_t missionId);  // for the log
 
-// These two write the corners of a way, without its start and with a point wherever it changes planes, and answer how
-// many. There must be room for one; what doesn't fit is dropped.
-// Where no route shorter than `costBound` reaches the goal, the way leads straight towards it, as far as it can.
+// PathFindPath and PathTrace write the corners of a route, without its start, but with a point wherever it changes
+// planes. They return the number of points. `points` needs room for at least one; points that don't fit are dropped. If
+// no route shorter than `costBound` reaches the goal, PathFindPath leads straight towards it, as far as possible.
 uint32_t PathFindPath(PathLayer* layer, const PathPoint& start, const PathPoint& goal, float costBound,
                       std::span<PathPoint> points);
-enum class PathTraceMode { kSliding, kStraight };  // along the walls that it meets, or up to the first
+enum class PathTraceMode { kSliding, kStraight };  // slides along walls, or stops at the first
 uint32_t PathTrace(PathLayer* layer, const PathPoint& start, Vec2 unitDirection, float distance, PathTraceMode mode,
                    std::span<PathPoint> points);
 
 bool PathCanLocate(PathLayer* layer, const MapPoint& point);
-bool PathIsPointOnPath(PathLayer* layer, const Vec4& mapRect, const MapPoint& point);  // exactly, and in no obstacle
+// Exactly, and not inside an obstacle.
+bool PathIsPointOnPath(PathLayer* layer, const Vec4& mapRect, const MapPoint& point);
 
-// Obstacles, as trees, are circles that routes and traces know nothing of. When a moving disc first touches one, in
-// lengths of `move`: 0 if it overlaps one that it approaches, infinity if it meets none within `bounds`.
+// Obstacles, such as trees, are circles that routes and traces ignore. Returns when a moving disc first touches one, in
+// lengths of `move`: 0 if it already overlaps an obstacle that it approaches, infinity if it meets none within
+// `bounds`.
 float PathIntersectObstacles(const PathLayer* layer, const Vec4& mapRect, Vec2 start, Vec2 move, float radius,
                              const Vec4& bounds, Circle& obstacle);
 
-// The planes of props. No way leads into a disabled plane, but whoever stands on it can leave.
+// The planes of props. No route leads into a disabled plane, but characters who stand on it can leave.
 constexpr uint32_t kPathNoProp = 0xFFFFFFFF;
 struct PathProp {
     uint32_t index = kPathNoProp;     // among the map's props
     uint32_t subPlane = kPathNoProp;  // among the prop's planes
     bool operator==(const PathProp&) const = default;
 };
-PathProp PathGetProp(const PathLayer* layer, uint32_t plane);  // none for the ground, and for what is no plane
-uint32_t PathFindPropPlane(const PathLayer* layer, uint32_t propIndex, uint32_t subPlane);  // 0: it has no such
+PathProp PathGetProp(const PathLayer* layer, uint32_t plane);  // empty for the ground, and for unknown planes
+// 0: the prop has no such plane
+uint32_t PathFindPropPlane(const PathLayer* layer, uint32_t propIndex, uint32_t subPlane);
 void PathDisablePlane(PathLayer* layer, uint32_t plane);
 void PathEnablePlane(PathLayer* layer, uint32_t plane);
 
-// The map in cells of one world unit, row by row from the north: 0 where the ground is walkable, else 1.
+// The map in cells of one world unit, row by row from the north: 0 where the ground is walkable, 1 elsewhere.
 struct PathCoverageGrid {
     uint32_t columns, rows;
     std::vector<uint8_t> cells;
 };
 PathCoverageGrid PathGetCoverageGrid(const PathLayer* layer, const Vec4& mapRect);
 
-// For developers: the ground's walls and the obstacles, standing in the world.
+// For developers: shows the ground's walls and the obstacles as models in the world.
 using PathAltitudeAt = float (*)(Vec2 place);
 void PathSetDebugView(PathLayer* layer, bool isOn, GrArgb color, PathAltitudeAt altitudeAt);
 void PathAddDebugModel(const PathLayer* layer, std::vector<HGrModel>& drawn);

@@ -1,5 +1,5 @@
-// Tells where a new segment meets those that came before it: the decomposition can't take segments that cross.
-// All comparisons are exact.
+// A BSP tree that finds where a new segment meets the earlier ones, because the decomposition can't handle segments
+// that cross. All comparisons are exact.
 #pragma once
 
 #include <deque>
@@ -12,13 +12,13 @@ struct Cut {
     double t;  // 0 at the segment's upper end, 1 at its lower
     Point point;
     bool isNew;              // false: an earlier segment ends there
-    bool isCovered = false;  // up to here from the cut before, the segment lies on earlier ones
+    bool isCovered = false;  // from the previous cut to this one, the segment lies on earlier ones
 };
 
 class CBsp {
 public:
-    // The cuts from the top down, its ends among them, but none within a stretch that earlier segments cover. None at
-    // all if they cover the whole. The answer holds until the next insertion.
+    // Returns the cuts from the top down, including the segment's ends. There are none inside a stretch that earlier
+    // segments cover, and none at all if they cover the whole segment. The result is valid until the next insertion.
     std::span<const Cut> Insert(const PathSegment& segment);
 
 private:
@@ -38,10 +38,10 @@ private:
     void SortCuts();
 
     std::deque<BspNode> m_nodes;  // the root first
-    // Of one insertion.
+    // Used during an insertion.
     std::vector<BspNode*> m_toVisit;
     std::vector<BspNode**> m_openSlots;
-    std::vector<Cut> m_cuts;  // until sorted, the upper and the lower end come first
+    std::vector<Cut> m_cuts;  // until SortCuts, the upper and the lower end come first
     std::vector<RangeEntry> m_covered;
 };
 

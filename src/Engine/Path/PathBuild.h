@@ -1,7 +1,7 @@
-// Builds one plane: its walls cut the whole endless plane into trapezoids, what its seeds don't reach is dropped, the
-// portals learn their trapezoids, and the rest is written.
+// Builds one plane. Its walls cut the infinite plane into trapezoids. Those that no seed reaches are dropped, the
+// others are assigned to the portals beside them, and the result is written.
 //
-// The walls come from a delivered map. Where they tie the build in a knot, it is logged and fails.
+// The walls come from a delivered map, and may be so tangled that the build loses its way. Then it logs that and fails.
 #pragma once
 
 #include <deque>
@@ -16,7 +16,7 @@ namespace IPath {
 
 struct PathPortalInput {
     int16_t plane, otherPlane, portalId;
-    uint8_t sides;  // from which it is open
+    uint8_t sides;  // PortalSides: the sides from which it can be entered
 };
 enum PortalSides : uint8_t { kOpenFromLeft = 1, kOpenFromRight = 2 };
 
@@ -25,7 +25,7 @@ struct PathSeed {
     int16_t plane;
 };
 
-// Where the portals of the planes built so far have walkable ground, by plane and portal id.
+// For each portal of the planes built so far, the stretch with walkable ground. By plane and portal id.
 struct PathPortalLink {
     Point ends[2];  // by End
 };
@@ -42,9 +42,9 @@ struct Edge {
     double Y() const { return vertex.y; }
     void Replace(const Trapezoid* neighbor, Trapezoid* with);
 
-    Point vertex{};                // the one that it was drawn through
+    Point vertex{};                // the vertex through which the edge was drawn
     double x[2] = {};              // by Side
-    Trapezoid* neighbors[2] = {};  // from the left; the second only with a first
+    Trapezoid* neighbors[2] = {};  // from left to right; a single one comes first
 };
 
 struct Trapezoid {
@@ -53,32 +53,33 @@ struct Trapezoid {
     int32_t PortalAt(Side side) const { return sides[side] ? sides[side]->portal : PathSegment::kWall; }
 
     Edge edges[2];                     // by End
-    const PathSegment* sides[2] = {};  // null: it has no end there
+    const PathSegment* sides[2] = {};  // null: the trapezoid has no limit there
     Node* leaf = nullptr;
     bool isLive = true;
     bool isReached = false;
     uint16_t portals[2] = {kNoPortal, kNoPortal};
-    uint32_t number = 0;  // as written
+    uint32_t number = 0;  // its index in the file
 };
 
-// Every trapezoid begins as a leaf, which turns into the question that tells its parts apart when it is cut.
+// A node of the graph that finds the trapezoid under a point. Each trapezoid has a leaf. When the trapezoid is cut, its
+// leaf becomes the node that decides between the parts.
 struct Node {
     NodeKind kind = kLeafNode;
-    Point upper{}, lower{};  // a point node has only the first
+    Point upper{}, lower{};  // a point node only uses `upper`
     Node* children[2] = {};
     Trapezoid* trapezoid = nullptr;
-    bool isUseless = false;
-    uint32_t code = kNone;  // as written
+    bool isUseless = false;  // no trapezoid is left below it
+    uint32_t code = kNone;   // as stored in the file
 };
 
 struct Portal {
     PathPortalInput input;
-    std::vector<Trapezoid*> beside[2];  // by the Side of the portal that they lie on
+    std::vector<Trapezoid*> beside[2];  // by the side of the portal on which they lie
     size_t first = 0, count = 0;        // its run in the portal list
 };
 
-// Nothing is freed before the builder goes: the order in which things were made is the order in which they are written,
-// and a link that a knot has left behind still points at something.
+// Nothing is freed before the builder itself. Things are written in the order in which they were made, and even a
+// failed build leaves no dangling links.
 struct CBuilder {
     void Fail(const char* why, Point where);
     void AddVertex(Point point);
@@ -89,7 +90,7 @@ struct CBuilder {
     bool hasFailed = false;
 
     std::deque<Trapezoid> trapezoids;
-    std::deque<Node> nodes;  // a node that is no leaf stands before all such children of it
+    std::deque<Node> nodes;  // an inner node comes before those of its children that are inner nodes, too
     Node* root = nullptr;
     std::deque<PathSegment> pieces;
     std::vector<Vec2> vertices;
@@ -108,7 +109,7 @@ Trapezoid* PathBuildLocate(const CBuilder& builder, Point point);
 struct Halves {
     Trapezoid* parts[2];  // by End
 };
-Halves PathBuildSplit(CBuilder& builder, Trapezoid& trapezoid, Point point);  // along a level line
+Halves PathBuildSplit(CBuilder& builder, Trapezoid& trapezoid, Point point);  // cuts it along a level line
 
 }  // namespace IBuild
 }  // namespace IPath

@@ -26,14 +26,14 @@ struct PathEdge : Stretch {
     }
 
     float y;
-    const PathTrapezoid* neighbors[2];  // from the left; the second only with a first
+    const PathTrapezoid* neighbors[2];  // from left to right; a single one comes first
 };
 
 struct PathPortal {
     uint32_t plane = 0;
-    bool isClosed = false;                             // to searches; traces cross it
-    const PathPortal* partner = nullptr;               // without one it is a wall
-    std::span<const PathTrapezoid* const> trapezoids;  // along it, from the top
+    bool isClosed = false;                             // searches can't cross it, but traces can
+    const PathPortal* partner = nullptr;               // where it leads; null: it is a wall
+    std::span<const PathTrapezoid* const> trapezoids;  // beside it, from the top
 };
 
 struct PathTrapezoid {
@@ -41,7 +41,7 @@ struct PathTrapezoid {
     const PathEdge& Bottom() const { return edges[kBottom]; }
     PathPoint At(Vec2 place) const { return {{place.x, place.y, plane}, id + 1}; }
 
-    uint32_t id;  // among those of all planes
+    uint32_t id;  // counted over all planes
     uint32_t plane;
     PathEdge edges[2];             // by End
     const PathPortal* portals[2];  // by Side; null: a wall
@@ -49,13 +49,13 @@ struct PathTrapezoid {
 
 struct LocationNode {
     NodeKind kind = kLeafNode;
-    mutable uint32_t visit = 0;  // the last buffered descent that met it
-    Vec2 point{}, along{};       // of a segment: its upper end, and the way to its lower one
+    mutable uint32_t visit = 0;  // the last FindBufferTrapezoid search that visited it
+    Vec2 point{}, along{};       // for segments: the upper end, and the vector to the lower one
     const LocationNode* children[2] = {};
     const PathTrapezoid* trapezoid = nullptr;
 };
 
-// Its arrays point into one another: they keep their size once read.
+// Its arrays contain pointers to each other's elements, so they mustn't be resized after loading.
 struct PathPlane {
     PathProp prop;
     bool isDisabled = false;
@@ -68,12 +68,12 @@ struct PathPlane {
 
 // How the current search has reached a trapezoid.
 struct PathNode {
-    const PathTrapezoid* trapezoid = nullptr;  // null: it hasn't
+    const PathTrapezoid* trapezoid = nullptr;  // null: not reached yet
     bool isClosed = false;
     float cost = 0;  // from the start to the entry
     Vec2 entry{};
     const PathNode* parent = nullptr;
-    PriQNode<PathNode, float> open;  // by cost and estimate
+    PriQNode<PathNode, float> open;  // priority: the cost so far, plus the estimated rest
 };
 
 // The stretch of a portal that two trapezoids share.
@@ -86,7 +86,7 @@ struct PathCrossing {
 };
 
 struct PathLayer {
-    // Those behind a portal; none if it leads nowhere, or into a disabled plane.
+    // The trapezoids behind a portal. None if it leads nowhere, or into a disabled plane.
     std::span<const PathTrapezoid* const> Behind(const PathPortal* portal) const {
         if (!portal || !portal->partner || planes[portal->partner->plane].isDisabled) return {};
         return portal->partner->trapezoids;
@@ -99,7 +99,7 @@ struct PathLayer {
     PathObstacleGrid obstacles;
     Owned<HGrModel> debugModel;
 
-    // Room for the queries, so that they allocate nothing.
+    // Memory for the queries, which is kept so that they don't allocate any.
     std::vector<PathNode> nodes;  // by trapezoid id
     PriQ<PathNode, &PathNode::open, std::less<float>> open{64};
     std::vector<PathNode*> reached, closed;
@@ -109,20 +109,21 @@ struct PathLayer {
     uint32_t descents = 0;
 };
 
-// Finding points. The buffered search also takes the nearest trapezoid within 50 units.
+// Finding points. FindBufferTrapezoid also accepts the nearest trapezoid within 50 units.
 const PathTrapezoid* FindTrapezoid(PathLayer& layer, const MapPoint& point);
 const PathTrapezoid* FindBufferTrapezoid(PathLayer& layer, const MapPoint& point);
 struct Located {
-    Vec2 place;  // moved onto the trapezoid, if it lay beside it
+    Vec2 place;  // the point, moved onto the trapezoid if it was outside
     const PathTrapezoid* trapezoid;
 };
 Located PathLocate(PathLayer& layer, const MapPoint& point);
-bool PathPointInTrapezoid(Vec2 point, const PathTrapezoid& trapezoid);  // its top and bottom edges are outside
+// Points on the top and bottom edges are outside.
+bool PathPointInTrapezoid(Vec2 point, const PathTrapezoid& trapezoid);
 float PathTrapezoidDistanceSq(Vec2 point, const PathTrapezoid& trapezoid);
-bool PathIsSomewhere(Vec2 point);  // near enough to compute with
+bool PathIsSomewhere(Vec2 point);  // false: not finite, or too far away to compute with
 
 PortalOverlap PathPortalOverlap(const PathTrapezoid& from, Side side, const PathTrapezoid& to);
-// The shortest way through the layer's chain of trapezoids.
+// Writes the shortest route through `layer.chain`, and returns its number of points.
 uint32_t PathSmooth(PathLayer& layer, Vec2 start, Vec2 goal, std::span<PathPoint> points);
 
 }  // namespace IPath

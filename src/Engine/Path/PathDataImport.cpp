@@ -1,4 +1,4 @@
-// Reads an expanded layer. It is a stored file, and may be damaged: every index is checked.
+// Reads an expanded layer. The file may be damaged, so every index is checked.
 #include <memory>
 #include <unordered_map>
 
@@ -25,7 +25,7 @@ public:
     }
 
 private:
-    // Null, and the read fails, for an index beyond the array.
+    // Returns null, and makes the reader fail, if the index is beyond the array.
     template <class T>
     T* At(std::vector<T>& array, uint32_t index) {
         return m_in.Require(index < array.size()) ? &array[index] : nullptr;
@@ -117,7 +117,7 @@ private:
         if (!m_in.Require(size_t(stored.first) + stored.count <= plane.portalList.size())) return;
         portal = {index, bool(stored.sides & kPortalClosed), nullptr,
                   std::span(plane.portalList).subspan(stored.first, stored.count)};
-        // Whichever of a pair is read second finds the other.
+        // The portal of a pair that is read second finds the first.
         auto found = m_portals.find(uint32_t(stored.otherPlane) << 16 | stored.pairId);
         if (found != m_portals.end() && m_in.Require(!found->second->partner)) {
             portal.partner = found->second;
@@ -129,7 +129,7 @@ private:
     MsReader& m_in;
     PathLayer& m_layer;
     uint32_t m_trapezoidCount = 0;
-    std::vector<Vec2> m_vertices;                         // of the current plane
+    std::vector<Vec2> m_vertices;                         // those of the plane that is being read
     std::unordered_map<uint32_t, PathPortal*> m_portals;  // by plane and pair
 };
 
@@ -151,7 +151,7 @@ PathLayer* PathImport(const MapId& mapId, ByteCursor expanded, MsProgress& progr
     std::unique_ptr<PathLayer> layer(PathCreate(mapId));
     MsReader in(expanded, MsForm::kBloated);
     in.Require(in.U32() == kMagic && in.U32() == kVersion && in.U32() != kNone);
-    in.U8();  // the ground's seeds, or any other record, are of no use here
+    in.U8();  // skips the ground's seeds, which aren't needed, without checking the tag
     in.Take(in.U32());
     {
         MsProgressShare share(progress, 0.9f);

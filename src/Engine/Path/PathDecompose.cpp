@@ -1,5 +1,5 @@
 // Randomized incremental trapezoidation. Each wall cuts the trapezoids at its two ends along a level line, then those
-// between them into a left and a right part; parts that come to lie between the same two walls grow together again.
+// between them into a left and a right part. Parts that end up between the same two walls are merged again.
 #include <limits>
 #include <optional>
 
@@ -18,7 +18,7 @@ std::pair<int32_t, int32_t> VertexKey(Point point) { return {int32_t(point.x * 1
 bool IsApart(double a, double b) { return std::abs(a - b) > kNear; }
 bool IsLevel(const PathSegment& segment) { return !IsApart(segment.lower.y, segment.upper.y); }
 
-// As IsAbove, with heights that are near each other taken as one.
+// Like IsAbove, but heights that are nearly equal count as equal.
 bool IsHigher(Point a, Point b) { return IsApart(a.y, b.y) ? a.y >= b.y : a.x > b.x; }
 
 double XAt(const PathSegment& segment, double y) {
@@ -42,7 +42,7 @@ Trapezoid& MakeTrapezoid(CBuilder& builder, Point top, Point bottom, const PathS
     return made;
 }
 
-// The heir takes over what lies beyond one edge.
+// `heir` takes over the top or bottom edge of `from`, with its neighbours.
 void Inherit(Trapezoid& heir, const Trapezoid& from, End end) {
     heir.edges[end] = from.edges[end];
     for (Trapezoid* neighbor : heir.edges[end].neighbors)
@@ -54,7 +54,7 @@ void SetNeighbors(Edge& edge, Trapezoid* first, Trapezoid* second = nullptr) {
     edge.neighbors[1] = second;
 }
 
-// Three signs that a segment runs through a trapezoid.
+// CrossesBottom, CrossesTop and StartsInside: three signs that a segment runs through a trapezoid.
 bool MeetsLineWithin(const PathSegment& segment, const Edge& edge) {
     double x = XAt(segment, edge.Y());
     return !(x - edge.x[kRight] > kNear) && !(edge.x[kLeft] - x > kNear);
@@ -85,7 +85,8 @@ Trapezoid* NeighborOnWay(const PathSegment& piece, const Trapezoid& trapezoid, E
     return nullptr;
 }
 
-// An end of a piece may lie on other walls. So this begins a tenth of the way along it, and follows it from there.
+// Finds the trapezoid at one end of a piece. The end may lie on other walls, so the search begins a tenth of the way
+// along the piece, and follows it to its end.
 Trapezoid* LocateEnd(const CBuilder& builder, const PathSegment& piece, End end) {
     Point inside =
         end == kTop ? piece.At(0.1) : Point{piece.lower.x - 0.1 * piece.Dx(), piece.lower.y - 0.1 * piece.Dy()};
@@ -106,7 +107,8 @@ struct Crossed {
     Trapezoid* parts[2];  // by Side
 };
 
-// Where the piece runs on into the next one.
+// Links the parts of a trapezoid to those of the next one, into which the piece continues. Returns false if the two
+// trapezoids aren't neighbours.
 bool LinkThrough(const Crossed& crossed, const Crossed& next, End end) {
     auto [first, second] = crossed.whole->edges[end].neighbors;
     auto [left, right] = crossed.parts;
@@ -122,7 +124,7 @@ bool LinkThrough(const Crossed& crossed, const Crossed& next, End end) {
     return next.whole == first || next.whole == second;
 }
 
-// Where the piece ends. A part that comes to a point there has no neighbours.
+// Links the parts of the trapezoid in which the piece ends. A part that tapers to a point there has no neighbours.
 void LinkAtEnd(const Crossed& crossed, End end) {
     auto ifWide = [&](Trapezoid* part) {
         return IsApart(part->edges[end].x[kRight], part->edges[end].x[kLeft]) ? part : nullptr;
@@ -151,7 +153,8 @@ void LinkAtEnd(const Crossed& crossed, End end) {
     }
 }
 
-// From the bottom up; none if the way is lost. `wall` is what the piece was cut from.
+// Cuts the trapezoids that a piece runs through, and returns them from the bottom up. Returns none if it can't follow
+// the piece to its top. `wall` is the segment from which the piece was cut.
 std::vector<Crossed> CollectCrossed(CBuilder& builder, const PathSegment& piece, const PathSegment& wall,
                                     Trapezoid* lowest) {
     std::vector<Crossed> crossed;
@@ -168,6 +171,7 @@ std::vector<Crossed> CollectCrossed(CBuilder& builder, const PathSegment& piece,
     return {};
 }
 
+// Cuts all trapezoids along the piece, links their parts, and merges parts between the same two walls.
 bool Thread(CBuilder& builder, const PathSegment& piece, const PathSegment& wall, Trapezoid* lowest) {
     std::vector<Crossed> crossed = CollectCrossed(builder, piece, wall, lowest);
     if (crossed.empty()) return false;
@@ -204,9 +208,10 @@ bool InsertPiece(CBuilder& builder, const PathSegment& piece, const PathSegment&
     return Thread(builder, piece, wall, lowest);
 }
 
+// What to do with a stretch of wall that lies on earlier walls.
 enum class Covered { kBuiltAgain, kLeftOut };
 
-// Both answer with the place of a knot, if there is one.
+// PathBuildInsertSegment and InsertAll return where the walls are too tangled to go on, if they are.
 std::optional<Point> PathBuildInsertSegment(CBuilder& builder, CBsp& tree, const PathSegment& segment,
                                             Covered covered) {
     std::span<const Cut> cuts = tree.Insert(segment);
@@ -280,8 +285,9 @@ Halves PathBuildSplit(CBuilder& builder, Trapezoid& trapezoid, Point point) {
     return {{&above, &below}};
 }
 
-// A stretch of wall that lies on another is built again, which can tie a knot. Only then are such stretches left out:
-// it would change the numbers of planes that build anyway, and the server knows their checksums.
+// Stretches of wall that lie on other walls are built again, which can make the build fail. Only then does a second
+// attempt leave them out. Always leaving them out would change planes that build either way, and their bytes have to
+// match the server's checksums.
 void PathBuildDecompose(CBuilder& builder, std::span<const PathSegment> segments, MsProgress& progress) {
     std::optional<Point> knot = InsertAll(builder, segments, Covered::kBuiltAgain, progress);
     if (!knot) return;

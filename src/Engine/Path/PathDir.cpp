@@ -1,4 +1,4 @@
-// Traces: a walk in one direction, up to the first wall or sliding along all that stand in the way.
+// Traces: a walk in one direction, either up to the first wall, or sliding along the walls in the way.
 #include <array>
 #include <limits>
 
@@ -11,10 +11,10 @@ namespace {
 
 constexpr float kInfinity = std::numeric_limits<float>::infinity();
 constexpr float kNear = 0.01f;
-constexpr float kEdgeSlack = 0.001f;  // of an edge's length
+constexpr float kEdgeSlack = 0.001f;  // a fraction of the edge's length
 constexpr uint32_t kMostSteps = 500, kMostLooksAtCorner = 20;
 
-// The four borders of a trapezoid, clockwise. Each runs that way round, too.
+// The four borders of a trapezoid, in clockwise order. Each border also runs clockwise.
 enum Border { kTopBorder, kRightBorder, kBottomBorder, kLeftBorder, kNoBorder };
 Border Turned(Border border, int clockwise) { return Border((border + 4 + clockwise) % 4); }
 bool IsLevel(Border border) { return border == kTopBorder || border == kBottomBorder; }
@@ -53,7 +53,7 @@ Wall LevelWall(const PathTrapezoid& trapezoid, Border border, Stretch stretch) {
     return {border == kTopBorder ? Line{left, right} : Line{right, left}, &trapezoid, border};
 }
 
-// What lies at a place of a top or bottom edge: a neighbour, or else a wall.
+// What lies beyond a point on a top or bottom edge: a neighbour, or if that is null, a wall.
 struct Beyond {
     const PathTrapezoid* neighbor;
     Stretch wall{};
@@ -63,7 +63,7 @@ class PathDir {
 public:
     PathDir(PathLayer& layer, const PathPoint& start, Vec2 direction, float distance, std::span<PathPoint> points)
         : m_layer(layer), m_start(start), m_direction(direction), m_remaining(distance), m_points(points) {
-        // Along an axis, it would never meet the edges that it grazes.
+        // Never walk exactly along an axis: the trace wouldn't meet the edges that are parallel to it.
         constexpr float kLeast = 0.001f, kMost = 0.999999f;
         if (std::abs(direction.y) < kLeast)
             m_direction = {direction.x > 0 ? kMost : -kMost, kLeast};
@@ -79,7 +79,7 @@ public:
     }
 
 private:
-    // All steps that answer with a bool fail the trace with false, unless they say otherwise.
+    // If a step returns false, the whole trace fails, unless the step's comment says otherwise.
     bool WalkAndSlide() {
         const PathTrapezoid* stoppedIn = nullptr;
         for (uint32_t round = 0;; ++round) {
@@ -91,7 +91,7 @@ private:
         }
     }
 
-    // Straight on, until nothing remains or m_wall is in the way.
+    // Walks straight on, until the distance is used up or m_wall is in the way.
     bool Walk() {
         Border behind = kNoBorder;
         for (uint32_t step = 0;; ++step) {
@@ -110,7 +110,8 @@ private:
         Border border = kNoBorder;
         float distance = -kInfinity;
     };
-    // The farthest border that the ray meets; where rounding lets it slip past all, the one it misses by least.
+    // Returns the farthest border that the ray meets. If rounding lets the ray slip past all of them, returns the
+    // border that it misses by least.
     Exit FindExit(Border behind) const {
         Exit hit, miss;
         float leastError = kInfinity;
@@ -138,7 +139,7 @@ private:
         if (ties > 1) hit.border = CornerExit(hit, {tied.data(), ties});
         return ties ? hit : miss;
     }
-    // At a corner, the border that leads away from it most nearly in our direction.
+    // At a corner, returns the border that leads away from it most nearly in the trace's direction.
     Border CornerExit(Exit hit, std::span<const Border> tied) const {
         Vec2 met = m_position + m_direction * hit.distance;
         const PathEdge &top = m_here->Top(), &bottom = m_here->Bottom();
@@ -168,21 +169,22 @@ private:
         } else if (met.y < m_here->Bottom().y) {
             onBorder = m_here->Bottom().Corner(SideOf(exit.border));
         }
-        // A side that is nearly level can put the exit far from the ray. Who stops short of it stays on the ground.
+        // On a side that is nearly level, the exit can end up far from the ray. Walking straight to it keeps the trace
+        // on walkable ground, even if it stops on the way.
         Vec2 way = onBorder - m_position;
         if (onBorder == met)
             Advance(onBorder, std::max(exit.distance, 0.0f), m_direction);
         else
             Advance(onBorder, Vec2Length(way), MathVec2Normalize(way));
     }
-    // To a place, or as far towards it as remains.
+    // Moves to a place, or as far towards it as the remaining distance allows.
     void Advance(Vec2 to, float distance, Vec2 direction) {
         bool arrives = m_remaining >= distance;
         m_position = arrives ? to : m_position + direction * m_remaining;
         m_remaining = arrives ? m_remaining - distance : 0;
     }
 
-    // Into the next trapezoid; false: m_wall is there.
+    // Enters the next trapezoid. Returns false if a wall is in the way, which is then m_wall.
     bool Cross(Border border) {
         if (IsLevel(border)) {
             Beyond beyond = LookThrough(*m_here, EndOf(border));
@@ -199,7 +201,7 @@ private:
         m_wall = WholeWall(*m_here, border);
         return false;
     }
-    // For who walks through the edge, a wall's end is open.
+    // Looks beyond an edge for a walk that crosses it. Such a walk can pass at the very end of a wall.
     Beyond LookThrough(const PathTrapezoid& trapezoid, End end) const {
         const PathEdge& edge = trapezoid.edges[end];
         auto [first, second] = edge.neighbors;
@@ -214,7 +216,7 @@ private:
         if (x <= one.right) return {first};
         return x >= two.left ? Beyond{second} : Beyond{nullptr, {one.right, two.left}};
     }
-    // For who slides along it, what lies ahead counts.
+    // Looks beyond an edge for a slide that follows it. At the end of a wall, what lies ahead counts.
     Beyond LookAlong(const PathTrapezoid& trapezoid, End end, bool goesRight) const {
         const PathEdge& edge = trapezoid.edges[end];
         auto [first, second] = edge.neighbors;
@@ -234,7 +236,7 @@ private:
         return edge.SharedWith(facing);
     }
 
-    // Along m_wall and those that follow it, until nothing remains or the way is free.
+    // Slides along m_wall and the walls that follow it, until the distance is used up or the way is free.
     bool Slide() {
         m_clockwise = Vec2Dot(Vec2Normalize(m_wall.Along()), m_direction) > 0 ? 1 : -1;
         for (uint32_t piece = 0;; ++piece) {
@@ -274,13 +276,15 @@ private:
         }
         return false;
     }
-    // Goes round the corner at which we stand, through all trapezoids that meet there, to the wall that begins at it.
+    // Finds the wall that follows m_wall at the corner where the trace stands, by going round through all trapezoids
+    // that meet there.
     bool NextWall() {
         const PathTrapezoid* trapezoid = m_wall.trapezoid;
         Border border = Turned(m_wall.border, m_clockwise);
         if (IsLevel(border)) {
             const PathEdge& edge = trapezoid->edges[EndOf(border)];
-            if (!edge.neighbors[0] && edge.left == edge.right) border = Turned(border, m_clockwise);  // a tip
+            // The trapezoid tapers to a point.
+            if (!edge.neighbors[0] && edge.left == edge.right) border = Turned(border, m_clockwise);
         }
         for (uint32_t look = 0;; ++look) {
             if (IsLevel(border)) {
@@ -314,7 +318,7 @@ private:
         return level;
     }
 
-    // Of two points at one place the later stays, with its plane.
+    // Appends the position. A point at the same place is replaced, because the plane may have changed.
     void Push() {
         if (m_count == m_points.size()) return;
         if (m_count && m_points[m_count - 1].Place() == m_position) --m_count;
@@ -327,7 +331,7 @@ private:
         if (!std::exchange(s_hasFailed, true)) Log("PathDir: map=%d (0x%x,0x%x,%d) (0x%08x,0x%08x)  value < %d", limit);
         return false;
     }
-    // With the bits of its arguments, so that the very trace can be run again.
+    // Logs the exact bits of the arguments, so that the trace can be reproduced.
     void Log(const char* format, auto... more) const {
         auto bits = [](float x) { return std::bit_cast<uint32_t>(x); };
         if (EvtIsPlayback()) return;
@@ -342,7 +346,7 @@ private:
     Vec2 m_position;
     const PathTrapezoid* m_here;
     Wall m_wall{};
-    int m_clockwise = 1;  // or -1: which way the slide goes round
+    int m_clockwise = 1;  // 1 or -1: the direction of the slide along the trapezoid's borders
     std::span<PathPoint> m_points;
     uint32_t m_count = 0;
 };

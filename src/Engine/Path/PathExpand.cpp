@@ -8,7 +8,7 @@
 namespace IPath {
 namespace {
 
-constexpr float kFarthestSeed = 131071;  // seeds are kept to four units, in 16 bits
+constexpr float kFarthestSeed = 131071;  // seeds are rounded to multiples of 4, and these must fit 16 bits
 
 bool Refuse(const char* why) {
     LogPrintf(kLogProblem, "Failed to build path maps: %s", why);
@@ -31,7 +31,7 @@ void PathDataAddSegment(const PathingRecord& record, Vec2 to, size_t firstPortal
     input.segments.push_back(segment);
 }
 
-// Those at the front of a list that belong to a plane.
+// Takes the elements of one plane from the front of a list.
 template <class T>
 std::span<const T> TakeRun(std::span<const T>& rest, int32_t plane) {
     size_t count = size_t(std::ranges::find_if(rest, [&](const T& t) { return t.plane != plane; }) - rest.begin());
@@ -119,7 +119,7 @@ bool PathDataBuild(const PathBuildInput& input, size_t expectedPlanes, MsProgres
     for (; built < planes; ++built) {
         auto plane = int16_t(built);
         if (segments.front().plane != plane) return Refuse("a plane has no segments");
-        MsProgressShare share(progress, plane == 0 ? 1.0f : 0.0f);  // props are small beside the ground
+        MsProgressShare share(progress, plane == 0 ? 1.0f : 0.0f);  // props are small compared with the ground
         if (PathBuildMap(plane, TakeRun(segments, plane), TakeRun(portals, plane), TakeRun(seeds, plane), progress,
                          links, out))
             continue;

@@ -1,4 +1,4 @@
-// Builds the planes of a map from what its other layers hand over.
+// Builds the planes of a map's path layer from the data of its other layers.
 #pragma once
 
 #include <optional>
@@ -7,25 +7,26 @@
 
 namespace IPath {
 
-// All three are grouped by plane, the ground first.
+// All three lists are grouped by plane, the ground first.
 struct PathBuildInput {
     std::vector<PathSegment> segments;
     std::vector<PathPortalInput> portals;
     std::vector<PathSeed> seeds;
 };
 
-// False: logged.
+// These return false on errors, which they log.
 bool PathDataGather(const PathSources& sources, std::span<const Vec2> groundSeeds, PathBuildInput& input);
 bool PathDataAddRecords(std::span<const PathingRecord> records, PathBuildInput& input);
-// Appends the number of planes, then each.
+// Builds all planes, and appends their number and their data.
 bool PathDataBuild(const PathBuildInput& input, size_t expectedPlanes, MsProgress& progress, MsWriter& out);
 
-// Appends a whole expanded layer, and answers with the checksum of what it built.
+// What a delivered map says about its paths.
 struct PathDelivered {
     uint32_t buildValue = 1;
     std::vector<Vec2> seeds;
     uint32_t checksum = 0;
 };
+// Appends a whole expanded layer, and returns the checksum of what was built.
 std::optional<uint32_t> PathWriteLayer(const PathSources& sources, const PathDelivered& delivered,
                                        const PathBuildInput& input, MsProgress& progress, Array<uint8_t>& bytes);
 

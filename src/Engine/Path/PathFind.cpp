@@ -1,15 +1,17 @@
-// Routes: an A* search over trapezoids. Each is entered at one point of its rim, chosen with an eye on the goal.
+// Routes: an A* search over trapezoids. The search enters each trapezoid at a single point of its edge, which depends
+// on the direction of the goal.
 #include "Engine/Path/PathData.h"
 
 namespace IPath {
 namespace {
 
-// Where the line to the goal is of no help, a crossing lies this much nearer to where one comes from.
+// If the line to the goal doesn't help, the search enters at a weighted mean of two points: those nearest to its last
+// entry, and to the goal.
 constexpr float kEntryWeight = 0.9f, kGoalWeight = 1 - kEntryWeight;
 
 float FastDistance(Vec2 a, Vec2 b) { return MathFastSqrt(Vec2Dot(a - b, a - b)); }
 
-// Unlike std::clamp, it takes a stretch whose ends rounding has swapped.
+// Unlike std::clamp, this also works if rounding has swapped the ends of the stretch.
 float Limit(float x, Stretch stretch) { return std::min(std::max(x, stretch.left), stretch.right); }
 
 Vec2 PathEdgeCrossing(Stretch shared, float y, Vec2 entry, Vec2 goal) {
@@ -47,7 +49,7 @@ public:
         m_layer.closed.clear();
     }
 
-    // Leaves the trapezoids from the start to the goal in the layer's chain; false if there are none.
+    // Stores the trapezoids from the start to the goal in the layer's chain. Returns false if there is no route.
     bool Run(Located start, const PathTrapezoid* target) {
         Push(nullptr, *start.trapezoid, start.place, 0, 0);
         while (!m_layer.open.IsEmpty()) {
@@ -58,7 +60,7 @@ public:
             for (End end : {kTop, kBottom}) CrossEdge(*node, end);
             for (Side side : {kLeft, kRight}) CrossPortal(*node, side);
         }
-        // The goal's own plane is out of reach, but another may lie over or under it.
+        // The goal can't be reached on its own plane, but perhaps on another one above or below it.
         const PathNode* nearest = std::ranges::min(m_layer.closed, {}, [&](const PathNode* node) {
             return PathTrapezoidDistanceSq(m_goal, *node->trapezoid);
         });
@@ -89,7 +91,7 @@ private:
         float cost = from.cost + FastDistance(crossing, from.entry);
         if (cost < m_costBound) Push(&from, into, crossing, cost, PathEstimate(m_goal, into) + cost);
     }
-    // Of two ways that look equally good, the later one wins.
+    // If two routes to a trapezoid look equally good, the later one wins.
     void Push(const PathNode* parent, const PathTrapezoid& trapezoid, Vec2 entry, float cost, float total) {
         PathNode& node = m_layer.nodes[trapezoid.id];
         if (!node.trapezoid)

@@ -14,23 +14,31 @@ enum TriangleFlags : uint8_t {
     kBlocked = 0x1,
     kSteep = 0x2,  // walkable only from a neighbour that is nearly as steep
     kReached = 0x4,
-    kAnchor = 0x10,
-    kProtected = 0x20,
+    kAnchor = 0x10,     // under a seed or a portal: always walkable
+    kProtected = 0x20,  // near an anchor
 };
-constexpr float kDeepest = 40;  // under water, as z points down
+constexpr float kDeepest = 40;  // lower ground is too deep under water; z points down
 constexpr uint32_t kProtectedCells = 2;
 constexpr uint32_t kFirstSteepVersion = 2;
 
-// From one triangle to another: rows down, and triangles on within the row.
+// The way from one triangle to another: rows down, then triangles forward within the row.
 struct Offset {
     int rows, triangles;
 };
-// A kind of edge between a reached triangle and one that isn't. Rows and columns are those of the cell's corners.
+// A cell's two triangles, and its edges in the direction in which an outline runs: reached ground is on its right.
+//
+//     +--kNorth->+      kRising runs up the diagonal, with triangle 1 on its right,
+//     | 0      / |      kFalling down it, with triangle 0.
+//   kWest    /  kEast
+//     |    /   1 |      kWest runs up, kEast down.
+//     +<-kSouth--+
+//
+// startColumn and startRow name the corner of the cell where the edge begins, columns and rows say where it leads.
 struct EdgeType {
     int startColumn, startRow, columns, rows;
-    Offset across;     // the triangle on its other side
-    Offset around[6];  // those that meet at its end, from its own on
-    uint8_t next[5];   // the edge that follows when the one after around[i] is the first that isn't reached
+    Offset across;     // the triangle on the other side
+    Offset around[6];  // the triangles that meet at the edge's end, from its own to the one across
+    uint8_t next[5];   // by i: the edge that follows if around[i + 1] is the first of them that isn't reached
 };
 enum : uint8_t { kNorth, kSouth, kWest, kEast, kRising, kFalling };
 constexpr EdgeType kEdgeTypes[] = {
@@ -43,7 +51,7 @@ constexpr EdgeType kEdgeTypes[] = {
     /* kFalling */ {1, 0, -1, 1, {0, 1},  {{0, 0}, {0, -1}, {1, -2}, {1, -1}, {1, 0}, {0, 1}},    {kWest, kSouth, kFalling, kEast, kNorth}},
     // clang-format on
 };
-// Of a cell's two triangles, in the order in which outlines are looked for.
+// The edges of a cell's two triangles, in the order in which outlines are looked for.
 constexpr uint8_t kEdgesOfHalf[2][3] = {{kFalling, kWest, kNorth}, {kEast, kRising, kSouth}};
 
 size_t Moved(size_t triangle, Offset offset, uint32_t columns) {
@@ -67,7 +75,7 @@ PathFloodGrid::PathFloodGrid(const PathSources& sources)
                        m_northWest.x + float(m_columns) * kWorldUnit, m_northWest.y},
                       m_columns, m_rows);
 
-    // The last column and row have no samples beyond them, and repeat the ones before.
+    // There are no samples beyond the last column and row, so their cells repeat the ones before.
     bool isLowWalkable = sources.params.flags & kPathOutlineFlag;
     for (uint32_t row = 0; row < height; ++row) {
         for (uint32_t column = 0; column < width; ++column) {
@@ -183,7 +191,7 @@ Outline PathFloodGrid::TraceFrom(size_t triangle, uint32_t type, std::vector<uin
         column += edge.columns;
         row += edge.rows;
         append();
-        size_t turn = 0;  // the last one around is the one across, which isn't reached
+        size_t turn = 0;  // stops at the triangle across the edge at the latest, which isn't reached
         while (IsReached(Moved(triangle, edge.around[turn + 1], m_columns))) ++turn;
         triangle = Moved(triangle, edge.around[turn], m_columns);
         type = edge.next[turn];

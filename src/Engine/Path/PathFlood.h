@@ -1,4 +1,5 @@
-// The terrain as the paths see it: two triangles a cell, with a ring of blocked cells around it.
+// Finds the walkable part of the terrain by flood fill. Each cell has two triangles, and a ring of blocked cells
+// surrounds the map.
 #pragma once
 
 #include "Engine/Path/PathSegment.h"
@@ -17,17 +18,18 @@ public:
     explicit PathFloodGrid(const PathSources& sources);
 
     bool Contains(Vec2 point) const;
-    // Seeds and portals are walkable whatever the terrain says; call these before the first flood.
+    // Seeds and portals are walkable regardless of the terrain. Anchor them before the first Flood.
     void AnchorAt(Vec2 point);
     void AnchorAlong(Vec2 from, Vec2 to);
     bool CrossesAnchor(Vec2 from, Vec2 to) const;
     void BlockBorder();
 
     void Flood(Vec2 seed);
-    std::vector<Outline> Trace() const;  // of all that any flood has reached, which lies on their right
+    // Returns the outlines of all ground that was reached so far, which is on their right.
+    std::vector<Outline> Trace() const;
 
 private:
-    // The first of a cell is its north-west half, the second its south-east half.
+    // Each cell has two: first its north-west half, then its south-east half.
     struct Triangle {
         float slope = 0;
         uint8_t flags = 0;
@@ -46,7 +48,7 @@ private:
     uint32_t m_columns, m_rows;
     Vec2 m_northWest;
     SlopeLimits m_limits;
-    GridWalker m_walker;  // with the grid set
+    GridWalker m_walker;  // copied for each walk; only its grid is set
     std::vector<Triangle> m_triangles;
 };
 

@@ -1,5 +1,5 @@
-// The stored forms of a map's path layer. The server builds the same bytes and sends their checksum, so every order and
-// every rounding on the way to them is part of the format.
+// The file formats of a map's path layer. The server builds the same bytes and sends their checksum. So the order of
+// all steps and every rounding are part of the format.
 //
 //     delivered:  magic, version (1 byte), build value; seeds, checksum, end
 //     expanded:   magic, version (4 bytes), build value; seeds, planes, props, obstacles, checksum, end
@@ -19,7 +19,7 @@ enum Tag : uint8_t {
     kTagCounts = 0,
     kTagVertices = 1,
     kTagTrapezoids = 2,
-    kTagRoot = 3,  // its kind; it is the first of that kind
+    kTagRoot = 3,  // the kind of the root node, which is the first of its kind
     kTagSegmentNodes = 4,
     kTagPointNodes = 5,
     kTagLeaves = 6,
@@ -35,21 +35,23 @@ enum Tag : uint8_t {
 
 constexpr uint32_t kNone = 0xFFFFFFFF;
 constexpr uint16_t kNoPortal = 0xFFFF;
-constexpr uint8_t kPortalClosed = 4;  // among its side bits
+constexpr uint8_t kPortalClosed = 4;  // a bit of StoredPortal::sides
 
-// A prop may reach beyond its map, but not that far. False also for what is no number.
+// Whether a point is within the limits for paths. Props may reach beyond their map, but not farther than this. False
+// for a NaN.
 inline bool IsInWorld(Vec2 point) {
     return std::abs(point.x) <= 2 * kMapMaxCoordinate && std::abs(point.y) <= 2 * kMapMaxCoordinate;
 }
 
-// These index the pairs in a trapezoid.
+// Indices of the pairs in a trapezoid.
 enum End { kTop, kBottom };
 enum Side { kLeft, kRight };
 constexpr End Opposite(End end) { return end == kTop ? kBottom : kTop; }
 constexpr Side Opposite(Side side) { return side == kLeft ? kRight : kLeft; }
 
-// The graph that finds the trapezoid under a point. A segment's children are left and right of it, a point's above and
-// below it. A stored child has its kind in the top two bits, and below them its number among that kind.
+// The nodes of the graph that finds the trapezoid under a point. The children of a segment node are left and right of
+// the segment, those of a point node above and below the point. A stored child has its kind in the top two bits, and
+// its index among the nodes of that kind in the others.
 enum NodeKind : uint8_t { kSegmentNode, kPointNode, kLeafNode, kNodeKinds };
 constexpr uint32_t kNodeKindShift = 30;
 

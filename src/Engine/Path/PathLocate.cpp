@@ -7,7 +7,7 @@ namespace IPath {
 namespace {
 
 constexpr float kBuffer = 50;
-constexpr uint32_t kMostRounds = 50000;  // a damaged graph may run in a circle
+constexpr uint32_t kMostRounds = 50000;  // a damaged graph may contain a cycle
 constexpr float kInset = 0.01f;
 
 float DistanceSq(Vec2 a, Vec2 b) { return Vec2Dot(a - b, a - b); }
@@ -15,7 +15,7 @@ float DistanceSq(Vec2 a, Vec2 b) { return Vec2Dot(a - b, a - b); }
 // Above 0 on the right of a segment.
 float SideOf(const LocationNode& segment, Vec2 point) { return Vec2Cross(segment.along, point - segment.point); }
 
-// Walks the graph of the point's plane until `examine` answers true. That pushes the children that are to follow.
+// Walks the graph of the point's plane until `examine` returns true. `examine` pushes the children to visit next.
 template <class Examine>
 bool Descend(PathLayer& layer, const MapPoint& point, const char16_t* runaway, Examine examine) {
     if (point.plane >= layer.planes.size() || !PathIsSomewhere(point.Place())) return false;
@@ -32,7 +32,8 @@ bool Descend(PathLayer& layer, const MapPoint& point, const char16_t* runaway, E
     return true;
 }
 
-// The last pushed is tried first: on a tie that is the child above, or on the right.
+// Pushes the children that are within `buffer` of the point. The last one is visited first: on a tie, that is the child
+// above or on the right.
 void PushChildren(PathLayer& layer, const LocationNode& node, float beyond, float buffer) {
     int ahead = node.kind == kPointNode ? int(kTop) : int(kRight);
     if (beyond <= buffer) layer.stack.push_back(node.children[1 - ahead]);
@@ -53,7 +54,7 @@ Vec2 NearestOnEdge(Vec2 point, const PathEdge& edge) {
     return {std::clamp(x, edge.left, edge.right), edge.y};
 }
 
-// A little inside, so that rounding leaves the point on the walkable side.
+// Returns a point slightly inside, so that rounding leaves it on the walkable side.
 Vec2 NearestOnSide(Vec2 point, const PathTrapezoid& trapezoid, Side side) {
     auto pulledIn = [&](const PathEdge& edge) {
         Vec2 corner = edge.Corner(side);
@@ -75,7 +76,7 @@ Vec2 PathSnapIntoTrapezoid(Vec2 point, const PathTrapezoid& trapezoid) {
 }  // namespace
 
 bool PathIsSomewhere(Vec2 point) {
-    constexpr float kFarthest = 1e12f;  // products of two coordinates still fit
+    constexpr float kFarthest = 1e12f;  // the product of two such coordinates still fits a float
     return std::abs(point.x) < kFarthest && std::abs(point.y) < kFarthest;
 }
 

@@ -9,7 +9,7 @@
 namespace {
 
 constexpr float kCellSize = 1024;
-constexpr float kMargin = 100;  // a disc up to this wide finds in its own cell all that it can touch
+constexpr float kMargin = 100;  // a disc with at most this radius finds all obstacles that it can touch in its own cell
 constexpr size_t kMostInCell = 255, kMostInGrid = 65535;
 constexpr float kNever = std::numeric_limits<float>::infinity();
 

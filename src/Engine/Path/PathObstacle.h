@@ -1,4 +1,4 @@
-// The round obstacles of a map, in a coarse grid. Each is listed in all cells that it comes near.
+// The round obstacles of a map, in a coarse grid. Each obstacle is listed in all cells that it touches or comes near.
 #pragma once
 
 #include <optional>
@@ -27,5 +27,6 @@ void PathObstacleWrite(MsWriter& out, const PathObstacleGrid& grid);
 bool PathObstacleRead(MsReader& in, PathObstacleGrid& grid);
 
 bool PathObstacleContains(const PathObstacleGrid& grid, const Vec4& mapRect, Vec2 point);
+// Does the work of PathIntersectObstacles.
 float PathObstacleSweep(const PathObstacleGrid& grid, const Vec4& mapRect, Vec2 start, Vec2 move, float radius,
                         const Vec4& clip, Circle& obstacle);

@@ -1,4 +1,4 @@
-// The ground's walls: the staircase outline of the walkable triangles, made into few long segments.
+// Makes the ground's walls: simplifies the staircase outline of the walkable triangles to a few long segments.
 #include <algorithm>
 
 #include "Base/rtl/Log.h"
@@ -12,7 +12,8 @@ constexpr float kMostOffSq = 136 * 136;  // a cell's diagonal
 constexpr float kMostOffInAll = 300;
 constexpr uint32_t kMostRejections = 7;
 
-// A shortcut may only take ground away, not much of it, and none that a seed or a portal stands on.
+// Whether a straight line may replace a stretch of the outline. It may only take away walkable ground, not much of it,
+// and none under a seed or a portal.
 bool IsShortcut(std::span<const OutlinePoint> stretch, const PathFloodGrid& grid) {
     Vec2 from = stretch.front().place, chord = stretch.back().place - from;
     float perLengthSq = MathFastRecip(Vec2Dot(chord, chord)), offInAll = 0;
@@ -44,7 +45,7 @@ std::vector<Vec2> TakeShortcuts(std::span<const OutlinePoint> rest, const PathFl
     return corners;
 }
 
-// Nobody should get stuck in a spike, or on one: its tip moves along its longer side.
+// Cuts off the tips of sharp corners, so that nobody gets stuck there. The tip moves back along its longer side.
 void BluntSpikes(std::span<Vec2> corners) {
     constexpr float kSharp = 0.75f, kSharpWhenShort = 0.49999997f;  // squared cosines, of 30° and 45°
     for (size_t i = 1; i + 1 < corners.size(); ++i) {
@@ -84,13 +85,13 @@ bool PathFloodOutline(const PathSources& sources, std::span<const Vec2> seeds, s
     }
     grid.BlockBorder();
 
-    // Each seed outlines again what those before it reached. The repeats are dropped later, but they count in the
-    // shuffle, and so in the checksum.
+    // On purpose: each seed's outlines include what earlier seeds reached. These repeats are dropped later, but they
+    // affect the shuffle, and with it the checksum.
     for (Vec2 seed : seeds) {
         grid.Flood(seed);
         for (const Outline& outline : grid.Trace()) AppendSimplified(outline, grid, segments);
     }
-    // In random order, the graph that finds points stays shallow.
+    // The random order keeps the graph that finds points shallow.
     RandomPm random;
     RandomSeed(random, 0);
     for (size_t i = segments.size(); i-- > 0;) std::swap(segments[i], segments[RandomNext(random) % segments.size()]);

@@ -1,5 +1,5 @@
-// Gives each portal the trapezoids along it. A prop's portal is first cut to the stretch where the plane behind it is
-// walkable, so that both ends of a passage agree.
+// Assigns to each portal the trapezoids beside it. A prop's portal is first shortened to the stretch where the plane
+// behind it is walkable, so that both ends of a passage agree.
 #include "Engine/Path/PathBuild.h"
 
 namespace IPath::IBuild {
@@ -13,7 +13,8 @@ void WallUp(CBuilder& builder, Trapezoid& trapezoid, Side side) {
     trapezoid.sides[side] = &wall;
 }
 
-// Answers with the part that still has the portal, if any does.
+// Turns the parts of a portal that `link` doesn't cover into walls. Returns the part of the trapezoid that still has
+// the portal, if any does.
 Trapezoid* Clip(CBuilder& builder, Trapezoid* trapezoid, Side side, const PathPortalLink& link) {
     if (std::min(link.ends[kTop].y, trapezoid->Top().Y()) < std::max(link.ends[kBottom].y, trapezoid->Bottom().Y())) {
         WallUp(builder, *trapezoid, side);
@@ -31,7 +32,7 @@ Trapezoid* Clip(CBuilder& builder, Trapezoid* trapezoid, Side side, const PathPo
 }
 
 void ClipAll(CBuilder& builder, const PathPortalTable& links) {
-    for (size_t i = 0; i < builder.trapezoids.size(); ++i) {  // new parts come last, and have their turn
+    for (size_t i = 0; i < builder.trapezoids.size(); ++i) {  // new parts are added at the end, and get their turn
         Trapezoid* trapezoid = &builder.trapezoids[i];
         for (Side side : {kLeft, kRight}) {
             int32_t portal = trapezoid->PortalAt(side);
@@ -64,7 +65,7 @@ void MakePair(CBuilder& builder, size_t index) {
     builder.portals.push_back(std::move(right));
 }
 
-// From the top, up to the first gap.
+// Lists the trapezoids beside a portal from the top, up to the first gap.
 void MakeRun(CBuilder& builder, Portal& portal, PathPortalTable& links) {
     Side side = portal.beside[kLeft].empty() ? kRight : kLeft;
     std::vector<Trapezoid*>& run = portal.beside[side];

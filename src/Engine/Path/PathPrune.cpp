@@ -1,10 +1,10 @@
-// Takes out the trapezoids that nobody can stand on: those without height, and those that no seed reaches.
+// Removes the trapezoids on which nobody can stand: those without height, and those that no seed reaches.
 #include "Engine/Path/PathBuild.h"
 
 namespace IPath::IBuild {
 namespace {
 
-// One without height is still needed where ways fork, and beside a portal.
+// A trapezoid without height is still needed if it has two neighbours above or below it, or lies beside a portal.
 bool IsRemovable(const Trapezoid& trapezoid) {
     return trapezoid.Top().Y() == trapezoid.Bottom().Y() && !trapezoid.Top().neighbors[1] &&
            !trapezoid.Bottom().neighbors[1] && trapezoid.PortalAt(kLeft) == PathSegment::kWall &&
@@ -39,7 +39,8 @@ bool RemoveFlat(CBuilder& builder) {
     return !flat.empty();
 }
 
-// A seed that is level with a corner on either side lay in a trapezoid without height, which is gone by now.
+// Finds the trapezoid of a seed. If the seed is level with a corner, its trapezoid may have had no height, and was
+// removed. So this also looks just below and above the seed.
 Trapezoid* LocateSeed(const CBuilder& builder, Point seed) {
     for (double shift : {0.0, -kNear, kNear})
         if (Trapezoid* found = PathBuildLocate(builder, {seed.x, seed.y + shift})) return found;

@@ -12,7 +12,7 @@ struct Point {
     double x, y;
 };
 
-// Of two points at one height, the one further right counts as the higher.
+// Of two points with the same y, the one farther right counts as higher.
 constexpr bool IsAbove(Point a, Point b) { return a.y > b.y || (a.y == b.y && a.x > b.x); }
 
 struct PathSegment {
@@ -25,14 +25,16 @@ struct PathSegment {
     double Dx() const { return lower.x - upper.x; }
     double Dy() const { return lower.y - upper.y; }
     Point At(double t) const { return {upper.x + t * Dx(), upper.y + t * Dy()}; }
-    double SideOf(Point point) const { return Dx() * (point.y - upper.y) - Dy() * (point.x - upper.x); }  // right: > 0
+    // Above 0 if the point is on the right.
+    double SideOf(Point point) const { return Dx() * (point.y - upper.y) - Dy() * (point.x - upper.x); }
 
     Point upper, lower;
     int16_t plane = 0;
     int32_t portal = kWall;  // among those of its plane
 };
 
-// Appends the outline of the ground that can be walked to from the seeds, and shuffles the list. False: logged.
+// Appends the outline of the ground that can be reached from the seeds, and shuffles the list. Returns false on errors,
+// which are logged.
 bool PathFloodOutline(const PathSources& sources, std::span<const Vec2> seeds, std::vector<PathSegment>& segments);
 
 }  // namespace IPath

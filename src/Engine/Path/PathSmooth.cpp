@@ -1,5 +1,6 @@
-// Pulls a route taut. From the last corner, a funnel holds all directions that pass every edge so far. Where an edge
-// lies wholly beside it, the route turns round the funnel's rim on that side.
+// Pulls a route taut with the funnel algorithm. Seen from the last corner, the funnel holds all directions that pass
+// through every edge so far. If the next edge lies entirely beside the funnel, the route turns at the funnel's rim on
+// that side.
 
 #include "Base/rtl/Log.h"
 #include "Engine/Event/Evt.h"
@@ -10,7 +11,7 @@ namespace {
 
 constexpr uint32_t kMostSteps = 3000;
 
-// Above 0 when b points to the left of a. What is nearly in line counts as in line.
+// Above 0 if b points to the left of a, 0 if they are nearly in line.
 float PathSideTest(Vec2 a, Vec2 b) {
     float cross = Vec2Cross(a, b);
     if (std::abs(cross) >= 1) return cross;
@@ -48,12 +49,12 @@ private:
     // A rim of the funnel.
     struct Wedge {
         Vec2 point;
-        Vec2 direction{};  // from the apex; zero: it limits nothing
-        size_t link = 0;   // the trapezoid of the chain that begins there
-        size_t crossings = 0;
+        Vec2 direction{};      // from the apex; zero: no limit
+        size_t link = 0;       // the index in the chain of the trapezoid that begins there
+        size_t crossings = 0;  // how many portals the leg crosses up to there
     };
 
-    // Both answer whether there is more to do.
+    // PassEdge and PassGoal return whether there is more to do.
     bool PassEdge() {
         const PathTrapezoid &here = *m_layer.chain[m_link], &next = *m_layer.chain[m_link + 1];
         for (End end : {kTop, kBottom}) {
@@ -124,7 +125,8 @@ private:
     }
     Vec2 CrossingOf(PortalOverlap overlap, Vec2 end) const {
         const Vec2 along = overlap.bottom - overlap.top, leg = end - m_apex;
-        // A leg along the portal could meet its line anywhere: it passes where the portal is nearest.
+        // A leg along the portal could meet the portal's line anywhere. Then it crosses at the point nearest to the
+        // apex.
         constexpr float kSlightestSine = 0.01f;
         const float cross = Vec2Cross(along, leg), lengthSq = Vec2Dot(along, along);
         if (cross * cross <= kSlightestSine * kSlightestSine * lengthSq * Vec2Dot(leg, leg)) {
@@ -135,7 +137,8 @@ private:
         MathIntersectLines2d(overlap.top, along, m_apex, leg, t, onLeg);
         return t < -0.01f ? overlap.top : t > 1.01f ? overlap.bottom : overlap.top + along * t;
     }
-    // Of two points at one place, as a corner and the crossing there, the later stays, with its plane.
+    // Appends a point. If the last one is at the same place, as with a corner on a portal, it is replaced, because the
+    // plane may have changed.
     void Write(const PathPoint& point) {
         constexpr float kRounding = 0.05f;
         if (m_count == m_points.size()) return;
@@ -146,7 +149,7 @@ private:
     PathLayer& m_layer;
     Vec2 m_start, m_goal, m_apex;
     Wedge m_left, m_right;
-    size_t m_link = 0;  // the trapezoid whose way out comes next
+    size_t m_link = 0;  // the index in the chain of the trapezoid that is left next
     std::span<PathPoint> m_points;
     uint32_t m_count = 0;
 };

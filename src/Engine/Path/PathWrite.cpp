@@ -1,4 +1,4 @@
-// Numbers what is left of a plane, and writes it.
+// Numbers the remaining trapezoids and nodes of a plane, and writes the plane.
 #include "Base/rtl/Log.h"
 #include "Engine/Path/PathBuild.h"
 
@@ -56,7 +56,7 @@ private:
         }
     }
 
-    // Rounding may have crossed two bounds that meet.
+    // Where two bounds meet, rounding may have swapped them. This puts them in order again.
     StoredTrapezoid Stored(const Trapezoid& trapezoid) {
         StoredTrapezoid stored = {.portals = {trapezoid.portals[kLeft], trapezoid.portals[kRight]}};
         bool isBounded = true;

@@ -14,7 +14,7 @@ namespace {
 
 constexpr PePosition kAgentShape[] = {{0, 10}, {10, 3}, {10, -3}, {0, -10}, {-10, -3}, {-10, 3}};
 
-// A move is kept exactly; only where it leads is rounded.
+// The move itself is exact; only its target is rounded.
 struct Move {
     PePosition From(PePosition start) const {
         return {int32_t(std::lrint(start.x + x)), int32_t(std::lrint(start.y + y))};
@@ -30,7 +30,7 @@ std::optional<PePosition> Locate(const PeAdapter* adapter, const MapPoint& point
 
 PathPoint ToPoint(PePosition position) { return {{float(position.x), float(position.y)}}; }
 
-// The step that brings a point back that rounding has put behind an edge.
+// Returns the step that brings a point back if rounding has put it behind the edge.
 PePosition PeNudge(const PeEdge& edge, PePosition point) {
     if (edge.LeftOf(point) >= 0) return {};
     int32_t dx = edge.to.x - edge.from.x, dy = edge.to.y - edge.from.y;

@@ -7,13 +7,13 @@
 struct PeAdapter;
 
 PeAdapter* PeCreate();
-PeAdapter* PeImport(ByteCursor payload);  // null: the mesh is damaged. One of an unknown kind is just not loaded
+PeAdapter* PeImport(ByteCursor payload);  // null: the mesh is damaged. A mesh of an unknown kind is ignored
 void PeDestroy(PeAdapter* adapter);
 bool PeIsLoaded(const PeAdapter* adapter);
 
-// Only for a loaded mesh.
-bool PeQueryAltitude(const PeAdapter* adapter, const MapPoint& point, float& altitude);  // false and 0 beside the mesh
-// The start is the first point.
+// These need a loaded mesh. PeQueryAltitude returns false, and an altitude of 0, outside the mesh.
+bool PeQueryAltitude(const PeAdapter* adapter, const MapPoint& point, float& altitude);
+// Unlike PathFindPath, this writes the start as the first point.
 uint32_t PeFindPath(const PeAdapter* adapter, const MapPoint& start, const MapPoint& goal, std::span<PathPoint> points);
 uint32_t PeTrace(const PeAdapter* adapter, const MapPoint& start, Vec2 move, PathTraceMode mode,
                  std::span<PathPoint> points);

@@ -10,7 +10,7 @@
 namespace {
 
 constexpr uint32_t kMark = ByteCursorTag("QmNv");
-constexpr size_t kMostCorners = 512;  // a search looks from each to every other
+constexpr size_t kMostCorners = 512;  // a search looks from each corner to every other
 
 PePosition Moved(PePosition position, PePosition by) { return {position.x + by.x, position.y + by.y}; }
 double Distance(PePosition a, PePosition b) { return std::hypot(a.x - b.x, a.y - b.y); }
@@ -44,8 +44,8 @@ std::optional<PeMesh> PeMesh::Load(ByteCursor data, std::span<const PePosition> 
     return in.Ok() ? std::optional(std::move(mesh)) : std::nullopt;
 }
 
-// Each edge moves onto the floor by the corner of the shape that reaches farthest that way. In a nook the moved edges
-// cross; round a corner that juts out, the shape's own edges join them.
+// Moves each edge onto the floor by the corner of the shape that reaches farthest that way. In the floor's inner
+// corners, the moved edges cross. Around corners that jut into the floor, the shape's own edges join them.
 void PeMesh::AddWalls(const PeLoop& loop, std::span<const PePosition> shape) {
     auto edgeFrom = [&](size_t i) { return PeEdge{loop[i % loop.size()], loop[(i + 1) % loop.size()]}; };
     auto farthest = [&](PeEdge edge) {
@@ -78,7 +78,7 @@ bool PeMesh::Contains(PePosition position) const {
     return turns > 0;
 }
 
-// Walls stop only who comes from their left: one who stands too near the rim can still step away from it.
+// Walls only stop moves from their left side, so an agent who is too near the rim can still step away from it.
 std::optional<PeEdge> PeMesh::FirstCollision(PePosition from, PePosition to) const {
     std::optional<PeEdge> first;
     double earliest = 1;

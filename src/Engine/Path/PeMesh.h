@@ -1,4 +1,4 @@
-// A navigation mesh of the simplest kind: one level floor with holes in it, on whole coordinates.
+// The simplest kind of navigation mesh: one flat floor with holes, in integer coordinates.
 //
 //     "QmNv", f32 height, u32 loops; each loop: u32 corners, then i32 x and y of each
 //
@@ -29,7 +29,8 @@ class PeMesh {
 public:
     static bool IsMesh(ByteCursor data);
     static void Write(float height, std::span<const PeLoop> loops, Array<uint8_t>& out);
-    // For agents of one shape: convex, around (0, 0), clockwise. None: the data is damaged.
+    // Loads a mesh for agents of one shape, which is convex, clockwise and centred on (0, 0). None: the data is
+    // damaged.
     static std::optional<PeMesh> Load(ByteCursor data, std::span<const PePosition> shape);
 
     bool Contains(PePosition position) const;
@@ -41,7 +42,8 @@ private:
     void AddWalls(const PeLoop& loop, std::span<const PePosition> shape);
 
     float m_height = 0;
-    std::vector<PeEdge> m_rim;          // as stored
-    std::vector<PeEdge> m_walls;        // the rim, and where an agent's middle is when its shape touches the rim
-    std::vector<PePosition> m_corners;  // what routes bend round: a step off the walls
+    std::vector<PeEdge> m_rim;  // as stored
+    // The rim, and the lines on which an agent's centre is while its shape touches the rim.
+    std::vector<PeEdge> m_walls;
+    std::vector<PePosition> m_corners;  // where routes can turn: one unit off the walls
 };
