@@ -1,5 +1,5 @@
-// The space of the archive's file, in whole sectors. An extent that is given back isn't handed out again before the
-// commit that no longer needs it is on disk.
+// Allocates the space of the archive's file, in whole sectors. A freed extent isn't used again until a commit that no
+// longer needs it is on disk.
 #pragma once
 
 #include "Base/rtl/Array.h"
@@ -15,19 +15,21 @@ int ArchiveExtentByOffset(const ArchiveExtent& key, const ArchiveExtent& item);
 
 struct ArchiveAllocator {
     uint32_t sectorSize = kArchiveSectorSize;
-    uint64_t end = 0;  // everything from here on is free, and so are these extents, which never touch:
+    uint64_t end = 0;  // all space from here on is free
+    // The free extents before `end`. They never touch each other.
     BTree<ArchiveExtent, ArchiveExtentBySize> bySize;
-    BTree<ArchiveExtent, ArchiveExtentByOffset> byOffset;  // the same ones
-    Array<ArchiveExtent> pendingFrees;                     // given back since the last commit began,
-    Array<ArchiveExtent> committingFrees;                  // and before
+    BTree<ArchiveExtent, ArchiveExtentByOffset> byOffset;  // the same extents
+    Array<ArchiveExtent> pendingFrees;                     // freed since the last commit began
+    Array<ArchiveExtent> committingFrees;                  // freed before that
 };
 
 uint64_t ArchiveAllocExtent(ArchiveAllocator& allocator, uint64_t size);  // returns its offset
 void ArchiveFreeExtent(ArchiveAllocator& allocator, uint64_t offset, uint64_t size);
 void ArchiveBeginCommitFrees(ArchiveAllocator& allocator);
-void ArchiveReleaseFrees(ArchiveAllocator& allocator);  // the commit is on disk
+void ArchiveReleaseFrees(ArchiveAllocator& allocator);  // when the commit is on disk
 
 void ArchiveAllocatorReset(ArchiveAllocator& allocator);
-// Starts from the extents in use, in the order of their offsets. False when two overlap or one passes the file's end.
+// Sets up the free space between the extents in use, which are sorted by offset. Returns false if two of them overlap,
+// or if one reaches beyond the end of the file.
 bool ArchiveBuildFreeSpace(ArchiveAllocator& allocator, uint32_t sectorSize, const Array<ArchiveExtent>& used,
                            uint64_t fileSize);

@@ -1,17 +1,17 @@
-// The bytes of the data archive: one file that holds numbered files, each made of one or more streams.
+// The format of the data archive: a single file that holds numbered files, each with one or more streams.
 //
-// The header says where the table is, and the table where everything else is. Each thing lies in an extent of its own,
-// which begins at a sector. Only the header is ever written in place, last of all, so a cut of power at any moment
-// leaves the old tables or the new ones.
+// The header says where the table is, and the table says where everything else is. Each part has an extent of its own,
+// which begins at a sector. Only the header is ever overwritten in place, and only as the last step. So after a power
+// cut at any moment, either the old tables or the new ones are valid.
 #pragma once
 
 #include "Base/rtl/Types.h"
 
-constexpr uint32_t kArchiveSectorSize = 512;  // of every archive that this program makes
+constexpr uint32_t kArchiveSectorSize = 512;  // for archives that this program creates
 constexpr uint32_t kArchiveMaxSectorSize = 65536;
 
 enum ArchiveHeaderFlags : uint32_t {
-    kArchiveDirty = 1,   // changes newer than the tables may exist
+    kArchiveDirty = 1,   // there may be changes that the tables don't have yet
     kArchiveRepair = 2,  // a stream was found damaged: the next open checks them all
 };
 constexpr char kArchiveMagic[4] = {'3', 'T', 'V', '\x1A'};
@@ -19,7 +19,7 @@ struct ArchiveHeader {
     char magic[4];
     uint32_t headerSize;
     uint32_t sectorSize;
-    uint32_t check;  // of the fields above
+    uint32_t check;  // CRC-32 of the fields above
     uint64_t tableOffset;
     uint32_t tableSize;
     uint32_t flags;
@@ -35,8 +35,8 @@ struct MftEntry {
     uint16_t tailLength;  // how many of these bytes are tail records
     uint8_t flags;
     uint8_t stream;
-    uint32_t next;  // the entry of the file's next stream, or 0
-    uint32_t check;
+    uint32_t next;   // the entry of the file's next stream, or 0
+    uint32_t check;  // CRC-32 of the stored bytes
 };
 struct MftHead {  // in place of the first entry
     uint32_t magic;
@@ -47,7 +47,7 @@ struct MftHead {  // in place of the first entry
 };
 constexpr uint32_t kMftMagic = 0x1A74664D;
 
-// What the first entries hold. Files have the others.
+// The entries with a fixed meaning. All others belong to files.
 enum MftIndex : uint32_t { kMftHeader = 1, kMftDirectory = 2, kMftTable = 3, kMftFirstFile = 16 };
 
 struct ArchiveDirSlot {
@@ -67,13 +67,13 @@ struct ArchiveTailCompressed {
     uint32_t length;
 };
 
-// What a list of the archive's contents says of each stream.
+// A stream in the list of an archive's contents.
 struct ArchiveListRecord {
     uint64_t offset;
     uint32_t size;  // as stored
     uint8_t stream;
-    uint32_t lowestId;  // of those that name the file
-    uint32_t highestId;
+    uint32_t lowestId;   // the lowest id that names the file
+    uint32_t highestId;  // the highest one
 };
 
 static_assert(sizeof(ArchiveHeader) == 32 && sizeof(MftEntry) == 24 && sizeof(MftHead) == sizeof(MftEntry));

@@ -9,7 +9,8 @@
 
 namespace {
 
-// Follows the links between the streams of each file. False when one leads out of the table or round in a circle.
+// Follows the links between the streams of each file. Returns false if one leads out of the table, or if there is a
+// cycle.
 bool CheckLinks(const Array<MftEntry>& entries) {
     Array<uint32_t> visitor;
     visitor.SetCount(entries.Count());
@@ -24,7 +25,8 @@ bool CheckLinks(const Array<MftEntry>& entries) {
     return true;
 }
 
-// Each stream belongs to one file at most, or freeing that file would take the stream from another.
+// Makes sure that each stream belongs to one file at most. Otherwise, freeing one file could take a stream from
+// another.
 void CutWrongLinks(Array<MftEntry>& entries) {
     Array<bool> isLinked;
     isLinked.SetCount(entries.Count());
@@ -54,7 +56,8 @@ bool LoadTable(ExeArchive& archive, ArchivePlace& place, uint64_t fileSize) {
         place.offset > fileSize - place.size)
         return false;
 
-    // Most of what looks like a table on the way through a damaged file is soon found to be none.
+    // Check the first entries before reading the rest. While a damaged file is searched, most things that look like a
+    // table aren't one.
     ArchiveTable& table = archive.table;
     ArchiveTableClear(table);
     Array<MftEntry>& entries = table.entries;
@@ -91,7 +94,7 @@ bool LoadTable(ExeArchive& archive, ArchivePlace& place, uint64_t fileSize) {
     return true;
 }
 
-// Drops what only one of the two tables knows.
+// Loads the directory. Drops files that are only in the directory or only in the table.
 bool LoadDirectory(ExeArchive& archive) {
     ArchiveTable& table = archive.table;
     archive.directory = {};

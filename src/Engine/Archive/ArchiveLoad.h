@@ -3,13 +3,13 @@
 
 #include "Engine/Archive/ArchiveValidate.h"
 
-// A disk that fails once may well answer the second time.
+// Reads from the archive's file, and tries again if the disk fails: the second time may succeed.
 bool ArchiveRead(ExeArchive& archive, void* to, uint64_t offset, uint32_t size);
 
-// Takes the header over. kRepaired: it is valid, but asks for a repair.
+// Reads the header into `archive`. kRepaired: the header is valid, but the archive needs a repair.
 ArchiveCondition ArchiveCheckHeader(ExeArchive& archive, uint64_t fileSize);
 
-struct ArchivePlace {  // of a table in the file
+struct ArchivePlace {  // where a table is in the file
     uint64_t offset;
     uint64_t size;
     uint32_t generation = 0;  // filled in when the table is loaded

@@ -8,11 +8,11 @@
 
 namespace {
 
-constexpr uint32_t kMaxLength = 0x7FFF0000;  // more than the heap gives out in one block
+constexpr uint32_t kMaxLength = 0x7FFF0000;  // about the largest block that the heap gives out
 
 struct Tail {
     bool isSound;
-    uint32_t length;  // of the contents before they were packed; 0: they weren't
+    uint32_t length;  // the length of the unpacked contents; 0: they aren't packed
 };
 
 Tail ReadTail(ExeFileBuffer& stored) {

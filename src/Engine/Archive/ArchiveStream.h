@@ -1,4 +1,4 @@
-// How a stream's contents are stored: as they are, or packed, with a record behind them that tells their length.
+// The stored form of a stream: its contents as they are, or packed and followed by a record with their length.
 #pragma once
 
 #include <span>
@@ -6,6 +6,7 @@
 #include "Engine/Archive/ExeFileBuffer.h"
 
 ExeFileRef<ExeFileBuffer> ArchivePackStream(const void* data, uint32_t size);
-ExeFileRef<ExeFileBuffer> ArchiveWrapStream(std::span<const uint8_t> packed, uint32_t size);  // packed by someone else
-// `hasFailed` is set in the result when the stored bytes make no sense.
+// For contents that are packed already.
+ExeFileRef<ExeFileBuffer> ArchiveWrapStream(std::span<const uint8_t> packed, uint32_t size);
+// If the stored bytes are invalid, the result has `hasFailed` set.
 ExeFileRef<ExeFileBuffer> ArchiveUnpackStream(ExeFileBuffer& stored);

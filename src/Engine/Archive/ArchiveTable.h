@@ -5,22 +5,24 @@
 
 struct ArchiveTable {
     ArchiveAllocator space;
-    Array<MftEntry> entries;  // as they are stored; the first is the head
+    Array<MftEntry> entries;  // as stored; the first is the head
     Array<uint32_t> freeEntries;
 };
 
 void ArchiveTableClear(ArchiveTable& table);
-void ArchiveTableCreate(ArchiveTable& table);                            // of a new archive
-bool ArchiveTableIsReserved(const ArchiveTable& table, uint32_t index);  // as the archive's own entries must be
-bool ArchiveTableAnyUsed(const ArchiveTable& table);                     // by a file
-uint32_t ArchiveTableCheckValue(const ArchiveTable& table);              // over all entries but the table's own
+void ArchiveTableCreate(ArchiveTable& table);  // for a new archive
+// Whether an entry has the form that the archive's own entries must have.
+bool ArchiveTableIsReserved(const ArchiveTable& table, uint32_t index);
+bool ArchiveTableAnyUsed(const ArchiveTable& table);         // whether any entry belongs to a file
+uint32_t ArchiveTableCheckValue(const ArchiveTable& table);  // CRC-32 of all entries except the table's own
 
-// A file is a chain of entries, one for each of its streams, and known by the first, its base.
+// A file is a chain of entries, one for each of its streams. The index of the first entry identifies it: the file's
+// base.
 uint32_t ArchiveTableFind(const ArchiveTable& table, uint32_t base, uint8_t stream);  // the entry, or 0
 uint32_t ArchiveTableAlloc(ArchiveTable& table, uint32_t base, uint8_t stream);       // base 0: a new file
 void ArchiveTableFreeChain(ArchiveTable& table, uint32_t base);
 void ArchiveTableFreeEntry(ArchiveTable& table, uint32_t index);
 uint32_t ArchiveTableBaseOf(const ArchiveTable& table, uint32_t index);  // 0: the entry belongs to no file
 
-// Gives an entry a new extent; its old one is given back. Returns the offset.
+// Gives an entry a new extent, and frees its old one. Returns the new offset.
 uint64_t ArchiveTableAssign(ArchiveTable& table, uint32_t index, uint32_t size, uint32_t tailLength, uint32_t check);

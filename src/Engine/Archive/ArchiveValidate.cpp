@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr uint32_t kWindow = 1 << 20;  // what is read at once
+constexpr uint32_t kWindow = 1 << 20;  // how much is read at once
 
 struct Repair {
     ExeArchive& archive;
@@ -24,7 +24,7 @@ void Step(Repair& repair) {
     ++repair.done;
 }
 
-// Reads what can be read; the rest is zero. False when something could not.
+// Reads what can be read, and fills the rest with zeros. Returns false if anything couldn't be read.
 bool ReadWindow(Repair& repair, uint64_t offset, uint32_t size) {
     Array<uint8_t>& window = repair.window;
     window.SetCount(size);
@@ -97,7 +97,7 @@ void CheckStreams(Repair& repair) {
         if (condition == StreamCondition::kDamaged) DropFileOf(repair.archive, index);
         if (condition == StreamCondition::kUnreadable) unreadable.Add(index);
     }
-    // By now the disk may have recovered.
+    // Try the unreadable streams again: by now, the disk may have recovered.
     for (uint32_t index : unreadable)
         if (index < entries.Count() && (entries[index].flags & kMftUsed) &&
             CheckStream(repair, entries[index]) != StreamCondition::kSound)

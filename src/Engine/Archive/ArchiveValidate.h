@@ -1,4 +1,4 @@
-// Checks an archive when it is opened, loads its tables, and drops what is damaged.
+// Checks an archive when it is opened, loads its tables, and drops damaged files.
 #pragma once
 
 #include "Engine/Archive/ExeArchive.h"
@@ -6,7 +6,7 @@
 enum class ArchiveCondition {
     kSound,
     kRepaired,    // in memory; the tables on disk are still the old ones
-    kNoArchive,   // or nothing in it could be saved
-    kUnreadable,  // the disk failed: the archive may be whole
+    kNoArchive,   // no archive, or nothing in it could be saved
+    kUnreadable,  // the disk failed, but the archive may be undamaged
 };
 ArchiveCondition ExeArchiveValidate(ExeArchive& archive, uint64_t fileSize, ArchiveProgress progress);

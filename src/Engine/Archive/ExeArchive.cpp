@@ -8,7 +8,7 @@
 
 namespace {
 
-// Everything but the header's changing half stays as it was when the archive was made.
+// Writes the second half of the header. The first half never changes after the archive was made.
 void WriteHeader(ExeArchive& archive) {
     if (archive.hasFailed) return;
     constexpr uint32_t kChanging = offsetof(ArchiveHeader, tableOffset);
@@ -27,7 +27,7 @@ void WriteTables(ExeArchive& archive) {
     uint32_t size = slots.Count() * sizeof(ArchiveDirSlot);
     WriteTable(archive, kMftDirectory, slots.Data(), size, CrcCompute(0, slots.Data(), size));
 
-    // The table describes its own new place too: its entry is filled in before the bytes are taken.
+    // The table also describes its own place, so WriteTable updates its entry before it copies the bytes.
     Array<MftEntry>& entries = archive.table.entries;
     auto head = std::bit_cast<MftHead>(entries[0]);
     head.generation = std::max(head.generation + 1, 1u);

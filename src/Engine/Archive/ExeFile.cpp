@@ -13,10 +13,10 @@ Files& s_files = *new Files;
 uint32_t s_bytesUnderway = 0;
 uint32_t s_ioLimit = 0;
 
-// To have the other thread read so little would take longer than to read it.
+// Reading so little is faster than asking the other thread to do it.
 constexpr uint32_t kSmall = 64 << 10;
 
-// A flush counts too: when nothing is underway, all files are as their writers left them.
+// A flush counts, too. So when nothing is underway, all files are as their writers left them.
 uint32_t Cost(uint32_t size) { return std::max(size, 1u); }
 
 void Check(ExeFileBuffer& buffer) {
@@ -34,7 +34,7 @@ void OnIoComplete(ExeIoFile*, ExeIoKind kind, const ExeIoCompletion& done, UserW
     if (kind == ExeIoKind::kRead) Check(*buffer);
 
     OsLockGuard hold(g_exeFileLock);
-    std::unique_ptr<Request> ended(request);  // maybe the last to need the file, which then closes here
+    std::unique_ptr<Request> ended(request);  // may be the last reference to the file, which then closes here
     s_bytesUnderway -= Cost(done.size);
     if (kind == ExeIoKind::kRead) buffer->readKey = 0;
     if (kind == ExeIoKind::kFlush) request->entry->OnFlushed(done.key, done.result);

@@ -1,31 +1,32 @@
-// The file layer: whole contents in memory, shared by everyone who has them open, read and written in the background.
-// Most modules use File.h, which stands on it; the downloader and the installer work here, where files move from one
-// number of an archive to another. Any thread may call.
+// The file layer. It keeps the whole contents of open files in memory, shares them between all who have a file open,
+// and reads and writes in the background. Most modules use File.h, which is built on this. The downloader and the
+// installer work here, because they move files from one number of an archive to another. Any thread may call.
 #pragma once
 
 #include "Base/rtl/Array.h"
 #include "Engine/Archive/ArchiveFormat.h"
 #include "Engine/Archive/File.h"
 
-struct ExeFileOs;       // an ordinary file,
-struct ExeFileArchive;  // an archive,
-struct ExeFileStream;   // and an open stream of one
+struct ExeFileOs;       // an ordinary file
+struct ExeFileArchive;  // an archive
+struct ExeFileStream;   // an open stream of an archive
 
-constexpr int kExeFileNoArchive = 6;  // besides the codes of ExeIoError: neither an archive nor to be made one
+// Besides the codes of ExeIoError: the file isn't an archive, and can't become one.
+constexpr int kExeFileNoArchive = 6;
 
-// Contents that were taken with one of the GetData functions are given back here.
+// Releases contents that one of the GetData functions returned.
 void ExeFileReleaseData(const void* data);
 
-// Ordinary files. The path is in full; FileOpenFlags say what for.
+// Ordinary files. `path` is a full path, `flags` are FileOpenFlags.
 ExeFileOs* ExeFileOpen(const char16_t* path, uint32_t flags, int& error);
 void ExeFileRelease(ExeFileOs* file);
 bool ExeFileIsReady(ExeFileOs* file);
 const void* ExeFileGetData(ExeFileOs* file, uint32_t& size);
-// `isSafe`: the old contents go only when the disk has room for the new ones.
+// With `isSafe`, the old contents are only overwritten when the disk has room for the new ones.
 void ExeFileSetData(ExeFileOs* file, const void* data, uint32_t size, bool isSafe);
 bool ExeFileDelete(const char16_t* path, int& error);
 
-// Gives contents back and returns them as UTF-16 behind a byte-order mark; `size` becomes that of the text.
+// Takes over contents, and returns them as UTF-16 with a byte-order mark. `size` becomes that of the text.
 const void* ExeFileDataToText(const void* data, uint32_t& size);
 
 // Archives.
@@ -34,28 +35,30 @@ void ExeFileRelease(ExeFileArchive* archive);
 bool ExeFileArchiveHasStream(ExeFileArchive* archive, uint32_t id, uint8_t stream);
 bool ExeFileArchiveGetIdRange(ExeFileArchive* archive, uint32_t id, uint32_t& lowest, uint32_t& highest);
 bool ExeFileArchiveRemove(ExeFileArchive* archive, uint32_t id);
-bool ExeFileArchiveAlias(ExeFileArchive* archive, uint32_t id, uint32_t targetId);  // id names the target's file too
-void ExeFileArchiveSetAutoCommit(ExeFileArchive* archive, bool on);                 // commits what is pending
+// Makes `id` name the target's file, too.
+bool ExeFileArchiveAlias(ExeFileArchive* archive, uint32_t id, uint32_t targetId);
+void ExeFileArchiveSetAutoCommit(ExeFileArchive* archive, bool on);  // also commits pending changes
 void ExeFileArchiveFlush(ExeFileArchive* archive);  // returns when everything stored is safe on the disk
 void ExeFileArchiveList(ExeFileArchive* archive, Array<ArchiveListRecord>& streams);
 
-// Copies the files that an archive lacks from another one, each as a whole. `progress` gets the bytes done and returns
-// whether to go on; false: it didn't, and the files that were finished stay.
+// Copies the files that an archive lacks from another one, each as a whole. `progress` gets the bytes done, and returns
+// whether to go on. Returns false if `progress` ended the copy; files that were complete by then stay.
 using ExeFileCopyProgress = bool (*)(void* user, uint64_t done, uint64_t total);
 bool ExeFileArchiveCopy(ExeFileArchive* from, ExeFileArchive* to, ExeFileCopyProgress progress, void* user);
 
-// Streams. Opening one to read it starts the reading; null: it isn't there. One that is only written need not exist.
+// Streams. Opening a stream for reading starts to read it. Returns null if the stream doesn't exist, unless it is
+// opened for writing.
 ExeFileStream* ExeFileArchiveOpenFile(ExeFileArchive* archive, uint32_t id, uint8_t stream, uint32_t flags);
 void ExeFileArchiveCloseFile(ExeFileStream* file);
 bool ExeFileArchiveIsReady(ExeFileStream* file);
 const void* ExeFileArchiveGetData(ExeFileStream* file, uint32_t& size);  // size 0: empty, or damaged
-// Everyone who has the stream open reads the new contents from now on.
+// Replaces the contents, also for everyone else who has the stream open. kExeFileUnpacked: they are stored unpacked.
 enum ExeFileStoreFlags : uint32_t { kExeFileUnpacked = 1 };
 void ExeFileArchiveSetData(ExeFileStream* file, const void* data, uint32_t size, uint32_t flags = 0);
-// The same for contents that are packed already. `size` is theirs when unpacked.
+// Replaces the contents with packed ones. `size` is their size when unpacked.
 void ExeFileArchiveSetPackedData(ExeFileStream* file, std::span<const uint8_t> packed, uint32_t size);
 
-// Bounds the memory of bulk work: what starts a request first waits until fewer bytes are on their way.
-void ExeFileSetIoLimit(uint32_t bytes);  // 0: none
-void ExeFileWaitIo(uint32_t bytes);      // 1: until all is done
-uint32_t ExeFileGetIoBytes();            // on their way now
+// Limits the memory of bulk work: a new request first waits until fewer bytes than this are being read or written.
+void ExeFileSetIoLimit(uint32_t bytes);  // 0: no limit
+void ExeFileWaitIo(uint32_t bytes);      // waits until fewer bytes than this are underway; 1: until all is done
+uint32_t ExeFileGetIoBytes();            // how many are being read or written now

@@ -11,7 +11,7 @@ ExeArchive& Changing(ExeFileArchive& archive) {
     return *archive.tables;
 }
 
-// Their indexes may soon belong to other streams.
+// Removed streams mustn't be found by their indexes any more, which other streams may soon use.
 void ForgetRemovedStreams(ExeFileArchive& archive) {
     const Array<MftEntry>& entries = archive.tables->table.entries;
     for (ExeFileContents* stream : archive.streams)
@@ -25,7 +25,8 @@ ExeFileRef<ExeFileContents> Share(ExeFileArchive& archive, uint32_t index, ExeFi
     return contents;
 }
 
-// Waits for the contents and unpacks them. Both take their time: others may store something new meanwhile.
+// Waits for the contents and unpacks them. This releases the lock. If somebody stores new contents meanwhile, it starts
+// again.
 ExeFileRef<ExeFileBuffer> WaitAndUnpack(OsLockGuard& hold, ExeFileRef<ExeFileContents> contents) {
     for (;;) {
         ExeFileRef<ExeFileBuffer> stored = contents->buffer;

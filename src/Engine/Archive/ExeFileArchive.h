@@ -5,7 +5,8 @@
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/ExeFileEntry.h"
 
-// A stored stream that someone has open. One that is removed stays with those who have it, but nobody finds it.
+// The contents of an open stream. If the stream is removed, those who have it open keep them, but nobody else finds
+// them.
 struct ExeFileContents {
     uint32_t references = 0;
     uint32_t index = 0;  // of the stream's entry in the archive's table
@@ -17,7 +18,7 @@ struct ExeFileStream {
     const ExeFileRef<ExeFileArchive> archive;
     const uint32_t id;
     const uint8_t stream;
-    ExeFileRef<ExeFileContents> contents;  // none as long as it is only opened to be written
+    ExeFileRef<ExeFileContents> contents;  // empty if the stream is only open for writing, until it is written
 };
 
 struct ExeFileArchive final : ExeFileEntry, ArchiveIo {
@@ -35,5 +36,5 @@ struct ExeFileArchive final : ExeFileEntry, ArchiveIo {
     bool hasChanged = false;
 };
 
-// Null: the archive has no such stream. Its contents may still be on their way.
+// Returns a stream's contents, which may still be loading. Null: the archive has no such stream.
 ExeFileRef<ExeFileContents> ExeFileReadStream(ExeFileArchive& archive, uint32_t id, uint8_t stream);

@@ -1,4 +1,4 @@
-// Contents in memory. Everyone who reads, writes or keeps them shares the one buffer and holds a reference to it.
+// File contents in memory. All who read, write or keep them share one buffer, and hold references to it.
 #pragma once
 
 #include <atomic>
@@ -7,7 +7,7 @@
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Mem.h"
 
-// A reference to an object that counts them; the last one deletes it.
+// A reference to an object that counts its references. The last one deletes the object.
 template <class T>
 class ExeFileRef {
 public:
@@ -43,16 +43,16 @@ struct alignas(std::max_align_t) ExeFileBuffer {
         MemCopy(buffer->Data(), data, length);
         return buffer;
     }
-    // The buffer behind a pointer that Data gave out.
+    // Returns the buffer to which a pointer from Data belongs.
     static ExeFileBuffer* Of(const void* data) {
         auto* buffer = static_cast<ExeFileBuffer*>(const_cast<void*>(data)) - 1;
         EdCheck(data && buffer->mark == kMark && buffer->references > 0);
         return buffer;
     }
 
-    uint8_t* Data() { return reinterpret_cast<uint8_t*>(this + 1); }  // followed by two zero bytes: the end of a text
+    uint8_t* Data() { return reinterpret_cast<uint8_t*>(this + 1); }  // two zero bytes follow, to end a text
 
-    // The bytes are not what was once stored.
+    // Marks the contents as damaged, and empties them.
     void Fail() {
         hasFailed = true;
         length = tailLength = 0;
@@ -65,7 +65,7 @@ struct alignas(std::max_align_t) ExeFileBuffer {
     uint32_t length;
     uint32_t tailLength;  // how many of the bytes are tail records of an archive's stream
     bool hasFailed = false;
-    uint32_t readKey = 0;        // the request that is bringing the contents
+    uint32_t readKey = 0;        // the request that is reading the contents; 0: none
     uint32_t expectedCheck = 0;  // their CRC-32; 0: not known
 
 private:

@@ -1,3 +1,4 @@
+// Copies the files that one archive lacks from another.
 #include <algorithm>
 #include <span>
 #include <vector>
@@ -7,12 +8,12 @@
 namespace {
 
 constexpr uint32_t kIoLimit = 64 << 20;
-constexpr uint32_t kTemporary = 0x80000000;  // marks the id under which a file arrives
+constexpr uint32_t kTemporary = 0x80000000;  // marks the temporary id of a file that is being copied
 
 using File = std::span<const ArchiveListRecord>;  // its streams
 
 bool IsNewTo(ExeFileArchive* to, File file) {
-    if (file[0].highestId & kTemporary) return false;  // an old version, or the rest of a copy that never ended
+    if (file[0].highestId & kTemporary) return false;  // an old version, or left over from an interrupted copy
     uint32_t lowest, highest;
     ExeFileArchiveGetIdRange(to, file[0].lowestId, lowest, highest);
     if (highest > file[0].highestId) return false;
@@ -21,7 +22,7 @@ bool IsNewTo(ExeFileArchive* to, File file) {
     });
 }
 
-// The stored bytes go over as they are.
+// Copies the stored bytes as they are, without unpacking them.
 bool CopyStream(ExeFileArchive* from, ExeFileArchive* to, const ArchiveListRecord& stream) {
     OsLockGuard hold(g_exeFileLock);
     ExeFileWaitForLimit(hold);
@@ -35,7 +36,7 @@ bool CopyStream(ExeFileArchive* from, ExeFileArchive* to, const ArchiveListRecor
     return true;
 }
 
-// Gives a file that has arrived its names, and takes them from whatever had them.
+// Gives a copied file its own ids, and removes the files that had them.
 void TakeOver(ExeFileArchive* to, uint32_t lowestId, uint32_t highestId) {
     uint32_t temporary = highestId | kTemporary;
     for (uint32_t lowest, highest; ExeFileArchiveGetIdRange(to, lowestId, lowest, highest);) {
@@ -61,7 +62,7 @@ bool ExeFileArchiveCopy(ExeFileArchive* from, ExeFileArchive* to, ExeFileCopyPro
         files.emplace_back(first, last);
         for (const ArchiveListRecord& stream : files.back()) total += stream.size;
     }
-    // A disc is read from its start to its end.
+    // Read the files in the order of their offsets: `from` may be on a disc.
     std::sort(files.begin(), files.end(), [](File a, File b) { return a[0].offset < b[0].offset; });
 
     ExeFileArchiveSetAutoCommit(to, false);

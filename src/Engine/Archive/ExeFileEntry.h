@@ -1,4 +1,4 @@
-// What the open files of the file layer have in common. All of it happens under the layer's one lock.
+// The common part of the file layer's open files. Hold g_exeFileLock for all of this.
 #pragma once
 
 #include "Base/rtl/Hash.h"
@@ -13,7 +13,7 @@ struct ExeFileEntry {
     ExeFileEntry(const char16_t* path, ExeIoFile* file, uint64_t size, int openError);
     virtual ~ExeFileEntry();
 
-    // These keep what they work on, and the file itself, until they are done.
+    // These hold references to the buffer and to the file until they are done.
     void StartReading(ExeFileRef<ExeFileBuffer> buffer, uint64_t offset);
     void QueueWrite(ExeFileRef<ExeFileBuffer> buffer, uint64_t offset, uint32_t first, uint32_t count);
     uint32_t QueueFlush(uint64_t truncateTo = kExeIoKeepSize);
@@ -24,14 +24,15 @@ struct ExeFileEntry {
     HashNode<ExeFileEntry> node;
     ExeIoFile* const file;
     const uint64_t openSize;
-    const int openError;                   // why it can only be read
-    uint64_t truncateTo = kExeIoKeepSize;  // when it closes
+    const int openError;                   // why it can't be written
+    uint64_t truncateTo = kExeIoKeepSize;  // the size to which it is cut when it closes
 };
 
 ExeFileEntry* ExeFileFind(const char16_t* path);
 ExeIoFile* ExeFileOpenOnDisk(const char16_t* path, uint32_t flags, uint64_t& size, int& error);
 
-// The open file of this path, which all who open it share. Null, with an error: it can't be had, or not in this way.
+// Returns the open file of this path, which is shared by all who open it. Returns null and an error if the file can't
+// be opened, or not with these flags.
 template <class T>
 ExeFileRef<T> ExeFileFindOrOpen(const char16_t* path, uint32_t flags, int& error) {
     if (ExeFileEntry* found = ExeFileFind(path)) {
@@ -46,9 +47,9 @@ ExeFileRef<T> ExeFileFindOrOpen(const char16_t* path, uint32_t flags, int& error
     return file ? new T(path, file, size, openError) : nullptr;
 }
 
-// For a caller outside the layer, who gives them back with ExeFileReleaseData.
+// Hands contents to a caller outside the layer, who releases them with ExeFileReleaseData.
 const void* ExeFileHandData(const ExeFileRef<ExeFileBuffer>& buffer, uint32_t& size);
 
-// Both leave the lock while they wait.
+// Both release the lock while they wait.
 void ExeFileWaitForLimit(OsLockGuard& hold);
 void ExeFileWaitForContents(OsLockGuard& hold, const ExeFileBuffer& buffer);

@@ -1,3 +1,4 @@
+// The ordinary files of the file layer.
 #include "Base/rtl/Str.h"
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/ExeFileEntry.h"
@@ -5,9 +6,9 @@
 
 namespace {
 
-constexpr char16_t kMark = 0xFEFF;  // stands before UTF-16 text, in the byte order of the text
-constexpr char16_t kSwappedMark = 0xFFFE;
-constexpr uint64_t kMaxSize = 0x7FFF0000;  // more than the heap gives out in one block
+constexpr char16_t kMark = 0xFEFF;         // the byte-order mark before UTF-16 text
+constexpr char16_t kSwappedMark = 0xFFFE;  // for text in the other byte order
+constexpr uint64_t kMaxSize = 0x7FFF0000;  // about the largest block that the heap gives out
 
 }  // namespace
 
@@ -18,8 +19,8 @@ struct ExeFileOs final : ExeFileEntry {
     }
 
     ExeFileRef<ExeFileBuffer> contents;  // none until someone reads or writes them
-    uint64_t size = openSize;            // that the file is to have
-    uint64_t writtenEnd = openSize;      // that it has on the disk, once all is written
+    uint64_t size = openSize;            // the size that the file will have
+    uint64_t writtenEnd = openSize;      // its size on the disk when everything is written
 };
 
 ExeFileOs* ExeFileOpen(const char16_t* path, uint32_t flags, int& error) {
@@ -66,7 +67,8 @@ void ExeFileSetData(ExeFileOs* file, const void* data, uint32_t size, bool isSaf
     file->contents = contents;
     file->writtenEnd = std::max<uint64_t>(file->writtenEnd, size);
 
-    // What a full disk would refuse is written first: the old contents are still whole when the program stops for it.
+    // First write the part beyond the old size, for which the disk may be too full. The program stops then, and the old
+    // contents are still whole.
     uint32_t first = isSafe && oldSize < size ? uint32_t(oldSize) : 0;
     if (first) {
         file->QueueWrite(contents, first, first, size - first);

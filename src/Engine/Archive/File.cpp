@@ -9,8 +9,8 @@
 
 namespace {
 
-// A number is written in two digits, a stream in one more. All of them lie above the characters of narrow text, and no
-// path begins with two such characters and ends there.
+// A name has two digits for a file's number, and one more for its stream. All of these digits are above the characters
+// of narrow text, and no path consists of only two or three such characters.
 constexpr uint32_t kFirstDigit = 256;
 constexpr uint32_t kDigits = 65536 - kFirstDigit;
 
@@ -29,7 +29,7 @@ struct FileObject final : HandleObject {
     ExeFileOs* file = nullptr;  // one of these two
     ExeFileStream* stream = nullptr;
     uint32_t flags = 0;
-    uint32_t reads = 0;  // whose data wasn't given back yet
+    uint32_t reads = 0;  // how many results of FileGetData weren't released yet
 };
 
 struct ArchiveObject final : HandleObject {
@@ -40,7 +40,7 @@ struct ArchiveObject final : HandleObject {
 };
 ArchiveObject* s_defaultArchive = nullptr;
 
-// The first thread sets it up before the others run, and takes it away after them.
+// Only the first thread may call this, before the other threads start or after they have ended.
 void SetDefault(ArchiveObject* archive) {
     EdCheck(!PropContextCurrent());
     s_defaultArchive = archive;
@@ -66,7 +66,7 @@ FileObject& GetFile(HFile file, uint32_t neededFlag) {
     return *object;
 }
 
-// The result of an attempt to open something, for the caller who wants to know why it failed.
+// Returns the result of an attempt to open something, and its error code if the caller wants to know it.
 template <class T>
 T* Report(T* result, int code, int* error) {
     if (error) *error = result ? 0 : code;
@@ -195,7 +195,7 @@ bool FileSave(const char16_t* name, const void* data, uint32_t size) {
     if (archive && !(archive->flags & kFileWrite)) return false;
     HFile file = FileOpen(name, kFileWrite);
     if (!file) return false;
-    FileSetData(file, data, size);  // what an archive loses ends the program
+    FileSetData(file, data, size);  // if an archive can't be written, the program ends
     HandleClose(file);
     return true;
 }

@@ -1,5 +1,5 @@
-// Files. A name is a path, or a number in the data archive written as two or three characters that no path can have;
-// everything that takes a name takes both.
+// Files. A name is either a path, or the number of a file in the data archive, written as two or three characters that
+// no path consists of. Every function that takes a name accepts both.
 #pragma once
 
 #include <string>
@@ -14,12 +14,12 @@ using HArchive = HArchiveRec*;
 
 enum FileOpenFlags : uint32_t {
     kFileRead = 1,
-    kFileWrite = 2,     // made when missing
-    kFileSafe = 4,      // with kFileWrite: the old contents go only when the disk has room for the new ones
-    kFileReadOnly = 8,  // of a path: others may read it meanwhile
+    kFileWrite = 2,  // creates a missing file
+    kFileSafe = 4,   // with kFileWrite: the old contents are only overwritten when the disk has room for the new ones
+    kFileReadOnly = 8,  // for paths: opens the file only for reading, and leaves it open to other programs
 };
 
-// Names for numbers.
+// Names for the numbers of files in the archive.
 struct FileName {
     char16_t text[4];
     operator const char16_t*() const { return text; }
@@ -30,24 +30,24 @@ uint32_t FileNameGetId(const char16_t* name);  // 0: a path
 uint32_t FileNameParseId(const char16_t* name, uint8_t& stream);
 std::string FileNameForLog(const char16_t* name);  // the number or the path
 
-// Open files close with HandleClose. Reading starts when a file is opened. `error` (optional) gets a file error code.
+// Close files with HandleClose. Reading starts when a file is opened. `error` (optional) gets a file error code.
 HFile FileOpen(const char16_t* name, uint32_t flags, int* error = nullptr);
 HFile FileOpenId(uint32_t id, uint32_t flags, int* error = nullptr);
 bool FileIsReady(HFile file);
-const void* FileGetData(HFile file, uint32_t& size);  // the whole contents; give every pointer back
+const void* FileGetData(HFile file, uint32_t& size);  // the whole contents; release every pointer
 void FileReleaseData(HFile file, const void* data);
-const char16_t* FileGetText(HFile file, uint32_t& length);      // the same, as UTF-16 behind a byte-order mark
+const char16_t* FileGetText(HFile file, uint32_t& length);      // the contents as UTF-16 with a byte-order mark
 void FileSetData(HFile file, const void* data, uint32_t size);  // replaces the contents
-// The same by name: the whole contents, or nothing when there is no such file.
+// Returns the whole contents, or nothing if there is no such file.
 std::vector<uint8_t> FileLoad(const char16_t* name);
-// Replaces the contents. False: it can't be opened, or the disk didn't take them. A file on the disk then has its old
-// ones, also when the program is ended meanwhile.
+// Replaces the contents. Returns false if the file can't be opened or written. A file outside the archive then keeps
+// its old contents, even if the program is ended while it saves.
 bool FileSave(const char16_t* name, const void* data, uint32_t size);
 bool FileDelete(const char16_t* name, int* error = nullptr);
-bool FileExists(uint32_t id);  // in the default archive; nothing is fetched
+bool FileExists(uint32_t id);  // whether the default archive has it; nothing is downloaded
 
-// Archives. Where an archive is asked for, null is the default one.
-using FileArchiveProgress = void (*)(uint32_t done, uint32_t total);  // of a repair
+// Archives. Null stands for the default archive.
+using FileArchiveProgress = void (*)(uint32_t done, uint32_t total);  // the progress of a repair
 HArchive FileArchiveOpen(const char16_t* path, uint32_t flags, int* error = nullptr,
                          FileArchiveProgress progress = nullptr);
 void FileArchiveSetDefault(HArchive archive);
@@ -57,7 +57,7 @@ bool FileArchiveHasName(HArchive archive, const char16_t* name);
 bool FileArchiveHasStream(HArchive archive, uint32_t id, uint8_t stream);
 bool FileArchiveRemoveId(HArchive archive, uint32_t id);
 bool FileArchiveGetIdRange(HArchive archive, uint32_t id, uint32_t& lowest, uint32_t& highest);
-void FileArchiveSetAutoCommit(HArchive archive, bool on);  // either way, what is pending is committed now
+void FileArchiveSetAutoCommit(HArchive archive, bool on);  // on or off: also commits pending changes
 void FileArchiveFlush(HArchive archive);                   // returns when everything stored is safe on the disk
 
 // For the modules that work on the file layer itself.

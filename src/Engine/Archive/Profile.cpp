@@ -22,7 +22,7 @@ struct Named {
     HashNode<T> node;
 };
 
-// Elements by name, in the order in which they came.
+// Elements by name, in the order in which they were added.
 template <class T>
 class Names {
 public:
@@ -30,7 +30,7 @@ public:
         while (T* element = m_elements.First()) delete element;
     }
     T* Find(const char16_t* name) const { return m_elements.Find(name); }
-    T& Get(const char16_t* name) {  // made when missing
+    T& Get(const char16_t* name) {  // adds a missing element
         T* element = Find(name);
         if (!element) m_elements.Insert(element = new T(name));
         return *element;
@@ -75,7 +75,7 @@ public:
             (this->*m_state)(c);
             m_isAfterBlank = CharIsBlank(c);
         }
-        // What the text ends in counts as it stands.
+        // The text may end in the middle of a key or a value.
         if (m_state == &Reader::InKey) BeginKey(m_item);
         if (m_state == &Reader::InValue && !m_item.empty()) m_key->Set(m_index, m_item);
     }
@@ -92,7 +92,7 @@ private:
         m_key = &m_section->keys.Get(name.c_str());
         m_index = 0;
     }
-    // Whether the item ends here, with its line or before a comment.
+    // Whether a key or value ends here, with its line or before a comment.
     bool IsEnd(char16_t c) const { return IsLineEnd(c) || IsCommentStart(c); }
     bool IsCommentStart(char16_t c) const { return c == u';' && m_isAfterBlank; }
     void End(char16_t c) { Go(IsLineEnd(c) ? &Reader::Between : &Reader::InComment); }
@@ -141,14 +141,15 @@ private:
     Names<Section>& m_sections;
     Section* m_section = nullptr;
     Key* m_key = nullptr;
-    uint32_t m_index = 0;  // of the value at hand
+    uint32_t m_index = 0;  // of the current value
     State m_state = &Reader::Between;
     std::u16string m_item;
     bool m_isQuoted = false;
     bool m_isAfterBlank = true;
 };
 
-// Quotes keep a value together that would else be read as several, or in part. They can't stand in one themselves.
+// Appends a value, in quotes if it would be misread without them. Quotes in the value itself are dropped, because the
+// format can't represent them.
 void AppendValue(std::u16string& text, std::u16string value) {
     std::erase(value, u'"');
     bool needsQuotes = value.find_first_of(u",\r\n") != value.npos;
@@ -176,7 +177,7 @@ Profile& Get(HProfile handle) {
     return *profile;
 }
 
-// Reads first what was added.
+// Reads the files that were added, and returns the profile.
 Profile& Use(HProfile handle) {
     Profile& profile = Get(handle);
     for (HFile file : std::exchange(profile.pending, {})) {
@@ -192,7 +193,7 @@ Profile& Use(HProfile handle) {
     return profile;
 }
 
-// Null when there is nothing in this place.
+// Returns null if the value is missing or empty.
 const char16_t* FindValue(HProfile profile, const char16_t* section, const char16_t* key, uint32_t index) {
     EdCheck(section && key);
     Section* foundSection = Use(profile).sections.Find(section);
@@ -219,7 +220,7 @@ T GetNumber(HProfile profile, const char16_t* section, const char16_t* key, T fa
     return number;
 }
 
-// A walk over names. It keeps the profile.
+// An enumeration of names, which keeps the profile alive.
 template <class T>
 struct Enum final : HandleObject {
     Enum(HProfile profile, const Names<T>* names)

@@ -1,10 +1,11 @@
-// Profiles: settings and tables as text that people write too. Sections hold keys, and each key a list of values:
+// Profiles: text files with settings and tables, which people may edit. Sections hold keys, and each key a list of
+// values:
 //
 //     [Window]
 //     place = 10, 20, 640, 480   ; left, top, width, height
 //     title = "Save, then quit"  ; quotes keep commas, semicolons and line ends
 //
-// Names are found whatever the case of their ASCII letters.
+// Names are case-insensitive in their ASCII letters.
 #pragma once
 
 #include "Base/rtl/Handle.h"
@@ -13,11 +14,11 @@ struct HProfileRec : HandleRec {};
 using HProfile = HProfileRec*;
 
 HProfile ProfileCreate();
-// A file's values go over those that are there already. It is read when the profile is used next.
+// Adds the values of a file, which replace those that exist already. The file is read when the profile is used next.
 bool ProfileAddFile(HProfile profile, const char16_t* fileName);
 bool ProfileSaveFile(HProfile profile, const char16_t* fileName);
 
-// The value at `index` in the key's list. A missing, an empty and an unreadable one give `fallback`.
+// These return the value at `index` in the key's list, or `fallback` if it is missing, empty or unreadable.
 const char16_t* ProfileGetString(HProfile profile, const char16_t* section, const char16_t* key,
                                  const char16_t* fallback, uint32_t index = 0);
 int32_t ProfileGetInt(HProfile profile, const char16_t* section, const char16_t* key, int32_t fallback,
@@ -31,7 +32,7 @@ void ProfileSetString(HProfile profile, const char16_t* section, const char16_t*
                       uint32_t index = 0);
 void ProfileSetUInt(HProfile profile, const char16_t* section, const char16_t* key, uint32_t value, uint32_t index = 0);
 
-// Names in the order in which they were first met; null at the end.
+// These list names in the order in which they were first met, then null.
 struct HProfSectionEnumRec : HandleRec {};
 using HProfSectionEnum = HProfSectionEnumRec*;
 HProfSectionEnum ProfileSectionEnumCreate(HProfile profile);

@@ -1,6 +1,6 @@
-// A table of words that grows both ways: levels, which all have a word for each column. What is new is 0.
-// It holds what is known about pairs, a few bits each: the first of a pair picks the level and the bits, the second the
-// column.
+// A table of words that grows in two directions: it has levels, and each level has a word for each column. New words
+// are 0. It stores a few bits for each pair of things. The first of a pair selects the level and the bits, the second
+// the column.
 #pragma once
 
 #include <span>

@@ -8,7 +8,7 @@ namespace {
 
 constexpr float kNever = std::numeric_limits<float>::infinity();
 
-// Into 0 to `limit`; what is no number counts as 0.
+// Clamps to 0 to `limit`; NaN gives 0.
 uint32_t Limit(float cell, uint32_t limit) { return cell > 0 ? uint32_t(std::min(cell, float(limit))) : 0; }
 
 bool IsOnAllowedCell(const GridWalker& walker) {
@@ -16,7 +16,7 @@ bool IsOnAllowedCell(const GridWalker& walker) {
            walker.row < walker.endRow;
 }
 
-// Moves a walker that stands outside to the nearest place where its line meets the grid's rim.
+// Moves a walker from outside the grid to the point where its line first meets the grid's edge.
 bool Enter(GridWalker& walker) {
     auto [west, south, east, north] = walker.rect;
     const struct {

@@ -1,12 +1,12 @@
-// Walks the cells of a grid that a line passes through, in order, and tells where it enters each.
+// Walks through the cells of a grid that a line crosses, in order, and says where the line enters each.
 //
 //     GridWalker walker;
 //     GridWalkerSetGrid(walker, rect, columns, rows);
 //     for (bool isOn = GridWalkerBegin(walker, from, to); isOn; isOn = GridWalkerNext(walker))
 //         Look(walker.column, walker.row);
 //
-// Rectangles are (x0, y0, x1, y1). Columns count from the west, rows from the north, where y is largest. Through a
-// corner the row changes first, then the column in a step of no length.
+// Rectangles are (x0, y0, x1, y1). Columns count from the west, rows from the north, where y is largest. At a corner,
+// the walk first enters the next row, then the next column, in a step of length 0.
 #pragma once
 
 #include "Base/rtl/RtlMath.h"
@@ -25,10 +25,11 @@ struct GridWalker {
 
 void GridWalkerSetGrid(GridWalker& walker, const Vec4& rect, uint32_t columns, uint32_t rows);
 
-// All are false when there is no first cell. A line that begins outside the grid starts where it enters.
+// These return false if there is no first cell. A line that begins outside the grid starts where it enters the grid.
 bool GridWalkerBegin(GridWalker& walker, Vec2 from, Vec2 to);
 bool GridWalkerBeginRay(GridWalker& walker, Vec2 point, Vec2 direction, float length);
-// A ray without end, kept to the cells under `clip`. So are all later walks, until the grid is set again.
+// Follows an endless ray, but only through the cells under `clip`. Later walks keep to these cells, too, until the grid
+// is set again.
 bool GridWalkerBeginClipped(GridWalker& walker, Vec2 point, Vec2 direction, const Vec4& clip);
 
 bool GridWalkerNext(GridWalker& walker);  // false when the line ends in this cell or leaves the grid

@@ -1,4 +1,4 @@
-// What every layer of a map is told: where the map lies, how old its format is, and which files the layer needs.
+// The parameters of every layer of a map: where the map lies, how old its format is, and which files the layer needs.
 #pragma once
 
 #include <array>
@@ -16,7 +16,7 @@ constexpr uint32_t kMapVersionNewest = 3;
 constexpr float kMapChunkSize = 3072;           // the corners of a map are multiples of it
 constexpr float kMapMaxCoordinate = 1'000'000;  // nothing in a map lies farther out
 
-constexpr bool MapIsNear(float x) { return x >= -kMapMaxCoordinate && x <= kMapMaxCoordinate; }  // and a number
+constexpr bool MapIsNear(float x) { return x >= -kMapMaxCoordinate && x <= kMapMaxCoordinate; }  // false for a NaN
 constexpr bool MapIsNear(Vec2 place) { return MapIsNear(place.x) && MapIsNear(place.y); }
 constexpr bool MapIsNear(const Vec3& place) { return MapIsNear(Vec2{place.x, place.y}) && MapIsNear(place.z); }
 
@@ -30,5 +30,5 @@ struct MapParams {
     uint32_t Version() const { return flags >> kMapVersionShift; }
 };
 
-// The names of files, which a layer's records refer to by their place in the list.
+// The names of files. A layer's records refer to them by their index in the list.
 using MapFileList = std::span<const std::u16string>;

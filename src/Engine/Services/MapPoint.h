@@ -1,4 +1,5 @@
-// A place where one can stand. Plane 0 is the ground; the others are the walkable parts of props, as a bridge's deck.
+// A place where characters can stand. Plane 0 is the ground; the others are the walkable parts of props, such as the
+// deck of a bridge.
 #pragma once
 
 #include "Base/rtl/RtlMath.h"
@@ -11,7 +12,7 @@ struct MapPoint {
     bool operator==(const MapPoint&) const = default;
 };
 
-// With a note of where the path map last found it, which saves the next search. Others only carry the note along.
+// A point that also says where the path layer found it.
 struct MapPathPoint : MapPoint {
-    uint32_t hint = 0;  // 0: none
+    uint32_t hint = 0;  // the id of its trapezoid + 1; 0: none
 };

@@ -1,5 +1,5 @@
-// What of the world is drawn after what, between all that is opaque and the translucent parts of models: a part of
-// GrSortOrder that the layers of a map share.
+// The order in which parts of the world are drawn, after everything opaque and before the translucent parts of models.
+// The layers of a map share these values of GrSortOrder.
 #pragma once
 
 #include "Base/rtl/Types.h"

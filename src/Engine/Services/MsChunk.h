@@ -18,22 +18,23 @@
 enum class MsForm : uint32_t { kRaw, kStripped, kBloated };
 constexpr uint8_t kMsTagEnd = 255;
 
-// These step over a record's header, also where they answer false: the tag is another, or the payload doesn't fit.
+// These advance past a record's header, even if they return false because the tag differs or the payload doesn't fit.
 bool MsChunkReadTag(MsForm form, ByteCursor& cursor, uint8_t tag, uint32_t* length = nullptr);
 bool MsChunkReadAnyTag(MsForm form, ByteCursor& cursor, uint8_t& tag, uint32_t* length = nullptr);
-bool MsChunkSkip(MsForm form, ByteCursor& cursor);  // the whole record, which must have a length
+bool MsChunkSkip(MsForm form, ByteCursor& cursor);  // skips the whole record, which must have a length
 
-uint32_t MsChunkWriteBegin(MsForm form, uint8_t tag, uint32_t length, Array<uint8_t>& out);  // where the length stands
+// Returns the offset of the length, for MsChunkWriteEnd.
+uint32_t MsChunkWriteBegin(MsForm form, uint8_t tag, uint32_t length, Array<uint8_t>& out);
 void MsChunkWriteEnd(MsForm form, uint32_t lengthAt, Array<uint8_t>& out);
 
-// Reads bytes that nobody vouches for. A failure sticks, and all that is read after it is 0 or empty: ask Ok() at the
-// end, and in every loop whose count came from the data.
+// Reads data that can't be trusted. After a failure, everything that is read is 0 or empty. Check Ok() at the end, and
+// in every loop whose count came from the data.
 class MsReader {
 public:
     explicit MsReader(ByteCursor data, MsForm form = MsForm::kStripped) : m_rest(data), m_form(form) {}
 
     bool Ok() const { return m_ok; }
-    bool Require(bool holds);  // fails unless it holds; answers Ok()
+    bool Require(bool holds);  // fails unless `holds`; returns Ok()
     ByteCursor Rest() const { return m_rest; }
     ByteCursor Since(ByteCursor earlierRest) const { return earlierRest.first(earlierRest.size() - m_rest.size()); }
 
@@ -48,7 +49,7 @@ public:
     uint32_t U32() { return Get<uint32_t>(); }
     int16_t I16() { return Get<int16_t>(); }
     int32_t I32() { return Get<int32_t>(); }
-    // These fail on what is not finite.
+    // These fail for values that aren't finite.
     float F32();
     Vec2 Point2() { return {F32(), F32()}; }
     Vec3 Point3() { return {F32(), F32(), F32()}; }
@@ -63,9 +64,9 @@ public:
         return values;
     }
 
-    bool Tag(uint8_t tag);  // steps over the header of a record that must come next; answers Ok()
+    bool Tag(uint8_t tag);  // reads the header of the next record, which must have this tag; returns Ok()
     bool NextIs(uint8_t tag) const { return !m_rest.empty() && m_rest[0] == tag; }
-    MsReader Record(uint8_t tag);  // steps over a whole record with a length, and reads its payload alone
+    MsReader Record(uint8_t tag);  // skips a whole record with a length, and returns a reader of its payload
 
 private:
     ByteCursor m_rest;
@@ -73,7 +74,7 @@ private:
     bool m_ok = true;
 };
 
-// Appends to an array.
+// Appends values and records to an array.
 class MsWriter {
 public:
     explicit MsWriter(Array<uint8_t>& out, MsForm form = MsForm::kStripped) : m_out(out), m_form(form) {}

@@ -1,4 +1,4 @@
-// How far a load has come, from 0 to 1. Each step takes a share of its caller's range, and knows nothing of the whole.
+// The progress of loading, from 0 to 1. Each step takes a share of its caller's range, and needn't know the whole.
 //
 //     for (Layer& layer : layers) {
 //         MsProgressShare share(progress, 1.0f / layers.size());
@@ -27,8 +27,8 @@ struct MsProgress {
 void MsProgressPush(MsProgress& progress, float share);
 void MsProgressPop(MsProgress& progress);  // moves to the share's end, and reports
 void MsProgressReport(MsProgress& progress, uint32_t code = 0);
-void MsProgressAdvance(MsProgress& progress, float done);  // to so much of the innermost range, and reports
-void MsProgressRestart(MsProgress& progress);              // back to its start, for another try
+void MsProgressAdvance(MsProgress& progress, float done);  // moves to this fraction of the innermost range, and reports
+void MsProgressRestart(MsProgress& progress);              // moves back to the start of the range, for another try
 
 class MsProgressShare {
 public:

@@ -7,7 +7,7 @@ namespace {
 
 constexpr uint32_t kMostCells = 255;
 
-// Into 0 to `limit`; what is no number counts as 0.
+// Clamps to 0 to `limit`; NaN gives 0.
 uint8_t Limit(float cell, uint32_t limit) { return cell > 0 ? uint8_t(std::min(cell, float(limit))) : 0; }
 
 }  // namespace

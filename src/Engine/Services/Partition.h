@@ -1,4 +1,4 @@
-// A grid over the world's ground that finds what is near without looking at everything.
+// A grid over the ground that finds nearby objects without looking at all of them.
 //
 //     struct Lamp { PartitionRecord place; };
 //     Partition<Lamp, &Lamp::place> lamps(rect, 4);
@@ -6,7 +6,7 @@
 //     lamps.Visit(PartitionSquare({x, y}, radius), [](Lamp* lamp) { ... });
 //
 // Rectangles are (x0, y0, x1, y1). Columns count from the west, rows from the north, where y is largest. A partition
-// doesn't own its objects: remove them before they go.
+// doesn't own its objects: remove them before you destroy them.
 #pragma once
 
 #include <algorithm>
@@ -16,13 +16,13 @@
 
 #include "Base/rtl/RtlMath.h"
 
-constexpr float kWorldUnit = 96;
+constexpr float kWorldUnit = 96;  // the width of a terrain cell, which comments call a world unit
 
 constexpr Vec4 PartitionSquare(Vec2 center, float radius) {
     return {center.x - radius, center.y - radius, center.x + radius, center.y + radius};
 }
 
-// A rectangle of cells; the ends are not part of it.
+// A rectangle of cells. `right` and `bottom` are not part of it.
 struct PartitionCells {
     bool operator==(const PartitionCells&) const = default;
     bool IsEmpty() const { return left >= right || top >= bottom; }
@@ -33,29 +33,30 @@ struct PartitionCells {
     uint8_t left = 0, top = 0, right = 0, bottom = 0;
 };
 
-// What each object keeps for its partition.
+// The part of an object that belongs to its partition.
 struct PartitionRecord {
     PartitionCells cells;
-    uint32_t visits[2] = {};  // the last visit that met it, for either set of visible cells
+    uint32_t visits[2] = {};  // the last visit that found the object, for each set of visible cells
 };
 
-// What the camera sees, as the map's visibility cache has it: for both sets, a bit for each cell of a square window
-// around the camera. At level 0 a cell is two world units wide, and each level doubles that.
-constexpr uint32_t kPartitionWindowCells = 400;  // a side, at level 0
+// The cells that the camera sees, from the map's visibility cache. Each of the two sets has a bit for each cell of a
+// square window around the camera. At level 0 a cell is two world units wide, and each level doubles that.
+constexpr uint32_t kPartitionWindowCells = 400;  // per side, at level 0
 struct PartitionVisibleBits {
-    bool Has(uint32_t level, uint32_t set, uint32_t column, uint32_t row) const;  // a cell, counted over the whole map
+    // `column` and `row` count over the whole map.
+    bool Has(uint32_t level, uint32_t set, uint32_t column, uint32_t row) const;
 
     std::span<const uint32_t> sets[2];  // at the partition's VisibilityLevel(); each row begins with a new word
     int32_t originColumn, originRow;    // of the window, in world units from the map's north-west corner
 };
 
-// Where the cells lie: the part of a partition that is the same for all kinds of objects.
+// The layout of the cells, which is the same for all kinds of objects.
 class PartitionGrid {
 public:
-    // Cells are `units` world units wide: a power of two from 2 to 32. The grid has up to 255 of them a side.
+    // Cells are `units` world units wide: a power of two from 2 to 32. The grid has up to 255 of them per side.
     PartitionGrid(const Vec4& rect, uint32_t units);
 
-    PartitionCells ClipRect(const Vec4& rect) const;  // all 0 for what lies outside or has no area
+    PartitionCells ClipRect(const Vec4& rect) const;  // all 0 if `rect` is outside or has no area
     uint32_t VisibilityLevel() const { return m_level; }
 
 protected:
@@ -71,12 +72,12 @@ class Partition : public PartitionGrid {
 public:
     Partition(const Vec4& rect, uint32_t units) : PartitionGrid(rect, units), m_cells(m_columns * m_rows) {}
 
-    // Enters an object or moves it. One that lies outside the grid is in no cell.
+    // Adds an object or moves it. Outside the grid, an object is in no cell.
     void Update(T* object, const Vec4& rect) {
         PartitionCells now = ClipRect(rect);
         PartitionCells before = std::exchange((object->*Record).cells, now);
         if (now == before) return;
-        // One that only grows enters anew, and so comes last in all its cells.
+        // An object that only grows is added to all its cells again, and so comes last in them.
         if (now.Contains(before.left, before.top) && now.Contains(before.right - 1u, before.bottom - 1u))
             Leave(object, std::exchange(before, {}), {});
         Leave(object, before, now);
@@ -93,7 +94,8 @@ public:
         }
     }
 
-    // Each object in these cells, once: row by row from the north, and within a cell in the order they came.
+    // Visits each object in these cells once: row by row from the north, and within a cell in the order in which they
+    // were added.
     template <class Visitor>
     void VisitCells(PartitionCells cells, Visitor visitor) {
         ++m_visits;
@@ -104,7 +106,7 @@ public:
         VisitCells(ClipRect(rect), visitor);
     }
 
-    // Appends the objects in the visible cells around the camera, each once to the list of either set that sees it.
+    // Appends the objects in the visible cells around the camera. An object is listed once for each set that sees it.
     void GatherVisible(Vec2 camera, float viewDistance, const PartitionVisibleBits& bits, std::vector<T*>& inSet0,
                        std::vector<T*>& inSet1) {
         ++m_visits;
@@ -115,7 +117,7 @@ public:
                     VisitCell(cell, set, [&](T* object) { lists[set]->push_back(object); });
         });
     }
-    // Whether the last GatherVisible listed the object in this set. Any visit since then spoils the answer.
+    // Whether the last GatherVisible listed the object in this set. Only valid until the next visit.
     bool WasGathered(const T* object, uint32_t set) const {
         return m_visits && (object->*Record).visits[set] == m_visits;
     }

@@ -5,9 +5,9 @@
 
 #include "Base/rtl/RtlMath.h"
 
-// How often the outline runs around the point, counter-clockwise.
+// How many times the outline runs around the point, counter-clockwise.
 int32_t PolygonWindingNumber(Vec2 point, std::span<const Vec2> polygon);
 bool PolygonContainsPoint(Vec2 point, std::span<const Vec2> polygon);  // not for an empty polygon
 
-// The mean of the corners, and how far the farthest lies from it.
+// The mean of the corners, and the squared distance of the farthest one from it.
 void PolygonCentroidRadius(std::span<const Vec2> polygon, Vec2& center, float& radiusSquared);
