@@ -5,7 +5,7 @@
 #include "Engine/Archive/ArchiveFormat.h"
 
 struct ArchiveDirectory {
-    struct Links {  // from slot to slot
+    struct Links {  // connect each slot with others
         uint32_t nextInBucket;
         uint32_t nextOfFile;
         uint32_t prevOfFile;

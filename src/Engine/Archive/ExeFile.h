@@ -11,7 +11,7 @@ struct ExeFileOs;       // an ordinary file
 struct ExeFileArchive;  // an archive
 struct ExeFileStream;   // an open stream of an archive
 
-// Besides the codes of ExeIoError: the file isn't an archive, and can't become one.
+// An error besides those of ExeIoError: the file isn't an archive, and can't become one.
 constexpr int kExeFileNoArchive = 6;
 
 // Releases contents that one of the GetData functions returned.

@@ -11,7 +11,7 @@ ExeArchive& Changing(ExeFileArchive& archive) {
     return *archive.tables;
 }
 
-// Removed streams mustn't be found by their indexes any more, which other streams may soon use.
+// Makes sure that removed streams aren't found any more: other streams may soon get their indexes.
 void ForgetRemovedStreams(ExeFileArchive& archive) {
     const Array<MftEntry>& entries = archive.tables->table.entries;
     for (ExeFileContents* stream : archive.streams)

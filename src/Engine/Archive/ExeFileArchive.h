@@ -9,7 +9,7 @@
 // them.
 struct ExeFileContents {
     uint32_t references = 0;
-    uint32_t index = 0;  // of the stream's entry in the archive's table
+    uint32_t index = 0;  // the stream's entry in the archive's table
     HashNode<ExeFileContents> node;
     ExeFileRef<ExeFileBuffer> buffer;  // as stored, until someone asks for the contents
 };

@@ -31,8 +31,8 @@ struct ExeFileEntry {
 ExeFileEntry* ExeFileFind(const char16_t* path);
 ExeIoFile* ExeFileOpenOnDisk(const char16_t* path, uint32_t flags, uint64_t& size, int& error);
 
-// Returns the open file of this path, which is shared by all who open it. Returns null and an error if the file can't
-// be opened, or not with these flags.
+// Opens the file at `path`, or returns it if it is open already: all who open a file share it. Returns null and an
+// error if it can't be opened, or not with these flags.
 template <class T>
 ExeFileRef<T> ExeFileFindOrOpen(const char16_t* path, uint32_t flags, int& error) {
     if (ExeFileEntry* found = ExeFileFind(path)) {

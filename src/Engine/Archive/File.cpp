@@ -26,7 +26,7 @@ struct FileObject final : HandleObject {
         if (stream) ExeFileArchiveCloseFile(stream);
     }
 
-    ExeFileOs* file = nullptr;  // one of these two
+    ExeFileOs* file = nullptr;  // either this or `stream` is set
     ExeFileStream* stream = nullptr;
     uint32_t flags = 0;
     uint32_t reads = 0;  // how many results of FileGetData weren't released yet

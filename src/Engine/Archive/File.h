@@ -60,6 +60,6 @@ bool FileArchiveGetIdRange(HArchive archive, uint32_t id, uint32_t& lowest, uint
 void FileArchiveSetAutoCommit(HArchive archive, bool on);  // on or off: also commits pending changes
 void FileArchiveFlush(HArchive archive);                   // returns when everything stored is safe on the disk
 
-// For the modules that work on the file layer itself.
+// For modules that use the file layer directly (ExeFile.h).
 struct ExeFileArchive;
 ExeFileArchive* FileGetArchiveObject(HArchive archive);

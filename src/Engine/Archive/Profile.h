@@ -32,7 +32,7 @@ void ProfileSetString(HProfile profile, const char16_t* section, const char16_t*
                       uint32_t index = 0);
 void ProfileSetUInt(HProfile profile, const char16_t* section, const char16_t* key, uint32_t value, uint32_t index = 0);
 
-// These list names in the order in which they were first met, then null.
+// Enumerate names in the order in which they first occurred. The Next functions return null at the end.
 struct HProfSectionEnumRec : HandleRec {};
 using HProfSectionEnum = HProfSectionEnumRec*;
 HProfSectionEnum ProfileSectionEnumCreate(HProfile profile);

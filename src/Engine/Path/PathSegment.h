@@ -30,7 +30,7 @@ struct PathSegment {
 
     Point upper, lower;
     int16_t plane = 0;
-    int32_t portal = kWall;  // among those of its plane
+    int32_t portal = kWall;  // index among the portals of its plane
 };
 
 // Appends the outline of the ground that can be reached from the seeds, and shuffles the list. Returns false on errors,

@@ -1,5 +1,5 @@
-// A second way to find paths, for the few maps that carry a navigation mesh. While one is loaded, it answers for
-// routes, traces and altitudes in place of the path maps. It knows whole coordinates only, and one plane.
+// An alternative way to find paths, for the few maps that have a navigation mesh. While a mesh is loaded, it replaces
+// the path layer for routes, traces and altitudes. It only supports integer coordinates and a single plane.
 #pragma once
 
 #include "Engine/Path/PathApi.h"

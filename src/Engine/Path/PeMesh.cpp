@@ -95,7 +95,7 @@ std::optional<PeEdge> PeMesh::FirstCollision(PePosition from, PePosition to) con
     return first;
 }
 
-// A* over the corners that see each other.
+// An A* search over the corners. Two corners are neighbours if they can see each other.
 std::vector<PePosition> PeMesh::FindPath(PePosition from, PePosition to) const {
     struct Stop {
         PePosition position;

@@ -51,7 +51,7 @@ bool Seek(GridWalker& walker) {
     return IsOnAllowedCell(walker);
 }
 
-// A point that rounding has left just beyond the edge crosses it at once.
+// If rounding has left the point just beyond the edge, it crosses the edge at once.
 float TimeTo(float edge, float at, float speed) {
     return speed > 0 || speed < 0 ? std::max(0.0f, (edge - at) / speed) : kNever;
 }

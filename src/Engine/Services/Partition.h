@@ -47,7 +47,7 @@ struct PartitionVisibleBits {
     bool Has(uint32_t level, uint32_t set, uint32_t column, uint32_t row) const;
 
     std::span<const uint32_t> sets[2];  // at the partition's VisibilityLevel(); each row begins with a new word
-    int32_t originColumn, originRow;    // of the window, in world units from the map's north-west corner
+    int32_t originColumn, originRow;    // where the window begins, in world units from the map's north-west corner
 };
 
 // The layout of the cells, which is the same for all kinds of objects.

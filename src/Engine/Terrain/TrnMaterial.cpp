@@ -1,4 +1,5 @@
-// Makes a chunk's material: from the built-in files, or the best that other devices support.
+// Makes a chunk's material from the built-in files. On devices that can't use these, makes the best one that they
+// support.
 
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrBuild.h"

@@ -62,8 +62,8 @@ public:
 private:
     bool IsFineEnough(uint32_t number) const {
         if (m_errors[number] > kWorstError) return false;
-        // If the distance calls for smaller boxes, find out whether they would lower the error noticeably. Of the
-        // grandchildren and their children, only those in the north-west corner are examined.
+        // If the distance calls for smaller boxes, find out whether they would lower the error noticeably. Below the
+        // box's own children, only those in the north-west corner are examined.
         const uint32_t allowed = AllowedSide(g_trnTables.boxes[number]);
         for (uint32_t parent = number; g_trnTables.boxes[parent].side > allowed; parent = TrnBoxChild(parent))
             for (uint32_t position = 0; position < 4; ++position)

@@ -139,7 +139,7 @@ uint64_t TrnTexEncodeBC1(const TrnTexels& texels) {
 
 void TrnTexBlendLoRows(uint8_t* level, uint32_t cellLevel, uint32_t firstRow, uint32_t endRow, const TrnMap& map,
                        TrnChunkPlace place, TrnTextureList textures, RandomPm& variants) {
-    const uint32_t side = 8 >> cellLevel;  // of a cell, in blocks
+    const uint32_t side = 8 >> cellLevel;  // a cell's width in blocks
     GridRect{0, firstRow, kTrnChunkCells, endRow}.ForEach([&](uint32_t x, uint32_t y) {
         const TrnCellLayers cell = TrnTexCellLayers(map, place.FirstColumn() + x, place.FirstRow() + y, variants);
         std::array<const uint8_t*, 3> sources;

@@ -35,6 +35,6 @@ void TrnSetRadius(TrnUpdate& update, float distance);
 void TrnUpdateRebuild(TrnTerrain& terrain);
 void TrnUpdateRefresh(TrnTerrain& terrain, bool hasNewLight);
 
-// Returns the chunk, after doing the work that it needs to have triangles, even while updates are paused. Null: it lies
-// outside the window.
+// Returns a chunk that has triangles, after doing the work for them if necessary, even while updates are paused. Null:
+// it lies outside the window.
 const TrnChunk* TrnUpdateFlushChunk(TrnTerrain& terrain, TrnChunkPlace place);
