@@ -1,5 +1,6 @@
-// One agent in one view. It goes in straight legs and turns at an even rate, so all follows from its state and the
-// clock: it does nothing in a frame, and wakes when its next event is due. Touching something is such an event, too.
+// One agent in one view. It moves in straight legs and turns at a constant rate, so its position follows from its state
+// and the clock. It needs no work in each frame: a timer wakes it when its next event is due. Touching something is
+// such an event, too.
 #pragma once
 
 #include <cmath>
@@ -12,13 +13,13 @@
 struct AgView;
 
 constexpr float kAgPi = std::numbers::pi_v<float>;  // as atan2 gives it in single precision
-constexpr uint32_t kAgNever = 0x1FFFFFFF;           // the longest delay
-constexpr float kAgKindSpacing = 56;                // the room that agents of a kind leave each other
+constexpr uint32_t kAgNever = 0x1FFFFFFF;           // the longest delay, in ms
+constexpr float kAgKindSpacing = 56;                // the gap that agents of the same kind keep
 
-// What the server tells of an agent's nature.
+// An agent's flags, which the server sets.
 enum AgAgentFlags : uint32_t {
-    kAgSolid = 0x1,       // it is stopped by obstacles and by others that are solid
-    kAgNoObstacle = 0x2,  // but stops nobody
+    kAgSolid = 0x1,       // obstacles and other solid agents stop it
+    kAgNoObstacle = 0x2,  // it never stops others
     kAgTurnsWhileMoving = 0x4,
     kAgPressesOn = 0x8,  // an obstacle next to its goal doesn't end its move
 };
@@ -34,14 +35,14 @@ struct AgMoveStyle {
     bool operator==(const AgMoveStyle&) const = default;
 };
 
-// An agent as the server announces it. Times of events are 0 when there is none.
+// An agent as the server announces it. Times are 0 if there is no such event.
 struct AgAgentState {
     AgentId id;
     uint32_t kindValue;
     AgKind kind;
     uint32_t flags;
-    AgLocation location;  // at the state's time, as is the facing
-    Vec2 facing;
+    AgLocation location;  // at `stateTime`
+    Vec2 facing;          // at `stateTime`
     AgMoveStyle style;
     float speed;
     float radius, innerRadius;
@@ -49,17 +50,17 @@ struct AgAgentState {
     uint32_t stateTime;
     uint32_t turnEndTime = 0;
     uint32_t arrivalTime = 0;  // at the destination
-    uint32_t detours = 0;      // in a row
+    uint32_t detours = 0;      // how many it has taken in a row
     Vec2 velocity = {};
     AgLocation goal = kAgNowhere;         // of the whole move
-    AgentId target = 0;                   // to touch it ends the move
+    AgentId target = 0;                   // touching this agent ends the move
     AgLocation destination = kAgNowhere;  // of this leg
 };
 
 class AgAgent final : public AgTimerEntry, private AgAgentState {
 public:
     AgAgent(AgView& view, const AgAgentState& state);
-    void Enter();  // once it is in its view's table, and again when the grid has changed
+    void Enter();  // call this once the agent is in its view's table, and again when the grid has changed
     void Remove();
 
     const AgAgentState& State() const { return *this; }
@@ -74,7 +75,7 @@ public:
     Vec2 FacingAt(uint32_t time) const;
     uint32_t PositionChecksum() const;
 
-    void SetMoveStyle(AgMoveStyle newStyle);  // for the move that follows
+    void SetMoveStyle(AgMoveStyle newStyle);  // for the next move
     void MoveToGoal(AgLocation newGoal, AgentId newTarget, std::optional<uint32_t> parameter = {});
     void StopMove(std::optional<uint32_t> parameter = {});
     void Place(const AgLocation& where);
@@ -105,7 +106,8 @@ private:
     void SetHeading(float heading);
     void ClearTurn();
 
-    // AgContact.cpp. Each looks ahead from where the agent is now and notes when to look again. True: a change.
+    // In AgContact.cpp. Each of these looks ahead from `here`, and notes when to look again. UpdateCells returns
+    // whether the cells have changed, CheckObstacles and CheckContacts whether the agent touched something.
     enum class Who { kClosing, kAll };
     bool UpdateCells(const AgLocation& here);
     bool CheckObstacles(const AgLocation& here);
@@ -119,12 +121,12 @@ private:
     float ContactDistanceSquared(const AgAgent& other) const;
 
     AgView& m_view;
-    float m_heading = kAgInfinity;  // infinite: that of the facing
+    float m_heading = kAgInfinity;  // infinite: the direction of `facing`
     float m_turnRate = 0, m_targetHeading = 0;
     uint32_t m_moveParameter = 0, m_turnParameter = 0;
     uint32_t m_cellTime = 0, m_obstacleTime = 0, m_contactTime = 0;
     AgMapCellRect m_obstacleCells = {}, m_cells = {};
     bool m_isRemoved = false;
     bool m_isOnDetour;
-    bool m_awaitsMove = false;  // it has been given a style
+    bool m_awaitsMove = false;  // it has a style for its next move, but no goal yet
 };

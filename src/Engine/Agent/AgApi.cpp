@@ -6,7 +6,7 @@
 namespace {
 
 constexpr float kWorldMargin = 1024;
-constexpr float kSlowestTurn = 0.03141593f, kFastestTurn = 62.831856f;
+constexpr float kSlowestTurn = 0.03141593f, kFastestTurn = 62.831856f;  // radians per second
 
 AgAgent& Seen(AgentId id) { return AgGetWorld().client[id]; }
 

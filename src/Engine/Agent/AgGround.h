@@ -1,4 +1,4 @@
-// What agents ask about the ground under them. The current map answers; without one the world is an open plane.
+// The ground under the agents. It is the current map's; without a map, the world is an open plane.
 #pragma once
 
 #include <span>
@@ -10,7 +10,7 @@ struct AgObstacleHit {
     Circle obstacle = {};
 };
 
-// The open plane. Other grounds override what they have more of.
+// The open plane. Other grounds override what is different on them.
 class AgGround {
 public:
     virtual ~AgGround() = default;
@@ -18,10 +18,11 @@ public:
     virtual bool Contains(Vec2 point) { return AgIsInsideWorld(point); }
     virtual bool IsOnPath(const AgLocation&) { return true; }
     virtual bool IsNearPath(const AgLocation&) { return true; }
-    virtual float Distance(const AgLocation& from, const AgLocation& to, float limit);  // to walk; or above the limit
+    // Returns the walking distance. A result above `limit` means that it is farther, or that there is no way.
+    virtual float Distance(const AgLocation& from, const AgLocation& to, float limit);
     virtual AgObstacleHit Sweep(const AgLocation&, Vec2 /*velocity*/, float /*radius*/, Vec4 /*within*/) { return {}; }
 
-    // The corners of a way, as far as there is room for them; none if there is no way.
+    // These write the corners of a way into `room`, as many as fit. Empty: there is no way.
     using Way = std::span<AgLocation>;
     virtual Way FindPath(const AgLocation& from, const AgLocation& to, float limit, Way room);
     virtual Way Trace(const AgLocation& from, Vec2 offset, Way room);

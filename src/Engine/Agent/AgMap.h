@@ -1,4 +1,4 @@
-// Who is near: a coarse grid over the world, whose cells list the agents that reach into them.
+// Finds the agents near a place: a coarse grid over the world, whose cells list the agents that reach into them.
 #pragma once
 
 #include <span>
@@ -8,7 +8,7 @@
 
 constexpr float kAgCellSize = 2048;
 
-// In cells; the maxima lie outside.
+// A rectangle of cells. maxX and maxY are not part of it.
 struct AgMapCellRect {
     int8_t minX, minY, maxX, maxY;
 
@@ -16,15 +16,15 @@ struct AgMapCellRect {
     bool operator==(const AgMapCellRect&) const = default;
 };
 AgMapCellRect AgMapRectOver(Vec4 bounds);
-AgMapCellRect AgMapRectAround(Vec2 point, float halfSize);  // with the cells whose edge it only touches
+AgMapCellRect AgMapRectAround(Vec2 point, float halfSize);  // includes cells that the square only touches
 
 class AgMap {
 public:
     void Reset(AgMapCellRect grid);
 
-    // Takes an agent from the cells where it is listed to others, as far as they exist. False: they are the same.
+    // Moves an agent from the cells `listed` to those of `wanted` that exist. Returns false if these are the same.
     bool Move(AgentId id, AgMapCellRect& listed, AgMapCellRect wanted);
-    std::span<const AgentId> Collect(AgMapCellRect rect);  // ascending. They hold until the next call
+    std::span<const AgentId> Collect(AgMapCellRect rect);  // sorted; valid until the next call
 
 private:
     AgMapCellRect Clamp(AgMapCellRect rect) const;

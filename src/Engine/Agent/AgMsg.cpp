@@ -10,7 +10,7 @@ using namespace MsgTable;
 constexpr uint16_t kTicksStayAway = 11, kTicksAreBack = 12;
 using Sends = SendTable<S<kTicksStayAway>, S<kTicksAreBack>>;
 
-constexpr float kSlowestTurn = 0.001f;
+constexpr float kSlowestTurn = 0.001f;          // radians per second
 constexpr uint32_t kLongestTickMs = 3'600'000;  // what comes due again and again does so all through it
 
 // An agent in both views, if a message about it holds. Its owner hears of the changes when this goes.

@@ -1,4 +1,4 @@
-// What the owners of agents are told. It is queued while agents are updated, and delivered in between.
+// Notifications for the owners of agents. They are queued while agents are updated, and delivered in between.
 #pragma once
 
 #include <vector>
@@ -15,10 +15,10 @@ public:
     void Register(AgentId id, AgKindEntry entry);
     void* RecordOf(AgentId id) const { return m_entries[id].record; }
 
-    // Nothing more is told about one that has been removed.
+    // Queues a notification, unless one of the agents has been removed.
     void Post(AgNotifyCode code, const AgAgent& agent, const AgAgent* other = nullptr, uint32_t parameter = 0);
-    void Fire();  // what the handlers post waits for the next time
-    void FireAll();
+    void Fire();     // what the handlers post is delivered by the next call
+    void FireAll();  // until nothing is queued
 
 private:
     AgWorld& m_world;

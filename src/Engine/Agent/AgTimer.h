@@ -1,5 +1,5 @@
-// The clocks of the agent world, and what waits for them. Agents are timed objects, and so is everything else that goes
-// by the server's time.
+// The clocks of the agent world, and timers that wait for them. Agents are timers, and so is everything else that
+// depends on the server's time.
 //
 //     struct Reservation : AgTimerEntry {
 //         void Fire() override { Cancel(), ...; }
@@ -15,11 +15,12 @@ class AgTimer;
 
 class AgTimerEntry {
 public:
-    explicit AgTimerEntry(uint32_t orderKey = 0) : m_orderKey(orderKey) {}  // of those due together, the lower is first
+    // Of entries that are due together, the one with the lowest key fires first.
+    explicit AgTimerEntry(uint32_t orderKey = 0) : m_orderKey(orderKey) {}
     AgTimerEntry(const AgTimerEntry&) = delete;
     virtual ~AgTimerEntry() { Cancel(); }
 
-    // The clock shows the due time. The entry must be scheduled anew, cancelled or deleted.
+    // Called when the clock shows the due time. It must schedule the entry again, cancel it or delete it.
     virtual void Fire() = 0;
 
     bool IsQueued() const { return m_node.IsQueued(); }
@@ -39,20 +40,21 @@ private:
     uint32_t m_orderKey;
 };
 
-// The due time must not be past.
+// `due` must not be in the past.
 void AgTimerScheduleServer(AgTimerEntry& entry, uint32_t due);
 void AgTimerScheduleClient(AgTimerEntry& entry, uint32_t due);
-// One entry for several deadlines on the server's clock: the earliest of those whose bit is set, or none.
+// Schedules one entry for several deadlines on the server's clock: for the earliest of `times` whose bit is set in
+// `mask`. If there is none, the entry is cancelled.
 void AgTimerScheduleEarliest(AgTimerEntry& entry, uint32_t mask, std::span<const uint32_t> times);
 
 class AgTimer {
 public:
     uint32_t Now() const { return m_now; }
-    void SetClock(uint32_t now);  // what is queued keeps its delay
+    void SetClock(uint32_t now);  // queued entries keep their delays
     void Schedule(AgTimerEntry& entry, uint32_t due);
 
-    // Fires what comes due, each at its own time, and calls `between` before each and at the end. Tells how long it is
-    // to the next entry, or -1.
+    // Advances the clock, and fires each entry at its due time. Calls `between` before each of them and at the end.
+    // Returns the ms until the next entry is due, or -1.
     int32_t Advance(uint32_t ms, void (*between)());
 
 private:

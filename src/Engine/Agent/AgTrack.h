@@ -1,6 +1,6 @@
-// Tracks: how the two views stay together. Every change of a motion in the server view is noted, and the twin in the
-// client view is led along these notes in its own time. Under local control the notes are those of the client view, and
-// each change in the server view is held against them.
+// Tracks keep the two views of an agent together. A track records each change of its motion in the server view, and its
+// twin in the client view follows the track on its own clock. Under local control it is the other way round: the track
+// records the client view, and each change in the server view is checked against it.
 #pragma once
 
 #include <vector>
@@ -21,7 +21,7 @@ public:
     void Release(AgentId id);
 
     void OnChange(const AgAgent& agent, const AgView& view);
-    void Follow();  // before the client view's clock goes on
+    void Follow();  // call this before the client view's clock advances
     void Resync();
 
 private:
@@ -36,7 +36,7 @@ private:
 
         AgLocation At(uint32_t when, const Mark& next) const;
     };
-    // Where a follower should be, and where it goes from there.
+    // Where a follower should be now, and where it goes from there.
     struct Lead {
         AgLocation expected;
         AgLocation destination = kAgNowhere;
@@ -46,7 +46,7 @@ private:
     struct Track {
         bool isLocal = false;
         std::vector<Node> nodes;  // oldest first
-        Mark end = {};            // of the newest node's leg
+        Mark end = {};            // the end of the newest node's leg
 
         void Record(const AgAgent& agent);
         Lead Locate(uint32_t now, Vec2 position, bool isStanding);

@@ -1,4 +1,4 @@
-// The inside of the agent world, for its own files, its tests and its viewer.
+// The data of the agent world, for its own files, its tests and its viewer.
 #pragma once
 
 #include <array>
@@ -13,8 +13,8 @@ struct AgView {
     const bool isClient;
     AgTimer timer;
     AgMap everybody;
-    AgMap obstacles;                               // those of them that are in others' way
-    std::vector<std::unique_ptr<AgAgent>> agents;  // by id; removed ones stay until their owners know
+    AgMap obstacles;                               // those that block the way of others
+    std::vector<std::unique_ptr<AgAgent>> agents;  // by id; removed agents stay until their owners have been notified
 
     AgAgent* FindEvenRemoved(AgentId id) const { return id < agents.size() ? agents[id].get() : nullptr; }
     AgAgent* Find(AgentId id) const {
@@ -27,14 +27,14 @@ struct AgView {
     }
 };
 
-// How fast the client view's clock goes: a little faster or slower to stay just behind the server's, and ever more
-// slowly when the ticks stay away.
+// The speed of the client view's clock. It runs a little faster or slower, to stay just behind the server's. If the
+// server's ticks stay away, it slows down until it stops.
 struct AgPace {
     int32_t behindMs = 0;  // at the last tick
     uint32_t sinceTickMs = 0;
     uint32_t remainder = 0;   // in 32nds of a ms
-    double fractionMs = 0;    // of frame time
-    bool wasStalled = false;  // as the server has been told
+    double fractionMs = 0;    // frame time that isn't a whole ms yet
+    bool wasStalled = false;  // as the server was last told
 
     uint32_t Scale(uint32_t elapsedMs);
 };

@@ -1,16 +1,16 @@
-// The world that the game is played in. One map is current; the game never touches its layers, it asks here.
+// The world that the game is played in. One map is current, and the game reaches its layers only through these calls.
 //
 //     MapLoadByName(FileIdToName(file));
 //     float z = MapGetAltitude({x, y, plane}, radius);
 //
 //     Vec3 direction = MapUpdate(eye, target, seconds, up);   // every frame, with the camera on the transform stacks
-//     MapDrawPass(figures, seconds);                          // what the water mirrors
+//     MapDrawPass(figures, seconds);                          // the water's reflection
 //     std::optional<GrArgb> clear = MapDraw(models, &overlay, seconds);
 //     PostProcManagerRender(models, overlay, clear.has_value(), clear.value_or(0));
 //
-// The z axis points down: a smaller altitude is higher. All calls need a current map unless they say otherwise; those
-// that a server's message leads to log a line without one, and change nothing. For the game thread. Decals on the
-// ground are in MapOverlay.h, the terrain's samples and the developers' switches in MapTerrain.h and MapDebug.h.
+// The z axis points down: a smaller altitude is higher. All calls need a current map unless their comment says
+// otherwise. Those that a server's message can trigger only log a line if there is none. For the game thread. Decals on
+// the ground are in MapOverlay.h, the terrain's samples in MapTerrain.h, the developers' switches in MapDebug.h.
 #pragma once
 
 #include <optional>
@@ -27,14 +27,15 @@
 #include "Engine/Services/MsProgress.h"
 #include "Engine/Services/Partition.h"
 
-// Loading. A map arrives stripped; its first load expands it and keeps that beside it in the archive. A map that can't
-// be loaded is replaced by a flat stand-in. The name "(null)" asks for such a plain, which then is no stand-in.
+// Loading. Servers deliver a map in a compact form. Its first load expands it, and stores the result beside it in the
+// archive. If a map can't be loaded, a flat stand-in replaces it. The name "(null)" asks for the same flat map, which
+// then doesn't count as a stand-in.
 bool MapLoadByName(const char16_t* name, MsProgressCallback progress = nullptr, UserWord progressValue = 0);
-bool MapIsStandIn();  // whoever wanted a real one unloads it, and tells the server
+bool MapIsStandIn();  // true: the map couldn't be loaded
 bool MapIsLoaded();
-void MapUnload();  // also without a map. All overlays must be closed
+void MapUnload();  // works without a map, too. Close all overlays first
 
-// For the downloader; no map is needed, and the current one isn't touched.
+// For the downloader. These don't need the current map, and don't change it.
 bool MapBloatMemory(uint32_t fileId, ByteCursor file, Array<uint8_t>* expanded = nullptr,
                     MsProgressCallback progress = nullptr, UserWord progressValue = 0);
 bool MapBloatMemoryTexture(ByteCursor file, Array<uint8_t>& expanded);
@@ -43,64 +44,67 @@ Vec4 MapGetRect();  // x0, y0, x1, y1
 int32_t MapGetMissionId();
 void MapSetMissionId(int32_t id);
 
-// What a map's author placed for the game.
+// What the map's author placed for the game.
 MapCamera MapGetPreviewCamera();
 uint32_t MapGetMissionPointCount(uint32_t list);
 const MapMissionPoint* MapGetMissionPoint(uint32_t list, uint32_t index);  // null past the end
 
-// Altitudes: the highest ground under a disc. A point outside the map is logged, and answered for the nearest inside.
-// False: there is none; on a prop that is unknown or wasn't seen yet, `altitude` is the terrain's.
+// Altitudes: the highest ground under a disc. A point outside the map is logged, and replaced by the nearest one
+// inside. MapQueryAltitude returns false if there is no ground. On a prop that is unknown or hasn't been seen yet,
+// `altitude` is then the terrain's.
 bool MapQueryAltitude(const MapPoint& point, float& altitude, float radius, Vec3* normal = nullptr);
 float MapGetAltitude(const MapPoint& point, float radius);
 float MapQueryTerrainAltitude(Vec2 place, float radius);  // inside the map only
 Vec3 MapGetTerrainNormal(const MapPoint& point, float radius);
-uint32_t MapGetSurfaceCode(const MapPoint& point);  // what steps sound like there
-// Laid onto the ground; two points at least. They hold until the next call.
+uint32_t MapGetSurfaceCode(const MapPoint& point);  // chooses the sound of steps
+// Lays a line onto the ground. Returns at least two points, which are valid until the next call.
 std::span<const Vec3> MapQueryTerrainLine(Vec2 from, Vec2 to);
 
-// Rays, with unit directions. A `distance` is how far to look, and is shortened by a hit.
+// Rays, with unit directions. `distance` says how far to look; a hit shortens it.
 struct MapHit {
     Vec3 point;
     uint32_t plane;
 };
-std::optional<MapHit> MapIntersectSegment(const Vec3& start, const Vec3& direction);  // with what can be walked on
+std::optional<MapHit> MapIntersectSegment(const Vec3& start, const Vec3& direction);  // hits what is walkable
 bool MapIntersectTerrain(const Vec3& start, const Vec3& direction, float& distance);
-std::optional<uint32_t> MapIntersectProps(const Vec3& start, const Vec3& direction, float& distance);  // as drawn
+// Returns the nearest prop's number. Hits the models as they were last drawn.
+std::optional<uint32_t> MapIntersectProps(const Vec3& start, const Vec3& direction, float& distance);
 
-// True: something stands between; `fraction` tells where.
 enum MapSightOptions : uint32_t {
     kMapSightCamera = 0x4,  // what a camera must not get behind
-    kMapSightSolid = 0x8,   // what hides one from another; also chosen by 0
+    kMapSightSolid = 0x8,   // what characters can't see through; options 0 mean the same
     kMapSightTerrain = 0x10,
 };
+// Returns true if something blocks the line of sight. `fraction` is then how much of the line is free.
 bool MapQuerySight(const Vec3& from, const Vec3& to, uint32_t options, float& fraction, float radius = 0);
 void MapSetSightBlockerState(uint32_t propId, uint32_t state);
 
-// Walking. Those that fill `points` answer how many they wrote.
+// Walking. Functions that fill `points` return how many they wrote.
 uint32_t MapFindPath(const MapPathPoint& from, const MapPathPoint& to, float limit, std::span<MapPathPoint> points);
-enum class MapTrace : uint32_t { kSliding, kStraight };  // along a wall, or stopped by it
+enum class MapTrace : uint32_t { kSliding, kStraight };  // slides along walls, or stops at them
 uint32_t MapTracePath(const MapPathPoint& from, Vec2 move, MapTrace mode, std::span<MapPathPoint> points);
-float MapGetPathDistance(const MapPathPoint& a, const MapPathPoint& b, float max, bool isStraight);  // up to max + 1
-bool MapIsPointOnPath(const MapPathPoint& point);     // one can stand exactly there
-bool MapIsPointInPathMap(const MapPathPoint& point);  // or close by
-// After how many times `move` a disc touches a tree or the like within `clip`; infinite when it meets none.
+// Returns `max` + 1 at most.
+float MapGetPathDistance(const MapPathPoint& a, const MapPathPoint& b, float max, bool isStraight);
+bool MapIsPointOnPath(const MapPathPoint& point);     // characters can stand exactly there
+bool MapIsPointInPathMap(const MapPathPoint& point);  // characters can stand there or close by
+// Returns after how many times `move` a disc touches a tree or the like within `clip`. Infinite: it touches none.
 float MapQueryObstacleHit(Vec2 from, Vec2 move, float radius, const Vec4& clip, Circle& obstacle);
 void MapSetPropPathPlane(uint32_t propId, uint32_t subPlane, bool isWalkable);
-bool MapIsPathDataInSync();  // with the server's
+bool MapIsPathDataInSync();  // false: the server's paths differ
 
-// Props that the server can name by an id. False: none has this one.
+// Props, by the ids that the server uses. These return false if no prop has the id.
 bool MapPropPlaySequence(uint32_t propId, uint32_t sequence, uint32_t flags);
 bool MapPropSetTint(uint32_t propId, const GrColorChange& tint);
 bool MapPropResetTexture(uint32_t propId, uint32_t slot);
-// Paints the prop's own texture, perhaps much later: when it is first seen. Value 0 takes the hook away.
+// Has `hook` paint the prop's own texture, perhaps much later: when the prop is first seen. `value` 0 removes the hook.
 using MapPropTextureHook = void (*)(HGrTexture texture, uint32_t value, bool isSecondTexture);
 bool MapPropSetTextureHook(uint32_t propId, uint32_t value, MapPropTextureHook hook);
-std::u16string MapGetPropModelName(uint32_t index);  // of one that MapIntersectProps found
+std::u16string MapGetPropModelName(uint32_t index);  // `index` is from MapIntersectProps
 
-// The air.
-void MapEnvFade(uint32_t sourceTag, uint32_t targetTag, float seconds);  // the first area takes the second's weather
+// Weather, light and water.
+void MapEnvFade(uint32_t sourceTag, uint32_t targetTag, float seconds);  // the first area gets the second's weather
 struct MapFireworks {
-    std::u16string textures[4];  // flashes and rings, stars, trails, and one in reserve
+    std::u16string textures[4];  // flashes and rings, stars, trails; the fourth is unused
     std::u16string skyTexture;
     std::u16string sound;  // may be empty
     uint32_t kind = 0;     // chooses the colours
@@ -113,47 +117,47 @@ struct MapEnvLight {
     float ambientIntensity;
     GrColorBytes mainColor;
     float mainIntensity;
-    float angle;  // the sun's height, in radians
+    float angle;  // the sun's, above the western horizon, in radians
 };
 enum class MapEnvLightOf : uint32_t { kHere, kBase };
 MapEnvLight MapGetEnvLight(MapEnvLightOf which);
-// Chooses the current light zone: figures get a light from the camera's side, sky and water the sun alone.
+// The lights for what is drawn next. Figures get one more, from the camera's side; sky and water only the sun.
 enum class MapLightPass : uint32_t { kDefault, kFigures, kSunOnly };
 void MapSetEnvLightPass(MapLightPass pass);
 
-uint32_t MapGetWaterKind();  // the water's kind, 0 to 3
+uint32_t MapGetWaterKind();  // 0 to 3
 float MapGetWaterLevel();    // the z of its surface
 
-HGrTextureCube MapGetCubeMap(uint32_t slot);              // a new handle, or null; also without a map
-HGrTextureCube MapGetCubeMapForPoint(const Vec3& point);  // the nearest; it stays the map's
+HGrTextureCube MapGetCubeMap(uint32_t slot);              // a new handle, or null. Works without a map
+HGrTextureCube MapGetCubeMapForPoint(const Vec3& point);  // the nearest; the map keeps owning it
 
 // Frames.
-Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& up);  // answers the view's direction
-void MapDrawPass(std::span<const HGrModel> others, float seconds);
-// Appends the map's models, and binds both lists to the view. A colour: the picture must be cleared with it.
+Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& up);  // returns the view's direction
+void MapDrawPass(std::span<const HGrModel> others, float seconds);                   // renders the water's reflection
+// Appends the map's models, and binds both lists to the view. Returns the colour to clear the picture with, if any.
 std::optional<GrArgb> MapDraw(std::vector<HGrModel>& models, std::vector<HGrModel>* overlay, float seconds);
-// One whole picture from elsewhere, with the camera on the stacks. Null: to the screen.
+// Renders one picture from another place, with the camera on the transform stacks. `renderTarget` null: the screen.
 void MapRenderView(const Vec3& eye, const Vec3& target, const Vec3& up, HGrTexture renderTarget);
 
-// The cells of the ground that the last update found visible, for a partition of this level.
+// The cells of the ground that were visible in the last update, for a partition of this level.
 PartitionVisibleBits MapVisGetBitArray(uint32_t level);
 
-// Props don't fade and the music of places is silent. Ending needs no map.
+// During a cinematic, props don't fade, and the map's music is silent. MapEndCinematic needs no map.
 void MapBeginCinematic();
 void MapEndCinematic();
 
-// Preferences hold for all maps, and need none.
+// Preferences apply to all maps. They can be used without a map.
 enum class MapPref : uint32_t {
     kShowVisibility,
-    kReflections,    // 0 to 3
+    kReflections,    // 0 to 3: nothing, the terrain, what the map asks for, everything
     kTerrainDetail,  // 0 to 4
-    kHighDetail,     // can only be set
+    kHighDetail,     // write-only
 };
 int32_t MapGetPref(MapPref pref);
 void MapSetPref(MapPref pref, int32_t value);
-void MapApplyTerrainPrefs();  // to the map that is loaded already
+void MapApplyTerrainPrefs();  // applies changed preferences to the current map, if there is one
 
-// How much work on the terrain a frame does.
+// How much work on the terrain each frame may do.
 enum class MapTerrainBudget : uint32_t { kPlay, kCinematic, kAll };
 void MapSetTerrainBudgetMode(MapTerrainBudget budget);
 void MapSetTerrainUpdateFlag(bool isOn);

@@ -1,10 +1,10 @@
-// From a map's file to the map, and from the delivered file to the expanded one. What goes wrong is logged.
+// Makes a map from its file, and expands delivered files. Errors are logged.
 #pragma once
 
 #include "Engine/Map/MapLayers.h"
 
-MapObjectPtr MapDataCreate(Vec2 size, MsProgress& progress);  // a lit plain
+MapObjectPtr MapDataCreate(Vec2 size, MsProgress& progress);  // flat and lit
 MapObjectPtr MapDataLoad(const char16_t* name, ByteCursor file, MsProgress& progress);
-// Afterwards the context holds the layers that the paths were made from.
+// Expands a file into `out`. Afterwards, `context` holds the layers that the paths were made from.
 bool MapDataBloat(const char16_t* name, ByteCursor file, MapKind kind, MsForm target, BloatContext& context,
                   MsProgress& progress, Array<uint8_t>& out);

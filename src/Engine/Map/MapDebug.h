@@ -4,8 +4,9 @@
 #include "Engine/Graphics/GrTypes.h"
 
 void MapToggleTerrainChunkOutlines();
-void MapCyclePropsDebugMode();  // collision, obstacles, both, light, sounds, the number of parts, nothing
+// Shows in turn: collision, obstacles, both, light, sounds, the number of parts, nothing.
+void MapCyclePropsDebugMode();
 void MapToggleOcclusionPlanes();
 void MapToggleVisData();
-void MapTogglePathOverlay();                 // the ground is red where nobody can walk
-void MapTogglePathDebugModel(GrArgb color);  // the path maps' walls stand in the world
+void MapTogglePathOverlay();                 // paints the ground red where nobody can walk
+void MapTogglePathDebugModel(GrArgb color);  // draws the path maps' walls

@@ -1,4 +1,5 @@
-// A map's file: a chunk file with up to two chunks a layer, its data and the list of the files that it needs.
+// The format of a map's file. It has up to two chunks for each layer: the layer's data, and the list of the files that
+// it needs.
 #pragma once
 
 #include <optional>
@@ -42,11 +43,11 @@ constexpr uint32_t MapChunkId(MapLayer layer, MsForm form, MapChunk chunk = MapC
 constexpr uint8_t kMapStreamDelivered = 0, kMapStreamExpanded = 1;
 constexpr uint32_t kMapHeaderMagic = 0x39871124, kMapHeaderVersion = 3;
 
-// Which layers a map has for each of its users, in the order in which they are loaded.
+// Which layers each kind of program loads, in this order.
 enum class MapKind : uint32_t { kClient, kEditor, kServer, kExpandedEditor };
 struct MapKindLayer {
     MapLayer layer;
-    bool dropsFiles = false;  // when it is expanded
+    bool dropsFiles = false;  // its list of files is ignored
 };
 struct MapKindDef {
     std::span<const MapKindLayer> layers;
@@ -59,4 +60,4 @@ const MapKindDef& MapGetKind(MapKind kind);
 std::optional<std::vector<std::u16string>> MapPathImport(ByteCursor chunk);  // nothing: damaged, and logged
 void MapPathWrite(MapFileList names, Array<uint8_t>& out);
 
-std::vector<uint32_t> MapFindNeededFiles(ByteCursor file);  // by a delivered map; none for what is no map
+std::vector<uint32_t> MapFindNeededFiles(ByteCursor file);  // that a delivered map needs; empty if `file` isn't a map

@@ -1,11 +1,11 @@
-// What can be done with each layer of a map.
+// Creates, imports and expands the layers of a map.
 #pragma once
 
 #include "Engine/Map/Layers/MapCollision.h"
 #include "Engine/Map/MapFile.h"
 #include "Engine/Map/MapObject.h"
 
-// A layer as its file has it. Either chunk may be missing, and is empty then.
+// A layer's two chunks in the map's file. A missing chunk is empty.
 struct MapLayerSource {
     const char16_t* mapName;
     ByteCursor data;
@@ -13,7 +13,7 @@ struct MapLayerSource {
     MsProgress& progress;
 };
 
-// Layers that were just expanded, for the paths and the sight that are made from them.
+// The layers that have been expanded so far. Paths and sight are made from them.
 struct BloatContext {
     MapParams params;
     MapCollision collision;
@@ -24,18 +24,20 @@ struct BloatContext {
 
 struct MapLayerDef {
     const char* name;
-    void (*create)(MapObject& map) = nullptr;  // null: a map can't do without it
+    void (*create)(MapObject& map) = nullptr;  // makes the layer empty; null: the file must have it
     bool (*import)(MapObject& map, const MapLayerSource& source) = nullptr;
-    // Null, or nothing appended: both forms are the same.
+    // Appends the expanded form to `out`. If it's null or appends nothing, the delivered form is used as it is.
     bool (*bloat)(BloatContext& context, const MapLayerSource& source, Array<uint8_t>& out) = nullptr;
 };
 const MapLayerDef& MapGetLayer(MapLayer layer);
 
-// What the paths are made from. It points into `store` and into the context, which must have terrain and props.
+// Holds what the result of MapGatherPathSources points to.
 struct MapPathStore {
     std::vector<float> heights;
     std::vector<PathingRecord> records;
     std::vector<Vec2> portalEnds;
     std::vector<Circle> obstacles;
 };
+// Collects what the paths are made from. `context` must have terrain and props. The result
+// points into both.
 PathSources MapGatherPathSources(BloatContext& context, MapPathStore& store);

@@ -1,4 +1,4 @@
-// A loaded map: its layers, and what it remembers from frame to frame. For this folder; others ask Map.h.
+// A loaded map: its layers, and its state between frames. For use in this folder; other code calls Map.h.
 #pragma once
 
 #include <memory>
@@ -42,7 +42,7 @@ struct MapView {
 };
 
 struct MapObject {
-    // The layers, in the order in which they are loaded: one may point to those before it, and so goes before them.
+    // The layers, in loading order. A layer may point to earlier ones, so it is destroyed before them.
     MapParams params;
     MapSlot<PropsLayer, PropsDestroy> props;
     MapSlot<ZnLayer, ZnDestroy> zones;
@@ -61,16 +61,16 @@ struct MapObject {
     OccludersLayer occluders;
     MapSlot<PeAdapter, PeDestroy> pathEngine;
 
-    bool isStandIn = false;  // for one that couldn't be loaded
+    bool isStandIn = false;  // it replaces a map that couldn't be loaded
     int32_t missionId = 0;
     bool isCinematic = false;
 
     uint32_t updateCount = 0;
-    MapView view;              // of the last update
-    bool followsView = false;  // false: the next update can't build on the last
+    MapView view;              // as of the last update
+    bool followsView = false;  // false: the next update treats everything as visible
     MapVis vis;
     bool seesWater = false, wantsReflection = false;
-    EnvFileName waterTextures[2];  // as the water was last told
+    EnvFileName waterTextures[2];  // the names that the water has now
     MapOverlayList overlays;
 
     MapVisDebug visDebug;
@@ -78,9 +78,9 @@ struct MapObject {
 };
 using MapObjectPtr = std::unique_ptr<MapObject>;
 
-void MapInstall(MapObjectPtr map);  // in place of the thread's current one; may be null
+void MapInstall(MapObjectPtr map);  // replaces and deletes the thread's current map; null: there is none afterwards
 MapObject* MapFind();               // null: there is none
 MapObject& MapCurrent();
-MapObject* MapFindFor(const char* request);  // for what a server asks: it logs when there is none
+MapObject* MapFindFor(const char* request);  // for a server's requests: logs a line if there is no map
 
 void MapOverlaysDraw(MapOverlayList& list, float seconds, std::vector<HGrModel>& models);

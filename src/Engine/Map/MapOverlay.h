@@ -1,10 +1,10 @@
-// Decals that lie on the ground or on a walkable prop, as the ring under a chosen figure. MapDraw draws them.
+// Decals on the ground or on a walkable prop, such as the ring under a selected figure. MapDraw draws them.
 //
 //     const MapOverlayLayer ring = {texture, kMapOverlayRotates};
 //     HMapOverlay overlay = MapOverlayCreate({&ring, 1}, radius);
 //     MapOverlayUpdate(overlay, feet, facing);   // whenever the figure moves
 //
-// They belong to the current map, and must be closed before it goes.
+// Overlays belong to the current map, and must be closed before it is unloaded.
 #pragma once
 
 #include <span>
@@ -16,29 +16,31 @@ struct HMapOverlayRec : HandleRec {};
 using HMapOverlay = HMapOverlayRec*;
 
 enum MapOverlayLayerFlags : uint32_t {
-    kMapOverlayPulsesOpacity = 0x1,  // all layers that do must do it alike
-    kMapOverlayIsColored = 0x2,      // by the overlay's colour
+    kMapOverlayPulsesOpacity = 0x1,  // all layers with this flag must have the same opacity parameters
+    kMapOverlayIsColored = 0x2,      // takes the overlay's colour
     kMapOverlayPulsesSize = 0x4,
-    kMapOverlayDarkens = 0x8,  // the ground; others cover it
+    kMapOverlayDarkens = 0x8,  // darkens the ground; without this, a layer covers it
     kMapOverlayRotates = 0x10,
 };
 struct MapOverlayLayer {
     HGrTexture texture;
     uint32_t flags = 0;
 };
-HMapOverlay MapOverlayCreate(std::span<const MapOverlayLayer> layers, float radius);          // of 1 at least
-HMapOverlay MapOverlayCreateRect(const Vec4& rect, std::span<const MapOverlayLayer> layers);  // around its place
+HMapOverlay MapOverlayCreate(std::span<const MapOverlayLayer> layers, float radius);  // `radius` is 1 at least
+// `rect` is relative to the overlay's place.
+HMapOverlay MapOverlayCreateRect(const Vec4& rect, std::span<const MapOverlayLayer> layers);
 
 void MapOverlayUpdate(HMapOverlay overlay, const MapPoint& place, Vec2 direction);
 void MapOverlaySetRadius(HMapOverlay overlay, float radius);
 void MapOverlaySetRect(HMapOverlay overlay, const Vec4& rect);
-void MapOverlaySetScale(HMapOverlay overlay, float scale);  // of its pictures; up to 1
+void MapOverlaySetScale(HMapOverlay overlay, float scale);  // shrinks the textures within the shape; at most 1
 void MapOverlaySetColor(HMapOverlay overlay, GrArgb color);
 void MapOverlaySetAlpha(HMapOverlay overlay, uint8_t alpha);
 void MapOverlayHide(HMapOverlay overlay);
 void MapOverlayShow(HMapOverlay overlay);
 
-// Depths lie above 0 and up to 1, phases are seconds, frequencies per second, the speed radians a second.
+// Depths are above 0 and at most 1. Phases are in seconds, frequencies in pulses per second, speeds in radians
+// per second.
 enum class MapOverlayParam : uint32_t {
     kOpacityDepth,
     kOpacityPhase,

@@ -1,4 +1,4 @@
-// The current map's ground, sample by sample: for those who draw a picture of it. Terrain.h tells what each call does.
+// The current map's ground, sample by sample, for code that draws a picture of it. Terrain.h explains each call.
 #pragma once
 
 #include "Engine/Terrain/Terrain.h"
@@ -10,7 +10,7 @@ bool MapTerrainWorldRectToSamples(const Vec4& rect, uint32_t alignment, GridRect
 TiledGridIter<float> MapTerrainCursorInit(const GridRect& samples);        // over the heights
 TiledGridIter<uint8_t> MapTerrainByteCursorInit(const GridRect& samples);  // over the types
 
-// By type.
+// Tables, indexed by the type of the ground.
 std::span<const int32_t> MapGetTerrainTypeSurfaces();
 std::span<const uint16_t> MapGetTerrainTexTable();  // average colours, RGB 565
 

@@ -1,8 +1,8 @@
 // A map's weather: haze, light, sky, clouds, wind and the look of the water. The map has base settings, and areas with
-// settings of their own, which are blended by where the viewer stands.
+// settings of their own, which are blended according to the viewer's position.
 //
-//     EnvUpdate(env, seconds, target, viewDirection);   // tells the device, the screen effects and the models' wind
-//     EnvDraw(env, eye, models);                        // for a view whose eye stands above the origin
+//     EnvUpdate(env, seconds, target, viewDirection);   // also sets the haze, the screen effects and the models' wind
+//     EnvDraw(env, eye, models);                        // under a view whose eye is above the origin
 #pragma once
 
 #include <functional>
@@ -23,7 +23,7 @@ struct EnvGround {
 
 EnvLayer* EnvCreate(const Vec4& rect);
 EnvLayer* EnvImport(const Vec4& rect, ByteCursor data, MapFileList files, const EnvGround* ground);  // null: damaged
-void EnvDestroy(EnvLayer* env);  // the haze and the screen effects go, too
+void EnvDestroy(EnvLayer* env);  // also removes the haze and the screen effects
 
 void EnvUpdate(EnvLayer& env, float seconds, const Vec3& position, const Vec3& viewDirection);
 void EnvDraw(EnvLayer& env, const Vec3& eye, std::vector<HGrModel>& models);
@@ -32,21 +32,22 @@ constexpr float kEnvSkyRadius = 33941;
 // As of the last update.
 const EnvSettings& EnvGetCurrent(const EnvLayer& env);
 const EnvSettings& EnvGetBase(const EnvLayer& env);
-float EnvGetViewDistance(const EnvLayer& env);  // where the haze hides all
+float EnvGetViewDistance(const EnvLayer& env);  // where the haze hides everything
 Vec3 EnvGetLightDirection(const EnvLayer& env);
 Vec2 EnvGetWindDirection(const EnvLayer& env);  // along the ground
 float EnvGetWindStrength(const EnvLayer& env);  // for plants
 
-// Makes it the current light zone. 0: the default one; 1: with a light from the viewer's side; 2: the sun alone.
+// Makes a light zone current, and returns it. `kind` 0: the default zone; 1: with one more light, from the viewer's
+// side; 2: the sun alone.
 HGrLightZone EnvLightGetZone(const EnvLayer& env, uint32_t kind);
 
 void EnvSetHazeScale(float scale);  // for all maps; 0.1 at least
 
-// The area tagged `source`, or else the base, takes the settings of the one tagged `target`, with the next update. The
-// base has them after the fireworks, if there are any.
+// Gives the area tagged `sourceTag` the settings of the area tagged `targetTag`, with the next update. If no area has
+// `sourceTag`, the base settings change; during fireworks, they do so only afterwards.
 void EnvFade(EnvLayer& env, uint32_t sourceTag, uint32_t targetTag);
 
-// Night falls for as long as the show runs. A second start changes nothing.
+// It is night while the fireworks last. Starting them again changes nothing.
 void EnvFireworksStart(EnvLayer& env, std::span<const EnvFileName, 4> textures, const EnvFileName& skyTexture,
                        const EnvFileName& sound, uint32_t kind);
 void EnvFireworksStop(EnvLayer& env);

@@ -1,4 +1,4 @@
-// A map's weather as its file has it, and what that comes to at a place.
+// A map's weather as stored in its file, and how it is blended at a point.
 #pragma once
 
 #include <optional>
@@ -12,14 +12,14 @@
 
 constexpr int32_t kEnvBase = -1;  // in place of an area's index
 
-// A circle with a soft rim, or a polygon with a soft edge.
+// An area with its own weather: a circle with a soft rim, or a polygon with a soft edge.
 struct EnvTaggedEnv {
     EnvSettings settings;
     uint32_t parts = 0;  // EnvPart
     Vec2 center = {};
-    float innerReach = 0, outerReach = 0;  // squared; for a polygon the first is the width of its edge
+    float innerReach = 0, outerReach = 0;  // squared. `innerReach` of a polygon is the width of its edge
     std::vector<Vec2> polygon;
-    bool isExcluded = false;  // it is only there for others to take its settings
+    bool isExcluded = false;  // never shown itself: EnvFade gives its settings to other areas
     PartitionRecord place;
 };
 std::optional<float> EnvTaggedWeight(const EnvTaggedEnv& area, Vec2 point);  // nothing: outside
@@ -34,11 +34,12 @@ struct EnvAreas {
 };
 
 constexpr uint32_t kEnvMagic = 0x92991030, kEnvVersion = 16;
-constexpr uint32_t kEnvHasHazeOffset = 0x10000;  // in the version: any of its upper bits
+constexpr uint32_t kEnvHasHazeOffset = 0x10000;  // versions from this on have a haze offset for the sky
 enum EnvTag : uint8_t { kEnvTables = 8, kEnvTagBase = 8, kEnvTagAreas = 9, kEnvTagTags = 11, kEnvTagPolygons = 12 };
 std::optional<EnvAreas> EnvDataImport(ByteCursor data, MapFileList files);
 
-// Pictures can't be averaged: sky and clouds show the two environments that weigh most, and fade between them.
+// Textures can't be averaged. So sky and clouds show those of the two environments with the greatest weights, and fade
+// between them.
 struct EnvSourceWeight {
     int32_t index;
     float weight;
@@ -48,7 +49,8 @@ public:
     void Clear() { m_sources.clear(); }
     void AddWeight(int32_t index, float weight);
     void ScaleWeights(float total);
-    // Keeps the strongest two, the stronger first. True: they aren't those of last time, or something has changed.
+    // Keeps the two greatest weights, the greater one first. Returns whether these are other environments than last
+    // time; after Invalidate(), always true.
     bool Choose();
     void Invalidate() { m_chosen.clear(); }
     std::span<const EnvSourceWeight> Get() const { return m_sources; }
@@ -58,6 +60,7 @@ private:
     std::vector<int32_t> m_chosen;
 };
 
-// `present` are the areas that the viewer is in. What they leave of the weight 1 goes to the base.
+// Blends the settings of `present`, the areas that the viewer is in. If their weights add up to less than 1, the base
+// settings get the rest.
 EnvSettings EnvBlend(const EnvAreas& areas, std::span<const EnvSourceWeight> present, EnvSources& sky,
                      EnvSources& clouds);

@@ -1,5 +1,5 @@
-// A low deck of clouds: a disc around the viewer that drifts with the wind, fades as he nears its height, and has
-// holes where hills rise through it.
+// A low deck of clouds: a disc around the viewer. It drifts with the wind, fades while the viewer is near its height,
+// and has holes where hills rise through it.
 #pragma once
 
 #include "Base/rtl/Owned.h"
@@ -33,6 +33,6 @@ private:
     const EnvAreas& m_areas;
     std::vector<Holes> m_holes;
     Owned<HGrGeoset> m_disc;
-    Deck m_decks[2];  // one for each source
+    Deck m_decks[2];  // one for each of the two sources
     Vec2 m_scroll = {};
 };

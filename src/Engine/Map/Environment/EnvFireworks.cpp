@@ -13,7 +13,7 @@ namespace {
 
 constexpr size_t kMostShots = 19;
 constexpr size_t kMostParticles = 0x10000 / 4;  // of a list: indices have 16 bits
-constexpr float kFlightTime = 1, kTrailEvery = 1.0f / 40;
+constexpr float kFlightSeconds = 1, kTrailSeconds = 1.0f / 40;
 
 constexpr GrColorBytes Rgb(uint8_t red, uint8_t green, uint8_t blue) { return {blue, green, red}; }
 constexpr GrColorBytes kPalettes[2][6] = {
@@ -126,13 +126,13 @@ bool EnvFireworks::Fly(Shot& shot, float seconds) {
         return false;
     }
     shot.flightTime += seconds;
-    if ((shot.sinceTrail += seconds) > kTrailEvery) {
+    if ((shot.sinceTrail += seconds) > kTrailSeconds) {
         shot.sinceTrail = 0;
-        Vec3 position = {shot.end.x, shot.end.y, shot.end.z * std::min(shot.flightTime / kFlightTime, 1.0f)};
+        Vec3 position = {shot.end.x, shot.end.y, shot.end.z * std::min(shot.flightTime / kFlightSeconds, 1.0f)};
         Add(kTrails, {.position = position, .birthSize = 100, .deathSize = 2000, .hold = 0.4f, .alpha = 48});
     }
-    if (shot.flightTime > kFlightTime) Burst(shot);
-    return shot.flightTime < kFlightTime;
+    if (shot.flightTime > kFlightSeconds) Burst(shot);
+    return shot.flightTime < kFlightSeconds;
 }
 
 void EnvFireworks::Burst(const Shot& shot) {

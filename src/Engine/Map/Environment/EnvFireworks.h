@@ -31,7 +31,7 @@ public:
     HGrModel Model() const { return m_model; }
 
 private:
-    enum List { kFlashes, kStars, kTrails, kReserve, kLists };  // each has its texture
+    enum List { kFlashes, kStars, kTrails, kReserve, kLists };  // each has its own texture
     enum class Kind { kFlash, kRingRocket, kBurstRocket };
     struct Shot {
         Kind kind;
@@ -41,13 +41,13 @@ private:
 
     void Spawn(float seconds);
     void Advance(std::vector<FireworkParticle>& particles, float seconds);
-    bool Fly(Shot& shot, float seconds);  // false: it is over
+    bool Fly(Shot& shot, float seconds);  // false: the shot is over
     void Burst(const Shot& shot);
     void Add(List list, FireworkParticle particle, bool wantsLight = false);
     void Build(List list, const Vec3& right, const Vec3& up);
 
     uint32_t m_palette;
-    float m_timers[3] = {};  // for each kind of shot
+    float m_timers[3] = {};  // seconds until the next shot of each kind
     std::vector<Shot> m_shots;
     std::vector<FireworkParticle> m_particles[kLists];
     Owned<HGrDynaset> m_geometry[kLists];

@@ -1,5 +1,5 @@
-// The lights that follow the weather: the sun, a copy of it for what no lamp may light, and one from the viewer's side
-// that keeps faces out of the dark.
+// The lights that follow the weather: the sun, a copy of it for models that lamps must not light, and a light from the
+// viewer's side that keeps faces from being dark.
 #pragma once
 
 #include "Base/rtl/Owned.h"

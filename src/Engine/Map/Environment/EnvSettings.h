@@ -1,4 +1,4 @@
-// What the air of a place looks like. The initial values are those of a map without weather of its own.
+// The weather at a place. The initial values are for maps without weather of their own.
 #pragma once
 
 #include <array>
@@ -18,7 +18,7 @@ using EnvFileName = std::u16string;  // empty: none
 
 struct EnvCloudSettings {  // a low, flat deck
     float opacity = 1;
-    float band = 0;  // the part of its height, twice over, in which hills thin it out
+    float band = 0;  // hills that reach within 2 * `band` * `height` below the deck thin it out
     float height = 1600;
     float tiling = 4;
     float drift = 0.5f;
@@ -26,7 +26,7 @@ struct EnvCloudSettings {  // a low, flat deck
 };
 
 struct EnvGradeSettings {
-    float amount = 0;  // of glow
+    float amount = 0;  // how strongly bright places glow
     float ownColors = 1;
     float tintShare = 0;
     GrColorBytes tint = {255, 255, 255};
@@ -35,7 +35,7 @@ struct EnvGradeSettings {
 struct EnvHazeSettings {
     GrColorBytes color = {128, 128, 96};
     float start = 5000, end = 15000;
-    float heightLow = -1000, heightHigh = -1000;  // altitudes
+    float heightLow = -1000, heightHigh = -1000;  // above z = 0
 };
 
 struct EnvLightSettings {
@@ -66,12 +66,13 @@ constexpr uint32_t kEnvWaterKinds = 4;
 struct EnvWaterSettings {
     uint32_t kind = 1;
     uint32_t flags = kEnvMirrorsAll;
-    float level = 0;                                                                 // an altitude
-    std::array<float, 9> values = {1, 1, 1, 1, 1, 1, 0.5f, 0, 0.5f};                 // the water knows what they mean
+    float level = 0;                                                                 // its height above z = 0
+    std::array<float, 9> values = {1, 1, 1, 1, 1, 1, 0.5f, 0, 0.5f};                 // as in WaterValues
     std::array<uint8_t, 4> colors[2] = {{208, 176, 128, 192}, {128, 128, 128, 96}};  // blue, green, red, alpha
-    EnvFileName textures[2];
+    EnvFileName textures[2];  // the pattern, and the slopes of the waves
 };
 
+// Angles are in radians.
 struct EnvWindSettings {
     float azimuth = 0, elevation = 0;
     float gust = 0, strength = 0;
@@ -96,7 +97,7 @@ struct EnvSettings {
     EnvGradeSettings grading;
     EnvHazeSettings haze;
     EnvLightSettings light;
-    float lightAngle = std::numbers::pi_v<float> / 4;  // above the western horizon
+    float lightAngle = std::numbers::pi_v<float> / 4;  // the sun's, above the western horizon, in radians
     EnvFileName extraFile;
     EnvSkySettings sky;
     EnvWaterSettings water;

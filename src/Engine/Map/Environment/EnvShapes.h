@@ -1,4 +1,4 @@
-// What the sky's models have in common.
+// Helpers for the sky's models.
 #pragma once
 
 #include <cmath>
@@ -19,7 +19,8 @@ struct EnvVertex {
 constexpr GrFvf kEnvVertexFormat = kGrFvfPosition | kGrFvfColor | kGrFvfTexture0;
 constexpr uint32_t kEnvBehindAll = kGrMaterialTwoSided | kGrMaterialKeepsDepth;
 
-// Domes and discs are rings of points, of which the last lies on the first: the texture's seam.
+// Domes and discs consist of rings of points. A ring's last point is at the same place as its first, for the texture's
+// seam.
 constexpr uint32_t kEnvRingPoints = 24;
 inline Vec2 EnvRingPoint(uint32_t index) {
     float angle = 2 * std::numbers::pi_v<float> * float(index) / (kEnvRingPoints - 1);

@@ -1,5 +1,5 @@
-// A dome with the sky and clouds that move over it, a smaller one with more clouds, and the sun. Devices without
-// shaders get the first dome and the sun alone.
+// A dome with the sky and clouds that move over it, a smaller one with more clouds, and the sun. Without shaders, there
+// is only the first dome and the sun.
 #pragma once
 
 #include <map>
@@ -15,7 +15,8 @@ public:
                 const EnvSettings& now);
     void Draw(const EnvSkySettings& settings, std::vector<HGrModel>& models);
 
-    HGrTexture LoadTexture(const EnvFileName& name);  // skies stay loaded: none may be late when the viewer comes
+    // Keeps the texture loaded, so that no sky is late when the viewer gets there.
+    HGrTexture LoadTexture(const EnvFileName& name);
 
 private:
     void BuildSun(const EnvSettings& settings);

@@ -1,4 +1,4 @@
-// Pictures all around some points of a map. What shines mirrors the nearest.
+// Cube maps of the surroundings at some points of a map. Shiny models mirror the nearest one.
 #pragma once
 
 #include <vector>
@@ -11,17 +11,18 @@ constexpr uint32_t kCubeMapIsForFigures = 1;
 struct CubeMapSample {
     Vec3 position;
     uint32_t flags;
-    Owned<HGrTextureCube> texture;  // null where nothing is drawn
+    Owned<HGrTextureCube> texture;  // null in a context that draws nothing
 };
 
 struct CubeMapLayer {
     std::vector<CubeMapSample> samples;
-    Owned<HGrTextureCube> grey;  // for a map without any
+    Owned<HGrTextureCube> grey;  // used if the map has no cube maps
 };
 
 constexpr uint32_t kCubeMapMagic = 0x45425543, kCubeMapVersion = 2;
-bool CubeMapImport(CubeMapLayer& layer, ByteCursor data);  // a picture that is of no use becomes white
+bool CubeMapImport(CubeMapLayer& layer, ByteCursor data);  // unusable pictures become white
 
 const CubeMapSample* CubeMapFindNearest(const CubeMapLayer& layer, const Vec3& point);  // null: there is none
-HGrTextureCube CubeMapGetForPoint(CubeMapLayer& layer, const Vec3& point);              // it stays the layer's
-HGrTextureCube CubeMapGet(const CubeMapLayer& layer, uint32_t slot);  // a new handle, or null. Slot 1 is the first
+HGrTextureCube CubeMapGetForPoint(CubeMapLayer& layer, const Vec3& point);              // owned by the layer
+// Returns a new handle, or null. Slot 1 is the first cube map, if that is for figures; the others are empty.
+HGrTextureCube CubeMapGet(const CubeMapLayer& layer, uint32_t slot);

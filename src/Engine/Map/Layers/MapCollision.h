@@ -1,4 +1,5 @@
-// Walls that can't be seen, as at a map's rim. Only the expansion reads them: they become part of the path maps.
+// Invisible walls, such as those along a map's rim. They are read only when a map is expanded, and become part of its
+// path maps.
 #pragma once
 
 #include <optional>
@@ -7,7 +8,7 @@
 #include "Base/rtl/ByteCursor.h"
 #include "Engine/Path/PathSources.h"
 
-// The edge that begins at a corner may let walkers through, one way.
+// Whether walkers can pass the edge that begins at a corner, and from which side.
 enum CollisionFlags : uint8_t { kCollisionOpenOnFirstSide = 1, kCollisionOpenOnSecondSide = 2 };
 struct CollisionCorner {
     Vec2 place;

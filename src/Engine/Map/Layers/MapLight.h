@@ -16,11 +16,12 @@ struct LightRecord {
 
 struct MapLight {
     std::vector<LightRecord> records;
-    std::vector<Owned<HGrLight>> lights;  // one for each; none where nothing is drawn
+    std::vector<Owned<HGrLight>> lights;  // one for each record; none in a context that draws nothing
 };
 
 constexpr uint32_t kMapLightMagic = 0x4554494C, kMapLightVersion = 2;
-constexpr float kMapLightWeakest = -30, kMapLightStep = 0.234375f;  // of the byte that holds the intensity
+// The file has a byte for the intensity: 0 stands for the weakest, and each step up adds kMapLightStep.
+constexpr float kMapLightWeakest = -30, kMapLightStep = 0.234375f;
 
 bool MapLightImport(MapLight& layer, ByteCursor data);
 void MapLightAdd(MapLight& layer, const LightRecord& record);

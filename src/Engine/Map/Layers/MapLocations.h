@@ -1,4 +1,4 @@
-// Two lists of places that the servers use. The client carries them along.
+// Two lists of places that only the servers use.
 #pragma once
 
 #include <array>

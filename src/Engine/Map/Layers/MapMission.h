@@ -11,7 +11,7 @@ struct MapCamera {
 };
 struct MapMissionPoint {
     float x, y;
-    float heading;  // this and the value are 0 in the last list
+    float heading;  // `heading` and `value` are 0 in the last list
     uint32_t value;
 };
 constexpr uint32_t kMapMissionLists = 3;
@@ -23,4 +23,4 @@ struct MapMission {
 
 constexpr uint32_t kMapMissionMagic = 0x40010020, kMapMissionVersion = 10;
 MapMission MapMissionCreate();
-bool MapMissionImport(MapMission& mission, ByteCursor data);  // a list that doesn't fit stays empty
+bool MapMissionImport(MapMission& mission, ByteCursor data);  // a list that is too long for `data` stays empty

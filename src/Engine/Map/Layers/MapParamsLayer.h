@@ -1,4 +1,4 @@
-// The layer that every other one stands on: where the map lies, and which map it is.
+// The layer that all others need: the map's rectangle, its version and its id.
 #pragma once
 
 #include "Base/rtl/ByteCursor.h"
@@ -6,6 +6,6 @@
 
 constexpr uint32_t kMapParamsMagic = 0x5943EEEF, kMapParamsVersion = 2;
 
-MapParams MapParamsCreate(Vec2 size);  // of whole chunks, around the origin
-bool MapParamsImport(MapParams& params, const char16_t* mapName, ByteCursor data);  // the name unscrambles the id
+MapParams MapParamsCreate(Vec2 size);  // `size` is in whole chunks; the map lies around the origin
+bool MapParamsImport(MapParams& params, const char16_t* mapName, ByteCursor data);  // the map's name decodes its id
 void MapParamsApplyModelVariant(const MapParams& params);  // newer maps are made for brighter materials

@@ -1,5 +1,6 @@
-// What is heard in a place. Zones are circles with up to two sounds: one that blends with those of all other zones in
-// reach, as surf does, and one that is heard alone, as music is. The map's own two fill what the zones leave.
+// A map's background sounds and its music. Zones are circles with up to two sounds: one that blends with those of all
+// other zones in reach, such as surf, and one that plays alone, such as music. Where the zones are faint or silent, the
+// map's two default sounds take over.
 #pragma once
 
 #include <vector>
@@ -15,10 +16,10 @@ struct MapSoundZone {
     float inner = 0, outer = 0, middle = 0;  // radii, squared. The exclusive sound ends at the middle one
 };
 
-// Plays the four heaviest of the sounds that were given a weight since the last mix, and stops the rest.
+// Each Mix() plays the four sounds that were given the greatest weights since the last one, and stops the others.
 class MapSoundMixer {
 public:
-    static constexpr int32_t kDefaultKey = -1;  // the others are zones' numbers
+    static constexpr int32_t kDefaultKey = -1;  // of the map's default sound; other keys are the numbers of zones
     struct Entry {
         int32_t key;
         std::u16string file;

@@ -1,4 +1,5 @@
-// How high things stand on the ground, so that a tower behind a hill counts as visible where the grass doesn't.
+// How high the things on the ground reach, so that a tower behind a hill counts as visible even if the grass there
+// doesn't.
 #pragma once
 
 #include <optional>
@@ -8,15 +9,15 @@
 #include "Engine/Services/MapParams.h"
 
 struct MapVisData {
-    uint32_t columns, rows;  // of chunks
-    uint32_t margin;         // the height that counts everywhere
+    uint32_t columns, rows;  // in chunks
+    uint32_t margin;         // things may be this high everywhere
     std::vector<uint8_t> bytes;
 };
 
 constexpr uint32_t kMapVisDataMagic = 0x44534956;
 std::optional<MapVisData> MapVisDataImport(const MapParams& params, ByteCursor data);  // nothing: damaged, and logged
 
-// Raises the tops of a chunk's 16 x 16 cells, where it knows higher ones: a smaller z.
+// Raises `tops`, those of a chunk's 16 x 16 cells, where the data has higher ones. A smaller z is higher.
 constexpr size_t kMapVisDataCells = 256;
 void MapVisDataDecode(const MapVisData& visData, uint32_t column, uint32_t row,
                       std::span<float, kMapVisDataCells> tops);

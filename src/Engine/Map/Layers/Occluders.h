@@ -1,4 +1,4 @@
-// Quadrilaterals inside hills and houses. What lies behind them isn't drawn.
+// Quadrilaterals inside hills and houses. Models behind them aren't drawn.
 #pragma once
 
 #include <vector>
@@ -6,13 +6,13 @@
 #include "Base/rtl/ByteCursor.h"
 #include "Engine/Graphics/GrTrans.h"
 
-// A tree of balls, which finds the near ones quickly. Each node holds two occluders, and below each of them those that
-// are nearer to it than to the other.
+// A tree of spheres, which finds the occluders near the camera quickly. Each node has two occluders. Below each of the
+// two are the occluders that are nearer to it than to the other.
 struct OccludersLayer {
     struct Pivot {
         GrQuad quad;
         Vec3 center;
-        float radius = 0;    // that holds the centres of all below it
+        float radius = 0;    // of a sphere with the centres of all occluders below this one
         uint32_t child = 0;  // 0: none
     };
     std::vector<std::vector<Pivot>> nodes = {{}};  // the root first
@@ -20,4 +20,4 @@ struct OccludersLayer {
 
 constexpr uint32_t kOccludersMagic = 0x46554342, kOccludersVersion = 1;
 bool OccludersImport(OccludersLayer& layer, ByteCursor data);
-std::vector<GrQuad> OccludersCollect(const OccludersLayer& layer, const Vec3& camera);  // those within reach
+std::vector<GrQuad> OccludersCollect(const OccludersLayer& layer, const Vec3& camera);  // those near the camera

@@ -1,5 +1,5 @@
-// Foam along the coasts: strips on the left of a line of points, up which two waves run in turn. They are built chunk
-// by chunk around the camera.
+// Foam along the coasts: strips on the left of a line of points. Two waves run up each strip in turn. The strips are
+// built chunk by chunk around the camera.
 #pragma once
 
 #include <map>
@@ -17,7 +17,7 @@ struct ShoreChain {
     bool isClosed;
     float height;  // a z
     float opacity;
-    float frequency;  // of the waves, a second; 0: they stand still
+    float frequency;  // waves per second; 0: they stand still
     std::vector<Vec2> points;
     std::u16string texture;
     Vec4 bounds;
@@ -25,8 +25,8 @@ struct ShoreChain {
 };
 
 struct ShoreCell {
-    std::vector<float> frequencies;  // of the models' parts
-    Owned<HGrModel> waves[2];        // null: it has no foam
+    std::vector<float> frequencies;  // of the chains, one for each part of the models
+    Owned<HGrModel> waves[2];        // null: no foam here
 };
 
 struct ShoreLayer {
@@ -39,7 +39,7 @@ struct ShoreLayer {
 
     double clock = 0;
     GrColorBytes color = {255, 255, 255};
-    std::optional<bool> canDrawTwoStages;  // the first material finds out
+    std::optional<bool> canDrawTwoStages;  // unknown until the first material is made
 };
 
 constexpr uint32_t kShoreMagic = 0x53484F52, kShoreVersion = 3;
@@ -67,4 +67,4 @@ struct ShoreStrip {
     std::vector<ShoreVertex> vertices;
     std::vector<uint16_t> indices;
 };
-ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& cell);  // of the segments that begin in it
+ShoreStrip ShoreBuildStrip(const ShoreChain& chain, const Vec4& cell);  // the segments that begin in `cell`

@@ -1,9 +1,9 @@
-// Props: the models that a map's author placed, from a barrel to a bridge. One gets its model when it is first seen.
+// Props: the models that a map's author placed, from a barrel to a bridge. A prop gets its model when it is first seen.
 //
 //     PropsUpdate(props, eye, target, farDistance, visible);   // every frame
 //     PropsDraw(props, PropsPass::kMain, seconds, frame, drawn);
 //
-// A prop's number is its place in the file. Those that the server speaks of also have an id.
+// A prop's number is its index in the file. Props that the server can refer to also have an id.
 #pragma once
 
 #include <optional>
@@ -18,26 +18,27 @@
 #include "Engine/Services/Partition.h"
 
 enum PropFlags : uint8_t {
-    kPropHasNoOutline = 0x01,  // one can walk through it, but for its footprint
+    kPropHasNoOutline = 0x01,  // players can walk through it, except for its footprint
     kPropIsAlwaysVisible = 0x02,
     kPropKeepsImpostor = 0x04,  // although it has an id
     kPropOnlyPointLights = 0x08,
     kPropHasNoImpostor = 0x10,
-    kPropMirrors = 0x20,       // the nearest cube map
-    kPropBendsPicture = 0x40,  // it reads the screen effects' picture, and is drawn over them
+    kPropMirrors = 0x20,       // mirrors the nearest cube map
+    kPropBendsPicture = 0x40,  // shows the scene behind it distorted, so it is drawn after the screen effects
     kPropHasNoObstacles = 0x80,
 };
 
 struct PropsLayer;
 
-// False and null: the data breaks a rule. The expansion reads the models' files for their outlines.
+// PropsBloat returns false and PropsImport null if the data is invalid. PropsBloat reads outlines from the models'
+// files.
 bool PropsBloat(ByteCursor delivered, MapFileList files, MsProgress& progress, Array<uint8_t>& out);
 PropsLayer* PropsImport(const Vec4& rect, ByteCursor expanded, MapFileList files, bool keepPathTables);
 PropsLayer* PropsCreate(const Vec4& rect);
 void PropsDestroy(PropsLayer* layer);
 
-void PropsSetDetailLevel(uint32_t level);  // 2: props are seen farther, in layers made from now on
-using PropsCubeMapSource = HGrTextureCube (*)(const Vec3& point);  // the cube map stays its owner's
+void PropsSetDetailLevel(uint32_t level);  // 2: props are visible from farther away, in layers made from now on
+using PropsCubeMapSource = HGrTextureCube (*)(const Vec3& point);  // the source keeps owning the cube map
 void PropsSetCubeMapSource(PropsLayer& layer, PropsCubeMapSource source);
 
 // Frames.
@@ -47,22 +48,23 @@ void PropsUpdate(PropsLayer& layer, const Vec3& eye, const Vec3& target, float f
 enum class PropsPass { kMain, kReflection };
 void PropsDraw(PropsLayer& layer, PropsPass pass, float seconds, uint32_t frame, std::vector<HGrModel>& drawn,
                std::vector<HGrModel>* overlay = nullptr);
-void PropsSetFading(PropsLayer& layer, bool isOn);  // of those that hide the target from the eye
+void PropsSetFading(PropsLayer& layer, bool isOn);  // whether props fade while they hide the target
 void PropsCycleDebugMode(PropsLayer& layer);
 
-// Single props, by their numbers. What is asked of one that wasn't seen yet is kept for then.
+// Single props, by their numbers. Changes to a prop that hasn't been seen yet are kept until it is.
 uint32_t PropsGetCount(const PropsLayer& layer);
 std::optional<uint32_t> PropsFindById(const PropsLayer& layer, uint32_t id);
-HModel PropsGetModel(const PropsLayer& layer, uint32_t prop);  // it stays the layer's; null: not seen, or no such prop
+// Returns a handle that the layer owns. Null: the prop hasn't been seen yet, or there is no such prop.
+HModel PropsGetModel(const PropsLayer& layer, uint32_t prop);
 std::u16string PropsGetModelName(const PropsLayer& layer, uint32_t prop);  // empty without a model
 void PropsPlaySequence(PropsLayer& layer, uint32_t prop, uint32_t sequence, uint32_t flags);
 void PropsResetTexture(PropsLayer& layer, uint32_t prop, uint32_t slot);
 void PropsSetTint(PropsLayer& layer, uint32_t prop, const GrColorChange& tint);
-// Hooks are known by their values: the first callback given with a value stays. 0: none.
+// Hooks are identified by `value`: the first callback given with a value is kept. 0 removes the prop's hook.
 using PropTextureHook = void (*)(HGrTexture texture, uint32_t value, bool isSecondTexture);
 void PropsSetTextureHook(PropsLayer& layer, uint32_t prop, uint32_t value, PropTextureHook hook);
 
-// Questions. A `distance` is how far to look along a unit direction, and is shortened by a hit. Parts count from 0.
+// Queries. `distance` says how far to look along the unit vector `direction`; a hit shortens it. Parts count from 0.
 std::optional<float> PropsQueryAltitude(const PropsLayer& layer, uint32_t prop, uint32_t part, const Vec3& point,
                                         float radius);
 bool PropsIntersectCylinder(const PropsLayer& layer, uint32_t prop, const Vec3& origin, const Vec3& direction,
@@ -73,12 +75,13 @@ struct PropsHit {
     uint32_t prop, part;
 };
 std::optional<PropsHit> PropsIntersectSegment(const PropsLayer& layer, const Vec3& origin, const Vec3& direction,
-                                              float& distance);  // the walkable parts of those in sight
+                                              float& distance);  // hits the walkable parts of visible props
 
-// For those who work out sight and paths while a map is expanded. The last two need `keepPathTables`.
+// What sight and paths are made from when a map is expanded. The last two functions need an import with
+// `keepPathTables`.
 constexpr uint32_t kPropNoId = 0xFFFFFFFF;
 struct PropPlacement {
-    const char16_t* modelName;  // the layer's
+    const char16_t* modelName;  // owned by the layer
     Vec3 position, forward, up;
     float scale;
     uint32_t id = kPropNoId;

@@ -54,13 +54,13 @@ void DrawMainPass(PropsLayer& layer, float seconds, uint32_t frame, std::vector<
 }  // namespace
 
 void PropOpacity::Update(bool isOccluding, float seconds) {
-    constexpr float kFaintest = 0.2f, kShortDelay = 0.5f;
+    constexpr float kFaintest = 0.2f, kShortDelaySeconds = 0.5f;
     if (isOccluding && delay != 0)
         delay = std::max(delay - seconds, 0.0f);
     else if (isOccluding)
         alpha = std::max(alpha - 2 * seconds, kFaintest);
-    else if (delay < kShortDelay)
-        delay = std::min(delay + seconds, kShortDelay);
+    else if (delay < kShortDelaySeconds)
+        delay = std::min(delay + seconds, kShortDelaySeconds);
     else if ((alpha += 4 * seconds) >= 1)
         *this = {};
 }

@@ -1,5 +1,5 @@
-// The props' chunk of a map file. Delivered, a prop is a few bytes; expanded, it is ready to use, and three tables tell
-// the path maps where the props stand in the way and where one can walk on them.
+// The props' chunk of a map file. In the delivered form, a prop takes only a few bytes. In the expanded form it is
+// ready to use, and three tables tell the path maps where props block the way and where players can walk on them.
 #pragma once
 
 #include <vector>
@@ -23,7 +23,7 @@ struct PropRecord {
     uint16_t file;
     Vec3 position, up, forward;
     float scale;
-    float radius;  // 0: the model's file doesn't tell
+    float radius;  // 0: unknown
     uint8_t flags;
     std::vector<Vec2> footprint;  // a line that nobody can cross
 };
@@ -37,11 +37,11 @@ struct PropOutlineRecord {
 static_assert(sizeof(PropOutlineRecord) == 24);
 
 struct PropsPathTables {
-    std::vector<PropOutlineRecord> outlines;  // the ground's first
-    std::vector<uint16_t> planeOwners;        // entry 0 stands for the ground
+    std::vector<PropOutlineRecord> outlines;  // those on the ground come first
+    std::vector<uint16_t> planeOwners;        // the prop that each plane belongs to; entry 0 is the ground
     std::vector<Vec2> linkEnds;               // in pairs
 };
 
-// Also gives the props their radii. The server numbers planes and links in the same way. False: they are too many, or
-// lie too far out.
+// Builds the path tables, and sets the props' radii. The server numbers planes and links in the same way. Returns false
+// if there are too many planes or links, or if a corner lies too far out.
 bool PropsCollisionBuild(std::span<PropRecord> props, MapFileList files, MsProgress& progress, PropsPathTables& tables);

@@ -1,4 +1,4 @@
-// The inside of the props layer.
+// The data of the props layer.
 #pragma once
 
 #include <unordered_map>
@@ -9,17 +9,17 @@
 
 struct PropModelFile {
     std::u16string name;
-    ModelBounds bounds = {0, 0, 0};  // known when the first model is made of it
+    ModelBounds bounds = {0, 0, 0};  // set when the first model is made from the file
     bool neverFades = false;
 };
 
-// One that hides the player waits, and then fades. It comes back sooner, and faster.
+// A prop that hides the player fades after a delay. Afterwards it reappears sooner and faster.
 struct PropOpacity {
-    static constexpr float kDelay = 1.5f;
+    static constexpr float kDelaySeconds = 1.5f;
     void Update(bool isOccluding, float seconds);
 
     float alpha = 1;
-    float delay = kDelay;
+    float delay = kDelaySeconds;
 };
 
 struct Prop {
@@ -34,9 +34,10 @@ struct Prop {
     uint32_t hookValue = 0;
     PropOpacity opacity;
 
-    uint32_t lastFrame = 0;                   // in which its clock moved
-    uint32_t lastMainPass = 0;                // in which it was drawn,
-    uint32_t firstDrawn = 0, drawnCount = 0;  // and as which of the layer's `drawn`
+    uint32_t lastFrame = 0;  // the last frame that advanced its animation
+    // The last main pass that drew the prop, and where its models are in the layer's `drawn`.
+    uint32_t lastMainPass = 0;
+    uint32_t firstDrawn = 0, drawnCount = 0;
 };
 
 enum class PropsDebugMode { kCollision, kObstacles, kBoth, kLight, kSounds, kPartCount, kOff };
@@ -48,8 +49,9 @@ struct PropsLayer {
         return std::span(drawn).subspan(prop.firstDrawn, prop.drawnCount);
     }
 
-    std::vector<PropModelFile> files;  // as the layer's list
-    std::vector<Prop> props;           // neither grows after the import: they are pointed to
+    // These two don't grow after the import, because others point into them.
+    std::vector<PropModelFile> files;
+    std::vector<Prop> props;
     std::unordered_map<uint32_t, uint32_t> numberOfId;
     std::unordered_map<uint32_t, PropTextureHook> hooks;
     PropsPathTables pathTables;
@@ -59,14 +61,14 @@ struct PropsLayer {
     float drawDistance;
 
     Vec3 eye = {}, toTarget = {};
-    std::vector<Prop*> visible[2];  // for each pass
+    std::vector<Prop*> visible[2];  // by PropsPass
     std::vector<HGrModel> drawn;
     uint32_t mainPasses = 1;
 
     bool isFading = true;
     PropsDebugMode debugMode = PropsDebugMode::kOff;
     PropsCubeMapSource cubeMapSource = nullptr;
-    Owned<HGrTexture> picture;  // of the screen effects, as the models have it
+    Owned<HGrTexture> picture;  // the scene's picture that the models use
 };
 
 void PropCreateModel(PropsLayer& layer, Prop& prop);

@@ -3,8 +3,9 @@
 //     const MapVis::Result seen = vis.Update(heights, rect, eye, waterZ);     // every frame, once the camera is set
 //     props.GatherVisible(eye, distance, vis.GetBits(props.VisibilityLevel()), inSight, mirrored);
 //
-// It looks at a window of 400 x 400 cells of 192 units around the camera, and errs only towards "visible". Set 0 has
-// all that is seen; set 1 what is seen where the line of sight has come down to the water, and so may be mirrored.
+// It covers a window of 400 x 400 cells of 192 units around the camera. It may report a hidden cell as visible, but
+// never a visible one as hidden. Set 0 has all visible cells. Set 1 has those that the water may mirror: where the line
+// of sight has come down to its level.
 #pragma once
 
 #include <functional>
@@ -21,24 +22,25 @@ public:
 
     // The z axis points down: top <= bottom.
     struct Cell {
-        float top;     // of the ground, and of what may stand on it
+        float top;     // of the ground, and of things that may stand on it
         float bottom;  // of the ground
     };
     struct Point {
         int32_t column, row;
         bool operator==(const Point&) const = default;
     };
-    // Raises the tops of a tile's cells, row by row, where the map knows of something tall.
+    // Raises the tops of a tile's cells, row by row, where the map has something tall.
     using TileRaiser = std::function<void(uint32_t column, uint32_t row, std::span<Cell, kTileCells * kTileCells>)>;
 
     MapVis();
     void Reset();
-    void SetMargin(float margin) { m_margin = margin; }  // how tall things are; for tiles that are read from now on
+    // Sets how tall things are assumed to be, for tiles that are read from now on.
+    void SetMargin(float margin) { m_margin = margin; }
     void SetVisData(TileRaiser raise) { m_raise = std::move(raise); }
     void ToggleVisData();
 
     struct Result {
-        bool hasChanged;  // apart from the camera's turning
+        bool hasChanged;  // turning the camera doesn't count
         bool seesWater;
     };
     Result Update(const TiledGrid<float>& heights, const Vec4& rect, const Vec3& camera, float waterZ);
@@ -47,11 +49,11 @@ public:
     // Each level has cells twice as wide as the one before.
     std::span<const uint32_t> GetBitArray(uint32_t set, uint32_t level) const { return m_levels[set][level]; }
     PartitionVisibleBits GetBits(uint32_t level) const;
-    bool IsVisible(uint32_t set, uint32_t level, Point cell) const;  // of the window, at level 0
+    bool IsVisible(uint32_t set, uint32_t level, Point cell) const;  // `cell` is in the window, at level 0
     bool AnyWater() const;
 
     // For the developers' display.
-    Point Origin() const { return m_origin; }  // of the window, in the terrain's samples
+    Point Origin() const { return m_origin; }  // the window's corner, in the terrain's samples
     Point CameraCell() const { return m_camera; }
     const Cell& At(Point cell) const { return m_grid[size_t(cell.row * kSide + cell.column)]; }
 
@@ -61,12 +63,12 @@ private:
         float top;
         std::array<Cell, kTileCells * kTileCells> cells;
     };
-    static constexpr int32_t kCachedTiles = 26;  // a side
+    static constexpr int32_t kCachedTiles = 26;  // per side
 
     const Tile& GetTile(const TiledGrid<float>& heights, Point place);
     void BuildWindow(const TiledGrid<float>& heights);
     void CastRays();
-    bool CastRay(Point from, Point to, float cutoff);  // true: something near is hidden
+    bool CastRay(Point from, Point to, float cutoff);  // true: something near hides the view
     void CutToFrustum(const Vec4& rect);
 
     float m_margin;
@@ -76,11 +78,11 @@ private:
 
     Point m_origin = {0, 0}, m_camera = {0, 0};
     std::vector<Cell> m_grid;
-    float m_highest;  // of the window's tops; infinite: there is no window yet
-    float m_eye;      // where the rays began; infinite: they must be cast
+    float m_highest;  // the highest top in the window; infinite: there is no window yet
+    float m_eye;      // the z from which the rays were cast; infinite: they must be cast again
     float m_water = 0;
-    std::vector<uint32_t> m_reached[2];      // by the rays, all around
-    std::array<GrCellSpan, kSide> m_inView;  // of the camera; rows from the south
-    bool m_isCut = false;                    // the levels are
+    std::vector<uint32_t> m_reached[2];      // the cells that the rays have reached, in all directions
+    std::array<GrCellSpan, kSide> m_inView;  // the cells in the camera's frustum; rows from the south
+    bool m_isCut = false;                    // whether `m_levels` is limited to the frustum
     std::vector<uint32_t> m_levels[2][kLevels];
 };

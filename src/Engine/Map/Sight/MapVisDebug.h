@@ -1,4 +1,4 @@
-// For developers: what the camera is thought to see, as a map in a corner of the screen and as boxes around the camera.
+// Shows developers which cells count as visible: as a map in a corner of the screen, and as boxes around the camera.
 #pragma once
 
 #include "Engine/Map/Sight/MapVis.h"
@@ -6,9 +6,9 @@
 
 class MapVisDebug {
 public:
-    void Build(const MapVis& vis, const TrnTerrain& terrain, float waterZ);  // after the update
-    void AddBoxes(std::vector<HGrModel>& models) const;                      // for the map's view
-    void AddQuad(std::vector<HGrModel>& models) const;                       // it has its own
+    void Build(const MapVis& vis, const TrnTerrain& terrain, float waterZ);  // after MapVis::Update
+    void AddBoxes(std::vector<HGrModel>& models) const;                      // drawn under the map's view
+    void AddQuad(std::vector<HGrModel>& models) const;                       // drawn under a view of its own
 
 private:
     void BuildOverview(const MapVis& vis, const TrnTerrain& terrain, float waterZ);

@@ -1,10 +1,10 @@
-// Lines of sight: whether a solid part of a placed model stands between two points, and where first.
+// Lines of sight: whether a solid part of a placed model stands between two points, and where the first one does.
 //
 //     SightBloat(delivered, rect, placedModels, hullsOf, expanded);       // once, when the map is expanded
 //     std::unique_ptr<SightLayer> sight = SightImport(expanded);
 //     if (SightQuery(*sight, from, to, kSightSolid, fraction)) ...
 //
-// Every model is a few convex hulls, and a tree that halves the map again and again finds those near a line.
+// Each model consists of a few convex hulls. A k-d tree of the map finds those near a line.
 #pragma once
 
 #include <functional>
@@ -18,9 +18,10 @@
 #include "Engine/Graphics/GrTypes.h"
 
 enum SightHullFlags : uint32_t {
-    kSightOnlyInState1 = 0x1,  // as a gate that is closed
+    kSightOnlyInState1 = 0x1,  // such as a closed gate
     kSightOnlyInState2 = 0x2,
-    kSightCamera = 0x4,  // these two are what a query asks for
+    // A query asks for one of these two, or for both.
+    kSightCamera = 0x4,
     kSightSolid = 0x8,
 };
 struct SightHull {
@@ -32,7 +33,7 @@ constexpr uint32_t kSightNoId = 0xFFFFFFFF;
 
 struct SightLayer {
     struct Node {
-        uint32_t children[2];  // the half below the split and the one above it; 0: none
+        uint32_t children[2];  // the half below the split, and the one above it; 0: none
         float split;           // the root's on x, its children's on y, and so on
         std::vector<uint32_t> blockers;
     };
@@ -52,8 +53,8 @@ struct SightLayer {
 std::unique_ptr<SightLayer> SightCreate();                    // nothing blocks
 std::unique_ptr<SightLayer> SightImport(ByteCursor bloated);  // null: damaged
 
-// True: `fraction` of the way is free. Options 0 mean kSightSolid. A line may leave a hull that it starts in, but one
-// with a radius is blocked there at once.
+// Returns true if something blocks the line: `fraction` of it is free. `options` 0 mean kSightSolid. A line may leave a
+// hull that it starts in, but with a `radius` it is blocked there at once.
 bool SightQuery(SightLayer& layer, const Vec3& from, const Vec3& to, uint32_t options, float& fraction,
                 float radius = 0);
 void SightSetBlockerState(SightLayer& layer, uint32_t id, uint32_t state);
@@ -63,6 +64,6 @@ struct SightPlacement {
     GrMatrix toWorld;
     uint32_t id = kSightNoId;
 };
-using SightHullSource = std::function<SightHulls(const char16_t* model)>;  // asked once for each
+using SightHullSource = std::function<SightHulls(const char16_t* model)>;  // called once for each model
 bool SightBloat(ByteCursor stripped, const Vec4& rect, std::span<const SightPlacement> placements,
                 const SightHullSource& hullsOf, Array<uint8_t>& bloated);

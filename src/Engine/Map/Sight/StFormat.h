@@ -1,27 +1,31 @@
-// The sight layer in a map file: a header and, once it is expanded, three records whose parts name each other by
-// offset.
+// The sight layer in a map file. The delivered form is only a header. The expanded form also has three records, whose
+// parts refer to each other by offsets from their record's start.
 #pragma once
 
 #include "Base/rtl/RtlMath.h"
 
 constexpr uint32_t kStMagic = 0x53474854, kStVersion = 2;
 
+// kStTagHulls has for each model:
+//
+//     count, offsets[count]                        // 32 bits each
+//     flags, planeCount, Vec4 planes[planeCount]   // a hull, at each of the offsets
 enum StTag : uint8_t {
-    kStTagTree,      // StNodeRecord, each followed by the numbers of its blockers; the root is the first
+    kStTagTree,      // StNodeRecord, each followed by the numbers of its blockers; the root comes first
     kStTagBlockers,  // StBlockerRecord
-    kStTagHulls,     // for each model a count, so many offsets, and there: flags, a count and so many planes
+    kStTagHulls,
 };
 struct StNodeRecord {
-    uint32_t children[2];
+    uint32_t children[2];  // 0: none
     float split;
     uint32_t blockerCount;
 };
 struct StBlockerRecord {
-    uint32_t hulls;
+    uint32_t hulls;  // the offset of its model
     Vec4 toModel[3];
     uint32_t id;
 };
 static_assert(sizeof(StNodeRecord) == 16 && sizeof(StBlockerRecord) == 56);
 
-// Footprints without area can lie at one place in any number: no split would ever part them.
+// Any number of footprints without area may lie at the same place. No split could ever separate them.
 constexpr uint32_t kStMaxDepth = 24;

@@ -1,7 +1,7 @@
-// The sea of a map: one large disc that swells, in the best of five looks that the device can draw.
+// The sea of a map: one large disc that rises and falls. It uses the best of five techniques that the device can draw.
 //
 //     if (WaterUpdate(*water, seconds, eye, light, params)) WaterRenderReflection(*water, mirroredModels);
-//     WaterAddToDrawList(*water, models);       // for a view whose eye stands above the origin
+//     WaterAddToDrawList(*water, models);       // under a view whose eye is above the origin
 #pragma once
 
 #include <memory>
@@ -21,13 +21,13 @@ using WaterPtr = std::unique_ptr<WaterLayer, WaterDeleter>;
 
 constexpr uint32_t kWaterFrames = 32;
 WaterPtr WaterCreate();
-WaterPtr WaterImport(ByteCursor data, MapFileList frames);  // no frames, or too few: grey ones
+WaterPtr WaterImport(ByteCursor data, MapFileList frames);  // too few `frames`: grey ones replace them
 
 void WaterSetReflectionQuality(WaterLayer& water, bool isHigh);
-void WaterSetPattern(WaterLayer& water, std::u16string_view name);  // the pattern that floats on it; empty: none
-void WaterSetWaves(WaterLayer& water, std::u16string_view name);    // its waves' slopes; empty: made-up ripples
+void WaterSetPattern(WaterLayer& water, std::u16string_view name);  // floats on the water; empty: none
+void WaterSetWaves(WaterLayer& water, std::u16string_view name);    // the slopes of the waves; empty: generated ripples
 
-// In the order in which maps have them.
+// In the order of the map's file.
 struct WaterValues {
     float swell;
     float waveScale;
@@ -35,25 +35,25 @@ struct WaterValues {
     float waveSpeed;
     float patternScale;
     float patternSpeed;
-    float fresnel;  // above 0: it reflects the more the flatter one looks at it
-    float glint;    // not 0, too: the sun glitters on it
+    float fresnel;  // above 0: reflects more at flat viewing angles
+    float glint;    // the sun glitters on the water if neither this nor `fresnel` is 0
     float glintSize;
 };
 struct WaterParams {
-    float level;  // an altitude: the surface swells around z = -level
+    float level;  // counts upwards: the surface rises and falls around z = -level
     float radius;
     WaterValues values;
-    Vec2 wind;  // of length 1
+    Vec2 wind;  // a unit vector
     GrArgb color, patternColor;
 };
 struct WaterLight {
     Vec3 direction;
     GrArgb color;
 };
-// Once a frame, under the camera's view. True: it wants a reflection.
+// Call this once per frame, under the camera's view. Returns whether the water needs a reflection.
 bool WaterUpdate(WaterLayer& water, float seconds, const Vec3& position, const WaterLight& light,
                  const WaterParams& params);
-float WaterGetSurface(const WaterLayer& water);  // its z
+float WaterGetSurface(const WaterLayer& water);  // the z of the surface
 
 void WaterAddToDrawList(const WaterLayer& water, std::vector<HGrModel>& models);
 void WaterRenderReflection(const WaterLayer& water, std::span<const HGrModel> models);

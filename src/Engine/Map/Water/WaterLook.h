@@ -9,13 +9,13 @@
 
 enum class WaterTechnique : uint32_t {
     kPlain,   // the pattern alone
-    kFrames,  // a flat reflection, under waves that are played like a film
+    kFrames,  // a flat reflection, under an animation of waves
     kBump,    // waves bend the reflection
-    kShader,  // and it grows with the angle
-    kGlint,   // and the sun glitters
+    kShader,  // like kBump, with a reflection that depends on the viewing angle
+    kGlint,   // like kShader, with glittering sunlight
 };
 
-// A model's slots for texture coordinates.
+// The model's slots for texture transforms.
 enum WaterTransform : int32_t { kWaterPattern, kWaterMirror, kWaterWaves, kWaterGlint };
 
 struct WaterTextureNames {
@@ -23,14 +23,14 @@ struct WaterTextureNames {
     std::u16string pattern, waves;
 };
 
-// Only those that a technique needs.
+// The textures that a technique needs. The others are null.
 struct WaterTextures {
     Owned<HGrTexture> pattern, reflection, color, waves, fresnel, glint;
     std::vector<Owned<HGrTexture>> frames;
 };
-// All but the reflection.
+// Makes all textures but the reflection.
 WaterTextures WaterMakeTextures(WaterTechnique technique, const WaterTextureNames& names, GrArgb color);
 ImgSize WaterReflectionSize(ImgSize screen, bool isHigh);
 
-// One, or one for each frame. None: the device can't draw them.
+// Returns one material, or one for each frame. Empty: the device can't draw them.
 std::vector<Owned<HGrMaterial>> WaterMakeMaterials(WaterTechnique technique, const WaterTextures& textures);

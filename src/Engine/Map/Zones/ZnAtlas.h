@@ -1,5 +1,5 @@
-// Packs pictures into one. Their sizes come in classes, each twice as large as the one before: 8 x 8, 16 x 8, 16
-// x 16...
+// Packs textures into an atlas. Their sizes come in classes, each twice as large as the one before: 8 x 8, 16 x 8, 16 x
+// 16...
 #pragma once
 
 #include <span>
@@ -14,7 +14,7 @@ constexpr ImgSize SizeOfClass(uint32_t sizeClass) { return {8u << (sizeClass + 1
 
 struct AtlasLayout {
     ImgSize size;
-    std::vector<ImgPoint> places;  // where they don't fit it is logged, and all lie in the corner
+    std::vector<ImgPoint> places;  // all {0, 0} if the textures don't fit, which is logged
 };
 AtlasLayout ZnAtlasPack(std::span<const uint32_t> sizeClasses);
 

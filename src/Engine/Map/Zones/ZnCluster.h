@@ -1,5 +1,5 @@
-// The smallest plants are too many for a model each. Those of a block of cells are joined into one, with their pictures
-// in one atlas, and lit as the ground under them is.
+// The smallest plants are too many to have a model each. So those in a block of cells share one model, with one texture
+// atlas, and are lit like the ground under them.
 #pragma once
 
 #include <span>
@@ -16,8 +16,8 @@ constexpr uint32_t kPlantLayer = 8;
 
 struct ModelSlot {
     std::u16string name;
-    uint32_t sizeClass;   // of its picture
-    bool isUsed = false;  // by any zone
+    uint32_t sizeClass;   // of its texture in the atlas
+    bool isUsed = false;  // some zone has it
 };
 
 struct ClusterPlant {
@@ -32,15 +32,16 @@ struct Cluster {
     bool sways = false;
     bool hasGroundLight = false;
     Vec2 center{};
-    Vec2 chunkCorner{};  // the south-west one of the terrain's chunk, which the light's texture covers
+    Vec2 chunkCorner{};  // the south-west corner of the terrain chunk that the light's texture covers
     uint8_t alpha = 255;
 };
 
-// The best that the device can do: material files, programs of our own, or neither wind nor the ground's light.
+// Makes the best material that the device supports: from a file, from our own shader programs, or a plain one without
+// wind and without the ground's light.
 class ClusterMaterials {
 public:
     explicit ClusterMaterials(bool isBright) : m_isBright(isBright) {}
-    // `cluster` tells whether it wants to sway, and learns what it gets.
+    // `cluster.sways` asks for wind, and is cleared if the material can't do that. Also sets `cluster.hasGroundLight`.
     HGrMaterial Make(HGrTexture atlas, HGrTexture groundLight, Cluster& cluster);
 
 private:
@@ -51,21 +52,21 @@ private:
     Owned<HGrMaterialProgram> m_pixelProgram, m_swayProgram;
 };
 
-constexpr char kSwayConstant[] = "znAfs";  // the length of the wind's waves, their strength, 0, their phase
+constexpr char kSwayConstant[] = "znAfs";  // how dense the wind's waves are, their strength, 0, their phase
 
 class ClusterMaker {
 public:
     ClusterMaker(std::span<const ModelSlot> slots, bool isBright);  // loads the models, and builds the atlas
-    Cluster Make(std::span<const ClusterPlant> plants, HGrTexture groundLight);  // the light may be null
+    Cluster Make(std::span<const ClusterPlant> plants, HGrTexture groundLight);  // `groundLight` may be null
 
 private:
     struct ClusterModel {
         Owned<HGrGeoset> geoset;
-        Vec3 textureRows[2]{};  // from its own picture to its place in the atlas
+        Vec3 textureRows[2]{};  // from coordinates in its own texture to those in the atlas
         bool sways = false;
     };
 
-    std::vector<ClusterModel> m_models;  // as the slots
+    std::vector<ClusterModel> m_models;  // in the order of the slots
     Owned<HGrTexture> m_atlas;
     ClusterMaterials m_materials;
 };

@@ -14,8 +14,8 @@ constexpr float kSpeeds[] = {1.0f, 1.01f, 0.99f, 1.005f};  // so that neighbours
 constexpr uint32_t kFirstLevelInTheWay = 2;
 constexpr float kLowestInTheWay = 36;
 constexpr float kSeeThrough = 0.2f;
-constexpr float kFadeOutRate = 2, kFadeInRate = 4;  // a second
-constexpr float kReturnDelay = 0.5f;
+constexpr float kFadeOutRate = 2, kFadeInRate = 4;  // per second
+constexpr float kReturnSeconds = 0.5f;
 constexpr float kClusterFadeLength = 768;
 constexpr float kTurn = 2 * std::numbers::pi_v<float>;
 
@@ -79,9 +79,9 @@ void DrawClusters(ZnLayer& layer, ZnPass pass, std::vector<HGrModel>& drawn) {
 }
 
 void Sway(ZnLayer& layer, float angle) {
-    constexpr float kWaveLength = 16, kStrength = 0.2f;
+    constexpr float kWaveDensity = 16, kStrength = 0.2f;
     layer.swayPhase = std::fmod(angle + layer.swayPhase, kTurn);
-    if (layer.clusterMaker) GrDeviceSetShaderConstant(kSwayConstant, {kWaveLength, kStrength, 0, layer.swayPhase});
+    if (layer.clusterMaker) GrDeviceSetShaderConstant(kSwayConstant, {kWaveDensity, kStrength, 0, layer.swayPhase});
 }
 
 }  // namespace
@@ -99,11 +99,11 @@ void IZones::ZnFadeForView(Instance& plant, bool isInTheWay, float seconds) {
             plant.fadeTimer = std::max(0.0f, plant.fadeTimer - seconds);
         else if (plant.alpha > kSeeThrough)
             plant.alpha = std::max(kSeeThrough, plant.alpha - kFadeOutRate * seconds);
-    } else if (plant.fadeTimer < kReturnDelay) {
-        plant.fadeTimer = std::min(kReturnDelay, plant.fadeTimer + seconds);
+    } else if (plant.fadeTimer < kReturnSeconds) {
+        plant.fadeTimer = std::min(kReturnSeconds, plant.fadeTimer + seconds);
     } else if (plant.alpha < 1) {
         plant.alpha = std::min(1.0f, plant.alpha + kFadeInRate * seconds);
-        if (plant.alpha == 1) plant.fadeTimer = kFadeDelay;
+        if (plant.alpha == 1) plant.fadeTimer = kFadeDelaySeconds;
     }
 }
 

@@ -1,11 +1,10 @@
-// The stored forms of a map's zones layer. The names of its models are the layer's list of files: each definition takes
-// the next ones, one for each of its entries.
+// The stored forms of a map's zones layer. The layer's list of files has the names of its models: each definition takes
+// the next names, one for each of its entries.
 //
 //     delivered:  magic, version (1 byte); definitions (each with a name), slots, zones, end
-//     expanded:   magic, version (4 bytes); definitions, slots, zones (each with its coverage map's place), coverage,
-//     end
+//     expanded:   magic, version (4 bytes); definitions, slots, zones (each with a CoverageMap), coverage, end
 //
-// In the delivered form, only the slots and the end have a length.
+// In the delivered form, only the records for the slots and the end have a length.
 #pragma once
 
 #include "Base/rtl/Types.h"
@@ -18,36 +17,36 @@ constexpr uint32_t kVersion = 10;
 enum Tag : uint8_t { kTagDefinitions = 1, kTagSlots, kTagZones, kTagCoverage };
 
 constexpr uint32_t kMostCorners = 100;  // a zone with more is left out
-constexpr uint32_t kMostEntries = 256;  // of a group
+constexpr uint32_t kMostEntries = 256;  // per group
 constexpr float kLowestHeightCode = -25000, kHeightPerCode = 0.762939453125f;
 
-// How thickly a group grows, from place to place.
+// How a group's density varies from place to place.
 enum class Distribution : uint8_t {
     kRandom,
     kMottled,       // noise at two scales
     kPatches,       // noise; bare where it is highest
-    kSmallPatches,  // the same, with more that is bare
-    kRows,          // even, and at fixed places
+    kSmallPatches,  // like kPatches, with larger bare areas
+    kRows,          // evenly, at fixed places
 };
 
-// Of an entry. Heights are those of all samples under the plant, against that of its zone; without any of the first
-// four they must lie 16 units above it.
+// An entry's flags. The first four compare the ground under the plant with the height of its zone. Without them, the
+// ground has to be at least 16 units above that height.
 enum PlantFlags : uint32_t {
     kPlantAtAnyHeight = 0x1,
-    kPlantFloats = 0x40,  // below it, and the plant lies at the zone's height
-    kPlantBelow = 0x80,
-    kPlantDeepBelow = 0x100,  // by 120
+    kPlantFloats = 0x40,      // over lower ground; the plant itself is at the zone's height
+    kPlantBelow = 0x80,       // on lower ground
+    kPlantDeepBelow = 0x100,  // on ground that is at least 120 units lower
 
-    kPlantNeverBlocks = 0x2,  // paths and sight
-    kPlantTilts = 0x4,        // with the ground
-    kPlantOnCliffs = 0x8,     // only; it faces away from them
-    kPlantOnGentleGround = 0x10,
+    kPlantNeverBlocks = 0x2,      // doesn't block paths or sight
+    kPlantTilts = 0x4,            // follows the slope of the ground
+    kPlantOnCliffs = 0x8,         // grows only on slopes above 60 degrees, and faces away from them
+    kPlantOnGentleGround = 0x10,  // grows only on slopes below 30 degrees
     kPlantTiltsALittle = 0x20,
-    kPlantOnBarrenGround = 0x200,  // too
-    kPlantOnLushGround = 0x400,    // only
-    kPlantOnlyShrinks = 0x800,
+    kPlantOnBarrenGround = 0x200,  // grows on barren ground, too
+    kPlantOnLushGround = 0x400,    // grows only on lush ground
+    kPlantOnlyShrinks = 0x800,     // random scales are at most 1
 };
-// Of a ground's surface word.
+// Flags in the surface word of the ground.
 enum GroundFlags : int32_t { kGroundIsBarren = 0x2, kGroundIsLush = 0x40 };
 
 constexpr uint32_t kLevels = 5;

@@ -1,4 +1,4 @@
-// A loaded zones layer: what may grow where, and what stands around the viewer.
+// A loaded zones layer: what may grow where, and the plants around the viewer.
 #pragma once
 
 #include <deque>
@@ -14,7 +14,7 @@
 
 namespace IZones {
 
-// How far plants are seen, by their level.
+// How far away plants are visible, by their level.
 struct Reach {
     uint32_t Length(uint32_t level) const {
         constexpr uint32_t kLengths[kLevels] = {1920, 4416, 7296, 12288, 15360};
@@ -28,28 +28,28 @@ struct Reach {
     uint32_t detailLevel;
 };
 
-// A model that grows in the layer. Most of this is read from its file when the first of them is placed.
+// A plant's model. Most of this is read from its file when the first such plant is placed.
 struct ModelInfo {
     std::u16string name;
-    uint32_t slot = 0;  // in the atlas, counted from 1; without one it isn't drawn in a cluster
+    uint32_t slot = 0;  // in the atlas, counted from 1; 0: clusters leave the model out
     bool isRead = false;
     float extent = 0;  // the radius in which it blocks the way
     float height = 0;
     float impostorDistance = 3000;
-    bool neverFades = false;  // for standing in the view
+    bool neverFades = false;  // even if it hides the camera's target
 };
 
 struct Entry {
-    float threshold;  // it is chosen by random numbers up to this, that no entry before it takes
+    float threshold;  // the first entry whose threshold isn't below a random number is chosen
     uint32_t flags;   // PlantFlags
     ModelInfo* model = nullptr;
 };
 
 // Plants of one size.
 struct Group {
-    uint32_t fadeClass;  // 0 to 2: over how long a way they fade
+    uint32_t fadeClass;  // 0 to 2: they fade over 500, 1000 or 2000 units
     float size;          // their radius
-    float clearance;     // that smaller plants keep from them
+    float clearance;     // how far smaller plants stay away from them
     float density;
     float scaleVariation;
     Distribution distribution;
@@ -72,7 +72,7 @@ struct Zone {
     PartitionRecord place{};
 };
 
-constexpr float kFadeDelay = 1.5f;  // for so many seconds a plant may stand in the view before it gives way
+constexpr float kFadeDelaySeconds = 1.5f;  // a plant may hide the camera's target for this long before it fades
 
 struct Instance {
     const Group* group;
@@ -80,13 +80,13 @@ struct Instance {
     Vec3 position, forward, up;
     float scale;
 
-    Owned<HModel> model;  // not at level 0
+    Owned<HModel> model;  // null at level 0, whose plants are drawn in clusters
     float alpha = 1;
-    float fadeTimer = kFadeDelay;
-    std::optional<uint32_t> drawnIn;  // a frame
+    float fadeTimer = kFadeDelaySeconds;
+    std::optional<uint32_t> drawnIn;  // the last frame that drew it
 };
 
-// It has five slots, each for one plant.
+// A cell has five slots, with one plant each.
 struct Cell {
     bool HasSlot(uint32_t slot) const { return filledSlots >> slot & 1; }
 
@@ -94,7 +94,8 @@ struct Cell {
     std::vector<Instance> instances;  // in the order in which they were placed
 };
 
-// A window onto the endless plane. What leaves it on one side makes room for what enters on the other.
+// A window that moves over an endless grid of cells. Those that enter on one side reuse the memory of those that leave
+// on the other.
 template <class T>
 class Window {
 public:
@@ -104,7 +105,7 @@ public:
     T& At(int32_t x, int32_t y) { return m_cells[IndexOf(x, y)]; }
     const T* Find(int32_t x, int32_t y) const { return m_rect.Contains(x, y) ? &m_cells[IndexOf(x, y)] : nullptr; }
 
-    // `make` gives the contents of each cell that enters, row by row from the south.
+    // `make` returns the contents of each cell that enters, row by row from the south.
     template <class Make>
     void MoveTo(const CellRect& rect, Make make) {
         EdCheck(rect.x1 - rect.x0 <= m_side && rect.y1 - rect.y0 <= m_side);
@@ -152,7 +153,7 @@ struct ZnLayer {
     IZones::Reach reach;
     TrnTerrain* terrain = nullptr;
 
-    // As read.
+    // As in the file.
     std::map<std::u16string, IZones::ModelInfo> models;
     std::vector<IZones::ModelSlot> slots;
     std::map<uint32_t, IZones::Definition> definitions;  // by id
@@ -164,17 +165,17 @@ struct ZnLayer {
     std::optional<Vec3> eye;
     Vec3 target{};
     IZones::Grids grids;
-    std::optional<IZones::ClusterMaker> clusterMaker;  // from the first time that there is a device to draw with
+    std::optional<IZones::ClusterMaker> clusterMaker;  // made once there is a graphics device
     IZones::Window<IZones::Cluster> clusters;
     IZones::Visible visible[2];  // by ZnPass
     ZnUpdateMode mode = ZnUpdateMode::kNormal;
     float swayPhase = 0;
-    std::optional<uint32_t> swayedIn;  // a frame
+    std::optional<uint32_t> swayedIn;  // the last frame in which the wind moved the clusters
 };
 
 namespace IZones {
 
-// The plants of a cell, without models. The grids must hold the larger plants around it.
+// Places the plants of a cell, without their models. `grids` must already have the larger plants around it.
 Cell ZnPopulateCell(ZnLayer& layer, const Grids& grids, uint32_t level, int32_t x, int32_t y);
 
 float ZnInstanceInitialAlpha(const ZnLayer& layer, const Instance& instance);

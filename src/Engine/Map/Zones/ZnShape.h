@@ -1,6 +1,6 @@
-// A zone's polygon, as placement asks about it. The server places by the same steps, so their oddities stay: rounding
-// gives some concave polygons a false region, and a block counts as outside when its west or south edge lies on the
-// polygon's.
+// Tests whether plants lie inside a zone's polygon. The server uses the same steps, so their oddities stay on purpose:
+// rounding gives some concave polygons a false region, and a block counts as outside if its west or south edge lies on
+// an edge of the polygon.
 #pragma once
 
 #include <span>
@@ -10,19 +10,19 @@
 
 namespace IZones {
 
-// Of cells or blocks, counted from the world's origin to the east and north; without the ends.
+// A rectangle of cells or blocks, counted from the world's origin to the east and north. x1 and y1 are not part of it.
 struct CellRect {
     bool operator==(const CellRect&) const = default;
     bool IsEmpty() const { return x0 >= x1 || y0 >= y1; }
     bool Contains(int32_t x, int32_t y) const { return x >= x0 && x < x1 && y >= y0 && y < y1; }
-    CellRect Within(const CellRect& other) const;  // all 0 if nothing is
+    CellRect Within(const CellRect& other) const;  // all 0 if they don't overlap
 
     int32_t x0 = 0, y0 = 0, x1 = 0, y1 = 0;
 };
 
 enum Coverage : uint8_t { kOutside = 0, kAcross = 1, kInside = 3 };
 
-// A binary space partition of its edges. The corners run clockwise, three at least.
+// The polygon as a binary space partition of its edges. It has three corners at least, which run clockwise.
 class ZoneShape {
 public:
     explicit ZoneShape(std::span<const Vec2> corners);
@@ -36,7 +36,7 @@ private:
         float SideOf(Vec2 point) const { return Vec2Cross(point - start, along); }  // above 0: in front
         Vec2 start, along;
     };
-    // Where it has no child, the inside lies in front of it and the outside behind.
+    // Where a node has no child, the polygon's inside is in front of the edge, and its outside is behind it.
     struct BspNode : Segment {
         static constexpr int32_t kLeaf = -1;
         int32_t children[2] = {kLeaf, kLeaf};  // behind, in front
@@ -55,7 +55,8 @@ private:
 
 Vec4 BoundsOf(std::span<const Vec2> corners);
 
-// How a zone covers the blocks under it: two bits each, the first in the top of its byte, row by row from the south.
+// How a zone covers the blocks under it: two bits for each block, row by row from the south. The first block of a byte
+// has the top bits.
 constexpr float kBlockSize = 192;
 constexpr int32_t kBlocksInByte = 4;
 struct CoverageMap {
