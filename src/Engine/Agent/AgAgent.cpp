@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr uint32_t kSlotEnd = 63;  // what is only a look ahead waits for the end of its slot, so many wake together
+constexpr uint32_t kSlotEnd = 63;  // checks wait for the end of their slot of 64 ms, so that many agents wake together
 
 float Wrap(float angle) { return angle > kAgPi ? angle - 2 * kAgPi : angle < -kAgPi ? angle + 2 * kAgPi : angle; }
 Vec2 Towards(float heading) { return {std::cos(heading), std::sin(heading)}; }
@@ -50,7 +50,7 @@ AgLocation AgAgent::PositionAt(uint32_t time) const {
     return IsMoving() && !TimeBefore()(time, arrivalTime) ? destination : Extrapolate(time);
 }
 
-// A leg takes whole milliseconds, and so ends a little short of its destination. The server reckons from there as well.
+// A leg takes whole milliseconds, and so ends a little short of its destination. The server calculates in the same way.
 AgLocation AgAgent::Extrapolate(uint32_t time) const {
     if (IsMoving() && TimeBefore()(arrivalTime, time)) time = arrivalTime;
     float elapsed = float(int32_t(time - stateTime));
@@ -206,7 +206,7 @@ void AgAgent::SetSpeed(float newSpeed) {
 
 void AgAgent::SetFlags(uint32_t newFlags) {
     if (!((std::exchange(flags, newFlags) ^ newFlags) & kAgNoObstacle)) return;
-    // In the client view it may still be on the way that its twin has finished.
+    // The client view's agent may still be on the way that its twin has finished.
     if (IsMoving())
         MoveToGoal(goal, target);
     else

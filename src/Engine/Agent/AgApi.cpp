@@ -1,3 +1,4 @@
+// Agent.h: the functions for the rest of the program.
 #include <algorithm>
 #include <cmath>
 

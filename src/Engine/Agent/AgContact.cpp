@@ -1,5 +1,5 @@
-// How agents keep out of each other's way. Nobody is tested in every frame: each one works out when it will next leave
-// its cells, touch an obstacle or touch another, and sleeps until then.
+// How agents avoid obstacles and each other. They aren't tested in every frame. Each agent works out when it will next
+// leave its cells, touch an obstacle or touch another agent, and sleeps until then.
 #include <algorithm>
 #include <cmath>
 
@@ -19,7 +19,7 @@ bool IsAhead(Vec2 direction, Vec2 offset) {  // within 60 degrees
 }
 uint32_t EventDelay(float ms) { return uint32_t(std::ceil(std::clamp(ms, 1.0f, kFarthestLookMs))); }
 
-// When something at `offset` that moves with `velocity` comes within reach.
+// Returns when something at `offset` that moves with `velocity` comes within reach.
 float SecondsToContact(Vec2 offset, Vec2 velocity, float reachSquared) {
     float speedSquared = LengthSquared(velocity), approach = Vec2Dot(velocity, offset);
     float discriminant = Square(approach) - speedSquared * (LengthSquared(offset) - reachSquared);
@@ -73,7 +73,7 @@ bool AgAgent::CheckObstacles(const AgLocation& here) {
         else if (TakeDetour(here, hit.obstacle.center, reachSquared))
             UpdateCells(here);
         else
-            break;  // it walks through
+            break;  // it walks through the obstacle
     }
     return hasTouched;
 }
@@ -84,7 +84,8 @@ void AgAgent::ExpectContact(float seconds) {
     if (!m_contactTime || TimeBefore()(time, m_contactTime)) m_contactTime = time;
 }
 
-// The first in its way that it touches already. Those before that one are expected in their time.
+// Returns the first agent in the way that this one touches already. Notes when it will touch the agents
+// that come before that one in the list.
 const AgAgent* AgAgent::FindTouched(const AgLocation& here) {
     if (!IsMoving() || !(flags & kAgSolid)) return nullptr;
     for (AgentId otherId : m_view.obstacles.Collect(m_cells)) {
@@ -114,7 +115,7 @@ bool AgAgent::CheckContacts(const AgLocation& here) {
     while (const AgAgent* other = FindTouched(here)) {
         Touch(here, *other);
         hasTouched = true;
-        m_contactTime = 0;  // that was for the old way
+        m_contactTime = 0;  // contacts on the old way no longer count
     }
     return hasTouched;
 }
@@ -134,7 +135,7 @@ void AgAgent::CheckApproachers(const AgLocation& here, Who who) {
     }
 }
 
-// A step to the side, just far enough for the straight way to the goal to clear the circle.
+// Steps to the side, just far enough for the straight way to the goal to clear the circle.
 bool AgAgent::TakeDetour(const AgLocation& here, Vec2 center, float reachSquared) {
     if (detours++ >= kMostDetours || LengthSquared(goal.Place() - center) <= reachSquared) return false;
     Vec2 across = Vec2Normalize({goal.y - here.y, here.x - goal.x});

@@ -1,4 +1,4 @@
-// What the server says about the agents. Moves go to the server view alone: the client view gets them by the tracks.
+// The server's messages about agents. Moves change only the server view; the client view follows them by the tracks.
 #include "Base/rtl/Log.h"
 #include "Engine/Agent/AgWorld.h"
 #include "Net/Client/GameMsg.h"
@@ -11,9 +11,10 @@ constexpr uint16_t kTicksStayAway = 11, kTicksAreBack = 12;
 using Sends = SendTable<S<kTicksStayAway>, S<kTicksAreBack>>;
 
 constexpr float kSlowestTurn = 0.001f;          // radians per second
-constexpr uint32_t kLongestTickMs = 3'600'000;  // what comes due again and again does so all through it
+constexpr uint32_t kLongestTickMs = 3'600'000;  // events that repeat fire all through a tick
 
-// An agent in both views, if a message about it holds. Its owner hears of the changes when this goes.
+// The agent of a message, in both views. These are null if the message isn't valid. The destructor notifies the owners
+// of agents of what has changed.
 class Twins {
 public:
     explicit Twins(AgentId id, bool holds = true, const char* handler = __builtin_FUNCTION())
@@ -56,7 +57,7 @@ void OnTick(uint32_t elapsedMs) {
 
 void OnSetClock(uint32_t now) { AgGetWorld().SetClock(now); }
 
-// A new agent, as the message tells it.
+// A new agent, in the order of the message's fields.
 struct Spawn {
     AgentId id;
     uint32_t kindValue, kind, flags;
@@ -68,7 +69,7 @@ struct Spawn {
     uint32_t allegiance;
     float innerRadius;
     uint32_t arrivalTime, turnEndTime, stateTime;
-    // The way of one that walks.
+    // Only for an agent that is moving.
     uint32_t detours;
     Vec2 velocity, goal;
     uint32_t goalPlane;
@@ -103,7 +104,7 @@ void OnSpawn(const Spawn& told) {
         agent.destination = AgLocationAt(told.destination, told.destinationPlane);
     }
     AgWorld& world = AgGetWorld();
-    world.notify.FireAll();  // the one who had this id may not be quite gone
+    world.notify.FireAll();  // the previous agent with this id may still be waiting to be deleted
     const AgKindCreator create = world.creators[told.kind];
     if (!GameMsgRequire(IsSound(agent) && create && !world.server.FindEvenRemoved(told.id))) return;
     AgKindEntry owner = create(told.id, told.kindValue, told.allegiance);
@@ -153,7 +154,7 @@ void OnStop(AgentId id) {
     Twins(id).ForBoth([](AgAgent& agent) { agent.StopMove(); });
 }
 
-// Things are spawned without a style: whoever moves one has to give it one first.
+// Items and gadgets are spawned without a style. The server has to send one before it moves them.
 void OnMoveToAgent(AgentId id, Vec2 goal, uint32_t plane, uint32_t parameter, AgentId target) {
     const AgAgent* known = AgGetWorld().server.Find(id);
     bool canMove = known && known->State().style.IsValid();

@@ -6,7 +6,8 @@
 
 namespace {
 
-// So many firings at one instant are a loop, unless there are that many who wait: a crowd wakes together.
+// More firings than this in the same millisecond are an endless loop. The limit grows with the number of entries,
+// because a crowd wakes together.
 constexpr uint32_t kMostFirings = 4095;
 constexpr uint32_t kMostFiringsEach = 8;
 

@@ -8,16 +8,17 @@
 
 namespace {
 
-// A follower is left alone within so much of its track; beyond, it is put back on it.
+// A follower may be this far from its track, in space and in time. Beyond that, it is put back on the track.
 constexpr float kLeeway = 25;
 constexpr int32_t kLeewayMs = 250;
 
-// The server may be so far from the predicted track; or so far from the predicted agent, if it can get there.
+// A prediction holds if the server's agent is this near to the predicted track, or this near to the predicted agent and
+// able to walk there.
 constexpr float kNearTrack = 100;
 constexpr float kNearAgent = 300;
 
-constexpr int32_t kRepeatAfterMs = 2500;  // a node that says nothing new is still worth noting
-constexpr int32_t kRenewAfterMs = 3333;   // and is noted without a change
+constexpr int32_t kRepeatAfterMs = 2500;  // until then, nodes without a change aren't recorded
+constexpr int32_t kRenewAfterMs = 3333;   // then, a node is recorded even without a change
 constexpr int32_t kKeepMs = 5000;
 constexpr size_t kMostNodes = 4096;
 
@@ -61,8 +62,8 @@ void AgTracks::Track::Record(const AgAgent& agent) {
     nodes.erase(nodes.begin(), nodes.begin() + ptrdiff_t(first));
 }
 
-// The point of the track that is nearest to the follower, within the leeway of both time and place; else the point
-// that goes with the time. What lies before it is dropped.
+// Finds the point of the track that is nearest to the follower, within kLeeway and kLeewayMs. If there is none, takes
+// the point for the current time. Drops the nodes before it.
 AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStanding) {
     if (Since(end.time, now) > kLeewayMs) return {end.location};
 
@@ -109,7 +110,7 @@ AgTracks::Lead AgTracks::Track::Locate(uint32_t now, Vec2 position, bool isStand
     return lead;
 }
 
-// What lies before the first leg that does is dropped.
+// Drops the nodes before the first leg that is near `point`.
 bool AgTracks::Track::PassesNear(const AgLocation& point) {
     for (auto node = nodes.begin(); node != nodes.end(); ++node) {
         if (!IsNearLeg(point, node->location, node + 1 == nodes.end() ? end.location : node[1].location)) continue;
@@ -178,7 +179,7 @@ void AgTracks::Follow(Track& track, AgAgent& agent) {
     Vec2 destination = lead.destination.Place();
     if (!AgIsSomewhere(lead.destination) || destination == here.Place() || destination == agent.State().goal.Place())
         return;
-    // It may have got ahead of the track, and past its end. It goes back there, but doesn't turn round for that.
+    // The agent may have passed the end of the track. It goes back there without turning round.
     if (Vec2Dot(destination - here.Place(), lead.velocity) < 0) lead.style.facingMode = kAgFaceUnchanged;
     agent.SetMoveStyle(lead.style);
     agent.MoveToGoal(lead.destination, 0);

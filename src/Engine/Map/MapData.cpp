@@ -20,7 +20,8 @@ void MapDataReportChunk(const char16_t* name, const char* problem, MapLayer laye
               MapGetLayer(layer).name, kForms[size_t(form)], chunk == MapChunk::kData ? "Data" : "Dependencies");
 }
 
-// A map from a server must not reach the player's own files. Such a name keeps its place, as one that no file has.
+// A map from a server must not read the player's own files. Their names are replaced by one that no file has, so that
+// the indices of the others stay the same.
 void DisarmPaths(const char16_t* mapName, std::vector<std::u16string>& files) {
     if (!FileNameGetId(mapName)) return;
     for (std::u16string& file : files) {
@@ -31,8 +32,8 @@ void DisarmPaths(const char16_t* mapName, std::vector<std::u16string>& files) {
     }
 }
 
-// Hands over the kind's layers one by one, each with an equal share of the progress, until one is refused.
-// `take` also learns whether the layer has a list of files; `skip` gets those that the file lacks.
+// Calls `take` for each of the kind's layers, or `skip` if the file lacks the layer, until one fails. Each layer has an
+// equal share of the progress. `take` also learns whether the layer has a list of files.
 template <class Take, class Skip>
 bool ForLayers(const char16_t* name, ByteCursor file, const MapKindDef& kind, MsForm form, MsProgress& progress,
                Take take, Skip skip) {

@@ -6,8 +6,8 @@
 
 namespace {
 
-// How much of a texel's span lies in the cell where it begins; the rest lies in the next. Texels are no wider than
-// cells.
+// Returns the cell where a texel begins, and how much of the texel lies in that cell. Texels are no wider than cells,
+// so the rest is in the next cell.
 std::pair<uint32_t, float> Overlap(uint32_t texel, uint32_t texels, uint32_t cells) {
     const uint32_t cell = texel * cells / texels;
     return {cell, std::min(float((cell + 1) * texels - texel * cells) / float(cells), 1.0f)};

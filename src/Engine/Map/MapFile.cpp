@@ -9,8 +9,8 @@ namespace {
 
 using enum MapLayer;
 
-// The parameters come before all that needs the map's rectangle, the zones before the terrain, which links itself to
-// them, and paths and sight behind all that they are made from.
+// The order matters. The parameters come before the layers that need the map's rectangle, and the zones before the
+// terrain, which is then linked to them. Paths and sight come after everything that they are made from.
 constexpr MapKindLayer kClientLayers[] = {
     {kHeader},  {kParams}, {kProps},   {kZones},       {kCollision},  {kCubeMap}, {kTerrain},
     {kMission}, {kWater},  {kPath},    {kEnvironment}, {kLocations},  {kLight},   {kShore},

@@ -1,4 +1,4 @@
-// A map's frame: its layers follow the camera, and then hand over their models.
+// Map.h: frames. The layers follow the camera, and then hand over their models.
 
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrModel.h"
@@ -41,14 +41,14 @@ void ShareLight(MapObject& map) {
                   gain * light.ambientIntensity);
 }
 
-// From afar, the player still hears what is near his figure.
+// If the camera is far away, the player still hears what is near the character.
 Vec3 PlaceOfEar(const MapObject& map, const MapView& view, const Vec3& direction) {
     constexpr float kFarthest = 360;
     const bool isNear = Vec3LengthSquared(view.target - view.eye) <= kFarthest * kFarthest;
     return map.isCinematic || isNear ? view.eye : view.target - direction * kFarthest;
 }
 
-// Sky and water go with the viewer: they are drawn for an eye above the origin.
+// Sky and water move with the viewer: they are drawn for an eye above the origin.
 MapView Centered(MapView view) {
     const Vec3 aside = {view.eye.x, view.eye.y, 0};
     return {view.eye - aside, view.target - aside, view.up};
@@ -72,7 +72,7 @@ void CollectTerrain(MapObject& map, VisibleSet set, std::vector<HGrModel>& model
     TrnCollectModels(*map.terrain, {bits.sets[set], bits.originColumn / kSamples, bits.originRow / kSamples}, models);
 }
 
-// What the player's preference leaves of what the water asks for.
+// The player's preference: the water mirrors nothing, at most the terrain, what the map asks for, or everything.
 uint32_t WhatIsMirrored(uint32_t wanted) {
     const uint32_t byPreference[] = {0, wanted & kEnvMirrorsTerrain, wanted, kEnvMirrorsAll};
     return byPreference[s_reflections];
@@ -153,7 +153,8 @@ Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& u
     if (!followsView) map.vis.FillAll();
     if (isFirst && GrDeviceExists()) GrDevicePresent(nullptr);
 
-    // A frame that had to find out anew what is visible has done enough. Plants wait for the light of the ground.
+    // A frame that had to find the visible cells again has done enough, and leaves the terrain alone. New plants wait
+    // until the ground has its light.
     const bool terrainWorks = !followsView || !seen.hasChanged;
     ShareLight(map);
     TrnUpdateFrame(*map.terrain, eye, target, terrainWorks);
@@ -209,7 +210,7 @@ void MapRenderView(const Vec3& eye, const Vec3& target, const Vec3& up, HGrTextu
     map.followsView = false;
     const Vec3 direction = MapUpdate(eye, target, 0, up);
 
-    // There is no later frame in which the rest could appear.
+    // Shows all models in full at once: there is no later frame in which the rest could appear.
     std::vector<HGrModel> models;
     ModelSuppressImpostors(true);
     MdlSuspendReadiness(true);

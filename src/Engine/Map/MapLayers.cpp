@@ -109,7 +109,7 @@ bool BloatSight(BloatContext& context, Source source, Bytes& out) {
     return SightBloat(source.data, context.params.rect, placed, ReadHulls, out);
 }
 
-// A map loads without this layer, too, and so it does with a damaged one.
+// Maps can do without this layer, so they also load if it is damaged.
 bool ImportVisData(MapObject& map, Source source) {
     map.visData = MapVisDataImport(map.params, source.data);
     if (!map.visData) return true;
@@ -123,7 +123,7 @@ bool ImportVisData(MapObject& map, Source source) {
     return true;
 }
 
-// By MapLayer: its name; how it is made empty, read, and expanded.
+// By MapLayer: the name, and the functions that create, import and expand the layer.
 constexpr MapLayerDef kLayers[] = {
     {"Header", nullptr, ImportHeader},
     {"Editor (old)"},

@@ -1,3 +1,4 @@
+// Map.h: loads and expands maps.
 #include "Base/rtl/Log.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Event/Evt.h"
@@ -8,12 +9,12 @@ namespace {
 
 constexpr Vec2 kDefaultSize = {6144, 6144};
 
-// A recording is played without its maps, and nobody needs to hear of that.
+// Logs an error, except while a recording is played: that does without maps.
 void Complain(const char* format, const char16_t* name) {
     if (!EvtIsPlayback()) LogPrintf(kLogProblem, format, FileNameForLog(name).c_str());
 }
 
-// The archive is touched only when all is done: a crash before that leaves it as it was.
+// Writes to the archive only after the whole map has been expanded, so that a crash can't damage the archive.
 bool MapBloatFile(uint32_t id, ByteCursor file, Array<uint8_t>& expanded, MsProgress& progress) {
     const FileName name = FileIdToName(id);
     BloatContext context;

@@ -18,7 +18,7 @@ void MapInstall(MapObjectPtr map) {
     MapObject* old = MapFind();
     if (!old && !map) return;
     delete old;
-    // Only now: the old map's end must not undo what the new one needs.
+    // The end of the old map could undo these settings, so they come after it.
     MapParamsApplyModelVariant(map ? map->params : MapParams());
     SndSetSightQuery(map ? QuerySightForSound : nullptr);
     PropSet(kPropMap, UserWord(map.release()));

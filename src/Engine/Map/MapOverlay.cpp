@@ -16,7 +16,7 @@ namespace {
 struct Pulse {
     bool operator==(const Pulse&) const = default;
     bool IsValid() const { return depth > 0 && depth <= 1 && frequency >= 0; }
-    // Between its depth, with which it begins, and 0.
+    // Swings between `depth`, where it begins, and 0.
     float At(double time) const {
         return float(std::cos((phase + time) * frequency * 2 * std::numbers::pi) + 1) * depth / 2;
     }
@@ -76,7 +76,7 @@ private:
     void Animate(uint32_t index);
 
     MapOverlayList& m_list;
-    uint32_t m_builtOn = 0;  // the plane
+    uint32_t m_builtOn = 0;  // the plane that the triangles are on
     GrGeosetSlot m_triangles;
     Owned<HGrMaterial> m_material;
     Owned<HGrModel> m_model;
@@ -96,7 +96,7 @@ void MapOverlay::BuildMaterial() {
     if (m_model) GrModelSetMaterial(m_model, m_material);
 }
 
-// Both answer whether the triangles are others than before.
+// Both return whether the triangles have changed.
 bool MapOverlay::BuildOnGround(const MapObject& map) {
     if (isCircle) return TrnBuildDiscGeoset(*map.terrain, {place.Place(), rect.z}, m_triangles);
     auto corner = [&](float u, float v) {
@@ -112,7 +112,7 @@ bool MapOverlay::BuildOnProp(const MapObject& map) {
     HModel model = PropsGetModel(*map.props, prop.index);
     if (!model) {
         m_triangles = {};
-        isStale = prop.index != kPathNoProp;  // it gets its model when it is first seen
+        isStale = prop.index != kPathNoProp;  // the prop gets its model when it is first seen
         return true;
     }
     const float radius = isCircle ? rect.z : std::hypot(rect.z - rect.x, rect.w - rect.y) / 2;
@@ -139,7 +139,7 @@ void MapOverlay::BuildGeometry() {
     GrTransLoadIdentity(kGrStackWorld);
 }
 
-// The texture is laid on from above, by the places of the vertices as the camera has them.
+// Lays the texture on from above. Its coordinates are made from the positions of the vertices in view space.
 void MapOverlay::Animate(uint32_t index) {
     const Layer& layer = layers[index];
     const double time = m_list.time;
@@ -150,7 +150,7 @@ void MapOverlay::Animate(uint32_t index) {
     const double angle = layer.rotationSpeed * time;
     const auto [c, s] =
         layer.flags & kMapOverlayRotates ? Vec2{float(std::cos(angle)), float(std::sin(angle))} : direction;
-    constexpr float kSmallest = 1.0f / 1024;  // a full pulse shrinks it to nothing
+    constexpr float kSmallest = 1.0f / 1024;  // a full pulse would make the scale 0
     const float shown =
         scale * (layer.flags & kMapOverlayPulsesSize ? std::max(1 - layer.size.At(time), kSmallest) : 1);
     const float width = rect.z - rect.x, height = rect.w - rect.y;
@@ -165,7 +165,7 @@ void MapOverlay::Animate(uint32_t index) {
 }
 
 void MapOverlay::Draw(std::vector<HGrModel>& models) {
-    isStale |= m_list.hasCameraMoved;  // the ground below it may have become finer
+    isStale |= m_list.hasCameraMoved;  // the ground below may have more detail now
     if (isHidden || color >> 24 == 0) return;
     if (isStale) BuildGeometry();
     if (!m_model) return;
@@ -239,7 +239,7 @@ void MapOverlaySetLayerParams(HMapOverlay handle, std::span<const MapOverlayLaye
     MapOverlay& overlay = Get(handle);
     for (const auto& [layer, param, value] : params) overlay.LayerAt(layer).Param(param) = value;
 
-    const Pulse* opacity = nullptr;  // the model has only one
+    const Pulse* opacity = nullptr;  // the model has only one opacity for all layers
     for (const Layer& layer : overlay.layers) {
         EdCheck(!(layer.flags & kMapOverlayPulsesSize) || layer.size.IsValid());
         if (!(layer.flags & kMapOverlayPulsesOpacity)) continue;

@@ -1,4 +1,4 @@
-// The questions about a map, and what the game may change in it.
+// Map.h: the queries, and what the game may change in a map.
 #include <cmath>
 
 #include "Base/rtl/Log.h"
@@ -17,7 +17,8 @@ Vec2 PullInside(const MapPoint& point, const Vec4& rect) {
     return {pull(point.x, rect.x, rect.z), pull(point.y, rect.y, rect.w)};
 }
 
-// Most walks are straight, and a trace is much cheaper than a search. 0: this one isn't.
+// Walks straight to `to`, or returns 0 if something is in the way. Most ways are straight, and a trace is much cheaper
+// than a search.
 uint32_t WalkStraight(const MapObject& map, const MapPathPoint& from, const MapPathPoint& to,
                       std::span<MapPathPoint> points) {
     const float length = Distance(from, to);
@@ -174,7 +175,7 @@ uint32_t MapTracePath(const MapPathPoint& from, Vec2 move, MapTrace trace, std::
 }
 
 float MapGetPathDistance(const MapPathPoint& a, const MapPathPoint& b, float max, bool isStraight) {
-    // Always in the same direction, so that it is as far there as back.
+    // Measures both orders of `a` and `b` in the same direction, so that they give the same distance.
     const bool isSwapped = std::pair(b.plane, b.y) > std::pair(a.plane, a.y);
     const MapPathPoint &first = isSwapped ? b : a, &second = isSwapped ? a : b;
     float distance = Distance(first, second);
@@ -200,7 +201,7 @@ float MapQueryObstacleHit(Vec2 from, Vec2 move, float radius, const Vec4& clip, 
 
 void MapSetPropPathPlane(uint32_t propId, uint32_t subPlane, bool isWalkable) {
     ChangeProp(__func__, propId, [&](MapObject& map, uint32_t prop) {
-        // What a prop lacks is answered as plane 0, the ground: that is never closed.
+        // PathFindPropPlane returns 0 if the prop has no such plane. That is the ground, which is never closed.
         if (uint32_t plane = PathFindPropPlane(map.path.get(), prop, subPlane))
             (isWalkable ? PathEnablePlane : PathDisablePlane)(map.path.get(), plane);
     });
@@ -231,7 +232,7 @@ bool MapPropSetTextureHook(uint32_t propId, uint32_t value, MapPropTextureHook h
 
 std::u16string MapGetPropModelName(uint32_t index) { return PropsGetModelName(*MapCurrent().props, index); }
 
-// The air.
+// Weather, light and water.
 
 void MapEnvFade(uint32_t sourceTag, uint32_t targetTag, float) {
     if (MapObject* map = MapFindFor(__func__)) EnvFade(*map->environment, sourceTag, targetTag);

@@ -43,10 +43,10 @@ struct EnvLayer {
     float hazeScale = s_hazeScale;
     Vec3 windDirection = {1, 0, 0};
 
-    // What shows it. A context that draws nothing has none of these.
+    // These draw the weather. A context that draws nothing has none of them.
     std::optional<EnvLight> light;
     std::optional<EnvClouds> clouds;
-    std::optional<EnvSky> sky;  // from the first update on: it depends on the device
+    std::optional<EnvSky> sky;  // made by the first update, because it depends on the device
     std::optional<EnvFireworks> fireworks;
     std::optional<EnvSettings> baseBeforeShow;
 };
@@ -62,7 +62,7 @@ EnvSettings Blend(EnvLayer& env, Vec2 at) {
     return EnvBlend(env.areas, env.present, env.skySources, env.cloudSources);
 }
 
-// Only changes are sent, but the first update sends all: the map before this one took the haze away when it went.
+// Sends only changes to the device. But the first update sends everything, because the previous map removed its haze.
 void SendHaze(const EnvLayer& env, const EnvHazeSettings& haze) {
     const EnvHazeSettings& sent = env.current.haze;
     if (!env.wasUpdated || env.hazeScale != s_hazeScale || haze.color != sent.color || haze.start != sent.start ||
@@ -105,7 +105,7 @@ EnvLayer* EnvImport(const Vec4& rect, ByteCursor data, MapFileList files, const 
 }
 
 void EnvDestroy(EnvLayer* env) {
-    // One that was never shown, as that of a failed load, leaves the current map's weather alone.
+    // If this layer was never shown, as after a failed load, the weather is the current map's, and stays.
     if (env->wasUpdated && CanShow()) {
         GrDeviceSetHaze(nullptr, 0, 0, 0);
         GrDeviceSetHazeHeight(nullptr, 0, 0);

@@ -1,3 +1,4 @@
+// EnvAreas.h: blends the weather of areas.
 #include <algorithm>
 #include <cmath>
 
@@ -6,7 +7,7 @@
 
 namespace {
 
-// Visits every number that is blended, always in the same order. `of` gives the settings that hold a part.
+// Visits every number that is blended, always in the same order. `of` returns the settings that a part is taken from.
 template <class SettingsOf, class Visit>
 void ForBlended(SettingsOf of, Visit visit) {
     auto all = [&](auto&... numbers) { (visit(numbers), ...); };
@@ -31,7 +32,8 @@ void ForBlended(SettingsOf of, Visit visit) {
     all(wind.azimuth, wind.elevation, wind.gust, wind.strength);
 }
 
-// Sums in double precision: what all sources agree on comes out exactly, and so doesn't count as a change.
+// A weighted mean. The sums are in double precision, so that a value that all sources share comes out exactly, and
+// doesn't count as a change.
 class Mean {
 public:
     template <class SettingsOf>

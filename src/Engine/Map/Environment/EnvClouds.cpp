@@ -34,7 +34,7 @@ HGrGeoset EnvCloudsBuildDisc() {
     return GrGeosetCreate(kEnvVertexFormat, uint32_t(vertices.size()), vertices.data(), indices);
 }
 
-// Null: the device can't draw it.
+// Returns null if the device can't draw the material.
 Owned<HGrMaterial> EnvCloudsCreateMaterial(HGrTexture texture, HGrTexture holes) {
     constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
     std::vector<GrMaterialState> states = {
@@ -103,7 +103,7 @@ EnvClouds::Deck EnvClouds::CreateDeck(const EnvCloudSettings& clouds) {
 }
 
 void EnvClouds::Update(const EnvSources& sources, bool haveChanged, float seconds, const Vec3& wind) {
-    Deck decks[2];  // the old ones keep their textures loaded until the new ones have them
+    Deck decks[2];  // the old decks keep textures loaded that the new ones may need
     float speed = 0;
     for (size_t i = 0; const auto& [index, weight] : sources.Get()) {
         const EnvCloudSettings& clouds = m_areas.Of(index).clouds;
@@ -122,7 +122,7 @@ void EnvClouds::Draw(const EnvSources& sources, const Vec3& eye, std::vector<HGr
         uint8_t alpha = EnvCloudsAlphaSeenFrom(clouds, -eye.z, weight);
         if (!alpha) return;
 
-        // The disc goes with the viewer; its pictures must stay where they are.
+        // The disc moves with the viewer, but its textures must stay in place.
         Vec2 moved = Vec2{eye.x / kDiameter, eye.y / kDiameter} + m_scroll;
         EnvPlaceTexture(deck.model, 0, {clouds.tiling, clouds.tiling, 0}, moved * clouds.tiling);
         float width = m_rect.z - m_rect.x, height = m_rect.w - m_rect.y;

@@ -1,4 +1,5 @@
-// The file has a table for each part of the settings. An environment is eight indices into these.
+// EnvAreas.h: reads a map's weather. The file has eight tables, one for each part of the settings. An environment is an
+// index into each of them.
 #include "Engine/Map/Environment/EnvAreas.h"
 #include "Engine/Services/MsChunk.h"
 #include "Engine/Services/Polygon.h"
@@ -102,7 +103,7 @@ private:
         for (uint32_t count = m_in.U16(); count-- && m_in.Ok();) (this->*read)();
     }
 
-    // Answers the parts that aren't the first of their tables.
+    // Returns the parts that the environment has of its own: those whose index isn't 0.
     uint32_t ReadSettings(EnvSettings& settings) {
         uint32_t parts = 0;
         for (uint32_t i = 0; i < kEnvTables; ++i) {

@@ -12,7 +12,7 @@ constexpr uint32_t kLampCellUnits = 32;
 
 Vec3 EnvLightDirection(float angle) { return {std::cos(angle), 0, std::sin(angle)}; }
 
-// Against the view, and tilted by 60 degrees so that it comes from above.
+// Returns the opposite of the view's direction, tilted by 60 degrees so that the light comes from above.
 Vec3 EnvFillDirection(const Vec3& view) {
     constexpr float kCos = 0.5f, kSin = 0.8660254f;
     Vec3 axis = Vec3Normalize({view.y, -view.x, 0}), back = -view;

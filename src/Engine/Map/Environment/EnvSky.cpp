@@ -18,7 +18,7 @@
 
 namespace {
 
-// How a dome is drawn with shaders, for one source and for two.
+// How shaders draw a dome: for one source, and for a blend of two.
 struct DomeShaders {
     uint32_t flags;
     GrBuiltInMaterial files[2];
@@ -82,7 +82,7 @@ constexpr DomeShaders kCloudDome = {kEnvBehindAll | kGrMaterialIgnoresHaze | kGr
     mul r1.rgb, v0, r0.a
     lrp r0.rgb, v0.a, r0, r1)"}};
 
-// Null: the device refuses it.
+// Returns null if the device refuses the material.
 Owned<HGrMaterial> CreateShaderMaterial(const DomeShaders& dome, size_t sources, std::span<const HGrTexture> textures) {
     if (!GrDeviceHasCaps(kGrCapsNeedsPrograms))
         return Owned(GrMaterialCreateFromFile(FileIdToName(dome.files[sources - 1]), textures, {}, dome.flags));
@@ -97,7 +97,8 @@ Owned<HGrMaterial> CreateShaderMaterial(const DomeShaders& dome, size_t sources,
     return material;
 }
 
-// `textures` are the sky and the clouds of each source. The first is laid over the second, by the model's alpha.
+// `textures` are the sky and the clouds of each source. The model's alpha blends the first source
+// over the second.
 Owned<HGrMaterial> CreatePlainMaterial(std::span<const HGrTexture> textures, bool hasClouds) {
     std::vector<GrMaterialStage> stages;
     for (size_t i = 0; i < textures.size(); i += hasClouds ? 1 : 2) {
@@ -109,7 +110,7 @@ Owned<HGrMaterial> CreatePlainMaterial(std::span<const HGrTexture> textures, boo
     return Owned(GrMaterialCreate(stages, kEnvBehindAll | kGrMaterialIgnoresHaze, kMapSortSky));
 }
 
-// A drum with a lid. The grey tells the shaders how far above the horizon's haze a vertex lies.
+// Builds a cylinder with a lid. The grey of a vertex tells the shaders how far it is above the haze at the horizon.
 HGrGeoset EnvSkyBuildDome() {
     constexpr struct {
         float height, radius, v;
@@ -149,7 +150,8 @@ HGrGeoset EnvSkyBuildSunQuad(float halfSize, const Vec3& toSun) {
     return GrGeosetCreate(kEnvVertexFormat, 4, vertices.data(), kIndices);
 }
 
-// Devices without shaders have little memory, too. Null: the file is of no use.
+// Loads a texture with 16 bits per texel, because devices without shaders have little memory, too. Returns null if the
+// file can't be used.
 HGrTexture LoadSmallTexture(const EnvFileName& name) {
     ImgPicture picture;
     if (!GrImageLoadFile(name.c_str(), picture) || GrTextureFindFault(GrTextureKind::kFlat, picture.size) ||

@@ -8,7 +8,7 @@ namespace {
 
 constexpr uint32_t kMagic = 0x090923F8, kVersion = 0;
 
-// The tags are the lists' numbers.
+// The tag of a list is its number.
 template <class ReadList>
 bool ReadLists(MsReader& in, ReadList readList) {
     in.Require(in.U32() == kMagic && in.U32() == kVersion);

@@ -7,11 +7,11 @@ namespace {
 constexpr size_t kMostSounds = 4;
 constexpr int32_t kDefault = MapSoundMixer::kDefaultKey;
 
-// From 1 at `near` to 0 at `far`.
+// Returns 1 up to `near`, and less and less from there to 0 at `far`.
 float Falloff(float reach, float near, float far) { return reach <= near ? 1 : (far - reach) / (far - near); }
 
 struct Heard {
-    // The innermost ring that holds the listener counts first, then the distance.
+    // For comparing zones: first by the innermost ring that the listener is in, then by the distance.
     std::pair<int, float> Remoteness() const { return {(reach > zone->inner) + (reach > zone->middle), reach}; }
 
     const MapSoundZone* zone = nullptr;
@@ -45,7 +45,7 @@ void MapSoundMixer::KeepFirst(size_t count, uint32_t fadeMs) {
 }
 
 void MapSoundMixer::Mix(uint32_t playFlags) {
-    // Stable: of two that weigh the same, the one that plays goes on.
+    // A stable sort: of two sounds with the same weight, the one that is playing continues.
     std::ranges::stable_sort(m_entries, std::greater(),
                              [](const Entry& entry) { return std::pair(entry.isWanted, entry.weight); });
     KeepFirst(std::min<size_t>(std::ranges::count(m_entries, true, &Entry::isWanted), kMostSounds), 1000);

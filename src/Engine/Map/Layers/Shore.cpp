@@ -23,7 +23,7 @@ constexpr float kUnitsPerTexel = 6.0f / 7;
 
 int32_t CellOf(float length) { return MathFloorInt(length / kMapChunkSize); }
 
-// Over a few segments, so that the strip doesn't follow every kink.
+// Averages over a few segments, so that the strip doesn't follow every kink.
 Vec2 NormalAt(const ShoreChain& chain, size_t point) {
     const auto count = ptrdiff_t(chain.points.size());
     const ptrdiff_t around = chain.isClosed && count < 8 ? 1 : 2;
@@ -34,7 +34,7 @@ Vec2 NormalAt(const ShoreChain& chain, size_t point) {
     return MathVec2Normalize({-along.y, along.x});
 }
 
-// In a narrow bay the outer corners cross over.
+// Swaps outer corners that have crossed over, as they do in narrow bays.
 void Untangle(ShoreStrip& strip) {
     for (size_t quad = 0; quad < strip.indices.size(); quad += 6) {
         ShoreVertex* vertices = &strip.vertices[strip.indices[quad]];
@@ -132,7 +132,7 @@ void Animate(const ShoreLayer& layer, const ShoreCell& cell, bool isSecond) {
 
 bool ShoreImport(ShoreLayer& layer, const Vec4& rect, ByteCursor data, MapFileList files) {
     layer.rect = rect;
-    MsReader in(data, MsForm::kBloated);  // its end has a length in every form
+    MsReader in(data, MsForm::kBloated);  // its end record has a length in every form
     in.Require(in.U32() == kShoreMagic && in.U32() == kShoreVersion);
     for (uint32_t count = in.U32(); count-- && in.Ok();) {
         ShoreChain chain = {bool(in.U32() & 1), in.F32(), in.F32(), in.F32(), in.Many<Vec2>(in.U32())};
@@ -212,7 +212,7 @@ void ShoreSetLight(ShoreLayer& layer, const Vec3& direction, GrColorBytes light,
 
 void ShoreDraw(const ShoreLayer& layer, const PartitionVisibleBits& visible, std::vector<HGrModel>& models) {
     constexpr int32_t kUnitsPerCell = 2 << kShoreVisibilityLevel;
-    constexpr uint32_t kWindow = kPartitionWindowCells >> kShoreVisibilityLevel;  // a row of it fits one word
+    constexpr uint32_t kWindow = kPartitionWindowCells >> kShoreVisibilityLevel;  // one row fits into a word
     const int32_t lastRow = CellOf(layer.rect.w - layer.rect.y) - 1;
     for (const auto& [place, cell] : layer.cells) {
         auto row = uint32_t(lastRow - place.first - visible.originRow / kUnitsPerCell);

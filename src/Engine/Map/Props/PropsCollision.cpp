@@ -1,4 +1,5 @@
-// Places the models' outlines in the world. What comes of it enters the path maps' checksum: every number counts.
+// Places the models' outlines in the world. The result is part of the path maps' checksum, which must match the
+// server's, so every rounding counts.
 #include <cmath>
 
 #include "Base/rtl/Log.h"
@@ -20,7 +21,7 @@ bool LiesBetween(const Vec3& point, const Vec3& from, const Vec3& to) {
     return std::abs(Vec2Cross(along, aside)) < kStraightEnough * Vec2Length(along);
 }
 
-// Without the corners that hardly are any.
+// Leaves out corners that are almost straight.
 std::vector<ModelOutlinePoint> Simplify(std::span<const ModelOutlinePoint> points) {
     std::vector<ModelOutlinePoint> kept;
     for (size_t i = 0; i < points.size();) {
@@ -93,7 +94,7 @@ public:
     }
 
 private:
-    // Only by its heading: outlines stay level, however a prop leans.
+    // Turns the outline only by the prop's heading: it stays level even if the prop leans.
     static Vec3 Place(const Vec3& point, const PropRecord& prop) {
         const Vec3& forward = prop.forward;
         Vec3 turned = {point.x * forward.y + point.y * forward.x, point.y * forward.y - point.x * forward.x, point.z};
@@ -102,7 +103,7 @@ private:
 
     std::vector<PropOutlineRecord> m_ground, m_above;
     std::vector<uint16_t> m_owners;
-    uint32_t m_planes = 0, m_links = 0;  // that the props so far have taken
+    uint32_t m_planes = 0, m_links = 0;  // the number that the props so far have used
 };
 
 }  // namespace

@@ -1,3 +1,4 @@
+// Props.h: reads and expands the props' chunk.
 #include <memory>
 #include <numbers>
 
@@ -60,7 +61,7 @@ std::vector<PropRecord> ReadProps(MsReader& in, PropRecord (*read)(MsReader&), s
     return props;
 }
 
-// What follows the props is the same in both forms.
+// The records after the props, which are the same in both forms.
 struct Tail {
     Tail(MsReader& in, size_t propCount) {
         in.Tag(kPropsTagIds);

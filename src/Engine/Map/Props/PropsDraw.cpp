@@ -1,9 +1,10 @@
+// Props.h: frames.
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Map/Props/PropsLayer.h"
 
 namespace {
 
-// Neighbours that are alike shall not move in step.
+// Different speeds, so that neighbours with the same model don't move in step.
 constexpr float kSpeeds[] = {1.00f, 1.04f, 1.01f, 1.05f, 1.02f, 1.06f, 1.03f};
 constexpr float kTooLowToHide = 36;
 
@@ -27,7 +28,7 @@ void UpdateOpacity(const PropsLayer& layer, Prop& prop, float seconds) {
     if (prop.opacity.alpha != before) ModelSetAlpha(prop.model, uint8_t(MathRoundUInt(prop.opacity.alpha * 255)));
 }
 
-// Its clock moves once in a frame, in whichever pass comes first.
+// Advances the prop's animation once per frame, in whichever pass comes first.
 void Advance(PropsLayer& layer, Prop& prop, float seconds, uint32_t frame, uint32_t flags,
              std::vector<HGrModel>& drawn) {
     if (!prop.model) PropCreateModel(layer, prop);

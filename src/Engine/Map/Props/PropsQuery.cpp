@@ -1,3 +1,4 @@
+// Props.h: altitudes and hit tests.
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Map/Props/PropsLayer.h"
 #include "Engine/Model/ModelCollision.h"

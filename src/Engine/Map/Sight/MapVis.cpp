@@ -11,9 +11,9 @@ constexpr int32_t kTileSamplesASide = kTileSide, kWindowTiles = MapVis::kSide / 
 constexpr MapVis::Cell kOutsideMap = {-FLT_MAX, -FLT_MAX}, kRim = {-INFINITY, -INFINITY};
 
 constexpr size_t RowsAt(uint32_t level) { return MapVis::kSide >> level; }
-constexpr size_t WordsAt(uint32_t level) { return (RowsAt(level) + 31) / 32; }  // of a row
+constexpr size_t WordsAt(uint32_t level) { return (RowsAt(level) + 31) / 32; }  // per row
 
-// Every two neighbouring bits become one, in the lower half.
+// Joins neighbouring bits in pairs: 32 bits become 16, in the lower half.
 uint32_t Halve(uint32_t bits) {
     bits = (bits | bits >> 1) & 0x55555555;
     bits = (bits | bits >> 1) & 0x33333333;
@@ -33,7 +33,7 @@ void BuildLevel(std::span<const uint32_t> finer, uint32_t level, std::span<uint3
 
 uint32_t BitsBelow(int64_t count) { return uint32_t((uint64_t(1) << std::clamp<int64_t>(count, 0, 32)) - 1); }
 
-// The last cell of the map stands in for all beyond it, where the rays would start inside a wall.
+// A camera outside the map counts as being in its outermost cell, because rays from outside would start inside a wall.
 int32_t SampleAt(float distance, uint32_t cells) {
     const float sample = std::floor(distance * (1.0f / 96));
     return sample > 0 ? int32_t(std::min(sample, float(cells - 1))) : 0;
@@ -76,7 +76,7 @@ const MapVis::Tile& MapVis::GetTile(const TiledGrid<float>& heights, Point place
         tile.cells[i] = {cell.top - m_margin, cell.bottom};
     }
     if (m_raise && m_usesVisData) m_raise(uint32_t(place.column), uint32_t(place.row), tile.cells);
-    // Only now: a tower that the map knows of must stop the rays from ending below it.
+    // Only after `m_raise`: if the tops of towers were missing here, rays would end below them.
     tile.top = std::ranges::min(tile.cells, {}, &Cell::top).top;
     return tile;
 }
@@ -99,13 +99,13 @@ void MapVis::BuildWindow(const TiledGrid<float>& heights) {
         m_grid[i] = m_grid[(kSide - 1) * kSide + i] = m_grid[i * kSide] = m_grid[i * kSide + kSide - 1] = kRim;
 }
 
-// From corner to corner of cells. The line of sight is pinned to the lowest point of each cell that rises above it, and
-// tested against the highest: so a cell is hidden only when all of it is.
+// Casts a ray from corner to corner of cells. If all of a cell rises above the line of sight, the line is lifted to its
+// lowest point. A cell is hidden only if even its highest point is below the line.
 bool MapVis::CastRay(Point from, Point to, float cutoff) {
     const int32_t sx = Sign(to.column - from.column), sy = Sign(to.row - from.row);
     const int32_t dx = std::abs(to.column - from.column), dy = std::abs(to.row - from.row);
     const bool isAlongX = dx >= dy;
-    // Which cell of a corner is met after a step along the ray, and which after one to the side.
+    // Which of a corner's four cells the ray enters after a step along its main axis, and after a step to the side.
     constexpr struct {
         Point along, aside;
     } kCells[4][2] = {{{{0, -1}, {-1, 0}}, {{-1, 0}, {-1, 0}}},
@@ -154,7 +154,8 @@ bool MapVis::CastRay(Point from, Point to, float cutoff) {
     return hidesNear;
 }
 
-// To every cell of the rim, once around. Where something near hides the view, a second ray looks past its other side.
+// Casts a ray to every cell of the window's rim. Where something near hides the view, a second ray passes it on the
+// other side.
 void MapVis::CastRays() {
     for (auto& bits : m_reached) std::ranges::fill(bits, 0);
     const float cutoff = std::min(m_eye, m_highest - 1);
@@ -185,7 +186,7 @@ void MapVis::CutToFrustum(const Vec4& rect) {
     const int32_t top = MathRoundInt(rect.w / kCellSize) - m_origin.row / 2;
     std::array<GrCellSpan, kSide> inView;
     GrCullFrustumToGrid({kCellSize, kCellSize}, top - kSide, inView);
-    if (m_isCut && inView == m_inView) return;  // the camera stands
+    if (m_isCut && inView == m_inView) return;  // the camera hasn't turned
     m_inView = inView;
     m_isCut = true;
     for (size_t row = 0; row < kSide; ++row) {
@@ -202,7 +203,7 @@ void MapVis::CutToFrustum(const Vec4& rect) {
 }
 
 MapVis::Result MapVis::Update(const TiledGrid<float>& heights, const Vec4& rect, const Vec3& camera, float waterZ) {
-    constexpr float kHeadroom = 50;  // so that the rays hold while the camera bobs
+    constexpr float kHeadroom = 50;  // so that the rays stay valid while the camera bobs up and down
     auto originOf = [](int32_t sample) { return (sample / kTileSamplesASide - kWindowTiles / 2) * kTileSamplesASide; };
     const Point sample = {SampleAt(camera.x - rect.x, heights.Width()), SampleAt(rect.w - camera.y, heights.Height())};
     const Point origin = {originOf(sample.column), originOf(sample.row)};

@@ -47,7 +47,7 @@ void MapVisDebug::Build(const MapVis& vis, const TrnTerrain& terrain, float wate
     BuildBoxes(vis, TrnGetRect(terrain));
 }
 
-// A pixel a cell, of those around the middle of the window.
+// Paints a pixel for each cell around the middle of the window.
 void MapVisDebug::BuildOverview(const MapVis& vis, const TrnTerrain& terrain, float waterZ) {
     constexpr int32_t kPixels = 256, kFirstCell = (MapVis::kSide - kPixels) / 2;
     constexpr uint16_t kNoGround = 0x5555, kWater = 0x3391;
@@ -64,7 +64,7 @@ void MapVisDebug::BuildOverview(const MapVis& vis, const TrnTerrain& terrain, fl
         std::memcpy(picture.levels[0] + 2 * i, &color, sizeof color);
     }
     const Owned texture(GrTextureCreate(std::move(picture), kGrTextureHasOneLevel));
-    const GrMaterialStage stage = {texture, kGrBlendByAlpha};  // what is opaque would come before the sky
+    const GrMaterialStage stage = {texture, kGrBlendByAlpha};  // not opaque, or it would be drawn before the sky
     const Owned material(GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortLate));
     if (m_quad) return GrModelSetPartMaterial(m_quad, 0, material);
 

@@ -1,3 +1,4 @@
+// Sight.h: expands the layer.
 #include <cmath>
 #include <cstring>
 #include <deque>
@@ -29,7 +30,7 @@ struct Instance {
 float Area(const Vec4& rect) { return (rect.z - rect.x) * (rect.w - rect.y); }
 Vec3 NormalOf(const Vec4& plane) { return {plane.x, plane.y, plane.z}; }
 
-// False: the planes enclose nothing.
+// Appends the hull's corners. Returns false if the planes enclose nothing.
 bool AddCorners(std::span<const Vec4> planes, std::vector<Vec3>& corners) {
     constexpr float kTolerance = 0.01f;
     const size_t before = corners.size();
@@ -78,7 +79,7 @@ class Node {
 public:
     Node(const Vec4& rect, uint32_t depth) : m_rect(rect), m_depth(depth) {}
 
-    // Large ones stay where they cover more than a quarter.
+    // An instance that covers more than a quarter of a node stays there.
     void Insert(Instance* instance) {
         constexpr size_t kMostInLeaf = 5;
         const bool hasRoom = m_children.empty() && (instances.size() < kMostInLeaf || m_depth == kStMaxDepth);
@@ -87,7 +88,7 @@ public:
         Distribute(instance);
     }
 
-    // In the order of the file: the upper half before the lower one.
+    // Visits the nodes in the order of the file: the upper half before the lower one.
     template <class Visit>
     void ForEach(const Visit& visit) {
         visit(*this);

@@ -1,10 +1,12 @@
+// Sight.h: reads the expanded layer.
 #include "Engine/Map/Sight/Sight.h"
 #include "Engine/Map/Sight/StFormat.h"
 #include "Engine/Services/MsChunk.h"
 
 namespace {
 
-// Turns offsets into numbers. Each byte of a blob may be read once, so that a small file can't unfold into a huge one.
+// A record whose parts are found by offsets. Together, the parts may not be longer than the record, so that a small
+// file can't expand into a huge layer.
 class Blob {
 public:
     explicit Blob(ByteCursor bytes) : m_bytes(bytes), m_unread(bytes.size()) {}

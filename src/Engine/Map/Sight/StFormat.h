@@ -16,7 +16,7 @@ enum StTag : uint8_t {
     kStTagHulls,
 };
 struct StNodeRecord {
-    uint32_t children[2];  // 0: none
+    uint32_t children[2];  // the offsets of the two halves; 0: none
     float split;
     uint32_t blockerCount;
 };

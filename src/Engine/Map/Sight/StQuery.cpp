@@ -1,3 +1,4 @@
+// Sight.h: the queries.
 #include <optional>
 
 #include "Engine/Map/Sight/Sight.h"
@@ -10,7 +11,8 @@ Vec3 Apply(const Vec4 (&rows)[3], const Vec3& point) {
     return {PlaneAt(rows[0], point), PlaneAt(rows[1], point), PlaneAt(rows[2], point)};
 }
 
-// Where the segment enters the hull, grown by the radius. A thick segment is never asked where it leaves.
+// Returns the fraction at which the segment enters the hull, which is grown by `radius`. With a radius, it doesn't
+// matter where the segment leaves the hull again.
 std::optional<float> Enter(const SightHull& hull, const Vec3& from, const Vec3& to, float radius) {
     constexpr float kEdge = 1e-8f;
     float enters = -1, leaves = 1;
@@ -41,7 +43,7 @@ struct Query {
         }
     }
 
-    // With the piece of the segment from p to q, which is `reach` wide until it is first cut.
+    // Tests the blockers along the piece of the segment from p to q. It counts as `reach` wide until it is first cut.
     void Walk(const SightLayer::Node& node, Vec2 p, Vec2 q, bool splitsX, float reach) {
         for (uint32_t blocker : node.blockers) Test(layer.blockers[blocker]);
         auto descend = [&](int side, Vec2 start, Vec2 end, float stillReach) {

@@ -1,3 +1,4 @@
+// Water.h: the moving surface, and which technique draws it.
 #include <cmath>
 #include <numbers>
 
@@ -15,7 +16,7 @@
 using enum WaterTechnique;
 
 struct WaterLayer {
-    // All that is made again when the water is to look another way.
+    // Everything that is rebuilt when the water changes its look.
     struct Look {
         WaterTechnique technique = kPlain;
         WaterTechnique wanted = kPlain;
@@ -23,13 +24,13 @@ struct WaterLayer {
         WaterTextures textures;
         ImgSize reflectionSize = {0, 0};
         std::vector<Owned<HGrMaterial>> materials;
-        Owned<HGrModel> model;  // null: nothing is made
+        Owned<HGrModel> model;  // null: nothing has been built
     } look;
 
     WaterTextureNames names;
     bool hasFineReflection = true;
     uint32_t refused = 0;       // a bit for each technique that the device can't draw
-    GrArgb color = 0xC0C0C0C0;  // of its texture
+    GrArgb color = 0xC0C0C0C0;  // of the colour texture
     float surface = 0;
     bool isVisible = true;
 
@@ -59,7 +60,7 @@ void UpdateWaves(WaterLayer& water, float seconds, const WaterParams& params) {
     water.surface = 2 * params.values.swell * sum - params.level;
 }
 
-// Rings that lie the closer the nearer the middle, where the viewer is.
+// Builds a disc of rings. They are closer together near the middle, where the viewer is.
 HGrGeoset BuildMesh(float radius) {
     constexpr uint16_t kRings = 16, kAround = 24;
     struct Vertex {
@@ -130,7 +131,7 @@ void SelectTechnique(WaterLayer& water, const WaterParams& params) {
     GrModelSetLayer(look.model, kLayer);
 }
 
-// Texture coordinates come from a point's place before the camera. These lay them on the ground.
+// Texture coordinates are made from positions in view space. This transform lays them on the ground.
 void CaptureOnGround(HGrModel model, WaterTransform slot, Vec2 offset, float scale) {
     GrTransLoadIdentity(kGrStackTexture);
     GrTransTranslate(kGrStackTexture, {offset.x, offset.y, 0});
@@ -146,7 +147,7 @@ void CaptureOnScreen(HGrModel model, WaterTransform slot, Vec2 offset, float sca
     GrModelCaptureTransform(model, slot);
 }
 
-// False: the sun's image isn't before the camera.
+// Returns false if the sun's reflection isn't in front of the camera.
 bool CaptureGlint(const WaterLayer& water, const Vec3& position, const Vec3& sunlight, float size) {
     Vec3 image = position - sunlight * water.look.radius;
     image.z = 2 * water.surface - image.z;
@@ -159,8 +160,8 @@ bool CaptureGlint(const WaterLayer& water, const Vec3& position, const Vec3& sun
     return true;
 }
 
-// Textures repeat, so whole turns can go, ten at a time for the finer ripples; else an evening's drift would leave no
-// room for fractions.
+// Wraps the offset, which would lose its precision in the course of an evening. Textures repeat, so a jump by a whole
+// number doesn't show. It is 10 because materials multiply the coordinates, too, by factors such as 2.7.
 void Drift(Vec2& offset, Vec2 by) { offset = {std::fmod(offset.x + by.x, 10.0f), std::fmod(offset.y + by.y, 10.0f)}; }
 
 void AnimateWaves(WaterLayer& water, float seconds, const WaterParams& params) {
@@ -198,7 +199,7 @@ void Animate(WaterLayer& water, float seconds, const Vec3& position, const Water
 
     CaptureOnScreen(look.model, kWaterMirror, {0, 0}, 1);
     AnimateWaves(water, seconds, params);
-    // Neither clear nor solid, or the material would be taken for another kind.
+    // An alpha of 0 or 255 would make this a different kind of material.
     const GrArgb color = std::clamp(AlphaOf(params.color), 1u, 254u) << 24 | (params.color & 0xFFFFFF);
     if (look.textures.color && std::exchange(water.color, color) != color)
         GrTextureBltAll(look.textures.color, {0, 0}, Owned(GrTextureCreateSolid(color)));
@@ -263,7 +264,7 @@ void WaterAddToDrawList(const WaterLayer& water, std::vector<HGrModel>& models) 
 void WaterRenderReflection(const WaterLayer& water, std::span<const HGrModel> models) {
     if (!water.look.textures.reflection) return;
     const GrPlane aboveWater = {0, 0, -1, water.surface + 1};
-    GrDeviceFlush(nullptr);  // targets change only between scenes
+    GrDeviceFlush(nullptr);  // the render target can change only between scenes
     GrDeviceSetRenderTarget(nullptr, water.look.textures.reflection, true);
     GrDeviceSetClipPlanes(nullptr, {&aboveWater, 1});
     GrDeviceClear(nullptr, kGrClearDepth, 0);

@@ -1,3 +1,4 @@
+// WaterLook.h: the materials.
 #include "Engine/Archive/File.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrMaterialFiles.h"
@@ -8,7 +9,7 @@
 
 namespace {
 
-constexpr int32_t kFromPlace = -1;  // coordinates
+constexpr int32_t kFromPlace = -1;  // texture coordinates come from the position
 constexpr uint32_t kMoves = kGrStageHasTransform, kClamps = kGrStageClampU | kGrStageClampV;
 constexpr uint32_t kOnScreen = kMoves | kGrStageProjected | kClamps;
 constexpr uint32_t kTinted = kGrStageModulates | kGrStageColorFromTint | kGrStageAlphaFromTint;
@@ -28,7 +29,7 @@ GrMaterialState Color(const WaterTextures& textures) {
     return {textures.color, kTexture, kGrBlendByAlpha, kGrBlendReplace, 0, kFromPlace};
 }
 
-// The pattern floats on the first pass, in the colour of the model's part.
+// Draws the surface, and over it the pattern in the colour of the model's part.
 HGrMaterial MakeWithPattern(std::span<const GrMaterialState> surface, const WaterTextures& textures) {
     constexpr uint32_t kPartColor = (kGrInputTintColor | kGrInputTintAlpha) << 6;
     const GrMaterialState pattern = {
@@ -49,7 +50,7 @@ HGrMaterial MakeBump(const WaterTextures& textures) {
     return MakeWithPattern(std::array{waves, Mirror(textures), Color(textures)}, textures);
 }
 
-// A stage's rows are grTexTrans with the number of the stage.
+// grTexTrans0T0 is the first row of the texture transform of stage 0, and so on.
 constexpr std::string_view kPlaceVertex = R"(
     dp4 oPos.x, position, grWorldViewProjT0
     dp4 oPos.y, position, grWorldViewProjT1
@@ -64,7 +65,7 @@ constexpr std::string_view kPlaceVertex = R"(
     dp4 oT0.x, r2, grTexTrans0T0
     dp4 oT0.y, r2, grTexTrans0T1
 )";
-// The ramp is read by how steeply the eye looks down: its height above the water, divided by the distance.
+// Fresnel ramp: its coordinate is how steeply the eye looks down, the height above the water divided by the distance.
 constexpr std::string_view kSurfaceVertex = R"(
     dp4 oT1.x, r2, grTexTrans1T0
     dp4 oT1.y, r2, grTexTrans1T1

@@ -1,3 +1,4 @@
+// WaterLook.h: the textures.
 #include <cmath>
 
 #include "Engine/Graphics/GrBuild.h"
@@ -6,7 +7,7 @@
 
 namespace {
 
-// `paint` gets a texel's bytes, its place from 0 to 1 and its level.
+// `paint` gets the bytes of each texel, its position from 0 to 1, and its level.
 template <class Paint>
 HGrTexture MakeTexture(ImgFormat format, ImgSize size, uint32_t bytes, Paint paint) {
     ImgPicture picture(format, size);
@@ -19,13 +20,13 @@ HGrTexture MakeTexture(ImgFormat format, ImgSize size, uint32_t bytes, Paint pai
     return GrTextureCreate(std::move(picture));
 }
 
-// How much it reflects, from flat to steep.
+// How much the water reflects, from flat to steep viewing angles.
 HGrTexture MakeFresnelRamp() {
     return MakeTexture(kImgA8, {256, 4}, 1,
                        [](uint8_t* texel, float x, float, uint32_t) { *texel = uint8_t(255 / std::pow(x + 1, 8.0f)); });
 }
 
-// Four trains of waves, which calm down in the distance.
+// The slopes of four trains of waves. They get calmer with each level, for the distance.
 HGrTexture MakeRipples() {
     return MakeTexture(kImgVu88, {256, 256}, 2, [](uint8_t* texel, float x, float y, uint32_t level) {
         const float c = x - 0.5f, d = y - 0.5f, calm = std::pow(0.75f, float(level));

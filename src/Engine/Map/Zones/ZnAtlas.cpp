@@ -6,7 +6,7 @@
 
 namespace IZones {
 
-// Two places of one class are the halves of one of the next.
+// Two places of one class are the halves of one place of the next class.
 AtlasLayout ZnAtlasPack(std::span<const uint32_t> sizeClasses) {
     uint32_t needed[kLargestAtlasClass + 1] = {};
     for (uint32_t sizeClass : sizeClasses) ++needed[sizeClass];
@@ -21,7 +21,7 @@ AtlasLayout ZnAtlasPack(std::span<const uint32_t> sizeClasses) {
         return layout;
     }
 
-    // The last places of each class go to its pictures, the others are halved.
+    // The textures of each class get its last places. The other places are halved for the smaller classes.
     std::vector<ImgPoint> places(1);
     for (uint32_t sizeClass = whole + 1; sizeClass-- > 0;) {
         places.resize(needed[sizeClass]);

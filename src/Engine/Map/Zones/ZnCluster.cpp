@@ -11,11 +11,11 @@
 namespace IZones {
 namespace {
 
-constexpr uint32_t kHeightAndPlace = 0x120;  // in the second and third texture coordinates, for the wind
+constexpr uint32_t kHeightAndPlace = 0x120;  // texture coordinates 1 and 2, for the wind
 
 uint32_t ClassOf(const ModelSlot& slot) { return slot.sizeClass <= kLargestSlotClass ? slot.sizeClass : 0; }
 
-// A model that can't be loaded is a white card.
+// Makes a white card, which replaces a model that can't be loaded.
 HGrGeoset MakeCard() {
     struct Vertex {
         Vec3 position, normal;
@@ -66,7 +66,7 @@ ClusterMaker::ClusterMaker(std::span<const ModelSlot> slots, bool isBright)
     AtlasLayout layout = ZnAtlasPack(classes);
     m_atlas.Reset(GrTextureCreateEmpty(kImgDxt3, layout.size, 0, kGrTextureIsWritable));
     for (size_t i = 0; i < classes.size(); ++i) {
-        ImgSize size = SizeOfClass(classes[i]);  // a picture that is larger than its slot stays out of its neighbours'
+        ImgSize size = SizeOfClass(classes[i]);  // crops textures that are larger than their slots
         GrTextureBlt(m_atlas, layout.places[i], Owned(loaded.textures[i]), {0, 0, size.width, size.height});
     }
     auto width = float(layout.size.width), height = float(layout.size.height);

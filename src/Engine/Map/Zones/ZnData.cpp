@@ -1,4 +1,4 @@
-// Reads and expands the layer. It comes from a file server: what breaks a rule fails the whole.
+// Reads and expands the zones layer. It comes from a file server, so a single invalid value makes the whole layer fail.
 #include <memory>
 
 #include "Base/rtl/Log.h"
@@ -11,7 +11,7 @@ namespace {
 
 constexpr size_t kGroupSize = 25, kEntrySize = 8;
 
-// Field by field, each for all groups.
+// The file has the groups field by field: the first field of all groups, then the second, and so on.
 std::vector<Group> ReadGroups(MsReader& in) {
     uint64_t groupCount = in.U32(), entryCount = in.U32();
     if (!in.Fits(groupCount * kGroupSize + entryCount * kEntrySize, 1)) return {};
@@ -38,7 +38,7 @@ std::vector<Group> ReadGroups(MsReader& in) {
 
 bool IsOnMap(float at) { return std::abs(at) <= kMapMaxCoordinate; }
 
-// One with too many is only stepped over.
+// Doesn't check polygons with too many corners, because their zones are left out.
 std::vector<Vec2> ReadCorners(MsReader& in) {
     std::vector<Vec2> corners = in.Many<Vec2>(in.U32());
     in.Require(corners.size() > kMostCorners || (corners.size() >= 3 && std::ranges::all_of(corners, [](Vec2 c) {
@@ -64,7 +64,7 @@ public:
     }
 
 private:
-    // Some files state too short a length for these: their counts hold.
+    // Goes by the count, because some files state too short a length for these records.
     void ReadEach(Tag tag, void (LayerReader::*readOne)()) {
         m_in.Tag(tag);
         for (uint32_t count = m_in.U32(); count > 0 && m_in.Ok(); --count) (this->*readOne)();
@@ -129,13 +129,13 @@ private:
     MsReader m_in;
     MapFileList m_files;
     ZnLayer& m_layer;
-    std::vector<ModelInfo*> m_taken;  // for each name of the list so far
+    std::vector<ModelInfo*> m_taken;  // the models of the names used so far
 };
 static_assert(sizeof(CoverageMap) == 20);
 
 void BloatDefinition(MsReader& in, MsWriter& out) {
     out.U32(in.U32());
-    while (in.U16()) {  // its name
+    while (in.U16()) {  // skips its name
     }
     ByteCursor start = in.Rest();
     ReadGroups(in);

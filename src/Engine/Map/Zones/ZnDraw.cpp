@@ -1,4 +1,4 @@
-// Draws what is visible. Plants fade out in the distance, and large ones while they stand before the camera's target.
+// Draws the visible plants. They fade out in the distance, and large ones also while they hide the camera's target.
 #include <cmath>
 #include <numbers>
 
@@ -35,7 +35,7 @@ bool IsInTheWay(const ZnLayer& layer, const Instance& plant, std::span<const HGr
     if (layer.mode == ZnUpdateMode::kCinematic || info.neverFades || !(info.height > kLowestInTheWay)) return false;
     Vec3 eye = *layer.eye, view = layer.target - eye;
     float enters, leaves, depth = Vec3Length(view);
-    // Few plants are wider than they are high.
+    // Takes the height for the radius, too: few plants are wider than they are high.
     return MathIntersectLineCircle2d({PlaceOf(plant), info.height}, {eye.x, eye.y}, {view.x, view.y}, enters, leaves) &&
            std::ranges::any_of(itsModels, [&](HGrModel model) {
                return GrModelIntersectRay(model, eye, MathVec3Normalize(view), 0, depth);
@@ -92,7 +92,7 @@ float IZones::ZnInstanceInitialAlpha(const ZnLayer& layer, const Instance& plant
                           layer.reach.FadedAt(plant.group->level));
 }
 
-// One timer serves both ways: it runs down before the plant fades, and up again before it returns.
+// The same timer is used for both delays: it runs down before the plant fades, and up before it returns.
 void IZones::ZnFadeForView(Instance& plant, bool isInTheWay, float seconds) {
     if (isInTheWay) {
         if (plant.fadeTimer != 0)

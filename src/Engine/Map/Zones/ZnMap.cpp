@@ -1,4 +1,4 @@
-// The layer's life, and the windows that follow the viewer.
+// Creates and destroys the zones layer, and moves its windows with the viewer.
 #include <cmath>
 
 #include "Base/rtl/Prop.h"
@@ -12,7 +12,7 @@ namespace {
 
 constexpr uint32_t kPartitionUnits = 16;
 constexpr int32_t kLongestStep = 32;     // in cells of level 0; more is a jump
-constexpr float kLargestShaded = 76.8f;  // a larger plant reaches out of any shadow
+constexpr float kLargestShaded = 76.8f;  // larger plants rise out of any shadow
 
 uint32_t s_detailLevel = 1;
 
@@ -66,7 +66,7 @@ Cluster MakeCluster(ZnLayer& layer, int32_t blockX, int32_t blockY) {
     return cluster;
 }
 
-// Level 0 moves by whole clusters, and so does the map's rim.
+// Level 0 moves by whole clusters, and the map's edges lie between clusters. So nothing is cut off here.
 CellRect BlocksOf(const CellRect& cells) {
     return {cells.x0 / kClusterSide, cells.y0 / kClusterSide, cells.x1 / kClusterSide, cells.y1 / kClusterSide};
 }
@@ -86,7 +86,7 @@ void MoveLevel(ZnLayer& layer, uint32_t level, CellIndex center) {
     layer.clusters.MoveTo(BlocksOf(rect), [&](int32_t x, int32_t y) { return MakeCluster(layer, x, y); });
 }
 
-// The large plants first: the smaller ones keep away from them.
+// Places the large plants first, because the smaller ones keep away from them.
 void FollowEye(ZnLayer& layer, const Vec3& eye) {
     bool isJump = ZnIsJump(&layer, eye);
     CellIndex before = CellOf(layer.eye.value_or(eye)), now = CellOf(eye);
@@ -101,7 +101,8 @@ void FollowEye(ZnLayer& layer, const Vec3& eye) {
         MoveLevel(layer, 0, stepCenter(now));
 }
 
-// From the north-west, for each pass that sees the cell. `map` is in the window's cells, which are those of the bits.
+// Goes through the window's cells from the north-west, and calls `list` for each pass that sees the cell. `map` is the
+// map's rectangle in these cells, which have the same size as those of the visibility bits.
 template <class T>
 void ForVisible(ZnLayer& layer, Window<T>& window, const CellRect& map, const ZnVisibility& visibility,
                 uint32_t bitLevel, auto list) {
@@ -164,7 +165,7 @@ bool ZnIsJump(const ZnLayer* layer, const Vec3& eye) {
     return std::abs(now.x - before.x) > kLongestStep || std::abs(now.y - before.y) > kLongestStep;
 }
 
-// The lists are made anew each time: the bits change with the camera's lens, too.
+// Makes the lists again each time, because the visible cells also change when the camera only turns or zooms.
 void ZnUpdate(ZnLayer* layer, const Vec3& eye, const Vec3& target, const ZnVisibility& visibility) {
     ClearVisible(*layer);
     if (layer->zones.empty() || !IsSomewhere(eye)) return;

@@ -1,4 +1,4 @@
-// What clusters are drawn with.
+// ZnCluster.h: the materials of clusters.
 #include <numbers>
 
 #include "Engine/Archive/File.h"
@@ -11,10 +11,10 @@
 namespace IZones {
 namespace {
 
-constexpr int32_t kFromPlace = -1;  // coordinates
+constexpr int32_t kFromPlace = -1;  // texture coordinates come from the position
 constexpr uint32_t kFlags = kGrMaterialTwoSided | kGrMaterialTestsAlpha;
 
-// The light's alpha is the share of shadow.
+// The alpha of the light's texture is how much shadow there is.
 constexpr std::string_view kPixel = R"(
     tex t0
     tex t1
@@ -23,7 +23,8 @@ constexpr std::string_view kPixel = R"(
 )";
 constexpr std::string_view kPixelPlain = "mul r0.rgb, t0, r1", kPixelBright = "mul_x2 r0.rgb, t0, r1";
 
-// Bends each plant from its root, by a cosine of time and place: texcoord1 is a vertex's height, texcoord2 its root.
+// Bends each plant from its root, by a cosine of time and place. texcoord1 is the height of a vertex, texcoord2 the
+// place of its plant's root.
 constexpr std::string_view kSway = R"(
     mov r0.xy, texcoord2
     add r0.x, r0.x, r0.y
@@ -83,7 +84,7 @@ HGrMaterial ClusterMaterials::Make(HGrTexture atlas, HGrTexture groundLight, Clu
     return material ? material : GrMaterialCreate({&plain, 1}, kFlags);
 }
 
-// Null: the device refuses them. It is asked only once.
+// Returns null if the device refuses the programs. It is asked only once.
 HGrMaterial ClusterMaterials::MakeFromPrograms(HGrTexture atlas, HGrTexture groundLight, bool sways) {
     if (m_programs == Programs::kFail) return nullptr;
     if (m_programs == Programs::kUntried) {

@@ -1,5 +1,5 @@
-// Decides where plants stand. The large ones enter the checksum of the paths, so this is a contract with the server:
-// the order of the random numbers, each rounding, and the divisions that truncate towards zero are all part of it.
+// Decides where plants stand. Large plants are part of the paths' checksum, which must match the server's. So the order
+// of the random numbers, each rounding, and the divisions that truncate towards zero must stay as they are.
 #include <numbers>
 #include <set>
 
@@ -12,7 +12,7 @@
 namespace IZones {
 namespace {
 
-// Where each slot's square begins, in cells. Those of the first two reach into the cells to the north and east.
+// Where the square of each slot begins, in cells. The first two squares reach into the cells north and east of it.
 constexpr Vec2 kSlots[] = {{0.6f, 0.8f}, {0.8f, 0.2f}, {0.4f, 0.4f}, {0.0f, 0.6f}, {0.2f, 0.0f}};
 constexpr float kSlotSide = 0.4f;
 constexpr uint32_t kReachesNorth = 0, kReachesEast = 1;
@@ -87,7 +87,7 @@ ModelTurn Orient(const TrnTerrain& terrain, Vec2 place, float yaw, uint32_t flag
     return {{ahead.y, side.y, normal.y}, {ahead.z, side.z, normal.z}};
 }
 
-// The plants of one group in one cell. All groups of a zone draw the same numbers there.
+// Places the plants of one group in one cell. All groups of a zone use the same random numbers there.
 class Sowing {
 public:
     Sowing(const ZnLayer& layer, const Grids& grids, const Zone& zone, const Group& group, int32_t x, int32_t y)
@@ -135,7 +135,8 @@ private:
         return {along(m_x, slot.x), along(m_y, slot.y)};
     }
 
-    // By a larger plant: those of the cells that this one lies in, and those that reach in from beside them.
+    // Whether a larger plant is too near. It may be in one of the larger cells around this plant, or reach into them
+    // from a neighbouring cell.
     bool IsCrowded(const Circle& plant) const {
         auto isTooNear = [&](const Instance& other) {
             Vec2 away = plant.center - Vec2{other.position.x, other.position.y};
@@ -184,7 +185,7 @@ private:
     RandomPm m_random;
 };
 
-// The cells of this level in a window, and on each level above it those whose plants can crowd them.
+// Returns the cells of `level` in a window, and for each higher level those whose plants may be too near to them.
 using CellRects = std::array<CellRect, kLevels>;
 CellRects WithLargerCells(const ZnLayer& layer, uint32_t level, const CellRect& window) {
     CellRects rects;
@@ -226,7 +227,7 @@ Cell ZnPopulateCell(ZnLayer& layer, const Grids& grids, uint32_t level, int32_t 
 
 }  // namespace IZones
 
-// Window by window, as wide as at the plain detail level: the order of the answer depends on that.
+// Goes window by window. Their size is that of detail level 1, because the order of the result depends on it.
 std::vector<ZnPlacement> ZnCollectPlacements(ZnLayer* layer, uint32_t minLevel, bool skipSizeless) {
     using namespace IZones;
     EdCheck(minLevel < kLevels);

@@ -17,7 +17,7 @@ ZoneShape::ZoneShape(std::span<const Vec2> corners) {
     for (size_t i = 0; i < corners.size(); ++i)
         edges.push_back({corners[i], corners[(i + 1) % corners.size()] - corners[i]});
 
-    // In random order the tree stays shallow. The closing edge stays last.
+    // Random order keeps the tree shallow. Only the closing edge stays last.
     RandomPm random;
     RandomSeed(random, 0);
     size_t shuffled = edges.size() - 1;
@@ -128,7 +128,7 @@ CoverageMap CoverageAppend(std::span<const Vec2> corners, const Vec4& mapRect, s
     CellRect bounds = {
         MathFloorInt(std::max(box.x, mapRect.x) / kBlockSize), MathFloorInt(std::max(box.y, mapRect.y) / kBlockSize),
         MathCeilInt(std::min(box.z, mapRect.z) / kBlockSize), MathCeilInt(std::min(box.w, mapRect.w) / kBlockSize)};
-    if (bounds.x1 < bounds.x0 || bounds.y1 < bounds.y0) return map;  // beside the map
+    if (bounds.x1 < bounds.x0 || bounds.y1 < bounds.y0) return map;  // the zone is outside the map
     bounds.x1 = bounds.x0 + (bounds.x1 - bounds.x0 + kBlocksInByte - 1) / kBlocksInByte * kBlocksInByte;
     map.bounds = bounds;
 
