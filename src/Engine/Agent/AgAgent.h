@@ -12,7 +12,7 @@
 
 struct AgView;
 
-constexpr float kAgPi = std::numbers::pi_v<float>;  // as atan2 gives it in single precision
+constexpr float kAgPi = std::numbers::pi_v<float>;  // the value that atan2 returns in single precision
 constexpr uint32_t kAgNever = 0x1FFFFFFF;           // the longest delay, in ms
 constexpr float kAgKindSpacing = 56;                // the gap that agents of the same kind keep
 
@@ -49,12 +49,12 @@ struct AgAgentState {
     uint32_t allegiance;
     uint32_t stateTime;
     uint32_t turnEndTime = 0;
-    uint32_t arrivalTime = 0;  // at the destination
+    uint32_t arrivalTime = 0;  // when it reaches the destination
     uint32_t detours = 0;      // how many it has taken in a row
     Vec2 velocity = {};
-    AgLocation goal = kAgNowhere;         // of the whole move
+    AgLocation goal = kAgNowhere;         // the end of the whole move
     AgentId target = 0;                   // touching this agent ends the move
-    AgLocation destination = kAgNowhere;  // of this leg
+    AgLocation destination = kAgNowhere;  // the end of this leg
 };
 
 class AgAgent final : public AgTimerEntry, private AgAgentState {

@@ -6,7 +6,7 @@
 #include "Engine/Agent/Agent.h"
 
 struct AgObstacleHit {
-    float seconds = kAgInfinity;  // 0: it is touched already
+    float seconds = kAgInfinity;  // until the disc touches the obstacle; 0: it does already
     Circle obstacle = {};
 };
 

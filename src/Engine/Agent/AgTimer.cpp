@@ -56,7 +56,7 @@ void AgTimerScheduleEarliest(AgTimerEntry& entry, uint32_t mask, std::span<const
     for (uint32_t i = 0; i < times.size(); ++i)
         if (mask >> i & 1 && (!earliest || TimeBefore()(times[i], *earliest))) earliest = times[i];
     if (!earliest) return entry.Cancel();
-    // The server may have set its clock forward since a deadline was noted.
+    // The server may have moved its clock forward after the deadline was set.
     uint32_t now = AgGetServerTime();
     AgTimerScheduleServer(entry, TimeBefore()(*earliest, now) ? now : *earliest);
 }

@@ -9,7 +9,7 @@ constexpr uint32_t kStallMs = 1250;     // without a tick; after this, the clien
 constexpr uint32_t kSlowDownMs = 2000;  // until it stops
 constexpr uint32_t kEvenPace = 32;
 
-// How far the client view may be behind the server view before it hurries, dawdles or leaps.
+// How far the client view may be behind the server view before it speeds up, slows down or jumps.
 constexpr int32_t kHurryAboveMs = 250, kDawdleBelowMs = -50;
 constexpr int32_t kLeapAboveMs = 1000, kLeapBelowMs = -10'000;
 

@@ -44,7 +44,7 @@ AgLocation AgGetAgentLocation(AgentId id);
 Vec2 AgGetAgentPlace(AgentId id);
 Vec2 AgGetAgentFacing(AgentId id);
 Vec2 AgGetAgentVelocity(AgentId id);
-uint32_t AgGetAgentAllegiance(AgentId id);  // the tag of its side: four letters
+uint32_t AgGetAgentAllegiance(AgentId id);  // four letters that name its side
 
 // Where an agent looks while it moves, relative to its direction. Other values up to 15 leave its facing unchanged.
 enum AgFacingMode : uint32_t {
@@ -67,7 +67,7 @@ void AgAgentFace(AgentId id, Vec2 direction, uint32_t facingMode);
 void AgAgentTurnTo(AgentId id, uint32_t parameter, float heading, float rate);  // infinite `heading`: it keeps turning
 void AgAgentStopMove(AgentId id, uint32_t parameter);
 void AgAgentStopTurn(AgentId id, uint32_t parameter);
-void AgAgentRelease(AgentId id);  // it follows the server again
+void AgAgentRelease(AgentId id);  // the agent follows the server again
 void AgResyncAll();               // moves all agents to where the server has them
 void AgRequestResync();           // from now on, positions that differ from the server's aren't logged
 
@@ -77,7 +77,7 @@ enum class AgKind : uint32_t { kNone, kCharacter, kGadget, kPlainGadget, kItem, 
 enum class AgNotifyCode : uint32_t {
     kCreated,
     kRemoved,     // free the record; the agent is deleted when the handler returns
-    kAnnounced,   // by the server, with flags as the parameter
+    kAnnounced,   // the server announces it; the parameter has flags
     kAllegiance,  // the parameter is the new tag
     kMoveEnded,   // before it reached the goal
     kArrived,     // `other` is the agent that it walked to, if it touched one

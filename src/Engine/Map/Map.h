@@ -54,7 +54,7 @@ const MapMissionPoint* MapGetMissionPoint(uint32_t list, uint32_t index);  // nu
 // `altitude` is then the terrain's.
 bool MapQueryAltitude(const MapPoint& point, float& altitude, float radius, Vec3* normal = nullptr);
 float MapGetAltitude(const MapPoint& point, float radius);
-float MapQueryTerrainAltitude(Vec2 place, float radius);  // inside the map only
+float MapQueryTerrainAltitude(Vec2 place, float radius);  // `place` must be inside the map
 Vec3 MapGetTerrainNormal(const MapPoint& point, float radius);
 uint32_t MapGetSurfaceCode(const MapPoint& point);  // chooses the sound of steps
 // Lays a line onto the ground. Returns at least two points, which are valid until the next call.
@@ -71,7 +71,7 @@ bool MapIntersectTerrain(const Vec3& start, const Vec3& direction, float& distan
 std::optional<uint32_t> MapIntersectProps(const Vec3& start, const Vec3& direction, float& distance);
 
 enum MapSightOptions : uint32_t {
-    kMapSightCamera = 0x4,  // what a camera must not get behind
+    kMapSightCamera = 0x4,  // what the camera must not be behind
     kMapSightSolid = 0x8,   // what characters can't see through; options 0 mean the same
     kMapSightTerrain = 0x10,
 };

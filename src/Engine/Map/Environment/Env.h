@@ -35,7 +35,7 @@ const EnvSettings& EnvGetBase(const EnvLayer& env);
 float EnvGetViewDistance(const EnvLayer& env);  // where the haze hides everything
 Vec3 EnvGetLightDirection(const EnvLayer& env);
 Vec2 EnvGetWindDirection(const EnvLayer& env);  // along the ground
-float EnvGetWindStrength(const EnvLayer& env);  // for plants
+float EnvGetWindStrength(const EnvLayer& env);  // how strongly plants sway
 
 // Makes a light zone current, and returns it. `kind` 0: the default zone; 1: with one more light, from the viewer's
 // side; 2: the sun alone.

@@ -49,8 +49,8 @@ public:
     void Clear() { m_sources.clear(); }
     void AddWeight(int32_t index, float weight);
     void ScaleWeights(float total);
-    // Keeps the two greatest weights, the greater one first. Returns whether these are other environments than last
-    // time; after Invalidate(), always true.
+    // Keeps only the two greatest weights, the greater one first. Returns true if they belong to other environments
+    // than last time, and after Invalidate().
     bool Choose();
     void Invalidate() { m_chosen.clear(); }
     std::span<const EnvSourceWeight> Get() const { return m_sources; }

@@ -7,5 +7,6 @@
 constexpr uint32_t kMapParamsMagic = 0x5943EEEF, kMapParamsVersion = 2;
 
 MapParams MapParamsCreate(Vec2 size);  // `size` is in whole chunks; the map lies around the origin
-bool MapParamsImport(MapParams& params, const char16_t* mapName, ByteCursor data);  // the map's name decodes its id
+// Reads the parameters. `mapName` is the key that decodes the map's id.
+bool MapParamsImport(MapParams& params, const char16_t* mapName, ByteCursor data);
 void MapParamsApplyModelVariant(const MapParams& params);  // newer maps are made for brighter materials

@@ -15,7 +15,7 @@
 
 struct ShoreChain {
     bool isClosed;
-    float height;  // a z
+    float height;  // its z
     float opacity;
     float frequency;  // waves per second; 0: they stand still
     std::vector<Vec2> points;

@@ -20,7 +20,7 @@
 enum PropFlags : uint8_t {
     kPropHasNoOutline = 0x01,  // players can walk through it, except for its footprint
     kPropIsAlwaysVisible = 0x02,
-    kPropKeepsImpostor = 0x04,  // although it has an id
+    kPropKeepsImpostor = 0x04,  // props with an id have none without this flag
     kPropOnlyPointLights = 0x08,
     kPropHasNoImpostor = 0x10,
     kPropMirrors = 0x20,       // mirrors the nearest cube map

@@ -26,7 +26,7 @@ enum SightHullFlags : uint32_t {
 };
 struct SightHull {
     uint32_t flags;
-    std::vector<Vec4> planes;  // inside, none of them is above 0
+    std::vector<Vec4> planes;  // a point is inside if none of them is above 0 there
 };
 using SightHulls = std::vector<SightHull>;
 constexpr uint32_t kSightNoId = 0xFFFFFFFF;

@@ -24,7 +24,7 @@ GrMaterialState Mirror(const WaterTextures& textures) {
     return {textures.reflection, kTexture, kGrBlendReplace, kGrStageKeep, kOnScreen, kFromPlace, kWaterMirror};
 }
 
-// The colour covers the reflection as much as it covers what lies below the surface.
+// The colour covers the reflection just as much as it covers the ground below the water.
 GrMaterialState Color(const WaterTextures& textures) {
     return {textures.color, kTexture, kGrBlendByAlpha, kGrBlendReplace, 0, kFromPlace};
 }

@@ -31,7 +31,8 @@ HGrGeoset MakeCard() {
 }
 
 HGrTexture MakeWhite(ImgSize size) {
-    constexpr uint8_t kBlock[16] = {0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF};  // alpha, first colour
+    // A DXT3 block: alpha 255, and white as the first colour.
+    constexpr uint8_t kBlock[16] = {0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF};
     ImgPicture picture(kImgDxt3, size, 1);
     auto* bytes = reinterpret_cast<uint8_t*>(picture.levels[0]);
     for (size_t i = 0; i < ImgCalcLevelBytes(kImgDxt3, size, 0); ++i) bytes[i] = kBlock[i % sizeof kBlock];

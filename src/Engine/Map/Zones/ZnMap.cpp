@@ -11,7 +11,7 @@ using namespace IZones;
 namespace {
 
 constexpr uint32_t kPartitionUnits = 16;
-constexpr int32_t kLongestStep = 32;     // in cells of level 0; more is a jump
+constexpr int32_t kLongestStep = 32;     // in cells of level 0; a longer step counts as a jump
 constexpr float kLargestShaded = 76.8f;  // larger plants rise out of any shadow
 
 uint32_t s_detailLevel = 1;

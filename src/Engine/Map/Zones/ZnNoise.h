@@ -1,4 +1,4 @@
-// The noise that makes plants grow thickly here and thinly there. The server has the same table.
+// Noise that varies how thickly plants grow. The server has the same table.
 #pragma once
 
 #include <cmath>
@@ -7,7 +7,7 @@
 
 namespace IZones {
 
-// In ten-thousandths, row by row.
+// The noise in ten-thousandths, row by row.
 constexpr uint16_t kNoise[16][16] = {
     {607, 5044, 287, 6449, 9366, 6452, 6232, 2550, 4150, 197, 2829, 151, 8296, 4967, 9001, 3855},
     {8260, 8870, 5059, 7, 9588, 4669, 3176, 8010, 1507, 7345, 3134, 9681, 4908, 9051, 4209, 2831},

@@ -52,7 +52,8 @@ bool AllowsHeight(uint32_t flags, float z, float zoneHeight) {
 
 bool AllowsSlope(uint32_t flags, const Vec3& normal) {
     float level = normal.z * normal.z, steep = normal.x * normal.x + normal.y * normal.y;
-    return flags & kPlantOnGentleGround ? !(level < 2.9929f * steep) : !(0.332929f * steep < level);  // 30° and 60°
+    // Slopes of up to 30°, or of 60° and more.
+    return flags & kPlantOnGentleGround ? !(level < 2.9929f * steep) : !(0.332929f * steep < level);
 }
 
 bool SuitsTerrain(const ZnLayer& layer, const Circle& plant, float zoneHeight, uint32_t flags) {
@@ -212,7 +213,7 @@ void Report(const Cell& cell, bool skipSizeless, std::vector<ZnPlacement>& place
 Cell ZnPopulateCell(ZnLayer& layer, const Grids& grids, uint32_t level, int32_t x, int32_t y) {
     Cell cell;
     if (!layer.terrain) return cell;
-    // The partition's cells are those of the last level.
+    // The cells of the partition have the size of those of the last level.
     CellRect map = layer.MapCells(level);
     uint32_t shift = kLevels - 1 - level;
     auto column = uint8_t((x - map.x0) >> shift), row = uint8_t((map.y1 - 1 - y) >> shift);

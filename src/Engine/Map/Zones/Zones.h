@@ -40,7 +40,7 @@ void ZnUpdate(ZnLayer* layer, const Vec3& eye, const Vec3& target, const ZnVisib
 // terrain there has its light.
 bool ZnIsJump(const ZnLayer* layer, const Vec3& eye);
 
-// Appends what the last update found visible.
+// Appends the models that the last update found visible.
 enum class ZnPass { kMain, kReflection };
 void ZnDraw(ZnLayer* layer, ZnPass pass, float seconds, float windStrength, uint32_t frame,
             std::vector<HGrModel>& drawn);
