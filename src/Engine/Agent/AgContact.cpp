@@ -84,8 +84,8 @@ void AgAgent::ExpectContact(float seconds) {
     if (!m_contactTime || TimeBefore()(time, m_contactTime)) m_contactTime = time;
 }
 
-// Returns the first agent in the way that this one touches already. Notes when it will touch the agents
-// that come before that one in the list.
+// Returns the first agent in the way that this one touches already. For the agents before it in the list, notes when
+// this one will touch them.
 const AgAgent* AgAgent::FindTouched(const AgLocation& here) {
     if (!IsMoving() || !(flags & kAgSolid)) return nullptr;
     for (AgentId otherId : m_view.obstacles.Collect(m_cells)) {

@@ -161,7 +161,7 @@ bool CaptureGlint(const WaterLayer& water, const Vec3& position, const Vec3& sun
 }
 
 // Wraps the offset, which would lose its precision in the course of an evening. Textures repeat, so a jump by a whole
-// number doesn't show. It is 10 because materials multiply the coordinates, too, by factors such as 2.7.
+// number doesn't show. Offsets wrap at 10 because materials may multiply them, too, by factors such as 2.7.
 void Drift(Vec2& offset, Vec2 by) { offset = {std::fmod(offset.x + by.x, 10.0f), std::fmod(offset.y + by.y, 10.0f)}; }
 
 void AnimateWaves(WaterLayer& water, float seconds, const WaterParams& params) {
