@@ -14,7 +14,7 @@ constexpr uint64_t kMiB = 1 << 20;
 struct Key {
     bool operator<(const Key& other) const {
         if (flags != other.flags) return flags < other.flags;
-        // The characters that spell a number have no case.
+        // A name that encodes a file id has to match exactly. Other names ignore case.
         const uint32_t id = FileNameGetId(name), otherId = FileNameGetId(other.name);
         if (id != otherId) return id < otherId;
         return (id ? StrCmpW(name, other.name) : StrCmpIW(name, other.name)) < 0;
@@ -28,14 +28,15 @@ List<CSndCacheImp, &CSndCacheImp::pendingLink> s_pending;
 List<CSndCacheImp, &CSndCacheImp::idleLink> s_idle;
 uint64_t s_total, s_budget;
 
-// A sound that can be spared isn't decoded while nobody would hear it, or while the decoder is busy.
+// Loops, music and speech are always loaded. Other sounds aren't while their channel is silent or the decoder is busy.
 bool SndCacheShouldLoad(uint32_t flags) {
     const uint32_t channel = flags & kSndChannelMask;
     if (flags & kSndLoop || channel >= kSndChannelMusic) return true;
     return SndGetVolume(channel) >= 0.01f && SndCountDecodeTasks() < SndGetPreset().decodeLimit;
 }
 
-// A loop that tells where it begins and ends must be decoded whole, or it has a gap.
+// Large files are streamed, except loops with a trim header: a stream would play the samples that the encoder has
+// added, which leaves a gap.
 bool SndCacheShouldStream(ByteCursor file, uint32_t flags) {
     if (file.size() <= kLargestDecodedWhole) return false;
     const SndTrim trim = SndTakeTrimHeader(file);
@@ -102,7 +103,7 @@ CSndCacheImp::Content CSndCacheImp::TakeFile(Owned<HFile> handle) {
     return Owned(SndDecodeTaskCreate(file, m_flags & ~kSndStreamed, m_filter));
 }
 
-// False: the archive or the decoder is still at it.
+// Moves the entry on to its next stage of loading. Returns false while the archive or the decoder is still busy.
 bool CSndCacheImp::FetchData() {
     if (Get<Nothing>() && HasVoices()) m_content = Open();
     if (auto* file = std::get_if<Owned<HFile>>(&m_content)) {
@@ -127,7 +128,7 @@ void CSndCacheImp::Load() {
     LoadSoon();
     if (!FetchData()) return;
 
-    // Starting a voice may take the place of any other, so each is looked for afresh.
+    // Starting a voice may delete any other, so each search begins at the front.
     auto nextReady = [&]() -> CSoundImp* {
         for (CSoundImp* voice : m_voices)
             if (voice->IsWaiting() && (!IsStreamed() || voice->PollStream())) return voice;
@@ -146,7 +147,8 @@ void CSndCacheImp::Load() {
     pendingLink.Unlink();
 }
 
-// When the device has no room for another, the master's is given back; the next load decodes the file again.
+// Duplicates the decoded voice. If the device has no room for a duplicate, the entry gives up its own voice as well;
+// the next load decodes the file again.
 SndVoiceRef CSndCacheImp::NewPlayableVoice() {
     const auto* master = Get<SndVoiceRef>();
     if (!master) return nullptr;

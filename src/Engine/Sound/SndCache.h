@@ -1,6 +1,6 @@
-// The cache: an entry for each file that was played and each kind of buffer that it needs. A small file is decoded
-// once, and every play duplicates the result; a large one stays as it is, and every play streams it. Entries without
-// voices go, the longest idle first, when the cache is over its budget.
+// The sound cache. It has an entry for each combination of a file and the kind of buffer that it is played from. A
+// small file is decoded once, and each play duplicates the result. A large file stays encoded, and each play streams
+// it. While the cache is over its budget, entries without voices are removed, the longest idle first.
 #pragma once
 
 #include <variant>
@@ -15,7 +15,7 @@ public:
     void AttachVoice(CSoundImp& voice);
     void DetachVoice(CSoundImp& voice);
     bool HasVoices() const { return !m_voices.IsEmpty(); }
-    void Load();  // as far as it can for now; starts the voices that wait
+    void Load();  // continues loading; starts the waiting voices once there is something to play
     void LoadSoon();
 
     const SndFormat& GetFormat() const { return m_format; }
@@ -23,7 +23,7 @@ public:
     bool IsStreamed() const { return Get<SndFileRef>(); }
     SndVoiceRef NewPlayableVoice();
     HDecodeTask CreateStreamTask(uint32_t voiceFlags);
-    void AddStream(const SndDecoded& stream);  // one without a voice shows that the file is of no use
+    void AddStream(const SndDecoded& stream);  // a stream without a voice marks the file as unplayable
     void ReleaseBytes(uint32_t bytes);
 
     void StepMeter(uint32_t ms);
@@ -34,9 +34,10 @@ public:
     const uint32_t bufferFlags;
 
 private:
-    // What it holds, in the order in which one becomes another.
-    struct Nothing {};  // the next request begins anew
-    struct Useless {};  // a file that gives no sound
+    // The stages of loading: nothing, the file while it is being read, the task that decodes it, and then one of the
+    // last four as the result.
+    struct Nothing {};  // the next Load() opens the file
+    struct Useless {};  // the file can't be played
     using Content = std::variant<Nothing, Owned<HFile>, Owned<HDecodeTask>, SndVoiceRef, SndFileRef,
                                  Owned<HSndScriptCode>, Useless>;
     template <class T>
@@ -51,8 +52,8 @@ private:
     void AddBytes(uint32_t bytes);
 
     List<CSoundImp, &CSoundImp::entryLink> m_voices;
-    uint32_t m_flags;          // of the request that had it loaded
-    bool m_wasMissed = false;  // each request looks for the file again: it may be on its way
+    uint32_t m_flags;          // sound flags of the request that started loading
+    bool m_wasMissed = false;  // the log already says that the file is missing
     uint32_t m_bytes = 0;      // its share of the cache's total
     Content m_content;
     SndFormat m_format = {};
@@ -65,5 +66,5 @@ void SndCacheUpdatePending();
 void SndCacheEvict();
 void SndCacheSetBudget(uint64_t machineBytes);
 uint64_t SndCacheGetTotal();
-void SndCacheDropDeviceEntries();  // all but scripts
+void SndCacheDropDeviceEntries();  // all except scripts
 void SndCacheShutdown();

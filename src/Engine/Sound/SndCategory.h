@@ -6,21 +6,23 @@
 
 constexpr uint32_t kSndCategoryDefault = NameKey("default"), kSndCategoryMusic = NameKey("music");
 
-// Where scripts put a sound, by its category's or their own word: nowhere, at their place, or moving with them.
+// The flags for each 3D mode, which a category or a script chooses: without a position, at the script's position, or
+// moving with the script.
 constexpr uint32_t kSnd3dModes[] = {0, kSnd3d | kSndHasDistanceScale, kSnd3d | kSndHasDistanceScale | kSndMoving};
 
 struct SndCategory {
-    int32_t volume = 0;
-    int32_t effects = 0;  // what goes into the room
+    int32_t volume = 0;   // mB
+    int32_t effects = 0;  // reverb send, in mB
     uint32_t minSounds = 0, maxSounds = 0;
-    uint32_t soundType = 0;  // the channel of sounds that name none
+    uint32_t soundType = 0;  // the SndChannel of sounds that don't choose one
     uint32_t mode3d = 0;
     bool isSolo = false, isMute = false;
 
-    uint32_t cap = 0;  // between the two counts, by how many voices are free
+    uint32_t cap = 0;  // from minSounds to maxSounds: the more voices are free, the higher
     uint32_t playing = 0;
 };
 
-SndCategory& SndCategoryGet(uint32_t key);  // the default one for a key without any; it stays until the shutdown
+// `key` without a category: returns the default one. The reference stays valid until the shutdown.
+SndCategory& SndCategoryGet(uint32_t key);
 void SndUpdateCategoryCaps(float pressure);
 void SndCategoriesShutdown();

@@ -13,7 +13,7 @@ void SndLevelFilter::Init(const SndFormat& format, uint32_t ringSize) {
     m_blockLength = format.rate / 1000;
 }
 
-// The level follows the peaks like a mass that rises more easily than it falls.
+// Smooths the peaks: the level follows them like a mass that accelerates upwards faster than downwards.
 void SndLevelFilter::CloseBlock() {
     constexpr float kLevelPerUnit = 0.00002746582f, kHighest = 0.4f;
     m_velocity += std::clamp(float(m_peak) * kLevelPerUnit - m_level - m_velocity, -0.00004f, 0.00009f);

@@ -1,5 +1,6 @@
-// How loud a sound is at the moment, smoothed so that a speaker's mouth can follow it. The decoder runs ahead of what
-// is heard: it leaves a level for every millisecond, and the game reads them as time goes by. For both threads.
+// Measures how loud a sound is at the moment, smoothed so that a speaker's mouth can follow it. The decoder runs ahead
+// of what is heard, so it stores a level for every millisecond, and the game reads these as time passes. The game
+// thread and the decode thread may both use a filter.
 #pragma once
 
 #include <mutex>
@@ -13,10 +14,11 @@ public:
     void Init(const SndFormat& format, uint32_t ringSize);
     void Process(std::span<const uint8_t> samples);
     float Read(uint32_t elapsedMs);  // 0 to 0.4
-    void Reset();                    // to the sound's beginning
+    void Reset();                    // goes back to the sound's beginning
 
 private:
-    static constexpr uint32_t kLead = 200;  // ms: the smoothing lags by about as much
+    // How far reading is ahead, in ms: smoothing delays the levels by about as much.
+    static constexpr uint32_t kLead = 200;
     void CloseBlock();
 
     std::mutex m_mutex;

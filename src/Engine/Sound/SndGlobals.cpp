@@ -1,4 +1,4 @@
-// The values and the watchers through which the game and the scripts talk.
+// The part of Sound.h through which the game and the scripts communicate: global values and watchers.
 
 #include <map>
 

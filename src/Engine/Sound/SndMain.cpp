@@ -26,8 +26,8 @@ constexpr SndPreset kPresets[] = {
 };
 constexpr int32_t kUsualVoiceLevel = 2;
 constexpr float kUsualVolume = 0.8f;
-constexpr uint32_t kLongestStep = 200;  // so that fades don't jump after a stall
-constexpr int32_t kEnoughForAllInHardware = 28, kEnoughFor3dInHardware = 16;
+constexpr uint32_t kLongestStep = 200;  // ms; longer steps are shortened, so that fades don't jump after a stall
+constexpr int32_t kEnoughForAllInHardware = 28, kEnoughFor3dInHardware = 16;  // voices
 
 struct Channel {
     int32_t base = SndVolumeToMb(kUsualVolume);
@@ -89,7 +89,7 @@ ISndDevice& ChooseDevice(bool isAgain) {
     return s_devices.directSound;
 }
 
-// False: sound is off. `verb` tells the log what failed.
+// Returns false if sound is now off. `verb` is for the log.
 bool StartDevice(const char* verb) {
     s_context.wantsAsio = SndGetGlobalValue(kSndKeyAsio);
     s_context.wantsWinMm = SndGetGlobalValue(kSndKeyWinMm);
@@ -141,7 +141,7 @@ void CommitListenerIfDue() {
     else if (IsSoftware() && s_context.voiceLevel < 2)
         s_listener.isDirty = false;
 
-    // A commit costs the kit nothing, and is the mute device's clock.
+    // The kit moves the listener at no cost, and the mute device needs the call to keep time.
     const bool isAlwaysDue = s_device == &s_devices.kit || s_device == &s_devices.mute;
     if (!isAlwaysDue && !(s_listener.isDirty && s_listener.isMoved)) return;
     s_device->UpdateListener(s_listener.position, s_listener.front);
@@ -161,7 +161,7 @@ void SndUpdateChannelFades() {
     }
 }
 
-// It falls fast and rises slowly, so that the categories' caps don't flutter.
+// The pressure falls fast and rises slowly, so that the categories' caps don't flutter.
 void SndUpdateVoicePressure() {
     constexpr float kDeadBand = 0.1f, kFastestRise = 0.03f, kFastestFall = 0.5f;
     const float free = 1 - std::clamp(float(SndCountVoices()) / float(s_voiceLimit), 0.f, 1.f);

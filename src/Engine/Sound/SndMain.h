@@ -1,4 +1,4 @@
-// What the front end shares with the rest of the sound system.
+// Shared by the parts of the sound system: limits, time, volumes, and references to voices and files.
 #pragma once
 
 #include <memory>
@@ -9,32 +9,33 @@
 #include "Engine/Sound/Device/SndDevice.h"
 #include "Engine/Sound/Sound.h"
 
-// How much work sound may take at one of the player's voice levels. Times are ms.
+// Limits the work that sound takes, for one of the player's voice levels (SndSetVoiceLevel). Times are in ms.
 struct SndPreset {
-    uint32_t decodeLimit;   // with so many decodes alive, sounds that can be spared aren't loaded
-    uint32_t stepInterval;  // of envelopes and fades
+    uint32_t decodeLimit;   // with this many decode tasks, only loops, music and speech are loaded
+    uint32_t stepInterval;  // between steps of envelopes and fades
     uint32_t softwareListenerInterval, hardwareListenerInterval;
-    uint32_t framesPerWake;  // of a file that is decoded whole
-    float moveThreshold;     // squared: smaller moves are ignored
-    float turnThreshold;     // a cosine
+    uint32_t framesPerWake;  // MP3 frames per step, for files that are decoded whole
+    float moveThreshold;     // squared distance; smaller moves are ignored
+    float turnThreshold;     // the cosine of an angle; smaller turns are ignored
     int32_t voiceLimit;
 };
 
-// These three also serve the decode thread.
+// The decode thread may also call SndDevice, SndGetPreset and SndClock.
 ISndDevice& SndDevice();
 const SndPreset& SndGetPreset();
 uint32_t SndClock();
-void SndSetClock(uint32_t (*clock)());  // for those who render faster or slower than time goes; null: the real one
+// Programs that render sound faster or slower than real time set their own clock. Null: the real one.
+void SndSetClock(uint32_t (*clock)());
 
-uint32_t SndNow();   // when this update began
-uint32_t SndStep();  // since the one before, at most 200
+uint32_t SndNow();   // when this update began, in ms
+uint32_t SndStep();  // ms since the previous update, at most 200
 
 const Vec3& SndListenerPosition();
 void SndMarkListenerDirty();
 float SndMaxDistanceSquared();
-int32_t SndComputeVolume(const SndPlayParams& params);  // with all that weakens it, but for its distance
+int32_t SndComputeVolume(const SndPlayParams& params);  // with every attenuation except that by distance
 
-// A volume on its way to another.
+// A gradual change from one volume to another.
 class SndFade {
 public:
     void Start(float target, uint32_t ms);
@@ -59,7 +60,7 @@ inline SndVoiceRef SndShareVoice(const SndVoiceRef& voice) {
     return SndVoiceRef(voice.get());
 }
 
-// A file's contents. The decode thread reads them, but only the game thread lets go of them.
+// A file's contents. The decode thread may read them, but only the game thread may release them.
 class SndFileData {
 public:
     explicit SndFileData(Owned<HFile> file) : m_file(std::move(file)), m_data(FileGetData(m_file, m_size)) {}
@@ -73,6 +74,6 @@ private:
 };
 using SndFileRef = std::shared_ptr<const SndFileData>;
 
-// Of SndGlobals.cpp.
+// Defined in SndGlobals.cpp.
 void SndGlobalsShutdown();
 size_t SndCountGlobalValues();

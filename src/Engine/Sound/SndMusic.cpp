@@ -9,7 +9,7 @@
 namespace {
 
 constexpr uint32_t kKey = HandleKey("amus");
-constexpr uint32_t kUsualFade = 1000, kLongestFade = 3500, kStepInterval = 50;
+constexpr uint32_t kUsualFade = 1000, kLongestFade = 3500, kStepInterval = 50;  // ms
 
 std::array<int32_t, 3> s_transition;
 
@@ -118,7 +118,7 @@ private:
     uint32_t m_lastStep = 0;
 };
 
-List<SndMusicStream, &SndMusicStream::link> s_streams;  // the current one, then those that wait
+List<SndMusicStream, &SndMusicStream::link> s_streams;  // the current piece, then those that are waiting
 
 MusicHandle::~MusicHandle() {
     if (!stream) return;
@@ -139,7 +139,7 @@ HMusic SndMusicOpen(const char16_t* fileName, const SndPlayParams& params) {
     if (!SndIsOff()) {
         if (SndMusicStream* current = s_streams.First(); current && current->MayBeInterrupted()) current->Stop();
         for (SndMusicStream* stream : s_streams)
-            if (stream != s_streams.First() && stream->HasEnded()) delete stream;  // or they could pile up
+            if (stream != s_streams.First() && stream->HasEnded()) delete stream;  // so that they don't pile up
         s_streams.InsertLast(new SndMusicStream(*handle, fileName, params));
     }
     return HandleCreate<HMusic>(handle, "HMusic", kKey);

@@ -1,4 +1,4 @@
-// Playing, and all that goes by a sound's handle.
+// The part of Sound.h that plays sounds and controls them by their handles.
 
 #include "Base/rtl/Log.h"
 #include "Engine/Sound/SndCache.h"

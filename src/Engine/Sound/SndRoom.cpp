@@ -66,7 +66,7 @@ SndEnvironment ReadPreset(HProfile profile, const char16_t* section) {
     return preset;
 }
 
-// Each source lifts the field from its lowest value, by its weight.
+// Blends the sources: each raises the field above its minimum, in proportion to its weight.
 template <class T>
 T Blend(const Field<T>& field, std::span<const SndEnvironmentSource> sources) {
     double sum = field.min;
@@ -123,16 +123,16 @@ void SndOcclusionStep() {
     s_looks = 0;
 }
 
-// How much of the voice gets through.
+// Returns how much of the voice gets through the walls; 1: there are none.
 float SndOcclusion::Look(const Vec3& position) {
     const Vec3 ear = SndListenerPosition() - Vec3{0, 0, kEarHeight};
     const float squared = Vec3LengthSquared(position - ear);
     if (!s_querySight || !SndGetEnvironmentEffects() || SndGetVoiceLevel() < kLowestLevelThatLooks) return 1;
     if (!(squared > kNeverOccludedWithin * kNeverOccludedWithin) || (m_nextLook && s_looks >= kLooksPerFrame)) return 1;
     ++s_looks;
-    m_nextLook = SndNow() + uint32_t(RandomRangeInt(1500, 2000));  // so that they spread over the frames
+    m_nextLook = SndNow() + uint32_t(RandomRangeInt(1500, 2000));  // random, to spread the voices over the frames
 
-    // What stands close to the sound is likely the thing that makes it.
+    // An obstacle close to the sound is probably the object that makes it.
     constexpr float kOwnBody = 0.75f, kOneAtFullDistance = 2.7822294e-8f;
     if (s_querySight(ear, position).value_or(1) >= kOwnBody) return 1;
     return 0.4f - 0.2f * std::min(squared * kOneAtFullDistance, 1.f);
@@ -145,7 +145,7 @@ const SndVoiceEnvironment& SndOcclusion::Update(const Vec3& position, int32_t ro
 
     const bool isFirst = !m_nextLook;
     if (isFirst || int32_t(SndNow() - *m_nextLook) > 0) m_target = Look(position);
-    // From silence, which has no level of its own, it goes on from the faintest that is heard.
+    // Silence has no level to start from, so after it the change begins at the faintest audible one.
     const float current = std::max(SndMbToVolume(m_environment.occlusion), 0.01f),
                 most = 0.5f * float(SndStep()) / 1000;
     const float level = isFirst ? m_target : std::clamp(m_target, current - most, current + most);

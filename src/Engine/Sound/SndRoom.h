@@ -1,4 +1,5 @@
-// What the place does to sounds: the reverb around the listener, and the walls between him and each voice.
+// How the surroundings change sounds: the reverb around the listener, and the walls between the listener and each
+// voice.
 #pragma once
 
 #include <optional>
@@ -7,7 +8,7 @@
 #include "Engine/Sound/Device/SndEnvironment.h"
 #include "Engine/Sound/Device/SndParams.h"
 
-// Scripts ask for one of the presets; it counts by how loud their owner plays them.
+// A reverb preset that a script asks for. Its weight is the volume at which the script's owner plays the script.
 struct SndEnvironmentSource {
     uint32_t preset;
     float weight;
@@ -17,14 +18,14 @@ constexpr size_t kSndMostEnvironmentSources = 4;
 uint32_t SndCountEnvironments();
 void SndBlendEnvironments(std::span<const SndEnvironmentSource> sources);
 const SndEnvironment& SndGetEnvironment();
-void SndSendEnvironment();  // to the device, if the player wants it
+void SndSendEnvironment();  // to the device, if the player has turned on environment effects
 void SndSetEnvironmentOff();
 void SndEnvironmentsShutdown();
 
-void SndGlobalOcclusionFade(float target, uint32_t ms);  // muffles all
-void SndOcclusionStep();                                 // every frame, before the voices
+void SndGlobalOcclusionFade(float target, uint32_t ms);  // muffles all sounds; 1: not at all
+void SndOcclusionStep();                                 // once a frame, before the voices are updated
 
-// One voice's share of the room, and what stands in its way.
+// How the surroundings change one voice: its reverb, and the walls that muffle it.
 class SndOcclusion {
 public:
     const SndVoiceEnvironment& Update(const Vec3& position, int32_t roomSend);

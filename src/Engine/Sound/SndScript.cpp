@@ -16,12 +16,12 @@ namespace {
 
 constexpr uint32_t kCodeKey = HandleKey("scod"), kContextKey = HandleKey("sctx");
 constexpr uint32_t kInheritedFlags = kSndUnowned | kSndMetered | kSndUninterrupted | kSndImportant;
-constexpr uint32_t kMostInstructions = 499;  // without a wait
-constexpr int32_t kLongestWait = 300000;
-constexpr uint32_t kSilencePoll = 500, kCollectPoll = 100;
+constexpr uint32_t kMostInstructions = 499;                 // between two waits
+constexpr int32_t kLongestWait = 300000;                    // ms
+constexpr uint32_t kSilencePoll = 500, kCollectPoll = 100;  // ms
 constexpr float kUnitsPerFoot = 12;
 
-// So that no script can fill the memory.
+// These limits keep a script from filling the memory.
 constexpr size_t kMostSounds = 256, kMostPoints = 1024, kMostValues = 4096;
 
 RandomPm s_random = {1, 1};
@@ -39,7 +39,8 @@ int32_t RandomBut(int32_t a, int32_t b, int32_t avoided) {
 }
 
 struct SndScriptCode : HandleObject {
-    // Empty: it may not be opened. What came with the content must not reach the player's own files.
+    // Returns the file that a script means by `name`. Empty: the script may not open it, because scripts from the
+    // archive must not reach the player's own files.
     std::u16string Resolve(const std::u16string& name) const {
         if (!folder) {
             if (FileNameGetId(name.c_str())) return name;
@@ -54,7 +55,7 @@ struct SndScriptCode : HandleObject {
 
     std::vector<uint8_t> bytes;
     std::vector<std::u16string> names;
-    std::optional<std::u16string> folder;  // none: it came from the archive
+    std::optional<std::u16string> folder;  // none: the script came from the archive
 };
 
 class SndScriptContext : public HandleObject {
@@ -78,7 +79,7 @@ public:
         m_stack = m_locals = {};
     }
 
-    SndPlayParams params;  // of the next sound
+    SndPlayParams params;  // for the next sound
     std::vector<Owned<HSound>> sounds;
     Owned<HMusic> music;
     std::map<uint32_t, int32_t> values;
@@ -94,7 +95,7 @@ private:
         if (!IsStopped()) m_counter = to;
     }
 
-    // After a fault these stop the script, and give something harmless for the rest of the instruction.
+    // On a fault, these functions stop the script, and return a harmless value so that the instruction can finish.
     void Push(int32_t value) {
         if (m_depth == m_stack.size()) return Stop();
         m_stack[m_depth++] = value;
@@ -113,7 +114,7 @@ private:
     float PopPan() { return PopPercent(-100, 100); }
     float PopPitch() { return PopPercent(20, 200); }
     template <size_t kCount>
-    std::array<int32_t, kCount> PopMany() {  // the top first
+    std::array<int32_t, kCount> PopMany() {  // the top of the stack first
         std::array<int32_t, kCount> popped;
         for (int32_t& value : popped) value = Pop();
         return popped;
@@ -162,7 +163,7 @@ uint32_t SndScriptContext::Run() {
     return IsHeard() ? kCollectPoll : 0;
 }
 
-// The instructions that change only the machine. False: it is none of them.
+// Runs the instructions that only compute or jump. Returns false if `op` isn't one of them.
 bool SndScriptContext::Compute(SndOp op, uint32_t operand) {
     switch (op) {
         case SndOp::kLoad: Push(Local(operand)); break;
@@ -199,7 +200,7 @@ bool SndScriptContext::Compute(SndOp op, uint32_t operand) {
     return true;
 }
 
-// Those that say how the next sound is played.
+// Runs the instructions that set how the next sound is played. Returns false if `op` isn't one of them.
 bool SndScriptContext::Prepare(SndOp op) {
     auto set = [&](uint32_t flag, auto& field, auto value) {
         params.flags |= flag;
@@ -235,7 +236,7 @@ bool SndScriptContext::Prepare(SndOp op) {
     return true;
 }
 
-// Those that reach beyond the script.
+// Runs the remaining instructions, which have effects outside the script.
 void SndScriptContext::Act(SndOp op) {
     switch (op) {
         case SndOp::kPlay: return PlaySound(Pop());
@@ -282,7 +283,7 @@ void SndScriptContext::AddPoint(SndEnvelope& envelope, uint32_t flags, float val
     params.flags |= flags;
 }
 
-// Empty: there is nothing to play.
+// Returns the name of the file to play. Empty: there is nothing to play.
 std::u16string SndScriptContext::NameOf(int32_t index) {
     if (uint32_t(index) >= m_code.names.size() || sounds.size() >= kMostSounds) Stop();
     return IsStopped() ? u"" : m_code.Resolve(m_code.names[uint32_t(index)]);

@@ -1,5 +1,5 @@
-// Sound scripts: files that play other files, wait, draw lots, and choose the music. A script that breaks a rule stops,
-// and lives on only until its sounds have ended. SndScriptOps.h has the instructions.
+// Sound scripts: files that play other files, wait, make random choices, and select the music. A faulty instruction
+// stops the script, but the sounds that it has started play on. SndScriptOps.h lists the instructions.
 #pragma once
 
 #include "Base/rtl/ByteCursor.h"
@@ -13,15 +13,16 @@ struct HSndScriptCodeRec : HandleRec {};
 using HSndScriptCode = HSndScriptCodeRec*;
 HSndScriptCode SndScriptCodeLoad(const char16_t* fileName, HRiff riff);
 
-// One run of the code, for a voice. Closing it ends the loops, scripts and music that it has started.
+// A voice's run of the code. Closing the handle ends the loops, scripts and music that the run has started.
 struct HSndScriptContextRec : HandleRec {};
 using HSndScriptContext = HSndScriptContextRec*;
 HSndScriptContext SndScriptContextCreate(HSndScriptCode code, const SndPlayParams& voice);
-uint32_t SndScriptRun(HSndScriptContext context);  // the ms until the next run. 0: all is over
+// Returns the ms until the next run. 0: the script and its sounds have ended.
+uint32_t SndScriptRun(HSndScriptContext context);
 void SndScriptStop(HSndScriptContext context, uint32_t fadeMs);
 void SndScriptRestart(HSndScriptContext context);
 
-// For the sounds that it has started, and those that it will.
+// The position and the volume also apply to sounds that the script has already started.
 void SndScriptSetPosition(HSndScriptContext context, const Vec3& position);
 void SndScriptSetVolume(HSndScriptContext context, float volume);
 float SndScriptGetLevel(HSndScriptContext context);

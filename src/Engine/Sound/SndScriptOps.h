@@ -1,40 +1,42 @@
-// The file of a sound script: a chunk file with the names of other files, and the code for a small stack machine.
-// Below, "a b --" takes b from the top of the stack and then a. Percentages stand for factors.
+// The format of sound scripts: a chunk file with the names of other files, and the code for a small stack machine.
+//
+// In the comments below, "u8: ..." is the operand that follows an instruction in the code. "a b -- sum" means that the
+// instruction pops b and then a, and pushes the sum. Factors are given in percent.
 #pragma once
 
 #include <cstdint>
 
-constexpr uint32_t kSndScriptNamesChunk = 1;  // UTF-16, each with its terminator
+constexpr uint32_t kSndScriptNamesChunk = 1;  // UTF-16 strings, each with its terminator
 constexpr uint32_t kSndScriptCodeChunk = 2;
 
 enum class SndOp : uint8_t {
-    kLoad,   // u8: the local
-    kStore,  // u8: the local; the value stays on the stack
+    kLoad,   // u8: index of the local variable
+    kStore,  // u8: index of the local variable; the value stays on the stack
     kPush,   // i32
     kDrop,
     kAdd,
     kSubtract,
     kLess,
-    kJumpIfZero,  // u16: the place in the code
+    kJumpIfZero,  // u16: offset of the target in the code
     kJumpIfNotZero,
     kJump,
     kEnd,
     kWait,    // ms --
-    kRandom,  // a b -- one from a to b
-    kPlay,    // name --   with what the following have set since the last one
+    kRandom,  // a b -- random number from a to b
+    kPlay,    // name --   uses the settings made since the previous kPlay
     kPan,
     kVolume,
     kPitch,
     k3dMode,
-    kPriority,     // 0 to 4 --   without an effect
-    kLoop,         // ms --   0: for ever
+    kPriority,     // 0 to 4 --   ignored
+    kLoop,         // ms --   0: endless
     kVolumePoint,  // ms mB --
     kPanPoint,
     kPitchPoint,
     kVolumeMb,
     kCategory,
     kGetMusicMode,
-    kMusic,  // c b a name --   with three values for the plug-in
+    kMusic,  // c b a name --   a, b and c go to the plug-in
     kWaitForSilence,
     kEqual,
     kEnvironment,
@@ -47,11 +49,11 @@ enum class SndOp : uint8_t {
     kMeter,
     kFireWatcher,
     kFadeMusic,
-    kRandomBut,  // c a b -- one from a to b, but not c
+    kRandomBut,  // c a b -- random number from a to b, except c
     kNotEqual,
     kFadeChannel,    // ms percent channel --
     kFadeOcclusion,  // ms percent --
-    kDistance,       // feet --
+    kDistance,       // feet --   the scale of the distance model
     kSetValue,       // value key --
     kGetValue,
     kSetGlobal,

@@ -11,14 +11,15 @@ constexpr uint32_t kMostVoices = 256, kMostScripts = 1024;
 constexpr uint32_t kEnvelopes = kSndVolumeEnvelope | kSndPitchEnvelope | kSndPanEnvelope;
 
 List<CSoundImp, &CSoundImp::allLink> s_all;
-PriQ<CSoundImp, &CSoundImp::stealNode, std::less<>> s_voices;  // all but scripts and virtual ones, the least first
+// All voices except scripts and virtual ones, the least important first.
+PriQ<CSoundImp, &CSoundImp::stealNode, std::less<>> s_voices;
 PriQ<CSoundImp, &CSoundImp::dueNode, TimeBefore> s_scripts;
-List<CSoundImp, &CSoundImp::endLink> s_ending;  // those that end by themselves
+List<CSoundImp, &CSoundImp::endLink> s_ending;  // voices that end by themselves
 List<CSoundImp, &CSoundImp::envelopeLink> s_enveloped;
 List<CSoundImp, &CSoundImp::managedLink> s_managed;
-List<CSoundImp, &CSoundImp::sourceLink> s_environmentSources;  // by their last request
+List<CSoundImp, &CSoundImp::sourceLink> s_environmentSources;  // the latest request last
 int32_t s_streams;
-CSoundImp* s_running;  // whose script runs; a watcher may end it meanwhile
+CSoundImp* s_running;  // the voice whose script is running; null if a watcher has deleted it
 
 uint32_t StealingPriority(uint32_t flags) {
     const uint32_t channel = flags & kSndChannelMask;
@@ -27,7 +28,8 @@ uint32_t StealingPriority(uint32_t flags) {
     return flags & kSndImportant ? 2 : channel;
 }
 
-// The voice is in the queue already. Of equals, the newest loses.
+// Makes room for `voice`, which is already in the queue, by deleting the least important voice. Returns false if no
+// older voice is less important.
 bool SndAdmitVoice(const CSoundImp& voice) {
     if (s_voices.Count() < kMostVoices) return true;
     if (voice.stealNode.priority <= s_voices.First()->stealNode.priority) return false;
@@ -66,7 +68,7 @@ CSoundImp::CSoundImp(CSndCacheImp& entry, CSoundHandle* handle, const SndPlayPar
 CSoundImp::~CSoundImp() {
     DetachHandle();
     if (s_running == this) s_running = nullptr;
-    // A stream's task keeps the device's voice for a while.
+    // The stream's task keeps the device's voice for a while, so silence it now.
     if (m_task && m_voice) SndDevice().SetVolume(m_voice.get(), kSndSilence);
     if (m_streamBytes && !m_isVirtual) --s_streams;
     m_entry.ReleaseBytes(m_streamBytes);
@@ -183,7 +185,7 @@ void CSoundImp::FadeOut(uint32_t ms) {
     if (m_voice && !m_isVirtual) SndFadeTaskCreate(std::move(m_voice), ms, m_params.volume);
 }
 
-// A stream can't be taken up again, so it plays on unheard.
+// A stream couldn't be resumed later, so it plays on silently.
 void CSoundImp::MakeVirtual() {
     if (std::exchange(m_isVirtual, true)) return;
     s_voices.Remove(this);
@@ -200,12 +202,12 @@ void CSoundImp::MakeAudible() {
     if (m_streamBytes) ++s_streams;
     if (IsPlaying()) return RecomputeVolume();
     if (m_voice || (m_voice = m_entry.NewPlayableVoice())) return Play();
-    MakeVirtual();  // the device has no room: a later commit tries again
+    MakeVirtual();  // the device has no room: the next update of the listener tries again
     m_entry.LoadSoon();
 }
 
 void CSoundImp::AdvanceEnvelopes(uint32_t ms) {
-    // Whether it has a value for now.
+    // Updates `value`, and returns whether to send it to the device.
     auto advance = [&](uint32_t flag, SndEnvelope& envelope, auto& value) {
         if (!(Flags() & flag)) return false;
         value = std::remove_reference_t<decltype(value)>(envelope.Advance(ms));
@@ -222,7 +224,7 @@ void CSoundImp::StepEnvelopes() {
     if (m_isWaiting) return;
     if (m_voice && SndNow() - m_lastEnvelopeStep >= SndGetPreset().stepInterval)
         AdvanceEnvelopes(SndNow() - std::exchange(m_lastEnvelopeStep, SndNow()));
-    // A frame may update twice within the same millisecond.
+    // SndUpdate may run twice within a millisecond.
     if (Flags() & kSndMetered && SndNow() != m_lastMeterStep && IsPlaying())
         m_entry.StepMeter(SndNow() - std::exchange(m_lastMeterStep, SndNow()));
     if (!(Flags() & (kEnvelopes | kSndMetered))) envelopeLink.Unlink();
@@ -234,10 +236,10 @@ void CSoundImp::UpdateEnvironment() {
 }
 
 void SndCreateVoice(CSndCacheImp& entry, CSoundHandle* handle, const SndPlayParams& params) {
-    new CSoundImp(entry, handle, params);  // its lists hold it
+    new CSoundImp(entry, handle, params);  // the voice adds itself to the lists
 }
 
-// Asking the device takes time: one voice that still plays is enough for a frame.
+// Asking the device takes time, so this stops at the first voice that is still playing, and moves it to the end.
 void SndCheckEndedVoices() {
     while (CSoundImp* voice = s_ending.First()) {
         if (!voice->HasEnded()) return s_ending.InsertLast(voice);
@@ -313,7 +315,8 @@ void SndDeleteAllVoices() {
     while (CSoundImp* voice = s_all.First()) delete voice;
 }
 
-// A script that begins again ends those that it has started, wherever they stand in the lists.
+// Restarting a script deletes the voices that it has started, wherever they are in the lists. So both loops always take
+// the first voice that remains.
 std::vector<SndLoop> SndKeepOnlyScripts() {
     decltype(s_all) scripts, others;
     while (CSoundImp* voice = s_all.First()) {

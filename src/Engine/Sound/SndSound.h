@@ -1,6 +1,6 @@
-// Voices: one for each sound that is played. It waits for its file, and then plays its samples or runs its script.
-// However it ends, it is deleted. Loops that stand in the world are managed: only the nearest of each category are
-// heard, and the others are virtual, without a voice of the device.
+// Voices. Each sound that is played has one. It waits for its file, plays the samples or runs the script, and is
+// deleted when it ends. Loops with a position in the world are managed: only the nearest of each category are heard,
+// and the others are virtual, which means silent.
 #pragma once
 
 #include "Base/rtl/PriQ.h"
@@ -12,12 +12,13 @@
 class CSndCacheImp;
 class CSoundImp;
 
-// What stands behind an HSound.
+// The object behind an HSound.
 struct CSoundHandle : HandleObject {
     ~CSoundHandle() override;
-    CSoundImp* voice = nullptr;  // null once it has ended
+    CSoundImp* voice = nullptr;  // null once the sound has ended
 };
 
+// A loop that is started again on a new device.
 struct SndLoop {
     std::u16string file;
     CSoundHandle* owner;
@@ -29,9 +30,9 @@ public:
     CSoundImp(CSndCacheImp& entry, CSoundHandle* handle, const SndPlayParams& params);
     ~CSoundImp();
 
-    // For its entry. Where Start or AttachScript fail, the caller deletes the voice.
+    // Called by the cache entry. If Start or AttachScript returns false, the caller must delete the voice.
     bool IsWaiting() const { return m_isWaiting; }
-    bool PollStream();  // true: its stream is ready, or never will be
+    bool PollStream();  // true: the stream is ready, or has failed
     bool Start();
     bool AttachScript(HSndScriptCode code);
 
@@ -48,7 +49,7 @@ public:
     void SetPosition(const Vec3& position);
     void SetVolume(float volume);
     void RecomputeVolume();
-    void FadeOut(uint32_t ms);  // its device voice goes its own way
+    void FadeOut(uint32_t ms);  // hands the device's voice to a task that fades it out
     void MakeVirtual();
     void MakeAudible();
     void StepEnvelopes();
@@ -77,7 +78,7 @@ private:
 
 void SndCreateVoice(CSndCacheImp& entry, CSoundHandle* handle, const SndPlayParams& params);
 
-// In the order of an update.
+// The steps of SndUpdate that concern voices, in their order.
 void SndCheckEndedVoices();
 void SndRunDueScripts();
 std::vector<SndEnvironmentSource> SndGetEnvironmentSources();
@@ -88,9 +89,10 @@ void SndUpdateVoiceEnvironments();
 void SndRecomputeVolumes(uint32_t channel);
 void SndFadeOutAllVoices(uint32_t ms);
 void SndDeleteAllVoices();
-// For a new device: scripts begin again. Gives the loops that are to do the same.
+// Prepares for a new device: restarts the scripts and deletes all other voices. Returns the loops, which the caller
+// starts again.
 std::vector<SndLoop> SndKeepOnlyScripts();
 
-int32_t SndCountVoices();  // without streams, scripts and virtual ones
+int32_t SndCountVoices();  // without streams, scripts and virtual voices
 int32_t SndCountStreams();
 int32_t SndCountScripts();

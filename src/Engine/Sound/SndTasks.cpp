@@ -1,4 +1,4 @@
-// The kinds of tasks of the decode thread.
+// The tasks of the decode thread: decoding, streaming and fading.
 
 #include <algorithm>
 
@@ -54,7 +54,7 @@ private:
 };
 
 SndVoiceRef CreateVoice(uint32_t flags, const SndFormat& format, uint32_t bytes, const void* data) {
-    if (format.channels > 1) flags &= ~kSnd3d;  // it has its own left and right
+    if (format.channels > 1) flags &= ~kSnd3d;  // stereo sounds have their own left and right
     return SndVoiceRef(SndDevice().CreateSound(flags, format, bytes, data));
 }
 
@@ -72,7 +72,7 @@ public:
     }
 
 private:
-    // False: that was all.
+    // Returns false at the end of the file.
     bool DecodeSome() {
         const size_t before = m_samples.size();
         m_samples.resize(before + SndGetPreset().framesPerWake * kMp3LargestFrameBytes);
@@ -84,7 +84,7 @@ private:
     }
     ByteCursor Trimmed() const {
         if (m_samples.empty()) return {};
-        // Whole frames only, or left and right would change places.
+        // Only whole frames are cut off. Otherwise left and right could be swapped.
         auto bytesOf = [&](uint32_t values) { return size_t(values / m_format->channels) * m_format->blockAlign; };
         const size_t start = bytesOf(m_source.trim.start), both = start + bytesOf(m_source.trim.end);
         if (both <= m_samples.size()) return ByteCursor(m_samples).subspan(start, m_samples.size() - both);
@@ -106,8 +106,9 @@ private:
     std::vector<uint8_t> m_samples;
 };
 
-// A voice that loops over a ring, which is written anew behind the play position. After the source's end that is
-// silence, and the pass that holds the last of the sound is the voice's last.
+// Streams into a voice that loops over a ring buffer: the part behind the play position is filled again. Once the
+// source has ended, the buffer is filled with silence, and the voice stops after the round that holds the end of the
+// sound.
 class SndStreamTask : public SndTask {
 public:
     SndStreamTask(uint32_t flags, std::shared_ptr<SndLevelFilter> filter)
@@ -129,12 +130,13 @@ protected:
         uint32_t bytes, chunk;
     };
     virtual std::optional<Ring> Open() = 0;
-    virtual size_t Fill(std::span<uint8_t> room) = 0;  // whole chunks. Less than the room: the source has ended
+    // Writes whole chunks, and returns how many bytes. Less than the size of `room`: the source has ended.
+    virtual size_t Fill(std::span<uint8_t> room) = 0;
 
     const uint32_t m_flags;
 
 private:
-    static constexpr uint32_t kGap = 32;  // bytes before the play position that are left alone
+    static constexpr uint32_t kGap = 32;  // bytes before the play position that aren't overwritten
 
     bool Start() {
         const std::optional<Ring> ring = Open();
@@ -147,11 +149,12 @@ private:
     bool Refill() {
         uint32_t playPosition;
         if (!SndDevice().GetPlayPosition(result.voice.get(), playPosition)) return true;
-        if (!playPosition && m_written == result.bytes) return true;  // it hasn't begun
+        if (!playPosition && m_written == result.bytes) return true;  // the voice hasn't begun to play
         const auto free = uint32_t((playPosition + result.bytes - m_written % result.bytes) % result.bytes);
         if (free > m_chunk + kGap && !Write((free - kGap) / m_chunk * m_chunk)) return false;
 
-        // Writing is a whole ring ahead of playing, so this says that the last pass is being played, and is complete.
+        // Writing is a whole buffer ahead of playing. So when the last round is written, it is also the one being
+        // played.
         const uint64_t passes = (m_soundBytes + result.bytes - 1) / result.bytes;
         if (!m_hasEnded || m_written < passes * result.bytes) return true;
         SndDevice().StopLooping(result.voice.get());
@@ -174,7 +177,7 @@ private:
 
     const std::shared_ptr<SndLevelFilter> m_filter;
     uint32_t m_chunk = 0;
-    uint64_t m_written = 0, m_soundBytes = 0;  // since the start, with and without the silence
+    uint64_t m_written = 0, m_soundBytes = 0;  // bytes since the start, with and without the silence
     bool m_hasEnded = false;
 };
 
@@ -214,10 +217,10 @@ private:
     std::optional<Ring> Open() override {
         SndFormat format = {};
         if (!SndPluginGetFormat(m_play, format) || !format.IsPlayable()) return {};
-        const uint32_t bytes = format.rate * 4;  // a second, in stereo
+        const uint32_t bytes = format.rate * 4;  // one second, in stereo
         return Ring{format, bytes, bytes / 100 / format.blockAlign * format.blockAlign};
     }
-    // A composer that is late has not ended, as long as it gives anything.
+    // The plug-in may be late: as long as it returns any data, the music hasn't ended.
     size_t Fill(std::span<uint8_t> room) override {
         const size_t filled = SndPluginGetData(m_play, room);
         std::ranges::fill(room.subspan(filled), 0);

@@ -19,7 +19,7 @@ struct SndTaskHandle : HandleObject {
 namespace {
 
 constexpr uint32_t kKey = HandleKey("sdec");
-constexpr uint32_t kReclaimInterval = 166;
+constexpr uint32_t kReclaimInterval = 166;  // ms
 
 using TaskList = List<SndTask, &SndTask::link>;
 
@@ -28,7 +28,7 @@ struct Worker {
     uint32_t lastReclaim = SndNow();
     std::mutex stepping;  // one walk over the tasks at a time
 
-    std::mutex lock;  // of all below; never held while a task runs
+    std::mutex lock;  // guards the members below; never held while a task runs
     std::condition_variable wake;
     bool isWoken = false, isRunning = true;
     TaskList tasks, finished;
@@ -87,7 +87,7 @@ void SndThreadStop() {
     SndPluginUnload();
 }
 
-// Only this takes tasks off their list, so the one at hand stays while the lock is open.
+// Only this function removes tasks from the list, so the current task stays there while the lock is released.
 uint32_t SndThreadStepTasks() {
     Worker& worker = *s_worker;
     std::lock_guard alone(worker.stepping);

@@ -1,5 +1,5 @@
-// The decode thread: it decodes files, keeps the buffers of streams full and fades out voices that were stopped. Tasks
-// are made and destroyed on the game thread, and only stepped on this one.
+// The decode thread: it decodes files, keeps the buffers of streams full, and fades out voices that were stopped. Tasks
+// are created and destroyed on the game thread; the decode thread only calls their Step().
 #pragma once
 
 #include <functional>
@@ -9,37 +9,39 @@
 #include "Engine/Sound/SndMain.h"
 
 bool SndThreadStart();
-void SndThreadStop();  // also destroys every task
-void SndThreadReclaim();
-uint32_t SndThreadStepTasks();  // each of them once. Gives the ms until one wants its next step
+void SndThreadStop();           // also destroys every task
+void SndThreadReclaim();        // destroys finished tasks that nobody needs any more
+uint32_t SndThreadStepTasks();  // steps each task once; returns the ms until the next step is due
 
-// Closing the handle calls the task off.
+// Closing the handle cancels the task.
 struct HDecodeTaskRec : HandleRec {};
 using HDecodeTask = HDecodeTaskRec*;
 
-// With kSndStreamed the voice is a ring that the task keeps filling; else it holds the whole file.
+// With kSndStreamed, the voice is a ring buffer that the task keeps filling. Otherwise it holds the whole file.
 HDecodeTask SndDecodeTaskCreate(SndFileRef file, uint32_t flags, std::shared_ptr<SndLevelFilter> filter = nullptr);
 HDecodeTask SndPluginTaskCreate(uint32_t play);
 void SndFadeTaskCreate(SndVoiceRef voice, uint32_t ms, int32_t fromMb);
-uint32_t SndCountDecodeTasks();  // of files
+uint32_t SndCountDecodeTasks();  // tasks that decode a file
 
 struct SndDecoded {
-    SndVoiceRef voice;  // null: it failed
+    SndVoiceRef voice;  // null: decoding failed
     uint32_t bytes = 0;
     SndFormat format = {};
 };
-// Nothing while it has no result. With one the handle is closed, unless a stream goes on.
+// Returns nothing until the task has a result. Then it also closes the handle, except for a stream, which goes on.
 std::optional<SndDecoded> SndDecodeTaskPoll(Owned<HDecodeTask>& task);
-// Calls the task off, and tells on the game thread when it is gone. Closing the handle takes the callback back.
+// Cancels the task, and calls `onGone` on the game thread when the task is destroyed. Closing the handle before that
+// prevents the call.
 void SndDecodeTaskSetCallback(HDecodeTask task, std::function<void()> onGone);
 
-// Before its MP3 data a file may tell how many values the encoder has added at either end: "AMP" and two counts.
+// A file may begin with a header: "AMP", and how many sample values the encoder has added at the start and at the end.
 struct SndTrim {
     uint32_t start = 0, end = 0;
 };
+// Removes the header from `file`. Without one, both counts are 0.
 SndTrim SndTakeTrimHeader(ByteCursor& file);
 
-// For the kinds of tasks.
+// The base class of all tasks.
 class SndTask {
 public:
     virtual ~SndTask();
@@ -47,10 +49,10 @@ public:
     virtual uint32_t NextDelay() const = 0;
 
     Link<SndTask> link;
-    struct SndTaskHandle* owner = nullptr;  // for the game thread alone
+    struct SndTaskHandle* owner = nullptr;  // only for the game thread
     std::atomic<bool> isCalledOff = false;
     SndDecoded result;
-    std::atomic<bool> isDone = false;  // set once the result is whole; from then on that is only read
+    std::atomic<bool> isDone = false;  // set once `result` is complete; it doesn't change after that
     bool isStream = false;
 };
 void SndThreadAddTask(std::unique_ptr<SndTask> task);

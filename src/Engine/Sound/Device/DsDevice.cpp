@@ -12,7 +12,7 @@ constexpr SndFormat kProbeFormat = SndFormat::Pcm16(1, 44100);
 constexpr size_t kMostProbed = 256;
 
 constexpr int32_t kHighestEaxWritten = 3;
-constexpr float kEnvironmentSize = 7.5f;
+constexpr float kEnvironmentSize = 7.5f;  // metres, for EAX
 constexpr uint32_t kLimitHighDecay = 0x20, kAllAutomatic = 7;
 
 DsBuffer& Of(SndDeviceVoice voice) {
@@ -156,7 +156,7 @@ DsDevice::BufferPtr DsDevice::CreateBuffer(const DsBufferDescriptor& descriptor,
     return BufferPtr(made == kDsOk ? buffer : nullptr);
 }
 
-// It also shows which descriptors the driver understands.
+// Creates the primary buffer, and finds out which size of descriptor the driver supports.
 DsDevice::BufferPtr DsDevice::CreatePrimary(uint32_t flags) {
     for (uint32_t size : {kDsDescriptorSize, kDsOldDescriptorSize})
         if (BufferPtr primary = CreateBuffer({size, flags})) {
@@ -166,7 +166,7 @@ DsDevice::BufferPtr DsDevice::CreatePrimary(uint32_t flags) {
     return nullptr;
 }
 
-// What drivers claim can't be trusted, so their buffers are taken until there is none left.
+// Drivers report wrong numbers, so this creates buffers until there are none left.
 int32_t DsDevice::CountHardwareBuffers(uint32_t kind) {
     const uint32_t flags = kDsExactPosition | kDsVolume | kDsFrequency | kDsInHardware | kind;
     std::vector<BufferPtr> buffers;
@@ -229,7 +229,7 @@ void DsDevice::UpdateListener(const Vec3& position, const Vec3& front) {
     m_listener->SetOrientation(front, kSndListenerUp);
     if (m_listener->CommitDeferredSettings() != kDsDriverFault) return;
     LogPrintf(kLogProblem, "DirectSound initialization exception caught");
-    if (++m_commitFaults < 2) return;  // some drivers stumble once
+    if (++m_commitFaults < 2) return;  // some drivers fail once, and then recover
     m_isFailed = true;
     LogPrintf(kLogProblem, "DsDevice::UpdateListener(): Unhandled exception in CommitDeferredSettings().");
 }

@@ -1,5 +1,5 @@
-// The device for hardware sound: DirectSound, with EAX for rooms and walls. A decoded file lies in a software buffer,
-// and each play of it is a copy in the card's, so that the card's voices are spent only on what is heard.
+// The device for hardware sound: DirectSound, with EAX for reverb and walls. A decoded file is kept in a software
+// buffer. Each play copies it to the sound card, so that the card's voices are spent only on what is heard.
 #pragma once
 
 #include <functional>
@@ -9,7 +9,7 @@
 
 class DsDevice final : public ISndDevice {
 public:
-    using Maker = std::function<std::unique_ptr<DirectSound>()>;  // null: the computer has none
+    using Maker = std::function<std::unique_ptr<DirectSound>()>;  // returns null without DirectSound
     explicit DsDevice(const SndDeviceContext& context, Maker make = DirectSoundCreate8)
         : m_context(context), m_make(std::move(make)) {}
 
@@ -70,7 +70,7 @@ private:
     const Maker m_make;
     std::unique_ptr<DirectSound> m_directSound;
     BufferPtr m_primary;
-    BufferPtr m_eaxBuffer;  // never played: the room is set through its properties
+    BufferPtr m_eaxBuffer;  // never played; its properties set the reverb
     DsListener* m_listener = nullptr;
     uint32_t m_descriptorSize = kDsDescriptorSize;
     SndDistanceModel m_distances;

@@ -8,9 +8,9 @@ namespace {
 
 constexpr int32_t kChannels = 128;
 constexpr uint32_t kMixFrames = 1024;
-constexpr uint32_t kLargestEmptySound = 1411200;  // 8 seconds
+constexpr uint32_t kLargestEmptySound = 1411200;  // 8 seconds of 16-bit stereo at 44.1 kHz
 
-// Both are guarded by the device's lock.
+// SharedSound and Voice are guarded by the device's lock.
 struct SharedSound {
     KitSound sound;
     int32_t voices = 1;
@@ -67,7 +67,8 @@ bool FModDevice::StartKit() {
     return m_kit->GetHardwareChannels(m_hardware2d, m_hardware3d);
 }
 
-// The card behind the primary driver is the one that can do the same.
+// Finds the default card's name. The kit calls it only "primary", so this looks for the card with the same
+// capabilities.
 void FModDevice::FindDriver() {
     m_deviceName = kUnknownDevice;
     m_kit->GetNumDrivers(m_driverCount);
@@ -93,7 +94,7 @@ void FModDevice::ChooseOutput(const KitDriverCaps& driver) {
     else if (!m_context.keepsSpeakerMode)
         m_kit->SetSpeakerMode(driver.speakerMode);
 
-    // More buffers are safer against gaps, fewer are heard sooner.
+    // More buffers prevent gaps, fewer reduce the delay.
     constexpr int32_t kSafest = 10, kFastest = 4, kByVoiceLevel[] = {8, 8, 6, kFastest, kFastest};
     const int32_t wanted = m_context.wantsFastBuffers ? kFastest : kByVoiceLevel[m_context.voiceLevel];
     m_kit->SetDspBufferSize(kMixFrames, driver.caps & kKitEmulated ? kSafest : wanted);
@@ -159,7 +160,7 @@ void FModDevice::Play(const SndPlayParams& params, const SndFormat& format, SndD
     const KitChannel channel = Of(voice).channel = kit->PlaySound(Of(voice).shared->sound, true);
     if (channel == KitChannel::kNone) return;
     kit->ChannelSetVolume(channel, SndMbToVolume(CheckedVolume(params.volume)));
-    // The sound's own mode is that of whoever played the file first.
+    // Set for each play, because the sound's own mode is that of the first play.
     kit->ChannelSetLoopCount(channel, params.flags & kSndDeviceLoops ? -1 : 0);
     if (params.flags & kSndHasPan) kit->ChannelSetPan(channel, params.pan);
     if (params.flags & kSndHasPitch) kit->ChannelSetFrequency(channel, float(format.rate) * params.pitch);
@@ -170,7 +171,8 @@ void FModDevice::Play(const SndPlayParams& params, const SndFormat& format, SndD
     kit->ChannelSetPaused(channel, false);
 }
 
-// In these the lock is taken before the voice's channel is read: a call's object is evaluated before its arguments.
+// These functions take the lock before they read the voice's channel, because a call's object is evaluated before its
+// arguments.
 bool FModDevice::IsPlaying(SndDeviceVoice voice) { return Kit()->ChannelIsPlaying(Of(voice).channel); }
 
 bool FModDevice::GetPlayPosition(SndDeviceVoice voice, uint32_t& bytes) {

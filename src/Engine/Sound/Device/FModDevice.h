@@ -1,4 +1,4 @@
-// The device of an ordinary start: the sound kit mixes in software, and knows no rooms or walls.
+// The default device: the sound kit, which mixes in software. It has no reverb, and walls don't muffle its sounds.
 #pragma once
 
 #include <functional>

@@ -1,5 +1,5 @@
-// A device that is never heard but keeps time: its voices move on by a frame's step at each UpdateListener, so that
-// streams are refilled and sounds end. It holds no samples, and all plays of one file share a voice.
+// A silent device that keeps time: each UpdateListener moves its voices on by the length of a frame, so that streams
+// are refilled and sounds end. It stores no samples, and all plays of a file share one voice.
 #pragma once
 
 #include <mutex>
@@ -38,6 +38,6 @@ private:
     const SndDeviceContext& m_context;
     std::mutex m_mutex;
     List<MuteVoice, &MuteVoice::link> m_voices;
-    std::vector<uint8_t> m_scratch;  // what every lock hands out, so there is one at a time
+    std::vector<uint8_t> m_scratch;  // LockVoice always returns this memory, so only one voice can be locked at a time
     bool m_isLocked = false;
 };

@@ -1,8 +1,8 @@
-// The output device: all that the sound system asks of whatever makes it heard. A voice is a buffer of samples with
-// the state of its playing. Voices are counted by reference, and all must be released before Shutdown.
+// The interface of the output devices. A voice is a buffer of samples, with the state of its playback. Voices are
+// reference-counted, and all must be released before Shutdown.
 //
-// For the game thread. The decode thread may also call AddRefVoice, CreateSound, IsFailed, GetPlayPosition, LockVoice,
-// UnlockVoice, ReleaseVoice, StopLooping and SetVolume.
+// Only the game thread may call a device, with these exceptions: the decode thread may call AddRefVoice, CreateSound,
+// IsFailed, GetPlayPosition, LockVoice, UnlockVoice, ReleaseVoice, StopLooping and SetVolume.
 #pragma once
 
 #include <atomic>
@@ -22,12 +22,12 @@ constexpr Vec3 kSndListenerUp = {0, 0, -1};
 enum class SndHardwareMode { kAll, kOnly3d, kSoftware };
 enum class SndSpeakers { kStereo, kQuad, kSurround, k5Point1, k7Point1 };
 
-// What the devices know of the sound system above them, which keeps it up to date.
+// Settings that the sound system keeps up to date for the devices.
 struct SndDeviceContext {
     void* window = nullptr;
     std::atomic<SndHardwareMode> hardwareMode = SndHardwareMode::kSoftware;
     std::atomic<int32_t> voiceLevel = 2;
-    uint32_t frameStep = 0;  // ms since the update before
+    uint32_t frameStep = 0;  // ms since the previous update
     bool wantsAsio = false, wantsWinMm = false, wantsFastBuffers = false, keepsSpeakerMode = false;
 };
 
@@ -46,15 +46,15 @@ class ISndDevice {
 public:
     virtual ~ISndDevice() = default;
 
-    // Before Init.
+    // These take effect with the next Init.
     virtual void SetEaxLevelLimit(int32_t) {}
     virtual void SetMaxHardwareVoices(int32_t) {}
     virtual void SetForceStereo(bool) {}
 
     virtual bool Init() { return false; }
     virtual void Shutdown() {}
-    virtual void Update() {}                   // every frame, after all else
-    virtual bool IsFailed() { return false; }  // nothing more will work
+    virtual void Update() {}                   // called at the end of each SndUpdate
+    virtual bool IsFailed() { return false; }  // true: the device no longer works
     virtual void ClearFailed() {}
 
     virtual const char* GetDeviceName() { return kUnknownDevice; }
@@ -66,23 +66,25 @@ public:
     virtual SndSpeakers GetSpeakerConfig() { return SndSpeakers::kStereo; }
 
     virtual void SetDistanceModel(const SndDistanceModel&) {}
-    virtual void UpdateListener(const Vec3& /*position*/, const Vec3& /*front*/) {}  // also commits the voices' places
+    // Moves the listener, and also applies new positions of the voices.
+    virtual void UpdateListener(const Vec3& /*position*/, const Vec3& /*front*/) {}
     virtual void SetListenerEnvironment(const SndEnvironment&) {}
 
-    // Each gives one reference, or null. Without data the caller fills the buffer through LockVoice.
+    // CreateSound and DuplicateVoice return one reference, or null. Without `data`, the caller fills the buffer through
+    // LockVoice.
     virtual SndDeviceVoice CreateSound(uint32_t /*flags*/, const SndFormat&, uint32_t /*bytes*/, const void* /*data*/) {
         return nullptr;
     }
     virtual SndDeviceVoice DuplicateVoice(SndDeviceVoice /*master*/) { return nullptr; }
     virtual void AddRefVoice(SndDeviceVoice) {}
-    virtual int32_t ReleaseVoice(SndDeviceVoice) { return 0; }  // the references left
+    virtual int32_t ReleaseVoice(SndDeviceVoice) { return 0; }  // returns how many references are left
     virtual bool LockVoice(SndDeviceVoice, uint32_t /*offset*/, uint32_t /*bytes*/, SndLockedRange&) { return false; }
     virtual void UnlockVoice(SndDeviceVoice, const SndLockedRange&) {}
 
     virtual void Play(const SndPlayParams&, const SndFormat&, SndDeviceVoice) {}
     virtual bool IsPlaying(SndDeviceVoice) { return false; }
     virtual bool GetPlayPosition(SndDeviceVoice, uint32_t& /*bytes*/) { return false; }
-    virtual void StopLooping(SndDeviceVoice) {}                // it plays on to its buffer's end
+    virtual void StopLooping(SndDeviceVoice) {}                // the voice plays on to the end of its buffer
     virtual void SetVolume(SndDeviceVoice, int32_t /*mb*/) {}  // never above 0
     virtual void SetPan(SndDeviceVoice, float) {}
     virtual void SetFrequency(SndDeviceVoice, uint32_t /*hz*/) {}
@@ -94,10 +96,10 @@ protected:
     static constexpr size_t kLongestName = 47;
 
     static int32_t CheckedVolume(int32_t mb);
-    // For crash reports.
+    // Describes the sound card for crash reports.
     static void ReportCard(int32_t channels3d, int32_t channels2d, int32_t eaxLevel, int32_t devices,
                            const char* details = "");
 };
 
-// While sound is off.
+// The device while sound is off.
 class NullSndDevice final : public ISndDevice {};

@@ -1,4 +1,4 @@
-// How a place sounds, and how one voice sounds in it. Whole numbers are millibels, times are seconds.
+// Reverb settings: those of a place, and those of one voice in it. Integers are in millibels, times in seconds.
 #pragma once
 
 #include <cstdint>

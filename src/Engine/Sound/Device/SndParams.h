@@ -1,4 +1,4 @@
-// How a sound is to be played. Attenuations are in millibels (mB), hundredths of a decibel: 0 is the full volume.
+// The parameters of a sound. Attenuations are in millibels (mB), hundredths of a decibel: 0 is full volume.
 #pragma once
 
 #include <vector>
@@ -6,12 +6,12 @@
 #include "Base/rtl/RtlMath.h"
 
 constexpr int32_t kSndSilence = -10000;
-int32_t SndVolumeToMb(float volume);  // of 0 to 1; below 0.01 it is silence
+int32_t SndVolumeToMb(float volume);  // `volume` is 0 to 1; below 0.01 is silence
 float SndMbToVolume(int32_t mb);
 
-// The player has a slider for each. A sound's flags begin with its channel.
+// The player has a volume slider for each channel. The lowest bits of a sound's flags are its channel.
 enum SndChannel : uint32_t {
-    kSndChannelBackground = 0,  // unless its category names another
+    kSndChannelBackground = 0,  // the sound's category may choose another
     kSndChannelWorld = 1,
     kSndChannelInterface = 2,
     kSndChannelMusic = 3,
@@ -20,18 +20,18 @@ enum SndChannel : uint32_t {
 };
 
 constexpr uint32_t kSndChannelMask = 0xF;
-constexpr uint32_t kSndLoop = 0x10;         // until it is stopped, or its handle is closed
-constexpr uint32_t kSndUnique = 0x20;       // not while the same file plays
+constexpr uint32_t kSndLoop = 0x10;         // plays until it is stopped, or its handle is closed
+constexpr uint32_t kSndUnique = 0x20;       // isn't played while the same file is playing
 constexpr uint32_t kSndNoHandle = 0x40;     // never with kSndLoop
-constexpr uint32_t kSndMoving = 0x800;      // it follows SndSetSoundPosition
-constexpr uint32_t kSndImportant = 0x2000;  // others give way to it
+constexpr uint32_t kSndMoving = 0x800;      // SndSetSoundPosition can move the sound
+constexpr uint32_t kSndImportant = 0x2000;  // with too many sounds, less important ones are stopped first
 constexpr uint32_t kSndLoopForTime = 0x4000;
-constexpr uint32_t kSndUninterrupted = 0x8000;  // music that the next piece waits for
-constexpr uint32_t kSndMetered = 0x10000;       // for SndGetSoundLevel
+constexpr uint32_t kSndUninterrupted = 0x8000;  // music that isn't cut short: the next piece waits for its end
+constexpr uint32_t kSndMetered = 0x10000;       // needed by SndGetSoundLevel
 
-// Which fields of SndPlayParams count.
+// These flags say which fields of SndPlayParams are used.
 constexpr uint32_t kSndHasVolume = 0x80;
-constexpr uint32_t kSndHasPan = 0x100;  // then it has no position
+constexpr uint32_t kSndHasPan = 0x100;  // the sound then has no position
 constexpr uint32_t kSndHasPitch = 0x200;
 constexpr uint32_t kSnd3d = 0x400;
 constexpr uint32_t kSndHasDistanceScale = 0x1000;
@@ -40,22 +40,22 @@ constexpr uint32_t kSndVolumeEnvelope = 0x80000;
 constexpr uint32_t kSndPitchEnvelope = 0x100000;
 constexpr uint32_t kSndPanEnvelope = 0x200000;
 
-// The sound system's own.
-constexpr uint32_t kSndMusicFromFile = 0x10000000;  // the plug-in isn't asked
-constexpr uint32_t kSndCounted = 0x20000000;        // among those that play of its category
+// For the sound system's own use.
+constexpr uint32_t kSndMusicFromFile = 0x10000000;  // not from the plug-in
+constexpr uint32_t kSndCounted = 0x20000000;        // included in SndCategory::playing
 constexpr uint32_t kSndStreamed = 0x40000000;
-constexpr uint32_t kSndUnowned = 0x80000000;  // made without a handle
+constexpr uint32_t kSndUnowned = 0x80000000;  // created without a handle
 
 constexpr uint32_t kSndAnyLoop = kSndLoop | kSndLoopForTime;
 
-// A value that changes along straight lines between points in time.
+// A value that is interpolated linearly between points in time.
 struct SndEnvelope {
     struct Point {
         float value;
         uint32_t time;  // ms from the start
     };
-    void Add(float value, uint32_t time);  // a point before the last one is dropped
-    float Advance(uint32_t ms);            // the value by then; it must have points
+    void Add(float value, uint32_t time);  // a point that is earlier than the last one is ignored
+    float Advance(uint32_t ms);            // moves on by `ms`, and returns the value there; there must be points
     bool IsOver() const { return current + 1 >= points.size(); }
 
     std::vector<Point> points;
@@ -66,8 +66,8 @@ struct SndEnvelope {
 struct SndPlayParams {
     uint32_t flags = 0;
     int32_t baseVolume = 0;
-    int32_t userVolume = 0;  // what its owner asks for
-    int32_t volume = 0;      // the sum of all that weakens it
+    int32_t userVolume = 0;  // set by the owner of the handle
+    int32_t volume = 0;      // the sum of all attenuations
     float pan = 0;           // -1 is left, 1 right
     float pitch = 0;         // 0.2 to 2 times the file's rate
     float distanceScale = 0;

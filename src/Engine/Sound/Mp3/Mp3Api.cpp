@@ -8,7 +8,8 @@
 
 namespace {
 
-// Takes in the frame's own bytes. Gives where its main data begins; nothing, when that was before the file's start.
+// Appends the frame's own bytes to the reservoir. Returns the offset of its main data there, or nothing if the data
+// begins before the start of the file.
 std::optional<uint32_t> FillReservoir(Mp3State& state, const Mp3Frame& frame) {
     constexpr uint32_t kHalf = Mp3State::kReservoirBytes / 2;
     if (state.reservoirFill + frame.mainDataBytes > Mp3State::kReservoirBytes) {

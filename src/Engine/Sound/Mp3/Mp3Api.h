@@ -1,10 +1,10 @@
-// MPEG audio Layer III, from 8 to 48 kHz: a file that lies in memory becomes 16-bit samples, a frame at a time.
+// Decodes MPEG audio Layer III, from 8 to 48 kHz: a file in memory becomes 16-bit samples, one frame at a time.
 //
 //     Mp3State state;
 //     std::optional<Mp3Format> format = Mp3Open(state, file);
 //     while (format && Mp3Decode(state, room) == Mp3Result::kDecoded) {}
 //
-// Any bytes may be given: what is damaged is passed over, or is silent. Decoding allocates nothing.
+// Any input is safe: damaged parts are skipped, or become silence. Decoding doesn't allocate memory.
 #pragma once
 
 #include <optional>
@@ -13,33 +13,35 @@
 #include "Engine/Sound/Mp3/Mp3Synthesis.h"
 
 constexpr uint32_t kMp3LargestFrameBytes = 4608;
-uint32_t Mp3FrameBytes(uint32_t rate, uint32_t channels, uint32_t bytesPerSample = 2);  // once it is decoded
+uint32_t Mp3FrameBytes(uint32_t rate, uint32_t channels, uint32_t bytesPerSample = 2);  // the size of a decoded frame
 
-// The decoder's own.
+// The decoder's state. Callers don't use its members.
 struct Mp3State {
     static constexpr uint32_t kReservoirBytes = 8192;
 
     ByteCursor file, rest;
-    std::optional<Mp3Header> first;  // all later frames must be like it
-    // The frames' main data, end to end: a frame may begin in the room that those before it left.
+    std::optional<Mp3Header> first;  // the first frame's header: later frames must have the same rate and channels
+    // The bit reservoir: the main data of successive frames, end to end. A frame's data may begin in the space that
+    // earlier frames didn't need.
     uint8_t reservoir[kReservoirBytes + kMp3BitsOverrun];
     uint32_t reservoirFill;
     Mp3Synthesis synthesis;
 };
 
-void Mp3InitTables();  // now, and not with the first frame
+void Mp3InitTables();  // without this call, the first frame builds the tables
 
 struct Mp3Format {
     uint32_t rate, channels;
 };
-// Nothing: no frame begins within 4,096 bytes. The file stays the caller's, and must outlive the decoding.
+// Returns nothing if no frame begins within the first 4,096 bytes. The file's memory must stay valid until decoding is
+// finished.
 std::optional<Mp3Format> Mp3Open(Mp3State& state, ByteCursor file);
-void Mp3Repeat(Mp3State& state);  // from the first frame on. What was decoded last still rings into it
+void Mp3Repeat(Mp3State& state);  // starts again at the first frame, which overlaps with the last one decoded
 
 enum class Mp3Result {
     kDecoded,
     kEnd,
-    kNoRoom,  // the frame is lost
+    kNoRoom,  // `room` is too small, and the frame is skipped
 };
-// Writes the next frame, channels interleaved, to the front of `room`, and takes that part off it.
+// Writes the next frame to the front of `room`, with interleaved channels, and removes that part from `room`.
 Mp3Result Mp3Decode(Mp3State& state, std::span<uint8_t>& room);

@@ -43,7 +43,7 @@ Mp3Granule ReadGranule(Mp3Bits& bits, bool isMpeg1) {
         for (uint32_t region = 0; region < 2; ++region) granule.tables[region] = bits.Read(5);
         for (uint32_t& gain : granule.subblockGains) gain = bits.Read(3);
         granule.regionBands[0] = granule.block == Mp3Block::kShort && !granule.isMixed ? 9 : 8;
-        granule.regionBands[1] = kMp3Lines;  // all the rest
+        granule.regionBands[1] = kMp3Lines;  // all remaining bands
     } else {
         for (uint32_t& table : granule.tables) table = bits.Read(5);
         granule.regionBands[0] = bits.Read(4) + 1;
@@ -61,7 +61,7 @@ void ReadSideInfo(ByteCursor bytes, Mp3Frame& frame) {
     Mp3Bits bits = {copy};
     const Mp3Header& header = frame.header;
     frame.mainDataBegin = bits.Read(header.IsMpeg1() ? 9 : 8);
-    bits.position += header.IsMpeg1() ? (header.isMono ? 5 : 3) : header.Channels();  // private
+    bits.position += header.IsMpeg1() ? (header.isMono ? 5 : 3) : header.Channels();  // skips the private bits
     for (uint32_t channel = 0; channel < header.Channels(); ++channel)
         frame.reusedScales[channel] = header.IsMpeg1() ? bits.Read(4) : 0;
     for (uint32_t granule = 0; granule < header.Granules(); ++granule)

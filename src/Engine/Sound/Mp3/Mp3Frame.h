@@ -1,16 +1,18 @@
-// What a frame tells before its main data: the header and the side information, in the words of ISO/IEC 11172-3.
+// The part of a frame before its main data: the header and the side information. The terms are those of ISO/IEC
+// 11172-3.
 #pragma once
 
 #include "Base/rtl/ByteCursor.h"
 
 constexpr uint32_t kMp3Subbands = 32, kMp3Slots = 18;
-constexpr uint32_t kMp3Lines = kMp3Subbands * kMp3Slots;  // of one channel in a granule, and as many samples
+// The frequency lines of one channel in a granule. They become as many samples.
+constexpr uint32_t kMp3Lines = kMp3Subbands * kMp3Slots;
 
-// Bits, the highest first. It never checks: its bytes are followed by so many others, which a damaged granule may read
-// before that is noticed.
+// Reads bits, the highest first, without checking for the end. A damaged granule may read past its data before this is
+// noticed, so the data must be followed by kMp3BitsOverrun more bytes.
 constexpr uint32_t kMp3BitsOverrun = 64;
 struct Mp3Bits {
-    uint64_t Peek() const {  // at least 57 bits, at the top
+    uint64_t Peek() const {  // the next 57 bits or more, from the top of the word
         uint64_t word;
         std::memcpy(&word, bytes + position / 8, sizeof word);
         return __builtin_bswap64(word) << position % 8;
@@ -31,7 +33,7 @@ struct Mp3Header {
     uint32_t Channels() const { return isMono ? 1 : 2; }
     uint32_t Granules() const { return IsMpeg1() ? 2 : 1; }
 
-    uint32_t rateIndex;  // three each for MPEG-1, 2 and 2.5
+    uint32_t rateIndex;  // 0 to 2: MPEG-1, 3 to 5: MPEG-2, 6 to 8: MPEG-2.5
     bool isMono, isMidSide, isIntensity;
 };
 
@@ -39,12 +41,12 @@ enum class Mp3Block : uint8_t { kNormal, kStart, kShort, kStop };
 
 // One channel in one granule.
 struct Mp3Granule {
-    uint32_t bits;  // of its scale factors and its codes together
+    uint32_t bits;  // length of the scale factors and codes together
     uint32_t bigValues;
     uint32_t globalGain;
     uint32_t scaleCompress;
     Mp3Block block;
-    bool isMixed;  // short blocks, but for the two lowest subbands
+    bool isMixed;  // the two lowest subbands have long blocks, and the others short ones
     uint32_t tables[3];
     uint32_t subblockGains[3];
     uint32_t regionBands[2];
@@ -55,11 +57,13 @@ struct Mp3Granule {
 
 struct Mp3Frame {
     Mp3Header header;
-    uint32_t mainDataBegin;  // bytes before the frame's own
+    uint32_t mainDataBegin;  // how many bytes of the main data are in earlier frames
     uint32_t mainDataBytes;
-    uint32_t reusedScales[2];  // by channel: a bit for each group of bands that the second granule takes over
+    // For each channel, a bit for each group of bands whose scale factors the second granule reuses.
+    uint32_t reusedScales[2];
     Mp3Granule granules[2][2];
 };
 
-// Reads up to the main data of the next frame that is `like` the given one. False: there is none nearby.
+// Finds the next frame, and reads up to its main data. The frame must have the rate and channels of `like`, unless that
+// is null. Returns false if there is none within the next 4,096 bytes.
 bool Mp3FindFrame(ByteCursor& rest, const Mp3Header* like, Mp3Frame& frame);

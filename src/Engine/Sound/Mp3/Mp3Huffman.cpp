@@ -8,11 +8,11 @@ namespace {
 
 #include "Engine/Sound/Mp3/Mp3Codes.inc"
 
-// Codes of up to 8 bits take one look-up, longer ones a second in a table for their first 8.
+// Codes of up to 8 bits take one look-up. Longer codes take a second one, in a table for their first 8 bits.
 class Decoder {
 public:
     Decoder() = default;
-    // A code stands for x << 4 | y.
+    // Each code stands for x << 4 | y: its row and its column in the tables.
     Decoder(std::span<const uint16_t> codes, std::span<const uint8_t> lengths, uint32_t columns) : m_entries(256) {
         for (size_t i = 0; i < codes.size(); ++i)
             if (lengths[i] > kFirstBits) {
@@ -40,7 +40,7 @@ public:
 private:
     static constexpr uint32_t kFirstBits = 8;
     struct Entry {
-        uint16_t value;  // with more bits: where their table begins
+        uint16_t value;  // if moreBits isn't 0: the index at which the second table begins
         uint8_t length, moreBits;
     };
 
@@ -63,7 +63,7 @@ Decoder Pairs(const uint16_t (&codes)[kCount], const uint8_t (&lengths)[kCount])
     return {codes, lengths, uint32_t(std::lround(std::sqrt(kCount)))};
 }
 
-// The tables from 16 on have two sets of codes between them, and differ in the bits that extend a value of 15.
+// Tables 16 to 31 share two sets of codes. They differ in how many extra bits follow a value of 15.
 constexpr uint32_t kFirstExtended = 16;
 constexpr uint8_t kExtraBits[] = {1, 2, 3, 4, 6, 8, 10, 13, 4, 5, 6, 7, 8, 9, 11, 13};
 
@@ -99,7 +99,8 @@ const Decoders& GetDecoders() {
     return s_decoders;
 }
 
-// Only a value that isn't 0 has a sign. No branches: signs can't be foreseen.
+// Reads the sign bit, which follows every value except 0. There are no branches, because the processor couldn't predict
+// them.
 int16_t TakeSign(uint32_t value, uint64_t& word, uint32_t& position) {
     const uint32_t hasSign = value != 0;
     const auto negative = int32_t(int64_t(word) >> 63);
@@ -145,7 +146,7 @@ uint32_t Mp3HuffmanRead(Mp3Bits bits, uint32_t end, const Mp3Granule& granule, c
         uint64_t word = bits.Peek();
         const uint32_t quad = decoders.quads[granule.quadTable].Take(word, bits.position);
         for (uint32_t i = 0; i < 4; ++i) lines[at + i] = TakeSign(quad >> (3 - i) & 1, word, bits.position);
-        if (bits.position > end) break;  // it was padding
+        if (bits.position > end) break;  // these four were padding
     }
     return at;
 }

@@ -5,6 +5,6 @@
 
 void Mp3HuffmanInit();
 
-// Reads up to the bit `end`, and gives the number of lines that it has set. None of a granule that can't be right.
+// Reads up to the bit `end`. Returns how many lines it has set; 0 if the granule is invalid.
 uint32_t Mp3HuffmanRead(Mp3Bits bits, uint32_t end, const Mp3Granule& granule, const uint32_t (&regionEnds)[3],
                         int16_t (&lines)[kMp3Lines]);

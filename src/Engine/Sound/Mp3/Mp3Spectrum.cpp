@@ -17,7 +17,7 @@ struct BandStarts {
 constexpr BandStarts kStarts16000 = {
     {0, 6, 12, 18, 24, 30, 36, 44, 54, 66, 80, 96, 116, 140, 168, 200, 238, 284, 336, 396, 464, 522, 576},
     {0, 4, 8, 12, 18, 26, 36, 48, 62, 80, 104, 134, 174, 192}};
-// By the header's rate.
+// By Mp3Header::rateIndex.
 constexpr BandStarts kStarts[] = {
     {{0, 4, 8, 12, 16, 20, 24, 30, 36, 44, 52, 62, 74, 90, 110, 134, 162, 196, 238, 288, 342, 418, 576},
      {0, 4, 8, 12, 16, 22, 30, 40, 52, 66, 84, 106, 136, 192}},
@@ -63,8 +63,8 @@ Mp3Bands MakeBands(const BandStarts& starts, Layout layout) {
 }
 
 constexpr int32_t kLargestLine = 15 + 8191;
-constexpr int32_t kUnitGain = 210;     // in steps of a quarter of a doubling
-constexpr int32_t kLowestGain = -200;  // nothing below is heard
+constexpr int32_t kUnitGain = 210;     // the global gain for a factor of 1; 4 steps double it
+constexpr int32_t kLowestGain = -200;  // inaudible below this
 
 struct Tables {
     Tables() {
@@ -78,7 +78,7 @@ struct Tables {
     float Gain(int32_t steps) const { return gains[std::max(steps, kLowestGain) - kLowestGain]; }
 
     Mp3Bands bands[std::size(kStarts)][kLayouts];
-    float powers[2 * kLargestLine + 1];  // to the power of 4/3, with the sign
+    float powers[2 * kLargestLine + 1];  // each integer to the power of 4/3, with its sign
     float gains[256 - kLowestGain];
 };
 
@@ -101,13 +101,13 @@ ScaleGroups GroupsOfMpeg1(const Mp3Granule& granule) {
     return {{low, low, high, high}, kBands[LayoutOf(granule)]};
 }
 
-// It also tells the granule whether it has pre-emphasis.
+// Also sets the granule's hasPreemphasis, which MPEG-2 encodes in the same number.
 ScaleGroups GroupsOfMpeg2(Mp3Granule& granule, bool holdsPositions) {
     constexpr std::array<uint8_t, 4> kBands[][kLayouts] = {
         {{6, 5, 5, 5}, {9, 9, 9, 9}, {6, 9, 9, 9}},       {{6, 5, 7, 3}, {9, 9, 12, 6}, {6, 9, 12, 6}},
         {{11, 10, 0, 0}, {18, 18, 0, 0}, {15, 18, 0, 0}}, {{7, 7, 7, 0}, {12, 12, 12, 0}, {6, 15, 12, 0}},
         {{6, 6, 6, 3}, {12, 9, 9, 6}, {6, 12, 9, 6}},     {{8, 8, 5, 0}, {15, 12, 9, 0}, {6, 18, 9, 0}}};
-    // The numbers of bits are the digits of one number, with other radixes in each of its ranges.
+    // The number encodes the four bit counts as its digits. Their radixes depend on the range that it is in.
     struct Range {
         uint32_t first, radixes[4];
     };
@@ -132,7 +132,7 @@ void ReadScales(Mp3Spectrum& spectrum, const ScaleGroups& groups, uint32_t reuse
             if (!(reused & 8 >> group)) spectrum.scales[band] = uint8_t(bits.Read(groups.bits[group]));
             spectrum.noPosition[band] = uint8_t(isMpeg1 ? 7 : (1 << groups.bits[group]) - 1);
         }
-    std::fill(spectrum.scales + band, std::end(spectrum.scales), 0);  // the highest band has none
+    std::fill(spectrum.scales + band, std::end(spectrum.scales), 0);  // the highest band has no scale factor
 }
 
 uint32_t WindowOf(const Mp3Bands& bands, uint32_t band) { return (band - bands.longCount) % kWindows; }
@@ -161,7 +161,7 @@ void JoinMidSide(Mp3Spectrum& left, Mp3Spectrum& right, uint32_t from, uint32_t 
     }
 }
 
-// The left's and the right's.
+// How much of an intensity stereo signal the left and the right channel get.
 std::array<float, 2> SharesOfPosition(uint32_t position, bool isMpeg1, const Mp3Granule& right) {
     if (isMpeg1) {
         const double angle = position * std::numbers::pi / 12, sum = std::sin(angle) + std::cos(angle);
@@ -171,7 +171,8 @@ std::array<float, 2> SharesOfPosition(uint32_t position, bool isMpeg1, const Mp3
     return position % 2 ? std::array{weaker, 1.f} : std::array{1.f, weaker};
 }
 
-// Above the last line that the right channel has in a window, its scale factors tell where the left one's sound is.
+// Decodes intensity stereo. In each window, above the right channel's last line that isn't 0, its scale factors are the
+// direction of the signal in the left channel.
 void JoinIntensity(const Mp3Header& header, Mp3Spectrum& left, Mp3Spectrum& right) {
     const Mp3Bands& bands = *right.bands;
     const uint32_t stride = bands.longCount == bands.count ? 1 : kWindows;
@@ -183,7 +184,8 @@ void JoinIntensity(const Mp3Header& header, Mp3Spectrum& left, Mp3Spectrum& righ
         hasLines |= isLong && (hasLinesAbove[1] || hasLinesAbove[2]);
         hasLines |= std::any_of(right.lines + from, right.lines + to, [](float line) { return line != 0; });
 
-        const uint32_t source = band + stride < bands.count ? band : band - stride;  // the highest has none of its own
+        // The highest band has no scale factor, so it uses that of the band below.
+        const uint32_t source = band + stride < bands.count ? band : band - stride;
         const uint32_t position = right.scales[source];
         if (hasLines || position >= right.noPosition[source]) {
             if (header.isMidSide) JoinMidSide(left, right, from, to);

@@ -51,7 +51,7 @@ double LongWindow(Mp3Block block, uint32_t i) {
     return i < 24 ? 1 : i < 30 ? std::sin((i - 18 + 0.5) * kPi / 12) : 0;
 }
 
-// The inverse modified cosine transform of kCount lines: a plain one of type IV, unfolded to twice as many samples.
+// The inverse MDCT of kCount lines: a DCT-IV, unfolded to twice as many samples.
 template <uint32_t kCount>
 struct Imdct {
     Imdct() {
@@ -60,7 +60,7 @@ struct Imdct {
     }
     void Run(const float* lines, size_t stride, const Four* window, Four* out) const {
         constexpr uint32_t kHalf = kCount / 2;
-        for (uint32_t first : {0u, kHalf}) {  // as many sums as there are registers for
+        for (uint32_t first : {0u, kHalf}) {  // half of the sums at a time, so that they fit into the registers
             Four sums[kHalf] = {};
             for (uint32_t k = 0; k < kCount; ++k) {
                 const Four line = Load(lines + k * stride);
@@ -76,8 +76,8 @@ struct Imdct {
     Four cosines[kCount][kCount];
 };
 
-// Each sample of a slot is a sum over two of the cosine transform's results, in 16 slots: one for the even ones and
-// one for the odd. The samples j and 32 - j have the same two.
+// Each sample of a slot is a weighted sum over 16 slots. The even ones contribute one result of their cosine transform
+// (EvenSource), and the odd ones another (OddSource). Samples j and 32 - j use the same two results.
 constexpr uint32_t EvenSource(uint32_t j) { return std::min(16 + j, 31u); }
 constexpr uint32_t OddSource(uint32_t j) { return 16 - j; }
 
@@ -113,7 +113,7 @@ const Tables& GetTables() {
     return s_tables;
 }
 
-// Undoes what neighbouring subbands leak into each other, at the lowest `borders`.
+// Undoes the aliasing between neighbouring subbands, at the lowest `borders` boundaries.
 void ReduceAliases(Grid& grid, uint32_t borders, const Tables& tables) {
     for (uint32_t i = 0; i < kButterflies; ++i) {
         float *below = grid[kMp3Slots - 1 - i], *above = grid[i] + 1;
@@ -139,7 +139,8 @@ void Transform(const float* lines, Mp3Block block, const Tables& tables, Block& 
     }
 }
 
-// Turns one channel's lines into its subbands' samples. `put` takes the slot, a subband and those of it and the next 3.
+// Turns one channel's lines into samples of its subbands. `put` receives a slot, a subband, and the slot's samples in
+// that subband and the next three.
 template <class Put>
 void ToSubbands(const Mp3Spectrum& spectrum, Grid& overlap, const Tables& tables, Put put) {
     const Mp3Granule& granule = spectrum.granule;
@@ -165,12 +166,13 @@ void ToSubbands(const Mp3Spectrum& spectrum, Grid& overlap, const Tables& tables
         for (uint32_t slot = 0; slot < kMp3Slots; ++slot) {
             const Four sum = samples[slot] + Load(&overlap[slot][subband]);
             Store(&overlap[slot][subband], samples[kMp3Slots + slot]);
-            put(slot, subband, slot % 2 ? sum * Four{1, -1, 1, -1} : sum);  // odd subbands lie upside down
+            // The frequencies of odd subbands are reversed.
+            put(slot, subband, slot % 2 ? sum * Four{1, -1, 1, -1} : sum);
         }
     }
 }
 
-// The cosine transform of type II, by halves.
+// The DCT-II, which splits the values into halves recursively.
 template <uint32_t kCount>
 [[gnu::always_inline]] inline void Dct(Four* values, const Four* secants) {
     if constexpr (kCount > 1) {
@@ -189,9 +191,9 @@ template <uint32_t kCount>
     }
 }
 
-// The nearest of 16 bits, in the low half of each number.
+// Rounds to 16-bit integers, in the low half of each result.
 FourInts Quantise(Four samples) {
-    constexpr float kWholeOnly = 0x1.8p23f;  // a sum with it has no room for a fraction
+    constexpr float kWholeOnly = 0x1.8p23f;  // adding this rounds to an integer
     samples = samples > -32768.f ? samples : Splat(-32768);
     samples = samples < 32767.f ? samples : Splat(32767);
     return FourInts(samples + kWholeOnly);

@@ -1,5 +1,5 @@
-// From lines of frequency to samples, through the hybrid filter bank. It works on four numbers at once: the transforms
-// on four subbands side by side, the polyphase filter on four moments, or on two of both channels.
+// Turns frequency lines into samples, with the hybrid filter bank of MP3. It calculates with vectors of four numbers:
+// the transforms process four subbands at once, and the polyphase filter four slots, or two slots of both channels.
 #pragma once
 
 #include "Engine/Sound/Mp3/Mp3Frame.h"
@@ -8,7 +8,8 @@ struct Mp3Spectrum;
 
 class Mp3Synthesis {
 public:
-    // One granule: 576 samples of 16 bits for each spectrum, interleaved. Always with the same number of them.
+    // Decodes one granule: 576 samples of 16 bits for each spectrum, interleaved. The number of spectra must be the
+    // same in every call.
     void Run(std::span<const Mp3Spectrum> spectra, uint8_t* out);
 
     static constexpr uint32_t kTaps = 16;
@@ -19,8 +20,9 @@ private:
     template <uint32_t kChannels>
     void Polyphase(uint8_t* out);
 
-    Grid m_overlaps[2] = {};  // the second halves of the last granule's transforms
-    // For each subband the slots that the window still reaches, then the granule's own; the channels take turns.
+    Grid m_overlaps[2] = {};  // the second halves of the last granule's transforms, which are added to the next
+    // For each subband, the earlier slots that the filter's window still covers, then the granule's own slots. The
+    // channels alternate.
     Row m_rows[kMp3Subbands] = {};
 };
 
