@@ -38,7 +38,7 @@ void DestroyBlock(DxBufferBlock* block) {
     delete block;
 }
 
-// The gap that lets the next run start at a multiple of its stride.
+// The gap before the next allocation, which must start at a multiple of its stride.
 uint32_t PaddingFor(const DxBufferBlock& block, uint32_t stride) { return (stride - block.used % stride) % stride; }
 
 DxBufferBlock* FindBlock(DxDevice& device, const DxBufferAlloc& wanted, bool isPerFrame) {
@@ -119,7 +119,7 @@ void* DxBufferLock(DxDevice& device, DxBufferAlloc& alloc) {
 }
 void DxBufferUnlock(DxBufferAlloc& alloc) { alloc.owner->buffer->Unlock(); }
 
-// The device may still draw from it in this frame.
+// Frees the allocation at the end of the frame, because the device may still draw from it until then.
 void DxBufferRelease(DxDevice& device, DxBufferAlloc& alloc) { device.buffers.allocator->releases.InsertLast(&alloc); }
 
 DxBufferRange DxBufferGetRange(const DxBufferAlloc& alloc) {
@@ -159,7 +159,7 @@ void DxBufferEndFrame(DxDevice& device) {
         } else if (block->isPerFrame) {
             block->used = block->inUse = 0;
         } else if (IsSparse(*block)) {
-            // Who still needs the rest writes it again, without the gaps.
+            // Most of the block is unused now. Whatever is still needed is written again, without the gaps.
             OrphanAllocs(*block);
             void* bytes;
             if (!D3DFailed(block->buffer->Lock(0, 0, bytes, D3DLOCK_DISCARD))) block->buffer->Unlock();

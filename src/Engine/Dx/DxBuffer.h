@@ -1,5 +1,5 @@
-// Vertices and indices on the device. A few large buffers hold them all: geosets are written once and stay, what moves
-// by itself is written anew for each frame.
+// Vertices and indices on the device, in a few large buffers. Geosets are written once and kept; dynamic geometry is
+// written again for each frame.
 #pragma once
 
 #include <memory>
@@ -18,7 +18,7 @@ struct DxBufferAlloc {
     DxBufferBlock* owner = nullptr;  // null: the content is lost and has to be written again
     DxFvf format = 0;                // 0: indices
     uint32_t offset = 0, size = 0;   // bytes
-    uint32_t span = 0;               // with the gap in front that keeps the offset a multiple of the stride
+    uint32_t span = 0;               // size, plus the gap in front that aligns the offset to the stride
     uint32_t stride = 0;
     Link<DxBufferAlloc> inBlock, inReleases;
 };
@@ -31,9 +31,9 @@ struct DxBufferBlock {
     uint32_t size;
     bool holdsIndices;
     bool isPerFrame;
-    uint32_t used = 0;                   // from the start
-    uint32_t inUse = 0;                  // by what still lives
-    uint32_t lastUse = 0, lastLock = 0;  // frames
+    uint32_t used = 0;                   // bytes from the start
+    uint32_t inUse = 0;                  // bytes of the allocations that still exist
+    uint32_t lastUse = 0, lastLock = 0;  // frame numbers
     List<DxBufferAlloc, &DxBufferAlloc::inBlock> allocs;
     Link<DxBufferBlock> inAll, inShared;
 };
@@ -44,11 +44,11 @@ struct DxBufferAllocator {
     Pool<DxBufferAlloc> pool;
     List<DxBufferAlloc, &DxBufferAlloc::inReleases> releases;  // freed at the end of the frame
     List<DxBufferBlock, &DxBufferBlock::inAll> blocks;         // the least recently used first
-    List<DxBufferBlock, &DxBufferBlock::inShared> shared[2];   // of vertices, of indices
+    List<DxBufferBlock, &DxBufferBlock::inShared> shared[2];   // vertices, indices
     uint32_t frame = 1;
 };
 
-// What a device holds of the graphics layer's geosets, by their ids.
+// The device's copies of the graphics layer's geosets, by id.
 struct DxBufferState {
     struct Indices {
         DxBufferAlloc* alloc;
@@ -60,7 +60,7 @@ struct DxBufferState {
             GrFvf format;
             DxBufferAlloc* alloc;
         };
-        Array<Copy> copies;  // materials ask for different fields
+        Array<Copy> copies;  // one for each vertex format, because materials need different fields
     };
     std::unique_ptr<DxBufferAllocator> allocator;
     Array<Indices> indices = Array<Indices>(64);
@@ -69,7 +69,7 @@ struct DxBufferState {
     uint32_t boundStride = 0;
 };
 
-// Null: no memory, or a failing driver. The next drawing tries again.
+// These return null if there is no memory, or if the driver fails. The next drawing tries again.
 DxBufferAlloc* DxBufferAllocIndices(DxDevice& device, uint32_t count, bool isPerFrame);
 DxBufferAlloc* DxBufferAllocVertices(DxDevice& device, DxFvf format, uint32_t stride, uint32_t count, bool isPerFrame);
 void* DxBufferLock(DxDevice& device, DxBufferAlloc& alloc);  // may be null
@@ -82,15 +82,15 @@ struct DxBufferRange {
 DxBufferRange DxBufferGetRange(const DxBufferAlloc& alloc);
 void DxBufferBindVertices(DxDevice& device, DxBufferAlloc& alloc);
 void DxBufferUnbindVertices(DxDevice& device);
-void DxBufferTouch(DxDevice& device, DxBufferBlock& block);  // it is in use
+void DxBufferTouch(DxDevice& device, DxBufferBlock& block);  // marks the block as used in this frame
 
 // A draw record's geometry, ready on the device.
 struct DxGeometry {
-    DxBufferAlloc* vertices = nullptr;  // null: it can't be drawn now
-    DxBufferAlloc* indices = nullptr;   // null: the vertices are the triangles
+    DxBufferAlloc* vertices = nullptr;  // null: the geometry can't be drawn now
+    DxBufferAlloc* indices = nullptr;   // null: every three vertices are a triangle
     uint32_t vertexCount = 0;
     DxFvf format = 0;
-    bool isPlaced = false;  // the vertices went through the model's matrices already
+    bool isPlaced = false;  // the vertices are already transformed by the model's matrices
 };
 DxGeometry DxBufferUploadGeoset(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGeoset& command);
 DxGeometry DxBufferUploadDynamic(DxDevice& device, const GrCmdBatchDrawDynamic& command);

@@ -21,7 +21,7 @@ constexpr struct {
     {0x1023, 9},
 };
 
-// Chips of like abilities form a class; the first row that holds a chip counts.
+// Chips of similar abilities form a class. If several rows match a chip, the first one counts.
 constexpr struct {
     uint16_t vendor, first, last;
     uint16_t chipClass;

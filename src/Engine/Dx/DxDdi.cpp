@@ -12,7 +12,7 @@ using enum GrDdiResult;
 
 // Never destroyed: the process may end on another thread than the one that draws.
 Array<std::unique_ptr<DxDevice>>& s_devices = *new Array<std::unique_ptr<DxDevice>>(64);
-std::thread::id s_owner;  // one thread draws, until the last device is gone
+std::thread::id s_owner;  // the only thread that may draw, until the last device is destroyed
 
 void GiveUpThread() {
     while (!s_devices.IsEmpty() && !s_devices.Last()) s_devices.RemoveLast();
@@ -99,7 +99,7 @@ GrDdiResult Run(DxVersion& version, GrDeviceId id, const GrCommand& command) {
         case GrOp::kQueryAdapter:
         case GrOp::kEnumMode: break;
     }
-    EdCheck(version.number == 9);  // it lets pass what it doesn't know
+    EdCheck(version.number == 9);  // Direct3D 9 ignores unknown commands
     return kUnknown;
 }
 
@@ -114,7 +114,7 @@ GrDdiResult DxDdiExecute(DxVersion& version, GrDeviceId device, std::span<const 
         const uint32_t size = command.op == GrOp::kDrawBatch ? GrAs<GrCmdDrawBatch>(command).batchSize : command.size;
         EdCheck(size >= sizeof(GrCommand) && size <= commands.size());
         result = Run(version, device, command);
-        // These two are the back-end's own business: it makes the device anew with the next scene.
+        // The back-end recovers from these two errors, so callers needn't know of them.
         if (result == kDeviceLost || result == kDriverError) result = kOk;
         commands = commands.subspan(size);
     }

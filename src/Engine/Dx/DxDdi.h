@@ -1,4 +1,5 @@
-// The entry of the back-ends: it carries out the graphics layer's commands, whichever version of Direct3D draws.
+// The entry point that both back-ends share. It carries out the graphics layer's commands with either version of
+// Direct3D.
 #pragma once
 
 #include "Engine/Dx/DxEnum.h"

@@ -8,7 +8,7 @@
 
 namespace {
 
-// Changes that only another device can show.
+// Changes that take effect only when the device is reset.
 constexpr uint32_t kNeedsReset =
     kGrDirtyColorDepth | kGrDirtyLockable | kDxApplyAll | kGrDirtyAntiAliasing | kGrDirtyPresentation | kGrDirtySize;
 
@@ -50,7 +50,7 @@ D3DPresentParameters Presentation(DxDevice& device) {
     return parameters;
 }
 
-// Hardware first; a device that computes vertices in software is better than none.
+// Tries hardware first. A device that processes vertices in software is better than none.
 bool CreateDirect3D(DxDevice& device, const D3DPresentParameters& parameters) {
     const bool needsShaders = device.version.number == 9;
     const bool isSoftware =
@@ -64,7 +64,7 @@ bool CreateDirect3D(DxDevice& device, const D3DPresentParameters& parameters) {
     return false;
 }
 
-// For crash reports.
+// Describes the adapter for crash reports.
 void LogAdapter(const DxDevice& device) {
     const DxAdapterInfo& info = device.adapter;
     static bool s_isLogged;
@@ -105,7 +105,7 @@ void SetGamma(DxDevice& device) {
     device.direct3D->SetGammaRamp(ramp);
 }
 
-// What the device itself must not hold while it is reset.
+// Releases the resources that Direct3D doesn't allow during a reset.
 void ReleaseResources(DxDevice& device) {
     DxBufferDestroyAll(device);
     DxTextureReleaseDefaultPool(device);
@@ -141,7 +141,7 @@ bool Reset(DxDevice& device) {
     device.depthFormat = parameters.depthFormat;
     device.multisample = parameters.multisample;
     ReadBackBufferDesc(device);
-    // The device draws into its back buffer again, all of it.
+    // After a reset, the device draws into the whole back buffer.
     device.target.texture = {};
     device.target.hasDepth = true;
     device.draw = {};
@@ -224,7 +224,7 @@ bool DxDeviceApplySettings(DxDevice& device, uint32_t changed) {
         const uint32_t rate = DxGetSetting(device, GrDevSetting::kFrameRateLimit);
         device.frameInterval = rate ? 1000 / rate : 0;
     }
-    // Settings that a first device is made with can't wait for a minimized window.
+    // The device of a minimized window isn't reset, but the first device is always created.
     if (changed & kNeedsReset && (!device.direct3D || !HostWindowIsMinimized(device.window.host))) {
         DxWindowFindPlace(device);
         if (!Reset(device)) return false;

@@ -1,7 +1,7 @@
 // The device: the game's window, the Direct3D device that draws into it, and everything that is kept on that device.
 //
-// Two versions of Direct3D can draw. What is the same for both is here; each has a device of its own on top of this
-// one, with its shaders and states, and fills in what it does in its own way.
+// The game draws with Direct3D 8 or 9. DxDevice is what both have in common. Dx8Device and Dx9Device derive from it,
+// add their shaders and states, and implement the calls that differ.
 #pragma once
 
 #include <chrono>
@@ -18,27 +18,27 @@
 
 struct DxWindow {
     HostWindow* host = nullptr;
-    GrDevMode mode = GrDevMode::kWindowed;  // kOwnSize: it isn't shown
-    DxWish wish;
-    DxPlace place;                     // what came of that,
-    std::vector<HostScreen> screens;   // on these
-    std::vector<GrDisplayMode> modes;  // of the one on which it is
-    HostRect told[2]{};                // to the settings: of a window, and of a full screen
-    DxLook shown;                      // and the picture's size, as the game knows them
-    ImgSize reported;                  // none: it wasn't shown yet
+    GrDevMode mode = GrDevMode::kWindowed;  // kOwnSize: the window is hidden
+    DxWish wish;                            // what the player and the settings ask for
+    DxPlace place;                          // what DxFindPlace made of the wish
+    std::vector<HostScreen> screens;        // the screens on which `place` is based
+    std::vector<GrDisplayMode> modes;       // the display modes of the window's screen
+    HostRect stored[2]{};  // the rectangles last written to the settings: for a window, and for a full screen
+    DxLook shown;          // the look that the game was last informed of
+    ImgSize reported;      // the picture's size that the game was last informed of; none: the window wasn't shown yet
     GrTextureId cursor;
     int32_t hotX = 0, hotY = 0;
 
     bool IsShown() const { return reported.width != 0; }
 };
 
-// Haze, as the shaders take it.
+// Haze, in the form that shaders need.
 struct DxHaze {
     bool isOn = false, hasHeight = false;
     GrArgb argb = 0;
     Vec4 color{}, params{};
     Vec4 height = kNoHeight;
-    // Shaders of materials always reckon with a height: with this one, only the distance counts.
+    // The shaders of materials always include the height. With this value, only the distance counts.
     static constexpr Vec4 kNoHeight = {0, 1e6f, 0, 1e6f};
 };
 
@@ -47,7 +47,7 @@ struct DxTarget {
     bool hasDepth = true;
     GrRect viewport = {0, 0, 1, 1};                    // fractions; y counts upward
     D3DPtr<IDirect3DSurface> backBuffer, depthBuffer;  // the device's own
-    D3DPtr<IDirect3DSurface> textureDepth;             // for textures that don't fit the device's
+    D3DPtr<IDirect3DSurface> textureDepth;             // for textures that can't use the device's own depth buffer
     ImgSize textureDepthSize;
 };
 
@@ -56,29 +56,29 @@ struct DxDevice {
     DxDevice(const DxDevice&) = delete;
     virtual ~DxDevice();
 
-    // Calls that the versions have in different forms.
+    // Calls that differ between the versions of Direct3D.
     virtual D3DResult CreateDirect3D(uint32_t behavior, const D3DPresentParameters& parameters) = 0;
     virtual D3DResult CreateMemorySurface(const D3DSurfaceDesc& desc, IDirect3DSurface*& surface) = 0;
     virtual D3DResult CopyPicture(IDirect3DSurface* from, IDirect3DSurface* to) = 0;
     virtual D3DResult ReadPicture(IDirect3DSurface* from, IDirect3DSurface* memory) = 0;
     virtual D3DResult SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value) = 0;
-    virtual D3DResult SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth) = 0;  // depth null: none
-    virtual void SetPixelVertices(uint32_t format) = 0;                                 // that need no shader
+    virtual D3DResult SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth) = 0;  // `depth` may be null
+    virtual void SetPixelVertices(uint32_t format) = 0;  // for vertices in pixels, which need no shader
     virtual D3DResult DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount,
                                   uint32_t firstIndex, uint32_t triangles) = 0;
 
-    // Materials: how they are kept on the device, and how they draw.
-    virtual uint32_t GetPassCount(GrMaterialDescId material) = 0;  // 0: it can't be drawn
-    // Tells the places of each stage's texture in the material's list; returns the number of stages.
+    // Materials on the device.
+    virtual uint32_t GetPassCount(GrMaterialDescId material) = 0;  // 0: the material can't be drawn
+    // `textures` receives the index of each stage's texture in the material's list. Returns the number of stages.
     virtual uint32_t BeginPass(GrMaterialDescId material, uint32_t pass, int32_t (&textures)[kD3DStages]) = 0;
     virtual void SetUpItem(const DxDrawItem& item, uint32_t pass) = 0;
     virtual void EndBatch() = 0;
     virtual void ReleaseObject(GrIdType type, uint32_t id) = 0;
-    virtual void SetPlainState() = 0;       // for what the back-end draws by itself
-    virtual void ResetShaderState() = 0;    // after the device itself was reset
-    virtual void ReleaseShaderState() = 0;  // it is made again when it is needed
+    virtual void SetPlainState() = 0;       // for drawing without a material, such as the performance display
+    virtual void ResetShaderState() = 0;    // sends all states again, after a reset or after SetPlainState
+    virtual void ReleaseShaderState() = 0;  // shaders and materials are created again when they are needed
 
-    // For a version that has more to do than that.
+    // Hooks, for versions that need them.
     virtual void BeforeReset() {}
     virtual void AfterReset() {}
     virtual void OnBeginScene() {}
@@ -97,16 +97,16 @@ struct DxDevice {
     bool isInScene = false;
     bool hasSoftwareVertices = false;
     bool blendsMipLevels = true;
-    uint32_t shaderLevel = 3;
-    uint32_t boneMatrices = 0;   // that a shader can hold
+    uint32_t shaderLevel = 3;    // the player's setting, 0 to 3
+    uint32_t boneMatrices = 0;   // how many matrices a shader can hold
     uint32_t frame = 1;          // never 0
-    uint32_t frameInterval = 0;  // ms; 0: as fast as it goes
+    uint32_t frameInterval = 0;  // ms; 0: no limit
     std::chrono::steady_clock::time_point lastPresent{};
 
     D3DSurfaceDesc backBuffer{};
     D3DFormat depthFormat = D3DFMT_D24S8;
     uint32_t multisample = 0;
-    D3DPtr<IDirect3DSurface> readBack;  // in plain memory
+    D3DPtr<IDirect3DSurface> readBack;  // the back buffer's copy in main memory
 
     DxWindow window;
     DxHaze haze;
@@ -121,7 +121,7 @@ struct DxDevice {
     std::unique_ptr<DxPerfOverlay> hud;  // null until it is first shown
 };
 
-// A version's device, with the forms that it has for everything.
+// The device of one version, with that version's Direct3D interfaces.
 template <class Direct3D, class Interface>
 struct DxDeviceOf : DxDevice {
     using DxDevice::DxDevice;
@@ -136,10 +136,10 @@ struct DxDeviceOf : DxDevice {
     Interface& GetDirect3D() { return static_cast<Interface&>(*direct3D); }
 };
 
-// Making and setting up.
+// Creation and settings.
 GrDdiResult DxDeviceCreate(DxDevice& device, const GrCmdCreateDevice& command);
 bool DxDeviceApplySettings(DxDevice& device, uint32_t changed);  // GrDeviceDirtyFlags; false: the device is lost
-constexpr uint32_t kDxApplyAll = 0x80;                           // after another window mode, or a loss
+constexpr uint32_t kDxApplyAll = 0x80;  // one more flag: the window mode has changed, or the device was lost
 void DxDeviceRequestReset(DxDevice& device);
 GrDdiResult DxResetCommand(DxDevice& device);
 uint32_t DxGetSetting(const DxDevice& device, GrDevSetting setting, uint32_t absent = 0);
@@ -150,9 +150,9 @@ void DxGetDescription(const DxDevice& device, const GrCmdGetDescription& command
 // The window.
 bool DxWindowCreate(DxDevice& device);
 void DxWindowDestroy(DxDevice& device);
-void DxWindowFindPlace(DxDevice& device);  // from the settings, which then tell what is shown
-void DxWindowShow(DxDevice& device);       // there
-GrDdiResult DxEnumMode(DxVersion& version, DxDevice* device, const GrCmdEnumMode& command);  // null: none
+void DxWindowFindPlace(DxDevice& device);  // chooses a place by the settings, and writes it back to them
+void DxWindowShow(DxDevice& device);       // moves the window to that place, and shows it
+GrDdiResult DxEnumMode(DxVersion& version, DxDevice* device, const GrCmdEnumMode& command);  // `device` may be null
 void DxWindowUpdateCursor(DxDevice& device);
 GrDdiResult DxSetCursor(DxDevice& device, const GrCmdSetCursor& command);
 void DxIme(const GrCmdIme& command);
@@ -171,8 +171,8 @@ GrDdiResult DxCopyBackBuffer(DxDevice& device, const GrCmdCopyBackBuffer& comman
 GrDdiResult DxReadBackBuffer(DxDevice& device, const GrCmdReadBackBuffer& command);
 GrDdiResult DxEndFrame(DxDevice& device, const GrCmdEndFrame& command);
 
-// An object's place in one of the device's tables. Ids go out again, so whatever is kept there must go with the object:
-// this tells the graphics layer to report its end.
+// Returns an object's entry in one of the device's tables. Ids are reused, so the entry must be removed when the object
+// is destroyed. For this, the graphics layer is asked to report the object's end (kReleaseObject).
 template <class Table, GrIdType Type>
 auto& DxHold(DxDevice& device, Table& table, GrId<Type> id) {
     if constexpr (requires { table.SetCount(0); }) {

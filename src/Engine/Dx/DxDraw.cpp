@@ -11,7 +11,8 @@ namespace {
 Array<DxDrawItem> s_items(256);
 Array<const DxDrawItem*> s_order(256);
 
-// Within a state group the order is free: items of the first three vertex formats stand together.
+// Within a state group, items may be drawn in any order. So those of the same vertex format are put together, for the
+// first three formats.
 class Group {
 public:
     uint32_t Find(DxFvf format) {
@@ -33,7 +34,8 @@ private:
     DxFvf m_formats[kOthers] = {};
 };
 
-// Everything is uploaded before the first drawing, so that the device can work without a break.
+// Collects the items of a batch. Their geometry is uploaded before the first draw call, so that the device can draw
+// without interruption.
 void Gather(DxDevice& device, const GrCmdDrawBatch& batch) {
     s_items.Clear();
     s_order.Clear();
@@ -78,7 +80,7 @@ void SetDepthStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, uin
     D3DCompare compare = D3DCMP_ALWAYS;
     bool isWritten = false;
     if (device.target.hasDepth) {
-        // Later passes lie exactly over the first.
+        // Later passes have exactly the same depth as the first.
         const bool isFirst = !pass || flags & kDxPassTestsDepth || createFlags & kGrMaterialKeepsDepth;
         compare = isFirst ? D3DCMP_LESSEQUAL : D3DCMP_EQUAL;
         const bool blends =
@@ -126,7 +128,7 @@ struct Counts {
     uint32_t draws = 0, textureSets = 0, firstTextureSets = 0;
 };
 
-// A pass over a run of items that share a material.
+// Draws one pass of consecutive items that share a material.
 void DrawPass(DxDevice& device, std::span<const DxDrawItem* const> items, uint32_t pass, Counts& counts) {
     int32_t places[kD3DStages];
     const uint32_t stageCount = device.BeginPass(items[0]->material->material, pass, places);

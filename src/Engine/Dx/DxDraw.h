@@ -1,4 +1,5 @@
-// Draw batches: what the graphics layer has sorted becomes draw calls, by runs of items that share a material.
+// Draw batches: turns the items that the graphics layer has sorted into draw calls. Consecutive items with the same
+// material are drawn together.
 #pragma once
 
 #include "Engine/Dx/DxBuffer.h"
@@ -8,13 +9,13 @@ struct DxDevice;
 
 struct DxLight {
     bool isPoint = false;
-    Vec3 place{};  // a directional one's direction
+    Vec3 place{};  // of a directional light: its direction
     Vec4 diffuse{}, ambient{};
     float range = 1;
-    bool isEverywhere = false;  // its range has no end
+    bool isEverywhere = false;  // its range is unlimited
 };
 constexpr uint32_t kDxLights = 32;
-constexpr float kDxFarthestLight = 1e19f;  // its square is still a number
+constexpr float kDxFarthestLight = 1e19f;  // its square is still finite
 constexpr float kDxLightFalloff = 32;      // a point light has the strength range / (this x distance)
 
 struct DxDrawState {
@@ -29,7 +30,7 @@ struct DxDrawItem {
     const GrCmdBatchMaterial* material;
     const GrCmdBatchTextureSet* textures;
     DxGeometry geometry;
-    uint32_t group;  // within a state group: of like vertex formats
+    uint32_t group;  // within a state group: items with the same vertex format
 };
 
 // The lights that shine on an item.
@@ -42,18 +43,18 @@ struct DxDrawLights {
 };
 DxDrawLights DxSelectLights(const DxDevice& device, const DxDrawItem& item);
 
-// What a pass asks of the states that each drawing sets anew.
+// A pass's flags for the states that are set for each item.
 enum DxPassFlags : uint32_t {
     kDxPassNoColor = 0x4,
     kDxPassOnlyAlpha = 0x8,
-    kDxPassTestsDepth = 0x10,  // also where an earlier pass drew
+    kDxPassTestsDepth = 0x10,  // at any visible depth, not only at that of the first pass
     kDxPassIgnoresDepth = 0x20,
     kDxPassKeepsDepth = 0x40,
-    kDxPassSameDepth = 0x80,  // only exactly where an earlier one drew
+    kDxPassSameDepth = 0x80,  // only at exactly the depth of an earlier pass
     kDxPassBump = 0x400,
     kDxPassTransforms = 0x800,
 };
-constexpr int32_t kDxTransformBump = 0x100;  // of a stage's transform: it is for a bump map
+constexpr int32_t kDxTransformBump = 0x100;  // flag in a stage's transform: it is for a bump map
 void DxSetItemStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, uint32_t flags);
 void DxSetBumpMatrices(DxDevice& device, const DxDrawItem& item, std::span<const int32_t> transforms);
 

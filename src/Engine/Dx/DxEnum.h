@@ -18,7 +18,7 @@ enum DxCaps : uint32_t {
     kDxHardware = 0x40,
     kDxHardwareRasterization = 0x80,
     kDxHardwareTransform = 0x100,
-    kDxNoScreenEffects = 0x200,  // they ask too much of it
+    kDxNoScreenEffects = 0x200,  // the adapter is too weak for them
     kDxSamples2 = 0x400,
     kDxSamples3 = 0x800,
     kDxSamples4 = 0x1000,
@@ -42,35 +42,35 @@ struct DxAdapterInfo {
     uint32_t vendor, chip;
     uint32_t classes[2];
     const char16_t* family;
-    uint32_t textureStages;
+    uint32_t textureStages;    // see DxCompat
     uint32_t vertexConstants;  // registers; 0 without vertex shaders
     uint32_t vertexShaderVersion, pixelShaderVersion;
-    bool hasQualityLevels;  // anti-aliasing is asked for by these, and not by samples
-    uint32_t qualityLevels[5];
-    uint32_t videoMemory;  // bytes
+    bool hasQualityLevels;      // anti-aliasing is chosen by quality level, not by number of samples
+    uint32_t qualityLevels[5];  // by the value of GrDevSetting::kAntiAliasing
+    uint32_t videoMemory;       // bytes
 };
 
-// A version of Direct3D. It is bound when it is first asked for, and goes with its last device.
+// A version of Direct3D. It is loaded when it is first needed, and released with its last device.
 struct DxDevice;
 struct DxVersion {
     uint32_t number;  // 8 or 9
     IDirect3D* (*create)();
     std::unique_ptr<DxDevice> (*createDevice)();
-    uint32_t firstBoneConstant;  // of its vertex shaders; bones take all from there on
+    uint32_t firstBoneConstant;  // first vertex shader register for bones, which take all the rest
     uint32_t sharedBufferSize;
 
     D3DPtr<IDirect3D> direct3D;
     uint32_t devices = 0;
     Array<DxAdapterInfo> adapters = Array<DxAdapterInfo>(1);
 };
-IDirect3D* DxGetDirect3D(DxVersion& version);  // null: there is none
+IDirect3D* DxGetDirect3D(DxVersion& version);  // null: this version isn't available
 bool DxBindAddRef(DxVersion& version);
 void DxBindRelease(DxVersion& version);
-void DxBindSetLibrary(DxVersion& version, IDirect3D* (*create)());  // in place of the Host's; for tests
+void DxBindSetLibrary(DxVersion& version, IDirect3D* (*create)());  // replaces the Host's Direct3D; for tests
 
 bool DxAdapterGet(const DxVersion& version, uint32_t index, DxAdapterInfo& info);  // false: there is no such adapter
 
 GrDdiResult DxQueryAdapter(DxVersion& version, const GrCmdQueryAdapter& command);
 
-// For calls that only fail when we made a mistake.
+// For calls that can only fail through our own mistakes: an error is fatal.
 void DxCheck(D3DResult result, const char* file = __builtin_FILE(), int line = __builtin_LINE());

@@ -1,4 +1,4 @@
-// Vertex formats as the device knows them: the bits of Direct3D, and three of our own for what those can't tell.
+// Vertex formats for the device: the FVF bits of Direct3D, and three of our own for fields that these don't cover.
 #pragma once
 
 #include "Engine/Graphics/GrFvf.h"

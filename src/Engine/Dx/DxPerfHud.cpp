@@ -31,7 +31,7 @@ std::string Narrow(std::u16string_view text) {
     return narrow;
 }
 
-// Lines of text in a texture, and where each is shown.
+// Lines of text in a texture, and the places where they are shown.
 class TextBlock {
 public:
     void Create(IDirect3DDevice& device, const std::vector<std::string>& lines) {
@@ -211,11 +211,11 @@ private:
     uint32_t m_toggleCount, m_toggles;
     TextBlock m_titles, m_values, m_names, m_toggleNames;
 
-    ImgSize m_size;  // of the picture that it is laid out for
+    ImgSize m_size;  // the picture's size for which the graph is laid out
     bool m_isLaidOut = false;
     float m_top = 0, m_bottom = 0;
     std::vector<LineVertex> m_lines;
-    std::vector<std::vector<LineVertex>> m_series;  // a strip of points each, written in turns
+    std::vector<std::vector<LineVertex>> m_series;  // the points of each line, used as ring buffers
     size_t m_next = 0;
 };
 

@@ -1,5 +1,5 @@
 // The performance display over the picture: one graph at a time, with its legend and switches. Tab shows the next
-// graph, Alt with a digit or letter turns a switch.
+// graph. Alt with a digit or letter flips a switch.
 #pragma once
 
 #include <memory>
@@ -15,7 +15,7 @@ struct DxPerfOverlay {
     DxPerfOverlay();
     ~DxPerfOverlay();
 
-    std::vector<std::unique_ptr<DxPerfGraph>> graphs;  // by their ids; 0 is never one
+    std::vector<std::unique_ptr<DxPerfGraph>> graphs;  // by their ids; 0 isn't a valid id
     uint32_t current = 0;                              // 0: none
     bool isVisible = true;
 };

@@ -6,7 +6,8 @@ namespace {
 
 ImgSize SizeOf(const HostRect& rect) { return {uint32_t(rect.width), uint32_t(rect.height)}; }
 
-// All its pixels, or a whole part of them where they are too fine for the interface's letters.
+// The screen's size in pixels. If the pixels are too small for the interface's text, the size is divided by a whole
+// number.
 ImgSize OwnSize(const HostScreen& screen) {
     constexpr uint32_t kMostLines = 1600;
     const auto [width, height] = SizeOf(screen.area);
@@ -14,9 +15,10 @@ ImgSize OwnSize(const HostScreen& screen) {
     return {width / parts, height / parts};
 }
 
-constexpr ImgSize kSafe = {800, 600};  // for a start when nothing else helps
+constexpr ImgSize kSafe = {800, 600};  // a fallback that every screen may use
 
-// Any picture can be stretched over any screen, but one for another shape would be squeezed.
+// Whether a picture of this size can be stretched over the screen. Upright pictures would be squeezed on a wide screen,
+// and wide ones on an upright screen.
 bool IsSuitable(const HostScreen& screen, const ImgSize& size) {
     const ImgSize all = SizeOf(screen.area);
     const bool isTurned = (size.height > size.width) != (all.height > all.width);
@@ -39,9 +41,9 @@ std::vector<ImgSize> ListSizes(const HostScreen& screen) {
     return sizes;
 }
 
-// Inside its frame, all of which is on the screen.
+// Places the window so that it is on the screen with its border. Returns the area inside the border.
 HostRect PutWindow(const HostScreen& screen, const DxWish& wish) {
-    constexpr int32_t kLeastWidth = 100, kLeastHeight = 100;  // nobody can play in less
+    constexpr int32_t kLeastWidth = 100, kLeastHeight = 100;  // too small to play in
     const HostRect& all = screen.workArea;
     const HostBorder& border = wish.border;
     const HostRect room = {all.x + border.left, all.y + border.top, all.width - border.left - border.right,

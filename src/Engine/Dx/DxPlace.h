@@ -1,4 +1,4 @@
-// Where the game's picture lies: from the screens that there are, and what the player wishes, to what is shown.
+// Chooses the screen, the window's place and the picture's size, by the available screens and the player's settings.
 #pragma once
 
 #include "Engine/Graphics/GrDevice.h"
@@ -13,22 +13,22 @@ struct DxLook {
 
 struct DxWish {
     DxLook look;
-    HostRect left = {0, 0, 1024, 768};  // where the window is, or was left; at 0, 0 it never was anywhere
-    HostBorder border{};                // around that
-    bool isThere = false;               // it is: its user may have pushed it partly off the screen
-    ImgSize chosenFull;                 // none: the screen's own
-    uint32_t rate = 0;                  // of a full screen. 0: the screen's own
+    HostRect left = {0, 0, 1024, 768};  // the window's current or last place; at 0, 0: it has none yet
+    HostBorder border{};                // around the window
+    bool isThere = false;               // the window is there now; its user may have pushed it partly off the screen
+    ImgSize chosenFull;                 // the player's size for a full screen; none: the screen's own
+    uint32_t rate = 0;                  // refresh rate of a full screen; 0: the screen's own
 };
 
 struct DxPlace {
-    size_t screen = 0;
+    size_t screen = 0;  // index
     HostRect window{};
-    ImgSize picture;  // it fills the window
+    ImgSize picture;  // the picture is stretched over the window
     uint32_t rate = 0;
     bool operator==(const DxPlace&) const = default;
 };
 
 DxPlace DxFindPlace(std::span<const HostScreen> screens, const DxWish& wish);
 
-// What a full screen can be there, the screen's own size first.
+// Lists the display modes of a full screen, the screen's own size first.
 std::vector<GrDisplayMode> DxListModes(const HostScreen& screen);

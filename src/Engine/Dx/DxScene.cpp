@@ -1,4 +1,4 @@
-// From the first clear to the picture in the window.
+// The part of DxDev.h that draws a frame, from clearing the picture to showing it.
 #include <thread>
 
 #include "Base/rtl/Log.h"
@@ -35,7 +35,8 @@ void CacheSurfaces(DxDevice& device) {
     }
 }
 
-// The device's own depth buffer serves the textures that it covers; the others share one that grows.
+// Textures up to the size of the back buffer use its depth buffer. Larger ones share another, which grows when
+// necessary.
 GrDdiResult FindDepthBuffer(DxDevice& device, ImgSize size, IDirect3DSurface*& depth) {
     DxTarget& target = device.target;
     depth = target.depthBuffer.get();
@@ -84,11 +85,12 @@ void DrawHud(DxDevice& device) {
     device.ResetShaderState();
 }
 
-// What the pictures that are drawn into take, besides the textures.
+// Returns how many bytes the screen, the back buffer and the depth buffers take.
 uint64_t CountMemory(DxDevice& device) {
     const uint64_t pixels = uint64_t{device.backBuffer.width} * device.backBuffer.height;
     const ImgSize depth = device.target.textureDepthSize;
-    const uint64_t bytes = 4 * (3 * pixels + uint64_t{depth.width} * depth.height);  // on the screen, drawn, and depth
+    // The screen has three buffers: front, back and depth.
+    const uint64_t bytes = 4 * (3 * pixels + uint64_t{depth.width} * depth.height);
     device.layer.perfAddCount(kGrPerfTextureBytes, device.textures.frameBytes);
     device.layer.perfAddCount(kGrPerfVideoBytes, uint32_t(device.textures.frameBytes + bytes));
     return bytes;
@@ -128,7 +130,7 @@ GrDdiResult DxClear(DxDevice& device, const GrCmdClear& command) {
 void DxSetClipPlanes(DxDevice& device, const GrCmdSetClipPlanes& command) {
     device.clipPlanes.Clear();
     device.clipPlanes.Append(GrTail<GrPlane>(command), command.count);
-    device.draw.view = {};  // its projection holds the plane
+    device.draw.view = {};  // the view's projection includes the plane
 }
 
 GrDdiResult DxSetViewport(DxDevice& device, const GrCmdSetViewport& command) {

@@ -1,4 +1,4 @@
-// Writes the words of a vertex shader: instructions and registers.
+// Writes the binary code of vertex shaders, instruction by instruction.
 #pragma once
 
 #include <initializer_list>
@@ -41,10 +41,10 @@ struct DxRegister {
     uint32_t Token() const { return 0x80000000 | uint32_t(kind) << 28 | number; }
 };
 
-// A register as it is read.
+// A register from which an instruction reads, with its sign and the order of its components.
 struct DxSource {
     DxSource() = default;
-    DxSource(DxRegister from) : token(from.Token() | 0xE4 << 16) {}  // components in their own order
+    DxSource(DxRegister from) : token(from.Token() | 0xE4 << 16) {}  // components in their normal order
     explicit operator bool() const { return token != 0; }
 
     DxSource operator-() const {
@@ -63,7 +63,7 @@ struct DxSource {
     DxSource W() const { return Swizzled(3, 3, 3, 3); }
 
     uint32_t token = 0;
-    int32_t literal = -1;  // the number of a value whose register is found in the end
+    int32_t literal = -1;  // index of a literal, whose register is only chosen at the end; -1: none
 };
 
 struct DxTarget {
@@ -75,21 +75,22 @@ class DxShaderWriter {
 public:
     explicit DxShaderWriter(Array<uint32_t>& tokens);
 
-    DxRegister Take();  // a temporary
+    DxRegister Take();  // takes a free temporary register
     void Free(DxRegister temporary);
-    void Reserve(uint32_t temporaries) { m_taken |= temporaries; }  // a bit for each
+    void Reserve(uint32_t temporaries) { m_taken |= temporaries; }  // a bit for each temporary
 
     void Emit(DxOpcode opcode, DxTarget to, std::initializer_list<DxSource> from);
-    void Normalize(DxRegister direction);  // w is lost
-    // A point light falls off with the distance, whose reciprocal is `way`.w, and ends sharply at its range. `amount`.x
-    // is what would arrive from nearby.
+    void Normalize(DxRegister direction);  // overwrites w
+    // Attenuates a point light: it fades with the distance, and ends sharply at its range. `way`.w is the reciprocal of
+    // the distance, and `amount`.x the light that would arrive without attenuation.
     void FallOff(DxRegister amount, DxRegister way, DxSource lightPlace, DxSource lightColor);
-    // The thicker of two hazes, of which the low one also thins out with the distance. `haze` is scratch; its w is one.
+    // Combines the haze that grows with the distance and the one near the ground: the thicker of them counts, but
+    // neither is thick near the viewer. `haze` is a scratch register whose w must be 1.
     void MixHazes(DxTarget out, DxRegister haze, DxSource distance, DxSource height, DxSource params,
                   DxSource heightParams);
     void End();
 
-    static DxSource FromAddress(uint32_t constant);  // as far behind it as the address register says
+    static DxSource FromAddress(uint32_t constant);  // the register at `constant` plus the address register
 
 protected:
     Array<uint32_t>& m_tokens;

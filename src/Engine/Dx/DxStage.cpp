@@ -4,11 +4,12 @@
 
 namespace {
 
-// The graphics layer's operations. Those that the device can't do are left to other ways of drawing the material.
+// Direct3D's names for the graphics layer's operations. With D3DTOP_DISABLE, the device can't do the operation in a
+// stage, and the material has to be drawn differently.
 constexpr struct {
     D3DTextureOp op;
-    bool isSwapped = false;     // the arguments change places
-    bool isComplement = false;  // the first counts from the other end
+    bool isSwapped = false;     // the arguments are swapped
+    bool isComplement = false;  // the first argument is inverted
 } kOps[] = {
     {D3DTOP_SELECTARG1},
     {D3DTOP_DISABLE},
@@ -36,7 +37,7 @@ constexpr struct {
     {D3DTOP_BUMPENVMAP},
 };
 
-// How a pass is laid over the picture, by its blend code.
+// How a pass is blended with the picture, by its blend code.
 constexpr struct {
     D3DBlend source, target;
     bool testsAlpha;
@@ -68,7 +69,7 @@ constexpr struct {
     {D3DBLEND_ZERO, D3DBLEND_ZERO, false},
 };
 
-// Keeps a state out of the list when it is the default anyway.
+// Adds states to a list, unless they have their default values.
 class ListWriter {
 public:
     ListWriter(DxStateKind kind, uint32_t stage, DxStateList& list) : m_kind(kind), m_stage(stage), m_list(list) {}
@@ -84,7 +85,8 @@ private:
     DxStateList& m_list;
 };
 
-// One half of a stage, colour or alpha. The alpha's bits lie one above the colour's.
+// Compiles one half of a stage: colour or alpha. Each alpha bit of the inputs is one above its colour bit, so callers
+// shift `inputs` for alpha.
 bool CompileHalf(ListWriter& list, uint32_t inputs, uint32_t op, uint32_t firstState) {
     if (op >= std::size(kOps) || kOps[op].op == D3DTOP_DISABLE) return false;
     constexpr uint32_t kComplement = 0x40, kSecondComplement = 0x1000;
@@ -106,7 +108,7 @@ bool CompileHalf(ListWriter& list, uint32_t inputs, uint32_t op, uint32_t firstS
 }
 
 void CompileSampler(const DxDevice& device, const GrStageRecord& record, ListWriter& list) {
-    // With Direct3D 8 only materials ask for it, not the player.
+    // With Direct3D 8, only materials can ask for anisotropic filtering, not the player.
     bool isAnisotropic = device.version.number != 8 && DxGetSetting(device, GrDevSetting::kAnisotropy) == 1;
     bool isBump = record.colorOp == kGrStageBumpOp || record.alphaOp == kGrStageBumpOp;
     uint32_t most = DxMaxAnisotropy(device);
@@ -154,12 +156,13 @@ void CompileRenderStates(const DxDevice& device, std::span<const GrStageRecord> 
         list.Set(D3DRS_SRCBLEND, blend.source);
         list.Set(D3DRS_DESTBLEND, blend.target);
     }
-    // Direct3D 8 leaves the test to the material for one blend code, whose light grows with what is missing.
+    // With Direct3D 8, a material can turn on the alpha test. Only then is it used for kAddsInverted, which adds more
+    // light where alpha is low.
     constexpr uint32_t kAddsInverted = 12;
     bool isByMaterial = device.version.number == 8;
     if (isByMaterial ? descFlags & kGrDescTestsAlpha || (blend.testsAlpha && code != kAddsInverted)
                      : blend.testsAlpha) {
-        // What is too faint isn't drawn at all; of some materials, what is too strong.
+        // Pixels with too little alpha aren't drawn. With some blend codes, those with too much aren't.
         bool isSolid = false;
         for (const GrStageRecord& record : stages)
             if (record.alphaOp != kGrStageKeep) isSolid = record.flags & kGrStageOpaque;
@@ -201,7 +204,7 @@ void DxApplyStages(DxDevice& device, const DxStagePass& pass) {
         DxApplyStageStates(device, i, pass.stages[i].states);
         DxApplySamplerStates(device, i, pass.stages[i].samplerStates);
     }
-    // The first stage that the pass doesn't have ends the combining.
+    // An empty stage after the last one ends the combining.
     if (stageCount < kD3DStages) DxApplyStageStates(device, stageCount, {});
 }
 

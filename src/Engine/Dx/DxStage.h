@@ -1,4 +1,5 @@
-// Materials that bring no shaders are drawn from their texture stages: each becomes states of the device.
+// Materials without shaders of their own are drawn with texture stages. This turns the stages into states of the
+// device.
 #pragma once
 
 #include <algorithm>
@@ -10,7 +11,7 @@
 enum class DxPassHaze : uint32_t { kOwn, kBlack, kGray, kWhite };
 
 struct DxStage {
-    int32_t texture = -1;  // its place in the material's textures
+    int32_t texture = -1;  // index in the material's textures; -1: none
     DxStateList states, samplerStates;
 };
 struct DxStagePass {
@@ -18,25 +19,25 @@ struct DxStagePass {
     DxStateList states;
     DxPassHaze haze = DxPassHaze::kOwn;
 };
-void DxSetPlainStates(DxDevice& device);  // for what the back-end draws by itself
+void DxSetPlainStates(DxDevice& device);  // for drawing without a material
 void DxApplyStages(DxDevice& device, const DxStagePass& pass);
-void DxApplyPassHaze(DxDevice& device, DxPassHaze haze);  // after all else that sets its colour
+void DxApplyPassHaze(DxDevice& device, DxPassHaze haze);  // call this after everything else that sets the haze's colour
 
-// The records of a pass, the one that ends it last. False: the device can't do this.
+// Turns the records of a pass into states. The last record ends the pass. Returns false if the device can't draw this.
 bool DxCompileStages(const DxDevice& device, std::span<const GrStageRecord> records, uint32_t descFlags,
                      DxStagePass& pass);
 inline bool DxIsProjected(const GrStageRecord& record) {
     return record.flags & kGrStageProjected && record.coordSet < 0;
 }
-int32_t DxTransformOf(const GrStageRecord& record);  // with kDxTransformBump; -1: none
+int32_t DxTransformOf(const GrStageRecord& record);  // may include kDxTransformBump; -1: none
 
-// Compile makes a pass of its records, or nothing when they are too much for the device: the graphics layer then splits
-// the material further. No passes: it can't be drawn.
+// Turns a material into passes. `compile` makes a pass from its records. If it returns nothing, they were too much for
+// the device, and the pass is tried with fewer records. Returns no passes if the material can't be drawn.
 template <class Pass, class Compile>
 std::vector<Pass> DxCompileMaterial(DxDevice& device, GrMaterialDescId material, Compile compile) {
     constexpr uint32_t kMostPasses = 8, kMostRecords = 7;
     std::vector<Pass> passes;
-    uint32_t counts[kMostPasses] = {};  // of the records in each pass
+    uint32_t counts[kMostPasses] = {};  // how many records each pass has
     const uint32_t mostStages = device.adapter.textureStages;
     for (bool isLast = false; !isLast;) {
         uint32_t index = uint32_t(passes.size());

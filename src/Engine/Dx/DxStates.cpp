@@ -9,7 +9,8 @@ namespace {
 
 using enum DxStateKind;
 
-// As the device has them after a reset. The first group is for materials, the second for what draws them.
+// The states after a reset. Materials can change those in kDefaults; the code that draws them sets those in
+// kDrawDefaults.
 constexpr struct {
     DxStateKind kind;
     uint32_t state;
@@ -60,13 +61,14 @@ constexpr struct {
     {D3DRS_DEPTHBIAS, 0, 9},
     {D3DRS_ZBIAS, 0, 8},
     {D3DRS_LIGHTING, 1, 8},
-    {D3DRS_NORMALIZENORMALS, 1, 8},  // or scaled models are lit too little
+    {D3DRS_NORMALIZENORMALS, 1, 8},  // otherwise scaled models are too dark
     {D3DRS_FOGVERTEXMODE, D3DFOG_NONE, 8},
     {D3DRS_FOGSTART, 0, 8},
     {D3DRS_FOGEND, 0, 8},
 };
 
-// The first stage shows its texture, lit; and each reads the coordinates of its own number.
+// By default, the first stage multiplies its texture by the light, and each stage reads the texture coordinates of its
+// own number.
 uint32_t DefaultOfStage(uint32_t stage, uint32_t state, uint32_t value) {
     if (state == D3DTSS_TEXCOORDINDEX) return stage;
     if (stage == 0 && state == D3DTSS_COLOROP) return D3DTOP_MODULATE;

@@ -1,5 +1,5 @@
-// The device's states, as they are now: what doesn't change isn't sent. Materials carry lists of states; what one
-// leaves out goes back to its default when the next is applied.
+// Remembers the device's states, and sends only changes. Each material has lists of states. When another list is
+// applied, the states that it doesn't contain return to their defaults.
 #pragma once
 
 #include <vector>
@@ -16,11 +16,11 @@ struct DxStateValue {
 using DxStateList = std::vector<DxStateValue>;
 void DxStateListSet(DxStateList& list, uint32_t state, uint32_t value);
 
-// False: materials have no say in this state.
+// Returns false if materials can't set this state.
 bool DxStateGetDefault(DxStateKind kind, uint32_t stage, uint32_t state, uint32_t& value);
 
 struct DxStateCache {
-    uint64_t listed = 0;  // a bit for each state of the latest list
+    uint64_t listed = 0;  // a bit for each state in the list that was applied last
     uint32_t values[256] = {};
 };
 struct DxStates {
@@ -34,4 +34,4 @@ void DxSetStageState(DxDevice& device, uint32_t stage, uint32_t state, uint32_t 
 void DxApplyRenderStates(DxDevice& device, const DxStateList& list);
 void DxApplySamplerStates(DxDevice& device, uint32_t sampler, const DxStateList& list);
 void DxApplyStageStates(DxDevice& device, uint32_t stage, const DxStateList& list);
-void DxResetStates(DxDevice& device);  // sends every default, whatever the device has
+void DxResetStates(DxDevice& device);  // sends all defaults, even those that seem to be set

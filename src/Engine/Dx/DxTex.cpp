@@ -63,7 +63,7 @@ DxTexture* Find(const DxDevice& device, GrTextureId id) {
     return id.value < table.Count() ? table[id.value].get() : nullptr;
 }
 
-// In Direct3D 8, a picture without alpha is drawn into as the screen is.
+// With Direct3D 8, a render target without alpha must have the back buffer's format.
 bool SuitsScreen(const DxDevice& device, const DxTexture& texture, ImgFormat wanted, ImgFormat format) {
     return device.version.number == 9 || !IsTarget(texture) || kWithAlpha >> wanted & 1 ||
            kFormats[format] == device.backBuffer.format;
@@ -73,7 +73,7 @@ void ChooseFormat(DxDevice& device, DxTexture& texture) {
     const DxTextureState& state = device.textures;
     const uint32_t accepted = IsTarget(texture) ? state.targetFormats : state.formats;
     bool avoidsDxt1 = texture.flags & kGrTextureAvoidsDxt1 && device.adapter.quirks & kDxBadDxt1Alpha;
-    ImgFormat wanted = kImgNoFormat;  // by the texture itself: the first attempt
+    ImgFormat wanted = kImgNoFormat;  // the texture's own format, which is the first attempt
     for (uint32_t attempt = 0;; ++attempt) {
         ImgFormat format;
         uint32_t bits;
@@ -98,7 +98,7 @@ D3DPtr<IDirect3DTexture> CreateObject(DxDevice& device, const DxTexture& texture
     return D3DPtr<IDirect3DTexture>(D3DFailed(result) ? nullptr : made);
 }
 
-// Stands for a texture that the device can't show: a few clear pixels.
+// Creates a few transparent pixels, in place of a texture that the device can't show.
 void CreatePlaceholder(DxDevice& device, DxTexture& texture) {
     texture.flags &= ~uint32_t(kGrTextureIsTarget);
     DxTexture small{.id = texture.id, .kind = texture.kind, .size = {4, 4}, .levels = 1, .format = kImgArgb4444};
@@ -126,7 +126,7 @@ bool CanLoseDetail(const DxTexture& texture) {
     return texture.texture && !IsTarget(texture) && !(texture.flags & kGrTextureHasFullDetail) &&
            (texture.size.width > 4 || texture.size.height > 4);
 }
-// The setting's level, for this texture.
+// The largest mip level that the player's setting allows for this texture.
 uint32_t UsualDetail(const DxDevice& device, const DxTexture& texture) {
     uint32_t detail = device.textures.detail;
     if (detail && texture.flags & kGrTextureIsFiner) --detail;
@@ -169,7 +169,7 @@ DxTexture& Create(DxDevice& device, GrTextureId id) {
     if (texture.format == kImgNoFormat) {
         CreatePlaceholder(device, texture);
     } else if (IsTarget(texture)) {
-        // Direct3D 8 has to be given room before it is asked.
+        // With Direct3D 8, memory has to be freed before the first attempt.
         if (device.version.number == 9) texture.texture = CreateObject(device, texture, D3DPOOL_DEFAULT);
         if (!texture.texture) {
             MakeRoom(device);
@@ -203,7 +203,7 @@ void Destroy(DxDevice& device, DxTexture& texture) {
     device.textures.byId[texture.id.value] = nullptr;
 }
 
-// Counts its bytes once a frame.
+// Marks a texture as used. Its bytes are counted once per frame.
 void Touch(DxDevice& device, DxTexture& texture, float depth) {
     if (texture.lastUse == device.frame) {
         texture.depth = std::min(texture.depth, depth);
@@ -223,7 +223,7 @@ void DxTextureMark(DxDevice& device, const GrCmdMarkTextures& command) {
     for (uint32_t word = 0; word < command.count; ++word)
         for (uint32_t bit = 32; bit-- > 0;) {
             const GrTextureId id = {32 * word + bit};
-            // It may have gone since it was marked.
+            // The texture may have been destroyed since it was marked.
             if (words[word] >> bit & 1 && (Find(device, id) || device.layer.textureExists(id)))
                 Touch(device, Get(device, id), std::numeric_limits<float>::infinity());
         }
@@ -344,8 +344,8 @@ void DxTextureDestroyAll(DxDevice& device) {
     device.textures.stages.Clear();
 }
 
-// Over the budget, a few textures lose a level: first those with the most detail, and of these the farthest. Far below
-// it for a while, one gets a level back.
+// If the textures of a frame need more than the budget, a few of them lose a level: first those with the most detail,
+// and of these the farthest. After a while below the budget, one texture per frame gets a level back.
 void DxTextureBudget(DxDevice& device, uint64_t other) {
     constexpr uint32_t kMostReductions = 4, kQuietFrames = 600, kReserve = 1u << 20;
     DxTextureState& state = device.textures;
@@ -393,7 +393,8 @@ void DxTextureRecreate(DxDevice& device) {
     Array<DxTexture*> missing;
     for (DxTexture* texture : device.textures.byUse)
         if (!texture->texture) missing.Add(texture);
-    // What can only lie on the card comes first, then the largest.
+    // Render targets come first, because they can only be in video memory. The others follow by size, the largest
+    // first.
     std::ranges::stable_sort(missing, [](const DxTexture* a, const DxTexture* b) {
         auto key = [](const DxTexture& texture) {
             return std::tuple(!IsTarget(texture), !(texture.flags & kGrTextureHasDepth), ~texture.bytes);

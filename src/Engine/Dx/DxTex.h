@@ -1,5 +1,5 @@
-// Textures on the device. Each is made when it is first needed, in the best format that the device takes, and kept to
-// the memory that there is: what looks least sharp anyway loses its largest mip level first.
+// Textures on the device. Each is created when it is first needed, in the best format that the device supports. When
+// video memory runs short, some textures lose their largest mip level (DxTextureBudget).
 #pragma once
 
 #include <memory>
@@ -20,25 +20,25 @@ struct DxTexture {
     ImgFormat format = kImgNoFormat;
     uint32_t bitsPerPixel = 0;
 
-    D3DPtr<IDirect3DTexture> texture;  // null: it couldn't be made
-    D3DPtr<IDirect3DTexture> staging;  // of render targets, in plain memory: for changing and reading them
+    D3DPtr<IDirect3DTexture> texture;  // null: it couldn't be created
+    D3DPtr<IDirect3DTexture> staging;  // a render target's copy in main memory, for changing and reading it
 
-    uint32_t detail = 0;   // the finest level that is used
-    uint32_t bytes = 0;    // from that level on
+    uint32_t detail = 0;   // the largest mip level that is used
+    uint32_t bytes = 0;    // size of the levels that are used
     uint32_t lastUse = 0;  // frame
-    float depth = 0;       // the smallest at which it was seen in that frame
+    float depth = 0;       // the smallest depth at which it was drawn in that frame
     Link<DxTexture> link;
 };
 
 struct DxTextureState {
     Array<std::unique_ptr<DxTexture>> byId = Array<std::unique_ptr<DxTexture>>(64);
     List<DxTexture, &DxTexture::link> byUse;  // the least recently used first
-    Array<GrTextureId> stages;                // what is bound to each
+    Array<GrTextureId> stages;                // the texture that is bound to each
     uint32_t formats = 0, targetFormats = 0;  // a bit for each ImgFormat that the device takes
-    uint32_t detail = 0;                      // the player's setting: levels that every texture does without
-    uint32_t reducedCount = 0;                // textures that do without more
+    uint32_t detail = 0;                      // the player's setting: how many of the largest levels all textures omit
+    uint32_t reducedCount = 0;                // textures that omit more than that
     uint32_t lastReduction = 0;               // frame
-    uint32_t frameBytes = 0;                  // used in this frame
+    uint32_t frameBytes = 0;                  // of the textures used in this frame
 };
 
 void DxTextureMark(DxDevice& device, const GrCmdMarkTextures& command);
@@ -49,15 +49,16 @@ void DxTextureSetStages(DxDevice& device, std::span<const GrTextureId> textures,
 void DxTextureResetStages(DxDevice& device);
 
 bool DxTextureGetSize(const DxDevice& device, GrTextureId id, ImgSize& size);
-// The picture to draw into, or with `readsBack` a copy of it in plain memory.
+// Gets a texture's surface, or with `readsBack` a copy of it in main memory.
 GrDdiResult DxTextureGetSurface(DxDevice& device, GrTextureId id, bool readsBack, bool mustBeTarget,
                                 const DxTexture*& texture, D3DPtr<IDirect3DSurface>& surface);
 
 void DxTextureSetDetail(DxDevice& device, uint32_t level);
-// Once a frame. `other` is what is used besides textures.
+// Keeps the textures within the video memory; called once per frame. `other` is how many bytes are used for other
+// things.
 void DxTextureBudget(DxDevice& device, uint64_t other);
 
-// Around a reset of the device.
+// Before and after a reset of the device.
 void DxTextureReleaseDefaultPool(DxDevice& device);
 void DxTextureRecreate(DxDevice& device);
 void DxTextureDestroyAll(DxDevice& device);

@@ -1,4 +1,4 @@
-// From a draw record to geometry on the device.
+// The part of DxBuffer.h that uploads an item's geometry to the device.
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -9,8 +9,8 @@
 
 namespace {
 
-// The fields that a material needs besides those that the vertices have. A packed frame holds the directions, too; only
-// shaders of Direct3D 9 read tangents.
+// The vertex format for a material: the fields of the source, and others that the material needs. A packed frame
+// replaces the separate normal, tangent and binormal. Only Direct3D 9 uses tangents.
 GrFvf FormatFor(const DxDevice& device, GrFvf source, uint32_t descFlags) {
     constexpr uint32_t kTangents = kGrFvfTangent | kGrFvfBinormal, kDirections = kGrFvfNormal | kTangents;
     const bool hasTangents = device.version.number == 9;
@@ -21,7 +21,8 @@ GrFvf FormatFor(const DxDevice& device, GrFvf source, uint32_t descFlags) {
     return format & kGrFvfFrame ? format & ~kDirections : format;
 }
 
-// Only as many bones as the device has registers for; the last vertices have the highest ones.
+// Whether the vertices have more bones than the device has registers for, and must be transformed in software. The last
+// vertex has the highest bone.
 bool NeedsSoftware(const DxDevice& device, const GrVertices& vertices) {
     if (!(vertices.format & kGrFvfBone) || vertices.count == 0) return false;
     if (device.adapter.quirks & kDxSkinInSoftware) return true;
@@ -73,7 +74,8 @@ void UploadVertices(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGe
     slot.copies.Add(format, alloc);
 }
 
-// Triangles in the order in which they are drawn: the farthest first, by their nearest, middle or farthest corner.
+// Sorts triangles for drawing, the farthest first. The material decides whether their nearest corner, their centre or
+// their farthest corner counts.
 std::span<const uint16_t> SortTriangles(DxDevice& device, const GrCmdBatchDrawGeoset& command,
                                         std::span<const uint16_t> indices, uint32_t vertexCount) {
     struct Triangle {
@@ -95,7 +97,7 @@ std::span<const uint16_t> SortTriangles(DxDevice& device, const GrCmdBatchDrawGe
         float depth = draw.createFlags & kGrMaterialSortsByNearest  ? std::min({x, y, z})
                       : draw.createFlags & kGrMaterialSortsByMiddle ? x + y + z
                                                                     : std::max({x, y, z});
-        if (std::isnan(x + y + z)) depth = std::numeric_limits<float>::lowest();  // it has no order
+        if (std::isnan(x + y + z)) depth = std::numeric_limits<float>::lowest();  // NaN can't be sorted
         s_triangles.Add(Triangle{depth, {indices[i], indices[i + 1], indices[i + 2]}});
     }
     std::ranges::sort(s_triangles, [](const Triangle& a, const Triangle& b) {

@@ -31,7 +31,8 @@ GrMatrix4x4 Inverse(const GrMatrix4x4& matrix) {
     return out;
 }
 
-// The device cuts off what lies nearer than depth 0. Depth becomes the distance from the plane, so that it cuts there.
+// Works a clip plane into the projection. The device cuts off everything whose depth is below 0, so the distance from
+// the plane becomes the depth.
 GrMatrix4x4 FoldPlane(const GrMatrix4x4& projection, const GrMatrix4x4& viewProjection, const GrPlane& plane) {
     const GrMatrix4x4 toWorld = Inverse(viewProjection);
     const float world[4] = {plane.a, plane.b, plane.c, plane.d};

@@ -1,4 +1,4 @@
-// The game's window: its place, its cursor, and what of its input concerns the picture.
+// The part of DxDev.h for the game's window: its place, its cursor, and the input that affects the picture.
 #include <algorithm>
 #include <array>
 
@@ -15,7 +15,7 @@ void Store(DxDevice& device, std::initializer_list<std::pair<GrDevSetting, int32
         device.layer.deviceSetSetting(device.id, device.window.mode, setting, uint32_t(value), isChange);
 }
 
-// To another mode, or back when the device can't do that.
+// Switches to another window mode, or back if the device can't do that.
 void SwitchMode(DxDevice& device, GrDevMode mode) {
     const GrDevMode before = device.window.mode;
     device.layer.deviceSetMode(device.id, mode, false);
@@ -57,22 +57,23 @@ std::array<std::pair<GrDevSetting, int32_t&>, 4> PlaceSettings(HostRect& place) 
     return {{{kLeft, place.x}, {kTop, place.y}, {kWidth, place.width}, {kHeight, place.height}}};
 }
 
-// The settings tell what is shown. Where they say something else, somebody wishes for it.
+// Updates the wish from the settings. They hold what is shown, so where they differ from what was stored, somebody has
+// asked for a change.
 void ReadWish(DxDevice& device) {
     DxWindow& window = device.window;
     DxWish& wish = window.wish;
     wish.look = {window.mode, IsBorderless(device)};
     wish.rate = DxGetSetting(device, GrDevSetting::kRefreshRate);
     const bool isFull = window.mode == GrDevMode::kFullScreen;
-    HostRect now = window.told[isFull];
+    HostRect now = window.stored[isFull];
     for (auto [setting, value] : PlaceSettings(now)) value = int32_t(DxGetSetting(device, setting, uint32_t(value)));
-    if (now == window.told[isFull]) return;
+    if (now == window.stored[isFull]) return;
     if (!isFull) {
         wish.left = now;
         return;
     }
     const ImgSize size = {uint32_t(now.width), uint32_t(now.height)};
-    // Who goes back to the screen's own size has chosen none: the next screen has another.
+    // Choosing the screen's own size counts as no choice, because another screen may have another size.
     wish.chosenFull = window.IsShown() && size == window.modes.front().size ? ImgSize{} : size;
     if (window.IsShown()) return;
     wish.left.x = now.x;
@@ -82,13 +83,13 @@ void ReadWish(DxDevice& device) {
 void TellSettings(DxDevice& device) {
     const DxPlace& place = device.window.place;
     const bool isFull = device.window.mode == GrDevMode::kFullScreen;
-    HostRect& told = device.window.told[isFull];
-    told = isFull ? HostRect{0, 0, int32_t(place.picture.width), int32_t(place.picture.height)} : place.window;
-    for (auto [setting, value] : PlaceSettings(told)) Store(device, {{setting, value}}, false);
+    HostRect& stored = device.window.stored[isFull];
+    stored = isFull ? HostRect{0, 0, int32_t(place.picture.width), int32_t(place.picture.height)} : place.window;
+    for (auto [setting, value] : PlaceSettings(stored)) Store(device, {{setting, value}}, false);
 }
 
-// The user has moved or sized the window, or the desktop has: it may also fill the screen or stop that. True: the game
-// doesn't hear of it, but of the picture that follows.
+// Handles a window that the user or the desktop has moved or resized, which may also have begun or ended a full screen.
+// Returns true if the game shouldn't get the event; it is informed when the picture changes.
 bool FollowWindow(DxDevice& device, const HostInput& input) {
     DxWindow& window = device.window;
     const bool coversScreen = window.shown.CoversScreen();
@@ -110,7 +111,7 @@ bool FollowWindow(DxDevice& device, const HostInput& input) {
     return false;
 }
 
-// True: the game doesn't hear of it.
+// Returns true if the game shouldn't get the event.
 bool DxWindowProc(const HostInput& input, UserWord owner) {
     DxDevice& device = *reinterpret_cast<DxDevice*>(owner);
     DxWindow& window = device.window;
@@ -138,7 +139,7 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
 }  // namespace
 
 bool DxWindowCreate(DxDevice& device) {
-    // Without a window manager it keeps this size, also as a full screen.
+    // Without a window manager, the window keeps this size, even as a full screen.
     const HostRect place = HostScreensGet(nullptr).front().workArea;
     char title[256];
     StrToAnsi(title, device.layer.deviceGetTitle(device.id), sizeof title);
@@ -168,7 +169,7 @@ void DxWindowFindPlace(DxDevice& device) {
     const bool coversScreen = wish.look.CoversScreen();
     std::vector<HostScreen> screens = HostScreensGet(window.host);
     wish.border = HostWindowGetBorder(window.host);
-    // The desktop may have moved a full screen. A window stays as its user put it until the screens change.
+    // The desktop may have moved a full screen. A window stays where the user has put it until the screens change.
     wish.isThere =
         window.IsShown() && window.shown.CoversScreen() == coversScreen && (coversScreen || screens == window.screens);
     if (wish.isThere && coversScreen) wish.left = HostWindowGetPlace(window.host);
@@ -183,7 +184,7 @@ void DxWindowShow(DxDevice& device) {
     DxWindow& window = device.window;
     const auto& [screen, place, picture, rate] = window.place;
     const DxLook look = window.wish.look;
-    // A full screen is that on which the window lies.
+    // A full screen covers the screen that the window is on, so the window may have to move there first.
     const bool isOnScreen = HostScreenUnder(window.screens, HostWindowGetPlace(window.host)) == screen;
     if (!look.CoversScreen() || !isOnScreen) {
         HostWindowSetFullScreen(window.host, false, 0);
@@ -202,7 +203,7 @@ void DxWindowShow(DxDevice& device) {
     TellSize(picture);
 }
 
-// Of the screen on which the game is, or will be; without a game, of the main one.
+// Gets a mode of the screen that the game is on, or will be on. Without a game, that is the main screen.
 GrDdiResult DxEnumMode(DxVersion& version, DxDevice* device, const GrCmdEnumMode& command) {
     if (!DxGetDirect3D(version)) return GrDdiResult::kNoDirect3D;
     DxAdapterInfo info;
@@ -227,8 +228,8 @@ GrDdiResult DxSetCursor(DxDevice& device, const GrCmdSetCursor& command) {
     return GrDdiResult::kOk;
 }
 
-// The picture is the upper left corner of a texture. What is mostly clear in it is left out. Where the screen shows
-// each pixel of the game's picture as several, it does so with the cursor's.
+// The cursor's picture is the upper left corner of a texture, without the pixels that are less than half opaque. It is
+// enlarged by the same factor as the game's picture.
 void DxWindowUpdateCursor(DxDevice& device) {
     constexpr uint32_t kSize = 32, kOpaque = 0x80000000;
     const DxWindow& window = device.window;

@@ -1,3 +1,4 @@
+// The part of Dx8Shader.h that sends the shaders' constants to the device.
 #include <cstring>
 
 #include "Engine/Dx/DxView.h"
@@ -19,7 +20,8 @@ public:
         Set(kDx8Numbers, {0, 0.5f, 1, 2});
         Set(kDx8Half, {0.5f, 0.5f, 0.5f, 0.5f});
         Set(kDx8One, {1, 1, 1, 1});
-        // A bone's index comes as a part of 255; its matrix has three registers.
+        // Bone indices arrive as fractions of 255, and each bone has three registers. The factor is slightly above 3 *
+        // 255, because the address register rounds down.
         constexpr float kBoneScale = 768;
         Set(kDx8BoneScale, {kBoneScale, kBoneScale, kBoneScale, kBoneScale});
     }
@@ -43,7 +45,7 @@ public:
 
 private:
     void Set(uint32_t id, const Vec4& value) { m_values[id] = value; }
-    // Shaders multiply by rows, the layer's matrices by columns.
+    // Shaders need the transpose of the layer's matrices.
     void Set(uint32_t id, const GrMatrix4x4& matrix, uint32_t rows) {
         for (uint32_t row = 0; row < rows; ++row)
             Set(id + row, {matrix.m[0][row], matrix.m[1][row], matrix.m[2][row], matrix.m[3][row]});
@@ -75,7 +77,7 @@ private:
     Vec4 m_values[kDx8BuiltInConstants] = {};
 };
 
-// False: the device has them already.
+// Updates the known values of registers. Returns false if nothing has changed.
 bool Change(float* known, std::span<const float> values) {
     if (!std::memcmp(known, values.data(), values.size_bytes())) return false;
     std::memcpy(known, values.data(), values.size_bytes());
@@ -88,7 +90,7 @@ void SetVertexConstants(Dx8Device& device, uint32_t first, std::span<const float
         DxCheck(device.GetDirect3D().SetVertexShaderConstant(first, values));
 }
 
-// Registers that stand together go together.
+// Sends consecutive registers in one call.
 void SendVertexConstants(Dx8Device& device, const Values& values, const Array<Dx8Constant>& constants) {
     Vec4 run[kDx8BuiltInConstants];
     for (uint32_t i = 0; i < constants.Count();) {

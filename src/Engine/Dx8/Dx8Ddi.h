@@ -1,5 +1,5 @@
-// The back-end that draws the graphics layer's commands with Direct3D 8, for graphics cards that Direct3D 9 asks too
-// much of. Whoever starts the program registers it:
+// The back-end that draws the graphics layer's commands with Direct3D 8, for graphics cards that are too weak for
+// Direct3D 9. The program registers it when it starts:
 //
 //     GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
 #pragma once

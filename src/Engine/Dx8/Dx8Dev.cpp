@@ -4,7 +4,7 @@
 
 namespace {
 
-// Samplers have no states of their own here: their stages have them, by other numbers.
+// In Direct3D 8, sampler states belong to the texture stages, and have other numbers.
 uint32_t StageStateOf(uint32_t samplerState) {
     switch (samplerState) {
         case D3DSAMP_ADDRESSU: return D3DTSS_ADDRESSU;
@@ -54,7 +54,7 @@ void Dx8Device::BeforeReset() {
 
 void Dx8Device::AfterReset() {
     fixed = {};
-    // A device that gets lost refuses what it could draw.
+    // A device that is being lost refuses even materials that it can draw. So the refused ones get another chance.
     for (auto& material : shaders.materials)
         if (material && material->empty()) material = nullptr;
     Dx8SyncCreate(*this);

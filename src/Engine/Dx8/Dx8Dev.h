@@ -1,5 +1,5 @@
-// The device, when Direct3D 8 draws. It transforms and lights most vertices itself; only what it can't do goes through
-// a shader.
+// The Direct3D 8 device. It transforms and lights most vertices without a shader; vertex shaders are only for what it
+// can't do by itself.
 #pragma once
 
 #include "Engine/Dx/DxDev.h"
@@ -7,11 +7,11 @@
 #include "Engine/Dx8/Dx8Sync.h"
 #include "Host/D3D/D3D8.h"
 
-// What the device has for vertices without a shader.
+// The device's current settings for vertices without a shader.
 struct Dx8FixedState {
     GrViewId view;
-    uint32_t lights = 0;  // those that are on, a bit for each
-    bool isWorldPlain = false;
+    uint32_t lights = 0;        // a bit for each light that is on
+    bool isWorldPlain = false;  // the world matrix is the identity
 };
 
 struct Dx8Device final : DxDeviceOf<IDirect3D8, IDirect3DDevice8> {
@@ -46,7 +46,8 @@ struct Dx8Device final : DxDeviceOf<IDirect3D8, IDirect3DDevice8> {
     Dx8ShaderState shaders;
     Dx8FixedState fixed;
     Dx8Sync sync;
-    std::optional<bool> passHasShader;  // as its states are set; none: they aren't yet
+    // Whether the pass's states are set for a vertex shader. None: they aren't set yet.
+    std::optional<bool> passHasShader;
 };
 
 DxVersion& Dx8GetVersion();

@@ -1,4 +1,4 @@
-// A drawing goes one of two ways: through a vertex shader, or through the device's own transformation and lighting.
+// Sets up the items that Direct3D 8 draws: with a vertex shader, or with the device's own transformation and lighting.
 #include "Engine/Dx/DxView.h"
 #include "Engine/Dx8/Dx8Dev.h"
 
@@ -81,6 +81,6 @@ void Dx8Device::SetUpItem(const DxDrawItem& item, uint32_t index) {
 }
 
 void Dx8Device::EndBatch() {
-    fixed.view = {};  // its matrices may be others by then
+    fixed.view = {};  // the view's matrices may change before the next batch
     DxCheck(GetDirect3D().SetIndices(nullptr, 0));
 }

@@ -7,7 +7,7 @@
 
 namespace {
 
-static_assert(std::has_unique_object_representations_v<Dx8VsKey>);  // it is hashed by its bytes
+static_assert(std::has_unique_object_representations_v<Dx8VsKey>);  // Dx8VsKeyHash reads its bytes
 
 Dx8VsKey::Stage CoordsOf(const GrStageRecord& record, uint32_t index) {
     if (record.texture < 0) return {index, D3DTTFF_DISABLE};
@@ -19,7 +19,7 @@ Dx8VsKey::Stage CoordsOf(const GrStageRecord& record, uint32_t index) {
     return {source, record.transform < 0 ? D3DTTFF_DISABLE : D3DTTFF_COUNT2};
 }
 
-// The device itself knows best whether it can combine several textures like this.
+// Asks the device whether it can combine the pass's textures.
 bool IsAccepted(Dx8Device& device, const Dx8Pass& pass) {
     Dx8ApplyPass(device, pass, bool(pass.vertexProgram));
     uint32_t passes = 0;
@@ -41,14 +41,14 @@ std::optional<Dx8Pass> Compile(Dx8Device& device, std::span<const GrStageRecord>
         const uint32_t stage = uint32_t(pass.coords.size());
         pass.coords.push_back(CoordsOf(record, stage));
         pass.transforms.push_back(DxTransformOf(record));
-        // Shaders have no room for the transforms of more stages.
+        // There are no registers for the transforms of more stages.
         if (pass.coords.back().transform && stage >= kDx8MostTransforms) return {};
     }
     pass.endFlags = end.flags;
     pass.depthBias = end.flags & kGrStageSplit ? index : 0;
     pass.pixelProgram = end.pixelProgram;
     pass.vertexProgram = end.vertexProgram;
-    constexpr size_t kSimple = 2;  // records that every device can do
+    constexpr size_t kSimple = 2;  // every device can draw a pass with this many records
     if (records.size() > kSimple && !IsAccepted(device, pass)) return {};
     return pass;
 }
@@ -58,7 +58,7 @@ void BindPixelShader(Dx8Device& device, uint32_t shader) {
         DxCheck(device.GetDirect3D().SetPixelShader(shader));
 }
 
-// As the vertex has them.
+// The fields of a vertex, in their order.
 std::vector<D3DVertexInput> InputsOf(DxFvf format) {
     std::vector<D3DVertexInput> inputs = {{D3DVSDE_POSITION, D3DDECLTYPE_FLOAT3}};
     if (DxFvfIsSkinned(format)) inputs.push_back({D3DVSDE_BLENDINDICES, D3DDECLTYPE_D3DCOLOR});
@@ -81,7 +81,7 @@ void LogRefusal(const Dx8VsKey& key) {
               s[3].transform, s[4].source, s[4].transform, s[5].source, s[5].transform, s[6].source, s[6].transform);
 }
 
-// A shader that is too much for the device is made with fewer lights.
+// Creates a shader, with fewer lights if it is too complex for the device.
 void Create(Dx8Device& device, Dx8VsKey key, Dx8Shader& shader) {
     const std::vector<D3DVertexInput> inputs = InputsOf(key.format);
     for (;;) {

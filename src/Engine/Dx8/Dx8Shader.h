@@ -1,5 +1,6 @@
-// Materials on a Direct3D 8 device. Each becomes passes once, and is then only applied: its states, the programs that
-// it brings, and for vertices that the device can't transform itself, a shader with its constants.
+// Materials on the Direct3D 8 device. Each is turned into passes once, which are then applied whenever it is drawn. A
+// pass has states, the programs that the material brings, and a generated vertex shader if the device can't transform
+// the vertices by itself.
 #pragma once
 
 #include <unordered_map>
@@ -11,19 +12,19 @@
 struct Dx8Device;
 
 struct Dx8Pass : DxStagePass {
-    std::vector<Dx8VsKey::Stage> coords;  // of each stage
-    std::vector<int32_t> transforms;      // of these, with kDxTransformBump; -1: none
+    std::vector<Dx8VsKey::Stage> coords;  // the source of each stage's texture coordinates
+    std::vector<int32_t> transforms;      // each stage's texture transform, may include kDxTransformBump; -1: none
     uint32_t endFlags = 0;                // GrStageFlags
     uint32_t depthBias = 0;
-    GrPixelProgramId pixelProgram;    // none: the stages do it
+    GrPixelProgramId pixelProgram;    // none: the texture stages are used
     GrVertexProgramId vertexProgram;  // none: a shader is generated when one is needed
 };
-using Dx8Material = std::vector<Dx8Pass>;  // without passes it can't be drawn
+using Dx8Material = std::vector<Dx8Pass>;  // no passes: the material can't be drawn
 
 // A shader of the device and the constants that it reads.
 struct Dx8Shader {
     uint32_t handle = 0;
-    Array<Dx8Constant> constants;  // by their registers
+    Array<Dx8Constant> constants;  // in the order of their registers
     uint32_t uses = 0;             // Dx8Use
 };
 struct Dx8VsKeyHash {
@@ -40,7 +41,7 @@ struct Dx8ShaderState {
     float pixelConstants[kD3DPixelConstants8][4] = {};
 
     // What is bound.
-    uint32_t vertexShader = 0;  // or a vertex format
+    uint32_t vertexShader = 0;  // a handle, or a vertex format
     uint32_t pixelShader = 0;
 };
 
@@ -48,14 +49,14 @@ const Dx8Material& Dx8GetMaterial(Dx8Device& device, GrMaterialDescId material);
 void Dx8ApplyPass(Dx8Device& device, const Dx8Pass& pass, bool hasVertexShader);
 void Dx8BindVertices(Dx8Device& device, uint32_t shaderOrFormat);
 
-// Binds the vertex shader for one drawing, if it has one, and sends all that its shaders read. The view and the item's
-// states are set.
+// Binds the vertex shader for an item, if it has one, and sends the constants that its shaders read. The view and the
+// item's states must be set before.
 void Dx8SetUpShaders(Dx8Device& device, const DxDrawItem& item, const Dx8Pass& pass, const DxDrawLights& lights,
                      bool hasVertexShader);
 const Dx8Shader& Dx8GetVertexShader(Dx8Device& device, const Dx8VsKey& key);
 const Dx8Shader& Dx8GetPixelShader(Dx8Device& device, GrPixelProgramId program);
 
-// For each stage whose coordinates have a transform.
+// One matrix for each stage. Stages without a transform have the identity.
 using Dx8TextureTransforms = GrMatrix4x4[kDx8MostStages];
 void Dx8GetTextureTransforms(const Dx8Device& device, const DxDrawItem& item, const Dx8Pass& pass,
                              Dx8TextureTransforms& transforms);

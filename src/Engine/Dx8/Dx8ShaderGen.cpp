@@ -14,7 +14,7 @@ using Source = DxSource;
 constexpr struct {
     std::string_view name;
     uint32_t id;
-    uint32_t rows = 0;  // the name ends in their number
+    uint32_t rows = 0;  // of a matrix; the name ends in the row's number
 } kBuiltIns[] = {
     {"grWorldViewProjT", kDx8WorldViewProj, 4},
     {"grWorldT", kDx8World, 3},
@@ -55,7 +55,7 @@ uint32_t FindBuiltIn(std::string_view name) {
     return kDx8BuiltInConstants;
 }
 
-// Registers for constants. Each has one that it prefers.
+// Assigns registers to constants. Each constant has a preferred register.
 class Constants {
 public:
     Constants(Dx8ShaderCode& code, uint32_t preferred, uint32_t count)
@@ -80,13 +80,13 @@ private:
     std::vector<bool> m_isTaken;
 };
 
-// What a material's program leaves to the back-end: each is followed by the temporaries that the program holds, and by
-// the register that it wants the result in.
+// Instructions in a material's program that the back-end replaces by code of its own. Each is followed by two words: a
+// mask of the temporaries that the program uses, and the register for the result.
 enum Macro : uint32_t { kWriteHaze = 0xF000, kWriteCoords, kGetPosition, kGetNormal };
 
 constexpr uint32_t kPixelVersion = 0xFFFF0101, kVertexVersion = 0xFFFE0101, kEnd = 0x0000FFFF;
 
-// A program that a material brings. Its constants are numbers of names.
+// A program that a material brings. Its code refers to constants by their index in a list of names.
 class Program {
 public:
     Program(const GrProgramCode& code, uint32_t version, Dx8FindConstant find, Constants& constants)
@@ -96,7 +96,8 @@ public:
         EdCheck(!m_words.empty() && m_words[0] == version);
     }
 
-    // A bit for each. Some numbers look like one, too, which does no harm.
+    // Returns a bit for each temporary that the program may use. Some numbers in the code look like temporaries, too,
+    // which does no harm.
     uint32_t GetTemporaries() const {
         uint32_t temporaries = 0;
         for (uint32_t word : m_words)
@@ -151,7 +152,7 @@ private:
     Dx8FindConstant m_find;
     Constants& m_constants;
     std::vector<uint32_t> m_words;
-    std::vector<uint32_t> m_places;  // registers, by name
+    std::vector<uint32_t> m_places;  // the register for each name
     size_t m_at = 0;
 };
 
@@ -200,7 +201,7 @@ private:
     Source Zero() { return Constant(kDx8Numbers).X(); }
     Source One() { return Constant(kDx8Numbers).Z(); }
 
-    // A row of the matrix that moves a vertex into the world: its bone's, or the model's.
+    // A row of the vertex's world matrix, which is that of its bone, or that of the model.
     Source WorldRow(uint32_t row) { return m_isSkinned ? FromAddress(kDx8Bones + row) : Constant(kDx8World + row); }
 
     template <class Row>
@@ -213,14 +214,14 @@ private:
 
     void WriteSkinning() {
         if (!m_isSkinned) return;
-        // The index comes as a part of 255; a matrix has three registers.
+        // A bone's index arrives as a fraction of 255, and its matrix has three registers.
         Register index = Take();
         Emit(kMul, {index, kX}, {Source(kBoneIndex).Z(), Constant(kDx8BoneScale).X()});
         Emit(kMov, {Register{Register::kAddress}, kX}, {Source(index).X()});
         Free(index);
     }
 
-    // Places and directions. Each is computed when it is first needed, and then kept.
+    // Positions and directions. Each is computed when it is first needed, and then kept.
 
     Source WorldPosition() {
         if (m_worldPosition) return m_worldPosition;
@@ -262,7 +263,7 @@ private:
         if (m_key.isFarthest) Emit(kDp4, {kOutPosition, kZw}, {from, Constant(matrix + 2)});
     }
 
-    // The first light starts the sum.
+    // Adds a light to `sum`. The first light sets it.
     void Add(Source amount, Source color, Register& sum, bool isFirst) {
         if (isFirst)
             Emit(kMul, sum = Take(), {amount, color});
@@ -316,7 +317,7 @@ private:
             Emit(kMov, outSecond, {Constant(kDx8LightAmbient)});
     }
 
-    // How far away the haze counts a vertex, into w.
+    // Writes the vertex's distance, by which the haze grows, to `to`.w.
     void WriteDistance(Register to) {
         if (m_key.haze == Dx8Haze::kRadial) {
             Source seen = ViewPosition(), w = Source(to).W();

@@ -1,19 +1,20 @@
-// Vertex shaders for Direct3D 8: written for what is drawn, or linked from the programs that materials bring.
+// Vertex shaders for Direct3D 8: generated for the items that are drawn, or linked from the programs that materials
+// bring.
 //
-// Every constant has a number of its own, and with it a register that it gets when nothing else took it.
+// Every constant has an id, and gets the register of the same number if that is free.
 #pragma once
 
 #include "Engine/Dx/DxFvf.h"
 #include "Engine/Graphics/GrDdi.h"
 
 enum Dx8ConstantId : uint32_t {
-    kDx8WorldViewProj = 0,  // matrices stand in rows
+    kDx8WorldViewProj = 0,  // a matrix has an id for each row
     kDx8World = 4,
     kDx8View = 7,
     kDx8WorldView = 10,
     kDx8ViewProj = 13,
     kDx8LightAmbient = 17,
-    kDx8LightDir = 18,  // eight of each
+    kDx8LightDir = 18,  // eight ids for each of these four, one per light
     kDx8LightDirDiffuse = 26,
     kDx8LightPoint = 34,         // w: its strength
     kDx8LightPointDiffuse = 42,  // w: its range
@@ -27,16 +28,17 @@ enum Dx8ConstantId : uint32_t {
     kDx8Half = 72,
     kDx8One = 73,
     kDx8BoneScale = 74,
-    kDx8Bones = 75,             // the register; bones take all from there on
-    kDx8BuiltInConstants = 96,  // those that the game registers follow
+    kDx8Bones = 75,             // the first register for bones, which take all the rest
+    kDx8BuiltInConstants = 96,  // constants that the game registers begin here
 };
 
 struct Dx8Constant {
-    uint32_t id, place;  // its register
+    uint32_t id, place;  // `place` is the register
     bool operator==(const Dx8Constant&) const = default;
 };
 
-// Matrices that a shader reads. Most are made for one drawing, so others are spared the work.
+// What a shader reads of the matrices and the camera. Most matrices have to be computed for each item, so the others
+// are skipped.
 enum Dx8Use : uint32_t {
     kDx8UsesCamera = 0x1,
     kDx8UsesView = 0x2,
@@ -48,16 +50,16 @@ enum Dx8Use : uint32_t {
 
 struct Dx8ShaderCode {
     Array<uint32_t> tokens;
-    Array<Dx8Constant> constants;  // by their registers
+    Array<Dx8Constant> constants;  // in the order of their registers
     uint32_t uses = 0;             // Dx8Use
 };
 
 enum class Dx8Haze : uint32_t { kDistance, kHeight, kNone, kRadial };
 
 constexpr uint32_t kDx8MostStages = 7;
-constexpr uint32_t kDx8MostTransforms = 4;  // of textures: there are no registers for more
+constexpr uint32_t kDx8MostTransforms = 4;  // texture transforms; there are no registers for more
 
-// What is drawn decides the shader.
+// The properties of an item that decide on its vertex shader.
 struct Dx8VsKey {
     bool operator==(const Dx8VsKey&) const = default;
 
@@ -70,15 +72,15 @@ struct Dx8VsKey {
     DxFvf format = 0;
     Dx8Haze haze = Dx8Haze::kNone;
     uint32_t directionalLights = 0, pointLights = 0;
-    uint32_t hasSecondLight = false;  // ambient and point lights alone, in the second colour
-    uint32_t isFarthest = false;      // everything lies on the far plane
+    uint32_t hasSecondLight = false;  // the second colour holds the light without the directional lights
+    uint32_t isFarthest = false;      // draws everything on the far plane
     Stage stages[kDx8MostStages] = {{0, 0}, {1, 0}, {2, 0}, {3, 0}, {4, 0}, {5, 0}, {6, 0}};
     GrVertexProgramId program;  // none: the shader is generated
 };
 
 Dx8ShaderCode Dx8ShaderGenerate(const Dx8VsKey& key);
 
-// The registry of constants gives numbers to names that aren't built in.
+// Returns the number of a constant that isn't built in, and registers its name if it is new.
 using Dx8FindConstant = uint32_t (*)(const char* name, uint32_t registers);
 Dx8ShaderCode Dx8ShaderLink(const Dx8VsKey& key, const GrProgramCode& program, Dx8FindConstant find);
 Dx8ShaderCode Dx8ShaderLinkPixel(const GrProgramCode& program, Dx8FindConstant find);

@@ -1,5 +1,5 @@
-// While frames take long, drivers may collect several before they show one, and the game answers late. Then every frame
-// waits for a few pixels to come back from the graphics card, and with them for all that was drawn before.
+// When frames take long, drivers may queue several of them, and the game reacts late. To prevent this, each slow frame
+// reads a few pixels back from the graphics card, and so waits until everything before them is drawn.
 #pragma once
 
 #include <chrono>
@@ -14,6 +14,6 @@ struct Dx8Sync {
     std::chrono::steady_clock::time_point lastFrame{};
 };
 
-void Dx8SyncCreate(Dx8Device& device);  // when the device can draw into textures
+void Dx8SyncCreate(Dx8Device& device);  // does nothing if the device can't draw into textures
 void Dx8SyncBeginScene(Dx8Device& device);
 void Dx8SyncEndFrame(Dx8Device& device, bool wasInScene);

@@ -1,4 +1,4 @@
-// The values that shaders wait for.
+// The part of Dx9Shader.h that sends the shaders' constants to the device.
 #include <algorithm>
 #include <cstring>
 
@@ -8,7 +8,8 @@
 
 namespace {
 
-// Hours and more would leave no precision for fractions of a second.
+// The time in seconds, which starts again every eight hours. Larger numbers would have too little precision for
+// fractions of a second.
 Vec4 TimeValue() {
     constexpr uint64_t kEightHours = 288'000'000'000;
     const float seconds = float(double(TimeGetFileTime() % kEightHours) * 1e-7);
@@ -54,7 +55,7 @@ private:
     void Send(const Dx9Constant& constant, const Vec4& value) {
         Dx9SetVsConstants(m_device, constant.first, {&value.x, 4});
     }
-    // Shaders multiply by rows, the layer's matrices by columns.
+    // Shaders need the transpose of the layer's matrices.
     void Send(const Dx9Constant& constant, const GrMatrix4x4& matrix) {
         float rows[4][4];
         for (int row = 0; row < 4; ++row)
@@ -86,7 +87,7 @@ private:
             if (!found) return {};
             return isPlace ? Vec4{found->place.x, found->place.y, found->place.z, 0} : found->diffuse;
         }
-        // It falls off as 1 / distance, with this strength, and ends at its range.
+        // A point light's strength is its range * kStrength / distance, and 0 beyond the range.
         constexpr float kStrength = 1 / kDxLightFalloff;
         const bool isPlace = id >= kDx9LightPtPos;
         const DxLight* found =

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Anti-aliased pictures can only be read through a plain copy.
+// Copies an anti-aliased picture to a surface without samples, because it can't be read directly.
 D3DPtr<IDirect3DSurface> Resolve(Dx9Device& device, IDirect3DSurface* from) {
     const auto [format, width, height] = device.backBuffer;
     IDirect3DSurface* made = nullptr;

@@ -1,5 +1,4 @@
-// The device, when Direct3D 9 draws: every vertex goes through a shader, and what it shows is up to the material's
-// passes.
+// The Direct3D 9 device. It draws every item with a vertex shader: the material's own, or a generated one.
 #pragma once
 
 #include "Engine/Dx/DxDev.h"

@@ -1,4 +1,4 @@
-// How the device is told what a vertex holds: by Direct3D's own bits, or by a declaration for what those can't say.
+// Sets the vertex format on the device: by FVF bits, or by a vertex declaration if there are fields without such a bit.
 #pragma once
 
 #include "Base/rtl/Array.h"

@@ -1,5 +1,4 @@
-// Materials on the device. Each becomes passes once, and is then only applied: its states, its shaders, and what the
-// drawing has to know of it.
+// Materials on the Direct3D 9 device. Each is turned into passes once, which are then applied whenever it is drawn.
 #pragma once
 
 #include <memory>
@@ -14,30 +13,32 @@ struct Dx9Device;
 
 // A shader of the device and the constants that it reads.
 struct Dx9Program {
-    D3DPtr<IDirect3DVertexShader9> vertexShader;  // one of the two
-    D3DPtr<IDirect3DPixelShader9> pixelShader;
+    D3DPtr<IDirect3DVertexShader9> vertexShader;  // null: this is a pixel shader
+    D3DPtr<IDirect3DPixelShader9> pixelShader;    // null: this is a vertex shader
     Array<Dx9Constant> constants;
 };
 
 struct Dx9Pass : DxStagePass {
     uint32_t flags = 0;     // DxPassFlags
     uint32_t lighting = 0;  // Dx9VsKey, from kDx9VsMainLight on
-    // What the vertex shader puts out: Dx9TexCoordDesc, and the model's texture transform for each, or -1.
+    // The outputs of the vertex shader: a Dx9TexCoordDesc for each, and the index of its texture transform in the
+    // model, or -1.
     std::vector<uint32_t> coords;
     std::vector<int32_t> transforms;
     std::shared_ptr<const Dx9Program> vertexShader;  // null: one is generated
-    std::shared_ptr<const Dx9Program> pixelShader;   // null: the stages do it
+    std::shared_ptr<const Dx9Program> pixelShader;   // null: the texture stages are used
 };
-using Dx9Material = std::vector<Dx9Pass>;  // without passes it can't be drawn
+using Dx9Material = std::vector<Dx9Pass>;  // no passes: the material can't be drawn
 
-// The two ways to passes: shaders that the material's file brings, and the texture stages that every material has.
+// Create a material's passes from the shaders in its file, or from the texture stages that every material has.
 Dx9Material Dx9ShaderBinaryCreate(Dx9Device& device, GrMaterialDescId material);
 Dx9Material Dx9ShaderStageCreate(Dx9Device& device, GrMaterialDescId material);
 
-// Shaders are made once. Those of files are known by their content, the generated ones by what they are for.
+// Each shader is created once. Those from files are found again by their content, generated ones by their input.
 struct Dx9ShaderCode {
     std::vector<uint32_t> tokens;
-    std::vector<uint32_t> registers;  // of each constant: the first one, and their number in the upper half
+    // For each constant, its first register, and in the upper half the number of registers.
+    std::vector<uint32_t> registers;
     std::vector<std::string> names;
     bool operator==(const Dx9ShaderCode&) const = default;
 };
@@ -60,11 +61,11 @@ struct Dx9ShaderCache {
     std::unordered_map<Dx9VsInput, Dx9Program, Dx9VsInputHash> generated;
     const std::pair<const Dx9VsInput, Dx9Program>* latest = nullptr;
 };
-// Null: the device refuses it.
+// Returns null if the device refuses the shader.
 std::shared_ptr<const Dx9Program> Dx9ShaderCacheAddShader(Dx9Device& device, Dx9ShaderCode code);
 const Dx9Program& Dx9ShaderCacheGetVertexShader(Dx9Device& device, const Dx9VsInput& input);
 
-// Constant registers, as the device has them.
+// The current values of the constant registers.
 struct Dx9Constants {
     float vertex[kD3DVertexConstants][4] = {};
     float pixel[kD3DPixelConstants][4] = {};
@@ -78,7 +79,7 @@ struct Dx9ShaderState {
     Dx9Constants constants;
     Array<Dx9Declaration> declarations;
 
-    // What is bound.
+    // Currently bound.
     IDirect3DVertexShader9* vertexShader = nullptr;
     IDirect3DPixelShader9* pixelShader = nullptr;
     DxFvf format = 0;
@@ -86,7 +87,7 @@ struct Dx9ShaderState {
 const Dx9Material& Dx9GetMaterialObject(Dx9Device& device, GrMaterialDescId material);
 void Dx9BeginPass(Dx9Device& device, const Dx9Pass& pass);
 
-// Binds the shader for one drawing, and says which constants it waits for.
+// Binds the vertex shader for an item, and returns the constants that the shader reads.
 std::span<const Dx9Constant> Dx9BindVertexShader(Dx9Device& device, const Dx9Pass& pass, const DxDrawItem& item,
                                                  const DxDrawLights& lights);
 void Dx9SendConstants(Dx9Device& device, const DxDrawItem& item, const Dx9Pass& pass, const DxDrawLights& lights,

@@ -1,8 +1,8 @@
-// The shaders that a material's file brings: a chunk with shaders, sampler states, and techniques that draw with them.
-// The device takes one technique, by what it can do and by the player's settings.
+// Creates passes from the shaders in a material's file. A chunk of the file holds shaders, sampler states, and
+// techniques that use them. The device's abilities and the player's settings decide which technique is used.
 //
-// These files come from the file servers. All of a chunk is read before any of it is used, and one that doesn't hold
-// what it says is refused whole; its material is then drawn from its texture stages.
+// The files come from the file servers, so a chunk is read and checked completely before any of it is used. If it is
+// invalid, the material is drawn with its texture stages.
 #include <algorithm>
 #include <bit>
 #include <cstring>
@@ -22,11 +22,11 @@ struct PassRecord {
     Dx9Pass pass;
     uint32_t samplers[kDx9MostCoords];
     uint32_t samplerCount;
-    uint32_t pixelShader, vertexShader;  // beyond the shaders: a generated one
+    uint32_t pixelShader, vertexShader;  // indices; a vertexShader beyond the list is generated
     uint32_t flags;
 };
 struct Technique {
-    char level;  // the first letter of its name
+    char level;  // the first letter of its name: h, m or l
     uint32_t pixelVersion, vertexVersion;
     std::vector<PassRecord> passes;
 };
@@ -44,13 +44,14 @@ enum PassBits : uint32_t {
     kHazeWhite = 0x200,
 };
 
-// Places count from the field that names them. After a read beyond the chunk everything else reads as zero.
+// Reads a chunk. Offsets are relative to the field that holds them. After a read beyond the end of the chunk,
+// everything else reads as zero.
 class Reader {
 public:
     explicit Reader(std::span<const uint8_t> data) : m_data(data) {}
 
     bool IsGood() const { return m_isGood; }
-    bool Require(bool holds) { return m_isGood &= holds; }  // answers IsGood()
+    bool Require(bool holds) { return m_isGood &= holds; }  // returns IsGood()
 
     uint32_t Word(int64_t at) {
         uint32_t word = 0;
@@ -72,7 +73,7 @@ public:
         if (!Has(at, uint64_t(end - rest.begin()) + 1)) return {};
         return {rest.begin(), end};
     }
-    // Reads each record of a table: `count` fields that name the records' places.
+    // Reads each record of a table, which consists of `count` offsets to the records.
     template <class Read>
     void Table(int64_t table, uint32_t count, Read read) {
         if (!count || !Has(table, uint64_t{count} * 4)) return;
@@ -80,7 +81,7 @@ public:
     }
 
 private:
-    // Records may share their parts, but reading all of them can't take forever.
+    // Records may share their parts. The limit on all reads together keeps a faulty file from taking forever.
     bool Has(int64_t at, uint64_t size) {
         m_read += size;
         m_isGood = m_isGood && at >= 0 && uint64_t(at) + size <= m_data.size() && m_read <= 64 * m_data.size();
@@ -92,7 +93,7 @@ private:
     bool m_isGood = true;
 };
 
-// A mask of the states, and then their values.
+// Reads a list of states: a mask that says which ones it contains, and then their values.
 DxStateList ReadStates(Reader& reader, int64_t at, uint32_t length, DxStateKind kind) {
     DxStateList list;
     if (!length) return list;
@@ -105,7 +106,8 @@ DxStateList ReadStates(Reader& reader, int64_t at, uint32_t length, DxStateKind 
         uint32_t usual;
         if (!reader.Require(next < words.size() && DxStateGetDefault(kind, 0, state, usual))) return list;
         uint32_t value = words[next++];
-        if (kind != DxStateKind::kRender || state != D3DRS_FOGCOLOR) list.push_back({state, value});  // the haze's own
+        // The haze sets its colour itself, so the file's is ignored.
+        if (kind != DxStateKind::kRender || state != D3DRS_FOGCOLOR) list.push_back({state, value});
     }
     reader.Require(next == words.size());
     return list;
@@ -159,7 +161,7 @@ PassRecord ReadPass(Reader& reader, int64_t at, const Chunk& chunk, uint32_t des
             record.pass.transforms.push_back(int32_t(transform));
     }
     bool knowsDepth = std::ranges::count(record.pass.coords, uint32_t(kDx9CoordDepth));
-    uint32_t colorsLeft = 2;  // that a vertex shader can write
+    uint32_t colorsLeft = 2;  // colours that a vertex shader can write
     for (uint32_t coords : record.pass.coords) {
         if (coords == kDx9NoCoords || !isGenerated) continue;
         if (coords & kDx9CoordAsColor) reader.Require(colorsLeft-- > 0);
@@ -188,7 +190,7 @@ Technique ReadTechnique(Reader& reader, int64_t at, const Chunk& chunk, uint32_t
     return technique;
 }
 
-// The chunk comes without its tag and size.
+// `data` is the chunk without its tag and size.
 bool ReadChunk(std::span<const uint8_t> data, uint32_t descFlags, Chunk& chunk) {
     Reader reader(data);
     reader.Table(reader.Follow(4), reader.Word(0),
@@ -215,9 +217,9 @@ const Technique* ChooseTechnique(const Dx9Device& device, const Chunk& chunk, Gr
     return best;
 }
 
-// The player's wish for sharper textures, where the file asks for smooth ones.
+// Turns on anisotropic filtering for the player, unless the file asks for unfiltered textures.
 void AddAnisotropy(DxStateList& states, uint32_t most) {
-    uint32_t minFilter = D3DTEXF_LINEAR, mipFilter = D3DTEXF_LINEAR, own = 1;  // only what is set counts against it
+    uint32_t minFilter = D3DTEXF_LINEAR, mipFilter = D3DTEXF_LINEAR, own = 1;  // what counts if the file doesn't set it
     for (const auto& [state, value] : states) {
         if (state == D3DSAMP_MINFILTER) minFilter = value;
         if (state == D3DSAMP_MIPFILTER) mipFilter = value;
@@ -229,11 +231,11 @@ void AddAnisotropy(DxStateList& states, uint32_t most) {
     DxStateListSet(states, D3DSAMP_MAXANISOTROPY, most);
 }
 
-// False: the device refuses a shader.
+// Returns false if the device refuses a shader.
 bool BuildPass(Dx9Device& device, const Chunk& chunk, const GrMaterialChunk& material, const PassRecord& record,
                Dx9Pass& pass) {
     pass = record.pass;
-    constexpr uint32_t kPassFlags = 0xC7C;  // those that DxPassFlags names
+    constexpr uint32_t kPassFlags = 0xC7C;  // all of DxPassFlags except kDxPassSameDepth
     pass.flags = record.flags & kPassFlags;
     pass.haze = record.flags & kHazeBlack   ? DxPassHaze::kBlack
                 : record.flags & kHazeGray  ? DxPassHaze::kGray
@@ -249,7 +251,7 @@ bool BuildPass(Dx9Device& device, const Chunk& chunk, const GrMaterialChunk& mat
                                                                         : D3DCULL_NONE;
     DxStateListSet(pass.states, D3DRS_CULLMODE, cull);
 
-    // The material says which of the model's transforms it uses for those of the file.
+    // The file numbers its transforms. The material says which of the model's transforms each number means.
     for (int32_t& transform : pass.transforms) {
         if (transform == -1) continue;
         uint32_t index = transform & 0xFF, bump = transform & kDxTransformBump;

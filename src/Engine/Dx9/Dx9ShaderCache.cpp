@@ -1,3 +1,4 @@
+// The part of Dx9Shader.h that creates shaders, and finds those that already exist.
 #include <algorithm>
 #include <cstring>
 #include <string_view>
@@ -44,7 +45,8 @@ uint32_t ConstantId(const Dx9Device& device, const std::string& name, uint32_t r
     return kDx9BuiltInConstants + device.layer.materialConstRegister(name.c_str(), registers);
 }
 
-// The next simpler key of a shader that the device refuses. False: there is none.
+// Simplifies the key of a shader that the device refuses, by a light or by the haze. Returns false if nothing is left
+// to remove.
 bool Simplify(uint32_t& key) {
     uint32_t point = key / kDx9VsPoint & kDx9MostLights, directional = key & kDx9MostLights;
     if (point) {

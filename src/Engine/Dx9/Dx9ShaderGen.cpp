@@ -24,7 +24,7 @@ public:
     bool Run() {
         DeclareInputs();
         if (m_isSkinned) {
-            // The index comes as a part of 255; a matrix has three registers.
+            // A bone's index arrives as a fraction of 255, and its matrix has three registers.
             Register index = Take();
             Emit(kMul, {index, kX}, {Source(kBoneIndex).Z(), Literal(768)});
             Emit(kMov, {Register{Register::kAddress}, kX}, {Source(index).X()});
@@ -60,9 +60,9 @@ private:
             Declare(D3DDECLUSAGE_TEXCOORD, {Register::kInput, kFirstSet.number + set}, set);
     }
 
-    // Places and directions. Each is computed when it is first needed, and then kept.
+    // Positions and directions. Each is computed when it is first needed, and then kept.
 
-    // A row of the matrix that moves a vertex into the world: its bone's, or the model's.
+    // A row of the vertex's world matrix, which is that of its bone, or that of the model.
     Source WorldRow(uint32_t row) { return m_isSkinned ? BoneRow(row) : Constant(kDx9World, 3, row); }
 
     Source WorldPosition() {
@@ -204,7 +204,7 @@ private:
         m_clipPosition = place;
     }
 
-    // How much of a light arrives: from `cosine`, the light's angle to the surface.
+    // Turns the cosine of a light's angle to the surface into the amount of light that arrives.
     void ShapeLight(Register cosine) {
         if (!(m_key & kDx9VsViewAngle)) return Emit(kMax, {cosine, kX}, {Source(cosine).X(), Literal(0)});
         if (!m_viewAngle) {
@@ -264,7 +264,7 @@ private:
         for (uint32_t i = 0; i < point; ++i) AddPointLight(i, hasOthers ? others : main);
 
         if (hasMain && hasOthers && directional + point != 1) {
-            // Lights that take light away darken the main colour, too.
+            // Negative lights darken the main colour, too.
             Register dark = Take();
             Emit(kMin, dark, {others, Literal(0)});
             Emit(kAdd, main, {main, dark});
@@ -329,7 +329,7 @@ private:
         bool isThree = desc & kDx9CoordThree || kind == kDx9CoordHalf || kind == kDx9CoordLight ||
                        (kind == kDx9CoordEye && space == 1);
         isThree &= value.literal < 0;
-        Register scratch[4];  // of this output alone
+        Register scratch[4];  // registers for this output only
         uint32_t scratches = 0;
         auto take = [&] { return scratch[scratches++] = Take(); };
         if (desc & kDx9CoordReflected) {

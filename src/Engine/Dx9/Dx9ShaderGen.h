@@ -1,4 +1,4 @@
-// Writes the vertex shaders of materials that bring none of their own: transformation, lights, haze, and coordinates
+// Generates vertex shaders for materials that bring none of their own: transformation, lights, haze, and coordinates
 // for each texture.
 #pragma once
 
@@ -16,7 +16,7 @@ enum Dx9ConstantId : uint32_t {
     kDx9WorldView = 4,
     kDx9WorldViewProj = 5,
     kDx9LightAmbient = 6,
-    kDx9LightDirDiffuse = 7,  // eight of each
+    kDx9LightDirDiffuse = 7,  // eight ids for each of these four, one per light
     kDx9LightDirDir = 15,
     kDx9LightPtDiffuse = 23,
     kDx9LightPtPos = 31,
@@ -36,16 +36,17 @@ struct Dx9Constant {
     uint16_t first, count;  // registers
 };
 
-// What is drawn decides the shader: how many lights (three bits for each kind) and what haze, and what the material
-// does with the light.
+// The key of a generated shader: the numbers of lights (three bits for each kind), the kind of haze, and how the
+// material uses the light.
 enum Dx9VsKey : uint32_t {
     kDx9VsDirectional = 0x1,
     kDx9VsPoint = 0x8,
     kDx9VsHazeHeight = 0x40,
     kDx9VsNoHaze = 0x80,
     kDx9VsHaze = 0xC0,
-    kDx9VsMainLight = 0x100,    // the first light has a colour output of its own
-    kDx9VsOtherLights = 0x200,  // and the others the second
+    // Outputs for the light. Without kDx9VsOtherLights, the first colour is that of all lights.
+    kDx9VsMainLight = 0x100,    // the first light, in the first colour
+    kDx9VsOtherLights = 0x200,  // all other lights, in the second colour
     kDx9VsViewAngle = 0x400,    // brighter where the surface faces the viewer
     kDx9VsWrapped = 0x800,      // light reaches around edges
     kDx9VsHalfColors = 0x1000,
@@ -53,32 +54,32 @@ enum Dx9VsKey : uint32_t {
 constexpr uint32_t kDx9MostLights = 7;  // of each kind
 constexpr uint32_t kDx9VsLightingShift = 8;
 
-// Where an output gets its coordinates.
+// The source of an output's coordinates, and how they are changed.
 enum Dx9TexCoordDesc : uint32_t {
-    kDx9CoordSource = 0xF,  // a texture set of the vertex up to 7; beyond, a vector that is computed:
+    kDx9CoordSource = 0xF,  // up to 7: a texture coordinate set of the vertex; beyond: one of these computed vectors
     kDx9CoordEye = 8,
     kDx9CoordHalf = 9,
     kDx9CoordLight = 10,
     kDx9CoordNormal = 11,
     kDx9CoordPosition = 12,
     kDx9CoordDepth = 13,
-    kDx9CoordTangentSpace = 0x10,  // none: the model's own space
+    kDx9CoordTangentSpace = 0x10,  // without any of these three: model space
     kDx9CoordViewSpace = 0x20,
     kDx9CoordWorldSpace = 0x30,
-    kDx9CoordProjected = 0x100,  // all four components
-    kDx9CoordThree = 0x200,
+    kDx9CoordProjected = 0x100,  // writes all four components
+    kDx9CoordThree = 0x200,      // writes three components
     kDx9CoordSphere = 0x400,
     kDx9CoordReflected = 0x2000,
-    kDx9CoordTransform2 = 0x8000,  // with the output's texture transform, of two or three components
-    kDx9CoordTransform3 = 0x10000,
-    kDx9CoordAsColor = 0x20000,
-    kDx9CoordSwapped = 0x40000,  // x and w of such a colour
+    kDx9CoordTransform2 = 0x8000,   // applies the output's texture transform to two components
+    kDx9CoordTransform3 = 0x10000,  // applies it to three components
+    kDx9CoordAsColor = 0x20000,     // writes to a colour output
+    kDx9CoordSwapped = 0x40000,     // swaps x and w of the colour
     kDx9NoCoords = 0xFFFFFFFF,
 };
 constexpr uint32_t kDx9MostCoords = 7;
 
-constexpr uint32_t kDx9FirstBone = 53;  // the register; what lies before is for all other constants
+constexpr uint32_t kDx9FirstBone = 53;  // the first register for bones; all other constants come before it
 
-// False: this takes more constants than there are registers.
+// Returns false if the shader needs more constants than there are registers.
 bool Dx9ShaderGenerate(Array<uint32_t>& tokens, Array<Dx9Constant>& constants, uint32_t key, DxFvf format,
                        std::span<const uint32_t> coords, uint32_t boneCapacity);

@@ -1,4 +1,4 @@
-// Materials that bring no shaders: what their texture stages ask of the vertex shader.
+// Creates passes from texture stages, for materials that bring no shaders.
 #include "Engine/Dx9/Dx9Dev.h"
 
 namespace {

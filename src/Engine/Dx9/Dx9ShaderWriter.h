@@ -1,4 +1,4 @@
-// Writes the words of a vertex shader: instructions, registers, and the constants that they read.
+// Writes the binary code of vertex shaders, and lists the constants that they read.
 #pragma once
 
 #include "Engine/Dx/DxShaderWriter.h"
@@ -8,10 +8,10 @@ class Dx9ShaderWriter : protected DxShaderWriter {
 public:
     Dx9ShaderWriter(Array<uint32_t>& tokens, Array<Dx9Constant>& constants, uint32_t boneCapacity);
 
-    // Constants get their registers in the order in which they are first asked for.
+    // Constants get their registers in the order of their first use.
     DxSource Constant(uint32_t id, uint32_t count = 1, uint32_t row = 0);
     DxSource Literal(float value);
-    DxSource BoneRow(uint32_t row);  // of the matrix that the address register points to
+    DxSource BoneRow(uint32_t row);  // a row of the bone matrix that the address register selects
 
     void Declare(D3DDeclUsage usage, DxRegister input, uint32_t index = 0);
     void Emit(DxOpcode opcode, DxTarget to, std::initializer_list<DxSource> from);
