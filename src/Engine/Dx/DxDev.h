@@ -46,7 +46,7 @@ struct DxTarget {
     GrTextureId texture;  // none: the back buffer
     bool hasDepth = true;
     GrRect viewport = {0, 0, 1, 1};                    // fractions; y counts upward
-    D3DPtr<IDirect3DSurface> backBuffer, depthBuffer;  // the device's own
+    D3DPtr<IDirect3DSurface> backBuffer, depthBuffer;  // those of the window
     D3DPtr<IDirect3DSurface> textureDepth;             // for textures that can't use the device's own depth buffer
     ImgSize textureDepthSize;
 };
@@ -91,7 +91,7 @@ struct DxDevice {
     GrDdiCallbacks layer;  // the graphics layer's functions
     DxAdapterInfo adapter;
 
-    D3DPtr<IDirect3DDevice> direct3D;  // null until the first settings
+    D3DPtr<IDirect3DDevice> direct3D;  // null until settings are first applied
     bool isLost = false;
     bool needsReset = false;  // the driver failed
     bool isInScene = false;

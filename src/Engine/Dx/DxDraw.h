@@ -21,7 +21,7 @@ constexpr float kDxLightFalloff = 32;      // a point light has the strength ran
 struct DxDrawState {
     bool isInBatch = false;
     GrViewId view;
-    GrCamera camera{};  // of that view
+    GrCamera camera{};  // the camera of that view
     GrMatrix4x4 viewProjection{};
 };
 
@@ -43,7 +43,7 @@ struct DxDrawLights {
 };
 DxDrawLights DxSelectLights(const DxDevice& device, const DxDrawItem& item);
 
-// A pass's flags for the states that are set for each item.
+// A pass's flags, which affect the states that are set for each item.
 enum DxPassFlags : uint32_t {
     kDxPassNoColor = 0x4,
     kDxPassOnlyAlpha = 0x8,

@@ -7,7 +7,7 @@
 #include "Engine/Graphics/GrCommand.h"
 #include "Host/D3D/Direct3D.h"
 
-// What an adapter can do, as the graphics layer and the game ask for it.
+// What an adapter can do. The graphics layer and the game read these flags, too.
 enum DxCaps : uint32_t {
     kDxCubeMipLevels = 0x1,
     kDxAnisotropy4 = 0x2,

@@ -162,7 +162,7 @@ void CompileRenderStates(const DxDevice& device, std::span<const GrStageRecord> 
     bool isByMaterial = device.version.number == 8;
     if (isByMaterial ? descFlags & kGrDescTestsAlpha || (blend.testsAlpha && code != kAddsInverted)
                      : blend.testsAlpha) {
-        // Pixels with too little alpha aren't drawn. With some blend codes, those with too much aren't.
+        // Pixels with too little alpha aren't drawn, or with some blend codes, those with too much.
         bool isSolid = false;
         for (const GrStageRecord& record : stages)
             if (record.alphaOp != kGrStageKeep) isSolid = record.flags & kGrStageOpaque;

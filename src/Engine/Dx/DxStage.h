@@ -7,7 +7,7 @@
 
 #include "Engine/Dx/DxDev.h"
 
-// Which colour the haze has for a pass: one that adds light fades to black.
+// The haze's colour in a pass. A pass that adds light fades to black.
 enum class DxPassHaze : uint32_t { kOwn, kBlack, kGray, kWhite };
 
 struct DxStage {

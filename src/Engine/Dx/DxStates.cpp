@@ -49,7 +49,7 @@ constexpr struct {
 };
 constexpr struct {
     uint32_t state, value;
-    uint32_t version = 0;  // of Direct3D; 0: both
+    uint32_t version = 0;  // version of Direct3D; 0: both
 } kDrawDefaults[] = {
     {D3DRS_ZENABLE, 1},
     {D3DRS_ZWRITEENABLE, 1},

@@ -25,7 +25,7 @@ struct DxTexture {
 
     uint32_t detail = 0;   // the largest mip level that is used
     uint32_t bytes = 0;    // size of the levels that are used
-    uint32_t lastUse = 0;  // frame
+    uint32_t lastUse = 0;  // frame number
     float depth = 0;       // the smallest depth at which it was drawn in that frame
     Link<DxTexture> link;
 };
@@ -37,7 +37,7 @@ struct DxTextureState {
     uint32_t formats = 0, targetFormats = 0;  // a bit for each ImgFormat that the device takes
     uint32_t detail = 0;                      // the player's setting: how many of the largest levels all textures omit
     uint32_t reducedCount = 0;                // textures that omit more than that
-    uint32_t lastReduction = 0;               // frame
+    uint32_t lastReduction = 0;               // frame number
     uint32_t frameBytes = 0;                  // of the textures used in this frame
 };
 

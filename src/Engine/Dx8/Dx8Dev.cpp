@@ -85,7 +85,7 @@ void Dx8Device::ApplyLight(uint32_t slot) {
 }
 
 DxVersion& Dx8GetVersion() {
-    // Never destroyed: the process may end on another thread than the one that draws.
+    // Never destroyed, because the process may end on a different thread from the one that draws.
     static DxVersion& s_version = *new DxVersion{
         .number = 8,
         .create = []() -> IDirect3D* { return Direct3DCreate8(); },

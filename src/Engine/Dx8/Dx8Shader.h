@@ -36,11 +36,11 @@ struct Dx8ShaderState {
     std::unordered_map<Dx8VsKey, Dx8Shader, Dx8VsKeyHash> vertexShaders;
     std::unordered_map<uint32_t, Dx8Shader> pixelShaders;  // by the ids of their programs
 
-    // Constant registers, as the device has them.
+    // The current values of the constant registers.
     float vertexConstants[kD3DVertexConstants8][4] = {};
     float pixelConstants[kD3DPixelConstants8][4] = {};
 
-    // What is bound.
+    // Currently bound.
     uint32_t vertexShader = 0;  // a handle, or a vertex format
     uint32_t pixelShader = 0;
 };

@@ -217,7 +217,7 @@ const Technique* ChooseTechnique(const Dx9Device& device, const Chunk& chunk, Gr
     return best;
 }
 
-// Turns on anisotropic filtering for the player, unless the file asks for unfiltered textures.
+// Adds the anisotropic filtering that the player has chosen, unless the file asks for unfiltered textures.
 void AddAnisotropy(DxStateList& states, uint32_t most) {
     uint32_t minFilter = D3DTEXF_LINEAR, mipFilter = D3DTEXF_LINEAR, own = 1;  // what counts if the file doesn't set it
     for (const auto& [state, value] : states) {

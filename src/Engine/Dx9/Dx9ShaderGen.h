@@ -7,7 +7,7 @@
 #include "Base/rtl/Array.h"
 #include "Engine/Dx/DxFvf.h"
 
-// The constants that a shader can name. Those that the game registers follow the built-in ones.
+// The constants that a shader can name. Constants that the game registers follow these.
 enum Dx9ConstantId : uint32_t {
     kDx9Projection = 0,
     kDx9View = 1,

@@ -54,7 +54,7 @@ private:
     List<CSoundImp, &CSoundImp::entryLink> m_voices;
     uint32_t m_flags;          // sound flags of the request that started loading
     bool m_wasMissed = false;  // the log already says that the file is missing
-    uint32_t m_bytes = 0;      // its share of the cache's total
+    uint32_t m_bytes = 0;      // this entry's share of the cache's total
     Content m_content;
     SndFormat m_format = {};
     std::shared_ptr<SndLevelFilter> m_filter;
@@ -66,5 +66,5 @@ void SndCacheUpdatePending();
 void SndCacheEvict();
 void SndCacheSetBudget(uint64_t machineBytes);
 uint64_t SndCacheGetTotal();
-void SndCacheDropDeviceEntries();  // all except scripts
+void SndCacheDropDeviceEntries();  // removes all entries except scripts
 void SndCacheShutdown();

@@ -15,7 +15,7 @@ struct Field {
     const char16_t* key;
     T SndEnvironment::*member;
     T min, max;
-    uint32_t index = 0;  // among the key's values
+    uint32_t index = 0;  // index among the values of `key`
 };
 constexpr Field<int32_t> kLevels[] = {
     {u"RoomEffect", &SndEnvironment::room, kSndSilence, 0},
@@ -55,7 +55,7 @@ std::vector<SndEnvironment> s_presets;
 SndEnvironment s_current = kNoRoom;
 SndFade s_globalOcclusion;
 SndSightQuery s_querySight;
-uint32_t s_looks;  // in this frame
+uint32_t s_looks;  // sight queries in this frame
 
 SndEnvironment ReadPreset(HProfile profile, const char16_t* section) {
     SndEnvironment preset;

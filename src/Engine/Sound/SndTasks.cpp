@@ -188,7 +188,7 @@ public:
 
 private:
     std::optional<Ring> Open() override {
-        constexpr uint32_t kFrames = 152;  // about 4 seconds: enough for the longest fade after the task is called off
+        constexpr uint32_t kFrames = 152;  // about 4 seconds: enough for the longest fade after the task is cancelled
         const std::optional<SndFormat> format = m_source.Open();
         if (!format) return {};
         const uint32_t chunk = Mp3FrameBytes(format->rate, format->channels);

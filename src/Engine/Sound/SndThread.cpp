@@ -26,7 +26,7 @@ using TaskList = List<SndTask, &SndTask::link>;
 struct Worker {
     HostThread* thread = nullptr;
     uint32_t lastReclaim = SndNow();
-    std::mutex stepping;  // one walk over the tasks at a time
+    std::mutex stepping;  // only one thread at a time steps the tasks
 
     std::mutex lock;  // guards the members below; never held while a task runs
     std::condition_variable wake;

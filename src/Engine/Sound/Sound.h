@@ -54,7 +54,7 @@ void SndSetSoundVolume(HSound sound, float volume);            // 0 to 1
 float SndGetSoundLevel(HSound sound);                          // needs kSndMetered. How loud the sound is now, 0 to 0.4
 void SndSetScriptValue(HSound sound, uint32_t key, int32_t value);
 
-// The world.
+// The listener, distances and walls.
 void SndSetListener(const Vec3& position, const Vec3& front);
 void SndSetDistanceModel(float rolloff, float minFactor, float maxFactor, float scale);
 // Finds obstacles that muffle a sound. Returns how far along the way from `from` to `to` the first one is, as a

@@ -22,7 +22,7 @@ enum SndChannel : uint32_t {
 constexpr uint32_t kSndChannelMask = 0xF;
 constexpr uint32_t kSndLoop = 0x10;         // plays until it is stopped, or its handle is closed
 constexpr uint32_t kSndUnique = 0x20;       // isn't played while the same file is playing
-constexpr uint32_t kSndNoHandle = 0x40;     // never with kSndLoop
+constexpr uint32_t kSndNoHandle = 0x40;     // not allowed with kSndLoop
 constexpr uint32_t kSndMoving = 0x800;      // SndSetSoundPosition can move the sound
 constexpr uint32_t kSndImportant = 0x2000;  // with too many sounds, less important ones are stopped first
 constexpr uint32_t kSndLoopForTime = 0x4000;
