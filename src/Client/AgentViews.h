@@ -1,10 +1,10 @@
-// What the game state tells the 3D world to show. The views of the agents read the state by its plain getters; this is
-// the one way in the other direction:
+// How the game state tells the 3D world what to show. The agents' views read the state through its getters. This
+// interface is the only way in the other direction:
 //
 //     Views().AvQueueCharAction(agent, AvAction::Cast{target, skill});
 //
-// Until the views fill it in nothing happens, so the game state runs without a window. Numbers come as the server sent
-// them, and any agent may be without a view.
+// Until SetViews is called, these functions do nothing, so the game state runs without a window. Numbers are passed on
+// as the server sent them, and any agent may be without a view.
 #pragma once
 
 #include <span>
@@ -14,59 +14,60 @@
 #include "Engine/Agent/Agent.h"
 #include "Engine/Graphics/GrTypes.h"
 
-// What a character does, one thing after the other.
+// The actions of a character. They are shown one after another.
 namespace AvAction {
-struct AttackHits {};    // type 0
-struct AttackMisses {};  // 1
-struct AttackStops {};   // 2
-struct Attack {          // 3
+struct AttackHits {};
+struct AttackMisses {};
+struct AttackStops {};
+struct Attack {
     AgentId target;
     uint32_t value;
 };
-struct Animate {  // 5
+struct Animate {
     uint32_t sequence, flags, variant;
 };
-struct Emote {  // 6; this and the next two come with an effect model, by their grade
+// These three emotes come with an effect model, which depends on `grade`.
+struct Emote {
     uint32_t sequence, grade;
 };
-struct RankEmote {  // 7
+struct RankEmote {
     uint32_t sequence, grade;
 };
-struct TitleEmote {  // 8
+struct TitleEmote {
     uint32_t sequence, grade;
 };
-struct Equip {  // 9
+struct Equip {
     uint32_t viewSlot, item;
 };
-struct Launch {  // 11: a projectile
+struct Launch {  // launches a projectile
     AgLocation target;
     float flightTime;
     uint32_t effect, key;
 };
-struct Impact {  // 12: the projectile with the key arrives
+struct Impact {  // the projectile with this key arrives
     uint32_t key, value;
 };
-struct PickUp {  // 13
+struct PickUp {
     AgentId item;
 };
-struct Relink {};       // 15: the pieces of its body
-struct SkillHits {};    // 17
-struct SkillMisses {};  // 18
-struct SkillStops {};   // 19
-struct UseSkill {       // 21: one that is an attack
+struct Relink {};  // links the visible pieces of the body again
+struct SkillHits {};
+struct SkillMisses {};
+struct SkillStops {};
+struct UseSkill {  // a skill that is an attack
     AgentId target;
     uint32_t skill;
 };
-struct CastEnds {};         // 22
-struct CastInterrupted {};  // 23
-struct NextCastTime {       // 24
+struct CastEnds {};
+struct CastInterrupted {};
+struct NextCastTime {
     float seconds;
 };
-struct Cast {  // 25
+struct Cast {
     AgentId target;
     uint32_t skill;
 };
-struct Unequip {  // 27
+struct Unequip {
     uint32_t viewSlot;
 };
 }  // namespace AvAction
@@ -79,77 +80,77 @@ using AvCharAction =
 
 enum AvMeterKind : uint32_t { kAvEnergy, kAvHealth };
 
-// What happens to a character. Amounts of a meter are fractions of its maximum.
+// What happens to a character. Changes to energy and health are fractions of the maximum.
 namespace AvEffect {
-struct Aura {  // type 0
+struct Aura {
     uint32_t aura;
     bool isOn;
 };
-struct Quake {};    // 1: the camera shakes near it
-struct Indicator {  // 3
+struct Quake {};    // shakes the camera near the character
+struct Indicator {  // the state of its combo
     uint32_t value;
 };
-struct Experience {  // 4
+struct Experience {
     uint32_t points;
 };
-struct Standing {  // 5
+struct Standing {
     uint32_t kind, points;
 };
-struct Avoided {  // 7: blocked, evaded and so on
+struct Avoided {  // an attack that was blocked, evaded and so on
     AgentId other;
     uint32_t how;
 };
-struct Allegiance {  // 8
+struct Allegiance {
     uint32_t allegiance;
 };
-struct Model {  // 9
+struct Model {
     AgentId source;
     uint32_t effect;
 };
-struct InWorld {  // 10: nobody's; queued for agent 0
+struct InWorld {  // an effect at a place, not on an agent; queued for agent 0
     AgLocation location;
     uint32_t effect, value, scale, extra;
 };
-struct Number {  // 13
+struct Number {  // shown over the character
     uint32_t value;
 };
-struct KnockDown {  // 19
+struct KnockDown {
     float seconds;
 };
 
-// These are remembered for a character that has no view.
-struct Damage {  // 2
-    enum Flags : uint32_t { kCritical = 1, kOnlyShown = 2 };
+// These are recorded for characters without a view, too.
+struct Damage {
+    enum Flags : uint32_t { kCritical = 1, kOnlyShown = 2 };  // kOnlyShown: the health doesn't change
     AgentId source;
     float delta;
     uint32_t skill, flags;
 };
-struct MeterChange {  // 11
+struct MeterChange {
     AgentId source;
     AvMeterKind meter;
     float delta;
     uint32_t skill;
     bool isOnlyShown;
 };
-struct MeterReport {  // 12
+struct MeterReport {
     AvMeterKind meter;
     float value, rate;
 };
-struct MeterMax {  // 14
+struct MeterMax {
     AvMeterKind meter;
     uint32_t maximum;
 };
-struct MeterRate {  // 15
+struct MeterRate {
     AvMeterKind meter;
     float rate;
 };
-struct EnergyChange {  // 16
+struct EnergyChange {
     float delta;
 };
-struct StatusReport {  // 17
+struct StatusReport {
     uint32_t status;
 };
-struct StatusChange {  // 18
+struct StatusChange {
     uint32_t status;
 };
 }  // namespace AvEffect
@@ -176,8 +177,8 @@ public:
     virtual void AvDestroyCharacter(AgentId) {}
     virtual void AvResetCharacterData(AgentId) {}
 
-    // How they look.
-    virtual void AvRebuildModel(AgentId) {}  // from the getters of the character client
+    // Appearance.
+    virtual void AvRebuildModel(AgentId) {}  // from what the character client's getters return
     virtual void AvReloadAppearance(AgentId) {}
     virtual void AvBeginTransformation(AgentId, uint32_t /*ownerCode*/) {}
     virtual void AvEndTransformation(AgentId) {}
@@ -194,9 +195,9 @@ public:
     virtual void AvHideMarkers(AgentId) {}
     virtual void AvUpdateAgentAllyFlag(AgentId) {}
     virtual void AvUpdateAllAllyFlags() {}
-    virtual void AvPreloadModel(uint32_t /*fileId*/) {}  // it will be needed soon
+    virtual void AvPreloadModel(uint32_t /*fileId*/) {}  // the model will be needed soon
 
-    // What they do, and what happens to them.
+    // Actions and effects.
     virtual void AvQueueCharAction(AgentId, const AvCharAction&) {}
     virtual void AvQueueCharEffect(AgentId, const AvCharEffect&) {}
     virtual void AvQueueCharEffectOrRecord(AgentId, const AvCharChange&) {}
@@ -204,7 +205,7 @@ public:
     virtual void AvAlternateNextAttack(AgentId) {}
     virtual void AvSetAttackTiming(AgentId, float /*time*/, float /*speed*/) {}
     virtual void AvPlayAgentSound(AgentId, uint32_t /*fileId*/, uint32_t /*flags*/) {}
-    virtual void AvDefer(void (*callback)()) { callback(); }  // until all that is queued has been shown
+    virtual void AvDefer(void (*callback)()) { callback(); }  // calls back when everything queued so far has been shown
 
     // The camera, the selection and the music.
     virtual void AvSetControlledAgent(AgentId) {}
@@ -213,10 +214,11 @@ public:
     virtual AgentId AvSelectGetExplicitTarget() { return 0; }
     virtual void AvSetMusicTheme(uint32_t /*theme*/) {}
 
-    // Cinematics. When one ends, all characters stop what it had them do, and hold their items again.
+    // Cinematics. When one ends, all characters end their scripted animations and hold their items again.
     virtual void AvBeginCinematic() {}
     virtual void AvEndCinematic() {}
-    virtual bool AvAgentIsValid(AgentId) { return false; }  // it has a view; the next two need one
+    // Whether the agent has a view. AvGetAgentPosition and AvGetAgentHeight need one.
+    virtual bool AvAgentIsValid(AgentId) { return false; }
     virtual Vec3 AvGetAgentPosition(AgentId) { return {}; }
     virtual float AvGetAgentHeight(AgentId) { return 0; }
     virtual void AvCharacterFadeTo(AgentId, uint32_t /*ms*/, float /*opacity*/) {}
@@ -226,7 +228,7 @@ public:
     virtual void AvCharacterPlaySequence(AgentId, uint32_t /*sequence*/, bool /*isVariant*/) {}
     virtual void AvCharacterStopSequence(AgentId, uint32_t /*sequence*/) {}
     virtual void AvCharacterSetSequencePosition(AgentId, uint32_t /*sequence*/, float /*fraction*/) {}
-    virtual void AvCharacterAttachSpeech(AgentId, HSoundRec*) {}  // the sound stays the caller's
+    virtual void AvCharacterAttachSpeech(AgentId, HSoundRec*) {}  // the caller still owns the sound
     virtual void AvCharacterDetachSpeech(AgentId) {}
 
     // Gadgets.
@@ -254,11 +256,13 @@ public:
     virtual void AvMannequinPlace(uint32_t /*mannequin*/, const AgLocation&, Vec2 /*facing*/) {}
     virtual void AvMannequinClear(uint32_t /*mannequin*/) {}
     virtual void CpsItemChanged(uint32_t /*item*/) {}
-    virtual void CpsCollectAllFiles(std::vector<uint32_t>& /*files*/) {}  // appends, as does the next
+    // These two append to `files`.
+    virtual void CpsCollectAllFiles(std::vector<uint32_t>& /*files*/) {}
     virtual void CpsCollectManifestFiles(std::span<const uint32_t> /*composites*/, std::vector<uint32_t>& /*files*/) {}
-    virtual bool CpsApplyMemberEmblem(HGrTexture, uint32_t /*member*/) { return false; }  // that side has none
+    // Returns false if the side has no emblem.
+    virtual bool CpsApplyMemberEmblem(HGrTexture, uint32_t /*member*/) { return false; }
     virtual uint32_t CpsGetOwnAppearance() { return 0; }
 };
 
 AgentViews& Views();
-void SetViews(AgentViews* views);  // null: there are none
+void SetViews(AgentViews* views);  // null: no views

@@ -3,7 +3,7 @@
 
 #include "Base/rtl/Types.h"
 
-// A character's looks are eight fields of one word. Fields are packed by themselves, and joined with |.
+// A character's looks: eight fields, packed into one word. Pack each field separately, and join them with |.
 using AppearanceWord = uint32_t;
 enum AppearanceField : uint32_t {
     kAppearanceFace,
@@ -12,24 +12,24 @@ enum AppearanceField : uint32_t {
     kAppearanceProfession,
     kAppearanceCampaign,
     kAppearanceBodyScale,  // -8 to 7 in four bits: see CharDataBodyScale
-    kAppearanceBodyType,   // 0 or 1; texts choose their wording by it, too
+    kAppearanceBodyType,   // 0: male, 1: female; also chooses the wording of texts
     kAppearanceSkinColor,
     kAppearanceFields,
 };
-uint32_t CharDataPackField(AppearanceField field, uint32_t value);  // what doesn't fit is cut off
+uint32_t CharDataPackField(AppearanceField field, uint32_t value);  // bits that don't fit are cut off
 uint32_t CharDataUnpackField(AppearanceField field, AppearanceWord word);
-AppearanceWord CharDataWithField(AppearanceWord word, AppearanceField field, uint32_t value);  // the others stay
+AppearanceWord CharDataWithField(AppearanceWord word, AppearanceField field, uint32_t value);  // keeps the other fields
 int32_t CharDataBodyScale(AppearanceWord word);
 
-// Levels count from 0 here: that of a character without experience.
-uint32_t ExperienceForLevel(uint32_t level);  // where it begins; 0xFFFFFFFF when that is out of reach
+// Levels start from 0 here: a character without experience has level 0.
+uint32_t ExperienceForLevel(uint32_t level);  // the experience at which the level begins; 0xFFFFFFFF: out of reach
 uint32_t LevelForExperience(uint32_t experience);
 struct ExperienceBounds {
     uint32_t start, next;
 };
 ExperienceBounds ExperienceLevelBounds(uint32_t experience);  // the two ends of the experience bar
 
-// The points that a rank costs over the one below it.
+// The points that it takes to raise an attribute to this rank, from the one below.
 constexpr uint32_t kAttribMaxRank = 12;
 constexpr uint32_t kAttribNoNextRank = 0xFFFFFFFF;
 uint32_t AttribRankCost(uint32_t rank);

@@ -1,4 +1,5 @@
-// Which looks there can be: of a profession and a campaign that exist. Servers send words that may hold any.
+// Checks that a character's looks have a profession and a campaign that exist. The words that servers send may hold
+// any.
 #pragma once
 
 #include "Client/CharData.h"

@@ -12,14 +12,17 @@ struct RegenPool {
 };
 inline void RegenPoolInit(RegenPool& pool) { pool = {}; }
 
-// By itself a pool never passes its maximum, and doesn't drain below 0; one that is below 0 drains no further.
+// At its own rate, a pool doesn't rise above its maximum or fall below 0. If it is below 0 already, it falls no
+// further.
 float RegenPoolValueAt(const RegenPool& pool, uint32_t time);
 float RegenPoolAdvance(RegenPool& pool, uint32_t time);
+// Sets the pool to `base` plus `delta`. With `clampLow`, `delta` can't take it below 0.
 float RegenPoolSetFrom(RegenPool& pool, uint32_t time, float base, float delta, bool clampLow);
 
-void RegenPoolSetFraction(RegenPool& pool, uint32_t time, float fraction);  // above 1 is fatal
+void RegenPoolSetFraction(RegenPool& pool, uint32_t time, float fraction);  // a fraction above 1 is fatal
 void RegenPoolSetValue(RegenPool& pool, uint32_t time, float value);
 
-// These two tell whether anything changed. A maximum of 0 is fatal; with `keepDeficit` the value moves as far as it.
+// These two return whether anything changed. A maximum of 0 is fatal. With `keepDeficit`, the value changes by as much
+// as the maximum.
 bool RegenPoolSetMax(RegenPool& pool, uint32_t time, uint32_t maximum, bool keepDeficit);
 bool RegenPoolSetRate(RegenPool& pool, uint32_t time, float rate);

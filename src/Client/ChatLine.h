@@ -1,4 +1,4 @@
-// How any part of the game puts a line into the chat.
+// Puts lines into the chat, from any part of the game.
 #pragma once
 
 #include "Engine/Frame/FrNotice.h"
@@ -9,14 +9,14 @@ enum ChatChannel : uint32_t {
     kChatAllies = 1,  // other parties on the same side
     kChatNearby = 3,
     kChatEmote = 6,
-    kChatError = 7,  // pops up, and stays out of the log
+    kChatError = 7,  // pops up on the screen, and isn't kept in the log
     kChatGuild = 9,
     kChatSystem = 10,
     kChatTeam = 11,
     kChatTrade = 12,
     kChatAdvice = 13,
     kChatWhisper = 14,
-    kChatChannels = 15,  // those between have no meaning but their colour
+    kChatChannels = 15,  // the numbers in between only have colours
 };
 
 struct ChatLine {
@@ -25,8 +25,9 @@ struct ChatLine {
 };
 constexpr UiEventCode<ChatLine> kChatLine{0x1000007E};
 
-// Posts the line, with names in place of players' numbers. A broken text or an unknown channel is only logged.
+// Posts the line, with names in place of players' numbers. If the text is broken or the channel unknown, it only writes
+// to the log.
 void CommCliShowCodedText(uint32_t channel, CodedString text);
-void CommCliSetPlayerNames(TextResolver names);  // for the service that knows them
+void CommCliSetPlayerNames(TextResolver names);  // for the service that knows the players
 
-TextId CommCliGetErrorText(uint32_t code);  // of a result of the login server; 0: the player isn't told
+TextId CommCliGetErrorText(uint32_t code);  // `code`: a result from the login server; 0: there is nothing to show

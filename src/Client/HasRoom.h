@@ -1,4 +1,4 @@
-// Nothing that the server fills grows without end.
+// Limits the size of each list that the server fills.
 //
 //     if (GameMsgRequire(HasRoom(offers))) offers.push_back(offer);
 #pragma once
@@ -9,12 +9,12 @@
 
 bool HasRoom(const auto& list, size_t most = 0x10000) { return list.size() < most; }
 
-// In a table: an entry that is there already takes no more room.
+// For tables: an entry that exists already needs no more room.
 bool HasRoomFor(const auto& table, const auto& key, size_t most = 0x10000) {
     return table.contains(key) || HasRoom(table, most);
 }
 
-// What has come piece by piece. Without room for another one it may lack its end: then it is dropped whole.
+// Takes the contents of a list that has arrived in pieces. A full list may lack its end, so it is dropped as a whole.
 template <class List>
 List TakeWhole(List& list, const char* handler = __builtin_FUNCTION()) {
     List whole = std::exchange(list, {});

@@ -1,4 +1,4 @@
-// What the servers' client posts (Gc.h), for services that hear it as an event of type kMessage.
+// Reads what the servers' client posts (Gc.h). Services receive it as an event of type kMessage.
 #pragma once
 
 #include <algorithm>
@@ -12,7 +12,7 @@ public:
     explicit Posted(const void* eventData) : m_message(*static_cast<const EvtMessage*>(eventData)) {}
 
     GcPosted Id() const { return m_message.tag == 0 ? GcPosted(m_message.id) : GcPosted{}; }
-    // Some records end with their text.
+    // A record that ends with a text is sent only as far as the text goes.
     template <class Record>
     Record As() const {
         Record record = {};

@@ -1,9 +1,9 @@
 // What the services of the game state have in common. A service
 //   - keeps its state in a slot of the thread's context (ServiceState),
 //   - owns the table of the messages that it receives (GameMsgJoin), with their handlers in the same file,
-//   - tells what has changed by notices (FrNotice.h), and is read through plain getters,
-//   - forgets what it knew of a map when the player leaves it (ServiceJoinReset).
-// Its Register function sets up all of this; Client/Game/GameState.h calls those of all. No service draws anything.
+//   - reports changes by notices (FrNotice.h), and is read through plain getters,
+//   - forgets what it knew about a map when the player leaves it (ServiceJoinReset).
+// Its Register function sets all of this up; GameStateRegister calls those of all services. No service draws anything.
 #pragma once
 
 #include "Base/rtl/EdAssert.h"
@@ -24,7 +24,7 @@ struct ServiceState {
     }
 };
 
-// In a map of any kind. Null: it isn't there.
+// Finds an entry in any kind of map. Null: there is none.
 template <class Map>
 auto* ServiceFind(Map& map, const typename Map::key_type& key) {
     auto found = map.find(key);
@@ -37,10 +37,12 @@ const typename Map::mapped_type& FindOrBlank(const Map& map, const typename Map:
     return found ? *found : kBlank;
 }
 
-// The numbers below the highest that the server has used count as given, if blank.
+// Whether `key` is at most the highest number that the server has used. Numbers below that are valid, even without an
+// entry.
 bool Covers(const auto& table, uint32_t key) { return !table.empty() && key <= table.rbegin()->first; }
 
-// Handlers for messages that mean nothing to the client, and for those whose fields are the record of a notice.
+// GameMsgIgnore is the handler for messages that mean nothing to the client. GameMsgPost passes a message's fields on,
+// as the record of a notice.
 constexpr auto GameMsgIgnore = [](const auto&...) {};
 template <const auto& Notice>
 constexpr auto GameMsgPost = [](const auto&... fields) {
@@ -52,7 +54,7 @@ constexpr auto GameMsgPost = [](const auto&... fields) {
     }(Notice);
 };
 
-// When the player leaves a map, the services forget it in this order.
+// When the player leaves a map, the services are reset in this order.
 enum class ServiceTurn { kAccount, kCinematics, kChat, kParty, kCharacter, kGadget, kItem, kGuild, kTrade, kCount };
 void ServiceJoinReset(ServiceTurn turn, void (*reset)());
 void ServiceResetAll();

@@ -1,4 +1,5 @@
-// Records by small numbers, which either the server chooses (Put) or the table (Add). A record keeps its address.
+// A table of records with small numbers. Either the server chooses a record's number (Put), or the table does (Add).
+// Records keep their addresses.
 //
 //     for (uint32_t cursor = 0; Member* member = members.Next(cursor);) ...
 #pragma once
@@ -11,10 +12,10 @@
 template <class T>
 class SlotTable {
 public:
-    uint32_t End() const { return uint32_t(m_slots.size()); }  // no slot from here on was ever taken
+    uint32_t End() const { return uint32_t(m_slots.size()); }  // all slots in use are below this
     T* Get(uint32_t slot) const { return slot < End() ? m_slots[slot].get() : nullptr; }
 
-    // A record that is there already takes the new contents.
+    // If there is a record already, it gets the new contents.
     T& Put(uint32_t slot, T record) {
         if (T* old = Get(slot)) return *old = std::move(record);
         if (slot >= End()) m_slots.resize(slot + size_t(1));
@@ -22,9 +23,10 @@ public:
     }
     void Erase(uint32_t slot) { m_slots[slot].reset(); }
 
-    // For one more by Add, which takes freed slots again.
+    // Whether Add may take another record. It reuses freed slots.
     bool HasRoom(uint32_t most = 0x10000) const { return !m_freed.empty() || End() <= most; }
-    // The record learns its number. Freed ones go out again, the latest first; 0 never does.
+    // Stores the record in a free slot, and the slot's index in `number`. The slot that was freed last is reused first.
+    // Slot 0 is never used.
     T& Add(T record, uint32_t T::*number) {
         const uint32_t slot = record.*number = m_freed.empty() ? std::max(End(), 1u) : m_freed.back();
         if (!m_freed.empty()) m_freed.pop_back();
@@ -36,7 +38,7 @@ public:
     }
     void Clear() { *this = {}; }
 
-    // The first record at or after the cursor, which moves behind it; null at the end.
+    // Returns the first record from `cursor` on, and moves `cursor` past it. Null: there are no more.
     T* Next(uint32_t& cursor) const {
         while (cursor < End())
             if (T* record = m_slots[cursor++].get()) return record;

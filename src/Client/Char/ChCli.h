@@ -1,17 +1,18 @@
-// The character client: all that the server has told about the players and other characters of this map.
+// The character client: everything that the server has reported about the players and other characters on this map.
 //
 //     if (AgentId own = ChCliGetOwnAgentId()) TextDecode(ChCliAgentGetNameText(own), ShowName, label);
 //     listener.Listen(kChCliMoraleChanged, [](const ChCliAgentValue& morale) { ... });
 //
-// This header tells who is who. The other topics have theirs:
+// This header covers who is who. The other topics have headers of their own:
 //     ChCliSkills.h     attributes, skill bars, skills owned, effects
 //     ChCliHeroes.h     heroes and pets
 //     ChCliProgress.h   quests, balances, titles, the explored map, markers, scores
 //     ChCliDialog.h     chat lines, speech, announcements, vendors
 //     ChCliRequests.h   what the player does
 //
-// The server may take anything away at any time, so getters answer for what they don't know with 0, null or an empty
-// record. What they return lives until the next message. An `EnumNext` begins with a cursor of 0 and ends with null.
+// The server may remove anything at any time, so getters return 0, null or an empty record for whatever is unknown.
+// What they return is valid until the next message. Start an `EnumNext` with a cursor of 0; it returns 0 or null at the
+// end.
 #pragma once
 
 #include <array>
@@ -24,40 +25,40 @@
 #include "Engine/Text/Text.h"
 
 void ChCliRegister();
-void ChCliReset();  // the map is left
+void ChCliReset();  // when the player leaves the map
 
 struct ChCliAgentValue {
     AgentId agent;
     uint32_t value;
 };
 
-// An agent shows a character: a player, or one of the NPCs that the server has described.
+// An agent stands for a character: a player, or one of the NPCs that the server has described.
 using PlayerNumber = uint32_t;  // 0: none
 using OwnerCode = uint32_t;
-constexpr OwnerCode kOwnerNpc = 0x20000000, kOwnerPlayer = 0x30000000;  // plus its number
+constexpr OwnerCode kOwnerNpc = 0x20000000, kOwnerPlayer = 0x30000000;  // plus the number of the NPC or player
 constexpr uint32_t OwnerNumber(OwnerCode code) { return code & 0x0FFFFFFF; }
 constexpr bool OwnerIsNpc(OwnerCode code) { return code - OwnerNumber(code) == kOwnerNpc; }
 constexpr bool OwnerIsPlayer(OwnerCode code) { return code - OwnerNumber(code) == kOwnerPlayer; }
 
 enum ChCliCharFlags : uint32_t {
-    kCharLeavesCorpse = 0x8,  // all players do
+    kCharLeavesCorpse = 0x8,  // set for all players
     kCharHenchman = 0x10,
     kCharHero = 0x20,
-    kCharSecondMarker = 0x40,  // which of a marker's models it bears
-    kCharThirdMarker = 0x80,
+    kCharSecondMarker = 0x40,  // a marker over this NPC uses its second model
+    kCharThirdMarker = 0x80,   // a marker over this NPC uses its third model
     kCharMinion = 0x100,
     kCharBystander = 0x200,
-    kCharForArena = 0x800,
+    kCharForArena = 0x800,  // a player's character, made for the arenas only
     kCharNeverTurns = 0x1000,
     kCharSpirit = 0x4000,
 };
 struct ChCliCharRecord {
-    uint32_t modelFile, skinFile;  // of an NPC
+    uint32_t modelFile, skinFile;  // NPCs only
     uint32_t modelWord;            // from the lowest byte: hue, saturation, lightness, size in percent
     AppearanceWord appearance;
     uint32_t flags;
     uint32_t primary, secondary;  // professions
-    uint32_t level;               // of an NPC, unless the agent has its own
+    uint32_t level;               // NPCs only; an agent may have a level of its own
 };
 struct ChCliNpcRecord : ChCliCharRecord {
     std::u16string name;  // coded
@@ -70,17 +71,17 @@ AgentId ChCliGetOwnAgentId();
 AgentId ChCliPlayerGetAgentId(PlayerNumber player);
 const ChCliCharRecord& ChCliPlayerGetCharRecord(PlayerNumber player);
 CodedString ChCliPlayerGetNameText(PlayerNumber player);
-const char16_t* ChCliPlayerGetName(PlayerNumber player);  // plain; still known when the player has left
+const char16_t* ChCliPlayerGetName(PlayerNumber player);  // not coded; still known after the player has left
 PlayerNumber ChCliPlayerFindByName(const char16_t* name);
 uint32_t ChCliPlayerGetTitle(PlayerNumber player);  // for ChCliGetTitleName
 bool ChCliOwnIsForArena();
 
 struct ChCliPlayerGroup {
     PlayerNumber leader;
-    uint32_t kind;
+    uint32_t kind;  // the party's size, for the markers over its members
     std::vector<PlayerNumber> members;
 };
-const ChCliPlayerGroup& ChCliPlayerGetGroupBlock(PlayerNumber player);  // the one that the player is in
+const ChCliPlayerGroup& ChCliPlayerGetGroupBlock(PlayerNumber player);  // the group that the player is in
 
 struct ChCliPlayerTitle {
     PlayerNumber player;
@@ -89,21 +90,21 @@ struct ChCliPlayerTitle {
 constexpr UiEventCode<PlayerNumber> kChCliPlayerGroupChanged{0x10000048};
 constexpr UiEventCode<ChCliPlayerTitle> kChCliPlayerTitleChanged{0x10000064};
 
-// The own character.
-constexpr UiEventCode<> kChCliInitReporting{0x10000013};  // all is there to show the game
+// The player's character.
+constexpr UiEventCode<> kChCliInitReporting{0x10000013};  // everything is known, so the game can be shown
 constexpr UiEventCode<PlayerNumber> kChCliOwnCharacterSet{0x10000021};
-Vec2 ChCliOwnGetFacing();        // as it is wanted
-bool ChCliOwnRecentlySourced();  // it has attacked somebody a moment ago
-bool ChCliOwnIsHeld();
+Vec2 ChCliOwnGetFacing();        // the direction that the player wants
+bool ChCliOwnRecentlySourced();  // has attacked within the last few seconds
+bool ChCliOwnIsHeld();           // knocked down, for example
 AgentId ChCliGetCreatedAgent();  // the character that is being created
 
 // Agents.
-const ChCliCharRecord& ChCliAgentGetCharRecord(AgentId agent);  // of what it is turned into, if it is
+const ChCliCharRecord& ChCliAgentGetCharRecord(AgentId agent);  // after a transformation, the record of the new form
 const ChCliCharRecord& ChCliAgentGetBaseCharRecord(AgentId agent);
 CodedString ChCliAgentGetNameText(AgentId agent);
 uint32_t ChCliAgentGetModelWord(AgentId agent);
 uint32_t ChCliAgentGetLevel(AgentId agent);
-const uint32_t* CharCliCharacterEnumCompositeData(AgentId agent, uint32_t& cursor);  // the pieces that an NPC shows
+const uint32_t* CharCliCharacterEnumCompositeData(AgentId agent, uint32_t& cursor);  // the visible composites of an NPC
 
 enum ChCliAllegiance : uint32_t {
     kAllegianceAlly = 1,
@@ -115,26 +116,26 @@ enum ChCliAllegiance : uint32_t {
 };
 ChCliAllegiance ChCliAgentGetAllegiance(AgentId agent);
 
-// With an appearance of its own, an agent has a player's body, dressed in five pieces that are no items.
+// An agent with an appearance of its own has a player's body. It wears five pieces of clothing that aren't items.
 constexpr uint32_t kChCliPieces = 5;
 AppearanceWord ChCliAgentGetAppearanceOverride(AgentId agent);
-uint32_t ChCliAgentGetItemWord(AgentId agent, uint32_t piece);  // the composite, and its tint in the upper half
+uint32_t ChCliAgentGetItemWord(AgentId agent, uint32_t piece);  // the composite, with its tint in the upper 16 bits
 uint32_t ChCliAgentGetColourWord(AgentId agent, uint32_t piece);
 
 uint32_t ChCliAgentGetViewSlotItem(AgentId agent, uint32_t viewSlot);
-uint32_t ChCliAgentGetBundle(AgentId agent);                    // the item that it carries in both hands
-constexpr UiEventCode<AgentId> kChCliAgentDressed{0x10000007};  // the views post it for each new character, too
+uint32_t ChCliAgentGetBundle(AgentId agent);  // the item that the agent carries in both hands; 0: none
+constexpr UiEventCode<AgentId> kChCliAgentDressed{0x10000007};  // also posted by the views for each new character
 constexpr UiEventCode<ChCliAgentValue> kChCliBundleTaken{0x10000031};
 constexpr UiEventCode<AgentId> kChCliBundleDropped{0x10000032};
 
-// How they are.
+// Status, energy, health and morale.
 enum ChCliStatus : uint32_t {
     kStatusBleeding = 0x1,
-    kStatusAiling = 0x2,  // from any condition
+    kStatusAiling = 0x2,  // has any condition
     kStatusCorpseUsed = 0x4,
     kStatusLimps = 0x8,
     kStatusDead = 0x10,
-    kStatusDeeplyWounded = 0x20,  // it lacks a fifth of its health
+    kStatusDeeplyWounded = 0x20,  // has a fifth less health
     kStatusPoisoned = 0x40,
     kStatusBlessed = 0x80,
     kStatusRooted = 0x100,
@@ -142,24 +143,24 @@ enum ChCliStatus : uint32_t {
     kStatusDrained = 0x400,
     kStatusCursed = 0x800,
     kStatusLurks = 0x1000,
-    kStatusSits = 0x2000,  // it sits
+    kStatusSits = 0x2000,
     kStatusCrouches = 0x4000,
-    kStatusWeaponSpell = 0x8000,     // it sheathes the weapon, whose place in the hand a model takes
-    kStatusHeldObject = 0x00FF0000,  // a number: what it holds in place of its weapons
-    kStatusWeaponForm = 0x7F000000,  // a number: what has become of them
+    kStatusWeaponSpell = 0x8000,     // a spell on the weapon, which replaces its model
+    kStatusHeldObject = 0x00FF0000,  // a number: the object that it holds in place of its weapons
+    kStatusWeaponForm = 0x7F000000,  // a number: the form that its weapons have taken
     kStatusHolds = kStatusHeldObject | kStatusWeaponForm,
 };
 struct ChCliPoolValues {
     float energy, energyLimit, health;
 };
-ChCliPoolValues ChCliAgentGetPools(AgentId agent);  // at the server's time
+ChCliPoolValues ChCliAgentGetPools(AgentId agent);  // at the current server time
 int32_t ChCliMoraleGet(AgentId agent);              // in percent
 int32_t ChCliAgentGetDisplayValue(AgentId agent);
 constexpr UiEventCode<ChCliAgentValue> kChCliInstantSkillUsed{0x10000025};
 constexpr UiEventCode<ChCliAgentValue> kChCliDisplayValueChanged{0x10000046};
 constexpr UiEventCode<ChCliAgentValue> kChCliMoraleChanged{0x10000047};
 
-// Those who are listed with a party.
+// Minions, and the agents in the party list.
 bool ChCliIsMinion(AgentId agent);
 const ChCliNpcRecord& ChCliMinionGetNpcRecord(AgentId agent);
 AgentId ChCliPartyListEnumNext(uint32_t& cursor);
@@ -171,6 +172,8 @@ constexpr UiEventCode<ChCliAgentText> kChCliMinionRenamed{0x1000001E};
 constexpr UiEventCode<AgentId> kChCliPartyListJoined{0x10000036};
 constexpr UiEventCode<AgentId> kChCliPartyListLeft{0x10000037};
 
-// For an observer: the tags of the sides, by how many of them are near what is watched. Posted every few seconds.
+// For observers: ranks the sides by how many of their characters are near the agent or marker that is being watched.
+// Runs again every few seconds.
 void ChCliObserverRank();
+// The sides' allegiance tags, the highest rank first.
 constexpr UiEventCode<std::span<const uint32_t>> kChCliSidesRanked{0x1000010B};

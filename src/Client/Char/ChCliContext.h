@@ -1,4 +1,5 @@
-// The character client's state, and what its files need of each other. Each file has the table of its own messages.
+// The state of the character client, and the functions that its files share. Each file has a table of the messages that
+// it handles.
 #pragma once
 
 #include <deque>
@@ -20,11 +21,12 @@
 #include "Engine/Sound/Sound.h"
 #include "Net/Client/Gc.h"
 
-// By whatever numbers the server gives. Entries keep their addresses.
+// A table by numbers that the server chooses. Entries keep their addresses.
 template <class Entry>
 using ChCliTable = std::map<uint32_t, Entry>;
 
-// Null after the last. One with the highest number of all is passed over: the cursor would begin anew behind it.
+// Finds the next entry, from `cursor` on. Null: there are no more. An entry with the highest possible number is
+// skipped, because the cursor would start from 0 again after it.
 template <class Entry>
 const std::pair<const uint32_t, Entry>* FindNext(const ChCliTable<Entry>& table, uint32_t& cursor) {
     const auto next = table.lower_bound(cursor);
@@ -46,10 +48,10 @@ struct ChCliPlayer {
     std::u16string nameText, name;
     PlayerNumber leader;
     uint32_t title;
-    ChCliPlayerGroup group;  // that it leads
+    ChCliPlayerGroup group;  // the group that this player leads
 };
 
-// What the server has set for an agent in place of its character's.
+// Values that the server has set for a single agent. They override those of its character.
 struct ChCliAgentEntry {
     AppearanceWord appearance;
     std::array<uint32_t, kChCliPieces> itemWords, colourWords;
@@ -59,7 +61,7 @@ struct ChCliAgentEntry {
 };
 
 struct ChCliMinion {
-    uint32_t ownerKey;  // of mission members
+    uint32_t ownerKey;  // finds the parties of the minion's owner: MsCliMemberFind
     OwnerCode npc;
 };
 
@@ -72,7 +74,7 @@ struct AttribChange {
     uint32_t id, attribute;
     int32_t ranks, points;
 };
-// Ranks and points are the server's, plus the pending changes.
+// `entries` and `points` are the server's values, with the pending changes applied.
 struct AttribRecord {
     std::array<AttribEntry, kConstAttributes> entries;
     std::set<uint32_t> held;
@@ -90,7 +92,7 @@ struct ProfessionRecord {
 struct SkillBarSlot {
     SkillCopy skill;
     uint32_t adrenaline, shownAdrenaline;
-    uint32_t rechargeEnd;  // 0: it is ready
+    uint32_t rechargeEnd;  // by TimeGetMs; 0: the skill is ready
     bool isOff;
 };
 struct SkillBar {
@@ -120,7 +122,7 @@ struct ObserverRanking final : AgTimerEntry {
     uint32_t marker = 0;
 };
 
-// Forgotten when the map is left.
+// What is forgotten when the player leaves the map.
 struct ChCliMapState {
     ChCliTable<ChCliPlayer> players;
     ChCliTable<ChCliNpcRecord> npcs;
@@ -152,7 +154,7 @@ struct ChCliMapState {
     ChCliTable<SkillBar> bars;
     std::deque<AgentId> adrenalineToShow;
     BitArray skillsOwned;
-    ChCliTable<uint32_t> skillCounts;  // without an entry: one
+    ChCliTable<uint32_t> skillCounts;  // only for skills with more than one copy
     ChCliTable<BuffState> buffs;
 
     ChCliTable<HeroData> heroPool;
@@ -173,20 +175,20 @@ struct ChCliMapState {
     ChCliTable<MapMarker> markers;
     struct {
         ChCliGridSize size;
-        uint32_t missing;  // bytes
+        uint32_t missing;  // bytes that are still to come
         std::vector<uint8_t> bytes;
     } gridTransfer = {};
     std::vector<uint32_t> scoreValues;
     std::array<std::vector<std::array<int32_t, 3>>, 32> scoreColumns;
     uint32_t scoreRows = 0;
 
-    std::u16string line, speech;  // as far as they have come
+    std::u16string line, speech;  // the pieces received so far
     std::vector<ChCliNotice> notices;
     ChCliTable<ChCliNote> notes;
     std::vector<uint32_t> firstList, secondList;
 };
 
-// What a character has done and seen, which outlasts the map.
+// What a character has done and explored. This is kept when the player leaves the map.
 struct ChCliDeeds {
     GcId character = {};
     BitArray questsDone;
@@ -199,7 +201,7 @@ struct ChCliContext {
     ChCliContext();
 
     std::unique_ptr<ChCliMapState> map = std::make_unique<ChCliMapState>();
-    ChCliTable<CharAgent> records;  // they go with their agents
+    ChCliTable<CharAgent> records;  // destroyed with their agents
 
     ChCliDeeds deeds;
     ChCliTable<ChCliTitleName> titleNames;

@@ -1,15 +1,16 @@
-// What the server says, and which windows it opens. Most of it is only passed on: its texts and lists live as long as
-// the notice.
+// Texts from the server, and the windows that it opens. Most of them are only passed on in notices: their texts and
+// lists are valid only while the notice is being handled.
 #pragma once
 
 #include "Client/Char/ChCli.h"
 
-// Lines for the chat, with the players' names put in. One without a sender is that of Client/ChatLine.h.
+// Lines for the chat, with players' names already filled in. Lines without a sender are posted as kChatLine
+// (Client/ChatLine.h).
 struct ChCliAgentLine {
     uint32_t channel;
     CodedString text, tag;
     AgentId sender;
-    bool isShownElsewhere = false;  // it needs no speech bubble
+    bool isShownElsewhere = false;  // true: without a speech bubble
 };
 struct ChCliNamedLine {
     uint32_t channel;
@@ -25,40 +26,42 @@ constexpr UiEventCode<ChCliAgentLine> kChCliAgentLine{0x1000007F};
 constexpr UiEventCode<ChCliNamedLine> kChCliNamedLine{0x10000080};
 constexpr UiEventCode<ChCliPlayerLine> kChCliPlayerLine{0x10000081};
 
-// Talking to a character or an object: first what it says, then the answers to choose from.
+// Dialogues with characters and gadgets. The speech is posted first, then the answers that the player can choose.
 struct ChCliSpeech {
     bool isCharacter;
     AgentId agent;
-    CodedString text;  // null: the talk is over
+    CodedString text;  // null: the dialogue is over
 };
 struct ChCliAnswer {
-    enum Kind : uint32_t { kSkill = 27, kWebPage = 28 };  // their value is one; the others only choose an icon
+    // `value` is the skill or the web page. Other kinds only choose an icon.
+    enum Kind : uint32_t { kSkill = 27, kWebPage = 28 };
     uint32_t kind;
     CodedString text;
     uint32_t id, value;
 };
 constexpr UiEventCode<ChCliSpeech> kChCliSpeech{0x100000A3};
 constexpr UiEventCode<ChCliAnswer> kChCliAnswerOffered{0x100000A0};
-void ChCliOfferAnswer(uint32_t kind, CodedString text, uint32_t id, uint32_t value);  // a message's handler
+// Handles the messages for the answers of characters and of gadgets.
+void ChCliOfferAnswer(uint32_t kind, CodedString text, uint32_t id, uint32_t value);
 
-// Things to read or to see in passing.
+// Short texts, and effects on the whole screen.
 struct ChCliBlurb {
     AgentId speaker;
     CodedString name, text;
     bool isSecondSpeaker;
 };
 struct ChCliHint {
-    static constexpr uint32_t kClientsOwn = 0x10000000;  // in the keys of those that no server sent
+    static constexpr uint32_t kClientsOwn = 0x10000000;  // set in the keys of the client's own hints
     uint32_t key;
     CodedString text;
-    uint32_t value;
-    uint32_t ms;
+    uint32_t value;  // the file of a picture; 0: none
+    uint32_t ms;     // how long the hint is shown
     uint32_t kind;
 };
 struct ChCliTint {
     uint32_t preset;
-    float strength;  // 0: off
-    uint32_t fifths;
+    float strength;   // 0: off
+    uint32_t fifths;  // the strength as the server sent it
 };
 struct ChCliShake {
     float strength, seconds;
@@ -79,7 +82,7 @@ constexpr UiEventCode<ChCliShakeNearPlace> kChCliShakeNearPlace{0x10000073};
 constexpr UiEventCode<ChCliHint> kChCliHintShown{0x100000DE};
 constexpr UiEventCode<uint32_t> kChCliHintEnded{0x100000DF};
 
-// Lines that stay on the screen until they are all taken away.
+// Lines that stay on the screen until the server clears all of them.
 struct ChCliNotice {
     enum Flags : uint32_t { kEmphasised = 0x1, kBeginsList = 0x2 };
     std::u16string text;  // coded
@@ -90,7 +93,7 @@ constexpr UiEventCode<> kChCliNoticesBegin{0x10000144};
 constexpr UiEventCode<ChCliNotice> kChCliNoticeAdded{0x10000145};
 constexpr UiEventCode<> kChCliNoticesCleared{0x10000146};
 
-// What is to be done in this map.
+// The objectives on this map.
 struct ChCliNote {
     enum Flags : uint32_t { kDone = 0x2 };
     uint32_t id;
@@ -109,7 +112,7 @@ struct ChCliStorageOpening {
     bool hasMaterials, hasExtraPane;
 };
 struct ChCliVote {
-    uint32_t kind;
+    uint32_t kind;  // 0: the player may not choose the last answer
     const char16_t* name;
 };
 struct ChCliSkillToPlace {
@@ -142,17 +145,17 @@ constexpr UiEventCode<ChCliVote> kChCliOpenVote{0x1000006D};
 constexpr UiEventCode<ChCliSkillToPlace> kChCliOpenSkillPlace{0x100000A2};
 constexpr UiEventCode<ChCliSummary> kChCliOpenSummary{0x10000156};
 
-// Vendors. What the numbers mean is up to the window of the kind.
+// Vendors. Each kind has its own window, which knows what the values mean.
 struct ChCliVendorChoice {
     uint32_t id;
     bool isMarked;
 };
 struct ChCliVendor {
     uint32_t kind;
-    AgentId target;  // the last one that the player dealt with
+    AgentId target;  // the agent that the player last dealt with
     uint32_t value;
     bool isTargetNew;
-    // Each kind has some of these.
+    // Each kind uses some of these.
     std::array<uint32_t, 3> numbers;
     ChCliList list;
     std::span<const ChCliVendorChoice> choices;
@@ -179,8 +182,8 @@ struct ChCliVendorUnlock {
 constexpr UiEventCode<ChCliVendor> kChCliVendorOpened{0x100000B2};
 constexpr UiEventCode<ChCliVendorValue> kChCliVendorValue{0x100000B3};
 constexpr UiEventCode<ChCliVendorHeroes> kChCliVendorHeroes{0x100000B4};
-constexpr UiEventCode<ChCliLists> kChCliVendorItems{0x100000B5};  // the first list alone
-constexpr UiEventCode<ChCliLists> kChCliVendorStock{0x100000B6};  // two of one length
+constexpr UiEventCode<ChCliLists> kChCliVendorItems{0x100000B5};  // only the first list is used
+constexpr UiEventCode<ChCliLists> kChCliVendorStock{0x100000B6};  // two lists of the same length
 constexpr UiEventCode<ChCliLists> kChCliVendorSkills{0x100000B7};
 constexpr UiEventCode<uint32_t> kChCliVendorDone{0x100000B8};
 constexpr UiEventCode<ChCliVendorUnlock> kChCliVendorUnlocked{0x100000B9};

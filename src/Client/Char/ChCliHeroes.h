@@ -1,11 +1,11 @@
-// Companions: the heroes that the player can take along, those that are along, and everybody's pets.
+// Companions: the heroes that the player can choose from, those in the party, and all players' pets.
 #pragma once
 
 #include "Client/Char/ChCli.h"
 
 struct HeroData {
     uint32_t hero;
-    AgentId agent;  // 0: it isn't along
+    AgentId agent;  // 0: not in the party
     uint32_t level;
     uint32_t primary, secondary;  // professions
     uint32_t modelFile, skinFile;
@@ -13,7 +13,7 @@ struct HeroData {
     bool isDisabled;
 
     // A mercenary has the looks and the name of one of the player's characters.
-    AppearanceWord appearance;  // 0: it is none
+    AppearanceWord appearance;  // 0: not a mercenary
     std::array<uint32_t, kChCliPieces> itemWords, colourWords;
     std::u16string name;
 };
@@ -22,7 +22,7 @@ const HeroData* ChCliHeroDataEnumNext(uint32_t& cursor);
 uint32_t ChCliHeroDataCount();
 bool ChCliHeroIsDisabled(uint32_t hero);
 
-void ChCliHeroLookSet(uint32_t hero, uint32_t chatter);  // it becomes like the own character
+void ChCliHeroLookSet(uint32_t hero, uint32_t chatter);  // makes the hero look like the player's character
 void ChCliHeroLookClear(uint32_t hero);
 
 constexpr UiEventCode<HeroData> kChCliHeroDataAdded{0x10000039};
@@ -35,13 +35,13 @@ struct HeroEntry {
     AgentId agent;
     uint32_t inventory;
     uint32_t behaviour;
-    AgLocation flag = kAgNowhere;  // where it has been sent
+    AgLocation flag = kAgNowhere;  // where the hero waits; kAgNowhere: no flag
     AgentId target = 0;
 };
 const HeroEntry* ChCliHeroFindByAgent(AgentId agent);
 const HeroEntry* ChCliHeroEnumNext(uint32_t& cursor);
 uint32_t ChCliHeroCount();
-AgLocation ChCliGetPartyFlag();  // the flag for all of them
+AgLocation ChCliGetPartyFlag();  // the flag for all heroes
 
 constexpr UiEventCode<HeroEntry> kChCliHeroActivated{0x10000038};
 constexpr UiEventCode<HeroEntry> kChCliHeroBehaviourChanged{0x1000003A};

@@ -1,4 +1,5 @@
-// What the own character has achieved and seen: quests, balances, titles, maps and markers, and a match's scores.
+// What the player's character has achieved and explored: quests, balances, titles, maps and markers, and the scores of
+// a match.
 #pragma once
 
 #include <optional>
@@ -13,22 +14,22 @@ enum ChCliQuestFlags : uint32_t {
 };
 struct ChCliQuestMarker {
     uint32_t id;
-    AgLocation marker;  // may be nowhere
+    AgLocation marker;  // may be kAgNowhere
     uint32_t markerMap;
     uint32_t flags;
 };
 struct ChCliQuest : ChCliQuestMarker {
     std::u16string name, description, thirdText;
     uint32_t challengeMap;
-    std::u16string challengeText1, challengeText2;  // the details
+    std::u16string challengeText1, challengeText2;  // the details, which arrive on request
 };
 const ChCliQuest* ChCliQuestEnumNext(uint32_t& cursor);
 const ChCliQuest* ChCliGetQuestEntry(uint32_t quest);
-const ChCliQuest* ChCliQuestGetDetails(uint32_t quest);  // null until they have come
+const ChCliQuest* ChCliQuestGetDetails(uint32_t quest);  // null until the details have arrived
 const ChCliQuest* ChCliGetCurrentQuest();
 const BitArray& ChCliGetQuestDoneBits();
 
-// For quests of the log.
+// These ignore quests that aren't in the log.
 void ChCliQuestSendSelected(uint32_t quest);
 void ChCliQuestRequestDetails(uint32_t quest);
 void ChCliQuestSetCurrent(uint32_t quest);
@@ -42,15 +43,17 @@ constexpr UiEventCode<uint32_t> kChCliQuestRemoved{0x1000014B};
 constexpr UiEventCode<ChCliQuestMarker> kChCliQuestMadeCurrent{0x1000014C};
 constexpr UiEventCode<ChCliQuestMarker> kChCliQuestMarkerMoved{0x1000014D};
 
-// Something has been completed, and this is what it gave.
+// Posted when something has been completed, with its rewards.
 struct ChCliReward {
-    static constexpr uint32_t kSpecial = 4;
+    static constexpr uint32_t kSpecial = 4;  // the values are experience, gold and skill points
     uint32_t kind;
     std::array<uint32_t, 3> values;
 };
 struct ChCliCompletion {
     CodedString title;  // may be null
     std::span<const ChCliReward> rewards;
+    // Goals that were reached before, and those reached now: 1 for the goal, 2 for the bonus. Some missions have a
+    // rating from 1 to 3 instead: `goals`.
     uint32_t goals, newGoals;
 };
 constexpr UiEventCode<ChCliCompletion> kChCliQuestCompleted{0x1000014E};
@@ -59,7 +62,7 @@ constexpr UiEventCode<ChCliCompletion> kChCliMissionCompleted{0x10000150};
 constexpr UiEventCode<ChCliCompletion> kChCliMissionGoalsReached{0x10000151};
 constexpr UiEventCode<ChCliCompletion> kChCliAreaCleared{0x10000152};
 
-// The general page of the character's panel.
+// The statistics on the general page of the character panel.
 struct ChCliStatsRecord {
     std::u16string name;
     std::array<int32_t, 6> values;
@@ -69,7 +72,7 @@ constexpr UiEventCode<ChCliStatsRecord> kChCliStatsCreated{0x1000002A};
 constexpr UiEventCode<ChCliStatsRecord> kChCliStatsRenamed{0x1000002B};
 constexpr UiEventCode<ChCliStatsRecord> kChCliStatsChanged{0x1000002C};
 
-// Balances. A change shows when the world has shown what led to it.
+// Balances. Changes appear here only after the 3D world has shown what caused them.
 enum ChCliBalance : uint32_t {
     kBalanceExperience = 0,
     kBalanceStanding1 = 1,
@@ -82,20 +85,22 @@ enum ChCliBalance : uint32_t {
     kBalances = 15,
 };
 int32_t ChCliGetPointBalance(uint32_t balance);
-uint32_t ChCliBalanceCompare();   // which of the first two standings is higher, 0 or 1; 4: neither
-uint32_t ChCliGetStandingMax1();  // the most that each standing can be
+uint32_t ChCliBalanceCompare();  // 0 or 1: which of the first two standings is higher; 4: they are equal
+// The highest possible value of each standing.
+uint32_t ChCliGetStandingMax1();
 uint32_t ChCliGetStandingMax2();
 uint32_t ChCliGetStandingMax3();
 uint32_t ChCliGetStandingMax4();
 constexpr UiEventCode<uint32_t> kChCliBalanceChanged{0x10000066};
 constexpr UiEventCode<> kChCliStandingMaxChanged[] = {{0x10000067}, {0x10000068}, {0x10000069}, {0x1000006A}};
 
-uint32_t ChCliGetOwnValue();
+uint32_t ChCliGetOwnValue();  // the value of message 112, which no window uses yet
 uint32_t ChCliGetOwnCampaign();
-bool ChCliOwnTagSuppressed();  // its name stands there without the tag of its guild
+bool ChCliOwnTagSuppressed();  // its name is shown without its guild's tag
 constexpr UiEventCode<uint32_t> kChCliOwnValueChanged{0x10000035};
 
-// Where cape, helm and costumes are shown: two bits each.
+// Where the cape, the helm, the costume and its headpiece are shown. Each has two bits: the first for the field, the
+// second for towns.
 enum ChCliOwnFlags : uint32_t { kOwnShowsCostume = 0x10, kOwnShowsCostumeHead = 0x40 };
 uint32_t ChCliGetOwnFlags();
 bool ChCliGetOwnFlagBit(uint32_t bit);
@@ -104,7 +109,7 @@ struct ChCliOwnFlagsChange {
 };
 constexpr UiEventCode<ChCliOwnFlagsChange> kChCliOwnFlagsChanged{0x1000006B};
 
-// The foes of the area: those that are beaten, and those that are left.
+// How many foes of the area are beaten, and how many remain.
 uint32_t ChCliGetBeatenFoes();
 uint32_t ChCliGetRemainingFoes();
 struct ChCliAreaCount {
@@ -112,11 +117,12 @@ struct ChCliAreaCount {
 };
 constexpr UiEventCode<ChCliAreaCount> kChCliAreaCountChanged{0x1000006C};
 
-// Titles: a track counts towards one title after the other.
+// Titles. The points of a track lead to one title after another.
+// kTitleInTenths: the points are tenths. kTitleAgainstLimit: the points are shown as "12 out of 50".
 enum ChCliTitleFlags : uint32_t { kTitleInTenths = 0x1, kTitleAgainstLimit = 0x2 };
 struct ChCliTitleTrack {
     std::array<uint32_t, 8> words;
-    std::u16string pointsText, nextText;  // coded
+    std::u16string pointsText, nextText;  // coded: the points so far, and what the next title takes
 
     uint32_t Value() const { return words[1]; }
     uint32_t Title() const { return words[2]; }
@@ -130,7 +136,7 @@ struct ChCliTitleName {
     uint32_t rank;
     std::u16string name;  // coded
 };
-std::optional<uint32_t> ChCliTitleTrackEnumNext(uint32_t& cursor);  // those with a value
+std::optional<uint32_t> ChCliTitleTrackEnumNext(uint32_t& cursor);  // skips tracks without points
 const ChCliTitleTrack& ChCliGetTitleTrack(uint32_t track);
 CodedString ChCliTitleTrackPointsText(uint32_t track);
 CodedString ChCliTitleTrackNextText(uint32_t track);
@@ -140,14 +146,15 @@ CodedString ChCliGetTitleLabel(uint32_t title, uint32_t gender, bool withRank);
 CodedString ChCliTitleRankText(uint32_t flags, uint32_t value);
 constexpr UiEventCode<uint32_t> kChCliTitleTrackChanged{0x10000065};
 
-// By map: two pairs of sets for what has been done there, the maps that are unlocked, and those that are cleared.
+// For each map: whether its goal and its bonus were reached, the same in hard mode, and whether it is unlocked and
+// cleared.
 const BitArray& ChCliGetMapGoalBits();
 const BitArray& ChCliGetMapBonusBits();
 const BitArray& ChCliGetMapHardGoalBits();
 const BitArray& ChCliGetMapHardBonusBits();
 const BitArray& ChCliGetMapUnlockedBits();
 const BitArray& ChCliGetMapClearedBits();
-uint32_t ChCliMapBitsGet(uint32_t map);  // 2 for the first set of the pair, and 1 for the second
+uint32_t ChCliMapBitsGet(uint32_t map);  // 2 for the goal, plus 1 for the bonus
 uint32_t ChCliMapHardBitsGet(uint32_t map);
 struct ChCliMapUnlock {
     uint32_t map;
@@ -156,7 +163,7 @@ struct ChCliMapUnlock {
 constexpr UiEventCode<ChCliMapUnlock> kChCliMapUnlocked{0x100000BF};
 constexpr UiEventCode<> kChCliMapBitsChanged{0x100000C4};
 
-// What has been explored: a bit for each cell, row after row.
+// What has been explored of the map: one bit per cell, row by row.
 struct ChCliGridSize {
     uint32_t width, height;
 };
@@ -175,9 +182,9 @@ const MapMarker* ChCliGetMapMarker(uint32_t id);
 const MapMarker* ChCliMapMarkerEnumNext(uint32_t& cursor);
 constexpr UiEventCode<uint32_t> kChCliMapMarkerChanged{0x1000008E};
 
-// What players draw on the compass.
+// Drawings and pings on the compass.
 struct ChCliCompassPoint {
-    int32_t x, y;  // 16 bits each
+    int32_t x, y;  // signed 16-bit values
     bool operator==(const ChCliCompassPoint&) const = default;
 };
 struct ChCliCompassStroke {
@@ -193,7 +200,7 @@ constexpr UiEventCode<ChCliCompassStroke> kChCliCompassDrawn{0x1000009B};
 constexpr UiEventCode<ChCliCompassPing> kChCliCompassPinged{0x1000009C};
 
 // A table of scores, with three values in each cell.
-std::optional<uint32_t> ChCliScoreColumnEnumNext(uint32_t& cursor);  // those with cells
+std::optional<uint32_t> ChCliScoreColumnEnumNext(uint32_t& cursor);  // skips empty columns
 std::vector<int32_t> ChCliScoreColumnGet(uint32_t column, uint32_t value);
 constexpr UiEventCode<> kChCliScoresSet{0x10000157};
-constexpr UiEventCode<uint32_t> kChCliScoreRowAdded{0x10000158};  // there are so many now
+constexpr UiEventCode<uint32_t> kChCliScoreRowAdded{0x10000158};  // the new number of rows

@@ -1,94 +1,98 @@
-// What the player does. A request that doesn't fit the moment is not sent, and not kept for later; neither is any while
-// there is no connection. Most are named by the number of their message.
+// What the player does. Requests that aren't possible at the moment are dropped, as are all requests while there is no
+// connection. ChCliRequests.cpp has the numbers of the messages, and CharMsg.h their fields.
 #pragma once
 
 #include "Client/Char/ChCliProgress.h"
 
-// Moving: the own character goes ahead, and the server follows. All need it alive.
-// `forward` and `lateral` are the keys' axes, of which only the signs count.
+// Moving. The player's character moves at once, and the server follows. It has to be alive. `forward` and `lateral` are
+// the keys' axes; only their signs count. Without `sends`, the server gets no message.
 void ChCliMoveDirection(Vec2 direction, int32_t forward, float distance, int32_t lateral, bool sends);
 void ChCliMoveToPoint(const AgLocation& point);
-void ChCliMoveByServer(const AgLocation& point);  // the server is to find the way
-void ChCliSendOwnLocation();                      // it stops, and tells where
-void ChCliTurn(float rate);                       // -1 to 1, until it is set to 0
+void ChCliMoveByServer(const AgLocation& point);  // the server finds the way
+void ChCliSendOwnLocation();                      // stops the character, and reports where it is
+void ChCliTurn(float rate);                       // -1 to 1; the character turns until the rate is set to 0
 void ChCliOwnCharSetFacing(Vec2 direction);
-// Standing, it turns to that facing by itself: when the player looks through its eyes.
+// While this is on, a character that stands still turns to its facing by itself. The camera turns it on while the
+// player looks through the character's eyes.
 void ChCliSetAutoFace(bool isOn);
 constexpr UiEventCode<> kChCliOwnMoveCancelled{0x1000004F};
 
-// Dealing with others. The server leads the character there, so its own move ends.
-void ChCliAttack(AgentId foe, bool isCalledOut);        // attack; in the field only
-void ChCliFollow(AgentId agent);                        // follow
-void ChCliTalkTo(AgentId agent, bool isCalledOut);      // talk to it
-void ChCliPickUp(AgentId item, bool isCalledOut);       // pick it up
-void ChCliAskForTrade(AgentId player);                  // ask for a trade
-void ChCliUseGadget(AgentId gadget, bool isCalledOut);  // use it
-void ChCliGiveItem(AgentId agent, uint32_t item);       // give it
+// Dealing with others. The server leads the character to them, so the character's own move ends. With `isCalledOut`,
+// the party is told, too: the player holds the report key.
+void ChCliAttack(AgentId foe, bool isCalledOut);  // in the field only
+void ChCliFollow(AgentId agent);
+void ChCliTalkTo(AgentId agent, bool isCalledOut);
+void ChCliPickUp(AgentId item, bool isCalledOut);
+void ChCliAskForTrade(AgentId player);
+void ChCliUseGadget(AgentId gadget, bool isCalledOut);
+void ChCliGiveItem(AgentId agent, uint32_t item);
 
-// Answers, from a living character.
-void ChCliAnswerCharacter(uint32_t answer);  // to a character
-void ChCliAnswerGadget(uint32_t answer);     // to an object
-void ChCliCancelAction();                    // cancel what it does
-void ChCliPlaceSkill(uint32_t slot);         // for a new skill; -1: none
+// Answers and choices. The player's character has to be alive.
+void ChCliAnswerCharacter(uint32_t answer);  // the id of a ChCliAnswer
+void ChCliAnswerGadget(uint32_t answer);     // the id of a ChCliAnswer
+void ChCliCancelAction();
+void ChCliPlaceSkill(uint32_t slot);  // where the new skill goes; -1: nowhere
 
-// Vendors, likewise.
+// Vendors. Here, too, the player's character has to be alive. `kind` is the vendor's kind, as in ChCliVendor.
 struct ChCliGoods {  // one side of a deal
     uint32_t money;
     std::span<const uint32_t> items;       // up to 16
-    std::span<const uint32_t> quantities;  // none: all there is of each
+    std::span<const uint32_t> quantities;  // empty: whole stacks, or 1 of each if the other side has quantities
 };
 void ChCliSendTransaction(uint32_t kind, ChCliGoods given, const ChCliGoods& taken);
-void ChCliAskForStock(uint32_t kind);                                                               // a trader's stock
-void ChCliAskForPrice(uint32_t kind, bool buys, const ChCliGoods& given, const ChCliGoods& taken);  // a price
-void ChCliBuyHallServices(uint32_t kind, uint32_t price, std::span<const uint32_t> services);  // for the guild hall
-void ChCliGiveStanding(uint32_t value, uint32_t faction, uint32_t amount);                     // give standing
-void ChCliFoundGuild(uint32_t price, const char16_t* name, const char16_t* tag);               // found a guild
-void ChCliBuyCape(uint32_t price, std::span<const uint32_t, 7> cape);  // give the guild this one
-void ChCliNameAccount(uint32_t kind, const char16_t* accountName);     // take this name
+void ChCliAskForStock(uint32_t kind);
+void ChCliAskForPrice(uint32_t kind, bool buys, const ChCliGoods& given, const ChCliGoods& taken);
+void ChCliBuyHallServices(uint32_t kind, uint32_t price, std::span<const uint32_t> services);
+void ChCliGiveStanding(uint32_t value, uint32_t faction, uint32_t amount);
+void ChCliFoundGuild(uint32_t price, const char16_t* name, const char16_t* tag);
+void ChCliBuyCape(uint32_t price, std::span<const uint32_t, 7> cape);  // for the player's guild
+void ChCliNameAccount(uint32_t kind, const char16_t* accountName);
 
 // Heroes and pets.
-void ChCliSetCompanionBehaviour(AgentId agent, uint32_t behaviour);  // 0 to 2
-void ChCliSetCompanionTarget(AgentId agent, AgentId target);         // fight only this foe; 0: any
-void ChCliHeroDropBundle(AgentId hero);                              // drop the bundle
-void ChCliHeroToggleSkill(AgentId hero, uint32_t slot);              // use this skill, or don't
-void ChCliHeroMoveFlag(AgentId hero, const AgLocation& flag);        // in the field only; nowhere takes the flag away
-void ChCliPartyMoveFlag(const AgLocation& flag);                     // the same for all
-void ChCliHeroActivate(uint32_t hero);                               // come along; in towns only
-void ChCliHeroDeactivate(uint32_t hero);                             // stay; kConstHeroes is none
+void ChCliSetCompanionBehaviour(AgentId agent, uint32_t behaviour);  // 0: fights, 1: guards, 2: avoids fights
+void ChCliSetCompanionTarget(AgentId agent, AgentId target);         // the only foe to fight; 0: any
+void ChCliHeroDropBundle(AgentId hero);
+void ChCliHeroToggleSkill(AgentId hero, uint32_t slot);  // allows the hero to use this skill, or forbids it
+// Flags show heroes where to wait. In the field only; kAgNowhere removes the flag.
+void ChCliHeroMoveFlag(AgentId hero, const AgLocation& flag);
+void ChCliPartyMoveFlag(const AgLocation& flag);  // for all heroes
+void ChCliHeroActivate(uint32_t hero);            // takes the hero along; in towns only
+void ChCliHeroDeactivate(uint32_t hero);          // leaves the hero behind; in towns only
 
-// Calling out to the party.
-void ChCliCallOutBuff(AgentId agent, uint32_t buff);     // one that it keeps up
-void ChCliCallOutEffect(AgentId agent, uint32_t skill);  // of an effect
-void ChCliCallOut(uint32_t what, AgentId agent);         // its health, that it is the target, and the like
-void ChCliCallOutSkill(AgentId agent, uint32_t skill);   // that it uses
+// Calling something out to the party.
+void ChCliCallOutBuff(AgentId agent, uint32_t buff);     // an effect that the agent maintains
+void ChCliCallOutEffect(AgentId agent, uint32_t skill);  // an effect on the agent, by its skill
+void ChCliCallOut(uint32_t what, AgentId agent);         // such as the agent's health, or that it is the target
+void ChCliCallOutSkill(AgentId agent, uint32_t skill);   // the skill that the agent is using
 void ChCliCallOutWeapons(AgentId agent, uint32_t mainHand, uint32_t offHand);
-void ChCliDrawOnCompass(uint32_t stroke, std::span<const ChCliCompassPoint> points);  // up to 16, drawn on the compass
+void ChCliDrawOnCompass(uint32_t stroke, std::span<const ChCliCompassPoint> points);  // up to 16 points
 
 // Belongings.
-void ChCliDropItem(uint32_t item, uint32_t quantity);                // drop it; in the field only
-void ChCliDropBundle();                                              // drop the bundle, if there is one
-void ChCliDropGold(uint32_t gold);                                   // drop it
-void ChCliEquip(uint32_t item);                                      // put it on
-void ChCliHeroEquip(AgentId hero, uint32_t item);                    // the same for a hero
-void ChCliChooseWeaponSet(uint32_t weaponSet);                       // hold this one
-void ChCliUnequip(uint32_t equipSlot, uint32_t bag, uint32_t slot);  // take it off
-void ChCliHeroUnequip(AgentId hero, uint32_t equipSlot, uint32_t bag, uint32_t slot);  // the same for a hero
+void ChCliDropItem(uint32_t item, uint32_t quantity);  // in the field only
+void ChCliDropBundle();                                // if the character carries one
+void ChCliDropGold(uint32_t gold);
+void ChCliEquip(uint32_t item);
+void ChCliHeroEquip(AgentId hero, uint32_t item);
+void ChCliChooseWeaponSet(uint32_t weaponSet);
+void ChCliUnequip(uint32_t equipSlot, uint32_t bag, uint32_t slot);  // `bag` and `slot`: where the item goes
+void ChCliHeroUnequip(AgentId hero, uint32_t equipSlot, uint32_t bag, uint32_t slot);
 
-// The character itself.
-void ChCliEndBuff(uint32_t buff);                                               // stop keeping it up
-void ChCliSetSecondaryProfession(AgentId agent, uint32_t secondaryProfession);  // change to it
-void ChCliBuyLooks(AppearanceWord appearance);                                  // pay for this one
-void ChCliSetOwnFlags(uint32_t ownFlags, uint32_t mask);                        // which clothes are shown
-void ChCliShowTitle(uint32_t titleTrack);                                       // show its title
-void ChCliHideTitle();                                                          // show none
-void ChCliCaptureNoSkill();                                                     // capture no skill
-void ChCliCaptureSkill(uint32_t skill);                                         // capture this one
-void ChCliChooseProfession(uint32_t chapter, uint32_t profession);              // while it is created
-void ChCliSendPrefsBlob(std::span<const uint8_t> blob);
+// The player's character.
+void ChCliEndBuff(uint32_t buff);  // an effect that the character maintains
+void ChCliSetSecondaryProfession(AgentId agent, uint32_t secondaryProfession);
+void ChCliBuyLooks(AppearanceWord appearance);
+void ChCliSetOwnFlags(uint32_t ownFlags, uint32_t mask);  // which pieces of clothing are shown: ChCliOwnFlags
+void ChCliShowTitle(uint32_t titleTrack);
+void ChCliHideTitle();
+void ChCliCaptureNoSkill();
+void ChCliCaptureSkill(uint32_t skill);
+void ChCliChooseProfession(uint32_t chapter, uint32_t profession);  // while the character is being created
+void ChCliSendPrefsBlob(std::span<const uint8_t> blob);  // the character's preferences, which the server keeps
 
-// The rest.
-void ChCliObserveFromAbove(uint32_t value);  // 0: an observer begins among the players, not above them
-void ChCliWatchAgent(AgentId selected);      // watch it, as an observer or while dead
-void ChCliSendChoice(uint32_t choice);
-void ChCliWatchPlayer(PlayerNumber selected);               // the same for a player
-void ChCliSendVote(const char16_t* name, uint32_t choice);  // a vote, 0 to 5
+// Observers, and votes.
+void ChCliObserveFromAbove(uint32_t value);  // 0: an observer starts among the players, not above them
+// Chooses whom to watch, as an observer or while dead.
+void ChCliWatchAgent(AgentId selected);
+void ChCliWatchPlayer(PlayerNumber selected);
+void ChCliSendChoice(uint32_t choice);                      // no window uses it yet
+void ChCliSendVote(const char16_t* name, uint32_t choice);  // 0 to 5; answers kChCliOpenVote

@@ -1,5 +1,6 @@
-// What characters can do, and what is done to them: professions and attributes, skill bars, the skills that the own
-// character has, and effects. Changes that the player asks for show at once; the server's answer then settles them.
+// What characters can do, and which effects they are under: professions and attributes, skill bars, the skills that the
+// player's character owns, and effects. Changes by the player take effect at once; the server's answer then confirms or
+// corrects them.
 #pragma once
 
 #include <optional>
@@ -9,7 +10,7 @@
 // Professions; kConstProfessions while they are unknown.
 uint32_t ChCliGetPrimaryProfession(AgentId agent);
 uint32_t ChCliGetSecondaryProfession(AgentId agent);
-uint32_t ChCliGetSecondaryProfessionBits(AgentId agent);  // those that it may take
+uint32_t ChCliGetSecondaryProfessionBits(AgentId agent);  // the professions that the agent may choose, as bits
 bool ProfessionGetFlag(AgentId agent);
 bool ProfessionHas(AgentId agent, uint32_t profession);
 
@@ -24,16 +25,17 @@ constexpr UiEventCode<ChCliProfessions> kChCliProfessionsChanged{0x1000004E};
 struct AttribEntry {
     uint32_t attribute;
     int32_t baseRank;  // bought with points
-    int32_t rank;      // with bonuses
-    int32_t refund;    // for lowering it
-    int32_t cost;      // for raising it; -1: it can't be raised
+    int32_t rank;      // including bonuses
+    int32_t refund;    // the points regained by lowering it
+    int32_t cost;      // the points needed to raise it; -1: it can't be raised
 };
-const AttribEntry& ChCliAttribGet(AgentId agent, uint32_t attribute);  // all 0 if it hasn't got it
+const AttribEntry& ChCliAttribGet(AgentId agent, uint32_t attribute);  // all 0 if the agent doesn't have the attribute
 const AttribEntry* ChCliAttribEnumNext(AgentId agent, uint32_t& cursor);
-int32_t ChCliAttribGetPoints(AgentId agent);  // not spent
+int32_t ChCliAttribGetPoints(AgentId agent);  // points that are still to be spent
 int32_t ChCliAttribGetPointTotal(AgentId agent);
 
-void ChCliAttribIncrease(AgentId agent, uint32_t attribute);  // nothing happens if it can't be done
+// These two do nothing if the rank can't be changed.
+void ChCliAttribIncrease(AgentId agent, uint32_t attribute);
 void ChCliAttribDecrease(AgentId agent, uint32_t attribute);
 void ChCliAttribSetRanks(AgentId agent, std::span<const uint32_t> attributes, std::span<const uint32_t> ranks);
 
@@ -46,10 +48,10 @@ constexpr UiEventCode<ChCliAgentValue> kChCliAttribPointsChanged{0x1000002E};
 constexpr UiEventCode<ChCliAgentValue> kChCliAttribPointTotalChanged{0x1000002F};
 constexpr UiEventCode<ChCliAttribChanged> kChCliAttribChanged{0x10000030};
 
-// The own character's skills. It can have one several times.
+// The skills that the player's character owns. It can own several copies of a skill.
 struct SkillCopy {
     uint32_t skill;  // 0: none
-    uint32_t copy;   // from 0
+    uint32_t copy;   // 0: the first copy
     auto operator<=>(const SkillCopy&) const = default;
 };
 struct SkillOwned {
@@ -57,32 +59,36 @@ struct SkillOwned {
 };
 uint32_t ChCliSkillOwnedCount(uint32_t skill);
 std::optional<SkillOwned> ChCliSkillOwnedEnumNext(uint32_t& cursor);
-uint32_t ChCliSkillEnumPlayerSkills(uint32_t campaign, uint32_t profession, uint32_t& cursor);  // all there are
+// Goes through all skills for players, owned or not.
+uint32_t ChCliSkillEnumPlayerSkills(uint32_t campaign, uint32_t profession, uint32_t& cursor);
 
 constexpr UiEventCode<SkillCopy> kChCliSkillGained{0x10000051};
-constexpr UiEventCode<uint32_t> kChCliSkillReplaced{0x10000054};  // by this one
+constexpr UiEventCode<uint32_t> kChCliSkillReplaced{0x10000054};  // the new skill
 constexpr UiEventCode<> kChCliSkillsOwnedSet{0x1000005F};
 constexpr UiEventCode<SkillCopy> kChCliSkillLost{0x10000060};
 
-// The bars of the own character and its heroes. Agent 0 is the own one, unless the server has made a bar under 0.
+// The skill bars of the player's character and of its heroes. Agent 0 stands for the player's character, unless the
+// server has sent a bar for agent 0 itself.
 SkillCopy ChCliGetSkillBarSkill(AgentId agent, uint32_t slot);
 uint32_t ChCliSkillBarGetAdrenaline(AgentId agent, uint32_t slot);
-bool ChCliSkillBarSlotIsOff(AgentId agent, uint32_t slot);      // a hero is not to use it
-bool ChCliSkillBarSlotIsPending(AgentId agent, uint32_t slot);  // a use of it waits for the server
-bool ChCliSkillBarSlotIsActive(AgentId agent, uint32_t slot);   // it is being activated
-// In ms, and at least 1 until the server says that it is ready.
+bool ChCliSkillBarSlotIsOff(AgentId agent, uint32_t slot);      // the player doesn't want the hero to use the skill
+bool ChCliSkillBarSlotIsPending(AgentId agent, uint32_t slot);  // the server hasn't answered the latest use yet
+bool ChCliSkillBarSlotIsActive(AgentId agent, uint32_t slot);   // the skill is being activated
+// Returns the ms until the skill is ready, kSkillDisabled for a disabled skill, and 0 when the server says that it is
+// ready.
 constexpr uint32_t kSkillDisabled = 0x7FFFFFFF;
 uint32_t ChCliSkillBarRechargeRemaining(AgentId agent, uint32_t slot);
 
-void ChCliSkillBarRequestSlot(AgentId agent, uint32_t slot, SkillCopy skill);    // in towns only
-void ChCliSkillBarRequestLoad(AgentId agent, std::span<const uint32_t> skills);  // as this
+void ChCliSkillBarRequestSlot(AgentId agent, uint32_t slot, SkillCopy skill);  // in towns only
+void ChCliSkillBarRequestLoad(AgentId agent, std::span<const uint32_t> skills);
 void ChCliSkillBarRequestMove(AgentId agent, uint32_t slot, uint32_t otherSlot);
 
-// In the field only. The first is for the own character; the others have a hero use a skill, or leave it.
+// Using skills, in the field only. ChCliUseSkill is for the player's character. ChCliSkillRequestUseOn has a hero use a
+// skill; ChCliSkillRequestUse makes the hero stop using it.
 bool ChCliUseSkill(AgentId agent, uint32_t slot, AgentId target, bool isCalledOut);
 void ChCliSkillRequestUseOn(AgentId hero, uint32_t slot, AgentId target);
 void ChCliSkillRequestUse(AgentId hero, uint32_t slot);
-bool ChCliSkillTargetTest(uint32_t targetKind, AgentId agent);  // a SkillTarget
+bool ChCliSkillTargetTest(uint32_t targetKind, AgentId agent);  // `targetKind`: a SkillTarget
 
 struct ChCliAdrenalineGain {
     AgentId agent;
@@ -101,7 +107,7 @@ struct ChCliSkillState {
 struct ChCliSkillRecharge {
     AgentId agent;
     SkillCopy skill;
-    float secondsLeft, seconds;  // infinite: it is disabled
+    float secondsLeft, seconds;  // infinite: the skill is disabled
 };
 constexpr UiEventCode<ChCliAdrenalineGain> kChCliAdrenalineGained{0x10000058};
 constexpr UiEventCode<AgentId> kChCliAdrenalineChanged{0x10000059};
@@ -111,7 +117,7 @@ constexpr UiEventCode<ChCliSkillState> kChCliSkillActive{0x1000005C};
 constexpr UiEventCode<ChCliSkillRecharge> kChCliSkillRecharging{0x1000005D};
 constexpr UiEventCode<AgentId> kChCliSkillBarChanged{0x1000005E};
 
-// Effects: those that an agent keeps up on others, and those that lie on it.
+// Effects. Those that an agent maintains on others are listed by source, and those that an agent is under by target.
 struct BuffSourceEntry {
     uint32_t skill;
     int32_t value;
@@ -122,9 +128,9 @@ struct BuffTargetEntry {
     uint32_t skill;
     int32_t value;
     uint32_t buff;
-    AgentId source;    // 0: it is timed
-    float seconds;     // from the start
-    uint32_t startMs;  // by TimeGetMs
+    AgentId source;    // 0: the effect is timed
+    float seconds;     // the whole duration, if the effect is timed
+    uint32_t startMs;  // when it began, by TimeGetMs
 };
 const BuffSourceEntry* ChCliBuffSourceEnumNext(AgentId agent, uint32_t& cursor);
 const BuffTargetEntry* ChCliBuffTargetEnumNext(AgentId agent, uint32_t& cursor);

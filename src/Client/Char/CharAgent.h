@@ -1,4 +1,4 @@
-// The record of an agent that is a character. That of the own one also walks it along its way and turns it.
+// The record of an agent that is a character. For the player's character, it also does the walking and turning.
 #pragma once
 
 #include "Client/Char/ChCli.h"
@@ -6,19 +6,19 @@
 #include "Const/ConstItem.h"
 #include "Engine/Agent/AgTimer.h"
 
-constexpr float kCharTurnRate = 2.0943952f;  // at most
+constexpr float kCharTurnRate = 2.0943952f;  // radians per second, at most: 120°
 
-// Walks and turns the own character ahead of the server.
+// Walks and turns the player's character ahead of the server.
 class CharMover final : AgTimerEntry {
 public:
     explicit CharMover(const struct CharAgent& character) : m_character(character) {}
 
-    // False: there is no way.
+    // MoveDirection and MoveToPoint return false if there is no way.
     bool MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offset, AgFacingMode code);
     bool MoveToPoint(const AgLocation& point);
-    void Stop();  // the server leads it from here
+    void Stop();  // from here on, the server moves the character
     void Turn(float rate);
-    void Hold();  // it has been knocked down, or the like
+    void Hold();  // ends a turn by keys, after a knock-down for example
     void SetFacing(Vec2 direction);
     void SetAutoFace(bool isOn);
     void ArmTurnCheck();
@@ -43,13 +43,14 @@ private:
 
     const CharAgent& m_character;
     std::vector<AgLocation> m_waypoints;
-    uint32_t m_serial = 0;     // of the leg that it walks
-    Vec2 m_keyDirection = {};  // that it has turned to; 0: it stands, or walks to a point
+    uint32_t m_serial = 0;     // the number of the current leg of the way
+    Vec2 m_keyDirection = {};  // the direction of a move by keys; 0: there is none
     AgFacingMode m_keyCode = kAgFaceForward;
     bool m_followsPath = true;
     float m_speedFactor = 1;
     float m_keyTurnRate = 0;
-    float m_sentHeading = 0, m_sentRate = 0;  // 0: none that still holds, as a move ends every turn
+    // The last turn that the server got. A move ends every turn, and sets m_sentRate to 0.
+    float m_sentHeading = 0, m_sentRate = 0;
     bool m_facesByItself = false;
     uint32_t m_armed = 0;
     std::array<uint32_t, kChecks> m_due = {};
@@ -69,23 +70,23 @@ struct CharAgent {
     const AgentId id;
     const OwnerCode owner;
     OwnerCode transformedInto = 0;
-    uint32_t npcFlags = 0;  // as they were when it appeared
-    bool isMinion = false;  // likewise, in the field
+    uint32_t npcFlags = 0;  // the character's flags when the agent appeared
+    bool isMinion = false;  // whether it was a minion when it appeared, in the field
     uint32_t hiddenComposites = 0;
 
-    // What matters of an item is noted when it comes: it may be gone by the time that it is taken off.
+    // Item types and auras are noted when an item is put on: when it is taken off, the item may no longer exist.
     std::array<uint32_t, kEquipSlots> equipment = {};
     uint32_t weaponType = kItemTypeNone;
     std::array<uint32_t, 2> costumeAuras = {kConstAuras, kConstAuras};
 
     uint32_t status = 0;
     bool isHeld = false;
-    bool canAttack = false;   // it is known how fast
-    uint32_t attackTime = 0;  // 0: never
+    bool canAttack = false;   // the time that its attacks take is known
+    uint32_t attackTime = 0;  // the server time of its last attack; 0: none
     CharMover mover{*this};
 };
 
 AgKindEntry CharAgentCreate(AgentId id, uint32_t ownerCode, uint32_t allegiance);
-CharAgent* CharAgentFind(AgentId id);  // null also for one that has just been removed
+CharAgent* CharAgentFind(AgentId id);  // also null if the agent has just been removed
 CharAgent* CharAgentOwn();
 CharAgent* CharAgentOwnAlive();

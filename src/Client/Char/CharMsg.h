@@ -1,4 +1,5 @@
-// What the client tells the game server about the characters: what they are, can and do.
+// The client's requests to the game server about characters. The comment on each message says what it asks for, and
+// names its fields.
 #pragma once
 
 #include "Client/CharLooks.h"
@@ -13,72 +14,73 @@ using CharacterSends =
     SendTable<S<13, Agent, U32, U32>,                      // lower an attribute: agent, change, attribute
               S<15, Agent, U32, U32>,                      // raise an attribute: agent, change, attribute
               S<16, Agent, FirstU32s<16>, FirstU32s<16>>,  // set attributes: agent, ids, ranks
-              S<18, U32>,                                  // a quest is selected
-              S<19, U32>,                                  // tell more about a quest
+              S<18, U32>,                                  // select a quest
+              S<19, U32>,                                  // ask for a quest's details
               S<20>,                                       // follow no quest
-              S<22, U32, U8>,                              // follow a quest: quest, flag
+              S<22, U32, U8>,                              // follow a quest: quest, whether its marker is missing
               S<23, Agent, U32>,                           // how a hero or pet behaves: agent, behaviour
               S<24, Agent, Agent>,                         // a hero's or pet's target: agent, target
               S<25, Agent>,                                // a hero drops its bundle
               S<27, U32>,                                  // never sent
               S<28, Agent, U32>,                           // switch a hero's skill on or off: agent, slot
-              S<30, Agent, Point, U32>,                    // send a hero there: agent, point, plane
-              S<31, Point, U32>,                           // send all heroes there: point, plane
+              S<30, Agent, Point, U32>,                    // place a hero's flag: agent, point, plane
+              S<31, Point, U32>,                           // place the flag of all heroes: point, plane
               S<32, Agent, U32, U32, Agent>,               // a hero uses a skill on someone: agent, skill, copy, target
-              S<33, Agent, U32, U32>,                      // a hero leaves a skill: agent, skill, copy
+              S<33, Agent, U32, U32>,                      // a hero stops using a skill: agent, skill, copy
               S<34, U16>,                                  // add a hero to the party
-              S<35, U16>,                                  // take a hero out of it
-              S<36, U8>,                                   // a choice of the game view
-              S<37, Agent, U32>,                           // call an effect out: agent, effect
-              S<38, Agent, U32>,                           // the same by its skill
-              S<39, U8, Agent>,                            // call something out: kind, agent
-              S<40, Agent, U32>,                           // call a skill out: agent, skill
-              S<41, Agent, U32, U32>,                      // call weapons out: agent, items
-              S<42, Agent, U8>,                            // attack: agent, call it out
-              S<43, Id, U32, U32, U8>,            // use a skill that is an attack: skill, copy, target, call it out
-              S<44>,                              // cancel
-              S<45, U32>,                         // end an own effect
+              S<35, U16>,                                  // remove a hero from the party
+              S<36, U8>,                                   // observe from above, or among the players
+              S<37, Agent, U32>,                           // report an effect to the party: agent, effect
+              S<38, Agent, U32>,                           // report an effect to the party: agent, skill
+              S<39, U8, Agent>,                            // report something to the party: kind, agent
+              S<40, Agent, U32>,                           // report a skill to the party: agent, skill
+              S<41, Agent, U32, U32>,                      // report weapons to the party: agent, items
+              S<42, Agent, U8>,                            // attack: agent, isCalledOut
+              S<43, Id, U32, U32, U8>,            // use a skill that is an attack: skill, copy, target, isCalledOut
+              S<44>,                              // cancel the current action
+              S<45, U32>,                         // stop maintaining an effect
               S<46, U32>,                         // never sent
               S<47, U32, U32s<16>>,               // draw on the compass: stroke, points
               S<48, U32, U8>,                     // drop an item: item, count
-              S<50>,                              // drop what is carried
+              S<50>,                              // drop the bundle
               S<51, U32>,                         // drop gold: amount
               S<52, U32>,                         // put an item on
-              S<53, Agent, U32>,                  // a hero puts one on: agent, item
+              S<53, Agent, U32>,                  // a hero puts an item on: agent, item
               S<54, U8>,                          // take another weapon set
               S<55, Agent>,                       // follow an agent
-              S<56, U32, U8, U32s<4>>,            // add services to the guild hall: value, kind, services
-              S<57, U32, U8, U32>,                // give to a faction: value, kind, amount
-              S<58, U32, Str<32>, Str<6>>,        // found a guild: value, name, tag
+              S<56, U32, U8, U32s<4>>,            // add services to the guild hall: price, kind, services
+              S<57, U32, U8, U32>,                // give standing to a faction: value, kind, amount
+              S<58, U32, Str<32>, Str<6>>,        // found a guild: price, name, tag
               S<59, U32, U32s<4>>,                // never sent
-              S<60, U32, Times<5, U8>, U16, U8>,  // the guild's cape: value, colours, shape, sign
-              S<61, Agent, U8>,                   // deal with a player: agent, call it out
+              S<60, U32, Times<5, U8>, U16, U8>,  // the guild's cape: price, colours, shape, sign
+              S<61, Agent, U8>,                   // talk to an agent: agent, isCalledOut
               S<62, U32, U32s<4>>,                // never sent
-              S<63, U32>,                         // answer a dialog
-              S<64, U32>,                         // place a skill
+              S<63, U32>,                         // answer a character's dialogue
+              S<64, U32>,                         // choose the slot for a new skill
               S<65, Point, U32, Point, U32>,      // move with the keys: location, plane, offset, direction
-              S<66, Point, U32>,                  // move there: point, plane
-              S<67, Agent, U8>,                   // deal with an NPC: agent, call it out
+              S<66, Point, U32>,                  // move to a point: point, plane
+              S<67, Agent, U8>,                   // pick an item up: agent, isCalledOut
               S<68, FloatBits, FloatBits>,        // turn: heading, rate
               S<69, Id, U8>,                      // a second profession: agent, profession
-              S<70, Id>,                          // select an agent
+              S<70, Id>,                          // watch an agent
               S<71, U8>,                          // a choice of the interface
-              S<72, U32>,                         // select a player
+              S<72, U32>,                         // watch a player
               S<73, Bytes<256>>,                  // the preferences to keep
-              S<74, U32, U32, Agent, U8>,         // use a skill: skill, copy, target, call it out
-              S<75, Point, U32>,                  // where the own character is: location, plane
-              S<76, Point, U32>,                  // walk there over a distance: point, plane
-              S<77, Agent>,                       // deal with an agent
+              S<74, U32, U32, Agent, U8>,         // use a skill: skill, copy, target, isCalledOut
+              S<75, Point, U32>,                  // where the player's character is: location, plane
+              S<76, Point, U32>,                  // move by a way that the server finds: point, plane
+              S<77, Agent>,                       // ask a player for a trade
               S<78, U8, U32, U32s<16>, U32, U32s<16>>,      // buy, sell or craft: kind, money, items, money, items
-              S<79, U8>,                                    // a merchant's dialog: value
+              S<79, U8>,                                    // ask for a vendor's stock: kind
               S<80, U8, U8, U32, U32s<16>, U32, U32s<16>>,  // ask for a price: kind, buy, money, items, money, items
-              S<81, U8, U32, U32s<16>, Bytes<16>, U32, U32s<16>, Bytes<16>>,  // the same with how many of each item
-              S<82, U8, Str<122>>,                                            // name the account: kind, name
+              // As message 78, with the quantities of the items
+              S<81, U8, U32, U32s<16>, Bytes<16>, U32, U32s<16>, Bytes<16>>,
+              S<82, U8, Str<122>>,               // name the account: kind, name
               S<83, U8, U16, U8>,                // take an item off: equipment slot, bag, slot
-              S<84, Agent, U8, U16, U8>,         // the same for a hero
-              S<85, Agent, U8>,                  // deal with an object: agent, call it out
+              S<84, Agent, U8, U16, U8>,         // a hero takes an item off: agent, equipment slot, bag, slot
+              S<85, Agent, U8>,                  // use a gadget: agent, isCalledOut
               S<86, Agent, U32>,                 // give an item: agent, item
-              S<87, U32>,                        // answer an object's dialog
+              S<87, U32>,                        // answer a gadget's dialogue
               S<88, U32>,                        // the character's new looks
               S<89, U16, U32>,                   // a hero's looks: hero, looks
               S<90, U32, U32>,                   // what is shown of cape, helm and costume: flags, mask
@@ -88,13 +90,13 @@ using CharacterSends =
               S<94, U32>,                        // capture a skill
               S<95, Agent, U32, U32, U32>,       // put a skill into a slot: agent, slot, skill, copy
               S<96, Agent, FirstU32s<8>>,        // load a skill bar: agent, skills
-              S<97, Agent, U32, U32, U32, U32>,  // two skills change places: agent, skill, copy, skill, copy
-              S<98, Agent, U32, U32, U32>,       // a skill moves: agent, skill, copy, slot
+              S<97, Agent, U32, U32, U32, U32>,  // swap two skills: agent, skill, copy, skill, copy
+              S<98, Agent, U32, U32, U32>,       // move a skill: agent, skill, copy, slot
               S<99, U8, U8>,                     // a new character's campaign and profession
               S<100, Str<32>>,                   // never sent
               S<101, Str<32>, U8>>;              // vote or report: name, choice
 
-// Fields of the messages that come in.
+// Fields of the messages that the client receives.
 using Skill = Below<kConstSkills, U16>;
 using Profession = Below<kConstProfessions, U8>;
 using MapOrNone = Below<kConstMaps + 1, U16>;

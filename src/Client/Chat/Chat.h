@@ -1,6 +1,6 @@
-// The chat behind its windows: lines go out through it, whispers come in, and it remembers what was typed and shown.
-// Lines to show are posted as kChatLine (Client/ChatLine.h); CtFilter.h has the word filter, GmName.h the check of
-// typed letters.
+// The chat without its windows. It sends lines, receives whispers, and remembers what was typed and shown. Lines to
+// show are posted as kChatLine (Client/ChatLine.h). CtFilter.h has the word filter, and GmName.h checks which letters
+// players may type.
 #pragma once
 
 #include <string>
@@ -11,14 +11,15 @@
 void CommCliRegister();
 void CommCliReset();
 
-// A line with its channel's sign in front, or a command. The first 137 characters are sent. Agent 0: nobody is meant.
+// Sends a line, which begins with its channel's sign, or a command. Only the first 137 characters are sent.
+// `targetAgent` is whom a command applies to; 0: nobody.
 void CommCliSendText(const char16_t* text, uint32_t targetAgent);
 
-// "Ana Lys [Tag]" becomes "Ana Lys": the words before the first that begins with a bracket.
+// Returns the words before the first one that begins with a bracket: "Ana Lys [Tag]" becomes "Ana Lys".
 std::u16string CtApiCopyUntilBracket(std::u16string_view text, size_t size = 20);
 
-// The log: the last 256 lines that the windows have shown. While it exists, whispers and the login server's other
-// news become chat lines.
+// The log: the last 256 lines that the windows have shown. While it exists, whispers and other messages from the login
+// server become chat lines.
 void CtChatLogCreate();
 void CtChatLogDestroy();
 struct ChatLogLine {
@@ -26,22 +27,25 @@ struct ChatLogLine {
     std::u16string text;  // coded
 };
 void CtChatLogAdd(CodedString text, ChatChannel channel);
-const ChatLogLine* CtChatLogNext(uint32_t& cursor);        // from 0, the oldest first
-uint32_t CtChatLogChannelFilterPref(ChatChannel channel);  // the flag that hides it, or kPrefFlagCount
+const ChatLogLine* CtChatLogNext(uint32_t& cursor);  // begins with a cursor of 0; the oldest first
+// Returns the preference that hides the channel, or kPrefFlagCount.
+uint32_t CtChatLogChannelFilterPref(ChatChannel channel);
 bool CtChatLogChannelHidden(ChatChannel channel);
-void CtChatLogDump();  // what isn't hidden, into a new file in "ChatDumps"; the chat tells which
+// Writes the lines that aren't hidden into a new file in "ChatDumps", and names the file in the chat.
+void CtChatLogDump();
 
-// What the input line remembers, from the first start to the clearing.
+// What the input line remembers, from the first CtChatEditStart to CtChatEditClear.
 void CtChatEditStart();
 void CtChatEditClear();
 
-// The last 50 lines that were sent. Browsing starts before the newest, and gives null at either end.
+// The last 50 lines that the player sent, for browsing. CtChatEditHistoryOlder begins with the newest. Null: there are
+// no more.
 void CtChatEditHistoryAdd(std::u16string_view line);
 const char16_t* CtChatEditHistoryOlder();
 const char16_t* CtChatEditHistoryNewer();
 void CtChatEditHistoryReset();
 
-// What stood in the two boxes when their window went.
+// What the message box and the name box contained when their window closed.
 struct ChatUnsent {
     std::u16string text;
     bool hasFocus = false;
@@ -51,8 +55,8 @@ void CtChatEditSaveUnsentName(const ChatUnsent& unsent);
 const ChatUnsent& CtChatEditGetUnsentMessage();
 const ChatUnsent& CtChatEditGetUnsentName();
 
-// Names that the name box completes: the last 8 partners of whispers, the party, then friends and guild members who
-// are online. They are coded strings end to end, each with its terminator.
+// The names that the name box suggests: the last 8 partners of whispers, the party, then friends and guild members who
+// are online. They are coded strings in a row, each with its terminator.
 void CtChatEditAddPartner(std::u16string_view name);
 const char16_t* CtChatEditGetLastPartner();  // or null
 void CtChatEditRebuildNames();

@@ -1,4 +1,4 @@
-// What other players say passes this filter before it is shown. Filter their words, never the markup around them.
+// Filters what other players say, before it is shown. Filter only their words, never the markup around them.
 #pragma once
 
 #include <string>
@@ -6,11 +6,11 @@
 
 #include "Base/rtl/Types.h"
 
-// Masks the built-in words of a level (PrefGetChatFilterLevel). Unless that is 0, the lists of the message of the day
-// and of the player's "ChatFilter.ini" follow, once the message of the day has come.
+// Masks the words that are built in for `level` (PrefGetChatFilterLevel). Above level 0, this also applies the lists in
+// the message of the day and in the player's "ChatFilter.ini", as soon as the message of the day has arrived.
 void CtFilterText(std::u16string& text, uint32_t level);
 
-// Such lists are sections of profiles:
+// The lists are sections of profiles:
 //
 //     [ChatFilter]
 //     darn = Censor             ; becomes dashes
@@ -18,5 +18,6 @@ void CtFilterText(std::u16string& text, uint32_t level);
 struct CtFilterLists {
     std::vector<std::u16string> censored, suppressed;
 };
-bool CtFilterLoadLists(CtFilterLists& lists, const char16_t* fileName);  // adds to them
+// Adds a file's lists to `lists`. Returns false if the file can't be read.
+bool CtFilterLoadLists(CtFilterLists& lists, const char16_t* fileName);
 void CtFilterApplyLists(const CtFilterLists& lists, std::u16string& text);

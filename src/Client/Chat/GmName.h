@@ -1,5 +1,5 @@
-// What players may call their characters and guilds, and which letters they may chat in. A check gives the text back
-// with a # for each character that can't stand there, so that the edit box can mark it. The server checks again.
+// The rules for the names of characters and guilds, and for the letters in chat lines. A check returns the text with a
+// # in place of each character that isn't allowed there, so that the edit box can mark it. The server checks again.
 #pragma once
 
 #include <span>
@@ -8,42 +8,44 @@
 
 #include "Base/rtl/Types.h"
 
-// Trims, leaves one blank between words and gives each a capital. False: fewer than two other characters remain.
+// Trims the text, leaves one blank between words, and capitalises each word. Returns false if fewer than two characters
+// remain, without the blanks.
 bool GmNameCollapseSpace(std::u16string& text);
 
 enum class GmNameScript : uint32_t { kSimplifiedChinese, kTraditionalChinese, kLatin, kJapanese, kKorean };
 constexpr uint32_t kGmNameScripts = 5;
-std::span<const GmNameScript> GmNameGetRegionScripts(uint32_t region);     // to choose from, the first by default
-std::span<const GmNameScript> GmNameGetRegionTagScripts(uint32_t region);  // the region's own alone
+// The scripts that the player can choose from. The first is the default.
+std::span<const GmNameScript> GmNameGetRegionScripts(uint32_t region);
+std::span<const GmNameScript> GmNameGetRegionTagScripts(uint32_t region);  // only the region's own script
 
 enum class GmNameKind : uint32_t { kCharacter, kGuild, kTag };
 enum GmNameFault : uint32_t {
     kGmNameTooLong = 0x01,
     kGmNameTooShort = 0x02,
-    kGmNameLacksScript = 0x04,  // has nothing of the script's own characters
+    kGmNameLacksScript = 0x04,  // contains no letter of the script itself
     kGmNameOneWord = 0x08,
-    kGmNameWrongCharacter = 0x10,  // or one in the wrong place
+    kGmNameWrongCharacter = 0x10,  // a character that isn't allowed, or not in this place
     kGmNameHasDigits = 0x20,
     kGmNameHasSpaces = 0x40,
 };
 struct GmNameRules {
-    uint32_t faults;            // what the player is told to avoid
+    uint32_t faults;            // the faults that the player is warned about
     uint32_t minimum, maximum;  // ideographs and kana count twice
 };
-GmNameRules GmNameGetRules(GmNameKind kind, GmNameScript script);  // all 0 for a script that doesn't exist
+GmNameRules GmNameGetRules(GmNameKind kind, GmNameScript script);  // all 0 if the script doesn't exist
 
 struct GmNameVerdict {
     std::u16string marked;
     uint32_t faults;
-    uint32_t remaining;  // how much longer it may become
+    uint32_t remaining;  // how much longer the text may become
 };
-// `size` is the room that the caller has for it, with a terminator; more is cut off.
+// Text that doesn't fit into `size` characters, including a terminator, is cut off.
 GmNameVerdict GmNameCheck(GmNameKind kind, GmNameScript script, std::u16string_view text, size_t size = 33);
 
 enum GmChatTextFault : uint32_t {
     kGmChatTextCut = 0x1,
     kGmChatTextUnknownScript = 0x2,
-    kGmChatTextForeignScript = 0x8,  // isn't written in this region
+    kGmChatTextForeignScript = 0x8,  // the script isn't used in this region
 };
 struct GmChatTextVerdict {
     std::u16string marked;

@@ -1,5 +1,5 @@
-// Gadgets: the objects of the world that can be used, such as levers, chests and signposts. Each is an agent, of one of
-// the types that the server has described. This service also passes on what the server does to the map's props.
+// Gadgets: the objects of the world that can be used, such as levers, chests and signposts. Each is an agent, and has
+// one of the types that the server has described. This service also handles the server's changes to the map's props.
 #pragma once
 
 #include <string>
@@ -18,9 +18,9 @@ struct GadgetType {
     std::u16string name;  // coded
 };
 const GadgetType& GdCliGetType(uint32_t type);
-CodedString GdCliGetName(AgentId gadget);  // null: it has none, or is none
+CodedString GdCliGetName(AgentId gadget);  // null: the gadget has no name, or the agent is no gadget
 
-// A gadget's dialogue comes with the notices of ChCliDialog.h.
+// A gadget's dialogue is posted with the notices of ChCliDialog.h.
 struct GdCliText {
     uint32_t value;
     CodedString text;

@@ -12,7 +12,7 @@
 #include "Engine/Agent/Agent.h"
 
 void GameStateRegister() {
-    // Who moves, and what is known of them.
+    // Agents, and what is known about them.
     AgRegister();
     ChCliRegister();
     GdCliRegister();

@@ -1,5 +1,5 @@
-// The game as the server tells it: all services together. They run without a window or a device.
+// The state of the game, as the server reports it: all services together. They need no window and no graphics device.
 #pragma once
 
-// Once, before the first event context is made and before the network starts.
+// Registers all services. Call it once, before the first event context is made and before the network starts.
 void GameStateRegister();
