@@ -17,7 +17,7 @@ Bits BitsOf(AppearanceField field) {
     return kFields[field];
 }
 
-// Each level takes longer than the one before, up to a point; from there on all take the same.
+// Each level takes more experience than the one before, up to this level. All later ones take the same.
 constexpr uint64_t kFirstEvenLevel = 22, kEvenStep = 15000, kEvenOffset = 147400;
 
 }  // namespace

@@ -1,4 +1,4 @@
-// Professions and attributes. What the player changes counts at once, on top of whatever the server says, until the
+// Professions and attributes. A change by the player counts at once. It is added to the server's values until the
 // server has acknowledged it.
 #include <algorithm>
 
@@ -14,14 +14,14 @@ constexpr int32_t kCannotRaise = -1;
 const ProfessionRecord& ProfessionsOf(AgentId agent) { return FindOrBlank(ChCliMap().professions, agent); }
 const AttribRecord& RecordOf(AgentId agent) { return FindOrBlank(ChCliMap().attributes, agent); }
 
-// The attributes of one agent, to be changed.
+// Changes the attributes of one agent.
 class Sheet {
 public:
     explicit Sheet(AgentId agent) : m_agent(agent), m_record(ServiceFind(ChCliMap().attributes, agent)) {}
     explicit operator bool() const { return m_record; }
     AttribRecord* operator->() const { return m_record; }
 
-    uint32_t Request(uint32_t attribute, int32_t ranks, int32_t points);  // tells the change's id
+    uint32_t Request(uint32_t attribute, int32_t ranks, int32_t points);  // returns the id of the change
     void RetireOldest();
     void Store(uint32_t attribute, uint32_t baseRank, uint32_t rank);
     void FitToProfessions();
@@ -84,7 +84,7 @@ void Sheet::Store(uint32_t attribute, uint32_t baseRank, uint32_t rank) {
     FrameBroadcast(kChCliAttribChanged, {m_agent, entry});
 }
 
-// Those of other professions go, unless they have ranks; those that are missing come.
+// Removes attributes of other professions, unless they have ranks, and adds those that are missing.
 void Sheet::FitToProfessions() {
     for (uint32_t attribute = kConstAttributes; attribute--;) {
         if (!m_record->held.contains(attribute)) continue;
@@ -128,7 +128,7 @@ void OnPointTotal(AgentId agent, uint32_t total) {
     FrameBroadcast(kChCliAttribPointTotalChanged, {agent, total});
 }
 
-// All attributes, then their base ranks, then their ranks.
+// `words` has all attributes, then their base ranks, then their ranks.
 void OnAllAttributes(AgentId agent, std::span<const uint32_t> words) {
     const size_t count = words.size() / 3;
     const auto attributes = words.first(count), baseRanks = words.subspan(count, count),

@@ -1,4 +1,4 @@
-// Effects: those that an agent keeps up, and those that lie on it.
+// Effects: those that an agent maintains on others, and those that it is under.
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Time.h"
 #include "Client/Char/ChCliContext.h"

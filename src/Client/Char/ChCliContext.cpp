@@ -17,7 +17,7 @@ ChCliContext::ChCliContext() { AgRegisterAgentKind(AgKind::kCharacter, CharAgent
 
 ChCliContext& ChCli() { return State::Get(); }
 
-// The player may have chosen another character since they were told.
+// Drops the deeds of another character, if the player has switched to a new one.
 ChCliDeeds& ChCliOwnDeeds() {
     ChCliDeeds& deeds = ChCli().deeds;
     if (deeds.character != MsCliGetCharacterKey()) deeds = {.character = MsCliGetCharacterKey()};
@@ -41,7 +41,7 @@ void ChCliReset() {
     ChCliContext& context = ChCli();
     for (HSound sound : context.map->sounds) SndStop(sound, kSoundFadeMs);
     context.map = std::make_unique<ChCliMapState>();
-    std::fill_n(context.standingMax.begin(), 3, 0);  // the fourth holds in all maps
+    std::fill_n(context.standingMax.begin(), 3, 0);  // the fourth is the same on all maps
 }
 
 bool ChCliIsInTown() { return MsCliGetInstanceType() == kInstanceTown; }

@@ -1,5 +1,5 @@
-// The stream of numbered events about agents: what they do, and how they are. The pools and the record take their part
-// first; the rest is for the agents' views.
+// The numbered events about agents: what they do, and how they are. An event first updates the agent's pools and
+// record; then it is passed on to the agent's view.
 #include <utility>
 
 #include "Client/AgentViews.h"
@@ -20,7 +20,7 @@ enum class Event : uint32_t {
     kAuraOff = 7,
     kHeld = 8,
     kQuake = 9,
-    kNextSkill = 10,  // that causes the next change of health
+    kNextSkill = 10,  // the skill that causes the next change of health
     kShowMarker = 11,
     kHideMarkers = 12,
     kHiddenComposites = 13,
@@ -79,7 +79,7 @@ enum class Amount : uint32_t {
     kKnockDown = 63,
 };
 
-constexpr uint32_t kViewsOff = 0x2;
+constexpr uint32_t kViewsOff = 0x2;  // a bit of message 91
 constexpr uint32_t kAnimationLoops = 0x10;
 constexpr uint32_t kSpecialIdles = 6;
 constexpr float kStumbleSeconds = 0.4f;

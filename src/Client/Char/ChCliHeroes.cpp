@@ -77,7 +77,7 @@ void HeroDeactivate(AgentId agent) {
     const auto gone = ChCliMap().heroes.extract(agent);
     if (!gone) return LogPrintf(kLogProblem, "HeroDeactivate (agent %d): Hero not activated", agent);
     HeroData& data = ChCliMap().heroPool[gone.mapped().hero];
-    if (data.agent == agent) data.agent = 0;  // else the hero has come back as another agent
+    if (data.agent == agent) data.agent = 0;  // if it differs, the hero has come back as another agent
     FrameBroadcast(kChCliHeroDeactivated, gone.mapped());
 }
 
@@ -94,7 +94,7 @@ void OnPartyFlag(Vec2 point, uint32_t plane) {
     FrameBroadcast(kChCliPartyFlagMoved, ChCliMap().partyFlag = AgLocationAt(point, plane));
 }
 
-// The server says it alike of heroes and of pets.
+// One message serves for heroes and for pets.
 template <class Record>
 void Change(auto& records, AgentId agent, uint32_t Record::*value, uint32_t now, const auto& notice) {
     if (Record* record = ServiceFind(records, agent)) {
@@ -150,7 +150,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<181, PetRename, Agent, Str<32>>,
 };
 
-// The own character's armour, or the costumes that it shows in its place.
+// The armour of the player's character, or the costumes that are shown in place of it.
 void DressLikeOwnCharacter(HeroData& data) {
     auto worn = [](uint32_t slot) {
         const uint32_t item = ItCliInventoryExists() ? ItCliGetEquippedItemId(ItCliInventoryGetOwner(), slot) : 0;

@@ -1,4 +1,4 @@
-// What characters wear, and what else is only to be seen or heard: projectiles, mannequins, sounds.
+// What characters wear, and other things to see or hear: projectiles, mannequins and sounds.
 #include <utility>
 
 #include "Client/AgentViews.h"
@@ -31,7 +31,7 @@ void ChangeAura(AgentId agent, uint32_t& worn, uint32_t aura) {
     Views().AvQueueCharEffect(agent, AvEffect::Aura{aura, true});
 }
 
-// The item client needn't know the item.
+// Puts an item on, even if the item client doesn't know it yet.
 void Equip(CharAgent& character, uint32_t slot, uint32_t item) {
     const AgentId agent = character.id;
     const bool isKnown = item && ItCliItemExists(item);

@@ -1,5 +1,5 @@
-// The own character's numbers: statistics, balances, flags and titles, and the preferences that the server keeps for
-// it.
+// Numbers about the player's character: statistics, balances, flags and titles. Also the preferences that the server
+// keeps for the character.
 #include <utility>
 
 #include "Client/AgentViews.h"
@@ -14,7 +14,7 @@ using Six = std::span<const uint32_t, 6>;
 
 constexpr TextId kTextTenths = 33145, kTextTitleWithRank = 33146, kTextLevelReached = 84410;
 
-// In the order of their colours.
+// In the order of AvEffect::Standing::kind.
 constexpr ChCliBalance kStandings[] = {kBalanceStanding1, kBalanceStanding2, kBalanceStanding3, kBalanceStanding4};
 
 void OnStats(const char16_t* name, Six values) {

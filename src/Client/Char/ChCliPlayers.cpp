@@ -1,4 +1,4 @@
-// Who is who: players, NPCs and minions, their names and their sides.
+// Who is who: players, NPCs and minions, with their names and sides.
 #include <algorithm>
 #include <utility>
 
@@ -14,9 +14,9 @@ using namespace MsgTable;
 
 constexpr TextId kTextPlayerName = 2729;
 constexpr uint32_t kAnimalTag = 0x616E696D;  // 'anim'
-constexpr uint32_t kLeastSize = 6;           // in percent
+constexpr uint32_t kLeastSize = 6;           // the smallest size, in percent
 
-// A character is known for as long as its view is, which is a little longer than it exists.
+// A character is known as long as its view exists, which is a little longer than the agent does.
 const CharAgent* Record(AgentId agent) { return ServiceFind(ChCli().records, agent); }
 const ChCliAgentEntry& EntryOf(AgentId agent) { return FindOrBlank(ChCliMap().agents, agent); }
 const ChCliPlayer& PlayerOf(PlayerNumber player) { return FindOrBlank(ChCliMap().players, player); }
@@ -90,7 +90,7 @@ void OnPartyListed(AgentId agent) {
         FrameBroadcast(kChCliPartyListJoined, agent);
 }
 
-// Without a size, the word of its character holds again.
+// A word without a size restores the word of the agent's character.
 void OnModelWord(AgentId agent, uint32_t word) {
     if (const uint32_t size = word >> 24; GameMsgRequire(!size || size >= kLeastSize))
         ChCliMap().agents[agent].modelWord = word;

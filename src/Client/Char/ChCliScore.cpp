@@ -1,4 +1,5 @@
-// The table of scores. Its values come first, column after column; then a message tells where they belong.
+// The table of scores. The values arrive first, column by column. The message after them says to which rows and columns
+// they belong.
 #include <utility>
 
 #include "Client/Char/ChCliContext.h"
@@ -10,7 +11,7 @@ using namespace MsgTable;
 constexpr uint32_t kMostRows = 0xFFFF;
 constexpr size_t kMostValues = 1 << 20;
 
-// False: the values don't fit these rows. They are used up either way.
+// Moves the received values into the table. Returns false if they don't fit these rows; they are lost in any case.
 bool Fill(uint32_t firstRow, uint32_t rows, uint32_t columnBits, bool isNewTable) {
     ChCliMapState& map = ChCliMap();
     const std::vector<uint32_t> values = std::exchange(map.scoreValues, {});

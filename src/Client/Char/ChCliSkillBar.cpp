@@ -1,4 +1,4 @@
-// The skill bars of the own character and its heroes, and the use of what is on them.
+// The skill bars of the player's character and its heroes, and the use of skills.
 #include <algorithm>
 #include <cmath>
 #include <utility>
@@ -13,12 +13,12 @@ namespace {
 
 using namespace MsgTable;
 
-constexpr uint32_t kStrike = 25;  // of adrenaline
+constexpr uint32_t kStrike = 25;  // the adrenaline that a strike gives
 constexpr uint32_t kNeverReady = 0xFFFFFFFF;
 
 SkillBar* BarOf(AgentId agent) { return ServiceFind(ChCliMap().bars, agent); }
 
-// As the interface names one.
+// Finds a bar for the interface, where agent 0 stands for the player's character.
 SkillBar* NamedBar(AgentId agent, uint32_t slot = 0) {
     EdCheck(slot < kSkillBarSlots);
     return agent || BarOf(0) ? BarOf(agent) : BarOf(ChCliGetOwnAgentId());
@@ -104,7 +104,7 @@ void OnActivation(AgentId agent, uint32_t skill, uint32_t copy) {
     FrameBroadcast(kChCliSkillActive, {agent, {skill, copy}, true});
 }
 
-// The blow that brought it has been shown.
+// Called when the blow that brought the adrenaline has been shown.
 void SkillBarAdrenalineCallback() {
     std::deque<AgentId>& queue = ChCliMap().adrenalineToShow;
     if (queue.empty()) return;
@@ -144,7 +144,7 @@ void OnAdrenaline(AgentId agent, uint32_t skill, uint32_t copy, uint32_t value) 
     FrameBroadcast(kChCliAdrenalineChanged, agent);
 }
 
-// The skill uses up its own, and a strike of all the others'.
+// Using a skill takes all of its own adrenaline, and one strike's worth from each other skill.
 void OnAdrenalineSpent(AgentId agent, uint32_t skill, uint32_t copy) {
     if (!GameMsgRequire(skill) || !SlotWith(agent, {skill, copy})) return;
     for (SkillBarSlot& slot : BarOf(agent)->slots)

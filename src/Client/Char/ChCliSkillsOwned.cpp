@@ -1,4 +1,4 @@
-// The skills that the own character has, and how often.
+// The skills that the player's character owns, and how many copies of each.
 #include "Client/Char/ChCliContext.h"
 
 namespace {
@@ -20,7 +20,7 @@ void OnAllOwned(std::span<const uint32_t> words) {
     BitArray owned;
     owned.AssignBytes(words.data(), uint32_t(words.size_bytes()));
     if (!GameMsgRequire(owned.FindNext(kConstSkills) == kNoBit)) return;
-    owned.Reset(0);  // that is no skill
+    owned.Reset(0);  // 0 isn't a skill
     ChCliMap().skillsOwned = std::move(owned);
     FrameBroadcast(kChCliSkillsOwnedSet);
 }

@@ -1,4 +1,4 @@
-// Chat lines, speech and announcements. A long text comes in pieces; the message after them tells what it is.
+// Chat lines, speech and announcements. A long text arrives in pieces, followed by the message that says what it is.
 
 #include "Base/rtl/Log.h"
 #include "Client/Account/Friend.h"
@@ -18,7 +18,7 @@ void OnPiece(const char16_t* piece) {
     if (GameMsgRequire(HasRoom(ChCliMap().*text))) ChCliMap().*text += piece;
 }
 
-// What has come of the line, with names in place of players' numbers. Null: it is not to be shown.
+// Takes the line that has arrived, and puts names in place of players' numbers. Null: the line isn't shown.
 CodedString TakeLine(const char16_t* sender, bool mayBeEmpty = true) {
     const std::u16string line = TakeWhole(ChCliMap().line);
     if (line.empty() ? !mayBeEmpty : !TextIsCodedString(line.c_str())) {
@@ -31,7 +31,7 @@ CodedString TakeLine(const char16_t* sender, bool mayBeEmpty = true) {
 
 const char16_t* NameOf(PlayerNumber player) { return player ? ChCliPlayerGetName(player) : nullptr; }
 
-// Its wording goes by the speaker's sex, or by the own character's.
+// The wording depends on the speaker's sex or, without a speaker, on that of the player's character.
 void OnLine(PlayerNumber speaker, uint32_t channel) {
     CodedString text = TakeLine(NameOf(speaker));
     if (!text || !GameMsgRequire(channel < kChatChannels)) return;
@@ -94,7 +94,7 @@ void OnNoteText(uint32_t id, CodedString text) {
     }
 }
 
-// For an observer, who has no character to be announced.
+// Observers have no character that could be announced, so they get a message of their own.
 void OnGameBegins() {
     ChCliMapState& map = ChCliMap();
     map.notices.clear();

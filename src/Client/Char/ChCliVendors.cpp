@@ -1,4 +1,5 @@
-// The windows that the server opens. Long lists come first, in pieces; the message after them uses them up.
+// The windows that the server opens. Long lists arrive first, in pieces. The message that opens the window then takes
+// them.
 #include <utility>
 
 #include "Client/Char/ChCliContext.h"

@@ -1,4 +1,4 @@
-// What the compass and the maps show: the places that the character knows, what it has explored, markers and drawings.
+// What the compass and the maps show: unlocked maps, explored cells, markers and drawings.
 #include <algorithm>
 #include <utility>
 
@@ -41,7 +41,8 @@ void OnMapCleared(uint32_t map, uint32_t a, uint32_t b) {
     FrameBroadcast(kChCliAreaCleared, {nullptr, {&reward, 1}});
 }
 
-// Runs of clear and set cells take turns. A run's length is the sum of its bytes, up to the first that isn't 255.
+// Runs of clear and set cells alternate, beginning with clear ones. A run's length is the sum of its bytes. The first
+// byte that isn't 255 ends the run.
 void DecodeStrip(std::span<const uint8_t> runs, std::span<uint32_t> words) {
     size_t cell = 0;
     bool isSet = false;
@@ -53,7 +54,7 @@ void DecodeStrip(std::span<const uint8_t> runs, std::span<uint32_t> words) {
     if (cell % 32) words[cell / 32] = 0;
 }
 
-// Strips of rows, each with its length in bytes before it.
+// The grid consists of strips of 16 rows. Each begins with its length in bytes.
 ExploredGrid DecodeGrid(ChCliGridSize size, std::span<const uint8_t> bytes) {
     ExploredGrid grid = {size, std::vector<uint32_t>(size.width / 32 * size.height)};
     const size_t stripWords = size.width / 32 * kStripRows;

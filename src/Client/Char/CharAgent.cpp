@@ -7,7 +7,7 @@ namespace {
 
 constexpr uint32_t kRecentMs = 2500;
 
-// What the server can announce about a character.
+// What the server announces about a character.
 enum Announcement : uint32_t { kIsOwn = 0x1, kBeginsGame = 0x2 };
 
 void OnCreated(CharAgent& character) {
@@ -21,7 +21,7 @@ void OnCreated(CharAgent& character) {
     Views().AvCreateCharacter(character.id, character.owner);
 }
 
-// What is known of members of the party outlasts their being out of sight.
+// Keeps what is known about henchmen in towns, minions, and players on the same side: they may only be out of sight.
 void OnRemoved(CharAgent& character) {
     ChCliMapState& map = ChCliMap();
     const AgentId id = character.id;
@@ -60,7 +60,7 @@ void OnAnnounced(CharAgent& character, uint32_t what) {
 void CharAgentNotify(const AgNotifyRecord& notification) {
     CharAgent& character = *static_cast<CharAgent*>(notification.record);
     if (notification.code == AgNotifyCode::kRemoved) return OnRemoved(character);
-    if (!AgAgentExists(character.id)) return;  // its removal is further down the queue
+    if (!AgAgentExists(character.id)) return;  // its removal comes later in the queue
     switch (notification.code) {
         case AgNotifyCode::kCreated: return OnCreated(character);
         case AgNotifyCode::kAnnounced: return OnAnnounced(character, notification.parameter);

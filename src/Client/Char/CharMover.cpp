@@ -1,4 +1,4 @@
-// The own character's moves and turns: they begin here at once, and the server is told.
+// Moves and turns the player's character. It reacts at once, and the server is notified.
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -13,7 +13,7 @@ namespace {
 constexpr uint32_t kMostCorners = 9;
 constexpr float kSearchLimit = 10'000;
 constexpr float kShortestStep = 1;
-constexpr float kNewDirection = 0.0003f;  // squared
+constexpr float kNewDirection = 0.0003f;  // the squared length of the change
 
 constexpr uint32_t kTurnCheckMs = 250, kMoveCheckMs = 100;
 constexpr uint32_t kRestAfterMs = 2000;
@@ -43,7 +43,7 @@ bool CharMover::SetWay(const AgLocation& from, std::span<const AgLocation> way) 
     return true;
 }
 
-// Along a wall it goes the more slowly, the more the keys press it against the wall.
+// Walks to the next corner. When the keys press the character against a wall, it moves along the wall more slowly.
 void CharMover::WalkOn(const AgLocation& from) {
     m_sentRate = 0;
     const AgLocation next = m_waypoints.front();
@@ -64,7 +64,7 @@ bool CharMover::MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offse
         if (!SetWay(from, AgGetGround().Trace(from, offset, room))) return false;
         Vec2 change = direction - m_keyDirection;
         if (Vec2Dot(change, change) >= kNewDirection || code != m_keyCode) {
-            AgAgentStopTurn(m_character.id, 0);  // to a foe it would go on; by keys it would swing the new facing
+            AgAgentStopTurn(m_character.id, 0);  // an unfinished turn would change the new facing
             AgAgentFace(m_character.id, m_keyDirection = direction, m_keyCode = code);
         }
         m_speedFactor = SpeedFactor(code);
@@ -106,7 +106,7 @@ void CharMover::OnMoveEnded() {
     ArmTurnCheck();
 }
 
-// The server leads it from here, and may turn it.
+// From here on the server moves the character, and may turn it.
 void CharMover::Release() {
     AgAgentRelease(m_character.id);
     m_keyDirection = {};
@@ -155,7 +155,7 @@ void CharMover::NoteActivity() {
     Arm(kMoveCheck, kMoveCheckMs);
 }
 
-// One that is armed already isn't put off: the facing may change with every frame.
+// A check that is armed already isn't put off: the facing may change with every frame.
 void CharMover::Arm(Check check, uint32_t delayMs) {
     if (!m_character.IsOwn() || m_character.IsDead()) return;
     const uint32_t due = AgGetServerTime() + delayMs;
@@ -174,7 +174,7 @@ void CharMover::Fire() {
     AgTimerScheduleEarliest(*this, m_armed, m_due);
 }
 
-// A turn takes half a second, or as long as it must.
+// Small turns take half a second. Large ones run at full speed, and take longer.
 void CharMover::CheckTurn() {
     const AgentId id = m_character.id;
     if (wantedFacing == Vec2{} || !m_facesByItself) return;

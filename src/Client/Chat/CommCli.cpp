@@ -1,3 +1,4 @@
+// The part of Chat.h that sends lines.
 #include <array>
 
 #include "Client/Chat/Chat.h"
@@ -8,7 +9,8 @@ namespace {
 
 using namespace MsgTable;
 
-// The game server may find that a line was meant for the login server, and name it by its place in here.
+// The last lines that were sent. The game server may find that a line was meant for the login server. It then names the
+// line by its index in here.
 struct SentLines {
     std::array<std::u16string, 16> lines;
     size_t next = 0;

@@ -1,3 +1,4 @@
+// The part of Chat.h that remembers what was typed, and suggests names.
 #include <deque>
 #include <optional>
 
@@ -13,8 +14,8 @@ namespace {
 constexpr size_t kHistoryLines = 50, kPartners = 8, kNameLength = 20;
 
 struct Memory {
-    std::deque<std::u16string> history;  // the newest first, as are the partners
-    size_t browsed = 0;                  // how many lines back
+    std::deque<std::u16string> history;  // the newest first, as in `partners`
+    size_t browsed = 0;                  // how many lines back the player has gone
     std::deque<std::u16string> partners;
     ChatUnsent message, name;
 } s_memory;

@@ -1,3 +1,4 @@
+// The part of Chat.h that keeps the log, and shows messages from the login server.
 #include <algorithm>
 #include <bitset>
 #include <deque>
@@ -22,11 +23,11 @@
 namespace {
 
 constexpr size_t kLines = 256;
-constexpr uint32_t kConversationMs = 180000;  // of silence end one
+constexpr uint32_t kConversationMs = 180000;  // a conversation ends after this long without a whisper
 
 struct ChatLog {
     std::deque<ChatLogLine> lines;
-    std::map<std::u16string, uint32_t> whisperedAt;  // by sender
+    std::map<std::u16string, uint32_t> whisperedAt;  // time of the last whisper, by sender
 };
 std::optional<ChatLog> s_log;
 
@@ -34,7 +35,7 @@ void Tell(TextId text, TextParams params = {}) { CommCliShowCodedText(kChatSyste
 
 // Whispers.
 
-// Not trade partners: anybody can become one by asking.
+// Partners of whispers don't count, because anybody can become one.
 bool IsKnown(const char16_t* sender) {
     if (const PlayerNumber player = ChCliPlayerFindByName(sender); player && PyCliPartyFindPlayer(0, player))
         return true;
@@ -72,7 +73,7 @@ void OnWhisperResult(const GcChatResult& told) {
     Tell(text, {{kNum1, told.value}, {kStr1, told.name.text}, {kStr2, told.text.text}});
 }
 
-// Texts that others have left.
+// Text records that other players have left.
 
 void OnNewTextRecord(const GcId& id) {
     constexpr TextId kTextNewFrom = 1891;
@@ -98,7 +99,7 @@ void OnPosted(const EvtInfo&, const void* data) {
 
 // Dumps.
 
-// The one after the highest; when that is too high, the first gap.
+// Returns the number after the highest one in use. If that is too high, returns the first free number.
 std::optional<uint32_t> ChooseDumpNumber(const char16_t* folder) {
     char16_t pattern[kPathSize];
     PathJoin(pattern, folder, u"qm???.txt", kPathSize);

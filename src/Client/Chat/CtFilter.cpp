@@ -41,7 +41,7 @@ bool CtFilterLoadLists(CtFilterLists& lists, const char16_t* fileName) {
     const bool isRead = ProfileAddFile(profile, fileName);
     HProfKeyEnum keys = ProfileKeyEnumCreate(profile, kSection);
     while (const char16_t* word = ProfileKeyEnumNext(keys)) {
-        if (!*word) continue;  // every text has that one
+        if (!*word) continue;  // an empty word would be found in every text
         const char16_t* action = ProfileGetString(profile, kSection, word, u"Censor");
         if (StrCmpIW(action, u"Censor") == 0) lists.censored.emplace_back(word);
         if (StrCmpIW(action, u"Suppress") == 0) lists.suppressed.emplace_back(word);

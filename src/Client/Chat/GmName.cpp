@@ -9,7 +9,7 @@ namespace {
 
 using enum GmNameScript;
 
-// The classes of characters, as bits.
+// Classes of characters, as bits.
 enum : uint32_t {
     kOther = 0x001,
     kSpace = 0x002,
@@ -23,13 +23,13 @@ enum : uint32_t {
     kLongVowel = 0x200,
 
     kAny = 0x3FF,
-    kTagStart = kOther,  // a name starts as if behind a space
+    kTagStart = kOther,  // a name starts as if after a space
     kWide = kIdeograph | kKana | kMiddleDot | kLongVowel,
 };
 
 struct Script {
-    uint32_t own;        // the classes of its own letters
-    uint8_t ideographs;  // which of them it has
+    uint32_t own;        // the classes of the script's own letters
+    uint8_t ideographs;  // which kinds of ideographs belong to the script
     uint32_t faults;
     uint32_t minimum, characterMaximum, guildMaximum;
 };
@@ -59,7 +59,7 @@ uint32_t ClassOf(char16_t c, const Script& script) {
     return kOther;
 }
 
-// The classes that may stand before one.
+// Returns the classes that are allowed before a character of class `itsClass`.
 uint32_t Predecessors(uint32_t itsClass, const Script& script, uint32_t forbidden, bool isTag) {
     const uint32_t letters = kLower | kUpper | script.own;
     const bool hasDigits = script.own & kHangul;
@@ -77,7 +77,7 @@ uint32_t Predecessors(uint32_t itsClass, const Script& script, uint32_t forbidde
 
 bool IsWhiteSpace(char16_t c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 
-// A region's own script, and Latin behind it.
+// The region's own script, and Latin after it.
 std::span<const GmNameScript> ScriptsOf(uint32_t region) {
     static constexpr GmNameScript kRegions[][2] = {
         {kLatin, kLatin},
@@ -156,7 +156,7 @@ GmNameVerdict GmNameCheck(GmNameKind kind, GmNameScript scriptId, std::u16string
 
 GmChatTextVerdict GmChatTextCheck(std::u16string_view text, size_t size, uint32_t region, bool allowsAll) {
     struct Repertoire {
-        uint32_t blocks;  // a bit for each UnicodeBlockIndex
+        uint32_t blocks;  // one bit for each UnicodeBlockIndex
         uint8_t ideographs;
     };
     constexpr Repertoire kWestern = {0x1E, 0}, kMainland = {0x16856, kCjkSimplified | kCjkNotSimplified};

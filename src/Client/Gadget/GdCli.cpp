@@ -17,7 +17,7 @@ namespace {
 
 using namespace MsgTable;
 
-// By the numbers that the server has for them, from 1 on.
+// The sequences of props, in the order of the server's numbers. These begin with 1.
 constexpr auto kPropSequences =
     NameKeys({"iactiv",  "iassemb", "iclose",  "icust",   "icustb", "icustc",  "icustd", "icuste",  "ideact",
               "idstroy", "idisass", "ifire",   "ilaunch", "imotn",  "imotn",   "iopen",  "ireload", "iwarmup",
@@ -46,7 +46,7 @@ struct GdCliContext {
 
     std::map<uint32_t, GadgetType> types;
     std::map<AgentId, GadgetRecord> gadgets;
-    std::u16string speech;  // as far as it has come
+    std::u16string speech;  // the pieces received so far
 };
 using State = ServiceState<GdCliContext, kPropGd>;
 
@@ -127,7 +127,7 @@ void OnPropTeam(uint32_t prop, uint32_t team) {
     for (uint32_t slot : {1, 2}) MapPropResetTexture(prop, slot);
 }
 
-// The member may have left by the time that the prop is first seen.
+// Colours a prop for a mission member, who may have left before the prop is first seen.
 void PaintForMember(HGrTexture texture, uint32_t member, bool showsEmblem) {
     if (!MsCliMemberIsSide(member) || (showsEmblem && Views().CpsApplyMemberEmblem(texture, member))) return;
     if (const uint32_t team = MsCliMemberGetTeamValue(MsCliMemberFind(member)))
