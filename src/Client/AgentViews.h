@@ -50,7 +50,7 @@ struct Impact {  // the projectile with this key arrives
 struct PickUp {
     AgentId item;
 };
-struct Relink {};  // links the visible pieces of the body again
+struct Relink {};  // attaches the visible pieces of the body again
 struct SkillHits {};
 struct SkillMisses {};
 struct SkillStops {};
@@ -87,7 +87,7 @@ struct Aura {
     bool isOn;
 };
 struct Quake {};    // shakes the camera near the character
-struct Indicator {  // the state of its combo
+struct Indicator {  // the state of the character's combo
     uint32_t value;
 };
 struct Experience {
@@ -178,7 +178,7 @@ public:
     virtual void AvResetCharacterData(AgentId) {}
 
     // Appearance.
-    virtual void AvRebuildModel(AgentId) {}  // from what the character client's getters return
+    virtual void AvRebuildModel(AgentId) {}  // uses the getters of the character client
     virtual void AvReloadAppearance(AgentId) {}
     virtual void AvBeginTransformation(AgentId, uint32_t /*ownerCode*/) {}
     virtual void AvEndTransformation(AgentId) {}

@@ -1,4 +1,4 @@
-// Reads what the servers' client posts (Gc.h). Services receive it as an event of type kMessage.
+// Reads the messages that Gc.h posts. Services receive them as events of type kMessage.
 #pragma once
 
 #include <algorithm>

@@ -93,9 +93,9 @@ constexpr UiEventCode<ChCliPlayerTitle> kChCliPlayerTitleChanged{0x10000064};
 // The player's character.
 constexpr UiEventCode<> kChCliInitReporting{0x10000013};  // everything is known, so the game can be shown
 constexpr UiEventCode<PlayerNumber> kChCliOwnCharacterSet{0x10000021};
-Vec2 ChCliOwnGetFacing();        // the direction that the player wants
+Vec2 ChCliOwnGetFacing();        // the direction that the character should face
 bool ChCliOwnRecentlySourced();  // has attacked within the last few seconds
-bool ChCliOwnIsHeld();           // knocked down, for example
+bool ChCliOwnIsHeld();           // held in place, by a knock-down for example
 AgentId ChCliGetCreatedAgent();  // the character that is being created
 
 // Agents.

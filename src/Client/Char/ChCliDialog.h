@@ -41,7 +41,7 @@ struct ChCliAnswer {
 };
 constexpr UiEventCode<ChCliSpeech> kChCliSpeech{0x100000A3};
 constexpr UiEventCode<ChCliAnswer> kChCliAnswerOffered{0x100000A0};
-// Handles the messages for the answers of characters and of gadgets.
+// The message handler for the answers that characters and gadgets offer.
 void ChCliOfferAnswer(uint32_t kind, CodedString text, uint32_t id, uint32_t value);
 
 // Short texts, and effects on the whole screen.
@@ -112,7 +112,7 @@ struct ChCliStorageOpening {
     bool hasMaterials, hasExtraPane;
 };
 struct ChCliVote {
-    uint32_t kind;  // 0: the player may not choose the last answer
+    uint32_t kind;  // 0: the player can't choose one of the answers
     const char16_t* name;
 };
 struct ChCliSkillToPlace {

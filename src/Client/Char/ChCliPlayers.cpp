@@ -90,7 +90,7 @@ void OnPartyListed(AgentId agent) {
         FrameBroadcast(kChCliPartyListJoined, agent);
 }
 
-// A word without a size restores the word of the agent's character.
+// An agent's model word without a size has no effect: its character's word applies again.
 void OnModelWord(AgentId agent, uint32_t word) {
     if (const uint32_t size = word >> 24; GameMsgRequire(!size || size >= kLeastSize))
         ChCliMap().agents[agent].modelWord = word;

@@ -28,8 +28,8 @@ void ChCliUseGadget(AgentId gadget, bool isCalledOut);
 void ChCliGiveItem(AgentId agent, uint32_t item);
 
 // Answers and choices. The player's character has to be alive.
-void ChCliAnswerCharacter(uint32_t answer);  // the id of a ChCliAnswer
-void ChCliAnswerGadget(uint32_t answer);     // the id of a ChCliAnswer
+void ChCliAnswerCharacter(uint32_t answer);  // ChCliAnswer::id
+void ChCliAnswerGadget(uint32_t answer);     // ChCliAnswer::id
 void ChCliCancelAction();
 void ChCliPlaceSkill(uint32_t slot);  // where the new skill goes; -1: nowhere
 
@@ -59,7 +59,7 @@ void ChCliPartyMoveFlag(const AgLocation& flag);  // for all heroes
 void ChCliHeroActivate(uint32_t hero);            // takes the hero along; in towns only
 void ChCliHeroDeactivate(uint32_t hero);          // leaves the hero behind; in towns only
 
-// Calling something out to the party.
+// Reports to the party, which the player makes with the report key.
 void ChCliCallOutBuff(AgentId agent, uint32_t buff);     // an effect that the agent maintains
 void ChCliCallOutEffect(AgentId agent, uint32_t skill);  // an effect on the agent, by its skill
 void ChCliCallOut(uint32_t what, AgentId agent);         // such as the agent's health, or that it is the target

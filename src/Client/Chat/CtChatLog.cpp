@@ -73,7 +73,7 @@ void OnWhisperResult(const GcChatResult& told) {
     Tell(text, {{kNum1, told.value}, {kStr1, told.name.text}, {kStr2, told.text.text}});
 }
 
-// Text records that other players have left.
+// Messages that other players have left.
 
 void OnNewTextRecord(const GcId& id) {
     constexpr TextId kTextNewFrom = 1891;

@@ -9,7 +9,7 @@
 #include "Base/rtl/Types.h"
 
 // Trims the text, leaves one blank between words, and capitalises each word. Returns false if fewer than two characters
-// remain, without the blanks.
+// other than blanks remain.
 bool GmNameCollapseSpace(std::u16string& text);
 
 enum class GmNameScript : uint32_t { kSimplifiedChinese, kTraditionalChinese, kLatin, kJapanese, kKorean };
