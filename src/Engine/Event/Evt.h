@@ -1,6 +1,6 @@
-// The event system. All work of the game runs inside an event context, step by step, always on the same thread: window
-// input, then every event queued so far, then the frame. Other threads hand data to the game with EvtPost, and in no
-// other way.
+// The event system. All work of the game runs inside an event context, step by step, always on the same thread: first
+// the window's input, then every event queued so far, then the frame. Other threads can hand data to the game only with
+// EvtPost.
 #pragma once
 
 #include <initializer_list>
@@ -11,16 +11,16 @@ struct EvtContext;
 struct HandleRec;
 
 enum class EvtType : uint32_t {
-    kActivate = 0,  // EvtNumber: the program has the focus
-    kElapsed = 1,   // EvtNumber: ms; once a step
-    kFrame = 2,     // EvtNumber: ms; once a step, when the queue is empty
+    kActivate = 0,  // EvtNumber: 1 when the program gets the focus, 0 when it loses it
+    kElapsed = 1,   // EvtNumber: ms since the last step; once per step
+    kFrame = 2,     // EvtNumber: the same ms; once per step, after the queued events
     kCharacter = 3,
     kStart = 4,    // EvtStart; a context's first event
-    kCapture = 5,  // EvtNumber: 0 a button looks around from now on, 1 no more
+    kCapture = 5,  // EvtNumber: 0 when a button starts mouse look, 1 when it ends it
     kQuit = 6,
-    kFrameMismatch = 7,  // EvtFrameMismatch; a replay went another way than its recording
-    kDeviceFailed = 8,   // the graphics device must start again
-    kDeviceReset = 9,    // it did
+    kFrameMismatch = 7,  // EvtFrameMismatch; a frame of a replay differs from the recorded one
+    kDeviceFailed = 8,   // the graphics device must be reset
+    kDeviceReset = 9,    // the graphics device was reset
     kCandidatesChanged = 10,
     kCandidatesClosed = 11,
     kCandidatesOpened = 12,
@@ -44,13 +44,14 @@ enum class EvtType : uint32_t {
     kFocusGained = 31,
     kWindowSize = 32,
     kTimer = 34,        // EvtTimerData; only timer procedures see it
-    kRequestDone = 35,  // this and the last one never reach handlers: recordings need them
+    kRequestDone = 35,  // kRequestDone and kFrameCheck are for recordings only, and never reach handlers
     kFrameCheck = 36,
 };
 
+// kEvtReplayed: read from a recording. kEvtLive: first queued in a normal session, not during a replay.
 enum EvtMask : uint32_t { kEvtReplayed = 1, kEvtLive = 2 };
 
-// The sums that a frame leaves behind; a replay compares them. Frame handlers add to them.
+// Checksums of a frame. Frame handlers add to them, and a replay compares them with the recorded ones.
 struct EvtFrameResult {
     uint32_t checkA;
     uint32_t checkB;
@@ -61,12 +62,12 @@ struct EvtInfo {
     uint32_t mask;
     EvtType type;
     uint32_t size;           // of the data
-    bool* stop;              // set it to keep handlers of lower priority from running
+    bool* stop;              // set it to skip the handlers of lower priority
     EvtFrameResult* result;  // frame events only
 };
 using EvtHandler = void (*)(const EvtInfo& info, const void* data);
 
-// What events carry. The input events' records are in EvtInput.h.
+// The data of events. For input events, see EvtInput.h.
 struct EvtNumber {
     uint32_t value;
 };
@@ -101,25 +102,27 @@ struct EvtPiece {
     uint32_t size;
 };
 
-// The program's life. The start handler runs on the game thread with a copy of the data.
-void EvtRegister();  // its context slot; once, before the first context
+// Starting and quitting. `start` runs on the game thread, and gets a copy of `data`.
+void EvtRegister();  // registers the context slot; once, before the first context
 void EvtRunMain(EvtHandler start, EvtPiece data = {}, const char16_t* recordPath = nullptr);
 void EvtRunPlayback(EvtHandler start, const char16_t* path);
 void EvtQuit();
 void EvtQuitContext();
-void EvtSetFrameRate(uint32_t framesPerSecond);  // 0: as fast as it goes
-void EvtGrAttach(HandleRec* device);             // keeps the graphics device until the game's context ends
+void EvtSetFrameRate(uint32_t framesPerSecond);  // 0: no limit
+void EvtGrAttach(HandleRec* device);             // keeps the graphics device open until the game's context ends
 
-// On the calling thread's context.
-EvtContext* EvtGetContext();  // null: a thread that has a context for other things
+// These act on the calling thread's context.
+EvtContext* EvtGetContext();  // null: the thread's context handles no events
 bool EvtIsPlayback();
 void EvtSetMapId(uint32_t id);                                               // for crash reports
-void EvtHandlerAdd(EvtType type, EvtHandler handler, int32_t priority = 0);  // the highest runs first
+void EvtHandlerAdd(EvtType type, EvtHandler handler, int32_t priority = 0);  // the highest priority runs first
 void EvtHandlerRemove(EvtType type, EvtHandler handler);
 void EvtTimerAdd(EvtHandler procedure, UserWord user, float seconds);  // fires once
 void EvtTimerRemove(EvtHandler procedure, UserWord user);
 
-// From any thread. The bytes arrive as an event of type kMessage; false: the context is quitting.
+// Any thread may call these. EvtPost and EvtPostEx send the bytes as an event of type kMessage. They return false if
+// the context is quitting.
 bool EvtPost(EvtContext* context, uint32_t tag, uint32_t id, const void* data, uint32_t size);
 bool EvtPostEx(EvtContext* context, uint32_t tag, uint32_t id, std::initializer_list<EvtPiece> pieces);
-void EvtSignalRequest(EvtContext* context, uint32_t requestId);  // a file request is done: a replay waits for it
+// Reports a finished file request. A replay waits for it.
+void EvtSignalRequest(EvtContext* context, uint32_t requestId);

@@ -1,3 +1,5 @@
+// The functions of Evt.h, except those that concern all contexts (EvtPump.cpp).
+
 #include "Base/rtl/Time.h"
 #include "Engine/Event/EvtContext.h"
 
@@ -55,7 +57,7 @@ bool EvtPost(EvtContext* context, uint32_t tag, uint32_t id, const void* data, u
 
 bool EvtPostEx(EvtContext* context, uint32_t tag, uint32_t id, std::initializer_list<EvtPiece> pieces) {
     EdCheck(context != nullptr);
-    if (context->isPlayback && tag == 0) return true;  // the recording has what came of it
+    if (context->isPlayback && tag == 0) return true;  // the recording contains this message already
     EvtMessage head{.id = id, .tag = tag, .size = 0};
     for (const EvtPiece& piece : pieces) head.size += piece.size;
     return EvtQueueAdd(context->events, EvtType::kMessage, {&head, sizeof head}, pieces);

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int32_t kLongestStepMs = 600'000;
 
-// A copy, since the data stands wherever its event was read.
+// Returns a copy, because the event's data may not be aligned.
 template <class T>
 T Read(const EvtRecord& event) {
     EdCheck(event.size >= sizeof(T));
@@ -65,7 +65,7 @@ EvtContext* EvtContextCreate(EvtHandler start, EvtPiece data, const char16_t* re
     return context;
 }
 
-// The recording brings its own start event.
+// Queues no start event, because the recording has one.
 EvtContext* EvtContextCreatePlayback(EvtHandler start, const char16_t* path) {
     EvtContext* context = Create(start);
     context->isPlayback = true;
@@ -105,7 +105,7 @@ bool EvtContextDescribe(char* text, size_t size) {
     PropContext* prop = PropContextCurrent();
     auto* context = prop ? reinterpret_cast<EvtContext*>(prop->slots[kPropEvents]) : nullptr;
     if (!context) return false;
-    // Interactive, replaying, started, quitting; the mask of the event at hand.
+    // The flags: interactive, replaying, started, quitting, and from bit 8 the mask of the current event.
     uint32_t flags = 0x1u | context->isPlayback * 0x4u | context->isStarted * 0x40u | context->isQuitting * 0x80u |
                      context->mask << 8;
     uint32_t seconds = (context->lastStepMs - context->createdMs) / 1000;

@@ -1,4 +1,4 @@
-// An event context: its handlers, its queues and its clock. It is the state of the events' slot in a thread's context.
+// An event context: its handlers, its queues and its clock. Each thread's context (Prop.h) has a slot for one.
 #pragma once
 
 #include <string>
@@ -19,10 +19,10 @@ struct EvtContext {
     EvtHandlerLists handlers;
     EvtTimerQueue timers;
     EvtQueue events;
-    EvtQueue playback;  // what is left of a recording
+    EvtQueue playback;  // the part of the recording that hasn't been replayed yet
     EvtFrameResult frame{};
 
-    EvtDue due{};  // its next step; under the pump's lock
+    EvtDue due{};  // when the next step is due; guarded by the pump's lock
 
     uint32_t createdMs = 0;
     uint32_t lastStepMs = 0;
@@ -32,7 +32,7 @@ struct EvtContext {
     std::u16string recordPath;  // empty: nothing is recorded
     EvtRecorder recorder;
 
-    // A replay goes on only when the file requests are done that were done at that point.
+    // A replay waits at each recorded kRequestDone until its own file request is done, too.
     OsCriticalSection requestLock;
     std::unordered_set<uint32_t> doneRequests;
     uint32_t awaitedRequest = 0;
@@ -41,17 +41,17 @@ struct EvtContext {
 EvtContext* EvtContextCreate(EvtHandler start, EvtPiece data, const char16_t* recordPath = nullptr);
 EvtContext* EvtContextCreatePlayback(EvtHandler start, const char16_t* path);
 bool EvtContextStart(EvtContext& context);               // false: the program is quitting
-bool EvtContextStep(EvtContext& context, uint32_t now);  // false: that was its last, and it is gone
+bool EvtContextStep(EvtContext& context, uint32_t now);  // false: this was the last step, and the context is destroyed
 void EvtContextEnd(EvtContext& context);
-bool EvtContextDescribe(char* text, size_t size);       // the current one, for crash reports
-void EvtContextWake(EvtContext& context, uint32_t ms);  // its next step comes by then. Any thread
+bool EvtContextDescribe(char* text, size_t size);       // describes the current context for crash reports
+void EvtContextWake(EvtContext& context, uint32_t ms);  // makes the next step due at `ms` at the latest; any thread
 
-// The poller that runs the contexts, one step a call.
+// A poller (ExeIo.h), which runs one step of the context that is due first.
 uint32_t EvtPump(uint32_t now);
 bool EvtPumpIsQuitting();
 
 void EvtDispatchEvent(EvtContext& context, const EvtRecord& event, bool isReplayed);
-void EvtDrain(EvtContext& context);  // dispatches what is queued now, not what comes meanwhile
+void EvtDrain(EvtContext& context);  // dispatches the events queued so far, but none that are added meanwhile
 
 void EvtPlaybackLoad(EvtQueue& playback, const char16_t* path);
-void EvtPlaybackStep(EvtContext& context);  // up to the end of a recorded frame
+void EvtPlaybackStep(EvtContext& context);  // replays events up to the end of a recorded frame

@@ -35,7 +35,7 @@ void EvtHandlerListDispatch(EvtHandlerLists& handlers, uint32_t mask, EvtType ty
     auto& list = ListOf(handlers, type);
     bool stop = false;
     EvtInfo info{.mask = mask, .type = type, .size = size, .stop = &stop, .result = result};
-    // The mark stands behind the handler that runs, so that this one may go and others may come.
+    // The mark always comes after the running handler, so that this handler can be removed and others added.
     EvtHandlerNode mark{};
     list.InsertFirst(&mark);
     while (!stop) {

@@ -1,4 +1,4 @@
-// The handlers of a context, a list for each type of event. Handlers may add and remove handlers while they run.
+// The handlers of a context, in a list for each type of event. Handlers may add and remove handlers while they run.
 #pragma once
 
 #include <array>
@@ -10,7 +10,7 @@ constexpr uint32_t kEvtHandledTypes = 34;
 
 struct EvtHandlerNode {
     Link<EvtHandlerNode> link;
-    EvtHandler procedure;  // null: the mark of a dispatch that is under way
+    EvtHandler procedure;  // null: marks how far a running dispatch has come
     int32_t priority;
 };
 
@@ -23,6 +23,7 @@ struct EvtHandlerLists {
 void EvtHandlerListAdd(EvtHandlerLists& handlers, EvtType type, EvtHandler procedure, int32_t priority);
 void EvtHandlerListRemove(EvtHandlerLists& handlers, EvtType type, EvtHandler procedure);
 
-// A dispatch inside a handler of the same type reaches the handlers up to and including that one.
+// Runs the handlers of `type`. If a handler dispatches the same type again, only the handlers up to and including
+// itself run for that second event.
 void EvtHandlerListDispatch(EvtHandlerLists& handlers, uint32_t mask, EvtType type, uint32_t size, const void* data,
                             EvtFrameResult* result = nullptr);

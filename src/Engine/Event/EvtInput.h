@@ -1,5 +1,5 @@
-// What the player does: the records of the input events, and the state of keys, mouse and window as the events have
-// shown it so far. For the game thread.
+// The player's input: the data of the input events, and the state of keys, mouse and window according to the events so
+// far. Only for the game thread.
 #pragma once
 
 #include "Engine/Event/Evt.h"
@@ -7,7 +7,7 @@
 
 enum EvtModifiers : uint32_t { kEvtAlt = 1, kEvtCtrl = 2, kEvtShift = 4 };
 
-struct EvtCharacter {    // kCharacter; kImeCharacter: it came without a key of its own
+struct EvtCharacter {    // kCharacter, or kImeCharacter if an input method sent it without a key press
     uint32_t character;  // a UTF-16 unit
     uint32_t flags;      // OsInputFlags
     uint32_t modifiers;
@@ -18,13 +18,13 @@ struct EvtKey {  // kKeyDown, kKeyUp
     uint32_t modifiers;
 };
 
-// Places count from 0 to 1, from the window's lower left corner.
+// Positions range from 0 to 1, starting at the window's lower left corner.
 constexpr int32_t kEvtNoButton = 5;
 constexpr int32_t kEvtButtons = 5;  // left, middle, right and two extra ones
 struct EvtMouse {                   // kMouseMove, kMouseDown, kMouseUp, kMouseWheel, kMouseLook
     int32_t button;                 // kMouseWheel: 120 for each notch, positive away from the player
     uint32_t flags;
-    float x, y;  // kMouseLook: the motion. Infinite x: pressed while the mouse looks around
+    float x, y;  // kMouseLook: the motion. kMouseDown during mouse look: x is infinite
     uint32_t heldButtons;
     uint32_t modifiers;
 };
@@ -36,16 +36,16 @@ struct EvtWindowSize {  // kWindowSize; 0 while it is minimized
     uint32_t width, height;
 };
 
-// Text from input methods, for the edit box that has the focus. Their texts follow these records.
+// Text from input methods, for the edit box that has the focus. Records with a `size` are followed by that many bytes.
 struct EvtImeState {  // kImeState
-    uint32_t source;
-    uint32_t value;  // it is on
-    uint32_t flags;  // ImeLanguage
+    uint32_t source;  // 1: the input method reports whether it is on
+    uint32_t value;   // 1: the input method is on
+    uint32_t flags;   // ImeLanguage
 };
 struct EvtImeSelection {  // kImeSelection
     uint32_t activeEnd, start, end;
 };
-struct EvtComposition {  // kComposition: the box's whole text, with what is being composed in its place
+struct EvtComposition {  // kComposition: the box's whole text, including the part that is being composed
     const char16_t* Text() const { return reinterpret_cast<const char16_t*>(this + 1); }
     const ImeRun* Runs() const {
         return reinterpret_cast<const ImeRun*>(reinterpret_cast<const char*>(this + 1) + textSize);
@@ -56,9 +56,9 @@ struct EvtComposition {  // kComposition: the box's whole text, with what is bei
     uint32_t isSingleCharacter;  // a syllable that is still growing
     uint32_t runCount;
     uint32_t textSize, runSize;  // bytes; the text ends with one or two zeros
-    uint32_t size;               // of both
+    uint32_t size;               // textSize + runSize
 };
-struct EvtCandidates {  // kCandidatesOpened, kCandidatesChanged: one page of them, each text with its zero
+struct EvtCandidates {  // kCandidatesOpened, kCandidatesChanged: one page of candidates, each text ending with a 0
     uint32_t isVertical;
     uint32_t total;
     uint32_t firstLabel;
@@ -67,23 +67,23 @@ struct EvtCandidates {  // kCandidatesOpened, kCandidatesChanged: one page of th
     uint32_t count;
     uint32_t size;
 };
-struct EvtReading {  // kReadingChanged: characters, each with a zero
+struct EvtReading {  // kReadingChanged: the characters follow, each with a 0 after it
     uint32_t isHorizontal;
     uint32_t count;
     int32_t firstError;  // -1: none
     uint32_t size;
 };
 
-// As the events have shown it.
+// The state according to the events so far.
 bool EvtOsIsKeyDown(OsKeyCode key);
-bool EvtOsIsKeyToggled(OsKeyCode key);  // Caps Lock alone can be asked for
+bool EvtOsIsKeyToggled(OsKeyCode key);  // only for kKeyCapsLock
 bool EvtOsIsButtonDown(uint32_t button);
 EvtWindowSize EvtOsGetWindowSize();
 
-// What the edit box with the focus told last, for the windows that show it.
+// The state of the input method, as it or the edit box with the focus last reported it.
 void EvtOsSetImeState(const EvtImeState& state);
 uint32_t EvtOsGetImeValue();
 uint32_t EvtOsGetImeFlags();
 
-// Looking around: as long as the button is held, the cursor is hidden and kMouseLook tells the motion.
+// Starts mouse look: while `button` is held, the cursor is hidden and kMouseLook reports the motion.
 void EvtOsCaptureMouse(uint32_t button);

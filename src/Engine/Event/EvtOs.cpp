@@ -11,17 +11,17 @@ namespace {
 
 using Keys = std::bitset<kKeyCount>;
 
-// What the player holds, at the moment when input becomes events.
+// The latest input from the windows, from which events are made.
 struct {
     Keys keys;
     uint32_t modifiers;
     uint32_t buttons;
-    uint32_t lookButtons;  // those that the mouse looks around with
+    uint32_t lookButtons;  // the buttons held for mouse look
     float x, y;
     EvtWindowSize window;
 } s_input;
 
-// What the game has been told of it.
+// The state that the game sees: only what the events dispatched so far have reported.
 struct {
     Keys keys;
     uint32_t buttons;
@@ -52,7 +52,7 @@ void ReleaseKey(EvtQueue& events, OsKeyCode key, uint32_t flags) {
     Add(events, EvtType::kKeyUp, EvtKey{key, flags, s_input.modifiers});
 }
 
-// Their releases will go to another program.
+// Called when the window loses the focus, because another program will get the keys' releases.
 void ReleaseAllKeys(EvtQueue& events) {
     s_input.modifiers = 0;
     for (uint32_t key = 0; key < kKeyCount; ++key)
@@ -131,7 +131,7 @@ void AddComposition(EvtQueue& events) {
     const ImeComposition* composition = ImeGetComposition();
     if (!composition) return;
     std::u16string text = composition->text;
-    text.resize((text.size() / 2 + 1) * 2);  // zeros at its end, and the runs aligned
+    text.resize((text.size() / 2 + 1) * 2);  // ends with one or two zeros, so that the runs after it are aligned
     auto textSize = uint32_t(text.size() * sizeof(char16_t));
     auto runSize = uint32_t(composition->runs.size() * sizeof(ImeRun));
     EvtComposition head{.start = composition->start,
@@ -147,7 +147,7 @@ void AddComposition(EvtQueue& events) {
                 {{text.data(), textSize}, {composition->runs.data(), runSize}});
 }
 
-// Each text with its zero.
+// The candidates' texts follow the head, each ending with a 0.
 void AddCandidates(EvtQueue& events, EvtType type) {
     const ImeCandidates& candidates = ImeGetCandidates();
     std::u16string texts;

@@ -1,9 +1,9 @@
-// The bridge from the windows to the events.
+// Turns the windows' input into events.
 #pragma once
 
 #include "Engine/Event/EvtQueue.h"
 #include "Platform/OsInput.h"
 
-void EvtPumpWindowMessages(EvtQueue& events);  // all input that waits becomes events
+void EvtPumpWindowMessages(EvtQueue& events);  // turns all waiting input into events
 void EvtOsInputToEvents(const OsInputRecord& record, EvtQueue& events);
-void EvtOsTrack(const EvtRecord& event);  // keeps the state that EvtInput.h tells
+void EvtOsTrack(const EvtRecord& event);  // updates the state that the functions of EvtInput.h return

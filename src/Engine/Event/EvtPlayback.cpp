@@ -1,3 +1,5 @@
+// Replays recordings.
+
 #include <algorithm>
 #include <cstring>
 #include <vector>
@@ -27,7 +29,8 @@ std::vector<std::byte> ReadFile(const char16_t* path) {
     return bytes;
 }
 
-// The replay may have made fewer requests than the recording, which hadn't all the files yet: nobody waits for those.
+// Returns whether a file request is done that was done at this point of the recording. The recorded session may have
+// made more requests, because it lacked more files; the replay doesn't wait for these.
 bool IsRequestDone(EvtContext& context, const EvtRecord& record) {
     EvtNumber id;
     std::memcpy(&id, record.data, sizeof id);
@@ -38,9 +41,10 @@ bool IsRequestDone(EvtContext& context, const EvtRecord& record) {
     return isDone;
 }
 
-// False: not yet.
+// Replays one event. Returns false if it has to wait, or if the context is quitting.
 bool Replay(EvtContext& context, const EvtRecord& record) {
-    constexpr EvtType kRetired[] = {EvtType{19}, EvtType{33}};  // recordings may hold them, but nothing means them
+    // Recordings may contain these types, but nothing handles them.
+    constexpr EvtType kRetired[] = {EvtType{19}, EvtType{33}};
     if (std::ranges::count(kRetired, record.type)) return true;
     switch (record.type) {
         case EvtType::kQuit: return true;  // the replay ends with its recording

@@ -1,3 +1,5 @@
+// Runs all contexts on the game thread, and quits the program with the last one.
+
 #include <algorithm>
 #include <atomic>
 #include <utility>
@@ -11,10 +13,10 @@
 namespace {
 
 constinit OsCriticalSection s_lock;
-Array<EvtContext*> s_contexts;  // the started ones
+Array<EvtContext*> s_contexts;  // only those that have started
 uint32_t s_order;
-uint32_t s_living;               // also those not started yet
-std::atomic<bool> s_isQuitting;  // for good
+uint32_t s_living;               // how many contexts exist, whether they have started or not
+std::atomic<bool> s_isQuitting;  // never reset
 std::atomic<uint32_t> s_frameMs;
 HandleRec* s_device;
 
@@ -87,7 +89,8 @@ uint32_t EvtPump(uint32_t now) {
         context = *std::min_element(s_contexts.begin(), s_contexts.end(),
                                     [](EvtContext* a, EvtContext* b) { return EvtDueBefore()(a->due, b->due); });
         if (TimeBefore()(now, context->due.ms)) return context->due.ms - now;
-        // A thread wakes a little late. That must not add up, or the frames come too slowly.
+        // Threads always wake a little late. The next step counts from the time when this one was due, so that these
+        // delays don't add up and lower the frame rate.
         bool isLate = now - context->due.ms >= s_frameMs;
         SetDue(*context, (isLate ? now : context->due.ms) + s_frameMs);
     }

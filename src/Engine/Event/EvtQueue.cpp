@@ -7,7 +7,7 @@
 
 namespace {
 
-// Stands before an event's data. The data of a posted message, which follows an EvtMessage, is aligned by it.
+// Precedes each event's data. Its size is chosen so that the bytes after an EvtMessage are aligned.
 struct Header {
     uint16_t type : 15;
     uint16_t isLive : 1;
@@ -69,7 +69,8 @@ bool EvtQueueIsEmpty(EvtQueue& queue) {
 
 EvtQueueIter::EvtQueueIter(EvtQueue& queue) : m_queue(queue) {
     OsLockGuard hold(queue.lock);
-    while (queue.spares.size() > queue.chunks.size()) queue.spares.pop_back();  // a burst is over
+    // After a burst of events, frees the chunks that it needed.
+    while (queue.spares.size() > queue.chunks.size()) queue.spares.pop_back();
     m_chunks.swap(queue.chunks);
 }
 

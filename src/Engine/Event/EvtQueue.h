@@ -1,5 +1,6 @@
-// The events that wait for a context, oldest first. Any thread adds; the context reads them in one pass that sees what
-// was there when it began. Each event is copied once, into a chunk, and read where it stands.
+// The queue of a context's events, oldest first. Any thread may add events. The context reads them in passes, and a
+// pass sees only the events that were queued when it began. Each event is copied once, into a chunk, and read from
+// there.
 #pragma once
 
 #include <list>
@@ -10,7 +11,7 @@
 
 struct EvtRecord {
     EvtType type;
-    bool isLive;  // it came from the world, not from a recording
+    bool isLive;  // first queued in a normal session, not during a replay
     uint32_t size;
     const void* data;
 };
@@ -28,26 +29,26 @@ struct EvtChunk {
 struct EvtQueue {
     OsCriticalSection lock;
     std::list<EvtChunk> chunks;
-    std::list<EvtChunk> spares;  // used again, so that steady traffic allocates nothing
-    bool isLive = true;          // how events are marked that come without a mark
-    bool isClosed = false;       // the quit event is the last one
+    std::list<EvtChunk> spares;  // empty chunks for reuse, so that steady traffic allocates nothing
+    bool isLive = true;          // what EvtQueueAdd sets as the events' isLive
+    bool isClosed = false;       // the quit event was added; it is the last one
 };
 
-// The event's data is the pieces, one behind the other. False: closed.
+// Adds an event whose data is all the pieces, joined. Returns false if the queue is closed.
 bool EvtQueueAdd(EvtQueue& queue, EvtType type, EvtPiece first = {}, std::initializer_list<EvtPiece> more = {});
 bool EvtQueueAddMarked(EvtQueue& queue, EvtType type, bool isLive, EvtPiece first = {},
                        std::initializer_list<EvtPiece> more = {});
 bool EvtQueueIsEmpty(EvtQueue& queue);
 
-// One pass. What it leaves unread comes first in the next one.
+// One pass over the queue. Events that it leaves unread come first in the next pass.
 class EvtQueueIter {
 public:
     explicit EvtQueueIter(EvtQueue& queue);
     EvtQueueIter(const EvtQueueIter&) = delete;
     ~EvtQueueIter();
 
-    bool Next(EvtRecord& record);  // its data lives until the next call
-    void PutBack();                // the latest one counts as unread
+    bool Next(EvtRecord& record);  // `record.data` is valid until the next call
+    void PutBack();                // marks the event that Next returned last as unread
 
 private:
     void RecycleFirst();

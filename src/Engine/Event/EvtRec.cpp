@@ -17,7 +17,8 @@ struct FileHeader {
     uint32_t build;
 };
 
-// The sizes of the events' data, by type. A negative one is that of a head whose last word tells the size of the rest.
+// The sizes of the events' data, by type. If the size varies, the entry is the size of the head, negated; the head's
+// last 32 bits then hold the size of the rest.
 constexpr int32_t kSizes[] = {
     4, 4,  4,  12, -16, 4,  0, 16, 0,  0,  -32, 0,   -32, 12, 12, -16, 0, 12, -36,
     4, 12, 12, 0,  24,  24, 0, 24, 24, 24, 8,   -12, 0,   8,  0,  8,   4, 8,

@@ -1,4 +1,5 @@
-// Recordings: every event that a context dispatched, in order. A file has a header and then the records back to back.
+// Recordings: every event that a context dispatched, in order. The file is a header, followed by the records without
+// gaps.
 #pragma once
 
 #include <span>
@@ -7,13 +8,14 @@
 #include "Engine/Event/EvtQueue.h"
 
 struct EvtRecorder {
-    Array<std::byte> records{4096};
+    Array<std::byte> records{4096};  // bytes
     uint32_t limit = 5 << 20;
 };
 
 bool EvtRecorderAdd(EvtRecorder& recorder, const EvtRecord& record);           // false: it is full
-bool EvtRecorderWriteFile(const EvtRecorder& recorder, const char16_t* path);  // for its owner's eyes only
+bool EvtRecorderWriteFile(const EvtRecorder& recorder, const char16_t* path);  // only the user can read the file
 
-using EvtCursor = std::span<const std::byte>;                  // what is still to be read
-bool EvtRecordReadHeader(EvtCursor& cursor, uint32_t& build);  // false: another build's, or no recording at all (0)
-bool EvtRecordRead(EvtCursor& cursor, EvtRecord& record);  // false: the end, or what follows is cut or makes no sense
+using EvtCursor = std::span<const std::byte>;  // the bytes that are still unread
+// Returns false if the recording is from another build. If it isn't a recording at all, `build` is 0.
+bool EvtRecordReadHeader(EvtCursor& cursor, uint32_t& build);
+bool EvtRecordRead(EvtCursor& cursor, EvtRecord& record);  // false: the end, or the next record is cut off or invalid

@@ -23,7 +23,7 @@ void EvtTimerQueueRemove(EvtTimerQueue& queue, EvtHandler procedure, UserWord us
 }
 
 void EvtTimerQueueRun(EvtTimerQueue& queue, uint32_t now) {
-    // A timer that its procedure sets again waits for the next frame, however short it is.
+    // Timers that are set while others fire wait for the next frame, however short they are.
     uint32_t end = queue.order;
     while (EvtTimer* first = queue.timers.First()) {
         if (TimeBefore()(now, first->due.priority.ms) || !TimeBefore()(first->due.priority.order, end)) return;

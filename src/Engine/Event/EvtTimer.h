@@ -1,10 +1,10 @@
-// The timers of a context. They fire once, with the frame.
+// The timers of a context. They fire once, at the start of a frame.
 #pragma once
 
 #include "Base/rtl/PriQ.h"
 #include "Engine/Event/Evt.h"
 
-// Who is due first, and among those due together who came first.
+// When a timer or a context's next step is due. If several are due at the same time, the lowest `order` comes first.
 struct EvtDue {
     uint32_t ms;
     uint32_t order;
@@ -18,7 +18,7 @@ struct EvtDueBefore {
 struct EvtTimer {
     EvtHandler procedure;
     UserWord user;
-    uint32_t start;
+    uint32_t start;  // in ms of game time
     PriQNode<EvtTimer, EvtDue> due;
 };
 
@@ -29,7 +29,8 @@ struct EvtTimerQueue {
     uint32_t order = 0;
 };
 
-// `now` is the context's game time.
+// `now` is the context's game time, in ms.
 void EvtTimerQueueAdd(EvtTimerQueue& queue, uint32_t now, float seconds, EvtHandler procedure, UserWord user);
-void EvtTimerQueueRemove(EvtTimerQueue& queue, EvtHandler procedure, UserWord user);  // nothing when there is none
+// Does nothing if there is no such timer.
+void EvtTimerQueueRemove(EvtTimerQueue& queue, EvtHandler procedure, UserWord user);
 void EvtTimerQueueRun(EvtTimerQueue& queue, uint32_t now);
