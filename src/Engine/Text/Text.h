@@ -1,12 +1,12 @@
-// Localised text. Code holds no visible wording: it names a string of the string files, with its parameters, and passes
-// this coded string on. What is to be shown is decoded, in the player's language and by its grammar, as soon as the
-// string file is there.
+// Localised text. Code holds no visible wording. It names a string of the string files, with its parameters, and passes
+// on this coded string. To be shown, a coded string is decoded in the player's language and by its grammar, once the
+// string file is loaded.
 //
 //     CodedString date = TextEncodeFormat(kTextDate, {{kCoded1, TextEncodeId(kTextMonday)}, {kNum2, 24}});
 //     TextDecode(date, OnText, UserWord(this));  // void OnText(UserWord user, const char16_t* text)
 //
-// Coded strings travel: between modules, in messages, in files. What comes from outside is never fatal; a broken one
-// shows as nothing.
+// Coded strings are passed between modules, in messages and in files. A broken one from outside is never fatal; it is
+// shown as an empty text.
 #pragma once
 
 #include <initializer_list>
@@ -16,14 +16,14 @@
 #include "Base/rtl/Array.h"
 
 using TextId = uint32_t;
-constexpr TextId kTextNone = 100270;  // where a string could be named and none is
+constexpr TextId kTextNone = 100270;  // means "no string"
 constexpr TextId kTextEmpty = 1, kTextLineBreak = 2, kTextNumber = 4, kTextPlain = 8, kTextComma = 9, kTextFemale = 10,
                  kTextMale = 11, kTextCancel = 24, kTextBack = 27, kTextNext = 28;
 
-using CodedString = const char16_t*;  // words up to a 0
+using CodedString = const char16_t*;  // 16-bit words, ending with a 0
 bool TextIsCodedString(const char16_t* text);
 
-// What fills a slot of a template: %num1% to %num6%, %str1% to %str3%.
+// The kinds of parameters. They fill the slots of a template: %num1% to %num6%, and %str1% to %str3%.
 enum TextSlot : uint32_t {
     kNum1 = 1,
     kNum2,
@@ -37,7 +37,7 @@ enum TextSlot : uint32_t {
     kCoded1,  // a coded string, for %str1% to %str3%
     kCoded2,
     kCoded3,
-    kPlayer1,  // the number of a player, see TextReplaceParams
+    kPlayer1,  // the number of a player; TextReplaceParams puts in the name
     kPlayer2,
     kPlayer3,
 };
@@ -56,50 +56,52 @@ using TextParams = std::initializer_list<TextParam>;
 // The results live until the next TextBufferRelease.
 CodedString TextEncodeId(TextId id);
 CodedString TextEncodeFormat(TextId id, TextParams params);
-CodedString TextEncodeCodedFormat(CodedString head,
-                                  TextParams params);   // the string that `head` begins with, and its key
+// Uses the first string in `head`, with its key if it has one, but with other parameters.
+CodedString TextEncodeCodedFormat(CodedString head, TextParams params);
 CodedString TextAppendId(CodedString text, TextId id);  // `text` may be empty
 CodedString TextAppendFormat(CodedString text, TextId id, TextParams params);
 CodedString TextConcat(CodedString text, CodedString other);
-CodedString TextKeep(CodedString text);  // a copy
+CodedString TextKeep(CodedString text);  // copies `text`
 inline CodedString TextEncodeNumber(uint32_t number) { return TextEncodeFormat(kTextNumber, {{kNum1, number}}); }
 inline CodedString TextEncodePlain(const char16_t* text) { return TextEncodeFormat(kTextPlain, {{kStr1, text}}); }
 uint32_t TextBufferRelease();
 
-// The same, kept by the caller; the array holds a coded string or nothing.
+// These write to the caller's array, which holds a coded string or is empty.
 void TextEncodeIdTo(Array<char16_t>& to, TextId id, TextParams params = {});
 void TextAppendIdTo(Array<char16_t>& to, TextId id, TextParams params = {});
 void TextAppendCoded(Array<char16_t>& to, CodedString text);
 
-// Puts in a coded string for each parameter from the first kind to the last, at any depth; null leaves its slot empty.
+// Replaces the numbers whose kinds are `firstKind` to `lastKind`, at any depth, by the coded strings that `resolve`
+// returns for them. Null leaves a slot empty.
 using TextResolver = CodedString (*)(uint32_t number);
 CodedString TextReplaceParams(CodedString text, uint32_t firstKind, uint32_t lastKind, TextResolver resolve);
 
-// The callback may run before TextDecode returns, or never: while the string file is missing. It may decode and cancel.
-// The text is gone when it returns.
+// Calls `callback` with the text: immediately, if its string files are loaded, or else as soon as they are. The
+// callback may decode and cancel texts. Its `text` is valid only during the call.
 using TextDecodeCallback = void (*)(UserWord user, const char16_t* text);
 void TextDecode(CodedString text, TextDecodeCallback callback, UserWord user);
 void TextDecodeCancel(TextDecodeCallback callback, UserWord user);
 
-// Languages of texts: those of OsLanguage, and one more.
-constexpr uint32_t kLanguageCount = 18;  // the numbers between aren't used
+// The languages of texts: those of OsLanguage, and kLanguageLast.
+constexpr uint32_t kLanguageCount = 18;  // 11 to 16 aren't used
 constexpr uint32_t kLanguageLast = 17;
-void TextSetLanguage(uint32_t language);  // of what is decoded from now on
+void TextSetLanguage(uint32_t language);  // for texts decoded from now on
 uint32_t TextGetLanguage();
 void TextSetGender(uint32_t gender);  // the player character's: 0 male, 1 female
 
 uint32_t LangGetCount();
 uint32_t LangGetPreferred(uint32_t place);  // the system's language comes first
-bool LangIsValid(uint32_t language);        // the game is spoken in it
-uint32_t LangPickValid(uint32_t language);  // or the nearest to it that is
+bool LangIsValid(uint32_t language);        // the game has speech in this language
+uint32_t LangPickValid(uint32_t language);  // `language` if it is valid, or else the system's, or else English
 TextId LangGetNameId(uint32_t language);
 TextId LangGetNameId2(uint32_t language);
 
-// The start: string files hold 1024 strings each, one after the other, and are asked for when they are missing.
-void TextRegister();  // the context slot; once, before the first context
+// Setting up. A string file holds 1024 strings, in the order of their ids. Missing files are requested with the
+// callback.
+void TextRegister();  // registers the context slot; once, before the first context
 constexpr uint32_t kTextsPerFile = 1024;
 using TextFileRequestCallback = void (*)(uint32_t fileId);
 void TextCacheSetCallback(TextFileRequestCallback callback);
 void TextCacheSetFiles(uint32_t language, uint32_t firstFileId, uint32_t fileCount);
-void TextSetSecureIds(std::span<const uint32_t> bits);  // strings that are shown only to those who got their key
-void TextCacheUpdate(uint32_t elapsedMs);               // loads, forgets and answers; once a frame
+void TextSetSecureIds(std::span<const uint32_t> bits);  // a bit for each string; if set, it needs a key to be shown
+void TextCacheUpdate(uint32_t elapsedMs);  // once per frame: loads files, drops unused ones and decodes waiting texts

@@ -1,4 +1,4 @@
-// String files: which there are, and those in memory.
+// The list of string files. Loads them when they are needed, and drops them again.
 
 #include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/Log.h"
@@ -9,7 +9,7 @@ namespace {
 
 constexpr uint64_t kKeptMs = 60000;
 
-// Missing files are looked for at once, then often, then now and then.
+// Looks for a missing file at once, then about every 32 ms, and after a quarter of a second every 128 ms.
 bool IsTimeToLook(uint32_t before, uint32_t now) {
     uint32_t step = before <= 256 ? 32 : 128;
     return before == 0 || now / step != before / step;
@@ -55,7 +55,7 @@ void Load(TextContext& context, TextFile& file, uint32_t elapsedMs) {
     if (isWhole)
         context.loadedFiles.InsertLast(&file);
     else
-        file.link.Unlink();  // until a string of it is asked for again
+        file.link.Unlink();  // tried again when one of its strings is needed
 }
 
 void ForgetFiles(TextContext& context) {

@@ -1,4 +1,4 @@
-// The text store's state, one for each thread's context.
+// The state of the text system. Each thread's context has its own.
 #pragma once
 
 #include <deque>
@@ -10,7 +10,7 @@
 #include "Engine/Archive/File.h"
 #include "Engine/Text/Text.h"
 
-// A string file. It is read when a string of it is wanted, and forgotten a minute after the last use.
+// A string file. It is loaded when one of its strings is needed, and dropped a minute after the last use.
 struct TextFile {
     ~TextFile() { HandleCloseSafe(handle); }
     bool IsLoaded() const { return !ends.empty(); }
@@ -20,13 +20,13 @@ struct TextFile {
     TextId firstText = 0;
     uint32_t fileId = 0;
     std::vector<uint8_t> records;
-    std::vector<uint32_t> ends;  // of each record; empty until all are there
+    std::vector<uint32_t> ends;  // where each record ends; empty until the file is loaded
     HFile handle = nullptr;
-    bool isAskedFor = false;  // from the file server
+    bool isAskedFor = false;  // requested from the file server
     uint32_t waitedMs = 0;
     uint64_t lastUse = 0;
-    uint32_t requests = 0;  // that wait for this file, or for another one as well
-    Link<TextFile> link;    // among those to be loaded, or those that are
+    uint32_t requests = 0;  // how many unanswered requests need this file
+    Link<TextFile> link;    // in TextContext::missingFiles or loadedFiles
 };
 
 struct TextRequestKey {
@@ -40,8 +40,8 @@ struct TextRequest {
     uint32_t gender;
     std::u16string coded;
     std::vector<TextFile*> files;
-    HashNode<TextRequest> node;  // until it is answered or cancelled
-    Link<TextRequest> link;      // among those that can be answered, or those to be used again
+    HashNode<TextRequest> node;  // in TextContext::requests, until the request is answered or cancelled
+    Link<TextRequest> link;      // in TextContext::readyRequests or idleRequests
 };
 
 struct TextContext {
@@ -52,7 +52,7 @@ struct TextContext {
     TextFileRequestCallback askForFile = nullptr;
     std::deque<TextFile> files[kLanguageCount];
     List<TextFile, &TextFile::link> missingFiles;
-    List<TextFile, &TextFile::link> loadedFiles;  // the latest used one is the last
+    List<TextFile, &TextFile::link> loadedFiles;  // least recently used first
     uint64_t now = 0;                             // ms
 
     std::deque<TextRequest> requestMemory;
@@ -69,5 +69,5 @@ Array<char16_t>& TextTakeBuffer();
 bool TextIsSecure(TextId id);
 
 TextFile* TextFindFile(TextContext& context, uint32_t language, TextId id);  // null: no such string
-void TextUseFile(TextContext& context, TextFile& file);                      // loads it when it isn't there
-void TextAnswerLoaded(TextContext& context);  // the requests that have all their files now
+void TextUseFile(TextContext& context, TextFile& file);  // marks the file as used, or starts to load it
+void TextAnswerLoaded(TextContext& context);             // answers the requests whose files are all loaded

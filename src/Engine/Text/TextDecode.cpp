@@ -1,4 +1,4 @@
-// Requests: from a coded string to the text that is shown.
+// TextDecode and its requests, which wait until their string files are loaded.
 
 #include <algorithm>
 
@@ -12,7 +12,7 @@ namespace {
 
 bool HasFiles(const TextRequest& request) { return std::ranges::all_of(request.files, &TextFile::IsLoaded); }
 
-// False: it names a string that no file has.
+// Lists the files that the request needs. Returns false if it names a string that no file has.
 bool FindFiles(TextContext& context, TextRequest& request) {
     TextScanner scanner(request.coded.c_str());
     for (; scanner.piece != TextScanner::kEnd; scanner.Next()) {
@@ -49,7 +49,7 @@ void Retire(TextContext& context, TextRequest& request) {
     context.idleRequests.InsertLast(&request);
 }
 
-// The request is out of use before the callback runs, which may decode and cancel as it likes.
+// Retires the request before it calls back, because the callback may decode and cancel texts.
 void Answer(TextContext& context, TextRequest& request) {
     std::u16string text = Compose(context, request);
     TextRequestKey key = request.key;

@@ -1,4 +1,4 @@
-// Writing coded strings. Those that come as parameters may be from outside: a broken one becomes string 0, which is
+// Writes coded strings. Those that are passed in may come from outside; a broken one is replaced by string 0, which is
 // empty.
 
 #include "Base/rtl/Log.h"
@@ -54,7 +54,7 @@ void AddParams(Words& to, TextParams params) {
     to.Add(kTextEnd);
 }
 
-// Opens the array's string for something more.
+// Reopens a finished coded string, so that something that begins with `next` can be appended.
 void Continue(Words& to, char16_t next) {
     if (to.IsEmpty()) return;
     EdCheck(to.Last() == kTextEnd);

@@ -10,16 +10,16 @@
 namespace {
 
 constexpr uint32_t kSlots = 10;
-constexpr uint32_t kPercentSign = 0;  // no slot
+constexpr uint32_t kPercentSign = 0;  // "%%", which isn't a slot
 constexpr Token kSlotNames[] = {
     {u"%num1%", 1}, {u"%num2%", 2}, {u"%num3%", 3}, {u"%num4%", 4}, {u"%num5%", 5},
     {u"%num6%", 6}, {u"%str1%", 7}, {u"%str2%", 8}, {u"%str3%", 9}, {u"%%", kPercentSign},
 };
 
-// Other players may send strings that show themselves over and over.
+// Limits the characters that are copied. Other players may send strings that repeat their parameters again and again.
 constexpr size_t kMostWork = 1 << 18;
 
-// The marks between the digits and behind them are for the language's rules.
+// Puts tags between and after the digits, so that each language can apply its own rules.
 std::u16string FormatNumber(uint32_t number) {
     std::u16string text;
     char digits[12];
@@ -43,7 +43,7 @@ public:
 private:
     using Slots = std::array<std::optional<std::u16string>, kSlots>;
 
-    // Up to the end of the string at hand.
+    // Expands up to the end of the current string.
     void Expand(std::u16string& to, bool isWhole) {
         while (m_scanner.piece == TextScanner::kLiteral || m_scanner.piece == TextScanner::kReference) {
             if (m_scanner.piece == TextScanner::kLiteral) {

@@ -19,7 +19,8 @@ public:
     }
 
 private:
-    // Where a bracket's other half is, within the string that holds it; npos makes it an ordinary character.
+    // Finds the bracket that closes the one at `from`, within the same string. If there is none, returns npos, and the
+    // bracket is an ordinary character.
     size_t FindClosing(size_t from, std::u16string_view ends) const {
         size_t end = m_text.find_first_of(ends, from + 1);
         return end != m_text.npos && m_text[end] == ends[0] ? end : m_text.npos;
@@ -169,7 +170,7 @@ private:
     uint32_t m_language;
     bool m_isFemale;
     std::vector<TextRun> m_runs;
-    size_t m_wordStart = 0;  // of the latest word, in what is written
+    size_t m_wordStart = 0;  // where the latest word begins in `m_out`
 };
 
 }  // namespace

@@ -1,5 +1,5 @@
-// The last step to a text that can be shown: tags become articles, endings and separators, marks and backslashes go.
-// Strings that were joined are taken apart by the word kTextClose.
+// The last step before a text can be shown. Turns tags into articles, endings and separators. Removes escaping
+// backslashes, and the words kTextClose, which keep the tags of joined strings apart.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// The rules of each language for its articles and particles.
+// The rules for articles and particles in each language.
 
 #include "Base/rtl/Str.h"
 #include "Engine/Text/TextTag.h"
@@ -7,7 +7,7 @@ namespace {
 
 using Text = std::u16string_view;
 
-struct Forms {  // of an article, by gender
+struct Forms {  // the forms of an article, by gender
     Text neuter, masculine, feminine;
     Text Of(TextTag::Gender gender) const {
         return gender == TextTag::kMasculine ? masculine : gender == TextTag::kFeminine ? feminine : neuter;
@@ -48,7 +48,7 @@ Text German(bool isDefinite, uint8_t germanCase, const TextNoun& noun) {
     return (isDefinite ? kDefinite : kIndefinite)[germanCase].Of(noun.gender);
 }
 
-// How a word begins decides between un and uno, il and lo.
+// The beginning of a word decides between un and uno, and between il and lo.
 enum ItalianSound { kPlain, kVowel, kImpure };
 
 ItalianSound SoundOf(Text word) {
@@ -88,7 +88,8 @@ TextNoun TextFindNoun(std::span<const TextRun> runs, uint32_t language) {
             break;
         }
 
-    // In French and German the first that tells the number counts, in Italian and Spanish the last.
+    // If several tags give the number, the first one counts in French and German, and the last one in Italian and
+    // Spanish.
     bool isFirstCount = language == kFrench || language == kGerman;
     bool isCounted = false, isAfterWord = false, hasGender = false;
     for (const TextRun& run : runs) {
@@ -136,7 +137,7 @@ Text TextChooseParticle(const TextTag& particle, char16_t last) {
 
     const Row* row = kRows;
     while (row->afterConsonant != particle.text) ++row;
-    bool isTowards = row == &kRows[4];  // takes the short form after an L too
+    bool isTowards = row == &kRows[4];  // the particle for "towards", which takes the short form after an L, too
     bool endsInVowel;
     if (last >= kFirstSyllable && last <= kLastSyllable) {
         uint32_t final = (last - kFirstSyllable) % kFinals;

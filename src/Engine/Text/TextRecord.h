@@ -1,6 +1,6 @@
-// The records of string files. Each begins with this header; its text is either UTF-16 (16 bits a symbol, base 0), or
-// packed: symbols of so many bits each, the lowest bit first, ended by symbol 0. Symbols 1 to 31 stand for the
-// characters below, those from 32 on for the characters from the base on. A secret record's text is enciphered.
+// The records of string files. Each begins with this header. Its text is either UTF-16 (`bits` is 16, `base` 0), or
+// packed into symbols of `bits` bits, lowest bit first, ending with symbol 0. Symbols 1 to 31 stand for the characters
+// of kTextSymbols, those from 32 on for the characters from `base` on. The text of a secret record is encrypted.
 #pragma once
 
 #include <span>
@@ -18,6 +18,6 @@ static_assert(sizeof(TextRecordHeader) == 6);
 
 constexpr char16_t kTextSymbols[] = u" \n!\"#%&'()+,-./0123456789:;<=>?";
 constexpr uint32_t kTextFirstBaseSymbol = 32;
-static_assert(std::size(kTextSymbols) == kTextFirstBaseSymbol);  // with its terminator, which takes the place of 0
+static_assert(std::size(kTextSymbols) == kTextFirstBaseSymbol);  // counts the terminator, which makes up for symbol 0
 
 std::u16string TextRecordDecode(std::span<const uint8_t> record, uint64_t key);

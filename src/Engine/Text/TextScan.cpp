@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr uint32_t kDeepest = 32;  // far more than anyone writes, and little enough to recurse
+constexpr uint32_t kDeepest = 32;  // more than any real string needs, and few enough for recursion
 
 }  // namespace
 

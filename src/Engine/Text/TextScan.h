@@ -1,18 +1,18 @@
-// The words of a coded string, piece by piece. A string of the string files is a reference, with its parameters behind
-// it; a parameter may hold a whole coded string. Numbers are digits of base 0x7F00, 0x100 added, all but the last with
-// the highest bit.
+// Splits the words of a coded string into pieces. A string of the string files is a reference, followed by its
+// parameters; a parameter may hold a whole coded string. Numbers are written in base 0x7F00. Each digit has 0x100
+// added, and all but the last have the highest bit set.
 #pragma once
 
 #include "Engine/Text/Text.h"
 
 enum TextWord : char16_t {
     kTextEnd = 0,
-    kTextClose = 1,    // of a text, or of a coded string in a parameter
-    kTextAnother = 2,  // before a reference: without it the words would go on with the parameters of the last one
+    kTextClose = 1,    // ends a text, or a coded string in a parameter
+    kTextAnother = 2,  // separates a reference from the parameters of the one before it
     kTextLiteral = 3,  // before characters that are shown as they are
     kTextFirstChar = 10,
-    kTextDigit = 0x100,  // also what a parameter's kind counts from
-    kTextMore = 0x8000,
+    kTextDigit = 0x100,  // added to each digit, and to a parameter's kind
+    kTextMore = 0x8000,  // set in every digit but the last one
 };
 constexpr uint32_t kTextBase = 0x7F00;
 inline bool TextIsDigit(char16_t word) { return (word & ~kTextMore) >= kTextDigit; }
@@ -24,27 +24,27 @@ inline bool TextIsCodedKind(uint32_t kind) { return kind >= 10 && kind <= 12; }
 class TextScanner {
 public:
     enum Piece {
-        kBroken,  // what follows breaks the rules
+        kBroken,  // the next words are invalid
         kEnd,
         kClose,
         kLiteral,
         kReference,
-        kNumber,  // this and the next two are parameters; the last begins a coded string that ends with kClose
+        kNumber,  // a parameter, as are kPlain and kCoded
         kPlain,
-        kCoded,
+        kCoded,  // begins a coded string, which ends with kClose
     };
     explicit TextScanner(const char16_t* words) : m_at(words) { Next(); }
 
-    Piece Next();  // stays at the end, and where the rules are broken
+    Piece Next();  // at the end, returns kEnd again; not to be called after kBroken
     bool IsParam() const { return piece >= kNumber; }
     std::u16string_view Words() const { return {start, size_t(m_at - start)}; }
-    std::u16string_view Characters() const { return {m_text, size_t(m_at - m_text - 1)}; }  // of a literal, or kPlain
+    std::u16string_view Characters() const { return {m_text, size_t(m_at - m_text - 1)}; }  // for kLiteral and kPlain
 
     Piece piece = kBroken;
     const char16_t* start = nullptr;
-    uint32_t kind = 0;    // of a parameter
-    uint64_t number = 0;  // or the reference's id
-    uint64_t key = 0;     // of a reference to a secret string; else 0
+    uint32_t kind = 0;    // a parameter's
+    uint64_t number = 0;  // a parameter's value, or a reference's id
+    uint64_t key = 0;     // of a reference to a secret string; 0: none
 
 private:
     Piece Read();
@@ -59,5 +59,5 @@ private:
     bool m_isInParams = false;
 };
 
-bool TextIsWhole(const char16_t* text);  // it keeps the rules up to its end
+bool TextIsWhole(const char16_t* text);  // whether all of it is valid
 void TextLogWords(const char* what, std::u16string_view words);

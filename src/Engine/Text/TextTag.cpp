@@ -28,18 +28,18 @@ constexpr TextTag kTags[] = {
     {u"(", kWrite, kAnywhere, kTextAnyLanguage, u"["},
     {u")", kWrite, kAnywhere, kTextAnyLanguage, u"]"},
 
-    // Numbers bring the first three with them.
+    // Each number is followed by "plur" or "sing", and has "sep" between its digits.
     {u"sep", kSeparator},
     {.name = u"plur", .role = kNumber, .count = kPlural},
     {.name = u"sing", .role = kNumber, .count = kSingular},
     {u"nosep", kNoSeparator, kNotAfterWord},
 
-    // Who is spoken of.
+    // The gender of the person who is spoken of.
     {.name = u"male", .role = kSpeaker, .place = kNotAfterWord, .gender = kMasculine},
     {.name = u"female", .role = kSpeaker, .place = kNotAfterWord, .gender = kFeminine},
     {u"f\"", kFemaleForm, kAfterWord},
 
-    // Nouns, in front of them: [m]Apfel. [mp] is one that has no singular.
+    // In front of a noun: [m]Apfel. [mp] is for nouns without a singular.
     Noun(u"m", kMasculine),
     Noun(u"f", kFeminine),
     Noun(u"n", kNeuter),
@@ -50,7 +50,7 @@ constexpr TextTag kTags[] = {
     {u"def", kDefinite, kNotAfterWord},
     {u"bare", kBare, kNotAfterWord},
 
-    // Their plurals, behind them: apple[s], goose["geese"].
+    // After a noun, its plural: apple[s], goose["geese"].
     {u"\"", kPluralForm, kAfterWord},
     {u"pl\"", kPluralForm, kAfterWord},
     Ending(kEnglish, u"s", u"s"),
@@ -87,7 +87,7 @@ constexpr TextTag kTags[] = {
     Article(kSpanish, u"un", false),
     Article(kSpanish, u"el", true),
 
-    // After a consonant.
+    // Particles, named by the form that follows a consonant.
     {u"이", kParticle, kAnywhere, kKorean, u"이"},
     {u"은", kParticle, kAnywhere, kKorean, u"은"},
     {u"을", kParticle, kAnywhere, kKorean, u"을"},

@@ -1,9 +1,10 @@
-// Tags in the wording of string files. A template can't know the grammar of the names and numbers that it will hold, so
-// it says in brackets what depends on them, and the noun says in brackets what it is:
+// Tags in the wording of string files. A template can't know the grammar of the names and numbers that will fill its
+// slots. So it has tags, in brackets, for the words that depend on them, and each noun has tags for its gender and its
+// plural:
 //
 //     "[a] %str1%" with "[m]Apfel[pl"Äpfel"]"
 //
-// The tags are looked up in the text's language and then in English.
+// A tag is looked up in the text's language first, and then in English.
 #pragma once
 
 #include <span>
@@ -16,18 +17,18 @@ enum : uint32_t { kEnglish, kKorean, kFrench, kGerman, kItalian, kSpanish, kText
 
 struct TextTag {
     enum Role : uint8_t {
-        kEnd,  // of a phrase: what stands on its other side doesn't matter
+        kEnd,  // ends a phrase: tags on one side don't affect the words on the other
         kWrite,
         kSeparator,  // between the digits of a number
         kNoSeparator,
-        kFemaleForm,  // these two write their argument in place of the word before them
+        kFemaleForm,  // kFemaleForm and kPluralForm replace the word before them by their argument
         kPluralForm,
         kEnding,
         kSpeaker,
-        kNumber,  // says how many there are
+        kNumber,  // after a number: singular or plural
         kNoun,
-        kDefinite,  // the noun takes this article in any case,
-        kBare,      // or none
+        kDefinite,  // the noun always takes the definite article, except in English: none
+        kBare,      // the noun never takes an article
         kArticle,
         kParticle,
     };
@@ -39,11 +40,12 @@ struct TextTag {
     Role role;
     Place place = kAnywhere;
     uint32_t language = kTextAnyLanguage;
-    const char16_t* text = u"";      // to write
-    const char16_t* replaces = u"";  // an ending: any of these letters, without which it isn't written
+    const char16_t* text = u"";  // what the tag writes
+    // An ending replaces one of these letters. After any other letter, it isn't written.
+    const char16_t* replaces = u"";
     Gender gender = kNoGender;
     Count count = kNoCount;
-    bool isDefinite = false;  // of articles
+    bool isDefinite = false;  // for articles
     uint8_t germanCase = 0;
 };
 const TextTag* TextFindTag(std::u16string_view name, uint32_t language, TextTag::Place place);  // null: there is none
@@ -60,16 +62,17 @@ inline bool TextIsWordChar(char16_t c) {
     return !(c < u'0' || (c > u'9' && c < u'A') || (c > u'Z' && c < u'a') || (c > u'z' && c < 0xC0));
 }
 
-// The noun that an article belongs to, as its tags tell it.
+// The noun that an article belongs to, as its tags describe it.
 struct TextNoun {
-    std::u16string_view word;  // the next one, which may be an adjective
+    std::u16string_view word;  // the word after the article, which may be an adjective
     TextTag::Gender gender = TextTag::kNeuter;
     bool isPlural = false;
     bool isDefinite = false;
     bool isBare = false;
 };
-TextNoun TextFindNoun(std::span<const TextRun> runs, uint32_t language);  // in what follows the article
+TextNoun TextFindNoun(std::span<const TextRun> runs, uint32_t language);  // `runs` begins after the article
 
-// After an empty one, and one that ends in an apostrophe, there is no blank.
+// If the article is empty or ends in an apostrophe, the caller has to drop the space after it.
 std::u16string_view TextChooseArticle(const TextTag& article, const TextNoun& noun);
-std::u16string_view TextChooseParticle(const TextTag& particle, char16_t last);  // by the last letter before it
+// `last` is the last letter before the particle.
+std::u16string_view TextChooseParticle(const TextTag& particle, char16_t last);
