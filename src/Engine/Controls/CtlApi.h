@@ -1,5 +1,5 @@
-// Controls: the frames that players read, press and type into. Each is a frame procedure, with a header that names its
-// styles, its messages and what it notifies its parent of:
+// Controls: the frames that players read, press and type into. Each is a frame procedure, with a header that lists its
+// styles, its messages and its notifications to the parent:
 //
 //     HFrame box = FrameCreate(parent, kCtlBtnIsCheckBox, 7, CtlBtnProc, UserWord(TextEncodeId(23)));
 //     CtlBtnSetChecked(box, true);
@@ -7,7 +7,7 @@
 //     case kFrNotify:  // in the parent's procedure: child 7 and kCtlBtnActivated
 //
 // A skin is a procedure on top of the control's own. It answers kFrPaintPart for the parts that it draws, and the
-// messages that a control sends to itself. CtlInstance.h has what is needed to write a control.
+// messages that a control sends to itself. CtlInstance.h has helpers for writing controls.
 #pragma once
 
 #include <tuple>
@@ -15,8 +15,8 @@
 
 #include "Engine/Frame/FrApi.h"
 
-// A message to a control, to be called like a function: its first argument is the control. In a procedure's switch it
-// stands for its code, and there it reads the message's data and gives the answer its place.
+// A message to a control. Callers use it like a function, whose first argument is the control. In a procedure's switch
+// it is a case label; there, Read gets the message's data, and Answer the place for the result.
 template <class Signature>
 struct CtlMessage;
 template <class Result, class... Data>
@@ -65,14 +65,16 @@ private:
     }
 };
 
-// What nearly all controls stand on: a click gives them the focus, Tab takes it on to the next one.
+// The base of nearly all controls: a click gives a control with kCtlTakesFocus the focus, and Tab moves it to the next
+// one.
 constexpr uint32_t kCtlTakesFocus = 0x400;
 FrameProcedure CtlDefProc;
 
-// For what contains controls, such as a dialog: Tab stays inside, and the first control gets the focus at the start.
+// The base of frames that contain controls, such as dialogs: Tab stays inside, and the first control gets the focus
+// when the frame is activated.
 FrameProcedure CtlDefGroupProc;
 
-// From control to control in the order of Tab, until the callback returns true.
+// Calls `callback` for one control after another, in the order of the Tab key, until it returns true.
 enum CtlWalkFlags : uint32_t { kCtlWalkBackward = 1, kCtlWalkSkipsStart = 2 };
 using CtlWalkFn = bool (*)(HFrame control, UserWord user);
 void CtlDefFocusWalk(HFrame start, uint32_t flags, CtlWalkFn callback, UserWord user = 0);

@@ -120,7 +120,8 @@ void Button::SetImages(HFrameImageList list) {
     FrameInvalidate(m_frame);
 }
 
-// The letter behind the first underscore presses the button: alone, and with Alt from anywhere.
+// The letter after the first underscore presses the button: with Alt always, and alone unless the frame with the focus
+// takes it.
 void Button::RegisterMnemonic(bool isOn) const {
     const std::u16string& text = m_text.Shown();
     const size_t mark = text.find(u'_');

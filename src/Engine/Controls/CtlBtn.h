@@ -7,39 +7,39 @@
 #include "Engine/Frame/FrContent.h"
 #include "Engine/Frame/FrText.h"
 
-// CtlBtn. An underscore in its text marks the next letter as its key.
+// CtlBtn. An underscore in the text marks the next letter as the button's key.
 FrameProcedure CtlBtnProc;  // create parameter: a CodedString, or nothing
 
 enum CtlBtnStyle : uint32_t {
     kCtlBtnTakesEscape = 0x800,
-    kCtlBtnTakesEnter = 0x1000,  // before the focus; and Space
+    kCtlBtnTakesEnter = 0x1000,  // Enter, even before the frame with the focus gets it; also Space
     kCtlBtnIsCheckBox = 0x2000,
     kCtlBtnActsOnPress = 0x4000,
     kCtlBtnHasNoIndicator = 0x8000,
-    kCtlBtnIsRadio = 0x10000,  // the next and the previous ones are its group, up to one with kCtlBtnStartsGroup
+    kCtlBtnIsRadio = 0x10000,  // in a group with its neighbours, from one kCtlBtnStartsGroup to the next
     kCtlBtnStartsGroup = 0x20000,
-    kCtlBtnIsWide = 0x40000,  // at least 3 times its height; the next two: 4.5 and 6 times
-    kCtlBtnIsWider = 0x80000,
-    kCtlBtnIsWidest = 0xC0000,
-    kCtlBtnTakesKeys = 0x100000,  // Enter and Space, unless the focus takes them
+    kCtlBtnIsWide = 0x40000,      // at least 3 times as wide as high
+    kCtlBtnIsWider = 0x80000,     // at least 4.5 times
+    kCtlBtnIsWidest = 0xC0000,    // at least 6 times
+    kCtlBtnTakesKeys = 0x100000,  // Enter and Space, unless the frame with the focus takes them
 };
 enum CtlBtnNotify : uint32_t { kCtlBtnActivated = 6, kCtlBtnChecked = 7, kCtlBtnUnchecked = 8 };
 enum CtlBtnPart : uint32_t { kCtlBtnFace = 0, kCtlBtnIndicator = 1 };  // kinds of kFrPaintPart
 
 constexpr CtlMessage<void()> CtlBtnActivate{64};
-constexpr CtlMessage<void(bool)> CtlBtnSetChecked{65};  // tells nobody
+constexpr CtlMessage<void(bool)> CtlBtnSetChecked{65};  // doesn't notify the parent
 constexpr CtlMessage<bool()> CtlBtnIsChecked{66};
 constexpr CtlMessage<bool()> CtlBtnIsPressed{67};
 constexpr CtlMessage<void(uint32_t)> CtlBtnSetImage{68};
 constexpr CtlMessage<void(HFrameImageList)> CtlBtnSetImageList{69};
 constexpr CtlMessage<void(CodedString)> CtlBtnSetText{70};
-constexpr CtlMessage<void(float)> CtlBtnSetBlinking{71};  // seconds; 0: not at all
+constexpr CtlMessage<void(float)> CtlBtnSetBlinking{71};  // seconds between changes; 0: doesn't blink
 constexpr CtlMessage<void(const char16_t*)> CtlBtnSetBaseText{72};
 
-// What a skin can answer in the button's place.
+// Messages that a skin can answer in the button's place.
 struct CtlCaption {
     FrText text;
-    bool isHidden = false;  // it blinks
+    bool isHidden = false;  // true while a blinking button hides its text
     Array<HGrModel>* models = nullptr;
 };
 struct CtlBtnIndicatorSize {

@@ -1,3 +1,5 @@
+// CtlDefProc and CtlDefGroupProc: how controls get the focus, by mouse or by Tab.
+
 #include <vector>
 
 #include "Engine/Controls/CtlInstance.h"
@@ -25,7 +27,8 @@ public:
 private:
     HFrame First(HFrame parent) { return FrameEnumChild(parent, m_isBackward ? FrEnum::kLast : FrEnum::kFirst); }
 
-    // Children come before what they stand in. The walk ends at `stop`: it came full circle.
+    // Visits the children, and then the frame itself. Returns true if the callback did, or if it reaches `stop`, where
+    // the walk has come full circle.
     bool Search(HFrame frame, HFrame stop) {
         if (frame == stop) return true;
         for (HFrame child = First(frame); child;
@@ -46,13 +49,13 @@ bool IsInGroup(HFrame frame) {
     return false;
 }
 
-// A group can be activated under a modal frame, which must keep the keys.
+// A group can be activated under a modal frame. That frame keeps the focus until it closes.
 bool OfferFocus(HFrame control, UserWord) { return FrameGetStyle(control, kCtlTakesFocus) && FrameOfferFocus(control); }
 
 void FocusFirst(HFrame group, CtlWalkFn focus) { CtlDefFocusWalk(FrameEnumChild(group, FrEnum::kFirst), 0, focus); }
 
 void EnableAll(HFrame parent, bool isEnabled) {
-    std::vector<HFrame> children;  // being told, they may change
+    std::vector<HFrame> children;  // a copy, because frames may be created or destroyed on the way
     for (HFrame child = FrameEnumChild(parent, FrEnum::kFirst); child;
          child = FrameEnumChild(parent, FrEnum::kNext, child))
         children.push_back(child);
@@ -76,7 +79,7 @@ bool CtlDefTakeFocus(HFrame control, UserWord) {
 UserWord CtlDefProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrPaintPart:
-            if (!FrameData<FrPaintPart>(data).kind) return 0;  // most controls have no face
+            if (!FrameData<FrPaintPart>(data).kind) return 0;  // most controls have no background
             break;
         case kFrQueryBase: CtlSetBase(data, FrameDecorationProc); break;
         case kFrKeyDown: {

@@ -39,7 +39,7 @@ public:
     void Draw(const FrBuildContent& build) const;
     void PaintPart(const FrPaintPart& part) const;
 
-    bool OnKey(uint32_t key);  // false: it is for others
+    bool OnKey(uint32_t key);  // false: the list has no use for this key
     void OnMouseDown();
     void OnMouseMove(Vec2 place) const { PointAt(place); }
     void OnMouseUp(Vec2 place);
@@ -49,7 +49,7 @@ public:
 private:
     struct Item {
         CtlTextStore text;
-        uint32_t id;  // of its text's request
+        uint32_t id;  // finds the item when its text arrives
         uint32_t value;
         bool isEnabled;
     };
@@ -61,13 +61,14 @@ private:
     void FillPopup(HFrame popup) const;
     void Sort();
     void Choose(int32_t index, bool evenTheSame = false);
-    int32_t FindEnabled(int32_t from, int32_t step) const;  // `from`, if there is none
+    int32_t FindEnabled(int32_t from, int32_t step) const;  // returns `from` if there is none
     int32_t Search(uint32_t key);
-    int32_t PointAt(Vec2 place) const;  // the item in the popup; -1: none
+    int32_t PointAt(Vec2 place) const;  // returns the index of the item under the pointer; -1: none
 
     HFrame m_frame;
     uint32_t m_style;
-    std::vector<std::unique_ptr<Item>> m_items;  // a text that arrives may sort them while it is asked for
+    // Pointers, because a text that arrives during its request may sort the items.
+    std::vector<std::unique_ptr<Item>> m_items;
     uint32_t m_lastId = 0;
     int32_t m_selected = -1;
     CtlDropListCompareFn m_compare = nullptr;
@@ -114,7 +115,7 @@ void DropList::SetCompare(CtlDropListCompareFn compare) {
     if (CtlAssign(m_compare, compare) && compare) Sort();
 }
 
-// Items whose text isn't there yet come last. The player's choice stays the same one.
+// Items without a text come last. The same item stays selected.
 void DropList::Sort() {
     std::vector<Item*> before;
     for (const auto& item : m_items) before.push_back(item.get());
@@ -144,7 +145,7 @@ void DropList::OnLanguage() {
     for (Item* item : items) item->text.OnLanguage(m_frame, item->id);
 }
 
-// What opens.
+// The open list.
 
 UserWord FollowMouseProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.frame && msg.code == kFrMouseMove && !FrameData<FrameMouseMsg>(data).heldButtons) {
@@ -232,7 +233,7 @@ int32_t DropList::FindEnabled(int32_t from, int32_t step) const {
     return from;
 }
 
-// The first item that begins with what was typed within a second.
+// Finds the first item that begins with the typed letters. A second without typing starts a new search.
 int32_t DropList::Search(uint32_t key) {
     const char16_t letter = CtlKeyLetter(key);
     const bool isText = (letter >= u'0' && letter <= u'9') || (letter >= u'A' && letter <= u'Z');
@@ -282,7 +283,7 @@ void DropList::OnMouseDown() {
     CtlNotify(m_frame, kCtlDropListOpened);
 }
 
-// The button can go down on the closed control and up on an item.
+// Selects the item under the pointer. The mouse button may be pressed on the closed control and released on an item.
 int32_t DropList::PointAt(Vec2 place) const {
     const HFrame popup = GetPopup();
     if (!popup) return -1;
@@ -300,7 +301,7 @@ void DropList::OnMouseUp(Vec2 place) {
 }
 
 void DropList::OnNotify(const FrNotify& notify) {
-    if (notify.childId != 0) return;  // only what drops down
+    if (notify.childId != 0) return;  // only from the open list
     const HFrame frame = m_frame;
     switch (notify.code) {
         case kFrNotifyDestroyed:

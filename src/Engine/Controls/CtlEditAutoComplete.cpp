@@ -52,7 +52,7 @@ bool Begins(HFrame item, const std::u16string& typed) {
     return !text.empty() && !StrCmpIW(text.c_str(), typed.c_str(), typed.size());
 }
 
-// Words that stay keep their items.
+// Words that were in the list before keep their items.
 void Completion::SetWords(std::span<const char16_t> words) {
     const HFrame list = GetList();
     std::vector<Word> before = std::exchange(m_words, {});
@@ -105,7 +105,7 @@ void Completion::Filter(HFrame list) const {
     FrameInvalidateLayout(m_frame);
 }
 
-// The box may keep less of a word than there is.
+// The box may shorten the text, so this asks for its length.
 void Completion::SetText(const std::u16string& text, uint32_t anchor) const {
     CtlEditSetText(m_frame, text.c_str());
     const uint32_t length = CtlEditGetTextLength(m_frame);
@@ -121,7 +121,7 @@ void Completion::OnTyped() {
     const HFrame list = GetList();
     Filter(list);
     if (!hasGrown) return CtlFrameListDeselect(list);
-    if (CtlEditIsComposing(m_frame)) return;  // which a new text would end
+    if (CtlEditIsComposing(m_frame)) return;  // a new text would end the composition
     const CtlListItem first = CtlFrameListEnumVisibleItem(list, {kCtlListFirst});
     if (first.frame) SetText(GetItemText(first.frame), uint32_t(typed.size()));
 }

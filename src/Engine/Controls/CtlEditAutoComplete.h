@@ -1,5 +1,5 @@
-// An edit box that knows words: it completes what is typed, and lists all words that begin so. What it adds is
-// selected, so that typing goes on over it.
+// An edit box that completes words, and lists all words that begin with what is typed. The part that it adds is
+// selected, so that further typing replaces it.
 #pragma once
 
 #include <span>
@@ -8,16 +8,16 @@
 
 FrameProcedure CtlEditAutoCompleteProc;
 
-constexpr uint32_t kCtlEditListsAllWords = 0x1000000;  // style: also while nothing is typed
+constexpr uint32_t kCtlEditListsAllWords = 0x1000000;  // style: lists all words while nothing is typed
 
-// Coded strings, one after the other, each with its 0.
+// The words, as coded strings one after the other, each ending with a 0.
 constexpr CtlMessage<void(std::span<const char16_t>)> CtlEditSetWords{76};
 
-// What a skin can answer.
+// Messages that a skin can answer.
 struct CtlEditWordList {
-    FrameProc item, list;  // on CtlTextSelectableProc and CtlViewProc; null: these themselves
-    float x, width;        // how much farther right it begins, and is wider
-    float above, below;
-    float height;  // 0: the usual one
+    FrameProc item, list;  // built on CtlTextSelectableProc and CtlViewProc; null: those procedures
+    float x, width;        // how far the list's left and right edges are to the right of the box's
+    float above, below;    // how far up the list is moved when it opens above or below the box
+    float height;          // at most; 0: the usual height
 };
 constexpr CtlMessage<CtlEditWordList()> CtlEditGetWordList{77};

@@ -7,11 +7,11 @@
 namespace {
 
 constexpr int32_t kCapsLockHint = 3;
-constexpr float kHintWidth = 200, kHintGap = 16, kHintFade = 0.15f;
+constexpr float kHintWidth = 200, kHintGap = 16, kHintFadeSeconds = 0.15f;
 
 }  // namespace
 
-// The frame loses the focus only after its procedures are gone.
+// Ends typing here, because the frame loses the focus only after its procedures are gone.
 void CtlEditBox::OnDetached() {
     if (!m_hasFocus) return;
     if (m_isImeOn) ImeDisable();
@@ -35,7 +35,7 @@ void CtlEditBox::SelectionChanged() const {
     CtlChanged(m_frame);
 }
 
-// What others set.
+// Changes by other code.
 
 void CtlEditBox::SetText(const char16_t* text) {
     CompleteComposition();
@@ -162,7 +162,8 @@ void CtlEditBox::OnMouseDown(const FrameMouseMsg& mouse) {
         CompleteComposition();
         return SelectionChanged();
     }
-    if (mouse.isDoubleClick) CtlDefTakeFocus(m_frame);  // which selects all, so it can't come later
+    // Gaining the focus selects everything, so it has to happen before the word is selected.
+    if (mouse.isDoubleClick) CtlDefTakeFocus(m_frame);
     if (!FrameIsValid(m_frame)) return;
     m_press = {mouse.x, mouse.y};
     const Hit hit = HitTest(m_press);
@@ -201,7 +202,7 @@ void CtlEditBox::OnFocus(bool hasFocus) {
     CtlNotify(frame, hasFocus ? kCtlEditFocused : kCtlEditUnfocused);
 }
 
-// Who types a password can't see that it is all in capitals.
+// Players can't see in a password that Caps Lock is on.
 void CtlEditBox::ShowCapsLockHint(bool isShown) {
     if (!(m_style & kCtlEditIsPassword)) return;
     HFrame hint = FrameGetChild(m_frame, kCapsLockHint);
@@ -214,7 +215,7 @@ void CtlEditBox::ShowCapsLockHint(bool isShown) {
         FrameSetAlpha(hint, 0);
     }
     const float alpha = FrameGetAlpha(hint), target = isShown ? 1 : 0;
-    if (alpha != target) FrameFade(hint, 0, alpha, target, kHintFade);
+    if (alpha != target) FrameFade(hint, 0, alpha, target, kHintFadeSeconds);
 }
 
 void CtlEditBox::OnArrange(const FrArrange& arrange) {

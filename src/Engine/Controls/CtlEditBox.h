@@ -1,4 +1,4 @@
-// An edit box with one line. The one with many lines derives from it and lays its text out differently.
+// The edit box with one line. CtlEditMultiLine derives from it, and lays the text out in several lines.
 #pragma once
 
 #include <vector>
@@ -16,7 +16,7 @@ public:
     virtual ~CtlEditBox() = default;
     void OnDetached();
 
-    // What depends on where the lines are.
+    // Virtual, because these depend on how the text is divided into lines.
     virtual void OnCreated();
     virtual void Draw(const FrBuildContent& build);
     virtual void SetText(const char16_t* text);
@@ -49,19 +49,20 @@ public:
 protected:
     struct Hit {
         uint32_t character;  // the one under the pointer
-        uint32_t caret;      // its nearer side
+        uint32_t caret;      // the nearest position for the caret
     };
     virtual Hit HitTest(Vec2 point) const;
     Hit HitLine(const std::u16string& line, float x) const;
     uint32_t CountFitting(const std::u16string& line, float width) const;
     float WidthOf(const std::u16string& shown, uint32_t count) const;
-    virtual void ShowCaret() {}  // brings it in sight, when the player has typed
+    virtual void ShowCaret() {}  // scrolls the caret into view after the player has typed
 
-    // The ranges that are highlighted and kept in sight; they can lie in the hint.
+    // `start` to `end` is highlighted, and `seenStart` to `seenEnd` is kept in view. While the hint is shown, these are
+    // positions in the hint.
     struct Ranges {
         uint32_t start, end;
         uint32_t seenStart, seenEnd;
-        bool isConverted;  // the part that the input method works on
+        bool isConverted;  // highlights a syllable that is still growing
         bool hasCaret;
     };
     Ranges GetRanges() const;
@@ -71,7 +72,7 @@ protected:
     };
     std::vector<Underlay> GetUnderlays() const;
 
-    std::u16string Shown() const;  // with the hint, or stars for a password
+    std::u16string Shown() const;  // the text, the hint if it is empty, or stars for a password
     bool IsHintShown() const;
     float IndicatorWidth() const;
     float IndicatorSize() const;
@@ -80,9 +81,9 @@ protected:
                UserWord value = 0) const;
     void PaintCaret(const FrBuildContent& build, float x, float bottom, float top) const;
 
-    void TextChanged();  // by the player; the frame may be gone afterwards
+    void TextChanged();  // call this after changes by the player; the frame may be gone afterwards
     void SelectionChanged() const;
-    void Publish() const;  // to the input method
+    void Publish() const;  // sends the text and the selection to the input method
     void SetImeAnchor(Vec2 place);
     void CompleteComposition();
 
@@ -92,7 +93,8 @@ protected:
     Vec2 m_size{};
 
 private:
-    static constexpr uint32_t kWindowStyle = kFrTopLevel | kFrArrangedByParent;  // of its hints and lists
+    // For hints and the windows of input methods.
+    static constexpr uint32_t kWindowStyle = kFrTopLevel | kFrArrangedByParent;
     void OnShortcut(char16_t letter);
     bool Copy() const;
     void Paste();
@@ -105,7 +107,7 @@ private:
     CtlTextStore m_hint;
     std::vector<uint32_t> m_marks;
     bool m_isReadOnly = false;
-    float m_scroll = 0;  // where the text begins
+    float m_scroll = 0;  // x at which the text begins
     Vec2 m_press{};
     uint32_t m_dragAnchor = 0;
     bool m_hasFocus = false;

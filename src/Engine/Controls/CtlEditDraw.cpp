@@ -1,3 +1,5 @@
+// The part of CtlEditBox that measures, draws and finds positions in the text.
+
 #include <algorithm>
 #include <cmath>
 
@@ -73,7 +75,7 @@ std::vector<CtlEditBox::Underlay> CtlEditBox::GetUnderlays() const {
     return underlays;
 }
 
-// Keeps a range in sight, most of all its start. The text moves in steps, so that it doesn't with every letter.
+// Keeps a range in view, or at least its start. The text moves in steps of kScrollStep, and not with every letter.
 void CtlEditBox::ScrollTo(const Ranges& ranges, const std::u16string& shown, float width) {
     const float margin = IndicatorWidth();
     if (width <= m_size.x - margin) {

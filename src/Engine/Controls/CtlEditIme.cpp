@@ -1,3 +1,5 @@
+// The part of CtlEditBox that deals with input methods.
+
 #include <algorithm>
 
 #include "Engine/Controls/CtlEditBox.h"
@@ -20,7 +22,7 @@ void CtlEditBox::TurnImeOn() {
     EvtOsSetImeState({.value = m_ime.status, .flags = kBoxComposes});
 }
 
-// What isn't finished is lost.
+// Text that is still being composed is lost.
 void CtlEditBox::TurnImeOff() {
     m_text.EndComposition(false);
     m_runs.clear();
@@ -63,7 +65,8 @@ void CtlEditBox::OnComposition(const EvtComposition& composition) {
     if (!m_isImeOn || m_isReadOnly || !m_ime.language) return;
     const std::u16string text = composition.Text();
     const bool wasComposing = m_text.IsComposing();
-    if (!wasComposing && !composition.isComposing && text == m_text.Get()) return;  // it only confirms
+    // The input method only confirms the text.
+    if (!wasComposing && !composition.isComposing && text == m_text.Get()) return;
     m_isSingleCharacter = composition.isSingleCharacter;
     m_runs.assign(composition.Runs(), composition.Runs() + composition.runCount);
     m_text.Compose(text, composition.start, composition.end, composition.isComposing);
@@ -92,7 +95,8 @@ void CtlEditBox::SetImeAnchor(Vec2 place) {
     if (m_isImeOn) PlaceImeWindows();
 }
 
-// Side by side below the caret, the reading first. The desktop's own windows are told where that is.
+// Places the windows side by side below the caret, the reading first. Also tells the desktop where the caret is, for
+// the input method's own windows.
 void CtlEditBox::PlaceImeWindows() {
     if (!m_isImeOn) return;
     float x = m_imeAnchor.x;

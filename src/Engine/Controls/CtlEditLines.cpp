@@ -7,7 +7,7 @@ CtlEditLines::CtlEditLines(std::vector<uint32_t> starts, uint32_t length, uint32
     EdCheck(!m_starts.empty() && m_starts[0] == 0);
 }
 
-// A line ends with the blank or the line feed that it was broken at; behind that, the next one starts.
+// A line ends with the blank or line feed at which it was broken. The position after that is already on the next line.
 uint32_t CtlEditLines::End(uint32_t line) const {
     return line + 1 < Count() ? std::max(Start(line), Next(line) - 1) : m_length;
 }

@@ -36,7 +36,7 @@ CtlEditMultiLine::Layout CtlEditMultiLine::Lay() const {
 
     std::u16string shown = Shown();
     const auto length = uint32_t(shown.size());
-    // The caret can stand on a line that has no character yet.
+    // Measures one more letter if the last line is empty, because the caret can be there, too.
     std::u16string measured = shown;
     if (measured.empty() || measured.back() == u'\n') measured += u'x';
     Array<FrTextLine> found;

@@ -20,16 +20,16 @@ protected:
     void ShowCaret() override;
 
 private:
-    // The text as it is now, in its lines.
+    // The current text, broken into lines.
     struct Layout {
         std::u16string Line(uint32_t line) const;
-        FrRect Place(uint32_t line) const;  // in the box, as far as it has scrolled
+        FrRect Place(uint32_t line) const;  // in the box, at the current scroll position
 
         std::u16string shown;
         FrRect area;
         std::vector<FrRect> rects;
         CtlEditLines lines;
-        uint32_t first;  // the first line that is seen
+        uint32_t first;  // the first visible line
     };
     Layout Lay() const;
     void UpdateBar(const Layout& layout) const;
@@ -37,8 +37,8 @@ private:
     void MoveTo(uint32_t place, float keptX, bool keepsAnchor);
     void MoveToLine(const Layout& layout, uint32_t line, bool keepsAnchor);
 
-    uint32_t m_seen = 0;  // a character on the first line that is seen
-    // Up and Down keep to the column that they started in, also across short lines.
+    uint32_t m_seen = 0;  // a character on the first visible line
+    // Up and Down keep the column in which they started, even across shorter lines.
     float m_keptX = 0;
-    uint32_t m_keptAt = ~0u;  // the caret it belongs to
+    uint32_t m_keptAt = ~0u;  // the position of the caret for which m_keptX holds
 };

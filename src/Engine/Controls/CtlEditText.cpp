@@ -11,7 +11,7 @@ namespace {
 
 bool StartsWord(char16_t previous) { return !previous || CharIsBlank(previous); }
 
-// Without the half of a pair at the end.
+// Cuts a text to `length`, or one less if that would split a surrogate pair.
 std::u16string_view Cut(std::u16string_view text, size_t length) {
     text = text.substr(0, length);
     if (!text.empty() && StrStartsPair(text.back())) text.remove_suffix(1);
@@ -44,7 +44,7 @@ char16_t CtlEditText::Filter(char16_t typed, char16_t previous, char16_t next) c
     return isAllowed ? typed : 0;
 }
 
-// What was allowed where it was typed may not be so beside its new neighbours.
+// Filters the whole text again, because what is allowed may depend on a character's neighbours.
 void CtlEditText::FilterAll() {
     uint32_t kept = 0, caret = m_caret, anchor = m_anchor;
     for (uint32_t i = 0; i < Length(); ++i) {
@@ -139,7 +139,7 @@ void CtlEditText::Set(std::u16string_view text) {
 
 void CtlEditText::SetMaxLength(uint32_t length) {
     m_maxLength = length;
-    if (m_style & kCtlEditIsPassword) m_text.reserve(length);  // no copies are left behind
+    if (m_style & kCtlEditIsPassword) m_text.reserve(length);  // growing later would leave a copy in memory
     Limit();
 }
 

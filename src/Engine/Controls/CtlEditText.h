@@ -1,4 +1,4 @@
-// The text in an edit box, with its selection: what can be typed, and where words begin.
+// The text of an edit box, with its selection. Decides what can be typed, and finds the beginnings of words.
 #pragma once
 
 #include <algorithm>
@@ -21,25 +21,26 @@ public:
     uint32_t Anchor() const { return m_anchor; }
     bool HasSelection() const { return m_caret != m_anchor; }
     std::u16string Selected() const { return m_text.substr(Start(), End() - Start()); }
-    std::u16string_view Trimmed() const;  // a blank that waits for its next word isn't part of the text
+    std::u16string_view Trimmed() const;  // without a blank at the end, if only single blanks are allowed
 
-    void Select(uint32_t caret, uint32_t anchor);  // as far as there is text
+    void Select(uint32_t caret, uint32_t anchor);  // positions after the end of the text are moved to the end
     void MoveTo(uint32_t caret, bool keepsAnchor) { Select(caret, keepsAnchor ? m_anchor : caret); }
     uint32_t Previous(uint32_t from) const;  // by one character
     uint32_t Next(uint32_t from) const;
-    uint32_t PreviousWord(uint32_t from) const;  // where words start
-    uint32_t NextWord(uint32_t from) const;
+    uint32_t PreviousWord(uint32_t from) const;  // the beginning of the word before `from`
+    uint32_t NextWord(uint32_t from) const;      // the beginning of the word after `from`
 
-    // What isn't allowed, or has no room, changes nothing.
+    // Characters that aren't allowed or don't fit are left out.
     bool Type(char16_t typed);
-    uint32_t Room() const;  // for what replaces the selection
+    uint32_t Room() const;  // how many characters can replace the selection
     void Paste(std::u16string_view pasted);
     void Erase(uint32_t start, uint32_t end);
     void EraseSelection() { Erase(Start(), End()); }
     void Set(std::u16string_view text);
     void SetMaxLength(uint32_t length);
 
-    // While an input method composes, what it composes is selected. It isn't checked and doesn't count yet.
+    // While an input method composes text, this text is selected. It isn't filtered yet, and doesn't count towards the
+    // maximum length.
     void Compose(std::u16string_view text, uint32_t caret, uint32_t anchor, bool isComposing);
     bool IsComposing() const { return m_isComposing; }
     void EndComposition(bool keepsIt);
@@ -48,7 +49,7 @@ private:
     char16_t Filter(char16_t typed, char16_t previous, char16_t next) const;  // 0: refused
     void FilterAll();
     void Limit();
-    bool IsInPair(uint32_t place) const;  // where no caret goes
+    bool IsInPair(uint32_t place) const;  // inside a surrogate pair, where the caret can't be
 
     uint32_t m_style;
     std::u16string m_text;

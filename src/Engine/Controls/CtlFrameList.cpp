@@ -7,7 +7,7 @@
 
 namespace {
 
-// The children are the items, in their order: the list keeps none of its own.
+// The list has no order of its own: its items are the frame's children, in their order.
 HFrame Next(HFrame item) { return FrameEnumChild(FrameGetParent(item), FrEnum::kNext, item); }
 HFrame Previous(HFrame item) { return FrameEnumChild(FrameGetParent(item), FrEnum::kPrevious, item); }
 
@@ -74,7 +74,7 @@ HFrame ItemList::Add(const CtlListNewItem& item) {
     return frame;
 }
 
-// Equal items stay together: at the ends, where most new ones belong, without a search.
+// Tries the first and the last place before it searches, because most new items belong there.
 void ItemList::Insert(HFrame item) const {
     const HFrame first = FrameEnumChild(m_frame, FrEnum::kFirst), last = FrameEnumChild(m_frame, FrEnum::kLast);
     if (first != item && !m_compare(item, first))
@@ -166,7 +166,7 @@ public:
     const CtlListSelection& Get() const { return m_state; }
     void Select(int32_t id);
     void Deselect();
-    void Leave();  // the selected item goes
+    void Leave();  // to be called before the selected item is hidden or removed
     void OnAdded();
 
 private:
@@ -187,7 +187,7 @@ void Selection::Select(int32_t id) {
     if (IsSelected(id)) return;
     const HFrame list = m_frame;
     Deselect();
-    if (!FrameIsValid(list) || m_state.isSome) return;  // who heard of it selected another one
+    if (!FrameIsValid(list) || m_state.isSome) return;  // the parent has destroyed the list, or selected another item
     const HFrame item = GetItem(list, id);
     EdCheck(FrameIsVisible(item));
     m_state = {true, id};
@@ -274,7 +274,7 @@ UserWord CtlFrameListSelectProc(const FrameMsg& msg, void* data, void* result) {
         case kFrNotify: {
             const auto& notify = FrameData<FrNotify>(data);
             if (notify.code != kCtlListItemMustDeselect && notify.code != kCtlListItemWantsSelect) break;
-            // Who was pressed before it was hidden still hears of the mouse, and so may want it.
+            // An item that is hidden while it is pressed still gets mouse messages, and may ask to be selected.
             if (notify.code == kCtlListItemWantsSelect) {
                 if (FrameIsVisible(notify.child)) self().Select(notify.childId);
             } else if (self().IsSelected(notify.childId)) {

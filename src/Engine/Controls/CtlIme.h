@@ -1,19 +1,19 @@
-// What an input method offers while text is composed, for the edit boxes that open these windows: how the text is read,
-// and the candidates that it can become.
+// The windows that an edit box opens while text is composed: one shows how the text is read, the other lists the
+// candidates that the input method offers.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Event/EvtInput.h"
 #include "Engine/Frame/FrText.h"
 
-// What the edit box sends to both: EvtReading or EvtCandidates, with the texts that follow it.
+// Updates either window. The data is an EvtReading or EvtCandidates, followed by its texts.
 constexpr uint32_t kCtlImeUpdate = 64;
 
 FrameProcedure CtlImeReadingProc;
 constexpr CtlMessage<void(FrText)> CtlImeReadingDrawText{65};  // a skin can answer it
 
 FrameProcedure CtlImeCandProc;
-FrameProcedure CtlImeRowProc;  // a candidate
+FrameProcedure CtlImeRowProc;  // the row of one candidate
 
 enum CtlImeCandChild : int32_t {
     kCtlImeNextPage = 0,
@@ -24,11 +24,11 @@ enum CtlImeCandChild : int32_t {
 };
 constexpr uint32_t kCtlImeMaxRows = 10;
 
-// What a skin can answer.
+// Messages that a skin can answer.
 struct CtlImeCandParts {
     FrameProc nextPage, previousPage, row, scrollBar, counter;
-    float previousPageGap, scrollBarGap, counterGap;  // to what stands on their right
-    float numberWidth;                                // of candidates side by side
-    float leastWidth, listNumberWidth;                // of a list
+    float previousPageGap, scrollBarGap, counterGap;  // the space on the left of these parts
+    float numberWidth;                                // of a candidate's number, if the candidates are side by side
+    float leastWidth, listNumberWidth;                // if they are below one another
 };
 constexpr CtlMessage<CtlImeCandParts()> CtlImeCandGetParts{65};

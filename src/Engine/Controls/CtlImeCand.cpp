@@ -1,3 +1,5 @@
+// The window with an input method's candidates, of CtlIme.h.
+
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlIme.h"
 #include "Engine/Controls/CtlImeTexts.h"
@@ -28,7 +30,7 @@ private:
     void UpdateRows(const EvtCandidates& event) const;
     void GoTo(int64_t start) const;
     template <class Place>
-    void ForEachControl(Place place) const;  // from the right
+    void ForEachControl(Place place) const;  // from right to left
     template <class Place>
     void ForEachRow(Place place) const;
 
@@ -75,7 +77,7 @@ void Candidates::UpdateRows(const EvtCandidates& event) const {
         FrameShow(row, i < event.pageSize);
         FrameEnable(row, isUsed);
         CtlTextSelectableSetSelectable(row, event.selected != -1);
-        CtlTextSelectableSetNumber(row, {int32_t((event.firstLabel + i) % 10),  // as on the keys
+        CtlTextSelectableSetNumber(row, {int32_t((event.firstLabel + i) % 10),  // like the keys: 1 to 9, then 0
                                          event.isVertical ? parts.listNumberWidth : parts.numberWidth});
         CtlTextSelectableSetBaseText(row, isUsed ? texts[i].c_str() : nullptr);
     }
@@ -103,7 +105,7 @@ void Candidates::Update(const EvtCandidates& event) {
     CtlScrollSetPosition(bar, int32_t(event.pageStart));
 
     uint32_t place = uint32_t(event.selected) + 1, count = event.total;
-    if (!hasSelection) {  // then pages are counted
+    if (!hasSelection) {  // the counter then shows pages instead of candidates
         const uint32_t size = event.pageSize;
         place = size ? event.pageStart / size + 1 : 1;
         count = size ? (event.total + size - 1) / size : 1;

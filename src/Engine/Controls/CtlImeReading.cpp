@@ -1,3 +1,5 @@
+// The window that shows how a composed text is read, of CtlIme.h.
+
 #include "Engine/Controls/CtlIme.h"
 #include "Engine/Controls/CtlImeTexts.h"
 #include "Engine/Controls/CtlInstance.h"
@@ -42,7 +44,7 @@ void Draw(HFrame frame, const Reading& reading, const FrBuildContent& build) {
     }
 }
 
-// A column has the height of a few lines from the start, so that it doesn't grow with each letter.
+// A column is a few lines high from the start, so that it doesn't grow with each letter.
 Vec2 Measure(HFrame frame, const Reading& reading) {
     const float line = FrameGetFontHeight(frame);
     const size_t count = reading.texts.size();

@@ -1,4 +1,4 @@
-// The texts behind an event's record, each with its zero.
+// Reads the texts that follow the record of an input method's event, each ending with a 0.
 #pragma once
 
 #include <algorithm>

@@ -20,11 +20,11 @@ struct Image {
     }
 
     CtlImgPicture picture;
-    FrRect drawn{};  // the whole picture, also what is cut off
+    FrRect drawn{};  // the whole picture, including what is cut off
     std::vector<CtlImgTransform> transforms;
 };
 
-// Where the picture lies, and what of it is seen.
+// Where the picture is drawn, and which part of its texture.
 struct Fit {
     FrRect quad;
     Vec2 textureSize, textureOrigin;
@@ -35,7 +35,7 @@ Fit FitInto(Image& image, Vec2 frame, uint32_t style) {
     image.drawn = fit.quad;
     const float frameAspect = frame.x / frame.y, aspect = p.size.x / p.size.y;
     const float narrower = std::min(frameAspect / aspect, aspect / frameAspect);
-    if (!(narrower > 0)) return fit;  // it has no proportions to keep
+    if (!(narrower > 0)) return fit;  // an empty frame or picture has no proportions to keep
     if (style & (kCtlImgCovers | kCtlImgCoversFromCorner)) {
         const Vec2 seen = frameAspect > aspect ? Vec2{1, narrower} : Vec2{narrower, 1};
         const Vec2 size = {frame.x / seen.x, frame.y / seen.y};
@@ -71,7 +71,7 @@ Vec2 ShrinkInto(Vec2 size, const FrMeasure& offered) {
     return size;
 }
 
-// What the mouse does to a picture, its parent hears.
+// Notifies the parent of mouse messages that the picture gets.
 void PassOnMouse(const FrameMsg& msg, void* data) {
     switch (msg.code) {
         case kFrMouseDown: return FrameNotifyParent(msg.frame, kCtlImgPressed, data);

@@ -1,12 +1,12 @@
-// Pictures: one that fits itself into its frame (CtlImg), or one of an image list (CtlImageList). The mouse sees them
-// only after FrameSetMouseFlags.
+// Pictures: CtlImg fits one into its frame, CtlImageList shows one of an image list. They get no mouse messages unless
+// FrameSetMouseFlags turns them on.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Frame/FrContent.h"
 #include "Engine/Graphics/GrMatrix.h"
 
-enum CtlImgNotify : uint32_t {  // of both
+enum CtlImgNotify : uint32_t {  // for both controls
     kCtlImgHover = 6,           // data: 1 or 0
     kCtlImgPressed = 7,         // data: FrameMouseMsg
     kCtlImgDragEnd = 8,         // data: FrameDragMsg
@@ -14,24 +14,24 @@ enum CtlImgNotify : uint32_t {  // of both
 
 struct CtlImgPicture {
     HGrMaterial material = nullptr;  // null: nothing is shown
-    Vec2 size{};                     // that it wants, and so its proportions
-    Vec2 textureSize{1, 1};          // the part of the texture to show, in fractions, from the upper left
+    Vec2 size{};                     // the size that the control asks for, and the picture's proportions
+    Vec2 textureSize{1, 1};          // the part of the texture to show, in fractions from its upper left corner
     Vec2 textureOrigin{};
 };
 FrameProcedure CtlImgProc;  // create parameter: a CtlImgPicture*, or nothing
 
-enum CtlImgStyle : uint32_t {          // none of them: it is stretched
-    kCtlImgCovers = 0x800,             // it fills the frame; what is too much is cut off on both sides
-    kCtlImgCoversFromCorner = 0x1000,  // the same, but its upper left corner stays
-    kCtlImgFits = 0x2000,              // all of it is seen
+enum CtlImgStyle : uint32_t {          // without any of these, the picture is stretched
+    kCtlImgCovers = 0x800,             // fills the frame; the excess is cut off equally on both sides
+    kCtlImgCoversFromCorner = 0x1000,  // fills the frame, but keeps the upper left corner of the picture
+    kCtlImgFits = 0x2000,              // shows the whole picture, with its proportions
 };
 
-constexpr CtlMessage<Vec2(Vec2)> CtlImgToFrame{64};    // from fractions of the picture
-constexpr CtlMessage<Vec2(Vec2)> CtlImgFromFrame{65};  // to such
+constexpr CtlMessage<Vec2(Vec2)> CtlImgToFrame{64};    // converts fractions of the picture to frame coordinates
+constexpr CtlMessage<Vec2(Vec2)> CtlImgFromFrame{65};  // converts frame coordinates to fractions of the picture
 constexpr CtlMessage<void(CtlImgPicture)> CtlImgSetImage{66};
 
 struct CtlImgTransform {
-    uint32_t slot;  // of the model's texture transforms
+    uint32_t slot;  // number of the model's texture transform
     GrMatrixRows matrix;
 };
 constexpr CtlMessage<void(std::span<const CtlImgTransform>)> CtlImgSetTransforms{67};

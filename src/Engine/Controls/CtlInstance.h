@@ -1,5 +1,5 @@
-// For those who write controls: what a procedure keeps for each of its frames, texts on their way through the decoder,
-// plain surfaces.
+// Helpers for writing controls: the instance that a procedure keeps for each of its frames, decoded texts, and plain
+// surfaces.
 #pragma once
 
 #include <string>
@@ -11,8 +11,9 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Frame/FrText.h"
 
-// Made in kFrAttached, given up in kFrDetached. Whoever notifies the parent may find the frame gone afterwards; the
-// instance stays until the outermost message has returned, so what needs the frame belongs into its OnDetached.
+// An instance is created in kFrAttached and deleted in kFrDetached. After a notification to the parent, the frame may
+// be gone. The instance then lives until the outermost message has returned, so clean-up that needs the frame belongs
+// in OnDetached, not in the destructor.
 template <class T>
 T& CtlInstance(const FrameMsg& msg) {
     EdCheck(*msg.user);
@@ -37,49 +38,51 @@ T CtlCreateParam(void* data) {
     return reinterpret_cast<T>(FrameData<UserWord>(data));
 }
 
-// The answer to kFrQueryBase.
+// Answers kFrQueryBase.
 inline void CtlSetBase(void* data, FrameProc base) { *FrameData<FrBaseQuery>(data).base = base; }
 
-// The answer to kFrMeasure: what the control wants of the space that there is.
+// Answers kFrMeasure with the size that the control wants, given the space on offer.
 template <class Control>
 void CtlMeasure(void* data, const Control& control) {
     const auto& offered = FrameData<FrMeasure>(data);
     *offered.wanted = control.Measure(offered.Size());
 }
 
-// True: it was another value.
+// Sets `to`, and returns whether the value has changed.
 template <class T>
 bool CtlAssign(T& to, const T& value) {
     return std::exchange(to, value) != value;
 }
 
-// False: the frame has gone.
+// Notifies the parent. Returns false if the frame is gone afterwards.
 bool CtlNotify(HFrame frame, uint32_t code, UserWord data = 0);
 
-// It looks different, and may want another size.
+// Redraws the frame, and has its size measured again.
 void CtlChanged(HFrame frame);
 
-// A control's text: a coded string, which is decoded again when the language changes, or one that is shown as it is.
+// A control's text: either a coded string, which is decoded again when the language changes, or a base text, which is
+// shown as it is.
 class CtlTextStore {
 public:
-    // For controls with a single text, whose procedures hand on kFrAttached, with the text as its parameter, and
-    // kFrFontChanged, kFrTextReady and kFrLanguageChanged. The parent hears of `arrived`; 0: of nothing.
+    // Handles the messages of controls with a single text. Their procedures pass on kFrAttached, whose create parameter
+    // is the text, kFrFontChanged, kFrTextReady and kFrLanguageChanged. Once the text is decoded, the parent is
+    // notified with the code `arrived`; 0: it isn't notified.
     void OnMessage(const FrameMsg& msg, void* data, uint32_t arrived = 0);
 
-    // The frame may get its text, and all that follows, before this returns. Each text of a frame needs its own item.
+    // Sets a coded string. kFrTextReady may arrive before this returns. Each text of a frame needs its own `item`.
     void Set(HFrame frame, CodedString text, uint32_t item = 0);
     void SetBase(std::u16string_view text);
     void Clear();
-    void Replace(std::u16string text) { m_shown = std::move(text); }  // until it is decoded again
+    void Replace(std::u16string text) { m_shown = std::move(text); }  // until the text is decoded again
 
-    // True: the text is there. False: it was one that nobody waits for any more.
+    // Takes a decoded text. Returns false if another one has been set since it was requested.
     bool OnReady(const FrTextReady& ready);
     void OnLanguage(HFrame frame, uint32_t item);
 
     bool IsShown() const { return m_state == kShown || m_state == kBase; }
     bool IsBase() const { return m_state == kBase; }
     bool IsEmpty() const { return m_state == kEmpty; }
-    const std::u16string& Shown() const { return m_shown; }  // empty while it isn't there
+    const std::u16string& Shown() const { return m_shown; }  // empty until the text is decoded
     const std::u16string& Source() const { return IsBase() ? m_shown : m_coded; }
 
 private:
@@ -91,7 +94,7 @@ private:
     std::u16string m_coded, m_shown;
 };
 
-// For numbers.
+// Formats numbers, into at most 63 characters.
 template <class... Args>
 std::u16string CtlFormat(const char16_t* format, const Args&... args) {
     char16_t text[64];
@@ -99,10 +102,11 @@ std::u16string CtlFormat(const char16_t* format, const Args&... args) {
     return text;
 }
 
-// Key codes are places on a keyboard. Shortcuts go by what is printed there, as long as that is Latin.
+// Returns the letter that a key stands for in shortcuts. Key codes are positions on a US keyboard, but shortcuts use
+// the letter that the user's layout has there, if it is a Latin one.
 char16_t CtlKeyLetter(uint32_t key);
 
-// Letters that can be coloured without being laid out anew.
+// A text that can be tinted without a new layout.
 class CtlTintedText {
 public:
     CtlTintedText() = default;
@@ -118,7 +122,7 @@ private:
     std::vector<HGrModel> m_models;
 };
 
-// A surface of one colour; the second, as the answer to kFrPaintPart.
+// CtlAddSolid adds a surface of one colour. CtlPaintSolid answers kFrPaintPart with one.
 HGrModel CtlAddSolid(HFrame frame, const FrRect& rect, GrArgb color, uint32_t layer);
 void CtlPaintSolid(HFrame frame, const FrPaintPart& part, GrArgb color);
 constexpr GrArgb CtlGrey(uint32_t level) { return 0xFF000000 | level * 0x010101; }

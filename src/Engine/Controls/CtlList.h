@@ -1,5 +1,5 @@
-// Lists of rows with cells in columns: a text each, with small images before it. One row can be selected. Where each
-// row is a frame of its own, see CtlFrameList.h.
+// Lists of rows, with cells in columns. A cell has a text, and can have small images in front of it. One row can be
+// selected. If each row should be a frame of its own, see CtlFrameList.h.
 //
 //     const CtlListCellInfo cells[] = {{.text = name, .data = 7}, {.text = level}};
 //     CtlListAddRow(list, {cells});
@@ -18,12 +18,13 @@
 FrameProcedure CtlListProc;
 
 enum CtlListStyle : uint32_t {
-    kCtlListHasHeader = 0x800,  // its first row stays in its place, and can't be selected, moved or deleted
+    // The first row is a header, which stays in place and can't be selected, moved or deleted.
+    kCtlListHasHeader = 0x800,
     kCtlListHasBarLeft = 0x1000,
     kCtlListSelectsNothing = 0x2000,
     kCtlListIsReversed = 0x4000,     // the first row is the lowest one; not with a header
     kCtlListDrawnByParent = 0x8000,  // see kCtlListDrawsCell
-    kCtlListKeepsBar = 0x10000,      // also when all can be seen
+    kCtlListKeepsBar = 0x10000,      // even if all rows can be seen
 };
 enum CtlListCellFlags : uint32_t {  // the other bits are the caller's
     kCtlListCellDisabled = 1,       // in a row's first cell: the row can't be selected
@@ -35,22 +36,22 @@ struct CtlListColors {
     uint32_t glyphFlags;
     bool operator==(const CtlListColors&) const = default;
 };
-struct CtlListCellInfo {  // all can be left out
+struct CtlListCellInfo {  // each member can be left out
     CodedString text = nullptr;
     std::optional<uint32_t> flags;
     std::optional<UserWord> data;
-    std::optional<std::span<const uint32_t>> images;  // in the list's image list
+    std::optional<std::span<const uint32_t>> images;  // indices in the list's image list
     std::optional<CtlListColors> colors;
-    std::optional<std::span<const uint8_t>> blob;  // the caller's; it is copied
+    std::optional<std::span<const uint8_t>> blob;  // data of the caller, which is copied
 };
 // The create parameter, a CtlListColumns*. Without it there is one column.
 struct CtlListColumns {
     uint32_t count;
-    const float* widths;  // parts of 1; the last column gets what is left
+    const float* widths;  // fractions of the list's width; the last column gets the rest
     std::span<const CtlListCellInfo> headers = {};
 };
 
-// A row of -1 is the selected one, and in an answer, none.
+// A cell. Row -1 is the selected row if you pass it to the list, and no row if the list returns it.
 struct CtlListSpot {
     int32_t row = -1;
     int32_t column = 0;
@@ -58,7 +59,7 @@ struct CtlListSpot {
 };
 struct CtlListNewRow {
     std::span<const CtlListCellInfo> cells;
-    int32_t row = -1;  // -1: the last one
+    int32_t row = -1;  // -1: at the end
 };
 struct CtlListCell {
     int32_t row = -1;
@@ -71,11 +72,12 @@ struct CtlListCell {
 };
 struct CtlListCellChange {
     CtlListSpot spot;
-    CtlListCellInfo info;  // what is left out stays as it is
+    CtlListCellInfo info;  // members that are left out don't change
 };
 struct CtlListQuery {
     int32_t column;
-    CtlListCellInfo info;  // what is left out may be anything; of images and blob, the beginning is enough
+    // Members that are left out match anything. Images and blob only have to match at the beginning.
+    CtlListCellInfo info;
 };
 struct CtlListReleaseInfo {
     int32_t row;
@@ -93,10 +95,11 @@ constexpr CtlMessage<void()> CtlListRedraw{67};
 constexpr CtlMessage<int32_t(CtlListQuery)> CtlListFindRow{68};
 constexpr CtlMessage<CtlListSpot(Vec2)> CtlListHitTest{69};
 constexpr CtlMessage<CtlListCell(CtlListSpot)> CtlListGetCell{70};
-constexpr CtlMessage<uint32_t()> CtlListGetRowCount{71};  // with the header
-constexpr CtlMessage<uint32_t()> CtlListGetFirstRow{73};  // that is seen; the header doesn't count
+constexpr CtlMessage<uint32_t()> CtlListGetRowCount{71};  // including the header
+constexpr CtlMessage<uint32_t()> CtlListGetFirstRow{73};  // the first visible row; the header doesn't count
 constexpr CtlMessage<int32_t()> CtlListGetSelectedRow{74};
-// The list sends itself these two when a button goes up, and then tells its parent.
+// When a mouse button is released, the list sends itself CtlListRelease or CtlListReleaseRight, and then notifies its
+// parent.
 constexpr CtlMessage<void(CtlListReleaseInfo)> CtlListRelease{75};
 constexpr CtlMessage<void(CtlListReleaseInfo)> CtlListReleaseRight{77};
 constexpr CtlMessage<void(CtlListRowMove)> CtlListMoveRow{76};
@@ -104,28 +107,29 @@ constexpr CtlMessage<void(HFrameImageList)> CtlListSetImages{78};
 constexpr CtlMessage<void(CtlListCellChange)> CtlListSetCell{79};
 constexpr CtlMessage<void(int32_t)> CtlListSetFirstRow{80};
 constexpr CtlMessage<void(FrameProc)> CtlListPushBarSkin{81};
-constexpr CtlMessage<void(int32_t)> CtlListSelectRow{82};  // tells nobody; -1: none
+constexpr CtlMessage<void(int32_t)> CtlListSelectRow{82};  // doesn't notify the parent; -1: none
 
+// Where nothing else is said, the data is a CtlListEvent.
 enum CtlListNotify : uint32_t {
-    kCtlListDoubleClicked = 6,  // these and all from 12 on but 17: a CtlListEvent
-    kCtlListRowDeleted = 7,     // data: the row, which is still there
+    kCtlListDoubleClicked = 6,
+    kCtlListRowDeleted = 7,  // data: the row, which is about to be deleted
     kCtlListPressed = 8,
     kCtlListDrawsCell = 9,      // data: CtlListCellDrawing; the parent draws into the list
-    kCtlListReleased = 10,      // on the selected row: a CtlListEvent
+    kCtlListReleased = 10,      // for the selected row
     kCtlListMeasuresCell = 11,  // data: CtlListCellMeasure
     kCtlListDragEnd = 12,
     kCtlListDragMove = 13,
     kCtlListDrop = 14,
     kCtlListQueryDrop = 15,
     kCtlListRightReleased = 16,
-    kCtlListRowSelected = 17,  // data: the row, or -1; also when the player selects the same one again
+    kCtlListRowSelected = 17,  // data: the row, or -1; also if the player selects the same row again
     kCtlListCellEntered = 18,
     kCtlListCellLeft = 19,
 };
 struct CtlListEvent {
     CtlListSpot spot;
-    UserWord data;   // of the cell; while something is dragged, of its row's first
-    Vec2 place;      // in the parent
+    UserWord data;   // the cell's; for drag events, that of the row's first cell
+    Vec2 place;      // in the parent's coordinates
     Vec2 cellPlace;  // from the cell's lower left corner
     Vec2 cellSize;
     uint32_t heldButtons, modifiers;
@@ -142,7 +146,7 @@ struct CtlListCellMeasure {
     Vec2* wanted;
 };
 
-// What a skin can answer.
+// Messages that a skin can answer.
 constexpr uint32_t kCtlListPaintSelection = 1;  // kind of kFrPaintPart
 struct CtlListMetrics {
     FrameProc barSkin;
@@ -152,7 +156,7 @@ struct CtlListMetrics {
 constexpr CtlMessage<CtlListMetrics()> CtlListGetMetrics{72};
 struct CtlListText {
     FrText text;
-    float indent;  // of its first line, which starts behind the images
+    float indent;  // of the first line, which begins after the images
 };
 constexpr CtlMessage<void(CtlListText)> CtlListDrawText{83};
 constexpr CtlMessage<void(CtlListText)> CtlListDrawDisabledText{84};

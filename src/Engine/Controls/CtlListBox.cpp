@@ -58,7 +58,7 @@ void CtlListBox::Add(const CtlListNewRow& row) {
     m_hovered = {};
     if (m_selected >= int32_t(place)) ++m_selected;
     Changed();
-    // A text can arrive at once, and asks for the row's place.
+    // A text may arrive immediately, and OnText then looks for its cell. So the row is inserted first.
     for (size_t i = 0; i < row.cells.size(); ++i) Apply(added[i], row.cells[i]);
 }
 

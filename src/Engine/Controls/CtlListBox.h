@@ -1,4 +1,4 @@
-// What a list of rows keeps.
+// The state of a CtlListProc control, and its reactions to messages.
 #pragma once
 
 #include "Engine/Controls/CtlInstance.h"
@@ -55,7 +55,7 @@ public:
 private:
     struct Cell {
         CtlTextStore text;
-        uint32_t item = 0;  // of its text's request
+        uint32_t item = 0;  // finds the cell when its text arrives
         uint32_t flags = 0;
         UserWord data = 0;
         std::vector<uint32_t> images;
@@ -85,7 +85,7 @@ private:
 
     HFrame m_frame;
     uint32_t m_style;
-    std::vector<float> m_columns;  // parts of 1
+    std::vector<float> m_columns;  // the columns' widths, as fractions of the whole
     std::vector<Row> m_rows;
     HFrameImageList m_images = nullptr;
     uint32_t m_lastItem = 0;
@@ -93,8 +93,8 @@ private:
     CtlListSpot m_hovered;
     uint32_t m_first = 0;
 
-    bool m_followsSelection = false;  // until the player scrolls
+    bool m_followsSelection = false;  // keeps the selected row in view, until the player scrolls
     Vec2 m_size{};
-    float m_barWidth = 0;                          // 0: it is hidden
-    mutable std::optional<CtlRowWindow> m_window;  // until something changes
+    float m_barWidth = 0;                          // 0: the bar is hidden
+    mutable std::optional<CtlRowWindow> m_window;  // empty after a change, until it is needed again
 };

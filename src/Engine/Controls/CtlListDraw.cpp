@@ -1,3 +1,5 @@
+// The layout and the drawing of CtlListBox.
+
 #include <algorithm>
 
 #include "Engine/Controls/CtlListBox.h"
@@ -15,7 +17,7 @@ void CtlListBox::Changed() {
     CtlChanged(m_frame);
 }
 
-// Where the cells are, with a gap behind each column.
+// The area of the cells. Its width doesn't include the gaps after the columns.
 FrRect CtlListBox::GetArea(const CtlListMetrics& m) const {
     const float x = m.left + (m_style & kCtlListHasBarLeft ? m_barWidth : 0);
     const float width = m_size.x - m.left - m.right - m_barWidth - float(m_columns.size()) * m.columnGap;
@@ -61,7 +63,7 @@ CtlListSpot CtlListBox::HitTest(Vec2 place) const {
     return {};
 }
 
-// Whether there is a bar is decided for the list as it is without one.
+// Decides whether a bar is needed by the list's size without one.
 void CtlListBox::Arrange(Vec2 size) {
     m_size = size;
     m_barWidth = 0;

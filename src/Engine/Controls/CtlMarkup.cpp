@@ -153,7 +153,7 @@ private:
         std::u16string_view text = m_text;
         text = text.substr(0, m_quoted ? m_quoted : text.find(u'<'));
 
-        // Lines of full height: the last one may stand out below.
+        // Rounds the height up to whole lines, so the last line may extend below the area.
         FrRect rect = m_area;
         const float lines = rect.Height() / pitch;
         rect.y0 -= pitch * (1 - (lines - std::floor(lines)));
@@ -174,7 +174,7 @@ private:
         m_isFull = !isWhole && (rect.y0 <= m_walk.rect.y0 || !count);
     }
 
-    // An image at a side, which the text flows around until it is below it.
+    // An image on one side, with text flowing around it.
     struct Float {
         bool isFlowedAround;
         FrRect rect;
@@ -207,18 +207,18 @@ private:
     CtlTextMlStyle m_style;
     std::vector<Tag> m_open;
     bool m_isStyleOld = false;
-    uint32_t m_quoted = 0;  // characters that are no markup
+    uint32_t m_quoted = 0;  // how many of the next characters aren't markup
     bool m_hasText = false;
     bool m_isFull = false;
 
-    FrRect m_area;  // what is free; its upper edge is that of the line at hand
+    FrRect m_area;  // the free space; its upper edge is that of the current line
     Vec2 m_pen{};
     float m_height = 0;  // of a line
     std::vector<Float> m_floats;
     FrRect m_step{}, m_bounds{};
 };
 
-// Null: the message says why.
+// Returns null if there is no such image, after logging why.
 HGrMaterial Walk::OpenImage(const Params& params, const char16_t* tag) const {
     if (params.Has(Params::kValue)) {
         const uint32_t index = params.numbers[Params::kValue], count = uint32_t(m_walk.images.size());

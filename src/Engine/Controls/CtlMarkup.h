@@ -1,6 +1,6 @@
-// Marked-up text: "<b>bold</b>, <c=@Warning>red</c>, <a=7>a link</a>, <img=0 size=(32,32)>". One walk over a text
-// serves drawing, measuring and the search for links; what becomes of a run of letters or of a picture is up to the
-// caller. Broken markup is logged and skipped.
+// Marked-up text: "<b>bold</b>, <c=@Warning>red</c>, <a=7>a link</a>, <img=0 size=(32,32)>". CtlTextMlMarkup lays out a
+// text, and calls back for each run of letters and each picture. So callers can use it to draw a text, to measure it or
+// to find its links. Broken markup is logged and skipped.
 //
 //     <br> <brx> <p>                     the next line, one and a half, two lines further
 //     <b> <u> <s> <c=#FF8000> <font=$Name> <a=1 color=#80C0FF>    until </b> and so on
@@ -29,14 +29,15 @@ struct CtlTextMlStyle {
     bool isInLink = false;
 };
 
-// Letters to be placed from the pen on, which counts from the rectangle's upper left corner, y downwards below 0. The
-// result is how many there was room for; the pen and the bounds tell where they are.
+// A run of letters. The callback places them in `rect`, from `pen` on, and returns how many there was room for. It also
+// moves `pen`, and sets `bounds` to the space that the letters take up. `pen` is relative to the upper left corner of
+// `rect`, so y is negative below the first line.
 struct CtlTextMlRun {
     const CtlTextMlStyle& style;
     FrRect rect;
     std::u16string_view text;
     Vec2& pen;
-    FrRect& bounds;  // all 0 when nothing was placed
+    FrRect& bounds;  // all 0 if nothing was placed
 };
 using CtlTextMlRunFn = std::function<uint32_t(const CtlTextMlRun& run)>;
 
@@ -45,25 +46,26 @@ struct CtlTextMlImage {
     HGrMaterial material;
     Vec2 place;  // its lower left corner
     Vec2 size;
-    Vec2 artSize;              // of the whole picture, of which
-    Vec2 viewPlace, viewSize;  // this part is shown
+    Vec2 artSize;              // the size of the whole picture
+    Vec2 viewPlace, viewSize;  // the part of the picture to show
 };
 using CtlTextMlImageFn = std::function<void(const CtlTextMlImage& image)>;
 
 struct CtlTextMlWalk {
     CtlTextMlStyle style;
     FrRect rect;
-    float lineHeight;                     // of the frame's font
+    float lineHeight;                     // for the frame's font
     std::span<const HGrMaterial> images;  // for <img=0>
     CtlTextMlRunFn onRun;
-    CtlTextMlImageFn onImage;  // may be empty: then there are no images
+    CtlTextMlImageFn onImage;  // may be empty: images are then left out
 };
-FrRect CtlTextMlMarkup(const char16_t* text, const CtlTextMlWalk& walk);  // the bounds of all that was placed
+// Lays out a text, and returns the bounds of everything that was placed.
+FrRect CtlTextMlMarkup(const char16_t* text, const CtlTextMlWalk& walk);
 
 HGrMaterial CtlTextMlLoadImage(const char16_t* texture);
 
 // The picture before list items; null: none.
 void CtlTextMlSetBullet(const char16_t* texture, Vec2 artSize, Vec2 viewPlace, Vec2 viewSize, Vec2 offset);
 
-// What other players write goes through this on its way into a marked-up text.
+// Quotes words that other players wrote, so that a marked-up text shows any tags in them as plain letters.
 std::u16string CtlTextMlQuote(std::u16string_view words);

@@ -77,7 +77,7 @@ std::optional<uint32_t> HexDigit(char16_t c) {
 
 using Number = std::optional<uint32_t>;
 
-// Up to so many digits; `count` tells how many there were.
+// Reads up to `most` digits, and sets `count` to the number that there were.
 uint32_t ReadHex(const char16_t*& text, uint32_t most, uint32_t& count) {
     uint32_t value = 0;
     for (count = 0; count < most; ++count) {
@@ -90,12 +90,12 @@ uint32_t ReadHex(const char16_t*& text, uint32_t most, uint32_t& count) {
 }
 
 Number ReadNamed(TokenTable names, const std::u16string& name) {
-    for (const auto& [text, value] : names)  // white is also what TokenTableFind answers for none
+    for (const auto& [text, value] : names)  // TokenTableFind won't do: its kNoToken is also the colour white
         if (StrCmpIW(text, name.c_str()) == 0) return value;
     return {};
 }
 
-// `isColor`: short hexadecimal numbers are opaque.
+// With `isColor`, hexadecimal numbers without an alpha become opaque.
 Number ReadNumber(const char16_t*& text, bool warnsOfSeparators, bool isColor = false) {
     constexpr uint32_t kOpaque = 0xFF000000, kColorDigits = 6;
     const char16_t* const start = text;
@@ -178,7 +178,7 @@ std::optional<Vec2> ReadPair(const char16_t*& text) {
     return Vec2{values[0], values[1]};
 }
 
-// False: the message says what is wrong.
+// Returns false if the value is invalid; `error` says what is wrong.
 bool ReadValue(const char16_t*& text, Params& params, uint32_t code, const char16_t*& error) {
     Number number;
     switch (code) {

@@ -22,7 +22,7 @@ struct CtlMarkupParams {
     uint32_t Get(Code code, uint32_t fallback) const { return Has(code) ? numbers[code] : fallback; }
     Vec2 Get(Code code, Vec2 fallback) const { return Has(code) ? pairs[code] : fallback; }
 
-    uint32_t mask = 0;  // of those that are there
+    uint32_t mask = 0;  // a bit for each parameter that is present
     uint32_t numbers[kValue + 1] = {};
     Vec2 pairs[kValue + 1] = {};
 };
@@ -35,7 +35,7 @@ struct CtlMarkupTag {
         kImage,
         kParagraph,
         kQuote,
-        kLink,  // this and the next are open until they are closed
+        kLink,  // kLink and the tags after it apply until they are closed
         kBold,
         kColor,
         kFont,
@@ -49,9 +49,10 @@ struct CtlMarkupTag {
     bool isClosing;
     CtlMarkupParams params;
 };
-CtlMarkupTag CtlMarkupReadTag(const char16_t*& text);  // from "<" to behind ">"
+CtlMarkupTag CtlMarkupReadTag(const char16_t*& text);  // `text` points to "<", and afterwards behind ">"
 
-// The message ends with the tag that its last argument begins with.
+// Logs a message about faulty markup. The last argument is the markup from the faulty tag on; the message is cut after
+// that tag.
 template <class... Args>
 void CtlMarkupLog(const char16_t* format, const Args&... args) {
     char16_t message[1024];

@@ -72,7 +72,8 @@ void ModelView::Draw(HFrame frame, float seconds) {
     GrModelBindViewList(m_drawn);
     GrModelSetLightZone(m_drawn, m_zone);
 
-    // Neither the interface behind it nor the weather of the world touches it, and its light takes no room from theirs.
+    // Clears the depth and turns off the haze, so that neither the interface behind the model nor the world's weather
+    // affects it. The light is on only while the model is drawn, so that it takes no place from the world's lights.
     GrDeviceClear(nullptr, kGrClearDepth, 0);
     GrDevicePushHaze(nullptr);
     GrDeviceSetHaze(nullptr, 0, 0, 0);

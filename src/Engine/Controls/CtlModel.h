@@ -19,19 +19,19 @@ struct Ctl3dModelLight {
     Vec3 direction;
     GrColorBytes color;
     float intensity;
-    GrColorBytes secondColor;  // reaches all sides
+    GrColorBytes secondColor;  // lights the model from all sides
     float secondIntensity;
 };
 constexpr CtlMessage<void(Vec3)> Ctl3dModelSetEye{64};
-constexpr CtlMessage<void(Ctl3dModelLight)> Ctl3dModelSetLight{65};  // both intensities 0: the light of the world
+constexpr CtlMessage<void(Ctl3dModelLight)> Ctl3dModelSetLight{65};  // both intensities 0: uses the world's light
 constexpr CtlMessage<void(const char16_t*)> Ctl3dModelSetModel{67};  // the file's name; null: none
 struct Ctl3dModelSequence {
     uint32_t flags;  // ModelPlayFlags
     uint32_t id;
 };
 constexpr CtlMessage<void(Ctl3dModelSequence)> Ctl3dModelPlaySequence{68};
-constexpr CtlMessage<void(Vec3)> Ctl3dModelSetTarget{69};        // what the eye looks at
-constexpr CtlMessage<void(float)> Ctl3dModelSetFieldOfView{70};  // radians; 30 degrees at first
+constexpr CtlMessage<void(Vec3)> Ctl3dModelSetTarget{69};        // the point that the eye looks at
+constexpr CtlMessage<void(float)> Ctl3dModelSetFieldOfView{70};  // radians; 30 degrees by default
 
 FrameProcedure CtlDragModelProc;  // create parameter: an HGrModel, or nothing
 

@@ -37,7 +37,7 @@ private:
     HFrame m_frame;
     uint32_t m_style;
     int32_t m_current = kNone;
-    float m_width = 0;  // that the tabs were placed in last
+    float m_width = 0;  // the width for which the tabs were last placed
 };
 
 HFrame Pages::GetPage(int32_t id) const {
@@ -84,7 +84,7 @@ HFrame Pages::Add(const CtlNewPage& page) {
     return frame;
 }
 
-// A page that stood alone may look different from now on.
+// Called when there is more than one page. The skins may differ from those for a single page.
 void Pages::ShowAllTabs(const CtlPageMetrics& metrics) const {
     for (bool isTab : {false, true})
         for (HFrame child : List(isTab)) {
@@ -99,13 +99,13 @@ void Pages::Show(int32_t id, bool notifies) {
     const HFrame frame = m_frame, page = GetPage(id);
     EdCheck(page);
     if (id == m_current) return;
-    // A control that loses or gets the focus tells the parent, which may destroy all of this.
+    // A control that gets or loses the focus notifies its parent, which may destroy this frame.
     auto turn = [&](int32_t which, bool isShown) {
         if (HFrame turned = GetPage(which)) FrameShow(turned, isShown);
         if (!FrameIsValid(frame)) return false;
         if (HFrame tab = GetTab(which)) {
             CtlBtnSetChecked(tab, isShown);
-            FrameSetSortKey(tab, isShown ? 1 : -1);  // it lies over its neighbours
+            FrameSetSortKey(tab, isShown ? 1 : -1);  // the current tab overlaps its neighbours
         }
         return true;
     };
@@ -118,7 +118,7 @@ void Pages::Show(int32_t id, bool notifies) {
     if (notifies && FrameIsValid(frame)) CtlNotify(frame, kCtlPagePicked, UserWord(id));
 }
 
-// How wide a tab can be, so that all of them fit: the widest ones give way first.
+// Returns the greatest width that a tab may have, so that all tabs fit. Only the widest tabs have to shrink.
 float Pages::FitTabs(const CtlPageMetrics& metrics, float width) const {
     std::vector<float> widths;
     for (HFrame tab : ListShownTabs()) widths.push_back(FrameMeasure(tab, {0, 0}).x);
@@ -138,8 +138,8 @@ float Pages::FitTabs(const CtlPageMetrics& metrics, float width) const {
     return most;
 }
 
-// Calls `place` with each tab, its left edge, its width, and how far below the top it ends. The result is how far the
-// lowest one does.
+// Calls `place` with each tab, its left edge, its width, and the distance from the top to the tab's lower edge. Returns
+// the greatest of these distances.
 template <class Place>
 float Pages::StackTabs(const CtlPageMetrics& metrics, float width, Place place) const {
     const bool wraps = m_style & kCtlPageWrapsTabs;
@@ -180,7 +180,7 @@ Vec2 Pages::Measure(Vec2 available) const {
     if (m_style & kCtlPageFitsWidth) wanted.x = current.x;
     if (HidesTabs()) return wanted;
 
-    // The control may become narrower than what it is offered, and its tabs then need more rows.
+    // The control may be narrower than the space on offer, and its tabs then need more rows.
     const float width = m_width > 0 ? m_width : available.x > 0 ? available.x : wanted.x;
     wanted.y += StackTabs(GetMetrics(), width, [](HFrame, float, float, float) {});
     return wanted;

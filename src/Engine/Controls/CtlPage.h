@@ -1,4 +1,4 @@
-// Pages with tabs: one of them is shown, and the player picks it by its tab.
+// Pages with tabs. One page is shown at a time, and players choose it by its tab.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
@@ -8,9 +8,9 @@ FrameProcedure CtlPageProc;
 
 enum CtlPageStyle : uint32_t {
     kCtlPageHidesSingleTab = 0x800,
-    kCtlPageFitsHeight = 0x2000,  // it wants the size of the current page; if not, of the largest one
-    kCtlPageFitsWidth = 0x4000,
-    kCtlPageWrapsTabs = 0x8000,  // into more rows; if not, they shrink
+    kCtlPageFitsHeight = 0x2000,  // as high as the current page, instead of the highest one
+    kCtlPageFitsWidth = 0x4000,   // as wide as the current page, instead of the widest one
+    kCtlPageWrapsTabs = 0x8000,   // puts tabs that don't fit into another row, instead of shrinking them
 };
 struct CtlPageNotice {
     int32_t page;
@@ -19,7 +19,7 @@ struct CtlPageNotice {
 };
 enum CtlPageNotify : uint32_t {
     kCtlPagePicked = 6,    // data: the page's id
-    kCtlPageNotified = 7,  // data: CtlPageNotice, what a page notified it of
+    kCtlPageNotified = 7,  // data: CtlPageNotice, passed on from a page
 };
 
 // Pages have ids from 0 on; a page's tab has the id ~page.
@@ -43,10 +43,10 @@ constexpr CtlMessage<void(int32_t)> CtlPageShow{71};
 struct CtlPageMetrics {
     FrameProc pageSkin = nullptr;
     FrameProc tabSkin = nullptr;
-    float left = 0;  // before the first tab
-    float spacing = 1;
-    float gap = 0;  // between tabs and page
+    float left = 0;     // to the left of the first tab
+    float spacing = 1;  // between two tabs
+    float gap = 0;      // between the tabs and the page
     float tabHeight = 20;
     float minTabWidth = 0;
 };
-constexpr CtlMessage<CtlPageMetrics(bool)> CtlPageGetMetrics{72};  // data: the tabs are hidden
+constexpr CtlMessage<CtlPageMetrics(bool)> CtlPageGetMetrics{72};  // data: whether the tabs are hidden

@@ -19,7 +19,7 @@ struct Progress {
     uint32_t value = 0;
     uint32_t maximum = 100;
     float speed = 0;
-    float elapsed = 0;  // that hasn't moved it yet
+    float elapsed = 0;  // seconds that haven't moved the bar yet
     CtlTextStore text;
 };
 
@@ -55,7 +55,7 @@ void Build(const FrameMsg& msg, const Progress& progress, const FrBuildContent& 
     CtlProgressDraw(msg.frame, {build, progress.value, progress.maximum, text});
 }
 
-// A vertical bar is drawn lying, so that a skin needs one picture, and is then turned up.
+// Draws a vertical bar horizontally and then turns it, so that a skin needs only one picture.
 void DrawBar(HFrame frame, const CtlProgressBar& bar, const FrRect& rect, bool isVertical) {
     FrRect fill = isVertical ? FrRect{rect.y0, -rect.x1, rect.y1, -rect.x0} : rect;
     const float fraction = bar.maximum ? float(bar.value) / float(bar.maximum) : 0;

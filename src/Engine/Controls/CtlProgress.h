@@ -1,4 +1,5 @@
-// A bar that fills up, by itself if it is given a speed; it can be labelled. A high and narrow one fills from below.
+// Progress bars, with or without a label. A bar with a speed moves by itself. One that is higher than wide fills from
+// the bottom, and has no label.
 #pragma once
 
 #include <string_view>
@@ -9,18 +10,18 @@
 FrameProcedure CtlProgressProc;
 
 enum CtlProgressStyle : uint32_t { kCtlProgressShowsPercent = 0x800, kCtlProgressShowsValue = 0x1000 };
-enum CtlProgressNotify : uint32_t { kCtlProgressDone = 6 };  // it ran to its end
-constexpr uint32_t kCtlProgressFill = 1;                     // the kind of kFrPaintPart
+enum CtlProgressNotify : uint32_t { kCtlProgressDone = 6 };  // a bar with a speed has reached its end
+constexpr uint32_t kCtlProgressFill = 1;                     // kind of kFrPaintPart
 
 constexpr CtlMessage<uint32_t()> CtlProgressGetValue{64};
-constexpr CtlMessage<uint32_t()> CtlProgressGetMaximum{65};  // 100 at first
+constexpr CtlMessage<uint32_t()> CtlProgressGetMaximum{65};  // 100 by default
 constexpr CtlMessage<void(uint32_t)> CtlProgressSetValue{66};
-constexpr CtlMessage<void(float)> CtlProgressSetSpeed{67};  // a second; below 0 it empties
+constexpr CtlMessage<void(float)> CtlProgressSetSpeed{67};  // per second; below 0, the bar empties
 constexpr CtlMessage<void(uint32_t)> CtlProgressSetMaximum{68};
 constexpr CtlMessage<void(uint32_t)> CtlProgressSetPercent{69};
 constexpr CtlMessage<void(CodedString)> CtlProgressSetText{70};  // null: none
 
-// What a skin can answer in its place.
+// Messages that a skin can answer in the bar's place.
 struct CtlProgressBar {
     const FrBuildContent& build;
     uint32_t value, maximum;

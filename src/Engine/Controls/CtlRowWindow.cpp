@@ -4,11 +4,11 @@
 
 namespace {
 
-constexpr float kTolerance = 0.25f;  // that much of a row may be missing
+constexpr float kTolerance = 0.25f;  // this much of a row may be cut off
 
 }  // namespace
 
-// The rows before `end` fill the room; there is always one.
+// Returns `first` for a page that ends before row `end`. A page has at least one row.
 uint32_t CtlRowWindow::FirstFor(uint32_t end) const {
     float used = (m_header ? m_heights[0] : 0) - m_gap;
     uint32_t row = end;

@@ -1,5 +1,5 @@
-// Which rows of a list can be seen. Rows have heights of their own; a header stays in its place. `first` is the first
-// row that is seen behind the header, as if there were none.
+// Works out which rows of a list are visible. Each row has its own height, and a header always stays in place. `first`
+// is the first visible row below the header, counted without the header.
 #pragma once
 
 #include <vector>
@@ -11,12 +11,13 @@ public:
     CtlRowWindow(std::vector<float> heights, bool hasHeader, float gap, float room)
         : m_heights(std::move(heights)), m_header(hasHeader), m_gap(gap), m_room(room) {}
 
-    uint32_t LastFirst() const { return FirstFor(Count()); }  // of the last page, which is full
-    uint32_t Page() const;                                    // how many rows that page has
-    uint32_t End(uint32_t first) const;                       // behind the last row that is seen
-    uint32_t Show(uint32_t first, uint32_t row) const;        // scrolls no farther than it must
+    uint32_t LastFirst() const { return FirstFor(Count()); }  // `first` for the last page
+    uint32_t Page() const;                                    // how many rows the last page has
+    uint32_t End(uint32_t first) const;                       // the row after the last visible one
+    // Returns a new `first` that shows `row`. Scrolls only as far as needed.
+    uint32_t Show(uint32_t first, uint32_t row) const;
 
-    // Lengths from the edge where the rows begin.
+    // Lengths are measured from the edge where the rows begin.
     float Start(uint32_t first, uint32_t row) const;
     float Height(uint32_t row) const { return m_heights[row]; }
     int32_t RowAt(uint32_t first, float length) const;  // -1: none

@@ -12,16 +12,17 @@
 namespace {
 
 constexpr uint32_t kRepeatTimer = 0;
-constexpr float kRepeatDelay = 0.5f, kRepeatInterval = 0.1f;
+constexpr float kRepeatDelaySeconds = 0.5f, kRepeatIntervalSeconds = 0.1f;
 constexpr float kSmoothSeconds = 0.25f;
 constexpr float kMinThumb = 32;
 constexpr float kUsualThickness = 12, kUsualLength = 24;
 
-// Both directions are one: places on the bar count from its back end, which is at the top or on the left.
+// Lengths along the bar, measured from its back end: from the top if it is vertical, and from the left if it is
+// horizontal.
 struct Geometry {
     float start, end;  // of the track, between the arrows
-    float thumb;       // its length
-    float unit;        // what it moves for one position
+    float thumb;       // the thumb's length
+    float unit;        // how far the thumb moves for one position
     float thumbStart;
 };
 
@@ -58,7 +59,8 @@ public:
     CtlScrollSpan range{};
 
 private:
-    int64_t Last() const { return int64_t(range.last) - page + 1; }  // may lie below the first: all can be seen
+    // Less than range.first if everything can be seen at once.
+    int64_t Last() const { return int64_t(range.last) - page + 1; }
     float Along(float x, float y) const { return m_isHorizontal ? x : m_size.y - y; }
     float Length() const { return m_isHorizontal ? m_size.x : m_size.y; }
     FrRect Band(float start, float end) const;
@@ -73,7 +75,7 @@ private:
         int32_t amount;
         float elapsed;
 
-        int32_t Left() const {  // it starts fast and slows down
+        int32_t Left() const {  // how much is left to scroll: it starts fast and slows down
             const float rest = 1 - elapsed / kSmoothSeconds;
             return int32_t(std::lround(rest * rest * float(amount)));
         }
@@ -82,7 +84,7 @@ private:
     bool m_isHorizontal, m_isReversed, m_hasTrack;
     Vec2 m_size{};
     float m_pointer = 0;
-    float m_grabOffset = 0;  // from the thumb's start
+    float m_grabOffset = 0;  // from the thumb's start to the pointer
     std::optional<SmoothScroll> m_smooth;
 };
 
@@ -144,7 +146,7 @@ void ScrollBar::SetRange(CtlScrollSpan value) {
     SetPosition(position);
 }
 
-// What sticks out on one side comes into sight there. What is longer than a page shows the end that is farther away.
+// Scrolls as little as possible, until the span is in view or, if it is too long, fills the view.
 void ScrollBar::Show(CtlScrollSpan span) const {
     EdCheck(span.last >= span.first);
     const bool isBefore = position > span.first;
@@ -154,14 +156,15 @@ void ScrollBar::Show(CtlScrollSpan span) const {
     CtlNotify(m_frame, kCtlScrollMoved, UserWord(Clamp(isBefore == fits ? span.first : int64_t(span.last) - page)));
 }
 
-// A wheel that is turned quickly adds to what is left of the notches before. The other way, it turns at once.
+// If the wheel is turned again in the same direction, the rest of the last turn is added. The other direction takes
+// effect immediately.
 void ScrollBar::ScrollBy(int32_t amount) {
     const int32_t left = m_smooth ? m_smooth->Left() : 0;
     m_smooth = {(left > 0) == (amount > 0) ? left + amount : amount, 0};
     FrameSubscribe(m_frame, kFrFrameTime);
 }
 
-// The steps always add up to the whole amount.
+// The steps always add up to exactly the whole amount.
 void ScrollBar::OnFrameTime(float seconds) {
     if (!m_smooth) return FrameUnsubscribe(m_frame, kFrFrameTime);
     const int64_t before = m_smooth->Left();
@@ -206,12 +209,12 @@ void ScrollBar::OnMouseDown(const FrameMouseMsg& mouse) {
     pressedPart = part;
     FrameContentClear(m_frame);
     if (part == kCtlScrollNone || part == kCtlScrollThumb) return;
-    FrameSetTimer(m_frame, kRepeatTimer, kRepeatDelay);
+    FrameSetTimer(m_frame, kRepeatTimer, kRepeatDelaySeconds);
     NotifyPressed();
 }
 
 void ScrollBar::OnRepeat() {
-    FrameSetTimer(m_frame, kRepeatTimer, kRepeatInterval);
+    FrameSetTimer(m_frame, kRepeatTimer, kRepeatIntervalSeconds);
     if (pressedPart && HitTest(m_pointer) == pressedPart) NotifyPressed();
 }
 

@@ -1,4 +1,5 @@
-// Scroll bars. A bar moves nothing: it tells its parent what the player wants, and the parent sets its position.
+// Scroll bars. A bar scrolls nothing by itself: it notifies its parent of what the player wants, and the parent then
+// sets the bar's position.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
@@ -7,7 +8,7 @@ FrameProcedure CtlScrollProc;
 
 enum CtlScrollStyle : uint32_t {
     kCtlScrollIsHorizontal = 0x800,
-    kCtlScrollIsReversed = 0x1000,  // it starts at the bottom, or at the right
+    kCtlScrollIsReversed = 0x1000,  // positions begin at the bottom, or on the right
     kCtlScrollHasOnlyArrows = 0x2000,
 };
 enum CtlScrollNotify : uint32_t {
@@ -39,15 +40,15 @@ constexpr CtlMessage<uint32_t()> CtlScrollGetPressedPart{65};
 constexpr CtlMessage<uint32_t()> CtlScrollGetPage{66};  // how much can be seen at once
 constexpr CtlMessage<int32_t()> CtlScrollGetPosition{67};
 constexpr CtlMessage<CtlScrollSpan()> CtlScrollGetRange{68};
-constexpr CtlMessage<void(int32_t)> CtlScrollBy{69};          // smoothly
-constexpr CtlMessage<void(CtlScrollSpan)> CtlScrollShow{70};  // goes there, unless it is in sight
+constexpr CtlMessage<void(int32_t)> CtlScrollBy{69};          // scrolls smoothly
+constexpr CtlMessage<void(CtlScrollSpan)> CtlScrollShow{70};  // scrolls until the span is in view
 constexpr CtlMessage<void(uint32_t)> CtlScrollSetPage{71};
 constexpr CtlMessage<void(int32_t)> CtlScrollSetPosition{72};
 constexpr CtlMessage<void(CtlScrollSpan)> CtlScrollSetRange{73};
-bool CtlScrollCanScroll(HFrame bar);  // there is more than can be seen at once
+bool CtlScrollCanScroll(HFrame bar);  // whether there is more than can be seen at once
 
-// What a skin can answer.
+// Messages that a skin can answer.
 struct CtlScrollSize {
-    float thickness, arrowLength;  // 0: the usual one
+    float thickness, arrowLength;  // 0: the usual size
 };
 constexpr CtlMessage<CtlScrollSize()> CtlScrollGetSize{64};

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr uint32_t kRepeatTimer = 0;
-constexpr float kRepeatDelay = 0.25f;
+constexpr float kRepeatDelaySeconds = 0.25f;
 
 // Positions run from 0 to 1. A slider whose range or track is empty stays at 0.
 class Slider {
@@ -30,7 +30,7 @@ public:
     void Draw(const FrBuildContent& build);
     Vec2 Measure() const;
 
-    void Step(int direction);  // by a value
+    void Step(int direction);  // by one value
     void Press(const FrameMouseMsg& mouse);
     void Move(const FrameMouseMsg& mouse);
     void Release(const FrameMouseMsg& mouse);
@@ -46,7 +46,7 @@ private:
     }
     float Along(float x, float y) const { return m_isVertical ? y : x; }
     float ThumbLength() const { return Along(m_size.thumbWidth, m_size.thumbHeight); }
-    float PositionAt(float place) const {  // of the thumb's middle
+    float PositionAt(float place) const {  // `place`: of the thumb's middle
         return m_trackLength > 0 && Span() > 0 ? std::clamp((place - ThumbLength() / 2) / m_trackLength, 0.0f, 1.0f)
                                                : 0;
     }
@@ -59,12 +59,12 @@ private:
     bool m_isVertical;
     CtlSliderRange m_range;
     float m_position = 0;
-    float m_target = 0;  // where the button is held, beside the thumb
+    float m_target = 0;  // the position where the mouse button is held, next to the thumb
     bool m_isDragging = false;
-    float m_grabOffset = 0;  // from the thumb's middle
+    float m_grabOffset = 0;  // from the thumb's middle to the pointer
     CtlSliderSize m_size{};
     Vec2 m_client{};
-    float m_trackLength = 0;  // on which the thumb's start moves
+    float m_trackLength = 0;  // how far the thumb can move
     HGrModel m_thumb = nullptr;
 };
 
@@ -102,7 +102,7 @@ void Slider::Draw(const FrBuildContent& build) {
         FrameSendPaint(m_frame, kCtlSliderTrack, 0, Band(0, length, m_size.trackThickness), kFrLayerFill);
 }
 
-// In whole values.
+// Moves the thumb to the nearest whole value.
 void Slider::PlaceThumb() {
     if (!m_thumb) return;
     const float offset = PositionOf(Value()) * m_trackLength;
@@ -157,7 +157,7 @@ void Slider::Press(const FrameMouseMsg& mouse) {
         return;
     }
     m_target = PositionAt(place);
-    if (StepToTarget()) FrameSetTimer(m_frame, kRepeatTimer, kRepeatDelay);
+    if (StepToTarget()) FrameSetTimer(m_frame, kRepeatTimer, kRepeatDelaySeconds);
 }
 
 void Slider::Move(const FrameMouseMsg& mouse) {

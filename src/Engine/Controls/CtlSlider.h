@@ -12,15 +12,16 @@ enum CtlSliderStyle : uint32_t { kCtlSliderIsVertical = 0x800 };
 enum CtlSliderNotify : uint32_t {
     kCtlSliderPressed = 6,
     kCtlSliderChanged = 7,   // by the player. Data: the value
-    kCtlSliderReleased = 8,  // the same
+    kCtlSliderReleased = 8,  // data: the value
 };
 enum CtlSliderPart : uint32_t { kCtlSliderTrack = 1, kCtlSliderThumb = 2 };  // kinds of kFrPaintPart
 
-constexpr CtlMessage<void(CtlSliderRange)> CtlSliderSetRange{64};  // the thumb stays where it is
-constexpr CtlMessage<void(int32_t)> CtlSliderSetValue{65};         // tells nobody
+// The thumb stays where it is, so the value may change.
+constexpr CtlMessage<void(CtlSliderRange)> CtlSliderSetRange{64};
+constexpr CtlMessage<void(int32_t)> CtlSliderSetValue{65};  // doesn't notify the parent
 constexpr CtlMessage<int32_t()> CtlSliderGetValue{66};
 
-// What a skin can answer in its place.
+// Messages that a skin can answer in the slider's place.
 struct CtlSliderSize {
     float trackThickness, thumbHeight, thumbWidth;
 };

@@ -1,4 +1,4 @@
-// A text to be read: a label, a caption, a value. The mouse doesn't see it.
+// A text that players only read, such as a label, a caption or a value. It gets no mouse messages.
 #pragma once
 
 #include <string>
@@ -13,10 +13,10 @@ enum CtlTextStyle : uint32_t {
     kCtlTextIsRight = 0x2000,
     kCtlTextIsBottom = 0x4000,
     kCtlTextIsMiddle = 0x8000,
-    kCtlTextIsOneLine = 0x20000,  // and as high as a line while it is empty
-    kCtlTextHasTint = 0x40000,
+    kCtlTextIsOneLine = 0x20000,  // keeps the height of a line even while it is empty
+    kCtlTextHasTint = 0x40000,    // needed for CtlTextSetTint
 };
-enum CtlTextNotify : uint32_t { kCtlTextArrived = 6 };  // data: 0, or the preview's flag when the language changed
+enum CtlTextNotify : uint32_t { kCtlTextArrived = 6 };  // data: 0, or FrLanguage::isPreview after a change of language
 
 constexpr CtlMessage<std::u16string()> CtlTextGetCodedText{64};
 constexpr CtlMessage<GrArgb()> CtlTextGetColor{65};

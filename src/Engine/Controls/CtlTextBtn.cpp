@@ -1,3 +1,5 @@
+// CtlTextBtn of CtlBtn.h: a text that can be clicked, such as a link.
+
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlInstance.h"
 #include "Engine/Frame/FrKey.h"
@@ -28,7 +30,7 @@ void Draw(const FrameMsg& msg, TextButton& button, const FrBuildContent& build) 
         FrameContentAddText(msg.frame, text);
 }
 
-// Pressing and releasing it, by mouse or key. A disabled link does nothing.
+// Pressing and releasing the button, by mouse or key. A disabled button does nothing.
 void Press(const FrameMsg& msg, TextButton& button) {
     button.isPressed = true;
     if (msg.style & kCtlTextBtnActsOnPress && FrameIsEnabled(msg.frame)) CtlNotify(msg.frame, kCtlTextBtnActivated);
@@ -111,7 +113,7 @@ UserWord CtlTextBtnProc(const FrameMsg& msg, void* data, void* result) {
             break;
         case CtlTextBtnSetTint: self().tinted.SetTint(CtlTextBtnSetTint.Read(data)); break;
         case CtlTextBtnSetText: self().text.Set(msg.frame, CtlTextBtnSetText.Read(data)); break;
-        case CtlTextBtnSetBaseText:  // its size stays: whoever makes links for the words of a text places them, too
+        case CtlTextBtnSetBaseText:  // keeps the size: code that makes buttons for the words of a text also places them
             self().text.SetBase(CtlTextBtnSetBaseText.Read(data));
             FrameContentClear(msg.frame);
             break;

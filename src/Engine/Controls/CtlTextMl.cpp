@@ -11,7 +11,8 @@ namespace {
 
 enum ChildId : int32_t { kImage = 0, kLinkImage = 1, kLinkText = 2 };
 
-// One walk over the text draws it, one makes the frames of links and pictures, one measures, one looks for links.
+// Walks through the text with CtlTextMlMarkup to draw it, to create frames for links and pictures, to measure it, and
+// to list its links.
 class MarkedText {
 public:
     MarkedText(HFrame frame, uint32_t style) : m_frame(frame), m_style(style) {}
@@ -83,7 +84,8 @@ void MarkedText::OnText(const FrTextReady& ready) {
         const std::u16string before = m_text.Shown();
         std::u16string text = before;
         FrameNotifyParent(frame, kCtlTextMlArriving, nullptr, &text);
-        if (!FrameIsValid(frame) || !m_text.IsShown() || m_text.Shown() != before) return;  // it got another text
+        // The parent has set another text.
+        if (!FrameIsValid(frame) || !m_text.IsShown() || m_text.Shown() != before) return;
         m_text.Replace(std::move(text));
     }
     Changed();
@@ -120,7 +122,7 @@ uint32_t MarkedText::PlaceRun(const CtlTextMlRun& run, bool isDrawn, Array<FrTex
 
 void MarkedText::Draw(const FrBuildContent& build) const {
     if (!build.Wants(kFrLayerText)) return;
-    // Links are drawn by their buttons.
+    // Links are left out, because their buttons draw them.
     Walk(
         {build.width, build.height}, [&](const CtlTextMlRun& run) { return PlaceRun(run, !run.style.isInLink); },
         LeaveRoom);
@@ -178,7 +180,7 @@ std::vector<CtlTextMlLink> MarkedText::ListLinks() const {
     return links;
 }
 
-// Not from the buttons: the blanks at the ends of their lines are gone.
+// Doesn't put the text together from the link's buttons, because these lack the blanks at the ends of lines.
 std::u16string MarkedText::GetLinkText(uint32_t link) const {
     std::u16string text;
     for (const CtlTextMlLink& run : ListLinks())

@@ -1,5 +1,4 @@
-// Marked-up text to be read, with pictures and with links that can be pressed: see CtlMarkup.h for what can stand in
-// it.
+// Shows marked-up text, with pictures, and with links that players can click. CtlMarkup.h describes the tags.
 #pragma once
 
 #include <span>
@@ -12,24 +11,24 @@ FrameProcedure CtlTextMlProc;  // create parameter: a CodedString, or nothing
 
 enum CtlTextMlControlStyle : uint32_t {
     kCtlTextMlIsOneLine = 0x800,
-    kCtlTextMlTakesOutLinks = 0x1000,  // they aren't shown, but the parent is told of them
+    kCtlTextMlTakesOutLinks = 0x1000,  // links aren't shown; the parent gets them with kCtlTextMlLinks
 };
 struct CtlTextMlLink {
-    uint32_t link;  // of "<a=7>"
+    uint32_t link;  // 7 for "<a=7>"
     std::u16string text;
 };
 enum CtlTextMlNotify : uint32_t {
-    kCtlTextMlLinks = 6,          // data: std::vector<CtlTextMlLink>, those that were taken out of a new text
+    kCtlTextMlLinks = 6,          // data: std::vector<CtlTextMlLink>, the links taken out of a new text
     kCtlTextMlLinkActivated = 7,  // data: the link
-    kCtlTextMlArriving = 8,       // answer: std::u16string, which can be changed before it is shown
-    kCtlTextMlArrived = 9,        // data: 0, or the preview's flag when the language changed
+    kCtlTextMlArriving = 8,  // answer: the decoded text, as std::u16string; the parent can change it before it is shown
+    kCtlTextMlArrived = 9,   // data: 0, or FrLanguage::isPreview after a change of language
 };
 
 struct CtlTextMlPictured {
     CodedString text;
     std::span<const char16_t* const> images;  // textures for "<img=0>" and so on
 };
-constexpr CtlMessage<void()> CtlTextMlArriveAgain{64};  // with kCtlTextMlArriving
+constexpr CtlMessage<void()> CtlTextMlArriveAgain{64};  // decodes the text again, and sends kCtlTextMlArriving again
 constexpr CtlMessage<std::u16string(uint32_t)> CtlTextMlGetLinkText{65};
 constexpr CtlMessage<std::u16string()> CtlTextMlGetTextAfterMark{66};   // decoded, with its tags
 constexpr CtlMessage<std::u16string()> CtlTextMlGetTextBeforeMark{67};  // coded
@@ -37,7 +36,7 @@ constexpr CtlMessage<void(GrArgb)> CtlTextMlSetLinkColor{68};
 constexpr CtlMessage<void(uint32_t)> CtlTextMlSetLinkGlyphFlags{69};
 constexpr CtlMessage<void(GrArgb)> CtlTextMlSetLinkHoverColor{70};
 constexpr CtlMessage<void(GrArgb)> CtlTextMlSetColor{71};
-constexpr CtlMessage<void(bool)> CtlTextMlSetAsksParent{72};  // for kCtlTextMlArriving
+constexpr CtlMessage<void(bool)> CtlTextMlSetAsksParent{72};  // whether to send kCtlTextMlArriving
 constexpr CtlMessage<void(uint32_t)> CtlTextMlSetGlyphFlags{73};
 constexpr CtlMessage<void(CodedString)> CtlTextMlSetText{75};
 constexpr CtlMessage<void(CtlTextMlPictured)> CtlTextMlSetPicturedText{76};

@@ -148,7 +148,7 @@ UserWord CtlTextSelectableProc(const FrameMsg& msg, void* data, void* result) {
 }
 
 bool CtlTextSelectableCompareNumeric(const char16_t* a, const char16_t* b) {
-    // Skips leading zeros; the result is how many digits follow them.
+    // Skips leading zeros, and returns how many digits follow.
     auto readNumber = [](const char16_t*& at) {
         while (*at == u'0' && CharIsDigit(at[1])) ++at;
         size_t count = 0;

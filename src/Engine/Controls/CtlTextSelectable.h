@@ -1,5 +1,5 @@
-// A text to be chosen from a list, with a number before it if one is given. It only asks to be selected: its parent
-// decides, and tells it.
+// A text that can be selected in a list, with a number in front of it if one is set. It only asks its parent to be
+// selected. The parent decides, and sends CtlTextSelectableSelect.
 #pragma once
 
 #include <string>
@@ -11,7 +11,7 @@ FrameProcedure CtlTextSelectableProc;  // create parameter: a CodedString, or no
 enum CtlTextSelectableStyle : uint32_t {
     kCtlSelectableActsOnRelease = 0x800,
     kCtlSelectableIsOneLine = 0x1000,
-    kCtlSelectableFollowsMouse = 0x2000,  // it asks as soon as the pointer is on it
+    kCtlSelectableFollowsMouse = 0x2000,  // asks to be selected as soon as the pointer is on it
 };
 enum CtlTextSelectableNotify : uint32_t {
     kCtlSelectableMustDeselect = 6,
@@ -20,11 +20,11 @@ enum CtlTextSelectableNotify : uint32_t {
     kCtlSelectableArrived = 9,
 };
 
-constexpr CtlMessage<void()> CtlTextSelectableDeselect{64};  // it must be selected
-constexpr CtlMessage<void()> CtlTextSelectableSelect{65};    // it must not be selected, but selectable
+constexpr CtlMessage<void()> CtlTextSelectableDeselect{64};  // the text must be selected
+constexpr CtlMessage<void()> CtlTextSelectableSelect{65};    // the text must be selectable, and not selected
 struct CtlSelectableNumber {
     int32_t number = -1;  // none
-    float width = 0;      // of the column that it stands in
+    float width = 0;      // of the number's column
     bool operator==(const CtlSelectableNumber&) const = default;
 };
 constexpr CtlMessage<CtlSelectableNumber()> CtlTextSelectableGetNumber{66};
@@ -36,11 +36,11 @@ constexpr CtlMessage<void(bool)> CtlTextSelectableSetSelectable{71};
 constexpr CtlMessage<void(CodedString)> CtlTextSelectableSetText{72};          // null: none
 constexpr CtlMessage<void(const char16_t*)> CtlTextSelectableSetBaseText{73};  // null: none
 
-// What a skin can answer in its place.
+// Messages that a skin can answer in the control's place.
 constexpr CtlMessage<void(CtlCaption)> CtlTextSelectableDrawText{74};
 constexpr CtlMessage<void(CtlCaption)> CtlTextSelectableDrawNumber{75};
 constexpr CtlMessage<void(FrBuildContent)> CtlTextSelectableDrawSelection{76};
 
-// For sorting: "Item 9" comes before "item 10". True: a comes after b.
+// Return whether `a` comes after `b`. Digits are compared as numbers: "Item 9" comes before "item 10".
 bool CtlTextSelectableCompare(HFrame a, HFrame b);
 bool CtlTextSelectableCompareNumeric(const char16_t* a, const char16_t* b);

@@ -17,7 +17,7 @@ constexpr float kBarGap = 4;
 struct Direction {
     ChildId bar;
     uint32_t barStyle;
-    uint32_t usualStyle, otherStyle;  // of the view: where the bar stands
+    uint32_t usualStyle, otherStyle;  // the view's styles for a bar on either side
     uint32_t usualSide, otherSide;
     uint32_t place;
 };
@@ -158,7 +158,7 @@ void View::SetRange(const Direction& direction, float page, float length) const 
     const int32_t position = CtlScrollGetPosition(bar);
     CtlScrollSetPage(bar, uint32_t(std::lrint(page)));
     CtlScrollSetRange(bar, {0, int32_t(std::ceil(length))});
-    CtlScrollSetPosition(bar, position);  // with only one of them set, it may have been out of range
+    CtlScrollSetPosition(bar, position);  // setting the page or the range alone may have changed the position
 }
 
 void View::Arrange(Vec2 size) {
@@ -168,7 +168,7 @@ void View::Arrange(Vec2 size) {
     if (header && !FrameIsVisible(header)) header = 0;
     const CtlViewExtent before = GetExtent();
 
-    // Whether there are bars is decided once, for the view as it is without them.
+    // Decides whether bars are needed by the view's size without bars.
     FrRect rect = {0, 0, size.x, size.y};
     Vec2 extent{};
     if (header) MarginsMeasureFrame(header, kHeaderPlace, rect, extent);
@@ -208,7 +208,7 @@ void View::OnNotify(const FrNotify& notify) const {
     if (notify.childId == kViewport) return FrameNotifyParent(m_frame, notify.code, notify.data, notify.answer);
     if (notify.childId != kHorz.bar && notify.childId != kVert.bar) return;
     const Direction& direction = notify.childId == kHorzBar ? kHorz : kVert;
-    // A line of the page before stays in sight.
+    // Leaves one step of the old page in view.
     const int32_t page = GetScroll(direction).page, pageStep = page > step ? page - step : page;
     switch (notify.code) {
         case kCtlScrollStepForward: return CtlScrollBy(notify.child, step);

@@ -1,11 +1,12 @@
-// Scrolling views. A view shows one frame, its content, which may be larger: scroll bars come when they are needed. A
-// header can stand above it.
+// Scrolling views. A view shows one frame, its content, which may be larger than the view. Scroll bars appear when they
+// are needed. There can be a header above the content.
 //
 //     const CtlViewChild list = {0, CtlFrameListProc};
 //     HFrame view = FrameCreate(parent, kCtlViewHasBarRight, 7, CtlViewProc, UserWord(&list));
 //     CtlFrameListAddItem(view, ...);
 //
-// A view stands in for its content: it hands on the messages of others, and the content's notifications from 6 on.
+// Code that uses a view can treat it like its content: the view passes on messages to the content, and the content's
+// own notifications (from code 6 on) to the parent.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
@@ -17,14 +18,14 @@ struct CtlViewChild {
 };
 FrameProcedure CtlViewProc;  // create parameter: a CtlViewChild*, or nothing
 
-enum CtlViewStyle : uint32_t {       // it scrolls where it has a bar
-    kCtlViewAlignsToBottom = 0x800,  // content that is smaller than the view; if not, to the top
+enum CtlViewStyle : uint32_t {       // a view scrolls only in directions for which it has a bar
+    kCtlViewAlignsToBottom = 0x800,  // if the content is smaller than the view; otherwise it is at the top
     kCtlViewAlignsToRight = 0x1000,
     kCtlViewHasBarBelow = 0x2000,
     kCtlViewHasBarLeft = 0x4000,
     kCtlViewHasBarRight = 0x8000,
     kCtlViewHasBarAbove = 0x10000,
-    kCtlViewKeepsBars = 0x20000,  // also when all can be seen
+    kCtlViewKeepsBars = 0x20000,  // even if all of the content can be seen
 };
 
 struct CtlViewScroll {  // all 0: there is no bar
@@ -37,21 +38,21 @@ struct CtlViewExtent {
 struct CtlViewResize {
     CtlViewExtent before, now;
 };
-enum CtlViewNotify : uint32_t { kCtlViewResized = 0x7FFFFFFF };  // data: CtlViewResize; the content has another size
+enum CtlViewNotify : uint32_t { kCtlViewResized = 0x7FFFFFFF };  // the content's size has changed; data: CtlViewResize
 
-// Positions are frame units, from the content's left and top.
+// Positions are in frame units, from the content's left and top edges.
 constexpr CtlMessage<void(bool)> CtlViewShowHeader{0x7FFFFFF3};
 constexpr CtlMessage<void(int32_t)> CtlViewSetVertPos{0x7FFFFFF4};
 constexpr CtlMessage<void(CtlViewChild)> CtlViewSetContent{0x7FFFFFF5};
-constexpr CtlMessage<void(int32_t)> CtlViewSetStep{0x7FFFFFF6};  // of an arrow, and of the wheel
+constexpr CtlMessage<void(int32_t)> CtlViewSetStep{0x7FFFFFF6};  // how far an arrow or a notch of the wheel scrolls
 constexpr CtlMessage<void(int32_t)> CtlViewSetHorzPos{0x7FFFFFF7};
 constexpr CtlMessage<void(CtlViewChild)> CtlViewSetHeader{0x7FFFFFF8};
 constexpr CtlMessage<void(FrRect)> CtlViewEnsureVisible{0x7FFFFFF9};  // in the content's coordinates
-constexpr CtlMessage<void(bool)> CtlViewShowScrollBars{0x7FFFFFFA};   // hidden ones keep their room
+constexpr CtlMessage<void(bool)> CtlViewShowScrollBars{0x7FFFFFFA};   // hidden bars keep their space
 constexpr CtlMessage<CtlViewScroll()> CtlViewGetVertScrollState{0x7FFFFFFB};
 constexpr CtlMessage<HFrame()> CtlViewGetContent{0x7FFFFFFC};
 constexpr CtlMessage<CtlViewScroll()> CtlViewGetHorzScrollState{0x7FFFFFFE};
 constexpr CtlMessage<HFrame()> CtlViewGetHeader{0x7FFFFFFF};
 
-// What a skin can answer: the procedure that goes on top of each scroll bar.
+// A skin can answer this with a procedure to put on top of each scroll bar.
 constexpr CtlMessage<FrameProc()> CtlViewGetBarSkin{0x7FFFFFFD};

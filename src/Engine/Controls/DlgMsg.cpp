@@ -20,7 +20,7 @@ HFrameImageList s_icons = nullptr;
 void ReleaseIcons(const EvtInfo&, const void*) { HandleCloseSafe(std::exchange(s_icons, nullptr)); }
 
 void MakeButtons(HFrame box, uint32_t style) {
-    // The first is what Enter means, the last what Escape does.
+    // Enter presses the first button, and Escape the last one.
     std::vector<int32_t> buttons;
     if ((style & (kDlgMsgHasOk | kDlgMsgHasCancel)) == (kDlgMsgHasOk | kDlgMsgHasCancel))
         buttons = {kOk, kCancel};
@@ -65,7 +65,7 @@ void PushSkins(HFrame box) {
     }
 }
 
-// The size that the parts need within an area; they get their places if they are to.
+// Returns the size that the parts need within an area. With `isPlacing`, also places them.
 Vec2 LayOut(HFrame box, const FrRect& area, bool isPlacing) {
     auto put = [&](HFrame child, uint32_t flags, FrRect& rect, Vec2& extent, const MarginsSize& size = {}) {
         const FrRect place = MarginsMeasureFrame(child, flags, rect, extent, size);

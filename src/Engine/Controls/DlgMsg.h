@@ -1,5 +1,5 @@
-// Message boxes: a marked-up text that scrolls, up to three buttons, and an icon or a check box if they are asked for.
-// A box notifies its parent of what the player chose, and goes.
+// Message boxes: a marked-up text that scrolls, up to three buttons and, depending on the style, an icon or a check
+// box. A box notifies its parent of the player's choice, and closes.
 //
 //     HFrame box = FrameCreate(parent, kDlgMsgHasOk | kDlgMsgHasCancel, 7, DlgMsgProc, UserWord(TextEncodeId(40000)));
 //     DlgMsgSetOkText(box, TextEncodeId(23));
@@ -12,20 +12,20 @@
 FrameProcedure DlgMsgProc;  // create parameter: a CodedString, or nothing
 
 enum DlgMsgStyle : uint32_t {
-    kDlgMsgHasCancel = 0x400,  // a box without buttons has this one
+    kDlgMsgHasCancel = 0x400,  // a box without other buttons always has this one
     kDlgMsgHasCheckBox = 0x800,
     kDlgMsgHasOk = 0x2000,
     kDlgMsgHasYesNo = 0x5000,
-    kDlgMsgHasIcon2 = 0x8000,  // of DlgMsgSetIconImageList
+    kDlgMsgHasIcon2 = 0x8000,  // kDlgMsgHasIcon0 to 2 show an image of DlgMsgSetIconImageList
     kDlgMsgHasIcon1 = 0x10000,
     kDlgMsgHasIcon0 = 0x20000,
-    kDlgMsgStays = 0x40000,
+    kDlgMsgStays = 0x40000,  // doesn't close after the player's choice
     kDlgMsgIsWide = 0x100000,
 };
 enum DlgMsgNotify : uint32_t {
-    kDlgMsgLink = 6,  // data: the link of the text
+    kDlgMsgLink = 6,  // data: the number of the link that the player has clicked
     kDlgMsgCancel = 7,
-    kDlgMsgChecked = 8,  // data: 1 or 0; the box stays
+    kDlgMsgChecked = 8,  // data: 1 or 0; the box stays open
     kDlgMsgNo = 9,
     kDlgMsgOk = 10,
     kDlgMsgYes = 11,
@@ -42,7 +42,7 @@ constexpr CtlMessage<void(CodedString)> DlgMsgSetYesText{72};
 constexpr CtlMessage<void(CtlImgPicture)> DlgMsgSetIcon{73};
 void DlgMsgSetIconImageList(HFrameImageList icons);  // for all boxes
 
-// What a skin can answer: procedures that go on top of those of the parts.
+// A skin can answer with procedures to put on top of those of the buttons and the text.
 struct DlgMsgSkins {
     FrameProc button, text;
 };

@@ -44,7 +44,7 @@ struct TextTag {
     // An ending replaces one of these letters. After any other letter, it isn't written.
     const char16_t* replaces = u"";
     Gender gender = kNoGender;
-    Count count = kNoCount;
+    Count count = kNoCount;   // 0 to 3: nominative, accusative, dative, genitive
     bool isDefinite = false;  // for articles
     uint8_t germanCase = 0;
 };
