@@ -42,7 +42,7 @@ constexpr CtlMessage<int32_t()> CtlDropListGetSelection{70};  // -1: none
 constexpr CtlMessage<std::u16string(int32_t)> CtlDropListGetItemText{71};
 constexpr CtlMessage<uint32_t(int32_t)> CtlDropListGetItemValue{72};
 constexpr CtlMessage<void()> CtlDropListOpen{73};
-constexpr CtlMessage<void(float)> CtlDropListSetMaxHeight{74};  // of the open list
+constexpr CtlMessage<void(float)> CtlDropListSetMaxHeight{74};  // the greatest height of the open list
 constexpr CtlMessage<void(int32_t)> CtlDropListSelect{75};      // doesn't notify the parent; -1: the last item
 // Null: items stay in the order in which they were added.
 constexpr CtlMessage<void(CtlDropListCompareFn)> CtlDropListSetCompare{76};

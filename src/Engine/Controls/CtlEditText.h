@@ -25,7 +25,7 @@ public:
 
     void Select(uint32_t caret, uint32_t anchor);  // positions after the end of the text are moved to the end
     void MoveTo(uint32_t caret, bool keepsAnchor) { Select(caret, keepsAnchor ? m_anchor : caret); }
-    uint32_t Previous(uint32_t from) const;  // by one character
+    uint32_t Previous(uint32_t from) const;  // the position one character earlier
     uint32_t Next(uint32_t from) const;
     uint32_t PreviousWord(uint32_t from) const;  // the beginning of the word before `from`
     uint32_t NextWord(uint32_t from) const;      // the beginning of the word after `from`

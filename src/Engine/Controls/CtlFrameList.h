@@ -26,7 +26,7 @@ enum CtlFrameListNotify : uint32_t {
 // Functions that replace the usual ones. `items` lacks the hidden items, unless kCtlListKeepsHidden is set.
 using CtlFrameListArrangeFn = void (*)(std::span<const HFrame> items, Vec2 size);
 using CtlFrameListMeasureFn = Vec2 (*)(std::span<const HFrame> items, Vec2 available);
-using CtlFrameListCompareFn = bool (*)(HFrame a, HFrame b);  // true: a comes after b
+using CtlFrameListCompareFn = bool (*)(HFrame a, HFrame b);  // whether `a` comes after `b`
 
 struct CtlListNewItem {
     uint32_t style;
@@ -37,7 +37,7 @@ struct CtlListNewItem {
 enum CtlListSide : uint32_t { kCtlListAfter, kCtlListBefore, kCtlListFirst, kCtlListLast };
 struct CtlListPlace {
     CtlListSide side;
-    int32_t id = 0;  // the item's neighbour, for kCtlListAfter and kCtlListBefore
+    int32_t id = 0;  // the neighbour's id, for kCtlListAfter and kCtlListBefore
 };
 struct CtlListItem {
     HFrame frame;  // 0: there is none
@@ -59,7 +59,7 @@ constexpr CtlMessage<void(int32_t)> CtlFrameListRemoveItem{66};
 constexpr CtlMessage<CtlListItem(CtlListPlace)> CtlFrameListEnumItem{67};
 constexpr CtlMessage<CtlListItem(CtlListPlace)> CtlFrameListEnumVisibleItem{68};  // skips hidden items
 constexpr CtlMessage<HFrame(int32_t)> CtlFrameListGetItem{69};                    // 0: there is none
-constexpr CtlMessage<FrRect(int32_t)> CtlFrameListGetItemRect{70};                // on the screen
+constexpr CtlMessage<FrRect(int32_t)> CtlFrameListGetItemRect{70};                // in screen coordinates
 constexpr CtlMessage<bool()> CtlFrameListIsEmpty{71};
 constexpr CtlMessage<bool(int32_t)> CtlFrameListIsItemVisible{72};
 constexpr CtlMessage<void(CtlListMove)> CtlFrameListMoveItem{73};

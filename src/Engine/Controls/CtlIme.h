@@ -10,7 +10,7 @@
 constexpr uint32_t kCtlImeUpdate = 64;
 
 FrameProcedure CtlImeReadingProc;
-constexpr CtlMessage<void(FrText)> CtlImeReadingDrawText{65};  // a skin can answer it
+constexpr CtlMessage<void(FrText)> CtlImeReadingDrawText{65};  // a skin can answer this
 
 FrameProcedure CtlImeCandProc;
 FrameProcedure CtlImeRowProc;  // the row of one candidate
@@ -28,7 +28,7 @@ constexpr uint32_t kCtlImeMaxRows = 10;
 struct CtlImeCandParts {
     FrameProc nextPage, previousPage, row, scrollBar, counter;
     float previousPageGap, scrollBarGap, counterGap;  // the space on the left of these parts
-    float numberWidth;                                // of a candidate's number, if the candidates are side by side
-    float leastWidth, listNumberWidth;                // if they are below one another
+    float numberWidth;                  // the width of a candidate's number, if the candidates are side by side
+    float leastWidth, listNumberWidth;  // the widths of a vertical list, and of its numbers
 };
 constexpr CtlMessage<CtlImeCandParts()> CtlImeCandGetParts{65};

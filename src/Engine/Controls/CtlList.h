@@ -22,11 +22,11 @@ enum CtlListStyle : uint32_t {
     kCtlListHasHeader = 0x800,
     kCtlListHasBarLeft = 0x1000,
     kCtlListSelectsNothing = 0x2000,
-    kCtlListIsReversed = 0x4000,     // the first row is the lowest one; not with a header
+    kCtlListIsReversed = 0x4000,     // the first row is at the bottom; not with a header
     kCtlListDrawnByParent = 0x8000,  // see kCtlListDrawsCell
     kCtlListKeepsBar = 0x10000,      // even if all rows can be seen
 };
-enum CtlListCellFlags : uint32_t {  // the other bits are the caller's
+enum CtlListCellFlags : uint32_t {  // the caller can use the other bits
     kCtlListCellDisabled = 1,       // in a row's first cell: the row can't be selected
     kCtlListCellIsOneLine = 2,
 };
@@ -63,7 +63,7 @@ struct CtlListNewRow {
 };
 struct CtlListCell {
     int32_t row = -1;
-    std::u16string text;  // as it is shown
+    std::u16string text;  // the text as it is shown
     uint32_t flags = 0;
     UserWord data = 0;
     std::vector<uint32_t> images;
@@ -89,7 +89,7 @@ struct CtlListRowMove {
 };
 
 constexpr CtlMessage<void(CtlListNewRow)> CtlListAddRow{64};
-constexpr CtlMessage<void()> CtlListClear{65};  // all but the header
+constexpr CtlMessage<void()> CtlListClear{65};  // keeps the header
 constexpr CtlMessage<void(int32_t)> CtlListDeleteRow{66};
 constexpr CtlMessage<void()> CtlListRedraw{67};
 constexpr CtlMessage<int32_t(CtlListQuery)> CtlListFindRow{68};

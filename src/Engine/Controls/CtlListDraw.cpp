@@ -63,7 +63,7 @@ CtlListSpot CtlListBox::HitTest(Vec2 place) const {
     return {};
 }
 
-// Decides whether a bar is needed by the list's size without one.
+// The list's size without a bar decides whether it needs one.
 void CtlListBox::Arrange(Vec2 size) {
     m_size = size;
     m_barWidth = 0;

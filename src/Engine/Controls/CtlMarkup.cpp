@@ -213,7 +213,7 @@ private:
 
     FrRect m_area;  // the free space; its upper edge is that of the current line
     Vec2 m_pen{};
-    float m_height = 0;  // of a line
+    float m_height = 0;  // the height of a line
     std::vector<Float> m_floats;
     FrRect m_step{}, m_bounds{};
 };

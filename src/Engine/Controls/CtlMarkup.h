@@ -2,11 +2,11 @@
 // text, and calls back for each run of letters and each picture. So callers can use it to draw a text, to measure it or
 // to find its links. Broken markup is logged and skipped.
 //
-//     <br> <brx> <p>                     the next line, one and a half, two lines further
-//     <b> <u> <s> <c=#FF8000> <font=$Name> <a=1 color=#80C0FF>    until </b> and so on
-//     <indent> <li>                      a step to the right, the second with a bullet
+//     <br> <brx> <p>                     moves down by 1, 1.5 or 2 lines
+//     <b> <u> <s> <c=#FF8000> <font=$Name> <a=1 color=#80C0FF>    apply until </b> and so on
+//     <indent> <li>                      indent the text; <li> adds a bullet
 //     <img fileId=4711 size=(64,64) halign=right>                the text flows around it
-//     <quote> <quote=12>                 what follows is no markup
+//     <quote> <quote=12>                 the rest, or 12 characters, aren't markup
 #pragma once
 
 #include <functional>
@@ -22,7 +22,7 @@ struct CtlTextMlStyle {
     GrArgb linkColor = 0;
     uint32_t linkGlyphFlags = 0;
     GrArgb linkHoverColor = 0;
-    GrArgb color = 0;         // alpha 0: that of the text style
+    GrArgb color = 0;         // alpha 0: the text style's colour
     uint32_t glyphFlags = 0;  // GrTextFlags
     int32_t font = -1;        // a text style; -1: the frame's
     uint32_t indent = 0;
@@ -54,7 +54,7 @@ using CtlTextMlImageFn = std::function<void(const CtlTextMlImage& image)>;
 struct CtlTextMlWalk {
     CtlTextMlStyle style;
     FrRect rect;
-    float lineHeight;                     // for the frame's font
+    float lineHeight;                     // the height of a line in the frame's font
     std::span<const HGrMaterial> images;  // for <img=0>
     CtlTextMlRunFn onRun;
     CtlTextMlImageFn onImage;  // may be empty: images are then left out
@@ -64,7 +64,7 @@ FrRect CtlTextMlMarkup(const char16_t* text, const CtlTextMlWalk& walk);
 
 HGrMaterial CtlTextMlLoadImage(const char16_t* texture);
 
-// The picture before list items; null: none.
+// Sets the bullet before list items. Null: none.
 void CtlTextMlSetBullet(const char16_t* texture, Vec2 artSize, Vec2 viewPlace, Vec2 viewSize, Vec2 offset);
 
 // Quotes words that other players wrote, so that a marked-up text shows any tags in them as plain letters.

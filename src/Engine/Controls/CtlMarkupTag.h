@@ -49,7 +49,7 @@ struct CtlMarkupTag {
     bool isClosing;
     CtlMarkupParams params;
 };
-CtlMarkupTag CtlMarkupReadTag(const char16_t*& text);  // `text` points to "<", and afterwards behind ">"
+CtlMarkupTag CtlMarkupReadTag(const char16_t*& text);  // moves `text` from the tag's "<" to after its ">"
 
 // Logs a message about faulty markup. The last argument is the markup from the faulty tag on; the message is cut after
 // that tag.

@@ -6,7 +6,7 @@
 //     Ctl3dModelSetLight(view, light);
 //     Ctl3dModelSetModel(view, FileIdToName(file));
 //
-// CtlDragModel shows one flat in its frame, such as the picture that follows the pointer while something is dragged.
+// CtlDragModel shows a flat one, such as the picture that follows the pointer while something is dragged.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"

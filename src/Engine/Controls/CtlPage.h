@@ -22,7 +22,7 @@ enum CtlPageNotify : uint32_t {
     kCtlPageNotified = 7,  // data: CtlPageNotice, passed on from a page
 };
 
-// Pages have ids from 0 on; a page's tab has the id ~page.
+// The ids of pages begin at 0. The tab of page `id` has the id ~id.
 struct CtlNewPage {
     CodedString caption;
     uint32_t style;
@@ -39,7 +39,7 @@ constexpr CtlMessage<int32_t(int32_t)> CtlPageGetPageOfTab{69};
 constexpr CtlMessage<bool(int32_t)> CtlPageIsPageEnabled{70};
 constexpr CtlMessage<void(int32_t)> CtlPageShow{71};
 
-// What a skin can answer: its procedures for pages and tabs, and the sizes that go with them.
+// A skin can answer with its procedures for pages and tabs, and with the sizes that go with them.
 struct CtlPageMetrics {
     FrameProc pageSkin = nullptr;
     FrameProc tabSkin = nullptr;

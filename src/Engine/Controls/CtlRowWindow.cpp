@@ -45,7 +45,7 @@ float CtlRowWindow::Start(uint32_t first, uint32_t row) const {
     return start;
 }
 
-// The gap between two rows belongs to the second one.
+// The gap between two rows counts as part of the second one.
 int32_t CtlRowWindow::RowAt(uint32_t first, float length) const {
     if (length <= 0 || length > m_room) return -1;
     if (m_header && length <= m_heights[0]) return 0;

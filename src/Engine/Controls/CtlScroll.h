@@ -18,7 +18,7 @@ enum CtlScrollNotify : uint32_t {
     kCtlScrollPageBack = 9,
     kCtlScrollMoved = 10,  // data: the new position
 };
-enum CtlScrollPart : uint32_t {  // forward is down, or to the right
+enum CtlScrollPart : uint32_t {  // forward means down, or to the right
     kCtlScrollNone = 0,
     kCtlScrollForwardArrow = 1,
     kCtlScrollBackArrow = 2,

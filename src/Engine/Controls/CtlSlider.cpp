@@ -46,7 +46,7 @@ private:
     }
     float Along(float x, float y) const { return m_isVertical ? y : x; }
     float ThumbLength() const { return Along(m_size.thumbWidth, m_size.thumbHeight); }
-    float PositionAt(float place) const {  // `place`: of the thumb's middle
+    float PositionAt(float place) const {  // `place` is the middle of the thumb
         return m_trackLength > 0 && Span() > 0 ? std::clamp((place - ThumbLength() / 2) / m_trackLength, 0.0f, 1.0f)
                                                : 0;
     }

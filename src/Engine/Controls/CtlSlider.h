@@ -1,4 +1,4 @@
-// A thumb on a track, with which players choose a number.
+// Sliders: players move a thumb on a track to choose a number.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"

@@ -20,9 +20,9 @@ enum CtlTextNotify : uint32_t { kCtlTextArrived = 6 };  // data: 0, or FrLanguag
 
 constexpr CtlMessage<std::u16string()> CtlTextGetCodedText{64};
 constexpr CtlMessage<GrArgb()> CtlTextGetColor{65};
-constexpr CtlMessage<std::u16string()> CtlTextGetText{66};  // as it is shown
-constexpr CtlMessage<void(GrArgb)> CtlTextSetTint{67};      // multiplies the colour; quick, for fades and flashes
-constexpr CtlMessage<void(GrArgb)> CtlTextSetColor{68};     // 0: that of the text style
+constexpr CtlMessage<std::u16string()> CtlTextGetText{66};  // the text as it is shown
+constexpr CtlMessage<void(GrArgb)> CtlTextSetTint{67};      // multiplies the colour; fast enough for fades and flashes
+constexpr CtlMessage<void(GrArgb)> CtlTextSetColor{68};     // 0: the text style's colour
 constexpr CtlMessage<void(uint32_t)> CtlTextSetGlyphFlags{69};
 constexpr CtlMessage<void(CodedString)> CtlTextSetText{70};
 constexpr CtlMessage<void(const char16_t*)> CtlTextSetBaseText{71};  // shown as it is, in any language

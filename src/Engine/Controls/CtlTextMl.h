@@ -19,7 +19,7 @@ struct CtlTextMlLink {
 };
 enum CtlTextMlNotify : uint32_t {
     kCtlTextMlLinks = 6,          // data: std::vector<CtlTextMlLink>, the links taken out of a new text
-    kCtlTextMlLinkActivated = 7,  // data: the link
+    kCtlTextMlLinkActivated = 7,  // data: CtlTextMlLink::link
     kCtlTextMlArriving = 8,  // answer: the decoded text, as std::u16string; the parent can change it before it is shown
     kCtlTextMlArrived = 9,   // data: 0, or FrLanguage::isPreview after a change of language
 };
@@ -30,8 +30,8 @@ struct CtlTextMlPictured {
 };
 constexpr CtlMessage<void()> CtlTextMlArriveAgain{64};  // decodes the text again, and sends kCtlTextMlArriving again
 constexpr CtlMessage<std::u16string(uint32_t)> CtlTextMlGetLinkText{65};
-constexpr CtlMessage<std::u16string()> CtlTextMlGetTextAfterMark{66};   // decoded, with its tags
-constexpr CtlMessage<std::u16string()> CtlTextMlGetTextBeforeMark{67};  // coded
+constexpr CtlMessage<std::u16string()> CtlTextMlGetTextAfterMark{66};   // the decoded text, with its tags
+constexpr CtlMessage<std::u16string()> CtlTextMlGetTextBeforeMark{67};  // the coded string
 constexpr CtlMessage<void(GrArgb)> CtlTextMlSetLinkColor{68};
 constexpr CtlMessage<void(uint32_t)> CtlTextMlSetLinkGlyphFlags{69};
 constexpr CtlMessage<void(GrArgb)> CtlTextMlSetLinkHoverColor{70};

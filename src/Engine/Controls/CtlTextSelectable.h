@@ -24,7 +24,7 @@ constexpr CtlMessage<void()> CtlTextSelectableDeselect{64};  // the text must be
 constexpr CtlMessage<void()> CtlTextSelectableSelect{65};    // the text must be selectable, and not selected
 struct CtlSelectableNumber {
     int32_t number = -1;  // none
-    float width = 0;      // of the number's column
+    float width = 0;      // the width of the number's column
     bool operator==(const CtlSelectableNumber&) const = default;
 };
 constexpr CtlMessage<CtlSelectableNumber()> CtlTextSelectableGetNumber{66};
@@ -41,6 +41,6 @@ constexpr CtlMessage<void(CtlCaption)> CtlTextSelectableDrawText{74};
 constexpr CtlMessage<void(CtlCaption)> CtlTextSelectableDrawNumber{75};
 constexpr CtlMessage<void(FrBuildContent)> CtlTextSelectableDrawSelection{76};
 
-// Return whether `a` comes after `b`. Digits are compared as numbers: "Item 9" comes before "item 10".
+// These return whether `a` comes after `b`. Digits are compared as numbers: "Item 9" comes before "item 10".
 bool CtlTextSelectableCompare(HFrame a, HFrame b);
 bool CtlTextSelectableCompareNumeric(const char16_t* a, const char16_t* b);

@@ -168,7 +168,7 @@ void View::Arrange(Vec2 size) {
     if (header && !FrameIsVisible(header)) header = 0;
     const CtlViewExtent before = GetExtent();
 
-    // Decides whether bars are needed by the view's size without bars.
+    // The view's size without bars decides whether it needs any.
     FrRect rect = {0, 0, size.x, size.y};
     Vec2 extent{};
     if (header) MarginsMeasureFrame(header, kHeaderPlace, rect, extent);

@@ -61,7 +61,7 @@ struct EvtFrameResult {
 struct EvtInfo {
     uint32_t mask;
     EvtType type;
-    uint32_t size;           // of the data
+    uint32_t size;           // the size of the data, in bytes
     bool* stop;              // set it to skip the handlers of lower priority
     EvtFrameResult* result;  // frame events only
 };
@@ -81,7 +81,7 @@ struct EvtStart {
 };
 #pragma pack(pop)
 struct EvtMessage {
-    const void* Data() const { return this + 1; }  // aligned for any record
+    const void* Data() const { return this + 1; }  // aligned for any type of record
 
     uint32_t id;
     uint32_t tag;
@@ -114,7 +114,7 @@ void EvtGrAttach(HandleRec* device);             // keeps the graphics device op
 // These act on the calling thread's context.
 EvtContext* EvtGetContext();  // null: the thread's context handles no events
 bool EvtIsPlayback();
-void EvtSetMapId(uint32_t id);                                               // for crash reports
+void EvtSetMapId(uint32_t id);                                               // crash reports name this map
 void EvtHandlerAdd(EvtType type, EvtHandler handler, int32_t priority = 0);  // the highest priority runs first
 void EvtHandlerRemove(EvtType type, EvtHandler handler);
 void EvtTimerAdd(EvtHandler procedure, UserWord user, float seconds);  // fires once

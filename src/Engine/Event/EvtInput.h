@@ -8,7 +8,7 @@
 enum EvtModifiers : uint32_t { kEvtAlt = 1, kEvtCtrl = 2, kEvtShift = 4 };
 
 struct EvtCharacter {    // kCharacter, or kImeCharacter if an input method sent it without a key press
-    uint32_t character;  // a UTF-16 unit
+    uint32_t character;  // a UTF-16 code unit
     uint32_t flags;      // OsInputFlags
     uint32_t modifiers;
 };
@@ -32,7 +32,7 @@ struct EvtMouse {                   // kMouseMove, kMouseDown, kMouseUp, kMouseW
 struct EvtWindowPlace {  // kWindowMoved
     int32_t x, y;
 };
-struct EvtWindowSize {  // kWindowSize; 0 while it is minimized
+struct EvtWindowSize {  // kWindowSize; 0 while the window is minimized
     uint32_t width, height;
 };
 

@@ -12,7 +12,7 @@ struct EvtRecorder {
     uint32_t limit = 5 << 20;
 };
 
-bool EvtRecorderAdd(EvtRecorder& recorder, const EvtRecord& record);           // false: it is full
+bool EvtRecorderAdd(EvtRecorder& recorder, const EvtRecord& record);           // false: the recording is full
 bool EvtRecorderWriteFile(const EvtRecorder& recorder, const char16_t* path);  // only the user can read the file
 
 using EvtCursor = std::span<const std::byte>;  // the bytes that are still unread

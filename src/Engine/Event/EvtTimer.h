@@ -31,6 +31,6 @@ struct EvtTimerQueue {
 
 // `now` is the context's game time, in ms.
 void EvtTimerQueueAdd(EvtTimerQueue& queue, uint32_t now, float seconds, EvtHandler procedure, UserWord user);
-// Does nothing if there is no such timer.
+// Removes a timer, if there is one for this procedure and user.
 void EvtTimerQueueRemove(EvtTimerQueue& queue, EvtHandler procedure, UserWord user);
 void EvtTimerQueueRun(EvtTimerQueue& queue, uint32_t now);

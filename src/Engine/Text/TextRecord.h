@@ -9,7 +9,7 @@
 #include "Base/rtl/Types.h"
 
 struct TextRecordHeader {
-    uint16_t size;  // of the whole record
+    uint16_t size;  // the size of the whole record
     uint16_t base;
     uint8_t bits;
     uint8_t reserved;

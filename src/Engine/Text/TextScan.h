@@ -42,7 +42,7 @@ public:
 
     Piece piece = kBroken;
     const char16_t* start = nullptr;
-    uint32_t kind = 0;    // a parameter's
+    uint32_t kind = 0;    // a parameter's kind
     uint64_t number = 0;  // a parameter's value, or a reference's id
     uint64_t key = 0;     // of a reference to a secret string; 0: none
 

@@ -34,7 +34,7 @@ constexpr TextTag kTags[] = {
     {.name = u"sing", .role = kNumber, .count = kSingular},
     {u"nosep", kNoSeparator, kNotAfterWord},
 
-    // The gender of the person who is spoken of.
+    // The gender of the person that the text is about.
     {.name = u"male", .role = kSpeaker, .place = kNotAfterWord, .gender = kMasculine},
     {.name = u"female", .role = kSpeaker, .place = kNotAfterWord, .gender = kFeminine},
     {u"f\"", kFemaleForm, kAfterWord},

@@ -50,7 +50,7 @@ struct TextTag {
 };
 const TextTag* TextFindTag(std::u16string_view name, uint32_t language, TextTag::Place place);  // null: there is none
 
-// A run of the text.
+// A part of the text: a tag, markup, a word, or what is between them.
 struct TextRun {
     enum Class : uint8_t { kTag, kMarkup, kWord, kOther };
     Class type;
