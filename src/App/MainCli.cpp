@@ -47,7 +47,7 @@
 
 namespace {
 
-LogCursor* s_runLog;  // open for the whole run, so that a crash report has its messages
+LogCursor* s_runLog;  // open for the whole run, so that a crash report includes the log
 
 void SeedRandom() {
     uint64_t time = TimeGetFileTime();
@@ -55,7 +55,7 @@ void SeedRandom() {
     RandomSeedThread(HashComputeBytes(&a, sizeof a), HashComputeBytes(&b, sizeof b));
 }
 
-// The login server that the command line names.
+// Uses the login server that the command line names, if any.
 void MainAuthServerFromParam() {
     const char16_t* name = ParamGetString(kParamAuthSrv);
     SocketAddress address;
@@ -88,7 +88,7 @@ void ChooseSoundOutput() {
     struct Choice {
         ParamFlag param;
         SndDeviceType device;
-        uint32_t key;  // of a value that tells the kit more
+        uint32_t key;  // SndGlobalKey that is set to 1; 0: none
     };
     constexpr Choice kChoices[] = {
         {kParamNoSound, SndDeviceType::kNone},
@@ -112,24 +112,24 @@ void StartSound() {
     SndStartup(0);
 }
 
-// The slowest part of the start. Nobody needs to know the adapter yet.
+// Loads the graphics driver, which is the slowest part of the start. The result isn't needed yet.
 void LoadGraphicsDriver() {
     GrAdapterInfo adapter;
     GrDeviceQueryAdapter(GrBackEndKind::kChoose, 0, adapter);
 }
 
-// For the login server's statistics.
+// Collects the data about the display that the login server gets for its statistics.
 void DescribeDisplay() {
     constexpr uint16_t kLevel9 = 0x9020;
     auto setting = [](GrDevSetting which) { return GrDeviceGetSetting(nullptr, which); };
     OsSystemInfoSetDisplay({.vendor = setting(GrDevSetting::kAdapterVendor),
                             .device = setting(GrDevSetting::kAdapterChip),
-                            .driverBuild = 0,  // drivers here have none
+                            .driverBuild = 0,  // graphics drivers here have no build number
                             .videoMemory = setting(GrDevSetting::kVideoMemory),
                             .graphicsLevel = kLevel9});
 }
 
-// The modules of the game, on its thread: they start in this order and end in the reverse one.
+// Ends the game's modules, on the game thread. AppInitCallback starts them.
 void AppShutdownCallback(const EvtInfo&, const void*) {
     PrefsSavePending();
     UiShutdown();
@@ -165,7 +165,8 @@ void AppInitCallback(const EvtInfo&, const void* data) {
     AvRegister();
     StartNetwork();
     ConnectPreferences();
-    // This event has the password, and nothing will start the program again.
+    // Erases the password from the command line. The start event has a copy of it, and the program won't be started
+    // again.
     ParamSetString(kParamPassword, u"");
     OsCmdForget();
     const bool hasStarted = UiInit(options);
@@ -196,7 +197,7 @@ void SetUpReports() {
     if (*folder) ExeSetReportFolder(folder);
 }
 
-// False: there is nothing to run.
+// Returns false if there is nothing to run.
 bool ClientStartup() {
     OsPathSetCurrentDirToProgram();
     OsUrlSetLanguage(uint32_t(OsLocaleLanguage()));
@@ -216,7 +217,7 @@ bool ClientStartup() {
     DnSetEnabled(!ParamGetFlag(kParamNoDownload));
     if (!DnStartupCheck()) return false;
     PrefsInit();
-    HostSetEndProc([] {  // until now there was nothing to lose
+    HostSetEndProc([] {  // until here the process could end at once, without losing anything
         OsWindowStopRuns();
         EvtQuit();
     });

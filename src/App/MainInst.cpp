@@ -11,7 +11,7 @@ namespace {
 
 bool s_isInstalledCopy;
 
-// The data archive lies beside a copy that has played before.
+// A copy that has played before has its data archive beside it.
 bool HasArchive() {
     char16_t path[kPathSize];
     PathGetModuleDir(path, kPathSize);

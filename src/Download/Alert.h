@@ -1,5 +1,5 @@
-// Messages beside the game window, or in place of it: for when the game's own interface can't show them. Each has a
-// link to one of the game's web pages, by its number (OsUrl.h). They come back when the player has answered.
+// Messages in a window of their own, for when the game's interface can't show them. Each has a link to one of the
+// game's web pages; `page` is its number (OsUrl.h). Both functions return when the player has answered.
 #pragma once
 
 #include "Base/rtl/Types.h"

@@ -32,7 +32,7 @@ using HeldRequests = std::vector<HeldRequest>;
 
 bool s_isEnabled = true;
 bool s_isSuspended;
-bool s_hasActivity;  // something was asked for and isn't known to be here
+bool s_hasActivity;  // requested files may still be missing
 DnMode s_mode;
 std::vector<uint32_t> s_batch;
 uint32_t s_batchFlags;
@@ -70,7 +70,7 @@ void Request(std::span<const uint32_t> ids, uint32_t flags) {
     if (flags & kDnFetchShowsProgress) DnTrackRelease();
 }
 
-// They may ask for more, and add callbacks again. Those that are left then wait for that too.
+// A callback may request more files, and add callbacks. The remaining callbacks then wait for these files, too.
 void RunCallbacks(DnWhen when) {
     std::vector<DnIdleProc>& callbacks = s_callbacks[int(when)];
     while (!s_hasActivity && !callbacks.empty()) {
@@ -232,7 +232,7 @@ bool DnStartup(const DnStartOptions& options) {
     EdCheck(PropIsInteractive());
     if (!s_isEnabled) return true;
     DnBloatSetProc(DnBloatKind::kTexture, GrImageBloatTexture);
-    // A map keeps its expanded form beside the delivered one, which is stored as it came.
+    // MapBloatMemory stores the expanded map itself, beside the file as it was delivered.
     DnBloatSetProc(DnBloatKind::kMap, [](uint32_t id, DnBloatBytes file, Array<uint8_t>&, DnBloatJob*) {
         return MapBloatMemory(id, file);
     });

@@ -48,7 +48,7 @@ void GetArchivePath(char16_t (&path)[kPathSize]) {
     PathReplaceExtension(path, path, u".dat", kPathSize);
 }
 
-// One disc of a set, as its description tells.
+// One disc of a set, as described in its CDROM.ini.
 struct Disc {
     uint64_t bytes;
     uint64_t setBytes;
@@ -86,7 +86,7 @@ public:
         ShowProgress();
     }
 
-    // The discs of a set, one after the other. False: the player has closed the window.
+    // Installs the discs of a set, one after the other. Returns false if the player closes the window.
     bool Install(const char16_t* folder) {
         for (uint32_t number = 1;; ++number) {
             HArchive archive = WaitForDisc(folder, number);
@@ -140,7 +140,7 @@ private:
                              .otherColor = kDnPale}});
     }
 
-    // The right disc counts as soon as it is there; the button only looks at once.
+    // Waits for a disc, and looks for it every second. The button only makes it look at once.
     HArchive WaitForDisc(const char16_t* folder, uint32_t number) {
         constexpr uint32_t kLookMs = 1000, kStepMs = 10;
         for (bool isPrompted = false;; isPrompted = true) {
@@ -177,7 +177,7 @@ private:
 
     static bool GoesOn() { return OsWindowPumpStep(false) && !EvtPumpIsQuitting(); }
 
-    Disc m_first{};  // tells about the whole set
+    Disc m_first{};  // the first disc, which describes the whole set
     Disc m_disc{};
     uint64_t m_bytesBefore = 0;
     uint32_t m_shownMs = 0;

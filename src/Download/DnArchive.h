@@ -1,11 +1,11 @@
-// The data archive beside the program: opened before everything else, repaired when that is needed, and filled from the
-// discs that an installation came with.
+// The data archive beside the program: opened before everything else, repaired if necessary, and filled from the
+// installation discs.
 #pragma once
 
 #include "Engine/Archive/File.h"
 
-bool DnArchiveOpen();  // it becomes the default one. False: the player knows why
+bool DnArchiveOpen();  // makes it the default archive. False: it can't be opened, and the player was told
 void DnArchiveClose();
 HArchive DnArchiveGet();
 
-bool DnArchiveInstallFromDisc();  // true also without discs; false: the player doesn't want to go on
+bool DnArchiveInstallFromDisc();  // also true if there are no discs. False: the player has closed the window

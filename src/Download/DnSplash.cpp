@@ -23,7 +23,8 @@ std::unique_ptr<DnSplash> s_splash;
 
 enum class Applied { kStarted, kRefused, kDamaged };
 
-// Texts come in the player's language, and in English where that has gaps.
+// The files that the start needs: those of its manifest, and the texts in the player's language. English texts fill
+// gaps in these.
 std::vector<uint32_t> StartContent(uint32_t language) {
     std::span<const uint32_t> manifest = ConstManifestGet(ConstManifest::kStart);
     std::vector<uint32_t> ids(manifest.begin(), manifest.end());
@@ -32,8 +33,8 @@ std::vector<uint32_t> StartContent(uint32_t language) {
     return ids;
 }
 
-// The program is checked where it is written: nothing gets there that isn't signed as what the servers announced, or
-// that is older than this one.
+// Starts or installs the new program, unless it is older than this one. OsPatchApply and InInstallExe make sure that it
+// is signed as the build that the servers announced.
 Applied ApplyNewExe(uint32_t clientId, bool isInstalled, const char16_t* folder) {
     const std::vector<uint8_t> program = FileLoad(FileIdToName(clientId));
     char16_t path[kPathSize];
@@ -43,7 +44,7 @@ Applied ApplyNewExe(uint32_t clientId, bool isInstalled, const char16_t* folder)
     if (!program.empty() && clientId >= ProductFileId(OsPatchGetBuild()) &&
         (isInstalled ? OsPatchApply(program, build, path) : InInstallExe(program, build, path)))
         return Applied::kStarted;
-    for (uint32_t id : {kFcClientProgram, clientId}) FileArchiveRemoveId(nullptr, id);  // the next may be better
+    for (uint32_t id : {kFcClientProgram, clientId}) FileArchiveRemoveId(nullptr, id);  // so that it is fetched again
     if (!program.empty()) return Applied::kRefused;
     LogPrintf(kLogProblem, "The new program is damaged");
     return Applied::kDamaged;
@@ -55,7 +56,7 @@ public:
 
     bool Run() {
         constexpr uint32_t kDisplayPage = 1;
-        constexpr uint32_t kPatience = 250;  // when all is here already, a window would only delay the game's
+        constexpr uint32_t kPatienceMs = 250;  // if nothing has to be fetched, a window would only delay the game's own
         const uint32_t start = TimeGetRealMs();
         for (; !EvtPumpIsQuitting(); ExeSleep(s_splash ? 10 : 1)) {
             FcPumpMainThread();
@@ -63,11 +64,11 @@ public:
             if (m_state == State::kCancelled) break;
             if (!s_splash && m_options.isInstalled && !m_options.wantsEverything) {
                 if (m_state == State::kDone) return true;
-                if (m_state != State::kFailed && TimeGetRealMs() - start < kPatience) continue;
+                if (m_state != State::kFailed && TimeGetRealMs() - start < kPatienceMs) continue;
             }
             if (!s_splash) {
                 s_splash = m_options.isInstalled ? DnUpdateSplash() : DnInstallSplash(m_folder);
-                continue;  // it counts from now on, so that the last answer is too old for it
+                continue;  // its progress counts from now on, so the latest answer is too old for it
             }
             if (!s_splash->window) AlertShow(ConstTxtEmbGet(kTxtNo3d), kDisplayPage);
             s_splash->isLacking = m_state == State::kFetchContent && m_lackedMs;
@@ -103,7 +104,8 @@ private:
                 if (!DnArchiveInstallFromDisc()) m_state = State::kCancelled;
             }
         }
-        // Nobody else asks for these files, and the game can't do without some: so they are asked for again.
+        // The game can't start without some of these files, and nothing else requests them. So missing files are
+        // requested again.
         constexpr uint32_t kPauseMs = 1000;
         if (m_state == State::kFetchContent && TimeGetRealMs() - m_lackedMs >= kPauseMs) {
             const uint32_t flags = kFcUrgent | (m_options.wantsEverything ? kFcEverything : 0u);
@@ -116,7 +118,7 @@ private:
         }
     }
 
-    // Everything may have come to its end between the two questions: then the first answer is too old.
+    // The downloads may end between the two questions. Then the first answer is too old, and the question is repeated.
     template <class Question>
     void Ask(Question question) {
         m_status = question();
@@ -133,7 +135,7 @@ private:
         return true;
     }
 
-    // False: the new program has started.
+    // Returns false if the new program has started.
     bool Apply() {
         switch (ApplyNewExe(m_clientId, m_options.isInstalled, m_folder)) {
             case Applied::kStarted: return false;
@@ -158,8 +160,8 @@ private:
     FcProgress m_progress{};
     uint32_t m_clientId = 0;
     uint32_t m_request = 0;
-    uint32_t m_lackedMs = 0;           // when some content was still missing
-    bool m_isProgramRepeated = false;  // it was damaged once
+    uint32_t m_lackedMs = 0;           // when files were last found missing; 0: never
+    bool m_isProgramRepeated = false;  // it arrived damaged, and was requested again
 };
 
 }  // namespace

@@ -3,6 +3,6 @@
 
 #include "Download/DnWindows.h"
 
-// An installed copy fetches a newer program and starts it, or else the content that the start needs. Any other copy
-// fetches the program and installs it. False: this run ends here.
+// The installed copy fetches a newer program and starts it. If there is none, it fetches the content that the start
+// needs. Any other copy fetches the program and installs it. Returns false if the program has to end now.
 bool DnSplashRun(const DnStartOptions& options);

@@ -7,17 +7,17 @@
 
 namespace {
 
-constexpr uint32_t kEnd = 4096;            // the last step before it is taken only when everything is stored
-constexpr uint32_t kCommitMs = 5000;       // what has come is made safe on the disk that often
-constexpr uint32_t kUsualSize = 15 << 10;  // of a file, as long as there are few to measure
+constexpr uint32_t kEnd = 4096;            // reached only when everything is stored
+constexpr uint32_t kCommitMs = 5000;       // how often the archive commits what has arrived
+constexpr uint32_t kUsualSize = 15 << 10;  // assumed bytes per file, until kEnoughFiles have been measured
 constexpr uint32_t kEnoughFiles = 32;
-constexpr uint32_t kReserve = 128 << 10;  // files may bring others along
+constexpr uint32_t kReserve = 128 << 10;  // bytes; some files may turn out to need others
 
 struct Estimate {
-    uint32_t destroyed;  // files, the last time
-    uint32_t ms;
-    uint32_t skipped;  // files that were there already
-    uint64_t bytes;    // that the position stands for
+    uint32_t destroyed;  // FcProgress::destroyed at the latest estimate
+    uint32_t ms;         // when that was
+    uint32_t skipped;    // files that didn't have to be fetched
+    uint64_t bytes;      // the received bytes that the position accounts for
     uint32_t position;
 };
 
@@ -37,7 +37,7 @@ Estimate s_estimate;
 Rate s_rate;
 
 void CountSkipped(const FcProgress& progress, uint32_t now) {
-    constexpr uint32_t kMsPerFile = 10;  // nothing is fetched and stored faster
+    constexpr uint32_t kMsPerFile = 10;  // no file can be fetched and stored faster
     uint32_t destroyed = progress.destroyed - s_estimate.destroyed, possible = (now - s_estimate.ms) / kMsPerFile;
     if (destroyed > possible) s_estimate.skipped += destroyed - possible;
     s_estimate.destroyed = progress.destroyed;
@@ -57,6 +57,8 @@ uint64_t EstimateBytesLeft(const FcProgress& progress, uint64_t received) {
     return files * uint64_t(size) + (files ? kReserve : 0) + progress.transferSize - progress.transferBytes;
 }
 
+// Each step stands for an equal share of the bytes still expected. The position is never more than one file ahead of
+// what is stored.
 uint32_t EstimatePosition(const FcProgress& progress, uint32_t now) {
     Estimate& estimate = s_estimate;
     if ((s_flags & kDnTrackHeld) || progress.isWaiting) return estimate.position;
@@ -90,7 +92,7 @@ uint32_t MeasureRate(uint64_t bytes, uint32_t now) {
         sum += at(i + 1).bytes - at(i).bytes;
     }
     if (!count) return 0;
-    // A line that has gone quiet is a slow one.
+    // When no more data arrives, the pause counts as well, so that the rate falls.
     uint64_t pause = now - at(s_rate.next - 1).ms, usualPause = ms * 2 / count;
     if (pause > usualPause) ms += pause - usualPause;
     return ms ? uint32_t((ms / 2 + sum * 1000) / ms) : 0;

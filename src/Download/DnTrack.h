@@ -1,5 +1,5 @@
-// Turns the file-server client's counts into the figures that a player sees. The position never jumps: files that were
-// nearly there already don't move it, and it follows the bytes without running ahead of the files.
+// Turns the counts of the file-server client into the figures that a player sees. The position never jumps: files that
+// were on the disk already don't move it, and it follows the received bytes without running ahead of the stored files.
 #pragma once
 
 #include "Download/DnApi.h"
@@ -7,7 +7,7 @@
 
 void DnTrackStart(uint32_t flags);
 void DnTrackStop();
-void DnTrackRelease();  // the position may move from now on
+void DnTrackRelease();  // ends kDnTrackHeld: the position may move now
 bool DnTrackIsRestricted();
 uint64_t DnTrackBytes(FcStatus status, const FcProgress& progress);
 DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress);

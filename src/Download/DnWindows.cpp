@@ -23,7 +23,7 @@ bool Create(DnDialog& dialog, bool isClosable) {
     return DnDialogCreate(dialog, ConstTxtEmbGet(kTxtAlertTitle), kDnWindowWidth, kDnWindowHeight, isClosable);
 }
 
-// In the middle of a place, and inside of the window.
+// Centres a picture in `box`, but keeps it inside the window.
 OsRect PictureBox(const OsRect& box, int32_t width, int32_t height) {
     auto start = [](int32_t from, int32_t to, int32_t size, int32_t end) {
         return std::max(std::min(from + (to - from) / 2 - size / 2, end - size), 0);
@@ -65,7 +65,7 @@ void AddConnection(DnDialog& dialog) {
     DnDialogAdd(dialog, {{.kind = DnKind::kPicture, .place = kConnectionPlace, .picture = DnPictureConnection}});
 }
 
-// Slower and slower, so that it never seems to stand: it takes 45 seconds to the end.
+// Moves ever more slowly, so that the bar never seems to stop. It is full after 45 seconds.
 int32_t ConnectingPosition(uint32_t ms) {
     uint32_t step = 4000;
     int32_t position = 0;
@@ -113,7 +113,7 @@ public:
     void Command(uint32_t) override { m_isConfirmed = true; }
 
 private:
-    // Over what has been reached.
+    // Covers the progress with the error message.
     void ShowFailure() {
         constexpr OsRect kPanel = {20, 180, 492, 340};
         DnDialogAdd(*this, {{.kind = DnKind::kFill, .place = kPanel, .color = 0xC0C02040},
@@ -222,11 +222,11 @@ private:
         AddMessage(*this, text);
     }
 
-    // True: the line stands, and the player has seen it.
+    // Returns true when there is a connection, and the player has had time to see it.
     bool FollowConnection(bool isConnected) {
         constexpr uint32_t kLeastMs = 750, kShineMs = 500;
         const uint32_t now = ExeTimeMs();
-        if (!m_startMs) m_startMs = now - (now == 0);  // 0 is for "not yet"
+        if (!m_startMs) m_startMs = now - (now == 0);  // 0 means "not yet"
         if (!isConnected || now - m_startMs < kLeastMs) {
             DnSetProgress(*this, ConnectingPosition(now - m_startMs));
             return false;
@@ -252,7 +252,7 @@ private:
     char16_t (&m_folder)[kPathSize];
     Page m_page = Page::kEnd;
     uint32_t m_startMs = 0;      // 0: not yet
-    uint32_t m_connectedMs = 0;  // the same
+    uint32_t m_connectedMs = 0;  // 0: not yet
 };
 
 class ChoiceDialog final : public DnDialog {
@@ -316,7 +316,7 @@ void DnErrorShow(const char* text) {
 void DnAddLogo(DnDialog& dialog) {
     constexpr OsRect kLogoPlace = {28, 50, 488, 186};
     DnAddStripes(dialog, 0);
-    // Where texts are set in these letters, the picture fills the window.
+    // For players who read Traditional Chinese, the logo fills the window.
     const bool isLarge =
         OsLocaleCodePage() == OsCodePage::kTraditionalChinese && OsLocaleLanguage() == OsLanguage::kTraditionalChinese;
     const OsRect place = isLarge ? PictureBox(kLogoPlace, kDnWindowWidth, kDnWindowHeight)
