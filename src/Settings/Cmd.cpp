@@ -54,7 +54,7 @@ public:
     size_t required;
 };
 
-// One parse: the option that waits for its value, and the positional arguments taken so far.
+// The state of one parse: the option that waits for its value, and the positional arguments taken so far.
 class Parse {
 public:
     Parse(CmdParser& parser, CmdErrorHandler onError, CmdExtraWordHandler onExtraWord, UserWord user)
@@ -120,7 +120,7 @@ private:
         return isRead;
     }
 
-    // The options of one word: names, flags in a row, and at most one value at its end.
+    // Reads the options in one word: names, several flags in a row, and at most one value at the end.
     bool Options(std::u16string_view word) {
         for (;;) {
             size_t start = word.find_first_not_of(kPartBreaks);
@@ -153,7 +153,7 @@ private:
         }
     }
 
-    // Whether `text` goes on with the name from place `from` on.
+    // Whether `text` begins with what the option's name has from index `from` on.
     static bool Fits(const Entry& entry, size_t from, std::u16string_view text) {
         std::u16string_view rest = entry.name.substr(from);
         if (rest.size() > text.size()) return false;
@@ -170,7 +170,8 @@ private:
         return best;
     }
 
-    // "sndasiofastbuf" is sndasio and sndfastbuf: a name may leave out what it shares with the one before it.
+    // "sndasiofastbuf" means sndasio and sndfastbuf: a name may leave out the beginning that it shares with the one
+    // before.
     Entry* MatchContinuation(std::u16string_view& text, const Entry& before) {
         for (size_t shared = before.name.size() + 1; shared--;) {
             Entry* best = nullptr;
@@ -186,7 +187,7 @@ private:
     }
 
     void SetValue(Entry& entry, std::u16string_view view) {
-        const bool isText = entry.row.type == CmdType::kString;  // one copy will do: it may be the password
+        const bool isText = entry.row.type == CmdType::kString;  // isn't copied here: it may be the password
         const std::u16string text(isText ? std::u16string_view() : view);
         const char16_t* end = nullptr;
         switch (entry.row.type) {
@@ -217,7 +218,7 @@ private:
     size_t m_taken = 0;
 };
 
-// What follows the program's own path.
+// Returns what follows the program's own path.
 std::u16string_view SkipProgram(std::u16string_view line) {
     bool isQuoted = line.starts_with(u'"');
     size_t end = isQuoted ? line.find(u'"', 1) : line.find_first_of(kWordBreaks);

@@ -4,31 +4,31 @@
 #include "Base/rtl/Types.h"
 
 enum ParamFlag : uint32_t {
-    kParamBmp = 1,
-    kParamDiag = 3,
+    kParamBmp = 1,   // takes screenshots as BMP files
+    kParamDiag = 3,  // runs the network diagnostics, and ends
     kParamDsound = 4,
-    kParamImage = 5,
+    kParamImage = 5,  // fetches everything that the servers have, and ends
     kParamDx8 = 6,
-    kParamNoFqdn = 8,
-    kParamFqdn = 9,
+    kParamNoFqdn = 8,  // looks the login servers up by names without a dot at the end
+    kParamFqdn = 9,    // looks the file servers up by names with a dot at the end
     kParamMute = 12,
-    kParamNoDownload = 14,  // no name on the command line: for tests
+    kParamNoDownload = 14,  // for tests; not on the command line
     kParamNoShaders = 15,
     kParamNoSound = 16,
     kParamNoUi = 17,
-    kParamPerf = 18,
-    kParamOldAuth = 19,
-    kParamMce = 21,
-    kParamRepair = 22,
-    kParamResetMap = 23,
+    kParamPerf = 18,      // shows the performance display
+    kParamOldAuth = 19,   // logs in without the account portal
+    kParamMce = 21,       // never runs in a window
+    kParamRepair = 22,    // looks for content on the installation discs
+    kParamResetMap = 23,  // ignores on which map the character was
     kParamSndAsio = 24,
     kParamSndFastBuf = 25,
     kParamSndWinMm = 26,
     kParamUninstall = 29,
-    kParamUpdate = 30,
-    kParamNewAuth = 31,
+    kParamUpdate = 30,   // looks for content on the installation discs
+    kParamNewAuth = 31,  // logs in through the account portal
     kParamWindowed = 32,
-    kParamExit = 33,
+    kParamExit = 33,  // ends at once
     kParamFlagCount = 34,
 };
 enum ParamString : uint32_t {
@@ -37,16 +37,16 @@ enum ParamString : uint32_t {
     kParamEmail = 37,
     kParamMap = 38,
     kParamPassword = 40,
-    kParamPlayback = 41,  // no name
+    kParamPlayback = 41,  // not on the command line
     kParamPortalDll = 43,
     kParamPortal = 44,
-    kParamRecord = 45,  // no name
+    kParamRecord = 45,  // not on the command line
 };
-enum ParamInt : uint32_t { kParamPort = 46, kParamFps = 47, kParamStartMap = 48 /* no name */ };
+enum ParamInt : uint32_t { kParamPort = 46, kParamFps = 47, kParamStartMap = 48 /* not on the command line */ };
 
 void ParamParse();
 uint32_t ParamGetFlag(uint32_t id);
 void ParamSetFlag(uint32_t id, uint32_t value);
-const char16_t* ParamGetString(uint32_t id);              // empty when not given
-void ParamSetString(uint32_t id, const char16_t* value);  // what stood there, such as a password, is erased
+const char16_t* ParamGetString(uint32_t id);              // empty if it wasn't given
+void ParamSetString(uint32_t id, const char16_t* value);  // erases the old value, which may be a password
 uint32_t ParamGetInt(uint32_t id);

@@ -1,6 +1,6 @@
-// The player's preferences: everything that the options, the key bindings and the windows' places remember. Each
-// belongs to a scope, which is where it is kept. A change counts at once, is told to the interface, and is saved by
-// itself some seconds later. For the game thread; the program's start loads them.
+// The player's preferences: the options, the key bindings and the places of the windows. Each preference belongs to a
+// scope, which says where it is stored. A change takes effect at once, is reported to the interface, and is saved
+// automatically a little later. Call these functions on the game thread, except for PrefsInit.
 #pragma once
 
 #include <span>
@@ -11,12 +11,12 @@
 struct FramePlacement;
 
 enum class PrefScope : uint32_t {
-    kAccount,    // the login server has them,
-    kCharacter,  // the game server, with the character,
-    kLocal,      // and this computer
+    kAccount,    // stored by the login server
+    kCharacter,  // stored by the game server, with the character
+    kLocal,      // stored on this computer
 };
 
-// Those without a name here are known by their number alone.
+// Flags without a name here are only known by their number.
 enum PrefFlag : uint32_t {
     kPrefFilterStrictly = 2,  // see PrefGetChatFilterLevel
     kPrefFilterNothing = 3,
@@ -28,7 +28,7 @@ enum PrefFlag : uint32_t {
     kPrefHideTradeChat = 10,
     kPrefDeckShowsAttributes = 11,
     kPrefDeckShowsPool = 12,
-    kPrefShowWeaponSet0 = 13,  // to 3
+    kPrefShowWeaponSet0 = 13,  // 13 to 16: sets 0 to 3
     kPrefShowSkillsInFloaters = 17,
     kPrefShowKoreanRatings = 18,
     kPrefLanguageAudioMatchText = 19,
@@ -60,7 +60,7 @@ enum PrefFlag : uint32_t {
     kPrefEscapeKeepsWindows = 69,
     kPrefMarketplaceDelistWarning = 71,
     kPrefMarketplaceOverdraftWarning = 72,
-    kPrefSealedChapter = 73,  // to 4
+    kPrefSealedChapter = 73,  // 73 to 77: chapters 0 to 4
     kPrefSoundOptimizeStereo = 78,
     kPrefPortalAuth = 80,
     kPrefDisablePortal = 81,
@@ -122,32 +122,35 @@ enum PrefEnum : uint32_t {
 enum PrefString : uint32_t { kPrefEmail, kPrefSlotOrder, kPrefSecurityCharacterName, kPrefStringCount };
 constexpr uint32_t kPrefStringSize = 256;
 
-void PrefsInit();  // once
-// Once the graphics driver is loaded, and before anything is set: what the player has never chosen suits the adapter.
+void PrefsInit();  // loads the preferences; call it once, at the program's start
+// Chooses graphics options that suit the adapter, unless the player has chosen them before. Call it when the graphics
+// driver is loaded, and before any preference is set.
 void PrefsFitAdapter();
 
 uint32_t PrefGetFlag(uint32_t flag);
 void PrefSetFlag(uint32_t flag, uint32_t value);
 uint32_t PrefGetValue(uint32_t index);
-void PrefSetValue(uint32_t index, uint32_t value);  // one out of its range becomes the least; for some it is fatal
+// A value out of range becomes the lowest one. For some preferences it is fatal.
+void PrefSetValue(uint32_t index, uint32_t value);
 int32_t PrefGetEnum(uint32_t index);
-void PrefSetEnum(uint32_t index, int32_t value);  // one that isn't allowed becomes the first
+void PrefSetEnum(uint32_t index, int32_t value);  // a value that isn't allowed becomes the first one that is
 const char16_t* PrefGetString(uint32_t index);
 void PrefSetString(uint32_t index, const char16_t* text);
 const ConstKeyBindings& PrefGetKeyBindings();
 void PrefSetKeyBindings(const ConstKeyBindings& bindings);
 
-// How much the chat is cleaned up: 0 not at all, 1, 2 strictly; 3, as the law of some regions wants it.
+// How strictly the chat is filtered: 0 not at all, 1 normally, 2 strictly, 3 as required in China.
 uint32_t PrefGetChatFilterLevel();
 void PrefSetChatFilterLevel(uint32_t level);
 
-// The windows' places. Windows of the game have their numbers in the tables that list them.
+// The places of the windows. The game's own windows have their numbers in the tables that list them.
 constexpr uint32_t kPrefWindowOptions = 68, kPrefWindowOptionsBeforeGame = 69;
 constexpr uint32_t kPrefWindowCount = 101;
 enum PrefWindowFlags : uint32_t {
     kPrefWindowOpen = 0x01,
-    kPrefWindowByForm = 0x02,  // where the interface puts it by itself
-    kPrefWindowLeft = 0x04,    // the edges of the screen that it keeps its distance to
+    kPrefWindowByForm = 0x02,  // placed by the interface, not by the player
+    // The window keeps its distance to these edges of the screen.
+    kPrefWindowLeft = 0x04,
     kPrefWindowTop = 0x08,
     kPrefWindowRight = 0x10,
     kPrefWindowBottom = 0x20,
@@ -162,16 +165,18 @@ bool PrefGetWindowOpen(uint32_t window);
 void PrefSetWindowOpen(uint32_t window, bool isOpen);
 void PrefResetWindow(uint32_t window);
 bool PrefIsWindowDefault(uint32_t window);
-bool PrefWindowRecordsEqual(const PrefWindowRecord& a, const PrefWindowRecord& b);  // to the pixel
+bool PrefWindowRecordsEqual(const PrefWindowRecord& a, const PrefWindowRecord& b);  // compares whole pixels
 FramePlacement PrefWindowToFrame(const PrefWindowRecord& record);
-PrefWindowRecord PrefGetWindowMerged(uint32_t window, const FramePlacement& placement);  // moved there
-// The edges that a frame belongs to where it is now, as FrAnchor.
+// Returns the window's record, moved to `placement`.
+PrefWindowRecord PrefGetWindowMerged(uint32_t window, const FramePlacement& placement);
 struct PrefPoint {
     float x, y;
 };
+// Returns the edges that a frame at `place` should be anchored to, as FrAnchor. On each axis this is the nearer edge,
+// or none if the middle is nearer.
 uint32_t PrefWindowAnchor(PrefPoint place, PrefPoint size, PrefPoint parentSize);
 
-// What suits the graphics adapter.
+// Graphics options that suit the adapter.
 struct PrefGraphics {
     int32_t reflections;
     int32_t terrainQuality;
@@ -180,14 +185,14 @@ struct PrefGraphics {
     bool postProcess;
     bool forcedFiltering;
 };
-enum class PrefAdapter { kFirst, kInUse };  // the second when there is a graphics device
+enum class PrefAdapter { kFirst, kInUse };  // kInUse needs a graphics device
 PrefGraphics PrefDetectGraphics(PrefAdapter adapter);
 
-// The account's and the character's. The servers send what was saved there, and get what has changed.
+// The preferences of the account and of the character. The servers send them as they were last saved.
 void PrefLoadAccount(std::span<const uint8_t> blob);
 void PrefLoadCharacter(std::span<const uint8_t> blob);
-void PrefsResetRemote();                 // before another account's are loaded
-void PrefsSavePending();                 // at the end of the game: what would have been saved a little later
+void PrefsResetRemote();                 // restores the defaults, before another account's preferences are loaded
+void PrefsSavePending();                 // at the end of the game: saves now what would be saved later
 void PrefsSavePending(PrefScope scope);  // before the player logs out or travels
 
 struct PrefChange {
@@ -202,7 +207,7 @@ constexpr UiEventCode<PrefChange> kPrefFlagChanged{0x1000013D};
 constexpr UiEventCode<PrefChange> kPrefValueChanged{0x1000013E};
 constexpr UiEventCode<PrefWindowChange> kPrefWindowChanged{0x1000013F};
 
-// The interface and the servers, as far as the preferences need them. What isn't set is left out.
+// What the preferences need from the interface and the servers. Functions that are null aren't called.
 struct PrefNeighbours {
     void (*setKeyBindings)(const ConstKeyBindings& bindings) = nullptr;
     void (*saveAccount)(std::span<const uint8_t> blob) = nullptr;

@@ -1,3 +1,4 @@
+// The current preferences and their defaults (Pref.h).
 #include <cmath>
 
 #include "Base/rtl/Log.h"
@@ -13,7 +14,7 @@ namespace {
 bool s_isLoaded;
 uint32_t s_flags[kPrefFlagCount];
 uint32_t s_values[kPrefValueCount];
-uint32_t s_enums[kPrefEnumCount];  // places in the lists of their values
+uint32_t s_enums[kPrefEnumCount];  // indexes into PrefEnumDef::values
 char16_t s_strings[kPrefStringCount][kPrefStringSize];
 ConstKeyBindings s_keyBindings;
 PrefWindowRecord s_windows[kPrefWindowCount];
@@ -214,12 +215,11 @@ bool PrefWindowRecordsEqual(const PrefWindowRecord& a, const PrefWindowRecord& b
 
 namespace {
 
-constexpr uint32_t kFrameByForm = 1;  // its place comes from its parent's form
 constexpr struct {
     uint32_t window, frame;
 } kPlacementFlags[] = {
-    {kPrefWindowByForm, kFrameByForm},  {kPrefWindowLeft, kFrAnchorLeft},     {kPrefWindowTop, kFrAnchorTop},
-    {kPrefWindowRight, kFrAnchorRight}, {kPrefWindowBottom, kFrAnchorBottom},
+    {kPrefWindowByForm, kFrPlacedByForm}, {kPrefWindowLeft, kFrAnchorLeft},     {kPrefWindowTop, kFrAnchorTop},
+    {kPrefWindowRight, kFrAnchorRight},   {kPrefWindowBottom, kFrAnchorBottom},
 };
 
 }  // namespace
@@ -242,7 +242,8 @@ PrefWindowRecord PrefGetWindowMerged(uint32_t window, const FramePlacement& plac
 uint32_t PrefWindowAnchor(PrefPoint place, PrefPoint size, PrefPoint parentSize) {
     auto anchor = [](float place, float size, float parentSize, uint32_t nearFlag, uint32_t farFlag) {
         float near = std::abs(place), far = std::abs(place + size - parentSize);
-        if (std::abs(place + size / 2 - parentSize / 2) < std::min(near, far)) return 0u;  // it keeps to the middle
+        // Nearer to the middle than to either edge.
+        if (std::abs(place + size / 2 - parentSize / 2) < std::min(near, far)) return 0u;
         return far >= near ? nearFlag : farFlag;
     };
     return anchor(place.x, size.x, parentSize.x, kFrAnchorLeft, kFrAnchorRight) |
@@ -260,7 +261,7 @@ PrefGraphics PrefDetectGraphics(PrefAdapter adapter) {
     } else if (GrAdapterInfo info; GrDeviceQueryAdapter(GrBackEndKind::kChoose, 0, info)) {
         caps = info.caps;
         memory = info.videoMemory;
-    } else {  // it isn't known yet: whatever can show the game at all can do this
+    } else {  // the adapter isn't known yet: assume what any adapter that runs the game can do
         caps = kReflects | kHasShaders | kRendersToTextures;
         memory = 256 << 20;
     }

@@ -1,5 +1,6 @@
-// A blob is a version (u16) and sections: a letter, the length of what follows (u16), and that. In each section a mask
-// tells by their ids which preferences it has, and their values follow in the order of these ids.
+// Preferences as a blob: a version (u16), followed by sections. A section is a letter, the length of its contents
+// (u16), and the contents. Most contents begin with a mask that has a bit for each id: it is set if the section has
+// that preference. The values follow in the order of the ids.
 #include "Base/rtl/BitStream.h"
 #include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/RtlMath.h"
@@ -7,7 +8,7 @@
 
 namespace {
 
-// Bits by id. Its size is what the highest id needs, in whole words.
+// A bit for each id. `size` is how many bytes the highest id needs, rounded up to whole words.
 struct IdMask {
     void Add(uint32_t id) {
         bytes[id / 8] |= uint8_t(1 << id % 8);
@@ -69,7 +70,7 @@ bool ReadFlags(PrefScope scope, ByteCursor& cursor) {
     return true;
 }
 
-// Only what the player has changed.
+// Writes only the keys that the player has changed.
 void WriteKeys(PrefScope, Array<uint8_t>& out) {
     const uint32_t countAt = out.Count();
     out.Add(uint8_t(0));
@@ -90,7 +91,8 @@ bool ReadKeys(PrefScope scope, ByteCursor& cursor) {
             uint8_t key, command;
         } entry;
         if (!ByteCursorTake(cursor, entry) || entry.key >= kKeyCount) return false;
-        // Only the low byte is stored: the last few commands look like the first few keys.
+        // Only the low byte of a command is stored. The last commands are above 255, so they look like the first few
+        // keys.
         const bool isHigh = entry.command < kConstKeyCodes - 256 && entry.command != entry.key;
         bindings[entry.key] = isHigh ? entry.command + 256u : entry.command;
     }
@@ -122,7 +124,7 @@ bool ReadStrings(PrefScope scope, ByteCursor& cursor) {
     return true;
 }
 
-// A number in 4, 8, 16 or 32 bits, after two that tell how many.
+// Writes a number in 4, 8, 16 or 32 bits, after two bits that say how many.
 void WriteNumber(BitWriter& writer, uint32_t number) {
     const uint32_t highest = MathLog2Floor(number);
     const uint32_t width = highest <= 2 ? 0 : highest <= 6 ? 1 : highest <= 14 ? 2 : 3;
@@ -163,14 +165,15 @@ bool ReadValues(PrefScope scope, ByteCursor& cursor) {
     return true;
 }
 
-// Of the place and the extent of a window along one axis: small ones take two bytes, others four.
+// Flags of a window's entry: the pair for this axis takes two bytes instead of four.
 constexpr uint8_t kCompactX = 0x20, kCompactY = 0x40;
+// The place and the extent of a window along one axis.
 struct Pair {
     int32_t place;
     int32_t extent;
 };
 
-// `isNear` and `isFar`: the edges that the window keeps its distance to.
+// `isNear` and `isFar` say which edge the window keeps its distance to.
 Pair ToPair(float start, float end, bool isNear, bool isFar) {
     int32_t from = MathRoundInt(start), to = MathRoundInt(end);
     Pair pair = isNear ? Pair{from, to - from} : isFar ? Pair{to, from - to} : Pair{from, from + to};
@@ -217,7 +220,7 @@ bool ReadPair(ByteCursor& cursor, bool isCompact, Pair& pair) {
     return true;
 }
 
-// Open windows that are where the interface puts them need no entry.
+// Leaves out open windows that are where the interface puts them.
 void WriteWindows(PrefScope scope, Array<uint8_t>& out) {
     constexpr uint32_t kUsual = kPrefWindowOpen | kPrefWindowByForm;
     IdMask present;
@@ -252,7 +255,8 @@ bool ReadWindows(PrefScope scope, ByteCursor& cursor) {
         PrefWindowRecord window{(bits & kPrefWindowOpen) | uint32_t(bits & 0x1E) << 1};
         FromPair(x, window.x1, window.x2, window.flags & kPrefWindowLeft, window.flags & kPrefWindowRight);
         FromPair(y, window.y1, window.y2, window.flags & kPrefWindowTop, window.flags & kPrefWindowBottom);
-        // The format has no bit for it: a closed window that was never moved is stored without a place.
+        // The format has no bit for kPrefWindowByForm. A closed window that was never moved is stored with zeros as its
+        // place.
         if (PrefWindowRecordsEqual(window, {window.flags & kPrefWindowOpen})) window.flags |= kPrefWindowByForm;
         if (uint32_t index = FindWindow(scope, id); index != kNoIndex) PrefApplyWindow(index, window);
     }
@@ -262,13 +266,13 @@ bool ReadWindows(PrefScope scope, ByteCursor& cursor) {
 constexpr struct {
     char letter;
     void (*write)(PrefScope scope, Array<uint8_t>& out);
-    bool (*read)(PrefScope scope, ByteCursor& cursor);  // false: it doesn't end where it should
+    bool (*read)(PrefScope scope, ByteCursor& cursor);  // false: the section breaks off
 } kSections[] = {
     {'f', WriteFlags, ReadFlags},   {'k', WriteKeys, ReadKeys},       {'s', WriteStrings, ReadStrings},
     {'v', WriteValues, ReadValues}, {'w', WriteWindows, ReadWindows},
 };
 
-// False: it breaks off.
+// Returns false if the blob breaks off.
 bool ReadSections(PrefScope scope, ByteCursor cursor) {
     while (!cursor.empty()) {
         uint8_t letter;
@@ -283,7 +287,7 @@ bool ReadSections(PrefScope scope, ByteCursor cursor) {
     return true;
 }
 
-// Windows whose places before a certain version mean nothing in the next one.
+// Windows that have changed since a version of the blob. Their places from a blob of that version are ignored.
 constexpr struct {
     uint32_t version;
     uint32_t window;

@@ -1,18 +1,18 @@
-// What there is to remember: one row for each preference, by its index. In what is stored, an id names it; ids never
-// change, and no two preferences of a table have the same one.
+// The tables of preferences: one row for each, by its index. Stored preferences are identified by an id, which never
+// changes, and is unique in its table.
 #pragma once
 
 #include "Settings/Pref.h"
 
 struct PrefFlagDef {
     uint8_t id;
-    bool isOn = false;  // until the player changes it
+    bool isOn = false;  // the default
     PrefScope scope = PrefScope::kAccount;
-    const char16_t* name = nullptr;  // where it is stored by name
+    const char16_t* name = nullptr;  // only in PrefScope::kLocal, where preferences are stored by name
 };
 const PrefFlagDef& PrefFlagGetDef(uint32_t flag);
 
-// Some values are stored as other numbers.
+// Some values are stored as different numbers.
 struct PrefMapping {
     uint32_t value;
     uint32_t stored;
@@ -21,24 +21,24 @@ struct PrefValueDef {
     const char16_t* name;
     uint8_t id;
     PrefScope scope = PrefScope::kLocal;
-    bool isStrict = false;  // only a mistake of ours sets it out of its range
-    uint32_t start = 0;
+    bool isStrict = false;  // a value out of range is fatal, because only a bug can set it
+    uint32_t start = 0;     // the default
     uint32_t least = 0;
     uint32_t most = 0xFFFFFFFF;
     uint32_t (*check)(uint32_t value) = nullptr;
     std::span<const PrefMapping> mapping = {};
 };
 const PrefValueDef& PrefValueGetDef(uint32_t index);
-uint32_t PrefValueCheck(uint32_t index, uint32_t value);  // the value that it becomes
+uint32_t PrefValueCheck(uint32_t index, uint32_t value);  // returns `value`, or the value that replaces it
 uint32_t PrefValueToStored(uint32_t index, uint32_t value);
 uint32_t PrefValueFromStored(uint32_t index, uint32_t stored);
 
 struct PrefEnumDef {
     const char16_t* name;
-    std::span<const int8_t> values;  // its place in this list is stored
-    int8_t start = 0;                // but for what suits the graphics adapter
+    std::span<const int8_t> values;  // allowed values; the index of a value is stored
+    int8_t start = 0;                // the default, unless PrefDetectGraphics chooses one
 };
-const PrefEnumDef& PrefEnumGetDef(uint32_t index);  // all are local
+const PrefEnumDef& PrefEnumGetDef(uint32_t index);  // all are in PrefScope::kLocal
 
 struct PrefStringDef {
     const char16_t* name;

@@ -1,4 +1,4 @@
-// The inside of the preferences: what loading them needs. Nothing here saves them again; each tells whether something
+// Internals of the preferences. The PrefApply functions change a preference without saving it, and return whether it
 // has changed.
 #pragma once
 
@@ -11,18 +11,18 @@ bool PrefApplyEnum(uint32_t index, uint32_t position);
 bool PrefApplyString(uint32_t index, const char16_t* text);
 bool PrefApplyKeyBindings(const ConstKeyBindings& bindings);
 bool PrefApplyWindow(uint32_t window, const PrefWindowRecord& record);
-uint32_t PrefGetEnumPosition(uint32_t index);
+uint32_t PrefGetEnumPosition(uint32_t index);  // the index in PrefEnumDef::values
 const PrefNeighbours& PrefGetNeighbours();
 
-// Saving. What the player moves about is saved later than what the player chooses.
+// Saving. Windows that the player moves are saved later than other changes.
 enum class PrefUrgency { kChoice, kWindow };
 void PrefScheduleSave(PrefScope scope, PrefUrgency urgency);
 void PrefCancelSave(PrefScope scope);
 
-// The account's and the character's, in one small blob.
+// Reads and writes the preferences of the account or the character, as one small blob.
 void PrefReadBlob(PrefScope scope, std::span<const uint8_t> blob);
 void PrefWriteBlob(PrefScope scope, Array<uint8_t>& blob);
-// Brings a blob of an earlier version up to date. False: there is no way.
+// Converts a blob of an earlier version. Returns false if that isn't possible.
 bool PrefUpgradeBlob(PrefScope scope, std::span<const uint8_t> blob, Array<uint8_t>& out);
 uint32_t PrefGetBlobVersion(PrefScope scope);
 

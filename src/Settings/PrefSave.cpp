@@ -1,3 +1,4 @@
+// Saves preferences some time after they have changed, and loads those of this computer.
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Time.h"
 #include "Engine/Archive/File.h"
@@ -9,13 +10,14 @@
 
 namespace {
 
-constexpr uint32_t kDelayMs[] = {3000, 120'000};  // by urgency
+constexpr uint32_t kDelayMs[] = {3000, 120'000};  // by PrefUrgency
 constexpr uint32_t kLocalFile = 3;
 constexpr char16_t kSection[] = u"Prefs";
-constexpr size_t kMaxAccountBlob = 1024;  // the login server takes no more
+constexpr size_t kMaxAccountBlob = 1024;  // bytes; the login server accepts no more
 
 struct SaveState {
     bool isPending;
+    // In ms, as TimeGetMs.
     uint32_t firstChange;
     uint32_t due;
 };
@@ -109,7 +111,7 @@ void PrefLoadLocal() {
     }
     HandleClose(profile);
 
-    // It is for the services in China: with it the login is theirs.
+    // Simplified Chinese is only for China: with it, the login would offer the services there.
     if (PrefGetValue(kPrefLanguage) == uint32_t(OsLanguage::kSimplifiedChinese) &&
         !InIsInChina(InInstallGetTerritory()))
         PrefApplyValue(kPrefLanguage, uint32_t(OsLanguage::kEnglish));

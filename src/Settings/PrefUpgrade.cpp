@@ -1,5 +1,5 @@
-// Blobs of earlier versions. Up to a certain one their sections don't tell their length, so every kind that they had
-// must be known here.
+// Converts blobs of earlier versions. In the oldest ones, sections don't say how long they are, so every kind of
+// section that they had must be known here.
 #include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/UpgradeChain.h"
 #include "Settings/PrefData.h"
@@ -19,18 +19,19 @@ bool Copy(ByteCursor& cursor, size_t size, Array<uint8_t>& out) {
     return true;
 }
 
-// A count and as many entries.
+// Copies a count and that many entries.
 bool CopyList(ByteCursor& cursor, size_t entrySize, Array<uint8_t>& out) {
     return !cursor.empty() && Copy(cursor, 1 + cursor[0] * entrySize, out);
 }
 
-// What is left of an entry of a window after its flags.
+// How many bytes of a window's entry follow its flags.
 size_t PlaceSize(uint8_t flags) { return 8 - (flags & 0x20 ? 2 : 0) - (flags & 0x40 ? 2 : 0); }
 
-// Writes a section anew, without its letter. False: it can't be read.
+// Converts the contents of a section. Returns false if they can't be read.
 using SectionStep = bool(char letter, ByteCursor& cursor, Array<uint8_t>& out);
 
-// One step of the chain. With sizes each section tells its own, and one that is left empty falls away.
+// Converts a blob to the next version. With `kWithSizes`, the new sections say how long they are, and empty ones are
+// left out.
 template <SectionStep kStep, bool kWithSizes>
 bool Upgrade(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
     ByteCursor cursor = blob;
@@ -56,7 +57,7 @@ bool RaiseVersion(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
     return true;
 }
 
-// The account's.
+// Steps for the account's blob.
 
 bool Account1(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
     if (letter == 'k') return CopyList(cursor, 2, out);
@@ -95,9 +96,9 @@ bool Account3(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
     return true;
 }
 
-// The character's.
+// Steps for the character's blob.
 
-// The first version had no sections at all: flags, and then the keys.
+// Version 2 had no sections: only flags, followed by the keys.
 bool Character2(std::span<const uint8_t> blob, void*, Array<uint8_t>& out) {
     ByteCursor cursor = blob;
     uint16_t version;
@@ -122,7 +123,7 @@ bool Character3(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
     return true;
 }
 
-// Keys and windows belong to the account from here on.
+// From version 5 on, keys and windows belong to the account.
 bool Character4(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
     Array<uint8_t> dropped;
     uint8_t count;
@@ -138,7 +139,7 @@ bool Character4(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
     }
 }
 
-// By the version that they start from.
+// By the version that a step converts.
 constexpr UpgradeStep kAccountSteps[] = {nullptr,
                                          Upgrade<Account1, false>,
                                          Upgrade<Account2, false>,

@@ -1,4 +1,4 @@
-// What the interface must know at its very start: from the command line, or else from the preferences.
+// What the interface must know from the very start. It comes from the command line, or else from the preferences.
 #pragma once
 
 #include "Base/rtl/Types.h"
@@ -26,6 +26,6 @@ struct StartupOptionsBlock {
     uint32_t volUi;
     uint32_t soundQuality;
 };
-static_assert(sizeof(StartupOptionsBlock) == 1136);  // event recordings hold it
+static_assert(sizeof(StartupOptionsBlock) == 1136);  // event recordings contain this record
 
 void StartupOptions(StartupOptionsBlock& block);
