@@ -10,7 +10,7 @@ struct HCmdParserRec : HandleRec {};
 using HCmdParser = HCmdParserRec*;
 
 enum class CmdType : uint8_t { kFlag, kFloat, kInt, kString, kUInt };
-// kOptional and kRequired are positional, and have no name
+// kOptional and kRequired are positional arguments, without a name.
 enum class CmdKind : uint8_t { kOption, kOptional, kRequired };
 
 struct CmdRow {

@@ -7,7 +7,7 @@
 #include "Base/rtl/Array.h"
 
 enum class DnBloatKind : uint32_t {
-    kNone = 0,  // stored as it came
+    kNone = 0,  // stored as it arrives
     kTexture = 1,
     kMap = 3,
     kModel = 4,
@@ -15,14 +15,14 @@ enum class DnBloatKind : uint32_t {
 };
 using DnBloatBytes = std::span<const uint8_t>;
 
-// What the owner of a format provides. The expanded file goes into `out`; an owner that stores it itself leaves `out`
-// empty. With a job each call does one step, and the job is null again after the last one. False: the data is corrupt.
+// Expands a file into `out`. A procedure that stores the expanded file itself leaves `out` empty. With a job, each call
+// does one step, and the job is null again after the last one. Returns false if the data is corrupt.
 using DnBloatJob = void*;
 using DnBloatProc = bool (*)(uint32_t fileId, DnBloatBytes data, Array<uint8_t>& out, DnBloatJob* job);
 void DnBloatSetProc(DnBloatKind kind, DnBloatProc procedure);  // before the first download
 
 enum DnBloatNeeds : uint32_t { kDnBloatMainThread = 1, kDnBloatHeavy = 2 };
-uint32_t DnBloatNeedsMainThread(DnBloatBytes data);
+uint32_t DnBloatNeedsMainThread(DnBloatBytes data);  // returns DnBloatNeeds
 
-// False: fetch the file again. An empty `out`: store the data as it came.
+// Returns false if the file can't be expanded. If `out` stays empty, the data is to be stored as it arrived.
 bool DnBloatFile(uint32_t fileId, DnBloatBytes data, Array<uint8_t>& out, DnBloatJob* job);

@@ -15,9 +15,9 @@
 namespace {
 
 constexpr uint32_t kMaxInFlight = 32;
-constexpr uint32_t kMaxBatch = 16;  // files asked for in one message; it waits until there is room for a full one
+constexpr uint32_t kMaxBatch = 16;  // files per message; a message waits until there is room for a full batch
 
-FcProgress s_progress;  // counts files; the rest is filled in when someone asks
+FcProgress s_progress;  // only the counts of files; FcGetProgress adds the rest
 
 // A file that some request waits for. Requests share it, and it is fetched once.
 struct Item : FcVersion, std::enable_shared_from_this<Item> {
@@ -34,9 +34,9 @@ struct Item : FcVersion, std::enable_shared_from_this<Item> {
     }
 
     HashNode<Item> node;
-    uint32_t olderId = 0;  // as the server was told
+    uint32_t olderId = 0;  // the older version that the request named
     bool isFinished = false;
-    bool isRepeated = false;  // it has come damaged: ask for the whole file
+    bool isRepeated = false;  // it has arrived damaged: request the whole file
 };
 using ItemRef = std::shared_ptr<Item>;
 
@@ -44,12 +44,12 @@ struct Request {
     Link<Request> link;
     uint32_t id;
     uint32_t flags;
-    EvtContext* eventContext;  // of the thread that made it
+    EvtContext* eventContext;  // of the requesting thread
     PropContext* thread;
     Array<uint32_t> baseIds;
     bool isExpanded = false;  // its items are known
     Array<ItemRef> items;
-    uint32_t scanned = 0;  // so many are fetched or on their way
+    uint32_t scanned = 0;  // how many items have been fetched or requested
 
     uint32_t Group() const { return flags & 3; }
 };
@@ -60,25 +60,25 @@ struct State {
     PropContext* timerContext = nullptr;
     List<Request, &Request::link> requests;  // the most urgent first
     Hash<Item, &Item::node, &Item::fileId> items{2048, 65536};
-    Array<ItemRef> inFlight;  // in the order in which they were asked for; a null marks a place where all was cancelled
+    Array<ItemRef> inFlight;  // in the order of the requests; a null marks a point at which all requests were cancelled
 
     uint32_t connection = 0;  // see FcSrvGetCurrent
     uint32_t clientProgramId = 0;
     uint32_t dependencyListId = 0;
-    ExeTimer* listTimer = nullptr;  // loads the dependency list, once somebody needs it
+    ExeTimer* listTimer = nullptr;  // loads the dependency list when a request needs it
     bool hasRequests = false;
     bool isListRequested = false;
     bool isListLoaded = false;
 };
 State& s_client = *new State;
 
-// Files on their way.
+// Files that are being fetched.
 
 uint32_t CountInFlight() {
     return uint32_t(std::ranges::count_if(s_client.inFlight, [](const ItemRef& item) { return item != nullptr; }));
 }
 
-// Also gives the place in the queue.
+// Finds a file that is being fetched, and sets `index` to its place in the queue.
 ItemRef FindInFlight(uint32_t fileId, uint32_t& index) {
     for (index = 0; index < s_client.inFlight.Count(); ++index)
         if (const ItemRef& item = s_client.inFlight[index]; item && item->fileId == fileId) return item;
@@ -90,7 +90,7 @@ void RemoveInFlight(uint32_t index, uint32_t count) {
     if (CountInFlight() == 0) FcSrvSetBusy(false);
 }
 
-// What isn't on its way any more is asked for again.
+// Makes SendRequests go through all files again, to request those that are no longer being fetched.
 void Rescan() {
     for (Request* request : s_client.requests) request->scanned = 0;
 }
@@ -124,7 +124,7 @@ void AddFile(Request& request, FcVersion version) {
     request.items.Add(std::move(item));
 }
 
-// A file that the client itself needs goes before all others.
+// Requests a file that the client itself needs, ahead of all others.
 Request* RequestFile(FcVersion version) {
     Request* request = MakeRequest(kFcUrgent);
     s_client.requests.InsertFirst(request);
@@ -144,7 +144,7 @@ Array<FcVersion> FilesOf(std::span<const uint32_t> baseIds, uint32_t flags) {
     return files;
 }
 
-// False: the dependency list isn't here yet.
+// Finds the files of a request. Returns false if the dependency list isn't here yet.
 bool Expand(Request& request) {
     if (request.isExpanded) return true;
     if (!s_client.isListLoaded) return false;
@@ -155,7 +155,7 @@ bool Expand(Request& request) {
     return true;
 }
 
-// Sending and completing them.
+// Sending and completing requests.
 
 void SendBatch(Array<FcFileRequest>& batch) {
     if (!batch.IsEmpty()) FcSrvSendRequests(s_client.connection, {batch.Data(), batch.Count()});
@@ -185,7 +185,8 @@ void SendRequests() {
     SendBatch(batch);
 }
 
-// The stored files leave the request: only those that have been asked for, or all.
+// Removes stored files from a request: with `all`, any of them; otherwise only those that SendRequests has gone
+// through.
 void RemoveStored(Request& request, bool all) {
     uint32_t end = all ? request.items.Count() : request.scanned, kept = 0, scanned = request.scanned;
     for (uint32_t i = 0; i < end; ++i) {
@@ -246,7 +247,7 @@ bool LoadStoredList(uint32_t fileId) {
     return false;
 }
 
-// Without the list no file can be asked for. So the servers are asked for it again even when it counts as missing.
+// No file can be requested without the list. So the list is requested again even if it counts as missing.
 int32_t OnListTimer(UserWord) {
     constexpr int32_t kPauseMs = 5000;
     const uint32_t fileId = s_client.dependencyListId;
@@ -261,13 +262,13 @@ int32_t OnListTimer(UserWord) {
     return isLoaded ? kExeTimerNever : kPauseMs;
 }
 
-// Once there is a server to name it, and a request that needs it.
+// Loads the dependency list, once a server has named it and a request needs it.
 void LoadList() {
     if (s_client.listTimer || !s_client.hasRequests || !s_client.dependencyListId) return;
     ExeTimerCreate(s_client.listTimer, OnListTimer, 0, 0, s_client.timerContext);
 }
 
-// Servers whose list can't be used are as good as none.
+// Without a usable dependency list, the status is the same as without a server.
 FcStatus GetStatus() {
     const bool isListMissing =
         s_client.isListRequested && !s_client.isListLoaded && !s_client.items.Find(s_client.dependencyListId);
@@ -276,7 +277,7 @@ FcStatus GetStatus() {
 
 }  // namespace
 
-// From the servers.
+// Events from the servers.
 
 void FcServerChanged() {
     OsLockGuard hold(s_client.lock);
@@ -286,7 +287,7 @@ void FcServerChanged() {
     if (!s_client.inFlight.IsEmpty()) RemoveInFlight(0, s_client.inFlight.Count());
     Rescan();
     if (current.connection == 0) return;
-    // The first server's word holds for the whole run.
+    // What the first server announces is valid for the whole run.
     if (!s_client.clientProgramId) s_client.clientProgramId = current.clientProgramId;
     if (!s_client.dependencyListId) s_client.dependencyListId = current.dependencyListId;
     LoadList();
@@ -324,7 +325,7 @@ void FcCancelReply(uint32_t connection, uint32_t fileId) {
     Pump(false);
 }
 
-// From the store.
+// Events from the store.
 
 void FcPump(bool hasStored) {
     OsLockGuard hold(s_client.lock);
@@ -401,7 +402,7 @@ void FcCancelRequest(uint32_t id) {
     OsLockGuard hold(s_client.lock);
     Request* request = FindRequest(id);
     if (!request) return;
-    // A replay can cancel what had come in time when it was recorded. It must not wait for that.
+    // A replay may cancel a request that had ended in time when it was recorded. The replay must not wait for that end.
     if (request->eventContext && EvtIsPlayback()) EvtSignalRequest(request->eventContext, id);
     delete request;
     if (s_client.requests.IsEmpty() && s_client.connection) {

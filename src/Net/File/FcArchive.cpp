@@ -16,9 +16,9 @@ namespace {
 
 constexpr uint32_t kGroups = 3;
 constexpr uint32_t kMaxHeld = 8 << 20;     // bytes that wait to be stored
-constexpr uint32_t kMaxWriting = 8 << 20;  // and bytes on their way to the disk
+constexpr uint32_t kMaxWriting = 8 << 20;  // bytes that are being written to the disk
 
-// When the game goes on without a file. One that comes whole and can't be expanded is the same each time.
+// When the game goes on without a file. A file that arrives intact, but can't be expanded, is the same every time.
 constexpr FcLimit kDamagedLimit = {3, 20'000}, kUnusableLimit = {2, UINT32_MAX};
 
 // Jobs by group, in the order in which their files were asked for.
@@ -37,11 +37,11 @@ struct Store {
     ExeFileArchive* archive = nullptr;
     Hash<FcJob, &FcJob::node, &FcJob::fileId> jobs{2048, 65536};
     Queue timerQueue;  // every job begins here
-    Queue gameQueue;   // what only the game thread can do
+    Queue gameQueue;   // for the game thread alone
     uint32_t storeFrom = 0;
     std::atomic<bool> sparesComputer = false;
     uint32_t heldBytes = 0;
-    std::unordered_map<uint32_t, FcPatience> patience;  // with files that came and couldn't be stored, by file id
+    std::unordered_map<uint32_t, FcPatience> patience;  // by file id, for files that arrived but couldn't be stored
 
     ExeTimer* timer = nullptr;
     std::atomic<EvtContext*> gameContext = nullptr;  // null once the game thread is about to end
@@ -56,7 +56,7 @@ void SetGroup(FcJob& job, uint32_t group) {
     s_store.timerQueue.groups[group].InsertLast(&job);
 }
 
-// Also raises the jobs of the files that this one needs.
+// Moves a job to a higher group, together with the jobs of the files that it depends on.
 void Raise(const FcJob& job, uint32_t group) {
     Array<FcVersion> files = {job};
     FcDepExpand(files, false);
@@ -77,7 +77,7 @@ void DeleteJob(FcJob* job) {
     delete job;
 }
 
-// An older version is used again.
+// Goes on without a file, or with its older version if there is one.
 void GiveUp(FcJob* job) {
     LogPrintf(kLogProblem, "File %#x:%#x can't be used: the game goes on without it", job->fileId, job->baseId);
     FcVersionGiveUp(s_store.archive, *job);
@@ -136,10 +136,10 @@ int32_t OnTimer(UserWord) {
     FcPump(pass == Pass::kStored);
     s_store.isRunning = false;
     if (pass != Pass::kIdle) return s_store.sparesComputer ? 1 : 0;
-    return ExeFileGetIoBytes() > kMaxWriting ? 10 : kExeTimerNever;  // then there is room for more
+    return ExeFileGetIoBytes() > kMaxWriting ? 10 : kExeTimerNever;  // the disk is busy: try again soon
 }
 
-// The last chance for these jobs: what is half expanded is finished, the rest waits for the next run.
+// Ends the jobs at the end of the program: those that are half expanded are finished, the others wait for the next run.
 void Finish(Queue& queue, bool isGameThread) {
     while (s_store.isRunning.exchange(true)) ExeSleep(1);
     OsLockGuard hold(s_store.lock);
@@ -239,7 +239,7 @@ bool FcArchiveIsFull() {
     if (ExeFileGetIoBytes() > kMaxWriting) return true;
     OsLockGuard hold(s_store.lock);
     FcJob* first = s_store.timerQueue.First();
-    // Where the first one can't be stored now, only more requests help.
+    // While the first job can't be stored, holding back requests would bring everything to a halt.
     return s_store.heldBytes > kMaxHeld && first && first->hasArrived && first->group >= s_store.storeFrom;
 }
 

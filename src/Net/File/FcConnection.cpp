@@ -81,7 +81,7 @@ void FcConnection::Confirm(bool isLast) {
     Send(socket, m_sequence, kReceived, {std::exchange(m_unconfirmed, 0)});
 }
 
-// The server answers with the latest sequence byte. While one is on its way there is no other.
+// Begins a new sequence, unless the server hasn't answered the latest one yet.
 void FcConnection::BeginSequence() {
     if (m_sequence != stream.Sequence()) return;
     ++m_sequence;

@@ -6,8 +6,8 @@
 #include "Net/File/FcStream.h"
 #include "Platform/ExeSocket.h"
 
-// How many bytes of files a server may send before we confirm them. Quick answers widen the window, slow ones narrow
-// it, four in a row at a time.
+// How many bytes of files a server may send before we confirm them. Four quick answers in a row double the window, four
+// slow ones halve it.
 class FcWindow {
 public:
     FcWindow(uint32_t size, uint32_t targetMs) : m_size(size), m_targetMs(targetMs) {}
@@ -23,7 +23,7 @@ private:
 
 struct FcFileRequest {
     uint32_t fileId;
-    uint32_t olderId;  // a version that we have: the server may send the difference to it. 0: none
+    uint32_t olderId;  // a version that we have: the server may send only the difference to it. 0: none
 };
 
 class FcConnection {
@@ -33,10 +33,10 @@ public:
     void SendRequests(std::span<const FcFileRequest> files);
     void SendCancelMarker();
     void SendKeepAlive();
-    void SetMode(bool sparesLine);  // and tells the server its window
-    void OnNewSequence();
-    // Bytes of files that have come are confirmed with the next request, when the server waits for it, or here at once
-    // when they are the last for now.
+    void SetMode(bool sparesLine);  // also tells the server the window
+    void OnNewSequence();           // the server has answered our latest sequence
+    // Received bytes are confirmed together with the next request. Confirm does it earlier if the server has used up
+    // its window, or if no more files are expected (`isLast`).
     void OnFileData(uint32_t size) { m_unconfirmed += size; }
     void Confirm(bool isLast);
 
@@ -45,17 +45,19 @@ public:
     bool isClosing = false;
     uint32_t clientProgramId = 0;
     uint32_t dependencyListId = 0;
-    uint32_t lastReceived;  // times are those of ExeTimeMs
+    // Times in ms, as ExeTimeMs.
+    uint32_t lastReceived;
     uint32_t lastActive;
 
 private:
     void BeginSequence();
     void AnnounceWindow();
 
-    uint8_t m_sequence = kFcFirstSequence;  // ours
+    uint8_t m_sequence = kFcFirstSequence;  // of our own messages
     uint32_t m_sequenceTime = 0;
     uint32_t m_unconfirmed = 0;
-    FcWindow m_windows[2] = {{16384, 10000}, {512, 500}};  // the second one spares the line
-    uint32_t m_mode = 0;                                   // which of them is in use
+    // A normal window, and a small one that leaves the connection to the game.
+    FcWindow m_windows[2] = {{16384, 10000}, {512, 500}};
+    uint32_t m_mode = 0;  // the index of the window in use
     uint32_t m_announcedWindow = 16384;
 };

@@ -13,7 +13,7 @@ namespace {
 struct Record : FcVersion {
     uint32_t firstNeeded = 0;  // in s_list.needed
     uint32_t neededCount = 0;
-    uint32_t expansion = 0;  // the last one that visited it
+    uint32_t expansion = 0;  // the latest expansion that visited this record
     HashNode<Record> node;
 };
 
@@ -21,7 +21,7 @@ struct State {
     OsCriticalSection lock;
     Pool<Record> records;
     Hash<Record, &Record::node, &Record::baseId> byBaseId{2048, 65536};
-    Array<uint32_t> needed;  // base ids, those of each record in a row
+    Array<uint32_t> needed;  // base ids; those of one record are next to each other
     uint32_t expansions = 0;
 };
 State& s_list = *new State;
@@ -56,7 +56,7 @@ FcDepError FcDepLoad(std::span<const uint8_t> list) {
     OsLockGuard hold(s_list.lock);
     FcDepClear();
     s_list.needed.Reserve(uint32_t(list.size() / sizeof(uint32_t)));
-    std::unordered_set<uint32_t> names;  // in the archive, each is one file's alone
+    std::unordered_set<uint32_t> names;  // no two files may have the same name in the archive
     auto isTaken = [&](uint32_t name) { return !names.insert(name).second; };
     FcDepError error = Parse(list, [&](FcVersion version, const Array<uint32_t>& needed) {
         if (isTaken(version.baseId) || (version.fileId != version.baseId && isTaken(version.fileId)))
@@ -81,7 +81,7 @@ void FcDepClear() {
 }
 
 void FcDepExpand(Array<FcVersion>& files, bool withoutDependencies) {
-    // What is still to be visited, the next one last. A file that needs others waits below them.
+    // A stack of the records to visit. A file waits below the files that it depends on.
     struct Step {
         Record* record;
         bool isReady;
@@ -96,7 +96,7 @@ void FcDepExpand(Array<FcVersion>& files, bool withoutDependencies) {
     while (!steps.IsEmpty()) {
         auto [record, isReady] = steps.Last();
         steps.RemoveLast();
-        if (!isReady && record->expansion == expansion) continue;  // visited, or about to be: files may need each other
+        if (!isReady && record->expansion == expansion) continue;  // already visited; files may depend on each other
         record->expansion = expansion;
         if (isReady || withoutDependencies || record->neededCount == 0) {
             files.Add(*record);

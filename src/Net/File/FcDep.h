@@ -1,5 +1,5 @@
-// The dependency list tells which version of every file the servers have, and which other files it needs. It is a
-// content file itself.
+// The dependency list says which version of each file the servers have, and which other files that file depends on. The
+// list is itself a content file.
 #pragma once
 
 #include <span>
@@ -12,7 +12,8 @@ struct FcVersion {
     uint32_t baseId;
 };
 
-// A version that a server may give us. Below lie the player's own files, and the highest bit marks replaced ones.
+// Servers only send versions with ids in this range. Lower ids belong to the player's own files, and the highest bit
+// marks replaced versions.
 constexpr uint32_t kFcFirstServedId = 4096;
 constexpr uint32_t kFcReplaced = 0x80000000;
 constexpr bool FcIsServed(FcVersion version) {
@@ -28,14 +29,14 @@ enum class FcDepError : uint32_t {
     kNoEnd = 5,
 };
 
-// The list in use. Loading replaces it; after an error it is empty.
+// Replaces the list in use. After an error, the list is empty.
 FcDepError FcDepLoad(std::span<const uint8_t> list);
 void FcDepClear();
 
-// From the files that are wanted to those that must be fetched: each once, behind everything that it needs, otherwise
-// in the order in which they were asked for. Files that aren't in the list are left out.
+// Replaces the wanted files by all files that are needed for them. Each appears once, after the files that it depends
+// on, and otherwise in the order in which they were requested. Files that aren't in the list are left out.
 void FcDepExpand(Array<FcVersion>& files, bool withoutDependencies);
 void FcDepAllPairs(Array<FcVersion>& files);  // appends the whole list
 
-// Any list, without using it.
+// Reads a list without putting it into use.
 FcDepError FcDepParsePairs(std::span<const uint8_t> list, Array<FcVersion>& files);

@@ -14,14 +14,14 @@ namespace {
 
 constexpr uint8_t kParkedStream = 255;
 
-// Behind the bytes of a parked file.
+// Follows the bytes of a parked file.
 struct ParkedTail {
     uint32_t checksum;
     uint32_t size;
-    uint32_t packedSize;  // 0: it was unpacked before
+    uint32_t packedSize;  // 0: the bytes are unpacked
 };
 
-// What an open stream contains, until the end of the block. Without a stream it is empty.
+// The contents of an open stream, which are released at the end of the block. Without a stream they are empty.
 class Contents {
 public:
     explicit Contents(ExeFileStream* stream) {
@@ -59,7 +59,7 @@ bool ReadParked(FcJob& job) {
     return true;
 }
 
-// False: not what the server has announced.
+// Unpacks a file and checks it. Returns false if it isn't what the server announced.
 bool Unpack(FcJob& job, ByteCursor older) {
     FcDownload& download = job.download;
     if (download.packedSize != download.size) {
@@ -82,7 +82,8 @@ bool Unpack(FcJob& job, ByteCursor older) {
     return true;
 }
 
-// A list that can't be read must never get into the archive: the next start would find it there.
+// Checks a new dependency list, and removes the files that it no longer has. A list that can't be read must never get
+// into the archive, because the next start would find it there.
 bool TakeOverList(ExeFileArchive* archive, ByteCursor list, ByteCursor older) {
     Array<FcVersion> files;
     if (FcDepError error = FcDepParsePairs(list, files); error != FcDepError::kNone) {
@@ -93,7 +94,8 @@ bool TakeOverList(ExeFileArchive* archive, ByteCursor list, ByteCursor older) {
     return true;
 }
 
-// The servers have packed what is worth it. Doing it again would take longer than the disk does.
+// Stores a file packed only if the servers have packed it: they do so where it is worth it, and packing takes longer
+// than writing.
 void Store(const FcJob& job, ExeFileArchive* archive, const Array<uint8_t>& expanded) {
     const FcDownload& download = job.download;
     ExeFileStream* file = ExeFileArchiveOpenFile(archive, job.fileId, 0, kFileWrite);

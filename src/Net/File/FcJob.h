@@ -10,36 +10,36 @@ struct FcJob : FcVersion {
     FcJob(FcVersion version, uint32_t group, uint32_t olderId) : FcVersion(version), group(group), olderId(olderId) {}
     ~FcJob();
 
-    // Under the store's lock.
+    // Guarded by the store's lock.
     HashNode<FcJob> node;
     Link<FcJob> link;
     uint32_t group;
     uint32_t olderId;         // the version that the server may send the difference to; 0: none
-    uint32_t heldBytes = 0;   // that wait in memory
-    bool hasArrived = false;  // from now on the rest belongs to the one thread that stores files
+    uint32_t heldBytes = 0;   // received bytes that wait in memory
+    bool hasArrived = false;  // from now on, the members below belong to the thread that stores files
 
-    // Where it has come to. A file is parked, unpacked, or both.
-    bool isParked = false;  // its bytes, as they came, are in the archive
+    // How far the file has got. It can be parked, unpacked, or both.
+    bool isParked = false;  // its bytes have been put into the archive, to be stored properly later
     bool isUnpacked = false;
     FcDownload download;
-    Array<uint8_t> packed;  // the same file as it came, if that isn't a difference
+    Array<uint8_t> packed;  // the file as it arrived, unless that was only the difference to an older version
     ExeFileStream* parked = nullptr;
     ExeFileStream* older = nullptr;
     DnBloatJob expansion = nullptr;
 };
 
-// Puts what has come into the archive, to be stored at another time, perhaps by another run of the program.
+// Puts the received bytes into the archive, so that the file can be stored later, even by another run of the program.
 void FcJobPark(FcJob& job, ExeFileArchive* archive);
-void FcJobReset(FcJob& job, ExeFileArchive* archive);          // forgets what has come
+void FcJobReset(FcJob& job, ExeFileArchive* archive);          // forgets the received bytes
 bool FcJobIsParked(ExeFileArchive* archive, uint32_t fileId);  // by an earlier job
 
 enum class FcJobResult {
     kStored,
-    kWaits,       // for the disk, or there is more to expand: go on soon
-    kMainThread,  // go on there
-    kTooHeavy,    // go on when the computer has time
+    kWaits,       // the disk is busy, or there is more to expand: go on soon
+    kMainThread,  // the main thread has to go on
+    kTooHeavy,    // go on when the computer isn't busy
     kDamaged,     // fetch it again
-    kUnusable,    // it came as the server has it, but can't be expanded
+    kUnusable,    // it is intact, but can't be expanded
 };
 struct FcJobTerms {
     bool isMainThread;
@@ -47,16 +47,18 @@ struct FcJobTerms {
 };
 FcJobResult FcJobRun(FcJob& job, ExeFileArchive* archive, const FcJobTerms& terms);
 
-// With a file that comes, but can't be stored.
+// When to go on without a file that arrives, but can't be stored.
 struct FcLimit {
-    uint32_t failures;  // after which it counts as missing,
-    uint32_t pauseMs;   // and for how long: then whoever asks for it may find it mended
+    uint32_t failures;  // the file counts as missing after this many failures
+    uint32_t pauseMs;   // and for this long: the server may have mended it by then
 };
+// Counts the failures with one file.
 class FcPatience {
 public:
-    bool Fail(const FcLimit& limit, uint32_t now);  // true: it is over. Further failures lengthen the pause
-    bool IsOver(uint32_t now) const { return now - m_sinceMs < m_pauseMs; }
-    bool MayEnd() const { return m_pauseMs != UINT32_MAX; }  // the pause
+    // Returns true if the file counts as missing now. Further failures lengthen the pause.
+    bool Fail(const FcLimit& limit, uint32_t now);
+    bool IsOver(uint32_t now) const { return now - m_sinceMs < m_pauseMs; }  // whether the file counts as missing
+    bool MayEnd() const { return m_pauseMs != UINT32_MAX; }                  // false: it counts as missing for good
 
 private:
     uint32_t m_failures = 0;

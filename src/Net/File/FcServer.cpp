@@ -5,7 +5,7 @@
 namespace {
 
 constexpr uint32_t kGoodLatency = 200;  // no reason to wait for a better one
-constexpr uint32_t kLatencyGain = 50;   // that makes a change worth it
+constexpr uint32_t kLatencyGain = 50;   // a server must be this much faster to replace the current one
 
 // Whether the list has had its chance: one of its servers is ready, or two have kept us waiting for some time.
 bool IsSettled(const FcServerList& list, uint32_t now) {

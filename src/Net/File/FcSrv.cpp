@@ -18,16 +18,17 @@
 
 namespace {
 
-constexpr uint32_t kPort = ProductPort(), kOtherPort = 80;  // for networks that block the first one
+constexpr uint32_t kPort = ProductPort(), kOtherPort = 80;  // kOtherPort is for networks that block kPort
 constexpr uint32_t kSettingsFile = 1;
 constexpr uint32_t kPortSaveTicks = 17;
 
 constexpr int32_t kTickMs = 300;
-constexpr uint32_t kLookUpMs = 30000;      // between two rounds of look-ups,
-constexpr uint32_t kListAttemptMs = 5000;  // two attempts in a list,
-constexpr uint32_t kAttemptMs = 10000;     // and two attempts at a server
+constexpr uint32_t kLookUpMs = 30000;      // between two rounds of look-ups
+constexpr uint32_t kListAttemptMs = 5000;  // between two attempts in the same list
+constexpr uint32_t kAttemptMs = 10000;     // between two attempts at the same server
 constexpr uint32_t kKeepAliveMs = 300000;
-constexpr uint32_t kIdleSilenceMs = 360000;  // after which a server is given up
+// A server that is silent for this long is given up.
+constexpr uint32_t kIdleSilenceMs = 360000;
 constexpr uint32_t kBusySilenceMs = 30000;
 
 constexpr uint32_t kMaxAttempts = 5;
@@ -37,7 +38,7 @@ constexpr uint32_t kSocketBuffer = 65535;
 constexpr uint8_t kGreeting[] = {1, 0, 0, 0, 0, kFcFirstSequence, 0, 16, 0, 1, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0};
 enum MessageType : uint8_t { kNotice = 1, kState = 2, kFile = 5, kFileData = 6, kOtherNotice = 9, kCancelReply = 15 };
 
-// The host names "File1" to "File12". The servers of each one join a list.
+// One of the host names "File1" to "File12". Its servers join `list`.
 struct Host {
     uint32_t list;
     bool isFound = false;
@@ -58,23 +59,23 @@ struct Line {
     uint32_t lastLookUp = 0;
     FcServerLists lists = {};
     FcServer* current = nullptr;
-    uint32_t portSaveTicks = 0;  // until the new port is remembered
+    uint32_t portSaveTicks = 0;  // how many ticks until the new port is saved; 0: it is
 
-    FcDownload download;  // file id 0: none is on its way
+    FcDownload download;  // file id 0: no file is being received
     uint64_t totalBytes = 0;
     bool isBusy = false;
     bool sparesLine = false;
 };
 
-// All under the lock.
+// Guarded by s_lock.
 OsCriticalSection s_lock;
 std::unique_ptr<Line> s_line;  // null while stopped
 uint32_t s_port = kPort;
 bool s_portHasWorked = false;  // in this run
-uint32_t s_connection = 0;     // the latest one's number
-bool s_hasChanged = false;     // the current server; nobody knows yet
+uint32_t s_connection = 0;     // the number of the latest connection
+bool s_hasChanged = false;     // the current server has changed, and FcServerChanged must still be called
 
-// Holds the lock. On the way out, without it, it tells of a new or a lost server.
+// Holds the lock. The destructor releases it, and then reports a change of the current server.
 class Entry {
 public:
     ~Entry() {
@@ -91,7 +92,7 @@ private:
 
 // Which server to use.
 
-// Ends what a server does for us. Its socket may still be open.
+// Stops using a server. Its socket may still be open.
 void Drop(FcServer& server) {
     server.lastAttempt = ExeTimeMs();
     server.latency.reset();
@@ -130,8 +131,8 @@ void Choose() {
 
 bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner);
 
-// To and fro between the port that worked last and the other one. A port of the player's own settings isn't to blame
-// once it has worked.
+// Alternates between the port that worked last and kOtherPort. If that is a different port, from the player's settings,
+// the client stays with it once it has worked in this run.
 uint32_t NextPort(const FcServer& server) {
     const uint32_t port = ExeAddrGetPort(server.address);
     if (port == s_port && port != kPort && port != kOtherPort && s_portHasWorked) return port;
@@ -189,7 +190,7 @@ void LookUpHosts() {
     Array<uint32_t> missing;
     for (uint32_t i = 0; i < std::size(s_line->hosts); ++i)
         if (!s_line->hosts[i].isFound) missing.Add(i);
-    // In any order, so that not every player begins with the same server.
+    // In random order, so that not every player begins with the same server.
     RandomPm random;
     RandomSeed(random, ExeTimeMs());
     for (uint32_t i = 2 * missing.Count(); i--;)
@@ -259,7 +260,7 @@ bool OnMessage(FcServer& server, const FcMessage& message, Entry& entry) {
     }
 }
 
-// False: the server breaks the rules.
+// Returns false if the server breaks the protocol.
 bool OnData(FcServer& server, ByteCursor& data, Entry& entry) {
     FcConnection& connection = *server.connection;
     connection.lastReceived = connection.lastActive = ExeTimeMs();
@@ -352,12 +353,12 @@ int32_t OnTimer(UserWord) {
     return kTickMs;
 }
 
-// The current server, if it is still the one that is meant.
+// Returns the current connection if it still has this number.
 FcConnection* FindConnection(uint32_t number) {
     return s_line && s_line->current && number == s_connection ? s_line->current->connection.get() : nullptr;
 }
 
-// Sockets and look-ups come back to us until the last one is gone.
+// Whether all sockets and look-ups have ended. Until then, they still use s_line.
 bool IsQuiet() {
     OsLockGuard hold(s_lock);
     for (const Host& host : s_line->hosts)

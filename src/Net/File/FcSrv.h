@@ -1,5 +1,5 @@
-// The line to the file servers: finds them, keeps the connection to the best one, asks it for files and takes them in.
-// It never calls back with its lock held.
+// Finds the file servers, stays connected to the best one, and requests and receives files. It calls the functions at
+// the end without holding its lock.
 #pragma once
 
 #include "Base/rtl/Prop.h"
@@ -9,8 +9,8 @@
 void FcSrvStart(uint32_t flags, PropContext* timerContext);
 void FcSrvStop();
 
-// The server in use. Every one gets a connection number of its own, also when it is the same server again: what is
-// meant for another connection than the current one comes too late, and is dropped.
+// The server in use. Every connection gets a new number, even if it is to the same server. What belongs to an older
+// connection is dropped.
 struct FcSrvCurrent {
     uint32_t connection;  // 0: there is no server
     uint32_t clientProgramId;
@@ -22,17 +22,17 @@ FcStatus FcSrvGetStatus();
 
 void FcSrvSendRequests(uint32_t connection, std::span<const FcFileRequest> files);
 void FcSrvSendCancelMarker(uint32_t connection);
-void FcSrvSetBusy(bool isBusy);  // some requests are not answered yet
+void FcSrvSetBusy(bool isBusy);  // whether requests are still unanswered
 void FcSrvSetMode(bool sparesLine);
 
 struct FcSrvTransfer {
-    uint32_t bytes;
-    uint32_t size;
+    uint32_t bytes;       // the received part of the current file
+    uint32_t size;        // the size of the current file
     uint64_t totalBytes;  // since the start
 };
 FcSrvTransfer FcSrvGetTransfer();
 
-// What it calls.
-void FcServerChanged();                                           // see FcSrvGetCurrent
+// Functions of FcApi.cpp that are called from here.
+void FcServerChanged();                                           // FcSrvGetCurrent has a new result
 bool FcFileReceived(uint32_t connection, FcDownload&& download);  // false: nobody asked for this file
-void FcCancelReply(uint32_t connection, uint32_t fileId);         // requests behind this file are forgotten
+void FcCancelReply(uint32_t connection, uint32_t fileId);         // the server has dropped all requests after this file

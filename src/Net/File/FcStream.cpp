@@ -5,7 +5,7 @@
 namespace {
 
 constexpr uint32_t kMaxMessage = 32772;
-constexpr uint32_t kMaxInPlace = kSocketPacketBytes;  // longer ones may not fit into the socket's buffer
+constexpr uint32_t kMaxInPlace = kSocketPacketBytes;  // longer messages may not fit into the socket's buffer
 constexpr uint32_t kMaxFile = 0x3F00000;
 
 }  // namespace

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr uint32_t kLastLocalId = 8191;  // up to here files are the player's own, or have no other version
+constexpr uint32_t kLastLocalId = 8191;  // files up to here are the player's own, or have only one version
 
 struct IdRange {
     uint32_t lowest;
@@ -32,9 +32,9 @@ uint32_t FcVersionReplace(ExeFileArchive* archive, FcVersion version) {
     for (uint32_t id : {version.baseId, version.baseId | kFcReplaced}) {
         while (GetIds(archive, id, ids)) {
             uint32_t lowest = ids.lowest & ~kFcReplaced, highest = ids.highest & ~kFcReplaced;
-            if (lowest < version.baseId) {  // the name of another file
+            if (lowest < version.baseId) {  // this is the name of a different file
                 ExeFileArchiveRemove(archive, ids.lowest);
-            } else if (highest > version.fileId) {  // newer than what the servers have
+            } else if (highest > version.fileId) {  // newer than the servers' version
                 ExeFileArchiveRemove(archive, ids.highest);
             } else if (ids.lowest < kFcReplaced && ids.lowest != version.fileId) {
                 SetAside(archive, ids.lowest);
