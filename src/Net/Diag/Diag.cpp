@@ -14,7 +14,7 @@ constexpr int32_t kWidth = 400, kMargin = 24, kRow = 24, kButtonWidth = 120, kBu
 constexpr uint32_t kPollMs = 100;
 constexpr uint32_t kButton = 1, kFirstStatus = 10;
 
-// As players' editors expect it: each line ends in both characters.
+// Converts the line ends to CR LF, which players' editors expect.
 std::string WithLineEnds(const std::string& report) {
     std::string text;
     for (char c : report) {

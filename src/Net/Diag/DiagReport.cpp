@@ -153,7 +153,7 @@ void Report::TracePath() {
 
 }  // namespace
 
-// Whoever runs the servers puts their names here. The domain is reserved, so that no stranger is ever called.
+// Operators of real servers put their names here. This domain is reserved, so that nobody else's hosts are ever called.
 const DiagHosts& DiagBuildHosts() {
     static const DiagHosts s_hosts = {
         .webPage = u"address.quellmark.example",

@@ -6,12 +6,12 @@
 #include <string>
 #include <vector>
 
-// Whom to ask. A host may have a port behind a colon.
+// The hosts to contact. A name may end in a colon and a port.
 struct DiagHosts {
-    std::u16string webPage;  // shows the address that it is asked from
+    std::u16string webPage;  // a web host whose page shows the caller's own address
     std::vector<std::u16string> servers;
-    std::vector<uint32_t> ports;  // of the servers
-    std::u16string traced;
+    std::vector<uint32_t> ports;  // to try on each of the servers
+    std::u16string traced;        // the host to which the network path is traced
 };
 const DiagHosts& DiagBuildHosts();
 
@@ -19,7 +19,7 @@ constexpr uint32_t kDiagSteps = 6;
 const char* DiagStepLabel(uint32_t step);
 
 struct DiagProgress {
-    std::atomic<uint32_t> step = 0;  // that is under way; kDiagSteps: the report is complete
+    std::atomic<uint32_t> step = 0;  // the current step; kDiagSteps: the report is complete
     std::atomic<bool> isCancelled = false;
 };
 std::string DiagCollect(const DiagHosts& hosts, DiagProgress& progress);

@@ -6,9 +6,10 @@
 
 namespace {
 
-constexpr size_t kLongestAnswer = 1 << 16;  // nobody who means well says more
+constexpr size_t kLongestAnswer = 1 << 16;  // in bytes; no honest server sends more
 
-// One talk at a time. The other threads come here.
+// The state of the look-up or call that is running; there is only one at a time. The threads that report its results
+// change it under s_lock.
 std::mutex s_lock;
 std::condition_variable s_change;
 
@@ -16,11 +17,11 @@ std::vector<SocketAddress>* s_addresses;
 bool s_isLookingUp;
 
 std::vector<DiagCall>* s_calls;
-std::vector<ExeSocket*> s_sockets;  // of the calls; null: not connected
+std::vector<ExeSocket*> s_sockets;  // by call; null: not connected
 size_t s_open;
 bool s_wantsAnswer;
 
-// Until it is over, the user has enough of it or we have.
+// Waits until `isOver` returns true, the user cancels, or kDiagPatienceMs have passed.
 template <class Condition>
 void Wait(std::unique_lock<std::mutex>& hold, const std::atomic<bool>& isCancelled, Condition isOver) {
     auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(kDiagPatienceMs);
@@ -38,7 +39,7 @@ void OnLookUp(UserWord, const char16_t*, uint32_t count, const SocketAddress* ad
 bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner) {
     std::lock_guard hold(s_lock);
     if (code == SocketCode::kFailed || code == SocketCode::kConnected) owner = record->connect.user;
-    size_t index = owner;  // it goes with the socket
+    size_t index = owner;  // the call's index, which the socket keeps as its owner
     DiagCall& call = (*s_calls)[index];
     switch (code) {
         case SocketCode::kConnected:

@@ -1,4 +1,4 @@
-// Looking up and calling hosts, for threads that can wait for it.
+// Looks hosts up and connects to them, for threads that can wait for the result.
 #pragma once
 
 #include <atomic>
@@ -14,7 +14,8 @@ std::vector<SocketAddress> DiagLookUp(const std::u16string& host, uint32_t port,
 struct DiagCall {
     SocketAddress address;
     bool isConnected = false;
-    std::string answer;  // to the request, up to the end of the connection. An endless one is cut off
+    std::string answer;  // everything that was received until the connection ended, up to a limit
 };
-// Calls all of them at the same time. Without a request it is enough to be connected.
+// Connects to all hosts at the same time, and sends each one the request. Without a request, a call ends when it is
+// connected.
 void DiagTalk(std::vector<DiagCall>& calls, const std::string& request, const std::atomic<bool>& isCancelled);

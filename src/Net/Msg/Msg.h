@@ -14,10 +14,10 @@ struct ExeSocket;
 struct MsgConn;
 struct MsgFlushList;
 
-// A message's fields: its id, then one code a field, in the order of the wire.
+// A message's id, followed by a code for each field in the order of the wire.
 using MsgFieldList = std::span<const uint32_t>;
 
-// Gets the unpacked record, and the word that came with the received bytes. False ends receiving on the connection.
+// Gets the unpacked record, and the `user` of MsgConnReceive. Returning false ends receiving on the connection.
 using MsgHandler = bool (*)(const uint8_t* record, UserWord user);
 
 struct MsgRecvDef {
@@ -29,36 +29,39 @@ struct MsgRecvDef {
 void MsgChannelRegister(uint32_t channel, std::span<const MsgFieldList> sends, std::span<const MsgRecvDef> receives);
 void MsgChannelUnregister(uint32_t channel);  // open connections keep it
 
-// How the handshake ended: 0, the connection is ready; else the server's reason to refuse. False turns it down.
+// Reports the end of the handshake. `result` is 0 if the connection is ready, and otherwise the server's reason to
+// refuse it. Returning false rejects the connection.
 using MsgConnCallback = bool (*)(UserWord user, uint32_t result);
 
 // The public half of the servers' key.
 struct MsgKeyParams;
 const MsgKeyParams& MsgServerKeyParams();
 
-// Starts the handshake. The seed must be random. Null: no such channel, or an unusable server key; nothing was sent.
+// Starts the handshake. The seed must be random. Returns null, and sends nothing, if there is no such channel or the
+// server key can't be used.
 MsgConn* MsgConnOpen(ExeSocket* socket, uint32_t channel, MsgConnCallback callback, std::span<const uint8_t, 20> seed,
                      const MsgKeyParams& serverKey = MsgServerKeyParams());
 void MsgConnDestroy(MsgConn* conn);  // leaves the socket alone
 
-// False: the server broke the protocol or a handler wants no more. Close the socket; nothing more is read.
+// Returns false if the server broke the protocol or a handler returned false. Then close the socket: nothing more is
+// read.
 bool MsgConnReceive(MsgConn* conn, std::span<const uint8_t> data, UserWord user);
 
-// Sends a record as a handler would get it; MsgSend builds one from its fields. Before the connection is ready the
-// message is dropped. It waits in a buffer until that is full or flushed.
+// Sends a record in the form in which handlers get it; MsgSend builds one from its fields. The message waits in a
+// buffer until that is full or flushed. If the connection isn't ready yet, the message is dropped.
 void MsgConnSend(MsgConn* conn, std::span<const uint8_t> record);
 void MsgConnFlushPending(MsgConn* conn);
-void MsgConnSetDelay(MsgConn* conn, bool on);  // whether the system may hold small packets back
+void MsgConnSetDelay(MsgConn* conn, bool on);  // whether the system may hold back small packets (Nagle's algorithm)
 
-// A flush list collects the connections that have sent something. Run it when its time is up. It passes over those
-// that were flushed too often lately, unless all have to go.
+// A flush list collects the connections that have messages to send. Run it when its time is up. It skips connections
+// that were flushed too often lately, unless `all` is true.
 MsgFlushList* MsgFlushListCreate(uint32_t delayMs);
 void MsgFlushListDestroy(MsgFlushList* list);
-float MsgFlushListTimeLeft(const MsgFlushList* list);  // seconds
+float MsgFlushListTimeLeft(const MsgFlushList* list);  // in seconds; infinity: there is nothing to flush
 void MsgFlushListRun(MsgFlushList* list, bool all = false);
 void MsgConnSetFlushList(MsgConn* conn, MsgFlushList* list);
 void MsgConnSetFlushLimit(MsgConn* conn, uint32_t windowMs, uint32_t mostFlushes);
 
-// Traffic of all connections, in bytes a second.
+// Traffic of all connections, in bytes per second.
 enum class MsgTraffic : uint32_t { kReceived, kSent };
 uint32_t MsgPerfGetRate(MsgTraffic direction);

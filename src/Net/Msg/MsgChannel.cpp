@@ -24,7 +24,7 @@ void Add(std::vector<MsgMessage>& table, MsgFieldList list, MsgHandler handler, 
     EdCheck(size <= kRecordLimit);
     uint16_t id = uint16_t(list[0]);
     if (id >= table.size()) table.resize(id + 1u);
-    EdCheck(table[id].list.empty());  // else two messages have the same id
+    EdCheck(table[id].list.empty());  // each message needs an id of its own
     table[id] = {list, handler, std::move(fields), size};
 }
 
@@ -35,8 +35,8 @@ std::vector<MsgField> MsgParseFields(MsgFieldList list, uint32_t sizeLimit) {
     std::vector<MsgField> fields;
     bool hasRepeat = false;
     for (size_t i = 1; i < list.size(); ++i) {
-        // A code has the kind in its low 4 bits, a limit from bit 8 up and between them, for texts and lists, the size
-        // of an element as a power of 2.
+        // A code has the kind in its low 4 bits, and a limit from bit 8 up. For texts and lists, the bits between them
+        // have the size of an element, as a power of 2.
         uint32_t limit = list[i] >> 8;
         uint32_t elementSize = 1u << (list[i] >> 4 & 15);
         switch (list[i] & 15) {
@@ -56,7 +56,7 @@ std::vector<MsgField> MsgParseFields(MsgFieldList list, uint32_t sizeLimit) {
                 fields.push_back({MsgField::kText, limit, 2, 2 * limit});
                 break;
             case 11:
-                ++i;  // the list itself: its own code tells no more
+                ++i;  // the list's own code, which adds nothing
                 EdCheck(i < list.size() && ((list[i] & 15) == 6 || (list[i] & 15) == 10));
                 fields.push_back({MsgField::kCount, limit, 2, 4});
                 fields.push_back({MsgField::kList, limit, elementSize, limit * elementSize});
@@ -87,7 +87,7 @@ void MsgChannelRegister(uint32_t id, std::span<const MsgFieldList> sends, std::s
     OsLockGuard hold(s_lock);
     if (Find(id) == s_channels.end()) s_channels.push_back(std::make_shared<MsgChannel>(MsgChannel{.id = id}));
     std::shared_ptr<MsgChannel>& channel = *Find(id);
-    EdCheck(channel.use_count() == 1);  // else a connection is open on it
+    EdCheck(channel.use_count() == 1);  // no connection may be open on the channel
 
     for (MsgFieldList list : sends) Add(channel->sends, list, nullptr, kSendFieldLimit);
     for (const MsgRecvDef& def : receives) {

@@ -7,26 +7,26 @@
 
 #include "Net/Msg/Msg.h"
 
-// A field of a message, as its code tells it.
+// A field of a message, decoded from its code.
 struct MsgField {
     enum Kind : uint8_t {
         kNumber,
         kBytes,
-        kCount,  // of the elements of the list that follows
+        kCount,  // how many elements the following list has
         kList,
         kText,    // its length comes first, in 16 bits
-        kRepeat,  // how often all fields behind it come
+        kRepeat,  // how many times all fields after this one are repeated
     };
 
     Kind kind;
-    uint32_t limit;     // of the number, the count, the length or the repeats
-    uint32_t wireSize;  // of one element, for lists and texts
-    uint32_t slotSize;  // in the record, where it has room for all it may hold
+    uint32_t limit;     // the highest value of the number, count or repeat; for texts, the length with the terminator
+    uint32_t wireSize;  // in bytes; for lists and texts, of one element
+    uint32_t slotSize;  // in bytes, in the record, which has room for the longest value
 };
 
-// Fatal when the list breaks a rule or a field takes more than `sizeLimit` bytes.
+// Decodes a field list. It is fatal if the list breaks a rule, or a field takes more than `sizeLimit` bytes.
 std::vector<MsgField> MsgParseFields(MsgFieldList list, uint32_t sizeLimit);
-uint32_t MsgDefUnpackedSize(std::span<const MsgField> fields);  // of the record
+uint32_t MsgDefUnpackedSize(std::span<const MsgField> fields);  // the size of the record
 
 inline uint32_t MsgNumberAt(const uint8_t* slot) {
     uint32_t number;

@@ -12,7 +12,7 @@ bool (*g_msgOutput)(ExeSocket* socket, const void* data, uint32_t size) = Socket
 
 namespace {
 
-constexpr uint32_t kPacketOverhead = 52;  // what the headers of a packet add to the traffic
+constexpr uint32_t kPacketOverhead = 52;  // bytes that a packet's headers add to the traffic
 
 // Before the cipher starts, a message is its type, its whole size and its contents.
 enum HandshakeType : uint8_t { kClientKey = 0, kKeyReply = 1, kRefusal = 2 };
@@ -43,7 +43,7 @@ bool IsExpected(std::span<const uint8_t> handshake) {
     return type == kKeyReply ? handshake[1] == kKeyReplySize : handshake[1] >= kRefusalSize;
 }
 
-// Reads the server's answer, which may come in pieces. Leaves in `data` what follows it.
+// Reads the server's answer, which may arrive in pieces, and removes it from `data`.
 bool ReceiveHandshake(MsgConn& conn, std::span<const uint8_t>& data, UserWord user) {
     while (!data.empty() && !conn.receiveCipher) {
         conn.handshake[conn.handshakeSize++] = data.front();

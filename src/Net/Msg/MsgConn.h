@@ -1,4 +1,4 @@
-// The inside of a connection.
+// Internals of a connection.
 #pragma once
 
 #include <array>
@@ -10,7 +10,7 @@
 #include "Net/Msg/MsgKey.h"
 #include "Platform/ExeSocket.h"
 
-// Tells when a connection was flushed too often lately.
+// Checks whether a connection was flushed too often lately.
 class MsgFlushLimit {
 public:
     void Set(uint32_t windowMs, uint32_t mostFlushes);
@@ -20,17 +20,17 @@ public:
 private:
     void Prune(uint32_t now);
 
-    uint32_t m_window = 0;  // ms; 0: no limit
-    uint32_t m_most = 0;
-    std::deque<uint32_t> m_times;
+    uint32_t m_window = 0;         // ms; 0: no limit
+    uint32_t m_most = 0;           // flushes per window
+    std::deque<uint32_t> m_times;  // of the latest flushes
 };
 
-// Traffic in one direction: a ring of the running totals at the end of the latest intervals in which there was some. A
-// rate is the difference of two totals over that of their times.
+// Traffic in one direction. The ring has the running total at the end of each recent interval with any traffic. The
+// rate is the difference between two totals, divided by the time between them.
 class MsgRate {
 public:
     void Add(uint32_t now, uint32_t bytes);
-    uint32_t Get(uint32_t now) const;  // bytes a second
+    uint32_t Get(uint32_t now) const;  // bytes per second
 
 private:
     struct Bucket {
@@ -52,21 +52,21 @@ struct MsgConn {
     MsgSecret secret;
 
     bool isReceiving = true;
-    std::array<uint8_t, 255> handshake;  // what has come of the server's handshake message
+    std::array<uint8_t, 255> handshake;  // the received part of the server's handshake message
     uint32_t handshakeSize = 0;
-    std::optional<CptRc4> receiveCipher;  // from the end of the handshake
+    std::optional<CptRc4> receiveCipher;  // set at the end of the handshake
     MsgDecoder decoder;
 
-    std::array<uint8_t, kSocketPacketBytes> pending;  // to be sent
+    std::array<uint8_t, kSocketPacketBytes> pending;  // messages that wait to be sent
     uint32_t pendingSize = 0;
-    std::optional<CptRc4> sendCipher;
+    std::optional<CptRc4> sendCipher;  // set together with receiveCipher
     MsgFlushLimit flushLimit;
     MsgFlushList* flushList = nullptr;
     Link<MsgConn> flushLink;
 };
 
-// How bytes leave. Tests listen here.
+// Sends the bytes. Tests replace this function to see them.
 extern bool (*g_msgOutput)(ExeSocket* socket, const void* data, uint32_t size);
 
-void MsgFlushListAdd(MsgConn& conn);  // last; to its own list, if it has one
+void MsgFlushListAdd(MsgConn& conn);  // moves the connection to the end of its flush list, if it has one
 void MsgPerfAdd(MsgTraffic direction, uint32_t bytes);

@@ -72,7 +72,8 @@ MsgDecoder::Result MsgDecoder::ReadFields() {
             m_hasLength = true;
             size *= m_length;
         }
-        if (m_taken == 0) memset(m_slot, 0, field.slotSize);  // zeros follow what is shorter than its slot
+        // A value that is shorter than its slot is followed by zeros.
+        if (m_taken == 0) memset(m_slot, 0, field.slotSize);
         if (!Take(m_slot, size)) return Result::kNeedsInput;
 
         m_hasLength = false;
@@ -90,7 +91,7 @@ MsgDecoder::Result MsgDecoder::ReadFields() {
     }
 }
 
-// The quick way for the numbers that come next, if they are all here: most fields are.
+// A fast path for consecutive numbers, as far as they have arrived: most fields are numbers.
 void MsgDecoder::ReadNumbers() {
     const MsgField* field = m_message->fields.data() + m_field;
     const MsgField* end = m_message->fields.data() + m_message->fields.size();

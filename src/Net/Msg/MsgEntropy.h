@@ -1,4 +1,4 @@
-// Random bytes that nobody can guess, for any thread: keys and proofs rest on them.
+// Random bytes that nobody can predict, for keys and login proofs. Any thread can get them.
 #pragma once
 
 #include <span>
@@ -6,7 +6,7 @@
 
 #include "Base/rtl/Types.h"
 
-// Fills the bytes, at most 20 of them. What they hold before goes into the pool that all of this comes from.
+// Fills up to 20 bytes. Their old contents are mixed into the entropy pool.
 void MsgEntropyGather(std::span<uint8_t> bytes);
 
 template <class T>

@@ -1,3 +1,4 @@
+// Flush lists (Msg.h), and the limit on how often a connection is flushed.
 #include <limits>
 
 #include "Base/rtl/Time.h"
@@ -5,8 +6,8 @@
 
 struct MsgFlushList {
     List<MsgConn, &MsgConn::flushLink> conns;  // in the order of their latest message
-    uint32_t lastRun;
-    uint32_t delay;
+    uint32_t lastRun;                          // in ms, as TimeGetMs
+    uint32_t delay;                            // in ms
 };
 
 void MsgFlushLimit::Set(uint32_t windowMs, uint32_t mostFlushes) {

@@ -1,4 +1,4 @@
-// The key agreement and the cipher of the connections, as servers speak them.
+// The connections' Diffie-Hellman key agreement and their RC4 cipher, in the servers' variants.
 #pragma once
 
 #include <array>
@@ -14,13 +14,13 @@ struct MsgKeyParams {
     std::array<uint8_t, 64> prime;
     std::array<uint8_t, 64> serverPublic;
 };
-const MsgKeyParams& MsgServerKeyParams();  // this build's
+const MsgKeyParams& MsgServerKeyParams();  // those of this build
 
 struct MsgKeyExchange {
-    MsgSecret secret;             // the part of the shared number that makes the connection's key
+    MsgSecret secret;             // the part of the shared secret that the connection's key is made from
     Array<uint8_t> clientPublic;  // at most 64 bytes
 };
 MsgKeyExchange MsgKeyExchangeCompute(const MsgKeyParams& params, std::span<const uint8_t, 20> seed);
 
-// The cipher of one direction. Both start under the same key.
+// Returns the cipher for one direction. Both directions begin with the same key.
 CptRc4 MsgCipherInit(const MsgSecret& key);

@@ -1,3 +1,4 @@
+// Measures the traffic of all connections.
 #include "Base/rtl/Lock.h"
 #include "Base/rtl/Time.h"
 #include "Net/Msg/MsgConn.h"

@@ -1,5 +1,5 @@
-// How message tables are written: one row a message, with its id, its handler and its fields in the order of the wire.
-// A handler or an argument that doesn't fit the fields does not compile.
+// Message tables: one row per message, with its id, its handler and its fields in the order of the wire. A handler or
+// an argument that doesn't fit the fields doesn't compile.
 //
 //     using namespace MsgTable;
 //     constexpr MsgRecvDef kReceives[] = {
@@ -12,8 +12,8 @@
 //     MsgChannelRegister(0, Sends::kRows, kReceives);
 //     MsgSend<Sends, 13>(conn, agent, change);
 //
-// A handler may take the word of the connection's owner before the fields, and may return false to end receiving. The
-// texts, bytes and lists it gets live as long as its call.
+// A handler may take the `user` of MsgConnReceive before the fields, and may return false to end receiving. The texts,
+// bytes and lists that it gets are only valid during the call.
 #pragma once
 
 #include <array>
@@ -51,12 +51,13 @@ using U8 = Value<uint32_t, 0x104>;
 using U16 = Value<uint32_t, 0x204>;
 using U32 = Value<uint32_t, 0x404>;
 
-// A number below End. Tables grow by it, and the server may be wrong: a message with a larger one is ignored.
+// A number below End. It is an index into a table that grows as needed, so a message with a larger number is ignored: a
+// faulty server could otherwise fill the memory.
 template <uint32_t End, class Field>
 struct Below : Field {
     static bool Accepts(const typename Field::Type& value) { return value < End; }
 };
-// Whether all fields that begin here accept their values. One that is made up of others asks these, too.
+// Whether all fields from `slot` on accept their values. Fields that are made up of others check these, too.
 template <class... Fields>
 bool AreInRange(const uint8_t* slot) {
     [[maybe_unused]] auto isNextInRange = [&]<class Field>(Field) {
@@ -86,7 +87,7 @@ struct Times {
     static void Write(uint8_t* slot, Type values) { memcpy(slot, values.data(), kSize); }
 };
 
-// Bytes of a fixed number.
+// A fixed number of bytes.
 template <uint32_t N, uint32_t Kind = 5>
 struct Blob {
     using Type = std::span<const uint8_t, N>;
@@ -97,7 +98,7 @@ struct Blob {
 };
 using Digest = Blob<20, 9>;
 
-// Text of less than N characters; a longer one is cut when it is sent.
+// Text of fewer than N characters. A longer text is cut when it is sent.
 template <uint32_t N>
 struct Str {
     using Type = const char16_t*;
@@ -181,7 +182,7 @@ private:
     uint32_t m_count;
 };
 
-// A group of fields that comes up to N times. Nothing can follow it.
+// A group of fields that is repeated up to N times. No other field can follow it.
 template <uint32_t N, class... Fields>
 struct Repeat {
     using Type = Groups<Fields...>;
