@@ -6,7 +6,8 @@
 
 namespace {
 
-constexpr int32_t kGroups[kDistrictRegions] = {0, 0, 0, 0, 0, 6, 7};  // players of a group can meet
+// Players can meet if their regions are in the same group.
+constexpr int32_t kGroups[kDistrictRegions] = {0, 0, 0, 0, 0, 6, 7};
 constexpr int32_t kLargeGroup = 0;
 
 constexpr int32_t kEurope = 2;

@@ -9,21 +9,22 @@
 
 constexpr uint32_t kGameChannel = 0;
 
-// A service adds its tables to the channel, before the network starts. They must stay.
+// Adds a service's tables to the channel. Call it before the network starts; the tables must stay in memory.
 void GameMsgJoin(std::span<const MsgFieldList> sends, std::span<const MsgRecvDef> receives);
-// Registers the tables of all services. Call it each time before the network starts: the channel ends with it.
+// Registers the tables of all services. Call it before each start of the network, as the channel is removed at its end.
 void GameMsgRegister();
 
 MsgConn* GcGetGameConn();           // null: not in a game
 void GcSetGameConn(MsgConn* conn);  // for the module that opens it
 
-// Sends a message of a service's table. Without a game server it goes nowhere.
+// Sends a message of a service's table. It is dropped if there is no game server.
 template <class Table, uint16_t Id, class... Values>
 void GameMsgSend(const Values&... values) {
     if (MsgConn* conn = GcGetGameConn()) MsgSend<Table, Id>(conn, values...);
 }
 
-// For what a handler tests before it changes anything. False, with a line in the log: the message is to be dropped.
+// Checks a condition in a handler, before that changes anything. Returns `holds`. If it is false, this is logged, and
+// the handler must drop the message.
 bool GameMsgRequire(bool holds, const char* handler = __builtin_FUNCTION());
 
 namespace MsgTable {
@@ -32,7 +33,7 @@ using Id = Value<uint32_t, 0x10>;
 using Agent = Below<0x10000, Id>;
 using Player = Below<0x10000, U32>;
 using OwnPlayer = Below<0x10000, Value<uint32_t, 0x50>>;
-using Entry = Below<0x100000, U32>;  // of a table that grows as the server likes
+using Entry = Below<0x100000, U32>;  // an index into a table that grows as needed
 struct FileNumber : U32 {
     static bool Accepts(uint32_t file) { return int32_t(file) > 0; }
 };
@@ -40,14 +41,14 @@ using Float = Value<float, 0x1>;
 using Point = Value<Vec2, 0x12>;
 using Vector = Value<Vec3, 0x3>;
 
-// A float, or a point of two, that one can compute with.
+// Whether a float or a point is in a range that is safe for calculations.
 constexpr bool IsSane(float number) { return number >= -1e6f && number <= 1e6f; }
 constexpr bool IsSane(Vec2 point) { return IsSane(point.x) && IsSane(point.y); }
 template <class Field>
 struct Sane : Field {
     static bool Accepts(const typename Field::Type& value) { return IsSane(value); }
 };
-using FloatBits = Value<float, 0x404>;  // in the field of a whole number
+using FloatBits = Value<float, 0x404>;  // a float whose bits are sent as a whole number
 
 // A list of which only the first N numbers are sent.
 template <uint32_t N>

@@ -1,9 +1,9 @@
-// The client's side of the login server and the game servers, for the game thread. A request returns at once and ends
-// with exactly one result; results, and whatever else the servers tell, arrive as events of type kMessage with tag 0,
-// an id of GcPosted and its record as data.
+// The client's side of the login server and the game servers, for the game thread. A request returns at once, and ends
+// later with exactly one result. Results and other news from the servers arrive as events of type kMessage. Such an
+// event has the tag 0, a GcPosted as its id, and a record as its data.
 //
-// Here are the network's start and end. GcLogin.h has the login and the account, GcCharacter.h the characters of the
-// account, GcTravel.h the way into a map, GcFriend.h friends and chat, GcStore.h the store.
+// This header starts and ends the network. GcLogin.h has the login and the account, GcCharacter.h the account's
+// characters, GcTravel.h the way into a map, GcFriend.h friends and chat, and GcStore.h the store.
 #pragma once
 
 #include <array>
@@ -14,24 +14,25 @@ struct SocketAddress;
 
 struct GcOptions {
     bool absoluteNames = true;            // look the login servers up by names that end in a dot
-    bool refusesPortal = false;           // the player wants the login server's own login
-    bool wantsPortal = false;             // or that of the account portal
-    const char16_t* portalAddress = u"";  // empty: the portal library knows it
+    bool refusesPortal = false;           // the player wants to log in without the account portal
+    bool wantsPortal = false;             // the player wants to log in through the account portal
+    const char16_t* portalAddress = u"";  // empty: the portal library's own
 };
-void GcNetworkStart(uint32_t port, const GcOptions& options = {});  // of all servers; see FcGetClientPort
-void GcNetworkShutdown();                                           // when the game thread's context quits
-void GcSetAuthServer(const SocketAddress& address);                 // in place of all others; before the network starts
-void GcFlushSends();                                                // once a frame: messages leave with it
+// `port` is used for all servers; see FcGetClientPort.
+void GcNetworkStart(uint32_t port, const GcOptions& options = {});
+void GcNetworkShutdown();                            // when the game thread's context quits
+void GcSetAuthServer(const SocketAddress& address);  // uses only this login server; call it before the network starts
+void GcFlushSends();                                 // sends the waiting messages; call it once per frame
 
-// In the order in which they are mostly met.
+// The events, and their records. They are grouped by topic.
 enum class GcPosted : uint32_t {
     kLoginServerKnown = 10,  // uint32_t: its region
-    kMotdChanged = 51,       // the message of the day, file 10, is here
+    kMotdChanged = 51,       // the message of the day (file 10) has arrived
     kLogin = 14,             // GcLoginResult
-    kAccountStatus = 15,     // uint32_t: 2 and 3, the mail address isn't confirmed
+    kAccountStatus = 15,     // uint32_t; see GcIsUnconfirmed
     kLoginState = 43,        // uint32_t: whether the player is logged in
-    kPortal = 205,           // uint32_t, from the account portal
-    kFeatures = 26,          // the account's features are others now
+    kPortal = 205,           // uint32_t: a number from the account portal
+    kFeatures = 26,          // the account's features have changed
 
     kAccountCreated = 13,  // GcResult
     kAccountName = 16,     // GcAccountNameResult
@@ -63,7 +64,7 @@ enum class GcPosted : uint32_t {
     kWhisper = 45,          // GcWhisper
     kChatResult = 46,       // GcChatResult
     kTextRecord = 48,       // GcId: of the new record
-    kTextRecordsLeft = 50,  // uint32_t: how many there are
+    kTextRecordsLeft = 50,  // uint32_t: how many records there are
 
     kStoreValue = 55,        // GcStoreValue
     kStoreList = 56,         // GcStoreList
@@ -74,11 +75,11 @@ enum class GcPosted : uint32_t {
     kStorePhonePrice = 201,  // GcStorePrice
 };
 
-// All results begin with such a code: 0, one of these, or what the server says.
+// Every result begins with a code: 0 for success, one of these, or an error of the server.
 enum GcError : uint32_t {
     kGcCancelled = 1,
     kGcNotOffered = 2,
-    kGcUnreachable = 5,  // the game server
+    kGcUnreachable = 5,  // the game server can't be reached
     kGcConnectionLost = 7,
     kGcListTooLong = 10,
     kGcNoLoginServer = 26,
@@ -89,7 +90,7 @@ struct GcResult {
     uint32_t result;
 };
 
-// The kinds of requests, for GcCancelPending: those that run or wait end with kGcCancelled.
+// The kinds of requests. GcCancelPending ends all requests of a kind with kGcCancelled.
 enum class GcRequest : uint32_t {
     kLogin = 0x01,
     kChangeAccountName = 0x02,
@@ -121,10 +122,10 @@ enum class GcRequest : uint32_t {
 };
 void GcCancelPending(GcRequest request);
 
-// What names an account, a character or a record for the servers.
+// The servers' id of an account, a character or a record.
 using GcId = std::array<uint8_t, 16>;
 
-// Text in a record, with its terminator and zeros behind it. What is too long is cut.
+// Text in a record, terminated and filled up with zeros. Text that is too long is cut.
 template <size_t N>
 struct GcText {
     GcText(const char16_t* from = u"") { StrCopyW(text, from, N); }

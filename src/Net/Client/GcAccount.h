@@ -1,4 +1,4 @@
-// The account as the login server told it, for the requests that change it.
+// The account's data from the login server, for the requests that change the account.
 #pragma once
 
 #include <vector>
@@ -13,7 +13,7 @@ struct GcFeature {
 };
 
 struct GcAccount {
-    // Of the last login that went well: enough for the next one.
+    // From the last successful login: enough to log in again.
     GcText<64> loginName;
     GcDigest password;
     GcText<20> typedCharacter;
@@ -38,10 +38,10 @@ struct GcAccount {
     std::vector<uint8_t> preferences;
 };
 GcAccount& GcGetAccount();
-bool GcHasRoom(size_t entries);  // for one more in a list that the login server fills
+bool GcHasRoom(size_t entries);  // whether a list that the login server fills may grow beyond `entries`
 
-std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> pairs);  // in the order of their keys
-void GcClearAccountData();                                              // what the next login brings anew
+std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> pairs);  // sorted by key
+void GcClearAccountData();                                              // clears what the next login will send
 void GcClearCurrentCharacter();
-GcCharacterInfo& GcAddCharacter(const char16_t* name);  // or the one that has this name
-void GcFreeName(const char16_t* name);                  // for another character, if its bearer was deleted
+GcCharacterInfo& GcAddCharacter(const char16_t* name);  // returns the existing one if there is one with this name
+void GcFreeName(const char16_t* name);  // removes a deleted character with this name, so that another one can have it

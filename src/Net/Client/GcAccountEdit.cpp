@@ -1,4 +1,4 @@
-// What the player changes about the account.
+// Requests that change the account (GcLogin.h).
 #include <algorithm>
 
 #include "Net/Client/GcAccount.h"
@@ -63,7 +63,7 @@ bool GcUploadPreferences(std::span<const uint8_t> preferences) {
     return true;
 }
 
-// The login servers create no accounts.
+// The login server can't create accounts.
 void GcCreateAccount(const char16_t*, const char16_t*) { GcPost(GcPosted::kAccountCreated, GcResult{kGcNotOffered}); }
 
 void GcChangeAccountName(const char16_t* name, const char16_t* password) {
@@ -71,7 +71,8 @@ void GcChangeAccountName(const char16_t* name, const char16_t* password) {
     GcAccountNameResult record = {.oldName = account.loginName};
     StrCopyLowerW(record.newName.text, name, std::size(record.newName.text));
     GcDigest oldDigest = GcPasswordDigest(account.loginName, password), newDigest = GcPasswordDigest(name, password);
-    bool changesLoginName = GcIsUnconfirmed(account.status);  // any other keeps its name until the new one is confirmed
+    // Other accounts keep their name until the new one is confirmed.
+    bool changesLoginName = GcIsUnconfirmed(account.status);
     GcQueueRequest(
         GcRequest::kChangeAccountName, GcPosted::kAccountName, record,
         [=](auto& request) {

@@ -34,14 +34,14 @@ public:
     GcMotd motd;
 };
 
-AuthSession* s_session = nullptr;  // null while there is none, and once it is lost
+AuthSession* s_session = nullptr;  // null if there is none, or if it is lost
 
-// What the last hello told.
+// From the server's latest hello.
 int32_t s_region = -1;
 bool s_wantsPassword = false;
 
 uint32_t s_language = 0;
-uint32_t s_versionExtra = 0;
+uint32_t s_passwordLength = 0;
 
 void OnHeartbeat(const EvtInfo&, const void*);
 
@@ -165,7 +165,7 @@ void GcAuthOnLogin() {
             return info;
         }();
         AuthSend<15>(ByteCursorOf(s_info), GcClientIdentity());
-        AuthSend<19>(uint32_t(kOsSystemMajor | kOsSystemMinor << 8), s_versionExtra);
+        AuthSend<19>(uint32_t(kOsSystemMajor | kOsSystemMinor << 8), s_passwordLength);
     }
     s_session->isLoggedIn = true;
 }
@@ -195,4 +195,4 @@ void GcAuthSetLanguage(uint32_t language) {
     if (GcLoginStatus() == 0) AuthSend<22>(language);
 }
 
-void GcSetPasswordLength(uint32_t value) { s_versionExtra = value; }
+void GcSetPasswordLength(uint32_t value) { s_passwordLength = value; }

@@ -1,10 +1,10 @@
-// The connection to the login server. There is one at a time: it is ready when the server has said hello, and stays
-// while the player is in a game.
+// The connection to the login server. There is only one at a time. It is ready when the server has said hello, and
+// stays open while the player is in a game.
 #pragma once
 
 #include "Net/Client/GcAuthMsg.h"
 
-// The protocol: the messages of the connection itself, and those that belong to the requests.
+// Register the messages of the login server. GcAuthRegister calls the others, which belong to the requests.
 void GcAuthRegister();
 void GcLoginRegister();
 void GcAccountRegister();
@@ -13,13 +13,13 @@ void GcTravelRegister();
 void GcFriendRegister();
 void GcStoreRegister();
 
-int32_t GcAuthStatus(uint32_t& connection);  // 0 and its id: ready; -1: on its way; or a GcError
-void GcAuthDrop();                           // at once: whoever asks next connects anew
+int32_t GcAuthStatus(uint32_t& connection);  // 0: ready, and `connection` gets its id; -1: connecting; or a GcError
+void GcAuthDrop();                           // closes the connection at once; the next request makes a new one
 
 uint32_t GcAuthGetNonce();   // the server's, for the proof of a password
-bool GcAuthWantsPassword();  // and not the proof alone
+bool GcAuthWantsPassword();  // whether the server wants the password itself, not only the proof
 uint32_t GcAuthGetLanguage();
-void GcAuthOnLogin();  // the server has let somebody in
+void GcAuthOnLogin();  // the server has accepted a login
 void GcAuthOnLogout();
 
 MsgConn* GcAuthGetConn();

@@ -1,5 +1,5 @@
-// What the client tells the login server. Most of it are requests: their first number is the request's own, and the
-// answers carry it. Its answers stand beside the requests that they belong to.
+// The client's messages to the login server. Most are requests: they begin with a sequence number, which the answers
+// repeat. The tables of the answers are next to the functions that make the requests.
 #pragma once
 
 #include "Net/Client/Gc.h"
@@ -31,10 +31,10 @@ using LoginSends =
               S<15, Bytes<92>, Blob<16>>,               // the computer and the client's identity
               S<17, Str<256>>,                          // a line of chat
               S<18, U32, U32, Digest, Str<64>, Str<104>, Str<20>, Str<20>>,  // log in with the password too
-              S<19, U32, U32>,                                               // the system's version, an extra value
-              S<22, U32>,                                                    // the language
-              S<23, U32>,                                                    // send the confirmation mail again
-              S<24, U32, Str<64>>,                                           // reset the password of an account
+              S<19, U32, U32>,                    // the system's version, the length of the typed password
+              S<22, U32>,                         // the language
+              S<23, U32>,                         // send the confirmation mail again
+              S<24, U32, Str<64>>,                // reset the password of an account
               S<25, U32, U32, Digest, Digest>,    // change the password: nonce, proof, new password
               S<26, U32, U32, Str<20>, Str<20>>,  // add a friend: kind, character, account
               S<29, U32, U32>,                    // ask the store for a value

@@ -15,17 +15,18 @@ struct GcCharacterInfo {
 };
 static_assert(sizeof(GcCharacterInfo) == 132);
 
-// Zeros when there is none.
+// Both return false if there is no such character, and then fill `info` with zeros.
 bool GcGetCharacterInfo(uint32_t index, GcCharacterInfo& info);
 bool GcFindCharacter(const char16_t* name, GcCharacterInfo& info);  // null: the current one
 
-void GcSelectCharacter(const char16_t* name);  // becomes the current one
+void GcSelectCharacter(const char16_t* name);  // makes it the current one
 void GcDeleteCharacter(const char16_t* name);
 void GcRenameCharacter(const char16_t* oldName, const char16_t* newName);
 void GcPaidRenameCharacter(const char16_t* oldName, const char16_t* newName);
 void GcUpdateCharacterData(const char16_t* name, const GcId& id, std::span<const uint8_t> summary);  // 64 bytes at most
 void GcCharacterScreenQuery();
 
+// Answers from the login server. The comment on each record names the GcPosted event that carries it.
 struct GcSelectResult {  // kCharacterSelected
     uint32_t result;
     GcText<20> name;

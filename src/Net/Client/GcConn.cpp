@@ -17,8 +17,8 @@
 
 namespace {
 
-// An attempt to connect, and the connection that comes of it. It goes when the sockets' thread and the game thread have
-// both let go of it.
+// An attempt to connect, and then the connection. It is deleted when the socket thread and the game thread have both
+// released it.
 struct Conn {
     HashNode<Conn> node;
     uint32_t id;
@@ -26,10 +26,10 @@ struct Conn {
     SocketAddress address;
     std::vector<uint8_t> preamble;
     uint32_t retries;
-    uint32_t attempt = 0;         // as SocketKick takes it
+    uint32_t attempt = 0;         // its id for SocketKick
     ExeSocket* socket = nullptr;  // once connected
-    bool isOpen = true;           // the sockets' thread has it
-    bool isAnnounced = false;     // the game thread has it, or is about to
+    bool isOpen = true;           // the socket thread uses it
+    bool isAnnounced = false;     // the game thread uses it, or is about to
 };
 
 // What every login server reads first.
@@ -41,14 +41,14 @@ struct LoginPreamble {
 };
 static_assert(sizeof(LoginPreamble) == 16);
 
-OsCriticalSection s_lock;  // guards all of this
+OsCriticalSection s_lock;  // guards everything below
 Hash<Conn, &Conn::node, &Conn::id> s_conns;
-EvtContext* s_context = nullptr;  // the game's, while the network is on
+EvtContext* s_context = nullptr;  // the game's; null while the network is off
 uint32_t s_port;
 uint32_t s_nameFlags;
 RandomPm s_random;
 std::vector<SocketAddress> s_authServers;
-SocketAddress s_preferred;  // the one of the last time
+SocketAddress s_preferred;  // the login server that answered last
 Conn* s_auth = nullptr;
 bool s_isLookingUp = false;
 
@@ -108,7 +108,7 @@ void OnClosed(Conn& conn) {
     ReleaseIfUnused(conn);
 }
 
-// On the sockets' thread.
+// Runs on the socket thread.
 bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner) {
     OsLockGuard hold(s_lock);
     if (code == SocketCode::kFailed || code == SocketCode::kConnected) owner = record->connect.user;
@@ -138,7 +138,7 @@ void ConnectAuth() {
     s_auth = &Connect(GcServerKind::kLogin, s_authServers[index], ByteCursorOf(preamble), 1);
 }
 
-// On the look-ups' thread.
+// Runs on the look-up thread.
 void OnLookUp(UserWord, const char16_t*, uint32_t count, const SocketAddress* addresses) {
     OsLockGuard hold(s_lock);
     s_isLookingUp = false;
@@ -190,7 +190,7 @@ void GcConnWaitAll() {
     while (!IsQuiet()) ExeSleep(10);
 }
 
-// A replay connects to nobody: its recording has what the servers sent.
+// A replay doesn't connect to any server: its recording has what the servers sent.
 void GcConnSelectAuth() {
     if (EvtIsPlayback()) return;
     SocketAddress remembered = GcRememberedLoginServer();
@@ -239,7 +239,7 @@ ExeSocket* GcConnGetSocket(uint32_t id) {
 void GcConnRelease(uint32_t id) {
     OsLockGuard hold(s_lock);
     Conn* conn = s_conns.Find(id);
-    if (!conn) return;  // that of a replay
+    if (!conn) return;  // connections of a replay aren't in the list
     conn->isAnnounced = false;
     ReleaseIfUnused(*conn);
 }

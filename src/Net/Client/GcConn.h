@@ -1,5 +1,5 @@
-// The TCP connections to the login and game servers. Their sockets live on the sockets' thread; whatever happens there
-// is posted to the game thread, where each connection has a session.
+// The TCP connections to the login and game servers. Their sockets are used on the socket thread. It posts all events
+// to the game thread, where each connection has a session.
 #pragma once
 
 #include <array>
@@ -11,7 +11,8 @@ struct EvtContext;
 
 enum class GcServerKind : uint32_t { kGame = 0, kLogin = 3 };
 
-// The events of connections, of type kMessage. Those of one connection have its id as tag, and come in this order.
+// Events about connections, of type kMessage. Unless noted otherwise, the tag is the connection's id. A connection's
+// events arrive in the order in which they happened.
 enum class GcConnEvent : uint32_t {
     kFailed = 4,     // GcServerKind; tag 0
     kConnected = 5,  // GcConnected; tag 0
@@ -24,20 +25,20 @@ struct GcConnected {
     GcServerKind kind;
     uint32_t id;
     SocketAddress address;
-    std::array<uint8_t, 20> seed;  // random, for the key
+    std::array<uint8_t, 20> seed;  // random, for the key agreement
 };
 
 void GcConnInit(EvtContext* context, uint32_t port, bool absoluteNames);
 void GcConnShutdown();  // closes everything; nothing is posted from now on
-void GcConnWaitAll();   // until the sockets' thread has let go of everything
+void GcConnWaitAll();   // waits until the socket thread has released everything
 
-bool GcConnIsAuth(uint32_t id);  // whether this is the connection that GcConnSelectAuth has made last
-int32_t GcConnLoginStatus();     // while no login server has answered: -1 when one may, or a GcError
+bool GcConnIsAuth(uint32_t id);  // whether this is the latest connection that GcConnSelectAuth has made
+int32_t GcConnLoginStatus();     // if no login server has answered: -1 if one still may, or a GcError
 
 void GcConnConnectGame(const SocketAddress& address, std::span<const uint8_t> preamble);
 void GcConnCloseKind(GcServerKind kind);
 
-// A connection that was announced stays until the game thread releases it.
+// A connection stays after kConnected until the game thread releases it.
 ExeSocket* GcConnGetSocket(uint32_t id);
 void GcConnRelease(uint32_t id);
 void GcConnReleaseAll();

@@ -5,6 +5,6 @@
 
 using GcDigest = std::array<uint8_t, 20>;
 
-// It says as much as the password: whoever has it can log in.
+// As secret as the password: anybody who has the digest can log in.
 GcDigest GcPasswordDigest(const char16_t* account, const char16_t* password);
 GcDigest GcLoginProof(uint32_t clientNonce, uint32_t serverNonce, const GcDigest& password);

@@ -14,7 +14,7 @@ void OnText(uint32_t sequence, const char16_t* text) {
     if (request && *text) request->record.account = text;
 }
 
-// Whatever was asked for: the list comes with the login.
+// Accepts answers to any request: the friend list arrives with the login.
 void OnFriend(uint32_t sequence, uint32_t kind, const char16_t* account) {
     if (GcTransactionFind(sequence)) GcPost(GcPosted::kFriend, GcFriendResult{.kind = kind, .account = account});
 }

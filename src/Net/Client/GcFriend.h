@@ -1,4 +1,4 @@
-// Friends, whispers and notices: what players hear of each other through the login server, wherever they are.
+// Friends, whispers and notices. They go through the login server, so they reach players on any map.
 #pragma once
 
 #include "Net/Client/Gc.h"
@@ -7,10 +7,11 @@
 void GcFriendRequest(uint32_t kind, const char16_t* account);
 void GcFriendRequestPair(uint32_t kind, const char16_t* character, const char16_t* account);
 
-// These say nothing back. They return GcLoginStatus, and do nothing when that isn't 0.
+// These get no answer. They return GcLoginStatus, and do nothing if that isn't 0.
 int32_t GcSetPlayerStatus(uint32_t status);      // 0 to 3
 int32_t GcSendFilterText(const char16_t* text);  // a line of chat for the login server
 
+// The comment on each record names the GcPosted event that carries it.
 struct GcFriendResult {  // kFriend
     uint32_t result;
     uint32_t kind;
@@ -27,7 +28,7 @@ struct GcFriendValue {  // kFriendValue, kFriendValue2
     uint32_t value;
     uint32_t values[3];
 };
-struct GcWhisper {  // kWhisper; as long as its text
+struct GcWhisper {  // kWhisper; its data ends with the text
     uint32_t value;
     GcText<20> sender;
     GcText<256> text;

@@ -15,17 +15,18 @@ namespace {
 
 constexpr float kLeaveSeconds = 4;  // for the server to close the connection
 constexpr float kSilentSeconds = 50, kSecondLookSeconds = 10;
-constexpr uint32_t kLongestLatency = 5000;
+constexpr uint32_t kLongestLatencyMs = 5000;
 constexpr uint32_t kUsualFrameMs = 40;
 
-// The request that the connection was made for. It counts until the connection is gone: the next one waits for that.
+// The request that the connection was made for. It stays set until the connection is gone; the next request waits until
+// then.
 uint32_t s_request = 0;
-uint32_t s_status = 0;  // why it has failed or ended
+uint32_t s_status = 0;  // why the connection has failed or ended
 bool s_isEstablished = false;
 bool s_isLeaving = false;
 bool s_hasTimer = false;
 bool s_isAwaited = false;
-std::array<uint32_t, 10> s_latencies;  // the newest first; 0: none
+std::array<uint32_t, 10> s_latencies;  // in ms, the newest first; 0: none
 
 void SetStatus(uint32_t status) {
     if (s_status == 0) s_status = status;
@@ -42,14 +43,15 @@ void GiveUp(const EvtInfo&, const void*) {
     GcConnCloseKind(GcServerKind::kGame);
 }
 
-// Where the game itself was stopped for so long, what the server has sent meanwhile is only about to come in.
+// Waits a little longer before giving up. If the game itself had stopped for a while, the server's messages are only
+// now about to be read.
 void OnSilence(const EvtInfo&, const void*) { EvtTimerAdd(GiveUp, 0, kSecondLookSeconds); }
 
 class GameSession final : public GcSession {
 public:
     ~GameSession() override;
     bool OnData(std::span<const uint8_t> data) override {
-        if (s_isAwaited) GcGameAwait(true);  // the silence begins anew
+        if (s_isAwaited) GcGameAwait(true);  // restarts the time limit
         MsgConn* conn = GcGetGameConn();
         return conn && MsgConnReceive(conn, data, 0);
     }
@@ -115,7 +117,7 @@ public:
         return true;
     }
     int32_t GetStatus(uint32_t&) override { return int32_t(s_status); }
-    void Send() override {}  // the handshake is the answer
+    void Send() override {}  // nothing to send: the end of the handshake is the answer
     void Complete() override {
         record.result = result;
         GcPost(GcPosted::kGameConnected, record);
@@ -133,7 +135,7 @@ void OnFrameTime() {
 }
 
 void OnLatency(uint32_t ms) {
-    if (ms <= kLongestLatency) {
+    if (ms <= kLongestLatencyMs) {
         std::ranges::copy_backward(s_latencies.begin(), s_latencies.end() - 1, s_latencies.end());
         s_latencies[0] = ms;
     }
@@ -156,13 +158,13 @@ void GcGameRegister() { MsgChannelRegister(kGameChannel, GameSends::kRows, kRece
 
 std::unique_ptr<GcSession> GcGameOpen(const GcConnected& connected, ExeSocket* socket) {
     if (s_status == 0) GcSetGameConn(MsgConnOpen(socket, kGameChannel, OnConnect, connected.seed));
-    if (!GcGetGameConn() && socket) SocketShutdown(socket);  // the game has given up on it
+    if (!GcGetGameConn() && socket) SocketShutdown(socket);  // the game doesn't want it any more
     GcGameAwait(true);
     return std::make_unique<GameSession>();
 }
 
 void GcGameAwait(bool isAwaited) {
-    isAwaited = isAwaited && GcGetGameConn();  // or it would end the next connection
+    isAwaited = isAwaited && GcGetGameConn();  // without a connection, the time limit would end the next one
     if (std::exchange(s_isAwaited, isAwaited))
         for (EvtHandler timer : {OnSilence, GiveUp}) EvtTimerRemove(timer, 0);
     if (isAwaited) EvtTimerAdd(OnSilence, 0, kSilentSeconds);

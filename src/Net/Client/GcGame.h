@@ -1,4 +1,4 @@
-// What keeps the connection to the game server, beside the messages of the game's services.
+// The connection to the game server, and the messages that maintain it.
 #pragma once
 
 #include "Net/Client/GameMsg.h"
@@ -12,6 +12,6 @@ using GameSends = SendTable<S<8>,         // the client leaves
 
 void GcGameRegister();
 
-// Whether the server has to go on now. If it doesn't say anything then, the connection counts as lost after a while. It
-// begins so: a client that is told nothing has no other way to notice.
+// Sets whether the client is waiting for the server. While it waits, the connection counts as lost after a minute of
+// silence. A new connection begins in this state.
 void GcGameAwait(bool isAwaited);

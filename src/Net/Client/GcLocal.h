@@ -1,4 +1,4 @@
-// What the login client keeps on this computer: the login server that answered last, and who we are.
+// What the login client stores on this computer: the login server that answered last, and the client's identity.
 #pragma once
 
 #include "Net/Client/Gc.h"
@@ -7,5 +7,5 @@
 SocketAddress GcRememberedLoginServer();  // zeros: none, or too long ago
 void GcRememberLoginServer(const SocketAddress& address);
 
-// Stays the same for a few changes of the computer's name, and then for good.
+// A random id. It changes with the computer's name, but only twice; then it stays the same for good.
 const GcId& GcClientIdentity();

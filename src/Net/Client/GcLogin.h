@@ -7,21 +7,22 @@
 struct GcLoginInput {
     const char16_t* account = u"";
     const char16_t* password = u"";
-    const char16_t* character = u"";       // to play; empty: the one that was played last
-    const char16_t* typedCharacter = u"";  // comes back in the result
+    const char16_t* character = u"";       // the character to play; empty: the one that was played last
+    const char16_t* typedCharacter = u"";  // also returned in the result
 };
-void GcLoginStart(const GcLoginInput& input);  // nothing given: logs in again as before
-void GcLoginFallback();                        // once more what the account portal has refused, without it
-void GcLogout();                               // cancels all requests and leaves the game
+void GcLoginStart(const GcLoginInput& input);  // an empty `input` repeats the last login
+void GcLoginFallback();  // repeats a login that the account portal has refused, without the portal
+void GcLogout();         // cancels all requests and leaves the game
 
-// The account portal may know several accounts of the game: then the login ends with kGcChooseAccount, and goes on with
-// the one that the player chooses.
+// The account portal may know several accounts of the game. Then the login ends with kGcChooseAccount, and continues
+// with the account that the player chooses.
 std::span<const char16_t* const> GcPortalGameAccounts();
 void GcPortalChooseAccount(const char16_t* name);
 
-// Its address waits to be confirmed.
+// Whether the account's mail address still has to be confirmed.
 constexpr bool GcIsUnconfirmed(uint32_t accountStatus) { return accountStatus == 2 || accountStatus == 3; }
 
+// The comment on each result names the GcPosted event that carries it.
 struct GcLoginResult {  // kLogin
     uint32_t result;
     GcText<64> account;
@@ -29,15 +30,15 @@ struct GcLoginResult {  // kLogin
     GcText<20> typedCharacter;
     SocketAddress address;
     int32_t region;
-    uint32_t isFromPortal;  // who has refused the login
+    uint32_t isFromPortal;  // whether the account portal has refused the login
     uint32_t accountStatus;
     uint32_t value;
     uint32_t accountKind;
     GcId accountId;
-    GcId characterId;  // of the character that was played last
+    GcId characterId;  // the character that was played last
     uint64_t bitsA;
     uint64_t bitsB;
-    uint32_t eulaVersion;  // that the player has accepted
+    uint32_t eulaVersion;  // the version of the licence that the player has accepted
     uint32_t renames;
     uint32_t values[2];
     uint32_t needsMatrixCard;
@@ -45,16 +46,16 @@ struct GcLoginResult {  // kLogin
 };
 static_assert(sizeof(GcLoginResult) == 336);
 
-// Connects to a login server, unless one is connected or on its way. Requests do this by themselves.
+// Connects to a login server, unless there is a connection or an attempt already. Requests do this by themselves.
 void GcConnSelectAuth();
 
-// Where the login stands. A status is 0, -1 while a connection is being made, or a GcError.
+// The state of the login. A status is 0, -1 while a connection is being made, or a GcError.
 int32_t GcLoginStatus();                         // 0: there is a connection, with or without a login
 int32_t GcGetLoginServerState(int32_t& region);  // 0 and the server's region, 0 to 6; -1 and -1 before it is known
-int32_t GcGetMotdState();                        // 0: the message of the day has come; -1: not yet
-bool GcIsLoggedIn();                             // with a character
-bool GcAuthLoggedIn();                           // with or without one
-bool GcUsesPortal();                             // logins go through the account portal
+int32_t GcGetMotdState();                        // 0: the message of the day has arrived; -1: not yet
+bool GcIsLoggedIn();                             // whether an account is logged in and has a current character
+bool GcAuthLoggedIn();                           // whether an account is logged in
+bool GcUsesPortal();                             // whether logins go through the account portal
 void GcGetLoginName(char16_t* out, size_t size);
 
 // The account.
@@ -64,10 +65,10 @@ uint32_t GcGetAccountKind();
 uint64_t GcGetAccountBitsA();
 uint64_t GcGetAccountBitsB();
 uint32_t GcGetAccountFeature(uint32_t key);  // 0 when the account doesn't have it
-uint32_t GcGetPaidRenames();                 // paid renames
+uint32_t GcGetPaidRenames();
 void GcAddPaidRename();
 
-// The preferences, as last stored there. Fatal before the first login.
+// The preferences that the login server has stored. Fatal before the first login.
 std::span<const uint8_t> GcGetStoredPreferences();
 bool GcUploadPreferences(std::span<const uint8_t> preferences);  // at most 1024 bytes. False: before the first login
 
@@ -75,10 +76,10 @@ bool GcUploadPreferences(std::span<const uint8_t> preferences);  // at most 1024
 void GcCreateAccount(const char16_t* account, const char16_t* password);
 void GcChangeAccountName(const char16_t* name, const char16_t* password);
 void GcChangePassword(const char16_t* oldPassword, const char16_t* newPassword);
-void GcValidationRequest();                     // sends the confirmation mail again
-void GcResetPassword(const char16_t* account);  // resets the password
-void GcSubmitCode(const char16_t* code);        // the matrix card's
-int32_t GcSendEulaVersion(uint32_t value);      // the accepted licence's version. Returns GcLoginStatus
+void GcValidationRequest();  // sends the confirmation mail again
+void GcResetPassword(const char16_t* account);
+void GcSubmitCode(const char16_t* code);    // the answer of a matrix card
+int32_t GcSendEulaVersion(uint32_t value);  // the accepted licence's version. Returns GcLoginStatus
 bool GcPasswordLongEnough(const char16_t* password);
 
 struct GcAccountNameResult {  // kAccountName

@@ -18,9 +18,9 @@ struct Header {
     uint32_t crc;
 };
 
-HFile s_file = nullptr;  // being read since the start
+HFile s_file = nullptr;  // opened at the start, and closed when its checksum is known
 uint32_t s_crc = 0;
-int32_t s_state = -1;
+int32_t s_state = -1;  // see GcGetMotdState
 
 bool Store(ByteCursor packed) {
     Header header;

@@ -1,4 +1,4 @@
-// The message of the day: file 10 of the data archive. The login server sends it when ours is another one.
+// The message of the day: file 10 of the data archive. The login server sends a new one if it differs from ours.
 #pragma once
 
 #include <span>
@@ -9,7 +9,7 @@ void GcMotdStart();
 void GcMotdStop();
 uint32_t GcMotdGetCrc();  // of the stored message; 0: there is none
 
-// A message on its way, in pieces. An empty one ends it.
+// Receives a message in pieces. An empty piece ends it.
 class GcMotd {
 public:
     void Add(std::span<const uint8_t> piece);

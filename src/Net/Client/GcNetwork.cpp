@@ -45,7 +45,7 @@ void OnServerEvent(Server& server, GcConnEvent event, std::span<const uint8_t> d
             break;
         case GcConnEvent::kClosed:
             server.session->OnClosed();
-            // What was just posted must have been handled before anyone connects anew.
+            // The events that were just posted must be handled before the next connection is made.
             EvtPost(EvtGetContext(), server.id, uint32_t(GcConnEvent::kDestroyed), nullptr, 0);
             break;
         case GcConnEvent::kDestroyed: Destroy(&server); break;
@@ -96,8 +96,8 @@ void GcNetworkShutdown() {
     GcConnShutdown();
     GcPortalStartCleanup();
     while (Server* server = s_servers.First()) Destroy(server);
-    GcConnReleaseAll();  // those whose first event won't be handled any more
-    GcGameOnFailed();    // nor will the end of an attempt
+    GcConnReleaseAll();  // connections whose first event won't be handled any more
+    GcGameOnFailed();    // the same goes for failed attempts
     GcConnWaitAll();
     MsgChannelUnregister(kLoginChannel);
     MsgChannelUnregister(kGameChannel);

@@ -24,13 +24,13 @@ constexpr uint32_t kLibraryVersion = 1, kLibraryFlags = 0;
 enum Notice : uint32_t { kLoggedIn = 0, kNumber = 1, kToken = 2, kAccounts = 4, kProgress = 6 };
 
 enum PortalError : uint32_t {
-    kTakenByGame = 42,  // means something else in a login's result
+    kTakenByGame = 42,  // in the result of a login, this code means something else
     kTakenByGameInstead = 242,
     kUnknownNotice = 243,
     kNoAccount = 244,
 };
 
-// What the library hands over, and what it fills in.
+// The library passes this record to Notify, and fills it in for getGameAccountList.
 struct Record {
     uint16_t error;
     union {
@@ -45,7 +45,7 @@ static_assert(sizeof(Record) == 24);
 
 using NotifyFunction = void (*)(uint32_t notice, const void* data);
 
-// The library's functions, in the order of their names.
+// The library's functions, in the order of kNames.
 struct Portal {
     void (*initialize)();
     void (*initializeWithParams)(uint32_t version, uint32_t flags, const SocketAddress* address, const char16_t* game);
@@ -71,10 +71,10 @@ constexpr const char* kNames[] = {
 
 HostLibrary* s_library = nullptr;
 Portal s_portal;
-bool s_isRefused = false;  // by the player, or because there is no library
+bool s_isRefused = false;  // the player doesn't want the portal, or there is no library
 bool s_isWanted = false;
 
-// The latest login, for the token that ends it and for a second try without the portal.
+// The latest login. It is needed when the portal's token arrives, and for a second try without the portal.
 struct Login {
     GcText<64> account;
     GcText<101> password;
@@ -85,7 +85,7 @@ struct Login {
 Login s_login;
 GcText<64> s_gameAccount;
 
-// The library tells its news on any thread. They go to the game thread as an event of their own.
+// The library may call Notify on any thread. Notify posts the news to the game thread, as an event with this id.
 constexpr uint32_t kNewsEvent = 3;
 struct News {
     uint32_t notice;

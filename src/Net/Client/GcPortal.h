@@ -1,15 +1,15 @@
-// The account portal: a service of its own, through which some players log in. The program reaches it through a library
-// that comes with the content. It hands out tokens, and the login server takes them in place of a password.
+// The account portal: a separate service, through which some players log in. The program reaches it through a library
+// that is part of the game's content. The portal issues tokens, which the login server accepts in place of a password.
 #pragma once
 
 #include <optional>
 
 #include "Net/Client/GcLogin.h"
 
-void GcPortalStart(const GcOptions& options);  // decides whether it is used
+void GcPortalStart(const GcOptions& options);  // loads the library, and decides whether to use the portal
 void GcPortalStartCleanup();
 void GcPortalUnload();
-void GcPortalOnHello(bool isWanted);  // by the login server
+void GcPortalOnHello(bool isWanted);  // whether the login server wants the portal to be used
 
 void GcPortalStartLogin(const GcLoginInput& input);
 void GcPortalCancelLogin();
@@ -18,5 +18,5 @@ struct GcPortalToken {
     GcId user;
     GcId token;
 };
-// Puts a login into the queue. With a token, the portal has done the rest.
+// Queues a login. With a token, the portal has already checked the password.
 void GcLoginQueue(const GcLoginInput& input, const std::optional<GcPortalToken>& token = {});

@@ -1,4 +1,4 @@
-// What the game thread does with one connection, from its start to its end.
+// The game thread's part of a connection, from its start to its end.
 #pragma once
 
 #include <memory>
@@ -7,18 +7,19 @@
 
 class GcSession {
 public:
-    virtual ~GcSession() = default;                          // by now the game has heard that the connection is closed
+    virtual ~GcSession() = default;                          // called after the game has handled what OnClosed posted
     virtual bool OnData(std::span<const uint8_t> data) = 0;  // false: close it
     virtual void OnClosed() = 0;
 };
 
-// Each opens the session of a connection, or closes what nobody wants any more. The socket is null in a replay.
+// Open the session of a new connection, or close the connection if it is no longer wanted. In a replay, the socket is
+// null.
 std::unique_ptr<GcSession> GcAuthOpen(const GcConnected& connected, ExeSocket* socket);
 std::unique_ptr<GcSession> GcGameOpen(const GcConnected& connected, ExeSocket* socket);
 
-// After the last attempt to connect.
+// Called when the last attempt to connect has failed.
 void GcAuthOnFailed();
 void GcGameOnFailed();
 
 struct MsgConn;
-void GcAttachToFlushList(MsgConn* conn);  // from now on its messages leave with GcFlushSends
+void GcAttachToFlushList(MsgConn* conn);  // GcFlushSends sends its messages from now on

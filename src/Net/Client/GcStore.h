@@ -1,4 +1,4 @@
-// The game's store, which the login server keeps too.
+// The game's store, which the login server runs as well.
 #pragma once
 
 #include "Net/Client/Gc.h"
@@ -8,6 +8,7 @@ void GcStoreListA();
 void GcStoreListB();
 void GcStoreRequestStatus();
 
+// The comment on each record names the GcPosted event that carries it.
 struct GcStoreValue {  // kStoreValue
     uint32_t result;
     uint32_t value;
@@ -67,7 +68,8 @@ struct GcStoreCheckoutResult : GcStorePrice {  // kStoreCheckout
     uint32_t values2[16];
     uint32_t values1[16];
 };
-void GcStoreCheckout(std::span<const uint32_t> items, std::span<const uint32_t> amounts);  // as many of both, up to 128
+// Both lists have the same length, up to 128.
+void GcStoreCheckout(std::span<const uint32_t> items, std::span<const uint32_t> amounts);
 
 struct GcStorePhone {  // kStorePhone
     uint32_t result;
@@ -79,7 +81,7 @@ struct GcStorePhone {  // kStorePhone
 };
 void GcStorePhoneQuery(uint32_t a, uint32_t b);
 
-// Only the store can read the card's number and its security code.
+// The card's number and its security code are encrypted, so that only the store can read them.
 struct GcStoreCard {
     uint32_t values[5];
     GcText<64> text1;

@@ -1,5 +1,6 @@
-// The requests to the servers. They wait in one queue, and only the oldest runs: it waits for its connection, sends its
-// message, waits for the answer and posts its result. Most are a record, how to send it and what its success changes:
+// Requests to the servers. They wait in one queue, and only the oldest one runs: it waits for its connection, sends its
+// message, waits for the answer and posts its result. Most consist of a record, a function that sends it, and a
+// function that applies a successful result:
 //
 //     GcQueueRequest(GcRequest::kDeleteCharacter, GcPosted::kCharacterDeleted, GcDeleteResult{.name = name},
 //                    [](auto& request) { AuthSend<7>(request.sequence, request.record.name); });
@@ -15,32 +16,33 @@ public:
     explicit GcTransaction(GcRequest itsKind);
     virtual ~GcTransaction() = default;
 
-    virtual bool Start();                             // false: try again later
-    virtual int32_t GetStatus(uint32_t& connection);  // of the connection it needs: 0, -1 to wait, or a GcError
+    virtual bool Start();  // false: try again later
+    // Returns the state of the connection that the request needs: 0 if it is ready, -1 to wait, or a GcError.
+    virtual int32_t GetStatus(uint32_t& connection);
     virtual void Send() = 0;
     virtual void Complete() = 0;  // posts the result
 
     Link<GcTransaction> link;
     const GcRequest kind;
-    const uint32_t sequence;  // the server's answers carry it
+    const uint32_t sequence;  // repeated in the server's answers
     State state = State::kNew;
-    uint32_t result = 0;        // any other one ends it
-    uint32_t connection = 0;    // on which it was sent
-    bool changesLogin = false;  // the interface hears of the login's state when it ends
+    uint32_t result = 0;        // any value but 0 ends the request
+    uint32_t connection = 0;    // the connection that it was sent on
+    bool changesLogin = false;  // the interface gets the login's state when the request ends
 };
 
-void GcRunTransactions();      // after every request and every event that may concern one
-void GcDestroyTransactions();  // none of them completes
+void GcRunTransactions();      // call it after each new request, and each event that may concern one
+void GcDestroyTransactions();  // deletes all requests, without posting results
 
-// Those that are cancelled complete in the next run.
+// Cancelled requests post their results in the next GcRunTransactions.
 void GcCancelTransactions();
 void GcCancelTransactions(std::initializer_list<GcRequest> kinds);
 constexpr std::initializer_list<GcRequest> kGcTravelRequests = {GcRequest::kDistrictCounts, GcRequest::kTicket,
                                                                 GcRequest::kGameConnection};
 
-// Answers. One that nobody waits for is ignored.
+// Answers. Those that no request is waiting for are ignored.
 GcTransaction* GcTransactionFind(uint32_t sequence);           // null unless it was sent and has no answer yet
-bool GcTransactionFinish(uint32_t sequence, uint32_t result);  // whether that was a success
+bool GcTransactionFinish(uint32_t sequence, uint32_t result);  // returns whether the request succeeded
 
 void GcNotifyLoginState();
 void GcNotifyChat(uint32_t result, uint32_t value, const char16_t* name, const char16_t* text);
@@ -59,7 +61,7 @@ public:
     Record record;
 };
 
-// The one that an answer belongs to, if its record is of this kind.
+// Finds the request that an answer belongs to, if it has a record of this type.
 template <class Record>
 GcRecordTransaction<Record>* GcFindWaiting(uint32_t sequence) {
     return dynamic_cast<GcRecordTransaction<Record>*>(GcTransactionFind(sequence));

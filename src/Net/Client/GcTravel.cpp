@@ -6,11 +6,11 @@
 
 namespace {
 
-// Whether the ticket leads to someone, wherever that is.
+// Whether the ticket leads to another player, wherever that player is.
 bool HasTarget(int32_t kind) { return kind >= 0 && (kind & 31) == 2; }
 
 void RequestTicket(int32_t kind, GcTicket ticket) {
-    ticket.connectionValue = uint32_t(kind);  // until the answer has one
+    ticket.connectionValue = uint32_t(kind);  // replaced by the answer
     GcQueueRequest(
         GcRequest::kTicket, GcPosted::kTicket, ticket,
         [kind](auto& request) {

@@ -1,28 +1,30 @@
-// The way into a map: the login server gives a ticket to a game server, and the ticket opens the connection to it.
-// GcGetGameConn in GameMsg.h is that connection.
+// The way into a map: the login server issues a ticket for a game server, and the ticket opens the connection.
+// GcGetGameConn (GameMsg.h) returns that connection.
 #pragma once
 
 #include "Net/Client/GcLogin.h"
 
 // The region in which the player meets others: 0 to 6, or one of these.
 constexpr int32_t kGcAnyRegion = -2;
-constexpr int32_t kGcCurrentRegion = -3;  // in requests
+constexpr int32_t kGcCurrentRegion = -3;  // only in requests
 int32_t GcGetCurrentRegion();
 void GcSetCurrentRegion(int32_t region);
 
 struct GcTicketRequest {
-    int32_t kind;  // what for
+    int32_t kind;  // what the ticket is for
     uint32_t mapId = 0;
     uint32_t value = 0;
     int32_t region = kGcCurrentRegion;
     const char16_t* character = u"";
     GcId characterId = {};
-    GcId target = {};  // only kinds that go to someone send it
+    GcId target = {};  // only for tickets that lead to another player
     uint32_t value2 = 0;
 };
 void GcGameServerTicket(const GcTicketRequest& request);
-void GcGameServerTicketAgain();  // for creating a character, or back to where the server wants it
+// Requests a ticket without a map: to create a character, or to return to where the server wants the player.
+void GcGameServerTicketAgain();
 
+// The comment on each record names the GcPosted event that carries it.
 struct GcTicket {  // kTicket
     uint32_t result;
     uint32_t connectionValue;
@@ -37,8 +39,7 @@ struct GcTicket {  // kTicket
 };
 static_assert(sizeof(GcTicket) == 84);
 
-// Leaves the game server at hand first. The port is that of all servers, whatever the address says.
-struct GcGameConnection {  // also kGameConnected
+struct GcGameConnection {  // kGameConnected, and the request for it
     uint32_t result;
     uint32_t connectionValue;
     uint32_t mapId;
@@ -48,6 +49,7 @@ struct GcGameConnection {  // also kGameConnected
     uint32_t isReturning;
 };
 static_assert(sizeof(GcGameConnection) == 48);
+// Leaves the current game server first. The port in the address is ignored, as all servers use the same one.
 void GcGameConnectRequest(const GcGameConnection& connection);
 void GcGameDisconnect();
 
@@ -57,7 +59,7 @@ struct GcLatency {  // in ms; 0: not known yet
 };
 GcLatency GcGetLatency();
 
-// How many players a map's districts have.
+// Asks how many players are in a map's districts.
 void GcDistrictCounts(uint32_t kind, uint32_t mapId, int32_t region);
 struct GcDistrictCountsResult {  // kDistrictCounts
     uint32_t result;

@@ -1,4 +1,5 @@
-// Seals a text so that only the store's server can read it: RSA with OAEP padding over SHA-1, as that server expects.
+// Encrypts a text so that only the store's server can read it: RSA with OAEP padding over SHA-1, as that server
+// expects.
 #pragma once
 
 #include <array>
@@ -7,18 +8,18 @@
 #include "Base/rtl/Types.h"
 
 constexpr size_t kVlmSealedSize = 256;
-using VlmNumber = std::array<uint8_t, kVlmSealedSize>;  // the highest byte first
+using VlmNumber = std::array<uint8_t, kVlmSealedSize>;  // big-endian
 
 struct VlmKey {
     VlmNumber modulus;
     uint32_t exponent;
 };
-const VlmKey& VlmStoreKey();  // this build's
+const VlmKey& VlmStoreKey();  // the one of this build
 
 // The two texts, with a colon between them. As UTF-8 they take up to 213 bytes; more is fatal.
 VlmNumber VlmEncryptText(const char16_t* text1, const char16_t* text2, const VlmKey& key = VlmStoreKey());
 
-// The steps of it.
-std::array<uint8_t, 20> VlmSha1(std::span<const uint8_t> data);                // in the standard's order of bytes
+// The steps of VlmEncryptText.
+std::array<uint8_t, 20> VlmSha1(std::span<const uint8_t> data);                // in the byte order of the standard
 void VlmMgf1(std::span<const uint8_t> seed, std::span<uint8_t> target);        // masks the target, or unmasks it
-void VlmOaepEncode(std::span<uint8_t> out, std::span<const uint8_t> message);  // 42 bytes larger than the message
+void VlmOaepEncode(std::span<uint8_t> out, std::span<const uint8_t> message);  // `out` must be at least 42 bytes longer

@@ -4,8 +4,8 @@
 
 namespace {
 
-constexpr uint32_t kGoodLatency = 200;  // no reason to wait for a better one
-constexpr uint32_t kLatencyGain = 50;   // a server must be this much faster to replace the current one
+constexpr uint32_t kGoodLatencyMs = 200;  // no reason to wait for a better one
+constexpr uint32_t kLatencyGainMs = 50;   // a server must be this much faster to replace the current one
 
 // Whether the list has had its chance: one of its servers is ready, or two have kept us waiting for some time.
 bool IsSettled(const FcServerList& list, uint32_t now) {
@@ -27,9 +27,9 @@ FcServer* FcServerChoose(const FcServerLists& lists, const FcServer* current, ui
         for (FcServer* server : list)
             if (server->latency && (!best || *server->latency < *best->latency)) best = server;
     if (!best || best == current) return nullptr;
-    if (*best->latency >= kGoodLatency)
+    if (*best->latency >= kGoodLatencyMs)
         for (const FcServerList& list : lists)
             if (!IsSettled(list, now)) return nullptr;
-    if (current && *current->latency < *best->latency + kLatencyGain) return nullptr;
+    if (current && *current->latency < *best->latency + kLatencyGainMs) return nullptr;
     return best;
 }
