@@ -26,7 +26,7 @@ constexpr uint32_t kNoRequest = 0xFFFFFFFF;
 struct HeldRequest {
     std::vector<uint32_t> ids;
     uint32_t flags;
-    uint32_t request;  // kNoRequest: withdrawn, to be asked for again
+    uint32_t request;  // kNoRequest: withdrawn, to be requested again
 };
 using HeldRequests = std::vector<HeldRequest>;
 

@@ -14,7 +14,7 @@
 
 enum DnFetchFlags : uint32_t {
     kDnFetchHeld = 0x00001,           // DnCancelAll withdraws the request, and cinematics interrupt it
-    kDnFetchShowsProgress = 0x00002,  // lets the position move again; see kDnTrackHeld
+    kDnFetchShowsProgress = 0x00002,  // ends kDnTrackHeld: the position may move now
     kDnFetchAlone = 0x00004,          // without the files that these depend on
     kDnFetchLast = 0x00008,           // after all others; only together with one of the "held" flags
     kDnFetchFirst = 0x00010,

@@ -4,7 +4,7 @@
 
 #include "Engine/Archive/File.h"
 
-bool DnArchiveOpen();  // makes it the default archive. False: it can't be opened, and the player was told
+bool DnArchiveOpen();  // makes it the default archive. False: it can't be opened, and the player has seen a message
 void DnArchiveClose();
 HArchive DnArchiveGet();
 

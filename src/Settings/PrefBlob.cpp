@@ -287,7 +287,7 @@ bool ReadSections(PrefScope scope, ByteCursor cursor) {
     return true;
 }
 
-// Windows that have changed since a version of the blob. Their places from a blob of that version are ignored.
+// Windows that get their default place after a blob of this version was read, because they have changed since.
 constexpr struct {
     uint32_t version;
     uint32_t window;

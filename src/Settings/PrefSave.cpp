@@ -17,7 +17,7 @@ constexpr size_t kMaxAccountBlob = 1024;  // bytes; the login server accepts no 
 
 struct SaveState {
     bool isPending;
-    // In ms, as TimeGetMs.
+    // Times in ms, as TimeGetMs.
     uint32_t firstChange;
     uint32_t due;
 };

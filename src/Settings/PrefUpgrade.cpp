@@ -139,7 +139,7 @@ bool Character4(char letter, ByteCursor& cursor, Array<uint8_t>& out) {
     }
 }
 
-// By the version that a step converts.
+// The steps, by the version that they convert.
 constexpr UpgradeStep kAccountSteps[] = {nullptr,
                                          Upgrade<Account1, false>,
                                          Upgrade<Account2, false>,

@@ -30,7 +30,7 @@ using LoginSends =
               S<14, U32>,                               // the player's status
               S<15, Bytes<92>, Blob<16>>,               // the computer and the client's identity
               S<17, Str<256>>,                          // a line of chat
-              S<18, U32, U32, Digest, Str<64>, Str<104>, Str<20>, Str<20>>,  // log in with the password too
+              S<18, U32, U32, Digest, Str<64>, Str<104>, Str<20>, Str<20>>,  // log in with the password as well
               S<19, U32, U32>,                    // the system's version, the length of the typed password
               S<22, U32>,                         // the language
               S<23, U32>,                         // send the confirmation mail again

@@ -109,6 +109,6 @@ struct GcAddressResult {  // kAddress
 void GcSubmitAddress(const GcAddress& address);
 void GcReadAddress();
 
-// What the login server is told about this program.
+// Data that is sent to the login server.
 void GcAuthSetLanguage(uint32_t language);  // one of OsLanguage
 void GcSetPasswordLength(uint32_t value);   // the length of the typed password

@@ -97,7 +97,7 @@ void GcNetworkShutdown() {
     GcPortalStartCleanup();
     while (Server* server = s_servers.First()) Destroy(server);
     GcConnReleaseAll();  // connections whose first event won't be handled any more
-    GcGameOnFailed();    // the same goes for failed attempts
+    GcGameOnFailed();    // failed attempts won't be reported, either
     GcConnWaitAll();
     MsgChannelUnregister(kLoginChannel);
     MsgChannelUnregister(kGameChannel);

@@ -1,5 +1,5 @@
-// Network diagnostics, which tell support what it needs to know when a player has trouble with the connection. A small
-// window shows the progress, and offers the report at the end.
+// Network diagnostics, for players who ask support about trouble with the connection. A small window shows the
+// progress, and offers the report at the end.
 #pragma once
 
 struct HostWindow;

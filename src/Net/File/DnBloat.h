@@ -1,5 +1,5 @@
-// Content travels in a small form. Before a download goes into the archive, the module that owns its format expands it
-// into the form that loads fast: textures get their mip levels, maps and models their derived data.
+// The servers send content in a compact form. Before a file goes into the archive, the module that owns its format
+// expands it into the form that loads fast: textures get their mip levels, maps and models their derived data.
 #pragma once
 
 #include <span>

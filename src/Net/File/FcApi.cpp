@@ -252,7 +252,7 @@ int32_t OnListTimer(UserWord) {
     constexpr int32_t kPauseMs = 5000;
     const uint32_t fileId = s_client.dependencyListId;
     OsLockGuard hold(s_client.lock);
-    if (s_client.items.Find(fileId)) return kPauseMs;  // it is on its way
+    if (s_client.items.Find(fileId)) return kPauseMs;  // it has been requested already
     hold.Leave();
     const bool isLoaded = s_client.isListLoaded || LoadStoredList(fileId);
     hold.Enter();
@@ -349,7 +349,7 @@ FcDepError FcDependencyListArrived(std::span<const uint8_t> list) {
     return FcDepError::kNone;
 }
 
-// The game's side.
+// Functions for the game.
 
 void FcStart(HArchive archive, uint32_t flags) {
     PropRegisterSlotDestroy(kPropFileRequests, OnThreadGone);

@@ -18,10 +18,10 @@ constexpr uint32_t kGroups = 3;
 constexpr uint32_t kMaxHeld = 8 << 20;     // bytes that wait to be stored
 constexpr uint32_t kMaxWriting = 8 << 20;  // bytes that are being written to the disk
 
-// When the game goes on without a file. A file that arrives intact, but can't be expanded, is the same every time.
+// When the game goes on without a file. A file that is intact, but can't be expanded, would be the same every time.
 constexpr FcLimit kDamagedLimit = {3, 20'000}, kUnusableLimit = {2, UINT32_MAX};
 
-// Jobs by group, in the order in which their files were asked for.
+// Jobs by group, in the order in which their files were requested.
 struct Queue {
     List<FcJob, &FcJob::link> groups[kGroups];
 

@@ -33,7 +33,7 @@ public:
     void SendRequests(std::span<const FcFileRequest> files);
     void SendCancelMarker();
     void SendKeepAlive();
-    void SetMode(bool sparesLine);  // also tells the server the window
+    void SetMode(bool sparesLine);  // also announces the window to the server
     void OnNewSequence();           // the server has answered our latest sequence
     // Received bytes are confirmed together with the next request. Confirm does it earlier if the server has used up
     // its window, or if no more files are expected (`isLast`).
@@ -53,7 +53,7 @@ private:
     void BeginSequence();
     void AnnounceWindow();
 
-    uint8_t m_sequence = kFcFirstSequence;  // of our own messages
+    uint8_t m_sequence = kFcFirstSequence;  // the number in our own messages
     uint32_t m_sequenceTime = 0;
     uint32_t m_unconfirmed = 0;
     // A normal window, and a small one that leaves the connection to the game.

@@ -34,5 +34,5 @@ FcSrvTransfer FcSrvGetTransfer();
 
 // Functions of FcApi.cpp that are called from here.
 void FcServerChanged();                                           // FcSrvGetCurrent has a new result
-bool FcFileReceived(uint32_t connection, FcDownload&& download);  // false: nobody asked for this file
+bool FcFileReceived(uint32_t connection, FcDownload&& download);  // false: the file wasn't requested
 void FcCancelReply(uint32_t connection, uint32_t fileId);         // the server has dropped all requests after this file

@@ -1,4 +1,4 @@
-// What a file server sends: a sequence of messages, which contain one file after the other.
+// Reads what a file server sends: messages, which contain one file after the other.
 #pragma once
 
 #include "Base/rtl/Array.h"

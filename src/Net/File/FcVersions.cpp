@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr uint32_t kLastLocalId = 8191;  // files up to here are the player's own, or have only one version
+constexpr uint32_t kLastLocalId = 8191;  // files with ids up to this one are the player's own, or have only one version
 
 struct IdRange {
     uint32_t lowest;

@@ -11,7 +11,7 @@ bool FcVersionIsInUse(ExeFileArchive* archive, FcVersion version);
 uint32_t FcVersionReplace(ExeFileArchive* archive, FcVersion version);
 // Names a version that has just been stored, and removes the older one.
 void FcVersionUse(ExeFileArchive* archive, FcVersion version);
-void FcVersionGiveUp(ExeFileArchive* archive, FcVersion version);  // the older one, if there is any, is used again
+void FcVersionGiveUp(ExeFileArchive* archive, FcVersion version);  // goes back to the older version, if there is one
 
 // Sets aside all files that have a different version in the dependency list.
 void FcVersionsReplaceAll(ExeFileArchive* archive);

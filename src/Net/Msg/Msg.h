@@ -1,9 +1,9 @@
 // Encrypted connections to the servers, and the messages that travel on them.
 //
-// A channel is the protocol of one kind of server: tables of the messages that go out and come in, each a list of
-// fields (MsgTable.h tells how to write them). A connection opens on a channel over a socket that its owner has
-// connected. It agrees on a key with the server, tells its owner, and from then on enciphers both directions. The
-// owner hands it every chunk of bytes that arrives; each complete message goes to the handler in its row.
+// A channel is the protocol of one kind of server: tables of the messages that are sent and received, each a list of
+// fields (MsgTable.h shows how to write them). A connection opens on a channel, over a socket that its owner has
+// connected. It agrees on a key with the server, notifies its owner, and from then on encrypts both directions. The
+// owner passes it every chunk of bytes that arrives. The connection then calls the handler of each complete message.
 #pragma once
 
 #include <span>

@@ -21,7 +21,7 @@ struct MsgField {
     Kind kind;
     uint32_t limit;     // the highest value of the number, count or repeat; for texts, the length with the terminator
     uint32_t wireSize;  // in bytes; for lists and texts, of one element
-    uint32_t slotSize;  // in bytes, in the record, which has room for the longest value
+    uint32_t slotSize;  // bytes in the record, which has room for the longest value
 };
 
 // Decodes a field list. It is fatal if the list breaks a rule, or a field takes more than `sizeLimit` bytes.

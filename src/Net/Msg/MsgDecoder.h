@@ -1,5 +1,5 @@
-// Turns the stream of received bytes back into messages. A chunk may end anywhere, even inside a number: the next one
-// goes on from there.
+// Turns the stream of received bytes back into messages. A chunk may end anywhere, even inside a number; the next one
+// continues from there.
 #pragma once
 
 #include <memory>

@@ -9,7 +9,7 @@ using MsgSecret = std::array<uint8_t, 20>;
 
 // What both sides know before they connect. All numbers are little-endian.
 struct MsgKeyParams {
-    uint32_t version;  // 1
+    uint32_t version;  // always 1
     uint32_t generator;
     std::array<uint8_t, 64> prime;
     std::array<uint8_t, 64> serverPublic;
