@@ -1,5 +1,5 @@
-// The frame system's functions. Beside them: FrContent.h (what frames show), FrText.h (texts and fonts), FrMouse.h,
-// FrKey.h, FrLayout.h (children in cells, forms).
+// The frame system's functions. See also FrContent.h (what frames show), FrText.h (texts and fonts), FrMouse.h, FrKey.h
+// and FrLayout.h (children in cells, forms).
 //
 //     HFrame box = FrameCreate(parent, 0, 7, MyProc);
 //     FrameSetRect(box, {100, 50}, {400, 300});
@@ -11,11 +11,11 @@
 void FrameInitialize(HGrDevice device);
 void FrameShutdown();
 
-// Life. Everything here can be called from inside a procedure, also for the frame at hand.
+// Creating and destroying frames. A frame procedure may call all of these, even for its own frame.
 HFrame FrameCreate(HFrame parent, uint32_t style, int32_t childId, FrameProc proc, UserWord createParam = 0,
                    const char16_t* name = nullptr);
-bool FrameClose(HFrame frame);    // asks it and its parent first; true: it is gone
-void FrameDestroy(HFrame frame);  // allows one that is gone already
+bool FrameClose(HFrame frame);    // the frame and its parent can refuse; true: the frame is destroyed
+void FrameDestroy(HFrame frame);  // does nothing if the frame no longer exists
 void FrameDestroyChildren(HFrame frame);
 bool FrameIsValid(HFrame frame);
 bool FrameIsDestroying(HFrame frame);
@@ -25,40 +25,42 @@ UserWord FrameShow(HFrame frame, bool show);
 bool FrameIsEnabled(HFrame frame);
 bool FrameIsEnabledInTree(HFrame frame);
 bool FrameIsVisible(HFrame frame);
-bool FrameIsShown(HFrame frame);  // with all that it stands in
+bool FrameIsShown(HFrame frame);  // neither the frame nor any of its ancestors is hidden
 bool FrameHasFocus(HFrame frame);
 bool FrameIsMouseOver(HFrame frame);
 uint32_t FrameGetStyle(HFrame frame, uint32_t mask);
 void FrameSetUserData(HFrame frame, UserWord data);
 UserWord FrameGetUserData(HFrame frame);
-void FrameSetRenderEnabled(HFrame frame, bool on);
-void FrameSetCached(HFrame frame, bool on);
-void FrameSetAlphaNotify(HFrame frame, bool on);
+void FrameSetRenderEnabled(HFrame frame, bool on);  // false: a kFrView frame gets no kFrCustomDraw
+void FrameSetCached(HFrame frame, bool on);  // false: stays visible when FrameRenderCacheEnable hides the interface
+void FrameSetAlphaNotify(HFrame frame, bool on);  // true: gets kFrAlphaChanged, and has to fade its contents itself
 
 // Messages.
 UserWord FrameSend(HFrame frame, uint32_t code, void* data = nullptr, void* result = nullptr);
-FrameProcedure FrameDefaultProc;                                                  // the procedure below
-UserWord FrameForward(const FrameMsg& msg, void* data, void* result, HFrame to);  // a message of any code
+FrameProcedure FrameDefaultProc;  // passes a message on to the next procedure below
+// Sends `msg` to another frame. Unlike FrameSend, this also works with the framework's own messages.
+UserWord FrameForward(const FrameMsg& msg, void* data, void* result, HFrame to);
 void FrameNotifyParent(HFrame frame, uint32_t code, void* data = nullptr, void* answer = nullptr);
 void FrameSendPaint(HFrame frame, uint32_t kind, UserWord value, const FrRect& rect, uint32_t layer,
                     HGrModel* model = nullptr);
 
-// For the frames' own messages from kFrUpdate on. The game's notices are heard with a NoticeListener.
+// Subscribes the frame to a broadcast message of the framework (kFrUpdate and later codes). For the game's notices, use
+// a NoticeListener.
 void FrameSubscribe(HFrame frame, uint32_t code);
 void FrameUnsubscribe(HFrame frame, uint32_t code);
-NoticeListener& FrameGetListener(HFrame frame);  // one that goes with the frame
+NoticeListener& FrameGetListener(HFrame frame);  // lives as long as the frame
 
-// For a procedure's own object: it is deleted when no message or notice is under way any more, since its frame may
-// have been destroyed from inside one of its functions.
+// Deletes a procedure's own object as soon as no message or notice is being handled. Until then, one of the object's
+// functions may still be running, even though its frame has been destroyed.
 void FrameDeleteAfterMessages(void* object, void (*destroy)(void* object));
 
-// More procedures on top of a frame's own.
+// Further procedures on top of the frame's own. The top one gets the messages first.
 uint32_t FrameHandlerPush(HFrame frame, FrameProc proc, uint32_t flags);
 void FrameHandlerSet(HFrame frame, uint32_t index, FrameProc proc, uint32_t flags);
 void FrameHandlerPop(HFrame frame, uint32_t index);
 bool FrameHasHandler(HFrame frame, FrameProc proc);
 void FrameHandlerSetFlags(HFrame frame, FrameProc proc, uint32_t set, uint32_t clear);
-FrameProcedure FrameDecorationProc;  // plain colours for what has no skin
+FrameProcedure FrameDecorationProc;  // paints parts that have no skin in plain colours
 
 // The tree.
 HFrame FrameGetParent(HFrame frame);
@@ -76,11 +78,13 @@ enum class FrEnum : uint32_t {
 };
 HFrame FrameEnumChild(HFrame frame, FrEnum mode, HFrame from = 0);
 bool FrameContains(HFrame frame, HFrame other);
-void FrameReorder(HFrame frame, bool isBefore, HFrame other);  // 0: to the end, or to the front
-void FrameSetSortKey(HFrame frame, int32_t key);
+// Moves a frame to the place before or behind `other`, in the order of creation. `other` is 0: to the end if
+// `isBefore`, otherwise to the front.
+void FrameReorder(HFrame frame, bool isBefore, HFrame other);
+void FrameSetSortKey(HFrame frame, int32_t key);  // siblings with a higher key are on top
 void FrameActivate(HFrame frame);
 
-// Places. The parent keeps a child's distance to the sides that it is anchored to.
+// Placement. A child keeps its distance to the sides of its parent that it is anchored to.
 enum FrAnchor : uint32_t {
     kFrPlacedByForm = 1,
     kFrAnchorLeft = 2,
@@ -89,7 +93,7 @@ enum FrAnchor : uint32_t {
     kFrAnchorTop = 16,
 };
 struct FramePlacement {
-    uint32_t flags;  // FrAnchor, and whether the size is the frame's own
+    uint32_t flags;  // FrAnchor
     float left, bottom, right, top;
 };
 void FrameSetRect(HFrame frame, Vec2 position, Vec2 size);
@@ -112,34 +116,40 @@ struct FramePlace {
     uint32_t anchors;
 };
 FramePlace FrameGetPlacement(HFrame frame);
-Vec2 FrameMeasure(HFrame frame, Vec2 available);  // the size that it wants
+Vec2 FrameMeasure(HFrame frame, Vec2 available);  // returns the frame's preferred size
 FrInsets FrameGetInsets(HFrame frame);
 FrRect FrameGetClipRect(HFrame frame);
-void FrameInvalidate(HFrame frame);        // it may want another size
-void FrameInvalidateLayout(HFrame frame);  // its children want other places
+void FrameInvalidate(HFrame frame);        // its preferred size may have changed
+void FrameInvalidateLayout(HFrame frame);  // its children have to be arranged again
 
 Vec2 FrameMapPoint(HFrame from, Vec2 point, HFrame to);
-Vec2 FrameMapNormalized(HFrame frame, Vec2 point);  // from -1 to 1
+Vec2 FrameMapNormalized(HFrame frame, Vec2 point);  // `point` is from -1 to 1
 float FrameGetPixelSize();
 float FrameSnapToPixel(float v);
 Vec2 FrameSnapSizeToPixel(Vec2 size);
+// Sets the projection for drawing in a kFrView frame. `angle` is the field of view along the diagonal, in radians, and
+// `depth` the distance of the far plane.
 void FrameSetFieldOfView(HFrame frame, float angle, float depth);
 
-// A window's title and the name of the key that opens it, given as coded strings. They can be read once decoded.
+// A window's title and the name of the key that opens it, given as coded strings. The getters return the decoded texts;
+// these are empty until they are decoded.
 void FrameSetTitle(HFrame frame, const char16_t* codedText);
 void FrameSetShortcutText(HFrame frame, const char16_t* codedText);
 const char16_t* FrameGetTitle(HFrame frame);
 const char16_t* FrameGetShortcutText(HFrame frame);
 
-// Timers run out once.
+// Timers fire once.
 void FrameSetTimer(HFrame frame, uint32_t id, float seconds);
 void FrameKillTimer(HFrame frame, uint32_t id);
 void FrameKillAllTimers(HFrame frame);
 
+// kFrLanguageKeepsFonts changes only the texts, for a language that the current fonts can show.
 enum FrLanguageFlags : uint32_t { kFrLanguageKeepsFonts = 1, kFrLanguagePreview = 2 };
-void FrameSetLanguage(uint32_t language, uint32_t flags = 0);  // after TextSetLanguage
-void FrameSetTextSize(int32_t size);
+void FrameSetLanguage(uint32_t language, uint32_t flags = 0);  // call TextSetLanguage first
+void FrameSetTextSize(int32_t size);  // below 0: the smallest fonts, 10 % smaller for each step
 int32_t FrameGetTextSize();
 float FrameGetTextScale();
+// Hides the interface, or shows it again. Calls are counted. Frames with FrameSetCached(frame, false) always stay
+// visible.
 void FrameRenderCacheEnable(bool on);
 bool FrameRenderCacheIsActive();

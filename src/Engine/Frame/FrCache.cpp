@@ -1,3 +1,4 @@
+// Draws the frames. Their order and the drawing commands are kept from one picture to the next.
 #include <algorithm>
 #include <deque>
 #include <optional>
@@ -9,12 +10,13 @@
 
 namespace {
 
-// The frames that are seen, from the lowest to the topmost. Those of one depth don't cover each other.
+// The visible frames, from the lowest to the topmost. Frames of the same depth don't cover each other.
 std::vector<HFrame> s_order;
 bool s_isOrderValid = false;
 int32_t s_counter = 0;  // below 0: cached frames are left out
 
-// How they are drawn: kept until a frame shows something else, or stands elsewhere.
+// The drawing commands. They are kept until the order of frames, a clip rectangle or the number of a frame's models
+// changes.
 struct Command {
     enum class Kind { kModels, kCustom, kViewport } kind;
     uint32_t first = 0, count = 0;  // kModels
@@ -22,16 +24,19 @@ struct Command {
     GrRect viewport{};              // kViewport
 };
 std::vector<Command> s_commands;
-// Of the commands. They outlive these, as the next ones are mostly the same; and to the end of the process the models.
+// What each command keeps of its last drawing. This outlives the commands, because the next ones are mostly the same.
+// It is never destroyed: models that still exist when the process ends refer to it.
 std::deque<GrKeptDrawing>& s_drawings = *new std::deque<GrKeptDrawing>;
 std::vector<HGrModel> s_models;
 uint32_t s_list = 0;  // the number of this list of models
 bool s_areCommandsValid = false;
-// Who draws a view may change frames. The picture is finished with the old commands, less the models that have gone.
+// Code that draws a kFrView frame may change other frames. The picture is then finished with the old commands, without
+// the models that were closed.
 bool s_isDrawing = false;
 bool s_hasChangedMeanwhile = false;
 
-// Neighbours that differ in their sort key can cover each other, each with all that stands in it.
+// Gives frames their depths. Siblings with different sort keys may cover each other, so one with a higher key gets a
+// greater depth than everything inside the ones before it.
 uint32_t WalkChildren(const FrameRecord& frame, uint32_t depth);
 
 uint32_t Walk(FrameRecord& frame, uint32_t depth) {
@@ -65,7 +70,7 @@ void BuildOrder() {
     s_isOrderValid = true;
 }
 
-// Frames of one depth, seen through one viewport, are drawn together: first the lowest layers of all, then the next.
+// Frames with the same depth and viewport are drawn together: first the lowest layer of each, then the next layer.
 class Builder {
 public:
     void Add(FrameRecord& frame) {
@@ -102,7 +107,7 @@ public:
     }
 
 private:
-    // False: it is off the screen.
+    // Returns false if the rectangle is off the screen.
     bool SetViewport(const FrRect& rect) {
         const FrRect screen = IFrameGetScreen();
         const FrRect seen = {std::max(rect.x0, 0.0f), std::max(rect.y0, 0.0f), std::min(rect.x1, screen.x1),
@@ -182,7 +187,7 @@ void IFrameCacheDropCommands() {
 
 void IFrameCacheForgetModels(FrLayerModels& layer) {
     if (s_isDrawing) {
-        GrDeviceFlush(nullptr);  // nothing may wait for these
+        GrDeviceFlush(nullptr);  // draws what is pending, since its models may close now
         s_hasChangedMeanwhile = true;
     }
     const std::span<HGrModel> listed = FindListed(layer);
@@ -190,7 +195,7 @@ void IFrameCacheForgetModels(FrLayerModels& layer) {
     std::ranges::fill(listed, nullptr);
 }
 
-// When as many come as went, all else that is drawn can stay.
+// If there are as many models as before, the other commands can stay.
 void IFrameCacheReplaceModels(FrLayerModels& layer) {
     const std::span<HGrModel> listed = FindListed(layer);
     if (listed.size() != layer.models.Count()) return IFrameCacheDropCommands();

@@ -19,9 +19,10 @@ struct Entry {
 };
 std::map<HFrame, std::vector<Entry>> s_entries;  // by parent
 
-// The rules are the same from left to right and from bottom to top: a rectangle is two spans.
-struct Direction {
-    uint32_t after, before;  // beside the other child
+// The rules are the same in both directions. So a rectangle is treated as two spans: from left to right, and from
+// bottom to top.
+struct Direction {           // FrCellFlags
+    uint32_t after, before;  // next to the other child
     uint32_t start, end;
     uint32_t full, none;
 };
@@ -52,7 +53,7 @@ struct Placed {
     Cell cell;
 };
 
-// One run over the entries of a parent.
+// Goes through the entries of a parent once, to place its children or to measure them.
 class Run {
 public:
     Run(HFrame parent, Vec2 size, bool isArranging)
@@ -89,7 +90,7 @@ public:
             FrameSetRect(child, {placed.rect[0].start, placed.rect[1].start}, {size[0], size[1]});
     }
 
-    // The size that all entries need.
+    // Returns the size that all entries need together.
     Vec2 Measure(const std::vector<Entry>& entries) const {
         Size size = {};
         for (uint32_t d : kBoth)
@@ -109,7 +110,7 @@ private:
         return {};
     }
 
-    // All that stands in the same column, or row.
+    // The extent of everything in one column or row of cells.
     Span GetBand(uint32_t d, uint32_t place) const {
         Span band = m_extents[d ? 0 : place][d ? place : 0][d];
         for (uint32_t i = 1; i < kPlaces; ++i) band.Include(m_extents[d ? i : place][d ? place : i][d]);
@@ -181,7 +182,8 @@ private:
         return (m_size[d] - size) * float(place) / 2;
     }
 
-    // A cell in the middle needs as much on its shorter side as on its longer one.
+    // What is in the middle has to stay there, so a cell in the middle needs as much space on its shorter side as on
+    // its longer one.
     float MeasureCell(uint32_t d, Cell cell) const {
         const Rect& extent = ExtentOf(cell);
         if (extent[0].Length() <= 0 || extent[1].Length() <= 0) return 0;
@@ -203,7 +205,7 @@ private:
         return sizes[kMiddle] + sides + float(count - 1) * m_lineHeight;
     }
 
-    // For an entry that has its own cell and yet stands beside another child.
+    // Enlarges `size` for an entry that has a cell of its own, but also has to be next to another child.
     void MakeRoom(const Entry& entry, Size& size) const {
         if (!(entry.flags & kFrCellInParent)) return;
         auto own = std::ranges::find(m_placed, entry.childId, &Placed::childId);
@@ -228,13 +230,13 @@ private:
     Rect m_extents[kPlaces][kPlaces];
     std::vector<Placed> m_placed;
 
-    // Of the entry at hand.
+    // The current entry.
     uint32_t m_flags = 0;
     std::optional<Placed> m_other;
-    bool m_isBeside = false;  // the other child, and not in a cell of its own
+    bool m_isBeside = false;  // next to the other child, not in a cell of its own
 };
 
-// A copy: children that are asked for their size may change the list.
+// Returns a copy, because measuring the children may change the list.
 std::vector<Entry> GetEntries(HFrame parent) {
     auto found = s_entries.find(parent);
     return found == s_entries.end() ? std::vector<Entry>() : found->second;

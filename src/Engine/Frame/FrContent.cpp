@@ -7,10 +7,10 @@
 namespace {
 
 constexpr uint32_t kAllLayers = 0xFFFFFFFF;
-constexpr uint32_t kClientLayers = 0x1F0;  // the others lie around the client's contents
+constexpr uint32_t kClientLayers = 0x1F0;  // layers 4 to 8; the others are behind or around the client's contents
 
 List<FrameRecord, &FrameRecord::paintQueue> s_paintQueue;
-uint32_t s_paintedLayers = 0;  // of the frame that is painted now
+uint32_t s_paintedLayers = 0;  // the layers in which the current frame may draw
 
 struct {
     HFrame frame = 0;
@@ -123,13 +123,13 @@ void IFrameContentStateChanged(FrameRecord& frame, uint32_t before) {
 }
 
 void IFrameContentTick(float seconds) {
-    constexpr float kCaretPhase = 0.5f;
+    constexpr float kCaretPhaseSeconds = 0.5f;
     while (FrameRecord* frame = s_paintQueue.First()) {
         frame->paintQueue.Unlink();
         Paint(*frame);
     }
     s_caret.seconds += seconds;
-    if (s_caret.seconds > kCaretPhase) {
+    if (s_caret.seconds > kCaretPhaseSeconds) {
         s_caret = {s_caret.frame, !s_caret.isVisible, 0};
         ShowCaret(s_caret.frame, s_caret.isVisible);
     }

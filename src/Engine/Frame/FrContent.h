@@ -1,5 +1,5 @@
-// What frames show: models in ten layers. A procedure draws when it is asked to, and only in the layers that it is
-// asked for; what it had there before is gone by then. FrText.h has the texts.
+// What frames show: models in ten layers. A procedure draws when it gets kFrBuildContent, and only in the layers that
+// this message asks for. What was in these layers before has been removed by then. FrText.h has the functions for text.
 //
 //     case kFrBuildContent: {
 //         auto& build = FrameData<FrBuildContent>(data);
@@ -12,51 +12,52 @@
 #include "Engine/Graphics/GrMaterial.h"
 #include "Engine/Image/Image.h"
 
-// Layers 4 to 8 are cut off where the frame's children are.
+// Layers 4 to 8 are clipped like the frame's children.
 enum FrLayer : uint32_t {
     kFrLayerFace = 0,
     kFrLayerFill = 4,
     kFrLayerImage = 5,
     kFrLayerText = 6,
-    kFrLayerCaret = 7,  // it blinks, and only shows while the frame has the focus
+    kFrLayerCaret = 7,  // blinks, and shows only while the frame has the focus
     kFrLayerTop = 9,
     kFrLayerCount = 10,
 };
 constexpr uint32_t FrLayerBit(uint32_t layer) { return 1u << layer; }
 
-// To be drawn anew; until then it shows what it did.
+// Has the frame, or some of its layers, drawn again. Until then the old contents stay.
 void FrameContentClear(HFrame frame);
 void FrameContentClearLayers(HFrame frame, uint32_t layerBits);
 
-// Drawing. The model stays the frame's; who keeps it duplicates it. Null: the rectangle is empty.
+// Drawing. The frame owns the returned model; to keep it, duplicate its handle. Null: the rectangle is empty. Texture
+// coordinates run from 0 to 1, from the upper left.
 HGrModel FrameContentAddQuad(HFrame frame, const FrRect& rect, HGrMaterial material, Vec2 textureSize,
-                             Vec2 textureOrigin, uint32_t layer);  // in fractions, from the upper left
+                             Vec2 textureOrigin, uint32_t layer);
 void FrameContentAddModels(HFrame frame, std::span<const HGrModel> models, uint32_t layer);
 
 struct FrPicture {  // a texture file, and how it is drawn
     const char16_t* name;
     ImgSize size;
-    uint32_t op = kGrBlendByAlpha;  // from kGrBlendModulate on, it is drawn above the others of its layer
-    uint32_t flags = 0;             // besides the usual ones
+    uint32_t op = kGrBlendByAlpha;  // from kGrBlendModulate on, the picture is drawn above the rest of its layer
+    uint32_t flags = 0;             // further GrStageFlags
 };
 HGrModel FrameContentAddTexture(HFrame frame, const FrRect& rect, const FrPicture& picture, const ImgRect& source,
                                 uint32_t layer);
-// A frame around a middle that stretches; its borders are a third of the picture.
+// A nine-patch: the borders keep their thickness, and the middle stretches. Each border is a third of the picture.
 HGrModel FrameContentAddNinePatch(HFrame frame, const FrRect& rect, const FrPicture& picture, uint32_t layer);
 HGrModel FrameContentAddNinePatchEx(HFrame frame, const FrRect& rect, const FrPicture& picture, const FrInsets& borders,
                                     uint32_t layer);
-// An outline. Each bit of the pattern is a unit of its line that shows.
+// An outline. Each bit of `pattern` stands for one frame unit along the line, which is visible where the bit is 1.
 HGrModel FrameContentAddModel(HFrame frame, const FrRect& rect, GrArgb color, uint32_t pattern, uint32_t layer);
 
-void FrameModelCacheClear();  // the textures of these
+void FrameModelCacheClear();  // closes the textures that FrPicture has named
 
-// How much of the frame, and of all that stands in it, can be seen: from 0 to 1.
+// The opacity of the frame and its children, from 0 to 1. It doesn't affect top-level children.
 void FrameSetAlpha(HFrame frame, float alpha);
 float FrameGetAlpha(HFrame frame);
 enum FrFadeFlags : uint32_t {
-    kFrFadeDestroys = 1,  // the frame goes at the end
-    kFrFadeTakesFocus = 2,
-    kFrFadeFromStart = 4,  // if not, it goes on from where it is
+    kFrFadeDestroys = 1,    // destroys the frame at the end
+    kFrFadeTakesFocus = 2,  // gives the frame the focus at the end
+    kFrFadeFromStart = 4,   // begins at `start`; otherwise the fade continues from the current alpha
 };
 void FrameFade(HFrame frame, uint32_t flags, float start, float target, float seconds);
 
@@ -71,12 +72,13 @@ struct FrImageLook {
 HFrameImageList FrameImageListCreate(const FrImageLook& look, ImgSize cell);
 HFrameImageList FrameImageListLoad(const FrImageLook& look, ImgSize cell, ImgSize texture, const char16_t* name,
                                    uint32_t imageCount);
-void FrameImageListAdd(HFrameImageList list, const FrImageLook& look);  // a second stage, laid over the first
+void FrameImageListAdd(HFrameImageList list, const FrImageLook& look);  // adds a second stage, drawn over the first
 void FrameImageListUpdate(HFrameImageList list, uint32_t materialFlags, uint32_t sortOrder);
 Vec2 FrameImageListGetCellSize(HFrameImageList list);
 uint32_t FrameImageListAllocIndex(HFrameImageList list);
 void FrameImageListFreeIndex(HFrameImageList list, uint32_t index);
 
+// kFrImageBlend draws over the old image instead of replacing it. kFrImageSecondStage changes the image's second stage.
 enum FrImageMode : uint32_t { kFrImageBlend = 1, kFrImageSecondStage = 2 };
 void FrameImageListSetImage(HFrameImageList list, uint32_t index, HGrTexture source, ImgPoint place, uint32_t mode = 0,
                             uint32_t level = 0);
@@ -85,7 +87,8 @@ void FrameImageListSetImageEx(HFrameImageList list, uint32_t index, ImgPoint off
 void FrameImageListCopyImage(HFrameImageList list, uint32_t index, HFrameImageList from, uint32_t fromIndex,
                              uint32_t mode = 0);
 
-// What shows an image elsewhere. The caller closes the material or texture.
+// For drawing an image elsewhere. FrameImageListGetImage returns the material of the image's page,
+// FrameImageListGetImageRect a texture with a copy of this image alone. The caller closes them.
 struct FrImagePlace {
     Vec2 size, origin;  // in fractions of the texture
 };

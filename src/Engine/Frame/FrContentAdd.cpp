@@ -1,3 +1,4 @@
+// The functions of FrContent.h that add models to a frame, and FrameDecorationProc.
 #include "Engine/Frame/FrContent.h"
 #include "Engine/Frame/FrIntern.h"
 #include "Engine/Frame/FrModel.h"

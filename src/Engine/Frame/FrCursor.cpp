@@ -1,3 +1,4 @@
+// The cursor's picture, and the frame that follows the pointer (FrMouse.h).
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -19,14 +20,14 @@ Picture s_standard[kFrCursorCount];
 std::unordered_map<HFrame, Picture> s_own;
 std::unordered_map<std::u16string, HGrTexture> s_images;
 
-HFrame s_frame = 0;  // the one that the cursor is over
+HFrame s_frame = 0;  // the frame under the cursor
 uint32_t s_default = kFrCursorArrow;
 int32_t s_counter = 0;  // below 0: hidden
-bool s_isDirty = true;  // the device shows another picture
+bool s_isDirty = true;  // the device still shows the old picture
 Vec2 s_place{};         // in fractions of the window
 Vec2 s_followerHotSpot{};
 
-// Black around white, the tip at the upper left.
+// Draws the default arrow: white with a black outline, its tip at the upper left.
 HGrTexture MakeArrow() {
     static constexpr std::string_view kRows[] = {
         "#",        "##",        "#.#",        "#..#",        "#...#",        "#....#",       "#.....#",

@@ -1,3 +1,4 @@
+// Dragging and dropping (FrMouse.h).
 #include "Engine/Frame/FrPointer.h"
 
 namespace {
@@ -8,7 +9,7 @@ struct Drag {
     uint32_t flags = 0;
     uint32_t value = 0;
     const void* payload = nullptr;
-    std::vector<std::byte> copy;  // of the payload
+    std::vector<std::byte> copy;  // owns the payload, if it was copied
 };
 Drag s_drag;
 HFrame s_target = 0;
@@ -37,7 +38,7 @@ void AskTarget(const EvtMouse& event) {
     Send(s_target, kFrQueryDrop, s_drag, event);
 }
 
-// Whoever hears of the end may begin the next drag.
+// The frame that gets kFrDragEnd may begin the next drag.
 void End(const EvtMouse& event) {
     const Drag drag = std::exchange(s_drag, {});
     Send(drag.source, kFrDragEnd, drag, event);

@@ -1,3 +1,4 @@
+// The opacity of frames, and fading (FrContent.h).
 #include <algorithm>
 #include <cmath>
 
@@ -10,11 +11,11 @@ namespace {
 
 using Fades = List<FrameRecord, &FrameRecord::fades>;
 Fades s_fades;
-Fades s_doomed;  // they faded out, and go with the next step
+Fades s_doomed;  // faded out, and will be destroyed in the next step
 
 uint8_t ToByte(float fraction) { return uint8_t(std::lrint(255 * fraction)); }
 
-// The frame's own alpha times that of all it stands in; a top-level frame stands for itself.
+// The frame's own alpha times that of its ancestors, up to the nearest top-level frame.
 float GetAlphaInTree(const FrameRecord& frame) {
     float alpha = 1;
     for (const FrameRecord* f = &frame; f; f = f->IsTopLevel() ? nullptr : f->parent) alpha *= f->alpha;
@@ -32,7 +33,7 @@ void Apply(FrameRecord& frame, float alpha) {
         for (uint32_t layer = 0; layer < frame.layers.Count(); ++layer)
             for (HGrModel model : frame.layers[layer].models) GrModelSetAlpha(model, ToByte(alpha));
     }
-    static std::vector<HFrame> s_children;  // also of the frames around it, which are at theirs
+    static std::vector<HFrame> s_children;  // shared by nested calls: each uses the part from `first` on
     const size_t first = s_children.size();
     for (const FrameRecord* child : frame.children) s_children.push_back(child->handle);
     for (size_t i = first, end = s_children.size(); i < end; ++i) {
@@ -42,7 +43,7 @@ void Apply(FrameRecord& frame, float alpha) {
     s_children.resize(first);
 }
 
-// A fade that is already on its way goes on from there.
+// Sets how much of the fade is already over, judging by the frame's current alpha.
 void FindElapsed(FrameRecord& frame) {
     FrFade& fade = frame.fade;
     const bool isInstant = fade.duration <= 0 || fade.start == fade.target;
@@ -69,7 +70,7 @@ uint8_t IFrameFadeGetAlpha(const FrameRecord& frame) { return ToByte(GetAlphaInT
 
 void IFrameFadeTick(float seconds) {
     while (FrameRecord* frame = s_doomed.First()) FrameDestroy(frame->handle);
-    Fades waiting;  // any step may end others, and begin some
+    Fades waiting;  // a step may end other fades, and begin new ones
     waiting.Splice(s_fades.First(), s_fades.Last());
     while (FrameRecord* frame = waiting.First()) {
         s_fades.InsertLast(frame);

@@ -16,7 +16,7 @@ struct Range {
     std::u16string glyphFile;
 };
 struct Definition {
-    FrFont font{};  // height 0: there is none
+    FrFont font{};  // height 0: no such font
     std::vector<Range> ranges;
 };
 using Fonts = std::vector<Definition>;   // by id

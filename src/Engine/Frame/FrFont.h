@@ -8,9 +8,9 @@
 struct FrOpenFont {
     HGrFont font = nullptr;
     uint32_t glyphFlags = 0;
-    uint32_t height = 0;  // of a line, in pixels
+    uint32_t height = 0;  // line height in pixels
 };
-FrOpenFont FrFontGet(uint32_t id);  // of the selected set and size; open until another one is selected
+FrOpenFont FrFontGet(uint32_t id);  // from the selected set and size; stays open until another is selected
 
 struct FrTextStyle {
     uint32_t fontId = 0;

@@ -1,3 +1,4 @@
+// Places the children of windows by forms (FrLayout.h).
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -24,12 +25,12 @@ struct Form {
     bool hasIds;
     std::vector<Entry> entries;
 };
-std::map<uint32_t, Form> s_forms;  // by the hash of their names; they stay
+std::map<uint32_t, Form> s_forms;  // by the hash of their names; never removed
 
 struct FramePart {
-    const Form* bound = nullptr;   // places its children
-    const Form* parent = nullptr;  // places the frame itself,
-    const Entry* entry = nullptr;  // by this
+    const Form* bound = nullptr;   // the form that places its children
+    const Form* parent = nullptr;  // the form that places the frame itself
+    const Entry* entry = nullptr;  // the frame's entry in `parent`
 };
 std::vector<FramePart> s_parts;  // by frame
 
@@ -38,12 +39,13 @@ FramePart& PartOf(HFrame frame) {
     return s_parts[frame];
 }
 
-// One direction of a child's place. Its distance to an edge stays, or that of its middle to its parent's middle.
+// A child's place in one direction. Its distance to an edge of the parent stays the same, or the distance between their
+// middles.
 struct Axis {
     bool keepsStart, keepsEnd;
     int32_t place, size;
-    int32_t design;  // the parent's size in the form
-    int32_t parent;  // and as it is
+    int32_t design;  // the parent's size in the form's design
+    int32_t parent;  // the parent's current size
 
     int32_t Place(int32_t ownSize) const {
         if (keepsStart) return place;
@@ -77,7 +79,8 @@ uint32_t ParseEdges(const char16_t* letters) {
     return edges;
 }
 
-// Only a distance to the left or top edge needs no size to count from.
+// Reports a child that can't be placed because the form lacks a DefSize. Only children that keep to the left or top
+// edge alone don't need it.
 void CheckDesignSize(const Form& form, const Entry& entry, const char16_t* control, const char16_t* name) {
     if (entry.edges & kFrFormScreen) return;
     constexpr uint32_t kAcross = kFrFormLeft | kFrFormRight, kUpright = kFrFormTop | kFrFormBottom;

@@ -1,12 +1,14 @@
+// Creating, finding and destroying frames, and their state (FrApi.h).
 #include "Engine/Frame/FrIntern.h"
 #include "Engine/Frame/FrMouse.h"
 #include "Engine/Frame/FrRef.h"
 
 namespace {
 
-// By handle. A frame's place stays empty until the next step, so that nobody takes a new frame for one that has gone.
+// By handle. The handle of a destroyed frame isn't used again before the next step, so that no code takes a new frame
+// for the old one.
 std::vector<FrameRecord*> s_frames = {nullptr};
-std::vector<uint32_t> s_uses = {0};  // so many frames had the handle
+std::vector<uint32_t> s_uses = {0};  // how many frames have had the handle
 std::vector<HFrame> s_free, s_gone;
 uint32_t s_count = 0;
 
@@ -39,7 +41,7 @@ UserWord SwitchOn(HFrame frame, bool on, uint32_t offBit, uint32_t code) {
 
 bool HasState(HFrame frame, uint32_t bits) { return IFrameGetRecord(frame).state & bits; }
 
-// Destroys what stands in it, the latest first. False: the frame went with it.
+// Destroys the children, newest first. Returns false if that destroyed the frame, too.
 bool DestroyChildren(HFrame frame) {
     while (FrameRecord* record = IFrameFind(frame)) {
         FrameRecord* child = record->children.Last();
@@ -57,11 +59,11 @@ void Destroy(FrameRecord& frame) {
         IFrameNotify(frame, kFrNotifyDestroyed);
         if (!FrameIsValid(handle)) return;
     }
-    // Whoever takes part in a drag hears of its end while all that it consists of is still there.
+    // Ends a drag that began inside the frame. The frames that are notified still have all their children now.
     IFrameMouseEndDragWithin(frame);
     if (!FrameIsValid(handle) || !DestroyChildren(handle)) return;
 
-    // Each of these sends messages, through which the frame may go before its turn.
+    // Each step sends messages, and the frame may be destroyed while one of them is handled.
     static constexpr void (*kSteps[])(FrameRecord&) = {
         IFrameTopLevelRemove, IFrameMsgDetach, IFrameKeyRelease, IFrameMouseRelease, IFrameTipRelease,
     };
@@ -141,7 +143,8 @@ void IFrameMoveMark(HFrame& marked, HFrame frame, uint32_t state, uint32_t code)
         if (FrameIsValid(handle)) IFrameMsgSend(IFrameGetRecord(handle), code, FrameFromValue(on));
     };
     if (HFrame old = std::exchange(marked, 0); FrameIsValid(old)) mark(old, false);
-    if (marked || !FrameIsValid(frame) || FrameIsDestroying(frame)) return;  // who lost it may have passed it on
+    // the frame that lost the mark may have moved it already
+    if (marked || !FrameIsValid(frame) || FrameIsDestroying(frame)) return;
     marked = frame;
     mark(frame, true);
 }

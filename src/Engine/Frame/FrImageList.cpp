@@ -1,3 +1,4 @@
+// Image lists (FrContent.h).
 #include <algorithm>
 #include <bit>
 #include <vector>
@@ -18,7 +19,8 @@ void Blit(HGrTexture to, ImgPoint place, HGrTexture from, const ImgRect& rect, u
     GrTextureBlt(to, place, from, rect, level, mode & kFrImageBlend ? kImgBltBlend : 0u);
 }
 
-// The cells of all pages are numbered through. Each page has a texture for every stage, made when it's first needed.
+// Cells are numbered consecutively across all pages. Each page has a texture for every stage, created when it is first
+// needed.
 class ImageList : public HandleObject {
 public:
     ImageList(const FrImageLook& look, ImgSize cell, ImgSize page) : m_cell(cell), m_page(page) {
@@ -108,7 +110,7 @@ private:
     struct Stage {
         bool Has(uint32_t page) const { return page < pages.size() && pages[page]; }
         FrImageLook look;
-        std::vector<HGrTexture> pages;  // some may be missing
+        std::vector<HGrTexture> pages;  // null: not needed yet
     };
 
     void Check(uint32_t index) const { EdCheck(index < m_next && !std::ranges::count(m_free, index)); }

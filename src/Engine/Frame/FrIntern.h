@@ -1,7 +1,7 @@
-// The frame record, and what the modules of the frame system ask of one another.
+// The frame record, and the functions that the modules of the frame system call in one another.
 //
-// Any message can destroy any frame. Who sends one keeps the frame's handle, and asks FrameIsValid before touching the
-// record again.
+// Any message can destroy any frame. Code that sends one has to keep the frame's handle, and to check FrameIsValid
+// before it touches the record again.
 #pragma once
 
 #include <memory>
@@ -36,12 +36,12 @@ struct FrTimerNode {
     float elapsed = 0;
     Link<FrTimerNode> link;
 };
-struct FrCapture {  // a button that went down on a frame
+struct FrCapture {  // a held mouse button, and the frame on which it was pressed
     uint32_t button;
     FrameRecord* frame;
     Link<FrCapture> ofAll, ofFrame;
 };
-struct FrKeyNode {  // a key that went down for a frame, or one that a frame registered for
+struct FrKeyNode {  // a held key and the frame that got it, or a key that a frame registered for
     uint32_t code;
     uint32_t flags;
     FrameRecord* frame;
@@ -51,7 +51,9 @@ struct FrLayerModels {
     std::span<const HGrModel> All() const { return {models.Data(), models.Count()}; }
 
     Array<HGrModel> models;
-    uint32_t list = 0, first = 0, count = 0;  // where they stand among all that is drawn; good for that list alone
+    // Where `models` are in the list of all models that are drawn. This is valid only while that list has the number
+    // `list`.
+    uint32_t list = 0, first = 0, count = 0;
 };
 struct FrFade {
     uint32_t flags = 0;
@@ -59,14 +61,14 @@ struct FrFade {
     float elapsed = 0, duration = 0;
 };
 
-// Siblings from the lowest to the topmost: by sort key, and those that got theirs first before the others.
+// Orders siblings from the lowest to the topmost: by sort key, and with the same key, the last one to get it is on top.
 struct FrIsBelow {
     bool operator()(const FrameRecord* a, const FrameRecord* b) const;
 };
 using FrStack = std::set<FrameRecord*, FrIsBelow>;
 struct FrChildSpan {
     float bottom;
-    float top;  // the highest of all up to here
+    float top;  // the highest top of this child and all before it
     FrameRecord* child;
 };
 
@@ -98,7 +100,7 @@ struct FrameRecord {
     FrameRecord* parent;
     int32_t childId;
     int32_t sortKey = 0;
-    uint64_t sortTurn = 0;  // when it got its key
+    uint64_t sortTurn = 0;  // grows with the time at which the frame got its sort key
     IdKey idKey;
     NameKey nameKey;
     HashNode<FrameRecord> idNode, nameNode;
@@ -107,18 +109,18 @@ struct FrameRecord {
     List<FrameRecord, &FrameRecord::siblings> children;
     FrStack stack, stackInSight;  // all children, and those that aren't clipped out
 
-    // Its rectangles, on the screen. Out of sight they stay behind when its parent moves: who isn't sure that the frame
-    // is seen asks IRectGetOuter and IRectGetClient.
+    // Its rectangles, in screen coordinates. While the frame is out of sight, they aren't updated when its parent
+    // moves. Callers that don't know whether the frame is visible use IRectGetOuter and IRectGetClient.
     FramePlacement placement{kFrPlacedByForm};
     FrRect outer{}, client{};
-    FrRect clip{};                        // for what it and its children show
-    Vec2 parentCorner{};                  // where its parent's client rectangle began then
-    std::vector<FrChildSpan> childSpans;  // in its client rectangle, by their bottoms; empty when one has changed
+    FrRect clip{};                        // clips its contents and its children
+    Vec2 parentCorner{};                  // the lower left of the parent's client rectangle when these were computed
+    std::vector<FrChildSpan> childSpans;  // in client coordinates, sorted by their bottoms; empty: a child has changed
     Vec2 minSize{}, maxSize{};
     Vec2 scrollOffset{};
     Link<FrameRecord> layoutQueue;
 
-    // What it shows.
+    // Its contents.
     Array<FrLayerModels> layers;
     uint32_t invalidLayers = 0xFFFFFFFF;
     float alpha = 1;
@@ -136,17 +138,18 @@ struct FrameRecord {
 };
 
 // Frames and their state.
-FrameRecord& IFrameGetRecord(HFrame frame);  // fatal for a frame that has gone
+FrameRecord& IFrameGetRecord(HFrame frame);  // fatal if the frame no longer exists
 FrameRecord& IFrameGetRecordOrRoot(HFrame frame);
-FrameRecord* IFrameFind(HFrame frame);  // null for such a one
+FrameRecord* IFrameFind(HFrame frame);  // null: the frame no longer exists
 HFrame IFrameCreateRoot();
-void IFrameSettleStyle(FrameRecord& frame);  // its procedures have agreed on it
+void IFrameSettleStyle(FrameRecord& frame);  // applies the style, once all procedures have added to it
 void IFrameRecycleHandles();
 void IFrameSetState(FrameRecord& frame, uint32_t bits, bool on);
-// Moves a mark, such as the focus, from frame to frame. Who has it has the state; the code's message tells both.
+// Moves a mark, such as the focus, from one frame to another. `marked` is the frame that has it now, and `state` the
+// bit that marked frames have in their state. Both frames get the message `code`.
 void IFrameMoveMark(HFrame& marked, HFrame frame, uint32_t state, uint32_t code);
 bool IFrameIsShownInTree(const FrameRecord& frame);
-// Whether the frame itself became seen or unseen.
+// Whether the frame itself has appeared or disappeared; its ancestors don't matter.
 inline bool IFrameShownChanged(uint32_t before, uint32_t now) { return !(before & kFrUnseen) != !(now & kFrUnseen); }
 
 // Messages. Data that is only read may be const.
@@ -155,8 +158,8 @@ UserWord IFrameMsgSend(FrameRecord& frame, uint32_t code, const void* data = nul
 void IFrameNotify(FrameRecord& frame, uint32_t code, void* data = nullptr, void* answer = nullptr);
 void IFrameMsgInit(FrameRecord& frame, FrameProc proc, UserWord createParam);
 void IFrameMsgDetach(FrameRecord& frame);
-void IFrameMsgRecycle();       // who still handles a message finds its word until then
-void IFrameMsgReleaseProcs();  // all frames are gone
+void IFrameMsgRecycle();  // frees old handlers; until then, procedures that are still running can use FrameMsg::user
+void IFrameMsgReleaseProcs();  // call this when the last frame is gone
 
 // The tree.
 FrameRecord& IFrameGetRoot();
@@ -166,22 +169,26 @@ void IFrameRelationStateChanged(FrameRecord& frame, uint32_t before);
 void IFrameTopLevelRegister(FrameRecord& frame);
 void IFrameTopLevelRemove(FrameRecord& frame);
 std::vector<FrameRecord*> IFrameListTopLevels();          // the front one is last
-constexpr int32_t kFrTooltipId = -1, kFrFollowerId = -2;  // children of the root that lie above all others
+constexpr int32_t kFrTooltipId = -1, kFrFollowerId = -2;  // children of the root, in front of all other frames
 
 // Rectangles.
 void IRectQueue(FrameRecord& frame);
-void IRectAffectParent(HFrame parent, uint32_t style);  // a child came, changed or went: what its style asks for
+// Updates the parent after a child with this style was added, changed or removed.
+void IRectAffectParent(HFrame parent, uint32_t style);
 void IRectLayoutRun();
 void IRectResetAll();
-void IRectMoveFromTop(FrameRecord& frame, Vec2 position);  // of the upper left, from the parent's upper left
-uint32_t IRectHitTest(FrameRecord& frame, Vec2 point);     // FrPart
+// Moves the frame's upper left corner to `position`, measured from the parent's upper left, y downwards.
+void IRectMoveFromTop(FrameRecord& frame, Vec2 position);
+uint32_t IRectHitTest(FrameRecord& frame, Vec2 point);  // returns an FrPart
 FrRect IRectGetOuter(const FrameRecord& frame);
 FrRect IRectGetClient(const FrameRecord& frame);
 FrRect IRectGetDrawing(const FrameRecord& frame);  // the outer rectangle, in client coordinates
-// What drawing is cut off at, in whole pixels: for what lies behind and around the client's contents, and for these.
+// The clip rectangles, in whole pixels. IRectGetFrameClip is for the layers behind and around the client's contents,
+// IRectGetClientClip for these contents.
 FrRect IRectGetFrameClip(const FrameRecord& frame);
 FrRect IRectGetClientClip(const FrameRecord& frame);
-// For models that are seen through such a clip. Their coordinates start at `origin`, a place on the screen.
+// Sets the transforms for models that are drawn within such a clip rectangle. Their coordinates start at `origin`, a
+// point on the screen.
 void IRectSetDrawTransforms(const FrRect& clip, Vec2 origin);
 void IFrameSetScreenSize(uint32_t width, uint32_t height);  // in pixels
 FrRect IFrameGetScreen();
@@ -191,16 +198,17 @@ void IFrameTimerRelease(FrameRecord& frame);
 
 // Contents.
 void IFrameContentInvalidate(FrameRecord& frame, uint32_t layerBits = 0xFFFFFFFF);
-void IFrameContentRebind(FrameRecord& frame);                                                 // it moved
-void IFrameContentAdd(FrameRecord& frame, std::span<const HGrModel> models, uint32_t layer);  // takes them over
+void IFrameContentRebind(FrameRecord& frame);  // call this when the frame has moved
+// Adds models to a layer, and takes ownership of them.
+void IFrameContentAdd(FrameRecord& frame, std::span<const HGrModel> models, uint32_t layer);
 void IFrameContentStateChanged(FrameRecord& frame, uint32_t before);
 void IFrameContentTick(float seconds);
 void IFrameContentRelease(FrameRecord& frame);
 
-uint8_t IFrameFadeGetAlpha(const FrameRecord& frame);  // with that of all it stands in
+uint8_t IFrameFadeGetAlpha(const FrameRecord& frame);  // includes the alpha of its ancestors
 void IFrameFadeTick(float seconds);
 
-// The veil that darkens what lies below a modal frame.
+// The veil that darkens everything below a modal frame.
 void IFrameVeilSettleStyle(FrameRecord& frame);
 void IFrameVeilRebuild(FrameRecord& frame);
 void IFrameVeilRebind(FrameRecord& frame);
@@ -211,9 +219,10 @@ FrLayerModels* IFrameVeilGetModels(const FrameRecord& frame);  // null: it has n
 // The order in which frames are drawn.
 void IFrameCacheInvalidate();
 void IFrameCacheDropCommands();
-void IFrameCacheForgetModels(FrLayerModels& layer);   // they can close then; to be followed by the next one
-void IFrameCacheReplaceModels(FrLayerModels& layer);  // the new ones are there
-const std::vector<HFrame>& IFrameCacheGetOrder();     // the top one is last
+// Has to be called before models close, and is followed by IFrameCacheReplaceModels.
+void IFrameCacheForgetModels(FrLayerModels& layer);
+void IFrameCacheReplaceModels(FrLayerModels& layer);  // call this when the layer has its new models
+const std::vector<HFrame>& IFrameCacheGetOrder();     // the topmost is last
 uint32_t IFrameCacheGetDepth(const FrameRecord& frame);
 void IFrameCacheDraw(float seconds);
 
@@ -221,17 +230,17 @@ void IFrameCacheDraw(float seconds);
 std::span<const FrEventHandler> IFrameMouseGetHandlers();
 void IFrameMouseSettleStyle(FrameRecord& frame);
 void IFrameMouseStateChanged(FrameRecord& frame, uint32_t before);
-void IFrameMouseInvalidate();  // what lies below the pointer may have changed
+void IFrameMouseInvalidate();  // the frame under the pointer may have changed
 void IFrameMouseRefresh();
 void IFrameMouseEndDragWithin(FrameRecord& frame);
 void IFrameMouseRelease(FrameRecord& frame);
-bool IFrameMouseCancel();  // a drag, or a popup frame. False: there was neither
+bool IFrameMouseCancel();  // cancels a drag, or closes the popup; false: there was neither
 
-void IFrameTipHover(HFrame frame);  // 0: no frame
+void IFrameTipHover(HFrame frame);  // call this when the pointer is over another frame; 0: over none
 void IFrameTipRelease(FrameRecord& frame);
 
 void IFrameCursorStop();
-void IFrameCursorDisplay(HFrame frame);  // what it shows there; 0: where no frame is
+void IFrameCursorDisplay(HFrame frame);  // shows the cursor of this frame; 0: the default cursor
 void IFrameCursorSetDefault(uint32_t index);
 void IFrameCursorMove(Vec2 place);  // in fractions of the window
 void IFrameCursorApply();

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr uint32_t kRegistered = 0x40;  // in the flags of all registrations, besides their own
+constexpr uint32_t kRegistered = 0x40;  // set in the flags of every registration
 constexpr uint32_t kHookCode = 0xFFFFFFFF;
 
 using KeyNodes = List<FrKeyNode, &FrKeyNode::ofCode>;
@@ -19,7 +19,7 @@ KeyNodes s_hooks;
 
 struct HeldKey {
     bool isDown = false;
-    KeyNodes receivers;  // of its press, who will get its release
+    KeyNodes receivers;  // the frames that got the press, and will get the release
 };
 HeldKey s_keys[kKeyCount];
 
@@ -43,7 +43,7 @@ bool IsEligible(HFrame frame) {
     return frame == s_focus || s_modals.empty() || FrameContains(s_modals.back().frame, frame);
 }
 
-// Who gets a key, and as what.
+// A frame that may get a key, and the code with which it gets it: the key's own or a command.
 struct Receiver {
     HFrame frame = 0;
     uint32_t code = 0;
@@ -131,7 +131,7 @@ void OnCharacter(const EvtInfo&, const void* data) {
     if (hook.frame) {
         if (!msg.isRepeat || hook.flags & kFrKeyRepeats) Send(IFrameGetRecord(hook.frame), kFrChar, msg);
     } else if (s_focus && !IFrameGetRecord(s_focus).heldKeys.IsEmpty()) {
-        SendToFocus(kFrChar, &msg);  // without a key that went down on it, it's the rest of somebody else's
+        SendToFocus(kFrChar, &msg);  // without a held key, the character would belong to a key that another frame got
     }
 }
 
@@ -170,14 +170,15 @@ void AddRegistration(HFrame frame, KeyNodes& list, uint32_t code, uint32_t flags
     record.keyRegistrations.InsertLast(node);
 }
 
-// The lowest one that keeps the frame from input; null: none.
+// Returns the lowest modal frame that keeps `frame` from getting input, or null.
 Modal* FindModalOver(HFrame frame) {
     auto inside = std::ranges::find_if(s_modals.rbegin(), s_modals.rend(),
                                        [&](const Modal& modal) { return FrameContains(modal.frame, frame); });
     return inside == s_modals.rbegin() ? nullptr : &*std::prev(inside);
 }
 
-// The focus goes back to where it was before the frame opened, unless another modal frame lies above it.
+// Gives the focus back to the frame that had it before the modal frame opened. If there is another modal frame above,
+// that happens when the other one closes.
 void CloseModal(HFrame frame) {
     auto level = std::ranges::find(s_modals, frame, &Modal::frame);
     if (level == s_modals.end()) return;

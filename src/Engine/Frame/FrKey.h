@@ -1,8 +1,8 @@
-// Keys in frames: the focus, and frames that hear of keys without having it.
+// Keys in frames: the focus, and how frames get keys without it.
 //
-// A key goes to one frame: the one with the focus, or one that registered for the key or for the command that the
-// player has put on it. Its release goes to the same frame. While a modal frame is open, only it and what stands in it
-// get keys.
+// A key press goes to one frame: the one with the focus, or one that registered for the key or for the command that the
+// player has assigned to it. The release goes to the same frame. While a modal frame is open, only it and the frames
+// inside it get keys.
 #pragma once
 
 #include <array>
@@ -16,31 +16,33 @@ struct FrameKeyMsg {
     uint32_t modifiers;  // EvtModifiers
 };
 
-bool FrameSetFocus(HFrame frame);  // 0: nobody has it. False: the frame can't be seen
+bool FrameSetFocus(HFrame frame);  // 0: no frame gets it. False: the frame isn't visible
 HFrame FrameGetFocus();
-// The same for frames that modal ones may lie over: the focus is theirs when those have gone.
+// Like FrameSetFocus, but a frame below a modal one gets the focus only when the modal one closes.
 bool FrameOfferFocus(HFrame frame);
-bool FrameHoldsFocus(HFrame frame);  // or one that stands in it does
+// Whether the focus is on this frame or inside it, or will be once the modal frames above it have closed.
+bool FrameHoldsFocus(HFrame frame);
 
 enum FrKeyFlags : uint32_t {
-    kFrKeyFirst = 0x1,  // before the frame that has the focus
-    kFrKeyAlt = 0x2,    // these three: only together with them, and without any other
+    kFrKeyFirst = 0x1,  // gets the key before the frame with the focus does
+    // These modifiers have to be held, and no others.
+    kFrKeyAlt = 0x2,
     kFrKeyCtrl = 0x8,
     kFrKeyShift = 0x20,
     kFrKeyAnyModifiers = 0x4,
-    kFrKeyRepeats = 0x10,  // also while it is held
+    kFrKeyRepeats = 0x10,  // also gets the key's repeats while it is held
 };
 void FrameKeyRegister(HFrame frame, uint32_t code, uint32_t flags = 0);
 void FrameKeyUnregister(HFrame frame, uint32_t code, uint32_t flags = 0);  // with the same flags
 void FrameKeyUnregisterAll(HFrame frame);
 
-// All characters that are typed come to this frame, and to no other.
+// Sends all typed characters to this frame, wherever the focus is.
 void FrameKeyHookSet(HFrame frame, uint32_t flags = 0);
 void FrameKeyHookRemove(HFrame frame);
 
-// Which command each key gives; at first its own code.
+// The command of each key. By default, this is the key's own code.
 using FrKeyBindings = std::array<uint32_t, kKeyCount>;
 void FrameKeySetBindings(const FrKeyBindings& bindings);
 const FrKeyBindings& FrameKeyGetBindings();
-// One key after another that gives the command; `iterator` starts at 0. False: no more.
+// Finds the keys that give `command`, one with each call. `iterator` starts at 0. Returns false when there are no more.
 bool FrameKeyFindBinding(uint32_t command, uint32_t& iterator, OsKeyCode& key);

@@ -1,5 +1,5 @@
-// Frames that are placed by rules: by the forms of a file, which name the children of a window, or in cells of their
-// parent. FrameSetRect and its like take a frame out of its form.
+// Two ways to place frames by rules: forms, which list the named children of a window and usually come from a file, and
+// cells in the parent. FrameSetRect and similar functions take a frame out of its form.
 #pragma once
 
 #include <span>
@@ -9,14 +9,15 @@
 // A form file has a section for each form, and in it a line for each named child:
 //
 //     [Login]
-//     DefSize=400,300             ; of the window as it was designed
-//     BtnOk=310,260,80,24,RB,60   ; left, top, width, height, the edges that it keeps to, least width and height
+//     DefSize=400,300             ; the size for which the form was designed
+//     BtnOk=310,260,80,24,RB,60   ; left, top, width, height, edges, minimum width and height
 //
-// The edges are L, T, R and B; a child without one keeps its place from the middle. With S they are the screen's.
+// The edges are L, T, R and B: the child keeps its distance to these edges of its parent, or with S, of the screen.
+// Without an edge in one direction, it keeps its distance to the middle.
 void FrameFormLoad(const char16_t* fileName);
-void FrameSetForm(HFrame frame, const char16_t* form);  // places the children that there are now
+void FrameSetForm(HFrame frame, const char16_t* form);  // places only the children that exist now
 
-// Where a child is about to stand: its parent is told to arrange the others before any of them has moved.
+// The rectangle that a child is about to get. When a parent gets kFrArrange, its children still have their old places.
 FrRect FrameGetTarget(HFrame child);
 
 enum FrFormEdge : uint32_t {
@@ -33,32 +34,38 @@ struct FrFormControl {
     uint32_t edges;
     uint32_t minWidth = 0, minHeight = 0;
 };
-// Makes the form unless there is one of this name, and sets it.
+// Creates the form, unless one with this name exists, and sets it.
 void FrameFormDefine(HFrame frame, const char16_t* form, uint32_t width, uint32_t height,
                      std::span<const FrFormControl> controls);
 
-// Cells: a child stands in one of nine places of its parent, or beside another child.
+// Cells: a child is in one of nine cells of its parent, or next to another child.
 enum FrCellFlags : uint32_t {
-    kFrCellAbove = 0x1,  // the other child; these four exclude each other
+    // Next to the other child. Only one of these four can be used.
+    kFrCellAbove = 0x1,
     kFrCellRightOf = 0x2,
     kFrCellLeftOf = 0x4,
     kFrCellBelow = 0x8,
-    kFrCellWholeBand = 0x10,  // beside all that stands in the other's column or row
-    kFrCellGap = 0x20,        // a line's height away
-    kFrCellBottom = 0x40,     // in its parent, or in line with the other child
+    kFrCellWholeBand = 0x10,  // next to all that is in the other child's column or row of cells
+    kFrCellGap = 0x20,        // leaves a gap, as high as a line of text
+    // Alignment: in the parent, or with an edge of the other child.
+    kFrCellBottom = 0x40,
     kFrCellCentered = 0x80,
     kFrCellLeft = 0x100,
     kFrCellRight = 0x200,
     kFrCellTop = 0x400,
-    kFrCellInParent = 0x800,
+    kFrCellInParent = 0x800,  // in a cell of the parent, even if there is another child
     kFrCellFullWidth = 0x10000,
     kFrCellFullHeight = 0x20000,
-    kFrCellNoHeight = 0x40000,  // these two: it doesn't count for the parent's wanted size
+    // The child counts as 0 high or wide when the parent's size is measured.
+    kFrCellNoHeight = 0x40000,
     kFrCellNoWidth = 0x80000,
-    kFrCellSameSize = 0x100000,  // as the other child, across the direction in which they stand
+    // Size rules that refer to the other child: for the height if the two are side by side, for the width if one is
+    // above the other.
+    kFrCellSameSize = 0x100000,
     kFrCellNotLarger = 0x200000,
     kFrCellNotSmaller = 0x400000,
-    kFrCellHiddenIsEmpty = 0x4000000,
+    kFrCellHiddenIsEmpty = 0x4000000,  // a hidden child takes no space
 };
 constexpr int32_t kFrCellPrevious = -1;
+// Adds a rule for a child. `otherId` is the other child, to which the flags refer.
 void FrameSetLayout(HFrame frame, int32_t childId, uint32_t flags, int32_t otherId = kFrCellPrevious);

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr float kSpacing = 2;  // between lines
+constexpr float kSpacing = 2;  // between lines, in frame units
 
 constexpr bool IsEastAsian(char16_t c) {
     return (c >= 0x3000 && c <= 0x9FAF) || (c >= 0xAC00 && c <= 0xD7A3) || (c >= 0xF900 && c <= 0xFAFF) ||
@@ -13,6 +13,7 @@ constexpr bool IsEastAsian(char16_t c) {
 }
 constexpr bool IsBlank(char16_t c) { return c <= u' '; }
 
+// Characters that may not begin a line, and characters that may not end one.
 constexpr std::u16string_view kNotFirst =
     u"!\"%'),.:;?]}"
     u"°·–—’”•‥…‧′″、。〉》」』】〕〞ぁぃぅぇぉっゃゅょゎァィゥェォッャュョヮ・ー！％），．：；？］｝｡､ｰﾞﾟ￠";
@@ -29,8 +30,8 @@ bool CanBreakBefore(std::u16string_view text, size_t at) {
 }
 
 struct Line {
-    uint32_t count;      // letters
-    uint32_t fullCount;  // up to the next line
+    uint32_t count;      // the characters that it shows
+    uint32_t fullCount;  // the characters up to the start of the next line
     float width;
 };
 
@@ -60,7 +61,7 @@ uint32_t CountLines(float height, float lineHeight) {
     return std::max(1u, uint32_t(std::lrint((height + kSpacing) / (lineHeight + kSpacing))));
 }
 
-// As many as there is room for. The first may begin further in, behind another text.
+// Breaks the text into as many lines as there is room for. The first line can be indented, to continue another text.
 std::vector<Line> BreakLines(const FrText& text, const FrLineFont& font, const FrRect& area, float indent) {
     const float width = std::max(0.0f, area.Width()), height = std::max(0.0f, area.Height());
     const bool isOnlyOne = text.flags & kFrTextOneLine;
@@ -69,7 +70,7 @@ std::vector<Line> BreakLines(const FrText& text, const FrLineFont& font, const F
     for (uint32_t most = isOnlyOne ? 1 : CountLines(height, font.height); most && !rest.empty(); --most) {
         lines.push_back(BreakLine(rest, font, width - indent, indent > 0, isOnlyOne));
         rest.remove_prefix(lines.back().fullCount);
-        if (!lines.back().fullCount && indent <= 0) break;  // there is no room for a single letter
+        if (!lines.back().fullCount && indent <= 0) break;  // there isn't room for a single letter
         indent = 0;
     }
     return lines;

@@ -1,4 +1,4 @@
-// Where the letters of a text go: its lines in a rectangle, for any font.
+// Breaks a text into lines, and places these in a rectangle. Works with any font.
 #pragma once
 
 #include <functional>
@@ -7,8 +7,8 @@
 #include "Engine/Graphics/GrFont.h"
 
 struct FrLineFont {
-    float height;  // of a line
-    float pixel;   // lines begin on whole ones
+    float height;  // line height
+    float pixel;   // the size of a pixel; lines begin on whole pixels
     std::function<GrTextExtent(std::u16string_view text, float width)> measure;
 };
 void FrPlaceLines(const FrText& text, const FrLineFont& font, const FrTextOutput& output, Array<FrTextLine>& lines);

@@ -1,4 +1,4 @@
-// While one of these lives, a message or a notice is under way: see FrameDeleteAfterMessages.
+// Marks that a message or a notice is being handled, for as long as the object lives. See FrameDeleteAfterMessages.
 #pragma once
 
 class FrMessageScope {

@@ -46,7 +46,8 @@ HGrModel MakeModel(const Mesh& mesh, HGrMaterial material) {
     return model;
 }
 
-// The field between two neighbouring lines in each direction is a quad.
+// A line of a grid: its position, and its texture coordinate. MakeGrid fills the space between neighbouring lines with
+// quads.
 struct Line {
     float place, texture;
 };
@@ -73,7 +74,7 @@ HGrMaterial MakeMaterial(const FrPicture& picture) {
     return GrMaterialCreate({&stage, 1}, kFrMaterialFlags, picture.op < kGrBlendModulate ? 0 : kAboveOthers);
 }
 
-// Where a nine-patch is cut. Borders keep their size; without room for both, they share what there is.
+// Cuts a nine-patch in one direction. Borders keep their thickness; if there isn't room for both, they share the space.
 std::array<Line, 4> Cut(float start, float end, float startBorder, float endBorder, float textureSize) {
     const float inward = end < start ? -1.0f : 1.0f, half = 0.5f / textureSize, span = 1 - 2 * half;
     if (std::abs(end - start) >= startBorder + endBorder) {
@@ -97,7 +98,7 @@ HGrModel FrModelMakeQuad(const FrRect& rect, Vec2 textureStart, Vec2 textureEnd,
     return MakeGrid(columns, rows, material);
 }
 
-// Between the centres of the outermost pixels, so that none of their neighbours shows.
+// The texture coordinates end at the centres of the outermost pixels, so that no pixels beyond them show.
 HGrModel FrModelMakeTextured(const FrRect& rect, const FrPicture& picture, const ImgRect& source) {
     const float width = float(picture.size.width), height = float(picture.size.height);
     HGrMaterial material = MakeMaterial(picture);
@@ -118,7 +119,7 @@ HGrModel FrModelMakeNinePatch(const FrRect& rect, const FrPicture& picture, cons
     return model;
 }
 
-// Each edge is a thin quad. The pattern runs along it, one of its pixels a unit.
+// Each edge is a thin quad with the pattern as its texture, one pixel for each frame unit.
 HGrModel FrModelMakeOutline(const FrRect& rect, GrArgb color, uint32_t pattern) {
     constexpr uint32_t kBits = 32, kRows = 4;
     ImgPicture picture(kImgArgb8888, {kBits, kRows}, 1);

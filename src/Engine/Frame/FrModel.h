@@ -1,4 +1,4 @@
-// The flat models that frames show. Who calls these owns the model.
+// Makes the flat models that frames show. The caller owns them.
 #pragma once
 
 #include "Engine/Frame/FrContent.h"
@@ -9,7 +9,7 @@ constexpr uint32_t kFrMaterialFlags = kGrMaterialOnScreen;
 constexpr uint32_t kFrStageClamps = kGrStageClampU | kGrStageClampV;           // the texture doesn't repeat
 constexpr uint32_t kFrStageFades = kGrStageModulates | kGrStageAlphaFromTint;  // with the model's alpha
 
-// Texture places count from the upper left, in fractions.
+// Texture coordinates run from 0 to 1, from the upper left.
 HGrModel FrModelMakeQuad(const FrRect& rect, Vec2 textureStart, Vec2 textureEnd, HGrMaterial material);
 HGrModel FrModelMakeTextured(const FrRect& rect, const FrPicture& picture, const ImgRect& source);
 HGrModel FrModelMakeNinePatch(const FrRect& rect, const FrPicture& picture, const FrInsets& borders);

@@ -1,7 +1,7 @@
-// The mouse in frames: what they take of it, dragging and dropping, tooltips, and the cursor's picture.
+// The mouse in frames: which events they take, dragging and dropping, tooltips, and the cursor's picture.
 //
-// A frame gets the button that goes down on it until that button goes up, wherever the pointer is by then. Only the
-// frame itself hears of it; its parent gets kFrNotifyMouse for each press.
+// When a button is pressed on a frame, this frame gets the mouse messages until the button is released, wherever the
+// pointer is by then. Its parent only gets kFrNotifyMouse for each press.
 #pragma once
 
 #include "Engine/Event/EvtInput.h"  // EvtOsIsButtonDown, and EvtOsCaptureMouse to look around
@@ -12,49 +12,52 @@ struct FrameMouseMsg {
     bool isDoubleClick;
     float x, y;  // in the frame's client rectangle; with kFrView, from -1 to 1
     bool isInside;
-    uint32_t heldButtons;  // a bit for each that went down on this frame
+    uint32_t heldButtons;  // a bit for each button that was pressed on this frame
     uint32_t modifiers;    // EvtModifiers
 };
 
-// What a frame doesn't take goes to the one below. At first it takes the left button and hovering.
+// Events that a frame doesn't take go to the frame below. By default, frames take the left button and hovering.
 enum FrMouseFlags : uint32_t {
     kFrTakesLeft = 0x1,
     kFrTakesMiddle = 0x2,
     kFrTakesRight = 0x4,
     kFrTakesDrops = 0x8,
-    kFrTakesHover = 0x10,  // moves, tooltips, moving and sizing of the frame
+    kFrTakesHover = 0x10,  // moves, tooltips, and moving or resizing the frame
     kFrTakesWheel = 0x20,
     kFrTakesAll = 0xFFFFFFFF,
 };
-void FrameSetMouseFlags(HFrame frame, uint32_t set, uint32_t clear);  // both: set
+void FrameSetMouseFlags(HFrame frame, uint32_t set, uint32_t clear);  // flags in both are set
 HFrame FrameGetMouseOver();
 
-// Dragging. While it goes on, frames that take drops are asked, and the one that accepts gets it.
+// Dragging. The frame under the pointer is asked with kFrQueryDrop. If it accepts, it gets kFrDrop at the end.
 struct FrameDragMsg {
     float x, y;  // as in FrameMouseMsg
     uint32_t value;
     const void* payload;
-    uint32_t* result;  // of the frame below the pointer
+    uint32_t* result;  // set by the frame under the pointer; not 0: it accepts the drop
     uint32_t modifiers;
     bool isDoubleClick;
 };
-enum FrDragFlags : uint32_t { kFrDragUntilPress = 1 };  // it ends when the button goes down again, not up
+// kFrDragUntilPress: the drag ends when the button is pressed again, not when it is released.
+enum FrDragFlags : uint32_t { kFrDragUntilPress = 1 };
 // Size 0: the payload isn't copied.
 void FrameDragBegin(HFrame frame, uint32_t button, uint32_t flags, uint32_t value, const void* payload, uint32_t size);
 void FrameDragCancel();
 
-// Tooltips: a frame of the given procedure that shows as long as the pointer rests on the owner, or on its tooltip.
+// Tooltips: a frame with the procedure `proc`, shown while the pointer is on `frame` or on the tooltip itself.
 // Size 0: the data isn't copied.
 void FrameSetTooltip(HFrame frame, uint32_t style, FrameProc proc, const void* data, uint32_t size);
 void FrameClearTooltip(HFrame frame);
 bool FrameHasTooltip(HFrame frame);
-// Which point of the tooltip lies on which of its owner. Without a side it is the middle.
+// A tooltip is placed so that one of its corners is on a corner of its owner. Without a side in one direction, it is
+// the middle instead of a corner.
 enum FrTipSides : uint32_t { kFrTipBottom = 1, kFrTipLeft = 2, kFrTipRight = 4, kFrTipTop = 8 };
 void FrameSetTooltipPlacement(HFrame frame, uint32_t ownerSides = kFrTipRight | kFrTipTop,
                               uint32_t tipSides = kFrTipLeft | kFrTipBottom, Vec2 offset = {});
-void FrameSuspendTooltips(bool areSuspended);  // while a frame that doesn't take the mouse covers their owners
+void FrameSuspendTooltips(bool areSuspended);  // use this while a frame that doesn't take the mouse covers the owners
 
-// The cursor shows the picture of the frame below it. Pictures are 32 x 32; the hot spot counts from the upper left.
+// The cursor shows the picture of the frame below it. Pictures are 32 x 32 pixels. Hot spots are measured from the
+// upper left.
 enum FrCursorIndex : uint32_t {
     kFrCursorArrow = 0,
     kFrCursorLink = 1,
@@ -71,12 +74,12 @@ struct FrHotSpot {
 void FrameCursorDefine(FrCursorIndex index, const char16_t* imageName, FrHotSpot hotSpot);
 void FrameSetCursor(HFrame frame, FrCursorIndex index);
 void FrameSetCursorImage(HFrame frame, const char16_t* imageName, FrHotSpot hotSpot);
-void FrameAddCursorImage(HFrame frame, const char16_t* imageName);  // over the picture that it has
+void FrameAddCursorImage(HFrame frame, const char16_t* imageName);  // draws this over the frame's current cursor
 void FrameAddCursorTexture(HFrame frame, HGrTexture texture);
 void FrameClearCursor(HFrame frame);
-void FrameCursorShow(bool show);  // hidden as often as shown: it is seen
+void FrameCursorShow(bool show);  // calls are counted: each false needs a true before the cursor is back
 
-// A frame that follows the pointer, such as the picture of what is dragged. It goes when the drag ends. The hot spot
-// counts from its lower left.
+// Creates a frame that follows the pointer, such as the picture of a dragged item. It closes when the drag ends. The
+// hot spot is measured from its lower left.
 HFrame FrameCursorAttach(uint32_t style, FrameProc proc, UserWord createParam, Vec2 size, Vec2 hotSpot);
 void FrameCursorDetach();

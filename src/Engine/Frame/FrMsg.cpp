@@ -1,3 +1,4 @@
+// Messages, and the procedures that handle them (FrApi.h).
 #include <algorithm>
 #include <functional>
 
@@ -6,7 +7,7 @@
 
 namespace {
 
-std::vector<FrameProc> s_procs;  // sorted; all that were used since there were no frames
+std::vector<FrameProc> s_procs;  // sorted; the procedures that got kFrClassFirst, and not yet kFrClassLast
 std::vector<std::unique_ptr<FrHandler>> s_oldHandlers;
 
 void SendToClass(FrameProc proc, uint32_t code, void* data = nullptr) { proc({.code = code}, data, nullptr); }

@@ -1,3 +1,4 @@
+// Moving, resizing and closing a frame by its caption and borders.
 #include <algorithm>
 
 #include "Engine/Event/EvtInput.h"
@@ -6,17 +7,17 @@
 
 namespace {
 
-HFrame s_target = 0;
-FrPressedParts s_parts;  // of the target
+HFrame s_target = 0;     // the frame under the mouse
+FrPressedParts s_parts;  // the target's parts
 
 struct {
     Vec2 press{};       // in fractions of the screen
     Vec2 corner{};      // the frame's upper left, from its parent's
-    Vec2 size{};        // 0: it stays the frame's own
-    bool isOn = false;  // the mouse went far enough
+    Vec2 size{};        // 0: the frame determines this size itself
+    bool isOn = false;  // the mouse has moved far enough to begin
 } s_drag;
 
-// Which edges move along when a part is dragged.
+// Which edges of the frame move when a part is dragged.
 bool MovesLeft(uint32_t part) { return part == kFrPartTopLeft || part == kFrPartBottomLeft || part == kFrPartLeft; }
 bool MovesRight(uint32_t part) { return part == kFrPartTopRight || part == kFrPartBottomRight || part == kFrPartRight; }
 bool MovesTop(uint32_t part) { return part == kFrPartTopLeft || part == kFrPartTopRight || part == kFrPartTop; }
@@ -54,7 +55,7 @@ void SetParts(FrPressedParts parts, uint32_t eventFlags) {
     IFrameMsgSend(*target, kFrPartChanged, &data);
 }
 
-// The frame learns when it starts to be moved or resized, and when that ends.
+// Notifies the frame when moving or resizing it begins and ends.
 void SetDragging(bool on) {
     if (s_drag.isOn == on) return;
     s_drag.isOn = on;
@@ -66,7 +67,8 @@ void SetDragging(bool on) {
     IFrameMsgSend(*target, isMove ? (on ? kFrMoveStart : kFrMoveEnd) : (on ? kFrSizeStart : kFrSizeEnd));
 }
 
-// How far the mouse went since the press, y upward. Before it went some way, nothing moves.
+// Finds how far the mouse has moved since the press, with y upwards. Returns false as long as it hasn't moved more than
+// 4 frame units.
 bool FindDelta(Vec2 pointer, Vec2& delta) {
     constexpr float kLeastSquared = 16;
     const FrRect screen = IFrameGetScreen();
@@ -74,7 +76,8 @@ bool FindDelta(Vec2 pointer, Vec2& delta) {
     return s_drag.isOn || Vec2Dot(delta, delta) > kLeastSquared;
 }
 
-// A size of 0 isn't dragged, and stays the frame's own.
+// Limits a width or height while the player changes it. If `start` is 0, the frame determines this size itself, and it
+// stays 0.
 float Limit(float size, float start, float least, float most) {
     constexpr float kLeast = 10;
     if (!start) return 0;

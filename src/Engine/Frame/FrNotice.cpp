@@ -12,7 +12,7 @@ std::unordered_map<uint32_t, Subscriptions> s_subscriptions;  // by code
 
 }  // namespace
 
-// Who goes meanwhile leaves the list by itself.
+// A listener that is destroyed meanwhile removes itself from the list.
 void FrameBroadcastCode(uint32_t code, const void* data, void* result) {
     auto found = s_subscriptions.find(code);
     if (found == s_subscriptions.end()) return;

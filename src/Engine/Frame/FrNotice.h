@@ -1,5 +1,5 @@
-// Notices: how the game tells whoever cares that something has happened. Each is declared once, in the header of the
-// module that posts it, with its record; posting or reading it with another one doesn't compile.
+// Notices: how the game reports an event to all code that listens for it. Each notice is declared once, with its
+// record, in the header of the module that posts it. Posting or reading it with a different record doesn't compile.
 //
 //     struct ItemMoved { uint32_t item, bag; };
 //     constexpr UiEventCode<ItemMoved> kItemMoved{0x100000E5};
@@ -22,7 +22,7 @@ struct UiEventCode {
     uint32_t code;
 };
 
-// To all who listen, in the order in which they began. Who begins meanwhile is left out.
+// Calls all listeners, in the order in which they subscribed. Those that subscribe meanwhile are left out.
 void FrameBroadcastCode(uint32_t code, const void* data = nullptr, void* result = nullptr);
 
 inline void FrameBroadcast(UiEventCode<> notice) { FrameBroadcastCode(notice.code); }
@@ -39,14 +39,14 @@ void FrameBroadcast(UiEventCode<Record, Result> question, const std::type_identi
     FrameBroadcastCode(question.code, &record, &result);
 }
 
-// Hears notices for as long as it lives, which may end in the middle of one.
+// Listens for notices as long as it lives. It may be destroyed while it handles one.
 class NoticeListener {
 public:
     NoticeListener() = default;
     NoticeListener(const NoticeListener&) = delete;
     ~NoticeListener() { ForgetAll(); }
 
-    // The function may leave out the record. Listening to a notice again replaces it.
+    // The function may leave out the record. Listening to the same notice again replaces the function.
     template <class Record, class Result, class Function>
     void Listen(UiEventCode<Record, Result> notice, Function function) {
         ListenToCode(notice.code, [function]([[maybe_unused]] const void* data, [[maybe_unused]] void* result) {
@@ -66,7 +66,7 @@ public:
     }
     void ForgetAll();
 
-    // For the frames' own messages, which go the same way.
+    // For the frames' own messages, which use the same lists.
     using Call = std::function<void(const void* data, void* result)>;
     void ListenToCode(uint32_t code, Call call);
     void ForgetCode(uint32_t code);

@@ -1,34 +1,34 @@
-// What the frame core and the parts that label and place frames ask of each other.
+// What the frame core and the modules for text, forms and cells call in one another.
 #pragma once
 
 #include "Engine/Frame/FrTypes.h"
 
-// Of the core.
-HFrame FrFindChildByName(HFrame parent, uint32_t nameHash);  // StrHashIW; 0: none
-void FrQueueLayout(HFrame frame);                            // its place is to be worked out anew
+// In the core.
+HFrame FrFindChildByName(HFrame parent, uint32_t nameHash);  // `nameHash` is from StrHashIW; 0: there is none
+void FrQueueLayout(HFrame frame);                            // its place will be computed again
 
-// Of all parts: when a frame begins, and when it ends. They keep their records themselves.
+// In each module: called when a frame is created or destroyed. The modules keep their own records of frames.
 void FrTextBegin(HFrame frame, HFrame parent);
 void FrTextEnd(HFrame frame);
 void FrFormBegin(HFrame frame);
 void FrFormEnd(HFrame frame);
 void FrCellsEnd(HFrame frame);
 
-// Of forms. Whole frame units; places count from the parent's top left corner, y downwards.
+// Forms. Lengths are whole frame units, from the parent's top left corner, y downwards.
 struct FrPoint {
     int32_t x, y;
 };
-bool FrFormHasEntry(HFrame frame);  // its parent's form places it
-bool FrFormIsBound(HFrame frame);   // some of its children are placed by one
+bool FrFormHasEntry(HFrame frame);  // the parent's form places this frame
+bool FrFormIsBound(HFrame frame);   // a form places some of its children
 FrPoint FrFormGetDesignSize(HFrame frame);
 FrPoint FrFormGetMinSize(HFrame frame);
-FrPoint FrFormGetSize(HFrame frame, FrPoint parentSize);  // a 0 is the frame's own to measure
+FrPoint FrFormGetSize(HFrame frame, FrPoint parentSize);  // a width or height of 0 is left to the frame
 FrPoint FrFormGetPlace(HFrame frame, FrPoint parentPlace, FrPoint parentSize, FrPoint size);
 
-// Of cells, in the parent's client rectangle.
+// Cells of the parent's client rectangle.
 void FrCellsArrange(HFrame parent, Vec2 size);
 Vec2 FrCellsMeasure(HFrame parent, Vec2 size);
 
-// Of fonts: what FrameSetLanguage and FrameSetTextSize change, and the end of all frames.
+// Fonts. FrameSetLanguage and FrameSetTextSize select them; FrameShutdown closes them.
 void FrFontSelect(uint32_t set, int32_t size);
 void FrFontShutdown();

@@ -1,4 +1,4 @@
-// What following the mouse and dragging ask of each other.
+// What the modules for the mouse and for dragging call in each other.
 #pragma once
 
 #include "Engine/Frame/FrIntern.h"
@@ -8,7 +8,8 @@ struct FrHit {
     HFrame frame = 0;
     uint32_t part = kFrPartNone;
 };
-FrHit IFrameMouseHitTest(const EvtMouse& event, uint32_t mouseFlags);  // the topmost frame that takes all of these
+// Finds the topmost frame at the pointer that takes all of these events.
+FrHit IFrameMouseHitTest(const EvtMouse& event, uint32_t mouseFlags);
 Vec2 IFrameMouseMapPoint(const FrameRecord& frame, const EvtMouse& event);
 void IFrameMouseSetOver(HFrame frame);
 void IFrameMouseMoveStep(const EvtMouse& event);
@@ -16,6 +17,6 @@ const EvtMouse& IFrameMouseGetLast();
 
 bool IFrameDragIsOn();
 void IFrameDragMove(const EvtMouse& event);
-bool IFrameDragTestEnd(const EvtMouse& event, bool isPress);  // true: this button ended it
-void IFrameDragEndOf(HFrame frame);
-void IFrameDragForget(HFrame frame);  // as a drop target
+bool IFrameDragTestEnd(const EvtMouse& event, bool isPress);  // true: the event ended the drag
+void IFrameDragEndOf(HFrame frame);                           // cancels a drag that began on this frame
+void IFrameDragForget(HFrame frame);                          // this frame is no drop target any more

@@ -1,3 +1,4 @@
+// The rectangles of frames: computes them before each picture, from the frames' placements (FrApi.h).
 #include <algorithm>
 #include <cmath>
 
@@ -9,7 +10,8 @@ namespace {
 
 List<FrameRecord, &FrameRecord::layoutQueue> s_queue;
 
-// Both directions follow the same rules: a side that the frame is anchored to keeps its distance to the parent's.
+// The rules are the same in both directions: a side that the frame is anchored to keeps its distance to the same side
+// of the parent.
 struct Axis {
     bool isNear, isFar;  // anchored to the left or bottom, to the right or top
     float& near;
@@ -80,7 +82,8 @@ void TakeWhereZero(Vec2& size, Vec2 other) {
     if (!size.y) size.y = other.y;
 }
 
-// The size that is given from outside: a 0 leaves it to the frame.
+// The size that was set for the frame, or that its parent's form gives it. 0: the frame determines its width or height
+// itself.
 Vec2 GetGivenSize(const FrameRecord& frame) {
     const FrRect placed = GetPlacedRect(frame);
     Vec2 size = {placed.Width(), placed.Height()};
@@ -114,7 +117,7 @@ Span KeepOnScreen(Span span, float screen) {
     return {std::max(span.start + shift, 0.0f), std::min(span.end + shift, screen)};
 }
 
-// May end with the frame gone.
+// The frame may be destroyed meanwhile.
 FrRect ComputePlace(FrameRecord& frame) {
     const FrRect screen = IFrameGetScreen();
     if (!frame.parent) return screen;
@@ -150,7 +153,7 @@ FrRect ComputeTarget(FrameRecord& frame) {
     return {x.start, y.start, x.end, y.end};
 }
 
-// Smaller changes don't count, so that what stands still costs nothing.
+// Tiny differences don't count, so that frames that stay in place aren't updated.
 bool Differs(float a, float b) { return std::abs(a - b) >= 0.1f; }
 bool Differs(const FrRect& a, const FrRect& b) {
     return Differs(a.x0, b.x0) || Differs(a.y0, b.y0) || Differs(a.x1, b.x1) || Differs(a.y1, b.y1);
@@ -179,7 +182,7 @@ void QueueChildren(const FrameRecord& frame) {
 
 FrRect Move(const FrRect& r, Vec2 by) { return {r.x0 + by.x, r.y0 + by.y, r.x1 + by.x, r.y1 + by.y}; }
 
-// How far its parent has moved since the frame got its rectangles.
+// How far the parent has moved since the frame's rectangles were computed.
 Vec2 GetLag(const FrameRecord& frame) { return GetParentCorner(frame) - frame.parentCorner; }
 
 FrRect GetOuterInParent(const FrameRecord& frame) { return Move(frame.outer, -frame.parentCorner); }
@@ -198,8 +201,8 @@ std::span<const FrChildSpan> FindChildren(FrameRecord& frame, float bottom, floa
     return {first, std::ranges::lower_bound(first, spans.end(), top, {}, &FrChildSpan::bottom)};
 }
 
-// For a frame that moved, with nothing else changed. Of a long list that scrolls, all but a few children were out of
-// sight and stay there: nothing is done for them.
+// For a frame that has moved, but is otherwise unchanged. Queues only children that are or were in sight; in a long
+// list that scrolls, these are just a few.
 void QueueChildrenInSight(FrameRecord& frame) {
     for (FrameRecord* child : frame.stackInSight) IRectQueue(*child);
     if (frame.stackInSight.size() == frame.stack.size()) return;
@@ -208,7 +211,7 @@ void QueueChildrenInSight(FrameRecord& frame) {
         if (span.child->state & kFrIsClippedOut) IRectQueue(*span.child);
 }
 
-// Frames of their own follow what they stand in even when that is out of sight.
+// Top-level frames follow their parent, even while the parent is out of sight.
 void QueueLateTopLevels() {
     for (FrameRecord* frame : IFrameListTopLevels()) {
         const Vec2 lag = GetLag(*frame);
@@ -216,7 +219,7 @@ void QueueLateTopLevels() {
     }
 }
 
-// May end with the frame gone.
+// The frame may be destroyed meanwhile.
 void Apply(FrameRecord& frame, const FrRect& target) {
     const HFrame handle = frame.handle;
     const bool moved = Differs(target, frame.outer);
@@ -263,11 +266,11 @@ void Apply(FrameRecord& frame, const FrRect& target) {
     IFrameMsgSend(frame, kFrPlaced, &placed);
 }
 
-// May end with the frame gone.
+// The frame may be destroyed meanwhile.
 void Place(FrameRecord& frame) {
-    // When the parent gets its place, it asks for its children's again.
+    // When the parent gets its place, it queues its children again.
     if (frame.parent && !(frame.parent->state & kFrIsPlaced)) return;
-    // Those around it go first, or it would go by where they have yet to leave.
+    // Ancestors that are in the queue come first, because this frame's place depends on theirs.
     for (const FrameRecord* around = frame.parent; around; around = around->parent)
         if (around->layoutQueue.IsLinked()) return IRectQueue(frame);
     const HFrame handle = frame.handle;

@@ -1,4 +1,5 @@
-// A frame to come back to later. Its handle isn't enough for that: once the frame has gone, a new one gets it.
+// Remembers a frame that may be destroyed meanwhile. Its handle alone isn't enough, because a new frame can get the
+// same handle later.
 #pragma once
 
 #include "Engine/Frame/FrTypes.h"
@@ -6,9 +7,9 @@
 class FrameRef {
 public:
     explicit FrameRef(HFrame frame = 0);
-    HFrame Get() const;  // 0: it has gone
+    HFrame Get() const;  // 0: the frame no longer exists
 
 private:
     HFrame m_frame;
-    uint32_t m_use;  // which frame of this handle it is
+    uint32_t m_use;  // tells apart the frames that have had this handle
 };

@@ -1,3 +1,4 @@
+// The tree of frames (FrApi.h), and the order of top-level frames.
 #include <tuple>
 
 #include "Base/rtl/Str.h"
@@ -25,7 +26,7 @@ void Unstack(FrameRecord& frame) {
     frame.parent->stackInSight.erase(&frame);
 }
 
-// Behind the tooltip and the frame at the cursor, and in front of all others.
+// Puts a top-level frame in front of all others, except the tooltip and the frame that follows the pointer.
 void BringToFront(FrameRecord& frame) {
     if (IsChildOfRoot(frame, kFrTooltipId)) {
         if (s_topLevels.Last() != &frame) s_topLevels.InsertLast(&frame);

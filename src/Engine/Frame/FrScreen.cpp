@@ -1,3 +1,4 @@
+// The screen's size in frame units, clip rectangles, transforms, and finding what is under a point.
 #include <algorithm>
 #include <cmath>
 
@@ -18,7 +19,7 @@ int32_t s_textSize = 0;
 
 bool IsEmpty(const FrRect& r) { return !(r.Width() > 0 && r.Height() > 0); }
 
-// To whole pixels, outwards; a hair inside still counts as the pixel's edge.
+// Enlarges a rectangle to whole pixels. A pixel of which it covers less than a hundredth doesn't count.
 FrRect Widen(const FrRect& r) {
     constexpr float kHair = 0.01f;
     const float p = s_screen.pixel;
@@ -40,7 +41,8 @@ Vec2 GetClientCorner(HFrame frame) {
 
 }  // namespace
 
-// Small windows show at least as much as one of 792 x 536 does, and middling ones a little more than their pixels.
+// A window shows at least 792 x 536 frame units. In windows of medium size, a frame unit is 0.9 pixels, so that more
+// fits.
 void IFrameSetScreenSize(uint32_t width, uint32_t height) {
     constexpr float kLeastWidth = 792, kLeastHeight = 536, kFullDiagonal = 1280;
     Vec2 size = {float(width), float(height)};
@@ -63,7 +65,7 @@ FrRect IRectGetFrameClip(const FrameRecord& frame) {
 }
 FrRect IRectGetClientClip(const FrameRecord& frame) { return Widen(frame.clip); }
 
-// What lies in the clip fills the viewport, and all of it lies on the near plane.
+// The clip rectangle fills the viewport, and everything in it is on the near plane.
 void IRectSetDrawTransforms(const FrRect& clip, Vec2 origin) {
     GrTransLoadIdentity(kGrStackProjection);
     GrTransLoadIdentity(kGrStackView);
@@ -86,7 +88,7 @@ void FrameSetFieldOfView(HFrame frame, float angle, float depth) {
     GrTransFrustum(kGrStackProjection, {-aspect * half, -half, aspect * half, half}, depth);
 }
 
-// The frame's own procedures have the last word on what of it takes the mouse.
+// Finds the part of the frame at `point`. The frame's own procedures can change the result.
 uint32_t IRectHitTest(FrameRecord& frame, Vec2 point) {
     const HFrame handle = frame.handle;
     auto contains = [&](const FrRect& r) {

@@ -1,3 +1,4 @@
+// Starts and ends the frame system, and updates and draws all frames in each step.
 #include <algorithm>
 #include <memory>
 
@@ -12,21 +13,21 @@
 
 namespace {
 
-HFrame s_root = 0;  // as long as the frame system runs
+HFrame s_root = 0;  // 0: the frame system isn't running
 float s_frameTime = 0;
 float s_stepTime = 0;
 bool s_canDraw = false;
 float s_undrawnTime = 0;
 bool s_needsClear = false;
 
-// Frame times are evened out. What that takes from one or adds to it, the next ones give back.
+// Smooths the frame times. What is added to one or taken from it is made up for in the next ones.
 struct Smoother {
     float average = 0.03f;
     float debt = 0;
 
     float Step(float raw) {
-        constexpr float kPause = 0.25f, kWeight = 0.125f;
-        if (raw >= kPause) return raw + std::exchange(debt, 0.0f);
+        constexpr float kPauseSeconds = 0.25f, kWeight = 0.125f;
+        if (raw >= kPauseSeconds) return raw + std::exchange(debt, 0.0f);
         average += (raw - average) * kWeight;
         const float smooth = average + debt * kWeight;
         debt += raw - smooth;
@@ -35,7 +36,7 @@ struct Smoother {
 };
 Smoother s_smoother;
 
-// Every picture of a replay as a file, in the folder "Capture" if there is one.
+// Saves every picture of a replay as a file, if there is a folder "Capture".
 class Capture {
 public:
     static bool IsWanted() {
@@ -89,7 +90,7 @@ void Draw(float seconds) {
 }
 
 void OnFrame(const EvtInfo& info, const void*) {
-    constexpr float kLongest = 60;
+    constexpr float kLongestSeconds = 60;
     EdCheck(info.mask != 0);
     if (s_frameTime <= 0) return;
     const FrUpdate update = {s_frameTime, s_stepTime, info.mask};
@@ -100,7 +101,7 @@ void OnFrame(const EvtInfo& info, const void*) {
         return;
     }
     const float undrawn = std::exchange(s_undrawnTime, 0.0f);
-    Draw(std::min(undrawn ? undrawn : s_frameTime, kLongest));
+    Draw(std::min(undrawn ? undrawn : s_frameTime, kLongestSeconds));
 }
 
 void OnWindowSize(const EvtInfo&, const void* data) {

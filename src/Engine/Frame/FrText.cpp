@@ -11,7 +11,7 @@ namespace {
 
 std::vector<uint32_t> s_styles;  // by frame
 
-// A text that is on its way to its frame.
+// A coded string that is being decoded for a frame.
 struct Request {
     struct Key {
         HFrame frame;
@@ -36,7 +36,7 @@ void Cancel(Request* request) {
     delete request;
 }
 
-// Of these a text has only one, the first.
+// A text can have only one of these effects: the first in this list.
 uint32_t ChooseEffect(uint32_t flags) {
     constexpr uint32_t kEffects[] = {kGrTextBold, kGrTextOutline, kGrTextGlow, kGrTextShadow};
     uint32_t chosen = 0;

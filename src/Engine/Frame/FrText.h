@@ -1,4 +1,4 @@
-// Text in frames: its fonts and styles, its lines in a rectangle, and wording that arrives when it is decoded.
+// Text in frames: fonts and styles, lines in a rectangle, and coded strings, which arrive once they are decoded.
 #pragma once
 
 #include <span>
@@ -8,23 +8,24 @@
 #include "Engine/Frame/FrContent.h"
 #include "Engine/Text/Text.h"
 
-// The frame gets kFrTextReady with this record, at once or later; only for its latest request of an item.
+// FrameRequestText sends the frame kFrTextReady with this record, immediately or later. A new request for the same
+// `item` cancels the earlier one.
 struct FrTextReady {
     uint32_t item;
-    const char16_t* text;  // gone after the message
+    const char16_t* text;  // valid only during the message
 };
 void FrameRequestText(HFrame frame, CodedString text, uint32_t item = 0);
 
 // A frame begins with its parent's text style. Changing it sends kFrFontChanged.
 void FrameSetFont(HFrame frame, uint32_t style);
-float FrameGetFontHeight(HFrame frame);  // of a line
+float FrameGetFontHeight(HFrame frame);  // the height of a line
 float FrameFontGetHeight(uint32_t style);
 int32_t FrameTextStyleFind(const char16_t* name);  // -1: none has this name
 
 enum FrTextFlags : uint32_t {
     kFrTextCenter = 0x1,
     kFrTextRight = 0x2,
-    kFrTextMiddle = 0x4,  // of the height
+    kFrTextMiddle = 0x4,  // vertically centred
     kFrTextBottom = 0x8,
     kFrTextOneLine = 0x10,
 };
@@ -39,25 +40,28 @@ struct FrText {
 
 struct FrTextLine {
     const char16_t* text;
-    uint32_t count;      // the letters that it shows
-    uint32_t fullCount;  // up to where the next line starts
+    uint32_t count;      // how many characters the line shows
+    uint32_t fullCount;  // how many there are up to the start of the next line
     FrRect rect;
 };
-// What a caller wants to know of a text's lines; null: not that.
+// Results that a caller can ask for; null: not needed.
 struct FrTextOutput {
     FrRect* bounds = nullptr;
     uint32_t* count = nullptr;  // the characters in all lines
     Array<FrTextLine>* lines = nullptr;
-    Vec2* flow = nullptr;  // in: the first line's indent, and how much higher it lies; out: where the last one ended
+    // For text that continues where another one ended. In: the first line's indent, and what to add to the rectangle's
+    // top. Out: the same for the next text.
+    Vec2* flow = nullptr;
 };
 void FrameLayoutText(HFrame frame, const FrText& text, const FrTextOutput& output, Array<HGrModel>* models = nullptr);
 Vec2 FrameMeasureText(HFrame frame, const FrText& text, const FrTextOutput& output = {});
 
-// Shows it; the models stay the frame's.
+// Adds the text to the frame's contents. The frame owns the models.
 void FrameContentAddText(HFrame frame, const FrText& text, const FrTextOutput& output = {},
                          Array<HGrModel>* models = nullptr, uint32_t layer = kFrLayerText);
 
-// The start: fonts by set, which goes by language, by text size and by id. Ids without a font take the next one below.
+// Defining the fonts when the program starts: by set (the language), text size and id. An id without a font uses the
+// font of the next lower id.
 struct FrFontRange {
     uint32_t first, end;
     const char16_t* glyphFile;  // null: the font lacks these letters
@@ -67,6 +71,6 @@ struct FrFont {
     uint32_t maxGlyphWidth;
     uint32_t height;  // in pixels
 };
-// Without ranges: the built-in letters.
+// Without `ranges`, the font has the built-in letters.
 void FrameFontDefine(uint32_t set, uint32_t size, uint32_t id, const FrFont& font, std::span<const FrFontRange> ranges);
 void FrameTextStyleDefine(uint32_t style, uint32_t fontId, uint32_t glyphFlags, GrArgb color, const char16_t* name);

@@ -1,3 +1,4 @@
+// Timers of frames (FrApi.h).
 #include <cmath>
 
 #include "Base/rtl/Pool.h"
@@ -10,7 +11,7 @@ using TimedFrames = List<FrameRecord, &FrameRecord::timedFrames>;
 TimedFrames s_frames;
 uint32_t s_tick = 0;
 
-// Timers that are set meanwhile, by any frame, wait for the next tick.
+// Finds a timer that this tick hasn't reached yet. Timers that are set during a tick wait for the next one.
 FrTimerNode* FindNext(const FrameRecord& frame) {
     for (FrTimerNode* timer : frame.timers)
         if (timer->lastTick != s_tick) return timer;

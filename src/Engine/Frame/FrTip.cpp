@@ -1,3 +1,4 @@
+// Tooltips (FrMouse.h).
 #include <unordered_map>
 
 #include "Engine/Frame/FrIntern.h"
@@ -9,13 +10,13 @@ struct Tooltip {
     uint32_t style = 0;
     FrameProc proc = nullptr;
     const void* data = nullptr;
-    std::vector<std::byte> copy;  // of the data
+    std::vector<std::byte> copy;  // owns the data, if it was copied
     uint32_t ownerSides = kFrTipRight | kFrTipTop;
     uint32_t tipSides = kFrTipLeft | kFrTipBottom;
     Vec2 offset{};
 };
 std::unordered_map<HFrame, Tooltip> s_tooltips;  // by owner
-HFrame s_owner = 0;                              // of the one that shows, if it has one
+HFrame s_owner = 0;                              // the frame under the pointer; its tooltip shows, if it has one
 bool s_areSuspended = false;
 
 HFrame FindFrame() { return FrameGetChild(0, kFrTooltipId); }
@@ -24,7 +25,7 @@ void DestroyFrame() {
     if (HFrame tip = FindFrame()) FrameDestroy(tip);
 }
 
-// How far along a length a side lies.
+// Where a side is along the width or height, from 0 to 1.
 float Side(uint32_t sides, uint32_t start, uint32_t end) { return sides & start ? 0 : sides & end ? 1 : 0.5f; }
 Vec2 SideOf(uint32_t sides) { return {Side(sides, kFrTipLeft, kFrTipRight), Side(sides, kFrTipBottom, kFrTipTop)}; }
 
@@ -45,7 +46,7 @@ void Show() {
     FrameMove(tip, anchor - SideOf(tipSides) * size + offset);
 }
 
-// The frame that shows reads the data until it is gone.
+// Destroys the visible tooltip before the change, because it uses the old data until then.
 template <class Change>
 void ChangeTooltip(HFrame frame, Change change) {
     EdCheck(FrameIsValid(frame));
@@ -57,7 +58,7 @@ void ChangeTooltip(HFrame frame, Change change) {
 
 }  // namespace
 
-// Pointing at the tooltip itself keeps it.
+// The tooltip stays while the pointer is on the tooltip itself.
 void IFrameTipHover(HFrame frame) {
     if (frame == s_owner) return;
     const HFrame tip = FindFrame();
@@ -78,7 +79,7 @@ void IFrameTipRelease(FrameRecord& frame) {
 void FrameSetTooltip(HFrame frame, uint32_t style, FrameProc proc, const void* data, uint32_t size) {
     EdCheck(proc && (data || !size));
     auto* bytes = static_cast<const std::byte*>(data);
-    std::vector<std::byte> copy(bytes, bytes + size);  // the data may be the old tooltip's
+    std::vector<std::byte> copy(bytes, bytes + size);  // `data` may point into the old tooltip
     ChangeTooltip(frame, [&](Tooltip& tooltip) {
         tooltip.style = style;
         tooltip.proc = proc;

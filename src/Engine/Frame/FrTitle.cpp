@@ -1,3 +1,4 @@
+// The titles of windows, and the names of the keys that open them (FrApi.h).
 #include <string>
 #include <unordered_map>
 
@@ -18,7 +19,7 @@ struct Titles {
 std::unordered_map<HFrame, Titles> s_titles;
 
 void OnText(UserWord user, const char16_t* text) {
-    constexpr uint32_t kTitleLayer = 3;  // outside of where the children are cut off
+    constexpr uint32_t kTitleLayer = 3;  // not clipped like the children
     auto& wording = *reinterpret_cast<Wording*>(user);
     wording.text = text;
     FrameContentClearLayers(wording.frame, FrLayerBit(kTitleLayer));

@@ -1,5 +1,5 @@
-// Frames: the windows of the game's interface. A frame is a rectangle in a tree; all that it does lies in its frame
-// procedures, which receive messages. This header has the messages and their records, FrApi.h the functions.
+// Frames: the windows of the game's interface. A frame is a rectangle in a tree. Its frame procedures receive messages,
+// and do all its work. This header has the messages and their records, FrApi.h the functions.
 //
 // Lengths are frame units; x grows to the right and y upward. Rectangles are {x0, y0, x1, y1}.
 #pragma once
@@ -10,7 +10,7 @@
 #include "Base/rtl/Types.h"
 #include "Engine/Graphics/GrTypes.h"
 
-using HFrame = uint32_t;  // 0: none, or the root where a parent is asked for
+using HFrame = uint32_t;  // 0: none; as a parent, the root
 
 struct FrRect {
     float x0, y0, x1, y1;
@@ -22,20 +22,20 @@ struct FrInsets {
     float left, bottom, right, top;
 };
 
-// What a procedure is told about a message.
+// What a procedure gets with each message.
 struct FrameMsg {
     HFrame frame;  // 0 for a message to the procedure itself, without a frame
     uint32_t code;
-    UserWord* user;  // the procedure's own word in this frame, 0 at first
+    UserWord* user;  // a value for the procedure's own use in this frame, 0 at first
     uint32_t style;
-    uint32_t flags;  // of the procedure's entry
-    uint32_t index;  // of the entry, from the bottom
+    uint32_t flags;  // the procedure's flags in this frame
+    uint32_t index;  // counts this frame's procedures from the bottom
 };
-// `data` and `result` depend on the message. What a procedure doesn't handle it gives to FrameDefaultProc.
+// `data` and `result` depend on the message. A procedure passes messages that it doesn't handle to FrameDefaultProc.
 using FrameProcedure = UserWord(const FrameMsg& msg, void* data, void* result);
 using FrameProc = FrameProcedure*;
 
-// For messages whose data or result is a record, and for those whose data is a number.
+// FrameData is for messages whose data or result is a record, FrameValue for those whose data is a number.
 template <class T>
 T& FrameData(void* data) {
     return *static_cast<T*>(data);
@@ -46,17 +46,17 @@ inline void* FrameFromValue(UserWord value) { return reinterpret_cast<void*>(val
 enum FrameStyle : uint32_t {
     kFrHidden = 0x1,
     kFrDisabled = 0x2,
-    kFrPopup = 0x8,
+    kFrPopup = 0x8,      // closes when the player clicks elsewhere
     kFrModal = 0x10,     // frames below it get no input
-    kFrTopLevel = 0x20,  // it can be activated, and is drawn apart from its parent's children
-    kFrView = 0x40,      // it clips its children, and gets mouse positions from -1 to 1
+    kFrTopLevel = 0x20,  // can be activated, and is drawn in front of all frames without this style
+    kFrView = 0x40,      // clips its children, gets kFrCustomDraw, and mouse positions from -1 to 1
     kFrFillsParent = 0x80,
-    kFrArrangedByParent = 0x100,
-    kFrSizesParent = 0x200,
-    kFrFirstOwnStyle = 0x400,  // from here on, styles belong to the procedures
+    kFrArrangedByParent = 0x100,  // the parent gets kFrArrange when this frame changes
+    kFrSizesParent = 0x200,       // the parent's size depends on this frame
+    kFrFirstOwnStyle = 0x400,     // from here on, styles belong to the procedures
 };
 
-// A frame's style is made of these and of the styles of its procedures.
+// For combining these styles with those of the frame's procedures.
 template <class A, class B>
 requires(!std::is_same_v<A, B> && std::is_enum_v<A> && std::is_enum_v<B> && std::is_convertible_v<A, uint32_t> &&
          std::is_convertible_v<B, uint32_t>) constexpr uint32_t
@@ -65,7 +65,7 @@ operator|(A a, B b) {
 }
 
 enum FrameState : uint32_t {
-    kFrHasOffset = 0x1,
+    kFrHasOffset = 0x1,  // FrameSetScrollOffset was called
     kFrIsClippedOut = 0x2,
     kFrIsAlive = 0x4,
     kFrIsDestroying = 0x8,
@@ -103,7 +103,7 @@ enum FrameCode : uint32_t {
     kFrEnabledChanged = 12,  // value
     kFrQueryInsets = 13,     // result: FrInsets
     kFrHitTest = 14,         // FrHitTest, in the client rectangle
-    kFrHitTestOuter = 15,    // FrHitTest, in the outer one
+    kFrHitTestOuter = 15,    // FrHitTest, in the outer rectangle
     // Input methods, for the frame that has the focus: const records of EvtInput.h.
     kFrCandidatesChanged = 16,
     kFrCandidatesClosed = 17,
@@ -120,11 +120,11 @@ enum FrameCode : uint32_t {
     kFrAlphaChanged = 27,  // float, for frames that asked for it
     kFrMouseDown = 28,     // FrameMouseMsg
     kFrMouseOver = 29,     // value: 1 or 0
-    kFrDragEnd = 30,       // FrameDragMsg, to the frame that it began on
-    kFrDragMove = 31,      // FrameDragMsg, to the same
+    kFrDragEnd = 30,       // FrameDragMsg, to the frame on which the drag began
+    kFrDragMove = 31,      // FrameDragMsg, to the frame on which the drag began
     kFrDrop = 32,          // FrameDragMsg
     kFrDropOver = 33,      // value: 1 or 0
-    kFrQueryDrop = 34,     // FrameDragMsg; a result that isn't 0 accepts it
+    kFrQueryDrop = 34,     // FrameDragMsg; to accept the drop, set its result to a value other than 0
     kFrPartChanged = 35,   // FrPartChanged: a part of the frame is pressed or pointed at
     kFrMouseMove = 36,     // FrameMouseMsg
     kFrMouseLook = 37,     // FrameMouseMsg; x and y are the motion
@@ -140,14 +140,16 @@ enum FrameCode : uint32_t {
     kFrFontChanged = 47,
     kFrTextReady = 48,  // see FrText.h
     kFrTimer = 49,      // FrTimer
-    kFrMoveStart = 50,  // to 53, with kFrMoveEnd, kFrSizeStart and kFrSizeEnd
+    // The player begins or stops moving or resizing the frame with the mouse.
+    kFrMoveStart = 50,
     kFrMoveEnd = 51,
     kFrSizeStart = 52,
     kFrSizeEnd = 53,
-    kFrUpdate = 54,            // this and all below go to every frame that subscribed. FrUpdate, before the layout
+    // Messages from here on go to all frames that subscribed to them.
+    kFrUpdate = 54,
     kFrFrameTime = 55,         // FrUpdate
-    kFrImeChanged = 56,        // FrChange: its language, an ImeLanguage
-    kFrKeysChanged = 57,       // what commands the keys give
+    kFrImeChanged = 56,        // FrChange: the input method's language, an ImeLanguage
+    kFrKeysChanged = 57,       // the keys give other commands now
     kFrLanguageChanged = 58,   // FrLanguage
     kFrMouseOverChanged = 59,  // FrChange: the frame under the mouse
     kFrPosted = 60,            // FrPosted: a message from another thread
@@ -162,7 +164,7 @@ struct FrPaintPart {
     UserWord value;
     FrRect rect;
     uint32_t layer;
-    HGrModel* model;  // may be null; receives what was drawn, which stays the frame's
+    HGrModel* model;  // may be null; receives the drawn model, which the frame owns
 };
 struct FrBaseQuery {
     HFrame parent;
@@ -174,7 +176,7 @@ struct FrBaseQuery {
 };
 // The client rectangle is {0, 0, width, height}; `drawing` is the whole frame around it, in the same coordinates.
 struct FrBuildContent {
-    bool Wants(uint32_t layer) const { return layers >> layer & 1; }  // only these can be drawn in now
+    bool Wants(uint32_t layer) const { return layers >> layer & 1; }  // whether to draw in this layer now
     FrRect Client() const { return {0, 0, width, height}; }
 
     uint32_t layers;
@@ -187,12 +189,12 @@ struct FrHitTest {
     float width, height;
     uint32_t* hit;  // FrPart
 };
-// What lies under the mouse. Frames can name more parts, which only get reported.
+// The part of a frame that is under the mouse. Frames can define further parts, which kFrPartChanged reports.
 enum FrPart : uint32_t {
-    kFrPartNone = 0,  // what lies below gets the mouse
+    kFrPartNone = 0,  // the frame below gets the mouse
     kFrPartClient = 1,
     kFrPartClose = 2,    // a click closes the frame
-    kFrPartTopLeft = 4,  // corners and edges resize it
+    kFrPartTopLeft = 4,  // corners and edges resize the frame
     kFrPartTopRight = 5,
     kFrPartBottomRight = 6,
     kFrPartBottomLeft = 7,
@@ -200,13 +202,13 @@ enum FrPart : uint32_t {
     kFrPartRight = 9,
     kFrPartBottom = 10,
     kFrPartLeft = 11,
-    kFrPartCaption = 12,  // moves it
+    kFrPartCaption = 12,  // moves the frame
     kFrFirstOwnPart = 13,
 };
 constexpr uint32_t FrPartBit(uint32_t part) { return 1u << (part & 31); }
 struct FrPartChanged {
     bool isDoubleClick;
-    uint32_t changed;  // FrPartBit of each part that was or now is pressed or pointed at
+    uint32_t changed;  // FrPartBit of each part that was or now is pressed or under the mouse
     uint32_t pressed, hovered;
 };
 struct FrNotify {
@@ -235,7 +237,7 @@ struct FrArrange {
 };
 struct FrMeasure {
     Vec2 Size() const { return {width, height}; }
-    float width, height;  // that there is
+    float width, height;  // available
     Vec2* wanted;
 };
 struct FrCustomDraw {
@@ -247,8 +249,8 @@ struct FrTimer {
     float seconds;
 };
 struct FrUpdate {
-    float frameTime;  // smoothed
-    float stepTime;
+    float frameTime;  // in seconds, smoothed
+    float stepTime;   // in seconds
     uint32_t flags;
 };
 struct FrChange {

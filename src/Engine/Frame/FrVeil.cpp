@@ -1,3 +1,4 @@
+// The veil that darkens everything below a modal frame.
 #include <algorithm>
 #include <cmath>
 #include <unordered_map>
@@ -10,7 +11,7 @@
 
 namespace {
 
-constexpr float kSeconds = 0.25f;  // until it is as dark as it gets
+constexpr float kSeconds = 0.25f;  // until the veil has its full darkness
 
 struct Veil {
     uint8_t Alpha() const {
@@ -66,7 +67,7 @@ void IFrameVeilRebuild(FrameRecord& frame) {
     IFrameVeilRebind(frame);
 }
 
-// It covers the screen wherever its frame is.
+// The veil covers the whole screen, wherever its frame is.
 void IFrameVeilRebind(FrameRecord& frame) {
     Veil* veil = Find(frame);
     if (!veil || veil->layer.models.IsEmpty()) return;

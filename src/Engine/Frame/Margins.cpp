@@ -6,12 +6,12 @@
 
 namespace {
 
-// One of the two directions.
+// The flags, limits and space for one direction.
 struct Side {
     bool fills, isStart, isEnd;
     bool isFixed, hasMost, hasLeast;
     float limit;
-    float start, end;  // of the rectangle
+    float start, end;  // of the remaining space
 
     float Room() const { return isFixed ? limit : end - start; }
     bool NeedsMeasure() const { return !isFixed && !fills; }

@@ -1,4 +1,5 @@
-// Stacks frames in a rectangle: each is placed at a side of what is left, and uses it up.
+// Places frames in a rectangle, one after another: each at a side of the space that is left. With kMarginsUseWidth or
+// kMarginsUseHeight, that space shrinks by the frame's width or height.
 //
 //     FrRect left = {10, 10, width - 10, height - 10};
 //     MarginsPlaceFrame(button, kMarginsRight | kMarginsBottom | kMarginsUseHeight, left);
@@ -19,7 +20,7 @@ enum MarginsFlags : uint32_t {
     kMarginsUseWidth = 0x80,
     kMarginsUseHeight = 0x100,
 };
-// Without a limit, frames get the size that they want.
+// Without a limit, a frame gets its preferred size.
 enum MarginsLimits : uint32_t {
     kMarginsFixedWidth = 0x1,
     kMarginsMaxWidth = 0x2,
@@ -34,14 +35,15 @@ struct MarginsSize {
     float height = 0;
 };
 
-// Rectangles are in the client coordinates of the frame's parent. The result is the frame's place.
+// Places the frame and returns its rectangle. All rectangles are in the client coordinates of the frame's parent.
 FrRect MarginsPlaceFrame(HFrame frame, uint32_t flags, FrRect& rect, const MarginsSize& size = {});
-// Places nothing, but adds to `extent` what the frame needs: beside the others where it uses the space up.
+// Doesn't move the frame, but enlarges `extent` to hold it. Sizes that use up space are added up.
 FrRect MarginsMeasureFrame(HFrame frame, uint32_t flags, FrRect& rect, Vec2& extent, const MarginsSize& size = {});
-// Gives a frame the place that was measured. Where it is to fill what isn't there, it can't be seen; with size 0 it
-// would have the size that it wants, and lie over the others.
+// Gives a frame the rectangle that was measured. A frame that should fill space when none is left becomes too small to
+// be seen. With a size of 0 it would get its preferred size, and cover other frames.
 void MarginsSetRect(HFrame frame, uint32_t flags, const FrRect& place);
 
-// Takes some space off at the sides that the flags name. The second adds what it took to `extent`.
+// Shrinks `rect` by `amount` at the sides that the flags name. MarginsInsetRectAccumulate also adds the difference to
+// `extent`.
 void MarginsInsetRect(uint32_t flags, FrRect& rect, float amount);
 void MarginsInsetRectAccumulate(uint32_t flags, FrRect& rect, float amount, Vec2& extent);
