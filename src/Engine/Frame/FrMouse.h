@@ -26,7 +26,7 @@ enum FrMouseFlags : uint32_t {
     kFrTakesWheel = 0x20,
     kFrTakesAll = 0xFFFFFFFF,
 };
-void FrameSetMouseFlags(HFrame frame, uint32_t set, uint32_t clear);  // flags in both are set
+void FrameSetMouseFlags(HFrame frame, uint32_t set, uint32_t clear);  // a flag in both masks is set
 HFrame FrameGetMouseOver();
 
 // Dragging. The frame under the pointer is asked with kFrQueryDrop. If it accepts, it gets kFrDrop at the end.
@@ -49,15 +49,15 @@ void FrameDragCancel();
 void FrameSetTooltip(HFrame frame, uint32_t style, FrameProc proc, const void* data, uint32_t size);
 void FrameClearTooltip(HFrame frame);
 bool FrameHasTooltip(HFrame frame);
-// A tooltip is placed so that one of its corners is on a corner of its owner. Without a side in one direction, it is
-// the middle instead of a corner.
+// FrameSetTooltipPlacement puts a corner of the tooltip on a corner of its owner. Without a side in one direction, the
+// middle is used.
 enum FrTipSides : uint32_t { kFrTipBottom = 1, kFrTipLeft = 2, kFrTipRight = 4, kFrTipTop = 8 };
 void FrameSetTooltipPlacement(HFrame frame, uint32_t ownerSides = kFrTipRight | kFrTipTop,
                               uint32_t tipSides = kFrTipLeft | kFrTipBottom, Vec2 offset = {});
 void FrameSuspendTooltips(bool areSuspended);  // use this while a frame that doesn't take the mouse covers the owners
 
-// The cursor shows the picture of the frame below it. Pictures are 32 x 32 pixels. Hot spots are measured from the
-// upper left.
+// Each frame can have its own cursor, which shows while the pointer is on the frame. Cursor pictures have 32 x 32
+// pixels. Hot spots are measured from their upper left.
 enum FrCursorIndex : uint32_t {
     kFrCursorArrow = 0,
     kFrCursorLink = 1,

@@ -1,4 +1,4 @@
-// The rectangles of frames: computes them before each picture, from the frames' placements (FrApi.h).
+// Computes the rectangles of frames from their placements, before each picture is drawn (FrApi.h).
 #include <algorithm>
 #include <cmath>
 

@@ -1,7 +1,8 @@
 // Frames: the windows of the game's interface. A frame is a rectangle in a tree. Its frame procedures receive messages,
 // and do all its work. This header has the messages and their records, FrApi.h the functions.
 //
-// Lengths are frame units; x grows to the right and y upward. Rectangles are {x0, y0, x1, y1}.
+// Lengths are in frame units; a pixel is FrameGetPixelSize() units wide. x grows to the right and y upwards. Rectangles
+// are {x0, y0, x1, y1}.
 #pragma once
 
 #include <type_traits>

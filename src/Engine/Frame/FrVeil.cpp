@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr float kSeconds = 0.25f;  // until the veil has its full darkness
+constexpr float kSeconds = 0.25f;  // how long the veil takes to reach its full darkness
 
 struct Veil {
     uint8_t Alpha() const {

@@ -34,7 +34,7 @@ void ImgColorMatrixScale(ImgColorMatrix& matrix, float blue, float green, float 
 }
 
 void ImgColorMatrixHsv(ImgColorMatrix& matrix, float hue, float saturation, float value) {
-    // To axes where greys lie along the third, and back.
+    // kToHue rotates the axes so that greys are on the third one, and kFromHue rotates them back.
     static constexpr ImgColorMatrix kToHue = {
         {{0.707107f, 0, -0.707107f, 0}, {-0.408248f, 0.816497f, -0.408248f, 0}, {0.57735f, 0.57735f, 0.57735f, 0}}};
     static constexpr ImgColorMatrix kFromHue = {
@@ -85,8 +85,8 @@ uint64_t AdjustEndpoint(uint64_t color, const FixedMatrix& matrix) {
     return Rgb565::Store(matrix.Apply(Rgb565::Load(uint16_t(color))));
 }
 
-// Only the two colours change. Their order tells how the indices are read, so it has to stay, and the indices follow
-// when the colours trade places.
+// Changes only the two colours of each block. Their order determines how the indices are read, so it has to stay. If
+// the colours have to be swapped for this, the indices are changed, too.
 template <size_t kBlockBytes>
 void AdjustEndpoints(uint8_t* pixels, size_t size, const FixedMatrix& matrix) {
     constexpr bool kIsDxt1 = kBlockBytes == 8;
@@ -101,7 +101,7 @@ void AdjustEndpoints(uint8_t* pixels, size_t size, const FixedMatrix& matrix) {
         if (isSwapped) std::swap(first, second);
         if (isFourColor && first == second)
             indices = 0;
-        else if (isSwapped)  // in threes, the mean and the transparent index keep their numbers
+        else if (isSwapped)  // with three colours, the indices of the mean and of transparent pixels stay
             indices ^= isFourColor ? 0x55555555 : ~(indices >> 1) & 0x55555555;
         ImgStore(at, first | second << 16 | indices << 32);
     }

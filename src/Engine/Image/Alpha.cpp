@@ -1,4 +1,4 @@
-// Reading single alphas of a DXT5 level, and textures that keep two pictures of alpha in one channel.
+// Reads single alphas of a DXT5 level, and unpacks textures that have two alpha masks in one channel.
 
 #include "Base/rtl/RtlMath.h"
 #include "Engine/Image/Dxt.h"
@@ -39,7 +39,7 @@ void ImgUnpackLevels(const ImgView& image, ImgUnpackHalf half) {
         }
         for (; at < end; at += 16) {
             auto alphas = ImgLoad<uint64_t>(at);
-            if ((alphas & 0xFFFF) == 0) continue;  // clear throughout
+            if ((alphas & 0xFFFF) == 0) continue;  // all pixels are transparent
             DxtPixels pixels = {};
             ImgDxtDecodeAlpha8(pixels, alphas);
             for (uint32_t& pixel : pixels) pixel = Stretch(pixel, half);

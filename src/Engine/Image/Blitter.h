@@ -1,5 +1,5 @@
-// The converters behind ImgBltConvert: one function for each pair of formats and way of writing. They are found by
-// that key in the tables of their families.
+// The converters behind ImgBltConvert: a function for each pair of formats and each combination of ImgBltFlags. The
+// tables below list them.
 #pragma once
 
 #include <cstring>
@@ -9,9 +9,9 @@
 
 #include "Engine/Image/Image.h"
 
-// Marks functions whose loops are worth versions for newer processors; the program takes the fitting one by itself.
-// What they call becomes part of them, and all versions give the same results. The thread sanitizer isn't ready for
-// that choice when it is made.
+// Marks functions whose loops are compiled in versions for several generations of processors. The program chooses one
+// when it starts. What these functions call is inlined, and all versions give the same results. The thread sanitizer
+// can't be used with them, because it isn't ready when the version is chosen.
 #if defined(__OPTIMIZE__) && !defined(__clang__) && !defined(__SANITIZE_THREAD__)
 #define IMG_FAST __attribute__((flatten, target_clones("arch=x86-64-v4", "avx2", "default")))
 #else
@@ -29,15 +29,15 @@ void ImgStore(uint8_t* to, T value) {
     std::memcpy(to, &value, sizeof value);
 }
 
-// For each RGB 565 colour the nearest entry of a palette, and last the entry that stands for transparent pixels.
+// The nearest palette entry for each RGB 565 colour, and at the end the entry for transparent pixels.
 struct ImgPalMap {
     static constexpr uint32_t kTransparent = 0x10000;
     uint8_t entries[kTransparent + 1];
 };
 std::unique_ptr<ImgPalMap> ImgPalMapCreate(const uint32_t* palette);
 
-// An area of one level. Pitches are the bytes from one row of pixels, or of blocks, to the next. Only converters from
-// and to P 8 look at the palettes.
+// An area of one level. A pitch is the number of bytes from one row of pixels, or of blocks, to the next. Only
+// converters from or to P 8 use the palettes.
 struct ImgBltArea {
     uint8_t* to;
     size_t toPitch;
@@ -61,13 +61,13 @@ extern const std::span<const ImgBlitterRow> kImgCopyBlitters, kImgPixelBlitters,
 
 uint32_t ImgCalcPitch(ImgFormat format, uint32_t width);
 
-// The pitches of each level: those that the image brings, or those of packed rows.
+// The pitch of each level: the image's own, or that of rows without gaps.
 struct ImgPitches {
     uint32_t of[kImgMaxLevels];
     explicit ImgPitches(const ImgView& image);
 };
 
-// One conversion: its converter, or the two that lead through ARGB 8888.
+// A conversion with one converter, or with two and ARGB 8888 in between.
 class ImgBltRun {
 public:
     ImgBltRun(const ImgView& to, const ImgView& from, uint32_t flags);
@@ -77,7 +77,7 @@ public:
 private:
     ImgBlitter* m_first = nullptr;
     ImgBlitter* m_last = nullptr;
-    uint32_t m_toRows;  // rows of pixels that a pitch steps over
+    uint32_t m_toRows;  // rows of pixels that one pitch covers: 4 in formats with blocks
     uint32_t m_fromRows;
     const uint32_t* m_toPalette = nullptr;
     const uint32_t* m_fromPalette = nullptr;

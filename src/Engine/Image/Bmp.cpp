@@ -1,3 +1,4 @@
+// BMP files, plain or with run lengths.
 #include <algorithm>
 
 #include "Engine/Image/File.h"
@@ -5,7 +6,7 @@
 namespace {
 
 constexpr uint32_t kFileHeaderBytes = 14;
-constexpr uint32_t kInfoHeaderBytes = 40;  // as written; files may have less or more
+constexpr uint32_t kInfoHeaderBytes = 40;  // in written files; others may have a smaller or larger one
 constexpr uint32_t kMasks = kFileHeaderBytes + kInfoHeaderBytes;
 constexpr uint32_t kMasksBytes = 12;
 constexpr uint32_t kPaletteEntries = 256;
@@ -75,7 +76,8 @@ bool Parse(ImgBytes file, Bmp& bmp) {
     return true;
 }
 
-// Decodes to rows in the order of the file. A row goes on until its end is marked; what is too much for it is dropped.
+// Decodes run lengths. The rows stay in the order of the file. A row ends only at its end mark; pixels beyond its width
+// are dropped.
 void DecodeRuns(ImgBytes coded, ImgSize size, std::vector<uint8_t>& pixels) {
     enum Escape { kEndOfRow = 0, kEndOfPicture = 1, kDelta = 2 };
     ImgByteReader reader(coded);
@@ -102,7 +104,7 @@ void DecodeRuns(ImgBytes coded, ImgSize size, std::vector<uint8_t>& pixels) {
             size_t distance = reader.Read();
             distance += reader.Read() * width;
             distance = std::min(distance, pixels.size() - row * width - column);
-            if (!distance) continue;  // a full row still waits for its end
+            if (!distance) continue;  // otherwise a full row would end here, before its end mark
             MemZero(at, distance);
             row += (column + distance) / width;
             column = (column + distance) % width;
@@ -115,7 +117,7 @@ void DecodeRuns(ImgBytes coded, ImgSize size, std::vector<uint8_t>& pixels) {
     }
 }
 
-// Codes the rows from the bottom up for as long as that is shorter than `limit`.
+// Encodes the rows in run lengths, from the bottom up. Returns false if the result isn't shorter than `limit`.
 bool EncodeRuns(const ImgView& image, size_t limit, Array<uint8_t>& file) {
     constexpr uint32_t kShortestRun = 4;
     constexpr uint32_t kLongestLiteral = 254;
@@ -123,7 +125,7 @@ bool EncodeRuns(const ImgView& image, size_t limit, Array<uint8_t>& file) {
     auto [width, height] = image.size;
     for (uint32_t y = height; y-- > 0;) {
         const uint8_t* row = image.levels[0] + y * size_t(width);
-        uint32_t literal = 0;  // where the pixels begin that aren't written yet
+        uint32_t literal = 0;  // the first pixel that isn't written yet
         auto writeLiteral = [&](uint32_t to) {
             uint32_t count = to - literal;
             if (count >= 3) {

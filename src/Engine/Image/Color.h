@@ -1,4 +1,4 @@
-// Colour arithmetic that all formats share: channels of other widths, luminance, and mixing by alpha.
+// Colour arithmetic for all formats: channels of different widths, luminance, and alpha blending.
 #pragma once
 
 #include "Base/rtl/Types.h"
@@ -11,8 +11,8 @@ constexpr uint32_t ImgRedOf(uint32_t color) { return color >> 16 & 0xFF; }
 constexpr uint32_t ImgGreenOf(uint32_t color) { return color >> 8 & 0xFF; }
 constexpr uint32_t ImgBlueOf(uint32_t color) { return color & 0xFF; }
 
-// Channels of 0, 1, 4, 5, 6 or 8 bits to 8 bits and back; widening and narrowing again gives the same value. A channel
-// of no bits is full.
+// Convert a channel of 0, 1, 4, 5, 6 or 8 bits to 8 bits, and back to the same value. A channel without bits counts as
+// full.
 template <class Number>
 constexpr Number ImgWiden(Number value, uint32_t width) {
     if (width == 0) return 255;
@@ -24,24 +24,24 @@ constexpr Number ImgNarrow(Number value, uint32_t width) {
     return width == 1 ? value >> 7 : Number(value - (value >> width) + (128 >> width)) >> (8 - width);
 }
 
-// The quotient by 255, for values up to 65,153.
+// Divides by 255. Works for values up to 65,153.
 constexpr uint32_t ImgDivide255(uint32_t value) { return (value + 1 + (value >> 8)) >> 8; }
 
-// White gives 255, and every grey itself.
+// The luminance of a grey is the grey itself, so white gives 255.
 constexpr uint32_t ImgLuminance(uint32_t color) {
     return (ImgRedOf(color) * 14443 + ImgGreenOf(color) * 46649 + ImgBlueOf(color) * 4701) >> 16;
 }
 
-// Mixing works in fifteenths, the precision of the smallest alphas that are mixed.
+// Blending works in fifteenths, the precision of a 4-bit alpha.
 constexpr uint32_t ImgFifteenths(uint32_t alpha) { return ImgDivide255(alpha * 15 + 128); }
 
-// `weight` fifteenths of a channel; the two parts of one channel always add up to the whole.
+// Returns `weight` fifteenths of a channel. The shares for two weights that add up to 15 add up to the whole channel.
 constexpr uint32_t ImgShare(uint32_t weight, uint32_t channel) {
     auto lesser = [channel](uint32_t part) { return ((part * channel + 8) * 4370) >> 16; };  // divides by 15
     return weight < 8 ? lesser(weight) : channel - lesser(15 - weight);
 }
 
-// Draws one colour over another by its alpha; the larger alpha remains.
+// Blends `over` onto `under` by its alpha. The result has the larger alpha of the two.
 constexpr uint32_t ImgBlend(uint32_t over, uint32_t under) {
     uint32_t weight = ImgFifteenths(ImgAlphaOf(over));
     auto mix = [weight](uint32_t a, uint32_t b) { return ImgShare(weight, a) + ImgShare(15 - weight, b); };

@@ -1,4 +1,4 @@
-// Whole images between two formats: finding the converter, or the two of a detour, and running it level by level.
+// Converts whole images: finds the converter, or two of them with ARGB 8888 in between, and runs it on each level.
 
 #include <algorithm>
 
@@ -18,7 +18,7 @@ struct BlitterIndex {
     }
 };
 
-// Null: there is none.
+// Returns null if there is none.
 ImgBlitter* FindBlitter(ImgFormat to, ImgFormat from, uint32_t flags) {
     static const BlitterIndex s_index;
     EdCheck(to < kImgNoFormat && from < kImgNoFormat);
@@ -54,7 +54,7 @@ ImgBltRun::ImgBltRun(const ImgView& to, const ImgView& from, uint32_t flags)
         m_fromPalette = from.palette;
     }
 
-    // Indices mean nothing in another palette.
+    // Indices can't be copied if the palettes differ.
     if (to.format != from.format || flags & kImgBltBlend || m_toPalette == m_fromPalette)
         m_last = FindBlitter(to.format, from.format, flags);
     if (!m_last) {
@@ -70,7 +70,7 @@ void ImgBltRun::Convert(uint8_t* to, size_t toPitch, const uint8_t* from, size_t
     ImgBltArea area = {to, toPitch, from, fromPitch, size, m_toPalette, m_toMap.get(), m_fromPalette};
     if (!m_first) return m_last(area);
 
-    // The colours between the two steps stay in the cache.
+    // Converts a few rows at a time, so that the colours in between stay in the processor's cache.
     constexpr uint32_t kStripRows = 16;
     if (m_strip.size() < size.width * size_t(kStripRows)) m_strip.resize(size.width * size_t(kStripRows));
     auto* strip = reinterpret_cast<uint8_t*>(m_strip.data());

@@ -1,5 +1,6 @@
-// A rectangle between two images with all levels. On the smaller levels its edges fall between pixels, or between
-// blocks: only the part that lines up in both images can be converted there, and the rest is made from the level above.
+// Converts a rectangle between two images with mip levels. In smaller levels, the rectangle's edges may be inside a
+// pixel or a block. Then only the part that lines up in both images is converted, and the rest is made from the next
+// larger level.
 
 #include <algorithm>
 #include <bit>
@@ -8,10 +9,11 @@
 
 namespace {
 
-// Where the rectangle starts along one axis of one image, in blocks, with the fraction that halving has left.
+// Where the rectangle starts in one direction of one image: in blocks, plus the fraction `part` / `whole` that halving
+// has left over.
 struct Start {
     uint32_t blocks;
-    uint32_t sideLog;  // of a block, in pixels
+    uint32_t sideLog;  // the side of a block is 2 to the power of this, in pixels
     uint64_t part = 0;
     uint64_t whole = 1;
 
@@ -20,7 +22,7 @@ struct Start {
         blocks = pixels / blockSide;
     }
     uint32_t Aligned() const { return blocks + (part != 0); }
-    uint64_t ToAligned() const { return part ? whole - part : 0; }  // in parts
+    uint64_t ToAligned() const { return part ? whole - part : 0; }  // in fractions of 1 / `whole`
     void Halve() {
         if (blocks & 1) part += whole;
         if (part) whole *= 2;
@@ -41,7 +43,7 @@ struct AlignedStarts {
     }
 };
 
-// Whether any pixels line up; two formats with blocks need whole blocks that do.
+// Whether any pixels of the two images line up. If both formats have blocks, whole blocks have to line up.
 bool LineUp(const Start& t, const Start& f) {
     uint64_t block = t.whole * f.whole;
     uint64_t toPart = t.part * f.whole;
@@ -50,7 +52,7 @@ bool LineUp(const Start& t, const Start& f) {
     return (toPart << t.sideLog) % block == (fromPart << f.sideLog) % block;
 }
 
-// Makes a rectangle of blocks of one level from the level above.
+// Makes a rectangle of blocks from the next larger level.
 void Regenerate(const ImgView& image, const ImgPitches& pitches, const ImgRect& blocks, uint32_t level) {
     if (blocks.left >= blocks.right || blocks.top >= blocks.bottom) return;
     ImgSize block = ImgFmtGetBlockSize(image.format);
@@ -73,7 +75,7 @@ bool HasWholeBlocks(const ImgView& image) {
            image.size.width % block.width == 0 && image.size.height % block.height == 0;
 }
 
-// Where a rectangle ends that starts at a place and may be cut off by the image's edge.
+// Returns where a rectangle ends that is converted to `place`. The edge of the image may cut it off.
 ImgPoint EndOf(const ImgView& to, ImgPoint place, const ImgRect& rect) {
     return {place.x + std::min(rect.right - rect.left, to.size.width - place.x),
             place.y + std::min(rect.bottom - rect.top, to.size.height - place.y)};
@@ -115,9 +117,9 @@ ImgBltPath ImgBltConvertRect(const ImgView& to, ImgPoint place, const ImgView& f
 
     Start toX(place.x, toBlock.width), toY(place.y, toBlock.height);
     Start fromX(rect.left, fromBlock.width), fromY(rect.top, fromBlock.height);
-    uint32_t wholeRight = right / toBlock.width;  // the last blocks that the rectangle touches,
+    uint32_t wholeRight = right / toBlock.width;  // the end of all blocks that the rectangle touches
     uint32_t wholeBottom = bottom / toBlock.height;
-    uint32_t innerRight = wholeRight;  // and the last that it covers
+    uint32_t innerRight = wholeRight;  // the end of the blocks that it covers completely
     uint32_t innerBottom = wholeBottom;
 
     auto halve = [&] {

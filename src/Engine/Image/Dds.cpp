@@ -33,7 +33,7 @@ enum PixelFlags : uint32_t {
 enum Caps : uint32_t { kComplex = 8, kTexture = 0x1000, kMipmap = 0x400000 };
 enum Caps2 : uint32_t { kCube = 0x200, kAllFaces = 0xFC00, kVolume = 0x200000 };
 
-// Where the fields stand.
+// The offsets of the fields.
 enum Field : uint32_t {
     kSize = 4,
     kFlags = 8,
@@ -126,7 +126,7 @@ bool ImgDdsProbe(ImgBytes file, ImgFileInfo& info) {
     info = {FindFormat(file), {field(kWidth), field(kHeight)}, 0, kind};
     if (info.format == kImgNoFormat || !ImgFileAcceptsSize(info.size)) return false;
 
-    // A file that was cut keeps the levels that it has; the faces of a cube must all be whole.
+    // If the file was cut off, only its complete levels are used. The faces of a cube must all be complete.
     info.levelCount = std::min(levelCount, ImgCalcLevelCount(info.size));
     if (kind == kImgFileCube) return ImgFileHas(file, FindLevels(file), ChainBytes(info) * kFaces);
     while (info.levelCount && !ImgFileHas(file, FindLevels(file), ChainBytes(info))) --info.levelCount;

@@ -1,4 +1,5 @@
-// Blocks of 4 x 4 pixels. A block is one or two halves of 8 bytes, held here as little-endian numbers:
+// DXT formats store blocks of 4 x 4 pixels. A block has one or two halves of 8 bytes, held here as little-endian
+// numbers:
 // - a colour half: two RGB 565 colours, then 2 bits for each pixel;
 // - an alpha half: either 4 bits for each pixel, or two 8-bit alphas and then 3 bits for each pixel.
 #pragma once
@@ -11,7 +12,7 @@ enum class DxtAlpha : uint8_t {
     kNone,
     kBit,    // pixels may be transparent, marked in the colour half
     kSteps,  // 4 bits each
-    kRange,  // between two alphas
+    kRange,  // 8 steps, between two alphas
 };
 enum class DxtColor : uint8_t {
     kPlain,
@@ -45,16 +46,16 @@ constexpr DxtLayout ImgDxtLayout(ImgFormat format) {
 
 using DxtPixels = std::array<uint32_t, 16>;  // ARGB 8888, row by row
 
-constexpr uint64_t kDxtAllIndices = 0xFFFFFFFF;  // of a colour half, each of them 3
+constexpr uint64_t kDxtAllIndices = 0xFFFFFFFF;  // the indices of a colour half, all of them 3
 
-// A colour half has four colours when its first is the larger number, else three. In DXT1, index 3 of three colours is
-// a transparent pixel.
+// A colour half has four colours if the first one is the larger number, otherwise three. In DXT1, index 3 of a half
+// with three colours is a transparent pixel.
 constexpr bool ImgDxtIsFourColor(uint64_t half) { return (half & 0xFFFF) > (half >> 16 & 0xFFFF); }
 constexpr bool ImgDxtIsOpaqueAsDxt1(uint64_t half) {
     return ImgDxtIsFourColor(half) || !(half >> 32 & half >> 33 & 0x55555555);
 }
 
-// Whether an alpha half of the kind kRange is opaque or clear throughout, in the forms that are written for it.
+// Whether a kRange alpha half is opaque, or transparent, in all pixels. Recognises only the forms that encoders write.
 constexpr bool ImgDxtIsOpaque(uint64_t half) {
     uint64_t first = half & 0xFF, second = half >> 8 & 0xFF, indices = half >> 16;
     return (first == 255 && indices == 0) || (second >= first && indices == 0xFFFFFFFFFFFF);
@@ -64,7 +65,7 @@ constexpr bool ImgDxtIsClear(uint64_t half) {
     return (first == 0 && indices == 0) || (second == 0 && indices == 0x249249249249);
 }
 
-// The colours of a colour half, without alpha; the fourth of three repeats their mean.
+// Returns the colours of a colour half, without alpha. If the half has only three, the last one is repeated.
 inline std::array<uint32_t, 4> ImgDxtColorPalette(uint64_t half) {
     uint32_t a = ImgPixel<kImgRgb565>::Load(uint16_t(half)) & 0xFFFFFF;
     uint32_t b = ImgPixel<kImgRgb565>::Load(uint16_t(half >> 16)) & 0xFFFFFF;
@@ -91,11 +92,11 @@ inline std::array<uint8_t, 8> ImgDxtAlphaPalette(uint64_t half) {
     return palette;
 }
 
-// What a whole block stands for, and the block for pixels; the encoder changes the pixels on its way.
+// Decodes or encodes a whole block. Encoding changes `pixels`.
 void ImgDxtDecodeBlock(DxtPixels& pixels, const uint8_t* block, DxtLayout layout);
 void ImgDxtEncodeBlock(uint8_t* block, DxtPixels& pixels, DxtLayout layout);
 
-// The halves by themselves. Decoding an alpha half replaces the pixels' alphas and leaves their colours.
+// Decode or encode one half of a block. Decoding an alpha half replaces the pixels' alphas, and keeps their colours.
 void ImgDxtDecodeAlpha4(DxtPixels& pixels, uint64_t half);
 void ImgDxtDecodeAlpha8(DxtPixels& pixels, uint64_t half);
 uint64_t ImgDxtEncodeAlpha4(const DxtPixels& pixels);
@@ -103,7 +104,8 @@ uint64_t ImgDxtEncodeAlpha8(const DxtPixels& pixels);
 // Pixels with an alpha below the threshold are transparent.
 uint64_t ImgDxtEncodeColor(const DxtPixels& pixels, uint32_t threshold);
 
-// Premultiplied colours and back; a pixel without alpha keeps its colour.
+// ImgDxtMultiply gives a premultiplied colour. ImgDxtUnmultiply reverses this, but leaves pixels with alpha 0 as they
+// are.
 constexpr uint32_t ImgDxtMultiply(uint32_t color, uint32_t alpha) {
     auto scale = [alpha](uint32_t channel) { return ImgDivide255(channel * alpha + 128); };
     return ImgArgb(ImgAlphaOf(color), scale(ImgRedOf(color)), scale(ImgGreenOf(color)), scale(ImgBlueOf(color)));

@@ -1,5 +1,5 @@
-// Drawing over pictures in blocks. Blocks of the source that are opaque or clear throughout are copied or skipped, bit
-// for bit; only the others are decoded, mixed and encoded anew.
+// Blends pictures onto pictures in DXT formats. Opaque blocks of the source are copied, and transparent ones skipped.
+// Only the others are decoded, blended and encoded again.
 
 #include <algorithm>
 
@@ -7,7 +7,7 @@
 
 namespace {
 
-// Draws a block's colour over another. Premultiplied colours hold their share already.
+// Blends `over` onto `under` by its alpha. Premultiplied colours have been multiplied by this alpha already.
 uint32_t Draw(uint32_t over, bool isPremultiplied, uint32_t under) {
     if (!isPremultiplied) return ImgBlend(over, under);
     uint32_t rest = 15 - ImgFifteenths(ImgAlphaOf(over));
@@ -53,7 +53,7 @@ bool IsClear(const uint8_t* block, DxtLayout layout) {
     return layout.alpha == DxtAlpha::kSteps ? half == 0 : ImgDxtIsClear(half);
 }
 
-// Copies what an opaque block replaces; false when that isn't a matter of copying.
+// Copies the halves that an opaque block replaces. Returns false if copying isn't enough.
 template <ImgFormat kTo, ImgFormat kFrom, uint32_t kFlags>
 bool CopyOpaque(uint8_t* to, const uint8_t* from) {
     static constexpr DxtLayout kToLayout = ImgDxtLayout(kTo);

@@ -1,4 +1,4 @@
-// Reading blocks: what their halves stand for, and the converters from blocks to pixels.
+// Decodes blocks, and converts images from blocks to pixels.
 
 #include <algorithm>
 
@@ -15,7 +15,7 @@ void ImgDxtDecodeAlpha8(DxtPixels& pixels, uint64_t half) {
 
 namespace {
 
-// The colours of a colour half as DXT1 shows them: in a half of three colours, index 3 is transparent.
+// Returns the colours of a colour half as in DXT1: if there are three, index 3 is transparent.
 std::array<uint32_t, 4> PaletteWithAlpha(uint64_t half) {
     std::array<uint32_t, 4> colors = ImgDxtColorPalette(half);
     for (uint32_t& color : colors) color |= 0xFF000000;
@@ -42,7 +42,7 @@ void Decode(DxtPixels& pixels, const uint8_t* block, DxtLayout layout) {
     }
 }
 
-// Walks the blocks of the source; decode(words, block) gives the sixteen target pixels of one.
+// Calls decode(words, block) for each block of the source, which gives its sixteen pixels in the target's format.
 template <class Word, size_t kBlockBytes, class DecodeBlock>
 void EachDecodedBlock(const ImgBltArea& area, DecodeBlock decode) {
     auto [width, height] = area.size;

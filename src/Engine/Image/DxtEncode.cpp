@@ -1,4 +1,4 @@
-// Making blocks: the alpha halves, whole blocks, and the converters from pixels to blocks.
+// Encodes alpha halves and whole blocks, and converts images from pixels to blocks.
 
 #include <algorithm>
 
@@ -11,7 +11,7 @@ uint64_t ImgDxtEncodeAlpha4(const DxtPixels& pixels) {
 }
 
 uint64_t ImgDxtEncodeAlpha8(const DxtPixels& pixels) {
-    // The range with and without the two extremes, which a half of six steps has at no cost.
+    // The range with and without 0 and 255. A half with six steps has these two values in addition.
     uint32_t low = 255, high = 0, lowInside = 255, highInside = 0;
     for (uint32_t pixel : pixels) {
         uint32_t alpha = ImgAlphaOf(pixel);
@@ -71,7 +71,7 @@ void ImgDxtEncodeBlock(uint8_t* block, DxtPixels& pixels, DxtLayout layout) {
     }
     if (!layout.HasColorHalf()) return;
 
-    // The colours must fit the alphas that the reader will see.
+    // A reader will combine the colours with the decoded alphas, so these are used here.
     for (uint32_t& pixel : pixels) {
         if (layout.color == DxtColor::kPremultiplied) pixel = ImgDxtMultiply(pixel, ImgAlphaOf(pixel));
         if (layout.color == DxtColor::kBrightness) pixel = ImgAlphaOf(pixel) ? ImgDxtUnmultiply(pixel) : 0;
@@ -117,7 +117,7 @@ void EncodeAlphaHalf(const ImgBltArea& area) {
         area, [](uint8_t* block, DxtPixels& pixels) { ImgStore(block, kEncodeAlpha(pixels)); });
 }
 
-// Keeps the bits of `kKept` from the pixels that the block holds.
+// Encodes the pixels, but keeps the bits in `kKept` of the pixels that the block has now.
 template <uint32_t kKept>
 void EncodeDxt1Keeping(const ImgBltArea& area) {
     EachGatheredBlock<8, kImgArgb8888>(area, [](uint8_t* block, DxtPixels& pixels) {

@@ -1,6 +1,6 @@
-// Finding the two colours of a colour half: a first guess along the line that the pixels' colours lie on, then small
-// moves of one channel at a time for as long as they help. All distances are whole numbers, so that the same pixels
-// give the same block everywhere.
+// Finds the two colours of a colour half. The first guess is on a line through the pixels' colours. Then single
+// channels are changed by one step, as long as that helps. All distances are integers, so that the same pixels give the
+// same block on every machine.
 
 #include <algorithm>
 #include <cmath>
@@ -30,11 +30,11 @@ uint32_t YccToRgb(const std::array<int64_t, kComponents>& ycc) {
                    channel((y - 0xED8650) * 65536 + cb * 121613));
 }
 
-// The opaque pixels of a block, one after another. The places left over repeat the first of them, so that loops can
-// always go over sixteen.
+// The opaque pixels of a block, without gaps. The remaining places repeat the first pixel, so that loops can always
+// handle all sixteen.
 struct Block {
     uint32_t count = 0;
-    uint8_t places[kPixels];  // in the picture
+    uint8_t places[kPixels];  // where the pixels are in the block
     DxtPixels pixels;
     int32_t ycc[kComponents][kPixels];
 
@@ -53,7 +53,8 @@ struct Block {
     bool IsWhole() const { return count == kPixels; }
 };
 
-// A whole block has four colours, the larger number first; one with transparent pixels has three, the smaller first.
+// The two colours of a half. If all pixels are opaque, the half has four colours, and the larger number is first. With
+// transparent pixels it has three, and the smaller number is first.
 struct Endpoints {
     uint16_t first, second;
     void Order(bool isWhole) {
@@ -62,7 +63,8 @@ struct Endpoints {
     uint64_t Half() const { return first | uint32_t(second) << 16; }
 };
 
-// Where the colours lie at a value of their main axis, by a line through each of the other two components.
+// Linear regression: the colour for a value of the main component, with the other two components from a line through
+// the pixels.
 class ColorLine {
 public:
     ColorLine(const Block& block, Component mainAxis) : m_mainAxis(mainAxis) {
@@ -116,7 +118,7 @@ Endpoints FirstEndpoints(const Block& block) {
         end = high;
     }
 
-    // Rounded outwards, so that the pixels lie between the two colours.
+    // Rounds outwards, so that the pixels' colours are between the two.
     auto narrow = [](uint32_t color, uint32_t up) {
         auto channel = [up](uint32_t value, uint32_t top) { return (value * top + up) / 255; };
         return uint16_t(channel(ImgRedOf(color), 31) << 11 | channel(ImgGreenOf(color), 63) << 5 |
@@ -138,10 +140,10 @@ struct Fit {
     uint32_t error = 0xFFFFFFFF;
     Endpoints ends = {};
     int32_t indices[kPixels];
-    int32_t residuals[3];  // how much blue, green and red the pixels have beyond the colours chosen for them
+    int32_t residuals[3];  // by how much blue, green and red the pixels exceed the colours chosen for them
 };
 
-// The nearest colour for each pixel; on a tie the first.
+// Finds the nearest colour for each pixel, the first one on a tie. Returns the total error.
 template <int kColors>
 uint32_t AssignIndices(const Block& block, const Ycc (&colors)[4], int32_t (&indices)[kPixels]) {
     int32_t distances[kPixels];
@@ -163,7 +165,7 @@ uint32_t AssignIndices(const Block& block, const Ycc (&colors)[4], int32_t (&ind
     return error;
 }
 
-// Tries a pair of colours; true when it is the best so far.
+// Tries a pair of colours. Returns true if it is the best so far.
 bool Try(const Block& block, Endpoints ends, Fit& best) {
     std::array<uint32_t, 4> palette = ImgDxtColorPalette(ends.Half());
     Ycc colors[4];
@@ -187,7 +189,7 @@ bool Try(const Block& block, Endpoints ends, Fit& best) {
 
 constexpr uint32_t kMoves = 6;
 
-// Moves one channel of one of the best colours by one step, towards the pixels; it wraps within its bits.
+// Changes one channel of one of the best colours by one step, towards the pixels. The channel wraps around.
 Endpoints Move(const Fit& best, uint32_t move, bool isWhole) {
     struct Channel {
         uint32_t unit, mask;
@@ -216,7 +218,7 @@ IMG_FAST uint64_t ImgDxtEncodeColor(const DxtPixels& pixels, uint32_t threshold)
     for (uint32_t move = 0;; ++move) {
         if (Try(block, ends, best)) {
             if (best.error < block.count << 19) break;
-            if (move > 0) --move;  // what helped once may help again
+            if (move > 0) --move;  // a change that has helped may help again
         }
         if (move == kMoves) break;
         ends = Move(best, move, block.IsWhole());
@@ -231,8 +233,8 @@ IMG_FAST uint64_t ImgDxtEncodeColor(const DxtPixels& pixels, uint32_t threshold)
 }
 
 uint64_t ImgDxtEncodeSolidColor(uint32_t color, bool allowThreeColors) {
-    // Each channel lies between two steps of its width. Where exactly, in twelfths, says which of the mixed colours
-    // comes nearest when the two endpoints take one step each.
+    // Each channel is between two values that its 5 or 6 bits can store. The endpoints get one of these values each.
+    // The distance to the lower value, in twelfths, says which of the mixed colours is nearest.
     uint32_t first = 0, second = 0;
     uint32_t sum = 0, count = 0;
     auto place = [&](uint32_t channel, uint32_t width, uint32_t shift) {

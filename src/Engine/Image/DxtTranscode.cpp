@@ -1,4 +1,4 @@
-// From one kind of block to another without a detour through pixels where the halves allow it.
+// Converts blocks from one DXT format to another, without decoding them to pixels where that is possible.
 
 #include "Engine/Image/Dxt.h"
 
@@ -8,7 +8,7 @@ constexpr uint64_t kAllOpaque = ~uint64_t(0);  // as an alpha half of either kin
 
 uint64_t Half(const uint8_t* from) { return ImgLoad<uint64_t>(from); }
 
-// Calls visit(pixel) for each pixel that a DXT1 block leaves out.
+// Calls visit(pixel) for each transparent pixel of a DXT1 block.
 template <class Visit>
 void EachTransparent(uint64_t half, Visit visit) {
     if (ImgDxtIsFourColor(half)) return;
@@ -81,7 +81,7 @@ void DxtLToDxt1(const ImgBltArea& area) {
     });
 }
 
-// The visible pixels of a changed block all take its smaller colour.
+// Copies only the transparency. In blocks that change, all visible pixels get the smaller of the block's colours.
 void Dxt1AlphaIntoDxt1(const ImgBltArea& area) {
     ImgDxtEachBlock<8, 8>(area, [](uint8_t* to, const uint8_t* from) {
         uint64_t source = Half(from);

@@ -1,5 +1,5 @@
-// What the picture files share. Their bytes come from outside: nothing is read beyond the end, and no size is believed
-// before it is checked.
+// Helpers for picture files. Files aren't trusted: nothing is read beyond their end, and no size is used before it is
+// checked.
 #pragma once
 
 #include "Engine/Image/Blitter.h"
@@ -8,7 +8,7 @@ constexpr bool ImgFileHas(ImgBytes file, uint64_t offset, uint64_t size) {
     return offset <= file.size() && size <= file.size() - offset;
 }
 
-// The value at a place of the file; bytes that aren't there count as 0.
+// Returns the value at `offset`. Bytes beyond the end of the file count as 0.
 template <class T>
 T ImgReadAt(ImgBytes file, uint64_t offset) {
     T value = {};
@@ -19,7 +19,7 @@ T ImgReadAt(ImgBytes file, uint64_t offset) {
     return value;
 }
 
-// Reads coded pixels byte by byte; when they end early, zeros follow.
+// Reads coded pixels byte by byte. If they end early, it returns zeros.
 class ImgByteReader {
 public:
     explicit ImgByteReader(ImgBytes bytes) : m_at(bytes.data()), m_end(m_at + bytes.size()) {}
@@ -37,11 +37,11 @@ private:
     const uint8_t* m_end;
 };
 
-// Whether a picture of this size is worth loading: it must have pixels, and all its levels must fit into memory even
-// when they are converted.
+// Whether a picture of this size can be loaded: it must have pixels, and all its levels must fit into memory even when
+// they are converted.
 bool ImgFileAcceptsSize(ImgSize size);
 
-// The names of the formats with blocks, as texture files have them: "DXT1" to "DXTN".
+// The last letters of the names that texture files use for formats with blocks, from "DXT1" to "DXTN".
 constexpr char kDxtNames[] = "12345ALN";
 ImgFormat ImgFileFindDxt(uint32_t name);  // kImgNoFormat: there is none
 constexpr uint32_t ImgFileDxtName(ImgFormat format) {

@@ -1,5 +1,5 @@
-// Mirroring images in place. Blocks are moved and their indices rearranged, so that nothing is encoded anew, except in
-// long thin levels whose mirrored side doesn't fill its blocks.
+// Mirrors images in place. Blocks are moved and their indices rearranged, so nothing has to be encoded again. The
+// exception are long thin levels, if the side that is mirrored doesn't fill whole blocks.
 
 #include <algorithm>
 #include <utility>
@@ -16,7 +16,7 @@ struct Axes {
     }
 };
 
-// Exchanges each pixel or block with its opposite; mirror(at) then turns what lies in it.
+// Swaps each pixel or block with the opposite one. mirror(at) mirrors the pixels inside a block.
 template <class Mirror>
 void ExchangeElements(uint8_t* level, ImgSize count, size_t bytes, Axes axes, Mirror mirror) {
     for (uint32_t y = 0; y < count.height; ++y)
@@ -34,7 +34,7 @@ void ExchangeElements(uint8_t* level, ImgSize count, size_t bytes, Axes axes, Mi
         }
 }
 
-// Mirrors the first pixels of a block, whose values of some bits each start at `shift`.
+// Mirrors the first `size` pixels of a half. Their values have `bits` bits each, and begin at bit `shift`.
 uint64_t MirrorValues(uint64_t half, int bits, int shift, ImgSize size, Axes axes) {
     uint64_t mask = (uint64_t(1) << bits) - 1;
     uint64_t result = half;

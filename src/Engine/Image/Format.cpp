@@ -1,3 +1,4 @@
+// The pixel formats (Image.h).
 #include "Base/rtl/EdAssert.h"
 #include "Engine/Image/Color.h"
 #include "Engine/Image/Image.h"
@@ -8,10 +9,10 @@ enum Channel { kBlue, kGreen, kRed, kAlpha };
 
 struct Format {
     const char16_t* name;
-    uint32_t flags;
+    uint32_t flags;  // ImgFmtFlags
     uint32_t bitsPerPixel;
     uint32_t alphaBits;
-    uint8_t widths[4];  // the channels of a pixel from bit 0 on; a luminance stands in for red
+    uint8_t widths[4];  // the bits of each channel, from the lowest; a luminance is in the place of red
 };
 
 constexpr Format kFormats[] = {

@@ -5,9 +5,9 @@
 namespace {
 
 constexpr uint8_t kLevels[] = {0, 102, 121, 141, 151, 165, 175, 189, 198, 206, 214, 222, 231, 239, 247, 255};
-constexpr uint32_t kClear = 0, kFull = 15;  // the levels that come in runs
+constexpr uint32_t kClear = 0, kFull = 15;  // these levels come in runs
 
-// Reads a picture: its place and size, each a small number, the way in which its runs are written, and the runs.
+// Reads a glyph's picture: its first row, its width and height, the way in which the runs are written, and the runs.
 class Reader {
 public:
     Reader(ImgBytes file, uint32_t offset) : m_file(file), m_nibble(offset * uint64_t(2)) {
@@ -24,7 +24,7 @@ public:
     bool IsBroken() const { return m_isBroken; }
     uint32_t End() const { return uint32_t((m_nibble + 1) / 2); }
 
-    // The rest of the current run, or as much of it as is asked for. 0: the picture ends.
+    // Reads the rest of the current run, but at most `limit` pixels. Returns their number; 0: the picture has ended.
     uint32_t Read(uint32_t limit, uint8_t& value) {
         value = kLevels[m_level];
         uint32_t count = std::min(limit, m_run);

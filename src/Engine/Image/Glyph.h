@@ -1,12 +1,14 @@
-// The pictures of letters. A glyph file holds those of consecutive characters, end to end and without an index; each is
-// an image of 8-bit coverage in runs, which stays packed and is drawn from there.
+// Glyphs, the pictures of letters. A glyph file has the glyphs of consecutive characters, one after another and without
+// an index. Each is a run-length-encoded image of 8-bit coverage, and is drawn without unpacking it first.
 //
-// What a glyph file holds was checked whole before its glyphs are used: FntGlyphInit takes them from it one by one.
+// FntGlyphInit checks a glyph. Call it for all glyphs of a file, one after another, before you use any of them: the
+// other functions rely on these checks.
 #pragma once
 
 #include "Engine/Image/Image.h"
 
-// A line of text has four horizontal stripes. In each, letters stand as close as their ink there allows.
+// Kerning: a line of text is divided into four horizontal stripes. Letters move together until their ink would meet in
+// one of the stripes.
 constexpr uint32_t kFntStripes = 4;
 struct FntGlyphProfile {
     uint32_t start[kFntStripes];  // the first column with ink
@@ -21,17 +23,19 @@ struct FntGlyph {
     FntGlyphProfile profile;
 };
 
-// Reads the glyph at `offset`, which moves on to the next one. False: the file is broken.
+// Reads the glyph at `offset`, and sets `offset` to the next one. Returns false if the file is broken.
 bool FntGlyphInit(FntGlyph& glyph, ImgBytes file, uint32_t& offset);
 
-// Ink is what has at least the threshold's coverage. Not measured: the profile is flat.
+// Computes the glyph's profile. Pixels with a coverage of at least `threshold` count as ink. Without `isMeasured`, the
+// glyph counts as ink in its whole width.
 void FntGlyphCalcProfile(FntGlyph& glyph, ImgBytes file, uint32_t lineHeight, uint32_t threshold, bool isMeasured);
 
-// Draws columns of the picture, and rows of the line, over what is there: the larger coverage stays. `to` is where the
-// first of these columns and rows goes.
+// Draws `part` of a glyph: columns of its picture, and rows of the text line. Where `to` has ink already, the larger
+// coverage stays. `to` is the upper left pixel of the part.
 void FntGlyphBlit(const FntGlyph& glyph, ImgBytes file, uint8_t* to, size_t pitch, const ImgRect& part);
 
-// How often each coverage occurs, over the pictures of a file. Both questions concern the values from first to last.
+// How often each coverage occurs in the glyphs of a file. FntHistPeak and FntHistPercentile only look at coverages from
+// `first` to `last`.
 struct FntHistogram {
     uint32_t counts[256];
 };
@@ -39,7 +43,7 @@ void FntHistBuild(FntHistogram& histogram, ImgBytes file);
 uint32_t FntHistPeak(const FntHistogram& histogram, uint32_t first, uint32_t last);
 uint32_t FntHistPercentile(const FntHistogram& histogram, uint32_t first, uint32_t last, uint32_t percent);
 
-// The letters that need no file.
+// The built-in letters, which need no font file.
 struct FntBuiltinGlyphs {
     ImgBytes file;
     uint32_t firstCode;

@@ -1,9 +1,9 @@
-// Pictures in memory: 23 pixel formats, images with their mip levels, conversion between any two formats, smaller
-// levels, scaling, recolouring, and the files that pictures come in.
+// Pictures in memory: 23 pixel formats, images with their mip levels, conversion between any two formats, scaling,
+// recolouring, and picture files.
 //
-// Everything works on plain memory and keeps no state, so any thread may call it. The calls trust their caller: a
-// format or size that an operation doesn't take is fatal. Files are different: they come from outside, and whatever
-// they hold ends in a picture or in `false`.
+// Everything works on plain memory and keeps no state, so any thread may call it. Callers are trusted: a format or size
+// that a function doesn't support is fatal. Files aren't: whatever they contain, reading them gives a picture or
+// returns false.
 #pragma once
 
 #include <array>
@@ -35,8 +35,8 @@ enum ImgFormat : uint32_t {
     kImgDxt4,
     kImgDxt5,
     kImgDxtA,  // alpha over white
-    kImgDxtL,  // colour times a finer brightness, opaque
-    kImgDxtN,  // red at the precision of an alpha, for normal maps
+    kImgDxtL,  // a colour times a brightness of higher precision; opaque
+    kImgDxtN,  // for normal maps: red has the precision of an alpha
     kImgNoFormat,
 };
 
@@ -47,8 +47,8 @@ enum ImgFmtFlags : uint32_t {
     kImgFmtPalette = 0x008,
     kImgFmtColor = 0x010,
     kImgFmtAlpha = 0x020,
-    kImgFmtAlphaBit = 0x040,   // either clear or opaque
-    kImgFmtAlphaBits = 0x080,  // in several steps
+    kImgFmtAlphaBit = 0x040,   // a single bit: transparent or opaque
+    kImgFmtAlphaBits = 0x080,  // several bits
     kImgFmtOneChannel = 0x100,
     kImgFmtRedAsAlpha = 0x200,
     kImgFmtSigned = 0x400,
@@ -72,7 +72,7 @@ ImgSize ImgFmtGetBlockSize(ImgFormat format);  // 4 x 4, or 1 x 1 without blocks
 const char16_t* ImgFmtGetName(ImgFormat format);
 ImgChannelMasks ImgFmtGetChannelMasks(ImgFormat format);
 ImgFormat ImgFmtFindByMasks(const ImgChannelMasks& masks, bool isLuminance);
-// One pixel's value in another format; neither may have blocks or a palette.
+// Converts the value of one pixel to another format. Neither format may have blocks or a palette.
 uint32_t ImgFmtConvertPixel(ImgFormat to, ImgFormat from, uint32_t pixel);
 
 // Images. An image with its levels is one heap block that starts with the table of their addresses, level 0 first;
@@ -88,28 +88,29 @@ uint32_t ImgCalcLevelCount(ImgSize size);
 ImgSize ImgCalcLevelSize(ImgSize size, uint32_t level);
 uint64_t ImgCalcLevelBytes(ImgFormat format, ImgSize size, uint32_t level);
 
-// A level limit of 0 takes the whole chain. `palette` receives the address of the image's own palette, null for
-// formats without one. The pixels are not cleared.
+// With a `levelLimit` of 0, the image gets all its levels. `palette` receives the address of the image's own palette,
+// or null for formats without one. The pixels are not cleared.
 ImgImage ImgMemAlloc(ImgFormat format, ImgSize size, uint32_t levelLimit = 0, uint32_t** palette = nullptr);
-// Puts a larger level before the present ones, for the caller to fill, or drops the largest. The image may move.
+// Adds larger levels, which the caller has to fill, or removes the largest ones. Returns the image, which may have
+// moved.
 ImgImage ImgMemResize(ImgImage image, ImgFormat format, ImgSize newSize, uint32_t levelLimit = 0);
 // Whether a heap block is exactly what ImgMemAlloc makes for these arguments, and so may be taken over.
 bool ImgMemValidate(ImgImage image, ImgFormat format, ImgSize size, uint32_t levelLimit = 0, bool hasPalette = false);
 
-// An image, or the part of one that an operation is to work on. Without pitches, rows follow one another directly.
+// An image, or a part of one. Without `pitches`, there are no gaps between rows.
 struct ImgView {
     ImgFormat format = kImgNoFormat;
     ImgSize size;  // of level 0
     uint32_t levelCount = 0;
     ImgLevelList levels = nullptr;
-    uint32_t* palette = nullptr;        // 256 colours, for P 8 alone
+    uint32_t* palette = nullptr;        // 256 colours, only for P 8
     const uint32_t* pitches = nullptr;  // per level, the bytes from one row of pixels or of blocks to the next
 };
 
-// One of its levels as an image of its own, or with `count`, several.
+// Returns `count` levels as an image of their own.
 ImgView ImgGetLevel(const ImgView& image, uint32_t level, uint32_t count = 1);
 
-// An image that frees itself. `levelCount` tells how many levels hold something; there may be room for more.
+// An image that owns its memory. `levelCount` is the number of levels in use; there may be room for more.
 class ImgPicture : public ImgView {
 public:
     ImgPicture() = default;
@@ -123,8 +124,8 @@ public:
 
     explicit operator bool() const { return levels != nullptr; }
     ImgImage Image() const { return const_cast<ImgImage>(levels); }
-    void Clear();                        // every level that there is room for
-    void KeepLevels(uint32_t maxCount);  // forgets the smaller ones
+    void Clear();                        // clears all levels, even those that aren't in use
+    void KeepLevels(uint32_t maxCount);  // removes the smallest levels
     void RemoveLargestLevel();
 };
 using ImgCube = std::array<ImgPicture, 6>;  // +x, -x, +y, -y, +z, -z
@@ -133,11 +134,11 @@ using ImgCube = std::array<ImgPicture, 6>;  // +x, -x, +y, -y, +z, -z
 
 enum ImgBltFlags : uint32_t {
     kImgBltBlend = 1,      // draw over the target by the source's alpha
-    kImgBltKeepAlpha = 2,  // write colour alone
-    kImgBltKeepColor = 4,  // write alpha alone
+    kImgBltKeepAlpha = 2,  // write only the colour
+    kImgBltKeepColor = 4,  // write only the alpha
 };
 
-// How a conversion went: the detour through ARGB 8888 costs more, which is worth a note to the developer.
+// How an image was converted. kImgBltDetour means through ARGB 8888, which is slower; callers can warn the developer.
 enum ImgBltPath : uint32_t { kImgBltDirect = 1, kImgBltDetour = 2 };
 
 struct ImgPoint {
@@ -152,11 +153,11 @@ struct ImgRect {
 };
 
 bool ImgBltIsPossible(ImgFormat to, ImgFormat from, uint32_t flags = 0);
-// Converts all levels that both have; they are of one size.
+// Converts all levels that both images have. The images must have the same size.
 ImgBltPath ImgBltConvert(const ImgView& to, const ImgView& from, uint32_t flags = 0);
-// Converts a rectangle to a place in another image, on all of that one's levels: what the source's levels can't give
-// there is made anew from the larger ones. Sides are powers of two; in formats with blocks, the place and the edges
-// are multiples of 4.
+// Converts a rectangle to `place` in another image, in all levels of that image. What the levels of `from` can't
+// provide is made from the next larger level of `to`. The sides of both images must be powers of two. In formats with
+// blocks, `place` and the rectangle's edges must be multiples of 4.
 ImgBltPath ImgBltConvertRect(const ImgView& to, ImgPoint place, const ImgView& from, const ImgRect& rect,
                              uint32_t flags = 0);
 bool ImgBltRectIsPossible(const ImgView& to, ImgPoint place, const ImgView& from, const ImgRect& rect,
@@ -164,19 +165,20 @@ bool ImgBltRectIsPossible(const ImgView& to, ImgPoint place, const ImgView& from
 
 bool ImgPalHasAlpha(const uint32_t* palette);
 
-// Changes in place. Which formats each one takes, its own question answers.
+// Changing images in place. The functions that end in IsPossible say which formats are supported.
 
-// Makes the levels from `start` to before `end`, each from the one before it.
+// Makes the levels from `start` up to `end`, which isn't included. Each is made from the next larger one.
 bool ImgMipIsPossible(ImgFormat format);
 void ImgMipGenerate(const ImgView& image, uint32_t start, uint32_t end);
 
-// Stretches half of the alpha range over the whole: a texture can so hold two pictures of alpha, one in each half.
+// Stretches one half of the alpha range to the whole range. So a texture can contain two alpha masks, one in each half.
 enum ImgUnpackHalf : uint32_t { kImgUnpackUpper, kImgUnpackLower };
 bool ImgUnpackIsPossible(ImgFormat format);
 void ImgUnpackLevels(const ImgView& image, ImgUnpackHalf half);
 
-// An affine change of colours: the rows give the new blue, green and red from the old three and an offset in 8-bit
-// steps. Every function but the first adds its change after those that the matrix already holds.
+// An affine transform of colours. The rows give the new blue, green and red. Each has factors for the old blue, green
+// and red, and an offset in 8-bit steps. All functions except ImgColorMatrixIdentity add their change after those that
+// are already in the matrix.
 struct ImgColorMatrix {
     float rows[3][4];
 };
@@ -185,28 +187,28 @@ void ImgColorMatrixConcat(const ImgColorMatrix& change, ImgColorMatrix& matrix);
 void ImgColorMatrixBrightnessContrast(ImgColorMatrix& matrix, float brightness, float contrast);
 void ImgColorMatrixBrightnessContrastRgb(ImgColorMatrix& matrix, float blue, float green, float red, float contrast);
 void ImgColorMatrixScale(ImgColorMatrix& matrix, float blue, float green, float red);
-void ImgColorMatrixHsv(ImgColorMatrix& matrix, float hue, float saturation, float value);
+void ImgColorMatrixHsv(ImgColorMatrix& matrix, float hue, float saturation, float value);  // `hue`: an angle in radians
 
 bool ImgAdjustIsPossible(ImgFormat format);
 void ImgAdjustColor(const ImgView& image, const ImgColorMatrix& matrix);
 
 void ImgFlipImage(const ImgView& image, bool flipX, bool flipY);
 
-// Single pieces.
+// Other functions.
 
-// Resamples packed ARGB 8888 pixels; `sharpness` 1 is the usual one, 0.5 a softer one.
+// Resamples ARGB 8888 pixels without gaps between rows. The usual `sharpness` is 1; 0.5 gives a softer picture.
 void ImgScaleResample(uint8_t* to, ImgSize toSize, const uint8_t* from, ImgSize fromSize, float sharpness = 1);
 
-// The alpha of the pixel at (u, v), each from 0 to 1, of a DXT5 level.
+// Returns the alpha of one pixel of a DXT5 level. `u` and `v` are from 0 to 1.
 uint32_t ImgSampleDxt5Alpha(const uint8_t* level, ImgFormat format, ImgSize levelSize, float u, float v);
 
-// The 8 bytes of a block in one colour or one alpha, as a little-endian number.
+// Returns the half of a block in which all pixels have this colour or alpha, as a little-endian number.
 uint64_t ImgDxtEncodeSolidColor(uint32_t color, bool allowThreeColors);
 uint64_t ImgDxtEncodeSolidAlpha(uint32_t alpha);
 
-// Picture files. A probe tells what a reader will make of a file, or that it isn't one of its kind; the caller then
-// provides the levels, and a palette for P 8. Writers replace the bytes in `file`, and answer false for images that
-// their kind of file can't hold.
+// Picture files. A probe finds out the format and size that a reader will produce, or returns false if the file isn't
+// of its kind. The caller of the reader then provides the levels, and for P 8 a palette. A writer replaces the contents
+// of `file`, or returns false if its kind of file can't hold the image.
 
 using ImgBytes = std::span<const uint8_t>;
 
@@ -228,7 +230,7 @@ ImgReader ImgVtexRead, ImgDdsRead, ImgBmpRead, ImgDcxRead, ImgPcxRead, ImgPsdRea
 ImgWriter ImgVtexWrite, ImgVttxWrite, ImgDdsWrite, ImgBmpWrite, ImgBmpWriteRle, ImgDcxWrite, ImgPcxWrite, ImgPsdWrite,
     ImgTgaWrite, ImgRawWrite, ImgJpegWrite;
 
-// Everything that can be read, the surest signs first.
+// All kinds of files that can be read, in the order in which to try them: the most reliable probes are first.
 inline constexpr struct {
     ImgProbe* probe;
     ImgReader* read;
@@ -238,7 +240,7 @@ inline constexpr struct {
 };
 bool ImgDdsReadCube(ImgBytes file, const ImgCube& cube);
 
-// Expands a texture file that holds only its largest level to one with the whole chain. With a state, each call does
-// one step and answers true, and the last one sets the state back to null; without, one call does it all.
+// Expands a texture file that has only its largest level to one with all levels. With `state`, each call does one step
+// and returns true, until the last one sets the state back to null. Without it, one call does everything.
 struct ImgVtexBloatState;
 bool ImgVtexBloat(ImgBytes file, Array<uint8_t>& expanded, ImgVtexBloatState** state = nullptr);

@@ -1,3 +1,4 @@
+// Writes JPEG files. They can't be read.
 #include "Engine/Image/Image.h"
 #include "Host/HostJpeg.h"
 

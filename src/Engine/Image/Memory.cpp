@@ -1,3 +1,4 @@
+// The memory of images and their levels (Image.h).
 #include <algorithm>
 #include <bit>
 
@@ -15,8 +16,8 @@ uint32_t LimitedLevelCount(ImgSize size, uint32_t limit) {
 // The table has room to grow in place, and always ends in a null.
 size_t TableBytes(uint32_t levelCount) { return std::max(levelCount + 5, 12u) * sizeof(uint8_t*); }
 
-// The levels stand in the block from the smallest to the largest, so that a level twice as large can come or go at the
-// end while all others keep their places. Calls place(level, offset) for each and returns where they end.
+// In memory, the smallest level is first. So a larger level can be added or removed at the end, while all others stay
+// in place. Calls place(level, offset) for each level, and returns the offset at which they end.
 template <class Place>
 size_t PlaceLevels(ImgFormat format, ImgSize size, uint32_t levelCount, size_t offset, Place place) {
     for (uint32_t level = levelCount; level-- > 0;) {
@@ -112,7 +113,7 @@ bool ImgMemValidate(ImgImage image, ImgFormat format, ImgSize size, uint32_t lev
     size_t blockSize = MemSize(image);
     if (blockSize < (levelCount + 2) * sizeof(uint8_t*)) return false;
 
-    // A resized image keeps the table that it was made with.
+    // A resized image keeps the size of its original table.
     auto offset = size_t(image[levelCount - 1] - reinterpret_cast<uint8_t*>(image));
     size_t paletteBytes = hasPalette && ImgFmtGetFlags(format) & kImgFmtPalette ? kPaletteBytes : 0;
     size_t tableBytes = offset - paletteBytes;

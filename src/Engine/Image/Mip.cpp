@@ -1,5 +1,5 @@
-// Mip levels: each pixel of a level is made from the two or four above it, in the format's own precision. Where alpha
-// stands for transparency, it weighs the colours, so that what can't be seen doesn't tint what can.
+// Makes mip levels: each pixel is the mean of two or four pixels in the next larger level, in the format's own
+// precision. If alpha means transparency, colours are weighted by it, so that invisible pixels don't tint visible ones.
 
 #include <algorithm>
 
@@ -9,7 +9,7 @@ namespace {
 
 enum class Rule { kPlain, kWeighted, kAlphaBit };
 
-// One pixel from two or four. Without branches, so that many are done at once.
+// Makes one pixel from two or four. There are no branches, so that the compiler can vectorise the loop.
 template <Rule kRule, size_t kCount>
 ImgFields Reduce(const ImgFields (&pixels)[kCount]) {
     constexpr auto kTotal = uint32_t(kCount);
@@ -21,7 +21,7 @@ ImgFields Reduce(const ImgFields (&pixels)[kCount]) {
         alphaBits |= pixel.alpha;
         unevenBits |= pixel.alpha ^ pixels[0].alpha;
     }
-    // Equal weights give the rounded mean; the others cut it off.
+    // With equal weights the mean is rounded, otherwise cut off.
     constexpr bool kIsWeighted = kRule != Rule::kPlain;
     uint32_t weightSum = kIsWeighted ? alphaSum + kTotal * !alphaSum : kTotal;
     uint32_t rounding = kIsWeighted && unevenBits ? 0 : weightSum / 2;
@@ -29,11 +29,12 @@ ImgFields Reduce(const ImgFields (&pixels)[kCount]) {
     auto mean = [&](uint32_t ImgFields::*channel) {
         uint32_t sum = rounding;
         for (const ImgFields& pixel : pixels) sum += pixel.*channel * (kIsWeighted ? pixel.alpha + !alphaSum : 1);
-        // The sums are small enough for the float to be cut to the right number.
+        // The sums are small enough for the float to give the exact quotient.
         return uint32_t(int32_t((float(int32_t(sum)) + 0.5f) * share));
     };
     uint32_t alpha = kIsWeighted ? alphaSum / kTotal : mean(&ImgFields::alpha);
-    if (kRule == Rule::kAlphaBit) alpha = 2 * alphaSum >= kTotal * alphaBits ? alphaBits : 0;  // most are opaque
+    // Opaque if at least half of the pixels are.
+    if (kRule == Rule::kAlphaBit) alpha = 2 * alphaSum >= kTotal * alphaBits ? alphaBits : 0;
     return {alpha, mean(&ImgFields::red), mean(&ImgFields::green), mean(&ImgFields::blue)};
 }
 
@@ -54,16 +55,16 @@ constexpr Rule RuleOf(ImgFormat format) {
     }
 }
 
-constexpr size_t kChunk = 128;  // pixels of a result
+constexpr size_t kChunk = 128;  // pixels of the result that are made at a time
 
-// The usual case, and the fast one: pixels made of bytes, whose alphas are equal wherever four become one. False when
-// they aren't. Every second byte leaves room for the sum of four.
+// The fast path, for pixels made of bytes. Returns false if four pixels that become one differ in their alpha. Adds
+// every second byte separately, so that there is room for the sum of four.
 template <ImgFormat kFormat>
 bool ReduceEvenly(uint8_t* __restrict to, const uint8_t* __restrict top, const uint8_t* __restrict bottom,
                   size_t count) {
     using Word = typename ImgPixel<kFormat>::Word;
     constexpr uint32_t kBytes = 0x00FF00FF;
-    constexpr uint32_t kHalves = 0x00020002;  // of four, to round by
+    constexpr uint32_t kHalves = 0x00020002;  // half of the divisor 4, for rounding
     Word uneven = 0;
     for (size_t i = 0; i < count; ++i) {
         const uint8_t* left = top + 2 * i * sizeof(Word);
@@ -81,7 +82,7 @@ bool ReduceEvenly(uint8_t* __restrict to, const uint8_t* __restrict top, const u
     return RuleOf(kFormat) == Rule::kPlain || !ImgAlphaOf(uneven);
 }
 
-// Halves the width, the height or both; the area's size is that of the result.
+// Halves the width, the height or both. `area.size` is the size of the result.
 template <ImgFormat kFormat, bool kWide, bool kTall>
 IMG_FAST void ReducePixels(const ImgBltArea& area) {
     using Pixel = ImgPixel<kFormat>;
@@ -110,7 +111,7 @@ IMG_FAST void ReducePixels(const ImgBltArea& area) {
         }
 }
 
-// Here the quotient isn't rounded.
+// Like ImgDxtUnmultiply, but the quotient isn't rounded.
 uint32_t Unmultiply(uint32_t color) {
     uint32_t alpha = ImgAlphaOf(color);
     if (alpha == 0 || alpha == 255) return color;
@@ -118,7 +119,7 @@ uint32_t Unmultiply(uint32_t color) {
     return ImgArgb(alpha, scale(ImgRedOf(color)), scale(ImgGreenOf(color)), scale(ImgBlueOf(color)));
 }
 
-// From the pixels of one block to the part of another that they become, whose rows are 4 pixels apart.
+// Reduces the pixels of one block to a half or quarter of another block. The rows of `to` are 4 pixels apart.
 template <ImgFormat kFormat, bool kWide, bool kTall>
 void ReduceBlock(const DxtPixels& source, uint32_t* to) {
     using Pixel = ImgPixel<kImgArgb8888>;
@@ -135,8 +136,8 @@ void ReduceBlock(const DxtPixels& source, uint32_t* to) {
         }
 }
 
-// A block of the result takes two or four blocks of the source, each for its half or quarter. Where the source has
-// fewer, the last one stands in for the others.
+// A block of the result is made from two or four blocks of the source; each gives a half or a quarter of it. If the
+// source has fewer blocks, the last one is used again.
 template <ImgFormat kFormat, bool kWide, bool kTall>
 void ReduceBlocks(const ImgBltArea& area) {
     static constexpr DxtLayout kLayout = ImgDxtLayout(kFormat);

@@ -1,4 +1,4 @@
-// PCX pictures, and DCX files, which hold several of them: here, the levels of one image.
+// PCX files, and DCX files, which contain several PCX pictures: here, the levels of one image.
 
 #include <algorithm>
 
@@ -22,7 +22,7 @@ bool HasPalette(ImgBytes file) {
     return file.size() >= kHeaderBytes + kPaletteBytes && file[file.size() - kPaletteBytes] == kPaletteMark;
 }
 
-// Codes one plane of a row: every `step`th byte.
+// Encodes one plane of a row, which is every `step`th byte.
 void EncodeRuns(const uint8_t* from, uint32_t count, uint32_t step, Array<uint8_t>& file) {
     for (uint32_t x = 0; x < count;) {
         uint8_t value = from[x * step];
@@ -61,7 +61,7 @@ bool AppendPcx(const ImgView& image, Array<uint8_t>& file) {
 
     size_t rowBytes = width * size_t(planes);
     for (uint32_t y = 0; y < height; ++y)
-        for (uint32_t plane = planes; plane-- > 0;)  // red stands last in a pixel and first in the file
+        for (uint32_t plane = planes; plane-- > 0;)  // red is last in a pixel, but first in the file
             EncodeRuns(image.levels[0] + y * rowBytes + plane, width, planes, file);
     if (planes == 1) {
         file.Add(kPaletteMark);
@@ -70,7 +70,7 @@ bool AppendPcx(const ImgView& image, Array<uint8_t>& file) {
     return true;
 }
 
-// The pages of a DCX file; false when their table is broken.
+// Finds the pages of a DCX file. Returns false if their table is broken.
 bool FindPages(ImgBytes file, std::vector<ImgBytes>& pages) {
     if (file.size() < 12 || ImgReadAt<uint32_t>(file, 0) != kDcxTag) return false;
     std::vector<uint32_t> offsets;

@@ -1,5 +1,5 @@
-// How each format without blocks keeps a colour. Load gives the ARGB 8888 colour of a pixel and Store makes a pixel
-// from one; Fields are the stored channels as they are.
+// How formats without blocks store a colour. Load converts a pixel to ARGB 8888, and Store converts it back. Split and
+// Join use ImgFields instead: the channels with their stored precision.
 #pragma once
 
 #include "Engine/Image/Blitter.h"
@@ -12,8 +12,8 @@ struct ImgFields {
     uint32_t alpha, red, green, blue;
 };
 
-// The halves of an ARGB 8888 colour. Pixels of 16 bits are converted in these: the processor does twice as many numbers
-// of 16 bits at once.
+// The halves of an ARGB 8888 colour. Pixels of 16 bits are converted in halves, because the processor handles twice as
+// many 16-bit numbers at once.
 struct ImgHalves {
     uint16_t low, high;
 };
@@ -55,7 +55,7 @@ private:
     }
 };
 
-// A luminance, and above it perhaps an alpha.
+// A luminance, in some formats with an alpha above it.
 template <class WordType, int kGrey, int kAlpha>
 struct ImgGreyPixel : ImgPackedPixel<WordType, 0, 0, kGrey, kAlpha> {
     using Word = WordType;
@@ -91,7 +91,7 @@ struct ImgPixel<kImgArgb8888> : ImgPackedPixel<uint32_t, 8, 8, 8, 8> {
     static constexpr Word Store(uint32_t color) { return color; }
 };
 
-// The unused byte is ignored when read, and takes the alpha along when written.
+// Load ignores the unused byte. Store writes the alpha into it.
 template <>
 struct ImgPixel<kImgXrgb8888> : ImgPixel<kImgArgb8888> {
     static constexpr uint32_t Load(Word pixel) { return pixel | 0xFF000000; }
@@ -118,7 +118,7 @@ struct ImgPixel<kImgR32F> {
     }
 };
 
-// One byte is the luminance and the alpha.
+// One byte is both the luminance and the alpha.
 template <>
 struct ImgPixel<kImgAl8> : ImgPixel<kImgL8> {
     static constexpr uint32_t Load(Word pixel) { return pixel * 0x01010101u; }
@@ -153,7 +153,7 @@ struct ImgPixel<kImgP8> {
     }
 };
 
-// The codec for one side of a conversion.
+// Returns the codec for one side of a conversion. Only P 8 needs the palettes.
 template <ImgFormat kFormat>
 ImgPixel<kFormat> ImgMakePixel(const uint32_t* palette, const ImgPalMap* map) {
     if constexpr (kFormat == kImgP8)

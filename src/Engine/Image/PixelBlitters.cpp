@@ -4,7 +4,7 @@
 
 namespace {
 
-// Calls convert(to, from, count) for each row of pixels. Rows that follow one another directly are one.
+// Calls convert(to, from, count) for each row of pixels. Rows without gaps between them are converted as one.
 template <size_t kToBytes, size_t kFromBytes, class ConvertRow>
 void EachRow(const ImgBltArea& area, ConvertRow convert) {
     auto [width, height] = area.size;
@@ -35,7 +35,7 @@ IMG_FAST void Convert(const ImgBltArea& area) {
     EachPixel<kTo, kFrom>(area, [&](auto source, uint8_t*) { return to.Store(from.Load(source)); });
 }
 
-// Between ARGB 8888 and the formats of 16 bits, the halves of a colour are loaded and stored by themselves.
+// Widen and Narrow convert between ARGB 8888 and 16-bit formats. They handle the two halves of a colour separately.
 template <ImgFormat kFrom>
 IMG_FAST void Widen(const ImgBltArea& area) {
     EachRow<4, 2>(area, [](uint8_t* __restrict to, const uint8_t* __restrict from, size_t count) {
@@ -66,7 +66,7 @@ IMG_FAST void Blend(const ImgBltArea& area) {
     });
 }
 
-// Where alpha is a single bit, a pixel is drawn or it isn't.
+// For formats whose alpha is a single bit: a pixel is either drawn or not.
 template <ImgFormat kFormat>
 IMG_FAST void DrawOpaque(const ImgBltArea& area) {
     auto to = ImgMakePixel<kFormat>(area.toPalette, area.toMap);
@@ -77,7 +77,7 @@ IMG_FAST void DrawOpaque(const ImgBltArea& area) {
     });
 }
 
-// Four pixels of three bytes are three words. What is left of a row goes one by one.
+// Converts four pixels at a time, which are three words, and the rest of a row one by one.
 IMG_FAST void Rgb888ToArgb(const ImgBltArea& area) {
     EachRow<4, 3>(area, [](uint8_t* __restrict to, const uint8_t* __restrict from, size_t count) {
         for (size_t i = 0; i < count / 4; ++i) {
@@ -107,7 +107,7 @@ IMG_FAST void ArgbToRgb888(const ImgBltArea& area) {
     });
 }
 
-// Rows of pixels, or of blocks of 4 x 4.
+// Copies rows of pixels, or of blocks of 4 x 4 pixels.
 template <size_t kBytes, uint32_t kSide = 1>
 void Copy(const ImgBltArea& area) {
     ImgBltArea blocks = area;
@@ -158,7 +158,7 @@ constexpr ImgBlitterRow kConverts = {kTo, kFrom, 0, Convert<kTo, kFrom>};
 template <ImgFormat kTo, ImgFormat kFrom>
 constexpr ImgBlitterRow kBlends = {kTo, kFrom, kImgBltBlend, Blend<kTo, kFrom>};
 
-// Blending looks at the fourth byte of XRGB 8888 as if it were an alpha.
+// Blending treats the fourth byte of XRGB 8888 as an alpha.
 constexpr ImgBlitterRow kConversions[] = {
     kConverts<kImgArgb8888, kImgXrgb8888>,
     {kImgArgb8888, kImgArgb4444, 0, Widen<kImgArgb4444>},

@@ -1,3 +1,4 @@
+// PSD files. Only the merged picture is read, not the layers.
 #include <algorithm>
 
 #include "Base/rtl/ByteCursor.h"
@@ -13,7 +14,7 @@ constexpr uint32_t kTag = ByteCursorTag("8BPS");
 enum ColorMode : uint16_t { kGrey = 1, kMapped = 2, kRgb = 3 };
 enum Compression : uint16_t { kRaw = 0, kRunLengths = 1 };
 
-// Numbers stand with their highest byte first.
+// Numbers are big-endian.
 uint32_t ReadU16(ImgBytes file, uint64_t offset) {
     return ImgReadAt<uint8_t>(file, offset) << 8 | ImgReadAt<uint8_t>(file, offset + 1);
 }
@@ -27,7 +28,7 @@ void AppendU32(Array<uint8_t>& file, uint32_t value) {
     AppendU16(file, value);
 }
 
-// Red, green, blue and alpha follow one another as planes; this is where they stand in a pixel.
+// The file has separate planes for red, green, blue and alpha. Returns the byte of a pixel in which a plane is stored.
 uint32_t PlanePlace(uint32_t plane, uint32_t pixelBytes) {
     constexpr uint32_t kPlaces[] = {2, 1, 0, 3};
     return pixelBytes == 1 ? 0 : kPlaces[plane];
@@ -103,7 +104,8 @@ bool ImgPsdRead(ImgBytes file, const ImgView& image) {
     auto [width, height] = psd.info.size;
     uint32_t pixelBytes = ImgFmtGetBitsPerPixel(psd.info.format) / 8;
     std::vector<uint8_t> row(width);
-    // With run lengths, a table tells the bytes of each row of each channel, also of those that aren't read.
+    // With run lengths, there is a table first. It has the size of each row in each channel, even of channels that
+    // aren't read.
     uint64_t offset = psd.hasRunLengths ? uint64_t(psd.channels) * height * 2 : 0;
     for (uint32_t plane = 0; plane < pixelBytes; ++plane)
         for (uint32_t y = 0; y < height; ++y) {

@@ -1,5 +1,5 @@
-// Resampling by cubic curves through the nearest four pixels of each axis. Textures repeat, so the taps wrap around the
-// edges. Halving, by far the most common case, has constant weights and is done in whole numbers.
+// Bicubic resampling. Textures repeat, so the taps wrap around the edges. Halving, by far the most common case, has
+// constant weights, and is computed in integers.
 
 #include <algorithm>
 #include <bit>
@@ -18,7 +18,7 @@ struct Tap {
     float weights[kTaps];
 };
 
-// The taps for each position of one axis.
+// Returns the taps for each position in one direction: the source pixels, and their weights.
 std::vector<Tap> MakeTaps(uint32_t toSide, uint32_t fromSide, float s) {
     std::vector<Tap> taps(toSide);
     float perPixel = 1.0f / float(toSide);
@@ -37,7 +37,7 @@ std::vector<Tap> MakeTaps(uint32_t toSide, uint32_t fromSide, float s) {
     return taps;
 }
 
-// To a channel, halves to even; what isn't a number counts as too large.
+// Rounds a value to a channel, halves to even. Values that are too large, and NaN, give 255.
 uint32_t RoundChannel(float value) { return MathRoundUInt(value < 0 ? 0 : value <= 255 ? value : 255); }
 
 void ScaleCubic(uint8_t* to, ImgSize toSize, const uint8_t* from, ImgSize fromSize, float sharpness) {
@@ -69,7 +69,7 @@ void ScaleCubic(uint8_t* to, ImgSize toSize, const uint8_t* from, ImgSize fromSi
     }
 }
 
-// The sums along one axis are exact in eighths, those of both in 64ths.
+// The cubic curve for halving, times 8. After both directions, the sums are 64 times too large.
 int32_t Curve(int32_t a, int32_t b, int32_t c, int32_t d) { return 5 * (b + c) - a - d; }
 
 uint32_t RoundSum(int32_t sum) {
@@ -103,9 +103,10 @@ public:
     }
 
 private:
-    enum Sums { kAlpha = 3, kWeighted = 4, kSums = 7 };  // blue, green and red stand first
+    enum Sums { kAlpha = 3, kWeighted = 4, kSums = 7 };  // 0 to 2 are blue, green and red
 
-    // Along the height, for every column. Opaque rows need no weighing by alpha.
+    // Computes the sums along the height, for every column. Returns true if all pixels are opaque: then the sums that
+    // are weighted by alpha aren't needed.
     bool SumColumns(uint32_t row) {
         const uint8_t* taps[kTaps];
         for (uint32_t i = 0; i < kTaps; ++i)

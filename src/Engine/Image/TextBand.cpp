@@ -6,11 +6,11 @@
 namespace {
 
 constexpr uint32_t kLeastSide = 4;
-constexpr uint32_t kWidestToHigh = 8;  // the shape that every device takes
+constexpr uint32_t kWidestToHigh = 8;  // the widest shape that every device supports
 
 uint32_t TextureSide(uint32_t pixels) { return std::max(std::bit_ceil(pixels), kLeastSide); }
 
-// The working size: what is seen, and its margin.
+// Returns the size of the visible part with its margin.
 ImgSize WithMargin(const FntBandLayout& layout) {
     return {layout.seen.right - layout.seen.left + 2, layout.seen.bottom - layout.seen.top + 1};
 }
@@ -23,7 +23,7 @@ ImgRect FindSeen(const FntTextPlace& place) {
     float screenWidth = float(width) * place.height / float(height);
     if (!(screenWidth > 0)) return {};
 
-    // The pixels in a stretch of the screen, from one end of the text on.
+    // How many columns or rows of the text are in a length on the screen, from one end of the text.
     auto columns = [&](float length) { return std::clamp(length * float(width) / screenWidth, 0.f, float(width)); };
     auto rows = [&](float length) { return std::clamp(length * float(height) / place.height, 0.f, float(height)); };
     ImgRect seen = {
@@ -104,7 +104,7 @@ uint32_t FntPen::Place(const FntGlyphProfile& profile, uint32_t gap, bool isClos
         reach = std::max(reach, profile.start[i] + profile.width[i]);
     }
     m_x += gap;
-    // It never slips under the letters before it by more than a third of itself.
+    // A letter never overlaps the ones before it by more than a third of its width.
     for (uint32_t edge : m_edges)
         if (edge >= reach / 3) m_x = std::max(m_x, edge - reach / 3);
     return m_x;

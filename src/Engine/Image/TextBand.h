@@ -1,7 +1,7 @@
-// How a line of text gets onto the screen. It is drawn letter by letter into bands, slices of at most 256 columns; the
-// bands are stacked on pages, which become textures; and a quad for each band puts the line together again.
+// How a line of text gets onto the screen. Its letters are drawn into bands, slices of at most 256 columns. The bands
+// are stacked on pages, which become textures. Finally, a quad for each band puts the line together again.
 //
-// Text has its rows from the top down, the screen its heights from the bottom up.
+// In text, y points down; on the screen, it points up.
 #pragma once
 
 #include <vector>
@@ -21,8 +21,8 @@ struct FntTextPlace {
     FntRect clip;
 };
 
-// The part of the text that is seen, with a column more on either side, and how large a band's buffer must be for it.
-// Neighbouring bands share a column.
+// The visible part of the text, and the size of the buffer in which a band is drawn. Bands also include one column
+// beyond either end of the visible part, and neighbouring bands share a column.
 struct FntBandLayout {
     ImgRect seen;
     ImgSize buffer;
@@ -30,17 +30,17 @@ struct FntBandLayout {
 FntBandLayout FntBandLayoutInit(const FntTextPlace& place);
 
 struct FntBand {
-    ImgSize buffer;  // the last one of several may be narrower
-    int32_t left;    // columns of the text; the first can lie before it
-    int32_t right;
+    ImgSize buffer;  // the last band may be narrower
+    int32_t left;    // the band's first column in the text; -1 in the first band if the text begins there
+    int32_t right;   // the column after the last
 };
 uint32_t FntBandLayoutGetCount(const FntBandLayout& layout);
 FntBand FntBandLayoutGetBand(const FntBandLayout& layout, uint32_t band);
 
 struct FntPages {
     uint32_t count;
-    ImgSize size;      // of all but the last, which is as small as it can be
-    ImgSize lastSize;  // of the last
+    ImgSize size;      // of all pages but the last
+    ImgSize lastSize;  // the last page is as small as possible
     ImgSize Size(uint32_t page) const { return page + 1 == count ? lastSize : size; }
 };
 struct FntSlot {
@@ -50,7 +50,7 @@ struct FntSlot {
 FntPages FntBandLayoutGetPages(const FntBandLayout& layout);
 FntSlot FntBandLayoutGetSlot(const FntBandLayout& layout, uint32_t band);
 
-// One quad for each band: where it stands on the screen, and which part of its page it shows, from 0 to 1.
+// The quad for a band: its rectangle on the screen, and the part of the page that it shows, from 0 to 1.
 struct FntQuad {
     uint32_t page;
     FntRect place;
@@ -58,14 +58,14 @@ struct FntQuad {
 };
 std::vector<FntQuad> FntGeoBuild(const FntBandLayout& layout, const FntTextPlace& place);
 
-// Sets letter after letter, each as close to those before it as their ink allows.
+// Places the letters of a line one after another, each as close to the ones before it as their ink allows.
 class FntPen {
 public:
-    // Where the picture's first column goes. `isClose`: also a letter without a measured profile may move under the
-    // ink before it.
+    // Returns where the glyph's first column goes. With `isClose`, even a glyph without a measured profile may overlap
+    // the ones before it where there is no ink.
     uint32_t Place(const FntGlyphProfile& profile, uint32_t gap, bool isClose);
-    uint32_t Advance(const FntGlyphProfile& profile, uint32_t gap);  // how far the text reaches now
-    uint32_t Skip(uint32_t width);                                   // a space; returns where it starts
+    uint32_t Advance(const FntGlyphProfile& profile, uint32_t gap);  // returns the width of the text so far
+    uint32_t Skip(uint32_t width);                                   // adds a space, and returns where it starts
 
 private:
     uint32_t m_x = 0;

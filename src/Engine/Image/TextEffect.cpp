@@ -22,7 +22,7 @@ struct Ramp {
 
     explicit Ramp(const Key& of) : key(of) {}
 };
-constexpr uint32_t kMaxAge = 6000;
+constexpr uint32_t kMaxAge = 6000;  // in frames
 
 std::vector<std::unique_ptr<Ramp>> s_ramps;
 
@@ -35,7 +35,7 @@ uint32_t AlphaAt(uint32_t coverage, const Key& key) {
     return coverage < end ? (coverage - start) * alpha / (end - start) : alpha;
 }
 
-// The channel of the plain text colour, or of what it is at other coverages.
+// Returns a channel of the text's colour at this coverage.
 uint32_t ColorAt(int32_t coverage, const Key& key, uint32_t channel) {
     auto [alphaStart, alphaEnd, start, end] = key.thresholds;
     auto plain = int32_t(Channel(key.color, channel));
@@ -64,7 +64,7 @@ void Fill(Ramp& ramp) {
     }
 }
 
-// Effects. Outside of the buffer nothing is covered.
+// Effects. Outside of the buffer, the coverage is 0.
 
 struct Coverage {
     const uint8_t* pixels;
@@ -82,7 +82,7 @@ struct Coverage {
     }
 };
 
-// The place in a colour's table.
+// Returns the index in a colour's table.
 uint32_t Over(uint32_t shadow, uint32_t coverage) {
     return (shadow ? std::min(shadow, 255u) / 16 + 1 : 0) * 256 + coverage;
 }

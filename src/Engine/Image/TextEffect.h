@@ -1,10 +1,12 @@
-// The last step of drawing text: from the coverage of its letters to coloured pixels, with an outline, a shadow or a
-// glow. A colour's pixels are worked out once, for every coverage and every strength of the shadow behind it.
+// The last step of drawing text: turns the coverage of letters into coloured pixels, with an outline, a shadow or a
+// glow. Each text colour has a table with the pixels for every coverage, and for every strength of the shadow behind
+// the text.
 #pragma once
 
 #include "Engine/Image/Image.h"
 
-// Coverage between the thresholds fades in, then goes from a darker colour to the plain one, then to a highlight.
+// How the colour depends on the coverage. From alphaStart to alphaEnd, the text fades in, in a darker colour. Up to
+// colorStart it becomes the plain colour, and up to colorEnd a highlight.
 struct FntThresholds {
     uint8_t alphaStart = 0;
     uint8_t alphaEnd = 255;
@@ -13,11 +15,12 @@ struct FntThresholds {
     bool operator==(const FntThresholds&) const = default;
 };
 
-// The pixels, in the low bits of each value: 256 for each strength of the shadow, the first 256 without one.
+// The pixels of a text colour: for each strength of the shadow 256 pixels, one for each coverage. The first 256 are
+// without a shadow. Pixels of 8 or 16 bits are in the low bits.
 constexpr uint32_t kFntShadows = 17;
 using FntColorTable = uint32_t[kFntShadows * 256];
 const FntColorTable& FntColorRampGet(ImgFormat format, uint32_t color, const FntThresholds& thresholds);
-void FntColorPurge(bool all);  // once a frame: frees colours that no text has used for long
+void FntColorPurge(bool all);  // call this once a frame: frees colours that haven't been used for long
 
 enum FntEffects : uint32_t {
     kFntBold = 0x1,
@@ -26,9 +29,9 @@ enum FntEffects : uint32_t {
     kFntShadow = 0x10,    // to the right and down
     kFntShadowUp = 0x20,  // to the left and up
     kFntGlow = 0x40,
-    kFntEffects = 0x7D,  // other bits mean nothing here
+    kFntEffects = 0x7D,  // all of them; FontConvert ignores other bits
 };
-// Draws one effect; for pixels and effects that don't go together, plain text. The rows of `coverage` follow one
-// another; those of `to` are a pitch of pixels apart.
+// Draws text with one effect, or plain text if the effect isn't supported for this size of pixels. The rows of
+// `coverage` have no gaps; `pitch` is the distance between rows of `to`, in pixels.
 void FontConvert(void* to, uint32_t pitch, uint32_t bytesPerPixel, const uint8_t* coverage, ImgSize size,
                  uint32_t effects, const FntColorTable& colors);

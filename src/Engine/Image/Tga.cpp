@@ -1,3 +1,4 @@
+// TGA files, plain or with run lengths.
 #include <algorithm>
 
 #include "Base/rtl/Str.h"
@@ -39,7 +40,7 @@ ImgFormat FindFormat(uint8_t type, uint32_t depth, uint32_t alphaBits) {
     }
 }
 
-// Where the pixels end: other data may follow them. False when the footer is broken.
+// Finds the end of the pixels, as other data may follow them. Returns false if the footer is broken.
 bool FindEnd(ImgBytes file, uint64_t smallest, uint64_t& end) {
     end = file.size();
     if (file.size() <= kFooterBytes) return true;
@@ -106,7 +107,8 @@ void ReadPalette(const Tga& tga, uint32_t* palette) {
     }
 }
 
-// A packet is a count and one pixel to repeat, or as many pixels as they are. Packets run on over the ends of rows.
+// A packet is a count, followed by one pixel to repeat, or by as many pixels as the count says. Packets may continue in
+// the next row.
 void DecodeRuns(ImgBytes coded, size_t pixelBytes, std::vector<uint8_t>& pixels) {
     ImgByteReader reader(coded);
     for (size_t at = 0; at < pixels.size();) {
@@ -122,10 +124,10 @@ void DecodeRuns(ImgBytes coded, size_t pixelBytes, std::vector<uint8_t>& pixels)
     }
 }
 
-// Codes the pixels for as long as that is shorter than they are.
+// Encodes the pixels in run lengths. Returns false if the result isn't shorter than the pixels.
 bool EncodeRuns(const std::vector<uint8_t>& pixels, size_t pixelBytes, Array<uint8_t>& file) {
     size_t limit = file.Count() + pixels.size();
-    uint32_t literal = 0;  // the place of the open packet of single pixels
+    uint32_t literal = 0;  // the offset of the last packet, if more single pixels can be added to it
     for (size_t at = 0; at < pixels.size();) {
         size_t end = at + pixelBytes;
         uint32_t repeats = 0;

@@ -1,10 +1,10 @@
-// The texture file: the blocks of each level, with uniform halves replaced by a few bits. A header is followed by one
-// record for each level, largest first:
+// The format of texture files. They have the blocks of each level, but uniform halves are replaced by a few bits. A
+// header is followed by one record for each level, largest first:
 //
 //     "VTEX" or "VTTX", name of the format, width and height (16 bits each)
 //     record size, flags, a stream of bits for each pass in the flags, then the words that no pass has settled
 //
-// Every number is little-endian. The bits stand in 32-bit words, the highest first.
+// Every number is little-endian. The bits are in 32-bit words, highest bit first.
 #pragma once
 
 #include "Base/rtl/ByteCursor.h"
@@ -16,21 +16,21 @@ constexpr uint32_t kVttxTag = ByteCursorTag("VTTX");
 constexpr uint32_t kVtexHeaderBytes = 12;
 constexpr uint32_t kVtexRecordBytes = 8;  // before the coded data
 
-// Each pass settles some halves of some blocks.
+// Each pass codes some halves of some blocks. These halves are settled then, and aren't stored in full.
 enum VtexPasses : uint32_t {
     kVtexClear = 0x01,   // DXT1 blocks without a visible pixel
-    kVtexAlpha4 = 0x02,  // alpha halves that are clear, or of the level's most common alpha
-    kVtexAlpha8 = 0x04,
-    kVtexColor = 0x08,   // colour halves of the level's most common colour
-    kVtexBorder = 0x10,  // terrain: the level is four tiles, and their borders mirror what lies inside
+    kVtexAlpha4 = 0x02,  // 4-bit alpha halves that are transparent, or have the level's most common alpha
+    kVtexAlpha8 = 0x04,  // 8-bit alpha halves, coded like those of kVtexAlpha4
+    kVtexColor = 0x08,   // colour halves that have the level's most common colour
+    kVtexBorder = 0x10,  // terrain: the level has four tiles, whose borders mirror their insides
     kVtexPasses = 0x1F,
 };
 
 // The halves of a block that are settled.
 enum VtexDone : uint8_t { kVtexAlphaDone = 1, kVtexColorDone = 2, kVtexAllDone = 3 };
 
-constexpr uint64_t kVtexClearBlock = 0xFFFFFFFFFFFFFFFE;  // of DXT1
-constexpr uint32_t kVtexLongestRun = 18;
+constexpr uint64_t kVtexClearBlock = 0xFFFFFFFFFFFFFFFE;  // a transparent block in DXT1
+constexpr uint32_t kVtexLongestRun = 18;                  // in blocks
 
 constexpr bool VtexHasPass(ImgFormat format, VtexPasses pass) {
     DxtLayout layout = ImgDxtLayout(format);
@@ -48,7 +48,7 @@ constexpr uint32_t kVtexTileBlocks = 32;
 constexpr ImgSize kVtexTiledSize = {256, 256};
 constexpr bool VtexIsBorder(uint32_t columnOrRow) { return (columnOrRow + 2) % kVtexTileBlocks < 4; }
 
-// The blocks of one level, and what is settled of each.
+// The blocks of one level, and for each the halves that are settled (VtexDone).
 struct VtexLevel {
     ImgFormat format;
     DxtLayout layout;

@@ -1,5 +1,5 @@
-// Compact texture files hold only their largest level. Before first use they are expanded to the whole chain, which
-// takes long enough to be spread over frames.
+// Compact texture files have only their largest level. They are expanded to all levels before they are first used. This
+// takes so long that it can be spread over several frames.
 
 #include <memory>
 
@@ -8,8 +8,8 @@
 struct ImgVtexBloatState {
     ImgPicture blocks;
     ImgPicture colors;
-    uint32_t scaled;  // levels that are there, in colours and in blocks
-    uint32_t encoded;
+    uint32_t scaled;   // how many levels `colors` has
+    uint32_t encoded;  // how many levels `blocks` has
 };
 
 namespace {
@@ -24,7 +24,7 @@ ImgVtexBloatState* Load(ImgBytes file) {
     return ImgVtexRead(file, loaded) ? state.release() : nullptr;
 }
 
-// Does one step; false when only the saving is left.
+// Does one step. Returns false if only the saving is left.
 bool Step(ImgVtexBloatState& state) {
     const ImgPicture& blocks = state.blocks;
     if (!state.colors && state.scaled < blocks.levelCount) {

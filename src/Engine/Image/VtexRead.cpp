@@ -1,3 +1,4 @@
+// Reads texture files (Vtex.h).
 #include "Engine/Image/Vtex.h"
 
 VtexLevel::VtexLevel(const ImgView& image, uint32_t level)
@@ -14,7 +15,7 @@ void VtexLevel::MarkBorder() {
 
 namespace {
 
-// The data of a record as words. Beyond its end there are zeros.
+// Reads the data of a record, as bits or words. Returns zeros beyond its end.
 class Words {
 public:
     explicit Words(ImgBytes bytes) : m_bytes(bytes.first(bytes.size() & ~size_t(3))) {}
@@ -40,8 +41,8 @@ private:
     uint64_t m_word = 0;
 };
 
-// Decodes the runs of a pass over the blocks that `settled` doesn't mark yet. Blocks of a class other than 0 are set
-// with settle(block, class) and marked.
+// Decodes the runs of a pass over a level. Skips blocks that are already marked with `settled`. If a block's class
+// isn't 0, calls settle(block, class) and marks the block.
 template <class Settle>
 void ReadRuns(Words& words, VtexLevel& level, uint8_t settled, bool hasThreeClasses, Settle settle) {
     uint32_t left = 0;
@@ -79,7 +80,7 @@ void ReadRest(Words& words, VtexLevel& level) {
                     ImgStore(level.ColorHalf(i) + 4 * part, uint32_t(words.ReadWord()));
 }
 
-// Halves hold a value of 2 or 4 bits for each pixel.
+// MirrorColumns and MirrorRows mirror the pixels of a half, which has 2 or 4 bits for each pixel.
 template <class Word>
 Word MirrorColumns(Word values, int bits) {
     Word result = 0;
@@ -96,7 +97,7 @@ Word MirrorRows(Word values) {
     return result;
 }
 
-// Fills the borders of terrain tiles with the mirror image of what lies inside.
+// Fills the borders of terrain tiles with the mirror image of their insides.
 void RebuildBorder(VtexLevel& level) {
     for (uint32_t i = 0; i < level.done.size(); ++i) {
         uint32_t column = i % level.columns;
@@ -150,7 +151,7 @@ struct Record {
     uint32_t flags = 0;
 };
 
-// The record of a level; false when it is broken.
+// Reads the record of a level. Returns false if it is broken.
 bool ReadRecord(ImgBytes file, uint64_t offset, Record& record) {
     if (!ImgFileHas(file, offset, kVtexRecordBytes)) return false;
     record = {ImgReadAt<uint32_t>(file, offset), ImgReadAt<uint32_t>(file, offset + 4)};

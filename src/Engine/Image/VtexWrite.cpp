@@ -1,3 +1,4 @@
+// Writes texture files (Vtex.h).
 #include <algorithm>
 
 #include "Engine/Image/Vtex.h"
@@ -36,7 +37,7 @@ Code RunCode(uint32_t length) {
     return length == kVtexLongestRun ? Code{1, 2} : Code{kVtexLongestRun - 1 - length, 6};
 }
 
-// What a pass would do to a level: a class for each block that isn't settled yet, and 0 for those that stay.
+// What a pass would do to a level. Each block that isn't settled yet gets a class; 0: the pass doesn't settle it.
 class Pass {
 public:
     Pass(VtexLevel& level, uint8_t settled, bool hasThreeClasses)
@@ -49,7 +50,7 @@ public:
             if (!(m_level.done[i] & m_settled)) m_classes[i] = uint8_t(classOf(i));
     }
 
-    // Writes the header and the runs if that takes fewer bits than the halves it settles.
+    // Writes the header and the runs, if that takes fewer bits than the halves that the pass settles.
     bool WriteIfShorter(BitsWriter& bits, Code header) {
         uint64_t cost = header.bits;
         EachRun([&](uint32_t length, uint32_t c) { cost += RunCode(length).bits + ClassCode(c).bits; });
@@ -94,7 +95,7 @@ private:
 
 constexpr int kMixed = -1;
 
-// The alpha that a whole half stands for, or kMixed.
+// Returns the alpha of a half, or kMixed if its pixels have different ones.
 int AlphaOf(uint64_t half, bool hasSteps) {
     if (hasSteps) return half == (half & 15) * 0x1111111111111111 ? int(half & 15) : kMixed;
     uint64_t index = half >> 16 & 7;
@@ -124,14 +125,14 @@ bool IsUniform(uint64_t colorHalf) {
     return indices == (indices & 3) * 0x55555555;
 }
 
-// The colour that a uniform half stands for; its alpha is 0 where DXT1 has a hole.
+// Returns the colour of a uniform half. The alpha is 0 if DXT1 shows the half as transparent.
 uint32_t ColorOf(uint64_t half) {
     uint64_t index = half >> 32 & 3;
     bool isHole = index == 3 && !ImgDxtIsFourColor(half);
     return ImgDxtColorPalette(half)[index] | (isHole ? 0 : 0xFF000000);
 }
 
-// The most common colour, the smallest of equals; 0 when there is none.
+// Returns the most common colour, the smallest one on a tie. 0: there are no colours.
 uint32_t FindCommonColor(std::vector<uint32_t>& colors) {
     std::sort(colors.begin(), colors.end());
     uint32_t common = 0;
@@ -160,7 +161,8 @@ bool WriteColorPass(VtexLevel& level, BitsWriter& bits) {
         return IsUniform(half) && ColorOf(half) == common;
     });
 
-    // The reader makes its block from the stored colour: store one that comes out as itself.
+    // The reader encodes a block from the stored colour. So this has to be a colour that survives the encoding
+    // unchanged.
     uint32_t stored = common;
     for (;;) {
         uint32_t decoded = ColorOf(ImgDxtEncodeSolidColor(stored, level.format == kImgDxt1));
