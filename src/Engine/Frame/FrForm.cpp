@@ -21,7 +21,7 @@ struct Entry {
     FrPoint place, size, minSize;
 };
 struct Form {
-    FrPoint designSize;  // of the whole window
+    FrPoint designSize;  // the whole window's size in the design
     bool hasIds;
     std::vector<Entry> entries;
 };

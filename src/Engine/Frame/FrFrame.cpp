@@ -143,7 +143,7 @@ void IFrameMoveMark(HFrame& marked, HFrame frame, uint32_t state, uint32_t code)
         if (FrameIsValid(handle)) IFrameMsgSend(IFrameGetRecord(handle), code, FrameFromValue(on));
     };
     if (HFrame old = std::exchange(marked, 0); FrameIsValid(old)) mark(old, false);
-    // the frame that lost the mark may have moved it already
+    // The frame that lost the mark may have moved it already.
     if (marked || !FrameIsValid(frame) || FrameIsDestroying(frame)) return;
     marked = frame;
     mark(frame, true);

@@ -29,7 +29,7 @@ enum FrFormEdge : uint32_t {
 };
 struct FrFormControl {
     int32_t childId;
-    int32_t x, y;  // of its top left corner, y downwards
+    int32_t x, y;  // the top left corner, y downwards
     uint32_t width, height;
     uint32_t edges;
     uint32_t minWidth = 0, minHeight = 0;

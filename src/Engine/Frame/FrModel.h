@@ -6,8 +6,9 @@
 #include "Engine/Graphics/GrStage.h"
 
 constexpr uint32_t kFrMaterialFlags = kGrMaterialOnScreen;
-constexpr uint32_t kFrStageClamps = kGrStageClampU | kGrStageClampV;           // the texture doesn't repeat
-constexpr uint32_t kFrStageFades = kGrStageModulates | kGrStageAlphaFromTint;  // with the model's alpha
+constexpr uint32_t kFrStageClamps = kGrStageClampU | kGrStageClampV;  // the texture doesn't repeat
+// The texture fades with the model's alpha.
+constexpr uint32_t kFrStageFades = kGrStageModulates | kGrStageAlphaFromTint;
 
 // Texture coordinates run from 0 to 1, from the upper left.
 HGrModel FrModelMakeQuad(const FrRect& rect, Vec2 textureStart, Vec2 textureEnd, HGrMaterial material);

@@ -22,7 +22,7 @@ enum FrMouseFlags : uint32_t {
     kFrTakesMiddle = 0x2,
     kFrTakesRight = 0x4,
     kFrTakesDrops = 0x8,
-    kFrTakesHover = 0x10,  // moves, tooltips, and moving or resizing the frame
+    kFrTakesHover = 0x10,  // mouse moves and tooltips; also lets the player move and resize the frame
     kFrTakesWheel = 0x20,
     kFrTakesAll = 0xFFFFFFFF,
 };

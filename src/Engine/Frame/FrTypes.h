@@ -30,7 +30,7 @@ struct FrameMsg {
     UserWord* user;  // a value for the procedure's own use in this frame, 0 at first
     uint32_t style;
     uint32_t flags;  // the procedure's flags in this frame
-    uint32_t index;  // counts this frame's procedures from the bottom
+    uint32_t index;  // the procedure's index in this frame, from the bottom
 };
 // `data` and `result` depend on the message. A procedure passes messages that it doesn't handle to FrameDefaultProc.
 using FrameProcedure = UserWord(const FrameMsg& msg, void* data, void* result);

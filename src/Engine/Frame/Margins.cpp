@@ -11,7 +11,7 @@ struct Side {
     bool fills, isStart, isEnd;
     bool isFixed, hasMost, hasLeast;
     float limit;
-    float start, end;  // of the remaining space
+    float start, end;  // the remaining space
 
     float Room() const { return isFixed ? limit : end - start; }
     bool NeedsMeasure() const { return !isFixed && !fills; }

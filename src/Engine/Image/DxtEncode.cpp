@@ -71,7 +71,7 @@ void ImgDxtEncodeBlock(uint8_t* block, DxtPixels& pixels, DxtLayout layout) {
     }
     if (!layout.HasColorHalf()) return;
 
-    // A reader will combine the colours with the decoded alphas, so these are used here.
+    // Fits the colours to the decoded alphas, because these are what a reader gets.
     for (uint32_t& pixel : pixels) {
         if (layout.color == DxtColor::kPremultiplied) pixel = ImgDxtMultiply(pixel, ImgAlphaOf(pixel));
         if (layout.color == DxtColor::kBrightness) pixel = ImgAlphaOf(pixel) ? ImgDxtUnmultiply(pixel) : 0;

@@ -63,8 +63,8 @@ struct Endpoints {
     uint64_t Half() const { return first | uint32_t(second) << 16; }
 };
 
-// Linear regression: the colour for a value of the main component, with the other two components from a line through
-// the pixels.
+// Linear regression: gives the colour for a value of the main component. For each of the other two components, a line
+// is fitted to the pixels.
 class ColorLine {
 public:
     ColorLine(const Block& block, Component mainAxis) : m_mainAxis(mainAxis) {

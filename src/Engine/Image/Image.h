@@ -34,7 +34,7 @@ enum ImgFormat : uint32_t {
     kImgDxt3,
     kImgDxt4,
     kImgDxt5,
-    kImgDxtA,  // alpha over white
+    kImgDxtA,  // only alpha; the colour is white
     kImgDxtL,  // a colour times a brightness of higher precision; opaque
     kImgDxtN,  // for normal maps: red has the precision of an alpha
     kImgNoFormat,
@@ -100,7 +100,7 @@ bool ImgMemValidate(ImgImage image, ImgFormat format, ImgSize size, uint32_t lev
 // An image, or a part of one. Without `pitches`, there are no gaps between rows.
 struct ImgView {
     ImgFormat format = kImgNoFormat;
-    ImgSize size;  // of level 0
+    ImgSize size;  // the size of level 0
     uint32_t levelCount = 0;
     ImgLevelList levels = nullptr;
     uint32_t* palette = nullptr;        // 256 colours, only for P 8

@@ -1,4 +1,4 @@
-// Writes JPEG files. They can't be read.
+// Writes JPEG files. There is no reader for them.
 #include "Engine/Image/Image.h"
 #include "Host/HostJpeg.h"
 

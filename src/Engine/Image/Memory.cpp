@@ -13,7 +13,7 @@ uint32_t LimitedLevelCount(ImgSize size, uint32_t limit) {
     return limit ? std::min(count, limit) : count;
 }
 
-// The table has room to grow in place, and always ends in a null.
+// The table of levels has spare entries, and always ends in a null.
 size_t TableBytes(uint32_t levelCount) { return std::max(levelCount + 5, 12u) * sizeof(uint8_t*); }
 
 // In memory, the smallest level is first. So a larger level can be added or removed at the end, while all others stay

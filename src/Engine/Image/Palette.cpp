@@ -1,4 +1,4 @@
-// Finding the nearest entry of a palette for every RGB 565 colour at once. A coarse grid of overlapping cells narrows
+// Finds the nearest entry of a palette for every RGB 565 colour at once. A coarse grid of overlapping cells narrows
 // each search to the entries near the colour.
 
 #include <algorithm>

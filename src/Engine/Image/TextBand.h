@@ -39,7 +39,7 @@ FntBand FntBandLayoutGetBand(const FntBandLayout& layout, uint32_t band);
 
 struct FntPages {
     uint32_t count;
-    ImgSize size;      // of all pages but the last
+    ImgSize size;      // all pages but the last have this size
     ImgSize lastSize;  // the last page is as small as possible
     ImgSize Size(uint32_t page) const { return page + 1 == count ? lastSize : size; }
 };

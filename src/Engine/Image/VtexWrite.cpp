@@ -95,7 +95,7 @@ private:
 
 constexpr int kMixed = -1;
 
-// Returns the alpha of a half, or kMixed if its pixels have different ones.
+// Returns the alpha of all pixels of a half, or kMixed if they differ.
 int AlphaOf(uint64_t half, bool hasSteps) {
     if (hasSteps) return half == (half & 15) * 0x1111111111111111 ? int(half & 15) : kMixed;
     uint64_t index = half >> 16 & 7;
