@@ -1,5 +1,5 @@
 #!/usr/bin/env python3
-"""Writes BuiltinGlyphs.inc, the letters that every text can use before a font file is there.
+"""Writes BuiltinGlyphs.inc, the letters for text before a font file is loaded.
 
 They are drawn from Inter (Debian: fonts-inter, python3-freetype), whose authors let anyone use and change it under the
 SIL Open Font License 1.1; that license holds for the written file too.
@@ -14,13 +14,14 @@ from freetype import FT_LOAD_FORCE_AUTOHINT, FT_LOAD_TARGET_LCD_V, FT_RENDER_MOD
 FONT = "/usr/share/fonts/opentype/inter/Inter-Medium.otf"
 EM = 20.4  # pixels
 NARROWING = 0.88
-HINTING = FT_LOAD_FORCE_AUTOHINT | FT_LOAD_TARGET_LCD_V  # sharp stems; heights are our own matter
+HINTING = FT_LOAD_FORCE_AUTOHINT | FT_LOAD_TARGET_LCD_V  # sharp stems; height_map sets the heights
 
 # Rows of the line.
 TOP, BASELINE, BOTTOM = 1, 17, 21
 CAPITAL, SMALL, DESCENT = 15, 11, -4  # heights of letters above the baseline
 
-# The format's levels of coverage. What is nearly clear or nearly full becomes so: edges get crisp, and runs few.
+# The format's levels of coverage. Nearly clear or full pixels become clear or full: this gives
+# crisp edges and few runs.
 LEVELS = 0, 102, 121, 141, 151, 165, 175, 189, 198, 206, 214, 222, 231, 239, 247, 255
 CLEAR, FULL = 66, 213
 
@@ -37,7 +38,7 @@ def extent(face, letter):
 
 
 def height_map(face):
-    """Pairs of a height in the font and the whole row that it goes to."""
+    """Pairs of a height in the font and the whole row to which it is moved."""
     pairs = {0: 0}
     for letter, rows in {"o": (0, SMALL), "x": (0, SMALL), "O": (0, CAPITAL), "H": (0, CAPITAL), "l": (0, CAPITAL),
                          "p": (DESCENT, SMALL), "(": (DESCENT, CAPITAL)}.items():
