@@ -1,6 +1,6 @@
 // The game's fixed rules and facts, by the numbers that the servers send: skills, maps, items, professions, colours.
-// Each header of this folder has the getters of one topic. An index past a table's end is fatal, so test what comes
-// from outside; the count of a table is also its number for "none".
+// Each header of this folder has the getters of one topic. An index past a table's end is fatal, so check numbers that
+// come from outside. A table's count doubles as its number for "none".
 //
 // Small tables are part of the program. The others are content, files of the data archive that people can read:
 //
@@ -8,9 +8,9 @@
 //     id  profession  scaleA  name
 //     7   1           10 40   98014
 //
-// Tabs part the columns, of which the first is the row's index. Columns may come in any order or not at all, an empty
-// cell or "-" keeps the default, and a cell of several numbers has blanks between them. A row that the file lacks is a
-// default one, as are all rows of a file that is missing or has a bad line.
+// Tabs separate the columns. The first column is the row's index; the others may come in any order, or be left out. An
+// empty cell or "-" keeps the default. Several numbers in a cell are separated by spaces. Rows that the file lacks have
+// the default values. If the file is missing or has a bad line, that goes for all rows.
 #pragma once
 
 #include <string_view>
@@ -54,6 +54,8 @@ enum class ConstFile : uint32_t {
     kEnd,
 };
 
-// Once, when the start's downloads are done. Nothing changes after it, and any thread may read.
+// Loads all tables. Call it once, after the downloads at the start. Nothing changes afterwards, so any thread may read
+// them.
 void ConstLoad();
-bool ConstLoadTable(ConstFile file, std::string_view text);  // one of them; false: it has a bad line, which is logged
+// Loads one table. Returns false if a line is bad, which is logged.
+bool ConstLoadTable(ConstFile file, std::string_view text);

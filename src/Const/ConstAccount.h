@@ -1,12 +1,12 @@
-// What accounts can have, and where their owners can live.
+// The features that accounts can have, and the countries and states for their owners' addresses.
 #pragma once
 
 #include "Engine/Text/Text.h"
 
 constexpr uint32_t kConstFeatures = 131;
-TextId ConstAccountGetFeatureText(uint32_t feature);  // most have kTextNone
+TextId ConstAccountGetFeatureText(uint32_t feature);  // kTextNone for most
 
-// For the forms of addresses. Past the end these give null.
+// For address forms. Past the end, these return null.
 constexpr uint32_t kConstCountries = 196, kConstStates = 61;
 const char16_t* ConstCountryGetCode(uint32_t index);
 CodedString ConstCountryGetName(uint32_t index);

@@ -48,7 +48,7 @@ TextId ConstChapterGetTitle(uint32_t chapter) { return ConstAt(kChapters, chapte
 uint32_t ConstAttribGetProfession(uint32_t attribute) { return ConstAt(kAttributeProfessions, attribute); }
 
 TextId ConstAttribGetName(uint32_t attribute) {
-    constexpr TextId kFirstName = 2078;  // names and descriptions take turns
+    constexpr TextId kFirstName = 2078;  // names and descriptions alternate
     constexpr TextId kLater[] = {36640, 34005, 36890,  36915,  36642,  36917,  36919,
                                  36921, 71982, 100257, 100261, 100259, 100263, 100265};
     constexpr uint32_t kFirstLater = kConstAttributes - std::size(kLater);

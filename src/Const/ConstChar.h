@@ -3,25 +3,26 @@
 
 #include "Engine/Text/Text.h"
 
-constexpr TextId kTextUnknown = 3;  // the name of what a table has no row for
+constexpr TextId kTextUnknown = 3;  // stands for the name of anything that a table lacks
 
-constexpr uint32_t kConstProfessions = 11;  // 0 is none; this number stands for all of them, or none in particular
+constexpr uint32_t kConstProfessions = 11;  // 0: none; kConstProfessions: all, or no particular one
 TextId ConstCharGetProfessionName(uint32_t profession);
-TextId ConstCharGetProfessionLetters(uint32_t profession);    // its two letters
-TextId ConstCharGetProfessionCardText(uint32_t profession);   // on its card
-uint32_t ConstCharGetProfessionChapter(uint32_t profession);  // from which on it can be played
+TextId ConstCharGetProfessionLetters(uint32_t profession);
+TextId ConstCharGetProfessionCardText(uint32_t profession);
+uint32_t ConstCharGetProfessionChapter(uint32_t profession);  // the first chapter in which it can be played
 
 constexpr uint32_t kConstChapters = 6;
 TextId ConstChapterGetNameText(uint32_t chapter);  // where its story takes place
 TextId ConstChapterGetText2(uint32_t chapter);
-TextId ConstChapterGetTitle(uint32_t chapter);  // its title
+TextId ConstChapterGetTitle(uint32_t chapter);
 
 constexpr uint32_t kConstAttributes = 51, kAttributeNone = kConstAttributes;
 uint32_t ConstAttribGetProfession(uint32_t attribute);  // kConstProfessions: it has none
 TextId ConstAttribGetName(uint32_t attribute);
 TextId ConstAttribGetDescription(uint32_t attribute);
-bool ConstAttribIsPrimary(uint32_t attribute);                                // only a first profession has it
-uint32_t ConstAttribNextOfProfession(uint32_t profession, uint32_t& cursor);  // from 0 on, until kAttributeNone
+bool ConstAttribIsPrimary(uint32_t attribute);  // only for characters whose first profession it belongs to
+// Returns the profession's next attribute, or kAttributeNone after the last. `cursor` begins at 0.
+uint32_t ConstAttribNextOfProfession(uint32_t profession, uint32_t& cursor);
 
 constexpr uint32_t kConstTitles = 48, kTitleNone = kConstTitles;
 TextId ConstTitleGet(uint32_t title);
@@ -42,8 +43,8 @@ uint32_t ConstCharGetEmoteValue(uint32_t kind);  // 0 to 7
 
 TextId ConstCharGetFactionText(uint32_t standing);    // 0 to 3
 TextId ConstCharGetTownText(uint32_t town);           // 1 to 3
-constexpr uint32_t kConstNonCombatants = 0x6E6F6E63;  // the tag of their side: 'nonc'
-bool ConstCharIsNonTag(uint32_t allegiance);          // of those who take no side: them and 'nonn'
+constexpr uint32_t kConstNonCombatants = 0x6E6F6E63;  // the allegiance of those who take no side: 'nonc'
+bool ConstCharIsNonTag(uint32_t allegiance);          // whether it takes no side: 'nonc' or 'nonn'
 
 // Words for the names and descriptions of items.
 constexpr uint32_t kConstConditions = 9, kConstDamageKinds = 14, kConstCreatureKinds = 12;
@@ -51,4 +52,4 @@ TextId ConstCharGetConditionName(uint32_t condition);
 TextId ConstCharGetDamagePrefix(uint32_t damageKind);  // before an item's name
 TextId ConstCharGetDamageName(uint32_t damageKind);
 TextId ConstCharGetCreatureName(uint32_t creatureKind);
-TextId ConstCharGetCreatureSuffix(uint32_t creatureKind);  // behind an item's name
+TextId ConstCharGetCreatureSuffix(uint32_t creatureKind);  // after an item's name

@@ -62,7 +62,7 @@ ColorBytes ToRgb(const ConstColorRecord& dye) {
     return {ToByte(rgb.x * 255), ToByte(rgb.y * 255), ToByte(rgb.z * 255)};
 }
 
-// Dyes mix as the colours that they give, not as their changes.
+// Mixes the colours that the dyes produce. Averaging their hues would give something else.
 ConstColorRecord Mix(std::span<const ConstColorRecord> dyes) {
     std::vector<ColorBytes> colors;
     size_t brightness = 0, contrast = 0;

@@ -1,4 +1,4 @@
-// Colours, mostly as changes to a texture's own (GrTextureAdjustColor): of dyed items, of teams and of capes.
+// The colours of dyed items, teams and capes, mostly as changes to the colours of a texture (GrTextureAdjustColor).
 #pragma once
 
 #include <array>
@@ -6,7 +6,7 @@
 #include "Engine/Graphics/GrTexture.h"
 #include "Engine/Text/Text.h"
 
-// A change as tables keep it; these defaults change nothing.
+// A colour change as the tables store it. The defaults change nothing.
 struct ConstColorRecord {
     uint8_t brightness = 128, contrast = 64, hue = 0, saturation = 64, value = 128;
     bool operator==(const ConstColorRecord&) const = default;
@@ -14,19 +14,19 @@ struct ConstColorRecord {
 GrColorChange ConstColorDecode(const ConstColorRecord& record);
 GrColorChange ConstColorToHsvAdjust(int8_t hue, int8_t saturation, int8_t value);  // each in hundredths
 
-// An item's colour is a packed change or, when it has kItemDyed, up to four dyes of 4 bits each.
+// An item's colour is a packed change. If the item has kItemDyed, it is up to four dyes of 4 bits each.
 constexpr uint32_t kItemDefaultColor = 57400;
 constexpr uint32_t kConstDyes = 14;   // 0 is none
-constexpr uint32_t kConstTints = 50;  // of what items are made of: each takes the dyes in its own way
+constexpr uint32_t kConstTints = 50;  // kinds of materials, each of which takes dyes in its own way
 GrColorChange ConstItemColorGet(uint32_t color, uint32_t itemFlags, uint32_t tint);
 bool ConstItemColorIsDefault(uint32_t color, uint32_t itemFlags);
 const ConstColorRecord& ConstItemGetDyeColor(uint32_t dye, uint32_t tint);
-uint32_t ConstItemAverageDyes(std::span<const uint32_t> dyes);  // ARGB, of one or more
-TextId ConstItemGetDyeName(uint32_t dye);                       // the dye's name
+uint32_t ConstItemAverageDyes(std::span<const uint32_t> dyes);  // ARGB; needs at least one dye
+TextId ConstItemGetDyeName(uint32_t dye);
 
 // Teams count from 1; those above 7 look like 7.
 uint32_t ConstColorGetTeamColor(uint32_t team);      // ARGB
-uint32_t ConstColorGetTeamTextColor(uint32_t team);  // a lighter one, for text
+uint32_t ConstColorGetTeamTextColor(uint32_t team);  // a lighter colour, for text
 GrColorChange ConstColorGetTeamColors(uint32_t team);
 TextId ConstColorGetTeamText(uint32_t team);
 

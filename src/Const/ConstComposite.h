@@ -1,4 +1,4 @@
-// How characters are put together: where their components paint on the shared textures, and what costumes replace.
+// How characters are assembled: where their components paint on the shared textures, and what costumes replace.
 #pragma once
 
 #include <vector>
@@ -9,7 +9,7 @@
 constexpr uint32_t kConstAtlases = 6, kConstCompositeClasses = 20;
 constexpr uint32_t kConstComponents = 8, kComponentNone = kConstComponents;
 
-uint32_t ConstCompositeGetComponent(uint32_t compositeClass);  // its component
+uint32_t ConstCompositeGetComponent(uint32_t compositeClass);
 ImgSize ConstCompositeGetRect(uint32_t atlas);
 ImgFormat ConstCompositeGetFormat(uint32_t atlas);
 
@@ -26,12 +26,13 @@ struct ConstCompositeFont {
 };
 const ConstCompositeFont* ConstCompositeFindFont(uint32_t key, uint32_t language, uint32_t position);
 
-// Costumes have a composite for each profession, in column profession - 1, and are found by any of them. Rows count
-// from 1; 0: there is none. Those for the body have four variants, one for each piece of armour that they hide.
+// Costumes. Each has a composite for each profession, in column `profession - 1`. The Find functions return the row
+// that has the composite `key` in that column, or 0. A costume for the body comes in four variants, one for each piece
+// of armour that it hides.
 uint32_t ConstCostumeFindBodyRow(uint32_t key, uint32_t column);
 uint32_t ConstCostumeGetBody(uint32_t row, uint32_t variant, uint32_t column);
 uint32_t ConstCostumeGetBodyAura(uint32_t row);
-// Those for the head.
+// Costumes for the head.
 uint32_t ConstCostumeFindHeadRow(uint32_t key, uint32_t column);
 uint32_t ConstCostumeGetHead(uint32_t row, uint32_t column);
 uint32_t ConstCostumeGetHeadAura(uint32_t row);

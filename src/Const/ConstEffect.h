@@ -1,5 +1,5 @@
-// What the world shows and plays when the server names a number: effects, auras, markers, glows, streaks and music.
-// File 0 is nothing to show.
+// What the world shows and plays when the server sends a number: effects, auras, markers, glows, weapon trails and
+// music. File 0 means that there is nothing to show.
 #pragma once
 
 #include <array>
@@ -21,11 +21,11 @@ struct ConstAura {
 };
 const ConstAura& ConstAuraGet(uint32_t aura);
 
-// The marker over somebody who has something to say.
+// The marker above an NPC who has something to say.
 constexpr uint32_t kConstNpcBangs = 8;
 struct ConstNpcBang {
     uint32_t id = 0;
-    std::array<uint32_t, 3> files = {};  // the bearer's flags choose
+    std::array<uint32_t, 3> files = {};  // the NPC's flags choose one (kCharSecondMarker, kCharThirdMarker)
 };
 const ConstNpcBang& ConstNpcBangGet(uint32_t marker);
 
@@ -40,14 +40,14 @@ constexpr uint32_t kConstStreaks = 12;  // 0 is none
 struct ConstStreak {
     uint32_t segmentCap = 0;
     float fadeSeconds = 0;
-    uint32_t file = 0;                          // of its texture; 0: a plain one
+    uint32_t file = 0;                          // the texture; 0: a plain trail
     int8_t hue = 0, saturation = 0, value = 0;  // for ConstColorToHsvAdjust
     uint8_t alpha = 0;
 };
 const ConstStreak& ConstStreakGet(uint32_t streak);
 
-// What the music's scripts are told when a server asks for a theme.
-constexpr uint32_t kConstMusicThemes = 23, kConstUsualMusic = 22;  // the last one gives the map its own music back
+// What the music scripts receive when the server asks for a theme.
+constexpr uint32_t kConstMusicThemes = 23, kConstUsualMusic = 22;  // kConstUsualMusic: the map's own music again
 struct ConstMusic {
     int32_t mode;
     uint32_t theme;

@@ -5,6 +5,6 @@
 
 struct ConstEula {
     uint32_t version;    // 0: the region has none
-    uint32_t firstFile;  // of the texts, by their languages (OsLanguage)
+    uint32_t firstFile;  // the text in the first language; the others follow in the order of OsLanguage
 };
 ConstEula ConstEulaGet(int32_t region);

@@ -52,7 +52,7 @@ ChatWordFilter::ChatWordFilter(std::span<const ChatWord> words) {
     m_root = AddNode(sorted, 0);
 }
 
-// All these words have the same first `depth` letters, and more.
+// Adds a node for words that have the same first `depth` letters, and more.
 ChatWordFilter::Node ChatWordFilter::AddNode(std::span<const ChatWord> sortedWords, size_t depth) {
     EdCheck(sortedWords.empty() || depth < kLongestWord);
     Node node = {uint16_t(m_transitions.size())};
@@ -78,7 +78,7 @@ const ChatWordFilter::Transition* ChatWordFilter::Find(Node node, char16_t lette
     return found != transitions.end() && found->letter == letter ? &*found : nullptr;
 }
 
-// A word may begin at any letter; the longest that matches from there is masked.
+// Masks the longest word that begins at each letter.
 void ChatWordFilter::Apply(std::u16string& text, uint32_t level) const {
     if (level == 0 || level > kChatFilterLevels) return;
     const std::u16string normal = ConstFilterChatNormalize(text);

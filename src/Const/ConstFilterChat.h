@@ -1,5 +1,5 @@
-// The words that the chat doesn't show. They are found whatever their case or width, and some also when they are
-// spelled with signs between their letters.
+// The words that the chat masks. The filter ignores case and the width of characters. Some words are found even with
+// punctuation between their letters.
 #pragma once
 
 #include <array>
@@ -10,25 +10,26 @@
 
 #include "Base/rtl/Types.h"
 
-constexpr uint32_t kChatFilterLevels = 3;  // 1 to 3; with any other nothing is filtered
+constexpr uint32_t kChatFilterLevels = 3;  // 1 to 3; at any other level, nothing is filtered
 
-// Each character of such a word becomes a dash.
+// Masks the words: each of their characters becomes a dash.
 void ConstFilterChatApply(std::u16string& text, uint32_t level);
 
-// The text as the filter reads it, character for character: small letters and hiragana, and a space for each sign.
+// Returns the text as the filter reads it, at the same length: in lower case, with hiragana for katakana, and a space
+// for each punctuation mark.
 std::u16string ConstFilterChatNormalize(std::u16string_view text);
 
 // The filter itself, for any list of words.
 enum class ChatWordMatch : uint8_t {
     kNever,
-    kUnbroken,   // anywhere, as long as nothing stands between its letters
-    kAlways,     // even then
-    kWordStart,  // unbroken, at the start of a word
-    kWholeWord,
+    kUnbroken,   // anywhere, if nothing separates its letters
+    kAlways,     // anywhere, even if punctuation separates its letters
+    kWordStart,  // like kUnbroken, but only at the start of a word
+    kWholeWord,  // like kUnbroken, but not as a part of a longer word
 };
 struct ChatWord {
     std::u16string_view letters;                           // normalized, 16 at most
-    std::array<ChatWordMatch, kChatFilterLevels> matches;  // by level
+    std::array<ChatWordMatch, kChatFilterLevels> matches;  // one for each level
 };
 class ChatWordFilter {
 public:
@@ -36,7 +37,7 @@ public:
     void Apply(std::u16string& text, uint32_t level) const;
 
 private:
-    // The words as a tree of their letters. The transitions that leave a node lie side by side, sorted by letter.
+    // The words as a trie. The transitions that leave a node are adjacent, and sorted by letter.
     struct Node {
         uint16_t first = 0, count = 0;
     };

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Latin, Greek, Cyrillic, signs and kana; of ideographs and Hangul, those that the languages call themselves with.
+// Latin, Greek, Cyrillic, signs and kana. The ideographs and Hangul are only those in the names of the languages.
 constexpr ConstFontRange kRanges[] = {
     {33, 127},        {161, 256},       {256, 384},       {0x391, 0x460},   {0x2010, 0x266B}, {0x3001, 0x3100},
     {0x4E2D, 0x4E2E}, {0x4F53, 0x4F54}, {0x6587, 0x6588}, {0x65E5, 0x65E6}, {0x672C, 0x672D}, {0x7B80, 0x7B81},
@@ -19,9 +19,10 @@ constexpr ConstTxtStyle kStyles[] = {
     {u"Text", 1, 0, kPale},
     {u"Button", 2, kShadow, kPale},
     {u"Detail", 0, 0, kGold},
+    // The three small styles have the same size, so that nothing moves under the mouse.
     {u"Small", 0, 0, kPale},
-    {u"SmallOff", 0, 0, kGrey},       // as large as the one above and below,
-    {u"SmallHovered", 0, 0, kWhite},  // so that nothing moves under the mouse
+    {u"SmallOff", 0, 0, kGrey},
+    {u"SmallHovered", 0, 0, kWhite},
     {u"TitleBar", 2, kShadow, kPale},
     {u"List", 1, kShadow, kPale},
     {u"Label", 2, kShadow, kGold},

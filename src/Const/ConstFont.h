@@ -5,13 +5,13 @@
 
 #include "Base/rtl/Types.h"
 
-// A font has a glyph file for each of these ranges, in numbers that follow one another.
+// A range of characters. A font has a glyph file for each range, with consecutive numbers.
 struct ConstFontRange {
     uint32_t first, end;
 };
 std::span<const ConstFontRange> ConstFontGetRanges();
 
-constexpr uint32_t kConstFontSizes = 3;  // that a player can choose from; 0 is the smallest
+constexpr uint32_t kConstFontSizes = 3;  // players can choose one; 0 is the smallest
 struct ConstFont {
     uint32_t height;  // of a line, in pixels
     uint32_t firstGlyphFile;
@@ -22,8 +22,8 @@ const ConstFont& ConstFontGet(uint32_t style, uint32_t size);
 enum TxtStyle : uint32_t {
     kStyleText,
     kStyleButton,
-    kStyleDetail,  // beside something larger
-    kStyleSmall,   // these three are of one size, for what can be clicked
+    kStyleDetail,  // for details beside a larger text
+    kStyleSmall,   // this and the next two have the same size, for text that can be clicked
     kStyleSmallOff,
     kStyleSmallHovered,
     kStyleTitleBar,
@@ -37,8 +37,8 @@ enum TxtStyle : uint32_t {
     kStyleBookHeading,
 };
 struct ConstTxtStyle {
-    const char16_t* name;  // for "<font=$Title>"
-    uint32_t fontStep;     // up from the smallest font
+    const char16_t* name;  // as in "<font=$Title>"
+    uint32_t fontStep;     // how many sizes above the smallest font
     uint32_t glyphFlags;   // GrTextFlags
     uint32_t color;        // ARGB
 };

@@ -89,8 +89,8 @@ ConstTable<ConstRecipe> s_recipes(ConstFile::kRecipes, kConstRecipes,
 
 constexpr uint32_t kStartSlots = 6;
 struct StartItems {
-    uint32_t campaign = 0;                    // 0: every one
-    uint32_t profession = kConstProfessions;  // every one
+    uint32_t campaign = 0;                    // 0: any
+    uint32_t profession = kConstProfessions;  // kConstProfessions: any
     std::array<uint32_t, kStartSlots> models = {}, dyes = {};
 };
 ConstTable<StartItems> s_startItems(ConstFile::kStartItems, (kConstChapters * kConstProfessions),

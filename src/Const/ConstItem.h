@@ -1,5 +1,5 @@
-// Items: their types and where they are worn, books, recipes, what characters begin with, what they can order for
-// fights between players, and the store's catalogue.
+// Items: their types and where they are worn, books, recipes, what characters begin with or can get for PvP, and the
+// store's catalogue.
 #pragma once
 
 #include <array>
@@ -22,7 +22,7 @@ enum EquipSlot : uint32_t {
 };
 
 enum ItemType : uint32_t {
-    kItemTypeSalvage = 0,  // armour that nobody can wear; as a wanted type: any armour
+    kItemTypeSalvage = 0,  // armour that nobody can wear; in ConstItemTypeMatches, `wanted` 0 is any armour
     kItemTypeAxe = 2,
     kItemTypeBag = 3,
     kItemTypeFeet = 4,
@@ -65,10 +65,10 @@ enum ItemFlags : uint32_t {
     kItemIdentified = 0x1,  // its value is known
     kItemIsArmor = 0x2,
     kItemIsComposite = 0x4,  // its file is the number of a composite
-    kItemIsGreyed = 0x8,     // on the ground, as are those of others
+    kItemIsGreyed = 0x8,     // shown in grey on the ground, like an item that is reserved for somebody else
     kItemUnique = 0x10,
     kItemCommonMaterial = 0x20,
-    kItemAltKey = 0x40,  // its key counts among those of ItCliItemGetCollectionKeyAlt
+    kItemAltKey = 0x40,  // its key is one for ItCliItemGetCollectionKeyAlt
     kItemNotPlain = 0x80,
     kItemUntradable = 0x100,
     kItemTakesNoDye = 0x200,
@@ -101,20 +101,20 @@ enum ItemTraits : uint32_t {
     kItemTraitMartial = 0x8,
     kItemTraitOffHand = 0x10,
     kItemTraitMainHand = 0x20,
-    kItemTraitInscription = 0x40,  // it takes such an upgrade, as the next two
-    kItemTraitPrefix = 0x80,
-    kItemTraitSuffix = 0x100,
-    kItemTraitSuffixIfFlagged = 0x200,  // only with kItemTakesSuffix
+    kItemTraitInscription = 0x40,       // can have an inscription
+    kItemTraitPrefix = 0x80,            // can have a prefix upgrade
+    kItemTraitSuffix = 0x100,           // can have a suffix upgrade
+    kItemTraitSuffixIfFlagged = 0x200,  // a suffix upgrade only with kItemTakesSuffix
 };
 struct ConstItemType {
     EquipSlot slot = kEquipNone;
     TextId name = kTextNone;
     uint32_t traits = 0;
 };
-ConstItemType ConstItemGetType(uint32_t type);              // any number
-bool ConstItemTypeMatches(uint32_t wanted, uint32_t type);  // some wanted ones stand for all types with a trait
+ConstItemType ConstItemGetType(uint32_t type);              // accepts any number
+bool ConstItemTypeMatches(uint32_t wanted, uint32_t type);  // some numbers stand for all types with a trait
 
-// What things are made of.
+// Materials.
 constexpr uint32_t kConstItemKinds = 41;
 struct ConstItemKind {
     TextId name;
@@ -132,7 +132,7 @@ struct ConstBook {
     static constexpr uint32_t kNoPages = 4;
     struct Page {
         enum Flags : uint32_t { kImageIsIcon = 1, kImageIsSmall = 2, kRemovable = 4 };
-        int32_t itemModel;  // of the item that fills it; -1: only text
+        int32_t itemModel;  // the item that fills the page; -1: the page is only text
         uint32_t index;
         uint32_t flags;
         uint32_t image;
@@ -162,11 +162,12 @@ struct ConstStartItem {
     uint32_t model = 0;  // 0: none
     uint32_t dye = 0;
 };
-ConstStartItem ConstItemGetStartItem(uint32_t campaign, uint32_t profession, uint32_t slot);  // 1 to 5; any; 0 to 5
+// `campaign` is 1 to 5, and `slot` 0 to 5.
+ConstStartItem ConstItemGetStartItem(uint32_t campaign, uint32_t profession, uint32_t slot);
 
 constexpr uint32_t kConstPvpItems = 340, kConstPvpUpgrades = 390;
 struct ConstPvpItem {
-    uint32_t file = 0;  // 0: an empty row, as is one without a name
+    uint32_t file = 0;  // 0: the row is empty
     TextId name = kTextNone;
     uint32_t type = kItemTypeNone;
     uint32_t tint = 0;
@@ -189,8 +190,9 @@ struct ConstStoreRow {
     uint32_t kind = 0;
     uint32_t variant = 0;
     TextId name = kTextNone, description = kTextNone, remark = kTextNone;
-    std::array<uint32_t, 4> images = {};  // the first is its own
+    std::array<uint32_t, 4> images = {};  // the first is the row's own
 };
 const ConstStoreRow& ConstStoreGet(uint32_t row);
-std::vector<const ConstStoreRow*> ConstStoreGetGroup(uint32_t group);  // the rows of a category, the lowest first
+// Returns the rows of a category, in which `group` counts only categories that have rows.
+std::vector<const ConstStoreRow*> ConstStoreGetGroup(uint32_t group);
 uint32_t ConstStoreGetPageKind(uint32_t mode, uint32_t kind);

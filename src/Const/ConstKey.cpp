@@ -7,7 +7,7 @@
 namespace {
 
 struct Binding {
-    uint32_t key, command, count = 1;  // so many keys in a row have commands in a row
+    uint32_t key, command, count = 1;  // how many adjacent keys have adjacent commands
 };
 constexpr Binding kBindings[] = {
     {kKeyAlt, kCmdShowOthers},
@@ -74,7 +74,7 @@ constexpr Binding kBindings[] = {
 };
 constexpr ConstKeyBindings kDefaults = [] {
     ConstKeyBindings commands = {};
-    std::iota(commands.begin(), commands.end(), 0u);  // a key without a command is itself
+    std::iota(commands.begin(), commands.end(), 0u);  // a key without a command stands for itself
     // No key has these codes.
     std::fill(commands.begin() + kKeyF1 + 12, commands.begin() + '0', kKeyUnknown);
     std::fill(commands.begin() + '9' + 1, commands.begin() + 'A', kKeyUnknown);
@@ -88,7 +88,7 @@ struct Names {
 };
 ConstTable<Names> s_names(ConstFile::kKeyNames, kConstKeyCodes, {{"name", &Names::name}, {"short", &Names::shortName}});
 
-// Codes that share a name and differ by a number.
+// Adjacent codes whose names differ only by a number.
 struct Family {
     uint32_t first, last, firstNumber;
 };

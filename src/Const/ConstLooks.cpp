@@ -6,7 +6,7 @@ namespace {
 
 using ByProfession = uint8_t[kConstProfessions - 1];
 
-// How many choices there are, by set and, where it matters, by sex.
+// How many choices there are, by set, sex (where it matters) and profession.
 constexpr ByProfession kFaces[kConstLooksSets][2] = {
     {{9, 11, 10, 11, 12, 11}, {16, 13, 11, 15, 13, 12}},
     {{7, 7, 7, 7, 7, 7, 7, 7}, {7, 7, 7, 7, 7, 8, 7, 7}},
@@ -28,7 +28,8 @@ constexpr ByProfession kSkins[kConstLooksSets] = {
     {8, 8, 8, 8, 8, 8, 0, 0, 8, 8},
 };
 
-// The numbers of a set follow those of the sets before it, except where it shares choices with them.
+// Usually, the numbers of a set follow those of the sets before it. These sets share choices with earlier ones, so
+// their numbers are listed here.
 struct Numbering {
     static constexpr uint32_t kBoth = 2;
 
@@ -78,7 +79,7 @@ struct Choices {
     }
 
     LooksChoice Split(uint32_t number) const {
-        constexpr uint32_t kEnd = 32;  // what the appearance word has room for
+        constexpr uint32_t kEnd = 32;  // the appearance word has 5 bits for a number
         if (number >= kEnd) number = 0;
         for (uint32_t set = 0; set < kConstLooksSets; ++set)
             for (uint32_t index = 0; index < Count(set); ++index)
@@ -103,7 +104,7 @@ public:
                      {"color", &ConstPaletteEntry::color},
                      {"flags", &ConstPaletteEntry::flags}}) {}
 
-    // The entries of a palette follow one another.
+    // Relies on the table: the entries of a palette are adjacent rows.
     ConstPalette Get(uint32_t campaign, uint32_t sex, uint32_t profession) const {
         EdCheck(campaign < kPaletteCampaigns && profession < kConstProfessions);
         auto belongs = [&](const ConstPaletteEntry& entry) {

@@ -1,5 +1,6 @@
-// How characters can look. Faces, hair and skin come in three sets, one a campaign. A character's appearance word has
-// numbers that run through all sets; these functions go between such a number and a set's own index.
+// The looks that characters can have. Faces, hair and skins come in three sets, one for each campaign. A character's
+// appearance word numbers them across all sets. The functions below convert between these numbers and the indexes
+// within a set.
 #pragma once
 
 #include "Const/ConstChar.h"
@@ -8,15 +9,15 @@
 enum LooksField : uint32_t { kLooksFace = 0, kLooksHairColor = 1, kLooksHairStyle = 2, kLooksSkin = 7, kLooksFields };
 constexpr uint32_t kConstLooksSets = 3;
 
-// How many choices a set has. Professions count from 1; the sex is 0 or 1.
+// Returns how many choices a set has. Professions count from 1; the sex is 0 or 1.
 uint32_t ConstCharAppearanceRule(uint32_t field, uint32_t set, uint32_t profession, uint32_t sex);
 
-uint32_t ConstCharFaceNumber(uint32_t index, uint32_t set, uint32_t profession, uint32_t sex);       // face
-uint32_t ConstCharHairColorNumber(uint32_t index, uint32_t set, uint32_t profession);                // hair colour
-uint32_t ConstCharHairStyleNumber(uint32_t index, uint32_t set, uint32_t profession, uint32_t sex);  // hair style
-uint32_t ConstCharSkinNumber(uint32_t index, uint32_t set, uint32_t profession);                     // skin
+uint32_t ConstCharFaceNumber(uint32_t index, uint32_t set, uint32_t profession, uint32_t sex);
+uint32_t ConstCharHairColorNumber(uint32_t index, uint32_t set, uint32_t profession);
+uint32_t ConstCharHairStyleNumber(uint32_t index, uint32_t set, uint32_t profession, uint32_t sex);
+uint32_t ConstCharSkinNumber(uint32_t index, uint32_t set, uint32_t profession);
 
-// The first set that offers it. A number that none does counts as 0.
+// The first set that offers the look with a given number, and its index there. A number that no set has counts as 0.
 struct LooksChoice {
     uint32_t index, set;
     bool operator==(const LooksChoice&) const = default;
@@ -26,7 +27,7 @@ LooksChoice ConstCharHairColorChoice(uint32_t number, uint32_t profession);
 LooksChoice ConstCharHairStyleChoice(uint32_t number, uint32_t profession, uint32_t sex);
 LooksChoice ConstCharSkinChoice(uint32_t number, uint32_t profession);
 
-// How many different numbers there are.
+// How many different looks all sets have together.
 uint32_t ConstCharHairColorCount(uint32_t profession);
 uint32_t ConstCharHairStyleCount(uint32_t profession, uint32_t sex);
 uint32_t ConstCharSkinCount(uint32_t profession);
@@ -43,5 +44,5 @@ struct ConstPaletteEntry {
 using ConstPalette = std::span<const ConstPaletteEntry>;                                      // may be empty
 ConstPalette ConstColorSkinGetPalette(uint32_t campaign, uint32_t sex, uint32_t profession);  // campaign 0 to 3
 ConstPalette ConstColorHairGetPalette(uint32_t campaign, uint32_t sex, uint32_t profession);
-uint32_t ConstColorSkinGetFlags(uint32_t entry);  // its flags
+uint32_t ConstColorSkinGetFlags(uint32_t entry);
 uint32_t ConstColorHairGetFlags(uint32_t entry);

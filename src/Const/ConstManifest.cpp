@@ -3,12 +3,11 @@
 namespace {
 
 constexpr uint32_t kStart[] = {
-    13290,    // what characters are put together from
-    1070000,  // it needs the interface's pictures, layouts and fonts, the program's materials and sounds, and the
-              // tables
+    13290,    // which components make up a character
+    1070000,  // lists what the first window needs: fonts, forms, materials, sounds, tables and more
     175191,   // reverbs
-    175192,   // kinds of sounds
-    206255,   // how models look under an effect
+    175192,   // categories of sounds
+    206255,   // how effects change the look of models
 };
 constexpr uint32_t kSoon[] = {134761, 134767, 134771};  // what is shown while maps load
 constexpr uint32_t kLater[] = {kFireworkFlashes, kFireworkSound, kFireworkStars, kFireworkTrails};

@@ -1,4 +1,4 @@
-// Content that the downloader fetches ahead, by base id. What the servers don't have is left out.
+// Content that is downloaded in advance, by base id (FcApi.h). Files that the servers don't have are skipped.
 #pragma once
 
 #include <span>
@@ -6,9 +6,9 @@
 #include "Base/rtl/Types.h"
 
 enum class ConstManifest {
-    kStart,  // before the game has its window
-    kSoon,   // in the background, from the first screens on
-    kLater,  // the same, after everything else
+    kStart,  // before the game's window opens
+    kSoon,   // in the background, while the first screens are shown
+    kLater,  // in the background, after everything else
 };
 std::span<const uint32_t> ConstManifestGet(ConstManifest which);
 

@@ -17,7 +17,7 @@ ConstTable<Pools> s_pools(ConstFile::kDecks, kConstProfessions,
                            {"pickA", &Pools::pickA, kConstSkills},
                            {"pickB", &Pools::pickB, kConstSkills}});
 
-// In the order of the draws.
+// The professions' shares of a deck, in the order in which they are drawn.
 struct Share {
     uint32_t profession;
     uint32_t common, elite;  // of a deck of the usual size
@@ -43,7 +43,8 @@ const Share& ShareOf(uint32_t profession) {
     return *share;
 }
 
-// Each pool has a seed of its own: first come those of all common pools, then those of the elite ones.
+// Returns the seed of one pool. The deck's generator gives those of all common pools first, then those of the elite
+// ones.
 uint32_t PoolSeed(uint32_t seed, const Share& share, bool isElite) {
     RandomPm generator;
     RandomSeed(generator, seed);

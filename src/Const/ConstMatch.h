@@ -1,4 +1,4 @@
-// Where players compete: the wording of tournaments, of matches to watch and of feats, and the sealed decks.
+// Competitions: the texts of tournaments, observed matches and feats, and the sealed decks.
 #pragma once
 
 #include <vector>
@@ -11,13 +11,13 @@ TextId ConstTournamentGet(uint32_t index);
 struct ConstRounds {
     uint32_t count;
     uint32_t format;
-    uint32_t current;  // 0: before the first
+    uint32_t current;  // 0: before the first round
 };
-CodedString ConstTournamentFormatRound(const ConstRounds& rounds);  // how far a tournament has come
+CodedString ConstTournamentFormatRound(const ConstRounds& rounds);  // such as "round 2 of 5"
 
 constexpr uint32_t kConstObserveTexts = 10;
 TextId ConstObserveGetText(uint32_t index);
-TextId ConstObserveGetText2(uint32_t index);  // any number; most have kTextNone
+TextId ConstObserveGetText2(uint32_t index);  // accepts any number; kTextNone for most
 
 constexpr uint32_t kConstFeats = 13;
 struct ConstFeat {
@@ -30,16 +30,18 @@ const ConstFeat& ConstFeatGet(uint32_t feat);
 
 // On some maps a player has only the skills of a deck, which client and server both draw from a seed.
 bool ConstSealedDeckIsMap(uint32_t map);
-bool ConstSealedDeckIsOpenMap(uint32_t map);  // there everybody has all skills
+bool ConstSealedDeckIsOpenMap(uint32_t map);  // where everybody has all skills
 
-constexpr uint32_t kSealedDeckUsualSize = 20;  // for each profession
+constexpr uint32_t kSealedDeckUsualSize = 20;  // skills for each profession; some have up to 25
 uint32_t ConstSealedDeckCommonCount(uint32_t size, uint32_t profession);
 uint32_t ConstSealedDeckExclusiveCount(uint32_t size, uint32_t profession);
 
-// Of one profession; of all, for kConstProfessions; or, for 0, only the skills that every deck ends with.
+// Draws the deck of a profession. kConstProfessions: of all professions; 0: only the skills that every deck ends with.
 std::vector<uint32_t> ConstSealedDeckBuild(uint32_t seed, uint32_t size, uint32_t profession, bool skipsElite = false);
-bool ConstSealedDeckContains(uint32_t skill, uint32_t seed, uint32_t profession, bool isElite);  // seed 0 has all
+// Whether the profession's deck has the skill. Always true for seed 0.
+bool ConstSealedDeckContains(uint32_t skill, uint32_t seed, uint32_t profession, bool isElite);
 
-// One of each list that isn't empty, then more from the rest of them and the pool until there are `count`.
+// Draws one skill from each list that isn't empty, and then more from the rest of the lists and the pool, until `count`
+// skills are drawn.
 void ConstSealedDeckDraw(std::vector<uint32_t>& deck, std::span<const uint32_t> pool, std::span<const uint32_t> listA,
                          std::span<const uint32_t> listB, uint32_t seed, int32_t count);

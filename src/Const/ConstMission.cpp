@@ -48,7 +48,7 @@ constexpr ConstWorld kWorlds[kConstWorlds] = {
 
 constexpr uint32_t kTiles = [] {
     uint32_t tiles = 0;
-    for (const ConstWorld& world : std::span(kWorlds).first(kConstWorlds - 1))  // the last one has none
+    for (const ConstWorld& world : std::span(kWorlds).first(kConstWorlds - 1))  // the last world has no tiles
         for (const ConstWorld::Pair& grid : world.grids) tiles += grid.x * grid.y;
     return tiles;
 }();

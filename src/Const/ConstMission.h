@@ -8,7 +8,7 @@
 
 constexpr uint32_t kConstMaps = 877, kMapNone = kConstMaps;
 
-enum MapType : uint32_t {  // of the 22, those that rules ask for
+enum MapType : uint32_t {  // those of the 22 types that have rules of their own
     kMapTypeArenaLobby = 0,
     kMapTypeField = 2,
     kMapTypeArena = 3,
@@ -18,12 +18,12 @@ enum MapType : uint32_t {  // of the 22, those that rules ask for
     kMapTypeMission = 14,
     kMapTypeTournamentLobby = 15,
     kMapTypeTournamentBattle = 16,
-    kMapTypeNone = 17,  // no way leads there
+    kMapTypeNone = 17,  // players can't travel there
     kMapTypeDungeon = 18,
     kMapTypeInternational = 19,  // a town where all regions meet
     kMapTypes = 22,
 };
-// Outside of the towns, and no match between players.
+// Whether the map lies outside the towns, and isn't for matches between players.
 constexpr bool MapTypeIsField(uint32_t type) {
     return type == kMapTypeField || type == kMapTypeMission || type == kMapTypeDungeon;
 }
@@ -31,18 +31,18 @@ constexpr bool MapTypeIsField(uint32_t type) {
 enum MapFlags : uint32_t {
     kMapHasNoPartyMarkers = 0x10,
     kMapOpensByQuest = 0x100,
-    kMapIsNotRemembered = 0x400,   // as the place where a character was last
-    kMapMirrorsFigures = 0x20000,  // in its water; as a target, only a foe shows the colour of its side
+    kMapIsNotRemembered = 0x400,   // a character's summary keeps the map before it
+    kMapMirrorsFigures = 0x20000,  // the water reflects characters; as targets, only foes show the colour of their side
     kMapIsPvp = 0x40000,           // players fight each other
     kMapHasNoPartySearch = 0x80000,
-    kMapShowsParent = 0x8000000,  // on the world map
+    kMapShowsParent = 0x8000000,  // the world map describes its parent instead
     kMapCanBeCleared = 0x10000000,
     kMapAllowsCostumes = 0x40000000,  // although it is a map for PvP
 };
 
-enum RegionKind : uint32_t {  // by the campaigns that take place there
+enum RegionKind : uint32_t {  // named after the campaigns that take place there
     kRegionOfFirst = 0,
-    kRegionOfBeginners = 1,  // where the first one's characters begin
+    kRegionOfBeginners = 1,  // where characters of the first campaign begin
     kRegionOfSecond = 2,
     kRegionOfArenas = 3,
     kRegionOfThird = 4,
@@ -58,18 +58,21 @@ struct MapRecord {
 
     uint32_t id = 0;
     uint32_t campaign = 0;
-    uint32_t regionKind = kRegionOfFirst;  // and the world map that shows it
+    uint32_t regionKind = kRegionOfFirst;  // also says which world map shows it
     uint32_t region = 0;
     uint32_t type = kMapTypeNone;
     uint32_t flags = 0;
-    uint32_t picture = 0;  // the server names the file of the map itself
+    uint32_t picture = 0;  // an image; the server names the map's own file
+    // `partyReserve` is the number of places that heroes and henchmen can't take.
     uint32_t smallestParty = 1, largestParty = 8, partyReserve = 1, partyLimit = 8;
-    uint32_t allianceTown = 0;  // its place among the towns that can be held; such a town's label waits for the holder
+    // Its number among the towns that alliances can hold; 0: not one of them. The label with such a town's name waits
+    // until the holder is known.
+    uint32_t allianceTown = 0;
     uint32_t entryValue = 0;
     uint32_t lowestLevel = 1, highestLevel = 20;
     uint32_t unlockBit = kAlwaysUnlocked;
     uint32_t parent = kMapNone;
-    std::array<int32_t, 2> marker = {};  // on the world map, as are the rectangles
+    std::array<int32_t, 2> marker = {};  // on the world map, like the rectangles
     Rect townRect, fieldRect;
     uint32_t minimap = 0;
     TextId name = kTextUnknown;
@@ -97,12 +100,12 @@ struct ConstWorld {
     uint32_t tileSize = 512;
 };
 const ConstWorld& ConstWorldGetRegion(uint32_t world);
-// The names of the tiles' textures; null: there is none.
+// Return the name of the tile's texture. Null: there is none.
 const char16_t* ConstWorldMapGetTile(uint32_t world, ConstWorld::Pair cell);
 const char16_t* ConstWorldMapGetCoarseTile(uint32_t world, ConstWorld::Pair cell);
 const char16_t* ConstWorldMapGetCoarsestTile(uint32_t world, ConstWorld::Pair cell);
 
-// The credits of a campaign, from cursor 0 on until null.
+// Returns the campaign's next credit; null: no more. `cursor` begins at 0.
 struct ConstCredit {
     uint32_t campaign = 0;
     std::array<TextId, 4> texts = {kTextNone, kTextNone, kTextNone, kTextNone};

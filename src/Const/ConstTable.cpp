@@ -14,7 +14,7 @@ constinit ConstTableBase* s_tables[uint32_t(ConstFile::kEnd) - uint32_t(ConstFil
 
 ConstTableBase*& TableOf(ConstFile file) { return s_tables[uint32_t(file) - uint32_t(ConstFile::kFirst)]; }
 
-// What stands before the separator, which goes with it.
+// Removes the text before the separator, and the separator itself, and returns that text.
 std::string_view TakeUntil(std::string_view& text, char separator) {
     const std::string_view piece = text.substr(0, text.find(separator));
     text.remove_prefix(std::min(piece.size() + 1, text.size()));
@@ -96,7 +96,7 @@ bool ConstTableBase::Load(std::string_view text) {
 bool ConstLoadTable(ConstFile file, std::string_view text) {
     EdCheck(file >= ConstFile::kFirst && file < ConstFile::kEnd);
     ConstTableBase* table = TableOf(file);
-    return !table || table->Load(text);  // a program that never asks for a table doesn't have it
+    return !table || table->Load(text);  // nothing in this program uses this table, so it isn't linked in
 }
 
 void ConstLoad() {

@@ -1,4 +1,5 @@
-// A table whose rows are content. Its owner names the columns; the defaults are those of the row's type.
+// A table whose rows are loaded from a content file (Const.h). Its definition names the columns. The row's type has the
+// defaults.
 //
 //     ConstTable<Glow> s_glows(ConstFile::kGlows, 11, {{"color", &Glow::color}, {"team", &Glow::team, kTeams}});
 #pragma once
@@ -14,14 +15,14 @@
 #include "Base/rtl/EdAssert.h"
 #include "Const/Const.h"
 
-// An element of a table of the program itself.
+// Returns an element of a table that is part of the program. An index past the end is fatal.
 template <class Table>
 constexpr const auto& ConstAt(const Table& table, uint32_t index) {
     EdCheck(index < std::size(table));
     return table[index];
 }
 
-// The numbers of one cell. A record is read by a function `bool ConstRead(ConstCell&, Record&)`.
+// Reads the numbers of one cell. For a type of record, declare `bool ConstRead(ConstCell&, Record&)`.
 class ConstCell {
 public:
     static constexpr int64_t kNoEnd = std::numeric_limits<int64_t>::max();
@@ -53,7 +54,7 @@ private:
         }
     }
     template <class T, size_t N>
-    bool ReadOne(std::array<T, N>& values) {  // those that are left out keep their defaults
+    bool ReadOne(std::array<T, N>& values) {  // missing numbers keep their defaults
         return std::ranges::all_of(values, [&](T& value) { return IsAtEnd() || ReadOne(value); });
     }
     template <class T>
@@ -64,13 +65,13 @@ private:
     }
 
     std::string_view m_rest;
-    int64_t m_end;  // whole numbers must be below it
+    int64_t m_end;  // whole numbers must be below this
 };
 
 class ConstTableBase {
 public:
     bool Load(std::string_view text);
-    bool Has(uint32_t index) const { return m_given.contains(index); }  // the file has this row
+    bool Has(uint32_t index) const { return m_given.contains(index); }  // whether the file has this row
 
 protected:
     ConstTableBase(ConstFile file, uint32_t count);
@@ -86,7 +87,7 @@ protected:
 
 private:
     void Clear();
-    // What is wrong with it, or nothing.
+    // Both return what is wrong with the line, or an empty string.
     std::string ReadHeading(std::string_view line, std::vector<size_t>& columns) const;
     std::string ReadRow(std::string_view line, const std::vector<size_t>& columns);
 
@@ -97,7 +98,7 @@ template <class Row>
 class ConstTable final : public ConstTableBase {
 public:
     struct Column {
-        // A number that is an index into another table names the end of its range.
+        // `end`: the number must be below it. For an index into another table, pass that table's size.
         template <class T, class Owner>
         Column(std::string_view itsName, T Owner::*field, int64_t end = ConstCell::kNoEnd)
             : name(itsName), read([=](Row& row, std::string_view text) {
@@ -116,7 +117,7 @@ public:
 
     const Row& operator[](uint32_t index) const { return ConstAt(m_rows, index); }
 
-    // The rows that the file has, in the order of their indexes.
+    // Visits the rows that the file has, by ascending index.
     void ForEach(auto visit) const {
         for (uint32_t index : m_given) visit(m_rows[index]);
     }
@@ -145,7 +146,7 @@ private:
     std::vector<Row> m_rows;
 };
 
-// The row of a table that has nothing but a file's number.
+// A row that consists of a file's number.
 struct ConstFileRow {
     uint32_t file = 0;
 };

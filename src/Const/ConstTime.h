@@ -1,4 +1,4 @@
-// Dates and durations in words, and what is on each week.
+// Dates and durations as texts, and what changes every week.
 #pragma once
 
 #include "Engine/Text/Text.h"
@@ -6,15 +6,15 @@
 TextId ConstTimeGetWeekday(uint32_t day, bool isLong);  // Sunday is 0
 TextId ConstTimeGetMonth(uint32_t month, bool isLong);  // January is 1
 
-// In local time.
+// These convert `fileTime` to local time.
 CodedString ConstTimeFormatDate(uint64_t fileTime);
 CodedString ConstTimeFormatShortDate(bool isLong, uint64_t fileTime);
 CodedString ConstTimeFormatClock(uint64_t fileTime);
 
-CodedString ConstTimeFormatDuration(uint32_t seconds);  // as a clock shows it
+CodedString ConstTimeFormatDuration(uint32_t seconds);  // like a clock: 01:05:09 or 05:09
 CodedString ConstTimeFormatHoursMinutes(uint32_t seconds);
-CodedString ConstTimeGetPart(uint32_t seconds);  // in its largest unit alone
+CodedString ConstTimeGetPart(uint32_t seconds);  // only the largest unit: 3 hours
 
-// The same for all players. The numbers stand for what the game's servers offer then.
+// The weekly events of the game's servers, by numbers of their own. They are the same for all players.
 uint32_t ConstWeekRotationA(uint32_t minutes);  // TimeGetMinutes
 uint32_t ConstWeekRotationB(uint32_t minutes);

@@ -1,9 +1,10 @@
-// Texts that are part of the program, for its windows before the game's own texts are there, or without them: of the
-// start-up, the downloads, the installation, alerts and crash reports. UTF-8.
+// Texts that are part of the program, for windows that can't rely on the game's text files: those of the start,
+// downloads, installation, alerts and crash reports. In UTF-8.
 #pragma once
 
 #include "Base/rtl/Types.h"
 
+// A comment behind a text names the values that the caller fills in.
 enum ConstTxtEmb : uint32_t {
     kTxtInstalledAt,
     kTxtWhatToDo,
@@ -22,18 +23,18 @@ enum ConstTxtEmb : uint32_t {
     kTxtConnecting,
     kTxtConnectingLong,
     kTxtDownloading,
-    kTxtDownloadingMegabytes,  // whole MB, tenths, KB a second
-    kTxtDownloadingKilobytes,  // KB, KB a second
+    kTxtDownloadingMegabytes,  // whole MB, tenths of a MB, KB per second
+    kTxtDownloadingKilobytes,  // KB, KB per second
     kTxtDecompressing,
     kTxtLoading,
     kTxtDownloadFailed,
-    kTxtFileRemaining,   // 1
-    kTxtFilesRemaining,  // their number
+    kTxtFileRemaining,   // for a single one
+    kTxtFilesRemaining,  // the number of files
     kTxtInstallingArchive,
-    kTxtInsertDisc,  // its number
+    kTxtInsertDisc,  // the disc's number
     kTxtVirusScanner,
     kTxtInstallTexts,     // 15 texts, in the order of InText
-    kTxtCrashTexts = 42,  // 10 texts, as EdSetDialogText numbers them; "&" stands before the letter of a shortcut
+    kTxtCrashTexts = 42,  // 10 texts, as EdSetDialogText numbers them; "&" marks the letter of a shortcut
     kTxtAlertTitle = 52,
     kTxtYes,
     kTxtNo,
@@ -45,4 +46,4 @@ enum ConstTxtEmb : uint32_t {
     kTxtNoFormerVideo,
     kTxtCount,
 };
-const char* ConstTxtEmbGet(uint32_t id);  // in the user's language, or else in English
+const char* ConstTxtEmbGet(uint32_t id);  // in the user's language, or in English if there is no translation
