@@ -1,15 +1,15 @@
-// Where the player is, and how to get elsewhere. A travel takes two servers:
+// Where the player is, and how to travel. A journey involves two servers:
 //
 //     MsCliRedirect(kind, map)   the login server gives a ticket
-//     kMsConnecting              the old game server is left (kMsGameLost, and all services forget the map)
+//     kMsConnecting              the client leaves the old game server (kMsGameLost), and all services forget the map
 //     kMsTravelEnded             the ticket has opened the connection to the new one, or something has failed
-//     kMsMapLoad                 it has told the map; whoever hears this loads it, and the server sends what is there
+//     kMsMapLoad                 the new server has named the map; the listener loads it, and then the rest arrives
 //
-// A game server may also hand the player on by itself. In the field the client keeps a record on the disk with which
-// it finds back to its server after a crash.
+// A game server may also send the player to another one by itself. In the field, the client keeps a record on the disk.
+// With this, it finds its way back to its server after a crash.
 //
 // MsCliDisplay.h has what a mission shows, MsCliLists.h the lists of matches, feats and tournaments, and
-// MsCliSummary.h what the login server keeps of a character.
+// MsCliSummary.h the summary of a character that the login server keeps.
 #pragma once
 
 #include <optional>
@@ -21,10 +21,10 @@
 #include "Net/Client/GcTravel.h"
 
 void MsCliRegister();
-void MsCliStart();  // from now on it hears what the servers' client posts
+void MsCliStart();  // from now on, it handles what the network client posts
 void MsCliStop();
 
-// What it asks of the services above it. Each fills in its own when it registers.
+// Functions of the services above this one. Each service sets its own when it registers.
 struct MsCliAbove {
     void (*AcctCliGameBegin)() = [] {};
     void (*GuCliClearOwnGuild)() = [] {};
@@ -40,23 +40,23 @@ extern MsCliAbove g_msCliAbove;
 
 // The map.
 enum InstanceType : uint32_t {
-    kInstanceTown,   // shared by all who come
+    kInstanceTown,   // shared by all players who come
     kInstanceField,  // of one party, or of the sides of a match
     kInstanceNone,
 };
 constexpr int32_t kNoDistrict = -1, kNoDistrictLanguage = 18;
 
 uint32_t MsCliGetMapId();      // may be kMapNone, whose type is kMapTypeNone
-uint32_t MsCliGetLastMapId();  // that was entered to play, not to watch
+uint32_t MsCliGetLastMapId();  // the last one that the player entered to play, not to watch
 InstanceType MsCliGetInstanceType();
 int32_t MsCliGetDistrictNumber();
 int32_t MsCliGetDistrictLanguage();
 uint32_t MsCliGetPlayerNumber();
 bool MsCliIsObserving();
 bool MsCliHasJoinedGame();
-bool MsCliIsCreating();  // a character is being made, and there is no map
-// What the server allows on this map: the camera may follow anybody and cut scenes can be framed; and the developers'
-// commands, windows and graphs.
+bool MsCliIsCreating();  // a character is being created, and there is no map
+// What the server allows on this map. Free camera: it may follow anybody, and cut scenes can be framed. Developer: the
+// commands, windows and graphs for developers.
 bool MsCliAllowsFreeCamera();
 bool MsCliAllowsDeveloper();
 uint32_t MsCliGetServerValue();  // goes into the character's summary
@@ -64,8 +64,8 @@ uint32_t MsCliGetServerValue();  // goes into the character's summary
 uint32_t MsCliGetMapType();
 uint32_t MsCliGetMapFlags();
 uint32_t MsCliGetMapRegionKind();
-bool MsCliMapGivesSkills();
-bool MsCliMapChatUnrestricted();  // the letters of all languages may be typed
+bool MsCliMapGivesSkills();       // and gear, instead of the player's own
+bool MsCliMapChatUnrestricted();  // players may type the letters of all languages
 bool MsCliHomeRegionIsChina();    // skills show their second image
 
 // Bit n: campaign n can be played; bit 0: any can.
@@ -73,7 +73,7 @@ constexpr uint32_t MsCliGetChapterMask() { return 0x3F; }
 constexpr uint32_t MsCliGetMapChapterMask() { return MsCliGetChapterMask(); }
 constexpr uint32_t MsCliGetPanelChapterMask() { return MsCliGetChapterMask(); }
 
-// Who plays. Each travel forgets the character's name; the next map tells it again.
+// The character and the account. Each journey clears the character's name, and the next game server sends it again.
 const GcId& MsCliGetCharacterKey();
 void MsCliSetCharacterKey(const GcId& key);
 const char16_t* MsCliGetCharacterName();
@@ -83,44 +83,44 @@ void MsCliSetAccountName(const char16_t* name);
 
 // Travelling.
 constexpr uint32_t kRequestKindNone = 17;
-uint32_t MsCliRequestKindForMap(uint32_t map, bool isField);  // may be kRequestKindNone: then don't go there
+uint32_t MsCliRequestKindForMap(uint32_t map, bool isField);  // kRequestKindNone: players can't travel there
 void MsCliRedirect(uint32_t kind, uint32_t map, int32_t region = kGcCurrentRegion, uint32_t value = 0,
                    uint32_t value2 = uint32_t(-1));
-void MsCliRequestTravel(uint32_t kind, const GcId& target);  // to somebody, wherever that is
-void MsCliRequestReturn(bool isReturning);                   // without a map, as to make a character
-void MsCliRetryRequest();                                    // the last of these three again
+void MsCliRequestTravel(uint32_t kind, const GcId& target);  // to a player or guild, wherever it is
+void MsCliRequestReturn(bool isReturning);                   // without a map, for example to create a character
+void MsCliRetryRequest();                                    // repeats the last of the three requests above
 bool MsCliIsTravelPending();
-void MsCliCancelTravel();   // stays where it is
-void MsCliCancelConnect();  // leaves the game server as well
+void MsCliCancelTravel();   // the player stays on this map
+void MsCliCancelConnect();  // also leaves the game server
 SocketAddress MsCliGetServerAddress();
 
-// The way back. A record that is damaged, of another build or older than ten minutes counts as none.
+// Reconnecting after a crash. A record that is damaged, from another build or older than ten minutes counts as missing.
 bool MsCliReconnectRecordMatches(const GcId& character);
-SocketAddress MsCliGetReconnectAddress();  // zeros: there is none
-bool MsCliReconnect();                     // false: there is none
+SocketAddress MsCliGetReconnectAddress();  // zeros: there is no record
+bool MsCliReconnect();                     // false: there is no record
 void MsCliDeleteReconnectRecord();
 
-// Telling the server.
+// Messages to the server.
 void MsCliSendCreateName(const char16_t* name, std::span<const uint8_t, 8> looks);
-void MsCliSetLanguage(uint32_t language);        // of texts
-void MsCliSetSpeechLanguage(uint32_t language);  // of speech
+void MsCliSetLanguage(uint32_t language);  // of texts
+void MsCliSetSpeechLanguage(uint32_t language);
 
-// Notices of a travel.
+// Notices about a journey.
 struct MsConnecting {
     uint32_t map;
     bool isSameMap;  // from a town into the field that shares its map
-    bool notifies;   // false: it is a reconnect
+    bool notifies;   // false: the client reconnects after a crash
 };
 constexpr UiEventCode<MsConnecting> kMsConnecting{0x1000010E};
 struct MsTravelEnded {
-    uint32_t result;  // 0: connected; else a GcError, or what the server says
+    uint32_t result;  // 0: connected; otherwise a GcError or the server's own code
     SocketAddress address;
     uint32_t value;
 };
 constexpr UiEventCode<MsTravelEnded> kMsTravelEnded{0x1000010F};
-constexpr UiEventCode<uint32_t> kMsGameLost{0x1000010D};  // why; nothing is forgotten yet
+constexpr UiEventCode<uint32_t> kMsGameLost{0x1000010D};  // the reason; the services still know the map
 
-// Answer false when the map can't be loaded: its file is thrown away then, to be fetched again.
+// Answer false if the map can't be loaded. Its file is then deleted, and has to be downloaded again.
 struct MsMapLoad {
     const char16_t* fileName;
     uint32_t map;
@@ -130,11 +130,11 @@ struct MsMapLoad {
     uint32_t flags;
 };
 constexpr UiEventCode<MsMapLoad, bool> kMsMapLoad{0x10000095};
-constexpr UiEventCode<std::span<const uint32_t>> kMsSkillImagesArrived{0x10000110};  // their files
+constexpr UiEventCode<std::span<const uint32_t>> kMsSkillImagesArrived{0x10000110};  // the images' files
 constexpr UiEventCode<> kMsMapStateChanged{0x10000089};
 constexpr UiEventCode<int32_t> kMsDistrictChanged{0x100000C2};
 
-// Notices of making a character.
+// Notices about the creation of a character.
 constexpr UiEventCode<> kMsCreationReady{0x10000092};
 struct MsCharacterCreated {
     GcId id;
@@ -143,11 +143,11 @@ struct MsCharacterCreated {
     std::span<const uint8_t> summary;  // at most 64 bytes
 };
 constexpr UiEventCode<MsCharacterCreated> kMsCharacterCreated{0x10000093};
-constexpr UiEventCode<uint32_t> kMsCreationRefused{0x10000094};  // why
+constexpr UiEventCode<uint32_t> kMsCreationRefused{0x10000094};  // the reason
 
-// What is only passed on.
+// Messages that are only passed on.
 constexpr UiEventCode<> kMsAccountChanged{0x10000006};
-constexpr UiEventCode<uint32_t> kMsShowCredits{0x10000096};  // of this chapter
+constexpr UiEventCode<uint32_t> kMsShowCredits{0x10000096};  // the chapter whose credits are shown
 constexpr UiEventCode<bool> kMsModeChanged{0x10000097};      // whether it is mode 2
 struct MsSummaryDue {
     uint32_t map, unused, value;

@@ -1,4 +1,4 @@
-// The state of the mission client, and what its files ask of each other.
+// The state of the mission client, and the functions that its files share.
 #pragma once
 
 #include <deque>
@@ -28,12 +28,12 @@ public:
     }
 
 private:
-    uint32_t m_limit;     // 0: it counts up
-    uint32_t m_time = 0;  // when it stood at 0 or, while it is stopped, where it stands
+    uint32_t m_limit;     // in ms; 0: counts up
+    uint32_t m_time = 0;  // while it runs, the time when it was at 0; while it is stopped, the time that it shows
     bool m_isRunning = false;
 };
 
-// When something was last asked for or answered.
+// When something was last requested or received.
 class MsStamp {
 public:
     void Touch() { m_time = TimeGetMs(); }
@@ -61,12 +61,12 @@ struct MsTicketRequest {
 struct MsTravel {
     bool waitsForTicket = false, hasCancelledTicket = false;
     bool waitsForConnection = false, hasCancelledConnection = false;
-    std::optional<MsConnection> deferred;  // a transfer that came while it waited
-    bool hasAnswer = false;                // of the game server's connection
+    std::optional<MsConnection> deferred;  // a transfer that arrived while the client was connecting
+    bool hasAnswer = false;                // the game server has answered the connection request
     bool hasEntered = false;
     bool isCreating = false;
     bool hasJoined = false;
-    bool keepsRecord = false;  // its timer runs
+    bool keepsRecord = false;  // the timer that rewrites the reconnect record is running
 };
 
 struct MsPlace {
@@ -91,7 +91,7 @@ struct MsDisplay {
     };
     std::optional<Clock> clock;
     std::map<uint32_t, Bar> bars;
-    std::u16string pieces;  // of the next text
+    std::u16string pieces;  // of the next text, as far as it has arrived
 };
 
 struct MsMember {
@@ -107,7 +107,7 @@ struct MsMember {
 };
 struct MsSides {
     std::map<uint32_t, MsMember> members;                   // by index
-    std::vector<uint32_t> order;                            // their indexes as they came
+    std::vector<uint32_t> order;                            // their indexes, in the order of arrival
     std::map<uint32_t, std::optional<MsStopwatch>> scores;  // by index
 };
 
@@ -133,7 +133,7 @@ struct MsTournaments {
         std::map<uint32_t, List> lists;
     };
     using Table = std::map<uint32_t, Entry>;
-    struct Date {  // of the own party
+    struct Date {  // of a tournament in which the player's party takes part
         uint32_t tournament, list, state;
         std::u16string name;
     };
@@ -141,7 +141,7 @@ struct MsTournaments {
     Table& Receiving() { return coming ? *coming : shown; }
 
     Table shown;
-    std::optional<Table> coming;  // while the server sends all anew
+    std::optional<Table> coming;  // while the server sends the whole table again
     std::vector<Date> schedule;
     std::vector<MsTournamentRow> comingRows;
     bool isReminding = false;
@@ -152,13 +152,13 @@ struct MsManifests {
         uint32_t kind, map, version;
     };
     std::vector<uint8_t> phases[2];
-    std::optional<uint32_t> phase;  // that the next bytes belong to
+    std::optional<uint32_t> phase;  // index of the phase that is being received
     std::optional<Fetch> fetch;
-    std::deque<uint32_t> wanted;  // maps
+    std::deque<uint32_t> wanted;  // maps whose manifests are still to be requested
     std::vector<uint32_t> skillImagesFound;
 };
 
-// All that goes when the player leaves a map.
+// Everything that is reset when the player leaves a map.
 struct MsVisit {
     MsTravel travel;
     MsPlace place;
@@ -188,7 +188,7 @@ struct MsCliContext {
 using MsCliState = ServiceState<MsCliContext, kPropMission>;
 inline MsVisit& MsCliVisit() { return MsCliState::Get().visit; }
 
-// Each topic joins the channel with its own messages.
+// Each of these registers the messages of one file.
 void MsCliTravelJoin();
 void MsCliMapJoin();
 void MsCliDisplayJoin();
@@ -200,11 +200,11 @@ void MsCliManJoin();
 void MsCliConnect(const MsConnection& connection, bool notifies);
 void MsCliSendReady();
 
-std::optional<std::pair<MsConnection, GcId>> MsCliReadReconnectRecord();  // and whose it is
+std::optional<std::pair<MsConnection, GcId>> MsCliReadReconnectRecord();  // and the character that it is for
 void MsCliWriteReconnectRecord();
 void MsCliStartReconnectRecord();
 void MsCliStopReconnectRecord();  // the file stays as it is
 
-void MsCliManBegin();  // of a game
+void MsCliManBegin();  // when a game begins
 void MsCliManSendNext();
 void MsCliManStop();

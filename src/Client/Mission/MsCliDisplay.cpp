@@ -1,4 +1,4 @@
-// The mission's clock, its progress bars, and the texts that come in pieces.
+// The mission's clock, its progress bars, and the texts that arrive in pieces.
 
 #include "Client/HasRoom.h"
 #include "Client/Mission/MsCliContext.h"
@@ -22,7 +22,7 @@ void OnClock(const char16_t* caption, uint32_t flags, uint32_t elapsed, uint32_t
     ShowClock();
 }
 
-// A clock that runs is only ever put back.
+// A running clock is only ever set back.
 void OnClockCorrected(uint32_t elapsed) {
     auto& clock = Display().clock;
     if (!clock) return;

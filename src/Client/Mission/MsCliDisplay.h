@@ -1,5 +1,5 @@
-// What a mission shows beside the world: its clock, progress bars, texts, the sides of a match and their scores.
-// Texts are coded strings, and live until the next message.
+// What a mission shows besides the world: its clock, progress bars, texts, the sides of a match and their scores. Texts
+// are coded strings, and stay valid until the next message.
 #pragma once
 
 #include <array>
@@ -10,7 +10,7 @@
 #include "Engine/Text/Text.h"
 
 // The clock.
-std::optional<uint32_t> MsCliGetClockTime();  // ms that are left or, without a limit, have passed
+std::optional<uint32_t> MsCliGetClockTime();  // ms that remain or, without a limit, that have passed
 struct MsClockShown {
     bool hasPanel, hidesTime;
     CodedString caption;
@@ -19,53 +19,53 @@ std::optional<MsClockShown> MsCliGetClock();
 constexpr UiEventCode<MsClockShown> kMsClockShown{0x10000091};
 constexpr UiEventCode<> kMsClockRemoved{0x10000090};
 
-// Progress bars. The notices tell their index.
+// Progress bars. The notices contain a bar's index.
 constexpr uint32_t kMsProgressBars = 32;
 struct MsProgressBar {
     uint32_t index;
     CodedString name, description;  // may be null
     int32_t kind;
-    float rate;   // a second
+    float rate;   // per second
     float value;  // 0 to 1
     uint32_t fillColor, frameColor;
 };
 std::optional<MsProgressBar> MsCliProgressGet(uint32_t index);
 void MsCliProgressAdvance(float seconds);  // every frame
 constexpr UiEventCode<uint32_t> kMsProgressAdded{0x100000AB};
-constexpr UiEventCode<uint32_t> kMsProgressRemoved{0x100000AC};  // it can still be read
+constexpr UiEventCode<uint32_t> kMsProgressRemoved{0x100000AC};  // the bar can still be read
 struct MsProgressChanged {
     uint32_t index;
     float rate, value;
 };
 constexpr UiEventCode<MsProgressChanged> kMsProgressChanged{0x100000AD};
 
-// Texts. Other services post these as well.
+// Texts. Other services post these notices, too.
 struct MsBanner {
     CodedString title, subtitle;  // may be null
     uint32_t emphasis = 0;
-    float seconds = -1;  // as long as usual
+    float seconds = -1;  // -1: the usual time
     uint32_t color;      // ARGB
 };
 constexpr UiEventCode<MsBanner> kMsBanner{0x10000029};
 constexpr UiEventCode<CodedString> kMsNotifyText{0x1000009F};
 constexpr UiEventCode<CodedString> kMsMessageBox{0x100000A7};
 
-// The sides of a match, by their index. But for the first two questions it is fatal to ask outside kInstanceField.
+// The sides of a match, by index. Outside kInstanceField, it is fatal to call any but the first two.
 bool MsCliMemberExists(uint32_t key);
-bool MsCliMemberIsSide(uint32_t key);  // it exists, and the rest may be asked about it
+bool MsCliMemberIsSide(uint32_t key);  // it exists, and the functions below may be called
 uint32_t MsCliGetMemberCount();
-uint32_t MsCliMemberFind(uint32_t key, uint32_t skip = 0);  // 0 also when there is none
+uint32_t MsCliMemberFind(uint32_t key, uint32_t skip = 0);  // 0 also if there is none
 std::vector<uint32_t> MsCliMemberListKeys();
 CodedString MsCliMemberGetNameText(uint32_t index);
 uint32_t MsCliMemberGetTeamValue(uint32_t index);  // 0: none
-uint32_t MsCliMemberGetRegion(uint32_t index);     // its region; 7: none
+uint32_t MsCliMemberGetRegion(uint32_t index);     // 7: none
 uint32_t MsCliMemberGetRank(uint32_t index);
 uint32_t MsCliMemberGetRating(uint32_t index);
 using MsCape = std::array<uint32_t, 7>;
-const MsCape* MsCliMemberGetGuildDetails(uint32_t index);  // null: it shows none
+const MsCape* MsCliMemberGetGuildDetails(uint32_t index);  // null: it shows no cape
 
 // Scores, each with a clock of its own.
-uint32_t MsCliScoreGetTime(uint32_t index);  // as MsCliGetClockTime; 0: it has none
+uint32_t MsCliScoreGetTime(uint32_t index);  // like MsCliGetClockTime; 0: it has no clock
 struct MsScore {
     enum Flags : uint32_t { kHasClock = 2 };
     uint32_t index;

@@ -1,5 +1,5 @@
-// The lists that a game server keeps for the windows: matches to watch, boards of feats and tournaments. What the
-// getters point to lives until the next message.
+// The lists that the game server sends for the windows: matches to watch, boards of feats, and tournaments. The
+// getters' pointers stay valid until the next message.
 #pragma once
 
 #include <array>
@@ -21,9 +21,9 @@ struct MsMatch {
     std::vector<Side> sides;  // two at most
 };
 uint32_t MsCliObserveCount();
-const MsMatch* MsCliObserveGet(uint32_t index);  // may be null, as the next
-const MsMatch* MsCliObserveFind(uint32_t id);
-void MsCliObserveRefresh();  // ends with the notice; the server is asked at most every 15 seconds
+const MsMatch* MsCliObserveGet(uint32_t index);  // null: no such match
+const MsMatch* MsCliObserveFind(uint32_t id);    // null: no such match
+void MsCliObserveRefresh();  // ends with kMsMatchesListed; the server is asked at most every 15 seconds
 void MsCliObserveMatch(uint32_t id);
 constexpr UiEventCode<> kMsMatchesListed{0x1000010C};
 
@@ -37,13 +37,13 @@ struct MsFeat {
     uint32_t value;
     uint32_t score;
     std::u16string text;
-    std::vector<std::u16string> names;  // of players: show them as plain texts
+    std::vector<std::u16string> names;  // of players; they aren't coded strings
 };
-void MsCliFeatRequest(uint32_t category, uint32_t board);                       // a board is good for a minute
+void MsCliFeatRequest(uint32_t category, uint32_t board);  // ends with kMsFeatBoardReady; a board is kept for a minute
 const MsFeat* MsCliFeatGet(uint32_t category, uint32_t board, uint32_t index);  // may be null
 constexpr UiEventCode<MsFeatBoard> kMsFeatBoardReady{0x10000084};
 
-// Tournaments. Their times are the server's, in seconds: add `base` for those of TimeGetSeconds.
+// Tournaments. Their times are seconds on the server's clock. Add `base` to compare them with TimeGetSeconds.
 struct MsTournament {
     enum Kind : uint32_t { kForLobbies = 0, kForGuildHalls = 1 };
     enum State : uint32_t { kTakesEntries = 1, kRoundIsCalled = 2, kRoundIsPlayed = 3 };
@@ -53,7 +53,7 @@ struct MsTournament {
     TextId name;
     TextId titleFormat;  // may be kTextNone
     uint32_t entriesOpen, entriesClose;
-    uint32_t start;  // of what comes next
+    uint32_t start;  // when the next part begins
     std::array<uint32_t, 2> bytes;
     ConstRounds rounds;
     std::array<uint32_t, 9> values;  // only windows read them
@@ -72,12 +72,12 @@ struct MsTournamentRow {
 };
 uint32_t MsCliTournamentCount();
 const MsTournament* MsCliTournamentGet(uint32_t id);        // may be null
-const MsTournament* MsCliTournamentNext(uint64_t& cursor);  // from 0 on, until null
-uint32_t MsCliTournamentGetScheduleKind(uint32_t id);       // the list that the own party is in; 0: none
+const MsTournament* MsCliTournamentNext(uint64_t& cursor);  // `cursor` begins at 0; null: no more
+uint32_t MsCliTournamentGetScheduleKind(uint32_t id);       // the list that the player's party is in; 0: none
 bool MsCliTournRequestRows(uint32_t id, uint32_t list);     // false: there is no such tournament
 uint32_t MsCliTournamentGetRowCount(uint32_t id, uint32_t list);
 const MsTournamentRow* MsCliTournamentGetRow(uint32_t id, uint32_t list, uint32_t index);  // may be null
-void MsCliTournRemind();  // something has changed that the reminder tells
+void MsCliTournRemind();  // updates the reminder after a change
 
 constexpr UiEventCode<> kMsScheduleChanged{0x10000113};
 constexpr UiEventCode<> kMsTournamentsChanged{0x10000159};

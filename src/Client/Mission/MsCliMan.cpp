@@ -1,5 +1,6 @@
-// Fetching the files of maps before they are needed. The server sends a map's manifest when the player is on the way
-// there and, in towns, one after the other for the maps whose version the client doesn't have.
+// Downloads the files of maps before they are needed. The server sends a map's manifest when the player is on the way
+// there. In towns, the client also requests the manifests that it doesn't have in the current version, one after the
+// other.
 
 #include "Client/AgentViews.h"
 #include "Client/HasRoom.h"
@@ -18,8 +19,8 @@ enum FetchKind : uint32_t { kToEnter, kSoon, kWhileLoading, kAhead, kFetchKinds 
 
 struct FetchRule {
     uint32_t flags;
-    uint32_t order;  // a fetch pushes those of a lower one aside, and keeps them out
-    std::optional<DnWhen> ends;
+    uint32_t order;              // a fetch cancels a running one of a lower order, and keeps new ones out
+    std::optional<DnWhen> ends;  // when to report the end; none: nothing waits for it
 };
 constexpr FetchRule kRules[kFetchKinds] = {
     {kDnFetchHeld | kDnFetchShowsProgress, 3, DnWhen::kIdle},
@@ -56,7 +57,7 @@ void MsCliManCancel() {
     Manifests().fetch.reset();
 }
 
-// False: what is being fetched matters more.
+// Cancels a less important fetch. Returns false if the running one is more important, or if downloads are restricted.
 bool MakeRoomFor(const FetchRule& rule) {
     if (rule.flags & kDnFetchLast && DnIsRestricted()) return false;
     const auto& running = Manifests().fetch;
@@ -75,7 +76,7 @@ void OnBytes(std::span<const uint8_t> bytes) {
     if (GameMsgRequire(HasRoom(phase, kLongestPhase))) phase.insert(phase.end(), bytes.begin(), bytes.end());
 }
 
-// None: it can't be read, or was too long.
+// Returns the ids that have arrived. None: they can't be read, or were too many.
 std::optional<std::vector<uint32_t>> TakePhase(Phase phase) {
     const std::vector<uint8_t> bytes = std::exchange(Manifests().phases[phase], {});
     return HasRoom(bytes, kLongestPhase) ? MsCliManDecode(bytes) : std::nullopt;
@@ -98,8 +99,9 @@ void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
                 manifests.skillImagesFound.push_back(file);
 
     manifests.phase.reset();
-    if (rule.ends || !manifests.fetch) manifests.fetch = {kind, map, version};  // another's end is still to be told
-    if (kind == kToEnter) GcGameAwait(false);  // the server has to wait for the files, too
+    // A fetch that reports no end leaves the running one in place, whose end is still to be reported.
+    if (rule.ends || !manifests.fetch) manifests.fetch = {kind, map, version};
+    if (kind == kToEnter) GcGameAwait(false);  // the server waits for the files, too, and may be silent
     DnRequestFiles(*files, rule.flags);
     if (rule.ends) DnAddIdleCallback(MsCliManOnDownloaded, *rule.ends);
 }
@@ -118,7 +120,7 @@ void OnVersions(Versions::Type versions) {
     MsCliManSendNext();
 }
 
-// Maps need other files in another language.
+// The files of maps depend on the language, so none of them counts as current any more.
 template <MsSend Message>
 void ChangeLanguage(uint32_t language) {
     constexpr uint32_t kLastLanguage = 10;

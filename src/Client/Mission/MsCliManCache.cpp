@@ -12,7 +12,7 @@ namespace {
 
 constexpr uint32_t kCacheFile = 5;
 enum Chunk : uint32_t { kHeader, kCurrent, kVersions };
-constexpr uint64_t kGoodFor = 24ull * 60 * 60 * 10'000'000;  // as a file time
+constexpr uint64_t kGoodFor = 24ull * 60 * 60 * 10'000'000;  // a day, in the units of a file time
 
 #pragma pack(push, 4)
 struct Header {
@@ -93,7 +93,7 @@ std::optional<std::vector<uint32_t>> MsCliManDecode(std::span<const uint8_t> byt
     constexpr uint8_t kMediumStep = 254, kLongStep = 255;
     std::vector<uint32_t> ids;
     if (bytes.empty()) return ids;
-    uint16_t count;  // only a hint
+    uint16_t count;  // how many ids follow; only a hint
     uint32_t id;
     if (!ByteCursorTake(bytes, count)) return {};
     if (!count) return ids;

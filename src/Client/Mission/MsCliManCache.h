@@ -1,5 +1,5 @@
-// Which version of each map's manifest, the list of the files that it needs, has been fetched. It is kept in the data
-// archive, and read when it is first needed; a damaged one counts as none.
+// Remembers which version of each map's manifest has been downloaded. A manifest lists the files that a map needs. The
+// cache is stored in the data archive, and read when it is first needed. A damaged one counts as empty.
 #pragma once
 
 #include <array>
@@ -15,9 +15,9 @@ public:
 
     bool HasVersion(uint32_t map, uint32_t version) { return Get().versions[map] == version; }
     void SetVersion(uint32_t map, uint32_t version);
-    const MapBits& Current() { return Get().current; }  // the maps that the server has confirmed within a day
+    const MapBits& Current() { return Get().current; }  // the maps whose version the server has confirmed within a day
     void ResetCurrent();
-    void Save();  // when it has changed
+    void Save();  // if it has changed
 
 private:
     struct Contents {
@@ -32,5 +32,6 @@ private:
     bool m_hasChanged = false;
 };
 
-// The ids of a manifest: the first, and then the steps from one to the next. None: it ends in the middle of a number.
+// Decodes the ids of a manifest: it contains the first, and then the steps from each to the next. Returns nothing if
+// the bytes end in the middle of a number.
 std::optional<std::vector<uint32_t>> MsCliManDecode(std::span<const uint8_t> bytes);

@@ -1,4 +1,4 @@
-// Entering a map, or the making of a character in its place, and what the server has to say about it afterwards.
+// Entering a map, or creating a character instead, and what the server later says about the map.
 
 #include "Base/rtl/Log.h"
 #include "Client/AgentViews.h"
@@ -71,7 +71,7 @@ void OnEnterAndLoad(uint32_t player, uint32_t map, uint32_t instanceType, uint32
 void OnArrived() {
     if (MsCliGetInstanceType() == kInstanceTown && !MsCliIsObserving()) MsCliManSendNext();
     MsCliStartReconnectRecord();
-    GcGameAwait(true);  // from here on the server's clock ticks
+    GcGameAwait(true);  // from now on the server sends ticks, so silence means that the connection is lost
 }
 
 void OnState(uint32_t flags) {

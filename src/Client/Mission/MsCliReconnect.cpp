@@ -1,4 +1,5 @@
-// The record with which a client finds back to its game server. It holds the connection's key: never log it.
+// The record with which the client finds its way back to its game server. It contains the connection's key: never log
+// it.
 
 #include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/Crc.h"
@@ -13,7 +14,7 @@ constexpr uint32_t kRecordFile = 11;
 constexpr uint32_t kGoodMinutes = 10;
 constexpr float kRewriteSeconds = 60;
 
-// In the file its version comes first.
+// In the file, kVersion comes before the record.
 constexpr uint8_t kVersion = 1;
 struct Record {
     uint32_t Sum() const { return CrcCompute(CrcCompute(0, &kVersion, 1), this, offsetof(Record, sum)); }
@@ -79,7 +80,7 @@ SocketAddress MsCliGetReconnectAddress() {
 bool MsCliReconnect() {
     const auto record = MsCliReadReconnectRecord();
     if (!record) return false;
-    MsCliSetCharacterKey(record->second);  // after a restart nobody else knows it
+    MsCliSetCharacterKey(record->second);  // after a restart, only the record has it
     g_msCliAbove.GuCliReset();
     MsCliConnect(record->first, false);
     return true;

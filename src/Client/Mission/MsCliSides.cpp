@@ -24,7 +24,7 @@ const MsMember* AskFor(uint32_t index) {
     return MemberAt(index);
 }
 
-// They come after the member itself.
+// The server sends the details after the member itself. Null: they haven't arrived, or there is no member.
 const MsMember::Details* DetailsOf(const MsMember* member) {
     if (!member) return nullptr;
     const auto& details = member->flags & MsMember::kIsPlayer ? member->player : member->guild;
@@ -89,8 +89,8 @@ struct Wording {
     Extra extra = kPlain;
 };
 struct Announcement {
-    Wording own, other;           // for those who play, by the side that it is about
-    Wording watchedOwn, watched;  // the same for those who watch
+    Wording own, other;           // for players: it is about their own side, or another
+    Wording watchedOwn, watched;  // for observers, likewise
 };
 constexpr Wording Side(TextId text, Color color = kUsual) { return {text, color, kWithSide}; }
 constexpr Announcement ToAll(Wording all) { return {all, all, all, all}; }

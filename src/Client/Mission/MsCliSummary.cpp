@@ -63,7 +63,8 @@ bool From3(ByteCursor bytes, void* isOutdated, Array<uint8_t>& out) {
                        .serverValue = old.serverValue,
                        .appearance = old.appearance,
                        .guild = old.guild,
-                       .campaign = profession == 7 || profession == 8 ? 2u : 1u,  // these two began in the second
+                       // Professions 7 and 8 came with the second campaign.
+                       .campaign = profession == 7 || profession == 8 ? 2u : 1u,
                        .itemCount = old.itemCount});
     out.Append(items);
     return true;

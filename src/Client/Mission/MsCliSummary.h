@@ -1,4 +1,4 @@
-// What a character was when it was last played: bytes that the login server keeps for the choice of characters.
+// What a character was like when it was last played: bytes that the login server keeps for the character selection.
 #pragma once
 
 #include <optional>
@@ -22,12 +22,13 @@ struct MsSummary {
     GcId guild = {};
     uint32_t campaign = 0;
     uint32_t level = 0;
-    bool isForArena = false;  // made to fight other players alone
+    bool isForArena = false;  // created only to fight other players
     uint32_t secondProfession = 0;
     bool showsHeadgear = false;
-    std::vector<Item> items;  // that it wears
+    std::vector<Item> items;  // those that the character wears
 };
 
-std::vector<uint8_t> MsCliSummaryWrite(const MsSummary& summary);  // what doesn't fit its field is cut off
-// Also of older versions. `isOutdated` tells of those that had no campaign yet.
+// Numbers that are too large for their fields are truncated.
+std::vector<uint8_t> MsCliSummaryWrite(const MsSummary& summary);
+// Also reads older versions. `isOutdated` says whether the version had no campaign yet.
 std::optional<MsSummary> MsCliSummaryRead(std::span<const uint8_t> bytes, bool* isOutdated = nullptr);

@@ -1,4 +1,4 @@
-// Tournaments, their lists of parties, the own party's dates in them, and the reminder of the next.
+// Tournaments, their lists of parties, the dates of the player's party in them, and the reminder of the next one.
 
 #include "Client/HasRoom.h"
 #include "Client/Mission/MsCliContext.h"
@@ -15,7 +15,7 @@ constexpr uint32_t kLastState = 5;
 
 MsTournaments& Store() { return MsCliVisit().tournaments; }
 
-// List 0 stands for any.
+// List 0 means any list.
 Date* FindDate(uint32_t tournament, uint32_t list = 0) {
     for (Date& date : Store().schedule)
         if (date.tournament == tournament && (!list || date.list == list)) return &date;
@@ -178,7 +178,7 @@ bool IsPlayedFrom(const MsTournament& tournament, uint32_t mapType) {
     return tournament.kind != MsTournament::kForLobbies || mapType == kMapTypeTournamentLobby;
 }
 
-// With the button that it has beside that to view the tournament.
+// Returns the reminder's text, and its button besides kView.
 std::pair<TextId, uint32_t> CallToRound(const Date& date) {
     if (date.state == kDateSitsOut) return {kTextSitsOut, 0};
     if (!g_msCliAbove.PyCliIsEntryPending()) return {kTextMustEnter, MsReminder::kEnter};
@@ -186,7 +186,7 @@ std::pair<TextId, uint32_t> CallToRound(const Date& date) {
     return {kTextEntering, canCancel ? uint32_t(MsReminder::kCancel) : 0};
 }
 
-// Without a text in the other states.
+// Composes the reminder. It has no text if there is nothing to remind of in the tournament's state.
 MsReminder Word(const MsTournament& tournament, const Date& date) {
     const ConstRounds& rounds = tournament.rounds;
     const CodedString name = TextEncodeId(tournament.name), round = ConstTournamentFormatRound(rounds);

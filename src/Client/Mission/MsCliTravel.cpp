@@ -1,4 +1,4 @@
-// The way from one game server to the next.
+// Travelling from one game server to the next.
 
 #include "Base/rtl/Log.h"
 #include "Client/Mission/MsCliContext.h"
@@ -68,7 +68,7 @@ void OnConnected(const GcGameConnection& connection) {
     MsCliSendReady();
 }
 
-// Those who hear the notice look at the record, and at whether a travel is pending: the reset comes last.
+// Listeners to kMsGameLost look at the reconnect record, and at whether a journey is pending. So the reset comes last.
 void OnGameLost(uint32_t reason) {
     MsTravel& travel = MsCliVisit().travel;
     travel.hasAnswer = true;
@@ -140,7 +140,7 @@ uint32_t MsCliRequestKindForMap(uint32_t map, bool isField) {
 }
 
 void MsCliRedirect(uint32_t kind, uint32_t map, int32_t region, uint32_t value, uint32_t value2) {
-    constexpr uint32_t kKindBits = 31;  // flags may stand above them
+    constexpr uint32_t kKindBits = 31;  // the higher bits may contain flags
     if ((kind & kKindBits) >= kRequestKindNone) {
         LogPrintf(kLogProblem, "RedirectMission: %d %08x", map, kind);
         EdAssert("no way leads to this map");
@@ -160,7 +160,7 @@ void MsCliRetryRequest() {
 }
 
 void MsCliConnect(const MsConnection& connection, bool notifies) {
-    PrefsSavePending(PrefScope::kCharacter);  // the old server keeps them, while the character is there
+    PrefsSavePending(PrefScope::kCharacter);  // the old server stores them, but only while the character is there
     const bool isSameMap = connection.isField == 1 && MsCliGetInstanceType() == kInstanceTown && MapIsLoaded() &&
                            uint32_t(MapGetMissionId()) == connection.map;
     FrameBroadcast(kMsConnecting, {connection.map, isSameMap, notifies});
@@ -179,7 +179,7 @@ void MsCliSendReady() {
     const MsTravel& travel = MsCliVisit().travel;
     if (!travel.hasAnswer || !travel.hasEntered) return;
     if (travel.isCreating) return MsMsgSend<kMsSendReadyWithoutMap>();
-    // The servers have texts and speech for some languages only, here as bits. For the others it is English.
+    // The languages in which the servers have texts and speech, as bits. For the others, the client asks for English.
     constexpr uint32_t kWithTexts = 0b111'0111'1111, kWithSpeech = 0b000'1011'1111;
     auto choose = [](PrefValue preference, uint32_t offered) {
         const uint32_t language = PrefGetValue(preference);

@@ -1,4 +1,4 @@
-// What the client tells the game server about maps, missions and tournaments.
+// The messages about maps, missions and tournaments that the client sends to the game server.
 #pragma once
 
 #include "Const/ConstMission.h"
@@ -36,11 +36,11 @@ using MissionSends = SendTable<S<kMsSendFilesArrived>,                //
                                S<kMsSendListMatches>,                 //
                                S<kMsSendMapLoaded, Blob<16>>,         // zeros
                                S<kMsSendReady, U8, U8>,               // the languages of texts and speech
-                               S<kMsSendCurrentMaps, Bytes<112>>,     // a bit for each whose files are here
+                               S<kMsSendCurrentMaps, Bytes<112>>,     // a bit for each map whose files are here
                                S<kMsSendListFiles, U16>,              // map
                                S<kMsSendTextLanguage, U8>,            //
                                S<kMsSendSpeechLanguage, U8>,          //
-                               S<kMsSendListParties, U32, U16, U8>>;  // tournament, list, the version that is known
+                               S<kMsSendListParties, U32, U16, U8>>;  // tournament, list, known version
 
 }  // namespace MsgTable
 
