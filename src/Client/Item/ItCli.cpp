@@ -1,4 +1,4 @@
-// The item client's life, and the files that items need.
+// Registers and resets the item client, and downloads the files that items need.
 
 #include "Client/AgentViews.h"
 #include "Client/HasRoom.h"
@@ -21,7 +21,7 @@ void ForgetFiles(ItCliFiles& files) {
     files = {};
 }
 
-// The texts of books stay: they are the same in every map.
+// Keeps the texts of books, which are the same on every map.
 void ItCliReset() {
     ItCliContext& context = ItCliState::Get();
     context.own = nullptr;
@@ -105,8 +105,8 @@ void ItCliRequestFiles(uint32_t item, std::span<const uint32_t> ids) {
     files.requested.insert(ids.begin(), ids.end());
     const bool areNew = files.requested.size() != known;
     if (areNew) DnRequestFiles(ids, kDnFetchFirst | kDnFetchAlone);
-    if (!areNew && files.waiting.empty()) return;  // else another item may wait for the same ones
-    files.waiting.push_back(item);                 // first: the downloader may call back at once
+    if (!areNew && files.waiting.empty()) return;  // no new files, and nothing pending: all have arrived
+    files.waiting.push_back(item);                 // before the next line, which may call back at once
     DnAddIdleCallback(OnFilesArrived, DnWhen::kIdle);
 }
 

@@ -1,5 +1,5 @@
-// The state of the item client, and what its files ask of each other. Items, bags and inventories point to each other;
-// each kind has one function that frees it, and that takes it out of everything first.
+// The state of the item client, and the functions that its files share. Items, bags and inventories point to each
+// other. Each kind has one function that frees it, and that removes all pointers to it first.
 #pragma once
 
 #include <map>
@@ -20,7 +20,7 @@ namespace ItemClient {
 struct CBag;
 struct CItem;
 
-// For some time only one player may pick an item up.
+// Runs while only one player may pick the item up.
 struct ItemTimer final : AgTimerEntry {
     ItemTimer(CItem& itsItem, AgentId itsOwner);
     void Fire() override;
@@ -33,7 +33,7 @@ struct CItem {
     struct Details {
         std::u16string baseName;
         std::vector<uint32_t> modifiers;
-        ItemWording wording;  // with kItTextsAll
+        ItemWording wording;  // composed with kItTextsAll
     };
 
     ItemFacts Facts() const;  // it must have details
@@ -46,15 +46,15 @@ struct CItem {
     uint32_t extraValue = 0;
     std::optional<std::u16string> customText;
     std::optional<Details> details;
-    bool hasLostDetails = false;  // windows wait for them
+    bool hasLostDetails = false;  // windows are waiting for new ones
 
-    CBag* holder = nullptr;  // stays when that bag is taken off
+    CBag* holder = nullptr;  // kept when that bag is taken off
     uint32_t slot = 0;
-    CBag* standsFor = nullptr;
+    CBag* standsFor = nullptr;  // the bag in use that this item is
     bool isInBag = false;
     uint32_t weaponSets = 0;  // as bits
 
-    AgentId agent = 0;  // on the ground
+    AgentId agent = 0;  // while it is on the ground
     std::unique_ptr<ItemTimer> reservation;
 };
 
@@ -66,11 +66,11 @@ struct CBag {
     uint32_t id = 0;
     BagType type = kCarried;
     uint32_t position = kBagPositions;
-    CItem* item = nullptr;                // that stands for it
-    ItCliInventory* inventory = nullptr;  // stays when it is taken off
+    CItem* item = nullptr;                // the item that is this bag
+    ItCliInventory* inventory = nullptr;  // kept when the bag is taken off
     std::vector<CItem*> slots;
-    std::vector<CItem*> spilled;  // their slots went when the bag shrank
-    uint32_t used = 0;            // counts those too
+    std::vector<CItem*> spilled;  // their slots disappeared when the bag shrank
+    uint32_t used = 0;            // including `spilled`
 };
 
 }  // namespace ItemClient
@@ -85,7 +85,7 @@ struct ItCliInventory {
     uint32_t owner = 0;
     bool isOthers = false;
     std::array<ItemClient::CBag*, kBagPositions + 1> bags = {};
-    CItem* held = nullptr;  // in both hands, over what they have
+    CItem* held = nullptr;  // held in both hands, instead of the weapons
     std::array<WeaponSet, kWeaponSets> weaponSets = {};
     uint32_t weaponSet = 0;
     uint32_t gold = 0, storedGold = 0;
@@ -95,7 +95,7 @@ struct ItCliInventory {
 
 struct ItCliFiles {
     std::unordered_set<uint32_t> requested;
-    std::vector<uint32_t> waiting;  // items
+    std::vector<uint32_t> waiting;  // items whose files are on the way
     bool notifies = false;
 };
 
@@ -130,23 +130,24 @@ inline ItemClient::CItem* ItCliFindItem(uint32_t id) { return ServiceFind(ItCliS
 inline ItemClient::CBag* ItCliFindBag(uint32_t id) { return ServiceFind(ItCliState::Get().bags, id); }
 inline ItCliInventory* ItCliFindInventory(uint32_t owner) { return ServiceFind(ItCliState::Get().inventories, owner); }
 inline const ItemClient::CBag* ItCliFindOwnBag(uint32_t position) {
-    const ItCliInventory* own = ItCliState::Get().own;  // windows open before the server has sent it, and outlast it
+    // Windows open before the server has sent the inventory, and stay open when it is gone.
+    const ItCliInventory* own = ItCliState::Get().own;
     return own && position < own->bags.size() ? own->bags[position] : nullptr;
 }
-// For the program's own callers.
+// It is fatal if there is none.
 ItemClient::CItem& ItCliGetItem(uint32_t id);
 ItCliInventory& ItCliGetInventory(uint32_t owner);
 ItCliInventory& ItCliGetOwnInventory();
 
-// Each topic joins the channel with its own messages.
+// Each of these registers the messages of one file.
 void ItCliItemJoin();
 void ItCliInvJoin();
 void ItCliWorldJoin();
 void ItCliMarketJoin();
 void ItCliWindowsJoin();
 
-void ItCliTakeFromAll(ItemClient::CItem& item);  // bags, hands and weapon sets; windows hear of it
-void ItCliLeaveSlot(ItemClient::CItem& item);    // only its slot, and nobody hears of it
+void ItCliTakeFromAll(ItemClient::CItem& item);  // from bags, hands and weapon sets; notifies the windows
+void ItCliLeaveSlot(ItemClient::CItem& item);    // only from its slot; notifies nobody
 
 void ItCliWorldRegisterKind();
 void ItCliEndReservation(ItemClient::CItem& item);

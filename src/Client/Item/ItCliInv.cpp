@@ -1,4 +1,4 @@
-// Inventories, their bags, and what goes in and out of these.
+// Inventories, their bags, and the items in these.
 
 #include "Client/Item/ItCliContext.h"
 
@@ -9,14 +9,14 @@ namespace {
 
 using Inventory = ItCliInventory;
 
-// The handler's first field is an owner, and it gets the inventory in its place.
+// Wraps a handler whose message begins with an owner. The handler gets the owner's inventory instead.
 template <auto Handler>
 constexpr auto OfOwner = [](uint32_t owner, std::convertible_to<uint32_t> auto... fields) {
     if (Inventory* inventory = ItCliFindInventory(owner); GameMsgRequire(inventory, "An inventory's owner"))
         Handler(*inventory, fields...);
 };
 
-// Weapon sets. The one in use and the hands have the same items.
+// Weapon sets. The chosen set always has the same items as the hands.
 
 void SetWeaponSet(Inventory& inventory, uint32_t set, Inventory::WeaponSet items) {
     if (inventory.isOthers) return;
@@ -72,7 +72,7 @@ void CopyHands(Inventory& inventory) {
 bool LiesInBag(const CItem* item) { return item && item->holder && item->isInBag; }
 bool HasRoomAt(const CBag* bag, uint32_t slot, const CItem* item) {
     if (!bag || slot >= bag->slots.size()) return false;
-    if (bag->type == kEquipment && slot >= kEquipSlots) return false;  // however large the server has made it
+    if (bag->type == kEquipment && slot >= kEquipSlots) return false;  // even if the server has made the bag larger
     return !bag->slots[slot] || bag->slots[slot] == item;
 }
 
@@ -91,7 +91,7 @@ void TakeOut(Inventory& inventory, CItem& item) {
     LeaveWeaponSets(inventory, item);
 }
 
-// An item lies in one slot only: it leaves the one that it has.
+// Puts the item into the slot, and takes it out of the one that it was in.
 void Place(Inventory& inventory, CItem& item, CBag& bag, uint32_t slot) {
     LiesInBag(&item) ? Remove(inventory, item) : ItCliLeaveSlot(item);
     bag.slots[slot] = &item;

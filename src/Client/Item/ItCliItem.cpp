@@ -1,4 +1,4 @@
-// Items come, change and go.
+// The messages that create, change and remove items.
 
 #include "Base/rtl/Log.h"
 #include "Client/AgentViews.h"
@@ -10,9 +10,9 @@ using namespace MsgTable;
 
 namespace {
 
-constexpr uint32_t kFetchNow = 0x80000000;  // beside a file's number
+constexpr uint32_t kFetchNow = 0x80000000;  // a flag beside a file's number
 
-// What the messages tell, in their order.
+// The fields of the messages, in their order.
 struct Basics {
     uint32_t id, file, type, tint, dye;
     uint32_t recipe;  // from 1; 0: none
@@ -61,7 +61,7 @@ bool AreSound(const Basics& basics, CodedString name = nullptr) {
     return false;
 }
 
-// True: it was known before, and keeps its place.
+// Creates or replaces an item, without its details. Returns true if the item was known, and keeps its place.
 template <bool Replaces>
 bool SetBasics(const Basics& basics) {
     if (CItem* old = ItCliFindItem(basics.id); old && Replaces) {
@@ -87,7 +87,7 @@ bool SetBasics(const Basics& basics) {
     return !isNew;
 }
 
-// Details are tried on an item of their own, which nobody knows. None: they make no sense.
+// Composes the texts of a separate item first, to check the details. Returns nothing if they are invalid.
 std::optional<CItem> Draft(const ItItemInfo& info, uint32_t extraValue, const Particulars& told) {
     CItem draft = {.info = info, .extraValue = extraValue, .details = CItem::Details{told.name}};
     draft.info.key = told.key;

@@ -1,4 +1,4 @@
-// Lists of items that are on offer. Their entries come one by one, and then the number of their list.
+// Lists of items that are on offer. The server sends the entries one by one, and then the number of their list.
 
 #include "Base/rtl/Time.h"
 #include "Client/HasRoom.h"
@@ -39,7 +39,7 @@ void ItCliMarketRemove(uint32_t item) {
         if (found == offers.end()) continue;
         *found = offers.back();
         offers.pop_back();
-        FrameBroadcast(kMarketListChanged, {index, uint32_t(offers.size() + 1)});  // as many as there were
+        FrameBroadcast(kMarketListChanged, {index, uint32_t(offers.size() + 1)});  // the count before the removal
     }
 }
 

@@ -1,4 +1,4 @@
-// What the item client tells. Owners are agents; a record of one number is an item, unless its line says otherwise.
+// The notices of the item client. Owners are agents. A single number is an item, unless its line says otherwise.
 #pragma once
 
 #include <array>
@@ -8,13 +8,14 @@
 // Items.
 constexpr UiEventCode<uint32_t> kItemChanged{0x10000103};
 constexpr UiEventCode<uint32_t> kItemFilesArrived{0x10000104};
-// An exchange, as when a new character chooses other clothes: one item goes and another comes, or it stays.
+// An exchange, for example when a new character gets other clothes. Either one item goes and another comes, or the item
+// stays.
 constexpr UiEventCode<uint32_t> kItemWent{0x100000F6};
 constexpr UiEventCode<uint32_t> kItemCame{0x100000F5};
 constexpr UiEventCode<uint32_t> kItemStayed{0x100000F8};
 constexpr UiEventCode<uint32_t> kItemRenewed{0x100000F4};
 
-// Bags. Only those that are carried are told of as they come, go and close their gaps.
+// Bags. The notices about attached, detached and compacted bags are only posted for carried ones.
 struct ItBagAttached {
     uint32_t owner, position, item;
 };
@@ -44,7 +45,7 @@ struct ItEquipped {
 struct ItUnequipped {
     uint32_t owner, item, slot;
 };
-constexpr UiEventCode<ItSlot> kItemPlaced{0x100000EB};  // not in the equipment
+constexpr UiEventCode<ItSlot> kItemPlaced{0x100000EB};  // in a bag; for equipment, see kItemEquipped
 constexpr UiEventCode<ItSlot> kItemRemoved{0x100000EE};
 constexpr UiEventCode<ItEquipped> kItemEquipped{0x100000EC};  // also when the other hand has changed
 constexpr UiEventCode<ItUnequipped> kItemUnequipped{0x100000EF};
@@ -72,7 +73,8 @@ struct ItMarketList {
 };
 constexpr UiEventCode<ItMarketList> kMarketListChanged{0x100000F2};
 
-// For windows that the server opens and closes. These numbers are only passed on: test an item before it is used.
+// Windows that the server opens and closes. The numbers are passed on unchecked: test whether an item exists before you
+// use it.
 struct ItBookOpened {
     uint32_t book, value;
 };
@@ -93,7 +95,7 @@ constexpr UiEventCode<ItChoices> kSalvageOffered{0x100000FA};
 constexpr UiEventCode<> kSalvageClosed{0x100000FB};
 constexpr UiEventCode<> kSalvageAcknowledged{0x100000FC};
 constexpr UiEventCode<> kSalvagedMaterials{0x100000FD};
-constexpr UiEventCode<uint32_t> kSalvagedUpgrade{0x100000FE};  // which
+constexpr UiEventCode<uint32_t> kSalvagedUpgrade{0x100000FE};  // which one
 constexpr UiEventCode<ItChoices> kUpgradeOffered{0x10000105};
 constexpr UiEventCode<ItUpgradeOpened> kUpgradeOpened{0x10000106};
 constexpr UiEventCode<> kUpgradeClosed{0x10000107};

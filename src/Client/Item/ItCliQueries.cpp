@@ -1,4 +1,4 @@
-// What the windows can ask about items and inventories.
+// The functions with which windows read items and inventories.
 
 #include "Client/Item/ItCliContext.h"
 
@@ -220,7 +220,8 @@ bool ItCliHasInventory(uint32_t owner) { return ItCliFindInventory(owner); }
 bool ItCliOwnerExists(uint32_t owner) { return ItCliFindInventory(owner); }
 
 uint32_t ItCliGetEquippedItemId(uint32_t owner, uint32_t slot, bool* isActive) {
-    const ItCliInventory* inventory = ItCliFindInventory(owner);  // a hero may name one that the server never sent
+    // A hero may refer to an inventory that the server never sent.
+    const ItCliInventory* inventory = ItCliFindInventory(owner);
     const CItem* item = inventory ? inventory->Worn(slot) : nullptr;
     if (isActive) *isActive = item && inventory->IsActive(*item);
     return IdOf(item);

@@ -1,4 +1,4 @@
-// What the windows ask of the server, and what it tells them alone.
+// The windows' requests to the server, and the answers that only the windows need.
 
 #include "Client/Item/ItCliContext.h"
 #include "Const/ConstColor.h"
@@ -42,10 +42,10 @@ constexpr MsgRecvDef kReceives[] = {
     R<367, GameMsgPost<kUpgradeDone>, U8>,
 };
 
-// It is fatal to ask about what isn't there.
+// Returns the same number. It is fatal if there is no such item.
 uint32_t Known(uint32_t item) { return ItCliGetItem(item).id; }
 
-// Null: there is none, or the item is there already.
+// Finds the bag that an item would move to. Null: there is none, or the item is already in that slot.
 const CBag* FindTarget(uint32_t id, uint32_t position, uint32_t slot) {
     const CBag* target = ItCliFindOwnBag(position);
     for (uint32_t carried = 0; position == kBagAny && !target && carried < kBagsCarried; ++carried)
@@ -86,7 +86,7 @@ void ItCliItemApplyDyes(uint32_t item, std::span<const uint32_t> dyes) {
 
 void ItCliBagEquip(uint32_t item, uint32_t position) {
     EdCheck(ItCliGetItem(item).info.type == kItemTypeBag);
-    if (!ItCliGetItem(item).standsFor) ItMsgSend<kItSendEquipBag>(item, position + 1);  // or it is in use
+    if (!ItCliGetItem(item).standsFor) ItMsgSend<kItSendEquipBag>(item, position + 1);  // not while the bag is in use
 }
 
 void ItCliBagUnequip(uint32_t item, uint32_t position, uint32_t slot) {

@@ -1,4 +1,4 @@
-// The names and descriptions of items, as the windows ask for them.
+// The names and descriptions of items, for the windows.
 
 #include "Client/Item/ItCliContext.h"
 
@@ -32,7 +32,8 @@ CodedString DescriptionOf(const CItem& item, const ItemWording& wording, uint32_
     return text;
 }
 
-// The wording that the item keeps serves those who ask for all of `usual`, at no level and for its own quantity.
+// Reads the wording that the item stores if `flags` has all of `usual`, and neither a quantity nor a level is given.
+// Otherwise composes a new one.
 template <class Read>
 auto WithWording(const CItem& item, uint32_t flags, uint32_t usual, uint32_t quantity, uint32_t level, Read read) {
     const bool isKept = (flags & usual) == usual && !quantity && !level;

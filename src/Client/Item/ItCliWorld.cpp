@@ -1,4 +1,4 @@
-// Items on the ground: each is an agent, and may be kept for one player for a while.
+// Items on the ground. Each is an agent, and may be reserved for one player for a while.
 
 #include <cmath>
 
@@ -10,7 +10,7 @@ using namespace MsgTable;
 
 namespace {
 
-// The item may be gone by now, or be another under the same number.
+// By now, the item may be gone, or its number may belong to another item.
 void OnAgent(const AgNotifyRecord& notification) {
     CItem* item = ItCliFindItem(uint32_t(UserWord(notification.record)));
     if (notification.code == AgNotifyCode::kCreated && item) {
@@ -29,7 +29,7 @@ AgKindEntry CreateAgent(AgentId, uint32_t item, uint32_t allegiance) {
 }
 
 void OnReserved(uint32_t id, AgentId owner, float seconds) {
-    constexpr float kLongest = 2'000'000;  // the clock can tell no more apart
+    constexpr float kLongest = 2'000'000;  // in ms, the clock can't compare longer times
     CItem* item = ItCliFindItem(id);
     if (!GameMsgRequire(item && item->details && seconds >= 0 && seconds <= kLongest)) return;
     ItCliEndReservation(*item);

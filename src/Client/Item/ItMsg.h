@@ -1,4 +1,4 @@
-// What the client tells the game server about items, bags and gold.
+// The messages about items, bags and gold that the client sends to the game server.
 #pragma once
 
 #include "Net/Client/GameMsg.h"
@@ -65,7 +65,7 @@ using ItemSends =
               S<kItSendDyePreview, U8, U8>,                       // slot, dye
               S<kItSendListPvp, U16>,                             // owner
               S<kItSendOrderPvp, U16, U16, U16s<4>, U8, U8, U8>,  // owner, item, upgrades, dye, slot, option
-              // The servers know these, which are never sent.
+              // The servers know these messages, but the client never sends them.
               S<107, U16>, S<113, U32, U32>, S<114, U32, U32>, S<116, U8, Repeat<6, U8, U32>>, S<134, U8>,
               S<138, U8, U8, U8>>;
 

@@ -1,16 +1,16 @@
-// The state in which an item's texts are composed: ItemName.cpp writes the name and the lines that all items have,
-// ItemLines.cpp those of the modifiers.
+// Composes the texts of an item. ItemName.cpp writes the name and the lines that all items have, and ItemLines.cpp the
+// lines of the modifiers.
 #pragma once
 
 #include "Client/Item/ItemName.h"
 #include "Const/ConstItem.h"
 
-// A coded string of one's own.
+// A coded string that owns its memory.
 class Coded {
 public:
     Coded() = default;
     explicit Coded(CodedString text) { TextAppendCoded(m_words, text); }
-    // Numbers fill the text's slots for numbers in their order, coded strings those for texts.
+    // Numbers fill the text's placeholders for numbers, in order. Coded strings fill those for texts.
     template <class... Values>
     explicit Coded(TextId id, const Values&... values) {
         [[maybe_unused]] uint32_t numberKind = 1, textKind = 10;
@@ -35,11 +35,11 @@ private:
     Array<char16_t> m_words;
 };
 
-// Each is the text that gives a line its colour.
+// The text that gives a line its colour.
 enum class LineStyle : TextId {
     kDull = 2366,
     kBasic = 2363,
-    kBonus = 0,  // by the item's rarity
+    kBonus = 0,  // the colour of the item's rarity
     kExtra = 71727,
 };
 
@@ -48,7 +48,7 @@ enum LineSection { kLinesMain, kLinesBonus, kLinesNotes, kLineSections };
 
 struct ItemComposer {
     void Write(LineSection where, LineStyle how, const Coded& text);
-    void Qualify(const Coded& text);  // in brackets behind the line
+    void Qualify(const Coded& text);  // in brackets after the line
     void Flush();                     // ends the line
     bool TakesNameParts() const { return !(item.itemFlags & kItemUnique) || item.itemFlags & kItemPvp; }
 
@@ -60,7 +60,7 @@ struct ItemComposer {
     uint32_t requiredAttribute = kAttributeNone, requiredRank = 0;
 
     Coded prefix, suffix;
-    TextId wholeName = kTextNone;  // of an upgrade, in place of its own
+    TextId wholeName = kTextNone;  // replaces the name of an upgrade
     bool hasBonus = false;
     bool suffixIsDye = false;
 

@@ -1,5 +1,5 @@
-// The lines that modifiers add to an item's description, and the parts that they add to its name. A modifier's rule
-// is a row of the table at the end: the line, what stands in brackets behind it, and what must hold of its numbers.
+// The lines that modifiers add to an item's description, and the parts that they add to its name. kRules has a rule for
+// each modifier: the line, the remark in brackets after it, and the check of the modifier's numbers.
 
 #include <algorithm>
 #include <utility>
@@ -92,7 +92,8 @@ void KeepAttribute(Reader& r) {
     r.keptAttribute = Arg(r);
 }
 
-// The creatures, the name part, and then the damage against them.
+// Whether the item is named after the creatures that it harms. The group then has the creatures, a name part, and this
+// damage bonus.
 bool IsNamedForCreatures(const Reader& r) {
     return r.namePart == NamePart::kSuffix && r.at >= r.groupStart + 2 &&
            ItemModifier{r.all[r.at - 2]}.Id() == kModifierAgainstCreatures;
@@ -209,7 +210,8 @@ void Remark(Reader& r) {
     if (const TextId text = ConstItemGetRemark(Value(r)); text != kTextNone) r.Note(Coded(text));
 }
 
-// It counts three times on the chest and twice on the legs. What isn't armour yet tells all three.
+// Writes the bonus of an armour upgrade. It counts three times on the chest and twice on the legs. If the item isn't a
+// piece of armour yet, there is a line for each of the three cases.
 template <TextId Form, auto What, Number Amount>
 void ByPiece(Reader& r) {
     auto write = [&](uint32_t factor) { r.Bonus(Coded(Form, Evaluate<What>(r), factor * Amount(r))); };
@@ -228,7 +230,7 @@ void ByPiece(Reader& r) {
     r.out.Flush();
 }
 
-// The same armour again for each step.
+// Writes a line for one step. All steps add the same armour.
 void ArmorStep(Reader& r, const Coded& when) {
     Plus<kArmor, Arg>(r);
     r.EndWith(when);
@@ -262,7 +264,7 @@ void ShortensTwo(Reader& r) {
     Shorten(r, Arg(r), kDoesNotStack);
 }
 
-// What must hold.
+// Checks.
 
 using Check = bool (*)(const Reader&);
 template <uint32_t End, Number... Numbers>
@@ -293,7 +295,7 @@ struct Rule {
     Check check = nullptr;
 };
 constexpr Rule kRules[] = {
-    // Conditions for the line of their group.
+    // Conditions for the lines of their groups.
     {kModifierRequires, nullptr, Needs<kRequires, Attribute<Arg>, Low>, IsAttribute<Arg>},
     {3, nullptr, When<kAgainstElements>},
     {4, nullptr, When<kAgainstWeapons>},

@@ -126,7 +126,7 @@ void FindRequirement(ItemComposer& composer) {
     }
 }
 
-// The texts that join a name's parts. Those with a suffix are followed by their form for a dye.
+// The texts that join the parts of a name. After each text with a suffix comes its form for dyes.
 struct NameForms {
     TextId prefixed, suffixed, both;
 };

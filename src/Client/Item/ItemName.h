@@ -1,11 +1,12 @@
-// An item has no wording but a base name. The rest of its name, and its description, are composed from its modifiers.
+// The server only sends an item's base name. The rest of the name, and the description, are composed from its
+// modifiers.
 #pragma once
 
 #include <string>
 
 #include "Engine/Text/Text.h"
 
-// A property of an item, in one word. Those up to and with one that ends a group make one line of the description.
+// A property of an item, in 32 bits. The modifiers up to one with EndsGroup() make one line of the description.
 struct ItemModifier {
     static constexpr uint32_t kEndOfList = 0xC0000000;
 
@@ -13,14 +14,14 @@ struct ItemModifier {
     uint32_t Id() const { return word >> 20 & 1023; }
     bool EndsGroup() const { return word >> 19 & 1; }
     bool IsHidden() const { return word >> 18 & 1 || Kind() == 3; }
-    uint32_t Value() const { return word & 0x3FFFF; }  // it has this, or the next two
+    uint32_t Value() const { return word & 0x3FFFF; }  // a modifier has either this, or Argument() and Low()
     uint32_t Argument() const { return word >> 8 & 1023; }
     uint32_t Low() const { return word & 255; }
 
     uint32_t word;
 };
 
-enum ItemModifierId : uint32_t {  // those that are looked for; ItemLines.cpp has all that show
+enum ItemModifierId : uint32_t {  // those that code looks for; ItemLines.cpp has all that add texts
     kModifierRequires = 1,
     kModifierAgainstCreatures = 8,
     kModifierAttributeBonus = 542,
@@ -37,7 +38,7 @@ enum ItemModifierId : uint32_t {  // those that are looked for; ItemLines.cpp ha
 
 enum ItTextFlags : uint32_t {
     kItTextsColored = 0x1,
-    kItTextsCounted = 0x2,  // the name has the quantity
+    kItTextsCounted = 0x2,  // the name contains the quantity
     kItTextsCustom = 0x4,   // whom it was made for
     kItTextsExtraValue = 0x8,
     kItTextsRemark = 0x10,
@@ -47,7 +48,7 @@ enum ItTextFlags : uint32_t {
     kItTextsAll = 0xFF,
     kItTextsNoNameParts = 0x100,
     kItTextsUnmet = 0x200,          // the owner doesn't meet its requirements
-    kItTextsAlwaysCounted = 0x400,  // also one of it
+    kItTextsAlwaysCounted = 0x400,  // even for a single item
 };
 
 struct ItemFacts {
@@ -63,7 +64,7 @@ struct ItemFacts {
 // As coded strings; the description may be empty.
 struct ItemWording {
     std::u16string fullName, singularName, description;
-    bool isSound = true;  // false: a modifier names something that no table has, and is left out
+    bool isSound = true;  // false: a modifier refers to something that no table has, and is left out
 };
 ItemWording ItemNameCompose(const ItemFacts& item, uint32_t flags, uint32_t level = 0);
 std::u16string ItemNameFormatGold(uint32_t amount, bool isShort);

@@ -1,5 +1,5 @@
-// The words of an item's description: its texts, and the numbers and phrases that a modifier puts into them. The rules
-// of ItemLines.cpp are made of these.
+// The parts of an item's description: its texts, and the numbers and phrases that a modifier puts into them. The rules
+// in ItemLines.cpp are made of these parts.
 #pragma once
 
 #include <optional>
@@ -11,7 +11,7 @@
 namespace ItemPhrases {
 
 enum : TextId {
-    // What is changed.
+    // What a modifier changes.
     kMaxHealth = 2069,
     kHealthRegeneration = 2070,
     kMaxEnergy = 2071,
@@ -73,7 +73,7 @@ enum : TextId {
     kFirstBow = 69416,
     kFirstGrade = 2394,
 
-    // When they hold.
+    // The conditions of a line.
     kRequires = 2473,
     kAgainstDamage = 2476,
     kAgainstElements = 2477,
@@ -112,7 +112,7 @@ enum : TextId {
 
 enum class NamePart { kNone, kWhole, kPrefix, kSuffix };
 
-// Goes through the modifiers, and keeps what one leaves for those after it.
+// Reads the modifiers in order, and remembers what one of them leaves for later ones.
 struct Reader {
     ItemModifier Word() const { return {all[at]}; }
     std::optional<ItemModifier> Later(uint32_t id) const {
@@ -136,7 +136,7 @@ struct Reader {
     void Suffix(const Coded& text) {
         if (out.suffix.IsEmpty() && out.TakesNameParts()) out.suffix = text;
     }
-    // A name part without a text of its own takes it from the modifier after it.
+    // If a name part has no text of its own, the modifier after it supplies the suffix.
     void SuffixIfAsked(const Coded& text) {
         if (namePart == NamePart::kSuffix) Suffix(text);
     }
@@ -145,7 +145,7 @@ struct Reader {
     std::span<const uint32_t> all;
     size_t at = 0, groupStart = 0;
 
-    NamePart namePart = NamePart::kNone, nextNamePart = NamePart::kNone;  // that the word before was, and this one is
+    NamePart namePart = NamePart::kNone, nextNamePart = NamePart::kNone;  // set by the modifier before, and by this one
     bool skipsNext = false;
     bool hasWholeName = false, hasPrefix = false, hasSuffix = false;
     uint32_t damageKind = kConstDamageKinds;
@@ -229,7 +229,7 @@ inline Coded WithGrade(TextId name, uint32_t grade) {
     return grade >= 1 && grade <= 3 ? Coded(kDetailed, Coded(name), Coded(kFirstGrade + grade - 1)) : Coded(name);
 }
 
-// Of a type of skills.
+// The name of a type of skills.
 inline TextId SkillTypeName(uint32_t type) {
     constexpr TextId kNo = kTextNone;
     constexpr TextId kNames[] = {kNo, 34036, 931, 956,   948,   946, 950,   936,   940,   32224,
@@ -238,7 +238,7 @@ inline TextId SkillTypeName(uint32_t type) {
     return type < std::size(kNames) ? kNames[type] : kNo;
 }
 
-// Some attributes stand for several, of which one is enough.
+// Some attributes stand for several, any one of which is enough.
 constexpr uint32_t kAnyPrimary = 45, kAnyOfMage = 48;
 inline std::vector<TextId> AttributeNames(uint32_t attribute) {
     switch (attribute) {
