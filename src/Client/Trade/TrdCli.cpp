@@ -31,7 +31,7 @@ struct Pending {
 
 struct Trade {
     bool isOpen = false;
-    bool hasSubmitted = false, hasAccepted = false;  // from the request on, unless it is refused
+    bool hasSubmitted = false, hasAccepted = false;  // set with the request, and reset if the server refuses
     std::optional<Pending> pending;
     TrdOffer own, partner;
 };

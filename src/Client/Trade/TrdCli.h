@@ -1,5 +1,5 @@
-// A trade between two players. Each puts items into an offer, submits it with some gold, and accepts the other's; the
-// server answers every step, and there is one at a time: the requests give false when they aren't sent.
+// A trade between two players. Each puts items into an offer, submits it with some gold, and accepts the other's offer.
+// The server answers each request, and only one can be pending. The functions return false if they don't send anything.
 #pragma once
 
 #include <vector>
@@ -30,21 +30,22 @@ struct TrdOffer {
 const TrdOffer& TrdCliGetOwnOffer();
 const TrdOffer& TrdCliGetPartnerOffer();
 
-// For the chat, which keeps the partner's lines.
+// With the partner's name, the chat can tell the partner's lines from others.
 void TrdCliSetPartnerName(const char16_t* name);  // null: none
 bool TrdCliIsPartnerName(const char16_t* name);
 
 struct TrdOpened {
-    bool partnerAsks;  // else the player has
+    bool partnerAsks;  // false: the player has asked
     uint32_t partner;  // a player's number
 };
 constexpr UiEventCode<TrdOpened> kTrdOpened{0x1000015E};
-constexpr UiEventCode<uint32_t> kTrdItemOffered{0x10000101};   // an own item is in the offer
-constexpr UiEventCode<uint32_t> kTrdItemReleased{0x10000102};  // and is no longer
+constexpr UiEventCode<uint32_t> kTrdItemOffered{0x10000101};   // the player has added an item
+constexpr UiEventCode<uint32_t> kTrdItemReleased{0x10000102};  // it is no longer in the offer
 constexpr UiEventCode<uint32_t> kTrdPartnerProgress{0x10000162};
 constexpr UiEventCode<> kTrdPartnerSubmitted{0x1000015C};
 constexpr UiEventCode<> kTrdPartnerAccepted{0x1000015F};
 constexpr UiEventCode<> kTrdPartnerRetracted{0x10000160};
 constexpr UiEventCode<> kTrdLocked{0x10000161};
-constexpr UiEventCode<> kTrdCancelled{0x1000015B};  // during these two the offers can still be read
+// While these two are posted, the offers can still be read.
+constexpr UiEventCode<> kTrdCancelled{0x1000015B};
 constexpr UiEventCode<> kTrdCompleted{0x1000015D};
