@@ -1,5 +1,6 @@
-// Guilds: every one that the server has told of, and the own with its members, invitations, history and alliance.
-// The server numbers guilds anew in each map; only their keys stay. In getters, guild 0 is the own.
+// Guilds: all that the server has described, and the player's with its members, invitations, history and alliance. On
+// each map, the server gives the guilds new numbers; only their keys stay the same. Getters accept 0 for the player's
+// guild.
 //
 //     listener.Listen(kGuildRequestAnswered, [](const GuildAnswer& answer) { ... });
 //     GuCliPromoteMember(name, cookie);
@@ -14,7 +15,7 @@ void GuCliRegister();
 
 using GuildKey = std::array<uint8_t, 16>;
 constexpr uint32_t kGuildNoFaction = 4, kGuildNoRegion = 7;
-constexpr uint32_t kGuildStatusCape = 20, kGuildStatusHall = 40;  // from which on a guild has one
+constexpr uint32_t kGuildStatusCape = 20, kGuildStatusHall = 40;  // a guild has a cape, or a hall, from this status on
 
 // Rows of the constant tables, as the server sent them.
 struct GuildCape {
@@ -44,8 +45,8 @@ struct Guild {
     uint32_t rating = 0, score = 0;  // the two figures of the guild window's status line
     uint32_t serverValue = 0;
     bool isAllied = false;
-    bool isComplete = false;  // the server has told all of it, not only the short form
-    bool isAway = false;      // in a guild hall: it is another guild's
+    bool isComplete = false;  // the server has sent everything, not only the short form
+    bool isAway = false;      // in a guild hall: this is another guild's
     bool isFlagged = false;   // see GuCliGetFlaggedGuild
 };
 struct AllianceRecord {
@@ -55,11 +56,11 @@ struct AllianceRecord {
     GuildKey key;
 };
 struct Member {
-    std::u16string name;       // of the account: the one that requests take
-    std::u16string character;  // or that name, if the server tells none
+    std::u16string name;       // the account's, which requests take
+    std::u16string character;  // the account's if the server sends none
     std::u16string inviter, text;
     uint32_t minutesOffline;
-    uint32_t toldAt;  // TimeGetMs, when that was so
+    uint32_t toldAt;  // TimeGetMs when `minutesOffline` arrived
     uint32_t joined;
     GuildRank rank;
     uint32_t onlineState;  // 0: offline, up to 3
@@ -69,7 +70,7 @@ struct Invitation {
     GuildKey key;
     std::u16string guildName, tag, inviter;
     uint32_t minutesUsed;
-    uint32_t toldAt;
+    uint32_t toldAt;  // TimeGetMs when `minutesUsed` arrived
     uint32_t date;
     GuildInvitationKind kind;
     uint32_t slot;
@@ -89,16 +90,16 @@ struct LocationHolder {
 
 }  // namespace GuildClient
 
-// Any guild. One that isn't known gives null, or what a new Guild has.
+// Any guild. If it isn't known, these return null, or the default values of Guild.
 const GuildClient::Guild* GuCliGetGuild(uint32_t guild);
 const char16_t* GuCliGuildGetName(uint32_t guild);
 const char16_t* GuCliGuildGetTag(uint32_t guild);
 uint32_t GuCliGuildGetStatus(uint32_t guild);
-const GuildCape* GuCliGuildGetCape(uint32_t guild);  // null also while it has none
+const GuildCape* GuCliGuildGetCape(uint32_t guild);  // null also if it has no cape
 GuildStanding GuCliGuildGetFaction(uint32_t guild);
 uint32_t GuCliGuildGetRegion(uint32_t guild);
 bool GuCliGuildIsAllied(uint32_t guild);
-uint32_t GuCliGetFlaggedGuild();  // the last that the server has singled out
+uint32_t GuCliGetFlaggedGuild();  // the last one that the server has flagged; in a guild hall, the hall's owner
 
 constexpr UiEventCode<GuildClient::Guild> kGuildTold{0x100000CD}, kGuildToldInShort{0x100000CE};
 struct GuildStatusChanged {
@@ -106,20 +107,20 @@ struct GuildStatusChanged {
 };
 constexpr UiEventCode<GuildStatusChanged> kGuildStatusChanged{0x100000D4};
 
-// The own guild.
+// The player's guild.
 struct GuildRef {
     uint32_t index = 0;  // 0: none
     GuildKey key = {};
 };
-bool GuCliIsAvailable();  // the guild window may show
+bool GuCliIsAvailable();  // whether the guild window may be shown
 uint32_t GuCliGetOwnGuildIndex();
 const GuildRef& GuCliGetOwnGuildRef();
 GuildRank GuCliGetOwnRank();
 const char16_t* GuCliGetOwnCharacterName();  // null until a guild is joined or left
 const std::u16string& GuCliGetAnnouncement();
 const std::u16string& GuCliGetAnnouncementAuthor();  // empty without an announcement
-uint32_t GuCliGetGuildMap();                         // of the hall, or kMapNone
-uint32_t GuCliGetHallValue();                        // goes to the server with a travel to the hall
+uint32_t GuCliGetGuildMap();                         // the map of the guild hall, or kMapNone
+uint32_t GuCliGetHallValue();                        // sent to each game server that the player enters
 const GuildClient::Event* GuCliGetEvent(uint32_t position);
 
 constexpr UiEventCode<GuildClient::Guild> kGuildJoined{0x100000C8};
@@ -131,10 +132,10 @@ constexpr UiEventCode<GuildStanding> kGuildStandingChanged{0x100000D1};
 constexpr UiEventCode<GuildClient::Event> kGuildEventAdded{0x100000D0};
 constexpr UiEventCode<> kGuildAnnouncementChanged{0x100000D9};
 
-// Its members. Cursors start at 0.
+// The members of the player's guild. Cursors begin at 0.
 const GuildClient::Member* GuCliGetMember(uint32_t slot);
 const GuildClient::Member* GuCliNextMember(uint32_t& cursor);
-uint32_t GuCliGetSeniorMemberCount();       // without guests and the invited
+uint32_t GuCliGetSeniorMemberCount();       // without guests and invited players
 const char16_t* GuCliGuildGetLeaderName();  // or null
 
 struct GuildMemberChanged {
@@ -145,7 +146,7 @@ constexpr UiEventCode<GuildClient::Member> kGuildMemberAdded{0x100000D5};
 constexpr UiEventCode<uint32_t> kGuildMemberRemoved{0x100000D6};  // the slot
 constexpr UiEventCode<GuildMemberChanged> kGuildMemberChanged{0x100000D7};
 
-// Invitations for the player, and for the own guild.
+// Invitations for the player, and for the player's guild.
 const GuildClient::Invitation* GuCliGetInvitation(uint32_t slot);
 const GuildClient::Invitation* GuCliNextInvitation(uint32_t& cursor);
 uint32_t GuCliGetInvitationCount(GuildInvitationKind kind);
@@ -153,24 +154,24 @@ uint32_t GuCliGetInvitationCount(GuildInvitationKind kind);
 constexpr UiEventCode<GuildClient::Invitation> kGuildInvitationAdded{0x100000D2};
 constexpr UiEventCode<uint32_t> kGuildInvitationRemoved{0x100000D3};  // the slot
 
-// The alliance. A guild without allies leads one of its own.
+// The alliance. A guild without allies leads an alliance of its own.
 const GuildClient::AllianceRecord* GuCliAllianceNext(const GuildClient::AllianceRecord* after = nullptr);
 const GuildClient::AllianceRecord* GuCliAllianceGetRecordInfo(uint32_t guild);
 AllianceKind GuCliAllianceGetKind(uint32_t guild);
 uint32_t GuCliGetAllianceLeader();
-bool GuCliIsAllianceLeader();             // the player leads the guild that leads it
-GuildStanding GuCliAllianceGetFaction();  // the leader's, with the points of all members who share it
+bool GuCliIsAllianceLeader();             // the player leads the guild that leads the alliance
+GuildStanding GuCliAllianceGetFaction();  // the leader's faction, with the points of all guilds that share it
 
 constexpr UiEventCode<GuildClient::AllianceRecord> kAllianceGuildAdded{0x100000C5};
 constexpr UiEventCode<uint32_t> kAllianceGuildRemoved{0x100000C6};
 constexpr UiEventCode<> kAllianceCleared{0x100000C7};
 
-// Places that guilds hold.
+// The towns that guilds hold.
 const GuildClient::LocationHolder* GuCliGetLocationHolder(uint32_t map);
 uint32_t GuCliGetLocationHolderValue();
 constexpr UiEventCode<> kGuildLocationsTold{0x100000CA};
 
-// Requests. The caller's cookie comes back with the answer; what the player may not ask is answered at once.
+// Requests. The answer contains the caller's `cookie`. If the player's rank is too low, the answer comes at once.
 constexpr uint32_t kGuildNoSuchInvitation = 17, kGuildRankTooLow = 25;
 struct GuildAnswer {
     uint32_t cookie, result;
@@ -181,7 +182,7 @@ constexpr UiEventCode<GuildAnswer> kGuildRequestAnswered{0x100000DC};
 void GuCliAcceptInvitation(uint32_t slot, uint32_t cookie);
 void GuCliDeclineInvitation(uint32_t slot, uint32_t cookie);
 void GuCliLeaveGuild(uint32_t cookie);
-void GuCliLeaveAlliance(uint32_t cookie);  // the guild that leads it can't, and gets no answer
+void GuCliLeaveAlliance(uint32_t cookie);  // for the alliance's leader, it does nothing, and there is no answer
 // For officers.
 void GuCliInviteGuest(const char16_t* player, uint32_t cookie);
 void GuCliInviteMember(const char16_t* player, uint32_t cookie);
@@ -197,7 +198,7 @@ void GuCliTransferLeadership(const char16_t* player, uint32_t cookie);
 void GuCliInviteGuild(const char16_t* guildName, uint32_t cookie);
 void GuCliKickGuild(uint32_t guild, uint32_t cookie);
 
-// Forgetting, from the least to the most. Who holds which place is never forgotten.
-void GuCliClearOwnGuild();  // its number and the rank
-void GuCliLeaveMap();       // and all other guilds' numbers
-void GuCliReset();          // everything: the player leaves the world
+// Resets, from the least to the most. None of them forgets who holds which town.
+void GuCliClearOwnGuild();  // the number of the player's guild, and the player's rank in it
+void GuCliLeaveMap();       // also the other guilds, and the numbers of the allies
+void GuCliReset();          // everything, when the player leaves the world

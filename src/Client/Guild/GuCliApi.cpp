@@ -1,3 +1,5 @@
+// The getters of the guild service, and its resets.
+
 #include <algorithm>
 
 #include "Client/Guild/GuCliContext.h"

@@ -11,7 +11,7 @@
 #include "Const/ConstMission.h"
 
 struct GuCliContext {
-    // What goes when the player leaves the guild.
+    // What is reset when the player leaves the guild.
     struct Own {
         GuildRef ref;
         GuildRank rank = GuildRank::kNone;
@@ -19,10 +19,10 @@ struct GuCliContext {
         std::u16string announcement, author;
         std::deque<GuildClient::Event> history;
         SlotTable<GuildClient::Member> members;
-        std::optional<GuildClient::AllianceRecord> alone;  // stands for the alliance while the list is empty
-        std::list<GuildClient::AllianceRecord> alliance;   // its leader first; the own guild may be among them
+        std::optional<GuildClient::AllianceRecord> alone;  // the player's guild, for as long as `alliance` is empty
+        std::list<GuildClient::AllianceRecord> alliance;   // the leader first; the player's guild may be in it
     };
-    // A member's changes come first, and then whose they are.
+    // Changes to a member. The server sends these before the member's name.
     struct MemberChange {
         std::optional<std::u16string> character, text;
         std::optional<std::pair<uint32_t, uint32_t>> presence;  // minutes offline, online state
@@ -46,8 +46,8 @@ struct GuCliContext {
 };
 using GuCliState = ServiceState<GuCliContext, kPropGuild>;
 
-GuildClient::AllianceRecord* GuCliFindAlly(const GuildKey& key);  // the list's record before the one that stands alone
-void GuCliForgetOwnGuild();                                       // and tells so
+GuildClient::AllianceRecord* GuCliFindAlly(const GuildKey& key);  // looks in `alliance` first, and then at `alone`
+void GuCliForgetOwnGuild();                                       // also notifies the windows
 
 std::span<const MsgFieldList> GuCliSends();
 std::span<const MsgRecvDef> GuCliReceives();

@@ -1,3 +1,5 @@
+// The server's messages about guilds, members, alliances and invitations.
+
 #include <algorithm>
 
 #include "Base/rtl/Log.h"
@@ -21,7 +23,7 @@ struct Cape : Struct<GuildCape, U8, U8, U8, U8, U8, U16, U8> {
     static constexpr uint32_t kLastTrim = 13;
     static bool Accepts(const GuildCape& cape) { return cape.trim <= kLastTrim; }
 };
-struct NewGuild : U16 {  // 0 stands for the own
+struct NewGuild : U16 {  // 0 stands for the player's guild
     static bool Accepts(uint32_t index) { return index != 0; }
 };
 struct AllyKind : U8 {
@@ -49,7 +51,7 @@ const Guild& Store(Guild guild, const char16_t* name, const char16_t* tag, uint3
     if (flags & kFlagged) guild.isFlagged = true;
     if (guild.isFlagged) State().flaggedGuild = guild.index;
 
-    // The alliance outlasts a travel, and learns its guilds' new numbers here.
+    // The alliance is kept when the player travels. Its guilds get their new numbers here.
     if (AllianceRecord* ally = GuCliFindAlly(guild.key)) {
         ally->guild = guild.index;
         guild.isAllied = true;
@@ -119,7 +121,7 @@ void OnInvitationGone(const GuildKey& key, uint32_t kind) {
     if (const Invitation* invitation = State().invitations.Find(isMeant)) RemoveInvitation(invitation->slot);
 }
 
-// One that comes again replaces the first: the server ends both with one message.
+// An invitation that arrives again replaces the first one: the server ends both with one message.
 void OnInvitation(const GuildKey& key, const char16_t* guildName, const char16_t* tag, const char16_t* inviter,
                   uint32_t date, uint32_t minutesUsed, uint32_t kind) {
     if (!GameMsgRequire(State().invitations.HasRoom())) return;
@@ -129,7 +131,7 @@ void OnInvitation(const GuildKey& key, const char16_t* guildName, const char16_t
     FrameBroadcast(kGuildInvitationAdded, State().invitations.Add(std::move(invitation), &Invitation::slot));
 }
 
-// The own guild.
+// The player's guild.
 
 void OnOwnGuild(uint32_t index, const GuildKey& key, uint32_t rank) {
     const Guild* guild = RequireGuild(index);
@@ -226,7 +228,7 @@ void OnMemberChanged(const char16_t* name) {
     FrameBroadcast(kGuildMemberChanged, changed);
 }
 
-// The alliance. Windows show the own guild as its leader for as long as no other record is.
+// The alliance. While no ally leads it, windows show the player's guild as its leader.
 
 void AnnounceAlone() {
     if (Own().alone) FrameBroadcast(kAllianceGuildAdded, *Own().alone);
@@ -258,7 +260,7 @@ void OnAlly(uint32_t index, const GuildKey& key, uint32_t kind, uint32_t date) {
     FrameBroadcast(kAllianceGuildAdded, *alliance.insert(leads ? alliance.begin() : alliance.end(), ally));
 }
 
-// When it is the own guild that goes, all others go with it.
+// If the player's guild leaves the alliance, all others are removed, too.
 void OnAllyGone(const GuildKey& key) {
     const bool isOwn = key == Own().ref.key && GuCliFindAlly(key);
     for (uint32_t cursor = 0; Guild* guild = State().guilds.Next(cursor);)
@@ -269,7 +271,7 @@ void OnAllyGone(const GuildKey& key) {
     AnnounceAlone();
 }
 
-// Who holds which place.
+// The holders of towns.
 
 void OnLocationHolder(uint32_t map, uint32_t value, uint32_t kind, uint32_t value2, const char16_t* guildName,
                       const char16_t* tag, const GuildCape& cape) {

@@ -1,3 +1,5 @@
+// The guild service's requests to the server.
+
 #include "Client/Guild/GuCliContext.h"
 
 namespace {
@@ -21,11 +23,11 @@ enum Request : uint16_t {
     kCancelInvitation,
 };
 
-// Each begins with the cookie.
+// Each begins with the caller's cookie.
 using Sends = SendTable<S<kDemote, U32, Str<20>>,                 //
                         S<kTransferLeadership, U32, Str<20>>,     //
-                        S<kInvite, U32, Str<32>, U8>,             // whom, as what
-                        S<kAccept, U32, Blob<16>, U8>,            // the guild's key, the invitation's kind
+                        S<kInvite, U32, Str<32>, U8>,             // who, GuildInvitationKind
+                        S<kAccept, U32, Blob<16>, U8>,            // the guild's key, GuildInvitationKind
                         S<kDecline, U32, Blob<16>, U8>,           //
                         S<kKickGuest, U32, Str<20>>,              //
                         S<kKickGuild, U32, U16>,                  //
@@ -34,7 +36,7 @@ using Sends = SendTable<S<kDemote, U32, Str<20>>,                 //
                         S<kLeaveAlliance, U32>,                   //
                         S<kPromote, U32, Str<20>>,                //
                         S<kAnnounce, U32, Str<256>>,              //
-                        S<kCancelInvitation, U32, U8, Str<32>>>;  // its kind, whose
+                        S<kCancelInvitation, U32, U8, Str<32>>>;  // GuildInvitationKind, who
 
 constexpr uint32_t kAsAlly = uint32_t(GuildInvitationKind::kAlliance), kAsGuest = uint32_t(GuildInvitationKind::kGuest),
                    kAsMember = uint32_t(GuildInvitationKind::kMember);
