@@ -1,6 +1,7 @@
-// Parties: the own, and those that the server has told of. Getters and notices name a party by the server's number,
-// and the own by 0. What isn't there gives 0, false or null; a pointer into a roster lasts until the next message.
-// PyCliEntry.h has the way into missions and battles, PyCliSearch.h the board of parties that look for members.
+// Parties: the player's, and others that the server has described. Functions and notices identify a party by the
+// server's number, and the player's by 0. If something doesn't exist, getters return 0, false or null. A pointer into a
+// roster stays valid until the next message. PyCliEntry.h is about entering missions and battles, and PyCliSearch.h
+// about the board of parties that look for members.
 #pragma once
 
 #include <span>
@@ -12,13 +13,13 @@
 void PyCliRegister();
 void PyCliReset();
 
-constexpr uint32_t kPartyMostHeroes = 7;  // of one player
+constexpr uint32_t kPartyMostHeroes = 7;  // for each player
 
 namespace PartyClient {
 
 struct Player {
     uint32_t number;
-    uint32_t markedAgent;  // the target that the player has called; known in the own party only
+    uint32_t markedAgent;  // the target that the player has called; only known in the user's party
     bool isPresent;
     bool isReady;
     bool isFlagged;  // by the server
@@ -47,28 +48,28 @@ struct Party {
     std::vector<Henchman> henchmen;
     std::vector<Hero> heroes;
     std::vector<uint32_t> minions;
-    uint32_t extraCount = 0;  // of members who aren't listed
+    uint32_t extraCount = 0;  // members who aren't listed
 };
 
 }  // namespace PartyClient
 
 // Rosters.
-const PartyClient::Party& PyCliGetParty(uint32_t party);  // one that isn't known is empty
+const PartyClient::Party& PyCliGetParty(uint32_t party);  // an unknown party is empty
 uint32_t PyCliGetOwnPartyId();
 bool PyCliIsLeader();
-bool PyCliIsInHardMode();  // that the leader sets for the whole party
+bool PyCliIsInHardMode();  // the leader sets it for the whole party
 const PartyClient::Player* PyCliPartyFindPlayer(uint32_t party, uint32_t player);
 const PartyClient::Henchman* PyCliPartyFindHenchman(uint32_t party, uint32_t agent);
 const PartyClient::Hero* PyCliPartyFindHero(uint32_t party, uint32_t agent);
-bool PyCliPartyIsPlayerReady(uint32_t party, uint32_t player);  // true for a party that isn't known
+bool PyCliPartyIsPlayerReady(uint32_t party, uint32_t player);  // true for an unknown party
 
-// All in one list, as windows show them: each player and the player's heroes, then henchmen, then minions.
+// All members in one list, as windows show them: each player with the player's heroes, then henchmen, then minions.
 std::span<const PartyClient::Member> PyCliPartyGetMembers(uint32_t party);
 const PartyClient::Member* PyCliPartyFindMemberByAgent(uint32_t party, uint32_t agent);  // never a player
 const PartyClient::Member* PyCliPartyFindMemberByPlayer(uint32_t party, uint32_t player);
 
 struct PartyOwnChanged {
-    uint32_t id;  // 0: it is the same
+    uint32_t id;  // 0: still the same party
     bool isLeader;
 };
 template <class Entry>
@@ -89,16 +90,16 @@ constexpr UiEventCode<PartyEntry<uint32_t>> kPartyPlayerLeft{0x10000125};  // th
 constexpr UiEventCode<PartyEntry<PartyClient::Hero>> kPartyHeroJoined{0x1000011B};
 constexpr UiEventCode<PartyHeroLeft> kPartyHeroLeft{0x1000011C};
 constexpr UiEventCode<PartyEntry<PartyClient::Henchman>> kPartyHenchmanJoined{0x10000118};
-constexpr UiEventCode<PartyEntry<uint32_t>> kPartyHenchmanLeft{0x10000119};  // these three: the agent
+constexpr UiEventCode<PartyEntry<uint32_t>> kPartyHenchmanLeft{0x10000119};  // the agent, as for minions
 constexpr UiEventCode<PartyEntry<uint32_t>> kPartyMinionJoined{0x10000138}, kPartyMinionLeft{0x10000139};
 constexpr UiEventCode<uint32_t> kPartyHenchmenLeft{0x1000011A};
 constexpr UiEventCode<PartyEntry<uint32_t>> kPartyExtraCountChanged{0x1000012F};
 
-// Targets that the own party's players have called.
-const PartyClient::Player* PyCliGetMarkedPlayer(uint32_t age);  // 0: who called last
+// The targets that members of the player's party have called.
+const PartyClient::Player* PyCliGetMarkedPlayer(uint32_t age);  // 0: the last one to call a target
 struct PartyMarked {
-    uint32_t player, agent;  // the call that counts from now on; 0 when that is no news
-    uint32_t withdrawnBy;    // or 0
+    uint32_t player, agent;  // the newest call; 0: it hasn't changed, or there is none
+    uint32_t withdrawnBy;    // the player who withdrew a call, or 0
     bool operator==(const PartyMarked&) const = default;
 };
 constexpr UiEventCode<PartyMarked> kPartyMarked{0x10000112};
@@ -108,16 +109,16 @@ std::span<const PartyClient::Party* const> PyCliGetInvitingParties();
 std::span<const PartyClient::Party* const> PyCliGetInvitedParties();
 bool PyCliIsPlayerInvited(uint32_t player);
 
-// The server has two ways of ending each kind.
+// The server has two messages for the end of each kind of invitation.
 enum class PartyInvitationEnd : uint32_t { kReceived, kSent, kReceivedOtherwise, kSentOtherwise };
 constexpr UiEventCode<uint32_t> kPartyInvitationReceived{0x1000011D}, kPartyInvitationSent{0x1000011E};
 constexpr UiEventCode<PartyEntry<PartyInvitationEnd>> kPartyInvitationEnded{0x1000012E};
 
-// Requests. Without a party nothing is sent.
-void PyCliSetHardMode(bool isOn);  // holds at once
+// Requests. They are only sent if the player has a party.
+void PyCliSetHardMode(bool isOn);  // takes effect at once
 void PyCliSetReady(bool isReady);
 void PyCliLeaveParty();
-// Nor are these, unless the player leads it.
+// These are only sent if the player leads the party.
 void PyCliInvitePlayer(uint32_t player);
 void PyCliInvitePlayerByName(const char16_t* name);
 void PyCliCancelInvitation(uint32_t party);
@@ -127,12 +128,12 @@ void PyCliKickPlayer(uint32_t player);
 void PyCliAddHenchman(uint32_t agent);
 void PyCliKickHenchman(uint32_t agent);
 
-// Travels of the whole party.
+// Requests that make the whole party travel.
 void PyCliTravelByKey(const GuildKey& hall, uint32_t option);
 void PyCliTravelToMap(uint32_t map, uint32_t region, uint32_t district, uint32_t language, uint32_t option);
 void PyCliTravelDefault(uint32_t option);
 
-// For the character service: what it learns about parties, and how it finds a player's agent.
+// For the character service, which reports what it learns about parties, and says how to find a player's agent.
 void PyCliSetPlayerAgents(uint32_t (*agentOf)(uint32_t player));
 void PyCliSetMarkedAgent(uint32_t player, uint32_t agent);  // 0: none
 void PyCliPartyAddMinion(uint32_t party, uint32_t agent);

@@ -1,4 +1,4 @@
-// The state of the party service and what it sends, for its own files.
+// The state of the party service, and the messages that it sends, for its own files.
 #pragma once
 
 #include <optional>
@@ -11,16 +11,16 @@
 #include "Client/SlotTable.h"
 
 struct PartyRecord : PartyClient::Party {
-    std::vector<PartyClient::Member> members;  // empty: to be made when they are asked for
+    std::vector<PartyClient::Member> members;  // empty: to be listed when needed
 };
 
 struct PyCliContext {
     struct Roster {
         SlotTable<PartyRecord> parties;
         PartyRecord* own = nullptr;
-        std::optional<PartyRecord> staged;  // is being told, and nobody sees it yet
+        std::optional<PartyRecord> staged;  // the server is still describing this party, and nobody sees it yet
         std::vector<const PartyClient::Party*> inviting, invited;
-        std::vector<uint32_t> markOrder;  // players' numbers, who called last at the end
+        std::vector<uint32_t> markOrder;  // players' numbers; the last one to call a target is at the end
         bool isLeader = false;
         bool isInHardMode = false;
     };
@@ -33,7 +33,7 @@ struct PyCliContext {
             bool canCancel;
             uint32_t seconds, toldAt;
         };
-        Awaited awaited = {};  // answers of the server
+        Awaited awaited = {};  // which answers of the server are pending
         Line line = {};
         uint32_t state = 0;  // 0: not entering
         uint32_t locks = 0;
@@ -49,13 +49,13 @@ struct PyCliContext {
 
     Roster roster;
     Entry entry;
-    uint32_t tournamentWord = 0;  // outlasts a travel
+    uint32_t tournamentWord = 0;  // kept when the player travels
     Search search;
 };
 using PyCliState = ServiceState<PyCliContext, kPropParty>;
 
 PartyRecord* PyCliFindParty(uint32_t party);
-uint32_t PyCliIndexOf(const PartyClient::Party& party);  // as notices name it
+uint32_t PyCliIndexOf(const PartyClient::Party& party);  // as in notices: 0 for the player's party
 
 std::span<const MsgRecvDef> PyCliRosterReceives();
 std::span<const MsgRecvDef> PyCliEntryReceives();
@@ -104,7 +104,7 @@ using PartySends = SendTable<
     // The search.
     S<kPySearchPost, U8, Str<32>, U16>, S<kPySearchWithdraw>, S<kPySearchLink, U16>, S<kPySearchUnlink, U16>,
     S<kPySearchCategory, U8>,
-    // Travels.
+    // Travelling.
     S<kPyTravelByKey, Blob<16>, U8>, S<kPyTravelToMap, U16, U8, U16, U8, U8>, S<kPyTravelDefault, U8>>;
 
 }  // namespace MsgTable

@@ -18,7 +18,7 @@ bool HasParty() { return PyCliFindParty(0) != nullptr; }
 
 // Errors.
 
-constexpr TextId kAny = 2599;  // for the codes that have no text of their own
+constexpr TextId kAny = 2599;  // for codes without a text of their own
 constexpr TextId kErrorTexts[kPartyNoError] = {
     59896, 63117, kAny,  2582,  2583,  2584,  62668, 55090, 55091, 2585,   //
     2587,  2588,  2589,  62670, 2590,  2591,  59836, 59837, 61676, 59897,  //
@@ -57,7 +57,7 @@ void ShowError(UiEventCode<PartyError> notice, uint32_t code) {
 
 void FailEntry(uint32_t code) { FrameBroadcast(kPartyEntryFailed, {code, kPartyNoBattleError, ErrorText(code)}); }
 
-// Why the player can't ask for something that only a leader may, if so.
+// Returns why the player can't send a request that is only for leaders, or kPartyNoError.
 uint32_t CheckRequest(bool isPossibleNow) {
     const auto [guideMode, cancel, entry] = State().awaited;
     if (guideMode || cancel || entry) return kPartyBusy;
@@ -69,7 +69,7 @@ void Lock() {
     if (State().locks++ == 0) FrameBroadcast(kPartyLockChanged, true);
 }
 
-// A window may have ended the game on hearing what came before.
+// The lock may be gone: a window that heard the notice before this one may have ended the game.
 void Unlock() {
     if (State().locks > 0 && --State().locks == 0) FrameBroadcast(kPartyLockChanged, false);
 }

@@ -1,5 +1,5 @@
-// How the own party enters missions and battles. The leader asks; the server answers with an error, or reports the
-// entry's progress until the party travels. One request waits for its answer at a time.
+// How the player's party enters missions and battles. The leader sends a request. The server answers with an error, or
+// reports the progress until the party travels. Only one request can be pending.
 #pragma once
 
 #include <optional>
@@ -9,22 +9,23 @@
 #include "Engine/Frame/FrNotice.h"
 #include "Engine/Text/Text.h"
 
-bool PyCliIsLocked();  // no members may come or go: it looks at battles, or is entering
+bool PyCliIsLocked();  // nobody may join or leave, because the party is looking at battles or entering
 bool PyCliIsEntering();
 bool PyCliIsEntryPending();  // for a tournament
 constexpr UiEventCode<bool> kPartyLockChanged{0x10000127}, kPartyEnteringChanged{0x1000012D};
-constexpr UiEventCode<> kPartyIsToChooseAMap{0x10000128};  // the server has nothing more for it here
-bool PyCliIsToChooseAMap();                                // that was told
+constexpr UiEventCode<> kPartyIsToChooseAMap{0x10000128};  // there is nothing more to do on this one
+bool PyCliIsToChooseAMap();
 
 struct PartyStatusLine {
-    CodedString text;  // empty: the line goes
+    CodedString text;  // empty: hide the line
     bool canCancel;
     uint32_t time;  // to count down, in seconds
 };
 constexpr UiEventCode<PartyStatusLine> kPartyStatusLine{0x1000012A};
-std::optional<PartyStatusLine> PyCliGetStatusLine();  // as it was told last, with the time that is left
+std::optional<PartyStatusLine> PyCliGetStatusLine();  // the last one, with the time that remains
 
-// Errors, of the server or of a request that wasn't sent. The first three notices have their text in the chat already.
+// Errors of the server, or of requests that weren't sent. The chat already shows the texts, except those of
+// kPartyEntryFailed and kPartyBattleFailed.
 enum PartyErrorCode : uint32_t { kPartyBusy = 2, kPartyNotNow = 42, kPartyNotLeader = 55, kPartyNoError = 80 };
 constexpr uint32_t kPartyNoBattleError = 8;  // battles have codes of their own
 struct PartyError {
@@ -38,9 +39,9 @@ struct PartyEntryError {
 constexpr UiEventCode<PartyError> kPartyGuideModeFailed{0x10000114}, kPartyRequestFailed{0x10000116},
     kPartyCancelFailed{0x10000129};
 constexpr UiEventCode<PartyEntryError> kPartyEntryFailed{0x10000137};
-constexpr UiEventCode<PartyError> kPartyBattleFailed{0x1000013B};  // with a code of battles
+constexpr UiEventCode<PartyError> kPartyBattleFailed{0x1000013B};  // `code` is that of a battle
 
-// Missions. Where there are several ways into one, the server has a list.
+// Missions. If there are several ways to enter one, the server has a list.
 struct PartyMissionChoices {
     struct Option {
         uint32_t value;
@@ -50,12 +51,12 @@ struct PartyMissionChoices {
     std::vector<Option> options;
 };
 void PyCliRequestMissionChoices();
-constexpr UiEventCode<PartyMissionChoices> kPartyMissionChoices{0x1000012B};  // neither of its lists is empty
+constexpr UiEventCode<PartyMissionChoices> kPartyMissionChoices{0x1000012B};  // posted only if neither list is empty
 
 void PyCliEnterMission(uint32_t map, uint32_t value, uint32_t option);
-void PyCliEnterMissionDefault(uint32_t option);  // that of this place
+void PyCliEnterMissionDefault(uint32_t option);  // the mission of this place
 void PyCliCancelEntry();
-constexpr UiEventCode<> kPartyRedirectOffered{0x1000012C};  // to another mission
+constexpr UiEventCode<> kPartyRedirectOffered{0x1000012C};  // the server offers another mission
 void PyCliAcceptRedirect();
 
 // Battles are listed while the party is in guide mode.
@@ -73,8 +74,9 @@ void PyCliLeaveGuideMode();
 bool PyCliIsInGuideMode();
 constexpr UiEventCode<bool> kPartyGuideModeChanged{0x10000115};
 
-// When these change, kMsScheduleChanged tells, as it does for tournaments.
+// kMsScheduleChanged reports changes to battles, as it does for tournaments.
 const PartyClient::BattleGuideEntry* PyCliGetBattle(uint32_t index);
-const PartyClient::BattleGuideEntry* PyCliNextBattle(uint32_t& cursor);  // of those that can be entered; from 0
+// Returns the next battle that can be entered; null: no more. `cursor` begins at 0.
+const PartyClient::BattleGuideEntry* PyCliNextBattle(uint32_t& cursor);
 void PyCliEnterBattle(uint32_t index, const char16_t* text);
 void PyCliEnterTournamentBattle(uint32_t tournament);

@@ -1,3 +1,5 @@
+// The server's messages about the members of parties, and about invitations.
+
 #include <algorithm>
 
 #include "Base/rtl/Log.h"
@@ -19,7 +21,8 @@ PyCliContext::Roster& Roster() { return PyCliState::Get().roster; }
 
 void Refuse(const char* what, uint32_t party) { LogPrintf(kLogProblem, "Party %u: %s", party, what); }
 
-// Parties are told member by member, or whole between a beginning and an end, without notices.
+// The server sends a party's members one by one, or a whole party between a beginning and an end. The second way posts
+// no notices.
 
 PartyRecord* FindToJoin(uint32_t id) {
     auto& staged = Roster().staged;
@@ -28,7 +31,7 @@ PartyRecord* FindToJoin(uint32_t id) {
 
 bool IsStaged(const PartyRecord& party) { return Roster().staged && &party == &*Roster().staged; }
 
-// False: nobody is to know yet.
+// Returns false, without a notice, if the party isn't complete yet.
 template <class Entry>
 bool Join(PartyRecord& party, std::vector<Entry>& list, const Entry& entry, UiEventCode<PartyEntry<Entry>> notice) {
     list.push_back(entry);
@@ -169,7 +172,7 @@ void OnHeroLeft(uint32_t id, uint32_t owner, uint32_t agent) {
 void OnHero(uint32_t id, uint32_t owner, uint32_t agent, uint32_t hero, uint32_t value) {
     PartyRecord* party = FindToJoin(id);
     if (!party || !GameMsgRequire(agent && !std::ranges::count(party->heroes, agent, &Hero::agent))) return;
-    // One who comes back as another agent may do so before the old one leaves.
+    // A hero who comes back as another agent may join before the old agent leaves.
     const auto old = std::ranges::find_if(
         party->heroes, [&](const Hero& other) { return hero && other.owner == owner && other.hero == hero; });
     if (old != party->heroes.end()) RemoveHero(*party, owner, old->agent);

@@ -54,7 +54,7 @@ void OnOwnEntry(uint32_t id) {
     FrameBroadcast(kPartySearchOwnChanged, State().ownId = id);
 }
 
-// Only the links of the own entry are kept.
+// Only links from or to the player's own entry are kept.
 template <bool IsLinked>
 void OnLink(uint32_t from, uint32_t to) {
     if (!PyCliSearchGet(from) || !PyCliSearchGet(to)) return;

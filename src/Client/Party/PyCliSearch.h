@@ -11,15 +11,15 @@ struct SearchEntry {
     uint32_t district;
     uint32_t category;
     std::u16string description, name;
-    uint32_t valueF, valueH, valueI, valueJ, valueK, valueL, valueM, valueN;  // only carried, for the window
+    uint32_t valueF, valueH, valueI, valueJ, valueK, valueL, valueM, valueN;  // only passed on to the window
 };
 }  // namespace PartyClient
 
 uint32_t PyCliSearchGetOwnId();  // 0: none
 const PartyClient::SearchEntry* PyCliSearchGet(uint32_t id);
-const PartyClient::SearchEntry* PyCliSearchNext(uint32_t& cursor);  // from 0
-bool PyCliSearchIsLinkedTo(uint32_t id);                            // the own entry to this one
-bool PyCliSearchIsLinkedFrom(uint32_t id);
+const PartyClient::SearchEntry* PyCliSearchNext(uint32_t& cursor);  // `cursor` begins at 0
+bool PyCliSearchIsLinkedTo(uint32_t id);                            // the player's entry links to this one
+bool PyCliSearchIsLinkedFrom(uint32_t id);                          // this one links to the player's entry
 
 struct PartySearchChanged {
     enum What : uint32_t { kAll = 0, kValuesIJ = 1, kValueF = 2, kCategory = 4 };
@@ -31,7 +31,8 @@ constexpr UiEventCode<PartySearchChanged> kPartySearchChanged{0x10000133};
 constexpr UiEventCode<uint32_t> kPartySearchOwnChanged{0x10000131}, kPartySearchRemoved{0x10000132},
     kPartySearchLinkedFrom{0x10000134}, kPartySearchUnlinked{0x10000135}, kPartySearchLinkedTo{0x10000136};
 
-void PyCliSearchPost(uint32_t category, const char16_t* description, uint32_t id);  // these two are for the leader
+// Only the leader can post or withdraw an entry.
+void PyCliSearchPost(uint32_t category, const char16_t* description, uint32_t id);
 void PyCliSearchWithdraw();
 void PyCliSearchSetCategory(uint32_t category);
 void PyCliSearchLink(uint32_t id);
