@@ -1,16 +1,16 @@
-// What belongs to the account, whichever character is played: its features, and the heroes, skills and PvP upgrades
-// that it has unlocked. Beside it are the saved builds (AcctCliTemplate.h) and the friends (Friend.h).
+// What belongs to the account, not to a character: its features, and the heroes, skills and PvP upgrades that it has
+// unlocked. AcctCliTemplate.h has the saved builds, and Friend.h the friends.
 #pragma once
 
 #include "Base/rtl/BitArray.h"
 #include "Client/Item/ItCli.h"
 
 void AcctCliRegister();
-void AcctCliGameEnd();  // the features come again with the next map; the unlocks stay
+void AcctCliGameEnd();  // keeps the unlocks; the server sends the features again for each map
 
 constexpr UiEventCode<CodedString> kAccountNotice{0x100000C3};
 
-// Features can be counted. One that the account lacks has 0.
+// An account can have several of a feature, or 0.
 struct AcctFeature {
     uint32_t id, amount, used;
 };
@@ -18,16 +18,16 @@ uint32_t AcctCliFeatureGetAmount(uint32_t feature);
 uint32_t AcctCliFeatureGetFree(uint32_t feature);
 constexpr UiEventCode<AcctFeature> kAccountFeatureChanged{0x10000001};
 
-// Unlocks, by the rows of their tables. The server may set bits past a table's end: stop there.
+// Unlocks: a bit for each row of the table. The server may set bits past the table's end, so stop there.
 const BitArray& AcctCliHeroUnlockBits();
 const BitArray& AcctCliSkillUnlockBits();
 const BitArray& AcctCliUpgradeUnlockBits();
-bool AcctCliUpgradeListReady();  // the server has told them at least once
+bool AcctCliUpgradeListReady();  // the server has sent the list at least once
 
 // The texts of an upgrade, with the modifiers that the account has unlocked it with.
 ItTexts AcctCliUpgradeDescribe(uint32_t upgrade, uint32_t flags);
 
-// A new unlock that the player is to be shown. The server can also give them quietly.
+// New unlocks, to show to the player. The server can also unlock something without a notice.
 struct AcctHeroUnlocked {
     uint32_t hero, value;
     uint32_t modelFile, secondFile;
@@ -43,6 +43,6 @@ constexpr UiEventCode<uint32_t> kAccountSkillUnlocked{0x100000C0};
 
 constexpr UiEventCode<uint32_t> kAccountHeroLocked{0x100000A4}, kAccountUpgradeLocked{0x100000A5},
     kAccountSkillLocked{0x100000A6};
-// A whole set is another now.
+// The server has replaced a whole set.
 constexpr UiEventCode<> kAccountHeroesTold{0x100000BC}, kAccountSkillsTold{0x100000C1},
     kAccountUpgradesTold{0x100000F9};

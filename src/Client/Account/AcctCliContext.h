@@ -16,8 +16,8 @@ struct TemplateFolder {
 };
 struct StoredTemplate {
     TemplateKind kind;
-    std::u16string path;  // cleaned: what the player sees
-    std::u16string file;  // in the kind's folder. One that was put there by hand may have any name
+    std::u16string path;  // cleaned, as the player sees it
+    std::u16string file;  // relative to the kind's folder; users may put files there, under any name
     std::variant<std::monostate, SkillTemplate, EquipmentTemplate> cache;
     uint32_t id = 0;
 };
@@ -25,7 +25,7 @@ struct StoredTemplate {
 struct AcctCliContext {
     struct Upgrades {
         BitArray unlocked;
-        std::map<uint32_t, std::vector<uint32_t>> modifiers;  // of just these
+        std::map<uint32_t, std::vector<uint32_t>> modifiers;  // of the unlocked ones
     };
     struct TemplateStore {
         bool isLoaded[size_t(TemplateKind::kNone)] = {};

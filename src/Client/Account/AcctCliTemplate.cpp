@@ -26,7 +26,7 @@ Record& Get(const SlotTable<Record>& table, uint32_t id) {
 
 // Names.
 
-// Empty: it is no name.
+// Removes everything that names can't have. Returns an empty text if no valid name is left.
 std::u16string Clean(std::u16string_view name) {
     constexpr std::u16string_view kForbidden = u".*:/<>|\"?";
     std::u16string clean;
@@ -70,7 +70,7 @@ std::u16string PathOf(TemplateKind kind, const std::u16string& file) {
     return AcctCliTemplateGetKindPath(kind) + u'/' + file;
 }
 
-// At any depth, as seen from the kind's folder.
+// Finds files or folders at any depth. The paths are relative to the kind's folder.
 std::vector<std::u16string> Scan(TemplateKind kind, const char16_t* pattern, uint32_t what) {
     Array<PathFound> found;
     PathFindFiles(found, PathOf(kind, pattern).c_str(), what | kPathSubfolders);
@@ -152,7 +152,7 @@ TemplateError Rename(uint32_t id, std::u16string_view name) {
     TemplateError error = Read(id, build);
     if (error == kNone) error = Save(name, build, false);
     if (error != kNone) return error;
-    // It keeps its name, and has only got back a file that was missing.
+    // The name is still the same. Saving has only restored a missing file.
     if (FindPath(Store().templates, Codec<Build>::kKind, Clean(name)) == Store().templates.Get(id)) return kNone;
     return AcctCliTemplateDelete(id);
 }

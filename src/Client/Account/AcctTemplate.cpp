@@ -58,7 +58,7 @@ private:
     BitWriter m_writer;
 };
 
-// What the writer can take.
+// Whether the build can be written as a code.
 bool IsInRange(const SkillTemplate& build) {
     return build.primary < kConstProfessions && build.secondary < kConstProfessions &&
            build.attributes.size() <= kMostAttributes && std::ranges::max(build.skills) < kConstSkills &&
@@ -67,7 +67,7 @@ bool IsInRange(const SkillTemplate& build) {
            });
 }
 
-// Whether a character of these professions can have all of it.
+// Whether a character of these professions can have all of the build.
 bool IsPlayable(const SkillTemplate& build) {
     auto isOwn = [&](uint32_t profession) { return profession == build.primary || profession == build.secondary; };
     auto hasAttribute = [&](const SkillTemplate::Attribute& attribute) {

@@ -2,7 +2,8 @@
 //
 //     OQITE5aaRKAQAYA4fAgA9JqGAAA      two professions, three attributes, seven skills
 //
-// A code may come from anybody. It ends at the first character that no code has, and is checked against the tables.
+// A code may come from anybody, so its values are checked against the tables. It ends at the first character that isn't
+// used in codes.
 #pragma once
 
 #include <array>
@@ -28,7 +29,7 @@ struct SkillTemplate {
 
 struct EquipmentTemplate {
     struct Item {
-        uint32_t slot, id;  // of the PvP items
+        uint32_t slot, id;  // `id` is a row of the PvP items
         uint32_t dye;
         std::vector<uint32_t> upgrades;  // up to 3
         bool operator==(const Item&) const = default;
@@ -44,10 +45,10 @@ TemplateKind AcctCliTemplateCheckCode(std::u16string_view code);
 std::optional<SkillTemplate> AcctCliSkillsFromText(std::u16string_view code);
 std::optional<EquipmentTemplate> AcctCliEquipmentFromText(std::u16string_view code);
 
-// A number that is out of its range is fatal.
+// It is fatal if a number is out of range.
 std::u16string AcctCliSkillsToText(const SkillTemplate& build);
 std::u16string AcctCliEquipmentToText(const EquipmentTemplate& build);
 
-// Whether any attribute or skill is one of the second profession.
+// Whether any attribute or skill belongs to the second profession.
 bool AcctCliSkillsUsesSecondary(const SkillTemplate& build);
-bool AcctCliSkillsClearUnusedSecondary(SkillTemplate& build);  // the same; if none is, the build loses it
+bool AcctCliSkillsClearUnusedSecondary(SkillTemplate& build);  // the same; removes the profession if none does

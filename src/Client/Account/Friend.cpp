@@ -15,7 +15,8 @@ constexpr uint32_t kMostFriends = 0x1000;
 
 SlotTable<Friend> s_table;
 FriendStatus s_ownStatus = FriendStatus::kUnknown;
-// The last news of somebody who isn't listed: those of a new friend may come before the answer that lists him.
+// The last messages about somebody who isn't listed. Those about a new friend may arrive before the answer that adds
+// the friend.
 GcFriendStatus s_earlyStatus;
 GcFriendValue s_earlyMap;
 
@@ -26,7 +27,7 @@ Friend* FindAccount(std::u16string_view account) {
     return s_table.Find([account](const Friend& entry) { return entry.account == account; });
 }
 
-// Those who were only met take no room from the server's.
+// Players who were only met are counted separately, so they take no room from the server's entries.
 bool HasRoomFor(FriendType type) {
     auto isAlike = [type](const Friend& entry) { return IsLocal(entry.type) == IsLocal(type); };
     return s_table.Count(isAlike) < kMostFriends;

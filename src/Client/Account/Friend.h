@@ -1,5 +1,5 @@
-// The friends list. The login server keeps the friends and the ignored: a change is asked for, and made when the answer
-// comes. Those who were only met are known to this run of the program alone.
+// The friends list. The login server keeps friends and ignored players, so changes are only made when its answer
+// arrives. Players who were only met are forgotten when the player goes offline.
 #pragma once
 
 #include <string>
@@ -7,9 +7,9 @@
 
 #include "Engine/Frame/FrNotice.h"
 
-void FriendApiStart();   // before the login, with which the list comes
+void FriendApiStart();   // call it before the login, which brings the list
 void FriendApiStop();    // the player goes offline
-void FriendListReset();  // before another login; nobody is told
+void FriendListReset();  // before another login; posts no notices
 
 enum class FriendType : uint32_t { kNone, kFriend, kIgnored, kMetInParty, kTradePartner };
 enum class FriendStatus : uint32_t { kOffline, kOnline, kBusy, kAway, kUnknown };
@@ -19,13 +19,13 @@ struct Friend {
     FriendType type;
     FriendStatus status;
     std::u16string account;  // the name that the server knows the entry by
-    std::u16string name;     // to be shown: of the character that is played
+    std::u16string name;     // the one to show: that of the current character
     uint32_t map = 0;        // 0: not known
     uint32_t index = 0;
 };
 
 const Friend& FriendTableGet(uint32_t index);
-const Friend* FriendTableNext(uint32_t& cursor);  // from 0
+const Friend* FriendTableNext(uint32_t& cursor);  // `cursor` begins at 0
 const Friend* FriendTableFindByAccount(std::u16string_view account);
 const Friend* FriendTableFindByName(std::u16string_view name);
 uint32_t FriendTableCount(FriendType type);
@@ -37,11 +37,12 @@ struct FriendChanged {
     FriendStatus oldStatus;
 };
 constexpr UiEventCode<Friend> kFriendAdded{0x10000085};
-constexpr UiEventCode<> kFriendRequestFailed{0x10000086};  // the chat has told why
+constexpr UiEventCode<> kFriendRequestFailed{0x10000086};  // the chat shows why
 constexpr UiEventCode<uint32_t> kFriendRemoved{0x10000087};
 constexpr UiEventCode<FriendChanged> kFriendChanged{0x10000088};
 
-// The entry of somebody met, old or new. Null: the server is asked, a name is empty, or too many were met.
+// Adds an entry. Returns that of somebody met, even if it isn't new. Null: the server has to answer first, a name is
+// empty, or too many were met.
 const Friend* FriendApiAdd(const char16_t* name, const char16_t* account, FriendType type);
 void FriendApiRemove(uint32_t index);
 void FriendApiSetType(uint32_t index, FriendType type);
