@@ -13,7 +13,7 @@ std::span<const ConstFontRange> ConstFontGetRanges();
 
 constexpr uint32_t kConstFontSizes = 3;  // players can choose one; 0 is the smallest
 struct ConstFont {
-    uint32_t height;  // of a line, in pixels
+    uint32_t height;  // a line's height in pixels
     uint32_t firstGlyphFile;
 };
 const ConstFont& ConstFontGet(uint32_t style, uint32_t size);
@@ -23,7 +23,7 @@ enum TxtStyle : uint32_t {
     kStyleText,
     kStyleButton,
     kStyleDetail,  // for details beside a larger text
-    kStyleSmall,   // this and the next two have the same size, for text that can be clicked
+    kStyleSmall,   // this, kStyleSmallOff and kStyleSmallHovered have the same size, for text that can be clicked
     kStyleSmallOff,
     kStyleSmallHovered,
     kStyleTitleBar,

@@ -7,7 +7,7 @@
 
 enum class ConstManifest {
     kStart,  // before the game's window opens
-    kSoon,   // in the background, while the first screens are shown
+    kSoon,   // in the background, once the first screens are shown
     kLater,  // in the background, after everything else
 };
 std::span<const uint32_t> ConstManifestGet(ConstManifest which);

@@ -20,7 +20,7 @@ ConstTable<Pools> s_pools(ConstFile::kDecks, kConstProfessions,
 // The professions' shares of a deck, in the order in which they are drawn.
 struct Share {
     uint32_t profession;
-    uint32_t common, elite;  // of a deck of the usual size
+    uint32_t common, elite;  // how many of each a deck of the usual size has
     std::array<uint32_t, 2> always = {kSkillNone, kSkillNone};
 };
 constexpr Share kShares[] = {

@@ -33,7 +33,7 @@ enum SkillTarget : uint8_t {  // whom a skill can be used on; alive, unless the 
     kSkillOnFriend = 3,  // anybody who isn't hostile
     kSkillOnOtherFriend = 4,
     kSkillOnFoe = 5,
-    kSkillOnDeadMember = 6,  // of the player's party
+    kSkillOnDeadMember = 6,  // dead members of the player's party
     kSkillOnOwnDeadPet = 7,
     kSkillOnBystander = 9,
     kSkillOnCorpse = 11,

@@ -14,7 +14,7 @@ constinit ConstTableBase* s_tables[uint32_t(ConstFile::kEnd) - uint32_t(ConstFil
 
 ConstTableBase*& TableOf(ConstFile file) { return s_tables[uint32_t(file) - uint32_t(ConstFile::kFirst)]; }
 
-// Removes the text before the separator, and the separator itself, and returns that text.
+// Removes the text before the separator, and the separator itself. Returns the removed text.
 std::string_view TakeUntil(std::string_view& text, char separator) {
     const std::string_view piece = text.substr(0, text.find(separator));
     text.remove_prefix(std::min(piece.size() + 1, text.size()));

@@ -28,7 +28,7 @@ enum ConstTxtEmb : uint32_t {
     kTxtDecompressing,
     kTxtLoading,
     kTxtDownloadFailed,
-    kTxtFileRemaining,   // for a single one
+    kTxtFileRemaining,   // if only one file is left
     kTxtFilesRemaining,  // the number of files
     kTxtInstallingArchive,
     kTxtInsertDisc,  // the disc's number

@@ -25,7 +25,7 @@ struct StoredTemplate {
 struct AcctCliContext {
     struct Upgrades {
         BitArray unlocked;
-        std::map<uint32_t, std::vector<uint32_t>> modifiers;  // of the unlocked ones
+        std::map<uint32_t, std::vector<uint32_t>> modifiers;  // those of the unlocked upgrades
     };
     struct TemplateStore {
         bool isLoaded[size_t(TemplateKind::kNone)] = {};

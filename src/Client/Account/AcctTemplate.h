@@ -51,4 +51,4 @@ std::u16string AcctCliEquipmentToText(const EquipmentTemplate& build);
 
 // Whether any attribute or skill belongs to the second profession.
 bool AcctCliSkillsUsesSecondary(const SkillTemplate& build);
-bool AcctCliSkillsClearUnusedSecondary(SkillTemplate& build);  // the same; removes the profession if none does
+bool AcctCliSkillsClearUnusedSecondary(SkillTemplate& build);  // also removes the second profession if none does

@@ -46,7 +46,7 @@ struct Guild {
     uint32_t serverValue = 0;
     bool isAllied = false;
     bool isComplete = false;  // the server has sent everything, not only the short form
-    bool isAway = false;      // in a guild hall: this is another guild's
+    bool isAway = false;      // in a guild hall: the hall is another guild's
     bool isFlagged = false;   // see GuCliGetFlaggedGuild
 };
 struct AllianceRecord {
@@ -136,7 +136,7 @@ constexpr UiEventCode<> kGuildAnnouncementChanged{0x100000D9};
 const GuildClient::Member* GuCliGetMember(uint32_t slot);
 const GuildClient::Member* GuCliNextMember(uint32_t& cursor);
 uint32_t GuCliGetSeniorMemberCount();       // without guests and invited players
-const char16_t* GuCliGuildGetLeaderName();  // or null
+const char16_t* GuCliGuildGetLeaderName();  // null: it isn't known
 
 struct GuildMemberChanged {
     const GuildClient::Member* member;
@@ -182,8 +182,8 @@ constexpr UiEventCode<GuildAnswer> kGuildRequestAnswered{0x100000DC};
 void GuCliAcceptInvitation(uint32_t slot, uint32_t cookie);
 void GuCliDeclineInvitation(uint32_t slot, uint32_t cookie);
 void GuCliLeaveGuild(uint32_t cookie);
-void GuCliLeaveAlliance(uint32_t cookie);  // for the alliance's leader, it does nothing, and there is no answer
-// For officers.
+void GuCliLeaveAlliance(uint32_t cookie);  // does nothing, and gets no answer, if the player's guild leads the alliance
+// Requests for officers.
 void GuCliInviteGuest(const char16_t* player, uint32_t cookie);
 void GuCliInviteMember(const char16_t* player, uint32_t cookie);
 void GuCliCancelMemberInvitation(const char16_t* player, uint32_t cookie);
@@ -192,7 +192,7 @@ void GuCliKickGuest(const char16_t* player, uint32_t cookie);
 void GuCliKickMember(const char16_t* player, uint32_t cookie);
 void GuCliPromoteMember(const char16_t* player, uint32_t cookie);
 void GuCliSetAnnouncement(const char16_t* text, uint32_t cookie);
-// For the leader.
+// Requests for the leader.
 void GuCliDemoteOfficer(const char16_t* player, uint32_t cookie);
 void GuCliTransferLeadership(const char16_t* player, uint32_t cookie);
 void GuCliInviteGuild(const char16_t* guildName, uint32_t cookie);

@@ -58,7 +58,7 @@ enum BagPosition : uint32_t {
     kBagAny = 0xFFFFFFFF,           // in requests: the first carried bag with room
 };
 constexpr bool IsCarriedBag(uint32_t position) { return position < kBagsCarried; }
-bool ItCliItemIsInBag(uint32_t item);  // or is itself a bag in use
+bool ItCliItemIsInBag(uint32_t item);  // true also for a bag in use
 uint32_t ItCliItemGetBagIndex(uint32_t item);
 uint32_t ItCliItemGetSlot(uint32_t item);
 EquipSlot ItCliItemGetEquipSlot(uint32_t item);
@@ -76,7 +76,7 @@ EquipSlot ItCliItemTypeGetClass(uint32_t type);
 uint32_t ItCliItemGetDamageKind(uint32_t item);
 std::optional<uint32_t> ItCliItemGetDyes(uint32_t item);  // 4 bits each
 uint32_t ItCliItemGetMaterialKind(uint32_t item);
-uint32_t ItCliItemGetGrip(uint32_t item);        // of a bundle; not 0: held like a hammer
+uint32_t ItCliItemGetGrip(uint32_t item);        // a bundle's; not 0: it is held like a hammer
 uint32_t ItCliItemGetFittedType(uint32_t item);  // the type of item that an upgrade fits
 uint32_t ItCliItemGetKitKind(uint32_t item);
 uint32_t ItCliItemGetModifier614(uint32_t item);

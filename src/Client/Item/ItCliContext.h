@@ -50,7 +50,7 @@ struct CItem {
 
     CBag* holder = nullptr;  // kept when that bag is taken off
     uint32_t slot = 0;
-    CBag* standsFor = nullptr;  // the bag in use that this item is
+    CBag* standsFor = nullptr;  // the bag in use that this item represents
     bool isInBag = false;
     uint32_t weaponSets = 0;  // as bits
 
@@ -66,7 +66,7 @@ struct CBag {
     uint32_t id = 0;
     BagType type = kCarried;
     uint32_t position = kBagPositions;
-    CItem* item = nullptr;                // the item that is this bag
+    CItem* item = nullptr;                // the item that represents the bag
     ItCliInventory* inventory = nullptr;  // kept when the bag is taken off
     std::vector<CItem*> slots;
     std::vector<CItem*> spilled;  // their slots disappeared when the bag shrank
@@ -125,7 +125,7 @@ struct ItCliContext {
 };
 using ItCliState = ServiceState<ItCliContext, kPropItem>;
 
-// Null: there is none.
+// These return null if there is none.
 inline ItemClient::CItem* ItCliFindItem(uint32_t id) { return ServiceFind(ItCliState::Get().items, id); }
 inline ItemClient::CBag* ItCliFindBag(uint32_t id) { return ServiceFind(ItCliState::Get().bags, id); }
 inline ItCliInventory* ItCliFindInventory(uint32_t owner) { return ServiceFind(ItCliState::Get().inventories, owner); }
@@ -134,7 +134,7 @@ inline const ItemClient::CBag* ItCliFindOwnBag(uint32_t position) {
     const ItCliInventory* own = ItCliState::Get().own;
     return own && position < own->bags.size() ? own->bags[position] : nullptr;
 }
-// It is fatal if there is none.
+// These are fatal if there is none.
 ItemClient::CItem& ItCliGetItem(uint32_t id);
 ItCliInventory& ItCliGetInventory(uint32_t owner);
 ItCliInventory& ItCliGetOwnInventory();

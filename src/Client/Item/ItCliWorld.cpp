@@ -29,7 +29,7 @@ AgKindEntry CreateAgent(AgentId, uint32_t item, uint32_t allegiance) {
 }
 
 void OnReserved(uint32_t id, AgentId owner, float seconds) {
-    constexpr float kLongest = 2'000'000;  // in ms, the clock can't compare longer times
+    constexpr float kLongest = 2'000'000;  // longer times overflow the clock's milliseconds
     CItem* item = ItCliFindItem(id);
     if (!GameMsgRequire(item && item->details && seconds >= 0 && seconds <= kLongest)) return;
     ItCliEndReservation(*item);

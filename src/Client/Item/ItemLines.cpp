@@ -92,8 +92,8 @@ void KeepAttribute(Reader& r) {
     r.keptAttribute = Arg(r);
 }
 
-// Whether the item is named after the creatures that it harms. The group then has the creatures, a name part, and this
-// damage bonus.
+// Whether the item is named after the creatures that it harms. If so, its group has the creatures, a name part, and
+// then this damage bonus.
 bool IsNamedForCreatures(const Reader& r) {
     return r.namePart == NamePart::kSuffix && r.at >= r.groupStart + 2 &&
            ItemModifier{r.all[r.at - 2]}.Id() == kModifierAgainstCreatures;

@@ -61,7 +61,7 @@ struct ItemFacts {
     std::span<const uint32_t> modifiers;
 };
 
-// As coded strings; the description may be empty.
+// Coded strings. The description may be empty.
 struct ItemWording {
     std::u16string fullName, singularName, description;
     bool isSound = true;  // false: a modifier refers to something that no table has, and is left out

@@ -86,7 +86,7 @@ constexpr uint32_t kRequestKindNone = 17;
 uint32_t MsCliRequestKindForMap(uint32_t map, bool isField);  // kRequestKindNone: players can't travel there
 void MsCliRedirect(uint32_t kind, uint32_t map, int32_t region = kGcCurrentRegion, uint32_t value = 0,
                    uint32_t value2 = uint32_t(-1));
-void MsCliRequestTravel(uint32_t kind, const GcId& target);  // to a player or guild, wherever it is
+void MsCliRequestTravel(uint32_t kind, const GcId& target);  // to a player or a guild's hall, wherever it is
 void MsCliRequestReturn(bool isReturning);                   // without a map, for example to create a character
 void MsCliRetryRequest();                                    // repeats the last of the three requests above
 bool MsCliIsTravelPending();
@@ -102,7 +102,7 @@ void MsCliDeleteReconnectRecord();
 
 // Messages to the server.
 void MsCliSendCreateName(const char16_t* name, std::span<const uint8_t, 8> looks);
-void MsCliSetLanguage(uint32_t language);  // of texts
+void MsCliSetLanguage(uint32_t language);  // the language of texts
 void MsCliSetSpeechLanguage(uint32_t language);
 
 // Notices about a journey.

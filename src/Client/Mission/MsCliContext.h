@@ -91,7 +91,7 @@ struct MsDisplay {
     };
     std::optional<Clock> clock;
     std::map<uint32_t, Bar> bars;
-    std::u16string pieces;  // of the next text, as far as it has arrived
+    std::u16string pieces;  // the pieces of the next text that have arrived
 };
 
 struct MsMember {
@@ -133,7 +133,7 @@ struct MsTournaments {
         std::map<uint32_t, List> lists;
     };
     using Table = std::map<uint32_t, Entry>;
-    struct Date {  // of a tournament in which the player's party takes part
+    struct Date {  // a tournament in which the player's party takes part
         uint32_t tournament, list, state;
         std::u16string name;
     };

@@ -37,7 +37,7 @@ struct MsFeat {
     uint32_t value;
     uint32_t score;
     std::u16string text;
-    std::vector<std::u16string> names;  // of players; they aren't coded strings
+    std::vector<std::u16string> names;  // players' names, which aren't coded strings
 };
 void MsCliFeatRequest(uint32_t category, uint32_t board);  // ends with kMsFeatBoardReady; a board is kept for a minute
 const MsFeat* MsCliFeatGet(uint32_t category, uint32_t board, uint32_t index);  // may be null

@@ -89,8 +89,8 @@ struct Wording {
     Extra extra = kPlain;
 };
 struct Announcement {
-    Wording own, other;           // for players: it is about their own side, or another
-    Wording watchedOwn, watched;  // for observers, likewise
+    Wording own, other;           // what players see if it is about their own side, or about another
+    Wording watchedOwn, watched;  // what observers see in these two cases
 };
 constexpr Wording Side(TextId text, Color color = kUsual) { return {text, color, kWithSide}; }
 constexpr Announcement ToAll(Wording all) { return {all, all, all, all}; }

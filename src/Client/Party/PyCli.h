@@ -22,7 +22,7 @@ struct Player {
     uint32_t markedAgent;  // the target that the player has called; only known in the user's party
     bool isPresent;
     bool isReady;
-    bool isFlagged;  // by the server
+    bool isFlagged;  // set by the server
 };
 struct Henchman {
     uint32_t agent;

@@ -11,7 +11,7 @@
 
 bool PyCliIsLocked();  // nobody may join or leave, because the party is looking at battles or entering
 bool PyCliIsEntering();
-bool PyCliIsEntryPending();  // for a tournament
+bool PyCliIsEntryPending();  // whether the party is about to enter a tournament's round
 constexpr UiEventCode<bool> kPartyLockChanged{0x10000127}, kPartyEnteringChanged{0x1000012D};
 constexpr UiEventCode<> kPartyIsToChooseAMap{0x10000128};  // there is nothing more to do on this one
 bool PyCliIsToChooseAMap();
