@@ -17,7 +17,7 @@ Vec3 RandomOffset(float size) {
     return Vec3{RandomGetFloat() - 0.5f, RandomGetFloat() - 0.5f, RandomGetFloat() - 0.5f} * size;
 }
 
-// A curve through random offsets.
+// A shake along a smooth curve through random offsets.
 class SmoothShake {
 public:
     SmoothShake(float amplitude, float period) : m_amplitude(amplitude), m_period(period) {
@@ -51,9 +51,9 @@ struct GmCamera {
     uint32_t marker = 0;
     std::array<bool, kGmCamRequests> requests = {};
     GmCamRequest deciding = kNoRequest;
-    std::shared_ptr<GmCamMode> mode;      // shared with its own update, in which it may be replaced
-    bool showsCinematic = false;          // the mode does
-    std::map<uint32_t, uint32_t> skills;  // that are active, by key
+    std::shared_ptr<GmCamMode> mode;      // shared with GmCamUpdate, because a mode's own update may replace it
+    bool showsCinematic = false;          // `mode` is the cinematic
+    std::map<uint32_t, uint32_t> skills;  // the active ones, by buff
     bool isReversed = false;
     GmCamView lastValid = {{1, 1, 1}, {}, kGmCamFov};
 
@@ -61,7 +61,7 @@ struct GmCamera {
     std::optional<SmoothShake> smoothShake;
 
     AgentId faded = 0;
-    std::optional<uint8_t> opacity;  // none: whatever it is, as others may have set it
+    std::optional<uint8_t> opacity;  // none: unknown, because other code may have changed it
 };
 GmCamera s_camera;
 GmCamState s_state;
@@ -104,11 +104,12 @@ GmCamView GetView(bool mayBeReversed) {
         view.eye += offset;
         view.lookAt += offset;
     }
-    if (eye.IsSet() && GmFlat(view.eye) != GmFlat(view.lookAt)) s_camera.lastValid = view;  // else no way is up
+    // A view straight up or down has no upward direction, so the last valid one stays.
+    if (eye.IsSet() && GmFlat(view.eye) != GmFlat(view.lookAt)) s_camera.lastValid = view;
     return {s_camera.lastValid.eye, s_camera.lastValid.lookAt, view.fov};
 }
 
-// The own character makes way for an eye that comes too close.
+// Fades the player's character if the eye comes too close to it.
 void FadeCharacter(const GmCamView& view) {
     constexpr float kGone = 55, kWhole = 65;
     for (const auto& [key, skill] : s_camera.skills)
@@ -129,7 +130,7 @@ void FadeCharacter(const GmCamView& view) {
     apply(agent, opacity);
 }
 
-// In the boxing rings, these show both fighters.
+// In the boxing rings, these skills make the camera show both fighters.
 bool IsFramingSkill(uint32_t skill) {
     const uint32_t map = MsCliGetMapId();
     return map >= 686 && map <= 688 &&
@@ -139,7 +140,8 @@ bool IsFramingSkill(uint32_t skill) {
 }  // namespace
 
 void GmCamUpdate(float seconds, GmCamView& view) {
-    // To observers, and while there is no character, the camera shows something else. The cinematic still has to end.
+    // Observers, and players without a character, don't see the cinematic. It has to be updated all the same, so that
+    // it ends.
     if (GmCamGetModeRequest(kGmCamCinematic) && !s_camera.showsCinematic) CiCliUpdate(seconds);
     if (s_camera.shakeSeconds) {
         s_camera.shakeSeconds = std::max(s_camera.shakeSeconds - seconds, 0.0f);

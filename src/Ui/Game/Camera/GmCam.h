@@ -1,5 +1,5 @@
-// The camera. It follows an agent, or a marker of the map, in one of nine modes; which, is decided by requests that
-// the game view and the walking set. Height grows towards negative z, and a positive pitch looks down.
+// The camera. It follows an agent or a marker of the map, in one of nine modes. The game view and GmWalk set requests,
+// and these decide the mode. Smaller z is higher, and a positive pitch looks down.
 #pragma once
 
 #include "Engine/Agent/Agent.h"
@@ -9,10 +9,10 @@ struct GmCamView {
     Vec3 eye, lookAt;
     float fov;
 };
-void GmCamUpdate(float seconds, GmCamView& view);  // which stays as it is while there is nothing to follow
+void GmCamUpdate(float seconds, GmCamView& view);  // `view` stays as it is while there is nothing to follow
 GmCamView GmCamGetCurrentView();
-Vec3 GmCamGetViewVector(bool mayBeReversed);
-GmCamView GmCamDefaultEye(Vec2 point, float yaw);  // as it would stand behind somebody there
+Vec3 GmCamGetViewVector(bool mayBeReversed);       // from the reverse view, if that is on and allowed
+GmCamView GmCamDefaultEye(Vec2 point, float yaw);  // the usual view from behind a character at `point`
 
 void GmCamReset();
 void GmCamFollowAgent(AgentId agent);
@@ -35,19 +35,20 @@ enum GmCamRequest : uint32_t {
 void GmCamSetModeRequest(GmCamRequest request, bool isSet);
 bool GmCamGetModeRequest(GmCamRequest request);
 
-// The player's hand on it.
+// The player's control of the camera.
 enum GmMouseButtons : uint32_t { kGmLeftButton = 1, kGmMiddleButton = 2, kGmRightButton = 4 };
 void GmCamRotate(uint32_t buttons, Vec2 motion);
 void GmCamZoom(int32_t steps);
-void GmCamSetFreeLook(bool isOn);  // it turns without the character
+void GmCamSetFreeLook(bool isOn);  // the camera turns without the character
 bool GmCamIsFreeLook();
 void GmCamSetInvertY(bool isOn);
 void GmCamSetReverseView(bool isOn);
-void GmCamResetTurnTimer();      // the player turns by keys,
-void GmCamResetOrderTimer();     // has clicked on the ground,
-void GmCamResetInteractTimer();  // or on an agent
+// Note when the player last turned by keys, gave an order with the mouse, or selected an agent with it.
+void GmCamResetTurnTimer();
+void GmCamResetOrderTimer();
+void GmCamResetInteractTimer();
 
-// Some effects on the own character move it.
+// Some effects on the player's character move the camera. `key` is the buff.
 void GmCamOnSkillStarted(uint32_t skill, uint32_t key);
 void GmCamOnSkillEnded(uint32_t key);
 void GmCamForgetSkills();
@@ -55,7 +56,7 @@ void GmCamForgetSkills();
 void GmCamShake(float magnitude, float seconds);
 void GmCamShakeSmooth(float amplitude, float keyPeriod, float seconds);
 
-// The developers' free flight. True: the key was one of its own.
+// The developers' free flight. The functions for keys return true if they have used the key.
 void GmCamRegisterFreeCamKeys(HFrame frame);
 bool GmCamFreeCamKeyDown(uint32_t key);
 bool GmCamFreeCamKeyUp(uint32_t key);

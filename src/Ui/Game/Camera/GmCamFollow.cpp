@@ -9,13 +9,13 @@
 
 namespace {
 
-constexpr float kEyeLevel = 0.92f;  // of a character's height
+constexpr float kEyeLevel = 0.92f;  // as a fraction of a character's height
 constexpr GmCamState::Limits kFirstPerson = {1, 2}, kMounted = {400, 550}, kDuel = {600, 800};
 
 Vec3 Raised(Vec3 point, float height) { return {point.x, point.y, point.z - height}; }
 bool IsLeftAlone(const GmCamState& state) { return std::min(state.since.input, state.since.reset) >= 0.25f; }
 
-// A character that was turned by keys keeps the camera behind it, once it has been there.
+// Keeps the camera behind a character that the player turns by keys, once both have faced the same way.
 class HeadingCoupling {
 public:
     bool Update(GmCamState& state, Vec2 facing) {
@@ -65,7 +65,7 @@ protected:
         m_state.Update(seconds, rate, point, facing);
     }
 
-    // It takes a few quick steps, so that one slip of the wheel doesn't.
+    // Leaves the first-person view after a few quick steps of the wheel. A single accidental step isn't enough.
     void LeaveFirstPerson(float seconds) {
         if (m_state.stepsOutward <= 2) {
             m_state.stepsOutward = std::max(m_state.stepsOutward - seconds / 2, 0.0f);
@@ -77,7 +77,7 @@ protected:
         OnZoom(-1);
     }
 
-    // For a player who only walks and has never touched the wheel.
+    // Slowly moves the camera closer, if the player only walks and has never zoomed.
     void CreepCloser(float seconds) {
         constexpr float kPatience = 60, kNear = 275, kSpeed = 5;
         const GmCamState::Timers& since = m_state.since;
@@ -144,7 +144,7 @@ class Duel : public GmCamMode {
     using GmCamMode::GmCamMode;
 
     bool Update(float seconds, AgentId subject) override {
-        constexpr float kAside = -0.2007129f;  // so that neither hides the other
+        constexpr float kAside = -0.2007129f;  // turned by 11.5°, so that neither fighter hides the other
         if (!AvAgentIsValid(subject)) return false;
         Vec3 point = AvGetAgentPosition(subject);
         Vec2 facing = AvGetAgentFacing(subject);

@@ -1,4 +1,4 @@
-// The camera's modes: each decides what it looks at, and what the player's mouse does meanwhile.
+// The camera's modes. Each decides what the camera looks at, and what the player's mouse does.
 #pragma once
 
 #include <memory>
@@ -23,11 +23,11 @@ protected:
     GmCamState& m_state;
 };
 
-// Behind the own character.
+// Following the player's character.
 constexpr uint32_t kGmSkillMounted = 2504, kGmSkillRaised = 3401;  // effects that move the camera
 std::unique_ptr<GmCamMode> GmCamModeFollow(GmCamState& state);
-std::unique_ptr<GmCamMode> GmCamModeFastFollow(GmCamState& state);    // it walks by keys
-std::unique_ptr<GmCamMode> GmCamModeLockedFollow(GmCamState& state);  // after the pointer
+std::unique_ptr<GmCamMode> GmCamModeFastFollow(GmCamState& state);    // while it walks by keys
+std::unique_ptr<GmCamMode> GmCamModeLockedFollow(GmCamState& state);  // while it follows the pointer
 std::unique_ptr<GmCamMode> GmCamModeDuel(GmCamState& state);
 
 // Watching.

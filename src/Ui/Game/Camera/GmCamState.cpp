@@ -85,7 +85,7 @@ void GmCamPointSmoother::FollowAround(const Vec3& center, const Vec3& point, flo
 }
 
 float GmCamPitchCurve::At(float distance) const {
-    if (distance < near) return 0;  // in first person one looks ahead, not at the sky
+    if (distance < near) return 0;  // first person: look straight ahead, not at the sky
     const auto bend = [this](float d) { return std::pow(d + 1 - near, 0.35f) - 1; };
     return std::lerp(nearPitch, farPitch, std::min(bend(distance) / bend(far), 1.0f));
 }
@@ -145,7 +145,7 @@ void GmCamState::SetYaw(float yaw, Ease ease) {
     if (ease == kAtOnce)
         current.yaw = yaw;
     else if (current.yaw != kGmUnset)
-        current.yaw = yaw + GmAngleWrap(current.yaw - yaw);  // it turns the short way
+        current.yaw = yaw + GmAngleWrap(current.yaw - yaw);  // turns the shorter way
 }
 
 void GmCamState::AddYaw(float angle, Ease ease) {

@@ -1,5 +1,5 @@
-// The camera's orbit: where it stands around what it looks at, where it wants to be, and how it gets there. The modes
-// steer it; it keeps itself out of the ground.
+// The camera's orbit around the point that it looks at: where it is, where it should be, and how it gets there. The
+// modes steer it, and GmCamState keeps it above the ground.
 #pragma once
 
 #include <numbers>
@@ -7,9 +7,9 @@
 #include "Ui/Game/Camera/GmCam.h"
 
 constexpr float kGmPi = std::numbers::pi_v<float>;
-constexpr float kGmUnset = kAgInfinity;  // of angles and points; of timers: never
-constexpr float kGmCamFov = 1.3089969f;
-constexpr float kGmCamUsualRate = 1.5f;
+constexpr float kGmUnset = kAgInfinity;  // for angles and points: unknown; for timers: never
+constexpr float kGmCamFov = 1.3089969f;  // 75°
+constexpr float kGmCamUsualRate = 1.5f;  // how fast the orbit approaches its target, per second
 
 float GmAngleOf(Vec2 direction);
 float GmAngleWrap(float angle);  // into -pi to pi
@@ -19,13 +19,14 @@ struct GmCamPointSmoother {
     bool IsSet() const { return current.x != kGmUnset; }
     void Jump(const Vec3& point) { current = goal = point; }
     void Approach(const Vec3& point, float seconds, float rate, float mostSpeed = kAgInfinity);
-    void Follow(const Vec3& point, float seconds);  // quickly, and at once when it has leapt
+    void Follow(const Vec3& point, float seconds);  // quickly; jumps if the point has leapt
+    // Like Follow, but on an arc around `center`.
     void FollowAround(const Vec3& center, const Vec3& point, float seconds);
 
     Vec3 current = Vec3Splat(kGmUnset), goal = Vec3Splat(kGmUnset);
 };
 
-// The farther away, the steeper.
+// The pitch that suits a distance: the farther away, the more steeply the camera looks down.
 struct GmCamPitchCurve {
     float At(float distance) const;
 
@@ -40,14 +41,14 @@ struct GmCamState {
     struct Limits {
         float least = 25, most = 750;
     };
-    // Seconds since it happened.
+    // Seconds since each event.
     struct Timers {
         float turn = kGmUnset, input = kGmUnset, order = kGmUnset, interaction = kGmUnset, zoom = kGmUnset;
         float reset = 0;
     };
     enum Ease { kEased, kAtOnce };
 
-    void Reset();  // the player's distance and pitch stay
+    void Reset();  // keeps the player's distance and pitch
     void Update(float seconds, float rate, const Vec3& point, Vec2 facing);
     void SetView(const GmCamView& view, float seconds, bool isSmoothed);
 
@@ -55,20 +56,21 @@ struct GmCamState {
     void AddYaw(float angle, Ease ease);
     void AddPitch(float angle, Ease ease);
     void AddDistance(float distance, Ease ease);
-    float GetSeenYaw() const;  // may be unset
+    float GetSeenYaw() const;  // may be kGmUnset
 
-    // Modes that aren't the player's own borrow the orbit, and the next one gives it back.
+    // Modes that only watch borrow the orbit, with a curve of their own. The next mode that the player steers restores
+    // the player's view.
     void Borrow(const GmCamPitchCurve& itsCurve, float distance);
     void RestoreView();
 
     Orbit current = {.pitch = 0}, target, stored;
     Limits limits;
     GmCamPitchCurve curve;
-    bool isPitchFree = false;  // the player has chosen it, and the curve doesn't count
+    bool isPitchFree = false;  // the player has chosen the pitch, so `curve` doesn't count
     bool isStoredPitchFree = false;
     bool isFreeLook = false, invertsY = false;
     bool ignoresSight = false, staysHigh = false, ignoresGround = false;
-    bool remembersView = false;
+    bool remembersView = false;  // changes to the view also go into `stored`
     float lastRate = kGmCamUsualRate;
     Timers since;
 
@@ -76,11 +78,11 @@ struct GmCamState {
     float fov = kGmCamFov;
 
     bool isFirstPerson = false;
-    float stepsOutward = 0;   // enough of them end that
+    float stepsOutward = 0;   // counts quick steps of the wheel, which end the first-person view
     uint32_t flightKeys = 0;  // GmCamFlightKey
     float flightSpeedScale = 1;
 };
 
-// The pitch from which an eye at this distance sees over the hills behind it.
+// Returns `pitch`, or a steeper one if the ground would otherwise come between `lookAt` and an eye at this distance.
 float GmCamClampPitch(const Vec3& lookAt, Vec2 direction, float pitch, float distance);
-Vec3 GmCamClearTerrain(const Vec3& eye, float radius);  // lifted until a ball around it is above the ground
+Vec3 GmCamClearTerrain(const Vec3& eye, float radius);  // lifts the eye until a ball around it is above the ground

@@ -1,4 +1,4 @@
-// How the eye stays above the ground.
+// Keeps the camera's eye above the ground.
 #include <algorithm>
 #include <cmath>
 
@@ -12,7 +12,7 @@ bool IsInside(const Vec4& rect, Vec2 point) {
     return point.x >= rect.x && point.y >= rect.y && point.x < rect.z && point.y < rect.w;
 }
 
-// The ground from the look-at point outward, with a margin that grows to the eye.
+// A profile of the ground from the look-at point towards the eye. It includes a margin, which grows with the distance.
 class Profile {
 public:
     Profile(const Vec3& lookAt, Vec2 outward, float distance) : m_lookAt(lookAt), m_distance(distance) {
@@ -27,7 +27,7 @@ public:
     }
 
     size_t Size() const { return m_inward.size(); }
-    Vec2 operator[](size_t index) const {  // x is the way, y the z beyond the point's
+    Vec2 operator[](size_t index) const {  // x: distance from the look-at point, y: z relative to it
         constexpr float kMargin = 40;
         const Vec3& point = m_inward[m_inward.size() - 1 - index];
         const float way = std::hypot(point.x - m_lookAt.x, point.y - m_lookAt.y);
@@ -40,7 +40,8 @@ private:
     std::span<const Vec3> m_inward;
 };
 
-// The slope at which the eye rests on the line through two points of the profile, if it would lie under it.
+// Returns the slope at which the eye rests on the line through two points of the profile, or `slope` if the eye is
+// above that line anyway.
 float RestOn(Vec2 from, Vec2 to, float slope, float distance) {
     if (to.x <= from.x || to.y >= slope * to.x) return slope;
     const float rise = (to.y - from.y) / (to.x - from.x), base = to.y - rise * to.x;
@@ -65,7 +66,8 @@ float ClampSlope(const Profile& profile, float slope, float distance) {
     return slope;
 }
 
-// The z of the centre of a ball that is let down on a triangle at this place. Infinite: it falls past it.
+// Drops a ball onto a triangle, and returns the z of the ball's centre where it comes to rest. Infinite: the ball
+// misses the triangle.
 float DropBall(Vec2 place, float radius, const std::array<Vec3, 3>& corners) {
     Vec3 up = MathVec3Normalize(Vec3Cross(corners[1] - corners[0], corners[2] - corners[0]));
     if (up.z > 0) up = -up;

@@ -1,4 +1,4 @@
-// The modes in which the player only watches: a cinematic, the own corpse, a match.
+// The modes in which the player only watches: a cinematic, the player's own corpse, a match.
 #include <algorithm>
 #include <cmath>
 
@@ -16,7 +16,7 @@ float FlatDistance(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, 
 class Cinematic : public GmCamMode {
     using GmCamMode::GmCamMode;
 
-    bool Update(float seconds, AgentId) override {  // the script goes on also when it has sent the subject away
+    bool Update(float seconds, AgentId) override {  // the script continues even if it has removed the subject
         const CinematicView view = CiCliUpdate(seconds);
         const float fov = view.fieldOfView > 0 ? view.fieldOfView : kGmCamFov;
         m_state.SetView({view.eye, view.lookAt, fov}, seconds, view.isLookAtMoving);
@@ -70,7 +70,7 @@ protected:
         : GmCamMode(state) {
         state.ignoresSight = state.staysHigh = true;
         if (state.remembersView) state.Borrow(curve, distance);
-        state.curve = curve;  // in place of that of another way to watch, too
+        state.curve = curve;  // replaces the curve of another observing mode, too
         state.limits = {curve.near, curve.far};
 
         Vec3 focus = AvGetAgentPosition(subject);
@@ -104,7 +104,7 @@ private:
     }
 };
 
-// Looks at the crowd around the subject, from where its next opponents can be seen too.
+// Looks at the crowd around the subject, from a side that also shows its next opponents.
 class Overview : public Observing {
 public:
     Overview(GmCamState& state, AgentId subject, uint32_t marker)
@@ -141,7 +141,7 @@ private:
         if (m_state.target.yaw == kGmUnset) return;
         const float turn = GmAngleWrap(GmAngleOf(aim - GmFlat(m_state.eye.current)) - m_state.target.yaw);
         Throttle(m_turnSpeed, std::abs(turn) > kGmPi / 16, seconds);
-        const float freedom = std::clamp((m_state.since.input - 2) / 5, 0.0f, 1.0f);  // the player has the last word
+        const float freedom = std::clamp((m_state.since.input - 2) / 5, 0.0f, 1.0f);  // the player's input comes first
         const float share = std::min(1.0f, freedom * seconds);
         m_state.AddYaw(turn * std::min(1.0f, freedom * m_turnSpeed * seconds), GmCamState::kEased);
         m_state.AddPitch((m_state.curve.At(distance) - m_state.target.pitch) * share, GmCamState::kEased);
@@ -152,7 +152,8 @@ private:
         speed = std::clamp(speed + (isNeeded ? seconds : -seconds), 0.0f, 2.0f);
     }
 
-    // Of those in a ring around the point who aren't on this side. Without any it is the point.
+    // Returns the average position of the agents in a ring around `point` that aren't on this side. Without any,
+    // returns `point`.
     static Vec3 Average(const Vec3& point, float inner, float outer, uint32_t side) {
         const Vec4 square = {point.x - outer, point.y - outer, point.x + outer, point.y + outer};
         Vec3 sum = {};

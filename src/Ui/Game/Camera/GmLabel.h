@@ -1,9 +1,9 @@
-// Large letters in the middle of the screen, which fade in and out. A new label ends those that are there.
+// Large letters in the middle of the screen, which fade in and out. A new label replaces those on the screen.
 #pragma once
 
 #include "Client/Mission/MsCli.h"
 #include "Engine/Frame/FrTypes.h"
 
 void GmLabelCreate(HFrame parent, int32_t childId, const MsBanner& banner);
-void GmLabelCreateMapName(HFrame parent, int32_t childId);  // not every map has one
+void GmLabelCreateMapName(HFrame parent, int32_t childId);  // some maps have none
 void GmLabelFadeAll();

@@ -14,13 +14,14 @@
 
 namespace {
 
-constexpr float kStride = 768, kStrideRenewed = 256;  // how far a move reaches ahead, and how near its end may come
-constexpr float kTurnSpeed = 2 * kGmPi / 3;
-constexpr float kSlightTurn = 0.0003f, kSharpTurn = 0.268f;  // squared differences of directions
+// A move ends kStride ahead of the character. It is renewed when its end is nearer than kStrideRenewed.
+constexpr float kStride = 768, kStrideRenewed = 256;
+constexpr float kTurnSpeed = 2 * kGmPi / 3;                  // radians per second
+constexpr float kSlightTurn = 0.0003f, kSharpTurn = 0.268f;  // squared distances between two directions
 constexpr uint32_t kDoubleTapMs = 200, kAboutFaceMs = 500;
 constexpr uint32_t kDriveBeginsMs = 750, kDriveRepeatsMs = 250;
 constexpr uint32_t kCameraButtons = kGmMiddleButton | kGmRightButton;
-constexpr uint32_t kWalkLocations = 1;  // the list of a map's points
+constexpr uint32_t kWalkLocations = 1;  // the map's list of points for developers
 
 using Moment = std::optional<uint32_t>;
 bool IsWithin(Moment since, uint32_t ms) { return since && TimeGetMs() - *since < ms; }
@@ -28,13 +29,13 @@ bool IsWithin(Moment since, uint32_t ms) { return since && TimeGetMs() - *since 
 struct Axes {
     bool IsMoving() const { return forward || lateral; }
     bool IsIdle() const { return !IsMoving() && !turn; }
-    int32_t forward = 0, lateral = 0;  // to the right
-    float turn = 0;                    // to the left
+    int32_t forward = 0, lateral = 0;  // to the right; negative: to the left
+    float turn = 0;                    // to the left; negative: to the right
 };
 
-// What the player holds.
+// The player's input.
 struct Hands {
-    int32_t forward = 0, lateral = 0, turn = 0;  // of each pair of keys the later one counts
+    int32_t forward = 0, lateral = 0, turn = 0;  // if both keys of a pair are held, the later one counts
     bool runsOn = false;
     Moment forwardTap, backTap;
     bool wantsAboutFace = false;
@@ -43,21 +44,21 @@ struct Hands {
     bool isLeftHeld = false;
     uint32_t cameraButtons = 0;
     Vec2 pointer = {};
-    Moment drive;  // since when the character follows the pointer, or last did
+    Moment drive;  // when the character was last sent towards the pointer; none: it isn't following
 };
 
 struct Walker {
     PlayerNumber player = 0;
     bool takesDoubleTaps = false;
-    bool isOverruled = false;  // until the player's next move
+    bool isOverruled = false;  // something else moves the character, until the player's next input
     Hands hands;
 
     Axes last;
     float sentTurnRate = 0;
     std::optional<AgLocation> target;
-    bool isTargetAhead = false;  // it stands for a direction
+    bool isTargetAhead = false;  // `target` only stands for a direction
     uint32_t sentAt = 0;
-    float turningFor = 0;
+    float turningFor = 0;  // in seconds
 };
 Walker s_walk;
 Hands& s_hands = s_walk.hands;
@@ -137,7 +138,7 @@ Axes ReadAxes(AgentId agent) {
     return axes;
 }
 
-// A walker begins to turn gently, so that a tap only corrects the course.
+// Makes a walking character turn gently at first, so that a tap only corrects its course.
 float RampTurn(const Axes& axes, float seconds) {
     float& time = s_walk.turningFor;
     if (!axes.turn || !axes.IsMoving()) {
@@ -166,7 +167,7 @@ Vec2 GetDirection(Vec2 heading, const Axes& axes) {
     return MathVec2Normalize(heading * forward + Vec2{heading.y, -heading.x} * float(axes.lateral));
 }
 
-// The server hears of every change of the keys, but of a gradual turn only now and then.
+// Tells the server about every change of the keys at once, but about gradual turns only now and then.
 void Send(Vec2 here, Vec2 direction, const Axes& axes) {
     const Axes& last = s_walk.last;
     const bool hasTurnChanged = axes.turn != s_walk.sentTurnRate;
@@ -187,14 +188,14 @@ void Send(Vec2 here, Vec2 direction, const Axes& axes) {
     if (tellsServer || hasTurnChanged) s_walk.sentAt = TimeGetMs();
 }
 
-// False: the keys do nothing.
+// Moves and turns the character by keys. Returns false if the keys do nothing.
 bool FollowKeys(AgentId agent, Vec2 here, float seconds) {
     Axes axes = ReadAxes(agent);
     if (axes.IsIdle() && s_walk.last.IsIdle()) return false;
     if (axes.turn && !s_walk.last.turn) GmCamResetTurnTimer();
     axes.turn = RampTurn(axes, seconds);
     const Vec2 heading = Steer(agent, axes, seconds);
-    // Where it is led somewhere, a key that has turned it doesn't end the way.
+    // If the character is on its way to a point, releasing a turn key doesn't stop it.
     if (IsOnItsWay(agent) && !axes.IsMoving() && !s_walk.last.IsMoving())
         SetTurnRate(0);
     else if (!s_walk.isOverruled)

@@ -18,7 +18,7 @@
 
 namespace {
 
-// Frames around the doll.
+// The frames around a selected or highlighted doll.
 class Overlay : public UiWindow {
 public:
     static constexpr CtlMessage<void(bool)> kSetHighlighted{64}, kSetSelected{65};
@@ -40,7 +40,8 @@ private:
     bool m_isHighlighted = false, m_isSelected = false;
 };
 
-// The own flags have two bits for each of cape, headgear and the costume's two parts: shown in the field, and in towns.
+// What the player's character hides, as GmDollDisplay. ChCliGetOwnFlags has two bits for each of cape, headgear and the
+// costume's two parts: whether it is shown in the field, and whether in towns.
 uint32_t OwnDisplay() {
     const InstanceType instance = MsCliGetInstanceType();
     if (instance != kInstanceTown && instance != kInstanceField) return 0;
@@ -83,7 +84,7 @@ class AgentDoll : public UiWindow {
 
     AgentId m_agent = 0;
     std::optional<GuildCape> m_cape;
-    uint32_t m_hiddenParts = 0;  // while it shows an agent
+    uint32_t m_hiddenParts = 0;  // applies while the doll shows an agent
 };
 
 void AgentDoll::OnCreate(UserWord) {
@@ -156,7 +157,7 @@ GmDropAnswer AgentDoll::Answer(const FrameDragMsg& drag) const {
                                                                                                : kGmDropEquip;
 }
 
-// Without an agent, the glow is seen by itself.
+// Without an agent, only the glow is visible.
 void AgentDoll::SetGlow(GrArgb color) {
     EdCheck(FrameGetStyle(Frame(), kGmAgentDollHasGlow));
     GmDollSetGlow(Get(kDoll), {color});
@@ -223,7 +224,7 @@ void AgentDoll::RefreshCape() const {
     GmDollSetCape(Get(kDoll), m_cape ? &*m_cape : guild ? GuCliGuildGetCape(guild) : nullptr);
 }
 
-// A cape that is tried on is always seen, and no costume covers it.
+// A cape that the player tries on is always visible, and no costume covers it.
 void AgentDoll::RefreshDisplay() const {
     uint32_t display = IsOwn() ? OwnDisplay() : 0;
     if (m_cape) display = (display & ~kGmDollHidesCape) | kGmDollHidesCostume | kGmDollHidesCostumeHead;

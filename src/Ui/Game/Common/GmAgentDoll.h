@@ -1,5 +1,5 @@
-// The doll of an agent: the own character, a hero, a pet or anybody else in view. It follows what the agent wears, and
-// takes what is dropped on it: an item is put on, stored gold taken out.
+// The doll of an agent: the player's character, a hero, a pet or any other character in view. It shows what the agent
+// wears, and accepts drops: an item is put on, stored gold is taken out.
 #pragma once
 
 #include "Ui/Controls/GmDoll.h"
@@ -18,4 +18,5 @@ constexpr CtlMessage<void(GmDollInteraction)> GmAgentDollSetInteraction{82};
 constexpr CtlMessage<void(const GuildCape*)> GmAgentDollSetCape{83};  // to try on; null: the agent's own
 constexpr CtlMessage<void(GmDollView)> GmAgentDollSetPreset{84};
 
-enum GmAgentDollNotify : uint32_t { kGmAgentDollPressed = 8, kGmAgentDollHovered };  // as those of GmDollNotify
+// These have the same data as in GmDollNotify.
+enum GmAgentDollNotify : uint32_t { kGmAgentDollPressed = 8, kGmAgentDollHovered };

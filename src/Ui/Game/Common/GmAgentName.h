@@ -1,4 +1,4 @@
-// What agents are called in windows: "W/Mo20 Ana Lys".
+// Agents' names as windows show them, with professions and level: "W/Mo20 Ana Lys".
 #pragma once
 
 #include "Engine/Agent/Agent.h"
@@ -13,11 +13,11 @@ struct GmProfessions {
 CodedString GmTextProfessions(uint32_t primary, uint32_t secondary, int32_t level);
 CodedString GmAgentTextProfessions(AgentId agent, bool withLevel);
 
-// These are never null: who has no name is unknown.
+// Never null: without a name, these return the text for "unknown".
 CodedString GmTextPlayerName(uint32_t player);
 CodedString GmTextPlayerNameQuoted(uint32_t player);  // for marked-up texts
 CodedString GmTextAgentName(AgentId agent);           // of a character, in view or not
-CodedString GmTextCharacterName(AgentId agent);       // of one that is in view
+CodedString GmTextCharacterName(AgentId agent);       // "someone", if the character isn't in view
 
 // A label with professions and name, which follows the agent.
 FrameProcedure GmAgentNameProc;
@@ -25,11 +25,11 @@ enum GmAgentNameStyle : uint32_t {
     kGmNameHasNoLevel = 0x400,
     kGmNameHasNoName = 0x800,
     kGmNameIsFaint = 0x1000,
-    kGmNameIsCharacter = 0x2000,  // also out of view
+    kGmNameIsCharacter = 0x2000,  // treats the agent as a character, even out of view
 };
 constexpr CtlMessage<void(AgentId)> GmAgentNameSetAgent{64};
 constexpr CtlMessage<void(GrArgb)> GmAgentNameSetColor{65};
-constexpr CtlMessage<void(bool)> GmAgentNameSetActive{66};  // false: it stays as it is
+constexpr CtlMessage<void(bool)> GmAgentNameSetActive{66};  // false: the label no longer follows the agent
 constexpr CtlMessage<void(uint32_t)> GmAgentNameSetGlyphFlags{67};
 constexpr CtlMessage<void(uint32_t)> GmAgentNameSetPlayer{68};
 constexpr CtlMessage<void(CodedString)> GmAgentNameSetName{69};

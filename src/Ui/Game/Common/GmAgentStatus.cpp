@@ -36,7 +36,7 @@ UiStatusFill GetHealthFill(uint32_t status) {
 struct Bar {
     bool operator==(const Bar&) const = default;
     UiStatusFill fill = UiStatusFill::kPlain;
-    std::optional<GmBarReading> reading = {};  // none: it is blank
+    std::optional<GmBarReading> reading = {};  // none: the bar is blank
     uint32_t team = kUiStatusNoTeam;
 };
 
@@ -162,7 +162,7 @@ class Status : public GmWindow {
             ColorName();
         }
     }
-    // In towns the mark is the party window's choice, and stays.
+    // In towns, the party window chooses which strip is selected. So that strip stays selected when the target changes.
     void FollowTarget(AgentId target) {
         const bool isTarget = m_agent && m_agent == target;
         if (isTarget || !IsTown()) SetSelected(isTarget);
@@ -271,7 +271,7 @@ class Status : public GmWindow {
     AgentId m_agent = 0;
     PlayerNumber m_player = 0;
     bool m_isActive = true, m_isDead = false, m_isAbsent = false, m_isSelected = false;
-    std::optional<Bar> m_bars[2];  // as they are shown
+    std::optional<Bar> m_bars[2];  // as shown now
 };
 
 }  // namespace

@@ -1,5 +1,5 @@
-// The strip that shows how an agent is: its name and professions, its health and energy, and what ails it. A click on
-// it makes the agent the target. Its style says which parts it has.
+// A strip with an agent's name and professions, health, energy and conditions. A click on it makes the agent the
+// target. The style says which parts the strip has.
 //
 //     HFrame health = FrameCreate(parent, kGmStatusHasHealth | kGmStatusHasNumbers, kHealth, GmAgentStatusProc);
 //     GmAgentStatusSetAgent(health, ChCliGetOwnAgentId());
@@ -11,7 +11,7 @@
 FrameProcedure GmAgentStatusProc;  // create parameter: the agent, or 0
 enum GmAgentStatusStyle : uint32_t {
     kGmStatusIsBrief = 0x400,  // no dot, no level
-    kGmStatusIsThin = 0x800,   // a bar of the HUD, which may stand upright
+    kGmStatusIsThin = 0x800,   // a slim bar of the HUD, horizontal or vertical
     kGmStatusHasMenu = 0x1000,
     kGmStatusShowsSelection = 0x2000,
     kGmStatusHasEnergy = 0x4000,
@@ -20,9 +20,10 @@ enum GmAgentStatusStyle : uint32_t {
     kGmStatusHasNumbers = 0x20000,    // in place of the name
     kGmStatusHasTeamColor = 0x40000,
     kGmStatusIsFaint = 0x80000,
-    kGmStatusIsCharacter = 0x100000,  // and a healthy one, as long as nothing is known of it
+    // Treats the agent as a character, with full health while nothing is known about it.
+    kGmStatusIsCharacter = 0x100000,
 };
-constexpr uint32_t kGmStatusChosen = 6;  // what it notifies of in towns
+constexpr uint32_t kGmStatusChosen = 6;  // notified in towns, when the player picks the agent
 
 constexpr CtlMessage<void(AgentId)> GmAgentStatusSetAgent{64};
 constexpr CtlMessage<void(bool)> GmAgentStatusSetActive{65};
@@ -31,18 +32,18 @@ constexpr CtlMessage<void(bool)> GmAgentStatusSetSelected{67};
 constexpr CtlMessage<void(CodedString)> GmAgentStatusSetName{68};
 constexpr CtlMessage<void(GmProfessions)> GmAgentStatusSetProfessions{69};
 
-// Its conditions and its dot alone. Create parameter: the agent, or 0.
+// Only the icons for the agent's conditions and combo state. Create parameter: the agent, or 0.
 FrameProcedure GmAgentStatusDotProc;
 constexpr CtlMessage<void(AgentId)> GmAgentStatusDotSetAgent{64};
 
-// How a meter shows on a bar.
+// What a bar shows of a meter.
 struct GmBarReading {
     static constexpr uint32_t kFull = 2048;
     bool operator==(const GmBarReading&) const = default;
     uint32_t value = 0;
-    uint32_t limit = kFull;  // that it can reach at present
+    uint32_t limit = kFull;  // the highest value that the meter can reach now
     uint32_t points = 0;
-    int32_t arrows = 0;
+    int32_t arrows = 0;  // how fast the value rises; negative: falls
 };
 GmBarReading GmReadHealth(const AvMeter& meter, bool showsWounds = true);
 GmBarReading GmReadEnergy(const AvMeter& meter);

@@ -1,3 +1,4 @@
+// GmAgentStatusDotProc: the icons for an agent's conditions and combo state.
 #include "Engine/Controls/CtlImg.h"
 #include "Ui/Game/Common/GmAgentStatus.h"
 #include "Ui/Game/Common/GmParts.h"

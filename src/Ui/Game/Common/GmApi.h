@@ -1,4 +1,4 @@
-// Small things that many of the game's windows ask.
+// Small helpers that many of the game's windows need.
 #pragma once
 
 #include "Engine/Frame/FrTypes.h"
@@ -7,17 +7,17 @@
 #include "Ui/Game/Common/GmIds.h"
 
 float GmTextDisplaySeconds(std::u16string_view text);  // how long it takes to read it
-// The kind of an upgrade, by the type of item that it fits and its own ItemFlags. It isn't about maps, whatever its
-// name says. May be kTextNone.
+// Returns the name for a kind of upgrade, given the type of item that it fits and its own ItemFlags. Has nothing to do
+// with maps, despite its name. May return kTextNone.
 TextId GmMapTypeGetTextId(uint32_t itemType, uint32_t itemFlags);
 
-OsKeyCode GmCommandGetKey(uint32_t command);        // the first that gives it; kKeyCount: none does
-CodedString GmCommandGetKeyName(uint32_t command);  // the empty text: none does
+OsKeyCode GmCommandGetKey(uint32_t command);        // the first key that gives the command; kKeyCount: none
+CodedString GmCommandGetKeyName(uint32_t command);  // the empty text: no key
 
 Vec2 GmViewGetSize();  // zeros while there is no view
 void GmViewSetSize(Vec2 size);
 
-// The entries of the start menu. Their windows and keys are there only while they are available.
+// The entries of the start menu. An entry's window and key work only while the entry is available.
 enum GmStartMenuEntry : uint32_t {
     kGmEntryAllBags,
     kGmEntryAttributes,
@@ -42,7 +42,7 @@ struct GmStartMenuEntryDesc {
     uint32_t conditions;
     KeyCommand command;
     TextId text;
-    uint32_t iconPreference;  // the window record of its shortcut
+    uint32_t iconPreference;  // the preferences of its shortcut's window
     uint32_t imageGroup;
 };
 const GmStartMenuEntryDesc& GmStartMenuEntryGet(GmStartMenuEntry entry);
@@ -50,7 +50,8 @@ bool GmStartMenuEntryVisible(GmStartMenuEntry entry);
 bool GmStartMenuEntryEnabled(GmStartMenuEntry entry);
 bool GmStartMenuEntryAvailable(GmStartMenuEntry entry);
 CodedString GmStartMenuEntryText(GmStartMenuEntry entry);
-bool GmStartMenuAllowsCommand(uint32_t command);  // false: there are entries for it, and none is available
+bool GmStartMenuAllowsCommand(uint32_t command);  // false: no entry for the command is available
 
-// Stands where this version of the game has no window: it shows nothing, takes nothing, and needs no room.
+// A placeholder for windows that this version of the game doesn't have. It shows nothing, ignores the mouse, and has no
+// size.
 FrameProcedure GmBlankProc;

@@ -1,4 +1,4 @@
-// The pictures and sounds of the inventory and the compass, and cursors, by the numbers of their files.
+// File numbers of the inventory's and the compass's pictures and sounds, and of cursors.
 #pragma once
 
 #include <cstdint>
@@ -18,7 +18,7 @@ enum GmArt : uint32_t {
     kArtStorageTabs,
     kArtSalvage,
 
-    kArtCursorAim = 1290021,  // what the next four are laid over
+    kArtCursorAim = 1290021,  // drawn behind the cursors from kArtCursorUpgrade to kArtCursorQuestItem
     kArtCursorUpgrade,
     kArtCursorDye,
     kArtCursorIdentify,
@@ -27,7 +27,7 @@ enum GmArt : uint32_t {
     kArtCursorSalvageUpgrade,
     kArtCursorSalvageMaterials,
     kArtCursorOpenBag,
-    kArtCursorFlag,  // and the next three, for the heroes'
+    kArtCursorFlag,  // first of 4, one for each of the compass's flags
 
     kArtCompassPattern = 1290041,
     kArtCompassRose,
@@ -51,5 +51,5 @@ enum GmArt : uint32_t {
     kSoundQuestMarker,
     kSoundFlag,
     kSoundPing,
-    kSoundWeaponUpgrade = 1290071,  // a pair for each kind of weapon: of a prefix and of a suffix
+    kSoundWeaponUpgrade = 1290071,  // first of 16: a prefix and a suffix for each kind of weapon
 };

@@ -13,7 +13,7 @@ static_assert(std::size(kTexts) == kGmCharActions);
 constexpr CtlMessage<void(bool)> EntrySetHovered{64};
 constexpr uint32_t kEntryClicked = 6;
 
-// Create parameter: its text.
+// Create parameter: the entry's text.
 class Entry : public GmWindow {
     void OnCreate(UserWord text) override {
         const HFrame label = AddText(0, kFrFillsParent | kFrSizesParent | kCtlTextIsMiddle, CodedString(text));
@@ -41,7 +41,7 @@ class Entry : public GmWindow {
     bool m_isHovered = false;
 };
 
-// An entry is picked by a second click, or by letting go over it.
+// The player picks an entry with a second click, or by dragging to it and letting go.
 class Picker : public GmWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) {

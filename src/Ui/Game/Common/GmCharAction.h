@@ -1,4 +1,4 @@
-// A button beside a player's name, which opens a short list of what can be done with it.
+// A button beside a player's name. It opens a short menu of actions, such as whispering to that player.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
@@ -11,8 +11,8 @@ enum GmCharAction : uint32_t {
     kGmCharStopIgnoring,
     kGmCharActions,
 };
-struct GmCharActions {  // the create parameter points to it
-    uint32_t mask;      // a bit for each that is offered
+struct GmCharActions {  // the create parameter points to this
+    uint32_t mask;      // a bit for each GmCharAction on offer
     const char16_t* name;
 };
 FrameProcedure GmCharActionProc;

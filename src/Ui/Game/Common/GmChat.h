@@ -1,4 +1,4 @@
-// What other windows need of the chat.
+// The parts of the chat that other windows use.
 #pragma once
 
 #include <string_view>
@@ -7,16 +7,17 @@
 #include "Client/ChatLine.h"
 #include "Engine/Graphics/GrTypes.h"
 
-// While this key is held, a click on a bar, a skill or an agent tells the party about it. Never for an observer.
+// Whether the player holds the report key: a click on a bar, a skill or an agent then tells the party about it. Always
+// false for observers.
 bool GmIsReportKeyDown();
 
-GrArgb GmChatChannelColor(uint32_t channel);      // of what is said
-GrArgb GmChatChannelTextColor(uint32_t channel);  // of who says it
+GrArgb GmChatChannelColor(uint32_t channel);      // colour of the message
+GrArgb GmChatChannelTextColor(uint32_t channel);  // colour of the speaker's name
 float GmChatLineSpacing();
 
-// What somebody has said, behind the name. No name acts as markup.
+// A line of the chat: the speaker's name, then the message. Names can't act as markup.
 CodedString GmChatTextOfLine(const ChCliAgentLine& line);
 CodedString GmChatTextOfLine(const ChCliNamedLine& line);
 CodedString GmChatTextOfLine(const ChCliPlayerLine& line);
 
-constexpr UiEventCode<std::u16string_view> kGmChatInsert{0x10000187};  // at the end of what the player is typing
+constexpr UiEventCode<std::u16string_view> kGmChatInsert{0x10000187};  // appended to what the player is typing

@@ -1,5 +1,5 @@
-// What the game's windows remember beyond their own lives, and from map to map. It is forgotten when another character
-// plays.
+// What the game's windows remember after they have closed, and from map to map. It is reset when the player changes to
+// another character.
 #pragma once
 
 #include <array>
@@ -12,20 +12,21 @@
 #include "Client/Party/PyCli.h"
 
 struct GmHeroSlot {
-    int32_t order = -1;  // in the party
-    uint32_t slot;       // which commander shows it
+    int32_t order = -1;  // index among the player's heroes in the party
+    uint32_t slot;       // index of the hero's commander window
     uint32_t hero;
 };
 
 struct GmContext {
-    std::array<uint32_t, 1 + kPartyMostHeroes> chosenSkills = {};  // in the deck builder: the player's, and each hero's
-    std::vector<GmHeroSlot> heroes;                                // by hero id
-    std::array<uint32_t, kPartyMostHeroes> slotHero = {};          // 0: free
+    // The deck builder's choices: the player's, and each hero's.
+    std::array<uint32_t, 1 + kPartyMostHeroes> chosenSkills = {};
+    std::vector<GmHeroSlot> heroes;                        // sorted by hero id
+    std::array<uint32_t, kPartyMostHeroes> slotHero = {};  // the hero in each commander slot; 0: free
     float worldMapZoom = 1;
     std::array<std::u16string, 2> battleGuideTexts;
     uint32_t partySearchTab = 0;
 
-    // What a family of windows keeps for itself, as a struct of its own. It is made when it is first asked for.
+    // Returns the struct in which a family of windows keeps its own state. The first call creates it.
     template <class Part>
     Part& Get() {
         std::shared_ptr<void>& part = m_parts[typeid(Part)];

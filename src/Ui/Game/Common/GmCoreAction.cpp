@@ -24,7 +24,7 @@ bool CanAttack() {
     return weapon && ItCliItemGetInfo(weapon).flags & kItemCanStrike;
 }
 
-// On a toggle.
+// The button that opens the menu: a toggle in plain colours.
 UserWord ButtonProc(const FrameMsg& msg, void* data, void* result) {
     constexpr GrArgb kColors[] = {0xFF404040, 0xFF808080, 0x80FFFFFF, 0x808080FF, 0x8080FF80};  // by UiTogglePart
     if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlToggleProc);
@@ -36,7 +36,7 @@ UserWord ButtonProc(const FrameMsg& msg, void* data, void* result) {
 
 class ActionMenu : public GmWindow {
     enum Child : int32_t { kMenu };
-    static constexpr UserWord kCallOut = 3, kFirstAction = 24, kNothing = 31;  // the entries' values
+    static constexpr UserWord kCallOut = 3, kFirstAction = 24, kNothing = 31;  // the values of menu entries
 
     void OnCreate(UserWord) override {
         const UiMenuButton button = {ButtonProc};

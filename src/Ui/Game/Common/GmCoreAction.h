@@ -17,12 +17,12 @@ enum GmCoreAction : uint32_t {
 };
 GmCoreAction GmCoreActionDefault(AgentId agent);
 std::vector<GmCoreAction> GmCoreActionList(AgentId agent);  // the default first
-// With the report key held the party hears of it, unless it is done quietly. Nothing, if the agent has gone.
+// Does nothing if the agent no longer exists. If the player holds the report key, the party is told, unless `isQuiet`.
 void GmCoreActionPerform(GmCoreAction action, AgentId agent, bool isQuiet = false);
-constexpr UiEventCode<AgLocation> kGmWalkTo{0x100001F0};  // for the game view
+constexpr UiEventCode<AgLocation> kGmWalkTo{0x100001F0};  // handled by the game view
 
 FrameProcedure GmCoreActionProc;
-// Whom it is about: each of these replaces the others. Only agents have actions.
+// Choose whom the menu is about; only the last call counts. Only agents have actions.
 constexpr CtlMessage<void(AgentId)> GmCoreActionSetAgent{64};
 constexpr CtlMessage<void(const char16_t*)> GmCoreActionSetName{65};
 constexpr CtlMessage<void(const void*)> GmCoreActionSetSubjectA{66}, GmCoreActionSetSubjectB{67};

@@ -1,4 +1,5 @@
-// What the player drags from window to window: a struct for each kind, and what the place under the pointer can answer.
+// What the player can drag from window to window: a struct for each kind, and the answers of the place under the
+// pointer.
 //
 //     GmDragBegin(Frame(), GmItemDrag{item});
 //
@@ -14,7 +15,7 @@
 #include "Ui/Controls/Skill/GmCtlSkImage.h"
 
 enum GmDragKind : uint32_t {
-    kGmDragFlag = 0,  // one of the compass's, for the heroes
+    kGmDragFlag = 0,  // a flag of the compass, for heroes
     kGmDragPage = 1,
     kGmDragMixedDye = 2,
     kGmDragCarriedGold = 3,
@@ -25,12 +26,12 @@ enum GmDragKind : uint32_t {
     kGmDragSkill = SkDrag::kKind,
     kGmDragMenuEntry = 9,
     kGmDragShortcut = 10,
-    // An item that looks for another to be used on.
+    // Items that are used on another item.
     kGmDragUpgrade = 11,
     kGmDragDye = 12,
     kGmDragIdentifyKit = 13,
     kGmDragSalvageKit = 14,
-    kGmDragQuestItem = 15,  // for an object in the world
+    kGmDragQuestItem = 15,  // used on an object in the world
 };
 
 enum GmDropAnswer : uint32_t {
@@ -38,10 +39,10 @@ enum GmDropAnswer : uint32_t {
     kGmDropFlag = 1,
     kGmDropUpgrade = 2,
     kGmDropPut = 3,
-    kGmDropTakeOut = 5,  // of a cart, a bar or the storage; or onto the ground
+    kGmDropTakeOut = 5,  // out of a cart, a bar or the storage, or onto the ground
     kGmDropEquip = 6,
     kGmDropDye = 7,
-    kGmDropOpenBag = 8,  // nothing is dropped: a bag lies there
+    kGmDropOpenBag = 8,  // not a drop: opens the bag under the pointer
     kGmDropMenuEntry = 9,
     kGmDropShortcut = 10,
     kGmDropSalvageUpgrade = 11,
@@ -58,7 +59,7 @@ struct GmDraggedItem {
 using GmItemDrag = GmDraggedItem<kGmDragItem>;
 using GmBagDrag = GmDraggedItem<kGmDragBag>;
 using GmCartItemDrag = GmDraggedItem<kGmDragCartItem>;
-using GmMixedDyeDrag = GmDraggedItem<kGmDragMixedDye>;  // out of the dye window
+using GmMixedDyeDrag = GmDraggedItem<kGmDragMixedDye>;  // from the dye window
 using GmUpgradeDrag = GmDraggedItem<kGmDragUpgrade>;
 using GmDyeDrag = GmDraggedItem<kGmDragDye>;
 using GmIdentifyKitDrag = GmDraggedItem<kGmDragIdentifyKit>;
@@ -76,27 +77,28 @@ struct GmStoredGoldDrag {
     static constexpr GmDragKind kKind = kGmDragStoredGold;
 };
 using GmSkillDrag = SkDrag;
-struct GmMenuEntryDrag {  // out of the start menu
+struct GmMenuEntryDrag {  // from the start menu
     static constexpr GmDragKind kKind = kGmDragMenuEntry;
     uint32_t entry;
 };
-struct GmShortcutDrag {  // one of those that lies on the screen
+struct GmShortcutDrag {  // from a shortcut on the screen
     static constexpr GmDragKind kKind = kGmDragShortcut;
     uint32_t entry;
 };
 
-// With the left button.
+// Begins a drag with the left button.
 template <class Drag>
 void GmDragBegin(HFrame frame, const Drag& drag, uint32_t flags = 0) {
     FrameDragBegin(frame, 0, flags, Drag::kKind, &drag, sizeof drag);
 }
-// Null: it is of another kind.
+// Returns what is dragged, or null if it is of another kind.
 template <class Drag>
 const Drag* GmDragAs(const FrameDragMsg& drag) {
     return drag.value == Drag::kKind ? static_cast<const Drag*>(drag.payload) : nullptr;
 }
-// Of any kind that is an item. 0: it is none, or the server has taken it away meanwhile.
+// Returns the dragged item, for every kind of drag that carries one. 0: this kind doesn't, or the server has taken the
+// item away meanwhile.
 uint32_t GmDragGetItem(const FrameDragMsg& drag);
 
-// The cursor tells whether it can be dropped there; FrameClearCursor ends that.
+// Sets a cursor that shows whether the place under the pointer accepts the drop. FrameClearCursor removes it.
 void GmDragShowAnswer(HFrame source, const FrameDragMsg& drag);

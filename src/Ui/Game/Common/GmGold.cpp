@@ -115,7 +115,8 @@ class Display : public GmWindow {
         Rearrange();
     }
 
-    // From the left, beginning at x; the result is where it ends.
+    // Goes through the visible parts from left to right, beginning at `x`, and returns where they end. With `places`,
+    // also puts them there.
     float Walk(float x, float side, bool places) const {
         for (Child id : {kPlatinum, kPlatinumIcon, kGold, kGoldIcon, kEach}) {
             const HFrame part = Get(id);
@@ -209,8 +210,9 @@ private:
         if (wanted != Clamp(wanted)) return Show(true);
         const bool hasGrown = typed >= FrameGetUserData(Get(box));
         FrameSetUserData(Get(box), typed);
-        // What is being typed is left alone, but for a zero that takes a digit's room. One that a deleted digit has
-        // left in front stays: another digit may take that place.
+        // Don't change the text while the player types. But if a digit is added, a zero in front has to go, because the
+        // box only takes a few digits. After a deletion such a zero stays: the player may replace it with another
+        // digit.
         if (hasGrown && text.size() > 1 && text.starts_with(u'0'))
             CtlEditSetText(Get(box), CtlFormat(u"%u", typed).c_str());
         Change(wanted);

@@ -1,30 +1,30 @@
-// Money is one amount of gold, shown as platinum, a thousand each, and the rest.
+// Money is a single amount of gold. It is shown as platinum, worth 1000 gold each, and the remaining gold.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
 
 constexpr uint32_t kGoldPerPlatinum = 1000, kMostCarriedGold = 100'000, kMostStoredGold = 1'000'000;
 
-// What an amount is for: a style of the entry below, and of the dialog in GmSplit.h.
+// What an amount is for. A style of GmGoldEditProc below, and of the dialog in GmSplit.h.
 enum GmGoldMode : uint32_t { kGmGoldDeposit = 0x400, kGmGoldWithdraw = 0x800, kGmGoldCarried = 0x1000 };
-uint32_t GmGoldGetLimit(GmGoldMode mode);  // the most that it can be now
+uint32_t GmGoldGetLimit(GmGoldMode mode);  // the largest amount that is possible now
 
-// An amount to be read, with coins that can be dragged.
+// Shows an amount, with coins that can be dragged.
 FrameProcedure GmGoldProc;
 enum GmGoldStyle : uint32_t {
     kGmGoldIsLeft = 0x400,
-    kGmGoldKeepsPlatinum = 0x800,  // also when there is none
+    kGmGoldKeepsPlatinum = 0x800,  // shows platinum even if there is none
     kGmGoldStaysPut = 0x1000,      // can't be dragged
     kGmGoldShowsCarried = 0x2000,
     kGmGoldShowsStored = 0x4000,
-    kGmGoldIsPrice = 0x8000,        // red while the character carries less,
-    kGmGoldIsPriceOfAll = 0x10000,  // or has less together with the storage
-    kGmGoldIsEach = 0x20000,        // gold alone, and a word behind it
+    kGmGoldIsPrice = 0x8000,        // red if the character carries too little
+    kGmGoldIsPriceOfAll = 0x10000,  // red if character and storage together have too little
+    kGmGoldIsEach = 0x20000,        // the price of one item: only gold, followed by "each"
 };
 constexpr uint32_t kGmGoldDragEnded = 6;  // notified; data: FrameDragMsg
 constexpr CtlMessage<void(uint32_t)> GmGoldSetAmount{64};
 
-// An amount to be typed. With a mode, its maximum follows the player's gold.
+// An edit box for an amount. With a GmGoldMode as its style, the maximum follows the player's gold.
 FrameProcedure GmGoldEditProc;
 enum GmGoldEditNotify : uint32_t {
     kGmGoldChanged = 6,         // by the player or by a limit; data: the value
@@ -33,6 +33,6 @@ enum GmGoldEditNotify : uint32_t {
 };
 constexpr CtlMessage<void(bool)> GmGoldEditSetTracking{64};
 constexpr CtlMessage<uint32_t()> GmGoldEditGetValue{65}, GmGoldEditGetMaximum{66};
-constexpr CtlMessage<void(uint32_t)> GmGoldEditSetValue{67};  // this and the next tell nobody
-constexpr CtlMessage<void()> GmGoldEditSetToMaximum{68};
+constexpr CtlMessage<void(uint32_t)> GmGoldEditSetValue{67};  // doesn't notify the parent
+constexpr CtlMessage<void()> GmGoldEditSetToMaximum{68};      // doesn't notify the parent
 constexpr CtlMessage<void(uint32_t)> GmGoldEditSetMaximum{69}, GmGoldEditSetMinimum{70};

@@ -1,11 +1,11 @@
-// The names of what the game view has: its children. The commands that the player's keys give are in ConstKey.h.
+// The ids of the game view's child windows. The commands that the player's keys give are in ConstKey.h.
 #pragma once
 
 #include "Const/ConstKey.h"
 
 enum GmChild : int32_t {
     kGmMatchDisplay = 0,
-    kGmAnimMonitor = 0,  // a developer's, in its place
+    kGmAnimMonitor = 0,  // for developers, in the same place
     kGmCinematicEffects = 1,
     kGmCredits = 2,
     kGmCreditsWindow = 3,
@@ -24,7 +24,7 @@ enum GmChild : int32_t {
 
     // The windows that the player opens and closes.
     kGmFirstWindow = 17,
-    kGmHeroCommander = 17,  // and the next 6, by slot
+    kGmHeroCommander = 17,  // first of 7, by slot
     kGmAnnouncement = 24,
     kGmAttributes,
     kGmTournaments,
@@ -49,7 +49,7 @@ enum GmChild : int32_t {
     kGmMinions,
     kGmPartySearch,
     kGmPetCommander,
-    kGmHeroPetCommander,  // and the next 6
+    kGmHeroPetCommander,  // first of 7, by slot
     kGmItemCreation = 55,
     kGmQuestLog,
     kGmSalvage,
@@ -105,12 +105,12 @@ enum GmChild : int32_t {
     kGmTarget = 110,
     kGmTradeButton = 111,
     kGmWeaponBar = 112,
-    kGmShortcut = 113,  // and the next 16, by entry of the start menu
+    kGmShortcut = 113,  // first of 17, by entry of the start menu
     kGmLabel = 131,
     kGmWorldMap = 132,
     kGmChildCount,
 
-    // Over an agent's head: these and its id.
+    // Windows over an agent's head. The agent's id is added to these.
     kGmFloaters = 0x1000000,
     kGmBubbles = 0x2000000,
     kGmNamePlates = 0x3000000,

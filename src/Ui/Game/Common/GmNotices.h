@@ -1,4 +1,5 @@
-// What windows ask of the game view. They never open each other: they post one of these, and the view does it.
+// Requests to the game view. Windows never open each other: they post one of these notices, and the view opens the
+// window.
 #pragma once
 
 #include <string>
@@ -17,9 +18,9 @@ struct GmSelection {
     uint32_t id;
 };
 constexpr UiEventCode<GmSelection> kGmSelectAgent{0x100000B0};
-constexpr UiEventCode<GmSelection> kGmSelectPlayer{0x100000B1};  // by number
-constexpr UiEventCode<AgentId> kGmForceHighlight{0x10000183};    // 0: the pointer chooses again
-constexpr UiEventCode<void, bool> kGmQuerySelectOnly{0x10000199};
+constexpr UiEventCode<GmSelection> kGmSelectPlayer{0x100000B1};    // by number
+constexpr UiEventCode<AgentId> kGmForceHighlight{0x10000183};      // 0: the pointer chooses again
+constexpr UiEventCode<void, bool> kGmQuerySelectOnly{0x10000199};  // whether the key for only selecting is held
 
 // Chat.
 constexpr UiEventCode<std::u16string_view> kGmWhisperTo{0x1000008F};
@@ -34,14 +35,14 @@ constexpr UiEventCode<GmItemUsage> kGmUseItem{0x1000019B};
 struct GmItemMovement {
     static constexpr uint32_t kFirstFreeSlot = 255;
     uint32_t item, bag, slot;
-    bool isSplit;
+    bool isSplit;  // asks the player how many
 };
 constexpr UiEventCode<GmItemMovement> kGmMoveItem{0x1000019C};
 struct GmItemPair {
     uint32_t item, tool;
 };
 constexpr UiEventCode<GmItemPair> kGmDyeItem{0x1000018E};
-constexpr UiEventCode<GmItemPair> kGmSalvageIsComing{0x100000FF};  // zeros: it isn't any more
+constexpr UiEventCode<GmItemPair> kGmSalvageIsComing{0x100000FF};  // the current salvage; zeros: it is over
 struct GmItemUpgrade {
     uint32_t resultKind, target, upgrade;
 };
@@ -51,15 +52,15 @@ constexpr UiEventCode<AgentId> kGmRequestTrade{0x1000019E};
 // Windows.
 constexpr UiEventCode<> kGmToggleTournaments{0x10000168};
 constexpr UiEventCode<uint32_t> kGmOpenTournament{0x10000185};
-constexpr UiEventCode<void, bool> kGmQueryTournamentsOpen{0x10000184};  // that window answers, and tells:
-constexpr UiEventCode<bool> kGmTournamentsOpen{0x10000186};
+constexpr UiEventCode<void, bool> kGmQueryTournamentsOpen{0x10000184};  // answered by the window, if it is open
+constexpr UiEventCode<bool> kGmTournamentsOpen{0x10000186};             // posted by the window
 constexpr UiEventCode<AgentId> kGmToggleDeckBuilder{0x1000018B};
 constexpr UiEventCode<> kGmOpenHairStyles{0x10000191};
 constexpr UiEventCode<> kGmOpenHelpGuide{0x10000194};
 constexpr UiEventCode<> kGmOpenPartyBattle{0x100001A1};
 constexpr UiEventCode<> kGmTogglePartySearch{0x100001A6};
 
-// Commanders, by hero id and by the pet's agent.
+// Command panels of heroes, by hero id, and of pets, by agent.
 constexpr UiEventCode<uint32_t> kGmCloseHeroCommander{0x10000195}, kGmOpenHeroCommander{0x10000196},
     kGmToggleHeroCommander{0x10000197};
 constexpr UiEventCode<AgentId> kGmClosePetCommander{0x100001A8}, kGmOpenPetCommander{0x100001AB},

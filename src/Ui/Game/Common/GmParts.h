@@ -1,4 +1,4 @@
-// What the game's windows are put together from.
+// The building blocks of the game's windows.
 #pragma once
 
 #include "Const/ConstFont.h"
@@ -13,14 +13,14 @@
 constexpr TextId kTextNobody = 704;
 
 namespace GmText {
-// For marked-up texts: these show as they are. The second takes all that follows it along.
+// For marked-up texts: make text appear exactly as it is. QuotedToEnd also quotes everything that follows it.
 CodedString Quoted(std::u16string_view text);
 CodedString QuotedToEnd(CodedString text);
 }  // namespace GmText
 
 constexpr GrArgb kGmRed = 0xFFFC423B;
 
-// Ends a fade.
+// Sets the alpha value at once, and ends any fade.
 inline void GmSetAlphaNow(HFrame frame, float alpha) { FrameFade(frame, kFrFadeFromStart, alpha, alpha, 0); }
 inline void GmRestartTimer(HFrame frame, uint32_t id, float seconds) {
     FrameKillTimer(frame, id);
@@ -30,14 +30,14 @@ Vec2 GmGetScreenSize(HFrame frame);
 
 class GmWindow : public UiWindow {
 protected:
-    // Texts may be null. Neither sees the mouse, but for the links of the second.
+    // `text` may be null. These ignore the mouse, except for links in markup.
     HFrame AddText(int32_t id, uint32_t style, CodedString text = nullptr, const char16_t* name = nullptr) const;
     HFrame AddMarkup(int32_t id, uint32_t style, CodedString text = nullptr, const char16_t* name = nullptr) const;
     HFrame AddButton(int32_t id, uint32_t style, TextId text, const char16_t* name = nullptr) const;
     HFrame AddCheckBox(int32_t id, uint32_t style, TextId text, const char16_t* name = nullptr) const;
 
     bool HasStyle(uint32_t style) const { return FrameGetStyle(Frame(), style); }
-    // False: the window has gone.
+    // Notifies the parent. Returns false if that destroyed the window.
     bool Notify(uint32_t code, UserWord data = 0) const { return CtlNotify(Frame(), code, data); }
 };
 

@@ -1,5 +1,5 @@
-// A child of a UiFrameQueue that has something to be read: it fades in when its text has arrived and its turn has
-// come, stays for a while, and ends by fading out.
+// A message in a UiFrameQueue. It fades in when its text has arrived and its turn has come, stays for a while, and
+// fades out.
 #pragma once
 
 #include "Ui/Game/Common/GmParts.h"
@@ -15,10 +15,10 @@ template <class Window = GmStackedWindow>
 class GmPassing : public Window {
 protected:
     using Window::Frame;
-    virtual float Begin(float readingSeconds) = 0;  // the result is how long it stays
+    virtual float Begin(float readingSeconds) = 0;  // returns how many seconds the message stays
 
     void SetReadingTime(float seconds) {
-        if (m_readingSeconds) return;  // the language has changed
+        if (m_readingSeconds) return;  // only the language has changed
         m_readingSeconds = seconds;
         if (GmAskQueue(Frame(), kUiQueuedAsksTurn)) Show();
     }

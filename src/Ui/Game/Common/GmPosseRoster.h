@@ -1,5 +1,5 @@
-// A row of small dolls: the own character and its heroes. The player picks whom a window is about, and all rosters on
-// the screen follow.
+// A row of small dolls: the player's character and its heroes. The player picks the one that a window is about, and all
+// rosters on the screen follow.
 #pragma once
 
 #include "Engine/Agent/Agent.h"

@@ -1,4 +1,4 @@
-// Rows that the player chooses from: a title that turns gold, and a highlight behind it.
+// A row in a list of choices. While it is selected, its title is gold, with a highlight behind it.
 #pragma once
 
 #include "Engine/Controls/CtlFrameList.h"
@@ -6,7 +6,7 @@
 #include "Ui/Game/Common/GmParts.h"
 #include "Ui/Widgets/GmCtlSelection.h"
 
-constexpr uint32_t kGmRowDoubleClicked = 8;  // notified, beside those of CtlListItemNotify
+constexpr uint32_t kGmRowDoubleClicked = 8;  // notified, besides the codes of CtlListItemNotify
 
 class GmRow : public GmWindow {
 protected:
@@ -35,7 +35,7 @@ protected:
     }
 };
 
-// A list that scrolls in a border. While it has rows, one of them is chosen.
+// Creates a scrolling list with a border. One row is always selected, unless the list is empty.
 inline HFrame GmCreateRowList(HFrame parent, int32_t id, const char16_t* name = nullptr) {
     const CtlViewChild rows = {kCtlListMovesSelection | kCtlListSelectsFirst, CtlFrameListSelectProc};
     const HFrame list = FrameCreate(parent, kCtlViewHasBarRight, id, UiViewProc, UserWord(&rows), name);

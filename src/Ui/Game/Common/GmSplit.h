@@ -1,21 +1,21 @@
-// Small dialogs that ask how much. They notify their parent when the player agrees, and go.
+// Small dialogs that ask how much gold, or how many items. When the player agrees, they notify their parent and close.
 #pragma once
 
 #include "Engine/Text/Text.h"
 #include "Ui/Game/Common/GmGold.h"
 
-constexpr uint32_t kGmSplitChosen = 6;
+constexpr uint32_t kGmSplitChosen = 6;  // notified; data: the amount of gold, or a GmItemCount*
 
 struct GmSplitTexts {
     TextId prompt, ok;
 };
-// These replace a child of the same id.
-HFrame GmGoldSplitCreate(HFrame parent, int32_t id, GmGoldMode mode, GmSplitTexts texts);  // data: the amount
-HFrame GmItemSplitCreate(HFrame parent, int32_t id, uint32_t item, GmSplitTexts texts);    // of a stack of 2 or more
-struct GmItemCount {                                                                       // the data points to it
+// Open a dialog. It replaces any child with the same id.
+HFrame GmGoldSplitCreate(HFrame parent, int32_t id, GmGoldMode mode, GmSplitTexts texts);
+HFrame GmItemSplitCreate(HFrame parent, int32_t id, uint32_t item, GmSplitTexts texts);  // a stack of 2 or more
+struct GmItemCount {
     uint32_t item, count;
 };
-// It keeps for its parent where the items are to go.
+// The item dialog remembers for its parent where the items will go.
 struct GmSplitTarget {
     uint32_t bag, slot;
 };

@@ -1,3 +1,4 @@
+// The entries of the start menu (GmApi.h): when they are shown and enabled, and their texts.
 #include "Client/Char/ChCliProgress.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"

@@ -30,7 +30,7 @@ public:
     }
 };
 
-// Names with their descriptions, one below the other.
+// Shows items' names and descriptions, one below the other.
 class ItemTip : public Tip {
 protected:
     virtual void Describe() = 0;

@@ -1,4 +1,4 @@
-// Tooltips that describe items, and follow them as they change. Flags are ItTextFlags.
+// Tooltips that describe items, and are updated when these change.
 #pragma once
 
 #include "Client/Item/ItemName.h"
@@ -8,18 +8,19 @@
 
 struct GmTipItem {
     uint32_t item;
-    uint32_t flags = kItTextsAll;
-    uint32_t value = 0;  // for the three procedures that name it
+    uint32_t flags = kItTextsAll;  // ItTextFlags
+    uint32_t value = 0;            // its meaning depends on the procedure
 };
-// The create parameter of these points to that record.
+// The create parameter of these points to a GmTipItem.
 FrameProcedure GmTipItemProc;
-constexpr uint32_t kGmTipAtOwnersLevel = 0x400;  // its style
-FrameProcedure GmTipItemPairProc;                // value: a second item
-FrameProcedure GmTipItemCountProc;               // value: so many of it
-FrameProcedure GmTipItemPortionsProc;            // value: so many make a portion
-FrameProcedure GmTipItemKindProc;                // item: a kind of material
-FrameProcedure GmTipPvpItemProc;                 // item: a row of their table
-FrameProcedure GmTipUnlockProc;                  // item: one of the PvP upgrades
+// A style of GmTipItemProc: describes the item as it is at its owner's level.
+constexpr uint32_t kGmTipAtOwnersLevel = 0x400;
+FrameProcedure GmTipItemPairProc;      // value: a second item
+FrameProcedure GmTipItemCountProc;     // value: the quantity
+FrameProcedure GmTipItemPortionsProc;  // value: the size of a portion
+FrameProcedure GmTipItemKindProc;      // item: a kind of material
+FrameProcedure GmTipPvpItemProc;       // item: a row of the PvP items' table
+FrameProcedure GmTipUnlockProc;        // item: one of the PvP upgrades
 
 inline void GmSetItemTip(HFrame owner, const GmTipItem& tip, FrameProc proc = GmTipItemProc, uint32_t style = 0) {
     FrameSetTooltip(owner, style, proc, &tip, sizeof tip);
@@ -27,7 +28,7 @@ inline void GmSetItemTip(HFrame owner, const GmTipItem& tip, FrameProc proc = Gm
 
 void GmTipItemServeImages();  // from now on, item images have these tooltips
 
-// A skill that is kept up, and on whom.
+// A tooltip for a skill that the player keeps up, with the name of the agent that it affects.
 struct GmUpkeepInfo {
     uint32_t skill;
     AgentId agent;

@@ -1,27 +1,27 @@
-// Overhead frames: names, party markers, numbers and speech that follow agents over the screen. They are children of
-// the game view, and hide while their agent is out of sight.
+// Overhead frames: names, party markers, numbers and speech that follow agents across the screen. They are children of
+// the game view, and are hidden while their agent is out of sight.
 //
 //     const AtSpeech speech = {agent, text};
 //     FrameCreate(view, 0, id, AtCreateMonolog, UserWord(&speech));
 //
-// Names, markers and bubbles stack up where they would cover each other. What floats steps aside when it appears, and
-// destroys its own frame when its time is up, as a bubble does.
+// Names, markers and bubbles stack up where they would cover each other. Floating numbers and texts step aside when
+// they appear. Like bubbles, they destroy their own frame when their time is up.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
 #include "View/Stage/AvNotices.h"
 
 void AtStartup();
-void AtShutdown();  // those that are left go
+void AtShutdown();  // destroys the remaining overhead frames
 void AtUpdate();    // once a frame, with the camera on the transform stacks
 
-// Each create parameter points to the record that is named.
+// The create parameter points to the record that is named behind each procedure, or declared above it.
 FrameProcedure AtCreateName;  // AvNamePlate
 constexpr CtlMessage<void(AvNamePlate)> AtNameChange{0x1000001C};
 
 struct AtPartyMarker {
     uint32_t player;
-    uint32_t count;  // of its party; below 2 the player's name is shown
+    uint32_t count;  // members of the player's party; below 2, the player's professions are shown
     GrArgb color;
 };
 FrameProcedure AtCreateParty;
@@ -33,7 +33,7 @@ FrameProcedure AtCreateModelText;    // AvModelFloat
 struct AtSpeech {
     AgentId agent;
     CodedString text;
-    uint32_t ms = 0;  // 0: as long as it takes to read
-    bool isShort = false;
+    uint32_t ms = 0;       // 0: as long as it takes to read
+    bool isShort = false;  // cuts long texts
 };
 FrameProcedure AtCreateMonolog;

@@ -28,7 +28,8 @@ struct Camera {
 };
 
 std::optional<AtArt> s_art;
-std::optional<Camera> s_camera;  // of the last update: frames are also made while the stacks hold something else
+// As of the last AtUpdate. When a frame is created, the transform stacks may hold something else.
+std::optional<Camera> s_camera;
 std::vector<AtFrame*> s_stacked, s_floats;  // the oldest first
 bool s_stepsLeft;
 
@@ -38,7 +39,7 @@ Owned<HGrMaterial> LoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t s
     return Owned(GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortTranslucent));
 }
 
-// From -1 to 1; none: it is off the screen.
+// Projects a point to the screen, from -1 to 1. None: it is off the screen.
 std::optional<Vec2> ToScreen(const Vec3& point) {
     if (!s_camera) return {};
     const Vec3 seen = GrTransForwardPoint(s_camera->projection, GrTransForwardPoint(s_camera->view, point));
@@ -109,7 +110,7 @@ void AtFrame::JoinFloats(float gap, float widthIfAlone) {
     Place();
     float step = 0;
     if (widthIfAlone && s_floats.size() == 1 && s_floats[0]->Rect() == FrRect{}) {
-        step = widthIfAlone + gap;  // from one that was never seen, and so has no rectangle to go by
+        step = widthIfAlone + gap;  // the other frame was never visible, so its rectangle is unknown
     } else if (!widthIfAlone || !s_floats.empty()) {
         s_stepsLeft = !s_stepsLeft;
         step = AtStepAside(m_rect, RectsOf(s_floats), s_stepsLeft ? -1 : 1, gap);
@@ -176,7 +177,7 @@ void AtFrame::OnPaint(const FrBuildContent& build) {
 bool AtFrame::OnHitTest(const FrHitTest& test) {
     constexpr float kSlack = 10;
     bool isHit = m_isInteractive;
-    if (isHit && HasSecondLine()) {  // that one lets the mouse through
+    if (isHit && HasSecondLine()) {  // the second line lets the mouse through
         const Vec2 line = FrameGetPlacement(Get(kFirstLine)).size;
         isHit = test.y > test.height - line.y - kSlack && test.x < line.x + kSlack;
     }
@@ -191,7 +192,7 @@ void AtFrame::OnMouseDown(const FrameMouseMsg& mouse) {
 
 void AtFrame::OnMouseOver(bool isOver) { ForceHighlight(isOver && m_isInteractive && AvAgentIsValid(m_agent)); }
 
-// Whatever has become of the agent and of this frame, one that forced it lets go of it.
+// A frame that has forced the highlight always releases it, even if the agent no longer exists.
 void AtFrame::ForceHighlight(bool isForced) {
     if (std::exchange(m_forcesHighlight, isForced) != isForced)
         FrameBroadcast(kGmForceHighlight, isForced ? m_agent : 0);

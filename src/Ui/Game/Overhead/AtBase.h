@@ -1,4 +1,4 @@
-// What all overhead frames have in common: the point that they follow, their background, and the mouse.
+// What all overhead frames have in common: they follow a point, have a background, and react to the mouse.
 #pragma once
 
 #include "Base/rtl/Owned.h"
@@ -6,7 +6,7 @@
 #include "Ui/Game/Overhead/At.h"
 #include "Ui/Kit/UiWindow.h"
 
-// What they draw with, between AtStartup and AtShutdown.
+// The materials and images of overhead frames. They exist between AtStartup and AtShutdown.
 enum AtDigits { kAtHealed, kAtGained, kAtOtherAmount, kAtHurtByFoe, kAtHurtByFriend, kAtDigitKinds };
 struct AtArt {
     Owned<HGrMaterial> background, darkBackground, bubble, digits[kAtDigitKinds];
@@ -25,8 +25,8 @@ class AtFrame : public UiWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) { *query.style |= kFrHidden; }  // until it is first placed
 
-    virtual bool Place();     // works out where it belongs. False: it can't be seen, and has been hidden
-    void Move(Vec2 by = {});  // there, or beside it
+    virtual bool Place();     // finds the frame's position. False: the agent is out of sight, and the frame is hidden
+    void Move(Vec2 by = {});  // moves the frame to its position, plus `by`
     const FrRect& Rect() const { return m_rect; }
 
     void OnDestroy() override;
@@ -36,11 +36,13 @@ public:
     void OnMouseOver(bool isOver) override;
 
 protected:
-    static constexpr int32_t kFirstLine = 0, kSecondLine = 1;  // children
+    static constexpr int32_t kFirstLine = 0, kSecondLine = 1;  // ids of children
     enum class Anchor { kHead, kChest };
 
-    void JoinStack();  // AtUpdate places it from now on. It stands on the anchor and grows upwards
-    // It steps aside from the others, and places itself in OnUpdate.
+    // Lets AtUpdate place the frame from now on. It stands on the anchor and grows upwards.
+    void JoinStack();
+    // Lets the frame float: it first steps aside from the other floating frames, and then places itself in OnUpdate. If
+    // there is only one other, which has never been visible, it steps aside by `widthIfAlone`.
     void JoinFloats(float gap, float widthIfAlone = 0);
     bool Project();
     void CenterOnAnchor(Vec2 size);
@@ -49,7 +51,7 @@ protected:
 
     AgentId m_agent = 0;
     Anchor m_anchor = Anchor::kHead;
-    Vec2 m_offset = {};  // of its middle from the anchor
+    Vec2 m_offset = {};  // from the anchor to the frame's middle
     Vec2 m_anchorPoint = {}, m_position = {};
     bool m_hasBackground = false, m_isDark = false, m_isInteractive = false;
 

@@ -1,4 +1,4 @@
-// Over a player in a town: the size of the party, or the professions of one who is alone.
+// The marker over a player in a town: the size of the party, or a lone player's professions.
 #include <algorithm>
 
 #include "Client/Char/ChCli.h"

@@ -1,4 +1,5 @@
-// The arithmetic of overhead frames, which needs no frame: where they go, how they move, and what they spell.
+// The arithmetic of overhead frames, which works without any frame: where they are placed, how they move, and how
+// numbers and speech are written.
 #pragma once
 
 #include <span>
@@ -10,11 +11,13 @@
 constexpr FrRect AtMoved(const FrRect& rect, Vec2 by) {
     return {rect.x0 + by.x, rect.y0 + by.y, rect.x1 + by.x, rect.y1 + by.y};
 }
-FrRect AtCenterInView(Vec2 center, Vec2 size, float viewWidth);  // it stays between the sides
+FrRect AtCenterInView(Vec2 center, Vec2 size, float viewWidth);  // kept between the view's left and right edge
 
-// How far each must rise to cover none whose middle is lower. Of two at one height, the later one rises.
+// Returns how far each rectangle must rise so that it covers none with a lower middle. Of two at the same height, the
+// later one rises.
 std::vector<float> AtStack(std::span<const FrRect> rects);
-// How far it must go to one side, -1 or 1, to be clear of the others; that includes a gap unless it is 0.
+// Returns how far `rect` must move to one side, -1 (left) or 1, to be clear of the others. Unless this is 0, it
+// includes `gap`.
 float AtStepAside(const FrRect& rect, std::span<const FrRect> others, float side, float gap);
 
 enum class AtFloatStyle { kGain, kLoss, kText };
@@ -27,5 +30,5 @@ AtFloatPose AtFloatPoseAt(AtFloatStyle style, float seconds);
 enum AtGlyph : uint32_t { kAtMinus = 10, kAtPlus };  // after the digits
 std::vector<uint32_t> AtSpellNumber(int32_t value);  // with its sign; only the lowest five digits
 
-void AtCleanSpeech(std::u16string& text);  // of what links carry, and of paragraph marks
+void AtCleanSpeech(std::u16string& text);  // removes the data of links, and paragraph tags
 void AtShortenSpeech(std::u16string& text);
