@@ -1,3 +1,4 @@
+// GmAgentDialogueProc (GmAgentWindows.h): a line that somebody speaks, with a portrait.
 #include "Base/rtl/Time.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/ChatLine.h"
@@ -12,7 +13,7 @@ namespace {
 
 class Speech : public GmPassing<> {
     enum Child : int32_t { kName, kLine, kPortrait };
-    static constexpr float kHurriedSeconds = 4;  // while another waits
+    static constexpr float kHurriedSeconds = 4;  // for a line that others are waiting for
 
     void OnCreate(UserWord param) override {
         const auto& blurb = *reinterpret_cast<const ChCliBlurb*>(param);
@@ -50,7 +51,7 @@ class Speech : public GmPassing<> {
     }
     void OnTick(const FrUpdate&) override { GmDollSetAlpha(Get(kPortrait), FrameGetAlpha(Frame())); }
 
-    // There is none of a speaker who is out of view.
+    // Adds the speaker's portrait, if the speaker is in view.
     void AddPortrait() const {
         const AvLookCopy look = AvBuildMannequin(m_speaker);
         if (!look.model || Get(kPortrait)) return;

@@ -1,3 +1,4 @@
+// GmAgentSelectionProc (GmAgentWindows.h): the target, and its health.
 #include "Client/Char/ChCli.h"
 #include "Client/Mission/MsCli.h"
 #include "Const/ConstChar.h"
@@ -24,7 +25,7 @@ UserWord ClearButtonProc(const FrameMsg& msg, void* data, void* result) {
     return FrameDefaultProc(msg, data, result);
 }
 
-// In the field, the backing tells whose side the target is on.
+// In the field, the colour behind the target shows which side the target is on.
 GrArgb GetTint(AgentId target) {
     if (MsCliGetInstanceType() == kInstanceTown || AvGetAgentKind(target) != kAvKindCharacter) return 0;
     if (MsCliGetMapFlags() & kMapMirrorsFigures && AvGetAllegiance(target) != kAllegianceHostile) return 0;
@@ -48,7 +49,7 @@ class Target : public GmWindow {
         const bool isShown = target && AvSelectGetExplicitTarget();
         GmAgentStatusSetAgent(Get(kStatus), target);
         if (isShown) {
-            // A blink shows that it is another one.
+            // A blink shows that the target has changed.
             if (FrameIsVisible(Get(kStatus))) FrameFade(Get(kStatus), kFrFadeFromStart, 0.6f, 1, 0.25f);
             UiCtlSetBodyColor(Get(kBacking), GetTint(target));
         }

@@ -1,23 +1,24 @@
-// The windows in which the player meets others: their talk, the target, and the blows that one takes.
+// Windows about other agents: conversations, the target, and the skills that have hurt the player.
 #pragma once
 
 #include "Engine/Agent/Agent.h"
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 
-// A talk with a character or an object, which takes one answer. The create parameter points to a ChCliSpeech.
+// A conversation with a character or an object. The player picks one answer. The create parameter points to a
+// ChCliSpeech.
 FrameProcedure GmNpcProc;
 
 FrameProcedure GmAgentSelectionProc;  // the target, and its health
-FrameProcedure GmDmgMonitorProc;      // the skills that have just hurt
+FrameProcedure GmDmgMonitorProc;      // the skills that have just hurt the player
 
-// These two are children of a UiFrameQueue.
+// GmNoticeListProc and GmAgentDialogueProc are children of a UiFrameQueue.
 FrameProcedure GmNoticeListProc;  // the server's notices
 // A line that somebody speaks, with a portrait. The create parameter points to a ChCliBlurb.
 FrameProcedure GmAgentDialogueProc;
-constexpr uint32_t kGmDialogueFacesLeft = 0x400;  // a style: the portrait is at the right
+constexpr uint32_t kGmDialogueFacesLeft = 0x400;  // a style: the portrait is on the right
 
-// For developers: what each agent plays.
+// For developers: the animation that each agent plays.
 struct GmAnimRow {
     AgentId agent;
     CodedString name, sequence, animation;

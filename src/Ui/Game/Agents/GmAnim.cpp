@@ -1,3 +1,4 @@
+// GmAnimProc (GmAgentWindows.h): shows developers the animation that each agent plays.
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlView.h"
 #include "Ui/Game/Agents/GmAgentWindows.h"
@@ -8,12 +9,12 @@ namespace {
 
 struct Column {
     const char16_t* title;
-    float start, width;  // in parts of the row
+    float start, width;  // as fractions of the row
 };
 constexpr Column kColumns[] = {
     {u"Agent", 0, 0.085f}, {u"Name", 0.1f, 0.335f}, {u"Sequence", 0.45f, 0.16f}, {u"Animation", 0.625f, 0.39f}};
 
-// The header is one, too.
+// One agent, or the table's header. Create parameter: whether it is the header.
 class Row : public GmWindow {
     void OnCreate(UserWord isHeader) override {
         int32_t id = 0;

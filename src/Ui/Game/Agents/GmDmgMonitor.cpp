@@ -1,3 +1,4 @@
+// GmDmgMonitorProc (GmAgentWindows.h): the skills that have just hurt the player.
 #include "Client/Char/ChCli.h"
 #include "Client/Mission/MsCli.h"
 #include "Const/ConstSkill.h"
@@ -17,10 +18,11 @@ constexpr float kIconSize = 32;
 struct Hits {
     uint32_t skill = 0;  // 0: the row has faded, and is free
     uint32_t count = 0;
-    float age = 0;  // of the last
+    float age = 0;  // seconds since the last hit
 };
 constexpr CtlMessage<Hits()> RowGetHits{66};
-constexpr CtlMessage<void(uint32_t)> RowHit{68};  // by this skill: it counts on, or anew
+// Counts a hit by this skill. The count begins at 1 if the row had another skill.
+constexpr CtlMessage<void(uint32_t)> RowHit{68};
 
 class Row : public GmWindow {
     enum Child : int32_t { kIcon, kName, kCount };
@@ -66,7 +68,8 @@ class Row : public GmWindow {
         FrameSetMouseFlags(icon, kFrTakesHover, kFrTakesAll);
         GmTipSkillSet(icon, m_hits.skill);
     }
-    // The dead have time to read what killed them.
+    // Fades the row a few seconds after the last hit. While the player is dead the row stays, to show what the cause
+    // was.
     void OnTick(const FrUpdate& update) override {
         constexpr float kFreshSeconds = 4.75f;
         m_hits.age += update.stepTime;
@@ -75,7 +78,7 @@ class Row : public GmWindow {
         FrameFade(Frame(), 0, 1, 0, 0.25f);
         if (FrameGetAlpha(Frame()) < 0.05f) m_hits.skill = 0;
     }
-    // At the right of the screen it runs the other way.
+    // Near the right edge of the screen, the row is mirrored.
     void OnArrange(const FrArrange& arrange) override {
         if (!Get(kIcon)) return;
         const bool isMirrored = FrameMapPoint(Frame(), {arrange.width, 0}, 0).x > 0.75f * GmGetScreenSize(Frame()).x;
@@ -107,7 +110,7 @@ class Monitor : public GmWindow {
     }
     float RowHeight() const { return LineHeight() / 2 + kIconSize; }
 
-    // The skill's own, a free one, a new one, or the one that has waited longest.
+    // Returns the row that shows this skill, a free row, a new row, or the row whose last hit was longest ago.
     HFrame FindRow(uint32_t skill) const {
         const std::vector<HFrame> rows = UiGetChildren(Frame());
         for (uint32_t wanted : {skill, 0u})

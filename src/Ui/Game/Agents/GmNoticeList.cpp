@@ -1,3 +1,4 @@
+// GmNoticeListProc (GmAgentWindows.h): the server's notices.
 #include "Client/Char/ChCliDialog.h"
 #include "Const/ConstFont.h"
 #include "Engine/Controls/CtlFrameList.h"
@@ -33,7 +34,7 @@ private:
     }
 };
 
-// It stays in its queue for good, and asks for a turn whenever there is a new line.
+// The list always stays in its queue, and asks for a turn whenever there is a new line.
 class NoticeList : public GmWindow {
     enum Timer : uint32_t { kRead, kFaded };
 
@@ -111,7 +112,7 @@ class NoticeList : public GmWindow {
         Notify(kUiQueuedIsDone);
     }
 
-    bool m_isStale = false;  // the server has taken its lines away; they stay while it fades
+    bool m_isStale = false;  // the server has cleared the notices; the lines stay while the list fades
     int32_t m_lastId = 0;
 };
 

@@ -1,3 +1,4 @@
+// GmNpcProc (GmAgentWindows.h): a conversation with a character or an object.
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Gadget/GdCli.h"
@@ -19,7 +20,7 @@ enum AnswerId : uint32_t { kIdGoBack = 127, kIdClose = 128, kIdGoOn = 130 };
 UiImages s_large(31108, {32, 32}, {256, 128}, 26), s_small(31109, {16, 16}, {128, 64}, 22);
 struct Icon {
     const UiImages* images;  // null: the kind has none
-    uint32_t cell;           // the next one is for the mouse
+    uint32_t cell;           // the next cell is shown under the pointer
 };
 constexpr Icon kIcons[] = {
     {&s_large, 20}, {&s_large, 12}, {&s_large, 14}, {&s_large, 2},  {&s_large, 16}, {&s_large, 8},
@@ -96,9 +97,10 @@ private:
 };
 
 constexpr CtlMessage<void(uint32_t)> BodyAnswer{64};
-enum BodyNotify : uint32_t { kBodyIsDone = 6, kBodyWantsButton = 7 };  // the second's data: ChCliAnswer
+enum BodyNotify : uint32_t { kBodyIsDone = 6, kBodyWantsButton = 7 };  // kBodyWantsButton has a ChCliAnswer as data
 
-// What is said, then the answers that stand in it as links, then those that the server sends one by one.
+// What the character says, then the answers that the text contains as links, then the answers that the server sends one
+// by one.
 class Body : public GmStackedWindow {
     enum Child : int32_t { kText, kSentAnswer, kLinkAnswer };
 
@@ -172,7 +174,7 @@ class Body : public GmStackedWindow {
     }
 
     bool m_isCharacter = false, m_hasAnswered = false;
-    std::optional<uint32_t> m_pending;  // the answer that goes out when its web page is dealt with
+    std::optional<uint32_t> m_pending;  // sent when the player has opened or declined the answer's web page
 };
 
 class Talk : public GmWindow {
@@ -200,10 +202,10 @@ class Talk : public GmWindow {
         const HFrame button =
             FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, kButton, UiCtlBtnProc, UserWord(answer.text));
         FrameSetUserData(button, answer.id);
-        FrameReorder(button, false, 0);  // the newest is at the right
+        FrameReorder(button, false, 0);  // the newest is on the right
     }
 
-    // The buttons take a row at the bottom; the result is its size.
+    // Places the buttons in a row at the bottom, and returns the size of the row.
     Vec2 StackButtons(UiStack stack) const {
         Vec2 row{};
         for (HFrame button : UiGetChildren(Frame())) {

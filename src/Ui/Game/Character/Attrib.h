@@ -1,10 +1,10 @@
-// What a character is and has achieved: its attributes, experience, titles and standings.
+// A character's attributes, experience, titles and standings.
 #pragma once
 
 #include "Client/Char/ChCliProgress.h"
 #include "Engine/Controls/CtlApi.h"
 
-// The window about the own character.
+// The window about the player's character.
 FrameProcedure AttribFrameProc;
 
 // An agent's attributes, with buttons that raise and lower their ranks.
@@ -20,4 +20,4 @@ struct AttribProgress {
     uint32_t value, maximum;
     bool operator==(const AttribProgress&) const = default;
 };
-AttribProgress AttribTitleProgress(const ChCliTitleTrack& track);  // towards its next title
+AttribProgress AttribTitleProgress(const ChCliTitleTrack& track);  // progress towards the next tier

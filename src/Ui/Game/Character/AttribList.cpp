@@ -1,3 +1,4 @@
+// AttribListProc (Attrib.h): an agent's attributes, with buttons that raise and lower their ranks.
 #include "Client/Char/ChCliSkills.h"
 #include "Client/Mission/MsCli.h"
 #include "Const/ConstChar.h"
@@ -32,7 +33,7 @@ class GmTipCharAttrib : public UiTipProvider {
 public:
     enum Topic { kLowering, kRaising, kRank, kMeaning };
 
-    // Those of one row all begin at the same place, wherever in the row their owner stands.
+    // Sets a tooltip. All tooltips of a row appear at the same place, wherever in the row their owner is.
     static void Set(HFrame owner, Subject subject, Topic topic) {
         constexpr float kOffsets[] = {-13, -46, -79, 0};
         const auto make = [](const UiTipFactory& record) -> std::unique_ptr<UiTipProvider> {
@@ -89,7 +90,7 @@ private:
     Topic m_topic;
 };
 
-// On a button whose user data tells whether it raises.
+// The look of the buttons that change a rank. A button's user data says whether it raises the rank.
 UserWord RankButtonLook(const FrameMsg& msg, void* data, void* result) {
     enum State : uint32_t { kAtRest, kLit, kPressed, kOff, kStates };
     static UiImages s_faces(109042, {32, 32}, {128, 64}, 2 * kStates);
@@ -129,7 +130,7 @@ class AttribBtn : public UiWindow {
         const HFrame button = FrameCreate(Frame(), kCtlBtnHasNoIndicator | kFrFillsParent, 0, CtlBtnProc);
         FrameSetUserData(button, kRaises);
         FrameHandlerPush(button, RankButtonLook, 0);
-        // A button that is off leaves the mouse to this frame, whose tooltip then tells why.
+        // A disabled button lets the mouse through to this frame, whose tooltip then says why.
         for (HFrame owner : {Frame(), button})
             GmTipCharAttrib::Set(owner, m_subject, kRaises ? GmTipCharAttrib::kRaising : GmTipCharAttrib::kLowering);
         Listen(kChCliAttribPointsChanged, [this](const ChCliAgentValue& points) {
@@ -210,7 +211,8 @@ class AttribList : public UiWindow {
     void OnCreate(UserWord) override {
         const CtlViewChild rows = {0, CtlFrameListProc};
         FrameCreate(Frame(), kCtlViewHasBarRight | kFrSizesParent | kFrFillsParent, 0, UiViewProc, UserWord(&rows));
-        // Those of a profession that is chosen later stand where they will be the next time.
+        // Sorted by attribute: if the player changes the profession, its attributes appear where they will be next
+        // time, too.
         CtlFrameListSetCompare(Get(0), [](HFrame a, HFrame b) { return FrameGetId(a) > FrameGetId(b); });
         if (!FrameGetStyle(Frame(), kAttribListIsBare)) FrameHandlerPush(Get(0), UiCtlImageBorderProc, 0);
         Listen(kChCliAttribRemoved, [this](const ChCliAgentValue& removed) {

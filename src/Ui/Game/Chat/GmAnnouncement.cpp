@@ -1,3 +1,4 @@
+// GmAnnouncementProc and GmNotifyTextProc (GmSocial.h): the server's messages to the player.
 #include "Const/ConstFont.h"
 #include "Engine/Controls/CtlView.h"
 #include "Ui/Game/Chat/GmSocial.h"

@@ -9,14 +9,14 @@ constexpr CtlMessage<void(bool)> GmChatLogSetOpen{64};
 constexpr uint32_t kGmChatLogNameClicked = 6;  // notified; data: the name
 
 FrameProcedure GmChatFilterBar;
-FrameProcedure GmChatPageProc;  // the tabs, on UiCtlPageProc
-FrameProcedure GmChatBtnProc;   // opens and closes
+FrameProcedure GmChatPageProc;  // the tabs, based on UiCtlPageProc
+FrameProcedure GmChatBtnProc;   // opens and closes the chat
 constexpr CtlMessage<void(bool)> GmChatBtnSetOpen{75};
 
-// To be pushed on an edit box.
+// A handler to push on an edit box.
 FrameProcedure GmChatEditHook;
 enum GmChatEditNotify : uint32_t {
-    kGmChatEditWantsColor = 12,  // answer: GrArgb; 0: the usual one
+    kGmChatEditWantsColor = 12,  // answer: GrArgb; 0: the usual colour
     kGmChatEditKey = 13,         // data: FrameKeyMsg
 };
-constexpr CtlMessage<void(TextId)> GmChatEditSetWarning{79};  // beside the box; kTextNone: none
+constexpr CtlMessage<void(TextId)> GmChatEditSetWarning{79};  // shown beside the box; kTextNone: no warning

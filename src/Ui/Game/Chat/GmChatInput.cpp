@@ -40,7 +40,7 @@ constexpr Token kUserCommands[] = {
     {u"帮助", kHelp}, {u"ヘルプ", kHelp},   {u"pomoc", kHelp},
 };
 
-// False: it is one for the server.
+// Runs one of the client's own commands. Returns false if the command is for the server.
 bool RunCommand(const GmChatDraft& draft) {
     const char16_t* argument = draft.text.c_str() + 1;
     char16_t word[kGmChatLongestLine + 1];

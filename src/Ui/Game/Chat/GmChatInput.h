@@ -1,4 +1,4 @@
-// What becomes of the words that the player types.
+// Checks what the player types in the chat, and sends it or runs it as a command.
 #pragma once
 
 #include <string>
@@ -7,20 +7,20 @@
 
 struct GmChatDraft {
     ChatChannel channel;
-    std::u16string name;  // whom a whisper is for
+    std::u16string name;  // the recipient of a whisper
     std::u16string text;
 };
 constexpr uint32_t kGmChatLongestLine = 121;
 
-// With the channel's sign in front, unless the text has one of its own, or is a command.
+// Returns the text with the channel's sign in front, unless it begins with a sign already, or is a command.
 std::u16string GmChatComposeLine(const GmChatDraft& draft);
-uint32_t GmChatGetRoom(const GmChatDraft& draft);  // for the text
+uint32_t GmChatGetRoom(const GmChatDraft& draft);  // how long the text can be
 
 struct GmChatVerdict {
     uint32_t faults;              // GmChatTextFault
-    std::vector<uint32_t> marks;  // 1 for each letter of the text that can't be sent; empty if there is none
+    std::vector<uint32_t> marks;  // for each letter of the text, 1 if it can't be sent; empty if all can
 };
 GmChatVerdict GmChatValidate(const GmChatDraft& draft);
 
-enum class GmChatOutcome { kEmpty, kCommand, kSent };  // the second: one that the game runs by itself
+enum class GmChatOutcome { kEmpty, kCommand, kSent };  // kCommand: one that the client runs itself
 GmChatOutcome GmChatSendLine(const GmChatDraft& draft);

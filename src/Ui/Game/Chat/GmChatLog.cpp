@@ -1,3 +1,4 @@
+// GmChatLogProc (GmChatControls.h): the lines of the chat.
 #include <cmath>
 
 #include "Client/Char/ChCliDialog.h"
@@ -20,7 +21,7 @@ constexpr CtlMessage<void()> LineRewrite{64};
 constexpr CtlMessage<void(ChatLine)> LineSet{67};
 constexpr uint32_t kLineNameClicked = 41;
 
-// Create parameter: the log's labels.
+// Create parameter: the log's GmChatLinkLabels.
 class Line : public GmWindow {
     void OnCreate(UserWord labels) override {
         m_labels = reinterpret_cast<const GmChatLinkLabels*>(labels);
@@ -76,7 +77,7 @@ UserWord IndentProc(const FrameMsg& msg, void* data, void* result) {
 
 bool IsAtEnd(const CtlViewScroll& scroll) { return scroll.position + scroll.page >= scroll.last; }
 
-// A line's id is its place in m_lines, and that of its timer.
+// A line's id is its index in m_lines, and also the id of its timer.
 class Log : public GmWindow {
     static constexpr size_t kMostLines = 256;
     static constexpr float kFreshSeconds = 18.5f, kFadeSeconds = 2.5f;
@@ -143,7 +144,8 @@ class Log : public GmWindow {
     int32_t ReuseOldest() const {
         const CtlListItem oldest = CtlFrameListEnumItem(m_view, {kCtlListFirst});
         const CtlViewScroll scroll = CtlViewGetVertScrollState(m_view);
-        if (m_isOpen && FrameIsVisible(oldest.frame) && !IsAtEnd(scroll))  // what is being read stays where it is
+        // Keeps the lines that the player is reading in place.
+        if (m_isOpen && FrameIsVisible(oldest.frame) && !IsAtEnd(scroll))
             CtlViewSetVertPos(m_view, scroll.position - int32_t(std::lrint(FrameGetPlacement(oldest.frame).size.y)));
         CtlFrameListMoveItem(m_view, {oldest.id, {kCtlListLast}});
         return oldest.id;

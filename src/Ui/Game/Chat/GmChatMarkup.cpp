@@ -16,13 +16,14 @@ View Take(View& text, size_t count) {
     return taken;
 }
 
-// The filter sees what is shown and never a tag: a player who censors "quote" must not set other people's markup free.
+// Filters only the visible text, never the tags. Otherwise, if a player censors the word "quote", other people's markup
+// would take effect.
 class Writer {
 public:
     Writer(uint32_t channel, const GmChatLinkLabels& labels, uint32_t level)
         : m_channel(channel), m_labels(labels), m_level(level) {}
 
-    // False: the line has nothing but a head.
+    // Writes the game's own markup, up to "<quote>". Returns false if the line has no such tag.
     bool WriteHead(View& line) {
         for (;;) {
             m_out.text += Filter(Take(line, line.find(u'<')));
@@ -37,7 +38,7 @@ public:
         }
     }
     void WriteWords(View words) {
-        // What townsfolk say comes on the team's channel, in paragraphs.
+        // Speech of townsfolk also arrives on the team's channel, and has paragraphs.
         while (m_channel == kChatTeam &&
                words.substr(std::min(words.find(u'<'), words.size())).starts_with(kParagraph)) {
             Quote(Take(words, words.find(u'<')));

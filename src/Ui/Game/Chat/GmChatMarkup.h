@@ -1,6 +1,6 @@
-// Makes a received line fit to be shown. Up to "<quote>" it is the game's own markup, such as the sender's name as
-// link 1; what follows are another player's words. These are filtered and quoted, and where they hold a template as
-// "[Healer;OQAAAAAAAAAAAAAA]", that becomes a link.
+// Prepares a received line for the screen. Up to "<quote>", the line is the game's own markup, such as the sender's
+// name as link 1. The rest was written by a player. It is filtered and quoted, and a template such as
+// "[Healer;OQAAAAAAAAAAAAAA]" becomes a link.
 #pragma once
 
 #include <array>

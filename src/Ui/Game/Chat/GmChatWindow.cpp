@@ -45,7 +45,7 @@ constexpr Tab kTabOrder[] = {kNearby, kGuild, kTeam, kTrade, kAlliance, kWhisper
 Tab GetTabOfKey(uint32_t key) { return Tab(std::ranges::find(kTabRows, key, &TabRow::key) - kTabRows); }
 bool IsFirstUse() { return MsCliGetInstanceType() == kInstanceTown && PrefGetFlag(kPrefNeverChatted); }
 
-// On top of the window: it has no background then, and the mouse reaches the world.
+// Removes the window's background, and lets the mouse through to the world. In use unless the window is open to stay.
 UserWord BareProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrHitTest || msg.code == kFrHitTestOuter) {
         *FrameData<FrHitTest>(data).hit = kFrPartNone;
@@ -102,7 +102,7 @@ class Chat : public GmWindow {
             if (row.needs == kPlaying && MsCliIsObserving()) CtlPageDisable(tabs, tab);
         }
     }
-    // The window goes with each map; what was being typed doesn't.
+    // The window is destroyed with each map, but the text that the player was typing is kept.
     void Restore() {
         const ChatUnsent message = CtChatEditGetUnsentMessage(), name = CtChatEditGetUnsentName();
         const char16_t* partner = CtChatEditGetLastPartner();
@@ -179,7 +179,7 @@ class Chat : public GmWindow {
         const Tab tab = GetTabOfKey(key.code);
         if (tab == kTabs || !(key.modifiers & kEvtShift) || !IsEmpty(box)) return;
         PickByKey(tab);
-        FrameKeyHookSet(Frame(), kFrKeyFirst | kFrKeyAnyModifiers);  // the sign itself isn't typed
+        FrameKeyHookSet(Frame(), kFrKeyFirst | kFrKeyAnyModifiers);  // keeps the sign itself out of the box
     }
 
     bool IsEmpty(Child box) const { return !CtlEditGetTextLength(Get(box)); }
@@ -277,7 +277,7 @@ class Chat : public GmWindow {
     void Send() {
         if (m_faults) return;
         const GmChatDraft draft = GetDraft();
-        EndLine();  // first: a command may open a window that wants the focus
+        EndLine();  // before sending, because a command may open a window that takes the focus
         const GmChatOutcome outcome = GmChatSendLine(draft);
         if (outcome == GmChatOutcome::kEmpty || !IsAlive()) return;
         if (outcome == GmChatOutcome::kSent) PrefSetValue(kPrefChatTab, uint32_t(m_tab));
@@ -294,7 +294,7 @@ class Chat : public GmWindow {
 
     Mode m_mode = kNoMode;
     Tab m_tab = kNearby;
-    uint32_t m_lookIndex = 0;  // of BareProc among the frame's procedures
+    uint32_t m_lookIndex = 0;  // the index of BareProc among the frame's procedures
     uint32_t m_faults = 0;
 };
 

@@ -1,5 +1,5 @@
-// The window in which the player reads and writes. Closed, only the newest lines show, and fade. It opens for one line,
-// or to stay: then it has a background, all lines, and the buttons that hide channels.
+// The chat window. While it is closed, only the newest lines are shown, and fade. The player opens it for one line, or
+// until further notice: then it has a background, all lines, and buttons that hide channels.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
@@ -9,5 +9,5 @@ FrameProcedure GmChatProc;
 constexpr CtlMessage<void()> GmChatClose{64};
 constexpr CtlMessage<void()> GmChatFocus{65};
 constexpr CtlMessage<bool()> GmChatIsClosed{66};
-constexpr CtlMessage<void()> GmChatOpen{67}, GmChatOpenForLine{68};  // unless it is open already
+constexpr CtlMessage<void()> GmChatOpen{67}, GmChatOpenForLine{68};  // nothing happens if it is open already
 constexpr CtlMessage<void(const char16_t*)> GmChatWhisper{69};       // null: to the last partner

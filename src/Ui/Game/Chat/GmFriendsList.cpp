@@ -1,3 +1,4 @@
+// GmFriendsListProc (GmSocial.h): the player's status, friends, ignored players and recent contacts.
 #include "Client/Account/Friend.h"
 #include "Client/Char/ChCli.h"
 #include "Client/Chat/GmName.h"
@@ -26,8 +27,8 @@ struct GroupRow {
     TextId title;
     uint32_t actions;
     GrArgb color;
-    TextId hint = kTextNone;  // of its box for names, if it has one
-    uint32_t most = 0;
+    TextId hint = kTextNone;  // shown in the box for new names
+    uint32_t most = 0;        // the largest number of names; 0: there is no box
 
     bool CanWhisper() const { return actions >> kGmCharWhisper & 1; }
 };
@@ -42,13 +43,13 @@ constexpr GroupRow kGroups[] = {
 };
 bool s_isCollapsed[std::size(kGroups)];
 
-// Past the end: it isn't listed.
+// Returns the end of kGroups if the person isn't listed.
 const GroupRow* GetGroup(const Friend& person) {
     if (person.type == FriendType::kFriend) return &kGroups[!person.IsOnline()];
     return std::ranges::find(kGroups, person.type, &GroupRow::type);
 }
 
-// Its id is the friend's index.
+// A person in the list. The frame's id is the friend's index.
 class Row : public GmStackedWindow {
     enum Child : int32_t { kActions, kName, kState };
 
@@ -111,7 +112,7 @@ bool ComesAfter(HFrame a, HFrame b) {
     return StrCmpIW(account(a), account(b)) > 0;
 }
 
-// Create parameter: its row of kGroups.
+// Create parameter: the group's index in kGroups.
 class Group : public GmStackedWindow {
     enum Child : int32_t { kBox = 1, kRows = 3, kHeader = 4 };
 
@@ -135,7 +136,7 @@ class Group : public GmStackedWindow {
             Refresh(true);
         });
         Listen(kFriendRequestFailed, [this] { Refresh(false); });
-        // That somebody comes or goes is no reason to take away what the player is typing.
+        // If somebody only comes online or goes offline, the text that the player is typing stays.
         Listen(kFriendChanged, [this](const FriendChanged& change) {
             Remove(change.entry->index);
             Add(*change.entry);
@@ -179,7 +180,7 @@ class Group : public GmStackedWindow {
         if (notify.code == kCtlEditEnter) Ask(notify.child);
         if (notify.code == kCtlEditEscape) CtlEditSetText(notify.child, u"");
     }
-    // The box rests until the server has answered.
+    // Asks the server to add the name in the box. The box is disabled until the server has answered.
     void Ask(HFrame box) const {
         std::u16string name = CtlEditGetText(box);
         if (!GmNameCollapseSpace(name)) return;
@@ -226,7 +227,7 @@ class OwnStatus : public GmWindow {
     }
 };
 
-// The login server keeps the list: without it there is nothing to show.
+// The login server keeps the list. Without a connection to it, the window only offers to log in again.
 class Friends : public GmWindow {
     enum Child : int32_t { kList, kLogin };
 

@@ -1,3 +1,4 @@
+// Tells the player who has come online or gone offline (GmSocial.h).
 #include "Base/rtl/Str.h"
 #include "Client/ChatLine.h"
 #include "Engine/Controls/CtlMarkup.h"

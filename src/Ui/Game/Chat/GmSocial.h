@@ -1,4 +1,4 @@
-// Other players, and what the server tells everybody.
+// Friends, reports about players, and the server's announcements.
 #pragma once
 
 #include <string_view>
@@ -6,14 +6,15 @@
 #include "Engine/Controls/CtlApi.h"
 
 FrameProcedure GmFriendsListProc;
-FrameProcedure GmVoteProc;  // the create parameter points to a ChCliVote
+FrameProcedure GmVoteProc;  // reports a player; the create parameter points to a ChCliVote
 
-// The create parameter of these is a CodedString. The second waits in a UiFrameQueue, and fades in and out.
+// The server's messages to the player. The create parameter is a CodedString. GmNotifyTextProc waits in a UiFrameQueue,
+// and fades in and out.
 FrameProcedure GmAnnouncementProc;
 FrameProcedure GmNotifyTextProc;
 
-// Who comes and goes is told in the chat two seconds later: by then the friends list and the guild have both said what
-// they know, and one line does for the two.
+// When friends or guild members come online or go offline, the chat says so two seconds later. By then the friends list
+// and the guild have both reported it, and one line is enough for the two.
 void GmPersonNoteFriend(bool isOnline, std::u16string_view account, std::u16string_view character);
 void GmPersonNoteMember(bool isOnline, std::u16string_view account, std::u16string_view member);
 void GmPersonTick(float seconds);

@@ -1,3 +1,4 @@
+// GmVoteProc (GmSocial.h): the dialog for reporting a player.
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Engine/Controls/CtlImg.h"
@@ -25,7 +26,8 @@ public:
     static void OnLastUse() { s_icons.Release(); }
 
 private:
-    enum Child : int32_t { kRestrictedChoice = 5, kCancel, kVote, kIcon, kDescription, kHeading };  // the choices first
+    // the choices are 0 to 5
+    enum Child : int32_t { kRestrictedChoice = 5, kCancel, kVote, kIcon, kDescription, kHeading };
 
     void OnCreate(UserWord param) override {
         const auto& vote = *reinterpret_cast<const ChCliVote*>(param);

@@ -1,4 +1,4 @@
-// Square cells in the rows and columns that suit a bar's shape best. Their number is a power of two.
+// Arranges square cells in the rows and columns that suit a bar's shape best. The number of cells is a power of two.
 #pragma once
 
 #include <algorithm>
@@ -8,7 +8,7 @@
 
 class GmCellGrid {
 public:
-    // Neighbours stand `step` of a cell apart: below 1 they overlap.
+    // `step` is the distance between neighbours, in cells. If it is below 1, they overlap.
     GmCellGrid(uint32_t count, Vec2 room, float step, bool isOneRow) : m_columns(count), m_step(step), m_top(room.y) {
         auto misfit = [&](uint32_t columns) {
             return std::abs(room.x / room.y - float(columns * columns) / float(count));

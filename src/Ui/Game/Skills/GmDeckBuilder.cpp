@@ -1,3 +1,4 @@
+// GmDeckBuilderProc (GmSkills.h): the window for choosing skills, attributes and the second profession.
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Char/ChCliSkills.h"
@@ -69,7 +70,8 @@ class DeckBuilder : public UiWindow {
 
     void OnCreate(UserWord agent) override {
         constexpr TextId kTextProfession = 44161;
-        const uint32_t style = kUiStacked | (MsCliMapGivesSkills() ? kFrHidden : 0u);  // there nothing can be chosen
+        // Where the map gives the skills, there is nothing to choose.
+        const uint32_t style = kUiStacked | (MsCliMapGivesSkills() ? kFrHidden : 0u);
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
         FrameCreate(Frame(), style, kAttributes, UiWindowProc<AttributePanel>);
         FrameCreate(Frame(), style, kProfessions, UiCtlDropListProc);

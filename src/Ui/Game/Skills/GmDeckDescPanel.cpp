@@ -1,3 +1,4 @@
+// GmDeckDescPanelProc (GmDeckPanel.h): the skills on a bar, with their descriptions.
 #include "Client/Char/ChCliProgress.h"
 #include "Client/Char/ChCliSkills.h"
 #include "Client/Mission/MsCli.h"
@@ -18,7 +19,7 @@ CodedString Describe(uint32_t skill, AgentId agent) {
 }
 
 class DescriptionPanel : public UiStackWindow {
-    static constexpr int32_t kRows = kSkillBarSlots, kFirstText = kRows;  // before them, the images
+    static constexpr int32_t kRows = kSkillBarSlots, kFirstText = kRows;  // the images have the ids below kFirstText
 
     void OnCreate(UserWord) override {
         for (int32_t row = 0; row < kRows; ++row) {

@@ -40,7 +40,8 @@ bool HeroMayUse(AgentId hero, uint32_t id) {
 std::vector<uint32_t> GetSealedPool(AgentId agent, const SkSealedDeck& deck) {
     constexpr size_t kMostShown = 1000;
     std::vector<uint32_t> skills = ConstSealedDeckBuild(deck.seed, deck.size, kConstProfessions);
-    // Each deck has number 0, which is no skill, and there may be others that this game lacks.
+    // Each deck contains the number 0, which isn't a skill, and perhaps skills that this version of the game doesn't
+    // have.
     std::erase_if(skills, [](uint32_t id) { return !ConstSkillGet(id).IsForPlayers(); });
     if (deck.showsAll && skills.size() <= kMostShown) return skills;
     std::erase_if(skills, [=](uint32_t id) {
@@ -120,7 +121,8 @@ class DeckPanel : public UiWindow {
         };
         Listen(kChCliSkillGained, [this](const SkillCopy& gained) {
             const uint32_t skill = InFormOfMap(gained.skill);
-            const uint32_t listed = SkListMsgCountSkill(Get(kPool), skill);  // more, if it is told again
+            // If the server repeats its message, the list has this copy already.
+            const uint32_t listed = SkListMsgCountSkill(Get(kPool), skill);
             for (uint32_t copy = listed; IsOwn() && copy <= gained.copy; ++copy) SkListMsgAddSkill(Get(kPool), {skill});
             ShowView();
         });
@@ -160,7 +162,8 @@ class DeckPanel : public UiWindow {
     }
     void Refill() const {
         const uint32_t* remembered = FindChosenSkill(m_agent);
-        const uint32_t chosen = remembered ? *remembered : 0;  // the list selects others while it fills
+        // Copied, because the list changes the remembered skill while it is filled.
+        const uint32_t chosen = remembered ? *remembered : 0;
         SkListMsgClear(Get(kPool));
         for (const uint32_t skill : GmDeckGetPool(m_agent, m_deck)) SkListMsgAddSkill(Get(kPool), {skill});
         SkListMsgSelectSkill(Get(kPool), chosen);
@@ -196,7 +199,7 @@ class DeckPanel : public UiWindow {
             MarginsPlaceFrame(Get(kDescriptions), kMarginsFill, rest);
             return;
         }
-        // The bar lies along the lower edge, in the lower half at most.
+        // The bar is at the lower edge, and takes half the height at most.
         FrRect lowerHalf = {0, 0, arrange.width, arrange.height / 2};
         FrRect bar = MarginsPlaceFrame(Get(kBar), kMarginsBottom | kMarginsCenter, lowerHalf);
         if (Get(kFieldNotice)) MarginsPlaceFrame(Get(kFieldNotice), kMarginsFill, bar);

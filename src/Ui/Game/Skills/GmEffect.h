@@ -1,4 +1,5 @@
-// What lies on an agent, as a strip of icons; or, in its other mode, what the agent keeps up on others.
+// A strip with icons for the effects on an agent. With kEffectsAreUpkeep, it shows the effects that the agent keeps up
+// on others.
 #pragma once
 
 #include "Engine/Agent/Agent.h"
@@ -6,9 +7,9 @@
 
 FrameProcedure GmEffectProc;
 enum GmEffectStyle : uint32_t {
-    kEffectsFillRoom = 0x400,  // and arrive more gently
+    kEffectsFillRoom = 0x400,  // the strip takes all the room that it gets, and new icons appear more gently
     kEffectsAreUpkeep = 0x800,
     kEffectsHaveLargeIcons = 0x1000,
 };
 constexpr CtlMessage<void(AgentId)> EffectsWatch{64};
-constexpr CtlMessage<void(float)> EffectsSetCellSize{65};  // 52 at first
+constexpr CtlMessage<void(float)> EffectsSetCellSize{65};  // the default is 52

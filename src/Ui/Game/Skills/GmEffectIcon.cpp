@@ -119,7 +119,7 @@ class SkillIcon : public IconWithSkill {
     }
 
     void SetTip() const override {
-        constexpr int32_t kMarked = 100;  // a level can have this added to it
+        constexpr int32_t kMarked = 100;  // some levels arrive with this added to them
         const int32_t level = m_instances.empty() ? 0 : std::max(0, m_instances.back().level);
         GmTipSkillSet(Frame(), {.skill = m_of.skill,
                                 .mode = GmTipSkill::kAtRank,
@@ -137,9 +137,9 @@ class SkillIcon : public IconWithSkill {
                                     : ChCliCallOutEffect(m_of.agent, m_of.skill);
     }
 
-    std::vector<Instance> m_instances;  // the strongest is the last
+    std::vector<Instance> m_instances;  // sorted by level, the strongest last
     float m_longest = 0, m_secondsLeft = 0;
-    float m_nextBlink = 0;  // the seconds that are left then
+    float m_nextBlink = 0;  // the icon blinks when this many seconds are left
 };
 
 class UpkeepIcon : public IconWithSkill {

@@ -9,10 +9,11 @@
 struct EffectIconOf {
     AgentId agent;
     uint32_t skill = 0;
-    uint32_t buff = 0;  // these two: of what it keeps up
+    // Only for effects that the agent keeps up on others.
+    uint32_t buff = 0;
     AgentId target = 0;
 };
-FrameProcedure GmEffectSkillIconProc;  // for all effects of one skill
+FrameProcedure GmEffectSkillIconProc;  // one icon for all effects of a skill
 FrameProcedure GmEffectUpkeepIconProc;
 FrameProcedure GmEffectAreaIconProc;
 FrameProcedure GmEffectCounterIconProc;
@@ -24,7 +25,7 @@ enum EffectIconNotify : uint32_t { kEffectIconRenewed = 6, kEffectIconEnded = 7 
 
 int32_t EffectGetMoraleChange(AgentId agent);  // in percent
 
-// What they have in common: a picture, which a floater stands in for while the icon arrives.
+// The base class of the icons. It shows a picture; while the icon appears, an animated copy takes the picture's place.
 class EffectIcon : public UiWindow {
 protected:
     enum Child { kPicture, kFloater, kText, kBar };

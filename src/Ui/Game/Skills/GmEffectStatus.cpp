@@ -1,4 +1,4 @@
-// The icons of an effects strip that stand for no skill: morale, a count, and how much of the area is cleared.
+// The icons of an effects strip that don't belong to a skill: morale, a counter, and how much of the area is cleared.
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Mission/MsCli.h"
 #include "Const/ConstMission.h"
@@ -37,7 +37,7 @@ protected:
         FrameSetSortKey(text, 1);
         FrameSetFont(text, FrameGetStyle(FrameGetParent(Frame()), kEffectsFillRoom) ? kStyleText : kStyleLabel);
     }
-    // Follows a number of the agent's; 0 ends the icon.
+    // Shows one of the agent's numbers. When it becomes 0, the icon is removed.
     template <class Get, class Show>
     void Follow(UiEventCode<ChCliAgentValue> notice, Get get, Show show) {
         show(get(m_of.agent));
@@ -102,7 +102,8 @@ private:
         });
     }
     CodedString GetTipText() const override {
-        constexpr TextId kTexts[2][2] = {{50502, 50500}, {50503, 50501}};  // another's and the own; low and high
+        // For other agents, and for the player's character: low and high morale.
+        constexpr TextId kTexts[2][2] = {{50502, 50500}, {50503, 50501}};
         return TextEncodeFormat(kTexts[IsOwn()][EffectGetMoraleChange(m_of.agent) > 0], {{kCoded1, GetName()}});
     }
 };
@@ -175,7 +176,7 @@ private:
 int32_t EffectGetMoraleChange(AgentId agent) {
     constexpr int32_t kUsual = 100;
     const int32_t morale = ChCliMoraleGet(agent);
-    return morale ? morale - kUsual : 0;  // the server hasn't told of everybody's
+    return morale ? morale - kUsual : 0;  // 0: the server hasn't reported this agent's morale
 }
 
 UserWord GmEffectAreaIconProc(const FrameMsg& msg, void* data, void* result) {

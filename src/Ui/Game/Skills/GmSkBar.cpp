@@ -1,3 +1,4 @@
+// GmSkBarProc (GmSkills.h): a bar with eight skills.
 #include "Client/Mission/MsCli.h"
 #include "Const/ConstSkill.h"
 #include "Ui/Game/Skills/GmCellGrid.h"
@@ -7,7 +8,8 @@
 
 namespace {
 
-// By the edge of the screen that the bar is nearest to. Tooltips stand on its other side.
+// The look of the bar, and the place of its tooltips, depend on the edge of the screen that is nearest. Tooltips appear
+// on the other side of the bar.
 enum Edge { kLow, kLeft, kRight, kHigh };
 constexpr struct {
     uint32_t lockedFile, openFile;

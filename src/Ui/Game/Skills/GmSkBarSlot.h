@@ -3,13 +3,14 @@
 
 #include "Ui/Game/Skills/GmSkills.h"
 
-FrameProcedure GmSkBarSlotProc;  // its id is its place; with the bar's styles
+FrameProcedure GmSkBarSlotProc;  // the frame's id is the index of the slot; has the bar's styles
 constexpr CtlMessage<void(AgentId)> SkSlotSetAgent{64};
 
-// Takes off the bar what can't stand beside it. Nothing happens if the agent hasn't got it.
+// Puts a skill on the bar, and takes off the skills that can't be combined with it. Does nothing if the agent doesn't
+// have the skill.
 void GmSkBarSlotPlaceSkill(AgentId agent, uint32_t slot, uint32_t skill);
 
-// What the player says with the report key held: the first argument of ChCliCallOut.
+// What a click tells the party while the player holds the report key: the first argument of ChCliCallOut.
 enum GmSkReport : uint32_t {
     kReportArea = 4,
     kReportCounter = 6,

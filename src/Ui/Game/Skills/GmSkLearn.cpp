@@ -1,4 +1,4 @@
-// The dialogs in which a skill is learned: from a tome, from defeated foes; and where on the bar a new one goes.
+// The dialogs for learning a skill, from a tome or from defeated foes, and for choosing a new skill's place on the bar.
 #include "Client/Account/AcctCli.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliRequests.h"
@@ -19,7 +19,8 @@
 
 namespace {
 
-// A list of skills above two buttons; the first needs one that the character doesn't know yet.
+// A list of skills above two buttons. The first button is enabled while a skill is selected that the character doesn't
+// know yet.
 class Choice : public UiStackWindow {
 protected:
     enum Child { kLearn, kCancel, kList, kText, kTitle, kFoes };
@@ -162,7 +163,7 @@ class Capture : public Choice {
     std::vector<uint32_t> m_skills;
 };
 
-// A skill of the own bar, which grows under the pointer.
+// A skill on the player's own bar, which grows under the pointer.
 UserWord GmSkIconProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, GmCtlSkImageProc); break;

@@ -1,4 +1,4 @@
-// The bars that run while skills are activated: the own character's, and the target's.
+// The bars that show how far the player's character, and the target, are with activating a skill.
 #include "Client/Char/ChCliRequests.h"
 #include "Ui/Controls/Skill/GmCtlSkCard.h"
 #include "Ui/Game/Common/GmChat.h"
@@ -13,7 +13,7 @@ namespace {
 
 void FadeAway(HFrame frame, float seconds) { FrameFade(frame, kFrFadeDestroys, 1, 0, seconds); }
 
-// Each new bar lies over those that are still fading.
+// Bars on top of each other: a new one covers those that are still fading.
 class BarStack : public UiWindow {
 protected:
     HFrame AddBar(uint32_t style, uint32_t skill, float secondsIn) {
@@ -26,7 +26,7 @@ protected:
     }
     HFrame TakeRunning() { return Get(std::exchange(m_running, 0)); }
 
-    int32_t m_running = 0;  // the bar's id: it may have gone by itself, and its handle to another frame
+    int32_t m_running = 0;  // the bar's id, because its handle may belong to another frame by now
 
 private:
     static constexpr int32_t kLastId = 0xFFFFFF;
@@ -64,12 +64,12 @@ class Warmup : public BarStack {
 struct Activation {
     uint32_t skill;
     float seconds;
-    bool isInstant;  // it is used in passing, and doesn't end another
+    bool isInstant;  // takes no time, and doesn't end the activation of another skill
 };
 constexpr CtlMessage<void(Activation)> MonitorStart{64};
 constexpr CtlMessage<void(bool)> MonitorEnd{65};  // true: it was interrupted
 
-// Of one agent, which is its id.
+// The bars of one agent, whose id is also the frame's.
 class Monitor : public BarStack {
     void OnCreate(UserWord) override { UiIgnoreMouse(Frame()); }
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -98,7 +98,7 @@ class Monitor : public BarStack {
     }
 };
 
-// It follows everybody, so that a new target's bars are already running.
+// Follows all agents, so that the bars of a new target are already running.
 class MonitorGroup : public UiWindow {
     void OnCreate(UserWord) override {
         UiIgnoreMouse(Frame());

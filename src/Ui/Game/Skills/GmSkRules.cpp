@@ -1,4 +1,4 @@
-// Using skills, and putting them on a bar.
+// The rules for using skills, and for putting them on a bar.
 #include <bitset>
 
 #include "Client/Account/AcctCli.h"
@@ -71,7 +71,7 @@ void GmSkBarSlotPlaceSkill(AgentId agent, uint32_t slot, uint32_t shownSkill) {
     while (slotOf(copy) < kSkillBarSlots) ++copy;
     if (copy < copies)
         ClearConflicts(agent, slot, skill);
-    else  // all that it has are on the bar: the first one moves
+    else  // all copies are on the bar already: the first one moves
         ChCliSkillBarRequestSlot(agent, slotOf(copy = 0), {});
     ChCliSkillBarRequestSlot(agent, slot, {skill, copy});
 }

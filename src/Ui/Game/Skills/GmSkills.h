@@ -5,11 +5,11 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Frame/FrMouse.h"
 
-// The eight skills of the own character or of a hero.
+// The eight skills of the player's character or of a hero.
 FrameProcedure GmSkBarProc;
 enum GmSkBarStyle : uint32_t {
     kSkBarAlwaysHasTips = 0x400,
-    kSkBarOpensDeck = 0x800,  // in towns: with a click; and it is dim while the deck builder is open
+    kSkBarOpensDeck = 0x800,  // in towns: a click opens the deck builder, and the bar is dim while that is open
     kSkBarIsActive = 0x1000,  // in the field a click uses the skill
     kSkBarHasBackground = 0x2000,
     kSkBarIsOneRow = 0x4000,
@@ -17,24 +17,25 @@ enum GmSkBarStyle : uint32_t {
 constexpr CtlMessage<Vec2()> SkBarGetCellSize{64};
 constexpr CtlMessage<void(AgentId)> SkBarSetAgent{65};
 
-uint32_t GmSkAcceptTakingOff(const FrameDragMsg& drag);  // the answer of places where a skill leaves its bar
+uint32_t GmSkAcceptTakingOff(const FrameDragMsg& drag);  // the answer of places where a skill can be taken off its bar
 
-// Of the own character: on the chosen target, on itself or on the automatic target, whichever the skill takes first.
+// Uses a skill of the player's character: on the selected target, on the character itself or on the automatic target,
+// whichever suits the skill first.
 void GmSkUseSkillSlot(AgentId agent, uint32_t slot);
 
-FrameProcedure GmSkWarmupProc;        // the own character's activations,
-FrameProcedure GmSkMonitorGroupProc;  // and those of the target
+FrameProcedure GmSkWarmupProc;        // the skills that the player's character activates
+FrameProcedure GmSkMonitorGroupProc;  // the skills that the target activates
 
 FrameProcedure GmWeaponBarProc;
 constexpr CtlMessage<void(uint32_t)> WeaponBarSelect{64};
 constexpr CtlMessage<void(bool)> WeaponBarCycle{65};  // true: forward
 
-// Create parameter: an AgentId*, whom to begin with; or nothing.
+// Create parameter: null, or an AgentId* with the agent to begin with.
 FrameProcedure GmDeckBuilderProc;
 constexpr UiEventCode<AgentId> kGmDeckBuilderShows{0x10000189};  // 0: it has closed
 constexpr UiEventCode<void, AgentId> kGmQueryDeckBuilder{0x1000018A};
 
-// Dialogs that the server opens. Their create parameters point to the records of the notices that tell so.
+// Dialogs that the server opens. The create parameter points to the record of the notice that asks for the dialog.
 FrameProcedure GmSkTomeProc;
 FrameProcedure GmSkPlaceProc;
 FrameProcedure GmSkCaptureProc;

@@ -1,3 +1,4 @@
+// GmWeaponBarProc (GmSkills.h): the player's weapon sets.
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Item/ItCli.h"
 #include "Engine/Graphics/GrModel.h"
@@ -26,7 +27,7 @@ std::array<uint32_t, 2> GetItems(uint32_t set) {
 UiImages s_faces(144758, {64, 64}, {128, 64}, 2, kUiTintedLook);
 UiImages s_keys(143032, {24, 24}, {128, 128}, 22, kUiTintedLook);
 
-// Its id is its set. Create parameter: whether that is the chosen one.
+// One weapon set. The frame's id is the index of the set. Create parameter: whether the set is in use.
 class WeaponSet : public UiWindow {
 public:
     static void OnFirstUse() { UiKeepImages(kFrClassFirst, s_faces, s_keys); }
@@ -81,7 +82,8 @@ private:
     }
     void OnPaint(const FrBuildContent& build) override {
         enum Layer : uint32_t { kFace, kChosenFace, kOffHand, kMainHand, kKey };
-        constexpr Vec2 kIconOrigin = {-0.05f, 0.125f}, kIconSize = {0.85f, 0.85f};  // what a slot shows of its picture
+        // The part of an item's picture that is shown.
+        constexpr Vec2 kIconOrigin = {-0.05f, 0.125f}, kIconSize = {0.85f, 0.85f};
         const FrRect face = GetFace(build.width, build.height);
         if (build.Wants(kFace)) s_faces.Draw(Frame(), face, 0, kFace);
         if (const HGrModel lit = build.Wants(kChosenFace) ? s_faces.Draw(Frame(), face, 1, kChosenFace) : nullptr)
@@ -91,7 +93,7 @@ private:
                 FrameContentAddQuad(Frame(), face, UiMakeMaterial(UiIconGetItemTexture(item), kUiStageTinted),
                                     kIconSize, kIconOrigin, layer);
         const float side = face.Width() * 24 / 52;
-        const float right = face.x1 - build.width / 8;  // the chosen set lies over the rest
+        const float right = face.x1 - build.width / 8;  // the chosen set covers the edges of the others
         if (const auto glyph = GmKeyGetGlyph(GmCommandGetKey(kCmdWeaponSet + Set())); glyph && build.Wants(kKey))
             s_keys.Draw(Frame(), {right - side, face.y0, right, face.y0 + side}, *glyph, kKey);
     }
@@ -164,7 +166,7 @@ class WeaponBar : public UiWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kSetClicked) Select(uint32_t(notify.childId));
     }
-    // The set that is in hand already is chosen to drop a bundle.
+    // Changes to a weapon set. If the set is in use already, the character drops the bundle that it carries.
     void Select(uint32_t set) {
         EdCheck(set < kWeaponSets);
         if (m_pending || !IsEnabled(set)) return;
@@ -190,7 +192,7 @@ class WeaponBar : public UiWindow {
     void OnTimer(const FrTimer&) override { Settle(); }
 
     static constexpr float kPatienceSeconds = 3;
-    std::optional<uint32_t> m_pending;  // until the server has answered
+    std::optional<uint32_t> m_pending;  // the set that the player has chosen, until the server has answered
 };
 
 }  // namespace
