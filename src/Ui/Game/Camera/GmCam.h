@@ -1,5 +1,5 @@
 // The camera. It follows an agent or a marker of the map, in one of nine modes. The game view and GmWalk set requests,
-// and these decide the mode. Smaller z is higher, and a positive pitch looks down.
+// which decide the mode. Height grows towards negative z, and a positive pitch looks down.
 #pragma once
 
 #include "Engine/Agent/Agent.h"

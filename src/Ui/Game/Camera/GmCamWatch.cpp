@@ -141,7 +141,8 @@ private:
         if (m_state.target.yaw == kGmUnset) return;
         const float turn = GmAngleWrap(GmAngleOf(aim - GmFlat(m_state.eye.current)) - m_state.target.yaw);
         Throttle(m_turnSpeed, std::abs(turn) > kGmPi / 16, seconds);
-        const float freedom = std::clamp((m_state.since.input - 2) / 5, 0.0f, 1.0f);  // the player's input comes first
+        // the player's own input comes first
+        const float freedom = std::clamp((m_state.since.input - 2) / 5, 0.0f, 1.0f);
         const float share = std::min(1.0f, freedom * seconds);
         m_state.AddYaw(turn * std::min(1.0f, freedom * m_turnSpeed * seconds), GmCamState::kEased);
         m_state.AddPitch((m_state.curve.At(distance) - m_state.target.pitch) * share, GmCamState::kEased);

@@ -18,5 +18,5 @@ constexpr CtlMessage<void(GmDollInteraction)> GmAgentDollSetInteraction{82};
 constexpr CtlMessage<void(const GuildCape*)> GmAgentDollSetCape{83};  // to try on; null: the agent's own
 constexpr CtlMessage<void(GmDollView)> GmAgentDollSetPreset{84};
 
-// These have the same data as in GmDollNotify.
+// These notifications have the same data as those of GmDollNotify.
 enum GmAgentDollNotify : uint32_t { kGmAgentDollPressed = 8, kGmAgentDollHovered };

@@ -27,7 +27,7 @@ constexpr uint32_t kGmStatusChosen = 6;  // notified in towns, when the player p
 
 constexpr CtlMessage<void(AgentId)> GmAgentStatusSetAgent{64};
 constexpr CtlMessage<void(bool)> GmAgentStatusSetActive{65};
-constexpr CtlMessage<void(uint32_t)> GmAgentStatusSetPlayer{66};  // by number
+constexpr CtlMessage<void(uint32_t)> GmAgentStatusSetPlayer{66};  // by player number
 constexpr CtlMessage<void(bool)> GmAgentStatusSetSelected{67};
 constexpr CtlMessage<void(CodedString)> GmAgentStatusSetName{68};
 constexpr CtlMessage<void(GmProfessions)> GmAgentStatusSetProfessions{69};

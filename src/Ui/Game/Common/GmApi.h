@@ -6,7 +6,7 @@
 #include "Platform/OsInput.h"
 #include "Ui/Game/Common/GmIds.h"
 
-float GmTextDisplaySeconds(std::u16string_view text);  // how long it takes to read it
+float GmTextDisplaySeconds(std::u16string_view text);  // the time that it takes to read the text
 // Returns the name for a kind of upgrade, given the type of item that it fits and its own ItemFlags. Has nothing to do
 // with maps, despite its name. May return kTextNone.
 TextId GmMapTypeGetTextId(uint32_t itemType, uint32_t itemFlags);

@@ -5,7 +5,7 @@
 
 enum GmChild : int32_t {
     kGmMatchDisplay = 0,
-    kGmAnimMonitor = 0,  // for developers, in the same place
+    kGmAnimMonitor = 0,  // for developers; shares its id with kGmMatchDisplay
     kGmCinematicEffects = 1,
     kGmCredits = 2,
     kGmCreditsWindow = 3,

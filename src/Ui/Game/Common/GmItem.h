@@ -14,8 +14,7 @@ uint32_t GmItemGetAgentItems(AgentId agent);
 AgentId GmItemGetItemsAgent(uint32_t owner);
 
 // Requests to the server. `position` is that of a bag, or kBagAny.
-// Puts the item on, if `agent` is the player's character or a hero in the party.
-void GmItemUse(uint32_t item, AgentId agent);
+void GmItemUse(uint32_t item, AgentId agent);  // puts it on the player's character or a hero in the party
 void GmItemUnequip(AgentId agent, uint32_t equipSlot, uint32_t position, uint32_t slot);
 // Moves a stack or part of one, a worn item, or a bag. A bag that holds items stays where it is: the result is the
 // number of these items.

@@ -18,7 +18,7 @@ struct GmSelection {
     uint32_t id;
 };
 constexpr UiEventCode<GmSelection> kGmSelectAgent{0x100000B0};
-constexpr UiEventCode<GmSelection> kGmSelectPlayer{0x100000B1};    // by number
+constexpr UiEventCode<GmSelection> kGmSelectPlayer{0x100000B1};    // by player number
 constexpr UiEventCode<AgentId> kGmForceHighlight{0x10000183};      // 0: the pointer chooses again
 constexpr UiEventCode<void, bool> kGmQuerySelectOnly{0x10000199};  // whether the key for only selecting is held
 
