@@ -79,9 +79,9 @@ protected:
 
     // Slowly moves the camera closer, if the player only walks and has never zoomed.
     void CreepCloser(float seconds) {
-        constexpr float kPatience = 60, kNear = 275, kSpeed = 5;
+        constexpr float kPatienceSeconds = 60, kNear = 275, kSpeed = 5;
         const GmCamState::Timers& since = m_state.since;
-        if (std::min(since.order, since.interaction) >= kPatience && since.zoom == kGmUnset &&
+        if (std::min(since.order, since.interaction) >= kPatienceSeconds && since.zoom == kGmUnset &&
             m_state.target.distance > kNear)
             m_state.AddDistance(-std::min(m_state.target.distance - kNear, kSpeed * seconds), GmCamState::kEased);
     }

@@ -8,7 +8,7 @@
 namespace {
 
 constexpr float kLeap = 500, kFollowRate = 10;
-constexpr float kSteepest = 0.9424778f;
+constexpr float kSteepest = 0.9424778f;  // 54°
 constexpr float kAboveSea = -20, kHighAboveGround = 100;
 constexpr float kMostBelowLookAt = 60;
 constexpr float kNearestTested = 55, kEyeRadius = 50;

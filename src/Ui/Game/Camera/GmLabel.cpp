@@ -24,7 +24,7 @@ public:
 private:
     enum Child : int32_t { kTitle, kSubtitle };
     enum Timer : uint32_t { kShowTitle, kShowSubtitle, kEnd };
-    static constexpr float kFade = 2, kUsualSeconds = 4;
+    static constexpr float kFadeSeconds = 2, kUsualSeconds = 4;
 
     void OnCreate(UserWord word) override {
         const auto& [banner, delay] = *reinterpret_cast<const Param*>(word);
@@ -46,8 +46,8 @@ private:
     }
 
     void OnTimer(const FrTimer& timer) override {
-        if (timer.id == kEnd) return FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFade);
-        FrameFade(Get(timer.id == kShowTitle ? kTitle : kSubtitle), 0, 0, 1, kFade);
+        if (timer.id == kEnd) return FrameFade(Frame(), kFrFadeDestroys, 1, 0, kFadeSeconds);
+        FrameFade(Get(timer.id == kShowTitle ? kTitle : kSubtitle), 0, 0, 1, kFadeSeconds);
         if (timer.id != kShowTitle) return;
         FrameSetTimer(Frame(), kShowSubtitle, 1);
         FrameSetTimer(Frame(), kEnd, m_seconds);

@@ -16,8 +16,8 @@ FrRect AtCenterInView(Vec2 center, Vec2 size, float viewWidth);  // kept between
 // Returns how far each rectangle must rise so that it covers none with a lower middle. Of two at the same height, the
 // later one rises.
 std::vector<float> AtStack(std::span<const FrRect> rects);
-// Returns how far `rect` must move to one side, -1 (left) or 1, to be clear of the others. Unless this is 0, it
-// includes `gap`.
+// Returns how far `rect` moves to one side, -1 (left) or 1, to be clear of the others. This may be farther than
+// necessary. Unless it is 0, it includes `gap`.
 float AtStepAside(const FrRect& rect, std::span<const FrRect> others, float side, float gap);
 
 enum class AtFloatStyle { kGain, kLoss, kText };

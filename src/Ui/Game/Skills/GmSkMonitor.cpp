@@ -35,10 +35,10 @@ private:
 
 class Warmup : public BarStack {
     void OnCreate(UserWord) override {
-        constexpr float kShortest = 1.5f;
+        constexpr float kShortestSeconds = 1.5f;
         UiIgnoreMouse(Frame());
         Listen(kAvSkillStarted, [this](const AvSkillStart& start) {
-            if (start.agent != ChCliGetOwnAgentId() || !(start.seconds >= kShortest)) return;
+            if (start.agent != ChCliGetOwnAgentId() || !(start.seconds >= kShortestSeconds)) return;
             const HFrame bar = AddBar(kFrFillsParent | kSkProgressHasNoImage, start.skill, 1);
             m_running = FrameGetId(bar);
             UiIgnoreMouse(bar);
@@ -79,11 +79,11 @@ class Monitor : public BarStack {
         return true;
     }
     void Start(const Activation& activation) {
-        constexpr float kLingers = 5;
+        constexpr float kLingerSeconds = 5;
         const HFrame bar = AddBar(kFrArrangedByParent, activation.skill, 0.1f);
         activation.seconds > 0 ? SkProgressMsgStart(bar, activation.seconds) : SkProgressMsgFinishFull(bar);
         FrameSetUserData(bar, activation.isInstant);
-        FrameSetTimer(Frame(), uint32_t(FrameGetId(bar)), activation.seconds + kLingers);
+        FrameSetTimer(Frame(), uint32_t(FrameGetId(bar)), activation.seconds + kLingerSeconds);
         if (!activation.isInstant) m_running = FrameGetId(bar);
     }
     void OnTimer(const FrTimer& timer) override { FadeAway(Get(int32_t(timer.id)), 1); }
