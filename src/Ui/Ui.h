@@ -1,14 +1,15 @@
 // The game's interface: the game window, and in it the screens from the login to the world.
 //
-// Each window is a class on top of Kit/UiWindow.h. Kit/UiLook.h has what they share of their look,
-// and content file 96337 where their parts stand.
+// Each window is a class derived from UiWindow (Kit/UiWindow.h). Kit/UiLook.h has the colours and fonts that they
+// share, and content file 96337 the positions of their parts.
 #pragma once
 
 #include "Ui/Kit/UiEvents.h"
 
 struct StartupOptionsBlock;
 
-// The start and the end, on the game thread. False: there is nothing to draw with, and the player knows.
+// For the game thread. UiInit returns false if there is no graphics device, or if the player is warned of a weak one
+// and quits.
 bool UiInit(const StartupOptionsBlock& options);
-void UiCreateRootFrames();  // the first screen
+void UiCreateRootFrames();  // opens the first screen
 void UiShutdown();

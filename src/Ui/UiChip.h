@@ -1,4 +1,4 @@
-// Graphics chips that are too weak for the game. The player is warned of them, and may go on.
+// Warns players whose graphics chip is too weak for the game. They may play all the same.
 #pragma once
 
 #include "Engine/Graphics/GrTypes.h"

@@ -1,4 +1,4 @@
-// What the interface keeps from its start to its end, whichever screen is shown.
+// What the interface remembers while the program runs, whichever screen is shown.
 #pragma once
 
 #include "Net/Client/Gc.h"
@@ -6,13 +6,14 @@
 
 struct UiContext {
     StartupOptionsBlock options;
-    GcId account = {}, character = {};  // that logged in last, and that played last
+    GcId account = {}, character = {};  // the last account that logged in, and the last character that played
+    // When the player logged in, and was last told how long they have been playing. In minutes, as TimeGetMinutes.
     uint32_t loginMinute = 0, noticeMinute = 0;
 };
 
-void UiContextCreate(const StartupOptionsBlock& options);  // with those of the windows
+void UiContextCreate(const StartupOptionsBlock& options);  // also creates the windows' GmContext
 void UiContextDestroy();
 UiContext& UiContextGet();
-// What was kept for another one goes.
+// These two forget what was kept for the previous account or character.
 void UiContextSetSession(const GcId& account);
 void UiContextSetCharacter(const GcId& character);

@@ -1,4 +1,5 @@
-// The screens of the game's frame and the dialogs on them: how each opens, and what goes for it. UiGame.cpp tells when.
+// The screens of the game's frame, and the dialogs on top of them: opens each one, and closes what it replaces.
+// UiGame.cpp decides when.
 #pragma once
 
 #include "Download/DnApi.h"
@@ -32,29 +33,29 @@ protected:
         kTravelError = 16,
         kLostMessage = 17,
 
-        kLostMap = 18,  // a picture of it
+        kLostMap = 18,  // a picture of the map where the connection was lost
     };
-    // What the player has set out to do. A new screen forgets it.
+    // What the player is about to do. Opening a new screen resets it.
     struct Intent {
-        bool creates = false;  // a character: a game server is on its way for that, or there
-        bool isForArena = false;
+        bool creates = false;     // a character, or is connecting to a game server for that
+        bool isForArena = false;  // the new character
         bool leaves = false;
-        bool logsOut = false;  // when the game server is left
+        bool logsOut = false;  // returns to the login, not to the characters
     };
 
     UiState GetState() const;
 
-    // In place of all that is there.
+    // These replace the current screen.
     void ShowPregame();
     void ShowCharacters();
     void ShowLoading(const MsConnecting& connecting);
     void LogOut();
-    // Over the scene that is there.
+    // These open on top of the current screen.
     void ShowNewAccount() const;
     void ShowOverScene(Child child, FrameProc proc) const;
     void ShowCreation();
 
-    void SetDownloadMode(DnMode mode);  // when the new screen has asked for its files
+    void SetDownloadMode(DnMode mode);  // takes effect once the new screen has requested its files
 
     HFrame Open(Child child, uint32_t style, FrameProc proc, UserWord param = 0) const;
     void ShowLostMap() const;

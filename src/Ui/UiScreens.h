@@ -1,12 +1,13 @@
-// The frames at the top of the tree, and what they stand on.
+// The top of the frame tree: the root frame, the game's frame, and the screens and dialogs that these open.
 #pragma once
 
 #include "Client/Mission/MsCli.h"
 #include "Engine/Controls/CtlApi.h"
 #include "Ui/Ui.h"
 
-FrameProcedure UiRootProc;  // what belongs to no screen alone
-// Two more for the root frame: the options and the questions about leaving; and what the chat's log is told.
+FrameProcedure UiRootProc;  // what all screens share, such as the cursors and screenshots
+// More procedures of the root frame. UiRootMenuProc opens the options, and asks before the player leaves.
+// UiRootChatProc fills the chat's log.
 FrameProcedure UiRootMenuProc;
 FrameProcedure UiRootChatProc;
 enum UiRootChild : int32_t {
@@ -23,20 +24,20 @@ enum UiRootChild : int32_t {
 };
 enum UiRootTimer : uint32_t { kUiRootRatingTimer, kUiRootPlayTimer };
 
-FrameProcedure UiGameProc;  // decides which screen is on view
+FrameProcedure UiGameProc;  // decides which screen is shown
 
 // The loading screen. Create parameter: const MsConnecting*.
 FrameProcedure LdFrameProc;
-constexpr CtlMessage<void()> LdFrameFinish{64};     // it fades, and goes
-void LdFrameShowArt(HFrame picture, uint32_t map);  // what it shows of that map, on a CtlImg
+constexpr CtlMessage<void()> LdFrameFinish{64};     // fades the loading screen out, and destroys it
+void LdFrameShowArt(HFrame picture, uint32_t map);  // shows the loading picture of `map` on a CtlImg
 
-// Asks whether to go back into a game that was lost. Its parent destroys it.
+// Asks whether to reconnect to a lost game. The parent destroys the dialog.
 struct UiReconnectOffer {  // the create parameter points to it
     TextId text;
-    bool waits = false;  // a few seconds, before the player can agree
+    bool waits = false;  // the player can't agree for the first few seconds
 };
 FrameProcedure UiReconnectProc;
 enum UiReconnectNotify : uint32_t { kUiReconnectYes = 6, kUiReconnectNo = 7 };
 
-// Asks once whether skills are to be described in short.
+// Asks once whether the player prefers short skill descriptions.
 FrameProcedure UiConciseOfferProc;

@@ -6,11 +6,15 @@
 
 #include "Base/rtl/Types.h"
 
-// What a screenshot changes for its one picture.
-void UiShowInterface(bool isShown);  // and the figures with it
+// Shows or hides the interface, and all agents on the map.
+void UiShowInterface(bool isShown);
 
-void UiScreenshotBegin(bool keepsInterface);  // of the next picture that is drawn, unless one is on its way
+// The next picture that is drawn becomes a screenshot, unless another one is pending.
+void UiScreenshotBegin(bool keepsInterface);
 void UiScreenshotFinish();
 
-bool UiScreenshotPath(char16_t* out, size_t size);  // for a new one. False: there is no folder, or no number left
-bool UiScreenshotWrite(char16_t* path);             // "-bmp" on the command line changes its extension
+// Returns the path for a new screenshot in `out`. False: the folder can't be created, or all numbers are taken.
+bool UiScreenshotPath(char16_t* out, size_t size);
+// Saves the screen as a JPEG file. With "-bmp" on the command line, or if that fails, it saves a bitmap, and changes
+// the extension in `path`.
+bool UiScreenshotWrite(char16_t* path);

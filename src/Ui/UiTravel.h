@@ -1,4 +1,4 @@
-// Where the character goes, and by which server.
+// Where the character travels, and which server arranges it.
 #pragma once
 
 #include <optional>
@@ -15,16 +15,16 @@ struct UiTravelRequest {
     uint32_t map = 0;
     int32_t region = kGcCurrentRegion;
     uint32_t language = kAnyLanguage;
-    uint32_t district = 0;  // any
+    uint32_t district = 0;  // 0: any
     GcId guild = {};
 };
 
-// Where "Play" leads: back to where the character was. Map 0 leaves the choice to the servers.
+// The destination of the "Play" button: where the character was last. Map 0 leaves the choice to the servers.
 UiTravelRequest UiTravelForCharacter(const std::optional<MsSummary>& summary);
-UiTravelRequest UiTravelToKnownMap(UiTravelRequest request);  // or to map 0, if no way leads there
+UiTravelRequest UiTravelToKnownMap(UiTravelRequest request);  // returns map 0 if the map can't be reached
 
-bool UiTravelNeedsLoginServer();  // if not, the game server moves the whole party
+bool UiTravelNeedsLoginServer();  // false: the game server moves the whole party
 void UiTravelByLoginServer(const UiTravelRequest& request);
 void UiTravelWithParty(const UiTravelRequest& request, bool asksFirst);
 
-void UiRememberDistrict();  // that the player is in, for the next time
+void UiRememberDistrict();  // stores the current district as a preference, for UiTravelForCharacter

@@ -1,13 +1,14 @@
-// The map that the screens stand in front of: how it comes and goes, and what the login server learns of the character
-// in it.
+// The map behind the game's windows: loads and unloads it, and keeps the login server's summary of the character up to
+// date.
 #pragma once
 
 #include "Client/Mission/MsCli.h"
 #include "Ui/Characters/UiChSummary.h"
 
-bool UiWorldLoad(const MsMapLoad& load);  // and draws it to all sides, so that the first pictures are quick
-void UiWorldUnload();                     // also without one
+// Also draws the map once in every direction, so that the first pictures that the player sees aren't slow.
+bool UiWorldLoad(const MsMapLoad& load);
+void UiWorldUnload();  // works without a map, too
 
-// Brings the summary up to date with the own character, and sends it if that has changed it. kMapNone: the character
-// stays where it is.
+// Updates the summary from the player's character, and sends it if it has changed. `map` is the character's next map;
+// kMapNone: it stays where it is.
 void UiWorldSendSummary(UiChSummary& summary, uint32_t map, uint32_t serverValue);

@@ -1,33 +1,34 @@
-// Where the cards of a carousel stand: in a row on an arc, which has room for so many and scrolls for the others.
+// The places of a carousel's cards: a row along an arc. If there are too many cards for the arc, the row scrolls.
 #pragma once
 
 #include <vector>
 
 #include "Base/rtl/RtlMath.h"
 
-struct CardSelectCreate {  // in units of which the control is at least 2 wide
+struct CardSelectCreate {  // in units of which at least 2 fit into the control's width
     float cardWidth, cardHeight;
-    float edgeDepth, centreDepth;  // of the arc
-    float textDepth;               // the larger, the larger the captions
-    uint32_t slotCount;
+    float edgeDepth, centreDepth;  // of the arc's ends, and of its middle
+    float textDepth;               // a factor for the size of the captions
+    uint32_t slotCount;            // how many cards the arc has room for
 };
 
 class UiCardDeck {
 public:
     explicit UiCardDeck(const CardSelectCreate& shape);
-    void SetAspect(float aspect);  // of the control
+    void SetAspect(float aspect);  // the control's width divided by its height
     void SetCount(uint32_t count) { m_count = count; }
 
-    float Position(int32_t card) const;  // from 0 to 1 it is on the arc
+    float Position(int32_t card) const;  // 0 to 1: on the arc
     bool IsVisible(int32_t card) const { return Position(card) >= 0 && Position(card) <= 1; }
     struct Place {
         Vec3 point, tangent;
     };
     Place PlaceAt(float position) const;
-    float HalfWidth() const { return m_span / 2; }  // of what is seen at depth 0
+    float HalfWidth() const { return m_span / 2; }  // half of the width that is visible at depth 0
 
     void ScrollTo(int32_t card);
-    void Advance(float seconds, float pointer);  // near the sides, at -1 and 1, the pointer scrolls it
+    // Scrolls by itself while the pointer is near a side. `pointer` is -1 at the left side, and 1 at the right.
+    void Advance(float seconds, float pointer);
     float ScrollLimit() const;
 
 private:

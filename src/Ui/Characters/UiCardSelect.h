@@ -1,5 +1,5 @@
-// A carousel: framed pictures on an arc, of which the player chooses one by the mouse or the arrow keys. They fly in
-// when it is first drawn.
+// A carousel: framed pictures on an arc, of which the player chooses one with the mouse or the arrow keys. The cards
+// fly in when the carousel is first drawn.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
@@ -9,8 +9,10 @@
 FrameProcedure UiCardSelectProc;  // create parameter: a CardSelectCreate*
 
 enum CardSelectNotify : uint32_t {
-    kCardHovered = 6,  // data: CardEvent*; whether it is
-    kCardChosen = 7,   // the same; whether by a double click. While that stays set, the deck doesn't show the choice
+    kCardHovered = 6,  // data: CardEvent*; flag: true when hovering begins, false when it ends
+    // Data: CardEvent*; flag: whether by a double click. If the flag is still true when the parent returns, the card
+    // isn't marked as chosen.
+    kCardChosen = 7,
     kCardRefused = 8,  // data: the index of a disabled card that was clicked
 };
 struct CardEvent {
@@ -39,10 +41,10 @@ constexpr CtlMessage<void(int32_t)> CardSelectEnableCard{67};
 constexpr CtlMessage<int32_t()> CardSelectGetSelection{68};  // -1: none
 constexpr CtlMessage<bool(int32_t)> CardSelectIsCardVisible{69};
 constexpr CtlMessage<void()> CardSelectRestartIntro{70};
-constexpr CtlMessage<void(int32_t)> CardSelectSetSelection{71};  // tells nobody
+constexpr CtlMessage<void(int32_t)> CardSelectSetSelection{71};  // doesn't notify the parent
 constexpr CtlMessage<void(CardSelectMaterial)> CardSelectSetCardMaterial{72};
 constexpr CtlMessage<void(CardSelectText)> CardSelectSetCardText{73};
 
-// Fills its parent, behind the other children, and has large captions.
+// Creates a carousel that fills its parent, behind the other children, and has large captions.
 HFrame UiCardSelectCreate(HFrame parent, int32_t id, const CardSelectCreate& shape);
 void UiCardSelectAddPicture(HFrame cards, int32_t index, uint32_t file, TextId caption);

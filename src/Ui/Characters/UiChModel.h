@@ -1,4 +1,5 @@
-// A character as the screens before the game show it: dressed, and idle. All who show the same one share it.
+// A character as the screens before the game show it: dressed, and idle. Windows that show the same character share one
+// model.
 #pragma once
 
 #include <memory>
@@ -12,22 +13,26 @@ class UiChModel {
 public:
     ~UiChModel();
 
-    // All that follows needs an appearance.
+    // Builds the character's body. Call this before the functions that dress or animate it.
     void SetAppearance(AppearanceWord appearance);
     void SetPlacement(const Vec3& position, const Vec3& forward);
-    void MakeDefault();  // the one that pictures of items are made for
+    void MakeDefault();  // this character stands in for the player's, such as in pictures of items
 
-    void SetItemSlot(uint32_t item, uint32_t slot);  // one of the item client
+    void SetItemSlot(uint32_t item, uint32_t slot);  // `item`: its id in ItCli.h
     void Dress(const UiChSummary& summary);
-    void DressDefault(uint32_t campaign, uint32_t dye);  // as one begins there; with a dye that isn't offered, in any
-    void AttachModel(uint32_t file);                     // one at most
+    // Dresses the character as it would begin in that campaign. A dye that isn't in kUiStartDyes is replaced by a
+    // random one.
+    void DressDefault(uint32_t campaign, uint32_t dye);
+    void AttachModel(uint32_t file);  // only one can be attached
     void SetHighlight(bool isOn);
     void FadeTo(float alpha) { m_wantedAlpha = alpha; }
 
-    enum Group : uint32_t { kIdle = 1, kGroups = 7 };  // of sequences, from which one is picked
+    // Groups of sequences. PlaySequence picks one from a group at random.
+    enum Group : uint32_t { kIdle = 1, kGroups = 7 };
     void SetAnimationGroup(uint32_t group, std::vector<uint32_t> sequences);
     void PlaySequence(uint32_t group, uint32_t flags = 0);
-    void Restart() { m_restarts = true; }  // somewhere in its sequence, so that no two move in step
+    // Jumps to a random point of the sequence, so that no two characters move in step.
+    void Restart() { m_restarts = true; }
 
     void Update(float seconds);
     std::span<const HGrModel> Models() const { return m_drawn; }  // as of the last update
@@ -35,8 +40,8 @@ public:
     std::optional<ModelLinkPoint> GetLinkPoint(uint32_t key) const;
     float GetScale() const { return m_body.model ? ModelGetScale(m_body.model) : 1; }
     struct Heights {
-        float smallest = 0, tallest = 0;  // that it could be made
-        float own = 0;                    // 0: it wasn't drawn yet
+        float smallest = 0, tallest = 0;  // if the character were made as small or as tall as possible
+        float own = 0;                    // 0: not drawn yet
     };
     Heights GetHeights() const;
 
@@ -46,7 +51,7 @@ private:
     AppearanceWord m_appearance = 0;
     CpsCreated<HCompositePlayer> m_body;
     Owned<HModel> m_attached;
-    Vec2 m_scales = {1, 1};  // of the smallest and of the tallest
+    Vec2 m_scales = {1, 1};  // of the smallest and the tallest possible body
     Vec3 m_position = {}, m_forward = kModelForward;
     std::array<uint32_t, kEquipSlots> m_items = {};
     static constexpr uint32_t kStand = NameKey("ustdidl"), kBack = NameKey("uwlkbak"), kRun = NameKey("urunfor"),
@@ -56,7 +61,7 @@ private:
     float m_sequenceSeconds = 0;
     bool m_restarts = false;
     float m_alpha = 1, m_wantedAlpha = 1;
-    std::vector<HGrModel> m_drawn;  // with a reference each
+    std::vector<HGrModel> m_drawn;  // holds a reference to each
 };
 using UiChModelRef = std::shared_ptr<UiChModel>;
 

@@ -1,5 +1,5 @@
-// Which card each of the account's characters has. The account's preferences keep it: a number for each character, in
-// the order of their names.
+// Assigns the account's characters to cards. The account's preferences store this order: a card number for each
+// character, sorted by the characters' names.
 #pragma once
 
 #include <optional>
@@ -8,17 +8,19 @@
 
 #include "Net/Client/GcCharacter.h"
 
-std::vector<GcCharacterInfo> UiChGetCharacters();  // that weren't deleted
-uint32_t UiChGetSlotCount();                       // that the account may fill
+std::vector<GcCharacterInfo> UiChGetCharacters();  // without deleted ones
+uint32_t UiChGetSlotCount();                       // how many characters the account may have
 
 enum class UiChSort : uint32_t { kSaved, kByName, kByKind };
 using UiChCards = std::vector<std::optional<GcCharacterInfo>>;
-// A saved order that makes no sense is repaired.
+// Returns the character of each card. If the saved order is damaged, it is repaired.
 UiChCards UiChDeal(std::vector<GcCharacterInfo> characters, uint32_t slots, UiChSort sort);
 
-// One has come, gone or got another name, whether `characters` know of it yet or not. The others keep their cards.
+// A character was created, deleted or renamed.
 struct UiChChange {
-    std::u16string_view before, after;  // its name; empty: it wasn't or isn't there
-    uint32_t card = 0;                  // of a new one
+    std::u16string_view before, after;  // its names; empty: it is new, or deleted
+    uint32_t card = 0;                  // for a new character
 };
+// Updates the saved order; the other characters keep their cards. `characters` may be the list from before or after the
+// change.
 void UiChOrderChange(const std::vector<GcCharacterInfo>& characters, uint32_t slots, const UiChChange& change);

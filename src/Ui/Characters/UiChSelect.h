@@ -1,25 +1,25 @@
-// The choice of a character, and its parts.
+// The character selection, and its parts.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
 #include "Ui/Characters/UiChModel.h"
 
 struct UiChCard {
-    const GcCharacterInfo* character = nullptr;  // null: it is empty
+    const GcCharacterInfo* character = nullptr;  // null: an empty card
     UiChModelRef model;
 };
 
 FrameProcedure UiChSelectProc;
 enum UiChSelectNotify : uint32_t {
     kUiChSelectEditAccount = 6,
-    kUiChSelectAdded = 7,     // data: UiChCard*, of a character
-    kUiChSelectCreate = 8,    // data: the card that it is to have
-    kUiChSelectCleared = 9,   // all are added anew
-    kUiChSelectDeleted = 10,  // data: its name
+    kUiChSelectAdded = 7,     // data: UiChCard*, which isn't empty
+    kUiChSelectCreate = 8,    // data: the index of the card for the new character
+    kUiChSelectCleared = 9,   // all cards will be added again
+    kUiChSelectDeleted = 10,  // data: the character's name
     kUiChSelectLogOut = 11,
     kUiChSelectRenamed = 13,  // data: GcRenameResult*
     kUiChSelectPlay = 14,     // data: UiPlayRecord*
-    kUiChSelectChanged = 15,  // data: the name of the chosen one; empty: none
+    kUiChSelectChanged = 15,  // data: the chosen character's name; empty: none
 };
 constexpr CtlMessage<int32_t()> UiChSelectGetCard{64};
 constexpr CtlMessage<void(const char16_t*)> UiChSelectPlay{65};
@@ -27,9 +27,9 @@ constexpr CtlMessage<void(const char16_t*)> UiChSelectChoose{66};
 
 // The cards, with portraits.
 FrameProcedure UiChSelectorProc;
-constexpr uint32_t kUiChSelectorChosen = 7;  // data: this
+constexpr uint32_t kUiChSelectorChosen = 7;  // data: UiChChoice*
 struct UiChChoice {
-    const char16_t* name;  // empty: so is the card
+    const char16_t* name;  // empty: an empty card
     bool isDoubleClick;
 };
 constexpr CtlMessage<void(UiChCard)> UiChSelectorAdd{64};
@@ -38,21 +38,21 @@ constexpr CtlMessage<void(const char16_t*)> UiChSelectorSelect{66};  // empty: n
 constexpr CtlMessage<int32_t()> UiChSelectorGetCard{67};             // -1: none
 constexpr CtlMessage<void(GcRenameResult)> UiChSelectorRename{69};
 
-// What is known of one character.
+// The panel that describes a character.
 FrameProcedure UiChInfoProc;
 constexpr CtlMessage<std::optional<UiChSummary>()> UiChInfoGetSummary{68};
 constexpr CtlMessage<void(GcCharacterInfo)> UiChInfoShow{69};
 
-// Dialogs. Their create parameter is the character's name. They notify their parent, and go.
-FrameProcedure UiChDeleteProc;      // it only asks
-FrameProcedure UiChRenameProc;      // since the server wants it
-FrameProcedure UiChPaidRenameProc;  // since the player does
+// Dialogs about a character. Their create parameter is its name. They notify their parent, and close.
+FrameProcedure UiChDeleteProc;      // only asks; the parent deletes the character
+FrameProcedure UiChRenameProc;      // when the server demands a new name
+FrameProcedure UiChPaidRenameProc;  // when the player has bought a new name
 enum UiChDialogNotify : uint32_t {
-    kUiChDialogDone = 6,  // data: of a rename, GcRenameResult*
+    kUiChDialogDone = 6,  // data: GcRenameResult*, after a rename
     kUiChDialogCancelled = 7,
 };
 uint32_t UiChGetRenameCredits();
 
-// Whether a new character goes on adventures, or into the arenas.
+// Asks whether a new character is for adventures or for the arenas.
 FrameProcedure UiPlayModeProc;
 enum UiPlayModeNotify : uint32_t { kUiPlayModeBack = 6, kUiPlayModeChosen = 7 };  // data: 1 for the arenas

@@ -10,10 +10,12 @@ struct UiChSummary : MsSummary {
     uint32_t Profession() const { return CharDataUnpackField(kAppearanceProfession, appearance); }
     bool IsInHall() const { return guild != GcId{}; }
 
-    bool isIncomplete = false;  // of a character that was never played: it has its looks at most
+    // The character was never played, so at most its looks are known, or the summary is from an old version.
+    bool isIncomplete = false;
 };
-std::optional<UiChSummary> UiChSummaryRead(std::span<const uint8_t> bytes);  // none: they make no sense
+std::optional<UiChSummary> UiChSummaryRead(std::span<const uint8_t> bytes);  // nullopt: damaged
 std::optional<UiChSummary> UiChSummaryRead(const GcCharacterInfo& character);
 
-// False: nothing has changed. Some maps aren't remembered, even if the caller wants it.
+// Updates `summary` from `now`, and returns whether it has changed. It keeps the old place without `takesPlace`, and on
+// maps that aren't remembered.
 bool UiChSummaryUpdate(UiChSummary& summary, const MsSummary& now, bool takesPlace);

@@ -1,5 +1,5 @@
-// The account's characters as they stand in the scene, one at a time. Each wears what it wore last, as soon as the
-// files for that are here.
+// The account's characters for the scene, which shows one at a time. Each wears what it last wore, once the files for
+// that have arrived.
 #pragma once
 
 #include <string>
@@ -21,12 +21,12 @@ private:
     struct Entry {
         std::u16string name;
         UiChModelRef model;
-        std::optional<UiChSummary> waiting;  // for its files
+        std::optional<UiChSummary> waiting;  // has a value while files for its clothes are missing
     };
     std::vector<Entry> m_entries;
     ModelLinkPoint m_stage = {{}, kModelForward};
     float m_waitedSeconds = 0;
 };
 
-// False: they have been asked for, if `requests`.
+// Returns whether all files exist. With `requests`, missing ones are requested.
 bool UiFilesAreHere(std::span<const uint32_t> files, bool requests);

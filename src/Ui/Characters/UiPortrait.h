@@ -1,4 +1,4 @@
-// A picture of a character that is drawn anew for every frame, to be shown on a card.
+// A live picture of a character for a card, drawn again for every frame.
 #pragma once
 
 #include <optional>
@@ -10,12 +10,12 @@
 
 class UiPortrait {
 public:
-    static std::optional<UiPortrait> Create(ImgSize size);  // none: the device can't draw into pictures
+    static std::optional<UiPortrait> Create(ImgSize size);  // nullopt: the device can't draw into textures
     static Owned<HGrModel> MakeBackground(uint32_t file);
 
     struct View {
         Vec3 eye, target;
-        float angle;  // from the picture's top to its bottom
+        float angle;  // the vertical field of view, in radians
     };
     void Draw(std::span<const HGrModel> models, HGrModel background, const View& view) const;
     HGrMaterial Material() const { return m_material; }

@@ -1,5 +1,5 @@
-// The screens before the game: the login, the choice of a character and that of a new one's kind, in front of one scene
-// in which the characters stand.
+// The screens before the game: the login, the character selection, and the choice between adventures and arenas for a
+// new character. Behind them is one scene, in which the characters stand.
 #pragma once
 
 #include "Client/Account/Friend.h"
@@ -12,7 +12,7 @@ FrameProcedure UiPregameProc;  // create parameter: its first page
 
 struct UiPlayRecord {
     GcCharacterInfo character;
-    FriendStatus status;  // that others are to see
+    FriendStatus status;  // what other players see
 };
 enum UiPregameNotify : uint32_t {
     kUiPregameCreateAccount = 6,
@@ -23,11 +23,11 @@ enum UiPregameNotify : uint32_t {
 };
 
 constexpr CtlMessage<UiState()> UiPregameGetState{72};
-constexpr CtlMessage<void(const UiCredentials*)> UiPregameLogIn{73};
+constexpr CtlMessage<void(const UiCredentials*)> UiPregameLogIn{73};  // see UiLoginFrameLogIn
 constexpr CtlMessage<void()> UiPregameShowCharacters{74};
-constexpr CtlMessage<void(bool)> UiPregameShowPage{77};  // false: another screen lies over the scene
+constexpr CtlMessage<void(bool)> UiPregameShowPage{77};  // false: another screen covers the scene
 
-// While a character is made, the scene shows it.
+// For creating a character, which the scene shows meanwhile.
 struct UiNewItem {
     uint32_t item;  // 0: none
     uint32_t slot;
@@ -35,10 +35,11 @@ struct UiNewItem {
 constexpr CtlMessage<void()> UiPregameBeginCreation{65};
 constexpr CtlMessage<void()> UiPregameEndCreation{64};
 constexpr CtlMessage<float()> UiPregameGetNewHeight{66};
-// Where on the screen, from -1 to 1, the heads of the smallest and of the tallest would be. Zeros: it isn't drawn yet.
+// Returns where the heads of the smallest and the tallest possible character would be on the screen, from -1 to 1.
+// Zeros: the character hasn't been drawn yet.
 constexpr CtlMessage<Vec2()> UiPregameGetNewExtent{67};
 constexpr CtlMessage<void(AppearanceWord)> UiPregameSetNewLooks{68};
 constexpr CtlMessage<void(UiNewItem)> UiPregameSetNewItem{69};
 constexpr CtlMessage<void(bool)> UiPregameShowNew{70};
-constexpr CtlMessage<uint32_t()> UiPregameGetNewCard{71};  // that it will have
+constexpr CtlMessage<uint32_t()> UiPregameGetNewCard{71};  // the index of the card that it will have
 constexpr CtlMessage<void(UiCameraMode)> UiPregameSetCamera{75};

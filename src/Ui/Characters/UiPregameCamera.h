@@ -5,8 +5,8 @@
 #include "Ui/Characters/UiChModel.h"
 
 enum class UiCameraMode : uint32_t {
-    kScenery,  // it turns by itself
-    kBody,     // with room for the tallest
+    kScenery,  // the camera turns by itself
+    kBody,     // with room for the tallest possible character
     kFace,
     kFree,
 };
@@ -14,18 +14,20 @@ enum class UiCameraMode : uint32_t {
 class UiPregameCamera {
 public:
     struct View {
-        Vec3 eye, target;  // from where the characters stand
-        float upSlope;     // half of the picture's height, for each unit of distance
+        Vec3 eye, target;  // relative to the place of the characters
+        float upSlope;     // half of the visible height, per unit of distance
     };
     View GetView() const { return GetView(&MathSmoothDamp::current); }
-    float ScreenY(float height) const;  // from -1 to 1, of a point above that place, once the camera has come to rest
+    // Returns where a point at this height above the characters' place will be on the screen, from -1 to 1, when the
+    // camera has come to rest.
+    float ScreenY(float height) const;
 
     UiCameraMode Mode() const { return m_mode; }
     void SetMode(UiCameraMode mode);
     void SetAspect(float aspect);
     void SetHeights(const UiChModel::Heights& heights);
 
-    // As far as the mode allows.
+    // Both move the camera only as far as the mode allows.
     void Turn(Vec2 drag);
     void Zoom(float distance);
 
@@ -36,12 +38,13 @@ private:
     void Aim();
     bool IsFree() const { return m_mode == UiCameraMode::kFace || m_mode == UiCameraMode::kFree; }
 
-    static constexpr float kWide = 1.3089969f, kUsualHeight = 70;
+    static constexpr float kWide = 1.3089969f, kUsualHeight = 70;  // the angle is 75 degrees
     static constexpr MathSmoothDamp At(float value) { return {1, value, value, 0}; }
 
     UiCameraMode m_mode = UiCameraMode::kScenery;
     float m_aspect = 4.0f / 3;
     UiChModel::Heights m_heights = {kUsualHeight, kUsualHeight, kUsualHeight};
     MathSmoothDamp m_pitch = At(0), m_yaw = At(0), m_distance = At(100), m_angle = At(kWide);
-    MathSmoothDamp m_ahead = At(-50), m_height = At(75);  // of what it looks at
+    // Where the camera looks: the offset of that point towards the camera, and its height.
+    MathSmoothDamp m_ahead = At(-50), m_height = At(75);
 };

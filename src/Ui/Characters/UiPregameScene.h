@@ -1,5 +1,5 @@
-// The place behind the screens before the game: its models, its light and its air. A model whose file isn't there yet
-// is left out until it is.
+// The scenery behind the screens before the game: its models, lights and haze. Each model appears when its file has
+// arrived.
 #pragma once
 
 #include "Ui/Characters/UiPregameCamera.h"
@@ -9,11 +9,11 @@ public:
     UiPregameScene();
     ~UiPregameScene();
 
-    bool Update(float seconds);                              // true: the place of the characters is another now
-    const ModelLinkPoint& Stage() const { return m_stage; }  // where they stand, and where they look
+    bool Update(float seconds);                              // true: Stage() has changed
+    const ModelLinkPoint& Stage() const { return m_stage; }  // where the characters stand, and which way they look
     HGrLightZone FigureLights() const { return m_figureZone; }
 
-    // Into the viewport at hand. The character may be null.
+    // Draws into the current viewport. `character` may be null.
     void Draw(const UiPregameCamera::View& view, float aspect, const UiChModel* character, float seconds);
 
 private:

@@ -1,5 +1,5 @@
-// The making of a character, page by page. The game server holds it meanwhile as an agent with items; its looks are
-// chosen here, and go there with its name. The screens before the game show it in their scene.
+// The screen that creates a character, page by page. Meanwhile the game server has an agent with items for it. The
+// looks are chosen here, and sent to the server with the name. The scene of UiPregame.h shows the character.
 #pragma once
 
 #include "Engine/Frame/FrTypes.h"
@@ -16,7 +16,7 @@ struct CharCreated {
     uint32_t map;
 };
 enum CharCreateNotify : uint32_t {
-    kCharCreateFailed = 6,  // it exists, but can't be played now
+    kCharCreateFailed = 6,  // the character exists, but can't be played now
     kCharCreateCancelled = 7,
     kCharCreateDone = 8,  // data: CharCreated*
 };

@@ -1,7 +1,7 @@
-// What has been chosen for a new character so far. The pages write it, and hear by the notices below what has changed.
+// The choices for a new character so far. The pages set them, and the notices below report the changes.
 //
-// Profession and dyes are tried out by the game server. It gets one request at a time, and only when the player has
-// come to rest.
+// The game server applies the profession and the dyes. It gets one request at a time, and none while the player is
+// still clicking through the choices.
 #pragma once
 
 #include <array>
@@ -16,14 +16,14 @@
 
 enum CrPage : uint32_t { kCrChapter, kCrProfession, kCrSex, kCrAppearance, kCrBody, kCrName, kCrPages };
 
-// What it wears, in the order of the pages. The first five take dyes.
+// What the character wears, in the order of the colour pickers. Only the first five slots can be dyed.
 constexpr std::array kCrSlots = {kEquipHead, kEquipChest,    kEquipLegs,   kEquipHands,
                                  kEquipFeet, kEquipMainHand, kEquipOffHand};
 constexpr uint32_t kCrHead = 0, kCrDyedSlots = 5;
 
 constexpr UiEventCode<AppearanceField> kCrLooksChanged{0x20000000};
 constexpr UiEventCode<> kCrSexChanged{0x20000001}, kCrChapterSet{0x20000002}, kCrCanCreateChanged{0x20000003};
-constexpr UiEventCode<uint32_t> kCrItemChanged{0x20000004};  // in this slot
+constexpr UiEventCode<uint32_t> kCrItemChanged{0x20000004};  // data: an index into kCrSlots
 constexpr UiEventCode<> kCrHeadgearToggled{0x20000005}, kCrProfessionChanged{0x20000006}, kCrPageChanged{0x20000008};
 
 class CrContext {
@@ -42,14 +42,15 @@ public:
     uint32_t GetSex() const { return m_sex; }
     void SetSex(uint32_t sex);
 
-    uint32_t GetProfession() const { return m_profession; }  // as the server has it
+    uint32_t GetProfession() const { return m_profession; }  // as the server last confirmed it
     uint32_t GetWantedProfession() const { return m_pendingProfession.value_or(m_askedProfession); }
     bool IsProfessionAvailable(uint32_t profession) const;
     void RequestProfession(uint32_t profession);
 
     AppearanceWord GetAppearanceWord() const { return GetAppearanceWordOfSex(m_sex); }
     AppearanceWord GetAppearanceWordOfSex(uint32_t sex) const { return m_looks[GetCampaign()][sex][m_profession]; }
-    void SetAppearanceField(AppearanceField field, uint32_t index);  // of CrLooks.h, or the height
+    // `index` is a choice as in CrLooks.h, or the height.
+    void SetAppearanceField(AppearanceField field, uint32_t index);
 
     uint32_t GetSlotItem(uint32_t slot) const;
     uint32_t GetSlotColour(uint32_t slot) const { return m_dyes[slot]; }
@@ -76,15 +77,15 @@ private:
     bool m_isForArena;
     CrPage m_page = kCrChapter;
     uint32_t m_chapter = 0, m_sex, m_profession = 1;
-    AppearanceWord m_looks[kConstLooksSets][2][kConstProfessions] = {};  // each kind keeps its own
+    AppearanceWord m_looks[kConstLooksSets][2][kConstProfessions] = {};  // by campaign, sex and profession
     std::array<uint32_t, kCrSlots.size()> m_items = {}, m_dyes;
     bool m_showsHeadgear = false, m_hasName = false, m_isCreated = false;
 
-    bool m_awaits = false;           // the server's answer
-    uint32_t m_askedProfession = 1;  // of the server, or what it answered
+    bool m_awaits = false;           // an answer from the server is pending
+    uint32_t m_askedProfession = 1;  // the last one requested, or the one that the server answered
     std::optional<uint32_t> m_pendingProfession;
     std::bitset<kCrSlots.size()> m_dyesPending, m_dyesAwaited;
-    uint32_t m_professionTime, m_dyeTime;  // of the last change
+    uint32_t m_professionTime, m_dyeTime;  // of the last change, in ms
     bool m_couldCreate = false;
     NoticeListener m_listener;
 };

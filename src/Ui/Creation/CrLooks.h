@@ -1,4 +1,4 @@
-// The choices that a new character's looks have. They depend on the campaign, the sex and the profession in its word.
+// The choices for a new character's looks. They depend on the campaign, sex and profession in the appearance word.
 #pragma once
 
 #include "Client/CharData.h"
@@ -8,6 +8,6 @@ AppearanceWord CrWithChoice(AppearanceWord word, AppearanceField field, uint32_t
 uint32_t CrChoiceOf(AppearanceWord word, AppearanceField field);
 AppearanceWord CrRandomLooks(uint32_t campaign, uint32_t sex, uint32_t profession);
 
-// Choices stand in rows of four. Where an arrow key leads from one of them.
+// Returns the choice that an arrow key leads to. The choices are shown in rows of four.
 constexpr uint32_t kCrColumns = 4, kCrMostChoices = 16;
 uint32_t CrStepChoice(uint32_t index, uint32_t count, uint32_t key);

@@ -1,4 +1,4 @@
-// The parts of the screen on which a character is made. Their create parameter is the CrContext.
+// The parts of the character creation screen. Their create parameter is the CrContext.
 #pragma once
 
 #include "Ui/Creation/CrContext.h"
@@ -7,7 +7,7 @@
 FrameProcedure CrChapterProc;
 FrameProcedure CrProfessionProc;
 FrameProcedure CrSexProc;
-constexpr uint32_t kCrConfirmed = 6;  // these three notify of it: on to the next page
+constexpr uint32_t kCrConfirmed = 6;  // the three pages above notify this: go to the next page
 
 FrameProcedure CrAppearanceProc;
 FrameProcedure CrHeightProc;
@@ -16,7 +16,7 @@ FrameProcedure CrNameProc;
 constexpr CtlMessage<std::u16string()> CrNameGet{64};
 
 FrameProcedure CrDollProc;   // dresses the character in the scene
-FrameProcedure CrStepsProc;  // leads to any page
+FrameProcedure CrStepsProc;  // the row of steps; a click on one opens its page
 
 class CrWindow : public UiForm {
 public:
@@ -29,7 +29,7 @@ protected:
     }
     virtual void Build() = 0;
 
-    HFrame AddHeading(int32_t id, const char16_t* name, TextId text) const;  // on a strip
+    HFrame AddHeading(int32_t id, const char16_t* name, TextId text) const;  // a caption on a decorative strip
     void LetMouseThrough() const { FrameSetMouseFlags(Frame(), 0, kFrTakesAll); }
 
     CrContext* m_context = nullptr;

@@ -1,5 +1,5 @@
-// The screens for making an account and for changing one. They lie over the scene in place of its page, and fade away
-// by themselves when they have notified their parent.
+// The screens for creating an account and for changing one. They are shown over the scene, in place of the login or the
+// characters. When they are done they notify their parent, and fade out by themselves.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
@@ -7,10 +7,10 @@
 
 FrameProcedure ActCreateProc;
 FrameProcedure ActEditProc;
-constexpr uint32_t kActResetsPassword = 0x800;  // a style of the second
+constexpr uint32_t kActResetsPassword = 0x800;  // a style of ActEditProc: opens on the password reset
 constexpr uint32_t kActClosed = 6;
 
-// Their pages. They notify with every change.
+// The pages of these screens. After every change they notify their parent whether they are complete.
 enum ActPageNotify : uint32_t { kActPageComplete = 6, kActPageIncomplete = 7 };
 FrameProcedure ActEmailPageProc;
 constexpr CtlMessage<UiCredentials()> ActEmailPageGet{64};
@@ -18,8 +18,9 @@ FrameProcedure ActAddressPageProc;
 constexpr CtlMessage<GcAddress()> ActAddressPageGet{64};
 constexpr CtlMessage<void(GcAddress)> ActAddressPageSet{65};
 
-FrameProcedure ActBorderProc;  // around some parts of a page
+FrameProcedure ActBorderProc;  // a border around some parts of a page
 
-// A page's panel with a picture on it, to be pushed on top. The flags choose the picture and its colour.
+// Draws a page's panel, with a picture. Push it on top of the page's own procedure. The flags choose the picture and
+// its colours.
 FrameProcedure ActPanelProc;
 enum ActPanelFlags : uint32_t { kActPanelSecond = 1, kActPanelCool = 4, kActPanelPale = 8 };

@@ -1,5 +1,5 @@
 // The names of accounts. They are e-mail addresses, but the services of some countries have names of their own: there
-// players type the first part alone, and the service is added.
+// players type only the first part, and the service is appended.
 #pragma once
 
 #include <string>
@@ -8,8 +8,9 @@
 #include "Base/rtl/Types.h"
 
 enum UiAccountNameFlags : uint32_t {
-    kUiAccountNameIsShort = 2,    // "ana@example" is enough
-    kUiAccountNameIsPortals = 4,  // it may have a semicolon, and a backslash in place of the at sign
+    kUiAccountNameIsShort = 2,  // "ana@example" is enough
+    // For the account portal, which allows semicolons, and a backslash in place of the at sign.
+    kUiAccountNameIsPortals = 4,
 };
 bool UiAccountNameAccepts(char16_t letter, uint32_t flags);
 
@@ -21,14 +22,14 @@ enum class UiAccountNameFault : uint32_t {
 };
 struct UiAccountNameCheck {
     UiAccountNameFault fault;
-    std::u16string shown;  // in lower case, with a # for each letter that can't be there
+    std::u16string shown;  // in lower case, with # in place of each invalid character
 };
 constexpr uint32_t kUiAccountNameSize = 64;  // with the terminator
 UiAccountNameCheck UiAccountNameTest(std::u16string_view name, uint32_t flags);
 
-// The services that a player in China can choose from; all others go by the language and the login server.
+// The services that players in China choose from. For everybody else, the language and the login server decide.
 enum class UiTerritory : uint32_t { kInternational = 0, kChina1 = 1, kChina2 = 2 };
 UiTerritory UiTerritoryOf(int32_t region);
 
-// What is added to a name: empty where nothing is.
+// Returns what has to be appended to a name, such as "@korea". May be empty.
 std::u16string_view UiAccountNameService(std::u16string_view name, UiTerritory territory);

@@ -15,20 +15,21 @@ struct UiCredentials {
     std::u16string character;
 };
 
-// The whole of it.
+// The login screen.
 FrameProcedure UiLoginFrameProc;
 enum UiLoginFrameNotify : uint32_t {
     kUiLoginFrameLoggedIn = 6,  // data: GcLoginResult*
     kUiLoginFrameCreateAccount = 7,
 };
-constexpr CtlMessage<void(const UiCredentials*)> UiLoginFrameLogIn{64};  // see UiPregameLogIn
+// Logs in with these credentials, as if the player had typed them
+constexpr CtlMessage<void(const UiCredentials*)> UiLoginFrameLogIn{64};
 
-// Where the player types account, password and a character's name, which the servers may ask for.
+// The boxes for the account, the password and a character's name, which the servers may ask for.
 FrameProcedure UiCredentialsProc;  // create parameter: UiKnownCredentials*
 enum UiCredentialsStyle : uint32_t {
     kUiAccountIsFixed = 0x400,
     kUiCharacterIsFixed = 0x800,
-    kUiCantRemember = 0x1000,
+    kUiCantRemember = 0x1000,  // without the check box that remembers the account
 };
 struct UiKnownCredentials {
     const char16_t* account;
@@ -43,49 +44,51 @@ constexpr CtlMessage<void()> UiCredentialsFocusAccount{1068};
 constexpr CtlMessage<void()> UiCredentialsFocus{1069};  // the first box that is empty
 constexpr CtlMessage<void(UiTerritory)> UiCredentialsSetTerritory{1070};
 
-// The box for the account in it. It marks wrong letters, and shows which service the name is completed with.
+// The box for the account's name. It marks invalid characters, and shows the service that completes the name.
 FrameProcedure UiAccountBoxProc;
-constexpr CtlMessage<std::u16string()> UiAccountBoxGetName{76};  // complete
+constexpr CtlMessage<std::u16string()> UiAccountBoxGetName{76};  // with the service
 constexpr CtlMessage<void(UiTerritory)> UiAccountBoxSetTerritory{77};
 
-void UiLogIn(UiCredentials&& credentials, const char16_t* character = u"");  // to play; empty: as before
+// Logs in to play `character`. Empty: the character that was played last.
+void UiLogIn(UiCredentials&& credentials, const char16_t* character = u"");
 
-void UiLogOut();  // after what the player has changed was saved
+void UiLogOut();  // saves pending preferences first
 
-// Why the login server lets nobody in, or not with this character.
+// Why the login server refuses the login, or the character.
 UiError UiErrorOf(const GcLoginResult& result);
 UiError UiErrorOf(const GcSelectResult& result);
 
-// The window around them. It logs in, and tells the player what went wrong.
+// The dialog around the credentials. It logs in, and reports errors to the player.
 FrameProcedure UiLoginDialogProc;
 enum UiLoginDialogNotify : uint32_t {
     kUiLoginDialogDone = 6,  // data: GcLoginResult*
     kUiLoginDialogCreateAccount = 7,
-    kUiLoginDialogChooseAccount = 9,  // of GcPortalGameAccounts
+    kUiLoginDialogChooseAccount = 9,  // the player has to choose one of GcPortalGameAccounts
 };
-constexpr CtlMessage<void(const UiCredentials*)> UiLoginDialogLogIn{64};  // see UiPregameLogIn
+constexpr CtlMessage<void(const UiCredentials*)> UiLoginDialogLogIn{64};  // see UiLoginFrameLogIn
 constexpr CtlMessage<void()> UiLoginDialogClear{65};
 constexpr CtlMessage<void()> UiLoginDialogClearPassword{66};
-constexpr CtlMessage<void()> UiLoginDialogReturn{68};  // the player can type again, unless a login runs
-constexpr CtlMessage<void()> UiLoginDialogWait{69};    // for the login with the account that was chosen
+constexpr CtlMessage<void()> UiLoginDialogReturn{68};  // lets the player type again, unless a login is running
+constexpr CtlMessage<void()> UiLoginDialogWait{69};    // waits for the login with the chosen account
 
 FrameProcedure UiReauthScreenProc;  // see UiReauthDialogCreate
 
-// The windows that follow one another until the player is in. They all can be cancelled.
+// The steps of a login, each a dialog of its own. All can be cancelled, and notify this.
 constexpr uint32_t kUiLoginStepCancelled = 7;
 
-// One of several accounts. Create parameter: std::span<const char16_t* const>*.
+// Lets the player choose one of several accounts. Create parameter: std::span<const char16_t* const>*.
 FrameProcedure UiChooseAccountProc;
 enum UiChooseAccountNotify : uint32_t { kUiChooseAccountDone = 6 };  // data: const char16_t*
 
-// Numbers from the player's security card. Create parameter: const uint32_t*, the three cells.
+// Asks for three numbers from the player's security card. Create parameter: const uint32_t*, the indices of their
+// cells.
 FrameProcedure UiMatrixCardProc;
 enum UiMatrixCardNotify : uint32_t { kUiMatrixCardDone = 6 };
 
-// Another device has to confirm the login. It goes when the login ends without that.
+// Asks the player to confirm the login on another device. Counts as cancelled if that is refused or takes too long.
 FrameProcedure UiSecondDeviceProc;
 
-// The account's address isn't confirmed yet. Create parameter: const char16_t*, the address.
+// Says that the account's e-mail address isn't confirmed yet. Create parameter: const char16_t*, the address.
 FrameProcedure UiValidationProc;
 enum UiValidationNotify : uint32_t {
     kUiValidationChangeEmail = 6,
@@ -93,16 +96,17 @@ enum UiValidationNotify : uint32_t {
     kUiValidationMailSent = 9,
 };
 
-// Another address for the account.
+// Changes the account's e-mail address.
 FrameProcedure UiChangeEmailProc;
 enum UiChangeEmailNotify : uint32_t { kUiChangeEmailDone = 6 };  // data: GcAccountNameResult*
 
-// The licence of an account's region, to be accepted before the game. Create parameter: the region.
+// Shows the licence for an account's region, which has to be accepted before the game. Create parameter: the region.
 FrameProcedure UiEulaProc;
 enum UiEulaNotify : uint32_t { kUiEulaAccepted = 6 };  // data: the licence's version
 
-// What is new in the game. The panel shows itself when there is something, now or later.
+// The panel with the news. It appears by itself as soon as there are any.
 FrameProcedure UiMotdProc;
 
-// A check box that hides the interface, and the cursor, while the player does nothing. There is one at a time.
+// A check box. While it is checked, the interface and the cursor are hidden if the player does nothing. A new one
+// replaces the old one.
 FrameProcedure UiHideButtonProc;
