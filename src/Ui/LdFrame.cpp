@@ -1,3 +1,4 @@
+// The loading screen: LdFrameProc of UiScreens.h.
 #include <bit>
 #include <cmath>
 
@@ -32,7 +33,7 @@ constexpr TextId kTextConnecting = 680, kTextKilobytes = 681, kTextMegabytes = 6
                  kTextLoading = 684, kTextFailed = 685, kTextFilesLeft = 686;
 constexpr uint32_t kPictureStage = kFrStageFades | kFrStageClamps;
 
-// By the region of the map.
+// Picture files, by the map's region.
 constexpr uint32_t kArt[] = {134761, 134767, 134771, 134773, 134769, 134763, 134775, 134765, 164522,
                              164516, 164520, 164518, 205497, 205495, 205491, 205493, 205499, 283969,
                              283975, 283971, 283973, 293929, 337363, 337357, 337361, 337359, 369352};
@@ -45,9 +46,9 @@ void ShowArt(HFrame picture, uint32_t file) {
     CtlImgSetImage(picture, {material, {1024, 768}, {1 - kTexel.x, 1 - kTexel.y}, {kTexel.x / 2, kTexel.y / 2}});
 }
 
-// The map that is loaded, as its author wants it seen, and without anybody in it.
+// Draws the current map as its preview camera sees it, without any agents.
 ImgPicture Photograph(ImgSize size) {
-    constexpr float kHalfDiagonal = 0.65449846f, kDepth = 48000;
+    constexpr float kHalfDiagonal = 0.65449846f, kDepth = 48000;  // the angle is half of 75 degrees
     const float shape = float(size.width) / float(size.height);
     const float up = std::tan(kHalfDiagonal) * kDepth / std::hypot(shape, 1.0f);
     const MapCamera camera = MapGetPreviewCamera();
@@ -97,19 +98,19 @@ CodedString StatusText(const DnFigures& figures) {
                      : TextEncodeFormat(kTextMegabytes, {{kNum1, kb / 1000}, {kNum2, kb / 100 % 10}, {kNum3, rate}});
 }
 
-// The game's first pictures need much that is made only when it is drawn, such as shaders. A player who walks already
-// would be held up: so many stay behind the loading screen.
+// The first pictures of a map are slow, because shaders and much else are only made when they are needed. This many
+// pictures are drawn behind the loading screen, so that they don't hold up a player who is already walking.
 constexpr uint32_t kHiddenPictures = 4;
 
 class Loading : public UiWindow {
     void OnCreate(UserWord param) override {
-        constexpr uint32_t kFramesPerSecond = 25;  // the downloads need the computer
+        constexpr uint32_t kFramesPerSecond = 25;  // leaves the computer to the downloads
         const auto& connecting = *reinterpret_cast<const MsConnecting*>(param);
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         FrameSuspendTooltips(true);
         m_frameRate = GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, GrDevSetting::kFrameRateLimit);
         LimitFrameRate(kFramesPerSecond);
-        FrameSetCached(Frame(), false);  // like the picture, or its ground would be drawn over that
+        FrameSetCached(Frame(), false);  // stays visible when the interface is hidden
         AddPicture(connecting);
         AddParts(ConstMissionGet(connecting.map).name);
         FrameSetForm(Frame(), u"Loading");
@@ -132,7 +133,7 @@ class Loading : public UiWindow {
         return true;
     }
 
-    // The game has the computer and the line again.
+    // Gives the computer and the connection back to the game.
     void Release() {
         if (std::exchange(m_isReleased, true)) return;
         LimitFrameRate(m_frameRate);
@@ -150,7 +151,8 @@ class Loading : public UiWindow {
             GrDeviceSetModeSetting(nullptr, mode, GrDevSetting::kFrameRateLimit, limit);
     }
 
-    // Until the picture has been read. It is opaque, and would hide the world that the picture fades into.
+    // Paints a background until the picture has loaded. FadeOut removes it, because it would hide the map that appears
+    // behind the picture.
     void OnPaint(const FrBuildContent& build) override {
         if (m_hidden && build.Wants(kFrLayerFace)) CtlAddSolid(Frame(), build.Client(), 0xFF080B13, kFrLayerFace);
     }
@@ -163,7 +165,7 @@ class Loading : public UiWindow {
         if (!connecting.isSameMap || connecting.map == kNeverPhotographed || !ShowSnapshot(picture))
             m_awaitedArt = ArtOf(ConstMissionGet(connecting.map).region);
     }
-    // The first map may be loaded before its picture is here.
+    // The picture's file may still be missing when the first map is loaded.
     void ShowAwaitedArt() {
         if (FileExists(m_awaitedArt)) ShowArt(Get(kPicture), std::exchange(m_awaitedArt, 0));
     }
@@ -208,7 +210,7 @@ class Loading : public UiWindow {
     void OnTick(const FrUpdate&) override {
         constexpr uint32_t kLeastMs = 200;
         if (m_isReleased) {
-            GrTextureFile::Finish();  // what has no texture yet isn't drawn
+            GrTextureFile::Finish();  // models without their textures wouldn't be drawn
             if (--m_hidden == 0) FadeOut();
             return;
         }
@@ -231,11 +233,12 @@ class Loading : public UiWindow {
 
     void OnUpdate(const FrUpdate&) override { GmViewSetWindowsAlpha(1 - FrameGetAlpha(Frame())); }
 
-    uint32_t m_awaitedArt = 0;  // a file
-    uint32_t m_frameRate = 0;   // as it was
+    uint32_t m_awaitedArt = 0;  // the picture's file, while it is missing
+    uint32_t m_frameRate = 0;   // the limit to restore after loading
     uint32_t m_stamp = 0, m_shownAt = 0;
     bool m_isReleased = false;
-    uint32_t m_hidden = kHiddenPictures;  // pictures of the game that are still to be drawn behind this one
+    // How many pictures of the map are still to be drawn behind the loading screen.
+    uint32_t m_hidden = kHiddenPictures;
 };
 
 }  // namespace

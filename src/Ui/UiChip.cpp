@@ -24,7 +24,7 @@ constexpr Chips kOnce[] = {
     {0x10DE, 0x0100, 0x011F}, {0x10DE, 0x0150, 0x015F},
 };
 
-// Of some, only the first time that they are seen.
+// Chips in kOnce only need a warning when they are first seen.
 bool NeedsWarning(uint32_t vendor, uint32_t chip) {
     auto has = [&](const Chips& row) { return row.vendor == vendor && chip >= row.first && chip <= row.last; };
     if (std::ranges::any_of(kAlways, has)) return true;

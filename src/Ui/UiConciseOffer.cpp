@@ -1,3 +1,4 @@
+// Offers short skill descriptions: UiConciseOfferProc of UiScreens.h.
 #include "Engine/Controls/CtlBtn.h"
 #include "Settings/Pref.h"
 #include "Ui/Controls/Skill/GmSk.h"

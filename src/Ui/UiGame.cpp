@@ -1,4 +1,4 @@
-// What happens to the player, from the login to the way back out of a map, and which screen follows from it.
+// Follows the player from the login into a map and back out, and decides which screen to show.
 #include "Base/rtl/Log.h"
 #include "Client/Account/Friend.h"
 #include "Client/Char/ChCli.h"
@@ -108,7 +108,8 @@ class Game : public UiGameScreens {
         });
     }
 
-    // Only at the start: who logs out wants to stay out.
+    // Logs in with the account from the command line. This is only done at the start: players who log out want to stay
+    // out.
     void LogInUnattended() const {
         StartupOptionsBlock& options = UiContextGet().options;
         UiCredentials credentials = {options.email, options.password, options.characterName};
@@ -119,7 +120,7 @@ class Game : public UiGameScreens {
     }
 
     void OnMapLoad(const MsMapLoad& load, bool& isLoaded) {
-        DestroyChild(kView);  // of a server that names a second map
+        DestroyChild(kView);  // there is one if the server loads a second map
         UiWorldUnload();
         FrameUnsubscribe(Frame(), kFrFrameTime);
         m_connectFlags = load.flags;
@@ -131,7 +132,7 @@ class Game : public UiGameScreens {
         if (Get(kLoading)) LdFrameFinish(Get(kLoading));
     }
 
-    // It may have been stopped before it began, and before there is a view that could show the map.
+    // A cinematic may be stopped before it begins, when there is no view yet that could show the map.
     void OnCinematicEnded() {
         if (BeginsInCinematic() && Get(kView)) FinishLoading();
         m_connectFlags &= ~uint32_t(kGmViewBeginsInCinematic);
@@ -149,7 +150,8 @@ class Game : public UiGameScreens {
                       m_connectFlags);
         UiContextSetCharacter(MsCliGetCharacterKey());
         FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kView, GmViewProc, m_connectFlags), -1);
-        if (AvInCinematic()) FrameBroadcast(kCinematicBegan, m_cinematicHasScript);  // the view hasn't heard of it
+        // The new view has missed this notice.
+        if (AvInCinematic()) FrameBroadcast(kCinematicBegan, m_cinematicHasScript);
         if (!BeginsInCinematic()) FinishLoading();
         DnStatSetTrackingEnabled(true);
         UiRememberDistrict();
@@ -163,7 +165,7 @@ class Game : public UiGameScreens {
         if (doubt.text) UiAsk(Frame(), kTravelQuestion, doubt.text, kDlgMsgHasYesNo | kDlgMsgHasIcon0);
     }
 
-    // What the children tell.
+    // Notifications from the children.
 
     void OnChildNotify(const FrNotify& notify) override {
         switch (notify.childId) {
@@ -225,7 +227,7 @@ class Game : public UiGameScreens {
         }
         if (notify.code == kCharCreateDone) {
             const CharCreated made = FrameData<CharCreated>(notify.data);
-            // This is what gives it a card, also if it never arrives in the world.
+            // Adds the character to the account's list, even if it never arrives in the world.
             GcUpdateCharacterData(made.character.name, made.character.id,
                                   std::span(made.character.summary).first(made.character.summarySize));
             Play(made.character, FriendStatus::kOnline, made.map);
@@ -242,8 +244,8 @@ class Game : public UiGameScreens {
         LeaveFinishedCreation();
     }
 
-    // A new character that stays out of the world is found on its card. The screen that made it has no button left,
-    // and its game server may have hung up already.
+    // If a new character doesn't get into the world, returns to the character selection, which has a card for it. The
+    // creation screen has no usable button left, and its game server may have disconnected already.
     void LeaveFinishedCreation() {
         if (Get(kCreation)) ShowCharacters();
     }
@@ -265,7 +267,7 @@ class Game : public UiGameScreens {
     void OnAccountClosed() { Get(kPregame) ? UiPregameShowPage(Get(kPregame), true) : LogOut(); }
 
     void OnLoggedIn(const GcLoginResult login) {
-        m_intent = {};  // the last one's wish to leave
+        m_intent = {};  // forgets that the previous player wanted to leave
         UiContextSetSession(login.accountId);
         PrefsResetRemote();
         GuCliReset();
@@ -286,7 +288,7 @@ class Game : public UiGameScreens {
         if (PrefGetFlag(kPrefOfferConciseText)) Open(kConciseOffer, 0, UiConciseOfferProc);
     }
 
-    // Not every language is there for accounts of every region.
+    // Resets the text language if it isn't available to the account, because some regions don't have them all.
     void CheckLanguage() const {
         constexpr TextId kTextNotHere = 1382;
         const uint32_t language = UiLanguageGet(UiLanguageKind::kText);
@@ -298,7 +300,7 @@ class Game : public UiGameScreens {
                                   TextEncodeFormat(kTextNotHere, {{kCoded1, TextEncodeId(LangGetNameId(language))}}));
     }
 
-    // There and back.
+    // Travelling to maps and back.
 
     void Play(const GcCharacterInfo& character, FriendStatus status, std::optional<uint32_t> map = {}) {
         MsCliSetCharacterKey(character.id);
@@ -311,7 +313,7 @@ class Game : public UiGameScreens {
         Travel(map ? UiTravelToKnownMap({.map = *map}) : UiTravelForCharacter(summary), false);
     }
 
-    // With `asksFirst` the game server may warn of what the party would lose.
+    // With `asksFirst`, the game server may first warn of what the party would lose.
     void Travel(const UiTravelRequest request, bool asksFirst) {
         if (Get(kPregame)) FrameKillAllTimers(Get(kPregame));
         m_intent.creates = m_intent.isForArena = false;
@@ -381,10 +383,10 @@ class Game : public UiGameScreens {
         if (reason > kGcCancelled) TellError(kLostMessage, {GcPosted::kGameLost, reason});
     }
 
-    uint32_t m_connectFlags = 0;  // of the map that is loaded
+    uint32_t m_connectFlags = 0;  // from the MsMapLoad of the current map
     bool m_cinematicHasScript = false;
     UiTravelRequest m_lastRequest;
-    UiChSummary m_summary;  // as the login server has it
+    UiChSummary m_summary;  // the current character's, as the login server has it
 };
 
 }  // namespace

@@ -37,7 +37,7 @@ void UiGameScreens::BeginScreen(DnMode mode) {
     SetDownloadMode(mode);
 }
 
-// A screen takes two frames to ask for its files.
+// Waits for two frames before it sets the mode: a screen takes that long to request its files.
 void UiGameScreens::SetDownloadMode(DnMode mode) {
     m_downloadMode = mode;
     m_ticks = 0;
@@ -76,7 +76,7 @@ void UiGameScreens::ShowLoading(const MsConnecting& connecting) {
     FrameCreate(Frame(), kFrFillsParent, kLoading, LdFrameProc, UserWord(&connecting));
 }
 
-// Those of China are made on the web.
+// Opens the screen for a new account, or for Chinese players the website.
 void UiGameScreens::ShowNewAccount() const {
     constexpr uint32_t kChinaPage = 26;
     const bool isChina = UiTerritoryOf(InInstallGetTerritory()) != UiTerritory::kInternational &&

@@ -1,3 +1,4 @@
+// Starts and ends the interface (Ui.h).
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Owned.h"
 #include "Const/ConstTxtEmb.h"
@@ -42,7 +43,7 @@ void ApplyGraphicsOptions(const StartupOptionsBlock& options) {
     MapSetPref(MapPref::kHighDetail, options.noLod != 0);
     UiQualityStart();
     if (!EvtIsPlayback()) return;
-    // A recording brings those that it was made with.
+    // A recording is played back with the settings with which it was made.
     if (options.postProcess)
         PostProcInitialize();
     else

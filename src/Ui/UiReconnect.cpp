@@ -1,3 +1,4 @@
+// Asks whether to reconnect to a lost game: UiReconnectProc of UiScreens.h.
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlImg.h"
 #include "Engine/Controls/CtlText.h"

@@ -1,3 +1,4 @@
+// The root frame: UiRootProc of UiScreens.h.
 #include "Const/ConstKey.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlBtn.h"
@@ -38,7 +39,7 @@ void SaveWindowPlace(const EvtInfo&, const void*) {
     PrefSetValue(kPrefWindowPosY, GrDeviceGetSetting(nullptr, GrDevSetting::kTop));
 }
 
-// Some screens have room for small letters only.
+// Small screens only have room for small letters.
 void ChooseTextSize() {
     constexpr uint32_t kLeastWidth = 801, kLeastHeight = 601;
     const bool isSmall = GrDeviceGetSetting(nullptr, GrDevSetting::kWidth) < kLeastWidth ||
@@ -47,7 +48,8 @@ void ChooseTextSize() {
     if (size != FrameGetTextSize()) FrameSetTextSize(size);
 }
 
-// A window without borders stays one when it comes back from the full screen.
+// Leaves full-screen mode, or gives a borderless window its borders back. A window that was borderless before
+// full-screen mode is borderless again.
 void LeaveFullScreen() {
     if (GrDeviceGetMode(nullptr) == GrDevMode::kWindowed)
         GrDeviceSetModeSetting(nullptr, GrDevMode::kWindowed, GrDevSetting::kBorderless, 0);
@@ -71,7 +73,7 @@ void LoadMessageIcons() {
     HandleClose(icons);
 }
 
-// Drawn with the device's performance display. They take a sample every second.
+// Graphs in the device's performance display. They take a sample every second.
 class NetworkGraphs {
 public:
     NetworkGraphs() {
@@ -98,7 +100,7 @@ private:
     Owned<HGrPerfGraph> m_traffic, m_ping;
 };
 
-// Korean law wants to see for whom the game is made, once an hour.
+// Korean law requires games to show their age rating once an hour.
 class RatingNotice : public UiWindow {
     static constexpr float kFadeSeconds = 0.25f, kShownSeconds = 3.5f;
 
@@ -155,7 +157,7 @@ class Root : public UiWindow {
         FrameSetForm(Frame(), u"SCREEN");
     }
 
-    // Windows have such buttons of their own.
+    // These buttons are only needed when the game fills the screen: a window has its own.
     void OnArrange(const FrArrange&) override {
         for (UiRootChild button : {kExit, kRestore, kMinimize})
             FrameShow(FrameGetChild(Frame(), button), GrDeviceFillsScreen(nullptr));
@@ -196,12 +198,12 @@ class Root : public UiWindow {
 
     void OnUpdate(const FrUpdate& update) override {
         const UiState state = UiGetState();
-        if (state == UiState::kGame || state == UiState::kLeaving) return;  // the game view does it, in its own turn
+        if (state == UiState::kGame || state == UiState::kLeaving) return;  // the game view calls UiPump itself
         UiPump(update.stepTime);
     }
 
     std::optional<NetworkGraphs> m_graphs;
-    bool m_isHidden = ParamGetFlag(kParamNoUi);  // the interface, until the player wants it back
+    bool m_isHidden = ParamGetFlag(kParamNoUi);  // whether the interface is hidden
 };
 
 }  // namespace

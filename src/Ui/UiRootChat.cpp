@@ -1,4 +1,5 @@
-// The chat's log outlives the maps, and with them the chat's windows: so it is fed from here.
+// Fills the chat's log: UiRootChatProc of UiScreens.h. The root frame does this because the log outlives the chat's
+// windows, which close with every map.
 
 #include "Base/rtl/Time.h"
 #include "Client/Char/ChCliDialog.h"
@@ -13,7 +14,7 @@
 
 namespace {
 
-constexpr float kCheckSeconds = 300;  // of the time that was played
+constexpr float kCheckSeconds = 300;  // how often to check the time played
 
 class RootChat : public UiWindow {
     void OnCreate(UserWord) override {
@@ -31,7 +32,7 @@ class RootChat : public UiWindow {
         CtChatEditClear();
     }
 
-    // The names that the chat completes.
+    // Rebuilds the names that the chat completes after any of these notices.
     template <class... Notices>
     void RenameOn(Notices... notices) {
         const auto rename = [this] {
@@ -53,7 +54,7 @@ class RootChat : public UiWindow {
         if (m_hasLog) CtChatLogAdd(text, ChatChannel(channel));
     }
 
-    // Every hour the player is told how long it has been.
+    // Tells players once an hour how long they have been playing.
     void OnTimer(const FrTimer& timer) override {
         constexpr TextId kTextPlayed = 31476, kTextPlayedLong = 31477;
         constexpr uint32_t kChannel = 2, kHour = 60, kLong = 120;

@@ -1,3 +1,4 @@
+// The options, and the questions before the player leaves: UiRootMenuProc of UiScreens.h.
 #include "Const/ConstKey.h"
 #include "Engine/Controls/DlgMsg.h"
 #include "Ui/Kit/UiDialogs.h"
@@ -51,7 +52,7 @@ class RootMenu : public UiWindow {
         FrameSetForm(Frame(), u"UiOptions");
     }
 
-    // In a map the second button leads to the characters.
+    // Asks before logging out. In a map there is another button, which leads to the character selection.
     void AskLogOut() {
         constexpr TextId kTextQuestion = 1145, kTextCharacters = 58772, kTextNo = 26;
         const UiState state = UiGetState();

@@ -20,15 +20,15 @@
 namespace {
 
 struct Pending {
-    bool hasHidden;   // the interface
-    UiDetail detail;  // as it was
+    bool hasHidden;   // whether the interface was hidden for the picture
+    UiDetail detail;  // to restore afterwards
 };
 std::optional<Pending> s_pending;
 
 constexpr TextId kTextWritten = 1862, kTextNoRoom = 1863;
 constexpr uint32_t kNumbers = 1000;
 
-// The one after the highest, or else the first that is free; 0: none is.
+// Returns the number after the highest one in use. If there is none, returns the first free one, or 0 if all are taken.
 uint32_t ChooseNumber(const char16_t* folder) {
     char16_t pattern[kPathSize];
     PathJoin(pattern, folder, u"qm???.???", kPathSize);

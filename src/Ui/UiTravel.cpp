@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr uint32_t kKindHome = 1, kKindHall = 2;  // of tickets
+constexpr uint32_t kKindHome = 1, kKindHall = 2;  // kinds of tickets
 constexpr PrefValue kLastLanguage = kPrefDistrictLastVisitedLanguage, kLastRegion = kPrefDistrictLastVisitedRegion;
 
 bool IsRegion(int32_t region) { return region == kGcAnyRegion || (region >= 0 && region < kDistrictRegions); }
@@ -21,7 +21,7 @@ bool IsSpoken(int32_t region, uint32_t language) {
 
 uint32_t KindFor(uint32_t map) { return MsCliRequestKindForMap(map, MapTypeIsField(ConstMissionGet(map).type)); }
 
-// The district that was visited last, as far as this map has such a one.
+// The district that the player visited last, or the closest match on this map.
 UiTravelRequest UiChooseDistrict(uint32_t map) {
     auto region = int32_t(PrefGetValue(kLastRegion));
     if (!IsRegion(region)) region = GcGetCurrentRegion();

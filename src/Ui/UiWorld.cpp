@@ -14,9 +14,10 @@
 
 namespace {
 
-// To all four sides: what is drawn for the first time takes a while, above all its shaders.
+// Draws the map in all four directions, behind the loading screen. The first time takes a while, mostly because of the
+// shaders.
 void DrawUnseen(const GmCamView& view) {
-    constexpr float kFieldOfView = 1.3089969f, kDepth = 48000;
+    constexpr float kFieldOfView = 1.3089969f, kDepth = 48000;  // the angle is 75 degrees
     const UiViewScope scope;
     GrTransPerspectiveFov(kGrStackProjection, kFieldOfView, kDepth);
     ModelSetLodBias(true);
@@ -32,7 +33,8 @@ void DrawUnseen(const GmCamView& view) {
     ModelSetLodBias(false);
 }
 
-// A character that stands in its own guild's hall comes back there.
+// Returns the player's guild hall if the character is there, so that it can return to it. Zeros: the character is
+// elsewhere.
 GcId OwnHall() {
     const GuildClient::Guild* guild = GuCliGetOwnGuildIndex() ? GuCliGetGuild(0) : nullptr;
     const bool isAtHome =
@@ -67,7 +69,7 @@ void UiWorldUnload() {
 }
 
 void UiWorldSendSummary(UiChSummary& summary, uint32_t map, uint32_t serverValue) {
-    constexpr uint32_t kHeadgearInTowns = 3;  // a bit of the own flags
+    constexpr uint32_t kHeadgearInTowns = 3;  // a bit for ChCliGetOwnFlagBit
     CpsEquipmentInfo worn;
     if (!CpsGetEquipmentInfo(nullptr, worn)) return;
 

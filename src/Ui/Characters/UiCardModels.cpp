@@ -28,7 +28,8 @@ Owned<HGrGeoset> MakeFlat(std::span<const FlatVertex> vertices, std::span<const 
     return Owned(GrGeosetCreate(kGrFvfPosition | kGrFvfTexture0, uint32_t(vertices.size()), vertices.data(), indices));
 }
 
-// The texture goes once around; `top` is where its half begins.
+// Makes a band along the card's edge. The texture is wrapped around the card once; `top` is where the half of it that
+// is used begins.
 Owned<HGrGeoset> MakeBand(Vec2 half, float top) {
     constexpr float kWidth = 3.0f / 128, kDepth = -0.015f, kSeam = 1.0f / 32;
     std::vector<FlatVertex> vertices;
@@ -43,7 +44,7 @@ Owned<HGrGeoset> MakeBand(Vec2 half, float top) {
     return MakeFlat(vertices, indices);
 }
 
-// What the frame's metal mirrors: a light straight behind the viewer.
+// Makes what the frame's metal reflects: a light directly behind the viewer.
 Owned<HGrTexture> MakeShine() {
     constexpr uint32_t kSide = 32;
     ImgPicture picture(kImgArgb8888, {kSide, kSide}, 1);
@@ -58,7 +59,7 @@ Owned<HGrTexture> MakeShine() {
     return Owned(GrTextureCreate(std::move(picture), kGrTextureHasFullDetail | kGrTextureHasOneLevel));
 }
 
-// A rounded moulding, mitred at the corners. Each corner follows a transform of its own.
+// A rounded moulding, mitred at the corners. Each corner has a transform of its own.
 Owned<HGrGeoset> MakeMoulding() {
     struct Vertex {
         Vec3 place;
@@ -125,7 +126,7 @@ Owned<HGrModel> UiCardMakeGlow(Vec2 half) {
 }
 
 Owned<HGrModel> UiCardMakeFrame() {
-    constexpr int32_t kMirrored = -3;  // texture coordinates
+    constexpr int32_t kMirrored = -3;  // texture coordinates from the reflection
     const Owned metal(GrTextureLoad(FileIdToName(kFrameFile))), shine = MakeShine();
     const GrMaterialStage stages[] = {{metal, kGrBlendReplace, 0, 0, -1},
                                       {shine, kGrBlendAdd, kGrStageHasTransform, kMirrored, 0}};

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr float kEyeDistance = 1.3032254f;  // from where 75 degrees cover -1 to 1
+constexpr float kEyeDistance = 1.3032254f;  // from this distance, 75 degrees cover -1 to 1
 constexpr float kQuarterTurn = std::numbers::pi_v<float> / 2;
 
 struct Card {
@@ -152,7 +152,7 @@ private:
         }
     }
 
-    // Captions. They are as sharp as other texts on a card in the middle.
+    // Captions. On a card in the middle of the arc, they are as sharp as other texts.
 
     float Aspect() const { return m_size.y > 0 ? m_size.x / m_size.y : 1; }
     float UnitsPerPixel() const {
@@ -194,7 +194,7 @@ private:
     // Moving and drawing.
 
     void OnPreDraw(float seconds) override {
-        constexpr uint32_t kSlowPictures = 2;  // the first ones, for which all is loaded
+        constexpr uint32_t kSlowPictures = 2;  // loading slows the first pictures down, so the intro doesn't count them
         if (!FrameIsShown(Frame())) return;
         if (m_pictures++ >= kSlowPictures) m_introSeconds += seconds;
         const bool isPointed = FrameIsMouseOver(Frame());
@@ -267,12 +267,12 @@ private:
 
     CardSelectCreate m_shape = {};
     std::optional<UiCardDeck> m_deck;
-    Vec2 m_half = {};  // of a card's size
+    Vec2 m_half = {};  // half of a card's size
     Vec2 m_size = {}, m_pointer = {};
     Owned<HGrModel> m_frameModel;
     std::vector<Card> m_cards;
     int32_t m_selected = -1;
-    int32_t m_shown = -1;  // what the player has chosen here, not the program
+    int32_t m_shown = -1;  // the last card that the player chose; CardSelectSetSelection doesn't count
     uint32_t m_pictures = 0;
     float m_introSeconds = 0;
 };

@@ -1,3 +1,4 @@
+// The dialogs that delete or rename a character (UiChSelect.h).
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlMarkup.h"
@@ -49,7 +50,7 @@ protected:
         if (CtlNotify(Frame(), code, UserWord(data))) FrameDestroy(Frame());
     }
 
-    // Who means it types the name.
+    // The player confirms the action by typing the character's name.
     void AddConfirmation() const {
         constexpr uint32_t kSize = 40;
         FrameSetFocus(AddBox(kOldName, u"OldName", kSize, kCtlEditCapitalizes | kCtlEditComposes));
@@ -161,7 +162,7 @@ class PaidRename : public Rename {
         StackButtons(stack, {kSubmit, kCancel});
     }
 
-    // The text after this one tells that it is so.
+    // `failed` is the text for a condition that isn't met. The text with the next id says that it is.
     void Check(Child line, TextId failed, bool isSo) const {
         UiCheckLineSetText(Get(line), TextEncodeId(failed + isSo));
         UiCheckLineSetPassed(Get(line), isSo);
@@ -188,7 +189,7 @@ class PaidRename : public Rename {
 }  // namespace
 
 uint32_t UiChGetRenameCredits() {
-    constexpr uint32_t kRenames = 89;  // a feature
+    constexpr uint32_t kRenames = 89;  // an account feature
     return GcGetAccountFeature(kRenames) - std::min(GcGetAccountFeature(kRenames), GcGetPaidRenames());
 }
 

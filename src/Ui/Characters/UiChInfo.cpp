@@ -1,3 +1,4 @@
+// The panel that describes a character: UiChInfoProc of UiChSelect.h.
 #include <algorithm>
 
 #include "Const/ConstMission.h"
@@ -24,7 +25,7 @@ CodedString Professions(const UiChSummary& summary) {
                             {{kCoded1, name}, {kCoded2, TextEncodeId(ConstCharGetProfessionName(second))}});
 }
 
-// These two may be null.
+// Chapter and Place return null if there is nothing to say.
 CodedString Chapter(const UiChSummary& summary) {
     const bool hasChapter = !summary.isForArena && summary.campaign && summary.campaign < kConstChapters;
     return hasChapter ? TextEncodeId(ConstChapterGetNameText(summary.campaign)) : nullptr;
@@ -51,7 +52,7 @@ class ChInfo : public UiWindow {
         if (build.Wants(kLayer)) UiDrawPicture(Frame(), UiGrow(build.drawing, {0, 0, 0, 36}), kPanel, kLayer);
     }
 
-    // They move together where there is little room.
+    // Returns the gap between the texts. It shrinks if there is little room.
     float Gap(Vec2 room) const {
         float texts = 0, gaps = -1;
         for (Child child : kTexts) {
@@ -62,7 +63,7 @@ class ChInfo : public UiWindow {
         return std::clamp((room.y - texts) / std::max(gaps, 1.0f), 0.0f, LineHeight() / 2);
     }
 
-    // Answers how much room the texts take.
+    // Returns how much room the texts need. With `places`, it also places them.
     Vec2 Stack(Vec2 room, float gap, bool places) const {
         const float width = room.x - kMargin;
         Vec2 used = {};

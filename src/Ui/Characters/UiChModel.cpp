@@ -55,9 +55,9 @@ void UiChModel::SetItemSlot(uint32_t item, uint32_t slot) {
     UiCharModelSetItem(m_body.composite, m_body.model, m_items, {}, slot, 0);
 }
 
-// What hides the face is left off, if the player does so in towns.
+// Headgear that hides the face is left off if the player hides it in towns.
 void UiChModel::Dress(const UiChSummary& summary) {
-    constexpr uint32_t kHelmet = 17, kHood = 19;  // classes
+    constexpr uint32_t kHelmet = 17, kHood = 19;  // item classes
     CpsClearItems(m_body.composite);
     for (const MsSummary::Item& item : summary.items) {
         const uint32_t itsClass = CpsGetClass(item.id);
@@ -86,7 +86,7 @@ void UiChModel::AttachModel(uint32_t file) {
 }
 
 void UiChModel::SetHighlight(bool isOn) {
-    constexpr uint32_t kHighlight = 4;  // an effect
+    constexpr uint32_t kHighlight = 4;  // a model effect
     isOn ? ModelAddEffect(m_body.model, kHighlight) : ModelRemoveEffect(m_body.model, kHighlight);
 }
 
@@ -131,7 +131,7 @@ std::optional<ModelLinkPoint> UiChModel::GetLinkPoint(uint32_t key) const {
 
 UiChModel::Heights UiChModel::GetHeights() const {
     if (m_drawn.empty()) return {};
-    constexpr uint32_t kFigureBounds = 1;  // they don't breathe
+    constexpr uint32_t kFigureBounds = 1;  // these bounds don't change as the character breathes
     const float unscaled = ModelGetBounds(m_body.model, kFigureBounds).top;
     return {unscaled * m_scales.x, unscaled * m_scales.y, unscaled * GetScale()};
 }

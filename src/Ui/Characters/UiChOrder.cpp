@@ -10,7 +10,7 @@
 namespace {
 
 constexpr uint32_t kMostCards = 255, kNoCard = kMostCards;
-using Order = std::map<std::u16string, uint32_t>;  // the card of each name
+using Order = std::map<std::u16string, uint32_t>;  // from the characters' names to their cards
 
 void Save(const Order& order) {
     std::u16string saved;
@@ -29,7 +29,7 @@ bool IsTaken(const Order& order, uint32_t card) {
     return std::ranges::any_of(order, [&](const auto& entry) { return entry.second == card; });
 }
 
-// Gives each name its card.
+// Gives each name its saved card, or else the first free one. Repairs a damaged saved order.
 void Load(Order& order, uint32_t slots) {
     const std::u16string_view saved = PrefGetString(kPrefSlotOrder);
     const size_t cards = std::min<size_t>(std::max<size_t>(slots, order.size()), kMostCards);
@@ -64,7 +64,7 @@ std::vector<GcCharacterInfo> UiChGetCharacters() {
 }
 
 uint32_t UiChGetSlotCount() {
-    constexpr uint32_t kFreeSlots = 2, kExtraSlots = 1;  // the second is a feature
+    constexpr uint32_t kFreeSlots = 2, kExtraSlots = 1;  // kExtraSlots is an account feature
     return std::min(kFreeSlots + GcGetAccountFeature(kExtraSlots), kMostCards);
 }
 

@@ -19,11 +19,12 @@
 
 namespace {
 
+// While no character is chosen, kPlayNobody and kCreateFirst replace kPlay and kCreate, so that Enter creates one.
 enum Child : int32_t {
     kTitle = 0,
     kLogOut = 6,
     kPlay = 7,
-    kPlayNobody = 8,  // these two stand in for the others while no character is chosen: Enter creates one then
+    kPlayNobody = 8,
     kCreateFirst = 11,
     kCreate = 10,
     kDelete = 12,
@@ -167,7 +168,7 @@ private:
         for (Child child : {kEditAccount, kLogOut, kSort, kSelector}) FrameEnable(Get(child), isEnabled);
     }
 
-    // What the player does.
+    // Input.
 
     void OnChildNotify(const FrNotify& notify) override {
         switch (notify.childId) {
@@ -187,7 +188,7 @@ private:
                     GcCancelPending(notify.childId == kWaitForPlay ? GcRequest::kSelectCharacter
                                                                    : GcRequest::kDeleteCharacter);
                 return;
-            case kTitle:  // a text's arrival has the code of a click
+            case kTitle:  // texts report their arrival with the same code as kCtlBtnActivated
             case kSortLabel:
             case kSlotCount:
             case kStatus:
@@ -214,7 +215,7 @@ private:
         }
     }
 
-    // On the card that is chosen, or else on the first that is empty.
+    // Creates a character on the chosen card. If that isn't empty, the first empty card is used.
     void Create() const {
         auto card = size_t(UiChSelectorGetCard(Get(kSelector)));
         if (card >= m_cards.size() || m_cards[card])
@@ -244,7 +245,8 @@ private:
         Select(rename.newName.text);
     }
 
-    // The login server keeps the place in the world for the character that it knows as the current one.
+    // Plays the chosen character. The login server only has a place in the world for its current character, so it may
+    // have to select this one first.
     void Play() {
         constexpr uint32_t kNeedsName = 107;
         GcCharacterInfo character, current;
@@ -261,7 +263,8 @@ private:
         if (Find(m_name.c_str(), play.character)) FrameNotifyParent(Frame(), kUiChSelectPlay, &play);
     }
 
-    // What the login server answers. Other screens ask it the same things.
+    // Answers from the login server. Other screens send the same requests, so answers only count while this screen
+    // waits.
 
     void Wait(Child child) const {
         FrameEnable(Frame(), false);
@@ -302,8 +305,8 @@ private:
     }
 
     UiChCards m_cards;
-    uint32_t m_count = 0;   // of characters
-    std::u16string m_name;  // of the chosen one; empty: none is
+    uint32_t m_count = 0;   // how many characters there are
+    std::u16string m_name;  // the chosen character's name; empty: none
 };
 
 }  // namespace

@@ -1,3 +1,4 @@
+// The cards of the character selection: UiChSelectorProc of UiChSelect.h.
 #include <algorithm>
 
 #include "Const/ConstMission.h"
@@ -12,9 +13,9 @@
 namespace {
 
 constexpr int32_t kCards = 0;
-constexpr uint32_t kSlots = 8;  // that are seen at a time
+constexpr uint32_t kSlots = 8;  // how many cards are visible at a time
 
-// Behind a portrait is the region where the character is.
+// Returns the picture behind a portrait. It shows the region where the character is.
 uint32_t BackgroundFile(const GcCharacterInfo& character) {
     constexpr uint32_t kFiles[] = {164400, 164406, 164414, 164418, 164410, 164402, 164422, 164404, 164420,
                                    164408, 164416, 164412, 256676, 256674, 256670, 256672, 256678, 283980,
@@ -27,7 +28,7 @@ uint32_t BackgroundFile(const GcCharacterInfo& character) {
 
 class ChSelector : public UiWindow {
     struct Entry {
-        std::u16string name;  // empty: so is the card
+        std::u16string name;  // empty: an empty card
         UiChModelRef model;
         Owned<HGrModel> background;
     };
@@ -50,7 +51,7 @@ class ChSelector : public UiWindow {
         if (!build.Wants(kFrLayerFace)) return;
         const Owned material = UiLoadMaterial(kBand, kGrTextureHasOneLevel, kFrStageFades | kFrStageClamps);
         const float end = std::min(kEnd, build.width / 2), u = end / kTextureWidth;
-        const Vec2 columns[] = {{0, 0}, {end, u}, {build.width - end, u}, {build.width, 0}};  // x and u
+        const Vec2 columns[] = {{0, 0}, {end, u}, {build.width - end, u}, {build.width, 0}};  // x, and the texture's u
         for (size_t i = 0; i + 1 < std::size(columns); ++i)
             FrameContentAddQuad(Frame(), {columns[i].x, build.height - kHeight, columns[i + 1].x, build.height},
                                 material, {columns[i + 1].y - columns[i].y, 1}, {columns[i].y, 0}, kFrLayerFace);
@@ -117,7 +118,7 @@ class ChSelector : public UiWindow {
 
     std::vector<Entry> m_entries;  // by card
     Owned<HGrMaterial> m_empty;
-    std::vector<UiPortrait> m_portraits;  // all or none
+    std::vector<UiPortrait> m_portraits;  // one for each visible card; empty if the device can't draw them
 };
 
 }  // namespace

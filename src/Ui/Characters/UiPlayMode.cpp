@@ -1,3 +1,4 @@
+// Asks whether a new character is for adventures or for the arenas: UiPlayModeProc of UiChSelect.h.
 #include "Engine/Controls/CtlBtn.h"
 #include "Ui/Characters/UiCardSelect.h"
 #include "Ui/Characters/UiChSelect.h"

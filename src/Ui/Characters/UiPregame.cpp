@@ -22,7 +22,7 @@ public:
 
 private:
     void OnCreate(UserWord page) override {
-        FrameSetCached(Frame(), false);  // the scene stays when the interface is hidden
+        FrameSetCached(Frame(), false);  // keeps the scene visible when the interface is hidden
         FrameSetMouseFlags(Frame(), kFrTakesMiddle | kFrTakesRight | kFrTakesWheel, 0);
         FrameSubscribe(Frame(), kFrDraw);
         m_scene.emplace();
@@ -41,7 +41,8 @@ private:
         });
     }
 
-    // The next screen must not find their lights, nor the new character in the own one's place.
+    // Clears the scene at once, so that the next screen doesn't find its lights, or the new character in place of the
+    // player's.
     void OnDestroy() override {
         FrameDestroyChildren(Frame());
         m_lineUp.Clear();
@@ -49,7 +50,7 @@ private:
         m_scene.reset();
     }
 
-    // The music begins when it has arrived.
+    // Starts the music when its file has arrived.
     void OnTimer(const FrTimer& timer) override {
         if (FileExists(kMusic))
             SndPlay(FileIdToName(kMusic), kSndChannelMusic | kSndNoHandle);
@@ -73,7 +74,8 @@ private:
         if (Page()) FrameEnable(Page(), isEnabled);
     }
 
-    // Only the login is typed into. Elsewhere the arrow keys choose a card, as long as nobody has the focus.
+    // Only the login takes the focus, because the player types there. On other pages the arrow keys choose a card,
+    // which only works while no frame has the focus.
     void Show(Child child, FrameProc proc, float fadeSeconds) const {
         DestroyChild(child);  // it may still be fading out
         const HFrame page = FrameCreate(Frame(), kFrFillsParent, child, proc);
@@ -246,7 +248,7 @@ private:
     UiPregameCamera m_camera;
     float m_aspect = 1;
     UiLineUp m_lineUp;
-    UiChModelRef m_shown;  // of the line-up
+    UiChModelRef m_shown;  // the chosen character in m_lineUp
     UiChModelRef m_new;
     bool m_showsNew = false;
     uint32_t m_newCard = 0;

@@ -6,14 +6,15 @@
 
 namespace {
 
-constexpr float kLevelPitch = 0.0190058f;
+constexpr float kLevelPitch = 0.0190058f;  // radians
 
 void Jump(MathSmoothDamp& spring, float value) { spring.current = spring.target = value; }
 float Wrap(float angle) { return std::remainder(angle, 2 * std::numbers::pi_v<float>); }
 
 }  // namespace
 
-// The angle is that of the diagonal. Wide screens show more at the sides, not less of the character.
+// m_angle is the diagonal field of view of a 4:3 screen. Wider screens show more at the sides, not less of the
+// character.
 UiPregameCamera::View UiPregameCamera::GetView(float MathSmoothDamp::*value) const {
     const float yaw = m_yaw.*value, pitch = m_pitch.*value;
     const Vec3 target = {m_ahead.*value * std::sin(yaw), m_ahead.*value * std::cos(yaw), -(m_height.*value)};
@@ -29,14 +30,14 @@ float UiPregameCamera::ScreenY(float height) const {
 }
 
 void UiPregameCamera::SetMode(UiCameraMode mode) {
-    constexpr float kNarrow = 0.8726646f;
+    constexpr float kNarrow = 0.8726646f;  // 50 degrees
     const bool wasScenery = std::exchange(m_mode, mode) == UiCameraMode::kScenery;
     m_angle.target = mode == UiCameraMode::kFace ? kNarrow : kWide;
     if (mode != UiCameraMode::kFree || wasScenery) {
         m_pitch.target = mode == UiCameraMode::kScenery ? 0 : kLevelPitch;
         m_distance.target = mode == UiCameraMode::kBody ? 120 : mode == UiCameraMode::kFace ? 85 : 100;
     }
-    if (wasScenery && mode != UiCameraMode::kScenery) m_yaw.target = 0;  // characters are met from the front
+    if (wasScenery && mode != UiCameraMode::kScenery) m_yaw.target = 0;  // characters are first seen from the front
     Aim();
 }
 
@@ -50,7 +51,7 @@ void UiPregameCamera::SetHeights(const UiChModel::Heights& heights) {
     Aim();
 }
 
-// At the middle of a character that fits into the picture; else so that its head is seen.
+// Aims at the middle of a character that fits into the picture. If the character is too tall, its head stays visible.
 void UiPregameCamera::Aim() {
     constexpr float kHeadroom = 8;
     const float seen = 2 * m_distance.target * GetView(&MathSmoothDamp::target).upSlope;

@@ -19,7 +19,7 @@ namespace {
 constexpr uint32_t kFiles[] = {301007, 301072, 300852, 300851, 229360, 164377, 301069, 301016, 301026};  // by Piece
 constexpr GrArgb kNight = 0xFF111523;
 constexpr GrColorBytes kSunColor = {70, 73, 80};
-constexpr float kDepth = 35000;  // just beyond the sky: the further, the more is cut off right before the camera
+constexpr float kDepth = 35000;  // just beyond the sky; a larger depth would cut off more in front of the camera
 
 Vec3 Level(Vec3 direction, const Vec3& otherwise) {
     direction.z = 0;
@@ -117,9 +117,10 @@ void UiPregameScene::Draw(const UiPregameCamera::View& view, float aspect, const
     GrModelBindViewList(models);
     GrModelBindViewList(overlay);
 
-    // The sky never comes nearer.
+    // The sky moves with the camera, so that it never gets closer.
     Add(kSky, sky, seconds);
-    for (HGrModel model : sky) GrModelSortByFarEdge(model);  // or what lies before it might be drawn first
+    // Without this, translucent models in front of the sky might be drawn before it.
+    for (HGrModel model : sky) GrModelSortByFarEdge(model);
     const Vec3 aside = {eye.x, eye.y, 0};
     GrTransLoadIdentity(kGrStackView);
     GrTransLookAt(kGrStackView, eye - aside, target - aside, kModelUp);

@@ -1,3 +1,4 @@
+// The box for an account's name: UiAccountBoxProc of UiLogin.h.
 #include <vector>
 
 #include "Engine/Controls/CtlEdit.h"
@@ -21,7 +22,7 @@ private:
         FrameSubscribe(Frame(), kFrLanguageChanged);
     }
 
-    // The service stands behind what is typed.
+    // Draws the service behind the typed name.
     void OnPaint(const FrBuildContent& build) override {
         constexpr GrArgb kColor = 0x60FFFFFF;
         constexpr float kGap = 4;

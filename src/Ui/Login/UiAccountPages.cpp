@@ -1,3 +1,4 @@
+// The pages of the account screens, and what they are drawn with (UiAccount.h).
 #include <algorithm>
 
 #include "Const/ConstAccount.h"
@@ -21,7 +22,8 @@ struct Field {
     uint32_t style = 0;
 };
 
-// A box has the number of its field; labels and checks follow.
+// A page with boxes to fill in. Each box has the index of its field as its id; its label and its check have this index
+// plus kFirstLabel and kFirstCheck.
 class Page : public UiForm {
 protected:
     static constexpr int32_t kFirstLabel = 20, kFirstCheck = 40, kHeading = 60, kExplanation = 61, kBorder = 62;
@@ -87,7 +89,7 @@ class EmailPage : public Page {
     }
 };
 
-// Those where most players live come first, after the request to choose one.
+// Sorts the countries. The request to choose one comes first, then the countries where most players live.
 uint32_t CountryRank(uint32_t country) {
     constexpr std::u16string_view kFirst[] = {u"CA", u"FR", u"DE", u"IT", u"ES", u"GB", u"US"};
     return country ? 1 + uint32_t(std::ranges::find(kFirst, ConstCountryGetCode(country - 1)) - std::begin(kFirst)) : 0;

@@ -1,3 +1,4 @@
+// The screens for creating and changing an account: ActCreateProc and ActEditProc of UiAccount.h.
 #include "Client/Mission/MsCli.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
@@ -23,7 +24,7 @@ protected:
     AccountScreen(std::span<const UiPageChild> children, uint32_t pageCount)
         : UiPagedScreen(children, u"TopBarText"), m_pages(pageCount) {}
 
-    virtual void Show() = 0;  // the current page
+    virtual void Show() = 0;  // opens the current page
     virtual void Submit() = 0;
     virtual void GoNext() {
         m_pages.GoNext();
@@ -77,7 +78,7 @@ protected:
     UiInterfaceState m_pages;
 };
 
-// Making an account.
+// Creating an account.
 
 class Welcome : public UiForm {
     void OnCreate(UserWord) override {
@@ -170,7 +171,7 @@ private:
     std::u16string m_account;
 };
 
-// Changing one. The changes themselves are made on the web.
+// Changing an account. Except for resetting the password, this is done on the website.
 
 UserWord NoteProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, CtlTextProc);
@@ -209,7 +210,7 @@ public:
     Edit() : AccountScreen(kChildren, kPages) {}
 
 private:
-    // Who keeps the account decides what can be changed.
+    // The kind of account decides what can be changed.
     void OnCreate(UserWord) override {
         const uint32_t kind = GcGetAccountKind();
         m_pages.SetCurrent(FrameGetStyle(Frame(), kActResetsPassword) ? kResetPage

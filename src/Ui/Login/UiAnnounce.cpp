@@ -12,7 +12,7 @@
 
 namespace {
 
-// What applies to a player: a bit for the language, and one for the login server's region.
+// A player has two traits: the language, and the login server's region. Each trait is a bit.
 constexpr uint32_t kRegionShift = 16, kLanguages = 11, kRegions = 7;
 constexpr Token kTraits[] = {
     {u"LangEnglish", 0},  {u"LangKorean", 1},  {u"LangFrench", 2}, {u"LangGerman", 3}, {u"LangItalian", 4},
@@ -58,7 +58,7 @@ void AddSent(std::vector<UiAnnouncement>& to, uint32_t traits) {
     HandleClose(file);
 }
 
-// The text follows its header.
+// The text's id follows the header's.
 void AddOwn(std::vector<UiAnnouncement>& to, TextId header) {
     to.push_back({TextEncodeId(header), TextEncodeId(header + 1)});
 }

@@ -1,3 +1,4 @@
+// Changes the account's e-mail address: UiChangeEmailProc of UiLogin.h.
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Ui/Kit/UiDialogs.h"

@@ -1,3 +1,4 @@
+// Lets the player choose one of several accounts: UiChooseAccountProc of UiLogin.h.
 #include <algorithm>
 #include <vector>
 
@@ -57,7 +58,7 @@ class ChooseAccount : public UiStackForm {
         const int32_t row = CtlListGetSelectedRow(Get(kList));
         return row < 0 ? nullptr : &m_names[size_t(row)];
     }
-    bool MayChoose() const {  // not the one that is being played
+    bool MayChoose() const {  // not the account that is playing already
         return Selected() && !(MsCliHasJoinedGame() && *Selected() == MsCliGetCharacterName());
     }
     void Choose() const {

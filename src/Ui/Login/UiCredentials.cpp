@@ -1,3 +1,4 @@
+// The boxes for the account, the password and the character's name: UiCredentialsProc of UiLogin.h.
 #include "Client/Account/Friend.h"
 #include "Client/Chat/Chat.h"
 #include "Engine/Controls/CtlBtn.h"
@@ -26,13 +27,13 @@ enum Child : int32_t {
 constexpr TextId kTextAccount = 171, kTextPassword = 172, kTextCharacter = 89049, kTextCharacterHelp = 89050,
                  kTextRemember = 89051;
 constexpr uint32_t kPasswordSize = 404, kCharacterSize = 20;  // with the terminator
-constexpr uint32_t kLongestPassword = 100;                    // that the servers take
+constexpr uint32_t kLongestPassword = 100;                    // the servers accept no more
 constexpr uint32_t kCharacterStyle =
     kCtlEditLetters | kCtlEditDigits | kCtlEditCapitalizes | kCtlEditComposes | kCtlEditSingleBlanks;
 
 class Credentials : public UiForm {
 public:
-    static void ChooseBase(FrBaseQuery&) {}  // it is no group of its own: Tab goes on to what stands beside it
+    static void ChooseBase(FrBaseQuery&) {}  // not a group of its own, so that Tab leads on to the controls around it
 
 private:
     void OnCreate(UserWord param) override {
@@ -110,7 +111,7 @@ private:
     HFrame m_account = 0, m_password = 0, m_character = 0;
 };
 
-// They stand on a page, for the day when there is another way to log in.
+// Puts the boxes on a page with a tab, so that another way to log in can be added.
 class CredentialsPages : public UiWindow {
     static constexpr int32_t kPages = 0, kOnlyPage = 0;
 

@@ -1,3 +1,4 @@
+// The licence that players have to accept: UiEulaProc of UiLogin.h.
 #include "Const/ConstEula.h"
 #include "Download/DnApi.h"
 #include "Engine/Archive/File.h"
@@ -12,7 +13,7 @@
 
 namespace {
 
-// Licences are long: each line is a frame of its own, and only those in sight are drawn.
+// A line of the licence. Licences are long; as each line is a frame of its own, only the visible ones are drawn.
 class Line : public UiWindow {
     void OnCreate(UserWord line) override { m_line = *reinterpret_cast<const FrTextLine*>(line); }
     void OnPaint(const FrBuildContent& build) override {
@@ -62,7 +63,8 @@ class Eula : public UiForm {
         if (m_width != arrange.width) ShowLines(arrange.width);
     }
 
-    // Whoever accepts a text that isn't there is asked again at the next login.
+    // Loads the licence. While its text is missing the version stays 0, so that a player who accepts it unseen is asked
+    // again at the next login.
     void Load() {
         CtlFrameListClear(m_lines);
         m_text.clear();
@@ -89,7 +91,7 @@ class Eula : public UiForm {
     }
 
     void ShowLines(float width) {
-        constexpr float kAround = 48, kHeight = 100000;  // the margins and the scroll bar
+        constexpr float kAround = 48, kHeight = 100000;  // kAround: the margins and the scroll bar
         m_width = width;
         CtlFrameListClear(m_lines);
         if (m_text.empty() || width <= kAround) return;
@@ -99,7 +101,7 @@ class Eula : public UiForm {
     }
 
     ConstEula m_licence{};
-    uint32_t m_version = 0;  // of the text that is shown
+    uint32_t m_version = 0;  // the version of the text that is shown
     uint32_t m_fetched = 0;
     std::u16string m_text;
     float m_width = 0;

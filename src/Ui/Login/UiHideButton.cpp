@@ -1,3 +1,4 @@
+// The check box that hides the interface while the player does nothing: UiHideButtonProc of UiLogin.h.
 #include <optional>
 
 #include "Engine/Controls/CtlBtn.h"
@@ -45,7 +46,7 @@ private:
     }
     static void OnInput(const EvtInfo&, const void*) { s_current->Rest(); }
 
-    // Everything is there, and the time begins anew.
+    // Shows the interface, and starts the timer again.
     void Rest() {
         constexpr float kSeconds = 1;
         StopCounting();
@@ -55,7 +56,7 @@ private:
     }
     void OnTimer(const FrTimer& timer) override {
         constexpr int32_t kSeconds = 10;
-        if (timer.id != kTimer) return;  // it is the button's own
+        if (timer.id != kTimer) return;  // the base check box has timers of its own
         m_countdown.emplace().SetSeconds(-kSeconds);
         ShowSeconds();
         FrameSubscribe(Frame(), kFrFrameTime);
@@ -88,7 +89,7 @@ private:
     static inline HideButton* s_current = nullptr;
     bool m_isOn = false;
     bool m_isShown = true;
-    std::optional<UiCountdown> m_countdown;  // it runs up to 0, so that a second that has begun is shown whole
+    std::optional<UiCountdown> m_countdown;  // counts from -10 up to 0, so that the seconds shown are rounded up
 };
 
 }  // namespace

@@ -1,3 +1,4 @@
+// The dialog in which the player logs in: UiLoginDialogProc of UiLogin.h.
 #include "Base/rtl/Log.h"
 #include "Client/Account/Friend.h"
 #include "Engine/Controls/CtlBtn.h"
@@ -157,11 +158,11 @@ class LoginDialog : public UiForm {
         }
         SetWaiting(false);
         if (result.result == 0) {
-            FrameSetFocus(0);  // or the password would be marked while it fades away
+            FrameSetFocus(0);  // otherwise the password would be highlighted while the dialog fades out
             const bool remembers = PrefGetFlag(kPrefRememberAccount);
             PrefSetString(kPrefEmail, remembers ? result.account : u"");
             PrefSetString(kPrefSecurityCharacterName, remembers ? result.typedCharacter : u"");
-            // Who logs in as somebody else doesn't come back to the account of the command line.
+            // After a login with another account, the one from the command line is forgotten.
             if (StrCmpIW(result.account, ParamGetString(kParamEmail))) ParamSetString(kParamEmail, u"");
             FrameNotifyParent(Frame(), kUiLoginDialogDone, &result);
             return;
@@ -189,7 +190,7 @@ class LoginDialog : public UiForm {
         FrameEnable(Get(kLogin), FrameIsEnabled(Frame()) && UiCredentialsAreComplete(m_credentials));
     }
 
-    // Only players in China have a choice. The game in their language is for the first service.
+    // Only players in China can choose a service. If the game is in Chinese, the first one is preselected.
     void ChooseTerritory() const {
         const bool isInChinese = TextGetLanguage() == uint32_t(OsLanguage::kSimplifiedChinese);
         int32_t region;

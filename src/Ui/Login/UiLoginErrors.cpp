@@ -1,3 +1,4 @@
+// Collects what the error messages about a failed login need: UiErrorOf of UiLogin.h.
 #include "Client/Mission/MsCli.h"
 #include "Ui/Login/UiLogin.h"
 

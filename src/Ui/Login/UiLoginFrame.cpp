@@ -1,3 +1,4 @@
+// The login screen: UiLoginFrameProc of UiLogin.h. It opens one dialog after another until the player is logged in.
 #include "Const/ConstEula.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlBtn.h"
@@ -21,7 +22,7 @@ enum Child : int32_t {
     kMailSent = 6,
     kRatingText = 9,
 
-    // The dialogs. Only one of them is seen.
+    // The dialogs. Only one is visible at a time.
     kEula = 10,
     kLogin = 11,
     kMatrixCard = 12,
@@ -47,7 +48,7 @@ constexpr struct {
 };
 constexpr TextId kTextMailSent = 338, kTextEmailChanged = 315, kTextOptions = 1345, kTextRating = 73187;
 
-// Pictures that only stand there.
+// Pictures that the player can't click on.
 struct Picture {
     uint32_t file;
     ImgSize size;
@@ -70,10 +71,10 @@ class PictureBox : public UiWindow {
     const Picture* m_picture = nullptr;
 };
 
-// In the letters of the player's language.
+// The game's logo, in the script of the player's language.
 struct Logo {
     Picture picture;
-    float rise;  // of its upper edge above the screen's
+    float rise;  // how far the logo's upper edge is above the screen's
 };
 const Logo& ChooseLogo() {
     static constexpr Logo kLatin = {{134737, {512, 128}, {0, 0, 512, 128}}, -18},
@@ -116,7 +117,7 @@ private:
     }
     void OnLanguageChanged(const FrLanguage&) override { FrameContentClear(Frame()); }
 
-    // Beside one another, the login and the news need this much.
+    // From kLeastWidth on, the login and the news fit side by side.
     void OnArrange(const FrArrange& area) override {
         constexpr float kLeastWidth = 960;
         const bool isNarrow = area.width < kLeastWidth;
@@ -130,7 +131,7 @@ private:
     void OnFocus(bool hasFocus) override {
         if (hasFocus) UiLoginDialogReturn(Get(kLogin));
     }
-    void OnShow(bool isShown) override {  // the dialog doesn't hear of it
+    void OnShow(bool isShown) override {  // the dialog isn't notified when its parent is hidden
         if (!isShown) UiLoginDialogClearPassword(Get(kLogin));
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -186,7 +187,7 @@ private:
         }
     }
 
-    // What is left to do before the player is in, one after the other.
+    // The remaining steps of the login, in their order. Each is skipped if it isn't needed.
     void AskForLicence() {
         const int32_t region = GcGetHomeRegion();
         const uint32_t version = ConstEulaGet(region).version;
@@ -252,7 +253,7 @@ private:
         if (UiReadPosted(posted, GcPosted::kLoginServerKnown, region)) ShowRating(region);
         if (GcPosted(posted.id) == GcPosted::kLoginState && !GcAuthLoggedIn()) OnLoggedOut();
     }
-    // What the player does here needs the login.
+    // Cancels the step that the player is at: it needs the login.
     void OnLoggedOut() {
         for (Child step : {kEula, kMatrixCard, kChangeEmail, kValidation, kMailSent}) {
             if (!Get(step)) continue;
@@ -261,7 +262,8 @@ private:
         }
     }
 
-    // Korean law wants to see for whom a game is made. Until the login server is known, the player's country counts.
+    // Korean law requires games to show their age rating. Until the login server is known, the computer's country
+    // decides.
     void ShowRating(int32_t region) {
         for (Child child : {kRating, kRatingReason, kRatingText}) DestroyChild(child);
         if ((region < 0 ? OsLocaleCountry() : region) != kGcRegionKorea) return;

@@ -1,3 +1,4 @@
+// Asks for numbers from the player's security card: UiMatrixCardProc of UiLogin.h.
 #include <algorithm>
 #include <array>
 #include <numeric>
@@ -15,9 +16,9 @@
 
 namespace {
 
-// An empty card. The fields whose numbers are asked for have the colour and the place of their number in the answer.
+// Draws an empty card. The cells that the player has to look up are highlighted, and show their position in the answer.
 class Card : public UiWindow {
-    static constexpr uint32_t kAsked = 3, kSide = 9;  // of the card, which has its headers beside it
+    static constexpr uint32_t kAsked = 3, kSide = 9;  // kSide: the card's rows and columns, without the headers
 
     void OnCreate(UserWord cells) override {
         std::copy_n(reinterpret_cast<const uint32_t*>(cells), kAsked, m_cells.begin());
@@ -41,7 +42,7 @@ class Card : public UiWindow {
             }
     }
 
-    char16_t NumberOf(uint32_t cell) const {  // 0: it isn't asked for
+    char16_t NumberOf(uint32_t cell) const {  // 0: the cell isn't asked for
         const auto found = std::ranges::find(m_cells, cell);
         return found == m_cells.end() ? char16_t(0) : char16_t(u'1' + (found - m_cells.begin()));
     }
@@ -62,7 +63,7 @@ class Card : public UiWindow {
     std::array<uint32_t, kAsked> m_cells{};
 };
 
-// The digits change places, so that nobody who watches the mouse learns the answer.
+// A keypad with shuffled digits, so that somebody who watches the mouse can't learn the answer.
 class Keypad : public UiWindow {
 public:
     enum Notify : uint32_t { kDigit = 6, kClear = 7 };

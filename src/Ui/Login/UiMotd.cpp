@@ -1,3 +1,4 @@
+// The panel with the news on the login screen: UiMotdProc of UiLogin.h.
 #include "Base/rtl/Time.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlFrameList.h"
@@ -108,7 +109,8 @@ class Motd : public UiWindow {
             Build();
     }
 
-    // What concerns the player isn't known before the login server is.
+    // Shows the announcements for the player. They depend on the login server's region, so there are none until that is
+    // known.
     void Build() const {
         std::vector<UiAnnouncement> announcements;
         if (m_region >= 0) announcements = UiAnnouncementsGet(TextGetLanguage(), m_region, TimeGetUnixSeconds());

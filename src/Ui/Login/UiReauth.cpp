@@ -1,3 +1,4 @@
+// Asks the player to log in again after the login was lost: UiReauthScreenProc of UiLogin.h.
 #include "Client/Mission/MsCli.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Settings/Pref.h"
@@ -71,7 +72,7 @@ private:
     HFrame m_credentials = 0;
 };
 
-// Fills the screen, as all dialogs do.
+// The frame around the dialog. It fills the screen, like those of UiDialogs.h.
 class ReauthScreen : public UiWindow {
     void OnCreate(UserWord) override { FrameCreate(Frame(), kFrModal | kFrTopLevel, 0, UiWindowProc<Reauth>); }
 

@@ -1,3 +1,4 @@
+// Asks the player to confirm the login on another device: UiSecondDeviceProc of UiLogin.h.
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Ui/Kit/UiEvents.h"

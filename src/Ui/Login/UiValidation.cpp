@@ -1,3 +1,4 @@
+// Says that the account's e-mail address isn't confirmed yet: UiValidationProc of UiLogin.h.
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Ui/Kit/UiDialogs.h"
@@ -72,7 +73,7 @@ class Validation : public UiStackForm {
         else
             UiErrorDialogCreate(Frame(), kError, {GcPosted::kValidation, m_result});
     }
-    // Who was logged out, and gave up logging in again, has no account here any more.
+    // If the player was logged out, and hasn't logged in again, this step has to be cancelled.
     void OnErrorRead() const {
         if (m_result == kUiErrorLoggedOut)
             CtlNotify(Frame(), kUiLoginStepCancelled);
