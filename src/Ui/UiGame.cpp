@@ -120,7 +120,7 @@ class Game : public UiGameScreens {
     }
 
     void OnMapLoad(const MsMapLoad& load, bool& isLoaded) {
-        DestroyChild(kView);  // there is one if the server loads a second map
+        DestroyChild(kView);  // still open if the server loads a second map
         UiWorldUnload();
         FrameUnsubscribe(Frame(), kFrFrameTime);
         m_connectFlags = load.flags;

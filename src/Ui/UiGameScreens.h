@@ -37,7 +37,7 @@ protected:
     };
     // What the player is about to do. Opening a new screen resets it.
     struct Intent {
-        bool creates = false;     // a character, or is connecting to a game server for that
+        bool creates = false;     // is creating a character, or connecting to a game server for it
         bool isForArena = false;  // the new character
         bool leaves = false;
         bool logsOut = false;  // returns to the login, not to the characters

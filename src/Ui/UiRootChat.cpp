@@ -32,7 +32,7 @@ class RootChat : public UiWindow {
         CtChatEditClear();
     }
 
-    // Rebuilds the names that the chat completes after any of these notices.
+    // Listens to these notices. After each, the names that the chat completes are rebuilt.
     template <class... Notices>
     void RenameOn(Notices... notices) {
         const auto rename = [this] {
@@ -57,14 +57,14 @@ class RootChat : public UiWindow {
     // Tells players once an hour how long they have been playing.
     void OnTimer(const FrTimer& timer) override {
         constexpr TextId kTextPlayed = 31476, kTextPlayedLong = 31477;
-        constexpr uint32_t kChannel = 2, kHour = 60, kLong = 120;
+        constexpr uint32_t kChannel = 2, kNoticeMinutes = 60, kLongMinutes = 120;
         if (timer.id != kUiRootPlayTimer) return;
         FrameSetTimer(Frame(), kUiRootPlayTimer, kCheckSeconds);
         UiContext& context = UiContextGet();
         const uint32_t now = TimeGetMinutes(), played = now - context.loginMinute;
-        if (now - context.noticeMinute < kHour) return;
+        if (now - context.noticeMinute < kNoticeMinutes) return;
         context.noticeMinute = now;
-        CommCliShowCodedText(kChannel, TextEncodeFormat(played <= kLong ? kTextPlayed : kTextPlayedLong,
+        CommCliShowCodedText(kChannel, TextEncodeFormat(played <= kLongMinutes ? kTextPlayed : kTextPlayedLong,
                                                         {{kCoded1, ConstTimeGetPart(played * 60)}}));
     }
 

@@ -5,7 +5,7 @@
 #include "Client/Mission/MsCli.h"
 #include "Ui/Characters/UiChSummary.h"
 
-// Also draws the map once in every direction, so that the first pictures that the player sees aren't slow.
+// Loads the map, and draws it once in every direction, so that the first pictures that the player sees aren't slow.
 bool UiWorldLoad(const MsMapLoad& load);
 void UiWorldUnload();  // works without a map, too
 

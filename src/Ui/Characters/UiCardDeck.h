@@ -5,9 +5,10 @@
 
 #include "Base/rtl/RtlMath.h"
 
-struct CardSelectCreate {  // in units of which at least 2 fit into the control's width
+// Lengths are in units. The control is at least 2 units wide.
+struct CardSelectCreate {
     float cardWidth, cardHeight;
-    float edgeDepth, centreDepth;  // of the arc's ends, and of its middle
+    float edgeDepth, centreDepth;  // the depths of the arc's ends and of its middle
     float textDepth;               // a factor for the size of the captions
     uint32_t slotCount;            // how many cards the arc has room for
 };

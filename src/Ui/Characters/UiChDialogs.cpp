@@ -162,7 +162,7 @@ class PaidRename : public Rename {
         StackButtons(stack, {kSubmit, kCancel});
     }
 
-    // `failed` is the text for a condition that isn't met. The text with the next id says that it is.
+    // `failed` is the text for an unmet condition. The next id is the text for a met one.
     void Check(Child line, TextId failed, bool isSo) const {
         UiCheckLineSetText(Get(line), TextEncodeId(failed + isSo));
         UiCheckLineSetPassed(Get(line), isSo);

@@ -18,9 +18,9 @@ public:
     void SetPlacement(const Vec3& position, const Vec3& forward);
     void MakeDefault();  // this character stands in for the player's, such as in pictures of items
 
-    void SetItemSlot(uint32_t item, uint32_t slot);  // `item`: its id in ItCli.h
+    void SetItemSlot(uint32_t item, uint32_t slot);  // `item` is an id of ItCli.h
     void Dress(const UiChSummary& summary);
-    // Dresses the character as it would begin in that campaign. A dye that isn't in kUiStartDyes is replaced by a
+    // Dresses the character in the campaign's starting clothes. A dye that isn't in kUiStartDyes is replaced by a
     // random one.
     void DressDefault(uint32_t campaign, uint32_t dye);
     void AttachModel(uint32_t file);  // only one can be attached
@@ -40,7 +40,7 @@ public:
     std::optional<ModelLinkPoint> GetLinkPoint(uint32_t key) const;
     float GetScale() const { return m_body.model ? ModelGetScale(m_body.model) : 1; }
     struct Heights {
-        float smallest = 0, tallest = 0;  // if the character were made as small or as tall as possible
+        float smallest = 0, tallest = 0;  // if the character were as small or as tall as possible
         float own = 0;                    // 0: not drawn yet
     };
     Heights GetHeights() const;
@@ -51,7 +51,7 @@ private:
     AppearanceWord m_appearance = 0;
     CpsCreated<HCompositePlayer> m_body;
     Owned<HModel> m_attached;
-    Vec2 m_scales = {1, 1};  // of the smallest and the tallest possible body
+    Vec2 m_scales = {1, 1};  // the scales of the smallest and the tallest possible body
     Vec3 m_position = {}, m_forward = kModelForward;
     std::array<uint32_t, kEquipSlots> m_items = {};
     static constexpr uint32_t kStand = NameKey("ustdidl"), kBack = NameKey("uwlkbak"), kRun = NameKey("urunfor"),

@@ -245,8 +245,8 @@ private:
         Select(rename.newName.text);
     }
 
-    // Plays the chosen character. The login server only has a place in the world for its current character, so it may
-    // have to select this one first.
+    // Plays the chosen character. The login server only lets its current character into the world, so it may have to
+    // select this one first.
     void Play() {
         constexpr uint32_t kNeedsName = 107;
         GcCharacterInfo character, current;

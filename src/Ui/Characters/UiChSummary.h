@@ -10,12 +10,13 @@ struct UiChSummary : MsSummary {
     uint32_t Profession() const { return CharDataUnpackField(kAppearanceProfession, appearance); }
     bool IsInHall() const { return guild != GcId{}; }
 
-    // The character was never played, so at most its looks are known, or the summary is from an old version.
+    // True if the character was never played, and at most its looks are known. Also true for summaries of an old
+    // version.
     bool isIncomplete = false;
 };
 std::optional<UiChSummary> UiChSummaryRead(std::span<const uint8_t> bytes);  // nullopt: damaged
 std::optional<UiChSummary> UiChSummaryRead(const GcCharacterInfo& character);
 
-// Updates `summary` from `now`, and returns whether it has changed. It keeps the old place without `takesPlace`, and on
-// maps that aren't remembered.
+// Updates `summary` from `now`, and returns whether it has changed. Without `takesPlace`, and on maps that aren't
+// remembered, it keeps the old place.
 bool UiChSummaryUpdate(UiChSummary& summary, const MsSummary& now, bool takesPlace);

@@ -41,5 +41,5 @@ constexpr CtlMessage<Vec2()> UiPregameGetNewExtent{67};
 constexpr CtlMessage<void(AppearanceWord)> UiPregameSetNewLooks{68};
 constexpr CtlMessage<void(UiNewItem)> UiPregameSetNewItem{69};
 constexpr CtlMessage<void(bool)> UiPregameShowNew{70};
-constexpr CtlMessage<uint32_t()> UiPregameGetNewCard{71};  // the index of the card that it will have
+constexpr CtlMessage<uint32_t()> UiPregameGetNewCard{71};  // the index of the card for the new character
 constexpr CtlMessage<void(UiCameraMode)> UiPregameSetCamera{75};

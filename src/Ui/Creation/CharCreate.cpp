@@ -94,7 +94,7 @@ private:
         FrameDestroyChildren(Frame());
         m_context.reset();
         UiIconOverlayListRelease();
-        CpsShutdown();  // it has kept every look that was tried
+        CpsShutdown();  // clears its cache, which has every look that was tried
     }
     void OnUpdate(const FrUpdate&) override { m_context->Update(); }
 
@@ -176,7 +176,7 @@ private:
         UiErrorDialogCreate(Frame(), kRefusal, {GcPosted::kCharacterRenamed, code, m_name.c_str()});
     }
 
-    // Now the login server has to know it as the one that is played.
+    // The character exists now. The login server has to select it before it can be played.
     void OnMade(const MsCharacterCreated& made) {
         if (m_context->IsCreated()) return;
         m_context->SetCreated();
@@ -204,7 +204,7 @@ private:
 
     std::optional<CrContext> m_context;
     bool m_isEditable = true, m_isCancelled = false;
-    std::u16string m_name;  // that was asked for
+    std::u16string m_name;  // the requested name
     CharCreated m_made = {};
 };
 

@@ -1,5 +1,5 @@
-// Face, hair and skin: four grids of little figures, each with one of the choices. The one that the mouse was last over
-// is open.
+// The page for the face, hair and skin: CrAppearanceProc of CrPages.h. Each of the four pickers shows a grid of little
+// figures, one for each choice. Only the picker that the mouse was last over is open.
 
 #include "Base/rtl/Random.h"
 #include "Ui/Controls/GmDoll.h"
@@ -25,7 +25,7 @@ constexpr PickerKind kPickers[] = {{u"HairStyle", kAppearanceHairStyle, 415, kGm
                                    {u"FaceType", kAppearanceFace, 419, kGmDollFace},
                                    {u"SkinColor", kAppearanceSkinColor, 417, kGmDollPortrait}};
 
-// It rises when it is chosen or pointed at.
+// A figure in a picker. It grows while it is chosen or the mouse is over it.
 class Cell : public UiWindow {
 public:
     static constexpr CtlMessage<void(bool)> SetChosen{78};
@@ -115,7 +115,8 @@ private:
             Renew();
     }
 
-    // A figure takes its time: so one is made after the other, and only while they are seen.
+    // Updates the figures. Each takes a while, so they are made one after another, and only while the picker is
+    // visible.
     void Renew() {
         m_nextToRenew = 0;
         for (uint32_t i = Count(); CellAt(i); ++i) FrameDestroy(CellAt(i));
@@ -151,7 +152,7 @@ private:
     static Vec2 CornerOf(uint32_t cell, float height) {
         return {8 + kPitch * float(cell % kCrColumns), height - 23 - kPitch * float(cell / kCrColumns + 1)};
     }
-    // So that a closed picker doesn't look empty. The figures hide them.
+    // Outlines the cells, so that a closed picker doesn't look empty. In an open one the figures cover the outlines.
     void OnPaint(const FrBuildContent& build) override {
         constexpr UiPatch kOutline = {1080041, {64, 64}};
         for (uint32_t i = 0; build.Wants(kFrLayerFace) && i < Count(); ++i) {
@@ -203,7 +204,7 @@ class Appearance : public CrWindow {
             if (FrameIsValid(change.now) && FrameContains(Get(i), change.now)) Open(i);
     }
 
-    // Two at each side of the character.
+    // Places two pickers on each side of the character.
     void OnArrange(const FrArrange& arrange) override {
         constexpr float kMargin = 20, kTop = 36, kGap = 40;
         float top = 0;

@@ -1,3 +1,4 @@
+// The page for the height and the dyes: CrHeightProc and CrItemColorProc of CrPages.h.
 #include <algorithm>
 #include <cmath>
 #include <ranges>
@@ -19,7 +20,7 @@
 
 namespace {
 
-// A rule whose thumb is a beam of light, as high as the character's head.
+// The slider for the height. Its thumb is a beam of light, level with the top of the character's head.
 class HeightSlider : public UiWindow {
 public:
     static constexpr float kWidth = 260, kBeamHeight = 32;
@@ -38,7 +39,7 @@ private:
         const Owned material =
             UiLoadMaterial(kBeam, kGrTextureHasOneLevel, kFrStageFades | kFrStageClamps | kGrStageHasTransform);
         const HGrModel beam = FrameContentAddQuad(Frame(), part.rect, material, {1, 1}, {}, part.layer);
-        if (part.model) *part.model = beam;  // to be moved
+        if (part.model) *part.model = beam;  // the base slider moves it
         m_beam.Reset(beam ? HandleDuplicate(beam) : nullptr);
     }
     bool OnMessage(uint32_t code, void*, void* result) override {
@@ -62,11 +63,11 @@ private:
 };
 UserWord HeightSliderProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code != kFrPaintPart) return UiWindowProc<HeightSlider>(msg, data, result);
-    // None of the plain slider is seen.
+    // Skips the base slider, which would draw its own parts.
     return UiWindowDispatch(CtlInstance<HeightSlider>(msg), msg.code, data, result);
 }
 
-// From the smallest to the tallest.
+// Draws the ruler behind the slider.
 UserWord HeightRuleProc(const FrameMsg& msg, void* data, void* result) {
     constexpr UiPatch kPanel = {1080040}, kRule = {1080034};
     if (const FrBuildContent* build = UiBuilds(msg, data, kFrLayerFace)) {
@@ -103,7 +104,7 @@ class Height : public CrWindow {
 
     void OnArrange(const FrArrange&) override { m_extent = {}; }
 
-    // It follows the character.
+    // Keeps the slider next to the character, wherever the camera shows it.
     void OnPreDraw(float) override {
         if (!FrameIsVisible(Frame())) return;
         const Vec2 extent = UiPregameGetNewExtent(m_context->Pregame());
@@ -126,10 +127,10 @@ class Height : public CrWindow {
 };
 
 constexpr uint32_t kMage = 6, kCaptain = 9;
-// What these wear on their heads takes no dye.
+// Mages and captains wear headgear that can't be dyed.
 bool WearsPlainHead(uint32_t profession) { return profession == kMage || profession == kCaptain; }
 
-// The item of the slot that is its id, and the dyes for it.
+// Shows an item that the character wears, and the dyes for it. The frame's id is the slot.
 class ColorPicker : public CrWindow {
     enum Child : int32_t { kShowHead, kIcon, kColors };
     uint32_t Slot() const { return uint32_t(FrameGetId(Frame())); }
@@ -178,7 +179,7 @@ class ColorPicker : public CrWindow {
     }
 };
 
-// The picker that the mouse was last over stands out.
+// The colour pickers. The one that the mouse was last over stands out.
 class ItemColors : public CrWindow {
     static constexpr int32_t kPickers = kCrDyedSlots, kFirstLabel = kPickers;
     static constexpr float kDim = 0.1f;

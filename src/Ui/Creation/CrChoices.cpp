@@ -1,3 +1,4 @@
+// The pages for the chapter, the profession, the sex and the name (CrPages.h).
 #include "Engine/Controls/CtlText.h"
 #include "Platform/OsLocale.h"
 #include "Ui/Characters/UiCardSelect.h"
@@ -13,7 +14,7 @@
 
 namespace {
 
-// The first of each kind of picture.
+// The first file of each kind of picture.
 constexpr uint32_t kChapterPictures = 1080001, kProfessionPictures = 1080011, kSexPictures = 1080021;
 constexpr uint32_t kHeadingStrip = 1080031;
 
@@ -29,7 +30,8 @@ protected:
         if (notify.childId != kCards || notify.code != kCardChosen) return;
         const CardEvent event = FrameData<CardEvent>(notify.data);
         Choose(event.index);
-        FrameData<CardEvent>(notify.data).flag = false;  // the choice is to be seen when the player comes back
+        // Marks the card as chosen, for players who come back to this page.
+        FrameData<CardEvent>(notify.data).flag = false;
         if (event.flag) CtlNotify(Frame(), kCrConfirmed);
     }
 };
@@ -71,7 +73,7 @@ class Profession : public CardPage {
         });
     }
 
-    // Upright captions are hard to read in some scripts.
+    // In some scripts, vertical captions are hard to read. The profession's name is then also shown horizontally.
     void OnLanguageChanged(const FrLanguage& now) override {
         using enum OsLanguage;
         const auto language = OsLanguage(now.language);
@@ -94,7 +96,7 @@ class Profession : public CardPage {
         }
         Mark();
     }
-    // The player may be ahead of the server.
+    // Marks the card that the player wants. The server may not have confirmed it yet.
     void Mark() const {
         const auto wanted = std::ranges::find(m_professions, m_context->GetWantedProfession());
         const size_t card = size_t(wanted - m_professions.begin()) % m_professions.size();

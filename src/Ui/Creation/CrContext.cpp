@@ -16,12 +16,11 @@ constexpr uint32_t kProfessionRestMs = 50, kDyeRestMs = 500;
 
 bool HasRested(uint32_t since, uint32_t ms) { return TimeGetMs() - since >= ms; }
 
-// What the game's help goes by for a new character.
-void ResetHelp(bool isForArena) {
-    constexpr uint32_t kIsNew = 13, kIsForArena = 14, kHasSeen[] = {15, 16};
-    PrefSetFlag(kIsNew, true);
-    PrefSetFlag(kIsForArena, isForArena);
-    for (uint32_t flag : kHasSeen) PrefSetFlag(flag, false);
+// A new character's weapon bar shows one weapon set, or two in the arenas.
+void ResetWeaponSets(bool isForArena) {
+    PrefSetFlag(kPrefShowWeaponSet0, true);
+    PrefSetFlag(kPrefShowWeaponSet0 + 1, isForArena);
+    for (uint32_t set : {2u, 3u}) PrefSetFlag(kPrefShowWeaponSet0 + set, false);
 }
 
 }  // namespace
@@ -32,7 +31,7 @@ CrContext::CrContext(bool isForArena, HFrame pregame)
       m_sex(RandomGetU32() & 1),
       m_professionTime(TimeGetMs() - kProfessionRestMs),
       m_dyeTime(TimeGetMs() - kDyeRestMs) {
-    ResetHelp(isForArena);
+    ResetWeaponSets(isForArena);
     TextSetGender(m_sex);
     for (uint32_t campaign = 0; campaign < kConstLooksSets; ++campaign)
         for (uint32_t sex = 0; sex < 2; ++sex)
@@ -158,7 +157,7 @@ void CrContext::SendDye(uint32_t slot) {
     ItCliSendDyePreview(kCrSlots[slot], m_dyes[slot]);
 }
 
-// Any news of an item is the answer, also when it is of none that is worn.
+// Any notice about an item counts as the server's answer, even if the character doesn't wear that item.
 void CrContext::OnItem(uint32_t item, bool isThere) {
     const EquipSlot worn = isThere && ItCliItemExists(item) ? ItCliItemGetEquipSlot(item) : kEquipNone;
     m_awaits = false;

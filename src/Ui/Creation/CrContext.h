@@ -85,7 +85,7 @@ private:
     uint32_t m_askedProfession = 1;  // the last one requested, or the one that the server answered
     std::optional<uint32_t> m_pendingProfession;
     std::bitset<kCrSlots.size()> m_dyesPending, m_dyesAwaited;
-    uint32_t m_professionTime, m_dyeTime;  // of the last change, in ms
+    uint32_t m_professionTime, m_dyeTime;  // when each was last changed, in ms
     bool m_couldCreate = false;
     NoticeListener m_listener;
 };

@@ -1,3 +1,4 @@
+// Dresses the new character in the scene: CrDollProc of CrPages.h.
 #include <set>
 
 #include "Base/rtl/Log.h"
@@ -13,7 +14,7 @@ namespace {
 
 UiImages s_slotIcons(1080036, {32, 32}, {128, 64}, 8);
 
-// An icon for each piece of armour whose files are on their way.
+// Shows an icon for each piece of armour whose files are being downloaded.
 class Download : public UiWindow {
 public:
     static constexpr CtlMessage<void(EquipSlot)> Add{64}, Remove{65};
@@ -76,7 +77,7 @@ class Doll : public CrWindow {
     static constexpr int32_t kDownload = 0;
 
     void Build() override {
-        GrTextureSetBudget(false);  // a change is to be seen at once
+        GrTextureSetBudget(false);  // shows changes at once
         LetMouseThrough();
         FrameCreate(Frame(), 0, kDownload, UiWindowProc<Download>, 0, u"Download");
         FrameSetForm(Frame(), u"CharCreate-Doll");
@@ -91,7 +92,7 @@ class Doll : public CrWindow {
     void OnDestroy() override { GrTextureSetBudget(true); }
     void OnShow(bool isShown) override { UiPregameShowNew(m_context->Pregame(), isShown); }
 
-    // Another kind of character is another body, which has to be dressed anew.
+    // A different campaign, sex or profession means a new body, which has to be dressed again.
     void ShowLooks() {
         const std::array kind = {m_context->GetCampaign(), m_context->GetSex(), m_context->GetProfession()};
         UiPregameSetNewLooks(m_context->Pregame(), m_context->GetAppearanceWord());
@@ -102,7 +103,8 @@ class Doll : public CrWindow {
         for (uint32_t slot = 0; slot < kCrSlots.size(); ++slot) Dress(slot);
     }
 
-    // Weapons and headgear would hide what the other pages are about.
+    // Weapons and headgear are only shown on the body page. On the others they would hide what the player changes
+    // there.
     void Dress(uint32_t slot) {
         if (m_context->IsSlotBusy(slot)) return;
         const EquipSlot place = kCrSlots[slot];
@@ -137,7 +139,7 @@ class Doll : public CrWindow {
     }
 
     std::array<uint32_t, 3> m_kind = {};
-    std::bitset<kCrSlots.size()> m_waiting;  // for files
+    std::bitset<kCrSlots.size()> m_waiting;  // slots whose files are missing
     std::set<uint32_t> m_requested;
 };
 

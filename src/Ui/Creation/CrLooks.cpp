@@ -18,7 +18,7 @@ struct Kind {
         return field == kAppearanceSkinColor ? ConstColorSkinGetPalette(campaign, sex, profession) : ConstPalette();
     }
 
-    // What the word holds for a choice runs through all campaigns.
+    // Returns the number that the appearance word has for a choice. These numbers run through all campaigns.
     uint32_t Value(AppearanceField field, uint32_t index) const {
         if (!campaign || index >= ConstCharAppearanceRule(field, campaign, profession, sex)) return index;
         switch (field) {
@@ -33,7 +33,7 @@ struct Kind {
     uint32_t campaign, sex, profession;
 };
 
-// Some colours are only for those who pick them.
+// Chooses at random. Some colours are left out: characters only have them if the player picks them.
 uint32_t RandomChoice(AppearanceWord word, AppearanceField field) {
     const ConstPalette palette = Kind(word).Palette(field);
     std::vector<uint32_t> choices;

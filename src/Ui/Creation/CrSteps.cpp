@@ -1,3 +1,4 @@
+// The row of steps, one for each page: CrStepsProc of CrPages.h.
 #include "Engine/Controls/CtlText.h"
 #include "Ui/Characters/UiPregame.h"
 #include "Ui/Creation/CrPages.h"
@@ -13,7 +14,8 @@ constexpr float kIconSize = 32;
 
 UiImages s_icons(1080037, {32, 32}, {64, 64}, 4);
 
-// Of the page that is its id: that page's name while it is shown, else a dot, which is ticked when it lies behind.
+// A step. Its frame's id is its page. It shows the page's name if that is the current page, a tick for earlier pages,
+// and a dot for later ones.
 class Step : public CrWindow {
 public:
     static void OnFirstUse() { s_icons.Load(); }
@@ -60,7 +62,7 @@ class Steps : public CrWindow {
         Listen(kCrPageChanged, &Steps::AimCamera);
     }
 
-    // It stays with the character once that has been seen.
+    // Aims the scene's camera. Once the player has seen the character, the camera stays with it.
     void AimCamera() {
         const CrPage page = m_context->GetPage();
         m_hasSeenCharacter |= page >= kCrAppearance;

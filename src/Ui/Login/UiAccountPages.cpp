@@ -1,4 +1,4 @@
-// The pages of the account screens, and what they are drawn with (UiAccount.h).
+// The pages of the account screens, with their panels and borders (UiAccount.h).
 #include <algorithm>
 
 #include "Const/ConstAccount.h"

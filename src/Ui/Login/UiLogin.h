@@ -21,7 +21,7 @@ enum UiLoginFrameNotify : uint32_t {
     kUiLoginFrameLoggedIn = 6,  // data: GcLoginResult*
     kUiLoginFrameCreateAccount = 7,
 };
-// Logs in with these credentials, as if the player had typed them
+// Logs in with these credentials, as if the player had typed them.
 constexpr CtlMessage<void(const UiCredentials*)> UiLoginFrameLogIn{64};
 
 // The boxes for the account, the password and a character's name, which the servers may ask for.
@@ -73,7 +73,7 @@ constexpr CtlMessage<void()> UiLoginDialogWait{69};    // waits for the login wi
 
 FrameProcedure UiReauthScreenProc;  // see UiReauthDialogCreate
 
-// The steps of a login, each a dialog of its own. All can be cancelled, and notify this.
+// The steps of a login are separate dialogs. Each notifies its parent with this code if the player cancels.
 constexpr uint32_t kUiLoginStepCancelled = 7;
 
 // Lets the player choose one of several accounts. Create parameter: std::span<const char16_t* const>*.

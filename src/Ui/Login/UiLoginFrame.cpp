@@ -117,7 +117,7 @@ private:
     }
     void OnLanguageChanged(const FrLanguage&) override { FrameContentClear(Frame()); }
 
-    // From kLeastWidth on, the login and the news fit side by side.
+    // The login and the news fit side by side if the screen is at least kLeastWidth wide.
     void OnArrange(const FrArrange& area) override {
         constexpr float kLeastWidth = 960;
         const bool isNarrow = area.width < kLeastWidth;
@@ -253,7 +253,7 @@ private:
         if (UiReadPosted(posted, GcPosted::kLoginServerKnown, region)) ShowRating(region);
         if (GcPosted(posted.id) == GcPosted::kLoginState && !GcAuthLoggedIn()) OnLoggedOut();
     }
-    // Cancels the step that the player is at: it needs the login.
+    // Cancels the current step, because it needs the login.
     void OnLoggedOut() {
         for (Child step : {kEula, kMatrixCard, kChangeEmail, kValidation, kMailSent}) {
             if (!Get(step)) continue;
