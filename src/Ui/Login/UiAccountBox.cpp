@@ -22,7 +22,7 @@ private:
         FrameSubscribe(Frame(), kFrLanguageChanged);
     }
 
-    // Draws the service behind the typed name.
+    // Draws the service after the typed name.
     void OnPaint(const FrBuildContent& build) override {
         constexpr GrArgb kColor = 0x60FFFFFF;
         constexpr float kGap = 4;

@@ -155,7 +155,7 @@ class AddressPage : public Page {
             if (StrCmpIW(CtlDropListGetItemText(Get(kCountry), i).c_str(), address.country) == 0)
                 CtlDropListSelect(Get(kCountry), i);
         Check();
-        CtlNotify(Frame(), kActPageIncomplete);  // until the player has changed something
+        CtlNotify(Frame(), kActPageIncomplete);  // there is nothing to save until the player changes something
     }
 };
 
