@@ -1,10 +1,12 @@
-// For what is drawn beside the player's own view: the camera begins empty, and afterwards all is as it was.
+// For drawing anything besides the player's own view. While a scope exists, the camera's matrices start from the
+// identity; afterwards the old ones are restored.
 #pragma once
 
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrTrans.h"
 
-// The world. Its weather sets the haze, and only where that changes: what it sets here must last.
+// For views of the world. It leaves the haze alone: the weather sets it only when it changes, so what it sets here has
+// to last.
 class UiViewScope {
 public:
     UiViewScope() {
@@ -19,7 +21,7 @@ public:
     }
 };
 
-// What stands outside of the world, where there is no haze.
+// For scenes outside the world, where there is no haze.
 class UiCameraScope : UiViewScope {
 public:
     UiCameraScope() {

@@ -1,4 +1,4 @@
-// Seconds that run, and tell when another whole one has passed.
+// A clock that reports each new second.
 #pragma once
 
 #include <cmath>
@@ -10,7 +10,7 @@ class UiCountdown {
 public:
     void SetSeconds(int32_t seconds) { m_seconds = float(seconds); }
     int32_t GetSeconds() const { return int32_t(std::floor(m_seconds)); }
-    // Below 0 it counts down. True: GetSeconds has changed.
+    // A negative time counts down to 0. Returns true if GetSeconds has changed.
     bool Advance(float seconds) {
         const int32_t before = GetSeconds();
         m_seconds += seconds;

@@ -1,3 +1,4 @@
+// Buttons, check boxes and selectable rows.
 #include <algorithm>
 
 #include "Engine/Archive/File.h"

@@ -1,3 +1,4 @@
+// The border and title bar of dialogs.
 #include "Const/ConstFont.h"
 #include "Engine/Frame/FrKey.h"
 #include "Engine/Graphics/GrFont.h"

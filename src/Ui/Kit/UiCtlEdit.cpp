@@ -1,3 +1,4 @@
+// Edit boxes, scroll bars and scrolling views.
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlScroll.h"
@@ -9,7 +10,7 @@ namespace {
 
 UiImages s_inputModes(8959, {17, 17}, {128, 128}, 24);
 
-// Which language the player composes in, and what its input method does to the next letter.
+// Shows which language the player types in, and the mode of its input method.
 void DrawInputMode(HFrame box, const FrPaintPart& part) {
     constexpr uint32_t kNone = 0, kLast = 5, kFirstWithDetails = 2, kDetails[] = {4, 15};
     const auto& state = *reinterpret_cast<const CtlEditIndicatorState*>(part.value);
@@ -47,7 +48,7 @@ bool PaintBox(HFrame box, const FrPaintPart& part) {
     return false;
 }
 
-// Bars from top to bottom, and from left to right.
+// For vertical and horizontal bars.
 UiImages s_arrows[] = {{134723, {16, 16}, {64, 16}, 4}, {134724, {16, 16}, {64, 16}, 4}};
 constexpr UiPatch kTracks[] = {{134725, {16, 16}}, {134726, {16, 16}}},
                   kThumbs[] = {{134727, {16, 16}}, {134728, {16, 16}}};

@@ -1,3 +1,4 @@
+// Lists, and the windows of input methods.
 #include "Engine/Controls/CtlDropList.h"
 #include "Engine/Controls/CtlIme.h"
 #include "Engine/Controls/CtlList.h"
@@ -19,7 +20,7 @@ void DrawDropList(HFrame list, const FrPaintPart& part) {
         UiDrawHover(list, {r.x0 + 3, r.y0 + 3, r.x1 - 3, r.y1 - 3}, part.layer);
 }
 
-// Its first line starts behind the row's images.
+// Draws a row's text. Its first line starts after the row's images.
 void DrawListText(HFrame list, const CtlListText& item, GrArgb color) {
     FrText text = item.text;
     text.color = color;
@@ -99,7 +100,7 @@ UserWord UiCtlImeCandProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, CtlImeCandProc); break;
         case kFrAttached: FrameHandlerPush(msg.frame, UiCtlImageBorderProc, kUiBorderIsBright); break;
-        case kFrBuildContent: return 0;  // the border draws it all
+        case kFrBuildContent: return 0;  // the border draws everything
         case CtlImeCandGetParts:
             CtlImeCandGetParts.Answer(result) = {UiCtlNextBtnProc,
                                                  UiCtlPrevBtnProc,

@@ -1,3 +1,4 @@
+// Message boxes, and pages with tabs.
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlPage.h"
 #include "Engine/Controls/DlgMsg.h"
@@ -58,7 +59,7 @@ UserWord UiCtlTabBtnProc(const FrameMsg& msg, void* data, void* result) {
                 CtlBtnIsChecked(msg.frame) ? FrInsets{16, 4, 16, 12} : FrInsets{16, 2, 16, 14};
             return 0;
         case CtlBtnDrawCaption: {
-            // The insets leave it less than a line, at the tab's foot.
+            // The insets leave less than a line for the caption, at the bottom of the tab.
             CtlCaption caption = CtlBtnDrawCaption.Read(data);
             caption.text.rect = UiGrow(caption.text.rect, {0, 0, 0, 8});
             UiDrawCaption(msg.frame, caption.text, FrameIsEnabled(msg.frame) ? kUiCaption : kUiCaptionOff,

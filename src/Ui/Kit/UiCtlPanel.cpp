@@ -1,3 +1,4 @@
+// Tooltips, hints, borders and title bands.
 #include "Const/ConstFont.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlText.h"
@@ -12,7 +13,7 @@ enum Layer : uint32_t { kLayerBody = 0, kLayerPanel = 1, kLayerBand = 2 };
 
 // A small panel, which may have a button in its upper right corner that closes it.
 struct Panel {
-    FrInsets insets;  // without the button
+    FrInsets insets;  // without the close button
     float topWithClose;
     float closeMargin, closeTop;  // from the right and from the top
 
@@ -21,7 +22,8 @@ struct Panel {
         const float right = r.x1 - closeMargin, top = r.y1 - closeTop;
         return {right - kSide, top - kSide, right, top};
     }
-    // What tips and hints answer in the same way. True: the procedures below don't get it.
+    // Handles the messages that tips and hints answer in the same way. Returns true if the procedures below mustn't get
+    // the message.
     bool Answer(const FrameMsg& msg, bool hasClose, void* data, void* result) const {
         switch (msg.code) {
             case kFrQueryInsets: {

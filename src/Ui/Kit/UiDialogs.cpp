@@ -64,10 +64,10 @@ public:
 private:
     void OnCreate(UserWord) override {
         constexpr TextId kTextWaiting = 342;
-        constexpr float kPatience = 3;  // a quick answer needs no window
+        constexpr float kPatienceSeconds = 3;  // a quick answer needs no window
         UiDialogDress(Frame());
         DlgMsgSetText(Frame(), TextEncodeId(kTextWaiting));
-        FrameSetTimer(Frame(), 0, kPatience);
+        FrameSetTimer(Frame(), 0, kPatienceSeconds);
     }
 
     void OnTimer(const FrTimer&) override {
@@ -89,7 +89,7 @@ private:
         if (text) m_text = reinterpret_cast<CodedString>(text);
     }
 
-    // A timer's number is the time that is left.
+    // The timer's id is the number of seconds left.
     void OnTimer(const FrTimer& timer) override {
         constexpr TextId kTextSeconds = 1416;
         const uint32_t left = timer.id - std::min(timer.id, uint32_t(std::lrint(timer.seconds)));
@@ -108,7 +108,7 @@ private:
 void UiDialogDress(HFrame box) {
     FrameHandlerPush(box, UiCtlDlgProc, 0);
     FrameHandlerPush(box, MarginProc, 0);
-    // It knows which of them it has.
+    // Captions of buttons that the box doesn't have are ignored.
     DlgMsgSetOkText(box, TextEncodeId(23));
     DlgMsgSetCancelText(box, TextEncodeId(kTextCancel));
     DlgMsgSetYesText(box, TextEncodeId(25));

@@ -1,14 +1,14 @@
-// Small windows that speak to the player. They stand in the middle of the screen, and what lies below gets no input.
+// Small windows with a message or a question, in the middle of the screen. The windows below them get no input.
 #pragma once
 
 #include "Engine/Controls/DlgMsg.h"
 #include "Ui/Kit/UiError.h"
 
-// A message that only has to be read, and what went wrong. They notify their parent when they were answered, and go.
-// Links in their texts open the game's web pages.
+// A message, and an error report. When the player has answered, they notify their parent and close. Links in their
+// texts open the game's web pages.
 enum UiDialogNotify : uint32_t {
     kUiDialogClosed = 6,
-    kUiDialogAgreed = 7,  // where the error is a question
+    kUiDialogAgreed = 7,  // the error came with a question, and the player agreed
 };
 enum UiMessageStyle : uint32_t {
     kUiMessageIsPlain = 0x400,  // without an icon
@@ -16,18 +16,21 @@ enum UiMessageStyle : uint32_t {
 };
 HFrame UiMessageDialogCreate(HFrame parent, int32_t childId, CodedString text, uint32_t style = 0);
 HFrame UiErrorDialogCreate(HFrame parent, int32_t childId, const UiError& error);
-constexpr uint32_t kUiErrorLoggedOut = 14;                    // it is answered in this dialog:
-HFrame UiReauthDialogCreate(HFrame parent, int32_t childId);  // the player has to log in again, and agrees by doing so
-void UiReauthDialogSetProc(FrameProc proc);                   // the login has that window, and names it at the start
+constexpr uint32_t kUiErrorLoggedOut = 14;  // for this code, UiErrorDialogCreate opens the dialog below
+// The player has to log in again. Doing so notifies the parent with kUiDialogAgreed.
+HFrame UiReauthDialogCreate(HFrame parent, int32_t childId);
+void UiReauthDialogSetProc(FrameProc proc);  // the login screens register their dialog at the start
 
-// A box in place of the child of this id. By its style it asks for "Yes" or "No", and notifies kDlgMsgYes or kDlgMsgNo.
+// Asks a question, in place of any child with this id. By default it has the buttons "Yes" and "No", and notifies
+// kDlgMsgYes or kDlgMsgNo.
 HFrame UiAsk(HFrame parent, int32_t childId, CodedString question, uint32_t style = kDlgMsgHasYesNo | kDlgMsgHasIcon1);
-void UiDialogDress(HFrame box);  // the look of all these and the usual words on the buttons, for others on UiMsgBoxProc
+// Gives other boxes on UiMsgBoxProc the same look, and the usual captions on their buttons.
+void UiDialogDress(HFrame box);
 
-// Stands for a request that runs. The player sees it when that takes long, and can cancel: kDlgMsgCancel. Whoever made
-// it destroys it with the request.
+// Represents a running request. It appears if the request takes long, and lets the player cancel: kDlgMsgCancel. The
+// caller destroys it when the request ends.
 FrameProcedure DlgNetCancel;
 
-// A question that answers itself with kDlgMsgNo when its time is over. It begins to count with
-// FrameSetTimer(box, seconds, 0).
+// A question that answers itself with kDlgMsgNo when its time is up. FrameSetTimer(box, seconds, 0) starts the
+// countdown.
 FrameProcedure DlgTimeout;

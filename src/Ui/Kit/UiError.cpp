@@ -13,7 +13,7 @@ namespace {
 constexpr GcPosted kAnyRequest{0};
 constexpr TextId kGame = 17, kOther = 1272;
 
-// Where a text has a place for something, that is another text, or what the request was about.
+// `part` fills the gap in a text: with another text, or (kSubject) with the subject of the request.
 constexpr TextId kNothing = 0, kSubject = kTextNone;
 struct ErrorText {
     GcPosted request;
@@ -55,7 +55,7 @@ constexpr ErrorText kErrors[] = {
     {GcPosted::kStoreValue, 173, 40825},
     {GcPosted::kStoreValue, 174, 41252},
 
-    // Whatever was asked for.
+    // Any request.
     {kAnyRequest, 3, 1262},
     {kAnyRequest, 4, 1262},
     {kAnyRequest, kGcUnreachable, 1258},
@@ -122,7 +122,7 @@ constexpr ErrorText kErrors[] = {
     {kAnyRequest, 241, 1262},
 };
 
-// Why an account is closed: for some hours, and for good.
+// Texts for closed accounts, by the reason: closed for some hours, and for good.
 constexpr struct ClosedText {
     uint32_t reason;
     TextId forHours, forGood;
@@ -134,7 +134,7 @@ constexpr struct ClosedText {
 };
 constexpr ClosedText kClosedOtherwise = {0, 1323, 1310};
 
-// The store's own codes, from the first to the last, and the text of the first.
+// Ranges of the store's own codes. `text` belongs to the first code of a range, and the next texts to the next codes.
 constexpr struct {
     uint32_t first, last;
     TextId text;
@@ -163,7 +163,7 @@ CodedString Encode(const ErrorText& row, const char16_t* subject) {
 }
 
 CodedString EncodeClosed(uint32_t minutes, uint32_t reason) {
-    constexpr uint32_t kLongestHours = 8759;  // a year and more is for good
+    constexpr uint32_t kLongestHours = 8759;  // a year or more counts as for good
     constexpr TextId kAskSupport = 79423, kSupport = 81877;
     if (!minutes) return UiErrorCodeText(45);
     const uint32_t hours = minutes / 60 + (minutes % 60 != 0);
@@ -188,7 +188,7 @@ CodedString FullText(int32_t region, const std::u16string& address) {
     return TextEncodeFormat(kTextServerIsFull, {{kCoded1, place}, {kStr2, address.c_str()}, {kCoded3, game}});
 }
 
-// Null: the store has no words of its own for it.
+// Returns null if the store has no text of its own for this code.
 CodedString StoreText(uint32_t detail) {
     for (const auto& range : kStoreDetails)
         if (detail >= range.first && detail <= range.last) return TextEncodeId(range.text + detail - range.first);

@@ -1,4 +1,4 @@
-// What all of the interface can ask and hear.
+// Queries and events for the whole interface.
 #pragma once
 
 #include <cstring>
@@ -8,7 +8,7 @@
 #include "Engine/Frame/FrTypes.h"
 #include "Net/Client/Gc.h"
 
-// What the player sees.
+// The screen that the player sees.
 enum class UiState : uint32_t {
     kAccount = 0,
     kLogin = 1,
@@ -30,21 +30,22 @@ inline UiState UiGetState() {
 }
 
 constexpr UiEventCode<> kUiCharactersShown{0x10000140}, kUiLoginShown{0x10000141};
-constexpr UiEventCode<bool> kUiPlaying{0x10000050};  // a character sets out, or is back: the chat begins anew
+// A character enters the world (true), or has left it (false). Either clears the chat.
+constexpr UiEventCode<bool> kUiPlaying{0x10000050};
 
-// The ways out of the game. The first two only ask; the third drops the game server.
+// Ways out of the game. kUiAskLogOut and kUiAskLeave only ask the player. kUiLeave disconnects from the game server.
 constexpr UiEventCode<> kUiAskLogOut{0x1000016A};
-constexpr UiEventCode<bool> kUiAskLeave{0x1000017C};         // false: only forget the last answer
-constexpr UiEventCode<void, bool> kUiQueryLeft{0x1000017E};  // what was asked for last
+constexpr UiEventCode<bool> kUiAskLeave{0x1000017C};         // false: only resets the answer to kUiQueryLeft
+constexpr UiEventCode<void, bool> kUiQueryLeft{0x1000017E};  // whether kUiAskLeave has asked the player
 struct UiLeave {
-    bool isWanted = false;      // by the player; if not, a connection is only given up
-    bool toCharacters = false;  // if not, to the login
+    bool isWanted = false;      // the player wants to leave; false: only gives up a connection
+    bool toCharacters = false;  // to the character selection; false: to the login
 };
 constexpr UiEventCode<UiLeave> kUiLeave{0x1000009A};
 constexpr UiEventCode<> kUiDisconnect{0x1000008C};
 constexpr UiEventCode<> kUiConnectCancelled{0x1000016F};
 
-// Travels. In a map they take the party along.
+// Travel. From a map, the party comes along.
 struct UiDistrictChoice {
     uint32_t map;
     int32_t region;
@@ -52,13 +53,13 @@ struct UiDistrictChoice {
     uint32_t number;  // 0: any
 };
 constexpr UiEventCode<UiDistrictChoice> kUiTravelToDistrict{0x10000178};
-constexpr UiEventCode<GcId> kUiTravelToHall{0x10000175};  // of the guild with this key
+constexpr UiEventCode<GcId> kUiTravelToHall{0x10000175};  // the hall of the guild with this key
 constexpr UiEventCode<> kUiTravelToArenas{0x10000174}, kUiTravelBack{0x10000176}, kUiTravelHome{0x10000177};
-constexpr UiEventCode<> kUiEnterUnattended{0x1000016D};  // as the command line says
+constexpr UiEventCode<> kUiEnterUnattended{0x1000016D};  // with the account from the command line
 
-// The making of a character answers these while it lasts.
+// The character creation answers these while it is open.
 constexpr UiEventCode<void, bool> kUiQueryCreationCancelled{0x10000165};
-constexpr UiEventCode<void, bool> kUiQueryCreationEnters{0x10000166};  // the new character is on its way
+constexpr UiEventCode<void, bool> kUiQueryCreationEnters{0x10000166};  // the new character is about to enter the world
 
 constexpr UiEventCode<> kUiToggleOptions{0x1000016B};
 
@@ -66,7 +67,8 @@ constexpr UiEventCode<> kUiToggleOptions{0x1000016B};
 constexpr UiEventCode<std::string> kUiOpenUrl{0x10000179};
 constexpr UiEventCode<std::string> kUiUrlDeclined{0x1000017A}, kUiUrlOpened{0x1000017B};
 
-// What the servers' client posts comes with kFrPosted. False: it is something else.
+// Reads a record that the network client has posted, from the data of a kFrPosted message. Returns false if the message
+// is a different one.
 template <class Record>
 bool UiReadPosted(const FrPosted& posted, GcPosted id, Record& record) {
     if (GcPosted(posted.id) != id || posted.size < sizeof record) return false;

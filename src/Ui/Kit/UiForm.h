@@ -1,6 +1,6 @@
-// Windows that are filled in, and what they are put together from, in the one look that the screens share. The parts
-// stand where the window's form says, in content file 96337, by their names. Dialogs that are only as large as their
-// texts stack them.
+// Windows with fields to fill in, and the parts that they consist of, in the look that all screens share. The window's
+// form in content file 96337 places the parts by their names. Dialogs that are only as large as their texts stack their
+// parts instead (UiStackForm).
 //
 //     class Rename : public UiForm {
 //         void OnCreate(UserWord) override {
@@ -22,14 +22,15 @@ protected:
     explicit UiForm(uint32_t partStyle = 0) : m_partStyle(partStyle) {}
 
     HFrame AddTitle(int32_t id, const char16_t* name, TextId text) const;
-    HFrame AddLabel(int32_t id, const char16_t* name, TextId text) const;      // of a box
-    HFrame AddText(int32_t id, const char16_t* name, CodedString text) const;  // marked up, with links: CtlTextMl.h
+    HFrame AddLabel(int32_t id, const char16_t* name, TextId text) const;      // the label of a box
+    HFrame AddText(int32_t id, const char16_t* name, CodedString text) const;  // may have markup and links: CtlTextMl.h
     HFrame AddBox(int32_t id, const char16_t* name, uint32_t size, uint32_t style = 0) const;
     HFrame AddButton(int32_t id, const char16_t* name, TextId text, uint32_t style = 0) const;
     HFrame AddLink(int32_t id, const char16_t* name, TextId text) const;  // CtlTextBtn
     static void DressLink(HFrame link);
 
-    // While the servers are asked, the window takes nothing but the wish to cancel: kDlgMsgCancel of the child `id`.
+    // While the window waits for a server, it takes no input. The player can only cancel: kDlgMsgCancel from the child
+    // `id`.
     void BeginWaiting(int32_t id) const;
     void EndWaiting(int32_t id) const;
 
@@ -39,7 +40,7 @@ private:
 
 class UiStackForm : public UiStacked<UiForm> {
 protected:
-    explicit UiStackForm(float width = 404) : UiStacked(kUiStacked), m_width(width) {}  // of its texts
+    explicit UiStackForm(float width = 404) : UiStacked(kUiStacked), m_width(width) {}  // `width` is that of the texts
 
     virtual void StackParts(UiStack& stack) const = 0;
     void StackBox(UiStack& stack, int32_t id, float width = 0) const;                   // 0: as wide as the texts

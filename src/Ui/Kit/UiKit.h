@@ -1,77 +1,81 @@
-// The game's look on frames and controls. Each of these is a frame procedure: some stand on a control and are given to
-// FrameCreate, others are pushed on top of a frame, with flags that say how it looks.
+// Skins that give frames and controls the game's look. Each is a frame procedure. Some are based on a control, and are
+// passed to FrameCreate. Others are pushed on top of a frame, with flags that choose the details.
 //
 //     HFrame button = FrameCreate(dialog, kUiBtnHasFace, kSave, UiCtlBtnProc, UserWord(TextEncodeId(kTextSave)));
 //     FrameHandlerPush(dialog, UiCtlDlgProc, kUiDlgHasClose | kUiDlgHasTitle);
 //
-// The pictures are content files: sample/content/interface.
+// The pictures are content files: see sample/content/interface.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
 
-// A dialog's frame, to be pushed on top.
+// The border and title bar of a dialog. Push it on top of the dialog.
 FrameProcedure UiCtlDlgProc;
 enum UiDlgFlags : uint32_t {
-    kUiDlgHasClose = 0x1,     // Escape closes it too, unless the player wants windows to stay,
-    kUiDlgKeepsEscape = 0x2,  // or with this
-    kUiDlgIsQuiet = 0x4,      // tells nobody when it was moved or resized
-    kUiDlgSizesWidth = 0x8,   // by its corner
+    kUiDlgHasClose = 0x1,     // Escape closes the dialog, too, unless the player has switched that off
+    kUiDlgKeepsEscape = 0x2,  // Escape never closes the dialog
+    kUiDlgIsQuiet = 0x4,      // doesn't broadcast kUiDlgPlaced
+    kUiDlgSizesWidth = 0x8,   // the player can drag the lower right corner
     kUiDlgSizesHeight = 0x10,
     kUiDlgIsNarrow = 0x20,
     kUiDlgHasTitle = 0x40,  // FrameSetTitle
     kUiDlgIsTranslucent = 0x80,
 };
-void UiCtlDlgEscapeUpdate(HFrame frame, bool hasClose, bool allowsEscape);  // it gets Escape if that is to close it
-constexpr CtlMessage<void(GrArgb)> UiCtlSetBodyColor{0x7FFFFFFF};           // of dialogs and tooltips; alpha 0: none
-constexpr UiEventCode<HFrame> kUiDlgPlaced{0x10000083};                     // the player has moved or resized this one
+// Registers the frame for Escape if that key should close it.
+void UiCtlDlgEscapeUpdate(HFrame frame, bool hasClose, bool allowsEscape);
+// the background of dialogs and tooltips; alpha 0: none
+constexpr CtlMessage<void(GrArgb)> UiCtlSetBodyColor{0x7FFFFFFF};
+constexpr UiEventCode<HFrame> kUiDlgPlaced{0x10000083};  // the player has moved or resized this dialog
 
-// Buttons, on CtlBtnProc. With a style that takes Enter they stand out.
+// Buttons, based on CtlBtnProc. A button that takes Enter stands out.
 FrameProcedure UiCtlBtnProc;
-constexpr uint32_t kUiBtnHasFace = 0x8000;  // a style; without it there is only the caption, or a check box
+constexpr uint32_t kUiBtnHasFace = 0x8000;  // a style; without it, only the caption or the check box is drawn
 enum UiBtnFlags : uint32_t { kUiBtnIsCompact = 0x1, kUiBtnIsWide = 0x2, kUiBtnIsWider = 0x4 };
 FrameProcedure UiCtlBtnExpandProc;  // shows and hides a group
-FrameProcedure UiCtlRowBtnProc;     // a row to choose
+FrameProcedure UiCtlRowBtnProc;     // a row that can be selected
 FrameProcedure UiCtlNextBtnProc;
 FrameProcedure UiCtlPrevBtnProc;
-FrameProcedure UiArtCaptionButton;  // a window's, for the whole screen
-enum UiCaptionStyle : uint32_t { kUiCaptionMinimizes = 0x200000, kUiCaptionRestores = 0x400000 };  // if not, it closes
+FrameProcedure UiArtCaptionButton;  // for the game's own window, while it fills the screen
+// without either, it closes the window
+enum UiCaptionStyle : uint32_t { kUiCaptionMinimizes = 0x200000, kUiCaptionRestores = 0x400000 };
 
-// Texts to type into, and what scrolls.
-FrameProcedure UiCtlEditFieldProc;  // on CtlEditProc
-FrameProcedure UiCtlEditBoxProc;    // for other edit boxes, to be pushed on top
-FrameProcedure UiCtlScrollProc;     // on CtlScrollProc
-FrameProcedure UiViewProc;          // on CtlViewProc
+// Edit boxes, and controls that scroll.
+FrameProcedure UiCtlEditFieldProc;  // based on CtlEditProc
+FrameProcedure UiCtlEditBoxProc;    // push it on top of other edit boxes
+FrameProcedure UiCtlScrollProc;     // based on CtlScrollProc
+FrameProcedure UiViewProc;          // based on CtlViewProc
 
-// Lists: one that drops down, on CtlDropListProc; one in a box, and one without, both on CtlListProc.
+// Lists: one that drops down, based on CtlDropListProc; one with a border and one without, based on CtlListProc.
 FrameProcedure UiCtlDropListProc;
 FrameProcedure UiCtlListBoxProc;
 FrameProcedure UiCtlListProc;
 
-// What an input method shows beside an edit box: its candidates, how a text is read, and the parts of the first.
+// The windows that an input method shows beside an edit box: the list of candidates, the reading of the text that is
+// being composed, and the parts of the list.
 FrameProcedure UiCtlImeCandProc;
 FrameProcedure UiCtlImeItemProc;
 FrameProcedure UiCtlImeRowProc;
 FrameProcedure UiCtlImeTextProc;
 
-// Message boxes, on DlgMsgProc, and pages with tabs, on CtlPageProc.
+// Message boxes, based on DlgMsgProc, and pages with tabs, based on CtlPageProc.
 FrameProcedure UiMsgBoxProc;
 FrameProcedure UiCtlPageProc;
-FrameProcedure UiCtlPagePanelProc;  // what it puts on its pages,
-FrameProcedure UiCtlTabBtnProc;     // and on their tabs
+FrameProcedure UiCtlPagePanelProc;  // the panel behind each page
+FrameProcedure UiCtlTabBtnProc;     // the tabs of the pages
 
-// Panels, to be pushed on top.
+// Panels. Push them on top of a frame.
 FrameProcedure UiCtlTipProc;
 constexpr uint32_t kUiTipHasClose = 0x1;
 FrameProcedure UiCtlHintProc;
 enum UiHintFlags : uint32_t { kUiHintHasClose = 0x1, kUiHintIsUrgent = 0x2, kUiHintIsCalm = 0x4 };
 FrameProcedure UiCtlImageBorderProc;
 enum UiBorderFlags : uint32_t {
-    kUiBorderLiesAbove = 0x1,  // the picture, and takes no room
+    kUiBorderLiesAbove = 0x1,  // drawn over the picture, and takes no room
     kUiBorderIsHover = 0x2,
     kUiBorderIsBright = 0x4,
     kUiBorderGlows = 0x8,
     kUiBorderIsPlain = 0x10,
     kUiBorderIsFaint = 0x20,
 };
-FrameProcedure UiCtlTitleTextProc;   // a text on a band, on CtlTextProc
+FrameProcedure UiCtlTitleTextProc;   // a text on a band, based on CtlTextProc
 FrameProcedure UiCtlHoverFrameProc;  // dim until the mouse is over it

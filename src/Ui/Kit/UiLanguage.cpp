@@ -35,7 +35,7 @@ bool IsKnown(uint32_t language, UiLanguageKind kind) {
     return kind == kAudio ? LangIsValid(language) : ConstTextGetFirstFile(language) != 0;
 }
 
-// Services in China speak its language alone, and no other does.
+// In China, the game has texts in simplified Chinese only, and voices in Chinese or English.
 bool IsForChina(uint32_t language, UiLanguageKind kind) {
     return language == kChina || (kind == kAudio && language == kEnglish);
 }
@@ -57,7 +57,7 @@ std::optional<UiLanguageRefusal> FindRefusal(uint32_t language, UiLanguageKind k
     return {};
 }
 
-// The first of these that can be chosen.
+// Returns the wanted language if the player can choose it, otherwise the first one that can be chosen.
 uint32_t FirstAvailable(uint32_t wanted, UiLanguageKind kind) {
     if (UiLanguageCheckAvailable(wanted, kind)) return wanted;
     for (uint32_t language = 0; language < kCount; ++language)
@@ -116,7 +116,7 @@ bool UiLanguagePreview(uint32_t language, uint32_t another, UiLanguageKind kind)
     if (language == shown) language = another;
     if (language == shown || !UiLanguageCheckAvailable(language, kind)) return false;
     Get(kind).preview = language;
-    // English can be read in the fonts of all others.
+    // The fonts of every language include the English letters.
     if (kind == kText) ShowTexts(language, kFrLanguagePreview | (language == kEnglish ? kFrLanguageKeepsFonts : 0u));
     return true;
 }
@@ -143,7 +143,7 @@ void UiLanguageStart(const UiLanguageGame& game) {
     UiLanguageSet(FirstAvailable(PrefGetValue(isMatched ? kPrefLanguage : kPrefLanguageAudio), kAudio), kAudio);
 }
 
-// Wording that isn't here yet is fetched as soon as it is to be shown.
+// Missing string files are downloaded as soon as one of their texts is shown.
 void UiLanguageRegisterStringFiles() {
     TextCacheSetCallback([](uint32_t file) { DnRequestFiles({&file, 1}, kDnFetchFirst); });
     for (uint32_t language = 0; language < kLanguageCount; ++language)

@@ -1,6 +1,8 @@
-// The languages of the game: what the player reads, and what is spoken. Not every one can be chosen everywhere.
+// The game's languages: one for texts, one for voices. Which ones the player can choose depends on the region and the
+// screen.
 //
-// A preview shows all texts in another language for a while, such as those of a store; nothing is changed by it.
+// A preview shows all texts in another language for a while, such as English while a key is held. The player's choice
+// stays as it is.
 #pragma once
 
 #include "Base/rtl/Types.h"
@@ -9,9 +11,9 @@
 enum class UiLanguageKind : uint32_t { kText, kAudio };
 
 uint32_t UiLanguageGet(UiLanguageKind kind);
-uint32_t UiLanguageGetEffective(UiLanguageKind kind);  // that of the preview, if there is one
+uint32_t UiLanguageGetEffective(UiLanguageKind kind);  // the language of the preview, if there is one
 
-enum UiLanguageRefusal : uint32_t {  // what to tell the player
+enum UiLanguageRefusal : uint32_t {  // why a language can't be chosen
     kUiLanguageUnexplained = 0,
     kUiLanguageOfAnotherRegion = 1,
     kUiLanguageMissing = 2,
@@ -22,20 +24,22 @@ bool UiLanguageCheckAvailable(uint32_t language, UiLanguageKind kind, UiLanguage
 void UiLanguageSet(uint32_t language, UiLanguageKind kind);
 bool UiLanguageTrySet(uint32_t language, UiLanguageKind kind, UiLanguageRefusal* reason = nullptr);
 
-// What suits the system.
+// Defaults that suit the system's language.
 uint32_t UiLanguageDefaultText();
 uint32_t UiLanguageDefaultAudio();
 void UiLanguageResetDefaults();
 
-// The second language is shown where the first is what the player reads already. False: neither can be.
+// Previews `language`, or `another` if the player already sees `language`. Returns false if that would change nothing,
+// or isn't possible.
 bool UiLanguagePreview(uint32_t language, uint32_t another, UiLanguageKind kind);
 bool UiLanguagePreviewEnglish();
 bool UiLanguagePreviewDefault();
 void UiLanguageEndPreview(UiLanguageKind kind);
 void UiLanguageEndPreviews();
 
-// The start: both as the player has chosen them, and the string files of all.
-struct UiLanguageGame {  // what the game server has to say about them, and is told
+// At the start, UiLanguageStart applies the player's choices, and UiLanguageRegisterStringFiles registers the string
+// files of all languages.
+struct UiLanguageGame {  // what the languages need from the connection to the game server
     bool (*allowsAll)() = [] { return false; };
     void (*setText)(uint32_t language) = [](uint32_t) {};
     void (*setAudio)(uint32_t language) = [](uint32_t) {};
@@ -43,4 +47,4 @@ struct UiLanguageGame {  // what the game server has to say about them, and is t
 void UiLanguageStart(const UiLanguageGame& game = {});
 void UiLanguageRegisterStringFiles();
 
-TextId UiRegionTextId(int32_t region);  // its name; kTextNone: there is no such region
+TextId UiRegionTextId(int32_t region);  // the region's name; kTextNone: there is no such region

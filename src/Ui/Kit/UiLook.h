@@ -1,4 +1,5 @@
-// What the screens look like besides their controls, which Kit/UiKit.h has: colours, fonts, and what lies behind.
+// The look of the screens: colours, fonts, and the panel behind the controls. For the controls themselves, see
+// Kit/UiKit.h.
 #pragma once
 
 #include "Const/ConstFont.h"
@@ -8,7 +9,7 @@ constexpr GrArgb kUiText = 0xFFE8E4DA;
 constexpr GrArgb kUiQuietText = 0xFFA0AAB8;
 constexpr GrArgb kUiLink = 0xFFB8EAFF, kUiLinkHover = 0xFFDFF5FF;
 
-void UiRegisterFonts();  // once
+void UiRegisterFonts();  // call this once
 
-// What lies on the scene and lets it shine through. A frame of its own, or to be pushed on top of one.
+// A translucent panel over the scene. It can be a frame of its own, or be pushed on top of one.
 FrameProcedure UiPanelProc;

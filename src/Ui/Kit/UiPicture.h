@@ -1,4 +1,4 @@
-// The kit's pictures, by the numbers of their files.
+// Draws the kit's pictures, which are given by their file numbers.
 #pragma once
 
 #include "Base/rtl/Owned.h"
@@ -12,7 +12,7 @@
 constexpr GrArgb kUiCaption = 0xFFFFFFFF, kUiCaptionOff = 0xFFA0A0A0;
 constexpr GrArgb kUiPlainText = 0xFFF0F0F0, kUiLabelText = 0xFFFFEAB8;
 
-// A picture that is blended by its alpha, takes its model's colour, and fades with its frame.
+// Pictures are blended by their alpha, and fade with their frame. Tinted ones also take their model's colour.
 constexpr uint32_t kUiStageTinted = kFrStageFades | kGrStageColorFromTint | kFrStageClamps;
 constexpr FrImageLook kUiTintedLook = {kImgArgb8888, kGrBlendByAlpha, kUiStageTinted};
 constexpr FrImageLook kUiImageLook = {kImgArgb8888, kGrBlendByAlpha, kFrStageFades};
@@ -27,7 +27,7 @@ constexpr FrRect UiGrow(const FrRect& r, const FrInsets& by) {
 }
 constexpr FrRect UiGrow(const FrRect& r, float by) { return UiGrow(r, {by, by, by, by}); }
 
-// Null unless the message asks for this layer.
+// Returns the message's data if it asks for this layer, otherwise null.
 inline const FrBuildContent* UiBuilds(const FrameMsg& msg, void* data, uint32_t layer) {
     return msg.code == kFrBuildContent && FrameData<FrBuildContent>(data).Wants(layer)
                ? &FrameData<FrBuildContent>(data)
@@ -40,21 +40,21 @@ struct UiPatch {  // a nine-patch, or a picture that is drawn whole
 };
 HGrModel UiDrawPatch(HFrame frame, const FrRect& rect, const UiPatch& patch, uint32_t layer);
 HGrModel UiDrawPicture(HFrame frame, const FrRect& rect, const UiPatch& picture, uint32_t layer);
-Owned<HGrMaterial> UiMakeMaterial(HGrTexture texture, uint32_t stageFlags);  // blended by its alpha
+Owned<HGrMaterial> UiMakeMaterial(HGrTexture texture, uint32_t stageFlags);  // blended by the texture's alpha
 Owned<HGrMaterial> UiLoadMaterial(uint32_t file, uint32_t textureFlags, uint32_t stageFlags);
-void UiTransformModel(HGrModel model, const GrMatrixRows& rows);  // within its frame
+void UiTransformModel(HGrModel model, const GrMatrixRows& rows);  // in the coordinates of the model's frame
 Owned<HGrModel> UiMakeModel(HGrGeometry geometry, HGrMaterial material);
-// If the layer is wanted.
+// Stretches a model of the unit square over the whole frame, if the layer is wanted.
 void UiDrawStretched(HFrame frame, const FrBuildContent& build, HGrModel unitSquare, uint32_t layer);
-void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer);  // laid over what the mouse is over
-// In the middle of its height. The effect is one of GrTextFlags.
+void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer);  // the highlight over a part under the mouse
+// Draws a caption, vertically centred. `effect` is one of GrTextFlags.
 void UiDrawCaption(HFrame frame, const FrText& text, GrArgb color, Array<HGrModel>* models = nullptr,
                    uint32_t effect = 0);
 
-enum UiMark : uint32_t { kUiMarkPassed = 1, kUiMarkFailed = 3 };  // among the four cells of this:
+enum UiMark : uint32_t { kUiMarkPassed = 1, kUiMarkFailed = 3 };  // cells of kUiMarksFile, which has four
 constexpr uint32_t kUiMarksFile = 157942;
 
-// The states of a control, side by side in one file. They are there as long as the interface is.
+// The pictures of a control's states, side by side in one file. They stay loaded until the interface shuts down.
 class UiImages {
 public:
     constexpr UiImages(uint32_t file, ImgSize cell, ImgSize size, uint32_t count, FrImageLook look = kUiImageLook)
@@ -72,7 +72,7 @@ private:
     HFrameImageList m_list = nullptr;
 };
 
-// Loads and releases a procedure's images when it is told of its class.
+// Loads a procedure's images with kFrClassFirst, and releases them with kFrClassLast.
 template <class... Images>
 void UiKeepImages(uint32_t code, Images&... images) {
     if (code == kFrClassFirst) (images.Load(), ...);

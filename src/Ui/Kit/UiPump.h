@@ -1,4 +1,4 @@
-// What has to go on with every frame, whichever screen is shown: downloads, texts, connections and sounds.
+// Keeps downloads, texts, connections and sounds going. Every screen calls this once per frame.
 #pragma once
 
 void UiPump(float seconds);

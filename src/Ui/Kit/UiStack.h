@@ -1,4 +1,4 @@
-// Windows whose children are stacked (Margins.h). One function says how, and serves to arrange and to measure:
+// Windows whose children are stacked (Margins.h). One function, Stack, both places and measures them:
 //
 //     void Stack(UiStack& stack) const override {
 //         stack.Place(Get(kTitle), kUiRow);
@@ -12,7 +12,7 @@
 #include "Engine/Frame/Margins.h"
 #include "Ui/Kit/UiWindow.h"
 
-// The usual places. Each uses up its room.
+// The usual placements. Each uses up the room that it takes.
 constexpr uint32_t kUiRow = kMarginsTop | kMarginsFillWidth | kMarginsUseHeight;
 constexpr uint32_t kUiLine = kMarginsTop | kMarginsLeft | kMarginsUseHeight;
 constexpr uint32_t kUiCenteredLine = kMarginsTop | kMarginsCenter | kMarginsUseHeight;
@@ -26,12 +26,15 @@ constexpr MarginsSize UiFixed(float width, float height) {
     return {kMarginsFixedWidth | kMarginsFixedHeight, width, height};
 }
 
+// Runs a window's Stack() in one of three ways: it places the children, measures them in the room that there is, or
+// (Fitting) finds the smallest size that holds them.
 class UiStack {
 public:
     explicit UiStack(const FrArrange& area)
         : UiStack({std::max(area.width, 0.0f), std::max(area.height, 0.0f)}, false) {}
     explicit UiStack(const FrMeasure& room) : UiStack(room.Size(), true) {}
-    // Measures a window that is just as large as its children want to be, however high that is. Width 0: any.
+    // Measures a window that is just large enough for its children, however high that is. Width 0: as wide as they
+    // need.
     static UiStack Fitting(float width) {
         constexpr float kEndless = 10000;
         UiStack stack({width > 0 ? width : kEndless, kEndless}, true);
@@ -39,7 +42,8 @@ public:
         return stack;
     }
 
-    // A frame that is missing or hidden takes no room. What fills the height counts with the height that it wants.
+    // Places or measures a frame. One that is missing or hidden takes no room. While measuring, a frame that fills the
+    // height counts with the height that it wants.
     FrRect Place(HFrame frame, uint32_t flags, const MarginsSize& size = {}) {
         if (!frame || !FrameIsVisible(frame)) return {};
         if (m_fitted) return Fit(frame, flags, size);
@@ -55,7 +59,7 @@ public:
         (side & (kMarginsLeft | kMarginsRight) ? extent.x : extent.y) += amount;
     }
 
-    // A picture in the upper left corner, and beside it what `beside` stacks. Together they are one row.
+    // Stacks a row: a picture at the upper left, and to its right whatever `beside` stacks.
     template <class Function>
     void PlaceBeside(HFrame picture, const MarginsSize& size, float gap, Function beside) {
         UiStack row = *this;
@@ -70,7 +74,7 @@ public:
 
     bool IsMeasuring() const { return m_isMeasuring; }
 
-    FrRect rect;  // what is left
+    FrRect rect;  // the room that is left
     Vec2 extent = {};
 
 private:
@@ -89,10 +93,10 @@ private:
     void Need(Vec2 size) { extent = {std::max(extent.x, size.x), std::max(extent.y, size.y)}; }
 
     bool m_isMeasuring;
-    std::optional<FrRect> m_fitted;  // all the room that there was
+    std::optional<FrRect> m_fitted;  // only when fitting: all the room that there was at first
 };
 
-enum class UiStackSize { kFills, kFits };  // the room that there is, or what is stacked
+enum class UiStackSize { kFills, kFits };  // whether a window fills its room, or fits its children
 
 template <class Window, UiStackSize kSize = UiStackSize::kFills>
 class UiStacked : public Window {
@@ -112,5 +116,5 @@ protected:
 };
 using UiStackWindow = UiStacked<UiWindow>;
 
-// A style for such children: whenever one wants another size, the stack is made anew.
+// The style of stacked children. When one of them wants a different size, its parent stacks them all again.
 constexpr uint32_t kUiStacked = kFrArrangedByParent | kFrSizesParent;

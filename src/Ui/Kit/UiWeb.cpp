@@ -23,7 +23,7 @@ PrefFlag AskingFlag(const std::string& address) {
     return IsWiki(address) ? kPrefWarnOnUrlLaunchWiki : kPrefWarnOnUrlLaunchGeneric;
 }
 
-// The browser may open behind a game that fills the screen.
+// Minimises a game that fills the screen, since the browser may open behind it.
 void Open(const std::string& address) {
     if (GrDeviceExists() && GrDeviceGetMode(nullptr) == GrDevMode::kFullScreen)
         HostWindowMinimize(GrDeviceGetWindow(nullptr));
@@ -57,7 +57,7 @@ private:
     void OnCreate(UserWord address) override {
         m_address = reinterpret_cast<const char*>(address);
         UiDialogDress(Frame());
-        const std::u16string shown = CtlTextMlQuote(TextFromHost(m_address));  // whoever wrote it
+        const std::u16string shown = CtlTextMlQuote(TextFromHost(m_address));  // the address may contain markup
         CodedString text = TextEncodeFormat(kTextQuestion, {{kStr1, shown.c_str()}});
         if (IsWiki(m_address)) text = TextAppendId(TextAppendId(text, kTextParagraph), kTextWiki);
         DlgMsgSetText(Frame(), text);

@@ -5,12 +5,13 @@
 
 #include "Engine/Controls/CtlApi.h"
 
-void UiOpenWebLink(uint32_t page);  // of the game's own pages, which OsUrl.h numbers
+void UiOpenWebLink(uint32_t page);  // one of the game's own pages, by its number in OsUrl.h
 void UiOpenUrl(const std::string& address);
 void UiOpenUrlW(const char16_t* address);
 
-// A text that opens a page when it is clicked, on CtlTextBtnProc. Create parameter: one of its 26 links.
+// A text that opens one of 26 web pages when it is clicked, based on CtlTextBtnProc. Create parameter: the link's
+// index.
 FrameProcedure UiCtlUrlProc;
 constexpr CtlMessage<void(uint32_t)> UiCtlUrlSetLink{75};
 
-void UiWebAsk(HFrame root, const char* address);  // how the root frame answers kUiOpenUrl
+void UiWebAsk(HFrame root, const char* address);  // the root frame calls this for kUiOpenUrl

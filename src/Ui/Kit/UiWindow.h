@@ -1,13 +1,13 @@
-// How the game's windows are written: a class whose functions are called for a frame's messages.
+// The base of the game's windows: a class whose functions are called for a frame's messages.
 //
 //     class Greeting : public UiWindow {
 //         void OnCreate(UserWord) override { FrameCreate(Frame(), 0, kText, CtlTextProc, UserWord(TextEncodeId(8))); }
 //     };
 //     FrameCreate(parent, 0, 7, UiWindowProc<Greeting>);
 //
-// After a window has seen a message, so do the procedures below it. Its object is made with the frame. It hears nothing
-// after OnDestroy, but lives until the outermost message has returned: a function may destroy its own frame and go on,
-// as long as it asks IsAlive before it uses the frame again.
+// After the window, the procedures below it get the message, too. The object is created with its frame. It gets no
+// messages after OnDestroy, but lives until the outermost message has returned. So a function may destroy its own frame
+// and continue, as long as it checks IsAlive before it uses the frame again.
 #pragma once
 
 #include "Engine/Controls/CtlInstance.h"
@@ -22,26 +22,28 @@ public:
     UiWindow(const UiWindow&) = delete;
     virtual ~UiWindow() = default;
 
-    // Without a window yet: the procedure that it stands on. Classes have their own.
+    // Chooses the procedure that the window is based on. Derived classes hide this function with their own. There is no
+    // object yet.
     static void ChooseBase(FrBaseQuery&) {}
-    // For what all windows of a class share: before the first is made, and when all frames are gone.
+    // Load and release what all windows of a class share: before the first one is created, and when all frames are
+    // gone.
     static void OnFirstUse() {}
     static void OnLastUse() {}
 
     HFrame Frame() const { return m_frame; }
     bool IsAlive() const { return m_isAlive; }
-    HFrame Get(int32_t id) const { return FrameGetChild(m_frame, id); }  // 0: there is no such child
+    HFrame Get(int32_t id) const { return FrameGetChild(m_frame, id); }  // 0: none
     void DestroyChild(int32_t id) const {                                // if there is one
         if (HFrame child = FrameGetChild(m_frame, id)) FrameDestroy(child);
     }
     float LineHeight() const { return FrameGetFontHeight(m_frame); }
-    // The children want other places, and the window perhaps another size.
+    // Arranges the children again. The window may get a different size, too.
     void Rearrange() const {
         FrameInvalidate(m_frame);
         FrameInvalidateLayout(m_frame);
     }
 
-    // The game's notices (FrNotice.h), with a member function or any other.
+    // Calls a function, which may be a member of the window, for each notice of the game (FrNotice.h).
     template <class Notice, class Function>
     void Listen(Notice notice, Function function) {
         m_listener.Listen(notice, function);
@@ -56,9 +58,9 @@ public:
     }
 
     virtual void OnCreate(UserWord /*createParam*/) {}
-    virtual void OnCreated() {}  // all procedures are there, and the parent knows
+    virtual void OnCreated() {}  // all procedures are in place, and the parent has been notified
     virtual void OnDestroy() {}
-    // The window's own messages, from kFrFirstOwnCode on. True: it was for this class alone.
+    // The window's own messages, from kFrFirstOwnCode on. Return true to keep a message from the procedures below.
     virtual bool OnMessage(uint32_t /*code*/, void* /*data*/, void* /*result*/) { return false; }
 
     virtual void OnUpdate(const FrUpdate&) {}
@@ -75,7 +77,7 @@ public:
     virtual void OnActivate(bool /*isActive*/) {}
     virtual void OnAlphaChanged(float /*alpha*/) {}
     virtual void OnFontChanged() {}
-    virtual void OnMoved(bool /*hasEnded*/) {}  // by the player: when that begins, and when it ends
+    virtual void OnMoved(bool /*hasEnded*/) {}  // the player begins or ends moving the window
     virtual void OnSized(bool /*hasEnded*/) {}
     virtual void OnFocus(bool /*hasFocus*/) {}
     virtual void OnCloseRequest(uint32_t& /*isRefused*/) {}
@@ -103,14 +105,14 @@ public:
     virtual void OnMouseOver(bool /*isOver*/) {}
     virtual void OnMouseOverChanged(const FrChange&) {}
     virtual void OnPartChanged(const FrPartChanged&) {}
-    // True, for these three: the procedures below aren't asked.
+    // If OnHitTest, OnHitTestOuter or OnQueryDrop return true, the procedures below aren't asked.
     virtual bool OnHitTest(const FrHitTest&) { return false; }
     virtual bool OnHitTestOuter(const FrHitTest&) { return false; }
-    virtual bool OnQueryDrop(const FrameDragMsg&) { return false; }  // it accepts by setting the result
+    virtual bool OnQueryDrop(const FrameDragMsg&) { return false; }  // accepts by setting `result`
 
     virtual void OnDropOver(bool /*isOver*/) {}
     virtual void OnDrop(const FrameDragMsg&) {}
-    virtual void OnDragMove(const FrameDragMsg&) {}  // of what was picked up here
+    virtual void OnDragMove(const FrameDragMsg&) {}  // a drag that began in this window
     virtual void OnDragEnd(const FrameDragMsg&) {}
 
 private:
@@ -123,10 +125,10 @@ private:
 };
 
 std::vector<HFrame> UiGetChildren(HFrame parent);  // in their order
-// For OnLayout: where the frame's middle is, in fractions of the screen from its lower left.
+// For OnLayout: returns the position of the frame's centre, in fractions of the screen from its lower left.
 Vec2 UiGetMiddleOnScreen(HFrame frame, const FrPlaced& placed);
 
-// True: the procedures below don't get it.
+// Calls the window's function for a message. Returns true if the procedures below mustn't get the message.
 bool UiWindowDispatch(UiWindow& window, uint32_t code, void* data, void* result);
 
 template <class Window>

@@ -1,4 +1,4 @@
-// The highlight behind a row of a list. The mouse doesn't see it.
+// The highlight behind a row of a list. It ignores the mouse.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"

@@ -35,7 +35,8 @@ Owned<HGrMaterial> UiLoadFill(uint32_t file, std::optional<GrColorChange> change
     return UiMakeMaterial(texture, kTinted | kFrStageClamps);
 }
 
-// Beyond the picture's sides its last columns go on, since it doesn't repeat.
+// The bar can be longer than the picture. The picture's outermost columns then fill the rest, since the texture is
+// clamped.
 Vec2 UiFillImageRange(const UiFillImage& image, float length, float fraction) {
     const float cap = image.capEnd - image.capStart, end = std::round(fraction * (length - cap));
     const float left = std::min(end, end + cap) - image.capStart;
@@ -121,7 +122,7 @@ void UiBarPainter::Marks(uint32_t layer, int32_t count, float gap) {
     const float height = FrameGetFontHeight(m_frame), width = height * 10 / 16, many = std::abs(float(count));
     const float reach = rect.Width() / 2, middle = rect.x0 + reach, y = (rect.y0 + rect.y1 - height) / 2;
     const float first = std::min((gap > 0 ? 2 * width + gap : 3 * width) / 2, reach - (many + 1) * width);
-    // From the middle outwards, for as long as they are on the bar.
+    // From the middle outwards, as long as the arrows fit on the bar.
     for (float i = 0, out = first; i < many && out >= -reach && out + width <= reach; ++i, out += width) {
         const float x = count > 0 ? middle + out : middle - out - width;
         Finish(s_marks.Draw(m_frame, {x, y, x + width, y + height}, count > 0, layer));

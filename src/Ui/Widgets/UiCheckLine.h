@@ -6,4 +6,4 @@
 
 FrameProcedure UiCheckLineProc;  // create parameter: a CodedString, or nothing
 constexpr CtlMessage<void(CodedString)> UiCheckLineSetText{64};
-constexpr CtlMessage<void(bool)> UiCheckLineSetPassed{65};  // at first it isn't
+constexpr CtlMessage<void(bool)> UiCheckLineSetPassed{65};  // false at first

@@ -45,7 +45,7 @@ class LabelledEdit : public UiWindow {
     }
 };
 
-// Its open side lies towards the edit box.
+// The list of suggested words. The open side of its border faces the edit box.
 UserWord WordListProc(const FrameMsg& msg, void* data, void* result) {
     auto isAbove = [&] {
         const FramePlace place = FrameGetPlacement(msg.frame);
@@ -77,7 +77,7 @@ UserWord UiCtlChatCompleteProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryBase: CtlSetBase(data, CtlEditAutoCompleteProc); break;
         case kFrCreated: FrameHandlerPush(msg.frame, UiCtlEditBoxProc, 0); break;
         case CtlEditGetWordList: {
-            constexpr float kWider = 44;  // than the box, which scrolls: the longest names are read whole
+            constexpr float kWider = 44;  // wider than the edit box, so that the longest names fit
             CtlEditGetWordList.Answer(result) = {UiCtlImeRowProc, WordListProc, 1, kWider, 0, 0, 100};
             return 0;
         }

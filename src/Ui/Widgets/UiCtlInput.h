@@ -1,26 +1,27 @@
-// Edit boxes and buttons with a habit that many windows need.
+// Edit boxes and buttons with extras that many windows need.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 
-// An edit box behind a label. It takes the box's messages, and hands on its notifications.
+// An edit box after a label. It accepts the messages of the edit box, and passes on its notifications.
 struct UiLabelledEdit {  // the create parameter points to it
     uint32_t editStyle;
     CodedString label;
 };
 FrameProcedure UiCtlLabelledEditProc;
-constexpr CtlMessage<Vec2()> UiCtlQuerySize{76};  // of the label
+constexpr CtlMessage<Vec2()> UiCtlQuerySize{76};  // the size of the label
 constexpr CtlMessage<void(GrArgb)> UiLabelledEditSetLabelColor{77};
 
-// The game's look on CtlEditAutoCompleteProc.
+// CtlEditAutoCompleteProc with the game's look.
 FrameProcedure UiCtlChatCompleteProc;
 
-// An edit box that lets go of the keyboard after Enter, Escape or Tab, unless its flags say otherwise.
+// An edit box that gives up the focus after Enter, Escape or Tab, unless its flags say otherwise.
 FrameProcedure UiCtlEditLoseFocusProc;
 enum UiEditKeepsFocus : uint32_t { kUiEditKeepsAfterEnter = 1, kUiEditKeepsAfterEscape = 2, kUiEditKeepsAfterTab = 4 };
 
 FrameProcedure UiCtlPlusButtonProc;
 
-// A button on a tooltip's panel, which stands in for it. Create parameter: its caption, a CodedString.
+// A button on a tooltip's panel. The panel passes on the button's messages and notifications. Create parameter: the
+// caption, a CodedString.
 FrameProcedure UiCtlTipButtonProc;

@@ -11,7 +11,7 @@ namespace {
 constexpr uint32_t kLayerFill = 4, kLayerOldFill = 5;
 constexpr uint32_t kFillLayers = FrLayerBit(kLayerFill) | FrLayerBit(kLayerOldFill);
 
-// What all skins do alike. While something fades, its layers are drawn anew with every picture.
+// What all skins have in common. While something fades, its layers are redrawn in every frame.
 class Skin {
 public:
     explicit Skin(const FrameMsg& msg) : m_frame(msg.frame), m_style(msg.style) { FrameSetAlphaNotify(m_frame, true); }
@@ -160,7 +160,7 @@ public:
     FrInsets Insets() const { return {}; }
     float Height() const { return 3 * FrameGetPixelSize(); }
 
-    // In whole pixels.
+    // Draws in whole pixels.
     void Paint(UiBarPainter& bar) const {
         const float pixel = FrameGetPixelSize();
         const float width = std::round(bar.rect.Width() / pixel), height = std::round(bar.rect.Height() / pixel);
@@ -226,7 +226,7 @@ public:
 
         const float overflow = m_style & kUiStatusTextOverflows ? 5000 : 0;
         const bool showsText = !bar.text.empty() && (overflow || bar.HasRoomForText());
-        if (showsText)  // the widest so far, so that the marks stand still while the number changes
+        if (showsText)  // keeps the widest width so far, so that the marks don't move while the number changes
             m_widest =
                 std::max(m_widest, bar.Text(kLayerText, UiGrow(bar.rect, {overflow, 0, overflow, 0}), kGrTextShadow));
         bar.Marks(kLayerText, m_marks, showsText ? m_widest : 0);
@@ -305,7 +305,7 @@ UserWord SkinProc(const FrameMsg& msg, void* data, void* result) {
         }
         case kFrFrameTime:
             self().Tick(FrameData<FrUpdate>(data).frameTime);
-            // The bar below gives up the time when it doesn't run, but a skin may still be fading.
+            // CtlProgressProc unsubscribes while its bar doesn't run, but the skin may still be fading.
             FrameDefaultProc(msg, data, result);
             if (FrameIsValid(msg.frame)) FrameSubscribe(msg.frame, kFrFrameTime);
             break;

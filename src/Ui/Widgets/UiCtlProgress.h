@@ -4,21 +4,21 @@
 
 #include "Engine/Controls/CtlProgress.h"
 
-// For loading and for skills that warm up. Between its four pictures it fades.
+// For loading, and for skills that are being activated. Changes of style fade from one picture to the next.
 FrameProcedure UiCtlProgressBarProc;
 enum class UiBarStyle : uint32_t { kUsual, kFailed, kDone, kWarmingUp, kPlain };
 constexpr CtlMessage<void()> UiProgressBarFlashFailed{74};
 constexpr CtlMessage<void()> UiProgressBarFlashDone{75};
 constexpr CtlMessage<void(UiBarStyle)> UiProgressBarSetStyle{76};
 
-// In any colours, which it fades to: for missions.
+// For missions. The bar can have any colours, and fades to new ones.
 FrameProcedure UiCtlProgressTintProc;
 constexpr CtlMessage<void(GrArgb)> UiProgressTintSetFrameColor{74};
 constexpr CtlMessage<void(GrArgb)> UiProgressTintSetFillColor{75};
-// Of this one and of the last: arrows that tell how fast the value rises or, below 0, falls.
+// For UiCtlProgressTintProc and UiCtlProgressStatusProc: arrows that show how fast the value rises or, below 0, falls.
 constexpr CtlMessage<void(int32_t)> UiProgressSetMarks{76};
 
-// Three pixels high, for the time that an effect has left.
+// Three pixels high: the time that is left of an effect.
 FrameProcedure UiCtlProgressThinProc;
 constexpr CtlMessage<void()> UiProgressThinFlash{74};
 constexpr CtlMessage<void(GrArgb)> UiProgressThinSetColor{75};
@@ -26,7 +26,7 @@ constexpr CtlMessage<void(GrArgb)> UiProgressThinSetColor{75};
 // For health, energy, experience and standing.
 FrameProcedure UiCtlProgressStatusProc;
 enum UiProgressStatusStyle : uint32_t {
-    kUiStatusTextOverflows = 0x2000,  // and is shown however low the bar is
+    kUiStatusTextOverflows = 0x2000,  // the text may be wider than the bar, and is shown however low the bar is
     kUiStatusHasWideFrame = 0x4000,
     kUiStatusIsFaint = 0x8000,
 };
@@ -44,7 +44,8 @@ enum class UiStatusFill : uint32_t {
 };
 constexpr uint32_t kUiStatusNoTeam = 8, kUiStatusNoMarker = 0xFFFFFFFF;
 constexpr CtlMessage<void(bool)> UiProgressStatusSetHovered{74};
-constexpr CtlMessage<void(uint32_t)> UiProgressStatusSetMarker{75};  // the bar is veiled from this value on
+// the bar is veiled from here on: the value can't rise above it at present
+constexpr CtlMessage<void(uint32_t)> UiProgressStatusSetMarker{75};
 constexpr CtlMessage<void(bool)> UiProgressStatusSetSelected{77};
 constexpr CtlMessage<void(UiStatusFill)> UiProgressStatusSetFill{78};
-constexpr CtlMessage<void(uint32_t)> UiProgressStatusSetTeam{79};  // its colour, in place of health's
+constexpr CtlMessage<void(uint32_t)> UiProgressStatusSetTeam{79};  // for kHealth: the team's colour

@@ -94,7 +94,7 @@ class DropMenu : public UiWindow {
         }
     }
 
-    // A press anywhere else closes the list first, also one on the button, which mustn't open it again then.
+    // Pressing the mouse outside the list closes it first. If that was on the button, it mustn't open the list again.
     void Open() {
         if (m_hasJustClosed) return UiToggleSetOpen(Get(kButton), false);
         const HFrame list = FrameCreate(Frame(), kCtlListFitsWidth | kFrTopLevel | kFrPopup, kList, CtlFrameListProc);

@@ -1,4 +1,4 @@
-// A button with a menu under it. Its parent fills the menu each time that it opens, and hears what was picked.
+// A button with a menu under it. The parent fills the menu each time it opens, and is notified of the choice.
 //
 //     case kUiMenuWantsEntries: UiDropMenuAdd(notify.child, {.value = kLeave, .text = TextEncodeId(kTextLeave)});
 #pragma once
@@ -7,7 +7,7 @@
 #include "Engine/Text/Text.h"
 
 struct UiMenuButton {  // the create parameter points to it
-    FrameProc proc;    // on UiCtlToggleProc
+    FrameProc proc;    // based on UiCtlToggleProc
     UserWord createParam = 0;
 };
 FrameProcedure UiCtlDropMenuProc;
@@ -18,15 +18,15 @@ enum UiDropMenuNotify : uint32_t {
 
 struct UiMenuEntry {
     UserWord value = 0;
-    FrameProc proc = nullptr;      // null: the one below. Its create parameter points to this record
-    FrameProc iconProc = nullptr;  // is told UiToggleSetHighlight
+    FrameProc proc = nullptr;      // null: UiCtlDropMenuEntryProc. The create parameter points to this record
+    FrameProc iconProc = nullptr;  // gets UiToggleSetHighlight
     UserWord iconParam = 0;
     CodedString text = nullptr;
 };
 FrameProcedure UiCtlDropMenuEntryProc;
 constexpr uint32_t kUiMenuEntryClicked = 6;
 
-// Only while it is open.
+// Send these only while the menu is open.
 constexpr CtlMessage<void(UiMenuEntry)> UiDropMenuAdd{64};
 constexpr CtlMessage<void(UiMenuEntry)> UiDropMenuAddDisabled{65};
 constexpr CtlMessage<void(FrameProc)> UiDropMenuAddSeparator{66};  // null: a line

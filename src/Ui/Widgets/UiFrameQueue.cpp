@@ -8,7 +8,7 @@
 
 namespace {
 
-// How much of the free room lies before a child, in halves.
+// Returns which part of its parent the container is nearest to. 0: the start, 1: the middle, 2: the end.
 uint32_t NearestSide(float start, float length, float room) {
     const float low = std::abs(start), high = std::abs(start + length - room);
     return std::abs(start + length / 2 - room / 2) < std::min(low, high) ? 1 : low <= high ? 0 : 2;
@@ -28,7 +28,7 @@ struct Queue {
 std::vector<Queue> s_queues;  // the highest priority first
 HFrame s_shown;
 UserWord s_lastTurn;
-constexpr UserWord kNotQueued = ~UserWord(0);  // a child's user data; else that is its turn
+constexpr UserWord kNotQueued = ~UserWord(0);  // in a child's user data, which otherwise holds its turn
 
 bool IsQueued(HFrame child) { return FrameGetUserData(child) != kNotQueued; }
 
@@ -44,7 +44,7 @@ void Show(HFrame child) {
     s_shown = child;
     FrameShow(child, true);
     UiQueuedShow(child);
-    if (s_shown == child) FrameBroadcast(kUiQueuedFrameShown, true);  // it may have been done at once
+    if (s_shown == child) FrameBroadcast(kUiQueuedFrameShown, true);  // the child may have been done at once
     if (!FrameIsValid(queue)) return;
     FrameInvalidate(queue);
     FrameInvalidateLayout(queue);
@@ -77,13 +77,13 @@ void Dequeue(HFrame child, bool hides) {
     ShowNext();
 }
 
-// More than anybody would wait for isn't taken.
+// Returns 0 if the queue is longer than anybody would wait for.
 HFrame Add(HFrame queue, const UiNewChild& wanted) {
     constexpr size_t kMost = 1000;
     if (UiGetChildren(queue).size() == kMost) return 0;
     const HFrame child = UiPlacementContainerCreateChild(queue, wanted);
     FrameShow(child, false);
-    if (!IsQueued(child)) return child;  // it has found that it has nothing to show yet
+    if (!IsQueued(child)) return child;  // the child has left the queue already: it has nothing to show yet
     FrameSetUserData(child, ++s_lastTurn);
     if (!s_shown)
         Show(child);

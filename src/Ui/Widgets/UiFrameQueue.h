@@ -1,4 +1,4 @@
-// Containers for what the game shows for a while.
+// Containers for frames that the game shows only for a while.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
@@ -11,32 +11,34 @@ struct UiNewChild {
     UserWord createParam = 0;
 };
 
-// Gives each child the size that it wants, at that side of itself which is nearest to a side of its parent.
+// Gives each child the size that it wants. The children are aligned to the side of the container that is nearest to an
+// edge of its parent.
 FrameProcedure UiPlacementContainerProc;
 constexpr CtlMessage<HFrame(UiNewChild)> UiPlacementContainerCreateChild{64};
 constexpr CtlMessage<void(int32_t)> UiPlacementContainerDestroyChild{65};
 constexpr CtlMessage<HFrame(int32_t)> UiPlacementContainerGetChild{66};
 
-// Such a container whose children wait in line. Of all queues' children one is shown at a time: the oldest of those in
-// the queues of the highest priority, which is the create parameter.
+// A UiPlacementContainerProc whose children wait in line. Of all the queues' children, only one is shown at a time: the
+// oldest one in the queues with the highest priority. Create parameter: the queue's priority.
 FrameProcedure UiFrameQueueProc;
-constexpr uint32_t kUiQueueEndsWhenEmpty = 0x400;  // a style
+constexpr uint32_t kUiQueueEndsWhenEmpty = 0x400;  // a style: the queue is destroyed with its last child
 constexpr CtlMessage<void()> UiFrameQueueClear{67};
-constexpr CtlMessage<void(int32_t)> UiFrameQueueRemove{68};  // one that waits is destroyed, one that is shown is asked
+// destroys a waiting child; one that is visible gets kUiQueuedRemove
+constexpr CtlMessage<void(int32_t)> UiFrameQueueRemove{68};
 constexpr CtlMessage<HFrame(UiNewChild)> UiFrameQueueAdd{69};
 constexpr CtlMessage<HFrame(int32_t)> UiFrameQueueGetChild{71};
 constexpr UiEventCode<bool> kUiQueuedFrameShown{0x10000099};  // false: one was hidden
 
-// What a child notifies its queue of. The queue has its user data.
+// Notifications from a child to its queue. The queue uses the child's user data.
 enum UiQueuedNotify : uint32_t {
-    kUiQueuedIsDone = 6,      // it is hidden, and the next one comes
-    kUiQueuedMakesRoom = 7,   // the same, but it stays in sight
-    kUiQueuedHides = 8,       // and keeps its turn
-    kUiQueuedWaitsAgain = 9,  // after one of the first two
-    kUiQueuedAsksTurn = 10,   // answer: uint32_t, whether it is the one that is shown
-    kUiQueuedAsksNext = 11,   // the same: whether another waits behind it in its queue
+    kUiQueuedIsDone = 6,      // hides the child, and shows the next one
+    kUiQueuedMakesRoom = 7,   // shows the next one, but leaves the child visible
+    kUiQueuedHides = 8,       // hides the child, but keeps its turn
+    kUiQueuedWaitsAgain = 9,  // puts the child back in line, after kUiQueuedIsDone or kUiQueuedMakesRoom
+    kUiQueuedAsksTurn = 10,   // answer: uint32_t, whether it is the child's turn
+    kUiQueuedAsksNext = 11,   // answer: uint32_t, whether another child waits behind it in its queue
 };
-// What a child is told.
+// Messages from the queue to a child.
 constexpr CtlMessage<void()> UiQueuedShow{64};
-constexpr uint32_t kUiQueuedRemove = 65;  // result: uint32_t, 1 at first; 0: it stays in sight, to fade out
+constexpr uint32_t kUiQueuedRemove = 65;  // result: uint32_t, 1 at first; 0: the child stays visible, to fade out
 constexpr CtlMessage<void()> UiQueuedHasFollower{66};

@@ -33,14 +33,14 @@ public:
     }
     void SetNext(int32_t next) { SetNextOf(m_current, next); }
 
-    // There must be such a page. The way back is the one that was taken.
+    // Goes to the next page, which must exist. Its way back leads to the page before.
     int32_t GoNext() {
         const int32_t next = GetNext();
         SetBackOf(next, m_current);
         return m_current = next;
     }
     int32_t GoBack() { return m_current = Checked(GetBack()); }
-    // Another page takes the current one's place in the way. False: it is the current one.
+    // Puts another page in the place of the current one. Returns false if `page` is the current one already.
     bool Replace(int32_t page) {
         if (page == m_current) return false;
         const int32_t back = GetBack();

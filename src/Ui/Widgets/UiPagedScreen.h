@@ -1,12 +1,12 @@
-// A screen of several pages. A table tells its children and on which pages each is seen; a child is made when it is
-// first needed, and is only hidden afterwards, so that nothing is lost by going back.
+// A screen with several pages. A table lists its children, and the pages on which each of them is shown. A child is
+// created when it is first needed. Other pages only hide it, so that the player loses nothing by going back.
 #pragma once
 
 #include <span>
 
 #include "Ui/Kit/UiForm.h"
 
-void UiAddBanner(HFrame parent, int32_t id, const char16_t* name, TextId text);  // a title that stands alone
+void UiAddBanner(HFrame parent, int32_t id, const char16_t* name, TextId text);  // a screen's title
 
 template <class... Pages>
 constexpr uint32_t UiPages(Pages... pages) {
@@ -18,9 +18,9 @@ constexpr uint32_t kUiAllPages = 0xFFFFFFFF;
 struct UiPageChild {
     int32_t id;
     const char16_t* name;
-    uint32_t pages;
+    uint32_t pages;           // a bit for each page: UiPages, UiPageRange
     FrameProc proc;           // null: a button
-    TextId text = kTextNone;  // its create parameter; without one, that of the screen's choice
+    TextId text = kTextNone;  // the create parameter; kTextNone: the one that ShowPage gets
     uint32_t style = 0;
     int32_t sortKey = 0;
     bool takesFocus = false;
@@ -34,7 +34,7 @@ protected:
     static constexpr int32_t kTitle = 100;
     void ShowPage(uint32_t page, const char16_t* form, TextId title, UserWord createParam = 0) const;
     void EnableChildren(bool isEnabled) const;
-    void OnPaint(const FrBuildContent& build) override;  // a bar for the buttons
+    void OnPaint(const FrBuildContent& build) override;  // draws a bar behind the buttons
 
 private:
     std::span<const UiPageChild> m_children;

@@ -1,4 +1,4 @@
-// The band that marches around what is selected.
+// The animated band around selected frames.
 #include <cmath>
 
 #include "Engine/Archive/File.h"
@@ -13,7 +13,8 @@
 
 namespace {
 
-// Around the unit square, once through the texture, and across one of its halves.
+// Makes a band along the inside of the unit square. The texture runs around it once. Across the band lies one half of
+// the texture, from `v` on.
 HGrGeoset MakeBand(float width, float v) {
     struct Vertex {
         Vec3 position;

@@ -67,7 +67,7 @@ class Separator : public UiWindow {
             (Is(kUiSeparatorIsThick) ? 12 : 1) * FrameGetPixelSize();
     }
 
-    // Lying, and then mirrored upright if need be.
+    // Draws the line horizontally, and mirrors it if it should be upright.
     void OnPaint(const FrBuildContent& build) override {
         if (!build.Wants(kFrLayerFace)) return;
         const FrRect rect = Is(kUiSeparatorIsVertical) ? FrRect{0, 0, build.height, build.width} : build.Client();
@@ -103,7 +103,8 @@ class Toggle : public UiWindow {
         FrameNotifyParent(Frame(), m_isOpen ? kUiToggleOpened : kUiToggleClosed);
     }
     void OnMouseOver(bool isOver) override { Set(m_isLit, isOver); }
-    void OnEnable(bool) override { FrameContentClear(Frame()); }  // users draw it otherwise while it is off
+    // the procedure on top may draw a disabled button differently
+    void OnEnable(bool) override { FrameContentClear(Frame()); }
     void OnMeasure(const FrMeasure& measure) override {
         const float side = std::min({measure.width, measure.height, 24.0f});
         *measure.wanted = {side, side};

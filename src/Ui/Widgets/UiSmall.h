@@ -1,4 +1,4 @@
-// Small controls that windows place by the dozen.
+// Small controls that many windows use.
 #pragma once
 
 #include <string>
@@ -14,7 +14,7 @@ enum UiGroupHeaderNotify : uint32_t {
     kUiHeaderTitleArrived = 7,
 };
 constexpr CtlMessage<bool()> UiGroupHeaderIsOpen{64};
-constexpr CtlMessage<std::u16string()> UiGroupHeaderGetTitle{65};  // as it is shown
+constexpr CtlMessage<std::u16string()> UiGroupHeaderGetTitle{65};  // the text that is shown
 constexpr CtlMessage<void(bool)> UiGroupHeaderSetOpen{66};
 constexpr CtlMessage<void(CodedString)> UiGroupHeaderSetTitle{67};
 
@@ -25,10 +25,10 @@ enum UiSeparatorStyle : uint32_t {
     kUiSeparatorIsVertical = 0x1000,
 };
 
-// A button that stays down, as for a menu. A procedure on top of it draws its parts; the create parameter is the value
-// that goes with its picture.
+// A button that stays down, for example while its menu is open. A procedure on top of it draws the parts below. Create
+// parameter: a value that comes with the picture's parts, and chooses the picture.
 FrameProcedure UiCtlToggleProc;
-constexpr uint32_t kUiToggleIsPicture = 0x400;  // a style: no face, and the mouse doesn't see it
+constexpr uint32_t kUiToggleIsPicture = 0x400;  // a style: only a picture, which ignores the mouse
 enum UiTogglePart : uint32_t {
     kUiToggleFaceOpen = 1,
     kUiToggleFace = 2,
@@ -41,28 +41,29 @@ constexpr CtlMessage<void(bool)> UiToggleSetHighlight{64};
 constexpr CtlMessage<void(UserWord)> UiToggleSetValue{65};
 constexpr CtlMessage<void(bool)> UiToggleSetOpen{66};
 
-// On CtlTextProc. It nearly fades away while the mouse is over a neighbour, at first that of id 0.
+// Based on CtlTextProc. The text fades almost completely while the mouse is over one of its siblings, at first the one
+// with id 0.
 FrameProcedure UiCtlTextShyProc;
 constexpr CtlMessage<void(int32_t)> UiTextShyWatch{72};
 
 FrameProcedure UiCtlBulletProc;
-constexpr CtlMessage<void(bool)> UiBulletSetOn{68};  // as it is at first
+constexpr CtlMessage<void(bool)> UiBulletSetOn{68};  // true at first
 
-// A band that marches around the frame.
+// An animated band around the frame ("marching ants").
 FrameProcedure UiCtlAnimSelectionProc;
 constexpr uint32_t kUiSelectionIsFine = 0x400;  // a style: thinner and slower
 
-// A label, and at the right a value.
+// A label, with a value at the right.
 FrameProcedure UiCtlStatProc;
 constexpr CtlMessage<void(CodedString)> UiStatSetLabel{64};
 constexpr CtlMessage<void(CodedString)> UiStatSetText{65};
 constexpr CtlMessage<void(int32_t)> UiStatSetNumber{66};
 
-// On CtlTextProc. With kCtlTextIsMiddle a heading keeps half a line free above and below.
+// Based on CtlTextProc. With kCtlTextIsMiddle, a heading keeps half a line free above and below.
 FrameProcedure UiCtlHeadingTextProc;
 FrameProcedure UiCtlSmallTextProc;
-FrameProcedure UiCtlTitledPanelProc;  // FrameSetTitle
-FrameProcedure UiCtlSliderSkinProc;   // on CtlSliderProc
+FrameProcedure UiCtlTitledPanelProc;  // a panel with a title: FrameSetTitle
+FrameProcedure UiCtlSliderSkinProc;   // based on CtlSliderProc
 
-// In place of what can't be shown until the player has logged in again.
+// Replaces the content of a window until the player has logged in again, with a button to do so.
 FrameProcedure UiReauthProc;
