@@ -1,5 +1,5 @@
-// A small light that tells how quick the game server answers, and whether content is being fetched. Its tooltip has the
-// figures.
+// A small light that shows how fast the game server answers, and whether content is being downloaded. Its tooltip has
+// the figures.
 #pragma once
 
 #include <string>
@@ -7,5 +7,5 @@
 #include "Engine/Frame/FrTypes.h"
 
 FrameProcedure DnStatProc;                      // 16 x 16
-void DnStatSetTrackingEnabled(bool isEnabled);  // not while the loading screen counts the bytes
-std::u16string DnStatServerName();              // the game server's address; empty: there is none yet
+void DnStatSetTrackingEnabled(bool isEnabled);  // off while the loading screen counts the bytes itself
+std::u16string DnStatServerName();              // the game server's address; empty: not connected yet

@@ -16,9 +16,9 @@ enum Cell : uint32_t { kFrame = 0, kFrameLit = 2, kBlank = 3 };
 constexpr uint32_t kFile = 175123, kCells = 4;
 UiImages s_cells(kFile, {32, 32}, {128, 32}, kCells, kUiTintedLook);
 
-constexpr CtlMessage<void(HGrMaterial)> SwatchSetColor{75};  // null: it has none
+constexpr CtlMessage<void(HGrMaterial)> SwatchSetColor{75};  // null: no colour
 
-// A radio button that shows nothing.
+// A radio button that draws nothing.
 UserWord GmCtlColorSwatchBaseProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) {
         *FrameData<FrBaseQuery>(data).style |= kCtlBtnIsRadio | kCtlBtnHasNoIndicator | kCtlBtnActsOnPress;

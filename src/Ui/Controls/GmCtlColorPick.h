@@ -1,4 +1,4 @@
-// Swatches in a grid, of which one is chosen.
+// A grid of colour swatches, one of which is selected.
 #pragma once
 
 #include <span>
@@ -6,17 +6,17 @@
 #include "Engine/Controls/CtlApi.h"
 
 struct ColorPickColors {
-    std::span<const uint32_t> colors;  // always as many
+    std::span<const uint32_t> colors;  // the number of colours can't change later
     int32_t selected = -1;
 };
 struct ColorPickCreate {  // the create parameter points to it
     ColorPickColors colors;
     uint32_t rows = 1;
-    bool areCapeColors = false;  // ConstColorPack; if not, the dyes of items
-    bool isFirstEmpty = false;   // it stands for no colour
+    bool areCapeColors = false;  // packed by ConstColorPack; false: the dyes of items
+    bool isFirstEmpty = false;   // the first swatch stands for no colour
 };
 FrameProcedure GmCtlColorPickProc;
-constexpr uint32_t kColorPicked = 6;  // by the player. data: its index
+constexpr uint32_t kColorPicked = 6;  // the player has picked a colour. data: its index
 
 constexpr CtlMessage<int32_t()> ColorPickGetSelection{64};
 constexpr CtlMessage<void(int32_t)> ColorPickSelect{65};

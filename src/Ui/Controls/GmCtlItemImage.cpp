@@ -51,7 +51,7 @@ Owned<HGrTexture> GetPicture(const ItemImageItem& shown) {
     }
 }
 
-// Stands in for a picture until its file has come.
+// Replaces a picture until its file has arrived.
 class WaitMark : public UiWindow {
 public:
     static constexpr uint32_t kArrived = 6;
@@ -133,7 +133,8 @@ private:
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId != kWait || notify.code != WaitMark::kArrived) return;
-        if (m_shown.source == ItemSource::kInventory) UiIconForgetItem(m_shown.item);  // it may be a stand-in
+        // the cached icon may be a stand-in
+        if (m_shown.source == ItemSource::kInventory) UiIconForgetItem(m_shown.item);
         FrameContentClear(Frame());
     }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = m_size; }
@@ -147,7 +148,7 @@ private:
                                  kFrTipBottom | (isAtLeft ? kFrTipRight : kFrTipLeft));
     }
 
-    // The pictures stand a ninth higher than the frame. Places are in fractions of their height.
+    // The pictures are a ninth higher than the frame. Places in them are in fractions of their height.
     void OnPaint(const FrBuildContent& build) override {
         constexpr FrRect kSlot = {0, 0, 0.734375f, 1};
         constexpr uint32_t kMarkCell = 11;

@@ -68,7 +68,7 @@ private:
     float m_pause = 0, m_alpha = 1;
 
     Owned<HComposite> m_composite;
-    HCompositePlayer m_built = nullptr;  // the same, unless it was given
+    HCompositePlayer m_built = nullptr;  // m_composite, if the doll has built it itself; otherwise null
     Owned<HModel> m_model;
     GmDollCamera m_camera;
     GmDollLights m_lights;
@@ -129,7 +129,7 @@ void Doll::SetInteraction(const GmDollInteraction& interaction) {
         FrameSetCursor(Frame(), kFrCursorArrow);
 }
 
-// The figure. It is built when it is first needed, since windows tell many things before it is seen.
+// The figure. It is built only when it is needed, since windows often set many things before they show it.
 
 void Doll::Forget() {
     m_built = nullptr;
@@ -182,7 +182,7 @@ void Doll::SetItem(const GmDollItem& item) {
     Dress(item.slot);
 }
 
-// A composite that was given has its own armour.
+// A composite that the caller provides has its own armour, so only its hands are changed.
 void Doll::Dress(uint32_t slot, bool isAtOnce) const {
     if (!m_composite || (!m_built && slot != kEquipMainHand && slot != kEquipOffHand)) return;
     uint32_t flags = isAtOnce ? uint32_t(kUiCharStandsAtOnce) : 0;
@@ -221,7 +221,8 @@ void Doll::ApplyCape() const {
 // Drawing.
 
 std::vector<HGrModel> Doll::Animate(float seconds) {
-    if (m_hiddenParts == kAllParts && (m_built || !m_composite)) return {};  // a composite that was given has no parts
+    // the parts of a composite from the caller can't be hidden
+    if (m_hiddenParts == kAllParts && (m_built || !m_composite)) return {};
     Build();
     CpsUpdate();
     std::vector<HGrModel> drawn;

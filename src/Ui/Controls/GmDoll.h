@@ -1,5 +1,5 @@
 // A doll: a character in a window, with a camera and lights of its own. It is built from an appearance word and dressed
-// in items, or shows a composite that it is given.
+// in items, or it shows a composite that the caller provides.
 //
 //     HFrame doll = FrameCreate(parent, kGmDollHasGlow, kPreview, GmDollProc);
 //     GmDollSetAppearance(doll, appearance);
@@ -13,9 +13,9 @@
 FrameProcedure GmDollProc;
 enum GmDollStyle : uint32_t {
     kGmDollHasGlow = 0x400,          // behind the figure
-    kGmDollIsSmall = 0x800,          // its textures are at half size
-    kGmDollHasUsualHeight = 0x1000,  // however tall the character is
-    kGmDollIsOverGlow = 0x2000,      // no effect of the figure gets behind the glow; here that always holds
+    kGmDollIsSmall = 0x800,          // with textures at half size
+    kGmDollHasUsualHeight = 0x1000,  // all characters are scaled to the same height
+    kGmDollIsOverGlow = 0x2000,      // the glow never covers the figure's effects; this holds without the flag, too
     kGmDollHasSecondSkeleton = 0x4000,
 };
 
@@ -48,7 +48,7 @@ struct GmDollItem {
 };
 struct GmDollInteraction {
     bool isTurnable = false, hasHandCursor = false;
-    GmDollPreset zoomsTo = kGmDollNoPreset;  // with the wheel
+    GmDollPreset zoomsTo = kGmDollNoPreset;  // the wheel zooms to this preset
 };
 enum GmDollDisplay : uint32_t {
     kGmDollHidesCape = 0x1,
@@ -63,22 +63,24 @@ struct GmDollView {
     GmDollPreset preset;
     bool isAtOnce = false;
 };
-struct GmDollArmour {  // as for CpsSetItem
+struct GmDollArmour {  // the arguments of CpsSetItem
     CompositeId id;
     uint32_t tint, dye;
 };
 
-constexpr CtlMessage<void(float)> GmDollPause{64};                   // for so many seconds it doesn't move
-constexpr CtlMessage<void(AppearanceWord)> GmDollSetAppearance{65};  // 0: anybody
+constexpr CtlMessage<void(float)> GmDollPause{64};                   // the figure stands still for this many seconds
+constexpr CtlMessage<void(AppearanceWord)> GmDollSetAppearance{65};  // 0: a default character
 constexpr CtlMessage<void(GmDollGlow)> GmDollSetGlow{66};
-constexpr CtlMessage<void(uint32_t)> GmDollHideParts{67};            // a bit for each CpsComponent
-constexpr CtlMessage<void(HComposite)> GmDollSetComposite{68};       // it keeps a handle. Null: it builds its own again
-constexpr CtlMessage<void(HComposite)> GmDollSetCompositeFixed{69};  // the same, and the wheel doesn't zoom
+constexpr CtlMessage<void(uint32_t)> GmDollHideParts{67};  // a bit for each CpsComponent
+// keeps a handle. Null: the doll builds its own character again
+constexpr CtlMessage<void(HComposite)> GmDollSetComposite{68};
+// like GmDollSetComposite, but the wheel doesn't zoom
+constexpr CtlMessage<void(HComposite)> GmDollSetCompositeFixed{69};
 constexpr CtlMessage<void(GmDollItem)> GmDollSetItem{70};
 constexpr CtlMessage<void(GmDollInteraction)> GmDollSetInteraction{71};
 constexpr CtlMessage<void(float)> GmDollSetAlpha{72};
-constexpr CtlMessage<void(const GuildCape*)> GmDollSetCape{73};  // or null
-constexpr CtlMessage<void(uint32_t)> GmDollSetTeam{74};          // whose colours the cape has; or 0
+constexpr CtlMessage<void(const GuildCape*)> GmDollSetCape{73};  // null: none
+constexpr CtlMessage<void(uint32_t)> GmDollSetTeam{74};          // the cape gets the team's colours; 0: no team
 constexpr CtlMessage<void(GmDollDisplayChange)> GmDollChangeDisplay{75};
 constexpr CtlMessage<void(GmDollView)> GmDollSetPreset{76};
 constexpr CtlMessage<void(GmDollArmour)> GmDollSetArmour{77};

@@ -22,8 +22,8 @@ constexpr uint32_t kLinkGround = 0x2483CC;
 
 struct Preset {
     uint32_t link;
-    float above;        // the link
-    float fieldOfView;  // infinite: by the size of the figure
+    float above;        // how far the camera aims above the link point
+    float fieldOfView;  // in radians; infinite: depends on the size of the figure
     float eyeBelow = 0;
     bool looksAlongLink = false;
 };
@@ -43,7 +43,7 @@ struct Framing {
     float fieldOfView;
 };
 
-// A model may have a point of its own for cameras, which also tells how much is to be seen around it.
+// A model may have its own point for cameras. The point's radius says how much to show around it.
 Framing FrameFigure(HModel figure, const Preset& preset) {
     const std::vector<ModelLinkPoint> points = ModelGetLinkPoints(figure, preset.link);
     const bool isPlaced = !points.empty() && std::isfinite(points[0].position.x);
@@ -70,7 +70,7 @@ Vec3 Turned(const Vec3& v, const Vec3& axis, float angle) {
     return around + axis * (Vec3Dot(axis, v) * (1 - std::cos(angle)));
 }
 
-// Its texture begins and ends behind the camera.
+// The seam of the texture is behind the camera.
 HGrGeoset MakeBand() {
     constexpr uint32_t kSegments = 32;
     constexpr float kRadius = 184.36874f, kHalfHeight = 131.26253f;
@@ -94,7 +94,7 @@ HGrGeoset MakeBand() {
 
 // The camera.
 
-// From one close view to another it goes by way of the whole figure.
+// Between two close views, the camera first zooms out to the whole figure.
 void GmDollCamera::Request(const GmDollView& view) {
     const GmDollPreset preset = view.preset < kGmDollNoPreset ? view.preset : kGmDollWhole;
     if (preset != m_preset && m_zoom.current > 0.9f) m_zoom = Resting(0);
@@ -146,7 +146,7 @@ Vec3 GmDollCamera::Eye() const {
     return Target() + Vec3{reach * std::cos(Angle()), reach * std::sin(Angle()), below};
 }
 
-// The lights. They are on only while the doll is drawn, so as to take no room from those of the world.
+// The lights. They are on only while the doll is drawn, so that they don't take the place of lights in the world.
 
 GmDollLights::GmDollLights() : m_zone(GrLightZoneCreate(kGrZoneExclusive)) {
     for (Owned<HGrLight>& light : m_lights) {
@@ -196,7 +196,7 @@ void GmDollBackdrop::SetColor(const GmDollGlow& glow) {
 void GmDollBackdrop::Draw(HFrame frame, float seconds, float alpha) {
     constexpr struct { float speed, scale; } kVeils[] = {{0.4f, 6.1414142f}, {-0.6f, 3.878788f}};
     m_phase = std::fmod(m_phase + 0.1f * seconds, 4096.0f);
-    GrArgb color = 0xFF000000;  // it is added to what lies behind, so it fades to black
+    GrArgb color = 0xFF000000;  // the glow is added to the background, so it fades to black
     for (uint32_t shift = 0; MathSmoothDamp & channel : m_color) {
         MathSmoothDampUpdate(channel, seconds);
         color |= uint32_t(std::clamp(channel.current, 0.0f, 255.0f) * alpha) << shift;
@@ -215,7 +215,8 @@ void GmDollBackdrop::Draw(HFrame frame, float seconds, float alpha) {
     const Vec2 slopes = GrTransGetProjectionSlopes();
     if (!(std::exchange(m_slopes, slopes) == slopes)) {
         GrTransLoadIdentity(kGrStackWorld);
-        GrTransTranslate(kGrStackWorld, {0, 110, 0});  // around the camera, so that its far side fills the view
+        // puts the band around the camera, so that its far side fills the view
+        GrTransTranslate(kGrStackWorld, {0, 110, 0});
         GrModelSetTransform(m_model, 0);
         GrTransLoadIdentity(kGrStackView);
         GrTransLookAt(kGrStackView, {0, 220.22021f, 0}, {}, kModelUp);

@@ -1,4 +1,4 @@
-// What is around a doll: its camera, its lights, and the glow behind it.
+// The surroundings of a doll: its camera, its lights, and the glow behind it.
 #pragma once
 
 #include <numbers>
@@ -7,12 +7,12 @@
 #include "Ui/Controls/GmDoll.h"
 #include "Ui/Controls/UiCharModel.h"
 
-// It circles the figure at a fixed distance, and zooms between all of it and a preset.
+// Circles the figure at a fixed distance, and zooms between the whole figure and a preset.
 class GmDollCamera {
 public:
     void Request(const GmDollView& view);
     void AllowZoomTo(GmDollPreset preset);
-    void Restart();  // on another figure
+    void Restart();  // for a new figure
     void TurnBy(float radians);
     void ZoomBy(float share);
     void Advance(HModel figure, float seconds);
@@ -27,12 +27,12 @@ private:
     static constexpr MathSmoothDamp Resting(float value) { return {kSmoothTime, value, value, 0}; }
 
     GmDollPreset m_preset = kGmDollWhole;
-    bool m_isNew = true, m_jumps = true;  // of a request that waits for the figure
+    bool m_isNew = true, m_jumps = true;  // for the next update, once the figure has a pose
     MathSmoothDamp m_angle = Resting(kFront), m_zoom = Resting(0), m_fieldOfView = Resting(1);
     std::array<MathSmoothDamp, 3> m_target = {Resting(0), Resting(0), Resting(0)};
 };
 
-// They turn with the camera.
+// The doll's lights. They turn with the camera.
 class GmDollLights {
 public:
     GmDollLights();
@@ -43,18 +43,18 @@ private:
     std::array<Owned<HGrLight>, std::size(kUiCharLights)> m_lights;
 };
 
-// A band around the figure, over which two veils drift against each other.
+// The glow: a band around the figure, on which two veils drift in opposite directions.
 class GmDollBackdrop {
 public:
     GmDollBackdrop();
     void SetColor(const GmDollGlow& glow);
-    void Draw(HFrame frame, float seconds, float alpha);  // it leaves its own camera on the stacks
+    void Draw(HFrame frame, float seconds, float alpha);  // leaves its own camera on the matrix stacks
 
 private:
     Owned<HGrModel> m_model;
     GrKeptDrawing m_drawing;
     std::array<MathSmoothDamp, 3> m_color;  // blue, green, red
     GrArgb m_drawnColor = 0;
-    Vec2 m_slopes{};  // of the projection that it is drawn with
+    Vec2 m_slopes{};  // the slopes of the projection with which the glow was last drawn
     float m_phase = 0;
 };

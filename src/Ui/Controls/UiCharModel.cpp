@@ -9,7 +9,7 @@
 
 namespace {
 
-// Each stance has a letter, and each kind of item a few that will do, the best first.
+// Each stance has a letter. Returns those that suit a type of item, the best first.
 std::string_view StancesFor(uint32_t itemType) {
     switch (itemType) {
         case kItemTypeShield: return "stuhbcr";
@@ -30,7 +30,7 @@ std::string_view StancesFor(uint32_t itemType) {
     }
 }
 
-constexpr uint32_t kStanding = NameKey("stdidl");  // whatever is held
+constexpr uint32_t kStanding = NameKey("stdidl");  // the stance that suits any item
 
 uint32_t Known(uint32_t item) { return item && ItCliItemExists(item) ? item : 0; }
 

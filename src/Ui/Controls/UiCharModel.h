@@ -1,4 +1,4 @@
-// For windows that show a character outside of the world: dressing it, its stance, and its light.
+// Helpers for windows that show a character outside the world: its equipment, its stance, and its light.
 #pragma once
 
 #include "Engine/Graphics/GrLight.h"
@@ -10,26 +10,27 @@ enum UiCharModelFlags : uint32_t {
     kUiCharHidesCostume = 0x4,
     kUiCharHidesCostumeHead = 0x8,
 };
-// Dresses one EquipSlot from lists of all; there may be no dyes. The two hands are always set together. An item that
-// isn't known counts as none.
+// Equips a character with the item for one EquipSlot. `items` and `dyes` have an entry for each slot, but `dyes` may be
+// empty. Both hands are always set together. Unknown items count as none.
 void UiCharModelSetItem(HComposite composite, HModel model, std::span<const uint32_t> items,
                         std::span<const uint32_t> dyes, uint32_t slot, uint32_t flags);
-void UiCharModelPlayStance(HModel model, uint32_t item, bool isAtOnce);  // that goes with holding it; 0: nothing
+// plays the stance for holding this item; 0: with empty hands
+void UiCharModelPlayStance(HModel model, uint32_t item, bool isAtOnce);
 
-// Two lights that such windows share, for as long as any has acquired them.
+// Two lights that these windows share. They exist as long as any window has acquired them.
 void UiCharModelLightsAcquire();
 void UiCharModelLightsRelease();
 void UiCharModelSetLightZone(std::span<const HGrModel> models);
 
-// The same two, for a window that has its own.
+// The settings of the two lights, which a window can also use for lights of its own.
 struct UiCharLight {
-    void Apply(HGrLight light, float brighter = 1) const;  // its colours
+    void Apply(HGrLight light, float brighter = 1) const;  // sets the light's colours
 
     GrColorBytes color;
     float intensity;
     GrColorBytes secondColor;
-    Vec3 direction;    // on a character that looks along y, seen from its front
-    float yaw, pitch;  // the same, against where the camera looks
+    Vec3 direction;    // for a character that faces along the y axis, seen from its front
+    float yaw, pitch;  // the same direction, in radians from that of the camera
 };
 constexpr UiCharLight kUiCharLights[] = {
     {{134, 164, 209}, 0.347f, {112, 98, 98}, {0.219465f, -0.845841f, 0.484308f}, 0.25386599f, 0.50773197f},

@@ -1,4 +1,4 @@
-// Who made the game, chapter by chapter. They roll over the screen once and go, or are browsed in a window.
+// The credits, chapter by chapter. They roll over the screen once and close, or the player browses them in a window.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"

@@ -25,7 +25,8 @@ using Choice = UiDistrictChoice;
 constexpr float kListHeight = 150;
 constexpr TextId kTextAnyDistrict = 68155, kTextDistrict = 68157;
 
-// Players see groups of regions. Where a region has a language of its own, that tells it from the others of its group.
+// Players see groups of regions. If a region has a language of its own, that distinguishes it from the others in its
+// group.
 enum Group : uint32_t { kAmerica, kChinaNorth, kChinaSouth, kAsia, kEurope, kInternational };
 constexpr TextId kGroupNames[] = {68161, 68162, 68162, 68162, 68163, 68164};
 constexpr uint32_t kEuropeanLanguages[] = {0, 2, 3, 4, 5, 9, 10}, kOneLanguage[] = {0};
@@ -59,7 +60,7 @@ std::optional<uint32_t> KnownCount(const Choice& choice) {
     return UiDistrictCountsGet(choice.map, choice.region, choice.language);
 }
 uint32_t ListedCount(const Choice& choice) {
-    constexpr uint32_t kMost = 0xFFF;  // that an entry can number
+    constexpr uint32_t kMost = 0xFFF;  // the highest number that fits into an entry
     return std::clamp(KnownCount(choice).value_or(1), 1u, kMost);
 }
 bool IsFresh(const Choice& choice) {
@@ -180,7 +181,7 @@ private:
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kNumbers && notify.code == kCtlDropListOpened)
             return IsFresh(Selection()) ? OpenNumbers() : AskForCounts();
-        if (notify.code != kCtlBtnActivated) return;  // which is kCtlDropListChosen too
+        if (notify.code != kCtlBtnActivated) return;  // the same number as kCtlDropListChosen
         if (notify.childId == kGroups) FillLanguages(SelectedValue(Get(kLanguages)).value_or(0));
         if (notify.childId >= kLanguages) FillNumbers(Selection().number, false);
         const Choice choice = Selection();
@@ -221,7 +222,7 @@ private:
     float m_widths[kGroups + 1] = {};
 };
 
-// An entry of the short list, and the number that it is stored as.
+// An entry of the short list. Code packs it into the value of the list's item.
 struct Entry {
     enum Kind : uint32_t { kAny, kAnyAndSelector, kSelector, kNumbered };
 
@@ -303,7 +304,8 @@ class Drop : public UiWindow {
             return region.IsOpen() && (region.id != m_current.region || region.languages.size() > 1);
         });
     }
-    // From the international districts the way leads back to where the player came from; from all others, to them.
+    // A shortcut. From international districts, it leads back to the player's last other district; from all others, to
+    // the international ones.
     std::optional<Entry> Favourite() const {
         if (m_current.region != kGcAnyRegion) {
             if (!GetRegion(kGcAnyRegion).IsOpen()) return {};
@@ -404,7 +406,7 @@ class Drop : public UiWindow {
 
     HFrame m_list = 0;
     Choice m_current = {kMapNone, 0, kNoDistrictLanguage, 0};
-    Choice m_remembered = m_current;  // stays in the list, and selected
+    Choice m_remembered = m_current;  // the latest choice, which stays selected in the list
     uint32_t m_busy = 0;
 };
 

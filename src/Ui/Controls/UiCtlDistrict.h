@@ -7,13 +7,14 @@
 FrameProcedure UiCtlDistrictDropProc;
 enum UiDistrictDropStyle : uint32_t {
     kUiDistrictFillsWidth = 0x400,
-    kUiDistrictTravels = 0x800,  // it asks the player, and posts kUiTravelToDistrict
+    kUiDistrictTravels = 0x800,  // asks the player, and then broadcasts kUiTravelToDistrict
 };
-constexpr uint32_t kUiDistrictChosen = 6;  // without that style the parent is notified. Data: UiDistrictChoice
-constexpr CtlMessage<void(UiDistrictChoice)> UiDistrictSetChoice{64};  // of both
+// notifies the parent, unless the list has kUiDistrictTravels. data: UiDistrictChoice
+constexpr uint32_t kUiDistrictChosen = 6;
+constexpr CtlMessage<void(UiDistrictChoice)> UiDistrictSetChoice{64};  // for the list and the dialog
 
 FrameProcedure UiCtlDistrictDlgProc;
-constexpr uint32_t kUiDistrictDlgTravels = 0x400;  // a style: its button says so
+constexpr uint32_t kUiDistrictDlgTravels = 0x400;  // a style: the button says "Travel"
 enum UiDistrictDlgNotify : uint32_t {
     kUiDistrictDlgAccepted = 64,  // data: UiDistrictChoice
     kUiDistrictDlgCancelled = 65,

@@ -1,4 +1,4 @@
-// A text that opens a page about something in the game when it is clicked. Its tooltip tells where it leads.
+// A text that opens a page about something in the game when it is clicked. Its tooltip shows the address.
 #pragma once
 
 #include <string>
@@ -7,15 +7,15 @@
 #include "Engine/Text/Text.h"
 
 FrameProcedure UiCtlWebLinkProc;
-constexpr uint32_t kUiWebLinkIsSpaced = 0x400;  // a style: it wants to be a little higher than its text
-constexpr uint32_t kUiWebLinkTextArrived = 7;   // what it notifies its parent of
+constexpr uint32_t kUiWebLinkIsSpaced = 0x400;  // a style: asks for a little more height than its text
+constexpr uint32_t kUiWebLinkTextArrived = 7;   // notifies the parent when the text has arrived
 
 struct UiWebLinkMap {
     uint32_t map;
-    bool isInField;  // its explorable area or mission; if not, its outpost
+    bool isInField;  // the map's explorable area or mission; false: its outpost
 };
-// Quests and maps that don't exist lead to the general page, as it does at first.
-constexpr CtlMessage<void(uint32_t)> UiWebLinkSetPage{64};  // as OsUrl.h numbers them
+// At first, the link leads to the general page. So it does for numbers that don't exist.
+constexpr CtlMessage<void(uint32_t)> UiWebLinkSetPage{64};  // one of the pages in OsUrl.h
 constexpr CtlMessage<void(uint32_t)> UiWebLinkSetQuest{65};
 constexpr CtlMessage<void(const char16_t*)> UiWebLinkSetGuild{66};
 constexpr CtlMessage<void(UiWebLinkMap)> UiWebLinkSetMap{67};

@@ -1,22 +1,22 @@
-// How many districts a map has in each language of a region, as the login server last told. It is asked at most every
-// 30 seconds.
+// How many districts a map has in each language of a region, as last reported by the login server. The client asks for
+// them at most every 30 seconds.
 #pragma once
 
 #include "Engine/Frame/FrNotice.h"
 
 void UiDistrictCountsCreate();
 void UiDistrictCountsDestroy();
-void UiDistrictCountsClear();  // another account has logged in
-void UiDistrictCountsPurge();  // what is older than five minutes
+void UiDistrictCountsClear();  // for a login with another account
+void UiDistrictCountsPurge();  // forgets counts that are older than five minutes
 
 enum class UiDistrictCountsState : uint32_t {
     kUnknown,
-    kFresh,  // or on their way
+    kFresh,  // or already requested
     kOld,
 };
 UiDistrictCountsState UiDistrictCountsQuery(uint32_t map, int32_t region);
 void UiDistrictCountsRequest(uint32_t map, int32_t region);
-uint32_t UiDistrictCountsGet(uint32_t map, int32_t region, uint32_t language);  // of those that were requested
+uint32_t UiDistrictCountsGet(uint32_t map, int32_t region, uint32_t language);  // only after UiDistrictCountsRequest
 
 struct UiDistrictCountsKey {
     uint32_t map;

@@ -22,7 +22,7 @@ namespace {
 constexpr uint32_t kIconFlags = kGrTextureHasFullDetail | kGrTextureIsWritable;
 constexpr ImgSize kCell = {56, 56};
 
-// When it is full, the one that was asked for longest ago goes.
+// When the cache is full, it drops the least recently used icon.
 class UiIconCache {
 public:
     using Key = std::pair<uint32_t, uint32_t>;
@@ -52,7 +52,7 @@ private:
 };
 
 struct Icons {
-    // They exist before the windows that show them, and so hear of a change before these do.
+    // Icons is created before the windows that show icons, so it is notified of changes before they are.
     Icons() {
         for (const auto notice : {kItemChanged, kItemFilesArrived})
             changes.Listen(notice, [](uint32_t item) {
@@ -68,13 +68,13 @@ struct Icons {
     Owned<HGrTexture> lock;
     NoticeListener changes;
 };
-Icons* s_icons;  // never destroyed at the program's end: the device has gone by then
+Icons* s_icons;  // not destroyed when the program ends, since the graphics device no longer exists then
 
 Icons& GetIcons() { return s_icons ? *s_icons : *(s_icons = new Icons); }
 
 enum Overlay : uint32_t { kFrame, kEmptySlot, kEliteFrame, kCross, kGlow, kOverlays };
 
-// The first takes the place of what was there; the others are laid over it.
+// kFrame and kEmptySlot replace the earlier overlay. The others are laid over it.
 void SetOverlay(HFrameImageList list, uint32_t cell, Overlay overlay) {
     EdCheck(GetIcons().overlays);
     FrameImageListCopyImage(list, cell, GetIcons().overlays, overlay,

@@ -1,4 +1,4 @@
-// The small pictures of items and skills, kept for as long as they are asked for often; and the picture of a map.
+// The small pictures of items and skills, with a cache of those used last; and the pictures of maps.
 #pragma once
 
 #include "Base/rtl/Owned.h"
@@ -8,18 +8,18 @@
 Owned<HGrTexture> UiIconGetItemTexture(uint32_t item);
 Owned<HGrTexture> UiIconGetPvpItemTexture(uint32_t pvpItem, uint32_t dye);
 Owned<HGrTexture> UiIconGetPvpUpgradeTexture(uint32_t upgrade);
-void UiIconForgetItem(uint32_t item);  // as it does by itself when an item changes, and then tells:
-constexpr UiEventCode<uint32_t> kUiIconChanged{0x10000170};  // the item
+void UiIconForgetItem(uint32_t item);                        // happens automatically when an item changes
+constexpr UiEventCode<uint32_t> kUiIconChanged{0x10000170};  // the item whose icon has changed
 
-// For the screens that show icons, when they begin and end. The second also empties the caches.
+// Screens that show icons call these when they open and close. UiIconOverlayListRelease also empties the caches.
 void UiIconOverlayListCreate();
 void UiIconOverlayListRelease();
 
 // Framed pictures in image lists, 56 x 56 each, from cell 0 on.
-Owned<HFrameImageList> UiIconImageListCreate(uint32_t cellCount, bool fades);  // with their frames
+Owned<HFrameImageList> UiIconImageListCreate(uint32_t cellCount, bool fades);  // `fades`: together with their frames
 enum UiIconFlags : uint32_t {
     kUiIconIsDimmed = 0x1,
-    kUiIconIsLocked = 0x4,  // a lock in the picture's place
+    kUiIconIsLocked = 0x4,  // a lock instead of the picture
     kUiIconHasCross = 0x8,
     kUiIconHasGlow = 0x10,
 };

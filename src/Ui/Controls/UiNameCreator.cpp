@@ -11,7 +11,8 @@
 
 namespace {
 
-// In the order of the checklist. A rule has a text for when it is broken, and the next one for when it is kept.
+// In the order of the checklist. `texts` has the wording for a broken rule. The text with the next id is for a rule
+// that is kept.
 struct Rule {
     uint32_t faults;
     TextId texts[kGmNameScripts];
@@ -60,7 +61,7 @@ class NameCreator : public UiStackWindow {
     }
 
     void ChooseScript() {
-        constexpr TextId kTextHints = 1174;  // the first script has none
+        constexpr TextId kTextHints = 1174;  // the first script has no hint
         m_script = GmNameScript(CtlDropListGetItemValue(Get(kScripts), CtlDropListGetSelection(Get(kScripts))));
         const bool hasHint = m_kind != GmNameKind::kTag && m_script != GmNameScript::kSimplifiedChinese;
         if (hasHint) CtlTextSetText(Get(kHint), TextEncodeId(kTextHints + uint32_t(m_script)));
@@ -127,7 +128,7 @@ class NameCreator : public UiStackWindow {
             stack.Place(Get(kScripts), kUiLine);
             stack.Gap(kMarginsTop, line / 4);
         }
-        stack.Place(Get(kEdit), kUiLine, UiFixed(250, line + 14));  // as high as other boxes
+        stack.Place(Get(kEdit), kUiLine, UiFixed(250, line + 14));  // as high as other edit boxes
         putAfter(line / 2, Get(kSummary));
         putAfter(line, Get(kHint));
         for (int32_t id = kFirstRule; Get(id); ++id) putAfter(line / 2, Get(id));

@@ -1,4 +1,4 @@
-// Where the player types a new name, above a checklist of the rules that it has to keep.
+// An edit box for a new name, above a checklist of the rules that the name has to keep.
 #pragma once
 
 #include <string>
@@ -7,7 +7,7 @@
 #include "Engine/Controls/CtlApi.h"
 
 FrameProcedure UiNameCreatorProc;       // create parameter: a GmNameKind
-constexpr uint32_t kUiNameChanged = 6;  // what it notifies its parent of
+constexpr uint32_t kUiNameChanged = 6;  // a notification
 constexpr CtlMessage<std::u16string()> UiNameCreatorGetName{64};
 constexpr CtlMessage<uint32_t()> UiNameCreatorGetLength{65};
 constexpr CtlMessage<bool()> UiNameCreatorIsAcceptable{66};

@@ -20,7 +20,7 @@ struct CapeKey {
     bool operator==(const CapeKey&) const = default;
 };
 
-// Each is painted once, however many controls show it.
+// Each cape is painted once, however many controls show it.
 class CapePicture {
 public:
     static std::shared_ptr<CapePicture> Acquire(const CapeKey& key) {
@@ -80,7 +80,7 @@ class Tabard : public UiWindow {
         FrameContentClear(Frame());
     }
 
-    // In its texture the cape lies on its side.
+    // The cape lies on its side in the texture.
     void OnPaint(const FrBuildContent& build) override {
         if (!m_picture || !build.Wants(kFrLayerImage)) return;
         const float width = std::min(build.width, build.height / 2);

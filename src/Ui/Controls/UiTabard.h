@@ -1,16 +1,16 @@
-// A guild's cape, lying flat and twice as high as wide. The mouse doesn't see it.
+// A guild's cape, spread out flat and twice as high as wide. It ignores the mouse.
 #pragma once
 
 #include "Client/Guild/GuCli.h"
 #include "Engine/Controls/CtlApi.h"
 
 struct UiTabard {
-    uint32_t team = 0;                // its colours take the place of the guild's
-    const GuildCape* cape = nullptr;  // without both, nothing is shown
+    uint32_t team = 0;                // 0: none; otherwise its colours replace those of the guild
+    const GuildCape* cape = nullptr;  // without a cape and a team, nothing is shown
 };
 FrameProcedure UiTabardProc;  // create parameter: a UiTabard*, or nothing
 enum UiTabardStyle : uint32_t {
-    kUiTabardIsOwn = 0x400,  // it follows the cape of the player's guild
+    kUiTabardIsOwn = 0x400,  // always shows the cape of the player's guild
     kUiTabardIsFine = 0x800,
     kUiTabardHasFolds = 0x1000,
 };

@@ -1,3 +1,4 @@
+// The options page for the places of the game's windows.
 #include "Engine/Controls/CtlView.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiPicture.h"
@@ -6,7 +7,7 @@
 
 namespace {
 
-// A box for each window that can be switched off, by the number of its record.
+// A check box for each window that the player can switch off. Its id is the number of the window's record.
 class CheckList : public UiOptionsPage {
     void OnCreate(UserWord param) override {
         const auto& placeable = *reinterpret_cast<const UiPlaceableWindows*>(param);

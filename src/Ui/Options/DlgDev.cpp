@@ -14,7 +14,7 @@ namespace {
 CodedString Literal(const std::u16string& text) { return TextEncodePlain(text.c_str()); }
 
 struct DistanceModel {
-    int32_t fallOff = 100;  // these three in percent
+    int32_t fallOff = 100;  // fallOff, nearest and farthest are in percent
     int32_t nearest = 30, farthest = 1200;
     int32_t feet = 90;
 } s_model;
@@ -27,7 +27,7 @@ public:
     }
 
 private:
-    // A line is three children: label, slider and value.
+    // Each line has three children: label, slider and value.
     static constexpr int32_t kNearest = 12, kFarthest = 13, kFirstCategory = 14, kLine = 24;
     static constexpr struct {
         const char16_t* name;

@@ -1,4 +1,4 @@
-// Tools for developers: how sounds fade with distance, and what the text styles look like. They store nothing.
+// Tools for developers: how sounds fade with distance, and what the text styles look like. Nothing is saved.
 #pragma once
 
 #include "Engine/Frame/FrTypes.h"

@@ -1,3 +1,4 @@
+// The options page for the key bindings.
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlList.h"
@@ -10,10 +11,11 @@
 
 namespace {
 
-// The field in which the player presses a key. It notifies its parent of it; of kKeyUnknown when it was emptied.
+// A notification from the field in which the player presses a key. Data: the key; kKeyUnknown: the field is empty
+// again.
 constexpr uint32_t kCaptured = 12;
 
-// These would be taken by the dialog or the game first.
+// Registers keys that the dialog or the game would otherwise take first.
 void ClaimKeys(HFrame field, bool isOn) {
     constexpr uint32_t kFunctionKeys = 12;
     const auto change = isOn ? FrameKeyRegister : FrameKeyUnregister;
@@ -154,7 +156,7 @@ class Keys : public UiOptionsPage {
         }
     }
 
-    // The selected action: once its row stands where its name and the page's size have it.
+    // Scrolls to the selected action after `delay` seconds, when its row has found its place.
     void BringIntoSight(float delay) const {
         FrameKillAllTimers(Frame());
         FrameSetTimer(Frame(), 0, delay);

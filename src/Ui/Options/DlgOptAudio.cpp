@@ -1,3 +1,4 @@
+// The options page for sound.
 #include <cmath>
 
 #include "Engine/Controls/CtlImg.h"
@@ -37,7 +38,7 @@ private:
 };
 
 struct Volume {
-    int32_t slider;  // its label is the child before
+    int32_t slider;  // the slider's id; its label has the id before
     TextId label;
     uint32_t channel;
     PrefValue preference;

@@ -1,3 +1,4 @@
+// The general options: languages, the chat filter, and switches.
 #include "Net/Client/GcLogin.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiDialogs.h"
@@ -80,7 +81,8 @@ class General : public UiOptionsPage {
         FrameEnable(list, !isLocked && PrefGetChatFilterLevel() <= kStrictest);
     }
 
-    // Who can't read the present language still finds his own.
+    // Requests the name of each language in that language, so that players find their own even if they can't read the
+    // current one.
     void RequestOwnNames() {
         const uint32_t current = TextGetLanguage();
         for (uint32_t language = 0; language < m_ownNames.size(); ++language) {
@@ -163,7 +165,8 @@ class General : public UiOptionsPage {
         if (id == kAudioList) ChooseAudio(ValueOf(id));
         if (id == kFilterList) PrefSetChatFilterLevel(ValueOf(id));
     }
-    void OnMeasure(const FrMeasure& measure) override { measure.wanted->x = measure.width; }  // as high as its form
+    // the form gives the height
+    void OnMeasure(const FrMeasure& measure) override { measure.wanted->x = measure.width; }
 
     std::array<std::u16string, 11> m_ownNames;
 };

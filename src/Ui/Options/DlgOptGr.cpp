@@ -1,3 +1,4 @@
+// The options page for graphics.
 #include <map>
 #include <set>
 
@@ -20,7 +21,7 @@ using enum GrDevMode;
 
 uint32_t Setting(GrDevMode mode, GrDevSetting setting) { return GrDeviceGetModeSetting(nullptr, mode, setting); }
 
-// Each quality by itself.
+// The lower part of the page, with a control for each quality.
 class Advanced : public UiOptionsPage {
 public:
     static constexpr CtlMessage<void()> Refresh{64};
@@ -40,9 +41,9 @@ private:
         kDetect
     };
     struct Choice {
-        int32_t list;  // its label is the child before
+        int32_t list;  // the list's id; its label has the id before
         const char16_t *labelName, *listName;
-        TextId label;  // its items' texts follow it
+        TextId label;  // the ids of the items' texts follow this one
         uint32_t UiQuality::*value;
         int32_t first, step, count;
     };
@@ -83,7 +84,7 @@ private:
     }
 
     static bool CanFilter() {
-        constexpr uint32_t kFilters = 0x2 | 0x4 | 0x8;  // any of the three finenesses
+        constexpr uint32_t kFilters = 0x2 | 0x4 | 0x8;  // anisotropic filtering with 4, 8 or 16 samples
         return GrDeviceGetSetting(nullptr, kCaps) & kFilters;
     }
     static bool CanPostProcess() { return GrDeviceGetBackEnd(nullptr) == GrBackEndKind::kDx9; }
@@ -173,7 +174,7 @@ std::vector<Screen> ListScreens() {
     for (uint32_t i = 0; GrDeviceEnumMode(GrDeviceGetBackEnd(nullptr), 0, i, mode); ++i)
         if (mode.bitsPerPixel >= 24 && mode.size.width >= 800 && mode.size.height >= 600)
             sizes[{mode.size.width, mode.size.height}].insert({0, mode.refreshRate});
-    // A small screen has none of these.
+    // The list may lack the current size, for example on a small screen.
     if (GrDeviceGetMode(nullptr) == kFullScreen)
         sizes[{Setting(kFullScreen, kWidth), Setting(kFullScreen, kHeight)}].insert(0);
     std::vector<Screen> screens = {{kWindowed}, {kWindowed, true}};
@@ -226,7 +227,7 @@ class Graphics : public UiOptionsPage {
         Show();
     }
 
-    // Another monitor has others.
+    // Lists the screen modes again if they have changed: another monitor has different ones.
     void FillScreens() {
         constexpr TextId kTextWindow = 1351, kTextBorderless = 100267, kTextFullScreen = 1352;
         std::vector<Screen> screens = ListScreens();
@@ -266,7 +267,7 @@ class Graphics : public UiOptionsPage {
     }
     Selection Selected() const { return {ValueOf(kScreens), ValueOf(kRates), ValueOf(kSamples)}; }
 
-    // As the device has it now. Only what isn't on trial is a state to go back to.
+    // Shows the device's current settings. Revert goes back to them, unless they are on trial.
     void Show() {
         if (!UiDeviceIsOnTrial()) FillScreens();
         const GrDevMode mode = GrDeviceGetMode(nullptr) == kFullScreen ? kFullScreen : kWindowed;
@@ -286,7 +287,7 @@ class Graphics : public UiOptionsPage {
         ShowLevel();
     }
     void ShowLevel() const { CtlSliderSetValue(Get(kLevel), int32_t(UiQualityLevelOf(UiQualityGet()))); }
-    // All is arranged anew after each change of the screen, also after one that keeps the size.
+    // Every change of the screen arranges the page again, even if the size stays the same.
     void OnArrange(const FrArrange&) override { Show(); }
 
     enum class Outcome { kDone, kNeedsConfirming, kRefused };

@@ -1,3 +1,4 @@
+// The handles with which the player moves and resizes the game's windows.
 #include <cmath>
 
 #include "Engine/Graphics/GrFont.h"
@@ -17,7 +18,7 @@ constexpr Grip kGrips[] = {{kFrPartTopLeft, 0, 1},    {kFrPartTopRight, 1, 1}, {
                            {kFrPartBottomLeft, 0, 0}, {kFrPartTop, 0.5f, 1},   {kFrPartRight, 1, 0.5f},
                            {kFrPartBottom, 0.5f, 0},  {kFrPartLeft, 0, 0.5f}};
 
-// At the edges of the screen that it is nearest to.
+// Anchors the frame to the edges of the screen that are nearest to it.
 void Place(HFrame frame, const FrRect& place) {
     const Vec2 parent = FrameGetPlacement(frame).parentSize;
     FrameSetRectAnchored(frame, {place.x0, place.y0}, {place.Width(), place.Height()},
@@ -59,7 +60,8 @@ private:
             PrefSetWindow(m_window.record, PrefGetWindowMerged(m_window.record, FrameGetPlacementRecord(Target())));
     }
 
-    // The window takes the size that suits it best, and the edges across from the grip stay where they are.
+    // Moves the window to the handle's place. The window takes the size that suits it best, and its edges opposite the
+    // grip stay where they are.
     void Lead(const FrRect& place) const {
         if (m_isWaiting || !m_pressed || !Target()) return;
         Vec2 size = FrameMeasure(Target(), {place.Width(), place.Height()});
@@ -93,11 +95,11 @@ private:
         Save();
     }
 
-    // A double click puts it back.
+    // A double click puts the window back to where it was at first.
     void OnPartChanged(const FrPartChanged& change) override {
         if ((m_pressed = change.pressed)) {
             FrameSetFocus(Frame());
-            FrameActivate(m_page);  // what is arranged must not cover its buttons
+            FrameActivate(m_page);  // the game's windows mustn't cover the page's buttons
         }
         if (change.isDoubleClick && m_pressed == kFrPartCaption) {
             PrefWindowRecord record = m_atFirst;
@@ -117,7 +119,7 @@ private:
         return true;
     }
 
-    // Some parts are smaller than their names: these reach beyond them, but not beyond the screen.
+    // Some windows are smaller than their titles. Such a title reaches beyond its window, but not beyond the screen.
     FrRect TitlePlace(const FrBuildContent& build) const {
         constexpr float kMargin = 3;
         FrRect place = UiGrow(build.drawing, {-kMargin, -1, -1, -1});
@@ -151,7 +153,7 @@ private:
     }
 
     UiPlaceableWindow m_window = {};
-    HFrame m_page = 0;  // the handles go with it
+    HFrame m_page = 0;  // the options page, which closes the handles with itself
     PrefWindowRecord m_atFirst = {};
     uint32_t m_pressed = kFrPartNone;
     bool m_isWaiting = false;

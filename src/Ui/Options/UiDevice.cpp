@@ -12,16 +12,17 @@
 namespace {
 
 struct FullScreen {
-    ImgSize size;          // none: the screen's own
+    ImgSize size;          // 0 x 0: the screen's own
     uint32_t refreshRate;  // 0: the screen's own
     bool operator==(const FullScreen&) const = default;
 };
-constexpr FullScreen kNotChosen = {{1024, 768}, 0};  // the preferences start with it
-constexpr uint32_t kOwnRate = 1;  // is saved where the player chose just that: no screen has it, so each keeps its own
+constexpr FullScreen kNotChosen = {{1024, 768}, 0};  // the default in the preferences
+// saved if the player has chosen exactly kNotChosen. No screen has this rate, so each keeps its own
+constexpr uint32_t kOwnRate = 1;
 
 GrBackEndKind WantedBackEnd() { return ParamGetFlag(kParamDx8) ? GrBackEndKind::kDx8 : GrBackEndKind::kChoose; }
 
-// What the player chose, if the screen has it.
+// Returns the player's choice if the screen has it, otherwise a safe size.
 FullScreen ChooseFullScreen(bool isSafeMode) {
     constexpr FullScreen kSafe = {{800, 600}, 0};
     if (isSafeMode) return kSafe;
@@ -48,7 +49,7 @@ void ApplyPreferences(HGrDevice device, bool isSafeMode) {
     const Setting windowed[] = {{kWidth, PrefGetValue(kPrefWindowSizeX)},
                                 {kHeight, PrefGetValue(kPrefWindowSizeY)},
                                 {kBorderless, PrefGetFlag(kPrefWindowedFullscreen)}};
-    const Setting both[] = {{kLeft, PrefGetValue(kPrefWindowPosX)},  // a full screen is the one on which this lies
+    const Setting both[] = {{kLeft, PrefGetValue(kPrefWindowPosX)},  // full screen uses the monitor at this position
                             {kTop, PrefGetValue(kPrefWindowPosY)},
                             {kGamma, PrefGetValue(kPrefFullscreenGamma)},
                             {kVerticalSync, PrefGetFlag(kPrefVerticalSync)},
@@ -61,7 +62,7 @@ void ApplyPreferences(HGrDevice device, bool isSafeMode) {
     };
     for (GrDevMode mode : {GrDevMode::kWindowed, GrDevMode::kFullScreen}) set(mode, both);
     set(GrDevMode::kWindowed, windowed);
-    GrDeviceSetMode(device, GrDevMode::kWindowed);  // so the device knows of which screen it is asked
+    GrDeviceSetMode(device, GrDevMode::kWindowed);  // so that the device lists the modes of the right monitor
     const FullScreen chosen = ChooseFullScreen(isSafeMode);
     const Setting full[] = {
         {kWidth, chosen.size.width}, {kHeight, chosen.size.height}, {kRefreshRate, chosen.refreshRate}};
@@ -73,7 +74,7 @@ bool Open(HGrDevice device, GrDevMode mode) {
     return GrDeviceApplySettings(device);
 }
 
-// Less and less, until the screen takes it.
+// Tries smaller and smaller screens until one works.
 bool OpenSmaller(HGrDevice device) {
     constexpr struct {
         ImgSize size;
@@ -97,7 +98,7 @@ FullScreen GetFullScreen() {
     return {{get(GrDevSetting::kWidth), get(GrDevSetting::kHeight)}, get(GrDevSetting::kRefreshRate)};
 }
 
-std::optional<FullScreen> s_beforeTrial;  // none: no other is on trial
+std::optional<FullScreen> s_beforeTrial;  // empty: nothing is on trial
 
 }  // namespace
 
@@ -121,12 +122,13 @@ void UiDeviceSaveScreen() {
     const bool isBorderless = GrDeviceGetModeSetting(nullptr, GrDevMode::kWindowed, kBorderless);
     PrefSetFlag(kPrefWindowed, isWindowed);
     PrefSetFlag(kPrefWindowedFullscreen, isBorderless);
-    if (!isWindowed || isBorderless) return;  // the size is the screen's, and the window gets its own back
+    if (!isWindowed || isBorderless) return;  // the size is the screen's; the window will get its own back
     PrefSetValue(kPrefWindowSizeX, GrDeviceGetSetting(nullptr, kWidth));
     PrefSetValue(kPrefWindowSizeY, GrDeviceGetSetting(nullptr, kHeight));
 }
 
-// A full screen that stood in for the player's choice leaves that as it is: only what he tried and kept is another one.
+// Only a full screen that the player has tried and kept is saved. One that merely stood in for the player's choice
+// isn't.
 void UiDeviceSetOnTrial(bool isOnTrial) {
     if (isOnTrial == UiDeviceIsOnTrial()) return;
     const FullScreen now = GetFullScreen();

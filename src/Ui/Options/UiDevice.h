@@ -1,12 +1,13 @@
-// The graphics device with the game window, made by the player's preferences.
+// Creates the graphics device and the game's window from the player's preferences.
 #pragma once
 
 #include "Engine/Graphics/GrTypes.h"
 
-HGrDevice UiDeviceCreate(bool isSafeMode);  // null: this computer can't draw
+HGrDevice UiDeviceCreate(bool isSafeMode);  // null: this computer can't draw the game
 
-// The next start has the same screen, unless the player hasn't seen yet that it works.
+// Saves the window or full screen for the next start. Does nothing during a trial: the player hasn't confirmed yet that
+// the new screen works.
 void UiDeviceSaveScreen();
 void UiDeviceSetOnTrial(bool isOnTrial);
 bool UiDeviceIsOnTrial();
-void UiDeviceForgetTried();  // the next full screen is as it was before the trial
+void UiDeviceForgetTried();  // full screen gets back its settings from before the trial

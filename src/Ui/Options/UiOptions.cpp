@@ -94,7 +94,8 @@ class Options : public UiWindow {
                                      top - place.y0});
     }
 
-    FrameRef m_typedIn;  // the login's box, which would keep Escape to itself
+    // the login's edit box, which would otherwise keep Escape to itself; gets the focus back in the end
+    FrameRef m_typedIn;
 };
 
 }  // namespace

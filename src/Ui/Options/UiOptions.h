@@ -1,5 +1,5 @@
-// The options window with its pages: general, graphics, sound, keys, and the places of the game's windows. Whoever
-// opens it gives it a dialog's frame and a title; it comes back to where it stood.
+// The options window with its pages: general, graphics, sound, keys, and the places of the game's windows. The caller
+// gives it a dialog's frame and a title. It opens where the player left it.
 #pragma once
 
 #include <vector>
@@ -10,22 +10,22 @@
 
 FrameProcedure UiOptionsProc;
 enum UiOptionsStyle : uint32_t {
-    kUiOptionsBeforeGame = 0x400,  // keys and windows can't be set
-    kUiOptionsCustomizes = 0x800,  // it opens on the page of the windows
+    kUiOptionsBeforeGame = 0x400,  // the pages for keys and windows are disabled
+    kUiOptionsCustomizes = 0x800,  // opens at the page for the game's windows
 };
 
-// The game view tells which of its children the player can move.
+// The game view lists those of its children that the player can move.
 struct UiPlaceableWindow {
     int32_t childId;
-    uint32_t record;  // of PrefGetWindow
-    bool isListed;    // it can be switched off too
+    uint32_t record;  // the index for PrefGetWindow
+    bool isListed;    // the player can also switch the window off
     TextId title;
 };
 struct UiPlaceableWindows {
     HFrame view = 0;
     std::vector<UiPlaceableWindow> windows;
-    int32_t firstFreeId = 0;  // for the handles that are laid over them
+    int32_t firstFreeId = 0;  // the handles over the windows have ids from here on
 };
 constexpr UiEventCode<void, UiPlaceableWindows> kUiQueryPlaceableWindows{0x10000167};
 constexpr UiEventCode<> kUiCustomizingEnded{0x10000172};
-constexpr UiEventCode<bool> kUiCustomizingShown{0x10000173};  // that page is the one in front, or is no longer
+constexpr UiEventCode<bool> kUiCustomizingShown{0x10000173};  // whether the page for the game's windows is in front

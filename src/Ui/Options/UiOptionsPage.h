@@ -1,4 +1,4 @@
-// The pages of the options window, and what they are made of.
+// The pages of the options window, and their parts.
 #pragma once
 
 #include "Engine/Controls/CtlBtn.h"
@@ -9,20 +9,20 @@
 #include "Ui/Kit/UiStack.h"
 #include "Ui/Options/UiOptions.h"
 
-FrameProcedure DlgOptGeneralProc;  // create parameter: the filter is locked
+FrameProcedure DlgOptGeneralProc;  // create parameter: whether the chat filter is locked
 FrameProcedure DlgOptGrProc;
 FrameProcedure DlgOptAudioProc;
 FrameProcedure DlgKeyProc;
 FrameProcedure DlgCustomizeProc;
 
-// A handle over one of the game's windows, its sibling. Create parameter: a UiPlaceCreate*.
+// A handle that lies over one of the game's windows, its sibling, and moves it. Create parameter: a UiPlaceCreate*.
 struct UiPlaceCreate {
     const UiPlaceableWindow& window;
-    HFrame page;  // the window that this stands in stays in front of the handles
+    HFrame page;  // the options page, whose window stays in front of the handles
 };
 FrameProcedure UiCtlPlaceProc;
 
-// A child with a name is placed by the page's form, one without by the page itself.
+// The page's form places children with a name. The page itself places the others.
 class UiOptionsPage : public UiStackWindow {
 protected:
     void Stack(UiStack&) const override {}
@@ -34,7 +34,7 @@ protected:
     HFrame AddButton(int32_t id, TextId text, const char16_t* name = nullptr, uint32_t style = 0) const;
     HFrame AddList(int32_t id, const char16_t* name) const;
     HFrame AddSlider(int32_t id, int32_t maximum, const char16_t* name = nullptr) const;
-    uint32_t ValueOf(int32_t list) const;               // of its selection
+    uint32_t ValueOf(int32_t list) const;               // the value of the list's selected item
     static UiStack StackInside(const FrArrange& page);  // with the usual margins
 
     static bool IsToggle(const FrNotify& notify) {

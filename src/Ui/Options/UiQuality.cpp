@@ -12,7 +12,7 @@ using enum GrDevSetting;
 
 namespace {
 
-// Where a quality takes effect, and where it is kept.
+// Reads and writes a quality, either where it takes effect or where it is saved.
 struct Place {
     uint32_t (*get)();
     void (*set)(uint32_t value);
@@ -45,7 +45,8 @@ constexpr Place kFlag = {[] { return PrefGetFlag(Preference); },
 struct Row {
     uint32_t UiQuality::*quality;
     uint32_t levels[kUiQualityLevels];
-    uint32_t least, most;  // that the options offer. A profile may hold more: that shows as the nearest
+    // the range that the options offer. A profile may hold a value outside, which shows as the nearest
+    uint32_t least, most;
     Place game, preference;
 };
 constexpr Row kRows[] = {
@@ -62,7 +63,7 @@ static_assert(std::size(kRows) == sizeof(UiQuality) / sizeof(uint32_t), "each qu
 
 }  // namespace
 
-// Reading one applies what was set before it, so all are read first.
+// Reading a setting applies those that were set before it. So all are read first.
 bool UiDeviceChange(GrDevMode mode, std::initializer_list<UiDeviceSetting> settings) {
     std::vector<UiDeviceSetting> changes;
     for (const UiDeviceSetting& wanted : settings)

@@ -1,4 +1,4 @@
-// How well the world is drawn: what the player can choose one by one, or all at once by a level.
+// How well the world is drawn. The player can choose each quality by itself, or a level for all of them.
 #pragma once
 
 #include <initializer_list>
@@ -16,13 +16,14 @@ struct UiQuality {
     uint32_t hasFineCharacters;
     bool operator==(const UiQuality&) const = default;
 };
-void UiQualityStart();  // as the preferences have it
+void UiQualityStart();  // applies the preferences
 UiQuality UiQualityGet();
-// At once, and in the preferences. Given what was shown before, it leaves alone what is still the same: a profile may
-// hold more than that.
+// Applies the settings and stores them as preferences. With `before`, only those that differ from it: a profile may
+// hold values that the options don't offer.
 void UiQualitySet(const UiQuality& quality, const UiQuality* before = nullptr);
 
-// What a recording brings, and a screenshot changes for its one picture: the preferences stay.
+// Settings that a recording brings with it, or that a screenshot changes for its one picture. The preferences stay as
+// they are.
 struct UiDetail {
     int32_t reflections, terrain;
     uint32_t shadows, skippedMipLevels;
@@ -37,10 +38,9 @@ struct UiDeviceSetting {
     GrDevSetting setting;
     uint32_t value;
 };
-// Sets those that have other values, all at once: the device isn't reset for one without the rest. True: there were
-// some.
+// Changes the settings that differ, together, so that the device is reset only once. Returns whether any did.
 bool UiDeviceChange(GrDevMode mode, std::initializer_list<UiDeviceSetting> settings);
 void UiDeviceSetForBothModes(GrDevSetting setting, uint32_t value);
-// The device's gamma, and where a slider from 0 to 1000 stands for it.
+// Convert between the device's gamma and the position of a slider from 0 to 1000.
 uint32_t UiGammaOfSlider(int32_t position);
 int32_t UiSliderOfGamma(uint32_t gamma);
