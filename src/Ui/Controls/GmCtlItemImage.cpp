@@ -133,7 +133,7 @@ private:
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId != kWait || notify.code != WaitMark::kArrived) return;
-        // the cached icon may be a stand-in
+        // The cached icon may be a stand-in.
         if (m_shown.source == ItemSource::kInventory) UiIconForgetItem(m_shown.item);
         FrameContentClear(Frame());
     }

@@ -12,7 +12,7 @@
 
 FrameProcedure GmDollProc;
 enum GmDollStyle : uint32_t {
-    kGmDollHasGlow = 0x400,          // behind the figure
+    kGmDollHasGlow = 0x400,          // a glow behind the figure: GmDollSetGlow
     kGmDollIsSmall = 0x800,          // with textures at half size
     kGmDollHasUsualHeight = 0x1000,  // all characters are scaled to the same height
     kGmDollIsOverGlow = 0x2000,      // the glow never covers the figure's effects; this holds without the flag, too
@@ -72,9 +72,9 @@ constexpr CtlMessage<void(float)> GmDollPause{64};                   // the figu
 constexpr CtlMessage<void(AppearanceWord)> GmDollSetAppearance{65};  // 0: a default character
 constexpr CtlMessage<void(GmDollGlow)> GmDollSetGlow{66};
 constexpr CtlMessage<void(uint32_t)> GmDollHideParts{67};  // a bit for each CpsComponent
-// keeps a handle. Null: the doll builds its own character again
+// Shows this composite, and keeps a handle. Null: the doll builds its own character again.
 constexpr CtlMessage<void(HComposite)> GmDollSetComposite{68};
-// like GmDollSetComposite, but the wheel doesn't zoom
+// Like GmDollSetComposite, but the wheel doesn't zoom.
 constexpr CtlMessage<void(HComposite)> GmDollSetCompositeFixed{69};
 constexpr CtlMessage<void(GmDollItem)> GmDollSetItem{70};
 constexpr CtlMessage<void(GmDollInteraction)> GmDollSetInteraction{71};

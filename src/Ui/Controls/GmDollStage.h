@@ -27,7 +27,7 @@ private:
     static constexpr MathSmoothDamp Resting(float value) { return {kSmoothTime, value, value, 0}; }
 
     GmDollPreset m_preset = kGmDollWhole;
-    bool m_isNew = true, m_jumps = true;  // for the next update, once the figure has a pose
+    bool m_isNew = true, m_jumps = true;  // Advance applies these once the figure has a pose
     MathSmoothDamp m_angle = Resting(kFront), m_zoom = Resting(0), m_fieldOfView = Resting(1);
     std::array<MathSmoothDamp, 3> m_target = {Resting(0), Resting(0), Resting(0)};
 };

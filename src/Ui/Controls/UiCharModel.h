@@ -14,7 +14,7 @@ enum UiCharModelFlags : uint32_t {
 // empty. Both hands are always set together. Unknown items count as none.
 void UiCharModelSetItem(HComposite composite, HModel model, std::span<const uint32_t> items,
                         std::span<const uint32_t> dyes, uint32_t slot, uint32_t flags);
-// plays the stance for holding this item; 0: with empty hands
+// Plays the stance for holding this item. 0: with empty hands.
 void UiCharModelPlayStance(HModel model, uint32_t item, bool isAtOnce);
 
 // Two lights that these windows share. They exist as long as any window has acquired them.
@@ -29,8 +29,8 @@ struct UiCharLight {
     GrColorBytes color;
     float intensity;
     GrColorBytes secondColor;
-    Vec3 direction;    // for a character that faces along the y axis, seen from its front
-    float yaw, pitch;  // the same direction, in radians from that of the camera
+    Vec3 direction;    // for a character that faces the viewer along the y axis
+    float yaw, pitch;  // the same direction relative to the camera's, in radians
 };
 constexpr UiCharLight kUiCharLights[] = {
     {{134, 164, 209}, 0.347f, {112, 98, 98}, {0.219465f, -0.845841f, 0.484308f}, 0.25386599f, 0.50773197f},

@@ -4,9 +4,9 @@
 #include "Engine/Controls/CtlApi.h"
 
 FrameProcedure CreditsProc;
-constexpr uint32_t kCreditsAreBrowsed = 0x400;  // a style
+constexpr uint32_t kCreditsAreBrowsed = 0x400;  // a style: in a window
 constexpr CtlMessage<void(uint32_t)> CreditsShowChapter{64};
 constexpr UiEventCode<> kUiBrowseCredits{0x10000169};  // the game view opens the window
 
-// A heading, a title, and names in one and in two columns. Create parameter: a ConstCredit*.
+// One category of the credits: a heading, a title, and names in one or two columns. Create parameter: a ConstCredit*.
 FrameProcedure CreditsCategoryProc;

@@ -1,4 +1,4 @@
-// Choosing one of a map's districts: from a list that drops down, or from all regions and languages in a dialog.
+// Controls for choosing one of a map's districts: a list that drops down, and a dialog with all regions and languages.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
@@ -9,7 +9,7 @@ enum UiDistrictDropStyle : uint32_t {
     kUiDistrictFillsWidth = 0x400,
     kUiDistrictTravels = 0x800,  // asks the player, and then broadcasts kUiTravelToDistrict
 };
-// notifies the parent, unless the list has kUiDistrictTravels. data: UiDistrictChoice
+// Notifies the parent, if the list lacks kUiDistrictTravels. Data: UiDistrictChoice.
 constexpr uint32_t kUiDistrictChosen = 6;
 constexpr CtlMessage<void(UiDistrictChoice)> UiDistrictSetChoice{64};  // for the list and the dialog
 

@@ -15,7 +15,7 @@ constexpr UiEventCode<uint32_t> kUiIconChanged{0x10000170};  // the item whose i
 void UiIconOverlayListCreate();
 void UiIconOverlayListRelease();
 
-// Framed pictures in image lists, 56 x 56 each, from cell 0 on.
+// Image lists of framed pictures, 56 x 56 each. Cells are numbered from 0.
 Owned<HFrameImageList> UiIconImageListCreate(uint32_t cellCount, bool fades);  // `fades`: together with their frames
 enum UiIconFlags : uint32_t {
     kUiIconIsDimmed = 0x1,

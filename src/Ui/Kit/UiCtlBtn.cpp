@@ -46,7 +46,7 @@ uint32_t CheckBoxImage(const State& state) {
     return (state.isChecked ? 2 : 0) + (state.isHeld ? 1 : 0);
 }
 
-// The caption moves with a face that is held down.
+// The caption moves with the face while the button is down.
 FrInsets FaceInsets(const FrameMsg& msg) {
     const bool isDown = State(msg.frame).IsDown();
     if (msg.flags & kUiBtnIsCompact) return isDown ? FrInsets{6, 4, 8, 7} : FrInsets{6, 5, 8, 6};

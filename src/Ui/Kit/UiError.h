@@ -8,7 +8,7 @@ struct UiError {
     GcPosted request;               // the request that failed
     uint32_t code;                  // a GcError, or a code of the server's own
     const char16_t* subject = u"";  // what the request was about: an account, a character's new name
-    SocketAddress server = {};      // zeros: the player needn't know it
+    SocketAddress server = {};      // all zeros: the message doesn't name a server
     SocketAddress lastGame = {};    // the game server that the player was on before the connection was lost
     int32_t region = -1;            // the region of a server that is full
     uint32_t minutes = 0;           // how long the account stays closed; 0: unknown

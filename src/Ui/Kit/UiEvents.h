@@ -45,7 +45,7 @@ constexpr UiEventCode<UiLeave> kUiLeave{0x1000009A};
 constexpr UiEventCode<> kUiDisconnect{0x1000008C};
 constexpr UiEventCode<> kUiConnectCancelled{0x1000016F};
 
-// Travel. From a map, the party comes along.
+// Requests to travel. If the player is on a map, the party comes along.
 struct UiDistrictChoice {
     uint32_t map;
     int32_t region;
@@ -63,7 +63,7 @@ constexpr UiEventCode<void, bool> kUiQueryCreationEnters{0x10000166};  // the ne
 
 constexpr UiEventCode<> kUiToggleOptions{0x1000016B};
 
-// Addresses for the browser.
+// Web addresses, which open in the browser.
 constexpr UiEventCode<std::string> kUiOpenUrl{0x10000179};
 constexpr UiEventCode<std::string> kUiUrlDeclined{0x1000017A}, kUiUrlOpened{0x1000017B};
 

@@ -26,7 +26,7 @@ protected:
     HFrame AddText(int32_t id, const char16_t* name, CodedString text) const;  // may have markup and links: CtlTextMl.h
     HFrame AddBox(int32_t id, const char16_t* name, uint32_t size, uint32_t style = 0) const;
     HFrame AddButton(int32_t id, const char16_t* name, TextId text, uint32_t style = 0) const;
-    HFrame AddLink(int32_t id, const char16_t* name, TextId text) const;  // CtlTextBtn
+    HFrame AddLink(int32_t id, const char16_t* name, TextId text) const;  // a CtlTextBtn
     static void DressLink(HFrame link);
 
     // While the window waits for a server, it takes no input. The player can only cancel: kDlgMsgCancel from the child
@@ -44,7 +44,7 @@ protected:
 
     virtual void StackParts(UiStack& stack) const = 0;
     void StackBox(UiStack& stack, int32_t id, float width = 0) const;                   // 0: as wide as the texts
-    void StackButtons(UiStack& stack, std::initializer_list<int32_t> fromRight) const;  // at the bottom
+    void StackButtons(UiStack& stack, std::initializer_list<int32_t> fromRight) const;  // in a row at the bottom
     float HalfLine() const { return LineHeight() / 2; }
 
 private:

@@ -18,12 +18,12 @@ enum UiDlgFlags : uint32_t {
     kUiDlgSizesWidth = 0x8,   // the player can drag the lower right corner
     kUiDlgSizesHeight = 0x10,
     kUiDlgIsNarrow = 0x20,
-    kUiDlgHasTitle = 0x40,  // FrameSetTitle
+    kUiDlgHasTitle = 0x40,  // set it with FrameSetTitle
     kUiDlgIsTranslucent = 0x80,
 };
 // Registers the frame for Escape if that key should close it.
 void UiCtlDlgEscapeUpdate(HFrame frame, bool hasClose, bool allowsEscape);
-// the background of dialogs and tooltips; alpha 0: none
+// Sets the background of dialogs and tooltips. Alpha 0: none.
 constexpr CtlMessage<void(GrArgb)> UiCtlSetBodyColor{0x7FFFFFFF};
 constexpr UiEventCode<HFrame> kUiDlgPlaced{0x10000083};  // the player has moved or resized this dialog
 
@@ -35,8 +35,8 @@ FrameProcedure UiCtlBtnExpandProc;  // shows and hides a group
 FrameProcedure UiCtlRowBtnProc;     // a row that can be selected
 FrameProcedure UiCtlNextBtnProc;
 FrameProcedure UiCtlPrevBtnProc;
-FrameProcedure UiArtCaptionButton;  // for the game's own window, while it fills the screen
-// without either, it closes the window
+FrameProcedure UiArtCaptionButton;  // for the game's main window in full screen
+// Without one of these styles, the button closes the window.
 enum UiCaptionStyle : uint32_t { kUiCaptionMinimizes = 0x200000, kUiCaptionRestores = 0x400000 };
 
 // Edit boxes, and controls that scroll.

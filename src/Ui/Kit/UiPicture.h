@@ -46,7 +46,7 @@ void UiTransformModel(HGrModel model, const GrMatrixRows& rows);  // in the coor
 Owned<HGrModel> UiMakeModel(HGrGeometry geometry, HGrMaterial material);
 // Stretches a model of the unit square over the whole frame, if the layer is wanted.
 void UiDrawStretched(HFrame frame, const FrBuildContent& build, HGrModel unitSquare, uint32_t layer);
-void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer);  // the highlight over a part under the mouse
+void UiDrawHover(HFrame frame, const FrRect& rect, uint32_t layer);  // highlights what the mouse is over
 // Draws a caption, vertically centred. `effect` is one of GrTextFlags.
 void UiDrawCaption(HFrame frame, const FrText& text, GrArgb color, Array<HGrModel>* models = nullptr,
                    uint32_t effect = 0);

@@ -1,4 +1,4 @@
-// The sounds of the interface.
+// Plays the sounds of the interface.
 #pragma once
 
 #include "Engine/Sound/Sound.h"

@@ -124,7 +124,7 @@ private:
     NoticeListener m_listener;
 };
 
-std::vector<HFrame> UiGetChildren(HFrame parent);  // in their order
+std::vector<HFrame> UiGetChildren(HFrame parent);  // all children, in the order of FrameEnumChild
 // For OnLayout: returns the position of the frame's centre, in fractions of the screen from its lower left.
 Vec2 UiGetMiddleOnScreen(HFrame frame, const FrPlaced& placed);
 

@@ -165,7 +165,7 @@ class General : public UiOptionsPage {
         if (id == kAudioList) ChooseAudio(ValueOf(id));
         if (id == kFilterList) PrefSetChatFilterLevel(ValueOf(id));
     }
-    // the form gives the height
+    // The page's form gives the height.
     void OnMeasure(const FrMeasure& measure) override { measure.wanted->x = measure.width; }
 
     std::array<std::u16string, 11> m_ownNames;

@@ -371,7 +371,8 @@ class Graphics : public UiOptionsPage {
             FrameSetTextSize(size);
         }
     }
-    void OnMeasure(const FrMeasure& measure) override { measure.wanted->x = measure.width; }  // as high as its form
+    // the form sets the height
+    void OnMeasure(const FrMeasure& measure) override { measure.wanted->x = measure.width; }
 
     std::vector<Screen> m_screens;
     Selection m_kept = {};

@@ -17,7 +17,7 @@ struct FullScreen {
     bool operator==(const FullScreen&) const = default;
 };
 constexpr FullScreen kNotChosen = {{1024, 768}, 0};  // the default in the preferences
-// saved if the player has chosen exactly kNotChosen. No screen has this rate, so each keeps its own
+// Saved if the player has chosen exactly kNotChosen. No screen has this rate, so each keeps its own.
 constexpr uint32_t kOwnRate = 1;
 
 GrBackEndKind WantedBackEnd() { return ParamGetFlag(kParamDx8) ? GrBackEndKind::kDx8 : GrBackEndKind::kChoose; }

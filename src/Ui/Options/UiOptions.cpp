@@ -17,7 +17,7 @@ namespace {
 struct Page {
     TextId tab;
     FrameProc proc;
-    bool needsGame;  // these have lists of their own, the others scroll as a whole
+    bool needsGame;  // such pages have lists of their own; the others scroll as a whole
 };
 constexpr Page kPages[] = {{38697, DlgOptGeneralProc, false},
                            {38700, DlgOptGrProc, false},
@@ -94,7 +94,7 @@ class Options : public UiWindow {
                                      top - place.y0});
     }
 
-    // the login's edit box, which would otherwise keep Escape to itself; gets the focus back in the end
+    // The login's edit box, which would otherwise keep Escape to itself. It gets the focus back in the end.
     FrameRef m_typedIn;
 };
 

@@ -24,7 +24,7 @@ struct UiPlaceableWindow {
 struct UiPlaceableWindows {
     HFrame view = 0;
     std::vector<UiPlaceableWindow> windows;
-    int32_t firstFreeId = 0;  // the handles over the windows have ids from here on
+    int32_t firstFreeId = 0;  // the handles over the windows get ids from here on
 };
 constexpr UiEventCode<void, UiPlaceableWindows> kUiQueryPlaceableWindows{0x10000167};
 constexpr UiEventCode<> kUiCustomizingEnded{0x10000172};

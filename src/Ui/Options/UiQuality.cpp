@@ -45,7 +45,7 @@ constexpr Place kFlag = {[] { return PrefGetFlag(Preference); },
 struct Row {
     uint32_t UiQuality::*quality;
     uint32_t levels[kUiQualityLevels];
-    // the range that the options offer. A profile may hold a value outside, which shows as the nearest
+    // The range that the options offer. A value outside, from a profile, shows as the nearest one.
     uint32_t least, most;
     Place game, preference;
 };

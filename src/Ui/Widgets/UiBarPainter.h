@@ -11,7 +11,7 @@ GrArgb UiCtlProgressBlendColor(float weight, GrArgb from, GrArgb to);
 struct UiFade {
     void Start() { left = length; }
     bool IsRunning() const { return left > 0; }
-    // true: it was running
+    // Returns whether the fade was still running.
     bool Advance(float seconds) { return std::exchange(left, std::max(left - seconds, 0.0f)) > 0; }
     float Weight() const { return UiCtlProgressFade(left, length); }
 
@@ -26,7 +26,7 @@ struct UiFillImage {
     float width, capStart, capEnd;
 };
 Owned<HGrMaterial> UiLoadFill(uint32_t file, std::optional<GrColorChange> change = {});
-// the texture coordinates at the bar's two ends
+// Returns the texture coordinates at the bar's two ends.
 Vec2 UiFillImageRange(const UiFillImage& image, float length, float fraction);
 
 void UiCtlProgressMarksAcquire();
@@ -47,7 +47,7 @@ public:
                uint32_t op = kGrBlendByAlpha, GrArgb color = kWhite);
     void Solid(uint32_t layer, const FrRect& area, GrArgb color, float opacity = 1);
     float Text(uint32_t layer, const FrRect& area, uint32_t glyphFlags);  // returns the text's width; 0: not drawn
-    // arrows from the middle outwards, with a gap between the two halves
+    // Draws arrows from the middle outwards, with `gap` between the first of each side.
     void Marks(uint32_t layer, int32_t count, float gap);
 
     FrRect rect;

@@ -18,7 +18,7 @@ enum UiDropMenuNotify : uint32_t {
 
 struct UiMenuEntry {
     UserWord value = 0;
-    FrameProc proc = nullptr;      // null: UiCtlDropMenuEntryProc. The create parameter points to this record
+    FrameProc proc = nullptr;      // null: UiCtlDropMenuEntryProc. Its create parameter is this record
     FrameProc iconProc = nullptr;  // gets UiToggleSetHighlight
     UserWord iconParam = 0;
     CodedString text = nullptr;

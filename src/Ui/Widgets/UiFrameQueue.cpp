@@ -77,7 +77,7 @@ void Dequeue(HFrame child, bool hides) {
     ShowNext();
 }
 
-// Returns 0 if the queue is longer than anybody would wait for.
+// Adds a child to a queue. Returns 0 if more children are waiting than anybody would wait for.
 HFrame Add(HFrame queue, const UiNewChild& wanted) {
     constexpr size_t kMost = 1000;
     if (UiGetChildren(queue).size() == kMost) return 0;

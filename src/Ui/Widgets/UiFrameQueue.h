@@ -23,11 +23,11 @@ constexpr CtlMessage<HFrame(int32_t)> UiPlacementContainerGetChild{66};
 FrameProcedure UiFrameQueueProc;
 constexpr uint32_t kUiQueueEndsWhenEmpty = 0x400;  // a style: the queue is destroyed with its last child
 constexpr CtlMessage<void()> UiFrameQueueClear{67};
-// destroys a waiting child; one that is visible gets kUiQueuedRemove
+// Destroys a child that is waiting. One that is visible gets kUiQueuedRemove.
 constexpr CtlMessage<void(int32_t)> UiFrameQueueRemove{68};
 constexpr CtlMessage<HFrame(UiNewChild)> UiFrameQueueAdd{69};
 constexpr CtlMessage<HFrame(int32_t)> UiFrameQueueGetChild{71};
-constexpr UiEventCode<bool> kUiQueuedFrameShown{0x10000099};  // false: one was hidden
+constexpr UiEventCode<bool> kUiQueuedFrameShown{0x10000099};  // false: a child was hidden
 
 // Notifications from a child to its queue. The queue uses the child's user data.
 enum UiQueuedNotify : uint32_t {

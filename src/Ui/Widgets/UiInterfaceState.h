@@ -1,4 +1,4 @@
-// Which page of a screen is the current one, and where its buttons for next and back lead.
+// The current page of a screen, and the pages to which its next and back buttons lead.
 #pragma once
 
 #include <algorithm>

@@ -103,7 +103,7 @@ class Toggle : public UiWindow {
         FrameNotifyParent(Frame(), m_isOpen ? kUiToggleOpened : kUiToggleClosed);
     }
     void OnMouseOver(bool isOver) override { Set(m_isLit, isOver); }
-    // the procedure on top may draw a disabled button differently
+    // The procedure on top may draw a disabled button differently.
     void OnEnable(bool) override { FrameContentClear(Frame()); }
     void OnMeasure(const FrMeasure& measure) override {
         const float side = std::min({measure.width, measure.height, 24.0f});

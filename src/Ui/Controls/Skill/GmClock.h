@@ -6,15 +6,16 @@
 #include "Base/rtl/Owned.h"
 #include "Engine/Frame/FrTypes.h"
 
-// Where the wedge meets the rectangle's edges, from its moving edge on; none when the whole turn is done.
+// Returns the corners of the wedge on the rectangle's border, from its moving edge on. Empty when the whole turn is
+// done.
 std::vector<Vec2> GmClockGetOutline(const FrRect& rect, float turn);
 
 class GmClock {
 public:
     explicit GmClock(const FrRect& rect);
     HGrModel Model() const { return m_model; }
-    void Start(float elapsed, float duration);
-    bool Advance(float seconds);  // false: it has run out
+    void Start(float elapsed, float duration);  // in seconds
+    bool Advance(float seconds);                // false: it has run out
 
 private:
     void UpdateGeometry() const;

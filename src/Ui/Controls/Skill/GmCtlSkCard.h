@@ -1,4 +1,4 @@
-// Small controls around one skill: its card, the bar that runs while it is activated, and what it costs.
+// Small controls for one skill: its card, the bar that runs while it is activated, and what it costs.
 #pragma once
 
 #include "Engine/Agent/Agent.h"
@@ -8,39 +8,40 @@
 // How a card or a list shows a skill.
 enum SkShowFlags : uint32_t {
     kSkIsDimmed = 0x1,
-    kSkIsKnown = 0x2,  // these two add a tag; the first goes before the second
+    kSkIsKnown = 0x2,  // this and kSkIsLocked add a tag; with both, the tag says "known"
     kSkIsLocked = 0x4,
 };
-TextId SkGetTag(uint32_t flags);  // kTextNone: they have none
+TextId SkGetTag(uint32_t flags);  // kTextNone: none
 
 // Picture, name, costs and description.
 FrameProcedure GmCtlSkCardProc;
-enum SkDragNotify : uint32_t {  // of cards and lists
-    kSkAsksDragSize = 6,        // answer: Vec2, which may be changed
+enum SkDragNotify : uint32_t {  // notifications of cards and lists
+    kSkAsksDragSize = 6,        // answer: Vec2, which the parent may change
     kSkAsksMayDrag = 7,         // answer: bool, false at first
 };
-constexpr CtlMessage<void(AgentId)> SkCardMsgSetAgent{64};  // whose ranks count
+constexpr CtlMessage<void(AgentId)> SkCardMsgSetAgent{64};  // the card shows this agent's ranks
 constexpr CtlMessage<void(uint32_t)> SkCardMsgSetFlags{65};
 constexpr CtlMessage<void(uint32_t)> SkCardMsgSetSkill{66};
 
-// Asks the parent, with these two codes, and begins if it may. Gives the picture that follows the pointer, or 0.
+// Asks the parent whether the player may drag a skill, and at which size: `asksMay` and `asksSize` are the
+// notifications for that. If so, begins the drag, and returns the picture that follows the pointer; otherwise 0.
 HFrame SkDragOffer(HFrame from, uint32_t skill, AgentId agent, uint32_t asksMay, uint32_t asksSize);
 
-// One activation: it is started, and then finished or interrupted.
+// Shows the activation of a skill: it starts, and is then finished or interrupted.
 FrameProcedure GmCtlSkProgressProc;
 constexpr uint32_t kSkProgressHasNoImage = 0x400;  // a style
 enum SkProgressNotify : uint32_t {
-    kSkProgressDone = 6,     // its time has run
-    kSkProgressClicked = 7,  // data: as of kFrNotifyMouse
+    kSkProgressDone = 6,     // the activation time is over
+    kSkProgressClicked = 7,  // data: the same as for kFrNotifyMouse
 };
 constexpr CtlMessage<void()> SkProgressMsgFinish{64};
-constexpr CtlMessage<void()> SkProgressMsgFinishFull{65};  // of one that takes no time
+constexpr CtlMessage<void()> SkProgressMsgFinishFull{65};  // for a skill without an activation time: fills the bar
 constexpr CtlMessage<void()> SkProgressMsgInterrupt{66};
 constexpr CtlMessage<uint32_t()> SkProgressMsgGetSkill{67};
 constexpr CtlMessage<void(uint32_t)> SkProgressMsgSetSkill{68};
 constexpr CtlMessage<void(float)> SkProgressMsgStart{69};  // seconds
 
-// A number with its symbol. The create parameter points to an SkStat.
+// A cost or a time of a skill: a number with its symbol. The create parameter points to an SkStat.
 enum SkStatKind : uint32_t {
     kSkStatNone = 0,
     kSkStatAdrenaline = 1,
@@ -60,7 +61,7 @@ struct SkStat {
 FrameProcedure GmCtlSkStatProc;
 bool SkHasStat(uint32_t skill, SkStatKind kind);
 
-// Cards and rows have four columns: what else it costs, energy or adrenaline, activation, recharge.
+// Cards and rows have four columns: other costs, energy or adrenaline, activation time, and recharge time.
 constexpr uint32_t kSkStatColumns = 4;
-constexpr float kSkStatWidth = 35;  // at least
+constexpr float kSkStatWidth = 35;  // the minimum
 SkStatKind SkGetStatOfColumn(uint32_t skill, uint32_t column);

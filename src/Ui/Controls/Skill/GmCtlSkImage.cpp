@@ -20,11 +20,11 @@ namespace {
 constexpr uint32_t kEmptySlotFile = 265559, kFramesFile = 265556, kFrameCells = 12;
 
 struct FrameLook {
-    uint32_t cell;  // the next one is that of elite skills
+    uint32_t cell;  // the next cell is for elite skills
     GrArgb color;
 };
 FrameLook GetFrameLook(uint32_t id, bool showsType) {
-    constexpr uint32_t kWanderer = 10;  // whose blessings have a frame of their own
+    constexpr uint32_t kWanderer = 10;  // the profession whose blessings have their own frame
     const SkillRecord& skill = ConstSkillGet(id);
     if (!id) return {0, 0xFFFFFFFF};
     if (!showsType) return {0, 0xFFC3C1BB};
@@ -37,7 +37,8 @@ FrameLook GetFrameLook(uint32_t id, bool showsType) {
     return {2, 0xFF4E9C49};
 }
 
-// The unit square with the picture, less its outer sixteenth, and over it a cell of the frames.
+// Makes the unit square with texture coordinates for the picture, without its outer sixteenth, and for a cell of the
+// frames.
 Owned<HGrGeoset> MakeFramedSquare(uint32_t cell) {
     constexpr float kCell = 56, kSheet = 256, kMargin = 1.0f / 16;
     constexpr uint32_t kColumns = 4;
@@ -58,7 +59,7 @@ Owned<HGrGeoset> MakeFramedSquare(uint32_t cell) {
     return Owned(GrGeosetCreate(kGrFvfPosition | kGrFvfTexture0 | kGrFvfTexture0 << 1, 4, vertices, kIndices));
 }
 
-// What all skill images share.
+// The textures and shapes that all skill images share.
 class Atelier {
 public:
     Atelier() {
@@ -177,7 +178,8 @@ private:
         return isShown && !Get(overlay) ? SkOverlayCreate(Frame(), overlay) : Get(overlay);
     }
 
-    // One reason why the skill can't be used is enough, but adrenaline is also gathered while it recharges.
+    // Shows only one reason why the skill can't be used. But adrenaline also shows while the skill recharges, since it
+    // is gathered then, too.
     void ApplyPrecedence() const {
         auto showUnless = [this](SkOverlay overlay, bool isHidden) {
             if (Get(overlay)) FrameShow(Get(overlay), !isHidden);
@@ -227,7 +229,7 @@ private:
     }
 
     uint32_t m_skill = 0;
-    uint32_t m_file = 0;  // held in the cache
+    uint32_t m_file = 0;  // acquired in the cache
     AgentId m_owner = 0;
     bool m_isDimmed = false, m_wantsHighlight = false, m_isUnmet = false;
 };

@@ -14,24 +14,24 @@
 
 FrameProcedure GmCtlSkImageProc;
 enum SkImageStyle : uint32_t {
-    kSkImageShowsType = 0x400,  // by its frame's shape and colour, as for effects
-    kSkImageIsLive = 0x800,     // it tells what its owner's target or weapon lacks
+    kSkImageShowsType = 0x400,  // the frame's shape and colour show the type of the skill, as for effects
+    kSkImageIsLive = 0x800,     // shows what the owner's target or weapon lacks
 };
 
 struct SkAdrenaline {
     uint32_t value = 0, total = 0;
 };
 struct SkSeconds {
-    float left = 0, total = 0;  // infinite: it doesn't run
+    float left = 0, total = 0;  // infinite: there is no countdown
 };
 constexpr CtlMessage<void()> SkImageMsgPlayCapture{64};
 constexpr CtlMessage<Owned<HGrModel>()> SkImageMsgGetModel{65};  // a copy of the picture, in the unit square
 constexpr CtlMessage<void(AgentId)> SkImageMsgSetOwner{66};
 constexpr CtlMessage<void(SkAdrenaline)> SkImageMsgSetAdrenaline{67};
-constexpr CtlMessage<void(float)> SkImageMsgSetAdrenalineTimer{68};  // the seconds until it is lost
-constexpr CtlMessage<void(bool)> SkImageMsgShowDisabled{69};         // a hero is not to use it
+constexpr CtlMessage<void(float)> SkImageMsgSetAdrenalineTimer{68};  // seconds until the adrenaline is lost
+constexpr CtlMessage<void(bool)> SkImageMsgShowDisabled{69};         // the hero mustn't use the skill
 constexpr CtlMessage<void(bool)> SkImageMsgSetDimmed{70};
-constexpr CtlMessage<void(SkSeconds)> SkImageMsgSetProgress{71};  // of an effect: a bar that runs down
+constexpr CtlMessage<void(SkSeconds)> SkImageMsgSetProgress{71};  // the time that is left of an effect, as a bar
 constexpr CtlMessage<void(bool)> SkImageMsgShowUnusable{72};
 constexpr CtlMessage<void(bool)> SkImageMsgShowReplaced{73};
 constexpr CtlMessage<void(uint32_t)> SkImageMsgSetKeyLabel{74};  // an OsKeyCode; kKeyCount: none
@@ -40,7 +40,7 @@ constexpr CtlMessage<void(bool)> SkImageMsgShowPending{76};
 constexpr CtlMessage<void(bool)> SkImageMsgShowActivating{77};
 constexpr CtlMessage<void(SkSeconds)> SkImageMsgSetRecharge{78};
 constexpr CtlMessage<void(bool)> SkImageMsgShowDropTarget{79};
-constexpr CtlMessage<void(bool)> SkImageMsgSetHighlight{80};  // shown while nothing stands in the skill's way
+constexpr CtlMessage<void(bool)> SkImageMsgSetHighlight{80};  // shown only while the skill can be used
 constexpr CtlMessage<void(uint32_t)> SkImageMsgSetSkill{81};  // 0: none
 
 // What FrameDragMsg holds while a skill is dragged.
@@ -51,9 +51,10 @@ struct SkDrag {
     AgentId agent;
     uint32_t slot = kFromNoBar;
 };
-HFrame SkDragBegin(HFrame from, const SkDrag& drag, Vec2 size);  // gives the skill image that follows the pointer
+HFrame SkDragBegin(HFrame from, const SkDrag& drag, Vec2 size);  // returns the skill image that follows the pointer
 
 Owned<HGrModel> GmCtlSkBuildQuad(const FrRect& rect, HGrMaterial material, Vec2 textureOrigin, Vec2 textureSize);
 
-// Keys that a picture can be labelled with lie in sheets of 5 x 5 cells: the digits, then F1 to F12.
+// Returns the cell of a key's label. The labels are in sheets of 5 x 5 cells: the digits, then F1 to F12. Other keys
+// have none.
 std::optional<uint32_t> GmKeyGetGlyph(uint32_t key);

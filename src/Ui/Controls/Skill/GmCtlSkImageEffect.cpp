@@ -48,7 +48,7 @@ class Still : public Showing<Images> {
     }
 };
 
-// Each begins somewhere else, so that neighbours are out of step.
+// An animation. It starts at a random cell, so that neighbouring images are out of step.
 class Film {
 public:
     uint32_t Cell() const { return m_cell; }
@@ -78,15 +78,15 @@ class Pending : public Showing<s_pending> {
     Film m_film;
 };
 
-// Flames that rise with the fill. Above them lies their picture's first row, which is dark.
+// Flames that rise with the fill. The area above them shows the first row of their picture, which is dark.
 class Adrenaline : public Showing<s_adrenaline> {
     void OnCreate(UserWord) override { FrameSubscribe(Frame(), kFrFrameTime); }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        constexpr float kWarning = 4;
+        constexpr float kWarningSeconds = 4;
         if (code == SkAdrenalineSetFill) m_fill = std::clamp(SkAdrenalineSetFill.Read(data), 0.0f, 1.0f);
         if (code == SkAdrenalineSetCountdown) {
             m_countdown = std::max(SkAdrenalineSetCountdown.Read(data), 0.0f);
-            m_nextBlink = std::min(m_countdown, kWarning);
+            m_nextBlink = std::min(m_countdown, kWarningSeconds);
             m_isOut = false;
         }
         FrameContentClear(Frame());
@@ -211,7 +211,7 @@ class Needs : public Showing<s_unmet, s_kinds, s_targets, s_weapons> {
     SkNeeds m_needs;
 };
 
-// Two stars and a halo that turn against each other, and shrink onto the picture.
+// Two stars and a halo that turn in different directions, and shrink onto the picture.
 class Capture : public UiWindow {
     static constexpr float kSeconds = 3;
     struct Light {

@@ -1,11 +1,11 @@
-// What a skill image lays over its picture. Each is a child of its own, and there only while it has something to show.
+// The overlays of a skill image. Each is a child of the image, and exists only while it has something to show.
 #pragma once
 
 #include <algorithm>
 
 #include "Ui/Controls/Skill/GmCtlSkImage.h"
 
-enum SkOverlay : int32_t {  // their ids
+enum SkOverlay : int32_t {  // the ids of the overlays
     kSkOverlayDisabled,
     kSkOverlayAdrenaline,
     kSkOverlayCapture,
@@ -25,14 +25,14 @@ enum SkOverlay : int32_t {  // their ids
 HFrame SkOverlayCreate(HFrame image, SkOverlay overlay, UserWord createParam = 0);
 
 constexpr CtlMessage<void(float)> SkAdrenalineSetFill{64};
-constexpr CtlMessage<void(float)> SkAdrenalineSetCountdown{65};  // it blinks in the last four seconds
+constexpr CtlMessage<void(float)> SkAdrenalineSetCountdown{65};  // in seconds; blinks during the last four
 constexpr CtlMessage<void(GrArgb)> SkOverlayProgressSetColor{64};
 constexpr CtlMessage<void(SkSeconds)> SkOverlayProgressSet{65};
 constexpr CtlMessage<void(uint32_t)> SkKeyLabelSet{64};
 constexpr CtlMessage<void(SkSeconds)> SkRechargeStart{64};
 constexpr uint32_t kSkRechargeEnded = 6;
 
-// The marks in the corners; each enum counts the cells of its picture.
+// The marks in the corners of the picture. Each enum numbers the cells of one picture file.
 struct SkNeeds {
     enum Kind : uint32_t { kLead, kOffHand, kBlessing, kDual, kCurse, kWeaponSpell, kNoKind };
     enum Target : uint32_t { kAfterLead, kAfterOffHand, kBlessed, kAfterDual, kCursed, kAnyTarget };
@@ -44,11 +44,11 @@ struct SkNeeds {
     bool isUnmet = false;
     bool operator==(const SkNeeds&) const = default;
 };
-SkNeeds SkGetNeeds(uint32_t skill, AgentId owner, bool isLive);  // a live image shows only those that aren't met
-uint32_t SkGetOwnersItems(AgentId owner);                        // whose inventory it is; 0: there is none
+SkNeeds SkGetNeeds(uint32_t skill, AgentId owner, bool isLive);  // `isLive`: only those that aren't met
+uint32_t SkGetOwnersItems(AgentId owner);                        // the id of the owner's inventory; 0: none
 constexpr CtlMessage<void(SkNeeds)> SkNeedsSet{65};
 
-void SkPlaceThinBar(HFrame bar, Vec2 imageSize);  // along the lower edge
+void SkPlaceThinBar(HFrame bar, Vec2 imageSize);  // along the lower edge of the image
 
-// What runs out blinks ever faster.
+// The seconds between two blinks: things that run out blink faster and faster.
 constexpr float SkBlinkGap(float secondsLeft) { return std::clamp(secondsLeft / 8, 1.0f / 16, 1.0f / 3); }

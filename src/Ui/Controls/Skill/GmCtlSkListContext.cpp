@@ -14,7 +14,7 @@ struct Character {
     std::map<GmSkListGroupKey, bool> isOpen;
     std::bitset<kConstAttributes> hasPoints;
 };
-std::array<Character, 1 + kConstHeroes> s_characters;  // the own one, and the heroes by their ids
+std::array<Character, 1 + kConstHeroes> s_characters;  // the player's character, then the heroes by their ids
 
 Character* FindCharacter(AgentId agent) {
     if (!agent) return nullptr;
@@ -51,7 +51,7 @@ bool GmSkListCtxToggleState(AgentId agent, const GmSkListGroupKey& key) {
 void GmSkListCtxSyncAttribute(AgentId agent, uint32_t attribute) {
     Character* character = FindCharacter(agent);
     if (!character) return;
-    const bool hasPoints = ChCliAttribGet(agent, attribute).baseRank;  // a bonus is no point
+    const bool hasPoints = ChCliAttribGet(agent, attribute).baseRank;  // bonuses don't count
     if (character->hasPoints[attribute] == hasPoints) return;
     character->hasPoints[attribute] = hasPoints;
     GmSkListCtxSetState(*character, agent, {kSkListDeck, kSkListByAttribute, attribute}, hasPoints);

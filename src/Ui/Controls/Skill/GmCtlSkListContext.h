@@ -1,11 +1,11 @@
-// Which groups of the skill lists are open, for the own character and for each hero. The group of an attribute opens by
-// itself with the attribute's first point, and closes with its last.
+// Which groups of the skill lists are open, for the player's character and for each hero. The group of an attribute
+// opens automatically when the attribute gets its first point, and closes when it loses its last.
 #pragma once
 
 #include "Client/Party/PyCli.h"
 #include "Ui/Controls/Skill/GmCtlSkList.h"
 
-enum SkListMode : uint32_t {  // kPrefSkillListSortMethod
+enum SkListMode : uint32_t {  // the values of kPrefSkillListSortMethod
     kSkListByAttribute,
     kSkListByChapter,
     kSkListByCost,
@@ -30,11 +30,12 @@ struct GmSkListGroupChange {
 constexpr UiEventCode<GmSkListGroupChange> kSkListGroupChanged{0x100001B1};
 
 bool GmSkListCtxGetState(AgentId agent, const GmSkListGroupKey& key);
-bool GmSkListCtxToggleState(AgentId agent, const GmSkListGroupKey& key);  // false: there is no place to keep it
+// Returns false if this character or kind of list doesn't keep the state.
+bool GmSkListCtxToggleState(AgentId agent, const GmSkListGroupKey& key);
 
-// For the game view. Any agent may be named.
+// The game view calls these. They ignore agents other than the player's character and heroes.
 void GmSkListCtxSyncAttribute(AgentId agent, uint32_t attribute);
 void GmSkListCtxSyncAgent(AgentId agent);
-void SkListCtxOnPlayerEvent(const PartyClient::Hero& hero);  // it has joined the party
+void SkListCtxOnPlayerEvent(const PartyClient::Hero& hero);  // the hero has joined the party
 void SkListCtxSyncOwnAndHeroes();                            // when a map has been loaded
 void SkListCtxClearAll();

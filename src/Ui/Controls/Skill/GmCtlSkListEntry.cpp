@@ -1,3 +1,4 @@
+// An entry of a skill list: an icon, or a row with the skill's name and costs.
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Frame/Margins.h"
@@ -22,7 +23,7 @@ class Entry : public UiWindow {
         FrameSubscribe(Frame(), kFrLanguageChanged);
         FrameRequestText(Frame(), GmSkGetName(m_entry.skill));
     }
-    // A language that is only tried out leaves the order as it is.
+    // The preview of another language leaves the order as it is.
     void OnLanguageChanged(const FrLanguage& language) override {
         FrameRequestText(Frame(), GmSkGetName(m_entry.skill), language.isPreview);
     }
@@ -149,7 +150,7 @@ class Entry : public UiWindow {
     SkListSkill m_entry;
     AgentId m_agent = 0;
     std::u16string m_name;
-    std::optional<SkEntryKind> m_kind;  // until its group tells it, it shows nothing
+    std::optional<SkEntryKind> m_kind;  // empty: shows nothing until the group chooses a kind
     bool m_isMarked = false;
 };
 

@@ -1,3 +1,4 @@
+// A group of a skill list, which the player can open and close.
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Frame/Margins.h"
 #include "Ui/Controls/Skill/GmCtlSkListParts.h"
@@ -10,7 +11,7 @@ constexpr CtlMessage<std::pair<uint32_t, std::u16string>()> GetOrderAndTitle{69}
 
 bool SkListCompareEntryNames(HFrame a, HFrame b) { return SkEntryGetName(a) > SkEntryGetName(b); }
 
-// Icons stand in as many columns as fit.
+// Icons are arranged in as many columns as fit.
 struct Grid {
     Grid(std::span<const HFrame> items, float width)
         : cell(items.empty() ? Vec2{} : FrameMeasure(items[0], {width, 0})),
@@ -118,7 +119,7 @@ class Group : public UiWindow {
         if (FrameIsVisible(Get(kList))) SkPartSetEntryKind(entry, m_kind);
         SetCount(m_count + 1);
     }
-    // Those of a closed group have nothing to show yet. There may be hundreds.
+    // Entries are built only when their group opens, since there may be hundreds.
     void BuildEntries() const {
         for (const HFrame entry : UiGetChildren(Get(kList))) SkPartSetEntryKind(entry, m_kind);
         CtlFrameListSort(Get(kList));

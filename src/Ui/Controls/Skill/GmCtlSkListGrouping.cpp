@@ -1,3 +1,4 @@
+// The rules that sort skills into the groups of a list.
 #include <cmath>
 
 #include "Client/Char/ChCliSkills.h"
@@ -56,7 +57,7 @@ SkGrouping SkListGroupByRecharge(const SkillRecord& skill, AgentId) {
     return InKeyOrder(seconds, TextEncodeFormat(seconds ? kTextSeconds : kTextAtOnce, {{kNum1, seconds}}));
 }
 
-// The key holds all that a type's caption goes by.
+// The key combines everything that the type's caption depends on.
 SkGrouping SkListGroupByType(const SkillRecord& skill, AgentId) {
     constexpr uint32_t kUntyped = 10, kAlsoUntyped = 16, kNoComboState = 4;
     const bool isAttack = skill.type == kSkillTypeAttack;

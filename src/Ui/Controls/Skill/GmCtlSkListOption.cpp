@@ -1,3 +1,4 @@
+// The buttons with menus above a skill list.
 #include "Ui/Controls/Skill/GmCtlSkListParts.h"
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Kit/UiWindow.h"
@@ -10,7 +11,7 @@ namespace {
 struct Option {
     SkOptionKind kind;
     uint32_t value;
-    uint32_t symbol;  // the next cell shows it while the menu is open
+    uint32_t symbol;  // the cell after it shows the symbol while the menu is open
     TextId label, tip;
 };
 constexpr Option kOptions[] = {

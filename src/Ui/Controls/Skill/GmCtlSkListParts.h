@@ -1,4 +1,4 @@
-// What a skill list is made of: groups with entries, the rules by which skills go into them, and its menus.
+// The parts of a skill list: groups with entries, the rules that sort skills into groups, and the menus.
 #pragma once
 
 #include <string>
@@ -6,9 +6,9 @@
 
 #include "Ui/Controls/Skill/GmCtlSkListContext.h"
 
-enum SkEntryKind : uint32_t { kSkLargeIcons, kSkSmallIcons, kSkRows };  // kPrefSkillListViewMode
+enum SkEntryKind : uint32_t { kSkLargeIcons, kSkSmallIcons, kSkRows };  // the values of kPrefSkillListViewMode
 
-// Groups stand by their order, then by their titles.
+// Groups are sorted by `order`, then by title.
 struct SkGrouping {
     uint32_t key;
     uint32_t order;
@@ -16,12 +16,12 @@ struct SkGrouping {
 };
 SkGrouping SkListGetGrouping(SkListMode mode, uint32_t skill, AgentId agent);
 
-// Groups are the items of a list with a selection, and so are the entries of each. Both take the style
-// kSkListHasNoCard, and tell these besides what items do.
+// Groups are the items of a list with a selection. Each group has such a list, too, with its entries. Both take the
+// style kSkListHasNoCard, and send these notifications besides those of all list items.
 enum SkListPartNotify : uint32_t {
     kSkPartAsksDragSize = 9,
     kSkPartAsksMayDrag = 10,
-    kSkGroupToggled = 11,  // data: whether it is to be open
+    kSkGroupToggled = 11,  // data: whether the group should be open
     kSkPartRenamed = 12,
     kSkGroupSelected = 13,  // data: SkListSkill, empty for none
 };
@@ -31,7 +31,7 @@ constexpr CtlMessage<void(SkEntryKind)> SkPartSetEntryKind{76};
 FrameProcedure GmCtlSkListGroupProc;  // create parameter: an SkGrouping*
 bool SkListCompareGroups(HFrame a, HFrame b);
 constexpr CtlMessage<void(SkListSkill)> SkGroupAdd{66};
-constexpr CtlMessage<void(uint32_t)> SkGroupRemove{67};  // the skill's latest entry
+constexpr CtlMessage<void(uint32_t)> SkGroupRemove{67};  // removes the skill's latest entry
 constexpr CtlMessage<bool()> SkGroupIsEmpty{68};
 constexpr CtlMessage<SkListSkill()> SkGroupGetSelection{70};
 constexpr CtlMessage<uint32_t(uint32_t)> SkGroupCountSkill{71};
@@ -43,8 +43,8 @@ FrameProcedure GmCtlSkListEntryProc;  // create parameter: an SkListSkill*
 constexpr CtlMessage<std::u16string_view()> SkEntryGetName{66};
 constexpr CtlMessage<SkListSkill()> SkEntryGetSkill{67};
 
-// A button that shows one of a few options, with a menu of all. Create parameter: its SkOptionKind.
+// A button that shows the selected option, with a menu of all options. Create parameter: the SkOptionKind.
 enum SkOptionKind : uint32_t { kSkOptionMode, kSkOptionEntryKind, kSkOptionSealedDeck };
 FrameProcedure GmCtlSkListOptionProc;
 constexpr CtlMessage<void(uint32_t)> SkOptionShow{66};
-constexpr uint32_t kSkOptionChosen = 8;  // data: its value
+constexpr uint32_t kSkOptionChosen = 8;  // data: the option's value

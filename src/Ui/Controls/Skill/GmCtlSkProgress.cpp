@@ -1,3 +1,4 @@
+// Shows the activation of a skill: its picture, and a bar that fills.
 #include <cmath>
 
 #include "Engine/Archive/File.h"
@@ -85,8 +86,8 @@ class Progress : public UiWindow {
         GmTipSkillSet(Get(kImage), skill);
     }
     void Start(float seconds) const {
-        constexpr double kLongest = 4'294'967, kPerSecond = 1000;
-        const double sane = std::isfinite(seconds) ? std::clamp<double>(seconds, 0, kLongest) : 0;
+        constexpr double kLongestSeconds = 4'294'967, kPerSecond = 1000;
+        const double sane = std::isfinite(seconds) ? std::clamp<double>(seconds, 0, kLongestSeconds) : 0;
         const HFrame bar = Get(kBar);
         CtlProgressSetMaximum(bar, std::max(1u, uint32_t(std::ceil(sane * kPerSecond))));
         CtlProgressSetValue(bar, 0);
@@ -107,7 +108,7 @@ class Progress : public UiWindow {
         if (CtlAssign(m_isLow, UiGetMiddleOnScreen(Frame(), placed).y < 0.5f)) FrameInvalidateLayout(Frame());
     }
 
-    // Without room beside the picture, the bar lies on the side that faces the screen's middle.
+    // If there is no room beside the picture, the bar is above or below it, towards the middle of the screen.
     void OnArrange(const FrArrange& arrange) override {
         const float width = arrange.width, height = arrange.height;
         const float side = Get(kImage) ? std::min(width, height) : 0, wanted = FrameMeasure(Get(kBar), {}).y;
@@ -125,7 +126,7 @@ class Progress : public UiWindow {
     }
 
     uint32_t m_skill = 0;
-    bool m_isLow = false;  // on the screen
+    bool m_isLow = false;  // in the lower half of the screen
 };
 
 }  // namespace

@@ -1,3 +1,4 @@
+// The costs and times of skills, each with its symbol.
 #include "Engine/Controls/CtlImg.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Frame/Margins.h"
@@ -10,11 +11,12 @@
 
 namespace {
 
+// In the order of SkStatKind.
 constexpr struct {
     uint32_t symbol;
     TextId tip;
 } kKinds[] = {{8, kTextUnknown}, {4, 905}, {5, 906}, {1, 907},          {7, 73188},
-              {2, 910},          {3, 908}, {0, 909}, {6, kTextUnknown}, {10, kTextUnknown}};  // by SkStatKind
+              {2, 910},          {3, 908}, {0, 909}, {6, kTextUnknown}, {10, kTextUnknown}};
 
 CodedString GetValueText(const SkStat& stat) {
     constexpr TextId kTextNegative = 5, kTextPercent = 858;
@@ -41,7 +43,7 @@ public:
 
 private:
     enum Child { kSymbol, kValue };
-    static constexpr float kGap = 5;  // to what stands before it
+    static constexpr float kGap = 5;  // to the control on its left
 
     void OnCreate(UserWord record) override {
         constexpr uint32_t kStyle = kFrArrangedByParent | kFrSizesParent;

@@ -17,13 +17,13 @@ public:
     };
 
     ~GmCtlTextureCache();
-    void SetFormat(std::optional<Format> format) { m_format = format; }  // of what is loaded from now on
+    void SetFormat(std::optional<Format> format) { m_format = format; }  // for textures that are loaded from now on
 
     void Preload(uint32_t file) { Load(file); }
     void Acquire(uint32_t file) { ++Load(file).uses; }
-    Owned<HGrTexture> Get(uint32_t file);  // of one that is acquired; it counts as the latest
+    Owned<HGrTexture> Get(uint32_t file);  // the file must be acquired; it becomes the most recently used
     void Release(uint32_t file);
-    void Trim(size_t limit);  // those in use stay, however many they are
+    void Trim(size_t limit);  // keeps textures that are in use, however many they are
 
     bool Has(uint32_t file) const { return m_byFile.contains(file); }
     size_t Count() const { return m_entries.size(); }
@@ -38,12 +38,12 @@ private:
     Entry& Load(uint32_t file);
     Entries::iterator InUse(uint32_t file);
 
-    Entries m_entries;  // the latest is the last
+    Entries m_entries;  // the most recently used is last
     std::unordered_map<uint32_t, Entries::iterator> m_byFile;
     std::optional<Format> m_format;
 };
 
-// The one that all skill images share. It lives as long as somebody holds it.
+// The cache that all skill images share. It exists as long as anybody holds a reference.
 GmCtlTextureCache& SkImageCacheAddRef();
 void SkImageCacheRelease();
 void SkImageCachePreload(std::span<const uint32_t> files);

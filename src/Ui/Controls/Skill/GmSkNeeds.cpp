@@ -1,4 +1,4 @@
-// What a skill asks of its owner's target and weapon, and whether they have it.
+// What a skill needs from its owner's target and weapon, and whether they have it.
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Item/ItCli.h"
 #include "Client/Mission/MsCli.h"
@@ -7,18 +7,18 @@
 
 namespace {
 
-// The bits of SkillRecord::conditions; the first that a skill has is shown.
+// The bits of SkillRecord::conditions. If a skill has several, only the first mark is shown.
 constexpr struct {
     uint32_t bit;
     SkNeeds::Target mark;
-    uint32_t comboState, status;  // of a target that has it: one of them
+    uint32_t comboState, status;  // a target that meets the condition has the one that isn't 0
 } kConditions[] = {{0x02, SkNeeds::kAfterLead, 1, 0},
                    {0x04, SkNeeds::kAfterOffHand, 2, 0},
                    {0x01, SkNeeds::kAfterDual, 3, 0},
                    {0x08, SkNeeds::kBlessed, 0, kStatusBlessed},
                    {0x10, SkNeeds::kCursed, 0, kStatusCursed}};
 
-// The same for SkillRecord::weapons.
+// The marks for the bits of SkillRecord::weapons.
 constexpr std::pair<uint32_t, SkNeeds::Weapon> kWeaponMarks[] = {
     {0xB9, SkNeeds::kMelee},  {0x46, SkNeeds::kRanged},  {0x01, SkNeeds::kAxe},
     {0x02, SkNeeds::kBow},    {0x08, SkNeeds::kDaggers}, {0x10, SkNeeds::kHammer},

@@ -5,7 +5,8 @@
 #include "Engine/Frame/FrTypes.h"
 
 struct GmTipSkill {
-    enum Hero : uint32_t { kNoHero, kHeroUsesIt, kHeroLeavesIt };  // adds a line on how to change that
+    // For a hero's skill, the tooltip has a line on how to disable or enable it.
+    enum Hero : uint32_t { kNoHero, kHeroUsesIt, kHeroLeavesIt };
     enum Mode : uint32_t { kAtAgentsRank, kAtAllRanks, kAtRank };
 
     uint32_t skill;
