@@ -1,4 +1,4 @@
-// Keeps downloads, texts, connections and sounds going. Every screen calls this once per frame.
+// Keeps downloads, texts, connections and sounds going, whichever screen is shown. Called once per frame.
 #pragma once
 
 void UiPump(float seconds);

@@ -15,7 +15,8 @@ FrameProcedure DlgOptAudioProc;
 FrameProcedure DlgKeyProc;
 FrameProcedure DlgCustomizeProc;
 
-// A handle that lies over one of the game's windows, its sibling, and moves it. Create parameter: a UiPlaceCreate*.
+// A handle for moving one of the game's windows. It is a sibling of the window, and covers it. Create parameter: a
+// UiPlaceCreate*.
 struct UiPlaceCreate {
     const UiPlaceableWindow& window;
     HFrame page;  // the options page, whose window stays in front of the handles

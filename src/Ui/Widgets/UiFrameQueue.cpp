@@ -44,7 +44,7 @@ void Show(HFrame child) {
     s_shown = child;
     FrameShow(child, true);
     UiQueuedShow(child);
-    if (s_shown == child) FrameBroadcast(kUiQueuedFrameShown, true);  // the child may have been done at once
+    if (s_shown == child) FrameBroadcast(kUiQueuedFrameShown, true);  // the child may have finished already
     if (!FrameIsValid(queue)) return;
     FrameInvalidate(queue);
     FrameInvalidateLayout(queue);
