@@ -1,13 +1,14 @@
-// The inside of the game view. All that it has, opens and answers stands in tables, a file for each topic:
+// The inside of the game view. Its parts, windows, keys and notices are listed in tables. Each topic has a file of its
+// own:
 //
 //     const GmTopic kGmBookTopic = {
 //         .windows = {{kGmDiary, DiaryProc, u"Diary", kGmSizable, kGmPassing, kTextDiary, kCmdDiary}},
 //         .notices = {GmOpensOn(kDiaryOffered, kGmDiary)},
 //     };
 //
-// That row is all a window needs: its key and its entry of the start menu toggle it, and the form "GmView-Dialog"
-// places it by its name. With a preference, its place among those of PrefConst.cpp, it also stays where the player puts
-// it. A row without a procedure opens nothing.
+// A window needs no more than this row. Its key and its entry in the start menu toggle it, and the form "GmView-Dialog"
+// places it by its name. If the row has a preference (an index into kWindowIds in PrefConst.cpp), the window stays
+// where the player puts it. A row without a procedure opens nothing.
 #pragma once
 
 #include <functional>
@@ -25,18 +26,18 @@
 constexpr uint32_t kGmNoPreference = kPrefWindowCount;
 enum GmMode : uint32_t { kGmPlaying = 1, kGmObserving = 2, kGmAlways = 3 };
 
-// What only some parts of the HUD have.
+// Options that only some parts of the HUD need.
 struct GmHudOptions {
     uint32_t observerPreference = kGmNoPreference;
     uint32_t style = 0;
-    uint32_t (*getStyle)() = nullptr;  // where that depends on the map
+    uint32_t (*getStyle)() = nullptr;  // replaces `style` if that depends on the map
     int32_t sortKey = 0;
     UserWord createParam = 0;
     bool isAlwaysShown = false;    // the player can't hide it
-    bool (*isWanted)() = nullptr;  // in this map
+    bool (*isWanted)() = nullptr;  // whether this map has the part; null: all maps do
     void (*setUp)(HFrame frame) = nullptr;
 };
-// A part of the HUD: it is made with the view, and the form "GmView" places it until the player does.
+// A part of the HUD. It is created with the view, and placed by the form "GmView" until the player moves it.
 struct GmHudDesc {
     GmChild id;
     FrameProc proc;
@@ -47,14 +48,14 @@ struct GmHudDesc {
     GmHudOptions options = {};
 };
 
-// A window that the player opens and closes. It is open while the view has the child.
+// A window that the player opens and closes. While it is open, the view has a child with its id.
 constexpr uint32_t kGmFixed = kUiDlgHasClose | kUiDlgHasTitle;
 constexpr uint32_t kGmSizable = kGmFixed | kUiDlgSizesWidth | kUiDlgSizesHeight;
 enum GmWindowKind {
     kGmPassing,
-    kGmRemembered,  // it is open again in the next map: this needs a preference
+    kGmRemembered,  // opens again in the next map; needs a preference
     kGmModal,
-    kGmDocked,
+    kGmDocked,  // drawn with the HUD instead of on top of it
 };
 struct GmWindowDesc {
     GmChild id;
@@ -63,15 +64,15 @@ struct GmWindowDesc {
     uint32_t dialogFlags;
     GmWindowKind kind = kGmPassing;
     TextId title = kTextNone;
-    uint32_t command = kCmdNone;  // toggles it, unless the command has a row of its own
+    uint32_t command = kCmdNone;  // toggles the window, unless `commands` has a row for this command
     GmStartMenuEntry entry = kGmEntryNone;
     uint32_t preference = kGmNoPreference;
 };
 
-// What `count` commands from `first` on do.
+// Handles `count` key commands, from `first` on.
 struct GmKey {
     bool IsReversed() const { return modifiers & kEvtShift; }
-    uint32_t index;  // counted from the first
+    uint32_t index;  // 0 for the row's first command
     uint32_t modifiers;
 };
 struct GmCommandDesc {
@@ -81,7 +82,7 @@ struct GmCommandDesc {
     void (*up)() = nullptr;
 };
 
-// What `count` children from `first` on notify the view of.
+// Handles one kind of notification from `count` children, from `first` on.
 struct GmChildHandler {
     GmChild first;
     uint32_t code;
@@ -89,10 +90,10 @@ struct GmChildHandler {
     uint32_t count = 1;
 };
 
-// What can be dropped on the ground.
+// Handles things that the player drops on the world.
 struct GmDropHandler {
-    uint32_t kind;
-    uint32_t (*accept)(const FrameDragMsg& drag);  // 0: not now
+    uint32_t kind;                                 // a GmDragKind
+    uint32_t (*accept)(const FrameDragMsg& drag);  // returns a GmDropAnswer; 0: refused
     void (*drop)(const FrameDragMsg& drag) = nullptr;
 };
 
@@ -104,9 +105,9 @@ struct GmTopic {
     std::vector<GmCommandDesc> commands;
     std::vector<GmChildHandler> children;
     std::vector<GmDropHandler> drops;
-    std::vector<GmNoticeHandler> notices;  // several topics may hear the same one
-    void (*prepare)() = nullptr;           // before the view has children
-    void (*begin)() = nullptr;             // when they stand, and notices are heard
+    std::vector<GmNoticeHandler> notices;  // several topics may listen to the same notice
+    void (*prepare)() = nullptr;           // called before the view has any children
+    void (*begin)() = nullptr;             // called when the children exist and notices arrive
     void (*update)(float seconds) = nullptr;
     void (*end)() = nullptr;
 };
@@ -115,13 +116,14 @@ std::span<const GmTopic* const> GmViewGetTopics();
 // Children.
 HFrame GmViewFrame();
 HFrame GmViewGet(GmChild id);    // 0: there is none
-void GmViewDestroy(GmChild id);  // all that have this id
-bool GmViewIsNarrow();           // not all has room side by side
-void GmViewApplyForms();         // places the parts of the HUD that there are now, as the view's size and mode want it
-// Any other child than those of the tables; it is hidden if its id is.
+void GmViewDestroy(GmChild id);  // destroys all children with this id
+bool GmViewIsNarrow();           // too narrow to show all parts side by side
+void GmViewApplyForms();         // places the parts of the HUD for the view's size, in a window or on the full screen
+// Creates a child that isn't in the tables. It begins hidden if its id is hidden.
 HFrame GmViewCreate(GmChild id, FrameProc proc, uint32_t style = 0, UserWord createParam = 0,
                     const char16_t* name = nullptr);
-HFrame GmViewAsk(GmChild id, CodedString question, uint32_t style);  // likewise, with UiAsk
+// Asks a question with UiAsk. The box begins hidden if its id is hidden.
+HFrame GmViewAsk(GmChild id, CodedString question, uint32_t style);
 // Sends a control message to a child, if there is one.
 template <class Result, class... Data>
 Result GmViewSend(GmChild id, CtlMessage<Result(Data...)> message, const std::type_identity_t<Data>&... data) {
@@ -129,22 +131,23 @@ Result GmViewSend(GmChild id, CtlMessage<Result(Data...)> message, const std::ty
     return child ? message(child, data...) : Result();
 }
 
-// A child is seen while there is no reason to hide it.
+// A child is visible while there is no reason to hide it.
 enum GmHideReason : uint32_t { kGmHiddenForNow, kGmHiddenByCinematic, kGmHiddenByWorldMap, kGmHiddenByPlayer };
 void GmViewSetChildHidden(GmChild id, GmHideReason reason, bool isHidden);
 void GmViewHideHud(GmHideReason reason, bool isHidden);
 bool GmViewChildShown(GmChild id);
 bool GmViewChildNotHiddenBy(GmChild id, GmHideReason reason);
 
-// Windows. `data` is the create parameter; with it, one that is open is made anew.
+// Windows. `data` is the create parameter. If there is any, a window that is already open is created again.
 HFrame GmViewOpenWindow(GmChild id, const void* data = nullptr);
 void GmViewCloseWindow(GmChild id);
-HFrame GmViewToggleWindow(GmChild id, const void* data = nullptr);  // 0: it is closed now
+HFrame GmViewToggleWindow(GmChild id, const void* data = nullptr);  // returns 0 if it has closed the window
 void GmViewCloseNpcWindows();
-void GmViewSetNpcTarget(AgentId agent);  // whose window opens: it stays open while that is the target
+// Says to which agent the NPC windows belong. They stay open while it is the target.
+void GmViewSetNpcTarget(AgentId agent);
 void GmViewChooseEntry(GmStartMenuEntry entry);
 
-// The parts of the HUD that the player can place in the present mode.
+// A part of the HUD that the player can move in the current mode.
 struct GmHudElement {
     GmChild id;
     uint32_t preference;
@@ -154,15 +157,17 @@ struct GmHudElement {
 std::vector<GmHudElement> GmHudElementTable();
 
 // Agents.
-bool GmViewIsSelectOnly();
+bool GmViewIsSelectOnly();  // true while a key is held that lets clicks only select
+// Performs the default action on the agent. With `isForced`, goes to the agent instead, except for a trade.
+// `clickFlags` are GmClickFlags; 0: no click.
 void GmViewActOnAgent(AgentId agent, bool isForced, uint32_t clickFlags);
 
-// Rows of `notices`. The function may leave out the record.
+// These make rows for `notices`. `function` may omit the parameter for the notice's record.
 template <class Notice, class Function>
 GmNoticeHandler GmOn(Notice notice, Function function) {
     return [=](NoticeListener& listener) { listener.Listen(notice, function); };
 }
-// The window's create parameter points to the notice's record.
+// Opens a window when the notice arrives. The window's create parameter points to the notice's record.
 template <class Record>
 GmNoticeHandler GmOpensOn(UiEventCode<Record> notice, GmChild window) {
     if constexpr (std::is_void_v<Record>)

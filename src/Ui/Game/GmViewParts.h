@@ -1,4 +1,4 @@
-// What the game view's own files ask of each other.
+// What the game view's own source files share. A heading names the file that defines the functions below it.
 #pragma once
 
 #include <optional>
@@ -8,7 +8,7 @@
 
 GmMode GmViewGetMode();
 
-// Visits the rows that all topics have in one of their tables.
+// Visits the rows that all topics have in one table, such as `&GmTopic::windows`.
 template <class Row, class Visitor>
 void GmViewForEach(std::vector<Row> GmTopic::*table, Visitor visitor) {
     for (const GmTopic* topic : GmViewGetTopics())
@@ -23,12 +23,12 @@ void GmViewRefreshWindowTitles();
 const GmWindowDesc* GmViewFindWindow(int32_t id);
 
 // GmViewCommands.cpp
-void GmViewRegisterKeys();  // in place of those that it has
+void GmViewRegisterKeys();  // replaces the keys that were registered before
 void GmViewOnKeyCommand(const FrameKeyMsg& key);
 void GmViewOnKeyCommandUp(const FrameKeyMsg& key);
 
 // GmViewWorld.cpp
-void GmViewLookThroughCamera();  // puts it on the stacks, for what goes from the screen into the world
+void GmViewLookThroughCamera();  // loads the camera's matrices, which map the pointer into the world
 void GmViewBeginInCinematic();
 void GmViewDrawWorld(float seconds);
 void GmViewRenderWorld();
@@ -45,16 +45,18 @@ std::optional<Vec2> GmViewGetPointer();
 
 // GmViewTargets.cpp
 bool GmViewIsOwnDead();
+// Returns a mask for AvManager.h with the agents in `groups`, which are bits of GmNameGroup. `isCycling`: for choosing
+// a target rather than showing names.
 uint32_t GmViewNameMask(uint32_t groups, bool isCycling);
 enum GmNameGroup : uint32_t { kGmNamesOfThings = 0x2000, kGmNamesOfOthers = 0x4000, kGmNamesOfFoes = 0x8000 };
 
 // GmViewTrade.cpp
-void GmViewPlaceTrade();  // beside the bags, if there is one: other windows' form has another place for both
+void GmViewPlaceTrade();  // puts the trade and the bags side by side again, after another form has moved them
 
 // GmViewMissing.cpp
-bool GmViewIsCovered();  // by the world map
+bool GmViewIsCovered();  // true: the world map hides the game
 
-// GmViewDeveloper.cpp. True: the key was one of theirs.
+// GmViewDeveloper.cpp
 void GmViewRegisterDeveloperKeys();
-bool GmViewOnDeveloperKey(const FrameKeyMsg& key);
+bool GmViewOnDeveloperKey(const FrameKeyMsg& key);  // true: it was a developer's key
 void GmViewOnDeveloperKeyUp(const FrameKeyMsg& key);

@@ -1,10 +1,10 @@
-// Books: items whose pages are read, and filled with other items. The table of books tells of which kind one is: leaves
-// that are turned, a codex, a grid of slots, or a single sheet. One book is open at a time.
+// Books: items with pages that the player can read, and fill with other items. The table of books (ConstBook) says of
+// which kind a book is: leaves to turn, a codex, a grid of slots, or a single sheet. One book is open at a time.
 #pragma once
 
 #include "Client/Item/ItCliNotices.h"
 #include "Engine/Controls/CtlApi.h"
 
 FrameProcedure BkMainProc;
-constexpr CtlMessage<void(ItBookOpened)> BkOpen{64};  // the one that is open already is closed
-bool BkIsBook(uint32_t item);                         // takes any number
+constexpr CtlMessage<void(ItBookOpened)> BkOpen{64};  // if this book is already open, closes it
+bool BkIsBook(uint32_t item);                         // `item` needn't exist

@@ -1,4 +1,4 @@
-// The book that is open, as its pages see it, and what they are put together from. Page 0 is the contents.
+// The open book, as its pages see it, and the parts from which pages are built. Page 0 is the table of contents.
 #pragma once
 
 #include "Client/Item/ItCli.h"
@@ -11,19 +11,19 @@ struct BkPageInfo {
     CodedString Title() const;  // may be null
     bool CanBeTaken() const { return isFillable && isFilled && entry->flags & ConstBook::Page::kRemovable; }
 
-    const ConstBook::Page* entry = nullptr;  // the contents have none
+    const ConstBook::Page* entry = nullptr;  // null: the table of contents
     ItBookPage texts = {};
     bool isFillable = false, isFilled = true;
-    uint32_t carriedItem = 0;  // that would fill it
+    uint32_t carriedItem = 0;  // an item that the player carries, and that would fill the page; 0: none
 };
 
 struct BkContext {
     uint32_t PageCount() const { return uint32_t(type->pages.size()) + 1; }
     BkPageInfo GetPage(uint32_t page) const;
-    uint32_t PageOfItem(uint32_t item) const;  // 0: it fits none
+    uint32_t PageOfItem(uint32_t item) const;  // 0: the item fits no page
     CodedString Name() const;
 
-    // These ask the server.
+    // Requests to the server: put the fitting item into the page, or take it out.
     void Put(uint32_t page) const;
     void Take(uint32_t page) const;
 
@@ -34,23 +34,23 @@ struct BkContext {
 };
 const BkContext& BkContextGet();
 
-// Each kind has a procedure, whose frame fills the window.
+// Each BkKind has a procedure, whose frame fills the window.
 FrameProcedure BkTurningBookProc;
 FrameProcedure BkCodexProc;
 FrameProcedure BkGridBookProc;
 FrameProcedure BkSheetBookProc;
 constexpr CtlMessage<void()> BkBegin{64}, BkChanged{65};
-constexpr CtlMessage<void()> BkRefresh{66};  // what the player carries has changed
-constexpr uint32_t kBkWantsClose = 6;        // what it notifies the window of
+constexpr CtlMessage<void()> BkRefresh{66};  // the player's items have changed
+constexpr uint32_t kBkWantsClose = 6;        // notification to the window
 
-// What the player has chosen on a page goes straight to that frame.
+// The pages send the player's choices directly to this frame.
 constexpr CtlMessage<void(uint32_t)> BkChoosePut{80}, BkChooseTake{81}, BkChooseLink{82};
 HFrame BkGetBookFrame();
 
 // Art.
 struct BkArt {
     uint32_t file;
-    Vec2 part = {1, 1};  // that is used, from the upper left
+    Vec2 part = {1, 1};  // the part of the picture that is used, from the upper left corner
 };
 constexpr Vec2 kBkPageSize = {256, 450};
 constexpr Vec2 kBkPagePart = {1, 450.0f / 512};
@@ -60,11 +60,11 @@ void BkArtDraw(HFrame frame, const FrRect& rect, const BkArt& art, uint32_t laye
 class BkWindow : public UiStackWindow {
 protected:
     HFrame AddLine(int32_t id, TxtStyle font, CodedString text = nullptr, uint32_t style = kCtlTextIsCentered) const;
-    HFrame AddBody(int32_t id) const;  // marked up
+    HFrame AddBody(int32_t id) const;  // for text with markup
     HFrame AddScrolling(int32_t id, FrameProc content) const;
     HFrame AddImage(int32_t id, const BkArt& art, Vec2 size) const;
     HFrame AddCorner(int32_t id, bool closes, Vec2 place) const;
-    static void ShowText(HFrame body, CodedString text);  // null hides it
+    static void ShowText(HFrame body, CodedString text);  // null hides the frame
 };
 FrameProcedure BkTextBodyProc;
 
@@ -78,18 +78,18 @@ struct BkImage {
     uint32_t file;
     bool isIcon = false, isSmall = false, isGrey = false;
 };
-BkImage BkImageOf(const ConstBook::Page& entry, bool isFilled);  // as small as a slot
-void BkSetImage(HFrame picture, const BkImage& image);           // of CtlImgProc
+BkImage BkImageOf(const ConstBook::Page& entry, bool isFilled);  // in the size of a slot
+void BkSetImage(HFrame picture, const BkImage& image);           // `picture` is a frame of CtlImgProc
 
-// Pages. They keep their size in a holder, which shows as much of them as it is wide.
+// Pages. A page keeps its size inside a holder. A narrower holder shows only a part of the page.
 HFrame BkAddHolder(HFrame parent, int32_t id, FrameProc page, UserWord createParam = 0);
 constexpr CtlMessage<void(uint32_t)> BkShowPage{66};
 FrameProcedure BkLeftPageProc;
 FrameProcedure BkRightPageProc;
-FrameProcedure BkTocProc;     // create parameter: whether it is the right one
+FrameProcedure BkTocProc;     // create parameter: true for the right-hand page
 FrameProcedure BkTocRowProc;  // create parameter: the page
 
-// Paper with a title and a rule.
+// Paper with a title and a line below it.
 class BkPage : public BkWindow {
 protected:
     enum Paper { kLeft, kLeftWithoutPicture, kRight, kCodex };

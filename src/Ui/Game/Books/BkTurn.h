@@ -1,4 +1,4 @@
-// How the leaves of a book are turned. A spread is two pages side by side; the leaf that is on its way reveals another.
+// Turns the leaves of a book. A spread is two facing pages. While a leaf turns, it reveals another spread.
 #pragma once
 
 #include <functional>
@@ -14,7 +14,7 @@ public:
     explicit BkTurn(std::function<void(Sound)> play) : m_play(std::move(play)) {}
     void SetSpreadCount(int32_t count) { m_count = count; }
     void Jump(int32_t spread);
-    void TurnTo(int32_t spread);  // at most three leaves are seen
+    void TurnTo(int32_t spread);  // animates at most three leaves
 
     void Grab(Vec2 point, uint32_t nowMs);
     void Drag(Vec2 point);
@@ -24,7 +24,7 @@ public:
     int32_t Current() const { return m_current; }
     int32_t Revealed() const { return m_revealed; }
     bool IsForward() const { return m_revealed > m_current; }
-    float Edge() const { return m_edge.current; }  // of the leaf, from the book's left
+    float Edge() const { return m_edge.current; }  // the turning leaf's edge, from the left side of the book
 
 private:
     enum Spot { kLowerLeft, kLowerRight, kUpperLeft, kUpperRight, kLeftHalf, kRightHalf, kNowhere };

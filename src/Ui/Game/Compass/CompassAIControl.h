@@ -1,4 +1,4 @@
-// The buttons below the compass: one for each flag, and one that takes all flags away.
+// The buttons below the compass: one for each flag, and one that removes all flags.
 #pragma once
 
 #include "Ui/Game/Compass/Compass.h"
@@ -6,20 +6,20 @@
 
 class CompassAIControl {
 public:
-    static constexpr uint32_t kClearAll = kCompassNoFlag + 1;  // the other buttons are numbered as their flags
+    static constexpr uint32_t kClearAll = kCompassNoFlag + 1;  // the other buttons have the numbers of their flags
 
     explicit CompassAIControl(HFrame frame);
     CompassAIControl(const CompassAIControl&) = delete;
     ~CompassAIControl() { m_images.Release(); }
 
-    // `side` is that of the compass's square. kCompassNoFlag: no button.
+    // `side` is the length of the compass's square. FindButton returns kCompassNoFlag if there is no button.
     static bool IsOnRing(Vec2 point, float side);
     static uint32_t FindButton(Vec2 point, float side, bool isAnyFlagPlaced);
     static uint32_t FindButton(Vec2 point, float side);
     static bool IsDisabled(uint32_t button);
 
     void Hover(uint32_t button, float side);
-    void RenewTip();  // the flags and the party decide what the button under the pointer would do
+    void RenewTip();  // call this when flags or the party change, because they decide what the button does
     void Paint(const FrBuildContent& build, float side, uint32_t armed) const;
 
 private:

@@ -1,4 +1,4 @@
-// What the party tells each other on the compass: flags, pings and strokes.
+// The flags, pings and strokes with which the party communicates on the compass.
 #pragma once
 
 #include "Engine/Agent/Agent.h"
@@ -6,12 +6,12 @@
 #include "Ui/Game/Compass/CompassMarker.h"
 #include "Ui/Game/Compass/CompassStrokes.h"
 
-// Flags, as the server has told them. Asking for one changes nothing until it has answered.
+// Flags, as the server last reported them. A request changes nothing until the server has answered.
 AgentId CompassIntHeroAgent(uint32_t flag);  // 0: there is no such hero
 bool CompassFlagIsAvailable(uint32_t flag);
 bool CompassFlagIsPlaced(uint32_t flag);
 void CompassFlagRequest(uint32_t flag, const AgLocation& place);
-void CompassFlagClear(uint32_t flag);  // kCompassNoFlag: all
+void CompassFlagClear(uint32_t flag);  // kCompassNoFlag: all flags
 
 class CompassCanvas {
 public:
@@ -29,7 +29,7 @@ public:
 private:
     struct PingState {
         Vec2 place;
-        AgentId agent;  // that it follows, or 0
+        AgentId agent;  // the ping follows it; 0: none
         GrArgb color;
         float age = 0;
     };

@@ -1,4 +1,4 @@
-// The land on the compass, and the bezel around it.
+// The map on the compass, and the bezel around it.
 #pragma once
 
 #include <functional>
@@ -7,22 +7,23 @@
 #include "Engine/Image/Image.h"
 #include "Ui/Game/Compass/CompassView.h"
 
-// The texels around the player, in a ring: texel (x, y) of the map lies at (x, y) modulo the side, so a walk only
-// replaces the edge that it uncovers. All pictures are DXT1, and are copied block by block.
+// The map's texels around the player, in a texture that wraps around: texel (x, y) of the map is stored at (x, y)
+// modulo kSide. So when the player walks, only newly visible texels have to be copied. All pictures are DXT1, and are
+// copied block by block.
 class CompassTerrain {
 public:
     static constexpr int32_t kSide = 128;
 
     struct Source {
-        Vec4 bounds;  // of the map, in the world
-        uint32_t minimap = 0;
-        uint32_t world = 0;            // without a picture of its own: the world map that shows it,
-        MapRecord::Rect onWorld = {};  // and where
+        Vec4 bounds;                   // the map's rectangle in the world
+        uint32_t minimap = 0;          // a picture of the map; 0: none
+        uint32_t world = 0;            // the world map that replaces a missing minimap
+        MapRecord::Rect onWorld = {};  // the map's rectangle on the world map
     };
-    using Loader = std::function<ImgPicture(const char16_t* fileName)>;  // in any format; empty: there is none
+    using Loader = std::function<ImgPicture(const char16_t* fileName)>;  // may return any format; empty: no such file
     CompassTerrain(const Source& source, Loader load);
 
-    struct Window {  // in texels from the map's upper left
+    struct Window {  // in texels from the map's upper left corner
         bool Contains(int32_t x, int32_t y) const { return x >= x0 && x < x1 && y >= y0 && y < y1; }
         bool operator==(const Window&) const = default;
         int32_t x0, y0, x1, y1;
@@ -61,4 +62,4 @@ private:
     CompassMesh m_disc, m_rose, m_rim, m_gloss;
 };
 
-MapRecord::Rect CompassGetWorldMapRect();  // of the present map
+MapRecord::Rect CompassGetWorldMapRect();  // the current map's

@@ -1,4 +1,4 @@
-// What stands on the compass at its place in the world: the server's markers, agents, and the goal of the quest.
+// Icons that mark places in the world on the compass: the server's markers, agents, and the quest's goal.
 #pragma once
 
 #include <map>
@@ -15,19 +15,19 @@ public:
     void Update(const CompassView& view);
     void Paint(const FrBuildContent& build) const;
 
-    // Null: there is none. Points are those of the frame.
+    // These return the nearest visible marker, or null. `point` is in the frame's coordinates.
     const MapMarker* FindAtPoint(const CompassView& view, Vec2 point) const;
     const MapMarker* FindInWorld(Vec2 place) const;
-    bool SetHovered(uint32_t id) { return std::exchange(m_hovered, id) != id; }  // true: it is another
+    bool SetHovered(uint32_t id) { return std::exchange(m_hovered, id) != id; }  // true: it has changed
 
-    static uint32_t GetAlpha(float distance);  // on the disc
+    static uint32_t GetAlpha(float distance);  // `distance` is measured on the disc
 
 private:
     struct Entry {
         bool isVisible;
         uint32_t slot;
     };
-    struct Page {  // of 4 x 4 icons, which are drawn together
+    struct Page {  // a texture of 4 x 4 icons, which are drawn together
         Owned<HGrTexture> texture;
         CompassMesh mesh;
     };
@@ -36,7 +36,7 @@ private:
     const MapMarker* FindNearest(Distance distance) const;
 
     HFrame m_frame;
-    std::map<uint32_t, Entry> m_entries;  // they keep their slots for good
+    std::map<uint32_t, Entry> m_entries;  // by the marker's id; an entry never changes its slot
     std::vector<Page> m_pages;
     uint32_t m_hovered = 0;
 };
@@ -45,7 +45,7 @@ class CompassTarget {
 public:
     explicit CompassTarget(HFrame frame);
 
-    void SetQuest(const ChCliQuestMarker& quest);  // with a burst
+    void SetQuest(const ChCliQuestMarker& quest);  // plays a burst
     void ClearQuest();
     uint32_t GetQuest() const { return m_quest; }
 
@@ -60,6 +60,6 @@ private:
     CompassMesh m_dots, m_ring, m_questMark;
     uint32_t m_quest = 0;
     std::optional<Vec2> m_goal;
-    std::vector<AgentId> m_agents;  // of one kind, while they are drawn
+    std::vector<AgentId> m_agents;  // reused by AddAgents: one group of agents at a time
     float m_spin = 0;
 };

@@ -1,4 +1,5 @@
-// The lines that players draw on the compass for each other. Each point fades by itself, so a stroke goes as it came.
+// The lines that players draw on the compass for each other. Each point fades separately, so a stroke disappears from
+// its beginning to its end.
 #pragma once
 
 #include <deque>
@@ -9,26 +10,27 @@
 
 Vec2 CompassGridToWorld(ChCliCompassPoint point);
 
-// Places are those of the world. A stroke of one point is a click: true tells of one, which is shown as a ping.
+// Places are in world coordinates. A stroke with a single point is a click: Finish and AddRemote return true for it,
+// and the caller shows a ping.
 class CompassStrokes {
 public:
     using Send = std::function<void(uint32_t stroke, std::span<const ChCliCompassPoint> points)>;
     explicit CompassStrokes(Send send) : m_send(std::move(send)) {}
 
-    // The player's own.
+    // The stroke that the player draws.
     void Begin(Vec2 place, uint32_t nowMs);
     void Extend(Vec2 place, uint32_t nowMs);
     bool Finish(Vec2 place);
 
     bool AddRemote(const ChCliCompassStroke& drawn);
-    void SetWay(std::span<const ChCliCompassPoint> points);
+    void SetWay(std::span<const ChCliCompassPoint> points);  // replaces the route that the game draws
 
     void Update(uint32_t elapsedMs);
     void Draw(const CompassView& view, CompassMesh& mesh) const;
     size_t Count() const { return m_strokes.size(); }
 
 private:
-    static constexpr uint32_t kOwn = 0, kGame = 0xFFFFFFFF;
+    static constexpr uint32_t kOwn = 0, kGame = 0xFFFFFFFF;  // owners that aren't players' numbers
     static constexpr uint32_t kPointMs = 25, kSendMs = 250;
 
     struct Key {
@@ -38,7 +40,7 @@ private:
     struct Point {
         Vec2 place;
         uint32_t ageMs = 0;
-        uint32_t delayMs = 0;  // others' points show one after the other, as they were drawn
+        uint32_t delayMs = 0;  // other players' points appear one after another, as they were drawn
     };
     using Strokes = std::map<Key, std::deque<Point>>;
     Strokes::iterator Erase(Strokes::iterator stroke);
@@ -56,4 +58,4 @@ private:
     uint32_t m_untilSendMs = kSendMs;
 };
 
-constexpr float kCompassDrawingRadius = 0.375f;  // strokes and pings stay inside of the bezel
+constexpr float kCompassDrawingRadius = 0.375f;  // keeps strokes and pings inside the bezel

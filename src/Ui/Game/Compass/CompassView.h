@@ -1,4 +1,5 @@
-// What the compass's layers share: how the world lies on the disc, and triangles that are made anew for each frame.
+// What the compass's layers share: the mapping between the world and the disc, and a mesh that is rebuilt for each
+// frame.
 #pragma once
 
 #include <vector>
@@ -7,15 +8,15 @@
 #include "Engine/Frame/FrApi.h"
 #include "Engine/Graphics/GrMaterial.h"
 
-constexpr float kCompassRange = 4500;       // from the middle to the rim, in the world
-constexpr float kCompassRadius = 0.40625f;  // the same in the compass's square, whose side is 1
-constexpr float kCompassGrid = 96;          // a texel of the map, and the unit of what is drawn for others
-constexpr float kCompassShape = 1.1f;       // the frame's height for its width: the buttons hang below the square
+constexpr float kCompassRange = 4500;       // from the middle to the rim, in world units
+constexpr float kCompassRadius = 0.40625f;  // the same distance in the compass's square, whose side is 1
+constexpr float kCompassGrid = 96;     // in world units: a texel of the map, and the unit in which strokes are sent
+constexpr float kCompassShape = 1.1f;  // height / width of the frame: the buttons hang below the square
 
 inline float CompassLength(Vec2 v) { return std::hypot(v.x, v.y); }
 inline bool CompassIsFinite(Vec2 v) { return std::isfinite(v.x) && std::isfinite(v.y); }
 
-// Points "on the disc" count from its middle, in sides of the square.
+// Points "on the disc" are relative to its middle, with the square's side as the unit.
 struct CompassView {
     void SetFrameSize(Vec2 size) {
         side = std::min(size.y / kCompassShape, size.x);
@@ -34,7 +35,7 @@ struct CompassView {
     Vec2 FrameToWorld(Vec2 point) const { return DiscToWorld(FrameToDisc(point)); }
     bool IsOnDisc(Vec2 point) const { return CompassLength(FrameToDisc(point)) < kCompassRadius; }
 
-    // What lies farther out is shown in its direction, at that distance.
+    // Moves a point that is farther out than `radius` to that distance, in the same direction.
     static Vec2 Hold(Vec2 disc, float radius) {
         const float length = CompassLength(disc);
         return length > radius ? disc * (radius / length) : disc;
@@ -43,12 +44,12 @@ struct CompassView {
         return DiscToFrame(Hold(WorldToDisc(world), radius));
     }
 
-    float side = 1, bottom = 0;  // of the square, in the frame
+    float side = 1, bottom = 0;  // the square's, in the frame
     Vec2 center = {};
     Vec2 facing = {1, 0};
 };
 
-constexpr uint32_t kCompassLayerSigns = 8;  // over the bezel
+constexpr uint32_t kCompassLayerSigns = 8;  // above the bezel
 constexpr GrArgb kCompassWhite = 0xFFFFFFFF;
 constexpr GrArgb CompassFade(GrArgb color, float opacity) {
     return uint32_t(float(color >> 24) * std::clamp(opacity, 0.0f, 1.0f)) << 24 | (color & 0xFFFFFF);
@@ -65,7 +66,7 @@ public:
         Vec2 middle;
         float size;
         GrArgb color = kCompassWhite;
-        FrRect part = {0, 0, 1, 1};  // of the texture, from its upper left
+        FrRect part = {0, 0, 1, 1};  // the part of the texture, from its upper left corner
         float angle = 0;             // counterclockwise
     };
 
@@ -73,12 +74,13 @@ public:
     CompassMesh(HGrTexture texture, GrBlend op, uint32_t sortOrder, bool repeats = false);
     void SetTexture(HGrTexture texture);
 
-    bool HasRoom(size_t vertices) const { return m_vertices.size() + vertices <= UINT16_MAX; }  // the rest isn't added
+    // Vertices beyond this limit aren't added.
+    bool HasRoom(size_t vertices) const { return m_vertices.size() + vertices <= UINT16_MAX; }
     void Add(const Sprite& sprite);
     void AddRibbonEdge(const Vertex& left, const Vertex& right, bool isFirst);
-    // All of the disc. `texture` tells where a point on it lies in the texture, and is linear.
+    // Adds the whole disc. `texture` maps a point on the disc to texture coordinates, and must be linear.
     void AddDisc(const CompassView& view, GrArgb color, const std::function<Vec2(Vec2)>& texture);
-    void Show();  // what was added since the last time, and nothing else
+    void Show();  // shows only what was added since the last call
 
     void Paint(HFrame frame, const FrBuildContent& build, uint32_t layer) const;
 

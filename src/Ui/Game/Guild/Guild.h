@@ -1,5 +1,6 @@
 // The guild window: the roster, the announcement and the history, the invitations and the alliance. A player without a
-// guild sees who invites him. What it shows follows the server's word (Client/Guild/GuCli.h), never the player's wish.
+// guild sees only invitations. The window shows what the server has confirmed (Client/Guild/GuCli.h), never what the
+// player has merely asked for.
 #pragma once
 
 #include "Engine/Frame/FrTypes.h"

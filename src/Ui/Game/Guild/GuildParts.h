@@ -15,41 +15,43 @@ FrameProcedure GuildStatusProc;
 FrameProcedure GuildInvitationsProc;
 FrameProcedure GuildAllianceProc;
 
-// The create parameter of these two is a GuildInvitationKind: those that have come, and a box to send one.
+// The list of invitations that have arrived, and the box that sends one. The create parameter of both is a
+// GuildInvitationKind.
 FrameProcedure GuildInvitationListProc;
 FrameProcedure GuildInviteEditProc;
 
 struct GuildTimeLeft {
     uint32_t count;
-    bool isHours;  // if not, minutes
+    bool isHours;  // false: minutes
     bool operator==(const GuildTimeLeft&) const = default;
 };
 GuildTimeLeft GuildGuestTimeLeft(uint32_t minutesUsed);
 
-constexpr uint32_t kOwnGuild = 0;  // in the getters of GuCli.h
-bool GuildIsInHall();              // the own guild's
+constexpr uint32_t kOwnGuild = 0;  // the player's guild, for the getters in GuCli.h
+bool GuildIsInHall();              // true: the player is in the hall of their own guild
 bool GuildCanTravel();
 inline bool GuildIsOfficer() { return GuCliGetOwnRank() >= GuildRank::kOfficer; }
 
-const GuildClient::Guild& GuildGet(uint32_t guild);  // a blank one if it isn't known
+const GuildClient::Guild& GuildGet(uint32_t guild);  // a blank record if the guild isn't known
 CodedString GuildTitleText(const std::u16string& name, const std::u16string& tag);
 CodedString GuildDateText(uint32_t date);
 CodedString GuildQuestion(TextId text, const std::u16string& name);  // for UiAsk
 void GuildShowCape(HFrame tabard, const GuildCape* cape);            // null hides it
 
-// A list of groups that come and go with their rows. A group has a header that collapses it, and may offer to invite.
+// A list of rows in groups. A group exists while it has rows. Its header collapses it, and it may offer to invite
+// somebody.
 struct GuildOffer {
     TextId hint = kTextNone;
     std::optional<GuildInvitationKind> box;
 };
 struct GuildGrouping {
     uint32_t GuildContext::*collapsed;
-    FrameProc rowProc;  // its create parameter is its id
+    FrameProc rowProc;  // create parameter: the row's id
     bool (*rowComesAfter)(HFrame a, HFrame b);
     bool (*groupComesAfter)(HFrame a, HFrame b);
     CodedString (*getTitle)(uint32_t group, std::span<const HFrame> rows);
     GuildOffer (*getOffer)(uint32_t group);
-    uint32_t (*getKeptGroups)();  // a bit for each that is there without rows
+    uint32_t (*getKeptGroups)();  // a bit for each group that exists even without rows
 };
 constexpr CtlMessage<void()> GuildRowRefresh{68};
 
@@ -57,15 +59,15 @@ class GuildGroupedList {
 public:
     void Create(HFrame page, int32_t id, const GuildGrouping& grouping, const char16_t* name = nullptr);
 
-    void Put(uint32_t group, uint32_t row);  // adds it, moves it there, or refreshes it
+    void Put(uint32_t group, uint32_t row);  // adds the row, moves it to this group, or refreshes it
     void Remove(uint32_t row);
     void Clear();
-    void Refresh();  // after these three, and when the player's rights have changed
+    void Refresh();  // call this after Put, Remove and Clear, and when the player's rights have changed
 
     HFrame Find(uint32_t row) const;  // 0: there is none
     std::vector<HFrame> GetRows() const;
 
-    // What a row has notified, with its id. For all that the page hears from the list.
+    // Returns the code of a row's notification, and the row's id. Nothing: it comes from the list itself.
     static std::optional<std::pair<uint32_t, uint32_t>> ReadNotify(const FrNotify& notify);
 
 private:

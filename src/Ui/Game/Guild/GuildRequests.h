@@ -1,4 +1,4 @@
-// What the guild window asks of the server. Each answer becomes a line in the chat, or a box that says what went wrong.
+// The guild window's requests to the server. Success becomes a line in the chat, failure a message box.
 #pragma once
 
 #include <map>
@@ -29,11 +29,11 @@ enum class GuildRequest : uint32_t {
 };
 
 struct GuildTarget {
-    std::u16string name;  // an account's, or a guild's
-    uint32_t number = 0;  // an invitation's slot, or a guild's index
+    std::u16string name;  // of an account or a guild
+    uint32_t number = 0;  // an invitation's slot or a guild's index
 };
 
-// The window has one. Answers that come when it has gone are dropped.
+// Belongs to the guild window. Answers that arrive after the window has closed are dropped.
 class GuildRequests {
 public:
     GuildRequests(HFrame window, int32_t failureBoxId);
@@ -54,6 +54,6 @@ private:
     NoticeListener m_listener;
 };
 
-// Gives the cookie that the answer will have, or 0 if it has come already.
+// Sends a request. Returns the cookie that its answer will have, or 0 if the answer has already arrived.
 uint32_t GuildTransactionStart(GuildRequest type, const GuildTarget& target, std::u16string shownName);
-uint32_t GuildNewCookie();  // never the same twice, so that no late answer is taken for another's
+uint32_t GuildNewCookie();  // always a new one, so that no late answer is mistaken for another request's

@@ -1,17 +1,17 @@
-// The commanders: small windows that show a hero or a pet and give it orders. A click only asks; the buttons show what
-// the server has answered.
+// The commanders: small windows that show a hero or a pet and give it orders. A click only sends a request. The buttons
+// change when the server has answered.
 #pragma once
 
 #include "Engine/Agent/Agent.h"
 #include "Engine/Controls/CtlApi.h"
 #include "Ui/Game/Common/GmContext.h"
 
-// Each of the player's heroes has one of seven slots for as long as it is in the party, and with it a window.
-void GmHeroCommanderSync();  // with the party; asks for the commanders that were open
+// Each of the player's heroes has one of seven slots while it is in the party. Each slot has a window.
+void GmHeroCommanderSync();  // updates the slots from the party, and opens the commanders that were open before
 void GmHeroCommanderOnHeroAdded(uint32_t hero);
 void GmHeroCommanderOnHeroRemoved(uint32_t hero);
 const GmHeroSlot* GmHeroCommanderGetBySlot(uint32_t slot);  // null: it is free
-AgentId GmHeroCommanderGetAgent(uint32_t hero);             // 0: it isn't in this map yet, or any more
+AgentId GmHeroCommanderGetAgent(uint32_t hero);             // 0: the hero isn't in this map
 constexpr uint32_t GmHeroCommanderGetPreference(uint32_t slot) { return slot < 3 ? 50 + slot : 90 + slot; }
 constexpr UiEventCode<AgentId> kGmHeroRenumbered{0x10000182};
 
@@ -21,8 +21,9 @@ constexpr CtlMessage<void(AgentId)> GmAgentCommanderSetAgent{64};
 FrameProcedure GmPetCommanderProc;  // the create parameter points to the agent
 constexpr CtlMessage<AgentId()> GmPetCommanderGetAgent{64};
 
-// For those who keep track of which are open.
+// Notices for code that keeps track of the open commanders.
 constexpr UiEventCode<AgentId> kGmHeroCommanderOpened{0x10000181}, kGmHeroCommanderClosed{0x1000017F};
 constexpr UiEventCode<AgentId> kGmPetCommanderOpened{0x100001AC}, kGmPetCommanderClosed{0x100001A9};
 constexpr UiEventCode<AgentId, bool> kGmQueryHeroCommander{0x10000180}, kGmQueryPetCommander{0x100001AA};
-constexpr UiEventCode<AgentId, uint32_t> kGmQueryPetNumber{0x100001A2};  // in a list of the party, for its title
+// The query for the pet's number in the party list, which the commander's title shows.
+constexpr UiEventCode<AgentId, uint32_t> kGmQueryPetNumber{0x100001A2};

@@ -1,4 +1,4 @@
-// What the commanders of heroes and of pets have in common.
+// The common base of the commanders for heroes and pets.
 #pragma once
 
 #include "Engine/Agent/Agent.h"
@@ -6,16 +6,16 @@
 
 class GmCommanderBase : public GmWindow {
 protected:
-    // The behaviours come first.
+    // Ids below kBehaviours are the behaviours' buttons.
     enum Child : int32_t { kBehaviours = 3, kDoll = 3, kEffects, kSkills, kEnergy, kHealth, kTarget, kUpkeep };
-    static constexpr uint32_t kOrderGiven = 6;  // what its buttons notify of
+    static constexpr uint32_t kOrderGiven = 6;  // notification from the order buttons
 
     void AddCommonParts() const;
     void AddOrderButton(int32_t id) const;
     void ShowButton(int32_t id, const UiImages& images, uint32_t cell) const;
     void ShowAgent() const;
     void StackDoll(UiStack& stack) const;
-    void HangEffects(float width, float upkeepSize, float effectSize) const;  // below the window
+    void HangEffects(float width, float upkeepSize, float effectSize) const;  // places the effects below the window
 
     static bool IsAttackable(AgentId agent);
     static CodedString GetTargetTip(CodedString name, AgentId locked);

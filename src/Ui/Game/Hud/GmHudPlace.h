@@ -1,4 +1,4 @@
-// Parts of the HUD grow towards the middle of the screen, wherever the player has put them.
+// The quarter of the screen that a part of the HUD is in. The part grows from there towards the middle.
 #pragma once
 
 #include "Engine/Frame/FrApi.h"

@@ -1,46 +1,47 @@
-// The windows about the player's items: what is carried, worn and stored, and what is taken apart or improved. They
-// only ask; what they show changes when the server has answered. All their cells are those of InvSlot.h.
+// The inventory's windows: bags, equipment, storage, salvage and upgrades. They only send requests. What they show
+// changes when the server has answered. Most of their cells are InvSlots (InvSlot.h).
 #pragma once
 
 #include <array>
 
 #include "Engine/Controls/CtlApi.h"
 
-// What the own character or a hero wears, the bar of bags, and one open bag.
+// What the player's character or a hero wears, the bar of bags, and one open bag.
 FrameProcedure InventoryProc;
-constexpr CtlMessage<void()> InventoryYieldBags{64};  // another window shows them: it keeps only the equipment pack
+// Tells the inventory to keep only the equipment pack open, because another window shows the bags.
+constexpr CtlMessage<void()> InventoryYieldBags{64};
 constexpr CtlMessage<void()> InventoryRestoreBag{65};
 constexpr CtlMessage<void(uint32_t)> InventoryOpenBag{66}, InventoryToggleBag{67};
 enum InventoryNotify : uint32_t {
-    kInventoryBagOpened = 6,    // data: its position
-    kInventoryWantsBags = 7,    // one is about to open
-    kInventoryAsksForBags = 8,  // data: uint32_t, not 0 while another window shows them
+    kInventoryBagOpened = 6,    // data: the bag's position
+    kInventoryWantsBags = 7,    // the player opens a bag here: close the window with all bags
+    kInventoryAsksForBags = 8,  // data: a uint32_t*, to be set to 1 if another window shows the bags
     kInventoryWantsEquipSets = 9,
     kInventoryWantsItemCreation = 10,
 };
 
 FrameProcedure InvAggregateProc;  // the first four bags together
-FrameProcedure InvAuxiliaryProc;  // items that wait to be accepted
+FrameProcedure InvAuxiliaryProc;  // items that the player has yet to accept
 FrameProcedure InvEquipSetProc;   // which weapon sets the HUD shows
 
-// The account's storage. The create parameter points to a ChCliStorageOpening; there must be a bag of the storage.
+// The account's storage, which must have at least one bag. The create parameter points to a ChCliStorageOpening.
 FrameProcedure InvAccountProc;
 struct InvPaneLook {
-    uint32_t picture;  // which also chooses its name
+    uint32_t picture;  // an image of the pane's tab; also decides the pane's name
     bool isOpen;
     bool operator==(const InvPaneLook&) const = default;
 };
 InvPaneLook InvAccountGetPaneLook(uint32_t pane, uint32_t panesBought, bool hasExtraPane);
 
-// The create parameters of these two point to their records, whose items exist.
+// SalvageProc takes an InvSalvage*, InvUpgradeProc an InvUpgrade*. The items in them must exist.
 struct InvSalvage {
-    uint32_t item;                       // as the server describes it
-    std::array<uint32_t, 3> components;  // or 0
-    uint32_t stack, kit;                 // what the player has chosen
+    uint32_t item;                       // the item to take apart, as the server describes it
+    std::array<uint32_t, 3> components;  // 0: none
+    uint32_t stack, kit;                 // the player's items: the stack that it comes from, and the salvage kit
 };
 FrameProcedure SalvageProc;
 bool InvGivesMaterials(uint32_t item);
-uint32_t InvSalvageRisk(uint32_t titleRanks);  // in percent, that the item breaks when a component is taken
+uint32_t InvSalvageRisk(uint32_t titleRanks);  // the chance in percent that the item breaks when a component is removed
 
 struct InvUpgrade {
     uint32_t item, upgrade, replaced;

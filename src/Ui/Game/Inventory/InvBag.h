@@ -1,12 +1,12 @@
-// The panels that the inventory's windows are put together from.
+// The panels that make up the inventory's windows.
 #pragma once
 
 #include "Client/Char/ChCli.h"
 #include "Ui/Game/Inventory/InvSlot.h"
 
-constexpr uint32_t kInvEquipmentPack = 4;  // the position of the last carried bag, which has no key
+constexpr uint32_t kInvEquipmentPack = 4;  // the position of the last carried bag, the only one without a key
 
-enum InvKit : uint32_t {  // as ItCliItemGetKitKind answers
+enum InvKit : uint32_t {  // values of ItCliItemGetKitKind
     kInvKitIdentify = 1,
     kInvKitExpert = 2,
     kInvKitPlain = 3,    // gives only materials
@@ -15,11 +15,12 @@ enum InvKit : uint32_t {  // as ItCliItemGetKitKind answers
     kInvKitNone = 8,
 };
 
-// The slots of a bag, and the storage's cell for each kind of material. Create parameter: the bag's position.
+// A bag's slots. InvElementBagProc is the storage for materials, with a cell for each kind. Create parameter: the bag's
+// position.
 FrameProcedure InvBagProc;
 FrameProcedure InvElementBagProc;
 constexpr uint32_t kInvBagIsBare = 0x400;               // a style: without a title
-constexpr CtlMessage<void(InvDropped)> InvBagTake{64};  // wherever there is room
+constexpr CtlMessage<void(InvDropped)> InvBagTake{64};  // puts the item wherever there is room
 enum InvBagNotify : uint32_t { kInvBagDragEnded = 6, kInvBagResized = 7 };
 
 // Cells in rows, from the upper left.
@@ -36,7 +37,7 @@ void InvDrawBagBorder(HFrame bag, const FrBuildContent& build);
 
 // The carried bags side by side, and the trash.
 FrameProcedure InvBagsProc;
-constexpr CtlMessage<void(uint32_t)> InvBagsMark{64};                        // as the open one
+constexpr CtlMessage<void(uint32_t)> InvBagsMark{64};  // shows the bag at this position as the open one
 enum InvBagsNotify : uint32_t { kInvBagsClicked = 6, kInvBagsHovered = 7 };  // data: the position
 
 // What an agent wears.
@@ -45,7 +46,8 @@ constexpr CtlMessage<void(AgentId)> InvEquipmentSetAgent{64};
 constexpr UiEventCode<void, AgentId> kInvQueryShownAgent{0x1000019A};
 enum InvEquipmentNotify : uint32_t { kInvEquipSetsClicked = 6, kInvItemCreationClicked = 7 };
 
-// Chooses where a piece is shown. Create parameter: the piece.
+// A button with a menu that chooses where a piece is shown: in towns, outside, both or neither. Create parameter: an
+// InvPiece.
 enum InvPiece : uint32_t { kInvCape, kInvHelm, kInvCostume, kInvCostumeHead, kInvPieces };
 FrameProcedure InvVisibilityStatusProc;
 uint32_t InvVisibilityGetState(InvPiece piece, uint32_t ownFlags);

@@ -1,5 +1,5 @@
-// A cell that shows one item, lets the player drag it away, and knows what can be dropped on it. Kits, dyes and
-// upgrades that are dropped there it uses by itself; of everything else it notifies its owner.
+// A cell that shows one item, lets the player drag it away, and knows what can be dropped on it. It applies kits, dyes
+// and upgrades by itself, and notifies its owner of everything else.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
@@ -15,17 +15,17 @@ enum InvSlotState : uint32_t {
     kInvTakesSpareBags = 0x1,
     kInvTakesBagsInUse = 0x2,
     kInvTakesItems = 0x4,
-    kInvIsUnusable = 0x8,
+    kInvIsUnusable = 0x8,  // the item is worn, but the hand is busy with something else
     kInvIsInWeaponSet = 0x20,
     kInvIsMarked = 0x40,
-    kInvHasTipAtLeft = 0x80,
-    kInvHoldsFast = 0x100,
-    kInvNeverSwapsWorn = 0x200,  // while it is occupied, it refuses what is worn
+    kInvHasTipAtLeft = 0x80,     // the tooltip appears on the left
+    kInvHoldsFast = 0x100,       // the item can't be dragged away
+    kInvNeverSwapsWorn = 0x200,  // an occupied cell refuses items that are worn
     kInvIsLit = 0x400,
     kInvShowsQuantity = 0x800,
 };
 
-enum InvPicture : uint32_t {  // behind the item
+enum InvPicture : uint32_t {  // the picture behind the item
     kInvPictureHead,
     kInvPictureChest,
     kInvPictureHands,
@@ -45,20 +45,20 @@ enum InvPicture : uint32_t {  // behind the item
     kInvPictureCape,
     kInvPictures = 20,
 };
-UiImages InvSlotChooseImages();  // those for the own character's sex
+UiImages InvSlotChooseImages();  // the pictures for the sex of the player's character
 
-// Its item becomes the cursor, and looks for another to be used on until the next click.
+// The slot's item becomes the cursor. The next click uses it on another item.
 struct InvAim {
     GmDragKind kind;
     HGrTexture cursor;  // may be null
 };
 constexpr CtlMessage<void(InvAim)> InvSlotAim{71};
 constexpr CtlMessage<void(InvPicture)> InvSlotSetPicture{72};
-constexpr CtlMessage<void(uint32_t)> InvSlotSetClasses{73};  // a bit for each EquipSlot that it stands for
+constexpr CtlMessage<void(uint32_t)> InvSlotSetClasses{73};  // a bit for each EquipSlot that the cell stands for
 constexpr CtlMessage<void(uint32_t)> InvSlotSetState{74};
 constexpr CtlMessage<void(uint32_t)> InvSlotSetKey{75};   // an OsKeyCode; 0: none
-constexpr CtlMessage<void(uint32_t)> InvSlotSetItem{76};  // which unlocks it
-constexpr CtlMessage<void(bool)> InvSlotSetLocked{77};    // while it is offered in a trade
+constexpr CtlMessage<void(uint32_t)> InvSlotSetItem{76};  // also unlocks the cell
+constexpr CtlMessage<void(bool)> InvSlotSetLocked{77};    // while the item is offered in a trade
 
 struct InvDropped {
     uint32_t item;
@@ -69,15 +69,15 @@ void InvRequestMove(InvDropped dropped, uint32_t position, uint32_t slot);
 
 enum InvSlotNotify : uint32_t {
     kInvSlotGotPage = 6,        // data: GmPageDrag
-    kInvSlotClicked = 7,        // this and the next: Vec2, in the owner
-    kInvSlotDoubleClicked = 8,  //
-    kInvSlotHovered = 9,        // a drag has rested on it; data: its item
+    kInvSlotClicked = 7,        // data: a Vec2 in the owner's coordinates
+    kInvSlotDoubleClicked = 8,  // data: as for kInvSlotClicked
+    kInvSlotHovered = 9,        // a drag has rested on the cell; data: the cell's item
     kInvSlotGotItem = 10,       // data: InvDropped
     kInvSlotGotEquipment = 11,  // data: the item
     kInvSlotDragEnded = 12,
 };
 
-// The rules.
+// Which drops a cell accepts.
 struct InvSlotFacts {
     uint32_t item = 0;
     uint32_t state = 0;
@@ -85,11 +85,11 @@ struct InvSlotFacts {
     bool isLocked = false;
 };
 GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t dragged);
-bool InvSlotHasUsualBag(const InvSlotFacts& slot);  // one in use, which takes anything
+bool InvSlotHasUsualBag(const InvSlotFacts& slot);  // the cell holds a carried bag that takes any kind of item
 
-bool InvIsOwn(uint32_t owner);  // the notices about items tell of the heroes' too
+bool InvIsOwn(uint32_t owner);  // false: the items belong to a hero, whom the notices report as well
 
-// For cells: tells a click from a drag of their item, and begins that.
+// Tells clicks on a cell from drags of its item, and begins the drags.
 class InvGrip {
 public:
     void Press(const FrameMouseMsg& mouse) { m_pressed = Vec2{mouse.x, mouse.y}; }
@@ -99,4 +99,4 @@ public:
 private:
     std::optional<Vec2> m_pressed;
 };
-void InvShowHand(HFrame cell, bool hasItem);  // as its cursor
+void InvShowHand(HFrame cell, bool hasItem);  // uses a hand as the cell's cursor if it has an item

@@ -1,4 +1,5 @@
-// The windows that change how somebody looks. Each tries it on a doll first, and sends nothing until the player agrees.
+// The windows that change how a character looks. Each shows the result on a doll first, and sends nothing until the
+// player agrees.
 #pragma once
 
 #include <span>
@@ -10,6 +11,6 @@ FrameProcedure GmHairStyleProc;
 FrameProcedure GmMercenaryRosterProc;
 FrameProcedure GmDyeProc;  // create parameter: a GmItemPair*, or nothing
 
-// A dye's colour is one digit of 4 bits, or several if it is already mixed; so is the mix of up to four of them.
+// A dye's colour is a 4-bit digit, or several digits if the dye is already mixed. A mix has up to four digits.
 uint32_t GmDyeMix(std::span<const uint32_t> colors);
-uint32_t GmDyeSignature(uint32_t mix);  // the same for the same digits in any order
+uint32_t GmDyeSignature(uint32_t mix);  // equal for mixes of the same digits, in any order

@@ -3,7 +3,7 @@
 
 #include "Ui/Controls/GmDoll.h"
 
-// What a doll shows. With appearance 0 it shows nobody.
+// What a doll shows. If `appearance` is 0, the doll is empty.
 struct GmLook {
     AppearanceWord appearance = 0;
     std::array<uint32_t, 9> items = {};  // by EquipSlot
@@ -11,14 +11,14 @@ struct GmLook {
 };
 AppearanceWord GmGetOwnAppearance();
 GmLook GmGetOwnLook(bool showsCostume, bool showsCostumeHead);
-GmLook GmGetOwnTownLook();
+GmLook GmGetOwnTownLook();  // as the player is seen in towns
 
-// On GmDollProc, in a frame, and the player can turn it. Create parameter: a GmDollPreset.
+// A framed doll that the player can turn, based on GmDollProc. Create parameter: a GmDollPreset.
 FrameProcedure GmPreviewProc;
-constexpr CtlMessage<void(GmLook)> GmPreviewShow{kGmDollFirstFreeCode};  // it fades in
+constexpr CtlMessage<void(GmLook)> GmPreviewShow{kGmDollFirstFreeCode};  // fades the new look in
 constexpr GrArgb kGmPreviewGlow = 0xFF808080;
 
 FrameProcedure GmLookPickerProc;       // create parameter: a GmDollPreset
-constexpr uint32_t kGmLookPicked = 8;  // notified; data: the index
+constexpr uint32_t kGmLookPicked = 8;  // notification; data: the index of the look
 constexpr CtlMessage<void(uint32_t)> GmLookPickerSelect{79};
 constexpr CtlMessage<void(std::span<const GmLook>)> GmLookPickerSetLooks{80};

@@ -1,7 +1,7 @@
-// The window of the automated tournaments: which there are, and who plays whom in one of them.
+// The window of the automated tournaments: a list of them, and who plays whom in each.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
 
 FrameProcedure AtnMainProc;                                  // create parameter: an AgentId*, or nothing
-constexpr CtlMessage<void(uint32_t)> AtnShowTournament{64};  // its parties, without a way back to the list
+constexpr CtlMessage<void(uint32_t)> AtnShowTournament{64};  // shows its parties, without a button back to the list

@@ -4,7 +4,7 @@
 #include "Client/Mission/MsCliLists.h"
 #include "Ui/Game/Common/GmParts.h"
 
-// What the server's figures of a tournament mean.
+// Names for the numbers that the server sends about a tournament.
 struct AtnFigures {
     explicit AtnFigures(const MsTournament& tournament)
         : listCount(tournament.values[0]),
@@ -15,17 +15,17 @@ struct AtnFigures {
           prize(tournament.values[7]) {}
 
     uint32_t listCount;
-    uint32_t leastSize, mostSize;  // of a party
+    uint32_t leastSize, mostSize;  // the number of players in a party
     uint32_t fee;
-    uint32_t prizeCount, prize;  // see ConstTournamentGet
+    uint32_t prizeCount, prize;  // `prize` is for ConstTournamentGet
 };
 
 enum class AtnListKind { kEntries, kFirstRound, kRounds, kLastRound };
 AtnListKind AtnTournamentListKind(const MsTournament& tournament);
 
-// All that is told of a tournament, in lines.
+// The lines that describe a tournament.
 FrameProcedure AtnTournamentDetailProc;
-constexpr CtlMessage<void(uint32_t)> AtnDetailShow{65};  // one that has gone changes nothing
+constexpr CtlMessage<void(uint32_t)> AtnDetailShow{65};  // no effect if the tournament no longer exists
 
 // The two pages.
 enum AtnPageNotify : uint32_t {
@@ -42,16 +42,16 @@ constexpr CtlMessage<void(MsTournamentList)> AtnPartiesShow{69};
 
 // The parties of one list, in groups.
 FrameProcedure AtnPartyListProc;
-constexpr CtlMessage<void(MsTournamentList)> AtnPartyListShow{65};  // of a tournament that there is
+constexpr CtlMessage<void(MsTournamentList)> AtnPartyListShow{65};  // the tournament must exist
 
 enum AtnSort : uint32_t { kAtnPaired, kAtnPlain };  // kPrefAutoTournPartySort
 enum AtnGroup : int32_t { kAtnEntrants, kAtnThisRound, kAtnStandings };
 struct AtnPlacedParty {
     static constexpr uint32_t kUnpaired = 4;
     uint32_t index;
-    uint32_t slot;  // pairs have 0 and 1, then 2 and 3, in turns
+    uint32_t slot;  // a pair has 0 and 1, the next pair 2 and 3, then again 0 and 1
     bool operator==(const AtnPlacedParty&) const = default;
 };
 std::vector<AtnPlacedParty> AtnPlaceParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort);
 
-void AtnPlaceButtons(UiStack& stack, HFrame right, HFrame left, float gap);  // along the bottom
+void AtnPlaceButtons(UiStack& stack, HFrame right, HFrame left, float gap);  // places them along the bottom

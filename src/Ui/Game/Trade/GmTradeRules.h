@@ -1,11 +1,11 @@
-// The player's side of a trade, without any frames: which request may go out when, and what the window has to show
-// after it. It sends one request at a time and moves only when the server has answered.
+// The player's side of a trade, without the frames: which request may be sent when, and what the window shows then.
+// There is only one request at a time, and the state changes only when the server has answered.
 //
 //     kPrompt -> kComposing <-> kOffered -> kAccepted -> kLocked
 //                     ^------------------------'
 //
-// Whatever the order of clicks and messages: the player accepts only the offer that is shown, and whenever no request
-// is under way the own cart holds just what the server has as the own offer.
+// In whatever order clicks and messages arrive, the player accepts only the offer that is shown. While no request is
+// pending, the player's cart holds exactly what the server has as the player's offer.
 #pragma once
 
 #include <deque>
@@ -21,10 +21,10 @@ public:
     class Display {
     public:
         virtual void ShowState() = 0;
-        virtual void ShowPartnerOffer() = 0;  // it is another one, or none: questions about the last are void
-        virtual void ShowOwnOffer() = 0;      // as the trade client has it, whatever the player did to the cart
-        virtual void SettleAddition(bool isAccepted) = 0;
-        virtual void End(bool isCompleted) = 0;  // both offers can still be read if it is
+        virtual void ShowPartnerOffer() = 0;  // a new offer, or none: a question about the old offer is void
+        virtual void ShowOwnOffer() = 0;      // makes the cart match the trade client's record
+        virtual void SettleAddition(bool isAccepted) = 0;  // answers Add()
+        virtual void End(bool isCompleted) = 0;            // if `isCompleted`, both offers can still be read
 
     protected:
         ~Display() = default;
@@ -35,22 +35,22 @@ public:
     bool IsBusy() const;
     bool CanModify() const { return !IsBusy() && m_state >= kComposing && m_state <= kAccepted; }
     bool CanAccept() const;
-    const TrdOffer* GetPartnerOffer() const { return m_shown ? &*m_shown : nullptr; }  // null: there is none yet
+    const TrdOffer* GetPartnerOffer() const { return m_shown ? &*m_shown : nullptr; }  // null: there is none now
     bool HasPartnerChangedOffer() const { return m_hasChanged; }
 
-    // What the player does. What doesn't fit the moment does nothing.
+    // The player's actions. They do nothing when they aren't possible.
     void View();
     void Add(TrdOffer::Item item);
     void Remove(uint32_t item);
-    void LimitGold(uint32_t gold);  // there is no more than this to offer
+    void LimitGold(uint32_t gold);  // the player has no more gold than this to offer
     void Modify(uint32_t gold);     // submits the offer, or takes it back
     void Accept();
     void Cancel();
-    void Abandon();  // the display goes, and is told nothing more
+    void Abandon();  // for a display that is being destroyed: it gets no more calls
 
 private:
     enum Request { kNone, kCancel, kAccept, kUnaccept, kAdd, kRemove, kSubmit, kRetract };
-    static constexpr uint32_t kWithdrawal = 0;  // in the queue: the offer is to be taken back, and no more
+    static constexpr uint32_t kWithdrawal = 0;  // in `m_removals`: take the offer back, but remove no item
 
     bool Begin(Request request, bool isSent);
     bool Withdraw();
