@@ -17,7 +17,7 @@ extern const GmTopic kGmWorldTopic, kGmMouseTopic, kGmWindowTopic, kGmTargetTopi
 
 namespace {
 
-// The world comes first: the others look through its camera.
+// The world comes first, because the other topics use its camera.
 const GmTopic* const kTopics[] = {
     &kGmWorldTopic,     &kGmMouseTopic,   &kGmWindowTopic, &kGmTargetTopic,  &kGmOverheadTopic, &kGmHudTopic,
     &kGmStatusTopic,    &kGmSkillTopic,   &kGmChatTopic,   &kGmAgentTopic,   &kGmHeroTopic,     &kGmTradeTopic,
@@ -29,7 +29,7 @@ struct Look {
     bool operator==(const Look&) const = default;
     bool isFullScreen, isNarrow;
 } s_look;
-std::array<uint8_t, kGmChildCount> s_hideReasons;  // a bit for each
+std::array<uint8_t, kGmChildCount> s_hideReasons;  // a bit for each GmHideReason
 
 template <class... Arguments>
 void Tell(void (*GmTopic::*step)(Arguments...), Arguments... arguments) {
@@ -66,14 +66,14 @@ private:
 
     void OnDestroy() override {
         for (NoticeListener& listener : m_listeners) listener.ForgetAll();
-        FrameDestroyChildren(Frame());  // while what they use is still there
+        FrameDestroyChildren(Frame());  // before the topics release what the children use
         Tell(&GmTopic::end);
         s_view = 0;
         GmViewSetSize({});
         FrameBroadcast(kUiLeave, {});
     }
 
-    // A frame, step by step.
+    // The steps of a frame on the screen, in their order.
     void OnTick(const FrUpdate& update) override {
         GmViewLookThroughCamera();
         GmWalkUpdate(update.frameTime);
@@ -122,12 +122,12 @@ private:
         });
     }
 
-    static constexpr float kFullWidth = 1024;  // in which all parts have room side by side
+    static constexpr float kFullWidth = 1024;  // from this width on, all parts have room side by side
 
     NoticeListener m_listeners[std::size(kTopics)];
 };
 
-// As the others of its id.
+// Hides the child if its id is hidden.
 HFrame HideLikeId(HFrame child, GmChild id) {
     if (id < kGmChildCount && !GmViewChildShown(id) && FrameIsValid(child)) FrameShow(child, false);
     return child;
@@ -150,9 +150,9 @@ void GmViewSetWindowsAlpha(float alpha) {
     };
     for (HFrame child : UiGetChildren(s_view)) {
         switch (FrameGetId(child)) {
-            case kGmErrorText:  // these two fade by themselves
+            case kGmErrorText:  // the error text and the world map fade by themselves
             case kGmWorldMap: break;
-            case kGmLevelProgress:  // its button lies on top, too
+            case kGmLevelProgress:  // its button is a top-level frame, too
                 std::ranges::for_each(UiGetChildren(child), set);
                 break;
             default: set(child);

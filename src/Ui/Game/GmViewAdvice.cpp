@@ -1,4 +1,4 @@
-// What the game view tells the player by itself: errors, and lines in the chat about what would be easy to miss.
+// Messages that the game view shows by itself: errors, and lines in the chat about things that are easy to miss.
 #include "Client/Account/AcctCli.h"
 #include "Client/Account/Friend.h"
 #include "Client/Char/ChCliDialog.h"
@@ -140,7 +140,7 @@ void OnRequestFailed(const PartyError& error) {
 void OnEntryFailed(const PartyEntryError& error) {
     if (!PyCliIsLeader() || error.battleCode != kPartyNoBattleError || !error.text || !*error.text) return;
     GmViewDestroy(kGmPartyMessage);
-    const bool isServersWord = error.code == kPartyNoError;  // what it has to say may be no error
+    const bool isServersWord = error.code == kPartyNoError;  // the server's own text, which may be no error
     UiMessageDialogCreate(GmViewFrame(), kGmPartyMessage, error.text, isServersWord ? kUiMessageIsPlain : 0u);
 }
 

@@ -1,4 +1,4 @@
-// Chat, friends, and what the server tells everybody.
+// Chat, friends and announcements.
 #include "Client/Account/Friend.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Chat/Chat.h"

@@ -1,4 +1,4 @@
-// From a key to what it does.
+// Runs the commands of keys and of the start menu's entries.
 #include <set>
 
 #include "Ui/Game/Camera/GmWalk.h"

@@ -1,4 +1,4 @@
-// What developers can do with Ctrl, Shift and a key, as long as the server lets them.
+// Ctrl + Shift + key for developers, if the server allows it.
 #include "Base/rtl/Log.h"
 #include "Client/Char/ChCli.h"
 #include "Client/Chat/Chat.h"

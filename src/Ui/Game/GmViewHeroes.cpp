@@ -12,7 +12,8 @@
 namespace {
 
 constexpr uint32_t kCommanderFlags = kGmFixed | kUiDlgKeepsEscape | kUiDlgIsNarrow;
-constexpr uint32_t kEarlySlots = 3, kLateSlots = kPartyMostHeroes - kEarlySlots;  // their commands lie apart
+// Heroes in two groups, because their key commands aren't consecutive.
+constexpr uint32_t kEarlySlots = 3, kLateSlots = kPartyMostHeroes - kEarlySlots;
 
 GmWindowDesc Hero(uint32_t slot, const char16_t* name, uint32_t command) {
     return {GmNth(kGmHeroCommander, slot),
@@ -60,7 +61,7 @@ void OnHeroKey(GmKey key) {
         FrameBroadcast(kGmToggleHeroCommander, entry->hero);
 }
 
-// As a click on that slot of the hero's bar: it is switched on or off, used, or broken off.
+// Does the same as a click on the skill in the hero's bar: switches it on or off, uses it, or cancels it.
 void OnHeroSkillKey(GmKey key) {
     const GmHeroSlot* entry = GmHeroCommanderGetBySlot(key.index / kSkillBarSlots);
     const AgentId hero = entry ? GmHeroCommanderGetAgent(entry->hero) : 0;

@@ -1,4 +1,4 @@
-// The start menu, how the mission stands, and what the game has to tell.
+// The start menu, the mission's status, hints and announcements.
 #include "Client/Account/AcctCli.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Mission/MsCli.h"

@@ -1,4 +1,4 @@
-// What the player carries, stores and reads, takes apart and improves.
+// The windows for what the player carries, stores and reads, takes apart and improves.
 #include "Base/rtl/Log.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/ChatLine.h"
@@ -17,7 +17,7 @@
 
 namespace {
 
-// What the player has begun. The server's answers name only a part of it.
+// The salvage and the upgrade that the player has begun. The server's answers name only some of the items.
 GmItemPair s_salvage;
 GmItemUpgrade s_upgrade;
 uint32_t s_replacedUpgrade;
@@ -77,7 +77,7 @@ void OpenBag(uint32_t position) {
     if (const HFrame inventory = GmViewOpenWindow(kGmInventory)) InventoryOpenBag(inventory, position);
 }
 
-// A beginner is shown where things go.
+// Shows beginners where their first item has gone.
 void OnItemTaken(const AvItemTaken& taken) {
     constexpr uint32_t kShowsFirstItem = 48;
     if (!PrefGetFlag(kShowsFirstItem) || !ItCliItemExists(taken.item)) return;

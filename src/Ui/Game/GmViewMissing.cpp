@@ -1,5 +1,5 @@
-// The windows that this version of the game doesn't have: party, quests, maps, merchants, templates. Their keys and
-// the server open and close them like any other, and they say so.
+// Placeholders for windows that this version of the game doesn't have: party, quests, maps, merchants, templates. They
+// open and close like other windows, and say that they are missing.
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"
@@ -44,14 +44,14 @@ GmWindowDesc Remembered(GmChild id, const char16_t* name, TextId title, uint32_t
     return {id, UiWindowProc<Notice>, name, kGmSizable, kGmRemembered, title, command, entry, preference};
 }
 
-// The world map lies over all else.
+// The world map covers everything else.
 enum class Overlay { kClosed, kOpening, kCovering };
 Overlay s_overlay = Overlay::kClosed;
 
 class WorldMap : public UiWindow {
 public:
     enum Notify : uint32_t { kWantsToClose = 6, kHasOpened };
-    static constexpr float kFade = 0.3f;
+    static constexpr float kFadeSeconds = 0.3f;
 
 private:
     enum Child : int32_t { kText, kBack };
@@ -84,8 +84,8 @@ void OpenWorldMap() {
     if (!map) map = GmViewCreate(kGmWorldMap, UiWindowProc<WorldMap>, kFrTopLevel | kFrFillsParent);
     s_overlay = Overlay::kOpening;
     FrameActivate(map);
-    FrameFade(map, 0, 0, 1, WorldMap::kFade);
-    FrameSetTimer(map, 0, WorldMap::kFade);
+    FrameFade(map, 0, 0, 1, WorldMap::kFadeSeconds);
+    FrameSetTimer(map, 0, WorldMap::kFadeSeconds);
 }
 
 void CoverWorld() {
@@ -96,7 +96,7 @@ void CoverWorld() {
 void CloseWorldMap() {
     if (std::exchange(s_overlay, Overlay::kClosed) == Overlay::kCovering) GmViewHideHud(kGmHiddenByWorldMap, false);
     FrameKillAllTimers(GmViewGet(kGmWorldMap));
-    FrameFade(GmViewGet(kGmWorldMap), kFrFadeDestroys, 1, 0, WorldMap::kFade);
+    FrameFade(GmViewGet(kGmWorldMap), kFrFadeDestroys, 1, 0, WorldMap::kFadeSeconds);
 }
 
 void ToggleParty(GmKey) {

@@ -1,4 +1,4 @@
-// The pointer in the world: what it points at, and what its buttons do there.
+// The mouse in the world: what the pointer is over, and what the buttons do there.
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Mission/MsCli.h"
 #include "Engine/Archive/File.h"

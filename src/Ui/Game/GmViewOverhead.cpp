@@ -1,4 +1,4 @@
-// What stands over the agents' heads.
+// Names, speech bubbles and floating texts over the agents' heads.
 #include "Client/Char/ChCli.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/ChatLine.h"

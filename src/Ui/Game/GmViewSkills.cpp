@@ -21,14 +21,14 @@ uint32_t GetSkillBarStyle() {
 }
 void ShowOwnSkills(HFrame bar) { SkBarSetAgent(bar, ChCliGetOwnAgentId()); }
 void WatchOwnEffects(HFrame strip) { EffectsWatch(strip, ChCliGetOwnAgentId()); }
-// It may have come back, as another agent or without what lay on it.
+// The player's character may have come back as another agent, or without its effects.
 void OnOwnCharacter(PlayerNumber) {
     GmViewSend(kGmSkillBar, SkBarSetAgent, ChCliGetOwnAgentId());
     for (GmChild strip : {kGmSkillUpkeep, kGmEffects}) GmViewSend(strip, EffectsWatch, ChCliGetOwnAgentId());
 }
 bool HasWeaponBar() { return MsCliGetInstanceType() != kInstanceField || !MsCliMapGivesSkills(); }
 
-// With the second level come the first points to spend.
+// Opens the deck builder at level 2, when the player gets the first points to spend.
 void OnBalanceChanged(uint32_t balance) {
     constexpr uint32_t kTrainingMap = 212;
     if (balance == kBalanceLevel && ChCliGetPointBalance(kBalanceLevel) == 2 && !(MsCliGetMapFlags() & kMapIsPvp) &&
@@ -44,7 +44,7 @@ void OpenPlacement(const ChCliSkillToPlace& offer) {
 
 void OpenTome(const ItTomeOpened& opened) {
     const HFrame window = GmViewOpenWindow(kGmSkillTome, &opened);
-    const CodedString name = ItCliItemComposeText(opened.tome, 0);  // none before the tome's details are told
+    const CodedString name = ItCliItemComposeText(opened.tome, 0);  // null until the tome's details arrive
     if (window && name) FrameSetTitle(window, name);
 }
 

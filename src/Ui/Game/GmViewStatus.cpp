@@ -1,4 +1,4 @@
-// Where the player is connected to, and how well.
+// The player's district, the state of the download, and the performance display.
 #include "Client/Mission/MsCli.h"
 #include "Net/Client/GcTravel.h"
 #include "Settings/Param.h"

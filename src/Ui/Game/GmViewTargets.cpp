@@ -15,13 +15,13 @@ using PartyClient::Member;
 struct Targeting {
     bool isSelectOnly = false;
     uint32_t shownNames = 0;  // GmNameGroup
-    float townAttacks = 0;    // one is forgotten each second
+    float townAttacks = 0;    // recent attacks where there is no fighting; decreases by 1 per second
 };
 Targeting s_targeting;
 
 bool IsDead(AgentId agent) { return AvGetAgentFlags(agent) & kStatusDead; }
 
-// An observer can look through anybody's eyes, and the dead through those of their party: the server has to know.
+// Observers can watch anybody, and dead players can watch their party. The server has to know whom they watch.
 bool CanWatchPlayer(PlayerNumber player) {
     return player && (MsCliIsObserving() || player == MsCliGetPlayerNumber() ||
                       (GmViewIsOwnDead() && PyCliPartyFindPlayer(0, player)));
@@ -45,7 +45,7 @@ void Select(AgentId agent, PlayerNumber player, uint32_t flags) {
     if (!(flags & kGmClickOnlySelects)) GmViewActOnAgent(agent, false, flags);
 }
 
-// Who keeps attacking where there is no fighting is told so.
+// Tells players who keep attacking that there is no fighting here.
 void NoteAttack() {
     constexpr TextId kTextNoFightingHere = 2243;
     constexpr uint32_t kPatience = 5, kHintMs = 15'000, kHintKind = 18;
@@ -132,7 +132,7 @@ void OnPreference(const PrefChange& change) {
     }
 }
 
-// Not before the notices are heard: it may choose a target, whose name is then told.
+// Called when notices already arrive: these settings may choose a target, whose name is then shown by a notice.
 void Begin() {
     s_targeting = {};
     AvSetAlwaysNameMask(0);

@@ -26,7 +26,7 @@ constexpr GmSplitTexts kDropItems = {.prompt = 807, .ok = 806}, kDropGold = {.pr
                        kMoveItems = {.prompt = 32945, .ok = 32942};
 
 // Trading.
-constexpr uint32_t kWaryMs = 60'000;  // after a trade: swindlers ask their partners to drop things
+constexpr uint32_t kWaryMs = 60'000;  // for this long after a trade, drops need a confirmation: swindlers ask for them
 uint32_t s_lastTradeMs;
 
 void ShowTradeButton(bool isTrading) {
@@ -42,14 +42,14 @@ void SetUpTradeButton(HFrame button) {
 
 void ShowOffers() {
     GmViewOpenWindow(kGmInventory);
-    FrameActivate(GmViewGet(kGmTrade));  // in front of it
+    FrameActivate(GmViewGet(kGmTrade));  // in front of the inventory
     GmViewPlaceTrade();
     ShowTradeButton(true);
 }
 
 void OpenTrade(const TrdOpened& opened) {
     constexpr uint32_t kSoundAsked = 134899;
-    if (!ChCliPlayerGetAgentId(opened.partner)) return void(TrdCliCancel());  // an open one would keep out the next
+    if (!ChCliPlayerGetAgentId(opened.partner)) return void(TrdCliCancel());  // an open trade would block the next one
     if (const char16_t* name = ChCliPlayerGetName(opened.partner)) {
         const std::u16string plain = CtApiCopyUntilBracket(name);
         FriendApiAdd(plain.c_str(), plain.c_str(), FriendType::kTradePartner);
@@ -105,7 +105,7 @@ void DropGold(const FrameDragMsg&) {
 void MoveItem(const GmItemMovement& move) {
     if (!ItCliItemExists(move.item)) return;
     const uint32_t quantity = ItCliItemGetQuantity(move.item);
-    const bool isWorn = ItCliItemGetEquipSlot(move.item) != kEquipNone;  // it only moves whole
+    const bool isWorn = ItCliItemGetEquipSlot(move.item) != kEquipNone;  // worn items only move as a whole stack
     if (move.isSplit && quantity > 1 && !isWorn)
         GmItemSplitSetTarget(GmItemSplitCreate(GmViewFrame(), kGmMoveCount, move.item, kMoveItems),
                              {move.bag, move.slot});
@@ -175,6 +175,6 @@ extern const GmTopic kGmTradeTopic = {
         [] {
             s_lastTradeMs = TimeGetMs() - kWaryMs;
             GmTipItemServeImages();
-            TrdCliCancel();  // one that opened before there was a view would keep out the next
+            TrdCliCancel();  // a trade from before there was a view would block the next one
         },
 };

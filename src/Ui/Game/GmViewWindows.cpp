@@ -1,4 +1,4 @@
-// Opening and closing the windows of the tables, and placing them and the HUD where the player wants them.
+// Opens and closes the windows in the tables, and places them and the HUD where the player has put them.
 #include "Client/Char/ChCliRequests.h"
 #include "Ui/Game/Camera/GmWalk.h"
 #include "Ui/Game/GmViewParts.h"
@@ -8,7 +8,8 @@ namespace {
 
 AgentId s_npcTarget = 0;
 
-// The HUD as the player reads of it. What comes later lies on top where handles to move it by meet.
+// The HUD's parts in the order in which the options list them. Where their move handles overlap, the later one is on
+// top.
 constexpr GmChild kHudOrder[] = {
     kGmBundle,       kGmChat,          kGmCompass,         kGmDamageMonitor, kGmDistrict,    kGmDownloadStatus,
     kGmEffects,      kGmLevelProgress, kGmMissionProgress, kGmMissionStatus, kGmObserveAuto, kGmObservedParties,
@@ -65,7 +66,7 @@ void CloseAllWindows(GmKey) {
 
 void OnOwnMoveCancelled() {
     if (AvSelectGetTarget() != s_npcTarget) GmViewCloseNpcWindows();
-    GmWalkStopAutoRun();  // a full stop would break off the skill that has caused this
+    GmWalkStopAutoRun();  // stopping completely would break off the skill that caused this
 }
 
 }  // namespace
@@ -149,7 +150,7 @@ std::vector<GmHudElement> GmHudElementTable() {
     std::vector<GmHudElement> elements;
     GmViewForEach(&GmTopic::hud, [&](const GmHudDesc& part) {
         const uint32_t preference = mode == kGmObserving ? part.options.observerPreference : part.preference;
-        // An observer can do without how the mission stands.
+        // Observers may hide the mission status.
         const bool isAlwaysShown = part.options.isAlwaysShown && (mode == kGmPlaying || part.id != kGmMissionStatus);
         if (preference != kGmNoPreference) elements.push_back({part.id, preference, isAlwaysShown, part.title});
     });

@@ -1,4 +1,4 @@
-// The world behind the interface: the camera that sees it, how it is drawn, and what changes the sight of it.
+// The world behind the interface: its camera, how it is drawn, and the effects that change the picture.
 #include <cmath>
 
 #include "Base/rtl/Log.h"
@@ -30,8 +30,8 @@ struct World {
     GmCamView camera;
     std::vector<HGrModel> models, overlay;
     std::optional<GrArgb> background;
-    bool isDark = false;  // until the cinematic that it began in has started
-    // The map's name is shown when neither of these is left.
+    bool isDark = false;  // the view begins in a cinematic, which hasn't started yet
+    // The map's name is shown when both of these are false.
     bool labelAwaitsCinematic = false, labelAwaitsGuild = false;
 };
 World s_world;
@@ -143,7 +143,7 @@ void OnCinematicBegan() {
 
 void OnCinematicEnded() {
     EndDarkness();
-    if (GmCamGetModeRequest(kGmCamCinematic)) AvShowAgents();  // one that never began has hidden nobody
+    if (GmCamGetModeRequest(kGmCamCinematic)) AvShowAgents();  // a cinematic that never began has hidden nobody
     GmCamSetModeRequest(kGmCamCinematic, false);
     GmCamShake(0, 0);
     if (GmCamGetModeRequest(kGmCamDead)) LookOnAsDead();
@@ -156,7 +156,7 @@ void OnDeath() {
     LookOnAsDead();
 }
 
-// Of the agent that the camera follows. The own character may lie dead while that is a friend.
+// Called when the agent that the camera follows is revived. That may be a friend, while the player's character is dead.
 void OnRevival() {
     if (GmViewIsOwnDead()) return;
     GmCamSetModeRequest(kGmCamDead, false);
@@ -166,7 +166,7 @@ void OnRevival() {
     if (PostProcIsInitialized()) PostProcReleaseIntensity(1);
 }
 
-// The own character may go dead and come back alive, or the other way round.
+// The player's character may have died or been revived while the camera followed somebody else.
 void OnControlledAgent(AgentId agent) {
     GmCamFollowAgent(agent);
     if (agent != ChCliGetOwnAgentId() || !AvAgentIsValid(agent)) return;
@@ -176,7 +176,7 @@ void OnControlledAgent(AgentId agent) {
         OnRevival();
 }
 
-// Who rises while the camera is with a friend isn't the one that it follows.
+// The player's character may be revived while the camera follows a friend. kAvControlledAgentRose doesn't report that.
 void OnStatus(const AvStatusChange& change) {
     if (change.agent == ChCliGetOwnAgentId() && GmCamGetModeRequest(kGmCamDead)) OnRevival();
 }

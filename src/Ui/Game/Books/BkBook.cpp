@@ -1,4 +1,4 @@
-// The book whose leaves are turned.
+// The book with leaves to turn, and the movement of the leaves (BkTurn.h).
 
 #include "Base/rtl/Time.h"
 #include "Engine/Archive/File.h"
@@ -83,7 +83,7 @@ void BkTurn::Update(float seconds) {
 
 namespace {
 
-// Its user data tells whether it is mirrored.
+// The shadow beside the fold. The frame's user data says whether the shadow is mirrored.
 template <uint32_t kFile>
 UserWord BkShadowProc(const FrameMsg& msg, void* data, void* result) {
     if (const FrBuildContent* build = UiBuilds(msg, data, kFrLayerFace))
@@ -91,7 +91,7 @@ UserWord BkShadowProc(const FrameMsg& msg, void* data, void* result) {
     return FrameDefaultProc(msg, data, result);
 }
 
-// Two pages: those that lie open, or those that the leaf brings.
+// Two facing pages: the open ones, or those that the turning leaf reveals.
 class Spread {
 public:
     void Create(HFrame book, int32_t id) {
@@ -126,7 +126,8 @@ public:
         FrameSetSortKey(m_frame, -1);
         for (Child shadow : {kShadowA, kShadowB}) FrameShow(Get(shadow), false);
     }
-    // The leaf is folded: beside its back lies as much of the page that was under it.
+    // The leaf is folded over. The strip from its edge to the side of the book shows the leaf's back, and just as much
+    // of the page below it.
     void LayLeaf(float edge, bool isForward) const {
         const float width = (isForward ? BkTurn::kSize.x - edge : edge) / 2, left = isForward ? edge : 0;
         const float shadowWidth = std::min(width, 128.0f), fold = std::round(left + width);

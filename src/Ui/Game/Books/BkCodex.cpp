@@ -1,5 +1,5 @@
-// The codex: a book that stands as a model, with one page beside it. It shuts while the server puts an item in or takes
-// one out.
+// The codex: a book that is shown as a 3D model, with one page beside it. It closes while the server puts an item in or
+// takes one out.
 
 #include "Base/rtl/NameKey.h"
 #include "Engine/Archive/File.h"
@@ -193,7 +193,8 @@ class BkCodex : public BkWindow {
     }
     void OnDrop(const FrameDragMsg& drag) override { Choose(GmDragGetItem(drag)); }
 
-    // It opens again when the book is as the page expects it. The cover swings out last, and in first.
+    // Opens the codex again when the server's answer matches the page that is shown. The cover unfolds last, and folds
+    // in first.
     void OnUpdate(const FrUpdate& update) override {
         constexpr float kShut = 0.1f, kQuarter = kSize.x / 4, kBottom = 20, kHeight = kSize.y - 2 * kBottom;
         MathSmoothDampUpdate(m_opening, update.frameTime);

@@ -43,7 +43,7 @@ constexpr CtlMessage<void()> BkBegin{64}, BkChanged{65};
 constexpr CtlMessage<void()> BkRefresh{66};  // the player's items have changed
 constexpr uint32_t kBkWantsClose = 6;        // notification to the window
 
-// The pages send the player's choices directly to this frame.
+// The pages send the player's choices directly to BkGetBookFrame().
 constexpr CtlMessage<void(uint32_t)> BkChoosePut{80}, BkChooseTake{81}, BkChooseLink{82};
 HFrame BkGetBookFrame();
 

@@ -1,3 +1,4 @@
+// The window of the open book, and the data that its pages use.
 #include "Client/Char/ChCli.h"
 #include "Settings/Pref.h"
 #include "Ui/Game/Books/Bk.h"
@@ -7,7 +8,7 @@
 
 namespace {
 
-constexpr uint32_t kFillablePages = 18;  // that an item's modifier can tell of; later ones can only be read
+constexpr uint32_t kFillablePages = 18;  // an item has a bit for each of these; later pages can only be read
 BkContext s_book;
 
 void PlayAtPlayer(uint32_t sound) {
@@ -24,7 +25,7 @@ class BkMain : public UiWindow {
         Listen(kItemPlaced, [this] { Refresh(); });
         Listen(kItemRemoved,
                [this](const ItSlot& removed) { removed.item == s_book.item ? FrameDestroy(Frame()) : Refresh(); });
-        Listen(kItemWent, [this](uint32_t item) {  // from nobody's bag
+        Listen(kItemWent, [this](uint32_t item) {  // a book that was in no bag
             if (item == s_book.item) FrameDestroy(Frame());
         });
         Listen(kItemChanged, [this](uint32_t item) {

@@ -1,4 +1,4 @@
-// The contents, and the two halves of a spread: at the left a page's picture, at the right its text.
+// The table of contents, and the two sides of a spread: a page's picture on the left, its text on the right.
 
 #include "Client/Mission/MsCli.h"
 #include "Engine/Controls/CtlFrameList.h"
@@ -7,7 +7,8 @@
 
 namespace {
 
-constexpr float kFoot = 32;  // of a page, which stays free for its number and its curl
+// The height at the bottom of a page that stays free for the page number and the curled corner.
+constexpr float kFoot = 32;
 
 class BkTocRow : public BkWindow {
     enum Child { kButton, kLink, kLeader, kNumber };

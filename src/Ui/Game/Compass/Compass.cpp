@@ -103,7 +103,7 @@ class Compass : public UiWindow {
         m_target->Update(m_view, seconds);
         m_markers->Update(m_view);
     }
-    // An observer's camera jumps from one to another; the disc glides.
+    // When an observer's camera jumps to somebody else, the disc glides there.
     void Follow(float seconds) {
         Vec2 followed = {m_glide[0].target, m_glide[1].target};
         const MapMarker* marker = AvGetFollowedMarker() ? ChCliGetMapMarker(AvGetFollowedMarker()) : nullptr;
@@ -120,7 +120,7 @@ class Compass : public UiWindow {
         if (look.x * look.x + look.y * look.y > 0.001f) m_view.facing = MathVec2Normalize({look.x, look.y});
     }
 
-    // Flags. One that is armed hangs on the cursor as a drag, which begins with the next frame.
+    // Flags. An armed flag hangs on the cursor as a drag, which begins in the next frame.
 
     void Arm(uint32_t flag, bool needsDrag) {
         m_wantsDrag |= needsDrag;
@@ -196,7 +196,7 @@ class Compass : public UiWindow {
     void HoverButton(uint32_t button) {
         if (m_buttons) m_buttons->Hover(button, m_view.side);
     }
-    // Its label stands beside it, towards the middle of the screen.
+    // Shows the marker's label next to it, on the side towards the middle of the screen.
     void HoverMarker(const MapMarker* marker) {
         constexpr float kDistance = 12;
         if (!m_markers->SetHovered(marker ? marker->id : 0)) return;
@@ -282,10 +282,10 @@ class Compass : public UiWindow {
     std::optional<CompassMarker> m_markers;
     std::optional<CompassTarget> m_target;
     std::optional<CompassCanvas> m_canvas;
-    std::optional<CompassAIControl> m_buttons;  // from when there is somebody to send
+    std::optional<CompassAIControl> m_buttons;  // created when there is somebody who can be sent to a flag
 
     uint32_t m_armed = kCompassNoFlag;
-    uint32_t m_pressedKey = kCompassNoFlag;  // whose key may yet be pressed a second time
+    uint32_t m_pressedKey = kCompassNoFlag;  // the flag whose key may be pressed a second time
     bool m_wantsDrag = false, m_isDragging = false;
 };
 

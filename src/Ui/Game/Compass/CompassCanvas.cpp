@@ -82,12 +82,14 @@ void CompassCanvas::Update(const CompassView& view, const CompassMarker& markers
     for (CompassMesh* mesh : {&m_lines, &m_rings, &m_dots, &m_flagMesh}) mesh->Show();
 }
 
-// A ring spreads once a second, the first time widely. It is a picture on the whole disc, and so ends at the rim.
+// A ping sends out a ring every second, the first one wider than the others. The ring is a texture on the whole disc,
+// so it ends at the rim.
 void CompassCanvas::AddPings(const CompassView& view, float seconds) {
-    constexpr float kLife = 3, kDotSize = 19.2f;
+    constexpr float kLifeSeconds = 3, kDotSize = 19.2f;
     for (PingState& ping : m_pings) ping.age += seconds;
-    std::erase_if(
-        m_pings, [](const PingState& ping) { return ping.age > kLife || (ping.agent && !AvAgentIsValid(ping.agent)); });
+    std::erase_if(m_pings, [](const PingState& ping) {
+        return ping.age > kLifeSeconds || (ping.agent && !AvAgentIsValid(ping.agent));
+    });
     for (PingState& ping : m_pings) {
         if (ping.agent) ping.place = {AvGetAgentPosition(ping.agent).x, AvGetAgentPosition(ping.agent).y};
         const float phase = std::fmod(ping.age, 1.0f);
@@ -97,12 +99,12 @@ void CompassCanvas::AddPings(const CompassView& view, float seconds) {
         const Vec2 middle = view.WorldToDisc(ping.place);
         m_rings.AddDisc(view, fading, [&](Vec2 disc) { return (disc - middle) * (1 / diameter) + Vec2{0.5f, 0.5f}; });
         m_dots.Add({view.WorldToFrame(ping.place, kCompassDrawingRadius), kDotSize,
-                    ping.age > kLife - 1 ? fading : ping.color});
+                    ping.age > kLifeSeconds - 1 ? fading : ping.color});
     }
 }
 
-// A hero's number changes when another comes or goes, so flags are looked up each time. Those in the world follow, and
-// none can be set up there while the figures are hidden.
+// A hero's number changes when another hero joins or leaves, so the flags are looked up in each frame. The flags in the
+// world follow, but none can be set up there while the agents are hidden.
 void CompassCanvas::AddFlags(const CompassView& view, const CompassMarker& markers) {
     for (uint32_t i = 0; i < kCompassFlags; ++i) {
         Flag& flag = m_flags[i];
@@ -114,7 +116,7 @@ void CompassCanvas::AddFlags(const CompassView& view, const CompassMarker& marke
             } else {
                 AvFlagRemove(i);
             }
-            FrameContentClear(m_frame);  // for the buttons
+            FrameContentClear(m_frame);  // repaints the buttons
         }
         const float u = float(i) / kCompassFlags, v = flag.isOnMarker ? 0.5f : 0;
         if (AgIsSomewhere(flag.place))

@@ -19,7 +19,7 @@ namespace {
 enum MarkerFlags : uint32_t { kShownUnexplored = 0x1, kShownOnCompass = 0x2 };
 constexpr uint32_t kIconSide = 32, kPageColumns = 4, kPageSlots = kPageColumns * kPageColumns;
 constexpr uint32_t kEditable = kGrTextureHasFullDetail | kGrTextureHasOneLevel | kGrTextureIsWritable;
-constexpr float kNearMiddle = kCompassRadius / 4;  // from here on inwards things fade, to let the player be seen
+constexpr float kNearMiddle = kCompassRadius / 4;  // closer to the middle, icons fade, so that the player stays visible
 constexpr float kPi = std::numbers::pi_v<float>;
 
 bool IsExplored(Vec2 place) {
@@ -146,7 +146,7 @@ void CompassMarker::Paint(const FrBuildContent& build) const {
 template <class Distance>
 const MapMarker* CompassMarker::FindNearest(Distance distance) const {
     const MapMarker* nearest = nullptr;
-    float least = 3.0f / 64;  // on the disc
+    float least = 3.0f / 64;  // only markers that are closer than this, on the disc
     for (const auto& [id, entry] : m_entries) {
         const MapMarker* marker = entry.isVisible ? ChCliGetMapMarker(id) : nullptr;
         if (!marker || distance(marker->location.Place()) >= least) continue;
@@ -201,7 +201,7 @@ void CompassTarget::Update(const CompassView& view, float seconds) {
 void CompassTarget::AddAgents(const CompassView& view) {
     enum Look { kDimmed, kSecondPicture, kPlain };
     constexpr std::pair<uint32_t, Look> kGroups[] = {
-        // each lies over those before it
+        // Each group is drawn over the groups before it.
         {kAvHostiles | kAvNoLiving, kDimmed},
         {kAvPlayers | kAvNoDeadAllies | kAvNoLivingAllies | kAvNoLivingHostiles, kDimmed},
         {kAvAllies | kAvNoLivingAllies, kDimmed},
@@ -229,7 +229,7 @@ void CompassTarget::AddAgents(const CompassView& view) {
     if (ring) m_ring.Add(*ring);
 }
 
-// Within reach it spins at its place; beyond, it points there from the rim.
+// On the disc, the mark spins where the goal is. If the goal is farther away, the mark points there from the rim.
 void CompassTarget::AddQuest(const CompassView& view, Vec2 goal) {
     const Vec2 disc = view.WorldToDisc(goal), place = view.WorldToFrame(goal);
     const float distance = CompassLength(disc), direction = std::atan2(disc.y, disc.x), size = view.side / 16;

@@ -92,7 +92,7 @@ CompassStrokes::Strokes::iterator CompassStrokes::Erase(Strokes::iterator stroke
 }
 
 void CompassStrokes::Flush() {
-    constexpr size_t kMostPoints = 16;  // of a message
+    constexpr size_t kMostPoints = 16;  // per message
     for (size_t first = 0; first < m_outgoing.size(); first += kMostPoints)
         m_send(m_ownId, std::span(m_outgoing).subspan(first, std::min(kMostPoints, m_outgoing.size() - first)));
     m_outgoing.clear();
@@ -108,7 +108,8 @@ void CompassStrokes::Update(uint32_t elapsedMs) {
     for (auto stroke = m_strokes.begin(); stroke != m_strokes.end();) {
         std::deque<Point>& points = stroke->second;
         for (Point& point : points) point.ageMs += elapsedMs;
-        if (m_isDrawing && stroke->first == Key{kOwn, m_ownId}) points.back().ageMs = 0;  // the pen is still on it
+        // Keeps the newest point alive while the player is still drawing.
+        if (m_isDrawing && stroke->first == Key{kOwn, m_ownId}) points.back().ageMs = 0;
         while (!points.empty() && points.front().ageMs > kLifeMs) points.pop_front();
         stroke = points.empty() ? Erase(stroke) : std::next(stroke);
     }

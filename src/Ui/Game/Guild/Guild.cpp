@@ -22,7 +22,7 @@ enum : TextId {
     kTextStatus = 31242
 };
 
-// What a member sees.
+// The window's content for members of a guild.
 class GuildView : public GmWindow {
     enum Child : int32_t { kName, kStatus, kTravel, kPages };
 

@@ -12,7 +12,7 @@ namespace {
 
 using GuildClient::AllianceRecord;
 
-// Its id is the guild's index.
+// A guild in the list. The frame's id is the guild's index.
 class AllyRow : public GmRow {
     enum Child : int32_t { kTabard = kFirstOwnChild, kStanding, kDate };
     enum : TextId { kTextJoined = 566, kTextInvited = 31678, kTextStanding = 34456 };
@@ -124,11 +124,11 @@ class GuildAlliance : public GmWindow {
     void Put(const AllianceRecord& ally) {
         if (!ally.guild || ally.kind > AllianceKind::kLeads) return;
         m_list.Put(uint32_t(ally.kind), ally.guild);
-        if (ally.guild == m_selected) CtlListItemSelect(m_list.Find(m_selected));  // it may be a new row
+        if (ally.guild == m_selected) CtlListItemSelect(m_list.Find(m_selected));  // the row may be new
     }
     void Select(uint32_t guild) {
         if (guild == m_selected) return;
-        DestroyChild(kQuestion);  // it was about the other one
+        DestroyChild(kQuestion);  // the question was about the guild that was selected before
         if (const HFrame row = m_list.Find(m_selected)) CtlListItemDeselect(row);
         if (const HFrame row = m_list.Find(m_selected = guild)) CtlListItemSelect(row);
         UpdateButtons();
@@ -220,7 +220,7 @@ class GuildAlliance : public GmWindow {
 
     GuildGroupedList m_list;
     uint32_t m_selected = 0;  // a guild; 0: none
-    uint32_t m_pending = 0;   // a cookie
+    uint32_t m_pending = 0;   // the cookie of the request that awaits an answer; 0: none
     GuildRequest m_asked = {};
 };
 

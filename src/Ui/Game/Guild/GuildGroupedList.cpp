@@ -1,3 +1,4 @@
+// The part of GuildParts.h for lists of rows in groups.
 #include <cmath>
 
 #include "Engine/Controls/CtlFrameList.h"
@@ -13,7 +14,7 @@ constexpr CtlMessage<void()> GroupRefresh{69};
 
 HFrame RowsOf(HFrame group) { return FrameGetChild(group, kRows); }
 
-// Its id is its number; the create parameter points to the GuildGrouping.
+// A group. The frame's id is the group's number. The create parameter points to the GuildGrouping.
 class Group : public GmStackedWindow {
     void OnCreate(UserWord grouping) override {
         m_grouping = reinterpret_cast<const GuildGrouping*>(grouping);

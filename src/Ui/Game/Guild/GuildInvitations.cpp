@@ -1,4 +1,4 @@
-// The invitations that have come, and the box that sends one.
+// The invitations that have arrived, and the box that sends one.
 
 #include "Base/rtl/Time.h"
 #include "Client/Item/ItCli.h"
@@ -16,7 +16,8 @@ namespace {
 
 using GuildClient::Invitation;
 
-// Its id is the invitation's slot, and its user data the cookie of an answer that is on its way.
+// An invitation in the list. The frame's id is the invitation's slot. Its user data is the cookie of the player's
+// answer while that is on its way.
 class InvitationRow : public GmRow {
     enum Child : int32_t { kInviter = kFirstOwnChild, kTime };
     enum : TextId { kTextHours = 519, kTextMinutes = 520, kTextInviter = 522 };
@@ -105,7 +106,7 @@ class GuildInvitationList : public GmWindow {
             Answer(true);
         }
     }
-    // A guest has nothing to accept: he just goes there.
+    // Guests have nothing to accept: they simply travel to the guild's hall.
     void Answer(bool accepts) {
         const HFrame row = Selected();
         const Invitation* invitation = row ? GuCliGetInvitation(uint32_t(FrameGetId(row))) : nullptr;
@@ -127,7 +128,7 @@ class GuildInvitationList : public GmWindow {
     }
 
     GuildInvitationKind m_kind = {};
-    uint32_t m_accepting = 0;  // its cookie
+    uint32_t m_accepting = 0;  // the cookie of the acceptance that is on its way; 0: none
 };
 
 class Invitations : public GmWindow {

@@ -1,4 +1,4 @@
-// The members by rank, and what the player can do about each.
+// The members by rank, and what the player can do with each of them.
 
 #include "Base/rtl/Time.h"
 #include "Client/Mission/MsCli.h"
@@ -25,7 +25,7 @@ bool IsPlayer(const Member& member) {
     return GuCliGetOwnCharacterName() && member.character == GuCliGetOwnCharacterName();
 }
 
-uint32_t SecondsOffline(const Member& member) {  // 0: nobody knows
+uint32_t SecondsOffline(const Member& member) {  // 0: unknown
     if (!member.minutesOffline) return 0;
     return uint32_t(std::min<uint64_t>((TimeGetMs() - member.toldAt) / 1000 + member.minutesOffline * 60ull, ~0u));
 }
@@ -34,7 +34,8 @@ CodedString StateText(const Member& member) {
     return TextEncodeId(kTexts[member.onlineState < std::size(kTexts) ? member.onlineState : 0]);
 }
 
-// Who is online, then who was last. Absences that read the same count as the same.
+// Members who are online come first, then those who were online most recently. Absences that look the same in the list
+// count as equal.
 bool ComesAfter(HFrame a, HFrame b) {
     const auto key = [](const Member& member) {
         const uint32_t seconds = member.onlineState ? 0 : SecondsOffline(member);
@@ -45,7 +46,7 @@ bool ComesAfter(HFrame a, HFrame b) {
     return key(MemberOf(a)) > key(MemberOf(b));
 }
 
-// Create parameter: the member's slot.
+// A member's tooltip. Create parameter: the member's slot.
 class MemberTip : public GmStackedWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
@@ -121,7 +122,7 @@ private:
     }
 };
 
-// The menu's values are requests, and this.
+// The menu's values are GuildRequests, and this one.
 constexpr GuildRequest kWhisper{19};
 struct Action {
     GuildRequest request;
@@ -159,7 +160,7 @@ std::vector<Action> GetActions(const Member& member) {
     return actions;
 }
 
-// Its id is the member's slot.
+// A member in the list. The frame's id is the member's slot.
 class MemberRow : public GmStackedWindow {
     enum Child : int32_t { kMenu, kName, kState, kQuestion };
 
@@ -232,7 +233,7 @@ class MemberRow : public GmStackedWindow {
     GuildRequest m_asked = {};
 };
 
-// By GuildRank.
+// The place and the title of each group, by GuildRank.
 constexpr struct {
     uint32_t place;
     TextId title;

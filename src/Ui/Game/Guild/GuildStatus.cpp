@@ -89,7 +89,7 @@ class GuildMotd : public Panel {
     }
 
     bool m_isEditing = false;
-    uint32_t m_submitted = 0;  // its cookie
+    uint32_t m_submitted = 0;  // the cookie of the announcement that the player has submitted
 };
 
 class HistoryLine : public UiWindow {

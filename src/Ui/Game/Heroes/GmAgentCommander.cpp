@@ -1,3 +1,4 @@
+// The commander of a hero.
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Item/ItCli.h"

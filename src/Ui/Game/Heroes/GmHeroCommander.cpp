@@ -1,3 +1,4 @@
+// The part of GmCommander.h that gives the player's heroes their slots.
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"
@@ -14,7 +15,7 @@ std::vector<uint32_t> ListOwnHeroes() {
     return heroes;
 }
 
-// Null: all slots are taken.
+// Finds the hero's slot, or takes a free one. Returns null if all slots are taken.
 GmHeroSlot* FindOrAdd(uint32_t hero) {
     if (GmHeroSlot* known = GmContextFindHero(hero)) return known;
     GmContext& context = GmContextGet();

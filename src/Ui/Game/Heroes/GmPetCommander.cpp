@@ -1,3 +1,4 @@
+// The commander of a pet.
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Ui/Game/Common/GmAgentName.h"
@@ -9,7 +10,7 @@
 namespace {
 
 enum : TextId { kTextFirstBehaviour = 58774, kTextTitle = 63271 };
-constexpr int32_t kAttack = 0;  // the behaviour with which a pet is set on a target
+constexpr int32_t kAttack = 0;  // the behaviour of a pet that has a target
 
 UiImages s_behaviours(31104, {32, 32}, {128, 64}, 6);
 
@@ -70,7 +71,7 @@ private:
         FrameEnable(Get(kAttack), m_target || IsAttackable(AvSelectGetTarget()));
         UiSetTip(Get(kAttack), GetTargetTip(GmTextCharacterName(m_agent), m_target));
     }
-    // Called off, a pet goes back to what it did before, unless that is nothing that it can be told.
+    // A pet that is called off returns to its former behaviour, unless that is one that players can't order.
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code != kOrderGiven || notify.childId >= kBehaviours) return;
         const bool isAttack = notify.childId == kAttack;

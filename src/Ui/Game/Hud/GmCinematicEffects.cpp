@@ -1,3 +1,4 @@
+// What a cinematic shows on top of the world: bars, fades, subtitles and the skip button.
 #include "Client/Mission/MsCli.h"
 #include "Const/ConstFont.h"
 #include "Engine/Controls/CtlBtn.h"
@@ -51,7 +52,7 @@ class Effects : public UiWindow {
         return child;
     }
 
-    // For those who frame the scenes.
+    // Lets the designers of cinematics toggle the bars with a key.
     void RegisterKey() const {
         FrameKeyUnregisterAll(Frame());
         if (MsCliAllowsFreeCamera()) FrameKeyRegister(Frame(), 'B', kFrKeyFirst | kFrKeyCtrl | kFrKeyShift);

@@ -1,3 +1,4 @@
+// The help window: a search box, and links to articles about what the player is doing.
 #include <functional>
 #include <set>
 
@@ -55,7 +56,7 @@ std::vector<uint32_t> SkillsOnBar() {
 
 enum Topic : uint32_t { kQuests, kGuilds, kMissions, kSkillsSeen, kOwnSkills, kGeneral, kTopics };
 
-// The links of one topic. It is hidden while it has none.
+// The links of one topic. The group is hidden while there are none.
 class Group : public UiStackWindow {
     enum Child { kHeader, kList };
 

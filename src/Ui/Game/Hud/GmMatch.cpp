@@ -1,3 +1,4 @@
+// Introduces the sides at the beginning of a match.
 #include <bit>
 #include <cmath>
 #include <map>
@@ -18,7 +19,7 @@
 
 namespace {
 
-// A side of the match, by its index as id: its cape, name, region, rank and rating.
+// One side of the match: its cape, name, region, rank and rating. The frame's id is the side's index.
 class Card : public UiStackWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
@@ -83,7 +84,7 @@ private:
     }
 };
 
-// Several sides can have the same key. The best come first, those without a rank last.
+// Lists the sides, the best rank first and sides without a rank last. Several sides can have the same key.
 std::vector<uint32_t> ListMembers() {
     std::map<uint32_t, uint32_t> seen;
     std::vector<uint32_t> members;

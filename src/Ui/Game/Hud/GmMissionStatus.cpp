@@ -1,3 +1,4 @@
+// Lines about what the party waits for, the next tournament and the mission's clock.
 #include <cmath>
 
 #include "Client/Char/ChCli.h"
@@ -26,7 +27,7 @@ struct LineDef {
     Timer timer = kNoTimer;
     uint32_t seconds = 0;
     bool hasPanel = true;
-    bool canEnter = false;  // a tournament: that is urgent
+    bool canEnter = false;  // there is a tournament to enter: the line looks urgent
     bool canCancel = false, canView = false;
     uint32_t tournament = 0;
 };
@@ -74,12 +75,13 @@ class Line : public UiStackWindow {
     }
 
     void OnTimer(const FrTimer& timer) override {
-        constexpr uint32_t kHurry = 30;
+        constexpr uint32_t kHurrySeconds = 30;
         m_left = std::max(m_left - timer.seconds, 0.0);
         const bool countsDown = m_def.timer == LineDef::kCountsDown;
         const auto seconds = uint32_t(std::lround(countsDown ? m_left : MsCliGetClockTime().value_or(0) / 1000.0));
         if (CtlAssign(m_shown, seconds)) CtlTextSetText(Get(kTime), ConstTimeFormatDuration(seconds));
-        if (Get(kEnter) && countsDown && CtlAssign(m_flashes, seconds <= kHurry)) CtlBtnSetBlinking(Get(kEnter), 0.5f);
+        if (Get(kEnter) && countsDown && CtlAssign(m_flashes, seconds <= kHurrySeconds))
+            CtlBtnSetBlinking(Get(kEnter), 0.5f);
         FrameSetTimer(Frame(), 0, 0.25f);
     }
     void OnChildNotify(const FrNotify& notify) override {
@@ -96,7 +98,7 @@ class Line : public UiStackWindow {
         stack.Place(Get(kTime), kUiCenteredLine);
         if (Get(kView) || Get(kEnter) || Get(kCancel)) stack.Gap(kMarginsTop, 4);
         for (Child id : {kView, kEnter, kCancel}) stack.Place(Get(id), kUiCenteredLine, {kMarginsMinWidth, 100});
-        stack.extent.x += 16;  // air at both sides
+        stack.extent.x += 16;  // a margin at both sides
     }
 
     LineDef m_def = {};
@@ -129,7 +131,7 @@ class Status : public UiStackWindow {
         Listen(kMsClockShown, &Status::ShowClock);
         Listen(kMsClockRemoved, [this] { Remove(kClock); });
 
-        // What the server told before there was a view.
+        // Shows what the server reported before there was a view.
         StartWaiting();
         if (const std::optional<PartyStatusLine> line = PyCliGetStatusLine()) ShowStatusLine(*line);
         if (const std::optional<MsClockShown> clock = MsCliGetClock()) ShowClock(*clock);
@@ -148,7 +150,7 @@ class Status : public UiStackWindow {
                       .canCancel = canCancel});
     }
 
-    // For the leader, who is choosing a battle.
+    // Tells the other players that the leader is choosing a battle.
     void ShowWaiting(bool isWaiting) {
         constexpr TextId kTextWaitingFor = 59834;
         if (PyCliIsLeader()) return;

@@ -1,3 +1,4 @@
+// The developers' performance display.
 #include "Base/rtl/Owned.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Graphics/GrFont.h"

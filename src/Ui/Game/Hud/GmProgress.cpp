@@ -1,3 +1,4 @@
+// The progress bars of the mission, and of the player's level.
 #include <cmath>
 
 #include "Base/rtl/RtlMath.h"
@@ -23,7 +24,7 @@
 
 namespace {
 
-// One of a mission's bars under its name; its id is the bar's index.
+// One of the mission's bars, with its name. The frame's id is the bar's index.
 class Entry : public UiStackWindow {
 public:
     static constexpr CtlMessage<void(bool)> SetUpright{64};

@@ -1,3 +1,4 @@
+// Celebrates what the player has completed, with a model, a title and the rewards.
 #include "Base/rtl/NameKey.h"
 #include "Base/rtl/Owned.h"
 #include "Client/ChatLine.h"
@@ -16,7 +17,7 @@
 namespace {
 
 struct Celebration {
-    uint32_t model = 0;  // none
+    uint32_t model = 0;  // 0: none
     uint32_t sequence = 0;
 };
 constexpr uint32_t kHardModeModel = 293044;
@@ -31,7 +32,7 @@ Celebration ForRating(uint32_t rating) {
     return {region == kRegionOfSecond ? 175190u : 229493u, kRatings[rating - 1]};
 }
 
-// Those of the first have a goal and a bonus, a bit each.
+// Missions of the first campaign have a goal and a bonus, a bit for each.
 Celebration ForGoals(uint32_t before, uint32_t now) {
     constexpr uint32_t kModel = 9179, kGoalAfterBonus = NameKey("mgoalps"), kBonusAfterGoal = NameKey("mgoalsp");
     constexpr uint32_t kOfAll[] = {0, kFirstGoal, kSecondGoal, kTwoGoals};
@@ -54,7 +55,7 @@ Celebration CelebrationOf(const GmCompletion& completion) {
     }
 }
 
-// Experience, gold and skill points.
+// Words a reward of experience, gold and skill points.
 CodedString SpecialText(const ChCliReward& reward) {
     constexpr TextId kTextExperience = 1237, kTextAndGold = 61802, kTextAndPoints = 64899, kTextAndBoth = 61803;
     const auto [experience, gold, points] = reward.values;
@@ -76,7 +77,7 @@ CodedString RewardText(TextId text, const ChCliReward& reward) {
 }
 
 class QuestComplete : public UiWindow {
-    enum Child { kTitle, kRewards, kModel };  // each has a timer of its number, for its end
+    enum Child { kTitle, kRewards, kModel };  // each ends with the timer that has its number
     static constexpr uint32_t kTimerCheck = 3;
 
     void OnCreate(UserWord) override {
@@ -104,7 +105,8 @@ class QuestComplete : public UiWindow {
     }
     static void Tell(CodedString text) { CommCliShowCodedText(kChatSystem, text); }
 
-    // A file that hasn't come yet has no sequences: the texts do without it.
+    // Plays the celebration's model. Until its file arrives, the model has no sequences, and the texts appear without
+    // it.
     void Play(const Celebration& celebration) const {
         constexpr GrColorBytes kWhite = {255, 255, 255};
         if (!celebration.model) return;

@@ -1,3 +1,4 @@
+// The window in which the player chooses a mission and one of its options.
 #include <algorithm>
 
 #include "Base/rtl/Random.h"

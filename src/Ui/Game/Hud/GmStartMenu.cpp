@@ -1,3 +1,4 @@
+// The start menu, its button, and shortcuts to its entries.
 #include <cmath>
 
 #include "Const/ConstKey.h"
@@ -17,7 +18,7 @@
 namespace {
 
 constexpr float kIconSize = 24;
-// Both have four images of each picture: plain, lit, held, and held and lit.
+// Both lists have four images for each picture: plain, lit, held, and both lit and held.
 UiImages s_icons(143781, {24, 24}, {256, 256}, 72);
 UiImages s_button(143780, {128, 27}, {128, 128}, 4);
 
@@ -28,7 +29,7 @@ public:
         *this = {};
         m_start = Vec2{mouse.x, mouse.y};
     }
-    // True, once: it has become a drag.
+    // Returns true once, when the press has become a drag.
     bool Leaves(const FrameMouseMsg& mouse, float distance) {
         if (!m_start || m_isDrag || !(mouse.heldButtons & 1)) return false;
         return m_isDrag = std::hypot(mouse.x - m_start->x, mouse.y - m_start->y) >= distance;
@@ -42,7 +43,7 @@ private:
     bool m_isDrag = false;
 };
 
-// An entry's picture: in its row, and under the pointer.
+// An entry's picture, in its row and under the pointer while it is dragged.
 class Icon : public UiWindow {
 public:
     static constexpr CtlMessage<void(bool)> SetLit{76};
@@ -68,7 +69,7 @@ private:
     bool m_isLit = false, m_isHeld = false;
 };
 
-// What rows and shortcuts share: a click chooses the entry, a drag carries its icon off.
+// The common base of rows and shortcuts. A click chooses the entry, and a drag takes its icon along.
 template <class Drag>
 class Draggable : public UiWindow {
 protected:
@@ -187,7 +188,7 @@ private:
     void OnDropped(const FrameDragMsg& drag, uint32_t) override { NotifyDropped(drag); }
 };
 
-// What a child notifies of goes on upwards, with a drop's place as the parent sees it.
+// Passes a child's notification on to the parent, with a drop's position in the parent's coordinates.
 void PassOn(HFrame frame, const FrNotify& notify) {
     if (notify.code == kGmMenuChosen) FrameNotifyParent(frame, notify.code, notify.data);
     if (notify.code != kGmMenuDropped) return;
@@ -198,7 +199,7 @@ void PassOn(HFrame frame, const FrNotify& notify) {
 
 class Menu : public UiStackWindow {
 public:
-    // For the button, which keeps the mouse while the player slides from it onto a row.
+    // Sent by the button, which keeps the mouse while the player slides from it onto a row.
     static constexpr CtlMessage<void(Vec2)> ChooseAt{64}, LightAt{65};
 
 private:
@@ -299,7 +300,7 @@ private:
                      size);
     }
 
-    // Its sign is at the side of the screen's edge.
+    // The button's sign is on the side that is closer to the screen's edge.
     void OnPaint(const FrBuildContent& build) override {
         constexpr float kSign = 22, kMargin = 6;
         if (build.Wants(kFrLayerFace)) {

@@ -1,3 +1,4 @@
+// Hints, and notices about what was unlocked. They stay for as long as it takes to read them.
 #include "Client/Char/ChCli.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliSkills.h"
@@ -63,7 +64,7 @@ private:
 
 class UnlockBlurb : public TimedNotice {
 public:
-    UnlockBlurb() : TimedNotice(kShortest) {}
+    UnlockBlurb() : TimedNotice(kShortestSeconds) {}
     static void ChooseBase(FrBaseQuery& query) {
         *query.base = UiCtlTipProc;
         *query.style |= kFrTopLevel;
@@ -72,7 +73,7 @@ public:
 
 private:
     static constexpr int32_t kHeader = 2, kName = 3;
-    static constexpr float kShortest = 6;
+    static constexpr float kShortestSeconds = 6;
     static constexpr struct {
         TextId header, chatLine;
     } kTexts[] = {{55785, 55786}, {1154, 1157}, {1155, 1158}, {1156, 1159}};
@@ -87,9 +88,9 @@ private:
         if (unlock.description && *unlock.description)
             CtlTextMlSetText(AddText(kText, kStyleText), unlock.description);
         else
-            SetReadingTime(kShortest);
+            SetReadingTime(kShortestSeconds);
     }
-    // Also fills in its texts.
+    // Adds the picture, and fills in the texts of `unlock`.
     void Picture(GmUnlock& unlock) {
         auto name = [&](const auto& record) {
             unlock.name = TextEncodeId(record.name);
@@ -169,7 +170,7 @@ private:
         if (hint.text && *hint.text)
             CtlTextMlSetText(AddText(kText, kStyleList), hint.text);
         else if (!hint.ms)
-            SetReadingTime(GmTextDisplaySeconds({}));  // or it would hold up its queue for ever
+            SetReadingTime(GmTextDisplaySeconds({}));  // without a time, the hint would block its queue for ever
     }
     void OnAppear() override { FrameBroadcast(kGmHintAppeared, m_kind); }
     void OnLayout(const FrPlaced&) override {

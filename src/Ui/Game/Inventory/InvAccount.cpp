@@ -1,3 +1,4 @@
+// The window of the account's storage: panes of items, and gold.
 #include "Client/Account/AcctCli.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Item/ItCli.h"
@@ -19,7 +20,8 @@ namespace {
 constexpr uint32_t kMaterialPane = 9, kFirstStorageBag = kBagUnclaimed + 1;
 constexpr Vec2 kTabSize = {43, 32};
 
-// To be pushed on a pane's tab, with its picture as the flags. An item that rests on it turns to the pane.
+// Pushed on a pane's tab, with the number of its picture as the flags. If a dragged item rests on the tab, the pane
+// opens.
 UserWord InvAccountTabProc(const FrameMsg& msg, void* data, void* result) {
     static UiImages s_pictures(kArtStorageTabs, {32, 32}, {128, 128}, kMaterialPane + 1, kUiTintedLook);
     UiKeepImages(msg.code, s_pictures);
@@ -159,7 +161,7 @@ class InvAccount : public UiStackWindow {
 
 }  // namespace
 
-// The extra pane follows those that the account has, and keeps its own look wherever that is.
+// The extra pane follows those that the account owns. Its picture is the same wherever it is.
 InvPaneLook InvAccountGetPaneLook(uint32_t pane, uint32_t panesBought, bool hasExtraPane) {
     constexpr uint32_t kFreePanes = 4, kMostBought = 4, kExtraPicture = 8;
     const uint32_t owned = kFreePanes + std::min(panesBought, kMostBought);

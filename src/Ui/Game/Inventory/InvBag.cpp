@@ -183,7 +183,8 @@ class InvAggregate : public UiStackWindow {
     void OnCreate(UserWord) override {
         FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
         FrameSubscribe(Frame(), kFrUpdate);
-        // The bags' own frames hear these too, and go. New ones are made when that is over.
+        // The bags' own frames get these notices as well, and may destroy themselves. So new frames are created in the
+        // next update.
         const auto outdate = [this] { FrameSubscribe(Frame(), kFrUpdate); };
         Listen(kBagAttached, outdate);
         Listen(kBagsSwapped, outdate);

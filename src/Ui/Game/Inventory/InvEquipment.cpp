@@ -1,3 +1,4 @@
+// What an agent wears, and the menus that choose where each piece is shown.
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Char/ChCliProgress.h"
 #include "Client/Char/ChCliRequests.h"
@@ -26,7 +27,7 @@
 
 namespace {
 
-// Where a piece is shown. It has two bits of the character's flags.
+// The character's flags have two bits for each piece: the lower one shows it outside towns, the upper one in towns.
 
 struct Visibility {
     TextId text;
@@ -35,12 +36,12 @@ struct Visibility {
 constexpr Visibility kStates[] = {{812, 0}, {89054, 0}, {813, 1}, {816, 3}, {814, 2}, {815, 2}, {817, 3}};
 struct Piece {
     TextId name;
-    uint32_t states[4];  // by its bits
+    uint32_t states[4];  // indices into kStates, by the piece's two bits
 };
 constexpr Piece kPieces[kInvPieces] = {
     {810, {6, 2, 5, 0}}, {811, {3, 2, 4, 0}}, {89052, {3, 2, 4, 1}}, {89053, {3, 2, 4, 1}}};
 
-// On a toggle whose value is the state.
+// Draws a toggle whose value is an index into kStates.
 UserWord VisibilityIconProc(const FrameMsg& msg, void* data, void* result) {
     static UiImages s_icons(kArtVisibilityIcons, {24, 24}, {128, 64}, 8);
     static UiImages s_faces(kArtVisibilityFaces, {24, 24}, {64, 32}, 2);
@@ -165,7 +166,7 @@ class InvEquipment : public UiWindow {
     }
 
     bool IsOwn() const { return m_agent == ChCliGetOwnAgentId(); }
-    uint32_t Owner() const { return GmItemGetAgentItems(m_agent); }  // of the items; 0: they haven't come
+    uint32_t Owner() const { return GmItemGetAgentItems(m_agent); }  // the items' owner; 0: the items haven't arrived
     void ShowAgent() {
         const Owned background =
             UiLoadMaterial(IsOwn() ? kArtOwnEquipment : kArtHeroEquipment,
@@ -222,7 +223,7 @@ class InvEquipment : public UiWindow {
 };
 
 class InvEquipSet : public UiForm {
-    static constexpr uint32_t kFirstSetShown = 13;  // of the flags among the preferences
+    static constexpr uint32_t kFirstSetShown = 13;  // the first of four flags in the preferences
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextChoose = 1162, kTextSet = 1163;

@@ -1,4 +1,5 @@
-// The windows that end what a drop on an item has begun: taking it apart, and replacing its upgrade.
+// The windows that open after a kit or an upgrade was dropped on an item. One takes the item apart, the other replaces
+// its upgrade.
 
 #include "Client/Char/ChCliProgress.h"
 #include "Client/Item/ItCli.h"
@@ -55,7 +56,7 @@ protected:
     }
 };
 
-// One thing that can be won: a component, or materials. Create parameter: its item, or 0.
+// One thing that salvage can yield: a component, or materials. Create parameter: the item to show, or 0.
 class SalvageRow : public ItemPanel {
 public:
     static void OnFirstUse() { s_empty.Load(); }
@@ -123,7 +124,7 @@ public:
 
 private:
     enum Child { kQuestion, kCancel, kSalvage, kInformation, kIntroduction, kChoices, kWarning };
-    static constexpr int32_t kMaterialsRow = 3;  // the others are the components'
+    static constexpr int32_t kMaterialsRow = 3;  // rows 0 to 2 are the components
     static inline UiImages s_pictures{kArtSalvage, {64, 64}, {256, 64}, 3};
 
     void OnCreate(UserWord record) override {

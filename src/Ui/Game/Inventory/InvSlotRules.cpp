@@ -1,3 +1,4 @@
+// Which drops a cell accepts, and other rules of the inventory.
 #include "Client/Char/ChCli.h"
 #include "Client/Item/ItCli.h"
 #include "Ui/Game/Common/GmItem.h"
@@ -50,7 +51,7 @@ GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t
     if (dragKind == kGmDragPage) return slot.item ? kGmDropRefused : kGmDropPut;
     if (!dragged) return kGmDropRefused;
 
-    // Over a bag a drag is at least welcome to rest, which opens the bag.
+    // A drag may always rest over a bag, which opens the bag.
     const GmDropAnswer otherwise = BagPositionOf(slot.item) != kBagPositions ? kGmDropOpenBag : kGmDropRefused;
     switch (dragKind) {
         case kGmDragItem: {

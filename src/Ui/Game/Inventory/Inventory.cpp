@@ -1,3 +1,4 @@
+// The inventory's main window: equipment, the bar of bags with the trash, and one open bag.
 #include "Client/Item/ItCli.h"
 #include "Engine/Controls/DlgMsg.h"
 #include "Engine/Frame/FrLayout.h"
@@ -24,7 +25,7 @@ class InvTrash : public UiWindow {
         if (build.Wants(kFrLayerFace)) UiDrawPicture(Frame(), build.Client(), {kArtTrash}, kFrLayerFace);
     }
 
-    // A bag must be empty, and the first one stays.
+    // A bag can be destroyed only when it is empty, and the first one never.
     static bool CanGo(uint32_t item) {
         return ItCliItemExists(item) && ItCliItemGetBagInfo(item).position != 0 && !ItCliItemGetBagInfo(item).used;
     }
@@ -46,10 +47,10 @@ class InvTrash : public UiWindow {
         if (notify.code == kDlgMsgOk && CanGo(m_item)) ItCliItemDestroy(m_item);
     }
 
-    uint32_t m_item = 0;  // that the player is asked about
+    uint32_t m_item = 0;  // destroyed when the player confirms
 };
 
-// A child's id is the position of its bag.
+// The bar of bags. A child's id is the position of its bag.
 class InvBags : public UiWindow {
     void OnCreate(UserWord) override {
         constexpr const char16_t* kNames[kBagsCarried] = {u"Slot1", u"Slot2", u"Slot3", u"Slot4", u"Slot5"};
@@ -120,10 +121,11 @@ class InvBags : public UiWindow {
         }
     }
 
-    std::array<uint32_t, kBagsCarried> m_bags;  // their items
+    std::array<uint32_t, kBagsCarried> m_bags;  // each bag's own item; 0: no bag
     uint32_t m_open = kBagPositions;
 };
 
+// The equipment, and below it one open bag. While another window shows the bags, only the equipment pack is open here.
 class Inventory : public UiStackWindow {
     enum Child { kBagBar = 6, kEquipment, kRule, kRoster };  // a bag's id is its position
     static constexpr uint32_t kNoBag = kBagPositions;
@@ -183,7 +185,7 @@ class Inventory : public UiStackWindow {
     void Restore() {
         if (const uint32_t remembered = PrefGetValue(kPrefInventoryBag)) Open(remembered - 1);
     }
-    // The equipment pack takes the place of the player's choice, which stays remembered.
+    // Opens the equipment pack instead of the player's choice, which stays saved.
     void Yield() {
         const uint32_t remembered = PrefGetValue(kPrefInventoryBag);
         Open(kInvEquipmentPack);
@@ -193,7 +195,7 @@ class Inventory : public UiStackWindow {
         if (position != kInvEquipmentPack) FrameNotifyParent(Frame(), kInventoryWantsBags);
         Open(position);
     }
-    // The bag that the drag has come from must outlive it.
+    // Hides the open bag instead of destroying it, because the drag may have begun there.
     void OpenUnderDrag(uint32_t position) {
         if (position == m_open || !HasBag(position) || AreBagsElsewhere()) return;
         if (const HFrame open = Get(int32_t(m_open))) FrameShow(open, false);
@@ -261,7 +263,7 @@ class Inventory : public UiStackWindow {
         const float height = whole.extent.y + around.top + around.bottom;
         return height + kAboveAndBars <= FrameGetPlacement(Frame()).parentSize.y;
     }
-    // The open bag stands below the equipment, or beside it.
+    // The open bag is below the equipment, or beside it if there is no room.
     void Stack(UiStack& stack) const override {
         const HFrame bag = Get(int32_t(m_open));
         if (!bag || !FrameIsVisible(bag) || HasRoomBelow()) return StackBelow(stack);

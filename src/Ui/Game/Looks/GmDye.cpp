@@ -1,3 +1,4 @@
+// The window that mixes dyes and applies them to an item.
 #include "Client/Char/ChCli.h"
 #include "Client/Item/ItCli.h"
 #include "Const/ConstColor.h"
@@ -23,7 +24,7 @@ enum : TextId {
     kTextAllTheSame = 56453,
 };
 
-// From the lowest on.
+// Returns a colour's digits, the lowest first.
 std::vector<uint32_t> GetDigits(uint32_t color) {
     std::vector<uint32_t> digits;
     for (; color; color >>= 4)
@@ -31,7 +32,7 @@ std::vector<uint32_t> GetDigits(uint32_t color) {
     return digits;
 }
 
-// 0: it is no dye.
+// Returns a dye's colour, or 0 if the item isn't a dye.
 uint32_t GetColor(uint32_t item) {
     const bool isDye = ItCliItemExists(item) && ItCliItemGetInfo(item).type == kItemTypeDye;
     const uint32_t color = isDye ? ItCliItemGetDyes(item).value_or(0) : 0;
@@ -45,7 +46,7 @@ bool CanBeDyed(uint32_t item) {
            GmItemGetItemsAgent(ItCliItemGetOwner(item)) == ChCliGetOwnAgentId();
 }
 
-constexpr uint32_t kItemDropped = 16;  // the slots and the preview notify of it; data: the item, or 0
+constexpr uint32_t kItemDropped = 16;  // notification from the slots and the preview; data: the item, or 0
 
 class DyeSlot : public GmWindow {
 public:
@@ -129,7 +130,7 @@ class Dye : public GmWindow {
         }
         Show();
     }
-    // A stack fills no more slots than it has dyes: the last ones that hold it make room.
+    // A stack can fill only as many slots as it has dyes. If there are too many, the last ones are emptied.
     void SetDye(size_t slot, uint32_t item) {
         if (m_dyes[slot] == item) return;
         uint32_t allowed = item ? ItCliItemGetQuantity(item) - 1 : 0;
@@ -182,7 +183,7 @@ class Dye : public GmWindow {
     }
     void Apply() const {
         constexpr uint32_t kSoundDye = 91632;
-        if (GetWarning() != kTextEmpty) return;  // the server may have taken something away
+        if (GetWarning() != kTextEmpty) return;  // the server may have removed an item meanwhile
         std::vector<uint32_t> dyes;
         std::ranges::copy_if(m_dyes, std::back_inserter(dyes), GetColor);
         ItCliItemApplyDyes(m_target, dyes);

@@ -1,3 +1,4 @@
+// The stylist's window: hair, face, skin and size.
 #include "Base/rtl/Random.h"
 #include "Client/Account/AcctCli.h"
 #include "Client/Char/ChCliRequests.h"
@@ -28,10 +29,10 @@ enum : TextId {
     kTextApply = 87740,
     kTextCannotPay = 87741,
 };
-enum Feature : uint32_t { kPlainMakeover = 101, kFullMakeover = 102 };  // the second may change the sex
+enum Feature : uint32_t { kPlainMakeover = 101, kFullMakeover = 102 };  // only the full one may change the sex
 constexpr int32_t kUsualSize = 8, kLargestSize = 15;                    // on the slider
 
-// In the order in which chance chooses them.
+// In the order in which the random button chooses them.
 struct Part {
     AppearanceField field;
     int32_t picker, label;  // the children's ids
@@ -60,7 +61,7 @@ uint32_t CountChoices(AppearanceField field, AppearanceWord word) {
     return std::max(count, 1u);
 }
 
-// Some styles have too little hair to show a colour on.
+// Replaces hairstyles that have too little hair to show a colour.
 AppearanceWord WithEnoughHair(AppearanceWord word) {
     const struct {
         uint32_t profession, sex;

@@ -41,8 +41,8 @@ protected:
     bool m_isChosen = false;
 
 private:
-    // The same figure changes, so that the player goes on seeing it from where they have turned it. Only armour that is
-    // no item stays on a figure for good.
+    // Changes the existing figure, which keeps the angle to which the player has turned it. A figure is replaced only
+    // if it wears armour that isn't an item, because such armour can't be taken off.
     void Show(const GmLook& look) {
         const bool hadArmour = std::exchange(m_hasArmour, !look.armour.empty());
         if (hadArmour || m_hasArmour) GmDollSetComposite(Frame(), nullptr);
@@ -153,7 +153,7 @@ GmLook GmGetOwnLook(bool showsCostume, bool showsCostumeHead) {
 }
 
 GmLook GmGetOwnTownLook() {
-    const uint32_t flags = ChCliGetOwnFlags() >> 1;  // the upper one of each pair of bits
+    const uint32_t flags = ChCliGetOwnFlags() >> 1;  // the upper bit of each pair is for towns
     return GmGetOwnLook(flags & kOwnShowsCostume, flags & kOwnShowsCostumeHead);
 }
 

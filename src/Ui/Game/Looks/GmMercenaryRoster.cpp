@@ -1,3 +1,4 @@
+// The window in which players enlist their characters as mercenaries, and dismiss them.
 #include "Client/Account/AcctCli.h"
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Char/ChCliProgress.h"
@@ -24,7 +25,7 @@ constexpr TextId kChatters[] = {93735, 93751, 93767, 93783, 93799, 93815, 93831,
                                 93847, 93863, 93879, 93927, 93943, 93895, 93911};
 constexpr uint32_t kSlotFeatures[] = {119, 120, 121};
 
-// Null: the slot is free.
+// Returns null if the slot is free.
 const HeroData* FindMercenary(uint32_t slot) {
     const HeroData* data = ChCliHeroDataFind(ConstCharGetMercenaryHero(slot));
     return data && data->appearance ? data : nullptr;
@@ -40,7 +41,7 @@ GmLook GetLook(const HeroData* mercenary) {
     return look;
 }
 
-// Before something is gone for good, the player types its name. Create parameter: that name.
+// Asks the player to type the name of what is about to be deleted. Create parameter: the name.
 class ConfirmName : public GmStackedWindow {
 public:
     enum Notification : uint32_t { kConfirmed = 6, kCancelled = 7 };
@@ -106,7 +107,7 @@ class Roster : public GmWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kPicker && notify.code == kGmLookPicked) Select(uint32_t(FrameValue(notify.data)));
         if (notify.childId == kChatterSpinner && notify.code == kCtlScrollStepBack) StepChatter(1);
-        if (notify.code != kCtlBtnActivated) return;  // the spinner's other arrow and the question have the same code
+        if (notify.code != kCtlBtnActivated) return;  // the spinner's other arrow and the question use this code, too
         const uint32_t hero = ConstCharGetMercenaryHero(m_slot);
         switch (notify.childId) {
             case kChatterSpinner: return StepChatter(std::size(kChatters) - 1);

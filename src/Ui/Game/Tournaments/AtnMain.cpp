@@ -1,3 +1,4 @@
+// The tournaments' window. It switches between the list of tournaments and the parties of one.
 #include <map>
 
 #include "Client/Char/ChCli.h"
@@ -49,7 +50,8 @@ class AtnMain : public GmWindow {
     }
     void OnTimer(const FrTimer&) override { AskForParties(); }
 
-    // Without such a tournament it is the list of all. List 0: the one that was looked at last.
+    // Shows the parties of a tournament. If there is no tournament with this id, shows the list of all. `list` is 0 for
+    // the list of parties that the player saw last.
     void Open(uint32_t id, uint32_t list = 0) {
         const MsTournament* tournament = MsCliTournamentGet(id);
         m_shown = tournament ? MsTournamentList{id, ChooseList(*tournament, list)} : MsTournamentList{};

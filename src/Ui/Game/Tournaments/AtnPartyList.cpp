@@ -1,4 +1,4 @@
-// The parties of a tournament's list, one by one or in the pairs that face each other.
+// The parties in one list of a tournament, singly or in pairs of opponents.
 
 #include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlFrameList.h"
@@ -122,9 +122,9 @@ class PartyRow : public GmWindow {
         }
         PlaceColumns(*this, stack);
     }
-    // The first of a pair draws the band and the bracket of both.
+    // The first row of a pair draws the band and the bracket for both rows.
     void OnPaint(const FrBuildContent& build) override {
-        constexpr uint32_t kFileBracket = 294240, kLayerBracket = 2;  // one that shows also without the focus
+        constexpr uint32_t kFileBracket = 294240, kLayerBracket = 2;  // a layer that is visible even without the focus
         if (m_slot != 0 && m_slot != 2) return;
         if (build.Wants(kFrLayerFace))
             GmPaintShade(Frame(), {4, -build.height, build.width - 4, build.height}, m_slot ? 0x20FFFFFF : 0x40FFFFFF);
@@ -143,7 +143,7 @@ struct GroupData {
     AtnListKind kind;
 };
 
-// Its id is its AtnGroup.
+// A group of parties. The frame's id is its AtnGroup.
 class AtnPartyCategory : public UiStackWindow {
     enum Child : int32_t { kHeader, kRows };
     enum : TextId { kTextThisRound = 73507, kTextStandings = 73508, kTextStandingsSoFar = 73509 };
@@ -178,7 +178,7 @@ class AtnPartyCategory : public UiStackWindow {
     }
 
     AtnGroup Group() const { return AtnGroup(FrameGetId(Frame())); }
-    uint32_t CollapsedFlag() const { return Group() == kAtnStandings; }  // the first two preferences
+    uint32_t CollapsedFlag() const { return Group() == kAtnStandings; }  // the flags 0 and 1 of the preferences
     bool IsOpen() const { return Group() == kAtnEntrants || !PrefGetFlag(CollapsedFlag()); }
 };
 

@@ -1,4 +1,4 @@
-// The page of all tournaments, and the lines that describe one.
+// The page that lists all tournaments, and the lines that describe one of them.
 
 #include "Base/rtl/Time.h"
 #include "Const/ConstTime.h"
@@ -20,7 +20,7 @@ CodedString ListLine(const MsTournament& tournament) {
                              {kCoded2, ConstTimeFormatShortDate(false, When(tournament, tournament.entriesOpen))}});
 }
 
-// The places where it is fought. Those of guilds change with the month.
+// Names the places where the tournament is fought. For guild tournaments, they change every month.
 CodedString TitleText(const MsTournament& tournament) {
     constexpr TextId kTextThree = 88057;
     constexpr TextId kByMonth[12][5] = {
@@ -106,7 +106,7 @@ class Detail : public UiStackWindow {
 
 constexpr CtlMessage<void()> RowRefresh{83};
 
-// Its id is the tournament's.
+// A tournament in the list. The frame's id is the tournament's id.
 class TournamentRow : public GmRow {
     static constexpr int32_t kEntered = kFirstOwnChild;
     static constexpr TextId kTextEntered = 65453;

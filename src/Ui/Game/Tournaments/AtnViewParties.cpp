@@ -1,4 +1,4 @@
-// The page of one tournament: which of its lists is shown, and in which order.
+// The page of one tournament. The player chooses which of its lists to see, and in which order.
 
 #include <cmath>
 
@@ -17,7 +17,7 @@ constexpr struct { TextId name, tip; } kSorts[] = {{64051, 64052}, {64053, 64054
 UiImages s_sortIcons(293024, {24, 24}, {128, 32}, 4), s_faces(293022, {24, 24}, {64, 64}, 3);
 UiImages s_highlight(152636, {32, 32}, {32, 32}, 1);
 
-// Its value is an AtnSort.
+// Draws a toggle whose value is an AtnSort.
 UserWord AtnSortIconProc(const FrameMsg& msg, void* data, void* result) {
     UiKeepImages(msg.code, s_sortIcons, s_faces, s_highlight);
     if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlToggleProc);
@@ -93,7 +93,7 @@ class AtnViewParties : public GmWindow {
         bool areEntries;
         bool operator==(const Lists&) const = default;
     };
-    // Only a change fills it anew: the player may have it open.
+    // Refills the drop-down list only after a change, because the player may have it open.
     void FillLists(const Lists& lists) {
         if (std::exchange(m_lists, lists) != lists) {
             CtlDropListClear(Get(kLists));

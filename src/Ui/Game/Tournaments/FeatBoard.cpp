@@ -75,7 +75,8 @@ private:
         if (Get(kMedal)) LayOut(arrange.Size(), true);
     }
 
-    // The names flow in lines, with a bullet between those of one line. Gives the height of the texts.
+    // Lays out the names in lines, with a bullet between two names in a line. Returns the height of the texts. If
+    // `places` is false, it only measures.
     float LayOut(Vec2 size, bool places) const {
         const auto put = [&](int32_t id, float x, float fromTop, Vec2 own) {
             if (places) FrameSetRect(Get(id), {x, size.y - fromTop - own.y}, own);
@@ -101,7 +102,7 @@ private:
     }
 };
 
-// Create parameter: a FeatPlace*.
+// A line of the board. Create parameter: a FeatPlace*.
 class Entry : public GmWindow {
 public:
     static void OnFirstUse() { s_smallMedals.Load(); }
@@ -154,7 +155,7 @@ private:
 
 constexpr CtlMessage<void(MsFeatBoard)> PageFill{64};
 
-// Create parameter: its number.
+// The feats of one period. Create parameter: the page's number.
 class Page : public GmWindow {
     enum Child : int32_t { kHeader, kEntries };
 

@@ -1,3 +1,4 @@
+// The part of GmTrade.h for the items of one side.
 #include <cmath>
 
 #include "Client/Item/ItCli.h"
@@ -13,7 +14,7 @@ namespace {
 
 constexpr Vec2 kSlotSize = {52, 64}, kDraggedSize = {39, 48};
 
-// Its slots hold its items in the order in which they came.
+// The slots show the items in the order in which they were added.
 class Cart : public GmStackedWindow {
 public:
     bool IsLocked() const { return m_isLocked || m_isFrozen; }
@@ -80,7 +81,7 @@ private:
         Show();
         Notify(kGmCartAdded, UserWord(&item));
     }
-    // The partner must not get anything else than what was offered.
+    // If one of the player's items changes, it leaves the cart: the partner must get exactly what was offered.
     void OnItemChanged(uint32_t item) {
         if (!Holds(item)) return;
         const bool isOwn = !HasStyle(kGmCartIsPartners) && ItCliItemExists(item) && ItCliItemIsInBag(item);
@@ -133,7 +134,7 @@ private:
     bool m_isLocked = false, m_isFrozen = false;
 };
 
-// Create parameter: its cart.
+// One slot of a cart. Create parameter: the Cart.
 class Slot : public GmWindow {
 public:
     static void ChooseBase(FrBaseQuery& query) {

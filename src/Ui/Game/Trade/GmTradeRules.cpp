@@ -36,7 +36,7 @@ void GmTradeRules::Remove(uint32_t item) {
     RunQueue();
 }
 
-// The gold may go while an offer of it is on its way: then the answer decides.
+// The player may lose gold while an offer is being submitted. Such an offer is withdrawn after the server's answer.
 void GmTradeRules::LimitGold(uint32_t gold) {
     const bool isOffered = m_state == kOffered || m_state == kAccepted;
     if (m_request == kSubmit || (isOffered && gold < TrdCliGetOwnOffer().gold)) Remove(kWithdrawal);
@@ -48,7 +48,8 @@ void GmTradeRules::Modify(uint32_t gold) {
 
 void GmTradeRules::Accept() {
     if (!CanAccept()) return;
-    // Items come without a notice; only the gold that follows them has one.
+    // The partner's items arrive without a notice, and only the gold after them sends one. So they may have changed
+    // already.
     if (m_shown->items != TrdCliGetPartnerOffer().items) return OnPartnerOffer(true);
     Begin(kAccept, TrdCliAccept());
 }
@@ -82,7 +83,7 @@ void GmTradeRules::RunQueue() {
     while (!m_removals.empty()) {
         const uint32_t item = m_removals.front();
         m_removals.pop_front();
-        if (Begin(kRemove, TrdCliRemoveItem(item))) return;  // the others were never in the offer
+        if (Begin(kRemove, TrdCliRemoveItem(item))) return;  // an item that was never in the offer sends no request
     }
 }
 
@@ -109,7 +110,8 @@ void GmTradeRules::Advance(Request request) {
 void GmTradeRules::OnPartnerOffer(bool isSubmitted) {
     m_hasChanged |= m_shown || !isSubmitted;
     m_shown = isSubmitted ? std::optional(TrdCliGetPartnerOffer()) : std::nullopt;
-    // An acceptance that the server takes after this, or still holds, would be for goods that the player hasn't seen.
+    // An acceptance that is on its way, or that the server already has, would now apply to goods that the player hasn't
+    // seen.
     if (m_request == kAccept || (m_state == kAccepted && isSubmitted))
         Remove(kWithdrawal);
     else if (m_state == kAccepted)
