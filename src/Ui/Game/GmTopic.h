@@ -143,7 +143,7 @@ HFrame GmViewOpenWindow(GmChild id, const void* data = nullptr);
 void GmViewCloseWindow(GmChild id);
 HFrame GmViewToggleWindow(GmChild id, const void* data = nullptr);  // returns 0 if it has closed the window
 void GmViewCloseNpcWindows();
-// Says to which agent the NPC windows belong. They stay open while it is the target.
+// Sets the agent that the NPC windows belong to. They stay open while it is the target.
 void GmViewSetNpcTarget(AgentId agent);
 void GmViewChooseEntry(GmStartMenuEntry entry);
 
@@ -157,7 +157,7 @@ struct GmHudElement {
 std::vector<GmHudElement> GmHudElementTable();
 
 // Agents.
-bool GmViewIsSelectOnly();  // true while a key is held that lets clicks only select
+bool GmViewIsSelectOnly();  // true while the player holds the key for selecting without acting
 // Performs the default action on the agent. With `isForced`, goes to the agent instead, except for a trade.
 // `clickFlags` are GmClickFlags; 0: no click.
 void GmViewActOnAgent(AgentId agent, bool isForced, uint32_t clickFlags);

@@ -47,7 +47,7 @@ private:
         s_view = Frame();
         s_hideReasons = {};
         s_look = {};
-        FrameSetCached(Frame(), false);  // the world stays when the player hides the interface
+        FrameSetCached(Frame(), false);  // the world stays visible when the player hides the interface
         FrameSetMouseFlags(Frame(), kFrTakesLeft | kFrTakesMiddle | kFrTakesRight | kFrTakesDrops | kFrTakesWheel, 0);
         Tell(&GmTopic::prepare);
 
@@ -73,7 +73,7 @@ private:
         FrameBroadcast(kUiLeave, {});
     }
 
-    // The steps of a frame on the screen, in their order.
+    // The steps of one rendered frame, in order.
     void OnTick(const FrUpdate& update) override {
         GmViewLookThroughCamera();
         GmWalkUpdate(update.frameTime);

@@ -132,7 +132,7 @@ void OnPreference(const PrefChange& change) {
     }
 }
 
-// Called when notices already arrive: these settings may choose a target, whose name is then shown by a notice.
+// Runs when notices already arrive. These settings may choose a target, and a notice then shows its name.
 void Begin() {
     s_targeting = {};
     AvSetAlwaysNameMask(0);

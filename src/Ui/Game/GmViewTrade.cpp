@@ -26,7 +26,8 @@ constexpr GmSplitTexts kDropItems = {.prompt = 807, .ok = 806}, kDropGold = {.pr
                        kMoveItems = {.prompt = 32945, .ok = 32942};
 
 // Trading.
-constexpr uint32_t kWaryMs = 60'000;  // for this long after a trade, drops need a confirmation: swindlers ask for them
+// Swindlers ask their partners to drop something after a trade. For this long, drops need a confirmation.
+constexpr uint32_t kWaryMs = 60'000;
 uint32_t s_lastTradeMs;
 
 void ShowTradeButton(bool isTrading) {

@@ -66,7 +66,7 @@ void CloseAllWindows(GmKey) {
 
 void OnOwnMoveCancelled() {
     if (AvSelectGetTarget() != s_npcTarget) GmViewCloseNpcWindows();
-    GmWalkStopAutoRun();  // stopping completely would break off the skill that caused this
+    GmWalkStopAutoRun();  // a complete stop would interrupt the skill that caused this
 }
 
 }  // namespace

@@ -78,7 +78,7 @@ struct BkImage {
     uint32_t file;
     bool isIcon = false, isSmall = false, isGrey = false;
 };
-BkImage BkImageOf(const ConstBook::Page& entry, bool isFilled);  // in the size of a slot
+BkImage BkImageOf(const ConstBook::Page& entry, bool isFilled);  // the picture has the size of a slot
 void BkSetImage(HFrame picture, const BkImage& image);           // `picture` is a frame of CtlImgProc
 
 // Pages. A page keeps its size inside a holder. A narrower holder shows only a part of the page.

@@ -25,7 +25,7 @@ class BkMain : public UiWindow {
         Listen(kItemPlaced, [this] { Refresh(); });
         Listen(kItemRemoved,
                [this](const ItSlot& removed) { removed.item == s_book.item ? FrameDestroy(Frame()) : Refresh(); });
-        Listen(kItemWent, [this](uint32_t item) {  // a book that was in no bag
+        Listen(kItemWent, [this](uint32_t item) {  // an exchange has replaced the book
             if (item == s_book.item) FrameDestroy(Frame());
         });
         Listen(kItemChanged, [this](uint32_t item) {

@@ -76,7 +76,7 @@ class Compass : public UiWindow {
         });
     }
 
-    // Showing.
+    // Drawing.
 
     void OnMeasure(const FrMeasure& measure) override {
         const float width = std::min(measure.width, measure.height / kCompassShape);

@@ -122,7 +122,7 @@ private:
     }
 };
 
-// The menu's values are GuildRequests, and this one.
+// The menu's values are GuildRequests, except for this one.
 constexpr GuildRequest kWhisper{19};
 struct Action {
     GuildRequest request;

@@ -27,7 +27,7 @@ struct LineDef {
     Timer timer = kNoTimer;
     uint32_t seconds = 0;
     bool hasPanel = true;
-    bool canEnter = false;  // there is a tournament to enter: the line looks urgent
+    bool canEnter = false;  // the player can enter a tournament: the line looks urgent
     bool canCancel = false, canView = false;
     uint32_t tournament = 0;
 };

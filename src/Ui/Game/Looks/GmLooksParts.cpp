@@ -41,8 +41,8 @@ protected:
     bool m_isChosen = false;
 
 private:
-    // Changes the existing figure, which keeps the angle to which the player has turned it. A figure is replaced only
-    // if it wears armour that isn't an item, because such armour can't be taken off.
+    // Changes the existing figure, which keeps the angle to which the player has turned it. The figure is replaced only
+    // if the old or the new look has armour that isn't an item, because such armour can't be taken off.
     void Show(const GmLook& look) {
         const bool hadArmour = std::exchange(m_hasArmour, !look.armour.empty());
         if (hadArmour || m_hasArmour) GmDollSetComposite(Frame(), nullptr);

@@ -50,8 +50,8 @@ class AtnMain : public GmWindow {
     }
     void OnTimer(const FrTimer&) override { AskForParties(); }
 
-    // Shows the parties of a tournament. If there is no tournament with this id, shows the list of all. `list` is 0 for
-    // the list of parties that the player saw last.
+    // Shows the parties of a tournament. If there is no tournament with this id, shows the list of all tournaments. If
+    // `list` is 0, chooses the list of parties that the player saw last.
     void Open(uint32_t id, uint32_t list = 0) {
         const MsTournament* tournament = MsCliTournamentGet(id);
         m_shown = tournament ? MsTournamentList{id, ChooseList(*tournament, list)} : MsTournamentList{};

@@ -31,8 +31,8 @@ constexpr CtlMessage<void(uint32_t)> AtnDetailShow{65};  // no effect if the tou
 enum AtnPageNotify : uint32_t {
     kAtnWantsList = 6,
     kAtnWantsClose,
-    kAtnWantsTournament,  // data: its id
-    kAtnWantsPartyList,   // data: its number
+    kAtnWantsTournament,  // data: the tournament's id
+    kAtnWantsPartyList,   // data: the list's number
 };
 FrameProcedure AtnTournamentListProc;
 
@@ -49,7 +49,7 @@ enum AtnGroup : int32_t { kAtnEntrants, kAtnThisRound, kAtnStandings };
 struct AtnPlacedParty {
     static constexpr uint32_t kUnpaired = 4;
     uint32_t index;
-    uint32_t slot;  // a pair has 0 and 1, the next pair 2 and 3, then again 0 and 1
+    uint32_t slot;  // 0 and 1 for a pair, 2 and 3 for the next pair, then 0 and 1 again
     bool operator==(const AtnPlacedParty&) const = default;
 };
 std::vector<AtnPlacedParty> AtnPlaceParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort);

@@ -57,7 +57,7 @@ void GmTradeRules::Accept() {
 void GmTradeRules::Cancel() {
     if (IsBusy()) return;
     const bool isSent = TrdCliCancel();
-    if (isSent && !TrdCliIsRequestPending()) return End(false);  // the trade client knows of no trade
+    if (isSent && !TrdCliIsRequestPending()) return End(false);  // the trade client has no trade
     Begin(kCancel, isSent);
 }
 
@@ -83,7 +83,7 @@ void GmTradeRules::RunQueue() {
     while (!m_removals.empty()) {
         const uint32_t item = m_removals.front();
         m_removals.pop_front();
-        if (Begin(kRemove, TrdCliRemoveItem(item))) return;  // an item that was never in the offer sends no request
+        if (Begin(kRemove, TrdCliRemoveItem(item))) return;  // the loop skips items that were never in the offer
     }
 }
 
