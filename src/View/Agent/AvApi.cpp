@@ -37,7 +37,7 @@ std::decay_t<std::invoke_result_t<Question, View&>> Ask(AgentId agent, Question 
     return std::invoke(question, *view);
 }
 
-// As far as it has been seen.
+// What the character's view shows by now or, without a view, what the server has reported.
 const CharData& DataOf(AgentId agent) {
     static const CharData s_unknown;
     if (const AvCharView* view = AvCharLookup(agent)) return view->vitals.Shown();
@@ -73,7 +73,7 @@ void AvStartup() {
     SetViews(&AvGetStateViews());
 }
 
-// The views go first: what they still have to show needs all the rest.
+// The views are destroyed first: they still show what is pending, and need everything else for that.
 void AvShutdown() {
     if (!AvIsStarted()) return;
     AvEndCinematic();
@@ -99,7 +99,9 @@ void AvShutdown() {
 void AvSetCamera(const Vec3& eye, const Vec3& target) { AvCameraSet(eye, target); }
 
 void AvUpdate(float seconds) {
-    constexpr float kLeastSeconds = 0.002f;  // the agents' clock counts whole ms, and who is where he was stands still
+    // The agents' clock counts whole ms. In a frame in which it didn't advance, moving agents would seem to stand
+    // still.
+    constexpr float kLeastSeconds = 0.002f;
     static float s_waiting;
     if (!AvIsStarted()) return;
     s_waiting += seconds;

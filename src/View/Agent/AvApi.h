@@ -1,5 +1,5 @@
-// The agents as the 3D world shows them. The game state tells them what happens through Client/AgentViews.h; this is
-// the door for the interface, and all goes by agent id.
+// The agents as the 3D world shows them. The game state drives their views through Client/AgentViews.h. This header is
+// for the interface, and names agents by their ids.
 //
 //     AvStartup();                                  // with a map loaded
 //     AvSetCamera(eye, target);                     // every frame
@@ -7,11 +7,11 @@
 //     AvDraw(models, seconds);
 //     AvSelectSetHighlight(AvPickAgent(kAvCharacters | kAvGadgets | kAvItems, mouse));
 //
-// What is asked about an agent without a view is answered with 0, unless said otherwise. It comes with these:
+// About an agent without a view, the getters return 0 unless stated otherwise. More for the interface is in these:
 //     AvSelect.h    targets, the highlight, cycling
 //     AvManager.h   AvEnumAgents, AvGetControlledAgent, AvHideAgents, the masks for names, AvInCinematic
 //     AvMasks.h     which agents a call is about
-//     AvNotices.h   what the views tell
+//     AvNotices.h   the notices that the views send
 // For the game thread.
 #pragma once
 
@@ -19,75 +19,79 @@
 #include "View/Stage/AvManager.h"
 #include "View/Stage/AvSelect.h"
 
-void AvRegister();  // once composites can be made: the game state needs them before any map
+void AvRegister();  // after CpsStartup: the game state needs composites even without a map
 
-// Between these, it fills the game state's seam. It also tells the agents the bounds of the map, and ends them all.
+// Call these after a map has been loaded, and before it is unloaded. In between, the views receive what the game state
+// sends through AgentViews. AvStartup also sets the bounds of the agents' world; AvShutdown removes all agents.
 void AvStartup();
-void AvShutdown();  // before the map goes; also if it never started
+void AvShutdown();  // does nothing if AvStartup wasn't called
 
 void AvSetCamera(const Vec3& eye, const Vec3& target);
-void AvUpdate(float seconds);  // moves the agents' clock, too
-struct AvDrawnRange {          // the figures among the models, for the water to mirror
+void AvUpdate(float seconds);  // also advances the agents' clock
+struct AvDrawnRange {          // the part of `models` that shows figures, which water can mirror
     size_t first, count;
 };
-AvDrawnRange AvDraw(std::vector<HGrModel>& models, float seconds);  // after MapUpdate, with the camera on the stacks
+// Call it after MapUpdate, with the camera on the matrix stacks.
+AvDrawnRange AvDraw(std::vector<HGrModel>& models, float seconds);
 
 void AvSetControlledAgent(AgentId agent);
 void AvFollowMapMarker(uint32_t marker);
 void AvSetAgentAlphaLimit(AgentId agent, uint8_t alpha);
 void AvSetMusicTheme(uint32_t theme);
 void AvLogSaved();
-void AvBeginCinematic();  // without names and marks, and with plain shadows
+void AvBeginCinematic();  // hides names and marks, and simplifies the shadows
 void AvEndCinematic();
 
-// With the camera on the stacks; the point is as GrTransUnprojectPoint takes it.
+// Returns the agent at a point of the screen, given in the coordinates of GrTransUnprojectPoint. The camera must be on
+// the matrix stacks.
 AgentId AvPickAgent(uint32_t mask, Vec2 screenPoint);
 
-// Any agent.
-bool AvAgentIsValid(AgentId agent);  // it has a view, and is still there
+// Agents of any kind.
+bool AvAgentIsValid(AgentId agent);  // it exists, and has a view
 AvKind AvGetAgentKind(AgentId agent);
 Vec3 AvGetAgentPosition(AgentId agent);
 Vec2 AvGetAgentFacing(AgentId agent);
 Vec3 AvGetAgentVelocity(AgentId agent);
 float AvGetAgentHeight(AgentId agent);
-float AvGetAgentNameHeight(AgentId agent);  // above its feet: clear of its head and of its health bar
+// Returns how far above the feet its name is shown: clear of the head and the health bar.
+float AvGetAgentNameHeight(AgentId agent);
 uint32_t AvGadgetGetTypeFlags(AgentId gadget);
-uint32_t AvItemGetItem(AgentId item);  // the item's id
+uint32_t AvItemGetItem(AgentId item);
 
-// Characters that are in view.
+// Characters with a view.
 constexpr uint32_t kAvNoAllegiance = 7;
-uint32_t AvGetAllegiance(AgentId agent);  // a ChCliAllegiance, or the above
+uint32_t AvGetAllegiance(AgentId agent);  // a ChCliAllegiance, or kAvNoAllegiance
 uint32_t AvGetAgentColor(AgentId agent, bool isForText = false);
 uint32_t AvGetAgentPlayerNumber(AgentId agent);
 bool AvAgentIsPlayer(AgentId agent);
-bool AvAgentIsHenchman(AgentId agent);  // as a henchman
+bool AvAgentIsHenchman(AgentId agent);
 uint8_t AvGetAgentComboState(AgentId agent);
-uint8_t AvGetAgentTeam(AgentId agent);  // its team's colour
+uint8_t AvGetAgentTeam(AgentId agent);
 
-// A copy of how it looks, for a window. Both are null without a view.
+// A copy of a character's body, for a window. Without a view, both members are null.
 struct AvLookCopy {
     Owned<HModel> model;
     Owned<HandleRec*> composite;  // keeps the model dressed
 };
 AvLookCopy AvBuildMannequin(AgentId agent);
 
-// Characters, also those of the party who are out of view.
+// Characters, including party members without a view.
 constexpr uint8_t kAvNoLevel = 255;
 struct AvMeter {
     float fraction;  // 0 to 1
     uint32_t maximum;
-    float rate;  // of the fraction, a second
+    float rate;  // how much `fraction` changes per second
     float reported;
     uint32_t status;
 };
 bool AvAgentIsKnown(AgentId agent);
-AvMeter AvGetEnergyMeter(AgentId agent);  // of one that is unknown: full, without a maximum
+AvMeter AvGetEnergyMeter(AgentId agent);  // for an unknown agent: full, with a maximum of 0
 AvMeter AvGetHealthMeter(AgentId agent);
 uint8_t AvGetAgentLevel(AgentId agent);  // or kAvNoLevel
 AvProfessions AvGetAgentProfessions(AgentId agent);
-uint32_t AvGetAgentFlags(AgentId agent);  // its status: ChCliStatus
+uint32_t AvGetAgentFlags(AgentId agent);  // ChCliStatus
 
-// On the ground: where the player clicked, and the flags that the party is sent to.
+// Markers on the ground: where the player clicked, and the flags to which the party is sent.
 constexpr uint32_t kAvFlags = 4;
 void AvSelectPlaceMarker(const MapPoint& point);
 void AvFlagPlace(uint32_t flag, const MapPoint& point);

@@ -18,15 +18,15 @@ namespace {
 constexpr uint32_t kAtRest = NameKey("ideact"), kActivating = NameKey("iactiv"), kLaunching = NameKey("ilaunch");
 enum StateFlags : uint32_t { kShowsActivating = 0x2, kShowsResting = 0x4, kLoops = 0x8 };
 enum Trigger : uint32_t { kOpened, kShot, kArrived };
-constexpr uint32_t kCanBeUsed = 0x6;  // of a type's flags: either
+constexpr uint32_t kCanBeUsed = 0x6;  // flags of a type: with either, the gadget can be used
 constexpr uint32_t kColorSlot = 1, kEmblemSlot = 2;
 
-// What isn't shown happening has happened already.
+// If the change itself isn't shown, the model takes the final pose at once.
 uint32_t PlayFlags(uint32_t stateFlags, bool isShown) {
     return (stateFlags & kLoops ? 0 : uint32_t(kModelPlayOnce)) | (isShown ? 0 : kModelPlayFromEnd | kModelPlayAtOnce);
 }
 
-// As its file has it. Null: it has no such slot.
+// Returns the model's own texture, without earlier paint. Null: the model has no such slot.
 Owned<HGrTexture> FreshTexture(HModel model, uint32_t slot) {
     const ModelTextures textures = ModelGetTexture(model, slot);
     HandleCloseSafe(textures.mask);
@@ -168,7 +168,8 @@ void AvGadgetView::Shoot() {
     }
 }
 
-// It is reported when the shot is, or later: then its projectile may be in the air, or gone.
+// The server reports an impact together with the shot or later. By then the projectile may be in the air, or may have
+// arrived.
 void AvGadgetView::QueueImpact(const AvAction::Impact& impact) {
     const uint32_t key = impact.key;
     m_impacts.push_back(key);

@@ -23,13 +23,14 @@ public:
     void SetTeamColor(uint32_t team);
     void SetAppearance(uint32_t member);
 
-    // With the flags of its state, as the server sends them.
+    // `flags` is the state of the gadget, as the server sends it.
     void PlayActivate(uint32_t flags);
     void PlayIdle(uint32_t flags);
     bool HasOpened() const { return m_hasOpened; }
     void HoldUntilOpened(AgentId item) { m_items.push_back(item); }
 
-    // It winds up, the projectile leaves, and with its arrival shows what was reported after the impact.
+    // Launch plays the launch sequence. At its key moment the queued projectiles leave, and when one arrives, the
+    // effects that were reported after its impact are shown.
     void Launch();
     void QueueProjectile(const AvAction::Launch& launch);
     void QueueImpact(const AvAction::Impact& impact);
@@ -44,12 +45,12 @@ private:
 
     const uint32_t m_type, m_typeFlags;
     uint32_t m_team = 0;
-    std::optional<uint32_t> m_member;  // whose emblem it bears, or at least the colour
+    std::optional<uint32_t> m_member;  // the side whose emblem it shows, or just the colour
     bool m_isUntargetable = false, m_hasOpened = false;
     std::vector<AgentId> m_items;
     std::vector<AvAction::Launch> m_loaded;
-    std::vector<uint32_t> m_impacts;  // their keys
+    std::vector<uint32_t> m_impacts;  // the keys of those that haven't arrived
     AvTriggers m_triggers;
 };
 
-bool AvApplyMemberEmblem(HGrTexture texture, uint32_t member);  // false: that side shows none
+bool AvApplyMemberEmblem(HGrTexture texture, uint32_t member);  // false: the side has no emblem

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Nothing happens to an agent without a view of this kind.
+// These call `action` if the agent has a view of that kind.
 template <class View, class Action>
 void With(AgentId agent, Action action) {
     if (View* view = AvLookup<View>(agent)) action(*view);
@@ -27,19 +27,20 @@ void WithItem(AgentId agent, Action action) {
     With<AvItemView>(agent, action);
 }
 
-// Both what is known of it and what its view shows, at once.
+// Changes both what is known of the character and what its view shows, at once.
 template <class Change>
 void ChangeData(AgentId agent, Change change) {
     change(AvCharDataGet(agent));
     WithChar(agent, [&](AvCharView& view) { change(view.vitals.Shown()); });
 }
 
-// An item that is being picked up outlasts its agent, whose number the server may use again.
+// Destroys the previous view with this id. The view of an item that is being picked up outlasts its agent, and the
+// server may use the id again meanwhile.
 void MakeRoom(AgentId agent) {
     if (AvAgentView* old = AvAgentLookup(agent)) AvDestroyView(*old);
 }
 
-// The dead have put theirs away, but for players.
+// Hides what a character holds, or shows it again. Dead NPCs stay empty-handed.
 void QueueHeldItems(AvCharView& view, bool areHidden) {
     if (!areHidden && !view.IsPlayer() && view.HasStatus(kStatusDead)) return;
     for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) {
@@ -83,7 +84,7 @@ class StateViews : public IdleViews {
     }
     void AvResetCharacterData(AgentId agent) override { AvCharDataReset(agent); }
 
-    // How they look.
+    // Appearance.
     void AvRebuildModel(AgentId agent) override { AvReloadAppearance(agent); }
     void AvReloadAppearance(AgentId agent) override { WithChar(agent, std::mem_fn(&AvCharView::ReloadAppearance)); }
     void AvBeginTransformation(AgentId agent, uint32_t owner) override {
@@ -145,7 +146,7 @@ class StateViews : public IdleViews {
     }
     void AvPreloadModel(uint32_t file) override { AvPreloadModelFile(file); }
 
-    // What they do, and what happens to them.
+    // Actions and effects.
     void AvQueueCharAction(AgentId agent, const AvCharAction& action) override {
         WithChar(agent, [&](AvCharView& view) { view.actions.Queue(action); });
     }
@@ -266,7 +267,7 @@ class StateViews : public IdleViews {
             AvCharLookup(picker) ? view.BeginPickUp(picker) : view.RemoveUnlessPickedUp();
         });
     }
-    // If the holder has fallen or opened already, the item simply lies there.
+    // If the holder is already dead or open, the item is shown on the ground at once.
     void AvItemDropFrom(AgentId item, AgentId holder) override {
         if (AvCharView* character = AvCharLookup(holder); character && !character->HasStatus(kStatusDead))
             character->HoldUntilDeath(item);

@@ -1,7 +1,7 @@
-// The seam of the game state, filled with the real views.
+// The implementations of AgentViews, the interface through which the game state drives the 3D world.
 #pragma once
 
 #include "Client/AgentViews.h"
 
-AgentViews& AvGetStateViews();  // while there is a map to show them in
-AgentViews& AvGetIdleViews();   // at other times: it only knows about composites
+AgentViews& AvGetStateViews();  // while a map is loaded
+AgentViews& AvGetIdleViews();   // at other times: handles only composites and the music

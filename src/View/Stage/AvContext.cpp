@@ -50,8 +50,8 @@ uint32_t AvMapGetMapType() { return s_mapType; }
 uint32_t AvMapGetMapFlags() { return s_mapFlags; }
 bool AvMapShowsTeamColors() { return AvMapGetMapFlags() & kMapIsPvp; }
 void AvMapAdvance(float seconds) {
-    constexpr float kMost = 0.1f;  // the first pictures can be slow, and there have to be enough of them
-    s_mapAge += std::min(seconds, kMost);
+    constexpr float kMostSeconds = 0.1f;  // per frame, so that slow frames at the start don't use up the whole time
+    s_mapAge += std::min(seconds, kMostSeconds);
 }
 bool AvMapAppears() {
     constexpr float kSeconds = 3;

@@ -1,4 +1,4 @@
-// What all that is shown of the agents needs to know: where the camera is, and what kind of map this is.
+// What all code that shows agents needs to know: where the camera is, and what kind of map this is.
 #pragma once
 
 #include <optional>
@@ -8,7 +8,7 @@
 #include "Engine/Services/MapPoint.h"
 #include "Engine/Text/Text.h"
 
-constexpr float kAvViewDistance = 5000;  // nothing of an agent is seen from further away
+constexpr float kAvViewDistance = 5000;  // agents that are further away aren't drawn
 
 void AvCameraSet(const Vec3& eye, const Vec3& target);
 const Vec3& AvCameraGetEye();
@@ -23,27 +23,29 @@ AvInstanceType AvMapGetInstanceType();
 uint32_t AvMapGetMapType();
 uint32_t AvMapGetMapFlags();
 bool AvMapShowsTeamColors();
-bool AvMapAppears();  // it is just being shown: a picture may take longer, if nothing has to change afterwards
+bool AvMapAppears();  // in the first seconds: frames may take longer then, so that nothing changes visibly later
 Vec3 AvMapGroundPoint(const MapPoint& point);
 
-// Null: there is no such file, or it can't be shown. For effects, which are better left out than shown as a pillar.
+// Returns null if the file is missing or can't be shown: it is better to leave out an effect than to show a pillar.
 HModel AvCreateEffectModel(uint32_t file, const Vec3& position, uint32_t flags = kModelNoImpostor);
 bool AvPreloadModelFile(uint32_t file);  // false: it is still being read
 
-// Where a model's link points were last drawn.
+// The positions at which a model's link points were last drawn.
 std::optional<Vec3> AvGetLinkPoint(HModel model, uint32_t key);
-bool AvGetLinkPoints(HModel model, uint32_t key, std::span<Vec3> points);  // false: it has fewer; none is written
+// Returns false, and leaves `points` unchanged, if the model has fewer link points with this key.
+bool AvGetLinkPoints(HModel model, uint32_t key, std::span<Vec3> points);
 
-void AvLogAgent(CodedString name, std::string_view message);  // as a warning
+void AvLogAgent(CodedString name, std::string_view message);  // logs a problem with this agent
 
-float AvWrapAngle(float angle);  // by one turn at most
+float AvWrapAngle(float angle);  // to half a turn either way; adds or subtracts one turn at most
 
 struct AvRay {
     Vec3 origin, direction;
 };
-struct AvCylinder {  // upright; its top has the smaller z
+struct AvCylinder {  // upright; `top` is smaller than `bottom`, since z points down
     Vec2 center;
     float radius, top, bottom;
 };
-// `limit` is how far to look, and is shortened by a hit: below 0, from inside. A vertical ray misses.
+// `limit` is how far to look. A hit lowers it to the distance of the hit, which is negative if the ray begins inside.
+// Vertical rays never hit.
 bool AvSegmentHitsCylinder(const AvRay& ray, const AvCylinder& cylinder, float& limit);

@@ -1,5 +1,5 @@
-// Going through targets by key. Those that were visited keep their order, however they move meanwhile, so that pressing
-// on reaches everybody, and the other key leads back the same way.
+// Cycles through targets by key. Those already visited keep their order even if they move, so that repeated presses
+// reach everybody, and the key for the opposite direction leads back the same way.
 #include <numbers>
 
 #include "View/Stage/AvManager.h"
@@ -14,7 +14,7 @@ struct Cycle {
 };
 Cycle& s_cycle = *new Cycle;
 
-// Less is better. None: it doesn't qualify.
+// The lower, the better. None: the agent doesn't qualify.
 std::optional<float> Score(AgentId agent) {
     constexpr float kByAngle = 10 / std::numbers::pi_v<float>, kByPriority = 750, kWorst = 4500;
     const AvAgentView &origin = *AvAgentLookup(AvGetControlledAgent()), *view = AvAgentLookup(agent);

@@ -10,12 +10,12 @@ namespace {
 
 constexpr uint32_t kCellUnits = 8;
 
-// What lasts as long as a map. Without one it is empty, and answers all questions.
+// The state that lasts as long as a map. Without a map it is empty, and all getters still work.
 struct Stage {
-    std::vector<std::unique_ptr<AvAgentView>> views;  // the last one isn't null
+    std::vector<std::unique_ptr<AvAgentView>> views;  // by id; the last one isn't null
     std::optional<Partition<AvAgentView, &AvAgentView::place>> partition;
     std::vector<AvAgentView*> visible[2];
-    std::vector<HGrModel> drawn;  // handles of its own
+    std::vector<HGrModel> drawn;  // the handles are duplicates, to be closed before the next draw
     std::vector<Owned<HModel>> toClose;
 
     AgentId controlled = 0;
@@ -119,7 +119,8 @@ void AvDestroyView(AvAgentView& view) {
     AvCycleForget(view.Id());
     AvSelectForget(view.Id(), view.Kind() == kAvKindCharacter);
     view.Flush();
-    AvSelectForget(view.Id(), view.Kind() == kAvKindCharacter);  // those who heard of it may have chosen it again
+    // Flush sends notices, and a listener may have selected the agent again.
+    AvSelectForget(view.Id(), view.Kind() == kAvKindCharacter);
     const std::unique_ptr<AvAgentView> gone = std::move(s_stage.views[view.Id()]);
     while (!s_stage.views.empty() && !s_stage.views.back()) s_stage.views.pop_back();
     s_stage.partition->Remove(&view);

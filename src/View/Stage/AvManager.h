@@ -1,4 +1,4 @@
-// All views, by the ids of their agents, and what holds for all of them.
+// The views of all agents, by the agents' ids, and the state that they share.
 #pragma once
 
 #include <memory>
@@ -9,14 +9,14 @@ void AvManagerInit();  // for the current map
 void AvManagerShutdown();
 bool AvIsStarted();
 void AvManagerUpdate(float seconds);
-// What `more` appends is drawn with the views, and likewise kept alive until the next draw.
+// `more` appends further models to be drawn with the views. All of these stay alive until the next draw.
 void AvManagerDraw(std::vector<HGrModel>& models, float seconds, void (*more)(std::vector<HGrModel>& drawn));
 
-AvAgentView& AvAddView(std::unique_ptr<AvAgentView> view);  // its id must have none
+AvAgentView& AvAddView(std::unique_ptr<AvAgentView> view);  // the agent must not have a view yet
 void AvDestroyView(AvAgentView& view);
-void AvDeferClose(Owned<HModel> model);  // at the next update
+void AvDeferClose(Owned<HModel> model);  // closes the model with the next update
 
-// Null: it has none, or one of another kind. A view's class tells its kind as `kKind`.
+// Both return null if the agent has no view. AvLookup also does so if the view is of another kind than `View`.
 AvAgentView* AvAgentLookup(AgentId id);
 template <class View>
 View* AvLookup(AgentId id) {
@@ -24,7 +24,7 @@ View* AvLookup(AgentId id) {
     return view && view->Kind() == View::kKind ? static_cast<View*>(view) : nullptr;
 }
 
-// In the order of their ids. Views may come and go meanwhile.
+// AvForEachView visits the views in the order of their ids. The visitor may create and destroy views.
 AgentId AvGetIdLimit();
 template <class Visitor>
 void AvForEachView(Visitor visitor) {
@@ -32,36 +32,39 @@ void AvForEachView(Visitor visitor) {
         if (AvAgentView* view = AvAgentLookup(id)) visitor(*view);
 }
 std::vector<AgentId> AvEnumAgents(uint32_t mask);
-void AvEnumAgents(uint32_t mask, std::vector<AgentId>& agents);            // for each frame: the list keeps its room
-std::vector<AgentId> AvEnumAgentsInRect(const Vec4& rect, uint32_t mask);  // and perhaps some that are close to it
+// For calls in every frame: this one reuses the memory of `agents`.
+void AvEnumAgents(uint32_t mask, std::vector<AgentId>& agents);
+// May include some agents that are just outside `rect`.
+std::vector<AgentId> AvEnumAgentsInRect(const Vec4& rect, uint32_t mask);
 
-// Among those that were last drawn; it also tells them whether the mouse hovers near.
+// Picks among the views that were last drawn. Also updates which of them the mouse hovers over.
 AvAgentView* AvPick(uint32_t mask, const AvRay& ray);
 std::span<const HGrModel> AvGetDrawnModels(const AvAgentView& view);
 
-// Whom the camera follows: an agent, or a marker of the map.
-AgentId AvGetControlledAgent();  // 0 unless it has a view
+// What the camera follows: an agent, or a marker of the map.
+AgentId AvGetControlledAgent();  // 0 if it has no view
 bool AvIsControlled(AgentId agent);
-uint32_t AvGetFollowedMarker();  // the marker, or 0
+uint32_t AvGetFollowedMarker();  // or 0
 void AvManagerFollow(AgentId agent, uint32_t marker);
-bool AvIsSpectating();  // that isn't the player's own character
+bool AvIsSpectating();  // an observer, or the camera follows somebody other than the player's character
 void AvSetFocusPoint(const Vec3& point);
 const Vec3& AvGetFocusPoint();
 
-// Names, marks and targets. Hiding nests; both answer the count, which is below 0 while they are hidden.
+// Names, marks and targets. Calls are counted: they are hidden until each AvHideAgents is matched by an AvShowAgents.
+// Both return the count, which is below 0 while they are hidden.
 int32_t AvHideAgents();
 int32_t AvShowAgents();
 bool AvAgentsShown();
 void AvSetAlwaysNameMask(uint32_t mask);
 void AvSetNearNameMask(uint32_t mask);
 void AvRefreshNameFlags(AvAgentView& view);
-void AvSetSkillTextStyle(bool showsNames);  // beside the numbers that skills cause
+void AvSetSkillTextStyle(bool showsNames);  // whether skills are named beside the numbers that they cause
 bool AvGetSkillTextStyle();
 
 void AvSetCinematicMode(bool isOn);
 bool AvInCinematic();
 
-// Counts those of the own party who fight.
+// Counts the party members who are fighting.
 void AvBeginBusy();
 void AvEndBusy();
 bool AvIsBusy();

@@ -1,10 +1,10 @@
-// What kinds of views there are, and the masks that choose among them when picking, listing and cycling.
+// The kinds of views, and the masks that choose among them when picking, listing and cycling.
 #pragma once
 
 #include "Base/rtl/Types.h"
 
 enum AvMask : uint32_t {
-    // Who is let in. Characters go by their allegiance.
+    // Whom the mask includes. Characters are included by their allegiance.
     kAvAllies = 0x1,
     kAvAnimals = 0x2,
     kAvHostiles = 0x8,
@@ -14,12 +14,12 @@ enum AvMask : uint32_t {
     kAvCharacters = 0xDB,
     kAvGadgets = 0x200,
     kAvItems = 0x400,
-    // Whatever their allegiance.
+    // These include characters whatever their allegiance.
     kAvWithMarker = 0x4,
     kAvHenchmen = 0x20,
     kAvPlayers = 0x100,
 
-    // Who is left out again.
+    // Whom the mask excludes again.
     kAvNoDeadAllies = 0x800,
     kAvNoDeadAnimals = 0x1000,
     kAvNoDeadHostiles = 0x2000,
@@ -35,10 +35,10 @@ enum AvMask : uint32_t {
     kAvNoLivingMinions = 0x400000,
     kAvNoLivingBystanders = 0x800000,
     kAvNoLiving = 0xFC0000,
-    kAvNoReservedItems = 0x1000000,  // for somebody else
+    kAvNoReservedItems = 0x1000000,  // reserved for somebody else
     kAvNotControlled = 0x2000000,
 
-    // Who comes after the others.
+    // Who ranks after the others.
     kAvDeadLast = 0x4000000,
     kAvBystandersLast = 0x8000000,
 };

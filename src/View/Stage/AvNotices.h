@@ -1,4 +1,5 @@
-// What the views tell the interface, at the moment when it is seen in the world. Texts live until the frame ends.
+// The notices that the views send to the interface, at the moment when an event is seen in the world. Their texts are
+// valid until the frame ends.
 #pragma once
 
 #include "Client/Char/ChCli.h"
@@ -6,10 +7,10 @@
 #include "Engine/Frame/FrNotice.h"
 #include "Engine/Text/Text.h"
 
-// Characters. A new one is told by kChCliAgentDressed.
+// Characters. When a new one appears, kChCliAgentDressed is sent.
 constexpr UiEventCode<AgentId> kAvCharacterRemoved{0x10000008};
 constexpr UiEventCode<AgentId> kAvControlledAgentChanged{0x10000022};
-constexpr UiEventCode<> kAvControlledAgentDied{0x1000008A};  // and has come to rest
+constexpr UiEventCode<> kAvControlledAgentDied{0x1000008A};  // when the character lies still
 constexpr UiEventCode<> kAvControlledAgentRose{0x1000008B};
 
 struct AvStatusChange {
@@ -32,11 +33,11 @@ constexpr UiEventCode<AvAgentValue> kAvLevelChanged{0x10000014};
 constexpr UiEventCode<AvProfessions> kAvProfessionsChanged{0x1000001D};
 
 // Fights.
-struct AvDamageTaken {  // by the player's side
+struct AvDamageTaken {  // damage to the player or to somebody on the player's side
     int32_t amount;
     uint32_t skill;
 };
-struct AvScreenFlash {  // a blow to a character that can't be seen, as in first person
+struct AvScreenFlash {  // for a blow to the player while the character is invisible, as in first person
     uint32_t color, kind;
 };
 struct AvSkillUse {
@@ -46,7 +47,7 @@ struct AvSkillUse {
 struct AvSkillStart {
     AgentId agent;
     uint32_t skill;
-    float seconds;  // until it takes effect
+    float seconds;  // until the skill takes effect
     float animationSeconds;
 };
 constexpr UiEventCode<AvDamageTaken> kAvDamageTaken{0x1000000B};
@@ -61,7 +62,7 @@ struct AvTargetChange {
     bool hasTargetChanged;
     AgentId automatic;
     bool hasAutomaticChanged;
-    AgentId chosen;  // the explicit one
+    AgentId chosen;  // the explicit target
     bool hasChosenChanged;
 };
 struct AvFollowedMarker {
@@ -71,7 +72,7 @@ struct AvFollowedMarker {
 constexpr UiEventCode<AvTargetChange> kAvTargetChanged{0x10000020};
 constexpr UiEventCode<AvFollowedMarker> kAvMapMarkerFollowed{0x1000006F};
 
-// Names over heads. A colour without alpha leaves the font's.
+// Names over heads. A colour with an alpha of 0 stands for the font's own colour.
 struct AvNamePlate {
     AgentId agent;
     bool hasBackground, isInteractive;
@@ -85,10 +86,10 @@ constexpr UiEventCode<AvNamePlate> kAvNameShown{0x10000019};
 constexpr UiEventCode<AgentId> kAvNameHidden{0x1000001A};
 constexpr UiEventCode<AvNamePlate> kAvNameChanged{0x1000001B};
 
-// What rises from a head.
+// Texts and numbers that rise from an agent's head.
 struct AvFloatingText {
     AgentId agent;
-    uint32_t word;  // kept with the frame
+    uint32_t word;  // unused
     CodedString text;
     uint32_t color, font;
     bool isFast;

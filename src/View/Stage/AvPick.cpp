@@ -1,13 +1,14 @@
-// What the mouse points at. Figures are thin, so a cylinder around each counts first, and their true shapes only where
-// no cylinder is met.
+// Finds what the mouse points at. Figures are thin, so a cylinder around each is tested first. Their exact shapes count
+// only if the ray meets no cylinder.
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Map/Map.h"
 #include "View/Stage/AvManager.h"
 
 namespace {
 
-constexpr float kPriorityDistance = 200;                     // those who rank behind seem so much further away
-constexpr float kHoverBegins = 0.025f, kHoverEnds = 0.125f;  // how much wider a view is, for each unit of distance
+constexpr float kPriorityDistance = 200;  // added to the distance of agents that rank after the others
+// How much wider the hover area around a view gets per unit of distance.
+constexpr float kHoverBegins = 0.025f, kHoverEnds = 0.125f;
 constexpr float kShapeSpread = 0.01f, kNearestShape = 20;
 
 bool IsHovered(const AvAgentView& view, const AvRay& ray, float length) {
@@ -35,7 +36,7 @@ bool HitsShape(const AvAgentView& view, const AvRay& ray, float& distance) {
 AvAgentView* AvPick(uint32_t mask, const AvRay& ray) {
     float length = kAvViewDistance;
     MapIntersectTerrain(ray.origin, ray.direction, length);
-    // Who stands between the camera and the player isn't meant.
+    // Skips agents between the camera and the player's character: the player doesn't mean them.
     const AvAgentView* controlled = AvAgentLookup(AvGetControlledAgent());
     const float nearestCylinder = controlled ? 0.9f * Vec3Length(controlled->Position() - ray.origin) : 500;
 

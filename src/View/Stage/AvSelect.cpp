@@ -6,7 +6,7 @@ namespace {
 
 struct Targets {
     AgentId Current() const { return chosen ? chosen : automatic; }
-    // With a friend chosen, the foe that an attack would go to is marked, too.
+    // While a friend is the explicit target, the foe that an attack would go to is marked, too.
     AgentId Secondary() const {
         const AvAgentView* view = AvAgentLookup(chosen);
         return view && chosen != automatic && !view->IsHostile() ? automatic : 0;
@@ -23,7 +23,7 @@ struct Selection {
     AgentId chosenWhileHidden = 0, highlightWhileHidden = 0;
 
     bool picksInView = false, picksNearest = false;
-    float stickySeconds = 0;  // a new automatic target isn't given up for one that is hardly better
+    float stickySeconds = 0;  // while above 0, a new automatic target isn't replaced by one that is hardly better
     bool skipsFrame = false;
 };
 Selection s_selection;

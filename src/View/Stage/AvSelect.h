@@ -1,22 +1,27 @@
-// The player's target, and what the mouse points at. There are two targets: the explicit one that the player chose,
-// and, while there is none, an automatic one from those around. Changes are told by kAvTargetChanged.
+// The player's target, and what the mouse points at. There are two targets: the explicit one, which the player chose,
+// and an automatic one among the agents nearby, which counts while there is no explicit one. kAvTargetChanged reports
+// all changes.
 //
-// An agent without a view can't be either: naming one is naming nobody. Nothing changes while AvHideAgents holds.
+// Only an agent with a view can be selected; any other id means nobody. While agents are hidden (AvHideAgents), the
+// selection can't be changed.
 #pragma once
 
 #include "Engine/Agent/Agent.h"
 
-AgentId AvSelectGetTarget();  // the one that counts
+AgentId AvSelectGetTarget();  // the explicit target or, without one, the automatic one
 AgentId AvSelectGetExplicitTarget();
 AgentId AvSelectGetAutoTarget();
 AgentId AvSelectGetHighlight();
 void AvSelectSetTarget(AgentId agent);
 void AvSelectSetHighlight(AgentId agent);
 
-void AvSelectSetAutoInView(bool isOn);   // a foe in front of the camera
-void AvSelectSetAutoNearest(bool isOn);  // else what is within reach
+// How the automatic target is chosen: as a foe in front of the camera; otherwise as the nearest bystander, gadget or
+// item within reach.
+void AvSelectSetAutoInView(bool isOn);
+void AvSelectSetAutoNearest(bool isOn);
 
-// Through those that an AvMask lets in, near and ahead first. What is found, or nobody, becomes the explicit target.
+// Cycle through the agents that `mask` (AvMask) includes, first those that are near and ahead. The agent that is found,
+// or 0, becomes the explicit target.
 AgentId AvSelectCycleFirst(uint32_t mask);
 AgentId AvSelectCycleNext(uint32_t mask);
 AgentId AvSelectCyclePrevious(uint32_t mask);
@@ -24,10 +29,11 @@ AgentId AvSelectCyclePrevious(uint32_t mask);
 // For the views.
 void AvSelectInit();
 void AvSelectFrame(float seconds);
-void AvSelectOnCreate(AgentId character);  // one that was the target when its view went is so again
+// Selects the character again if it was the target when its last view was destroyed.
+void AvSelectOnCreate(AgentId character);
 void AvSelectForget(AgentId agent, bool mayBeChosenAgain);
-void AvSelectRefresh(AgentId agent);  // its marks look different now
+void AvSelectRefresh(AgentId agent);  // call it when the agent's marks should look different
 void AvSelectHideRestore(bool hides);
 void AvCycleForget(AgentId agent);
 void AvCycleReset();
-float AvSelectScoreInView(Vec2 offset, Vec2 forward);  // 0 to 1: how good an automatic target it is
+float AvSelectScoreInView(Vec2 offset, Vec2 forward);  // 0 to 1: how good an automatic target an agent at `offset` is

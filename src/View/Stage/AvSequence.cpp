@@ -8,7 +8,7 @@
 namespace {
 
 constexpr uint32_t kNone = kAvNoFamily;
-// What hangs on a character plays this, if it lacks the same sequence.
+// While a character plays one of its actions, an attached model that lacks the same sequence plays this one.
 constexpr uint32_t kInAction = NameKey("imotion");
 
 struct Family {

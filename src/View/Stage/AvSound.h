@@ -5,7 +5,7 @@
 
 struct AvSoundPlace {
     Vec3 position;
-    bool isLoud;  // it concerns the player, and so comes before others
+    bool isLoud;  // it concerns the player, and takes precedence over other sounds
 };
 
 void AvSoundStartup();
@@ -14,12 +14,13 @@ void AvPlaySoundAt(uint32_t file, const AvSoundPlace& place);
 void AvPlayInterruptSound(const AvSoundPlace& place);
 void AvPlayFlightSound(const Vec3& start, const Vec3& target, float seconds, bool isLoud);
 
-// One of those that a model's file lists under a key; see AvSoundKeys.h.
+// Sounds that a model's file lists under a key; see AvSoundKeys.h.
 enum class AvModelSound { kImpact, kSecond, kSlightPain, kPain, kGreatPain, kSwing };
 void AvPlayModelSound(HModel model, AvModelSound sound, const AvSoundPlace& place);  // the model may be null
 void AvPlayStepSound(HModel model, uint32_t foot, uint32_t profession, uint32_t surface, const AvSoundPlace& place);
 
-// Weapons have classes; what they hit is made of materials, a bit each.
+// The sound of a hit depends on the class of the weapon, and on the materials of what it hits: a mask, with a bit for
+// each.
 uint32_t AvSoundClassOfType(uint32_t damageType);
 struct AvHit {
     uint32_t weaponClass, materials;
@@ -28,4 +29,4 @@ struct AvHit {
 };
 void AvPlayHitSound(HModel attacker, const AvHit& hit, const AvSoundPlace& place);
 void AvPlayAvoidedSound(uint32_t weaponClass, uint32_t materials, uint32_t howAvoided, const AvSoundPlace& place);
-void AvPlayArmorSound(bool isSecondSet, uint32_t materials, const AvSoundPlace& place);  // armour that rattles
+void AvPlayArmorSound(bool isSecondSet, uint32_t materials, const AvSoundPlace& place);  // for armour that rattles

@@ -3,11 +3,12 @@
 
 #include "Base/rtl/NameKey.h"
 
-// By AvModelSound: a projectile lands, one in reserve, three degrees of pain, a weapon is swung.
+// In the order of AvModelSound: a projectile lands, an unused one, three degrees of pain, a weapon is swung.
 constexpr auto kAvModelSoundKeys = NameKeys({"mland", "vacquir", "vdmgmin", "vdmgmod", "vdmgmaj", "gswing"});
 
-// Steps. Feet are 0 and 1, professions 1 to 10, surfaces 1 to 12. The first of each have "flmdirt". The others have
-// another second, third or fifth letter: "r" for the right foot, and the alphabet goes on from "m" and "i".
+// Steps. `foot` is 0 or 1, `profession` 1 to 10, and `surface` 1 to 12. The first of each give "flmdirt". The second
+// letter changes with the foot ("r" for the right one), the third with the profession (alphabetically from "m"), and
+// the fifth with the surface (from "i").
 constexpr uint32_t kAvStepProfessions = 10, kAvStepSurfaces = 12;
 constexpr uint32_t AvStepSoundKey(uint32_t foot, uint32_t profession, uint32_t surface) {
     constexpr uint32_t kSecond = kNameKeyBase, kThird = kSecond * kNameKeyBase, kFifth = kThird * kThird;
@@ -15,8 +16,8 @@ constexpr uint32_t AvStepSoundKey(uint32_t foot, uint32_t profession, uint32_t s
     return NameKey("flmdirt") + kLeftToRight * kSecond * foot + kThird * (profession - 1) + kFifth * (surface - 1);
 }
 
-// A creature's own blows, on each of the materials: the first key is tried, then the second, then the one for all. Most
-// are plain numbers, which no name gives.
+// The blows of a creature without a weapon, by the material that they hit. The first key is tried, then the second,
+// then kAvAnyBlowSoundKey. Most keys are plain numbers, since no name is known that gives them.
 constexpr uint32_t kAvMaterials = 10;
 constexpr uint32_t kAvBlowSoundKeys[kAvMaterials][2] = {
     {NameKey("cbone"), NameKey("csolid")},

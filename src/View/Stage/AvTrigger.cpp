@@ -8,8 +8,8 @@ namespace {
 struct Schedule {
     double clock = 0;
     uint64_t lastNumber = 0;
-    PriQ<AvTrigger, &AvTrigger::turn, std::less<>> pending;  // it owns them
-    std::vector<std::unique_ptr<AvTrigger>> spent;           // to be used again: a crowd plans some in each frame
+    PriQ<AvTrigger, &AvTrigger::turn, std::less<>> pending;  // owns the triggers
+    std::vector<std::unique_ptr<AvTrigger>> spent;           // kept for reuse: a crowd adds triggers in every frame
 };
 Schedule& TheSchedule() {
     static Schedule& s_schedule = *new Schedule;
@@ -86,7 +86,7 @@ AvTrigger* AvTriggers::Find(uint32_t type) const {
 
 bool AvTriggers::IsEmpty() const { return m_triggers.IsEmpty(); }
 
-// It goes by their numbers: the one that is last now may be cancelled by one before it.
+// Remembers the last number, not the last trigger: an earlier one may cancel that.
 void AvTriggers::Settle(const std::function<bool(const AvTrigger&)>& fires) {
     const uint64_t last = TheSchedule().lastNumber;
     for (AvTrigger* trigger; (trigger = m_triggers.First()) && trigger->number <= last;)

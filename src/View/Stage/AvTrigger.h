@@ -1,10 +1,10 @@
-// Things that are to happen a little later, on the clock of the views.
+// Triggers: functions that are called a little later, by the clock of the views.
 //
-//     AvTriggers m_triggers;                        // a member: what is still pending goes with it
+//     AvTriggers m_triggers;                        // a member: its destructor cancels what is still pending
 //     m_triggers.Add(0.15f, [this] { EndFlash(); });
 //
-// They fire in the order of their times, and those of one time in the order they were added. A trigger may add and
-// cancel others, and destroy its owner.
+// Triggers fire in the order of their times, and at the same time in the order in which they were added. A trigger may
+// add and cancel others, and destroy its owner.
 #pragma once
 
 #include <functional>
@@ -13,21 +13,21 @@
 #include "Base/rtl/PriQ.h"
 
 struct AvTrigger {
-    uint32_t type, key;  // for its owner to find it by
-    uint64_t number;     // counts up from 1
-    double due;
-    bool hasFired = false;  // it is firing
+    uint32_t type, key;     // by which its owner finds it
+    uint64_t number;        // counts up from 1
+    double due;             // in seconds, as AvTriggerGetClock
+    bool hasFired = false;  // also while its action is running
     std::function<void()> action;
     Link<AvTrigger> link;
     PriQNode<AvTrigger, std::pair<double, uint64_t>> turn;
 };
 
-void AvTriggerReset();  // the clock begins at 0
+void AvTriggerReset();  // sets the clock to 0
 void AvTriggerShutdown();
 void AvTriggerAdvance(float seconds);
 double AvTriggerGetClock();
 
-// After either, the trigger is gone. One that is firing isn't fired again.
+// Both destroy the trigger. While it is firing, they do nothing.
 void AvTriggerFireNow(AvTrigger& trigger);
 void AvTriggerCancel(AvTrigger& trigger);
 
@@ -39,7 +39,7 @@ public:
     AvTrigger& Add(float delay, std::function<void()> action, uint32_t type = 0, uint32_t key = 0);
     void CancelAll();
 
-    // The oldest of those that are pending, or null.
+    // Returns the oldest pending trigger that passes the test, or null.
     template <class Test>
     AvTrigger* FindIf(Test test) const {
         for (AvTrigger* trigger : m_triggers)
@@ -49,7 +49,8 @@ public:
     AvTrigger* Find(uint32_t type) const;
     bool IsEmpty() const;
 
-    // Fires those that the test accepts and cancels the others, oldest first. What they add stays pending.
+    // Goes through the pending triggers, oldest first: fires those that the test accepts, and cancels the others.
+    // Triggers that are added meanwhile stay pending.
     void Settle(const std::function<bool(const AvTrigger&)>& fires);
 
 private:

@@ -38,7 +38,7 @@ HMapOverlay CreateMark(AvMarkShape shape, float radius) {
     return create({{s_ring, kMapOverlayIsColored}}, {});
 }
 
-// How a view's flags make its name stand.
+// How the name over an agent appears, given the view's flags.
 struct NameState {
     explicit NameState(uint32_t flags) {
         const bool isWanted = flags & (kAvIsSingledOut | kAvIsHovered | kAvIsAlwaysNamed);
@@ -91,7 +91,7 @@ AvAgentView::~AvAgentView() {
 
 void AvAgentView::Update(float seconds) {
     if (m_model && ModelCanBeBuilt(m_model)) RebuildModel();
-    if (AgAgentExists(m_id)) {  // its owner hears a little later that it has gone
+    if (AgAgentExists(m_id)) {  // the agent may be removed a little earlier than its view
         const bool hasTurned = TurnToHeading(seconds);
         if (FollowLocation() || hasTurned) PlaceModel();
     }
@@ -130,7 +130,7 @@ bool AvAgentView::FollowLocation() {
     return true;
 }
 
-// A prop that one stands on may not have been there yet, so failures on those are tried again.
+// The prop on which the agent stands may not be loaded yet, so a failed query on a prop is repeated.
 float AvAgentView::QueryGround() {
     if (Location() == m_ground.point && !(m_plane && Has(kAvGroundIsUnknown))) return m_ground.z;
     float altitude;
@@ -239,7 +239,7 @@ void AvAgentView::RenewMark() {
     MapOverlaySetColor(m_mark, style.color);
 }
 
-// Over its head.
+// Over the head.
 
 void AvAgentView::SetStateFlag(uint32_t flags, bool isOn) {
     const uint32_t before = std::exchange(m_flags, isOn ? m_flags | flags : m_flags & ~flags);

@@ -11,8 +11,8 @@
 
 enum AvViewFlags : uint32_t {
     kAvGroundIsUnknown = 0x1,
-    kAvIsDrawn = 0x2,  // once at least: its link points are known
-    kAvKeepsAlpha = 0x4,
+    kAvIsDrawn = 0x2,     // at least once, so that its link points are known
+    kAvKeepsAlpha = 0x4,  // the alpha limit also holds in cinematics
     kAvIsHovered = 0x8,
     kAvIsHighlighted = 0x10,
     kAvIsNear = 0x20,
@@ -23,12 +23,12 @@ enum AvViewFlags : uint32_t {
     kAvIsAlwaysNamed = 0x400,
     kAvIsGreyed = 0x800,
     kAvIsNamedWhenNear = 0x1000,
-    kAvTurnsUp = 0x2000,  // to a greater angle
-    kAvTurnsDown = 0x4000,
+    kAvTurnsUp = 0x2000,    // its facing angle grows
+    kAvTurnsDown = 0x4000,  // its facing angle shrinks
     kAvIsSingledOut = kAvIsHighlighted | kAvIsTarget | kAvIsSecondTarget,
 };
 
-// Of the effects file.
+// Effects that change how a model looks: their numbers in the effects file.
 enum AvModelEffect : uint32_t { kAvUsedCorpseLook = 3, kAvHighlightLook = 5, kAvHitFlashLook = 8, kAvTintLook = 10 };
 
 enum class AvMarkShape { kTurning, kPulsing, kPlain };
@@ -38,9 +38,9 @@ struct AvMarkStyle {
 };
 
 struct AvDescription {
-    CodedString name = nullptr;  // null: nothing stands over it
+    CodedString name = nullptr;  // null: no name is shown
     bool isAlwaysFramed = false;
-    uint32_t color = 0, nearColor = 0;  // the second while it is only shown for being near
+    uint32_t color = 0, nearColor = 0;  // `nearColor`: while the name is shown only because the agent is near
     uint32_t font = 0;
     CodedString secondLine = nullptr;
     uint32_t secondColor = 0, secondFont = 0;
@@ -48,21 +48,21 @@ struct AvDescription {
 
 class AvAgentView {
 public:
-    AvAgentView(AgentId id, AvKind kind);  // 0: of nobody
+    AvAgentView(AgentId id, AvKind kind);  // `id` 0: the view of no agent
     AvAgentView(const AvAgentView&) = delete;
     virtual ~AvAgentView();
 
-    // What the kinds do their own way.
+    // What each kind of view does in its own way.
     virtual AvMarkStyle GetMarkStyle(bool /*isTarget*/) const { return {}; }
     virtual AvDescription Describe(bool /*withSecondLine*/) { return {}; }
     virtual void Update(float seconds);
-    virtual void Flush() {}  // all that is pending happens now
+    virtual void Flush() {}  // completes everything that is pending
     virtual bool IntersectRay(const AvRay& ray, float& distance) const;
     virtual void Draw(bool isCulled, float seconds, std::vector<HGrModel>& drawn) = 0;
-    // If the mask lets it in: how far it ranks behind others, 0 or 1.
+    // Returns nothing if the mask excludes the agent. Otherwise 0, or 1 if it ranks after the others.
     virtual std::optional<float> Filter(uint32_t mask) const;
     virtual void OnControlledAgentChanged() {}
-    virtual void RebuildModel() {}  // what it lacked has come
+    virtual void RebuildModel() {}  // called when the model's missing files have arrived
     virtual bool IsHostile() const { return false; }
     virtual bool IsSelectable() const { return true; }
 
@@ -79,31 +79,31 @@ public:
     float Radius() const { return m_bounds.radius * m_scale; }
     float Height() const { return m_bounds.top * m_scale; }
     uint8_t Alpha() const { return m_alpha; }
-    Vec3 GetAnchorPoint(uint32_t linkKey) const;  // or its middle
-    float QueryGround();                          // the z where it would stand
+    Vec3 GetAnchorPoint(uint32_t linkKey) const;  // the agent's middle, if there is no such link point
+    float QueryGround();                          // the z of the ground under the agent
 
-    void SetModel(HModel model);  // it takes a handle of its own
+    void SetModel(HModel model);  // the caller still owns `model`
     void DetachModel();
     void SetScale(float scale, bool scalesModel);
     void SetAlphaLimit(uint8_t limit) { m_alphaLimit = limit; }
-    void SetKeepAlpha(bool isKept);  // the limit then holds in cinematics, too
+    void SetKeepAlpha(bool isKept);  // true: the alpha limit also holds in cinematics
     void SetGroundAligned(bool isAligned);
-    void FadeByDistance();  // for Draw
+    void FadeByDistance();  // called by Draw
 
     void SetHighlighted(bool isOn);
     void SetTargetMark(bool isOn);
     void SetSecondaryMark(bool isOn) { SetStateFlag(kAvIsSecondTarget, isOn); }
     void SetStateFlag(uint32_t flags, bool isOn);
-    void RefreshOverhead();  // Describe has something new to say
+    void RefreshOverhead();  // call it when Describe would return something new
     void RefreshHighlightLook();
 
-    // These float up from it, if it can be seen.
+    // These let something float up from the agent, if it can be seen.
     void PostOverheadText(CodedString text, uint32_t color, uint32_t font, bool isFast) const;
     void PostOverheadNumber(int32_t value, AgentId related, AvFloatKind kind) const;
     void PostOverheadSkill(uint32_t skill, int32_t value, AgentId related, AvFloatKind kind) const;
     void PostOverheadMessage(CodedString text, uint32_t color, uint32_t font, AvFloatKind kind) const;
 
-    // The manager's.
+    // For the manager.
     PartitionRecord place;
     struct Frame {
         bool isVisible = false;
@@ -127,18 +127,18 @@ private:
     Vec2 m_velocity = {}, m_facing = {1, 0};
     float m_facingAngle = 0;
     struct Ground {
-        MapPoint point = kAgNowhere;  // where it was last found
+        MapPoint point = kAgNowhere;  // where the ground was last found
         float z = 0;
         Vec3 normal = kModelUp;
     } m_ground;
 
     Owned<HModel> m_model;
-    ModelBounds m_bounds = {};  // as the file has them
+    ModelBounds m_bounds = {};  // as in the file, without `m_scale`
     float m_scale = 1;
     uint8_t m_alpha = 255, m_alphaLimit = 255;
     Owned<HMapOverlay> m_mark;
 };
 
-// The pictures of the marks.
+// Load and free the textures of the marks.
 void AvMarksStartup();
 void AvMarksShutdown();
