@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr float kLyingHeight = 0.2f;  // of the height in which it stands
+constexpr float kLyingHeight = 0.2f;  // as a share of its standing height
 
 AvCharView* s_placeholder;
 
@@ -48,7 +48,7 @@ void AvCharUpdateAll(float seconds) {
     s_placeholder->effects.ApplyFree();
 }
 
-// Coming and going.
+// Creation and destruction.
 
 AvCharView::AvCharView() : AvAgentView(0, kKind), vitals(*this, AvCharDataGet(0)) {}
 
@@ -110,7 +110,7 @@ float AvCharView::TopHeight(float leastGap) const {
     return (m_isDead ? kLyingHeight : 1) * Height() + std::max(leastGap, vitals.BarHeight());
 }
 
-// Not the whole figure: at its head and its feet, the player may mean what is behind it.
+// Leaves out the head and the feet: there, the player may mean something behind the character.
 bool AvCharView::IntersectRay(const AvRay& ray, float& distance) const {
     const float z = Position().z, low = m_isDead ? 0 : 0.2f, high = m_isDead ? kLyingHeight : 0.8f;
     return Alpha() && AvSegmentHitsCylinder(
@@ -132,7 +132,7 @@ void AvCharView::StepFade(float seconds) {
     SetKeepAlpha(limit < 255);
 }
 
-// Whose side it is on.
+// Allegiance.
 
 void AvCharView::OnControlledAgentChanged() {
     if (std::exchange(m_isControlled, AvIsControlled(Id())) != AvIsControlled(Id())) feet.DropShadow();
@@ -141,10 +141,10 @@ void AvCharView::OnControlledAgentChanged() {
 
 void AvCharView::SetAllegiance(ChCliAllegiance allegiance) {
     m_allegiance = allegiance;
-    ShowAnew();
+    RefreshMarks();
 }
 
-void AvCharView::ShowAnew() {
+void AvCharView::RefreshMarks() {
     AvRefreshNameFlags(*this);
     RefreshOverhead();
     AvSelectRefresh(Id());
@@ -173,7 +173,7 @@ void AvCharView::RefreshBusy() {
     if (std::exchange(m_isBusy, isBusy) != isBusy) isBusy ? AvBeginBusy() : AvEndBusy();
 }
 
-// Its body.
+// The body.
 
 void AvCharView::RebuildModel() {
     look.Arrive();
@@ -222,7 +222,7 @@ void AvCharView::SetDead(bool isDead) {
     SetGroundAligned(isDead);
 }
 
-// This may be in the middle of another's action, so it falls with its own next update.
+// Another character's action may be in progress now, so this one only falls with its own next update.
 void AvCharView::Die() {
     vitals.Shown().EmptyMeters();
     if (m_allegiance != kAllegianceAlly) AvSelectForget(Id(), false);
@@ -240,11 +240,11 @@ void AvCharView::Fall() {
     motion.Disengage();
     m_isDead = true;
     Flush();
-    if (!HasStatus(kStatusDead)) return;  // it was raised meanwhile
+    if (!HasStatus(kStatusDead)) return;  // the status changed back during Flush
     m_mustFall = false;
     SetDead(true);
     motion.Play(CharState::kDying);
-    ShowAnew();
+    RefreshMarks();
 }
 
 void AvCharView::OnCameToRest() {
@@ -266,7 +266,7 @@ void AvCharView::Rise() {
     feet.FadeShadow(0);
     motion.Play(CharState::kRise);
     if (m_isControlled) FrameBroadcast(kAvControlledAgentRose);
-    ShowAnew();
+    RefreshMarks();
 }
 
 void AvCharView::DropLoot() {

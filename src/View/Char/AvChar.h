@@ -1,5 +1,6 @@
-// The view of a character: a player, a companion, a townsman or a monster. It is made of parts that each keep one
-// topic, and reach one another through it. What it keeps itself is who it is, and whether it lives.
+// The view of a character: a player, a companion, an NPC or a monster. Each of its parts, such as CharLook, handles one
+// topic, and reaches the other parts through the view. The view itself knows who the character is, and whether it is
+// alive.
 #pragma once
 
 #include "View/Char/CharDeeds.h"
@@ -14,14 +15,14 @@
 #include "View/Stage/AvManager.h"
 #include "View/Stage/AvSound.h"
 
-// Beside ChCliCharFlags.
+// More flags of a ChCliCharRecord, in addition to ChCliCharFlags.
 constexpr uint32_t kCharHasProfession = 0x2000, kCharIsRestless = 0x8000, kCharIsNeverOffered = 0x10000;
 
 class AvCharView final : public AvAgentView {
 public:
     static constexpr AvKind kKind = kAvKindCharacter;
 
-    AvCharView();  // of nobody: see AvCharGetPlaceholder
+    AvCharView();  // the placeholder: see AvCharGetPlaceholder
     AvCharView(AgentId id, OwnerCode owner, PlayerNumber player);
     ~AvCharView() override;
 
@@ -36,14 +37,14 @@ public:
     bool IsHostile() const override { return m_allegiance == kAllegianceHostile; }
     bool IsSelectable() const override { return !(Record().flags & kCharIsNeverOffered); }
 
-    // Who it is.
+    // Identity.
     OwnerCode Owner() const { return m_owner; }
     const ChCliCharRecord& Record() const { return ChCliAgentGetOwnerRecord(m_owner); }
     PlayerNumber Player() const { return m_player; }
     bool IsPlayer() const { return m_player; }
     bool IsOwn() const { return m_isOwn; }
     bool IsControlled() const { return m_isControlled; }
-    bool IsInParty() const { return m_isInParty; }  // what is known of it then outlasts the view
+    bool IsInParty() const { return m_isInParty; }  // its CharData then outlasts the view
     bool HasSecondBody() const { return CharDataUnpackField(kAppearanceBodyType, Record().appearance); }
     ChCliAllegiance Allegiance() const { return m_allegiance; }
     uint32_t GetProfession(uint32_t which) const;
@@ -56,16 +57,17 @@ public:
     void UpdateAllyFlag();
     void RefreshBusy();
 
-    // How it is.
+    // Condition.
     bool IsDead() const { return m_isDead; }
-    float TopHeight(float leastGap) const;  // of its head, or of its health bar if that is higher
+    // Returns the height of the head plus that of the health bar, or plus `leastGap` if that is more.
+    float TopHeight(float leastGap) const;
     bool HasStatus(uint32_t bits) const { return vitals.Shown().status & bits; }
     void SetStatus(uint32_t status);
     void SetDead(bool isDead);
     void OnCameToRest();
     void HoldUntilDeath(AgentId item) { m_loot.push_back(item); }
 
-    // How it looks.
+    // Appearance.
     void ReloadAppearance();
     void BeginTransformation(OwnerCode into);
     void EndTransformation();
@@ -94,7 +96,7 @@ private:
     void Fall();
     void Rise();
     void DropLoot();
-    void ShowAnew();
+    void RefreshMarks();
     void StepFade(float seconds);
 
     const OwnerCode m_owner = 0;
@@ -121,8 +123,8 @@ void AvForEachChar(Visitor visitor) {
 }
 
 void AvCharStartup();
-void AvCharShutdown();                // when all views are gone
-void AvCharUpdateAll(float seconds);  // what isn't any one's, before their own updates
-// It has no body and is in no table. It takes the reports that are of no character: what gadgets shoot, and effects at
-// a place.
+void AvCharShutdown();                // after all views have been destroyed
+void AvCharUpdateAll(float seconds);  // call it before AvManagerUpdate
+// A view without a body, which no lookup finds. It takes the reports that belong to no character: the impacts of
+// gadgets' projectiles, and effects at a place.
 AvCharView& AvCharGetPlaceholder();

@@ -1,22 +1,22 @@
-// What is known of a character whether it is in view or not. This record changes as soon as the server tells; a view
-// shows a copy, which follows when the blow is seen to land.
+// What is known of a character, with or without a view. The record changes as soon as the server reports something. A
+// view shows a copy, which only changes when the event is seen, such as a blow that lands.
 #pragma once
 
 #include "Client/AgentViews.h"
 #include "Client/Char/ChCli.h"
 
-struct CharMeter {  // its values are fractions of the maximum
+struct CharMeter {  // the values are fractions of the maximum
     float Displayed() const { return std::min(shown, reported); }
-    float Add(float delta);  // to what is displayed; answers what came of it
+    float Add(float delta);  // adds to the displayed value; returns the actual change
     void Tick(float seconds);
-    void SetMaximum(uint32_t points, bool isDead);  // what is missing stays missing
+    void SetMaximum(uint32_t points, bool isDead);  // keeps the number of missing points
 
     float reportedRate = 0, shownRate = 0;
-    float reported = 1;  // the limit for the time being
+    float reported = 1;  // the server's current limit for `shown`
     float shown = 1;
     uint32_t maximum = 0;
 };
-float MeterAdd(float value, float delta);  // up to 1, and not below 0 unless it was
+float MeterAdd(float value, float delta);  // returns at most 1, and nothing below 0 unless `value` was
 
 struct CharData {
     static constexpr uint8_t kNoLevel = 255;
@@ -34,13 +34,14 @@ struct CharData {
     uint32_t status = 0;
 };
 
-CharData& AvCharDataGet(AgentId agent);  // made when first asked for; it stays where it is until AvCharDataShutdown
+CharData& AvCharDataGet(AgentId agent);  // creates a missing record; valid until AvCharDataShutdown
 const CharData* AvCharDataFind(AgentId agent);
 void AvCharDataReset(AgentId agent);
 void AvCharDataTickAll(float seconds);
 void AvCharDataShutdown();
 
-// Answers how much a meter has changed by it. `tells`: there is no view that will tell the windows later.
+// Applies a change to the record, and returns how much a meter has changed. With `tells`, also notifies the windows:
+// there is no view that will do so later.
 float AvCharDataRecord(AgentId agent, const AvCharChange& change, bool tells);
 
 // For std::visit.

@@ -1,4 +1,4 @@
-// What a character's view says about itself: its name, its colour, and whether a mask means it.
+// The part of AvCharView that gives the character's name and colour, and says which masks include it.
 #include "Client/Char/ChCliProgress.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Mission/MsCliDisplay.h"

@@ -5,21 +5,21 @@
 
 namespace {
 
-// What the music's scripts are told, and what they call when a piece could end.
+// Values that the music's scripts can read, and the function that they call when a piece could end.
 constexpr uint32_t kKeyIsBattle = NameKey("musbatl"), kKeyFoeWasStrong = NameKey("musboss"),
                    kKeyOddsWereBad = NameKey("musepic");
 constexpr uint32_t kKeyMayEnd = NameKey("batlend");
 constexpr int32_t kPeaceMusic = 0, kBattleMusic = 2;
-constexpr float kLongCalm = 30, kShortCalm = 5;
+constexpr float kLongCalmSeconds = 30, kShortCalmSeconds = 5;
 
 struct Battle {
-    float calmSeconds = kLongCalm, sinceLook = 0;
-    float danger = 0;  // the foes' strength against the party's
+    float calmSeconds = kLongCalmSeconds, sinceLook = 0;
+    float danger = 0;  // the foes' strength, divided by the party's
     bool isOn = false;
 };
 Battle s_battle;
 
-// Answers whether a strong foe is near.
+// Compares the strength of both sides. Returns whether a strong foe is near.
 bool WeighSides() {
     constexpr float kNear = 1200, kFar = 2400;
     uint32_t own = 0, foes = 0;
@@ -60,9 +60,9 @@ void AvMusicUpdate(float seconds) {
         hasStrongFoe = WeighSides();
     }
     battle.calmSeconds += seconds;
-    const bool isCalm = battle.calmSeconds >= kLongCalm;
+    const bool isCalm = battle.calmSeconds >= kLongCalmSeconds;
     if (battle.isOn)
-        battle.isOn = !((isCalm && !AvIsBusy()) || (battle.danger <= 0.1f && battle.calmSeconds >= kShortCalm));
+        battle.isOn = !((isCalm && !AvIsBusy()) || (battle.danger <= 0.1f && battle.calmSeconds >= kShortCalmSeconds));
     else
         battle.isOn = AvIsBusy() && !isCalm && battle.danger >= 0.5f;
 

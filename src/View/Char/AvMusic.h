@@ -4,4 +4,4 @@
 void AvMusicStartup();
 void AvMusicShutdown();
 void AvMusicUpdate(float seconds);
-void AvMusicResetTimer();  // the party has given or taken a blow
+void AvMusicResetTimer();  // call it when the party deals or takes a blow

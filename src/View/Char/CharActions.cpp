@@ -1,3 +1,4 @@
+// CharActions (CharReports.h): the actions that a character has yet to play, and the moments for which they wait.
 #include <deque>
 
 #include "Base/rtl/Log.h"
@@ -5,7 +6,8 @@
 
 namespace {
 
-// All actions that aren't finished, and what is to be called when those before it are.
+// All unfinished actions in the order of the reports, and the callbacks that wait until the actions before them are
+// finished.
 struct Order {
     struct Deferred {
         void (*callback)();
@@ -62,13 +64,13 @@ void AvCharDefer(void (*callback)()) {
     s_order.deferred.push_back({callback, ++s_order.lastNumber, AvTriggerGetClock()});
 }
 
-// At first all is slow anyway, while the map's files are read.
+// Ignores the first seconds on a map, when files are being read and everything is slow.
 bool AvCharIsLagging() {
-    constexpr double kSettledAfter = 30, kLongest = 5;
+    constexpr double kSettledSeconds = 30, kLongestSeconds = 5;
     const double now = AvTriggerGetClock();
     double oldest = s_order.deferred.empty() ? now : s_order.deferred.front().time;
     if (const CharAction* action = s_order.actions.First()) oldest = std::min(oldest, action->time);
-    return now > kSettledAfter && now - oldest > kLongest;
+    return now > kSettledSeconds && now - oldest > kLongestSeconds;
 }
 
 void AvCharReportsShutdown() {
@@ -95,21 +97,21 @@ void CharActions::Queue(const AvCharAction& what) {
 }
 
 void CharActions::Step() {
-    constexpr double kLongestWait = 6, kFarBehind = 2, kCaughtUp = 0.05;
+    constexpr double kLongestWaitSeconds = 6, kFarBehindSeconds = 2, kCaughtUpSeconds = 0.05;
     auto age = [this] { return m_queue.empty() ? 0 : AvTriggerGetClock() - m_queue.front().time; };
     if (m_view.motion.Has(kCharWaits)) {
-        if (age() <= kLongestWait) return;
+        if (age() <= kLongestWaitSeconds) return;
         LogPrintf(kLogProblem, "ActionChar queue congestion");
         m_view.motion.SetWaiting(false);
     }
-    if (age() < kFarBehind) return Pump();
-    while (age() >= kCaughtUp) {
+    if (age() < kFarBehindSeconds) return Pump();
+    while (age() >= kCaughtUpSeconds) {
         m_view.triggers.Settle([](const AvTrigger&) { return true; });
         Pump();
     }
 }
 
-// The first is always played. Those that only wait for a moment go on even while another does.
+// Plays the queue, at least its first action. While one waits for its moment, only others that do so, too, can follow.
 void CharActions::Pump() {
     while (!m_queue.empty()) {
         CharAction& action = m_queue.front();
@@ -118,7 +120,7 @@ void CharActions::Pump() {
             m_view.motion.Engage();
             m_view.motion.SetWaiting(true);
         } else if (const auto* impact = std::get_if<AvAction::Impact>(&action.what)) {
-            action.inOrder.Unlink();  // nobody waits for an arrow in the air
+            action.inOrder.Unlink();  // deferred callbacks don't wait for an arrow in the air
             Retain(CharTrigger::kArrival, impact->key);
         } else {
             m_view.deeds.Play(action);
@@ -165,7 +167,7 @@ AvTrigger& CharActions::Plan(CharTrigger moment, float delay, uint32_t key) {
     return trigger;
 }
 
-// A moment that isn't planned, or has passed, is now.
+// Lets the first action wait for `moment`. If no such moment is planned, it comes at once.
 void CharActions::Retain(CharTrigger moment, std::optional<uint32_t> key) {
     const AvTrigger* planned = m_view.triggers.FindIf(
         [=](const AvTrigger& trigger) { return CharTrigger(trigger.type) == moment && (!key || trigger.key == *key); });
@@ -202,7 +204,7 @@ void CharActions::OnMoment(const AvTrigger& trigger) {
     }
 }
 
-// False: nothing waited for it.
+// Completes the actions that waited for this moment. Returns false if there were none.
 bool CharActions::Release(const AvTrigger& trigger) {
     bool isAny = false;
     for (Actions::iterator action; (action = FirstWaitingFor(trigger)) != m_retained.end(); isAny = true) {
@@ -213,7 +215,7 @@ bool CharActions::Release(const AvTrigger& trigger) {
     return isAny;
 }
 
-// The victim is heard and seen to be hit just before the damage shows.
+// Shows and sounds the hit on the victim, just before the damage appears.
 void CharActions::React(const AvTrigger& trigger) {
     if (FirstWaitingFor(trigger) == m_retained.end()) return;
     const AvTrigger* planned = m_view.triggers.Find(CharTrigger::kHit);

@@ -1,5 +1,5 @@
-// Which of a model's sequences shows a state in a stance. Few models have them all, so the nearest is searched for,
-// once: all characters of one file share the answers.
+// Finds the sequence of a model that shows a state in a stance. Few models have a sequence for each, so the closest
+// match is searched for. Characters with the same model file share the results.
 #pragma once
 
 #include <memory>
@@ -16,8 +16,8 @@ class CharAnimSet {
 public:
     CharAnimSet(std::vector<uint32_t> sequenceIds, std::vector<uint32_t> linkKeys, bool hasIdleVariants);
 
-    std::optional<CharSequence> Find(CharStance stance, CharState state);  // any of its variants
-    CharSequence Fallback() const;                                         // for a state that it lacks
+    std::optional<CharSequence> Find(CharStance stance, CharState state);  // a random variant
+    CharSequence Fallback() const;                                         // for states without a sequence
     std::optional<CharSequence> FindSkillSequence(CharStance stance, uint32_t family) const;
     std::optional<uint32_t> RandomIdleVariant() const;
     bool HasLinkPoint(uint32_t key) const;
@@ -32,6 +32,6 @@ private:
     std::optional<ModelSequenceRange> m_answers[size_t(CharState::kNone)][size_t(CharStance::kCount)];
 };
 
-// Sets that nobody uses are kept for a minute, as characters come and go.
+// Unused sets are kept for a minute, in case another character with the same model appears.
 std::shared_ptr<CharAnimSet> CharAnimSetAcquire(HModel model, bool hasIdleVariants);
 void AvCharAnimShutdown();

@@ -13,7 +13,7 @@ namespace {
 constexpr float kAlternateFactor = 1.25f;
 constexpr uint32_t kBladeStreak = 1, kArrowStreak = 2;
 
-// The server's word for the next cast, whoever makes it, in place of the skill's own.
+// How long the next cast takes, whoever makes it, if the server has said so. Otherwise the skill's own time counts.
 std::optional<float> s_nextCastSeconds;
 
 void EngageTarget(AgentId target) {
@@ -92,7 +92,7 @@ void CharDeeds::Attack(const AvAction::Attack& attack, bool isAlternate) {
 }
 
 CharDeeds::Timing CharDeeds::Fit(const Swing& swing) {
-    constexpr float kStep = 0.05f;  // between the swish, the victim's reaction, and the damage
+    constexpr float kStepSeconds = 0.05f;  // from the swish to the victim's reaction, and from that to the damage
     constexpr uint32_t kArrowFile = 8502;
     auto keyTime = [&](AvSeqKey key) { return AvSeqKeyTime(m_view.Model(), swing.sequence.index, key); };
     const uint32_t weapon = m_view.gear.MainType();
@@ -105,7 +105,7 @@ CharDeeds::Timing CharDeeds::Fit(const Swing& swing) {
     float secondHit = keyTime(kAvKeySecondBlow);
     if (secondHit == kAvNever && swing.isAlternate) secondHit = hit + 0.3f * length;
 
-    if (ownHit + kStep < hit) {
+    if (ownHit + kStepSeconds < hit) {
         const float hold = hit - ownHit;
         nock += hold;
         secondHit += hold;
@@ -121,20 +121,20 @@ CharDeeds::Timing CharDeeds::Fit(const Swing& swing) {
     }
 
     auto swish = [this] { AvPlayModelSound(WeaponModel(), AvModelSound::kSwing, m_view.SoundPlace()); };
-    m_view.triggers.Add(CharTrigger::kSwingSound, hit - 2 * kStep, swish);
-    m_view.actions.Plan(CharTrigger::kReaction, hit - kStep);
+    m_view.triggers.Add(CharTrigger::kSwingSound, hit - 2 * kStepSeconds, swish);
+    m_view.actions.Plan(CharTrigger::kReaction, hit - kStepSeconds);
     m_view.actions.Plan(CharTrigger::kHit, hit);
     if (std::isfinite(nock))
         m_view.triggers.Add(CharTrigger::kNock, nock,
                             [this] { m_view.links.Attach(CharLink::kArrow, kArrowFile, 0, kCharLinkIsBrief); });
     if (std::isfinite(secondHit)) {
-        m_view.triggers.Add(CharTrigger::kSwingSound, secondHit - kStep, swish);
+        m_view.triggers.Add(CharTrigger::kSwingSound, secondHit - kStepSeconds, swish);
         m_view.actions.Plan(CharTrigger::kSecondHit, secondHit);
     }
     return {hit, length};
 }
 
-// By then it may have another body, with other sequences.
+// Plays `sequence` after a delay or, if the character has another body by then, that body's sequence for `state`.
 void CharDeeds::PlayLater(CharTrigger type, float delay, CharState state, CharSequence sequence, uint32_t streak) {
     m_view.triggers.Add(type, delay, [=, this, generation = m_view.look.Generation()] {
         generation == m_view.look.Generation() ? m_view.motion.Set(state, sequence) : m_view.motion.Play(state);
@@ -175,7 +175,7 @@ void CharDeeds::BeginSkill(uint32_t id, float seconds) {
     m_skill = id;
     const SkillRecord& skill = ConstSkillGet(id);
     auto play = [this](uint32_t effect) { m_view.sparks.Play(ConstEffectGet(effect).file); };
-    for (uint32_t effect : std::span(skill.effects).subspan(1))  // those that will follow
+    for (uint32_t effect : std::span(skill.effects).subspan(1))  // effects that will follow
         if (effect < kConstEffects) AvPreloadModelFile(ConstEffectGet(effect).file);
 
     if (skill.type == kSkillTypeChant && (m_view.IsPlayer() || m_view.Record().flags & (kCharHero | kCharHenchman)))
@@ -209,16 +209,16 @@ void CharDeeds::UseSkill(const AvAction::UseSkill& use, bool isAlternate) {
 }
 
 void CharDeeds::Cast(const AvAction::Cast& cast) {
-    constexpr float kShortest = 0.1f;  // of what is worth showing
+    constexpr float kShortestSeconds = 0.1f;  // shorter casts aren't shown
     const SkillRecord& skill = ConstSkillGet(cast.skill);
     const float seconds = std::exchange(s_nextCastSeconds, {}).value_or(skill.activationSeconds);
     BeginSkill(cast.skill, seconds);
-    if (seconds >= kShortest) {
+    if (seconds >= kShortestSeconds) {
         const CastStates states = ChooseCastStates(skill, seconds, cast.target && cast.target != m_view.Id());
         const CharSequence sequence = FindSkillSequence(skill).value_or(m_view.motion.FindOrFirst(states.cast));
         const float keyTime = AvSeqKeyTime(m_view.Model(), sequence.index, kAvKeyBlow);
         const float release = keyTime == kAvNever ? 0 : keyTime;
-        if (seconds - release > kShortest) {
+        if (seconds - release > kShortestSeconds) {
             m_view.motion.Play(states.channel);
             PlayLater(CharTrigger::kCastBegins, seconds - release, states.cast, sequence);
         } else {
@@ -230,7 +230,7 @@ void CharDeeds::Cast(const AvAction::Cast& cast) {
     FrameBroadcast(kAvSkillStarted, {m_view.Id(), cast.skill, seconds, seconds});
 }
 
-// While it still holds back, the state is that of any attack, and nothing else would end it.
+// A skill that is an attack may still be in kAttackHold, which nothing else would end.
 void CharDeeds::StopSkill() {
     CancelSwing();
     const CharState state = m_view.motion.State();
@@ -254,10 +254,10 @@ void CharDeeds::ShowInterruption() {
     Forget();
 }
 
-// Where it lands.
+// Projectiles and hits.
 
 void CharDeeds::Launch(const AvAction::Launch& launch) {
-    constexpr uint32_t kOwnSpear = 143;  // an effect
+    constexpr uint32_t kOwnSpear = 143;  // the effect that stands for the spear in its hand
     constexpr float kTargetHeight = 24, kGroundRadius = 5;
     constexpr uint32_t kMuzzle = 0xAFF10225;
     const bool hasMuzzle = m_view.look.AnimSet().HasLinkPoint(kMuzzle);
@@ -285,7 +285,7 @@ uint32_t CharDeeds::RandomHitMaterial() const {
 }
 
 void CharDeeds::Strike(AgentId victimId, const CharBlow& blow) {
-    constexpr float kHeardFromAfar = 2000;  // the player wants to hear the own shot land
+    constexpr float kHeardFromAfar = 2000;  // so that players hear their own shots land
     AvCharView* victim = AvCharLookup(victimId);
     if (!victim) return;
     if (!blow.isSilent) {

@@ -1,5 +1,5 @@
-// How a character's actions look. The server says when a blow lands or a spell is done; the sequence is held back or
-// hurried so that its own moment falls on that time.
+// Shows a character's actions. The server says how long a blow or a spell takes. The sequence is delayed or sped up so
+// that its key moment comes at that time.
 #pragma once
 
 #include "View/Char/CharAnimSet.h"
@@ -10,7 +10,7 @@ struct SkillRecord;
 
 struct CharBlow {
     bool isCritical = false, spareFlinch = false, isSilent = false;
-    std::optional<uint32_t> damageType;  // else it sounds like the weapon
+    std::optional<uint32_t> damageType;  // none: it sounds like the weapon
 };
 enum class CharImpact { kHit, kBlocked, kCritical };
 
@@ -23,13 +23,13 @@ public:
         m_attackFactor = factor;
     }
 
-    void Play(const CharAction& action);  // one that waits for nothing
-    void Land(const CharAction& action);  // the moment that it waited for has come
+    void Play(const CharAction& action);  // an action that needn't wait for a moment
+    void Land(const CharAction& action);  // called when the moment that the action waited for has come
     void ForgetSkill() { m_skill = 0; }
     void Forget() { m_skill = m_streak = 0; }
 
     void Strike(AgentId victim, const CharBlow& blow);
-    void ShowImpact(AgentId attacker, CharImpact impact);  // on this one
+    void ShowImpact(AgentId attacker, CharImpact impact);  // on this character
     uint32_t RandomHitMaterial() const;
 
 private:
@@ -62,12 +62,12 @@ private:
 
     AvCharView& m_view;
     float m_attackSeconds = 0, m_attackFactor = 1;
-    uint32_t m_skill = 0;   // that it is using
-    uint32_t m_streak = 0;  // of the projectile that it is about to launch
+    uint32_t m_skill = 0;   // the skill in use
+    uint32_t m_streak = 0;  // the kind of streak behind the next projectile
 };
 void AvCharForgetNextCastTime();
 
-// What it does when it doesn't fight, and the things that it takes out for that.
+// What a character does outside of fights, and the props and partners that belong to that.
 class CharGestures {
 public:
     explicit CharGestures(AvCharView& view) : m_view(view) {}

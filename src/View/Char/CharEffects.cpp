@@ -1,3 +1,4 @@
+// CharEffects (CharReports.h): the queue of a character's effects, and how each kind is shown.
 #include "Base/rtl/Random.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Const/ConstEffect.h"
@@ -137,7 +138,7 @@ private:
 
     const CharEffect& m_effect;
     AvCharView& m_view;
-    AvCharView* const m_actor;  // whose action it belongs to
+    AvCharView* const m_actor;  // the character whose action caused the effect, or null
 };
 
 }  // namespace
@@ -183,7 +184,8 @@ void CharEffects::ApplyFirst() {
     std::visit(Shower(taken.front()), taken.front().what);
 }
 
-// Those before it can't wait any longer. Who is about to fall needn't flinch.
+// Applies the queue up to `last`, even what still waits for an action. A character that is about to fall doesn't
+// flinch.
 void CharEffects::ApplyUpTo(const CharEffect& last) {
     const auto end = std::ranges::find_if(m_queue, [&](const CharEffect& effect) { return &effect == &last; });
     if (std::any_of(m_queue.begin(), end, std::mem_fn(&CharEffect::Fells)))

@@ -32,7 +32,7 @@ uint32_t DustOf(uint32_t surface) {
 
 }  // namespace
 
-// Only those whom the player cares about are heard walking.
+// Plans steps only for characters that the player cares about: the party in the field, the player's own in towns.
 void CharFeet::PlanSteps(int32_t sequenceIndex) {
     m_view.triggers.Cancel(CharTrigger::kStep);
     if (!(AvMapGetInstanceType() == kAvInField ? m_view.IsInParty() : m_view.IsOwn())) return;
@@ -51,11 +51,11 @@ uint32_t CharFeet::Surface() const {
 
 void CharFeet::Step(uint32_t foot) {
     constexpr uint32_t kFeet[] = {kCpsLinkLeftFoot, kCpsLinkRightFoot};
-    constexpr float kDustAhead = 0.06f;  // seconds
+    constexpr float kDustAheadSeconds = 0.06f;
     const uint32_t surface = Surface();
     const Vec3& position = m_view.Position();
     if (m_view.IsControlled()) {
-        const Vec2 ahead = m_view.Velocity() * kDustAhead;
+        const Vec2 ahead = m_view.Velocity() * kDustAheadSeconds;
         m_view.sparks.Submit({.file = DustOf(surface), .place = position + Vec3{ahead.x, ahead.y, 0}});
     }
     AvPlayStepSound(m_view.Model(), foot, m_view.GetProfession(0), surface / 4, m_view.SoundPlace());

@@ -9,13 +9,13 @@ class CharFeet {
 public:
     explicit CharFeet(AvCharView& view) : m_view(view) {}
 
-    void PlanSteps(int32_t sequenceIndex);  // for one round of it
+    void PlanSteps(int32_t sequenceIndex);  // for one run of the sequence
     void UpdateWater();
     uint32_t WakeSequence() const;
 
-    bool DrawShadow(float seconds);  // true: that has moved the model's time on
+    bool DrawShadow(float seconds);  // true: this has also advanced the model's time
     void DropShadow() { m_shadow.Reset(); }
-    void FadeShadow(float seconds) { AvShadowFadeOut(m_shadow, seconds); }  // 0 brings it back
+    void FadeShadow(float seconds) { AvShadowFadeOut(m_shadow, seconds); }  // 0 seconds bring it back
 
 private:
     void Step(uint32_t foot);

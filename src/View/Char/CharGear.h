@@ -1,18 +1,19 @@
-// What a character has in its hands, which decides its stance. Its status may put other things there for a while.
+// What a character holds in its hands, which decides its stance. Its status may replace that with other objects for a
+// while.
 #pragma once
 
 #include "Const/ConstItem.h"
 #include "View/Char/CharState.h"
 #include "View/Char/CharTriggers.h"
 
-uint32_t CharKnownItem(uint32_t item);  // 0 for one that the item client doesn't know
+uint32_t CharKnownItem(uint32_t item);  // 0 if the item client doesn't know it
 
 class CharGear {
 public:
     explicit CharGear(AvCharView& view) : m_view(view) {}
 
-    void Equip(uint32_t viewSlot, uint32_t item);  // 0 empties it
-    void Refresh();                                // the status has changed, or the body
+    void Equip(uint32_t viewSlot, uint32_t item);  // 0 empties the slot
+    void Refresh();                                // call it when the status or the body has changed
 
     CharStance Stance() const { return m_stance; }
     uint32_t SoundClass() const { return m_soundClass; }

@@ -1,3 +1,4 @@
+// CharGestures (CharDeeds.h): dances, emotes and picking things up.
 #include "Base/rtl/NameKey.h"
 #include "View/Char/AvChar.h"
 #include "View/Marks/AvItem.h"
@@ -7,7 +8,7 @@ namespace {
 enum GestureFlags : uint32_t { kWithProp = 0x1, kWithPartner = 0x2, kWithAura = 0x4, kGoesOn = 0x8, kLoops = 0x10 };
 constexpr uint32_t kSpecialDance = NameKey("edancec"), kPlainDance = NameKey("edance");
 
-// Where there are two, they are for the first body type and the second.
+// Pairs are for the first and the second body type.
 struct Profession {
     uint32_t emotes[2];
     uint32_t propFile;
@@ -33,7 +34,7 @@ const Profession& ProfessionOf(const AvCharView& view) {
     return kProfessions[profession < std::size(kProfessions) ? profession : 0];
 }
 
-constexpr uint32_t kPropKey = ~0u;  // no aura of the server's has it
+constexpr uint32_t kPropKey = ~0u;  // no aura from the server has this key
 
 }  // namespace
 

@@ -15,7 +15,7 @@
 namespace {
 
 constexpr uint32_t kBarFile = 95099, kArrowFile = 104587;
-enum Row { kFrameRow, kHighlightedFrameRow, kFilledRow, kEmptyRow };  // of the bar's picture
+enum Row { kFrameRow, kHighlightedFrameRow, kFilledRow, kEmptyRow };  // rows of the bar's texture
 
 constexpr float kHalfWidth = 13.5f, kHalfHeight = 1.5f;
 constexpr uint16_t kQuad[] = {0, 1, 2, 2, 1, 3};
@@ -33,7 +33,7 @@ Vec2 PlaceInPicture(float along, Row row, bool isLow) {
     return {(along * 252 + 2) / 256, (float(row) * 32 + (isLow ? 30.f : 2.f)) / 128};
 }
 
-// Its y axis goes to the right of the screen, and z down, as in the world.
+// Draws a model that faces the camera. The model's y axis points to the right of the screen, and its z axis down.
 void Show(HGrModel model, const Vec3& place, float scale, GrArgb color, std::vector<HGrModel>& drawn) {
     const Vec2 ahead = AvCameraGetForward2d() * scale;
     GrMatrix matrix;

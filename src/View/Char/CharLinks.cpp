@@ -9,7 +9,7 @@ namespace {
 
 constexpr uint32_t kEffectLayer = 2;
 
-// 0: where its own file asks to be.
+// The link points at which an object is attached. 0: the point that the object's file asks for.
 std::vector<uint32_t> PointsOf(CharLink kind) {
     switch (kind) {
         case CharLink::kArrow:
@@ -34,7 +34,7 @@ void CharLinks::Attach(CharLink kind, uint32_t file, uint32_t key, uint32_t flag
     Poll();
 }
 
-// What can't be shown is in nobody's way.
+// Attaches the objects whose files have arrived, and drops those that can't be shown.
 void CharLinks::Poll() {
     std::erase_if(m_objects,
                   [this](Object& it) { return it.pieces.empty() && (!it.file || FileExists(it.file)) && !Link(it); });
@@ -140,7 +140,7 @@ void CharSparks::Play(uint32_t file, AgentId other) {
     Submit({.file = file, .ghostFlags = m_view.IsControlled() ? uint32_t(kAvGhostIsOwn) : 0, .other = other});
 }
 
-// One that lasts is still wanted when its file has been fetched. The others would come too late.
+// If an effect's file is missing, a lasting effect waits until it has been downloaded. Others would come too late.
 void CharSparks::Submit(const CharEffectModel& effect) {
     const bool lasts = effect.role != CharEffectModel::Role::kPassing;
     const bool isFetched = !lasts || !effect.file || FileExists(effect.file);
@@ -185,7 +185,7 @@ void CharSparks::Create(const CharEffectModel& effect) {
     if (effect.role == CharEffectModel::Role::kPartner) AvGhostRelease(std::exchange(m_partner, ghost));
 }
 
-// False: its file asks for no link point.
+// Attaches the effect to the character. Returns false if the effect's file asks for no link point.
 bool CharSparks::Hang(HModel model, const CharEffectModel& effect, uint32_t flags) {
     constexpr uint32_t kBothHands = 0x1D0CF4FE, kLinkFlags = kModelLinkUntilDone | kModelLinkOwnAlpha;
     const uint32_t point = ModelGetAttachKey(model);

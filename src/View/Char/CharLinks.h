@@ -1,4 +1,5 @@
-// What hangs on a character or appears around it for a while. Whatever has no file to show is left out.
+// Models that are attached to a character, or appear around it for a while. Those whose file can't be shown are left
+// out.
 #pragma once
 
 #include "Base/rtl/Owned.h"
@@ -6,11 +7,11 @@
 #include "View/Marks/AvGhost.h"
 
 enum class CharLink {
-    kArrow,  // that it is about to shoot
+    kArrow,  // in its hand, until the shot
     kAura,
     kArenaSign,
     kMarker,
-    kProp,  // of a gesture, in both hands
+    kProp,  // for a gesture, in both hands
     kStatusSign,
     kBothHands,
     kLeftHand,
@@ -19,27 +20,29 @@ enum class CharLink {
 };
 
 enum CharLinkFlags : uint32_t {
-    kCharLinkFits = 0x1,     // as large as the character is wide
-    kCharLinkIsBrief = 0x2,  // left out if its file isn't there yet. Others appear when it is
+    kCharLinkFits = 0x1,     // scaled to the character's width
+    kCharLinkIsBrief = 0x2,  // left out if its file isn't loaded yet; others appear later
 };
 
-// Linked objects stay until they are removed, and then until their particles are gone.
+// Objects linked to a character. After Remove, they stay until their particles are gone.
 class CharLinks {
 public:
     explicit CharLinks(AvCharView& view) : m_view(view) {}
 
-    void Attach(CharLink kind, uint32_t file, uint32_t key = 0, uint32_t flags = 0);  // one of a kind for each key
+    // Does nothing if there is an object of this kind with the same key already.
+    void Attach(CharLink kind, uint32_t file, uint32_t key = 0, uint32_t flags = 0);
     void Remove(CharLink kind, uint32_t key = 0);
-    void Clear(std::optional<CharLink> kept = {});  // at once
-    void LetGo();                                   // of a body whose place another takes: Poll links them to that
-    bool Has(CharLink kind) const;                  // it is seen
+    void Clear(std::optional<CharLink> kept = {});  // removes all others at once
+    // Detaches all objects from a body that is about to be replaced. Poll attaches them to the new one.
+    void LetGo();
+    bool Has(CharLink kind) const;  // false also while its file is missing
 
     void ShowMarker(uint32_t row);
     void HideMarkers();
     bool HasMarker() const { return m_hasMarker; }
 
     void SetHitFlash(bool isOn);
-    void Poll();  // links what isn't yet and has its file
+    void Poll();  // attaches the objects whose files have arrived
 
 private:
     struct Object {
@@ -50,7 +53,7 @@ private:
         CharLink kind;
         uint32_t key, file, flags;
         bool isFading = false;
-        std::vector<Piece> pieces = {};  // none until it is linked
+        std::vector<Piece> pieces = {};  // empty until the object is attached
     };
     bool Link(Object& object);
     void Unlink(Object& object);
@@ -64,17 +67,17 @@ private:
     bool m_hasMarker = false, m_isFlashing = false;
 };
 
-// Effects play once and go by themselves, but for wakes and partners. One whose file is still being read appears when
-// that is done.
+// Effects play once and then disappear, except for wakes and partners, which stay until End. An effect whose file is
+// still being read appears afterwards.
 struct CharEffectModel {
-    enum class Role { kPassing, kWake, kPartner };  // a character has one of either of the last two
+    enum class Role { kPassing, kWake, kPartner };  // at most one wake and one partner per character
 
     uint32_t file = 0;
     uint32_t ghostFlags = 0;
-    AgentId other = 0;          // whom a beam reaches, or the effect faces
-    std::optional<Vec3> place;  // else at the character
+    AgentId other = 0;          // whom a beam reaches, or whom the effect faces
+    std::optional<Vec3> place;  // none: at the character
     Role role = Role::kPassing;
-    uint32_t sequence = 0;  // a wake has its own
+    uint32_t sequence = 0;  // ignored for wakes
     float scale = 0;
     uint32_t team = 0;
 };

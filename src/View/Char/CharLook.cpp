@@ -36,9 +36,9 @@ CharLook::Body CharLook::MakeBody(CpsCreated<HComposite> made, OwnerCode owner) 
 }
 
 CpsCreated<HComposite> CharLook::MakePlayer(AppearanceWord appearance) {
-    // In towns there are too many for full textures.
+    // In towns there are too many players for full textures.
     const bool isFine = m_view.IsOwn() || AvMapGetInstanceType() == kAvInField || PrefGetFlag(kPrefPlayerResolution);
-    // A new body for one who is seen is whole.
+    // Only newcomers appear gradually. If characters are already visible, their new bodies are complete at once.
     const bool isNewcomer = !m_body.made.composite && !AvMapAppears();
     const uint32_t flags = m_view.IsOwn() ? kCpsFullDetail | kCpsShowsAtOnce
                                           : kCpsChangesGradually | (isNewcomer ? uint32_t(kCpsComesGradually) : 0);
@@ -50,7 +50,7 @@ CpsCreated<HComposite> CharLook::MakePlayer(AppearanceWord appearance) {
 }
 
 void CharLook::PutOnPieces(HModel body) {
-    constexpr uint32_t kHat = 2;  // may be a model of its own
+    constexpr uint32_t kHat = 2;  // this piece may be a separate model
     for (uint32_t piece = 0; piece < kChCliPieces; ++piece) {
         const uint32_t word = ChCliAgentGetItemWord(m_view.Id(), piece), id = word & 0xFFFF, tint = word >> 16;
         if (const Owned hat(piece == kHat && word < 0x80000000 ? AvCreateEffectModel(word, {}) : nullptr); hat)
@@ -152,7 +152,7 @@ uint32_t CharLook::HitMaterial(uint32_t slot) const {
     return materials ? materials : kFlesh;
 }
 
-// Colours. Those who are never in sight needn't have a cape painted, but a newcomer is first seen with it.
+// Colours. A character's cape is only painted when it first comes into sight, just before it is drawn.
 
 void CharLook::ComeIntoSight() {
     if (!std::exchange(m_hasBeenInSight, true)) ApplyColors();

@@ -1,4 +1,4 @@
-// A character's body: its own, or that of what it is turned into; and the colours that it wears.
+// A character's body: its own, or the form into which it has been transformed. Also the colours of both.
 #pragma once
 
 #include "Client/Char/ChCli.h"
@@ -10,20 +10,20 @@ class CharLook {
 public:
     explicit CharLook(AvCharView& view) : m_view(view) {}
 
-    void Build();   // from what the character client knows now; it keeps its equipment
-    void Arrive();  // the files of what is shown have come. What hangs on it stays
+    void Build();   // from the character client's current data; keeps the equipment
+    void Arrive();  // called when missing files have arrived; keeps the linked objects
     void BeginTransformation(OwnerCode into);
     void EndTransformation();
     void Relink();
     CpsCreated<HComposite> MakeCopy() const;
 
-    bool IsWhole() const { return CpsIsWhole(Shown().made.composite); }  // else it can't be seen yet
+    bool IsWhole() const { return CpsIsWhole(Shown().made.composite); }  // false: it can't be shown yet
     bool IsTransformed() const { return m_form.has_value(); }
     CharAnimSet& AnimSet() const { return *Shown().animSet; }
-    uint32_t Generation() const { return m_generation; }  // changes with the model
+    uint32_t Generation() const { return m_generation; }  // changes whenever the model does
 
     void SetItem(uint32_t slot, uint32_t item);
-    Owned<HModel> HeldModel() const;  // in the main hand; or null
+    Owned<HModel> HeldModel() const;  // the model in the main hand, or null
     uint32_t HitMaterial(uint32_t slot) const;
 
     void ComeIntoSight();
@@ -31,7 +31,7 @@ public:
     void SetGlow(uint32_t row);
     bool Glows() const { return m_glow.has_value(); }
     void SetCapeShown(bool isShown);
-    void AttachSigns();  // that the map and its status ask for
+    void AttachSigns();  // for the map and the status
 
 private:
     struct Body {
@@ -49,7 +49,7 @@ private:
 
     AvCharView& m_view;
     Body m_body;
-    HCompositePlayer m_player = nullptr;  // the body's composite, if it is one of a player
+    HCompositePlayer m_player = nullptr;  // the same composite as in `m_body`; null: no player's
     std::optional<Body> m_form;
     uint32_t m_generation = 0;
 

@@ -18,7 +18,7 @@ bool IsAmong(CharState state, CharState first, CharState last) { return state >=
 CharState CharMovementState(Vec2 velocity, Vec2 facing, const CharGait& gait) {
     constexpr float kRunSpeed = 150, kSprintSpeed = 315;
     constexpr float kCosines[] = {0.92388f, 0.382683f, -0.382683f, -0.92388f};
-    // Ahead, half sideways and sideways; to the right and to the left.
+    // Rows: ahead, diagonally, sideways. Columns: right, left.
     using Row = CharState[3][2];
     constexpr Row kLimping = {{kLimp, kLimp}, {kLimp, kLimp}, {kLimp, kLimp}};
     constexpr Row kSprinting = {{kSprint, kSprint}, {kSprint, kSprint}, {kRunRight, kRunLeft}};
@@ -109,10 +109,12 @@ void CharMotion::Start(CharSequence sequence, float seconds) {
 void CharMotion::ForgetModel() {
     m_view.triggers.Cancel(CharTrigger::kSequenceEnd);
     m_sequence.index = kAvNoSequence;
-    if (m_state == kDying && Has(kCharWaits)) m_view.OnCameToRest();  // the new one doesn't fall, but lies
+    // The new model doesn't fall again, but lies there.
+    if (m_state == kDying && Has(kCharWaits)) m_view.OnCameToRest();
 }
 
-// The pillar in the place of a body can't show anything, but may be told to.
+// While files are missing, the body is a pillar without sequences. A loop can be chosen even then: TakeUp plays it
+// later.
 bool CharMotion::PlayById(CharState state, uint32_t id, uint32_t variant) {
     const bool isAwaited = IsEndless(state) && !ModelIsBuilt(m_view.Model());
     const std::optional<CharSequence> sequence = FindById(id, variant);
@@ -233,7 +235,7 @@ void CharMotion::Flinch(bool isHeavy) {
         ModelBlendSequence(m_view.Model(), uint32_t(flinch->index), isHeavy ? kHeavy : kLight);
 }
 
-// It is to stand again when the time is up, so falling and getting up are hurried if need be.
+// The character has to stand again after `seconds`, so falling and getting up are sped up if necessary.
 void CharMotion::KnockDown(float seconds) {
     if (Outranks(kFall)) return;
     const std::optional<CharSequence> falling = Find(kFall), rising = Find(kGetUp);

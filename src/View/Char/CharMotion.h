@@ -1,5 +1,5 @@
-// Which state a character is in, which sequence shows it, and what follows when that ends. A sequence that is chosen
-// begins with the next draw, so that of several in one frame only the last is seen.
+// A character's state, the sequence that shows it, and the state that follows. A chosen sequence begins with the next
+// draw: if several are chosen in one frame, only the last one is seen.
 #pragma once
 
 #include "View/Char/CharAnimSet.h"
@@ -16,23 +16,26 @@ public:
     bool HasJustAttacked() const { return m_hasJustAttacked; }
     uint32_t SequenceId() const { return m_sequence.id; }
     float Speed() const { return m_speed; }
-    float KeyDelay(AvSeqKey key) const;  // from its start; 0 if it has none
+    float KeyDelay(AvSeqKey key) const;  // seconds after the start of the sequence; 0: it has no such key
     void SetWaiting(bool waits) { m_flags = waits ? m_flags | kCharWaits : m_flags & ~kCharWaits; }
 
-    // In the stance of the moment.
+    // Sequences of the current model. The first two functions search in the current stance.
     std::optional<CharSequence> Find(CharState state) const;
     CharSequence FindOrFirst(CharState state) const;
     std::optional<CharSequence> FindById(uint32_t id, uint32_t variant = 0) const;
 
-    // Whatever runs. `seconds` stretches the sequence.
+    // These replace whatever is playing. `seconds` is the length to which the sequence is stretched.
     void Play(CharState state, float seconds = kAvNever) { Set(state, FindOrFirst(state), seconds); }
     void Set(CharState state, CharSequence sequence, float seconds = kAvNever);
-    void Restart() { m_mustRestart = true; }                            // even if it is the loop that runs already
+    // Starts the chosen sequence from its beginning, even if it is a loop that is already playing.
+    void Restart() { m_mustRestart = true; }
     bool PlayById(CharState state, uint32_t id, uint32_t variant = 0);  // false: the model has no such sequence
     void PlayIdle();
-    void PlayDefault();  // it walks, if it does
-    void ForgetModel();  // it has another one
-    void TakeUp();       // that one's files had been missing: what it should have shown, if that goes on
+    void PlayDefault();  // moving, if the character does
+    void ForgetModel();  // called when the character has another model
+    // Called when the model's missing files have arrived. Continues a loop that should be playing, or plays the
+    // default.
+    void TakeUp();
 
     void Update();  // follows the view's movement
     void BeginChosenSequence();
@@ -43,7 +46,7 @@ public:
     void KnockDown(float seconds);
     void Flinch(bool isHeavy);
 
-    // For four seconds after each blow it stands ready.
+    // A character is engaged for four seconds after each blow. Meanwhile it stands ready to fight.
     bool IsEngaged() const { return m_isEngaged; }
     void Engage();
     void Disengage();
@@ -67,11 +70,11 @@ private:
     float m_duration = 1, m_speed = 1;
     bool m_loops = false, m_isChosen = false, m_mustRestart = false;
 
-    AvTriggers m_idleTimer;  // apart from what the character has planned, as it outlasts deaths and catching up
+    AvTriggers m_idleTimer;  // not in `triggers`, because it has to outlast deaths and Flush
 };
 
-// By its velocity as seen from where it faces.
 struct CharGait {
     bool limps, isPlayer, isEngaged;
 };
+// Chooses the state by the direction of the movement, relative to where the character faces.
 CharState CharMovementState(Vec2 velocity, Vec2 facing, const CharGait& gait);

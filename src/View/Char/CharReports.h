@@ -1,8 +1,9 @@
-// What the server reports of characters, kept until it is time to show it.
+// The server's reports about characters, kept until it is time to show them.
 //
-// Each character plays its actions one after the other. An effect that is reported right after a blow, a shot or a
-// spell belongs to that action, whoever it happens to, and waits until the action is seen to land. So the number, the
-// flinch and the shorter bar come with the sword, although the server told of all at once. Who falls behind catches up.
+// Each character plays its actions one after another. An effect that is reported right after a blow, a shot or a spell
+// belongs to that action, whomever it affects, and waits until the action is seen to land. So the damage, the flinch
+// and the shorter health bar appear when the sword hits, although the server reported everything at once. A character
+// that falls behind catches up.
 #pragma once
 
 #include <list>
@@ -27,21 +28,21 @@ struct CharEffect {
 
     std::variant<AvCharEffect, AvCharChange, CharLevelUp> what;
     AvCharView* view = nullptr;
-    float applied = 0;  // how much of a change the meter could take
+    float applied = 0;  // how much the meter has actually changed
     bool spareFlinch = false, hasReacted = false;
-    CharAction* action = nullptr;  // that it waits for
+    CharAction* action = nullptr;  // the action that it waits for; null: none
     Link<CharEffect> ofAction;
 };
 
 struct CharAction {
-    ~CharAction();  // its effects wait no longer
+    ~CharAction();  // its effects no longer wait
 
     AvCharAction what;
     AgentId agent = 0;
-    bool isAlternate = false;  // an attack that follows another at once
-    uint64_t number = 0;       // in the order of all reports
+    bool isAlternate = false;  // an attack with two blows
+    uint64_t number = 0;       // counts all reports
     double time = 0;
-    uint64_t trigger = 0;  // the number of the one that it waits for
+    uint64_t trigger = 0;  // the number of the AvTrigger that it waits for
     List<CharEffect, &CharEffect::ofAction> effects;
     Link<CharAction> inOrder;
 };
@@ -54,7 +55,7 @@ public:
     void Queue(const AvCharChange& change);
     void QueueLevelUp(uint8_t level);
 
-    void ApplyFree();  // as far as they wait for no action
+    void ApplyFree();  // stops at the first effect that waits for an action
     void ApplyAll();
     static void ApplyThoseOf(CharAction& action);
 
@@ -75,11 +76,11 @@ public:
     void Step();
     void Flush();
     void DropQueued();
-    void FinishImpact(uint32_t key);  // one that is still queued
+    void FinishImpact(uint32_t key);  // does nothing unless the impact is still queued
 
-    // The moments of an action, at which those that wait for them go on.
+    // Plan schedules a moment of an action. When it comes, the actions that wait for it are completed.
     AvTrigger& Plan(CharTrigger moment, float delay, uint32_t key = 0);
-    void CancelOne(CharTrigger type);  // the oldest that nothing waits for
+    void CancelOne(CharTrigger type);  // the oldest for which no action waits
 
 private:
     using Actions = std::list<CharAction>;
@@ -94,12 +95,12 @@ private:
 
     AvCharView& m_view;
     Actions m_queue;
-    Actions m_retained;  // they have been played, and wait for their moment
+    Actions m_retained;  // already played, but waiting for their moments
 };
 
 // For all characters.
-void AvCharAlternateNextAttack();  // the next attack is an alternate one
+void AvCharAlternateNextAttack();  // the next attack has two blows
 void AvCharDefer(void (*callback)());
 bool AvCharIsLagging();
-CharAction* AvCharGetOpenReport();  // that an effect would belong to now
+CharAction* AvCharGetOpenReport();  // the action that the next reported effect belongs to; null: none
 void AvCharReportsShutdown();

@@ -1,10 +1,10 @@
-// All that a character can be seen doing, and the ways that it can hold its weapons meanwhile.
+// Everything that a character can be seen doing, and the ways in which it can hold its weapons.
 #pragma once
 
 #include "Base/rtl/Types.h"
 
 enum class CharState : uint8_t {
-    // Standing. A, B and C are poses that the status asks for.
+    // Standing. The status can ask it to lurk, to sit or to crouch.
     kCrouchIdle,
     kSitIdle,
     kIdle,
@@ -39,7 +39,7 @@ enum class CharState : uint8_t {
     kSprint,
     kTurnUp,
     kTurnDown,
-    // Fighting, and what else takes its time.
+    // Fighting, and other actions that take time.
     kPickUp,
     kRise,
     kAttackHold,
@@ -67,7 +67,7 @@ enum class CharState : uint8_t {
     kFall,
     kLieDown,
     kGetUp,
-    // What nothing else interrupts.
+    // These can't be interrupted by any of the states above.
     kScripted,
     kScriptedLoop,
     kDead,
@@ -95,22 +95,22 @@ enum CharStateFlags : uint32_t {
     kCharCasts = 0x1,
     kCharMoves = 0x8,
     kCharIsDown = 0x10,
-    kCharWaits = 0x400,  // its next actions do
+    kCharWaits = 0x400,  // its next actions have to wait
 };
 
 struct CharStateRow {
     enum Traits : uint32_t {
-        kOwnStanceFirst = 0x1,  // rather a stand-in of its family than that of another stance
-        kAttacks = 0x2,         // so the next attack is a follow-up
-        kKeepsAttack = 0x4,     // and it still is after this
+        kOwnStanceFirst = 0x1,  // prefers its family's stand-ins to the sequences of other stances
+        kAttacks = 0x2,         // the next attack is a follow-up
+        kKeepsAttack = 0x4,     // the next attack stays a follow-up if it was one
     };
-    uint32_t families[2];  // none: it is entered with a sequence
+    uint32_t families[2];  // none: the caller of CharMotion::Set chooses the sequence
     uint32_t priority;
     uint32_t playFlags;
-    uint32_t flags;  // CharStateFlags, for as long as it lasts
+    uint32_t flags;  // the CharStateFlags that are set during this state
     uint32_t traits = 0;
 };
 const CharStateRow& CharStateGet(CharState state);
 
-// The letter of a stance's sequences, then those of seven others that are most like it.
+// Returns the letter of the stance's sequences, and then those of the seven most similar stances.
 const char* CharStanceGetLetters(CharStance stance);

@@ -1,4 +1,4 @@
-// What a character has planned for later.
+// The triggers of a character.
 #pragma once
 
 #include "View/Stage/AvTrigger.h"
@@ -32,7 +32,7 @@ public:
     void Cancel(CharTrigger type) {
         while (AvTrigger* trigger = Find(type)) AvTriggerCancel(*trigger);
     }
-    void Flush() {  // steps that weren't taken in time aren't heard
+    void Flush() {  // fires all but the steps, which would be heard too late
         Settle([](const AvTrigger& trigger) { return CharTrigger(trigger.type) != CharTrigger::kStep; });
     }
 };

@@ -12,7 +12,7 @@ void CharVitals::ChangeHealth(AgentId source, float delta, float applied, uint32
     if (!m_shown.IsDead()) m_shown.meters[kAvHealth].Add(applied);
 }
 
-// Only what the player gives or takes is shown.
+// Shows only what the player's character gives or takes.
 void CharVitals::ShowHealthChange(AgentId source, float delta, uint32_t skill, AvFloatKind kind) const {
     constexpr uint32_t kPainColor = 0xFFFF8080;
     const AvCharView* giver = AvCharLookup(source);
@@ -39,7 +39,7 @@ bool CharVitals::ShowsBar() const {
     return distance >= kNearest && distance <= kFarthest;
 }
 
-// Names are placed before the picture is drawn, so this can't wait for the bar.
+// This doesn't depend on DrawBar, because names are placed before the frame is drawn.
 float CharVitals::BarHeight() const { return ShowsBar() ? CharHealthBar::Height(m_view.Has(kAvIsTarget)) : 0; }
 
 void CharVitals::DrawBar(std::vector<HGrModel>& drawn) {

@@ -1,4 +1,4 @@
-// How a character is, as far as it has been seen: its meters and its status, which lag behind what the server has told.
+// A character's meters and status, as far as their changes have been seen. They lag behind the server's reports.
 #pragma once
 
 #include "View/Char/AvCharData.h"
@@ -15,11 +15,11 @@ public:
     CharData& Shown() { return m_shown; }
     const CharData& Shown() const { return m_shown; }
 
-    void CatchUp();  // the meters, when nothing is left to show
-    // `delta` is what the number says, `applied` what the meter could take.
+    void CatchUp();  // sets the meters to the server's values; called when nothing is left to show
+    // `delta` is the number to show, `applied` how much the meter has actually changed.
     void ChangeHealth(AgentId source, float delta, float applied, uint32_t skill, AvFloatKind kind);
     void DrawBar(std::vector<HGrModel>& drawn);
-    float BarHeight() const;  // above the head; 0 while there is none
+    float BarHeight() const;  // above the head; 0: no bar is shown
 
 private:
     bool ShowsBar() const;

@@ -1,4 +1,4 @@
-// What a character says. The sound goes where it goes, and may move its lips.
+// What a character says. The sound follows the character, and may move its lips.
 #pragma once
 
 #include "Base/rtl/Owned.h"
@@ -9,9 +9,10 @@ class CharVoice {
 public:
     explicit CharVoice(AvCharView& view) : m_view(view) {}
 
-    void Say(uint32_t file, uint32_t soundFlags);  // unless it is still speaking. With kSndMetered its lips move
-    void AttachSpeech(HSound sound);               // it takes a handle of its own
-    void DetachSpeech();                           // and silences it
+    // Does nothing while the character is still speaking. With kSndMetered, its lips move.
+    void Say(uint32_t file, uint32_t soundFlags);
+    void AttachSpeech(HSound sound);  // the caller still owns `sound`
+    void DetachSpeech();              // also stops the sound
     void Update();
 
 private:
