@@ -129,7 +129,8 @@ void CiCamera::AdvanceFov(float clock) {
     if (m_fieldOfView < kNarrowestView || m_fieldOfView > kCiHalfTurn) m_fieldOfView = kCiFieldOfView;
 }
 
-// Characters move: one that is followed, or that the point is on its way to, is looked up in every frame.
+// Characters move. So if the camera follows a character, or is turning towards one, the position is looked up in every
+// frame.
 void CiCamera::AdvanceLookAt(float clock, const CiTokens& tokens) {
     while (Step(m_lookAtKeys, clock)) {
         if (!m_lookAtKeys.front().isResolved) Resolve(m_lookAtKeys.front(), tokens);
@@ -145,7 +146,8 @@ void CiCamera::AdvanceLookAt(float clock, const CiTokens& tokens) {
     m_lookAt = current.point + (next->point - current.point) * next->Progress(current, clock);
 }
 
-// What isn't there yet leaves the camera looking where it does, and is tried again. A smaller z is higher.
+// Finds the point that the key means. If it isn't available yet, the camera keeps looking at the same point, and the
+// next frame tries again. A smaller z is higher.
 void CiCamera::Resolve(LookAtKey& key, const CiTokens& tokens) const {
     constexpr float kChestHeight = 0.75f;
     auto findAgent = [&](uint32_t token, const char* role) -> std::optional<AgentId> {

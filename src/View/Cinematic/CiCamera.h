@@ -1,5 +1,5 @@
-// The camera of a cinematic. It orbits the point that it looks at; the orbit, the point and the field of view each
-// follow a row of keys. Rows are never sorted: a key waits for all that were added before it.
+// The camera of a cinematic. It orbits the point that it looks at. The orbit, the point and the field of view each
+// follow a list of keys. These lists aren't sorted: a key waits for all that were added before it.
 #pragma once
 
 #include <deque>
@@ -7,7 +7,7 @@
 #include "View/Cinematic/CiCli.h"
 #include "View/Cinematic/CiScript.h"
 
-// What the numbers in a script stand for.
+// The characters and positions for which the tokens in a script stand.
 struct CiTokens {
     struct Character {
         uint32_t agent;
@@ -25,10 +25,10 @@ constexpr float kCiFieldOfView = 1.3089969f;  // 75 degrees
 class CiCamera {
 public:
     void Capture();  // starts from the view of the game's camera
-    void Stop();     // drops all keys, and goes back there
+    void Stop();     // drops all keys, and returns to the captured view
 
-    void AddStartKeys(float time);                             // the view as it is
-    bool AddKey(const CinematicCommand& command, float time);  // false: that is no command for the camera
+    void AddStartKeys(float time);                             // keys for the current view
+    bool AddKey(const CinematicCommand& command, float time);  // false: not a command for the camera
     void Advance(float clock, const CiTokens& tokens);
     CinematicView GetView(float clock) const;
 
@@ -45,7 +45,7 @@ private:
         float Progress(const Key& from, float clock) const;
 
         float time;
-        bool isApproached = false;  // else the value jumps when the time has come
+        bool isApproached = false;  // the value moves towards this key; otherwise it jumps at `time`
         Ease ease = kEven;
         Turn turn = kShorter;
         bool isResolved = false;
@@ -71,7 +71,7 @@ private:
     float m_fieldOfView = kCiFieldOfView;
     Vec3 m_lookAt = {}, m_capturedLookAt = {};
     bool m_isLookAtMoving = false;
-    std::deque<OrbitKey> m_orbitKeys;  // of each row, the first is the current one
+    std::deque<OrbitKey> m_orbitKeys;  // in each of these lists, the first key is the current one
     std::deque<FovKey> m_fovKeys;
     std::deque<LookAtKey> m_lookAtKeys;
 };

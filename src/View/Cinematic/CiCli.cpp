@@ -13,7 +13,7 @@ using namespace MsgTable;
 
 constexpr size_t kLongestScript = 1 << 20;
 
-// Scripts cast them by their ids; nobody else has to know them.
+// Actors are agents for cinematics only. Scripts refer to them by their ids, so they need no data of their own.
 AgKindEntry CreateActor(AgentId, uint32_t kindValue, uint32_t) {
     if (kindValue != 0) return {};
     return {[](const AgNotifyRecord&) {}};
@@ -34,7 +34,7 @@ using CiCliState = ServiceState<CiCliContext, kPropCinematics>;
 
 CiCliContext& State() { return CiCliState::Get(); }
 
-// The map, the views and the downloader each count on an end for every beginning, and on no other.
+// The map, the views and the downloader need exactly one end for each beginning.
 
 void Begin(bool hasScript) {
     if (State().cinematic->HasBegun()) return;
@@ -63,7 +63,7 @@ void MakeRoom() {
     End(true);
 }
 
-// An empty piece ends the script.
+// Scripts arrive in pieces, and end with an empty one.
 void OnScript(std::span<const uint8_t> piece) {
     MakeRoom();
     CiCliContext::PendingScript& script = State().script;
@@ -104,7 +104,8 @@ void OnFinish() {
     if (GameMsgRequire(CiCliIsRunning())) State().cinematic->Finish();
 }
 
-// The next update ends it, but only one that has begun gets any. A map may still wait for the others.
+// A cinematic that has begun ends with its next update. Others get no updates, so they end here: a map may be waiting
+// for that.
 void OnStop() {
     if (!CiCliIsRunning()) return;
     if (State().cinematic->HasBegun()) return State().cinematic->Stop();
@@ -144,7 +145,7 @@ void CiCliRequestSkip() {
     if (CiCliIsRunning()) GameMsgSend<Sends, kSkip>();
 }
 
-// After a reset the camera may still ask.
+// The camera may still call this after a reset.
 CinematicView CiCliUpdate(float seconds) {
     CinematicView& last = State().lastView;
     if (!CiCliIsRunning()) return {last.eye, last.lookAt, kCiFieldOfView, false, true};

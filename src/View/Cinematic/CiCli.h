@@ -9,10 +9,10 @@
 #include "Engine/Frame/FrNotice.h"
 #include "Engine/Text/Text.h"
 
-void CiCliRegister();  // beside GameStateRegister
-void CiCliReset();     // ends it without a notice
+void CiCliRegister();  // call it next to GameStateRegister
+void CiCliReset();     // ends the cinematic without a notice
 
-bool CiCliIsRunning();  // or is about to
+bool CiCliIsRunning();  // also before it begins
 void CiCliRequestSkip();
 
 struct CinematicView {
@@ -23,17 +23,18 @@ struct CinematicView {
 };
 CinematicView CiCliUpdate(float seconds);
 
-// The game's camera fills in its eye and what it looks at: a script starts from there, and may return there.
+// Asks the game's camera for its position and the point that it looks at. A script starts from this view, and may
+// return to it.
 constexpr UiEventCode<void, CinematicView> kCinematicQueryCamera{0x1000006E};
 
-// These two come in pairs, but for a reset, and for a cinematic that is stopped before it begins: that one only ends.
-// A game view that comes when it has begun is told again.
-// False: it has no script, and is a black screen with a title card.
+// Each kCinematicBegan is followed by a kCinematicEnded, except after CiCliReset. A cinematic that is stopped before it
+// begins only sends kCinematicEnded. If a game view is created during a cinematic, kCinematicBegan is sent again. Its
+// value says whether there is a script: without one, the cinematic is a black screen with a title card.
 constexpr UiEventCode<bool> kCinematicBegan{0x10000075};
 constexpr UiEventCode<> kCinematicEnded{0x10000079};
 
 struct CinematicSkipTally {
-    uint32_t wanting, players;
+    uint32_t wanting, players;  // how many of the players want to skip
 };
 constexpr UiEventCode<CinematicSkipTally> kCinematicSkipTally{0x10000074};
 constexpr UiEventCode<> kCinematicCantBeSkipped{0x1000007A};
@@ -49,7 +50,8 @@ struct CinematicTitleCard {
 constexpr UiEventCode<CinematicSubtitle> kCinematicSubtitle{0x10000076};
 constexpr UiEventCode<CinematicTitleCard> kCinematicTitleCard{0x10000077};
 
-// An overlay comes over the screen, and goes.
+// kCinematicFadeOut covers the screen with a colour. kCinematicFadeIn takes it away, within the given number of
+// seconds.
 struct CinematicFade {
     float seconds;
     uint32_t color;  // 0xAARRGGBB
@@ -58,7 +60,7 @@ struct CinematicFade {
 constexpr UiEventCode<CinematicFade> kCinematicFadeOut{0x1000007C};
 constexpr UiEventCode<float> kCinematicFadeIn{0x1000007B};
 
-// Beside this, it shakes the camera as the server does: kChCliShake.
+// Scripts also shake the camera with kChCliShake, as the server does.
 struct CinematicShakeSmooth {
     float strength, value, seconds;
 };

@@ -57,15 +57,15 @@ enum class CiOpcode : uint8_t {
     kRepeatGroup = 90,
 };
 
-// How an operand stands in the script. Numbers are unsigned, but for distances, which are signed and become floats, and
-// angles, which are signed degrees and become radians. A text is 16-bit characters up to a 0.
+// How the script stores an operand. Plain numbers are unsigned. Distances are signed, and become floats. Angles are
+// signed degrees, and become radians. A text consists of 16-bit characters up to a 0.
 enum class CiOperand : uint8_t {
-    kNone,  // not at all: it is 0
+    kNone,  // not stored: the operand is 0
     kByte,
     kShort,
     kWord,
     kText,
-    kShortDistance,  // unsigned, for once
+    kShortDistance,  // unsigned
     kDistance,
     kByteAngle,
     kShortAngle,
@@ -80,5 +80,5 @@ struct CiCommand {
     bool IsTimed() const { return opcode != CiOpcode::kDefinePosition && opcode != CiOpcode::kDefineGroundPosition; }
 };
 
-// Null for an opcode that no command has. Scripts come from the server, so anything can be asked for.
+// Returns null for unknown opcodes, which a script from the server may contain.
 const CiCommand* CiCommandGet(uint32_t opcode);

@@ -1,4 +1,4 @@
-// The script of a cinematic: a byte that tells whether commands have groups, and then commands (CiCommand.h).
+// The script of a cinematic: a byte that says whether commands have groups, followed by the commands (CiCommand.h).
 #pragma once
 
 #include <bit>
@@ -17,11 +17,11 @@ struct CinematicCommand {
     CiOpcode opcode;
     uint32_t group = 0, track = 0;
     float time = 0;                         // in seconds after the start of its track; may be negative
-    std::array<uint32_t, 4> operands = {};  // a text is its place among the script's
+    std::array<uint32_t, 4> operands = {};  // for a text, its index in CiScript::texts
 };
 
 struct CiScript {
-    struct Track {  // the last run of commands that name it
+    struct Track {  // the last unbroken run of its commands
         uint32_t first = 0, count = 0;
     };
     std::vector<CinematicCommand> commands;
@@ -30,7 +30,8 @@ struct CiScript {
     std::map<uint32_t, Vec3> positions;  // by token
 };
 
-// A script that breaks off is logged, and keeps what came before. Positions on the ground need the map.
+// If the script is cut short or invalid, this is logged, and the commands before that point are kept. Positions on the
+// ground need a loaded map.
 CiScript CinematicParse(ByteCursor bytes);
 
 constexpr float kCiHalfTurn = std::numbers::pi_v<float>, kCiFullTurn = 2 * kCiHalfTurn;

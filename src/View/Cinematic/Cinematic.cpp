@@ -11,10 +11,10 @@ namespace {
 
 using enum CiOpcode;
 
-// What the sounds' scripts call, and what they can ask.
+// The function that sound scripts call, and the value that they can read.
 constexpr uint32_t kSoundCueKey = NameKey("caption"), kSoundInCinematicKey = NameKey("cinem");
 
-// Two commands that repeat one group double it with each round.
+// A limit, because two commands that repeat the same group would double its events in each round.
 constexpr uint32_t kMostRepeatedEvents = 30000;
 
 bool IsRepeated(CiOpcode opcode) {
@@ -76,7 +76,7 @@ void Cinematic::Begin() {
     m_camera.Capture();
 }
 
-// The volumes themselves are the player's, who may have changed them meanwhile.
+// Only ends the fades. The volumes themselves belong to the player, who may have changed them meanwhile.
 void Cinematic::EndFades() {
     if (m_hasFadedChannels) RestoreChannels(0);
 }
@@ -99,7 +99,7 @@ CinematicView Cinematic::Advance(float seconds) {
     m_clock += seconds;
     m_camera.Advance(m_clock, m_tokens);
     while (!m_events.empty() && m_events.front().time <= m_clock) {
-        const auto event = m_events.begin();  // it may put others before itself
+        const auto event = m_events.begin();  // Execute may insert other events before this one
         Execute(*event);
         m_events.erase(event);
     }
@@ -108,7 +108,7 @@ CinematicView Cinematic::Advance(float seconds) {
     return view;
 }
 
-// A pose and the weather stay when it is over, so what still waits to take them back can't be left out.
+// Poses and changes of the environment outlast the cinematic, so pending events that undo them are still executed.
 void Cinematic::Stop() {
     Finish();
     for (const Event& event : m_events)

@@ -1,4 +1,5 @@
-// One cinematic. Starting a track turns its commands into keys of the camera and into events, on a clock of its own.
+// One cinematic. Starting a track turns its commands into keys of the camera and into events, on the cinematic's own
+// clock.
 #pragma once
 
 #include <list>
@@ -11,20 +12,20 @@ class Cinematic {
 public:
     explicit Cinematic(ByteCursor script);
     Cinematic(const Cinematic&) = delete;
-    ~Cinematic();  // takes back what its commands have done to characters, sounds and the picture
+    ~Cinematic();  // undoes what its commands have done to characters, sounds and the picture
 
     void AddCharacterToken(uint32_t token, uint32_t agent, CodedString name);
     void Begin();
-    void StartTrack(uint32_t track);  // track 1 starts the clock anew
+    void StartTrack(uint32_t track);  // track 1 resets the clock
     CinematicView Advance(float seconds);
-    void Finish() { m_isFinishing = true; }  // it is over when no event waits
-    void Stop();                             // none does
-    void EndFades();                         // of the sound channels
+    void Finish() { m_isFinishing = true; }  // ends the cinematic after its last pending event
+    void Stop();                             // ends it now, and drops most pending events
+    void EndFades();                         // restores the volumes of the sound channels
 
     bool HasBegun() const { return m_hasBegun; }
 
 private:
-    using Event = CinematicCommand;  // with its time on the clock
+    using Event = CinematicCommand;  // its time is that of `m_clock`
 
     void RepeatGroup(float time, uint32_t group, uint32_t count);
 
@@ -37,7 +38,8 @@ private:
     static void OnSoundCue(UserWord cinematic);
 
     CiScript m_script;
-    std::map<uint32_t, std::vector<const CinematicCommand*>> m_groups;  // what each of them repeats
+    // The commands that kRepeatGroup repeats, by group.
+    std::map<uint32_t, std::vector<const CinematicCommand*>> m_groups;
     CiTokens m_tokens;
     CiCamera m_camera;
 

@@ -31,7 +31,7 @@ uint32_t LayersOf(uint32_t itemType) {
     return 0;
 }
 
-// In the order of a costume's variants.
+// The slots that costumes cover, in the order of a costume's variants.
 constexpr uint32_t kUnderCostume[] = {kEquipFeet, kEquipLegs, kEquipHands, kEquipChest};
 constexpr uint32_t kUnderHeadCostume[] = {kEquipHead};
 
@@ -46,7 +46,8 @@ uint32_t CostumeOver(uint32_t slot) {
     return kEquipNone;
 }
 
-// Giants and dwarfs hold things that are a little larger or smaller, unless their file says how large.
+// Large characters hold slightly larger items, and small ones smaller items. A scale in the holder's file overrides
+// this.
 float HeldScale(HModel holder) {
     constexpr float kUsual = 72, kLowest = 48, kHighest = 96;
     if (const float scale = ModelGetFileScale(holder); scale != 1) return scale;
@@ -95,7 +96,7 @@ CIComposite::~CIComposite() {
 }
 
 void CIComposite::MarkDirty() {
-    if (!std::ranges::count(s_dirty, this)) s_dirty.push_back(this);  // else it keeps its turn
+    if (!std::ranges::count(s_dirty, this)) s_dirty.push_back(this);  // once queued, a composite keeps its place
 }
 
 // Slots.
@@ -105,7 +106,7 @@ const CIComposite::SlotState& CIComposite::Slot(uint32_t slot) const {
     return m_slots[slot];
 }
 
-// True: a costume has a say in the slot, or has had one until now.
+// Chooses the costume that the slot shows. Returns whether there is one, or was one until now.
 bool CIComposite::ResolveCostume(uint32_t slot, uint32_t ownFile) {
     if (Profession() == 0 || Profession() >= kConstProfessions) return false;
     const uint32_t column = Profession() - 1, over = CostumeOver(slot);
@@ -144,7 +145,7 @@ CpsSlotRecord CIComposite::MakeRecord(uint32_t slot, uint32_t item, uint32_t dye
 
 void CIComposite::SetSlot(uint32_t slot, uint32_t item, uint32_t dye) {
     EdCheck(slot < kEquipSlots);
-    if (item && !ItCliItemExists(item)) item = 0;  // it may have gone since it was put on
+    if (item && !ItCliItemExists(item)) item = 0;  // the item may have been removed meanwhile
     SlotState& state = m_slots[slot];
     const bool hasCostume = ResolveCostume(slot, item ? ItCliItemGetInfo(item).file : 0);
     const bool isShown = item || state.costume;
@@ -177,7 +178,7 @@ void CIComposite::ItemChanged(uint32_t item) {
     }
 }
 
-// What it holds.
+// Held items.
 
 void CIComposite::Show(Layer& layer, uint32_t slot) {
     layer.slot = slot;
@@ -211,7 +212,7 @@ uint32_t CIComposite::GetItemClassFlags(uint32_t slot) const {
     return held ? ModelGetFileFlags(held) : 0;
 }
 
-// False: its file hasn't come.
+// Returns false if the file is missing.
 bool CIComposite::RebuildLayer(Layer& layer, uint32_t link) {
     if (layer.model) ModelDetach(m_model, link, layer.model);
     layer.model.Reset();
@@ -237,9 +238,10 @@ bool CIComposite::Update() {
 
 // For all composites.
 
-// A step takes about as long as moving fifty figures.
+// A crowd gets one step per call, which takes about as long as animating fifty figures.
 void CpsUpdate(bool isHurried) {
-    constexpr size_t kForAnother = 50;  // a crowd mustn't take forever
+    // Adds a step for every fifty composites, so that a large crowd doesn't take forever.
+    constexpr size_t kForAnother = 50;
     size_t steps = 1 + size_t(std::ranges::count(s_dirty, true, &CIComposite::IsGradual)) / kForAnother;
     std::erase_if(s_dirty, [&](CIComposite* composite) {
         for (bool goesOn = composite->IsGradual() && !isHurried; goesOn; goesOn = composite->Step()) {

@@ -1,5 +1,5 @@
-// What all composites have: a model, nine slots of equipment, and four places at which they hold things. A change only
-// marks what is to be done, so that all changes of a frame cost one rebuild in CpsUpdate.
+// The base of all composites: a model, nine equipment slots, and four places for held items. A change only marks what
+// has to be updated, so that all changes in a frame cost one rebuild in CpsUpdate.
 #pragma once
 
 #include "Const/ConstChar.h"
@@ -7,7 +7,7 @@
 
 constexpr uint32_t kCpsKey = HandleKey("comp");
 
-struct CpsSlotRecord {  // what a slot shows: its item, or what a costume puts in its place
+struct CpsSlotRecord {  // what a slot shows: its item, or the part of a costume that replaces it
     bool IsComposite() const { return flags & kItemIsComposite; }
 
     uint32_t file = 0;  // or a CompositeId
@@ -16,23 +16,23 @@ struct CpsSlotRecord {  // what a slot shows: its item, or what a costume puts i
 
 class CIComposite : public HandleObject {
 public:
-    explicit CIComposite(HModel model);  // takes it over
+    explicit CIComposite(HModel model);  // takes ownership of `model`
     ~CIComposite() override;
 
     HModel Model() const { return m_model; }
     uint32_t Item(uint32_t slot) const { return Slot(slot).item; }
     const CpsSlotRecord& Record(uint32_t slot) const { return Slot(slot).record; }
-    HModel HeldModel(uint32_t slot) const;  // it stays the composite's; or null
+    HModel HeldModel(uint32_t slot) const;  // the composite still owns it; may be null
 
     void SetSlot(uint32_t slot, uint32_t item, uint32_t dye);
     void ItemChanged(uint32_t item);
     virtual uint32_t GetItemClassFlags(uint32_t slot) const;
-    virtual bool Update();  // false: it waits for files
+    virtual bool Update();  // false: some files are still missing
 
     virtual bool IsWhole() const { return true; }
-    // One of a crowd does a part of Update's work at each step. The last one is Update itself.
+    // For one of a crowd, the work is split into steps, of which Update is the last.
     virtual bool IsGradual() const { return false; }
-    virtual bool Step() { return false; }  // false: it's time for Update
+    virtual bool Step() { return false; }  // false: only Update is left
 
 protected:
     void MarkDirty();
@@ -46,7 +46,7 @@ private:
     struct SlotState {
         CpsSlotRecord record;
         uint32_t item = 0;
-        CompositeId costume = 0;  // that is shown instead
+        CompositeId costume = 0;  // shown instead of the item; 0: none
     };
     struct Layer {
         Owned<HModel> model;

@@ -1,4 +1,4 @@
-// Capes: a background in a colour, and over it a pattern, a trim and an emblem, each in one of its own.
+// Capes: a coloured background, and over it a pattern, a trim and an emblem, each in its own colour.
 #include "Const/ConstColor.h"
 #include "Const/ConstComposite.h"
 #include "Const/ConstGuild.h"
@@ -18,8 +18,8 @@ constexpr uint32_t kEmblemWidth = 128;
 
 GrColorChange CapeColor(uint32_t packed) { return ConstColorDecodePair(ConstColorUnpack(packed & 0xFF)); }
 
-// The alpha of an ornament holds two pictures: the upper half of its range shapes the cloth, the lower one tells where
-// the ornament's colours lie.
+// The alpha of an ornament holds two pictures. The upper half of its range shapes the cloth. The lower half is the mask
+// for the ornament's colours.
 void AddOrnament(HGrTexture target, ImgPoint place, HGrTexture ornament, const GrColorChange& color) {
     const Owned copy(GrTextureDuplicate(ornament));
     GrTextureBltAll(target, place, copy, kImgBltBlend | kImgBltKeepColor);
@@ -51,7 +51,7 @@ void CpsApplyTexture(HGrTexture texture, CpsSizeClass size, uint32_t team, const
         const Owned dyed = CpsTexDyedCopy(background, team ? color : CapeColor(cape->patternColor), load(pattern));
         GrTextureBltAll(texture, {}, dyed, kCpsBltColors);
     }
-    // Designs come from servers. A trim that we don't know is left out, as an unknown pattern or emblem is.
+    // The server sends the design. An unknown trim is left out, like an unknown pattern or emblem.
     if (cape->trim && cape->trim <= std::size(kTrims))
         AddOrnament(texture, {}, load(shape.trim), kTrims[cape->trim - 1]);
     if (const uint32_t emblem = ConstGuildGetCapeEmblem(cape->emblem)) {

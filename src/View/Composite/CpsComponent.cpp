@@ -53,7 +53,7 @@ bool CompositeComponent::TakeArrivals() {
     return isNew;
 }
 
-// Skin is drawn over what is there, so that armour can leave some of it bare.
+// Skin textures are blended over earlier ones, so that armour can leave some skin bare.
 void CompositeComponent::Paint(const CpsCanvas& canvas) const {
     for (CpsAtlas atlas : {kCpsAtlasSkin, kCpsAtlasClothes}) {
         const AtlasPaint& paint = m_paints[atlas];

@@ -10,18 +10,18 @@ class CompositeComponent {
 public:
     using Dye = std::optional<GrColorChange>;
 
-    // Its dyes stay. With kCpsTexMayLack, textures that haven't come are left out until TakeArrivals. Else Paint's
-    // edits wait for them, and so do all others of the canvas.
+    // Keeps the dyes. With kCpsTexMayLack, missing textures are left out until TakeArrivals finds them. Without it, the
+    // edits that Paint makes wait for them, and so do all other edits of the canvas.
     void Set(CompositeId id, uint32_t sex, CpsSizeClass size, uint32_t cacheFlags = kCpsTexMayLack);
     void SetItemDye(uint32_t dye, uint32_t itemFlags, uint32_t tint);
     void SetDye(CpsAtlas atlas, const Dye& dye) { m_paints[atlas].dye = dye; }
 
     CompositeId Id() const { return m_id; }
-    uint32_t Geometry() const { return m_waitsForGeometry ? 0 : m_geometry; }  // a file that is there, or 0
+    uint32_t Geometry() const { return m_waitsForGeometry ? 0 : m_geometry; }  // 0 also while its file is missing
     bool KeepsBody() const { return m_keepsBody; }
 
-    bool IsPending() const;  // some of its files haven't come
-    bool TakeArrivals();     // true: one of them is there now
+    bool IsPending() const;  // some of its files are missing
+    bool TakeArrivals();     // true: some of them have arrived
     void Paint(const CpsCanvas& canvas) const;
 
 private:

@@ -10,7 +10,8 @@
 constexpr uint32_t kCpsDataFile = 13290;
 constexpr uint32_t kCpsRaces = 3, kCpsSexes = 2;
 
-// The files of a record: these five for each sex, then one more. Each texture has its half-size twin in the next file.
+// The files of a record: these five for each sex, then one more. The half-size version of a texture has the next file
+// id.
 enum CpsFileSlot : uint32_t {
     kCpsSlotGeometry,
     kCpsSlotClothes,
@@ -18,7 +19,7 @@ enum CpsFileSlot : uint32_t {
     kCpsSlotSkin,
     kCpsSlotSkinMask,
     kCpsSlotsPerSex,
-    kCpsSlotPlainModel = kCpsSlotsPerSex * kCpsSexes,  // of an item that nobody wears
+    kCpsSlotPlainModel = kCpsSlotsPerSex * kCpsSexes,  // for an item without a wearer
     kCpsFileSlots,
 };
 constexpr bool CpsDataIsTextureSlot(uint32_t slot) { return slot % kCpsSlotsPerSex != kCpsSlotGeometry; }
@@ -31,7 +32,7 @@ struct CompositeRecord {
     uint32_t Class() const { return word >> kClassShift; }
     uint32_t File(uint32_t sex, uint32_t slot) const { return files[sex * kCpsSlotsPerSex + slot]; }
 
-    uint32_t word = 0;  // the lowest bits tell which files are stored
+    uint32_t word = 0;  // the lowest bits say which files are stored
     std::array<uint32_t, kCpsFileSlots> files = {};
 };
 
@@ -42,11 +43,11 @@ struct CpsData {
     std::vector<std::vector<uint16_t>> lists;  // by race, profession and CpsList
     std::vector<CompositeRecord> records;
 };
-std::optional<CpsData> CpsDataParse(ByteCursor file);  // nothing: it is cut short, or names what can't be
+std::optional<CpsData> CpsDataParse(ByteCursor file);  // none: the file is cut short, or has invalid numbers
 void CpsDataLoad(uint32_t file);
 void CpsDataSet(CpsData data);
 
-const CompositeRecord* CpsDataGetRecord(CompositeId id);  // null: there is none of this number
-uint32_t CpsDataGetComponent(CompositeId id);             // of an item; or kComponentNone
+const CompositeRecord* CpsDataGetRecord(CompositeId id);  // null: no such record
+uint32_t CpsDataGetComponent(CompositeId id);             // the CpsComponent that an item belongs to, or kComponentNone
 uint32_t CpsDataGetHomeRace(uint32_t profession);
 void CpsAddCompositeFiles(const CompositeRecord& record, CpsSizeClass size, std::vector<uint32_t>& files);

@@ -1,4 +1,4 @@
-// Items by themselves: as models for the ground, and as pictures for the interface.
+// Items without a wearer: as models for the ground, and as pictures for the interface.
 #include "Base/rtl/Log.h"
 #include "Client/Item/ItCli.h"
 #include "Const/ConstColor.h"
@@ -18,7 +18,7 @@ uint32_t DefaultSex() {
     return player ? player->Sex() : 0;
 }
 
-// Null: the log tells why not.
+// Returns null, and logs the reason, if there is no model for the item.
 HModel CreateItemModel(const ItItemInfo& item, const Vec3& position) {
     const CompositeId id = item.file;
     auto refuse = [&](const char* format) {
@@ -42,7 +42,7 @@ HModel CreateItemModel(const ItItemInfo& item, const Vec3& position) {
     const HModel model = CpsPlayerBuildModel(skeleton, kCpsHalfSize, position, kModelOnlyOwnTextures);
     ModelCombineFileIds(model, {&geometry, 1});
     CompositeComponent component;
-    component.Set(id, sex, kCpsHalfSize, 0);  // nothing else is painted there
+    component.Set(id, sex, kCpsHalfSize, 0);  // edits may wait for missing files: nothing else is painted there
     component.SetItemDye(item.dye, item.flags, item.tint);
     component.Paint({CpsTexAtlasesOf(model), profession, sex, CpsDataGetComponent(id), kCpsHalfSize});
     return model;

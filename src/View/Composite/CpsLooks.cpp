@@ -8,7 +8,7 @@ namespace {
 CpsList FacesOf(uint32_t sex) { return sex ? kCpsWomenFaces : kCpsMenFaces; }
 CpsList HairOf(uint32_t sex) { return sex ? kCpsWomenHair : kCpsMenHair; }
 
-// `choicesOf` gives those of a race. Where the chosen race has none, the body's own stand in.
+// `choicesOf` returns the choices of a race. If the chosen race has none, those of the body's own race are used.
 template <class ChoicesOf>
 auto Pick(const CpsBuild& build, LooksChoice choice, ChoicesOf choicesOf) {
     auto choices = choicesOf(choice.set);
@@ -25,7 +25,7 @@ GrColorChange PickColor(const CpsBuild& build, uint32_t number, decltype(ConstCh
         Pick(build, choice, [&](uint32_t race) { return palette(race, build.sex, build.profession); }).color);
 }
 
-// Null: nothing is missing.
+// Returns what is missing, or null.
 const char* CpsPlayerValidateAssets(const CpsBuild& build, CpsList skeletons) {
     if (!build.Skeleton(skeletons)) return "Missing skeleton";
     if (!build.First(FacesOf(build.sex))) return "Missing face";

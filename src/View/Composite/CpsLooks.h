@@ -6,7 +6,7 @@
 #include "Engine/Graphics/GrTexture.h"
 #include "View/Composite/CpsData.h"
 
-// A kind of body. But for Skeleton, its questions are for one that CpsPlayerFindAssets has given.
+// A kind of body. Only Skeleton and First may be called for one that doesn't come from CpsPlayerFindAssets.
 struct CpsBuild {
     uint32_t Skeleton(CpsList list = kCpsSkeletons) const;  // its file, or 0
     CompositeId First(CpsList list) const;                  // or 0
@@ -20,5 +20,5 @@ struct CpsBuild {
     uint32_t race = 0, sex = 0, profession = 0;
 };
 
-// The word's own, or where the composite file lacks parts of that, the next that is complete.
+// Returns the build that the word describes or, if the composite file lacks parts of it, the next complete one.
 std::optional<CpsBuild> CpsPlayerFindAssets(AppearanceWord word, CpsList skeletons);

@@ -12,12 +12,12 @@ namespace {
 constexpr uint32_t Bit(uint32_t component) { return 1u << component; }
 constexpr uint32_t kOnHead = Bit(kCpsHeadgear) | Bit(kCpsHair), kWholeHead = Bit(kCpsFace) | kOnHead;
 
-// All whose textures are painted anew with these: the parts of the head share rectangles.
+// Returns all components that have to be repainted with these: the parts of the head share rectangles.
 constexpr uint32_t Painted(uint32_t components) {
     return components & kWholeHead ? components | kWholeHead : components;
 }
 
-// Costumes with a head of their own, and those with a face: as items, and as rows of their tables.
+// Costumes that replace the whole head, and masks that replace the face: as items, and as rows of the costume tables.
 constexpr CompositeId kCostumeWithHead = 2801;
 constexpr CompositeId kMasks[] = {2784, 2795, 2804, 3548, 3668};
 constexpr uint32_t kCostumeRowWithHead = 15;
@@ -101,7 +101,7 @@ void CICompositePlayer::SetBody(CpsComponent component, CompositeId id) {
     Rebuild(Bit(component));
 }
 
-// A face has eyebrows, and perhaps a beard, in the colour of the hair.
+// The face has eyebrows, and perhaps a beard, in the colour of the hair.
 void CICompositePlayer::SetHead() {
     SetBody(kCpsFace, m_build.Face(m_appearance));
     SetBody(kCpsHair, m_build.Hair(m_appearance));
@@ -233,7 +233,7 @@ uint32_t CICompositePlayer::GetItemClassFlags(uint32_t slot) const {
     return component ? m_itemFileFlags[*component] : 0;
 }
 
-// Putting it together.
+// Assembly.
 
 void CICompositePlayer::Repaint(uint32_t components) {
     m_texturesDirty |= Painted(components);
@@ -261,7 +261,7 @@ bool CICompositePlayer::IsGradual() const {
 }
 
 bool CICompositePlayer::Step() {
-    if (m_isBuilt) {  // it is seen: it keeps its colours until it has its new shape
+    if (m_isBuilt) {  // the player is visible, and keeps the old colours until the new shape is ready
         if (!m_geometryDirty) return false;
         if (!std::exchange(m_paintsAhead, true))
             for (Owned<HGrTexture>& atlas : m_atlases) atlas.Reset(GrTextureDuplicate(atlas));
@@ -318,7 +318,7 @@ bool CICompositePlayer::Update() {
     return isComplete;
 }
 
-// By their handles.
+// The functions of Cps.h.
 
 CICompositePlayer* CpsGetPlayer(HCompositePlayer playerOrNull) {
     return HandleGet<CICompositePlayer>(playerOrNull ? playerOrNull : s_default, kCpsKey);

@@ -1,4 +1,4 @@
-// The composite of a player: eight components of the body, and an item over each or in its place.
+// The composite of a player: eight components of the body, and for each an item over it or instead of it.
 #pragma once
 
 #include "Const/ConstComposite.h"
@@ -10,7 +10,7 @@
 
 class CICompositePlayer final : public CIComposite {
 public:
-    // Without a build it is a pillar, and stays one whatever it is given.
+    // Without a build, the composite is always a pillar, whatever items it gets.
     CICompositePlayer(const std::optional<CpsBuild>& build, uint32_t flags, CpsSizeClass size,
                       AppearanceWord appearance, const Vec3& position);
 
@@ -43,11 +43,11 @@ private:
     void HideForCostumes(CompositeId body, CompositeId head);
     void Hide(uint32_t components) { ShowComponents(0, components, 0, components); }
     void Repaint(uint32_t components);
-    void Rebuild(uint32_t components);  // and repaint
+    void Rebuild(uint32_t components);  // also repaints them
     void Paint(uint32_t component);
     struct Pieces {
         std::vector<uint32_t> files;
-        std::array<std::optional<size_t>, kConstComponents> ofItems;  // their places among the files
+        std::array<std::optional<size_t>, kConstComponents> ofItems;  // the indices of the items' files
     };
     Pieces ChoosePieces() const;
     void Assemble();
@@ -58,8 +58,8 @@ private:
     const uint32_t m_flags;
     const CpsSizeClass m_size;
     AppearanceWord m_appearance;
-    CpsAtlases m_atlases;        // the model's,
-    bool m_paintsAhead = false;  // or those that it gets with its next shape
+    CpsAtlases m_atlases;  // the model's own; with `m_paintsAhead`, those for its next shape
+    bool m_paintsAhead = false;
     ModelAhead m_ahead;
     std::array<CompositeComponent, kConstComponents> m_body, m_items;
     std::array<uint32_t, kConstComponents> m_itemFileFlags = {};
@@ -70,7 +70,7 @@ private:
     uint32_t m_geometryDirty = kAll, m_texturesDirty = kAll;
 };
 
-CICompositePlayer* CpsGetPlayer(HCompositePlayer playerOrNull);  // null: there is no default one either
+CICompositePlayer* CpsGetPlayer(HCompositePlayer playerOrNull);  // null: there is no default composite either
 
-// A skeleton with empty atlases; with kModelOnlyOwnTextures only that of the clothes.
+// Creates a skeleton with empty atlases; with kModelOnlyOwnTextures, only with the one for clothes.
 HModel CpsPlayerBuildModel(uint32_t skeleton, CpsSizeClass size, const Vec3& position, uint32_t modelFlags);

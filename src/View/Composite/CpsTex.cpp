@@ -25,8 +25,7 @@ HGrTexture Enlarge(uint32_t halfFile) {
     return GrTextureCreate(std::move(full), kGrTextureIsWritable);
 }
 
-// Calls `copy` with the place in the atlas and the rectangle in the component's texture, which covers just the box
-// around all of its rectangles.
+// A component's rectangles in an atlas. The component's own texture covers just the box around all of them.
 class Regions {
 public:
     Regions(const CpsCanvas& canvas, CpsAtlas atlas) {
@@ -82,7 +81,8 @@ CpsTexture CpsTexCacheGet(uint32_t file, uint32_t flags) {
         if (!entry.texture && fromTwin && !isHalf) entry.texture.Reset(Enlarge(file + 1));
         if (isNew && !entry.texture) LogPrintf(kLogProblem, "Composite texture file %u missing.", source);
         entry.isPending = true;
-        return entry.texture || mayLack ? share() : CpsTexture{load(source)};  // which nobody else must wait for
+        // This texture isn't cached: nothing else must wait for it.
+        return entry.texture || mayLack ? share() : CpsTexture{load(source)};
     }
     entry = {load(source)};
     return share();
@@ -110,7 +110,7 @@ void CpsTexBlitDyed(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture,
     if (regions.IsEmpty()) return;
     if (!mask) return regions.Copy(target, CpsTexDyedCopy(texture, dye, nullptr), bltFlags);
 
-    // Only block formats take alpha by itself, and the component's own may be any.
+    // Dyes a DXT5 copy: the mask replaces only its alpha, which no other kind of format allows.
     const uint32_t height = std::bit_ceil(regions.Size().height);
     const ImgSize sides = {std::max(std::bit_ceil(regions.Size().width), height), height};
     const Owned dyed(GrTextureCreateEmpty(kImgDxt5, sides, 0, kGrTextureIsWritable));

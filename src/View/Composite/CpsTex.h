@@ -1,18 +1,21 @@
-// The textures of composites. A player's model has three, its atlases, and each component paints its own small textures
-// on its rectangles of them.
+// The textures of composites. A player's model has three, its atlases. Each component paints its own small textures on
+// its rectangles of the atlases.
 #pragma once
 
 #include "Engine/Graphics/GrTexture.h"
 #include "View/Composite/Cps.h"
 
 enum CpsAtlas : uint32_t { kCpsAtlasSkin, kCpsAtlasClothes, kCpsAtlasCape };  // also the model's texture slots
-constexpr uint32_t kCpsBltColors = kImgBltBlend | kImgBltKeepAlpha;           // over what is there, by their alpha
+constexpr uint32_t kCpsBltColors = kImgBltBlend | kImgBltKeepAlpha;  // blends the colours, and keeps the target's alpha
 
-// Files are loaded once, and kept until the last composite goes.
+// Files are loaded once, and kept until the last composite is destroyed.
 enum CpsTexFlags : uint32_t {
     kCpsTexHalfSize = 0x1,
-    kCpsTexFromTwin = 0x2,  // half size: made of the full file. Full size: made of the half one, until the file comes
-    kCpsTexMayLack = 0x4,   // null until the file comes: edits that read a missing file hold up all that follow
+    // At half size, the texture is made from the full-size file. At full size, it is made from the half-size file until
+    // its own arrives.
+    kCpsTexFromTwin = 0x2,
+    // Gives null until the file arrives. Otherwise edits with a missing texture would delay all later ones.
+    kCpsTexMayLack = 0x4,
 };
 struct CpsTexture {
     Owned<HGrTexture> texture;
@@ -23,7 +26,7 @@ void CpsTexCacheClear();
 
 HGrTexture CpsTexCreate(CpsAtlas atlas, CpsSizeClass size);
 
-// Those of skin and clothes, which components paint on. Either may be missing.
+// The atlases for skin and clothes, on which components paint. Either may be missing.
 using CpsAtlases = std::array<Owned<HGrTexture>, 2>;
 CpsAtlases CpsTexAtlasesOf(HModel model);
 
@@ -34,7 +37,7 @@ struct CpsCanvas {  // where a component paints
 };
 void CpsTexBlit(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture, uint32_t bltFlags);
 void CpsTexBlitDyed(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture, uint32_t bltFlags,
-                    const GrColorChange& dye, HGrTexture mask);  // without a mask all of it is dyed
+                    const GrColorChange& dye, HGrTexture mask);  // without a mask, the whole texture is dyed
 
-// A copy in the dye's colours whose alpha is the mask's: to be drawn over the texture with kCpsBltColors.
+// Returns a dyed copy with the mask's alpha, to be drawn over the original with kCpsBltColors.
 Owned<HGrTexture> CpsTexDyedCopy(HGrTexture texture, const GrColorChange& dye, HGrTexture mask);

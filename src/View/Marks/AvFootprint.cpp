@@ -35,8 +35,8 @@ constexpr GrFvf kPlainFormat = kGrFvfPosition | kGrFvfTexture0;
 constexpr GrFvf kReliefFormat = kPlainFormat | kGrFvfNormal | kGrFvfTangent | kGrFvfBinormal;
 
 struct Surface {
-    uint32_t code;  // of MapGetSurfaceCode
-    float depth;    // of the relief; 0: it takes no prints
+    uint32_t code;  // from MapGetSurfaceCode
+    float depth;    // of the relief; 0: no prints on this surface
     uint32_t reliefRow, plainRow;
 };
 constexpr Surface kSurfaces[] = {{8, 0, 0, 0},  {12, 0, 0, 0}, {16, 4, 0, 1},     {24, 0.1f, 0, 0},
@@ -65,7 +65,7 @@ struct Footprints {
     Owned<HGrMaterial> material;
     std::map<CellKey, Cell> cells;
     uint64_t uses = 0;
-    Vec3 lastPosition = {};  // of anybody's foot
+    Vec3 lastPosition = {};  // of the last foot, whoever it belonged to
     AvPrintShape shape;
 };
 std::unique_ptr<Footprints> s;
@@ -78,7 +78,7 @@ Cell& Footprints::CellAt(CellKey key) {
     return cells.emplace(key, std::move(cell)).first->second;
 }
 
-// All vertices of the shape get the directions of `frame`.
+// Stores `shape`. With relief, all of its vertices get the normal and the tangents of `frame`.
 void Footprints::Store(const Vec3& position, const ReliefVertex& frame) {
     const CellKey key = KeyOf(position);
     Cell& cell = CellAt(key);
@@ -153,7 +153,7 @@ void AvFootprintAdd(const MapPoint& ground, const Vec3& position, const AvFoot& 
             return MapGetAltitude({place.x, place.y, 0}, 0);
         },
         s->shape);
-    if (s->shape.vertices.size() > AvPrintRing::kMostVertices / 2) return;  // a giant's
+    if (s->shape.vertices.size() > AvPrintRing::kMostVertices / 2) return;  // a giant's print is too large for the ring
     s->Store(position,
              {.normal = normal, .tangent = side * (mirror * surface.depth), .bitangent = along * -surface.depth});
 }

@@ -1,4 +1,4 @@
-// The triangles of footprints: one print cut so that it lies on the terrain, and the store of a square's prints.
+// The triangles of footprints: cuts a print so that it lies on the terrain, and stores the prints of a square.
 #pragma once
 
 #include <deque>
@@ -15,16 +15,17 @@ struct AvPrintShape {
     std::vector<AvPrintVertex> vertices;
     std::vector<uint16_t> indices;
 };
-// A flat shape, cut wherever it crosses an edge of the terrain's triangles and laid just above them.
 using AvGroundQuery = float (*)(Vec2 place);
+// Cuts a flat print wherever it crosses an edge of the terrain's triangles, and lays it just above them.
 void AvPrintCut(std::span<const AvPrintVertex, 4> corners, AvGroundQuery groundAt, AvPrintShape& shape);
 
-// Gives out the places for vertices. Once they are used up they form a ring, in which the oldest prints make room.
+// A ring buffer for the vertices of footprints. It grows to at most kMostVertices; then new prints replace the oldest.
 class AvPrintRing {
 public:
     static constexpr uint32_t kMostVertices = 512;
 
-    // The place of its first vertex; the others follow, modulo VertexCount. It has up to half of the most.
+    // Returns the index of the print's first vertex. The others follow, modulo VertexCount. A print has at most half of
+    // kMostVertices.
     uint32_t Add(uint32_t vertices, std::span<const uint16_t> indices);
     uint32_t VertexCount() const { return m_vertexCount; }
     std::span<const uint16_t> Indices() const { return m_indices; }

@@ -190,7 +190,7 @@ void AvGhostExpire(AvGhost id, float delay) {
 void AvGhostRelease(AvGhost id) {
     Ghost* ghost = Find(id);
     if (!ghost) return;
-    AvDeferClose(std::move(ghost->model));  // it may be in this frame's list
+    AvDeferClose(std::move(ghost->model));  // the model may be in this frame's draw list
     s_ghosts.erase(id.number);
 }
 

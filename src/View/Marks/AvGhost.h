@@ -1,10 +1,10 @@
-// Ghosts: models that stand in the world without an agent, as a spell's sparks, a beam, or a marker on the ground.
+// Ghosts: models that stand in the world without an agent, such as a spell's sparks, a beam, or a marker on the ground.
 //
 //     AvGhost spark = AvGhostCreateFromFile(file, sequence, kAvGhostOwnLength, place, kAvGhostAtMiddle);
 //     AvGhostBind(spark, victim);
 //
-// A ghost plays one sequence and ends by itself. It is known by a number that is never used again, so it is harmless to
-// keep one too long: all calls do nothing with a ghost that is gone, or was never made.
+// A ghost plays one sequence and then ends by itself. An AvGhost may be kept longer: its number is never used again,
+// and all functions ignore ghosts that have ended or were never created.
 #pragma once
 
 #include <functional>
@@ -20,36 +20,40 @@ struct AvGhost {
 };
 
 enum AvGhostFlags : uint32_t {
-    kAvGhostAtMiddle = 0x1,     // of its agent, not at the feet
-    kAvGhostDoesNotWait = 0x2,  // for its file to be preloaded
-    kAvGhostIsOwn = 0x4,        // the player's: its sounds come before others
-    kAvGhostIsKeyed = 0x8,      // it lies on the water, and AvGhostFind knows it by its agent. Not with the first
+    kAvGhostAtMiddle = 0x1,     // at its agent's middle, not at the feet
+    kAvGhostDoesNotWait = 0x2,  // created even if its file isn't preloaded yet
+    kAvGhostIsOwn = 0x4,        // the player's: its sounds take precedence over others
+    kAvGhostIsKeyed = 0x8,      // lies on the water, and AvGhostFind finds it by its agent; not with kAvGhostAtMiddle
 };
-constexpr float kAvGhostOwnLength = 0;  // in place of seconds: that of its sequence. With kAvNever it stays
+// Instead of seconds: the ghost lasts as long as its sequence. With kAvNever, it doesn't end by itself.
+constexpr float kAvGhostOwnLength = 0;
 
-// They take a handle of their own. From a file there is none while that is being read, or if it can't be shown.
+// A ghost keeps its own handle of the model. AvGhostCreateFromFile returns an empty ghost while the file is being read,
+// or if it can't be shown.
 AvGhost AvGhostCreate(HModel model, uint32_t sequence, float seconds, const Vec3& position, uint32_t flags = 0);
 AvGhost AvGhostCreateFromFile(uint32_t file, uint32_t sequence, float seconds, const Vec3& position,
                               uint32_t flags = 0);
 AvGhost AvGhostCreateOnAgent(HModel model, uint32_t sequence, float seconds, AgentId agent, uint32_t flags = 0);
 
-void AvGhostBind(AvGhost ghost, AgentId agent);           // it follows, at the link point that its model asks for
-void AvGhostSetBeamTarget(AvGhost ghost, AgentId agent);  // it stretches from the agent that it is bound to
+// The ghost follows the agent, at the link point that the ghost's model asks for.
+void AvGhostBind(AvGhost ghost, AgentId agent);
+// The beam begins at the agent to which the ghost is bound.
+void AvGhostSetBeamTarget(AvGhost ghost, AgentId agent);
 void AvGhostFaceAgent(AvGhost ghost, AgentId agent);
 void AvGhostSetFacing(AvGhost ghost, Vec2 facing);
-void AvGhostSetScale(AvGhost ghost, float scale);  // 0 leaves it
+void AvGhostSetScale(AvGhost ghost, float scale);  // 0: unchanged
 void AvGhostTint(AvGhost ghost, uint32_t team);
 void AvGhostPlay(AvGhost ghost, uint32_t sequence);
-void AvGhostPlayTimed(AvGhost ghost, uint32_t sequence, float seconds);  // and then it ends
+void AvGhostPlayTimed(AvGhost ghost, uint32_t sequence, float seconds);  // the ghost ends afterwards
 
-// When it ends, its particles still die down.
-void AvGhostSetOnEnd(AvGhost ghost, std::function<void()> onEnd);  // not called when it is released
+// A ghost that ends stays until its last particles are gone.
+void AvGhostSetOnEnd(AvGhost ghost, std::function<void()> onEnd);  // not called by AvGhostRelease
 void AvGhostExpire(AvGhost ghost, float delay);
-void AvGhostRelease(AvGhost ghost);  // it is gone at once
+void AvGhostRelease(AvGhost ghost);  // removes it at once
 
 bool AvGhostExists(AvGhost ghost);
 AvGhost AvGhostFind(AgentId agent);
 size_t AvGhostCount();
 
-bool AvGhostUpdateAll(std::vector<HGrModel>& models, float seconds);  // true: it appended some
+bool AvGhostUpdateAll(std::vector<HGrModel>& models, float seconds);  // true: `models` has grown
 void AvGhostDestroyAll();

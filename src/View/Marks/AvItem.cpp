@@ -45,7 +45,7 @@ ItemSounds SoundsOf(uint32_t type) {
     }
 }
 
-// Never null: what can't be shown is a pillar, which can still be picked up.
+// Never returns null: an item that can't be shown becomes a pillar, which can still be picked up.
 Owned<HModel> CreateItemModel(uint32_t item, const Vec3& position) {
     const ItItemInfo info = ItCliItemExists(item) ? ItCliItemGetInfo(item) : ItItemInfo{};
     const bool isComposite = info.flags & kItemIsComposite;
@@ -194,7 +194,7 @@ void AvItemReleaseDrop(AgentId item) {
     AvItemView* view = AvLookup<AvItemView>(item);
     if (!view) return;
     view->Build(true);
-    AvRefreshNameFlags(*view);  // it can be named from now on
+    AvRefreshNameFlags(*view);  // from now on, its name can be shown
 }
 
 void AvItemPickUpDone(AgentId picker) {

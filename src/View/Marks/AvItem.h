@@ -1,11 +1,11 @@
-// Items that lie on the ground. One may wait unseen until its holder drops it, and one that is being picked up stays
-// until the hand has reached it, although its agent and the item itself may be gone by then.
+// Items on the ground. An item may stay invisible until its holder drops it. An item that is being picked up stays
+// visible until the hand has reached it, even if its agent and the item itself no longer exist.
 #pragma once
 
 #include "View/Stage/AvTrigger.h"
 #include "View/Stage/AvView.h"
 
-struct AvItemTaken {  // by the character that the camera follows
+struct AvItemTaken {  // picked up by the character that the camera follows
     uint32_t item;
     AgentId picker;
 };
@@ -27,12 +27,12 @@ public:
 
     uint32_t Item() const { return m_item; }
     AgentId Picker() const { return m_picker; }
-    void Build(bool falls);  // from now on it is seen
+    void Build(bool falls);  // makes the item visible
     void SetOwner(AgentId owner);
     void RebuildModel() override;
     void BeginPickUp(AgentId picker) { m_picker = picker; }
-    void FinishPickUp();  // both destroy the view
-    void RemoveUnlessPickedUp();
+    void FinishPickUp();          // destroys the view
+    void RemoveUnlessPickedUp();  // as long as nobody is picking the item up
 
 private:
     void CreateModel();
@@ -43,7 +43,7 @@ private:
     CodedString DescribeDetails() const;
 
     const uint32_t m_item;
-    uint32_t m_type = 0, m_itemFlags = 0;  // as the item last had them
+    uint32_t m_type = 0, m_itemFlags = 0;  // as last known
     AgentId m_owner = 0;                   // whom it is reserved for
     AgentId m_picker = 0;
     bool m_isBuilt = false;
@@ -51,7 +51,9 @@ private:
     AvTriggers m_triggers;
 };
 
-void AvItemQueueDrop(AgentId item);    // before its view is made: that then waits for the next call
-void AvItemReleaseDrop(AgentId item);  // it falls out of its holder; or, without a view yet, won't wait
+// Call it before the view is created. The view then stays invisible until AvItemReleaseDrop.
+void AvItemQueueDrop(AgentId item);
+// The item falls to the ground. If it has no view yet, it will be visible as soon as it gets one.
+void AvItemReleaseDrop(AgentId item);
 void AvItemPickUpDone(AgentId picker);
 void AvItemFreePending();

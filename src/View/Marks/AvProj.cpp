@@ -28,7 +28,7 @@ void Place(const Flight& flight) {
     ModelSetPosition(flight.model, flight.launch.start + arc.OffsetAt(flight.time), turn.forward, turn.up);
 }
 
-// False: it has landed.
+// Returns false when the projectile has landed.
 bool Fly(Flight& flight, std::vector<HGrModel>& models, float seconds) {
     const AvProjectile& launch = flight.launch;
     const bool hasBeenDrawn = flight.time > 0;

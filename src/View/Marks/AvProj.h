@@ -1,5 +1,5 @@
-// Projectiles: models that fly in an arc, high enough to clear the ground. They hit nothing and tell nobody; whoever
-// launches one times its arrival himself.
+// Projectiles: models that fly in an arc, high enough to clear the ground. They don't detect hits, and send no notices:
+// the caller has to time the arrival itself.
 #pragma once
 
 #include "Engine/Model/Model.h"
@@ -11,7 +11,8 @@ struct AvProjectile {
     uint32_t streak = 0;  // a row of ConstStreakGet
     bool fliesBackwards = false;
 };
-// False: there is none. It is too near or too far, its file isn't ready, or no arc leads there.
+// Returns false if no projectile is launched: the target is too near or too far, the file isn't ready, or no arc leads
+// there.
 bool AvProjLaunch(const AvProjectile& projectile);
 void AvProjDraw(std::vector<HGrModel>& models, float seconds);
 size_t AvProjCount();
@@ -23,5 +24,5 @@ struct AvArc {
     Vec3 velocity;
     float gravity;
 };
-// `ground` is the terrain under the way, from the start to the target.
+// `ground` has the points of the terrain below the flight, from the start to the target.
 std::optional<AvArc> AvProjSolveArc(const Vec3& start, const Vec3& target, float seconds, std::span<const Vec3> ground);

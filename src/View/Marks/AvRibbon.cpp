@@ -5,12 +5,12 @@
 
 namespace {
 
-constexpr size_t kNewEdge[] = {2, 5};  // among a segment's vertices
+constexpr size_t kNewEdge[] = {2, 5};  // the vertices of a segment's newer edge
 
 uint32_t AlphaOf(const AvRibbon::Vertex& vertex) { return vertex.color >> 24; }
 GrArgb White(uint32_t alpha) { return alpha << 24 | 0xFFFFFF; }
 
-// Between the last two of three points, on a curve that leaves the middle one in the direction that all three have.
+// Interpolates from `last` to `now`, on a curve that leaves `last` in the direction from `before` to `now`.
 Vec3 OnCurve(const Vec3& before, const Vec3& last, const Vec3& now, float t) {
     const float w = (0.75f - 0.25f * t) * t * t;
     return now * (t / 2 + w) + last * (1 - 2 * w) + before * (w - t / 2);
@@ -37,11 +37,12 @@ void AvRibbon::Include(const Edge& edge) {
     }
 }
 
-// True: some of it is still seen.
+// Fades all segments. Returns whether any is still visible.
 bool AvRibbon::Fade(float seconds) {
     m_faded.clear();
     if (m_segments.empty()) return false;
-    m_alphaOwed = std::min(m_alphaOwed + seconds * m_alphaPerSecond, 255.0f);  // short frames lose less than a step
+    // In a short frame, alpha falls by less than 1, so the remainder is kept.
+    m_alphaOwed = std::min(m_alphaOwed + seconds * m_alphaPerSecond, 255.0f);
     const uint32_t loss = uint32_t(m_alphaOwed);
     m_alphaOwed -= float(loss);
     for (size_t index = 0; index < m_segments.size(); ++index) {

@@ -1,4 +1,5 @@
-// The triangles of a streak: segments that are added at a steady rate along the way of an edge, and fade one by one.
+// The triangles of a streak: segments that are added at a steady rate along the path of a moving edge, and fade one by
+// one.
 #pragma once
 
 #include <array>
@@ -12,7 +13,7 @@ class AvRibbon {
 public:
     struct Vertex {
         Vec3 position;
-        GrArgb color;  // only its alpha counts
+        GrArgb color;  // only the alpha matters
         Vec2 uv;
     };
     using Segment = std::array<Vertex, 6>;  // two triangles
@@ -20,10 +21,12 @@ public:
 
     AvRibbon(const ConstStreak& kind, float growingSeconds, const Edge& start);
 
-    // `edge` is where it is now; none: it is lost. False: the ribbon is over.
+    // `edge` is the current position of the edge, if it is known. Returns false when the ribbon is over: it has faded,
+    // or it should grow, but the edge isn't known.
     bool Advance(float seconds, const std::optional<Edge>& edge);
 
-    const std::vector<Segment>& Segments() const { return m_segments; }  // in no order; faded ones are used again
+    // In no particular order. Faded segments are reused.
+    const std::vector<Segment>& Segments() const { return m_segments; }
     const Vec3& Low() const { return m_low; }
     const Vec3& High() const { return m_high; }
 
@@ -38,7 +41,7 @@ private:
 
     float m_age = 0, m_alphaOwed = 0;
     uint32_t m_added = 0;
-    Edge m_before, m_last;  // where the edge was when segments were last added, and the time before
+    Edge m_before, m_last;  // where the edge was when segments were last added (`m_last`), and the time before
     std::vector<Segment> m_segments;
     std::vector<size_t> m_faded;
     std::optional<size_t> m_newest;

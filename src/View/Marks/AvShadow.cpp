@@ -20,9 +20,9 @@ constexpr uint32_t kBlobFile = 9087;
 constexpr uint32_t kPicturesByQuality[kAvBestShadows + 1] = {0, 0, 1, 9};
 constexpr ImgSize kPictureSize = {128, 128}, kFinePictureSize = {256, 256};
 constexpr float kSwapSeconds = 0.25f;
-constexpr float kNearest = 1.0f / 1024;  // the depth where a camera begins to see
+constexpr float kNearest = 1.0f / 1024;  // the depth of a camera's near plane
 
-// A value that runs to 0 or to 1.
+// A value that moves to 0 or to 1.
 struct Fade {
     void Advance(float seconds) {
         value = std::clamp(value + seconds * rate, 0.0f, 1.0f);
@@ -44,7 +44,7 @@ public:
 
     Vec3 position;
     const bool comesFirst;
-    Owned<HGrTexture> picture;  // one of the pool's; null: it is a blob
+    Owned<HGrTexture> picture;  // the silhouette, taken from the pool; null: a blob
     Fade swap, death;
     GrArgb color = 0;
 
@@ -60,7 +60,7 @@ private:
     bool m_hasChangedLook = true;
 };
 
-// Draws silhouettes twice as fine as they are kept, which softens their edges.
+// Draws silhouettes at twice the resolution of the stored ones, which softens their edges.
 struct Studio {
     Studio();
 
@@ -74,7 +74,7 @@ struct Shadows {
     std::optional<Studio> studio;
     std::vector<Owned<HGrTexture>> freePictures;
     uint32_t pictures = 0;
-    uint32_t promised = 0;            // of the free ones, which new shadows must leave alone
+    uint32_t promised = 0;            // the number of free pictures that new shadows mustn't take
     std::vector<Shadow*> assignable;  // all but those of giants
     std::vector<Shadow*> swapping;
     std::vector<HGrModel> drawn;
@@ -155,7 +155,7 @@ void Shadow::CollectAndFit(HModel model, float seconds) {
 }
 
 void Shadow::DrawPicture() const {
-    constexpr float kBorder = 2.6f / 256;  // stays empty, since the picture's edge is repeated all around it
+    constexpr float kBorder = 2.6f / 256;  // stays empty, because the edge of the picture is repeated all around it
     const AvShadowCamera camera = s->sun.CameraFor(m_extent, position);
     for (GrStack stack : {kGrStackProjection, kGrStackView}) {
         GrTransPush(stack);
@@ -167,7 +167,7 @@ void Shadow::DrawPicture() const {
     for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPop(stack);
 
     GrDevicePushHaze(nullptr);
-    GrDeviceSetHaze(nullptr, 0xFFFFFFFF, kNearest, 1 + kNearest);  // so thick that all is white
+    GrDeviceSetHaze(nullptr, 0xFFFFFFFF, kNearest, 1 + kNearest);  // so thick that everything is white
     GrDeviceFlush(nullptr);
     GrDeviceSetRenderTarget(nullptr, s->studio->finePicture, false);
     GrDeviceClear(nullptr, kGrClearColor, 0);
@@ -207,7 +207,7 @@ bool Shadow::Update(HModel model, const AvShadowFrame& frame) {
 
 Shadow& Get(HShadow shadow) { return *HandleGet<Shadow>(shadow, 0); }
 
-// Lists those who hold a picture and shouldn't, or the other way round.
+// Lists the shadows that have a picture but shouldn't, and those that should but haven't.
 void ChooseSwaps(const Vec3& around) {
     std::ranges::sort(s->assignable, {}, [&](const Shadow* shadow) {
         return shadow->comesFirst ? -1 : Vec3LengthSquared(shadow->position - around);
@@ -268,7 +268,7 @@ void AvShadowShutdown() {
 
 HShadow AvShadowCreate(HModel model, const Vec3& position, bool comesFirst) {
     const HShadow shadow = HandleCreate<HShadow>(new Shadow(model, position, comesFirst), "HShadow", 0);
-    if (comesFirst) {  // it doesn't wait for others to fade
+    if (comesFirst) {  // its silhouette mustn't wait until others have faded
         CancelSwaps();
         ChooseSwaps(position);
         Swap({});

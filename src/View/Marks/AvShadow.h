@@ -1,5 +1,6 @@
-// The shadows of characters. The nearest few have their figure's shape, drawn from the sun into a small picture in
-// every frame; the others are round blobs. One that changes from either to the other fades out and in again.
+// The shadows of characters. The nearest few are silhouettes, drawn into a small texture in every frame from the
+// direction of the sun. The others are round blobs. A shadow that changes from one kind to the other fades out and in
+// again.
 #pragma once
 
 #include "Engine/Agent/Agent.h"
@@ -8,32 +9,35 @@
 struct HShadowRec : HandleRec {};
 using HShadow = HShadowRec*;
 
-constexpr float kAvShadowDistance = 1500;  // from the camera: here they have faded away
+constexpr float kAvShadowDistance = 1500;  // from the camera; at this distance, shadows have faded out
 
-void AvShadowStartup();   // with a map
-void AvShadowShutdown();  // all shadows must be closed
+void AvShadowStartup();   // with a map loaded
+void AvShadowShutdown();  // after all shadows have been closed
 
-HShadow AvShadowCreate(HModel model, const Vec3& position, bool comesFirst);  // the own character's does
+// With `comesFirst`, the shadow is the first to get a silhouette: it belongs to the player's character.
+HShadow AvShadowCreate(HModel model, const Vec3& position, bool comesFirst);
 
 struct AvShadowFrame {
     Vec3 position;
     uint32_t plane;
     float seconds;
-    float timeFactor;  // how much faster the model's time runs
+    float timeFactor;  // the speed of the model's time
     float cameraDistance;
 };
-// True: the model was drawn from the sun, and its time has moved on for this frame. Its parts must then be bound to the
-// camera's view again.
+// Returns true if it has drawn the model's silhouette. That also advances the model's time for this frame, and the
+// caller has to bind the model's parts to the camera's view again.
 bool AvShadowUpdate(HShadow shadow, HModel model, const AvShadowFrame& frame);
-void AvShadowFadeOut(HShadow shadow, float seconds);  // for good; 0 seconds bring it back. The shadow may be null
+// Makes the shadow invisible until a call with 0 seconds. `shadow` may be null.
+void AvShadowFadeOut(HShadow shadow, float seconds);
 bool AvShadowIsShaped(HShadow shadow);
-GrArgb AvShadowGetColor(HShadow shadow);  // how much of the ground's colour it takes away
+GrArgb AvShadowGetColor(HShadow shadow);  // how much it darkens each channel of the ground's colour
 
-// Once a frame each: who is to have a shape, and the change for those who have faded out.
+// Call these once per frame. The first two choose the shadows with a silhouette: those nearest to an agent or a point.
+// AvShadowCommitSwaps changes the shadows that have faded out for this.
 void AvShadowAssignTextures(AgentId around);
 void AvShadowAssignTexturesAt(const Vec3& point);
 void AvShadowCommitSwaps();
 
-constexpr uint32_t kAvBestShadows = 3;  // 0 and 1: only blobs; 2: one shape; 3: nine
+constexpr uint32_t kAvBestShadows = 3;  // 0 and 1: only blobs; 2: one silhouette; 3: nine
 uint32_t AvShadowGetQuality();
 void AvShadowSetQuality(uint32_t quality);  // also without a map

@@ -1,4 +1,4 @@
-// The arithmetic of shadows: how large a figure's picture must be, where the sun sees it from, and how dark it is.
+// The arithmetic of shadows: how large a silhouette is, from where it is drawn, and how dark the shadow is.
 #pragma once
 
 #include "Engine/Map/Map.h"
@@ -8,13 +8,13 @@ class AvShadowExtent {
 public:
     static constexpr float kMostRadius = 150, kMostHeight = 200;
 
-    bool Fit(float measuredRadius, float measuredHeight);  // once a frame. True: it has changed
+    bool Fit(float measuredRadius, float measuredHeight);  // call it once per frame; true: the extent has changed
     bool IsEmpty() const { return radius <= 0; }
 
     float radius = 0, height = 0;
 
 private:
-    float m_radiusSeen = 0, m_heightSeen = 0;  // the most since it last changed
+    float m_radiusSeen = 0, m_heightSeen = 0;  // the maximum since the extent last changed
     uint32_t m_frames = 0;
 };
 
@@ -23,13 +23,13 @@ struct AvShadowCamera {
     Vec3 eye, target;
 };
 
-// It shines along the x axis. Shadows take it as neither very low nor straight above.
+// The sun shines along the x axis. For shadows, its elevation is limited to 40 to 85 degrees.
 class AvShadowSun {
 public:
     static constexpr float kDistance = 12500;
 
-    explicit AvShadowSun(float elevation);
-    Vec4 GroundRect(const AvShadowExtent& extent) const;  // around the figure's feet
+    explicit AvShadowSun(float elevation);                // in radians
+    Vec4 GroundRect(const AvShadowExtent& extent) const;  // the rectangle that the shadow covers, relative to the feet
     AvShadowCamera CameraFor(const AvShadowExtent& extent, const Vec3& feet) const;
 
 private:

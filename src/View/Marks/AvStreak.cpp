@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr float kLongest = 60;
+constexpr float kLongestSeconds = 60;
 constexpr GrArgb kPlainColor = 0xFFC04040;
 
 std::optional<AvRibbon::Edge> EdgeOf(HModel model) {
@@ -40,7 +40,7 @@ public:
           m_ribbon(kind, seconds, start),
           m_drawn(kGrFvfPosition | kGrFvfColor | kGrFvfTexture0, CreateMaterial(kind)) {}
 
-    // False: it is over.
+    // Returns false when the streak is over.
     bool Update(std::vector<HGrModel>& models, float seconds) {
         if (!m_ribbon.Advance(seconds, EdgeOf(m_source))) return false;
         const std::vector<AvRibbon::Segment>& segments = m_ribbon.Segments();
@@ -68,7 +68,8 @@ std::vector<Owned<HStreak>> s_streaks;
 
 HStreak AvStreakCreate(uint32_t kind, HModel source, float seconds, uint32_t flags) {
     const ConstStreak& row = ConstStreakGet(kind);
-    if (!source || !(seconds > 0 && seconds < kLongest) || !row.segmentCap || !(row.fadeSeconds > 0)) return nullptr;
+    if (!source || !(seconds > 0 && seconds < kLongestSeconds) || !row.segmentCap || !(row.fadeSeconds > 0))
+        return nullptr;
     const std::optional<AvRibbon::Edge> start = EdgeOf(source);
     if (!start) return nullptr;
     const HStreak streak = HandleCreate<HStreak>(new Streak(row, source, seconds, *start), "HStreak", 0);

@@ -1,5 +1,5 @@
-// Where the player has been in this map, for the dotted line on its picture: a point in a cell of a coarse grid at
-// most, and no two closer than a cell is wide.
+// Where the player has been on this map, for the dotted line on the map's picture. A coarse grid keeps at most one
+// point per cell, and no two points are closer than a cell's width.
 #pragma once
 
 #include <optional>
@@ -14,7 +14,9 @@ struct TrailGrid {
 
     Vec4 rect = {};
     uint32_t columns = 0, rows = 0;
-    std::vector<uint16_t> cells;  // row by row. 0, or 0x8000 and the place in 63rds: x, then y, in 6 bits each
+    // Row by row. 0: no point. Otherwise 0x8000 and the point's place in the cell, in 63rds of the cell's width: x in
+    // the lowest 6 bits, y in the next 6.
+    std::vector<uint16_t> cells;
 };
 
 void AvTrailReset(const Vec4& mapRect);
