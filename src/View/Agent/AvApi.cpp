@@ -251,7 +251,7 @@ AvProfessions AvGetAgentProfessions(AgentId agent) {
     return {agent, DataOf(agent).professions[0], DataOf(agent).professions[1]};
 }
 
-// On the ground.
+// Markers on the ground.
 
 void AvSelectPlaceMarker(const MapPoint& point) {
     constexpr uint32_t kFile = 9097;

@@ -28,7 +28,7 @@ void AvShutdown();  // does nothing if AvStartup wasn't called
 
 void AvSetCamera(const Vec3& eye, const Vec3& target);
 void AvUpdate(float seconds);  // also advances the agents' clock
-struct AvDrawnRange {          // the part of `models` that shows figures, which water can mirror
+struct AvDrawnRange {          // the range of `models` that holds figures, for reflections in water
     size_t first, count;
 };
 // Call it after MapUpdate, with the camera on the matrix stacks.

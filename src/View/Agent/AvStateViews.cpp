@@ -27,7 +27,7 @@ void WithItem(AgentId agent, Action action) {
     With<AvItemView>(agent, action);
 }
 
-// Changes both what is known of the character and what its view shows, at once.
+// Changes both the record of the character and what its view shows.
 template <class Change>
 void ChangeData(AgentId agent, Change change) {
     change(AvCharDataGet(agent));

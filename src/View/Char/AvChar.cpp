@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr float kLyingHeight = 0.2f;  // as a share of its standing height
+constexpr float kLyingHeight = 0.2f;  // of its standing height
 
 AvCharView* s_placeholder;
 

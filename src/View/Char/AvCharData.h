@@ -40,8 +40,8 @@ void AvCharDataReset(AgentId agent);
 void AvCharDataTickAll(float seconds);
 void AvCharDataShutdown();
 
-// Applies a change to the record, and returns how much a meter has changed. With `tells`, also notifies the windows:
-// there is no view that will do so later.
+// Applies a change to the record, and returns how much a meter has changed. `tells` also notifies the windows: set it
+// if there is no view that will do so later.
 float AvCharDataRecord(AgentId agent, const AvCharChange& change, bool tells);
 
 // For std::visit.

@@ -78,7 +78,7 @@ void AvCharReportsShutdown() {
     s_order.isNextAlternate = false;
 }
 
-// The queue.
+// Queueing and playing actions.
 
 void CharActions::Queue(const AvCharAction& what) {
     using namespace AvAction;
@@ -159,7 +159,7 @@ void CharActions::Finish(Actions& from, Actions::iterator action) {
     CallDeferred();
 }
 
-// Moments.
+// The moments for which actions wait.
 
 AvTrigger& CharActions::Plan(CharTrigger moment, float delay, uint32_t key) {
     AvTrigger& trigger = m_view.triggers.Add(moment, delay, {}, key);
@@ -215,7 +215,7 @@ bool CharActions::Release(const AvTrigger& trigger) {
     return isAny;
 }
 
-// Shows and sounds the hit on the victim, just before the damage appears.
+// The victim is seen and heard being hit, just before the damage appears.
 void CharActions::React(const AvTrigger& trigger) {
     if (FirstWaitingFor(trigger) == m_retained.end()) return;
     const AvTrigger* planned = m_view.triggers.Find(CharTrigger::kHit);

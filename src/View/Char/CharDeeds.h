@@ -29,7 +29,7 @@ public:
     void Forget() { m_skill = m_streak = 0; }
 
     void Strike(AgentId victim, const CharBlow& blow);
-    void ShowImpact(AgentId attacker, CharImpact impact);  // on this character
+    void ShowImpact(AgentId attacker, CharImpact impact);  // shows a hit on this character
     uint32_t RandomHitMaterial() const;
 
 private:

@@ -31,7 +31,7 @@ public:
     void SetGlow(uint32_t row);
     bool Glows() const { return m_glow.has_value(); }
     void SetCapeShown(bool isShown);
-    void AttachSigns();  // for the map and the status
+    void AttachSigns();  // attaches the signs that the map and the status ask for
 
 private:
     struct Body {

@@ -36,7 +36,7 @@ CharState CharMovementState(Vec2 velocity, Vec2 facing, const CharGait& gait) {
     return (speed < kRunSpeed ? kWalking : gait.isEngaged ? kCharging : kRunning)[turn][isLeft];
 }
 
-// Choosing.
+// Choosing states and sequences.
 
 std::optional<CharSequence> CharMotion::Find(CharState state) const {
     return m_view.look.AnimSet().Find(m_view.gear.Stance(), state);
@@ -199,8 +199,9 @@ void CharMotion::Fidget() {
 }
 
 void CharMotion::BeginSpecialIdle() {
+    // The ids of the sequences, by CharData::specialIdle. No name is known for the last one.
     constexpr uint32_t kSequences[] = {NameKey("uundrop"), NameKey("uunbust"), NameKey("uundive"),
-                                       NameKey("uunhop"),  NameKey("uunrun"),  0x3D020821};  // the last has no name
+                                       NameKey("uunhop"),  NameKey("uunrun"),  0x3D020821};
     m_hasSpecialIdle = true;
     const size_t row = m_view.vitals.Shown().specialIdle - 1u;
     const std::optional<CharSequence> special = row < std::size(kSequences) ? FindById(kSequences[row]) : std::nullopt;

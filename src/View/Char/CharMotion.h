@@ -31,7 +31,7 @@ public:
     void Restart() { m_mustRestart = true; }
     bool PlayById(CharState state, uint32_t id, uint32_t variant = 0);  // false: the model has no such sequence
     void PlayIdle();
-    void PlayDefault();  // moving, if the character does
+    void PlayDefault();  // the state for its movement, or an idle one
     void ForgetModel();  // called when the character has another model
     // Called when the model's missing files have arrived. Continues a loop that should be playing, or plays the
     // default.
@@ -76,5 +76,5 @@ private:
 struct CharGait {
     bool limps, isPlayer, isEngaged;
 };
-// Chooses the state by the direction of the movement, relative to where the character faces.
+// Returns the state for a movement, depending on its speed and on its direction relative to `facing`.
 CharState CharMovementState(Vec2 velocity, Vec2 facing, const CharGait& gait);

@@ -40,7 +40,7 @@ struct CharAction {
     AvCharAction what;
     AgentId agent = 0;
     bool isAlternate = false;  // an attack with two blows
-    uint64_t number = 0;       // counts all reports
+    uint64_t number = 0;       // its position among all reports
     double time = 0;
     uint64_t trigger = 0;  // the number of the AvTrigger that it waits for
     List<CharEffect, &CharEffect::ofAction> effects;

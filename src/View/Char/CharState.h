@@ -60,7 +60,7 @@ enum class CharState : uint8_t {
     kCast,
     kCastAtTarget,
     kCastQuick,
-    // Suffering.
+    // Hit or knocked down.
     kFlinch,
     kCrouchFlinch,
     kStagger,

@@ -12,14 +12,14 @@
 void CiCliRegister();  // call it next to GameStateRegister
 void CiCliReset();     // ends the cinematic without a notice
 
-bool CiCliIsRunning();  // also before it begins
+bool CiCliIsRunning();  // also when it hasn't begun yet
 void CiCliRequestSkip();
 
 struct CinematicView {
     Vec3 eye, lookAt;
     float fieldOfView;
     bool isLookAtMoving = false;
-    bool isOver = false;  // the camera goes back to the player
+    bool isOver = false;  // the camera returns to the player
 };
 CinematicView CiCliUpdate(float seconds);
 

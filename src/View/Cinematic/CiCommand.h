@@ -65,7 +65,7 @@ enum class CiOperand : uint8_t {
     kShort,
     kWord,
     kText,
-    kShortDistance,  // unsigned
+    kShortDistance,  // unlike other distances, unsigned
     kDistance,
     kByteAngle,
     kShortAngle,

@@ -35,4 +35,4 @@ struct CiScript {
 CiScript CinematicParse(ByteCursor bytes);
 
 constexpr float kCiHalfTurn = std::numbers::pi_v<float>, kCiFullTurn = 2 * kCiHalfTurn;
-float CiWrapAngle(float radians);  // to at most half a turn either way
+float CiWrapAngle(float radians);  // returns at most half a turn either way

@@ -44,7 +44,7 @@ enum CpsSizeClass : uint32_t { kCpsFullSize, kCpsHalfSize };  // the size of the
 enum CpsPlayerFlags : uint32_t {
     kCpsSecondSkeleton = 0x1,  // the skeleton for the screens before the game
     kCpsFullDetail = 0x2,
-    kCpsOnlyBuiltItems = 0x4,  // doesn't hold items that would be white pillars
+    kCpsOnlyBuiltItems = 0x4,  // hands stay empty instead of holding a white pillar
     kCpsShowsAtOnce = 0x20,    // doesn't wait for its textures
     // For one of a crowd: several calls of CpsUpdate share the work.
     kCpsComesGradually = 0x8,     // a new figure isn't whole (CpsIsWhole) until the work is done
@@ -55,7 +55,7 @@ CpsCreated<HCompositePlayer> CpsPlayerCreate(uint32_t flags, CpsSizeClass size, 
 CpsCreated<HComposite> CpsMonsterCreate(AgentId agent, uint32_t ownerCode, const Vec3& position = {});
 CpsCreated<HComposite> CpsCreate(uint32_t modelFile, uint32_t geometryFile = 0, const Vec3& position = {});
 HModel CpsGetModel(HComposite composite);
-bool CpsIsWhole(HComposite composite);  // false: not to be drawn yet
+bool CpsIsWhole(HComposite composite);  // false: don't draw it yet
 // The player's character, or null. It is used wherever `playerOrNull` is null.
 void CpsSetDefault(HCompositePlayer player);
 

@@ -145,7 +145,7 @@ CpsSlotRecord CIComposite::MakeRecord(uint32_t slot, uint32_t item, uint32_t dye
 
 void CIComposite::SetSlot(uint32_t slot, uint32_t item, uint32_t dye) {
     EdCheck(slot < kEquipSlots);
-    if (item && !ItCliItemExists(item)) item = 0;  // the item may have been removed meanwhile
+    if (item && !ItCliItemExists(item)) item = 0;  // the server may have removed the item meanwhile
     SlotState& state = m_slots[slot];
     const bool hasCostume = ResolveCostume(slot, item ? ItCliItemGetInfo(item).file : 0);
     const bool isShown = item || state.costume;

@@ -30,7 +30,7 @@ public:
     virtual bool Update();  // false: some files are still missing
 
     virtual bool IsWhole() const { return true; }
-    // For one of a crowd, the work is split into steps, of which Update is the last.
+    // For one of a crowd, the work is split: CpsUpdate calls Step until it returns false, and then Update.
     virtual bool IsGradual() const { return false; }
     virtual bool Step() { return false; }  // false: only Update is left
 

@@ -1,4 +1,4 @@
-// The composite of a player: eight components of the body, and for each an item over it or instead of it.
+// The composite of a player: eight body parts, and for each an item that covers or replaces it.
 #pragma once
 
 #include "Const/ConstComposite.h"

@@ -12,7 +12,8 @@
 
 namespace {
 
-// By file and by whether it is at half size. Never destroyed: textures may live to the end of the process.
+// The key is the file, and whether the texture has half its size. Never destroyed: textures may live to the end of the
+// process.
 auto& s_cache = *new std::map<std::pair<uint32_t, bool>, CpsTexture>;
 
 HGrTexture Enlarge(uint32_t halfFile) {

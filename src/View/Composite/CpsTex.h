@@ -19,7 +19,7 @@ enum CpsTexFlags : uint32_t {
 };
 struct CpsTexture {
     Owned<HGrTexture> texture;
-    bool isPending = false;  // ask again later
+    bool isPending = false;  // true: call CpsTexCacheGet again later
 };
 CpsTexture CpsTexCacheGet(uint32_t file, uint32_t flags);
 void CpsTexCacheClear();

@@ -36,7 +36,7 @@ constexpr GrFvf kReliefFormat = kPlainFormat | kGrFvfNormal | kGrFvfTangent | kG
 
 struct Surface {
     uint32_t code;  // from MapGetSurfaceCode
-    float depth;    // of the relief; 0: no prints on this surface
+    float depth;    // how strong the relief is; 0: no prints on this surface
     uint32_t reliefRow, plainRow;
 };
 constexpr Surface kSurfaces[] = {{8, 0, 0, 0},  {12, 0, 0, 0}, {16, 4, 0, 1},     {24, 0.1f, 0, 0},
@@ -65,7 +65,7 @@ struct Footprints {
     Owned<HGrMaterial> material;
     std::map<CellKey, Cell> cells;
     uint64_t uses = 0;
-    Vec3 lastPosition = {};  // of the last foot, whoever it belonged to
+    Vec3 lastPosition = {};  // where the latest step was, whoever took it
     AvPrintShape shape;
 };
 std::unique_ptr<Footprints> s;

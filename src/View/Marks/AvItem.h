@@ -32,7 +32,7 @@ public:
     void RebuildModel() override;
     void BeginPickUp(AgentId picker) { m_picker = picker; }
     void FinishPickUp();          // destroys the view
-    void RemoveUnlessPickedUp();  // as long as nobody is picking the item up
+    void RemoveUnlessPickedUp();  // destroys the view unless somebody is picking the item up
 
 private:
     void CreateModel();
@@ -43,7 +43,7 @@ private:
     CodedString DescribeDetails() const;
 
     const uint32_t m_item;
-    uint32_t m_type = 0, m_itemFlags = 0;  // as last known
+    uint32_t m_type = 0, m_itemFlags = 0;  // the last known values
     AgentId m_owner = 0;                   // whom it is reserved for
     AgentId m_picker = 0;
     bool m_isBuilt = false;

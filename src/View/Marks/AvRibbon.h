@@ -21,8 +21,8 @@ public:
 
     AvRibbon(const ConstStreak& kind, float growingSeconds, const Edge& start);
 
-    // `edge` is the current position of the edge, if it is known. Returns false when the ribbon is over: it has faded,
-    // or it should grow, but the edge isn't known.
+    // `edge` is the current position of the edge, if it is known. Returns false when the ribbon is over: either it has
+    // faded, or its edge got lost while it was growing.
     bool Advance(float seconds, const std::optional<Edge>& edge);
 
     // In no particular order. Faded segments are reused.

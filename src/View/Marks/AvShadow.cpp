@@ -167,7 +167,7 @@ void Shadow::DrawPicture() const {
     for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPop(stack);
 
     GrDevicePushHaze(nullptr);
-    GrDeviceSetHaze(nullptr, 0xFFFFFFFF, kNearest, 1 + kNearest);  // so thick that everything is white
+    GrDeviceSetHaze(nullptr, 0xFFFFFFFF, kNearest, 1 + kNearest);  // so thick that all models become white
     GrDeviceFlush(nullptr);
     GrDeviceSetRenderTarget(nullptr, s->studio->finePicture, false);
     GrDeviceClear(nullptr, kGrClearColor, 0);

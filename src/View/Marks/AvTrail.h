@@ -1,5 +1,5 @@
-// Where the player has been on this map, for the dotted line on the map's picture. A coarse grid keeps at most one
-// point per cell, and no two points are closer than a cell's width.
+// Where the player has been on this map, for the dotted line that is drawn on it. A coarse grid keeps at most one point
+// per cell, and no two points are closer than a cell's width.
 #pragma once
 
 #include <optional>

@@ -23,7 +23,7 @@ AvInstanceType AvMapGetInstanceType();
 uint32_t AvMapGetMapType();
 uint32_t AvMapGetMapFlags();
 bool AvMapShowsTeamColors();
-bool AvMapAppears();  // in the first seconds: frames may take longer then, so that nothing changes visibly later
+bool AvMapAppears();  // in its first seconds: composites are then finished at once, even if that makes frames slow
 Vec3 AvMapGroundPoint(const MapPoint& point);
 
 // Returns null if the file is missing or can't be shown: it is better to leave out an effect than to show a pillar.
@@ -37,7 +37,7 @@ bool AvGetLinkPoints(HModel model, uint32_t key, std::span<Vec3> points);
 
 void AvLogAgent(CodedString name, std::string_view message);  // logs a problem with this agent
 
-float AvWrapAngle(float angle);  // to half a turn either way; adds or subtracts one turn at most
+float AvWrapAngle(float angle);  // brings an angle into -pi to pi, if it is at most one turn off
 
 struct AvRay {
     Vec3 origin, direction;

@@ -14,7 +14,7 @@ void AvManagerDraw(std::vector<HGrModel>& models, float seconds, void (*more)(st
 
 AvAgentView& AvAddView(std::unique_ptr<AvAgentView> view);  // the agent must not have a view yet
 void AvDestroyView(AvAgentView& view);
-void AvDeferClose(Owned<HModel> model);  // closes the model with the next update
+void AvDeferClose(Owned<HModel> model);  // closes the model at the beginning of the next update
 
 // Both return null if the agent has no view. AvLookup also does so if the view is of another kind than `View`.
 AvAgentView* AvAgentLookup(AgentId id);

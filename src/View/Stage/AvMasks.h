@@ -14,12 +14,12 @@ enum AvMask : uint32_t {
     kAvCharacters = 0xDB,
     kAvGadgets = 0x200,
     kAvItems = 0x400,
-    // These include characters whatever their allegiance.
+    // These include characters of any allegiance.
     kAvWithMarker = 0x4,
     kAvHenchmen = 0x20,
     kAvPlayers = 0x100,
 
-    // Whom the mask excludes again.
+    // Who is excluded in spite of the above.
     kAvNoDeadAllies = 0x800,
     kAvNoDeadAnimals = 0x1000,
     kAvNoDeadHostiles = 0x2000,

@@ -10,7 +10,7 @@
 // Characters. When a new one appears, kChCliAgentDressed is sent.
 constexpr UiEventCode<AgentId> kAvCharacterRemoved{0x10000008};
 constexpr UiEventCode<AgentId> kAvControlledAgentChanged{0x10000022};
-constexpr UiEventCode<> kAvControlledAgentDied{0x1000008A};  // when the character lies still
+constexpr UiEventCode<> kAvControlledAgentDied{0x1000008A};  // sent when the character lies still
 constexpr UiEventCode<> kAvControlledAgentRose{0x1000008B};
 
 struct AvStatusChange {
@@ -37,7 +37,7 @@ struct AvDamageTaken {  // damage to the player or to somebody on the player's s
     int32_t amount;
     uint32_t skill;
 };
-struct AvScreenFlash {  // for a blow to the player while the character is invisible, as in first person
+struct AvScreenFlash {  // sent when the player is hit while the character is invisible, as in first person
     uint32_t color, kind;
 };
 struct AvSkillUse {

@@ -1,5 +1,5 @@
 // Finds a model's sequences. For each thing that a character does there is a family of sequences, one for each way to
-// hold a weapon. That way has a letter, which goes before the family's name: NameKeyBehind('u', family).
+// hold a weapon. Each way has a letter, and NameKeyBehind('u', family) is the id of the sequence for letter u.
 #pragma once
 
 #include <limits>
@@ -11,13 +11,13 @@ constexpr uint32_t kAvNoFamily = 0xFFFFFFFF;
 constexpr int32_t kAvNoSequence = -1;                               // in place of an index
 constexpr float kAvNever = std::numeric_limits<float>::infinity();  // in place of a time
 
-// Returns what to play in place of a family: for `n` 0 the family itself, for 1 and 2 its stand-ins. kAvNoFamily: there
-// is none.
+// Returns the family itself for `n` 0, and its stand-ins for 1 and 2, to be played by models that lack it. kAvNoFamily:
+// there is none.
 uint32_t AvSeqAlias(uint32_t family, uint32_t n);
 std::vector<ModelSequenceAlias> AvSeqListAliases();
 void AvSeqRegisterNames();  // registers AvSeqListAliases with the models, once
 
-// Moments that files mark in their sequences.
+// Moments that a model's file marks in its sequences.
 enum AvSeqKey : uint32_t {
     kAvKeyBlow = 1,  // the blow, or whatever else the sequence is for
     kAvKeyFirstFoot = 2,

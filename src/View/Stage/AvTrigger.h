@@ -13,10 +13,10 @@
 #include "Base/rtl/PriQ.h"
 
 struct AvTrigger {
-    uint32_t type, key;     // by which its owner finds it
+    uint32_t type, key;     // the owner finds the trigger by these
     uint64_t number;        // counts up from 1
     double due;             // in seconds, as AvTriggerGetClock
-    bool hasFired = false;  // also while its action is running
+    bool hasFired = false;  // already set while the action is running
     std::function<void()> action;
     Link<AvTrigger> link;
     PriQNode<AvTrigger, std::pair<double, uint64_t>> turn;

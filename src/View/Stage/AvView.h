@@ -68,14 +68,14 @@ public:
 
     AgentId Id() const { return m_id; }
     AvKind Kind() const { return m_kind; }
-    bool Has(uint32_t flags) const { return m_flags & flags; }  // any of them
+    bool Has(uint32_t flags) const { return m_flags & flags; }  // whether any of them is set
     HModel Model() const { return m_model; }
     const Vec3& Position() const { return m_position; }
     Vec3 Middle() const { return {m_position.x, m_position.y, m_position.z - Height() / 2}; }
     MapPoint Location() const { return {m_position.x, m_position.y, m_plane}; }
     Vec2 Facing() const { return m_facing; }
     float FacingAngle() const { return m_facingAngle; }
-    Vec2 Velocity() const { return m_velocity; }  // smoothed
+    Vec2 Velocity() const { return m_velocity; }  // smoothed over several frames
     float Radius() const { return m_bounds.radius * m_scale; }
     float Height() const { return m_bounds.top * m_scale; }
     uint8_t Alpha() const { return m_alpha; }
@@ -97,7 +97,7 @@ public:
     void RefreshOverhead();  // call it when Describe would return something new
     void RefreshHighlightLook();
 
-    // These let something float up from the agent, if it can be seen.
+    // These make a text or a number float up from the agent, if it can be seen.
     void PostOverheadText(CodedString text, uint32_t color, uint32_t font, bool isFast) const;
     void PostOverheadNumber(int32_t value, AgentId related, AvFloatKind kind) const;
     void PostOverheadSkill(uint32_t skill, int32_t value, AgentId related, AvFloatKind kind) const;
@@ -133,7 +133,7 @@ private:
     } m_ground;
 
     Owned<HModel> m_model;
-    ModelBounds m_bounds = {};  // as in the file, without `m_scale`
+    ModelBounds m_bounds = {};  // from the file, not scaled by `m_scale`
     float m_scale = 1;
     uint8_t m_alpha = 255, m_alphaLimit = 255;
     Owned<HMapOverlay> m_mark;
