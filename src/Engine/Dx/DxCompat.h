@@ -26,7 +26,9 @@ enum DxQuirks : uint32_t {
 
 struct DxCompat {
     uint32_t quirks;
-    uint32_t classes[2];  // 0 weak to 2 strong: for screen effects and filtering, and for reflections and shadows
+    // 0 (weak) to 2 (strong). The first class is for screen effects and filtering, the second for reflections and
+    // shadows.
+    uint32_t classes[2];
     const char16_t* family;
 };
 DxCompat DxCompatFind(uint32_t vendor, uint32_t chip, uint64_t driver, uint32_t version = 9);

@@ -54,7 +54,7 @@ GrDdiResult EnumMode(DxVersion& version, const GrCmdEnumMode& command) {
 }
 
 GrDdiResult Run(DxVersion& version, GrDeviceId id, const GrCommand& command) {
-    // These need no device.
+    // These commands need no device.
     switch (command.op) {
         case GrOp::kCreateDevice: return CreateDevice(version, id, GrAs<GrCmdCreateDevice>(command));
         case GrOp::kEnumMode: return EnumMode(version, GrAs<GrCmdEnumMode>(command));

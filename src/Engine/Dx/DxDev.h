@@ -38,7 +38,7 @@ struct DxHaze {
     GrArgb argb = 0;
     Vec4 color{}, params{};
     Vec4 height = kNoHeight;
-    // The shaders of materials always include the height. With this value, only the distance counts.
+    // Shaders that materials bring always compute the haze near the ground, too. With this value, there is none.
     static constexpr Vec4 kNoHeight = {0, 1e6f, 0, 1e6f};
 };
 

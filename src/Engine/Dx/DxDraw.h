@@ -9,7 +9,7 @@ struct DxDevice;
 
 struct DxLight {
     bool isPoint = false;
-    Vec3 place{};  // of a directional light: its direction
+    Vec3 place{};  // a point light's position, a directional one's direction
     Vec4 diffuse{}, ambient{};
     float range = 1;
     bool isEverywhere = false;  // its range is unlimited
@@ -47,7 +47,7 @@ DxDrawLights DxSelectLights(const DxDevice& device, const DxDrawItem& item);
 enum DxPassFlags : uint32_t {
     kDxPassNoColor = 0x4,
     kDxPassOnlyAlpha = 0x8,
-    kDxPassTestsDepth = 0x10,  // at any visible depth, not only at that of the first pass
+    kDxPassTestsDepth = 0x10,  // drawn at any visible depth, not only at that of the first pass
     kDxPassIgnoresDepth = 0x20,
     kDxPassKeepsDepth = 0x40,
     kDxPassSameDepth = 0x80,  // only at exactly the depth of an earlier pass

@@ -43,7 +43,8 @@ std::vector<ImgSize> ListSizes(const HostScreen& screen) {
 
 // Places the window so that it is on the screen with its border. Returns the area inside the border.
 HostRect PutWindow(const HostScreen& screen, const DxWish& wish) {
-    constexpr int32_t kLeastWidth = 100, kLeastHeight = 100;  // too small to play in
+    // a smaller window can't be played in, and gets the usual size
+    constexpr int32_t kLeastWidth = 100, kLeastHeight = 100;
     const HostRect& all = screen.workArea;
     const HostBorder& border = wish.border;
     const HostRect room = {all.x + border.left, all.y + border.top, all.width - border.left - border.right,

@@ -130,7 +130,7 @@ GrDdiResult DxClear(DxDevice& device, const GrCmdClear& command) {
 void DxSetClipPlanes(DxDevice& device, const GrCmdSetClipPlanes& command) {
     device.clipPlanes.Clear();
     device.clipPlanes.Append(GrTail<GrPlane>(command), command.count);
-    device.draw.view = {};  // the view's projection includes the plane
+    device.draw.view = {};  // makes the next item set the view again, because the projection includes the clip plane
 }
 
 GrDdiResult DxSetViewport(DxDevice& device, const GrCmdSetViewport& command) {

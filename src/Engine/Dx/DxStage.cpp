@@ -156,13 +156,13 @@ void CompileRenderStates(const DxDevice& device, std::span<const GrStageRecord> 
         list.Set(D3DRS_SRCBLEND, blend.source);
         list.Set(D3DRS_DESTBLEND, blend.target);
     }
-    // With Direct3D 8, a material can turn on the alpha test. Only then is it used for kAddsInverted, which adds more
-    // light where alpha is low.
+    // With Direct3D 8, materials can ask for the alpha test. kAddsInverted, which adds more light where alpha is low,
+    // is then tested only if the material asks for it.
     constexpr uint32_t kAddsInverted = 12;
     bool isByMaterial = device.version.number == 8;
     if (isByMaterial ? descFlags & kGrDescTestsAlpha || (blend.testsAlpha && code != kAddsInverted)
                      : blend.testsAlpha) {
-        // Pixels with too little alpha aren't drawn, or with some blend codes, those with too much.
+        // The test drops pixels with too little alpha, or with some blend codes, those with too much.
         bool isSolid = false;
         for (const GrStageRecord& record : stages)
             if (record.alphaOp != kGrStageKeep) isSolid = record.flags & kGrStageOpaque;

@@ -33,7 +33,7 @@ struct DxTexture {
 struct DxTextureState {
     Array<std::unique_ptr<DxTexture>> byId = Array<std::unique_ptr<DxTexture>>(64);
     List<DxTexture, &DxTexture::link> byUse;  // the least recently used first
-    Array<GrTextureId> stages;                // the texture that is bound to each
+    Array<GrTextureId> stages;                // the texture that is bound to each stage
     uint32_t formats = 0, targetFormats = 0;  // a bit for each ImgFormat that the device takes
     uint32_t detail = 0;                      // the player's setting: how many of the largest levels all textures omit
     uint32_t reducedCount = 0;                // textures that omit more than that
@@ -58,7 +58,6 @@ void DxTextureSetDetail(DxDevice& device, uint32_t level);
 // things.
 void DxTextureBudget(DxDevice& device, uint64_t other);
 
-// Before and after a reset of the device.
-void DxTextureReleaseDefaultPool(DxDevice& device);
-void DxTextureRecreate(DxDevice& device);
+void DxTextureReleaseDefaultPool(DxDevice& device);  // before a reset of the device
+void DxTextureRecreate(DxDevice& device);            // after a reset of the device
 void DxTextureDestroyAll(DxDevice& device);

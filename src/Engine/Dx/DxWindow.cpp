@@ -57,8 +57,8 @@ std::array<std::pair<GrDevSetting, int32_t&>, 4> PlaceSettings(HostRect& place) 
     return {{{kLeft, place.x}, {kTop, place.y}, {kWidth, place.width}, {kHeight, place.height}}};
 }
 
-// Updates the wish from the settings. They hold what is shown, so where they differ from what was stored, somebody has
-// asked for a change.
+// Updates the wish from the settings. The window's place was last stored there as `stored`. If the settings differ from
+// that, the game or the player has asked for another place.
 void ReadWish(DxDevice& device) {
     DxWindow& window = device.window;
     DxWish& wish = window.wish;
@@ -203,7 +203,7 @@ void DxWindowShow(DxDevice& device) {
     TellSize(picture);
 }
 
-// Gets a mode of the screen that the game is on, or will be on. Without a game, that is the main screen.
+// Gets a display mode of the game's screen. Without a game window, that is the main screen.
 GrDdiResult DxEnumMode(DxVersion& version, DxDevice* device, const GrCmdEnumMode& command) {
     if (!DxGetDirect3D(version)) return GrDdiResult::kNoDirect3D;
     DxAdapterInfo info;

@@ -40,7 +40,7 @@ struct Dx8ShaderState {
     float vertexConstants[kD3DVertexConstants8][4] = {};
     float pixelConstants[kD3DPixelConstants8][4] = {};
 
-    // Currently bound.
+    // The shaders that are currently bound.
     uint32_t vertexShader = 0;  // a handle, or a vertex format
     uint32_t pixelShader = 0;
 };

@@ -14,7 +14,7 @@ using Source = DxSource;
 constexpr struct {
     std::string_view name;
     uint32_t id;
-    uint32_t rows = 0;  // of a matrix; the name ends in the row's number
+    uint32_t rows = 0;  // for a matrix; each row's name ends in its number
 } kBuiltIns[] = {
     {"grWorldViewProjT", kDx8WorldViewProj, 4},
     {"grWorldT", kDx8World, 3},

@@ -14,7 +14,8 @@ enum Dx8ConstantId : uint32_t {
     kDx8WorldView = 10,
     kDx8ViewProj = 13,
     kDx8LightAmbient = 17,
-    kDx8LightDir = 18,  // eight ids for each of these four, one per light
+    // kDx8LightDir to kDx8LightPointDiffuse have eight ids each, one per light.
+    kDx8LightDir = 18,
     kDx8LightDirDiffuse = 26,
     kDx8LightPoint = 34,         // w: its strength
     kDx8LightPointDiffuse = 42,  // w: its range
@@ -37,8 +38,8 @@ struct Dx8Constant {
     bool operator==(const Dx8Constant&) const = default;
 };
 
-// What a shader reads of the matrices and the camera. Most matrices have to be computed for each item, so the others
-// are skipped.
+// The matrices that a shader reads, and whether it reads the camera's position. Most matrices have to be computed for
+// each item, so those that the shader doesn't need are skipped.
 enum Dx8Use : uint32_t {
     kDx8UsesCamera = 0x1,
     kDx8UsesView = 0x2,

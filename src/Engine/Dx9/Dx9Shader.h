@@ -20,7 +20,7 @@ struct Dx9Program {
 
 struct Dx9Pass : DxStagePass {
     uint32_t flags = 0;     // DxPassFlags
-    uint32_t lighting = 0;  // Dx9VsKey, from kDx9VsMainLight on
+    uint32_t lighting = 0;  // flags of Dx9VsKey, from kDx9VsMainLight on
     // The outputs of the vertex shader: a Dx9TexCoordDesc for each, and the index of its texture transform in the
     // model, or -1.
     std::vector<uint32_t> coords;
@@ -79,7 +79,7 @@ struct Dx9ShaderState {
     Dx9Constants constants;
     Array<Dx9Declaration> declarations;
 
-    // Currently bound.
+    // The shaders and the vertex format that are currently bound.
     IDirect3DVertexShader9* vertexShader = nullptr;
     IDirect3DPixelShader9* pixelShader = nullptr;
     DxFvf format = 0;

@@ -22,7 +22,7 @@ struct PassRecord {
     Dx9Pass pass;
     uint32_t samplers[kDx9MostCoords];
     uint32_t samplerCount;
-    uint32_t pixelShader, vertexShader;  // indices; a vertexShader beyond the list is generated
+    uint32_t pixelShader, vertexShader;  // indices; if there is no such vertex shader, one is generated
     uint32_t flags;
 };
 struct Technique {
@@ -219,7 +219,7 @@ const Technique* ChooseTechnique(const Dx9Device& device, const Chunk& chunk, Gr
 
 // Adds the anisotropic filtering that the player has chosen, unless the file asks for unfiltered textures.
 void AddAnisotropy(DxStateList& states, uint32_t most) {
-    uint32_t minFilter = D3DTEXF_LINEAR, mipFilter = D3DTEXF_LINEAR, own = 1;  // what counts if the file doesn't set it
+    uint32_t minFilter = D3DTEXF_LINEAR, mipFilter = D3DTEXF_LINEAR, own = 1;  // defaults for what the file doesn't set
     for (const auto& [state, value] : states) {
         if (state == D3DSAMP_MINFILTER) minFilter = value;
         if (state == D3DSAMP_MIPFILTER) mipFilter = value;

@@ -16,7 +16,8 @@ enum Dx9ConstantId : uint32_t {
     kDx9WorldView = 4,
     kDx9WorldViewProj = 5,
     kDx9LightAmbient = 6,
-    kDx9LightDirDiffuse = 7,  // eight ids for each of these four, one per light
+    // kDx9LightDirDiffuse to kDx9LightPtPos have eight ids each, one per light.
+    kDx9LightDirDiffuse = 7,
     kDx9LightDirDir = 15,
     kDx9LightPtDiffuse = 23,
     kDx9LightPtPos = 31,
@@ -56,14 +57,16 @@ constexpr uint32_t kDx9VsLightingShift = 8;
 
 // The source of an output's coordinates, and how they are changed.
 enum Dx9TexCoordDesc : uint32_t {
-    kDx9CoordSource = 0xF,  // up to 7: a texture coordinate set of the vertex; beyond: one of these computed vectors
+    // 0 to 7: a texture coordinate set of the vertex; above: a computed vector, kDx9CoordEye to kDx9CoordDepth
+    kDx9CoordSource = 0xF,
     kDx9CoordEye = 8,
     kDx9CoordHalf = 9,
     kDx9CoordLight = 10,
     kDx9CoordNormal = 11,
     kDx9CoordPosition = 12,
     kDx9CoordDepth = 13,
-    kDx9CoordTangentSpace = 0x10,  // without any of these three: model space
+    // The space of a computed vector. Without these flags, it is model space.
+    kDx9CoordTangentSpace = 0x10,
     kDx9CoordViewSpace = 0x20,
     kDx9CoordWorldSpace = 0x30,
     kDx9CoordProjected = 0x100,  // writes all four components

@@ -105,8 +105,8 @@ bool GrBoundsCullFrustum(const GrBounds& bounds, const GrFrustum& frustum, float
     float inner = std::min({bounds.half.x, bounds.half.y, bounds.half.z});
     EdCheck(HoldsItsBox(bounds));
 
-    // If the sphere crosses a plane, the box decides. Of two opposite sides, the second is only tested if the sphere
-    // lies wholly inside the first: a sphere that crosses the first can't be outside the second.
+    // If the sphere crosses a plane, the box is tested, too. Of two opposite sides, the second is tested only if the
+    // sphere lies wholly inside the first: a sphere that crosses the first is hardly ever outside the second.
     uint32_t doubtful = 0;
     auto isOutside = [&](uint32_t plane, float distance) {
         if (distance > inner) doubtful |= 1u << plane;

@@ -201,7 +201,7 @@ void CIGrCloth::ScaleConstraints(float factor) {
         for (Constraint& constraint : level.constraints) constraint.length *= factor;
 }
 
-// Puts the cloth in place without letting it swing if it is new, or if its model has jumped. Returns whether it did.
+// If the cloth is new, or its model has jumped, puts it in place without letting it swing. Returns whether it did.
 bool CIGrCloth::Jump(const GrMatrix& anchor, const Vec3& way) {
     Array<Vec3>& positions = Now().previous;
     if (std::exchange(m_isNew, false)) {

@@ -22,8 +22,8 @@ struct GrClothDesc {
     const void* particles = nullptr;  // for each, a position and its texture coordinates
     std::span<const uint16_t> indices;
     uint32_t pinnedCount = 0;  // how many of the first particles are pinned
-    // The index in `bones` for each pinned particle, or with kGrClothPerParticleBones for every one. The cloth as a
-    // whole moves with the first.
+    // The group in `bones` that each pinned particle follows; with kGrClothPerParticleBones, every particle has one.
+    // The cloth as a whole moves with the first of these groups.
     std::span<const uint32_t> groups;
     GrGeosetGroups bones;  // the transform slots of each group
     uint32_t flags = 0;

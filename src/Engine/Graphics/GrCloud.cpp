@@ -340,7 +340,7 @@ bool CIGrCloud::OutputVertices(const GrDynOutput& out) {
     const Vec3 up = GrMatrixInverseVector(view, {0, 1, 0}) * scale;
     auto offset = [&](float x, float y) { return right * x + up * y; };
     const Vec3 facing[4] = {offset(-0.5f, 0.5f), offset(0.5f, 0.5f), offset(0.5f, -0.5f), offset(-0.5f, -0.5f)};
-    // large enough to contain the square of `facing`
+    // A triangle that contains the whole square.
     const Vec3 triangle[3] = {offset(0, 1.5f), offset(1, -0.5f), offset(-1, -0.5f)};
     Vec3 flat[16];
     for (int i = 0; i < 16; ++i)

@@ -42,7 +42,7 @@ enum class GrEmitterKind : uint32_t { kRing, kAxis, kModelSurface, kRectangle, k
 struct GrEmitterDesc {
     GrEmitterKind kind = GrEmitterKind::kRing;
     float interval = 1;   // seconds between two particles
-    GrRange radius = {};  // distance at which particles begin; kRectangle: half the length of either side
+    GrRange radius = {};  // distance at which particles begin; kRectangle: half its width and height
     // A particle's velocity is the sum of `velocity`, `inherited`, `radial` and `random`.
     Vec3 velocity = {};
     GrRange inherited = {};  // this many times the velocity of the emitter
@@ -125,7 +125,7 @@ HGrStreak GrStreakCreate(uint32_t transformSlot);
 uint32_t GrStreakAddRibbon(HGrStreak streak, const GrRibbonDesc& desc);  // returns its index
 struct GrStreakPoint {
     Vec3 position;
-    Vec3 velocity;  // at which this part of the trail drifts away
+    Vec3 velocity;  // how this part of the trail drifts
 };
 void GrStreakUpdate(HGrStreak streak, uint32_t ribbon, float seconds, const GrStreakPoint& a, const GrStreakPoint& b);
 void GrStreakSetColor(HGrStreak streak, uint32_t ribbon, GrArgb color);

@@ -66,7 +66,7 @@ GrTextExtent MeasureText(CIGrFont& font, std::u16string_view text, float limit, 
         count = line.Count();
         width = line.Width();
     }
-    if (line.Width() == width) count = line.Count();  // count a mark at the very end, too
+    if (line.Width() == width) count = line.Count();  // an underline mark at the very end has no width, but counts
     return {count, float(width)};
 }
 
@@ -190,8 +190,8 @@ GrTextExtent GrFontMeasureText(HGrFont handle, std::u16string_view text, float m
     const float lineHeight = float(font.metrics.lineHeight);
     const float limit = std::floor((lineHeight * maxWidth + height / 2) / height);
 
-    // A long text is measured once for each of its lines. So only as much is measured as a line could hold, not all the
-    // rest.
+    // Callers measure a long text again for each of its lines. So this measures only about as much as fits into one
+    // line, not all the rest.
     size_t length = text.size();
     if (limit < float(length)) length = std::min(length, size_t(std::max(limit, 0.0f) / 4) + 16);
     for (;; length = std::min(2 * length, text.size())) {

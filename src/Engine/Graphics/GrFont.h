@@ -13,7 +13,7 @@ struct GrFontMetrics {  // in pixels of the glyphs' pictures
     uint32_t maxGlyphWidth;
     uint32_t lineHeight;
 };
-// With `isAnalysed`, the glyphs' pixels decide which parts are soft edges and which are full strokes. Without, the
+// With `isAnalysed`, the glyphs' pixels decide which parts are soft edges and which are full strokes. Otherwise the
 // glyphs are drawn as they are.
 HGrFont GrFontCreate(bool isAnalysed, const GrFontMetrics& metrics);
 HGrFont GrFontCreateBuiltin();

@@ -40,7 +40,7 @@ bool GrImageLoadMemory(ImgBytes file, ImgPicture& picture, bool keepPalette) {
     ImgReader* read = FindReader(file, info);
     if (!read) return false;
     ImgPicture loaded(info.format, info.size);
-    for (uint32_t level = info.levelCount; loaded.levels[level]; ++level)  // the file fills the larger ones
+    for (uint32_t level = info.levelCount; loaded.levels[level]; ++level)  // clears the levels that the file lacks
         MemZero(loaded.levels[level], ImgCalcLevelBytes(info.format, info.size, level));
     loaded.levelCount = info.levelCount;
     if (!read(file, loaded)) return false;
@@ -108,8 +108,8 @@ void GrImageGenerateMips(const ImgView& picture, uint32_t first, float sharpness
     ImgView colors = ImgGetLevel(picture, first - 1, count + 1);
     ImgPicture converted;
     if (picture.format != kImgArgb8888) {
-        // `converted` has the whole picture's size, not that of level `first - 1`. If a side isn't a power of two, the
-        // chain can end in two levels of 1 x 1, and a smaller picture might lack one.
+        // `converted` has all levels of the picture, even those that aren't needed here. A picture that starts with
+        // level `first - 1` might have too few: if a side isn't a power of two, the levels can end in two of 1 x 1.
         converted = ImgPicture(kImgArgb8888, picture.size, picture.levelCount);
         ImgBltConvert(ImgGetLevel(converted, first - 1), ImgGetLevel(colors, 0));
         colors = ImgGetLevel(converted, first - 1, count + 1);

@@ -14,7 +14,7 @@ bool GrImageProbeMemory(ImgBytes file, ImgFileInfo& info);  // describes the fil
 bool GrImageSaveFile(const char16_t* name, const ImgView& picture);
 bool GrImageSaveMemory(Array<uint8_t>& file, const char16_t* extension, const ImgView& picture);
 
-// Like ImgBltConvert and ImgBltConvertRect, but conversions that need a detour are logged.
+// These work like ImgBltConvert and ImgBltConvertRect, but log slow conversions, which have no direct converter.
 void GrImageBlt(const ImgView& to, const ImgView& from, uint32_t flags = 0);
 void GrImageBltRect(const ImgView& to, ImgPoint place, const ImgView& from, const ImgRect& rect, uint32_t flags = 0);
 void GrReportMissingBlitter(const char* where, ImgFormat to, ImgFormat from, uint32_t flags = 0);

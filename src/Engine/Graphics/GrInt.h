@@ -42,7 +42,8 @@ GrProgramCode DdiVertexProgramGet(GrVertexProgramId program);
 GrPerfGraphInfo GrPerfGraphDescribe(GrPerfGraphId graph);
 void GrPerfGraphSetToggles(GrPerfGraphId graph, uint32_t toggles);
 
-// Writes the commands that draw a list of models into a device's buffer. The device's scene must be open.
-class GrDebugView;  // null: no debug view
+// Writes the commands that draw a list of models into a device's buffer. The device's scene must be open. `debug` is
+// null if there is no debug view.
+class GrDebugView;
 void IGrRenderModels(GrDeviceId device, std::span<const HGrModel> models, uint32_t flags, const GrDebugView* debug,
                      GrLayerTotals& layerTriangles, GrKeptDrawing* drawing = nullptr);

@@ -215,7 +215,7 @@ HGrMaterial GrMaterialCreateWithStates(std::span<const GrMaterialPass> passes, u
                                state.flags & kGrStageHasTransform ? state.transform : -1});
             if (texture) textures.push_back(std::move(texture));
         }
-        static constexpr uint8_t kStoredBlends[] = {1, 2, 4, 5, 7, 8};  // for the codes 17 to 22
+        static constexpr uint8_t kStoredBlends[] = {1, 2, 4, 5, 7, 8};  // what the codes 17 to 22 stand for
         uint32_t blend =
             pass.blendCode >= 17 && pass.blendCode <= 22 ? kStoredBlends[pass.blendCode - 17] : pass.blendCode;
         records.push_back({0x7FFFFFFF, blend, kGrStagePassEnd, carried, -1, kGrStageUnused, kGrStageUnused});

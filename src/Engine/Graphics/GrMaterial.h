@@ -10,7 +10,7 @@
 #include "Engine/Graphics/GrTypes.h"
 
 enum GrMaterialFlags : uint32_t {
-    kGrMaterialTestsAlpha = 0x1,       // transparent pixels leave no depth, however the material blends
+    kGrMaterialTestsAlpha = 0x1,       // with Direct3D 8: transparent pixels write no depth, whatever the blend
     kGrMaterialWaitForTextures = 0x2,  // not drawn until all its textures are loaded
     kGrMaterialSameDepth = 0x4,        // drawn only where the depth is the same: over the same surface
     kGrMaterialNoColor = 0x8,          // writes only depth
@@ -40,7 +40,8 @@ enum GrMaterialFlags : uint32_t {
     // For flat pictures on the screen, such as the interface.
     kGrMaterialOnScreen = kGrMaterialIgnoresDepth | kGrMaterialKeepsDepth | kGrMaterialTwoSided |
                           kGrMaterialIgnoresHaze | kGrMaterialIsJagged,
-    // Needed by materials made from programs. For those made from stages, it follows from what the stages read.
+    // Materials made from programs have to set these flags. For those made from stages, they follow from what the
+    // stages read.
     kGrMaterialReadsTint = 0x800000,
     kGrMaterialLit = 0x1000000,
 };
@@ -113,11 +114,13 @@ HGrMaterialProgram GrMaterialProgramCreate(GrProgramKind kind, std::span<const u
 HGrMaterial GrMaterialCreateFromPrograms(std::span<const GrMaterialProgramPass> passes, uint32_t flags = 0,
                                          uint32_t sortOrder = kGrSortByMaterial);
 
-// Materials from files, which the content's tools make. For each texture transform of the file, `transforms` has the
-// index of the model's.
+// Materials from files, which the content's tools make. For each texture transform that the file uses, `transforms` has
+// the index of the model's transform.
 HGrMaterial GrMaterialCreateFromFile(const char16_t* name, std::span<const HGrTexture> textures,
                                      std::span<const uint32_t> transforms = {}, uint32_t flags = 0);
 HGrMaterial GrMaterialCreateFromData(std::span<const uint8_t> file, std::span<const HGrTexture> textures,
                                      std::span<const uint32_t> transforms = {}, uint32_t flags = 0);
-bool GrMaterialIsValid(HGrMaterial material);  // waits for the file; false: it is missing or doesn't fit
+// Waits for the material's file. Returns false if it is missing, or needs more textures or transforms than it was
+// given.
+bool GrMaterialIsValid(HGrMaterial material);
 bool GrMaterialIsReady(HGrMaterial material);  // whether it can be drawn yet

@@ -131,7 +131,7 @@ const GrMaterialFile::Stages* GrMaterialFile::GetStages() {
     if (chunk.size() < 24) return nullptr;
     uint32_t count = ReadU32(chunk, 0);
     if (count < 1 || count > kMaxStages) return nullptr;
-    // The positions of the arrays count from the word that holds them.
+    // The offset of each array is relative to the word that holds it.
     std::span<const uint8_t> arrays[5];
     for (size_t i = 0; i < 5; ++i) {
         size_t word = 4 + 4 * i;

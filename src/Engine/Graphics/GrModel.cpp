@@ -30,7 +30,7 @@ HGrModel Wrap(CIGrModel* model) {
     return HandleCreate<HGrModel>(model, "HGrModel", HandleKey("grmd"));
 }
 
-// Returns a model for a change that will be visible. Kept drawings of the model become invalid.
+// Returns a model whose look is about to change. A kept drawing of the model becomes invalid.
 CIGrModel& Change(HGrModel handle) {
     CIGrModel& model = GrModelGet(handle);
     model.version = CIGrModel::NextVersion();

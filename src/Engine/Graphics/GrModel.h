@@ -33,12 +33,12 @@ struct GrModelMergedPart {
 };
 HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMaterial material, uint32_t textureSetCodes);
 
-// Placement. These functions copy what is current on the transform stacks (GrTrans.h).
+// Placement. A model copies what is current on the transform stacks (GrTrans.h).
 uint32_t GrModelGetSlotCount(HGrModel model);
 void GrModelSetTransform(HGrModel model, uint32_t slot);
-void GrModelLoadTransform(HGrModel model, uint32_t slot);     // copies the slot onto the world stack
-void GrModelCaptureTransform(HGrModel model, uint32_t slot);  // for texture coordinates
-void GrModelCaptureBumpMatrix(HGrModel model, uint32_t slot);
+void GrModelLoadTransform(HGrModel model, uint32_t slot);      // copies the slot onto the world stack
+void GrModelCaptureTransform(HGrModel model, uint32_t slot);   // from the texture stack
+void GrModelCaptureBumpMatrix(HGrModel model, uint32_t slot);  // from the bump stack
 void GrModelBindView(HGrModel model);
 void GrModelBindViewList(std::span<const HGrModel> models);
 
@@ -50,11 +50,11 @@ void GrModelSetPartVisible(HGrModel model, uint32_t part, bool isVisible);
 void GrModelSetVisible(HGrModel model, bool isVisible);
 void GrModelSetPartConstant(HGrModel model, uint32_t part, uint32_t constant, const Vec4& value);
 void GrModelSetPartGeoset(HGrModel model, uint32_t part, HGrGeometry geometry);
-void GrModelSetGeosets(HGrModel model, std::span<const HGrGeometry> geometries);  // for the first parts
+void GrModelSetGeosets(HGrModel model, std::span<const HGrGeometry> geometries);  // one for each of the first parts
 void GrModelSetPartMaterial(HGrModel model, uint32_t part, HGrMaterial material);
 void GrModelSetMaterial(HGrModel model, HGrMaterial material);
 void GrModelSetLightZone(std::span<const HGrModel> models, HGrLightZone zone);
-void GrModelResetLightZone(std::span<const HGrModel> models);  // to the current zone
+void GrModelResetLightZone(std::span<const HGrModel> models);  // back to the current zone
 
 void GrModelSetTag(HGrModel model, uint32_t tag);  // identifies the model in log messages
 void GrModelSetLayer(HGrModel model, uint32_t layer);
@@ -70,7 +70,7 @@ enum GrModelRayFlags : uint32_t { kGrRayOpaqueOnly = 1 };
 bool GrModelIntersectRay(HGrModel model, const Vec3& origin, const Vec3& unitDirection, float spread, float& depth,
                          uint32_t flags = 0);
 struct GrModelsExtent {
-    float radius;  // horizontally, from the point
+    float radius;  // the greatest horizontal distance from the point
     float low, high;
 };
 GrModelsExtent GrModelsGetExtentAround(std::span<const HGrModel> models, Vec2 point);

@@ -32,7 +32,7 @@ struct Spring {
         }
     }
 
-    float time = 1;  // to reach the target, roughly, in seconds
+    float time = 1;  // roughly how long it takes to reach the target, in seconds
     Values value = {}, target = {}, velocity = {};
 };
 

@@ -79,9 +79,8 @@ void PostProcPainter::Draw(const PostProcLook& look, std::span<const HGrModel> m
     if (!look.passes || !hasShaders || !PrepareTargets() || !PreparePasses())
         return DrawPlain(look, models, clearFlags, color);
 
-    // The scene is drawn into a texture. Anti-aliasing and motion blur need the back buffer, so the scene is copied
-    // from there.
-    // there.
+    // The scene is drawn into a texture. Anti-aliasing and motion blur need the back buffer; with these, the scene is
+    // drawn there and then copied.
     const bool isMoving = look.passes & kPostProcMotion;
     const bool isCopied = isMoving || GrDeviceGetSetting(nullptr, GrDevSetting::kAntiAliasing);
     Bind(isCopied ? kScreen : kFull);

@@ -18,7 +18,8 @@ enum GrStageInputs : uint32_t {
 };
 
 enum GrStageFlags : uint32_t {
-    // How the stage applies the tint or light that the next four flags choose. At most one of these three is set.
+    // How the stage applies the tint or the light, which the four flags after kGrStageSelector choose. At most one of
+    // kGrStageAdds, kGrStageModulates and kGrStageModulatesTwice is set.
     kGrStageAdds = 0x1,
     kGrStageModulates = 0x2,
     kGrStageModulatesTwice = 0x4,
@@ -93,9 +94,9 @@ struct GrStageRecord {
     bool operator==(const GrStageRecord&) const = default;
 };
 
-// Splits a material's layers into passes, and writes the records of one pass. `counts` holds the most records that each
-// pass can have, but for passes before this one the number that they got. The entry of this pass receives its number of
-// records. Returns false if the layers make no sense, or don't fit.
+// Splits a material's layers into passes, and writes the records of one pass. `counts` has an entry for each pass: how
+// many records an earlier pass got, or how many this or a later pass can have at most. The entry of this pass is then
+// set to the number of records written. Returns false if the layers make no sense, or don't fit.
 struct GrStageLayers {
     uint32_t count;
     const uint32_t* ops;

@@ -66,7 +66,7 @@ void CIGrTextureData::AttachHandle(CIGrTexture* texture, bool isPrimary) {
 void CIGrTextureData::DetachHandle(CIGrTexture* texture) {
     EdCheck(m_handles > 0);
     if (m_primary == texture) m_primary = nullptr;
-    // If other textures still have to copy from this one, its edits are needed.
+    // Without a handle, nobody sees what the pending edits do, unless other textures still have to copy from this one.
     if (--m_handles == 0 && edits.count && !edits.readers) GrTextureDropEdits();
 }
 
@@ -140,7 +140,7 @@ void CIGrTextureData::SetPictures(std::vector<ImgPicture> faces) {
 void CIGrTextureData::SetLayout(ImgFormat format, ImgSize size, uint32_t levelCount) {
     if (!(m_flags & kGrTextureHasOwnLevels) || !levelCount)
         levelCount = m_flags & kGrTextureHasOneLevel ? 1 : ImgCalcLevelCount(size);
-    // Discarded pixels that are read again are no change. The back-end is just asking for them.
+    // Reading discarded pixels again isn't a change: the back-end has just asked for them.
     bool isNew = format != m_format || size != m_size || levelCount != m_levelCount;
     m_format = format;
     m_size = size;

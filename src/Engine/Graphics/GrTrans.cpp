@@ -39,7 +39,7 @@ struct SnapshotMemory {
 Pool<SnapshotMemory> s_pool;
 GrRef<GrViewSnapshot> s_snapshot;  // lives in `s_pool`
 
-// The stack that is about to change. The projection's inverse has to change with it.
+// A stack that is about to change. The inverse of the projection has to change with the projection.
 struct Change {
     explicit Change(GrStack stack) : current((EdCheck(stack < std::size(s_stacks)), s_stacks[stack])) {
         if (stack <= kGrStackView) s_snapshot = {};

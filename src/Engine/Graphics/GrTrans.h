@@ -46,14 +46,14 @@ void GrTransTransformVectors(GrStack stack, bool isInverse, std::span<Vec3> vect
 void GrTransTransformPlanes(std::span<GrPlane> planes);    // converts them to the back-end's projected space
 Vec3 GrTransUnprojectPoint(bool isFar, float x, float y);  // `x` and `y` run from -1 to 1 across the screen
 Vec3 GrTransUnprojectDirection(float x, float y);
-Vec2 GrTransGetProjectionSlopes();  // half the window's size for each unit of distance
+Vec2 GrTransGetProjectionSlopes();  // half the width and height of the view at distance 1
 Vec3 GrTransTriangleNormal(const Vec3& a, const Vec3& b, const Vec3& c);
 
 // The camera as it was when models were bound to it.
 class GrViewSnapshot : public GrIdObject {
 public:
     GrViewSnapshot() : GrIdObject(GrIdType::kView) {}
-    // Cameras move in every frame: their snapshots come from a pool.
+    // Cameras move in every frame, so their snapshots come from a pool.
     static void* operator new(size_t size);
     static void operator delete(void* snapshot);
 

@@ -54,8 +54,8 @@ enum class GrIdType : uint32_t {
     kDevice,
     kDynGeometry,
     kView,
-    kGeoset,    // the indices; several can share one set of vertices
-    kVertices,  // of geosets
+    kGeoset,    // the indices; several geosets can share their vertices
+    kVertices,  // the vertices of one or more geosets
     kModel,
     kPerfGraph,
     kMaterialDesc,

@@ -75,7 +75,8 @@ bool HasWholeBlocks(const ImgView& image) {
            image.size.width % block.width == 0 && image.size.height % block.height == 0;
 }
 
-// Returns where a rectangle ends that is converted to `place`. The edge of the image may cut it off.
+// Returns the lower right corner of the converted rectangle, which begins at `place`. The edge of the image may cut it
+// off.
 ImgPoint EndOf(const ImgView& to, ImgPoint place, const ImgRect& rect) {
     return {place.x + std::min(rect.right - rect.left, to.size.width - place.x),
             place.y + std::min(rect.bottom - rect.top, to.size.height - place.y)};

@@ -11,7 +11,8 @@ uint64_t ImgDxtEncodeAlpha4(const DxtPixels& pixels) {
 }
 
 uint64_t ImgDxtEncodeAlpha8(const DxtPixels& pixels) {
-    // The range with and without 0 and 255. A half with six steps has these two values in addition.
+    // The range of all alphas, and that of the alphas except 0 and 255. A half with six steps has 0 and 255 in
+    // addition.
     uint32_t low = 255, high = 0, lowInside = 255, highInside = 0;
     for (uint32_t pixel : pixels) {
         uint32_t alpha = ImgAlphaOf(pixel);
@@ -117,7 +118,7 @@ void EncodeAlphaHalf(const ImgBltArea& area) {
         area, [](uint8_t* block, DxtPixels& pixels) { ImgStore(block, kEncodeAlpha(pixels)); });
 }
 
-// Encodes the pixels, but keeps the bits in `kKept` of the pixels that the block has now.
+// Encodes the pixels, but the block keeps those bits of its current pixels that are set in `kKept`.
 template <uint32_t kKept>
 void EncodeDxt1Keeping(const ImgBltArea& area) {
     EachGatheredBlock<8, kImgArgb8888>(area, [](uint8_t* block, DxtPixels& pixels) {

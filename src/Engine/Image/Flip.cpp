@@ -1,5 +1,5 @@
-// Mirrors images in place. Blocks are moved and their indices rearranged, so nothing has to be encoded again. The
-// exception are long thin levels, if the side that is mirrored doesn't fill whole blocks.
+// Mirrors images in place. Blocks are moved and their indices rearranged, so nothing has to be encoded again. The only
+// exceptions are long thin levels, if the side that is mirrored doesn't fill whole blocks.
 
 #include <algorithm>
 #include <utility>

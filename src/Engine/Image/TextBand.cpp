@@ -23,7 +23,7 @@ ImgRect FindSeen(const FntTextPlace& place) {
     float screenWidth = float(width) * place.height / float(height);
     if (!(screenWidth > 0)) return {};
 
-    // How many columns or rows of the text are in a length on the screen, from one end of the text.
+    // Convert a length on the screen, measured from one end of the text, to columns or rows of the text.
     auto columns = [&](float length) { return std::clamp(length * float(width) / screenWidth, 0.f, float(width)); };
     auto rows = [&](float length) { return std::clamp(length * float(height) / place.height, 0.f, float(height)); };
     ImgRect seen = {

@@ -22,7 +22,7 @@ struct SndCategory {
     uint32_t playing = 0;
 };
 
-// `key` without a category: returns the default one. The reference stays valid until the shutdown.
+// Returns the default category if there is none for `key`. The reference stays valid until the shutdown.
 SndCategory& SndCategoryGet(uint32_t key);
 void SndUpdateCategoryCaps(float pressure);
 void SndCategoriesShutdown();

@@ -141,7 +141,8 @@ void CommitListenerIfDue() {
     else if (IsSoftware() && s_context.voiceLevel < 2)
         s_listener.isDirty = false;
 
-    // The kit moves the listener at no cost, and the mute device needs the call to keep time.
+    // The kit and the mute device get every update: the kit moves the listener at no cost, and the mute device needs
+    // the calls to keep time.
     const bool isAlwaysDue = s_device == &s_devices.kit || s_device == &s_devices.mute;
     if (!isAlwaysDue && !(s_listener.isDirty && s_listener.isMoved)) return;
     s_device->UpdateListener(s_listener.position, s_listener.front);
@@ -161,7 +162,8 @@ void SndUpdateChannelFades() {
     }
 }
 
-// The pressure falls fast and rises slowly, so that the categories' caps don't flutter.
+// The pressure is 1 while all voices are free, and 0 when none is. It falls fast and rises slowly, so that the
+// categories' caps don't flutter.
 void SndUpdateVoicePressure() {
     constexpr float kDeadBand = 0.1f, kFastestRise = 0.03f, kFastestFall = 0.5f;
     const float free = 1 - std::clamp(float(SndCountVoices()) / float(s_voiceLimit), 0.f, 1.f);
