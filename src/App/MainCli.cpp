@@ -217,7 +217,9 @@ bool ClientStartup() {
     DnSetEnabled(!ParamGetFlag(kParamNoDownload));
     if (!DnStartupCheck()) return false;
     PrefsInit();
-    HostSetEndProc([] {  // until here the process could end at once, without losing anything
+    // Until here, the process could simply end when it was asked to: there was nothing to save. From now on, the game
+    // ends in an orderly way.
+    HostSetEndProc([] {
         OsWindowStopRuns();
         EvtQuit();
     });

@@ -15,7 +15,7 @@
 enum DnFetchFlags : uint32_t {
     kDnFetchHeld = 0x00001,           // DnCancelAll withdraws the request, and cinematics interrupt it
     kDnFetchShowsProgress = 0x00002,  // ends kDnTrackHeld: the position may move now
-    kDnFetchAlone = 0x00004,          // without the files that these depend on
+    kDnFetchAlone = 0x00004,          // without the files that the requested ones depend on
     kDnFetchLast = 0x00008,           // after all others; only together with one of the "held" flags
     kDnFetchFirst = 0x00010,
     kDnFetchEverything = 0x00020,        // everything that the servers have; the ids don't matter
@@ -32,7 +32,7 @@ void DnPump();       // call it every frame
 bool DnPumpStore();  // only stores files that have arrived; returns whether it stored one
 
 void DnStartBackground();    // fetches what the game is likely to need later
-void DnRestartBackground();  // fetches only the more important half of that, while a map is loading
+void DnRestartBackground();  // fetches only the files that are needed soonest, while a map is loading
 
 // Held requests pause during a cinematic.
 void DnSuspendHeldRequests();

@@ -68,7 +68,7 @@ public:
             }
             if (!s_splash) {
                 s_splash = m_options.isInstalled ? DnUpdateSplash() : DnInstallSplash(m_folder);
-                continue;  // its progress counts from now on, so the latest answer is too old for it
+                continue;  // the window shows the progress since it was opened, which m_progress doesn't have yet
             }
             if (!s_splash->window) AlertShow(ConstTxtEmbGet(kTxtNo3d), kDisplayPage);
             s_splash->isLacking = m_state == State::kFetchContent && m_lackedMs;
@@ -100,7 +100,7 @@ private:
         if (m_state == State::kDiscs) {
             m_state = State::kFetchContent;
             if (m_options.isForced) {
-                s_splash.reset();  // the discs have a window of their own
+                s_splash.reset();  // the installation from discs opens its own window
                 if (!DnArchiveInstallFromDisc()) m_state = State::kCancelled;
             }
         }
@@ -118,7 +118,8 @@ private:
         }
     }
 
-    // The downloads may end between the two questions. Then the first answer is too old, and the question is repeated.
+    // Gets the status and the progress. If the downloads end between the two calls, the status is out of date, so it is
+    // requested again.
     template <class Question>
     void Ask(Question question) {
         m_status = question();

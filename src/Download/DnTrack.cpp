@@ -11,11 +11,11 @@ constexpr uint32_t kEnd = 4096;            // reached only when everything is st
 constexpr uint32_t kCommitMs = 5000;       // how often the archive commits what has arrived
 constexpr uint32_t kUsualSize = 15 << 10;  // assumed bytes per file, until kEnoughFiles have been measured
 constexpr uint32_t kEnoughFiles = 32;
-constexpr uint32_t kReserve = 128 << 10;  // bytes; some files may turn out to need others
+constexpr uint32_t kReserve = 128 << 10;  // bytes to expect in addition, as some files may turn out to need others
 
 struct Estimate {
     uint32_t destroyed;  // FcProgress::destroyed at the latest estimate
-    uint32_t ms;         // when that was
+    uint32_t ms;         // the time of the latest estimate
     uint32_t skipped;    // files that didn't have to be fetched
     uint64_t bytes;      // the received bytes that the position accounts for
     uint32_t position;

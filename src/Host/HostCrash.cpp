@@ -202,7 +202,8 @@ void HostStartAgain(const char* argument, std::span<const std::string_view> inpu
     sigemptyset(&none);
     sigprocmask(SIG_SETMASK, &none, nullptr);
     setsid();  // the new process survives when the terminal closes
-    // It also keeps no files open, because other programs may be waiting for their end.
+    // It also inherits no open files. If our output goes to a pipe, for example, the reader waits until everybody has
+    // closed the pipe.
     int nowhere = open("/dev/null", O_WRONLY);
     dup2(file, STDIN_FILENO);
     dup2(nowhere, STDOUT_FILENO);

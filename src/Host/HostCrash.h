@@ -10,7 +10,7 @@ struct HostRegisters {
     uint64_t ax, bx, cx, dx, si, di, ip, sp, bp, r8, r9, r10, r11, r12, r13, r14, r15;
     uint32_t flags;
     uint16_t cs, ss, ds, es, fs, gs;
-    bool hasCalled;  // the function is in a call, and ip is where that returns to
+    bool hasCalled;  // the function is in a call, and ip is the return address
 };
 
 // The program has always used these error codes.

@@ -120,7 +120,7 @@ void HostCorrectSize(HostWindow* window) {
     }
 }
 
-// SDL can only set a position, and the cursor may have moved on by then.
+// Asks X to move the cursor by a distance. SDL can only set a position, and the cursor may have moved on by then.
 void HostMoveCursor(HostWindow* window, SDL_Point way) {
     Display* display = GetXWindow(window).display;
     if (!display) return;

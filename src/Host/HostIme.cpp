@@ -48,7 +48,8 @@ struct Ime {
     std::unique_ptr<HostBus> bus;
     std::string context;
     std::future<Link> attempt;  // connects on another thread
-    // SDL doesn't handle the input methods, we do; a lost connection is opened again at the next focus
+    // Whether this program handles the input methods instead of SDL. It then restores a lost connection at the next
+    // focus.
     bool isOurs = false;
     HostImeMode mode = HostImeMode::kDesktop;
     bool isTextOn = true;
@@ -62,7 +63,7 @@ struct Ime {
     std::u16string language;
     bool isClosed = false;     // the input method passes letters on unchanged
     bool isMethodDue = false;  // the bus hasn't answered yet which input method is in use
-    bool hasChosen = false;    // a candidate, since HostImeCloseCandidates was last called
+    bool hasChosen = false;    // the player has chosen a candidate since HostImeCloseCandidates was last called
     bool gaveKeyBack = false;  // the input method has returned the key that it got
 };
 Ime s_ime;
@@ -316,8 +317,8 @@ bool IsBlocked(uint16_t key, uint32_t modifiers) {
 
 }  // namespace
 
-// SDL would handle the same keys. It looks for the bus only once, first in the environment, so a wrong address there
-// keeps it away.
+// Connects to the input methods, and keeps SDL away from them, as it would handle the same keys. SDL looks for their
+// bus only once, and first in the environment, so a wrong address there is enough.
 HostImeStart::HostImeStart() {
     constexpr std::chrono::milliseconds kPatience(250);
     Connect();

@@ -11,7 +11,7 @@ std::optional<bool> HostAskKeyboard(uint16_t key);  // whether the key is down; 
 struct HostSymbol {
     uint32_t symbol;     // what the key types: an X keysym
     uint32_t code;       // the key's number in Linux
-    uint32_t modifiers;  // of X
+    uint32_t modifiers;  // X's modifier bits
 };
 std::optional<HostSymbol> HostKeyboardSymbol(uint16_t key, uint32_t modifiers);  // HostModifiers
 std::string HostKeyboardText(uint16_t key, uint32_t modifiers);  // what the key types by itself; empty for dead keys

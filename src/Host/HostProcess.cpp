@@ -41,8 +41,8 @@ std::vector<char*> MakeArguments(const std::vector<std::string>& words) {
     _exit(127);
 }
 
-// Turns the new process into the program, which inherits only the standard handles, and doesn't ignore signals that we
-// do.
+// Turns the new process into the program, which inherits only the standard handles. SIGPIPE gets its default action
+// again, because we ignore it.
 [[noreturn]] void Execute(const std::vector<char*>& arguments, int report) {
     close_range(3, ~0u, CLOSE_RANGE_CLOEXEC);
     signal(SIGPIPE, SIG_DFL);

@@ -5,7 +5,7 @@
 #include <cstdint>
 #include <span>
 
-// Ed25519 signatures. Data pass the check only if they were signed with the secret key that belongs to `publicKey`.
+// Ed25519 signatures. Data passes the check only if it was signed with the secret key that belongs to `publicKey`.
 using HostKeyBytes = std::array<uint8_t, 32>;
 using HostSignature = std::array<uint8_t, 64>;
 bool HostSignatureIsValid(std::span<const uint8_t> data, const HostSignature& signature, const HostKeyBytes& publicKey);

@@ -12,8 +12,8 @@ struct HostEndpoint {  // both in network byte order
     uint16_t port;
 };
 
-// Begins to connect. Once the socket is ready, HostSocketOutcome says whether that succeeded.
-// buffer size 0: the system's default
+// Begins to connect. Once the socket is ready, HostSocketOutcome says whether that succeeded. A buffer size of 0 means
+// the system's default.
 int HostSocketConnect(const HostEndpoint& to, uint32_t sendBuffer, uint32_t receiveBuffer);
 bool HostSocketOutcome(int socket, HostEndpoint& peer);  // true: connected
 void HostSocketShutdown(int socket);                     // in both directions; the socket becomes ready

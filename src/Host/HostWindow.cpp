@@ -195,7 +195,8 @@ void HostWindowShow(HostWindow* window) {
     SDL_ShowWindow(window->sdl);
     if (isPlaced) return;
     window->shown = SDL_GetTicks64();
-    // The desktop adds the frame only now, and has put its corner where the inside should begin.
+    // The desktop adds the frame only now, and puts the frame's corner where the inside of the window should begin. So
+    // the window has to be moved.
     SDL_PumpEvents();
     HostPutInPlace(window);
 }

@@ -18,8 +18,8 @@ bool s_isOn;
 bool s_isProgramUi = true;
 std::u16string s_late;  // the last composition that we ended: input methods often send it again
 
-std::optional<ImeMethod> s_method;  // as the method reports it; not all do
-ImeLanguage s_written;              // otherwise, the language of the text that the method writes
+std::optional<ImeMethod> s_method;  // not set: the input method doesn't report its language
+ImeLanguage s_written;              // without s_method, the language of the text that the input method writes
 
 ImeLanguage LanguageOfUser() {
     switch (OsLocaleLanguage()) {
@@ -65,7 +65,7 @@ void UpdateMode() {
     HostImeSetMode(!s_isOn ? HostImeMode::kOff : s_isProgramUi ? HostImeMode::kProgram : HostImeMode::kDesktop);
 }
 
-// Tells the input method what text is there, as some can convert it.
+// Tells the input method which text is in the edit box, as some methods can convert it.
 void ShowText() {
     if (!s_isOn || s_text.isComposing) return;
     HostImeSetText(s_text.text, s_text.caret, s_text.caret == s_text.start ? s_text.end : s_text.start);

@@ -24,7 +24,7 @@ struct OsWindow {
     int32_t width, height;  // in units
     float scale;
     std::vector<Font> fonts;
-    HostSurface surface{};  // while it is painted
+    HostSurface surface{};  // only valid while the window is painted
     uint32_t timerMs = 0;   // 0: no timer
     uint32_t timerDue = 0;
 };

@@ -153,7 +153,7 @@ private:
         }
     }
 
-    // Whether `text` begins with what the option's name has from index `from` on.
+    // Whether `text` begins with the option's name, or with the rest of it from index `from` on.
     static bool Fits(const Entry& entry, size_t from, std::u16string_view text) {
         std::u16string_view rest = entry.name.substr(from);
         if (rest.size() > text.size()) return false;
@@ -187,7 +187,7 @@ private:
     }
 
     void SetValue(Entry& entry, std::u16string_view view) {
-        const bool isText = entry.row.type == CmdType::kString;  // isn't copied here: it may be the password
+        const bool isText = entry.row.type == CmdType::kString;  // texts aren't copied here, as one may be the password
         const std::u16string text(isText ? std::u16string_view() : view);
         const char16_t* end = nullptr;
         switch (entry.row.type) {

@@ -39,8 +39,9 @@ constexpr std::array<CmpClass, kCmpOffsetCount / 2> kCmpMagnitudes = [] {
     return classes;
 }();
 
-// Predicts where the reference continues like the output. The position moves on with the output, and jumps to a match
-// that is close to the previous one. So after inserted or removed bytes, only one match needs a long offset.
+// Predicts where the reference continues with the next bytes of the output. The position moves on with the output, and
+// jumps to a match that is close to the previous one. So after inserted or removed bytes, only one match needs a long
+// offset.
 class CmpCursor {
 public:
     explicit CmpCursor(uint32_t minLength) : m_reach(minLength - 1 + 256) {}

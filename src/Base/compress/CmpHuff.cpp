@@ -67,8 +67,8 @@ void CountLengths(std::span<const uint32_t> weights, uint32_t (&counts)[kMaxDept
             nodes[2 * node.pair].depth = nodes[2 * node.pair + 1].depth = node.depth + 1;
         }
     }
-    // Shortens codes that are too long. Of each such pair, one symbol takes the parent's place, and the other is paired
-    // with a symbol further up.
+    // Shortens codes that are too long. Of two symbols with the same parent, one takes the parent's place, and the
+    // other is paired with a symbol further up.
     for (uint32_t depth = kMaxDepth - 1; depth > kCmpMaxCodeLength; --depth) {
         while (counts[depth]) {
             uint32_t host = depth - 2;

@@ -48,7 +48,7 @@ uint32_t CountEqual(const uint8_t* a, const uint8_t* b, uint32_t limit) {
     return count;
 }
 
-// Returns the number of the candidate before which a search with a good match stops.
+// Returns the number of the first candidate that a search skips after a good match with `candidate`.
 uint32_t EndWithGoodMatch(uint32_t candidate) {
     return (candidate / kCandidatesWithGoodMatch + 1) * kCandidatesWithGoodMatch;
 }
@@ -62,9 +62,9 @@ struct CmpWindow::Tables {
     uint32_t latest[kWindowHashes] = {};        // the latest position for each hash of three bytes
     uint32_t latestOfGroup[kGroupHashes] = {};  // the latest position for each hash of a group, which has four bytes
 
-    // For each position. A distance beyond the window ends the chain.
-    uint16_t back[kPlaces] = {};  // to the previous position with the same hash
-    // To the previous position with the same group. If that isn't known: to the previous one with the same hash.
+    // The arrays below are indexed by position. A distance beyond the window ends the chain.
+    uint16_t back[kPlaces] = {};  // the distance to the previous position with the same hash
+    // The distance to the previous position with the same group or, if that isn't known, with the same hash.
     uint16_t backToGroup[kPlaces] = {};
     uint16_t number[kPlaces] = {};  // a running number among the positions with the same hash
 };
@@ -100,7 +100,8 @@ void CmpWindow::Enter() {
         uint32_t& latestOfGroup = tables.latestOfGroup[group * kGoldenRatio / (0x100000000 / kGroupHashes)];
         const uint32_t distance = std::min(m_start + at - latest, kTooFar);
         uint32_t groupDistance = std::min(m_start + at - latestOfGroup, kTooFar);
-        // The latest position belongs to a different group with the same hash, so the one before it isn't known.
+        // The latest position belongs to a different group with the same hash, so the previous position of this group
+        // isn't known.
         if (groupDistance != kTooFar && GroupAt(data - groupDistance) != group) groupDistance = distance;
 
         tables.back[at % kPlaces] = uint16_t(distance);

@@ -135,7 +135,7 @@ BigNumDivision BigNumDivMod(const BigNum& dividend, const BigNum& divisor) {
 BigNum BigNumMod(const BigNum& n, const BigNum& modulus) { return BigNumDivMod(n, modulus).remainder; }
 
 BigNum BigNumModExp(const BigNum& base, const BigNum& exponent, const BigNum& modulus) {
-    // Two bits of the exponent at a time.
+    // Handles two bits of the exponent at a time.
     BigNum powers[4] = {{}, BigNumMod(base, modulus)};
     for (int i = 2; i < 4; ++i) powers[i] = BigNumMod(BigNumMul(powers[i - 1], powers[1]), modulus);
     BigNum result = BigNumMod(BigNumInitU32(1), modulus);

@@ -12,7 +12,7 @@ struct BigNum {
 BigNum BigNumInitU32(uint32_t value);
 BigNum BigNumInitBytes(std::span<const uint8_t> bytes);    // little-endian, like all numbers here
 BigNum BigNumSetBitRange(uint32_t first, uint32_t count);  // the number that has these bits set
-Array<uint8_t> BigNumGetBytes(const BigNum& n);            // four for each digit
+Array<uint8_t> BigNumGetBytes(const BigNum& n);            // four bytes for each digit
 
 int BigNumCompare(const BigNum& a, const BigNum& b);  // -1, 0 or 1
 

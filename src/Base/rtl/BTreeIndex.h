@@ -9,8 +9,8 @@ class BTreeIndex {
 public:
     using Compare = int (*)(const void* wanted, const void* item);
 
-    // One iteration. While it lasts, the tree can't be changed. It ends after the first item, as it runs backwards, or
-    // with IterEnd.
+    // One iteration, which runs backwards. It ends after the first item, or with IterEnd. Until then, the tree can't be
+    // changed.
     struct Iter {
         Iter() = default;
         Iter(const Iter&) = delete;

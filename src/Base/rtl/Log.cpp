@@ -44,7 +44,7 @@ struct State {
 };
 State& s_log = *new State;
 
-// The cursors before it continue with the next message.
+// Cursors before the dropped message continue with the next one.
 void DropOldestMessage() {
     LogCursor* entry = s_log.store.First();
     for (; entry->IsCursor(); entry = s_log.store.Next(entry)) entry->hasReadNext = false;

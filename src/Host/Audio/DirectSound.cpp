@@ -127,7 +127,7 @@ public:
         return Control(0, [&] {
             m_voice.passesLeft = isLooping ? kMixerForEver : 0;
             if (Has(kDsPrimary) || m_voice.IsPlaying()) return;
-            // The first place applies at once. Otherwise the sound would begin somewhere else.
+            // A sound that starts gets its new place at once. Otherwise it would begin somewhere else.
             if (Query3d()) m_voice.place = m_deferred.place;
             m_mixer.Play(m_voice);
         });

@@ -23,7 +23,7 @@ struct HostWaveFormat {
     static constexpr HostWaveFormat Pcm16(uint32_t channels, uint32_t rate) {
         return {1, uint16_t(channels), rate, rate * channels * 2, uint16_t(channels * 2), 16, 0};
     }
-    // Whether the mixer can play it.
+    // Whether the mixer can play samples in this format.
     constexpr bool IsPlayable() const {
         return (channels == 1 || channels == 2) && rate >= 1000 && rate <= 192000 && *this == Pcm16(channels, rate);
     }

@@ -86,7 +86,7 @@ public:
                 .maxVertexShaderConst = m_version.vertexConstants,
                 .vertexShaderVersion = m_version.vertexShaders,
                 .pixelShaderVersion = m_version.pixelShaders};
-        // With software rendering, a single view along a wide road can take minutes.
+        // Software rendering gets no anisotropic filter: a single view along a wide road could take minutes.
         if (!DrawsInSoftware() && epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic")) {
             GLfloat most = 1;
             glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &most);

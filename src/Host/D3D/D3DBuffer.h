@@ -1,4 +1,4 @@
-// Vertex and index buffers. New data wait in memory until the buffer is needed for drawing, because the game writes
+// Vertex and index buffers. New data waits in memory until the buffer is needed for drawing, because the game writes
 // many small parts before it draws the first of them.
 #pragma once
 

@@ -3,7 +3,7 @@
 
 namespace {
 
-constexpr const char* kCompares[] = {"", "", "<", "==", "<=", ">", "!=", ">="};  // by D3DCompare
+constexpr const char* kCompares[] = {"", "", "<", "==", "<=", ">", "!=", ">="};  // indexed by D3DCompare
 
 class Writer : D3DShaderWriter {
 public:

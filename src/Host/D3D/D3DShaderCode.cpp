@@ -95,7 +95,7 @@ constexpr struct {
     {kD3DOpTexDp3, kPixel1, 1},
 };
 
-constexpr uint8_t kMatrixRows[] = {4, 3, 4, 3, 2};  // from kD3DOpM4x4 on
+constexpr uint8_t kMatrixRows[] = {4, 3, 4, 3, 2};  // for kD3DOpM4x4 and the opcodes after it
 
 uint8_t FindLanguage(bool isPixel, uint32_t version) {
     if (!isPixel) return version == 0x101 ? kVertex1 : version == 0x200 ? kVertex2 : 0;

@@ -92,7 +92,8 @@ enum D3DOpcode : uint16_t {
 struct D3DInstruction {
     D3DOpcode opcode;
     uint8_t sourceCount;
-    bool isCoissued;             // runs together with the instruction above it: reads its operands before that writes
+    // Runs together with the previous instruction: reads its operands before that one writes its result.
+    bool isCoissued;
     bool isProjected, isBiased;  // kD3DOpTex only
     D3DOperand destination;
     D3DOperand sources[3];

@@ -5,7 +5,7 @@
 
 namespace {
 
-// By D3DOperand::modifier.
+// Indexed by D3DOperand::modifier.
 constexpr const char* kModifiers[] = {
     "$0",         "(-$0)",       "($0 - 0.5)",  "(0.5 - $0)",  "(2.0 * $0 - 1.0)", "(1.0 - 2.0 * $0)", "(1.0 - $0)",
     "(2.0 * $0)", "(-2.0 * $0)", "($0 / $0.z)", "($0 / $0.w)", "abs($0)",          "(-abs($0))",

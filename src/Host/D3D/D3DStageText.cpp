@@ -32,7 +32,8 @@ constexpr const char* kOperations[] = {
     "vec4(4.0 * dot($0.rgb - 0.5, $1.rgb - 0.5))",
 };
 
-constexpr const char* kArguments[] = {"color0", "current", "texel", "settings[1]", "color1"};  // by D3DTextureArg
+// Indexed by D3DTextureArg.
+constexpr const char* kArguments[] = {"color0", "current", "texel", "settings[1]", "color1"};
 
 std::string WriteArgument(uint8_t argument) {
     constexpr uint8_t kKind = 0xF, kIsAlpha = 0x20;

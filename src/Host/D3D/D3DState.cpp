@@ -25,7 +25,7 @@ constexpr struct {
     {D3DRS_COLORWRITEENABLE, 15},
 };
 
-// By D3DBlend. The last two use Direct3D's constant blend factor, which is always white here.
+// Indexed by D3DBlend. The last two use Direct3D's constant blend factor, which is always white here.
 constexpr GLenum kBlends[] = {0,
                               GL_ZERO,
                               GL_ONE,
@@ -48,7 +48,7 @@ constexpr GLenum kFills[] = {0, GL_POINT, GL_LINE, GL_FILL};
 constexpr GLenum kAddresses[] = {
     0, GL_REPEAT, GL_MIRRORED_REPEAT, GL_CLAMP_TO_EDGE, GL_CLAMP_TO_BORDER, GL_MIRRORED_REPEAT};
 
-// By D3DCull. Pictures are drawn upside down, which reverses the direction of the triangles.
+// Indexed by D3DCull. Pictures are drawn upside down, which reverses the direction of the triangles.
 constexpr GLenum kCulls[] = {GL_BACK, 0, GL_FRONT, GL_BACK};
 
 template <size_t kCount>

@@ -23,8 +23,8 @@ void GameMsgSend(const Values&... values) {
     if (MsgConn* conn = GcGetGameConn()) MsgSend<Table, Id>(conn, values...);
 }
 
-// Checks a condition in a handler, before that changes anything. Returns `holds`. If it is false, this is logged, and
-// the handler must drop the message.
+// Checks a condition in a handler, before the handler changes anything. Returns `holds`. False is logged, and the
+// handler must then drop the message.
 bool GameMsgRequire(bool holds, const char* handler = __builtin_FUNCTION());
 
 namespace MsgTable {

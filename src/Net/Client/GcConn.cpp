@@ -35,7 +35,7 @@ struct Conn {
 // What every login server reads first.
 struct LoginPreamble {
     uint8_t bytes[2] = {0, 4};
-    uint16_t size = 12;  // of the rest
+    uint16_t size = 12;  // the bytes that follow
     uint32_t build = BuildNumber();
     uint32_t values[2] = {1, 4};
 };

@@ -13,7 +13,7 @@
 
 namespace {
 
-constexpr float kLeaveSeconds = 4;  // for the server to close the connection
+constexpr float kLeaveSeconds = 4;  // the client closes the connection itself if the server hasn't done so by then
 constexpr float kSilentSeconds = 50, kSecondLookSeconds = 10;
 constexpr uint32_t kLongestLatencyMs = 5000;
 constexpr uint32_t kUsualFrameMs = 40;

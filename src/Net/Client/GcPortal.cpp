@@ -24,7 +24,8 @@ constexpr uint32_t kLibraryVersion = 1, kLibraryFlags = 0;
 enum Notice : uint32_t { kLoggedIn = 0, kNumber = 1, kToken = 2, kAccounts = 4, kProgress = 6 };
 
 enum PortalError : uint32_t {
-    kTakenByGame = 42,  // in the result of a login, this code means something else
+    // This code means something else in the result of a login, so Fail replaces it by kTakenByGameInstead.
+    kTakenByGame = 42,
     kTakenByGameInstead = 242,
     kUnknownNotice = 243,
     kNoAccount = 244,

@@ -14,9 +14,9 @@ struct VlmKey {
     VlmNumber modulus;
     uint32_t exponent;
 };
-const VlmKey& VlmStoreKey();  // the one of this build
+const VlmKey& VlmStoreKey();  // the store's public key, which is built into the program
 
-// The two texts, with a colon between them. As UTF-8 they take up to 213 bytes; more is fatal.
+// Encrypts the two texts, with a colon between them. As UTF-8 they may take up to 213 bytes; more is fatal.
 VlmNumber VlmEncryptText(const char16_t* text1, const char16_t* text2, const VlmKey& key = VlmStoreKey());
 
 // The steps of VlmEncryptText.

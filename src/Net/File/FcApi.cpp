@@ -402,7 +402,8 @@ void FcCancelRequest(uint32_t id) {
     OsLockGuard hold(s_client.lock);
     Request* request = FindRequest(id);
     if (!request) return;
-    // A replay may cancel a request that had ended in time when it was recorded. The replay must not wait for that end.
+    // A replay waits for each request that ended in the recording. This one can't end any more, so it is reported as
+    // done.
     if (request->eventContext && EvtIsPlayback()) EvtSignalRequest(request->eventContext, id);
     delete request;
     if (s_client.requests.IsEmpty() && s_client.connection) {

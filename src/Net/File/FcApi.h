@@ -31,7 +31,7 @@ enum FcRequestFlags : uint32_t {
 uint32_t FcRequestFiles(std::span<const uint32_t> baseIds, uint32_t flags);
 uint32_t FcRequestClientUpdate();  // fetches the program that the servers announce
 void FcCancelRequest(uint32_t request);
-// Whether a file of such a request is missing because it kept arriving damaged. Another request may succeed.
+// Whether one of these files is missing because it kept arriving damaged. Another request may succeed.
 bool FcIsLacking(std::span<const uint32_t> baseIds, uint32_t flags);
 
 enum class FcStatus : uint32_t {
@@ -54,7 +54,7 @@ struct FcProgress {
     uint32_t destroyed;
     uint32_t created;
     uint64_t totalBytes;
-    bool isWaiting;  // there may be more files: it isn't known yet which ones some request needs
+    bool isWaiting;  // there may be more files: those of some request aren't known yet
 };
 FcStatus FcGetProgress(FcProgress& progress);
 

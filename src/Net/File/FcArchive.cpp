@@ -18,7 +18,8 @@ constexpr uint32_t kGroups = 3;
 constexpr uint32_t kMaxHeld = 8 << 20;     // bytes that wait to be stored
 constexpr uint32_t kMaxWriting = 8 << 20;  // bytes that are being written to the disk
 
-// When the game goes on without a file. A file that is intact, but can't be expanded, would be the same every time.
+// After how many failures, and for how long, the game goes on without a file. If an intact file can't be expanded, it
+// won't help to fetch it again later.
 constexpr FcLimit kDamagedLimit = {3, 20'000}, kUnusableLimit = {2, UINT32_MAX};
 
 // Jobs by group, in the order in which their files were requested.
@@ -239,7 +240,8 @@ bool FcArchiveIsFull() {
     if (ExeFileGetIoBytes() > kMaxWriting) return true;
     OsLockGuard hold(s_store.lock);
     FcJob* first = s_store.timerQueue.First();
-    // While the first job can't be stored, holding back requests would bring everything to a halt.
+    // Files in memory only count if the first one can be stored now. If the first one hasn't arrived, the others wait
+    // for it, and without new requests they would wait for ever.
     return s_store.heldBytes > kMaxHeld && first && first->hasArrived && first->group >= s_store.storeFrom;
 }
 

@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint8_t kParkedStream = 255;
 
-// Follows the bytes of a parked file.
+// Stored after the bytes of a parked file.
 struct ParkedTail {
     uint32_t checksum;
     uint32_t size;

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr uint32_t kGoodLatencyMs = 200;  // no reason to wait for a better one
+constexpr uint32_t kGoodLatencyMs = 200;  // a server this fast is chosen without waiting for others
 constexpr uint32_t kLatencyGainMs = 50;   // a server must be this much faster to replace the current one
 
 // Whether the list has had its chance: one of its servers is ready, or two have kept us waiting for some time.

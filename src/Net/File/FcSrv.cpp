@@ -59,7 +59,7 @@ struct Line {
     uint32_t lastLookUp = 0;
     FcServerLists lists = {};
     FcServer* current = nullptr;
-    uint32_t portSaveTicks = 0;  // how many ticks until the new port is saved; 0: it is
+    uint32_t portSaveTicks = 0;  // how many ticks until the new port is saved; 0: there is none to save
 
     FcDownload download;  // file id 0: no file is being received
     uint64_t totalBytes = 0;
@@ -131,8 +131,8 @@ void Choose() {
 
 bool OnSocket(ExeSocket* socket, SocketCode code, SocketRecord* record, UserWord& owner);
 
-// Alternates between the port that worked last and kOtherPort. If that is a different port, from the player's settings,
-// the client stays with it once it has worked in this run.
+// Alternates between the port that worked last and kOtherPort. If the player's settings name a third port, the client
+// stays with that port once it has worked in this run.
 uint32_t NextPort(const FcServer& server) {
     const uint32_t port = ExeAddrGetPort(server.address);
     if (port == s_port && port != kPort && port != kOtherPort && s_portHasWorked) return port;

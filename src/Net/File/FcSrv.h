@@ -1,5 +1,5 @@
 // Finds the file servers, stays connected to the best one, and requests and receives files. It calls the functions at
-// the end without holding its lock.
+// the end of this header without holding its lock.
 #pragma once
 
 #include "Base/rtl/Prop.h"

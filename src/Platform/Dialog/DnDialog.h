@@ -62,7 +62,7 @@ struct DnControl {
     uint32_t textFlags = 0;   // OsTextFlags, DnTextFlags
     uint32_t flags = 0;       // in addition to those that every control of its kind has
     uint32_t color = 0;       // 0: the default of its kind
-    uint32_t otherColor = 0;  // the text on a button or a bar, or a link that is lit
+    uint32_t otherColor = 0;  // for the text on a button or a bar, a highlighted link, or every second stripe
     int32_t value = 0;
     DnPicture picture = nullptr;
     size_t limit = 0;                  // for edit boxes: the greatest number of characters; 0: no limit

@@ -7,9 +7,10 @@
 namespace {
 
 constexpr uint32_t kStepMs = 250;
-constexpr uint32_t kLimitMs = 60'000;      // the other copy may be starting or ending
-constexpr uint32_t kUnseenLimitMs = 4000;  // for a copy whose windows can't be seen, as on Wayland
-constexpr uint32_t kEndingMs = 1000;       // when a game ends, its window stays until the system has removed it
+// How long to wait for another copy, which may be starting or ending.
+constexpr uint32_t kLimitMs = 60'000;
+constexpr uint32_t kUnseenLimitMs = 4000;  // if it can't be seen whether the copy has a window, as on Wayland
+constexpr uint32_t kEndingMs = 1000;       // if the copy has a window, because an ending game keeps it for a moment
 
 HostLock* s_place;
 

@@ -153,7 +153,7 @@ bool OsPatchApply(std::span<const uint8_t> program, uint32_t build, const char16
     HostError error;
     for (uint32_t i = 0; (error = OsPatchWrite(copy, program)) != kHostOk; ++i) {
         if (error == kHostDiskFull) ExeIoStopForDisk("Disk full!");
-        // A different name only helps if something is in the way.
+        // A different name only helps if something else has this one.
         bool isInTheWay = HostFileGetInfo(PathToHost(copy.text)).kind != HostFileKind::kNone;
         if (!isInTheWay || i == 1000) FailPatch("Unable to write patch file '%S'", copy);
         copy = WithNumber(path, i);
@@ -174,7 +174,7 @@ bool OsPatchLaunch(const char16_t* path) {
     std::vector<std::string> command = {PathToHost(path)};
     if (!words.empty()) command.insert(command.end(), words.begin() + 1, words.end());
     HostError error = HostProcessStart(command);
-    // The arguments may hold the password, and the log goes into crash reports.
+    // Only the program is logged: its arguments may hold the password, and the log goes into crash reports.
     if (error) LogPrintf(kLogProblem, "CreateProcess(%s) failed [%u]", command[0].c_str(), error);
     return !error;
 }
