@@ -206,7 +206,7 @@ void AgAgent::SetSpeed(float newSpeed) {
 
 void AgAgent::SetFlags(uint32_t newFlags) {
     if (!((std::exchange(flags, newFlags) ^ newFlags) & kAgNoObstacle)) return;
-    // The client view's agent may still be on the way that its twin has finished.
+    // Each view looks at its own agent: the one in the client view may still be moving when its twin has arrived.
     if (IsMoving())
         MoveToGoal(goal, target);
     else

@@ -88,7 +88,7 @@ public:
     void SetKindValue(uint32_t value) { kindValue = value; }
     void CopyFrom(const AgAgent& twin, bool withHeading);
 
-    bool CanPass(const AgLocation& from, const AgLocation& to) const;  // nothing stops it at the first step
+    bool CanPass(const AgLocation& from, const AgLocation& to) const;  // whether the first step is free
 
 private:
     AgLocation Extrapolate(uint32_t time) const;

@@ -11,10 +11,10 @@ constexpr uint16_t kTicksStayAway = 11, kTicksAreBack = 12;
 using Sends = SendTable<S<kTicksStayAway>, S<kTicksAreBack>>;
 
 constexpr float kSlowestTurn = 0.001f;          // radians per second
-constexpr uint32_t kLongestTickMs = 3'600'000;  // events that repeat fire all through a tick
+constexpr uint32_t kLongestTickMs = 3'600'000;  // a limit, because events that repeat fire many times in a long tick
 
-// The agent of a message, in both views. These are null if the message isn't valid. The destructor notifies the owners
-// of agents of what has changed.
+// The agent that a message is about, in both views. Both pointers are null if the message isn't valid. The destructor
+// notifies the owners of agents of what has changed.
 class Twins {
 public:
     explicit Twins(AgentId id, bool holds = true, const char* handler = __builtin_FUNCTION())
@@ -69,7 +69,7 @@ struct Spawn {
     uint32_t allegiance;
     float innerRadius;
     uint32_t arrivalTime, turnEndTime, stateTime;
-    // Only for an agent that is moving.
+    // These count only if the agent is moving.
     uint32_t detours;
     Vec2 velocity, goal;
     uint32_t goalPlane;

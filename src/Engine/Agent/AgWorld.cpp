@@ -5,8 +5,8 @@
 
 namespace {
 
-constexpr uint32_t kStallMs = 1250;     // without a tick; after this, the client view slows down
-constexpr uint32_t kSlowDownMs = 2000;  // until it stops
+constexpr uint32_t kStallMs = 1250;     // time without a tick after which the client view slows down
+constexpr uint32_t kSlowDownMs = 2000;  // how long it takes to stop then
 constexpr uint32_t kEvenPace = 32;
 
 // How far the client view may be behind the server view before it speeds up, slows down or jumps.
@@ -65,7 +65,8 @@ void AgWorld::Tick(uint32_t elapsedMs) {
     Advance(server, elapsedMs);
     pace.sinceTickMs = 0;
     pace.behindMs = int32_t(server.timer.Now() - client.timer.Now());
-    // A clock can't go back. If it is far ahead, it goes forward by half of its range, and the next tick does the rest.
+    // The client's clock can't be set back. If it is far ahead, it goes forward by half of its range, and with the next
+    // tick the rest of the way round.
     if (pace.behindMs < kLeapBelowMs) pace.behindMs = INT32_MAX;
     if (pace.behindMs > kLeapAboveMs) Advance(client, uint32_t(std::exchange(pace.behindMs, 0)));
 }

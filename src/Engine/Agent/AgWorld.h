@@ -13,7 +13,7 @@ struct AgView {
     const bool isClient;
     AgTimer timer;
     AgMap everybody;
-    AgMap obstacles;                               // those that block the way of others
+    AgMap obstacles;                               // the agents that block the way of others
     std::vector<std::unique_ptr<AgAgent>> agents;  // by id; removed agents stay until their owners have been notified
 
     AgAgent* FindEvenRemoved(AgentId id) const { return id < agents.size() ? agents[id].get() : nullptr; }
@@ -34,7 +34,7 @@ struct AgPace {
     uint32_t sinceTickMs = 0;
     uint32_t remainder = 0;   // in 32nds of a ms
     double fractionMs = 0;    // frame time that isn't a whole ms yet
-    bool wasStalled = false;  // as the server was last told
+    bool wasStalled = false;  // what the server was last told
 
     uint32_t Scale(uint32_t elapsedMs);
 };

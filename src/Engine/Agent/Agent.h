@@ -4,10 +4,10 @@
 //     AgWorldAdvanceSeconds(frameTime);            // every frame
 //     if (AgAgentExists(id)) Draw(AgGetAgentLocation(id), AgGetAgentFacing(id));
 //
-// Each agent exists twice. In the *server view* it does at once what a message says, on a clock that only the server's
-// ticks advance. Its twin in the *client view* runs on frame time, a little behind, and follows the track of the first.
-// The twin is what the player sees, and what the queries here return. For the player's own agent it is the other way
-// round: it moves first in the client view, and is corrected only if the server clearly disagrees.
+// Each agent exists twice. In the *server view*, it obeys each message at once, on a clock that only the server's ticks
+// advance. Its twin in the *client view* runs on frame time, a little behind, and follows the track that the server
+// view leaves. The twin is what the player sees, and what the queries here return. For the player's own agent it is the
+// other way round: it moves first in the client view, and is corrected only if the server clearly disagrees.
 //
 // Times are in ms and wrap around. Angles are in radians, speeds in units per second. Only AgAgentExists and
 // AgGetAgentInfo take the id of an agent that doesn't exist; for the other functions, that is a fatal error. For the
@@ -104,7 +104,7 @@ struct AgKindEntry {
 using AgKindCreator = AgKindEntry (*)(AgentId id, uint32_t kindValue, uint32_t allegiance);
 void AgRegisterAgentKind(AgKind kind, AgKindCreator creator);  // call this when the owner's context slot is created
 
-// Available from the spawn until kRemoved has been handled. Before and after, it is kNone and null.
+// Available from the spawn until kRemoved has been handled. Before and after, `kind` is kNone and `record` is null.
 struct AgAgentInfo {
     AgKind kind;
     void* record;

@@ -9,7 +9,7 @@
 //     PostProcManagerRender(models, overlay, clear.has_value(), clear.value_or(0));
 //
 // The z axis points down: a smaller altitude is higher. All calls need a current map unless their comment says
-// otherwise. Those that a server's message can trigger only log a line if there is none. For the game thread. Decals on
+// otherwise. Without a map, calls that a server's message can trigger only log a line. For the game thread. Decals on
 // the ground are in MapOverlay.h, the terrain's samples in MapTerrain.h, the developers' switches in MapDebug.h.
 #pragma once
 
@@ -50,8 +50,8 @@ uint32_t MapGetMissionPointCount(uint32_t list);
 const MapMissionPoint* MapGetMissionPoint(uint32_t list, uint32_t index);  // null past the end
 
 // Altitudes: the highest ground under a disc. A point outside the map is logged, and replaced by the nearest one
-// inside. MapQueryAltitude returns false if there is no ground. On a prop that is unknown or hasn't been seen yet,
-// `altitude` is then the terrain's.
+// inside. MapQueryAltitude returns false if there is no ground. It also does so for a point on a prop that is unknown
+// or hasn't been seen yet, and then sets `altitude` to the terrain's.
 bool MapQueryAltitude(const MapPoint& point, float& altitude, float radius, Vec3* normal = nullptr);
 float MapGetAltitude(const MapPoint& point, float radius);
 float MapQueryTerrainAltitude(Vec2 place, float radius);  // `place` must be inside the map
@@ -72,7 +72,7 @@ std::optional<uint32_t> MapIntersectProps(const Vec3& start, const Vec3& directi
 
 enum MapSightOptions : uint32_t {
     kMapSightCamera = 0x4,  // what the camera must not be behind
-    kMapSightSolid = 0x8,   // what characters can't see through; options 0 mean the same
+    kMapSightSolid = 0x8,   // what characters can't see through; the same as 0
     kMapSightTerrain = 0x10,
 };
 // Returns true if something blocks the line of sight. `fraction` is then how much of the line is free.
@@ -83,11 +83,12 @@ void MapSetSightBlockerState(uint32_t propId, uint32_t state);
 uint32_t MapFindPath(const MapPathPoint& from, const MapPathPoint& to, float limit, std::span<MapPathPoint> points);
 enum class MapTrace : uint32_t { kSliding, kStraight };  // slides along walls, or stops at them
 uint32_t MapTracePath(const MapPathPoint& from, Vec2 move, MapTrace mode, std::span<MapPathPoint> points);
-// Returns `max` + 1 at most.
+// Returns `max` + 1 if there is no way, or only a longer one.
 float MapGetPathDistance(const MapPathPoint& a, const MapPathPoint& b, float max, bool isStraight);
 bool MapIsPointOnPath(const MapPathPoint& point);     // characters can stand exactly there
 bool MapIsPointInPathMap(const MapPathPoint& point);  // characters can stand there or close by
-// Returns after how many times `move` a disc touches a tree or the like within `clip`. Infinite: it touches none.
+// Returns when a moving disc first touches an obstacle, such as a tree, within `clip`. The unit is the time that it
+// takes to move by `move`. Infinite: it touches none.
 float MapQueryObstacleHit(Vec2 from, Vec2 move, float radius, const Vec4& clip, Circle& obstacle);
 void MapSetPropPathPlane(uint32_t propId, uint32_t subPlane, bool isWalkable);
 bool MapIsPathDataInSync();  // false: the server's paths differ
@@ -134,7 +135,8 @@ HGrTextureCube MapGetCubeMapForPoint(const Vec3& point);  // the nearest; the ma
 // Frames.
 Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& up);  // returns the view's direction
 void MapDrawPass(std::span<const HGrModel> others, float seconds);                   // renders the water's reflection
-// Appends the map's models, and binds both lists to the view. Returns the colour to clear the picture with, if any.
+// Appends the map's models, and binds the models of both lists to the current view. Returns the colour to clear the
+// picture with, if any.
 std::optional<GrArgb> MapDraw(std::vector<HGrModel>& models, std::vector<HGrModel>* overlay, float seconds);
 // Renders one picture from another place, with the camera on the transform stacks. `renderTarget` null: the screen.
 void MapRenderView(const Vec3& eye, const Vec3& target, const Vec3& up, HGrTexture renderTarget);

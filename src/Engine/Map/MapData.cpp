@@ -32,8 +32,9 @@ void DisarmPaths(const char16_t* mapName, std::vector<std::u16string>& files) {
     }
 }
 
-// Calls `take` for each of the kind's layers, or `skip` if the file lacks the layer, until one fails. Each layer has an
-// equal share of the progress. `take` also learns whether the layer has a list of files.
+// Calls `take` for each layer that this kind of program loads, or `skip` if the file does without the layer. Stops at
+// the first error. Each layer has an equal share of the progress. `take` also learns whether the layer has a list of
+// files.
 template <class Take, class Skip>
 bool ForLayers(const char16_t* name, ByteCursor file, const MapKindDef& kind, MsForm form, MsProgress& progress,
                Take take, Skip skip) {

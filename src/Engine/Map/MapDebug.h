@@ -4,7 +4,7 @@
 #include "Engine/Graphics/GrTypes.h"
 
 void MapToggleTerrainChunkOutlines();
-// Shows in turn: collision, obstacles, both, light, sounds, the number of parts, nothing.
+// Each call shows the next of these: collision, obstacles, both, light, sounds, the number of parts, nothing.
 void MapCyclePropsDebugMode();
 void MapToggleOcclusionPlanes();
 void MapToggleVisData();

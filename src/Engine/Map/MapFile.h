@@ -60,4 +60,5 @@ const MapKindDef& MapGetKind(MapKind kind);
 std::optional<std::vector<std::u16string>> MapPathImport(ByteCursor chunk);  // nothing: damaged, and logged
 void MapPathWrite(MapFileList names, Array<uint8_t>& out);
 
-std::vector<uint32_t> MapFindNeededFiles(ByteCursor file);  // that a delivered map needs; empty if `file` isn't a map
+// Returns the files that a delivered map needs. Empty: `file` isn't a map.
+std::vector<uint32_t> MapFindNeededFiles(ByteCursor file);

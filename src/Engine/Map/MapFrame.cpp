@@ -36,7 +36,9 @@ void ShareLight(MapObject& map) {
     const Vec3 direction = EnvGetLightDirection(*map.environment);
     TrnTexSetLightConstants(light.mainColor, light.mainIntensity, light.ambientColor, light.ambientIntensity,
                             direction);
-    const float gain = map.params.flags & kMapBrightMaterials ? 2 : 1;  // other materials double the light themselves
+    // On bright maps, terrain and models have materials that double the light. The shore has none, so it gets more
+    // light.
+    const float gain = map.params.flags & kMapBrightMaterials ? 2 : 1;
     ShoreSetLight(map.shore, direction, light.mainColor, gain * light.mainIntensity, light.ambientColor,
                   gain * light.ambientIntensity);
 }
@@ -153,8 +155,8 @@ Vec3 MapUpdate(const Vec3& eye, const Vec3& target, float seconds, const Vec3& u
     if (!followsView) map.vis.FillAll();
     if (isFirst && GrDeviceExists()) GrDevicePresent(nullptr);
 
-    // A frame that had to find the visible cells again has done enough, and leaves the terrain alone. New plants wait
-    // until the ground has its light.
+    // If the visible cells had to be found again, this frame has done enough, and the terrain has to wait. After a
+    // jump, the plants wait, too, until the ground has its light.
     const bool terrainWorks = !followsView || !seen.hasChanged;
     ShareLight(map);
     TrnUpdateFrame(*map.terrain, eye, target, terrainWorks);

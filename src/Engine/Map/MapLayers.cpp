@@ -123,7 +123,7 @@ bool ImportVisData(MapObject& map, Source source) {
     return true;
 }
 
-// By MapLayer: the name, and the functions that create, import and expand the layer.
+// For each MapLayer, its name, and the functions that create, import and expand it.
 constexpr MapLayerDef kLayers[] = {
     {"Header", nullptr, ImportHeader},
     {"Editor (old)"},

@@ -18,7 +18,7 @@ void MapInstall(MapObjectPtr map) {
     MapObject* old = MapFind();
     if (!old && !map) return;
     delete old;
-    // The end of the old map could undo these settings, so they come after it.
+    // This comes after the old map is destroyed, because a new variant only discards materials that no model uses.
     MapParamsApplyModelVariant(map ? map->params : MapParams());
     SndSetSightQuery(map ? QuerySightForSound : nullptr);
     PropSet(kPropMap, UserWord(map.release()));

@@ -16,7 +16,7 @@ namespace {
 struct Pulse {
     bool operator==(const Pulse&) const = default;
     bool IsValid() const { return depth > 0 && depth <= 1 && frequency >= 0; }
-    // Swings between `depth`, where it begins, and 0.
+    // A cosine wave between 0 and `depth`.
     float At(double time) const {
         return float(std::cos((phase + time) * frequency * 2 * std::numbers::pi) + 1) * depth / 2;
     }
@@ -83,7 +83,7 @@ private:
 };
 
 void MapOverlay::BuildMaterial() {
-    constexpr int32_t kFromPlaces = -1;  // the triangles have no texture coordinates
+    constexpr int32_t kFromPlaces = -1;  // texture coordinates come from the positions
     std::vector<GrMaterialStage> stages;
     for (const Layer& layer : layers) {
         uint32_t flags = kGrStageHasTransform | kGrStageClampU | kGrStageClampV;
@@ -112,7 +112,7 @@ bool MapOverlay::BuildOnProp(const MapObject& map) {
     HModel model = PropsGetModel(*map.props, prop.index);
     if (!model) {
         m_triangles = {};
-        isStale = prop.index != kPathNoProp;  // the prop gets its model when it is first seen
+        isStale = prop.index != kPathNoProp;  // try again: a prop has no model until it is first seen
         return true;
     }
     const float radius = isCircle ? rect.z : std::hypot(rect.z - rect.x, rect.w - rect.y) / 2;

@@ -175,7 +175,7 @@ uint32_t MapTracePath(const MapPathPoint& from, Vec2 move, MapTrace trace, std::
 }
 
 float MapGetPathDistance(const MapPathPoint& a, const MapPathPoint& b, float max, bool isStraight) {
-    // Measures both orders of `a` and `b` in the same direction, so that they give the same distance.
+    // Always measures in the same direction, so that the distance from `a` to `b` equals that from `b` to `a`.
     const bool isSwapped = std::pair(b.plane, b.y) > std::pair(a.plane, a.y);
     const MapPathPoint &first = isSwapped ? b : a, &second = isSwapped ? a : b;
     float distance = Distance(first, second);
@@ -201,7 +201,7 @@ float MapQueryObstacleHit(Vec2 from, Vec2 move, float radius, const Vec4& clip, 
 
 void MapSetPropPathPlane(uint32_t propId, uint32_t subPlane, bool isWalkable) {
     ChangeProp(__func__, propId, [&](MapObject& map, uint32_t prop) {
-        // PathFindPropPlane returns 0 if the prop has no such plane. That is the ground, which is never closed.
+        // PathFindPropPlane returns 0 if the prop has no such plane. Plane 0 is the ground, which is never closed.
         if (uint32_t plane = PathFindPropPlane(map.path.get(), prop, subPlane))
             (isWalkable ? PathEnablePlane : PathDisablePlane)(map.path.get(), plane);
     });

@@ -5,8 +5,7 @@
 #include "Engine/Graphics/GrMatrix.h"
 #include "Engine/Model/MdlRec.h"
 
-// Sequences.
-// Returns the file whose bones the sequence moves.
+// Sequences. MdlFileOf returns the file whose bones the sequence moves.
 const ModelFileAnim& MdlFileOf(const ModelFileAnim& anim, const MdlSequence& sequence);
 void MdlPlay(CIModel& model, uint32_t id, uint32_t flags);
 void MdlPlayBones(CIModel& model, uint32_t id, float weight, uint32_t flags);

@@ -164,7 +164,7 @@ public:
     }
 
 private:
-    // Closes both handles later.
+    // Adds a part, and takes ownership of both handles.
     void Add(HGrGeometry geometry, HGrMaterial material, GrArgb color = 0xFFFFFFFF) {
         m_handles.emplace_back(geometry);
         m_handles.emplace_back(material);

@@ -43,7 +43,7 @@ public:
     bool IsEmpty() const { return m_file.empty(); }
 
     std::optional<MdlEffect> FindEffect(uint32_t id, uint32_t transform) const;
-    // If there is none, the log says why.
+    // If the effect has no material for this file, the log says why.
     std::optional<MdlEffectMaterial> FindMaterial(uint32_t id, const std::u16string& replacedFile,
                                                   const std::u16string& modelFile = {}) const;
 

@@ -22,7 +22,7 @@ constexpr uint32_t kSheets = 14, kSheetSide = 256;
 
 struct ImpostorManager {
     std::vector<Owned<HGrTextureSheet>> sheets;  // empty: impostors aren't enabled
-    // The numbers are the octant that the model faces, and the variant.
+    // The file's two records, the octant that the model faces, and its variant.
     using Key = std::tuple<const ModelFileGeometry*, const ModelFileAnim*, uint32_t, uint32_t>;
     std::map<Key, std::weak_ptr<ImpostorImage>> images;
     uint32_t suppressions = 0;
@@ -75,7 +75,7 @@ bool Take(const Picture& picture) {
     return Manager().hasAllocated = true;
 }
 
-// Gives the space in the sheets to the pictures that are wanted most. Their number stays the same, or falls.
+// Gives the space in the sheets to the pictures that are wanted most. The number of pictures there never grows.
 void Evict() {
     std::vector<Picture> pictures = AllPictures();
     std::ranges::stable_sort(pictures, std::greater(), &Picture::Score);

@@ -7,7 +7,7 @@
 void MdlMaterialsBuild(CIModel& model);  // loads the textures and chooses the sets
 void MdlMaterialsRelease(CIModel& model);
 void MdlApplyEffects(CIModel& model);                            // sets the constants and colours that effects need
-HGrMaterial MdlMaterialOf(const CIModel& model, uint32_t part);  // with which the part is drawn now
+HGrMaterial MdlMaterialOf(const CIModel& model, uint32_t part);  // the material that the part shows now
 void MdlApplyMaterials(CIModel& model);                          // assigns the current materials to the parts
 bool MdlMaterialsReady(const CIModel& model);                    // all their textures are loaded
 

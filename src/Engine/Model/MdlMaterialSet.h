@@ -39,7 +39,7 @@ struct MdlMaterialSet {
 
     const MdlLook look;
     std::vector<Item> items;
-    // What the effects need of the model.
+    // What the effects require of the model.
     bool isOpaqueAlways = false;
     bool projectsTexture = false;
 };

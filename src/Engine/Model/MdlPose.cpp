@@ -84,7 +84,7 @@ public:
         for (uint32_t i = 0; i < bone.linkPoints; ++i) MoveLinkPoint(atPivot);
         GrMatrix matrix;
         GrMatrixTranslateLocal(matrix, atPivot, -bone.pivot);
-        // Skeletons can have more bones than the model uses.
+        // Only the bones that the model uses have a slot. Its skeleton can have more.
         if (!(bone.flags & kMdlBoneHasNoSlot) && m_slot < m_slots) {
             if (m_twin) MdlSetTransform(m_twin, m_slot, matrix);
             MdlSetTransform(m_model.model, m_slot++, matrix);

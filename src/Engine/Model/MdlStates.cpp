@@ -13,7 +13,7 @@ namespace {
 // Blend operations beyond GrBlend, which only texture stages have.
 constexpr uint32_t kAddUnder = 19, kBlendBelow = 21;
 
-// Inputs of the stages. Second() makes them the second argument.
+// What a stage can read. With Second(), it becomes the second argument of the stage's operation.
 constexpr uint32_t Second(uint32_t inputs) { return inputs << 6; }
 constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
 constexpr uint32_t kLight = kGrInputLightColor | kGrInputLightAlpha,

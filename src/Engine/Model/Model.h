@@ -113,7 +113,7 @@ std::span<const ModelCue> ModelGetSequenceCues(HModel model, uint32_t index);
 struct ModelSequenceAlias {
     uint32_t id, fallback;
 };
-// Call it once. `fallback` is played by models that lack `id`.
+// Call this once, for all aliases. Models that lack the sequence `id` play `fallback` instead.
 void ModelSetSequenceAliases(std::span<const ModelSequenceAlias> aliases);
 void ModelPlaySequence(HModel model, uint32_t id, uint32_t flags = 0);  // an unknown id plays the first one
 void ModelPlaySequenceIndex(HModel model, uint32_t index, uint32_t flags = 0);
@@ -232,5 +232,5 @@ enum ModelUpdateFlags : uint32_t {
     kModelHide = 0x8,  // updated, but not added to `drawn`
     kModelHideMeshes = 0x10,
 };
-// Prepares the model for drawing and adds it to `drawn`. With null, only its sequences advance.
+// Prepares the model for drawing and adds it to `drawn`. If `drawn` is null, only the model's sequences advance.
 void ModelUpdate(HModel model, std::vector<HGrModel>* drawn, float seconds, uint32_t flags = 0);

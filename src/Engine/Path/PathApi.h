@@ -52,12 +52,12 @@ uint32_t PathTrace(PathLayer* layer, const PathPoint& start, Vec2 unitDirection,
                    std::span<PathPoint> points);
 
 bool PathCanLocate(PathLayer* layer, const MapPoint& point);
-// Exactly, and not inside an obstacle.
+// Whether characters can stand exactly at the point: it is walkable, and not inside an obstacle.
 bool PathIsPointOnPath(PathLayer* layer, const Vec4& mapRect, const MapPoint& point);
 
-// Obstacles, such as trees, are circles that routes and traces ignore. Returns when a moving disc first touches one, in
-// lengths of `move`: 0 if it already overlaps an obstacle that it approaches, infinity if it meets none within
-// `bounds`.
+// Obstacles, such as trees, are circles that routes and traces ignore. Returns when a moving disc first touches one.
+// The unit is the time that it takes to move by `move`. 0: the disc already overlaps an obstacle that it approaches.
+// Infinity: it meets none within `bounds`.
 float PathIntersectObstacles(const PathLayer* layer, const Vec4& mapRect, Vec2 start, Vec2 move, float radius,
                              const Vec4& bounds, Circle& obstacle);
 
@@ -69,7 +69,7 @@ struct PathProp {
     bool operator==(const PathProp&) const = default;
 };
 PathProp PathGetProp(const PathLayer* layer, uint32_t plane);  // empty for the ground, and for unknown planes
-// 0: the prop has no such plane
+// Returns 0 if the prop has no such plane.
 uint32_t PathFindPropPlane(const PathLayer* layer, uint32_t propIndex, uint32_t subPlane);
 void PathDisablePlane(PathLayer* layer, uint32_t plane);
 void PathEnablePlane(PathLayer* layer, uint32_t plane);

@@ -211,7 +211,8 @@ bool InsertPiece(CBuilder& builder, const PathSegment& piece, const PathSegment&
 // What to do with a stretch of wall that lies on earlier walls.
 enum class Covered { kBuiltAgain, kLeftOut };
 
-// PathBuildInsertSegment and InsertAll return where the walls are too tangled to go on, if they are.
+// PathBuildInsertSegment and InsertAll return nothing if they succeed, and otherwise the place where the walls are too
+// tangled to go on.
 std::optional<Point> PathBuildInsertSegment(CBuilder& builder, CBsp& tree, const PathSegment& segment,
                                             Covered covered) {
     std::span<const Cut> cuts = tree.Insert(segment);

@@ -5,8 +5,8 @@
 namespace IPath {
 namespace {
 
-// If the line to the goal doesn't help, the search enters at a weighted mean of two points: those nearest to its last
-// entry, and to the goal.
+// If the line to the goal doesn't lead to the edge, the search enters at a weighted mean of two points: the one nearest
+// to its last entry, and the one nearest to the goal.
 constexpr float kEntryWeight = 0.9f, kGoalWeight = 1 - kEntryWeight;
 
 float FastDistance(Vec2 a, Vec2 b) { return MathFastSqrt(Vec2Dot(a - b, a - b)); }

@@ -117,7 +117,7 @@ private:
         m_left.direction = m_right.direction = {};
     }
 
-    // The straight leg from the apex, with a point on each portal that it crosses.
+    // Writes the straight leg from the apex to `end`, with a point on each portal that it crosses.
     void Emit(Vec2 end, const PathTrapezoid& trapezoid) {
         for (auto [overlap, entered] : m_layer.crossings) Write(entered->At(CrossingOf(overlap, end)));
         m_layer.crossings.clear();

@@ -32,7 +32,8 @@ struct PathSources {
     std::span<const float> heights;  // of the terrain, row by row from the north-west, one world unit apart
     uint32_t heightColumns = 0, heightRows = 0;
 
-    // From the collision outlines, then from the props; by plane, the ground first.
+    // Walls and portals: first those of the collision outlines, then those of the props. Grouped by plane, the ground
+    // first.
     std::span<const PathingRecord> records;
     std::span<const Vec2> portalEnds;      // two for each portal; the terrain between them is always walkable
     std::span<const uint16_t> planeProps;  // the prop of each plane; entry 0 stands for the ground

@@ -44,8 +44,9 @@ std::optional<PeMesh> PeMesh::Load(ByteCursor data, std::span<const PePosition> 
     return in.Ok() ? std::optional(std::move(mesh)) : std::nullopt;
 }
 
-// Moves each edge onto the floor by the corner of the shape that reaches farthest that way. In the floor's inner
-// corners, the moved edges cross. Around corners that jut into the floor, the shape's own edges join them.
+// Moves the walls inwards by the agent's shape (their Minkowski sum), so that only the agent's centre has to be tested.
+// Each edge moves by the corner of the shape that reaches farthest onto the floor. In the floor's inner corners, the
+// moved edges cross. Around corners that jut into the floor, the shape's own edges join them.
 void PeMesh::AddWalls(const PeLoop& loop, std::span<const PePosition> shape) {
     auto edgeFrom = [&](size_t i) { return PeEdge{loop[i % loop.size()], loop[(i + 1) % loop.size()]}; };
     auto farthest = [&](PeEdge edge) {

@@ -84,7 +84,7 @@ int32_t TrnGetSampleSurface(const TrnTerrain& terrain, TrnSample sample);
 // Altitudes. Finds the highest ground under `disc`, whose radius counts as at least 1. Returns false, and an altitude
 // of 0, if the disc misses the terrain.
 bool TrnQueryAltitude(const TrnTerrain& terrain, const Circle& disc, float& altitude, Vec3* normal = nullptr);
-// Points upward; outside the terrain, the normal of the nearest cell.
+// Returns a normal that points upward. Outside the terrain, it is that of the nearest cell.
 Vec3 TrnQueryNormal(const TrnTerrain& terrain, Vec2 point);
 Vec3 TrnQueryMeanNormal(const TrnTerrain& terrain, const Circle& disc);
 

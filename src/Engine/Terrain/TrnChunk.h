@@ -36,7 +36,8 @@ struct TrnChunk {
     std::optional<TrnChunkBox> previous;  // drawn while the new selection has no triangles yet
     bool wasDecimated = false;
     bool needsIndices = false;  // the vertices are new, so new indices are needed even for the same selection
-    // By side: boxes of that neighbour. At the common edge, its triangles must be as fine as these.
+    // For each side, some boxes of the neighbour there. At the common edge, the neighbour's triangles must be as fine
+    // as these boxes.
     std::array<std::vector<uint16_t>, 4> requests;
     std::array<bool, 4> isRequestQueued{};
 

@@ -105,7 +105,8 @@ EnvLayer* EnvImport(const Vec4& rect, ByteCursor data, MapFileList files, const 
 }
 
 void EnvDestroy(EnvLayer* env) {
-    // If this layer was never shown, as after a failed load, the weather is the current map's, and stays.
+    // If this layer was never shown, for example because its map failed to load, the weather on the screen is that of
+    // the current map, and has to stay.
     if (env->wasUpdated && CanShow()) {
         GrDeviceSetHaze(nullptr, 0, 0, 0);
         GrDeviceSetHazeHeight(nullptr, 0, 0);

@@ -29,7 +29,7 @@ void EnvUpdate(EnvLayer& env, float seconds, const Vec3& position, const Vec3& v
 void EnvDraw(EnvLayer& env, const Vec3& eye, std::vector<HGrModel>& models);
 constexpr float kEnvSkyRadius = 33941;
 
-// As of the last update.
+// The weather at the last update.
 const EnvSettings& EnvGetCurrent(const EnvLayer& env);
 const EnvSettings& EnvGetBase(const EnvLayer& env);
 float EnvGetViewDistance(const EnvLayer& env);  // where the haze hides everything
@@ -44,7 +44,7 @@ HGrLightZone EnvLightGetZone(const EnvLayer& env, uint32_t kind);
 void EnvSetHazeScale(float scale);  // for all maps; 0.1 at least
 
 // Gives the area tagged `sourceTag` the settings of the area tagged `targetTag`, with the next update. If no area has
-// `sourceTag`, the base settings change; during fireworks, they do so only afterwards.
+// `sourceTag`, the base settings change instead, but not before the end of any fireworks.
 void EnvFade(EnvLayer& env, uint32_t sourceTag, uint32_t targetTag);
 
 // It is night while the fireworks last. Starting them again changes nothing.

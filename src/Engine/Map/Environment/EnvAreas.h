@@ -10,7 +10,7 @@
 #include "Engine/Services/MapParams.h"
 #include "Engine/Services/Partition.h"
 
-constexpr int32_t kEnvBase = -1;  // in place of an area's index
+constexpr int32_t kEnvBase = -1;  // in place of an area's index: the base settings
 
 // An area with its own weather: a circle with a soft rim, or a polygon with a soft edge.
 struct EnvTaggedEnv {

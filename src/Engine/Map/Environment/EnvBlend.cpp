@@ -7,7 +7,7 @@
 
 namespace {
 
-// Visits every number that is blended, always in the same order. `of` returns the settings that a part is taken from.
+// Visits every number that is blended, always in the same order. `of(part)` returns the settings that have this part.
 template <class SettingsOf, class Visit>
 void ForBlended(SettingsOf of, Visit visit) {
     auto all = [&](auto&... numbers) { (visit(numbers), ...); };

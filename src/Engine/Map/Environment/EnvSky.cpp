@@ -150,8 +150,8 @@ HGrGeoset EnvSkyBuildSunQuad(float halfSize, const Vec3& toSun) {
     return GrGeosetCreate(kEnvVertexFormat, 4, vertices.data(), kIndices);
 }
 
-// Loads a texture with 16 bits per texel, because devices without shaders have little memory, too. Returns null if the
-// file can't be used.
+// Loads a texture for devices without shaders. It gets only 16 bits per texel, because these devices have little
+// memory. Returns null if the file can't be used.
 HGrTexture LoadSmallTexture(const EnvFileName& name) {
     ImgPicture picture;
     if (!GrImageLoadFile(name.c_str(), picture) || GrTextureFindFault(GrTextureKind::kFlat, picture.size) ||

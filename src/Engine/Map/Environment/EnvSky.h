@@ -15,7 +15,7 @@ public:
                 const EnvSettings& now);
     void Draw(const EnvSkySettings& settings, std::vector<HGrModel>& models);
 
-    // Keeps the texture loaded, so that no sky is late when the viewer gets there.
+    // Loads the texture of a sky, and keeps it loaded, so that the sky is ready when the viewer gets there.
     HGrTexture LoadTexture(const EnvFileName& name);
 
 private:

@@ -24,5 +24,6 @@ bool CubeMapImport(CubeMapLayer& layer, ByteCursor data);  // unusable pictures 
 
 const CubeMapSample* CubeMapFindNearest(const CubeMapLayer& layer, const Vec3& point);  // null: there is none
 HGrTextureCube CubeMapGetForPoint(CubeMapLayer& layer, const Vec3& point);              // owned by the layer
-// Returns a new handle, or null. Slot 1 is the first cube map, if that is for figures; the others are empty.
+// Returns a new handle, or null. Slot 1 holds the first cube map if that is meant for figures. All other slots are
+// empty.
 HGrTextureCube CubeMapGet(const CubeMapLayer& layer, uint32_t slot);

@@ -8,7 +8,7 @@ namespace {
 
 constexpr uint32_t kMagic = 0x090923F8, kVersion = 0;
 
-// The tag of a list is its number.
+// Each list is tagged with its number, 0 or 1.
 template <class ReadList>
 bool ReadLists(MsReader& in, ReadList readList) {
     in.Require(in.U32() == kMagic && in.U32() == kVersion);

@@ -9,4 +9,5 @@ constexpr uint32_t kMapParamsMagic = 0x5943EEEF, kMapParamsVersion = 2;
 MapParams MapParamsCreate(Vec2 size);  // `size` is in whole chunks; the map lies around the origin
 // Reads the parameters. `mapName` is the key that decodes the map's id.
 bool MapParamsImport(MapParams& params, const char16_t* mapName, ByteCursor data);
-void MapParamsApplyModelVariant(const MapParams& params);  // newer maps are made for brighter materials
+// Lights models twice as brightly, if the map is made for that.
+void MapParamsApplyModelVariant(const MapParams& params);

@@ -7,7 +7,7 @@ namespace {
 constexpr size_t kMostSounds = 4;
 constexpr int32_t kDefault = MapSoundMixer::kDefaultKey;
 
-// Returns 1 up to `near`, and less and less from there to 0 at `far`.
+// Returns 1 for distances up to `near`. Beyond that, the result falls to 0 at `far`.
 float Falloff(float reach, float near, float far) { return reach <= near ? 1 : (far - reach) / (far - near); }
 
 struct Heard {

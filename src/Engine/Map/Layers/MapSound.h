@@ -19,7 +19,7 @@ struct MapSoundZone {
 // Each Mix() plays the four sounds that were given the greatest weights since the last one, and stops the others.
 class MapSoundMixer {
 public:
-    static constexpr int32_t kDefaultKey = -1;  // of the map's default sound; other keys are the numbers of zones
+    static constexpr int32_t kDefaultKey = -1;  // the key of the map's default sounds; a zone's key is its number
     struct Entry {
         int32_t key;
         std::u16string file;

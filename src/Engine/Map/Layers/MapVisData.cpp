@@ -5,8 +5,8 @@
 
 namespace {
 
-// Each chunk has an offset to its block. This has a byte for each cell, run-length encoded: after two equal bytes comes
-// the number of further repetitions.
+// Each chunk has an offset to its block. The block has a byte for each cell, run-length encoded: after two equal bytes
+// comes the number of further repetitions.
 bool Decode(ByteCursor bytes, size_t chunk, std::span<float, kMapVisDataCells> tops) {
     constexpr uint32_t kNoBlock = 0xFFFFFFFF, kNoCode = 256;
     MsReader offsets(bytes), in(bytes);

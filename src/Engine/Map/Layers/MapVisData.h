@@ -10,14 +10,14 @@
 
 struct MapVisData {
     uint32_t columns, rows;  // in chunks
-    uint32_t margin;         // things may be this high everywhere
+    uint32_t margin;         // how tall things may be anywhere on the map
     std::vector<uint8_t> bytes;
 };
 
 constexpr uint32_t kMapVisDataMagic = 0x44534956;
 std::optional<MapVisData> MapVisDataImport(const MapParams& params, ByteCursor data);  // nothing: damaged, and logged
 
-// Raises `tops`, those of a chunk's 16 x 16 cells, where the data has higher ones. A smaller z is higher.
+// Raises the tops of a chunk's 16 x 16 cells to those in the data, where these are higher. A smaller z is higher.
 constexpr size_t kMapVisDataCells = 256;
 void MapVisDataDecode(const MapVisData& visData, uint32_t column, uint32_t row,
                       std::span<float, kMapVisDataCells> tops);

@@ -20,7 +20,7 @@
 enum PropFlags : uint8_t {
     kPropHasNoOutline = 0x01,  // players can walk through it, except for its footprint
     kPropIsAlwaysVisible = 0x02,
-    kPropKeepsImpostor = 0x04,  // props with an id have none without this flag
+    kPropKeepsImpostor = 0x04,  // without this flag, props with an id have no impostor
     kPropOnlyPointLights = 0x08,
     kPropHasNoImpostor = 0x10,
     kPropMirrors = 0x20,       // mirrors the nearest cube map
@@ -70,7 +70,7 @@ std::optional<float> PropsQueryAltitude(const PropsLayer& layer, uint32_t prop, 
 bool PropsIntersectCylinder(const PropsLayer& layer, uint32_t prop, const Vec3& origin, const Vec3& direction,
                             float& distance);
 bool PropsIntersectModel(const PropsLayer& layer, uint32_t prop, const Vec3& origin, const Vec3& direction,
-                         float& distance);  // as it was last drawn
+                         float& distance);  // hits the model as it was last drawn
 struct PropsHit {
     uint32_t prop, part;
 };

@@ -49,7 +49,7 @@ struct PropsLayer {
         return std::span(drawn).subspan(prop.firstDrawn, prop.drawnCount);
     }
 
-    // These two don't grow after the import, because others point into them.
+    // `files` and `props` don't grow after the import, because other data points into them.
     std::vector<PropModelFile> files;
     std::vector<Prop> props;
     std::unordered_map<uint32_t, uint32_t> numberOfId;

@@ -76,7 +76,7 @@ const MapVis::Tile& MapVis::GetTile(const TiledGrid<float>& heights, Point place
         tile.cells[i] = {cell.top - m_margin, cell.bottom};
     }
     if (m_raise && m_usesVisData) m_raise(uint32_t(place.column), uint32_t(place.row), tile.cells);
-    // Only after `m_raise`: if the tops of towers were missing here, rays would end below them.
+    // This has to come after `m_raise`: rays end above the highest top, so the tops must include all towers by now.
     tile.top = std::ranges::min(tile.cells, {}, &Cell::top).top;
     return tile;
 }

@@ -4,7 +4,7 @@
 //     std::unique_ptr<SightLayer> sight = SightImport(expanded);
 //     if (SightQuery(*sight, from, to, kSightSolid, fraction)) ...
 //
-// Each model consists of a few convex hulls. A k-d tree of the map finds those near a line.
+// Each model consists of a few convex hulls. A k-d tree of the map finds the models near a line.
 #pragma once
 
 #include <functional>
@@ -53,8 +53,8 @@ struct SightLayer {
 std::unique_ptr<SightLayer> SightCreate();                    // nothing blocks
 std::unique_ptr<SightLayer> SightImport(ByteCursor bloated);  // null: damaged
 
-// Returns true if something blocks the line: `fraction` of it is free. `options` 0 mean kSightSolid. A line may leave a
-// hull that it starts in, but with a `radius` it is blocked there at once.
+// Returns true if something blocks the line: `fraction` of it is free. If `options` is 0, kSightSolid applies. A line
+// may leave a hull that it starts in, but with a `radius` it is blocked there at once.
 bool SightQuery(SightLayer& layer, const Vec3& from, const Vec3& to, uint32_t options, float& fraction,
                 float radius = 0);
 void SightSetBlockerState(SightLayer& layer, uint32_t id, uint32_t state);

@@ -27,5 +27,5 @@ struct StBlockerRecord {
 };
 static_assert(sizeof(StNodeRecord) == 16 && sizeof(StBlockerRecord) == 56);
 
-// Any number of footprints without area may lie at the same place. No split could ever separate them.
+// The tree needs a limit, because no split can ever separate footprints without area that lie at the same place.
 constexpr uint32_t kStMaxDepth = 24;

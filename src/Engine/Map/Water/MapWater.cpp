@@ -30,7 +30,7 @@ struct WaterLayer {
     WaterTextureNames names;
     bool hasFineReflection = true;
     uint32_t refused = 0;       // a bit for each technique that the device can't draw
-    GrArgb color = 0xC0C0C0C0;  // of the colour texture
+    GrArgb color = 0xC0C0C0C0;  // what the colour texture is filled with
     float surface = 0;
     bool isVisible = true;
 

@@ -64,7 +64,7 @@ public:
     }
 
 private:
-    // Goes by the count, because some files state too short a length for these records.
+    // Relies on the number of records, because some files state too short a length for them.
     void ReadEach(Tag tag, void (LayerReader::*readOne)()) {
         m_in.Tag(tag);
         for (uint32_t count = m_in.U32(); count > 0 && m_in.Ok(); --count) (this->*readOne)();

@@ -153,7 +153,7 @@ struct ZnLayer {
     IZones::Reach reach;
     TrnTerrain* terrain = nullptr;
 
-    // As in the file.
+    // The contents of the file.
     std::map<std::u16string, IZones::ModelInfo> models;
     std::vector<IZones::ModelSlot> slots;
     std::map<uint32_t, IZones::Definition> definitions;  // by id
@@ -161,7 +161,7 @@ struct ZnLayer {
     std::vector<uint8_t> coverage;
     Partition<IZones::Zone, &IZones::Zone::place> partition;
 
-    // Around the viewer.
+    // The viewer's position, and the plants around it.
     std::optional<Vec3> eye;
     Vec3 target{};
     IZones::Grids grids;

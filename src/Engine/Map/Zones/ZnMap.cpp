@@ -66,7 +66,8 @@ Cluster MakeCluster(ZnLayer& layer, int32_t blockX, int32_t blockY) {
     return cluster;
 }
 
-// Level 0 moves by whole clusters, and the map's edges lie between clusters. So nothing is cut off here.
+// Converts cells to clusters. These divisions have no remainder: level 0 moves by whole clusters, and the map's edges
+// lie between clusters.
 CellRect BlocksOf(const CellRect& cells) {
     return {cells.x0 / kClusterSide, cells.y0 / kClusterSide, cells.x1 / kClusterSide, cells.y1 / kClusterSide};
 }

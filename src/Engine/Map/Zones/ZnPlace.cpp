@@ -52,7 +52,7 @@ bool AllowsHeight(uint32_t flags, float z, float zoneHeight) {
 
 bool AllowsSlope(uint32_t flags, const Vec3& normal) {
     float level = normal.z * normal.z, steep = normal.x * normal.x + normal.y * normal.y;
-    // Slopes of up to 30°, or of 60° and more.
+    // Gentle ground has slopes of up to 30°, cliffs have 60° or more.
     return flags & kPlantOnGentleGround ? !(level < 2.9929f * steep) : !(0.332929f * steep < level);
 }
 

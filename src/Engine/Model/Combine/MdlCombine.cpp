@@ -95,8 +95,8 @@ void Combiner::MarkBonesOfEffects() {
     }
 }
 
-// A bone stays if vertices or effects follow it, if something is attached to it, or if one of its child bones stays.
-// Only those in the first group need a transform slot.
+// A bone stays if vertices or effects follow it, if something is attached to it, or if one of its child bones stays. It
+// needs a transform slot only if vertices or effects follow it.
 void Combiner::NumberBones() {
     const std::vector<MdlBone>& bones = m_skeleton.bones;
     std::vector<bool> stays = m_isSkinning;

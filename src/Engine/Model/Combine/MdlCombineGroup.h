@@ -26,7 +26,7 @@ struct MdlCombineGroup {
 
 class MdlGathering {
 public:
-    // `slots` are those in which the model has a texture. Without it, all count as filled.
+    // `slots` says in which slots the model has a texture. If it is missing, all slots count as filled.
     MdlGathering(const ModelFileAnim& skeleton, std::optional<MdlFilledSlots> slots)
         : m_skeleton(&skeleton), m_slots(slots.value_or(MdlFilledSlots().set())) {}
 

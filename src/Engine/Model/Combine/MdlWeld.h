@@ -36,7 +36,7 @@ private:
     struct SeamVertex {
         const uint8_t* first;
         Bones bones = {};  // of all vertices with this key, in the order in which they were found
-        // The part of each copy, and its index in that part's vertices.
+        // For each copy of the vertex, the index of its part, and its index in the `vertices` of that part.
         std::vector<std::pair<uint32_t, uint32_t>> copies = {};
     };
 

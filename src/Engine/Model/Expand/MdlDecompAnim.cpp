@@ -208,7 +208,7 @@ private:
 };
 
 // The first byte of a code holds 6 bits, and each further byte 7. The last possible byte ends the code, and can't be
-// above `highestLast`. After an error, returns how many further bytes were read, else nothing.
+// above `highestLast`. If there is an error, returns how many further bytes were read, otherwise nothing.
 std::optional<int> TakeRestOfCode(MsReader& in, uint8_t first, int furtherBytes, uint8_t highestLast, uint32_t& value) {
     value = first & 0x3F;
     uint8_t byte = first;

@@ -155,8 +155,7 @@ Constraints Piece::MakeConstraints(std::span<const uint16_t> indices) {
     return constraints;
 }
 
-// Finds the coarse triangle that gives the vertex its position most precisely, if each corner is weighted by the area
-// of the opposite triangle.
+// Finds the coarse triangle whose barycentric coordinates give the vertex its position most precisely.
 void Piece::Bind(const Vec3& position) {
     float least = std::numeric_limits<float>::infinity();
     Vec3 bestWeights = {1, 0, 0};

@@ -287,7 +287,8 @@ bool Reducer::TryCollapse(Edge& edge) {
         m_queue.Insert(&edge, edge.cost = dearest);
         return false;
     }
-    // The faces around the edge may have changed since it was rated. It is rated again when they change next.
+    // The faces around the edge may have changed since it was rated. If one of them would turn over now, the edge stays
+    // until a change next to it puts it back into the queue.
     if (!std::ranges::all_of(m_moves, [&](Move move) { return KeepsFronts(move); })) return false;
 
     for (Move move : m_moves) {

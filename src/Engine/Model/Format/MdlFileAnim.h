@@ -21,7 +21,7 @@ struct MdlTrack {
 };
 template <class T>
 struct MdlNamedTrack : MdlTrack<T> {
-    uint32_t id = 0;  // by which the geometry refers to the track
+    uint32_t id = 0;  // the geometry refers to the track by this number
 };
 
 // In a skeleton, parents come before their children.
@@ -122,7 +122,7 @@ struct ModelFileAnim {
     float scale = 0;         // 0: not stated
 
     std::vector<MdlSequence> sequences;  // sorted by id
-    // Files from which it takes sequences. They have the same number of bones; their other tables may differ.
+    // The files from which this one takes sequences. They have the same number of bones; their other tables may differ.
     std::vector<std::shared_ptr<ModelFileAnim>> mergedFiles;
     std::vector<MdlBone> bones;
     uint32_t openLevels = 0;           // how many levels deep the last bone in the file is

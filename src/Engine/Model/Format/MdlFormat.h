@@ -343,7 +343,7 @@ struct MdlRibbonRecord {
     float textureScale;
     uint32_t colorTrack;
     uint32_t reserved[4];
-    Vec3 drift[2];  // velocities of the trail at both ends, in the space of the first one's bone
+    Vec3 drift[2];  // velocities of the trail at both ends, in the space of the first link point's bone
     uint32_t reserved2[4];
 };
 static_assert(sizeof(MdlRibbonRecord) == 84);

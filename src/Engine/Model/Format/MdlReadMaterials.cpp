@@ -177,7 +177,8 @@ uint32_t MdlStageFlags(uint32_t fileFlags) {
     uint32_t flags = 0;
     for (size_t bit = 0; bit < std::size(kFlags); ++bit)
         if (fileFlags >> bit & 1) flags |= kFlags[bit];
-    // A stage has one input for colour and one for alpha, and needs a selector to use them. Contradictions are dropped.
+    // Drops flags that contradict each other: two selectors, two sources for the colour or for the alpha, and a source
+    // without a selector or a selector without a source.
     for (uint32_t both : {kBothSelectors, kColors, kAlphas})
         if ((flags & both) == both) flags &= ~both;
     if (!(flags & kBothSelectors)) flags &= ~(kColors | kAlphas);
