@@ -1,11 +1,11 @@
-// Counts the program's allocations. For one file of a benchmark.
+// Counts the program's allocations. Only one file of a benchmark may include this, because it replaces malloc.
 #pragma once
 
 #include <cstdint>
 #include <cstdlib>
 
 static uint64_t s_allocations = 0;
-#ifndef __SANITIZE_ADDRESS__  // which counts for itself
+#ifndef __SANITIZE_ADDRESS__  // a sanitizer needs its own malloc: the count stays 0
 extern "C" void* __libc_malloc(size_t size);
 extern "C" void* __libc_realloc(void* block, size_t size);
 extern "C" void* malloc(size_t size) {

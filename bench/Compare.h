@@ -1,11 +1,11 @@
-// Our speed beside another library's on the same data, in turns, so that a busy machine slows both.
+// Compares our speed with another library's on the same data. The two take turns, so that a busy machine slows both.
 #pragma once
 
 #include <benchmark/benchmark.h>
 
 #include "bench/Measure.h"
 
-// The counter "speed" tells how many times as fast ours is.
+// The counter "speed" says how many times as fast ours is.
 template <class Ours, class Theirs>
 void Compare(benchmark::State& state, Ours ours, Theirs theirs) {
     std::vector<double> ourCosts, theirCosts;

@@ -1,11 +1,11 @@
-// What something costs on a machine that does other things too.
+// Measures what something costs on a machine that does other things, too.
 #pragma once
 
 #include <algorithm>
 #include <ctime>
 #include <vector>
 
-// In microseconds of this thread alone.
+// The processor time of this thread, in microseconds.
 inline double Now() {
     timespec time;
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
@@ -19,7 +19,7 @@ double CostOf(Action action) {
     return Now() - start;
 }
 
-// A single turn can be held up for any time.
+// Measurements are summed up by their median, because a single one can be held up for any length of time.
 template <class T>
 T Median(std::vector<T> values) {
     const auto middle = values.begin() + ptrdiff_t(values.size() / 2);

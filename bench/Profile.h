@@ -1,9 +1,9 @@
-// Where a thread's time goes, by the functions that its samples are in.
+// A sampling profiler: shows how much of a thread's time goes into each of the given functions.
 //
 //     const Profile::Part parts[] = {{"map", &MapUpdate}, {"figures", &AvDraw}};
-//     Profile profile(parts);      // from now on
+//     Profile profile(parts);      // starts sampling
 //     ...
-//     profile.Report(state);       // in percent; "rest" is what is in none of them
+//     profile.Report(state);       // in percent; "rest" is the time outside all parts
 #pragma once
 
 #include <benchmark/benchmark.h>
@@ -44,7 +44,7 @@ public:
     }
     ~Profile() { Stop(); }
 
-    // A sample counts for the innermost of the parts that it is in.
+    // Each sample counts for the innermost part that it is in.
     void Report(benchmark::State& state) {
         Stop();
         std::vector<double> counts(m_parts.size() + 1);
@@ -75,7 +75,8 @@ private:
         return part;
     }
 
-    // Along the frame pointers, from the handler's own on: each frame begins with its caller's, and the way back.
+    // Follows the frame pointers, from the handler's own frame to its callers. Each frame begins with its caller's
+    // address, and the return address.
     static void OnSample(int) {
         struct Frame {
             const Frame* caller;
@@ -95,7 +96,8 @@ private:
         s_addresses.push_back(nullptr);
     }
 
-    static inline std::vector<const void*> s_addresses;  // of all samples, each ended by a null
+    // the return addresses of all samples, with a null after each sample
+    static inline std::vector<const void*> s_addresses;
     std::vector<Part> m_parts;
-    std::optional<timer_t> m_timer;  // the first one's id is 0
+    std::optional<timer_t> m_timer;  // optional because the first timer's id is 0
 };

@@ -1,7 +1,7 @@
-// A frame in a crowded town: 200 players walk about, talk and dress anew around the fountain, as "/crowd" has them do.
-// "us" is what the median frame costs the game thread without the renderer; "worst" the slowest in a hundred, in median
-// frames: at most 2. "allocations" counts those of a frame in which no message arrives. The rest tells where the time
-// goes.
+// A frame in a crowded town: 200 players walk about, talk and change their armour around the fountain, like the
+// visitors that "/crowd" creates. "us" is what the median frame costs the game thread without the renderer, and "worst"
+// how many times as long the slowest frame in a hundred takes: at most 2. "allocations" counts those of a frame without
+// messages. The percentages show where the time goes.
 #include <random>
 
 #include "Engine/Frame/FrIntern.h"
@@ -24,12 +24,12 @@ public:
                                    (u"Visitor " + std::u16string(1, char16_t(0x100 + visitor))).c_str());
             PassFrame();
         }
-        GrTextureSetBudget(false);  // until all are painted
+        GrTextureSetBudget(false);  // until all textures are painted
         for (int frame = 0; frame < 1000; ++frame) PassFrame();
         GrTextureSetBudget(true);
     }
 
-    // True: something happened.
+    // Returns whether messages arrived.
     bool PassFrame() {
         constexpr uint32_t kTurnMs = 50, kTurnsBetweenLines = 40, kTurnsBetweenClothes = 20;
         const bool isTurn = (m_ms += kFrameMs) >= kTurnMs;
@@ -46,7 +46,7 @@ public:
         return isTurn;
     }
 
-    // Those of the bench itself in a quiet frame, in which it only tells the time.
+    // The allocations of the benchmark itself in a quiet frame, when it only sends the time.
     uint64_t OwnAllocations() {
         const uint64_t before = s_allocations;
         Say(31, {0});

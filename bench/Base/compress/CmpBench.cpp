@@ -1,4 +1,4 @@
-// Our compression beside zlib's: packing at its usual level 6, and unpacking.
+// Compares our compression with zlib's: packing at its usual level 6, and unpacking.
 #include <zlib.h>
 
 #include <fstream>
@@ -12,7 +12,7 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// This program itself: code, tables and texts.
+// The benchmark's own program file, with its code, tables and texts.
 const Bytes& Data() {
     static const Bytes s_data = [] {
         std::ifstream file("/proc/self/exe", std::ios::binary);

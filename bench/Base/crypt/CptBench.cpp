@@ -1,5 +1,5 @@
-// Our cipher beside OpenSSL's, which is written in assembly.
-#define OPENSSL_SUPPRESS_DEPRECATED  // it would rather see newer ciphers
+// Compares our cipher with OpenSSL's, which is written in assembly.
+#define OPENSSL_SUPPRESS_DEPRECATED  // RC4 itself is deprecated there
 #include <openssl/rc4.h>
 
 #include <vector>

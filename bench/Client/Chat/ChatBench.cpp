@@ -1,4 +1,5 @@
-// A long evening's chat doesn't get slower. The counter "cost" compares a line after 100,000 with one after 100.
+// Chat must not get slower in the course of a long evening. "cost" compares a line after 100,000 others with one after
+// 100.
 #include <benchmark/benchmark.h>
 
 #include "Client/Chat/Chat.h"
@@ -9,7 +10,7 @@
 
 namespace {
 
-// From the words to the log, as the chat window does it.
+// Takes lines of chat from the typed words to the log, as the chat window does.
 void Say(int lines) {
     for (; lines > 0; --lines) {
         std::u16string words = u"Is anybody going down to the damn marsh tonight?";
@@ -25,7 +26,7 @@ double CostOfLine() {
 }
 
 void ChatLineLateAndEarly(benchmark::State& state) {
-    ServiceState<EvtContext, kPropEvents>::Register();  // for the log, without the workers
+    ServiceState<EvtContext, kPropEvents>::Register();  // the log needs this; EvtRegister would also run the event pump
     TextRegister();
     EvtContext* context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
     PropContextSetCurrent(context->prop);

@@ -5,7 +5,7 @@
 
 namespace {
 
-// The life of an item, among 10,000 others and among 100. A speed of 0.5 or more is good.
+// Items arrive, move and are removed, among 10,000 others and among 100. A speed of 0.5 or more is good.
 void ItemAmongMany(benchmark::State& state) {
     GameWorld world;
     ItCliContext few;

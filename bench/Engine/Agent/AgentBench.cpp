@@ -1,4 +1,4 @@
-// A step of the agent world should cost by the number of agents, and not by its square.
+// The cost of a step of the agent world should grow with the number of agents, not with its square.
 #include <cmath>
 #include <random>
 
@@ -44,7 +44,7 @@ private:
     float m_side;
 };
 
-// "speed" is what the thousand cost, in steps of the hundred.
+// "speed" says how many times as long a thousand agents take as a hundred.
 void HundredAgainstThousand(benchmark::State& state) {
     Crowd hundred(100), thousand(1000);
     Compare(

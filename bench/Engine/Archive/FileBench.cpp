@@ -14,7 +14,7 @@ namespace {
 constexpr uint32_t kFiles = 10000;
 constexpr uint32_t kSize = 4000;
 
-// Both files, made for this run.
+// The archive and the ordinary file, made for this run.
 struct Disk {
     Disk() {
         std::filesystem::create_directories(folder);

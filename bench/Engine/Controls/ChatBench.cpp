@@ -1,5 +1,5 @@
-// What a picture costs while a chat log is scrolled. "longer" tells how many times as long it takes with 10,000 lines
-// in it as with 100. It is meant to stay below 2.
+// What it costs to redraw a chat log that scrolls. "longer" says how many times as long it takes with 10,000 lines as
+// with 100. It should stay below 2.
 
 #include <benchmark/benchmark.h>
 
@@ -23,7 +23,7 @@ public:
         Scroll(100);
     }
 
-    // In microseconds a picture.
+    // Returns the microseconds per picture.
     double Scroll(int pictures) {
         constexpr int32_t kStep = 7, kLength = 1000;
         double time = 0;

@@ -1,5 +1,5 @@
-// What an event costs on its way from another thread to its handler: "ratio" compares it with a push and a pop on a
-// std::deque behind a mutex. It is meant to stay below 3.
+// What it costs to bring an event from another thread to its handler. "ratio" compares this with a push and a pop on a
+// std::deque behind a mutex. It should stay below 3.
 
 #include <benchmark/benchmark.h>
 
@@ -20,7 +20,7 @@ struct Message {
 };
 uint64_t s_received;
 
-// One thread puts all of them, this one takes until it has them.
+// Another thread puts all the messages; this one takes them until it has them all.
 template <class Put, class Take>
 double Seconds(Put put, Take take) {
     auto start = std::chrono::steady_clock::now();

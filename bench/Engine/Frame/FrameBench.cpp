@@ -1,5 +1,5 @@
-// What a picture of the interface costs while 10 frames show something else in each. "idle" tells how many times as
-// long it takes with 1,000 frames beside them that stay as they are. It is meant to stay below 2.
+// What it costs to redraw the interface when 10 of its frames have changed. "idle" says how many times as long the
+// changes take with 1,000 unchanged frames beside them. It should stay below 2.
 
 #include <benchmark/benchmark.h>
 
@@ -33,7 +33,7 @@ public:
         ++m_count;
         return frame;
     }
-    // Of a picture, in microseconds.
+    // Microseconds per picture.
     struct Cost {
         double changes = 0, still = 0;
         double OfChanging() const { return changes - still; }

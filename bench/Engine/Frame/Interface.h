@@ -24,7 +24,7 @@ public:
         EvtContextEnd(*m_context);
     }
 
-    // A picture with what `change` does before it, in microseconds.
+    // Applies `change` and draws the next picture. Returns the microseconds that both take.
     template <class Change>
     double Show(Change change) {
         return CostOf([&] {

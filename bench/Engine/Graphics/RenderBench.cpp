@@ -1,6 +1,6 @@
 // What it costs to turn a scene into draw batches: 6,000 parts, a third of them visible, are culled, sorted and
 // written. "ratio" compares this with a bare loop that tests the same bounds in one array and sorts the same keys. It
-// is meant to stay below 4. "allocations" counts those of a frame in which nothing changed: there are none.
+// should stay below 4. "allocations" is their number per frame while nothing changes. It should be 0.
 
 #include <benchmark/benchmark.h>
 
@@ -52,7 +52,7 @@ struct Key {
     auto operator<=>(const Key&) const = default;
 };
 
-// The same work with nothing around it.
+// Only the culling and the sorting.
 struct Bare {
     explicit Bare(const Scene& scene) : frustum(GrModelGet(scene.models[0]).view->Frustum()) {
         for (HGrModel handle : scene.models) {
@@ -90,7 +90,7 @@ void RenderModels(benchmark::State& state) {
         GrDeviceRenderModels(s_scene.device, s_scene.models);
         GrDeviceEndFrame(s_scene.device);
     };
-    // The performance counters remember a second, and grow until then.
+    // The performance counters keep the samples of a second, and allocate memory until then.
     for (auto start = Clock::now(); Clock::now() - start < std::chrono::milliseconds(1200);) renderFrame();
 
     Clock::duration layer{}, bare{};

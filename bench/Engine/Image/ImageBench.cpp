@@ -1,6 +1,6 @@
-// The work on pictures beside the libraries that others use for it, in turns. The counter "speed" tells how many times
-// as fast ours is, and "error" how large its error is beside theirs. With OMP_NUM_THREADS=1, their block encoder keeps
-// to one processor, as ours does.
+// Compares our work on pictures with that of well-known libraries, in turns. "speed" says how many times as fast ours
+// is, and "error" how many times as large its error is. With OMP_NUM_THREADS=1, their block encoder uses only one
+// processor, as ours does.
 
 #include <benchmark/benchmark.h>
 #include <libyuv.h>
@@ -38,7 +38,7 @@ ImgView Largest(const TestImage& image) {
     return view;
 }
 
-// By what each channel adds to the brightness; both encoders know these weights.
+// What each channel adds to the brightness. Both encoders use these weights.
 constexpr float kWeights[] = {0.2126f, 0.7152f, 0.0722f};
 
 double SeenError(const TestImage& a, const TestImage& b) {
@@ -91,7 +91,7 @@ void ConvertPixels(benchmark::State& state, ImgFormat to, ImgFormat from, YuvCon
         [&] { convert(source.levels[0], fromPitch, theirs.levels[0], toPitch, kSide, kSide); });
 }
 
-// What can't be seen mustn't tint what can. The library needs colours that are multiplied by their alpha for that.
+// Transparent pixels mustn't tint visible ones. For that, the library needs premultiplied alpha.
 void MipLevel(benchmark::State& state, bool hasAlpha) {
     const TestImage& picture = Picture(hasAlpha);
     TestImage multiplied(kImgArgb8888, kSize), theirs(kImgArgb8888, kSize);
@@ -123,7 +123,7 @@ void Scale(benchmark::State& state, bool hasAlpha) {
         });
 }
 
-// Expanding a compact texture, beside encoding all the blocks that it then has.
+// Compares expanding a compact texture with encoding all the blocks that it then has.
 void Expand(benchmark::State& state, ImgFormat format) {
     const TestImage& picture = Picture(true);
     TestImage blocks(format, kSize);

@@ -1,5 +1,5 @@
-// What is out of sight shall cost next to nothing. "speed" compares a frame with 300 props in sight on a map of 10,000
-// with the same frame on a map of those 300 alone. It is meant to stay above 0.67.
+// Props out of sight should cost next to nothing. "speed" compares a frame with 300 props in sight on a map of 10,000
+// with the same frame on a map of only those 300. It should stay above 0.67.
 #include "Base/rtl/Prop.h"
 #include "bench/Compare.h"
 #include "test/Engine/Map/MapFrames.h"

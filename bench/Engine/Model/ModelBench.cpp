@@ -1,5 +1,6 @@
-// "ratio" of Walking: 200 figures are updated, against a bare loop that blends the same keys and multiplies the same
-// matrices. It is meant to stay below 3. Of Expanding: a mesh of 8 times the triangles against the mesh; below 12.
+// Walking: "ratio" compares an update of 200 figures with a bare loop that blends the same keys and multiplies the same
+// matrices. It should stay below 3.
+// Expanding: "ratio" compares a mesh with one that has an eighth of its triangles. It should stay below 12.
 #include <cmath>
 
 #include "Base/rtl/Owned.h"

@@ -1,4 +1,5 @@
-// Routes between random places among hills, beside Detour on a mesh that Recast makes of the same terrain.
+// Compares our routes between random places in the hills with those of Detour, on a mesh that Recast makes of the same
+// terrain.
 #include <recastnavigation/DetourNavMeshBuilder.h>
 #include <recastnavigation/DetourNavMeshQuery.h>
 #include <recastnavigation/Recast.h>
@@ -10,11 +11,12 @@ namespace {
 
 constexpr int kMostPoints = 256;
 
-// Its y axis points up, and its z is our y.
+// Detour. Its y axis points up, and its z axis is our y axis.
 class Rival {
 public:
     explicit Rival(const TestLand& land) {
-        constexpr float kCell = 24, kLayer = 4, kSlope = 32.5f;  // between what is steep and what is blocked
+        // `kSlope` is in degrees, between our limits for steep and for blocked ground.
+        constexpr float kCell = 24, kLayer = 4, kSlope = 32.5f;
         constexpr int kHeadroom = 10, kClimb = 6;
         std::vector<float> vertices;
         std::vector<int> triangles;
@@ -63,7 +65,7 @@ public:
         m_query.init(&m_mesh, 2048);
     }
 
-    // The length of the route; 0 if it doesn't arrive.
+    // Returns the length of the route. 0: it doesn't reach the goal.
     float Route(Vec2 from, Vec2 to) {
         const float start[] = {from.x, 0, from.y}, goal[] = {to.x, 0, to.y}, reach[] = {1, 600, 1};
         dtPolyRef first = 0, last = 0, corridor[kMostPoints];

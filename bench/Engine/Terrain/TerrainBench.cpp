@@ -1,4 +1,4 @@
-// What the terrain costs the processor. Each figure is a ratio of two things measured by turns.
+// What the terrain costs the processor. Each ratio compares two measurements that take turns.
 
 #include <benchmark/benchmark.h>
 
@@ -12,7 +12,7 @@ namespace {
 
 constexpr uint32_t kLargest = 63;
 
-// The same hills on maps of every size.
+// The same hills, whatever the size of the map.
 TrnTerrainPtr MakeHills(uint32_t chunks) {
     return MakeTerrain(chunks, chunks, [](uint32_t column, uint32_t row) {
         return -500 * NoiseWaves({float(column) / 40, float(row) / 40}, 1, 4);
@@ -26,7 +26,8 @@ double Seconds(Work work) {
     return double(std::clock() - start) / CLOCKS_PER_SEC;
 }
 
-// To and fro over the border of two chunks, with a view that the small map just holds. At most 1.25.
+// Walks to and fro across the border of two chunks. The view just fits on the small map. The ratio should be at most
+// 1.25.
 void WalkOnLargestOverSmallMap(benchmark::State& state) {
     constexpr int kFrames = 1200;
     const TrnTerrainPtr terrains[] = {MakeHills(kLargest), MakeHills(8)};
@@ -49,7 +50,8 @@ void WalkOnLargestOverSmallMap(benchmark::State& state) {
 }
 BENCHMARK(WalkOnLargestOverSmallMap)->Iterations(20)->Unit(benchmark::kMillisecond);
 
-// With a disc of the given radius, against the height of the cell's corner in a plain array. At most 17.
+// Looks up the highest ground under discs of the given radius. The ratio compares this with reading the height at the
+// cell's corner from a plain array. It should be at most 17.
 void AltitudeOverBareLookUp(benchmark::State& state) {
     static const TrnTerrainPtr terrain = MakeHills(kLargest);
     TrnSize size;
@@ -73,7 +75,8 @@ void AltitudeOverBareLookUp(benchmark::State& state) {
         bare += Seconds([&] {
             for (Vec2 place : places) {
                 float z = heights[uint32_t(-place.y / kTrnCellSize) * size.columns + uint32_t(place.x / kTrnCellSize)];
-                asm volatile("" : : "x"(z));  // it must be read; DoNotOptimize is content with its address
+                // forces the compiler to read the height; DoNotOptimize would settle for its address
+                asm volatile("" : : "x"(z));
             }
         });
     }

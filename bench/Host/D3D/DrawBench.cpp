@@ -1,4 +1,4 @@
-// 2,000 draws through Direct3D beside the same draws in plain OpenGL: "speed" is meant to stay above 0.67.
+// Compares 2,000 draws through Direct3D with the same draws in plain OpenGL. "speed" should stay above 0.67.
 
 #include <epoxy/gl.h>
 
@@ -88,7 +88,7 @@ void DrawItems(benchmark::State& state) {
     };
     ours();
 
-    // The same target, vertices and textures.
+    // OpenGL draws the same vertices into the same target, with textures of the same kind.
     GLint ourProgram, ourTexture;
     glGetIntegerv(GL_CURRENT_PROGRAM, &ourProgram);
     glGetIntegerv(GL_TEXTURE_BINDING_2D, &ourTexture);

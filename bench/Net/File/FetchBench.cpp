@@ -1,5 +1,5 @@
-// A large download may take no longer than the disk needs to write it, nor more than 64 MB of memory. The server is a
-// process of its own.
+// A large download may take no longer than the disk needs to write it, and no more than 64 MB of memory. The server
+// runs in a process of its own.
 
 #include <benchmark/benchmark.h>
 #include <fcntl.h>

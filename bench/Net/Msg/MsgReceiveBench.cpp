@@ -1,5 +1,5 @@
-// To receive a message is to decipher, decode and dispatch it. Small ones must not take more than twice as long as
-// deciphering them alone: a speed of 0.5.
+// Receiving a message means deciphering, decoding and dispatching it. Small messages must not take more than twice as
+// long as deciphering them alone, so "speed" should be at least 0.5.
 #include "Net/Msg/MsgConn.h"
 #include "Net/Msg/MsgTable.h"
 #include "bench/Compare.h"

@@ -1,4 +1,5 @@
-// Scrolling through all skills of the game costs about what a short list does. "cost": 1,300 of them against 50.
+// Scrolling through all 1,300 skills of the game should cost about as much as scrolling through 50. "cost" is the
+// ratio.
 #include <benchmark/benchmark.h>
 
 #include <string>
@@ -16,7 +17,7 @@ namespace {
 
 constexpr uint32_t kFew = 50, kAll = 1300;
 
-// In groups of 26, so that as many rows and headers can be seen of either list.
+// In groups of 26, so that both lists show equally many rows and headers at a time.
 void LoadSkills() {
     std::string table = "id\ttype\tattribute\tenergy\tactivation\trecharge\n";
     for (uint32_t skill = 1; skill <= kAll; ++skill)

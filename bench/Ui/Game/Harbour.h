@@ -1,5 +1,5 @@
-// The harbour town as a player has it before him, with a device that draws nothing: what a frame costs the game thread
-// without the renderer's own part.
+// The harbour town as a player sees it, on a device that draws nothing. So a frame costs what the game thread needs for
+// it, without the renderer.
 #pragma once
 
 #include <benchmark/benchmark.h>

@@ -1,5 +1,6 @@
-// Windows that lie open unchanged cost little. "cost": a frame among a dozen players with inventory, storage, guild and
-// attributes, all full, against one without them; at most 1.3.
+// Open windows should cost little while they don't change. "cost" compares a frame among a dozen players while
+// inventory, storage, guild and attributes are open, all full, with a frame while they are closed. It should be at most
+// 1.3.
 #include "Client/Mission/MsCli.h"
 #include "bench/Ui/Game/Harbour.h"
 #include "test/Client/Item/ItemMessages.h"

@@ -1,4 +1,4 @@
-// A crowded town should cost the game thread by the number of figures, and newcomers shouldn't make it stutter.
+// The cost of a crowded town should grow with the number of figures, and newcomers shouldn't make the game stutter.
 #include <benchmark/benchmark.h>
 #include <sys/resource.h>
 
@@ -25,7 +25,7 @@ public:
         camera = {{-700, 0, -600}, {200, 0, -100}};
         Begin(u"(null)", kTown);
         ExpandFigures();
-        Watch(4);  // those who are there when the map appears are put together at once
+        Watch(4);  // figures that are there when the map appears are put together at once
     }
 
     void Arrive() {
@@ -34,12 +34,12 @@ public:
     }
     void GrowTo(uint32_t count) {
         while (m_count < count) Arrive();
-        GrTextureSetBudget(false);  // until all are painted
+        GrTextureSetBudget(false);  // until all textures are painted
         for (int frame = 0; frame < 1000; ++frame) TimeFrame();
         GrTextureSetBudget(true);
     }
 
-    // All walk to and fro.
+    // Returns what a frame costs. All players walk to and fro.
     double TimeFrame() {
         constexpr uint32_t kFramesOneWay = 50;
         if (m_frames++ % kFramesOneWay == 0)
@@ -56,7 +56,7 @@ public:
     }
 
 private:
-    // Players get models expanded in the background while they are fetched, and only then loaded.
+    // In the game, models are expanded in the background while they are downloaded, and loaded only then.
     static void ExpandFigures() {
         for (CompositeId id = 1; const CompositeRecord* record = CpsDataGetRecord(id); ++id)
             for (uint32_t slot = 0; slot < kCpsFileSlots; ++slot)
@@ -79,11 +79,12 @@ uint64_t PageFaults() {
 }
 
 struct FrameCost {
-    double time = 0, faults = 0;  // a first touch of memory can cost more than all the rest
+    double time = 0, faults = 0;  // page faults: touching memory for the first time can cost more than all the rest
 };
 
-// "crowd": what 200 cost, in frames of 50; at most 4.5. The others are of the frames in which those 50 come, one in
-// each of the first, until the last can be seen: the slowest one, at most 12, and the 20th slowest, at most 5.
+// "crowd": how many times as long a frame takes with 200 players as with 50; at most 4.5.
+// "worst", "20th": the slowest and the 20th slowest frame while the first 50 players arrive, one per frame, and until
+// the last of them can be seen; at most 12 and 5 times as long as a later frame with 50.
 void FiftyAndTwoHundred(benchmark::State& state) {
     Town town;
     for (auto _ : state) {
