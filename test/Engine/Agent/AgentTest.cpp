@@ -98,11 +98,11 @@ TEST_F(Agents, TheWorldSlowsDownWithoutTicksAndTellsTheServer) {
             EXPECT_EQ(ClientTime(), 102'250u);
         }
     }
-    Say(31, {2550});  // 300 ahead: it hurries
+    Say(31, {2550});  // the server is 300 ms ahead: the client hurries
     for (int frame = 0; frame < 10; ++frame) AgWorldAdvance(50);
     EXPECT_EQ(world.Sent(), "0c00");
     EXPECT_EQ(ClientTime(), 102'250u + 515);
-    Say(31, {1715});  // 1500 ahead: it leaps
+    Say(31, {1715});  // the server is 1,500 ms ahead: the client leaps
     EXPECT_EQ(ClientTime(), AgGetServerTime());
 }
 
@@ -124,8 +124,8 @@ TEST_F(Agents, MovesAndTurnsEndAtTheirExactTimes) {
     Say(47, {2, -3.f, 2.0943952f});
     EXPECT_EQ(OnServer(2).State().turnEndTime, 100'135u);
     Live(50);
-    EXPECT_NEAR(AgGetAgentFacing(2).y, std::sin(3.1047f), 0.001);  // the short way
-    Say(47, {2, std::atan2(0.f, -1.f), 10.f});                     // due west, from where it has got to
+    EXPECT_NEAR(AgGetAgentFacing(2).y, std::sin(3.1047f), 0.001);  // the shorter way round
+    Say(47, {2, std::atan2(0.f, -1.f), 10.f});                     // due west, from the current direction
     EXPECT_NEAR(AgGetAgentFacing(2).y, std::sin(3.1047f), 0.001);
     Live(50);
     EXPECT_EQ(s_told, (Told{{2, Code::kTurnCompleted}}));
@@ -150,7 +150,7 @@ TEST_F(Agents, WhoTouchesAnotherStepsAside) {
     }
 }
 
-// Its first leg took 480 ms in place of 480.6.
+// The first leg takes 480 ms instead of 480.6, so it ends a little before the place that it led to.
 TEST_F(Agents, FromADetourItGoesOnFromWhereTheServerHasIt) {
     Add({.id = 1, .side = 1, .flags = kAgSolid, .speed = 200});
     Add({.id = 2, .at = {90, 10}, .side = 2, .flags = kAgSolid});
@@ -173,7 +173,7 @@ TEST_F(Agents, ContactIsForeseenAndEndsAMoveToThatAgent) {
 TEST_F(Agents, WhoIsPutIntoAWalkersWayWarnsIt) {
     Add({.id = 1, .at = {1900, 0}, .flags = kAgSolid, .speed = 200});
     Say(42, {1, 3000.f, 0.f});
-    Live(1500);  // into the next cell
+    Live(1500);  // until it is in the next cell
     Add({.id = 2, .at = {2600, 0}, .flags = kAgSolid});
     for (int step = 0; step < 120; ++step) {
         Live(50);
@@ -284,7 +284,7 @@ TEST_F(Agents, APredictionHoldsUntilTheServerIsElsewhere) {
     Say(42, {1, 900.f, 0.f});
     Live(600);
     EXPECT_NEAR(AgGetAgentPlace(1).x, 300, 0.01);
-    Say(42, {1, 180.f, 600.f});  // still on the track
+    Say(42, {1, 180.f, 600.f});  // on the way that the client took already
     Live(2000);
     EXPECT_EQ(AgGetAgentPlace(1), (Vec2{180, 600}));
 }
@@ -312,7 +312,7 @@ TEST_F(Agents, TimersFireInOrderAndKeepTheirDelayWhenTheClockIsSet) {
 
 TEST_F(Agents, TenMinutesOfWalkingOnAPoorLineShowNoJump) {
     constexpr AgentId kWalkers = 12;
-    constexpr float kSpeed = 0.3f;  // a ms
+    constexpr float kSpeed = 0.3f;  // per ms
     std::mt19937 random(7);
     auto upTo = [&](uint32_t most) { return uint32_t(random() % (most + 1)); };
     auto anywhere = [&] { return float(upTo(5000)) - 2500; };
@@ -326,7 +326,7 @@ TEST_F(Agents, TenMinutesOfWalkingOnAPoorLineShowNoJump) {
         const uint32_t frame = 1 + upTo(99);
         for (now += frame; sent + 100 <= now; sent += 100) {
             Bytes batch = Message(31, {100});
-            // The clock needs some seconds to find how far behind it has to stay.
+            // The clock needs a few seconds to find out how far it has to stay behind the server.
             for (AgentId id = 1; id <= kWalkers && sent > 20'000 && sent < 620'000; ++id) {
                 if (sent < arrivals[id]) continue;
                 const Vec2 from = std::exchange(goals[id], {anywhere(), anywhere()});

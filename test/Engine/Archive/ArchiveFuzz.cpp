@@ -29,7 +29,7 @@ std::string MakeArchive() {
     return disk.contents;
 }
 
-// Sets the checks right, or they would keep almost everything out.
+// Corrects a record in a damaged archive. Without correct checksums, almost all damage would be rejected at once.
 template <class Record>
 void Edit(std::string& contents, uint64_t offset, auto change) {
     Record record;
@@ -67,7 +67,7 @@ void ReadAll(const ExeArchive& archive, MemoryDisk& disk) {
         const MftEntry& entry = archive.table.entries[ExeArchiveFindStream(archive, stream.lowestId, stream.stream)];
         ExeFileRef<ExeFileBuffer> stored = ExeFileBuffer::Create(entry.size, entry.tailLength);
         disk.ReadNow(stored->Data(), entry.offset, entry.size);
-        // A few bytes may claim to be gigabytes. To fill those would only take time.
+        // A damaged size may claim gigabytes. Filling those would only take time.
         uint32_t claimed = 0;
         if (entry.size >= sizeof claimed)
             std::memcpy(&claimed, stored->Data() + entry.size - sizeof claimed, sizeof claimed);
@@ -77,7 +77,7 @@ void ReadAll(const ExeArchive& archive, MemoryDisk& disk) {
 
 }  // namespace
 
-// The input is a list of changes to a sound archive: where (16 bits), and the new byte.
+// The input is a list of changes to an undamaged archive: a position (16 bits), and the new byte.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t size) {
     static const std::string kSound = MakeArchive();
     std::string contents = kSound;
@@ -93,7 +93,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t size) {
     ExeArchiveAlias(*archive, 3, 9);
     Finish(*archive, disk);
 
-    // What this archive wrote needs no repair.
+    // An archive that we have just written needs no repair.
     auto isRepairing = [](uint32_t, uint32_t) { std::abort(); };
     archive = ExeArchiveOpen(disk, false, disk.contents.size(), isRepairing);
     ReadAll(*archive, disk);

@@ -14,7 +14,7 @@ std::string Unpacked(ExeFileBuffer& stored) {
     return {reinterpret_cast<char*>(contents->Data()), contents->length};
 }
 
-// A hundred bytes that pack to `size`.
+// Returns a hundred bytes that can be packed into `size` bytes.
 std::string FindContents(uint32_t size) {
     RandomPm random;
     RandomSeed(random, 1);

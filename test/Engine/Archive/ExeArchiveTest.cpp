@@ -35,7 +35,7 @@ Stored ReadAll(const ExeArchive& archive, MemoryDisk& disk) {
     return stored;
 }
 
-// Stores, removes and renames at random, while the disk takes its time, and remembers what each commit holds.
+// Stores, removes and renames at random on a slow disk, and remembers what each commit holds.
 struct Session {
     explicit Session(uint32_t seed) { RandomSeed(random, seed); }
 
@@ -86,11 +86,11 @@ struct Session {
     MemoryDisk disk;
     Stored now;
     std::map<uint32_t, Stored> commits;  // by generation
-    uint32_t safe = 0;                   // the last one that is finished
-    std::vector<uint32_t> safeAfter;     // the same, by the length of the journal
+    uint32_t safe = 0;                   // the generation of the last finished commit
+    std::vector<uint32_t> safeAfter;     // the value of `safe` for each length of the journal
 };
 
-// The archive on this disk must be one of the commits, whole, and no older than `safe`.
+// Expects the archive to be one of the commits, whole, and no older than `safe`.
 void ExpectCommit(const std::string& contents, const Session& session, uint32_t safe, const std::string& where) {
     MemoryDisk disk(contents);
     std::unique_ptr<ExeArchive> archive = Open(disk, false);
@@ -112,7 +112,7 @@ TEST(Archive, SurvivesACutOfPowerAtAnyMoment) {
     std::string flushedImage;
     size_t flushed = 0;
     for (size_t cut = 0; cut <= journal.size() && !HasFailure(); ++cut) {
-        // Of the writes since the last flush any may be missing, or have reached the disk in part.
+        // Any of the writes since the last flush may be missing, or may have reached the disk only in part.
         for (int variant = 0; variant < 6; ++variant) {
             std::string image = flushedImage;
             for (size_t i = flushed; i < cut; ++i)
@@ -137,7 +137,7 @@ TEST(Archive, KeepsTheLastGoodCommitWhenTheDiskFails) {
     }
 }
 
-// A finished archive: file 1 has two streams and a second name, 101.
+// Returns a complete archive. File 1 has two streams and a second name, 101.
 std::string MakeArchive(uint32_t generation = 0) {
     MemoryDisk disk;
     std::unique_ptr<ExeArchive> archive = Open(disk);
@@ -153,7 +153,8 @@ std::string MakeArchive(uint32_t generation = 0) {
     Store(*archive, 1, 2, "second stream");
     ExeArchiveAlias(*archive, 101, 1);
     finish();
-    disk.contents.replace(firstTable, sizeof head, sizeof head, 0);  // it has the generation that comes after a wrap
+    // its generation is the one that follows after a wrap
+    disk.contents.replace(firstTable, sizeof head, sizeof head, 0);
     return disk.contents;
 }
 
@@ -219,7 +220,7 @@ TEST(ArchiveRepair, DropsOnlyTheDamagedFileWithAllItsNames) {
 }
 
 TEST(ArchiveRepair, FindsTheNewestWholeTable) {
-    // Generations start again from 1, which is newer than the highest.
+    // After the highest generation comes 1, which counts as newer.
     for (uint32_t generation : {0u, 0xFFFFFFFDu}) {
         std::string contents = MakeArchive(generation);
         Stored newest = ReadAll(contents);

@@ -46,13 +46,13 @@ std::string Read(HFile file) {
 
 void Write(HFile file, const std::string& bytes) { FileSetData(file, bytes.data(), uint32_t(bytes.size())); }
 
-// Returns when nothing of the archive is left in memory.
+// Returns when nothing of the archive is left in memory any more.
 void Close(HArchive archive) {
     HandleClose(archive);
     ExeFileWaitIo(1);
 }
 
-// Opens, does one thing and closes.
+// ReadStream and WriteStream open a stream only for one action.
 std::string ReadStream(HArchive archive, uint32_t id, uint8_t stream = 0) {
     HFile file = FileArchiveOpenFile(archive, id, stream, kFileRead);
     if (!file) return "(missing)";
@@ -114,7 +114,7 @@ TEST_F(FileTest, SharesAStreamAmongAllWhoHaveItOpen) {
     Write(writer, "new");
     EXPECT_EQ(Read(reader), "new");
 
-    // A file that is removed stays with its readers, even when its place in the tables goes to another one.
+    // Those who have a removed file open can still use it, even when another file takes its place in the tables.
     EXPECT_TRUE(FileArchiveRemoveId(archive, 7));
     EXPECT_TRUE(FileArchiveRemoveId(archive, 107));
     WriteStream(archive, 8, 0, "other");
@@ -210,7 +210,7 @@ TEST_F(FileTest, CopiesWholeFilesThatTheOtherArchiveLacks) {
     ExeFileArchive* from = FileGetArchiveObject(disc);
     ExeFileArchive* to = FileGetArchiveObject(local);
 
-    // The first try is cancelled after a stream and leaves no trace.
+    // The first attempt is cancelled after one stream, and leaves no trace.
     auto cancel = [](void*, uint64_t, uint64_t) { return false; };
     EXPECT_FALSE(ExeFileArchiveCopy(from, to, cancel, nullptr));
     EXPECT_EQ(ReadStream(local, 1), "(missing)");
@@ -263,7 +263,7 @@ TEST_F(FileTest, StopsTheProgramWhenTheArchiveCannotBeWritten) {
     Close(archive);
 }
 
-std::string s_steps;  // of the disk below
+std::string s_steps;  // what kRecorder had to do
 
 TEST_F(FileTest, KeepsTheOldContentsUntilTheNewOnesFit) {
     static const ExeIoDisk kRecorder = {
@@ -293,7 +293,7 @@ TEST_F(FileTest, KeepsTheOldContentsUntilTheNewOnesFit) {
         {kFileSafe, 10, "write 10 at 0, cut at 10, flush, "},
         {kFileSafe, 100, "write 100 at 0, "},
         {0, 300, "write 300 at 0, "},
-        {0, 10, "write 10 at 0, cut at 10, "},  // when it closes
+        {0, 10, "write 10 at 0, cut at 10, "},  // cut when the file closes
     };
     for (const auto& [flags, size, steps] : cases) {
         Put("a.txt", std::string(100, 'x'));

@@ -11,7 +11,7 @@
 
 class MemoryDisk final : public ArchiveIo {
 public:
-    struct Step {  // a write, or a flush when there are no bytes
+    struct Step {  // a write; without bytes, a flush
         uint64_t offset;
         std::string bytes;
     };
@@ -38,7 +38,7 @@ public:
         return m_lastKey;
     }
 
-    // Lets the flush that was asked for reach the archive.
+    // Reports the pending flush to the archive.
     void Complete(ExeArchive& archive) {
         auto [key, success] = std::exchange(m_waiting, {});
         if (key) ExeArchiveOnFlushed(archive, key, success);
@@ -51,10 +51,10 @@ public:
 
     std::string contents;
     std::vector<Step> journal;
-    size_t failingStep = 0;  // counted from 1, like the reads
-    size_t failingRead = 0;
+    size_t failingStep = 0;  // the write or flush that fails, counted from 1; 0: none
+    size_t failingRead = 0;  // the read that fails, counted from 1; 0: none
     size_t reads = 0;
-    uint64_t badStart = 0;  // these bytes can't be read at all
+    uint64_t badStart = 0;  // reading any of the bytes from here to badEnd fails
     uint64_t badEnd = 0;
 
 private:

@@ -20,7 +20,7 @@ protected:
         std::ofstream(path, std::ios::binary) << text;
         ASSERT_TRUE(ProfileAddFile(profile, path.u16string().c_str()));
     }
-    // All that is in it: [section] key=value|value
+    // The whole profile, as [section] key=value|value
     std::u16string Dump() {
         std::u16string dump;
         HProfSectionEnum sections = ProfileSectionEnumCreate(profile);

@@ -1,4 +1,4 @@
-// Controls in a window of the test, which writes down what they notify it of as "child id:code=data".
+// Controls in a window that logs their notifications, as "child id:code=data".
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
@@ -28,7 +28,7 @@ protected:
         Step();
         return control;
     }
-    // For tests without string files.
+    // For tests without string files: texts are missing until Answer delivers them.
     static void ExpectTexts() { TextCacheSetFiles(0, 5000, 2); }
     static void Answer(HFrame frame, uint32_t item, const char16_t* text) {
         const FrTextReady ready = {item, text};
@@ -40,7 +40,7 @@ protected:
         return notices;
     }
 
-    // The mouse, in the client rectangle of a frame.
+    // Sends a mouse event. `place` is in the client rectangle of `frame`.
     void Mouse(EvtType type, HFrame frame, Vec2 place, uint32_t modifiers = 0, uint32_t flags = 0) {
         place = FrameMapPoint(frame, place, FrameGetParent(window));
         if (type == EvtType::kMouseDown) m_held = 1;
@@ -85,7 +85,7 @@ private:
             const auto& notify = FrameData<FrNotify>(data);
             if (notify.code >= kFrFirstOwnNotify) {
                 s_notices += std::to_string(notify.childId) + ':' + std::to_string(notify.code);
-                // What isn't a small number is a pointer.
+                // Anything but a small number is a pointer, and isn't logged.
                 const auto value = int64_t(FrameValue(notify.data));
                 if (value && std::abs(value) < 100000) s_notices += '=' + std::to_string(value);
                 s_notices += ' ';

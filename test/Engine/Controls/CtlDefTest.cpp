@@ -29,7 +29,7 @@ TEST_F(Ctl, TabGoesAroundInsideItsGroup) {
     EXPECT_EQ(FrameGetFocus(), stops[5]);
 
     FrameSetFocus(0);
-    FrameSetFocus(group);  // and hands it on
+    FrameSetFocus(group);  // the group passes the focus on
     EXPECT_EQ(FrameGetFocus(), stops[0]);
     FrameEnable(group, false);
     FrameEnable(group, true);
@@ -80,14 +80,14 @@ TEST_F(Ctl, AClickGivesTheFocusToAWindowAboveAModalFrame) {
         Click(box, {5, 5});
         EXPECT_EQ(FrameGetFocus(), box);
         FrameSetFocus(0);
-        Click(above, {50, 80});  // beside it
+        Click(above, {50, 80});  // beside the box
         EXPECT_EQ(FrameGetFocus(), box);
         FrameDestroy(above);
         FrameDestroy(modal);
     }
 }
 
-// The parent destroys the control at the first thing that it hears of it.
+// The parent destroys a control when it gets the first notification from it.
 TEST_F(Ctl, ControlsSurviveBeingDestroyedByWhatTheyNotify) {
     const FrameProc destroyer = [](const FrameMsg& msg, void* data, void* result) {
         if (msg.code != kFrNotify || FrameData<FrNotify>(data).code < kFrFirstOwnNotify)

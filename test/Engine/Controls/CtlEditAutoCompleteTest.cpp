@@ -5,12 +5,12 @@
 
 namespace {
 
-constexpr uint32_t kName = 0x24B800;  // of a character: words of letters and digits, each with one capital
+constexpr uint32_t kName = 0x24B800;  // for characters' names: words of letters and digits, each with one capital
 
 class Completions : public ControlTest {
 protected:
     Completions() { ExpectTexts(); }
-    // Coded strings that show the name alone.
+    // Returns the names as coded strings.
     static std::u16string Words(std::initializer_list<const char16_t*> names) {
         std::u16string words;
         for (const char16_t* name : names) words += u"\u0108\u0107" + std::u16string(name) + u'\u0001' + u'\0';
@@ -56,7 +56,7 @@ TEST_F(Completions, AddTheRestOfAWord) {
     Click(CtlFrameListGetItem(list, 1025), {5, 5});
     EXPECT_EQ(CtlEditGetText(box), u"Albert");
     EXPECT_FALSE(FrameGetChild(box, 0));
-    EXPECT_EQ(TypeInto(box, u"x"), u"X");  // it was selected
+    EXPECT_EQ(TypeInto(box, u"x"), u"X");  // the whole word was selected
     FrameSetFocus(0);
     EXPECT_FALSE(FrameGetChild(box, 0));
 }

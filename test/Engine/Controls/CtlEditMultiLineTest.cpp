@@ -18,7 +18,7 @@ protected:
     float WidthOf(std::u16string_view text) {
         return FrameMeasureText(window, {.text = text, .rect = {0, 0, 1000, 100}, .flags = kFrTextOneLine}).x;
     }
-    // Where the next letter comes.
+    // Returns the caret's index, by typing a letter there.
     size_t CaretOf(HFrame box) {
         Type(u"|");
         return CtlEditGetText(box).find(u'|');
@@ -76,7 +76,7 @@ TEST_F(MultiLineEdits, TakeTheCaretToThePointer) {
     }
     CtlEditSetText(box, u"m\nmmm");
     Key(kKeyEnd);
-    Click(box, {m, 200 - line / 2});  // where it is already
+    Click(box, {m, 200 - line / 2});  // where the caret is already
     Key(kKeyDown);
     EXPECT_EQ(CaretOf(box), 3u);
 }
@@ -95,7 +95,7 @@ TEST_F(MultiLineEdits, ScrollByLines) {
     EXPECT_EQ(wheel(-1), 1);
     EXPECT_EQ(wheel(1), 0);
     EXPECT_EQ(wheel(1), 0);
-    CtlScrollShow(bar, {5, 6});  // as the thumb does
+    CtlScrollShow(bar, {5, 6});  // moves the thumb
     EXPECT_EQ(FirstLine(box), 5);
     Key(kKeyPageDown);
     EXPECT_EQ(FirstLine(box), 6);

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr uint32_t kName = 0x24B800;  // of a character: words of letters and digits, each with one capital
+constexpr uint32_t kName = 0x24B800;  // for characters' names: words of letters and digits, each with one capital
 
 class CtlEdits : public ControlTest {
 protected:
@@ -16,7 +16,7 @@ protected:
         Step();
         return box;
     }
-    // What the box keeps of a text that is typed into it.
+    // Returns the text that is left in the box after something was typed.
     std::u16string Keep(HFrame box, const char16_t* typed) {
         FrameSetFocus(box);
         Type(typed);
@@ -67,8 +67,8 @@ TEST_F(CtlEdits, MoveAndEraseByKey) {
         uint32_t key, modifiers;
     };
     const struct {
-        std::vector<Press> keys;  // in "foo bar baz", the caret behind "bar"
-        const char16_t* text;     // after "|" was typed
+        std::vector<Press> keys;  // pressed in "foo bar baz", with the caret after "bar"
+        const char16_t* text;     // after that, "|" is typed
     } cases[] = {
         {{}, u"foo bar| baz"},
         {{{kKeyLeft, 0}, {kKeyLeft, 0}, {kKeyRight, 0}}, u"foo ba|r baz"},
@@ -107,7 +107,7 @@ TEST_F(CtlEdits, NeverKeepHalfAnEmoji) {
 
     EXPECT_EQ(Keep(box, u"\U0001F600"), u"a|b\U0001F600");
 
-    CtlEditSetMaxCount(box, 5);  // room for half of it
+    CtlEditSetMaxCount(box, 5);  // room for only half of the last emoji
     EXPECT_EQ(CtlEditGetText(box), std::u16string(u"a|b"));
     EXPECT_EQ(Keep(box, u"\U0001F600"), u"a|b");
 }
@@ -115,7 +115,7 @@ TEST_F(CtlEdits, NeverKeepHalfAnEmoji) {
 TEST_F(CtlEdits, SelectWithTheMouse) {
     HFrame box = MakeBox(0, u"foo bar");
     const float ar = WidthOf(box, u"foo b");
-    Press(box, {ar, 10});  // takes the focus, too
+    Press(box, {ar, 10});  // the box takes the focus, too
     MoveTo(box, {ar + 1, 10});
     MoveTo(box, {150, 10});
     Release(box, {150, 10});
@@ -128,7 +128,7 @@ TEST_F(CtlEdits, SelectWithTheMouse) {
 
     CtlEditSetText(box, u"foo bar");
     FrameSetFocus(0);
-    Click(box, {ar, 10});  // all of it
+    Click(box, {ar, 10});  // a click that gives the focus selects the whole text
     EXPECT_EQ(Keep(box, u"|"), u"|");
 }
 
@@ -250,7 +250,7 @@ TEST_F(CtlEdits, CountCompositionsOnceTheyAreFinished) {
     Key(kKeyEnd);
     EXPECT_EQ(Keep(box, u"x"), u"abcd");
     Event(EvtType::kImeState, EvtImeState{0, 1, uint32_t(ImeLanguage::kJapanese)});
-    compose(u"abcxyz", 100, 200, false);  // no text is so long
+    compose(u"abcxyz", 100, 200, false);  // far beyond the end of the text
     EXPECT_EQ(CtlEditGetText(box), u"abcx");
 }
 

@@ -9,7 +9,7 @@ protected:
     HFrame MakeList(uint32_t style = 0, FrameProc proc = CtlFrameListProc) {
         return Make(proc, style, {100, 100, 200, 180});
     }
-    // An item that is 10 wide and as high as its number.
+    // Adds an item that is 10 wide and as high as its number.
     void Add(HFrame list, int32_t id, UserWord number, uint32_t style = 0) {
         CtlFrameListAddItem(list, {style, id, Item, number});
     }

@@ -11,7 +11,7 @@ class ImeWindows : public ControlTest {
 protected:
     ImeWindows() : box(Make(CtlEditProc, kCtlEditComposes, {100, 300, 500, 330})) { FrameSetFocus(box); }
 
-    // An event with its texts.
+    // Sends an event, followed by its texts.
     template <class T>
     void Send(EvtType type, T event, const std::u16string& texts) {
         struct {

@@ -40,7 +40,7 @@ UserWord BarSkinProc(const FrameMsg& msg, void* data, void* result) {
     return FrameDefaultProc(msg, data, result);
 }
 
-// With the margins and gaps of a skin.
+// A list with the margins and gaps of a skin.
 UserWord SkinProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, CtlListProc);
     if (msg.code == CtlListGetMetrics) {
@@ -161,7 +161,7 @@ protected:
         Step();
         return list;
     }
-    // Opens it, with the texts in their places.
+    // Opens the list, and delivers the texts of its items.
     HFrame Open(HFrame list) {
         Click(list, {10, 10});
         const HFrame popup = FrameGetChild(list, 0);
@@ -183,7 +183,7 @@ TEST_F(DropLists, LetThePlayerChoose) {
     HFrame popup = Open(list);
     ASSERT_TRUE(popup);
     EXPECT_EQ(FrameMapPoint(popup, {0, 64}, list).y, 0);  // right below it
-    Click(popup, {10, 40});                               // which can't be chosen
+    Click(popup, {10, 40});                               // a disabled item
     EXPECT_EQ(CtlDropListGetSelection(list), -1);
     popup = Open(list);
     if (!popup) popup = Open(list);

@@ -31,7 +31,7 @@ protected:
                                         .onImage = [&](const CtlTextMlImage& image) { Add("*", image.place); }});
         return placed;
     }
-    // The text that lies between two plain ones, with its style.
+    // Returns the style of the last run.
     CtlTextMlStyle StyleOf(const char16_t* text) {
         Walk(text);
         return styles.back();
@@ -147,7 +147,7 @@ TEST_F(CtlMarkup, MistakesAreLoggedAndSkipped) {
         EXPECT_EQ(std::ranges::count(s_messages, '\n'), lines) << s_messages;
     }
     Walk((u"<font=$" + std::u16string(5000, u'x')).c_str());
-    EXPECT_EQ(Walk(u"ab<img=7 size=(8,8)>cd"), "ab@0,84 cd@0,66 ");  // the line ends all the same
+    EXPECT_EQ(Walk(u"ab<img=7 size=(8,8)>cd"), "ab@0,84 cd@0,66 ");  // the line ends even though the image is missing
 }
 
 TEST_F(CtlMarkup, KnowsTheWhiteColoursByName) {

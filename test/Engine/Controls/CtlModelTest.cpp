@@ -8,12 +8,12 @@
 
 namespace {
 
-struct Content {  // there before the interface is
+struct Content {  // a base class, so that the files exist before the interface
     ModelArchive files;
 };
 class CtlModels : protected Content, public ControlTest {
 protected:
-    // What the next picture takes.
+    // Returns the number of draw calls for the next picture.
     size_t Draws() {
         Forget();
         Step();
@@ -44,7 +44,7 @@ TEST_F(CtlModels, MoveInALightThatShinesOnNothingElse) {
         move root 1 5000 0 0
     )");
     const FileName file = files.Put(5000, bytes);
-    MdlSuspendReadiness(true);  // there is no texture
+    MdlSuspendReadiness(true);  // the texture is missing, and the model would wait for it
     HFrame view = Make(Ctl3dModelProc, kFrView);
     Ctl3dModelSetEye(view, {0, -100, -10});
     Ctl3dModelSetLight(view, {{0, 1, 0}, {10, 20, 30}, 1, {}, 0});

@@ -15,7 +15,7 @@ protected:
         Step();
         return bar;
     }
-    // One that goes where it wants to, as its parent makes it.
+    // Makes a bar that moves wherever it asks to go. Usually, the parent decides that.
     HFrame MakeFreeBar() {
         HFrame bar = MakeBar(0, 10, {0, 1000}, 100);
         FrameHandlerPush(
@@ -53,7 +53,7 @@ TEST_F(CtlBars, KeepAPageInSight) {
         FrameDestroy(bar);
     }
     HFrame bar = Make(CtlScrollProc);
-    EXPECT_FALSE(CtlScrollCanScroll(bar));  // nobody has told it a page
+    EXPECT_FALSE(CtlScrollCanScroll(bar));  // its page size isn't set yet
 }
 
 TEST_F(CtlBars, KnowWhatIsPressed) {
@@ -118,7 +118,7 @@ TEST_F(CtlBars, ScrollByEachNotchOfAQuickWheel) {
     const int32_t turned = CtlScrollGetPosition(bar);
     CtlScrollBy(bar, -32);
     Pass(bar, 0.3f, 0.01f);
-    EXPECT_EQ(CtlScrollGetPosition(bar), turned - 32);  // the other way at once
+    EXPECT_EQ(CtlScrollGetPosition(bar), turned - 32);  // it turns round at once
 
     for (int i = 0; i < 20; ++i) CtlScrollBy(bar, -16);
     Pass(bar, 0.3f, 0.01f);
@@ -137,7 +137,7 @@ TEST_F(CtlBars, SlidersGiveWholeValues) {
     Release(slider, {77, 8});
     EXPECT_EQ(TakeNotices(), "7:6 7:7=7 7:8=7");
 
-    Press(slider, {40, 8});  // beside the thumb: a value at once, the others one after the other
+    Press(slider, {40, 8});  // beside the thumb: one step at once, more while the button is held
     EXPECT_EQ(TakeNotices(), "7:6 7:7=6");
     for (int i = 0; i < 20; ++i) Step(100);
     EXPECT_EQ(CtlSliderGetValue(slider), 4);

@@ -33,7 +33,7 @@ TEST_F(CtlTexts, TakeTheirTintWithoutANewLayout) {
     CtlTextSetTint(text, 0xFF00FF00);
     CtlTextSetBaseText(text, u"");
     Step();
-    CtlTextSetTint(text, 0xFF0000FF);  // nothing is left of the old letters
+    CtlTextSetTint(text, 0xFF0000FF);  // the letters are gone: there is nothing to tint
     FrameDestroy(text);
 }
 

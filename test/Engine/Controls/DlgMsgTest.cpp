@@ -23,7 +23,7 @@ protected:
             if (FrameGetChild(box, id)) buttons += char('0' + id);
         return buttons;
     }
-    // In place of measured texts.
+    // Gives the parts fixed sizes, instead of measuring their texts.
     static UserWord Sizes(const FrameMsg& msg, void* data, void* result) {
         if (msg.code != kFrMeasure) return FrameDefaultProc(msg, data, result);
         const int32_t id = FrameGetId(msg.frame);
@@ -149,7 +149,7 @@ TEST_F(DlgMsgPicture, HasTheIconThePictureAndTheButtons) {
     FrameHandlerPush(box, TakePicture, 0);
     FrameSubscribe(box, kFrAfterDraw);
     Step();
-    // It is 330 x 130, in the middle of the screen.
+    // The box is 330 x 130 pixels large, in the middle of the screen.
     const struct {
         const char* what;
         uint32_t x, y;

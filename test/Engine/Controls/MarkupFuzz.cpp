@@ -1,4 +1,4 @@
-// Any text as marked-up text: the walk ends, and places no more than there is.
+// Lays out any text as marked-up text. This has to come to an end, and mustn't place more characters than there are.
 #include <algorithm>
 #include <filesystem>
 
@@ -8,11 +8,11 @@
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     static const HGrMaterial s_image = [] {
-        const auto path = std::filesystem::temp_directory_path() / "markup-fuzz.dat";  // without any image
+        const auto path = std::filesystem::temp_directory_path() / "markup-fuzz.dat";  // an archive without images
         FileArchiveSetDefault(FileArchiveOpen(path.u16string().c_str(), kFileRead | kFileWrite));
         return HandleCreate<HGrMaterial>(new HandleObject, "HGrMaterial", 0);
     }();
-    // The upper half of the bytes stands for what is hard to guess.
+    // Bytes from 0x80 on stand for tags, which random letters would hardly ever form.
     static constexpr std::u16string_view kPieces[] = {
         u"<img=0 size=(30,40)",
         u"<img fileId=5 size=(",

@@ -1,5 +1,5 @@
-// Another program on the test's screen, to copy from and to paste into. It speaks to the X server by itself, so that a
-// text doesn't merely come back the way it went.
+// Another program on the test's screen, to copy from and to paste into. It has its own connection to the X server, so a
+// text really has to pass through the clipboard.
 #pragma once
 
 #include <sys/types.h>
@@ -11,8 +11,8 @@ class OtherProgram {
 public:
     ~OtherProgram() { Stop(); }
 
-    void Copy(const std::string& text);  // and offer it until somebody else copies
-    // The text comes when its owner has taken note: the test's own program goes on until then.
+    void Copy(const std::string& text);  // offers the text until another program copies something
+    // Asks for the clipboard's text. If the test's own program owns it, it has to keep handling events until HasPasted.
     void Paste();
     bool HasPasted() const;
     std::string TakePasted() const { return Read(1000); }

@@ -1,4 +1,4 @@
-// A player's hands on a real window: from the keys and the mouse of the screen to what the controls make of them.
+// Real input in a real window: what the controls make of the screen's keys and mouse.
 #include <SDL2/SDL_events.h>
 #include <SDL2/SDL_keyboard.h>
 
@@ -19,7 +19,7 @@ protected:
         m_desktop = HostWindowCreate("Test", {0, 0, 1024, 768}, 0);
         OsInputAttach(
             m_desktop, [](const HostInput&, UserWord) { return false; }, 0);
-        OsInputPost({.kind = OsInputKind::kResized, .x = 1024, .y = 768});  // as a device does
+        OsInputPost({.kind = OsInputKind::kResized, .x = 1024, .y = 768});  // a graphics device would send this
         Await([&] { return HostWindowHasFocus(m_desktop); });
     }
     ~CtlRealInput() override {
@@ -97,7 +97,8 @@ TEST_F(CtlRealInput, CopiesToOtherProgramsAndPastesFromThem) {
     EXPECT_EQ(other.TakePasted(), "Gr\u00FC\u00DFe, ");
 }
 
-// A Korean syllable grows in its place until it is finished. The events are those of the desktop's input method.
+// A Korean syllable changes in its place until it is finished. The events are those that the desktop's input method
+// sends.
 TEST_F(CtlRealInput, ShowsWhatAnInputMethodComposes) {
     setenv("LC_ALL", "ko_KR.UTF-8", 1);
     HFrame box = Make(CtlEditProc, kCtlEditComposes, {100, 600, 400, 630});

@@ -53,7 +53,7 @@ TEST_F(Stage, AGeosetWithoutMemoryIsDrawnInTheNextFrame) {
     HGrModel model = Model(Triangle(), Plain());
     GrDeviceClear(device, kGrClearColor, 0);
     GrDeviceFlush(device);
-    g_fake.refusedBuffers = 3;  // one block, however often it is tried
+    g_fake.refusedBuffers = 3;  // every attempt to make the block fails
     Render({model});
     EXPECT_EQ(g_fake.Count("Draw"), 0u);
     Render({model});
@@ -85,7 +85,7 @@ TEST_F(Stage, TrianglesThatHaveNoDepthAreDrawnAllTheSame) {
     std::vector<uint16_t> drawn(indices.size());
     ASSERT_EQ(g_fake.written[0].size(), drawn.size() * sizeof(uint16_t));
     std::memcpy(drawn.data(), g_fake.written[0].data(), g_fake.written[0].size());
-    EXPECT_EQ(drawn.back(), 302u);  // what has no depth comes last
+    EXPECT_EQ(drawn.back(), 302u);  // the triangle without a depth comes last
     EXPECT_TRUE(std::ranges::is_permutation(drawn, indices));
 }
 
@@ -94,7 +94,7 @@ TEST_F(Stage, AGeosetThatTakesADeadOnesIdHasItsOwnFormat) {
     const HGrModel first = Model(Triangle(kGrFvfPosition), material);
     GrDeviceClear(device, kGrClearColor, 0);
     GrDeviceFlush(device);
-    g_fake.refusedBuffers = 3;  // so that no copy of it is ever kept
+    g_fake.refusedBuffers = 3;  // so the device never gets the first geoset's vertices
     Render({first});
     GrDeviceEndFrame(device);
     for (int modelAndGeoset = 0; modelAndGeoset < 2; ++modelAndGeoset, handles.pop_back()) HandleClose(handles.back());

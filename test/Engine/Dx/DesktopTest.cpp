@@ -31,7 +31,8 @@ TEST(Desktop, ThePictureSurvivesEveryChangeOfTheWindow) {
         GrDeviceSetModeSetting(device, mode, GrDevSetting::kWidth, width);
         GrDeviceSetModeSetting(device, mode, GrDevSetting::kHeight, width * 3 / 4);
     }
-    GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kLeft, 1000);  // on a screen that has gone
+    // on a screen that doesn't exist any more
+    GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kLeft, 1000);
     GrDeviceSetTitle(device, u"Quellmark");
     GrDeviceSetMode(device, GrDevMode::kWindowed);
     HGrMaterial material = GrMaterialCreateFromColor(0xFFFF00FF, kGrMaterialTwoSided);
@@ -88,7 +89,7 @@ TEST(Desktop, ThePictureSurvivesEveryChangeOfTheWindow) {
     HandleClose(device);
 }
 
-// SDL goes on with the monitors that it found at first.
+// SDL doesn't notice changes of the monitors. The game has to.
 TEST(Desktop, TheGameFollowsItsMonitors) {
     Screen screen("2304x800x24");
     screen.Arrange("--newmode 1280x800 1 1280 1280 1280 1280 800 800 800 800");

@@ -19,7 +19,7 @@ TEST(Compat, QuirksFollowTheChipAndItsDriver) {
         {0x10DE, 0x0201, Version(7, 0, 0, 0), 0x1200401, 1, u"nvidia"},
         {0x10DE, 0x0201, Version(6, 13, 10, 4071), 0x1A00401, 1, u"nvidia"},
         {0x10DE, 0x0201, Version(5, 9, 9, 9), 0x1A04401, 1, u"nvidia"},
-        {0x1002, 0x0001, Version(7, 0, 0, 0), 0x1, 2, u"ati"},  // a chip of no class
+        {0x1002, 0x0001, Version(7, 0, 0, 0), 0x1, 2, u"ati"},  // an unknown chip
         {0x10DE, 0x0301, Version(4, 14, 10, 5672), 0x1C00209 | 0x4000, 1, u"nvidia"},
         {0x10DE, 0x0301, Version(4, 14, 10, 5673), 0x1C00001 | 0x4000, 1, u"nvidia"},
     };
@@ -36,7 +36,7 @@ TEST(Adapter, TheHostsAdapterCanDoEverything) {
     GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
     GrAdapterInfo info;
     ASSERT_TRUE(GrDeviceQueryAdapter(GrBackEndKind::kDx9, 0, info));
-    constexpr uint32_t kFlatAngles = 0xE;  // with a graphics card only
+    constexpr uint32_t kFlatAngles = 0xE;  // only graphics cards have these
     EXPECT_EQ(info.caps | kFlatAngles, 0x02C3FDFFu);
     EXPECT_NE(info.description[0], 0);
     EXPECT_FALSE(GrDeviceQueryAdapter(GrBackEndKind::kDx9, 1, info));
@@ -66,7 +66,7 @@ TEST_F(Stage, SettingsReachTheDeviceAndTheWindow) {
     EXPECT_EQ(g_fake.Count("Clear 1 ff102030"), 1u);
     EXPECT_EQ(GrDeviceGetSetting(device, GrDevSetting::kCaps), 0x02FBFDFFu);
 
-    // The game hears of a size that it set itself.
+    // The game is notified of a new size even if it has set this size itself.
     uint32_t width = 0;
     for (OsInputRecord record; OsInputNextRecord(record);)
         if (record.kind == OsInputKind::kResized) width = uint32_t(record.x);
@@ -91,7 +91,7 @@ TEST_F(Stage, ALostDeviceComesBackByItself) {
     g_fake.presentResult = D3DERR_DEVICELOST;
     GrDeviceEndFrame(device);
     g_fake.presentResult = D3D_OK;
-    g_fake.createResult = D3DERR_DEVICELOST;  // not yet
+    g_fake.createResult = D3DERR_DEVICELOST;  // the device can't be reset yet
     g_fake.Clear();
     Render({model});
     GrDeviceEndFrame(device);
@@ -101,7 +101,7 @@ TEST_F(Stage, ALostDeviceComesBackByItself) {
     const uint32_t before = GrDeviceGetFrameCount(device);
     Render({model});
     EXPECT_EQ(g_fake.Count("Reset"), 1u);
-    EXPECT_EQ(g_fake.Count("CreateBuffer"), 2u);  // the geometry is there again
+    EXPECT_EQ(g_fake.Count("CreateBuffer"), 2u);  // the geometry is uploaded again
     EXPECT_EQ(g_fake.Count("DrawIndexed"), 1u);
     EXPECT_EQ(GrDeviceGetFrameCount(device), before + 1);
 }

@@ -1,4 +1,4 @@
-// A Direct3D that draws nothing, remembers what it was asked, and fails when a test wants that.
+// A Direct3D that draws nothing, records the calls, and fails on demand.
 #pragma once
 
 #include <algorithm>
@@ -8,18 +8,18 @@
 
 #include "Host/D3D/Direct3D.h"
 
-// What a device was told last.
+// The parameters and constants that a device has now.
 struct FakeDeviceRecord {
     D3DPresentParameters parameters;
     float constants[kD3DVertexConstants][4] = {};
 };
 
-// The newest device, and how the next calls end.
+// The newest device, the recorded calls, and the results of the next ones.
 struct FakeD3DState {
     D3DAdapterIdentifier adapter{.description = "Fake", .videoMemory = 512};
     FakeDeviceRecord* device = nullptr;
     std::vector<std::string> calls;
-    std::vector<std::vector<uint8_t>> written;  // into buffers, as it was when they were unlocked
+    std::vector<std::vector<uint8_t>> written;  // the bytes of each buffer when it was unlocked
     D3DResult drawResult = D3D_OK, presentResult = D3D_OK, createResult = D3D_OK, textureResult = D3D_OK,
               copyResult = D3D_OK, validateResult = D3D_OK;
     int refusedBuffers = 0, refusedShaders = 0;
@@ -34,7 +34,7 @@ struct FakeD3DState {
         calls.emplace_back(text);
         return D3D_OK;
     }
-    // The calls that start like this, since the last Clear.
+    // Returns the calls since the last Clear that start like this.
     std::vector<std::string> Find(std::string_view start) const {
         std::vector<std::string> found;
         std::ranges::copy_if(calls, std::back_inserter(found),
@@ -103,7 +103,7 @@ struct FakeBuffer : FakeObject<IDirect3DBuffer> {
     std::span<const uint8_t> locked;
 };
 
-// What the versions have in common.
+// What the fake devices of both versions have in common.
 template <class Interface>
 struct FakeDevice : FakeObject<Interface>, FakeDeviceRecord {
     explicit FakeDevice(const D3DPresentParameters& p) : FakeDeviceRecord{p} { g_fake.device = this; }

@@ -1,4 +1,4 @@
-// Pictures, drawn by the real device without a display.
+// The real device draws pictures without a display.
 #include <gtest/gtest.h>
 
 #include <vector>
@@ -17,7 +17,7 @@ namespace {
 
 constexpr ImgSize kSize = {320, 240};
 
-// With each version of Direct3D.
+// Each test runs with both versions of Direct3D.
 class Picture : public testing::TestWithParam<GrBackEndKind> {
 protected:
     Picture() { device = CreateRealDevice(GetParam(), kSize); }
@@ -76,7 +76,7 @@ TEST_P(Picture, PointLightsFallOffWithTheDistance) {
     GrTransScaleUniform(kGrStackWorld, 2);
     GrModelSetTransform(model, 0);
     GrModelBindView(model);
-    // Each adds two parts of 32; the eighth is beyond what a shader of version 9 takes.
+    // Each light adds 2/32 of the full brightness. A shader of version 9 has no room for the eighth.
     const uint32_t most = GetParam() == GrBackEndKind::kDx9 ? 7 : 8;
     for (uint32_t lights = 1; lights <= 8; ++lights) {
         HGrLight light = Keep(GrLightCreate(GrLightKind::kPoint, {255, 255, 255}, 1));
@@ -87,8 +87,8 @@ TEST_P(Picture, PointLightsFallOffWithTheDistance) {
     }
 }
 
-// The near wall is clear and the far one isn't seen, though the haze has no depth of its own. A new device shows the
-// same.
+// The near wall is clear and the far one hidden, even if the haze begins and ends at the same distance. After a reset,
+// the device shows the same.
 TEST_P(Picture, HazeHidesWhatIsFar) {
     GrTransLoadIdentity(kGrStackView);
     GrTransLoadIdentity(kGrStackProjection);
@@ -110,8 +110,8 @@ TEST_P(Picture, HazeHidesWhatIsFar) {
     }
 }
 
-// Each bone moves a square of its own to its place. A shader holds 67 or 7; vertices with more are moved before they go
-// to the device.
+// Each bone moves a square of its own into place. Depending on the version, a shader has room for 67 bones or for 7.
+// With more, the vertices are moved before they go to the device.
 class BonesPicture : public Picture {
 protected:
     void ExpectEachInItsPlace(uint32_t bones);

@@ -8,7 +8,7 @@ namespace {
 
 using enum GrDevMode;
 
-// Screens as people have them. The panel is at the bottom.
+// Typical screens. `panel` is the height of the desktop's panel, at the bottom.
 HostScreen MakeScreen(int32_t x, int32_t width, int32_t height, int32_t panel = 0) {
     return {{x, 0, width, height}, {x, 0, width, height - panel}, {60, 75}};
 }
@@ -66,7 +66,7 @@ TEST(Place, FollowsFromTheScreensAndTheWish) {
          {kSmall},
          {.look = {kOwnSize}, .left = {0, 0, 256, 2000}, .border = kFrame},
          {0, {0, 0, 256, 2000}, {256, 2000}}},
-        // Full screens, until somebody chooses a size.
+        // Full screens, before the player has chosen a size.
         {"1920 x 1080", {kOffice}, {.look = {kFullScreen}}, {0, kOffice.area, {1920, 1080}}},
         {"1920 x 1200", {kWide}, {.look = {kFullScreen}}, {0, kWide.area, {1920, 1200}}},
         {"1080 x 1920", {kUpright}, {.look = {kFullScreen}}, {0, kUpright.area, {1080, 1920}}},
@@ -79,7 +79,7 @@ TEST(Place, FollowsFromTheScreensAndTheWish) {
          {kSquare, kOffice},
          {.look = {kFullScreen}, .left = kOffice.area, .isThere = true},
          {1, kOffice.area, {1920, 1080}}},
-        // With a choice.
+        // Full screens with a chosen size.
         {"a size and a rate",
          {kOffice},
          {.look = {kFullScreen}, .chosenFull = {1280, 720}, .rate = 75},

@@ -14,7 +14,7 @@
 #include "test/Engine/Dx/FakeD3D.h"
 #include "test/Engine/Graphics/TestDevice.h"
 
-// Stands in for the Host's Direct3D as long as it lives.
+// Replaces the Host's Direct3D for as long as it exists.
 class FakeLibrary {
 public:
     FakeLibrary(DxVersion& version, IDirect3D* create()) : m_version(version), m_before(version.create) {
@@ -27,7 +27,7 @@ private:
     IDirect3D* (*m_before)();
 };
 
-// A device of a back-end's own: for what the stream of commands doesn't show.
+// Only a back-end's device, to test what can't be seen in the stream of commands.
 template <class Device>
 class BenchOf : public testing::Test {
     FakeLibrary m_library;
@@ -67,7 +67,7 @@ protected:
         return handle;
     }
 
-    // One triangle in front of the camera, at this depth.
+    // Returns a triangle in front of the camera.
     HGrGeoset Triangle(GrFvf format = kGrFvfPosition | kGrFvfNormal, float depth = 10) {
         const Vec3 corners[] = {{-1, -1, depth}, {0, 1, depth}, {1, -1, depth}};
         const uint32_t size = GetFvfVertexSize(format);
@@ -76,7 +76,7 @@ protected:
         const uint16_t indices[] = {0, 1, 2};
         return Keep(GrGeosetCreate(format, 3, vertices.data(), indices));
     }
-    // Without a texture: its colour, lit or not.
+    // Returns a material without a texture. `inputs` says whether its colour is lit.
     HGrMaterial Plain(uint32_t inputs = kGrInputLightColor, uint32_t flags = kGrMaterialTwoSided,
                       uint32_t passCount = 1) {
         const GrMaterialState state = {nullptr, inputs, 0, 16};

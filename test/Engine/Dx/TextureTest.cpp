@@ -13,15 +13,16 @@ TEST_F(Textures, TheFirstFormatThatTheDeviceTakesIsUsed) {
     s_formats = {kImgRgb565, kImgXrgb8888};
     Use(2);
     EXPECT_EQ(g_fake.Find("CreateTexture").back(), "CreateTexture 256x256 9 levels usage 1 format 22");
-    s_formats = {kImgDxtA};  // nothing that it knows: a placeholder
+    s_formats = {kImgDxtA};  // no format that the device supports: a placeholder
     Use(3);
     EXPECT_EQ(g_fake.Find("CreateTexture").back(), "CreateTexture 4x4 1 levels usage 0 format 26");
 }
 
-// 600 MB, of which each texture with all its detail takes a third of a megabyte.
+// The card has 600 MB. A texture in full detail takes a third of a megabyte.
 TEST_F(Textures, WhatIsFarLosesDetailFirstAndGetsItBackLater) {
     device.adapter.videoMemory = 600u << 20;
-    const uint64_t nearlyAll = uint64_t{522} << 20;  // just within what textures may be reduced for
+    // if more than 7/8 is used otherwise, reducing textures is pointless
+    const uint64_t nearlyAll = uint64_t{522} << 20;
     auto useAll = [&] {
         for (uint32_t id = 1; id <= 6; ++id) Use(id, float(id));
     };
@@ -31,11 +32,11 @@ TEST_F(Textures, WhatIsFarLosesDetailFirstAndGetsItBackLater) {
         return sum;
     };
     useAll();
-    device.textures.frameBytes += 77u << 20;  // of others
+    device.textures.frameBytes += 77u << 20;  // for other textures
     EndFrame(nearlyAll);
     EXPECT_EQ(Detail(6), 1u);
     EXPECT_EQ(Detail(1), 0u);
-    EXPECT_EQ(reductions(), 4u);  // no more in one frame
+    EXPECT_EQ(reductions(), 4u);  // at most four per frame
 
     for (int frame = 0; frame < 600; ++frame) EndFrame();
     for (uint32_t left : {3u, 2u}) {

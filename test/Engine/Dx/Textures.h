@@ -2,7 +2,7 @@
 
 #include "test/Engine/Dx/Stage.h"
 
-// Textures that a graphics layer of the test describes: 256 x 256, with all levels.
+// Textures of 256 x 256 with all levels. The test describes them in place of the graphics layer.
 template <class Bench>
 class TexturesOn : public Bench {
 protected:

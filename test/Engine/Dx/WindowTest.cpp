@@ -48,14 +48,14 @@ TEST_F(GameWindow, AltEnterFillsTheScreenAndBack) {
     EXPECT_TRUE(g_fake.device->parameters.windowed);
     EXPECT_EQ(g_fake.device->parameters.width, 400u);
 
-    g_fake.createResult = D3DERR_NOTAVAILABLE;  // a screen that refuses
+    g_fake.createResult = D3DERR_NOTAVAILABLE;  // the screen refuses the mode
     Post(altEnter);
     while (OsInputPump()) continue;
     EXPECT_EQ(GrDeviceGetMode(device), GrDevMode::kWindowed);
     g_fake.createResult = D3D_OK;
 }
 
-// Some do it with a key of their own, or when they lose a monitor.
+// Some desktops do so with a key of their own, or when a monitor is lost.
 TEST_F(GameWindow, FillsTheScreenAndBackWhenTheDesktopDoesThat) {
     for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kWindowed}) {
         HostWindowSetFullScreen(window, mode == GrDevMode::kFullScreen, 0);
@@ -66,7 +66,7 @@ TEST_F(GameWindow, FillsTheScreenAndBackWhenTheDesktopDoesThat) {
     EXPECT_EQ(g_fake.device->parameters.width, 400u);
 }
 
-// The interface hears of each mode, also where the size stays.
+// The interface is notified of each mode, even if the size stays the same.
 TEST_F(GameWindow, KeepsItsSizeByWayOfABorderlessOne) {
     const HostRect screen = HostScreensGet(window).front().area;
     const struct {
@@ -102,10 +102,10 @@ TEST_F(GameWindow, TheDesktopsButtonsFillTheScreenOrAskForTheEnd) {
     OsInputRecord record;
     while (OsInputNextRecord(record) && record.kind != OsInputKind::kClose) continue;
     EXPECT_EQ(record.kind, OsInputKind::kClose);
-    DrawFrame();  // the game decides when
+    DrawFrame();  // the window stays open until the game closes it
 }
 
-// Their pictures are 32 pixels wide, whatever the texture.
+// Cursors are 32 pixels wide, whatever the size of the texture.
 TEST_F(GameWindow, CursorsComeFromTexturesOfAnySize) {
     for (uint32_t size : {64u, 16u}) {
         GrDeviceSetCursor(device, Keep(GrTextureCreateEmpty(kImgArgb8888, {size, size}, 1, 0x100)), 0, 0);
@@ -135,7 +135,7 @@ TEST_F(GameWindow, KeysChangeThePerformanceDisplay) {
     EXPECT_NE(withToggles, frameTimes);
     Post({.kind = HostInputKind::kCharacter, .modifiers = kHostAlt, .value = u'2'});
     while (OsInputPump()) continue;
-    EXPECT_NE(lines(), withToggles);                                                  // a check mark more
+    EXPECT_NE(lines(), withToggles);                                                  // there is one more check mark
     Post({.kind = HostInputKind::kCharacter, .modifiers = kHostAlt, .value = u'z'});  // no such switch
     while (OsInputPump()) continue;
 
@@ -144,7 +144,7 @@ TEST_F(GameWindow, KeysChangeThePerformanceDisplay) {
     g_fake.Clear();
     DrawFrame();
     DrawFrame();
-    EXPECT_EQ(g_fake.Count("DrawPrimitiveUP"), 0u);  // no room
+    EXPECT_EQ(g_fake.Count("DrawPrimitiveUP"), 0u);  // no room for the display
 }
 
 }  // namespace

@@ -14,7 +14,7 @@ TEST(Adapter8, HasOldShadersAndNoEffectsOfTheScreen) {
     GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
     GrAdapterInfo info;
     ASSERT_TRUE(GrDeviceQueryAdapter(GrBackEndKind::kDx8, 0, info));
-    constexpr uint32_t kFlatAngles = 0xE;  // with a graphics card only
+    constexpr uint32_t kFlatAngles = 0xE;  // only graphics cards have these
     EXPECT_EQ(info.caps | kFlatAngles, 0x02C0FFFFu);
 }
 
@@ -46,7 +46,7 @@ TEST_F(Stage8, LightsAreSwitchedForWhatTheyShineOn) {
     EXPECT_EQ(g_fake.Find("LightEnable 1"), Calls{"LightEnable 1 0"});
 }
 
-// The far model comes right after the torch has changed, and stays dark.
+// The far model is drawn right after the torch has changed, and stays dark.
 TEST_F(Stage8, AFlickeringTorchShinesOnWhatIsNear) {
     HGrLight torch = Keep(GrLightCreate(GrLightKind::kPoint, {255, 255, 255}, 1));
     GrLightSetRange(torch, 20, 20);
@@ -113,11 +113,11 @@ TEST_F(Stage8, SlowFramesWaitForTheGraphicsCard) {
     };
     drawFrame(0);
     GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, 500);
-    drawFrame(0);  // only a reset gives it what it waits with
+    drawFrame(0);  // the reset creates the surfaces that the device waits with
     drawFrame(45);
     EXPECT_EQ(drawFrame(45), waiting);
     int frames = 0;
-    while (drawFrame(0) != Calls{} && frames < 1000) ++frames;  // until they are fast again
+    while (drawFrame(0) != Calls{} && frames < 1000) ++frames;  // until frames are fast again
     EXPECT_LT(frames, 1000);
 }
 
@@ -127,7 +127,7 @@ TEST_F(Textures8, TakeTheFormatsOfOldCards) {
     s_formats = {kImgR32F};
     Use(1);
     EXPECT_EQ(g_fake.Find("CreateTexture").back(), "CreateTexture 4x4 1 levels usage 0 format 26");
-    // What is drawn into and has no alpha is like the screen.
+    // A render target without alpha gets the screen's format.
     device.backBuffer.format = D3DFMT_R5G6B5;
     s_flags[2] = s_flags[3] = kGrTextureIsTarget;
     s_formats = {kImgXrgb8888, kImgRgb565};

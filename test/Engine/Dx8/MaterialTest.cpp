@@ -5,7 +5,8 @@
 
 namespace {
 
-// Materials of these stages and this blend code. The graphics layer splits them as the device asks.
+// Materials with the stages in s_stages and the blend code in s_blend. In place of the graphics layer, the test splits
+// them into the passes that the device asks for.
 class Materials8 : public Bench8 {
 protected:
     Materials8() {
@@ -32,7 +33,7 @@ protected:
     static inline uint32_t s_blend, s_descFlags;
 };
 
-// The registers for the transforms of more would be those of the haze.
+// The registers for the transform of a fifth texture hold the haze.
 TEST_F(Materials8, APassMovesAtMostFourTextures) {
     s_stages.assign(5, kTexture);
     EXPECT_EQ(Compile().size(), 1u);
@@ -76,7 +77,7 @@ TEST_F(Materials8, FaintPixelsAreLeftOutAsTheBlendCodeSays) {
     }
 }
 
-// A vertex shader computes the coordinates itself; only dividing them is left to the stage.
+// A vertex shader computes the coordinates itself. Only the projective division is left to the stage.
 TEST_F(Materials8, StagesSayWhereCoordinatesComeFrom) {
     s_stages = {kTexture, kTexture};
     s_stages[0].coordSet = 1;

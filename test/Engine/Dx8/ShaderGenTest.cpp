@@ -45,7 +45,7 @@ TEST(Dx8ShaderGen, ReadsOnlyWhatItNeeds) {
     EXPECT_NE(std::search(tokens.begin(), tokens.end(), unused.begin(), unused.end()), tokens.end());
 }
 
-// A drawing that goes through a generated shader looks as one that the device transforms and lights.
+// Draws the same thing through a generated shader, and with the device's own transforms and lighting.
 class Twins : public StudioBase<IDirect3D8, IDirect3DDevice8> {
 public:
     Twins() : StudioBase(Direct3DCreate8, 32, 32, 0) {
@@ -63,7 +63,7 @@ public:
     std::vector<uint32_t> Draw(Dx8VsKey key, bool hasShader, bool isSkinned);
 
 private:
-    // What the game sends for a constant.
+    // Returns what the game sends for a constant.
     static std::array<float, 4> ValueOf(uint32_t id, const Dx8VsKey& key);
 
     D3DPtr<IDirect3DTexture> m_texture;
@@ -158,7 +158,7 @@ std::vector<uint32_t> Twins::Draw(Dx8VsKey key, bool hasShader, bool isSkinned) 
         device->SetVertexShader(shader);
         for (const Dx8Constant& constant : code.constants)
             device->SetVertexShaderConstant(constant.place, ValueOf(constant.id, key));
-        for (uint32_t row = 0; row < 3; ++row)  // of the last bone
+        for (uint32_t row = 0; row < 3; ++row)  // the matrix of the last bone
             device->SetVertexShaderConstant(kDx8Bones + 6 * 3 + row, Column(kWorld, row));
     } else {
         device->SetVertexShader(D3DFVF_XYZB1 | D3DFVF_LASTBETA_D3DCOLOR | D3DFVF_NORMAL | 1 << kD3DFvfTexCountShift);
@@ -262,15 +262,16 @@ TEST(Dx8ShaderGen, HazeCountsDepthDistanceOrHeight) {
     }
 }
 
-// Programs of materials name their constants and leave pieces to the back-end.
+// The shader programs of materials name their constants, and leave some parts to the back-end.
 TEST(Dx8ShaderGen, LinksThePrograms) {
     constexpr uint32_t kHaze = 0xF000, kCoords = 0xF001, kWorldPosition = 0xF002;
     const char* const kNames[] = {"grWorldViewProjT2", "mine", "yours", "grCamera"};
-    const Dx8FindConstant find = [](const char* name, uint32_t) { return name[0] == 'm' ? 4u : 79u; };  // 100 and 175
+    // these become the ids 100 and 175
+    const Dx8FindConstant find = [](const char* name, uint32_t) { return name[0] == 'm' ? 4u : 79u; };
     auto link = [&](const Words& words, const Dx8VsKey& key) {
         return Dx8ShaderLink(key, {{reinterpret_cast<const uint8_t*>(words.data()), words.size() * 4}, kNames}, find);
     };
-    const Words own = {kVs11,     0x0001FFFE,        0xFFFFFFFF,  // a comment
+    const Words own = {kVs11,     0x0001FFFE,        0xFFFFFFFF,  // a comment in the shader
                        kD3DOpMad, To(kTemporary, 1), From(kConstant, 1),  From(kConstant, 2, kX, 1), From(kConstant, 0),
                        kD3DOpAdd, To(kRaster, 0),    From(kTemporary, 1), From(kConstant, 1),        kEnd};
     const Dx8ShaderCode plain = link(own, {.format = D3DFVF_XYZ});

@@ -6,7 +6,7 @@
 
 namespace {
 
-// The draw calls and a kind of state changes between them, in their order.
+// Returns the draw calls, and the calls that begin with `state`, in their order.
 std::vector<std::string> Between(std::string_view state) {
     std::vector<std::string> calls;
     for (const std::string& call : g_fake.calls) {
@@ -34,7 +34,7 @@ TEST_F(Stage, EachPassCoversTheWholeRunOfItsMaterial) {
     HGrMaterial twice = Plain(kGrInputLightColor, kGrMaterialTwoSided, 2), once = Plain();
     Render(
         {Model(Triangle(), twice), Model(Triangle(), twice), Model(Triangle(kGrFvfPosition | kGrFvfNormal, 50), once)});
-    // The second pass goes exactly over the first.
+    // The second pass draws the same geosets as the first.
     const std::vector<std::string> expected = {
         "Draw", "Draw", "SetRenderState 23 3", "Draw", "Draw", "SetRenderState 23 4", "Draw"};
     std::vector<std::string> calls = Between("SetRenderState 23");
@@ -91,10 +91,10 @@ TEST_F(Stage, ADriverThatFailsStopsTheBatchAndAsksForANewStart) {
 TEST_F(Stage, TheWatersPlaneCutsAtDepthZero) {
     HGrModel model = Model(Triangle(kGrFvfPosition, 10), Plain(0));
     GrDeviceClear(device, kGrClearColor, 0);
-    const GrPlane plane = {0, 1, 0, -2};  // what lies above y = 2 is kept
+    const GrPlane plane = {0, 1, 0, -2};  // keeps what is above y = 2
     GrDeviceSetClipPlanes(device, {&plane, 1});
     Render({model});
-    const auto& rows = g_fake.device->constants;  // the whole way to the screen
+    const auto& rows = g_fake.device->constants;  // the whole transform from the model to the screen
     auto depthOf = [&](const Vec3& p) { return rows[2][0] * p.x + rows[2][1] * p.y + rows[2][2] * p.z + rows[2][3]; };
     EXPECT_NEAR(depthOf({5, 2, 30}), 0, 1e-4f);
     EXPECT_NEAR(depthOf({-3, 7, 80}), 5, 1e-4f);

@@ -88,7 +88,8 @@ TEST_F(Bench, ConstantsThatOverlapAreKnown) {
     EXPECT_EQ(g_fake.Count("SetVertexShaderConstantF"), 3u);
 }
 
-// A material file's shaders, as its tools write them: fields that name a place count from themselves.
+// The shaders of a material file, as content tools write them. A field that points to something holds the distance from
+// itself.
 class Chunk {
 public:
     size_t Word(uint32_t value) {
@@ -108,8 +109,8 @@ private:
     std::vector<uint32_t> m_words;
 };
 
-// Techniques with these names, each with a pixel shader, a vertex shader and a texture. Where its coordinates are
-// given, the program makes the vertex shader.
+// Makes techniques with these names, each with a pixel shader, a vertex shader and a texture. If `made` names the
+// sources of its coordinates, the game generates the vertex shader.
 Chunk MakeChunk(std::initializer_list<const char*> names, const std::vector<uint32_t>& made = {}) {
     Chunk chunk;
     chunk.Word(1);
@@ -167,7 +168,7 @@ Chunk MakeChunk(std::initializer_list<const char*> names, const std::vector<uint
         const size_t stages = chunk.Word(0);
         chunk.Words({0, made.empty() ? 1 : ~0u, std::max(uint32_t(made.size()), 1u)});
         const size_t coords = chunk.Word(0), transforms = chunk.Word(0);
-        chunk.Words({0, uint32_t(i) << 7});  // tells the techniques apart by their haze
+        chunk.Words({0, uint32_t(i) << 7});  // the haze tells the techniques apart
         chunk.PointHere(states);
         chunk.Words({1u << D3DRS_ALPHABLENDENABLE, 0, 1});
         chunk.PointHere(stages);

@@ -13,7 +13,7 @@ using namespace std::string_literals;
 
 namespace {
 
-// What the handlers saw, one word an event: its type and what it carries.
+// What the handlers saw, one word per event: its type and its data.
 std::string s_seen;
 
 void See(const EvtInfo& info, const void* data) {
@@ -127,7 +127,7 @@ TEST_F(EvtContexts, ReplayARecordingStepByStep) {
     Post(context, "kept");
     EvtQuit();  // a replay goes on to its end
     PropSet(kPropFileRequests, 5);
-    EXPECT_EQ(Step(context, 100), "1:8r ");  // the request isn't done yet
+    EXPECT_EQ(Step(context, 100), "1:8r ");  // the request isn't finished yet
     EXPECT_EQ(Step(context, 100), "");
     EvtSignalRequest(context, 5);
     EXPECT_EQ(Step(context, 100), "30:kept 2:8r ");
@@ -173,20 +173,20 @@ TEST(EvtRecords, EndWhereTheyAreCutOrMakeNoSense) {
     } cases[] = {
         {"\x81\0\0\0\0"s
          "\x9E"s,
-         5},  // no size
+         5},  // the size is missing
         {"\x81\0\0\0\0"s
          "\x81\0\0"s,
-         5},  // no data
+         5},  // the data is cut short
         {"\x81\0\0\0\0"s
          "\x9E\x10\0"s +
              std::string(15, 0),
-         5},                                                  // less than its size
-        {"\x9E\xC\0"s + std::string(8, 0) + "\1\0\0\0"s, 0},  // a message that claims too much
-        {"\x9E\4\0\0\0\0\0"s, 0},                             // no whole message
+         5},                                                  // less data than its size says
+        {"\x9E\xC\0"s + std::string(8, 0) + "\1\0\0\0"s, 0},  // a message that claims too much data
+        {"\x9E\4\0\0\0\0\0"s, 0},                             // too short for a message
         {"\x6"s
          "\x7F"s
          "\x6"s,
-         1},  // no such type
+         1},  // there is no such type
     };
     for (const auto& [bytes, whole] : cases) {
         EvtCursor cursor = std::as_bytes(std::span(bytes));

@@ -19,7 +19,7 @@ protected:
 
 void Nothing(const EvtInfo&) {}
 
-// A handler that leaves its letter and then does what it is there for.
+// A handler that logs its letter and then runs its action.
 template <char Letter, void (*Action)(const EvtInfo&) = Nothing>
 void Handler(const EvtInfo& info, const void*) {
     s_calls += Letter;
@@ -57,7 +57,7 @@ TEST_F(EvtHandlers, CanStopTheOnesBelow) {
 void Change(const EvtInfo&) {
     Remove(Handler<'b', Change>);
     Remove(Handler<'c'>);
-    Add(Handler<'x'>, 2);  // too late for this time
+    Add(Handler<'x'>, 2);  // too late for the current dispatch
     Add(Handler<'y'>);
 }
 
@@ -98,7 +98,7 @@ std::string Fired(uint32_t now) {
 }
 
 TEST(EvtTimers, FireOnceWithTheFirstFrameThatIsLateEnough) {
-    constexpr uint32_t kStart = 0xFFFFFF00;  // the clock wraps on the way
+    constexpr uint32_t kStart = 0xFFFFFF00;  // the clock wraps meanwhile
     EvtTimerQueueAdd(s_timers, kStart, 0.3f, OnTimer, 3);
     EvtTimerQueueAdd(s_timers, kStart, 0.2f, OnTimer, 1);
     EvtTimerQueueAdd(s_timers, kStart, 0.2f, OnTimer, 2);

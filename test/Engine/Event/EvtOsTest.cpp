@@ -12,7 +12,7 @@ namespace {
 constexpr uint32_t kLeft = 0;
 constexpr uint32_t kRight = 2;
 
-// Gives input to the bridge and tells what becomes of it: "type:word,word ..." for each event.
+// Turns input into events, and returns these as "type:word,word ...".
 class EvtOs : public ::testing::Test {
 protected:
     EvtOs() {
@@ -51,7 +51,7 @@ protected:
     std::string Key(OsInputKind kind, uint32_t key, uint32_t flags = 0) {
         return Events({.kind = kind, .value = int32_t(key), .flags = flags});
     }
-    // A button goes down in a window.
+    // Presses a button in a window.
     std::string Press(uint32_t button) {
         OsInputRecord record;
         static HostWindow* const window = HostWindowCreate("Test", {0, 0, 640, 480}, 0);

@@ -19,7 +19,7 @@ std::atomic<uint32_t> s_frames;
 std::atomic<uint32_t> s_ends;
 int* volatile s_nowhere = reinterpret_cast<int*>(16);
 
-// Stands for the graphics device.
+// Stands in for the graphics device.
 struct Device : HandleObject {
     ~Device() override { ++s_ends; }
 };

@@ -20,7 +20,8 @@ uint32_t AlphaOf(HGrModel model) { return GrModelGet(model).parts[0].color >> 24
 
 class FrContents : public FrameTest {
 protected:
-    // A frame that draws a quad over itself in the layers that it has, and one around it in layer 0.
+    // Makes a frame that draws a quad in each of `layers`: in layer 0 over the whole frame, in the others inside its
+    // insets.
     HFrame MakeDrawn(int32_t id, const FrRect& rect, uint32_t layers = FrLayerBit(kFrLayerImage), HFrame parent = 0,
                      uint32_t style = 0) {
         HFrame frame = Make(id, parent, style);
@@ -41,7 +42,7 @@ protected:
     static HGrModel ModelOf(HFrame frame, uint32_t layer = kFrLayerImage) {
         return IFrameGetRecord(frame).layers[layer].models[0];
     }
-    // Where the models of a frame's layer were last drawn, in pixels from the lower left.
+    // Returns where the model of a frame's layer was last drawn, in pixels from the lower left.
     FrRect PixelsOf(HFrame frame, uint32_t layer) {
         const CIGrModel& model = GrModelGet(ModelOf(frame, layer));
         const GrRect view = ViewportOf(GrModelId{model.Id()});
@@ -86,12 +87,12 @@ TEST_F(FrContents, AreDrawnWhereTheFrameStands) {
         ExpectNear(PixelsOf(frame, 0), {100 + x, 50, 300 + x, 200});
         ExpectNear(PixelsOf(frame, 4), {104 + x, 54, 296 + x, 196});
         FrameMove(parent, {60, 25});
-        if (time == 1) {  // cut off by its parent, it stays where it is
+        if (time == 1) {  // the frame stays in its place when its parent cuts it off
             FrameSetScrollOffset(parent, {0, 0});
             FrameSetSize(parent, {150, 80});
         }
     }
-    EXPECT_EQ(painted, "2:49 ");  // moving it draws nothing anew
+    EXPECT_EQ(painted, "2:49 ");  // moving the frame doesn't rebuild its content
 }
 
 TEST_F(FrContents, HaveTheTopOfTheirPictureAbove) {
@@ -161,7 +162,7 @@ TEST_F(FrContents, FadeWithAllThatTheyStandIn) {
     Step();
     EXPECT_EQ(AlphaOf(ModelOf(child)), 64u);
 
-    FrameFade(parent, kFrFadeTakesFocus, 0, 1, 2);  // it goes on from one half
+    FrameFade(parent, kFrFadeTakesFocus, 0, 1, 2);  // the fade goes on from the current alpha, 0.5
     for (int i = 0; i < 3; ++i) Step(300);
     EXPECT_NE(FrameGetFocus(), parent);
     Step(300);
@@ -204,7 +205,7 @@ TEST_F(FrContents, DarkenWhatLiesBelowAModalFrame) {
     Step();
 }
 
-// One viewport and one call for all frames that don't cover each other; what lies above them comes later.
+// Frames with the same sort key are drawn together, with one call per layer. Frames above them are drawn later.
 TEST_F(FrContents, AreDrawnTogetherWhereTheyCan) {
     constexpr FrRect kRect = {0, 0, 100, 100};
     auto count = [&] {
@@ -228,7 +229,7 @@ TEST_F(FrContents, AreDrawnTogetherWhereTheyCan) {
 
     Log({kFrCustomDraw});
     HFrame view = MakeDrawn(20, kRect, 0x20, 0, kFrView);
-    // While it draws, frames may go.
+    // Frames may be destroyed while it draws.
     On(20, kFrCustomDraw, [&](void* data, void*) {
         EXPECT_EQ(FrameData<FrCustomDraw>(data).viewport, (GrRect{0, 0, 100.0f / 1024, 100.0f / 768}));
         if (FrameIsValid(frames[2])) FrameDestroy(frames[2]);
@@ -249,7 +250,7 @@ TEST_F(FrContents, ComeFromImageLists) {
     FrameImageListSetImageEx(list, 1, {16, 16}, source, {0, 0, 4, 4});
     FrImagePlace place;
     HGrMaterial first = FrameImageListGetImage(list, 1, place), second = FrameImageListGetImage(list, 2, place);
-    EXPECT_NE(GrMaterialFromHandle(first), GrMaterialFromHandle(second));  // a page holds one of them
+    EXPECT_NE(GrMaterialFromHandle(first), GrMaterialFromHandle(second));  // a page has room for only one image
     EXPECT_EQ(place.origin, (Vec2{0.5f / 32, 0.5f / 32}));
     EXPECT_EQ(place.size, (Vec2{19.0f / 32, 19.0f / 32}));
     HFrameImageList loaded = FrameImageListLoad({kImgArgb8888}, {32, 32}, {256, 256}, u"icons", 70);

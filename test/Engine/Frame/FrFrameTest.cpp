@@ -45,7 +45,7 @@ TEST_F(FrFrame, CloseUnlessSomebodyRefuses) {
     }
 }
 
-// Whatever message comes, its procedure may destroy any frame.
+// During any message, the procedure may destroy any frame.
 TEST_F(FrFrame, CanGoInsideEveryMessage) {
     static HFrame frames[4];  // a window with a child, the child's child, and another window
     const struct {
@@ -148,9 +148,9 @@ TEST_F(FrFrame, AreBuiltOnTheProceduresBelow) {
     EXPECT_EQ(s_chain, "1:5 1:4 2:5 2:4 3:5 3:4 3:9 2:9 1:9 1:41 1:10 ");
     UserWord seen = 0;
     EXPECT_EQ(FrameSend(frame, 64, nullptr, &seen), 3u);
-    EXPECT_EQ(seen, 506172u);  // word and flags of each, from the top down
+    EXPECT_EQ(seen, 506172u);  // each procedure's word and flags, from the top down
 
-    // A procedure that is pushed while a message is on its way leaves the others' words where they are.
+    // If a procedure is pushed during a message, the others keep their words.
     for (int i = 0; i < 100; ++i) FrameHandlerPush(frame, Proc, 0);
     EXPECT_TRUE(FrameHasHandler(frame, Layer<3>));
     s_chain.clear();
@@ -166,8 +166,8 @@ TEST_F(FrFrame, HearBroadcastsInTheOrderOfTheirSubscriptions) {
     Log({100});
     FrameBroadcastCode(100);
     EXPECT_EQ(TakeLog(), "3:100=0 1:100=0 2:100=0 4:100=0");
-    // One that goes or leaves isn't reached any more, one that comes only the next time. What is sent meanwhile goes to
-    // those who had their turn.
+    // During a broadcast, frames that are destroyed or unsubscribe are skipped, and a new subscriber has to wait for
+    // the next one. This may come from inside the first.
     On(1, 100, [&](void* data, void*) {
         if (data) return;
         FrameDestroy(frames[1]);
@@ -203,7 +203,7 @@ TEST_F(FrFrame, StandInTwoOrders) {
     EXPECT_EQ(FrFindChildByName(parent, StrHashIW(u"OTHER")), children[3]);
     EXPECT_EQ(FrFindChildByName(parent, StrHashIW(u"same")), children[0]);
     FrameDestroy(children[0]);
-    EXPECT_EQ(FrFindChildByName(parent, StrHashIW(u"same")), 0u);  // the name was the first one's
+    EXPECT_EQ(FrFindChildByName(parent, StrHashIW(u"same")), 0u);  // only the first child was registered under the name
     HFrame twin = Make(11, parent);
     EXPECT_EQ(FrameGetChild(parent, 11), children[1]);
     FrameDestroy(children[1]);
@@ -235,7 +235,7 @@ TEST_F(FrFrame, ComeToTheFrontBelowTheTooltip) {
     FrameDestroy(windows[0]);
     EXPECT_EQ(TakeLog(), "1:2=0 3:2=1");
 
-    // The one at the front destroys the next one while that is on its way there.
+    // While the next frame comes to the front, the one that was there destroys it.
     On(3, kFrActivated, [&](void*, void*) { FrameDestroy(windows[1]); });
     FrameActivate(windows[1]);
     EXPECT_EQ(order(), "3 ");
@@ -250,7 +250,7 @@ TEST_F(FrFrame, HaveTimersThatRunOutOnce) {
         ids += std::to_string(timer.id) + '@' + std::to_string(std::lround(timer.seconds * 1000)) + ' ';
         if (timer.id == 3) FrameSetTimer(frame, 3, 0);
         if (timer.id == 4) FrameKillTimer(frame, 1);
-        if (timer.id == 5) FrameSetTimer(other, 1, 0);  // it was about to run out
+        if (timer.id == 5) FrameSetTimer(other, 1, 0);  // this timer was about to run out
     });
     FrameSetTimer(frame, 1, 0.1f);
     FrameSetTimer(frame, 1, 0.1f);
@@ -264,7 +264,7 @@ TEST_F(FrFrame, HaveTimersThatRunOutOnce) {
     EXPECT_EQ(step(50), "1@149 1@149 ");
     EXPECT_EQ(step(1), "2@150 ");
     FrameSetTimer(frame, 3, 0);
-    EXPECT_EQ(step(10), "3@10 ");  // set again in its message, it waits for the next step
+    EXPECT_EQ(step(10), "3@10 ");  // set again during its message, the timer waits for the next step
     FrameSetTimer(frame, 1, 0);
     FrameSetTimer(frame, 4, 0);
     EXPECT_EQ(step(20), "4@20 3@20 ");
@@ -334,7 +334,7 @@ TEST_F(FrFrame, HaveTitlesInThePlayersLanguage) {
         Step();
         return drawn;
     };
-    FrameSetTitle(window, TextEncodeId(6));  // the second one replaces it, also when it comes late
+    FrameSetTitle(window, TextEncodeId(6));  // the second title replaces this one, even if this text arrives later
     FrameSetTitle(window, TextEncodeId(5));
     FrameSetShortcutText(window, TextEncodeId(6));
     EXPECT_EQ(wait(u"Inventory"), u"Inventory");
@@ -343,7 +343,7 @@ TEST_F(FrFrame, HaveTitlesInThePlayersLanguage) {
     EXPECT_EQ(wait(u"Inventar"), u"Inventar");
     EXPECT_EQ(std::u16string(FrameGetShortcutText(window)), u"Key I");
     FrameSetTitle(window, TextEncodeId(2000));
-    FrameDestroy(window);  // with its title on the way
+    FrameDestroy(window);  // while its title is being loaded
 }
 
 }  // namespace

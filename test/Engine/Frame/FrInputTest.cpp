@@ -14,7 +14,7 @@ protected:
         FrameSetRect(frame, {rect.x0, rect.y0}, {rect.Width(), rect.Height()});
         return frame;
     }
-    // In pixels from the lower left. The buttons that were held stay so.
+    // Positions are in pixels from the lower left. Buttons are held until they go up.
     void Mouse(EvtType type, float x, float y, int32_t button = kEvtNoButton, uint32_t flags = 0) {
         if (type == EvtType::kMouseDown) m_held |= 1u << button;
         if (type == EvtType::kMouseUp) m_held &= ~(1u << button);
@@ -78,7 +78,7 @@ TEST_F(FrInput, HoversOverTheTopmostFrameThatTakesTheMouse) {
     Event(EvtType::kMouseLeave, EvtNumber{});
     FrameSetMouseFlags(above, 0, 0);
     Step();
-    EXPECT_EQ(TakeLog(), "1:29=0");  // it stays outside
+    EXPECT_EQ(TakeLog(), "1:29=0");  // the mouse is still outside
 }
 
 TEST_F(FrInput, AModalFrameKeepsTheMouseToItself) {
@@ -88,7 +88,7 @@ TEST_F(FrInput, AModalFrameKeepsTheMouseToItself) {
     Log({kFrMouseOver, kFrMouseDown});
     Click(10, 10);
     EXPECT_EQ(TakeLog(), "");
-    Click(512, 384);  // it lies in the middle of the screen
+    Click(512, 384);  // a modal frame is in the middle of the screen
     EXPECT_EQ(TakeLog(), "2:29=1 2:28");
     FrameDestroy(box);
     Click(10, 10);
@@ -114,7 +114,7 @@ TEST_F(FrInput, AButtonBelongsToTheFrameThatItWentDownOn) {
     Press(110, 120, 2);
     EXPECT_EQ(seen, "36:5,10,20,1,0 28:0,10,20,1,1 28:2,10,20,1,5 ");
     EXPECT_EQ(TakeLog(), "2:36 1:40=5 1:40=5");
-    HFrame above = MakeAt(3, {0, 0, 500, 500});  // nothing that opens meanwhile takes it away
+    HFrame above = MakeAt(3, {0, 0, 500, 500});  // a frame that opens above the button doesn't take the mouse from it
     FrameSetSortKey(above, 1);
     Step();
     EXPECT_EQ(FrameGetMouseOver(), button);
@@ -137,7 +137,7 @@ TEST_F(FrInput, AButtonBelongsToTheFrameThatItWentDownOn) {
     Move(110, 120);
     Press(110, 120);
     TakeLog();
-    FrameEnable(button, false);  // it lets go
+    FrameEnable(button, false);  // a disabled button lets go of the mouse
     Lift(110, 120);
     EXPECT_EQ(TakeLog(), "2:38");
 }
@@ -147,11 +147,11 @@ TEST_F(FrInput, APopupGoesWithAClickBesideIt) {
     auto open = [&](HFrame parent) { return MakeAt(2, {100, 100, 200, 200}, parent, kFrPopup | kFrTopLevel); };
     HFrame popup = open(window), inner = open(popup);
     Step();
-    EXPECT_TRUE(FrameIsValid(popup));  // the second one was opened from it
+    EXPECT_TRUE(FrameIsValid(popup));  // it stays open, because the second popup belongs to it
     FrameDestroy(inner);
     Click(150, 150);
     Click(50, 50);
-    EXPECT_TRUE(FrameIsValid(popup));  // that was its parent
+    EXPECT_TRUE(FrameIsValid(popup));  // the click was on its parent
     Click(800, 600);
     EXPECT_FALSE(FrameIsValid(popup));
     popup = open(window);
@@ -213,7 +213,8 @@ TEST_F(FrInput, DragsEndWithADropWhereItIsWelcome) {
     EXPECT_FALSE(FrameIsValid(follower));
 }
 
-// A slot with its picture in a window: who hears of the drag's end shows it on parts of its own.
+// A slot with a picture, in a window. When a drag ends because the slot is destroyed, the frame under the mouse is
+// notified while its children still exist.
 TEST_F(FrInput, DragsEndBeforeWhatTheyWereOverFallsApart) {
     for (bool isOverWindow : {false, true})
         for (bool goesWithWindow : {false, true}) {
@@ -279,7 +280,7 @@ TEST_F(FrInput, BordersMoveSizeAndCloseAFrame) {
         FrameDestroy(frame);
     }
 
-    // A frame that finds its own width keeps doing so, whatever the least one is.
+    // A frame that measures its own width keeps it, whatever the minimum.
     On(1, kFrMeasure, [](void* data, void*) { *FrameData<FrMeasure>(data).wanted = {200, 100}; });
     HFrame frame = Make(1, 0, kFrTopLevel);
     FrameSetMinSize(frame, 100, 20);
@@ -311,7 +312,7 @@ TEST_F(FrInput, TooltipsStandBesideTheirOwner) {
     Move(150, 150);
     EXPECT_EQ(tip(), 0u);
 
-    // Who shows the old data can read it to the end.
+    // The old tooltip can read its data until it is destroyed.
     static int s_last = 0;
     const FrameProc proc = [](const FrameMsg& msg, void* data, void* result) -> UserWord {
         if (msg.code == kFrAttached) *msg.user = FrameData<UserWord>(data);
@@ -385,9 +386,9 @@ TEST_F(FrInput, KeysGoToTheFocusOrToWhoRegistered) {
         EXPECT_EQ(Type(c.key, c.modifiers), c.log) << &c - cases;
         for (const Registration& r : c.registrations) FrameKeyUnregister(r.frame, r.code, r.flags);
     }
-    EXPECT_EQ(Type('A'), "1:24 1:26");  // nothing is left of the registrations
+    EXPECT_EQ(Type('A'), "1:24 1:26");  // no registration is left
 
-    // Repeats go on to the focus alone. A key that its frame can't hold any more is lifted.
+    // Only the focus gets repeated keys. If a frame is disabled while it holds a key, the key goes up.
     Key('A');
     Key('A', 0, kOsInputRepeat);
     FrameEnable(focus, false);
@@ -416,7 +417,7 @@ TEST_F(FrInput, ClosingAModalFrameGivesTheFocusBack) {
     EXPECT_EQ(FrameGetFocus(), 0u);
     FrameKeyRegister(other, 'A');
     Log({kFrKeyDown});
-    EXPECT_EQ(Type('A'), "");  // it lies below them
+    EXPECT_EQ(Type('A'), "");  // the frame is below the modal ones
     FrameDestroy(first);
     EXPECT_EQ(FrameGetFocus(), 0u);
     FrameDestroy(second);

@@ -1,4 +1,4 @@
-// What frames look like, on the real device but without a display.
+// What frames look like. The real device draws them without a display.
 #include "Engine/Frame/FrContent.h"
 #include "Engine/Frame/FrModel.h"
 #include "Engine/Graphics/GrBuild.h"
@@ -11,7 +11,7 @@ namespace {
 
 class FrPictures : public FrameTestOn<OffscreenDevice> {
 protected:
-    // The rows and columns that a colour fills, counted from the top left, the last ones included.
+    // The rows and columns that a colour fills. They count from the top left, and the last ones are included.
     struct Area {
         uint32_t left = ~0u, top = ~0u, right = 0, bottom = 0, count = 0;
         bool operator==(const Area&) const = default;
@@ -62,14 +62,14 @@ TEST_F(FrPictures, ShowTheFrameWhereItStands) {
     });
     Draw();
     EXPECT_EQ(Find(0xFF0000), Rect(100, 568, 299, 717, 192 * 142));
-    const Area upper = Find(0x00FF00), lower = Find(0x0000FF);  // the colours mix where they meet
+    const Area upper = Find(0x00FF00), lower = Find(0x0000FF);  // the colours blend along the border
     EXPECT_EQ(upper, Rect(104, 572, 295, upper.bottom));
     EXPECT_EQ(lower, Rect(104, lower.top, 295, 713));
     EXPECT_TRUE(upper.bottom > 638 && lower.top > upper.bottom && lower.top < 647);
     for (HandleRec* handle : std::initializer_list<HandleRec*>{texture, picture, red}) HandleClose(handle);
 }
 
-// A modal frame darkens all that lies below it, and an outline runs around it.
+// A modal frame darkens everything below it, and is framed by an outline.
 TEST_F(FrPictures, ShowTheVeilAndOutlines) {
     HGrMaterial white = GrMaterialCreateFromColor(0xFFFFFFFF, kFrMaterialFlags);
     HFrame screen = Make(1, 0, kFrFillsParent), box = Make(2, 0, kFrModal | kFrTopLevel);

@@ -14,7 +14,7 @@ protected:
         EXPECT_NEAR(seen.x1, expected.x1, 1e-3f) << name;
         EXPECT_NEAR(seen.y1, expected.y1, 1e-3f) << name;
     }
-    // Frames of this id want a size of their own.
+    // Frames with this id ask for `size`.
     static void Want(int32_t id, Vec2 size) {
         On(id, kFrMeasure, [=](void* data, void*) { *FrameData<FrMeasure>(data).wanted = size; });
     }
@@ -42,7 +42,7 @@ TEST_F(FrRects, KeepTheirDistanceToTheSidesTheyAreAnchoredTo) {
     }
     Step();
     for (int i = 0; i < 3; ++i) ExpectRect(Outer(children[i]), cases[i].before);
-    FrameSetWidth(children[2], 5);  // its parent's width decides
+    FrameSetWidth(children[2], 5);  // has no effect: its parent's width decides
     FrameSetSize(window, {500, 360});
     Step();
     for (int i = 0; i < 3; ++i) ExpectRect(Outer(children[i]), cases[i].after);
@@ -90,7 +90,7 @@ TEST_F(FrRects, HaveTheSizeThatTheyWantWhenNobodyGivesOne) {
     ExpectRect(Outer(parent), {0, 0, 310, 30});
     ExpectRect(Outer(child), {0, 0, 300, 20});
     FrameSetMinSize(child, 50, 60);
-    FrameSetRectAnchored(child, {5, 25}, {0, 0}, kFrAnchorLeft | kFrAnchorTop);  // it grows downwards
+    FrameSetRectAnchored(child, {5, 25}, {0, 0}, kFrAnchorLeft | kFrAnchorTop);  // the frame grows downwards
     Step();
     ExpectRect(Outer(child), {5, -35, 305, 25});
 }
@@ -105,7 +105,7 @@ TEST_F(FrRects, ScrollAndAreCutOff) {
     Step();
     ExpectRect(Outer(inner), {200, 261, 400, 361});
     ExpectRect(FrameGetClipRect(inner), {100, 100, 300, 300});
-    ExpectRect(FrameGetClipRect(window), Outer(window));  // its own contents alone cut it off
+    ExpectRect(FrameGetClipRect(window), Outer(window));  // a top-level frame isn't clipped by its parent
     EXPECT_FALSE(IFrameGetRecord(inner).state & kFrIsClippedOut);
     FrameSetScrollOffset(view, {0, 40000});
     Step();
@@ -142,7 +142,7 @@ TEST_F(FrRects, FollowAListThatScrollsEvenOutOfSight) {
         for (int i : {first, first + 1}) EXPECT_EQ(Outer(inner[i]).y0, 105 + float(i - first) * kHeight);
     };
     scrollTo(2);
-    EXPECT_EQ(Outer(window).y0, 200);  // it stands in a row that isn't seen
+    EXPECT_EQ(Outer(window).y0, 200);  // the window moves with its row, which is out of sight
     scrollTo(6);
     scrollTo(1);
     std::swap(rows[0], rows[8]);
@@ -157,7 +157,7 @@ TEST_F(FrRects, FollowAListThatScrollsEvenOutOfSight) {
     scrollTo(0);
 }
 
-// As in a list of lists that grows downwards: what stood above the new row stays where it was.
+// In a list of lists that grows downwards, the rows above a new one stay where they are.
 TEST_F(FrRects, StayWhereTheyAreWhenTheirParentMovesAgainstItsOwn) {
     const HFrame list = Make(1), group = Make(2, list), rows = Make(3, group), row = Make(4, rows);
     FrameSetRect(list, {100, 100}, {200, 200});

@@ -38,8 +38,8 @@ TEST(FrLines, BreakWhereTheLanguageAllowsIt) {
         {200, u"one\ntwo\n\nfour\n", "one@0,84|two@0,66|@0,48|four@0,30"},
         {40, u"incredible", "incr@0,84|edib@0,66|le@0,48"},
         {50, u"a (bc) d", "a@0,84|(bc)@0,66|d@0,48"},
-        {30, u"日本語、です", "日本@0,84|語、で@0,66|す@0,48"},  // no comma begins a line,
-        {30, u"日本「語」", "日本@0,84|「語」@0,66"},            // and no bracket ends one
+        {30, u"日本語、です", "日本@0,84|語、で@0,66|す@0,48"},  // no line begins with a comma
+        {30, u"日本「語」", "日本@0,84|「語」@0,66"},            // no line ends with an opening bracket
         {5, u"narrow", "@0,84"},
     };
     for (const auto& [width, text, lines] : cases) EXPECT_EQ(Lines({text, {0, 0, width, 100}}), lines);
@@ -91,7 +91,7 @@ TEST_F(FrTextTest, ReachesItsFrameOnceAndOnlyAFrameThatIsThere) {
     files.Put(0, {{5, u"old"}, {6, u"new"}});
     files.Wait([] { return !s_texts.empty(); });
     EXPECT_EQ(s_texts, u"new");
-    FrameRequestText(frame, TextEncodeId(5));  // it is in memory now
+    FrameRequestText(frame, TextEncodeId(5));  // the text is in memory now
     EXPECT_EQ(s_texts, u"newold");
 }
 
@@ -104,7 +104,7 @@ TEST_F(FrTextTest, TakesTheFontOfItsStyleAndOfTheSize) {
     FrameSetFont(parent, 2);
     HFrame child = Make(2, parent);
     EXPECT_EQ(FrameGetFontHeight(child), 32);
-    EXPECT_EQ(FrameFontGetHeight(1), 16);  // no font 2: that below it
+    EXPECT_EQ(FrameFontGetHeight(1), 16);  // there is no font 2, so the next lower one is used
     const Vec2 size = FrameMeasureText(child, {u"Wide", {0, 0, 500, 500}});
     EXPECT_EQ(size.y, 32);
     EXPECT_EQ(FrameMeasureText(child, {u"Wide", {0, 0, 500, 500}, 0, 0}), (Vec2{size.x / 2, 16}));

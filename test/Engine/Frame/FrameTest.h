@@ -1,4 +1,4 @@
-// Frames without a window: a screen of 1024 x 768 pixels, a unit each, on a back-end that draws nothing.
+// Frames without a window, on a back-end that draws nothing. The screen has 1024 x 768 pixels, of one unit each.
 #pragma once
 
 #include <algorithm>
@@ -43,7 +43,7 @@ protected:
         EvtOsTrack(event);
         EvtDispatchEvent(*m_context, event, false);
     }
-    void TakeInput() {  // of a real window
+    void TakeInput() {  // from a real window
         EvtPumpWindowMessages(m_context->events);
         EvtDrain(*m_context);
     }
@@ -53,8 +53,8 @@ protected:
         Event(EvtType::kFrame, EvtNumber{ms});
     }
 
-    // A frame that writes the messages that are asked for into the log, as "child id:code=value" (of notifications, the
-    // notification's code), and gives the answers that the test has for it.
+    // The procedure of all frames here. It logs the messages that the test asks for, as "child id:code=value" (the
+    // value of a notification is its code), and gives the test's answers.
     using Answer = std::function<void(void* data, void* result)>;
     static UserWord Proc(const FrameMsg& msg, void* data, void* result) {
         if (!msg.frame) return 0;

@@ -74,7 +74,7 @@ protected:
     void Run(int steps) {
         for (int i = 0; i < steps; ++i) Update(1.0f / 30);
     }
-    // The first two rows of the flag; the others are further down along the line through them.
+    // The coarse mesh has the first two rows of the flag. The other rows are found by extending the line through these.
     void AddCoarseLevel() {
         std::vector<float> weights;
         std::vector<uint16_t> triangles;
@@ -112,7 +112,7 @@ TEST_F(GrCloth, HangsOnItsPinsAndKeepsItsShape) {
     Run(1);
     MoveTo({30, 0, 0});
     Run(1);
-    EXPECT_LT(Draw()[kSide * kSide - 1].position.x, 65);  // the lower edge comes after
+    EXPECT_LT(Draw()[kSide * kSide - 1].position.x, 65);  // the lower edge lags behind
     Run(200);
     const std::vector<Vertex> vertices = Draw();
     ASSERT_EQ(vertices.size(), 2 * kSide * kSide);
@@ -136,7 +136,7 @@ TEST_F(GrCloth, GoesAlongWhenItsModelIsPutElsewhere) {
 TEST_F(GrCloth, IsPushedOutOfShapes) {
     const struct {
         GrClothCollider collider;
-        float nearest;  // to the point, or above the plane
+        float nearest;  // the least distance from the point; -1 for a plane
     } cases[] = {{{GrClothShape::kSphere, 0, {20, 3, -20}, {}, 12}, 12},
                  {{GrClothShape::kHalfCylinder, 0, {-50, 3, -20}, {1, 0, 0}, 12}, 12},
                  {{GrClothShape::kSphere, 99, {20, 0, -20}, {}, 12}, 0},  // the model has no such bone

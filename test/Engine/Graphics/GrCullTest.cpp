@@ -23,7 +23,7 @@ TEST_F(GrCull, FindsTheCellsThatACameraSees) {
 
         GrCellSpan rows[kRows];
         const GrCellRect rect = GrCullFrustumToGrid({kCell, kCell}, -kRows / 2, rows);
-        // Places inside, from the eye to the far plane's corners.
+        // Random places between the eye and the far plane, all of them in sight.
         int seen = 0, cells = 0;
         bool isHit[kRows][200] = {};
         for (int i = 0; i < 20000; ++i) {

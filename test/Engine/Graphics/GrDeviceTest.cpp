@@ -11,7 +11,7 @@ TEST_F(GrDeviceStream, WritesAFrameInOrder) {
     GrDeviceGetMode(device);
     Forget();
     GrDeviceClear(device, kGrClearColor | kGrClearDepth, 0xFF102030);
-    EXPECT_TRUE(Ops().empty());  // nothing leaves before the scene ends
+    EXPECT_TRUE(Ops().empty());  // nothing is sent before the scene ends
     GrDeviceEndFrame(device);
     EXPECT_EQ(Ops(), (std::vector{GrOp::kClear, GrOp::kPerfSample, GrOp::kEndFrame}));
     EXPECT_EQ(Recorded<GrCmdClear>()[0]->color, 0xFF102030u);
@@ -20,7 +20,8 @@ TEST_F(GrDeviceStream, WritesAFrameInOrder) {
 TEST_F(GrDeviceStream, SendsASettingOnceAndOnlyWhenItChanged) {
     GrDeviceApplySettings(device);
     Forget();
-    GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kGamma, 0x10000);  // of another mode
+    // a setting of the other mode
+    GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kGamma, 0x10000);
     GrDeviceApplySettings(device);
     EXPECT_TRUE(Ops().empty());
     GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kGamma, 0x10000);

@@ -19,7 +19,7 @@ struct Drawn {
     std::vector<uint16_t> indices;
 };
 
-// Everything stands in the world as it is; the camera looks along z from far away.
+// The world matrix is the identity, and the camera looks along z from far away.
 class GrEffects : public RecorderTest {
 protected:
     GrEffects() {
@@ -33,7 +33,7 @@ protected:
     static Drawn Draw(HGrGeometry handle, uint32_t createFlags = 0) {
         auto& geometry = GrObject<CIGrDynGeometry>(GrIdType::kDynGeometry, handle);
         Drawn drawn = {std::vector<Vertex>(geometry.GetVertexCount()), std::vector<uint16_t>(geometry.GetIndexCount())};
-        if (drawn.vertices.empty()) return drawn;  // as a device does
+        if (drawn.vertices.empty()) return drawn;  // devices skip these, too
         GrMatrix identity;
         GrMatrixIdentity(identity);
         const GrRef<GrViewSnapshot> view = GrTransGetViewSnapshot();
@@ -45,7 +45,7 @@ protected:
         for (uint16_t index : drawn.indices) EXPECT_LT(index, drawn.vertices.size());
         return drawn;
     }
-    // The middles of a cloud's particles.
+    // Returns the centres of a cloud's particles.
     static std::vector<Vec3> Particles(HGrCloud cloud) {
         const Drawn drawn = Draw(cloud);
         std::vector<Vec3> particles;
@@ -170,7 +170,7 @@ TEST_F(GrEffects, StayInTheirLimitsWithAnyNumbers) {
     HGrLightning lightning = GrLightningCreate({.life = {0, 0}, .points = 0, .textureLength = 0});
     GrLightningAddTarget(lightning, {});
     GrLightningAddSource(lightning, {{}, 0});
-    EXPECT_TRUE(GrLightningStep(lightning, 1, 0.1f, 1));  // from a place to itself
+    EXPECT_TRUE(GrLightningStep(lightning, 1, 0.1f, 1));  // from a place to the same place
     EXPECT_NEAR(Draw(lightning).vertices.size() / 4, 10, 1);
     HandleClose(lightning);
 
@@ -188,7 +188,7 @@ TEST_F(GrEffects, BoltsHangOnTheirEnds) {
     GrLightningSource source = {{}, 0.05f, 0b10};
     GrLightningAddSource(lightning, source);
     GrLightningAddTarget(lightning, {.position = {0, 100, 0}});
-    EXPECT_FALSE(GrLightningStep(lightning, 1, 0.1f, 1));  // the only target isn't the source's
+    EXPECT_FALSE(GrLightningStep(lightning, 1, 0.1f, 1));  // the source doesn't aim at the only target
     GrLightningTarget target = {.position = {100, 0, 0}};
     GrLightningAddTarget(lightning, target);
     EXPECT_TRUE(GrLightningStep(lightning, 1, 0.1f, 3));
@@ -212,7 +212,7 @@ TEST_F(GrEffects, StreaksFadeBehindTheirEdge) {
         GrStreakAddRibbon(streak, {.flags = flags, .life = 1, .interval = 0.1f});
         float x = 0;
         for (int i = 0; i < 100; ++i) {
-            x += 0.03f;  // as far as seconds pass
+            x += 0.03f;  // one unit per second
             GrStreakUpdate(streak, 0, 0.03f, {{x, 0, 0}}, {{x, 5, 0}});
         }
         GrStreakEndFrame(streak);

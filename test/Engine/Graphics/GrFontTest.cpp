@@ -18,7 +18,7 @@ protected:
     GrFonts() : font(GrFontCreateBuiltin()) {}
     ~GrFonts() override { HandleClose(font); }
 
-    // The text's pixels, put together from its pages.
+    // Returns the text's pixels, put together from its pages.
     std::vector<std::vector<uint32_t>> Draw(std::u16string_view text, uint32_t flags = 0) {
         GrTextPicture picture = GrTextDraw(GrFontGet(font), text, 21, {0, 0}, kEverywhere, 0xFFFFFFFF, flags);
         std::vector<std::vector<uint32_t>> rows(21);
@@ -51,7 +51,7 @@ TEST_F(GrFonts, MeasureWhatFitsIntoAWidth) {
     const float width = GrFontMeasureText(font, narrow.substr(0, 900), 1e9f, 21).width;
     EXPECT_EQ(GrFontMeasureText(font, narrow, width, 21).count, 900u);
     EXPECT_EQ(GrFontMeasureText(font, u"Hello", 0, 21).count, 0u);
-    // A mark takes a character and no room.
+    // A mark counts as a character, but takes no room.
     EXPECT_EQ(GrFontMeasureText(font, u"_File_", 1e9f, 21, kGrTextMarks).count, 6u);
     EXPECT_EQ(GrFontMeasureText(font, u"_File_", 1e9f, 21, kGrTextMarks).width,
               GrFontMeasureText(font, u"File", 1e9f, 21).width);
@@ -101,7 +101,7 @@ TEST_F(GrFonts, ReadGlyphFilesWhenALetterIsNeeded) {
     FntThresholds thresholds = GrFontGet(alone).Thresholds();
     HandleClose(alone);
     EXPECT_EQ(GrFontGet(read).Thresholds(), thresholds);
-    // What can't be read looks like a space, and changes nothing else.
+    // Letters that can't be read are as wide as a space, and don't affect the others.
     EXPECT_EQ(GrFontMeasureText(read, u"\u1001\u4001", 1e9f, 21).width, GrFontMeasureText(read, u"  ", 1e9f, 21).width);
     EXPECT_EQ(GrFontGet(read).Thresholds(), thresholds);
     for (int i = 0; i < 5; ++i) GrFontAddRange(read, 0x6000, 0x6001, u"");

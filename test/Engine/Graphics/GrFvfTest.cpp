@@ -19,7 +19,7 @@ TEST(GrFvf, KnowsTheSizeOfAVertex) {
 
 TEST(GrFvf, PacksDirectionsWithoutTurningThemRound) {
     EXPECT_EQ(GrFvfPackVector({0, 0, 1}), 0x8080FFu);
-    EXPECT_EQ(GrFvfPackVector({1.0005f, -1.5f, 0}), 0xFF0080u);  // a matrix may have stretched them a little
+    EXPECT_EQ(GrFvfPackVector({1.0005f, -1.5f, 0}), 0xFF0080u);  // the matrix may have stretched the vector a little
 }
 
 TEST(GrFvf, SkinsWhenTheBoneWouldGetLost) {

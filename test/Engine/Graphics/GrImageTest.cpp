@@ -17,7 +17,7 @@ TEST(GrImage, SavesByExtensionAndLoadsByContents) {
         ASSERT_TRUE(GrImageLoadMemory(BytesOf(file), loaded));
         EXPECT_EQ(loaded.size, picture.size);
         EXPECT_EQ(loaded.levelCount, 1u);
-        EXPECT_TRUE(loaded.levels[4]);  // with room for the others
+        EXPECT_TRUE(loaded.levels[4]);  // there is room for the other levels
     }
     Array<uint8_t> file;
     EXPECT_FALSE(GrImageSaveMemory(file, u"txt", picture));
@@ -44,7 +44,7 @@ TEST(GrImage, MakesOnlyTheLevelsThatAreAskedFor) {
     TestImage picture(kImgRgb565, {16, 16});
     MemFill(picture.levels[0], 0xFF, picture.Bytes(0));
     GrImageGenerateMips(picture, 2);
-    EXPECT_EQ(picture.levels[1][0], 0);  // untouched, and what the next one is made from
+    EXPECT_EQ(picture.levels[1][0], 0);  // level 1 isn't touched, and the next one is made from it
     MemFill(picture.levels[1], 0xFF, picture.Bytes(1));
     GrImageGenerateMips(picture, 2);
     EXPECT_EQ(picture.levels[4][0], 0xFF);

@@ -84,7 +84,7 @@ TEST_F(GrMaterials, ComeFromFilesThatHoldAnything) {
         std::memset(&damaged[at], 0xFF, 4);
         load(damaged);
     }
-    EXPECT_GT(drawn, 1u);  // not every word matters
+    EXPECT_GT(drawn, 1u);  // some damage is harmless
 }
 
 TEST_F(GrMaterials, LookForAMissingFileAgain) {
@@ -116,10 +116,11 @@ TEST_F(GrMaterials, FromFilesTakeTheTransformsOfTheirModel) {
     }
 }
 
-// Else the next description takes its address, and with it the place of this material in the table.
+// If the description were destroyed, the next one could take its address, and with it this material's place in the
+// table.
 TEST_F(GrMaterials, KeepTheDescriptionThatTheyAreFiledUnder) {
     std::vector<uint8_t> file = MakeFile();
-    file[20] = 0x80;  // translucent, which takes another description
+    file[20] = 0x80;  // translucent, which needs another description
     const auto before =
         GrMaterialFile::Find(GrIdentity().Add('d').AddAll(file), [&] { return new GrMaterialFile(file); });
     const GrMaterialDescId filedUnder = {GrDescFromFile(before, GrDescFlagsOfFile(0), {})->Id()};

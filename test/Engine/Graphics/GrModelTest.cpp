@@ -34,7 +34,7 @@ TEST(GrCombiner, MovesEachGroupByTheAverageOfItsSlots) {
     const GrCombiner::Part part = {geoset.get(), nullptr};
     combiner.Build({&part, 1});
     ASSERT_EQ(combiner.SlotCount(), 6u);
-    for (int time = 0; time < 2; ++time) {  // the second time, shared matrices hold the blends of the first
+    for (int time = 0; time < 2; ++time) {  // the second time, shared matrices still hold the blends of the first
         for (uint32_t slot = 0; slot < 6; ++slot) {
             GrMatrix matrix;
             GrMatrixIdentity(matrix);
@@ -164,7 +164,7 @@ TEST_F(GrModels, CantChangeWhileTheyWaitToBeDrawn) {
     GrModelBindView(model);
 }
 
-// Whatever happens to the models, a kept drawing sends the same commands as one that looks at all of them.
+// Whatever happens to the models, a kept drawing sends the same commands as a new one.
 TEST_F(GrModels, AreDrawnFromAKeptDrawingUntilTheyChange) {
     std::vector<HGrModel> models = {MakeTriangle(100), MakeTriangle(200)};
     const HGrModel third = MakeTriangle(300);
@@ -209,7 +209,7 @@ TEST_F(GrModels, AreDrawnFromAKeptDrawingUntilTheyChange) {
     }
     GrDeviceRenderKeptModels(device, models, drawing);
     EXPECT_EXIT(GrModelBindView(models[0]), testing::ExitedWithCode(1), "");
-    GrModelSetAlpha(models[0], 50);  // it still waits
+    GrModelSetAlpha(models[0], 50);  // the model is still waiting to be drawn
     EXPECT_EXIT(GrModelBindView(models[0]), testing::ExitedWithCode(1), "");
     GrDeviceEndFrame(device);
     GrModelBindView(models[0]);
@@ -269,7 +269,7 @@ TEST_F(GrModels, LightIsSentWhenItIsFirstNeededAndAfterAChange) {
         return Recorded<GrCmdSetLight>().size();
     };
     GrLightZoneSetGrid(nullptr, {-1000, -1000, 1000, 1000}, 4);
-    GrLightZoneSetGrid(nullptr, {-1000, -1000, 1000, 1000}, 2);  // every map brings its own
+    GrLightZoneSetGrid(nullptr, {-1000, -1000, 1000, 1000}, 2);  // every map sets its own grid
     EXPECT_EQ(sends(far), 0u);
     EXPECT_EQ(lights, 0u);
     EXPECT_EQ(sends(near), 1u);

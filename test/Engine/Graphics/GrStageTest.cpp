@@ -6,7 +6,7 @@
 
 namespace {
 
-// The number of passes that layers take, 0 when they can't be drawn, or 99 when it never ends.
+// Returns the number of passes that the layers take. 0: they can't be drawn; 99: the planning never ends.
 int PassesOf(const std::vector<uint32_t>& ops, const std::vector<uint32_t>& flags, uint32_t capacity) {
     std::vector<uint32_t> counts(32, capacity);
     std::vector<GrStageRecord> records(capacity);
@@ -25,7 +25,7 @@ TEST(GrStage, EndsForEveryMaterial) {
     EXPECT_NE(PassesOf({0, 13, 13, 2, 13}, {0x62, 0x19A, 0x62, 0x62, 0x19A}, 7), 99);
     EXPECT_EQ(PassesOf({2, 13, 13, 13}, {0x62, 0x62, 0x62, 0x19A}, 3), 0);
     EXPECT_EQ(PassesOf({2, 13, 13, 13}, {0x62, 0x62, 0x62, 0x19A}, 7), 2);
-    EXPECT_EQ(PassesOf({0}, {0x200000}, 4), 0);  // of the second set, but without what that is for
+    EXPECT_EQ(PassesOf({0}, {0x200000}, 4), 0);  // uses the second coordinates, but lacks what they are for
     uint32_t state = 1;
     auto random = [&] {
         state = state * 1664525 + 1013904223;

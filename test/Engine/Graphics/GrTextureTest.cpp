@@ -25,7 +25,7 @@ protected:
     }
 
     static CIGrTextureData& DataOf(HGrTexture texture) { return GrTextureFromHandle(texture)->Data(); }
-    // A pixel of level 0, or of another one, as the back-end gets it.
+    // Returns a pixel of a level, as the back-end gets it.
     static uint32_t PixelOf(HGrTexture texture, uint32_t x, uint32_t y, uint32_t level = 0) {
         GrTextureLayout layout = DataOf(texture).Describe();
         ImgSize size = ImgCalcLevelSize(layout.size, level);
@@ -41,7 +41,7 @@ protected:
         return Keep(GrTextureCreate(converted, flags));
     }
 
-    // A file in a folder of the test's own.
+    // Writes a picture into the test's own folder.
     std::u16string Write(const char* name, const ImgView& picture) {
         std::filesystem::path path = folder.path / name;
         Array<uint8_t> file;
@@ -65,7 +65,7 @@ TEST_F(GrTextures, HaveTheLevelsThatTheirFlagsAskFor) {
         {kImgArgb8888, 1, 0, 7},
         {kImgArgb8888, 7, kGrTextureHasOneLevel, 1},
         {kImgArgb8888, 3, kGrTextureHasOwnLevels, 3},
-        {kImgDxtN, 1, 0, 7},  // a format whose levels take a detour
+        {kImgDxtN, 1, 0, 7},  // a format whose levels can't be made directly
     };
     for (const auto& c : cases) {
         TestImage picture(c.format, {64, 64});
@@ -79,7 +79,7 @@ TEST_F(GrTextures, HaveTheLevelsThatTheirFlagsAskFor) {
     EXPECT_EQ(PixelOf(texture, 0, 0, 6), 0xFFFF0000u);
 }
 
-// The longest sides have the most levels, and each step on the way to an edited copy must have room for them.
+// The longest side decides how many levels there are. Every step of editing a copy must have room for them all.
 TEST_F(GrTextures, CanBeLongAndThin) {
     HGrTexture texture = Make(kImgArgb8888, {4096, 4}, kGrTextureIsWritable);
     HGrTexture copy = Keep(GrTextureDuplicate(texture));
@@ -130,7 +130,7 @@ TEST_F(GrTextures, LeaveOutEditsThatTheirFormatsDontAllow) {
     HGrTexture blocks = Make(kImgDxt3, {64, 64}, kGrTextureIsWritable);
     HGrTexture blue = Make(kImgDxt3, {64, 64}, 0, 0xFF0000FF);
     GrTextureUnpack(blocks, kImgUnpackLower);
-    GrTextureBlt(blocks, {0, 0}, blue, {0, 0, 50, 64});   // no whole blocks
+    GrTextureBlt(blocks, {0, 0}, blue, {0, 0, 50, 64});   // not in whole blocks
     GrTextureBlt(blocks, {64, 0}, blue, {0, 0, 64, 64});  // outside
     GrTextureBlt(blocks, {0, 0}, blue, {0, 0, 64, 64}, 7);
     EXPECT_EQ(PixelOf(blocks, 0, 0), 0xFFFF0000u);
@@ -142,7 +142,7 @@ TEST_F(GrTextures, LeaveOutEditsThatTheirFormatsDontAllow) {
 }
 
 TEST_F(GrTextures, ChangeInTheOrderOfTheirEdits) {
-    // A frame has time for six large blends; the others wait, and so does what comes after them.
+    // A frame has time for six large blends. The others wait, and so do the edits after them.
     HGrTexture target = Make(kImgArgb8888, {128, 128}, kGrTextureIsWritable);
     HGrTexture second = Make(kImgArgb8888, {128, 128}, kGrTextureIsWritable);
     HGrTexture green = Make(kImgArgb8888, {128, 128}, 0, 0xFF00FF00),
@@ -155,7 +155,7 @@ TEST_F(GrTextures, ChangeInTheOrderOfTheirEdits) {
     GrTextureBltAll(target, {0, 0}, green, kImgBltBlend);
     EXPECT_FALSE(DataOf(target).IsLoaded());
     EXPECT_FALSE(DataOf(second).IsLoaded());
-    EXPECT_EQ(PixelOf(second, 0, 0), 0xFF0000FFu);  // who needs the texture doesn't wait
+    EXPECT_EQ(PixelOf(second, 0, 0), 0xFF0000FFu);  // whoever needs the texture now needn't wait
     GrDeviceClear(device, kGrClearColor, 0);
     GrDeviceEndFrame(device);
     EXPECT_TRUE(DataOf(target).IsLoaded());
@@ -234,7 +234,7 @@ TEST_F(GrTextures, StayClearWithoutAGoodFile) {
     EXPECT_EQ(DataOf(discarded).Describe().size, (ImgSize{8, 8}));
     GrIdMark(GrDeviceGetCurrentId(), GrIdType::kTexture, DataOf(discarded).Id());
     DataOf(discarded).DiscardImages();
-    EXPECT_EQ(DataOf(discarded).GetFormat(), kImgArgb8888);  // read again, which is no change
+    EXPECT_EQ(DataOf(discarded).GetFormat(), kImgArgb8888);  // read again, which doesn't count as a change
     GrDeviceFlush(device);
     EXPECT_TRUE(Recorded<GrCmdReleaseObject>().empty());
     DataOf(discarded).DiscardImages();

@@ -1,4 +1,4 @@
-// A back-end that draws nothing and remembers every command, so that the layer is tested without a window.
+// A back-end that draws nothing and records all commands, so that the graphics layer can be tested without a window.
 #pragma once
 
 #include <gtest/gtest.h>

@@ -1,4 +1,4 @@
-// A device with a window of this size. Its back-end is set already.
+// Creates a device with a window of the given size. Set its back-end before.
 #pragma once
 
 #include "Engine/Graphics/GrDevice.h"

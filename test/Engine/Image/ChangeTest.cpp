@@ -40,7 +40,7 @@ TEST(ImgMip, WeighsColorsByAlpha) {
     uint16_t pixels[] = {0x801F, 0x7C00, 0x0001, 0x0003};
     std::memcpy(wide.levels[0], pixels, sizeof pixels);
     ImgMipGenerate(wide, 1, 2);
-    EXPECT_EQ(wide.levels[1][0] | wide.levels[1][1] << 8, 0x801F);  // the opaque one of two
+    EXPECT_EQ(wide.levels[1][0] | wide.levels[1][1] << 8, 0x801F);  // the opaque pixel of the two
     EXPECT_EQ(wide.levels[1][2] | wide.levels[1][3] << 8, 0x0002);
     EXPECT_EXIT(ImgMipGenerate(TestImage(kImgP8, {4, 4}), 1, 2), ::testing::ExitedWithCode(1), "");
     EXPECT_EXIT(ImgMipGenerate(TestImage(kImgRgb565, {6, 6}), 1, 3), ::testing::ExitedWithCode(1), "");
@@ -82,7 +82,8 @@ TEST(ImgMip, KeepsPlacesInEveryFormat) {
     }
 }
 
-// Halving has its own way; it must give what the general curve gives, here computed as plainly as possible.
+// Halving has faster code of its own. Its result must be the same as that of the general curve, which is computed here
+// as plainly as possible.
 TEST(ImgScale, HalvesLikeTheGeneralCurve) {
     TestImage from(kImgArgb8888, {32, 16}, 1), to(kImgArgb8888, {16, 8}, 1);
     std::mt19937 random(1);
@@ -117,7 +118,7 @@ TEST(ImgScale, WrapsAroundTheEdges) {
     ImgScaleResample(to.levels[0], to.size, from.levels[0], from.size);
     EXPECT_EQ(to.At(4, 4), 0xFF000000);
     EXPECT_EQ(to.At(4, 7), 0xFFFFFFFF);
-    EXPECT_GT(to.At(4, 0) & 0xFF, 20u);  // the row before the first is the last
+    EXPECT_GT(to.At(4, 0) & 0xFF, 20u);  // above the first row comes the last
     EXPECT_EQ(to.At(4, 0), to.At(4, 5));
 
     TestImage one(kImgArgb8888, {1, 1}, 1);
@@ -158,7 +159,8 @@ TEST(ImgAdjust, ChangesColorsAndLeavesAlphas) {
     EXPECT_EXIT(ImgAdjustColor(TestImage(kImgA8, {1, 1}), none), ::testing::ExitedWithCode(1), "");
 }
 
-// Recolouring blocks gives about what recolouring their pixels gives, whatever happens to the order of the colours.
+// Recolouring blocks gives about the same result as recolouring their pixels, even if the order of a block's colours
+// changes.
 TEST(ImgAdjust, RecolorsBlocksLikeTheirPixels) {
     ImgColorMatrix inverted, black;
     ImgColorMatrixIdentity(inverted);
@@ -186,7 +188,7 @@ TEST(ImgAdjust, RecolorsBlocksLikeTheirPixels) {
         }
 }
 
-// Flipping moves every pixel to its mirrored place, in whole blocks, within one, and in levels thinner than a block.
+// Flipping moves every pixel to its mirrored place: by whole blocks, inside blocks, and in levels thinner than a block.
 TEST(ImgFlip, MirrorsEveryLevel) {
     for (ImgFormat format : {kImgRgb888, kImgL8, kImgDxt1, kImgDxt3, kImgDxt5, kImgDxtA, kImgDxtN})
         for (ImgSize size : {ImgSize{32, 16}, ImgSize{3, 3}, ImgSize{4, 2}, ImgSize{2, 16}})

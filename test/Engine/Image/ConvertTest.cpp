@@ -79,7 +79,7 @@ TEST(ImgBlt, KnowsWhatCanBeConverted) {
     EXPECT_EXIT(ImgBltConvert(floats, grey), ::testing::ExitedWithCode(1), "");
 }
 
-// The mean squared distance of colours that are seen: by alpha in both pictures.
+// Returns the mean squared difference of the visible colours: those multiplied by their alpha.
 double Difference(const TestImage& a, const TestImage& b, bool hasAlpha) {
     double sum = 0;
     for (uint32_t y = 0; y < a.size.height; ++y)
@@ -95,8 +95,8 @@ double Difference(const TestImage& a, const TestImage& b, bool hasAlpha) {
     return sum / (a.size.width * a.size.height);
 }
 
-// Through each format and back, a picture stays what it was, as far as the format's precision goes; also when it ends
-// within a block. The limits are near what the formats reach today.
+// A picture survives the way through each format and back, as far as the format's precision allows, even if its edges
+// cut through blocks. The limits are just above what the formats achieve now.
 TEST(ImgBlt, KeepsPicturesInEveryFormat) {
     struct {
         ImgFormat format;
@@ -131,7 +131,7 @@ TEST(ImgBlt, TakesTheNearestColorsOfAPalette) {
     EXPECT_EQ(std::vector<int>(stored.levels[0], stored.levels[0] + 4), (std::vector<int>{3, 4, 200, 3}));
     EXPECT_TRUE(ImgPalHasAlpha(stored.palette));
 
-    // Indices are copied between equal palettes, and looked up anew between others.
+    // Between equal palettes, the indices are copied. Otherwise each colour is looked up again.
     TestImage other(kImgP8, {2, 2}, 1);
     std::fill_n(other.palette, 256, 0x00FFFFFF);
     other.palette[7] = 0xFF808080;
@@ -141,7 +141,7 @@ TEST(ImgBlt, TakesTheNearestColorsOfAPalette) {
     EXPECT_EQ(ImgBltConvert(other, stored), kImgBltDirect);
     EXPECT_TRUE(other.HasSameBytes(stored));
 
-    // Without an opaque entry every colour becomes the clearest one.
+    // If the palette has no opaque entry, every colour becomes the most transparent one.
     uint32_t clear[256] = {};
     clear[0] = 0x01FFFFFF;
     other.palette = clear;
@@ -149,8 +149,8 @@ TEST(ImgBlt, TakesTheNearestColorsOfAPalette) {
     EXPECT_EQ(other.levels[0][0], 1);
 }
 
-// A green rectangle comes to any place of a red picture, in any mix of formats: on each level the pixels inside it are
-// green, those outside are still red, and only those on its edge may be mixed.
+// Copies a green rectangle to any place of a red picture, in any mix of formats. On each level, the pixels inside it
+// are green, those outside are still red, and only those on its edge may be mixed.
 TEST(ImgBlt, ConvertsRectanglesOnAllLevels) {
     constexpr ImgFormat kFormats[] = {kImgArgb8888, kImgRgb565, kImgDxt1, kImgDxt5, kImgRgb888};
     constexpr uint32_t kRed = 0xFFFF0000, kGreen = 0xFF00FF00;
@@ -181,7 +181,7 @@ TEST(ImgBlt, ConvertsRectanglesOnAllLevels) {
         uint32_t right = std::min(place.x + rect.right - rect.left, toSize.width);
         uint32_t bottom = std::min(place.y + rect.bottom - rect.top, toSize.height);
         for (uint32_t level = 0; level < result.levelCount; ++level) {
-            // Where there are blocks, an edge colours the whole block that it runs through.
+            // In formats with blocks, an edge colours the whole blocks that it cuts through.
             uint32_t reach = (toFormat >= kImgDxt1 ? 4 : 1) << level;
             ImgSize size = ImgCalcLevelSize(toSize, level);
             for (uint32_t y = 0; y < size.height; ++y)

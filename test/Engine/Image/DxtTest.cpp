@@ -32,7 +32,7 @@ TEST(ImgDxt, DecodesBlocks) {
     struct {
         ImgFormat format;
         Halves block;
-        uint32_t expected;  // everywhere
+        uint32_t expected;  // the colour of all pixels
     } cases[] = {
         {kImgDxt1, {Color(0xFFFF, 0, 0xAAAAAAAA)}, 0xFFAAAAAA},
         {kImgDxt1, {Color(0xFFFF, 0, 0xFFFFFFFF)}, 0xFF555555},
@@ -59,7 +59,7 @@ TEST(ImgDxt, DecodesBlocks) {
 
 TEST(ImgDxt, EncodesAlphas) {
     struct {
-        std::array<uint32_t, 4> alphas;  // of each row
+        std::array<uint32_t, 4> alphas;  // one for each column
         uint64_t ends;
     } cases[] = {
         {{255, 255, 255, 255}, 254 | 255 << 8}, {{0, 0, 0, 0}, 254 | 255 << 8},
@@ -83,7 +83,7 @@ TEST(ImgDxt, EncodesSolidColors) {
     EXPECT_EQ(ImgDxtEncodeSolidColor(0xFF0000, true), Color(0xF800, 0xF800, 0xAAAAAAAA));
     EXPECT_EQ(ImgDxtEncodeSolidAlpha(77), Alpha(77, 77, 0));
 
-    // Both forms stay within a few steps of every colour.
+    // Both ways of encoding stay within a few steps of every colour.
     for (uint32_t color = 0; color < 0x1000000; color += 0x1357) {
         for (bool allowThreeColors : {false, true}) {
             uint64_t half = ImgDxtEncodeSolidColor(color, allowThreeColors);
@@ -95,7 +95,7 @@ TEST(ImgDxt, EncodesSolidColors) {
     }
 }
 
-// A block of random pixels around a line through the colours, some of them transparent.
+// Returns random pixels along a line between two colours. With `hasHoles`, some of them are transparent.
 DxtPixels RandomPixels(std::mt19937& random, bool hasHoles) {
     DxtPixels pixels;
     uint32_t a = uint32_t(random()), b = uint32_t(random());
@@ -121,7 +121,7 @@ TEST(ImgDxt, KeepsTransparentPixelsApart) {
     EXPECT_EQ(ImgDxtEncodeColor(clear, 128), Color(0, 1, 0xFFFFFFFF));
 }
 
-// The same pixels give the same blocks, on every processor and after every change for speed.
+// The same pixels must give the same blocks, on every processor and after every optimization.
 TEST(ImgDxt, EncodesTheSameBlocksForever) {
     TestImage picture(kImgArgb8888, {64, 64});
     std::mt19937 random(1);
@@ -172,7 +172,7 @@ TEST(ImgDxt, PassesHalvesFromBlockToBlock) {
         {kImgDxt1, kImgDxt1, kImgBltKeepColor, {kRamp}, {kHoles}, {Color(0, 0xFFFF, 0)}},
         {kImgDxt1, kImgDxt1, kImgBltKeepColor, {kHoles}, {kRamp}, {Color(0, 0xFFFF, 0xC0C0C0C0)}},
         {kImgDxt1, kImgDxt1, kImgBltKeepColor, {kRamp}, {Color(9, 1, 7)}, {Color(9, 1, 7)}},
-        // Drawing blocks that are opaque or clear throughout copies or skips them.
+        // Blocks that are all opaque are copied, and blocks that are all transparent are skipped.
         {kImgDxt3, kImgDxt3, 1, {kOpaque, kRamp}, {5, kHoles}, {kOpaque, kRamp}},
         {kImgDxt3, kImgDxt3, 3, {kOpaque, kRamp}, {5, kHoles}, {5, kRamp}},
         {kImgDxt5, kImgDxt5, 1, {0, kRamp}, {5, kHoles}, {5, kHoles}},
@@ -188,7 +188,7 @@ TEST(ImgDxt, PassesHalvesFromBlockToBlock) {
     }
 }
 
-// Index 3 of three colours is a hole in DXT1 but a colour elsewhere.
+// With three colours, index 3 is a hole in DXT1, but a colour in other formats.
 TEST(ImgDxt, MakesNoHolesInOpaqueBlocks) {
     constexpr uint64_t kOpaque = ~uint64_t(0), kGrey = Color(0, 0xFFFF, 0xFFFFFFFF);
     struct {

@@ -12,7 +12,7 @@ struct FileKind {
     ImgProbe* probe;
     ImgReader* read;
     ImgWriter* write;
-    std::vector<ImgFormat> formats;  // that come back as they were
+    std::vector<ImgFormat> formats;  // those that are read back unchanged
     bool hasLevels;
 };
 
@@ -46,7 +46,7 @@ const FileKind kKinds[] = {
 
 ImgBytes Bytes(const Array<uint8_t>& file) { return {file.Data(), file.Count()}; }
 
-// Noise, stripes of equal pixels, and both: run lengths win, lose and break off at every place.
+// Fills the image with noise, stripes of equal pixels, or both, so that runs pay or don't, and end at every place.
 void Fill(const TestImage& image, int pattern, std::mt19937& random) {
     for (uint32_t level = 0; level < image.levelCount; ++level)
         for (size_t i = 0; i < image.Bytes(level); ++i) {
@@ -62,7 +62,7 @@ TEST(ImgFile, BringsPicturesBackAsTheyWere) {
         for (ImgFormat format : kind.formats)
             for (ImgSize size : {ImgSize{64, 64}, ImgSize{5, 3}, ImgSize{300, 7}, ImgSize{2, 64}, ImgSize{1, 1}})
                 for (int pattern = 0; pattern < 4; ++pattern) {
-                    if (kind.write == ImgVtexWrite && pattern != 0) continue;  // it may shift uniform colours
+                    if (kind.write == ImgVtexWrite && pattern != 0) continue;  // may shift uniform colours
                     SCOPED_TRACE(std::string(kind.name) + " format " + std::to_string(format) + " width " +
                                  std::to_string(size.width) + " pattern " + std::to_string(pattern));
                     TestImage image(format, size,
@@ -83,7 +83,7 @@ TEST(ImgFile, BringsPicturesBackAsTheyWere) {
                 }
 }
 
-// No header, however it lies, and no cut does harm: each file is refused, or read without a byte too many.
+// Neither damaged headers nor cuts do any harm: the file is refused, or read without going beyond its end.
 TEST(ImgFile, SurvivesBrokenFiles) {
     std::mt19937 random(1);
     for (const FileKind& kind : kKinds)
@@ -93,7 +93,7 @@ TEST(ImgFile, SurvivesBrokenFiles) {
             Array<uint8_t> whole;
             ASSERT_TRUE(kind.write(image, whole));
             for (int round = 0; round < 300; ++round) {
-                // In a block of its own size, so that reading past the end is seen.
+                // The memory block has the file's exact size, so that reading past the end is detected.
                 size_t size = round % 3 ? whole.Count() : random() % whole.Count();
                 auto file = std::make_unique<uint8_t[]>(size);
                 std::copy_n(whole.Data(), size, file.get());
@@ -179,9 +179,10 @@ TEST(ImgBmp, DecodesRunLengthsRowByRow) {
         {{0, 0, 4, 1, 0, 0, 4, 2, 0, 0}, "9999 1111 2222"},        // an empty row
         {{1, 1, 0, 2, 2, 1, 1, 4, 0, 1}, "1000 0004 9999"},        // a jump leaves zeros
         {{0, 3, 1, 2, 3, 0, 0, 6, 4, 5, 6, 7, 8, 8, 0, 1}, "1234 9999 9999"},
-        {{0, 2, 255, 255, 1, 1}, "0000 0000 0000"},                      // a jump too far
-        {{4, 1, 0, 2, 0, 0, 2, 2, 0, 0, 4, 3, 0, 1}, "1111 3333 9999"},  // a jump to where it is, behind a full row
-        {{2, 1}, "1199 9999 9999"},                                      // data that ends early
+        {{0, 2, 255, 255, 1, 1}, "0000 0000 0000"},  // a jump too far
+        // a jump to the current place, after a full row
+        {{4, 1, 0, 2, 0, 0, 2, 2, 0, 0, 4, 3, 0, 1}, "1111 3333 9999"},
+        {{2, 1}, "1199 9999 9999"},  // data that ends early
     };
     for (const auto& [coded, rows] : cases) {
         TestImage image(kImgP8, {4, 3}, 1);
@@ -216,7 +217,7 @@ TEST(ImgBmp, ReadsOtherForms) {
     EXPECT_EQ(image.levels[0][0], 0);
     EXPECT_EQ(image.levels[0][3], 1);
 
-    Set(file, 28, uint16_t(32));  // four bytes a pixel without masks
+    Set(file, 28, uint16_t(32));  // four bytes per pixel, without masks
     ImgFileInfo info;
     ASSERT_TRUE(ImgBmpProbe(Bytes(file), info));
     EXPECT_EQ(info.format, kImgRgb888);
@@ -251,7 +252,7 @@ TEST(ImgPsd, ReadsWhatOthersWrite) {
     EXPECT_EQ(image.levels[0][128], 7);
     EXPECT_EQ(image.levels[0][129], 9);
     EXPECT_EQ(image.levels[0][130], 8);
-    EXPECT_EQ(image.levels[0][259], 0);  // what a row lacks
+    EXPECT_EQ(image.levels[0][259], 0);  // the rest of a short row
     file.resize(26);
     EXPECT_FALSE(ImgPsdProbe(file, info));
 }

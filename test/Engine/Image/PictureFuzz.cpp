@@ -1,5 +1,5 @@
-// Feeds every reader of picture files, and that of glyph files: with the input as it is, and with whole files that the
-// input damages. What a probe accepts is read into an image of just the size that it asks for, as the game does.
+// Feeds the readers of picture files and of glyph files, with the input itself and with whole files that the input
+// damages. If a probe accepts a file, it is read into an image of exactly the size that the probe says, as in the game.
 
 #include <vector>
 
@@ -36,7 +36,7 @@ void ReadGlyphs(ImgBytes file) {
 
 void Read(ImgBytes file) {
     ReadGlyphs(file);
-    constexpr uint64_t kMaxPixels = 1 << 16;  // larger pictures only take longer
+    constexpr uint64_t kMaxPixels = 1 << 16;  // larger pictures would only take longer
     for (const auto& format : kImgFileFormats) {
         ImgFileInfo info;
         if (!format.probe(file, info) || uint64_t(info.size.width) * info.size.height > kMaxPixels) continue;
@@ -61,12 +61,12 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     Read({data, size});
     if (size < 3) return 0;
 
-    // A file, how much of it is left, and bytes to change.
+    // The input chooses a file, how much of it is left, and which bytes change.
     File file = s_files[data[0] % s_files.size()];
     if (data[1]) file.resize(file.size() * data[1] / 256);
     for (size_t i = 2; i + 2 < size && !file.empty(); i += 3)
         file[(data[i] | data[i + 1] << 8) % file.size()] = data[i + 2];
-    file.shrink_to_fit();  // so that reading past the end is seen
+    file.shrink_to_fit();  // so that reading past the end is detected
     Read(file);
     return 0;
 }

@@ -1,4 +1,5 @@
-// Images for tests, and a picture with what photographs have: soft shades, sharp edges, fine detail and transparency.
+// Images for tests, and a picture that has what photographs have: soft shades, sharp edges, fine detail and
+// transparency.
 #pragma once
 
 #include <cmath>
@@ -6,7 +7,7 @@
 
 #include "Engine/Image/Image.h"
 
-// An image with its pixels; cleared at first.
+// An image with memory for its pixels, which are 0 at first.
 class TestImage : public ImgPicture {
 public:
     TestImage(ImgFormat imageFormat, ImgSize imageSize, uint32_t levelLimit = 0)
@@ -15,7 +16,7 @@ public:
     }
 
     size_t Bytes(uint32_t level) const { return ImgCalcLevelBytes(format, size, level); }
-    uint32_t& At(uint32_t x, uint32_t y, uint32_t level = 0) const {  // of ARGB 8888
+    uint32_t& At(uint32_t x, uint32_t y, uint32_t level = 0) const {  // for kImgArgb8888 only
         return reinterpret_cast<uint32_t*>(levels[level])[y * ImgCalcLevelSize(size, level).width + x];
     }
     bool HasSameBytes(const TestImage& other) const {
@@ -25,7 +26,7 @@ public:
     }
 };
 
-// A sunset over water with a tower and a window of clear glass. Level 0 alone is drawn.
+// Draws a sunset over water, with a tower and a window of clear glass, into level 0.
 inline void DrawPicture(const TestImage& image, bool hasAlpha) {
     auto [width, height] = image.size;
     auto pack = [](float red, float green, float blue, float alpha) {

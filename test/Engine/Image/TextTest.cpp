@@ -20,7 +20,7 @@ TEST(FntGlyph, DecodesEveryKindOfRun) {
         {{0x10, 0xF2, 0x05}, 0, {2, 3}, {255, 255, 255, 255, 255, 255}},
         {{0x10, 0x11, 0x0F, 0x07, 0x01}, 0, {2, 2}, {255, 189, 0, 0}},
         {{0x19, 0x00, 0x00}, 9, {1, 1}, {0}},
-        {{0x70, 0x01, 0x0F}, 0, {8, 2}, Bytes(16, 0)},  // a run of 16 goes on in the next nibble
+        {{0x70, 0x01, 0x0F}, 0, {8, 2}, Bytes(16, 0)},  // a run of 16 continues in the next nibble
     };
     for (const auto& c : cases) {
         FntGlyph glyph;
@@ -38,9 +38,9 @@ TEST(FntGlyph, DecodesEveryKindOfRun) {
 TEST(FntGlyph, BrokenFilesAreRefused) {
     const Bytes kFiles[] = {
         {},                        // nothing
-        {0x10, 0x52, 0x05},        // no such way of writing runs
-        {0x10, 0xF2, 0x0F, 0x00},  // a run beyond the picture
-        {0x10, 0xF2},              // cut before the run
+        {0x10, 0x52, 0x05},        // an unknown coding of runs
+        {0x10, 0xF2, 0x0F, 0x00},  // a run beyond the end of the picture
+        {0x10, 0xF2},              // cut off before the run
         {0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF, 0xFF},
     };
     for (const Bytes& file : kFiles) {
@@ -121,14 +121,14 @@ TEST(FntBand, CutsLinesIntoBandsAndStacksThemOnPages) {
 
 TEST(FntBand, LeavesOutWhatIsClipped) {
     FntTextPlace place = Place(100, 20);
-    place.height = 40;  // two units a pixel
+    place.height = 40;  // two units per pixel
     place.clip = {10, 30, 100, 4};
     ImgRect seen = FntBandLayoutInit(place).seen;
     EXPECT_EQ(seen.left, 5u);
     EXPECT_EQ(seen.right, 50u);
     EXPECT_EQ(seen.top, 5u);
     EXPECT_EQ(seen.bottom, 18u);
-    place.clip = {10, 900, 100, 500};  // the text is wholly below
+    place.clip = {10, 900, 100, 500};  // all of the text is below the clip rectangle
     EXPECT_EQ(FntBandLayoutInit(place).seen.bottom, 0u);
 }
 
@@ -138,7 +138,7 @@ TEST(FntPen, MovesLettersUnderTheOnesBefore) {
     const FntGlyphProfile kSmall = {{0, 0, 0, 0}, {0, 0, 8, 8}, true};
     EXPECT_EQ(pen.Place(kT, 0, true), 0u);
     EXPECT_EQ(pen.Advance(kT, 1), 17u);
-    // It may reach back by a third of its width, from the right end of the bar above.
+    // The letter may reach back by a third of its width, under the bar before it.
     EXPECT_EQ(pen.Place(kSmall, 0, true), 15u);
     EXPECT_EQ(pen.Skip(5), 17u);
     EXPECT_EQ(pen.Place(kSmall, 0, true), 22u);
@@ -151,12 +151,12 @@ TEST(FntColor, GoesFromDarkOverPlainToHighlight) {
     EXPECT_EQ(red[64], 0x7FFF0000u);
     EXPECT_EQ(red[192], 0xFFFF2A2Au);
     EXPECT_EQ(red[255], 0xFFFF5555u);
-    EXPECT_EQ(red[16 * 256 + 64], 0xFF7F0000u);  // half over black
+    EXPECT_EQ(red[16 * 256 + 64], 0xFF7F0000u);  // half covered, over black
     EXPECT_EQ(&FntColorRampGet(kImgArgb8888, 0xFFFF0000, {0, 128, 128, 255}), &red);
 }
 
 TEST(FontConvert, ShowsTheEffectAroundTheLetter) {
-    // One covered pixel in the middle; the table names the shadow's row and the coverage.
+    // One covered pixel in the middle. The colour table holds its own indices: the shadow's row, and the coverage.
     static FntColorTable names;
     std::iota(std::begin(names), std::end(names), 0u);
     Bytes coverage(25);
@@ -179,7 +179,7 @@ TEST(FontConvert, ShowsTheEffectAroundTheLetter) {
         {kFntShadow, 3, 3, 16 * 256},
         {kFntShadow, 1, 1, 0},
         {kFntShadowUp, 1, 1, 16 * 256},
-        {kFntOutline, 1, 3, 8 * 256},  // half as strong
+        {kFntOutline, 1, 3, 8 * 256},  // half strength
         {kFntOutline, 2, 2, 8 * 256 + 255},
         {kFntOutline, 0, 2, 0},
         {kFntGlow, 0, 4, 2 * 256},

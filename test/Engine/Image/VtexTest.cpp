@@ -29,7 +29,7 @@ TEST(Vtex, CodesUniformHalves) {
         ImgSize size;
         Words blocks, expected;
     } cases[] = {
-        // One clear block: a run of one and its class.
+        // One transparent block: a run of one, and its class.
         {kImgDxt1, {4, 4}, {0xFFFFFFFE, 0xFFFFFFFF}, {kTag, kDxt1, 0x00040004, 12, 1, 0xC0000000}},
         // Alpha 5 in a run of two, and colours that differ.
         {kImgDxt3,
@@ -38,7 +38,7 @@ TEST(Vtex, CodesUniformHalves) {
          {kTag, kDxt3, 0x00040008, 28, 2, 0x53F00000, 1, 3, 2, 4}},
         // Alpha 255 and white, each in a run of 18 and one of two.
         {kImgDxt5, {80, 4}, white, {kTag, kDxt5, 0x00040050, 16, 12, 0xFF73FFFF, 0xFFF67C00}},
-        // One clear block among many others isn't worth a pass.
+        // A single transparent block among many others isn't worth a pass.
         {kImgDxt1, {4, 4}, {0x00010002, 0x12345678}, {kTag, kDxt1, 0x00040004, 16, 0, 0x00010002, 0x12345678}},
     };
     for (const auto& [format, size, blocks, expected] : cases) {
@@ -51,8 +51,8 @@ TEST(Vtex, CodesUniformHalves) {
     }
 }
 
-// A picture with a lot of one colour and one alpha: the file is much smaller, and no pixel shifts by more than a
-// little.
+// If a picture has large parts of one colour and one alpha, its file is much smaller, and no pixel changes by more than
+// a little.
 TEST(Vtex, KeepsPicturesWithUniformParts) {
     for (uint32_t format = kImgDxt1; format < kImgNoFormat; ++format) {
         TestImage picture(kImgArgb8888, {128, 128}), before(kImgArgb8888, {128, 128}), after(kImgArgb8888, {128, 128});
@@ -73,7 +73,7 @@ TEST(Vtex, KeepsPicturesWithUniformParts) {
     }
 }
 
-// Terrain tiles have borders that mirror what lies inside. They aren't stored, and come back on reading.
+// The borders of terrain tiles mirror the pixels inside. They aren't stored, but rebuilt on reading.
 TEST(Vtex, RebuildsTheBordersOfTerrain) {
     constexpr uint32_t kSide = 256, kTile = 128, kBorder = 8;
     auto inside = [](uint32_t at) {
@@ -106,7 +106,7 @@ TEST(Vtex, RefusesBrokenRecords) {
         uint32_t levelCount;  // 0: refused
     } cases[] = {
         {{kTag, kDxt1, 0x00010001, 12, 0, 7}, 24, 1},       {{kTag, kDxt1, 0x01000100, 12, 0, 7}, 24, 1},
-        {{kTag, kDxt1, 0x00010001, 12, 0, 7, 1, 2}, 32, 1},  // whatever comes after the last level
+        {{kTag, kDxt1, 0x00010001, 12, 0, 7, 1, 2}, 32, 1},  // data after the last level doesn't matter
         {{kTag, kDxt1, 0x01000100, 12, 0, 7, 1, 2}, 32, 0}, {{kTag, kDxt1, 0x00010001, 8, 0, 7}, 24, 0},
         {{kTag, kDxt1, 0x00010001, 13, 0, 7}, 24, 0},       {{kTag, kDxt1, 0x00010001, 12, 0x20, 7}, 24, 0},
         {{kTag, kDxt1, 0x00010001, 12, 0}, 19, 0},          {{kTag, kDxt1 + 1, 0x00010001, 12, 0, 7}, 24, 0},
@@ -118,7 +118,7 @@ TEST(Vtex, RefusesBrokenRecords) {
         EXPECT_EQ(levelCount ? info.levelCount : 0, levelCount);
     }
 
-    // Runs that are read from beyond the data are of zeros, and so is all that no run settles.
+    // Beyond the end of the data, runs read as zeros. Blocks that no run sets are zero, too.
     Words file = {kTag, kDxt5, 0x01000100, 9, 0x1F, 0xFF};
     TestImage image(kImgDxt5, {256, 256}, 1), empty(kImgDxt5, {256, 256}, 1);
     MemFill(image.levels[0], 1, image.Bytes(0));
