@@ -13,7 +13,7 @@ using Halves = std::array<uint64_t, 2>;
 constexpr uint64_t Color(uint32_t first, uint32_t second, uint32_t indices) {
     return first | second << 16 | uint64_t(indices) << 32;
 }
-// An interpolated alpha half with one index throughout.
+// Returns the interpolated alpha half of a block, with the same index for all pixels.
 constexpr uint64_t Alpha(uint32_t first, uint32_t second, uint64_t index) {
     return first | second << 8 | index * 0x249249249249 << 16;
 }

@@ -1,4 +1,4 @@
-// What reaches the screen, on the real device.
+// What maps look like. The real device draws them.
 #include <gtest/gtest.h>
 
 #include "Engine/Graphics/GrBuild.h"
@@ -49,7 +49,7 @@ public:
         MapLoadByName(files.Put(1, CompileTestMap(text)));
         MapSetTerrainBudgetMode(MapTerrainBudget::kAll);
     }
-    // The middle of the picture.
+    // Returns the colour in the middle of the picture.
     GrArgb Look(const MapCamera& camera, float seconds = 0) {
         MapFrameRender(camera, seconds);
         return Read();
@@ -125,7 +125,7 @@ TEST(MapDraw, DecalsLieOnTheGroundAndOnBridges) {
     screen.Look(atGround);
     const GrArgb ground = screen.Look(atGround);
 
-    // Red in its first quarter, which lies ahead and to the left when it faces north.
+    // Red in the first quarter, which is ahead and to the left while the decal faces north.
     TestImage quarter(kImgArgb8888, {16, 16}, 1);
     for (uint32_t i = 0; i < 256; ++i) quarter.At(i % 16, i / 16) = i % 16 < 8 && i / 16 < 8 ? 0xFFFF0000 : 0;
     Owned texture(GrTextureCreate(quarter, kGrTextureHasOneLevel));
@@ -135,7 +135,7 @@ TEST(MapDraw, DecalsLieOnTheGroundAndOnBridges) {
     MapOverlaySetLayerParams(decal, {&deep, 1});
 
     MapOverlayUpdate(decal, {550, 450}, {0, 1});
-    EXPECT_TRUE(IsColor(screen.Look(atGround), ground));  // the pulse begins with nothing
+    EXPECT_TRUE(IsColor(screen.Look(atGround), ground));  // the pulse begins at opacity 0
     EXPECT_TRUE(IsColor(screen.Look(atGround, 1), 0xFF0000));
     MapOverlayUpdate(decal, {550, 450}, {0, -1});
     EXPECT_TRUE(IsColor(screen.Look(atGround), ground));

@@ -1,5 +1,5 @@
-// A map with something in each layer, damaged in either form: it is expanded, loaded, updated and drawn, or refused
-// with a line in the log. The input tells the form, and then where to write what: a chunk, a place in it, and four
+// Damages a map with something in each layer, in either form. The map is expanded, loaded, updated and drawn, or
+// refused with a line in the log. The input chooses the form, and then the changes: a chunk, a place in it, and four
 // bytes.
 #include "test/Engine/Map/MapFrames.h"
 #include "test/Engine/Map/TestMaps.h"

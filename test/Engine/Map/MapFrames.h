@@ -1,4 +1,4 @@
-// A frame of the current map, as the game makes it.
+// Draws a frame of the current map, as the game does.
 #pragma once
 
 #include <cmath>
@@ -17,7 +17,7 @@ inline void MapFrameLookThrough(const MapCamera& camera) {
     GrTransLookAt(kGrStackView, camera.eye, camera.target, kModelUp);
 }
 
-// As a player sees the map who stands there, and looks towards a bearing in degrees.
+// Returns the camera of a player who stands at `place`. The bearing is in degrees.
 inline MapCamera MapFrameBehind(Vec2 place, float bearing) {
     const float angle = bearing * kMathDegree;
     const Vec3 head = {place.x, place.y, MapQueryTerrainAltitude(place, 0) - 80};
@@ -44,7 +44,7 @@ inline std::vector<HGrModel> MapFrameCollect(const MapCamera& camera, float seco
     return models;
 }
 
-// The caller ends the frame.
+// Leaves it to the caller to end the frame.
 inline void MapFrameRender(const MapCamera& camera, float seconds) {
     GrArgb background;
     const std::vector<HGrModel> models = MapFrameCollect(camera, seconds, &background);

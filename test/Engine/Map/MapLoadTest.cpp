@@ -22,7 +22,7 @@ protected:
     }
     ~MapLoad() override { MapUnload(); }
 
-    // False: a stand-in took its place.
+    // Returns false if a stand-in took the map's place.
     bool Load(ByteCursor delivered) {
         FileArchiveRemoveId(nullptr, kFile);
         files.log.clear();
@@ -38,7 +38,7 @@ protected:
     ModelArchive files;
 };
 
-// Byte by byte, as another tool would write it. Only the ground is ours.
+// Written byte by byte, as another tool would do it. Only the ground comes from our compiler.
 TestBytes SmallestMap() {
     const TestBytes ours = CompileTestMap("area 0 0 3072 3072\nground grass 32 4\nlevel 100");
     TestBytes file = WithChunk(Hex("66 66 76 74 03"), 0x10000002, GetChunk(ours, 0x10000002));
@@ -102,7 +102,7 @@ TEST_F(MapLoad, ADamagedExpandedCopyIsMadeAnew) {
         {0x20000000, "24 11 87 39 2 0 0 0", "Map incorrect header version (found 2, expected 3)"},
         {0x20000000, "", "Map '0x001234' missing chunk 'Header Bloated Data'"},
         {0x2000000C, "", "Map '0x001234' missing chunk 'Map Parameters Bloated Data'"},
-        {0x20000004, "", "Map '0x001234' corrupt chunk 'Props Bloated Data'"},  // its list is still there
+        {0x20000004, "", "Map '0x001234' corrupt chunk 'Props Bloated Data'"},  // the list of its files is still there
         {0x21000004, "30 98 93 29 1 0 0", "Map '0x001234' corrupt chunk 'Props Bloated Dependencies'"},
         {0x20000008, "1 2 3", "Map '0x001234' corrupt chunk 'Path Bloated Data'"},
     };
@@ -145,7 +145,8 @@ TEST_F(MapLoad, NoLayerThatIsCutShortLoads) {
         const TestBytes whole = GetChunk(expanded, MapChunkId(layer, MsForm::kBloated));
         const std::vector<std::u16string> names(4, FileIdToName(31).text);
         auto import = [&](size_t size) {
-            const TestBytes cut(whole.begin(), whole.begin() + ptrdiff_t(size));  // with nothing behind it
+            // a copy, so that reading past the end is detected
+            const TestBytes cut(whole.begin(), whole.begin() + ptrdiff_t(size));
             return MapGetLayer(layer).import(MapCurrent(), {u"map", cut, names, progress});
         };
         for (size_t size = 0; size < whole.size(); size += size < 400 ? 1 : 397)

@@ -75,7 +75,7 @@ TEST_F(MapQuery, HutsAndBanksBlockTheSight) {
     float fraction;
     EXPECT_TRUE(MapQuerySight({600, 0, -150}, {600, 1000, -150}, 0, fraction));
     EXPECT_NEAR(fraction, 0.5, 0.01);
-    const Vec3 above = {600, 100, -200}, below = {600, 1100, 300};  // the ground comes before the hut
+    const Vec3 above = {600, 100, -200}, below = {600, 1100, 300};  // the line meets the ground before the hut
     EXPECT_TRUE(MapQuerySight(above, below, kMapSightSolid | kMapSightTerrain, fraction));
     EXPECT_NEAR(fraction, 0.2, 0.01);
     EXPECT_FALSE(MapQuerySight({900, 100, -200}, {900, 1100, 300}, kMapSightSolid, fraction));

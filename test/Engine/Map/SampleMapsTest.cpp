@@ -27,7 +27,7 @@ constexpr Fence kFences[] = {
     {300003, {600, 350}, {600, -350}},
 };
 
-// Whoever runs against it, from either side and however steeply, glides on past the joints of its pieces.
+// Expects players who run against the fence, from either side and at any angle, to slide along it past its joints.
 void RunAlong(const Fence& fence) {
     constexpr float kAway = 90, kStep = 20;
     const Vec2 whole = fence.to - fence.from;
@@ -64,7 +64,7 @@ TEST(SampleMaps, CanBeWalkedAndLeaveNothingBehind) {
         MapLoadByName(FileIdToName(map));
         EXPECT_FALSE(MapIsStandIn());
         EXPECT_TRUE(MapIsPathDataInSync());
-        // From where players arrive, one gets to all other places that the map names.
+        // From the place where players arrive, they can get to all other places that the map names.
         const MapPathPoint start = {{MapGetMissionPoint(0, 0)->x, MapGetMissionPoint(0, 0)->y}};
         for (uint32_t list = 0; list < kMapMissionLists; ++list)
             for (uint32_t i = 0; const MapMissionPoint* point = MapGetMissionPoint(list, i); ++i) {
@@ -92,7 +92,8 @@ TEST(SampleMaps, CanBeWalkedAndLeaveNothingBehind) {
     visitAll();
     const size_t bytes = BytesInUse(), handles = HandleCountOpen();
     for (int round = 1; round < 20; ++round) visitAll();
-    const size_t keptAtHand = __sanitizer_get_current_allocated_bytes ? 16384 : 65536;  // small blocks, by the heap
+    // small blocks that the heap keeps
+    const size_t keptAtHand = __sanitizer_get_current_allocated_bytes ? 16384 : 65536;
     EXPECT_LE(BytesInUse(), bytes + keptAtHand);
     EXPECT_EQ(HandleCountOpen(), handles);
 }

@@ -26,7 +26,7 @@ inline TestBytes GetChunk(ByteCursor file, uint32_t id) {
     return {chunk.begin(), chunk.end()};
 }
 
-inline TestBytes WithChunk(ByteCursor file, uint32_t id, ByteCursor chunk) {  // an empty one is taken away
+inline TestBytes WithChunk(ByteCursor file, uint32_t id, ByteCursor chunk) {  // an empty chunk is removed
     Owned riff(RiffOpen(kRiffWritable, file));
     Array<uint8_t>& bytes = RiffBeginChunk(riff, id);
     bytes.Clear();

@@ -74,7 +74,7 @@ TEST_F(MdlEffectFiles, PutOtherMaterialFilesInThePlaceOfAModels) {
     EXPECT_EQ(Look(model), 0xFF0000u);
     ModelAddEffect(model, 7);
     EXPECT_EQ(Look(model), 0xFF00FFu);
-    // Fading is an effect, too.
+    // Effect 1 is the fading.
     EXPECT_EQ(files.log, std::vector<std::string>{"binary material 0xf4242 lacks effect entry for for 0x1"});
     files.log.clear();
     ModelAddEffect(model, 8);
@@ -118,7 +118,7 @@ TEST_F(MdlEffectFiles, StayOnABodyWhateverItIsPutTogetherFrom) {
     EXPECT_NE(Look(body), 0x00FF00u);
 }
 
-// For pictures that stand in for models: how much these cover.
+// Impostors use this effect to find the pixels that the model covers.
 TEST_F(MdlEffectFiles, TheSecondEffectDrawsTheAlphaAlone) {
     HModel box = MakeBox();
     ModelAddEffect(box, 2);
@@ -126,7 +126,7 @@ TEST_F(MdlEffectFiles, TheSecondEffectDrawsTheAlphaAlone) {
     EXPECT_TRUE(files.log.empty());
 }
 
-// Whatever a file holds, what is looked up in it is found whole, or not at all.
+// Whatever a file holds, a look-up finds a whole entry, or none.
 TEST_F(MdlEffectFiles, CanHoldAnything) {
     const std::string whole = EffectsCompile(R"(
         effect 7
@@ -165,7 +165,7 @@ TEST_F(MdlEffectFiles, CanHoldAnything) {
         }
 }
 
-// Artists try their models before they are in the archive.
+// Artists try out their models before these are in the archive.
 TEST_F(MdlEffectFiles, OfLocalArtNameFilesByPaths) {
     const std::filesystem::path art = std::filesystem::temp_directory_path() / ("art-" + std::to_string(getpid()));
     std::filesystem::create_directories(art);

@@ -116,7 +116,7 @@ TEST_F(MdlMaterials, WaitForTheTexturesThatAModelAppearsWith) {
     MdlSuspendReadiness(true);
 }
 
-// Each way in which a material can let light through, and what none of them can do.
+// All the ways in which a material can let light through, and a material for which there is none.
 TEST_F(MdlMaterials, LetWhatIsBehindThemShineThrough) {
     const struct {
         const char* name;
@@ -156,7 +156,7 @@ TEST_F(MdlMaterials, LetWhatIsBehindThemShineThrough) {
     EXPECT_TRUE(files.log.empty());
 }
 
-// Two textures and the light on them, by a shader of the program.
+// A shader of the game draws the two textures, and the light on them.
 TEST_F(MdlMaterials, OfASpecialKindHaveShadersOfTheirOwn) {
     for (const ContentFile& file : ContentFind(SampleFolder() / "content/materials"))
         files.Put(file.id, ContentCompile(file));

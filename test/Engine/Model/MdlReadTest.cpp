@@ -33,7 +33,7 @@ TEST(ModelFile, GivesBackItsAnimation) {
     EXPECT_EQ(anim.linkPoints[0].key, 0x8EBFu);
     EXPECT_EQ(anim.linkPoints[0].position, (Vec3{2, 0, 0}));
 
-    // The first sequence leaves the arm alone, so it rests; in the second it has risen after a second.
+    // The first sequence doesn't move the arm, so it rests. In the second, it has risen after a second.
     const MdlTrack<Vec3>& move = anim.bones[1].translation;
     EXPECT_EQ(ToVector(move.times), (std::vector{0, 100000, 200000, 300000, 400000}));
     EXPECT_EQ(move.values[1], Vec3{});
@@ -108,7 +108,7 @@ constexpr uint16_t kBeyondMesh[] = {0, 1, 48}, kBeyondFloor[] = {0, 1, 3}, kLine
 constexpr float kLength[] = {1};
 constexpr GrClothCollider kUnknownShape = {GrClothShape(3)};
 
-// What the graphics layer or the animation would stop the program for.
+// Values for which the graphics layer or the animation would stop the program.
 TEST(ModelFile, RefusesGeometryThatCantBeDrawn) {
     using Geometry = ModelFileGeometry;
     const struct {
@@ -216,7 +216,7 @@ TEST(ModelFile, MakesUseOfOddValues) {
     static constexpr Vec3 kPlace[] = {{1, 2, 3}};
     model.anim.bones[0].translation = {kTime, kPlace};
     model.anim.sequences[0].loopOffset = 900000;
-    model.geometry.materials[0].stages[0].slot = 4;  // it is for cube textures
+    model.geometry.materials[0].stages[0].slot = 4;  // the slot for cube textures
     const ReadBack read(ModelFileWrite(model));
     const MdlTrack<Vec3>& track = read.anim.bones[0].translation;
     ASSERT_EQ(track.times.size(), 2u) << "whoever evaluates a track takes two keys";
@@ -232,7 +232,7 @@ TEST(ModelFile, KnowsTheParentsInSkeletonsToBeCombined) {
     ASSERT_EQ(read.animFailure, MdlFailure::kNone);
     EXPECT_EQ(read.anim.bones[3].restore, 2u);
     EXPECT_EQ(read.anim.bones[3].parent, 1u);
-    model.anim.bones[3].parent = 4;  // itself
+    model.anim.bones[3].parent = 4;  // the bone itself
     EXPECT_EQ(ReadBack(ModelFileWrite(model)).animFailure, MdlFailure::kBones);
 }
 
@@ -251,8 +251,8 @@ TEST(ModelFile, FlagsOfStagesNeverContradictEachOther) {
         uint32_t file, flags;
     } cases[] = {
         {0x6, 0x2 | kGrStageColorFromTint},
-        {0x3 | 0x4, 0},        // two selectors are none, and then nothing is selected
-        {0x2 | 0x4 | 0x8, 0},  // a colour from both is from neither
+        {0x3 | 0x4, 0},        // two selectors count as none, so nothing is selected
+        {0x2 | 0x4 | 0x8, 0},  // if both are selected as the colour's source, neither is
         {0x4, 0},              // an input without a selector
         {0x40, kGrStageHasTransform},
         {0x10000, kGrStageLit},  // only effects can say this

@@ -1,4 +1,4 @@
-// A data archive with the files of a test, and what is logged while it is there.
+// A data archive with the test's files. It also collects what is logged while it exists.
 #pragma once
 
 #include <unistd.h>
@@ -27,7 +27,7 @@ public:
         ModelShutdown();
         FileArchiveSetDefault(nullptr);
         HandleClose(m_archive);
-        ExeFileWaitIo(1);  // or the next test would find it still open
+        ExeFileWaitIo(1);  // otherwise, the next test would find the archive still open
         std::filesystem::remove_all(m_folder);
     }
 
@@ -42,7 +42,7 @@ public:
         return Put(id, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, stream);
     }
 
-    std::vector<std::string> log;  // but for what is only a note
+    std::vector<std::string> log;  // without mere notes
 
 private:
     static void Note(int level, const char16_t* text) {

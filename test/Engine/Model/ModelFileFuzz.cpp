@@ -1,5 +1,5 @@
-// No model file ends the program. Chance would hardly find one that gets far, so the input tells how to damage a good
-// one: which of them, and then places with the words to put there. Or it is the file itself.
+// No model file may end the program. Random bytes would hardly ever get far, so the input says how to damage a good
+// file: which file, and then which words to put where. The input may also be a whole file.
 #include "test/Engine/Model/ModelFixture.h"
 #include "test/Engine/Model/ModelTrial.h"
 

@@ -1,4 +1,4 @@
-// Models before a camera, on the real device. They are written as the text of sample/pack/Model.h.
+// Models in front of a camera, drawn by the real device. They are written in the text format of sample/pack/Model.h.
 #pragma once
 
 #include "Engine/Graphics/GrLight.h"
@@ -45,7 +45,7 @@ protected:
         return files.Put(id, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, kMdlStreamModel);
     }
 
-    // What is seen at the middle of the screen, 100 units away.
+    // Returns the colour in the middle of the screen, 100 units in front of the camera.
     GrArgb Look(HModel model, float seconds = 0, uint32_t flags = 0) {
         constexpr Vec3 kEye = {0, -100, -10}, kAhead = {0, 1, 0};
         GrTransLoadIdentity(kGrStackProjection);

@@ -1,4 +1,4 @@
-// Models as their owners use them: on the real device, by what is seen in the middle of the screen.
+// Models as their owners use them. The real device draws them, and the tests look at the middle of the screen.
 #include <gmock/gmock.h>
 
 #include <set>
@@ -26,7 +26,7 @@ protected:
     HModel MakeBox(uint32_t id = 5000) { return Make(id, "material red 1000001 unlit\nuse red\nbox 0 0 0 20 20 20"); }
 };
 
-// A flag that lies aside until its bone turns it into view.
+// A sign that can't be seen until its bone moves it to the middle of the screen.
 constexpr char kSign[] = R"(
     material red 1000001 unlit two-sided
     bone pole 0 0 0
@@ -45,7 +45,7 @@ constexpr char kSign[] = R"(
     move pole 2 0 0 0
 )";
 
-// Out of sight, but for what hangs on it. Its texture isn't there yet.
+// A post out of sight, to which visible models are attached. Its texture is missing at first.
 constexpr char kPost[] = R"(
     material late 1000003 unlit
     bone post 0 0 0
@@ -55,7 +55,7 @@ constexpr char kPost[] = R"(
 )";
 
 TEST_F(Models, StandAndLookWhereTheyAreTold) {
-    // The box lies to the right of its model's middle, and in front of it.
+    // The box is to the right of the model's origin, and in front of it.
     HModel model = Make(5000, "material red 1000001 unlit\nuse red\nbox 30 50 0 20 20 20");
     struct {
         Vec3 position, forward, up;
@@ -63,9 +63,9 @@ TEST_F(Models, StandAndLookWhereTheyAreTold) {
     } cases[] = {
         {{0, 0, 0}, {0, 1, 0}, {0, 0, -1}, false},    {{-30, -50, 0}, {0, 1, 0}, {0, 0, -1}, true},
         {{-50, 30, 0}, {1, 0, 0}, {0, 0, -1}, true},  {{30, 50, 0}, {0, -1, 0}, {0, 0, -1}, true},
-        {{-30, 0, 40}, {0, 0, -1}, {0, -1, 0}, true},  // it lies on its back,
-        {{10, 30, 40}, {0, 0, -1}, {-1, 0, 0}, true},  // or looks up and leans to the side
-        {{-30, -50, 0}, {0, 2, 0}, {0, 0, -1}, true},  // no direction: as if nothing was said
+        {{-30, 0, 40}, {0, 0, -1}, {0, -1, 0}, true},  // it lies on its back
+        {{10, 30, 40}, {0, 0, -1}, {-1, 0, 0}, true},  // it looks up and leans to the side
+        {{-30, -50, 0}, {0, 2, 0}, {0, 0, -1}, true},  // not a unit vector: the default direction
     };
     for (const auto& [position, forward, up, isSeen] : cases) {
         const ModelTurn turn = ModelTurnTowards(forward, up);
@@ -80,19 +80,19 @@ TEST_F(Models, PlayTheirSequences) {
     EXPECT_EQ(Look(sign), kNothing);
     ModelPlaySequence(sign, 5, kModelPlayAtOnce);
     EXPECT_EQ(Look(sign), kSeesRed);
-    ModelPlaySequence(sign, 3);  // it gets there in a fifth of a second
+    ModelPlaySequence(sign, 3);  // the sequences blend for a fifth of a second
     EXPECT_EQ(Look(sign), kSeesRed);
     EXPECT_EQ(Look(sign, 0.25f), kNothing);
-    ModelPlaySequence(sign, 1234567);  // unknown: the first one
+    ModelPlaySequence(sign, 1234567);  // unknown: the first sequence plays
     EXPECT_EQ(Look(sign, 0.25f), kNothing);
 
     ModelPlaySequence(sign, 9, kModelPlayAtOnce | kModelPlayOnce);
     EXPECT_EQ(Look(sign, 0.5f), kSeesRed);
     EXPECT_EQ(Look(sign, 0.5f), kNothing);
     EXPECT_EQ(Look(sign, 1), kNothing);
-    EXPECT_EQ(Look(sign, 0.5f), kNothing);  // it has ended
+    EXPECT_EQ(Look(sign, 0.5f), kNothing);  // the sequence has ended
     ModelPlaySequence(sign, 9, kModelPlayAtOnce);
-    EXPECT_EQ(Look(sign, 2.5f), kSeesRed);  // it has begun again
+    EXPECT_EQ(Look(sign, 2.5f), kSeesRed);  // the sequence has begun again
     EXPECT_THAT(ModelGetSequenceIds(sign), ElementsAre(3, 5, 9));
 }
 
@@ -104,7 +104,7 @@ TEST_F(Models, HoldOthersAtTheirLinkPoints) {
     EXPECT_EQ(Look(sign), kSeesBlue);
     ModelAttach(sign, 77, held);
     EXPECT_EQ(files.log.size(), 1u);
-    ModelPlaySequence(sign, 5, kModelPlayAtOnce);  // the bone takes it along, and the sign comes into view
+    ModelPlaySequence(sign, 5, kModelPlayAtOnce);  // the bone takes the blue model away, and brings the sign into view
     EXPECT_EQ(Look(sign), kSeesRed);
     ModelPlaySequence(sign, 3, kModelPlayAtOnce);
     EXPECT_EQ(Look(sign), kSeesBlue);
@@ -116,7 +116,7 @@ TEST_F(Models, HoldOthersAtTheirLinkPoints) {
     EXPECT_EQ(Look(sign), kNothing);
 }
 
-// Nothing tells it that there is something new to see.
+// Nothing notifies the post that the model on it has changed.
 TEST_F(Models, ChangeEvenOnOneThatStandsStill) {
     HModel post = Make(5000, kPost);
     HModel held = MakeBox(5001);
@@ -172,7 +172,7 @@ TEST_F(Models, GoWhenTheyAreDone) {
     EXPECT_EQ(Look(box), kSeesRed);
 }
 
-// A sequence over another one: all of it for a while, or for some bones.
+// A second sequence over the first one: on all bones for a while, or only on some bones.
 TEST_F(Models, CanDoTwoThingsAtOnce) {
     ModelRecords records = ModelParse(kSign);
     records.anim.boneSets = {{.sequence = 5, .set = 0, .bones = {1}}};
@@ -180,17 +180,18 @@ TEST_F(Models, CanDoTwoThingsAtOnce) {
     const uint32_t wave = ModelFindSequences(sign, 5).first;
     ModelBlendSequence(sign, wave, {.start = 0, .duration = 1, .fadeIn = 0, .fadeOut = 0});
     EXPECT_EQ(Look(sign, 0.5f), kSeesRed);
-    ModelBlendSequence(sign, wave, {.start = 0, .duration = 9, .fadeIn = 0, .fadeOut = 0});  // one at a time
+    // there is only one blend at a time
+    ModelBlendSequence(sign, wave, {.start = 0, .duration = 9, .fadeIn = 0, .fadeOut = 0});
     EXPECT_EQ(Look(sign, 0.6f), kNothing);
 
     ModelPlayBoneSequence(sign, 5, 1);
     EXPECT_EQ(Look(sign, 1), kSeesRed);
-    ModelPlayBoneSequence(sign, 9, 1);  // moves no bones of its own
+    ModelPlayBoneSequence(sign, 9, 1);  // this sequence has no set of bones
     EXPECT_EQ(Look(sign, 1), kSeesRed);
     ModelStopBoneSequence(sign, 5);
     EXPECT_EQ(Look(sign), kNothing);
 
-    // What begins beside a blend that hardly counts yet doesn't jump.
+    // If a sequence begins while a blend has hardly begun, the model doesn't jump.
     ModelPlaySequence(sign, 5, kModelPlayAtOnce);
     ModelBlendSequence(sign, wave, {.start = 0, .duration = 2, .fadeIn = 1, .fadeOut = 1});
     ModelPlaySequence(sign, 3);
@@ -214,7 +215,7 @@ TEST_F(Models, GetWhatTheirSequencesAttachOncePerTurn) {
     ModelPlaySequence(sign, 9, kModelPlayAtOnce);
     EXPECT_EQ(sparks(0.25f), 0u);
     EXPECT_EQ(sparks(0.5f), 1u);
-    EXPECT_EQ(sparks(1.25f), 1u);  // exactly to the end
+    EXPECT_EQ(sparks(1.25f), 1u);  // exactly to the sequence's end
     EXPECT_EQ(sparks(0.25f), 1u);
     EXPECT_EQ(sparks(0.5f), 2u);
     ModelPlaySequence(sign, 3, kModelPlayAtOnce);
@@ -236,7 +237,7 @@ TEST_F(Models, ShowOnlyWhatIsOnAndNearEnough) {
     records.anim.visibilityTracks.clear();
     records.geometry.elementLists.clear();
     records.geometry.meshes[0].isDetail = true;
-    records.anim.bounds[0] = {.radius = 1, .top = 2, .bottom = 0};  // so it is far away soon
+    records.anim.bounds[0] = {.radius = 1, .top = 2, .bottom = 0};  // so small that it soon counts as far away
     HModel small = Make(5001, records), important = Make(5001, records, kModelFullDetail);
     for (HModel model : {small, important}) {
         EXPECT_EQ(Look(model), kSeesRed);
@@ -248,7 +249,7 @@ TEST_F(Models, ShowOnlyWhatIsOnAndNearEnough) {
     ModelSetLodBias(false);
 }
 
-// As water does, whatever the model itself is at.
+// As on water, the texture flows whatever sequence the model plays.
 TEST_F(Models, CanHaveTexturesThatFlow) {
     constexpr uint32_t kStriped = 1000004, kFlow = 6;
     TestImage stripes(kImgArgb8888, {4, 4}, 1);
@@ -270,7 +271,8 @@ TEST_F(Models, CanHaveTexturesThatFlow) {
     EXPECT_TRUE(seen.contains(kSeesRed) && seen.contains(kSeesBlue));
 }
 
-// Effects live in a space of their own, wherever their model and its bones are.
+// Effects have coordinates of their own. Still, they must appear in the right place, wherever the model and its bones
+// are.
 TEST_F(Models, HaveTheirEffectsInPlace) {
     ModelRecords bolt = ModelParse(R"(
         material blue 1000002 unlit two-sided
@@ -339,7 +341,7 @@ TEST_F(Models, WithAllThatAFileCanHoldGoThroughTheirTime) {
     EXPECT_GT(ModelStopEmitters(model, true), 0);
 }
 
-// Each of these numbers ends the program when it reaches the graphics layer.
+// Each of these numbers would end the program if it reached the graphics layer.
 TEST_F(Models, SurviveWhatTheirFilesAskFor) {
     static constexpr int32_t kTimes[] = {0, 50000};
     static constexpr Vec3 kFlat[] = {{1, 1, 0}, {-1, 1, 1}};

@@ -1,5 +1,5 @@
-// Takes any bytes the whole way of a downloaded model: expanded, loaded, built, combined, moved and drawn, by a
-// back-end that draws nothing.
+// Treats any bytes like a downloaded model: they are expanded, loaded, built, combined, moved and drawn, on a back-end
+// that draws nothing.
 #pragma once
 
 #include "Engine/Graphics/GrModel.h"
@@ -21,7 +21,7 @@ public:
     }
     ~ModelTrial() { MdlSuspendReadiness(false); }
 
-    // True: it made a model, and not the pillar.
+    // Returns whether the bytes made a model, and not the pillar.
     bool Try(ByteCursor source) {
         files.log.clear();
         FileArchiveRemoveId(nullptr, kFile);
@@ -61,7 +61,7 @@ private:
     const Owned<HGrDevice> m_device = CreateIdleDevice();
 };
 
-// The test model with all that only the compact form has, and an event that attaches itself.
+// Adds everything to the test model that only the compact form has, and an event that attaches the model to itself.
 inline void AddTrialExtras(auto& model) {
     model.reduction[0] = 1;
     model.reduction[1] = 8;

@@ -1,4 +1,4 @@
-// Models in the world: put together, far away, in the way, and as developers see them.
+// Models in the world: made of pieces, far away, as obstacles, and as developers see them.
 #include <gmock/gmock.h>
 
 #include <cmath>
@@ -50,7 +50,7 @@ TEST_F(ModelWorld, ChangeTheirClothesAndKeepWhatTheyHoldAndDo) {
     EXPECT_EQ(Look(body), kSeesRed);
     std::vector<HGrModel> drawn;
     ModelUpdate(body, &drawn, 0);
-    EXPECT_EQ(GrModelGet(drawn[0]).tag, 0xE0000000 | 5000);  // by which messages tell whose it is
+    EXPECT_EQ(GrModelGet(drawn[0]).tag, 0xE0000000 | 5000);  // messages name the model by this tag
     ModelCombineFileIds(body, std::array{5002u});
     EXPECT_EQ(Look(body), kSeesBlue);
     EXPECT_EQ(Count(body), 3u) << "itself, what it was given, and once what it always has";
@@ -92,7 +92,7 @@ TEST_F(ModelWorld, MakeTheirSoundsWithoutLosingTheirPlace) {
     ModelSetPosition(owner, {0, 0, 50}, kModelForward);
     ModelAttach(owner, 7, sword);
     ModelPlaySequence(sword, 2, kModelPlayAtOnce);
-    for (size_t started : {0, 1, 0, 0, 1}) {  // without a device they have ended by the next update
+    for (size_t started : {0, 1, 0, 0, 1}) {  // without a sound device, sounds have ended by the next update
         EXPECT_EQ(Look(owner, 0.35f), kSeesBlue);
         EXPECT_EQ(ModelGet(sword).sounds.size(), started);
     }
@@ -240,7 +240,7 @@ protected:
         HGrMaterial loaded = Keep(GrMaterialCreateFromFile(FileIdToName(kGrFileImpostor),
                                                            std::array{Keep(GrTextureCreateSolid(0))}, std::array{0u}));
         EXPECT_TRUE(GrMaterialIsValid(loaded));
-        Look(Make(4999, ""));  // the device learns what it can do
+        Look(Make(4999, ""));  // after this, the capabilities of the device are known
         ModelImpostorsInitialize();
     }
     ~ModelImpostors() override { ModelImpostorsShutdown(); }
@@ -265,7 +265,7 @@ TEST_F(ModelImpostors, StandInFarAwayAndMeltIntoTheirModels) {
     EXPECT_EQ(Look(tower), kSeesBlue);
 
     ModelSetImpostorDistance(tower, 0);
-    // One over the other, each half clear: the blue picture, the model's red back, and its blue front.
+    // Three layers, each half transparent: the blue impostor, the model's red back, and its blue front.
     constexpr int kTogether = ((((kNothing & 0xFF) + 0xFF) / 2 + 0) / 2 + 0xFF) / 2;
     EXPECT_NEAR(Look(tower, 0.75f) & 0xFF, kTogether, 3);
     EXPECT_EQ(Count(tower), 2u);

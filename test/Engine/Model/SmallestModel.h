@@ -1,5 +1,5 @@
-// The smallest files that a content tool can write, field by field, without the help of our own writer: a box of 72
-// units, and the same with its upper half on a bone that turns a quarter and back within a second.
+// The smallest files that a content tool can write. They are written field by field, without our own writer: a box of
+// 72 units, and the same box with its upper half on a bone that makes a quarter turn and back within a second.
 #pragma once
 
 #include <algorithm>

@@ -45,11 +45,12 @@ TEST(PathBuild, AFlatMapGivesTheBytesThatTheServerHas) {
 
 TEST(PathBuild, SlopeAndDepthDecideWhatIsWalkable) {
     const struct {
-        float degrees;  // of the map's east half; above 0 it sinks
+        float degrees;  // the slope of the map's east half; above 0 it goes down
         uint32_t flags;
         bool isWalkable;
     } cases[] = {
-        {-28, 1 << kMapVersionShift, true}, {-33, 1 << kMapVersionShift, false},  // steep, and it begins abruptly
+        // steep, without a gentler slope before it
+        {-28, 1 << kMapVersionShift, true}, {-33, 1 << kMapVersionShift, false},
         {-36, 2 << kMapVersionShift, true}, {-47, 2 << kMapVersionShift, false},
         {10, 2 << kMapVersionShift, false}, {60, 2 << kMapVersionShift | kPathOutlineFlag, true},
     };

@@ -1,4 +1,4 @@
-// Damaged layers of both forms, walls in any tangle, and wild questions to whatever loads.
+// Damaged layers in both forms, walls in any tangle, and random queries to the layers that load.
 #include <fuzzer/FuzzedDataProvider.h>
 
 #include "Engine/Path/PeApi.h"

@@ -57,7 +57,7 @@ TEST(PathRoute, CrossesABridgeUnlessThatIsDisabled) {
     const Way over = {{400, 500, 1}, {600, 500, 0}, {900, 500, 0}};
     EXPECT_TRUE(Is(Route(paths, {100, 500}, {900, 500}), over));
     EXPECT_TRUE(Is(Trace(paths, {100, 500}, {1, 0}, 800, kStraight), over, 1));
-    // A click through the deck.
+    // A click on the ground under the deck leads onto the deck.
     EXPECT_TRUE(Is(Route(paths, {100, 500}, {500, 500, 0}), {{400, 500, 1}, {500, 500, 1}}));
 
     PathDisablePlane(paths.get(), 1);
@@ -77,7 +77,7 @@ TEST(PathRoute, EntersABridgeInAStraightShoreWhereItIsNearest) {
                       .Load();
     ASSERT_TRUE(paths);
     EXPECT_TRUE(Is(Route(paths, {1450, 500}, {1650, 1350, 1}), {{1400, 800}, {1400, 1000, 1}, {1650, 1350, 1}}));
-    // Along the shore, with the bridge beside the whole way.
+    // Along the shore, right beside the bridge.
     EXPECT_TRUE(Is(Route(paths, {1398, 1050}, {1401, 1395, 1}), {{1400, 1050, 1}, {1401, 1395, 1}}));
     EXPECT_TRUE(Is(Route(paths, {1400, 1150, 1}, {1399.5f, 1300}), {{1400, 1150}, {1399.5f, 1300}}));
 }
@@ -92,7 +92,7 @@ TEST(PathRoute, ALineOnTheGroundIsAWallWithoutGroundBehindItAndCanBeOneWay) {
 
     paths = land.Seed({900, 100}).Load();
     EXPECT_TRUE(Is(Route(paths, {100, 500}, {900, 500}), {{500, 500}, {900, 500}}));
-    // No route leads back. The straight walk that stands in for one doesn't care, and goes on to the wall.
+    // No route leads back. The straight walk that replaces it ignores the line, and ends at the wall.
     EXPECT_TRUE(Is(Route(paths, {900, 500}, {100, 500}), {{500, 500.4f}, {0, 500.9f}}));
 }
 
@@ -181,7 +181,7 @@ TEST(PathQuery, TheCoverageGridShowsTheGround) {
     for (uint32_t i = 0; i < grid.cells.size(); ++i) {
         float fromBlock =
             std::max(std::abs(float(i % 32) * 96 + 48 - 1500), std::abs(3072 - float(i / 32) * 96 - 48 - 1500));
-        if (std::abs(fromBlock - 500) < 96 || fromBlock > 1404) continue;  // on a rim
+        if (std::abs(fromBlock - 500) < 96 || fromBlock > 1404) continue;  // the cell is on a rim
         EXPECT_EQ(grid.cells[i], fromBlock < 500) << i;
     }
 }

@@ -1,4 +1,4 @@
-// Random maps, against what their walls say without any trapezoid. PATH_PICTURE=FILE.tga draws one of them.
+// Compares routes on random maps with what the walls alone allow. PATH_PICTURE=FILE.tga draws one of the maps.
 #include <gtest/gtest.h>
 
 #include <fstream>
@@ -10,9 +10,9 @@ using namespace IPath;
 
 namespace {
 
-constexpr uint32_t kFirstMap = 30, kMaps = 12;  // in 35 a house crosses a level wall, which leaves a sliver
+constexpr uint32_t kFirstMap = 30, kMaps = 12;  // in map 35, a house crosses a horizontal wall, which leaves a sliver
 
-// Whether a line passes through a wall by more than `slack`, and farther than that from its ends.
+// Returns whether a line passes through a wall by more than `slack`, and farther than that from the ends of both.
 bool Crosses(Vec2 from, Vec2 to, const PathSegment& wall, double slack) {
     auto straddles = [&](const PathSegment& line, Point a, Point b) {
         double margin = slack * std::hypot(line.Dx(), line.Dy());
@@ -23,7 +23,7 @@ bool Crosses(Vec2 from, Vec2 to, const PathSegment& wall, double slack) {
     return from != to && straddles(wall, way.upper, way.lower) && straddles(way, wall.upper, wall.lower);
 }
 
-// Who can walk to whom, over a fine grid of points.
+// A fine grid of points, and which of them can be reached from the start.
 class Raster {
 public:
     static constexpr int kStep = 12, kSide = 3072 / kStep;
@@ -43,7 +43,7 @@ public:
 private:
     static int IndexOf(Vec2 place) { return int(place.y) / kStep * kSide + int(place.x) / kStep; }
 
-    // A step counts for a wall as far as it runs on the wall's plane. Portals are open.
+    // A wall blocks only the part of a step that is on the wall's plane. Portals are open.
     void Block(const PathSegment& wall) {
         if (wall.portal != PathSegment::kWall) return;
         auto cell = [](double at) { return std::clamp(int(at / kStep), 1, kSide - 1); };
@@ -74,7 +74,7 @@ private:
 
     Vec4 m_bridge;
     std::vector<bool> m_isSeeded = std::vector<bool>(kSide * kSide), m_isReached = m_isSeeded;
-    std::vector<bool> m_isBlocked[2] = {m_isSeeded, m_isSeeded};  // to the east, to the north
+    std::vector<bool> m_isBlocked[2] = {m_isSeeded, m_isSeeded};  // steps to the east, and to the north
 };
 
 testing::AssertionResult StaysOnGround(PathLayer& paths, std::span<const PathSegment> walls, MapPoint from,

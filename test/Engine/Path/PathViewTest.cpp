@@ -8,7 +8,7 @@ namespace {
 
 class PathView : public OffscreenDevice {
 protected:
-    // What is in the middle of the screen, within 300 units.
+    // Returns the colour in the middle of the screen. The view ends after 300 units.
     GrArgb Look(const Vec3& eye, const Vec3& ahead) {
         GrTransLoadIdentity(kGrStackProjection);
         GrTransPerspectiveFov(kGrStackProjection, 1, 300);
@@ -37,7 +37,7 @@ TEST_F(PathView, ShowsWallsAndObstaclesButNoOpenings) {
     EXPECT_EQ(Look({500, 200, -550}, {0, 1, 0}), 0xFF0000u);   // the bridge's flank
     EXPECT_EQ(Look({200, 500, -550}, {-1, 0, 0}), 0xFF0000u);  // the room's side
     EXPECT_EQ(Look({600, 850, -550}, {1, 0, 0}), 0xFF0000u);   // the obstacle
-    EXPECT_EQ(Look({200, 200, -550}, {0, 1, 0}), 0u);          // from one trapezoid into the next
+    EXPECT_EQ(Look({200, 200, -550}, {0, 1, 0}), 0u);          // no wall between two trapezoids
     EXPECT_EQ(Look({250, 500, -550}, {1, 0, 0}), 0u);          // a portal
 
     PathSetDebugView(paths.get(), true, 0xFF00FF00, ground);

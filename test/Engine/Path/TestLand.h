@@ -28,7 +28,7 @@ struct TestLand {
         records.push_back({place, plane, kPathingSeed});
         return *this;
     }
-    // A plane of its own, entered from the ground through its west and east sides.
+    // Adds a plane of its own, which is entered from the ground through its west and east sides.
     TestLand& Bridge(const Vec4& rect, uint16_t prop = 0) {
         auto deck = int16_t(planeProps.size());
         planeProps.push_back(prop);
@@ -54,12 +54,12 @@ struct TestLand {
         std::ranges::stable_sort(records, {}, &PathingRecord::plane);
         return {params, heights, samples, samples, records, portalEnds, planeProps, obstacles};
     }
-    // Without a terrain, the walls are all there is.
+    // Without a terrain, there are only the walls.
     bool Gather(IPath::PathBuildInput& input) {
         PathSources sources = Sources();
         return samples ? IPath::PathDataGather(sources, seeds, input) : IPath::PathDataAddRecords(records, input);
     }
-    Array<uint8_t> Expand() {  // empty: it fails
+    Array<uint8_t> Expand() {  // empty: it failed
         IPath::PathBuildInput input;
         MsProgress progress;
         Array<uint8_t> bytes;
@@ -78,7 +78,7 @@ struct TestLand {
     std::vector<Circle> obstacles;
 };
 
-// Two rooms in one, with a bridge between them that one can also walk round.
+// A room with a bridge in the middle. Players can also walk round the bridge.
 inline TestLand BridgedRoom() {
     return TestLand().Wall(TestLand::Box({0, 0, 1000, 1000})).Seed({100, 100}).Bridge({400, 300, 600, 700});
 }
@@ -103,7 +103,7 @@ inline TestLand HillyLand(uint32_t number, uint32_t samples) {
     return land;
 }
 
-// Hills, houses at all angles that overlap as they happen to, and a river from north to south with a bridge.
+// Hills, houses at any angle, which may overlap, and a river from north to south with a bridge.
 struct RiverLand : TestLand {
     explicit RiverLand(uint32_t number) : TestLand(HillyLand(number, 32)) {
         Dice dice{std::mt19937(~number)};

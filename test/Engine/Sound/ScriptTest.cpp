@@ -1,4 +1,4 @@
-// Scripts, and the music that they choose.
+// Scripts, and the music that scripts choose.
 #include <gtest/gtest.h>
 
 #include <fstream>
@@ -20,7 +20,7 @@ protected:
         Owned riff(RiffOpen(0, {reinterpret_cast<const uint8_t*>(file.data()), file.size()}));
         return Owned(SndScriptContextCreate(Owned(SndScriptCodeLoad(FileIdToName(1), riff)), {.flags = flags}));
     }
-    // What it waits for, until it is over.
+    // Returns how long the script waits each time, until it ends.
     static Numbers WaitsOf(const std::string& file) {
         Numbers waits;
         Owned context = Load(file, kSndImportant);

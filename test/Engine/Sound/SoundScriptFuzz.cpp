@@ -1,4 +1,5 @@
-// Any bytes as a script's code and as its file. It can play a sound, a missing file and itself.
+// Runs any bytes as a script's code, and loads them as a script's file. A script can play a sound, a missing file and
+// itself.
 
 #include "test/Engine/Sound/SoundStage.h"
 
@@ -20,7 +21,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
         RiffBeginChunk(riff, 1).Append(ByteCursor(file).subspan(5));
         RiffEndChunk(riff, 1);
         Array<uint8_t>& code = RiffBeginChunk(riff, 2);
-        // Something to work on: chance seldom fills a stack with numbers that are in range.
+        // Fills the stack with numbers that are in range, because random code seldom does.
         for (uint8_t i = 0; i < 20; ++i)
             code.Append(std::array<uint8_t, 5>{2, uint8_t(data[i % size] % (i % 2 ? 3 : 101))});
         code.Append(ByteCursor(data, size));

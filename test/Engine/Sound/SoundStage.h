@@ -1,4 +1,4 @@
-// The whole sound system on an archive of its own, with a clock and a mixer that go on only when the test says so.
+// The whole sound system, on an archive of its own. Its clock and its mixer go on only when the test says so.
 #pragma once
 
 #include <unistd.h>
@@ -14,7 +14,7 @@
 
 // What came out of the loudspeakers.
 struct Heard {
-    // The highest values, of 1.
+    // Returns the channel's highest value. 1 is full scale.
     float Peak(size_t channel) const {
         int peak = 0;
         for (size_t i = channel; i < samples.size(); i += 2) peak = std::max(peak, std::abs(samples[i]));
@@ -69,7 +69,7 @@ public:
         std::ranges::replace(source, ';', '\n');
         return Put(id, SoundScriptCompile(source));
     }
-    // 441 Hz, at half the full scale.
+    // Makes a tone of 441 Hz, at half of full scale.
     FileName PutTone(uint32_t id, float seconds, const SoundEncoding& encoding = {.kilobits = 320}) {
         std::vector<float> tone(size_t(seconds * float(encoding.rate)) * encoding.channels);
         for (size_t i = 0; i < tone.size(); ++i)
@@ -77,7 +77,7 @@ public:
         return Put(id, SoundEncode(tone, encoding).bytes);
     }
 
-    // Lets files arrive and be decoded, in no time.
+    // Loads and decodes all files, without advancing the clock.
     void Settle() {
         for (int round = 0; round < 5; ++round) {
             ExeFileWaitIo(1);
@@ -97,7 +97,7 @@ public:
         }
         return heard;
     }
-    // Once a change has had its time.
+    // Returns what is heard after a change has taken effect.
     Heard Listen() {
         Pass(100);
         return Pass(50);

@@ -1,4 +1,4 @@
-// Voices, the cache, streams and the options, by what is heard.
+// Voices, the cache, streams and the options, tested by what is heard.
 #include <gtest/gtest.h>
 
 #include "test/Engine/Sound/SoundStage.h"
@@ -97,7 +97,7 @@ TEST_P(Device, AStreamedLoopHasNoSeam) {
     Pass(200);
     EXPECT_EQ(SndGetStat(SndStat::kStreams), 1);
     const std::vector<int16_t> heard = Pass(16000, 200).samples;
-    for (size_t i = 4; i < heard.size(); ++i)  // how much the wave bends
+    for (size_t i = 4; i < heard.size(); ++i)  // a break in the wave would bend it more
         ASSERT_LT(std::abs(heard[i] - 2 * heard[i - 2] + heard[i - 4]), 120) << i;
 }
 
@@ -239,7 +239,7 @@ TEST_F(Sound, AMissingFileIsToldOnceAndHeardOnceItHasCome) {
 TEST_F(Sound, TheLongestIdleFilesLeaveAFullCache) {
     Start(SndDeviceType::kMute);
     SndCacheSetBudget(256 << 20);
-    constexpr uint64_t kEach = 2500 * 2304;  // three are over the budget
+    constexpr uint64_t kEach = 2500 * 2304;  // three files exceed the budget
     Owned kept(SndPlay(Put(10, SilentFrames(2500)), kSndLoop));
     for (uint32_t id : {11, 12}) {
         Owned sound(SndPlay(Put(id, SilentFrames(2500)), kSndLoop));
@@ -284,7 +284,7 @@ TEST_F(Sound, IsSilentInTheBackgroundUnlessThePlayerWantsIt) {
 TEST_F(Sound, TheMeterFollowsTheSound) {
     Start();
     Owned sound(SndPlay(Put(10, SoundCompile("length 3\nat 1\nlevel 0.9\nshape 0.01 9\nnotes A4")), kSndMetered));
-    constexpr uint32_t kStep = 5;  // there are several updates in each, as in a frame
+    constexpr uint32_t kStep = 5;  // each step has several updates, as a frame has
     Pass(500, kStep);
     EXPECT_EQ(SndGetSoundLevel(sound), 0);
     Pass(600, kStep);
@@ -305,7 +305,7 @@ TEST_F(Sound, MuteStaysMuteAndSoundsStillEnd) {
     EXPECT_FALSE(SndIsActive(timed));
 
     const FileName stream = Put(12, SilentFrames(2600));
-    for (int time = 0; time < 20; ++time) {  // the decode thread makes voices while these move on
+    for (int time = 0; time < 20; ++time) {  // the decode thread creates voices during these updates
         sound.Reset(SndPlay(stream, kSndLoop));
         for (int update = 0; update < 50; ++update) SndUpdate();
     }

@@ -75,7 +75,7 @@ TEST(TerrainData, DamagedLayersAreRefused) {
 }
 
 TEST(TerrainData, WhatAFileLeavesOutHasDefaults) {
-    Bytes stripped = Changed(SmallestLayer(), 158 + 33, {200});  // a type that no table has
+    Bytes stripped = Changed(SmallestLayer(), 158 + 33, {200});  // a ground type that no table has
     stripped.resize(1445);                                       // no shadows
     stripped.push_back(kMsTagEnd);
     const TrnTerrainPtr terrain = Import(Bloat(stripped).value(), {kSmallestMap.rect, kTrnHasShineTexture});
@@ -88,18 +88,18 @@ TEST(TerrainData, WhatAFileLeavesOutHasDefaults) {
     EXPECT_EQ(TrnCollectModels(*terrain, {}, models), 1u);
 }
 
-// Written out by hand: the compiler and the decoder could share a mistake.
+// The bits are written by hand, because the compiler and the decoder could share a mistake.
 TEST(TerrainData, HeightsDecodeWithLongCodesAndEscapes) {
     std::string bits =
         "1111111111110110"
         "0001"
         "0000001111101000"
-        "0000"  // means from -10, escapes from 1000
+        "0000"  // means begin at -10, escapes at 1000
         "00000000"
         "110000001000000000"  // codes 0, 10 and 110000000
         "1000000000"
         "1111111111"
-        "1000000011"  // for 0, the escape and 3
+        "1000000011"  // the codes are for 0, the escape and 3
         "11"
         "110000000"
         "00"

@@ -1,4 +1,4 @@
-// The ground on the real device, without a display. To look at it, name a folder in QM_PICTURES.
+// The real device draws the ground without a display. To see the pictures, set QM_PICTURES to a folder.
 
 #include <gtest/gtest.h>
 
@@ -29,7 +29,7 @@ constexpr View kShore = {{-1500, -4700, -420}, {-300, -2900, -60}};
 
 using Picture = std::vector<GrArgb>;
 
-// Of the channels, on average.
+// Returns the average difference of the colour channels.
 float Difference(const Picture& a, const Picture& b) {
     float sum = 0;
     for (size_t i = 0; i < a.size(); ++i)
@@ -60,7 +60,7 @@ public:
         TrnSetPref(TrnPref::kDetail, 2);
     }
 
-    // One frame, with the work that it has time for.
+    // Draws a frame. The terrain does only the work for which a frame has time.
     Picture Draw(const View& view, const std::string& name = {}) {
         TrnUpdateFrame(*terrain, view.eye, view.target);
         GrTransLoadIdentity(kGrStackProjection);
@@ -90,7 +90,7 @@ private:
     Owned<HGrTextureCube> m_sky;
 
 public:
-    TrnTerrainPtr terrain;  // it goes before the device
+    TrnTerrainPtr terrain;  // destroyed before the device
 };
 
 size_t CountBackground(const Picture& picture) {
@@ -101,7 +101,7 @@ class Flights : public testing::TestWithParam<std::tuple<GrBackEndKind, int32_t>
     PackedParts m_content{{"grounds", "materials"}};
 };
 
-// The camera looks down far enough to see nothing but ground, and is faster than the work on it.
+// The camera looks down so far that it sees only ground, and it moves faster than the ground is prepared.
 TEST_P(Flights, NoBackgroundShowsThroughTheGround) {
     const auto [kind, detail] = GetParam();
     Flight flight(kind, detail);
@@ -156,7 +156,8 @@ TEST_F(Looks, LowGroundShines) {
             TrnUpdateFlush(*flight.terrain);
             EXPECT_GT(Difference(flight.Draw(kShore), shining.back()), 10);
         }
-        EXPECT_LT(Difference(shining[0], shining[1]), 4);  // one tells wet from dry by vertices, one by pixels
+        // one device tells wet from dry ground by vertices, the other by pixels
+        EXPECT_LT(Difference(shining[0], shining[1]), 4);
     }
 }
 
@@ -164,7 +165,7 @@ TEST_F(Looks, TheDevelopersDisplaysComeAndGo) {
     Flight flight(GrBackEndKind::kDx9, 2);
     constexpr View kHigh = {{-1500, -8000, -3000}, {0, 0, 0}};
     const Picture usual = flight.Draw(kHigh, "land");
-    EXPECT_TRUE(TrnIsPointLit(*flight.terrain, {-50, -500}));  // also once the device has the light
+    EXPECT_TRUE(TrnIsPointLit(*flight.terrain, {-50, -500}));  // even after the device has got the light
     EXPECT_FALSE(TrnIsPointLit(*flight.terrain, {-50, -900}));
     TrnSetOverviewTexture(*flight.terrain, Owned(GrTextureCreateSolid(0xFF600000)));
     for (TrnTextureMode mode :

@@ -1,4 +1,4 @@
-// The level of detail, and the work that keeps it up with the viewer.
+// The level of detail, and the work that adjusts it while the viewer moves.
 
 #include <gtest/gtest.h>
 
@@ -41,7 +41,7 @@ struct Chunks {
     TrnLodWork work;
 };
 
-// Every edge inside the window must be one that another triangle has the other way round.
+// Counts the edges inside the window that no other triangle has in the opposite direction.
 size_t CountCracks(const TrnChunkTable& table, const GridRect& window) {
     std::map<std::array<uint32_t, 4>, int> open;
     window.ForEach([&](uint32_t column, uint32_t row) {
@@ -123,7 +123,7 @@ TEST(TerrainLod, ALargerScaleMakesFarGroundFiner) {
     TrnLodSetScale(nullptr, 1);
 }
 
-// Back and forth faster than the work is done, with changes of every setting on the way.
+// The viewer moves back and forth faster than the work is done, and every setting changes meanwhile.
 TEST(TerrainUpdate, TheWindowFollowsARestlessViewer) {
     const TrnTerrainPtr terrain = MakeTerrain(9, 5, Hills);
     TrnUpdate& update = terrain->update;
@@ -166,7 +166,7 @@ TEST(TerrainUpdate, NewGroundTakesManyFramesAndAppearsAtOnce) {
         std::vector<HGrModel> models;
         return TrnCollectModels(*terrain, visible, models);
     };
-    EXPECT_EQ(shown(3000), 8u);  // after a jump, in the first frame
+    EXPECT_EQ(shown(3000), 8u);  // after a jump, the chunks appear in the first frame
     TrnSetUpdateEnabled(*terrain, false);
     for (int frame = 0; frame < 100; ++frame) ASSERT_EQ(shown(3100), 8u);
     TrnSetUpdateEnabled(*terrain, true);

@@ -1,4 +1,4 @@
-// The queries against a plain search through all triangles.
+// Compares the queries with a plain search through all triangles.
 
 #include <gtest/gtest.h>
 
@@ -11,7 +11,7 @@ namespace {
 
 using Corners = std::array<Vec3, 3>;
 
-// Where a line meets a triangle, from either side: start + way * the result.
+// Returns where a line meets a triangle, from either side, as a multiple of `way`.
 std::optional<double> Meet(const Corners& corners, const Vec3& start, const Vec3& way) {
     auto volume = [](const Vec3& a, const Vec3& b, const Vec3& c) {
         return double(a.x) * (double(b.y) * c.z - double(b.z) * c.y) +
@@ -43,7 +43,7 @@ protected:
     Queries() { RandomSeed(m_random, 3); }
 
     float Random(float from, float to) { return from + (to - from) * RandomNextFloat(m_random); }
-    // A third of them on samples' lines or the rim, where rounding decides.
+    // A third of the places are on grid lines or on the rim, where rounding matters.
     Vec2 RandomPlace(float beyond = 0) {
         auto along = [&](float length) {
             const float at = Random(-beyond, length + beyond), kind = Random(0, 1);
@@ -63,7 +63,7 @@ protected:
         return triangles;
     }
 
-    // As they are handed to the device, seen from far enough for levels of detail.
+    // Returns the triangles that the device gets, from far enough away for several levels of detail.
     std::vector<Corners> Drawn() {
         TrnUpdateFrame(*terrain, {-4000, -1000, -500}, {});
         std::vector<Corners> triangles;
@@ -79,7 +79,7 @@ protected:
         return triangles;
     }
 
-    // The highest ground under a disc is on its rim or at a corner.
+    // Returns the highest ground under a disc, which is on the disc's rim or at a corner.
     static float Summit(std::vector<Corners> triangles, const Circle& disc) {
         auto distance = [&](const Vec3& at) { return std::hypot(at.x - disc.center.x, at.y - disc.center.y); };
         std::erase_if(triangles, [&](const Corners& corners) {
@@ -243,7 +243,8 @@ TEST(TerrainQueries, TheBasePlaneCoversWhatIsLower) {
     EXPECT_EQ(std::pair(z, normal), std::pair(0.0f, Vec3{0, 0, -1}));
     EXPECT_TRUE(TrnIntersectSegmentFraction(*terrain, {100, -100, -100}, {200, -100, 100}, fraction));
     EXPECT_EQ(fraction, 0.5f);
-    EXPECT_FALSE(TrnIntersectSegmentFraction(*terrain, {100, -100, -10}, {-200, -100, 10}, fraction));  // beside it
+    // beside the terrain
+    EXPECT_FALSE(TrnIntersectSegmentFraction(*terrain, {100, -100, -10}, {-200, -100, 10}, fraction));
 }
 
 TEST(TerrainQueries, PlacesBecomeSamples) {

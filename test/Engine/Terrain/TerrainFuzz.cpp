@@ -1,5 +1,5 @@
-// The terrain layer in both forms, its two codecs, and the grounds' textures. The first byte chooses. Whole files are
-// too long to be found by chance, so there the input is a list of changes to a good one.
+// The terrain layer in both forms, its two codecs, and the grounds' textures. The first byte chooses one of them.
+// Random bytes would never make a whole file, so for files the input is a list of changes to a good one.
 
 #include "Engine/Graphics/GrImage.h"
 #include "Engine/Terrain/TrnCodecHeight.h"
@@ -10,7 +10,7 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// Places count from either end, where the headers and trailers are.
+// Positions count from either end, because the headers and trailers are there.
 Bytes Changed(ByteCursor good, ByteCursor changes) {
     struct [[gnu::packed]] Change {
         int16_t place;

@@ -7,7 +7,7 @@
 #include "Engine/Terrain/TrnTerrain.h"
 #include "sample/pack/Terrain.h"
 
-// Its north-west corner is at (0, 0).
+// The terrain's north-west corner is at (0, 0).
 inline TrnTerrainPtr MakeTerrain(uint32_t columns, uint32_t rows,
                                  const std::function<float(uint32_t, uint32_t)>& altitude, uint32_t flags = 0) {
     TrnTerrainPtr terrain = TrnCreate({{0, -float(rows) * kTrnChunkSize, float(columns) * kTrnChunkSize, 0}, flags});

@@ -1,4 +1,4 @@
-// The grounds' files, and what is painted from them and from the light.
+// The files of the grounds, and the textures that are painted from them and from the light.
 
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -77,7 +77,7 @@ TEST_F(TextureFiles, AreExpandedOnceAndKeepTheirBeginning) {
     ASSERT_EQ(s_log.size(), 1u);
     EXPECT_TRUE(s_log[0].starts_with(u"Bloating terrain texture: '"));
     const Bytes stored = FileLoad(FileIdToName(7));
-    EXPECT_TRUE(std::string(stored.begin(), stored.end()).starts_with(file));  // the downloader checks that
+    EXPECT_TRUE(std::string(stored.begin(), stored.end()).starts_with(file));  // the downloader compares the beginning
 }
 
 TEST_F(TextureFiles, ShowFromAnArchiveThatTakesNoWriting) {
@@ -104,7 +104,7 @@ TEST_F(TextureFiles, ThatAreDamagedAreWhite) {
     }
 }
 
-// Every set of corners, on both ways: painted, and from the atlas.
+// Every set of corners, both painted and drawn from the atlas.
 TEST(TerrainTextures, AHigherGroundCoversJustItsCorners) {
     std::vector<TrnTexFileEntry> textures;
     textures.push_back(EntryOf(Red()));
@@ -148,7 +148,7 @@ TEST(TerrainTextures, CellsHaveThreeLayersAtMost) {
         return layers;
     };
     EXPECT_EQ(layersOf({3, 2, 1, 0}), (Bytes{0, 5, 1, 4, 2, 2}));
-    EXPECT_EQ(layersOf({2, 1, 4, 0}), (Bytes{0, 5, 4, 6, 2, 1}));  // two types in one layer are one
+    EXPECT_EQ(layersOf({2, 1, 4, 0}), (Bytes{0, 5, 4, 6, 2, 1}));  // two types that share a layer count as one
 }
 
 TEST(TerrainTextures, BlocksAreEncodedBetweenDarkestAndBrightest) {

@@ -1,4 +1,4 @@
-// String files of its own for the text store of the current context, in an archive in a temporary folder.
+// Gives the current context's text store string files of the test's own, in an archive in a temporary folder.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -25,7 +25,7 @@ public:
         std::filesystem::remove_all(m_folder);
     }
 
-    // Writes a file with these texts; all others in it are empty.
+    // Writes a file with these texts. The others in it are empty.
     static void Put(uint32_t fileIndex, const std::map<TextId, std::u16string>& texts, uint32_t count = kTextsPerFile) {
         std::string bytes;
         for (uint32_t i = 0; i < count; ++i) {
@@ -40,7 +40,7 @@ public:
         HandleClose(file);
     }
 
-    // Lets files arrive until the condition holds, or for long enough.
+    // Lets files arrive until `condition` holds, or until it is time to give up.
     template <class Condition>
     static void Wait(Condition condition) {
         for (int i = 0; i < 20 && !condition(); ++i) {
@@ -52,7 +52,7 @@ public:
     static constexpr uint32_t kFirstFile = 5000;
 
 private:
-    // Which only a thread without a context may do.
+    // Only a thread without a context may set the default archive.
     static void SetDefault(HArchive archive) {
         PropContext* context = PropContextCurrent();
         PropContextSetCurrent(nullptr);

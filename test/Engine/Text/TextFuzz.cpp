@@ -1,4 +1,4 @@
-// Any words as a coded string, and any text in its templates: they are shown or refused, in every language.
+// Shows any words as a coded string, with any text as the templates, in every language. They may also be refused.
 #include <cstring>
 
 #include "Base/rtl/Prop.h"
@@ -17,7 +17,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     std::u16string words((size - 2) / 2, u'\0');
     memcpy(words.data(), data + 2, words.size() * 2);
 
-    // What begins behind the coded string's end is the template of all its strings.
+    // The text after the coded string's end is the template of all strings in it.
     size_t end = std::min(words.find(u'\0'), words.size() - 1);
     std::u16string text = words.substr(end + 1);
     words.resize(end);

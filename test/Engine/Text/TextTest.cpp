@@ -67,10 +67,10 @@ TEST_F(TextTest, TellsCodedStringsFromOthers) {
         {{'H', 'i'}, false},
         {{0x8108}, false},                  // a number without its end
         {{0x0101, 0x010A}, false},          // a parameter without its value
-        {{0x0108, 0x0107, 'x'}, false},     // one that isn't closed
+        {{0x0108, 0x0107, 'x'}, false},     // a text that isn't closed
         {{0x0108, 0x0107, 9, 1}, false},    // a character that no text has
         {{0x0108, 1}, false},               // nothing to close
-        {{0x0108, 0x0110, 0x0105}, false},  // no such kind
+        {{0x0108, 0x0110, 0x0105}, false},  // an unknown kind of parameter
         {{0x0108, 2, 3, 'x', 1}, false},    // no reference where one is announced
     };
     for (const auto& [words, isCoded] : cases)
@@ -141,7 +141,7 @@ TEST_F(TextTest, CallbacksMayCancelAndAskAgain) {
         TextDecode(TextEncodeId(3), s_again, user);
     };
     TextDecode(TextEncodeId(1), s_again, UserWord(this));
-    TextDecode(TextEncodeId(1), s_again, UserWord(this));  // cancelled by the first
+    TextDecode(TextEncodeId(1), s_again, UserWord(this));  // cancelled by the first callback
     files->Put(0, {{1, u"one"}, {2, u"two"}, {3, u"three"}});
     files->Wait([&] { return shown.size() == 3; });
     EXPECT_EQ(shown, (std::vector<Words>{u"one", u"two", u"three"}));

@@ -50,7 +50,8 @@ TEST(Env, AreasAreBlendedByWhereTheViewerStands) {
         {"region near 0 0 1000 2000", {0, -999}, 1000},
         {"region near 0 0 1000 2000", {2001, 0}, 5000},
         {"region near 0 0 1000 1000", {1000, 0}, 1000},
-        {"region near 0 0 0 1000\nregion far 0 500 0 1000", {500, 0}, 1800},  // 0.75 and 0.5: no base
+        // weights 0.75 and 0.5: the base has no part in it
+        {"region near 0 0 0 1000\nregion far 0 500 0 1000", {500, 0}, 1800},
         {"region near edge 200  0 0  2000 0  2000 2000  0 2000", {100, 1000}, 4000},
         {"region near edge 0  0 0  2000 0  2000 2000", {1900, 10}, 1000},
         {"region near edge 0  0 0  2000 0  2000 2000", {500, 1000}, 5000},
@@ -67,7 +68,7 @@ TEST(Env, AreasAreBlendedByWhereTheViewerStands) {
 TEST(Env, ColoursAreRoundedAndWhatCannotBeBlendedIsTheStrongestAreas) {
     Weather weather(std::string(kWeathers) + "region far 0 0 1000 2000");
     EXPECT_EQ(weather.At(1500, 0).haze.color.red, 202);
-    const EnvWaterSettings& water = weather.At(2000, 0).water;  // on the rim, with weight 0
+    const EnvWaterSettings& water = weather.At(2000, 0).water;  // on the area's rim, where its weight is 0
     EXPECT_EQ(std::tuple(water.level, water.kind, water.textures[1]), std::tuple(40, 3u, FileIdToName(9).text));
     EXPECT_EQ(weather.At(2100, 0).water.kind, 1u);
 }
@@ -81,7 +82,7 @@ TEST(Env, TheServerGivesOneAreasWeatherToAnother) {
 
     EnvFade(*weather.env, 1, 2);
     EXPECT_EQ(weather.At(0, 0).haze.start, 3000);
-    EXPECT_EQ(weather.At(0, 0).water.level, 0);  // the area still tells only its haze
+    EXPECT_EQ(weather.At(0, 0).water.level, 0);  // the area still sets only its haze
     EXPECT_EQ(weather.At(900, 0).haze.start, 5000);
     EnvFade(*weather.env, 77, 2);
     EXPECT_EQ(weather.At(900, 0).water.level, 40);

@@ -124,7 +124,7 @@ TEST(Shore, AStripLiesOnTheLeftAndIsCutIntoCells) {
     EXPECT_EQ(first.vertices[1].position, (Vec3{2900, 100, -10}));
     EXPECT_NEAR(first.vertices[3].coords.x, 1, 0.005);
     EXPECT_EQ(first.vertices[5].position, second.vertices[1].position);
-    // It fades at both ends of the chain, and nowhere else.
+    // The strip fades at both ends of the chain, and nowhere else.
     EXPECT_EQ(std::tuple(first.vertices[1].color >> 24, first.vertices[5].color >> 24, second.vertices[3].color >> 24),
               std::tuple(0u, 127u, 0u));
 }
@@ -147,8 +147,8 @@ TEST(MapSound, ZonesAndTheMapShareTheWeight) {
         {150, {{-1, 83}, {0, 917}}, {{0, 583}}},
         {300, {{-1, 533}, {0, 467}}, {{-1, 417}}},
         {900, {{-1, 1000}}, {{-1, 1000}}},
-        {1900, {{1, 1000}}, {{1, 1000}}},            // on the rim of one that has no width
-        {2100, {{1, 1000}, {2, 940}}, {{1, 1000}}},  // the farther one holds the listener in its inner ring
+        {1900, {{1, 1000}}, {{1, 1000}}},            // on the rim of a zone without a transition
+        {2100, {{1, 1000}, {2, 940}}, {{1, 1000}}},  // the listener is in the inner ring of the farther zone
     };
     for (const auto& [x, blended, exclusive] : kCases) {
         MapSoundUpdate(layer, {x, 0});

@@ -28,7 +28,7 @@ protected:
     }
     ~Props() override { MdlSuspendReadiness(false); }
 
-    // Each prop's id is its number plus 10.
+    // Each prop's id is its index plus 10.
     PropsLayer& Load(const std::vector<Delivered>& props) {
         Array<uint8_t> delivered, expanded;
         MsWriter out(delivered);
@@ -147,7 +147,7 @@ TEST_F(Props, ATintIsPaintedAgainOnceItWasTakenOff) {
     auto isTinted = [&](uint32_t prop = 0) {
         Frame({1000, 500, -150}, {1000, 1000, 0});
         GrTextureFile::Finish();
-        GrTextureEndFrame();  // what is painted waits for its cloth
+        GrTextureEndFrame();  // painting waits until the cloth's texture is loaded
         const ModelTextures textures = ModelGetTexture(layer->props[prop].model, 2);
         const Owned own(textures.own), mask(textures.mask);
         GrArgb pixels[16];

@@ -22,7 +22,7 @@ protected:
         GrTransLookAt(kGrStackView, eye, {at.x, at.y, eye.z}, {0, 0, -1});
         return vis.Update(heights, kRect, eye, waterZ);
     }
-    // Cells of the map, from its north-west corner.
+    // The cell is counted from the map's north-west corner.
     bool Sees(int32_t column, int32_t row, uint32_t set = 0, uint32_t level = 0) const {
         return vis.IsVisible(set, level, {column - vis.Origin().column / 2, row - vis.Origin().row / 2});
     }

@@ -1,4 +1,4 @@
-// The input changes bytes of a sound layer, three for each: where, and to what.
+// The input is a list of changes to an undamaged layer: a position (16 bits), and the new byte.
 #include "test/Engine/Map/Sight/Blocks.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {

@@ -7,7 +7,7 @@
 
 namespace {
 
-// How far a line from the west gets towards a block around the origin; -1: all the way.
+// Returns where a block around the origin stops a line from the west, as a fraction of the line. -1: it doesn't.
 float Reach(SightLayer& layer, uint32_t options = 0, float radius = 0, float fromX = -100) {
     float fraction = 7;
     return SightQuery(layer, {fromX, 0, 0}, {100, 0, 0}, options, fraction, radius) ? fraction : -1;

@@ -84,7 +84,7 @@ TEST_P(Sea, MirrorsTheSkyInEveryTechnique) {
         EXPECT_EQ(picture.At(128, 100) & 0xFFFFFF, 0u);
         EXPECT_GT(Red(far), 30);
         EXPECT_GT(Blue(near), 120);
-        EXPECT_EQ(Red(far) > Red(near) + 60, c.fresnel > 0);  // the flatter, the more
+        EXPECT_EQ(Red(far) > Red(near) + 60, c.fresnel > 0);  // flat angles reflect more
         EXPECT_EQ(Green(picture.At(128, 128 + 51)) > 40, c.glint > 0);
         EXPECT_EQ(Green(near), 0);
     }
@@ -96,7 +96,7 @@ TEST_P(Sea, ShowsItsPatternWithoutRenderTargets) {
     WaterParams params = kBlue;
     params.patternColor = 0x80FFFFFF;
     EXPECT_FALSE(WaterUpdate(*water, 0, kEye, {}, params));
-    EXPECT_NEAR(Blue(Draw(params, 0xFF0000C8).At(20, 250)), 100, 2);  // half covered by black
+    EXPECT_NEAR(Blue(Draw(params, 0xFF0000C8).At(20, 250)), 100, 2);  // the floor's colour, half covered by black
 }
 
 TEST_P(Sea, WantsNoReflectionThatWouldNotShow) {

@@ -1,4 +1,4 @@
-// Zones for tests, written as the text of sample/pack/Zones.h, on level ground 100 above the sea.
+// Zones for tests, in the text format of sample/pack/Zones.h, on level ground 100 above the sea.
 #pragma once
 
 #include <memory>
@@ -8,7 +8,7 @@
 #include "Engine/Terrain/Terrain.h"
 #include "sample/pack/Zones.h"
 
-// Posts and grass: neither model has a file.
+// Posts and grass. The files of both models are missing.
 constexpr char kSmallestZones[] = R"(
     growth meadow
         group 40 clear 10 density 0.9 vary 0.25 fade 0
@@ -35,7 +35,7 @@ struct TestZones {
         if (layer) ZnSetTerrain(layer.get(), terrain.get());
         return layer != nullptr;
     }
-    // The window of the bits begins twelve chunks before the eye's, as the map's does.
+    // As on a map, the visibility bits begin twelve chunks before the eye.
     void Update(const Vec3& eye, const Vec3& target = {}) {
         ZnVisibility visibility;
         auto origin = [](float distance) { return (int32_t(std::clamp(distance, 0.0f, 1e6f) / 3072) - 12) * 32; };

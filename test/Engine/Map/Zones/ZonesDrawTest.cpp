@@ -21,7 +21,7 @@ constexpr GrArgb kRed = 0xFF0000, kGreen = 0x00FF00, kBlue = 0x0000FF;
 constexpr Vec3 kEye = {1500, 1200, -180}, kTarget = {1500, 1500, -100};
 constexpr char kEverywhere[] = " 7 0  300 300  300 2700  2700 2700  2700 300\n";
 
-// Zones before a camera, on the real device.
+// Zones in front of a camera, drawn by the real device.
 class Garden {
 public:
     explicit Garden(GrBackEndKind kind = GrBackEndKind::kDx9, uint32_t lostCaps = 0) {
@@ -80,7 +80,7 @@ public:
     uint32_t frame = 0;
 };
 
-// Pixels that are this colour at that brightness.
+// Counts the pixels that have `color` at `brightness`.
 ptrdiff_t Count(const std::vector<GrArgb>& picture, GrArgb color, float brightness = 0.5f) {
     return std::ranges::count_if(picture, [&](GrArgb pixel) {
         return std::ranges::all_of(std::array{0, 8, 16}, [&](int shift) {
@@ -112,7 +112,7 @@ TEST(ZonesDraw, EachKindOfGrassKeepsItsOwnPicture) {
     garden.PutGrass(2, kRed);
     garden.PutGrass(3, kBlue, {256, 128});  // far larger than its slot
     garden.PutGrass(4, kGreen);
-    // The first growth has only a zone that is left out, for its 101 corners.
+    // The only zone of the first growth is left out, because it has 101 corners.
     std::string corners;
     for (int i = 0; i < 100; ++i)
         corners += " " + std::to_string(100 + 20 * i) + " " + std::to_string(2900 - i * i / 4);
@@ -127,7 +127,7 @@ TEST(ZonesDraw, EachKindOfGrassKeepsItsOwnPicture) {
 
     std::vector<GrArgb> picture = garden.Draw();
     for (GrArgb color : {kRed, kGreen, kBlue}) EXPECT_GT(Count(picture, color), 150) << color;
-    EXPECT_GT(Count(picture, 0xFFFFFF), 150);  // the one without a file
+    EXPECT_GT(Count(picture, 0xFFFFFF), 150);  // the plant without a file
     EXPECT_EQ(Count(picture, 0xFFFF00), 0);
 }
 
@@ -163,7 +163,7 @@ TEST(ZonesDraw, ATreeGivesWayToTheCameraButNotInACinematic) {
     ZnSetUpdateMode(garden.zones->layer.get(), ZnUpdateMode::kCinematic);
     EXPECT_EQ(alphaAfterAWhile(0), 1);
 
-    garden.Draw(0, tree.position + Vec3{-15110, 0, -100});  // half way from 14,860 to 15,360
+    garden.Draw(0, tree.position + Vec3{-15110, 0, -100});  // halfway through the fade, from 14,860 to 15,360
     EXPECT_NEAR(tree.alpha, 0.5, 0.13);
 }
 

@@ -1,4 +1,4 @@
-// A damaged layer, in either form: expanded, loaded, swept and followed around.
+// Damages a layer in either form. It is expanded and loaded, its obstacles are collected, and the viewer moves.
 #include <fuzzer/FuzzedDataProvider.h>
 
 #include "test/Engine/Map/Zones/TestZones.h"

@@ -9,7 +9,7 @@ namespace {
 
 using testing::ElementsAre;
 
-// The root, then each of these.
+// The bones come after the root, in this order.
 const std::string kBones = R"(
     skeleton 4
     bone tail 0 -5 20
@@ -66,7 +66,7 @@ TEST_F(MdlCombining, WeldsSeamsSoThatTheyMoveAsOne) {
         size_t meshes, onSeam;
     } cases[] = {
         {"use skin chest\nface 0 9 50 9 9 50 9 0 40 0 0 40", 1, 2},   // the textures meet, too
-        {"use skin chest\nface 0 0 40 9 0 40 9 9 50 0 9 50", 1, 4},   // they don't
+        {"use skin chest\nface 0 0 40 9 0 40 9 9 50 0 9 50", 1, 4},   // the textures don't meet
         {"use cloth chest\nface 0 9 50 9 9 50 9 0 40 0 0 40", 2, 4},  // another material
     };
     const ModelFileAnim whole = skeleton;

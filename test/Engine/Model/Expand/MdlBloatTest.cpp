@@ -82,7 +82,7 @@ TEST_F(MdlExpansion, DecodesTimesAndAngles) {
     }
 }
 
-// The two writers know nothing of each other's form.
+// Expanding a compact file must give the same as writing the expanded form directly.
 TEST_F(MdlExpansion, CarriesEverySectionOver) {
     ModelRecords model = MakeTestModel();
     const ModelFiles loaded = ModelFileLoad(files.Put(5000, ModelSourceWrite(model)));
@@ -91,7 +91,7 @@ TEST_F(MdlExpansion, CarriesEverySectionOver) {
     const Vec4 turn = again.anim.bones[2].rotation.values.back(), wanted = direct.anim.bones[2].rotation.values.back();
     EXPECT_NEAR(turn.z, wanted.z, 1e-4);
     EXPECT_EQ(again.geometry.meshes[0].vertexCount, direct.geometry.meshes[0].vertexCount);
-    // What is packed, or found anew, can't be the same to the bit.
+    // Values that are packed or computed again can't be identical to the last bit.
     again.anim.bones[2].rotation = direct.anim.bones[2].rotation;
     again.geometry.meshes[0].vertices = direct.geometry.meshes[0].vertices;
     again.geometry.cloth = direct.geometry.cloth;
@@ -172,7 +172,7 @@ TEST_F(MdlExpansion, GivesClothACoarseMeshFromWhichTheRestIsFoundAgain) {
         for (size_t k = 3 * i; k < 3 * i + 3; ++k) miss -= position(cloth.blendTriangles[k]) * cloth.blendWeights[k];
         EXPECT_LT(Vec3LengthSquared(miss), 0.01f) << i;
     }
-    // Two triangles: five edges and the bend, less the one between the pinned corners.
+    // Two triangles have five edges and the bend between them, less the edge between the pinned corners.
     EXPECT_EQ(
         Load(5001, "material a 1\ncloth a root 0 0 80 40 80 1 1").geometry->cloth.at(0).constraints.lengths.size(), 5u);
 }

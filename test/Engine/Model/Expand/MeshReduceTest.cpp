@@ -8,7 +8,7 @@
 namespace {
 
 struct Mesh {
-    // Squares between the points that `at` gives, but for those in the hole.
+    // Adds squares between the points that `at` returns, except where `isHole` says so.
     void AddGrid(int side, auto at, auto isHole) {
         const size_t first = positions.size();
         for (int i = 0; i < (side + 1) * (side + 1); ++i) positions.push_back(at(i % (side + 1), i / (side + 1)));

@@ -1,4 +1,4 @@
-// The devices against cards that Host's mixer never is: small, old, or failing.
+// The devices on sound cards that are unlike the Host's mixer: small, old, or failing.
 #include <gtest/gtest.h>
 
 #include <set>

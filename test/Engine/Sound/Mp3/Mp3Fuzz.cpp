@@ -1,4 +1,4 @@
-// Any bytes, as they are and as the body of frames of every kind, which chance would seldom find.
+// Decodes any bytes, both as they are and inside frames of every kind. Random bytes seldom form a frame.
 
 #include <vector>
 
@@ -24,7 +24,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     std::vector<uint8_t> file;
     for (size_t frame = 0; frame < 3; ++frame) {
         file.insert(file.end(), {0xFF, uint8_t((data[0] & 0x19) | 0xE2), data[1], data[2]});
-        if (frame == 0) file.push_back(0);  // its main data begins in itself
+        if (frame == 0) file.push_back(0);  // the first frame's main data begins in the frame itself
         for (size_t i = 0; i < 700; ++i) file.push_back(data[3 + (i + frame) % (size - 3)] & 0xFE);
     }
     DecodeAll(file);

@@ -11,7 +11,7 @@
 
 using Mp3Bytes = std::vector<uint8_t>;
 
-// Tones, noise and sudden bursts, partly alike in both channels: the encoder needs every kind of block for it.
+// Tones, noise and sudden bursts, partly the same in both channels, so that the encoder needs every kind of block.
 inline Mp3Bytes Mp3MakeMusic(const SoundEncoding& encoding, uint32_t frames) {
     std::minstd_rand random;
     std::vector<float> samples;
@@ -26,7 +26,7 @@ inline Mp3Bytes Mp3MakeMusic(const SoundEncoding& encoding, uint32_t frames) {
     return {bytes.begin(), bytes.end()};
 }
 
-// Both give how many values they have written.
+// Mp3DecodeOurs and Mp3DecodeTheirs return the number of values that they have written.
 inline size_t Mp3DecodeOurs(ByteCursor file, std::span<int16_t> out) {
     Mp3State state;
     std::span room(reinterpret_cast<uint8_t*>(out.data()), out.size_bytes());
@@ -40,7 +40,7 @@ inline size_t Mp3DecodeTheirs(ByteCursor file, std::span<int16_t> out) {
     mpg123_param(decoder, MPG123_ADD_FLAGS, MPG123_QUIET, 0);
     mpg123_open_feed(decoder);
     size_t done = 0;
-    mpg123_decode(decoder, file.data(), file.size(), nullptr, 0, &done);  // stops to tell the format
+    mpg123_decode(decoder, file.data(), file.size(), nullptr, 0, &done);  // stops to report the format
     mpg123_decode(decoder, nullptr, 0, out.data(), out.size_bytes(), &done);
     mpg123_delete(decoder);
     return done / sizeof(int16_t);

@@ -27,7 +27,7 @@ void ExpectLikeTheirs(const Mp3Bytes& file) {
     EXPECT_LE(largest, 2);
 }
 
-// Mono, 44.1 kHz.
+// Returns frames in mono, at 44.1 kHz.
 Mp3Bytes SilentFrames(int count) {
     Mp3Bytes file;
     for (int i = 0; i < count; ++i) {
@@ -37,7 +37,7 @@ Mp3Bytes SilentFrames(int count) {
     return file;
 }
 
-// Where each frame's header lies, in a file without CRCs.
+// Returns the position of each frame's header, in a file without CRCs.
 std::vector<size_t> FindFrames(const Mp3Bytes& file) {
     std::vector<size_t> starts = {0};
     ByteCursor rest = file;
@@ -71,7 +71,7 @@ TEST_P(Mp3Rate, DecodesAsLibmpg123Does) {
     }
 }
 
-// The encoder never makes it, but its files can be told to be read so.
+// The encoder never uses intensity stereo, but a change in the headers makes decoders read its files that way.
 TEST(Mp3, ReadsIntensityStereo) {
     for (uint8_t extension : {0x10, 0x30}) {
         Mp3Bytes file = Mp3MakeMusic({44100, 2, 64}, 16000);
@@ -80,7 +80,8 @@ TEST(Mp3, ReadsIntensityStereo) {
     }
 }
 
-// Nor does it mix blocks. Where the low bands have no scale factors, saying so moves no other bit.
+// The encoder never makes mixed blocks. If a block's low bands have no scale factors, it can be marked as mixed without
+// moving any other bit.
 TEST(Mp3, ReadsMixedBlocks) {
     Mp3Bytes file = Mp3MakeMusic({44100, 1, 320}, 40000);
     int mixed = 0;
@@ -110,7 +111,7 @@ TEST(Mp3, FullScaleComesOutFullScale) {
 TEST(Mp3, AFileCutOutOfALongerOnePlaysFromItsFirstWholeFrame) {
     const Mp3Bytes whole = Mp3MakeMusic({44100, 1, 48}, 30000);
     const Samples all = Decode(whole), cut = Decode({whole.begin() + ptrdiff_t(FindFrames(whole)[3]), whole.end()});
-    ASSERT_LT(cut.size(), all.size() - 3 * 1152);  // so one did reach back
+    ASSERT_LT(cut.size(), all.size() - 3 * 1152);  // at least one frame needs data from before the cut
     ASSERT_GT(cut.size(), 15000u);
     EXPECT_TRUE(std::equal(cut.end() - 10000, cut.end(), all.end() - 10000));
 }
