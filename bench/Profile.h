@@ -96,7 +96,7 @@ private:
         s_addresses.push_back(nullptr);
     }
 
-    // the return addresses of all samples, with a null after each sample
+    // The return addresses of all samples, with a null after each sample.
     static inline std::vector<const void*> s_addresses;
     std::vector<Part> m_parts;
     std::optional<timer_t> m_timer;  // optional because the first timer's id is 0

@@ -75,7 +75,7 @@ void AltitudeOverBareLookUp(benchmark::State& state) {
         bare += Seconds([&] {
             for (Vec2 place : places) {
                 float z = heights[uint32_t(-place.y / kTrnCellSize) * size.columns + uint32_t(place.x / kTrnCellSize)];
-                // forces the compiler to read the height; DoNotOptimize would settle for its address
+                // Forces the compiler to read the height. DoNotOptimize would settle for its address.
                 asm volatile("" : : "x"(z));
             }
         });

@@ -75,7 +75,7 @@ TEST_F(Agents, TheClientViewFollowsAMove) {
     EXPECT_EQ(s_told, (Told{{1, Code::kArrived}}));
 }
 
-TEST_F(Agents, WhoIsAheadOfItsTwinDoesNotTurnRoundForTheLastStep) {
+TEST_F(Agents, AnAgentAheadOfTheServerDoesNotTurnRoundForTheLastStep) {
     for (uint32_t lead : {0, 20, 40, 60, 80}) {
         Add({.id = 1, .at = {1000, 1000}, .side = 1, .flags = kAgSolid});
         Add({.id = 2, .at = {1400, 1000}, .side = 1, .flags = kAgSolid});
@@ -90,7 +90,7 @@ TEST_F(Agents, WhoIsAheadOfItsTwinDoesNotTurnRoundForTheLastStep) {
     }
 }
 
-TEST_F(Agents, TheWorldSlowsDownWithoutTicksAndTellsTheServer) {
+TEST_F(Agents, TheWorldSlowsDownWithoutTicksAndReportsIt) {
     for (int ms = 50; ms <= 4000; ms += 50) {
         AgWorldAdvance(50);
         EXPECT_EQ(world.Sent(), ms == 1250 ? "0b00" : "") << ms;
@@ -137,7 +137,7 @@ TEST(AgentCells, Rectangles) {
     EXPECT_EQ(AgMapRectAround({48, 48}, 48), (AgMapCellRect{-1, -1, 1, 1}));
 }
 
-TEST_F(Agents, WhoTouchesAnotherStepsAside) {
+TEST_F(Agents, AnAgentThatTouchesAnotherStepsAside) {
     const std::pair<Vec2, float> kCases[] = {{{90, 10}, -96}, {{90, 0}, 106}, {{90, -20}, 86}};
     for (auto [other, aside] : kCases) {
         Add({.id = 1, .side = 1, .flags = kAgSolid, .speed = 200});
@@ -151,7 +151,7 @@ TEST_F(Agents, WhoTouchesAnotherStepsAside) {
 }
 
 // The first leg takes 480 ms instead of 480.6, so it ends a little before the place that it led to.
-TEST_F(Agents, FromADetourItGoesOnFromWhereTheServerHasIt) {
+TEST_F(Agents, AfterADetourItContinuesFromTheServersPosition) {
     Add({.id = 1, .side = 1, .flags = kAgSolid, .speed = 200});
     Add({.id = 2, .at = {90, 10}, .side = 2, .flags = kAgSolid});
     Say(42, {1, 1000.f, 0.f});
@@ -170,7 +170,7 @@ TEST_F(Agents, ContactIsForeseenAndEndsAMoveToThatAgent) {
     EXPECT_FALSE(OnServer(1).IsMoving());
 }
 
-TEST_F(Agents, WhoIsPutIntoAWalkersWayWarnsIt) {
+TEST_F(Agents, AWalkerAvoidsAnAgentThatAppearsInItsWay) {
     Add({.id = 1, .at = {1900, 0}, .flags = kAgSolid, .speed = 200});
     Say(42, {1, 3000.f, 0.f});
     Live(1500);  // until it is in the next cell
@@ -182,7 +182,7 @@ TEST_F(Agents, WhoIsPutIntoAWalkersWayWarnsIt) {
     EXPECT_EQ(AgGetAgentPlace(1), (Vec2{3000, 0}));
 }
 
-TEST_F(Agents, TreesAreWalkedRoundUnlessTheGoalIsAtOne) {
+TEST_F(Agents, AgentsWalkRoundTreesUnlessTheGoalIsAtOne) {
     struct OneTree : AgGround {
         AgObstacleHit Sweep(const AgLocation& from, Vec2 velocity, float radius, Vec4) override {
             float enters, leaves;
@@ -205,7 +205,7 @@ TEST_F(Agents, TreesAreWalkedRoundUnlessTheGoalIsAtOne) {
     EXPECT_NEAR(AgGetAgentPlace(1).x, 557, 4);
 }
 
-TEST_F(Agents, FlagsMayChangeWhileOnlyTheTwinStillWalks) {
+TEST_F(Agents, FlagsMayChangeWhileOnlyTheClientsAgentStillWalks) {
     Add({1});
     Say(42, {1, 150.f, 0.f});
     Say(39, {1, kAgNoObstacle});
@@ -310,7 +310,7 @@ TEST_F(Agents, TimersFireInOrderAndKeepTheirDelayWhenTheClockIsSet) {
     EXPECT_EQ(log, "3@4294967280 1@10 2@10 ");
 }
 
-TEST_F(Agents, TenMinutesOfWalkingOnAPoorLineShowNoJump) {
+TEST_F(Agents, TenMinutesOfWalkingOnAPoorConnectionShowNoJump) {
     constexpr AgentId kWalkers = 12;
     constexpr float kSpeed = 0.3f;  // per ms
     std::mt19937 random(7);

@@ -67,7 +67,7 @@ void ReadAll(const ExeArchive& archive, MemoryDisk& disk) {
         const MftEntry& entry = archive.table.entries[ExeArchiveFindStream(archive, stream.lowestId, stream.stream)];
         ExeFileRef<ExeFileBuffer> stored = ExeFileBuffer::Create(entry.size, entry.tailLength);
         disk.ReadNow(stored->Data(), entry.offset, entry.size);
-        // A damaged size may claim gigabytes. Filling those would only take time.
+        // A damaged size may claim gigabytes. Unpacking that much would only take time.
         uint32_t claimed = 0;
         if (entry.size >= sizeof claimed)
             std::memcpy(&claimed, stored->Data() + entry.size - sizeof claimed, sizeof claimed);

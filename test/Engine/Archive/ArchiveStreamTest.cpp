@@ -52,12 +52,12 @@ TEST(ArchiveStream, ReadsTheRecordsBehindTheContents) {
         std::string contents;
     } cases[] = {
         {"no records", "", "body"},
-        {"one that may be skipped", {"\x06\0\x34\x12??", 6}, "body"},
+        {"an unknown record that may be skipped", {"\x06\0\x34\x12??", 6}, "body"},
         {"not packed", {"\x08\0\x01\x80\0\0\0\0", 8}, "body"},
         {"packed to the same size", {"\x08\0\x01\x80\x04\0\0\0", 8}, "body"},
         {"packed to more", {"\x08\0\x01\x80\x02\0\0\0", 8}, "corrupt"},
-        {"one that must be known", {"\x08\0\x02\x80\0\0\0\0", 8}, "corrupt"},
-        {"another size than its type has", {"\x0C\0\x01\x80\0\0\0\0\0\0\0\0", 12}, "corrupt"},
+        {"an unknown record that must not be skipped", {"\x08\0\x02\x80\0\0\0\0", 8}, "corrupt"},
+        {"the wrong size for its type", {"\x0C\0\x01\x80\0\0\0\0\0\0\0\0", 12}, "corrupt"},
         {"past the end", {"\x0A\0\x34\x12??", 6}, "corrupt"},
         {"too short", {"\0\0\x34\x12", 4}, "corrupt"},
         {"cut", {"\x08\0", 2}, "corrupt"},

@@ -103,7 +103,7 @@ void ExpectCommit(const std::string& contents, const Session& session, uint32_t 
     EXPECT_EQ(ReadAll(*archive, disk), session.commits.at(Generation(*archive))) << where;
 }
 
-TEST(Archive, SurvivesACutOfPowerAtAnyMoment) {
+TEST(Archive, SurvivesAPowerCutAtAnyMoment) {
     Session session(1);
     session.Run(400);
     const std::vector<MemoryDisk::Step>& journal = session.disk.journal;
@@ -153,7 +153,7 @@ std::string MakeArchive(uint32_t generation = 0) {
     Store(*archive, 1, 2, "second stream");
     ExeArchiveAlias(*archive, 101, 1);
     finish();
-    // its generation is the one that follows after a wrap
+    // Removes the first table, whose generation would be the newest after a wrap.
     disk.contents.replace(firstTable, sizeof head, sizeof head, 0);
     return disk.contents;
 }

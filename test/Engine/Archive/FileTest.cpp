@@ -52,7 +52,7 @@ void Close(HArchive archive) {
     ExeFileWaitIo(1);
 }
 
-// ReadStream and WriteStream open a stream only for one action.
+// ReadStream and WriteStream open a stream, use it once, and close it.
 std::string ReadStream(HArchive archive, uint32_t id, uint8_t stream = 0) {
     HFile file = FileArchiveOpenFile(archive, id, stream, kFileRead);
     if (!file) return "(missing)";
@@ -105,7 +105,7 @@ TEST_F(FileTest, KeepsStreamsInAnArchive) {
     Close(archive);
 }
 
-TEST_F(FileTest, SharesAStreamAmongAllWhoHaveItOpen) {
+TEST_F(FileTest, SharesAStreamAmongAllOpenFiles) {
     HArchive archive = FileArchiveOpen(Path("a.dat").c_str(), kFileRead | kFileWrite);
     WriteStream(archive, 7, 0, "old");
     ExeFileArchiveAlias(FileGetArchiveObject(archive), 107, 7);
@@ -309,7 +309,7 @@ TEST_F(FileTest, KeepsTheOldContentsUntilTheNewOnesFit) {
     }
 }
 
-TEST_F(FileTest, TellsWhetherTheDiskTookAFile) {
+TEST_F(FileTest, ReportsWhetherAFileWasSaved) {
     EXPECT_TRUE(FileSave(Path("a.txt").c_str(), "abc", 3));
     EXPECT_EQ(OnDisk("a.txt"), "abc");
     EXPECT_FALSE(FileSave(Path("no folder/a.txt").c_str(), "abc", 3));

@@ -101,7 +101,7 @@ TEST_F(CtlButtons, ThatBlinkEndVisible) {
     EXPECT_EQ(s_shown, "01011");
 }
 
-TEST_F(CtlButtons, OfTextDontActWhenTheyAreDisabledUnderTheKey) {
+TEST_F(CtlButtons, OfTextDontActWhenDisabledWhileTheKeyIsHeld) {
     HFrame link = Make(CtlTextBtnProc, kCtlTakesFocus);
     CtlTextBtnSetBaseText(link, u"Link");
     FrameSetFocus(link);

@@ -88,7 +88,7 @@ TEST_F(Ctl, AClickGivesTheFocusToAWindowAboveAModalFrame) {
 }
 
 // The parent destroys a control when it gets the first notification from it.
-TEST_F(Ctl, ControlsSurviveBeingDestroyedByWhatTheyNotify) {
+TEST_F(Ctl, ControlsSurviveBeingDestroyedByTheirNotification) {
     const FrameProc destroyer = [](const FrameMsg& msg, void* data, void* result) {
         if (msg.code != kFrNotify || FrameData<FrNotify>(data).code < kFrFirstOwnNotify)
             return FrameDefaultProc(msg, data, result);

@@ -174,7 +174,7 @@ TEST_F(CtlEdits, ShowTheirHintWhileTheyAreEmpty) {
     EXPECT_EQ(FrameMeasure(box, {500, 100}).x, WidthOf(box, u"M") + 8);
 }
 
-TEST_F(CtlEdits, TellTheirParent) {
+TEST_F(CtlEdits, NotifyTheirParent) {
     HFrame box = MakeBox(0);
     TakeNotices();
     FrameSetFocus(box);
@@ -210,7 +210,7 @@ TEST_F(CtlEdits, KeepTheCaretInSight) {
     }
 }
 
-TEST_F(CtlEdits, LeaveNothingBehindWhenTheyGoWithTheFocus) {
+TEST_F(CtlEdits, LeaveNothingBehindWhenDestroyedWithTheFocus) {
     HFrame box = MakeBox(kCtlEditComposes, u"old");
     FrameSetFocus(box);
     FrameDestroy(box);

@@ -161,7 +161,7 @@ TEST_F(CtlBars, SlidersWithoutARangeStayAtItsStart) {
     EXPECT_EQ(CtlSliderGetValue(slider), 0);
 }
 
-TEST_F(CtlBars, OfProgressRunToTheirEnd) {
+TEST_F(CtlBars, ShowProgressUpToTheirEnd) {
     HFrame bar = Make(CtlProgressProc);
     auto run = [&](float seconds) {
         const FrUpdate update = {0.1f, 0.1f};
@@ -180,7 +180,7 @@ TEST_F(CtlBars, OfProgressRunToTheirEnd) {
     EXPECT_EQ(TakeNotices(), "7:6");
 }
 
-TEST_F(CtlBars, OfProgressCountInPercentAtAnySize) {
+TEST_F(CtlBars, ShowProgressInPercentAtAnySize) {
     static std::u16string s_text;
     const struct {
         uint32_t style, value, maximum;

@@ -53,7 +53,7 @@ TEST_F(CtlMarkedTexts, MeasureWhatTheyShow) {
     EXPECT_EQ(FrameMeasure(Make(CtlTextMlProc), {200, 200}), Vec2{});
 }
 
-TEST_F(CtlMarkedTexts, TellTheirParentWhatArrives) {
+TEST_F(CtlMarkedTexts, NotifyTheirParentWhenTextArrives) {
     static std::u16string s_links;
     static bool s_setsAnother;
     s_links.clear();

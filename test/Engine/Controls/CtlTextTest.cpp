@@ -37,7 +37,7 @@ TEST_F(CtlTexts, TakeTheirTintWithoutANewLayout) {
     FrameDestroy(text);
 }
 
-TEST_F(CtlTexts, ToBeSelectedAskTheirParent) {
+TEST_F(CtlTexts, AskTheirParentToBeSelected) {
     const struct {
         uint32_t style;
         bool isSelected;

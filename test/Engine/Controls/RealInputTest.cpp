@@ -34,7 +34,7 @@ protected:
             TakeInput();
             Step();
         }
-        ADD_FAILURE() << "what line " << line << " waits for never happened";
+        ADD_FAILURE() << "gave up waiting in line " << line;
     }
 
     Screen screen;

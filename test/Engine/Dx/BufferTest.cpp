@@ -25,7 +25,7 @@ TEST_F(Buffers, SmallOnesShareABufferAndKeepTheirStride) {
     EXPECT_EQ(Vertices(1, 174'762).owner->size, 174'762u);
 }
 
-TEST_F(Buffers, AFrameDiscardsTheLastOnesContentOnce) {
+TEST_F(Buffers, AFrameDiscardsThePreviousContentOnce) {
     DxBufferAlloc *first = &Vertices(12, 10, true), *second = &Vertices(12, 10, true), *kept = &Vertices(12, 10);
     for (DxBufferAlloc* alloc : {first, second, kept}) DxBufferLock(device, *alloc);
     EXPECT_EQ(g_fake.Find("Lock"),
@@ -34,7 +34,7 @@ TEST_F(Buffers, AFrameDiscardsTheLastOnesContentOnce) {
     EXPECT_EQ(Vertices(12, 10, true).offset, 0u);
 }
 
-TEST_F(Buffers, WhatIsIdleOrFullOfGapsMakesRoom) {
+TEST_F(Buffers, IdleAndFragmentedBuffersAreReleased) {
     DxBufferAlloc &large = Vertices(100, 1'400), &small = Vertices(100, 600);  // 140,000 and 60,000 bytes
     DxBufferBindVertices(device, small);
     DxBufferRelease(device, large);
@@ -89,12 +89,12 @@ TEST_F(Stage, TrianglesThatHaveNoDepthAreDrawnAllTheSame) {
     EXPECT_TRUE(std::ranges::is_permutation(drawn, indices));
 }
 
-TEST_F(Stage, AGeosetThatTakesADeadOnesIdHasItsOwnFormat) {
+TEST_F(Stage, AGeosetThatReusesAnIdHasItsOwnFormat) {
     const HGrMaterial material = Plain(0);
     const HGrModel first = Model(Triangle(kGrFvfPosition), material);
     GrDeviceClear(device, kGrClearColor, 0);
     GrDeviceFlush(device);
-    g_fake.refusedBuffers = 3;  // so the device never gets the first geoset's vertices
+    g_fake.refusedBuffers = 3;  // the device never gets the first geoset's vertices
     Render({first});
     GrDeviceEndFrame(device);
     for (int modelAndGeoset = 0; modelAndGeoset < 2; ++modelAndGeoset, handles.pop_back()) HandleClose(handles.back());

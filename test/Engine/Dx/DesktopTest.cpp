@@ -31,7 +31,7 @@ TEST(Desktop, ThePictureSurvivesEveryChangeOfTheWindow) {
         GrDeviceSetModeSetting(device, mode, GrDevSetting::kWidth, width);
         GrDeviceSetModeSetting(device, mode, GrDevSetting::kHeight, width * 3 / 4);
     }
-    // on a screen that doesn't exist any more
+    // The window was last on a screen that doesn't exist any more.
     GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kLeft, 1000);
     GrDeviceSetTitle(device, u"Quellmark");
     GrDeviceSetMode(device, GrDevMode::kWindowed);

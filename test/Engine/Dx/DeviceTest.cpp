@@ -121,7 +121,7 @@ TEST_F(Stage, TheViewportCountsUpwardFromTheLowerEdge) {
     EXPECT_EQ(g_fake.Find("SetViewport").back(), "SetViewport 100 150 200 150");
 }
 
-TEST_F(Stage, HazeWithoutDepthStaysANumber) {
+TEST_F(Stage, HazeWithoutDepthStaysFinite) {
     GrDeviceClear(device, kGrClearColor, 0);
     GrDeviceSetHaze(device, 0x808080, 1000, 1000);
     Render({Model(Triangle(), Plain())});

@@ -51,7 +51,7 @@ TEST_P(Picture, AWindowIsCleared) {
     EXPECT_EQ(Middle(), 0xFF204060);
 }
 
-TEST_P(Picture, ItsSceneCanLieOnModels) {
+TEST_P(Picture, HasASceneTargetOnlyInDirect3D9) {
     EXPECT_EQ(PostProcInitialize(), GetParam() == GrBackEndKind::kDx9);
     EXPECT_EQ(GrGetRenderTarget(kGrSceneTarget) != nullptr, GetParam() == GrBackEndKind::kDx9);
     PostProcShutdown();

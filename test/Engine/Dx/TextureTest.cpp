@@ -19,9 +19,9 @@ TEST_F(Textures, TheFirstFormatThatTheDeviceTakesIsUsed) {
 }
 
 // The card has 600 MB. A texture in full detail takes a third of a megabyte.
-TEST_F(Textures, WhatIsFarLosesDetailFirstAndGetsItBackLater) {
+TEST_F(Textures, FarTexturesLoseDetailFirstAndGetItBackLater) {
     device.adapter.videoMemory = 600u << 20;
-    // if more than 7/8 is used otherwise, reducing textures is pointless
+    // If other data needs 7/8 of the card's memory, textures aren't reduced. This is just below that.
     const uint64_t nearlyAll = uint64_t{522} << 20;
     auto useAll = [&] {
         for (uint32_t id = 1; id <= 6; ++id) Use(id, float(id));
@@ -47,7 +47,7 @@ TEST_F(Textures, WhatIsFarLosesDetailFirstAndGetsItBackLater) {
     EXPECT_EQ(Detail(6), 1u);
 }
 
-TEST_F(Textures, ThePlayersDetailAppliesToAllButSome) {
+TEST_F(Textures, ThePlayersDetailSettingHasExceptions) {
     s_flags[2] = kGrTextureHasFullDetail;
     s_flags[3] = kGrTextureIsFiner;
     Use(1);

@@ -23,7 +23,7 @@ protected:
     HostWindow* window;
 };
 
-TEST_F(GameWindow, ItsUserChangesTheSizeOfThePicture) {
+TEST_F(GameWindow, ResizingItResizesThePicture) {
     Post({.kind = HostInputKind::kMoved, .x = -20, .y = 30});
     Post({.kind = HostInputKind::kResized, .x = 500, .y = 350});
     OsInputRecord record;
@@ -34,7 +34,7 @@ TEST_F(GameWindow, ItsUserChangesTheSizeOfThePicture) {
     EXPECT_EQ(int32_t(GrDeviceGetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kTop)), 30);
 }
 
-TEST_F(GameWindow, AltEnterFillsTheScreenAndBack) {
+TEST_F(GameWindow, AltEnterSwitchesToFullScreenAndBack) {
     GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kWidth, 512);
     GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kHeight, 384);
     const HostInput altEnter = {.kind = HostInputKind::kKeyDown, .modifiers = kHostAlt, .value = 0x1C};
@@ -56,7 +56,7 @@ TEST_F(GameWindow, AltEnterFillsTheScreenAndBack) {
 }
 
 // Some desktops do so with a key of their own, or when a monitor is lost.
-TEST_F(GameWindow, FillsTheScreenAndBackWhenTheDesktopDoesThat) {
+TEST_F(GameWindow, FollowsTheDesktopToFullScreenAndBack) {
     for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kWindowed}) {
         HostWindowSetFullScreen(window, mode == GrDevMode::kFullScreen, 0);
         Post({.kind = HostInputKind::kResized});
@@ -67,7 +67,7 @@ TEST_F(GameWindow, FillsTheScreenAndBackWhenTheDesktopDoesThat) {
 }
 
 // The interface is notified of each mode, even if the size stays the same.
-TEST_F(GameWindow, KeepsItsSizeByWayOfABorderlessOne) {
+TEST_F(GameWindow, KeepsItsSizeWhileItIsBorderless) {
     const HostRect screen = HostScreensGet(window).front().area;
     const struct {
         GrDevMode mode;
@@ -88,13 +88,13 @@ TEST_F(GameWindow, KeepsItsSizeByWayOfABorderlessOne) {
     }
 }
 
-TEST_F(GameWindow, AnotherScreenGetsANewPicture) {
+TEST_F(GameWindow, AChangeOfScreenResetsTheDevice) {
     Post({.kind = HostInputKind::kScreenChanged});
     while (OsInputPump()) continue;
     EXPECT_EQ(g_fake.Find("Reset"), std::vector<std::string>{"Reset 400x300"});
 }
 
-TEST_F(GameWindow, TheDesktopsButtonsFillTheScreenOrAskForTheEnd) {
+TEST_F(GameWindow, TheDesktopsButtonsFillTheScreenOrCloseTheGame) {
     Post({.kind = HostInputKind::kMaximized});
     while (OsInputPump()) continue;
     EXPECT_EQ(GrDeviceGetMode(device), GrDevMode::kFullScreen);

@@ -9,7 +9,7 @@ namespace {
 
 using Calls = std::vector<std::string>;
 
-TEST(Adapter8, HasOldShadersAndNoEffectsOfTheScreen) {
+TEST(Adapter8, HasOldShadersAndNoScreenEffects) {
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
     GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
     GrAdapterInfo info;
@@ -88,7 +88,7 @@ TEST_F(Stage8, HazeStaysBehindThePerformanceDisplay) {
     EXPECT_EQ(g_fake.Find("SetRenderState 140").back(), "SetRenderState 140 3");
 }
 
-TEST_F(Stage8, ACopyThatFailsLeavesTheRestOfTheFrame) {
+TEST_F(Stage8, AFailedCopyDoesNotSpoilTheFrame) {
     GrDeviceClear(device, kGrClearColor, 0);
     GrDeviceFlush(device);
     HGrTexture copy = Keep(GrTextureCreateRenderTarget({400, 300}, false));

@@ -196,11 +196,11 @@ TEST(Dx8ShaderGen, ShowsWhatTheDeviceItselfWouldShow) {
         Dx8VsKey key;
     } kCases[] = {
         {"plain", {}},
-        {"a sun and a second one", {.directionalLights = 2}},
+        {"two suns", {.directionalLights = 2}},
         {"lamps", {.pointLights = 2}},
         {"suns and lamps in haze", {.haze = Dx8Haze::kDistance, .directionalLights = 2, .pointLights = 2}},
         {"a moved texture", {.stages = {{0, D3DTTFF_COUNT2}}}},
-        {"a texture by place", {.stages = {{D3DTSS_TCI_CAMERASPACEPOSITION, 0}}}},
+        {"a texture by position", {.stages = {{D3DTSS_TCI_CAMERASPACEPOSITION, 0}}}},
         {"a texture by direction", {.stages = {{D3DTSS_TCI_CAMERASPACENORMAL, D3DTTFF_COUNT2}}}},
         {"a mirror", {.stages = {{kReflection, 0}}}},
         {"a projected texture", {.stages = {{D3DTSS_TCI_CAMERASPACEPOSITION, D3DTTFF_COUNT3 | D3DTTFF_PROJECTED}}}},
@@ -266,7 +266,7 @@ TEST(Dx8ShaderGen, HazeCountsDepthDistanceOrHeight) {
 TEST(Dx8ShaderGen, LinksThePrograms) {
     constexpr uint32_t kHaze = 0xF000, kCoords = 0xF001, kWorldPosition = 0xF002;
     const char* const kNames[] = {"grWorldViewProjT2", "mine", "yours", "grCamera"};
-    // these become the ids 100 and 175
+    // The linker turns these places into the ids 100 and 175.
     const Dx8FindConstant find = [](const char* name, uint32_t) { return name[0] == 'm' ? 4u : 79u; };
     auto link = [&](const Words& words, const Dx8VsKey& key) {
         return Dx8ShaderLink(key, {{reinterpret_cast<const uint8_t*>(words.data()), words.size() * 4}, kNames}, find);

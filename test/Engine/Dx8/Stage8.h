@@ -1,4 +1,4 @@
-// The stage and the bench for Direct3D 8.
+// The test fixtures of Stage.h for Direct3D 8.
 #pragma once
 
 #include "Engine/Dx8/Dx8Ddi.h"

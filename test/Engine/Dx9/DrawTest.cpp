@@ -16,7 +16,7 @@ std::vector<std::string> Between(std::string_view state) {
     return calls;
 }
 
-TEST_F(Stage, LikeVerticesAreDrawnTogether) {
+TEST_F(Stage, VerticesOfTheSameFormatAreDrawnTogether) {
     HGrMaterial material = Plain(0);
     auto modelWith = [&](uint32_t textureSets) {
         return Model(Triangle(kGrFvfPosition | ((1u << textureSets) - 1) << 8), material);
@@ -76,7 +76,7 @@ TEST_F(Stage, HazeKeepsItsColorFromMaterialToMaterial) {
     }
 }
 
-TEST_F(Stage, ADriverThatFailsStopsTheBatchAndAsksForANewStart) {
+TEST_F(Stage, ADriverFailureStopsTheBatchAndIsReported) {
     HGrModel models[] = {Model(Triangle(), Plain()), Model(Triangle(), Plain())};
     g_fake.drawResult = D3DERR_DRIVERINTERNALERROR;
     Render({models[0], models[1]});

@@ -79,7 +79,7 @@ TEST_F(Bench, OnlyChangedStatesAreSent) {
     EXPECT_EQ(g_fake.calls.back(), "SetTextureStageState 3 11 3");
 }
 
-TEST_F(Bench, ConstantsThatOverlapAreKnown) {
+TEST_F(Bench, OnlyChangedConstantsAreSentEvenIfTheyOverlap) {
     const float a[4] = {1}, b[16] = {2};
     Dx9SetVsConstants(device, 50, a);
     Dx9SetVsConstants(device, 50, b);

@@ -1,4 +1,4 @@
-// The stage and the bench for Direct3D 9.
+// The test fixtures of Stage.h for Direct3D 9.
 #pragma once
 
 #include "Engine/Dx9/Dx9Ddi.h"

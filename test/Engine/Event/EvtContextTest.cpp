@@ -136,7 +136,7 @@ TEST_F(EvtContexts, ReplayARecordingStepByStep) {
     EXPECT_FALSE(m_goesOn);
 }
 
-TEST_F(EvtContexts, TellWhenAReplayGoesAnotherWay) {
+TEST_F(EvtContexts, ReportWhenAReplayDiffers) {
     WriteFile(kRecording);
     EvtContext* context = EvtContextCreatePlayback(Start, m_path.u16string().c_str());
     Step(context, 0);

@@ -37,7 +37,7 @@ std::string Dispatch() {
     return s_calls;
 }
 
-TEST_F(EvtHandlers, RunByPriorityAndThenInTheOrderTheyCame) {
+TEST_F(EvtHandlers, RunByPriorityAndThenInTheOrderTheyWereAdded) {
     Add(Handler<'c'>, 0);
     Add(Handler<'a'>, 1);
     Add(Handler<'e'>, -1);
@@ -48,7 +48,7 @@ TEST_F(EvtHandlers, RunByPriorityAndThenInTheOrderTheyCame) {
 
 void Stop(const EvtInfo& info) { *info.stop = true; }
 
-TEST_F(EvtHandlers, CanStopTheOnesBelow) {
+TEST_F(EvtHandlers, CanStopTheHandlersBelow) {
     Add(Handler<'a', Stop>, 1);
     Add(Handler<'b'>);
     EXPECT_EQ(Dispatch(), "a");
@@ -61,7 +61,7 @@ void Change(const EvtInfo&) {
     Add(Handler<'y'>);
 }
 
-TEST_F(EvtHandlers, ComeAndGoWhileTheyRun) {
+TEST_F(EvtHandlers, CanBeAddedAndRemovedDuringADispatch) {
     Add(Handler<'a'>, 1);
     Add(Handler<'b', Change>);
     Add(Handler<'c'>);
@@ -75,7 +75,7 @@ void DispatchOnceMore(const EvtInfo& info) {
     if (s_depth++ == 0) EvtHandlerListDispatch(*s_handlers, info.mask, info.type, 0, nullptr);
 }
 
-TEST_F(EvtHandlers, ReachOnlyTheirOwnLevelFromInside) {
+TEST_F(EvtHandlers, RunOnlyUpToTheCurrentOneInANestedDispatch) {
     Add(Handler<'a'>);
     Add(Handler<'b', DispatchOnceMore>);
     Add(Handler<'c'>);

@@ -77,7 +77,7 @@ TEST_F(EvtPrograms, StartFromAPollerToo) {
     EXPECT_EQ(s_ends, 1u);
 }
 
-TEST_F(EvtPrograms, DontStartAfterTheEnd) {
+TEST_F(EvtPrograms, DontStartAfterQuitting) {
     EvtQuit();
     ExeRunMain();
     EvtRunMain([](const EvtInfo&, const void*) { ++s_frames; });

@@ -34,7 +34,7 @@ TEST(EvtQueue, GivesBackEverySizeInOrder) {
     }
 }
 
-TEST(EvtQueue, KeepsWhatWasNotReadInFrontOfWhatCameMeanwhile) {
+TEST(EvtQueue, KeepsUnreadEventsInFrontOfNewerOnes) {
     EvtQueue queue;
     for (const char* text : {"1", "2", "3"}) Add(queue, text);
     {
@@ -57,7 +57,7 @@ TEST(EvtQueue, EndsWithTheQuitEvent) {
     EXPECT_FALSE(Add(queue, "later"));
 }
 
-TEST(EvtQueue, LosesNothingOfManyThreads) {
+TEST(EvtQueue, LosesNothingFromManyThreads) {
     constexpr uint32_t kThreads = 4;
     constexpr uint32_t kEach = 20'000;
     EvtQueue queue;

@@ -36,7 +36,7 @@ void Open(const EvtInfo&, const void*) {
     });
 }
 
-TEST(EvtWindow, BringsWhatThePlayerDoesToTheHandlers) {
+TEST(EvtWindow, PassesInputToTheHandlers) {
     Screen screen;
     EvtRegister();
     EvtSetFrameRate(100);

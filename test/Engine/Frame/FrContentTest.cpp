@@ -76,7 +76,7 @@ private:
     }
 };
 
-TEST_F(FrContents, AreDrawnWhereTheFrameStands) {
+TEST_F(FrContents, AreDrawnWhereTheFrameIs) {
     On(2, kFrQueryInsets, [](void*, void* result) { FrameData<FrInsets>(result) = {4, 4, 4, 4}; });
     HFrame parent = Make(1), frame = MakeDrawn(2, {50, 25, 250, 175}, 0x31, parent);
     FrameSetRect(parent, {50, 25}, {500, 500});
@@ -95,7 +95,7 @@ TEST_F(FrContents, AreDrawnWhereTheFrameStands) {
     EXPECT_EQ(painted, "2:49 ");  // moving the frame doesn't rebuild its content
 }
 
-TEST_F(FrContents, HaveTheTopOfTheirPictureAbove) {
+TEST_F(FrContents, ShowPicturesTheRightWayUp) {
     HGrModel quad = FrModelMakeQuad({10, 20, 30, 60}, {0.1f, 0.2f}, {0.3f, 0.4f}, material);
     for (const Vertex& vertex : VerticesOf(quad)) {
         EXPECT_EQ(vertex.texture.y, vertex.place.y == 60 ? 0.2f : 0.4f);
@@ -148,7 +148,7 @@ TEST_F(FrContents, AreBuiltOnlyWhenTheyChange) {
                 "");
 }
 
-TEST_F(FrContents, FadeWithAllThatTheyStandIn) {
+TEST_F(FrContents, FadeWithAllTheirParents) {
     constexpr FrRect kRect = {0, 0, 100, 100};
     HFrame parent = MakeDrawn(1, kRect), child = MakeDrawn(2, kRect, 0x20, parent);
     HFrame window = MakeDrawn(3, kRect, 0x20, parent, kFrTopLevel);

@@ -8,7 +8,7 @@ namespace {
 
 using FrFrame = FrameTest;
 
-TEST_F(FrFrame, AreToldOfTheirLifeInOrder) {
+TEST_F(FrFrame, GetTheMessagesOfTheirLifeInOrder) {
     Log({kFrAttached, kFrCreated, kFrDetached, kFrNotify, kFrNotifySelf});
     HFrame parent = Make(1);
     Make(2, parent);
@@ -46,7 +46,7 @@ TEST_F(FrFrame, CloseUnlessSomebodyRefuses) {
 }
 
 // During any message, the procedure may destroy any frame.
-TEST_F(FrFrame, CanGoInsideEveryMessage) {
+TEST_F(FrFrame, CanBeDestroyedDuringAnyMessage) {
     static HFrame frames[4];  // a window with a child, the child's child, and another window
     const struct {
         const char* name;
@@ -89,7 +89,7 @@ TEST_F(FrFrame, CanGoInsideEveryMessage) {
         }
 }
 
-TEST_F(FrFrame, KeepTheirNumberForAStepAfterTheyWent) {
+TEST_F(FrFrame, KeepTheirHandleForAStepAfterTheyAreDestroyed) {
     HFrame first = Make(1), second = Make(2);
     const FrameRef ref(second);
     EXPECT_EQ(ref.Get(), second);
@@ -106,7 +106,7 @@ TEST_F(FrFrame, KeepTheirNumberForAStepAfterTheyWent) {
     EXPECT_EXIT(FrameGetId(77), ::testing::ExitedWithCode(1), "");
 }
 
-TEST_F(FrFrame, AreDisabledAndHiddenByAllThatTheyStandIn) {
+TEST_F(FrFrame, AreDisabledAndHiddenWithAnyOfTheirParents) {
     HFrame window = Make(1, 0, kFrTopLevel), child = Make(2, window), inner = Make(3, child, kFrTopLevel);
     Log({kFrEnabledChanged, kFrShownChanged});
     EXPECT_EQ(FrameEnable(child, true), 1u);
@@ -159,7 +159,7 @@ TEST_F(FrFrame, AreBuiltOnTheProceduresBelow) {
     EXPECT_NE(s_chain.find(":6 "), std::string::npos);
 }
 
-TEST_F(FrFrame, HearBroadcastsInTheOrderOfTheirSubscriptions) {
+TEST_F(FrFrame, GetBroadcastsInTheOrderOfTheirSubscriptions) {
     HFrame frames[5];
     for (int32_t i = 0; i < 5; ++i) frames[i] = Make(i + 1);
     for (int i : {2, 0, 1, 3, 2}) FrameSubscribe(frames[i], 100);
@@ -179,7 +179,7 @@ TEST_F(FrFrame, HearBroadcastsInTheOrderOfTheirSubscriptions) {
     EXPECT_EQ(TakeLog(), "3:100=0 1:100=0 3:100=1 1:100=1 5:100=1");
 }
 
-TEST_F(FrFrame, StandInTwoOrders) {
+TEST_F(FrFrame, AreSortedInTwoWays) {
     HFrame parent = Make(1), children[4];
     for (int32_t i = 0; i < 4; ++i) children[i] = Make(10 + i, parent, 0, i < 3 ? u"Same" : u"other");
     auto list = [&](FrEnum first, FrEnum next) {
@@ -279,7 +279,7 @@ TEST_F(FrFrame, HaveTimersThatRunOutOnce) {
     EXPECT_EXIT(FrameSetTimer(frame, 1, -1), ::testing::ExitedWithCode(1), "");
 }
 
-TEST_F(FrFrame, HaveTimesThatAreEvenedOut) {
+TEST_F(FrFrame, GetSmoothedFrameTimes) {
     Make(1);
     FrameSubscribe(FrameGetChild(0, 1), kFrFrameTime);
     float time = 0;
@@ -294,7 +294,7 @@ TEST_F(FrFrame, HaveTimesThatAreEvenedOut) {
     }
 }
 
-TEST_F(FrFrame, TellHowLongNothingWasDrawn) {
+TEST_F(FrFrame, KnowHowLongNothingWasDrawn) {
     HFrame frame = Make(1);
     FrameSubscribe(frame, kFrDraw);
     float seconds = 0;

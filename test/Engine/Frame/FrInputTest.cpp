@@ -95,7 +95,7 @@ TEST_F(FrInput, AModalFrameKeepsTheMouseToItself) {
     EXPECT_EQ(TakeLog(), "1:29=1 1:28");
 }
 
-TEST_F(FrInput, AButtonBelongsToTheFrameThatItWentDownOn) {
+TEST_F(FrInput, AMouseButtonBelongsToTheFrameWhereItWentDown) {
     HFrame window = MakeAt(1, {0, 0, 500, 500}), button = MakeAt(2, {100, 100, 200, 200}, window);
     FrameSetMouseFlags(button, kFrTakesRight, 0);
     std::string seen;
@@ -142,7 +142,7 @@ TEST_F(FrInput, AButtonBelongsToTheFrameThatItWentDownOn) {
     EXPECT_EQ(TakeLog(), "2:38");
 }
 
-TEST_F(FrInput, APopupGoesWithAClickBesideIt) {
+TEST_F(FrInput, AClickBesideAPopupClosesIt) {
     HFrame window = MakeAt(1, {0, 0, 500, 500});
     auto open = [&](HFrame parent) { return MakeAt(2, {100, 100, 200, 200}, parent, kFrPopup | kFrTopLevel); };
     HFrame popup = open(window), inner = open(popup);
@@ -164,7 +164,7 @@ TEST_F(FrInput, APopupGoesWithAClickBesideIt) {
     EXPECT_EQ(Type(kKeyEscape), "1:24");
 }
 
-TEST_F(FrInput, DragsEndWithADropWhereItIsWelcome) {
+TEST_F(FrInput, DragsEndWithADropWhereItIsAccepted) {
     HFrame source = MakeAt(1, {0, 0, 100, 100}), target = MakeAt(2, {200, 0, 300, 100});
     FrameSetMouseFlags(target, kFrTakesDrops, 0);
     Step();
@@ -215,7 +215,7 @@ TEST_F(FrInput, DragsEndWithADropWhereItIsWelcome) {
 
 // A slot with a picture, in a window. When a drag ends because the slot is destroyed, the frame under the mouse is
 // notified while its children still exist.
-TEST_F(FrInput, DragsEndBeforeWhatTheyWereOverFallsApart) {
+TEST_F(FrInput, DragsEndBeforeTheFramesBelowAreDestroyed) {
     for (bool isOverWindow : {false, true})
         for (bool goesWithWindow : {false, true}) {
             HFrame window = MakeAt(1, {0, 0, 300, 100}), slot = Make(2, window), picture = Make(3, slot);
@@ -254,7 +254,7 @@ TEST_F(FrInput, BordersMoveSizeAndCloseAFrame) {
         FrRect expected;
         const char* log;
     } cases[] = {
-        {kFrPartCaption, {2.5f, 3}, {100, 100, 300, 200}, "1:35 1:35"},  // not far enough
+        {kFrPartCaption, {2.5f, 3}, {100, 100, 300, 200}, "1:35 1:35"},  // not far enough to begin a drag
         {kFrPartCaption, {3, 3.5f}, {103, 103.5f, 303, 203.5f}, "1:35 1:50=0 1:51=0 1:35"},
         {kFrPartRight, {50, 50}, {100, 100, 350, 200}, "1:35 1:52=0 1:53=0 1:35"},
         {kFrPartLeft, {500, 0}, {290, 100, 300, 200}, "1:35 1:52=0 1:53=0 1:35"},
@@ -303,7 +303,7 @@ TEST_F(FrInput, BordersMoveSizeAndCloseAFrame) {
     EXPECT_FALSE(FrameIsValid(frame));
 }
 
-TEST_F(FrInput, TooltipsStandBesideTheirOwner) {
+TEST_F(FrInput, TooltipsAppearBesideTheirOwner) {
     HFrame owner = MakeAt(1, {100, 100, 200, 200}), other = MakeAt(2, {300, 100, 400, 200});
     Step();
     On(kFrTooltipId, kFrMeasure, [](void* data, void*) { *FrameData<FrMeasure>(data).wanted = {40, 20}; });
@@ -345,7 +345,7 @@ TEST_F(FrInput, TooltipsStandBesideTheirOwner) {
     EXPECT_FALSE(tip());
 }
 
-TEST_F(FrInput, KeysGoToTheFocusOrToWhoRegistered) {
+TEST_F(FrInput, KeysGoToTheFocusOrToRegisteredFrames) {
     constexpr uint32_t kCommand = 200;
     HFrame focus = MakeAt(1, kRect), low = MakeAt(2, kRect), high = MakeAt(3, kRect);
     FrameSetSortKey(high, 1);

@@ -43,7 +43,7 @@ private:
 
 }  // namespace
 
-TEST_F(FrPictures, ShowTheFrameWhereItStands) {
+TEST_F(FrPictures, ShowTheFrameInItsPlace) {
     ImgPicture halves(kImgArgb8888, {64, 64}, 1);
     auto* pixels = reinterpret_cast<GrArgb*>(halves.levels[0]);
     for (uint32_t i = 0; i < 64 * 64; ++i) pixels[i] = i < 64 * 32 ? 0xFF00FF00 : 0xFF0000FF;

@@ -75,7 +75,7 @@ TEST_F(FrRects, FollowTheirStyle) {
     }
 }
 
-TEST_F(FrRects, HaveTheSizeThatTheyWantWhenNobodyGivesOne) {
+TEST_F(FrRects, HaveTheMeasuredSizeUnlessOneIsSet) {
     Want(2, {200, 30});
     HFrame parent = Make(1), child = Make(2, parent, kFrSizesParent);
     On(1, kFrMeasure, [&](void* data, void*) {
@@ -95,7 +95,7 @@ TEST_F(FrRects, HaveTheSizeThatTheyWantWhenNobodyGivesOne) {
     ExpectRect(Outer(child), {5, -35, 305, 25});
 }
 
-TEST_F(FrRects, ScrollAndAreCutOff) {
+TEST_F(FrRects, ScrollAndAreClipped) {
     HFrame view = Make(1), child = Make(2, view), inner = Make(3, child), window = Make(4, view, kFrTopLevel | kFrView);
     FrameSetRect(view, {100, 100}, {200, 200});
     for (HFrame frame : {child, inner, window}) FrameSetRect(frame, {50, 50}, {200, 100});
@@ -171,7 +171,7 @@ TEST_F(FrRects, StayWhereTheyAreWhenTheirParentMovesAgainstItsOwn) {
     ExpectRect(Outer(row), {100, 150, 300, 170});
 }
 
-TEST_F(FrRects, AreToldOfTheirPlaceOnlyWhenItChanges) {
+TEST_F(FrRects, AreReportedOnlyWhenTheyChange) {
     HFrame parent = Make(1), child = Make(2, parent);
     FrameSetRect(parent, {10, 10}, {100, 100});
     FrameSetRect(child, {10, 10}, {50, 50});
@@ -189,7 +189,7 @@ TEST_F(FrRects, AreToldOfTheirPlaceOnlyWhenItChanges) {
     EXPECT_EQ(TakeLog(), "1:45");
 }
 
-TEST_F(FrRects, GoByTheSizeOfTheWindow) {
+TEST_F(FrRects, FollowTheSizeOfTheWindow) {
     const struct {
         uint32_t width, height;
         Vec2 size;

@@ -78,7 +78,7 @@ protected:
     TextFiles files;
 };
 
-TEST_F(FrTextTest, ReachesItsFrameOnceAndOnlyAFrameThatIsThere) {
+TEST_F(FrTextTest, ReachesItsFrameOnceIfThatStillExists) {
     static std::u16string s_texts;
     s_texts.clear();
     for (int32_t id : {1, 2})

@@ -123,7 +123,7 @@ TEST_F(GrCloth, HangsOnItsPinsAndKeepsItsShape) {
     EXPECT_EQ(vertices[12].normal.y, -vertices[12 + kSide * kSide].normal.y);
 }
 
-TEST_F(GrCloth, GoesAlongWhenItsModelIsPutElsewhere) {
+TEST_F(GrCloth, FollowsAModelThatJumps) {
     Run(50);
     const Vec3 before = Draw().back().position;
     MoveTo({5000, 0, 0});
@@ -155,7 +155,7 @@ TEST_F(GrCloth, IsPushedOutOfShapes) {
     }
 }
 
-TEST_F(GrCloth, FindsTheParticlesAgainThatTheCoarseLevelLacks) {
+TEST_F(GrCloth, RestoresTheParticlesThatTheCoarseLevelLacks) {
     AddCoarseLevel();
     Run(1);
     GrClothSetDetail(cloth, 1);

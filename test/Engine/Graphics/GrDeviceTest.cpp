@@ -20,7 +20,7 @@ TEST_F(GrDeviceStream, WritesAFrameInOrder) {
 TEST_F(GrDeviceStream, SendsASettingOnceAndOnlyWhenItChanged) {
     GrDeviceApplySettings(device);
     Forget();
-    // a setting of the other mode
+    // This setting is for the other mode.
     GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kGamma, 0x10000);
     GrDeviceApplySettings(device);
     EXPECT_TRUE(Ops().empty());
@@ -50,7 +50,7 @@ TEST_F(GrDeviceStream, HidesTheFrameAfterAReset) {
     EXPECT_FALSE(frames[1]->skipPresent);
 }
 
-TEST_F(GrDeviceStream, TellsTheBackEndToDropWhatIsGone) {
+TEST_F(GrDeviceStream, TellsTheBackEndToReleaseDestroyedObjects) {
     struct Object : GrIdObject {
         Object() : GrIdObject(GrIdType::kPerfGraph) {}
     };

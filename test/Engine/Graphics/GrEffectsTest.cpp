@@ -183,7 +183,7 @@ TEST_F(GrEffects, StayInTheirLimitsWithAnyNumbers) {
     HandleClose(streak);
 }
 
-TEST_F(GrEffects, BoltsHangOnTheirEnds) {
+TEST_F(GrEffects, BoltsFollowTheirEnds) {
     HGrLightning lightning = GrLightningCreate({.life = {10, 10}, .points = 5, .jitter = 0.1f});
     GrLightningSource source = {{}, 0.05f, 0b10};
     GrLightningAddSource(lightning, source);

@@ -68,7 +68,7 @@ TEST_F(GrFonts, DrawLongLinesWithoutSeams) {
         for (uint32_t x = 0; x < step * 8; ++x) ASSERT_EQ(whole[y][x], once[y][x % step]) << x << " " << y;
 }
 
-TEST_F(GrFonts, UnderlineAndStrikeWhatTheyAreToldTo) {
+TEST_F(GrFonts, UnderlineAndStrikeAsTheFlagsSay) {
     auto covered = [](const std::vector<uint32_t>& row) { return std::count(row.begin(), row.end(), 15u); };
     auto width = int64_t(GrFontMeasureText(font, u"abc", 1e9f, 21).width);
     EXPECT_EQ(covered(Draw(u"abc")[20]), 0);

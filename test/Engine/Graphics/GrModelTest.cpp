@@ -225,7 +225,7 @@ TEST_F(GrModels, AreMergedAsFarAsIndicesReach) {
     EXPECT_EQ(GrModelGet(model).parts[0].geoset->vertexCount, 60000u);
 }
 
-TEST_F(GrModels, TellShadersWhereMergedGeosetsStand) {
+TEST_F(GrModels, TellShadersWhereMergedGeosetsAre) {
     const Vec3 corners[] = {{-1, 0, 0}, {1, 0, 0}, {0, 0, -3}};  // the last one is the top
     const uint16_t indices[] = {0, 1, 2};
     HGrGeoset leaf = Keep(GrGeosetCreate(kGrFvfPosition, 3, corners, indices));

@@ -90,7 +90,7 @@ TEST_F(GrTextures, CanBeLongAndThin) {
     EXPECT_EQ(PixelOf(copy, 0, 0, 11), 0xFFFF0000u);
 }
 
-TEST_F(GrTextures, TellTheirAlphaOnEveryLevel) {
+TEST_F(GrTextures, HaveTheirAlphaOnEveryLevel) {
     HGrTexture texture = Make(kImgDxt5, {4, 4}, 0, 0x80FFFFFF);
     for (uint32_t level : {0, 2, 99}) EXPECT_EQ(GrTextureSampleAlpha(texture, {1, 1}, level), 0x80u) << level;
 }
@@ -166,7 +166,7 @@ TEST_F(GrTextures, ChangeInTheOrderOfTheirEdits) {
     EXPECT_TRUE(DataOf(target).IsLoaded());
 }
 
-TEST_F(GrTextures, ThatAreNeededAtOncePassNoEditOfTheOthers) {
+TEST_F(GrTextures, ThatAreNeededAtOnceDontChangeTheOrderOfEdits) {
     HGrTexture wanted = Make(kImgArgb8888, {128, 128}, kGrTextureIsWritable);
     HGrTexture cloth = Make(kImgArgb8888, {128, 128}), blue = Make(kImgArgb8888, {128, 128}, 0, 0xFF0000FF);
     HGrTexture dyed = Make(kImgArgb8888, {128, 128}, kGrTextureIsWritable);
@@ -181,7 +181,7 @@ TEST_F(GrTextures, ThatAreNeededAtOncePassNoEditOfTheOthers) {
     EXPECT_EQ(PixelOf(other, 0, 0), 0xFF0000FFu);
 }
 
-TEST_F(GrTextures, WithWaitingEditsGoWhenNobodyCanSeeThem) {
+TEST_F(GrTextures, WithPendingEditsAreDestroyedWhenNobodyNeedsThem) {
     HGrTexture source = Make(kImgArgb8888, {128, 128});
     HGrTexture target = GrTextureCreateEmpty(kImgArgb8888, {128, 128}, 0, 0);
     HGrTexture copy = GrTextureDuplicate(target);
@@ -194,7 +194,7 @@ TEST_F(GrTextures, WithWaitingEditsGoWhenNobodyCanSeeThem) {
     EXPECT_TRUE(DataOf(source).IsLoaded());
 }
 
-TEST_F(GrTextures, OfOneFileAreOneUntilTheyAreEdited) {
+TEST_F(GrTextures, OfOneFileAreSharedUntilTheyAreEdited) {
     TestImage picture(kImgArgb8888, {8, 8}, 1);
     std::u16string name = Write("shared.tga", picture);
     auto load = [&](uint32_t flags) { return Keep(GrTextureLoad(name.c_str(), flags)); };
@@ -277,7 +277,7 @@ TEST_F(GrTextures, CanBeCubes) {
     EXPECT_EQ(layout.levels, 3u);
 }
 
-TEST(GrTextureFallback, OffersWhatComesNearest) {
+TEST(GrTextureFallback, OffersTheNearestFormat) {
     const struct {
         ImgFormat format;
         std::vector<ImgFormat> chain;

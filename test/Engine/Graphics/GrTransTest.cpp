@@ -16,7 +16,7 @@ void ExpectNear(const Vec3& actual, const Vec3& expected, float tolerance) {
 
 class GrTrans : public RecorderTest {
 protected:
-    // Looks along y from (0, -100, -50), with z down, a quarter turn wide across the screen's diagonal.
+    // Looks along y from (0, -100, -50). z points down, and the field of view is 90° across the screen's diagonal.
     GrTrans() {
         GrTransLoadIdentity(kGrStackProjection);
         GrTransPerspectiveFov(kGrStackProjection, kPi / 2, 1000);
@@ -87,7 +87,7 @@ TEST_F(GrTrans, HidesWhatLiesBehindAnOccluder) {
     EXPECT_TRUE(GrBoundsCullFrustum(GrBoundsFromBox({120, 100, -55}, {130, 110, -45}), frustum, depth));
 }
 
-TEST_F(GrTrans, BringsBackWhatALevelBeganWith) {
+TEST_F(GrTrans, RestoresTheTransformThatALevelBeganWith) {
     GrTransLoadIdentity(kGrStackWorld);
     GrTransTranslate(kGrStackWorld, {1, 2, 3});
     GrTransPush(kGrStackWorld);

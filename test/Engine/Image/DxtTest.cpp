@@ -206,7 +206,7 @@ TEST(ImgDxt, MakesNoHolesInOpaqueBlocks) {
     }
 }
 
-TEST(ImgDxt, KeepsWhatIsToStayWhenDrawnOver) {
+TEST(ImgDxt, KeepsTheRestOfABlockThatIsDrawnOver) {
     constexpr uint64_t kHoles = Color(0, 0xFFFF, 0xFF000000);  // the last row is transparent
     TestImage blue(kImgArgb8888, {2, 2}, 1), pixels(kImgArgb8888, {4, 4}, 1), target(kImgDxt1, {2, 2}, 1);
     std::fill_n(&blue.At(0, 0), 4, 0xFF0000FF);

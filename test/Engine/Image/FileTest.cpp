@@ -180,7 +180,7 @@ TEST(ImgBmp, DecodesRunLengthsRowByRow) {
         {{1, 1, 0, 2, 2, 1, 1, 4, 0, 1}, "1000 0004 9999"},        // a jump leaves zeros
         {{0, 3, 1, 2, 3, 0, 0, 6, 4, 5, 6, 7, 8, 8, 0, 1}, "1234 9999 9999"},
         {{0, 2, 255, 255, 1, 1}, "0000 0000 0000"},  // a jump too far
-        // a jump to the current place, after a full row
+        // After a full row, the jump goes to the current place.
         {{4, 1, 0, 2, 0, 0, 2, 2, 0, 0, 4, 3, 0, 1}, "1111 3333 9999"},
         {{2, 1}, "1199 9999 9999"},  // data that ends early
     };

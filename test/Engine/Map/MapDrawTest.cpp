@@ -150,7 +150,7 @@ TEST(MapDraw, DecalsLieOnTheGroundAndOnBridges) {
     EXPECT_TRUE(IsColor(screen.Look(atDeck), deck));
 }
 
-TEST(MapDraw, OnePictureFromElsewhereIsWholeAtOnce) {
+TEST(MapDraw, ASinglePictureFromElsewhereIsCompleteAtOnce) {
     MapScreen screen;
     screen.PutTexture(31, 0xFF0000FF);
     screen.Load(kTestMap);
@@ -201,7 +201,7 @@ TEST(MapDraw, WeatherThatChangesDuringFireworksStaysAfterThem) {
     EXPECT_NEAR(ambient(), 0.3f, 0.01f);
     MapEnvStartFireworks({});
     MapEnvFade(0, 3, 0);
-    EXPECT_NEAR(ambient(), 0.2f, 0.01f) << "the show keeps its night";
+    EXPECT_NEAR(ambient(), 0.2f, 0.01f) << "it must stay night during the show";
     MapEnvStopFireworks();
     EXPECT_NEAR(ambient(), 0.5f, 0.01f);
 }

@@ -35,7 +35,7 @@ inline std::vector<HGrModel> MapFrameCollect(const MapCamera& camera, float seco
     ModelAdvanceTime(seconds);
 
     std::vector<HGrModel> models;
-    MdlSuspendReadiness(true);  // what is drawn waits for its textures
+    MdlSuspendReadiness(true);  // models appear at once, and drawing them waits for their textures
     MapDrawPass({}, seconds);
     ModelViewChanged(camera.eye, direction);
     const std::optional<GrArgb> color = MapDraw(models, nullptr, seconds);

@@ -84,7 +84,7 @@ TEST_F(MapLoad, ADeliveredMapIsExpandedOnceAndThenLoadsAsItIs) {
     EXPECT_EQ(light.mainColor.blue, 128);
 }
 
-TEST_F(MapLoad, AnExpansionTellsItsProgressLayerByLayer) {
+TEST_F(MapLoad, AnExpansionReportsItsProgressLayerByLayer) {
     ASSERT_TRUE(MapBloatMemory(kFile, WithChunk(SmallestMap(), 0x10000004, Hex("92 33 58 39 11 0 0 0 4 0 0 FF")),
                                nullptr, Report));
     const float kFirst[] = {0.052632f, 0.105263f, 0.152632f, 0.157895f, 0.157895f};
@@ -92,7 +92,7 @@ TEST_F(MapLoad, AnExpansionTellsItsProgressLayerByLayer) {
     EXPECT_NEAR(s_reports.back(), 1, 0.001);
 }
 
-TEST_F(MapLoad, ADamagedExpandedCopyIsMadeAnew) {
+TEST_F(MapLoad, ADamagedExpandedCopyIsReplaced) {
     ASSERT_TRUE(Load(CompileTestMap(kTestMap)));
     const TestBytes good = FileLoad(FileIdStreamToName(kFile, 1));
     const struct {
@@ -136,7 +136,7 @@ TEST_F(MapLoad, WhatCannotBeLoadedIsReplacedByAStandIn) {
     EXPECT_FALSE(MapFrameCollect({{0, -2000, -1200}, {0, 0, -100}}, 0.1f).empty());
 }
 
-TEST_F(MapLoad, NoLayerThatIsCutShortLoads) {
+TEST_F(MapLoad, TruncatedLayersDoNotLoad) {
     ASSERT_TRUE(Load(CompileTestMap(kTestMap)));
     const TestBytes expanded = FileLoad(FileIdStreamToName(kFile, 1));
     MsProgress progress;
@@ -145,7 +145,7 @@ TEST_F(MapLoad, NoLayerThatIsCutShortLoads) {
         const TestBytes whole = GetChunk(expanded, MapChunkId(layer, MsForm::kBloated));
         const std::vector<std::u16string> names(4, FileIdToName(31).text);
         auto import = [&](size_t size) {
-            // a copy, so that reading past the end is detected
+            // In a copy, reading past the end is detected.
             const TestBytes cut(whole.begin(), whole.begin() + ptrdiff_t(size));
             return MapGetLayer(layer).import(MapCurrent(), {u"map", cut, names, progress});
         };
@@ -162,11 +162,11 @@ TEST_F(MapLoad, NumbersThatPointNowhereFailTheLoad) {
         ptrdiff_t at;  // negative: from the end
         const char *bytes, *what;
     } kCases[] = {
-        {MapLayer::kParams, 5, "0 0 80 3F", "a corner that is no chunk's"},
+        {MapLayer::kParams, 5, "0 0 80 3F", "a corner that isn't on a chunk's corner"},
         {MapLayer::kParams, 13, "0 0 0 0", "no width"},
         {MapLayer::kParams, 13, "0 0 40 48", "64 chunks"},
         {MapLayer::kProps, 8, "9 0", "a model's file"},
-        {MapLayer::kProps, 10, "0 0 C0 7F", "a place that is no number"},
+        {MapLayer::kProps, 10, "0 0 C0 7F", "a place that isn't a number"},
         {MapLayer::kProps, 10, "0 0 0 4C", "a place far away"},
         {MapLayer::kProps, -11, "2 0", "the prop of an id"},
         {MapLayer::kProps, -8, "1", "the reserved byte"},
@@ -175,7 +175,7 @@ TEST_F(MapLoad, NumbersThatPointNowhereFailTheLoad) {
         {MapLayer::kEnvironment, 19, "9 0", "a texture's name"},
         {MapLayer::kEnvironment, -27, "9 0", "the area of a polygon"},
         {MapLayer::kEnvironment, -34, "9 0", "the area of a tag"},
-        {MapLayer::kShore, 20, "0 0 C0 7F", "an opacity that is no number"},
+        {MapLayer::kShore, 20, "0 0 C0 7F", "an opacity that isn't a number"},
         {MapLayer::kShore, 28, "FF FF FF FF", "a huge count"},
         {MapLayer::kShore, -9, "1", "the foam's name"},
         {MapLayer::kSound, 9, "9 0", "a sound's name"},
@@ -201,7 +201,7 @@ TEST_F(MapLoad, AMapFromAServerCannotNameThePlayersFiles) {
               (std::vector<std::u16string>{names[0], {0xFFFF, 0xFFFF}, names[2]}));
 }
 
-TEST_F(MapLoad, TheOldMapsEndSparesTheNewOne) {
+TEST_F(MapLoad, UnloadingTheOldMapDoesNotAffectTheNewOne) {
     ASSERT_TRUE(Load(SmallestMap()));
     MapFrameCollect(kCamera, 0.1f);
     ASSERT_TRUE(Load(CompileTestMap(kTestMap)));
@@ -218,7 +218,7 @@ TEST_F(MapLoad, TheOldMapsEndSparesTheNewOne) {
     EXPECT_EQ(MapCurrent().params.Version(), 1u);
 }
 
-TEST_F(MapLoad, WhatAServerAsksWithoutAMapIsLogged) {
+TEST_F(MapLoad, AServersRequestsWithoutAMapAreLogged) {
     EXPECT_FALSE(MapPropPlaySequence(1, 2, 0) || MapPropSetTint(1, {}) || MapPropResetTexture(1, 1) ||
                  MapPropSetTextureHook(1, 0, nullptr));
     MapSetPropPathPlane(1, 0, false);

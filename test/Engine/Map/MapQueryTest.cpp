@@ -81,7 +81,7 @@ TEST_F(MapQuery, HutsAndBanksBlockTheSight) {
     EXPECT_FALSE(MapQuerySight({900, 100, -200}, {900, 1100, 300}, kMapSightSolid, fraction));
 }
 
-TEST_F(MapQuery, WaysLeadRoundHutsAndWallsAndOverTheBridge) {
+TEST_F(MapQuery, RoutesLeadRoundHutsAndWallsAndOverTheBridge) {
     EXPECT_TRUE(MapIsPathDataInSync());
     EXPECT_EQ(Route(kSouth, {{1000, 300}}).size(), 1u);
     EXPECT_FALSE(MapIsPointOnPath({{600, 600}}));
@@ -107,7 +107,7 @@ TEST_F(MapQuery, TheServerClosesABridgeButNeverTheGround) {
     EXPECT_TRUE(Arrives(kSouth, kNorth));
 }
 
-TEST_F(MapQuery, TheAuthorsPointsComeThrough) {
+TEST_F(MapQuery, TheAuthorsPointsAreKept) {
     EXPECT_EQ(MapGetMissionPointCount(0), 0u);
     const MapMissionPoint* point = MapGetMissionPoint(1, 0);
     ASSERT_TRUE(point);

@@ -11,7 +11,7 @@ namespace {
 
 ByteCursor BytesOf(const std::string& file) { return {reinterpret_cast<const uint8_t*>(file.data()), file.size()}; }
 
-TEST(MdlDamage, CutShortOrWithAnyWordChangedAFileDoesNoHarm) {
+TEST(MdlDamage, TruncatedFilesAndChangedWordsDoNoHarm) {
     ModelTrial trial;
     for (uint32_t bones : {1, 2}) {
         const Array<uint8_t> good = MakeSmallestModel(bones);

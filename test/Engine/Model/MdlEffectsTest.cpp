@@ -39,12 +39,12 @@ TEST_F(MdlEffectFiles, ChangeHowModelsLook) {
     ModelAddEffect(box, 7);
     EXPECT_EQ(Look(box), 0x00FF00u);
     ModelAddEffect(box, 9);
-    EXPECT_EQ(Look(box), 0x0000FFu) << "effects can look different together";
+    EXPECT_EQ(Look(box), 0x0000FFu) << "two effects together can have a look of their own";
     ModelRemoveEffect(box, 7);
     ModelSetEffectParam(box, ModelParam::kEffectColor, {1, 1, 0, 1});
     EXPECT_EQ(Look(box), 0xFFFF00u);
     ModelSetAlpha(box, 100);
-    EXPECT_EQ(Look(box), 0xFFFF00u) << "it blends by itself";
+    EXPECT_EQ(Look(box), 0xFFFF00u) << "the effect sets its own blending";
     ModelSetAlpha(box, 255);
     ModelRemoveEffect(box, 9);
     EXPECT_EQ(Look(box), 0xFF0000u);
@@ -55,7 +55,7 @@ TEST_F(MdlEffectFiles, ChangeHowModelsLook) {
     EXPECT_EQ(files.log, std::vector<std::string>{"no effect found for 0x8"});
 }
 
-TEST_F(MdlEffectFiles, PutOtherMaterialFilesInThePlaceOfAModels) {
+TEST_F(MdlEffectFiles, ReplaceTheMaterialFilesOfAModel) {
     PutTexture(kFrost, 0xFF0000FF);
     PutMaterial(kGlass, "textures 1\norder opaque\nstage replace texture 0");
     PutMaterial(kIce, "textures 2\norder opaque\nstage replace texture 0\nstage add texture 1");

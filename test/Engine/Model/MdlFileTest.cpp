@@ -58,7 +58,7 @@ TEST_F(MdlFiles, ThatCantBeReadStayEmpty) {
     const ModelFiles files = ModelFileLoad(Put(5000, still));
     EXPECT_TRUE(files.anim->bones.empty());
     EXPECT_EQ(files.anim->bounds[0].top, 72);
-    EXPECT_EQ(files.geometry->meshes.size(), 1u) << "the other side is as good as ever";
+    EXPECT_EQ(files.geometry->meshes.size(), 1u) << "the geometry must still load";
     EXPECT_EQ(log, (std::vector<std::string>{"Model: load failed on '0x001388' (8)", "Model: rebloating '0x001388'",
                                              "Model: load failed on '0x001388' (8)"}));
 
@@ -78,10 +78,10 @@ TEST_F(MdlFiles, TakeSequencesFromOthersWithTheSameBones) {
     taking.anim.bones.pop_back();
     taking.anim.boneSets.clear();
     EXPECT_TRUE(ModelFileLoad(Put(5002, taking, 5000)).anim->sequences.empty());
-    EXPECT_TRUE(ModelFileLoad(Put(5003, MakeTestModel(), 5003)).anim->sequences.empty()) << "it takes from itself";
+    EXPECT_TRUE(ModelFileLoad(Put(5003, MakeTestModel(), 5003)).anim->sequences.empty()) << "a file can't merge itself";
 }
 
-TEST_F(MdlFiles, HaveNoPictureInTheirPlaceWhenTheyAreSmallOrFlat) {
+TEST_F(MdlFiles, HaveNoImpostorWhenTheyAreSmallOrFlat) {
     const struct {
         float height;
         size_t triangles;

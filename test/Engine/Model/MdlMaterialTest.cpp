@@ -40,18 +40,18 @@ TEST_F(MdlMaterials, ShowTheFilesTexturesOrTheModelsOwn) {
     const ModelTextures textures = ModelGetTexture(model, 0);
     GrTextureBltAll(Keep(textures.own), {0, 0}, Solid(0xFF0000FF));
     EXPECT_EQ(Look(model), 0x0000FFu);
-    EXPECT_EQ(Look(other), 0xFF0000u) << "what is painted on one model shows on another";
+    EXPECT_EQ(Look(other), 0xFF0000u) << "painting one model must not change another";
     ModelResetTexture(model, 0);
     EXPECT_EQ(Look(model), 0xFF0000u);
     EXPECT_TRUE(files.log.empty());
 }
 
-TEST_F(MdlMaterials, GiveTheirMasksToWhoeverDyesThem) {
+TEST_F(MdlMaterials, HandOutTheirMasksForDyeing) {
     box.geometry.textureNames.push_back(std::u16string(FileIdToName(kGray)));
     box.geometry.materials[0].stages[0].hasMask = true;
     HModel model = Make(kModelOnlyOwnTextures);
     const ModelTextures textures = ModelGetTexture(model, 0);
-    EXPECT_FALSE(textures.own) << "it takes the file's";
+    EXPECT_FALSE(textures.own) << "the model uses the file's texture";
     ModelSetTexture(model, 0, Keep(textures.mask));
     EXPECT_EQ(Look(model), 0x808080u);
 }
@@ -71,7 +71,7 @@ TEST_F(MdlMaterials, AreSharedByModelsThatLookAlikeAndStayForTenSeconds) {
     ModelSetTexture(first, 0, own);
     EXPECT_EQ(set.lock(), ModelGet(first).opaque);
     ModelAdvanceTime(10);
-    EXPECT_FALSE(set.expired()) << "it is in use";
+    EXPECT_FALSE(set.expired()) << "the material is in use";
     ModelSetTexture(first, 0, nullptr);
     ModelAdvanceTime(10);
     EXPECT_TRUE(set.expired());

@@ -33,7 +33,7 @@ TEST(ModelFile, GivesBackItsAnimation) {
     EXPECT_EQ(anim.linkPoints[0].key, 0x8EBFu);
     EXPECT_EQ(anim.linkPoints[0].position, (Vec3{2, 0, 0}));
 
-    // The first sequence doesn't move the arm, so it rests. In the second, it has risen after a second.
+    // The first sequence doesn't move the arm, so it rests. In the second one, it has risen after one second.
     const MdlTrack<Vec3>& move = anim.bones[1].translation;
     EXPECT_EQ(ToVector(move.times), (std::vector{0, 100000, 200000, 300000, 400000}));
     EXPECT_EQ(move.values[1], Vec3{});
@@ -68,7 +68,7 @@ TEST(ModelFile, GivesBackItsGeometry) {
     EXPECT_EQ(wood.stages[0].flags, model.geometry.materials[0].stages[0].flags);
     EXPECT_EQ(wood.stages[0].slot, kModelTextureSlots);
     EXPECT_EQ(geometry.materials[1].stages[0].op, 3u);
-    EXPECT_EQ(geometry.materials[1].sortOrder, 15u) << "particles show it";
+    EXPECT_EQ(geometry.materials[1].sortOrder, 15u) << "the material of particles";
     const MdlShaderMaterial& glass = geometry.shaderMaterials[0];
     EXPECT_EQ(glass.stages[0].slot, 2u);
     EXPECT_EQ(glass.transforms[0].textureAnim, 6u);
@@ -166,10 +166,9 @@ TEST(ModelFile, RefusesGeometryThatCantBeDrawn) {
         {"particles on a far bone", MdlFailure::kParticles, [](Geometry& g) { g.clouds[0].transformSlot = 70000; }},
         {"all particles at once", MdlFailure::kParticles, [](Geometry& g) { g.emitters[0].interval = 0; }},
         {"weightless particles", MdlFailure::kParticles, [](Geometry& g) { g.emitters[0].mass.min = 0; }},
-        {"a radius that is no number", MdlFailure::kParticles, [](Geometry& g) { g.emitters[0].radius.max = NAN; }},
-        {"an animation of no light", MdlFailure::kLights, [](Geometry& g) { g.lightAnims[0].light = 1; }},
-        {"a list of what doesn't exist", MdlFailure::kElementLists,
-         [](Geometry& g) { g.elementLists[0][0].index = 1; }},
+        {"a radius that isn't a number", MdlFailure::kParticles, [](Geometry& g) { g.emitters[0].radius.max = NAN; }},
+        {"an animation for a missing light", MdlFailure::kLights, [](Geometry& g) { g.lightAnims[0].light = 1; }},
+        {"a list of missing elements", MdlFailure::kElementLists, [](Geometry& g) { g.elementLists[0][0].index = 1; }},
     };
     for (const auto& [what, failure, change] : cases) {
         ModelRecords model = MakeTestModel();
@@ -219,9 +218,9 @@ TEST(ModelFile, MakesUseOfOddValues) {
     model.geometry.materials[0].stages[0].slot = 4;  // the slot for cube textures
     const ReadBack read(ModelFileWrite(model));
     const MdlTrack<Vec3>& track = read.anim.bones[0].translation;
-    ASSERT_EQ(track.times.size(), 2u) << "whoever evaluates a track takes two keys";
+    ASSERT_EQ(track.times.size(), 2u) << "evaluating a track needs two keys";
     EXPECT_EQ(track.values[1], kPlace[0]);
-    EXPECT_EQ(read.anim.sequences[0].loopOffset, 199999) << "it stands still at its end";
+    EXPECT_EQ(read.anim.sequences[0].loopOffset, 199999) << "the model stands still at the end";
     EXPECT_EQ(read.geometry.materials[0].stages[0].slot, kModelTextureSlots);
 }
 

@@ -91,7 +91,7 @@ struct ReadBack : ModelRecords {
     MdlFailure animFailure, geometryFailure;
 };
 
-// A skeleton that is also a piece to put on it.
+// A file that is a skeleton, and also a piece to put on it.
 constexpr char kTestPiece[] = R"(
     skeleton 4
     material skin 1000001 slot 1

@@ -15,7 +15,7 @@
 class ModelStage : public OffscreenDevice {
 protected:
     ModelStage() {
-        MdlSuspendReadiness(true);  // what is drawn waits for its textures
+        MdlSuspendReadiness(true);  // models appear at once, and drawing them waits for their textures
         GrLightSetDirection(Keep(GrLightCreate(GrLightKind::kDirectional, {255, 255, 255}, 1)), {0, 1, 0});
     }
     ~ModelStage() override {

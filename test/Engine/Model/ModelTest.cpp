@@ -54,7 +54,7 @@ constexpr char kPost[] = R"(
     box 300 0 0 20 20 20
 )";
 
-TEST_F(Models, StandAndLookWhereTheyAreTold) {
+TEST_F(Models, HaveThePositionAndDirectionThatWereSet) {
     // The box is to the right of the model's origin, and in front of it.
     HModel model = Make(5000, "material red 1000001 unlit\nuse red\nbox 30 50 0 20 20 20");
     struct {
@@ -117,7 +117,7 @@ TEST_F(Models, HoldOthersAtTheirLinkPoints) {
 }
 
 // Nothing notifies the post that the model on it has changed.
-TEST_F(Models, ChangeEvenOnOneThatStandsStill) {
+TEST_F(Models, ChangeEvenOnAModelThatStandsStill) {
     HModel post = Make(5000, kPost);
     HModel held = MakeBox(5001);
     ModelAttach(post, 77, held, kModelLinkOwnAlpha);
@@ -129,7 +129,7 @@ TEST_F(Models, ChangeEvenOnOneThatStandsStill) {
     EXPECT_EQ(Look(post, 0, kModelHide), kNothing);
 }
 
-TEST_F(Models, AreAsClearAsWhatTheyHangOn) {
+TEST_F(Models, AreAsTransparentAsTheirParent) {
     HModel post = Make(5000, kPost);
     ModelSetAlpha(post, 0);
     Look(post);
@@ -139,7 +139,7 @@ TEST_F(Models, AreAsClearAsWhatTheyHangOn) {
     EXPECT_EQ(Look(post), kSeesRed);
 }
 
-TEST_F(Models, WhoseTexturesComeLateAppearSoftlyWithAllThatTheyHold) {
+TEST_F(Models, WithLateTexturesFadeInWithAllThatTheyHold) {
     constexpr uint32_t kLate = 1000003;
     MdlSuspendReadiness(false);
     HModel post = Make(5000, kPost), held = MakeBox(5001);
@@ -153,7 +153,7 @@ TEST_F(Models, WhoseTexturesComeLateAppearSoftlyWithAllThatTheyHold) {
     MdlSuspendReadiness(true);
 }
 
-TEST_F(Models, GoWhenTheyAreDone) {
+TEST_F(Models, DisappearWhenTheirSequenceEnds) {
     HModel box = MakeBox();
     HModel sign = Make(5001, kSign);
     HModel spark = Make(5002, R"(
@@ -173,14 +173,14 @@ TEST_F(Models, GoWhenTheyAreDone) {
 }
 
 // A second sequence over the first one: on all bones for a while, or only on some bones.
-TEST_F(Models, CanDoTwoThingsAtOnce) {
+TEST_F(Models, PlayTwoSequencesAtOnce) {
     ModelRecords records = ModelParse(kSign);
     records.anim.boneSets = {{.sequence = 5, .set = 0, .bones = {1}}};
     HModel sign = Make(5000, records);
     const uint32_t wave = ModelFindSequences(sign, 5).first;
     ModelBlendSequence(sign, wave, {.start = 0, .duration = 1, .fadeIn = 0, .fadeOut = 0});
     EXPECT_EQ(Look(sign, 0.5f), kSeesRed);
-    // there is only one blend at a time
+    // A new blend replaces the one before it.
     ModelBlendSequence(sign, wave, {.start = 0, .duration = 9, .fadeIn = 0, .fadeOut = 0});
     EXPECT_EQ(Look(sign, 0.6f), kNothing);
 
@@ -316,7 +316,7 @@ TEST_F(Models, HaveTheirEffectsInPlace) {
     }
 }
 
-TEST_F(Models, OfFilesThatCanNotBeShownAreAPillar) {
+TEST_F(Models, ThatCannotBeShownArePillars) {
     HModel missing = Keep(ModelCreate(FileIdToName(6000), {}));
     EXPECT_FALSE(ModelIsBuilt(missing));
     EXPECT_EQ(Look(missing), 0xFFFFFFu);
@@ -329,7 +329,7 @@ TEST_F(Models, OfFilesThatCanNotBeShownAreAPillar) {
     EXPECT_EQ(Look(missing), 0xFFFFFFu);
 }
 
-TEST_F(Models, WithAllThatAFileCanHoldGoThroughTheirTime) {
+TEST_F(Models, PlayWithEverythingThatAFileCanHold) {
     ModelRecords records = MakeTestModel();
     records.anim.events.clear();
     records.geometry.shaderMaterials.clear();
@@ -342,7 +342,7 @@ TEST_F(Models, WithAllThatAFileCanHoldGoThroughTheirTime) {
 }
 
 // Each of these numbers would end the program if it reached the graphics layer.
-TEST_F(Models, SurviveWhatTheirFilesAskFor) {
+TEST_F(Models, SurviveOddValuesInTheirFiles) {
     static constexpr int32_t kTimes[] = {0, 50000};
     static constexpr Vec3 kFlat[] = {{1, 1, 0}, {-1, 1, 1}};
     struct {
@@ -368,7 +368,7 @@ TEST_F(Models, SurviveWhatTheirFilesAskFor) {
                      stage.flags |= kGrStageHasTransform;
                  }
          }},
-        {"a model that holds itself",
+        {"a model that is attached to itself",
          [](ModelRecords& m) {
              m.anim.attachKey = 0x8EBF;
              m.anim.modelNames = {std::u16string(FileIdToName(5000))};

@@ -53,7 +53,7 @@ TEST_F(ModelWorld, ChangeTheirClothesAndKeepWhatTheyHoldAndDo) {
     EXPECT_EQ(GrModelGet(drawn[0]).tag, 0xE0000000 | 5000);  // messages name the model by this tag
     ModelCombineFileIds(body, std::array{5002u});
     EXPECT_EQ(Look(body), kSeesBlue);
-    EXPECT_EQ(Count(body), 3u) << "itself, what it was given, and once what it always has";
+    EXPECT_EQ(Count(body), 3u) << "the body, the attached model, and only one copy of the permanent one";
     EXPECT_THAT(files.log, ElementsAre());
     ModelCombineFileIds(body, std::array{5002u, 5999u});
     EXPECT_FALSE(ModelIsBuilt(body));
@@ -69,7 +69,7 @@ TEST_F(ModelWorld, CarryWhatHangsOnAStillChild) {
     EXPECT_EQ(Look(arm, 2), kSeesBlue);
 }
 
-TEST_F(ModelWorld, AreThereAtOnceAfterAHiddenUpdateOrIfTheyNeedNotWait) {
+TEST_F(ModelWorld, AppearAtOnceAfterAHiddenUpdateOrIfTheyNeedNotWait) {
     HModel spark = Make(5000, "use red\nbox 0 0 0 20 20 20");
     EXPECT_EQ(Look(spark, 0, kModelHide), kNothing);
     EXPECT_EQ(Look(spark, 0.01f), kSeesRed);
@@ -188,7 +188,7 @@ TEST_F(ModelWorld, ShowDevelopersWhatCannotBeSeen) {
     ModelSetMaterialMode(box, ModelMaterialMode::kPartCount);
     EXPECT_EQ(Look(box), 0xCCFFCCu);
     ModelSetMaterialMode(box, ModelMaterialMode::kMipLevels);
-    EXPECT_EQ(Look(box), 0xFFFFFFu) << "its texture has no blocks";
+    EXPECT_EQ(Look(box), 0xFFFFFFu) << "its texture isn't compressed";
     ModelSetMaterialMode(box, ModelMaterialMode::kUsual);
     EXPECT_EQ(Look(box), kSeesRed);
 }
@@ -256,7 +256,7 @@ protected:
     static bool HasPicture(HModel model) { return ModelGet(model).impostor->shown; }
 };
 
-TEST_F(ModelImpostors, StandInFarAwayAndMeltIntoTheirModels) {
+TEST_F(ModelImpostors, ReplaceFarModelsAndFadeIntoThem) {
     HModel tower = MakeTower(5000);
     GrDeviceClear(device, kGrClearColor, 0);  // a scene is open
     EXPECT_EQ(Look(tower), kSeesRed);
@@ -280,7 +280,7 @@ TEST_F(ModelImpostors, StandInFarAwayAndMeltIntoTheirModels) {
     EXPECT_TRUE(ModelHasPose(other) && !HasPicture(other));
 }
 
-TEST_F(ModelImpostors, AreTakenAnewWhenTheDeviceHasLostThem) {
+TEST_F(ModelImpostors, AreDrawnAgainWhenTheDeviceHasLostThem) {
     HModel tower = MakeTower(5000);
     Look(tower);
     const uint32_t before = GrDeviceGetFrameCount(device);
@@ -302,7 +302,7 @@ TEST_F(ModelImpostors, WaitForTheirTextures) {
     MdlSuspendReadiness(true);
 }
 
-TEST_F(ModelImpostors, ThatNobodyLooksAtMakeRoom) {
+TEST_F(ModelImpostors, ThatAreOutOfSightMakeRoom) {
     constexpr uint32_t kRoom = 14 * 16;
     std::vector<HModel> towers;
     for (uint32_t i = 0; i < kRoom / 8 + 1; ++i) towers.push_back(MakeTower(5000 + i));

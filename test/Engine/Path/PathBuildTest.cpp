@@ -49,7 +49,7 @@ TEST(PathBuild, SlopeAndDepthDecideWhatIsWalkable) {
         uint32_t flags;
         bool isWalkable;
     } cases[] = {
-        // steep, without a gentler slope before it
+        // The slope of 33° begins abruptly. Steep ground needs a gentler slope before it.
         {-28, 1 << kMapVersionShift, true}, {-33, 1 << kMapVersionShift, false},
         {-36, 2 << kMapVersionShift, true}, {-47, 2 << kMapVersionShift, false},
         {10, 2 << kMapVersionShift, false}, {60, 2 << kMapVersionShift | kPathOutlineFlag, true},
@@ -123,7 +123,7 @@ TEST(PathBuild, ABridgeIsEnteredOnlyWhereTheGroundIsFree) {
 TEST(PathBuild, RefusesMapsThatBreakItsRules) {
     const Corners box = TestLand::Box({400, 400, 600, 600});
     const std::pair<const char*, std::function<void(TestLand&)>> faults[] = {
-        {"a far seed",
+        {"a seed far outside",
          [](TestLand& land) {
              land.seeds = {{200000, 0}};
          }},

@@ -65,7 +65,7 @@ TEST_F(Script, ComputesAndStopsAtFaults) {
         EXPECT_EQ(WaitsOf(SoundScriptCompile(source)), waits) << source;
     }
     Pass(100);
-    EXPECT_EQ(SndComputeVolume({}), 0) << "no fade was half applied";
+    EXPECT_EQ(SndComputeVolume({}), 0) << "a faulty fade must change nothing";
 
     const std::string wait = "\2\xFA\0\0\0\x0B"s;
     for (const std::string& fault : {"\x30"s, "\x09\xFF\x7F"s, "\2\0\0\0\0\x0D"s})
@@ -102,7 +102,7 @@ TEST_F(Script, ItsSoundsShareItsVolumeAndItsEnd) {
 
     SndPlay(FileIdToName(20), kSndNoHandle);
     Pass(3600, 200);
-    EXPECT_EQ(SndGetStat(SndStat::kScripts), 0) << "without an owner nothing loops";
+    EXPECT_EQ(SndGetStat(SndStat::kScripts), 0) << "without an owner, nothing may loop";
 }
 
 TEST_F(Script, AWatcherMayEndTheScriptThatCallsIt) {
@@ -133,7 +133,7 @@ TEST_F(Script, OnlyOneOnTheDiskOpensPaths) {
     std::ofstream(folder / "script") << playing(u"t");
     SndPlay((folder / "script").u16string().c_str(), kSndNoHandle);
     Settle();
-    EXPECT_NEAR(Listen().Left(), 2 * kTone, 2 * kClose) << "as a sound and as music";
+    EXPECT_NEAR(Listen().Left(), 2 * kTone, 2 * kClose) << "heard as a sound and as music";
 }
 
 class Music : public Script {
@@ -150,7 +150,7 @@ TEST_F(Music, OfSeveralThatWaitTheNewestIsPlayed) {
     Owned second = Open(10), missing = Open(0x1234);
     Pass(500);
     EXPECT_FALSE(SndMusicIsPlaying(first) || SndMusicIsPlaying(second) || SndMusicIsPlaying(missing));
-    EXPECT_NEAR(Pass(50).Left(), kTone / 2, kClose) << "half way through its fade";
+    EXPECT_NEAR(Pass(50).Left(), kTone / 2, kClose) << "halfway through the fade";
     ASSERT_EQ(log.size(), 1u);
     EXPECT_TRUE(log[0].starts_with("Music '0x001234' failed to open ("));
 }
@@ -186,7 +186,7 @@ TEST_F(Music, ThePlugInPlaysInPlaceOfTheFile) {
     music = Open(10, kSndMusicFromFile);
     Pass(500);
     EXPECT_EQ(SndGetPluginState(), SndPluginState::kIdle);
-    EXPECT_EQ(log.size(), 1u) << "only now the file is missed";
+    EXPECT_EQ(log.size(), 1u) << "the file must be reported missing only now";
 }
 
 TEST_F(Script, TheSamplesLoopsHaveNoSeam) {

@@ -69,7 +69,7 @@ TEST_P(Device, ASoundInTheWorldPassesFromEarToEar) {
     SndSetSoundPosition(sound, {-648, 0, 0});
     EXPECT_NEAR(Walk({}).Left(), kTone / 2, kClose);
     sound.Reset(SndPlay3d(PutTone(11, 1, {44100, 2, 320}), 0, {3240, 0, 0}));
-    EXPECT_NEAR(Walk({}).Left(), kTone, kClose) << "stereo stands nowhere";
+    EXPECT_NEAR(Walk({}).Left(), kTone, kClose) << "stereo sounds have no place in the world";
     sound.Reset(SndPlay3d(FileIdToName(10), 0, {108000, 0, 0}));
     EXPECT_FALSE(SndIsActive(sound));
 }
@@ -116,7 +116,7 @@ TEST_P(Device, FollowsEnvelopes) {
     EXPECT_NEAR(heard.Left(), kTone / 100, 0.001f);
     EXPECT_EQ(heard.Right(), 0);
     Pass(600);
-    EXPECT_FALSE(SndIsActive(sound)) << "at twice the pitch it takes half the time";
+    EXPECT_FALSE(SndIsActive(sound)) << "at twice the pitch, the sound takes half the time";
 }
 
 TEST_F(Sound, OnlyTheNearestLoopsOfACategoryAreHeard) {
@@ -228,7 +228,7 @@ TEST_F(Sound, DecodesWhatItCanOfOddFiles) {
     EXPECT_EQ(log.size(), 1u);
 }
 
-TEST_F(Sound, AMissingFileIsToldOnceAndHeardOnceItHasCome) {
+TEST_F(Sound, AMissingFileIsReportedOnceAndHeardOnceItArrives) {
     Start();
     for (int time = 0; time < 2; ++time) EXPECT_FALSE(SndIsActive(Owned(SndPlay(FileIdToName(0x1234), 0))));
     EXPECT_EQ(log, Lines{"Sound '0x001234' not found"});
@@ -284,7 +284,7 @@ TEST_F(Sound, IsSilentInTheBackgroundUnlessThePlayerWantsIt) {
 TEST_F(Sound, TheMeterFollowsTheSound) {
     Start();
     Owned sound(SndPlay(Put(10, SoundCompile("length 3\nat 1\nlevel 0.9\nshape 0.01 9\nnotes A4")), kSndMetered));
-    constexpr uint32_t kStep = 5;  // each step has several updates, as a frame has
+    constexpr uint32_t kStep = 5;  // there are several updates per step, as in a frame
     Pass(500, kStep);
     EXPECT_EQ(SndGetSoundLevel(sound), 0);
     Pass(600, kStep);
@@ -360,7 +360,7 @@ TEST_F(Room, EchoesByThePresetsThatScriptsAskFor) {
     const float early = Stand(250).Left();
     Stand(750);
     EXPECT_GT(early, 0.02f);
-    EXPECT_NEAR(Stand(250).Left() / early, 0.1f, 0.06f) << "20 dB a second";
+    EXPECT_NEAR(Stand(250).Left() / early, 0.1f, 0.06f) << "20 dB per second";
 
     Owned field(SndPlay(PutScript(21, "environment 0; wait 300000"), 0));
     SndSetSoundVolume(hall, 0.1f);

@@ -54,7 +54,7 @@ TEST(TerrainData, DamagedLayersAreRefused) {
                      {"larger than the map", 12, {1}},
                      {"five codes of one bit", 24, {2, 0xA0}},
                      {"counts of 32 bits", 24, {31}},
-                     {"two thousand million codes", 24, {30, 0xFF, 0xFF, 0xFF, 0xFF}},
+                     {"two billion codes", 24, {30, 0xFF, 0xFF, 0xFF, 0xFF}},
                      {"no codes", 25, {0}},
                      {"values without bits", 1184, {0}},
                      {"shadows longer than the layer", 1446, {0xFF, 0xFF, 0xFF, 0xFF}},
@@ -63,8 +63,8 @@ TEST(TerrainData, DamagedLayersAreRefused) {
                     {"larger than the map", 13, {64}},
                     {"infinite radius", 21, {0, 0, 0x80, 0x7F}},
                     {"sun behind the zenith", 25, {0, 0, 0xCA, 0x3F}},
-                    {"height that is no number", 44, {0, 0, 0xC0, 0x7F}},
-                    {"height beyond all", 44, {0, 0, 0, 0x4B}},
+                    {"height that isn't a number", 44, {0, 0, 0xC0, 0x7F}},
+                    {"height out of range", 44, {0, 0, 0, 0x4B}},
                     {"shadows longer than their record", 6478, {0x21, 2}}};
     for (const auto& [damage, at, with] : kStripped) EXPECT_FALSE(Bloat(Changed(stripped, at, with))) << damage;
     for (const auto& [damage, at, with] : kBloated) EXPECT_FALSE(Import(Changed(bloated, at, with))) << damage;
@@ -186,7 +186,7 @@ TEST(TerrainCompiler, TheGameReadsWhatWasWritten) {
         EXPECT_EQ(TrnIsPointLit(*terrain, place), isDark) << place.x << " " << place.y;
 }
 
-TEST(TerrainCompiler, MistakesAreTold) {
+TEST(TerrainCompiler, MistakesAreReported) {
     for (const char* source :
          {"level 5", "ground a 1 0\ncover b", "ground a 1 0\nhill 0 0 0 5", "ground a 1 0\nlevel 40000"})
         EXPECT_THROW(TerrainCompile(source, kSmallestMap.rect), std::runtime_error) << source;

@@ -156,12 +156,12 @@ TEST_F(Looks, LowGroundShines) {
             TrnUpdateFlush(*flight.terrain);
             EXPECT_GT(Difference(flight.Draw(kShore), shining.back()), 10);
         }
-        // one device tells wet from dry ground by vertices, the other by pixels
+        // One device tells wet from dry ground by vertices, the other by pixels.
         EXPECT_LT(Difference(shining[0], shining[1]), 4);
     }
 }
 
-TEST_F(Looks, TheDevelopersDisplaysComeAndGo) {
+TEST_F(Looks, TheDevelopersDisplaysCanBeSwitchedOnAndOff) {
     Flight flight(GrBackEndKind::kDx9, 2);
     constexpr View kHigh = {{-1500, -8000, -3000}, {0, 0, 0}};
     const Picture usual = flight.Draw(kHigh, "land");

@@ -243,7 +243,7 @@ TEST(TerrainQueries, TheBasePlaneCoversWhatIsLower) {
     EXPECT_EQ(std::pair(z, normal), std::pair(0.0f, Vec3{0, 0, -1}));
     EXPECT_TRUE(TrnIntersectSegmentFraction(*terrain, {100, -100, -100}, {200, -100, 100}, fraction));
     EXPECT_EQ(fraction, 0.5f);
-    // beside the terrain
+    // This line passes beside the terrain.
     EXPECT_FALSE(TrnIntersectSegmentFraction(*terrain, {100, -100, -10}, {-200, -100, 10}, fraction));
 }
 

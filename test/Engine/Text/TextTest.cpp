@@ -71,7 +71,7 @@ TEST_F(TextTest, TellsCodedStringsFromOthers) {
         {{0x0108, 0x0107, 9, 1}, false},    // a character that no text has
         {{0x0108, 1}, false},               // nothing to close
         {{0x0108, 0x0110, 0x0105}, false},  // an unknown kind of parameter
-        {{0x0108, 2, 3, 'x', 1}, false},    // no reference where one is announced
+        {{0x0108, 2, 3, 'x', 1}, false},    // a reference is announced, but missing
     };
     for (const auto& [words, isCoded] : cases)
         EXPECT_EQ(TextIsCodedString(words.c_str()), isCoded) << ::testing::PrintToString(words);
@@ -88,7 +88,7 @@ TEST_F(TextTest, PlayersAreReplacedByTheirNames) {
     EXPECT_EQ(named, (Words{0x0109, 0x010A, 0x0108, 0x010A, 0x014D, 1, 1, 0x0108, 1}));
 }
 
-TEST_F(TextTest, ShowsAllThatACodedStringHolds) {
+TEST_F(TextTest, ShowsEverythingInACodedString) {
     files->Put(0, {{4, u"%num1%"}, {8, u"%str1%"}, {9, u"%str1% has %num1% %%, %str2%%unknown%."}});
     files->Put(1, {{1500, u"Sir %str1%"}});
     EXPECT_EQ(Decode(TextEncodeFormat(9, {{10, TextEncodeFormat(1500, {{7, u"a[b]\\"}})}, {1, 1000}, {8, u"<3"}})),

@@ -134,7 +134,7 @@ TEST_F(Props, OneThatHidesThePlayerFades) {
     EXPECT_EQ(hut.opacity.alpha, 1);
 }
 
-TEST_F(Props, ATintIsPaintedAgainOnceItWasTakenOff) {
+TEST_F(Props, ATintCanBePaintedAgainAfterAReset) {
     constexpr GrArgb kRed = 0xFFFF0000;
     TestImage red(kImgArgb8888, {4, 4}, 1);
     std::fill_n(&red.At(0, 0), 16, kRed);
@@ -161,7 +161,7 @@ TEST_F(Props, ATintIsPaintedAgainOnceItWasTakenOff) {
     reset();
     tint(1);
     PropsSetTextureHook(*layer, 1, 5, paintNothing);
-    EXPECT_FALSE(isTinted() || isTinted(1)) << "they weren't seen before";
+    EXPECT_FALSE(isTinted() || isTinted(1)) << "props that weren't seen yet have no tint";
     tint(1);
     EXPECT_TRUE(isTinted(1));
     tint();

@@ -34,7 +34,7 @@ protected:
     MapVis vis;
 };
 
-TEST_F(Visibility, OnFlatGroundIsTheFrustumAlsoFromTheEdges) {
+TEST_F(Visibility, OnFlatGroundIsTheFrustumEvenFromTheEdges) {
     for (const Vec2 eye : {Vec2{0, 3000}, {6144, 3000}, {6154, -3082}, {0, -3072}, {-6154, 3000}, {0, 9226}}) {
         Look({eye.x, eye.y, -300}, {500, 3500}, 0);
         GrCellSpan spans[kCells];
@@ -73,7 +73,7 @@ TEST_F(Visibility, ARidgeHidesWhatIsLowBehindIt) {
     EXPECT_FALSE(Sees(60, 32));
 }
 
-TEST_F(Visibility, IsWorkedOutAgainOnlyWhenItMayHaveGrown) {
+TEST_F(Visibility, IsComputedAgainOnlyWhenItMayHaveGrown) {
     EXPECT_TRUE(Look({10, 10, -300}, {0, 500}).hasChanged);
     EXPECT_FALSE(Look({20, 20, -100}, {500, 0}).hasChanged);
     EXPECT_FALSE(Look({20, 20, -350}, {500, 0}).hasChanged);

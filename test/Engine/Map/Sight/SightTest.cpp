@@ -67,7 +67,7 @@ TEST(Sight, TheTreeFindsWhatEachBlockerAloneWould) {
     }
 }
 
-TEST(Sight, WhatHasNoAreaOrNoSizeIsSurvived) {
+TEST(Sight, HullsWithoutAreaOrSizeAreHarmless) {
     const std::vector<SightPlacement> walls(6, At({7, 0, 0}));
     const auto layer = Build(walls, {Block(kSightSolid, {0, 10, 10})});
     EXPECT_NEAR(Reach(*layer, 0, 1), 0.53f, 1e-4f);

@@ -156,7 +156,7 @@ TEST_F(MdlExpansion, MergesFilesThatNameEachOtherWithAllTheirCues) {
         EXPECT_THAT(files.log, testing::Contains(message));
 }
 
-TEST_F(MdlExpansion, GivesClothACoarseMeshFromWhichTheRestIsFoundAgain) {
+TEST_F(MdlExpansion, GivesClothACoarseMeshThatTheRestFollowsFrom) {
     const ModelFiles loaded = Load(5000, "material a 1\ncloth a root 0 0 80 40 80 4 8");
     const MdlCloth& cloth = loaded.geometry->cloth.at(0);
     auto position = [&](size_t i) {

@@ -155,7 +155,7 @@ TEST_F(Ds, WritesReverbInTheVersionThatItHas) {
         ASSERT_TRUE(device.Init());
         EXPECT_EQ(device.GetEaxLevel(), level);
         SndDeviceVoice voice = device.CreateSound(kSnd3d | kSndStreamed, kMono, 4, nullptr);
-        for (int time = 0; time < 2; ++time) {  // after the room has failed, nothing more is tried
+        for (int time = 0; time < 2; ++time) {  // once the room's reverb has failed, it isn't tried again
             device.SetVoiceEnvironment(voice, {});
             device.SetListenerEnvironment({});
         }
