@@ -46,7 +46,8 @@ const FileKind kKinds[] = {
 
 ImgBytes Bytes(const Array<uint8_t>& file) { return {file.Data(), file.Count()}; }
 
-// Fills the image with noise, stripes of equal pixels, or both, so that runs pay or don't, and end at every place.
+// Fills the image with noise, stripes of equal pixels, or both. So run-length coding sometimes pays, and runs end at
+// every place.
 void Fill(const TestImage& image, int pattern, std::mt19937& random) {
     for (uint32_t level = 0; level < image.levelCount; ++level)
         for (size_t i = 0; i < image.Bytes(level); ++i) {

@@ -74,7 +74,7 @@ TEST_F(MdlEffectFiles, ReplaceTheMaterialFilesOfAModel) {
     EXPECT_EQ(Look(model), 0xFF0000u);
     ModelAddEffect(model, 7);
     EXPECT_EQ(Look(model), 0xFF00FFu);
-    // Effect 1 is the fading.
+    // Effect 1 is used for fading.
     EXPECT_EQ(files.log, std::vector<std::string>{"binary material 0xf4242 lacks effect entry for for 0x1"});
     files.log.clear();
     ModelAddEffect(model, 8);

@@ -11,7 +11,7 @@ namespace {
 
 class MdlFiles : public ::testing::Test {
 protected:
-    // `merged` is a file whose sequences this one has, too.
+    // The model also has the sequences of the file `merged`.
     FileName Put(uint32_t id, const ModelRecords& model, uint32_t merged = 0) {
         const std::string bytes = ModelFileWrite(model);
         HRiff riff = RiffOpen(kRiffWritable, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()});
