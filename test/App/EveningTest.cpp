@@ -1,5 +1,5 @@
-// What an evening in the game can bring: hands that do anything, broken files, power cuts, and many travels. Chance
-// follows from one seed. QM_SEED sets another one, and QM_SECONDS lets each test go on for longer:
+// What can happen in an evening of play: random keys and clicks, broken files, power cuts, and many travels. One seed
+// decides all chances. QM_SEED sets another one, and QM_SECONDS makes each test run longer:
 //     QM_SEED=7 QM_SECONDS=1800 build/check/test-App --gtest_filter=Evening.*
 #include <random>
 
@@ -26,7 +26,7 @@ private:
     std::mt19937 m_random{Setting("QM_SEED", 1)};
 };
 
-// As single keys, since "type" takes all that follows it.
+// Types the text as single keys, because xdotool's "type" would take the actions after it as text, too.
 std::string Keys(const std::string& text) {
     std::string keys = " key";
     for (char letter : text) keys += letter == ' ' ? " space" : letter == '/' ? " slash" : std::string{' ', letter};
@@ -80,7 +80,7 @@ private:
 
 class Evening : public Road {
 protected:
-    // From the first question on.
+    // The time runs from the first call.
     bool IsOver() {
         if (!m_start) m_start = Clock::now();
         return Clock::now() - *m_start > std::chrono::seconds(Setting("QM_SECONDS", 20));
@@ -89,7 +89,7 @@ protected:
     static void ExpectHealth(const Player& player, int status) {
         EXPECT_EQ(status, 0) << player.Problems() << Read(player.m_folder / "Tovrenic.log");
     }
-    // It may have ended in its own way, for which there is a button.
+    // The monkey may have closed the game with its own button, which has to end it cleanly.
     static bool IsRunning(const Player& player) {
         int status;
         if (waitpid(player.Process(), &status, WNOHANG) == 0) return true;
@@ -100,7 +100,7 @@ protected:
         kill(player.Process(), SIGTERM);
         int status;
         waitpid(player.Process(), &status, 0);
-        // It may have just begun.
+        // Right after its start, the game doesn't handle SIGTERM yet.
         if (!WIFSIGNALED(status) || WTERMSIG(status) != SIGTERM) ExpectHealth(player, status);
     }
 
@@ -110,7 +110,7 @@ private:
     std::optional<Clock::time_point> m_start;
 };
 
-// Hands that get lost before the game, or close it, are led back.
+// If the monkey closes the game, or doesn't play for a minute, the test starts the game again.
 TEST_F(Evening, SurvivesAnyHands) {
     constexpr std::chrono::seconds kLost(60);
     QmServers& servers = StartServers();
@@ -131,7 +131,7 @@ TEST_F(Evening, SurvivesAnyHands) {
     End(ada);
 }
 
-// The game goes on without what it can't have. Where it can't, it says so and ends.
+// The game runs without the files that it can't get. If it needs one of them, it says so and exits.
 TEST_F(Evening, SurvivesBrokenFiles) {
     constexpr int kWalks = 5;
     constexpr std::chrono::seconds kLongest(150);
@@ -152,7 +152,7 @@ TEST_F(Evening, SurvivesBrokenFiles) {
         SCOPED_TRACE(std::string(fault) + " " + which + broken);
         QmServers& servers = StartServers(which + broken, fault);
         Player ada(servers, "player", "Ada Lovelock");
-        const auto end = Clock::now() + kLongest;  // some maps can't be had
+        const auto end = Clock::now() + kLongest;  // some maps can't be loaded
         for (int walks = 0; walks < kWalks && Clock::now() < end; walks += servers.SkipLog("sends 65")) {
             ada.Use(Keys("quellmark") + " sleep 0.5 key Return w keydown w sleep 0.5 keyup w key i k c space");
             if (!IsRunning(ada)) ada.Start();
@@ -161,7 +161,7 @@ TEST_F(Evening, SurvivesBrokenFiles) {
     }
 }
 
-// Whatever the game was doing: the next time it starts, and knows what it had saved.
+// Whenever the game is killed, it starts again, and still has what it had saved.
 TEST_F(Evening, SurvivesPowerCuts) {
     QmServers& servers = StartServers();
     Player ada(servers, "player", "Ada Lovelock");
@@ -180,7 +180,7 @@ TEST_F(Evening, SurvivesPowerCuts) {
     ExpectHealth(ada, ada.Quit());
 }
 
-// The game's milliseconds wrap around when the machine's reach a multiple of 2^16, for the first time within a minute.
+// The game's clock first wraps around when the machine's milliseconds reach a multiple of 2^16, so within 66 seconds.
 Clock::time_point NextWrap() {
     constexpr std::chrono::milliseconds kPeriod(0x10000);
     const auto now = Clock::now().time_since_epoch();
@@ -209,7 +209,7 @@ TEST_F(Evening, PlaysOnWhileTheClockWraps) {
 }
 
 struct Burden {
-    double megabytes, files, seconds;  // the last of the processor's time, for a picture of standing about
+    double megabytes, files, seconds;  // `seconds`: processor time per frame while the character stands idle
 };
 Burden Weigh(const Player& player) {
     const fs::path about = "/proc/" + std::to_string(player.Process());
@@ -222,7 +222,7 @@ Burden Weigh(const Player& player) {
         words >> user >> system;
         return (user + system) / double(sysconf(_SC_CLK_TCK));
     };
-    sleep(3);  // for what is still being put away
+    sleep(3);  // lets the game finish what it does after a travel
     const double before = secondsUsed(), picturesBefore = player.PicturesSeen();
     sleep(4);
     const double used = secondsUsed() - before, pictures = player.PicturesSeen() - picturesBefore;
@@ -232,7 +232,7 @@ Burden Weigh(const Player& player) {
     return {resident * 4096 / 1e6, double(files), used / pictures};
 }
 
-// QM_TRAVELS=50 is a whole evening.
+// QM_TRAVELS=50 makes it as long as a real evening.
 TEST_F(Evening, LeavesNothingBehind) {
     setenv("ASAN_OPTIONS", "quarantine_size_mb=1", 1);
     QmServers& servers = StartServers();
@@ -243,7 +243,7 @@ TEST_F(Evening, LeavesNothingBehind) {
     for (uint32_t travel = 0; travel < travels; ++travel) {
         const int map = travel % 2 ? 55 : 2;
         ada.Travel(map);
-        if (travel == 3) first = Weigh(ada);  // the caches have filled
+        if (travel == 3) first = Weigh(ada);  // the caches are full by now
         if (travel % rest == rest - 1 && map == 55) {
             ada.Do("key F12 sleep 1 key Return", "has left");
             ada.Enter();

@@ -1,4 +1,4 @@
-// The whole road of a player, with real keys and a real mouse, from the login to the characters and back.
+// A player's way from the login to the characters and back, with real keys and a real mouse.
 #include <optional>
 
 #include "test/App/Start.h"
@@ -23,7 +23,7 @@ protected:
             m_screen.Use("key Return");
         };
     }
-    // With the game's own button. No screen may keep the player.
+    // Clicks the game's own button until the game ends. This has to work on every screen.
     int Close(pid_t process) {
         int status = 0;
         do m_screen.Use("mousemove 1260 17 click 1 sleep 1");
@@ -56,7 +56,7 @@ TEST_F(Login, HasItsMusic) {
     pid_t process = Launch();
     unsetenv("SDL_AUDIODRIVER");
 
-    // Longer than the chime and than a stream's ring, without a hundredth of a second of silence, and without a click.
+    // The music has to play this long without a click or 10 ms of silence: longer than the chime and a stream's buffer.
     constexpr size_t kSecond = 2 * 44100, kWanted = 7 * kSecond;
     size_t unbroken = 0;
     for (int tries = 0; tries < 120 && unbroken < kWanted; ++tries) {
@@ -78,7 +78,8 @@ TEST_F(Login, AsksForTheSecurityCard) {
     UsePort(servers.port);
     pid_t process = Launch("-email", "card@example.com");
     Until(servers, "card@example.com has logged in", LogIn("quellmark"));
-    // A password that was typed once too often is a wrong answer, and leads back to the login.
+    // `Until` may type the password once too often. The security card takes that as a wrong answer, and the login comes
+    // back.
     int tries = 0;
     Until(servers, "Ida Marsh is on the way", [&] { LogIn(++tries % 7 ? "123" : "quellmark")(); });
     EXPECT_EQ(Close(process), 0);

@@ -1,4 +1,4 @@
-// Players of the sample world, each at a computer of his own, with real keys and a real mouse.
+// Players of the sample world. Each has a computer, on which real keys and a real mouse operate the game.
 #pragma once
 
 #include <optional>
@@ -22,9 +22,9 @@ public:
         more.insert(more.begin(), {"-email", m_account + "@example.com"});
         m_process = LaunchWith(more);
     }
-    void StartAsKnown() { m_process = Launch(); }  // by the name that the game has saved
+    void StartAsKnown() { m_process = Launch(); }  // the game has saved the account's name
 
-    // What the game's log says beyond notices.
+    // The problems that the game has logged.
     std::string Problems() const { return Read(ProblemsPath()); }
     double PicturesSeen() const { return double(fs::file_size(PicturesPath())); }
     pid_t Process() const { return m_process; }
@@ -33,7 +33,7 @@ public:
         SitDown();
         m_screen.Use("search --onlyvisible --name Quellmark windowfocus " + actions);
     }
-    // Until the game server tells this of the character.
+    // Repeats the actions until the game server reports this deed of the character.
     std::string Do(const std::string& actions, const std::string& deed) {
         return Until(m_servers, (m_character + ' ' + deed).c_str(), [&] { Use(actions); });
     }
@@ -52,7 +52,7 @@ public:
         SetOut();
         Arrive(55);
     }
-    // Through whatever the game asks and tells after a loss.
+    // Returns to the world after a lost connection, past all messages and questions.
     void ComeBack() {
         Until(m_servers, (m_character + " is on the way").c_str(), [&] {
             Use("key ctrl+a type quellmark");
@@ -62,8 +62,9 @@ public:
     }
     void Arrive(int map) {
         m_servers.WaitFor(m_character + " has entered map " + std::to_string(map));
-        // She would stop, and tells where she is: the loading screen is gone, and so is the chat, if keys that were
-        // meant for the login have opened it. Steps could take her far on a busy machine.
+        // The character stops, and the client reports where she is. So the loading screen has closed, and Escape has
+        // closed the chat, which keys for the login may have opened. A few steps would show this, too, but on a busy
+        // machine they could take her far.
         Do("key Escape", "sends 75");
     }
     void Say(const std::string& line) {
@@ -85,7 +86,7 @@ public:
         Arrive(map);
     }
     std::string ReadChat() {
-        for (;;) {  // a busy machine can miss letters
+        for (;;) {  // on a busy machine, letters can get lost
             Say("/scene developer");
             Use("sleep 1 key Return sleep 0.5 type /.chatDump");
             Use("key Return sleep 1");
@@ -97,12 +98,12 @@ public:
         kill(m_process, SIGTERM);
         return Wait(m_process);
     }
-    // A journey's end. The game's log has no problems but those that the journey caused on purpose.
+    // Quits the game. It may have logged no problems but `causes`, which the test provoked, and a few harmless ones.
     void GoHome(std::vector<std::string> causes = {}) {
         EXPECT_EQ(Quit(), 0);
-        causes.insert(causes.end(), {"OnAccountLogin err=",  // a second Return takes the first one back
-                                     "Portal forced off",    // the sample world has none
-                                     // What a busy machine is late with.
+        causes.insert(causes.end(), {"OnAccountLogin err=",  // a second Return cancels the first login
+                                     "Portal forced off",    // the sample world has no portal
+                                     // Delays on a busy machine.
                                      "queue congestion", "silent for too long", "Retrying auth server connection"});
         std::istringstream problems(Problems());
         for (std::string line; std::getline(problems, line);)
@@ -110,7 +111,7 @@ public:
                 return line.find(cause) != line.npos;
             })) << line;
     }
-    std::vector<uintmax_t> PictureSizes() const {  // of the screenshots
+    std::vector<uintmax_t> PictureSizes() const {  // the screenshots' file sizes
         std::vector<uintmax_t> sizes;
         for (const auto& file : fs::recursive_directory_iterator(m_folder))
             if (file.path().parent_path().filename() == "Screens") sizes.push_back(file.file_size());
@@ -131,7 +132,7 @@ protected:
     Road() { fs::copy_file(kSample / "accounts.ini", m_accounts); }
     ~Road() override { fs::remove(m_accounts); }
 
-    // In the place of those that run, and on their port.
+    // Replaces the servers that are running, on the same port.
     QmServers& StartServers(const std::string& setting = "Game.firstMap=1",
                             const std::string& more = "Game.firstMap=1") {
         const uint16_t port = m_servers ? m_servers->port : 0;
@@ -142,7 +143,7 @@ protected:
             "Game.trace=65,66,68,74,75,95,99,103", setting, more});
     }
 
-    // As the login server keeps a character.
+    // The character's summary, as the login server has stored it.
     MsSummary LastSeen(const std::string& character) const {
         std::string accounts = Read(m_accounts);
         std::erase(accounts, '\0');

@@ -76,8 +76,8 @@ TEST_F(Road, MayBeLeftDuringLoading) {
 
 uint32_t LooksIn(const std::string& line) { return uint32_t(std::stoul(line.substr(line.rfind("0x")), nullptr, 16)); }
 
-// Through every page, where an arrow key chooses something else. The name's page is the only one at which impatience
-// ends.
+// Return alone leads through all pages up to the last one, the name's, where a taken name stops the player. The test
+// then returns to the first page, and chooses something on each with an arrow key.
 TEST_F(Road, BeginsWithTheMakingOfACharacter) {
     QmServers& servers = StartServers();
     Player nell(servers, "new", "Ada Lovelocke");
@@ -92,7 +92,7 @@ TEST_F(Road, BeginsWithTheMakingOfACharacter) {
     const uint32_t chosen = LooksIn(Until(servers, "Ada Lovelocke is made", [&] {
         nell.Use("key ctrl+a type Ada");
         nell.Use("key space type Lovelocke");
-        nell.Use("key Return sleep 4");  // whatever is typed later is typed into the world
+        nell.Use("key Return sleep 4");  // no repetition may type into the world
     }));
     EXPECT_EQ(CharDataUnpackField(kAppearanceCampaign, chosen), 1u);
     EXPECT_EQ(CharDataUnpackField(kAppearanceProfession, chosen), 2u);
@@ -102,12 +102,13 @@ TEST_F(Road, BeginsWithTheMakingOfACharacter) {
 
     const std::string toCharacters = "key F12 sleep 1 mousemove 400 333 click 1";
     nell.Do(toCharacters, "has left");
-    nell.Do("key Return", "is on the way");  // she has her card
+    nell.Do("key Return", "is on the way");  // the new character has a card now
     nell.Arrive(1);
     EXPECT_EQ(LastSeen("Ada Lovelocke").appearance, chosen);
 
     nell.Do(toCharacters, "has left");
-    Until(servers, "Ada Lovelocke is deleted", [&] {  // Enter would play her, if the question isn't there yet
+    // a click, because Enter would play her if the question isn't there yet
+    Until(servers, "Ada Lovelocke is deleted", [&] {
         nell.Use("sleep 2 mousemove 520 570 click 1 sleep 2 key ctrl+a type Ada");
         nell.Use("key space type Lovelocke");
         nell.Use("mousemove 498 328 click 1 sleep 2");
@@ -120,7 +121,7 @@ TEST_F(Road, HasTheKeysAndSkillsThatThePlayerChose) {
     Player ada(servers, "player", "Ada Lovelock");
     ada.Enter();
     ada.Do("keydown w sleep 0.5 keyup w", "sends 65");
-    // In the options, "w" is given to what is selected in the list of actions.
+    // In the options, "w" becomes the key of the selected action.
     ada.Use("key F11 sleep 1 mousemove 469 82 click 1 sleep 1 mousemove 511 357 click 1 sleep 0.5 key w sleep 1");
     ada.Use("mousemove 511 431 click 1 sleep 0.5 mousemove 228 82 click 1 sleep 0.5 key F11 sleep 1");
     for (int login = 0; login < 2; ++login) {
@@ -135,7 +136,7 @@ TEST_F(Road, HasTheKeysAndSkillsThatThePlayerChose) {
         ada.Do("keydown a sleep 0.3 keyup a", "sends 68");
         EXPECT_EQ(servers.log.find("sends 65", before), std::string::npos) << "login " << login;
     }
-    ada.Use("key k sleep 2");  // one of her skills goes to a free place of her bar
+    ada.Use("key k sleep 2");  // then she drags a skill into a free slot of her bar
     ada.Do("mousemove 110 378 mousedown 1 sleep 0.3 mousemove 122 386 sleep 0.3 mousemove 316 490 sleep 0.5 mouseup 1",
            "sends 95");
     ada.GoHome();
@@ -146,7 +147,7 @@ TEST_F(Road, OpensAgainAfterTheServersWentAtAnyPageOfTheMaking) {
     StartServers();
     Player nell(*m_servers, "new", "");
     for (int page = 0; page < kPages; ++page) {
-        nell.LogIn();  // through what the game tells of the loss
+        nell.LogIn();  // past the messages about the lost connection
         Until(*m_servers, "sends 99", [&] { nell.Use("key Return"); });
         for (int passed = 0; passed < page; ++passed) nell.Use("key Return sleep 0.3");
         StartServers();
@@ -155,8 +156,8 @@ TEST_F(Road, OpensAgainAfterTheServersWentAtAnyPageOfTheMaking) {
     nell.GoHome();
 }
 
-// The second time there are neither a command line nor keys: the recording has them. What the player photographs there
-// shows the town again.
+// The replay has neither a command line nor keys, because the recording contains them. Its screenshot has to show the
+// town, too.
 TEST_F(Road, IsReplayedFromAnAutomaticLoginIntoTheWorld) {
     QmServers& servers = StartServers();
     const fs::path recording = fs::temp_directory_path() / ("recording." + std::to_string(getpid()));

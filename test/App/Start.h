@@ -1,4 +1,4 @@
-// A player's computer for tests of the whole program, which is the test program itself under another name.
+// A player's computer, for tests of the whole program. The game on it is the test program itself under another name.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -22,7 +22,7 @@ inline std::string Read(const fs::path& path) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-// Does it again and again until the servers tell that it worked: nobody knows when a screen is ready for it.
+// Repeats `act` until the servers log `line`, because a test can't know when a screen is ready for input.
 template <class Act>
 std::string Until(QmServers& servers, const char* line, Act act) {
     auto found = std::async(std::launch::async, [&] { return servers.WaitFor(line); });
@@ -46,7 +46,7 @@ public:
     }
     ~Computer() { fs::remove_all(m_folder); }
 
-    // Of several, the one that is used from now on.
+    // Makes this computer the one that the test uses from now on.
     void SitDown() const {
         m_screen.Choose();
         setenv("QM_HOSTS", (m_folder / "hosts").c_str(), 1);
@@ -55,7 +55,7 @@ public:
     }
 
     std::string Content() const { return "Files.content=" + (m_folder / "content").string(); }
-    // A new version of the program, which does nothing. 0: it isn't signed.
+    // Puts a new version of the program on the file server. It does nothing. `build` 0: it isn't signed.
     std::string NewProgram(uint32_t build) {
         std::string program = Read("/bin/true");
         std::vector<uint8_t> file(program.begin(), program.end());
@@ -78,7 +78,7 @@ public:
         HandleClose(archive);
         ExeFileWaitIo(1);
     }
-    // The archive tells where the servers were found the last time.
+    // Stores the port in the archive, as if the game had found the servers there the last time.
     void UsePort(uint16_t port) {
         UseArchive(m_folder / "Qm.dat", [port] {
             HProfile settings = ProfileCreate();
@@ -94,7 +94,7 @@ public:
     }
     pid_t LaunchWith(std::vector<std::string> arguments) {
         const std::string program = m_folder / "Qm.exe";
-        // Few frames: without a graphics card, each takes all processors.
+        // A low frame rate, because without a graphics card each frame keeps all processors busy.
         arguments.insert(arguments.begin(), {program, "-fps", "20"});
         std::vector<char*> words;
         for (std::string& argument : arguments) words.push_back(argument.data());
@@ -117,12 +117,13 @@ public:
     Screen m_screen;
 
 private:
-    // The file is large, and the game never writes into its program, but puts another in its place.
+    // Links the program instead of copying it, because it is large. The game never writes to its own program, it only
+    // replaces it.
     void InstallProgram() const {
         const fs::path program = fs::read_symlink("/proc/self/exe"), installed = m_folder / "Qm.exe";
         std::error_code error;
         fs::create_hard_link(program, installed, error);
-        if (error) fs::copy_file(program, installed);  // on another disk
+        if (error) fs::copy_file(program, installed);  // the folder is on another disk
     }
 };
 

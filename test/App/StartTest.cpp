@@ -1,4 +1,4 @@
-// The whole program, from its start to its end. The copies that are started here are this program too.
+// The whole program, from its start to its end. The copies of the game that these tests start are this program, too.
 #include <arpa/inet.h>
 #include <dlfcn.h>
 
@@ -31,7 +31,7 @@ TEST_F(Start, TakesOnlyANewerProgramThatIsSignedAsWhatWasAnnounced) {
         const char* what;
         uint32_t announced, signedAs;
         bool isFetched, isTaken;
-        bool hasKey = true;  // the publisher's, without which none could be taken
+        bool hasKey = true;  // the program knows the publisher's key, without which it accepts no new version
     } cases[] = {
         {"newer, for a build without a key", kOwn + 2, kOwn + 2, false, false, false},
         {"unsigned", kOwn + 2, kUnsigned, true, false},
@@ -54,7 +54,7 @@ TEST_F(Start, TakesOnlyANewerProgramThatIsSignedAsWhatWasAnnounced) {
     }
 }
 
-// The publisher has gone back to it: what counts is the number that it was signed with then.
+// The publisher may go back to an old program, and sign it with a new number. Only that number counts.
 TEST_F(Start, AnOldProgramWithANewNumberIsUpToDate) {
     Install();
     constexpr uint32_t kNewNumber = BuildNumber() + 3;
@@ -75,9 +75,9 @@ TEST_F(Start, FetchesADamagedProgramAgain) {
     Install();
     const uint32_t id = ProductFileId(BuildNumber() + 1);
     const std::string program = NewProgram(BuildNumber() + 1);
-    std::string noise;  // which no packing changes
+    std::string noise;  // doesn't compress, so the archive stores it as it is
     for (uint32_t i = 0; i < 4000; ++i) noise += char(i * i >> 5);
-    UseArchive(m_folder / "Qm.dat", [&] {  // an earlier run has fetched it
+    UseArchive(m_folder / "Qm.dat", [&] {  // as if an earlier run had fetched it
         FileSave(FileIdToName(id), noise.data(), uint32_t(noise.size()));
         ExeFileArchiveAlias(FileGetArchiveObject(nullptr), kFcClientProgram, id);
     });
@@ -95,7 +95,7 @@ TEST_F(Start, FetchesADamagedProgramAgain) {
 
 TEST_F(Start, WaitsForContentThatKeepsComingDamaged) {
     Install();
-    constexpr uint32_t kFile = 20000;  // which only an image of everything has
+    constexpr uint32_t kFile = 20000;  // only fetched with -image
     std::ofstream(m_folder / "content" / std::to_string(kFile)) << "content";
     QmServers servers(
         {Content(), "Files.fault=checksum", "Files.faultFile=" + std::to_string(kFile), "Files.faults=3"});
@@ -112,7 +112,7 @@ TEST_F(Start, InstallsTheProgramThatTheServersHave) {
     pid_t process = Launch();
     m_screen.Use("search --sync --onlyvisible --name Quellmark");
     int status;
-    while (waitpid(process, &status, WNOHANG) == 0) {  // the player agrees with everything
+    while (waitpid(process, &status, WNOHANG) == 0) {  // the player agrees to everything
         m_screen.Use("key Return");
         usleep(100'000);
     }
@@ -136,8 +136,7 @@ TEST_F(Start, InstallsContentFromAllDiscs) {
     UsePort(servers.port);
     pid_t process = Launch("-update", "-image");
     int status;
-    for (int disc = 1; waitpid(process, &status, WNOHANG) == 0;
-         disc = 3 - disc) {  // the player tries one and the other
+    for (int disc = 1; waitpid(process, &status, WNOHANG) == 0; disc = 3 - disc) {  // the player swaps the discs
         std::ofstream(m_folder / "disc/next.ini") << "[CDROM]\nDisc = " << disc << ", 2\nChapter = 3\n";
         fs::rename(m_folder / "disc/next.ini", m_folder / "disc/CDROM.ini");
         usleep(700'000);
@@ -157,7 +156,7 @@ TEST_F(Start, EndsAtOnceWhenItIsToldTo) {
     EXPECT_EQ(Wait(process), 0);
 }
 
-// The archive would get the number of a closed one, and what libraries write there.
+// If standard output were closed, the archive would get its descriptor, and libraries would write into the archive.
 TEST_F(Start, HasStandardHandlesWhoeverStartsIt) {
     Install();
     const std::string program = m_folder / "Qm.exe";
@@ -175,7 +174,7 @@ TEST_F(Start, HasStandardHandlesWhoeverStartsIt) {
     EXPECT_EQ(Wait(process), 0);
 }
 
-// The address of the mail can't be chosen, so that another program may have it.
+// The game sends its mail to a fixed port, which another program may be using.
 TEST_F(Start, OffersToMailItsCrash) {
     const sockaddr_in address = {AF_INET, htons(6112), {inet_addr("127.0.0.9")}, {}};
     const int listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0), isOn = 1;
@@ -202,14 +201,14 @@ TEST_F(Start, OffersToMailItsCrash) {
 
 }  // namespace
 
-// For tests that look into the game's log.
+// Writes the problems that the game logs into the file QM_PROBLEMS, for tests that check them.
 static void WriteProblem(int level, const char16_t* text) {
     if (level < kLogProblem) return;
     static std::ofstream s_file(getenv("QM_PROBLEMS"), std::ios::app);
     s_file << fs::path(text).string() << std::endl;
 }
 
-// For tests that ask what a picture costs: a byte for each that is shown.
+// Replaces SDL's function, and adds a byte to the file QM_PICTURES for each frame, so that tests can count frames.
 struct SDL_Window;
 extern "C" void SDL_GL_SwapWindow(SDL_Window* window) {
     static const auto s_show = reinterpret_cast<decltype(&SDL_GL_SwapWindow)>(dlsym(RTLD_NEXT, "SDL_GL_SwapWindow"));
@@ -223,7 +222,7 @@ int main(int argc, char** argv) {
     if (fs::path(argv[0]).filename() == "Qm.exe") {
         if (!getenv("QM_KEYLESS")) OsPatchSetKey(HostPublicKey(kSecretKey));
         for (const auto& [id, variable] : {std::pair(kParamRecord, "QM_RECORD"), {kParamPlayback, "QM_PLAYBACK"}})
-            if (const char* path = getenv(variable))  // no command line can say these two
+            if (const char* path = getenv(variable))  // the command line has no options for these two
                 std::ranges::copy(fs::path(path).u16string(), const_cast<char16_t*>(ParamGetString(id)));
         if (getenv("QM_PROBLEMS")) LogAddCallback(WriteProblem);
         return MainRun(argc, argv);
