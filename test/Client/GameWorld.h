@@ -24,7 +24,7 @@ inline std::string Hex(const Bytes& bytes) { return ToHex(bytes); }
 class GameWorld {
 public:
     GameWorld() {
-        ServiceState<EvtContext, kPropEvents>::Register();  // not the program's own, whose end is the end of all
+        ServiceState<EvtContext, kPropEvents>::Register();  // not EvtRegister, whose context ends the program with it
         [[maybe_unused]] static const bool s_hasPreferences = (PrefsInit(), true);
         DnSetEnabled(false);
         TextRegister();
@@ -45,11 +45,11 @@ public:
         MsgChannelUnregister(kGameChannel);
     }
 
-    // False: the client has closed the connection.
+    // Returns false if the client has closed the connection.
     bool Tell(std::span<const uint8_t> message) {
         return server->Deliver(server->Encipher({message.begin(), message.end()}));
     }
-    std::string Sent() { return ToHex(server->Read()); }  // since the last time
+    std::string Sent() { return ToHex(server->Read()); }  // since the last call
     void Pass(uint32_t ms) {                              // in one step
         EvtContextStep(*m_context, m_now += ms);
     }

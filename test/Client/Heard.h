@@ -1,4 +1,4 @@
-// Keeps what comes with a notice.
+// Records the data of each notice that arrives.
 #pragma once
 
 #include <vector>

@@ -1,4 +1,4 @@
-// The game state inside a map, an open plane, with the own character standing at the origin.
+// The game state inside a map, an open plane, with the player's character standing at the origin.
 #pragma once
 
 #include "Client/Char/ChCli.h"
@@ -44,12 +44,12 @@ public:
         Say(89, {player, agent, 0x00100001, 0, 0, 0, name});
         Tell(Spawn{agent, at, kOwnerPlayer + player, AgKind::kCharacter, side, 0x1}.ToMessage());
     }
-    void AddNpc(AgentId agent, Vec2 at, uint32_t side, uint32_t flags = 0) {  // it shows the NPC of its number
+    void AddNpc(AgentId agent, Vec2 at, uint32_t side, uint32_t flags = 0) {  // with the NPC data of the same number
         Say(86, {agent, 999, 0, 0x64000000, 0, flags, 1, 5, u"\x0200"});
         Tell(Spawn{agent, at, kOwnerNpc + agent, AgKind::kCharacter, side, 0x1}.ToMessage());
     }
 
-    void Live(uint32_t ms) {  // the server's clock, the agents and the process in step
+    void Live(uint32_t ms) {  // advances the server's clock, the agents and the client together
         for (uint32_t step; ms; ms -= step) {
             step = std::min(ms, 50u);
             Say(31, {step});

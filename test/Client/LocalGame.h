@@ -1,5 +1,5 @@
-// The sample's game server without a network, and the game state with it in one process. Other players have no client:
-// tests speak for them.
+// The sample's game server and the client's game state in one process, without a network. Other players have no client,
+// so tests send their messages.
 #pragma once
 
 #include <list>
@@ -75,7 +75,7 @@ public:
     Guest& Own() { return m_own; }
     void Command(std::u16string_view line) { m_own.Command(line); }
 
-    // Until neither side has anything more to say.
+    // Exchanges messages until neither side has any left.
     void Settle() {
         do {
             for (const Bytes& message : std::exchange(m_own.told, {})) EdCheck(m_client.Tell(message));

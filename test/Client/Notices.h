@@ -1,4 +1,4 @@
-// What the game state tells, for tests of the services.
+// Records the notices and chat lines of the game state, for tests of the services.
 #pragma once
 
 #include <string>
@@ -6,7 +6,7 @@
 
 #include "Client/ChatLine.h"
 
-// Which notices have come, in their order, by the low digits of their codes.
+// The notices in the order of their arrival, as the last digits of their codes.
 using Codes = std::vector<uint32_t>;
 class NoticeTrail {
 public:
@@ -14,7 +14,7 @@ public:
         for (uint32_t code = 1; code < 0x170; ++code)
             m_listener.ListenToCode(0x10000000 + code, [this, code](const void*, void*) { m_codes.push_back(code); });
     }
-    Codes Take() { return std::exchange(m_codes, {}); }  // since the last time
+    Codes Take() { return std::exchange(m_codes, {}); }  // since the last call
 
 private:
     Codes m_codes;

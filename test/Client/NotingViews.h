@@ -1,4 +1,4 @@
-// Views that write down what they are told, one line a call, and put off what is deferred.
+// Views that log each call, and leave it to the test when deferred callbacks run.
 #pragma once
 
 #include <cxxabi.h>
@@ -23,7 +23,7 @@ private:
         ((m_log << ' ' << values), ...);
         m_log << "; ";
     }
-    // Its type and its members.
+    // Logs the record's type and its members.
     void NoteRecord(AgentId agent, const auto& any) {
         std::visit(
             [&]<class Record>(const Record& record) {

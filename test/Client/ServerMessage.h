@@ -1,5 +1,5 @@
-// A server's message from its values alone; how wide each is, the table of its row tells. (That the tables are right
-// is for MsgTables to show.) A point is two floats; where a field holds a float, write one.
+// Builds a server's message from its values. The message table knows how wide each field is (the tables themselves are
+// checked by MsgTables). A point is two floats; where a field holds a float, pass a float.
 //
 //     world.Tell(Message(42, {agent, 1600.f, 1000.f, plane, 0}));
 #pragma once
@@ -22,7 +22,7 @@ struct MessageValue {
 };
 using Numbers = std::vector<uint32_t>;
 
-// Fields without a value are 0 or empty. A repeated group comes as often as the value before it says.
+// Fields without a value are 0 or empty. The value before a repeated group says how often the group comes.
 inline Bytes Message(uint32_t id, const std::vector<MessageValue>& values = {}) {
     const auto channel = MsgChannelOpen(kGameChannel);
     const std::vector<MsgField>& fields = MsgChannelGetRecvDef(*channel, id)->fields;
@@ -53,7 +53,7 @@ inline Bytes Message(uint32_t id, const std::vector<MessageValue>& values = {}) 
     return bytes;
 }
 
-// An agent that stands, and looks along the x axis.
+// The message about an agent that appears. It stands still, and looks along the x axis.
 struct Spawn {
     AgentId id;
     Vec2 at = {};

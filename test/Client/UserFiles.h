@@ -1,4 +1,4 @@
-// An empty folder in place of the user's files, for as long as this lives.
+// Replaces the user's files by an empty folder while this object exists.
 #pragma once
 
 #include <unistd.h>

@@ -50,7 +50,7 @@ TEST_F(Const, TablesTakeColumnsInAnyOrderAndKeepTheDefaultsOfTheRest) {
               std::tuple(3409u, -20, 0x80004u, 0.25f));
     EXPECT_EQ(last.effects, (std::array<uint32_t, 6>{7, 8, 2077, 2077, 2077, 2077}));
     EXPECT_EQ(ConstSkillGet(5).activationSeconds, 2);
-    EXPECT_EQ(ConstSkillGet(1).name, kTextUnknown);  // the sample's row is gone
+    EXPECT_EQ(ConstSkillGet(1).name, kTextUnknown);  // a new table drops the sample's row
     EXPECT_EXIT(ConstSkillGet(3410), ::testing::ExitedWithCode(1), "");
 }
 
@@ -61,7 +61,7 @@ TEST_F(Const, ATableWithABadLineCountsAsMissing) {
         EXPECT_EQ(ConstSkillGet(1).profession, 0) << line;
     }
     EXPECT_FALSE(ConstLoadTable(ConstFile::kSkills, "id\tcolour\n"));
-    for (const char* atlas : {"0\t300\t19", "0\t4\t19", "0\t512\t23"})  // no texture can have these
+    for (const char* atlas : {"0\t300\t19", "0\t4\t19", "0\t512\t23"})  // invalid as textures
         EXPECT_FALSE(ConstLoadTable(ConstFile::kAtlases, std::string("atlas\twidth\tformat\n") + atlas)) << atlas;
 }
 
@@ -97,7 +97,7 @@ TEST_F(Const, ColorsAreUnpacked) {
 }
 
 TEST_F(Const, DyesMixAsTheirColors) {
-    // Pure red and pure green, and for tint 1 another red.
+    // Rows 1 and 2 are pure red and pure green. Row 15 is the first dye again, with tint 1.
     ASSERT_TRUE(
         ConstLoadTable(ConstFile::kDyes, "index\tcolor\n1\t100 60 0 64 128\n2\t140 70 85 64 128\n15\t1 2 3 4 5"));
     auto dyed = [](uint32_t dyes, uint32_t tint = 0) { return ConstItemColorGet(dyes, kItemDyed, tint); };
@@ -198,7 +198,7 @@ TEST_F(Const, DecksAreDrawnAsTheServersDrawThem) {
     ConstSealedDeckDraw(deck, pool, Numbers{201, 202, 203}, {}, 12345, 5);
     EXPECT_EQ(deck, (Numbers{201, 106, 104, 102, 202}));
 
-    // Profession 7 is the first to draw.
+    // Profession 7 draws before all others.
     Numbers common(69), elite(24), wanted = {814};
     std::iota(common.begin(), common.end(), 100);
     std::iota(elite.begin(), elite.end(), 300);
@@ -216,7 +216,8 @@ TEST_F(Const, DecksAreDrawnAsTheServersDrawThem) {
         EXPECT_EQ(ConstSealedDeckContains(skill, 2024, 7, skill / 100 == 3), std::ranges::count(wanted, skill) == 1)
             << skill;
     EXPECT_EQ(ConstSealedDeckBuild(2024, 40, 7).size(), 40u);
-    EXPECT_EQ(ConstSealedDeckBuild(2024, 1, 7).size(), 2u);  // what it always has, and one of the list
+    // the skill that this deck always has, and one that is drawn
+    EXPECT_EQ(ConstSealedDeckBuild(2024, 1, 7).size(), 2u);
     EXPECT_EQ(ConstSealedDeckBuild(2024, 20, 0), (Numbers{0, 2}));
     EXPECT_EQ(ConstSealedDeckBuild(0, 20, kConstProfessions), Numbers{});
 }

@@ -1,4 +1,4 @@
-// The constant tables of the sample world, read from their sources, for as long as this lives.
+// Loads the sample world's constant tables from their sources, and keeps them while this object exists.
 #pragma once
 
 #include <fstream>

@@ -31,13 +31,13 @@ TEST_F(DnApi, GathersTheRequestsOfAFrame) {
     Request({5001});
     Request({5002, 5003});
     EXPECT_TRUE(IsIdle());
-    Request({5004}, kDnFetchFirst);  // other flags: the rest leaves now
+    Request({5004}, kDnFetchFirst);  // other flags, so the gathered requests are sent first
     EXPECT_FALSE(IsIdle());
     ASSERT_TRUE(m_game.WaitUntil([&] { return DnPoll(), Has(5004) && !DnHasActivity(); }));
 
-    DnSetMode(DnMode::kStartup);  // nothing else needs the computer now
+    DnSetMode(DnMode::kStartup);  // at startup, downloads needn't leave any time for the game
     EXPECT_TRUE(m_game.WaitUntil([&] { return Has(5001) && Has(5002) && Has(5003); }));
-    m_servers.Hang();  // or it might come before we look
+    m_servers.Hang();  // keeps the file from arriving before the check
     Request({5005});
     EXPECT_FALSE(IsIdle());
 }
@@ -74,7 +74,7 @@ TEST_F(DnApi, CallbacksThatAskForMoreWaitForIt) {
 }
 
 TEST_F(DnApi, InterruptsHeldRequestsForCinematics) {
-    ASSERT_TRUE(m_game.Fetch({5009}));  // else the list of all files may be on its way, too
+    ASSERT_TRUE(m_game.Fetch({5009}));  // makes sure that the list of all files has arrived, too
     m_servers.Hang();
     Request({5001, 5002}, kDnFetchHeld);
     for (int cinematic = 0; cinematic < 2; ++cinematic) DnSuspendHeldRequests();

@@ -21,7 +21,7 @@ class DnWindows : public ::testing::Test {
 protected:
     DnWindows() { OsUrlSetLanguage(0); }
 
-    // What the window answers to these keys.
+    // Types these keys into the window that `show` opens, and returns its answer.
     template <class Show>
     auto Answer(const std::string& keys, Show show) {
         auto hand = std::async(std::launch::async, [&] {
@@ -72,7 +72,7 @@ TEST_F(DnWindows, DontHoldTheEndOfTheProgram) {
     EXPECT_EXIT(end(), testing::ExitedWithCode(3), "");
 }
 
-// A server that can't be reached covers the progress, and the answer ends the program.
+// While the server can't be reached, a message covers the progress. The player's answer to it ends the program.
 TEST_F(DnWindows, TellThatThereIsNoServer) {
     const Player player;
     const std::unique_ptr<DnSplash> splash = DnUpdateSplash();
@@ -84,12 +84,12 @@ TEST_F(DnWindows, TellThatThereIsNoServer) {
     }));
 }
 
-// What comes damaged again and again is waited for, and the player sees why nothing goes on.
+// While files keep arriving damaged, the program waits for good ones, and the window says why.
 TEST_F(DnWindows, TellThatFilesAreDamaged) {
     const Player player;
     const std::unique_ptr<DnSplash> splash = DnUpdateSplash();
     auto shows = [&](std::string_view text) {
-        usleep(250'000);  // it isn't shown anew more often
+        usleep(250'000);  // the window isn't updated more often
         splash->Update(FcStatus::kDone, {});
         return std::ranges::count(splash->controls, text, &DnControl::text) == 1;
     };
@@ -100,14 +100,14 @@ TEST_F(DnWindows, TellThatFilesAreDamaged) {
     EXPECT_TRUE(shows("Loading"));
 }
 
-// The first files may arrive while the window opens.
+// The first files may arrive while the window opens. They don't count for the speed.
 TEST_F(DnWindows, MeasureWhatComesAfterTheyHaveOpened) {
     constexpr uint32_t kFirst = 5001, kFiles = 2;
     Player player;
     const std::filesystem::path content = player.folder / "content";
     std::filesystem::create_directory(content);
     for (uint32_t id = kFirst; id < kFirst + kFiles; ++id) {
-        std::string noise(500'000, 0);  // which no packing makes smaller
+        std::string noise(500'000, 0);  // doesn't compress
         std::ranges::generate(noise, [random = std::minstd_rand(id)]() mutable { return char(random() >> 8); });
         std::ofstream(content / std::to_string(id)) << noise;
     }
@@ -115,7 +115,7 @@ TEST_F(DnWindows, MeasureWhatComesAfterTheyHaveOpened) {
     Game game(player, servers.port);
     uint32_t program;
     game.WaitUntil([&] { return FcGetServerInfo(program) == FcStatus::kDone; });
-    servers.Hang();  // until the window is opening
+    servers.Hang();  // until the window opens
     FcProgress progress;
     std::function<void()> arrive = [&] {
         servers.GoOn();

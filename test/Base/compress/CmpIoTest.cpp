@@ -26,7 +26,7 @@ Bytes Pack(const Bytes& data, const Bytes& reference = {}) {
     return packed;
 }
 
-// Bytes as files have them: some new, most seen before, near or far.
+// Data as in typical files: a few new bytes, and many repetitions of earlier ones, near or far.
 Bytes MakeData(uint32_t size, uint32_t seed) {
     RandomPm random;
     RandomSeed(random, seed);
@@ -78,7 +78,7 @@ TEST(Cmp, GivesBackWhatWasPacked) {
     }
 }
 
-// Which matches are taken, where blocks end and how codes are chosen: a change of any of these shows here.
+// Detects any change in how the encoder chooses matches, ends blocks and assigns codes.
 TEST(Cmp, PacksTheSameBytesAsEver) {
     EXPECT_EQ(Pack(Bytes(1000, 'a')),
               FromHex("061d010210421ae44208218408218410218410428410d200104208210c0048840000cf83"));
@@ -137,7 +137,7 @@ TEST(Cmp, SurvivesDamagedData) {
     RandomSeed(random, 4);
     for (int i = 0; i < 1000; ++i) {
         Bytes packed = versions[i % 2];
-        uint32_t reach = uint32_t(i % 3 ? 60 : packed.size());  // most of them hit the tables at the start
+        uint32_t reach = uint32_t(i % 3 ? 60 : packed.size());  // most changes hit the code tables at the start
         for (int changes = i % 5; changes >= 0; --changes)
             packed[RandomNextRange(random, 0, reach - 1)] = uint8_t(RandomNext(random));
         if (i % 7 == 0) packed.resize(RandomNextRange(random, 0, uint32_t(packed.size())));
@@ -147,7 +147,7 @@ TEST(Cmp, SurvivesDamagedData) {
 }
 
 TEST(Cmp, KeepsCodesWithinThirtyOneBits) {
-    std::vector<uint32_t> frequencies = {1, 1};  // of such symbols each code is one bit longer than the next
+    std::vector<uint32_t> frequencies = {1, 1};  // Fibonacci numbers: each code is one bit longer than the next
     while (frequencies.size() < 40) frequencies.push_back(frequencies.end()[-1] + frequencies.end()[-2]);
     Bytes stream(1000);
     CmpWriter writer(stream);

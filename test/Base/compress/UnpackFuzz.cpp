@@ -1,5 +1,4 @@
-// Unpacks whatever comes. The first two bytes are the size to unpack to, the third says how much of the rest is the
-// reference.
+// Unpacks any bytes. The first two give the unpacked size, and the third says how much of the rest is the reference.
 
 #include <vector>
 

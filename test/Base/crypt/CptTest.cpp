@@ -19,7 +19,7 @@ TEST(Cpt, HashesAsPublished) {
     } cases[] = {
         {"", {0xDA39A3EE, 0x5E6B4B0D, 0x3255BFEF, 0x95601890, 0xAFD80709}},
         {"abc", {0xA9993E36, 0x4706816A, 0xBA3E2571, 0x7850C26C, 0x9CD0D89D}},
-        {"abcdbcdecdefdefgefghfghighijhijkijkljklmklmnlmnomnopnopq",  // its length needs a second block
+        {"abcdbcdecdefdefgefghfghighijhijkijkljklmklmnlmnomnopnopq",  // long enough to need a second block
          {0x84983E44, 0x1C3BD26E, 0xBAAE4AA1, 0xF95129E5, 0xE54670F1}},
         {std::string(1'000'000, 'a'), {0x34AA973C, 0xD4C4DAA4, 0xF61EEB2B, 0xDBAD2731, 0x6534016F}},
     };
@@ -43,7 +43,7 @@ TEST(Cpt, EnciphersAcrossCalls) {
     EXPECT_TRUE(std::ranges::equal(first, expected));
 }
 
-// Content is enciphered under derived keys: they must stay what they are.
+// Content is encrypted with derived keys, so these must never change.
 TEST(Cpt, DerivesTheSameKeysAsEver) {
     struct {
         std::string_view bytes;
@@ -51,7 +51,8 @@ TEST(Cpt, DerivesTheSameKeysAsEver) {
     } cases[] = {
         {"12345678", {0x40E1C33E, 0xEC078B10, 0xD11BA80D, 0xC4346950, 0x813FFEBD}},
         {"12345678123456781234",
-         {0x40E1C33E, 0xEC078B10, 0xD11BA80D, 0xC4346950, 0x813FFEBD}},  // as the shorter one repeated
+         // the same key, because the text repeats the shorter one
+         {0x40E1C33E, 0xEC078B10, 0xD11BA80D, 0xC4346950, 0x813FFEBD}},
         {"1234567812345678123456789", {0x278E6B11, 0x14ABB86C, 0xEFFB0871, 0x82BAF7E7, 0x37343332}},
     };
     for (const auto& [bytes, expected] : cases)

@@ -50,7 +50,7 @@ TEST(BTree, AgreesWithAMapThroughManyChanges) {
     }
 }
 
-// The archive chooses among the items that a search passes: their order is part of what the tree promises.
+// The archive chooses among the items that a search visits, so the tree guarantees their order.
 TEST(BTree, SearchShowsTheSameItemsInTheSameOrder) {
     Extents extents;
     for (uint32_t offset = 1; offset <= 17; ++offset) extents.Insert({offset, 0});

@@ -8,7 +8,7 @@ TEST(ByteCursor, TextWithoutTerminatorIsMissing) {
     const uint8_t bytes[] = {9, 'a', 0, 'b', 0, 0, 0, 0, 0, 'c', 0, 0};
     ByteCursor cursor = bytes;
     uint8_t first;
-    ASSERT_TRUE(ByteCursorTake(cursor, first));  // wide texts at an odd address
+    ASSERT_TRUE(ByteCursorTake(cursor, first));  // the 16-bit texts begin at an odd address
     EXPECT_EQ(StrListNext(cursor), u"ab");
     EXPECT_EQ(StrListNext(cursor), u"");
     EXPECT_EQ(StrListNext(cursor), std::nullopt);

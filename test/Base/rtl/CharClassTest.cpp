@@ -23,8 +23,8 @@ TEST(CharClass, FindsTheBlockOfACharacter) {
 TEST(CharClass, KnowsWhoUsesAnIdeograph) {
     EXPECT_EQ(CjkIdeographFlags(0x4E00), 0x55);  // "one", in every set
     EXPECT_EQ(CjkIdeographFlags(0x4E02), 0x80);
-    EXPECT_EQ(CjkIdeographFlags(0x56FD), kCjkSimplified | kCjkJapaneseCommon);  // "country", short form
-    EXPECT_EQ(CjkIdeographFlags(0x570B) & kCjkTraditional, kCjkTraditional);    // and long form
+    EXPECT_EQ(CjkIdeographFlags(0x56FD), kCjkSimplified | kCjkJapaneseCommon);  // "country", simplified
+    EXPECT_EQ(CjkIdeographFlags(0x570B) & kCjkTraditional, kCjkTraditional);    // "country", traditional
     EXPECT_EQ(CjkIdeographFlags(0x9FA5), 0x80);
     EXPECT_EQ(CjkIdeographFlags(0x9FA6), 0);
     EXPECT_EQ(CjkIdeographFlags(u'a'), 0);

@@ -36,7 +36,7 @@ TEST(Array, GrowsByTheSharedRule) {
 
 TEST(Array, MovesElementsWholeThroughEveryChange) {
     Array<std::string> array = {"a", "b", "c"};
-    for (int i = 0; i < 20; ++i) array.Add(array[1]);  // from the array itself, also when it moves
+    for (int i = 0; i < 20; ++i) array.Add(array[1]);  // the argument lies in the array, which Add may reallocate
     array.Insert(1, "long enough to live on the heap");
     array.RemoveAt(2, 2);
     array.SetCount(4);
@@ -72,7 +72,7 @@ TEST(List, ElementIsInOneListAtATime) {
     list.InsertFirst(&b);
     list.InsertAfter(&c, &b);
     EXPECT_EQ(Ids(list), (std::vector<int>{2, 3, 1}));
-    list.InsertBefore(&a, &b);  // from its place in the same list
+    list.InsertBefore(&a, &b);  // moves within the same list
     EXPECT_EQ(Ids(list), (std::vector<int>{1, 2, 3}));
     other.InsertLast(&b);
     EXPECT_EQ(Ids(list), (std::vector<int>{1, 3}));
@@ -110,7 +110,7 @@ TEST(Hash, FindsElementsWhileItGrows) {
     for (int i = 0; i < 3000; ++i) EXPECT_EQ(hash.Find(i), &elements[i]);
     hash.Remove(&elements[7]);
     EXPECT_EQ(hash.Find(7), nullptr);
-    elements.resize(9);  // the others leave by themselves
+    elements.resize(9);  // destroyed elements leave the hash by themselves
     EXPECT_EQ(Ids(hash), (std::vector<int>{0, 1, 2, 3, 4, 5, 6, 8}));
 }
 
@@ -143,7 +143,7 @@ TEST(PriQ, AnyElementCanLeaveEarly) {
     std::deque<Element> elements(100);
     for (uint32_t i = 0; i < 100; ++i) {
         elements[i].id = int(i);
-        queue.Insert(&elements[i], 0xFFFFFFE0 + i * 37 % 100);  // across the clock's wrap
+        queue.Insert(&elements[i], 0xFFFFFFE0 + i * 37 % 100);  // times before and after the clock wraps around
     }
     EXPECT_EXIT(queue.Insert(&elements[0], 0), ExitedWithCode(1), "");
     for (uint32_t i = 0; i < 100; i += 3) queue.Remove(&elements[i]);

@@ -24,7 +24,7 @@ TEST(Fifo, GrowsBySharedRule) {
 }
 
 TEST(Fifo, KeepsItsOrderWhenItGrows) {
-    for (int pushedBefore = 0; pushedBefore <= 4; ++pushedBefore) {  // each place in the ring, also emptied
+    for (int pushedBefore = 0; pushedBefore <= 4; ++pushedBefore) {  // starts at each position of the ring buffer
         Fifo<int> fifo;
         fifo.Resize(4, 0);
         for (int i = 0; i < pushedBefore; ++i) fifo.Push(0);

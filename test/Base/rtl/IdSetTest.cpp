@@ -12,7 +12,7 @@ TEST(IdSet, HoldsEachIdOnceAndNeverZero) {
     set.Reserve(5);
     EXPECT_EQ(set.SlotCount(), 16u);
     EXPECT_TRUE(set.Insert(15));
-    EXPECT_TRUE(set.Insert(31));  // the same place, and it wraps around
+    EXPECT_TRUE(set.Insert(31));  // the same slot as for 15, the last one, so it wraps around
     EXPECT_FALSE(set.Insert(31));
     EXPECT_FALSE(set.Insert(0));
     EXPECT_FALSE(set.Contains(0));
@@ -26,7 +26,7 @@ TEST(IdSet, GrowsWithManyIds) {
     std::vector<uint32_t> ids;
     for (uint32_t round = 1; round <= 50; ++round) {
         ids.assign(round, 0);
-        for (uint32_t i = 0; i < round; ++i) ids[i] = 1 + i * 64;  // half of them known
+        for (uint32_t i = 0; i < round; ++i) ids[i] = 1 + i * 64;  // all but the last are in the set already
         set.InsertMany(ids);
         EXPECT_EQ(set.Count(), round);
         EXPECT_LT(3 * set.Count(), 2 * set.SlotCount());

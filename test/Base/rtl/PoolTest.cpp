@@ -26,7 +26,8 @@ TEST(Pool, HandsOutTheLatestFreedBlockFirst) {
 
 TEST(Pool, ChunksDoubleUpToTheLimit) {
     Pool<Record> pool;
-    // A chunk's blocks go out from its highest address down, so a step up or a gap begins the next chunk.
+    // The pool hands out a chunk's blocks from the highest address down. Any other step means that a new chunk has
+    // begun.
     std::vector<uint32_t> chunks = {0};
     Record* previous = nullptr;
     for (int i = 0; i < 8176; ++i) {

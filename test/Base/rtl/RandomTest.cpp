@@ -17,7 +17,7 @@ TEST(Random, ThreadsGeneratorRepeatsFromItsSeed) {
     EXPECT_EQ(RandomRangeInt(INT32_MAX - 1, INT32_MAX), INT32_MAX - 1);
 }
 
-// The world's placements were made with this very sequence.
+// The objects in the world were placed with this sequence, so it must never change.
 TEST(Random, EmbeddedGeneratorKeepsItsSequence) {
     RandomPm generator;
     RandomSeed(generator, 1);
@@ -31,11 +31,11 @@ TEST(Random, EmbeddedGeneratorKeepsItsSequence) {
     RandomSeed(generator, 0);
     EXPECT_EQ(generator.state, 123459876u);
     EXPECT_EQ(RandomNextRange(generator, 5, 5), 5u);
-    RandomNextRange(generator, 0, UINT32_MAX);  // its size is 0 in 32 bits
+    RandomNextRange(generator, 0, UINT32_MAX);  // the size of this range, 2^32, is 0 in 32 bits
 }
 
 TEST(Random, FloatStaysBelowOne) {
-    RandomPm generator{1, 247665088};  // right before the greatest state
+    RandomPm generator{1, 247665088};  // the next state is the greatest
     EXPECT_LT(RandomNextFloat(generator), 1);
 }
 

@@ -45,7 +45,7 @@ TEST(Riff, WritesWhatItReads) {
 
     HRiff read = RiffOpen(kRiffInPlace | kRiffWritable, kTwoChunks);
     EXPECT_EQ(Written(read), kTwoChunks);
-    PutChunk(read, 1, "longer");  // it keeps its place
+    PutChunk(read, 1, "longer");  // the chunk keeps its position
     EXPECT_EQ(Written(read).substr(5, 14), FromText(std::string("\x01\0\0\0\x06\0\0\0longer", 14)));
     PutChunk(read, 1, "");
     EXPECT_EQ(Chunk(read, 1), "");

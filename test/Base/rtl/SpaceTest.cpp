@@ -18,7 +18,7 @@ TEST(Space, LendsTheLargestKeptBuffer) {
     EXPECT_EQ(bytes[99], 0);
     EXPECT_EQ(bytes[100], 0xAB);
 
-    void* grown = SpaceAlloc(8192, SpaceFill::kZero);  // the small one, larger now
+    void* grown = SpaceAlloc(8192, SpaceFill::kZero);  // enlarges the small buffer
     SpaceFree(grown);
     EXPECT_EQ(SpaceAlloc(1), grown);
 

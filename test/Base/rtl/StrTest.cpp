@@ -34,9 +34,9 @@ TEST(Str, FormatsWithTheCLibrarysConversions) {
         {"[  a]", "[%3S]", u"a"},
         {"[\u20AC]", "[%s]", u"\u20AC"},
         {"[000000000000BEEF]", "[%p]", reinterpret_cast<const void*>(0xBEEF)},
-        {"[7]", "[%s]", 7},  // a format that names another kind
+        {"[7]", "[%s]", 7},  // the argument is no text
         {"[100%]", "[%u%%]", 100},
-        {"[]", "[%s%s]", ""},  // or more than there are
+        {"[]", "[%s%s]", ""},  // too few arguments
     };
     for (const auto& [expected, format, arg] : cases) {
         char text[64];
@@ -135,7 +135,7 @@ TEST(Str, QuotesHoldATokenTogether) {
     EXPECT_EQ(std::u16string(whole.Data()), u"x");
 }
 
-// Peers expect each half of a surrogate pair by itself.
+// Peers expect CESU-8, which encodes each half of a surrogate pair separately.
 TEST(Str, WritesUtf8AsPeersExpectIt) {
     struct {
         const char16_t* text;
@@ -157,7 +157,8 @@ TEST(Str, WritesUtf8AsPeersExpectIt) {
 
 TEST(Str, ConvertsBetweenTheWidths) {
     char16_t wide[16];
-    OsStrAnsiToWide(wide, "\xE2\x82\xAC \xF0\x9F\x98\x80 \x93\xE9\xC0\x80", 16);  // then Windows-1252
+    // whatever isn't UTF-8 counts as Windows-1252
+    OsStrAnsiToWide(wide, "\xE2\x82\xAC \xF0\x9F\x98\x80 \x93\xE9\xC0\x80", 16);
     EXPECT_EQ(std::u16string(wide), u"\u20AC \U0001F600 \u201C\u00E9\u00C0\u20AC");
     char narrow[16];
     EXPECT_EQ(StrToAnsi(narrow, u"\U0001F600\u20AC", 7), 4u);  // cut between characters

@@ -1,4 +1,4 @@
-// A clock that goes on only by TimeOverrideAdvance, and soon wraps around.
+// A clock that only TimeOverrideAdvance moves on, and that soon wraps around.
 #pragma once
 
 #include "Base/rtl/Prop.h"

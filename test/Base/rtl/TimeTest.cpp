@@ -25,7 +25,7 @@ TEST(Time, ContextsClockStandsInForTheRealOnes) {
     EXPECT_EQ(TimeSecondsToFileTime(60), TimeGetFileTime());
     PropContextSetCurrent(nullptr);
     uint32_t real = ExeTimeMs();
-    EXPECT_LT(TimeGetMs() - real, 1000u);  // no clock of its own here
+    EXPECT_LT(TimeGetMs() - real, 1000u);  // without a context, the real clock counts
     TimeSetModeReal();
     PropContextDestroy(context);
 }

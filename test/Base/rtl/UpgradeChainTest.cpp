@@ -6,7 +6,7 @@
 
 namespace {
 
-// Appends a letter, and refuses data that has the parameter's letter.
+// Appends `kLetter`. Fails if `parameter` points to the same letter.
 template <char kLetter>
 bool Step(std::span<const uint8_t> data, void* parameter, Array<uint8_t>& out) {
     out.Append(data);

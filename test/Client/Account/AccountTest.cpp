@@ -99,7 +99,7 @@ TEST_F(Friends, FollowTheLoginServer) {
     EXPECT_EQ(Result(0, u"Dora"), Codes{0x87});
     EXPECT_EQ(FriendTableCount(FriendType::kIgnored), 0u);
 
-    Post(GcPosted::kFriendStatus, GcFriendStatus{u"Bo", u"Bo Lind", 1});  // overtakes the answer
+    Post(GcPosted::kFriendStatus, GcFriendStatus{u"Bo", u"Bo Lind", 1});  // arrives before the server's answer
     Post(GcPosted::kFriendValue, GcFriendValue{u"Bo", 55});
     Result(1, u"Bo");
     EXPECT_TRUE(FriendTableFindByName(u"Bo Lind")->IsOnline());

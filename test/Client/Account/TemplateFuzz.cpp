@@ -1,4 +1,4 @@
-// Any text may be taken for a template's code. What passes for one can be written again, and is then the same build.
+// Reads any text as a template code. If it is valid, writing it and reading it again has to give the same build.
 #include "Base/rtl/EdAssert.h"
 #include "Client/Account/AcctTemplate.h"
 

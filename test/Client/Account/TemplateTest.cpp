@@ -55,10 +55,10 @@ TEST_F(TemplateCodes, AreToldFromOtherTexts) {
         {u"", kNeither},
         {u"eQAAAAAAAAAAAAAA", kNeither},  // a later version
         {skills({0}), kNeither},
-        {skills({2, 1, {{17, 1}}}), kNeither},  // only a first profession has it
+        {skills({2, 1, {{17, 1}}}), kNeither},  // only characters with profession 1 as the first one have it
         {skills({2, 3, {{21, 1}}}), kNeither},
         {skills({1, 2, {}, {9}}), kNeither},
-        {skills({1, 2, {}, {4}}), kNeither},  // not for players
+        {skills({1, 2, {}, {4}}), kNeither},  // players can't have this skill
         {gear({0, 340, 0}), kNeither},
         {gear({0, 1, 1}), kNeither},
         {gear({0, 1, 14}), kNeither},

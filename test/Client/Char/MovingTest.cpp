@@ -135,7 +135,7 @@ TEST_F(Moving, RequestsNameTheirGoodsAndPointsAsTheServerReadsThem) {
     const ChCliCompassPoint points[] = {{-1, 2}, {0x1234, -32768}};
     ChCliDrawOnCompass(3, points);
     ChCliBuyHallServices(1, 2, items);
-    ChCliHeroActivate(1);  // not in the field
+    ChCliHeroActivate(1);  // ignored: heroes only join or leave in a town
     EXPECT_EQ(Sent(), ToHex(FromHex("2f00 03000000 0200 ffff0200 34120080  3800 02000000 01 0100 07000000")));
 }
 

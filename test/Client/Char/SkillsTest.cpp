@@ -35,7 +35,7 @@ TEST_F(Skills, RanksChangeAtOnceAndSettleWithTheServersAnswers) {
     for (int i = 0; i < 3; ++i) ChCliAttribIncrease(kOwn, kAttribute);
     EXPECT_EQ(Sent(), request(15, 0) + request(15, 1));
     EXPECT_EQ(RankAndPoints(), std::pair(5, 1));
-    Say(55, {kOwn, 1});  // out of turn
+    Say(55, {kOwn, 1});  // ignored, because request 0 has no answer yet
     Say(55, {kOwn, 0});
     EXPECT_EQ(RankAndPoints(), std::pair(4, 5));
     Say(57, {kOwn, 6});
@@ -51,7 +51,7 @@ TEST_F(Skills, RanksChangeAtOnceAndSettleWithTheServersAnswers) {
 
 TEST_F(Skills, AttributesFollowTheProfessions) {
     Say(184, {kOwn, 1, 2});
-    EXPECT_EQ(Attributes(), (Numbers{17, 18, 19, 20, 21, 22, 24, 25}));  // 23 is for hunters alone
+    EXPECT_EQ(Attributes(), (Numbers{17, 18, 19, 20, 21, 22, 24, 25}));  // 23 needs profession 2 as the first one
     Say(59, {kOwn, Numbers{24, 2, 3, 99}});
     Say(184, {kOwn, 1, 0});
     EXPECT_EQ(Attributes(), (Numbers{17, 18, 19, 20, 21, 24}));
@@ -71,7 +71,7 @@ TEST_F(Skills, AUseWaitsForTheServerAndRechargesAcrossTheClocksWrap) {
     Say(230, {kOwn, 1, 0, 30});
     TimeOverrideAdvance(1000);
     EXPECT_EQ(ChCliSkillBarRechargeRemaining(0, 0), 29'000u);
-    Say(219, {kOwn, Numbers{3, 1}, Numbers{0, 0}, 0});  // it takes its recharge along
+    Say(219, {kOwn, Numbers{3, 1}, Numbers{0, 0}, 0});  // the skill keeps its recharge in its new slot
     TimeOverrideAdvance(40'000);
     EXPECT_EQ(ChCliSkillBarRechargeRemaining(0, 1), 1u);
     EXPECT_FALSE(ChCliUseSkill(0, 1, 9, false));
@@ -155,7 +155,7 @@ TEST_F(Skills, EffectsAreKeptWithTheirAgents) {
 
 TEST_F(Skills, HeroesAndPetsTakeOrdersAndGoWithTheirAgents) {
     Heard left(kChCliHeroDeactivated);
-    Say(114, {1, 9, 0, 0});  // not in the pool
+    Say(114, {1, 9, 0, 0});  // ignored: the player doesn't have this hero yet
     EXPECT_EQ(ChCliHeroCount(), 0u);
     Say(115, {1, 12, 3});
     Say(114, {1, 9, 0, 0});
@@ -171,7 +171,7 @@ TEST_F(Skills, HeroesAndPetsTakeOrdersAndGoWithTheirAgents) {
     EXPECT_EQ(ChCliHeroDataFind(1)->agent, 0u);
     EXPECT_FALSE(ChCliPetGetInfo(9));
 
-    for (AgentId agent : {9, 8}) Say(114, {1, agent, 0, 0});  // it is back before it has gone
+    for (AgentId agent : {9, 8}) Say(114, {1, agent, 0, 0});  // the hero returns as agent 8 before agent 9 is removed
     Say(249, {9});
     EXPECT_EQ(ChCliHeroDataFind(1)->agent, 8u);
 }

@@ -18,7 +18,7 @@ TEST_F(Gadgets, OnlyThoseWithAModelAreShown) {
     NotingViews views;
     Say(264, {1, 500, 0, 100, u"\x0200"});
     Say(265, {2});
-    EXPECT_EQ(GdCliGetType(3).modelFile, 0u);  // to ask for a type doesn't make one
+    EXPECT_EQ(GdCliGetType(3).modelFile, 0u);  // a query doesn't create the type
     for (uint32_t type : {1, 2, 3}) Add(10 + type, type);
     EXPECT_FALSE(AgAgentExists(13));
     Say(276, {12, u"\x0300"});
@@ -72,7 +72,7 @@ TEST_F(BannerInTown, HasNoSideToShow) {
 }
 
 TEST_F(BannerInTown, AGateIsOnlyPassedWhileItIsOpen) {
-    constexpr uint32_t kBridge = 7;  // stands for the gate
+    constexpr uint32_t kBridge = 7;  // the test's map has no gate, but a bridge
     PutTestModels(files);
     MapLoadByName(files.Put(kMap + 1, CompileTestMap(kTestMap)));
     for (const bool isClosed : {true, false}) {

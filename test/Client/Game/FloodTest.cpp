@@ -1,4 +1,4 @@
-// Lists that the server fills entry by entry, and one that never stops.
+// Lists that the server fills entry by entry, without ever stopping.
 #include <gtest/gtest.h>
 
 #include "Client/Char/ChCliProgress.h"
@@ -38,7 +38,7 @@ TEST(Flood, EndsWhereAListIsFull) {
     for (uint32_t id = 1; id < kRoom + 2; ++id) world.Say(141, {id});
     EXPECT_EQ(markers.records.size(), kRoom);
 
-    // A text isn't cut, but dropped.
+    // A text that gets too long is dropped, not cut.
     std::u16string title = u"none";
     NoticeListener listener;
     listener.Listen(kMsBanner, [&](const MsBanner& banner) { title = banner.title; });

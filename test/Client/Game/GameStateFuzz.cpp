@@ -1,6 +1,6 @@
-// The whole game state against a server that has gone mad: well-formed messages of every service, with wild values and
-// in wild order, while time passes and the player keeps playing. A service joins by registering its table; what it
-// promises to hold at all times goes into LookAround of MadServer.h.
+// Sends the whole game state random messages, while time passes and the player keeps playing. The messages are
+// well-formed, and belong to any service that has registered its table. Add what a service has to guarantee at all
+// times to LookAround (MadServer.h).
 #include "test/Client/Game/MadServer.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {

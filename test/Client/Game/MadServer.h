@@ -1,4 +1,4 @@
-// A server that has gone mad, for the fuzzers.
+// A server that sends random messages, for the fuzzers.
 #pragma once
 
 #include <cmath>
@@ -26,7 +26,7 @@ public:
     uint32_t Below(uint32_t end) { return (end > 256 ? Byte() << 8 | Byte() : Byte()) % end; }
     float Coordinate() { return float(int8_t(Byte())) * 8; }
 
-    // Mostly a small number, so that messages meet in the same agents and items.
+    // Mostly small numbers, so that many messages concern the same agents and items.
     uint32_t Word() {
         constexpr uint32_t kEdges[] = {0xFF,       0xFFFF,     0xFFFFF,       0x7FFFFFFF,
                                        0x80000000, 0xFFFFFFFF, kOwnerNpc + 3, InMap::kOwnSide};
@@ -70,13 +70,13 @@ inline void TellAnything(InMap& world, Dice& dice) {
     const auto channel = MsgChannelOpen(kGameChannel);
     const uint32_t id = dice.Below(uint32_t(channel->receives.size()));
     const MsgMessage* message = MsgChannelGetRecvDef(*channel, id);
-    if (!message || id == kTransfer) return;  // that one would open a real connection
+    if (!message || id == kTransfer) return;  // this message would open a real connection
     std::vector<MessageValue> values;
     AddFields(dice, message->fields, values);
     world.Tell(Message(id, values));
 }
 
-// Chance alone would seldom get anybody to walk.
+// Makes agents appear and move, which random messages alone would seldom do.
 inline void Stir(InMap& world, Dice& dice) {
     const AgentId agent = dice.Below(8);
     const Vec2 point = {dice.Coordinate(), dice.Coordinate()};
@@ -99,7 +99,7 @@ inline void Stir(InMap& world, Dice& dice) {
     }
 }
 
-// As views and windows do.
+// Reads the state as views and windows do, and checks that it is consistent.
 inline void LookAround() {
     EdCheck(ItCliIsConsistent());
     for (uint32_t item = 0; item < 8; ++item)

@@ -1,4 +1,4 @@
-// The sample server's people and scenes, played to the real game state.
+// The real game state with the people and scenes of the sample's server.
 #include <gtest/gtest.h>
 
 #include <thread>
@@ -58,7 +58,7 @@ private:
 
 std::u16string s_problems;
 void NoteProblem(int level, const char16_t* text) {
-    // There are no props here.
+    // Ignores the map's problems, because there are no props here.
     if (level >= kLogProblem && !std::u16string_view(text).starts_with(u"Map")) s_problems += text;
 }
 
@@ -77,7 +77,8 @@ protected:
         EXPECT_EQ(std::string(s_problems.begin(), s_problems.end()), "");
     }
 
-    // The scenes' time passes at once; the server's clock is the real one.
+    // Delivers the client's messages, and lets the scenes run for `seconds` without waiting. The server's clock is the
+    // real one.
     void Exchange(uint32_t seconds = 0) {
         me->Hear(Sent());
         for (uint32_t tick = 0; tick <= 10 * seconds; ++tick)

@@ -215,7 +215,7 @@ TEST_F(Guilds, RequestsNeedTheirRank) {
     }
 }
 
-// The guild outlasts the game server, and the player may still click while a travel begins.
+// The guild's data outlives the connection to a game server, so players can click on it while they change maps.
 TEST_F(Guilds, ARequestBetweenTwoServersGoesNowhere) {
     GcSetGameConn(nullptr);
     GuCliLeaveGuild(1);
@@ -224,7 +224,8 @@ TEST_F(Guilds, ARequestBetweenTwoServersGoesNowhere) {
 
 TEST_F(Guilds, InvitationsAreAnsweredByTheirSlots) {
     Heard answers(kGuildRequestAnswered);
-    Tell({Invitation(5, 2), Invitation(6, 1), Invitation(6, 1), Own(1, 1, 3)});  // who joins a guild is invited to none
+    // joining a guild ends the first invitation, to become a member
+    Tell({Invitation(5, 2), Invitation(6, 1), Invitation(6, 1), Own(1, 1, 3)});
     EXPECT_EQ(GuCliGetInvitationCount(GuildInvitationKind::kGuest), 1u);
     GuCliAcceptInvitation(1, 8);
     GuCliDeclineInvitation(2, 9);

@@ -40,7 +40,7 @@ protected:
         m_opening = Tell({Owners(325).U8(0), NewBag(2, 0, kWorn, 9), NewBag(1, 0, kPack, 20)});
     }
 
-    // The notices that they cause, each as the end of its code and its numbers.
+    // Returns the notices that the messages cause, each as the last digits of its code and its numbers.
     std::string Tell(std::initializer_list<Bytes> messages) {
         for (const Bytes& message : messages) EXPECT_TRUE(m_world.Tell(message));
         EXPECT_TRUE(ItCliIsConsistent());
@@ -182,7 +182,7 @@ TEST_F(ItCli, WhatBreaksARuleChangesNothing) {
     EXPECT_EQ(ItCliPvpEquipmentGet(kOwner)->at(0).upgrades, (Numbers{7, 8}));
 }
 
-// With so few ids nearly every message meets something that is there.
+// There are so few ids that nearly every message concerns something that exists.
 TEST_F(ItCli, NoOrderOfMessagesLeavesAnythingDangling) {
     std::mt19937 random(1);
     auto below = [&](uint32_t end) { return uint32_t(random() % end); };
@@ -234,7 +234,7 @@ TEST_F(ItCli, EachNewFileIsToldOfOnceTheMapIsThere) {
 }
 
 TEST_F(ItCli, ItemsThatShareAFileAllWaitForItFromTheStart) {
-    // In a process of its own: without a server, no download ever ends.
+    // Runs in a process of its own, because no download ends without a server.
     auto countWaiting = [this] {
         DnSetEnabled(true);
         for (uint32_t item : {2, 3}) Tell({ItemSpec{.id = item, .file = 71 | 0x80000000}.Whole()});

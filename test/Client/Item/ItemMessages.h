@@ -1,4 +1,4 @@
-// The messages that tell of items, for tests and benchmarks.
+// The server's messages about items, for tests and benchmarks.
 #pragma once
 
 #include "Client/Item/ItCli.h"

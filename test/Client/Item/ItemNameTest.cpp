@@ -15,7 +15,7 @@ std::string Words(CodedString text) {
     return words + "0000";
 }
 
-// Texts by their ids, with their parameters in braces and numbers as #n; a line break is "|".
+// Makes a coded text readable: text ids with their parameters in braces, numbers as #n, and "|" for a line break.
 std::string Readable(const std::u16string& text) {
     std::string out;
     std::vector<bool> hasParams = {false};
@@ -150,7 +150,7 @@ TEST_F(ItemName, OnlyRequirementsShowAsUnmet) {
               "2370{2470} 2369{2472{2473{2084 #9}}} | 2370{2436{2372 #1}} 2366{2472{2477}}");
 }
 
-// A table that is asked past its end would end the test.
+// Reading past the end of a table would abort the test.
 TEST_F(ItemName, NoModifierReachesPastATable) {
     std::mt19937 random(1);
     const uint32_t kContext[] = {Word(7, 0, 1), Word(7, 0, 0), Word(8, 1) | 1 << 18, Word(579, 60, 200),

@@ -53,7 +53,7 @@ protected:
     }
     void Leave(uint32_t reason = kGcCancelled) { Post(GcPosted::kGameLost, reason); }
     std::string Answer(const Bytes& message) { return m_world.Tell(message), m_world.Sent(); }
-    // A clock can be set only once: this takes that of a new context.
+    // A context's clock can be set only once, so this replaces it by the clock of a new context.
     static void SetDate(uint64_t fileTime) {
         const uint32_t now = TimeGetMs();
         PropContext* other = PropContextCreate(0);
@@ -170,7 +170,7 @@ TEST_F(MsCli, ManifestsAreSteps) {
 
 TEST_F(MsCli, StaleMapsAreFetchedOneByOneAndRememberedForADay) {
     const Bytes versions = Bytes().U16(413).U8(2).U16(kField).U32(9).U16(kArena).U32(9);
-    MsCliSetLanguage(0);  // which dates the cache
+    MsCliSetLanguage(0);  // saves the cache with today's date
     const uint64_t today = TimeGetFileTime();
     Enter(kTown, 0);
     EXPECT_EQ(Answer(Bytes().U16(397)), Current(0));
@@ -218,7 +218,7 @@ TEST_F(MsCli, FetchesGiveWayToMoreUrgentOnes) {
 }
 
 TEST(MsManifests, TheServerHearsOfTheFilesToEnterWhateverIsFetchedBesideThem) {
-    // In a process of its own: without a server, no download ever ends.
+    // Runs in a process of its own, because no download ends without a server.
     auto fetchBoth = [] {
         GameWorld world;
         world.Tell(Entry(kTown, 0));
@@ -359,7 +359,7 @@ Bytes Date(uint32_t id) { return Bytes().U16(376).U32(id).U16(1).U8(4).CountedTe
 
 TEST_F(MsCli, TheNextTournamentOfTheOwnPartyIsRemindedOf) {
     Heard reminded(kMsReminder);
-    m_world.Tell(Bytes().U16(370));  // and the connection is lost
+    m_world.Tell(Bytes().U16(370));  // the connection is lost before the list ends
     Enter(kTown, 0);
     Leave();
     Enter(kHall, 0);

@@ -91,7 +91,7 @@ TEST_F(Parties, AHeroWhoComesBackAsAnotherAgentTakesTheOldPlace) {
     EXPECT_EQ(Tell({Hero(3, 31, 5), Words(449, {7, 3, 21})}), (Codes{0x11C, 0x11B}));
     EXPECT_EQ(Members(), (Codes{3, 31, 4, 22}));
 
-    Tell({Hero(4, 24, 0), Hero(4, 25, 0)});  // nobody knows who they are
+    Tell({Hero(4, 24, 0), Hero(4, 25, 0)});  // hero 0 is unknown, so the second one doesn't replace the first
     EXPECT_EQ(Members(), (Codes{3, 31, 4, 24, 25, 22}));
 }
 
@@ -189,9 +189,9 @@ TEST_F(Parties, GuideModeAndAnEntryEachHoldTheLock) {
 TEST_F(Parties, OneEntryWaitsForItsAnswerAtATime) {
     Heard failed(kPartyEntryFailed);
     Tell({Battle(1, 0)});
-    PyCliEnterBattle(1, u"");  // not in guide mode
+    PyCliEnterBattle(1, u"");  // refused: not in guide mode
     PyCliEnterGuideMode();
-    PyCliEnterMissionDefault(0);  // busy
+    PyCliEnterMissionDefault(0);  // refused: PyCliEnterGuideMode still waits for its answer
     Tell({Words(439, {})});
     PyCliEnterBattle(2, u"");
     PyCliEnterBattle(1, u"x");

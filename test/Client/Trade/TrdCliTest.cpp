@@ -32,7 +32,7 @@ TEST_F(TrdCli, GoesFromOfferToExchange) {
     m_world.Tell(Bytes().U16(4).U32(200).U8(1).U16(3).U32(70));
     EXPECT_EQ(TrdCliGetPartnerOffer().items, (std::vector<TrdOffer::Item>{{200, 1}}));
     EXPECT_TRUE(TrdCliAccept());
-    EXPECT_FALSE(TrdCliCancel());  // one at a time
+    EXPECT_FALSE(TrdCliCancel());  // TrdCliAccept still waits for its answer
     Answer(kDone);
     EXPECT_EQ(m_world.Sent(), ToHex(FromHex("0200 64000000 03  0300 32000000  0700")));
     m_world.Tell(Bytes().U16(9));
@@ -75,7 +75,7 @@ TEST_F(TrdCli, WhatIsRefusedOrWithdrawnIsUndone) {
     EXPECT_FALSE(TrdCliUnaccept());
     TrdCliAccept();
     Answer(kDone);
-    m_world.Tell(Bytes().U16(7));  // the partner thinks again
+    m_world.Tell(Bytes().U16(7));  // the partner retracts the offer
     EXPECT_FALSE(TrdCliUnaccept());
     EXPECT_TRUE(TrdCliRetractOffer());
     Answer(kDone);

@@ -1,4 +1,4 @@
-// The services against the stand-in servers, over the network.
+// Travels with the real client between the stand-in servers' maps, over the network.
 
 #include "Client/Char/CharAgent.h"
 #include "Client/Item/ItCli.h"
@@ -86,7 +86,7 @@ TEST_F(Travel, LeadsFromTownIntoTheFieldWithAllThatIsCarried) {
 }
 
 TEST_F(Travel, TheServerHearsWhatTheCharacterRemembersBeforeItIsLeft) {
-    static uint32_t s_saves;  // while the character was there
+    static uint32_t s_saves;  // counts only while the client still has the character
     PrefSetNeighbours({.setKeyBindings = {},
                        .saveAccount = {},
                        .saveCharacter = [](std::span<const uint8_t>) { s_saves += CharAgentOwn() != nullptr; },
@@ -122,7 +122,7 @@ TEST_F(Travel, ARestartedClientFindsBackIntoTheField) {
     EXPECT_TRUE(MsCliReconnectRecordMatches(m_key));
 }
 
-// Its connection stays open, and the world would stand still for ever.
+// The hanging server keeps its connection open. If the client didn't give up, the world would stand still for ever.
 TEST_F(Travel, AServerThatHangsIsLostWithAWayBack) {
     Begin();
     GoTo(kField);
@@ -130,7 +130,7 @@ TEST_F(Travel, AServerThatHangsIsLostWithAWayBack) {
     Heard lost(kMsGameLost);
     m_servers->Hang();
     constexpr uint32_t kPatience = 61;
-    uint32_t seconds = 0;  // what it had sent before may still come in
+    uint32_t seconds = 0;  // messages that the server has already sent may still arrive
     ASSERT_TRUE(WaitUntil([&] { return LetPass(seconds += kPatience), !MsCliHasJoinedGame(); }));
     EXPECT_EQ(lost.records, std::vector<uint32_t>{kGcConnectionLost});
     EXPECT_TRUE(MsCliReconnectRecordMatches(m_key));
@@ -149,13 +149,13 @@ TEST_F(Travel, WorksAgainAfterEachFailure) {
     ASSERT_TRUE(WaitUntil([] { return !MsCliIsTravelPending(); }));
     EXPECT_EQ(m_ended.records.size(), 1u);
 
-    MsCliSetCharacterKey({1});  // the ticket isn't for this one
+    MsCliSetCharacterKey({1});  // the ticket is for another character
     MsCliRetryRequest();
     EXPECT_EQ(Result(), kNoTicket);
 
     MsCliSetCharacterKey(m_key);
     m_canLoad = false;
-    const uint32_t loads = m_loads;  // the first travel may have come so far before it was cancelled
+    const uint32_t loads = m_loads;  // the first travel may have loaded the map before it was cancelled
     MsCliRetryRequest();
     ASSERT_TRUE(WaitUntil([&] { return m_loads > loads; }));
     m_canLoad = true;
