@@ -1,6 +1,6 @@
-// Prints every message that the client knows, one a line: the channel, s (sent) or r (received), the id and the codes
-// of the fields. Two versions of the program speak the same protocol when they print the same. A change that is meant
-// is kept with
+// Prints every message that the client knows, one per line: the channel, s (sent) or r (received), the id and the codes
+// of the fields. Two versions of the program speak the same protocol if their output is the same. After an intended
+// change, keep the new output with
 //
 //     build/check/MsgTables > test/MsgTables.txt
 #include <cstdio>

@@ -1,4 +1,4 @@
-// Content in an archive of its own, which is the default one as long as this lives.
+// Packs content into an archive, which is the default one while this object exists.
 #pragma once
 
 #include <unistd.h>
@@ -30,7 +30,7 @@ private:
     HArchive m_archive;
 };
 
-// Only some folders and files of the sample's.
+// Packs only some of the sample's folders and files.
 class PackedParts {
 public:
     explicit PackedParts(const std::vector<std::string>& parts) {

@@ -1,4 +1,5 @@
-// What the game logs as a problem is kept for crash reports. Programs for developers tell it on the terminal too.
+// Prints the problems that the game logs on the terminal, for developers. The players' program only keeps them for
+// crash reports.
 #pragma once
 
 #include <cstdio>

@@ -1,4 +1,4 @@
-// The stand-in servers as a process of their own, for tests of what talks to them.
+// Runs the stand-in servers in a process of their own, for tests of their clients.
 #pragma once
 
 #include <fcntl.h>
@@ -34,7 +34,7 @@ public:
         }
         close(ends[1]);
         m_log = fdopen(ends[0], "r");
-        setvbuf(m_log, nullptr, _IONBF, 0);       // what was read can't be polled
+        setvbuf(m_log, nullptr, _IONBF, 0);       // poll doesn't see what is already in a buffer
         constexpr int kLongestStartMs = 300'000;  // on a busy machine: the content is compiled first
         std::string line = WaitFor("listening on ", kLongestStartMs);
         port = uint16_t(std::stoi(line.substr(line.rfind(':') + 1)));
@@ -49,7 +49,7 @@ public:
     void Hang() { kill(m_process, SIGSTOP); }  // with all connections open
     void GoOn() { kill(m_process, SIGCONT); }
 
-    // The next line of the log with this text in it. So long without any line is the end of the wait.
+    // Waits for the next line of the log that contains `text`, and gives up after `longestSilenceMs` without any line.
     std::string WaitFor(const std::string& text, int longestSilenceMs = 60'000) {
         char line[1024];
         for (pollfd pipe{fileno(m_log), POLLIN, 0}; poll(&pipe, 1, longestSilenceMs) > 0;) {
@@ -61,7 +61,8 @@ public:
         throw std::runtime_error("the servers have fallen silent without a word of: " + text);
     }
 
-    // Reads what is there, so that the servers needn't wait for it, and tells whether they said this.
+    // Reads what the servers have logged, so that they never wait for a reader. Returns whether a line contained
+    // `text`.
     bool SkipLog(const std::string& text = "\n") {
         bool isThere = false;
         char line[1024];
@@ -71,7 +72,7 @@ public:
     }
 
     uint16_t port;
-    std::string log;  // as far as it was waited for
+    std::string log;  // all lines that WaitFor has read
 
 private:
     pid_t m_process;

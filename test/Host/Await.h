@@ -4,7 +4,7 @@
 
 #include "Host/HostInput.h"
 
-// Reads the stream up to a record of this kind; the records before it are passed over.
+// Reads the input up to the next record of this kind, and skips those before it.
 inline HostInput Await(HostInputKind kind) {
     HostInput input{};
     for (int tries = 0; tries < 500; ++tries) {

@@ -1,4 +1,4 @@
-// While it lives, no file of this process grows beyond some bytes, as on a disk that is nearly full.
+// While this object exists, no file of the process can grow beyond `bytes`, as on a disk that is nearly full.
 #pragma once
 
 #include <signal.h>
@@ -16,7 +16,7 @@ public:
         signal(SIGXFSZ, m_oldEnd);
     }
 
-    // The process is killed when it writes more, and leaves no dump.
+    // From now on, writing more kills the process, without a core dump.
     static void Kills() {
         const rlimit none = {};
         setrlimit(RLIMIT_CORE, &none);

@@ -23,7 +23,7 @@ TEST(HostFile, IsReplacedAsAWholeOrNotAtAll) {
     EXPECT_EQ(HostFileReplace(path, std::span(data).first(3)), kHostOk);
     EXPECT_EQ(Read(path), "xxx");
 
-    // The disk, or the process, ends in the middle of the next one.
+    // The next replacement fails halfway: the disk is full, or the process is killed.
     for (const bool isKilled : {false, true}) {
         auto replace = [&] {
             FullDisk disk(1000);
@@ -35,7 +35,7 @@ TEST(HostFile, IsReplacedAsAWholeOrNotAtAll) {
         else
             EXPECT_EXIT(replace(), ::testing::ExitedWithCode(1), "");
         EXPECT_EQ(Read(path), "xxx");
-        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);  // nothing lies about
+        EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder), {}), 1);  // no temporary file is left
     }
     std::filesystem::remove_all(folder);
 }

@@ -1,4 +1,4 @@
-// Input methods, as their daemon answers or doesn't.
+// Input methods whose daemon answers late, or not at all.
 #include <gtest/gtest.h>
 #include <poll.h>
 #include <sys/socket.h>
@@ -10,8 +10,8 @@
 
 namespace {
 
-// Answers some questions, each with a text, but leaves the next one until it is woken. It reads no more until then, and
-// its connections stay open.
+// Answers the first requests, each with a text, and then hangs until Wake. Meanwhile it reads nothing, and its
+// connections stay open.
 class HangingDaemon {
 public:
     explicit HangingDaemon(int answers) : m_answers(answers) {
@@ -95,7 +95,8 @@ private:
     std::thread m_thread;
 };
 
-constexpr int kKnown = 3;  // it has greeted, knows the program, and has told which method is in use
+// answers until the method is ready: to the greeting, for the program's input context, and with the method's name
+constexpr int kKnown = 3;
 
 HostWindow* OpenWindow() {
     HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);
@@ -135,7 +136,7 @@ TEST(InputMethod, ThatIsLateOnceHearsTheLaterKeys) {
         const int answered = daemon.answered;
         screen.Use("key b");
         Await(HostInputKind::kKeyUp);
-        EXPECT_EQ(daemon.answered, answered + (isNamedInTime ? 2 : 3));  // it is asked for its name once more
+        EXPECT_EQ(daemon.answered, answered + (isNamedInTime ? 2 : 3));  // the method's name is asked for again
         HostWindowClose(window);
     }
 }

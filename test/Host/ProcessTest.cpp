@@ -44,7 +44,7 @@ TEST_F(Process, CollectsWhatAProgramWrites) {
     EXPECT_EQ(HostProcessRun({"sh", "-c", "echo one; echo two >&2; printf end; exit 3"}, output, isCancelled, exitCode),
               kHostOk);
     EXPECT_EQ(exitCode, 3);
-    EXPECT_EQ(output.size(), 11u);  // the two ends may come in any order
+    EXPECT_EQ(output.size(), 11u);  // the two streams may arrive in any order
     EXPECT_EQ(HostProcessRun({m_folder + "/missing"}, output, isCancelled, exitCode), kHostNotFound);
 
     std::thread user([&] { isCancelled = true; });
@@ -58,7 +58,7 @@ TEST_F(Process, KeepsALockForItselfAlone) {
     EXPECT_EQ(HostLockTake("test", 0, lock), kHostOk);
     EXPECT_EQ(HostLockOwner("test"), getpid());
     EXPECT_EQ(HostLockTake("test", 30, second), kHostInUse);
-    EXPECT_EQ(HostProcessStart({"sleep", "2"}), kHostOk);  // must not inherit it
+    EXPECT_EQ(HostProcessStart({"sleep", "2"}), kHostOk);  // the child must not inherit the lock
     HostLockRelease(lock);
     EXPECT_EQ(HostLockTake("test", 0, lock), kHostOk);
     HostLockRelease(lock);
@@ -74,7 +74,7 @@ TEST_F(Process, SeesThatAnotherIsEndingBeforeItHasGone) {
     EXPECT_FALSE(HostProcessIsEnding(other));
     kill(other, SIGKILL);
     siginfo_t end;
-    waitid(P_PID, id_t(other), &end, WEXITED | WNOWAIT);  // it is still listed
+    waitid(P_PID, id_t(other), &end, WEXITED | WNOWAIT);  // the process is dead, but still listed
     EXPECT_TRUE(HostProcessIsEnding(other));
     waitpid(other, nullptr, 0);
     EXPECT_TRUE(HostProcessIsEnding(other));

@@ -1,4 +1,4 @@
-// A screen of the test's own, and hands to use the mouse and the keyboard on it.
+// A virtual screen for a test, with a mouse and a keyboard that the test controls.
 #pragma once
 
 #include <signal.h>
@@ -23,7 +23,7 @@ public:
         close(ends[0]);
         Choose();
         setenv("SDL_VIDEODRIVER", "x11", 1);
-        unsetenv("WAYLAND_DISPLAY");  // the desktop on which the tests run
+        unsetenv("WAYLAND_DISPLAY");  // this is the desktop on which the tests run
         // Where there is no session bus, D-Bus forks to start one. With the sanitizers' allocator this fork can hang.
         setenv("DBUS_SESSION_BUS_ADDRESS", "disabled:", 1);
     }
@@ -32,22 +32,22 @@ public:
         waitpid(m_server, nullptr, 0);
     }
 
-    void Choose() const { setenv("DISPLAY", m_name.c_str(), 1); }  // of several, for what is started from now on
+    void Choose() const { setenv("DISPLAY", m_name.c_str(), 1); }  // makes later programs start on this screen
 
     // Real events from outside: Use("mousemove 20 30 click 1"), Use("key Return").
     void Use(const std::string& actions) { waitpid(Start("xdotool " + actions), nullptr, 0); }
     // SetLayout("us,fr"), SetLayout("us -option caps:escape").
     void SetLayout(const std::string& layout) { waitpid(Start("setxkbmap -option -layout " + layout), nullptr, 0); }
-    // As the user's settings of the desktop do it: Arrange("--output screen --mode 800x600").
+    // Changes the screen as the desktop's settings do: Arrange("--output screen --mode 800x600").
     void Arrange(const std::string& changes) { waitpid(Start("xrandr " + changes), nullptr, 0); }
     void StartManaging() {
         waitpid(Start("xprop -root -f _NET_SUPPORTING_WM_CHECK 32x -set _NET_SUPPORTING_WM_CHECK 1"), nullptr, 0);
     }
-    // What a window manager does: SetState("Title", "_NET_WM_STATE_HIDDEN").
+    // Sets a window's state as a window manager does: SetState("Title", "_NET_WM_STATE_HIDDEN").
     void SetState(const std::string& window, const std::string& state) {
         waitpid(Start("xprop -name " + window + " -f _NET_WM_STATE 32a -set _NET_WM_STATE " + state), nullptr, 0);
     }
-    // Left, right, top and bottom: SetFrame("Title", "1,1,20,1").
+    // Sets the widths of a window's frame, left, right, top and bottom: SetFrame("Title", "1,1,20,1").
     void SetFrame(const std::string& window, const std::string& widths) {
         waitpid(Start("xprop -name " + window + " -f _NET_FRAME_EXTENTS 32c -set _NET_FRAME_EXTENTS " + widths),
                 nullptr, 0);

@@ -65,7 +65,7 @@ TEST(Window, ReportsWhatTheUserDoes) {
     Await(Kind::kKeyDown);
     EXPECT_TRUE(HostKeyIsDown(0x1E));
     HostWindowClose(window);
-    EXPECT_TRUE(HostKeyIsDown(0x1E));  // also when no window hears of it
+    EXPECT_TRUE(HostKeyIsDown(0x1E));  // even if no window gets the key
     screen.Use("keyup a");
     EXPECT_FALSE(HostKeyIsDown(0x1E));
 }
@@ -98,7 +98,8 @@ TEST(Window, ReportsItsPlaceOnlyWhenTheUserChangesIt) {
     HostWindowClose(window);
 }
 
-// A desktop puts the frame where the inside was, and later its corner where the program wants it.
+// When a desktop adds a frame, it puts the frame's corner where the window's content was. Later moves place the corner,
+// too.
 TEST(Window, StaysInPlaceInItsFirstFrameButGoesWhereItIsTiled) {
     Screen screen;
     HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, kHostWindowResizable);
@@ -116,7 +117,7 @@ TEST(Window, StaysInPlaceInItsFirstFrameButGoesWhereItIsTiled) {
     HostWindowClose(window);
 }
 
-// SDL would take the screen for as large as it was at first.
+// SDL assumes that the screen still has its first size.
 TEST(Window, IsAsLargeAsItsScreenWhenTheDesktopFillsThat) {
     Screen screen("1280x720x24");
     HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, kHostWindowResizable);
@@ -136,7 +137,7 @@ TEST(Window, IsAsLargeAsItsScreenWhenTheDesktopFillsThat) {
     HostWindowClose(window);
 }
 
-// How far a locked mouse goes until it clicks.
+// Adds up the movements of a locked mouse until its next click.
 HostInput AwaitWay() {
     HostInput way{};
     for (int tries = 0; tries < 500; ++tries, HostInputWait(20))
@@ -157,7 +158,7 @@ TEST(Window, ReportsTheMotionAloneWhileTheMouseIsLocked) {
     Await(Kind::kExposed);
     std::string steps;
     for (int i = 0; i < 10; ++i) steps += "mousemove_relative 4 3 ";  // several within a millisecond
-    for (bool tellsPlaces : {false, true}) {                          // as the pointer of a remote desktop
+    for (bool tellsPlaces : {false, true}) {                          // like the pointer of a remote desktop
         screen.Use("mousemove 200 100 click 1");
         Await(Kind::kMouseUp);
         HostMouseCapture(window);
@@ -169,7 +170,7 @@ TEST(Window, ReportsTheMotionAloneWhileTheMouseIsLocked) {
             EXPECT_EQ(way.x, 40) << tellsPlaces << i;
             EXPECT_EQ(way.y, 30) << tellsPlaces << i;
         }
-        screen.Use("click 1 mousemove_relative 4 3 click 3");  // the hand goes on while it lets go
+        screen.Use("click 1 mousemove_relative 4 3 click 3");  // the mouse is still moving when it is unlocked
         Await(Kind::kMouseUp);
         HostMouseLock(nullptr);
         const HostInput click = Await(Kind::kMouseDown);  // where the player sees the cursor again
@@ -195,7 +196,8 @@ TEST(Window, ReportsTheMotionFromTheScreensEdgeAndWhileTheDesktopMovesIt) {
     HostMouseLock(window);
     std::string steps;
     for (int i = 0; i < 40; ++i) steps += "mousemove_relative 1 1 ";
-    for (const char* before : {"", "search --name Test windowmove --sync 900 500 "}) {  // which hides one step
+    // moving the window hides one step
+    for (const char* before : {"", "search --name Test windowmove --sync 900 500 "}) {
         screen.Use(before + steps + "click 1");
         const HostInput way = AwaitWay();
         EXPECT_NEAR(way.x, 40, 1) << before;
@@ -220,7 +222,7 @@ TEST(Mouse, ClicksAgainWhenItWasReleasedElsewhere) {
     HostWindowClose(window);
 }
 
-// A picture of half the window's size fills it.
+// A picture of half the window's size is stretched over the whole window.
 TEST(Window, CountsThePixelsOfItsPicture) {
     Screen screen;
     HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, 0);
@@ -232,7 +234,7 @@ TEST(Window, CountsThePixelsOfItsPicture) {
     EXPECT_EQ(click.x, 149);
     EXPECT_EQ(click.y, 50);
 
-    // A mouse that moves slowly tells of single pixels.
+    // A slow mouse reports single pixels.
     HostMouseCapture(window);
     HostMouseLock(window);
     std::string moves;
@@ -245,7 +247,7 @@ TEST(Window, CountsThePixelsOfItsPicture) {
     HostWindowClose(window);
 }
 
-// Who types on after the key that opens a box may be ahead of the program.
+// After the key that opens a text box, players may go on typing before the program has opened it.
 TEST(Keyboard, TypesTheSameBeforeTextIsWanted) {
     Screen screen;
     HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);
@@ -285,7 +287,7 @@ TEST(Keyboard, FollowsTheDesktopWhereItExchangesKeys) {
     HostWindowClose(window);
 }
 
-// As at the start, and while the thread of the windows hangs.
+// There is no window at the start, and the thread of the windows may hang.
 TEST(Keyboard, TellsWhatIsHeldWithoutAWindow) {
     constexpr uint16_t kShift = 0x2A, kRight = 0x14D;
     Screen screen;

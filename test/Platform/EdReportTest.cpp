@@ -29,10 +29,10 @@ protected:
     void Start() {
         EdReportStart();
         std::u16string folder(m_folder.begin(), m_folder.end());
-        folder[folder.rfind('/') + 1] = 'R';  // the player may have spelt it in another way
+        folder[folder.rfind('/') + 1] = 'R';  // the player may have spelt the path differently
         ExeSetReportFolder(folder.c_str());
     }
-    // What a process leaves behind that ends like this.
+    // Returns the log of a process that ends with `crash`.
     std::string After(void (*crash)()) {
         auto run = [&] {
             Start();
@@ -93,7 +93,7 @@ TEST_F(CrashReport, TellsWhatHappened) {
     }
 }
 
-// The functions that a trace must lead to, in a section of their own: so their addresses are known.
+// A trace has to lead to one of these functions. They have a section of their own, whose addresses are known.
 #define TRACED [[gnu::noinline, gnu::section("traced")]]
 extern "C" const char __start_traced[], __stop_traced[];
 bool LeadsToTraced(const std::string& log) {
@@ -108,7 +108,7 @@ std::mutex s_held;
 HostEvent* s_isRunning = HostEventCreate();
 TRACED void WaitForMutex() {
     HostEventSet(s_isRunning);
-#ifdef __SANITIZE_THREAD__  // it would keep the signal that stops a thread from one that waits for a mutex
+#ifdef __SANITIZE_THREAD__  // holds back the signal that stops a thread which waits for a mutex
     HostEventWait(HostEventCreate(), kHostNoLimit);
 #endif
     s_held.lock();
@@ -123,7 +123,7 @@ void LetAThreadWait() {
 
 TRACED void CallNowhere() {
     reinterpret_cast<void (*)()>(s_nowhere)();
-    asm volatile("");  // or the call would leave no trace
+    asm volatile("");  // without this, the call would be the last instruction, and leave no trace
 }
 
 [[gnu::noinline]] void ReturnToNowhere() {
@@ -247,7 +247,7 @@ TEST_F(CrashReport, ShowsEveryNamedThreadAndLetsItGoOn) {
         };
         HostThread* threads[] = {ThreadCreate(wait, UserWord(event), u"First"),
                                  ThreadCreate(wait, UserWord(event), u"Second")};
-        // The first report may come before both run.
+        // The first report may come before both threads run.
         int reports = 0;
         for (const char* name : {"FirstThread", "SecondThread"})
             while (Log().find(name) == std::string::npos && ++reports < 300) ExeWatchdogStop(1);

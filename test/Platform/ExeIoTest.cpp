@@ -86,7 +86,7 @@ TEST_F(ExeIoFiles, DoesWhatIsQueuedInItsOrder) {
 TEST_F(ExeIoFiles, OpensWhatItMay) {
     std::filesystem::create_directory(Path("folder"));
     ExeIoFile* held = Create("held");
-    std::string program = std::filesystem::read_symlink("/proc/self/exe");  // nobody may write to it now
+    std::string program = std::filesystem::read_symlink("/proc/self/exe");  // a running program can't be written to
     const struct {
         std::string path;
         uint32_t flags;
@@ -187,7 +187,7 @@ TEST_F(ExeIoFilesDeathTest, AFullDiskEndsTheProgram) {
     EXPECT_EXIT(write(), testing::ExitedWithCode(1), "Disk full!");
 }
 
-// The procedure may be waiting for a file itself.
+// The timer's procedure may itself be waiting for a file.
 TEST_F(ExeIoFilesDeathTest, ACompletionMustNotWaitForATimer) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     auto destroyTimer = [](ExeIoFile*, ExeIoKind, const ExeIoCompletion&, UserWord&) {
@@ -205,7 +205,7 @@ TEST_F(ExeIoFilesDeathTest, ACompletionMustNotWaitForATimer) {
     EXPECT_EXIT(run(), testing::ExitedWithCode(1), "AssertCanWait");
 }
 
-// Some libraries do, when the display goes away.
+// Some libraries do so when the display disappears.
 TEST_F(ExeIoFilesDeathTest, ALibraryMayEndTheProgramFromTheGameThread) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     auto run = [&] {
@@ -223,7 +223,7 @@ TEST_F(ExeIoFilesDeathTest, TheEndLosesNoQueuedWrite) {
     static std::string s_path = Path("a");
     static std::atomic<uint32_t> s_queued = 0;
     auto writeToTheEnd = [&] {
-        EdSetReporter([](const char*, const char*, int) {  // a write came too late
+        EdSetReporter([](const char*, const char*, int) {  // called for the first write after the end
             std::_Exit(Contents(s_path).size() == s_queued ? 7 : 8);
         });
         ExeIoFile* file = Create("a");

@@ -18,10 +18,10 @@ using namespace std::chrono_literals;
 struct Manners {
     std::string greeting;
     uint32_t messageSize = 1;  // takes only whole messages
-    SocketCode refused{99};    // answers false to this
+    SocketCode refused{99};    // returns false for this event
 };
 
-// Owns a connection and writes down what it hears of it.
+// Owns a connection, and records its events.
 class Owner {
 public:
     explicit Owner(const SocketAddress& address, const Manners& manners = {}) : m_manners(manners) {
@@ -35,7 +35,7 @@ public:
         if (socket) SocketDestroy(socket);
     }
 
-    // What was heard so far, once it ends like this.
+    // Waits until the recorded events end like this, and returns all of them.
     std::string Await(const std::string& end) {
         std::unique_lock hold(m_lock);
         m_heard.wait_for(hold, 300s, [&] { return m_story.ends_with(end); });  // longer than any busy machine takes
@@ -125,7 +125,7 @@ TEST(ExeSocket, AConnectionThatCannotBeMadeFailsOnce) {
 }
 
 TEST(ExeSocket, AKickEndsThePatientWaitForAServer) {
-    LoopbackServer server(0);  // it answers only the first
+    LoopbackServer server(0);  // the server accepts only the first connection
     Owner first(server.Address());
     first.Await("connected ");
     Owner second(server.Address());
@@ -156,7 +156,7 @@ TEST(ExeSocket, EndsOnceWhoeverEndsIt) {
     } cases[] = {
         {{.refused = SocketCode::kConnected}, 0, false, "connected closed "},
         {{.refused = SocketCode::kData}, 1, false, "connected x closed "},
-        {{.messageSize = 5000}, 3000, false, "connected closed "},  // too long a message for the buffer
+        {{.messageSize = 5000}, 3000, false, "connected closed "},  // the message is longer than the buffer
         {{}, 0, true, "connected closed "},
     };
     for (const auto& [manners, sent, isOurEnd, story] : cases) {

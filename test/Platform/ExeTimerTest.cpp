@@ -61,7 +61,7 @@ TEST(ExeTimer, FollowsTheLatestDelay) {
         {10, kExeTimerNever, kExeTimerSoonerOnly, true},
         {200, kFar, 0, false},
         {200, kExeTimerNever, 0, false},
-        {200, -2, 0, false},  // a mistake; it costs two minutes
+        {200, -2, 0, false},  // an invalid delay counts as two minutes
     };
     for (const auto& [first, second, flags, runs] : cases) {
         for (bool isInTime = false; !isInTime;) {
@@ -94,7 +94,7 @@ TEST(ExeTimer, CanBeWokenWhileItRuns) {
 
 TEST(ExeTimer, NeverRunsAgainOnceDestroyed) {
     for (int i = 0; i < 200; ++i) {
-        Runs run;  // gone right after
+        Runs run;  // destroyed right after the timer
         run.next = 0;
         ExeTimer* timer = Create(run, 0);
         if (i % 2) run.Await(1);

@@ -17,14 +17,14 @@ public:
     ~LoopbackPeer() { close(m_socket); }
 
     void Send(const std::string& text) { send(m_socket, text.data(), text.size(), MSG_NOSIGNAL); }
-    // Waits for some bytes; none at the end.
+    // Waits for some bytes. Empty: the connection has ended.
     std::string Receive(size_t most) {
         std::string text(most, 0);
         ssize_t count = recv(m_socket, text.data(), most, 0);
         text.resize(count > 0 ? size_t(count) : 0);
         return text;
     }
-    // From now on nothing arrives here, and nobody is told so. False: the system lets only its administrator do it.
+    // Silently drops all that arrives from now on. Returns false if only the system's administrator may do so.
     bool CutLine() {
         sock_filter dropAll = BPF_STMT(BPF_RET | BPF_K, 0);
         const sock_fprog program{1, &dropAll};

@@ -57,7 +57,7 @@ TEST(OsInput, NamesKeysByTheirPlaceOnAUsKeyboard) {
     std::set<int32_t> keys;
     for (int32_t scanCode = 0; scanCode < 0x200; ++scanCode)
         keys.insert(Translate(Key(HostInputKind::kKeyUp, scanCode))->value);
-    EXPECT_EQ(keys.size(), 0x2Cu + 10 + 26 + 16 + 4 + 1);  // every one has a place
+    EXPECT_EQ(keys.size(), 0x2Cu + 10 + 26 + 16 + 4 + 1);  // each key has its scan code
 }
 
 TEST(OsInput, LeavesToTheWindowWhatIsMeantForIt) {
@@ -207,7 +207,7 @@ TEST_F(ImeInput, KeepsItsPlacesInsideTheText) {
 TEST_F(ImeInput, OnlySendsFinishedTextInOtherLanguages) {
     Start("de_DE.UTF-8");
     EXPECT_EQ(m_language, ImeLanguage::kNone);
-    EXPECT_FALSE(Compose(u"\u00B4"));  // a key that waits for its letter
+    EXPECT_FALSE(Compose(u"\u00B4"));  // a dead key, which waits for its letter
     EXPECT_EQ(Translate(Character(0xE9))->kind, OsInputKind::kImeCharacter);
 }
 
@@ -225,7 +225,7 @@ TEST_F(ImeInput, FollowsTheMethodInUse) {
     EXPECT_EQ(use(u"ja", false), std::pair(ImeLanguage::kJapanese, 0));
     EXPECT_EQ(use(u"zh_HK", true), std::pair(ImeLanguage::kChineseTraditional, 1));
     EXPECT_EQ(use(u"en", true), std::pair(ImeLanguage::kNone, 0));
-    EXPECT_EQ(use(u"", true).first, ImeLanguage::kJapanese);  // as it has written
+    EXPECT_EQ(use(u"", true).first, ImeLanguage::kJapanese);  // the method names no language, so its last text decides
     ImeDisable();
 }
 
@@ -265,7 +265,7 @@ TEST_F(ImeInput, ErasesWhatItConvertsAgain) {
     ASSERT_TRUE(OsInputNextRecord(selection));
     EXPECT_EQ(selection.kind, OsInputKind::kImeSelection);
     EXPECT_EQ(std::pair(selection.value, selection.flags), std::pair(1, 3u));
-    EXPECT_FALSE(Translate({.kind = HostInputKind::kErase, .x = 9, .value = 5}));  // there is none
+    EXPECT_FALSE(Translate({.kind = HostInputKind::kErase, .x = 9, .value = 5}));  // there is no text in this place
     ImeDisable();
 }
 

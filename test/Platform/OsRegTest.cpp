@@ -41,7 +41,7 @@ TEST_F(Registry, KeepsTextsAndNumbers) {
     EXPECT_TRUE(OsRegGetDword(m_key, u"Territory", number));
     EXPECT_EQ(number, 0xFFFFFFFF);
 
-    EXPECT_EQ(Get(m_key, u"Territory"), "");  // of the other kind
+    EXPECT_EQ(Get(m_key, u"Territory"), "");  // a number, not a text
     EXPECT_FALSE(OsRegGetDword(m_key, u"Path", number));
     EXPECT_EQ(number, 0u);
     EXPECT_EQ(Get(m_key, u"Path", 2), "");  // doesn't fit

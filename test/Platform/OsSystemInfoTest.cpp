@@ -14,7 +14,8 @@ TEST(OsSystemInfo, FillsTheRecordForTheServer) {
     EXPECT_GT(record.cpuCount, 0);
     EXPECT_GT(record.cpuMhz, 100);
     EXPECT_GT(record.memoryMiB, 100);
-    constexpr uint16_t kAlways = kCpuCmov | kCpuMmx | kCpuSse | kCpuSse2 | kCpuTimeStamp;  // in 64 bits
+    // every 64-bit processor has these
+    constexpr uint16_t kAlways = kCpuCmov | kCpuMmx | kCpuSse | kCpuSse2 | kCpuTimeStamp;
     EXPECT_EQ(record.cpuFeatures & kAlways, kAlways);
     EXPECT_STREQ(record.soundName, "A device with a very lo");
     EXPECT_EQ(record.soundNumbers, 0x20031u);

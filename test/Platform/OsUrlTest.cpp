@@ -33,7 +33,7 @@ TEST(OsUrl, BuildsTheAddressOfEveryKindOfPage) {
     EXPECT_EXIT(OsUrlBuild(17, "x"), ::testing::ExitedWithCode(1), "");
 }
 
-// The desktop's opener takes far more than web addresses. It must never get to see the rest.
+// The desktop's opener accepts far more than web addresses, so it must never get anything else.
 TEST(OsUrl, OpensWebAddressesAndDocumentsOnly) {
     char name[] = "/tmp/url-XXXXXX";
     const std::string folder = mkdtemp(name), pipe = folder + "/opened";

@@ -8,7 +8,7 @@
 
 namespace {
 
-// A folder of the test's own as the current one.
+// Each test has an empty folder as the current one.
 class PathOnDisk : public ::testing::Test {
 protected:
     void SetUp() override {

@@ -32,7 +32,7 @@ std::vector<uint8_t> FromHex(std::string_view text) {
     return bytes;
 }
 
-// What the neighbours were told, and the blobs that they got.
+// The changes that the preferences have announced, and the blobs that they have saved.
 std::string s_told;
 std::vector<std::string> s_saved[2];
 
@@ -106,7 +106,7 @@ TEST_F(Pref, KeepsWhatIsAllowed) {
     EXPECT_EXIT(PrefGetFlag(kPrefFlagCount), ::testing::ExitedWithCode(1), "");
 }
 
-// Nobody knows it yet when they are loaded.
+// The preferences are loaded before the graphics card is known.
 TEST_F(Pref, SuitTheGraphicsCard) {
     EXPECT_EQ(PrefGetEnum(kPrefTerrainQuality), 3);
     GrBackEndSet(GrBackEndKind::kDx8, [](GrDeviceId, std::span<const uint8_t> bytes) {
@@ -121,7 +121,7 @@ TEST_F(Pref, SuitTheGraphicsCard) {
 }
 
 TEST_F(Pref, TellTheInterfaceWhatChanges) {
-    s_told.clear();  // of the start
+    s_told.clear();  // drops what was reported at the start
     PrefSetFlag(5, 1);
     PrefSetFlag(5, 7);  // still set
     PrefSetValue(kPrefChatTab, 0);
@@ -190,7 +190,7 @@ TEST_F(Pref, ComeBackFromTheAccount) {
         EXPECT_TRUE(PrefWindowRecordsEqual(PrefGetWindow(i), windows[i])) << i;
     EXPECT_EQ(ToHex(Write(PrefScope::kAccount)), ToHex(blob));
 
-    // Cut anywhere, it is read as far as it goes.
+    // A blob that was cut anywhere is read as far as it goes.
     for (uint32_t size = 0; size < blob.Count(); ++size) {
         std::vector<uint8_t> part(blob.Data(), blob.Data() + size);
         PrefLoadAccount(part);
@@ -209,7 +209,7 @@ TEST_F(Pref, ReadWhatEarlierVersionsWrote) {
         {"0300 77 04 00000080 61 0500 0600 66 02 7800 3000", true},  // a window with one compact pair
         {"0700 66 0500 02 7800 3000", true},
         {"0800 66 0500 02 7800 3000", true},
-        {"0800 78 0200 ffff 66 0500 02 7800 3000", true},      // a section from elsewhere
+        {"0800 78 0200 ffff 66 0500 02 7800 3000", true},      // an unknown section
         {"0800 6b 0300 01 7501 66 0500 02 7800 3000", false},  // no such key
         {"0000 66 3000", false},
         {"0900 66 0500 02 7800 3000", false},

@@ -34,9 +34,14 @@ TEST_F(Kit, PlacesASoundByItsDistanceAndDirection) {
         Vec3 place;
         Samples heard;
     } cases[] = {
-        {{3240, 0, 0}, {0, 1000}},      {{-648, 0, 0}, {5000, 0}}, {{0, 100, 0}, {10000, 10000}},
-        {{0, 0, 0}, {10000, 10000}},    {{0, -9e5f, 0}, {30, 30}},  // it gets no fainter beyond its greatest distance
-        {{150, 200, 0}, {6325, 10000}}, {{NAN, 0, 0}, {0, 0}},
+        {{3240, 0, 0}, {0, 1000}},
+        {{-648, 0, 0}, {5000, 0}},
+        {{0, 100, 0}, {10000, 10000}},
+        // a sound no longer fades beyond its greatest distance
+        {{0, 0, 0}, {10000, 10000}},
+        {{0, -9e5f, 0}, {30, 30}},
+        {{150, 200, 0}, {6325, 10000}},
+        {{NAN, 0, 0}, {0, 0}},
     };
     kit->Set3dListenerAttributes({}, {0, 1, 0}, {0, 0, -1});
     for (const auto& [place, heard] : cases) {
@@ -66,7 +71,7 @@ TEST_F(Kit, ClipsTheSumAndSmoothsChangesOfVolume) {
         for (size_t i = 0; i < heard.size(); i += 2)
             ASSERT_LT(std::abs(heard[i] - std::exchange(before, heard[i])), 200);
     };
-    expectSmooth(HostAudioRender(300), 0);  // a loop may begin anywhere in its wave
+    expectSmooth(HostAudioRender(300), 0);  // a loop may start anywhere in its wave
     EXPECT_EQ(HostAudioRender(1), Samples({30000, 32767}));
     kit->ChannelSetVolume(first, 0);
     const Samples fade = HostAudioRender(300);
@@ -105,7 +110,7 @@ TEST(Output, ThatTakesNoMoreSamplesDoesNotHoldTheProgram) {
         const std::string pipe = testing::TempDir() + "output-" + std::to_string(getpid());
         mkfifo(pipe.c_str(), 0600);
         const int reader = open(pipe.c_str(), O_RDONLY | O_NONBLOCK);
-        fcntl(reader, F_SETPIPE_SZ, 4096);  // then SDL stops with samples that are still to be written
+        fcntl(reader, F_SETPIPE_SZ, 4096);  // so small that SDL blocks in the middle of its samples
         setenv("SDL_AUDIODRIVER", "disk", 1);
         setenv("SDL_DISKAUDIOFILE", pipe.c_str(), 1);
         setenv("SDL_DISKAUDIODELAY", "0", 1);

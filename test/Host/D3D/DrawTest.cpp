@@ -6,7 +6,7 @@ namespace {
 
 constexpr D3DColor kRed = 0xFFFF0000, kGreen = 0xFF00FF00, kBlue = 0xFF0000FF, kBlack = 0xFF000000;
 
-// Letters lie in their texture at whole texels and are drawn at whole pixels, with half a texel added.
+// As text is drawn: whole texels on whole pixels, with half a texel added to the texture coordinates.
 TEST(D3DDraw, PutsEachTexelOnItsPixelWithTheFirstRowOnTop) {
     constexpr uint32_t kSize = 16;
     Studio studio(kSize, kSize);
@@ -50,7 +50,7 @@ TEST(D3DDraw, KeepsToTheViewport) {
     for (uint32_t i = 0; i < 2; ++i) {
         studio.device->SetViewport({i * 32, 8, 32, 16});
         studio.device->Clear(D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER, colors[i]);
-        studio.DrawRectangle(0, 0, 32, 128, kBlue);  // the left half of the viewport, and beyond it below
+        studio.DrawRectangle(0, 0, 32, 128, kBlue);  // the left half of the viewport, and beyond its lower edge
     }
     auto pixels = studio.Read(*surface);
     const struct {
@@ -61,8 +61,9 @@ TEST(D3DDraw, KeepsToTheViewport) {
     for (const auto& [x, y, color] : kCases) EXPECT_EQ(pixels[y * 64 + x], color) << x << "," << y;
 }
 
-// Each bone moves its square to a place of its own. The index arrives as a colour's byte and is multiplied up to the
-// bone's first register, which rounding to the nearest would miss from bone 43 on.
+// Each bone moves its square to a different place. The bone's index arrives as a byte of a colour, and the shader
+// multiplies it to get the bone's first register. That has to be rounded down: rounding to the nearest would miss the
+// register from bone 43 on.
 TEST(D3DDraw, MovesVerticesWith67Bones) {
     constexpr uint32_t kBones = 67, kFirst = 53, kAcross = 16, kCell = 4;
     // clang-format off
@@ -107,7 +108,7 @@ TEST(D3DDraw, MovesVerticesWith67Bones) {
     }
 }
 
-// What an orange rectangle shows over a blue one at depth 0.5.
+// The colour seen after drawing an orange rectangle over a blue one at depth 0.5.
 TEST(D3DDraw, FollowsTheStates) {
     constexpr D3DColor kOrange = 0xFFFF8000;
     const struct {
@@ -144,7 +145,7 @@ TEST(D3DDraw, FollowsTheStates) {
     }
 }
 
-// Later passes over a model are drawn where the depth is equal, by other shaders than the first.
+// Later passes over a model use other shaders than the first one, and are drawn only where the depth is equal.
 TEST(D3DDraw, FindsTheSameDepthWithAnotherShader) {
     // clang-format off
     constexpr uint32_t kFirstPass[] = {
@@ -211,7 +212,8 @@ TEST(D3DDraw, MixesInTheFogButNotIntoAlpha) {
     EXPECT_LE(GetDistance(studio.Read(*surface)[9], 0x404000BF), 1u);
 }
 
-// The game gathers many small parts, draws, and writes on behind them; a new frame starts the buffer over.
+// The game writes many small parts into a buffer, draws them, and writes more behind them. Each frame starts the buffer
+// again.
 TEST(D3DDraw, ReadsWhatWasWrittenIntoItsBuffers) {
     Studio studio(8, 8);
     constexpr uint32_t kSize = 4096;
@@ -263,7 +265,7 @@ TEST(D3DDraw, SmoothsEdgesWithSeveralSamples) {
     backBuffer->Release();
     auto pixels = studio.Read(*surface);
     EXPECT_EQ(pixels[3 * 8 + 3], 0xFFFFFFFF);
-    EXPECT_EQ(pixels[3 * 8 + 4], 0xFF808080);  // pixels lie around whole numbers
+    EXPECT_EQ(pixels[3 * 8 + 4], 0xFF808080);  // pixel centres have whole coordinates
     EXPECT_EQ(pixels[3 * 8 + 5], kBlack);
     studio.device->Present();
 }

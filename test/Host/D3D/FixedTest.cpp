@@ -26,7 +26,8 @@ public:
         device->SetTextureStageState(0, D3DTSS_COLOROP, D3DTOP_MODULATE);
         device->Clear(D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER, kBlack);
     }
-    // A small square that fills the screen, with the same normal and texture coordinates everywhere.
+    // Draws a tiny square that fills the screen, with the same normal and texture coordinates everywhere, and returns
+    // its colour.
     D3DColor DrawSquare(const Corner& middle) {
         constexpr float kHalf = 1.0f / 128;
         const Matrix projection = {
@@ -43,8 +44,8 @@ public:
     }
 };
 
-// Where a vertex shader that multiplies with the product of the matrices puts the same corners, later passes find the
-// depth of the first.
+// Later passes may use a vertex shader that multiplies by the product of the matrices. It has to give the depth of the
+// first pass.
 TEST(D3DFixed, PutsVerticesWhereShadersPutThem) {
     const Matrix world = {{1.3f, 0.2f, 0, 0}, {-0.2f, 1.1f, 0.1f, 0}, {0.1f, 0, 0.9f, 0}, {0.03f, -0.07f, 1.7f, 1}};
     const Matrix view = {{0.9f, 0, 0.3f, 0}, {0, 1, 0, 0}, {-0.3f, 0, 0.9f, 0}, {0.5f, 0.1f, 1.1f, 1}};
@@ -148,8 +149,8 @@ TEST(D3DFixed, LightsSurfaces) {
     EXPECT_NE(studio.device->SetLight(kD3DLights, kSun), D3D_OK);
 }
 
-// The square lies at (0.875, 0.625, 0.5) and looks towards (0.6, 0, -0.8); its texture sets say (0.125, 0.125) and
-// (1.375, 0.125).
+// The square is at (0.875, 0.625, 0.5) and faces (0.6, 0, -0.8). Its two sets of texture coordinates are (0.125, 0.125)
+// and (1.375, 0.125).
 TEST(D3DFixed, FindsTextureCoordinates) {
     const struct {
         const char* what;
@@ -216,7 +217,7 @@ TEST(D3DFixed, MovesLaterPassesTowardsTheViewer) {
     EXPECT_EQ(studio.DrawSquare({.z = 0.5001f}), kRed);
 }
 
-// The overlay's figures know nothing of what was drawn before them.
+// The overlay draws its figures in pixels, whatever viewport and lighting the previous drawing has left.
 TEST(D3DFixed, TakesVerticesInPixelsAsTheyAre) {
     struct Pixel {
         float x, y, z, rhw;
@@ -254,7 +255,7 @@ TEST(D3DFixed, DrawsIntoTextures) {
     EXPECT_EQ(studio.Read(*secondSurface), std::vector<uint32_t>(16, 0x40FF0000));
     EXPECT_EQ(studio.Read(), std::vector<uint32_t>(64, kBlue));
 
-    IDirect3DTexture* refused = nullptr;  // the graphics layer then takes another format
+    IDirect3DTexture* refused = nullptr;  // refused, so the graphics layer takes another format
     EXPECT_NE(studio.device->CreateTexture(4, 4, 1, D3DUSAGE_RENDERTARGET, D3DFMT_R5G6B5, D3DPOOL_DEFAULT, refused),
               D3D_OK);
 }

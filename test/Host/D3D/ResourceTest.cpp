@@ -11,7 +11,7 @@ size_t BytesInUse() {
                                                    : mallinfo2().uordblks + mallinfo2().hblkhd;
 }
 
-// Writes one pixel into every level and names its rectangle, as the game does when a part of a texture changes.
+// Writes one pixel into every level and marks it as changed, as the game does when it updates a part of a texture.
 void ChangePixel(IDirect3DTexture& texture, uint32_t levels, int32_t x, int32_t y, uint32_t color) {
     for (uint32_t level = 0; level < levels; ++level) {
         D3DLockedRect locked;
@@ -56,11 +56,11 @@ TEST(D3DTexture, ChangesInPartsOnEveryLevel) {
     auto half = gallery.Show(*texture, 4);
     EXPECT_EQ(half[1 * 8 + 2], 0xFF0000FF);
     EXPECT_EQ(half[3 * 8], 0xFF00FF00);
-    texture->SetLOD(3);  // a single pixel is left
+    texture->SetLOD(3);  // the level with a single pixel
     EXPECT_EQ(gallery.Show(*texture)[4 * 8 + 4], 0xFF00FF00);
 }
 
-// Without a graphics card, the driver's copy is in the same memory.
+// Without a graphics card, the driver's copy of a texture takes main memory, too.
 TEST(D3DTexture, IsNotKeptASecondTime) {
     constexpr uint32_t kSide = 2048;
     constexpr size_t kSize = size_t(kSide) * kSide * 4;
@@ -97,7 +97,8 @@ TEST(D3DTexture, ChangesCompressedPicturesByWholeBlocks) {
     EXPECT_EQ(gallery.Show(*texture, 2)[0], 0xFFFF0000);
 }
 
-// What is drawn into a texture stays beside the part that a copy in memory brings, though that holds an older picture.
+// Updating a part of a texture from its copy in memory keeps what was drawn into the rest, although the copy is older
+// there.
 TEST(D3DTexture, TakesPartsFromMemory) {
     Gallery gallery;
     auto target = gallery.MakeTarget(8, 8);
@@ -149,7 +150,7 @@ TEST(D3DTexture, ShowsTheFaceOfACubeThatIsLookedAt) {
     }
 }
 
-// The player changes the window's size or the number of samples.
+// This happens when the player changes the window's size or the number of samples.
 TEST(D3DDevice, KeepsTexturesAndShadersOverAReset) {
     Gallery gallery;
     auto texture = gallery.MakeTexture<uint32_t>(1, 1, D3DFMT_A8R8G8B8, {0xFF123456});
@@ -179,7 +180,7 @@ TEST(D3DDevice, ShowsNothingUntilAResetSucceeds) {
     EXPECT_EQ(studio.device->Present(), D3D_OK);
 }
 
-// Text of the overlay: its places are pixels, whatever the viewport.
+// The overlay's text has positions in pixels, whatever the viewport.
 TEST(D3DDevice, DrawsVerticesThatAreInPixels) {
     Studio studio(16, 8);
     studio.device->SetVertexShader(nullptr);
@@ -197,7 +198,7 @@ TEST(D3DDevice, DrawsVerticesThatAreInPixels) {
     EXPECT_EQ(std::count(pixels.begin(), pixels.end(), 0xFF0000FF), 7);
 }
 
-// The brightness that the player chose is for the full screen; a small picture is stretched over it.
+// The player's brightness applies only to the full screen, over which a small picture is stretched.
 TEST(D3DDevice, BrightensTheFullScreen) {
     Studio studio(8, 8);
     D3DGammaRamp ramp;
@@ -216,7 +217,7 @@ TEST(D3DDevice, BrightensTheFullScreen) {
     }
 }
 
-// There, a single look along a road could take a minute.
+// In software, a single frame with a view along a road could take a minute.
 TEST(D3DDevice, IsAskedForNoFilteringAtFlatAnglesInSoftware) {
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
     setenv("LIBGL_ALWAYS_SOFTWARE", "1", 1);

@@ -6,7 +6,7 @@ namespace {
 
 constexpr uint32_t F(float value) { return std::bit_cast<uint32_t>(value); }
 
-// The colour of one pixel, with its alpha.
+// Draws a single pixel, and reads its colour and alpha.
 class Booth : public Studio {
 public:
     Booth() : Studio(8, 8), m_target(MakeTarget(8, 8)), m_surface(GetSurface(*m_target)) {
@@ -96,7 +96,7 @@ TEST(D3DShade, CombinesTheStagesOfAMaterial) {
     }
 }
 
-// Water: the first texture's bumps choose where the second is read. The same by stages and by a shader.
+// For water: the first texture's bumps shift where the second one is read. Stages and a shader give the same result.
 TEST(D3DShade, MovesATextureByTheBumpsOfAnother) {
     // clang-format off
     constexpr uint32_t kShader[] = {
@@ -256,7 +256,7 @@ TEST(D3DShade, RunsVertexShaders) {
     }
 }
 
-// They come from downloaded files.
+// Shaders come from downloaded files.
 TEST(D3DShade, RefusesUnsoundShaders) {
     // clang-format off
     const std::vector<uint32_t> kSound[] = {
@@ -277,7 +277,7 @@ TEST(D3DShade, RefusesUnsoundShaders) {
     for (const auto& words : kSound) {
         EXPECT_TRUE(isTaken(words));
         for (size_t size = 0; size < words.size(); ++size) EXPECT_FALSE(isTaken({words.data(), size})) << size;
-        for (size_t bit = 0; bit < words.size() * 32; ++bit) {  // some still make sense; all must be survived
+        for (size_t bit = 0; bit < words.size() * 32; ++bit) {  // some are still valid, and none may crash
             auto damaged = words;
             damaged[bit / 32] ^= 1u << bit % 32;
             isTaken(damaged);

@@ -1,4 +1,4 @@
-// A device that draws into a hidden window, and short ways to give it something to draw.
+// A device that draws into a hidden window, and functions that quickly give it something to draw.
 #pragma once
 
 #include <epoxy/gl.h>
@@ -18,7 +18,7 @@
 constexpr uint32_t kVs11 = 0xFFFE0101, kVs20 = 0xFFFE0200, kPs11 = 0xFFFF0101, kPs14 = 0xFFFF0104, kPs20 = 0xFFFF0200,
                    kEnd = 0xFFFF;
 constexpr uint32_t kX = 0b00000000, kY = 0b01010101, kZ = 0b10101010, kW = 0b11111111, kXyzw = 0b11100100;
-constexpr uint32_t kRelative = 1 << 13;  // to the address register
+constexpr uint32_t kRelative = 1 << 13;  // relative to the address register
 constexpr uint32_t Register(D3DRegister kind, uint32_t index) {
     return 0x80000000 | (uint32_t(kind) & 7) << 28 | (uint32_t(kind) & 0x18) << 8 | index;
 }
@@ -32,7 +32,7 @@ constexpr uint32_t Usage(D3DDeclUsage usage, uint32_t index = 0) { return 0x8000
 
 using enum D3DRegister;
 
-// Position, colour and texture coordinates as they come.
+// Passes position, colour and texture coordinates through.
 constexpr uint32_t kPlainShader[] = {
     kVs11,           kD3DOpDcl, Usage(D3DDECLUSAGE_POSITION),
     To(kInput, 0),   kD3DOpDcl, Usage(D3DDECLUSAGE_COLOR),
@@ -50,7 +50,7 @@ struct Vertex {
 };
 constexpr uint32_t kVertexFormat = D3DFVF_XYZ | D3DFVF_DIFFUSE | 1 << kD3DFvfTexCountShift;
 
-// The largest difference of two colours in any of their bytes.
+// The largest difference between two colours in any channel.
 inline uint32_t GetDistance(D3DColor a, D3DColor b) {
     int most = 0;
     for (int shift = 0; shift < 32; shift += 8)
@@ -58,7 +58,7 @@ inline uint32_t GetDistance(D3DColor a, D3DColor b) {
     return uint32_t(most);
 }
 
-// What the window shows, right after Present. A window keeps its last row first.
+// Reads a pixel of the window, right after Present. OpenGL stores a window's last row first.
 inline D3DColor ReadWindow(int x, int y) {
     GLint bound = 0, size[4];
     glGetIntegerv(GL_READ_FRAMEBUFFER_BINDING, &bound);
@@ -70,7 +70,7 @@ inline D3DColor ReadWindow(int x, int y) {
     return color;
 }
 
-// The part that versions of Direct3D have in common.
+// The part of a studio that all versions of Direct3D have in common.
 template <class Direct3D, class Device>
 class StudioBase {
 public:
@@ -95,7 +95,7 @@ public:
         HostWindowClose(m_window);
     }
 
-    // A texture with one level. Pixels are what the format makes of the bytes.
+    // Makes a texture with one level. `pixels` has the bytes as `format` stores them.
     template <class Pixel>
     D3DPtr<IDirect3DTexture> MakeTexture(uint32_t width, uint32_t height, D3DFormat format,
                                          const std::vector<Pixel>& pixels) {
@@ -186,7 +186,7 @@ public:
         return D3DPtr<IDirect3DPixelShader9>(shader);
     }
 
-    // A rectangle of pixels in a target of this size, with the whole texture on it.
+    // Draws the whole texture onto a rectangle, in pixels of a target with the studio's size.
     void DrawRectangle(float left, float top, float right, float bottom, D3DColor color = 0xFFFFFFFF, float z = 0.5f,
                        float texel = 0) {
         auto x = [&](float at) { return at / float(m_width) * 2 - 1; };

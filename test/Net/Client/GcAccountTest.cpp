@@ -93,7 +93,7 @@ TEST_F(GcAccount, ListsNoEndlessCrowd) {
     EXPECT_FALSE(GcGetCharacterInfo(kMost, info));
 }
 
-// Also when they are sent in the last moment of a busy connection.
+// Even if they are sent at the last moment of a busy connection.
 TEST_F(GcAccount, KeepsThePreferences) {
     QmServers servers({WriteAccounts(), "Login.omit=22"});
     Start(servers);

@@ -1,4 +1,4 @@
-// The game's network on a player's computer, without a window: the test is the game thread.
+// The game's network code on a player's computer, without a window. The test's thread is the game thread.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -26,7 +26,7 @@ protected:
         PrefsInit();
         DnSetEnabled(false);
         TextRegister();
-        GameStateRegister();  // a game server's messages must have somebody to take them
+        GameStateRegister();  // handles the game server's messages
         s_player = std::make_unique<Player>();
         PropContextSetCurrent(s_player->context->prop);
         EvtHandlerAdd(EvtType::kMessage, KeepPosted);
@@ -35,9 +35,9 @@ protected:
     }
     ~GcClient() override { Stop(); }
 
-    // Null: a server that must be found first.
+    // `server` null: the client has to find one first.
     void Start(const SocketAddress* server, uint32_t port = ProductPort(), const GcOptions& options = {}) {
-        Step();  // what was posted in the last moment of the test before
+        Step();  // takes what the previous test has posted last
         s_posted.clear();
         s_log.clear();
         if (server) GcSetAuthServer(*server);
@@ -70,7 +70,7 @@ protected:
         return true;
     }
 
-    // The next event of this kind; what came before it is forgotten.
+    // Waits for the next event of this kind, and drops those before it.
     template <class Record>
     static Record Await(GcPosted id) {
         Record record{};
@@ -93,7 +93,7 @@ protected:
         return size_t(std::ranges::count_if(s_log, [&](auto& line) { return line.find(text) != line.npos; }));
     }
 
-    // Accounts for the stand-in servers, as an argument.
+    // Writes accounts for the stand-in servers, and returns the setting that names the file.
     static std::string WriteAccounts() {
         std::filesystem::path path = s_player->folder / "accounts.ini";
         std::ofstream(path) << "[Account playerone]\npassword = abc\ncharacters = Ana Lys, Bero Lys\nfriends = Dora\n"
@@ -105,7 +105,7 @@ protected:
         GcLoginStart({.account = account, .password = password});
         return Await<GcLoginResult>(GcPosted::kLogin).result;
     }
-    // Through a ticket of the login server to the game server.
+    // Connects to the game server, with a ticket from the login server.
     static uint32_t Enter() {
         auto ticket = Await<GcTicket>(GcPosted::kTicket);
         EXPECT_EQ(ticket.result, 0u);

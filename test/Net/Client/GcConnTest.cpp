@@ -59,12 +59,12 @@ TEST_F(GcConn, GivesUpOnASilentServerAtOnce) {
     GcGameConnectRequest({.address = server.Address()});
     GcGameDisconnect();
     EXPECT_EQ(Await<GcGameConnection>(GcPosted::kGameConnected).result, kGcCancelled);
-    GcGameConnectRequest({.address = {.family = 1}});  // no address of ours
+    GcGameConnectRequest({.address = {.family = 1}});  // an unknown kind of address
     EXPECT_EQ(Await<GcGameConnection>(GcPosted::kGameConnected).result, kGcUnreachable);
     EXPECT_EQ(CountLogged(u"Retrying game"), 0u);
 }
 
-// Whatever the sockets' thread is doing, and whatever it has already posted.
+// The network can end whatever the sockets' thread is doing, and whatever it has already posted.
 TEST_F(GcConn, EndsAtAnyMoment) {
     SilentServer silent;
     LoopbackServer server;

@@ -10,20 +10,20 @@ namespace {
 
 class GcLogin : public GcClient {
 protected:
-    // With a server that doesn't say anything. The game looks twice.
+    // Lets so much time pass that the game gives up a silent server. It checks twice.
     static void LetPatienceEnd() {
         for (uint32_t seconds : {61, 122}) LetPass(seconds);
     }
 };
 
-// What the game server has sent, which the game itself doesn't tell yet.
+// Takes the place of the game state, and keeps the game server's messages with certain ids.
 class GameSpy {
 public:
     explicit GameSpy(std::initializer_list<uint32_t> ids) {
         s_records.clear();
-        // Nobody else looks at the tables before the first connection.
+        // Nothing else reads the tables before the first connection.
         auto& channel = const_cast<MsgChannel&>(*MsgChannelOpen(kGameChannel));
-        constexpr uint32_t kFirstOfServices = 16;  // the connection keeps its own
+        constexpr uint32_t kFirstOfServices = 16;  // lower ids belong to the connection
         for (uint32_t id = kFirstOfServices; id < channel.receives.size(); ++id)
             channel.receives[id].handler = [](const uint8_t*, UserWord) { return true; };
         for (uint32_t id : ids) channel.receives[id].handler = Keep;
@@ -75,7 +75,7 @@ TEST_F(GcLogin, LeadsIntoTheGame) {
         GcGameServerTicket({.kind = 5, .mapId = 7, .character = u"Cara Lys", .characterId = selected.id});
         ASSERT_EQ(Enter(), 0u);
         waitFor(408);
-        CommCliSendText(u"/give bow", 0);  // without bags yet
+        CommCliSendText(u"/give bow", 0);  // before the character has any bags
         MsMsgSend<kMsSendReady>(0u, 0u);
         MsMsgSend<kMsSendFilesArrived>();
         waitFor(404);
@@ -152,7 +152,7 @@ TEST_F(GcLogin, GameServersEndItInTheirWays) {
     WaitUntil([] { return !GcGetGameConn(); });
 }
 
-// On the way into a map nobody else would ever give up.
+// On the way into a map, the player can't do anything. So the client has to notice that the server is silent.
 TEST_F(GcLogin, AGameServerThatFallsSilentIsLost) {
     auto connect = [&](const QmServers& servers) {
         Start(servers);
@@ -162,7 +162,7 @@ TEST_F(GcLogin, AGameServerThatFallsSilentIsLost) {
     const QmServers mute({WriteAccounts(), "Game.fault=mute"});
     connect(mute);
     ASSERT_EQ(Enter(), 0u);
-    LetPass(600);        // the game itself was stopped: what the server has sent would only come in now
+    LetPass(600);        // after a long pause of the game itself, messages from the server may still be waiting
     GcGameAwait(false);  // as while files are fetched
     LetPass(1200);
     GcGameServerTicketAgain();
@@ -181,7 +181,7 @@ TEST_F(GcLogin, AGameServerThatFallsSilentIsLost) {
     EXPECT_EQ(Await<GcGameConnection>(GcPosted::kGameConnected).result, kGcConnectionLost);
 }
 
-// The files for a map may arrive when the way there is gone.
+// The files for a map may arrive after the connection to its server was lost.
 TEST_F(GcLogin, NobodyAwaitsAServerThatIsNotThere) {
     const QmServers servers({WriteAccounts()});
     Start(servers);

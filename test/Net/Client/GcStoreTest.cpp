@@ -7,7 +7,7 @@
 
 namespace {
 
-// The stand-in servers have no store. What a real one says is handed over here, before their own answer comes.
+// The stand-in servers have no store. The test delivers what a real one says before their own answer arrives.
 class GcStore : public GcClient {
 protected:
     GcStore() : m_servers({WriteAccounts()}) {
@@ -18,7 +18,7 @@ protected:
         Await<GcStoreValue>(GcPosted::kStoreValue);
         ++m_sequence;
     }
-    // A message of numbers, after the one of the latest request.
+    // Delivers a message that belongs to the latest request.
     bool Receive(uint32_t id, std::vector<uint32_t> words) {
         words.insert(words.begin(), {id, m_sequence});
         return MsgChannelOpen(kLoginChannel)->receives[id].handler(reinterpret_cast<uint8_t*>(words.data()), 0);

@@ -1,4 +1,4 @@
-// Any bytes as a dependency list: it is refused, or all of it can be fetched.
+// Loads any bytes as a dependency list. Either it is refused, or everything in it can be fetched.
 #include "Base/rtl/EdAssert.h"
 #include "Net/File/FcDep.h"
 

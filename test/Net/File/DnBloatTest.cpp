@@ -8,7 +8,7 @@ namespace {
 
 DnBloatBytes Bytes(std::string_view text) { return {reinterpret_cast<const uint8_t*>(text.data()), text.size()}; }
 
-// Owns a format that gets a '+' at its end. With a job it takes two steps more.
+// Expands a format of its own by adding a '+'. With a job, this takes two more steps.
 bool Expand(uint32_t, DnBloatBytes data, Array<uint8_t>& out, DnBloatJob* job) {
     static int s_steps;
     if (job && s_steps < 2) {
@@ -34,7 +34,7 @@ TEST(DnBloat, ContentGoesToTheOwnerOfItsFormat) {
     for (DnBloatKind kind : {DnBloatKind::kTexture, DnBloatKind::kTerrainTexture}) DnBloatSetProc(kind, Expand);
     EXPECT_EQ(Bloat("VTEX1"), "VTEX1+");
     EXPECT_EQ(Bloat("VTEX"), "failed");
-    EXPECT_EQ(Bloat("VTTX"), "");  // of terrain textures the game also reads the small form
+    EXPECT_EQ(Bloat("VTTX"), "");  // the game can read small terrain textures as they are
     EXPECT_EQ(Bloat("VTE"), "");
     for (const char* unexpected : {"ffvt\x01", "ffvt\x04", "ffvt\x06", "ffvt\x07"}) EXPECT_EQ(Bloat(unexpected), "");
 

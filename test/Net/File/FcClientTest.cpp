@@ -36,7 +36,7 @@ TEST_F(FcClient, FetchesWhatIsNeededAndOnlyOnce) {
         EXPECT_EQ(m_player.Read(13291), "needed");
         FcProgress progress;
         EXPECT_EQ(FcGetProgress(progress), FcStatus::kDone);
-        EXPECT_EQ(progress.created, 3u);  // the dependency list too
+        EXPECT_EQ(progress.created, 3u);  // including the dependency list
         EXPECT_EQ(progress.finishedWithoutTransfer, 0u);
     }
     Game game(m_player, servers.port);
@@ -66,7 +66,8 @@ TEST_F(FcClient, StoresLaterWhatTheGameHasNoTimeFor) {
     EXPECT_EQ(progress.totalBytes, 0u);
 }
 
-// In the world, a map waits for the next loading screen. It is larger than all that may wait in memory.
+// In the world, a map isn't stored before the next loading screen. This one is larger than the memory for waiting
+// files.
 TEST_F(FcClient, AMapThatWaitsDoesntHoldUpOthers) {
     const std::vector<uint32_t> mapId = {14000};
     std::string map = "ffvt\x03";
@@ -122,7 +123,7 @@ TEST_F(FcClient, TheServersCantTouchThePlayersFiles) {
     }
 }
 
-// Nothing can be asked for without it, so the servers get some rest, but no peace.
+// Without the list, nothing can be requested. So the client keeps asking for it, but with pauses.
 TEST_F(FcClient, ABrokenDependencyListIsFetchedAgain) {
     m_player.Write(30001, "torn");
     std::vector<std::string> settings = {Content(), "Files.list=30001", "Listen.address=127.0.0.1,127.0.0.2,127.0.0.3",
@@ -133,7 +134,7 @@ TEST_F(FcClient, ABrokenDependencyListIsFetchedAgain) {
     auto waitFor = [&](FcStatus status) {
         return game.WaitUntil([&] { return FcGetRequestStatus(request) == status; });
     };
-    ASSERT_TRUE(waitFor(FcStatus::kNoServer));  // the moments in which it is being served can be too short to be seen
+    ASSERT_TRUE(waitFor(FcStatus::kNoServer));  // other states may be too short to be seen
     const std::string first = servers->WaitFor("file 4097");
     servers->WaitFor("file 4097");
     EXPECT_NE(servers->WaitFor("file 4097"), first);  // from another server, or over a new connection

@@ -10,7 +10,7 @@ std::span<const uint8_t> Bytes(const Words& words) {
     return {reinterpret_cast<const uint8_t*>(words.data()), words.size() * 4};
 }
 
-// The file ids of what is to be fetched.
+// The ids of the files that would be fetched.
 Words Expand(Words baseIds, bool withoutDependencies = false) {
     Array<FcVersion> files;
     for (uint32_t id : baseIds) files.Add(FcVersion{0, id});
@@ -23,8 +23,8 @@ Words Expand(Words baseIds, bool withoutDependencies = false) {
 }  // namespace
 
 TEST(FcDep, ListsEachFileOnceBehindWhatItNeeds) {
-    // 1 needs 2 and 3, 4 needs 3, 5 and 6 need each other; 7 needs 99, which isn't there, and comes twice. The numbers
-    // of 8 and 106 belong to other files already.
+    // 1 needs 2 and 3, 4 needs 3, 5 and 6 need each other. 7 needs 99, which isn't there, and is listed twice. The
+    // numbers of 8 and 106 are already taken by other files.
     Words list = {0, 101, 1, 2, 3, 0,   102, 2,  0, 103, 3, 0, 104, 4, 3, 0,   105, 5, 6,
                   0, 106, 6, 5, 0, 107, 7,   99, 0, 108, 7, 0, 107, 8, 0, 109, 106, 0};
     ASSERT_EQ(FcDepLoad(Bytes(list)), FcDepError::kNone);

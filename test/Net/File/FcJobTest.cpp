@@ -11,7 +11,7 @@ constexpr FcVersion kNew = {20002, 13290};
 
 class FcJobs : public ::testing::Test {
 protected:
-    // A file with several names.
+    // Stores a file under several names.
     void Store(std::vector<uint32_t> names, const std::string& text) {
         m_player.Write(names[0], text);
         for (uint32_t name : names) ExeFileArchiveAlias(m_archive, name, names[0]);
@@ -34,7 +34,7 @@ TEST_F(FcJobs, KeepTheOlderVersionUntilTheNewOneIsThere) {
     };
     for (const Case& c : {
              Case{{13290, 20001}, 20001}, Case{{13290}, 13290},
-             Case{{13290, 20003}, 13290},                              // taken back by the servers
+             Case{{13290, 20003}, 13290},                              // withdrawn by the servers
              Case{{9000, 13290, 20001}, 20001},                        // 9000 is another file
              Case{{13290 | kFcReplaced, 20001 | kFcReplaced}, 20001},  // set aside by an earlier run
          }) {
@@ -86,8 +86,8 @@ TEST(FcPatience, EndsSoonerAndLastsLongerEachTime) {
     EXPECT_TRUE(patience.Fail(kLimit, 500) && patience.IsOver(699));
     EXPECT_FALSE(patience.IsOver(700));
     for (int i = 0; i < 20; ++i) patience.Fail(kLimit, 1000);
-    EXPECT_FALSE(patience.IsOver(1'000'000));  // somebody may mend it any hour
+    EXPECT_FALSE(patience.IsOver(1'000'000));  // the file may be repaired at any time
     EXPECT_TRUE(patience.MayEnd());
-    patience.Fail({2, UINT32_MAX}, 1'000'000);  // it has come whole now, and can't be used
+    patience.Fail({2, UINT32_MAX}, 1'000'000);  // the file has arrived undamaged, but can't be used
     EXPECT_FALSE(patience.MayEnd());
 }

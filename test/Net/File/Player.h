@@ -1,5 +1,5 @@
-// A player's computer as the file-server client sees it: a data archive in a folder of the test's own, a game thread,
-// which is the test's, and a network on which the first three file servers are on this computer.
+// A player's computer as the file-server client sees it: a data archive in a temporary folder, a game thread, which is
+// the test's own, and a network on which the first three file servers are this computer.
 #pragma once
 
 #include <unistd.h>
@@ -58,7 +58,7 @@ public:
 // The client, from the game's start to its end.
 class Game {
 public:
-    // `port` is where the file servers were found the last time.
+    // `port` is where the client last found the file servers.
     Game(Player& player, uint16_t port) : m_player(player) {
         HProfile settings = ProfileCreate();
         ProfileSetUInt(settings, u"File", u"ClientPort", port);
@@ -73,7 +73,7 @@ public:
         FcStop();
     }
 
-    // Frames go by until the condition holds, or for much longer than a busy machine takes.
+    // Runs frames until `condition` holds, or until much more time has passed than a busy machine needs.
     template <class Condition>
     bool WaitUntil(Condition condition) {
         constexpr uint32_t kLongestMs = 300'000;

@@ -1,4 +1,4 @@
-// Any bytes from a file server, up to the unpacked file.
+// Reads any bytes as a file server's messages, and unpacks the file in them.
 #include "Base/compress/CmpIo.h"
 #include "Net/File/FcStream.h"
 

@@ -1,5 +1,5 @@
-// A channel with every kind of field, on which the client sends back whatever it receives. The word that comes with the
-// received bytes must lead to the connection.
+// A channel with every kind of field, on which the client sends back whatever it receives. The connection's user word
+// has to point to a pointer to the connection.
 #pragma once
 
 #include "Net/Msg/MsgChannel.h"

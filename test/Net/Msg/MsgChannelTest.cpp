@@ -64,7 +64,7 @@ TEST(MsgChannel, ModulesShareAChannelButNoMessage) {
 
     MsgChannelUnregister(5);
     EXPECT_EQ(MsgChannelOpen(5), nullptr);
-    EXPECT_EQ(MsgChannelGetSendDef(*channel, 9).recordSize, 4u);  // who has it open keeps it
+    EXPECT_EQ(MsgChannelGetSendDef(*channel, 9).recordSize, 4u);  // the channel stays valid while it is open
     MsgChannelRegister(5, std::array{MsgFieldList(kNine)}, {});
     MsgChannelUnregister(5);
 }

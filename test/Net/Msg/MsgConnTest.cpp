@@ -24,7 +24,7 @@ TEST_F(MsgConnTest, AgreesOnAKeyAsServersDo) {
     peer.Connect();
     EXPECT_EQ(peer.results, std::vector<uint32_t>{0});
 
-    // The keystream shows through zeros.
+    // With a record full of zeros, the packet shows the keystream.
     alignas(4) uint8_t record[4 + 4 + 40] = {7};
     MsgConnSend(peer.conn, record);
     MsgConnFlushPending(peer.conn);
@@ -83,7 +83,7 @@ TEST_F(MsgConnTest, TurnsDownAnythingButAKeyReply) {
         {"0205 070000", {}},
         {"0206 07000000", {7}},
         {"0208 07000000 ffff", {7}},
-        {"0206 00000000", {}},  // 0 would say that all is well
+        {"0206 00000000", {}},  // as a result, 0 would mean success
     };
     for (const auto& [answer, told] : cases) {
         MsgPeer refused;

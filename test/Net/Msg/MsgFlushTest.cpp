@@ -38,11 +38,11 @@ TEST(MsgFlush, ListSendsWhatWaitsButNotTooOften) {
         MsgSend<Sends, 1>(peer.conn);
         MsgFlushListRun(list);
         EXPECT_EQ(peer.packets.size(), 13u);
-        MsgFlushListRun(list, true);  // the program ends
+        MsgFlushListRun(list, true);  // as at the end of the program
         EXPECT_EQ(peer.packets.size(), 14u);
         MsgSend<Sends, 1>(peer.conn);
     }
-    MsgFlushListRun(list);  // the connection has left it
+    MsgFlushListRun(list);  // the destroyed connection has left the list
     MsgFlushListDestroy(list);
     MsgChannelUnregister(kPeerChannel);
 }
@@ -50,7 +50,7 @@ TEST(MsgFlush, ListSendsWhatWaitsButNotTooOften) {
 TEST(MsgRate, CoversTheLastFourSeconds) {
     MsgRate rate;
     EXPECT_EQ(rate.Get(100), 0u);
-    rate.Add(0xFFFFFFF0, 123'456);  // just before the count of ms wraps
+    rate.Add(0xFFFFFFF0, 123'456);  // just before the milliseconds wrap around
     EXPECT_EQ(rate.Get(1024), 0u);  // nothing to compare with
     rate.Add(5120, 500);
     rate.Add(7168, 4'000);

@@ -1,4 +1,4 @@
-// A connection with a server at the other end, which has the key and reads along.
+// A client's connection, and the server at its other end, which can decipher it.
 #pragma once
 
 #include <string>
@@ -24,7 +24,7 @@ inline std::string ToHex(std::span<const uint8_t> bytes) {
 constexpr uint32_t kPeerChannel = 9;
 constexpr std::array<uint8_t, 20> kPeerSeed = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 19, 20};
 constexpr const char* kPeerKeyReply = "0116404142434445464748494a4b4c4d4e4f50515253";
-constexpr const char* kPeerKey = "768ba2d45bf2d241ebe176cbe483c822318778de";  // what the two agree on
+constexpr const char* kPeerKey = "768ba2d45bf2d241ebe176cbe483c822318778de";  // the key that client and server derive
 
 class MsgPeer {
 public:
@@ -69,7 +69,7 @@ public:
         return all;
     }
 
-    MsgConn* conn;  // first: the echo channel looks for it here
+    MsgConn* conn;  // has to be the first member: the echo channel expects the connection there
     bool accepts = true;
     std::vector<uint32_t> results;  // what the connection told its owner
     std::vector<std::vector<uint8_t>> packets;

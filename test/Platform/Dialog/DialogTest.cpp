@@ -11,7 +11,7 @@ class Dialog : public DnDialog {
 public:
     Dialog() {
         DnDialogCreate(*this, "Test", 400, 300, true);
-        OsWindowPumpStep(false);  // what comes with a new window
+        OsWindowPumpStep(false);  // handles the events of the new window
     }
     void Command(uint32_t id) override { commands.push_back(id); }
 
@@ -41,7 +41,7 @@ TEST_F(DialogTest, GivesTheFocusAndTheDefaultMarkAlong) {
                          {.kind = DnKind::kLink, .place = {0, 50, 400, 70}, .id = 2, .text = "Page"},
                          {.kind = DnKind::kButton, .place = {0, 70, 100, 100}, .id = 3, .flags = kDnDefault}});
     EXPECT_EQ(dialog.Focused(), 1u);
-    dialog.Type(kKeyEnter);  // the box has no use for it: the default button
+    dialog.Type(kKeyEnter);  // the box doesn't use Enter, so the default button gets it
     dialog.Type(kKeyTab);
     EXPECT_EQ(dialog.Focused(), 2u);
     EXPECT_FALSE(DnDialogFindId(dialog, 3)->flags & kDnIsDefault);

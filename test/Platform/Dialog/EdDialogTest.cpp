@@ -11,7 +11,8 @@
 
 namespace {
 
-// Answers each line with the next reply, and the end of the message with the last one. An empty reply closes.
+// Answers each line with the next reply, and the end of the message with the last one. An empty reply closes the
+// connection.
 class MailServer {
 public:
     explicit MailServer(std::vector<std::string> replies) : m_replies(std::move(replies)) {
@@ -89,7 +90,7 @@ TEST(EdMail, KnowsWhetherItWasSent) {
         std::vector<std::string> replies;
         uint32_t expected;
     } cases[] = {
-        {{"220 a", "250 b", "250 c", "250 d", "354 e", ""}, 0},  // closes when it has the message
+        {{"220 a", "250 b", "250 c", "250 d", "354 e", ""}, 0},  // the server closes after it has received the message
         {{"220 a", "250 b", "250 c", "250 d", "354 e", "554 no"}, 1},
         {{"220 a", "250 b", "250 c", "550 nobody"}, 1},
         {{"421 busy"}, 1},

@@ -75,8 +75,8 @@ void WriteFile(const fs::path& path, const Bytes& data = {}) {
     std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(data.data()), data.size());
 }
 
-// This test's own program, signed as a new version of the game. Started as that, it goes through the game's first step
-// and then tells its path and its last argument.
+// This test's own program, signed as a new version of the game. When it is started as such, it runs the game's first
+// step, and then reports its path and its last argument.
 constexpr char kReportVariable[] = "QM_TEST_REPORT";
 constexpr char kEmptied[] = "emptied";
 
@@ -89,7 +89,7 @@ class NewVersion : public ::testing::Environment {
         std::vector<char*> words;
         for (size_t at = 0; line[at]; at = line.find('\0', at) + 1) words.push_back(&line[at]);
         OsCmdStart(int(words.size()), words.data());
-        // Another start was faster, and has tidied up.
+        // As if another instance had been faster, and had already cleaned up.
         if (OsCmdGetWords().back() == kEmptied) HostFileReplace(HostProgramPath(), {});
         if (OsPatchStartup()) std::ofstream(report) << line.c_str() << ' ' << OsCmdGetWords().back();
         _exit(0);
@@ -107,7 +107,7 @@ TEST_F(Install, TrustsNothingButSignedPrograms) {
     const Bytes good = OsPatchSign(self, kBuild, kSecretKey);
     Bytes changed = good, passedOff = good;
     changed[5000] ^= 1;
-    // The number stands before the signature. Whoever changes it there can't sign it.
+    // The build number is stored before the signature, which doesn't fit a changed number.
     passedOff[passedOff.size() - sizeof(HostSignature) - sizeof kBuild] = kBuild + 1;
     const struct {
         const char* what;
@@ -310,7 +310,7 @@ TEST_F(Install, TriesFoldersOut) {
     EXPECT_TRUE(fs::is_empty(m_home + "/new/folder"));
 }
 
-// Its own keyboard, because the dialog comes back only when the player is done with it.
+// The keyboard has a thread of its own, because the dialog doesn't return before the player closes it.
 TEST_F(Install, LetsThePlayerChooseAFolder) {
     fs::create_directories(m_home + "/Games/Old");
     Screen screen;
@@ -322,7 +322,7 @@ TEST_F(Install, LetsThePlayerChooseAFolder) {
     EXPECT_TRUE(InFolderBrowse(path));
     player.join();
     EXPECT_EQ(PathToHost(path), m_home + "/Games/Quellmark");
-    EXPECT_FALSE(fs::exists(PathToHost(path)));  // only tried out
+    EXPECT_FALSE(fs::exists(PathToHost(path)));  // the dialog only tests whether the folder could be made
 }
 
 TEST_F(Install, LetsOneGameRunAtATime) {
@@ -345,7 +345,7 @@ TEST_F(Install, LetsOneGameRunAtATime) {
     EXPECT_EQ(OsSingleInstance(u"Test"), OsInstance::kOnly);
 }
 
-// The system takes some time to clear it away, with its window.
+// After a kill, the system takes some time to remove the process and its window.
 TEST_F(Install, AGameThatWasJustKilledIsNoOther) {
     Screen screen;
     const pid_t first = fork();
