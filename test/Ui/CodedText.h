@@ -6,7 +6,7 @@
 
 #include "Engine/Text/TextExpand.h"
 
-// A coded text as its number, with all that was put into it.
+// Makes a coded text readable: the ids of its texts in parentheses, with their parameters.
 inline std::string ReadCoded(CodedString coded) {
     std::u16string text;
     const auto showNumber = [](TextId id, uint64_t) {
@@ -18,5 +18,5 @@ inline std::string ReadCoded(CodedString coded) {
     std::string plain;
     for (char16_t c : text)
         if (c > kTextClose) plain += char(c);
-    return std::regex_replace(plain, std::regex(R"(\[\w+\]| +(?=[ )]))"), "");  // also without marks for the grammar
+    return std::regex_replace(plain, std::regex(R"(\[\w+\]| +(?=[ )]))"), "");  // drops grammar marks, too
 }

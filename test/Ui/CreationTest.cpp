@@ -1,4 +1,4 @@
-// What the game server hears while a character is made.
+// What the client asks the game server for while the player makes a character.
 #include "Client/Item/ItCliNotices.h"
 #include "Ui/Characters/UiCardSelect.h"
 #include "Ui/Creation/CrPages.h"
@@ -76,7 +76,7 @@ TEST_F(Creation, WaitsForItsAnswersBeforeTheCharacterIsMade) {
     Say(184, {kOwn, 7, 0, 0});
     EXPECT_TRUE(context->CanCreate());
 
-    // One of that chapter stays; in another it can't be.
+    // The profession stays if the new chapter has it. Otherwise the chapter's first one replaces it.
     log.clear();
     At(2000, [&] { context->SetChapter(2); });
     Say(184, {kOwn, 7, 0, 0});
@@ -85,7 +85,7 @@ TEST_F(Creation, WaitsForItsAnswersBeforeTheCharacterIsMade) {
     EXPECT_NE(log.find("3000 99:1"), log.npos) << log;
 }
 
-// The server may take its time.
+// The server may answer late.
 TEST_F(Creation, MarksTheCardOfTheProfessionThatWasAskedForLast) {
     At(1000, [&] { context->SetChapter(1); });
     Say(184, {kOwn, 1, 0, 0});

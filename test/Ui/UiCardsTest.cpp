@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr float kStep = 1.0f / 7;  // between two of the eight places
+constexpr float kStep = 1.0f / 7;  // the distance between two of the eight places
 
 UiCardDeck Deck(uint32_t cards) {
     UiCardDeck deck({0.4f, 0.4f, 0, 1, 1, 8});

@@ -9,7 +9,7 @@ namespace {
 
 using UiChInfo = ControlTest;
 
-// As servers keep it.
+// A character as the servers store it.
 GcCharacterInfo Character(uint32_t appearance, uint32_t bits) {
     GcCharacterInfo info = {.summarySize = 37, .name = u"Ada"};
     const uint16_t version = 6;

@@ -80,7 +80,7 @@ TEST_F(UiFullScreen, HasTheSizeThatThePlayerChose) {
         HandleClose(device);
     }
 
-    // Who chooses the size that the preferences start with has chosen, too.
+    // Choosing the size that is the default counts as a choice, too.
     device = UiDeviceCreate(false);
     auto set = [&](GrDevSetting setting, uint32_t value) {
         GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, setting, value);

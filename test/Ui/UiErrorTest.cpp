@@ -15,7 +15,7 @@ TEST_F(UiErrors, TellWhatHasFailedAndWhy) {
     const struct {
         UiError error;
         const char* text;
-        uint32_t shownCode = 0;  // if it is another
+        uint32_t shownCode = 0;  // 0: the error's own code
     } cases[] = {
         {{kFriend, 0}, "(1272)"},
         {{kFriend, 11}, "(1265)"},

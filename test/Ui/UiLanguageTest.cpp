@@ -65,7 +65,7 @@ TEST_F(UiLanguage, CanBeChosenWhereItIsSpoken) {
 TEST_F(UiLanguage, IsSpokenAsItIsWrittenFromTheStart) {
     s_state = UiState::kLogin;
     InInstallSetTerritory(5);
-    PrefSetValue(kPrefLanguage, 0);  // which isn't offered there
+    PrefSetValue(kPrefLanguage, 0);  // English isn't offered there
     PrefSetFlag(kPrefLanguageAudioMatchText, true);
     UiLanguageStart();
     EXPECT_EQ(UiLanguageGet(kText), 7u);
@@ -76,7 +76,7 @@ TEST_F(UiLanguage, CanBeSeenBeforeItIsChosen) {
     s_state = UiState::kLogin;
     InInstallSetTerritory(0);
     UiLanguageSet(0, kText);
-    EXPECT_TRUE(UiLanguagePreviewEnglish());  // which is there already: the system's own is shown
+    EXPECT_TRUE(UiLanguagePreviewEnglish());  // English is on already, so the preview shows the system's language
     EXPECT_EQ(TextGetLanguage(), 3u);
     EXPECT_EQ(UiLanguageGetEffective(kText), 3u);
     EXPECT_EQ(PrefGetValue(kPrefLanguage), 0u);

@@ -44,7 +44,7 @@ TEST(UiAccountName, IsAnAddress) {
     }
 }
 
-struct Mission {  // has its place in contexts that are made later
+struct Mission {  // registered for contexts that are made later
     Mission() { MsCliRegister(); }
 };
 

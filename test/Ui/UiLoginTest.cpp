@@ -1,4 +1,4 @@
-// The login screen with real servers: each account stands for what they can ask of a player.
+// The login screen with the stand-in servers. Each account stands for something that servers can ask of a player.
 #include <fstream>
 
 #include "Base/rtl/Time.h"
@@ -44,7 +44,7 @@ characters = Ana Lee, Bo Wren
 pending = 107
 )";
 
-// The login client keeps what it knows in the data archive, which is there before and after the game thread.
+// The login client stores its data in the data archive, which exists before and after the game thread.
 struct Computer {
     Computer() {
         GameStateRegister();
@@ -114,7 +114,7 @@ protected:
     }
     HFrame Get(int32_t id) const { return FrameGetChild(m_screen, id); }
     HFrame Credentials() const { return FrameGetChild(Get(kLogin), 1); }
-    static HFrame Field(HFrame credentials, int32_t id) {  // they stand on the only page
+    static HFrame Field(HFrame credentials, int32_t id) {  // the fields are on the only page
         return FrameGetChild(FrameGetChild(FrameGetChild(credentials, 0), 0), id);
     }
     HFrame Box(Dialog dialog, int32_t id) const { return FrameGetChild(Get(dialog), id); }
@@ -125,7 +125,8 @@ protected:
         Press(kLogin, 2);
     }
     void Press(Dialog dialog, int32_t button) {
-        FrameEnable(Box(dialog, button), true);  // what is typed here tells nobody
+        // CtlEditSetText doesn't notify the dialog, which would enable the button
+        FrameEnable(Box(dialog, button), true);
         CtlBtnActivate(Box(dialog, button));
     }
     void AnswerCard() {
@@ -366,7 +367,7 @@ TEST_F(UiLogin, LeadsToCharactersThatTheArrowKeysChoose) {
     EXPECT_EQ(UiChSelectGetCard(characters), 0);
     Key(kKeyRight);
     EXPECT_EQ(UiChSelectGetCard(characters), 1);
-    for (const bool isShown : {false, true}) UiPregameShowPage(pregame, isShown);  // after another screen
+    for (const bool isShown : {false, true}) UiPregameShowPage(pregame, isShown);  // as after another screen
     Key(kKeyLeft);
     EXPECT_EQ(UiChSelectGetCard(characters), 0);
     FrameDestroy(pregame);
@@ -386,7 +387,7 @@ TEST_F(UiLogin, LetsWhoGotTheNameOfADeletedCharacterPlay) {
     FrameDestroy(characters);
 }
 
-// Some errors are questions.
+// Some errors ask for another try.
 TEST_F(UiLogin, TakesAnotherTryAfterEveryQuestion) {
     for (uint32_t code : {14u, 104u}) {
         LogIn(u"ana@example.com");

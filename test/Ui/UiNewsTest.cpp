@@ -14,7 +14,7 @@
 
 namespace {
 
-// The archive is there before the event context, and after it.
+// The archive has to exist before the event context, and after it.
 class Content {
 public:
     Content() : m_archive(FileArchiveOpen(m_path.u16string().c_str(), kFileRead | kFileWrite)) {
@@ -90,7 +90,7 @@ header = Typo
         {0, 2, "(8 Hello, all) (8 Britain) (100079) (100061) "},
         {3, 2, "(8 Hello, all) (8 Alps) (100079) (100061) "},
         {0, -1, "(8 Hello, all) (100079) (100061) "},
-        {17, 40, "(8 Hello, all) (100079) (100061) "},  // from a server that knows more than we do
+        {17, 40, "(8 Hello, all) (100079) (100061) "},  // newer servers may have more languages and regions
     };
     for (const auto& [language, region, headers] : cases)
         EXPECT_EQ(Headers(language, region, std::chrono::sys_days(std::chrono::year(2026) / 1 / 10)), headers);

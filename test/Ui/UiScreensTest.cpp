@@ -24,7 +24,7 @@ protected:
         Say(160, {64, kOwn, 0});
     }
 
-    // Those that no form places lie in the lower left corner.
+    // Counts the children that no form places. They are in the lower left corner.
     static int CountUnplaced(HFrame screen) {
         int count = 0;
         for (const HFrame child : UiGetChildren(screen)) {
@@ -132,7 +132,8 @@ protected:
     ~Lake() override { PostProcShutdown(); }
 };
 
-// All of it reaches around the camera. After a game, the mist may have come first.
+// Sky and mist both surround the camera, so their distance can't decide. After a game, the mist's model may be the
+// older one.
 TEST_F(Lake, TheSkyIsDrawnBeforeTheMist) {
     constexpr uint32_t kMist = 301026;
     const Owned earlier(ModelCreate(FileIdToName(kMist), {}));

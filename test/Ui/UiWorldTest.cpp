@@ -25,10 +25,11 @@ TEST_F(InGame, TheLoadingScreenFadesAfterTheFirstPictures) {
                          GmViewOpenWindow(kGmHelpGuide)};
     LdFrameFinish(loading);
     Live(kPicturesMs);
-    above.push_back(GmViewOpenWindow(kGmAttributes));  // as a hero's, who arrives a moment after the player
+    // opens late, like the window of a hero who arrives a moment after the player
+    above.push_back(GmViewOpenWindow(kGmAttributes));
     Live(kFadeMs / 2);
     for (HFrame frame : above) EXPECT_NEAR(FrameGetAlpha(frame), 0.5f, 0.05f);
-    LdFrameFinish(loading);  // as each cinematic does with which a map begins
+    LdFrameFinish(loading);  // as every cinematic does with which a map begins
     Live(kFadeMs / 2);
     EXPECT_TRUE(FrameIsValid(loading));
     Live(kPicturesMs);

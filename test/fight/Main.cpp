@@ -1,6 +1,6 @@
 // Looks at the sample's people as the game shows them: FightView sample/content fight.tga [SECONDS]
 //
-// One strikes a wolf, one casts, one runs and one has fallen. The picture is taken so many seconds after they begin.
+// One strikes a wolf, one casts, one runs and one has fallen. SECONDS is how long they act before the picture is taken.
 #include <cstdio>
 
 #include "Engine/Graphics/GrPostProc.h"

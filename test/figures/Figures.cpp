@@ -48,7 +48,7 @@ CpsCreated<HComposite> Make(const FigureLook& look) {
 }  // namespace
 
 Figures::Figures(std::span<const FigureLook> looks, float spacing) {
-    MdlSuspendReadiness(true);  // the pictures are to be the same however fast the disk is
+    MdlSuspendReadiness(true);  // the pictures mustn't depend on the disk's speed
     HGrLight sun = GrLightCreate(GrLightKind::kDirectional, {215, 238, 255}, 0.6f);
     GrLightSetDirection(sun, MathVec3Normalize({0.45f, 0.6f, 0.6f}));
     GrLightSetSecondaryColor(sun, {140, 120, 110}, 0.7f);

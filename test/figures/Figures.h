@@ -11,17 +11,17 @@ struct FigureLook {
     bool hasHeadgear = false;
     std::vector<std::pair<uint32_t, uint32_t>> held = {};  // link points and files
     uint32_t sequence = 1;
-    float seconds = 0;  // into it
+    float seconds = 0;  // since the sequence began
     float turn = 0;     // in degrees; 0: it faces the camera
 };
 
-// They stand in a row.
+// The figures stand in a row.
 class Figures {
 public:
     explicit Figures(std::span<const FigureLook> looks, float spacing = 46);
     ~Figures();
 
-    // What is to be drawn, for a camera that looks at this height from so far away.
+    // Returns the models to draw, for a camera at this distance that looks at this height.
     std::vector<HGrModel> Show(float height, float distance, float fieldOfView = 0.5f);
 
 private:

@@ -27,7 +27,7 @@ UserWord SeePicture(const FrameMsg& msg, void* data, void* result) {
 }  // namespace
 
 Square::Square(HGrDevice device, ImgSize size) {
-    MdlSuspendReadiness(true);  // the picture is to be the same however fast the disk is
+    MdlSuspendReadiness(true);  // the picture mustn't depend on the disk's speed
     ConstLoad();
     ModelEffectsStartup(kModelEffects);
     Begin(FileIdToName(kHarbour), kField);

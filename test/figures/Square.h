@@ -10,7 +10,7 @@ public:
     Square(HGrDevice device, ImgSize size);
     ~Square();
 
-    // The device's picture is whole when `see` is called, once in the last frame.
+    // Calls `see` once, in the last frame, when the device's picture is complete.
     void Live(float seconds, std::function<void()> see = nullptr);
 
 private:

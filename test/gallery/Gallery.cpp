@@ -37,7 +37,7 @@ namespace {
 
 using Text = const char16_t*;
 
-bool s_isStill;  // what moves would not be the same in each picture
+bool s_isStill;  // true: nothing moves, so that each picture is the same
 
 HFrame Put(HFrame parent, FrameProc proc, uint32_t style = 0, UserWord param = 0) {
     static int32_t s_id = 0;
@@ -48,7 +48,7 @@ CodedString Coded(Text text) {
     return TextEncodeFormat(kTextItself, {{kStr1, text}});
 }
 
-// There is only one mouse and one focus, and there are many controls.
+// Shows the control in this state. There is only one mouse and one focus, but many controls need them.
 HFrame Feign(HFrame control, FrameState state) {
     IFrameSetState(IFrameGetRecord(control), state, true);
     FrameContentClear(control);
@@ -175,7 +175,7 @@ HFrame Pages(HFrame parent) {
     return pages;
 }
 
-// Boxes lie over all else, and darken it. Here one stands among the others, as what is pushed on a plain group.
+// A message box usually covers everything else, and darkens it. Here it is a plain group among the other controls.
 HFrame MessageBox(HFrame parent) {
     HFrame box = Put(parent, CtlDefGroupProc, kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgStays);
     FrameHandlerPush(box, DlgMsgProc, 0);
@@ -187,7 +187,7 @@ HFrame MessageBox(HFrame parent) {
     return box;
 }
 
-// What an input method tells the windows of an edit box.
+// Sends an input method's event to a window of an edit box.
 template <class Event>
 HFrame Tell(HFrame frame, Event event, std::u16string_view texts) {
     struct {
@@ -270,10 +270,10 @@ HFrame Figure(HFrame parent) {
     return view;
 }
 
-HFrame s_open;  // once all is in its place
+HFrame s_open;  // the drop list that is opened when everything is in place
 
-// What stands on the screen, from the top of each column down. A line has a caption, or takes the whole width; what
-// stands on it shares the room evenly but for what has a width of its own.
+// The columns of the screen, from the top down. A line has a caption, or takes the whole width. Its cells share the
+// room evenly, except those with a width of their own.
 struct Cell {
     HFrame (*make)(HFrame parent);
     float width = 0;

@@ -45,7 +45,7 @@ GrArgb Blend(GrArgb from, GrArgb to, float share) {
     return mixed;
 }
 
-// At its exact size, so that its edges are sharp and it is a single model.
+// Makes the shape at its exact size, so that its edges are sharp and it is a single model.
 HGrMaterial MakeShape(const Shape& shape) {
     const ImgSize size = TextureSize(shape);
     ImgPicture picture(kImgArgb8888, size, 1);

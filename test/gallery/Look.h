@@ -1,4 +1,5 @@
-// The gallery's plain skins: one quiet surface for all, and one warm colour for what is chosen or has the focus.
+// The gallery's plain skins: one quiet surface for everything, and one warm colour for what is selected or has the
+// focus.
 #pragma once
 
 #include "Engine/Frame/FrTypes.h"
@@ -12,13 +13,13 @@ enum Font : uint32_t { kFontText, kFontSmall, kFontHeading, kFontTitle };
 struct Plate {
     GrArgb fill, edge;
     uint32_t radius;
-    GrArgb mark = 0;  // in its middle
+    GrArgb mark = 0;  // a mark in the plate's middle
     auto operator<=>(const Plate&) const = default;
 };
 constexpr Plate kCard = {0xFF1A212B, 0xFF252E3A, 10}, kField = {0xFF10151D, 0xFF303A48, 5};
 HGrModel AddPlate(HFrame frame, const FrRect& rect, const Plate& plate, uint32_t layer);  // null: it is empty
 
-// Each stands on the control that it is named for.
+// Each is the skin of the control that it is named after.
 FrameProcedure LookBtn;
 FrameProcedure LookCandidates;  // CtlImeCand
 FrameProcedure LookDropList;

@@ -27,10 +27,10 @@
 namespace {
 
 constexpr ImgSize kSize = {uint32_t(kGalleryWidth), uint32_t(kGalleryHeight)};
-std::unique_ptr<TestImage> s_picture;  // null: it is a window
+std::unique_ptr<TestImage> s_picture;  // null: there is a window
 
 void DefineFonts() {
-    // By the gallery's fonts: where the game has one of that size.
+    // The gallery's fonts in their order, each with the style and size of the game's font.
     constexpr struct {
         uint32_t style, size;
         GrArgb color;
@@ -48,7 +48,7 @@ void DefineFonts() {
     }
 }
 
-// The content is read while the first pictures are drawn.
+// Takes the picture after some frames, because the content is still being read during the first ones.
 UserWord TakePicture(const FrameMsg& msg, void* data, void* result) {
     constexpr int kPictures = 30;
     constexpr uint32_t kMs = 2000;
@@ -66,7 +66,7 @@ void Start(const EvtInfo&, const void*) {
     GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
     HGrDevice device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
     GrDeviceSetTitle(device, u"Gallery");
-    // Windows are no larger than the screen; where there is no display, it is a small one.
+    // A window can't be larger than the screen, which is small without a display. So pictures don't use one.
     const GrDevMode mode = s_picture ? GrDevMode::kOwnSize : GrDevMode::kWindowed;
     GrDeviceSetModeSetting(device, mode, GrDevSetting::kWidth, kSize.width);
     GrDeviceSetModeSetting(device, mode, GrDevSetting::kHeight, kSize.height);

@@ -1,5 +1,5 @@
-// Plays the sample's game server to the game state, without a window or a network, and prints what windows would hear
-// and show. The arguments are a map and then chat commands, each of which gets half a minute:
+// Runs the sample's game server and the game state, without a window or a network, and prints what windows would show.
+// The arguments are a map and then chat commands, each of which gets half a minute:
 //
 //     Replay 2 "scene match" "give staff" loot
 

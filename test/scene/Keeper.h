@@ -1,4 +1,4 @@
-// A base for what is made of many handles: it closes them in the end, the last one first.
+// A base for objects with many handles. Its destructor closes them, the newest first.
 #pragma once
 
 #include <vector>

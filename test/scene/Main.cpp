@@ -1,9 +1,9 @@
-// Draws a scene with all that the graphics layer can show, once for each effect of the screen, then models, and views
-// of the sample's maps: on the real device, but without a display. Look at it after changing what draws: SceneSheet
-// sample/content sheet.tga
+// Draws a scene with everything that the graphics layer can show, once for each effect of the screen, then models, and
+// views of the sample's maps. It uses the real device, but needs no display. After changing how something is drawn,
+// look at the sheet: SceneSheet sample/content sheet.tga
 //
-// As a test it compares the sheet with the one that was last found good, which is kept at a quarter of its size. When
-// the change is wanted, keep the new one: SceneSheet sample/content test/scene/Sheet.dds
+// As a test, it compares the sheet with the last good one, which is kept at a quarter of its size. After an intended
+// change, keep the new one: SceneSheet sample/content test/scene/Sheet.dds
 //
 // Direct3D 9 draws the sheet. Then Direct3D 8 draws what it can, too, and that has to look the same.
 
@@ -70,7 +70,7 @@ constexpr uint32_t kHarbour = 300001, kMeadows = 300002;
 struct View {
     const char16_t* name;
     uint32_t map;
-    Vec2 place;  // of the player
+    Vec2 place;  // the player's
     float bearing;
     bool hasFireworks = false;
 };
@@ -104,7 +104,7 @@ void DrawCaption(HGrFont font, std::u16string_view text) {
     for (HGrModel line : lines) HandleClose(line);
 }
 
-// Each material of the program must be one that the device can draw.
+// The device has to be able to draw each material of the program.
 void PrepareMaterials(HGrDevice device) {
     HGrTexture white = GrTextureCreateSolid(0xFFFFFFFF);
     HGrTextureCube around = GrTextureCubeCreateSolid(0xFFFFFFFF, 0);
@@ -128,13 +128,13 @@ void PrepareMaterials(HGrDevice device) {
     HandleClose(white);
 }
 
-// The pictures stand row by row.
+// The sheet's pictures, row by row.
 class Sheet {
 public:
     Sheet() : m_font(GrFontCreateBuiltin()) {}
     ~Sheet() { HandleClose(m_font); }
 
-    // What drew the last frame stays on the device until its picture is taken.
+    // Adds the last frame to the sheet, with a caption.
     void Take(const char16_t* name) {
         DrawCaption(m_font, name);
         ReferenceTake(image, m_next++, kSize);
@@ -168,7 +168,7 @@ void DrawLooks(HGrDevice device, Sheet& sheet) {
     GrDeviceSetDebugView(device, 0);
 }
 
-// Plants and fireworks need some time to come.
+// Plants and fireworks take some time to appear.
 void DrawMaps(HGrDevice device, Sheet& sheet) {
     uint32_t loaded = 0;
     for (const View& view : kViews) {
@@ -178,7 +178,7 @@ void DrawMaps(HGrDevice device, Sheet& sheet) {
         if (view.hasFireworks) {
             RandomSeedThread(1, 2);
             MapFrameStartFireworks();
-            camera = {{-200, -600, -150}, {1800, -1000, -960}};  // they rise over the sea
+            camera = {{-200, -600, -150}, {1800, -1000, -960}};  // the fireworks rise over the sea
         }
         for (int step = 0; step < (view.hasFireworks ? 49 : 8); ++step) {
             MapFrameCollect(camera, 0.1f);
@@ -243,7 +243,7 @@ void DrawPlain(HGrDevice device, std::span<const HGrModel> models, GrArgb sky, c
 
 // What both versions of Direct3D can draw.
 void DrawPlainScene(GrBackEndKind kind, const TestImage& picture) {
-    RandomSeedThread(1, 2);  // sparks fly the same way again
+    RandomSeedThread(1, 2);  // makes the sparks fly the same way again
     const Owned device(CreateRealDevice(kind, kSize));
     Scene scene(device);
     for (int i = 0; i < 90; ++i) scene.Step();

@@ -38,7 +38,7 @@ void Shrink(TestImage& picture, const TestImage& small) {
     std::memcpy(small.levels[0], picture.levels[kReferenceLevels - 1], small.Bytes(0));
 }
 
-// Each square's mean colour may differ a little: devices round in their own ways.
+// Compares the mean colours of small squares. They may differ a little, because devices round differently.
 bool IsLike(const TestImage& small, const TestImage& good) {
     constexpr uint32_t kSquare = 10;
     constexpr int kTolerance = 12;

@@ -34,7 +34,7 @@ void PlaceKnot(float seconds) {
     GrTransRotate(kGrStackWorld, {1, 0, 0}, 1.15f);
 }
 
-// The sun sees what lies around the knot.
+// Looks from the sun at the surroundings of the knot.
 void LookFromTheSun() {
     const Vec3 way = MathVec3Normalize(kSunlight), middle = {1.5f, 0.5f, -1.5f};
     constexpr float kHalf = kShadowWidth / 2;
@@ -44,7 +44,7 @@ void LookFromTheSun() {
     GrTransLookAt(kGrStackView, middle - way * 20, middle, kUp);
 }
 
-// Flat, from the lower left corner.
+// A flat view, whose origin is the lower left corner.
 void LookAtScreen(Vec2 size) {
     GrTransLoadIdentity(kGrStackView);
     GrTransLoadIdentity(kGrStackProjection);
@@ -97,7 +97,7 @@ void Scene::MakeKnot() {
     m_silhouettes[0] = Keep(MakeModel(tube, Keep(MakeBlack()), 0xFF000000));
 }
 
-// It mirrors a sky of its own.
+// The ball mirrors a sky of its own.
 void Scene::MakeBall() {
     ImgCube faces;
     for (uint32_t face = 0; face < 6; ++face)
@@ -123,7 +123,7 @@ void Scene::MakeShadow() {
     m_sharpShadow = Keep(GrTextureCreateRenderTarget({512, 512}, true));
     m_softShadow = Keep(GrTextureCreateRenderTarget({256, 256}, true));
 
-    // The sharp picture, added up from places around each point.
+    // Softens the sharp picture by adding up copies of it that are shifted a little.
     constexpr uint32_t kCopies = 24;
     const GrMaterialState state = {m_sharpShadow, kGrInputTintColor | kGrInputTextureAlpha | kGrInputTintAlpha << 6, 0,
                                    13, kGrStageClampU | kGrStageClampV};

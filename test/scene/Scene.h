@@ -9,13 +9,13 @@
 constexpr GrArgb kSceneSky = 0xFF8FA6C4;
 
 // A small place to look at: a turning knot between the sun and a lamp, a mirror ball, their soft shadows on tiles, and
-// effects. What can be drawn shows here, and so does what breaks.
+// effects.
 class Scene : Keeper {
 public:
     explicit Scene(HGrDevice device);
 
-    void Step();  // 1/30 of a second
-    // Draws the shadows, and gives what is then to be drawn with them.
+    void Step();  // by 1/30 of a second
+    // Draws the shadows, and returns the models that are drawn with them.
     std::vector<HGrModel> Models();
 
 private:

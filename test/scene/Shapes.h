@@ -1,4 +1,4 @@
-// Shapes and pictures out of formulas.
+// Shapes and pictures made from formulas.
 #pragma once
 
 #include <cmath>
@@ -23,7 +23,7 @@ struct NetVertex {
     Vec2 coords;
 };
 
-// A net of vertices over the unit square.
+// Makes a net of vertices over the unit square.
 inline HGrGeoset MakeNet(uint32_t columns, uint32_t rows, const std::function<NetVertex(float, float)>& vertexAt) {
     std::vector<NetVertex> vertices;
     std::vector<uint16_t> indices;
@@ -62,7 +62,7 @@ inline ImgPicture Paint(ImgSize size, const std::function<uint32_t(uint32_t, uin
     return picture;
 }
 
-// The same grain everywhere and every time.
+// Returns the same grain for a place every time.
 inline float Grain(uint32_t x, uint32_t y) {
     uint32_t n = x * 374761393u + y * 668265263u;
     n = (n ^ n >> 13) * 1274126177u;

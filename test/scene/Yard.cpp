@@ -23,7 +23,7 @@ constexpr Vec3 kEye = {60, -330, -120}, kTarget = {10, 0, -38};
 }  // namespace
 
 Yard::Yard(Exhibit exhibit) : m_exhibit(exhibit) {
-    MdlSuspendReadiness(true);  // the pictures are to be the same however fast the disk is
+    MdlSuspendReadiness(true);  // the pictures mustn't depend on the disk's speed
     HGrLight sun = GrLightCreate(GrLightKind::kDirectional, {190, 225, 255}, 0.6f);
     GrLightSetDirection(sun, MathVec3Normalize({0.45f, 0.6f, 0.7f}));
     GrLightSetSecondaryColor(sun, {120, 96, 84}, 0.6f);
@@ -109,7 +109,7 @@ std::vector<HGrModel> Yard::Step() {
     GrModelSetTransform(m_ground, 0);
     std::vector<HGrModel> drawn = {m_ground};
     for (size_t i = 0; i < m_models.size(); ++i) {
-        // Each takes the camera to be farther away than the last.
+        // Each model gets a camera that is farther away than for the last one, and so less detail.
         if (m_exhibit == Exhibit::kLevels) ModelViewChanged({0, -1000 * float(i), 0}, kModelForward);
         ModelUpdate(m_models[i], &drawn, kStep);
     }

@@ -1,5 +1,5 @@
-// Draws one picture through every pixel format, with its mip levels, and text in every effect, over a chequered ground
-// that shows where they are clear. Look at it after changing a conversion or a letter: ContactSheet sheet.tga
+// Draws one picture in every pixel format, with its mip levels, and text in every effect. The chequered ground shows
+// through where they are transparent. Look at the sheet after changing a conversion or a letter: ContactSheet sheet.tga
 
 #include <cstdio>
 
@@ -16,7 +16,7 @@ constexpr uint32_t kColumns = 6;
 constexpr uint32_t kTextHeight = 21;
 constexpr uint32_t kParagraphHeight = 96;
 
-// Puts a line of text where a texture would show it, its top at y.
+// Draws a line of text with its top at `y`, as a texture would show it.
 void Write(const TestImage& sheet, HGrFont font, uint32_t x, uint32_t y, std::u16string_view text,
            GrArgb color = 0xFFFFFFFF, uint32_t flags = 0) {
     constexpr GrRect kEverywhere = {0, 10000, 10000, 0};
@@ -41,7 +41,7 @@ void DrawParagraph(const TestImage& sheet, HGrFont font, uint32_t x, uint32_t y,
     for (std::u16string_view line : kLines) Write(sheet, font, x, y += kTextHeight + 2, line, 0xFFF0F0F0, flags);
 }
 
-// A cube of 6 x 7 x 6 colours, and clear entries.
+// A cube of 6 x 7 x 6 colours, and transparent entries.
 void FillPalette(uint32_t* palette) {
     for (uint32_t i = 0; i < 256; ++i) {
         uint32_t red = i / 42 * 51, green = i / 6 % 7 * 255 / 6, blue = i % 6 * 51;
@@ -49,7 +49,7 @@ void FillPalette(uint32_t* palette) {
     }
 }
 
-// The picture in a format, and back to colours.
+// Converts the picture to a format, and back to colours.
 void PassThrough(ImgFormat format, const TestImage& picture, const TestImage& result) {
     TestImage image(format, picture.size);
     if (image.palette) FillPalette(image.palette);

@@ -1,8 +1,8 @@
-// Looks at a map, for those who write one: MapView sample/content 300001 view.tga
+// Draws views of a map, for people who write one: MapView sample/content 300001 view.tga
 //
-// Without more it shows the loading screen's view. Or ask for views, which stand side by side in the picture:
+// Without further arguments, it draws the view of the loading screen. Views that you ask for stand side by side:
 //     from 0 -900 200 0 0 100    the eye and what it looks at, with heights above the sea
-//     at 0 -500 90               as a player sees it who stands there, and looks towards this bearing
+//     at 0 -500 90               the view of a player who stands there and looks towards this bearing
 // "paths" shows where one can walk, "fireworks" starts them, and "8" draws with Direct3D 8.
 #include <algorithm>
 #include <cstdio>

@@ -17,7 +17,7 @@
 
 namespace {
 
-// Of the sample's skills.
+// Skills and an attribute of the sample.
 constexpr uint32_t kSecondWind = 1, kHelpingHand = 2, kHeavySwing = 3, kDeepCut = 4, kSteadyShot = 7;
 constexpr uint32_t kSwordsmanship = 20;
 
@@ -78,7 +78,7 @@ TEST_F(GameKit, TheTextureCacheLetsGoOfWhatIsIdleAndOldest) {
     cache.Release(1);
 }
 
-// No game view is there, as while a character is made.
+// As on the pages that make a character, there is no game view.
 TEST_F(GameKit, AnItemThatChangesLosesItsOldPicture) {
     uint32_t changed = 0;
     NoticeListener listener;

@@ -38,7 +38,7 @@ protected:
         ModelShutdown();
     }
 
-    // Places count from the upper left, as one reads.
+    // `place` counts from the upper left corner of the window.
     HFrame Put(FrameProc proc, Vec2 place, Vec2 size, uint32_t style = 0, UserWord createParam = 0) {
         const HFrame frame = FrameCreate(window, style, ++m_count, proc, createParam);
         FrameSetRect(frame, {place.x, FrameGetPlacement(window).size.y - place.y - size.y}, size);
@@ -63,7 +63,8 @@ protected:
 
     InMap world;
     HFrame window;
-    static inline std::function<void(const FrNotify&)> onNotify;  // of the controls' own codes
+    // gets the notifications that the controls define themselves
+    static inline std::function<void(const FrNotify&)> onNotify;
 
 private:
     class Window : public UiWindow {

@@ -6,7 +6,7 @@
 
 namespace {
 
-// The sample's people, on the real device. DOLLS=sheet.tga writes what is seen.
+// The sample's people, on the real device. DOLLS=sheet.tga saves the picture.
 class Dolls : public KitGallery {
 protected:
     static constexpr float kSide = 192;
@@ -50,7 +50,7 @@ protected:
         return seen;
     }
 
-    // Textures come little by little, and figures then fade in.
+    // Textures load gradually, and the figures fade in afterwards.
     void Expect(const std::string& wanted) {
         int frames = 0;
         const ImgPicture& sheet = Draw([&](const ImgPicture& now) {

@@ -1,6 +1,6 @@
 // The sheets of the gallery that show controls of the game, on the real device.
-// GALLERY=sheet.tga writes what was drawn. With a display that is large enough, GALLERY_HEIGHT=1440 makes it a wide one
-// of that height.
+// GALLERY=sheet.tga saves what was drawn. If the display is large enough, GALLERY_HEIGHT=1440 gives a wide sheet of
+// that height.
 #pragma once
 
 #include "Engine/Dx9/Dx9Ddi.h"
@@ -36,7 +36,7 @@ protected:
         FrameContentClear(window);
     }
 
-    // Pictures come from their files little by little.
+    // Pictures load gradually.
     void Draw() {
         for (int i = 0; i < (s_path ? 100 : 25); ++i) Live(4);
         Array<uint8_t> file;

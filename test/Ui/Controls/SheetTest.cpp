@@ -12,7 +12,7 @@ namespace {
 
 class SkillSheet : public Sheet {
 protected:
-    // With a picture to write, all letters and items are there too.
+    // Only a sheet that is saved needs all letters and items.
     static std::vector<std::string> GetFolders() {
         if (!s_path) return {"forms", "interface", "skills"};
         return {"forms", "interface", "skills", "fonts", "texts", "items", "figures", "materials", "capes"};

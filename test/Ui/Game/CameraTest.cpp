@@ -249,7 +249,7 @@ TEST_F(Camera, KeepsOutOfTheGround) {
     EXPECT_NEAR(GmCamClearTerrain({home.x + 7, home.y + 30, ground + 200}, 50).z, ground - 50, 0.01f);
     EXPECT_EQ(GmCamClearTerrain({home.x, home.y, ground - 51}, 50).z, ground - 51);
 
-    // From 70 above the ground an eye can sink by 30 at the most, less a trifle.
+    // From 70 above the ground, the eye can sink by almost 30.
     const float pitch = GmCamClampPitch({home.x, home.y, ground - 70}, {1, 0}, -0.5f, 400);
     EXPECT_NEAR(400 * std::sin(pitch), -30, 0.5f);
 }

@@ -12,7 +12,7 @@ class EveryControl : public Windows {
 protected:
     enum Way { kPress, kPressTwice, kDropOnTheGround, kDropPartInTheBag, kWays };
 
-    // With a hero who has not come along.
+    // The player has many kinds of items, and a hero whose character isn't on the map.
     void EnterWithAllKindsOfThings(uint32_t instanceType) {
         constexpr uint32_t kHero = 5, kBagItem = 50;
         UiReauthDialogSetProc(GmBlankProc);
@@ -30,7 +30,7 @@ protected:
         ShowView();
     }
 
-    // All below it, but no more than three of a kind.
+    // Lists everything below `window`, but at most three controls of each kind.
     static std::vector<HFrame> ListControls(HFrame window) {
         std::vector<HFrame> controls;
         std::map<FrameProc, int> kinds;
@@ -99,7 +99,7 @@ TEST_F(EveryControl, TakesAllThatThePlayerDoesToIt) {
         TryAll();
         EXPECT_TRUE(FrameIsValid(view));
     }
-    EXPECT_GT(gestures, 500);  // or nothing was shown
+    EXPECT_GT(gestures, 500);  // fewer would mean that the windows were empty
 }
 
 }  // namespace

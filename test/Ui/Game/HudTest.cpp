@@ -54,7 +54,7 @@ TEST_F(Hud, TheMenuOpensWhatIsEnabled) {
     EXPECT_TRUE(GmViewGet(kGmHelpGuide));
     EXPECT_FALSE(Find(kGmStartMenuBar, {0}));
 
-    Carry(MiddleOf(GmViewGet(kGmStartMenuBar)), help);  // without a second click
+    Carry(MiddleOf(GmViewGet(kGmStartMenuBar)), help);  // drags from the button to the entry, without a second click
     EXPECT_FALSE(GmViewGet(kGmHelpGuide));
 }
 
@@ -263,7 +263,7 @@ TEST_F(Hud, TheHelpOpensWithAllItsTopicsUnfolded) {
 
 TEST_F(Hud, CreditsDoNotEndBeforeTheyAreArranged) {
     Enter(kTown);
-    Say(395, {2});  // of which there are none: the screen's height takes 48 seconds
+    Say(395, {2});  // an empty list, which takes 48 seconds to scroll by
     Live(1000);
     EXPECT_TRUE(GmViewGet(kGmCredits));
 }

@@ -31,7 +31,7 @@
 
 class FormsArchive {
 public:
-    static constexpr uint32_t kFirstTexts = 5000;  // the file of the texts below 1024
+    static constexpr uint32_t kFirstTexts = 5000;  // this file has the texts below 1024
     static const char16_t* GetMap() { return u"(null)"; }
 
     FormsArchive() {
@@ -75,7 +75,7 @@ protected:
         ModelShutdown();
     }
 
-    // The own character stands in the middle, unless told otherwise, and looks along the x axis.
+    // The player's character stands at `offset` from the map's middle, and looks along the x axis.
     void Arrive(uint32_t instanceType, bool isObserving = false, Vec2 offset = {}) {
         Leave();
         Say(408, {InMap::kOwnPlayer, instanceType == kTown ? 55 : 2, instanceType, 0, 0, int(isObserving)});
@@ -149,7 +149,7 @@ protected:
         Live(40);
     }
 
-    // Places on the screen count from 0 to 1, from the lower left.
+    // Positions on the screen are 0 to 1, from the lower left corner.
     void PointAt(Vec2 place) { Mouse(EvtType::kMouseMove, kEvtNoButton, m_pointer = place); }
     void Hold(Button button, uint32_t flags = 0) {
         m_held |= 1 << button;
@@ -177,7 +177,7 @@ protected:
             Mouse(EvtType::kMouseWheel, notches > 0 ? 120 : -120, m_pointer);
     }
 
-    const bool hasCinematics = (CiCliRegister(), true);  // before the world makes its context
+    const bool hasCinematics = (CiCliRegister(), true);  // registered before `world` makes its context
     DressedMap world;
     HFrame view = 0;
     Vec2 home = {};

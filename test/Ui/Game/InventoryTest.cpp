@@ -26,7 +26,7 @@ enum Items : uint32_t { kBackpackItem = 100, kPouchItem, kBlade, kKit, kIron, kH
 class Inventory : public InGame {
 protected:
     Inventory() {
-        Event(EvtType::kWindowSize, EvtWindowSize{1920, 1080});  // with room for the windows to stand side by side
+        Event(EvtType::kWindowSize, EvtWindowSize{1920, 1080});  // large enough for all windows side by side
         Arrive(kTown);
         Tell({.id = kBackpackItem, .type = kItemTypeBag});
         Tell({.id = kPouchItem, .type = kItemTypeBag});
@@ -253,7 +253,7 @@ TEST_F(Inventory, SlotsAnswerByWhatLiesInThem) {
 TEST_F(Inventory, SalvageGoesOnThroughAStack) {
     Put({.id = kClaws, .type = 30, .flags = kItemStacks | kItemRare, .quantity = 3, .recipe = 1}, 3);
     Say(357, {kOwner, kClaws, Numbers{}});
-    EXPECT_FALSE(GmViewGet(kGmSalvage));  // the player hasn't begun one
+    EXPECT_FALSE(GmViewGet(kGmSalvage));  // the player hasn't begun to salvage
     EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 3), "122");
     Say(357, {kOwner, kClaws, Numbers{}});
     for (int i = 0; i < 2; ++i) {
@@ -318,7 +318,7 @@ TEST_F(Inventory, BooksOfEveryKindOpenTakeItemsAndClose) {
             EXPECT_EQ(Drop(Slot(3), pages), "");
             EXPECT_EQ(Activate(FrameGetChild(CtlFrameListGetItem(Find(kGmBook, {0, 2, 0, 3}), 1), 0)), "105");
         }
-        Tell(book(0xFF));  // more than it has
+        Tell(book(0xFF));  // more pages than the book has
         Live(100);
         if (kind == kBkGrid) {
             EXPECT_EQ(Drop(Find(kGmBook, {0, 1}), Slot(5)), "106");
@@ -328,7 +328,7 @@ TEST_F(Inventory, BooksOfEveryKindOpenTakeItemsAndClose) {
     ASSERT_TRUE(GmViewGet(kGmBook));
     Say(334, {kOwner, 203});
     EXPECT_FALSE(GmViewGet(kGmBook));
-    Say(312, {203, 0});  // one that somebody else holds out
+    Say(312, {203, 0});  // a book that the player doesn't carry
     ASSERT_TRUE(GmViewGet(kGmBook));
     Say(351, {0, 203});
     EXPECT_FALSE(GmViewGet(kGmBook));
@@ -347,7 +347,7 @@ TEST_F(Inventory, AsksForNothingThatTheServerHasTakenAway) {
     Say(335, {kOwner, kUnclaimed});
     EXPECT_FALSE(GmViewGet(kGmAuxiliaryBag));
 
-    Say(320, {kOwner, 1, 2, kFind, 5, kSpareBag});  // in use now, though it still lies there
+    Say(320, {kOwner, 1, 2, kFind, 5, kSpareBag});  // the bag is in use now, but still in its old slot
     Click(Middle(Slot(2)));
     Hold(kLeft, kOsInputDoubleClick);
     Release(kLeft);
@@ -355,7 +355,7 @@ TEST_F(Inventory, AsksForNothingThatTheServerHasTakenAway) {
 
     Say(334, {kOwner, kFind});
     open();
-    Say(323, {kOwner});  // with all its bags
+    Say(323, {kOwner});  // destroys the inventory with all its bags
     EXPECT_EQ(Activate(Find(kGmAuxiliaryBag, {0})), "");
     EXPECT_EQ(Drop(Slot(0), Slot(5)), "");
     EXPECT_EQ(Drop(BagButton(0), BagButton(1)), "");
@@ -363,10 +363,11 @@ TEST_F(Inventory, AsksForNothingThatTheServerHasTakenAway) {
     EXPECT_EQ(UseOn(1, kGmDragUpgrade, 0), "");
 }
 
-// An item tells of 18.
+// An item can only say which of its first 18 pages it has.
 TEST_F(Inventory, ALongBookIsThereFromThe19thPageOn) {
     std::string pages;
-    for (int page = 0; page < 30; ++page) pages += "-1 " + std::to_string(page) + " 4 0  ";  // can be taken out
+    // pages that can be taken out
+    for (int page = 0; page < 30; ++page) pages += "-1 " + std::to_string(page) + " 4 0  ";
     ConstLoadTable(ConstFile::kBooks, "book\tpageKind\tpages\n0\t0\t" + pages + "\n");
     Put({.id = 200, .type = kItemTypeBook, .modifiers = {Line(647, 0, 0), Line(648, 0, 1)}}, 10);
     Say(312, {200, 0});
@@ -447,7 +448,7 @@ TEST_F(Flags, AKeyArmsAndASecondPressClears) {
     const HFrame compass = GmViewGet(kGmCompass);
     CompassPressFlagKey(compass, 0);
     Live(300);
-    EXPECT_FALSE(CompassIsArmed(compass));  // nobody could be sent
+    EXPECT_FALSE(CompassIsArmed(compass));  // there is nobody to send
 
     world.AddNpc(30, home, InMap::kOwnSide);
     Say(115, {1, 20, 1, 0, 0, 0, 0, 0});
@@ -462,7 +463,7 @@ TEST_F(Flags, AKeyArmsAndASecondPressClears) {
     EXPECT_EQ(SentIds(), "30");
     EXPECT_FALSE(CompassIsArmed(compass) || CompassIsPlaced(compass, 1));
 
-    constexpr Vec2 kButton = {117.0f / 256, 31.0f / 256};  // of the disc
+    constexpr Vec2 kButton = {117.0f / 256, 31.0f / 256};  // on the compass's disc
     PointAt({(place.position.x + kButton.x * place.size.x) / place.parentSize.x,
              (place.position.y + kButton.y * place.size.x) / place.parentSize.y});
     const auto tip = [&] {

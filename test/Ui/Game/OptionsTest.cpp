@@ -50,7 +50,7 @@ protected:
         return page;
     }
     HFrame Get(int32_t id) const { return FrameGetChild(page, id); }
-    // As the player would.
+    // Chooses an entry as the player does.
     void Choose(int32_t list, int32_t index) {
         CtlDropListSelect(Get(list), index);
         FrameNotifyParent(Get(list), kCtlDropListChosen, FrameFromValue(UserWord(index)));
@@ -221,7 +221,7 @@ TEST_F(Options, ShowAnotherModeOfTheSameSize) {
     EXPECT_EQ(CtlDropListGetSelection(Get(5)), 1);
 }
 
-// Else the next choice of anything on this page would leave it.
+// If the list lacked the current size, any choice on this page would switch to a window.
 TEST_F(Options, ShowAFullScreenOfASizeThatTheScreenDoesNotList) {
     Open(DlgOptGrProc);
     GrDeviceSetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kWidth, 960);

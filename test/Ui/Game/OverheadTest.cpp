@@ -1,4 +1,4 @@
-// What stands over the agents' heads, in the game view.
+// What is shown over the agents' heads, in the game view.
 #include "Client/Char/ChCliDialog.h"
 #include "Client/ChatLine.h"
 #include "Engine/Frame/FrContent.h"
@@ -23,7 +23,7 @@ protected:
     static AvNamePlate PlateOf(AgentId agent) { return {agent, true, true, TextEncodeId(1)}; }
     static FramePlace PlaceOfName(AgentId agent) { return FrameGetPlacement(Over(kGmNamePlates, agent)); }
     Vec2 MiddleOfName(AgentId agent) {
-        FrameSetMinSize(Over(kGmNamePlates, agent), 60, 20);  // there is no wording here
+        FrameSetMinSize(Over(kGmNamePlates, agent), 60, 20);  // the test has no texts, so the names would be empty
         Live(60);
         const FramePlace place = PlaceOfName(agent);
         const Vec2 middle = place.position + place.size * 0.5f;
@@ -41,7 +41,7 @@ TEST_F(Overhead, NamesOfTwoInOnePlaceStackUpAndHideBehindTheCamera) {
     Say(42, {kGuard, home.x - 2400, home.y + 100, 0, 0});
     Live(9000);
     EXPECT_FALSE(FrameIsVisible(Over(kGmNamePlates, kGuard)));
-    EXPECT_NEAR(FrameGetAlpha(Over(kGmNamePlates, kGuard)), 0.83, 0.02);  // 2000 from the eye
+    EXPECT_NEAR(FrameGetAlpha(Over(kGmNamePlates, kGuard)), 0.83, 0.02);  // it is 2000 away from the eye
     PrefSetFlag(kPrefKeepFarNameTags, true);
     EXPECT_EQ(FrameGetAlpha(Over(kGmNamePlates, kGuard)), 1);
     PrefSetFlag(kPrefKeepFarNameTags, false);
@@ -78,7 +78,7 @@ TEST_F(Overhead, AFoeWhoWasThereBeforeTheViewHasAName) {
 
 TEST_F(Overhead, AClickOnANameChoosesItsBearerUnlessItIsOnlyShownForBeingNear) {
     Heard chosen(kGmSelectAgent);
-    for (AgentId agent : {kGuard, kSmith}) AvSetAgentAlphaLimit(agent, 0);  // so that no figure is hit
+    for (AgentId agent : {kGuard, kSmith}) AvSetAgentAlphaLimit(agent, 0);  // no figure can be hit
     AvSetNearNameMask(kAvCharacters);
     Click(MiddleOfName(kSmith));
     EXPECT_TRUE(chosen.records.empty());
@@ -127,7 +127,7 @@ TEST_F(Overhead, TheSecondOfTwoNumbersStepsRightAndLeftInTurn) {
         }
         Live(100);
         const float step = FrameGetPlacement(numbers[1]).position.x - FrameGetPlacement(numbers[0]).position.x;
-        Live(1400);  // both are gone
+        Live(1400);  // until both numbers are gone
         return step;
     };
     const float first = stepOfSecond();

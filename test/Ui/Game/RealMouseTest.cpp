@@ -1,4 +1,4 @@
-// A player's hand on a real window: it drags an item about, and the server alone decides where that lies.
+// A player's hand on a real window: it drags an item, and the server alone decides where that ends up.
 #include "Engine/Controls/DlgMsg.h"
 #include "Engine/Frame/FrPointer.h"
 #include "Host/HostWindow.h"
@@ -30,7 +30,7 @@ protected:
         InventoryOpenBag(GmViewOpenWindow(kGmInventory), 0);
         Say(131, {kOwn, 0, 0});
         Await([&] { return HostWindowHasFocus(m_desktop); });
-        Live(100);  // for the windows to find their places
+        Live(100);  // lets the windows take their places
         Sent();
     }
     ~RealMouse() override {
@@ -53,7 +53,7 @@ protected:
         const Vec2 middle = FrameMapPoint(frame, FrameGetPlacement(frame).size * 0.5f, view);
         return std::to_string(int(middle.x)) + ' ' + std::to_string(int(768 - middle.y));
     }
-    // In steps, as a hand moves.
+    // Lifts the item in steps, as a hand moves.
     void Lift(HFrame slot) {
         screen.Use("sleep 0.6 mousemove " + Place(slot) + " mousedown 1");  // two presses in a row are a double click
         screen.Use("mousemove_relative 6 2");

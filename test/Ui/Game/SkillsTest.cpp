@@ -13,7 +13,7 @@
 
 namespace {
 
-// Of the sample's skills.
+// Skills of the sample.
 constexpr uint32_t kSecondWind = 1, kHeavySwing = 3, kHoldTheLine = 5, kEliteBlade = 6, kMend = 9, kWard = 10,
                    kEliteTide = 11, kDraught = 12, kLullaby = 13, kSpark = 14;
 constexpr AgentId kFoe = 30;
@@ -158,7 +158,7 @@ TEST_F(Skills, ThePoolHasEachCopyAndNothingOfStrangers) {
 
     Press('K');
     const auto listed = [&] { return SkListMsgCountSkill(Find(view, {kGmDeckBuilder, 5, 3}), kMend); };
-    Say(221, {kMend, 2});  // which is known
+    Say(221, {kMend, 2});  // the player knows this skill already
     EXPECT_EQ(listed(), 2u);
     Say(221, {kMend, 4});
     EXPECT_EQ(listed(), 4u);
@@ -241,7 +241,7 @@ TEST_F(Skills, TheEndOfAnActivationThatComesLateTouchesNobodyElse) {
     Enter(kField);
     FrameBroadcast(kAvSkillStarted, {kOwn, kMend, 2});
     Live(5000);
-    std::vector<HFrame> others;  // some get the handles of the bar, which has gone by itself
+    std::vector<HFrame> others;  // some of these reuse handles of the activation's bar, which has closed by itself
     for (int32_t id = 1000; id < 1100; ++id) others.push_back(FrameCreate(view, 0, id, FrameDefaultProc));
     FrameBroadcast(kAvSkillFinished, {kOwn, kMend});
     Live(1500);

@@ -30,7 +30,7 @@ protected:
     static constexpr int32_t kPartiesPage = 0, kListPage = 1;
 
     Tournaments() { Enter(kTown); }
-    // With three lists, in the second of three rounds.
+    // The server's message about a tournament with three lists, in the second of three rounds.
     void Announce(uint32_t id, uint32_t time, uint32_t kind = 0, uint32_t state = 3, uint32_t prize = 0) {
         Say(372, {id, kind, 500, 500, 1000, time, time, time, 0, 0, 3, 0, 2, 3, 0, 0, 0, 0, 0, prize, 0, 0, state});
     }
@@ -117,7 +117,7 @@ TEST_F(Tournaments, AFeatBoardShowsOnlyItsOwnEntries) {
     EXPECT_EQ(ReadCoded(CtlTextGetCodedText(At(CtlFrameListGetItem(list, 3), {0})).c_str()), "(27505 4)");
 
     FrameNotifyParent(tabs, kCtlPagePicked, nullptr);
-    EXPECT_EQ(Requests(), "");  // that page is fresh
+    EXPECT_EQ(Requests(), "");  // this page is still up to date
 }
 
 }  // namespace

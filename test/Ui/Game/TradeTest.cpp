@@ -130,7 +130,7 @@ TEST_F(Trade, WhatIsToldOfThePartnerDoesntWidenTheWindow) {
 TEST_F(Trade, KeepsItsPlaceBesideTheBagsWhenAnotherWindowOpens) {
     for (const bool partnerAsks : {false, true}) {
         Open(partnerAsks);
-        Event(EvtType::kWindowSize, EvtWindowSize{800, 600});  // which has a form of its own
+        Event(EvtType::kWindowSize, EvtWindowSize{800, 600});  // this size has a layout of its own
         Live(2 * kFrameMs);
         auto placeOf = [](GmChild window) { return FrameGetPlacement(GmViewGet(window)).position; };
         const Vec2 trade = placeOf(kGmTrade), bags = placeOf(kGmInventory);
@@ -194,7 +194,7 @@ TEST_F(Trade, ARefusalPutsBackWhatIsStillOffered) {
     EXPECT_EQ(Requests(), "5 100 1");
 
     Submit();
-    Say(334, {kInventory, 101});  // it leaves the bags, and the offer isn't given back
+    Say(334, {kInventory, 101});  // the item leaves the bags, but the server refuses to withdraw the offer
     Answer(kRefused);
     EXPECT_EQ(Requests(), "6");
 }
@@ -294,7 +294,7 @@ TEST_F(Trade, InAnyOrderThePlayerAcceptsAndOffersOnlyWhatIsShown) {
             ASSERT_EQ(Cart(kOurs), TrdCliGetOwnOffer().items) << round << ", " << step;
         }
     }
-    EXPECT_GT(acceptances, 10u);  // or nothing was shown
+    EXPECT_GT(acceptances, 10u);  // fewer would mean that the windows were empty
 }
 
 using Goods = Windows;
@@ -360,13 +360,13 @@ TEST_F(Goods, ATooltipCountsPortionsAsItsStackChanges) {
 TEST_F(Goods, AMoveAsksForWhatFitsTheItem) {
     EnterWithBags(kTown);
     Give({.id = 100, .quantity = 5});
-    Wear({.id = 101, .quantity = 2}, kEquipMainHand);  // what is worn only moves whole
+    Wear({.id = 101, .quantity = 2}, kEquipMainHand);  // items that are worn only move as a whole stack
     FrameBroadcast(kGmMoveItem, {100, 0, 7, false});
     FrameBroadcast(kGmMoveItem, {101, 0, 8, true});
     FrameBroadcast(kGmMoveItem, {100, 0, 9, true});
     Type(At({kGmMoveCount, 1}), u"2");
     Push(At({kGmMoveCount, 3}));
-    for (AgentId wearer : {kOwn, 0u, 99u}) FrameBroadcast(kGmUseItem, {100, wearer});  // the others have gone
+    for (AgentId wearer : {kOwn, 0u, 99u}) FrameBroadcast(kGmUseItem, {100, wearer});  // the other wearers don't exist
     EXPECT_EQ(Requests(), "117 100 2 7, 83 0 2 8, 120 100 2 2 9, 52 100");
 }
 

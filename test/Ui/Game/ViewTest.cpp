@@ -127,7 +127,7 @@ TEST_F(View, TheWorldMapTakesAllInputUntilItCloses) {
 
 TEST_F(View, WhatOpensDuringACinematicShowsAfterIt) {
     Enter(kTown);
-    FrameBroadcast(kCinematicEnded);  // one that was stopped before it began
+    FrameBroadcast(kCinematicEnded);  // a cinematic that was stopped before it began
     FrameBroadcast(kCinematicBegan, false);
     FrameBroadcast(kPartyIsToChooseAMap);
     EXPECT_FALSE(FrameIsVisible(GmViewGet(kGmMapWindow)));
@@ -137,7 +137,7 @@ TEST_F(View, WhatOpensDuringACinematicShowsAfterIt) {
     EXPECT_TRUE(AvAgentsShown());
 }
 
-// Its photograph is the loading picture then.
+// On the same map, the loading screen shows a photograph of the town.
 TEST_F(View, OnlyAFieldThatSharesTheTownsMapIsTheSameMap) {
     constexpr uint32_t kTownsMap = 55, kOther = 2;
     for (uint32_t map : {kTownsMap, kOther}) {

@@ -139,7 +139,7 @@ TEST_F(Walk, ItLooksWhereItGoesAfterABlowAtSomebodyBehind) {
     }
 }
 
-// The move has ended the turn, here and for everybody else.
+// Walking has ended the turn, both in the client and on the server, so it has to begin again.
 TEST_F(Walk, WhoStillHoldsATurningKeyGoesOnTurningWhereTheWalkEnds) {
     for (std::string_view keys : {"WA", "AW", "AW"}) {
         SCOPED_TRACE(keys);

@@ -1,4 +1,5 @@
-// The game view, with what it takes to work its windows: their children go by the ids on the way to them.
+// The game view, and functions that operate its windows. `At` finds a control by the ids of the frames on the way to
+// it.
 #pragma once
 
 #include "Client/Item/ItCli.h"
@@ -41,7 +42,7 @@ protected:
     }
     HFrame At(std::initializer_list<int32_t> ids) const { return At(view, ids); }
 
-    // As the player can: not what is missing or disabled.
+    // Presses the button as a player can: only if it exists and is enabled.
     static void Push(HFrame button) {
         if (button && FrameIsEnabledInTree(button)) CtlBtnActivate(button);
     }
@@ -64,7 +65,7 @@ protected:
         return answer;
     }
 
-    // Each message as its id and numbers: "2 100 1, 3 250".
+    // Lists each message as its id and numbers: "2 100 1, 3 250".
     std::string Requests() {
         std::string all;
         for (const ClientMessage& message : Sent()) {

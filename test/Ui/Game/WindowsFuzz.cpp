@@ -1,5 +1,5 @@
-// The mad server against the whole interface: all windows that have a key are open, and the player uses keys and mouse
-// while the messages come.
+// Sends random messages (MadServer.h) to the whole interface. All windows that have a key are open, and the player uses
+// keys and mouse meanwhile.
 #include <cstdlib>
 
 #include "Engine/Graphics/GrPostProc.h"
@@ -60,7 +60,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     s_player.Sit(dice.Below(2));
     while (!dice.IsUsedUp()) dice.Below(4) ? DoAnything(s_player.world, dice) : s_player.Act(dice);
     TextBufferRelease();
-    // The view stays open to the end. What it painted with has to go before the pool of models does.
+    // The view stays open until the program ends. The effects of the screen have to be freed before the pool of models.
     [[maybe_unused]] static const int s_isRegistered = std::atexit(PostProcShutdown);
     return 0;
 }

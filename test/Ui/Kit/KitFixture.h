@@ -25,7 +25,7 @@ struct Pictures {
     PackedContent content{SampleFolder() / "content/interface"};
 };
 
-// The archive is there before the event context, and after it.
+// The archive has to exist before the event context, and after it.
 template <class Device>
 class KitOn : Pictures, public ControlTestOn<Device> {
 protected:
@@ -33,7 +33,7 @@ protected:
 
     KitOn() { LoadPreferences(); }
 
-    // Places count from the upper left, as one reads.
+    // `place` counts from the upper left corner of `parent`.
     HFrame Put(HFrame parent, FrameProc proc, uint32_t style, const FrRect& place, FrameProc skin = nullptr,
                uint32_t flags = 0) {
         HFrame frame = FrameCreate(parent, style, ++m_count, proc);
@@ -59,7 +59,7 @@ using Kit = KitOn<RecorderTest>;
 
 class KitGallery : public KitOn<OffscreenDevice> {
 protected:
-    // Pictures come from their files little by little: draws until all are there, which `isDone` knows.
+    // Draws frames until `isDone` returns that all pictures have loaded from their files.
     template <class IsDone>
     const ImgPicture& Draw(IsDone isDone) {
         static HGrDevice s_device;

@@ -71,7 +71,7 @@ protected:
         FrameSetRect(frame, place.position, FrameMeasure(frame, place.size));
     }
 
-    // Of all texts that are shown, those that their place cuts off.
+    // Finds the visible texts that are cut off because they don't fit.
     static std::string FindCutTexts(HFrame parent) {
         std::string cut;
         for (const HFrame child : UiGetChildren(parent)) {
@@ -92,10 +92,10 @@ protected:
 
 TEST_F(OptionsSheet, EveryTextHasRoom) {
     constexpr uint32_t kEnglish = 0, kGerman = 3;
-    UiLanguageSet(kGerman, UiLanguageKind::kText);  // its texts are the longer ones, and some inputs fit theirs
+    UiLanguageSet(kGerman, UiLanguageKind::kText);  // German texts are longer, and some inputs adapt their size to them
     Live(2000);
     PutInputs(5);
-    // Only what is in sight has its place: on a small screen they lie on each other.
+    // Only controls in view are laid out. So on a small screen, the pages lie on top of each other.
     float x = 390;
     for (const FrameProc page : {DlgOptGeneralProc, DlgOptGrProc, DlgOptAudioProc, DlgKeyProc}) {
         Put(page, {x, 10}, {500, 620});

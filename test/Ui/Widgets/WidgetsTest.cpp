@@ -11,7 +11,7 @@
 
 namespace {
 
-// With a create parameter it is done before it was ever shown.
+// With a create parameter, the notice is done before it is ever shown.
 UserWord Notice(const FrameMsg& msg, void* data, void*) {
     if (msg.code == kFrAttached && FrameData<UserWord>(data)) FrameNotifyParent(msg.frame, kUiQueuedIsDone);
     if (msg.code == kFrMeasure) *FrameData<FrMeasure>(data).wanted = {40, 20};

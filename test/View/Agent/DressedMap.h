@@ -12,7 +12,7 @@ public:
         Say(111, {agent, slot, item});
     }
     void Dress(AgentId agent) { Dress(agent, agent); }
-    void Dress(AgentId agent, uint32_t outfit) {  // any number
+    void Dress(AgentId agent, uint32_t outfit) {  // `outfit` can be any number
         constexpr std::pair<EquipSlot, ItemType> kPieces[] = {{kEquipHead, kItemTypeHead},
                                                               {kEquipChest, kItemTypeChest},
                                                               {kEquipFeet, kItemTypeFeet},

@@ -22,12 +22,12 @@ protected:
     Owned<HModel> MakeModel() { return Owned(ModelCreate(FileIdToName(kSpark), {})); }
 };
 
-// A row of twelve, which no character owns.
+// Twelve shadows in a row, which belong to no character.
 class Shadows : public Marks {
 protected:
     Shadows() {
         GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kCaps, kGrCapsRenderTargets);
-        camera.eye.z = -4000;  // too far for the player to have one
+        camera.eye.z = -4000;  // too far away for the player to have a shadow
         Reenter(kField);
         while (shadows.size() < 12) shadows.emplace_back(AvShadowCreate(model, PlaceOf(shadows.size()), false));
     }
@@ -43,7 +43,7 @@ protected:
             GrDeviceEndFrame(device);
         }
     }
-    // '#' has a shape, 'o' is a blob, and '.' isn't seen.
+    // Writes '#' for a shadow with a shape, 'o' for a blob, and '.' for an invisible one.
     std::string Looks() const {
         std::string looks;
         for (HShadow shadow : shadows)
@@ -61,7 +61,7 @@ TEST_F(Shadows, TheNearestGetShapesAfterFadingOut) {
     Run(0.5f);
     EXPECT_EQ(Looks(), "#########ooo");
     Run(0.1f, PlaceOf(11));
-    shadows[0].Reset();  // in the middle of its swap
+    shadows[0].Reset();  // while it changes from a shape to a blob
     Run(0.6f, PlaceOf(11));
     EXPECT_EQ(Looks(), ".oo#########");
 
@@ -104,7 +104,7 @@ TEST_F(Marks, FootprintsStayOnOpenGround) {
     EXPECT_EQ(cellsAfter({MapGetRect().z - 6, 50}), 0u);
     EXPECT_EQ(cellsAfter({50, 50}, 1), 0u);
     EXPECT_EQ(cellsAfter({1, 50}), 1u);
-    EXPECT_EQ(cellsAfter({-1, 50}), 1u);  // too close to the last
+    EXPECT_EQ(cellsAfter({-1, 50}), 1u);  // too close to the last footprint
     EXPECT_EQ(cellsAfter({-9, 50}), 2u);
 }
 
@@ -177,13 +177,13 @@ TEST_F(Marks, ABeamReachesFromOneToTheOther) {
 
 TEST_F(Marks, PartyFlagsStayUntilTheyAreTaken) {
     for (uint32_t file : {254690, 254697}) files.Put(file, ModelCompile(std::string(kFigure) + "sequence 0 1\n"));
-    for (uint32_t flag : {0, 3, 3, 1}) AvFlagPlace(flag, {100, 0});  // the last has no file
+    for (uint32_t flag : {0, 3, 3, 1}) AvFlagPlace(flag, {100, 0});  // the last flag has no file
     Watch(2);
     EXPECT_EQ(AvGhostCount(), 2u);
     for (uint32_t flag : {1, 3}) AvFlagRemove(flag);
     EXPECT_EQ(AvGhostCount(), 1u);
     AvHideAgents();
-    AvFlagPlace(0, {200, 0});  // as long as all is hidden there is none
+    AvFlagPlace(0, {200, 0});  // while agents are hidden, there are no flags
     EXPECT_EQ(AvGhostCount(), 0u);
 }
 

@@ -63,7 +63,7 @@ TEST_F(Reports, OneWhoHasFallenBehindCatchesUp) {
     Blow(kWolf, kOwn);
     Blow(kWolf, kOwn);
     Update(3);
-    EXPECT_EQ(numbers.records.size(), 1u);  // the last blow takes its time
+    EXPECT_EQ(numbers.records.size(), 1u);  // the last blow is still being struck
     Watch(1);
     EXPECT_FLOAT_EQ(Health(kOwn), 0.8f);
 }
@@ -161,7 +161,7 @@ TEST_F(Reports, AGestureThatLoopsGoesOn) {
 }
 
 TEST_F(Reports, ACorpseHoldsUpNobodyAndRisesAgain) {
-    camera.target.x = -600;  // it has no shadow then
+    camera.target.x = -600;  // the camera looks away, so the wolf has no shadow
     Update(31);
     Say(242, {kWolf, kStatusDead});
     Watch(1.5f);
@@ -187,7 +187,7 @@ TEST_F(Reports, ADeathIsToldOnceWheneverTheBodyChanges) {
         {"it ends", 175, {kOwn, kOwnBody}},
         {"new looks", 191, {kOwn}},
     };
-    for (const float seconds : {0.3f, 3.0f}) {  // in the fall, and after it
+    for (const float seconds : {0.3f, 3.0f}) {  // during the fall, and after it
         for (const auto& [name, message, values] : changes) {
             Heard died(kAvControlledAgentDied);
             Say(242, {kOwn, 0x10});
@@ -226,7 +226,7 @@ TEST_F(Reports, ImpossibleOnesAreDropped) {
     Say(163, {63, kWolf, -2.f});
     Say(165, {kWolf, 400.f, 0.f, 0, -1.f, uint32_t(kArrowEffect), 7, 0});
     Say(165, {kWolf, 400.f, 0.f, 0, 1.f, 2077, 7, 0});
-    Say(161, {4, kOwn, kWolf, 0});  // it has no attack time
+    Say(161, {4, kOwn, kWolf, 0});  // dropped: the wolf has no attack time
     Frame();
     EXPECT_EQ(wolf.motion.State(), kIdle);
     EXPECT_EQ(AvCharLookup(kOwn)->motion.State(), kIdle);

@@ -1,4 +1,4 @@
-// What is heard of characters. No sound has a file here, and the log tells which ones were wanted.
+// The sounds of characters. Their files are missing here, so the log names the ones that were wanted.
 #include <gtest/gtest.h>
 
 #include "Platform/ExeIo.h"

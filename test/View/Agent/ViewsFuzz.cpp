@@ -1,4 +1,5 @@
-// The mad server against the game state with its real views, while frames are drawn and the player points and chooses.
+// Sends random messages (MadServer.h) to the game state with its real views, while frames are drawn and the player
+// selects agents.
 #include "Engine/Model/MdlFile.h"
 #include "test/Client/Game/MadServer.h"
 #include "test/View/Agent/ViewWorld.h"
@@ -7,14 +8,14 @@ namespace {
 
 constexpr uint32_t kLateFile = 70;
 
-// Its character may be doing anything by now.
+// Delivers the late model file. By now, its character may be doing anything.
 void Arrive(ViewWorld& world) {
     static const std::string& s_model = *new std::string(
         ModelCompile(std::string(ViewWorld::kFigure) + "sequence ustdidl 2\nsequence uattack 1\ncue 0.5 1\n"));
     world.files.Put(kLateFile, s_model);
 }
 
-// Chance alone would seldom come to a fight.
+// Makes agents fight, which random messages alone would seldom do.
 void Fight(ViewWorld& world, Dice& dice) {
     const AgentId a = dice.Below(8), b = dice.Below(8);
     const float amount = dice.Coordinate() / 512;

@@ -154,7 +154,7 @@ TEST_F(AgentsInView, WhatIsHeldDecidesTheStance) {
         Frame();
         EXPECT_EQ(fighter.gear.Stance(), stance) << type;
     }
-    Say(242, {10, 0x50000});  // it holds a blade in their place
+    Say(242, {10, 0x50000});  // with this status, the character holds a blade instead
     Frame();
     EXPECT_EQ(fighter.gear.Stance(), CharStance::kOneHanded);
     EXPECT_FALSE(fighter.look.HeldModel());
@@ -165,7 +165,7 @@ TEST_F(AgentsInView, WhatIsHeldDecidesTheStance) {
 
 TEST_F(AgentsInView, ATransformationInMidSwingEndsInTheOwnBody) {
     const AvCharView& fighter = AddFighter(10, {100, 0});
-    Say(86, {50, uint32_t(kSpark), 0, 0xC8000000, 0, 0, 1, 5, u"\x0200"});  // twice as large, with one sequence
+    Say(86, {50, uint32_t(kSpark), 0, 0xC8000000, 0, 0, 1, 5, u"\x0200"});  // a body twice as large, with one sequence
     Say(161, {4, 10, kOwn, 0});
     AvSelectSetHighlight(10);
     Frame();
@@ -214,7 +214,7 @@ TEST_F(AgentsInView, ThoseWhoseFilesComeLateArePillarsUntilThen) {
     files.Put(kPartnerFile, ModelCompile(shape));
     EXPECT_EQ(AvGhostCount(), 0u);
     Frame();
-    wolf.links.Attach(CharLink::kRightHand, kSpark);  // what can't be built is in nobody's way
+    wolf.links.Attach(CharLink::kRightHand, kSpark);  // a broken model doesn't keep the next one out
     EXPECT_TRUE(wolf.links.Has(CharLink::kRightHand));
     EXPECT_EQ(AvGhostCount(), 1u);
 }
@@ -253,7 +253,7 @@ TEST_F(AgentsInView, LootIsSeenOnceItsHolderIsDeadOrGone) {
     drop(22, 10);
     EXPECT_TRUE(isSeen(22));
 
-    Say(347, {22, kOwn});  // its view outlasts its agent, until the number is needed
+    Say(347, {22, kOwn});  // the item's view outlasts its agent, until another agent gets the number
     Say(34, {22});
     Frame();
     EXPECT_EQ(AvGetAgentKind(22), kAvKindItem);

@@ -1,4 +1,4 @@
-// Any bytes may come as a script. Played to its end, it always gives a view that a camera can take.
+// Plays any bytes as a script to its end. The camera must always get a valid view.
 #include <cmath>
 
 #include "Base/rtl/Prop.h"

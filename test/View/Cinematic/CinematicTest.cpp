@@ -14,9 +14,9 @@ namespace {
 
 using namespace std::literals;
 using enum CiOpcode;
-constexpr uint32_t kGuard = 40;  // an agent, who is character 1
+constexpr uint32_t kGuard = 40;  // character 1 of the script
 
-// Of a script with groups.
+// The beginning of a command, for a script with groups.
 Bytes At(int32_t ms, CiOpcode opcode, uint32_t track = 1, uint32_t group = 0) {
     return Bytes().U8(uint32_t(opcode)).U8(group).U8(track).U32(ms);
 }
@@ -163,7 +163,7 @@ TEST_F(Cinematics, ResetsLeadBackToTheGamesCamera) {
                  At(3000, kCameraFovReset).U8(1), At(3000, kCameraPositionReset).U8(0)}));
     const CinematicView first = CiCliUpdate(0.5f);
     ExpectNear(first.eye, {11, 20, 0});
-    EXPECT_NEAR(first.fieldOfView, 75 * kMathDegree, 1e-5);  // too narrow
+    EXPECT_NEAR(first.fieldOfView, 75 * kMathDegree, 1e-5);  // the script's 20° are too narrow
     EXPECT_NEAR(CiCliUpdate(1.5f).fieldOfView, 60 * kMathDegree, 1e-5);
     ExpectNear(CiCliUpdate(2).eye, {10, 120, 0});
 

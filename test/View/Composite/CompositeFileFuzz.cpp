@@ -1,4 +1,4 @@
-// A damaged composite file. Whatever is taken for sound must answer every question, and give every look a body or none.
+// Loads a damaged composite file. If it is accepted, all queries have to work, and each look gives a body or none.
 #include <fuzzer/FuzzedDataProvider.h>
 
 #include "Const/Const.h"

@@ -1,4 +1,4 @@
-// A few boxes and squares of colour to put players together from, and a server that tells of items.
+// Boxes and coloured textures from which tests build players, and a server that sends items.
 #pragma once
 
 #include <set>
@@ -16,7 +16,8 @@
 
 class CpsFixture : public RecorderTest {
 protected:
-    // Each model has a picture of its own, kMark further on, by which it is found in a body that it is part of.
+    // Each model has a texture of its own, whose file is kMark higher. PiecesOf finds the parts of a body by these
+    // textures.
     enum File : uint32_t {
         kSkeleton = 100,
         kFace,
@@ -98,7 +99,7 @@ protected:
                                      "\nuse own body\nbox 0 0 0 1 1 1\nflags " + number +
                                      "\nmaterial all 200 slot 0\nuse all body\nbox 0 0 0 9 9 72"));
     }
-    // Its columns from `opaque` on are clear.
+    // The columns from `opaque` on are transparent.
     void PutTexture(uint32_t file, uint32_t rgb, uint32_t opaque = UINT32_MAX, uint32_t side = 16) {
         TestImage image(kImgArgb8888, {side, side}, 1), blocks(kImgDxt5, {side, side}, 1);
         for (uint32_t i = 0; i < side * side; ++i)
@@ -108,7 +109,8 @@ protected:
         ImgDdsWrite(blocks, bytes);
         files.Put(file, {bytes.Data(), bytes.Count()});
     }
-    void PutHalf(uint32_t file) { PutTexture(file + 1, 0x00FC00, UINT32_MAX, 8); }  // green, to tell it by
+    // green, so that tests recognise the small texture
+    void PutHalf(uint32_t file) { PutTexture(file + 1, 0x00FC00, UINT32_MAX, 8); }
 
     void TellItem(uint32_t item, uint32_t file, uint32_t type, uint32_t flags = 0, uint32_t dye = 0,
                   uint32_t tint = 0) {
@@ -127,7 +129,8 @@ protected:
             if (const uint32_t file = FileNameGetId(name.c_str()); file > kMark) pieces.insert(file - kMark);
         return pieces;
     }
-    // The strongest of its three colours, 'k' for none, or for a grey its brightness from '0' to '4'.
+    // Returns the texel's strongest colour (r, g or b) or 'k' for none. For a grey, it is the brightness from '0' to
+    // '4'.
     static char Seen(HGrTexture texture, uint32_t x, uint32_t y) {
         CIGrTextureData& data = GrTextureFromHandle(texture)->Data();
         data.EnsureLoaded();

@@ -121,7 +121,7 @@ TEST_F(Composite, ADyeTakesWhereTheMaskIsAndComesOffAgain) {
     EXPECT_EQ(std::tuple(info.appearance, info.count, info.ids[0], info.dyes[0], info.tints[0]),
               std::tuple(kMan, 1u, uint32_t(kIdPlate), kBlueDye, 43u));
 
-    CpsSetItem(nullptr, kIdSash, kBlueDye, 1);  // it has no mask
+    CpsSetItem(nullptr, kIdSash, kBlueDye, 1);  // the sash has no mask, so it can't be dyed
     EXPECT_EQ(ChestOf(man.model, kCpsAtlasClothes), "rr");
 }
 
@@ -129,7 +129,7 @@ TEST_F(Composite, ADyeIsThereHoweverSoonAnotherBodyIsSeen) {
     const auto guard = CpsPlayerCreate(0, kCpsFullSize, kMan), clerk = CpsPlayerCreate(0, kCpsFullSize, kMan);
     const Owned busy(GrTextureCreate(TestImage(kImgArgb8888, {4, 4}, 1), kGrTextureIsWritable));
     GrTextureSetBudget(true);
-    for (int i = 0; i < 100; ++i) GrTextureAdjustColor(busy, {});  // this frame has no more time
+    for (int i = 0; i < 100; ++i) GrTextureAdjustColor(busy, {});  // uses up this frame's time
     CpsSetItem(guard.composite, kIdShirt, 0, 1);
     CpsUpdate();
     CpsSetItem(guard.composite, kIdPlate, kBlueDye, 1);
@@ -203,14 +203,14 @@ TEST_F(Composite, ArmourThatCannotBeWornIsRefusedWithALine) {
 
 TEST_F(Composite, ACostumeCoversTheArmourInItsOwnColourAtTheFirstTry) {
     constexpr uint32_t kKey = 77;
-    std::string variants;  // feet, legs, hands and chest; the first of all is also what the costume is found by
+    std::string variants;  // feet, legs, hands and chest; the costume is found by the first number
     for (uint32_t cell = 0; cell < 4 * kConstProfessions; ++cell)
         variants += std::to_string(cell == 0 ? kKey : cell == 3 * kConstProfessions ? uint32_t(kIdRobe) : 0) + ' ';
     LoadTable(ConstFile::kCostumes, "row\tcomposites\n1\t" + variants + '\n');
     const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
     TellItem(1, kIdPlate, kItemTypeChest, kItemIsComposite);
     TellItem(2, kKey, 44, 0, kBlueDye);
-    TellItem(3, 3548, 45);  // a mask
+    TellItem(3, 3548, 45);  // this headgear is a mask
     CpsSetEquipment(man.composite, kEquipChest, 1);
 
     CpsSetEquipment(man.composite, kEquipCostume, 2);
@@ -275,7 +275,8 @@ TEST_F(Composite, WhatIsHeldFitsItsHolderAndKeepsItsHand) {
 
 TEST_F(Composite, MonstersOfAClassShareTheSkinOfTheFirst) {
     constexpr OwnerCode kClass = kOwnerNpc + 7;
-    world.Say(86, {7, kChest, kCloth, 0x32000043, 0, 0, 1, 5, u"\x0200"});  // half size, two thirds around the hues
+    // half size, and the hue turned by two thirds
+    world.Say(86, {7, kChest, kCloth, 0x32000043, 0, 0, 1, 5, u"\x0200"});
     for (AgentId agent : {7, 8})
         world.Tell(Spawn{agent, {0, 0}, kClass, AgKind::kCharacter, InMap::kFoes, 0x5}.ToMessage());
     const auto first = CpsMonsterCreate(7, kClass), second = CpsMonsterCreate(8, kClass);
