@@ -54,11 +54,11 @@ public:
         char line[1024];
         for (pollfd pipe{fileno(m_log), POLLIN, 0}; poll(&pipe, 1, longestSilenceMs) > 0;) {
             if (!fgets(line, sizeof line, m_log))
-                throw std::runtime_error("the servers have ended without a word of: " + text);
+                throw std::runtime_error("the servers ended before they logged: " + text);
             log += line;
             if (std::string(line).find(text) != std::string::npos) return line;
         }
-        throw std::runtime_error("the servers have fallen silent without a word of: " + text);
+        throw std::runtime_error("the servers fell silent before they logged: " + text);
     }
 
     // Reads what the servers have logged, so that they never wait for a reader. Returns whether a line contained

@@ -111,7 +111,7 @@ private:
 };
 
 // If the monkey closes the game, or doesn't play for a minute, the test starts the game again.
-TEST_F(Evening, SurvivesAnyHands) {
+TEST_F(Evening, SurvivesRandomInput) {
     constexpr std::chrono::seconds kLost(60);
     QmServers& servers = StartServers();
     Player ada(servers, "player", "Ada Lovelock");
@@ -233,7 +233,7 @@ Burden Weigh(const Player& player) {
 }
 
 // QM_TRAVELS=50 makes it as long as a real evening.
-TEST_F(Evening, LeavesNothingBehind) {
+TEST_F(Evening, NeedsNoMoreAndMoreResources) {
     setenv("ASAN_OPTIONS", "quarantine_size_mb=1", 1);
     QmServers& servers = StartServers();
     Player ada(servers, "player", "Ada Lovelock");

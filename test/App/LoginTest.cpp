@@ -88,7 +88,7 @@ TEST_F(Login, AsksForTheSecurityCard) {
     EXPECT_EQ(Close(process), 0);
 }
 
-TEST_F(Login, WorksAgainAfterTheServersWereSilentAndGone) {
+TEST_F(Login, WorksAgainAfterTheServersWereSilentAndRestarted) {
     std::optional<QmServers> servers(World("Login.fault=silent"));
     const uint16_t port = servers->port;
     UsePort(port);

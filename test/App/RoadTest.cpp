@@ -50,7 +50,7 @@ TEST_F(Road, LeadsToAFightAndItsLoot) {
     ada.GoHome();
 }
 
-TEST_F(Road, OpensAgainAfterTheServersWentDuringLoadingAndInPlay) {
+TEST_F(Road, OpensAgainAfterTheServersWereLostDuringLoadingAndInPlay) {
     Player ada(StartServers(), "player", "Ada Lovelock");
     ada.SetOut();
     for (int time = 0; time < 2; ++time) {
@@ -78,7 +78,7 @@ uint32_t LooksIn(const std::string& line) { return uint32_t(std::stoul(line.subs
 
 // Return alone leads through all pages up to the last one, the name's, where a taken name stops the player. The test
 // then returns to the first page, and chooses something on each with an arrow key.
-TEST_F(Road, BeginsWithTheMakingOfACharacter) {
+TEST_F(Road, BeginsWithCharacterCreation) {
     QmServers& servers = StartServers();
     Player nell(servers, "new", "Ada Lovelocke");
     nell.LogIn();
@@ -142,7 +142,7 @@ TEST_F(Road, HasTheKeysAndSkillsThatThePlayerChose) {
     ada.GoHome();
 }
 
-TEST_F(Road, OpensAgainAfterTheServersWentAtAnyPageOfTheMaking) {
+TEST_F(Road, OpensAgainAfterTheServersWereLostOnAnyPageOfCharacterCreation) {
     constexpr int kPages = 6;
     StartServers();
     Player nell(*m_servers, "new", "");

@@ -23,7 +23,7 @@ TEST(Slots, FreedOnesHaveRoomAgain) {
 
 constexpr UiEventCode<int> kNumber{0x1FFFFFF0};
 
-TEST(Notices, AListenerMayGoInTheMiddleOfOne) {
+TEST(Notices, AListenerMayBeDestroyedDuringANotice) {
     auto first = std::make_unique<NoticeListener>(), second = std::make_unique<NoticeListener>();
     std::string calls;
     first->Listen(kNumber, [&, name = std::string(40, 'a')] {

@@ -114,7 +114,7 @@ TEST_F(Const, DyesMixAsTheirColors) {
     for (uint32_t noDye : {0xE0, 0x0E, 0}) ExpectChange(dyed(noDye), ConstItemColorGet(kItemDefaultColor, 0, 0));
 }
 
-TEST_F(Const, LooksAreNumberedThroughAllSets) {
+TEST_F(Const, LooksAreNumberedConsecutivelyAcrossAllSets) {
     EXPECT_EQ(ConstCharHairColorNumber(2, 1, 6), 4u);
     EXPECT_EQ(ConstCharHairColorNumber(3, 2, 5), 17u);
     EXPECT_EQ(ConstCharSkinNumber(7, 2, 5), 6u);
@@ -149,7 +149,7 @@ TEST_F(Const, TheSampleHasWhatCharactersAreMadeOf) {
     EXPECT_EQ(ConstCompositeGetFormat(2), kImgDxt5);
 }
 
-TEST_F(Const, RowsAreFoundByWhatTheyHold) {
+TEST_F(Const, RowsAreFoundByTheirContents) {
     Numbers attributes;
     for (uint32_t cursor = 0, next; (next = ConstAttribNextOfProfession(11, cursor)) != kAttributeNone;)
         attributes.push_back(next);

@@ -47,7 +47,7 @@ TEST_F(DnTrack, DoesntCountFilesThatAreThere) {
     EXPECT_LE(Query().percent, 2u);
 }
 
-TEST_F(DnTrack, WaitsUntilItIsKnownWhatComes) {
+TEST_F(DnTrack, WaitsUntilTheFilesAreKnown) {
     progress.isWaiting = true;
     DnFigures figures = Query();
     EXPECT_EQ(figures.position, 0u);

@@ -59,7 +59,7 @@ TEST(Alert, GoesToTheTerminalWithoutAScreen) {
     EXPECT_EXIT(tell(), testing::ExitedWithCode(1), "No driver.\nhttp");
 }
 
-TEST_F(DnWindows, DontHoldTheEndOfTheProgram) {
+TEST_F(DnWindows, DontDelayTheEndOfTheProgram) {
     auto end = [] {
         std::thread system([] {
             ExeSleep(300);

@@ -192,7 +192,7 @@ TEST_F(CrashReport, CarriesWhatTheProgramLogged) {
         EdLogLine("Map", "number 7");
         EdAssert("");
     });
-    EXPECT_EQ(Count(log, "(1) message a\r\n"), 2) << "only what is new or long past";
+    EXPECT_EQ(Count(log, "(1) message a\r\n"), 2) << "a message is repeated only after many others";
     EXPECT_EQ(Count(log, "(1) message"), 6);
     EXPECT_NE(log.find("*--> Map <--*\r\nnumber 7\r\n"), log.npos);
 }

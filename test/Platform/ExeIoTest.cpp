@@ -75,7 +75,7 @@ TEST_F(ExeIoFiles, DoesWhatIsQueuedInItsOrder) {
     ExeIoFileClose(file);
 
     EXPECT_TRUE(ExeIoFileWait(last, kExeNoLimit));
-    EXPECT_EQ(read, std::string("2345\0\0\0\0", 8)) << "what lies behind the end reads as zeros";
+    EXPECT_EQ(read, std::string("2345\0\0\0\0", 8)) << "bytes behind the end read as zeros";
     EXPECT_EQ(Contents(Path("a")), std::string("012345\0x", 8));
     EXPECT_EQ(s_done, (std::vector<Done>{{ExeIoKind::kFlush, 1, 0},
                                          {ExeIoKind::kRead, 2, 0},

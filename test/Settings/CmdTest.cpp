@@ -83,7 +83,7 @@ TEST(Cmd, ReadsOptionsFromFilesButNotForever) {
     EXPECT_TRUE(parse(parser, options));
     EXPECT_EQ(CmdGetValue(parser, kMute), 1u);
     EXPECT_EQ(CmdGetValue(parser, kFps), 30u);
-    EXPECT_FALSE(parse(parser, loop)) << "it names itself";
+    EXPECT_FALSE(parse(parser, loop)) << "the file names itself";
     EXPECT_EQ(CmdGetValue(parser, kNoSound), 1u);
     HandleClose(parser);
     ExeFileWaitIo(1);

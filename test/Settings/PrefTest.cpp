@@ -231,7 +231,7 @@ TEST_F(Pref, ReadWhatEarlierVersionsWrote) {
     }
     PrefLoadCharacter(FromHex("0400 66 4000 0000 6b 01 0da1"));
     EXPECT_EQ(PrefGetFlag(48), 0u);
-    EXPECT_EQ(PrefGetKeyBindings()[13], 0xA0u) << "the account's too";
+    EXPECT_EQ(PrefGetKeyBindings()[13], 0xA0u) << "the account's key stays, too";
 }
 
 TEST_F(Pref, AreSavedSoonAfterTheFirstChange) {

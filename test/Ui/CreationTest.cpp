@@ -42,7 +42,7 @@ protected:
     std::string log;
 };
 
-TEST_F(Creation, AsksForOneThingAtATimeWhenThePlayerHasComeToRest) {
+TEST_F(Creation, AsksForOneThingAtATimeOnceThePlayerPauses) {
     auto choose = [&](uint32_t profession) { return [&, profession] { context->RequestProfession(profession); }; };
     auto dye = [&](uint32_t slot) {
         return [&, slot] { context->SetSlotColour(slot, context->GetSlotColour(slot) == 9 ? 2 : 9); };

@@ -73,7 +73,7 @@ TEST(UiPregameCamera, GlidesToTheNextFraming) {
 TEST(UiPregameCamera, TurnsAsFarAsTheModeAllows) {
     UiPregameCamera camera;
     camera.Turn({1, 1});
-    EXPECT_EQ(Yaw(camera), 0) << "the login's turns by itself";
+    EXPECT_EQ(Yaw(camera), 0) << "the login's camera turns by itself";
     camera.SetMode(UiCameraMode::kFree);
     camera.Turn({1, 1});
     EXPECT_NEAR(Yaw(camera), 2.1049f, 1e-3f);

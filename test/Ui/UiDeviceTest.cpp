@@ -42,7 +42,8 @@ TEST_F(UiFullScreen, HasTheSizeThatThePlayerChose) {
     LoadPreferences();
     for (GrBackEndKind kind : {GrBackEndKind::kDx8, GrBackEndKind::kDx9}) GrBackEndSet(kind, OnWideScreen);
     HGrDevice device = UiDeviceCreate(false);
-    EXPECT_EQ(GrDeviceGetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kWidth), 0u) << "the screen's own";
+    EXPECT_EQ(GrDeviceGetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kWidth), 0u)
+        << "the screen's own width";
     HandleClose(device);
 
     struct Screen {

@@ -18,7 +18,7 @@ namespace {
 
 using UiDialogs = ControlTest;
 
-TEST_F(UiDialogs, TellWhenTheyWereRead) {
+TEST_F(UiDialogs, ReportWhenTheyWereRead) {
     HFrame dialog = UiMessageDialogCreate(window, 7, TextEncodeId(8));
     Step();
     CtlNotify(FrameGetChild(dialog, 0), kDlgMsgLink, 99);

@@ -117,7 +117,7 @@ TEST_F(UiLoginParts, TheInterfaceHidesWhileNobodyPlays) {
     wait(8);
     KeyDown(kKeyTab);
     wait(10);
-    EXPECT_TRUE(FrameRenderCacheIsActive()) << "a key begins the time anew";
+    EXPECT_TRUE(FrameRenderCacheIsActive()) << "a key restarts the time";
     wait(2);
     EXPECT_FALSE(FrameRenderCacheIsActive());
     KeyUp(kKeyTab);

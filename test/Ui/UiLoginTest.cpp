@@ -303,7 +303,7 @@ TEST_F(UiLogin, AsksWhichAccountOfThePortalIsMeant) {
     EXPECT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
 }
 
-TEST_F(UiLogin, LetsWhoWasLoggedOutLogInAgain) {
+TEST_F(UiLogin, LetsPlayersLogInAgainAfterTheyWereLoggedOut) {
     constexpr int32_t kCredentials = 1, kPassword = 4, kAgain = 2;
     LogIn(u"ana@example.com");
     ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
@@ -337,7 +337,7 @@ TEST_F(UiLogin, TakesAnotherPasswordWhileCharactersAreChosen) {
     EXPECT_TRUE(GcAuthLoggedIn());
 }
 
-TEST_F(UiLogin, ChoosesACharacterOnlyIfHePlayedLast) {
+TEST_F(UiLogin, ChoosesACharacterOnlyIfItWasPlayedLast) {
     constexpr int32_t kPlay = 7;
     LogIn(u"ana@example.com");
     ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
@@ -347,7 +347,7 @@ TEST_F(UiLogin, ChoosesACharacterOnlyIfHePlayedLast) {
         FrameDestroy(characters);
         return isChosen;
     };
-    EXPECT_TRUE(isAnybodyChosen()) << "the one who played last";
+    EXPECT_TRUE(isAnybodyChosen()) << "the character that was played last";
     GcDeleteCharacter(u"Ada Lovelock");
     ASSERT_TRUE(WaitFor([] {
         GcCharacterInfo last;
@@ -373,7 +373,7 @@ TEST_F(UiLogin, LeadsToCharactersThatTheArrowKeysChoose) {
     FrameDestroy(pregame);
 }
 
-TEST_F(UiLogin, LetsWhoGotTheNameOfADeletedCharacterPlay) {
+TEST_F(UiLogin, LetsANewCharacterWithADeletedOnesNamePlay) {
     constexpr int32_t kWaitForPlay = 25;
     LogIn(u"unnamed@example.com");
     ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
@@ -401,7 +401,7 @@ TEST_F(UiLogin, TakesAnotherTryAfterEveryQuestion) {
     }
 }
 
-TEST_F(UiLogin, TellsWhenTheServerGoesBetweenTwoSteps) {
+TEST_F(UiLogin, SaysWhenTheServerIsLostBetweenTwoSteps) {
     LogIn(u"all@example.com");
     ASSERT_TRUE(Sees(kValidation));
     m_servers.reset();

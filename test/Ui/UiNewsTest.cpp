@@ -65,7 +65,7 @@ TEST_F(UiNews, ComeBackWithTheSeasonsAndWeeks) {
     for (const auto& [time, headers] : cases) EXPECT_EQ(Headers(0, 0, time), headers);
 }
 
-TEST_F(UiNews, AreForThoseWhomTheyConcern) {
+TEST_F(UiNews, AreShownOnlyToPlayersWhomTheyConcern) {
     Write(10, R"(
 [All]
 header = "Hello, all"

@@ -51,7 +51,7 @@ Bytes Edit(Bytes data) {
     return data;
 }
 
-TEST(Cmp, GivesBackWhatWasPacked) {
+TEST(Cmp, UnpacksWhatItHasPacked) {
     Bytes large = MakeData(300'000, 1);
     Bytes random(5000);
     for (uint8_t& byte : random) byte = uint8_t(RandomGetU32());

@@ -68,7 +68,7 @@ TEST(BTree, SearchShowsTheSameItemsInTheSameOrder) {
     EXPECT_EQ(shownFor(16), (std::vector<uint32_t>{9, 9, 10, 17, 16, 15}));
 }
 
-TEST(BTree, StandsStillWhileItIsRead) {
+TEST(BTree, CannotChangeWhileItIsIterated) {
     Extents extents;
     EXPECT_TRUE(ReadBackwards(extents).empty());
     extents.Insert({1, 0});

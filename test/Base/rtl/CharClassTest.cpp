@@ -20,7 +20,7 @@ TEST(CharClass, FindsTheBlockOfACharacter) {
     EXPECT_EQ(UnicodeBlockIndex(0xFFE7), -1);
 }
 
-TEST(CharClass, KnowsWhoUsesAnIdeograph) {
+TEST(CharClass, KnowsWhichCharacterSetsHaveAnIdeograph) {
     EXPECT_EQ(CjkIdeographFlags(0x4E00), 0x55);  // "one", in every set
     EXPECT_EQ(CjkIdeographFlags(0x4E02), 0x80);
     EXPECT_EQ(CjkIdeographFlags(0x56FD), kCjkSimplified | kCjkJapaneseCommon);  // "country", simplified

@@ -21,7 +21,7 @@ constexpr uint32_t kKey = HandleKey("thng");
 
 HThing MakeThing(bool* isAlive) { return HandleCreate<HThing>(new Thing(isAlive), "HThing", kKey); }
 
-TEST(Handle, ObjectGoesWithItsLastHandle) {
+TEST(Handle, ObjectIsDestroyedWithItsLastHandle) {
     bool isAlive;
     HThing handle = MakeThing(&isAlive);
     HThing copy = HandleDuplicate(handle);

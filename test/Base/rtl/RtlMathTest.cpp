@@ -36,7 +36,7 @@ TEST(RtlMath, RoundsHalvesToEven) {
     EXPECT_EXIT(MathRoundInt(__builtin_nanf("")), ::testing::ExitedWithCode(1), "");
 }
 
-TEST(RtlMath, ApproximatesToTheLastBitAlike) {
+TEST(RtlMath, ApproximatesTheSameToTheLastBit) {
     EXPECT_EQ(std::bit_cast<uint32_t>(MathFastRecip(10)), 0x3DCC7B03u);
     EXPECT_EQ(std::bit_cast<uint32_t>(MathFastRsqrt(10)), 0x3EA167AFu);
     EXPECT_EQ(std::bit_cast<uint32_t>(MathFastSqrt(10)), 0x404B0469u);

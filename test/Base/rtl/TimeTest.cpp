@@ -5,7 +5,7 @@
 
 namespace {
 
-TEST(Time, FirstReadingLiesJustBelowAWrap) {
+TEST(Time, FirstReadingIsJustBeforeAWrap) {
     for (auto [system, expected] : {std::pair(0x0001F2C5u, 0x7FFFF2C6u), std::pair(0x0001F245u, 0xFFFFF246u)})
         EXPECT_EQ(system + TimeChooseOffset(system), expected);
 }

@@ -46,7 +46,7 @@ TEST_F(Account, HeroesAndSkillsAreUnlockedLoudlyOrQuietly) {
     EXPECT_EQ(Set(AcctCliSkillUnlockBits()), (Codes{33, 3409}));
 }
 
-TEST_F(Account, AListOfUpgradesHoldsFromItsEndOn) {
+TEST_F(Account, AListOfUpgradesCountsOnceItIsComplete) {
     auto staged = [](uint32_t id) { return Bytes().U16(27).U16(id).U8(1).U32(0); };
     EXPECT_EQ(Tell({Bytes().U16(26).U16(1).U8(0).U8(0), Bytes().U16(26).U16(390).U8(0).U8(0), staged(9), staged(4),
                     staged(9), staged(65535)}),
@@ -106,14 +106,14 @@ TEST_F(Friends, FollowTheLoginServer) {
     EXPECT_EQ(FriendTableFindByName(u"Bo Lind")->map, 55u);
 }
 
-TEST_F(Friends, AFailedRequestIsToldInTheChat) {
+TEST_F(Friends, AFailedRequestIsReportedInTheChat) {
     ChatTrail chat;
     EXPECT_EQ(Result(1, u"Bo", 91), (Codes{0x7E, 0x86}));
     EXPECT_EQ(chat.Take(), (ChatLines{{7, TextEncodeFormat(502, {{kStr1, u"Bo"}})}}));
     EXPECT_EQ(Result(1, u"Bo", kGcCancelled), Codes{0x86});
 }
 
-TEST_F(Friends, AListThatWasFullOnceTakesOthersAgain) {
+TEST_F(Friends, AListThatWasFullOnceTakesNewEntriesAgain) {
     constexpr int kMost = 4096;
     auto name = [](int number) { return std::u16string(1, char16_t(0x4E00 + number)); };
     FriendApiAdd(u"Cy", u"Cy", FriendType::kMetInParty);
@@ -123,7 +123,7 @@ TEST_F(Friends, AListThatWasFullOnceTakesOthersAgain) {
     EXPECT_EQ(Result(1, u"Dora"), Codes{0x85});
 }
 
-TEST_F(Friends, ThoseWhoWereMetNeedNoServer) {
+TEST_F(Friends, PlayersWhoWereMetAreListedWithoutAServer) {
     const Friend* bo = FriendApiAdd(u"Bo", u"Bo", FriendType::kMetInParty);
     EXPECT_EQ(FriendApiAdd(u"Bo Two", u"Bo", FriendType::kTradePartner), bo);
     EXPECT_EQ(FriendApiAdd(u"", u"", FriendType::kMetInParty), nullptr);

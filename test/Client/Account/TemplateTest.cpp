@@ -42,7 +42,7 @@ TEST_F(TemplateCodes, HaveTheirLetters) {
     EXPECT_FALSE(AcctCliEquipmentFromText(Wide(kCode)));
 }
 
-TEST_F(TemplateCodes, AreToldFromOtherTexts) {
+TEST_F(TemplateCodes, AreRecognisedAmongOtherTexts) {
     auto skills = AcctCliSkillsToText;
     auto gear = [](EquipmentTemplate::Item item) { return AcctCliEquipmentToText({{item}}); };
     const std::pair<std::u16string, TemplateKind> cases[] = {
@@ -68,7 +68,7 @@ TEST_F(TemplateCodes, AreToldFromOtherTexts) {
         EXPECT_EQ(AcctCliTemplateCheckCode(cases[i].first), cases[i].second) << i;
 }
 
-TEST_F(TemplateCodes, GoRound) {
+TEST_F(TemplateCodes, SurviveARoundTrip) {
     std::mt19937 random(1);
     auto below = [&](uint32_t end) { return uint32_t(random() % end); };
     for (int round = 0; round < 500; ++round) {

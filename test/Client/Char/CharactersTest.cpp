@@ -16,7 +16,7 @@ protected:
     NoticeListener listener;
 };
 
-TEST_F(Characters, NothingOfAMapIsLeftButWhatTheCharacterHasAchieved) {
+TEST_F(Characters, OnlyTheCharactersAchievementsOutliveAMap) {
     MsCliSetCharacterKey({1});
     AddNpc(3, {}, kFoes);
     Say(74, {40});
@@ -32,7 +32,7 @@ TEST_F(Characters, NothingOfAMapIsLeftButWhatTheCharacterHasAchieved) {
     EXPECT_EQ((Numbers{ChCliMapBitsGet(55), ChCliGetStandingMax1(), ChCliGetStandingMax4()}), (Numbers{2, 0, 8}));
 
     MsCliSetCharacterKey({2});
-    EXPECT_FALSE(ChCliGetQuestDoneBits().Get(40)) << "of another character";
+    EXPECT_FALSE(ChCliGetQuestDoneBits().Get(40)) << "another character has its own quests";
     EXPECT_EQ(ChCliMapBitsGet(55), 0u);
 }
 
@@ -98,7 +98,7 @@ TEST_F(Characters, LinesGetTheirPlayersNamesAndABrokenOneLeavesNothingBehind) {
                                                   u""}));
 }
 
-TEST_F(Characters, TheOwnOneTurnsToWhoSpeaksEvenDueWest) {
+TEST_F(Characters, ThePlayersCharacterTurnsToTheSpeakerEvenDueWest) {
     std::u16string speech;
     listener.Listen(kChCliSpeech, [&](const ChCliSpeech& said) { speech = said.text; });
     AddNpc(3, {-500, 0}, kOwnSide);
@@ -157,7 +157,7 @@ TEST_F(Characters, EquipmentNeedNotBeKnownWhenItComesOrGoes) {
     EXPECT_EQ(ChCliAgentGetViewSlotItem(kOwn, 5), 999u);
 }
 
-TEST_F(Characters, SidesAreRankedAroundWhatIsWatched) {
+TEST_F(Characters, SidesAreRankedAroundTheWatchedPlace) {
     std::vector<Numbers> rankings;
     listener.Listen(kChCliSidesRanked, [&](ChCliList sides) { rankings.emplace_back(sides.begin(), sides.end()); });
     AddPlayer(5, 5, {3000, 0}, kFoes);

@@ -36,7 +36,7 @@ TEST_F(Moving, AClickWalksRoundCornersAheadOfTheServerAndIsNeverPulledBack) {
     EXPECT_EQ(Sent(), "");
 }
 
-TEST_F(Moving, InACornerItStandsAlthoughTheServerIsStillOnTheWay) {
+TEST_F(Moving, InACornerTheCharacterStandsAlthoughTheServerStillMovesIt) {
     const auto run = [] { ChCliMoveDirection({1, 0}, 1, 300, 0, true); };
     way = {{300, 0}};
     run();
@@ -65,7 +65,7 @@ TEST_F(Moving, KeysGoMoreSlowlyBackwardsSidewaysAndAlongWalls) {
     }
 }
 
-TEST_F(Moving, ItsPlaceIsReportedOnceForEachMove) {
+TEST_F(Moving, TheCharactersPlaceIsReportedOnceForEachMove) {
     way = {{300, 0}};
     for (int round = 0; round < 2; ++round) {
         ChCliMoveDirection({1, 0}, 1, 300, 0, false);
@@ -76,7 +76,7 @@ TEST_F(Moving, ItsPlaceIsReportedOnceForEachMove) {
     }
 }
 
-TEST_F(Moving, ItTurnsToTheWantedFacingByItself) {
+TEST_F(Moving, TheCharacterTurnsToTheWantedFacingByItself) {
     ChCliSetAutoFace(true);
     ChCliOwnCharSetFacing({0.8660254f, 0.5f});
     Live(249);
@@ -87,7 +87,7 @@ TEST_F(Moving, ItTurnsToTheWantedFacingByItself) {
     EXPECT_NEAR(AgGetAgentFacing(kOwn).y, 0.5f, 1e-6);
 }
 
-TEST_F(Moving, NoTickKeepsItWaitingForItsTurnForWeeks) {
+TEST_F(Moving, ATickOfWeeksIsIgnored) {
     ChCliSetAutoFace(true);
     ChCliOwnCharSetFacing({0, 1});
     ChCliTurn(1);

@@ -153,7 +153,7 @@ TEST_F(Skills, EffectsAreKeptWithTheirAgents) {
     EXPECT_FALSE(ChCliBuffTargetEnumNext(kOwn, suffered = 0));
 }
 
-TEST_F(Skills, HeroesAndPetsTakeOrdersAndGoWithTheirAgents) {
+TEST_F(Skills, HeroesAndPetsTakeOrdersAndLeaveWithTheirAgents) {
     Heard left(kChCliHeroDeactivated);
     Say(114, {1, 9, 0, 0});  // ignored: the player doesn't have this hero yet
     EXPECT_EQ(ChCliHeroCount(), 0u);

@@ -8,7 +8,7 @@
 
 namespace {
 
-TEST(GmName, MarksWhatCannotStand) {
+TEST(GmName, MarksWhatIsNotAllowed) {
     using enum GmNameKind;
     using enum GmNameScript;
     const struct {

@@ -83,7 +83,7 @@ TEST_F(Guilds, TheShortFormKeepsTheRestOfTheSameGuildOnly) {
     EXPECT_EQ((Codes{guild.rating, guild.region, guild.isComplete}), (Codes{0, kGuildNoRegion, false}));
 }
 
-TEST_F(Guilds, OnlyTheOwnGuildsFiguresAreNews) {
+TEST_F(Guilds, OnlyFiguresOfThePlayersGuildAreNews) {
     Tell({Full(2, 2)});
     for (uint32_t guild : {1, 2})
         EXPECT_EQ(Tell({Bytes().U16(287).U16(guild).U32(1), Bytes().U16(291).U16(guild).U8(0).U32(2),
@@ -149,7 +149,7 @@ TEST_F(Guilds, MembersComeChangeAndGo) {
     EXPECT_EQ(member.onlineState, 3u);
 }
 
-TEST_F(Guilds, EachResetHasItsWidth) {
+TEST_F(Guilds, EachResetClearsOnlyItsPart) {
     const struct {
         std::function<void()> reset;
         Codes kept;  // guilds, invitations, hall value, available

@@ -224,7 +224,7 @@ TEST_F(ItCli, NoOrderOfMessagesLeavesAnythingDangling) {
     EXPECT_GT(withNotices, 2000u);
 }
 
-TEST_F(ItCli, EachNewFileIsToldOfOnceTheMapIsThere) {
+TEST_F(ItCli, EachNewFileIsReportedOnceTheMapIsLoaded) {
     auto needing = [](uint32_t item, uint32_t file) { return ItemSpec{.id = item, .file = file | 0x80000000}.Whole(); };
     EXPECT_EQ(Tell({needing(1, 70)}), "");
     EXPECT_EQ(Tell({Bytes().U16(425).U32(0), needing(2, 71), needing(3, 72), needing(4, 72)}), "104 2, 104 3");
@@ -250,7 +250,7 @@ TEST_F(ItCli, BooksKeepTheirTextsWhenTheMapIsLeft) {
     EXPECT_EQ(ItCliItemGetStrings(100, 1).value().title, std::u16string(u"\x0200"));
 }
 
-TEST_F(ItCli, ChoicesThatArentToldAreNone) {
+TEST_F(ItCli, ChoicesThatTheServerLeavesOutAreNone) {
     Heard offered(kSalvageOffered);
     Tell({Bytes().U16(357).U16(1).U32(2).U16(3).U32(7).U32(8).U32(9), Bytes().U16(357).U16(1).U32(2).U16(1).U32(6)});
     EXPECT_EQ(offered.records.at(1).choices, (std::array<uint32_t, 3>{6, 0, 0}));

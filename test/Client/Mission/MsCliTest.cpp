@@ -160,7 +160,7 @@ TEST_F(MsCli, ATicketForNoMapFails) {
     EXPECT_EQ(ended.records[0].result, kGcUnreachable);
 }
 
-TEST_F(MsCli, ManifestsAreSteps) {
+TEST_F(MsCli, ManifestsListTheStepsBetweenFileIds) {
     using Ids = std::vector<uint32_t>;
     std::vector<uint8_t> bytes = FromHex("03 00 00 01 00 00 FD FE 00 00 FF 00 00 01 00");
     EXPECT_EQ(MsCliManDecode(bytes), (Ids{256, 510, 765, 66301}));
@@ -229,7 +229,7 @@ TEST(MsManifests, TheServerHearsOfTheFilesToEnterWhateverIsFetchedBesideThem) {
     EXPECT_EXIT(fetchBoth(), ::testing::ExitedWithCode(kField), "");
 }
 
-TEST_F(MsCli, TheClockIsOnlyPutBack) {
+TEST_F(MsCli, TheClockIsNeverPutForward) {
     Heard shown(kMsClockShown);
     m_world.Tell(Bytes().U16(387).CountedText(u"").U8(0).U32(59'000).U32(60'000));
     m_world.Pass(999);
@@ -270,7 +270,7 @@ TEST_F(MsCli, BarsFillByThemselves) {
     EXPECT_FALSE(MsCliProgressGet(32) || MsCliProgressGet(1));
 }
 
-TEST_F(MsCli, AnnouncementsAreWordedForWhoHearsThem) {
+TEST_F(MsCli, AnnouncementsAreWordedForTheirReader) {
     constexpr uint32_t kGreen = 0xFF00FF00, kRed = 0xFFFF0000, kOwn = 100, kOther = 101;
     std::u16string text;
     uint32_t color;
@@ -357,7 +357,7 @@ Bytes Tournament(uint32_t id, uint32_t kind, uint32_t startsIn) {
 }
 Bytes Date(uint32_t id) { return Bytes().U16(376).U32(id).U16(1).U8(4).CountedText(u"Us"); }
 
-TEST_F(MsCli, TheNextTournamentOfTheOwnPartyIsRemindedOf) {
+TEST_F(MsCli, PlayersAreRemindedOfTheirPartysNextTournament) {
     Heard reminded(kMsReminder);
     m_world.Tell(Bytes().U16(370));  // the connection is lost before the list ends
     Enter(kTown, 0);

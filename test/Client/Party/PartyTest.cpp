@@ -95,7 +95,7 @@ TEST_F(Parties, AHeroWhoComesBackAsAnotherAgentTakesTheOldPlace) {
     EXPECT_EQ(Members(), (Codes{3, 31, 4, 24, 25, 22}));
 }
 
-TEST_F(Parties, OneThatIsToldAgainKeepsItsPlaceAndItsMinions) {
+TEST_F(Parties, APartyThatIsSentAgainKeepsItsPlaceAndItsMinions) {
     const PartyClient::Party* before = &PyCliGetParty(0);
     PyCliPartyAddMinion(0, 30);
     EXPECT_EQ(Tell({Words(464, {7}), Player(7, 9)}), Codes{});
@@ -147,7 +147,7 @@ TEST_F(Parties, OnlyOpenInvitationsAreAnsweredAndOnlyByTheLeader) {
     EXPECT_EQ(world.Sent(), Hex(Words(166, {})));
 }
 
-TEST_F(Parties, RequestsHaveTheirBytes) {
+TEST_F(Parties, RequestsHaveTheRightBytes) {
     const std::pair<void (*)(), Bytes> cases[] = {
         {[] { PyCliSetHardMode(true); }, Words(159, {}).U8(1)},
         {[] { PyCliAddHenchman(22); }, Words(163, {22})},
@@ -246,7 +246,7 @@ TEST_F(Parties, MissionChoicesAreAskedForOnce) {
     EXPECT_EQ(Tell({Words(469, {1, 55}).U8(0)}), Codes{});
 }
 
-TEST_F(Parties, TheSearchKeepsTheOwnEntrysLinks) {
+TEST_F(Parties, TheSearchKeepsTheLinksOfThePlayersEntry) {
     EXPECT_EQ(Tell({Search(1), Search(2), Search(3), Search(3), Words(476, {1})}),
               (Codes{0x130, 0x130, 0x130, 0x133, 0x131}));
     const PartyClient::SearchEntry& entry = *PyCliSearchGet(2);

@@ -51,7 +51,7 @@ TEST_F(SampleItems, WhatIsDroppedCanBePickedUp) {
     EXPECT_TRUE(!ItCliItemIsInBag(bow) && AgGetAgentInfo(agent).kind == AgKind::kItem);
     m_game.Own().Ask(Message(kPickUpItem).U32(agent).U8(0));
     Ask(Message(kCancelAction));
-    EXPECT_FALSE(ItCliItemIsInBag(bow)) << "the player has thought better of it";
+    EXPECT_FALSE(ItCliItemIsInBag(bow)) << "the player has cancelled the way to the item";
     Ask(Message(kPickUpItem).U32(agent).U8(0));
     m_game.Tick();
     EXPECT_TRUE(Carried(kBow) == bow && AgGetAgentInfo(agent).kind == AgKind::kNone);
@@ -98,7 +98,7 @@ TEST_F(SampleItems, ATradeEndsWhenAnOfferIsUsedUpBeforeItIsAccepted) {
     EXPECT_TRUE(partner.CountTold(Message(kTradeResult).U8(2)));
 }
 
-TEST_F(SampleItems, FullBagsTakeWhatFitsAndElseBothLearnWhy) {
+TEST_F(SampleItems, FullBagsTakeWhatFitsAndOtherwiseBothPlayersLearnWhy) {
     LocalGame::Guest& partner = m_game.Join(u"Jory Fenn");
     Bags &own = m_game.Own().Get<Bags>(), &theirs = partner.Get<Bags>();
     while (own.FreeSlots()) own.Give(Item::Make("staff"));

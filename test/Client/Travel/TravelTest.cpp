@@ -85,7 +85,7 @@ TEST_F(Travel, LeadsFromTownIntoTheFieldWithAllThatIsCarried) {
     EXPECT_EQ(CountLogged(u"breaks a rule"), 0u);
 }
 
-TEST_F(Travel, TheServerHearsWhatTheCharacterRemembersBeforeItIsLeft) {
+TEST_F(Travel, TheCharactersPreferencesAreSavedBeforeItLeaves) {
     static uint32_t s_saves;  // counts only while the client still has the character
     PrefSetNeighbours({.setKeyBindings = {},
                        .saveAccount = {},
@@ -106,7 +106,7 @@ TEST_F(Travel, TheServerHearsWhatTheCharacterRemembersBeforeItIsLeft) {
     EXPECT_EQ(s_saves, 2u);
 }
 
-TEST_F(Travel, ARestartedClientFindsBackIntoTheField) {
+TEST_F(Travel, ARestartedClientFindsItsWayBackIntoTheField) {
     Begin();
     GoTo(kField);
     ExpectToArriveIn(kField);
@@ -123,7 +123,7 @@ TEST_F(Travel, ARestartedClientFindsBackIntoTheField) {
 }
 
 // The hanging server keeps its connection open. If the client didn't give up, the world would stand still for ever.
-TEST_F(Travel, AServerThatHangsIsLostWithAWayBack) {
+TEST_F(Travel, ThePlayerCanReturnAfterAServerHasHung) {
     Begin();
     GoTo(kField);
     ExpectToArriveIn(kField);

@@ -105,7 +105,7 @@ TEST_F(KitWithoutCard, StillPlaysSoundsToTheirEnd) {
     EXPECT_FALSE(kit->ChannelIsPlaying(channel));
 }
 
-TEST(Output, ThatTakesNoMoreSamplesDoesNotHoldTheProgram) {
+TEST(Output, ThatTakesNoMoreSamplesDoesNotHangTheProgram) {
     auto end = [] {
         const std::string pipe = testing::TempDir() + "output-" + std::to_string(getpid());
         mkfifo(pipe.c_str(), 0600);

@@ -74,11 +74,11 @@ TEST_F(GcAccount, HasToLogInAgainOnTheWayIntoTheGameWhereItExpires) {
         GcSelectCharacter(u"Bero Lys");
         EXPECT_EQ(Await<GcSelectResult>(GcPosted::kCharacterSelected).result, result);
         GcGameServerTicketAgain();
-        EXPECT_EQ(Await<GcTicket>(GcPosted::kTicket).result, result) << "who is the current one needn't be chosen";
+        EXPECT_EQ(Await<GcTicket>(GcPosted::kTicket).result, result) << "the current character needn't be chosen again";
     }
 }
 
-TEST_F(GcAccount, ListsNoEndlessCrowd) {
+TEST_F(GcAccount, LimitsTheNumberOfItsCharacters) {
     constexpr uint32_t kMost = 4096;
     const std::string accounts = WriteAccounts();
     std::ofstream file(accounts.substr(accounts.find('=') + 1), std::ios::app);

@@ -91,7 +91,7 @@ TEST_F(GcLogin, LeadsIntoTheGame) {
         Start(servers);
         ASSERT_EQ(LogIn(), 0u);
         ASSERT_TRUE(GcGetCharacterInfo(0, info));
-        EXPECT_EQ(std::u16string(info.name), u"Cara Lys") << "who was played last comes first";
+        EXPECT_EQ(std::u16string(info.name), u"Cara Lys") << "the character that was played last comes first";
         Stop();
     }
 }

@@ -49,7 +49,7 @@ TEST_F(DiagReport, TellsWhatAnswersAndWhatDoesNot) {
     EXPECT_NE(report.find("127.0.0.1:" + std::to_string(closed) + " - connect failed\n"), report.npos);
 }
 
-TEST_F(DiagReport, ReadsNoEndlessPage) {
+TEST_F(DiagReport, StopsReadingAnEndlessPage) {
     LoopbackServer page;
     std::thread web([&] {
         LoopbackPeer peer(page.Accept());

@@ -145,7 +145,7 @@ TEST_F(FcClient, ABrokenDependencyListIsFetchedAgain) {
     EXPECT_EQ(m_player.Read(13290), "hello, file\n");
 }
 
-TEST_F(FcClient, GoesOnWithoutWhatKeepsComingDamagedUntilItIsMended) {
+TEST_F(FcClient, GoesOnWithoutFilesThatKeepArrivingDamagedUntilTheyAreRepaired) {
     m_player.Write(13290, "the older one");
     QmServers servers({Content(), "Files.fault=checksum", "Files.faultFile=13290", "Files.faults=3"});
     Game game(m_player, servers.port);

@@ -49,7 +49,7 @@ TEST(FcStream, MessagesAreCutRightHoweverTheyCome) {
         EXPECT_EQ(Read(bytes, piece), "2:28 new 6:1456 6:1457 6:32768 new 9:0 ") << piece;
 }
 
-TEST(FcStream, WhatNoServerMeansIsBroken) {
+TEST(FcStream, ImpossibleHeadsMakeItBroken) {
     struct Case {
         uint8_t sequence;
         uint32_t size;

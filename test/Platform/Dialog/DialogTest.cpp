@@ -34,7 +34,7 @@ protected:
     DialogTest() { setenv("SDL_VIDEODRIVER", "dummy", 1); }
 };
 
-TEST_F(DialogTest, GivesTheFocusAndTheDefaultMarkAlong) {
+TEST_F(DialogTest, PassesOnTheFocusAndTheDefaultMark) {
     Dialog dialog;
     DnDialogAdd(dialog, {{.kind = DnKind::kText, .place = {0, 0, 400, 20}, .text = "?"},
                          {.kind = DnKind::kEdit, .place = {0, 20, 400, 50}, .id = 1},

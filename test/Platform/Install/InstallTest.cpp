@@ -255,7 +255,7 @@ TEST_F(Install, InstallsAndLeavesNothingBehind) {
 TEST_F(Install, PutsTheOldVersionBackWhenAStepFails) {
     struct Failure : InStep {
         bool Do() override { return false; }
-        void Undo() override { ADD_FAILURE() << "it was never done"; }
+        void Undo() override { ADD_FAILURE() << "this step was never done"; }
     };
     const char16_t* key = u"Software/Quellmark";
     const Bytes next = {4, 5};

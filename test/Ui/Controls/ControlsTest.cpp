@@ -65,7 +65,7 @@ TEST(KeyGlyph, IsThereForDigitsAndFunctionKeys) {
     for (const auto& [key, glyph] : kCases) EXPECT_EQ(int(GmKeyGetGlyph(key).value_or(~0u)), glyph) << key;
 }
 
-TEST_F(GameKit, TheTextureCacheLetsGoOfWhatIsIdleAndOldest) {
+TEST_F(GameKit, TheTextureCacheDropsTheOldestIdleTextures) {
     GmCtlTextureCache cache;
     for (uint32_t file = 1; file <= 4; ++file) cache.Acquire(file);
     cache.Get(2);
@@ -131,7 +131,7 @@ TEST_F(GameKit, ALiveImageAsksForTheRightWeaponEvenBeforeThereIsAnInventory) {
     EXPECT_EQ(Shown(image), Ids{kSkOverlayNeeds});
 }
 
-TEST_F(GameKit, SecondsAreToldInQuarters) {
+TEST_F(GameKit, SecondsAreShownInQuarters) {
     const std::pair<float, const char*> kCases[] = {{0.1f, "(1)(8 \xBC)"},
                                                     {0.375f, "(1)(8 \xBD)"},
                                                     {0.625f, "(1)(8 \xBD)"},
@@ -202,7 +202,7 @@ TEST_F(GameKit, GroupsFoldByAClickAndOpenWithTheFirstPoint) {
     auto isOpen = [&] { return FrameIsVisible(Entries(list, kSwordsmanship)); };
     auto click = [&] { Click(FrameGetChild(Header(list, kSwordsmanship), 0)); };
     click();
-    EXPECT_FALSE(isOpen()) << "with nobody to remember it for";
+    EXPECT_FALSE(isOpen()) << "a click folds the group even without a character";
 
     SkListMsgSetAgent(list, kOwn);
     EXPECT_TRUE(isOpen());

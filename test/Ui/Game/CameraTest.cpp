@@ -181,7 +181,7 @@ TEST_F(Camera, GivesTheTiltBackAfterWhateverBorrowedIt) {
     EXPECT_NEAR(Pitch(), chosen, 0.1f);
 }
 
-TEST_F(Camera, TheOwnBodyStaysUnseenInFirstPerson) {
+TEST_F(Camera, ThePlayersBodyStaysHiddenInFirstPerson) {
     const auto alpha = [] { return AvAgentLookup(kOwn)->Alpha(); };
     Enter(kField);
     Wheel(4);
@@ -278,7 +278,7 @@ TEST_F(Camera, ComesBackFromACinematic) {
     EXPECT_TRUE(GmViewChildShown(kGmChat));
 }
 
-TEST_F(Camera, ACinematicAlsoEndsForWhoHasNoCharacter) {
+TEST_F(Camera, ACinematicAlsoEndsForPlayersWithoutACharacter) {
     const auto watch = [&] {
         Say(258, {0});
         Live(100);
@@ -314,7 +314,7 @@ TEST_F(Camera, AnObserverMayHaveNothingButAMarker) {
     }
 }
 
-TEST_F(Camera, KeepsUpWithWhomAnObserverFollows) {
+TEST_F(Camera, KeepsUpWithTheCharacterThatAnObserverFollows) {
     for (bool hasOverview : {false, true}) {
         WatchAFighter(hasOverview);
         Live(2000);

@@ -145,7 +145,7 @@ TEST_F(Hud, AnEntryCanBeCancelledAgainIfTheServerRefuses) {
     }
 }
 
-TEST_F(Hud, OnlyWhoDoesntLeadWaitsForTheLeader) {
+TEST_F(Hud, OnlyPlayersWhoDontLeadWaitForTheLeader) {
     Arrive(kTown);
     Say(456, {0});
     Say(439);
@@ -182,7 +182,7 @@ TEST_F(Hud, HintsTakeTurnsAndKeepTheirTime) {
     EXPECT_EQ(shown, (std::vector<uint32_t>{1, 3}));
 }
 
-TEST_F(Hud, RewardsAreToldOnceAlsoWithoutTheModel) {
+TEST_F(Hud, RewardsAreShownOnceEvenWithoutTheModel) {
     Enter(kField);
     int lines = 0;
     NoticeListener listener;

@@ -120,7 +120,7 @@ TEST_F(Inventory, FitsOntoALowScreen) {
     EXPECT_TRUE(Slot(7, 1));
 }
 
-TEST_F(Inventory, KeepsItsShapeWhenAllIsPlacedAnew) {
+TEST_F(Inventory, KeepsItsShapeWhenAllWindowsArePlacedAgain) {
     const Vec2 shape = FrameGetPlacement(GmViewGet(kGmInventory)).size;
     Event(EvtType::kWindowSize, EvtWindowSize{1920, 1080});
     Live(100);
@@ -430,7 +430,7 @@ TEST(Titles, ProgressSurvivesOddThresholds) {
     for (const auto& [track, progress] : cases) EXPECT_EQ(AttribTitleProgress(track), progress);
 }
 
-TEST_F(InGame, TheCompassHasNorthOnTheLeftOfWhoLooksEast) {
+TEST_F(InGame, TheCompassHasNorthOnTheLeftWhenThePlayerLooksEast) {
     Enter(kField);
     const HGrModel rose = IFrameGetRecord(GmViewGet(kGmCompass)).layers[kFrLayerImage].models[1];  // above the rim
     CIGrDynGeometry& geometry = *GrModelGet(rose).parts[0].dynamic;
@@ -471,10 +471,10 @@ TEST_F(Flags, AKeyArmsAndASecondPressClears) {
         const HFrame text = FrameGetChild(FrameGetChild(0, kFrTooltipId), 0);
         return text ? ReadCoded(CtlTextMlGetTextBeforeMark(text).c_str()) : "";
     };
-    EXPECT_TRUE(tip().starts_with("(50496 ")) << "to send this hero";
+    EXPECT_TRUE(tip().starts_with("(50496 ")) << "offers to send this hero";
     Say(102, {30, home.x, home.y, 0});
     EXPECT_TRUE(CompassIsPlaced(compass, 1));
-    EXPECT_EQ(tip(), "(51741)") << "that it is there";
+    EXPECT_EQ(tip(), "(51741)") << "says that the flag is there";
     for (int press = 0; press < 2; ++press) CompassPressFlagKey(compass, 1);
     Live(300);
     EXPECT_EQ(SentIds(), "30");

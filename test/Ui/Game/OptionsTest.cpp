@@ -171,7 +171,7 @@ TEST_F(Options, HandlesLieBehindThePageThatArrangesThem) {
     EXPECT_TRUE(isPageAt(covered));
 }
 
-TEST_F(Options, PagesBearToHaveNoRoom) {
+TEST_F(Options, PagesSurviveHavingNoRoom) {
     Enter(kTown);
     for (const FrameProc proc : {DlgKeyProc, DlgCustomizeProc, DlgOptAudioProc}) {
         Open(proc);
@@ -262,11 +262,12 @@ TEST_F(Options, AFullScreenThatIsNotConfirmedGoesBack) {
     EXPECT_EQ(GrDeviceGetMode(device), GrDevMode::kWindowed);
     EXPECT_EQ(CtlDropListGetSelection(Get(kScreens)), 0);
     EXPECT_FALSE(Get(kQuestion));
-    EXPECT_NE(GrDeviceGetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kWidth), 1280u) << "for Alt+Enter";
+    EXPECT_NE(GrDeviceGetModeSetting(device, GrDevMode::kFullScreen, GrDevSetting::kWidth), 1280u)
+        << "Alt+Enter would bring the refused size back";
 
     Choose(kScreens, 3);
     UiDeviceSaveScreen();
-    EXPECT_NE(PrefGetValue(kPrefScreenSizeX), 1280u) << "the next start would have what may be a black screen";
+    EXPECT_NE(PrefGetValue(kPrefScreenSizeX), 1280u) << "the next start would use a size that may give a black screen";
     FrameDestroy(std::exchange(page, 0));
     EXPECT_EQ(GrDeviceGetMode(device), GrDevMode::kWindowed);
 }

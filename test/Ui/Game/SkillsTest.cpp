@@ -76,7 +76,7 @@ TEST(CellGrid, SuitsTheShapeOfABar) {
     }
 }
 
-TEST_F(Skills, InTheFieldAClickOrAKeyUsesASkillOnWhomItFits) {
+TEST_F(Skills, InTheFieldAClickOrAKeyUsesASkillOnAFittingTarget) {
     EnterWith(kField, {kSecondWind, kMend, kSpark});
     world.AddNpc(kFoe, home + Vec2{200, 0}, InMap::kFoes);
     Live(100);
@@ -102,7 +102,7 @@ TEST_F(Skills, APlacedSkillPushesOutWhatCannotStandBesideIt) {
     GmSkBarSlotPlaceSkill(kOwn, 3, kEliteTide);
     EXPECT_EQ(Bar(), (Numbers{0, 0, kSecondWind, kEliteTide}));
     GmSkBarSlotPlaceSkill(kOwn, 0, 16);
-    EXPECT_EQ(Bar()[0], 0u) << "the character doesn't have it";
+    EXPECT_EQ(Bar()[0], 0u) << "the character doesn't have this skill";
 }
 
 TEST_F(Skills, InATownSkillsAreDraggedOntoTheBarAlongItAndOffIt) {
@@ -248,7 +248,7 @@ TEST_F(Skills, TheEndOfAnActivationThatComesLateTouchesNobodyElse) {
     EXPECT_EQ(std::ranges::count_if(others, FrameIsValid), 100);
 }
 
-TEST_F(Skills, OnlyTheTargetsActivationsAreSeenAndOnlyLongOnesOfTheOwn) {
+TEST_F(Skills, OnlyTheTargetsActivationsAndThePlayersLongOnesAreSeen) {
     Enter(kField);
     world.AddNpc(kFoe, home + Vec2{2000, 2000}, InMap::kFoes);
     Live(100);
@@ -290,7 +290,7 @@ TEST_F(Skills, TheDialogsForLearningAnswerTheServerOnce) {
     Say(216, {Numbers{kMend, 16}});
     Say(213);
     const HFrame capture = Find(view, {kGmSkillCapture, 0});
-    EXPECT_FALSE(FrameIsEnabled(capture)) << "that one is known";
+    EXPECT_FALSE(FrameIsEnabled(capture)) << "the player knows this skill";
     SkListMsgSelectSkill(Find(view, {kGmSkillCapture, 2}), 16);
     EXPECT_TRUE(FrameIsEnabled(capture));
     clickIn(kGmSkillCapture, 0);

@@ -117,7 +117,7 @@ TEST_F(Trade, GoesFromOfferToAcceptanceAndWarnsOfAChangedOffer) {
     EXPECT_FALSE(GmViewGet(kGmTrade));
 }
 
-TEST_F(Trade, WhatIsToldOfThePartnerDoesntWidenTheWindow) {
+TEST_F(Trade, TextsAboutThePartnerDontWidenTheWindow) {
     constexpr int32_t kPartnerComposes = 4;
     Open();
     const float width = FrameGetPlacement(GmViewGet(kGmTrade)).size.x;

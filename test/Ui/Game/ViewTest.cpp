@@ -55,13 +55,13 @@ TEST_F(View, WindowsThatAreMissingSaySoAndClose) {
     }
 }
 
-TEST_F(View, WhatThePartyIsRefusedIsToldInTheMiddleOfTheScreen) {
+TEST_F(View, RefusalsToThePartyAreShownInTheMiddleOfTheScreen) {
     Enter(kTown);
     EXPECT_FALSE(GmViewGet(kGmErrorText));
     Say(442, {2});
     EXPECT_TRUE(GmViewGet(kGmErrorText));
     Live(3500);
-    EXPECT_FALSE(GmViewGet(kGmErrorText)) << "or it comes back when the loading screen goes";
+    EXPECT_FALSE(GmViewGet(kGmErrorText)) << "it would come back after the loading screen";
 }
 
 TEST_F(View, AKeyDoesNothingWhereItsEntryIsNotAvailable) {

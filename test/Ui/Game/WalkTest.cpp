@@ -45,7 +45,7 @@ TEST_F(Walk, KeysGiveTheirDirection) {
     }
 }
 
-TEST_F(Walk, AStraightRunIsToldAgainOnlyBeforeItsEnd) {
+TEST_F(Walk, AStraightRunIsReportedAgainOnlyBeforeItsEnd) {
     KeyDown('W');
     Live(1600);
     EXPECT_EQ(SentIds(), "65");
@@ -122,7 +122,7 @@ TEST_F(Walk, ThePlaceIsSentAgainOnceTheCharacterStands) {
     EXPECT_EQ(SentIds(), "66");
 }
 
-TEST_F(Walk, ItLooksWhereItGoesAfterABlowAtSomebodyBehind) {
+TEST_F(Walk, TheCharacterLooksAheadAgainAfterABlowAtSomebodyBehind) {
     constexpr AgentId kFoe = 20;
     world.AddNpc(kFoe, home + Vec2{-100, 0}, InMap::kFoes);
     for (uint32_t ms : {400, 2000}) {
@@ -140,7 +140,7 @@ TEST_F(Walk, ItLooksWhereItGoesAfterABlowAtSomebodyBehind) {
 }
 
 // Walking has ended the turn, both in the client and on the server, so it has to begin again.
-TEST_F(Walk, WhoStillHoldsATurningKeyGoesOnTurningWhereTheWalkEnds) {
+TEST_F(Walk, AHeldTurningKeyGoesOnTurningWhereTheWalkEnds) {
     for (std::string_view keys : {"WA", "AW", "AW"}) {
         SCOPED_TRACE(keys);
         KeyDown(keys[0]);

@@ -57,7 +57,7 @@ TEST_F(Kit, AMenuIsFilledWhenItOpensAndTellsWhatWasPicked) {
     }
 }
 
-TEST_F(Kit, AMenusButtonIsDrawnAnewWhenTheMenuIsSwitchedOnOrOff) {
+TEST_F(Kit, AMenusButtonIsDrawnAgainWhenTheMenuIsSwitchedOnOrOff) {
     static int s_draws;
     const UiMenuButton button = {[](const FrameMsg& msg, void* data, void* result) {
         if (msg.code == kFrQueryBase) CtlSetBase(data, UiCtlToggleProc);

@@ -74,7 +74,7 @@ TEST_F(Shadows, TheNearestGetShapesAfterFadingOut) {
     EXPECT_EQ(Looks(), "oooooooooooo");
 }
 
-TEST_F(Shadows, ACorpseLosesItsOwnForGoodAndHoldsUpNoOther) {
+TEST_F(Shadows, ACorpseLosesItsShadowForGoodAndDelaysNoOther) {
     Run(0.1f);
     AvShadowFadeOut(shadows[0], 5);
     Run(0.6f);
@@ -144,7 +144,7 @@ TEST_F(Marks, ABoundGhostFollowsItsAgentAndStaysWhenThatGoes) {
     EXPECT_NEAR(chest.z, -101 - 36 - 44, 0.5);
 }
 
-TEST_F(Marks, ARingOnTheWaterIsThereForWhoeverStandsUpInIt) {
+TEST_F(Marks, ARingOnTheWaterIsThereForAnybodyWhoStandsUpInIt) {
     constexpr uint32_t kSea = 80, kRing = 42631;
     files.Put(kRing, ModelCompile(std::string(kFigure) + "sequence watertr 1\n"));
     files.Put(kSea, MapCompile("area 0 0 3072 3072\nground grass 32 4\nlevel -30\n"));

@@ -160,7 +160,7 @@ TEST_F(Reports, AGestureThatLoopsGoesOn) {
     EXPECT_EQ(wolf.motion.State(), kGestureLoop);
 }
 
-TEST_F(Reports, ACorpseHoldsUpNobodyAndRisesAgain) {
+TEST_F(Reports, ACorpseDelaysNobodyAndRisesAgain) {
     camera.target.x = -600;  // the camera looks away, so the wolf has no shadow
     Update(31);
     Say(242, {kWolf, kStatusDead});
@@ -175,7 +175,7 @@ TEST_F(Reports, ACorpseHoldsUpNobodyAndRisesAgain) {
     EXPECT_EQ(wolf.motion.State(), kRise);
 }
 
-TEST_F(Reports, ADeathIsToldOnceWheneverTheBodyChanges) {
+TEST_F(Reports, ADeathIsReportedOnceWheneverTheBodyChanges) {
     constexpr uint32_t kBeetle = 5, kOwnBody = 0;
     Say(86, {kBeetle, uint32_t(kFighter), 0, 0x64000000, 0, 0, 1, 5, u"\x0200"});
     const struct {
@@ -211,7 +211,7 @@ TEST_F(Reports, OneWhoIsRaisedBeforeFallingStands) {
     EXPECT_EQ(wolf.motion.State(), kIdle);
 }
 
-TEST_F(Reports, WhatIsToldBeforeAViewExistsIsShownByIt) {
+TEST_F(Reports, WhatIsReportedBeforeAViewExistsIsShownByIt) {
     Say(241, {kOther, kStatusDead});
     Say(160, {36, kOther, 17});
     EXPECT_EQ(AddFighter(kOther, {100, 50}).motion.State(), kDead);

@@ -62,7 +62,7 @@ TEST_F(Sounds, ABlowIsHeardAsItSwingsAndAsItLands) {
     EXPECT_EQ(FramesUntilHeard(kSwordOnFlesh), 18);
 }
 
-TEST_F(Sounds, OnlyThoseOfThePartyAreHeardWalking) {
+TEST_F(Sounds, OnlyThePartysFootstepsAreHeard) {
     PutVoiced(50);
     for (AgentId agent : {kWolf, kWolf + 1}) {
         const bool isFriend = agent != kWolf;
@@ -89,7 +89,7 @@ TEST_F(Sounds, BattleMusicPlaysForAsLongAsThereIsAMatch) {
     EXPECT_GT(FramesUntil([] { return SndGetMusicMode() == kPeace; }), 20);
 }
 
-TEST_F(Sounds, AServersThemeIsHeardInThePlaceOfTheMapsMusic) {
+TEST_F(Sounds, AServersThemeReplacesTheMapsMusic) {
     constexpr uint32_t kScript = 1600080, kQuiet = 1600081, kTheme = 1600083;
     files.Put(kScript, ContentCompile({kScript, 0, SampleFolder() / "content/sounds/music/1600080-map.script"}));
     auto isPlayed = [this](uint32_t file) {

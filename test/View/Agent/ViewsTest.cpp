@@ -119,7 +119,7 @@ TEST_F(AgentsInView, TheAutomaticTargetIsAheadAndGivesWayToTheChosenOne) {
     Watch(0.5f);
     Say(34, {11});
     AddFighter(11, {0, 150});
-    EXPECT_EQ(AvSelectGetExplicitTarget(), 0u) << "it may be somebody else by now";
+    EXPECT_EQ(AvSelectGetExplicitTarget(), 0u) << "the number may belong to somebody else by now";
 }
 
 TEST_F(AgentsInView, ANameIsClearOfTheHealthBarFromTheFirstPicture) {
@@ -163,7 +163,7 @@ TEST_F(AgentsInView, WhatIsHeldDecidesTheStance) {
     EXPECT_TRUE(fighter.look.HeldModel());
 }
 
-TEST_F(AgentsInView, ATransformationInMidSwingEndsInTheOwnBody) {
+TEST_F(AgentsInView, ATransformationInMidSwingEndsInTheOldBody) {
     const AvCharView& fighter = AddFighter(10, {100, 0});
     Say(86, {50, uint32_t(kSpark), 0, 0xC8000000, 0, 0, 1, 5, u"\x0200"});  // a body twice as large, with one sequence
     Say(161, {4, 10, kOwn, 0});
@@ -181,7 +181,7 @@ TEST_F(AgentsInView, ATransformationInMidSwingEndsInTheOwnBody) {
     EXPECT_FALSE(isBright());
 }
 
-TEST_F(AgentsInView, ThoseWhoseFilesComeLateArePillarsUntilThen) {
+TEST_F(AgentsInView, AgentsWhoseFilesArriveLateArePillarsUntilThen) {
     constexpr uint32_t kLateWolf = 70, kLateChest = 71;
     AvCharView& wolf = AddFighter(10, {100, 0}, kFoes, File(kLateWolf));
     Say(264, {1, kLateChest, 2, 50, u"\x0200"});
@@ -219,7 +219,7 @@ TEST_F(AgentsInView, ThoseWhoseFilesComeLateArePillarsUntilThen) {
     EXPECT_EQ(AvGhostCount(), 1u);
 }
 
-TEST_F(AgentsInView, ABodyThatComesLateTakesOverWhatHangsOnThePillarAndItsDance) {
+TEST_F(AgentsInView, ABodyThatArrivesLateTakesOverThePillarsAttachmentsAndDance) {
     constexpr uint32_t kLateWolf = 70, kDance = 1;
     ConstLoadTable(ConstFile::kAuras, "row\tfile\n1\t3\n");
     const AvCharView& wolf = AddFighter(10, {100, 0}, kFoes, File(kLateWolf));

@@ -267,7 +267,7 @@ TEST_F(Cinematics, OneThatNeverBeginsChangesNobody) {
               Codes{});
     Build(Script({}));
     EXPECT_EQ(Build(Script({})), Codes{});
-    EXPECT_EQ(Tell({tally, kStop}), Codes{0x79}) << "a map may begin with it";
+    EXPECT_EQ(Tell({tally, kStop}), Codes{0x79}) << "a map may begin with a cinematic";
     EXPECT_FALSE(CiCliIsRunning());
 
     EXPECT_EQ(Tell({Bytes().U16(258).U8(1), kBegin, tally}), (Codes{0x6E, 0x75, 0x7A, 0x74}));

@@ -26,7 +26,7 @@ TEST_F(Composite, ArmourTakesThePlaceOfTheBodyUnlessItKeepsIt) {
     EXPECT_EQ(files.log, Lines{});
 }
 
-TEST_F(Composite, TheOwnBodyIsSeenInItsFirstPictureWhileOthersWaitForTheirTextures) {
+TEST_F(Composite, ThePlayersBodyIsSeenInItsFirstPictureWhileOthersWaitForTheirTextures) {
     FileArchiveRemoveId(nullptr, kChest + kMark);
     for (uint32_t flags : {0u, uint32_t(kCpsShowsAtOnce)}) {
         const auto man = CpsPlayerCreate(flags, kCpsFullSize, kMan);
@@ -37,7 +37,7 @@ TEST_F(Composite, TheOwnBodyIsSeenInItsFirstPictureWhileOthersWaitForTheirTextur
     }
 }
 
-TEST_F(Composite, OneOfACrowdComesGraduallyAndHoldsUpNobody) {
+TEST_F(Composite, OneOfACrowdAppearsGraduallyAndDelaysNobody) {
     const auto newcomer = CpsPlayerCreate(kCpsComesGradually, kCpsFullSize, kMan);
     const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
     CpsSetItem(newcomer.composite, kIdPlate, 0, 1);
@@ -149,7 +149,7 @@ TEST_F(Composite, SmallOnesWearTheHalfSizeFilesAndOthersDoUntilTheirOwnCome) {
     EXPECT_EQ(ChestOf(large.model, kCpsAtlasClothes), "rr");
 }
 
-TEST_F(Composite, WhatComesLateHoldsUpNothingElseAndShowsWhenItIsThere) {
+TEST_F(Composite, WhatArrivesLateDelaysNothingElseAndShowsWhenItIsThere) {
     for (uint32_t file : {kCloth + 0, kCloth + 1, kPlate + 0, kWeapon + 0}) FileArchiveRemoveId(nullptr, file);
     const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
     TellItem(1, kWeapon, 27);
@@ -177,7 +177,7 @@ TEST_F(Composite, ArmourOnTheGroundGetsItsColoursWhenTheyCome) {
     CpsSetItem(wearer.composite, kIdPlate, 0, 1);
     CpsUpdate();
     EXPECT_TRUE(GrTextureFromHandle(Owned(ModelGetTexture(wearer.model, kCpsAtlasClothes).own))->Data().IsLoaded())
-        << "it waits for nothing";
+        << "this texture waits for no file";
     EXPECT_EQ(ChestNow(plate, kCpsAtlasClothes, 2), "kk");
 
     PutTexture(kCloth + 1, kRed, UINT32_MAX, 8);
