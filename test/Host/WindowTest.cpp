@@ -98,8 +98,8 @@ TEST(Window, ReportsItsPlaceOnlyWhenTheUserChangesIt) {
     HostWindowClose(window);
 }
 
-// When a desktop adds a frame, it puts the frame's corner where the window's content was. Later moves place the corner,
-// too.
+// When a desktop adds a frame, it puts the frame's corner where the window's content was. Later, it puts the corner
+// where the program wants it.
 TEST(Window, StaysInPlaceInItsFirstFrameButGoesWhereItIsTiled) {
     Screen screen;
     HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, kHostWindowResizable);
@@ -287,7 +287,7 @@ TEST(Keyboard, FollowsTheDesktopWhereItExchangesKeys) {
     HostWindowClose(window);
 }
 
-// There is no window at the start, and the thread of the windows may hang.
+// Keys are also read before there is a window, and while the thread of the windows hangs.
 TEST(Keyboard, TellsWhatIsHeldWithoutAWindow) {
     constexpr uint16_t kShift = 0x2A, kRight = 0x14D;
     Screen screen;

@@ -66,7 +66,8 @@ void Start(const EvtInfo&, const void*) {
     GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
     HGrDevice device = GrDeviceCreate(GrBackEndKind::kDx9, 0, nullptr);
     GrDeviceSetTitle(device, u"Gallery");
-    // A window can't be larger than the screen, which is small without a display. So pictures don't use one.
+    // A window can't be larger than the screen, which is small without a display. So pictures are drawn without a
+    // window.
     const GrDevMode mode = s_picture ? GrDevMode::kOwnSize : GrDevMode::kWindowed;
     GrDeviceSetModeSetting(device, mode, GrDevSetting::kWidth, kSize.width);
     GrDeviceSetModeSetting(device, mode, GrDevSetting::kHeight, kSize.height);

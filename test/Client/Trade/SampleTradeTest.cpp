@@ -51,7 +51,7 @@ TEST_F(SampleItems, WhatIsDroppedCanBePickedUp) {
     EXPECT_TRUE(!ItCliItemIsInBag(bow) && AgGetAgentInfo(agent).kind == AgKind::kItem);
     m_game.Own().Ask(Message(kPickUpItem).U32(agent).U8(0));
     Ask(Message(kCancelAction));
-    EXPECT_FALSE(ItCliItemIsInBag(bow)) << "the player has cancelled the way to the item";
+    EXPECT_FALSE(ItCliItemIsInBag(bow)) << "the player has cancelled picking it up";
     Ask(Message(kPickUpItem).U32(agent).U8(0));
     m_game.Tick();
     EXPECT_TRUE(Carried(kBow) == bow && AgGetAgentInfo(agent).kind == AgKind::kNone);
