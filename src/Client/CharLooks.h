@@ -1,5 +1,5 @@
-// Checks that a character's looks have a profession and a campaign that exist. The words that servers send may hold
-// any.
+// Checks that a character's looks have a profession and a campaign that exist. In the looks that servers send, both can
+// have any value.
 #pragma once
 
 #include "Client/CharData.h"

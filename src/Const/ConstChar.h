@@ -12,7 +12,7 @@ TextId ConstCharGetProfessionCardText(uint32_t profession);
 uint32_t ConstCharGetProfessionChapter(uint32_t profession);  // the first chapter in which it can be played
 
 constexpr uint32_t kConstChapters = 6;
-TextId ConstChapterGetNameText(uint32_t chapter);  // where its story takes place
+TextId ConstChapterGetNameText(uint32_t chapter);  // the name of the place where its story is set
 TextId ConstChapterGetText2(uint32_t chapter);
 TextId ConstChapterGetTitle(uint32_t chapter);
 
@@ -39,10 +39,10 @@ struct ConstHero {
 const ConstHero& ConstHeroGet(uint32_t hero);
 constexpr uint32_t kConstMercenaries = 8;
 uint32_t ConstCharGetMercenaryHero(uint32_t slot);
-uint32_t ConstCharGetEmoteValue(uint32_t kind);  // 0 to 7
+uint32_t ConstCharGetEmoteValue(uint32_t kind);  // `kind`: 0 to 7
 
-TextId ConstCharGetFactionText(uint32_t standing);    // 0 to 3
-TextId ConstCharGetTownText(uint32_t town);           // 1 to 3
+TextId ConstCharGetFactionText(uint32_t standing);    // `standing`: 0 to 3
+TextId ConstCharGetTownText(uint32_t town);           // `town`: 1 to 3
 constexpr uint32_t kConstNonCombatants = 0x6E6F6E63;  // the allegiance of those who take no side: 'nonc'
 bool ConstCharIsNonTag(uint32_t allegiance);          // whether it takes no side: 'nonc' or 'nonn'
 

@@ -39,7 +39,7 @@ ConstTable<Atlas> s_atlases(ConstFile::kAtlases, kConstAtlases,
                             {{"width", &Atlas::width}, {"height", &Atlas::height}, {"format", &Atlas::format}});
 
 struct Region {
-    uint32_t profession = kConstProfessions, sex = kBothSexes;  // by default, the region is for all
+    uint32_t profession = kConstProfessions, sex = kBothSexes;  // by default, for all characters
     uint32_t atlas = 0, component = 0;
     ConstAtlasRect rect;
 };

@@ -52,7 +52,7 @@ ChatWordFilter::ChatWordFilter(std::span<const ChatWord> words) {
     m_root = AddNode(sorted, 0);
 }
 
-// Adds a node for words that have the same first `depth` letters, and more.
+// Adds a node for `sortedWords`. These all begin with the same `depth` letters, and are longer than that.
 ChatWordFilter::Node ChatWordFilter::AddNode(std::span<const ChatWord> sortedWords, size_t depth) {
     EdCheck(sortedWords.empty() || depth < kLongestWord);
     Node node = {uint16_t(m_transitions.size())};

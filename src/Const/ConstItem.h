@@ -193,6 +193,6 @@ struct ConstStoreRow {
     std::array<uint32_t, 4> images = {};  // the first is the row's own
 };
 const ConstStoreRow& ConstStoreGet(uint32_t row);
-// Returns the rows of a category, in which `group` counts only categories that have rows.
+// Returns the rows of one category. `group` is its place among the categories that have rows.
 std::vector<const ConstStoreRow*> ConstStoreGetGroup(uint32_t group);
 uint32_t ConstStoreGetPageKind(uint32_t mode, uint32_t kind);

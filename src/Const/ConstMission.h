@@ -31,8 +31,8 @@ constexpr bool MapTypeIsField(uint32_t type) {
 enum MapFlags : uint32_t {
     kMapHasNoPartyMarkers = 0x10,
     kMapOpensByQuest = 0x100,
-    kMapIsNotRemembered = 0x400,   // a character's summary keeps the map before it
-    kMapMirrorsFigures = 0x20000,  // the water reflects characters; as targets, only foes show the colour of their side
+    kMapIsNotRemembered = 0x400,   // a character's summary keeps the previous map
+    kMapMirrorsFigures = 0x20000,  // the water reflects characters; only hostile targets show the colour of their side
     kMapIsPvp = 0x40000,           // players fight each other
     kMapHasNoPartySearch = 0x80000,
     kMapShowsParent = 0x8000000,  // the world map describes its parent instead
@@ -62,11 +62,11 @@ struct MapRecord {
     uint32_t region = 0;
     uint32_t type = kMapTypeNone;
     uint32_t flags = 0;
-    uint32_t picture = 0;  // an image; the server names the map's own file
+    uint32_t picture = 0;  // the file of an image; the map's own file is named by the server
     // `partyReserve` is the number of places that heroes and henchmen can't take.
     uint32_t smallestParty = 1, largestParty = 8, partyReserve = 1, partyLimit = 8;
-    // Its number among the towns that alliances can hold; 0: not one of them. The label with such a town's name waits
-    // until the holder is known.
+    // The map's number among the towns that alliances can hold; 0: it isn't one of them. The label with such a town's
+    // name appears only when the holder is known.
     uint32_t allianceTown = 0;
     uint32_t entryValue = 0;
     uint32_t lowestLevel = 1, highestLevel = 20;
@@ -100,7 +100,7 @@ struct ConstWorld {
     uint32_t tileSize = 512;
 };
 const ConstWorld& ConstWorldGetRegion(uint32_t world);
-// Return the name of the tile's texture. Null: there is none.
+// These return the name of the tile's texture. Null: there is none.
 const char16_t* ConstWorldMapGetTile(uint32_t world, ConstWorld::Pair cell);
 const char16_t* ConstWorldMapGetCoarseTile(uint32_t world, ConstWorld::Pair cell);
 const char16_t* ConstWorldMapGetCoarsestTile(uint32_t world, ConstWorld::Pair cell);

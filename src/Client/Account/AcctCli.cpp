@@ -62,7 +62,7 @@ void OnUpgradeRemove(uint32_t upgrade) {
     FrameBroadcast(kAccountUpgradeLocked, upgrade);
 }
 
-// The server sends the whole list one by one. It takes effect when it is complete.
+// The server sends the upgrades one by one. The new list takes effect when it is complete.
 void OnUpgradeStage(uint32_t upgrade, Modifiers::Type modifiers) { Unlock(State().stagedUpgrades, upgrade, modifiers); }
 
 void OnUpgradeCommit() {

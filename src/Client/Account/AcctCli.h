@@ -10,7 +10,7 @@ void AcctCliGameEnd();  // keeps the unlocks; the server sends the features agai
 
 constexpr UiEventCode<CodedString> kAccountNotice{0x100000C3};
 
-// An account can have several of a feature, or 0.
+// `amount`: how many of this feature the account has; `used`: how many of them are in use.
 struct AcctFeature {
     uint32_t id, amount, used;
 };
@@ -24,7 +24,7 @@ const BitArray& AcctCliSkillUnlockBits();
 const BitArray& AcctCliUpgradeUnlockBits();
 bool AcctCliUpgradeListReady();  // the server has sent the list at least once
 
-// The texts of an upgrade, with the modifiers that the account has unlocked it with.
+// The texts of an upgrade, which include the modifiers with which the account has unlocked it.
 ItTexts AcctCliUpgradeDescribe(uint32_t upgrade, uint32_t flags);
 
 // New unlocks, to show to the player. The server can also unlock something without a notice.
@@ -43,6 +43,6 @@ constexpr UiEventCode<uint32_t> kAccountSkillUnlocked{0x100000C0};
 
 constexpr UiEventCode<uint32_t> kAccountHeroLocked{0x100000A4}, kAccountUpgradeLocked{0x100000A5},
     kAccountSkillLocked{0x100000A6};
-// The server has replaced a whole set.
+// The server has replaced the whole list of unlocked heroes, skills or upgrades.
 constexpr UiEventCode<> kAccountHeroesTold{0x100000BC}, kAccountSkillsTold{0x100000C1},
     kAccountUpgradesTold{0x100000F9};

@@ -25,7 +25,7 @@ struct StoredTemplate {
 struct AcctCliContext {
     struct Upgrades {
         BitArray unlocked;
-        std::map<uint32_t, std::vector<uint32_t>> modifiers;  // those of the unlocked upgrades
+        std::map<uint32_t, std::vector<uint32_t>> modifiers;  // by upgrade: the modifiers with which it was unlocked
     };
     struct TemplateStore {
         bool isLoaded[size_t(TemplateKind::kNone)] = {};

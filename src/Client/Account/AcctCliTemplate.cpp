@@ -152,7 +152,7 @@ TemplateError Rename(uint32_t id, std::u16string_view name) {
     TemplateError error = Read(id, build);
     if (error == kNone) error = Save(name, build, false);
     if (error != kNone) return error;
-    // The name is still the same. Saving has only restored a missing file.
+    // The new name is the same as the old one: saving has only restored a missing file, so there is nothing to delete.
     if (FindPath(Store().templates, Codec<Build>::kKind, Clean(name)) == Store().templates.Get(id)) return kNone;
     return AcctCliTemplateDelete(id);
 }

@@ -23,8 +23,9 @@ bool AcctCliTemplateIsLoaded(TemplateKind kind);
 void AcctCliTemplateUnloadKind(TemplateKind kind);
 std::u16string AcctCliTemplateGetKindPath(TemplateKind kind);
 
-// Finds the next one after `id`. With "", it is directly in the kind's own folder, with "Arena\" in a folder below. A
-// text without a backslash is searched for in the names. `id` begins at 0, and is 0 again at the end.
+// Finds the next template or folder after `id`. An empty `text` finds those directly in the kind's own folder, and
+// "Arena\" those directly in the folder "Arena". A text without a backslash is searched for in the names. `id` begins
+// at 0, and is 0 again at the end.
 bool AcctCliTemplateFindNext(TemplateKind kind, std::u16string_view text, uint32_t& id);
 bool AcctCliTemplateFolderFindNext(TemplateKind kind, std::u16string_view text, uint32_t& id);
 std::u16string_view AcctCliTemplateFolderGetPath(uint32_t folder);

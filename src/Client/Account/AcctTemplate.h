@@ -51,4 +51,5 @@ std::u16string AcctCliEquipmentToText(const EquipmentTemplate& build);
 
 // Whether any attribute or skill belongs to the second profession.
 bool AcctCliSkillsUsesSecondary(const SkillTemplate& build);
-bool AcctCliSkillsClearUnusedSecondary(SkillTemplate& build);  // also removes the second profession if none does
+// Returns the same as AcctCliSkillsUsesSecondary. If that is false, also removes the second profession.
+bool AcctCliSkillsClearUnusedSecondary(SkillTemplate& build);

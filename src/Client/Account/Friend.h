@@ -19,7 +19,7 @@ struct Friend {
     FriendType type;
     FriendStatus status;
     std::u16string account;  // the name that the server knows the entry by
-    std::u16string name;     // the one to show: that of the current character
+    std::u16string name;     // the name to show: that of the current character
     uint32_t map = 0;        // 0: not known
     uint32_t index = 0;
 };
@@ -41,8 +41,8 @@ constexpr UiEventCode<> kFriendRequestFailed{0x10000086};  // the chat shows why
 constexpr UiEventCode<uint32_t> kFriendRemoved{0x10000087};
 constexpr UiEventCode<FriendChanged> kFriendChanged{0x10000088};
 
-// Adds an entry. Returns that of somebody met, even if it isn't new. Null: the server has to answer first, a name is
-// empty, or too many were met.
+// Adds an entry. A player who was only met is added at once; returns the entry, whether it is new or not. Returns null
+// if the server has to answer first, if a name is empty, or if too many players were met.
 const Friend* FriendApiAdd(const char16_t* name, const char16_t* account, FriendType type);
 void FriendApiRemove(uint32_t index);
 void FriendApiSetType(uint32_t index, FriendType type);

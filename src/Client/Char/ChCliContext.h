@@ -61,7 +61,7 @@ struct ChCliAgentEntry {
 };
 
 struct ChCliMinion {
-    uint32_t ownerKey;  // finds the parties of the minion's owner: MsCliMemberFind
+    uint32_t ownerKey;  // the key with which MsCliMemberFind finds the owner's parties
     OwnerCode npc;
 };
 

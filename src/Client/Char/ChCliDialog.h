@@ -10,7 +10,7 @@ struct ChCliAgentLine {
     uint32_t channel;
     CodedString text, tag;
     AgentId sender;
-    bool isShownElsewhere = false;  // true: without a speech bubble
+    bool isShownElsewhere = false;  // true: the line gets no speech bubble
 };
 struct ChCliNamedLine {
     uint32_t channel;
@@ -33,7 +33,7 @@ struct ChCliSpeech {
     CodedString text;  // null: the dialogue is over
 };
 struct ChCliAnswer {
-    // `value` is the skill or the web page. Other kinds only choose an icon.
+    // For these kinds, `value` is the skill or the web page. All other kinds only choose an icon.
     enum Kind : uint32_t { kSkill = 27, kWebPage = 28 };
     uint32_t kind;
     CodedString text;
@@ -112,7 +112,7 @@ struct ChCliStorageOpening {
     bool hasMaterials, hasExtraPane;
 };
 struct ChCliVote {
-    uint32_t kind;  // 0: the player can't choose one of the answers
+    uint32_t kind;  // 0: the last of the answers can't be chosen
     const char16_t* name;
 };
 struct ChCliSkillToPlace {

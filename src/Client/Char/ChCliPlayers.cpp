@@ -90,7 +90,7 @@ void OnPartyListed(AgentId agent) {
         FrameBroadcast(kChCliPartyListJoined, agent);
 }
 
-// An agent's model word without a size has no effect: its character's word applies again.
+// Sets an agent's own model word. One without a size has no effect: the agent then uses its character's word.
 void OnModelWord(AgentId agent, uint32_t word) {
     if (const uint32_t size = word >> 24; GameMsgRequire(!size || size >= kLeastSize))
         ChCliMap().agents[agent].modelWord = word;

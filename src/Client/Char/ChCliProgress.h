@@ -52,8 +52,8 @@ struct ChCliReward {
 struct ChCliCompletion {
     CodedString title;  // may be null
     std::span<const ChCliReward> rewards;
-    // Goals that were reached before, and those reached now: 1 for the goal, 2 for the bonus. Some missions have a
-    // rating from 1 to 3 instead: `goals`.
+    // `goals` were reached before, and `newGoals` now: 1 for the goal, plus 2 for the bonus. For a completed mission,
+    // `goals` is its rating from 1 to 3 instead.
     uint32_t goals, newGoals;
 };
 constexpr UiEventCode<ChCliCompletion> kChCliQuestCompleted{0x1000014E};

@@ -18,7 +18,7 @@ public:
     bool MoveToPoint(const AgLocation& point);
     void Stop();  // from here on, the server moves the character
     void Turn(float rate);
-    void Hold();  // ends a turn by keys, after a knock-down for example
+    void Hold();  // stops turning by keys, for example after a knock-down
     void SetFacing(Vec2 direction);
     void SetAutoFace(bool isOn);
     void ArmTurnCheck();

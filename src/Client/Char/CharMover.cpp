@@ -106,7 +106,7 @@ void CharMover::OnMoveEnded() {
     ArmTurnCheck();
 }
 
-// From here on the server moves the character, and may turn it.
+// Lets the server move the character from here on, and turn it.
 void CharMover::Release() {
     AgAgentRelease(m_character.id);
     m_keyDirection = {};
@@ -155,7 +155,7 @@ void CharMover::NoteActivity() {
     Arm(kMoveCheck, kMoveCheckMs);
 }
 
-// A check that is armed already isn't put off: the facing may change with every frame.
+// Arms a check. If it is armed already, this doesn't put it off: the facing may change with every frame.
 void CharMover::Arm(Check check, uint32_t delayMs) {
     if (!m_character.IsOwn() || m_character.IsDead()) return;
     const uint32_t due = AgGetServerTime() + delayMs;

@@ -35,7 +35,8 @@ void Tell(TextId text, TextParams params = {}) { CommCliShowCodedText(kChatSyste
 
 // Whispers.
 
-// Partners of whispers don't count, because anybody can become one.
+// Whether the sender is in the party, a friend, or was met in a party. Earlier whispers don't count, because anybody
+// can send one.
 bool IsKnown(const char16_t* sender) {
     if (const PlayerNumber player = ChCliPlayerFindByName(sender); player && PyCliPartyFindPlayer(0, player))
         return true;

@@ -23,7 +23,7 @@ enum : uint32_t {
     kLongVowel = 0x200,
 
     kAny = 0x3FF,
-    kTagStart = kOther,  // a name starts as if after a space
+    kTagStart = kOther,  // a tag starts as if after a character of this class, a name as if after a space
     kWide = kIdeograph | kKana | kMiddleDot | kLongVowel,
 };
 

@@ -50,7 +50,7 @@ struct Guild {
     bool isFlagged = false;   // see GuCliGetFlaggedGuild
 };
 struct AllianceRecord {
-    uint32_t guild;  // 0 until the server names it in this map
+    uint32_t guild;  // 0 until the server has sent the guild's number on this map
     uint32_t date;
     AllianceKind kind;
     GuildKey key;

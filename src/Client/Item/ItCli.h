@@ -76,7 +76,7 @@ EquipSlot ItCliItemTypeGetClass(uint32_t type);
 uint32_t ItCliItemGetDamageKind(uint32_t item);
 std::optional<uint32_t> ItCliItemGetDyes(uint32_t item);  // 4 bits each
 uint32_t ItCliItemGetMaterialKind(uint32_t item);
-uint32_t ItCliItemGetGrip(uint32_t item);        // a bundle's; not 0: it is held like a hammer
+uint32_t ItCliItemGetGrip(uint32_t item);        // for bundles; not 0: the bundle is held like a hammer
 uint32_t ItCliItemGetFittedType(uint32_t item);  // the type of item that an upgrade fits
 uint32_t ItCliItemGetKitKind(uint32_t item);
 uint32_t ItCliItemGetModifier614(uint32_t item);
@@ -88,14 +88,14 @@ struct ItBookPage {  // any may be null
 };
 std::optional<ItBookPage> ItCliItemGetStrings(uint32_t book, uint32_t page);
 
-// Texts, with the parts that ItTextFlags lists. `quantity` 0 is the item's own. `level` is that of the item's owner; 0
-// gives the range over all levels.
+// Texts, with the parts that ItTextFlags lists. A `quantity` of 0 stands for the item's own quantity. `level` is the
+// level of the item's owner; 0 gives the range over all levels.
 struct ItTexts {
     CodedString name, description;  // may be null
 };
 ItTexts ItCliItemGetTexts(uint32_t item, uint32_t flags, uint32_t quantity, uint32_t level);
 ItTexts ItCliItemGetTextsDefault(uint32_t item, uint32_t flags, uint32_t quantity = 0);
-CodedString ItCliItemComposeText(uint32_t item, uint32_t flags, uint32_t quantity = 0);  // its name
+CodedString ItCliItemComposeText(uint32_t item, uint32_t flags, uint32_t quantity = 0);  // only the name
 CodedString ItCliItemGetDescription(uint32_t item, uint32_t flags, uint32_t level);
 CodedString ItCliItemKindGetName(uint32_t kind);
 CodedString ItCliFormatGold(uint32_t amount, bool isShort);

@@ -48,7 +48,7 @@ struct CItem {
     std::optional<Details> details;
     bool hasLostDetails = false;  // windows are waiting for new ones
 
-    CBag* holder = nullptr;  // kept when that bag is taken off
+    CBag* holder = nullptr;  // the bag that contains it, even if that bag has been taken off
     uint32_t slot = 0;
     CBag* standsFor = nullptr;  // the bag in use that this item represents
     bool isInBag = false;
@@ -67,7 +67,7 @@ struct CBag {
     BagType type = kCarried;
     uint32_t position = kBagPositions;
     CItem* item = nullptr;                // the item that represents the bag
-    ItCliInventory* inventory = nullptr;  // kept when the bag is taken off
+    ItCliInventory* inventory = nullptr;  // stays set when the bag is taken off
     std::vector<CItem*> slots;
     std::vector<CItem*> spilled;  // their slots disappeared when the bag shrank
     uint32_t used = 0;            // including `spilled`
@@ -130,7 +130,7 @@ inline ItemClient::CItem* ItCliFindItem(uint32_t id) { return ServiceFind(ItCliS
 inline ItemClient::CBag* ItCliFindBag(uint32_t id) { return ServiceFind(ItCliState::Get().bags, id); }
 inline ItCliInventory* ItCliFindInventory(uint32_t owner) { return ServiceFind(ItCliState::Get().inventories, owner); }
 inline const ItemClient::CBag* ItCliFindOwnBag(uint32_t position) {
-    // Windows open before the server has sent the inventory, and stay open when it is gone.
+    // There may be no inventory: windows open before the server has sent it, and stay open after its removal.
     const ItCliInventory* own = ItCliState::Get().own;
     return own && position < own->bags.size() ? own->bags[position] : nullptr;
 }

@@ -87,7 +87,8 @@ bool SetBasics(const Basics& basics) {
     return !isNew;
 }
 
-// Composes the texts of a separate item first, to check the details. Returns nothing if they are invalid.
+// Creates a separate item with the new details, and composes its texts to check them. Returns nothing if the details
+// are invalid.
 std::optional<CItem> Draft(const ItItemInfo& info, uint32_t extraValue, const Particulars& told) {
     CItem draft = {.info = info, .extraValue = extraValue, .details = CItem::Details{told.name}};
     draft.info.key = told.key;

@@ -8,8 +8,8 @@
 // Items.
 constexpr UiEventCode<uint32_t> kItemChanged{0x10000103};
 constexpr UiEventCode<uint32_t> kItemFilesArrived{0x10000104};
-// An exchange, for example when a new character gets other clothes. Either one item goes and another comes, or the item
-// stays.
+// The server has replaced an item, for example when a new character gets other clothes: kItemWent reports the old item,
+// and kItemCame the new one. If they are the same item, kItemStayed is posted instead.
 constexpr UiEventCode<uint32_t> kItemWent{0x100000F6};
 constexpr UiEventCode<uint32_t> kItemCame{0x100000F5};
 constexpr UiEventCode<uint32_t> kItemStayed{0x100000F8};
@@ -61,7 +61,7 @@ struct ItGold {
     uint32_t owner, gold;
 };
 constexpr UiEventCode<ItWeaponSet> kWeaponSetChosen{0x100000E6};
-constexpr UiEventCode<ItWeaponSet> kWeaponSetRefused{0x100000E7};  // with owner 0
+constexpr UiEventCode<ItWeaponSet> kWeaponSetRefused{0x100000E7};  // `owner` is 0
 constexpr UiEventCode<ItWeaponSet> kWeaponSetChanged{0x100000E8};
 constexpr UiEventCode<ItWeaponSetMask> kItemWeaponSetsChanged{0x100000ED};
 constexpr UiEventCode<ItGold> kGoldChanged{0x100000E9};
@@ -95,9 +95,9 @@ constexpr UiEventCode<ItChoices> kSalvageOffered{0x100000FA};
 constexpr UiEventCode<> kSalvageClosed{0x100000FB};
 constexpr UiEventCode<> kSalvageAcknowledged{0x100000FC};
 constexpr UiEventCode<> kSalvagedMaterials{0x100000FD};
-constexpr UiEventCode<uint32_t> kSalvagedUpgrade{0x100000FE};  // which one
+constexpr UiEventCode<uint32_t> kSalvagedUpgrade{0x100000FE};  // which upgrade was salvaged
 constexpr UiEventCode<ItChoices> kUpgradeOffered{0x10000105};
 constexpr UiEventCode<ItUpgradeOpened> kUpgradeOpened{0x10000106};
 constexpr UiEventCode<> kUpgradeClosed{0x10000107};
 constexpr UiEventCode<> kUpgradeAcknowledged{0x10000108};
-constexpr UiEventCode<uint32_t> kUpgradeDone{0x10000109};  // a value
+constexpr UiEventCode<uint32_t> kUpgradeDone{0x10000109};  // a value that no window uses yet

@@ -42,7 +42,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<367, GameMsgPost<kUpgradeDone>, U8>,
 };
 
-// Returns the same number. It is fatal if there is no such item.
+// Returns `item`. It is fatal if there is no such item.
 uint32_t Known(uint32_t item) { return ItCliGetItem(item).id; }
 
 // Finds the bag that an item would move to. Null: there is none, or the item is already in that slot.

@@ -32,8 +32,8 @@ CodedString DescriptionOf(const CItem& item, const ItemWording& wording, uint32_
     return text;
 }
 
-// Reads the wording that the item stores if `flags` has all of `usual`, and neither a quantity nor a level is given.
-// Otherwise composes a new one.
+// Calls `read` with the item's stored wording if `flags` has all of `usual`, and neither a quantity nor a level is
+// given. Otherwise calls it with a newly composed wording.
 template <class Read>
 auto WithWording(const CItem& item, uint32_t flags, uint32_t usual, uint32_t quantity, uint32_t level, Read read) {
     const bool isKept = (flags & usual) == usual && !quantity && !level;

@@ -295,7 +295,7 @@ struct Rule {
     Check check = nullptr;
 };
 constexpr Rule kRules[] = {
-    // Conditions for the lines of their groups.
+    // Most of the first 20 modifiers are conditions for the line of their group.
     {kModifierRequires, nullptr, Needs<kRequires, Attribute<Arg>, Low>, IsAttribute<Arg>},
     {3, nullptr, When<kAgainstElements>},
     {4, nullptr, When<kAgainstWeapons>},

@@ -126,7 +126,7 @@ void FindRequirement(ItemComposer& composer) {
     }
 }
 
-// The texts that join the parts of a name. After each text with a suffix comes its form for dyes.
+// The texts that join the parts of a name. For dyes, a text with a suffix has a form of its own, under the next id.
 struct NameForms {
     TextId prefixed, suffixed, both;
 };

@@ -21,7 +21,7 @@ struct ItemModifier {
     uint32_t word;
 };
 
-enum ItemModifierId : uint32_t {  // those that code looks for; ItemLines.cpp has all that add texts
+enum ItemModifierId : uint32_t {  // only those that the code looks for; ItemLines.cpp has the full list
     kModifierRequires = 1,
     kModifierAgainstCreatures = 8,
     kModifierAttributeBonus = 542,

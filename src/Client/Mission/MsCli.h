@@ -21,7 +21,7 @@
 #include "Net/Client/GcTravel.h"
 
 void MsCliRegister();
-void MsCliStart();  // from now on, it handles what the network client posts
+void MsCliStart();  // starts handling the network client's messages
 void MsCliStop();
 
 // Functions of the services above this one. Each service sets its own when it registers.
@@ -64,7 +64,7 @@ uint32_t MsCliGetServerValue();  // goes into the character's summary
 uint32_t MsCliGetMapType();
 uint32_t MsCliGetMapFlags();
 uint32_t MsCliGetMapRegionKind();
-bool MsCliMapGivesSkills();       // and gear, instead of the player's own
+bool MsCliMapGivesSkills();       // the map provides skills and equipment; the player's own aren't used
 bool MsCliMapChatUnrestricted();  // players may type the letters of all languages
 bool MsCliHomeRegionIsChina();    // skills show their second image
 
@@ -148,7 +148,7 @@ constexpr UiEventCode<uint32_t> kMsCreationRefused{0x10000094};  // the reason
 // Messages that are only passed on.
 constexpr UiEventCode<> kMsAccountChanged{0x10000006};
 constexpr UiEventCode<uint32_t> kMsShowCredits{0x10000096};  // the chapter whose credits are shown
-constexpr UiEventCode<bool> kMsModeChanged{0x10000097};      // whether it is mode 2
+constexpr UiEventCode<bool> kMsModeChanged{0x10000097};      // true: the server has chosen mode 2
 struct MsSummaryDue {
     uint32_t map, unused, value;
 };

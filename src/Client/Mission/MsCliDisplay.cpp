@@ -22,7 +22,7 @@ void OnClock(const char16_t* caption, uint32_t flags, uint32_t elapsed, uint32_t
     ShowClock();
 }
 
-// A running clock is only ever set back.
+// While the clock runs, it is only set back, never forward.
 void OnClockCorrected(uint32_t elapsed) {
     auto& clock = Display().clock;
     if (!clock) return;

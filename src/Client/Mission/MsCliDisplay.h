@@ -50,11 +50,11 @@ constexpr UiEventCode<MsBanner> kMsBanner{0x10000029};
 constexpr UiEventCode<CodedString> kMsNotifyText{0x1000009F};
 constexpr UiEventCode<CodedString> kMsMessageBox{0x100000A7};
 
-// The sides of a match, by index. Outside kInstanceField, it is fatal to call any but the first two.
+// The sides of a match, by index. Outside kInstanceField, only MsCliMemberExists and MsCliMemberIsSide may be called.
 bool MsCliMemberExists(uint32_t key);
-bool MsCliMemberIsSide(uint32_t key);  // it exists, and the functions below may be called
+bool MsCliMemberIsSide(uint32_t key);  // also checks that the functions below may be called
 uint32_t MsCliGetMemberCount();
-uint32_t MsCliMemberFind(uint32_t key, uint32_t skip = 0);  // 0 also if there is none
+uint32_t MsCliMemberFind(uint32_t key, uint32_t skip = 0);  // the index; 0 also if there is none
 std::vector<uint32_t> MsCliMemberListKeys();
 CodedString MsCliMemberGetNameText(uint32_t index);
 uint32_t MsCliMemberGetTeamValue(uint32_t index);  // 0: none

@@ -87,7 +87,7 @@ struct MsTournamentList {
 constexpr UiEventCode<MsTournamentList> kMsTournamentRowsArrived{0x1000015A};
 struct MsReminder {
     enum Button : uint32_t { kEnter = 1, kCancel = 2, kView = 4 };
-    CodedString text;  // null: there is nothing to remind of any more
+    CodedString text;  // null: the last reminder no longer applies
     uint32_t buttons;
     uint32_t tournament;
     uint32_t secondsLeft;

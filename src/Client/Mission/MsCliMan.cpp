@@ -99,7 +99,7 @@ void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
                 manifests.skillImagesFound.push_back(file);
 
     manifests.phase.reset();
-    // A fetch that reports no end leaves the running one in place, whose end is still to be reported.
+    // If nothing waits for the end of this fetch, the running one stays recorded: its end is still to be reported.
     if (rule.ends || !manifests.fetch) manifests.fetch = {kind, map, version};
     if (kind == kToEnter) GcGameAwait(false);  // the server waits for the files, too, and may be silent
     DnRequestFiles(*files, rule.flags);

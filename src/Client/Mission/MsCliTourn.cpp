@@ -178,7 +178,7 @@ bool IsPlayedFrom(const MsTournament& tournament, uint32_t mapType) {
     return tournament.kind != MsTournament::kForLobbies || mapType == kMapTypeTournamentLobby;
 }
 
-// Returns the reminder's text, and its button besides kView.
+// Returns the reminder's text after a round was called, and the button that it has besides kView.
 std::pair<TextId, uint32_t> CallToRound(const Date& date) {
     if (date.state == kDateSitsOut) return {kTextSitsOut, 0};
     if (!g_msCliAbove.PyCliIsEntryPending()) return {kTextMustEnter, MsReminder::kEnter};
@@ -186,7 +186,7 @@ std::pair<TextId, uint32_t> CallToRound(const Date& date) {
     return {kTextEntering, canCancel ? uint32_t(MsReminder::kCancel) : 0};
 }
 
-// Composes the reminder. It has no text if there is nothing to remind of in the tournament's state.
+// Composes the reminder. Its text is null if the tournament's state needs none.
 MsReminder Word(const MsTournament& tournament, const Date& date) {
     const ConstRounds& rounds = tournament.rounds;
     const CodedString name = TextEncodeId(tournament.name), round = ConstTournamentFormatRound(rounds);

@@ -69,7 +69,8 @@ void Lock() {
     if (State().locks++ == 0) FrameBroadcast(kPartyLockChanged, true);
 }
 
-// The lock may be gone: a window that heard the notice before this one may have ended the game.
+// The lock may be gone already: one of the windows that were just notified may have ended the game, which resets the
+// state.
 void Unlock() {
     if (State().locks > 0 && --State().locks == 0) FrameBroadcast(kPartyLockChanged, false);
 }

@@ -13,7 +13,7 @@ bool PyCliIsLocked();  // nobody may join or leave, because the party is looking
 bool PyCliIsEntering();
 bool PyCliIsEntryPending();  // whether the party is about to enter a tournament's round
 constexpr UiEventCode<bool> kPartyLockChanged{0x10000127}, kPartyEnteringChanged{0x1000012D};
-constexpr UiEventCode<> kPartyIsToChooseAMap{0x10000128};  // there is nothing more to do on this one
+constexpr UiEventCode<> kPartyIsToChooseAMap{0x10000128};  // there is nothing more to do on the current map
 bool PyCliIsToChooseAMap();
 
 struct PartyStatusLine {
@@ -41,7 +41,7 @@ constexpr UiEventCode<PartyError> kPartyGuideModeFailed{0x10000114}, kPartyReque
 constexpr UiEventCode<PartyEntryError> kPartyEntryFailed{0x10000137};
 constexpr UiEventCode<PartyError> kPartyBattleFailed{0x1000013B};  // `code` is that of a battle
 
-// Missions. If there are several ways to enter one, the server has a list.
+// Missions. If there are several ways to enter a mission, the server sends a list.
 struct PartyMissionChoices {
     struct Option {
         uint32_t value;

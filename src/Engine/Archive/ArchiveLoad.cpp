@@ -40,7 +40,7 @@ void CutWrongLinks(Array<MftEntry>& entries) {
     }
 }
 
-// The entries' extents in the order of their offsets.
+// Returns the space that the entries take, sorted by offset.
 Array<ArchiveExtent> UsedSpace(const Array<MftEntry>& entries) {
     Array<ArchiveExtent> extents;
     for (const MftEntry& entry : entries)

@@ -13,10 +13,11 @@ Files& s_files = *new Files;
 uint32_t s_bytesUnderway = 0;
 uint32_t s_ioLimit = 0;
 
-// Reading so little is faster than asking the other thread to do it.
+// Up to this size, cached contents are read directly: that is faster than asking the other thread.
 constexpr uint32_t kSmall = 64 << 10;
 
-// A flush counts, too. So when nothing is underway, all files are as their writers left them.
+// What a request adds to s_bytesUnderway. A flush counts as 1 byte, so the sum is 0 only when all files are as their
+// writers left them.
 uint32_t Cost(uint32_t size) { return std::max(size, 1u); }
 
 void Check(ExeFileBuffer& buffer) {

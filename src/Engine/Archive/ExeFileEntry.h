@@ -13,7 +13,7 @@ struct ExeFileEntry {
     ExeFileEntry(const char16_t* path, ExeIoFile* file, uint64_t size, int openError);
     virtual ~ExeFileEntry();
 
-    // These hold references to the buffer and to the file until they are done.
+    // These requests hold references to the buffer and to the file until they are done.
     void StartReading(ExeFileRef<ExeFileBuffer> buffer, uint64_t offset);
     void QueueWrite(ExeFileRef<ExeFileBuffer> buffer, uint64_t offset, uint32_t first, uint32_t count);
     uint32_t QueueFlush(uint64_t truncateTo = kExeIoKeepSize);

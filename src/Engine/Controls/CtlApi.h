@@ -16,7 +16,7 @@
 #include "Engine/Frame/FrApi.h"
 
 // A message to a control. Callers use it like a function, whose first argument is the control. In a procedure's switch
-// it is a case label; there, Read gets the message's data, and Answer the place for the result.
+// it is a case label. There, Read returns the message's data, and Answer a reference through which the result is set.
 template <class Signature>
 struct CtlMessage;
 template <class Result, class... Data>

@@ -65,7 +65,7 @@ void CtlEditBox::OnComposition(const EvtComposition& composition) {
     if (!m_isImeOn || m_isReadOnly || !m_ime.language) return;
     const std::u16string text = composition.Text();
     const bool wasComposing = m_text.IsComposing();
-    // The input method only confirms the text.
+    // The input method only confirms the text that the box has already.
     if (!wasComposing && !composition.isComposing && text == m_text.Get()) return;
     m_isSingleCharacter = composition.isSingleCharacter;
     m_runs.assign(composition.Runs(), composition.Runs() + composition.runCount);

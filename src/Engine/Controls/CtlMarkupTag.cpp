@@ -77,7 +77,7 @@ std::optional<uint32_t> HexDigit(char16_t c) {
 
 using Number = std::optional<uint32_t>;
 
-// Reads up to `most` digits, and sets `count` to the number that there were.
+// Reads up to `most` hexadecimal digits, and sets `count` to the number of digits that it has read.
 uint32_t ReadHex(const char16_t*& text, uint32_t most, uint32_t& count) {
     uint32_t value = 0;
     for (count = 0; count < most; ++count) {

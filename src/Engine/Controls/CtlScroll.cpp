@@ -59,7 +59,7 @@ public:
     CtlScrollSpan range{};
 
 private:
-    // Less than range.first if everything can be seen at once.
+    // The last position; less than range.first if everything can be seen at once.
     int64_t Last() const { return int64_t(range.last) - page + 1; }
     float Along(float x, float y) const { return m_isHorizontal ? x : m_size.y - y; }
     float Length() const { return m_isHorizontal ? m_size.x : m_size.y; }

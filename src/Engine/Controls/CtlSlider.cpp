@@ -59,7 +59,7 @@ private:
     bool m_isVertical;
     CtlSliderRange m_range;
     float m_position = 0;
-    float m_target = 0;  // the position where the mouse button is held, next to the thumb
+    float m_target = 0;  // where the track is pressed; the thumb moves there step by step
     bool m_isDragging = false;
     float m_grabOffset = 0;  // from the thumb's middle to the pointer
     CtlSliderSize m_size{};

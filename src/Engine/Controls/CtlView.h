@@ -19,7 +19,7 @@ struct CtlViewChild {
 FrameProcedure CtlViewProc;  // create parameter: a CtlViewChild*, or nothing
 
 enum CtlViewStyle : uint32_t {       // a view scrolls only in directions for which it has a bar
-    kCtlViewAlignsToBottom = 0x800,  // if the content is smaller than the view; otherwise it is at the top
+    kCtlViewAlignsToBottom = 0x800,  // content that is smaller than the view is at the bottom, not at the top
     kCtlViewAlignsToRight = 0x1000,
     kCtlViewHasBarBelow = 0x2000,
     kCtlViewHasBarLeft = 0x4000,

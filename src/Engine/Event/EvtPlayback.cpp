@@ -29,8 +29,8 @@ std::vector<std::byte> ReadFile(const char16_t* path) {
     return bytes;
 }
 
-// Returns whether a file request is done that was done at this point of the recording. The recorded session may have
-// made more requests, because it lacked more files; the replay doesn't wait for these.
+// Returns whether the file request that was done at this point of the recording is now done in the replay, too. The
+// recorded session may have made more requests, because it lacked more files; the replay doesn't wait for these.
 bool IsRequestDone(EvtContext& context, const EvtRecord& record) {
     EvtNumber id;
     std::memcpy(&id, record.data, sizeof id);

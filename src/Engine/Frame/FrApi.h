@@ -78,8 +78,8 @@ enum class FrEnum : uint32_t {
 };
 HFrame FrameEnumChild(HFrame frame, FrEnum mode, HFrame from = 0);
 bool FrameContains(HFrame frame, HFrame other);
-// Moves a frame to the place before or behind `other`, in the order of creation. `other` is 0: to the end if
-// `isBefore`, otherwise to the front.
+// Moves a frame directly before or after `other`, in the order of creation. If `other` is 0, the frame becomes the last
+// one with `isBefore`, and the first one without.
 void FrameReorder(HFrame frame, bool isBefore, HFrame other);
 void FrameSetSortKey(HFrame frame, int32_t key);  // siblings with a higher key are on top
 void FrameActivate(HFrame frame);

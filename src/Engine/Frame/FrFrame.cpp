@@ -143,7 +143,7 @@ void IFrameMoveMark(HFrame& marked, HFrame frame, uint32_t state, uint32_t code)
         if (FrameIsValid(handle)) IFrameMsgSend(IFrameGetRecord(handle), code, FrameFromValue(on));
     };
     if (HFrame old = std::exchange(marked, 0); FrameIsValid(old)) mark(old, false);
-    // The frame that lost the mark may have moved it already.
+    // While the old frame handled the loss of the mark, another frame may have got it already.
     if (marked || !FrameIsValid(frame) || FrameIsDestroying(frame)) return;
     marked = frame;
     mark(frame, true);

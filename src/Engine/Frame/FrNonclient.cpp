@@ -12,7 +12,7 @@ FrPressedParts s_parts;  // the target's parts
 
 struct {
     Vec2 press{};       // in fractions of the screen
-    Vec2 corner{};      // the frame's upper left, from its parent's
+    Vec2 corner{};      // the frame's upper left corner, measured from its parent's
     Vec2 size{};        // 0: the frame determines this size itself
     bool isOn = false;  // the mouse has moved far enough to begin
 } s_drag;

@@ -201,8 +201,8 @@ std::span<const FrChildSpan> FindChildren(FrameRecord& frame, float bottom, floa
     return {first, std::ranges::lower_bound(first, spans.end(), top, {}, &FrChildSpan::bottom)};
 }
 
-// For a frame that has moved, but is otherwise unchanged. Queues only children that are or were in sight; in a long
-// list that scrolls, these are just a few.
+// Updates the children of a frame that has moved, but is otherwise unchanged. Queues only children that are or were in
+// sight; in a long list that scrolls, these are just a few.
 void QueueChildrenInSight(FrameRecord& frame) {
     for (FrameRecord* child : frame.stackInSight) IRectQueue(*child);
     if (frame.stackInSight.size() == frame.stack.size()) return;

@@ -101,7 +101,7 @@ enum FrameCode : uint32_t {
     kFrAttached = 9,      // UserWord, the create parameter
     kFrCreated = 10,
     kFrDetached = 11,
-    kFrEnabledChanged = 12,  // value
+    kFrEnabledChanged = 12,  // value: 1 or 0
     kFrQueryInsets = 13,     // result: FrInsets
     kFrHitTest = 14,         // FrHitTest, in the client rectangle
     kFrHitTestOuter = 15,    // FrHitTest, in the outer rectangle
@@ -135,7 +135,7 @@ enum FrameCode : uint32_t {
     kFrNotifySelf = 41,    // FrNotify, before the parent sees it; result: uint32_t, not 0 to stop it
     kFrPlaced = 42,        // FrPlaced
     kFrCustomDraw = 43,    // FrCustomDraw
-    kFrShownChanged = 44,  // value
+    kFrShownChanged = 44,  // value: 1 or 0
     kFrArrange = 45,       // FrArrange: place the children
     kFrMeasure = 46,       // FrMeasure
     kFrFontChanged = 47,
