@@ -7,7 +7,7 @@
 struct UiContext {
     StartupOptionsBlock options;
     GcId account = {}, character = {};  // the last account that logged in, and the last character that played
-    // When the player logged in, and was last told how long they have been playing. In minutes, as TimeGetMinutes.
+    // When the player logged in, and was last told how long they have been playing. Both are values of TimeGetMinutes.
     uint32_t loginMinute = 0, noticeMinute = 0;
 };
 

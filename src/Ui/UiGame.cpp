@@ -132,7 +132,7 @@ class Game : public UiGameScreens {
         if (Get(kLoading)) LdFrameFinish(Get(kLoading));
     }
 
-    // A cinematic may be stopped before it begins, when there is no view yet that could show the map.
+    // If a cinematic ends before there is a view, the loading screen stays until the view can show the map.
     void OnCinematicEnded() {
         if (BeginsInCinematic() && Get(kView)) FinishLoading();
         m_connectFlags &= ~uint32_t(kGmViewBeginsInCinematic);
@@ -150,7 +150,7 @@ class Game : public UiGameScreens {
                       m_connectFlags);
         UiContextSetCharacter(MsCliGetCharacterKey());
         FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kView, GmViewProc, m_connectFlags), -1);
-        // The new view has missed this notice.
+        // Repeats this notice for the new view, which has missed it.
         if (AvInCinematic()) FrameBroadcast(kCinematicBegan, m_cinematicHasScript);
         if (!BeginsInCinematic()) FinishLoading();
         DnStatSetTrackingEnabled(true);

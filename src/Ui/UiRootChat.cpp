@@ -32,7 +32,7 @@ class RootChat : public UiWindow {
         CtChatEditClear();
     }
 
-    // Listens to these notices. After each, the names that the chat completes are rebuilt.
+    // After each of these notices, rebuilds the names that the chat completes.
     template <class... Notices>
     void RenameOn(Notices... notices) {
         const auto rename = [this] {

@@ -1,4 +1,4 @@
-// The places of a carousel's cards: a row along an arc. If there are too many cards for the arc, the row scrolls.
+// The positions of a carousel's cards: a row along an arc. If there are too many cards for the arc, the row scrolls.
 #pragma once
 
 #include <vector>

@@ -28,8 +28,8 @@ Owned<HGrGeoset> MakeFlat(std::span<const FlatVertex> vertices, std::span<const 
     return Owned(GrGeosetCreate(kGrFvfPosition | kGrFvfTexture0, uint32_t(vertices.size()), vertices.data(), indices));
 }
 
-// Makes a band along the card's edge. It shows one half of the texture, which begins at `top` and runs around the card
-// once.
+// Makes a band along the card's edge. The texture runs around it once. Across the band lies half of the texture, from
+// `top` on.
 Owned<HGrGeoset> MakeBand(Vec2 half, float top) {
     constexpr float kWidth = 3.0f / 128, kDepth = -0.015f, kSeam = 1.0f / 32;
     std::vector<FlatVertex> vertices;

@@ -17,7 +17,7 @@
 
 namespace {
 
-constexpr float kEyeDistance = 1.3032254f;  // from this distance, 75 degrees cover -1 to 1
+constexpr float kEyeDistance = 1.3032254f;  // from this distance, a field of view of 75 degrees spans -1 to 1
 constexpr float kQuarterTurn = std::numbers::pi_v<float> / 2;
 
 struct Card {

@@ -16,7 +16,7 @@ public:
     // Builds the character's body. Call this before the functions that dress or animate it.
     void SetAppearance(AppearanceWord appearance);
     void SetPlacement(const Vec3& position, const Vec3& forward);
-    void MakeDefault();  // this character stands in for the player's, such as in pictures of items
+    void MakeDefault();  // other code that needs the player's character uses this one
 
     void SetItemSlot(uint32_t item, uint32_t slot);  // `item` is an id of ItCli.h
     void Dress(const UiChSummary& summary);

@@ -104,7 +104,7 @@ class ChSelector : public UiWindow {
                                                    UiPortrait::MakeBackground(BackgroundFile(*card.character))}
                                            : Entry{});
         CardSelectAddCard(Get(kCards), {m_empty});
-        // Without portraits the cards would all look alike.
+        // If the device can't draw portraits, the cards show names: otherwise they would all look alike.
         if (card.character && m_portraits.empty())
             CardSelectSetCardText(Get(kCards),
                                   {int32_t(m_entries.size()) - 1, TextEncodePlain(card.character->name.text)});

@@ -45,6 +45,6 @@ private:
     float m_aspect = 4.0f / 3;
     UiChModel::Heights m_heights = {kUsualHeight, kUsualHeight, kUsualHeight};
     MathSmoothDamp m_pitch = At(0), m_yaw = At(0), m_distance = At(100), m_angle = At(kWide);
-    // Where the camera looks: the offset of that point towards the camera, and its height.
+    // The point that the camera looks at: its offset towards the camera, and its height.
     MathSmoothDamp m_ahead = At(-50), m_height = At(75);
 };

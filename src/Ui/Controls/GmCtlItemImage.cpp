@@ -133,7 +133,7 @@ private:
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId != kWait || notify.code != WaitMark::kArrived) return;
-        // The cached icon may be a stand-in.
+        // Drops the cached icon, which may be a placeholder.
         if (m_shown.source == ItemSource::kInventory) UiIconForgetItem(m_shown.item);
         FrameContentClear(Frame());
     }
@@ -148,7 +148,7 @@ private:
                                  kFrTipBottom | (isAtLeft ? kFrTipRight : kFrTipLeft));
     }
 
-    // The pictures are a ninth higher than the frame. Places in them are in fractions of their height.
+    // The pictures are a ninth taller than the frame. Positions in them are in fractions of their height.
     void OnPaint(const FrBuildContent& build) override {
         constexpr FrRect kSlot = {0, 0, 0.734375f, 1};
         constexpr uint32_t kMarkCell = 11;

@@ -15,7 +15,7 @@ enum GmDollStyle : uint32_t {
     kGmDollHasGlow = 0x400,          // a glow behind the figure: GmDollSetGlow
     kGmDollIsSmall = 0x800,          // with textures at half size
     kGmDollHasUsualHeight = 0x1000,  // all characters are scaled to the same height
-    kGmDollIsOverGlow = 0x2000,      // the glow never covers the figure's effects; this holds without the flag, too
+    kGmDollIsOverGlow = 0x2000,      // has no effect: the glow never covers the figure's effects
     kGmDollHasSecondSkeleton = 0x4000,
 };
 

@@ -70,7 +70,7 @@ Vec3 Turned(const Vec3& v, const Vec3& axis, float angle) {
     return around + axis * (Vec3Dot(axis, v) * (1 - std::cos(angle)));
 }
 
-// The seam of the texture is behind the camera.
+// Makes the band for the glow. The seam of its texture is behind the camera.
 HGrGeoset MakeBand() {
     constexpr uint32_t kSegments = 32;
     constexpr float kRadius = 184.36874f, kHalfHeight = 131.26253f;

@@ -1,4 +1,4 @@
-// Five kinds of features that an account can have bought, and that merchants offer to use up.
+// Five kinds of account features that players buy, and then use up at merchants.
 #pragma once
 
 #include "Engine/Text/Text.h"

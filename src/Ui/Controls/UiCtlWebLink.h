@@ -14,7 +14,8 @@ struct UiWebLinkMap {
     uint32_t map;
     bool isInField;  // the map's explorable area or mission; false: its outpost
 };
-// At first, the link leads to the general page. So it does for numbers that don't exist.
+// Until one of these is sent, the link leads to the general page. Quests, maps, skills and professions that don't exist
+// lead there, too.
 constexpr CtlMessage<void(uint32_t)> UiWebLinkSetPage{64};  // one of the pages in OsUrl.h
 constexpr CtlMessage<void(uint32_t)> UiWebLinkSetQuest{65};
 constexpr CtlMessage<void(const char16_t*)> UiWebLinkSetGuild{66};

@@ -11,7 +11,7 @@ void UiDistrictCountsPurge();  // forgets counts that are older than five minute
 
 enum class UiDistrictCountsState : uint32_t {
     kUnknown,
-    kFresh,  // or already requested
+    kFresh,  // less than 30 seconds old, or already requested
     kOld,
 };
 UiDistrictCountsState UiDistrictCountsQuery(uint32_t map, int32_t region);

@@ -61,7 +61,7 @@ class NameCreator : public UiStackWindow {
     }
 
     void ChooseScript() {
-        constexpr TextId kTextHints = 1174;  // the first script has no hint
+        constexpr TextId kTextHints = 1174;  // the script's number is added; the first script has no hint
         m_script = GmNameScript(CtlDropListGetItemValue(Get(kScripts), CtlDropListGetSelection(Get(kScripts))));
         const bool hasHint = m_kind != GmNameKind::kTag && m_script != GmNameScript::kSimplifiedChinese;
         if (hasHint) CtlTextSetText(Get(kHint), TextEncodeId(kTextHints + uint32_t(m_script)));
@@ -128,7 +128,7 @@ class NameCreator : public UiStackWindow {
             stack.Place(Get(kScripts), kUiLine);
             stack.Gap(kMarginsTop, line / 4);
         }
-        stack.Place(Get(kEdit), kUiLine, UiFixed(250, line + 14));  // as high as other edit boxes
+        stack.Place(Get(kEdit), kUiLine, UiFixed(250, line + 14));  // as tall as other edit boxes
         putAfter(line / 2, Get(kSummary));
         putAfter(line, Get(kHint));
         for (int32_t id = kFirstRule; Get(id); ++id) putAfter(line / 2, Get(id));

@@ -1,4 +1,4 @@
-// A guild's cape, spread out flat and twice as high as wide. It ignores the mouse.
+// A guild's cape, spread out flat. It is twice as tall as wide, and ignores the mouse.
 #pragma once
 
 #include "Client/Guild/GuCli.h"

@@ -18,7 +18,7 @@ struct Kind {
         return field == kAppearanceSkinColor ? ConstColorSkinGetPalette(campaign, sex, profession) : ConstPalette();
     }
 
-    // Returns the number that the appearance word has for a choice. These numbers run through all campaigns.
+    // Returns the number that the appearance word has for a choice. The choices of all campaigns are numbered together.
     uint32_t Value(AppearanceField field, uint32_t index) const {
         if (!campaign || index >= ConstCharAppearanceRule(field, campaign, profession, sex)) return index;
         switch (field) {

@@ -158,7 +158,7 @@ std::vector<GmHudElement> GmHudElementTable();
 
 // Agents.
 bool GmViewIsSelectOnly();  // true while the player holds the key for selecting without acting
-// Performs the default action on the agent. With `isForced`, goes to the agent instead, except for a trade.
+// Performs the default action on the agent. With `isForced`, the player's character only goes to the agent.
 // `clickFlags` are GmClickFlags; 0: no click.
 void GmViewActOnAgent(AgentId agent, bool isForced, uint32_t clickFlags);
 

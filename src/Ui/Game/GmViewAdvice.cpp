@@ -140,7 +140,7 @@ void OnRequestFailed(const PartyError& error) {
 void OnEntryFailed(const PartyEntryError& error) {
     if (!PyCliIsLeader() || error.battleCode != kPartyNoBattleError || !error.text || !*error.text) return;
     GmViewDestroy(kGmPartyMessage);
-    const bool isServersWord = error.code == kPartyNoError;  // the server's own text, which may be no error
+    const bool isServersWord = error.code == kPartyNoError;  // the server's own text, which may not be about an error
     UiMessageDialogCreate(GmViewFrame(), kGmPartyMessage, error.text, isServersWord ? kUiMessageIsPlain : 0u);
 }
 

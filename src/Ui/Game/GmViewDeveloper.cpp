@@ -1,4 +1,4 @@
-// Ctrl + Shift + key for developers, if the server allows it.
+// The developers' keys: Ctrl + Shift + a key, if the server allows them.
 #include "Base/rtl/Log.h"
 #include "Client/Char/ChCli.h"
 #include "Client/Chat/Chat.h"

@@ -132,7 +132,7 @@ void OnPreference(const PrefChange& change) {
     }
 }
 
-// Runs when notices already arrive. These settings may choose a target, and a notice then shows its name.
+// Applies the preferences. They may choose a target, whose name is only shown if notices arrive already.
 void Begin() {
     s_targeting = {};
     AvSetAlwaysNameMask(0);

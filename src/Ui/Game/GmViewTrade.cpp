@@ -26,6 +26,7 @@ constexpr GmSplitTexts kDropItems = {.prompt = 807, .ok = 806}, kDropGold = {.pr
                        kMoveItems = {.prompt = 32945, .ok = 32942};
 
 // Trading.
+
 // For this long after a trade, dropping an item needs a confirmation: swindlers ask their partners to drop things.
 constexpr uint32_t kWaryMs = 60'000;
 uint32_t s_lastTradeMs;

@@ -66,7 +66,7 @@ void CloseAllWindows(GmKey) {
 
 void OnOwnMoveCancelled() {
     if (AvSelectGetTarget() != s_npcTarget) GmViewCloseNpcWindows();
-    GmWalkStopAutoRun();  // a complete stop would interrupt the skill that caused this
+    GmWalkStopAutoRun();  // stopping completely would interrupt the skill for which the character has stopped
 }
 
 }  // namespace

@@ -143,7 +143,7 @@ void OnCinematicBegan() {
 
 void OnCinematicEnded() {
     EndDarkness();
-    if (GmCamGetModeRequest(kGmCamCinematic)) AvShowAgents();  // a cinematic that never began has hidden nobody
+    if (GmCamGetModeRequest(kGmCamCinematic)) AvShowAgents();  // if the cinematic never began, the agents aren't hidden
     GmCamSetModeRequest(kGmCamCinematic, false);
     GmCamShake(0, 0);
     if (GmCamGetModeRequest(kGmCamDead)) LookOnAsDead();

@@ -9,7 +9,8 @@
 HGrModel UiArtDrawFrame(HFrame frame, const FrRect& rect, uint32_t layer, bool isSelected, bool isHovered);
 void UiArtBandModel(HFrame frame, Vec2 size, uint32_t layer);  // along the top, 128 high, with mirrored ends
 void UiArtBanner(HFrame frame, float width, uint32_t layer);   // along the bottom, 64 high
-// A quad with one set of texture coordinates for each offset and its extent. The caller closes the handle.
+// Makes a quad with several sets of texture coordinates. Each has an offset and an extent, which choose a part of the
+// texture. The caller closes the handle.
 HGrGeoset UiArtTexturedQuad(Vec2 size, std::span<const Vec2> offsets, std::span<const Vec2> extents);
 
 // Skins to push on top of a frame: a bullet before its first line, a small picture as a button's face, and a panel

@@ -5,8 +5,8 @@
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrTrans.h"
 
-// For views of the world. It leaves the haze alone: the weather sets it only when it changes, so what it sets here has
-// to last.
+// For views of the world. The haze isn't restored afterwards: the weather only sets it when it changes, so a change
+// that happens during such a view has to last.
 class UiViewScope {
 public:
     UiViewScope() {

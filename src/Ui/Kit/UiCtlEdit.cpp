@@ -24,7 +24,7 @@ void DrawInputMode(HFrame box, const FrPaintPart& part) {
     s_inputModes.Draw(box, part.rect, image, part.layer);
 }
 
-// The caret and the selection are as high as the letters, not as the box.
+// The caret and the selection are as tall as the letters, not as the box.
 void PaintOnLine(HFrame box, FrPaintPart part, GrArgb color) {
     constexpr float kMargin = 2;
     const float rest = (part.rect.Height() - FrameGetFontHeight(box)) / 2 - kMargin;

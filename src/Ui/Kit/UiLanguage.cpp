@@ -116,7 +116,7 @@ bool UiLanguagePreview(uint32_t language, uint32_t another, UiLanguageKind kind)
     if (language == shown) language = another;
     if (language == shown || !UiLanguageCheckAvailable(language, kind)) return false;
     Get(kind).preview = language;
-    // The fonts of every language include the English letters.
+    // A preview of English keeps the current fonts: those of every language include the English letters.
     if (kind == kText) ShowTexts(language, kFrLanguagePreview | (language == kEnglish ? kFrLanguageKeepsFonts : 0u));
     return true;
 }

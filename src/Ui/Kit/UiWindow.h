@@ -25,8 +25,8 @@ public:
     // Chooses the procedure that the window is based on. Derived classes hide this function with their own. There is no
     // object yet.
     static void ChooseBase(FrBaseQuery&) {}
-    // Load and release what all windows of a class share: before the first one is created, and when all frames are
-    // gone.
+    // Load and release what all windows of a class share. OnFirstUse is called before the first one is created,
+    // OnLastUse when all frames are gone.
     static void OnFirstUse() {}
     static void OnLastUse() {}
 

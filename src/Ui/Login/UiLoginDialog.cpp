@@ -150,7 +150,7 @@ class LoginDialog : public UiForm {
             CtlNotify(Frame(), kUiLoginDialogChooseAccount);
             return;
         }
-        // The login server may know accounts that the portal doesn't.
+        // If the portal refuses a login, tries the login server, which may know accounts that the portal doesn't.
         if (result.result > kGcCancelled && result.isFromPortal && result.result != kFull) {
             LogPrintf(kLogProblem, "Portal login failure; trying Qm1 Auth err=%u", result.result);
             GcLogout();

@@ -1,4 +1,4 @@
-// The options page for the places of the game's windows.
+// The options page for the positions of the game's windows.
 #include "Engine/Controls/CtlView.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiPicture.h"

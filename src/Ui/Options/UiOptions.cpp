@@ -94,7 +94,8 @@ class Options : public UiWindow {
                                      top - place.y0});
     }
 
-    // The login's edit box, which would otherwise keep Escape to itself. It gets the focus back in the end.
+    // The login's edit box that had the focus. It gets the focus back when the options close: until then it would keep
+    // Escape to itself.
     FrameRef m_typedIn;
 };
 

@@ -122,7 +122,7 @@ void UiBarPainter::Marks(uint32_t layer, int32_t count, float gap) {
     const float height = FrameGetFontHeight(m_frame), width = height * 10 / 16, many = std::abs(float(count));
     const float reach = rect.Width() / 2, middle = rect.x0 + reach, y = (rect.y0 + rect.y1 - height) / 2;
     const float first = std::min((gap > 0 ? 2 * width + gap : 3 * width) / 2, reach - (many + 1) * width);
-    // From the middle outwards, as long as the arrows fit on the bar.
+    // Draws the arrows from the middle outwards, as long as they fit on the bar.
     for (float i = 0, out = first; i < many && out >= -reach && out + width <= reach; ++i, out += width) {
         const float x = count > 0 ? middle + out : middle - out - width;
         Finish(s_marks.Draw(m_frame, {x, y, x + width, y + height}, count > 0, layer));

@@ -32,7 +32,7 @@ Vec2 UiFillImageRange(const UiFillImage& image, float length, float fraction);
 void UiCtlProgressMarksAcquire();
 void UiCtlProgressMarksRelease();
 
-// Draws a horizontal bar into the layers that the message asks for. If the bar is higher than wide, the result is
+// Draws a horizontal bar into the layers that the message asks for. If the bar is taller than wide, the result is
 // turned upright.
 class UiBarPainter {
 public:

@@ -1,4 +1,4 @@
-// The game's bars: four skins on CtlProgressProc, which keeps the value, the maximum and the text. A bar that is higher
+// The game's bars: four skins on CtlProgressProc, which keeps the value, the maximum and the text. A bar that is taller
 // than wide fills from below.
 #pragma once
 

@@ -33,7 +33,7 @@ public:
     }
     void SetNext(int32_t next) { SetNextOf(m_current, next); }
 
-    // Goes to the next page, which must exist. Its way back leads to the page before.
+    // Goes to the next page, which must exist. From there, the way back leads to the page that was left.
     int32_t GoNext() {
         const int32_t next = GetNext();
         SetBackOf(next, m_current);

@@ -103,7 +103,7 @@ class Toggle : public UiWindow {
         FrameNotifyParent(Frame(), m_isOpen ? kUiToggleOpened : kUiToggleClosed);
     }
     void OnMouseOver(bool isOver) override { Set(m_isLit, isOver); }
-    // The procedure on top may draw a disabled button differently.
+    // Redraws the button, because the procedure on top may draw a disabled one differently.
     void OnEnable(bool) override { FrameContentClear(Frame()); }
     void OnMeasure(const FrMeasure& measure) override {
         const float side = std::min({measure.width, measure.height, 24.0f});

@@ -25,8 +25,8 @@ enum UiSeparatorStyle : uint32_t {
     kUiSeparatorIsVertical = 0x1000,
 };
 
-// A button that stays down, for example while its menu is open. A procedure on top of it draws the parts below. Create
-// parameter: a value that comes with the picture's parts, and chooses the picture.
+// A button that stays down, for example while its menu is open. A procedure on top of it draws the parts below. The
+// create parameter is passed on with the two picture parts, and says which picture to draw.
 FrameProcedure UiCtlToggleProc;
 constexpr uint32_t kUiToggleIsPicture = 0x400;  // a style: only a picture, which ignores the mouse
 enum UiTogglePart : uint32_t {

@@ -6,8 +6,8 @@
 #include "Base/rtl/Owned.h"
 #include "Engine/Frame/FrTypes.h"
 
-// Returns the corners of the wedge on the rectangle's border, from its moving edge on. Empty when the whole turn is
-// done.
+// Returns the wedge's corners on the rectangle's border, clockwise from the moving edge. Empty when the turn is
+// complete.
 std::vector<Vec2> GmClockGetOutline(const FrRect& rect, float turn);
 
 class GmClock {

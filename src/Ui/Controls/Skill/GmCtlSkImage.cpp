@@ -37,8 +37,8 @@ FrameLook GetFrameLook(uint32_t id, bool showsType) {
     return {2, 0xFF4E9C49};
 }
 
-// Makes the unit square with texture coordinates for the picture, without its outer sixteenth, and for a cell of the
-// frames.
+// Makes the unit square with two sets of texture coordinates: one for the picture, whose margin is cut off, and one for
+// a cell of the sheet of frames.
 Owned<HGrGeoset> MakeFramedSquare(uint32_t cell) {
     constexpr float kCell = 56, kSheet = 256, kMargin = 1.0f / 16;
     constexpr uint32_t kColumns = 4;

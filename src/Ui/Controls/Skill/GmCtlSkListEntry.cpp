@@ -23,7 +23,7 @@ class Entry : public UiWindow {
         FrameSubscribe(Frame(), kFrLanguageChanged);
         FrameRequestText(Frame(), GmSkGetName(m_entry.skill));
     }
-    // The preview of another language leaves the order as it is.
+    // Shows the name in the new language. A preview of a language doesn't sort the list again.
     void OnLanguageChanged(const FrLanguage& language) override {
         FrameRequestText(Frame(), GmSkGetName(m_entry.skill), language.isPreview);
     }

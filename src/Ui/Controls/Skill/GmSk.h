@@ -12,7 +12,7 @@ uint32_t GmSkGetAttributeRank(uint32_t skill, AgentId agent);  // the agent's ra
 bool GmSkIsUsableHere(uint32_t skill);  // on this map; true for skill 0
 uint32_t GmSkGetSealedSeed();           // 0: there is no sealed deck on this map
 bool GmSkIsInSealedDeck(uint32_t skill, uint32_t seed);
-uint32_t GmSkGetUsualForm(uint32_t skill);  // `skill` may be the form that it has where players fight each other
+uint32_t GmSkGetUsualForm(uint32_t skill);  // `skill` may be the PvP form
 uint32_t GmSkGetPvpForm(uint32_t skill);
 
 CodedString GmSkGetName(uint32_t skill);

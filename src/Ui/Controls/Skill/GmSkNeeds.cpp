@@ -11,7 +11,7 @@ namespace {
 constexpr struct {
     uint32_t bit;
     SkNeeds::Target mark;
-    uint32_t comboState, status;  // a target meets the condition by one of these; the other is 0
+    uint32_t comboState, status;  // the combo state or the status that the target must have; 0: doesn't matter
 } kConditions[] = {{0x02, SkNeeds::kAfterLead, 1, 0},
                    {0x04, SkNeeds::kAfterOffHand, 2, 0},
                    {0x01, SkNeeds::kAfterDual, 3, 0},

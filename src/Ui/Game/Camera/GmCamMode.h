@@ -26,8 +26,8 @@ protected:
 // Following the player's character.
 constexpr uint32_t kGmSkillMounted = 2504, kGmSkillRaised = 3401;  // effects that move the camera
 std::unique_ptr<GmCamMode> GmCamModeFollow(GmCamState& state);
-std::unique_ptr<GmCamMode> GmCamModeFastFollow(GmCamState& state);    // while it walks by keys
-std::unique_ptr<GmCamMode> GmCamModeLockedFollow(GmCamState& state);  // while it follows the pointer
+std::unique_ptr<GmCamMode> GmCamModeFastFollow(GmCamState& state);    // while the player walks by keys
+std::unique_ptr<GmCamMode> GmCamModeLockedFollow(GmCamState& state);  // while the character follows the pointer
 std::unique_ptr<GmCamMode> GmCamModeDuel(GmCamState& state);
 
 // Watching.

@@ -45,7 +45,7 @@ constexpr Tab kTabOrder[] = {kNearby, kGuild, kTeam, kTrade, kAlliance, kWhisper
 Tab GetTabOfKey(uint32_t key) { return Tab(std::ranges::find(kTabRows, key, &TabRow::key) - kTabRows); }
 bool IsFirstUse() { return MsCliGetInstanceType() == kInstanceTown && PrefGetFlag(kPrefNeverChatted); }
 
-// Removes the window's background, and lets the mouse through to the world. In use unless the window is open to stay.
+// Removes the window's background, and lets the mouse through to the world. Used in all modes but kPinned.
 UserWord BareProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrHitTest || msg.code == kFrHitTestOuter) {
         *FrameData<FrHitTest>(data).hit = kFrPartNone;
@@ -179,7 +179,7 @@ class Chat : public GmWindow {
         const Tab tab = GetTabOfKey(key.code);
         if (tab == kTabs || !(key.modifiers & kEvtShift) || !IsEmpty(box)) return;
         PickByKey(tab);
-        FrameKeyHookSet(Frame(), kFrKeyFirst | kFrKeyAnyModifiers);  // keeps the sign itself out of the box
+        FrameKeyHookSet(Frame(), kFrKeyFirst | kFrKeyAnyModifiers);  // so that the key doesn't also type the sign
     }
 
     bool IsEmpty(Child box) const { return !CtlEditGetTextLength(Get(box)); }

@@ -8,7 +8,7 @@ FrameProcedure GmAgentDollProc;
 enum GmAgentDollStyle : uint32_t {
     kGmAgentDollHasGlow = 0x400,
     kGmAgentDollHasBorder = 0x800,
-    kGmAgentDollHasTip = 0x1000,  // with the name
+    kGmAgentDollHasTip = 0x1000,  // a tooltip with the agent's name
 };
 
 constexpr CtlMessage<void(AgentId)> GmAgentDollSetAgent{78};  // 0: nobody

@@ -19,13 +19,13 @@ ChannelColors GetColors(uint32_t channel) {
     constexpr ChannelColors kColors[kChatChannels] = {
         {0xFFE0E0E0, 0xFFFFC060},  // alliance
         {0xFFE0E0E0, 0xFF60A0FF},  // allies
-        {0xFFC0D0FF, 0xFFC0D0FF},  //
+        {0xFFC0D0FF, 0xFFC0D0FF},  // channel 2
         {0xFFFFFFFF, 0xFFFFFF80},  // nearby
-        {0xFFB0B0B0, 0xFFCCCCCC},  //
-        {0xFF50FFDF, 0xFF50FFDF},  //
+        {0xFFB0B0B0, 0xFFCCCCCC},  // channel 4
+        {0xFF50FFDF, 0xFF50FFDF},  // channel 5
         {0xFFFFFFFF, 0xFFFFFFFF},  // emotes
         {0xFFCCCCCC, 0xFFCCCCCC},  // errors
-        {0xFF50FFDF, 0xFFCCCCCC},  //
+        {0xFF50FFDF, 0xFFCCCCCC},  // channel 8
         {0xFFE0E0E0, 0xFF00FF60},  // guild
         {0xFF80FF80, 0xFF80FF80},  // system
         {0xFFE0E0E0, 0xFF80C0FF},  // team

@@ -8,7 +8,7 @@
 
 enum GmCoreAction : uint32_t {
     kGmActionAttack,
-    kGmActionGoTo,  // or follow
+    kGmActionGoTo,  // follows the agent if it is a living character
     kGmActionTalk,
     kGmActionPickUp,
     kGmActionTrade,
@@ -22,7 +22,7 @@ void GmCoreActionPerform(GmCoreAction action, AgentId agent, bool isQuiet = fals
 constexpr UiEventCode<AgLocation> kGmWalkTo{0x100001F0};  // handled by the game view
 
 FrameProcedure GmCoreActionProc;
-// Choose whom the menu is about; only the last call counts. Only agents have actions.
+// Each of these replaces the subject of the menu. The menu offers actions only for agents.
 constexpr CtlMessage<void(AgentId)> GmCoreActionSetAgent{64};
 constexpr CtlMessage<void(const char16_t*)> GmCoreActionSetName{65};
 constexpr CtlMessage<void(const void*)> GmCoreActionSetSubjectA{66}, GmCoreActionSetSubjectB{67};

@@ -210,9 +210,9 @@ private:
         if (wanted != Clamp(wanted)) return Show(true);
         const bool hasGrown = typed >= FrameGetUserData(Get(box));
         FrameSetUserData(Get(box), typed);
-        // Don't change the text while the player types. But if a digit is added, a zero in front has to go, because the
-        // box only takes a few digits. After a deletion such a zero stays: the player may replace it with another
-        // digit.
+        // The text stays as the player types it, with one exception: if a digit is added, a leading zero is removed,
+        // because the box has room for only a few digits. After a deletion a leading zero stays, because the player may
+        // be about to replace it.
         if (hasGrown && text.size() > 1 && text.starts_with(u'0'))
             CtlEditSetText(Get(box), CtlFormat(u"%u", typed).c_str());
         Change(wanted);

@@ -5,8 +5,8 @@
 #include "Engine/Agent/Agent.h"
 
 // Masks have a bit for each EquipSlot.
-bool GmItemSlotMaskHasHeld(uint32_t mask);  // something for a hand
-bool GmItemSlotMaskHasWorn(uint32_t mask);  // something for any other slot
+bool GmItemSlotMaskHasHeld(uint32_t mask);  // whether the mask has a slot for a hand
+bool GmItemSlotMaskHasWorn(uint32_t mask);  // whether the mask has any other slot
 
 // Convert between an agent and the owner number of its items. 0: the agent is neither the player's character nor one of
 // its heroes.

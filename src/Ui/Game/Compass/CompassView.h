@@ -44,7 +44,7 @@ struct CompassView {
         return DiscToFrame(Hold(WorldToDisc(world), radius));
     }
 
-    float side = 1, bottom = 0;  // the square's, in the frame
+    float side = 1, bottom = 0;  // the square's side, and its lower edge within the frame
     Vec2 center = {};
     Vec2 facing = {1, 0};
 };

@@ -77,7 +77,7 @@ CodedString RewardText(TextId text, const ChCliReward& reward) {
 }
 
 class QuestComplete : public UiWindow {
-    enum Child { kTitle, kRewards, kModel };  // each ends with the timer that has its number
+    enum Child { kTitle, kRewards, kModel };  // each disappears when the timer with its number ends
     static constexpr uint32_t kTimerCheck = 3;
 
     void OnCreate(UserWord) override {

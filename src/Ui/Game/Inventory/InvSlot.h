@@ -15,7 +15,7 @@ enum InvSlotState : uint32_t {
     kInvTakesSpareBags = 0x1,
     kInvTakesBagsInUse = 0x2,
     kInvTakesItems = 0x4,
-    kInvIsUnusable = 0x8,  // the item is worn, but the hand is busy with something else
+    kInvIsUnusable = 0x8,  // the item is worn, but not in use: the hands hold something else
     kInvIsInWeaponSet = 0x20,
     kInvIsMarked = 0x40,
     kInvHasTipAtLeft = 0x80,     // the tooltip appears on the left
@@ -87,7 +87,8 @@ struct InvSlotFacts {
 GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t dragged);
 bool InvSlotHasUsualBag(const InvSlotFacts& slot);  // the cell holds a carried bag that takes any kind of item
 
-bool InvIsOwn(uint32_t owner);  // false: the items belong to a hero, whom the notices report as well
+// Returns false if the items belong to a hero. Notices about items report those as well.
+bool InvIsOwn(uint32_t owner);
 
 // Tells clicks on a cell from drags of its item, and begins the drags.
 class InvGrip {

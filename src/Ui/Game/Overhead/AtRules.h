@@ -13,7 +13,7 @@ constexpr FrRect AtMoved(const FrRect& rect, Vec2 by) {
 }
 FrRect AtCenterInView(Vec2 center, Vec2 size, float viewWidth);  // kept between the view's left and right edge
 
-// Returns how far each rectangle must rise so that it covers none with a lower middle. Of two at the same height, the
+// Returns how far each rectangle must rise to clear those whose middle is lower. If two are at the same height, the
 // later one rises.
 std::vector<float> AtStack(std::span<const FrRect> rects);
 // Returns how far `rect` moves to one side, -1 (left) or 1, to be clear of the others. This may be farther than

@@ -178,7 +178,7 @@ class AtnPartyCategory : public UiStackWindow {
     }
 
     AtnGroup Group() const { return AtnGroup(FrameGetId(Frame())); }
-    uint32_t CollapsedFlag() const { return Group() == kAtnStandings; }  // the flags 0 and 1 of the preferences
+    uint32_t CollapsedFlag() const { return Group() == kAtnStandings; }  // an index for PrefGetFlag, 0 or 1
     bool IsOpen() const { return Group() == kAtnEntrants || !PrefGetFlag(CollapsedFlag()); }
 };
 
