@@ -37,7 +37,7 @@ std::decay_t<std::invoke_result_t<Question, View&>> Ask(AgentId agent, Question 
     return std::invoke(question, *view);
 }
 
-// What the character's view shows by now or, without a view, what the server has reported.
+// Returns what the character's view shows at the moment or, without a view, what the server has reported.
 const CharData& DataOf(AgentId agent) {
     static const CharData s_unknown;
     if (const AvCharView* view = AvCharLookup(agent)) return view->vitals.Shown();

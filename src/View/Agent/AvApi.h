@@ -53,7 +53,7 @@ Vec3 AvGetAgentPosition(AgentId agent);
 Vec2 AvGetAgentFacing(AgentId agent);
 Vec3 AvGetAgentVelocity(AgentId agent);
 float AvGetAgentHeight(AgentId agent);
-// Returns how far above the feet its name is shown: clear of the head and the health bar.
+// Returns how far above the feet the agent's name is shown: clear of the head and the health bar.
 float AvGetAgentNameHeight(AgentId agent);
 uint32_t AvGadgetGetTypeFlags(AgentId gadget);
 uint32_t AvItemGetItem(AgentId item);

@@ -69,7 +69,7 @@ class IdleViews : public AgentViews {
 };
 
 class StateViews : public IdleViews {
-    // Characters come and go.
+    // Creating and removing characters, and what happens to them.
     void AvCreateCharacter(AgentId agent, uint32_t owner) override { AvCreatePlayerCharacter(agent, owner, 0); }
     void AvCreatePlayerCharacter(AgentId agent, uint32_t owner, uint32_t player) override {
         MakeRoom(agent);

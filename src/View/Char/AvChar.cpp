@@ -222,7 +222,7 @@ void AvCharView::SetDead(bool isDead) {
     SetGroundAligned(isDead);
 }
 
-// Another character's action may be in progress now, so this one only falls with its own next update.
+// The character only falls with its own next update, because another character's action may be in progress now.
 void AvCharView::Die() {
     vitals.Shown().EmptyMeters();
     if (m_allegiance != kAllegianceAlly) AvSelectForget(Id(), false);

@@ -1,5 +1,5 @@
-// What is known of a character, with or without a view. The record changes as soon as the server reports something. A
-// view shows a copy, which only changes when the event is seen, such as a blow that lands.
+// What is known about a character, with or without a view. The record changes as soon as the server reports something.
+// A view shows a copy, which changes only when the player sees the event, such as a blow that lands.
 #pragma once
 
 #include "Client/AgentViews.h"
@@ -12,11 +12,12 @@ struct CharMeter {  // the values are fractions of the maximum
     void SetMaximum(uint32_t points, bool isDead);  // keeps the number of missing points
 
     float reportedRate = 0, shownRate = 0;
-    float reported = 1;  // the server's current limit for `shown`
+    float reported = 1;  // the server's value; Displayed returns no more than this
     float shown = 1;
     uint32_t maximum = 0;
 };
-float MeterAdd(float value, float delta);  // returns at most 1, and nothing below 0 unless `value` was
+// Returns the sum, limited to 0 to 1. A `value` that is already negative may stay so, but never falls further.
+float MeterAdd(float value, float delta);
 
 struct CharData {
     static constexpr uint8_t kNoLevel = 255;

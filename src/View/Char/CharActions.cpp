@@ -64,7 +64,8 @@ void AvCharDefer(void (*callback)()) {
     s_order.deferred.push_back({callback, ++s_order.lastNumber, AvTriggerGetClock()});
 }
 
-// Ignores the first seconds on a map, when files are being read and everything is slow.
+// Returns whether the oldest report has waited too long. The first seconds on a map don't count: files are being read
+// then, and everything is slow.
 bool AvCharIsLagging() {
     constexpr double kSettledSeconds = 30, kLongestSeconds = 5;
     const double now = AvTriggerGetClock();
@@ -111,7 +112,8 @@ void CharActions::Step() {
     }
 }
 
-// Plays the queue, at least its first action. While one waits for its moment, only others that do so, too, can follow.
+// Plays the queued actions, at least the first. While the character waits for a moment of one action, only actions that
+// wait for a moment, too, can follow.
 void CharActions::Pump() {
     while (!m_queue.empty()) {
         CharAction& action = m_queue.front();

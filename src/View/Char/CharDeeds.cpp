@@ -13,7 +13,7 @@ namespace {
 constexpr float kAlternateFactor = 1.25f;
 constexpr uint32_t kBladeStreak = 1, kArrowStreak = 2;
 
-// How long the next cast takes, whoever makes it, if the server has said so. Otherwise the skill's own time counts.
+// The duration of the next cast, whoever makes it, if the server has set one. Otherwise the skill's own time applies.
 std::optional<float> s_nextCastSeconds;
 
 void EngageTarget(AgentId target) {
@@ -230,7 +230,7 @@ void CharDeeds::Cast(const AvAction::Cast& cast) {
     FrameBroadcast(kAvSkillStarted, {m_view.Id(), cast.skill, seconds, seconds});
 }
 
-// A skill that is an attack may still be in kAttackHold, which nothing else would end.
+// An attack skill may have put the character into kAttackHold, and nothing else would end that.
 void CharDeeds::StopSkill() {
     CancelSwing();
     const CharState state = m_view.motion.State();
@@ -257,7 +257,7 @@ void CharDeeds::ShowInterruption() {
 // Projectiles and hits.
 
 void CharDeeds::Launch(const AvAction::Launch& launch) {
-    constexpr uint32_t kOwnSpear = 143;  // the effect that stands for the spear in its hand
+    constexpr uint32_t kOwnSpear = 143;  // the effect that stands for the spear in the thrower's hand
     constexpr float kTargetHeight = 24, kGroundRadius = 5;
     constexpr uint32_t kMuzzle = 0xAFF10225;
     const bool hasMuzzle = m_view.look.AnimSet().HasLinkPoint(kMuzzle);

@@ -10,7 +10,7 @@ struct SkillRecord;
 
 struct CharBlow {
     bool isCritical = false, spareFlinch = false, isSilent = false;
-    std::optional<uint32_t> damageType;  // none: it sounds like the weapon
+    std::optional<uint32_t> damageType;  // none: the blow sounds like the attacker's weapon
 };
 enum class CharImpact { kHit, kBlocked, kCritical };
 

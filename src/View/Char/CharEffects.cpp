@@ -184,8 +184,8 @@ void CharEffects::ApplyFirst() {
     std::visit(Shower(taken.front()), taken.front().what);
 }
 
-// Applies the queue up to `last`, even what still waits for an action. A character that is about to fall doesn't
-// flinch.
+// Applies the queued effects up to `last`, even those that still wait for an action. A character that is about to fall
+// doesn't flinch.
 void CharEffects::ApplyUpTo(const CharEffect& last) {
     const auto end = std::ranges::find_if(m_queue, [&](const CharEffect& effect) { return &effect == &last; });
     if (std::any_of(m_queue.begin(), end, std::mem_fn(&CharEffect::Fells)))

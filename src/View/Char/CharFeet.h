@@ -15,7 +15,7 @@ public:
 
     bool DrawShadow(float seconds);  // true: this has also advanced the model's time
     void DropShadow() { m_shadow.Reset(); }
-    void FadeShadow(float seconds) { AvShadowFadeOut(m_shadow, seconds); }  // 0 seconds bring it back
+    void FadeShadow(float seconds) { AvShadowFadeOut(m_shadow, seconds); }  // 0 seconds: the shadow comes back
 
 private:
     void Step(uint32_t foot);

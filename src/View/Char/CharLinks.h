@@ -7,7 +7,7 @@
 #include "View/Marks/AvGhost.h"
 
 enum class CharLink {
-    kArrow,  // in its hand, until the shot
+    kArrow,  // in the character's hand until the shot
     kAura,
     kArenaSign,
     kMarker,
@@ -35,7 +35,7 @@ public:
     void Clear(std::optional<CharLink> kept = {});  // removes all others at once
     // Detaches all objects from a body that is about to be replaced. Poll attaches them to the new one.
     void LetGo();
-    bool Has(CharLink kind) const;  // false also while its file is missing
+    bool Has(CharLink kind) const;  // false also while the object's file is missing
 
     void ShowMarker(uint32_t row);
     void HideMarkers();

@@ -152,7 +152,7 @@ uint32_t CharLook::HitMaterial(uint32_t slot) const {
     return materials ? materials : kFlesh;
 }
 
-// Colours. A character's cape is only painted when it first comes into sight, just before it is drawn.
+// Colours and capes. They are first applied when the character comes into sight, just before it is drawn.
 
 void CharLook::ComeIntoSight() {
     if (!std::exchange(m_hasBeenInSight, true)) ApplyColors();

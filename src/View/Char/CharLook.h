@@ -49,7 +49,7 @@ private:
 
     AvCharView& m_view;
     Body m_body;
-    HCompositePlayer m_player = nullptr;  // the same composite as in `m_body`; null: no player's
+    HCompositePlayer m_player = nullptr;  // the composite in `m_body`, if it is a player's; otherwise null
     std::optional<Body> m_form;
     uint32_t m_generation = 0;
 

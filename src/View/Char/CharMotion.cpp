@@ -109,7 +109,7 @@ void CharMotion::Start(CharSequence sequence, float seconds) {
 void CharMotion::ForgetModel() {
     m_view.triggers.Cancel(CharTrigger::kSequenceEnd);
     m_sequence.index = kAvNoSequence;
-    // The new model doesn't fall again, but lies there.
+    // A character that was just dying doesn't fall again with its new model: it already lies still.
     if (m_state == kDying && Has(kCharWaits)) m_view.OnCameToRest();
 }
 

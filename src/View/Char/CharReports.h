@@ -24,7 +24,7 @@ struct CharEffect {
         const AvCharChange* change = std::get_if<AvCharChange>(&what);
         return change ? std::get_if<Kind>(change) : nullptr;
     }
-    bool Fells() const;  // it kills or knocks down
+    bool Fells() const;  // whether the effect kills the character or knocks it down
 
     std::variant<AvCharEffect, AvCharChange, CharLevelUp> what;
     AvCharView* view = nullptr;
@@ -35,7 +35,7 @@ struct CharEffect {
 };
 
 struct CharAction {
-    ~CharAction();  // its effects no longer wait
+    ~CharAction();  // its effects then no longer wait for it
 
     AvCharAction what;
     AgentId agent = 0;
@@ -80,7 +80,7 @@ public:
 
     // Plan schedules a moment of an action. When it comes, the actions that wait for it are completed.
     AvTrigger& Plan(CharTrigger moment, float delay, uint32_t key = 0);
-    void CancelOne(CharTrigger type);  // the oldest for which no action waits
+    void CancelOne(CharTrigger type);  // the oldest moment of this type for which no action waits
 
 private:
     using Actions = std::list<CharAction>;

@@ -4,7 +4,7 @@
 #include "Base/rtl/Types.h"
 
 enum class CharState : uint8_t {
-    // Standing. The status can ask it to lurk, to sit or to crouch.
+    // Standing. The character's status can make it lurk, sit or crouch.
     kCrouchIdle,
     kSitIdle,
     kIdle,
@@ -95,7 +95,7 @@ enum CharStateFlags : uint32_t {
     kCharCasts = 0x1,
     kCharMoves = 0x8,
     kCharIsDown = 0x10,
-    kCharWaits = 0x400,  // its next actions have to wait
+    kCharWaits = 0x400,  // the character's next actions have to wait
 };
 
 struct CharStateRow {
@@ -104,7 +104,7 @@ struct CharStateRow {
         kAttacks = 0x2,         // the next attack is a follow-up
         kKeepsAttack = 0x4,     // the next attack stays a follow-up if it was one
     };
-    uint32_t families[2];  // none: the caller of CharMotion::Set chooses the sequence
+    uint32_t families[2];  // both kNone: the caller of CharMotion::Set chooses the sequence
     uint32_t priority;
     uint32_t playFlags;
     uint32_t flags;  // the CharStateFlags that are set during this state

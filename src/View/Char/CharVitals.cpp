@@ -12,7 +12,8 @@ void CharVitals::ChangeHealth(AgentId source, float delta, float applied, uint32
     if (!m_shown.IsDead()) m_shown.meters[kAvHealth].Add(applied);
 }
 
-// Shows only what the player's character gives or takes.
+// Shows only what the player's character causes or suffers, and to observers also what the character that they follow
+// suffers.
 void CharVitals::ShowHealthChange(AgentId source, float delta, uint32_t skill, AvFloatKind kind) const {
     constexpr uint32_t kPainColor = 0xFFFF8080;
     const AvCharView* giver = AvCharLookup(source);

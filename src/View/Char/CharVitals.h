@@ -1,4 +1,4 @@
-// A character's meters and status, as far as their changes have been seen. They lag behind the server's reports.
+// A character's meters and status as the player sees them. They lag behind the server's reports.
 #pragma once
 
 #include "View/Char/AvCharData.h"

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr uint32_t kLips = 866041874;  // a bone sequence, from closed to wide open
+constexpr uint32_t kLips = 866041874;  // a bone sequence in which the mouth opens
 
 }  // namespace
 

@@ -34,7 +34,7 @@ using CiCliState = ServiceState<CiCliContext, kPropCinematics>;
 
 CiCliContext& State() { return CiCliState::Get(); }
 
-// The map, the views and the downloader need exactly one end for each beginning.
+// The map, the views and the downloader must hear exactly once that a cinematic begins, and once that it ends.
 
 void Begin(bool hasScript) {
     if (State().cinematic->HasBegun()) return;

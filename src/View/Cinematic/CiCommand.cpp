@@ -56,7 +56,7 @@ constexpr CiCommand kCommands[] = {
     {kPostProcOff, {kShort}},                      // ms
     {kPostProcFocusColor, {kByte, kByte, kByte}},  // two in percent, colour
     {kTerrainUpdate, {kByte}},
-    {kRepeatGroup, {kByte}},  // how often
+    {kRepeatGroup, {kByte}},  // the number of repetitions
 };
 
 }  // namespace

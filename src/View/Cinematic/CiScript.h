@@ -21,7 +21,8 @@ struct CinematicCommand {
 };
 
 struct CiScript {
-    struct Track {  // the last unbroken run of its commands
+    // A range of `commands`. If other tracks' commands interrupt a track, only its last range is kept.
+    struct Track {
         uint32_t first = 0, count = 0;
     };
     std::vector<CinematicCommand> commands;
@@ -35,4 +36,4 @@ struct CiScript {
 CiScript CinematicParse(ByteCursor bytes);
 
 constexpr float kCiHalfTurn = std::numbers::pi_v<float>, kCiFullTurn = 2 * kCiHalfTurn;
-float CiWrapAngle(float radians);  // returns at most half a turn either way
+float CiWrapAngle(float radians);  // returns the same direction, from -pi to pi

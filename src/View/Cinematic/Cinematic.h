@@ -25,11 +25,11 @@ public:
     bool HasBegun() const { return m_hasBegun; }
 
 private:
-    using Event = CinematicCommand;  // its time is that of `m_clock`
+    using Event = CinematicCommand;  // `time` is counted by `m_clock` here, not from the start of the track
 
     void RepeatGroup(float time, uint32_t group, uint32_t count);
 
-    // CiExecute.cpp
+    // Defined in CiExecute.cpp.
     void Execute(const Event& event);
     void Direct(const CiTokens::Character& character, const Event& event);
     HSound PlaySound(uint32_t flags, uint32_t file, uint32_t percent, std::optional<Vec3> place = {});

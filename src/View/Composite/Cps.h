@@ -1,6 +1,6 @@
 // Composites: the models of characters, put together while the game runs. A player is a skeleton, a face, hair, body
-// parts and armour, painted and dyed on a few shared textures; a monster is one model. Both hold what they carry.
-//
+// parts and armour, painted and dyed on a few shared textures; a monster is one model. Both can hold items in their
+// hands.
 //     CpsCreated<HCompositePlayer> hero = CpsPlayerCreate(0, kCpsFullSize, appearance, place);
 //     CpsSetEquipment(hero.composite, kEquipChest, item);
 //     CpsUpdate();  // once a frame, before models are drawn: only here do changes reach them

@@ -238,7 +238,8 @@ bool CIComposite::Update() {
 
 // For all composites.
 
-// A crowd gets one step per call, which takes about as long as animating fifty figures.
+// Updates the composites that have changed. Those of a crowd share one step of work per call, which takes about as long
+// as animating fifty figures.
 void CpsUpdate(bool isHurried) {
     // Adds a step for every fifty composites, so that a large crowd doesn't take forever.
     constexpr size_t kForAnother = 50;

@@ -10,8 +10,9 @@ class CompositeComponent {
 public:
     using Dye = std::optional<GrColorChange>;
 
-    // Keeps the dyes. With kCpsTexMayLack, missing textures are left out until TakeArrivals finds them. Without it, the
-    // edits that Paint makes wait for them, and so do all other edits of the canvas.
+    // Changes the piece, but keeps the dyes. With kCpsTexMayLack, missing textures are left out until TakeArrivals
+    // finds them. Without it, the canvas shows what Paint has drawn, and everything drawn after that, only when they
+    // have arrived.
     void Set(CompositeId id, uint32_t sex, CpsSizeClass size, uint32_t cacheFlags = kCpsTexMayLack);
     void SetItemDye(uint32_t dye, uint32_t itemFlags, uint32_t tint);
     void SetDye(CpsAtlas atlas, const Dye& dye) { m_paints[atlas].dye = dye; }

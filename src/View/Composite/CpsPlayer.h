@@ -47,7 +47,8 @@ private:
     void Paint(uint32_t component);
     struct Pieces {
         std::vector<uint32_t> files;
-        std::array<std::optional<size_t>, kConstComponents> ofItems;  // the indices of the items' files
+        // indices into `files`; none: no item with a shape
+        std::array<std::optional<size_t>, kConstComponents> ofItems;
     };
     Pieces ChoosePieces() const;
     void Assemble();

@@ -14,7 +14,8 @@ enum CpsTexFlags : uint32_t {
     // At half size, the texture is made from the full-size file. At full size, it is made from the half-size file until
     // its own arrives.
     kCpsTexFromTwin = 0x2,
-    // Gives null until the file arrives. Otherwise edits with a missing texture would delay all later ones.
+    // CpsTexCacheGet gives null until the file arrives. Without this flag, edits that need the missing texture delay
+    // all later ones.
     kCpsTexMayLack = 0x4,
 };
 struct CpsTexture {

@@ -41,7 +41,7 @@ private:
 
     float m_age = 0, m_alphaOwed = 0;
     uint32_t m_added = 0;
-    Edge m_before, m_last;  // where the edge was when segments were last added (`m_last`), and the time before
+    Edge m_before, m_last;  // the last two positions at which segments were added
     std::vector<Segment> m_segments;
     std::vector<size_t> m_faded;
     std::optional<size_t> m_newest;

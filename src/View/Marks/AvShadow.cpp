@@ -74,7 +74,7 @@ struct Shadows {
     std::optional<Studio> studio;
     std::vector<Owned<HGrTexture>> freePictures;
     uint32_t pictures = 0;
-    uint32_t promised = 0;            // the number of free pictures that new shadows mustn't take
+    uint32_t promised = 0;            // how many free pictures are reserved for shadows that are about to change
     std::vector<Shadow*> assignable;  // all but those of giants
     std::vector<Shadow*> swapping;
     std::vector<HGrModel> drawn;
@@ -207,7 +207,7 @@ bool Shadow::Update(HModel model, const AvShadowFrame& frame) {
 
 Shadow& Get(HShadow shadow) { return *HandleGet<Shadow>(shadow, 0); }
 
-// Lists the shadows that have a picture but shouldn't, and those that should but haven't.
+// Lists the shadows that have a picture but shouldn't, and those that have none but should.
 void ChooseSwaps(const Vec3& around) {
     std::ranges::sort(s->assignable, {}, [&](const Shadow* shadow) {
         return shadow->comesFirst ? -1 : Vec3LengthSquared(shadow->position - around);

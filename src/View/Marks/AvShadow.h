@@ -32,8 +32,8 @@ void AvShadowFadeOut(HShadow shadow, float seconds);
 bool AvShadowIsShaped(HShadow shadow);
 GrArgb AvShadowGetColor(HShadow shadow);  // how much it darkens each channel of the ground's colour
 
-// Call these once per frame. The first two choose the shadows with a silhouette: those nearest to an agent or a point.
-// AvShadowCommitSwaps changes the shadows that have faded out for this.
+// Call these once per frame. The first two choose the shadows that get a silhouette: those nearest to an agent or a
+// point. A shadow whose kind has to change fades out first, and then AvShadowCommitSwaps changes it.
 void AvShadowAssignTextures(AgentId around);
 void AvShadowAssignTexturesAt(const Vec3& point);
 void AvShadowCommitSwaps();

@@ -23,7 +23,8 @@ AvInstanceType AvMapGetInstanceType();
 uint32_t AvMapGetMapType();
 uint32_t AvMapGetMapFlags();
 bool AvMapShowsTeamColors();
-bool AvMapAppears();  // in its first seconds: composites are then finished at once, even if that makes frames slow
+// Returns whether the map has only just appeared. Composites are then finished at once, even if that makes frames slow.
+bool AvMapAppears();
 Vec3 AvMapGroundPoint(const MapPoint& point);
 
 // Returns null if the file is missing or can't be shown: it is better to leave out an effect than to show a pillar.

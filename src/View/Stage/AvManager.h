@@ -50,8 +50,8 @@ bool AvIsSpectating();  // an observer, or the camera follows somebody other tha
 void AvSetFocusPoint(const Vec3& point);
 const Vec3& AvGetFocusPoint();
 
-// Names, marks and targets. Calls are counted: they are hidden until each AvHideAgents is matched by an AvShowAgents.
-// Both return the count, which is below 0 while they are hidden.
+// Names, marks and targets are hidden until each call of AvHideAgents is matched by one of AvShowAgents. Both return a
+// count that is below 0 until then.
 int32_t AvHideAgents();
 int32_t AvShowAgents();
 bool AvAgentsShown();

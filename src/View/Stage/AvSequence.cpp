@@ -8,7 +8,7 @@
 namespace {
 
 constexpr uint32_t kNone = kAvNoFamily;
-// While a character plays one of its actions, an attached model that lacks the same sequence plays this one.
+// Models that are attached to a character play this sequence if they lack the one for the character's current action.
 constexpr uint32_t kInAction = NameKey("imotion");
 
 struct Family {

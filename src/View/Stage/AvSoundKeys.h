@@ -6,7 +6,7 @@
 // In the order of AvModelSound: a projectile lands, an unused one, three degrees of pain, a weapon is swung.
 constexpr auto kAvModelSoundKeys = NameKeys({"mland", "vacquir", "vdmgmin", "vdmgmod", "vdmgmaj", "gswing"});
 
-// Steps. `foot` is 0 or 1, `profession` 1 to 10, and `surface` 1 to 12. The first of each give "flmdirt". The second
+// Steps. `foot` is 0 or 1, `profession` 1 to 10, and `surface` 1 to 12. The lowest values give "flmdirt". The second
 // letter changes with the foot ("r" for the right one), the third with the profession (alphabetically from "m"), and
 // the fifth with the surface (from "i").
 constexpr uint32_t kAvStepProfessions = 10, kAvStepSurfaces = 12;

@@ -15,7 +15,7 @@
 struct AvTrigger {
     uint32_t type, key;     // the owner finds the trigger by these
     uint64_t number;        // counts up from 1
-    double due;             // in seconds, as AvTriggerGetClock
+    double due;             // in seconds, on the clock of AvTriggerGetClock
     bool hasFired = false;  // already set while the action is running
     std::function<void()> action;
     Link<AvTrigger> link;
