@@ -1,4 +1,4 @@
-// Files in which words tell where others are, counted from themselves.
+// Builds files in which words point to other data, as offsets from the word itself.
 #pragma once
 
 #include <cstdint>
@@ -21,7 +21,7 @@ public:
         for (int i = 0; i < 4; ++i) bytes[at + i] = char(word >> 8 * i);
     }
     void PointHere(uint32_t from) { Set(from, Size() - from); }
-    // A table that points to `count` records, which `add` appends.
+    // Adds a table that points to `count` records, which `add` appends. The word at `from` points to the table.
     void AddTable(uint32_t from, size_t count, const std::function<void(size_t)>& add) {
         PointHere(from);
         const uint32_t table = Size();

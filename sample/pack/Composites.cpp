@@ -55,7 +55,8 @@ private:
     }
     void ReadRecord(bool isArmour) {
         const auto id = Read<uint32_t>();
-        if (id + isArmour < m_records.size() || id > kHighestId) Refuse("the numbers of records go up, from 1");
+        if (id + isArmour < m_records.size() || id > kHighestId)
+            Refuse("records are numbered in ascending order, from 1");
         m_records.resize(m_first = id + isArmour);
         if (!isArmour) return void(m_records.emplace_back());
         const auto itemClass = Read<uint32_t>();
@@ -81,7 +82,7 @@ private:
 
     std::array<Lists, kRaces * kProfessions> m_lists;
     std::vector<Record> m_records{1};
-    uint32_t m_first = 0;  // of the records that are being filled
+    uint32_t m_first = 0;  // the first of the records that are being filled
 };
 
 }  // namespace

@@ -82,7 +82,7 @@ std::string CompileModelText(const fs::path& path, const std::string& source) {
     });
 }
 std::string CompileModel(const fs::path& path) { return CompileModelText(path, ContentRead(path)); }
-// A piece is two models: it is made to fit a man, and a woman.
+// A piece is compiled into two models: one fits men, the other women.
 std::string CompilePiece(const fs::path& path, uint32_t part) try {
     return CompileModelText(path, (part ? "include woman\n" : "include man\n") + ContentRead(path));
 } catch (const std::exception& error) {
@@ -90,13 +90,13 @@ std::string CompilePiece(const fs::path& path, uint32_t part) try {
 }
 std::string CompileGround(const fs::path& path) { return GroundCompile(ContentRead(path)); }
 
-// The default archive for a while, as the engine reads models from there.
+// Sets up a temporary default archive, from which the engine can read models.
 class ScratchArchive {
 public:
     ScratchArchive() {
         if (!m_archive) Refuse(m_path, "can't be made");
         FileArchiveSetDefault(m_archive);
-        fs::remove(m_path);  // it lasts until it is closed, and no longer where the program is killed
+        fs::remove(m_path);  // the open file stays usable, and is gone even if the program gets killed
     }
     ~ScratchArchive() {
         FileArchiveSetDefault(m_before);
@@ -110,7 +110,7 @@ private:
     Owned<HArchive> m_archive{FileArchiveOpen(m_path.u16string().c_str(), kFileRead | kFileWrite)};
 };
 
-// A map lies in a folder of the content, and its models in any other.
+// A map's models are in other subfolders of the content.
 std::string CompileMap(const fs::path& path) {
     const ScratchArchive models;
     auto include = [&](const std::string& name) { return ContentRead(path.parent_path() / (name + ".txt")); };
@@ -124,7 +124,7 @@ std::string CompileMap(const fs::path& path) {
     return MapCompile(ContentRead(path), {include, provide});
 }
 
-// The file holds the path of a map.
+// The source holds the path of a map.
 std::string CompileMinimap(const fs::path& path) {
     const std::string line = ContentRead(path);
     const fs::path map = path.parent_path() / line.substr(0, line.find('\n'));
@@ -132,7 +132,7 @@ std::string CompileMinimap(const fs::path& path) {
     return MapCompileMinimap(ContentRead(map), {include, nullptr});
 }
 
-// Faults are told with the name of the file that has them.
+// Errors name the file in which they are.
 template <std::string (*Compile)(const fs::path&)>
 std::string CompileNamed(const fs::path& path, uint32_t) {
     try {
@@ -142,7 +142,7 @@ std::string CompileNamed(const fs::path& path, uint32_t) {
     }
 }
 
-// Sources that the game doesn't read as they are, by the extensions of their names.
+// Compilers for sources that the game can't read as they are, by file extension.
 struct Compiler {
     const char* extension;
     std::string (*compile)(const fs::path& path, uint32_t part);
@@ -190,7 +190,7 @@ std::optional<ContentFile> ContentParseName(const fs::path& path) {
     if (digits == 0 || (digits != name.npos && name[digits] != '-')) return {};
     size_t streamAt = name.rfind(kStream);
     std::string stream = streamAt == name.npos ? "0" : name.substr(streamAt + kStream.size());
-    if (stream.find_first_not_of("0123456789") != stream.npos) stream = "0";  // a word of the title
+    if (stream.find_first_not_of("0123456789") != stream.npos) stream = "0";  // "-stream" is part of the title
 
     ContentFile file = {ParseNumber(path, name.substr(0, digits), 0x7FFFFFFF), 0, path};
     if (file.id == 0) Refuse(path, "the numbers begin with 1");
@@ -224,7 +224,8 @@ std::string ContentRead(const fs::path& path) {
 std::string ContentCompile(const ContentFile& file) {
     const Compiler* compiler = FindCompiler(file.path);
     if (!compiler) return ContentRead(file.path);
-    if (compiler->compile == CompileNeeds) return CompileNeeds(file.path, 0);  // it depends on which files there are
+    // Never cached, because it depends on which files exist.
+    if (compiler->compile == CompileNeeds) return CompileNeeds(file.path, 0);
     return ContentCacheGet(file, [&] { return compiler->compile(file.path, file.part); });
 }
 

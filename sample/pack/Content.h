@@ -1,13 +1,14 @@
-// A content folder: the files that go into the data archive, as people write them. A name begins with the number under
-// which the game opens the file; a title may follow, and the stream when it isn't 0. Folders are for people too.
+// A content folder: the files that go into the data archive, in forms that people can write. A file's name begins with
+// the number under which the game opens the file. A title may follow, and the stream if it isn't 0. Subfolders only
+// keep things tidy.
 //
 //     3.ini
 //     interface/96337-layouts.ini
 //     models/13290-harbour.mdl
 //     models/13290-harbour-stream2.mdl
 //
-// Some sources make several files, which take the numbers from theirs on. Other names, like README.md, stay out of the
-// archive.
+// Some sources are compiled into several files, which get consecutive numbers from the source's number on. Files whose
+// names don't begin with a number, such as README.md, aren't packed.
 #pragma once
 
 #include <cstdint>
@@ -19,31 +20,31 @@
 
 #include "Base/rtl/RtlMath.h"
 
-// A file "NUMBER.needs" names folders, one a line. It becomes this mark and the numbers of all files in them, which the
-// file server then hands out with it.
+// A file "NUMBER.needs" names folders, one per line. It is compiled into this mark and the numbers of all files in
+// these folders. When a game asks for it, the file server sends all of them.
 constexpr std::string_view kContentNeedsMark = "NEED";
 
 struct ContentFile {
     uint32_t id;
     uint8_t stream;
     std::filesystem::path path;
-    uint32_t part = 0;  // of the files that the source makes
+    uint32_t part = 0;  // which of the files that the source is compiled into
 };
 
-// Nothing: the name is none of content. One that can't be meant, like stream 300, throws.
+// Returns nothing if the name isn't that of a content file. Throws if a number in it is impossible, such as stream 300.
 std::optional<ContentFile> ContentParseName(const std::filesystem::path& path);
 
-// In the order of their numbers. Throws when two files have the same one.
+// Returns the files in the order of their numbers. Throws if two have the same number.
 std::vector<ContentFile> ContentFind(const std::filesystem::path& folder);
 
-// The bytes that the game reads: those of the file, or what its compiler makes of them.
+// Returns the bytes that the game reads: those of the file, or what its compiler makes of them.
 std::string ContentCompile(const ContentFile& file);
-std::string ContentRead(const std::filesystem::path& path);  // as it is
+std::string ContentRead(const std::filesystem::path& path);  // the source itself
 
-// What a client will make of a map.
+// The parts of a map as a client expands them.
 struct ContentMap {
-    std::vector<uint8_t> paths;                 // for PathImport; empty: that is no map
-    std::function<float(Vec2 place)> altitude;  // of the ground, a z: it is positive below the sea
-    std::vector<uint8_t> floor;                 // for PeImport; empty: the map has none of its own
+    std::vector<uint8_t> paths;                 // for PathImport; empty: the file isn't a map
+    std::function<float(Vec2 place)> altitude;  // the ground's z, which is positive below sea level
+    std::vector<uint8_t> floor;                 // for PeImport; empty: the map has no floor of its own
 };
 ContentMap ContentExpandMap(uint32_t map, const std::function<std::string(uint32_t id)>& read);

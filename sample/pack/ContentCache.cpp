@@ -10,14 +10,14 @@ namespace {
 
 namespace fs = std::filesystem;
 
-using Sources = std::map<std::string, size_t>;  // what each held
-thread_local Sources* t_sources;                // of what is being compiled
+using Sources = std::map<std::string, size_t>;  // each source's path and fingerprint
+thread_local Sources* t_sources;                // those of the file that is being compiled; null: none is
 
 size_t Fingerprint(const std::string& bytes) { return std::hash<std::string>()(bytes); }
 
 std::string ReadRest(std::istream&& in) { return (std::ostringstream() << in.rdbuf()).str(); }
 
-// Empty: the file isn't of the sample world.
+// Finds the project's folder. Empty: the file isn't part of the sample world.
 fs::path FindProject(const fs::path& file) {
     for (fs::path folder = file; folder.has_relative_path(); folder = folder.parent_path())
         if (folder.filename() == "content" && fs::exists(folder.parent_path() / "pack/ContentCache.cpp"))
@@ -32,7 +32,8 @@ size_t FingerprintCompilers(const fs::path& project) {
     return sum;
 }
 
-// An entry is the compilers' fingerprint, the number of sources, each with its own, and after a line break the result.
+// An entry has the compilers' fingerprint, the number of sources, their paths and fingerprints, a line break, and the
+// result.
 std::optional<std::string> Load(const fs::path& entry, size_t compilers, Sources& sources) {
     std::ifstream in(entry, std::ios::binary);
     size_t madeBy, count;
@@ -45,7 +46,8 @@ std::optional<std::string> Load(const fs::path& entry, size_t compilers, Sources
     return ReadRest(std::move(in));
 }
 
-// Others may do the same meanwhile. Where nothing can be written, nothing is kept.
+// Stores an entry. Other processes may store the same one, so it is written under another name first. Without write
+// access, nothing is kept.
 void Store(const fs::path& entry, size_t compilers, const Sources& sources, const std::string& result) {
     std::error_code ignored;
     fs::create_directories(entry.parent_path(), ignored);
@@ -60,7 +62,8 @@ void Store(const fs::path& entry, size_t compilers, const Sources& sources, cons
 
 std::string ContentCacheGet(const ContentFile& file, const std::function<std::string()>& compile) {
     const fs::path path = fs::weakly_canonical(file.path), project = FindProject(path);
-    if (project.empty() || t_sources) return compile();  // what one source needs of another counts as its own
+    // Files that are compiled for another source count as that one's sources.
+    if (project.empty() || t_sources) return compile();
     static const size_t s_compilers = FingerprintCompilers(project);
     const fs::path entry = project / "build/content" / (path.filename().string() + '-' + std::to_string(file.part));
     if (Sources old; auto kept = Load(entry, s_compilers, old)) return *kept;

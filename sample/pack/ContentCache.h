@@ -1,5 +1,5 @@
-// Compiling the sample world takes seconds, and every test and every start wants it. So results are kept in the
-// project's build folder, for as long as the compilers' sources and all files that they have read are the same.
+// Compiling the sample world takes seconds, and every test run and every start needs it. So results are kept in the
+// project's build folder until the compilers' sources, or the files that a result was made from, change.
 #pragma once
 
 #include <functional>

@@ -46,7 +46,7 @@ struct Effect {
     std::map<uint32_t, Replacement> replacements;
 };
 
-// The place of a value in a list, which gets it when it lacks it.
+// Returns the index of a value in a list, to which it is added if necessary.
 template <class T>
 uint32_t PlaceOf(std::vector<T>& list, const T& value) {
     const auto found = std::ranges::find(list, value);
@@ -77,7 +77,7 @@ private:
 
     void ReadLine(const std::string& word, const std::string&) override {
         if (word == "effect") return ReadEffect();
-        if (!m_effect) Refuse("which effect? A line with \"effect\" comes first");
+        if (!m_effect) Refuse("a line with \"effect\" comes first");
         if (word == "stage") return ReadStage();
         if (word == "replace") return ReadReplacement();
         if (!m_replacement) Refuse("no such line: " + word);
@@ -137,7 +137,7 @@ private:
     std::vector<std::string> m_names;
 };
 
-// A column of a table, at the end of the file.
+// Writes a column of a table at the end of the file. The word at `from` points there.
 template <class Row, class Value>
 void AddColumn(Blob& blob, uint32_t from, const std::vector<Row>& rows, Value value) {
     blob.PointHere(from);

@@ -15,11 +15,11 @@
 
 namespace {
 
-// A glyph's picture has 16 levels of coverage, in runs of pixels. Nearly clear and nearly full pixels become so: that
-// makes letters crisp, and runs long.
+// A glyph's picture has 16 levels of coverage, and is stored in runs of pixels. Nearly clear pixels become clear, and
+// nearly full ones full: that makes letters crisper, and runs longer.
 constexpr uint8_t kLevels[] = {0, 102, 121, 141, 151, 165, 175, 189, 198, 206, 214, 222, 231, 239, 247, 255};
 constexpr uint8_t kClear = 0, kBrightest = 15;
-// The game draws a highlight on all that is brighter than a font's commonest level.
+// The game draws a highlight on all pixels that are brighter than a font's most common level.
 constexpr uint8_t kFull = 14;
 
 uint8_t LevelOf(uint8_t coverage) {
@@ -80,8 +80,8 @@ std::string Encode(const Picture& picture) {
     return writer.Bytes();
 }
 
-// Fine strokes have few full pixels, and one such range would give the highlight to the letters of all others. They
-// become bolder instead.
+// Makes kFull the most common level, by filling more pixels. Thin strokes have few full pixels, and a single range like
+// that would put the highlight on the letters of all others.
 void MakeFullCommonest(std::vector<Picture>& pictures) {
     for (uint8_t level = kFull - 1; level != kClear; --level) {
         size_t counts[std::size(kLevels)] = {};
@@ -105,14 +105,14 @@ public:
         char bytes[4];
         const std::string_view text(bytes, StrWriteCharacter(letter, bytes));
         const int32_t side = int32_t(2 * m_lineHeight), left = int32_t(m_lineHeight / 2);
-        const int32_t above = int32_t(m_lineHeight / 4);  // rows, for what is higher than the line
+        const int32_t above = int32_t(m_lineHeight / 4);  // extra rows above the line, for tall letters
         const HostSurface surface = {m_pixels.data(), side, side, side};
         std::ranges::fill(m_pixels, 0);
         HostFontDraw(m_font.get(), surface, {0, 0, side, side}, float(left),
                      above + int32_t(m_baseline) - HostFontAscent(m_font.get()), 0xFFFFFFFF, text);
         LowerAccent(surface, above);
 
-        // Letters are set by their ink, all else by the width of its picture.
+        // Letters are as wide as their visible pixels, and other characters as wide as their advance.
         const int32_t advance = int32_t(std::lround(HostFontMeasure(m_font.get(), text)));
         const bool isLetter = letter >= 0xC0 || (letter | 0x20) - 'a' < 26;
         int32_t x0 = isLetter ? side : left, x1 = isLetter ? 0 : left + std::max(advance, 1), y0 = side, y1 = 0;
@@ -136,7 +136,8 @@ public:
     }
 
 private:
-    // Above a capital it can be higher than the line. Then it comes closer to its letter, by the empty rows between.
+    // Above a capital, an accent can rise out of the line. Then it moves down, by the empty rows between it and its
+    // letter.
     static void LowerAccent(const HostSurface& surface, int32_t above) {
         auto isEmpty = [&](int32_t y) {
             return std::all_of(surface.Row(y), surface.Row(y + 1),
@@ -162,7 +163,7 @@ std::string FontsCompile(const std::filesystem::path& path, uint32_t part) {
     uint32_t lineHeight;
     auto found = source >> weight >> lineHeight ? std::ranges::find(kWeights, weight) : kWeights.end();
     if (found == kWeights.end() || lineHeight < 8 || lineHeight > kHighest)
-        throw std::runtime_error(path.string() + ": no weight and height, such as: medium 16");
+        throw std::runtime_error(path.string() + ": needs a weight and a height, such as: medium 16");
 
     Painter painter(HostFontWeight(found - kWeights.begin()), lineHeight);
     std::vector<Picture> pictures;

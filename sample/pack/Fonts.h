@@ -1,5 +1,5 @@
-// Letters: a source names the weight and the height of a line in pixels, "medium 16", and the builder makes a glyph
-// file for each of the game's ranges of letters (ConstFontGetRanges).
+// Makes fonts. A source names the weight and the line height in pixels, such as "medium 16". It is compiled into a
+// glyph file for each of the game's character ranges (ConstFontGetRanges).
 #pragma once
 
 #include <filesystem>

@@ -13,8 +13,8 @@ constexpr uint32_t kQuadrant = kTrnTextureSize.width / 2, kRim = 8, kSide = kQua
 
 Vec3 Mix(const Vec3& from, const Vec3& to, float share) { return from + (to - from) * share; }
 
-// Chance at the points of a grid over a cell. On the cell's border it is the same for all four pictures, for opposite
-// sides, and from either end.
+// Random values at the points of a grid over a cell. On the cell's border, they are the same in all four pictures and
+// on opposite sides, and symmetrical about the middle of each side.
 struct Lattice {
     float At(int32_t x, int32_t y, uint32_t which = 0) const {
         if (!IsShared(x, y)) return NoiseAt(x, y, (seed * 8 + which) * 5 + picture + 1);
@@ -23,7 +23,7 @@ struct Lattice {
     }
     float Share(int32_t x, int32_t y, uint32_t which) const { return At(x, y, which) / 2 + 0.5f; }
     float Smooth(Vec2 place) const {
-        // Large stains on the border would come again in every cell, and show as a grid from afar.
+        // Large stains on the border would repeat in every cell, and form a visible grid in the distance.
         const float onBorder = NoiseEase(4, 30, float(count));
         return NoiseBetween(place * float(count),
                             [&](int32_t x, int32_t y) { return At(x, y) * (IsShared(x, y) ? onBorder : 1); });
@@ -33,7 +33,8 @@ struct Lattice {
                0.3f * Lattice{4 * count + 1, seed + 200, picture}.Smooth(place);
     }
 
-    // A thing near each point. visit(x, y, way) gets the way from those around a place to it, in steps of the grid.
+    // Calls `visit` for the feature at each grid point near `place`. `way` leads from the feature to `place`, in steps
+    // of the grid.
     template <class Visit>
     void ForEachNear(Vec2 place, int32_t reach, float scatter, Visit visit) const {
         const Vec2 at = place * float(count);
@@ -41,7 +42,7 @@ struct Lattice {
         for (int32_t y = std::max(top + 1 - reach, 0); y <= std::min(top + reach, count); ++y)
             for (int32_t x = std::max(left + 1 - reach, 0); x <= std::min(left + reach, count); ++x) {
                 float aside = scatter;
-                if (IsShared(x, y)) {  // turned round, it must lie where its twin does
+                if (IsShared(x, y)) {  // it must match its counterpart when the picture is turned
                     const int32_t along = x % count + y % count;
                     aside *= along == 0 || 2 * along == count ? 0.0f : 2 * along < count ? 1.0f : -1.0f;
                 }
@@ -49,7 +50,7 @@ struct Lattice {
             }
     }
 
-    // The thing that a place is nearest to, and how far it is from belonging to another.
+    // The feature that is nearest to a place, and the distance from the place to the next feature's area.
     struct Plot {
         int32_t x, y;
         float room;
@@ -63,7 +64,7 @@ struct Lattice {
                 own = way;
             }
         });
-        float closeness = 0;  // summed softly, which rounds the corners
+        float closeness = 0;  // a soft minimum, which rounds the corners
         ForEachNear(place, 2, scatter, [&](int32_t x, int32_t y, Vec2 way) {
             if (x == plot.x && y == plot.y) return;
             closeness += std::exp(-24 * (Vec2Dot(way, way) - Vec2Dot(own, own)) / (2 * Vec2Length(way - own)));
@@ -112,7 +113,7 @@ private:
 
     int32_t ReadCount() {
         const auto count = Read<int32_t>();
-        if (count < 1 || count > int32_t(kSide)) Refuse("so many don't fit into a cell");
+        if (count < 1 || count > int32_t(kSide)) Refuse("that many don't fit into a cell");
         return count;
     }
     Vec3 ReadColor() {
@@ -123,7 +124,7 @@ private:
         return {float(rgb >> 16), float(rgb >> 8 & 255), float(rgb & 255)};
     }
 
-    // A picture's rim mirrors what is inside.
+    // The rim of a picture mirrors its inside.
     static uint32_t Inside(uint32_t texel) {
         const uint32_t at = texel % kQuadrant;
         return at < kRim ? kRim - 1 - at : at < kRim + kSide ? at - kRim : 2 * kSide + kRim - 1 - at;
@@ -174,7 +175,7 @@ private:
         const float radius = Read(), share = Read() / 100;
         Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
             lattice.ForEachNear(place, 2, 0.45f, [&](int32_t x, int32_t y, Vec2 way) {
-                // None on the border: it would come again in every cell.
+                // No pebbles on the border: they would repeat in every cell.
                 if (lattice.IsShared(x, y) || lattice.Share(x, y, 6) > share) return;
                 const Vec2 squeezed = {way.x + 0.4f * lattice.At(x, y, 3) * way.y,
                                        way.y * (1 + 0.3f * lattice.At(x, y, 4))};
@@ -192,7 +193,7 @@ private:
         Add(count, [&](Vec3& pixel, const Lattice& lattice, Vec2 place) {
             const Lattice::Plot plot = lattice.PlotAt(place, scatter);
             const float worn = 0.78f + 0.22f * NoiseEase(0, 0.2f, plot.room - joint);
-            // Those on the border come again in every cell, so they mustn't stand out.
+            // Slabs on the border repeat in every cell, so they mustn't stand out.
             const float tone = 0.5f + lattice.At(plot.x, plot.y, 5) * (lattice.IsShared(plot.x, plot.y) ? 0.2f : 0.5f);
             pixel = Mix(pixel, Mix(dark, light, tone) * worn,
                         std::clamp(0.5f + (plot.room - joint) / lattice.Pixel(), 0.0f, 1.0f));
@@ -214,7 +215,7 @@ private:
         m_fraying = Read();
     }
 
-    // A shape reaches a little beyond the middle of its cell, so that two of them join without a notch.
+    // Each shape extends a little beyond the middle of the cell, so that two of them join without a notch.
     float Cover(uint32_t picture, Vec2 place) const {
         auto fromCorner = [](float x, float y) {
             return 1 - std::pow(std::pow(x, 1.15f) + std::pow(y, 1.15f), 1 / 1.15f);
@@ -228,7 +229,8 @@ private:
         return NoiseEase(kEdge * (1 - m_softness), kEdge * (1 + m_softness), depth + m_fraying * frays * noise);
     }
 
-    std::vector<Vec3> m_pixels = std::vector<Vec3>(4 * kSide * kSide);  // red, green and blue; picture after picture
+    // Red, green and blue, one picture after another.
+    std::vector<Vec3> m_pixels = std::vector<Vec3>(4 * kSide * kSide);
     uint32_t m_seed = 0;
     float m_softness = 0.6f, m_fraying = 0.5f;
 };

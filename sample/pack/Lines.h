@@ -1,4 +1,4 @@
-// The readable files of the content: a line holds a word and what belongs to it; '#' begins a comment.
+// The base of the parsers for the content's text files. Each line holds a keyword and its values; '#' begins a comment.
 #pragma once
 
 #include <algorithm>
@@ -13,7 +13,7 @@ class LineReader {
 protected:
     ~LineReader() = default;
 
-    // Mistakes are told with the number of their line.
+    // Calls ReadLine for each line that isn't empty. Errors name the line's number.
     void ReadLines(const std::string& source) {
         std::istringstream lines(source);
         uint32_t number = 0;
@@ -43,5 +43,5 @@ protected:
     }
 
     uint32_t m_lineNumber = 0;
-    std::istringstream m_words;  // what is left of the line
+    std::istringstream m_words;  // the rest of the line
 };

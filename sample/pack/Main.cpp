@@ -1,5 +1,5 @@
-// QmPack makes a data archive from a folder of content files, and looks into archives. Content.h tells how the files
-// are named.
+// QmPack makes a data archive from a folder of content files (Content.h explains their names), and lists, extracts or
+// checks the files in archives.
 
 #include <iostream>
 
@@ -23,7 +23,7 @@ int main(int count, char** words) {
                          "    shows the number, the stream and the size of each file\n"
                          "QmPack extract ARCHIVE ID[:STREAM] FILE\n"
                          "QmPack check ARCHIVE\n"
-                         "    reads everything and names what is damaged\n";
+                         "    reads all files, and reports the damaged ones\n";
             return 2;
         }
     } catch (const std::exception& error) {

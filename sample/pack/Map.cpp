@@ -16,7 +16,7 @@ using Prop = MapSource::Prop;
 
 float Distance(Vec2 a, Vec2 b) { return std::hypot(a.x - b.x, a.y - b.y); }
 
-// Coasts have the water on their left, so those of lakes go round against the clock.
+// Coasts have the water on their left, so those around lakes run counter-clockwise.
 bool IsLake(std::span<const Vec2> coast) {
     float area = 0;
     for (size_t i = 1; i < coast.size(); ++i) area += Vec2Cross(coast[i - 1] - coast[0], coast[i] - coast[0]);
@@ -25,7 +25,7 @@ bool IsLake(std::span<const Vec2> coast) {
 
 void Scatter(const MapSource::Scatter& scatter, const TerrainLayer& terrain, std::vector<Prop>& props) {
     constexpr float kDry = -10;
-    RandomPm random;  // by its place: a change elsewhere moves nothing here
+    RandomPm random;  // seeded by place: changes elsewhere on the map move nothing here
     RandomSeed(random, uint32_t(std::lround(scatter.disc.center.x * 31 + scatter.disc.center.y)) * 2654435761u +
                            scatter.prop.model);
     uint32_t left = scatter.count;
@@ -52,7 +52,7 @@ float ZOf(const Prop& prop, const TerrainLayer& terrain) {
     return (prop.altitude ? -*prop.altitude : terrain.Altitude(prop.place)) - prop.lift;
 }
 
-// What is scattered needs the ground, and the ground needs the shadows of all.
+// Scattered props need the ground, but the ground needs the shadows of all props. So it is compiled twice.
 TerrainLayer MakeGround(MapSource& map, const ZonesLayer& zones) {
     const TerrainLayer bare = TerrainCompile(map.landscape, map.rect);
     for (const MapSource::Scatter& scatter : map.scatters) Scatter(scatter, bare, map.props);
@@ -66,7 +66,7 @@ TerrainLayer MakeGround(MapSource& map, const ZonesLayer& zones) {
     return casters.empty() ? bare : TerrainCompile(map.landscape, map.rect, casters);
 }
 
-// A picture for each side of a cube, as a DDS file.
+// Writes a DDS file with a picture for each side of a cube.
 void WriteSurroundings(MsWriter& out, const MapSource::Mirror& mirror) {
     constexpr uint32_t kSide = 32;
     constexpr uint32_t kHeader[32] = {0x20534444, 124,      0x100F, kSide, kSide,      4 * kSide, 0,     0, 0,  0,    0,
@@ -100,7 +100,7 @@ public:
         Add(MapLayer::kTerrain, [&](MsWriter& out, auto&) { out.Many(m_terrain.bytes); });
         if (!m_map.walkable.empty()) AddPaths(folder);
 
-        AddList(MapLayer::kTerrain, m_terrain.textures);  // only now: the paths don't need them
+        AddList(MapLayer::kTerrain, m_terrain.textures);  // added late, because the paths don't need them
         Add(MapLayer::kSight, [](MsWriter& out, auto&) { out.U32(kStMagic).U32(kStVersion).Record(kMsTagEnd); });
         Add(MapLayer::kCubeMap, &Writer::WriteMirrors);
         Add(MapLayer::kMission, &Writer::WriteMission);
@@ -147,7 +147,7 @@ private:
         return bytes;
     }
 
-    // The checksum is that of the paths which a client will make of the layers so far.
+    // Adds the checksum of the paths that a client will make from the layers so far.
     void AddPaths(const MapFolder& folder) {
         const Array<uint8_t> file = File();
         if (folder.provide) folder.provide(MapFindNeededFiles(file));
@@ -259,7 +259,7 @@ private:
         out.U32(kShoreMagic).U32(kShoreVersion).U32(coasts.size());
         for (const std::vector<Vec2>& coast : coasts) {
             const bool isClosed = coast.front() == coast.back();
-            std::vector<Vec2> points;  // the foam of a very short piece would lie across that of its neighbours
+            std::vector<Vec2> points;  // without very short segments, whose foam would overlap that of their neighbours
             for (Vec2 point : coast)
                 if (points.empty() || Distance(points.back(), point) >= kWorldUnit / 3) points.push_back(point);
             if (isClosed) points.pop_back();

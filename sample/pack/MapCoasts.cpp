@@ -15,7 +15,8 @@ std::vector<std::vector<Vec2>> MapTraceCoasts(const TerrainLayer& terrain, float
         return placeOf(edge.first) * (1 - share) + placeOf(edge.second) * share;
     };
 
-    // Going round a cell against the clock, a coast begins where one steps ashore, and ends where one left the land.
+    // Finds the pieces of coast in each cell. Counter-clockwise around the cell, a piece leads from where the land
+    // begins to where it ends.
     std::map<Edge, Edge> next;
     std::set<Edge> reached;
     for (uint32_t row = 0; row + 1 < terrain.rows; ++row)
@@ -36,7 +37,7 @@ std::vector<std::vector<Vec2>> MapTraceCoasts(const TerrainLayer& terrain, float
         std::vector<Vec2>& coast = coasts.emplace_back(1, crossing(edge));
         while (auto step = next.extract(edge)) coast.push_back(crossing(edge = step.mapped()));
     };
-    // First those that come in over the map's rim; what is left are islands and lakes.
+    // First the coasts that enter across the map's border. The remaining ones belong to islands and lakes.
     for (const auto& step : std::map(next))
         if (!reached.contains(step.first)) follow(step.first);
     while (!next.empty()) follow(next.begin()->first);

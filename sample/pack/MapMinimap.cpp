@@ -1,4 +1,4 @@
-// A map from above, for the compass: its grounds in the sun, the sea, and what throws a shadow.
+// Draws a map from above, for the compass: the grounds in sunlight, the sea, and everything that throws a shadow.
 
 #include "Engine/Graphics/GrImage.h"
 #include "Engine/Image/Image.h"

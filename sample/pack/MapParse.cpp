@@ -41,7 +41,7 @@ private:
             return;
         }
 
-        // The landscape tells its own mistakes, by the numbers that the lines have in the map's text.
+        // TerrainCompile checks these lines. They keep their line numbers, so that its errors name the right ones.
         if (word == "sun") m_map.sunAngle = Read() * kMathDegree;
         std::string& landscape = m_map.landscape;
         if (size_t lines = std::ranges::count(landscape, '\n') + 1; !m_includes && lines < m_lineNumber)
@@ -50,7 +50,7 @@ private:
         m_words = {};
     }
 
-    // Words.
+    // Values and options.
     Vec2 ReadVec2() { return {Read(), Read()}; }
     Vec3 ReadVec3() { return {Read(), Read(), Read()}; }
     uint32_t ReadFile() {
@@ -194,7 +194,7 @@ private:
             *point = ReadVec3() * Vec3{1, 1, -1};
     }
 
-    // Weather. A line replaces the whole of its part.
+    // Weather. Each line replaces all the settings of its part.
     void ReadWeather() { m_map.weathers.push_back({Read<std::string>()}); }
     EnvSettings& Tell(EnvPart part) {
         if (m_map.weathers.empty()) Refuse("this belongs to a weather");
@@ -237,7 +237,7 @@ private:
         ReadOptions({{"gust", [&] { wind.gust = ReadShare(); }}});
     }
     void ReadWater() {
-        enum { kSwell, kWaves, kPattern = 4, kFresnel = 6, kGlint };  // where their values begin
+        enum { kSwell, kWaves, kPattern = 4, kFresnel = 6, kGlint };  // indices in EnvWaterSettings::values
         EnvWaterSettings& water = Tell(kEnvWater).water = {};
         water.colors[0] = ReadColorAndOpacity();
         auto readValues = [&](size_t first, size_t count) {
@@ -271,7 +271,7 @@ private:
         m_map.regions.push_back(region);
     }
 
-    // All else.
+    // Lamps, coasts, reflections and sounds.
     MapSource::Lamp ReadLampAt(const Vec3& place) {
         return {place, ReadColor(), ReadWithin(-30, 29), ReadWithin(0, 1e6), ReadWithin(0, 1e6)};
     }
@@ -300,7 +300,7 @@ private:
     MapSource& m_map;
     const MapFolder& m_folder;
     std::map<std::string, Prop> m_models;
-    uint32_t m_includes = 0;  // that are open
+    uint32_t m_includes = 0;  // how many includes are open
 };
 
 }  // namespace

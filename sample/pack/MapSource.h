@@ -1,5 +1,4 @@
-// A map as its text tells it. Heights count upward; those of what stands on the ground are known once there is a
-// terrain.
+// A parsed map. Heights count upwards. Those of things on the ground are only known once there is a terrain.
 #pragma once
 
 #include <map>
@@ -20,12 +19,12 @@ struct MapSource {
     };
     struct Prop {
         uint32_t model = 0;
-        std::vector<TerrainCaster> shadows;  // around the origin, unturned
+        std::vector<TerrainCaster> shadows;  // around the origin, not rotated
         Vec2 place = {};
         float bearing = 0, scale = 1, lift = 0;  // angles in radians
         Vec2 lean = {};
         std::optional<float> altitude;
-        std::optional<Lamp> lamp;  // its place is seen from the prop
+        std::optional<Lamp> lamp;  // its place is relative to the prop
         std::optional<uint16_t> id;
         uint32_t texture = 0;
         uint8_t flags = 0;
@@ -41,7 +40,7 @@ struct MapSource {
     struct Weather {
         std::string name;
         EnvSettings settings;
-        uint32_t parts = 0;  // those that its lines tell
+        uint32_t parts = 0;  // EnvPart bits that its lines set
     };
     struct Region {
         size_t weather;
@@ -70,11 +69,11 @@ struct MapSource {
     };
 
     Vec4 rect = {};
-    std::string landscape;  // its lines, each where it stood
+    std::string landscape;  // its lines, with the line numbers that they have in the map
     float sunAngle = EnvSettings().lightAngle;
     std::vector<Prop> props;
     std::vector<Scatter> scatters;
-    std::string zones;  // their lines
+    std::string zones;  // the lines for plants
 
     std::vector<Vec2> walkable;
     std::vector<std::vector<Vec2>> walls;
@@ -93,9 +92,9 @@ struct MapSource {
 };
 MapSource MapParse(const std::string& source, const MapFolder& folder);
 
-// A layer as it is being written.
+// A layer that is being written.
 struct MapLayerOut {
-    // The file's place in the layer's list. No file has none.
+    // Returns the file's index in the layer's list, to which it is added if necessary. Without a file: 0xFFFF.
     uint16_t Index(uint32_t file) {
         if (!file) return 0xFFFF;
         auto found = std::ranges::find(files, file);
@@ -109,6 +108,6 @@ struct MapLayerOut {
 MapLayerOut MapWriteWeather(const MapSource& map);
 std::string MapDrawMinimap(const MapSource& map, const TerrainLayer& terrain);
 
-// The lines along which the ground has this height, with what lies lower on their left. A closed one ends where it
-// began.
+// Returns the lines along which the ground has this height, with lower ground on their left. A closed line ends at its
+// first point.
 std::vector<std::vector<Vec2>> MapTraceCoasts(const TerrainLayer& terrain, float height);

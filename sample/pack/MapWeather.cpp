@@ -1,4 +1,5 @@
-// Each part of the settings has a table. Its first record is the map's own weather; the others add what they tell.
+// Writes a map's weather layer. Each part of the settings has a table. Its first record belongs to the map's own
+// weather, and the others to the weathers that change this part.
 #include "Engine/Archive/File.h"
 #include "Engine/Map/Environment/EnvAreas.h"
 #include "sample/pack/MapSource.h"
@@ -71,7 +72,7 @@ constexpr struct {
     {kEnvExtraFile, WriteExtraFile}, {kEnvSky, WriteSky},         {kEnvWater, WriteWater}, {kEnvWind, WriteWind},
 };
 
-// The count, and a record for each that is wanted.
+// Writes how many elements are wanted, and then a record for each of them.
 template <class T, class Wanted, class Write>
 void WriteList(Out out, uint8_t tag, const std::vector<T>& all, Wanted isWanted, Write write) {
     out.U8(tag).U16(std::ranges::count_if(all, isWanted));

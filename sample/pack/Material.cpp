@@ -21,7 +21,7 @@ uint32_t Find(const Names& names, const std::string& name) {
     return found->second;
 }
 
-// The numbers that files use.
+// The codes in material files.
 const Names kOrders = {{"first", 0}, {"opaque", 1},      {"sky", 2},    {"clouds", 4},  {"plants", 11},
                        {"water", 5}, {"translucent", 8}, {"on-top", 9}, {"overlay", 10}};
 const Names kHeaderFlags = {{"bump", 0x1},       {"lit", 0x2},          {"frame", 0x8},   {"colored", 0x20},
@@ -45,13 +45,13 @@ const Names kPassFlags = {{"cull-counterclockwise", 0x1}, {"cull-clockwise", 0x2
                           {"ignores-depth", 0x20},        {"keeps-depth", 0x40},   {"haze-black", 0x80},
                           {"haze-gray", 0x100},           {"haze-white", 0x200},   {"bumps", 0x400},
                           {"transforms", 0x800}};
-// What a vertex can tell a pixel besides its texture coordinates, and how.
+// The vectors that a vertex shader can pass to the pixel shader besides texture coordinates, and their variants.
 const Names kVectors = {{"eye", 8}, {"half", 9}, {"light", 10}, {"normal", 11}, {"position", 12}};
 const Names kVectorWords = {{"tangent", 0x10},    {"view", 0x20},    {"world", 0x30},
                             {"projected", 0x100}, {"sphere", 0x400}, {"reflected", 0x2000}};
 const Names kLights = {{"main", 0x1}, {"others", 0x2}, {"all", 0x3}, {"view", 0x4}, {"wrapped", 0x8}};
 
-// What the lines say.
+// A parsed material.
 
 using States = std::map<uint32_t, uint32_t>;
 struct Stage {
@@ -179,7 +179,7 @@ private:
         m_words.clear();
         Now().samplers.push_back(sampler);
     }
-    // A set of the vertex or a vector, which a transform of the model can move.
+    // Reads a set of texture coordinates or a vector, which a transform of the model can change.
     void ReadCoordinates() {
         Pass& pass = Now();
         constexpr uint32_t kThree = 0x200, kTransformedSet = 0x8000, kTransformedVector = 0x10000;
@@ -247,7 +247,7 @@ const std::map<std::string, void (Parser::*)()> Parser::kLines = {
     {"pixel", &Parser::ReadPixel},
 };
 
-// Masks of the states that follow, and their values.
+// Returns bit masks of the states that are set, and then their values.
 std::vector<uint32_t> ListStates(const States& states, uint32_t maskWords) {
     if (states.empty()) return {};
     std::vector<uint32_t> words(maskWords);
@@ -281,7 +281,7 @@ void AddPass(Blob& blob, const Pass& pass, std::vector<Sampler>& samplers, std::
     blob.Add(uint32_t(pass.samplers.size()));
     const uint32_t samplersAt = blob.Add(0u);
     auto number = [&](const std::optional<Shader>& shader) {
-        if (!shader) return 0xFFFFFFFF;  // the game's own
+        if (!shader) return 0xFFFFFFFF;  // the game's own shader
         shaders.push_back(&*shader);
         return uint32_t(shaders.size() - 1);
     };

@@ -11,7 +11,7 @@
 namespace {
 
 constexpr uint32_t kReadsPartColor = 0x2 | kGrStageColorFromLight | kGrStageAlphaFromLight;
-constexpr uint32_t kIdle = NameKey("sstdidl");  // the sequence of models that only stand there
+constexpr uint32_t kIdle = NameKey("sstdidl");  // the sequence of models that don't move
 
 }  // namespace
 
@@ -90,7 +90,7 @@ const std::map<std::string, void (ModelParser::*)()> ModelParser::kLines = {
 void ModelParser::ReadMaterialLine() {
     const std::string name = Read<std::string>();
     const uint32_t own = ReadId(), picture = m_wornPicture.value_or(0) ? std::exchange(*m_wornPicture, 0) : own;
-    if (std::ranges::count(m_materialNames, name)) Refuse("this material was there already");
+    if (std::ranges::count(m_materialNames, name)) Refuse("this material already exists");
     m_materialNames.push_back(name);
     m_regions.push_back({0, 0, 1, 1});
     MdlMaterial& material = m_model.geometry.materials.emplace_back();
@@ -147,7 +147,7 @@ void ModelParser::ReadMaterialLine() {
 
 void ModelParser::ReadColors() {
     const uint32_t material = ReadMaterial();
-    if (material >= m_model.geometry.materials.size()) Refuse("its shader decides on its colours");
+    if (material >= m_model.geometry.materials.size()) Refuse("a material with a shader can't change its colours");
     std::vector<int32_t> times;
     std::vector<GrArgb> colors;
     while (HasMore()) {
@@ -166,7 +166,7 @@ void ModelParser::ReadColors() {
 void ModelParser::ReadBoneLine() {
     Bone bone = {.name = Read<std::string>(), .pivot = ReadVec3()};
     if (HasMore()) bone.parent = ReadBone();
-    if (std::ranges::count(m_bones, bone.name, &Bone::name)) Refuse("this bone was there already");
+    if (std::ranges::count(m_bones, bone.name, &Bone::name)) Refuse("this bone already exists");
     m_bones.push_back(std::move(bone));
 }
 
@@ -192,7 +192,8 @@ void ModelParser::ReadSequence() {
 }
 
 void ModelParser::AddSequence(uint32_t id, float seconds) {
-    constexpr int32_t kGap = kMdlTicksPerSecond;  // so that the last key of one isn't the first of the next
+    // Keeps the last key of one sequence apart from the first key of the next.
+    constexpr int32_t kGap = kMdlTicksPerSecond;
     const int32_t start = m_model.anim.sequences.empty() ? 0 : m_model.anim.sequences.back().end + kGap;
     m_model.anim.sequences.push_back({.id = id, .start = start, .end = start + ToTicks(seconds)});
 }
@@ -330,7 +331,7 @@ void ModelParser::ReadEmitter() {
     m_words.clear();
 }
 
-// All together.
+// Putting everything together.
 void ModelParser::Finish() {
     if (m_model.anim.sequences.empty()) m_model.anim.sequences.push_back({.id = kIdle, .end = kMdlTicksPerSecond});
     FinishLofts();
@@ -342,7 +343,7 @@ void ModelParser::Finish() {
     std::ranges::stable_sort(m_model.anim.sequences, {}, &MdlSequence::id);
 }
 
-// Between sequences, what one doesn't move returns to its rest.
+// Makes a track of the keys. Sequences that don't change this value get `rest` at both ends.
 template <class T>
 MdlTrack<T> ModelParser::MakeTrack(Keys<T> keys, const T& rest) {
     if (keys.empty()) return {};

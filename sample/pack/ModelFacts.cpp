@@ -1,4 +1,4 @@
-// The lines of a model that tell what isn't seen: how it fits to others, how it sounds, and what stands in the way.
+// The lines of a model for everything invisible: how it fits to others, how it sounds, and where it blocks the way.
 #include "Engine/Archive/File.h"
 #include "Engine/Model/Format/MdlSource.h"
 #include "sample/pack/ModelParser.h"
@@ -34,7 +34,7 @@ void ModelParser::ReadSkeleton() {
     m_model.anim.signature = m_model.geometry.signature = ReadId();
 }
 
-// The same place gives the same key in every piece.
+// Vertices at the same place get the same key in every piece.
 void ModelParser::FinishSeams(MdlMesh& mesh, const std::vector<Vec3>& positions) {
     auto round = [](float length) { return uint32_t(std::lround(length * 16)); };
     std::vector<MdlSeam> seams;
@@ -46,7 +46,7 @@ void ModelParser::FinishSeams(MdlMesh& mesh, const std::vector<Vec3>& positions)
     mesh.seams = m_model.geometry.memory.Copy(seams);
 }
 
-// What happens in sequences.
+// Events and sounds of sequences.
 
 void ModelParser::ReadCue() {
     const int32_t time = ReadTime();
@@ -77,7 +77,7 @@ void ModelParser::ReadAmbient() { AddSound(kMdlAmbientSequence, 0); }
 
 ModelShape& ModelParser::ReadPlane() {
     const uint32_t plane = ReadId();
-    if (plane == 0 || plane > m_planes.size() + 1) Refuse("planes count from 1, one after the other");
+    if (plane == 0 || plane > m_planes.size() + 1) Refuse("planes are numbered from 1, without gaps");
     if (plane > m_planes.size()) m_planes.emplace_back().Follow({0});
     return m_planes[plane - 1];
 }
@@ -106,7 +106,7 @@ void ModelParser::ReadOutline() {
         }
         points.push_back(point);
     }
-    if (points.size() < first + 2) Refuse("an outline has two points at least");
+    if (points.size() < first + 2) Refuse("an outline needs at least two points");
     points.back().flags = kModelOutlineEnds;
 }
 

@@ -1,4 +1,4 @@
-// The lines of a model that make living things: lofts, limbs, poses and motions.
+// The lines of a model for living things: lofts, limbs, poses and motions.
 #include <algorithm>
 
 #include "Base/rtl/NameKey.h"
@@ -11,13 +11,13 @@ constexpr float kFramesPerSecond = 40;
 constexpr uint32_t kFootCues[] = {2, 6};  // right, left
 constexpr float kStepsHeard = 500;
 
-// Of a kind of sequence, in the stance that a letter stands for.
+// Returns the sequence's id: that of its kind, in the stance with this letter.
 uint32_t SequenceId(uint32_t family, char stance) {
     if (stance < 'a' || stance > 'z') Refuse("no such stance");
     return NameKeyBehind(stance, family);
 }
 
-// The frames that can't be left out: between them, each lies near the straight line.
+// Returns the frames that have to become keys. All frames between two of them are close to the straight line.
 template <class T, class Distance>
 std::vector<size_t> NeededFrames(const std::vector<T>& values, Distance distance) {
     std::vector<size_t> needed = {0};
@@ -126,7 +126,7 @@ void ModelParser::ReadLimb(bool isLeg) {
     if (!m_bones[m_bones[m_rig.limbs.back().end].parent].parent) Refuse("a limb has three bones");
 }
 
-// Poses by their names, each over those before it, and single values.
+// Reads the names of poses, each applied on top of the ones before it, and single values.
 void ModelParser::ReadIntoPose(ModelPose& pose) {
     while (HasMore()) {
         const std::string name = Read<std::string>();

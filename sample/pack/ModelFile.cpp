@@ -12,11 +12,11 @@
 
 namespace {
 
-// How the file writes what the game calls `value`.
+// Returns the file's code for a value that the game reads as `value`.
 uint32_t FindWritten(uint32_t value, uint32_t end, const std::function<uint32_t(uint32_t)>& read) {
     for (uint32_t written = 0; written < end; ++written)
         if (read(written) == value) return written;
-    throw std::runtime_error("a model file can't say this: " + std::to_string(value));
+    throw std::runtime_error("a model file has no code for this: " + std::to_string(value));
 }
 
 void WriteBones(const ModelFileAnim& anim, ModelBytes& out) {
@@ -103,7 +103,8 @@ void WriteStages(const std::vector<MdlStage>& stages, bool isFull, ModelBytes& o
 }
 
 void WriteMaterials(const ModelFileGeometry& geometry, MdlGeometryHeader& header, ModelBytes& out) {
-    static constexpr uint8_t kSortOrders[] = {0, 1, 2, 3, 4, 5, 11, 15};  // and how they are written:
+    // The sort orders of the game, and their codes in files.
+    static constexpr uint8_t kSortOrders[] = {0, 1, 2, 3, 4, 5, 11, 15};
     static constexpr uint8_t kWrittenOrders[] = {0, 1, 2, 3, 4, 5, 8, 10};
     const std::vector<MdlStage> stages = StagesOf(geometry.materials), shared = StagesOf(geometry.shaderMaterials);
     header.materials = uint8_t(geometry.materials.size());
@@ -140,7 +141,7 @@ void WriteMaterials(const ModelFileGeometry& geometry, MdlGeometryHeader& header
     for (const MdlFileTransform& transform : transforms) out.Add(transform.textureAnim);
 }
 
-// Parts.
+// Lights, meshes, cloth and particles.
 void WriteLights(const ModelFileGeometry& geometry, ModelBytes& out) {
     for (const MdlLight& light : geometry.lights)
         out.Add(MdlLightRecord{light.kind == GrLightKind::kDirectional,
@@ -326,7 +327,7 @@ std::string ModelWriteGeometry(const ModelRecords& model, bool isSource) {
                                 .collisions = uint16_t(geometry.collisions.size()),
                                 .lightAnims = uint16_t(geometry.lightAnims.size()),
                                 .lightning = uint16_t(geometry.lightning.size())};
-    // The compact form has the counts before their lists.
+    // The compact form has the counts in front of their lists.
     auto begin = [&](MdlSection section, const auto& list, auto... moreCounts) {
         if (list.empty()) return false;
         header.sections |= section;

@@ -7,10 +7,10 @@ struct ModelRecords {
     ModelFileAnim anim;
     ModelFileGeometry geometry;
 
-    // What only the compact form has.
+    // Only in the compact form.
     float reduction[2] = {};
     std::vector<std::u16string> mergedNames;
-    std::vector<MdlSoundKey> soundKeysById;  // `sequence` is an id here, perhaps of a merged file's
+    std::vector<MdlSoundKey> soundKeysById;  // `sequence` is an id here, and may belong to a merged file
     std::vector<ModelOutlinePoint> outline;
     struct Obstacle {
         uint32_t type;
@@ -19,9 +19,9 @@ struct ModelRecords {
     std::vector<Obstacle> obstacles;
     std::string image, mask;  // picture files
 };
-std::string ModelSourceWrite(const ModelRecords& model);  // compact, as servers hand it out
-std::string ModelFileWrite(const ModelRecords& model);    // as if it had been expanded: for tests
+std::string ModelSourceWrite(const ModelRecords& model);  // the compact form that servers deliver
+std::string ModelFileWrite(const ModelRecords& model);    // the expanded form, for tests
 
-// How files write the operations and flags of texture stages.
+// The codes that files have for the operations and flags of texture stages.
 uint32_t ModelWriteStageOp(uint32_t op);
 uint32_t ModelWriteStageFlags(uint32_t flags);

@@ -18,7 +18,7 @@ Vec3 AxisAt(const ModelLoft& loft, size_t ring) {
     return Unit(loft.rings[ring ? ring - 1 : 0].center - loft.rings[std::min(ring + 1, loft.rings.size() - 1)].center);
 }
 
-// From 0 to 1.
+// Returns where the rings are along the loft, from 0 to 1.
 std::vector<float> PlacesAlong(const ModelLoft& loft) {
     std::vector<float> places = {0};
     for (size_t i = 1; i < loft.rings.size(); ++i) {
@@ -29,7 +29,7 @@ std::vector<float> PlacesAlong(const ModelLoft& loft) {
     return places;
 }
 
-// In the middle of the body, each second bone of a side gives way to its twin.
+// In the middle of the body, every second bone with a twin is replaced by its twin.
 std::vector<uint32_t> BonesAt(float side, std::vector<uint32_t> bones, const std::vector<uint32_t>& twins) {
     bool takesTwin = false;
     for (uint32_t& bone : bones) {
@@ -41,12 +41,12 @@ std::vector<uint32_t> BonesAt(float side, std::vector<uint32_t> bones, const std
 
 Net MakeNet(const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells, const std::vector<uint32_t>& twins) {
     const std::vector<float> along = PlacesAlong(loft);
-    const bool runsBack = loft.axis == ModelLoft::Axis::kBent && AxisAt(loft, 0).y > 0;  // its front is its top, too
+    const bool runsBack = loft.axis == ModelLoft::Axis::kBent && AxisAt(loft, 0).y > 0;  // keeps the front at the top
     Net net;
     Vec3 axis = AxisAt(loft, 0);
     for (size_t i = 0; i < loft.rings.size(); ++i) {
         const ModelLoft::Ring& ring = loft.rings[i];
-        // Where a loft turns back into itself, as a lining does, its rings keep their top.
+        // Where a loft folds back into itself, as a lining does, its rings keep their direction.
         const Vec3 next = AxisAt(loft, i);
         axis = Vec3Dot(next, axis) < 0 ? -next : next;
         const Vec3 front = Unit(Vec3Cross(axis, std::abs(axis.x) < 0.999f ? Vec3{1, 0, 0} : Vec3{0, 0, -1}));
@@ -75,7 +75,7 @@ Net MakeNet(const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells, 
     return net;
 }
 
-// Gives the triangles, and the corners their normals. A ring that is there twice makes a sharp edge.
+// Returns the triangles, and sets the normals at the corners. Two equal rings make a sharp edge.
 std::vector<uint32_t> Cover(const ModelLoft& loft, Net& net) {
     std::vector<uint32_t> indices;
     float outwards = 0;

@@ -1,4 +1,5 @@
-// Living shapes: a skin stretched over rings, each of which moves with its own bones. Heights count upwards.
+// Lofts, the shapes of living things: a skin is stretched over rings, each of which moves with its own bones. Heights
+// count upwards.
 #pragma once
 
 #include <vector>
@@ -6,15 +7,15 @@
 #include "sample/pack/ModelShape.h"
 
 struct ModelLoft {
-    enum class Axis { kUp, kForward, kBent };  // at right angles to its rings; the last: the line through them
+    enum class Axis { kUp, kForward, kBent };  // perpendicular to its rings; kBent follows the line through them
     struct Ring {
         Vec3 center;
-        float width, front, back;  // from the centre; on a ring that stands upright, the front is the top
-        float rise = 0;            // how much its front lies further along the axis, and its back less far
-        float jag = 0;             // how much every other corner does
+        float width, front, back;  // distances from the centre; an upright ring has its front at the top
+        float rise = 0;            // tilts the ring: how far the front is moved along the axis, and the back against it
+        float jag = 0;             // how far every other corner is moved along the axis
         std::vector<uint32_t> bones;
     };
-    struct Swell {  // on both sides of the body
+    struct Swell {  // applies to both sides of the body
         uint32_t bone;
         Vec3 center;
         float radius;
@@ -23,13 +24,16 @@ struct ModelLoft {
 
     uint32_t sides = 8;
     Axis axis = Axis::kUp;
-    bool isPair = false;  // it has a mirror image. Else it is one, and its left half follows the twins of its bones
-    bool isFlat = false;  // the picture lies across it. Else it goes from the front to the back, on both sides alike
-    bool isSideways = false;  // the picture's width lies along it
+    // Adds a mirrored copy. Otherwise the loft itself is symmetrical, and its left half moves with the twins of the
+    // bones.
+    bool isPair = false;
+    // The picture spans the whole width. Otherwise it runs from front to back, mirrored on the other side.
+    bool isFlat = false;
+    bool isSideways = false;  // the picture is turned: its width runs along the loft
     Vec4 patch = {0, 0, 1, 1};
     std::vector<Ring> rings;
 };
 
-// `twins` has for each bone that on the other side, or itself.
+// `twins` has for each bone its counterpart on the other side, or the bone itself.
 void ModelAddLoft(ModelShape& shape, const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells,
                   const std::vector<uint32_t>& twins);

@@ -10,7 +10,7 @@ namespace {
 constexpr float kPi = std::numbers::pi_v<float>;
 constexpr Vec4 kNoTurn = {0, 0, 0, 1};
 
-// Turns.
+// Rotations.
 
 Vec3 Xyz(const Vec4& v) { return {v.x, v.y, v.z}; }
 Vec3 Unit(const Vec3& v) { return Vec3DivScalar(v, std::max(Vec3Length(v), 1e-9f)); }
@@ -25,12 +25,12 @@ Vec4 Around(const Vec3& axis, float radians) {
     const Vec3 v = axis * std::sin(radians / 2);
     return {v.x, v.y, v.z, std::cos(radians / 2)};
 }
-Vec4 Between(const Vec3& from, const Vec3& to) {  // the shortest way
+Vec4 Between(const Vec3& from, const Vec3& to) {  // the shortest rotation
     const Vec3 axis = Vec3Cross(from, to);
     return Around(Unit(axis), std::atan2(Vec3Length(axis), Vec3Dot(from, to)));
 }
 
-// Between the keys.
+// Interpolation between keys.
 
 const ModelRig::Limb* FindLimb(const ModelRig& rig, const std::string& name) {
     const auto found = std::ranges::find(rig.limbs, name, &ModelRig::Limb::name);
@@ -49,7 +49,8 @@ float Hermite(float from, float to, float fromSlope, float toSlope, float t) {
     return std::lerp(from, to, t * t * (3 - 2 * t)) + t * (1 - t) * ((1 - t) * fromSlope - t * toSlope);
 }
 
-// A curve through four values that never swings past the middle two: what is the same in two keys stands still.
+// Interpolates between the middle two of four values, without overshooting: a value that is the same in two keys stays
+// still.
 float Glide(const float (&times)[4], const float (&values)[4], float time) {
     auto slopeAt = [&](int i) {
         const float in = (values[i] - values[i - 1]) / (times[i] - times[i - 1]);
@@ -85,7 +86,8 @@ ModelPose PoseAt(const ModelRig& rig, const ModelMotion& motion, float time) {
     return pose;
 }
 
-// A foot that stands goes back as fast as the body goes on, and rolls off over its toes. Then it swings forward.
+// Adds a leg's step to the pose. A foot on the ground moves backwards as fast as the body moves forwards, and rolls off
+// over its toes. Then it swings forwards.
 void AddStep(const ModelRig& rig, const ModelMotion& motion, const ModelRig::Limb& leg, float phase, ModelPose& pose) {
     const ModelMotion::Gait& gait = *motion.gait;
     const float heelStrike = gait.roll / 4;
@@ -114,7 +116,8 @@ void AddStep(const ModelRig& rig, const ModelMotion& motion, const ModelRig::Lim
     pose[rig.bones[leg.end].name].x += pitch;
 }
 
-// The turns of the two upper bones, in the frame of what the limb hangs on. `target` counts from its first joint.
+// Returns the rotations of a limb's two upper bones, relative to the bone that carries the limb, so that its end
+// reaches `target`. That is relative to the first joint.
 std::pair<Vec4, Vec4> Reach(const Vec3& upper, const Vec3& lower, const Vec3& bend, const Vec3& target, float twist) {
     const float a = Vec3Length(upper), b = Vec3Length(lower);
     const float reach = std::clamp(Vec3Length(target), std::abs(a - b) + 0.1f, (a + b) * 0.9995f);
@@ -154,7 +157,7 @@ ModelFrame ModelSolve(const ModelRig& rig, const ModelMotion& motion, float seco
         AddStep(rig, motion, *FindLimb(rig, leg), std::fmod(seconds / motion.seconds + 1 - start, 1.0f), pose);
 
     ModelFrame frame = {Xyz(pose[kModelShift]), std::vector(rig.bones.size(), kNoTurn)};
-    std::vector<Vec4> turned = frame.turns;  // in the model's frame, as are the places
+    std::vector<Vec4> turned = frame.turns;  // relative to the model, like `places`
     std::vector<Vec3> places(rig.bones.size());
     auto offsetOf = [&](uint32_t bone) { return rig.bones[bone].pivot - rig.bones[rig.bones[bone].parent].pivot; };
     for (uint32_t i = 1; i < rig.bones.size(); ++i) {
@@ -177,6 +180,6 @@ ModelFrame ModelSolve(const ModelRig& rig, const ModelMotion& motion, float seco
         frame.turns[middle] = After(Back(upper), lower);
         frame.turns[limb.end] = After(Back(lower), end);
     }
-    frame.turns[0] = ModelTurnByAngles(Xyz(pose[rig.bones[0].name]));  // turns all of it, steps and all
+    frame.turns[0] = ModelTurnByAngles(Xyz(pose[rig.bones[0].name]));  // turns the whole body, together with its steps
     return frame;
 }

@@ -1,5 +1,6 @@
-// Movements told as a few poses. Hands and feet are given their places, and the joints between follow, so that a foot
-// that stands doesn't slide and the same poses fit bodies of another build. Heights count upwards.
+// Motions made of a few poses. A pose gives the places of hands and feet, and the joints between follow (inverse
+// kinematics). So a foot on the ground doesn't slide, and the same poses fit bodies with other proportions. Heights
+// count upwards.
 #pragma once
 
 #include <map>
@@ -13,43 +14,44 @@ struct ModelRig {
     struct Bone {
         std::string name;
         Vec3 pivot;
-        uint32_t parent;  // comes before it; the first is the root, and the second carries the body
+        uint32_t parent;  // listed before it; the first bone is the root, and the second carries the body
     };
     struct Limb {  // a bone and the two above it
         std::string name;
         uint32_t end;
-        Vec3 bend;   // where its middle joint points
-        bool isLeg;  // its place counts from where it rests on the ground; an arm's from its shoulder, turned with that
+        Vec3 bend;  // the direction in which its middle joint points
+        // A leg's place is relative to where it rests on the ground, an arm's to its shoulder, with which it turns.
+        bool isLeg;
     };
     std::vector<Bone> bones;
     std::vector<Limb> limbs;
 };
 
-// By name: the angles of a bone, the place and twist of a limb, or how far the body is moved.
+// By name: the angles of a bone, the place and twist of a limb, or the shift of the body.
 using ModelPose = std::map<std::string, Vec4>;
 constexpr const char* kModelShift = "shift";
-std::string ModelTwinName(const std::string& name);  // "left-" for "right-", and the other way round
+std::string ModelTwinName(const std::string& name);  // swaps "left-" and "right-"
 ModelPose ModelMirrorPose(const ModelRig& rig, const ModelPose& pose);
 
 struct ModelMotion {
     struct Gait {
         Vec2 velocity;  // of the body over the ground
-        float stance;   // the share of the time that a foot stands
-        float lift;
-        float roll;  // the degrees by which a heel rises before the foot does
+        float stance;   // for how much of each step a foot is on the ground, from 0 to 1
+        float lift;     // how high a foot is raised
+        float roll;     // by how many degrees the heel rises before the foot leaves the ground
     };
 
     float seconds = 1;
     bool isLoop = false;
     std::map<float, ModelPose> keys;
-    ModelPose held;  // all the time, whatever the keys say
+    ModelPose held;  // applies all the time, and overrides the keys
     std::optional<Gait> gait;
-    std::map<std::string, float> steps;  // when each leg comes down, as a share of the time
+    std::map<std::string, float> steps;  // when each leg comes down, as a fraction of `seconds`
 };
 
 struct ModelFrame {
     Vec3 shift;
-    std::vector<Vec4> turns;  // of each bone against its parent, as quaternions
+    std::vector<Vec4> turns;  // of each bone relative to its parent, as quaternions
 };
 ModelFrame ModelSolve(const ModelRig& rig, const ModelMotion& motion, float seconds);
 Vec4 ModelTurnByAngles(const Vec3& degrees);  // around x first, then y, then z

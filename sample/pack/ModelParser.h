@@ -32,7 +32,7 @@ private:
         Keys<Vec3> moves;
         Keys<Vec4> turns;
         std::optional<MdlLight> light;
-        Vec3 fit = {1, 1, 0};  // of the rings on it: their width and depth, and how far out pairs move
+        Vec3 fit = {1, 1, 0};  // scales the width and depth of the rings on it, and moves pairs outwards
     };
     struct Motion : ModelMotion {
         std::string name;
@@ -49,9 +49,8 @@ private:
     };
 
     static Vec3 Down(const Vec3& v) { return {v.x, v.y, -v.z}; }
-    static Vec4 DownTurn(const Vec4& turn) {
-        return {turn.x, turn.y, -turn.z, turn.w};
-    }  // the game's turn the other way
+    // The game turns the other way round.
+    static Vec4 DownTurn(const Vec4& turn) { return {turn.x, turn.y, -turn.z, turn.w}; }
     static int32_t ToTicks(float seconds) { return int32_t(std::lround(seconds * float(kMdlTicksPerSecond))); }
 
     void ReadLine(const std::string& word, const std::string&) override {
@@ -72,13 +71,13 @@ private:
         return uint32_t(number);
     }
     uint32_t ReadId() { return ReadNumber(0); }
-    // A name of the content's tools, or the number that they make from it.
+    // Reads a name such as the content's tools use, or the number that they make of it.
     uint32_t ReadNameKey() {
         if (HasNumber()) return ReadId();
         const std::string name = Read<std::string>();
         constexpr size_t kLongest = 7;
         if (name.size() > kLongest || !std::ranges::all_of(name, [](char c) { return c >= 'a' && c <= 'z'; }))
-            Refuse("a name has up to seven small letters: " + name);
+            Refuse("a name has up to seven lower-case letters: " + name);
         return NameKey(name);
     }
     GrArgb ReadColor() { return ReadNumber(16) | 0xFF000000; }
@@ -111,7 +110,7 @@ private:
     void ReadBall();
     void ReadFace();
     void ReadCloth();
-    // What is built of parts: ModelBuilding.cpp.
+    // Building blocks: ModelBuilding.cpp.
     void ReadSwatch();
     void ReadPaint();
     void ReadTile() { Now().mapping.tile = Read(); }
@@ -122,7 +121,7 @@ private:
     void ReadGable();
     void ReadRoof();
     void ReadHip();
-    void Use(uint32_t material);  // with the bones that are left on the line
+    void Use(uint32_t material);  // with the remaining bones on the line
     void ReadParticles();
     void ReadEmitter();
     void ReadSequence();
@@ -156,7 +155,7 @@ private:
     void FinishLofts();
     void FinishMotions();
 
-    // What isn't seen: ModelFacts.cpp.
+    // The invisible parts: ModelFacts.cpp.
     void ReadInclude() { ReadLines(ReadFile(".txt")); }
     void ReadBounds() { m_bounds = {Read(), Read(), Read()}; }
     void ReadTrunk() { m_trunk = {Read(), Read(), 0}; }
@@ -186,7 +185,7 @@ private:
     void ReadInside();
     void ReadObstacle();
     std::string ReadFile(const char* extension);
-    uint32_t ReadName(std::vector<std::u16string>& names);  // gives its place there
+    uint32_t ReadName(std::vector<std::u16string>& names);  // returns the name's index there
     ModelShape& ReadPlane();
     std::vector<Vec3> ReadCorners();
     void AddCue(MdlSequence& sequence, const ModelCue& cue);
@@ -196,7 +195,7 @@ private:
     void FinishSeams(MdlMesh& mesh, const std::vector<Vec3>& positions);
 
     ModelShape& Now() {
-        if (m_shapes.empty()) Refuse("of what? A line with \"use\" comes first");
+        if (m_shapes.empty()) Refuse("a line with \"use\" comes first");
         m_shapes[m_shape].shape.placement = m_placement;
         return m_shapes[m_shape].shape;
     }
@@ -216,20 +215,20 @@ private:
 
     std::vector<std::string> m_materialNames;
     std::vector<Bone> m_bones = {{.name = "root"}};
-    std::vector<uint32_t> m_places;  // of the bones in the file, where each follows the one on which it hangs
+    std::vector<uint32_t> m_places;  // each bone's index in the file, where bones follow their parents
     std::vector<Link> m_links;
     std::vector<Shape> m_shapes;
     size_t m_shape = 0;
-    ModelShape::Placement m_placement, m_origin;  // the second: of the file that is being read
-    std::map<std::string, std::pair<uint32_t, ModelShape::Mapping>> m_swatches;  // and their materials
+    ModelShape::Placement m_placement, m_origin;  // `m_origin` is that of the file that is being read
+    std::map<std::string, std::pair<uint32_t, ModelShape::Mapping>> m_swatches;  // with their materials
     std::vector<ModelShape> m_planes;
-    std::vector<float> m_seams;  // their heights
+    std::vector<float> m_seams;  // heights
     std::optional<ModelBounds> m_bounds, m_trunk;
-    std::vector<Vec4> m_regions;  // of each material
+    std::vector<Vec4> m_regions;  // for each material
     Vec4 m_patch = {0, 0, 100, 100};
-    std::vector<std::pair<size_t, ModelLoft>> m_lofts;  // and the shapes that they belong to
+    std::vector<std::pair<size_t, ModelLoft>> m_lofts;  // with the indices of their shapes
     std::vector<ModelLoft::Swell> m_swells;
-    std::optional<uint32_t> m_wornPicture;  // while a piece is read: that of its next material, or 0
+    std::optional<uint32_t> m_wornPicture;  // while a piece is read: the picture for its next material; 0: its own
     ModelRig m_rig;
     std::map<std::string, ModelPose> m_poses;
     std::vector<Motion> m_motions;

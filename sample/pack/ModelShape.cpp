@@ -41,7 +41,7 @@ void ModelShape::AddVertex(const Vertex& vertex) {
                               {std::lerp(part.x, part.z, inPart.x), std::lerp(part.y, part.w, inPart.y)}});
 }
 
-// The front is where the normals point.
+// Adds a triangle, whose front is the side to which the normals point.
 void ModelShape::AddTriangle(uint32_t a, uint32_t b, uint32_t c) {
     const std::vector<Vertex>& v = Now().vertices;
     const Vec3 normal = Normal(v[a].position, v[b].position, v[c].position);
@@ -91,7 +91,7 @@ void ModelShape::AddRod(const Vec3& from, const Vec3& to, float thickness) {
     AddFace({corner(from, 3), corner(from, 2), corner(from, 1), corner(from, 0)});
 }
 
-// Rings of corners, each turned half a step against the one before.
+// Rings of corners, each turned by half a step against the one before.
 void ModelShape::AddLump(const Vec3& middle, const Vec3& radii, uint32_t seed) {
     constexpr uint32_t kSides = 7, kRings = 3;
     RandomPm random;
@@ -124,7 +124,7 @@ void ModelShape::AddLump(const Vec3& middle, const Vec3& radii, uint32_t seed) {
 void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ring>& rings) {
     if (sides < 3 || sides > 64 || rings.size() < 2) throw std::runtime_error("it needs 3 to 64 sides and two rings");
     float length = 0;
-    std::vector<Vec2> normals;  // outwards and up, of each band between two rings
+    std::vector<Vec2> normals;  // of each band between two rings: outwards and upwards
     for (size_t i = 1; i < rings.size(); ++i) {
         const Vec2 way = {rings[i].radius - rings[i - 1].radius, rings[i].height - rings[i - 1].height};
         const float size = std::hypot(way.x, way.y);
@@ -194,7 +194,7 @@ void ModelShape::Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups) cons
             normals.push_back(Down(vertex.normal));
             texture.push_back(vertex.texture);
         }
-        // What is mirrored shows its back.
+        // Turning heights upside down mirrors the triangles, so two corners are swapped.
         for (size_t i = 0; i < group.indices.size(); i += 3)
             for (size_t corner : {i, i + 2, i + 1}) indices.push_back(uint16_t(first + group.indices[corner]));
         counts.push_back(uint32_t(group.vertices.size()));
@@ -213,7 +213,7 @@ void ModelShape::Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups) cons
     mesh.groups = {memory.Copy(slotCounts), memory.Copy(slots)};
 }
 
-// Each square is held by its edges and a diagonal.
+// The edges and one diagonal of each square keep their lengths.
 MdlCloth ModelMakeCloth(MdlMemory& memory, const Vec3& edge, float width, float height, uint32_t columns,
                         uint32_t rows) {
     if (!columns || !rows || columns > 100 || rows > 100)
@@ -231,7 +231,7 @@ MdlCloth ModelMakeCloth(MdlMemory& memory, const Vec3& edge, float width, float 
             particles.push_back({Down({edge.x + (u - 0.5f) * width, edge.y, edge.z - v * height}), {u, v}});
         }
     auto tie = [&](uint32_t a, uint32_t b) {
-        if (b <= columns) return;  // both keep their places
+        if (b <= columns) return;  // both are fixed
         const Vec3 way = particles[a].position - particles[b].position;
         pairs.insert(pairs.end(), {uint16_t(a), uint16_t(b)});
         lengths.push_back(Vec3Length(way));

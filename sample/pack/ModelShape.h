@@ -1,4 +1,4 @@
-// The surface of a model, put together from simple shapes. Heights count upwards here; in the game they count down.
+// The surface of a model, put together from simple shapes. Heights count upwards here, but downwards in the game.
 #pragma once
 
 #include <vector>
@@ -7,18 +7,19 @@
 
 class ModelShape {
 public:
-    // What is added from now on moves with these bones, with all of them alike.
+    // Shapes that are added from now on move with these bones, in equal parts.
     void Follow(const std::vector<uint32_t>& bones);
 
-    // How the texture lies on what is added from now on.
+    // How the texture covers the shapes that are added from now on.
     struct Mapping {
         Vec4 part = {0, 0, 1, 1};  // of the picture
-        float tile = 0;            // it repeats after this length; 0: it lies once on each face
-        bool isPaint = false;      // the part is one colour, lighter at its top, for what faces the sky
-        bool isSheer = false;      // light shines through it: it is lit as the ground is, however it stands
+        float tile = 0;            // the texture repeats after this length; 0: it covers each face once
+        // `part` is a single colour that gets lighter towards the top, for faces that point upwards.
+        bool isPaint = false;
+        bool isSheer = false;  // light shines through the surface, so it is lit like the ground, whatever its direction
     };
     Mapping mapping;
-    // Where that is put.
+    // Where these shapes are placed.
     struct Placement {
         Vec3 Turned(const Vec3& direction) const;
         Vec3 Placed(const Vec3& point) const { return origin + Turned(point) * scale; }
@@ -35,7 +36,8 @@ public:
         float radius;
         float height;
     };
-    // Turned around an upright axis, from the lowest ring to the highest. Corners of less than 45 degrees are smooth.
+    // A solid of revolution around an upright axis, from the lowest ring to the highest. Edges of less than 45 degrees
+    // are smooth.
     void AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ring>& rings);
 
     struct NetVertex {
@@ -43,9 +45,11 @@ public:
         Vec2 texture;
         std::vector<uint32_t> bones;
     };
-    void AddNet(const std::vector<NetVertex>& net, const std::vector<uint32_t>& indices);  // each with its own bones
+    // Adds vertices that have bones of their own.
+    void AddNet(const std::vector<NetVertex>& net, const std::vector<uint32_t>& indices);
 
-    void Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups = false) const;  // even a single one
+    // With `namesGroups`, the mesh lists its groups of bones even if there is only one.
+    void Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups = false) const;
     std::vector<Vec3> Positions() const;
 
 private:
@@ -65,10 +69,11 @@ private:
     void AddTriangle(uint32_t a, uint32_t b, uint32_t c);
 
     std::vector<Group> m_groups;
-    std::vector<std::pair<size_t, size_t>> m_netCorners;  // three a triangle: the group, and the vertex there
+    // Three per triangle: a group, and the index of a vertex there.
+    std::vector<std::pair<size_t, size_t>> m_netCorners;
     size_t m_group = 0;
 };
 
-// Hangs from its upper edge, of which this is the middle.
+// Makes cloth that hangs from its upper edge. `edge` is the middle of that.
 MdlCloth ModelMakeCloth(MdlMemory& memory, const Vec3& edge, float width, float height, uint32_t columns,
                         uint32_t rows);

@@ -1,4 +1,5 @@
-// The compact form of a model file: vectors and texture coordinates in two words each, keys as codes of their steps.
+// Writes the compact form of a model file: vectors and texture coordinates take two words each, and keys are stored as
+// differences, in codes of variable length.
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -11,7 +12,7 @@ namespace {
 
 template <class Narrow>
 Narrow Narrowed(size_t value, const char* what) {
-    if (value > Narrow(~0u)) Refuse(std::string("a model file can't have so many ") + what);
+    if (value > Narrow(~0u)) Refuse(std::string("a model file can't have that many ") + what);
     return Narrow(value);
 }
 uint16_t ToWord(float fraction, float highest = 65535) {
@@ -34,7 +35,8 @@ void WriteVectors(const std::vector<Vec3>& vectors, ModelBytes& out) {
             MdlPackedVector{ToWord((v.x + 1) / 2), uint16_t(ToWord((v.y + 1) / 2, 32767) | (v.z < 0 ? 0x8000 : 0))});
 }
 
-// The whole parts of one texture coordinate, in runs. A fraction can be 1, so most meshes need only one.
+// The integer parts of one texture coordinate, run-length encoded. A fraction can be 1, so most meshes need only one
+// run.
 struct Runs {
     uint16_t Add(float value) {
         if (values.empty() || value < values.back() || value > float(values.back() + 1) || lengths.back() == 0xFFFF) {
@@ -90,7 +92,7 @@ void WriteKeys(const MdlTrack<Vec3>& track, ModelBytes& out) {
     out.AddAll(track.values);
 }
 
-// Around x, then y, then z. A quarter turn around y makes the other two the same axis.
+// Returns the angles around x, then y, then z. After a quarter turn around y, the other two turn around the same axis.
 std::array<double, 3> ToAngles(const Vec4& q) {
     const double x = q.x, y = q.y, z = q.z, w = q.w, sine = 2 * (w * y - z * x);
     if (std::abs(sine) > 0.999999)
@@ -199,7 +201,7 @@ std::string WriteAnim(const ModelRecords& model) {
     return BytesOf(header).substr(0, kMdlSourceAnimHeaderSize) + out.All();
 }
 
-// The small chunks. What has nothing to tell is empty, and so left out.
+// The small chunks. Chunks without any data are empty, and so left out.
 
 std::string WriteNames(const std::vector<std::u16string>& names) {
     return names.empty() ? "" : BytesOf(kMdlListVersion) + ModelWriteNames(names);

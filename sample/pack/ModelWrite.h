@@ -1,4 +1,4 @@
-// What the two forms of a model file have in common.
+// Shared by the writers for the two forms of a model file.
 #pragma once
 
 #include "Base/rtl/Riff.h"
@@ -50,7 +50,8 @@ void ModelWriteBounds(const ModelFileAnim& anim, ModelBytes& out);
 void ModelWriteLinkPoints(const ModelFileAnim& anim, ModelBytes& out);
 void ModelWriteVisibility(const ModelFileAnim& anim, ModelBytes& out);
 void ModelWriteBoneSets(const ModelFileAnim& anim, ModelBytes& out);
-std::vector<MdlSequenceRecord> ModelWriteCues(const ModelFileAnim& anim, ModelBytes& out);  // gives what names them
+// Returns the sequences' records, which refer to the cues.
+std::vector<MdlSequenceRecord> ModelWriteCues(const ModelFileAnim& anim, ModelBytes& out);
 
 std::string ModelWriteGeometry(const ModelRecords& model, bool isSource);
 void ModelWriteSourceMeshes(const ModelFileGeometry& geometry, ModelBytes& out);

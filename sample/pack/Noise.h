@@ -1,4 +1,4 @@
-// Chance that is the same in every run, and soft transitions: what landscapes and their textures are made of.
+// Noise that is the same in every run, and soft transitions. Landscapes and their textures are made of these.
 #pragma once
 
 #include <algorithm>
@@ -6,7 +6,7 @@
 
 #include "Base/rtl/RtlMath.h"
 
-// From 0 at `from` to 1 at `to`, without a kink.
+// Rises from 0 at `from` to 1 at `to`, without a kink.
 inline float NoiseEase(float from, float to, float x) {
     const float share = std::clamp((x - from) / (to - from), 0.0f, 1.0f);
     return share * share * (3 - 2 * share);
@@ -19,7 +19,7 @@ inline float NoiseAt(int32_t x, int32_t y, uint32_t seed) {  // -1 to 1
     return float(hash >> 8) / (1 << 23) - 1;
 }
 
-// Between the values that at(x, y) has for whole numbers.
+// Interpolates between the values of at(x, y), which takes whole numbers.
 template <class At>
 float NoiseBetween(Vec2 place, At at) {
     const float left = std::floor(place.x), top = std::floor(place.y);
@@ -28,7 +28,8 @@ float NoiseBetween(Vec2 place, At at) {
     return std::lerp(std::lerp(at(x, y), at(x + 1, y), u), std::lerp(at(x, y + 1), at(x + 1, y + 1), u), v);
 }
 
-// Waves one unit long and finer ones on them, each turned against the last. About -1 to 1.
+// Fractal noise, about -1 to 1: waves with a length of one unit, and finer ones on top, each layer turned against the
+// one before.
 inline float NoiseWaves(Vec2 place, uint32_t seed, uint32_t octaves = 3) {
     float sum = 0;
     for (float weight = 0.8f; octaves-- > 0; weight *= 0.45f) {

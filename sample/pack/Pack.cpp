@@ -14,9 +14,9 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr size_t kMaxSize = 0x7F000000;  // of a file
+constexpr size_t kMaxSize = 0x7F000000;  // of a file, in bytes
 
-// An open archive, or a message that says why it isn't one.
+// An open archive. The constructor throws if it can't be opened, and says why.
 class Archive {
 public:
     Archive(const fs::path& path, uint32_t flags) {
@@ -100,7 +100,7 @@ void PackExtract(const fs::path& archive, const std::string& number, const fs::p
 }
 
 bool PackCheck(const fs::path& archive, std::ostream& out) {
-    // The archive's own code finds the damage, and tells the log.
+    // The archive code finds the damage, and reports it in the log.
     static std::string s_found;
     s_found.clear();
     LogCallback note = [](int level, const char16_t* text) {

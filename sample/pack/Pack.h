@@ -1,11 +1,12 @@
-// What QmPack does to a data archive. What goes wrong throws.
+// The commands of QmPack, which work on data archives. Errors throw.
 #pragma once
 
 #include <filesystem>
 #include <ostream>
 
 void PackFolder(const std::filesystem::path& folder, const std::filesystem::path& archive);
-void PackList(const std::filesystem::path& archive, std::ostream& out);  // a line a file: number, stream, size
-// `number` is that of a file, "4097", or of one of its streams, "4097:2".
+// Prints a line for each file: number, stream and size.
+void PackList(const std::filesystem::path& archive, std::ostream& out);
+// `number` names a file, such as "4097", or one of its streams, such as "4097:2".
 void PackExtract(const std::filesystem::path& archive, const std::string& number, const std::filesystem::path& to);
 bool PackCheck(const std::filesystem::path& archive, std::ostream& out);  // false: something is damaged

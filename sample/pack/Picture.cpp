@@ -36,7 +36,7 @@ Color Mix(const Color& from, const Color& to, float share) {
 }
 float Smooth(float share) { return share * share * (3 - 2 * share); }
 
-// Distances from a shape's edge; inside, they are negative.
+// The distance from a shape's edge, negative inside.
 float Distance(Vec2 p, const Plate& plate) {
     const float x = std::abs(p.x - plate.x - plate.width / 2) - plate.width / 2 + plate.radius;
     const float y = std::abs(p.y - plate.y - plate.height / 2) - plate.height / 2 + plate.radius;
@@ -48,7 +48,7 @@ float Distance(Vec2 p, Vec2 from, Vec2 to) {
     return Length({way.x - along.x * share, way.y - along.y * share});
 }
 
-// Of the area that the points surround.
+// For the area inside a polygon.
 float Distance(Vec2 p, const std::vector<Vec2>& points) {
     float nearest = 1e6f;
     bool isInside = false;
@@ -66,7 +66,7 @@ Box BoundsOf(const std::vector<Vec2>& points) {
     return box;
 }
 
-// The same for every run.
+// Random numbers that are the same in every run.
 class Random {
 public:
     float Next() {  // from 0 to 1
@@ -89,7 +89,7 @@ float Noise(float x) {
     return Mix(at(before), at(before + 1), share);
 }
 
-// The height of a rough line through the points. Towards its ends it is smooth, so that lines can meet there.
+// The height of a rough line through the points. It gets smooth towards its ends, so that lines can meet there.
 float Skyline(const std::vector<Vec2>& points, float roughness, float x) {
     constexpr float kSmoothEnd = 32;
     roughness *= std::clamp(std::min(x - points.front().x, points.back().x - x) / kSmoothEnd, 0.0f, 1.0f);
@@ -102,7 +102,7 @@ float Skyline(const std::vector<Vec2>& points, float roughness, float x) {
     return y;
 }
 
-// How far a row of firs rises above the ground.
+// How high a row of firs rises above the ground.
 float Firs(float width, float x) {
     const float place = x / width, tree = std::floor(place), side = std::abs(place - tree - 0.5f) * 2;
     return width * (1 - side) * (1.5f + Noise(tree * 3.7f));
@@ -203,8 +203,8 @@ private:
         if (m_scale <= 0) Refuse("no such scale");
     }
 
-    // Nothing is seen farther from the box than `margin`. A clear pixel keeps a colour too, for what is blended with
-    // its neighbours.
+    // Draws `colorAt` over the picture, in `box` and up to `margin` around it. Clear pixels also get a colour, because
+    // it is mixed with that of their neighbours when the picture is scaled.
     template <class ColorAt>
     void Add(const Box& box, float margin, ColorAt colorAt) {
         auto toPixel = [](float place, uint32_t most) {
@@ -308,7 +308,7 @@ private:
         });
     }
 
-    // What clothes are made of.
+    // Fabric.
     void AddWeave() {
         const float strength = Read() / 100, width = Read() * kFineness, height = Read() * kFineness;
         for (size_t i = 0; i < m_pixels.size(); ++i) {
@@ -346,7 +346,7 @@ private:
         }
     }
 
-    // What landscapes are made of.
+    // Landscapes.
     void AddGlow() {
         const Color color = ReadColor();
         const Vec2 center = {Read(), Read()}, reach = {Read(), Read()};

@@ -19,7 +19,7 @@ constexpr uint32_t kAllComponents = 0xE4 << 16, kAllWritten = 0xF << 16;
 constexpr struct {
     const char* name;
     D3DOpcode opcode;
-    uint8_t rows = 1;  // that its last source reads
+    uint8_t rows = 1;  // how many registers its last source takes up
 } kInstructions[] = {
     {"mov", kD3DOpMov},      {"add", kD3DOpAdd},           {"sub", kD3DOpSub},         {"mad", kD3DOpMad},
     {"mul", kD3DOpMul},      {"rcp", kD3DOpRcp},           {"rsq", kD3DOpRsq},         {"dp3", kD3DOpDp3},
@@ -60,7 +60,7 @@ uint32_t MakeRegister(D3DRegister kind, uint32_t number) {
     return 0x80000000 | (uint32_t(kind) & 7) << 28 | (uint32_t(kind) & 0x18) << 8 | number;
 }
 
-// "texcoord12" is "texcoord" and 12. False: something else follows the name.
+// Splits "texcoord12" into "texcoord" and 12. Returns false if anything else follows the name.
 bool SplitNumber(const std::string& text, std::string_view name, uint32_t& number) {
     if (!text.starts_with(name)) return false;
     const std::string digits = text.substr(name.size());
@@ -75,7 +75,7 @@ uint32_t ComponentOf(char letter) {
     return uint32_t(place % 4);
 }
 
-// Takes what stands behind the dot.
+// Removes the components after the dot, and returns them.
 std::string TakeComponents(std::string& text) {
     const size_t dot = text.rfind('.');
     if (dot == text.npos) return {};
@@ -115,7 +115,7 @@ void ShaderAssembler::Add(std::string line) {
         m_constants.emplace_back(name, constant);
         return;
     }
-    uint32_t together = 0;  // with the instruction above
+    uint32_t together = 0;  // set if this instruction is paired with the one above
     if (name == "+") {
         together = 1u << 30;
         words >> name;
@@ -229,6 +229,6 @@ Shader ShaderAssembler::Finish() {
     words.push_back(kEnd);
 
     D3DShaderCode code;
-    if (!D3DReadShader(words, code)) Refuse("no device takes this shader");
+    if (!D3DReadShader(words, code)) Refuse("no device accepts this shader");
     return shader;
 }

@@ -1,12 +1,12 @@
-// Turns the text of a shader into the words of a compiled one: vertex shaders 1.1, pixel shaders 1.1 and 2.0.
+// Assembles shaders: vertex shaders 1.1, and pixel shaders 1.1 and 2.0.
 //
 //     define corner 2 -1 0 1
 //     mad oPos, position, corner.xxzz, corner.yyww
 //     mov oT0, texcoord0
 //     mul oD0, color, BloomAmount
 //
-// The vertex's parts go by their names. Any other name is a constant of the game's, or one defined here; a matrix takes
-// as many registers as its instruction reads, and matrix[1] is its second row.
+// The elements of a vertex have names, such as `position`. Any other name is a constant that the game sets, or one that
+// is defined here. A matrix takes as many registers as its instruction reads; matrix[1] is its second row.
 #pragma once
 
 #include <cstdint>
@@ -24,7 +24,7 @@ struct Shader {
     uint32_t Version() const { return words[0] & 0xFFFF; }
 };
 
-// What doesn't make sense throws.
+// Errors throw.
 class ShaderAssembler {
 public:
     ShaderAssembler(bool isPixel, const std::string& version);
@@ -34,13 +34,13 @@ public:
 private:
     struct Constant {
         uint32_t count = 1;
-        std::vector<float> values;    // when it is defined here
-        std::vector<size_t> readers;  // words that will name its register
+        std::vector<float> values;    // empty: the game sets the constant
+        std::vector<size_t> readers;  // positions of the words that name its register
     };
 
     uint32_t ReadTarget(std::string text);
     void AddSource(std::string text, uint32_t rows);
-    uint32_t FindRegister(const std::string& name);  // 0: it isn't one
+    uint32_t FindRegister(const std::string& name);  // 0: no such register
     void Declare(uint32_t usage, uint32_t target);
 
     bool m_isPixel;

@@ -36,16 +36,18 @@ public:
     }
 
     std::string Finish() {
-        constexpr double kFadeOut = 0.02;
+        constexpr double kFadeOutSeconds = 0.02;
         const size_t channels = m_encoding.channels;
-        for (size_t frame = 0; !m_isLoop && frame < std::min(Frames(), FramesOf(kFadeOut)); ++frame)
+        for (size_t frame = 0; !m_isLoop && frame < std::min(Frames(), FramesOf(kFadeOutSeconds)); ++frame)
             for (size_t channel = 1; channel <= channels; ++channel)
-                m_mix[m_mix.size() - frame * channels - channel] *= float(Ease(double(frame) / FramesOf(kFadeOut)));
+                m_mix[m_mix.size() - frame * channels - channel] *=
+                    float(Ease(double(frame) / FramesOf(kFadeOutSeconds)));
         if (std::ranges::any_of(m_mix, [](float sample) { return std::abs(sample) > 0.95f; })) Refuse("it is too loud");
 
         if (m_isStream) return SoundEncodeLoop(m_mix, m_encoding);
 
-        // The encoder hears a loop's end before its beginning, and the beginning again after it.
+        // The encoder gets the loop's end before its beginning, and its beginning again after its end. That avoids a
+        // click.
         const size_t margin = m_isLoop ? std::min<size_t>(2304 * channels, m_mix.size()) : 0;
         std::vector<float> samples(m_mix.end() - ptrdiff_t(margin), m_mix.end());
         samples.insert(samples.end(), m_mix.begin(), m_mix.end());
@@ -61,7 +63,7 @@ private:
     struct Partial {
         double multiple, level;
     };
-    // Where, how loud and how high one sound is.
+    // When, how loudly, how far to the right and how high a sound is played.
     struct Stroke {
         double time, level, pan, pitch = 1;
     };
@@ -100,7 +102,7 @@ private:
     }
 
     void ReadSound(const std::string& word) {
-        if (m_mix.empty()) Refuse("\"" + word + "\" can't stand before the length");
+        if (m_mix.empty()) Refuse("\"" + word + "\" needs a length first");
         if (word == "notes") return ReadNotes();
         if (word == "echo") {
             const size_t delay = FramesOf(Read());
@@ -138,7 +140,7 @@ private:
         return strokes;
     }
 
-    // Each partial turns a point round a circle, by a step that only a glide changes.
+    // Each partial turns a point around a circle. The size of its steps only changes during a glide.
     void AddTone(const Stroke& stroke, double from, double to) {
         for (const auto& [multiple, level] : m_partials) {
             if (2 * multiple * std::max(from, to) >= m_encoding.rate) continue;
@@ -161,7 +163,7 @@ private:
         }
     }
 
-    // About as loud as a tone, whatever its pitches.
+    // About as loud as a tone, whatever the pitches.
     std::vector<float> Noise(size_t frames, double low, double high) {
         auto shareOf = [&](double hz) { return 1 - std::exp(-kTurn * hz / m_encoding.rate); };
         const double highShare = shareOf(high), lowShare = shareOf(low);
@@ -189,7 +191,8 @@ private:
         Add(stroke, wave);
     }
 
-    // Each channel has noise of its own, which makes it wide. In a loop its two ends overlap, with a steady power.
+    // Each channel gets its own noise, which makes the sound wide. In a loop, the ends are cross-faded with constant
+    // power.
     void AddBed(double low, double high, double swells, double depth) {
         const size_t overlap = m_isLoop ? Frames() / 8 : 0;
         for (double pan : m_encoding.channels == 1 ? std::vector{0.0} : std::vector{-1.0, 1.0}) {
@@ -271,7 +274,8 @@ SoundEncoded SoundEncode(std::span<const float> interleaved, const SoundEncoding
     return {{bytes.begin(), bytes.begin() + size}, uint32_t(lame_get_frameNum(lame) * lame_get_framesize(lame))};
 }
 
-// The middle one of three passes: the encoder has heard the loop before it, and hears it again after it.
+// Encodes the loop three times in a row, and keeps the middle one. There, the encoder knows what comes before and
+// after.
 std::string SoundEncodeLoop(std::span<const float> interleaved, SoundEncoding encoding) {
     std::vector<float> passes;
     for (int pass = 0; pass < 3; ++pass) passes.insert(passes.end(), interleaved.begin(), interleaved.end());

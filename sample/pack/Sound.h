@@ -1,26 +1,26 @@
-// Sounds and music from notes, envelopes and noise. Times are seconds, pitches Hz or names like A4, Fs3 (sharp) and
-// Bb2.
+// Makes sounds and music from notes, envelopes and noise. Times are in seconds. Pitches are in Hz, or names such as A4,
+// Fs3 (sharp) and Bb2.
 //
-//     format 22050 1 48   the rate, the channels and the kilobits a second
+//     format 22050 1 48   the sample rate, the number of channels, and the bit rate in kbit/s
 //     length 1.5
-//     loop                what rings beyond the end is heard at the beginning. Else it fades out there
-//     stream              a loop that is played as it is decoded. Its length is bound: see SoundEncodeLoop
+//     loop                what rings on after the end is heard at the beginning. Other sounds fade out
+//     stream              a loop that is played while it is decoded. SoundEncodeLoop says which lengths it can have
 //
-// How the following sound, until it is said again:
-//     tone 1 1  2 0.3     partials, each a multiple of the pitch and a level. High ones die sooner
-//     shape 0.01 0.8      the time to rise, and that to fall by 60 dB
+// Settings of the following sounds:
+//     tone 1 1  2 0.3     partials: multiples of the pitch, each with a level. High ones fade faster
+//     shape 0.01 0.8      the time to rise, and the time to fall by 60 dB
 //     level 0.2
 //     pan -0.5
-//     at 0.25             when the next one begins
-//     beat 0.5            how far each step of "notes" moves on from there
+//     at 0.25             when the next sound begins
+//     beat 0.5            the length of each step of "notes"
 //
 // The sounds:
-//     notes C4 E4+G4 -    '+' joins a chord, '-' is a rest
+//     notes C4 E4+G4 -    '+' forms a chord, '-' is a rest
 //     glide 200 60        a tone from one pitch to another
 //     noise 300 2000      between two pitches
-//     scatter 20          the next glide or noise comes so many times, anywhere, each a little different
+//     scatter 20          repeats the next glide or noise this many times, at random times, each slightly different
 //     bed 100 900 2 0.5   noise for the whole length, which swells twice and ebbs by half
-//     echo 0.3 0.35       of all so far: its delay and its level. It passes from side to side
+//     echo 0.3 0.35       of everything so far: its delay and its level. It alternates between left and right
 #pragma once
 
 #include <cstdint>
@@ -29,7 +29,7 @@
 
 std::string SoundCompile(const std::string& source);
 
-// MP3 without any tag. A decoder gives kSoundEncoderDelay frames of padding first.
+// MP3 without tags. A decoder returns kSoundEncoderDelay frames of padding first.
 struct SoundEncoding {
     enum Rate { kConstant, kAverage, kVariable };
     uint32_t rate = 44100, channels = 1, kilobits = 64;
@@ -39,10 +39,11 @@ struct SoundEncoding {
 constexpr uint32_t kSoundEncoderDelay = 1105;
 struct SoundEncoded {
     std::string bytes;
-    uint32_t frames;  // of samples, with the padding
+    uint32_t frames;  // sample frames, including the padding
 };
-SoundEncoded SoundEncode(std::span<const float> interleaved, const SoundEncoding& encoding);  // from -1 to 1
+SoundEncoded SoundEncode(std::span<const float> interleaved, const SoundEncoding& encoding);  // samples from -1 to 1
 
-// Without padding: a decoder that goes on from the last frame to the first gives no seam. The samples must fill frames
-// of 1,152, below 32 kHz of 576, and these be of one size, as with 320 kilobits at 48 kHz.
+// Encodes a loop without padding: a decoder that continues from the last frame with the first plays no gap. The samples
+// must fill whole MP3 frames of 1,152 samples (576 below 32 kHz), and all frames need the same size, as with 320 kbit/s
+// at 48 kHz.
 std::string SoundEncodeLoop(std::span<const float> interleaved, SoundEncoding encoding);

@@ -134,7 +134,7 @@ private:
     Blob m_names, m_code;
     uint32_t m_nameCount = 0;
     std::map<std::string, uint32_t> m_labels;
-    std::map<uint32_t, std::string> m_jumps;  // by where their operands lie
+    std::map<uint32_t, std::string> m_jumps;  // labels, by the offsets of the operands that need them
 };
 
 }  // namespace

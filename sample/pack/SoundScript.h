@@ -1,10 +1,11 @@
-// Sound scripts, an instruction a line. Its numbers are pushed first, from left to right; those that it needs beyond
-// them are on the stack already. Engine/Sound/SndScriptOps.h tells what each does.
+// Assembles sound scripts, with one instruction per line. The numbers behind an instruction are pushed first, from left
+// to right; the other values that it needs are already on the stack. Engine/Sound/SndScriptOps.h lists the
+// instructions.
 //
-//     again:                a place to jump to
+//     again:                a label to jump to
 //     category step         by its name
-//     pitch 90..110         drawn by lot each time
-//     play 1600002 1600003  one of these files
+//     pitch 90..110         a random number each time
+//     play 1600002 1600003  one of these files, at random
 //     wait 400
 //     jump again
 #pragma once
@@ -14,4 +15,4 @@
 #include <vector>
 
 std::string SoundScriptCompile(const std::string& source);
-std::vector<uint32_t> SoundScriptFindFiles(const std::string& compiled);  // none of what is no script
+std::vector<uint32_t> SoundScriptFindFiles(const std::string& compiled);  // empty if this isn't a script

@@ -119,7 +119,7 @@ private:
                   Vec2{m_layer.rect.x + float(column) * kTrnCellSize, m_layer.rect.w - float(row) * kTrnCellSize});
         });
     }
-    // change(place, height) gives the new height; meanwhile HeightAt still tells the old ones.
+    // Sets the heights to change(place, height). Meanwhile HeightAt still returns the old ones.
     template <class Change>
     void Shape(Change change) {
         std::vector<float> altitudes = m_layer.altitudes;
@@ -130,11 +130,12 @@ private:
     float Waves(Vec2 place, float length, uint32_t which = 0, uint32_t octaves = 3) const {
         return NoiseWaves(place * (1 / length), 4 * m_seed + which, octaves);
     }
-    // Nothing in nature is round or straight.
+    // Moves a place a little, because nothing in nature is round or straight.
     Vec2 Bent(Vec2 place, float size) const {
         return place + Vec2{Waves(place, size, 1), Waves(place, size, 2)} * (0.22f * size);
     }
-    // A mountain's share of its height, at a share of the way to its foot. Gullies run down its flanks.
+    // Returns the height of a mountain's flank as a fraction of its peak. `out` is 0 at the peak and 1 at the foot.
+    // Gullies run down the flanks.
     float Mountain(Vec2 place, float size, float out) const {
         if (out >= 1) return 0;
         const float body = NoiseEase(1, 0, out), gullies = std::abs(Waves(place, 0.55f * size, 3, 4));
@@ -167,12 +168,12 @@ private:
     void AddCoast() {
         const float width = ReadLength(), depth = Read();
         const Curve waterline = ReadCurve();
-        // On a steep bed one would wade on until the water closes overhead: there, a shelf comes first.
+        // On a steep bed, people would wade on until the water closes over their heads. So a shelf comes first.
         constexpr float kChest = 52;
         const float shelf = std::max(350.0f, 0.4f * width), shelfDepth = std::min(depth, kChest);
         Shape([&](Vec2 place, float height) {
             const Curve::Nearest shore = waterline.Find(Bent(place, width));
-            // It keeps some slope at the waterline, or waves would flicker through it.
+            // The land keeps some slope at the waterline, otherwise waves would flicker through it.
             const float out = std::min(shore.distance / width, 1.0f);
             const float share = std::lerp(out, NoiseEase(0, 1, out), 0.6f);
             if (!shore.isOnTheRight) return share * height;
@@ -232,7 +233,7 @@ private:
             const Vec4 box = {Read(), Read(), Read(), Read()};
             return [box](Vec2 at) { return at.x >= box.x && at.x <= box.z && at.y >= box.y && at.y <= box.w; };
         }
-        if (word == "patches")  // the waves are spread about evenly over their middle
+        if (word == "patches")  // the noise is spread fairly evenly between -0.65 and 0.65
             return [this, limit = Read() / 100 * 1.3f - 0.65f](Vec2 place) { return Waves(place, 900, 3) < limit; };
         Refuse("no such condition: " + word);
     }
@@ -251,7 +252,7 @@ private:
     uint32_t m_seed = 0;
 };
 
-// In cells from the north-west, within the samples.
+// Returns the position in cells from the north-west corner, limited to the area with samples.
 Vec2 CellsTo(const TerrainLayer& layer, Vec2 place) {
     return {std::clamp((place.x - layer.rect.x) / kTrnCellSize, 0.0f, float(layer.columns - 1)),
             std::clamp((layer.rect.w - place.y) / kTrnCellSize, 0.0f, float(layer.rows - 1))};

@@ -12,7 +12,7 @@
 
 namespace {
 
-// The highest bit first.
+// A stream of bits, the highest bit of each value first.
 class Bits {
 public:
     void Put(uint32_t value, uint32_t width) {
@@ -31,7 +31,7 @@ uint32_t WidthOf(uint32_t most) { return MathLog2Floor(most) + 1; }
 
 // Heights.
 
-// Numbers as their distance from the least one.
+// Stores numbers as offsets from the lowest one.
 struct Field {
     explicit Field(const std::vector<int32_t>& values) {
         if (values.empty()) return;
@@ -49,13 +49,13 @@ struct Field {
     uint32_t width = 1;
 };
 
-// A tile has too few differences for a code to grow longer than the format allows.
+// Huffman codes. A tile has so few differences that no code can get longer than the format allows.
 class Huffman {
 public:
     explicit Huffman(const std::vector<uint32_t>& text) {
         std::map<uint32_t, uint32_t> counts;
         for (uint32_t symbol : text) ++counts[symbol];
-        std::multimap<uint32_t, std::vector<uint32_t>> trees;  // their symbols, by how often they come
+        std::multimap<uint32_t, std::vector<uint32_t>> trees;  // the symbols of each tree, by their frequency
         for (const auto& [symbol, count] : counts) trees.insert({count, {symbol}});
         if (trees.size() == 1) m_codes[text[0]].length = 1;
         while (trees.size() > 1) {
@@ -131,7 +131,7 @@ std::vector<uint8_t> EncodeTile(std::span<const float> tile) {
     return bits.bytes;
 }
 
-// The places in the layer's grids of each chunk's samples.
+// Calls `visit` with the indices of each chunk's samples in the layer's grids.
 template <class Visit>
 void ForEachTile(const TerrainLayer& layer, Visit visit) {
     GridRect{0, 0, layer.columns / kTileSide, layer.rows / kTileSide}.ForEach([&](uint32_t column, uint32_t row) {
@@ -163,7 +163,8 @@ void WriteTable(MsWriter& out, const std::vector<uint8_t>& values) {
     out.Bytes(bits.bytes);
 }
 
-// Shadows: one picture of the whole map, with the rim that its chunks' pictures have. The light comes from the west.
+// Shadows: one picture of the whole map, with the same border that the pictures of its chunks have. The light comes
+// from the west.
 class Shadows {
 public:
     Shadows(const TerrainLayer& layer, float elevation)
@@ -173,7 +174,7 @@ public:
           m_height((layer.rows + 2) * kTrnShadowCellBits),
           m_isDark(size_t(m_width) * m_height) {
         for (uint32_t y = 0; y < m_height; ++y) {
-            float lowestRay = INFINITY;  // that gets past the hills so far
+            float lowestRay = INFINITY;  // the lowest one that passes over the hills so far
             for (uint32_t x = 0; x < m_width; ++x) {
                 const float ground = layer.Altitude(PlaceOf(x, y));
                 lowestRay = std::min(lowestRay + m_fall * kStep, ground);
@@ -184,12 +185,13 @@ public:
 
     void Add(const TerrainCaster& caster) {
         const float reach = std::hypot(caster.half.x, caster.half.y), foot = m_layer.Altitude(caster.place);
-        const float length = 3 * caster.high / std::max(m_fall, 0.1f);  // it is longer where the ground falls away
+        // Shadows are longer where the ground falls away.
+        const float length = 3 * caster.high / std::max(m_fall, 0.1f);
         const GridRect area = {BitOf(caster.place.x - reach - m_layer.rect.x),
                                BitOf(m_layer.rect.w - caster.place.y - reach),
                                BitOf(caster.place.x + reach + length - m_layer.rect.x) + 1,
                                BitOf(m_layer.rect.w - caster.place.y + reach) + 1};
-        // Into the space in which the caster reaches from -1 to 1.
+        // Converts to a space in which the caster extends from -1 to 1.
         const float cosine = std::cos(caster.angle), sine = std::sin(caster.angle);
         auto toCaster = [&](Vec2 way, float up) {
             return Vec3{(cosine * way.x + sine * way.y) / caster.half.x,
@@ -210,7 +212,7 @@ public:
         GridRect{0, 0, kTrnShadowSide, kTrnShadowSide}.ForEach([&](uint32_t x, uint32_t y) {
             if (m_isDark[(row * kChunk + y) * m_width + column * kChunk + x]) image.Set(x, y);
         });
-        // With the cells around it, or its soft edge would be lost.
+        // A cell only counts as full if the cells around it are, too. Otherwise its soft edge would be lost.
         TrnFullShadows full;
         GridRect{0, 0, kTrnChunkCells, kTrnChunkCells}.ForEach([&](uint32_t x, uint32_t y) {
             auto isDark = [x](const auto& bytes) { return (bytes[x] & bytes[x + 1] & bytes[x + 2]) == 0xFF; };
@@ -222,7 +224,7 @@ public:
 
 private:
     static constexpr float kStep = kTrnCellSize / kTrnShadowCellBits;
-    static constexpr float kGrazing = 6;  // a slope that the sun only just misses is dark enough by its intensity
+    static constexpr float kGrazing = 6;  // slopes that the sun only just misses are dark enough by their shading
 
     Vec2 PlaceOf(uint32_t x, uint32_t y) const {
         return {m_layer.rect.x + (float(x) + 0.5f) * kStep - kTrnCellSize,
@@ -245,7 +247,7 @@ private:
     }
 
     const TerrainLayer& m_layer;
-    float m_fall;  // of a ray, for each unit eastward
+    float m_fall;  // how far a ray falls per unit to the east
     uint32_t m_width, m_height;
     std::vector<bool> m_isDark;
 };

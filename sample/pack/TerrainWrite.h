@@ -1,4 +1,4 @@
-// The bytes of a terrain layer, for a landscape that has its shape.
+// Writes the bytes of a terrain layer whose landscape is finished.
 #pragma once
 
 #include "Engine/Terrain/TrnData.h"
@@ -8,8 +8,8 @@ struct TerrainSettings {
     float sun = 40;  // degrees
     uint32_t view = 8;
     TrnShine shine;
-    std::vector<uint8_t> surfaces;  // of each ground
+    std::vector<uint8_t> surfaces;  // surface codes, one for each ground
 };
 
-// Sets the layer's bytes, and rounds its altitudes as the game will read them.
+// Sets the layer's bytes, and rounds its altitudes to the values that the game will read.
 void TerrainWrite(TerrainLayer& layer, const TerrainSettings& settings, std::span<const TerrainCaster> casters);

@@ -32,7 +32,7 @@ public:
         }
     }
 
-    // Reads all of its files again: so the cache learns that whatever is made of it depends on each of them.
+    // Reads all of its files again, so that the cache knows that every result depends on them.
     bool IsCurrent(const fs::path& path) const {
         return path == m_path && ContentRead(path) == m_source &&
                std::ranges::all_of(m_else, [](const Texts& other) { return other.IsCurrent(other.m_path); });
@@ -73,11 +73,11 @@ private:
     fs::path m_path;
     std::string m_source;
     std::map<TextId, std::u16string> m_own;
-    std::map<TextId, Range> m_ranges;  // by the last number
+    std::map<TextId, Range> m_ranges;  // by the last number of each
     std::vector<Texts> m_else;
 };
 
-// Each of a language's many files needs the whole source: the last one is kept.
+// A language has many files, and each needs the whole source. So the last source is kept.
 const Texts& Open(const fs::path& path) {
     static std::unique_ptr<Texts> s_texts;
     if (!s_texts || !s_texts->IsCurrent(path)) s_texts = std::make_unique<Texts>(path);

@@ -1,11 +1,11 @@
-// The game's wording: a source for each language, from which the builder makes its string files.
+// Makes the game's string files from a source for each language.
 //
 //     # The first texts.
 //     23 OK
-//     1307..1315 This account is closed.     for those of these numbers that have no line of their own
-//     else 1000000-english.texts             where to look for what is missing; there may be several
+//     1307..1315 This account is closed.     for these numbers, unless they have a line of their own
+//     else 1000000-english.texts             a source for missing texts; there may be several
 //
-// The texts are UTF-8, with "\n" for a line break. TextTag.h and TextExpand.h tell what else stands in them.
+// The texts are UTF-8, with "\n" for a line break. TextTag.h and TextExpand.h explain the codes in them.
 #pragma once
 
 #include <filesystem>

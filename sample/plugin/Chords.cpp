@@ -1,6 +1,5 @@
-// A music plug-in that shows what one must do: it plays four slow chords, in a minor key while a fight goes on. To
-// install it, name its folder in the player's registry file, which ./play keeps as
-// build/play/player1/settings/quellmark/registry:
+// A sample music plug-in. It plays four slow chords, in a minor key during a fight. To install it, name its folder in
+// the player's registry file, which ./play keeps as build/play/player1/settings/quellmark/registry:
 //
 //     [Software/MusicPlugIn]
 //     MusicPath="/where/it/was/built"
@@ -25,7 +24,7 @@ constexpr Progression kBattle = {{0, 3, 7}, {0, 5, 8}, {-1, 2, 7}, {0, 3, 7}};
 const Progression* s_progression = &kPeace;
 uint64_t s_frame;
 
-// Each chord swells from silence and sinks back into it. Its low note is on the left, its high one on the right.
+// Each chord swells from silence and fades back into it. Its low note is on the left, and its high one on the right.
 void NextFrame(int16_t (&frame)[2]) {
     const auto& chord = (*s_progression)[s_frame / kChordFrames % std::size(kPeace)];
     const double turns = double(s_frame++ % kChordFrames) * std::numbers::pi;

@@ -1,4 +1,4 @@
-// QmSign signs a new version of the program, so that the games that are out there take it from their file servers.
+// QmSign signs a new version of the program, so that installed games accept it from their file servers.
 
 #include <charconv>
 #include <fstream>
@@ -42,14 +42,14 @@ int main(int count, char** words) {
     if ((count != 2 && count != 4) || (count == 4 && !ReadNumber(words[3], build))) {
         std::cerr
             << "QmSign KEYFILE\n"
-               "    shows the public key for src/Platform/Install/OsPatchKey.cpp; a new KEYFILE is made when missing\n"
+               "    prints the public key for src/Platform/Install/OsPatchKey.cpp; makes KEYFILE if it is missing\n"
                "QmSign KEYFILE PROGRAM NUMBER\n"
-               "    signs the program as this build, and tells the file id that the file servers announce for it;\n"
+               "    signs the program as this build, and prints the file id that the file servers announce for it;\n"
                "    keep the KEYFILE secret\n"
                "\n"
-               "Games take a program only when its NUMBER is higher than their own. So it is that of BuildNumber() in\n"
-               "src/Base/rtl/Product.h, which goes up with each version. To go back to an old program, sign it with a\n"
-               "new number. Libraries have the number 0.\n";
+               "Games only accept a program with a higher NUMBER than their own. So use the one that BuildNumber()\n"
+               "in src/Base/rtl/Product.h returns: it grows with each version. To go back to an old program, sign it\n"
+               "with a new number. Libraries have the number 0.\n";
         return 2;
     }
     const std::string keyFile = HostPathFull(words[1]);
@@ -64,7 +64,7 @@ int main(int count, char** words) {
 
     std::ifstream stream(words[2], std::ios::binary);
     std::vector<uint8_t> program{std::istreambuf_iterator<char>(stream), {}};
-    if (!HostIsProgram(program)) return Fail(words[2] + std::string(" is no program"));
+    if (!HostIsProgram(program)) return Fail(words[2] + std::string(" isn't a program"));
     HostError error = HostFileReplace(words[2], OsPatchSign(program, build, key), HostFileUse::kProgram);
     if (error) return Fail(words[2] + (": " + HostErrorText(error)));
     if (build != kOsPatchLibrary) std::cout << ProductFileId(build) << '\n';

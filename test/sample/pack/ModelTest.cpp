@@ -12,14 +12,14 @@ TEST(Model, SaysWhichLineMakesNoSense) {
         const char* source;
         const char* error;
     } cases[] = {
-        {"box 0 0 0 1 1 1", "line 1: of what? A line with \"use\" comes first"},
+        {"box 0 0 0 1 1 1", "line 1: a line with \"use\" comes first"},
         {"# fine\nuse wood", "line 2: no such material: wood"},
         {"material wood 12 shiny", "line 1: no such word here: shiny"},
         {"material wood 12x", "line 1: no such number: 12x"},
         {"material sea 12 shader 13\nmaterial wood 12", "line 2: materials with a shader come after all others"},
         {"material bell 12 mirrors", "line 1: only a shader can mirror"},
         {"bone hand 0 0 0 arm", "line 1: no such bone: arm"},
-        {"bone root 0 0 0", "line 1: this bone was there already"},
+        {"bone root 0 0 0", "line 1: this bone already exists"},
         {"sequence 1 1\nturn root 2 0 0 0", "line 2: the sequence is shorter"},
         {"turn root 2 0 0 0", "line 1: a line with \"sequence\" comes first"},
         {"material wood 12\nuse wood\nbox 0 0 0 1 1", "line 3: something is missing on this line"},
