@@ -1,12 +1,12 @@
 # module(FOLDER [MODULES...] [THREADED] [SERVERS] [LIBRARIES...] [RIVALS...] [TESTED_WITH...]) builds src/FOLDER as one
 # static library on top of MODULES, test/FOLDER as its tests and bench/FOLDER as its benchmarks. The tests of a THREADED
 # module also run under the thread sanitizer. Those of a SERVERS module start the stand-in servers, as its benchmarks do.
-# LIBRARIES are the system's; only the module itself can include them. RIVALS are libraries that the benchmarks measure
-# it against. TESTED_WITH are modules above this one that its tests need.
+# LIBRARIES are the system's; only the module itself can include them. RIVALS are libraries with which the benchmarks
+# compare it. TESTED_WITH are modules above this one that its tests need.
 #
 # program(NAME MODULE) builds the program NAME from the main file of MODULE, Main.cpp.
 #
-# What is no part of the game lies beside src: module(sample/pack) builds sample/pack.
+# Tools are outside src: module(sample/pack) builds the folder sample/pack.
 #
 # A file test/FOLDER/NAMEFuzz.cpp, with a function LLVMFuzzerTestOneInput, looks for input that breaks the module.
 # "cmake -G Ninja -B build/fuzz -DFUZZ=ON" and "cmake --build build/fuzz --target NAMEFuzz" build a program from it. As
@@ -28,7 +28,7 @@ if(FUZZ)
     set(SANITIZE address,undefined,fuzzer-no-link)
 endif()
 
-# With these settings all checkouts on a computer share their results, precompiled headers included.
+# With these settings, all checkouts on a computer share what they have compiled, including precompiled headers.
 find_program(CCACHE ccache)
 if(CCACHE)
     set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
@@ -38,16 +38,16 @@ if(CCACHE)
         "$<$<CXX_COMPILER_ID:Clang>:SHELL:-Xclang -fno-pch-timestamp>")
 endif()
 
-# Times compare by signed overflow, records are reached through other types, rounding must repeat, and the
-# crash report walks the stack by its frame pointers.
+# The code compares times by signed overflow, accesses records through other types, and needs the same rounding
+# everywhere. Crash reports walk the stack by its frame pointers.
 add_compile_options(-fwrapv -fno-strict-aliasing -ffp-contract=off -fno-omit-frame-pointer
     -Wall -Wextra -Wno-missing-field-initializers -ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
-# GCC doesn't see that an element on the stack leaves its list by itself.
+# GCC doesn't see that an element on the stack removes itself from its list.
 add_compile_options($<$<CXX_COMPILER_ID:GNU>:-Wno-dangling-pointer>)
 if(WARNINGS_ARE_ERRORS)
     add_compile_options(-Werror)
 endif()
-# Linking is what a small change waits for.
+# After a small change, most of the time is spent on linking.
 find_program(LLD ld.lld)
 if(LLD)
     add_link_options(-fuse-ld=lld)
@@ -55,7 +55,7 @@ endif()
 if(SANITIZE)
     add_compile_options(-fsanitize=${SANITIZE} -fno-sanitize-recover=all -g1)
     add_link_options(-fsanitize=${SANITIZE})
-    # The sanitizers' tables hold millions of addresses, which every start of every test would have to relocate.
+    # The sanitizers' tables hold millions of addresses, which would have to be relocated each time a test starts.
     add_link_options($<$<STREQUAL:$<TARGET_PROPERTY:TYPE>,EXECUTABLE>:-no-pie>)
     set(SANITIZER_SETTINGS ${CMAKE_SOURCE_DIR}/cmake/Sanitizers.cpp)
 endif()
@@ -68,7 +68,7 @@ include(GoogleTest)
 add_custom_target(tests)
 add_custom_target(threaded-tests)
 
-# Most of a file's time would go into reading the standard library, so that is read once for all.
+# Compilers would spend most of their time reading the standard library. So all files share precompiled headers.
 foreach(NAME Standard Testing)
     file(CONFIGURE OUTPUT ${NAME}.cpp CONTENT "")
     add_library(${NAME} OBJECT EXCLUDE_FROM_ALL ${CMAKE_BINARY_DIR}/${NAME}.cpp)
@@ -77,9 +77,9 @@ foreach(NAME Standard Testing)
 endforeach()
 target_precompile_headers(Testing PRIVATE <filesystem> <fstream> <random> <thread> <gtest/gtest.h>)
 target_link_libraries(Testing GTest::gtest)
-target_compile_options(Testing PRIVATE -O0)  # what is tested is optimised; its tests needn't be
+target_compile_options(Testing PRIVATE -O0)  # the tested code is optimised; its tests needn't be
 
-# The suites of these test files that drive a real window, as a filter.
+# Finds the suites in these test files that use a real window, and returns them as a filter.
 function(find_window_suites FILTER)
     set(SUITES "")
     foreach(FILE ${ARGN})

@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# Fails when includes run in a circle between the folders of src, and names the folders.
+# Fails if folders of src include each other in a circle, and names them.
 set -euo pipefail
 cd "$(dirname "$0")/../src"
 git grep '^#include "' | sed -E 's|^(.*)/[^/]*:#include "(.*)/[^/]*".*|\1 \2|' | sort -u | tsort >/dev/null

@@ -1,4 +1,4 @@
-# Installs the Debian packages that are missing; `check` and `play` source it.
+# Installs missing Debian packages. `check` and `play` source this file.
 
 install_packages() {
     if ! command -v dpkg-query >/dev/null; then
