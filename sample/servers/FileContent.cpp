@@ -18,7 +18,7 @@
 
 namespace {
 
-constexpr uint32_t kFirstServed = 4096;  // what lies below belongs to the player's computer
+constexpr uint32_t kFirstServed = 4096;  // files with lower ids aren't served: they belong to the player's computer
 constexpr uint32_t kList = 4097;
 constexpr uint32_t kClient = 4102;
 constexpr size_t kMaxSize = 0x3F00000;
@@ -54,7 +54,7 @@ Readers FindReaders(const std::filesystem::path& path) {
     return readers;
 }
 
-// The same contents get the same id at every start, so that clients fetch only what has changed. These ids lie above
+// Returns an id that depends on the contents, so that clients fetch only files that have changed. These ids are above
 // all base ids.
 uint32_t MakeFileId(uint32_t baseId, const std::string& contents) {
     uint32_t check = CrcCompute(CrcCompute(0, contents.data(), contents.size()), &baseId, sizeof baseId);
@@ -67,7 +67,8 @@ std::vector<uint32_t> ToWords(const std::string& bytes) {
     return words;
 }
 
-// Models and maps name their textures, materials, sounds and other models themselves, and sound scripts what they play.
+// Finds the files that a file names: a model's or a map's textures, materials, sounds and models, and what a sound
+// script plays.
 std::vector<uint32_t> FindNamedFiles(const std::string& contents) {
     if (contents.starts_with(kContentNeedsMark)) return ToWords(contents.substr(kContentNeedsMark.size()));
     const ByteCursor bytes(reinterpret_cast<const uint8_t*>(contents.data()), contents.size());
@@ -83,7 +84,7 @@ std::vector<uint32_t> FindNamedFiles(const std::string& contents) {
     return ids;
 }
 
-// The list is a 0, and for each file {file id, base id, base ids of the files that it needs, 0}.
+// The list begins with a 0. Each file adds {file id, base id, base ids of the files that it needs, 0}.
 std::string MakeList(HProfile settings, const Readers& readers) {
     Bytes list;
     list.U32(0);

@@ -1,4 +1,4 @@
-// What the stand-in file server has to give: the content of a folder or of an archive, as it is when the server starts.
+// What the stand-in file server serves: the files that a folder or an archive has when the server starts.
 #pragma once
 
 #include <functional>
@@ -10,14 +10,14 @@
 struct FileContent {
     // The settings' section "Files":
     //     content  a folder as QmPack takes it, or an archive
-    //     lacks    files that it goes without, by their base ids
-    //     list     the file id under which the dependency list is announced; else the server makes one
-    //     client   that of the game's program; else that of this build
-    // The section "Needs" tells the files that a file depends on: 13290 = 13291, 13292. Models and maps tell theirs
-    // themselves. A file 4097 in the content is the dependency list instead, whatever it says.
+    //     lacks    base ids of files to leave out
+    //     list     the file id of the dependency list; by default, the server makes one
+    //     client   the file id of the game's program; by default, that of this build
+    // The section "Needs" lists the files that a file depends on: 13290 = 13291, 13292. Models and maps name theirs
+    // themselves. A file 4097 in the content serves as the dependency list instead, whatever it contains.
     explicit FileContent(HProfile settings);
 
-    std::string Read(uint32_t baseId) const;  // empty: there is none
+    std::string Read(uint32_t baseId) const;  // empty: there is no such file
 
     struct File {
         uint32_t baseId;

@@ -13,7 +13,7 @@ namespace {
 constexpr std::u16string_view kFaults[] = {u"",        u"sizes",   u"checksum", u"endless", u"cut",
                                            u"unknown", u"unasked", u"torn",     u"changed"};
 
-// What the client sends, and what it gets.
+// The types of messages.
 enum ClientMessage : uint8_t {
     kHello = 0,
     kRequest = 3,
@@ -32,9 +32,9 @@ enum ServerMessage : uint8_t {
 };
 
 constexpr size_t kHeaderSize = 4;
-constexpr size_t kMaxData = 32768;  // of one message
+constexpr size_t kMaxData = 32768;  // bytes per message
 
-// Each file in its own way, and in the same one each time.
+// Changes some bytes. The same seed always gives the same changes.
 void Spoil(std::string& contents, uint32_t seed) {
     std::minstd_rand random(seed);
     for (size_t wrong = 0; wrong < 1 + contents.size() / 500; ++wrong)
@@ -61,7 +61,7 @@ public:
         }
     }
 
-    // One file at a time, and of that a message at a time.
+    // Starts the next file, or sends the next part of the current one.
     void OnSent() override {
         if (m_left.empty() && !m_requested.empty()) {
             m_current = m_requested.front();
@@ -132,12 +132,12 @@ private:
     FileServer& m_server;
     Connection& m_connection;
     bool m_isPreambleRead = false;
-    uint8_t m_sequence = 0;  // the client measures how long its latest one takes to come back
+    uint8_t m_sequence = 0;  // the latest one from the client, which measures how long it takes to come back
     std::deque<uint32_t> m_requested;
     uint32_t m_current = 0;
     FileFault m_fault = FileFault::kNone;
     std::string m_contents;
-    std::string_view m_left;  // of the contents, still to be sent
+    std::string_view m_left;  // the part of m_contents that still has to be sent
     size_t m_unconfirmed = 0;
 };
 

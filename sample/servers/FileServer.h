@@ -6,28 +6,30 @@
 #include "sample/servers/Common/Frame.h"
 #include "sample/servers/FileContent.h"
 
+// What the server does wrong on purpose.
 enum class FileFault {
     kNone,
-    kSizes,     // a file that is larger packed than unpacked
-    kChecksum,  // a wrong one
-    kEndless,   // more bytes than were announced
-    kCut,       // the connection ends before the file does
-    kUnknown,   // a message of a type that doesn't exist
-    kUnasked,   // a file that nobody asked for
-    kTorn,      // one without its last bytes, though with the right checksum for it
-    kChanged,   // one with some wrong bytes, in the same way
+    kSizes,     // announces fewer bytes unpacked than packed
+    kChecksum,  // announces a wrong checksum
+    kEndless,   // sends more bytes than it has announced
+    kCut,       // closes the connection before the end of the file
+    kUnknown,   // sends a message of a type that doesn't exist
+    kUnasked,   // sends a file that the client hasn't asked for
+    kTorn,      // leaves out the last bytes; the checksum fits what is sent
+    kChanged,   // changes some bytes; the checksum fits what is sent
 };
 
 class FileServer {
 public:
-    // Besides what FileContent takes, the settings' section "Files" may have:
+    // Besides the settings of FileContent, the section "Files" may have:
     //     fault      what to do wrong: sizes, checksum, endless, cut, unknown, unasked, torn or changed
-    //     faultFile  only with these files, by their base ids
-    //     faults     only so many times
+    //     faultFile  the base ids of the files to do it with; by default, all
+    //     faults     how many times to do it; by default, always
     explicit FileServer(HProfile settings);
 
     std::unique_ptr<Session> Open(Connection& connection);
-    FileFault TakeFault(uint32_t baseId);  // what to do wrong with the file that is about to be sent
+    // Returns what to do wrong with the file that is sent next, and counts it towards the setting `faults`.
+    FileFault TakeFault(uint32_t baseId);
 
     const FileContent content;
 

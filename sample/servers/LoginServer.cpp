@@ -17,10 +17,10 @@ using namespace LoginMessages;
 
 constexpr uint32_t kWrongPassword = 11, kNoSuchCharacter = 8, kWrongCode = 12, kExpired = 14, kNameIsTaken = 29,
                    kClosed = 45, kNobodyHasThisName = 91;
-constexpr uint32_t kLicences[] = {17, 1, 23, 10, 0, 0, 0};  // the latest, by region
-constexpr uint32_t kToCreate = 11;                          // a ticket's kind
+constexpr uint32_t kLicences[] = {17, 1, 23, 10, 0, 0, 0};  // the latest versions, by region
+constexpr uint32_t kToCreate = 11;                          // the kind of a ticket to create a character
 
-// The sizes of the message of the day's pieces, and of all of it.
+// The message of the day is cut to kMotdSize bytes, and sent in pieces of kMotdPiece bytes.
 constexpr size_t kMotdPiece = 4096, kMotdSize = 0x8000;
 
 std::string ReadFile(const std::filesystem::path& path) {
@@ -55,7 +55,7 @@ private:
 
     World& m_world;
     uint32_t m_nonce = MakeRandom();
-    Account* m_account = nullptr;  // logged in
+    Account* m_account = nullptr;  // null: nobody is logged in
     std::optional<Visitor> m_visitor;
     bool m_isExpired = false;
     std::vector<uint8_t> m_preferences;
@@ -77,14 +77,14 @@ void LoginSession::OnMessage(const ClientMessage& message) {
         case kSetStatus:
             if (m_visitor) m_visitor->SetStatus(message.Number(0));
             return;
-        case kTellTime:  // signs of life, and what is good to know
+        case kTellTime:  // these keep the connection alive, or only inform the server
         case kTellNames:
         case kTellComputer:
         case kTellChatLine:
         case kTellSystem:
         case kTellLanguage: return;
     }
-    if (!m_account) return SendResult(sequence, kExpired);  // these servers have started anew since
+    if (!m_account) return SendResult(sequence, kExpired);  // the servers have restarted since the login
     switch (message.id) {
         case kDeleteCharacter:
         case kKeepSummary:
@@ -101,15 +101,15 @@ void LoginSession::OnMessage(const ClientMessage& message) {
         case kChangePassword: return ChangePassword(message);
         case kKeepPreferences:
         case kPreferencesSize: return TakePreferences(message);
-        case kReadAddress:
-            return SendAnswer(Message(kPostalAddress).U32(sequence).Zeros(14));  // an address that was never given
+        case kReadAddress: return SendAnswer(Message(kPostalAddress).U32(sequence).Zeros(14));  // an empty one
         case kGetTicketToPlayer:
         case kGetTicket: return GiveTicket(message);
         default: return SendResult(sequence, 0);
     }
 }
 
-// An empty piece ends it. It goes out unpacked: then both sizes are the same.
+// Sends the message of the day, unless the client has it already. The text isn't compressed, which the client
+// recognises by its size. An empty piece ends the message.
 void LoginSession::SendMotd(uint32_t clientCrc) {
     std::string text = ReadFile(ProfileGetString(m_world.settings, u"Login", u"motd", u""));
     text.resize(std::min(text.size(), kMotdSize));
@@ -124,7 +124,7 @@ void LoginSession::SendMotd(uint32_t clientCrc) {
     Send(Message(kMotd).U16(0));
 }
 
-// Kind 0 is nobody.
+// Adds or changes an entry in the list of friends. Kind 0 removes it.
 void LoginSession::ChangeFriend(const ClientMessage& message) {
     Friend changed = {.name = message.fields.back().text, .kind = message.Number(1)};
     if (changed.kind && !m_world.accounts.HasCharacter(changed.name) && !StatusOf(m_world, changed.name))
@@ -137,7 +137,7 @@ void LoginSession::ChangeFriend(const ClientMessage& message) {
     m_visitor->LookFor(changed);
 }
 
-// The client hashes its nonce, ours and the password's digest.
+// Checks whether the client knows the password: it has to send the hash of its nonce, ours, and the password's digest.
 bool LoginSession::IsProven(const ClientMessage& message, const Digest& password) const {
     std::string text = Bytes().U32(message.Number(1)).U32(m_nonce).Add(password).ToString();
     auto proof = std::bit_cast<Digest>(CptHashBuffer(text.data(), text.size()));
@@ -154,7 +154,7 @@ void LoginSession::LogIn(const ClientMessage& message) {
     LetIn(sequence, *account);
 }
 
-// There is no real portal to ask: whoever names an account by its id has logged in there.
+// There is no real portal to ask, so a client that names an account's id counts as logged in there.
 void LoginSession::LogInFromPortal(const ClientMessage& message) {
     Account* account = m_world.accounts.Find(message.Id(1));
     if (!account) return SendResult(message.Number(0), kWrongPassword);
@@ -217,7 +217,7 @@ void LoginSession::SelectCharacter(const ClientMessage& message) {
     Character* character = m_account->Find(message.Text(1));
     if (character) {
         m_connection.Log("%S is chosen", character->name.c_str());
-        m_visitor->character = character->name;  // friends hear who comes, and not who was there before
+        m_visitor->character = character->name;  // from now on, friends see this character online, not the previous one
         SendAccount(sequence, character->Id());
     }
     SendAnswer(
@@ -268,7 +268,7 @@ void LoginSession::TakePreferences(const ClientMessage& message) {
     SendResult(message.Number(0), 0);
 }
 
-// Who names no map, and doesn't want to make a character, goes where all begin.
+// Issues a ticket for the game server. Without a map in the request, it leads to the first one.
 void LoginSession::GiveTicket(const ClientMessage& message) {
     if (m_isExpired) return SendResult(message.Number(0), kExpired);
     constexpr uint32_t kIpv4 = 2;
@@ -279,7 +279,7 @@ void LoginSession::GiveTicket(const ClientMessage& message) {
                      .accountName = m_account->name,
                      .address = Bytes().U16(kIpv4).U8(here.port >> 8).U8(here.port & 0xFF).Add(here.address).Zeros(16),
                      .map = message.Number(1) == kToCreate ? 0 : map};
-    for (const Player* player : m_world.players)  // who was away to watch a match comes back with them
+    for (const Player* player : m_world.players)  // players who were watching a match get their companions back
         if (player->account == m_account && player->ticket.observes) ticket.companions = player->ticket.companions;
     m_world.Issue(ticket);
     SendAnswer(

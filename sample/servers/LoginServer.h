@@ -1,9 +1,9 @@
 // The stand-in login server. The settings' section "Login" may have:
-//     region   of the server, 0 to 6
+//     region   the server's region, 0 to 6
 //     form     1: clients send the password too, not only a proof of it
 //     motd     a file with the message of the day
-//     fault    what to do wrong: silent, mute, refuse or cut
-//     omit     a message that never comes with a login, by its id
+//     fault    what to do wrong: silent, mute, refuse or cut (SecureSession.h)
+//     omit     22: the server doesn't send the preferences at the login
 #pragma once
 
 #include "sample/servers/Common/SecureSession.h"

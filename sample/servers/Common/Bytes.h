@@ -13,7 +13,7 @@
 
 class Bytes {
 public:
-    // Numbers go out with their lowest byte first.
+    // Numbers are little-endian.
     Bytes& U8(uint32_t value) { return Number(value, 1); }
     Bytes& U16(uint32_t value) { return Number(value, 2); }
     Bytes& U32(uint32_t value) { return Number(value, 4); }
@@ -26,11 +26,11 @@ public:
         for (uint8_t byte : bytes) U8(byte);
         return *this;
     }
-    Bytes& Text(std::u16string_view text) {  // the characters alone: what says how many there are is up to the message
+    Bytes& Text(std::u16string_view text) {  // only the characters, without a count
         for (char16_t c : text) U16(c);
         return *this;
     }
-    // As most messages to the game's clients have them: the number of elements comes first.
+    // These begin with the number of elements, as in most messages to the game's clients.
     Bytes& CountedText(std::u16string_view text) { return U16(uint32_t(text.size())).Text(text); }
     Bytes& CountedBytes(std::span<const uint8_t> bytes) { return U16(uint32_t(bytes.size())).Add(bytes); }
     Bytes& Float(float value) { return U32(std::bit_cast<uint32_t>(value)); }

@@ -10,13 +10,13 @@
 
 #include "Base/rtl/ByteCursor.h"
 
-using Id16 = std::array<uint8_t, 16>;  // of an account or a character
+using Id16 = std::array<uint8_t, 16>;  // identifies an account or a character
 
 struct ClientMessage {
     struct Field {
         uint32_t number = 0;
         std::u16string text;
-        std::vector<uint8_t> bytes;  // also those of a list of numbers
+        std::vector<uint8_t> bytes;  // also holds a list of numbers
     };
 
     uint32_t Number(size_t field) const { return fields.at(field).number; }
@@ -30,15 +30,16 @@ struct ClientMessage {
     std::vector<Field> fields;
 };
 
-// A letter for each field, by message:
-//     1, 2, 4     a number of so many bytes
+// The layouts of messages, by message id, with a letter for each field:
+//     1, 2, 4     a number of this many bytes
 //     8, k, d, e  8, 16, 20 or 256 bytes
 //     t           a text
-//     b, h, w     a list of numbers of 1, 2 or 4 bytes
-//     r           how often everything behind it comes
+//     b, h, w     a list of numbers of 1, 2 or 4 bytes each
+//     r           how many times the rest repeats, in one byte
 using ClientLayouts = std::map<uint32_t, std::string>;
 const ClientLayouts& LoginLayouts();
 const ClientLayouts& GameLayouts();
 
-// The first message, if all of it has come. One that doesn't exist throws std::runtime_error.
+// Takes the first message from `data`. None: it hasn't arrived completely. Throws std::runtime_error if the message
+// doesn't exist.
 std::optional<ClientMessage> TakeMessage(ByteCursor& data, const ClientLayouts& layouts);

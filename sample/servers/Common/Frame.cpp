@@ -22,7 +22,7 @@ volatile std::sig_atomic_t s_mayEnd = 0;
     throw std::system_error(errno, std::generic_category(), what);
 }
 
-// A socket, closed with its owner.
+// Owns a socket, and closes it.
 class Socket {
 public:
     explicit Socket(int descriptor) : m_descriptor(descriptor) {}
@@ -71,7 +71,8 @@ public:
             if (hasData) Receive();
             if (isTick && m_session) m_session->OnTick();
             if (!m_out.empty()) SendSome();
-            if (m_out.empty() && m_isClosing) shutdown(m_socket, SHUT_WR);  // the client closes when it has read all
+            // the client closes its side once it has read everything
+            if (m_out.empty() && m_isClosing) shutdown(m_socket, SHUT_WR);
             if (m_out.empty() && !m_isClosing && m_session) m_session->OnSent();
         } catch (const std::runtime_error& error) {
             Log("refused: %s", error.what());
@@ -119,7 +120,7 @@ private:
         if (size >= 0)
             m_out.erase(m_out.begin(), m_out.begin() + size);
         else if (errno != EAGAIN && errno != EINTR)
-            m_out.clear();  // the client has gone, but what it said last is still to be read
+            m_out.clear();  // the client has gone, but its last messages still have to be read
     }
 
     Socket m_socket;
@@ -133,7 +134,7 @@ private:
     std::unique_ptr<Session> m_session;
 };
 
-// Listens on an address. The port becomes the real one.
+// Listens on an address. If `port` is 0, it becomes the one that the system has chosen.
 std::unique_ptr<Socket> Listen(const std::string& address, uint16_t& port) {
     auto listener = std::make_unique<Socket>(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
     int on = 1;

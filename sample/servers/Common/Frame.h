@@ -1,5 +1,5 @@
-// The frame of the stand-in servers. Login, game and file servers share one port: the first bytes that a client sends
-// tell which one it wants. Everything runs on one thread, so the servers may share what they know.
+// Accepts connections for the stand-in servers. They share one port: the first bytes that a client sends say which
+// server it wants. Everything runs on one thread, so the servers can share data.
 #pragma once
 
 #include <functional>
@@ -18,9 +18,9 @@ struct Endpoint {
 class Connection {
 public:
     virtual void Send(std::span<const uint8_t> bytes) = 0;
-    virtual void Close() = 0;            // once everything that was sent is out
-    virtual Endpoint Local() const = 0;  // where the client has reached us
-    // A line of the log that begins with the client's address.
+    virtual void Close() = 0;            // takes effect once everything has been sent
+    virtual Endpoint Local() const = 0;  // the address to which the client has connected
+    // Writes a line into the log, after the name of the server and the client's address.
     template <class... Args>
     void Log(const char* format, const Args&... args) const {
         char text[512];
@@ -33,24 +33,25 @@ protected:
     virtual const std::string& Name() const = 0;
 };
 
-// What a server does for one connection. It ends with the connection.
+// A server's side of one connection. It is destroyed when the connection ends.
 class Session {
 public:
     virtual ~Session() = default;
-    // Takes messages from the front of what has come so far. The rest stays, and comes again with more behind it.
-    // Whatever breaks the protocol throws std::runtime_error: the log tells it, and the connection ends.
+    // Takes complete messages from the front of the bytes received so far. What remains is passed again when more has
+    // arrived. Throws std::runtime_error if the client breaks the protocol; the error is logged, and the connection
+    // ends.
     virtual void OnReceive(ByteCursor& data) = 0;
-    virtual void OnSent() {}  // everything is out: there is room for more of a long answer
-    virtual void OnTick() {}  // thirty times a second
+    virtual void OnSent() {}  // everything has been sent: a long answer can go on
+    virtual void OnTick() {}  // about every 30 ms
 };
 
 struct Service {
     std::string name;
-    std::vector<uint8_t> firstBytes;  // left in place for the session
+    std::vector<uint8_t> firstBytes;  // the client asks for this server with these; the session gets them, too
     std::function<std::unique_ptr<Session>(Connection& connection)> open;
 };
 
-// Serves on the same port of all addresses, after a SIGHUP only until the last client has gone and is read to its end.
-// Port 0 lets the system choose; the log tells. `piece` is the most that goes out at once.
+// Serves on the same port of all addresses. After a SIGHUP, returns as soon as no client is connected. With port 0 the
+// system chooses one, which the log names. At most `piece` bytes are sent at once.
 void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::vector<Service>& services,
            size_t piece);

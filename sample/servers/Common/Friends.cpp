@@ -50,7 +50,7 @@ Visitor::Visitor(World& itsWorld, Account& itsAccount, std::function<void(const 
                  std::function<void()> sendAway)
     : world(itsWorld), account(itsAccount), tell(std::move(send)), end(std::move(sendAway)) {
     if (const Visitor* earlier = FindVisitor(world, &account)) {
-        const std::function<void()> endIt = earlier->end;  // with which it ends, too
+        const std::function<void()> endIt = earlier->end;  // a copy, because the call destroys the original
         if (endIt) endIt();
     }
     for (const Friend& other : account.friends) LookFor(other);
@@ -96,7 +96,7 @@ bool Ignores(const Player& player, const Player& other) {
     return player.account && other.account && Ignores(*player.account, *other.account);
 }
 
-// Who is ignored isn't told so, nor who is there in secret.
+// The sender can't tell whether the receiver ignores them, appears offline, or is offline.
 void Whisper(World& world, const Player& sender, const std::u16string& receiver, std::u16string_view text) {
     constexpr uint32_t kDelivered = 2, kNotThere = 23;
     const Visitor *from = FindVisitor(world, sender.account),

@@ -1,13 +1,13 @@
-// What players hear of each other through the login server: who is there, and whispers. A friend is named by any of
-// the account's characters. So that one player alone has somebody, the settings' section "Login" may have:
-//     residents = Dora Wren   ; always online, in the player's map, and they answer whispers
+// What the login server tells players about each other: who is online, and whispers. A friend's entry may name any
+// character of the friend's account. To give a single player company, the settings' section "Login" may have:
+//     residents = Dora Wren   ; always online, in the player's map; they answer whispers
 #pragma once
 
 #include <functional>
 
 #include "sample/servers/Common/World.h"
 
-// An account, for as long as it is logged in. Who logs in with it elsewhere sends the first one away.
+// An account while it is logged in. A second login with the same account ends the first.
 struct Visitor {
     Visitor(World& itsWorld, Account& itsAccount, std::function<void(const Bytes&)> send,
             std::function<void()> sendAway = {});
@@ -15,18 +15,18 @@ struct Visitor {
     ~Visitor();
 
     void SetStatus(uint32_t newStatus);
-    void LookFor(const Friend& other) const;  // tells where that one is, if anywhere
+    void LookFor(const Friend& other) const;  // tells the client where the friend is, if online
 
     World& world;
     Account& account;
     std::function<void(const Bytes&)> tell;
     std::function<void()> end;
-    uint32_t status = 1;       // 0: seems to be offline
-    std::u16string character;  // that is played, or was last
+    uint32_t status = 1;       // 0: appears offline
+    std::u16string character;  // the current character, or the last one
     uint32_t map = 0;
 };
 
-uint32_t StatusOf(const World& world, const std::u16string& character);  // 0: isn't there, or seems to be offline
+uint32_t StatusOf(const World& world, const std::u16string& character);  // 0: offline, or appears so
 bool Ignores(const Player& player, const Player& other);
 void FriendsOnEnter(World& world, const Player& player);
 void Whisper(World& world, const Player& sender, const std::u16string& receiver, std::u16string_view text);

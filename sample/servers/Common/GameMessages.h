@@ -35,7 +35,7 @@ enum News : uint32_t {
     kAgentStops = 41,
     kAgentMoves = 42,
     kAgentMovesToAgent = 43,
-    kAgentMoveStyle = 44,  // its speed, and which way it faces while it moves
+    kAgentMoveStyle = 44,  // an agent's speed, and which way it faces while it moves
     kAgentPlaced = 45,
     kAgentStopsTurning = 46,
     kAgentTurns = 47,
@@ -74,10 +74,10 @@ enum News : uint32_t {
     kAgentName = 156,
     kMorale = 157,
     kEnergyLimit = 158,
-    kEvent = 160,  // an agent's action or state, with an integer
-    kEventOfTwo = 161,
-    kAmount = 163,  // an agent's action or state, with a float
-    kAmountOfTwo = 164,
+    kEvent = 160,        // an agent's action or state, with an integer
+    kEventOfTwo = 161,   // like kEvent, with a second agent
+    kAmount = 163,       // an agent's action or state, with a float
+    kAmountOfTwo = 164,  // like kAmount, with a second agent
     kMissileLaunched = 165,
     kShownProfessions = 167,
     kMissileHits = 168,

@@ -59,7 +59,7 @@ enum Request : uint32_t {
     kGetTicket = 41,
     kRenameCharacter = 42,
     kAnswerMatrixCard = 50,
-    kRenameForMoney = 55,  // renames a character for money
+    kRenameForMoney = 55,  // uses up a name change that the player has paid for
     kLogInFromPortal = 56,
 };
 

@@ -1,4 +1,4 @@
-// The sample's armour, as sample/content/figures has it, and what each profession begins in.
+// The armour of the sample's figures (sample/content/figures), and what each profession wears and wields at first.
 #pragma once
 
 #include <cstdint>
@@ -6,12 +6,12 @@
 
 enum class ArmourSet : uint32_t { kNone, kWayfarer, kWarden };
 enum class ArmourPiece : uint32_t { kHead, kChest, kFeet, kHands, kLegs };
-constexpr uint32_t kArmourTint = 43;  // how it takes dyes
+constexpr uint32_t kArmourTint = 43;  // selects how dyes colour armour
 
 constexpr uint32_t ProfessionOfLooks(uint32_t looks) { return looks >> 20 & 0xF; }
-constexpr uint32_t ChapterOfLooks(uint32_t looks) { return (looks >> 30) + 1; }  // where a character comes from
+constexpr uint32_t ChapterOfLooks(uint32_t looks) { return (looks >> 30) + 1; }  // the character's home campaign
 
-// Each piece is a composite of its own for each profession.
+// Returns an id of a composite. Each profession has its own composite for each piece.
 constexpr uint32_t ArmourComposite(ArmourSet set, ArmourPiece piece, uint32_t profession) {
     return 100 * uint32_t(set) + 20 * uint32_t(piece) + profession;
 }

@@ -1,4 +1,4 @@
-// The servers' side of an enciphered connection: a preamble, the agreement on a key, then messages.
+// The server's side of an encrypted connection: the client's preamble, the key exchange, then messages.
 #pragma once
 
 #include "Base/crypt/Cpt.h"
@@ -10,10 +10,10 @@
 // What a server does wrong on purpose, for tests.
 enum class SecureFault {
     kNone,
-    kSilent,  // it never answers the key
-    kMute,    // it answers the key, and nothing else
-    kRefuse,  // it refuses the connection
-    kCut,     // the connection ends in the middle of the first answer to a request
+    kSilent,  // never answers the client's key
+    kMute,    // answers the client's key, but nothing else
+    kRefuse,  // refuses the connection
+    kCut,     // closes the connection in the middle of the first answer to a request
 };
 SecureFault ReadFault(HProfile settings, const char16_t* section);
 
@@ -24,12 +24,12 @@ public:
     void OnReceive(ByteCursor& data) final;
 
 protected:
-    virtual uint32_t OnPreamble(ByteCursor preamble) = 0;  // other than 0: why the client is refused
-    virtual void OnStart() {}                              // the key is there
+    virtual uint32_t OnPreamble(ByteCursor preamble) = 0;  // returns 0, or the reason to refuse the client
+    virtual void OnStart() {}                              // the key exchange is done
     virtual void OnMessage(const ClientMessage& message) = 0;
 
     void Send(const Bytes& message);
-    void SendAnswer(const Bytes& message);  // to a request
+    void SendAnswer(const Bytes& message);  // answers a request; with kCut, only in part
     void Refuse(uint32_t reason);
 
     Connection& m_connection;
@@ -37,9 +37,9 @@ protected:
 private:
     void AgreeOnKey(ByteCursor clientPublic);
 
-    size_t m_preambleSize;  // 0: it has come
+    size_t m_preambleSize;  // 0: the preamble has arrived
     const ClientLayouts& m_layouts;
     SecureFault m_fault;
     std::optional<CptRc4> m_toClient, m_fromClient;
-    std::vector<uint8_t> m_plain;  // deciphered, but not a whole message yet
+    std::vector<uint8_t> m_plain;  // decrypted bytes that aren't a whole message yet
 };

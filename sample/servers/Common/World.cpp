@@ -48,7 +48,7 @@ void GameService::Notify(Player& to, const std::u16string& line) {
     to.Tell(Message(kLine).U16(0).U8(kOfTheSystem));
 }
 
-// Topic by topic, as each relies on those before.
+// Works through the services in their order, because each relies on those before it.
 void Player::Enter(const World& world) {
     hasEntered = true;
     std::vector<Player*> others = world.players;
@@ -88,7 +88,8 @@ std::u16string EncodeWords(std::u16string_view text) {
     return EncodeText(kAsItIs, text);
 }
 
-// Digits of base 0x7F00 from 0x100 on, the highest first; all but the last have their top bit set.
+// Writes the id in base 0x7F00, highest digit first. Digits begin at 0x100, and all but the last have their top bit
+// set.
 std::u16string EncodeText(uint32_t id) {
     constexpr uint32_t kBase = 0x7F00, kZero = 0x100, kMore = 0x8000;
     std::u16string coded(1, char16_t(id % kBase + kZero));
@@ -96,7 +97,7 @@ std::u16string EncodeText(uint32_t id) {
     return coded;
 }
 
-// The text, the kind of its parameter, the characters and an end.
+// Writes the text's id, the kind of its parameter, the parameter's characters, and an end mark.
 std::u16string EncodeText(uint32_t id, std::u16string_view name) {
     return EncodeText(id) + u"\x0107" + std::u16string(name) + u"\x0001";
 }

@@ -1,4 +1,4 @@
-// What the stand-in login and game servers share: who may enter which map, and who is there.
+// What the stand-in login and game servers share: the accounts, who may enter which map, and who is there.
 #pragma once
 
 #include <any>
@@ -16,64 +16,72 @@
 struct Place {
     float x, y;
     uint32_t plane;
-    float facing = 0;  // of who arrives there, in radians from the east
+    float facing = 0;  // in radians, counter-clockwise from the east
 };
 
-// What the login server gives a client for the game server.
+// Admits a client to the game server, once.
 struct Ticket {
     Id16 account;
     std::u16string accountName;
-    Bytes address;  // of the game server, as messages have it
+    Bytes address;  // the game server's address, encoded for messages
     uint32_t map;   // 0: to create a character
     uint32_t value = 0, key = 0;
-    // Of a player who has been in the game with it.
+    // These are for the next map, or for a return to the same one after a lost connection.
     std::optional<Id16> character;
     std::optional<Place> place;
     bool observes = false;  // the player watches, and has no agent
-    std::u16string leader;  // whom the player follows, until they meet or the player finds another party
-    bool isMissed = false;  // the connection was lost, and the others think that the player has left the party
-    std::optional<std::array<uint32_t, 2>> companions;  // how those of Game/Companions.h behave, if they are there
+    // The party's leader, whom the player follows to another map. Empty once they meet, or once the player joins
+    // another party.
+    std::u16string leader;
+    bool isMissed = false;  // the connection was lost, and the party was told that the player has left
+    // How the hero and the hound behave (Game/Companions.h). None: the player is without them.
+    std::optional<std::array<uint32_t, 2>> companions;
 };
 
-// For Game/Ways.h.
+// What a map's file says about its ground, for Game/Ways.h.
 struct MapGround {
-    std::vector<uint8_t> paths;                // none: the servers lack the map's file
-    std::function<float(Vec2 place)> depthAt;  // below the sea, where it is
-    std::vector<uint8_t> floor = {};           // on which one walks in place of the paths, if there is one
+    std::vector<uint8_t> paths;                // empty: the servers lack the map's file
+    std::function<float(Vec2 place)> depthAt;  // the depth below the sea's surface; negative on land
+    std::vector<uint8_t> floor = {};           // the map's own floor, which replaces the paths; empty: none
 };
 
 class Player;
 struct Visitor;
 struct World;
 
-// One topic of the game, for one player. Game/GameServer.cpp lists them all, in the order in which they are called.
+// One topic of the game, such as trade, for one player. Game/GameServer.cpp lists all services in the order in which
+// they are called.
 class GameService {
 public:
     GameService(World& world, Player& player) : m_world(world), m_player(player) {}
     virtual ~GameService() = default;
 
-    virtual void OnConnect() {}                           // the player is on the way to a map, or to make a character
-    virtual void OnEarlyMessage(const ClientMessage&) {}  // from then on, until the player enters the map
-    virtual void OnEnter() {}                             // the client has loaded the map: tell it what is there
-    // All that somebody who hasn't met the player has to know; also to the player's own client. What changes later is
-    // told by the same parts, or those who come and those who were there would see another world.
+    virtual void OnConnect() {}  // the client has connected, to enter a map or to create a character
+    virtual void OnEarlyMessage(const ClientMessage&) {}  // the client sends something before the player enters the map
+    virtual void OnEnter() {}                             // the client has loaded the map: send it what is there
+    // Sends `viewer` everything that somebody who hasn't met the player yet has to know. The player's own client gets
+    // it, too. Send later changes with the same functions: otherwise newcomers and those who were there before would
+    // see different worlds.
     virtual void ShowTo(Player& /*viewer*/) const {}
-    virtual void OnLeave() {}                                      // of those who had entered
-    virtual void OnMessage(const ClientMessage&) {}                // in a map
-    virtual void OnTick(uint32_t /*ms*/) {}                        // thirty times a second, in a map
-    virtual bool OnCommand(std::u16string_view) { return false; }  // a chat line after its "/". True: it was for us
+    virtual void OnLeave() {}                        // the player leaves the map
+    virtual void OnMessage(const ClientMessage&) {}  // the client of a player in the map sends something
+    virtual void OnTick(uint32_t /*ms*/) {}          // about every 30 ms, while the player is in the map
+    // Gets a chat command without its "/". Returns whether this service knows it.
+    virtual bool OnCommand(std::u16string_view) { return false; }
 
 protected:
     void Send(const Bytes& message) const;
-    void SendToMap(const Bytes& message) const;  // to all who are there, the player too
-    // Changes the player's character for good. The player only has a copy of it.
+    void SendToMap(const Bytes& message) const;  // to all players in the map, this one included
+    // Changes the character in the player's account, and saves it. The player's `character` is only a copy.
     template <class Change>
     void Remember(Change change) const;
-    std::vector<Player*> Neighbours() const;  // all others who are there
-    std::vector<Player*> Everybody() const;   // the player too
-    // Coded strings, as EncodeText makes them in the player's language.
-    static void Notify(Player& to, const std::u16string& line);    // in the chat
-    static void TellLine(Player& to, const std::u16string& line);  // the next message tells what it is
+    std::vector<Player*> Neighbours() const;  // all other players in the map
+    std::vector<Player*> Everybody() const;   // all players in the map; this one is the last
+    // Shows a system message in the chat. The line is a coded string (EncodeText), so that each client shows it in its
+    // own language.
+    static void Notify(Player& to, const std::u16string& line);
+    // Sends a coded string for the chat. The next message has to say who speaks, and in which channel.
+    static void TellLine(Player& to, const std::u16string& line);
 
     World& m_world;
     Player& m_player;
@@ -82,9 +90,9 @@ protected:
 class Player {
 public:
     virtual void Tell(const Bytes& message) = 0;
-    virtual void Answer(const Bytes& message) = 0;  // to a request
-    virtual void HangUp() {}                        // without a word
-    virtual void SendAway() {}                      // for good, and at once
+    virtual void Answer(const Bytes& message) = 0;  // answers a request
+    virtual void HangUp() {}                        // closes the connection without a reason
+    virtual void SendAway() {}                      // disconnects for good: the account has logged in elsewhere
     template <class Service>
     Service& Get() const {
         for (const auto& service : services)
@@ -93,17 +101,17 @@ public:
     }
 
     bool HasAgent() const { return !ticket.observes; }
-    void Enter(const World& world);  // the newcomer and those who are there are shown to each other
+    void Enter(const World& world);  // shows the player and those who are there to each other
     void Hear(const ClientMessage& message);
 
     Ticket ticket;
     Account* account = nullptr;
     Character character;
-    uint32_t number = 0;  // also that of the agent, if there is one
-    uint32_t map = 0;     // 0: making a character
+    uint32_t number = 0;  // identifies the player, and the player's agent
+    uint32_t map = 0;     // 0: the player is creating a character
     Place place = {};
     bool hasEntered = false;
-    uint32_t pingMs = 0;  // how long a question and its answer were on their way
+    uint32_t pingMs = 0;  // the round-trip time
     std::vector<std::unique_ptr<GameService>> services;
 
 protected:
@@ -114,8 +122,8 @@ struct World {
     explicit World(HProfile itsSettings)
         : settings(itsSettings), accounts(ProfileGetString(itsSettings, u"Accounts", u"file", u"")) {}
 
-    void Issue(Ticket& ticket);  // it gets a value and a key, and is good for one connection
-    // What a service keeps for all players: one of each type.
+    void Issue(Ticket& ticket);  // gives the ticket its value and key, which admit one connection
+    // Returns the object of this type in which a service keeps data for all players.
     template <class T>
     T& Shared() {
         std::any& slot = shared[typeid(T)];
@@ -129,7 +137,7 @@ struct World {
     std::vector<Player*> players;
     std::map<std::type_index, std::any> shared;
     std::function<MapGround(uint32_t mapFile)> expandMap;
-    std::vector<Visitor*> visitors;  // of the login server
+    std::vector<Visitor*> visitors;  // the accounts that are logged in
 };
 
 template <class Change>
@@ -140,13 +148,17 @@ void GameService::Remember(Change change) const {
     m_world.accounts.Save();
 }
 
-uint32_t ServerNow();    // ms
-void ServerStartTest();  // from now on time passes only with ServerPass, and chance repeats itself
+uint32_t ServerNow();    // in ms
+void ServerStartTest();  // from now on, time passes only with ServerPass, and MakeRandom repeats its numbers
 void ServerPass(uint32_t ms);
-bool RunsOut(int32_t& leftMs, uint32_t ms);  // in this moment
+bool RunsOut(int32_t& leftMs, uint32_t ms);  // counts down; true: the time has just run out
 float Distance(Place a, Place b);
-std::u16string MapSection(uint32_t map);               // of the settings
-std::u16string EncodeWords(std::u16string_view text);  // that aren't in the client's text files, as a coded string
-std::u16string EncodeText(uint32_t id);                // one that is
-std::u16string EncodeText(uint32_t id, std::u16string_view name);  // whose %str1% is the name
+std::u16string MapSection(uint32_t map);  // the name of the map's section in the settings
+
+// These make coded strings, which clients turn into text: any words, or a text of the client's own in its language,
+// which may have a name in place of %str1%.
+std::u16string EncodeWords(std::u16string_view text);
+std::u16string EncodeText(uint32_t id);
+std::u16string EncodeText(uint32_t id, std::u16string_view name);
+
 uint32_t MakeRandom();

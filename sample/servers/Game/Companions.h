@@ -1,5 +1,5 @@
-// The hero and the hound that Captain Roake lends, or "/companions" brings. They follow the player, through gates too,
-// and obey orders. Foes only care for players.
+// The hero and the hound that Captain Roake lends, or that "/companions" brings. They follow the player, also through
+// gates, and obey orders. Foes attack only players.
 #pragma once
 
 #include "sample/servers/Common/World.h"
@@ -14,21 +14,22 @@ public:
     void OnTick(uint32_t ms) override;
     bool OnCommand(std::u16string_view line) override;
 
-    void TellParty(Player& viewer, uint32_t party, bool joins) const;  // of the hero, if it is there
+    // Tells `viewer` that the hero joins or leaves the party. Without companions, does nothing.
+    void TellParty(Player& viewer, uint32_t party, bool joins) const;
 
 private:
     enum Kind : uint32_t { kHero, kHound };
     static constexpr Kind kKinds[] = {kHero, kHound};
     struct Companion {
-        uint32_t target = 0;        // that the player has chosen
-        std::optional<Place> flag;  // where it waits
+        uint32_t target = 0;        // the foe that the player has chosen; 0: none
+        std::optional<Place> flag;  // where the player makes it wait
         uint32_t opponent = 0;
-        int32_t blowMs = 0, restMs = 0;
+        int32_t blowMs = 0, restMs = 0;  // until its blow lands, and until it can act again
     };
 
     uint32_t AgentOf(Kind kind) const;
     std::optional<Kind> KindOf(uint32_t agent) const;
-    Place PlaceOf(Kind kind) const;  // or where it appears
+    Place PlaceOf(Kind kind) const;  // where it is, or where it will appear
     Place Beside(Kind kind, float facing) const;
     Place ForHound(Place goal) const;
     Place FlankOf(Place foe) const;
@@ -40,13 +41,13 @@ private:
 
     void Act(Kind kind, uint32_t ms);
     void Follow(Kind kind) const;
-    uint32_t ChooseFoe(Kind kind) const;  // when it has the choice; 0: none
+    uint32_t ChooseFoe(Kind kind) const;  // unless the player has chosen one; 0: none
     void Go(Kind kind, Place goal) const;
     void BeginToMend();
 
     bool m_areHere = false;
     std::array<Companion, 2> m_all;
     std::optional<Place> m_partysFlag;
-    bool m_mendsAtWill = true, m_isMending = false;  // the hero
-    Item m_wand;                                     // hers
+    bool m_mendsAtWill = true, m_isMending = false;  // whether the hero heals without orders, or is healing now
+    Item m_wand;                                     // the hero's
 };

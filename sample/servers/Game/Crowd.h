@@ -1,5 +1,5 @@
-// "/crowd" fills the square with 200 visitors, who walk about, talk, and change their armour. Only who calls them sees
-// them; "/crowd" again sends them away.
+// "/crowd" fills the square with 200 visitors, who walk about, talk, and change their armour. Only the player who typed
+// it sees them. "/crowd" again sends them away.
 #pragma once
 
 #include "sample/servers/Common/World.h"

@@ -1,5 +1,5 @@
-// What the server only keeps and hands on: the title and the pieces that a player shows, and what is drawn on the
-// compass. Which pieces are seen is told with the clothes (Bags.h) and the cape (Guild.h).
+// What the server only stores and passes on: the player's title, which pieces of clothing the player shows, and
+// drawings on the compass. Bags.cpp tells the clients which pieces are visible.
 #pragma once
 
 #include "sample/servers/Common/World.h"
@@ -11,6 +11,7 @@ public:
     using enum GameMessages::Request;
 
     enum Piece : uint32_t { kCape, kHeadgear };
+    // Players can hide a piece in towns, in the field, or in both.
     bool Hides(Piece piece) const {
         const bool isInTown = !ProfileGetUInt(m_world.settings, MapSection(m_player.map).c_str(), u"field", 0);
         return m_player.character.hiddenPieces >> (2 * piece + isInTown) & 1;
@@ -51,6 +52,6 @@ private:
         Send(Message(kOwnFlags).U32(shown).U32(changed));
     }
 
-    static constexpr uint32_t kTitle = 1;  // the one that record.scene gives
+    static constexpr uint32_t kTitle = 1;  // the title that record.scene gives
     static constexpr uint32_t kAllPieces = 0xFF;
 };

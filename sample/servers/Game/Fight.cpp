@@ -16,7 +16,7 @@
 struct Fight::Breed {
     const char16_t* key;
     uint32_t npc, model, name, level, experience;
-    float health, damage, speed, temper;  // it attacks who is nearer than that
+    float health, damage, speed, temper;  // `temper`: how near players may come before it attacks
     std::string_view loot;
     uint32_t lootCount;
 };
@@ -25,15 +25,15 @@ namespace {
 
 using namespace GameMessages;
 
-// Events, and amounts.
+// Kinds of events, and of amounts.
 constexpr uint32_t kNextSkill = 10, kBlocks = 38;
 constexpr uint32_t kDamage = 16, kEnergy = 33, kHealth = 34, kEnergyRate = 43, kHealthRate = 44, kHealing = 55;
 
-constexpr uint32_t kFirebolt = 4, kArrow = 5;  // effects
+constexpr uint32_t kFirebolt = 4, kArrow = 5;  // effects that serve as missiles
 constexpr uint32_t kDead = 0x10;
-constexpr float kAmble = 16;  // how far a foe gets between two looks
+constexpr float kAmble = 16;  // how far a roaming foe gets between two looks at it
 constexpr float kTouch = 100, kShot = 900, kLeash = 1500, kEnergyPerSecond = 1;
-constexpr int32_t kGoneMs = 3000;  // between a foe's corpse and the next of its kind
+constexpr int32_t kGoneMs = 3000;  // from the removal of a foe's corpse to the arrival of the next foe
 constexpr int32_t kSwingMs = 1300, kBiteMs = 1800, kBlowMs = 500, kLookMs = 400, kStepMs = 500;
 
 constexpr Fight::Breed kBreeds[] = {
@@ -81,7 +81,8 @@ Place Fight::PlaceOf(const Fighter& fighter) const { return m_player.Get<Moving>
 
 void Fight::OnEnter() {
     if (m_player.HasAgent()) {
-        const auto health = float(PlayersHealth(m_player.character.level));  // the weapon's comes with the first tick
+        // the weapon's part is added with the first tick
+        const auto health = float(PlayersHealth(m_player.character.level));
         m_own = {m_player.number, health, health};
         m_energy = kPlayersEnergy;
     }
@@ -121,7 +122,7 @@ void Fight::OnMessage(const ClientMessage& message) {
     const uint32_t foe = message.id == kAttack ? message.Number(0) : 0;
     if ((foe && foe == m_own.target) || !Moving::IsNewPlan(message)) return;
     BreakOff();
-    m_own.target = LivingFoe(foe) ? foe : 0;  // a scene's foe is the scene's
+    m_own.target = LivingFoe(foe) ? foe : 0;  // other foes belong to scenes, which handle attacks on them
 }
 
 bool Fight::OnCommand(std::u16string_view line) {
@@ -134,11 +135,13 @@ void Fight::OnTick(uint32_t ms) {
     Act(ms);
     const auto first = std::ranges::find_if(
         m_world.players, [this](const Player* player) { return player->hasEntered && player->map == m_player.map; });
-    if (first == m_world.players.end() || *first != &m_player) return;  // the foes act once for all
+    // the foes act once per tick, not once per player
+    if (first == m_world.players.end() || *first != &m_player) return;
     for (Foe& foe : Foes()) Act(foe, ms);
 }
 
-// Effects run out, wounds bleed or heal. The client works the same out from the rate.
+// Lets time pass for a fighter: effects run out, and health falls or rises. The client calculates the same from the
+// rate.
 void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
     for (auto& [skill, effect] : fighter.effects) {
         if (!RunsOut(effect.leftMs, ms)) continue;
@@ -152,7 +155,7 @@ void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
     const float rate = loss > 0 ? -loss : isAtPeace && fighter.health < fighter.maxHealth ? 6.f : 0.f;
     if (std::exchange(fighter.healthRate, rate) == rate) return;
     TellAmount(kHealthRate, fighter, 0, rate / fighter.maxHealth);
-    if (fighter.health == fighter.maxHealth) TellAmount(kHealth, fighter, 0, 1);  // the two clocks may have drifted
+    if (fighter.health == fighter.maxHealth) TellAmount(kHealth, fighter, 0, 1);  // the client's value may have drifted
 }
 
 void Fight::Hurt(Fighter& victim, const Fighter& source, float damage, uint32_t skill) {
@@ -182,8 +185,10 @@ void Fight::Die(Fighter& fighter) {
         for (const Player* player : Everybody()) player->Get<Moving>().Halt(fighter.agent);
         SendToMap(IsInNobodysWay(fighter.agent));
     }
-    if (!isOwn) Reward(*std::ranges::find(Foes(), fighter.agent, &Foe::agent));      // it falls out as the foe falls
-    for (uint32_t meter : {kHealthRate, kHealth}) TellAmount(meter, fighter, 0, 0);  // the two clocks may have drifted
+    // before the death is announced: the client drops the item as the foe falls
+    if (!isOwn) Reward(*std::ranges::find(Foes(), fighter.agent, &Foe::agent));
+    // the client's value may have drifted
+    for (uint32_t meter : {kHealthRate, kHealth}) TellAmount(meter, fighter, 0, 0);
     SendToMap(Message(kAgentStatusChange).U32(fighter.agent).U32(kDead));
     fighter.health = fighter.healthRate = 0;
     fighter.target = 0;
@@ -217,9 +222,9 @@ void Fight::Show(const Foe& foe) const {
     if (foe.health <= 0) Send(IsInNobodysWay(foe.agent));
 }
 
-// Under a new number, as whoever had selected the last of its kind doesn't mean this one.
+// Uses a new agent number: players who had selected the dead foe don't mean this one.
 void Fight::Spawn(Foe& foe) {
-    constexpr uint32_t kLives = 10;  // before the first number comes again
+    constexpr uint32_t kLives = 10;  // how many times a foe comes back before its first number is used again
     const auto foes = uint32_t(Foes().size());
     foe.agent = kFirstFoe + (foe.agent - kFirstFoe + foes) % (kLives * foes);
     foe.health = foe.maxHealth;
@@ -237,7 +242,8 @@ void Fight::Reward(const Foe& foe) const {
     }
 }
 
-// As long as it can: whom it fights already, or else who comes too close.
+// Returns the player whom the foe attacks: the one whom it is fighting, as long as it can, or else one who comes too
+// close. Null: none.
 Player* Fight::ChoosePrey(Foe& foe) const {
     const std::vector<Player*> players = Everybody();
     auto find = [&](auto isMeant) {
@@ -315,7 +321,8 @@ void Fight::Act(uint32_t ms) {
     if (!m_own.blowMs && (!m_own.restMs || cutsIn)) Begin();
 }
 
-// The skill that waits, or else the next blow; but first the way there.
+// Begins the skill that the player has asked for, or else the next blow. If the target is too far away, the player goes
+// there first.
 void Fight::Begin() {
     const SkillRecord* skill = m_wanted ? m_wanted->skill : nullptr;
     const uint32_t target = skill ? m_wanted->target : m_own.target;
@@ -355,7 +362,8 @@ void Fight::Shoot(uint32_t agent, const Foe& foe, uint32_t missile) const {
     SendToMap(Message(kMissileHits).U32(agent).U32(kKey).U32(0));
 }
 
-// As the weapon's description tells it. One that asks for a higher rank is no better than bare hands.
+// Draws the damage of a blow from the range in the weapon's description. A weapon that requires a higher rank is no
+// better than bare hands.
 float Fight::DrawDamage() const {
     Item::Numbers range = {17, 11};
     uint32_t percentMore = 0;
@@ -383,17 +391,18 @@ void Fight::Revive(Place place) {
     m_own.restMs = 0;
     m_own.health = m_own.maxHealth;
     m_energy = kPlayersEnergy;
-    m_player.Get<People>().StopDancing();  // what the fallen try, nobody sees
+    m_player.Get<People>().StopDancing();  // clients don't show a dance that began while the player was dead
     m_player.Get<Moving>().PutAt(place);
     SendToMap(Message(kAgentStatusChange).U32(m_own.agent).U32(0));
-    // Healing is seen after the rising; a meter that is set would be full before.
+    // Clients show healing only after the player has risen. A message that sets the health would fill the meter before
+    // that.
     TellAmount(kHealing, m_own, m_own.agent, 1);
     TellAmount(kEnergy, m_own, 0, 1);
     SendToMap(Message(kEnergyLimit).U32(m_own.agent).Float(1).Float(0));
     TellAmount(kEnergyRate, m_own, 0, kEnergyPerSecond / kPlayersEnergy);
 }
 
-// To the player's level, and to what it wields. Nobody dies of putting that away.
+// Adjusts the maximum health to the player's level and weapon. Nobody dies of putting a weapon away.
 void Fight::FitMaxHealth() {
     const Item* weapon = m_player.Get<Bags>().Wielded();
     const uint32_t health = PlayersHealth(m_player.character.level) + (weapon ? weapon->Find(kLineHealth).argument : 0);

@@ -1,8 +1,8 @@
-// A small fight, to show blows, spells and their numbers. All who are in a map have the same foes, and who has struck
-// one last gets what it leaves. A map's section in the settings tells where they live:
-//     wolves = 450, 3900, 750, 3500   ; x and y of each; they attack who comes near
+// A small fight, which shows blows, spells and their numbers. All players in a map fight the same foes, and the last to
+// strike a foe gets what it drops. A map's section in the settings says where the foes live:
+//     wolves = 450, 3900, 750, 3500   ; x and y of each; they attack players who come near
 //     beetles = 300, 4350             ; they only defend themselves
-// "/health" shows everybody how the player really is, after a scene.
+// After a scene that pretends the player is hurt, "/health" shows everybody the player's real health again.
 #pragma once
 
 #include "sample/servers/Common/World.h"
@@ -18,18 +18,19 @@ public:
     void OnTick(uint32_t ms) override;
     bool OnCommand(std::u16string_view line) override;
 
-    static constexpr uint32_t kFirstFoe = 2000;  // the agent
+    static constexpr uint32_t kFirstFoe = 2000;  // the first foe's agent
     enum Event : uint32_t { kHits = 1, kStops = 3, kAttacks = 4, kUsesSkill = 50, kCastEnds = 58, kCasts = 60 };
     void Tell(uint32_t event, uint32_t agent, uint32_t other = 0, uint32_t value = 0) const;
 
-    static bool IsUsedOnTheWay(uint32_t skill);  // it takes no time, and nobody has to be near
+    static bool IsUsedOnTheWay(uint32_t skill);  // using it doesn't interrupt anything else
     bool HasFallen() const { return m_own.agent && m_own.health <= 0; }
     bool CanMend() const { return m_own.health > 0 && m_own.health < m_own.maxHealth; }
     void Mend(uint32_t healer);
 
     // For the player's companions.
     bool IsWounded() const { return m_own.health > 0 && m_own.health < 0.7f * m_own.maxHealth; }
-    uint32_t Opponent() const;                         // whom the player fights, or else who attacks it; 0: none
+    // The foe that the player fights, or else one that attacks the player. 0: none.
+    uint32_t Opponent() const;
     uint32_t FoeNear(Place place, float reach) const;  // 0: none
     bool IsFoe(uint32_t agent) const { return LivingFoe(agent); }
     void Help(uint32_t companion, uint32_t foe, bool shoots);
@@ -45,8 +46,8 @@ private:
         uint32_t agent = 0;
         float maxHealth = 0, health = 0, healthRate = 0;
         uint32_t target = 0, attacker = 0;        // whom it fights, and who has hurt it last
-        int32_t blowMs = 0;                       // until what it has begun takes effect
-        int32_t restMs = 0;                       // until it does something new, or is alive again
+        int32_t blowMs = 0;                       // until its blow lands, or its skill takes effect
+        int32_t restMs = 0;                       // until it can act again, or comes back to life
         std::map<uint32_t, Effect> effects = {};  // by skill
     };
     struct Foe : Fighter {
@@ -66,7 +67,7 @@ private:
     std::vector<Foe>& Foes() const { return m_world.Shared<FoesOfMaps>()[m_player.map]; }
     Foe* LivingFoe(uint32_t agent) const;
     Fight* PlayerWith(uint32_t agent) const;
-    Fighter* Find(uint32_t agent) const;  // either: whoever a skill can be for
+    Fighter* Find(uint32_t agent) const;  // a living foe, or a player
     Place PlaceOf(const Fighter& fighter) const;
     static void ShowFighter(Player& viewer, const Fighter& fighter);
     void Age(Fighter& fighter, uint32_t ms, bool isAtPeace);
@@ -93,7 +94,7 @@ private:
     void Revive(Place place);
 
     // The player's skills.
-    enum SkillId : uint32_t {  // those of which the table doesn't tell all
+    enum SkillId : uint32_t {  // those that need code of their own, beyond the skill table
         kDeepCut = 4,
         kHoldTheLine = 5,
         kMend = 9,
@@ -103,7 +104,7 @@ private:
         kLullaby = 13,
         kRally = 16,
     };
-    static constexpr uint32_t kFirstEffectId = 8000, kStrike = 25;  // of adrenaline
+    static constexpr uint32_t kFirstEffectId = 8000, kStrike = 25;  // kStrike: the adrenaline that a strike brings
     void Want(uint32_t skill, uint32_t copy, uint32_t target);
     bool CanUse(const Use& use, const Fighter& target);
     void BeginToUse();
@@ -113,8 +114,8 @@ private:
     void BreakOff();
 
     Fighter m_own;
-    uint32_t m_besieged = 0;  // the foe before whom it has looked for room
-    uint32_t m_missile = 0;   // of the blow that has begun, whatever is in hand as it lands
+    uint32_t m_besieged = 0;  // the foe next to which the player has already made room for others
+    uint32_t m_missile = 0;   // what the current blow shoots, even if the player changes weapons meanwhile; 0: nothing
     float m_energy = 0;
     std::map<uint32_t, uint32_t> m_adrenaline;  // by skill
     std::optional<Use> m_wanted, m_using;

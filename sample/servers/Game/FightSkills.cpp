@@ -1,4 +1,5 @@
-// The player's skills. What the client tells of one, this does: both read the same table.
+// The part of Fight.h that uses the player's skills. The client describes skills from the same table, so the numbers
+// match.
 #include <algorithm>
 
 #include "Const/ConstSkill.h"
@@ -12,11 +13,11 @@ namespace {
 
 using namespace GameMessages;
 
-// Events, and amounts.
+// Kinds of events, and of amounts.
 constexpr uint32_t kEffect = 20, kSkillHits = 46, kAtOnce = 48, kSkillStops = 49, kCastBreaks = 59;
 constexpr uint32_t kCastTime = 61, kEnergySpent = 62;
 
-// Of those that players have; null: the client has asked for another.
+// Finds a skill that players can have. Null: the client has asked for something else.
 const SkillRecord* FindSkill(uint32_t skill) {
     return skill < kConstSkills && ConstSkillGet(skill).IsForPlayers() ? &ConstSkillGet(skill) : nullptr;
 }
@@ -32,13 +33,14 @@ bool Fight::IsUsedOnTheWay(uint32_t id) {
     return skill && ConstSkillTypeKeepsAction(skill->type);
 }
 
-// The client shows a skill as pending until it hears that the use is over, whatever has become of it.
+// The client shows a skill as pending until it hears that the use is over. So every call has to lead to
+// Skills::Recharge or Refuse.
 void Fight::Want(uint32_t id, uint32_t copy, uint32_t target) {
     Skills& skills = m_player.Get<Skills>();
     const SkillRecord* skill = FindSkill(id);
     if (!skill || m_own.health <= 0) return skills.Refuse(id, copy);
     if (skill->targetKind == kSkillOnDeadMember) {
-        std::vector<Player*> fallen = Neighbours();  // one of them is meant, whoever is selected
+        std::vector<Player*> fallen = Neighbours();  // the target is one of them, whoever is selected
         std::erase_if(fallen, [](const Player* other) { return !other->Get<Fight>().HasFallen(); });
         if (fallen.empty()) return skills.Refuse(id, copy);
         target = (*std::ranges::min_element(fallen, {}, [&](const Player* other) {
@@ -48,7 +50,8 @@ void Fight::Want(uint32_t id, uint32_t copy, uint32_t target) {
     const bool isAimed = skill->targetKind == kSkillOnFoe;
     const bool helps =
         (skill->targetKind == kSkillOnFriend || skill->targetKind == kSkillOnDeadMember) && PlayerWith(target);
-    if (isAimed && target < kFirstFoe) return skills.Recharge(id, copy, skill->rechargeSeconds);  // a scene's
+    // the foe belongs to a scene
+    if (isAimed && target < kFirstFoe) return skills.Recharge(id, copy, skill->rechargeSeconds);
     if (isAimed && !LivingFoe(target)) return skills.Refuse(id, copy);
     if (m_wanted) skills.Refuse(m_wanted->skill->id, m_wanted->copy);
     m_wanted = Use{skill, copy, isAimed || helps ? target : m_own.agent};
@@ -74,7 +77,7 @@ void Fight::BeginToUse() {
     if (energy > 0) TellAmount(kEnergySpent, m_own, 0, -energy / kPlayersEnergy);
     if (isCast) TellAmount(kCastTime, m_own, 0, skill.activationSeconds);
     Tell(skill.type == kSkillTypeAttack ? kUsesSkill : isCast ? kCasts : kAtOnce, m_own, m_using->target, skill.id);
-    // Nobody wakes elsewhere while a friend helps.
+    // A fallen player doesn't wake up at the start while a friend is helping.
     if (skill.targetKind == kSkillOnDeadMember) {
         int32_t& restMs = Find(m_using->target)->restMs;
         restMs = std::max(restMs, m_own.restMs);
@@ -108,7 +111,7 @@ void Fight::Finish(const Use& use) {
     Send(Message(kAdrenalineSpent).U32(m_own.agent).U16(skill.id).U32(use.copy));
 }
 
-// One of those that it is for.
+// Applies the skill to one of its targets.
 void Fight::Affect(Fighter& target, const SkillRecord& skill, uint32_t rank) {
     const bool lasts = skill.scaleB.atRank0;
     const float amount = lasts ? 0 : ValueAt(rank, skill.scaleA);
@@ -124,7 +127,8 @@ void Fight::Affect(Fighter& target, const SkillRecord& skill, uint32_t rank) {
     }
 }
 
-// For the seconds that scaleA tells, as strong as scaleB. What lies there already stays if it lasts longer.
+// Lays a lasting effect on `target`: scaleA is its duration in seconds, scaleB its strength. If the effect is there
+// already and lasts longer, it stays.
 void Fight::Lay(const SkillRecord& skill, uint32_t rank, Fighter& target) const {
     constexpr uint32_t kSaltInTheWound = 17, kItsRank = 8;
     float seconds = ValueAt(rank, skill.scaleA);

@@ -1,5 +1,5 @@
-// Items that lie in the world, for all who are in the map. Those of foes are gone after some minutes. "/loot" drops one
-// that is somebody else's for five seconds.
+// Items that lie on the ground, for all players in the map. What foes drop disappears after some minutes. "/loot" drops
+// an item that is reserved for somebody else for five seconds.
 #pragma once
 
 #include "sample/servers/Common/World.h"
@@ -13,7 +13,8 @@ public:
     void OnTick(uint32_t ms) override;
     bool OnCommand(std::u16string_view line) override;
 
-    // With a holder, it falls out when that agent dies or opens.
+    // Drops an item, which can be reserved for the player `keptFor` at first. With a `holder`, clients don't show it
+    // until that agent dies or opens.
     void Drop(const Item& item, Place place, uint32_t keptFor = 0, uint32_t holder = 0);
 
 private:
@@ -21,7 +22,7 @@ private:
         Item item;
         uint32_t map;
         Place place;
-        uint32_t keptFor, keptUntil;
+        uint32_t keptFor, keptUntil;  // the player for whom the item is reserved, and until when, in ms
     };
     using ByAgent = std::map<uint32_t, Lying>;
 
@@ -29,5 +30,5 @@ private:
     void ClearAway() const;
     void PickUp(uint32_t agent, const Item& item);
 
-    uint32_t m_wanted = 0;  // the agent that the player walks to
+    uint32_t m_wanted = 0;  // the item to which the player walks, by its agent; 0: none
 };

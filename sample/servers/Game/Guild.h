@@ -1,5 +1,5 @@
-// The guild of all players, which lasts until the servers end. Who comes while nobody leads it becomes its leader. Who
-// has left it can come back.
+// The guild of all players, which lasts until the servers end. If it has no leader, the next player who arrives becomes
+// its leader. Players who have left it can come back.
 #pragma once
 
 #include "sample/servers/Common/World.h"
@@ -23,7 +23,7 @@ private:
         std::u16string inviter;
         uint32_t since, lastSeen;  // minutes since 2001
         uint32_t status;           // 0: offline
-        bool isPlayer = false;     // the others are only told of
+        bool isPlayer = false;     // a character of an account; the others are invented
         Bytes Describe(std::u16string_view name) const;
         uint32_t MinutesOffline() const;
     };
@@ -34,16 +34,16 @@ private:
     };
     struct Records {
         Records();
-        std::map<std::u16string, Member> members;                       // also those who aren't, or not yet
-        std::map<uint32_t, uint32_t> allies;                            // how they are allied
+        std::map<std::u16string, Member> members;                       // also those who were invited or have left
+        std::map<uint32_t, uint32_t> allies;                            // guilds in the alliance, and their roles
         std::map<std::u16string, std::vector<Invitation>> invitations;  // by player
         Bytes announcement;
     };
 
     Records& All() const { return m_world.Shared<Records>(); }
-    Player* Find(const std::u16string& name) const;  // in whatever map
-    void Tell(const Bytes& news) const;              // to all members
-    void TellAll() const;                            // to the player, who is in it
+    Player* Find(const std::u16string& name) const;  // in any map; null: not in the game
+    void Tell(const Bytes& news) const;              // sends it to all members
+    void TellAll() const;                            // describes the guild to the player, who has to be a member
     void ShowToAll() const;
     bool IsLed() const;
     void Join(const std::u16string& inviter) const;
@@ -53,13 +53,13 @@ private:
     void Invite(const std::u16string& name, const Invitation& invitation) const;
     bool Withdraw(const std::u16string& name, uint32_t guild, uint32_t kind) const;  // false: there was none
 
-    // What requests do. They answer with a result, and 0 is success.
+    // These carry out requests. They return the result for the client; 0 is success.
     uint32_t Pay(uint32_t price) const;
     uint32_t InviteGuild(std::u16string_view name);
     uint32_t InvitePlayer(std::u16string name, uint32_t kind);
     uint32_t Answer(uint32_t guild, uint32_t kind, bool accepts);
     uint32_t SetRank(const std::u16string& name, Rank rank);
-    uint32_t Remove(const std::u16string& name, Rank highest);  // who has a higher one by now stays
+    uint32_t Remove(const std::u16string& name, Rank highest);  // not if the member has a higher rank by now
     uint32_t RemoveAlly(uint32_t guild);
     uint32_t Leave();
     uint32_t Serve(const ClientMessage& request);

@@ -1,5 +1,5 @@
-// Where everybody is. Players keep to the map's ways, those of scenes walk in straight lines, and the clients keep them
-// all apart.
+// Where everybody is, and where they go. Players keep to the map's ways, and characters of scenes walk in straight
+// lines. The clients keep everybody apart.
 #pragma once
 
 #include "sample/servers/Game/Ways.h"
@@ -13,25 +13,28 @@ public:
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t ms) override;
 
-    static bool IsNewPlan(const ClientMessage& message);  // the player gives up what it was about to do
+    // Whether the message makes the player give up their previous plan.
+    static bool IsNewPlan(const ClientMessage& message);
 
     // The player.
     void Halt();
-    void ComeToRest();  // the same a moment later, for who may want to run on
+    void ComeToRest();  // stops a moment later, so that the player can run on
     void Approach(uint32_t agent);
-    bool StepAside();  // from a friend who stands in the same place; false: there is none
+    bool StepAside();  // makes room for a friend in the same place; false: there is none
     void PutAt(Place place);
     bool IsOnItsWay() const;
-    bool HasComeBy(float x, float y, float radius) const;  // on this leg of the way, however long ago the last tick was
+    // Whether the player has passed this place on the current leg of the way, even if that was between two ticks.
+    bool HasComeBy(float x, float y, float radius) const;
 
-    // The player, or one of the agents below.
+    // These are for the player, or for an agent that was added below.
     void Halt(uint32_t agent);
-    std::optional<Place> PlaceOf(uint32_t agent) const;  // other players too
+    std::optional<Place> PlaceOf(uint32_t agent) const;  // other players, too; none: there is no such agent
     void Face(uint32_t agent, uint32_t other);
-    Place FreePlaceAt(Place place, uint32_t agent) const;  // or beside whoever stands there
+    Place FreePlaceAt(Place place, uint32_t agent) const;  // `place`, or one beside it if somebody is there
 
-    // Agents that only this player sees: those of scenes, and foes. Players have the low numbers.
-    // Friends pass each other at twice the smaller `room`. Who goes to somebody stops further away.
+    // Agents as this player's client sees them: characters and things of scenes, foes, and items. Low numbers are for
+    // players. Friends pass each other at twice the smaller `room`; characters who walk up to somebody stop further
+    // away.
     static constexpr float kRoomAmongFriends = 10;
     void AddCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side, float room = kRoomAmongFriends);
     void AddPlayer(uint32_t number, Place place);
@@ -40,26 +43,26 @@ public:
     void Remove(uint32_t agent);
     void Walk(uint32_t agent, Place goal);
     bool IsOnItsWay(uint32_t agent) const;
-    void Listen(uint32_t agent, Place speaker);  // it stands and looks there
-    void StopListening(uint32_t agent);          // and goes on with what it did, or was told to do meanwhile
-    void Chase(uint32_t agent, Place goal, float speed, float gap);  // as far as the first corner of the way
-    void WalkAs(const Moving& other, uint32_t agent);                // that both see
+    void Listen(uint32_t agent, Place speaker);                      // stops the agent, and turns it to the speaker
+    void StopListening(uint32_t agent);                              // lets it go on, or do what it was told meanwhile
+    void Chase(uint32_t agent, Place goal, float speed, float gap);  // goes as far as the first corner of the way
+    void WalkAs(const Moving& other, uint32_t agent);  // copies the walk of an agent that both players see
 
 private:
     struct Leg {
         Place from, goal;
         float speed = 0;
         uint32_t startMs = 0;
-        float turnSpeed = 0;                     // to the left, while it stands
-        std::optional<Place> behindTarget = {};  // where the way would have ended without somebody there
+        float turnSpeed = 0;                     // radians per second to the left, while standing
+        std::optional<Place> behindTarget = {};  // where the way would end if nobody stood there
 
-        Place Reached(uint32_t inMs = 0) const;
+        Place Reached(uint32_t inMs = 0) const;  // how far the agent is now, or will be
         bool IsOver() const { return Distance(Reached(), goal) == 0; }
         void Begin(Place newGoal, float newSpeed, uint32_t facingMode);
     };
     struct Agent : Leg {
         bool isSolid = true;
-        std::optional<Place> plan = {};  // while it listens: where it goes afterwards, or looks
+        std::optional<Place> plan = {};  // while it listens: where it will go or look afterwards
     };
 
     void TellAll(std::initializer_list<Bytes> messages) const;
@@ -69,16 +72,16 @@ private:
     void GoOn();
     void TurnTo(float heading, float rate);
     bool KeepFollowing();
-    Bytes Style() const;  // of the way: how fast, and where the player looks
+    Bytes Style() const;  // the message that says how fast the player moves, and which way they look
     const Ways& GetWays() const { return Ways::Of(m_world, m_player.map); }
 
     Leg m_leg;
-    Ways::Corners m_corners;  // after this leg
-    uint32_t m_target = 0;    // the agent at their end
-    uint32_t m_followed = 0;  // wherever it goes
-    Place m_sought = {};      // where the agent was when the player last set out for one
+    Ways::Corners m_corners;  // of the way, after this leg
+    uint32_t m_target = 0;    // the agent at the end of the way; 0: none
+    uint32_t m_followed = 0;  // the agent that the player follows wherever it goes; 0: none
+    Place m_sought = {};      // where an agent was when the player set out for it
     float m_speedFactor = 1;
-    std::optional<float> m_pressed;  // the direction of the keys
+    std::optional<float> m_pressed;  // the direction in which the keys steer; none: the mouse does
     uint32_t m_facingMode = 1;
     std::map<uint32_t, Agent> m_agents;
 };

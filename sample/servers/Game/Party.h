@@ -1,5 +1,5 @@
-// Who plays together. Who is invited joins at once; "/invite NAME" and "/leave" do what the requests do. Where the
-// leader goes, the party follows.
+// Who plays together. Invited players join at once, and the party follows its leader to other maps. "/invite NAME" and
+// "/leave" do the same as the client's requests.
 #pragma once
 
 #include "sample/servers/Common/World.h"
@@ -8,7 +8,7 @@ class Party : public GameService {
 public:
     using GameService::GameService;
     std::vector<Player*> Members() const;  // the leader first
-    std::vector<Player*> SetOut();         // who follows the player elsewhere; they find each other there
+    std::vector<Player*> SetOut();         // returns those who will follow the player to another map
 
     void OnEnter() override;
     void OnLeave() override;
@@ -21,8 +21,8 @@ private:
     void Welcome(Player& guest);
     void Part();
     void Leave();
-    void Invite(Player* guest);  // null: there is none
+    void Invite(Player* guest);  // null: there is no such player
     void Invite(const std::u16string& name);
 
-    Player* m_leader = &m_player;  // whose number is the party's
+    Player* m_leader = &m_player;  // whose number identifies the party
 };

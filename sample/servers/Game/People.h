@@ -1,4 +1,4 @@
-// The clock, who the players are, and the preferences of each. "/wave", "/bow", "/cheer" and "/dance" are their emotes.
+// The clock, who the players are, and their preferences. "/wave", "/bow", "/cheer" and "/dance" are emotes.
 #pragma once
 
 #include <algorithm>
@@ -15,12 +15,12 @@ public:
     void OnTick(uint32_t) override { Tick(); }
     bool OnCommand(std::u16string_view line) override;
 
-    // For the client, whatever it is told happens at the last tick: so one goes before all that moves.
+    // Sends the time. For the client, everything happens at the last tick, so one has to precede all movement.
     void Tick();
     void Stall(uint32_t ms) { m_silentUntil = ServerNow() + ms; }
     uint32_t ClientsTime() const { return m_lastTick; }
 
-    // Until it does something else.
+    // The dance goes on until the player does something else.
     void ShowDanceTo(Player& viewer) const;
     void StopDancing() { m_isDancing = false; }
 

@@ -1,6 +1,6 @@
 // What a player's character can do: professions, attributes, the skill bar and its recharge, and experience. What a
-// skill does is in FightSkills.cpp. "/learn 9" teaches one, "/learn all" all, with a full bar; "/reward" is a mission's
-// pay.
+// skill does is in FightSkills.cpp. "/learn 9" teaches skill 9. "/learn all" teaches all skills, and fills the bar.
+// "/reward" gives the reward for a mission.
 #pragma once
 
 #include "sample/servers/Common/Outfit.h"
@@ -14,12 +14,12 @@ public:
     void OnTick(uint32_t ms) override;
     bool OnCommand(std::u16string_view line) override;
 
-    // Every use of a skill ends in one of these two.
+    // Every use of a skill ends with Recharge or Refuse.
     void Recharge(uint32_t skill, uint32_t copy, uint32_t seconds);
     void Refuse(uint32_t skill, uint32_t copy);
     bool IsRecharging(uint32_t skill, uint32_t copy) const;
     const std::vector<uint32_t>& Bar() const { return m_bar; }
-    uint32_t Rank(uint32_t attribute) const;  // of any number
+    uint32_t Rank(uint32_t attribute) const;  // 0 for unknown attributes, too
     void GainExperience(uint32_t amount);
 
 private:
@@ -33,7 +33,7 @@ private:
     void TellBar() const;
     void KeepBar() const;
     void ChooseSecond(uint32_t profession);
-    uint32_t AllPoints() const;  // for attributes
+    uint32_t AllPoints() const;  // attribute points, including those that are spent
     uint32_t PointsLeft() const;
     void TellRank(uint32_t attribute) const;
     void ChangeRank(uint32_t change, uint32_t attribute, bool raises);
@@ -43,6 +43,6 @@ private:
     void PlaceLearned(uint32_t slot);
 
     std::vector<uint32_t> m_bar;
-    uint32_t m_learned = 0;  // and not yet placed
+    uint32_t m_learned = 0;  // the skill that waits for a slot on the bar; 0: none
     std::vector<Recharging> m_recharges;
 };

@@ -11,13 +11,13 @@ public:
 
 private:
     struct Offer {
-        std::map<uint32_t, uint32_t> items;  // their quantities
+        std::map<uint32_t, uint32_t> items;  // quantities, by item
         uint32_t gold = 0;
         bool isSubmitted = false, isAccepted = false;
     };
 
     void Open(uint32_t agent);
-    bool Change(const ClientMessage& request);  // false: it is refused
+    bool Change(const ClientMessage& request);  // false: the request is refused
     void Submit(uint32_t gold);
     void Retract();
     bool CanDeliver() const;

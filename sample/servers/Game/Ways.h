@@ -1,23 +1,23 @@
-// Where one can walk in a map, on the same ground that the clients have.
+// Where players can walk in a map. The clients have the same ground.
 #pragma once
 
 #include <deque>
 
 #include "sample/servers/Common/World.h"
 
-// An open plane, as a map is whose file the servers lack. Ways.cpp has the other grounds.
+// This class itself is an open plane, for maps whose file the servers lack. Ways.cpp derives the others.
 class Ways {
 public:
-    using Corners = std::deque<Place>;  // without the start; none: there is no way
+    using Corners = std::deque<Place>;  // without the start; empty: there is no way
     using ByMap = std::map<uint32_t, std::shared_ptr<Ways>>;
 
-    static const Ways& Of(World& world, uint32_t map);  // the first time, this takes a moment
+    static const Ways& Of(World& world, uint32_t map);  // takes a moment on the first call for a map
 
     virtual ~Ways() = default;
     virtual Corners Find(Place from, Place to) const;
-    virtual Corners Trace(Place from, float dx, float dy) const;  // along the walls that it meets
-    virtual void Open(Place prop, bool isOpen) const;             // a bridge or a gate, for all who are in the map
-    float DepthAt(Place place) const;                             // of the water; none on bridges
+    virtual Corners Trace(Place from, float dx, float dy) const;  // goes straight, and slides along walls
+    virtual void Open(Place prop, bool isOpen) const;  // opens or closes a bridge or a gate, for everybody in the map
+    float DepthAt(Place place) const;                  // the depth of the water; 0 on land and on bridges
 
 private:
     std::function<float(Vec2 place)> m_depthAt;

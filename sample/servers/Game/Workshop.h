@@ -1,4 +1,4 @@
-// What kits, upgrades and collections do. Nothing wears out.
+// What kits, upgrades and collections do. Kits never wear out.
 #pragma once
 
 #include "sample/servers/Game/Bags.h"
@@ -10,9 +10,9 @@ public:
 
 private:
     void Offer(GameMessages::News news, uint32_t owner, uint32_t item);
-    void Collect(uint32_t book, uint32_t page, uint32_t item);  // item 0 takes it out
+    void Collect(uint32_t book, uint32_t page, uint32_t item);  // puts an item into a book; 0: takes out what is there
     void SalvageMaterials();
-    void SalvageUpgrade();  // this can break the weapon
+    void SalvageUpgrade();  // may destroy the weapon
     void Upgrade();
 
     uint32_t m_item = 0, m_upgrade = 0;
