@@ -10,7 +10,7 @@ using namespace GameMessages;
 
 enum Channel : uint32_t { kAlliance = 0, kNearby = 3, kGuild = 9, kTeam = 11, kTrade = 12 };
 
-// Nothing that a player types is to end the coded string, or to be read as a tag of the grammar.
+// Keeps typed text from ending the coded string, and from being read as markup.
 std::u16string Escape(std::u16string_view text) {
     std::u16string escaped;
     for (char16_t c : text) {
@@ -24,7 +24,7 @@ std::u16string Escape(std::u16string_view text) {
 
 void Chat::OnEnter() { FriendsOnEnter(m_world, m_player); }
 
-// A line's first character tells whom it is for.
+// The first character of a line says who gets it.
 void Chat::OnMessage(const ClientMessage& message) {
     constexpr uint32_t kNoSuchCommand = 100253;  // a text
     if (message.id != kSay || message.Text(0).empty()) return;
@@ -35,7 +35,7 @@ void Chat::OnMessage(const ClientMessage& message) {
         case '#': return Say(kTeam, rest);
         case '$': return Say(kTrade, rest);
         case '%': return Say(kAlliance, rest);
-        case '"': {  // without a comma all of it is a name, and the player is told that it isn't there
+        case '"': {  // a whisper: NAME,TEXT. Without a comma, all of it counts as a name, which nobody has
             const size_t comma = rest.find(',');
             const auto text = comma == rest.npos ? std::u16string_view() : rest.substr(comma + 1);
             return Whisper(m_world, m_player, std::u16string(rest.substr(0, comma)), text);

@@ -13,7 +13,7 @@ namespace {
 using namespace GameMessages;
 
 constexpr uint32_t kFirstAgent = 600, kFirstNpc = 52;
-constexpr uint32_t kHeroId = 1, kHeroLevel = 12, kHealer = 3, kMend = 9;  // her only skill
+constexpr uint32_t kHeroId = 1, kHeroLevel = 12, kHealer = 3, kMend = 9;  // kMend: the hero's only skill
 constexpr uint32_t kHeroModel = 1350061, kHoundModel = 1352001;
 constexpr std::u16string_view kHoundName = u"Biscuit";
 constexpr int32_t kSwingMs = 1500;
@@ -37,7 +37,7 @@ Place Companions::PlaceOf(Kind kind) const {
     return place ? *place : Beside(kind, m_player.place.facing);
 }
 
-// One goes on the left and one on the right, where they hide neither the player nor each other.
+// The hero goes on the player's left and the hound on the right, so that nobody hides anybody else.
 Place Companions::Beside(Kind kind, float facing) const {
     const float left = kind == kHero ? 80 : -80;
     const Ways::Corners way =
@@ -47,7 +47,7 @@ Place Companions::Beside(Kind kind, float facing) const {
     return m_player.Get<Moving>().FreePlaceAt(place, AgentOf(kind));
 }
 
-// It waits where the water would reach its back, and beside the hero.
+// Finds the last place before `goal` where the water doesn't cover the hound's back and nobody else stands.
 Place Companions::ForHound(Place goal) const {
     constexpr float kBack = 15, kStep = 0.1f;
     const Ways& ways = Ways::Of(m_world, m_player.map);
@@ -60,9 +60,9 @@ Place Companions::ForHound(Place goal) const {
     return from;
 }
 
-// Where the hound bites from, as its owner stands in front of the foe. It takes the side on which it is.
+// Finds the place from which the hound bites: the nearer side of the foe, because the player stands in front.
 Place Companions::FlankOf(Place foe) const {
-    constexpr float kAside = 98;  // nobody comes nearer to a foe
+    constexpr float kAside = 98;  // as near as anybody comes to a foe
     const Place hound = PlaceOf(kHound);
     const float x = foe.x - m_player.place.x, y = foe.y - m_player.place.y;
     const bool isLeft = x * (hound.y - foe.y) > y * (hound.x - foe.x);
@@ -95,7 +95,7 @@ void Companions::ShowTo(Player& viewer) const {
     if (!m_areHere) return;
     constexpr uint32_t kHeroSize = 0x64000000, kHoundSize = 0x46140000, kHoundLevel = 5;
     constexpr uint32_t kHeroName = 99740, kKindOfHound = 100011;
-    constexpr float kRoom = 0;  // on a pier there is no way around one that waits
+    constexpr float kRoom = 0;  // players can pass a companion who waits on a pier
     const uint32_t hero = AgentOf(kHero), hound = AgentOf(kHound);
     const auto npc = [&](Kind kind, uint32_t model, uint32_t size) {
         return Message(kNpcDescribed).U32(kFirstNpc + kind).U32(model).U32(0).U32(size).U32(0).U32(0);
@@ -116,7 +116,7 @@ void Companions::ShowTo(Player& viewer) const {
     viewer.Tell(Message(kEvent).U32(kMaxHealth).U32(hound).U32(180));
 }
 
-// Only its owner commands a companion, and sees what it can do.
+// Everybody sees the companions, but only their owner can command them, and sees their skills.
 void Companions::Arrive() {
     const uint32_t hero = AgentOf(kHero), hound = AgentOf(kHound);
     const auto [heroBehaviour, houndBehaviour] = *m_player.ticket.companions;
@@ -124,7 +124,7 @@ void Companions::Arrive() {
     m_wand = Item::Make("wand");
     ShowTo(m_player);
     for (Player* other : Neighbours()) ShowTo(*other);
-    Send(Message(kAttributeSheet).U32(hero).U8(0).U8(0));  // she has no attributes
+    Send(Message(kAttributeSheet).U32(hero).U8(0).U8(0));  // the hero has no attributes
     Send(Message(kProfessionChange).U32(hero).U8(kHealer).U8(0).U8(0));
     Send(Message(kSkillBar).U32(hero).U16(1).U32(kMend).U16(1).U32(0).U8(1));
     Send(Message(kHeroDescribed).U16(kHeroId).U8(kHeroLevel).U8(kHealer).U8(0).U32(kHeroModel).U32(0).U8(0).U8(0));
@@ -138,7 +138,8 @@ void Companions::Arrive() {
              .U32(houndBehaviour));
     const std::vector<Player*> party = m_player.Get<Party>().Members();
     for (Player* member : party) TellParty(*member, party[0]->number, true);
-    Send(Message(kOwnParty).U16(party[0]->number).U8(party[0] == &m_player));  // now her window can open again
+    // This comes last, because it makes the client open the hero's window again.
+    Send(Message(kOwnParty).U16(party[0]->number).U8(party[0] == &m_player));
 }
 
 void Companions::TellParty(Player& viewer, uint32_t party, bool joins) const {
@@ -178,7 +179,7 @@ void Companions::Obey(Kind kind, const ClientMessage& order) {
     }
 }
 
-// Those who come along arrive a moment after the player, when all know that one.
+// Companions who come along to another map arrive a moment after the player, so that all clients know their owner.
 void Companions::OnTick(uint32_t ms) {
     if (!m_areHere && m_player.ticket.companions && m_player.HasAgent()) Arrive();
     if (!m_areHere) return;
@@ -216,13 +217,14 @@ void Companions::Act(Kind kind, uint32_t ms) {
     if (m_player.Get<Moving>().IsOnItsWay(AgentOf(kind)))
         for (const Player* viewer : Everybody()) viewer->Get<Moving>().Halt(AgentOf(kind));
     else
-        Go(kind, PlaceOf(kind));  // the clients may have stopped it at another foe
+        Go(kind, PlaceOf(kind));  // the clients may have stopped it in front of another foe
     Tell(Fight::kAttacks, kind, foe);
     own.blowMs = kBlowMs;
     own.restMs = kSwingMs;
 }
 
-// To its flag, or else its owner. Once both stand, it makes room for whoever is there.
+// Goes to the flag, or else to the player. Once both stand still, the companion makes room for others in the same
+// place.
 void Companions::Follow(Kind kind) const {
     constexpr float kNearOwner = 220, kAtFlag = 20;
     const std::optional<Place> flag = FlagOf(kind);

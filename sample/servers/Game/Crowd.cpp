@@ -9,9 +9,9 @@ namespace {
 
 using namespace GameMessages;
 
-constexpr uint32_t kFirst = 1000, kVisitors = 200;  // players of the sample have lower numbers
+constexpr uint32_t kFirst = 1000, kVisitors = 200;  // real players have lower numbers
 
-// Round the fountain.
+// Around the fountain.
 Place AnyPlace() { return {float(int32_t(MakeRandom() % 1700)) - 850, float(int32_t(MakeRandom() % 1300)) - 1000, 0}; }
 
 std::u16string NameOf(uint32_t visitor) {

@@ -31,7 +31,7 @@ std::unique_ptr<GameService> Make(World& world, Player& player) {
     return std::make_unique<Service>(world, player);
 }
 
-// A client that enters a map may rely on what the services before have told it.
+// Each service may rely on what the ones before it have told the client.
 constexpr std::array kServices = {
     Make<Creation>,    // new characters
     Make<Travel>,      // the map
@@ -48,9 +48,9 @@ constexpr std::array kServices = {
     Make<Moving>,      // agents
     Make<Fight>,       // foes, blows, the use of skills
     Make<Companions>,  // a hero and a pet
-    Make<Ground>,      // items that lie about
+    Make<Ground>,      // items on the ground
     Make<Crowd>,       // many visitors
-    Make<Scenes>,      // all that is only shown
+    Make<Scenes>,      // everything that is only shown
 };
 
 // The preamble after its first 12 bytes.
@@ -75,7 +75,7 @@ public:
         constexpr uint32_t kAccountIsUsedElsewhere = 35;
         if (!Get<Travel>().IsLeaving()) Send(Message(kConnectionEnds).U32(kAccountIsUsedElsewhere));
         Leave();
-        m_world.tickets.erase(ticket.key);  // there is no way back
+        m_world.tickets.erase(ticket.key);  // the client can't come back with it
         HangUp();
     }
 
@@ -96,7 +96,7 @@ uint32_t GameSession::OnPreamble(ByteCursor preamble) {
     Wanted wanted;
     ByteCursorTake(preamble, wanted);
     auto found = m_world.tickets.find(wanted.key);
-    if (found == m_world.tickets.end()) return kNoWayBack;  // only who comes back has one that is too old
+    if (found == m_world.tickets.end()) return kNoWayBack;  // only clients that reconnect have outdated tickets
     ticket = found->second;
     m_world.tickets.erase(found);
     account = m_world.accounts.Find(ticket.accountName);
@@ -105,11 +105,12 @@ uint32_t GameSession::OnPreamble(ByteCursor preamble) {
     map = ticket.map;
     if (map == 0) return 0;
     for (Player* earlier : std::vector(m_world.players))
-        if (earlier->account == account) earlier->SendAway();  // nobody is in the world twice
+        if (earlier->account == account) earlier->SendAway();  // an account can only play once at a time
     auto chosen = std::ranges::find(account->characters, ticket.character.value_or(wanted.character), &Character::Id);
     if (chosen == account->characters.end()) return kNoTicket;
     character = *chosen;
-    std::rotate(account->characters.begin(), chosen, chosen + 1);  // the login begins with who was played last
+    // the next login begins with the character who was played last
+    std::rotate(account->characters.begin(), chosen, chosen + 1);
     ticket.character = character.Id();
     return 0;
 }

@@ -13,16 +13,17 @@ namespace {
 
 using namespace GameMessages;
 
-constexpr float kRunning = 288, kStrolling = 80;  // as their feet go in the sample's motions
-constexpr float kReach = 96;                      // of who goes to somebody
-constexpr float kRoom = 50;                       // for one
-constexpr float kFastestTurn = 2.0943952f;
+constexpr float kRunning = 288, kStrolling = 80;  // units per second, to match the feet in the sample's animations
+constexpr float kReach = 96;                      // how near players come to somebody they approach
+constexpr float kRoom = 50;                       // the distance that people keep when they stand
+constexpr float kFastestTurn = 2.0943952f;        // radians per second: 120°
 constexpr uint32_t kCharacter = 1, kGadget = 2, kItem = 4;
 constexpr uint32_t kNpc = 0x20000000, kPlayer = 0x30000000;
 constexpr uint32_t kKeepsFacing = 0, kFacesForward = 1;
 constexpr float kPi = std::numbers::pi_v<float>;
-// How far to the left of its way somebody looks, by facing mode: ahead, to a side, or backwards.
-constexpr float kAside = 0.4636476f;  // the tangent is a half
+// The angle from the direction of movement to the one in which somebody looks, by facing mode: ahead, to a side, or
+// backwards. Positive is to the left.
+constexpr float kAside = 0.4636476f;  // atan(0.5)
 constexpr float kFacings[] = {0, 0, -kAside, kAside, kPi, kPi + kPi / 4, kPi - kPi / 4, -kPi / 2, kPi / 2};
 
 float DirectionTo(Place from, Place to) { return std::atan2(to.y - from.y, to.x - from.x); }
@@ -36,7 +37,7 @@ void Spawn(Player& viewer, uint32_t agent, uint32_t kind, uint32_t value, Place 
     spawn.Float(place.x).Float(place.y).U16(place.plane);
     spawn.Float(std::cos(place.facing)).Float(std::sin(place.facing)).U8(kFacesForward);
     spawn.Float(speed).Float(1).Float(kRadius).U32(side).Float(innerRadius);
-    viewer.Tell(spawn.U32(0).U32(0).U32(viewer.Get<People>().ClientsTime()).Zeros(36));  // it stands
+    viewer.Tell(spawn.U32(0).U32(0).U32(viewer.Get<People>().ClientsTime()).Zeros(36));  // it isn't moving
 }
 
 Bytes Move(uint32_t agent, Place goal, uint32_t target = 0) {
@@ -77,7 +78,7 @@ void Moving::ShowTo(Player& viewer) const {
     if (!m_player.HasAgent()) return;
     viewer.Get<People>().Tick();
     Spawn(viewer, m_player.number, kCharacter, kPlayer + m_player.number, m_leg.Reached(), kRunning, kPlayersSide);
-    m_player.Get<Bags>().ShowWornTo(viewer);  // at once, or the newcomer would appear undressed
+    m_player.Get<Bags>().ShowWornTo(viewer);  // at once, or the player would appear undressed
     m_player.Get<People>().ShowDanceTo(viewer);
     if (!m_leg.IsOver()) {
         viewer.Tell(Style());
@@ -89,7 +90,7 @@ void Moving::ShowTo(Player& viewer) const {
 }
 
 void Moving::OnConnect() {
-    if (m_player.map) GetWays();  // while the client loads
+    if (m_player.map) GetWays();  // reads the map's ways while the client loads the map
 }
 
 void Moving::OnEnter() { m_leg = {m_player.place, m_player.place}; }
@@ -120,21 +121,24 @@ void Moving::GoOn() {
     const Place from = m_leg.Reached(), goal = m_corners.front();
     m_corners.pop_front();
     const uint32_t target = m_corners.empty() ? m_target : 0;
-    // The clients stop it where it touches the other. If that is here, it goes on to look and dance as it did.
+    // The clients stop the player who touches the target. If they touch already, the player goes on looking and dancing
+    // as before.
     const auto other = m_agents.find(target);
     const bool touches = target && (other == m_agents.end() || other->second.isSolid);
     const float part = touches ? std::max(1 - kReach / Distance(from, goal), 0.0f) : 1;
     float speed = kRunning * m_speedFactor;
-    // As in the player's own client: the more the keys press it against a wall, the more slowly it glides along.
+    // As in the player's own client: the more directly the keys steer into a wall, the more slowly the player slides
+    // along it.
     if (m_pressed) speed *= std::clamp(std::cos(DirectionTo(from, goal) - *m_pressed) + 0.01f, 0.33f, 1.0f);
     m_leg.Begin({std::lerp(from.x, goal.x, part), std::lerp(from.y, goal.y, part), goal.plane}, speed, m_facingMode);
     if (target) m_leg.behindTarget = goal;
     if (!m_leg.IsOver()) m_player.Get<People>().StopDancing();
-    TellAll({Style(), Move(m_player.number, goal, target)});  // in the same moment, or clients wonder where to
+    // Sent together, so that clients never get the style without a goal.
+    TellAll({Style(), Move(m_player.number, goal, target)});
 }
 
 void Moving::Halt() {
-    // Whoever stands isn't told: the player's own client may have set out since, and would stop again.
+    // A player who stands still gets no message: the client may have set out meanwhile, and would stop again.
     const bool isRunning = IsOnItsWay() && m_facingMode != kKeepsFacing;
     m_player.Get<People>().StopDancing();
     m_corners.clear();
@@ -144,8 +148,9 @@ void Moving::Halt() {
     if (isRunning) TellAll({Message(kAgentStops).U32(m_player.number)});
 }
 
-// kAgentStops would also stop whose own client has set out again since. This one only tells where the way ends: where
-// that client, which is ahead, has the player by then. One that is too far ahead can't but leap back.
+// kAgentStops would stop even a player whose client has set out again. So this message only says where the way ends:
+// where the client, which is ahead of the server, will have the player by then. A client that is too far ahead has to
+// leap back.
 void Moving::ComeToRest() {
     constexpr uint32_t kSoonMs = 100, kMostMs = 250;
     if (!IsOnItsWay() || m_facingMode == kKeepsFacing) return Halt();
@@ -185,7 +190,7 @@ void Moving::Halt(uint32_t agent) {
     Send(Message(kAgentStops).U32(agent));
 }
 
-// The clients turn whoever strikes, by themselves.
+// Clients turn attackers themselves, so this sends nothing.
 void Moving::Face(uint32_t agent, uint32_t other) {
     const auto found = m_agents.find(agent);
     Leg* leg = agent == m_player.number ? &m_leg : found != m_agents.end() ? &found->second : nullptr;
@@ -195,7 +200,8 @@ void Moving::Face(uint32_t agent, uint32_t other) {
     leg->turnSpeed = 0;
 }
 
-// Nobody arrives where another stands, or goes to: there are six places around, and twelve around these.
+// Finds a place where nobody stands or is going to. If `place` is taken, tries six places around it, then twelve
+// further out.
 Place Moving::FreePlaceAt(Place place, uint32_t agent) const {
     constexpr float kStep = 75;
     const auto isTaken = [&](Place spot) {
@@ -211,7 +217,7 @@ Place Moving::FreePlaceAt(Place place, uint32_t agent) const {
     Place free = place;
     for (uint32_t ring = 1; ring <= 2; ++ring) {
         for (uint32_t i = 0; i < 6 * ring && isTaken(free); ++i) {
-            // The first is beside it, so that nobody hides a friend.
+            // Begins at the side, so that friends don't hide each other.
             const float angle = place.facing + kPi * (0.5f - 2 * float(i) / float(6 * ring)),
                         radius = kStep * float(ring);
             const Ways::Corners way = GetWays().Trace(place, radius * std::cos(angle), radius * std::sin(angle));
@@ -256,7 +262,8 @@ void Moving::OnMessage(const ClientMessage& message) {
             m_speedFactor = code >= 7 ? 0.75f : code >= 4 ? 0.66f : 1;
             const auto [x, y] = message.Point(2);
             Ways::Corners way = GetWays().Trace(from, x, y);
-            // In a corner there is none: it stops there, which is further on than it is here.
+            // In a corner there is no way. The player stops where the client says, which is further on than the server
+            // thinks.
             if (way.empty() || from.plane != m_leg.Reached().plane) way.push_front(from);
             return Go(std::move(way), code, 0, std::atan2(y, x));
         }
@@ -274,7 +281,7 @@ void Moving::OnMessage(const ClientMessage& message) {
     }
 }
 
-// Without an end, it turns until it hears otherwise or moves. On its way it can't.
+// With an infinite `heading`, the player turns until the next order. A player who is moving can't turn.
 void Moving::TurnTo(float heading, float rate) {
     if (std::isnan(heading) || !(rate >= 0 && rate <= 1)) return;
     const float speed = rate * kFastestTurn;
@@ -288,7 +295,8 @@ void Moving::TurnTo(float heading, float rate) {
     TellAll({Turn(m_player.number, heading, speed)});
 }
 
-// False: there is nobody to follow, or they are together, or as near as they can be.
+// Sets out after the agent that the player follows. Returns false if there is none, or if the player can't come any
+// nearer.
 bool Moving::KeepFollowing() {
     const std::optional<Place> place = m_followed ? PlaceOf(m_followed) : std::nullopt;
     if (!place || m_player.Get<Fight>().HasFallen()) m_followed = 0;
@@ -299,13 +307,13 @@ bool Moving::KeepFollowing() {
 
 void Moving::OnTick(uint32_t ms) {
     const Place& place = m_player.place = m_leg.Reached();
-    // A corner is taken at the tick that is nearest to it. But where a bridge begins or ends it has to be reached, or
-    // the clients go on as if it weren't.
+    // Players take a corner at the tick that is nearest to it. But where a bridge begins or ends, they have to reach
+    // the corner, or the clients would have them on the wrong plane.
     const bool changesPlane = m_leg.from.plane != m_leg.goal.plane;
     if (Distance(place, m_leg.goal) > (changesPlane ? 0 : m_leg.speed * float(ms) / 2000)) return;
     if (!m_corners.empty()) return GoOn();
     if (KeepFollowing()) return;
-    // Where nobody stands any more, the clients let it go on to the end.
+    // If the target has gone away, the clients let the player go on to the end of the way.
     const std::optional<Place> end = std::exchange(m_leg.behindTarget, {}), other = end ? PlaceOf(m_target) : end;
     if (end && (!other || Distance(*other, *end) > kReach)) m_leg.Begin(*end, m_leg.speed, m_facingMode);
 }
@@ -348,7 +356,7 @@ void Moving::Walk(uint32_t agent, Place goal) {
 bool Moving::IsOnItsWay(uint32_t agent) const { return !m_agents.at(agent).IsOver(); }
 
 void Moving::Look(uint32_t agent, float heading) {
-    constexpr float kGlance = 0.3f;  // for which nobody moves their feet
+    constexpr float kGlance = 0.3f;  // in radians: nobody moves their feet for less
     Leg& leg = m_agents.at(agent);
     if (std::abs(std::remainder(heading - leg.from.facing, 2 * kPi)) < kGlance) return;
     leg.from.facing = heading;
@@ -357,7 +365,8 @@ void Moving::Look(uint32_t agent, float heading) {
 }
 
 void Moving::Listen(uint32_t agent, Place speaker) {
-    constexpr uint32_t kHaltMs = 400;  // until the clients, too, see it stand: nobody turns on its way
+    // Agents can't turn while they move. After this time, the clients have stopped the agent, too.
+    constexpr uint32_t kHaltMs = 400;
     Agent& listener = m_agents.at(agent);
     if (!listener.plan) {
         listener.plan = listener.goal;

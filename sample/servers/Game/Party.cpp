@@ -60,7 +60,7 @@ void Party::OnEnter() {
     }
 }
 
-// Who has only lost the connection finds the leader again.
+// Players who have only lost the connection can find their leader again.
 void Party::OnLeave() {
     Part();
     const auto wayBack = m_world.tickets.find(m_player.ticket.key);
@@ -74,7 +74,7 @@ void Party::Found() {
     TellRoster(m_player, {&m_player});
 }
 
-// Without its leader a party falls apart.
+// Takes the player out of the party, which breaks up without its leader.
 void Party::Part() {
     for (Player* member : Members()) {
         if (member == &m_player) continue;
@@ -116,7 +116,7 @@ void Party::Invite(Player* guest) {
     Welcome(*guest);
 }
 
-// Who isn't here may be elsewhere.
+// Players on other maps can't be invited, but the answer says whether they exist.
 void Party::Invite(const std::u16string& name) {
     constexpr uint32_t kNobodyHasThisName = 502;
     for (Player* other : Neighbours())
@@ -141,7 +141,7 @@ void Party::OnMessage(const ClientMessage& message) {
         }
         case kInviteToPartyByName: return Invite(message.Text(0));
         case kLeaveParty: return Leave();
-        case kCancelEntry:  // it won't enter the mission, so that one's clock stops, too
+        case kCancelEntry:  // the party doesn't enter the mission, so the mission's clock stops, too
             Send(Message(kMissionClockRemoved));
             return Send(Message(kMissionEntry).U8(0).U8(0).CountedText(u""));
         case kEnterBattle:

@@ -35,7 +35,8 @@ void People::OnEnter() {
     Send(Message(kServerTime).U32(m_lastTick = ServerNow()));
     Send(Message(kOwnAllegiance).U32(kPlayersSide));
     if (m_player.HasAgent()) Send(Message(kMorale).U32(m_player.number).U32(100));
-    // A new character's client shows a single weapon set. Here it has three, so all are shown until the player chooses.
+    // By default, the client shows one weapon set. Characters have three here, so new ones see all of them until they
+    // choose otherwise.
     static const std::vector<uint8_t> s_allWeaponSets = {5, 0, 'f', 9, 0, 4, 0, 0x3C, 0, 0, 0, 0x3C, 0, 0};
     const std::vector<uint8_t>& preferences = m_player.character.preferences;
     Send(Message(kPreferences).CountedBytes(preferences.empty() ? s_allWeaponSets : preferences));
@@ -53,7 +54,8 @@ bool People::OnCommand(std::u16string_view line) {
     constexpr uint32_t kOnce = 22;
     constexpr std::pair<std::u16string_view, uint32_t> kEmotes[] = {{u"wave", 0x10}, {u"bow", 0x11}, {u"cheer", 0x12}};
     if (line == u"dance") {
-        if (Moving& moving = m_player.Get<Moving>(); moving.IsOnItsWay()) moving.Halt();  // clients can't do both
+        // Clients can't show a dance while the character moves.
+        if (Moving& moving = m_player.Get<Moving>(); moving.IsOnItsWay()) moving.Halt();
         m_isDancing = true;
         for (Player* viewer : Everybody()) ShowDanceTo(*viewer);
         return true;
@@ -80,7 +82,8 @@ void People::OnMessage(const ClientMessage& message) {
     const uint32_t looks = m_player.character.looks = message.Number(0);
     Remember([=](Character& character) { character.looks = looks; });
     for (Player* viewer : Everybody()) Describe(*viewer);
-    SendToMap(Message(kEvent).U32(kDisguise).U32(m_player.number).U32(0));  // none: the body is made anew
+    // Having no disguise makes the clients build the body again, now with the new looks.
+    SendToMap(Message(kEvent).U32(kDisguise).U32(m_player.number).U32(0));
 }
 
 void People::Tick() {

@@ -117,7 +117,7 @@ private:
 
 bool Scenes::Play(const std::string& name) {
     const bool isPlainName = std::ranges::all_of(name, [](uint8_t c) { return std::isalnum(c) || c == '-'; });
-    if (!isPlainName) return false;  // players type it
+    if (!isPlainName) return false;  // players type the name, so it mustn't lead out of the folder
     if (std::ranges::count(m_running, name, &Running::name)) return true;
     const std::filesystem::path folder = ProfileGetString(m_world.settings, u"Game", u"scenes", u"sample/scenes");
     std::ifstream file(folder / (name + ".scene"));
@@ -221,10 +221,12 @@ void Scenes::Open(uint32_t prop) const {
     ClosedHere().erase(found);
 }
 
-// The scenes end here, and nobody else would bring back the daylight, or open what they have closed.
+// Cuts the player's scenes short. What they still had to send to everybody is sent now: otherwise the daylight would
+// never come back. Props that the player's scenes have closed open again.
 void Scenes::OnLeave() {
     const auto isOver = [](const std::string& line) {
-        return !line.starts_with("all ") || line.find(":me") != line.npos;  // nobody sees the player any more
+        // Leaves out messages about the player, whom nobody sees any more.
+        return !line.starts_with("all ") || line.find(":me") != line.npos;
     };
     for (Running& scene : m_running) {
         std::ranges::replace_if(scene.lines, isOver, std::string());
@@ -256,7 +258,7 @@ void Scenes::OnMessage(const ClientMessage& message) {
     const bool goesThere = message.id == kAttack || message.id == kTalkTo || message.id == kUseGadget;
     const bool isSkill = message.id == kUseAttackSkill || message.id == kUseSkill;
     if (Moving::IsNewPlan(message)) m_meeting.reset();
-    if (isSkill && message.Number(2) >= Fight::kFirstFoe) return;  // a foe suffers by itself
+    if (isSkill && message.Number(2) >= Fight::kFirstFoe) return;  // Fight handles skills that are used on foes
     const auto found = m_answers.find({message.id, message.fields.empty() ? 0 : message.Number(0)});
     if (found == m_answers.end()) return;
     if (!goesThere) return void(Play(std::string(found->second)));
@@ -264,7 +266,7 @@ void Scenes::OnMessage(const ClientMessage& message) {
     m_meeting = {found->second, agent, m_player.Get<Moving>().PlaceOf(agent).value_or(m_player.place)};
 }
 
-// Whoever has walked on in the meantime is gone after.
+// Begins the scene of the agent whom the player has reached. If the agent has walked on, the player follows.
 void Scenes::Arrive() {
     constexpr float kFewSteps = 50;
     if (m_player.Get<Fight>().HasFallen()) return m_meeting.reset();
@@ -280,7 +282,7 @@ void Scenes::Arrive() {
     Play(scene);
 }
 
-// Whoever is spoken to looks at the player, or else at a friend, until they have gone.
+// Makes somebody look at the player who talks to them, or else at a friend who does, until these have left.
 void Scenes::Attend(uint32_t person) {
     constexpr float kEarshot = 400;
     Moving& moving = m_player.Get<Moving>();
@@ -292,7 +294,7 @@ void Scenes::Attend(uint32_t person) {
         return partner == person && Distance(*place, player->place) < kEarshot;
     };
     if (m_partner == person && !speaks(&m_player)) m_partner = 0;
-    const std::vector<Player*> players = Everybody();  // the own one is the last
+    const std::vector<Player*> players = Everybody();  // this player is the last
     const auto speaker = std::find_if(players.rbegin(), players.rend(), speaks);
     speaker != players.rend() ? moving.Listen(person, (*speaker)->place) : moving.StopListening(person);
 }

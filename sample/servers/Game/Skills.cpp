@@ -14,8 +14,8 @@ using namespace GameMessages;
 constexpr uint32_t kSlots = 8, kSkills = 17, kHeavySwing = 3, kSteadyShot = 7, kSpark = 14;
 constexpr uint32_t kScout = 7, kOracle = 8;
 
-// The first three, which everybody has, and those of the profession, which its weapon can do. Who has nothing to strike
-// with is lent something.
+// Returns the skills of a new character: the first three, which everybody has, and those of the profession, if its
+// weapon can use them. Professions without an attack get one from another profession.
 std::vector<uint32_t> FirstBar(uint32_t profession) {
     std::vector<uint32_t> bar;
     for (uint32_t skill = 1; skill < kSkills; ++skill)
@@ -65,7 +65,7 @@ void Skills::OnEnter() {
     m_bar = character.skills.empty() ? FirstBar(FirstProfession()) : character.skills;
     m_bar.resize(kSlots);
     for (uint32_t& skill : m_bar)
-        if (skill >= kSkills) skill = 0;  // people edit the accounts
+        if (skill >= kSkills) skill = 0;  // people edit the file with the accounts
     Send(Message(kOwnCampaign).U32(ChapterOfLooks(character.looks)));
     Send(Message(kAttributeSheet).U32(agent).U8(PointsLeft()).U8(AllPoints()));
     TellProfessions();
@@ -78,7 +78,7 @@ void Skills::OnEnter() {
     TellBar();
 }
 
-// The client has changed its own already.
+// Repeats a change that the client has made already.
 void Skills::ChangeBar(const ClientMessage& message) {
     if (message.Number(0) != m_player.number) return;
     auto slotOf = [&](size_t field) { return size_t(std::ranges::find(m_bar, message.Number(field)) - m_bar.begin()); };
@@ -143,7 +143,7 @@ bool Skills::OnCommand(std::u16string_view line) {
 
 void Skills::PlaceLearned(uint32_t slot) {
     const uint32_t skill = std::exchange(m_learned, 0);
-    if (!skill || slot >= kSlots) return;  // the player has said no
+    if (!skill || slot >= kSlots) return;  // the player has declined
     m_bar[slot] = skill;
     Send(Message(kSkillSlot).U32(m_player.number).U8(slot).U16(skill).U32(0));
     KeepBar();
@@ -228,7 +228,7 @@ void Skills::OnMessage(const ClientMessage& message) {
         case kSetSecondaryProfession:
             if (message.Number(0) == m_player.number) ChooseSecond(message.Number(1));
             return;
-        case kCaptureSkill:  // a foe's skill, and one of a tome
+        case kCaptureSkill:  // copies a skill from a foe
             Learn(message.Number(0));
             return Send(Message(kSkillCaptureDone));
         case kUseTome: return Learn(message.Number(1));

@@ -61,7 +61,8 @@ bool Trade::CanDeliver() const {
            });
 }
 
-// Once the own offer has left the bags. Where there is none, both learn why.
+// Whether the partner's items fit into the player's bags, once the player's own offer has left them. If not, both
+// players are told why.
 bool Trade::HasRoom() const {
     constexpr uint32_t kYourBagsAreFull = 100254, kBagsAreFull = 100298;
     std::vector<Item> coming;
@@ -97,12 +98,12 @@ bool Trade::Change(const ClientMessage& request) {
             return m_offer.isAccepted = true;
     }
     OnLeave();
-    return true;  // it is cancelled
+    return true;  // the trade is cancelled
 }
 
 void Trade::Complete() {
     for (Trade* side : {this, m_partner}) side->Send(Message(kTradeCompleted));
-    std::vector<std::pair<Bags*, Item>> handed;  // first of all, to make room
+    std::vector<std::pair<Bags*, Item>> handed;  // all items leave their bags before any arrive, to make room
     for (Trade* side : {this, m_partner}) {
         Bags &from = side->m_player.Get<Bags>(), &to = side->m_partner->m_player.Get<Bags>();
         for (auto [id, quantity] : side->m_offer.items) handed.emplace_back(&to, from.Take(id, quantity));
@@ -116,7 +117,8 @@ void Trade::Complete() {
 void Trade::OnMessage(const ClientMessage& message) {
     if (message.id == kAskForTrade) return Open(message.Number(0));
     if (message.id < kCancelTrade || message.id > kAcceptOffer || !m_partner) return;
-    const bool isPossible = CanDeliver() && m_partner->CanDeliver();  // not once the bread is eaten
+    // false if, say, the player has eaten the bread on offer
+    const bool isPossible = CanDeliver() && m_partner->CanDeliver();
     if (message.id == kAcceptOffer && !isPossible) {
         OnLeave();
         return m_player.Answer(Answer(kEnded));

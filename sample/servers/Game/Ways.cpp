@@ -6,7 +6,7 @@
 
 namespace {
 
-using Points = std::array<PathPoint, 9>;  // the clients, too, keep no more
+using Points = std::array<PathPoint, 9>;  // as many as the clients keep
 
 PathPoint ToPoint(Place place) { return {{place.x, place.y, place.plane}}; }
 
@@ -34,7 +34,7 @@ public:
                                            PathTraceMode::kSliding, points));
     }
     void Open(Place prop, bool isOpen) const override {
-        constexpr uint32_t kMostPlanes = 64;  // of the sample's maps
+        constexpr uint32_t kMostPlanes = 64;  // more than any map of the sample has
         for (prop.plane = 1; prop.plane < kMostPlanes; ++prop.plane)
             if (PathCanLocate(m_paths.get(), ToPoint(prop)))
                 (isOpen ? PathEnablePlane : PathDisablePlane)(m_paths.get(), prop.plane);
@@ -44,7 +44,8 @@ private:
     const std::shared_ptr<PathLayer> m_paths;
 };
 
-// On a map's own floor. To a place that no way reaches, as on the stands, it goes straight on until a wall stops it.
+// The ways on a map's own floor. If none leads to a place, such as one on the stands, players go straight towards it
+// until a wall stops them.
 class FloorWays final : public Ways {
 public:
     explicit FloorWays(std::shared_ptr<PeAdapter> floor) : m_floor(std::move(floor)) {}

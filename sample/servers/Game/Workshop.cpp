@@ -2,7 +2,7 @@
 
 using namespace GameMessages;
 
-// Which upgrade the item has. It can be taken off or replaced.
+// Tells the client which upgrade the item has. The player can take it off, or replace it.
 void Workshop::Offer(News news, uint32_t owner, uint32_t id) {
     const Item* item = m_player.Get<Bags>().Find(m_item = id);
     if (!item) return;
@@ -44,7 +44,7 @@ void Workshop::Upgrade() {
     Send(Message(kUpgradeClosed));
 }
 
-// Two books have loose pages: the trader's samples and the codex.
+// Puts an item into a book, or takes it out. Two books have loose pages: the trader's samples and the codex.
 void Workshop::Collect(uint32_t book, uint32_t page, uint32_t item) {
     constexpr std::array<std::string_view, 4> kSamples = {"iron", "wood", "cloth", "amber"};
     constexpr std::array<std::string_view, 4> kCodex = {"amber", "claw", "hilt"};
@@ -64,11 +64,11 @@ void Workshop::OnMessage(const ClientMessage& message) {
         case kTakeFromBook: return Collect(message.Number(0), message.Number(1), 0);
         case kUseItemOn: return m_player.Get<Bags>().Identify(message.Number(1));
         case kSalvage: return Offer(kSalvageOffered, message.Number(0), message.Number(2));
-        case kFinishSalvage:  // though it isn't identified
+        case kFinishSalvage:  // the player agrees to salvage an unidentified item
         case kSalvageMaterials: return SalvageMaterials();
         case kSalvageUpgrade: return SalvageUpgrade();
         case kUpgrade: return Offer(kUpgradeOffered, message.Number(0), message.Number(1));
-        case kApplyUpgrade: {  // the player is asked only where another upgrade is lost
+        case kApplyUpgrade: {  // the player only has to confirm if another upgrade would be lost
             const Item* item = m_player.Get<Bags>().Find(m_item);
             m_upgrade = message.Number(1);
             if (!item || !item->upgrade) return Upgrade();
