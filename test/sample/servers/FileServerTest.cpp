@@ -28,7 +28,8 @@ public:
     void Send(const std::string& bytes) {
         EXPECT_EQ(send(m_socket, bytes.data(), bytes.size(), 0), ssize_t(bytes.size()));
     }
-    std::string Receive(size_t size) {  // less at the end of the connection, or of our patience
+    // Returns less if the connection ends, or after 20 seconds.
+    std::string Receive(size_t size) {
         std::string bytes(size, 0);
         ssize_t received = recv(m_socket, bytes.data(), size, MSG_WAITALL);
         bytes.resize(size_t(std::max<ssize_t>(received, 0)));
@@ -41,7 +42,7 @@ private:
 
 }  // namespace
 
-// What the game and the file servers have always said to each other, byte by byte.
+// The protocol between the game and its file servers, byte by byte. It must never change.
 TEST(FileServer, SpeaksAsTheGameExpects) {
     std::filesystem::path content = std::filesystem::temp_directory_path() / ("served." + std::to_string(getpid()));
     std::filesystem::create_directory(content);

@@ -5,7 +5,7 @@
 #include "sample/pack/Map.h"
 #include "sample/servers/Game/Ways.h"
 
-// By the map's paths they would go on to the wall itself, or along it.
+// The map's paths would let players walk right up to the wall, and along it.
 TEST(Ways, EndWhereTheMapsOwnFloorDoes) {
     const std::string map = MapCompile(
         "area 0 0 3072 3072\nground grass 1 4\nlevel 50\nwalkable 1500 1500\n"

@@ -11,7 +11,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// A run of the servers. -1: it was killed.
+// Calls `use` in a process of its own, like a run of the servers. Returns its result; -1: the process was killed.
 template <class Use>
 int InAProcess(Use use) {
     const pid_t process = fork();
@@ -27,7 +27,7 @@ TEST(Accounts, AreSavedAsAWholeOrNotAtAll) {
     fs::create_directories(folder);
     std::ofstream(file) << "[Account first]\ncharacters = Ana Lee\n[Account last]\ncharacters = Bo Wren\n"
                            "[Character Ana Lee]\nranks = 3, 0, 7\nskills = 2, 9\nbelongings = bow, iron\n";
-    // Of both characters, who play together.
+    // Returns the levels of both characters as two digits.
     auto load = [&] {
         Accounts accounts(file.u16string());
         Account *first = accounts.Find(u"first"), *last = accounts.Find(u"last");

@@ -1,5 +1,5 @@
-// Who was there and who has just come see the same world, whatever was done before. What the server has told each of
-// them is played to a game state, one after the other, and that is asked about everybody.
+// Newcomers see the same world as the players who were there before, whatever has happened. The tests play what the
+// server has sent each of the two to a game state, and compare what this then knows about everybody.
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -22,7 +22,7 @@ using namespace GameMessages;
 
 using Guest = LocalServer::Guest;
 
-// What only the agents' views hear of.
+// Records what the game state only passes on to the agents' views.
 class Sights : public AgentViews {
 public:
     struct Sight {
@@ -33,7 +33,7 @@ public:
     Sights() { SetViews(this); }
     ~Sights() override { SetViews(nullptr); }
 
-    // Who walks dances no more.
+    // Walking ends a dance.
     void Advance(uint32_t ms) {
         AgWorldAdvance(ms);
         for (auto& [agent, sight] : all)
@@ -106,13 +106,13 @@ std::map<AgentId, Knowledge> KnownTo(const Guest& guest) {
     return known;
 }
 
-// In a field with a single wolf: where there are more foes they get in each other's way.
+// Two players in a field with a single wolf. Several foes would get in each other's way.
 struct Story {
     void Pass(uint32_t ms) {
         constexpr uint32_t kStepMs = 100;
         for (uint32_t passed = 0; passed < ms; passed += kStepMs) server.Pass(kStepMs);
     }
-    uint32_t Wolf() const { return ada.Get<Fight>().FoeNear(kLair, 5000); }  // 0: the next one hasn't come yet
+    uint32_t Wolf() const { return ada.Get<Fight>().FoeNear(kLair, 5000); }  // 0: the next wolf hasn't appeared yet
 
     static constexpr Place kLair = {450, 3800, 0};
     LocalServer server{kMap};
@@ -208,7 +208,7 @@ constexpr struct {
     {"falls while turning",
      [](Story& story) {
          Turn(story.bram, INFINITY);
-         // Companions may keep him alive for good.
+         // Bram's companions may keep him alive for good, so there is a limit.
          for (int second = 0; second < 1000 && !story.bram.Get<Fight>().HasFallen(); ++second) {
              ApproachWolf(story);
              story.Pass(1000);
@@ -217,9 +217,10 @@ constexpr struct {
      500},
 };
 
-// Foes stop where they touch somebody, and the server doesn't know it until they set out anew.
+// Foes stop where they touch somebody, which the server doesn't notice until they set out again. So a wolf's place is
+// only compared if `isWolfFree`.
 void ExpectTheSame(const Guest& one, const Guest& other, bool isWolfFree, const std::string& story) {
-    constexpr float kStep = 50;  // what is seen runs a little ahead of the server, or behind
+    constexpr float kStep = 50;  // clients are a little ahead of the server, or behind it
     const std::map<AgentId, Knowledge> before = KnownTo(one), now = KnownTo(other);
     EXPECT_EQ(before.size(), now.size()) << story;
     for (const auto& [agent, known] : before) {
@@ -283,7 +284,7 @@ TEST(Friend, IsFollowedUntilThePlayerWantsSomethingElseOrTheFriendLeaves) {
     EXPECT_GT(distanceAfter({}, 900, true), 700);
 }
 
-// Else the player's own client would follow the server, which has it further back.
+// Otherwise the player's own client would jump back to where the server has the player.
 TEST(Friend, StopsInTheCornerIntoWhichThePlayerHasRun) {
     struct Corner : Ways {
         Corners Trace(Place, float, float) const override { return {}; }
@@ -301,7 +302,7 @@ TEST(Friend, StopsInTheCornerIntoWhichThePlayerHasRun) {
     EXPECT_EQ(mira.place.x, start.x + 200);
 }
 
-// A client that takes somebody for beside the bridge, or still on it, finds no way from there.
+// A client that has somebody on the ground instead of the bridge, or the other way round, finds no way for them.
 TEST(Friend, IsSeenOnABridgeAsSoonAsTheyRunThere) {
     constexpr uint32_t kBridge = 1;
     LocalGame game(55);

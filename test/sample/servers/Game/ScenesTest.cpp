@@ -127,14 +127,14 @@ TEST(SceneOfSomebody, DoesntBeginForWhoFallsOnTheWay) {
     Moving& moving = mira.Get<Moving>();
     EXPECT_TRUE(game.Within(60, [&] {
         const Place wolf = *moving.PlaceOf(kWolf);
-        moving.PutAt({wolf.x + 50, wolf.y, 0});  // that far from the lamplighter, however slow the test is
+        moving.PutAt({wolf.x + 50, wolf.y, 0});  // keeps away from the lamplighter, however slow the test is
         mira.Ask(Message(kTalkTo).U32(kLamplighter).U8(0));
         return mira.CountTold(Message(kAgentStatusChange).U32(mira.number).U32(kDead)) > 0;
     }));
     EXPECT_FALSE(mira.CountTold(Bytes().U16(131).U32(kLamplighter).U8(0).U32(1)));
 }
 
-// As one player's client sees it. Two of them walk about.
+// Checks what one player's client shows. Two of these people walk about.
 TEST(PeopleOfScenes, TurnToWhoeverSpeaksToThem) {
     constexpr AgentId kGuard = 100, kFisherman = 303, kCaptain = 306, kCrier = 307;
     constexpr float kAhead = 0.95f;  // a cosine
