@@ -1,10 +1,10 @@
-// QmServers stands in for everything that the game connects to. Its settings are profile files and single values; the
-// later ones go over the earlier ones:
+// QmServers stands in for everything that the game connects to. Its arguments are files with settings, and single
+// settings. Later ones override earlier ones:
 //
 //     QmServers sample/servers.ini Listen.port=0 Files.fault=checksum
 //
-// FileServer.h, LoginServer.h and GameServer.h tell what each takes, and Friends.h, Scenes.h and Fight.h what more
-// their sections may have. Accounts.h shows the file with the accounts, which is named by Accounts.file.
+// FileServer.h, LoginServer.h and GameServer.h explain the settings of each server. Friends.h, Scenes.h and Fight.h add
+// more. The setting Accounts.file names the file with the accounts, which Accounts.h explains.
 
 #include <cstdio>
 #include <filesystem>
@@ -51,8 +51,8 @@ HProfile ReadSettings(std::span<char*> words) {
     return settings;
 }
 
-// From the section "Listen": the port, the addresses that clients may take for different servers, and for tests the
-// most bytes that go out at once, as "piece".
+// Reads the section "Listen": the port, the addresses (several look like different servers to clients), and for tests
+// "piece", the most bytes that are sent at once.
 void Listen(HProfile settings, const std::vector<Service>& services) {
     std::vector<std::string> addresses;
     for (uint32_t i = 0;; ++i) {

@@ -128,7 +128,7 @@ Id16 Character::Id() const { return id.value_or(MakeId(name)); }
 void Character::Rename(const std::u16string& newName) {
     id = Id();
     formerNames.push_back(std::exchange(name, newName));
-    std::erase(formerNames, newName);  // it has its old name again
+    std::erase(formerNames, newName);  // it may have taken an old name again
 }
 
 std::vector<uint8_t> Character::Summary() const {
@@ -223,7 +223,8 @@ void Accounts::Save() const {
     HandleClose(profile);
 }
 
-// The digest that clients prove: of the password's characters and those of the account's name in lower case.
+// Returns the digest with which clients prove their password: that of the password and the account's name, in lower
+// case.
 Digest MakePasswordDigest(std::u16string_view account, std::u16string_view password) {
     std::u16string text(password);
     for (char16_t c : account) text += c >= 'A' && c <= 'Z' ? char16_t(c + 32) : c;

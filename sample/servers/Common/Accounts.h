@@ -1,24 +1,24 @@
-// The accounts of the stand-in login server and their characters, in a text file that people write too:
+// The accounts of the stand-in login server and their characters. They are in a text file, which people can write, too:
 //
 //     [Account ana@example.com]
 //     password = open sesame
 //     characters = Ana Lys, Bero Lys
-//     friends = Dora Lys                 ; optional, as all that follows
-//     licence = 16                       ; that was accepted last; without it, the latest
-//     unconfirmed = 1                    ; the player hasn't confirmed the address
-//     card = 0, 40, 80                   ; fields of a security card that are asked for,
-//     cardAnswer = 123                   ; and what it has there
-//     closed = 90, 12                    ; for so many minutes, and why; 0: for good
-//     expires = 1                        ; once in the game, the player has to log in again
-//     renames = 1                        ; that the player has paid for
+//     friends = Dora Lys                 ; optional, like everything below
+//     licence = 16                       ; the version that was accepted last; by default, the latest
+//     unconfirmed = 1                    ; the player hasn't confirmed the e-mail address
+//     card = 0, 40, 80                   ; the fields of a security card that the login asks for,
+//     cardAnswer = 123                   ; and what they contain
+//     closed = 90, 12                    ; the account is closed for 90 minutes, for reason 12; 0 minutes: for good
+//     expires = 1                        ; the player has to log in again before entering the game
+//     renames = 1                        ; name changes that the player has paid for
 //
 //     [Character Ana Lys]
 //     map = 1
 //     looks = 0x1234
-//     level = 20                         ; until it has been played
-//     pending = 107                      ; it has to be renamed first
+//     level = 20                         ; at first
+//     pending = 107                      ; the character has to be renamed first
 //
-// What players change is written back. Without a file it is forgotten when the servers end.
+// The servers write back what players change. Without a file, these changes are lost when the servers end.
 #pragma once
 
 #include <optional>
@@ -28,31 +28,31 @@
 
 using Digest = std::array<uint8_t, 20>;
 
-bool IsSameName(std::u16string_view one, std::u16string_view other);  // players needn't hit the capitals
+bool IsSameName(std::u16string_view one, std::u16string_view other);  // ignores capitals
 
 struct Character {
     std::u16string name;
     uint32_t map = 0;
     uint32_t looks = 0;
-    uint32_t pending = 0;                    // 107: it needs another name
+    uint32_t pending = 0;                    // 107: the character has to be renamed
     uint32_t level = 0;                      // to begin with
     std::vector<uint8_t> summary;            // as the game has last sent it; empty: not yet
     std::vector<uint8_t> preferences;        // as the game has last sent them; empty: not yet
-    std::vector<uint32_t> place;             // where it left a town, as Game/Travel.cpp writes it
-    std::vector<std::u16string> belongings;  // as Game/Bags.cpp does; none: what everybody begins with
-    std::vector<uint32_t> skills = {};       // on its bar; none: those of its profession
-    uint32_t learnedSkills = 0;              // beside these; a bit each
-    std::vector<uint32_t> ranks = {};        // of its attributes, by their numbers
-    uint32_t experience = 0;                 // from fights, in this level
+    std::vector<uint32_t> place;             // where it left the game in a town (Game/Travel.cpp)
+    std::vector<std::u16string> belongings;  // written by Game/Bags.cpp; empty: what everybody begins with
+    std::vector<uint32_t> skills = {};       // on the skill bar; empty: those of the profession
+    uint32_t learnedSkills = 0;              // those it has learnt later, a bit each
+    std::vector<uint32_t> ranks = {};        // ranks in attributes, by attribute
+    uint32_t experience = 0;                 // within the current level
     uint32_t secondProfession = 0;           // 0: none
-    uint32_t isForArena = 0;                 // made to fight other players alone
-    uint32_t title = 0;                      // that it shows; 0: none
-    uint32_t hiddenPieces = 0;               // of its looks, a bit each
+    uint32_t isForArena = 0;                 // 1: only fights other players
+    uint32_t title = 0;                      // the title that others see; 0: none
+    uint32_t hiddenPieces = 0;               // clothes that others don't see (Game/Echoes.h)
 
-    std::vector<std::u16string> formerNames = {};  // by which friends still know it
-    std::optional<Id16> id = {};                   // of one that was renamed, for as long as the servers run
+    std::vector<std::u16string> formerNames = {};  // friends may still know it by these
+    std::optional<Id16> id = {};                   // set when it is renamed, until the servers end
 
-    Id16 Id() const;  // the same under every name
+    Id16 Id() const;  // stays the same under a new name
     void Rename(const std::u16string& newName);
     std::vector<uint8_t> Summary() const;  // what the game shows of it before it is played
 };
@@ -64,12 +64,12 @@ struct Friend {
 
 struct Account {
     std::u16string name;
-    Digest password;  // a digest of it
+    Digest password;  // a digest of the password
     std::vector<Character> characters;
     std::vector<Friend> friends;
     std::vector<uint8_t> preferences;
 
-    // What stands between the player and the game.
+    // These decide what the login asks of the player.
     uint32_t licence = 0;  // 0: the latest
     uint32_t isUnconfirmed = 0;
     uint32_t expires = 0;

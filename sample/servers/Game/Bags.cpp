@@ -44,7 +44,7 @@ std::vector<Item> Bags::MakeOutfit(uint32_t profession) {
     return worn;
 }
 
-// While it is made, a character can try on its headgear as well. Later it finds that in its bag.
+// Players who create a character see it with its headgear. Later, that is in the character's bag.
 std::vector<Item> Bags::MakePreview(uint32_t profession) {
     std::vector<Item> worn = MakeOutfit(profession);
     Item headgear = Item::Make(IsWarden(profession) ? "helm" : "cap");
@@ -110,8 +110,8 @@ Bags::Belongings Bags::MakeBelongings(uint32_t profession) {
     return has;
 }
 
-// "GOLD STORED WEAPON-SET", then "WARE BAG SLOT QUANTITY DYES HANDS PAGES IDENTIFIED UPGRADE" for each item, with a bit
-// for each hand of a set.
+// The first line is "GOLD STORED WEAPON-SET". Each item adds "WARE BAG SLOT QUANTITY DYES HANDS PAGES IDENTIFIED
+// UPGRADE". HANDS has a bit for each hand in each weapon set.
 Bags::Belongings Bags::Read(std::span<const std::u16string> lines) {
     const auto words = [](const std::u16string& line) {
         return std::istringstream(std::string(line.begin(), line.end()));
@@ -250,7 +250,7 @@ void Bags::Open(Belongings& belongings) {
     Send(Message(kStoredGoldGained).U16(owner).U32(m_has->storedGold));
 }
 
-// Armour is cut for whoever gets it.
+// Armour fits the profession of whoever gets it.
 void Bags::Put(const Item& item, Spot spot) {
     At(spot) = item;
     At(spot).profession = m_profession;
@@ -265,7 +265,7 @@ Item* Bags::StackFor(const Item& item) const {
     return nullptr;
 }
 
-// The same as Take and then Give would do.
+// Tries out on a copy what Take and then Give would do.
 bool Bags::HasRoomFor(std::span<const Item> items, const Quantities& leaving) const {
     std::vector<Item> slots;
     for (const auto& [bag, its] : m_has->bags)
@@ -337,7 +337,7 @@ void Bags::StoreGold(uint32_t carried, uint32_t stored) {
     Send(Message(withdrawn < 0 ? kStoredGoldGained : kStoredGoldSpent).U16(Owner()).U32(uint32_t(std::abs(withdrawn))));
 }
 
-// What lies there already goes the other way.
+// Swaps the item with the one that is there, or adds it to a stack.
 void Bags::Move(uint32_t id, Spot to) {
     if (!Find(id) || !Exists(to)) return;
     const Spot from = *SpotOf(id);
@@ -355,7 +355,7 @@ void Bags::Move(uint32_t id, Spot to) {
     OnMoved(from, to);
 }
 
-// The client draws the same conclusions.
+// Updates the weapon sets. The client does the same by itself.
 void Bags::OnMoved(Spot a, Spot b) {
     for (Spot spot : {a, b}) {
         if (spot.bag == kStorage || spot.bag == kSecondStorage) ForgetInSets(At(spot).id);
@@ -398,7 +398,7 @@ void Bags::Dye(uint32_t id, ByteCursor dyes) {
     m_isShown = false;
 }
 
-// The screen waits for an item's answer, also where nothing is worn.
+// The client waits for an answer about an item, even if the character wears nothing in this slot.
 void Bags::PreviewDye(uint32_t slot, uint32_t dye) {
     if (slot >= kWornSlots || dye >= kDyes) return;
     Item& item = At({kWorn, At({kWorn, slot}) ? slot : kChest});
@@ -436,7 +436,7 @@ void Bags::Use(uint32_t id) {
     Move(id, {kWorn, item->ware->Slot()});
 }
 
-// Who makes a character sees what it will wear.
+// Shows players who create a character what it will wear.
 void Bags::OnEarlyMessage(const ClientMessage& message) {
     if (m_player.map) return;
     if (message.id == kReadyToCreate && !m_has) {
@@ -451,7 +451,7 @@ void Bags::OnEarlyMessage(const ClientMessage& message) {
 void Bags::OnMessage(const ClientMessage& message) {
     auto number = [&](size_t field) { return message.Number(field); };
     switch (message.id) {
-        case kDropBundle:  // the weapons are in hand again
+        case kDropBundle:  // the character holds its weapons again
         case kSetOwnFlags: m_isShown = false; return;
         case kEquipItem:
         case kUseItem:

@@ -1,5 +1,5 @@
-// What a player wears, carries and has in storage. It is written down when the character leaves a map.
-// "/give KEY" makes an item of Wares.cpp.
+// What a player wears, carries and has in storage. It is saved when the character leaves a map. "/give KEY" gives the
+// player an item of Wares.cpp.
 #pragma once
 
 #include "sample/servers/Common/World.h"
@@ -18,20 +18,20 @@ public:
     const Item* Find(uint32_t item) const;
     const Item* Wielded() const { return At({kWorn, kMainHand}) ? &At({kWorn, kMainHand}) : nullptr; }
     uint32_t FreeSlots() const;
-    void Give(const Item& item);                      // there must be room; a stack that there is grows
+    void Give(const Item& item);                      // needs room; adds to a stack if possible
     using Quantities = std::map<uint32_t, uint32_t>;  // by item
     bool HasRoomFor(std::span<const Item> items, const Quantities& leaving) const;
     bool HasRoomFor(const Item& item) const { return HasRoomFor({&item, 1}, {}); }
-    Item Take(uint32_t item, uint32_t quantity);  // no more than there is; none: the player doesn't have it
+    Item Take(uint32_t item, uint32_t quantity);  // at most what is there; empty: nothing is
     void Identify(uint32_t item);
-    void SetUpgrade(uint32_t item, const Ware* upgrade);  // null: it has none
+    void SetUpgrade(uint32_t item, const Ware* upgrade);  // null: removes it
     void FillPage(uint32_t book, uint32_t page, bool isFilled);
     uint32_t Gold() const { return m_has->gold; }
     void AddGold(int64_t amount);
     void ClearPreview();                                       // of a character that is being made
     void Equip(const Character& character);                    // that has just been made
     static std::vector<Item> MakeOutfit(uint32_t profession);  // by slot
-    void ShowWornTo(Player& viewer) const;                     // who sees the player's agent
+    void ShowWornTo(Player& viewer) const;                     // what the player wears
 
 private:
     enum Bag : uint32_t { kWorn = 1, kBackpack, kStorage, kPouch, kSecondStorage, kMaterials };
@@ -54,11 +54,11 @@ private:
     uint32_t Owner() const;
     Item& At(Spot spot) const { return m_has->bags[spot.bag][spot.slot]; }
     bool Exists(Spot spot) const;
-    Item* StackFor(const Item& item) const;           // that it can be added to; null: it needs a slot
-    std::optional<Spot> SpotOf(uint32_t item) const;  // of 0: a free one among what is carried
+    Item* StackFor(const Item& item) const;           // one that the item fits into; null: none
+    std::optional<Spot> SpotOf(uint32_t item) const;  // 0: finds a free slot in a carried bag
     static bool IsCarried(uint32_t bag) { return bag == kBackpack || bag == kPouch; }
 
-    Spot Resolve(uint32_t bag, uint32_t slot) const;  // the client may leave either to the server
+    Spot Resolve(uint32_t bag, uint32_t slot) const;  // the client may leave the bag or the slot to the server
 
     static void MakeRoom(Belongings& has);
     void Open(Belongings& belongings);
@@ -75,7 +75,7 @@ private:
     void StoreGold(uint32_t carried, uint32_t stored);
 
     Belongings* m_has = nullptr;
-    Belongings m_preview;  // of a character that is being made
+    Belongings m_preview;  // for a character that is being created
     uint32_t m_profession = 1;
-    bool m_isShown = true;  // what is worn now, to all who see the agent
+    bool m_isShown = true;  // false: the next tick shows everybody what the player wears
 };

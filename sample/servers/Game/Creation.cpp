@@ -14,8 +14,8 @@ void Creation::OnConnect() {
 void Creation::OnEarlyMessage(const ClientMessage& message) {
     switch (message.id) {
         case kChooseProfession:
-            m_isForArena = !message.Number(0);    // it names no homeland
-            m_player.Get<Bags>().ClearPreview();  // none of it fits the new profession
+            m_isForArena = !message.Number(0);    // only arena characters have no homeland
+            m_player.Get<Bags>().ClearPreview();  // the old armour doesn't fit the new profession
             return Begin(message.Number(1));
         case kReadyWithoutMap: return Send(Message(kCreationReady));
         case kReadyToCreate: return Begin(1);

@@ -11,7 +11,7 @@ namespace {
 using namespace GameMessages;
 
 constexpr uint32_t kPlayersGuild = 1, kAllies = 2, kStrangers = 3;
-constexpr uint32_t kAllied = 2, kLeads = 3;  // in the alliance
+constexpr uint32_t kAllied = 2, kLeads = 3;  // roles in the alliance
 constexpr uint32_t kDone = 0, kNoSuchGuild = 13, kIsMember = 15, kNotInvited = 17, kLacksGold = 23, kNobody = 26;
 constexpr uint32_t kFounded = 13'000'000;  // minutes since 2001
 
@@ -31,7 +31,7 @@ const Known& Get(uint32_t guild) { return *std::ranges::find(kGuilds, guild, &Kn
 Bytes GuildRecord(uint32_t guild) {
     constexpr uint32_t kHasHall = 40, kRegion = 0, kFaction = 0;
     constexpr uint32_t kGold = 0x2C, kGoldTrim = 2;
-    const uint32_t hue = (guild == kPlayersGuild ? 9 : 5) << 4;  // blue, or green; the low bits tell how light
+    const uint32_t hue = (guild == kPlayersGuild ? 9 : 5) << 4;  // blue or green; the low bits set the brightness
     const Bytes cape = Bytes().U8(hue | 6).U8(hue | 4).U8(kGold).U8(guild).U8(guild).U16(guild).U8(kGoldTrim);
     return Message(kGuildDescribed)
         .U16(guild)
@@ -107,16 +107,18 @@ Player* Guild::Find(const std::u16string& name) const {
 
 void Guild::OnEnter() {
     const std::u16string& name = m_player.character.name;
-    Send(Message(kGuildDissolved));  // the client may know how it was in the last map
+    Send(Message(kGuildDissolved));  // clears what the client knows from the last map
     for (const std::u16string& formerName : m_player.character.formerNames) Rename(formerName, name);
     ForgetDeleted();
-    OnTick(0);  // whom the player has just left is no news for the player
+    // The character that the player has just left goes offline now. That comes before the list of members, so the
+    // client doesn't report it.
+    OnTick(0);
     if (!All().members.contains(name)) {
         All().invitations[name] = {{kStrangers, kAsGuest, u"Ida Marsh"}};
         Join(u"Dora Wren");
     }
     if (IsMember() && !IsLed()) SetRank(name, kLeader);
-    Send(GuildRecord(kPlayersGuild));  // who has left it sees its cape, too
+    Send(GuildRecord(kPlayersGuild));  // players who have left the guild still see its cape
     if (IsMember()) TellAll();
     for (const Invitation& invitation : All().invitations[name]) Send(invitation.Describe());
     Send(Message(kGuildAvailable));
@@ -234,7 +236,7 @@ uint32_t Guild::Remove(const std::u16string& name, Rank highest) {
 
 uint32_t Guild::Leave() {
     Remove(m_player.character.name, kLeader);
-    Invite(m_player.character.name, {kPlayersGuild, kAsMember, u"Dora Wren"});  // the way back
+    Invite(m_player.character.name, {kPlayersGuild, kAsMember, u"Dora Wren"});  // so that the player can return
     return kDone;
 }
 
@@ -245,7 +247,7 @@ uint32_t Guild::Pay(uint32_t price) const {
     return kDone;
 }
 
-// Others are always glad to be asked.
+// Other guilds always accept.
 uint32_t Guild::InviteGuild(std::u16string_view name) {
     constexpr uint32_t kPrice = 1000;
     const auto* guild = std::ranges::find(kGuilds, name, &Known::name);
@@ -264,11 +266,12 @@ uint32_t Guild::RemoveAlly(uint32_t guild) {
     return kDone;
 }
 
-// Who hasn't been here yet will be a member.
+// Characters who haven't played yet count as members, because they will join when they arrive.
 uint32_t Guild::InvitePlayer(std::u16string name, uint32_t kind) {
     constexpr uint32_t kPrice = 100;
-    constexpr uint32_t kIsAlready[] = {kDone, 14, 16, kIsMember, kIsMember, kIsMember};         // by rank
-    if (const Account* owner = m_world.accounts.OwnerOf(name)) name = owner->Find(name)->name;  // with its capitals
+    constexpr uint32_t kIsAlready[] = {kDone, 14, 16, kIsMember, kIsMember, kIsMember};  // results, by rank
+    // with the right capitals
+    if (const Account* owner = m_world.accounts.OwnerOf(name)) name = owner->Find(name)->name;
     const auto known = All().members.find(name);
     if (known == All().members.end()) return m_world.accounts.HasCharacter(name) ? kIsMember : kNobody;
     const Rank rank = known->second.rank;

@@ -30,5 +30,5 @@ private:
     void OfferManifests(ByteCursor current);
 
     bool m_isLeaving = false;
-    std::set<uint32_t> m_offered;  // maps
+    std::set<uint32_t> m_offered;  // the maps that the client has been offered
 };

@@ -25,7 +25,7 @@ enum Flags : uint32_t {
     kDyed = 0x20000000,
 };
 
-// Modifiers. The table at the end of src/Client/Item/ItemLines.cpp tells what their numbers mean.
+// Modifiers. The table at the end of src/Client/Item/ItemLines.cpp explains their numbers.
 constexpr uint32_t Word(uint32_t id, uint32_t value) { return id << 20 | value; }
 constexpr uint32_t Line(uint32_t id, uint32_t argument, uint32_t low = 0) {
     return Word(id, 1 << 19 | argument << 8 | low);
@@ -77,7 +77,7 @@ const std::vector<Ware>& Wares() {
         {"white-dye", 98738, kWareDye, 15, kIdentified, {Word(589, 12 << 8), Word(590, 12)}, 12},
         {"lens", 98739, kWareKit, 50, kIdentified, {Line(606, 1)}},
         {"tools", 98740, kWareKit, 50, kIdentified, {Line(606, 2)}},
-        // The last word of an upgrade tells what it fits. The others go over to the weapon.
+        // The last modifier of an upgrade says what it fits. The weapon gets the others.
         {"hilt",
          98741,
          kWareUpgrade,
@@ -114,7 +114,7 @@ uint32_t FlagsOf(const Item& item) {
     return item.ware->Stacks() ? flags | kStacks : flags;
 }
 
-// Its model, or its composite.
+// Returns the item's model; for armour, the composite.
 uint32_t FileOf(const Item& item) {
     constexpr uint32_t kSack = 1062003;
     constexpr std::pair<WareType, uint32_t> kModels[] = {
@@ -163,7 +163,7 @@ const Ware* FindWare(std::string_view key) {
 }
 
 Item Item::Make(std::string_view ware, uint32_t quantity) {
-    static uint32_t s_lastId = 1000;  // scenes have those below
+    static uint32_t s_lastId = 1000;  // scenes use the lower ones
     const Ware* found = FindWare(ware);
     return {
         .id = ++s_lastId, .ware = found, .quantity = quantity, .dyes = found->dye, .upgrade = FindWare(found->upgrade)};
@@ -192,7 +192,7 @@ Bytes Item::Describe() const {
         .U8(ware->type)
         .U8(isArmour ? kArmourTint : 0)
         .U16(dyes)
-        .U16(ware->Slot() != kNotWorn)  // what is worn has the first recipe, and can be salvaged
+        .U16(ware->Slot() != kNotWorn)  // what can be worn has the first recipe, and can be salvaged
         .U8(0);
     message.U32(FlagsOf(*this) | kDyed | (isArmour ? uint32_t(kComposite) : 0))
         .U32(isCoins ? quantity : ware->value)

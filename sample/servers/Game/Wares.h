@@ -1,4 +1,4 @@
-// All kinds of items that the sample world has, and how the client is told of one.
+// The items of the sample world, and the message that describes one to the client.
 #pragma once
 
 #include "sample/servers/Common/Bytes.h"
@@ -32,30 +32,30 @@ enum WareType : uint32_t {
 struct Ware {
     uint32_t Slot() const;  // where it is worn
     bool IsTwoHanded() const;
-    std::string_view Material() const;  // that salvage wins
+    std::string_view Material() const;  // what salvage yields
     bool Stacks() const {
         return type == kWareProvisions || type == kWareDye || type == kWareMaterial || type == kWareTrophy;
     }
 
     std::string_view key;  // for commands
-    uint32_t name;         // a text
+    uint32_t name;         // the id of a text
     WareType type;
     uint32_t value;
     uint32_t flags;
     std::vector<uint32_t> modifiers = {};
-    uint32_t dye = 0;  // that it is, or that it has
+    uint32_t dye = 0;  // the colour of a dye, or of an item that comes dyed
     ArmourSet set = ArmourSet::kNone;
-    std::string_view upgrade = {};  // that a new one has
+    std::string_view upgrade = {};  // the upgrade of a new one
 };
 const Ware* FindWare(std::string_view key);  // null: there is none
 
-// What the lines of an item's description mean for a fight.
+// Lines of an item's description that matter in a fight.
 enum ItemLine : uint32_t {
     kLineMoreDamage = 547,  // in percent
     kLineHealth = 564,
     kLineDamage = 584,
     kLineSkill = 600,
-    kLineRequires = 633,  // a rank of an attribute
+    kLineRequires = 633,  // an attribute, and the lowest rank that is enough
     kLineDamageByRank = 634,
 };
 
@@ -66,16 +66,16 @@ struct Item {
     struct Numbers {
         uint32_t argument = 0, low = 0;
     };
-    Numbers Find(ItemLine line) const;  // zeros: it has no such line
+    Numbers Find(ItemLine line) const;  // zeros: the item has no such line
 
     uint32_t id = 0;
     const Ware* ware = nullptr;
     uint32_t quantity = 0;
     uint32_t dyes = 0;              // four bits each
-    uint32_t profession = 1;        // that armour is cut for
-    uint32_t pages = 0;             // of a book, that the player has filled
+    uint32_t profession = 1;        // the one that can wear this armour
+    uint32_t pages = 0;             // those of a book that the player has filled
     bool isIdentified = false;      // with a kit
-    const Ware* upgrade = nullptr;  // a weapon's hilt
+    const Ware* upgrade = nullptr;  // a weapon's hilt; null: none
 
 private:
     std::vector<uint32_t> Modifiers() const;

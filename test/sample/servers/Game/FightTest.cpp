@@ -1,4 +1,4 @@
-// The fight in the meadows, as the game state sees it.
+// Fights in the meadows, as the client's game state shows them.
 #include <gtest/gtest.h>
 
 #include "Client/Char/ChCli.h"
@@ -25,7 +25,7 @@ constexpr float kFullHealth = 290;  // at level 20
 constexpr float kWolfsHealth = 120;
 
 TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
-    constexpr AgentId kOwn = 1, kWolf = Fight::kFirstFoe, kNextWolf = kWolf + 6;  // nobody has selected that one
+    constexpr AgentId kOwn = 1, kWolf = Fight::kFirstFoe, kNextWolf = kWolf + 6;  // the wolf that takes kWolf's place
     constexpr uint32_t kSecondWind = 0, kHeavySwing = 2;                          // slots
     LocalGame game(2);
     Moving& moving = game.Own().Get<Moving>();
@@ -67,7 +67,7 @@ TEST(Fight, DoesntStopWhoHasSetOutOnASlowLine) {
     for (const auto before : {kStands, kHasStopped, kRuns}) {
         LocalGame game(2);
         game.Settle();
-        const auto run = [] { ChCliMoveDirection({-1, 0}, 1, 500, 0, true); };  // where no foe ambles
+        const auto run = [] { ChCliMoveDirection({-1, 0}, 1, 500, 0, true); };  // away from the foes
         if (before != kStands) {
             run();
             game.Play(1);
@@ -75,7 +75,7 @@ TEST(Fight, DoesntStopWhoHasSetOutOnASlowLine) {
         if (before == kHasStopped) ChCliSendOwnLocation();
         ASSERT_TRUE(ChCliUseSkill(0, kSecondWind, 0, false));
         game.Settle();
-        game.Pass(100);  // the skill begins, but the client doesn't hear of it yet
+        game.Pass(100);  // the skill begins, but the client hasn't received the message yet
         const Vec2 start = AgGetAgentPlace(kOwn);
         run();
         game.Play(1);
@@ -83,7 +83,7 @@ TEST(Fight, DoesntStopWhoHasSetOutOnASlowLine) {
     }
 }
 
-// Their own client is ahead of the server, and would take them back.
+// The player's own client is ahead of the server, and would have to jump back.
 TEST(Fight, StopsWhoCastsOnTheRunWhereTheirClientHasThemByThen) {
     constexpr uint32_t kByKeys = 65, kForward = 1, kUse = 74, kSecondWind = 1;
     constexpr float kRunning = 288;
@@ -102,7 +102,8 @@ TEST(Fight, StopsWhoCastsOnTheRunWhereTheirClientHasThemByThen) {
 TEST(Fight, CountsTheHealthThatAWeaponGives) {
     LocalGame game(2);
     game.Settle();
-    for (const float health : {kFullHealth + 30, kFullHealth}) {  // of the sword in the bag, and of the first one again
+    // with the sword from the bag, and with the first one again
+    for (const float health : {kFullHealth + 30, kFullHealth}) {
         game.Own().Ask(Message(kEquipItem).U32(ItCliInventoryBagQuery(0)[0]));
         game.Tick();
         EXPECT_EQ(ChCliAgentGetPools(1).health, health);
@@ -159,7 +160,7 @@ TEST(Fight, FriendsHealAndRaiseEachOther) {
     EXPECT_EQ(AgGetAgentPlace(1), place);
 }
 
-// As their descriptions count, from which the client also writes what the effect's icon says.
+// The effects match the skills' descriptions, from which the client also writes the text of an effect's icon.
 TEST(Fight, SkillsGrowWithTheRanksOfWhoUsesThem) {
     constexpr uint32_t kUse = 74, kMend = 9, kLanternWard = 10, kHealing = 55, kEffect = 8000 + kLanternWard;
     for (const auto& [rank, healed, seconds] : {std::tuple{0u, 20.f, 8.f}, {12u, 60.f, 18.f}}) {
@@ -213,7 +214,7 @@ TEST(Fight, FriendsAndTheirHoundsStandBesideEachOther) {
 
 TEST(Companions, HoundsOfFriendsWhoStandAsideBothBite) {
     constexpr uint32_t kTarget = 24, kWolf = Fight::kFirstFoe, kHounds[] = {603, 605};
-    for (int start = 0; start < 3; ++start) {  // they could chase each other from side to side
+    for (int start = 0; start < 3; ++start) {  // the hounds could chase each other from side to side
         LocalServer server(2);
         LocalServer::Guest* const guests[] = {&server.Join(u"Ada Lovelock"), &server.Join(u"Mira Thorn")};
         const Place wolf = guests[0]->Get<Moving>().PlaceOf(kWolf).value();
@@ -237,7 +238,7 @@ TEST(Companions, HoundsOfFriendsWhoStandAsideBothBite) {
 TEST(Companions, FollowThePlayerAndAttackWhomTheyAreTold) {
     constexpr AgentId kOwn = 1, kHero = 602, kHound = 603, kWolf = Fight::kFirstFoe;
     TellProblems();
-    g_hadProblem = false;  // that of a test before is no matter
+    g_hadProblem = false;  // ignores the problems of earlier tests
     LocalGame game(2);
     Moving& moving = game.Own().Get<Moving>();
     game.Settle();
@@ -251,10 +252,10 @@ TEST(Companions, FollowThePlayerAndAttackWhomTheyAreTold) {
     moving.PutAt({wolf.x, wolf.y - 600, 0});
     for (AgentId companion : {kHero, kHound})
         EXPECT_TRUE(game.Within(20, [=] { return AgGetAgentPlace(companion).y < AgGetAgentPlace(kOwn).y + 200; }));
-    EXPECT_FALSE(g_hadProblem);  // the client shows all that they do
+    EXPECT_FALSE(g_hadProblem);  // the client could show everything that the companions did
 }
 
-// The client opens the hero's window again when it hears of the party that she is in.
+// The client opens the hero's window again when it receives the party that the hero is in.
 TEST(Companions, ComeAlongIntoAPartyThatIsToldWithThem) {
     LocalGame game(2);
     size_t heroes = 0;
@@ -270,7 +271,7 @@ TEST(Companions, HoldNobodyUpWhereThereIsNoWayAroundThem) {
     struct Pier : AgGround {
         Pier() { AgSetGround(this); }
         ~Pier() override { AgSetGround(nullptr); }
-        bool IsOnPath(const AgLocation&) override { return false; }  // for who would step aside
+        bool IsOnPath(const AgLocation&) override { return false; }  // nobody can step aside
     } pier;
     LocalGame game(2);
     game.Command(u"companions");
@@ -288,7 +289,7 @@ TEST(Companions, HoldNobodyUpWhereThereIsNoWayAroundThem) {
 
 TEST(Companions, DontStandInThePlayersLegs) {
     constexpr AgentId kOwn = 1, kHero = 602, kHound = 603;
-    constexpr AgentId kBeetle = Fight::kFirstFoe + 5;  // no other foe is near, past whom no companion would get
+    constexpr AgentId kBeetle = Fight::kFirstFoe + 5;  // no other foe is near, which would block the companions
     constexpr float kRoom = 50;
     LocalGame game(2);
     Moving& moving = game.Own().Get<Moving>();
@@ -383,7 +384,7 @@ TEST(Companions, WaitAtTheirPartysFlagBesideEachOther) {
 
 TEST(Companions, LeaveTheHoundOnTheShore) {
     constexpr uint32_t kHero = 602, kHound = 603;
-    LocalServer server(55);  // where no wolf keeps them busy
+    LocalServer server(55);  // a map without wolves, which would keep the companions busy
     server.world.expandMap = [](uint32_t) { return MapGround{{}, [](Vec2 place) { return place.y - 300; }}; };
     LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
     ada.Command(u"companions");

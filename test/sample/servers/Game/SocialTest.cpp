@@ -1,4 +1,5 @@
-// The stand-in servers' bytes are put together by hand: here the game state reads them.
+// The stand-in servers put their messages together by hand. These tests check that the client's game state can read
+// them.
 #include <gtest/gtest.h>
 
 #include <filesystem>
@@ -164,7 +165,7 @@ TEST_F(Social, WhoMissesTheLeaderAndFindsAnotherPartyStaysThere) {
 TEST_F(Social, WhoLosesTheConnectionComesBackToTheParty) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn"));
     mira.Say(u"/invite Ada Lovelock");
-    world->tickets[ada.ticket.key] = ada.ticket;  // the way back
+    world->tickets[ada.ticket.key] = ada.ticket;  // so that she can reconnect
     ada.Get<Party>().OnLeave();
     ada.hasEntered = false;
     EXPECT_EQ(mira.Get<Party>().Members(), std::vector<Player*>{&mira});
@@ -277,7 +278,7 @@ TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
     game.Own().Ask(Message(kLeaveGuild).U32(1));
     EXPECT_EQ(invite(u"Ada Lovelock", kAsGuest), kDone);
     ASSERT_TRUE(find());
-    GuCliDeclineInvitation(find()->slot, 1);  // the way back
+    GuCliDeclineInvitation(find()->slot, 1);  // the invitation with which she could return
     game.Settle();
     EXPECT_EQ(invite(u"Ada Lovelock", kAsGuest), kIsGuest);
     EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kDone);
@@ -289,7 +290,7 @@ TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
     EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kDone);
     const Bytes takeBack = Message(kCancelInvitation).U32(2).U8(kAsMember).CountedText(u"Ada Lovelock");
     mira.Ask(takeBack);
-    GuCliAcceptInvitation(find()->slot, 1);  // she hasn't heard of it yet
+    GuCliAcceptInvitation(find()->slot, 1);  // her client doesn't know yet that the invitation is gone
     game.Settle();
     EXPECT_FALSE(GuCliGetOwnGuildIndex());
     EXPECT_EQ(invite(u"Ada Lovelock", kAsMember), kDone);
