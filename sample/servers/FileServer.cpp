@@ -132,7 +132,7 @@ private:
     FileServer& m_server;
     Connection& m_connection;
     bool m_isPreambleRead = false;
-    uint8_t m_sequence = 0;  // the latest one from the client, which measures how long it takes to come back
+    uint8_t m_sequence = 0;  // returned to the client, which measures the round-trip time
     std::deque<uint32_t> m_requested;
     uint32_t m_current = 0;
     FileFault m_fault = FileFault::kNone;

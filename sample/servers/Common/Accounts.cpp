@@ -223,8 +223,7 @@ void Accounts::Save() const {
     HandleClose(profile);
 }
 
-// Returns the digest with which clients prove their password: that of the password and the account's name, in lower
-// case.
+// Returns the digest with which clients prove their password: that of the password and the account's lower-case name.
 Digest MakePasswordDigest(std::u16string_view account, std::u16string_view password) {
     std::u16string text(password);
     for (char16_t c : account) text += c >= 'A' && c <= 'Z' ? char16_t(c + 32) : c;

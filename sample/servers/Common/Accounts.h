@@ -50,7 +50,7 @@ struct Character {
     uint32_t hiddenPieces = 0;               // clothes that others don't see (Game/Echoes.h)
 
     std::vector<std::u16string> formerNames = {};  // friends may still know it by these
-    std::optional<Id16> id = {};                   // set when it is renamed, until the servers end
+    std::optional<Id16> id = {};                   // set by Rename; lost when the servers end
 
     Id16 Id() const;  // stays the same under a new name
     void Rename(const std::u16string& newName);

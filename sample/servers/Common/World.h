@@ -123,7 +123,7 @@ struct World {
         : settings(itsSettings), accounts(ProfileGetString(itsSettings, u"Accounts", u"file", u"")) {}
 
     void Issue(Ticket& ticket);  // gives the ticket its value and key, which admit one connection
-    // Returns the object of this type in which a service keeps data for all players.
+    // Returns the data of type `T` that a service keeps for all players.
     template <class T>
     T& Shared() {
         std::any& slot = shared[typeid(T)];

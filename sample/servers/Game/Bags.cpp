@@ -250,7 +250,7 @@ void Bags::Open(Belongings& belongings) {
     Send(Message(kStoredGoldGained).U16(owner).U32(m_has->storedGold));
 }
 
-// Armour fits the profession of whoever gets it.
+// Armour adapts to the profession of its new owner.
 void Bags::Put(const Item& item, Spot spot) {
     At(spot) = item;
     At(spot).profession = m_profession;
@@ -265,7 +265,7 @@ Item* Bags::StackFor(const Item& item) const {
     return nullptr;
 }
 
-// Tries out on a copy what Take and then Give would do.
+// Simulates Take, and then Give, on a copy of the bags.
 bool Bags::HasRoomFor(std::span<const Item> items, const Quantities& leaving) const {
     std::vector<Item> slots;
     for (const auto& [bag, its] : m_has->bags)

@@ -22,7 +22,7 @@ public:
     using Quantities = std::map<uint32_t, uint32_t>;  // by item
     bool HasRoomFor(std::span<const Item> items, const Quantities& leaving) const;
     bool HasRoomFor(const Item& item) const { return HasRoomFor({&item, 1}, {}); }
-    Item Take(uint32_t item, uint32_t quantity);  // at most what is there; empty: nothing is
+    Item Take(uint32_t item, uint32_t quantity);  // returns at most what is there; none: no such item
     void Identify(uint32_t item);
     void SetUpgrade(uint32_t item, const Ware* upgrade);  // null: removes it
     void FillPage(uint32_t book, uint32_t page, bool isFilled);

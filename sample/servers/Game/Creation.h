@@ -1,4 +1,4 @@
-// Making a character. While it is made, it is agent 1.
+// Creates characters. Until it is finished, the new character is agent 1.
 #pragma once
 
 #include "sample/servers/Common/World.h"

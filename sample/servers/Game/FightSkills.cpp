@@ -127,7 +127,7 @@ void Fight::Affect(Fighter& target, const SkillRecord& skill, uint32_t rank) {
     }
 }
 
-// Lays a lasting effect on `target`: scaleA is its duration in seconds, scaleB its strength. If the effect is there
+// Gives `target` a lasting effect: scaleA is its duration in seconds, scaleB its strength. If the effect is there
 // already and lasts longer, it stays.
 void Fight::Lay(const SkillRecord& skill, uint32_t rank, Fighter& target) const {
     constexpr uint32_t kSaltInTheWound = 17, kItsRank = 8;

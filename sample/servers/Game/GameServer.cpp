@@ -50,7 +50,7 @@ constexpr std::array kServices = {
     Make<Companions>,  // a hero and a pet
     Make<Ground>,      // items on the ground
     Make<Crowd>,       // many visitors
-    Make<Scenes>,      // everything that is only shown
+    Make<Scenes>,      // scripted scenes
 };
 
 // The preamble after its first 12 bytes.
@@ -75,7 +75,7 @@ public:
         constexpr uint32_t kAccountIsUsedElsewhere = 35;
         if (!Get<Travel>().IsLeaving()) Send(Message(kConnectionEnds).U32(kAccountIsUsedElsewhere));
         Leave();
-        m_world.tickets.erase(ticket.key);  // the client can't come back with it
+        m_world.tickets.erase(ticket.key);  // so that the client can't reconnect
         HangUp();
     }
 

@@ -51,7 +51,8 @@ private:
     void ForgetDeleted() const;
     void Rename(const std::u16string& formerName, const std::u16string& name) const;
     void Invite(const std::u16string& name, const Invitation& invitation) const;
-    bool Withdraw(const std::u16string& name, uint32_t guild, uint32_t kind) const;  // false: there was none
+    bool Withdraw(const std::u16string& name, uint32_t guild,
+                  uint32_t kind) const;  // false: there was no such invitation
 
     // These carry out requests. They return the result for the client; 0 is success.
     uint32_t Pay(uint32_t price) const;

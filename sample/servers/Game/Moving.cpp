@@ -15,7 +15,7 @@ using namespace GameMessages;
 
 constexpr float kRunning = 288, kStrolling = 80;  // units per second, to match the feet in the sample's animations
 constexpr float kReach = 96;                      // how near players come to somebody they approach
-constexpr float kRoom = 50;                       // the distance that people keep when they stand
+constexpr float kRoom = 50;                       // the space that a standing character needs
 constexpr float kFastestTurn = 2.0943952f;        // radians per second: 120°
 constexpr uint32_t kCharacter = 1, kGadget = 2, kItem = 4;
 constexpr uint32_t kNpc = 0x20000000, kPlayer = 0x30000000;

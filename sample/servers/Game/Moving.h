@@ -76,7 +76,7 @@ private:
     const Ways& GetWays() const { return Ways::Of(m_world, m_player.map); }
 
     Leg m_leg;
-    Ways::Corners m_corners;  // of the way, after this leg
+    Ways::Corners m_corners;  // the rest of the way, after this leg
     uint32_t m_target = 0;    // the agent at the end of the way; 0: none
     uint32_t m_followed = 0;  // the agent that the player follows wherever it goes; 0: none
     Place m_sought = {};      // where an agent was when the player set out for it

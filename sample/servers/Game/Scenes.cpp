@@ -282,7 +282,7 @@ void Scenes::Arrive() {
     Play(scene);
 }
 
-// Makes somebody look at the player who talks to them, or else at a friend who does, until these have left.
+// Makes `person` look at a player who has come to talk and is still near: at this player, or else at a friend.
 void Scenes::Attend(uint32_t person) {
     constexpr float kEarshot = 400;
     Moving& moving = m_player.Get<Moving>();

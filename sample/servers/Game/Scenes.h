@@ -89,7 +89,7 @@ private:
     std::list<Running> m_running;
     // scenes that requests start, by message and first field
     std::map<std::pair<uint32_t, uint32_t>, std::string> m_answers;
-    std::map<std::string, Spot> m_spots;  // by the name of the scene that begins there
+    std::map<std::string, Spot> m_spots;  // where scenes begin, by their names
     struct Meeting {
         std::string scene;  // begins when the player has arrived
         uint32_t agent;

@@ -45,7 +45,7 @@ struct Ware {
     std::vector<uint32_t> modifiers = {};
     uint32_t dye = 0;  // the colour of a dye, or of an item that comes dyed
     ArmourSet set = ArmourSet::kNone;
-    std::string_view upgrade = {};  // the upgrade of a new one
+    std::string_view upgrade = {};  // the upgrade that a new item comes with
 };
 const Ware* FindWare(std::string_view key);  // null: there is none
 

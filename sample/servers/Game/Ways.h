@@ -5,7 +5,7 @@
 
 #include "sample/servers/Common/World.h"
 
-// This class itself is an open plane, for maps whose file the servers lack. Ways.cpp derives the others.
+// The base class is an open plane, for maps whose file the servers lack. Ways.cpp has the other kinds of ground.
 class Ways {
 public:
     using Corners = std::deque<Place>;  // without the start; empty: there is no way
