@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 
+#include "Base/rtl/Owned.h"
 #include "Base/rtl/Str.h"
 #include "sample/servers/Game/Moving.h"
 #include "sample/servers/Game/Party.h"
@@ -21,6 +22,21 @@ uint32_t Travel::Setting(uint32_t map, const char16_t* key, uint32_t index) cons
 }
 float Travel::Coordinate(const char16_t* key, uint32_t index) const {
     return ProfileGetFloat(m_world.settings, MapSection(m_player.map).c_str(), key, 0, index);
+}
+
+// Map 0 is where characters are made: it has a file, but nobody can travel there.
+bool Travel::CanGoTo(uint32_t map) const { return map && Setting(map, u"file"); }
+
+std::u16string Travel::ListMaps() const {
+    constexpr std::u16string_view kMap = u"Map ";
+    std::u16string list;
+    const Owned sections(ProfileSectionEnumCreate(m_world.settings));
+    while (const char16_t* section = ProfileSectionEnumNext(sections)) {
+        if (!std::u16string_view(section).starts_with(kMap)) continue;
+        const char16_t* number = section + kMap.size();
+        if (CanGoTo(StrToUIntW(number))) (list += list.empty() ? u"" : u", ") += number;
+    }
+    return list;
 }
 
 Place Travel::Start() const {
@@ -52,8 +68,8 @@ void Travel::OnEnter() {
     Send(Message(kArrived));
 }
 
-// Who leaves the game in a town comes back to the same spot. Who has lost the connection in the field may come back
-// with the same ticket.
+// Players who leave the game in a town return to the same spot. Those who lose the connection in the field may come
+// back with the same ticket.
 void Travel::OnLeave() {
     if (m_isLeaving) return;
     if (!Setting(m_player.map, u"field")) {
@@ -66,7 +82,7 @@ void Travel::OnLeave() {
     ticket.place = m_player.place;
 }
 
-// The map's file brings the others with it, and its number serves as the version.
+// Names only the map's own file, which brings the others with it. The file's number serves as the version.
 void Travel::SendManifest(uint32_t kind, uint32_t map) const {
     constexpr uint32_t kFilesPhase = 1, kFileCount = 1;
     const uint32_t file = Setting(map, u"file");
@@ -75,7 +91,8 @@ void Travel::SendManifest(uint32_t kind, uint32_t map) const {
     Send(Message(kManifest).U8(kind).U16(map).U32(file));
 }
 
-// Each answer makes the client ask again: it gets one only for a map that it lacks, and once.
+// Offers the map behind the gate. Each offer makes the client ask again, so this happens only once, and only if the
+// client lacks the map.
 void Travel::OfferManifests(ByteCursor current) {
     const uint32_t next = Setting(m_player.map, u"gate", 0);
     const bool isCurrent = next / 8 < current.size() && current[next / 8] >> next % 8 & 1;
@@ -111,7 +128,7 @@ void Travel::OnMessage(const ClientMessage& message) {
 
 void Travel::GoTo(uint32_t map, std::optional<Place> place, bool observes) {
     constexpr uint32_t kSameRegion = uint8_t(-3);
-    if (!Setting(map, u"file") || std::exchange(m_isLeaving, true)) return;
+    if (!CanGoTo(map) || std::exchange(m_isLeaving, true)) return;
     if (!observes)
         for (const Player* follower : m_player.Get<Party>().SetOut()) follower->Get<Travel>().GoTo(map, place);
     Ticket ticket = m_player.ticket;
@@ -141,9 +158,14 @@ void Travel::OnTick(uint32_t) {
 
 bool Travel::OnCommand(std::u16string_view line) {
     constexpr std::u16string_view kTravel = u"travel ", kObserve = u"observe ";
+    constexpr uint32_t kNoSuchPlace = 100348;  // a text
     const bool observes = line.starts_with(kObserve);
     if (!observes && !line.starts_with(kTravel)) return false;
     const size_t length = (observes ? kObserve : kTravel).size();
-    GoTo(StrToUIntW(std::u16string(line.substr(length)).c_str()), {}, observes);
+    const uint32_t map = StrToUIntW(std::u16string(line.substr(length)).c_str());
+    if (CanGoTo(map))
+        GoTo(map, {}, observes);
+    else
+        Notify(m_player, EncodeText(kNoSuchPlace, ListMaps()));
     return true;
 }

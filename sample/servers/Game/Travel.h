@@ -1,5 +1,5 @@
 // The way into a map, and on to the next: through a gate, by "/travel MAP", or by "/observe MAP" to watch there.
-// GameServer.h tells the settings.
+// GameServer.h describes the settings.
 #pragma once
 
 #include <set>
@@ -17,13 +17,15 @@ public:
     void OnTick(uint32_t ms) override;
     bool OnCommand(std::u16string_view line) override;
 
-    Place FreeStart() const;  // of this map, beside those who stand there
+    Place FreeStart() const;  // where players arrive on this map, beside those who stand there
     // Hands the player on, as if to another server.
     void GoTo(uint32_t map, std::optional<Place> place = {}, bool observes = false);
     bool IsLeaving() const { return m_isLeaving; }
 
 private:
     uint32_t Setting(uint32_t map, const char16_t* key, uint32_t index = 0) const;
+    bool CanGoTo(uint32_t map) const;
+    std::u16string ListMaps() const;  // the numbers of those that players can travel to
     Place Start() const;
     float Coordinate(const char16_t* key, uint32_t index) const;
     void SendManifest(uint32_t kind, uint32_t map) const;
