@@ -92,7 +92,10 @@ void Ground::OnTick(uint32_t) {
     if (m_player.Get<Fight>().HasFallen()) m_wanted = 0;
     const ByAgent& all = m_world.Shared<ByAgent>();
     auto found = all.find(m_wanted);
-    if (found == all.end()) return;
+    if (found == all.end()) {
+        m_wanted = 0;  // somebody else has it, and the next item that is dropped gets its number
+        return;
+    }
     const Lying lying = found->second;
     if (lying.map != m_player.map || Distance(lying.place, m_player.place) > kReach) return;
     const uint32_t agent = std::exchange(m_wanted, 0);

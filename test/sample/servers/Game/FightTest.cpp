@@ -372,6 +372,20 @@ TEST(Ground, GivesWhatThePlayerStillWants) {
     }
 }
 
+TEST(Ground, KeepsWhatAPlayerDropsWhoWasTooLateForSomethingElse) {
+    LocalServer server(55);
+    LocalServer::Guest &ada = server.Join(u"Ada Lovelock"), &mira = server.Join(u"Mira Thorn");
+    const auto drop = [&](const char* ware) { ada.Get<Ground>().Drop(Item::Make(ware), mira.place); };
+    const auto lies = [&] { return ada.Get<Moving>().PlaceOf(0x8000).has_value(); };
+    drop("bow");
+    for (LocalServer::Guest* player : {&ada, &mira}) player->Ask(Message(kPickUpItem).U32(0x8000).U8(0));
+    server.Pass(100);
+    ASSERT_FALSE(lies());
+    drop("axe");
+    server.Pass(100);
+    EXPECT_TRUE(lies());
+}
+
 TEST(Companions, WaitAtTheirPartysFlagBesideEachOther) {
     constexpr uint32_t kSetFlag = 31, kHero = 602, kHound = 603;
     LocalServer server(55);
