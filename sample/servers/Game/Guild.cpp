@@ -68,7 +68,10 @@ Guild::Records::Records() : allies{{kPlayersGuild, kLeads}, {kAllies, kAllied}} 
     announcement = Announcement(u"We meet at the fountain when the lanterns are lit.", u"Dora Wren");
 }
 
-uint32_t Guild::Member::MinutesOffline() const { return status ? 0 : std::max(TimeGetMinutes() - lastSeen, 1u); }
+// At least 1, also when the computer's clock has been set back.
+uint32_t Guild::Member::MinutesOffline() const {
+    return status ? 0 : uint32_t(std::max(int32_t(TimeGetMinutes() - lastSeen), 1));
+}
 
 Bytes Guild::Member::Describe(std::u16string_view name) const {
     return Message(kGuildMember)

@@ -18,6 +18,7 @@
 #include "sample/servers/Game/Party.h"
 #include "sample/servers/Game/Scenes.h"
 #include "sample/servers/Game/Unlocks.h"
+#include "test/Base/rtl/TestClock.h"
 #include "test/Client/GameWorld.h"
 #include "test/Client/LocalGame.h"
 #include "test/Client/Notices.h"
@@ -313,6 +314,26 @@ TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
     game.Own().Get<Guild>().OnEnter();
     game.Settle();
     EXPECT_TRUE(find()) << "the way back is open under a new name, too";
+}
+
+TEST(GuildOfAll, CountsNoMinutesBackwardsWhenTheClockIsSetBack) {
+    LocalServer server(55);
+    {
+        const TestClock later;
+        TimeOverrideAdvance(30 * 60'000);
+        server.Join(u"Ada Lovelock");  // not logged in: she counts as offline from now on
+    }
+    const TestClock earlier;
+    const Bytes offlineForAMinute = Message(kGuildMember)
+                                        .CountedText(u"Ada Lovelock")
+                                        .CountedText(u"")
+                                        .CountedText(u"Dora Wren")
+                                        .CountedText(u"")
+                                        .U32(0)
+                                        .U32(1);
+    EXPECT_TRUE(std::ranges::any_of(server.Join(u"Mira Thorn").told, [&](const Bytes& news) {
+        return news.ToString().starts_with(offlineForAMinute.ToString());
+    }));
 }
 
 TEST_F(Social, TheScenesPlayToTheirEnds) {
