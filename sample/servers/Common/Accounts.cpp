@@ -131,7 +131,7 @@ void Character::Rename(const std::u16string& newName) {
     std::erase(formerNames, newName);  // it may have taken an old name again
 }
 
-std::vector<uint8_t> Character::Summary() const {
+std::vector<uint8_t> Character::Summary(const std::optional<Dyes>& dyes) const {
     if (!summary.empty()) return summary;
     constexpr uint32_t kVersion = 6;
     constexpr ArmourPiece kWorn[] = {ArmourPiece::kChest, ArmourPiece::kHands, ArmourPiece::kLegs, ArmourPiece::kFeet};
@@ -146,8 +146,10 @@ std::vector<uint8_t> Character::Summary() const {
         .U32(ChapterOfLooks(looks) | level << 4 | isForArena << 9)
         .U8(std::size(kWorn))
         .U32(0);
-    for (ArmourPiece piece : kWorn)
-        made.U16(ArmourComposite(outfit.set, piece, profession)).U16(outfit.dye).U8(kArmourTint);
+    for (size_t piece = 0; piece < std::size(kWorn); ++piece)
+        made.U16(ArmourComposite(outfit.set, kWorn[piece], profession))
+            .U16(dyes ? dyes->at(piece) : outfit.dye)
+            .U8(kArmourTint);
     const std::string bytes = made.ToString();
     return {bytes.begin(), bytes.end()};
 }

@@ -36,7 +36,7 @@ struct Character {
     uint32_t looks = 0;
     uint32_t pending = 0;                    // 107: the character has to be renamed
     uint32_t level = 0;                      // to begin with
-    std::vector<uint8_t> summary;            // as the game has last sent it; empty: not yet
+    std::vector<uint8_t> summary;            // made with the character, then by the game; empty: not yet
     std::vector<uint8_t> preferences;        // as the game has last sent them; empty: not yet
     std::vector<uint32_t> place;             // where it left the game in a town (Game/Travel.cpp)
     std::vector<std::u16string> belongings;  // written by Game/Bags.cpp; empty: what everybody begins with
@@ -54,7 +54,9 @@ struct Character {
 
     Id16 Id() const;  // stays the same under a new name
     void Rename(const std::u16string& newName);
-    std::vector<uint8_t> Summary() const;  // what the game shows of it before it is played
+    // What the game shows of the character before it is played.
+    using Dyes = std::array<uint32_t, 4>;  // of what it wears on its chest, hands, legs and feet
+    std::vector<uint8_t> Summary(const std::optional<Dyes>& dyes = {}) const;
 };
 
 struct Friend {

@@ -53,14 +53,17 @@ std::vector<Item> Bags::MakePreview(uint32_t profession) {
     return worn;
 }
 
-// It sets out in the colours that were chosen.
-void Bags::Equip(const Character& character) {
+// Writes it down at once: the game may end before the character has left its first map.
+void Bags::Equip(Character& character) const {
     if (!m_has) return;
     Belongings has = MakeBelongings(m_profession);
     for (const Item& tried : m_has->bags[kWorn])
         for (Bag bag : {kWorn, kBackpack})
             for (Item& item : has.bags[bag])
                 if (tried && item.ware == tried.ware) item.dyes = tried.dyes;
+    const std::vector<Item>& worn = has.bags[kWorn];
+    character.summary = character.Summary({{worn[kChest].dyes, worn[kHands].dyes, worn[kLegs].dyes, worn[kFeet].dyes}});
+    character.belongings = Write(has);
     m_world.Shared<ByCharacter>()[character.Id()] = has;
 }
 
@@ -136,7 +139,7 @@ Bags::Belongings Bags::Read(std::span<const std::u16string> lines) {
     return has;
 }
 
-std::vector<std::u16string> Bags::Write() const {
+std::vector<std::u16string> Bags::Write(const Belongings& has) {
     std::vector<std::u16string> lines;
     const auto add = [&](const auto& first, const auto&... others) {
         std::ostringstream words;
@@ -145,13 +148,13 @@ std::vector<std::u16string> Bags::Write() const {
         const std::string line = words.str();
         lines.emplace_back(line.begin(), line.end());
     };
-    add(m_has->gold, m_has->storedGold, m_has->weaponSet);
-    for (const auto& [bag, slots] : m_has->bags) {
+    add(has.gold, has.storedGold, has.weaponSet);
+    for (const auto& [bag, slots] : has.bags) {
         for (uint32_t slot = 0; slot < slots.size(); ++slot) {
             const Item& item = slots[slot];
             uint32_t hands = 0;
-            for (uint32_t hand = 0; hand < 2 * m_has->weaponSets.size(); ++hand)
-                hands |= uint32_t(m_has->weaponSets[hand / 2][hand % 2] == item.id) << hand;
+            for (uint32_t hand = 0; hand < 2 * has.weaponSets.size(); ++hand)
+                hands |= uint32_t(has.weaponSets[hand / 2][hand % 2] == item.id) << hand;
             if (item)
                 add(item.ware->key, bag, slot, item.quantity, item.dyes, hands, item.pages, item.isIdentified,
                     item.upgrade ? item.upgrade->key : "");
@@ -161,7 +164,7 @@ std::vector<std::u16string> Bags::Write() const {
 }
 
 void Bags::OnLeave() {
-    Remember([this](Character& character) { character.belongings = Write(); });
+    Remember([this](Character& character) { character.belongings = Write(*m_has); });
 }
 
 uint32_t Bags::Owner() const { return m_player.map ? m_player.number : 1; }

@@ -29,7 +29,7 @@ public:
     uint32_t Gold() const { return m_has->gold; }
     void AddGold(int64_t amount);
     void ClearPreview();                                       // of a character that is being made
-    void Equip(const Character& character);                    // that has just been made
+    void Equip(Character& character) const;                    // a new one, with the dyes that were chosen for it
     static std::vector<Item> MakeOutfit(uint32_t profession);  // by slot
     void ShowWornTo(Player& viewer) const;                     // what the player wears
 
@@ -49,7 +49,7 @@ private:
     static Belongings MakeBelongings(uint32_t profession);
     static std::vector<Item> MakePreview(uint32_t profession);
     static Belongings Read(std::span<const std::u16string> lines);
-    std::vector<std::u16string> Write() const;
+    static std::vector<std::u16string> Write(const Belongings& has);
 
     uint32_t Owner() const;
     Item& At(Spot spot) const { return m_has->bags[spot.bag][spot.slot]; }

@@ -41,8 +41,8 @@ void Creation::Finish(const std::u16string& name, ByteCursor looks) {
         LogPrintf(kLogNotice, "game: the name %S is taken, with the looks 0x%08x", name.c_str(), character.looks);
         return m_player.Answer(Message(kCreationRefused).U32(kNameIsTaken));
     }
-    m_player.account->characters.push_back(character);
     m_player.Get<Bags>().Equip(character);
+    m_player.account->characters.push_back(character);
     LogPrintf(kLogNotice, "game: %S is made, with the looks 0x%08x", name.c_str(), character.looks);
     m_world.accounts.Save();
     m_player.Answer(Message(kCharacterCreated)

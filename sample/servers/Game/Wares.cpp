@@ -143,7 +143,7 @@ uint32_t Ware::Slot() const {
     constexpr std::pair<WareType, uint32_t> kByType[] = {
         {kWareAxe, kMainHand},   {kWareBow, kMainHand},   {kWareHammer, kMainHand}, {kWareWand, kMainHand},
         {kWareStaff, kMainHand}, {kWareSword, kMainHand}, {kWareShield, kOffHand},  {kWareCoat, kChest},
-        {kWareLeggings, 3},      {kWareHeadgear, kHead},  {kWareBoots, 5},          {kWareGloves, 6}};
+        {kWareLeggings, kLegs},  {kWareHeadgear, kHead},  {kWareBoots, kFeet},      {kWareGloves, kHands}};
     for (auto [worn, slot] : kByType)
         if (worn == type) return slot;
     return kNotWorn;

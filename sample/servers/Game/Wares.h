@@ -4,7 +4,8 @@
 #include "sample/servers/Common/Bytes.h"
 #include "sample/servers/Common/Outfit.h"
 
-constexpr uint32_t kMainHand = 0, kOffHand = 1, kChest = 2, kHead = 4, kWornSlots = 9, kNotWorn = kWornSlots;
+constexpr uint32_t kMainHand = 0, kOffHand = 1, kChest = 2, kLegs = 3, kHead = 4, kFeet = 5, kHands = 6;
+constexpr uint32_t kWornSlots = 9, kNotWorn = kWornSlots;
 enum WareType : uint32_t {
     kWareAxe = 2,
     kWareBag = 3,

@@ -2,6 +2,7 @@
 
 #include "Client/Item/ItCli.h"
 #include "Client/Item/ItCliNotices.h"
+#include "Client/Mission/MsCliSummary.h"
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Moving.h"
@@ -75,6 +76,28 @@ TEST(Bags, ShowAllWeaponSetsOfANewCharacter) {
     PrefSetFlag(kPrefShowWeaponSet0 + 1, false);
     game.Settle();
     EXPECT_TRUE(PrefGetFlag(kPrefShowWeaponSet0 + 1));
+}
+
+TEST(Bags, OfANewCharacterAreWrittenDownAtOnceWithTheChosenDyes) {
+    constexpr uint32_t kLooks = 0x01100000, kFirstDye = 5;
+    constexpr std::array kArmour = {kChest, kHands, kLegs, kFeet};
+    LocalServer server(55);
+    Account account;
+    LocalServer::Guest player;
+    player.account = &account;
+    StartServices(server.world, player);
+    player.Ask(Message(kReadyToCreate));
+    for (uint32_t dye = kFirstDye; const uint32_t slot : kArmour) player.Ask(Message(kPreviewDye).U8(slot).U8(dye++));
+    player.Ask(Message(kCreateCharacter).CountedText(u"Ada Lovelock").U32(kLooks).U32(0));
+
+    ASSERT_EQ(account.characters.size(), 1u);
+    const Character& ada = account.characters[0];
+    const std::optional<MsSummary> summary = MsCliSummaryRead(ada.Summary());
+    ASSERT_TRUE(summary && summary->items.size() == kArmour.size());
+    for (uint32_t piece = 0; piece < kArmour.size(); ++piece)
+        EXPECT_EQ(summary->items[piece].dye, kFirstDye + piece) << piece;
+    EXPECT_TRUE(std::ranges::any_of(ada.belongings,
+                                    [](const std::u16string& line) { return line.starts_with(u"cuirass 1 2 1 5 "); }));
 }
 
 TEST(Bags, AreTheSameUnderEveryNameOfTheirOwner) {
