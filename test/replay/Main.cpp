@@ -11,6 +11,7 @@
 #include "Engine/Text/TextExpand.h"
 #include "Engine/Text/TextFixup.h"
 #include "Engine/Text/TextRecord.h"
+#include "View/Cinematic/CiCli.h"
 #include "sample/pack/Texts.h"
 #include "test/Client/LocalGame.h"
 
@@ -46,6 +47,7 @@ int main(int count, char** words) {
     constexpr uint32_t kFirstNotice = 0x10000001, kLastNotice = 0x10000164, kTicks = 300;
     if (count < 2) return std::puts("Replay MAP [COMMAND...]"), 2;
     LogAddCallback([](int, const char16_t* text) { Print(u"log: " + std::u16string(text)); });
+    CiCliRegister();
     LocalGame game(StrToUIntA(words[1]));
 
     NoticeListener codes, texts;
@@ -66,6 +68,9 @@ int main(int count, char** words) {
     for (const char* command : std::span(words + 2, words + count)) {
         std::printf("> %s\n", command);
         game.Command(std::filesystem::path(command).u16string());
-        for (uint32_t tick = 0; tick < kTicks; ++tick) game.Tick();
+        for (uint32_t tick = 0; tick < kTicks; ++tick) {
+            game.Tick();
+            CiCliUpdate(0.1f);  // as much time as a tick
+        }
     }
 }
