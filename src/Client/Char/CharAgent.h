@@ -13,7 +13,7 @@ class CharMover final : AgTimerEntry {
 public:
     explicit CharMover(const struct CharAgent& character) : m_character(character) {}
 
-    // MoveDirection and MoveToPoint return false if there is no way.
+    // MoveDirection and MoveToPoint return false if the character can't move even one step.
     bool MoveDirection(const AgLocation& from, Vec2 direction, Vec2 offset, AgFacingMode code);
     bool MoveToPoint(const AgLocation& point);
     void Stop();  // from here on, the server moves the character

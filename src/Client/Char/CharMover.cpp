@@ -25,8 +25,8 @@ bool IsAStepAway(const AgLocation& from, const AgLocation& to) {
     return AgGetGround().Distance(from, to, kShortestStep) > kShortestStep;
 }
 
-// Where there is no way, the character stands: led by the server, which is still behind, it would leap back. But if
-// that is because it is off the paths, the server knows better.
+// Keeps the character where it is, since it can't go a step. Led by the server, which is still behind, it would leap
+// back. Only a character that is off the paths is put where the server has it.
 void OnNoWay(CharAgent& own) {
     own.mover.Stop();
     const AgLocation here = AgGetAgentLocation(own.id);
@@ -83,12 +83,17 @@ bool CharMover::MoveToPoint(const AgLocation& point) {
         Release();
     } else if (IsAStepAway(from, point)) {
         AgLocation room[kMostCorners];
-        if (!SetWay(from, AgGetGround().FindPath(from, point, kSearchLimit, room))) return false;
-        m_keyDirection = {};
-        m_keyCode = kAgFaceForward;
-        m_speedFactor = 1;
-        m_followsPath = true;
-        WalkOn(from);
+        const AgGround::Way way = AgGetGround().FindPath(from, point, kSearchLimit, room);
+        if (way.empty() && AgGetGround().IsNearPath(from)) {
+            Stop();  // the server may still lead the character some of the way, up to a wall
+        } else {
+            if (!SetWay(from, way)) return false;
+            m_keyDirection = {};
+            m_keyCode = kAgFaceForward;
+            m_speedFactor = 1;
+            m_followsPath = true;
+            WalkOn(from);
+        }
     }
     ChCliMap().reportedLocation = kAgNowhere;
     return true;

@@ -51,6 +51,17 @@ TEST_F(Moving, InACornerTheCharacterStandsAlthoughTheServerStillMovesIt) {
     EXPECT_EQ(AgGetAgentPlace(kOwn), (Vec2{300, 0}));
 }
 
+TEST_F(Moving, WhereAClickFindsNoWayItFollowsTheServerToTheWall) {
+    ChCliMoveToPoint({900, 0});
+    Live(100);
+    Say(42, {kOwn, 240.f, 0.f});
+    for (int step = 1; step <= 20; ++step) {
+        Live(50);
+        EXPECT_NEAR(AgGetAgentPlace(kOwn).x, std::min(15 * step, 240), 15) << step;
+    }
+    EXPECT_EQ(AgGetAgentPlace(kOwn), (Vec2{240, 0}));
+}
+
 TEST_F(Moving, KeysGoMoreSlowlyBackwardsSidewaysAndAlongWalls) {
     const struct {
         int32_t forward, lateral;
