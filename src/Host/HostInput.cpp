@@ -71,11 +71,6 @@ uint32_t s_modifiers;  // as they were then: SDL itself may be ahead
 uint32_t s_takenModifiers;
 
 HostWindow* s_captor;
-HostWindow* s_locker;
-SDL_Point s_lockedAt;               // in its window: there the cursor is seen again, and a quick click means that place
-SDL_Point s_restOfMove;             // while it is locked: what was less than a pixel of the picture
-SDL_Point s_leap;                   // and by what the cursor leaps when it is put back; 0: it hasn't been
-bool s_isElsewhere;                 // its window was moved, which the next step counts as well
 std::vector<HostWindow*> s_moving;  // by the user's hand, or sized
 bool s_hasNewScreens;
 uint64_t s_lastMove;
@@ -148,48 +143,9 @@ void PutKey(HostWindow* window, const SDL_KeyboardEvent& event) {
     }
 }
 
-// SDL tells of the mouse in the desktop's points, the program hears of it in pixels of its picture.
-struct View {
-    SDL_Point points, picture;
-};
-View GetView(HostWindow* window) {
-    SDL_Point points, picture = window->picture;
-    SDL_GetWindowSize(window->sdl, &points.x, &points.y);
-    if (!picture.x) SDL_GetWindowSizeInPixels(window->sdl, &picture.x, &picture.y);
-    auto atLeastOne = [](const SDL_Point& size) { return SDL_Point{std::max(size.x, 1), std::max(size.y, 1)}; };
-    return {atLeastOne(points), atLeastOne(picture)};
-}
-
 void PutMouse(HostInputKind kind, HostWindow* window, int x, int y, int32_t value = 0) {
-    const auto& [points, picture] = GetView(window);
+    const auto& [points, picture] = HostGetView(window);
     Put(kind, window, x * picture.x / points.x, y * picture.y / points.y, value);
-}
-
-void PutMotion(HostWindow* window, int x, int y) {
-    const auto& [points, picture] = GetView(window);
-    const SDL_Point way = {s_restOfMove.x + x * picture.x, s_restOfMove.y + y * picture.y};
-    s_restOfMove = {way.x % points.x, way.y % points.y};
-    Put(HostInputKind::kMouseMove, window, way.x / points.x, way.y / points.y);
-}
-
-// A locked cursor goes its way unseen, also beyond the window, which has the mouse. It is put back into the middle
-// third, by one third or several. Pointers that tell places, as those of remote desktops, don't hear of it and leap
-// there again. No hand goes so far between two reports.
-int WithoutLeaps(int way, int leap) { return leap ? int(std::remainder(way, leap)) : way; }
-
-void PutCursorBack() {
-    if (!s_locker || s_isWayland) return;
-    const SDL_Point size = GetView(s_locker).points;
-    SDL_Point cursor;
-    SDL_GetMouseState(&cursor.x, &cursor.y);
-    auto wayBack = [](int place, int size, int& leap) {
-        const int third = std::max(size / 3, 1), fromMiddle = place - size / 2;
-        const int way = WithoutLeaps(fromMiddle, third) - fromMiddle;
-        if (way) leap = third;
-        return way;
-    };
-    const SDL_Point way = {wayBack(cursor.x, size.x, s_leap.x), wayBack(cursor.y, size.y, s_leap.y)};
-    if (way.x || way.y) HostMoveCursor(s_locker, way);
 }
 
 void StartRest() { s_lastMove = SDL_GetTicks64(); }
@@ -198,7 +154,7 @@ void PutButton(HostWindow* window, const SDL_MouseButtonEvent& event) {
     constexpr int32_t kButtons[] = {0, 0, 1, 2, 3, 4};
     if (event.button >= std::size(kButtons)) return;
     bool isDown = event.type == SDL_MOUSEBUTTONDOWN;
-    const SDL_Point place = s_locker ? s_lockedAt : SDL_Point{event.x, event.y};
+    const SDL_Point place = HostMouseGetLockedPlace().value_or(SDL_Point{event.x, event.y});
     PutMouse(isDown ? HostInputKind::kMouseDown : HostInputKind::kMouseUp, window, place.x, place.y,
              kButtons[event.button]);
     s_records.back().input.isDouble = isDown && event.clicks % 2 == 0;
@@ -212,7 +168,7 @@ void PutWindowChange(HostWindow* window, const SDL_WindowEvent& event) {
         case SDL_WINDOWEVENT_SIZE_CHANGED:
             std::erase(s_moving, window);
             s_moving.push_back(window);
-            s_isElsewhere = true;
+            HostMouseSkipWindowMove();
             return StartRest();
         case SDL_WINDOWEVENT_MINIMIZED: return put(HostInputKind::kMinimized);
         case SDL_WINDOWEVENT_MAXIMIZED:
@@ -263,10 +219,11 @@ void PutEvent(const SDL_Event& event) {
             return PutText(window, event.text.text);
         case SDL_TEXTEDITING: return PutComposition(window, event.edit.text, event.edit.start, event.edit.length);
         case SDL_MOUSEMOTION:
-            if (!s_locker) return PutMouse(HostInputKind::kMouseMove, window, event.motion.x, event.motion.y);
-            if (std::exchange(s_isElsewhere, false)) return;
-            return PutMotion(window, WithoutLeaps(event.motion.xrel, s_leap.x),
-                             WithoutLeaps(event.motion.yrel, s_leap.y));
+            if (!HostMouseGetLockedPlace())
+                return PutMouse(HostInputKind::kMouseMove, window, event.motion.x, event.motion.y);
+            if (const std::optional<SDL_Point> way = HostMouseMeasure(event.motion))
+                Put(HostInputKind::kMouseMove, window, way->x, way->y);
+            return;
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP: return PutButton(window, event.button);
         case SDL_MOUSEWHEEL:
@@ -317,7 +274,7 @@ void Pump() {
     SDL_PumpEvents();
     SDL_Event event;
     while (SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_FIRSTEVENT, SDL_LASTEVENT) > 0) PutEvent(event);
-    PutCursorBack();
+    HostMousePutBack();
     HostImePump();
     if (HostDesktopHasNewScreens()) NoteNewScreens();
     PutPlaces();
@@ -338,6 +295,10 @@ char16_t ToUpper(char16_t c) {
 }
 
 }  // namespace
+
+void HostInputDropMoves() {
+    std::erase_if(s_records, [](const Record& record) { return record.input.kind == HostInputKind::kMouseMove; });
+}
 
 void HostInputPut(const HostInput& input, std::u16string text, const HostCandidates* candidates) {
     s_records.push_back({input, std::move(text), {}});
@@ -377,7 +338,7 @@ void HostInputStop() {
 
 void HostInputForget(HostWindow* window) {
     if (s_captor == window) HostMouseCapture(nullptr);
-    if (s_locker == window) HostMouseLock(nullptr);
+    HostMouseForget(window);
     std::erase(s_moving, window);
     HostImeForget(window);
     auto isOfWindow = [&](const Record& record) { return record.input.window == window; };
@@ -453,34 +414,11 @@ void HostMouseCapture(HostWindow* window) {
     SDL_CaptureMouse(SDL_bool(window != nullptr));
 }
 
-void HostMouseLock(HostWindow* window) {
-    static int32_t s_x, s_y;
-    if (!window == !s_locker) return;
-    if (window)
-        HostMouseGetPlace(s_x, s_y);
-    else
-        HostMouseSetPlace(s_x, s_y);  // still unseen: beside Wayland, X can move no other cursor
-    if (s_isWayland)
-        SDL_SetRelativeMouseMode(SDL_bool(window != nullptr));
-    else
-        SDL_ShowCursor(window ? SDL_DISABLE : SDL_ENABLE);
-    SDL_GetMouseState(&s_lockedAt.x, &s_lockedAt.y);
-    s_restOfMove = s_leap = {};
-    s_isElsewhere = false;
-    s_locker = window;
-    PutCursorBack();  // it may be at the screen's edge
-    // A hand that moves on while it lets go was measured by its steps: they are no places.
-    std::erase_if(s_records, [](const Record& record) { return record.input.kind == HostInputKind::kMouseMove; });
-}
-
-void HostMouseGetPlace(int32_t& x, int32_t& y) { SDL_GetGlobalMouseState(&x, &y); }
-void HostMouseSetPlace(int32_t x, int32_t y) { SDL_WarpMouseGlobal(x, y); }
-
 void HostInputSetCaret(int32_t x, int32_t y, int32_t width, int32_t height) {
     SDL_Window* focus = SDL_GetKeyboardFocus();
     HostWindow* window = focus ? HostVideoFindWindow(SDL_GetWindowID(focus)) : nullptr;
     if (!window) return;
-    const auto& [points, picture] = GetView(window);
+    const auto& [points, picture] = HostGetView(window);
     const SDL_Rect rect = {x * points.x / picture.x, y * points.y / picture.y, width * points.x / picture.x,
                            height * points.y / picture.y};
     SDL_SetTextInputRect(&rect);

@@ -30,6 +30,11 @@ bool HostHasFrames(HostWindow* window);  // whether the desktop puts frames arou
 HostBorder HostGetFrame(HostWindow* window);
 inline int32_t HostToPixels(int32_t points, float scale) { return int32_t(std::lround(float(points) * scale)); }
 inline int32_t HostToPoints(int32_t pixels, float scale) { return int32_t(std::lround(float(pixels) / scale)); }
+// The size of a window, and of the picture that fills it. SDL reports the mouse in points, the program gets pixels.
+struct HostView {
+    SDL_Point points, picture;
+};
+HostView HostGetView(HostWindow* window);
 
 // The screens that X reports, the main one first. Empty if the program isn't on X.
 struct HostDesktop {
@@ -56,9 +61,18 @@ void HostEndWithScreen();
 bool HostInputStart();
 void HostInputStop();
 void HostInputForget(HostWindow* window);  // called before the window closes
+void HostInputDropMoves();                 // removes the mouse moves that the program hasn't taken yet
 
 // Adds a record to the input stream.
 void HostInputPut(const HostInput& input, std::u16string text, const HostCandidates* candidates = nullptr);
+
+// The cursor that HostMouseLock has locked. HostMouseMeasure needs one.
+std::optional<SDL_Point> HostMouseGetLockedPlace();  // where clicks count, in the window; none: not locked
+std::optional<SDL_Point> HostMouseMeasure(const SDL_MouseMotionEvent& motion);  // in pixels; none: the window has moved
+// Call this after all events, so that the hidden cursor never reaches the screen's edge.
+void HostMousePutBack();
+void HostMouseSkipWindowMove();            // the desktop has moved the window
+void HostMouseForget(HostWindow* window);  // called before the window closes
 
 void HostWaylandStart(HostWindow* window);
 void HostWaylandStop();

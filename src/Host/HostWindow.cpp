@@ -96,6 +96,14 @@ float HostGetScale(HostWindow* window) {
     return points > 0 && pixels > 0 ? float(pixels) / float(points) : 1;
 }
 
+HostView HostGetView(HostWindow* window) {
+    SDL_Point points, picture = window->picture;
+    SDL_GetWindowSize(window->sdl, &points.x, &points.y);
+    if (!picture.x) SDL_GetWindowSizeInPixels(window->sdl, &picture.x, &picture.y);
+    auto atLeastOne = [](const SDL_Point& size) { return SDL_Point{std::max(size.x, 1), std::max(size.y, 1)}; };
+    return {atLeastOne(points), atLeastOne(picture)};
+}
+
 HostWindow* HostWindowCreate(const char* title, const HostRect& place, uint32_t style) {
     if (!StartVideo()) return nullptr;
     uint32_t flags = SDL_WINDOW_ALLOW_HIGHDPI;
