@@ -188,22 +188,23 @@ TEST(Window, ReportsTheMotionAloneWhileTheMouseIsLocked) {
 
 TEST(Window, ReportsTheMotionFromTheScreensEdgeAndWhileTheDesktopMovesIt) {
     Screen screen;
-    HostWindow* window = HostWindowCreate("Test", {980, 520, 300, 200}, 0);
-    Await(Kind::kExposed);
-    screen.Use("mousemove 1279 719 click 1");
-    Await(Kind::kMouseUp);
-    HostMouseCapture(window);
-    HostMouseLock(window);
     std::string steps;
     for (int i = 0; i < 40; ++i) steps += "mousemove_relative 1 1 ";
-    // moving the window hides one step
-    for (const char* before : {"", "search --name Test windowmove --sync 900 500 "}) {
-        screen.Use(before + steps + "click 1");
-        const HostInput way = AwaitWay();
-        EXPECT_NEAR(way.x, 40, 1) << before;
-        EXPECT_NEAR(way.y, 40, 1) << before;
+    for (const HostRect& place : {HostRect{980, 520, 300, 200}, HostRect{1130, 520, 300, 200}}) {  // half of it outside
+        HostWindow* window = HostWindowCreate("Test", place, 0);
+        Await(Kind::kExposed);
+        screen.Use("mousemove 1279 719 click 1");
+        Await(Kind::kMouseUp);
+        HostMouseCapture(window);
+        HostMouseLock(window);
+        for (const char* before : {"", "search --name Test windowmove --sync 900 500 "}) {  // which hides one step
+            screen.Use(before + steps + "click 1");
+            const HostInput way = AwaitWay();
+            EXPECT_NEAR(way.x, 40, 1) << place.x << before;
+            EXPECT_NEAR(way.y, 40, 1) << place.x << before;
+        }
+        HostWindowClose(window);
     }
-    HostWindowClose(window);
 }
 
 TEST(Mouse, ClicksAgainWhenItWasReleasedElsewhere) {
