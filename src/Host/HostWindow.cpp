@@ -53,6 +53,7 @@ bool StartVideo() {
             {SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0"},
             {SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1"},
             {SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"},
+            {SDL_HINT_APP_NAME, "Quellmark"},  // in the desktop's volume mixer
         };
         for (const auto& [name, value] : hints) SDL_SetHint(name, value);
         // The desktop recognises the program's windows by this name.
