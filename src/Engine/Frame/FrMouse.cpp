@@ -162,8 +162,9 @@ std::span<const FrEventHandler> IFrameMouseGetHandlers() {
 FrHit IFrameMouseHitTest(const EvtMouse& event, uint32_t mouseFlags) {
     if (std::isinf(event.x) || std::isinf(event.y)) return {};
     const FrRect screen = IFrameGetScreen();
-    // The highest pixels are told as the screen's upper edge, which lies in no frame.
-    const Vec2 point = {event.x * screen.x1, std::min(event.y * screen.y1, std::nextafter(screen.y1, 0.0f))};
+    Vec2 point = {event.x * screen.x1, event.y * screen.y1};
+    // The highest row of pixels has the y of the screen's upper edge, which lies in no frame. Beyond it is outside.
+    if (point.y == screen.y1) point.y = std::nextafter(point.y, 0.0f);
     for (size_t i = IFrameCacheGetOrder().size(); i--;) {
         const auto& order = IFrameCacheGetOrder();
         FrameRecord* frame = i < order.size() ? IFrameFind(order[i]) : nullptr;

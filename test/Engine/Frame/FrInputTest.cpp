@@ -42,11 +42,13 @@ private:
     uint32_t m_held = 0;
 };
 
-TEST_F(FrInput, ReachesTheHighestPixelsOfTheScreen) {
+TEST_F(FrInput, ReachesTheHighestPixelsOfTheScreenAndNoneBeyond) {
     HFrame frame = MakeAt(1, {0, 0, 1024, 768});
     Step();
     Move(500, 768);
     EXPECT_EQ(FrameGetMouseOver(), frame);
+    Move(500, 769);
+    EXPECT_EQ(FrameGetMouseOver(), 0u);
 }
 
 TEST_F(FrInput, HoversOverTheTopmostFrameThatTakesTheMouse) {
