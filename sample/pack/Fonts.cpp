@@ -99,7 +99,13 @@ public:
           m_baseline(uint32_t(std::lround(float(lineHeight) * 0.8f))),
           m_font(HostFontOpen(HostFontFamily::kSans, weight, float(lineHeight) * 0.86f, HostFontStems::kSharp),
                  HostFontClose),
-          m_pixels(size_t(4) * lineHeight * lineHeight) {}
+          m_pixels(size_t(4) * lineHeight * lineHeight) {
+        const std::string missing = HostFontFindMissingFile(m_font.get());
+        if (missing.empty()) return;
+        throw std::runtime_error("The font file " + missing +
+                                 " isn't installed. Debian has the fonts in the packages fonts-inter, "
+                                 "fonts-dejavu-core, fonts-droid-fallback and fonts-nanum.");
+    }
 
     Picture Draw(char32_t letter) {
         char bytes[4];

@@ -6,6 +6,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <filesystem>
+#include <map>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -14,17 +16,31 @@
 
 namespace {
 
+namespace fs = std::filesystem;
+
 constexpr int kSteps = 4;  // the places within a pixel where a glyph can start: letters keep their distances
 
 constexpr const char* kFiles[3][3] = {
-    {"opentype/inter/Inter-Regular.otf", "opentype/inter/Inter-Medium.otf", "opentype/inter/Inter-SemiBold.otf"},
-    {"truetype/dejavu/DejaVuSansMono.ttf", "truetype/dejavu/DejaVuSansMono.ttf",
-     "truetype/dejavu/DejaVuSansMono-Bold.ttf"},
-    {"opentype/inter/InterDisplay-Light.otf", "opentype/inter/InterDisplay-Regular.otf",
-     "opentype/inter/InterDisplay-Medium.otf"},
+    {"Inter-Regular.otf", "Inter-Medium.otf", "Inter-SemiBold.otf"},
+    {"DejaVuSansMono.ttf", "DejaVuSansMono.ttf", "DejaVuSansMono-Bold.ttf"},
+    {"InterDisplay-Light.otf", "InterDisplay-Regular.otf", "InterDisplay-Medium.otf"},
 };
-constexpr const char* kFallbacks[] = {"truetype/dejavu/DejaVuSans.ttf", "truetype/droid/DroidSansFallbackFull.ttf",
-                                      "truetype/nanum/NanumGothic.ttf"};
+constexpr const char* kFallbacks[] = {"DejaVuSans.ttf", "DroidSansFallbackFull.ttf", "NanumGothic.ttf"};
+
+// Each Linux distribution has folders of its own for the same files. Empty: the file isn't installed.
+fs::path FindFile(const std::string& name) {
+    static const std::map s_installed = [] {
+        std::map<std::string, fs::path> files;
+        for (const char* folder : {"/usr/local/share/fonts", "/usr/share/fonts"}) {
+            std::error_code error;
+            fs::recursive_directory_iterator file(folder, fs::directory_options::skip_permission_denied, error);
+            for (; !error && file != end(file); file.increment(error)) files.emplace(file->path().filename(), *file);
+        }
+        return files;
+    }();
+    const auto found = s_installed.find(name);
+    return found == s_installed.end() ? fs::path() : found->second;
+}
 
 struct Glyph {
     float advance;
@@ -59,7 +75,7 @@ struct HostFont {
         for (size_t i = 0; i < files.size(); ++i) {
             if (i == faces.size()) {
                 FT_Face face = nullptr;
-                if (FT_New_Face(Library(), ("/usr/share/fonts/" + files[i]).c_str(), 0, &face) == 0)
+                if (FT_New_Face(Library(), FindFile(files[i]).c_str(), 0, &face) == 0)
                     FT_Set_Char_Size(face, 0, FT_F26Dot6(std::lround(size * 64)), 72, 72);
                 faces.push_back(face);
             }
@@ -105,6 +121,11 @@ HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size,
     font->files.insert(font->files.end(), std::begin(kFallbacks), std::end(kFallbacks));
     font->FaceOf(U' ');
     return font;
+}
+
+std::string HostFontFindMissingFile(const HostFont* font) {
+    const auto found = std::ranges::find(font->files, fs::path(), FindFile);
+    return found == font->files.end() ? "" : *found;
 }
 
 bool HostFontHas(HostFont* font, char32_t character) { return font->FaceOf(character); }

@@ -2,6 +2,7 @@
 // come from fallback fonts.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "Host/HostSurface.h"
@@ -17,6 +18,8 @@ enum class HostFontStems {
 HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size,  // the em size, in pixels
                        HostFontStems stems = HostFontStems::kTrue);
 void HostFontClose(HostFont* font);
+// Returns the name of a font file that isn't installed, or an empty string if all of them are.
+std::string HostFontFindMissingFile(const HostFont* font);
 bool HostFontHas(HostFont* font, char32_t character);  // false: it is drawn as a box
 
 int32_t HostFontAscent(const HostFont* font);  // from the top of a line down to the baseline
