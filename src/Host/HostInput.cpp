@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
-#include <cmath>
 #include <condition_variable>
 #include <cstdlib>
 #include <deque>
@@ -18,8 +17,8 @@
 
 namespace {
 
-constexpr uint64_t kRestMs = 100;  // a window that rests this long has its new place
-constexpr uint64_t kNewMs = 3000;  // so long the desktop may still arrange a window that was shown
+constexpr uint64_t kRestMs = 100;  // a window that has rested this long has reached its new place
+constexpr uint64_t kNewMs = 3000;  // for this long after a window was shown, the desktop may arrange it
 
 struct Record {
     HostInput input;
@@ -62,16 +61,16 @@ static_assert(std::size(kFirstKeys) == SDL_SCANCODE_APPLICATION - SDL_SCANCODE_A
 
 std::atomic<bool> s_keysDown[2 * kHostKeyExtended];
 
-// Of the thread that owns the windows.
+// Only for the thread that owns the windows.
 std::deque<Record> s_records;
 Record s_taken;
-bool s_isRepeat;       // of the latest key
-bool s_isKeyTaken;     // by an input method, and with it what it would have typed
-uint32_t s_modifiers;  // as they were then: SDL itself may be ahead
+bool s_isRepeat;       // the latest key event comes from a key that is held
+bool s_isKeyTaken;     // an input method has taken the latest key, and so its text
+uint32_t s_modifiers;  // at the latest key event; SDL_GetModState may be ahead
 uint32_t s_takenModifiers;
 
 HostWindow* s_captor;
-std::vector<HostWindow*> s_moving;  // by the user's hand, or sized
+std::vector<HostWindow*> s_moving;  // moved or resized by the user or the desktop, and not reported yet
 bool s_hasNewScreens;
 uint64_t s_lastMove;
 
@@ -137,8 +136,8 @@ void PutKey(HostWindow* window, const SDL_KeyboardEvent& event) {
         case SDLK_ESCAPE: PutCharacter(window, char16_t(event.keysym.sym)); break;
         case SDLK_KP_ENTER: PutCharacter(window, u'\r'); break;
         default:
-            // While SDL makes no text, the keys do: the program may open a box with one key and type with the next,
-            // before it has seen the first.
+            // While SDL's text input is off, the key itself types its text. The text may be for an edit box that the
+            // previous key opens, which the program hasn't seen yet.
             if (!SDL_IsTextInputActive()) PutText(window, HostKeyboardText(place, s_modifiers).c_str());
     }
 }
@@ -172,7 +171,7 @@ void PutWindowChange(HostWindow* window, const SDL_WindowEvent& event) {
             return StartRest();
         case SDL_WINDOWEVENT_MINIMIZED: return put(HostInputKind::kMinimized);
         case SDL_WINDOWEVENT_MAXIMIZED:
-            // Some desktops do it to each new window, as those that tile them. The user doesn't mean it then.
+            // Some desktops maximize each new window, such as those that tile them. The user didn't ask for that.
             if (SDL_GetTicks64() - window->shown < kNewMs) return SDL_RestoreWindow(window->sdl);
             return put(HostInputKind::kMaximized);
         case SDL_WINDOWEVENT_RESTORED: return put(HostInputKind::kRestored);
@@ -199,7 +198,7 @@ void NoteNewScreens() {
 }
 
 void PutEvent(const SDL_Event& event) {
-    if (event.type == SDL_QUIT) std::_Exit(1);  // Wayland has gone: as HostEndWithScreen does it for X
+    if (event.type == SDL_QUIT) std::_Exit(1);  // Wayland is gone; for X, HostEndWithScreen does this
     if (event.type == SDL_DISPLAYEVENT) return NoteNewScreens();
     if (event.type == SDL_KEYMAPCHANGED) return Put(HostInputKind::kLayoutChanged, nullptr);
     if (event.type == SDL_TEXTEDITING_EXT) {
@@ -207,7 +206,7 @@ void PutEvent(const SDL_Event& event) {
             PutComposition(window, event.editExt.text, event.editExt.start, event.editExt.length);
         return SDL_free(event.editExt.text);
     }
-    // The window's number stands at the same place in all events that follow.
+    // All events below have the window's id at the same offset.
     HostWindow* window = HostVideoFindWindow(event.window.windowID);
     if (!window) return;
     switch (event.type) {
@@ -227,7 +226,7 @@ void PutEvent(const SDL_Event& event) {
         case SDL_MOUSEBUTTONDOWN:
         case SDL_MOUSEBUTTONUP: return PutButton(window, event.button);
         case SDL_MOUSEWHEEL:
-            if (!event.wheel.y) return;  // it went sideways, or only a part of a notch, which SDL adds to the next
+            if (!event.wheel.y) return;  // sideways, or a part of a notch, which SDL adds to the next event
             return PutMouse(HostInputKind::kMouseWheel, window, event.wheel.mouseX, event.wheel.mouseY,
                             event.wheel.y * 120);
     }
@@ -240,14 +239,14 @@ uint64_t MsToRest() {
 
 bool IsArranging() { return s_hasNewScreens || !s_moving.empty(); }
 
-// After a change of the screens the desktop arranges its windows anew.
+// Reports the new places and sizes of windows, and the change of screens after which the desktop has moved them.
 void PutPlaces() {
     if (!IsArranging() || MsToRest()) return;
     for (HostWindow* window : s_moving) {
         const HostRect old = window->place;
         HostRect place = HostWindowGetPlace(window);
-        // A frame that comes after the window was put in its place pushes the inside out of it, as after a full screen.
-        // One that changes later is the user's doing, who tiles the window, say.
+        // If the desktop adds the frame after the window was put in its place, such as after a full screen, the frame
+        // pushes the inside away from there. Later changes of the frame are the user's, such as by tiling the window.
         const bool isFree = !(SDL_GetWindowFlags(window->sdl) & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED));
         if (isFree && window->border == HostBorder{} && HostGetFrame(window) != HostBorder{}) {
             HostPutInPlace(window);
@@ -286,7 +285,7 @@ SDL_Scancode SdlKeyOf(uint16_t key) {
     return SDL_SCANCODE_UNKNOWN;
 }
 
-// Of the letters that keyboards carry.
+// Only for letters that are printed on keyboards: Latin, Greek and Cyrillic.
 char16_t ToUpper(char16_t c) {
     if ((c >= u'a' && c <= u'z') || (c >= 0xE0 && c <= 0xFE && c != 0xF7) || (c >= 0x3B1 && c <= 0x3C9 && c != 0x3C2) ||
         (c >= 0x430 && c <= 0x44F))
@@ -308,10 +307,10 @@ void HostInputPut(const HostInput& input, std::u16string text, const HostCandida
 
 bool HostInputStart() {
     const HostImeStart ime;
-    HostForgiveLateRequests();  // what SDL finds here it puts back before it closes its connections
+    HostForgiveLateRequests();  // SDL restores this handler before it closes its connections
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     const std::string_view driver = SDL_GetCurrentVideoDriver();
-    // Where no screen can be reached, SDL goes on without one. Only who asks for that by name wants it.
+    // If SDL can't reach a screen, it goes on without one. That is only wanted if the driver was chosen by name.
     if (driver == "offscreen" && !SDL_GetHint(SDL_HINT_VIDEODRIVER)) {
         SDL_QuitSubSystem(SDL_INIT_VIDEO);
         return false;
@@ -394,7 +393,7 @@ void HostInputPost(const HostInput& input) {
 
 bool HostIsWayland() { return s_isWayland; }
 
-// An X display that runs beside Wayland doesn't hear of all keys.
+// On Wayland, there may be an X display, too, but that doesn't get all keys.
 bool HostKeyIsDown(uint16_t key) {
     const bool wasDown = key < std::size(s_keysDown) && s_keysDown[key];
     return s_isWayland ? wasDown : HostAskKeyboard(key).value_or(wasDown);
@@ -402,7 +401,7 @@ bool HostKeyIsDown(uint16_t key) {
 
 uint32_t HostKeyModifiers() { return s_takenModifiers; }
 
-// SDL would name it in the layout with which the program began.
+// SDL only knows the keyboard layout from the program's start, and so comes last.
 char16_t HostKeyCharacter(uint16_t key) {
     const auto sdlCode = uint32_t(SDL_GetKeyFromScancode(SdlKeyOf(key)));
     const uint32_t character = HostKeyboardCharacter(key).value_or(sdlCode);

@@ -1,4 +1,5 @@
 // Looking around with the mouse: the cursor is hidden and locked, and its window gets only its motion.
+#include <algorithm>
 #include <cmath>
 #include <optional>
 #include <utility>
