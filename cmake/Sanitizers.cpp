@@ -4,11 +4,12 @@
 
 #include <cstring>
 
-// An exhausted heap is for the program to report.
+// Allocations return null when the heap is exhausted, so that the program itself can report this.
 extern "C" const char* __asan_default_options() { return "allocator_may_return_null=1"; }
 extern "C" const char* __tsan_default_options() { return "allocator_may_return_null=1"; }
 
-// What libraries of the system keep for the life of the process. They stay loaded, so that a leak can name its owner.
+// System libraries keep some memory for the life of the process, which isn't a leak. Libraries stay loaded, so that the
+// report of a leak can name them.
 extern "C" int dlclose(void*) { return 0; }
 extern "C" const char* __lsan_default_options() { return "print_suppressions=0"; }
 extern "C" const char* __lsan_default_suppressions() {
@@ -18,7 +19,8 @@ extern "C" const char* __lsan_default_suppressions() {
            "leak:_dri.so\n";
 }
 
-// The detector crashes over threads of the software renderer that are just ending.
+// Turns the leak detector off while the software renderer is loaded: it crashes on threads of the renderer that are
+// just ending.
 extern "C" int __lsan_is_turned_off() {
     auto isRenderer = [](dl_phdr_info* library, size_t, void*) {
         return int(strstr(library->dlpi_name, "_dri.so") || strstr(library->dlpi_name, "libgallium"));

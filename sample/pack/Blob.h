@@ -1,4 +1,4 @@
-// Builds files in which words point to other data, as offsets from the word itself.
+// Builds files with pointers. A pointer is a 32-bit word that holds the distance from itself to other data.
 #pragma once
 
 #include <cstdint>
@@ -21,7 +21,7 @@ public:
         for (int i = 0; i < 4; ++i) bytes[at + i] = char(word >> 8 * i);
     }
     void PointHere(uint32_t from) { Set(from, Size() - from); }
-    // Adds a table that points to `count` records, which `add` appends. The word at `from` points to the table.
+    // Adds a table of pointers to `count` records, which `add` appends. The word at `from` points to the table.
     void AddTable(uint32_t from, size_t count, const std::function<void(size_t)>& add) {
         PointHere(from);
         const uint32_t table = Size();

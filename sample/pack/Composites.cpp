@@ -10,7 +10,8 @@
 namespace {
 
 constexpr uint32_t kRaces = 3, kProfessions = 11, kLists = 20, kHighestId = 0xFFFF - kProfessions;
-constexpr uint32_t kWoman = 5, kClothes = 1, kSkin = 3, kPlain = 10;  // slots of files
+// The slots for the files of a record. A woman's files begin at kWoman.
+constexpr uint32_t kWoman = 5, kClothes = 1, kSkin = 3, kPlain = 10;
 
 class Compiler : LineReader {
 public:

@@ -124,7 +124,7 @@ std::string CompileMap(const fs::path& path) {
     return MapCompile(ContentRead(path), {include, provide});
 }
 
-// The source holds the path of a map.
+// The source of a minimap holds the path of its map.
 std::string CompileMinimap(const fs::path& path) {
     const std::string line = ContentRead(path);
     const fs::path map = path.parent_path() / line.substr(0, line.find('\n'));
@@ -190,7 +190,7 @@ std::optional<ContentFile> ContentParseName(const fs::path& path) {
     if (digits == 0 || (digits != name.npos && name[digits] != '-')) return {};
     size_t streamAt = name.rfind(kStream);
     std::string stream = streamAt == name.npos ? "0" : name.substr(streamAt + kStream.size());
-    if (stream.find_first_not_of("0123456789") != stream.npos) stream = "0";  // "-stream" is part of the title
+    if (stream.find_first_not_of("0123456789") != stream.npos) stream = "0";  // the title itself contains "-stream"
 
     ContentFile file = {ParseNumber(path, name.substr(0, digits), 0x7FFFFFFF), 0, path};
     if (file.id == 0) Refuse(path, "the numbers begin with 1");

@@ -39,7 +39,7 @@ std::vector<ContentFile> ContentFind(const std::filesystem::path& folder);
 
 // Returns the bytes that the game reads: those of the file, or what its compiler makes of them.
 std::string ContentCompile(const ContentFile& file);
-std::string ContentRead(const std::filesystem::path& path);  // the source itself
+std::string ContentRead(const std::filesystem::path& path);  // returns the source as it is
 
 // The parts of a map as a client expands them.
 struct ContentMap {

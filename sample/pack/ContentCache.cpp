@@ -11,7 +11,7 @@ namespace {
 namespace fs = std::filesystem;
 
 using Sources = std::map<std::string, size_t>;  // each source's path and fingerprint
-thread_local Sources* t_sources;                // those of the file that is being compiled; null: none is
+thread_local Sources* t_sources;  // the sources that the current compilation has read; null: nothing is being compiled
 
 size_t Fingerprint(const std::string& bytes) { return std::hash<std::string>()(bytes); }
 
@@ -62,7 +62,8 @@ void Store(const fs::path& entry, size_t compilers, const Sources& sources, cons
 
 std::string ContentCacheGet(const ContentFile& file, const std::function<std::string()>& compile) {
     const fs::path path = fs::weakly_canonical(file.path), project = FindProject(path);
-    // Files that are compiled for another source count as that one's sources.
+    // A file that is compiled for another one, such as a model for its map, has no entry. Its sources count as sources
+    // of that other file.
     if (project.empty() || t_sources) return compile();
     static const size_t s_compilers = FingerprintCompilers(project);
     const fs::path entry = project / "build/content" / (path.filename().string() + '-' + std::to_string(file.part));

@@ -80,8 +80,8 @@ std::string Encode(const Picture& picture) {
     return writer.Bytes();
 }
 
-// Makes kFull the most common level, by filling more pixels. Thin strokes have few full pixels, and a single range like
-// that would put the highlight on the letters of all others.
+// Makes kFull the most common level, by filling more pixels. Thin strokes have few full pixels. If another level were
+// the most common one in any file of a font, the highlight would begin at that level in the whole font.
 void MakeFullCommonest(std::vector<Picture>& pictures) {
     for (uint8_t level = kFull - 1; level != kClear; --level) {
         size_t counts[std::size(kLevels)] = {};
@@ -142,8 +142,8 @@ public:
     }
 
 private:
-    // Above a capital, an accent can rise out of the line. Then it moves down, by the empty rows between it and its
-    // letter.
+    // Above a capital, an accent can rise out of the line. Then the accent moves down, by the empty rows that separate
+    // it from its letter.
     static void LowerAccent(const HostSurface& surface, int32_t above) {
         auto isEmpty = [&](int32_t y) {
             return std::all_of(surface.Row(y), surface.Row(y + 1),
@@ -163,7 +163,7 @@ private:
 
 std::string FontsCompile(const std::filesystem::path& path, uint32_t part) {
     constexpr std::array<std::string_view, 3> kWeights = {"regular", "medium", "bold"};
-    constexpr uint32_t kHighest = 60;  // a picture has at most 128 columns
+    constexpr uint32_t kHighest = 60;  // in pixels: a glyph can be twice as wide, and the format allows 128 columns
     std::istringstream source(ContentRead(path));
     std::string weight;
     uint32_t lineHeight;

@@ -215,7 +215,8 @@ private:
         m_fraying = Read();
     }
 
-    // Each shape extends a little beyond the middle of the cell, so that two of them join without a notch.
+    // Returns the opacity at the border to another ground. Each of the four shapes extends a little beyond the middle
+    // of the cell, so that two of them join without a notch.
     float Cover(uint32_t picture, Vec2 place) const {
         auto fromCorner = [](float x, float y) {
             return 1 - std::pow(std::pow(x, 1.15f) + std::pow(y, 1.15f), 1 / 1.15f);
@@ -229,7 +230,7 @@ private:
         return NoiseEase(kEdge * (1 - m_softness), kEdge * (1 + m_softness), depth + m_fraying * frays * noise);
     }
 
-    // Red, green and blue, one picture after another.
+    // The colours (red, green, blue) of the four pictures, one picture after another.
     std::vector<Vec3> m_pixels = std::vector<Vec3>(4 * kSide * kSide);
     uint32_t m_seed = 0;
     float m_softness = 0.6f, m_fraying = 0.5f;

@@ -15,7 +15,7 @@
 //
 //     use wood post                         # the next shapes are made of this material, and move with these bones
 //     box 0 0 0 6 6 60                      # the centre of its base; its width, depth and height
-//     lathe 0 0 60 8 0 0 5 0 5 9 0 12       # the centre of its base, its sides; the radius and height of each ring
+//     lathe 0 0 60 8 0 0 5 0 5 9 0 12       # the centre of its base; how many sides; each ring's radius and height
 //     ball 0 0 66 4                         # its lowest point and its radius
 //     face -9 0 0 9 0 0 9 0 40 -9 0 40      # its corners, counter-clockwise as seen from the front
 //

@@ -1,4 +1,4 @@
-// The lines of a model for everything invisible: how it fits to others, how it sounds, and where it blocks the way.
+// The lines of a model for everything invisible: how it fits onto others, how it sounds, and where it blocks the way.
 #include "Engine/Archive/File.h"
 #include "Engine/Model/Format/MdlSource.h"
 #include "sample/pack/ModelParser.h"

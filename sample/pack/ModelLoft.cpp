@@ -29,7 +29,8 @@ std::vector<float> PlacesAlong(const ModelLoft& loft) {
     return places;
 }
 
-// In the middle of the body, every second bone with a twin is replaced by its twin.
+// Returns the bones that move a corner of a ring. On the left, twins replace the ring's own bones. In the middle of the
+// body, they replace every second one.
 std::vector<uint32_t> BonesAt(float side, std::vector<uint32_t> bones, const std::vector<uint32_t>& twins) {
     bool takesTwin = false;
     for (uint32_t& bone : bones) {

@@ -49,7 +49,7 @@ private:
     };
 
     static Vec3 Down(const Vec3& v) { return {v.x, v.y, -v.z}; }
-    // The game turns the other way round.
+    // Mirrors a rotation. Only z changes its sign, because the game's quaternions turn the other way round.
     static Vec4 DownTurn(const Vec4& turn) { return {turn.x, turn.y, -turn.z, turn.w}; }
     static int32_t ToTicks(float seconds) { return int32_t(std::lround(seconds * float(kMdlTicksPerSecond))); }
 
@@ -71,7 +71,7 @@ private:
         return uint32_t(number);
     }
     uint32_t ReadId() { return ReadNumber(0); }
-    // Reads a name such as the content's tools use, or the number that they make of it.
+    // Reads a name of up to seven letters, or the number that stands for one (Base/rtl/NameKey.h).
     uint32_t ReadNameKey() {
         if (HasNumber()) return ReadId();
         const std::string name = Read<std::string>();
@@ -185,7 +185,7 @@ private:
     void ReadInside();
     void ReadObstacle();
     std::string ReadFile(const char* extension);
-    uint32_t ReadName(std::vector<std::u16string>& names);  // returns the name's index there
+    uint32_t ReadName(std::vector<std::u16string>& names);  // returns the index in `names`
     ModelShape& ReadPlane();
     std::vector<Vec3> ReadCorners();
     void AddCue(MdlSequence& sequence, const ModelCue& cue);

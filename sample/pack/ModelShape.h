@@ -74,6 +74,6 @@ private:
     size_t m_group = 0;
 };
 
-// Makes cloth that hangs from its upper edge. `edge` is the middle of that.
+// Makes cloth that hangs from its upper edge. `edge` is the middle of that edge.
 MdlCloth ModelMakeCloth(MdlMemory& memory, const Vec3& edge, float width, float height, uint32_t columns,
                         uint32_t rows);

@@ -48,7 +48,7 @@ float Distance(Vec2 p, Vec2 from, Vec2 to) {
     return Length({way.x - along.x * share, way.y - along.y * share});
 }
 
-// For the area inside a polygon.
+// The distance from a polygon's edge, negative inside.
 float Distance(Vec2 p, const std::vector<Vec2>& points) {
     float nearest = 1e6f;
     bool isInside = false;

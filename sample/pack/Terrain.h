@@ -45,7 +45,7 @@ struct TerrainLayer {
     std::string bytes;
     std::vector<uint32_t> textures;  // the layer's list of files, by number
 
-    // As the game will see them.
+    // The ground as the game will see it.
     float Altitude(Vec2 place) const;             // a z: negative above the sea
     const std::string& Ground(Vec2 place) const;  // the ground's name
 

@@ -32,7 +32,8 @@ public:
         }
     }
 
-    // Reads all of its files again, so that the cache knows that every result depends on them.
+    // Returns whether the source at `path`, and the sources that it names with "else", are unchanged. Reading them all
+    // again also tells the cache that this result depends on them.
     bool IsCurrent(const fs::path& path) const {
         return path == m_path && ContentRead(path) == m_source &&
                std::ranges::all_of(m_else, [](const Texts& other) { return other.IsCurrent(other.m_path); });
@@ -73,7 +74,7 @@ private:
     fs::path m_path;
     std::string m_source;
     std::map<TextId, std::u16string> m_own;
-    std::map<TextId, Range> m_ranges;  // by the last number of each
+    std::map<TextId, Range> m_ranges;  // by the last number of the range
     std::vector<Texts> m_else;
 };
 

@@ -75,7 +75,7 @@ int main(int count, char** words) {
         ConstLoadTable(ConstFile::kSkills, files.content.Read(uint32_t(ConstFile::kSkills)));
         World world(settings);
         world.expandMap = [&](uint32_t map) -> MapGround {
-            LogRemoveCallback(Print);  // the map would complain of the textures that it doesn't get
+            LogRemoveCallback(Print);  // without textures, expanding a map would fill the log with complaints
             const ContentMap expanded = ContentExpandMap(map, [&](uint32_t id) { return files.content.Read(id); });
             LogAddCallback(Print);
             if (expanded.paths.empty())

@@ -34,14 +34,14 @@ struct Character {
     std::u16string name;
     uint32_t map = 0;
     uint32_t looks = 0;
-    uint32_t pending = 0;                    // 107: the character has to be renamed
-    uint32_t level = 0;                      // to begin with
-    std::vector<uint8_t> summary;            // made with the character, then by the game; empty: not yet
-    std::vector<uint8_t> preferences;        // as the game has last sent them; empty: not yet
-    std::vector<uint32_t> place;             // where it left the game in a town (Game/Travel.cpp)
+    uint32_t pending = 0;              // 107: the character has to be renamed
+    uint32_t level = 0;                // the current level; 0 counts as 1
+    std::vector<uint8_t> summary;      // data for the character selection, which the game updates; empty: none yet
+    std::vector<uint8_t> preferences;  // as the game last sent them; empty: none yet
+    std::vector<uint32_t> place;       // where the character left the game in a town (Game/Travel.cpp)
     std::vector<std::u16string> belongings;  // written by Game/Bags.cpp; empty: what everybody begins with
     std::vector<uint32_t> skills = {};       // on the skill bar; empty: those of the profession
-    uint32_t learnedSkills = 0;              // those it has learnt later, a bit each
+    uint32_t learnedSkills = 0;              // skills learnt since the beginning, a bit each
     std::vector<uint32_t> ranks = {};        // ranks in attributes, by attribute
     uint32_t experience = 0;                 // within the current level
     uint32_t secondProfession = 0;           // 0: none
@@ -54,8 +54,8 @@ struct Character {
 
     Id16 Id() const;  // stays the same under a new name
     void Rename(const std::u16string& newName);
-    // What the game shows of the character before it is played.
-    using Dyes = std::array<uint32_t, 4>;  // of what it wears on its chest, hands, legs and feet
+    // The character as the character selection shows it.
+    using Dyes = std::array<uint32_t, 4>;  // of the armour on the chest, hands, legs and feet
     std::vector<uint8_t> Summary(const std::optional<Dyes>& dyes = {}) const;
 };
 
@@ -71,7 +71,7 @@ struct Account {
     std::vector<Friend> friends;
     std::vector<uint8_t> preferences;
 
-    // These decide what the login asks of the player.
+    // What the login asks of the player, or allows.
     uint32_t licence = 0;  // 0: the latest
     uint32_t isUnconfirmed = 0;
     uint32_t expires = 0;

@@ -168,8 +168,8 @@ enum News : uint32_t {
     kManifest = 406,       // ends a list of files, and names the map that needs them
     kManifestPhase = 407,  // begins a list of files
     kMapEntered = 408,     // the map that the client has to load
-    kMapVersions = 413,    // the client requests the files that it lacks
-    kTransfer = 419,       // the client connects to another server
+    kMapVersions = 413,    // makes the client request the files that it lacks
+    kTransfer = 419,       // sends the client to another server
     kServerValue = 425,
     kOwnParty = 432,
     kGuideModeBegins = 439,

@@ -26,7 +26,7 @@ struct Ticket {
     Bytes address;  // the game server's address, encoded for messages
     uint32_t map;   // 0: to create a character
     uint32_t value = 0, key = 0;
-    // These are for the next map, or for a return to the same one after a lost connection.
+    // What the player takes to the next map, or gets back after a lost connection.
     std::optional<Id16> character;
     std::optional<Place> place;
     bool observes = false;  // the player watches, and has no agent

@@ -44,7 +44,7 @@ std::vector<Item> Bags::MakeOutfit(uint32_t profession) {
     return worn;
 }
 
-// Players who create a character see it with its headgear. Later, that is in the character's bag.
+// While players create a character, it wears its headgear. Afterwards, the headgear is in its bag.
 std::vector<Item> Bags::MakePreview(uint32_t profession) {
     std::vector<Item> worn = MakeOutfit(profession);
     Item headgear = Item::Make(IsWarden(profession) ? "helm" : "cap");
@@ -53,7 +53,7 @@ std::vector<Item> Bags::MakePreview(uint32_t profession) {
     return worn;
 }
 
-// Writes it down at once: the game may end before the character has left its first map.
+// Stores the new character's belongings at once: the game may end before the character has left its first map.
 void Bags::Equip(Character& character) const {
     if (!m_has) return;
     Belongings has = MakeBelongings(m_profession);

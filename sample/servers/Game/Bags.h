@@ -28,8 +28,8 @@ public:
     void FillPage(uint32_t book, uint32_t page, bool isFilled);
     uint32_t Gold() const { return m_has->gold; }
     void AddGold(int64_t amount);
-    void ClearPreview();                                       // of a character that is being made
-    void Equip(Character& character) const;                    // a new one, with the dyes that were chosen for it
+    void ClearPreview();                     // takes off what a character wears while it is being created
+    void Equip(Character& character) const;  // gives a new character its belongings, in the chosen dyes
     static std::vector<Item> MakeOutfit(uint32_t profession);  // by slot
     void ShowWornTo(Player& viewer) const;                     // what the player wears
 
@@ -54,7 +54,7 @@ private:
     uint32_t Owner() const;
     Item& At(Spot spot) const { return m_has->bags[spot.bag][spot.slot]; }
     bool Exists(Spot spot) const;
-    Item* StackFor(const Item& item) const;           // one that the item fits into; null: none
+    Item* StackFor(const Item& item) const;           // a stack that the item can join; null: none
     std::optional<Spot> SpotOf(uint32_t item) const;  // 0: finds a free slot in a carried bag
     static bool IsCarried(uint32_t bag) { return bag == kBackpack || bag == kPouch; }
 

@@ -26,7 +26,7 @@ void Chat::OnEnter() { FriendsOnEnter(m_world, m_player); }
 
 // The first character of a line says who gets it.
 void Chat::OnMessage(const ClientMessage& message) {
-    constexpr uint32_t kNoSuchCommand = 100253;  // a text
+    constexpr uint32_t kNoSuchCommand = 100253;  // the id of a text
     if (message.id != kSay || message.Text(0).empty()) return;
     const std::u16string_view line = message.Text(0), rest = line.substr(1);
     switch (line[0]) {

@@ -223,8 +223,8 @@ void Companions::Act(Kind kind, uint32_t ms) {
     own.restMs = kSwingMs;
 }
 
-// Goes to the flag, or else to the player. Once both stand still, the companion makes room for others in the same
-// place.
+// Goes to the flag, or else to the player. Once player and companion stand still, the companion makes room for others
+// in the same place.
 void Companions::Follow(Kind kind) const {
     constexpr float kNearOwner = 220, kAtFlag = 20;
     const std::optional<Place> flag = FlagOf(kind);

@@ -41,7 +41,7 @@ private:
 
     void Act(Kind kind, uint32_t ms);
     void Follow(Kind kind) const;
-    uint32_t ChooseFoe(Kind kind) const;  // unless the player has chosen one; 0: none
+    uint32_t ChooseFoe(Kind kind) const;  // finds a foe while the player has chosen none; 0: there is none
     void Go(Kind kind, Place goal) const;
     void BeginToMend();
 

@@ -362,8 +362,8 @@ void Fight::Shoot(uint32_t agent, const Foe& foe, uint32_t missile) const {
     SendToMap(Message(kMissileHits).U32(agent).U32(kKey).U32(0));
 }
 
-// Draws the damage of a blow from the range in the weapon's description. A weapon that requires a higher rank is no
-// better than bare hands.
+// Returns a random damage from the range in the weapon's description. A weapon that requires a higher rank is no better
+// than bare hands.
 float Fight::DrawDamage() const {
     Item::Numbers range = {17, 11};
     uint32_t percentMore = 0;

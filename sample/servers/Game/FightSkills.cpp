@@ -40,7 +40,7 @@ void Fight::Want(uint32_t id, uint32_t copy, uint32_t target) {
     const SkillRecord* skill = FindSkill(id);
     if (!skill || m_own.health <= 0) return skills.Refuse(id, copy);
     if (skill->targetKind == kSkillOnDeadMember) {
-        std::vector<Player*> fallen = Neighbours();  // the target is one of them, whoever is selected
+        std::vector<Player*> fallen = Neighbours();  // the target is the selected one, or else the nearest
         std::erase_if(fallen, [](const Player* other) { return !other->Get<Fight>().HasFallen(); });
         if (fallen.empty()) return skills.Refuse(id, copy);
         target = (*std::ranges::min_element(fallen, {}, [&](const Player* other) {

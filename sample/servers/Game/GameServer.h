@@ -9,9 +9,8 @@
 //     file = 300001
 //     start = 1200.5, -300, 0   ; x, y, plane, and the direction that players face: 0 is east, 1.57 north
 //     field = 1                 ; not a town, but a map that each party would have to itself in a real game
-//     gate = 2, 0, 2400         ; the map behind the gate, and the gate's x and y. Another x, y and direction can
-//     follow:
-//                               ; there players arrive, instead of at the other map's start
+//     gate = 2, 0, 2400         ; the map behind the gate, and the gate's x and y. Players arrive at the start of
+//                               ; that map, unless another x, y and direction follow here
 #pragma once
 
 #include "sample/servers/Common/SecureSession.h"

@@ -82,7 +82,7 @@ void People::OnMessage(const ClientMessage& message) {
     const uint32_t looks = m_player.character.looks = message.Number(0);
     Remember([=](Character& character) { character.looks = looks; });
     for (Player* viewer : Everybody()) Describe(*viewer);
-    // Having no disguise makes the clients build the body again, now with the new looks.
+    // "No disguise" makes the clients build the body again, now with the new looks.
     SendToMap(Message(kEvent).U32(kDisguise).U32(m_player.number).U32(0));
 }
 

@@ -158,7 +158,7 @@ void Travel::OnTick(uint32_t) {
 
 bool Travel::OnCommand(std::u16string_view line) {
     constexpr std::u16string_view kTravel = u"travel ", kObserve = u"observe ";
-    constexpr uint32_t kNoSuchPlace = 100348;  // a text
+    constexpr uint32_t kNoSuchPlace = 100348;  // the id of a text
     const bool observes = line.starts_with(kObserve);
     if (!observes && !line.starts_with(kTravel)) return false;
     const size_t length = (observes ? kObserve : kTravel).size();

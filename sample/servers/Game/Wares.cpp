@@ -192,7 +192,7 @@ Bytes Item::Describe() const {
         .U8(ware->type)
         .U8(isArmour ? kArmourTint : 0)
         .U16(dyes)
-        .U16(ware->Slot() != kNotWorn)  // what can be worn has the first recipe, and can be salvaged
+        .U16(ware->Slot() != kNotWorn)  // the recipe: items that can be worn have number 1, and can be salvaged
         .U8(0);
     message.U32(FlagsOf(*this) | kDyed | (isArmour ? uint32_t(kComposite) : 0))
         .U32(isCoins ? quantity : ware->value)

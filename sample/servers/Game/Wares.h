@@ -73,8 +73,8 @@ struct Item {
     const Ware* ware = nullptr;
     uint32_t quantity = 0;
     uint32_t dyes = 0;              // four bits each
-    uint32_t profession = 1;        // the one that can wear this armour
-    uint32_t pages = 0;             // those of a book that the player has filled
+    uint32_t profession = 1;        // the profession that can wear this armour
+    uint32_t pages = 0;             // the pages of a book that the player has filled, a bit each
     bool isIdentified = false;      // with a kit
     const Ware* upgrade = nullptr;  // a weapon's hilt; null: none
 
