@@ -1,5 +1,5 @@
 // What can happen in an evening of play: random keys and clicks, broken files, power cuts, and many travels. One seed
-// decides all chances. QM_SEED sets another one, and QM_SECONDS makes each test run longer:
+// determines all that is random. QM_SEED sets another one, and QM_SECONDS makes each test run longer:
 //     QM_SEED=7 QM_SECONDS=1800 build/check/test-App --gtest_filter=Evening.*
 #include <random>
 
@@ -80,7 +80,7 @@ private:
 
 class Evening : public Road {
 protected:
-    // The time runs from the first call.
+    // Returns whether the test has run for long enough. Its time begins with the first call.
     bool IsOver() {
         if (!m_start) m_start = Clock::now();
         return Clock::now() - *m_start > std::chrono::seconds(Setting("QM_SECONDS", 20));
@@ -232,7 +232,7 @@ Burden Weigh(const Player& player) {
     return {resident * 4096 / 1e6, double(files), used / pictures};
 }
 
-// QM_TRAVELS=50 makes it as long as a real evening.
+// With QM_TRAVELS=50, this test takes as long as a real evening.
 TEST_F(Evening, NeedsNoMoreAndMoreResources) {
     setenv("ASAN_OPTIONS", "quarantine_size_mb=1", 1);
     QmServers& servers = StartServers();

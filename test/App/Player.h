@@ -33,7 +33,7 @@ public:
         SitDown();
         m_screen.Use("search --onlyvisible --name Quellmark windowfocus " + actions);
     }
-    // Repeats the actions until the game server reports this deed of the character.
+    // Repeats the actions until the game server's log says that the character has done `deed`.
     std::string Do(const std::string& actions, const std::string& deed) {
         return Until(m_servers, (m_character + ' ' + deed).c_str(), [&] { Use(actions); });
     }
@@ -98,7 +98,8 @@ public:
         kill(m_process, SIGTERM);
         return Wait(m_process);
     }
-    // Quits the game. It may have logged no problems but `causes`, which the test provoked, and a few harmless ones.
+    // Quits the game, and expects it to have logged no problems except `causes`, which the test provoked, and a few
+    // harmless ones.
     void GoHome(std::vector<std::string> causes = {}) {
         EXPECT_EQ(Quit(), 0);
         causes.insert(causes.end(), {"OnAccountLogin err=",  // a second Return cancels the first login

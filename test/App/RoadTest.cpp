@@ -92,7 +92,7 @@ TEST_F(Road, BeginsWithCharacterCreation) {
     const uint32_t chosen = LooksIn(Until(servers, "Ada Lovelocke is made", [&] {
         nell.Use("key ctrl+a type Ada");
         nell.Use("key space type Lovelocke");
-        nell.Use("key Return sleep 4");  // no repetition may type into the world
+        nell.Use("key Return sleep 4");  // waits, because another try would type into the world
     }));
     EXPECT_EQ(CharDataUnpackField(kAppearanceCampaign, chosen), 1u);
     EXPECT_EQ(CharDataUnpackField(kAppearanceProfession, chosen), 2u);
@@ -107,7 +107,7 @@ TEST_F(Road, BeginsWithCharacterCreation) {
     EXPECT_EQ(LastSeen("Ada Lovelocke").appearance, chosen);
 
     nell.Do(toCharacters, "has left");
-    // a click, because Enter would play her if the question isn't there yet
+    // Confirms with a click: if the question isn't open yet, Enter would start the game with this character.
     Until(servers, "Ada Lovelocke is deleted", [&] {
         nell.Use("sleep 2 mousemove 520 570 click 1 sleep 2 key ctrl+a type Ada");
         nell.Use("key space type Lovelocke");

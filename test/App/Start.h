@@ -55,7 +55,7 @@ public:
     }
 
     std::string Content() const { return "Files.content=" + (m_folder / "content").string(); }
-    // Puts a new version of the program on the file server. It does nothing. `build` 0: it isn't signed.
+    // Puts a new version of the program on the file server. When run, it does nothing. `build` 0: it isn't signed.
     std::string NewProgram(uint32_t build) {
         std::string program = Read("/bin/true");
         std::vector<uint8_t> file(program.begin(), program.end());

@@ -24,7 +24,8 @@ inline std::string Hex(const Bytes& bytes) { return ToHex(bytes); }
 class GameWorld {
 public:
     GameWorld() {
-        ServiceState<EvtContext, kPropEvents>::Register();  // not EvtRegister, whose context ends the program with it
+        // EvtRegister's context would end the program when it is destroyed
+        ServiceState<EvtContext, kPropEvents>::Register();
         [[maybe_unused]] static const bool s_hasPreferences = (PrefsInit(), true);
         DnSetEnabled(false);
         TextRegister();

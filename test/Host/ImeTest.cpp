@@ -95,7 +95,8 @@ private:
     std::thread m_thread;
 };
 
-// answers until the method is ready: to the greeting, for the program's input context, and with the method's name
+// The input method is ready after this many answers: to the greeting, with the program's input context, and with the
+// method's name.
 constexpr int kKnown = 3;
 
 HostWindow* OpenWindow() {

@@ -190,14 +190,16 @@ TEST(Window, ReportsTheMotionFromTheScreensEdgeAndWhileTheDesktopMovesIt) {
     Screen screen;
     std::string steps;
     for (int i = 0; i < 40; ++i) steps += "mousemove_relative 1 1 ";
-    for (const HostRect& place : {HostRect{980, 520, 300, 200}, HostRect{1130, 520, 300, 200}}) {  // half of it outside
+    // the second window is half off the screen
+    for (const HostRect& place : {HostRect{980, 520, 300, 200}, HostRect{1130, 520, 300, 200}}) {
         HostWindow* window = HostWindowCreate("Test", place, 0);
         Await(Kind::kExposed);
         screen.Use("mousemove 1279 719 click 1");
         Await(Kind::kMouseUp);
         HostMouseCapture(window);
         HostMouseLock(window);
-        for (const char* before : {"", "search --name Test windowmove --sync 900 500 "}) {  // which hides one step
+        // moving the window hides one of the mouse's steps
+        for (const char* before : {"", "search --name Test windowmove --sync 900 500 "}) {
             screen.Use(before + steps + "click 1");
             const HostInput way = AwaitWay();
             EXPECT_NEAR(way.x, 40, 1) << place.x << before;

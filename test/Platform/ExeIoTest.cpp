@@ -205,7 +205,7 @@ TEST_F(ExeIoFilesDeathTest, ACompletionMustNotWaitForATimer) {
     EXPECT_EXIT(run(), testing::ExitedWithCode(1), "AssertCanWait");
 }
 
-// Some libraries do so when the display disappears.
+// Some libraries call exit when the display disappears.
 TEST_F(ExeIoFilesDeathTest, ALibraryMayEndTheProgramFromTheGameThread) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     auto run = [&] {
@@ -254,7 +254,7 @@ TEST(ExePoller, RestsUntilItsTimeOrAWakeUp) {
     s_calls.wait(0);
     ExeSleep(30);
     int calls = s_calls;
-    EXPECT_LE(calls, 2);  // the second one: it was added during the first
+    EXPECT_LE(calls, 2);  // a second call if the thread calls the poller before ExePollerAdd wakes it
 
     s_wait = 10;
     ExePollerWake();

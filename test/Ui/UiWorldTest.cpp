@@ -29,7 +29,7 @@ TEST_F(InGame, TheLoadingScreenFadesAfterTheFirstPictures) {
     above.push_back(GmViewOpenWindow(kGmAttributes));
     Live(kFadeMs / 2);
     for (HFrame frame : above) EXPECT_NEAR(FrameGetAlpha(frame), 0.5f, 0.05f);
-    LdFrameFinish(loading);  // as every cinematic does with which a map begins
+    LdFrameFinish(loading);  // a second call, as by a cinematic at the start of the map
     Live(kFadeMs / 2);
     EXPECT_TRUE(FrameIsValid(loading));
     Live(kPicturesMs);

@@ -218,7 +218,7 @@ HFrame Composing(HFrame parent) {
 constexpr ImgSize kPictureSize = {64, 64};
 constexpr Vec2 kPictureRoom = {48, 36};
 HGrTexture MakePicture() {
-    // Drawn larger and then shrunk, its waves are smooth.
+    // The picture is drawn larger and then shrunk, so that its waves are smooth.
     constexpr uint32_t kShrinks = 2;
     TestImage drawn(kImgArgb8888, {kPictureSize.width << kShrinks, kPictureSize.height << kShrinks}, kShrinks + 1);
     DrawPicture(drawn, false);

@@ -127,7 +127,7 @@ HGrModel AddPlate(HFrame frame, const FrRect& rect, const Plate& plate, uint32_t
     if (!material) material = MakeShape(shape);
     const ImgSize size = TextureSize(shape);
     const float width = float(size.width), height = float(size.height);
-    // From the middle of the first pixel: that is where the screen's pixels are.
+    // Adds half a texel to the texture coordinates, because the centres of pixels have whole coordinates.
     return FrameContentAddQuad(frame, rect, material, {float(shape.width) / width, float(shape.height) / height},
                                {0.5f / width, 0.5f / height}, layer);
 }

@@ -1,7 +1,7 @@
-// Every control of the interface in every state, to be looked at and tried: Gallery sample/content
+// Shows every control of the interface in every state, to look at and to try: Gallery sample/content
 //
-// With a file's name it draws the same without a display: Gallery sample/content gallery.tga
-// As a test it compares that with the one that was last found good. When the change is wanted, keep the new one:
+// With a file's name, it draws the same picture without a display: Gallery sample/content gallery.tga
+// As a test, it compares the picture with the last good one. After an intended change, keep the new one:
 // Gallery sample/content test/gallery/Gallery.dds
 
 #include <cstdio>

@@ -70,7 +70,7 @@ int main(int count, char** words) {
         game.Command(std::filesystem::path(command).u16string());
         for (uint32_t tick = 0; tick < kTicks; ++tick) {
             game.Tick();
-            CiCliUpdate(0.1f);  // as much time as a tick
+            CiCliUpdate(0.1f);  // a tick lasts 0.1 seconds
         }
     }
 }

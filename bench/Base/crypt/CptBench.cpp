@@ -1,5 +1,5 @@
 // Compares our cipher with OpenSSL's, which is written in assembly.
-#define OPENSSL_SUPPRESS_DEPRECATED  // RC4 itself is deprecated there
+#define OPENSSL_SUPPRESS_DEPRECATED  // OpenSSL has deprecated RC4
 #include <openssl/rc4.h>
 
 #include <vector>

@@ -82,9 +82,9 @@ struct FrameCost {
     double time = 0, faults = 0;  // page faults: touching memory for the first time can cost more than all the rest
 };
 
-// "crowd": how many times as long a frame takes with 200 players as with 50; at most 4.5.
-// "worst", "20th": the slowest and the 20th slowest frame while the first 50 players arrive, one per frame, and until
-// the last of them can be seen; at most 12 and 5 times as long as a later frame with 50.
+// "crowd" says how many times as long a frame takes with 200 players as with 50. It should be at most 4.5.
+// "worst" and "20th" are about the arrival of the first 50 players, one per frame, until the last one can be seen. They
+// compare the slowest and the 20th slowest of these frames with a later one. They should be at most 12 and 5.
 void FiftyAndTwoHundred(benchmark::State& state) {
     Town town;
     for (auto _ : state) {

@@ -1,4 +1,5 @@
-// Unpacks any bytes. The first two give the unpacked size, and the third says how much of the rest is the reference.
+// Unpacks arbitrary bytes. The first two give the unpacked size, and the third says how much of the rest is the
+// reference.
 
 #include <vector>
 

@@ -181,7 +181,7 @@ TEST_F(Characters, VendorsUseUpTheLists) {
     Say(197, {9});
     Say(132, {Numbers{4}});
     Say(204, {11});
-    Say(198, {1, u"\x0200"});  // without a list
+    Say(198, {1, u"\x0200"});  // ignored, because message 204 has used up the list
     Say(132, {Numbers{7, 1}});
     Say(225, {2, Numbers{99}});
     Say(216, {Numbers{2, 3}});

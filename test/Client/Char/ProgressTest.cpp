@@ -85,7 +85,7 @@ TEST_F(Progress, ScoresFillTheColumnsOfTheirMask) {
     Say(192, {Numbers{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}});
     Say(194, {2, 5});
     Say(192, {Numbers{0, 0, 0}});
-    Say(195, {3, 1});  // not the next row
+    Say(195, {3, 1});  // ignored, because row 2 comes next
     Say(192, {Numbers{13, 14, 15}});
     Say(195, {2, 1});
     EXPECT_EQ(ChCliScoreColumnGet(0, 0), (Cells{1, 4, 13}));

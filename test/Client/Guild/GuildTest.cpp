@@ -224,7 +224,7 @@ TEST_F(Guilds, ARequestBetweenTwoServersGoesNowhere) {
 
 TEST_F(Guilds, InvitationsAreAnsweredByTheirSlots) {
     Heard answers(kGuildRequestAnswered);
-    // joining a guild ends the first invitation, to become a member
+    // The last message makes the player a guild member. This ends the first invitation, which was for membership.
     Tell({Invitation(5, 2), Invitation(6, 1), Invitation(6, 1), Own(1, 1, 3)});
     EXPECT_EQ(GuCliGetInvitationCount(GuildInvitationKind::kGuest), 1u);
     GuCliAcceptInvitation(1, 8);

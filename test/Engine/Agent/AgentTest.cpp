@@ -284,7 +284,7 @@ TEST_F(Agents, APredictionHoldsUntilTheServerIsElsewhere) {
     Say(42, {1, 900.f, 0.f});
     Live(600);
     EXPECT_NEAR(AgGetAgentPlace(1).x, 300, 0.01);
-    Say(42, {1, 180.f, 600.f});  // on the way that the client took already
+    Say(42, {1, 180.f, 600.f});  // turns off at (180, 0), which the client has already passed
     Live(2000);
     EXPECT_EQ(AgGetAgentPlace(1), (Vec2{180, 600}));
 }

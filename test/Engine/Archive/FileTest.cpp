@@ -114,7 +114,7 @@ TEST_F(FileTest, SharesAStreamAmongAllOpenFiles) {
     Write(writer, "new");
     EXPECT_EQ(Read(reader), "new");
 
-    // Those who have a removed file open can still use it, even when another file takes its place in the tables.
+    // A file that is removed while it is open can still be used, even when another file takes its place in the tables.
     EXPECT_TRUE(FileArchiveRemoveId(archive, 7));
     EXPECT_TRUE(FileArchiveRemoveId(archive, 107));
     WriteStream(archive, 8, 0, "other");

@@ -1,4 +1,4 @@
-// Lays out any text as marked-up text. This has to come to an end, and mustn't place more characters than there are.
+// Lays out arbitrary text as markup. This has to come to an end, and mustn't place more characters than there are.
 #include <algorithm>
 #include <filesystem>
 

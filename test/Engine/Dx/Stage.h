@@ -27,7 +27,7 @@ private:
     IDirect3D* (*m_before)();
 };
 
-// Only a back-end's device, to test what can't be seen in the stream of commands.
+// A back-end's device alone, to test what can't be seen in the stream of commands.
 template <class Device>
 class BenchOf : public testing::Test {
     FakeLibrary m_library;

@@ -55,7 +55,7 @@ TEST_F(GameWindow, AltEnterSwitchesToFullScreenAndBack) {
     g_fake.createResult = D3D_OK;
 }
 
-// Some desktops do so with a key of their own, or when a monitor is lost.
+// Some desktops switch the window with a key of their own, or when a monitor is lost.
 TEST_F(GameWindow, FollowsTheDesktopToFullScreenAndBack) {
     for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kWindowed}) {
         HostWindowSetFullScreen(window, mode == GrDevMode::kFullScreen, 0);

@@ -64,7 +64,7 @@ TEST_F(Bench8, LightsFallOffWithTheirRange) {
     GrCmdSetLight command{};
     command.slot = 3;
     command.isPoint = true;
-    command.diffuse = {0.1f, 0.2f, 0.3f};  // blue first
+    command.diffuse = {0.1f, 0.2f, 0.3f};  // blue, green, red
     const struct { float range, found, constant, linear; } cases[] = {{64, 64, 0, 0.5f}, {1e20f, 1e19f, 1, 0}};
     for (const auto& c : cases) {
         command.nearRange = command.farRange = c.range;

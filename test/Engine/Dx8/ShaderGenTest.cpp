@@ -222,7 +222,7 @@ TEST(Dx8ShaderGen, ShowsWhatTheDeviceItselfWouldShow) {
 TEST(Dx8ShaderGen, HazeCountsDepthDistanceOrHeight) {
     const struct {
         Dx8Haze haze;
-        uint32_t seen;  // of 255
+        uint32_t seen;  // the brightness, from 0 to 255
     } kCases[] = {{Dx8Haze::kNone, 255}, {Dx8Haze::kDistance, 153}, {Dx8Haze::kRadial, 128}, {Dx8Haze::kHeight, 191}};
     constexpr float kHalf = 1.0f / 64;
     const Vec3 corners[] = {{3 - kHalf, -kHalf, 4}, {3, 3 * kHalf, 4}, {3 + kHalf, -kHalf, 4}};

@@ -33,7 +33,7 @@ TEST(VertexShaders, ConstantsLieInTheOrderOfTheirFirstUse) {
         EXPECT_EQ(ConstantsOf(constants), c.constants) << std::hex << c.key << " " << c.format;
     }
 
-    // The simplest one, word by word.
+    // The simplest shader, word by word.
     Dx9ShaderGenerate(tokens, constants, 0x80, kPlain, {}, 0);
     const uint32_t expected[] = {0xFFFE0101, 31,         0x80000000, 0x900F0000, 31,         0x80000003, 0x900F0002, 31,
                                  0x80000005, 0x900F0007, 20,         0xC00F0000, 0x90E40000, 0xA0E40000, 0xFFFF};

@@ -229,7 +229,7 @@ TEST_F(FrContents, AreDrawnTogetherWhereTheyCan) {
 
     Log({kFrCustomDraw});
     HFrame view = MakeDrawn(20, kRect, 0x20, 0, kFrView);
-    // Frames may be destroyed while it draws.
+    // The view may destroy frames while it draws.
     On(20, kFrCustomDraw, [&](void* data, void*) {
         EXPECT_EQ(FrameData<FrCustomDraw>(data).viewport, (GrRect{0, 0, 100.0f / 1024, 100.0f / 768}));
         if (FrameIsValid(frames[2])) FrameDestroy(frames[2]);

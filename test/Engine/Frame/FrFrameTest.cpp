@@ -166,8 +166,8 @@ TEST_F(FrFrame, GetBroadcastsInTheOrderOfTheirSubscriptions) {
     Log({100});
     FrameBroadcastCode(100);
     EXPECT_EQ(TakeLog(), "3:100=0 1:100=0 2:100=0 4:100=0");
-    // During a broadcast, frames that are destroyed or unsubscribe are skipped, and a new subscriber has to wait for
-    // the next one. This may come from inside the first.
+    // During a broadcast, frames that are destroyed or unsubscribe are skipped. A new subscriber only gets later
+    // broadcasts, including one that is sent during this one.
     On(1, 100, [&](void* data, void*) {
         if (data) return;
         FrameDestroy(frames[1]);

@@ -14,7 +14,7 @@ protected:
         FrameSetRect(frame, {rect.x0, rect.y0}, {rect.Width(), rect.Height()});
         return frame;
     }
-    // Positions are in pixels from the lower left. Buttons are held until they go up.
+    // `x` and `y` are in pixels from the lower left. A button that went down counts as held until it goes up.
     void Mouse(EvtType type, float x, float y, int32_t button = kEvtNoButton, uint32_t flags = 0) {
         if (type == EvtType::kMouseDown) m_held |= 1u << button;
         if (type == EvtType::kMouseUp) m_held &= ~(1u << button);

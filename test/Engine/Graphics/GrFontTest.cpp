@@ -144,7 +144,7 @@ TEST_F(GrFonts, BuildModelsOnSharedPages) {
     EXPECT_EQ(model.layer, 6u);
     const GrVertexBuffer& vertices = *model.parts[0].geoset->vertices;
     ASSERT_EQ(vertices.count, 4u);
-    float corner[5];  // of the lower left
+    float corner[5];  // the lower left vertex: position and texture coordinates
     std::memcpy(corner, &vertices.bytes[2 * sizeof corner], sizeof corner);
     EXPECT_EQ(corner[0], 100);
     EXPECT_EQ(corner[1], 50);

@@ -25,7 +25,7 @@ TEST(GrStage, EndsForEveryMaterial) {
     EXPECT_NE(PassesOf({0, 13, 13, 2, 13}, {0x62, 0x19A, 0x62, 0x62, 0x19A}, 7), 99);
     EXPECT_EQ(PassesOf({2, 13, 13, 13}, {0x62, 0x62, 0x62, 0x19A}, 3), 0);
     EXPECT_EQ(PassesOf({2, 13, 13, 13}, {0x62, 0x62, 0x62, 0x19A}, 7), 2);
-    EXPECT_EQ(PassesOf({0}, {0x200000}, 4), 0);  // a layer of the second set, whose operation is of no kind
+    EXPECT_EQ(PassesOf({0}, {0x200000}, 4), 0);  // the flags don't say how to combine the layer
     uint32_t state = 1;
     auto random = [&] {
         state = state * 1664525 + 1013904223;

@@ -155,7 +155,7 @@ TEST_F(GrTextures, ChangeInTheOrderOfTheirEdits) {
     GrTextureBltAll(target, {0, 0}, green, kImgBltBlend);
     EXPECT_FALSE(DataOf(target).IsLoaded());
     EXPECT_FALSE(DataOf(second).IsLoaded());
-    EXPECT_EQ(PixelOf(second, 0, 0), 0xFF0000FFu);  // whoever needs the texture now needn't wait
+    EXPECT_EQ(PixelOf(second, 0, 0), 0xFF0000FFu);  // a caller that needs the pixels now doesn't have to wait
     GrDeviceClear(device, kGrClearColor, 0);
     GrDeviceEndFrame(device);
     EXPECT_TRUE(DataOf(target).IsLoaded());

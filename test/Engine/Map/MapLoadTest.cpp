@@ -38,7 +38,7 @@ protected:
     ModelArchive files;
 };
 
-// Written byte by byte, as another tool would do it. Only the ground comes from our compiler.
+// Returns a map that is written byte by byte, as another tool would do it. Only the ground comes from our compiler.
 TestBytes SmallestMap() {
     const TestBytes ours = CompileTestMap("area 0 0 3072 3072\nground grass 32 4\nlevel 100");
     TestBytes file = WithChunk(Hex("66 66 76 74 03"), 0x10000002, GetChunk(ours, 0x10000002));
@@ -145,7 +145,7 @@ TEST_F(MapLoad, TruncatedLayersDoNotLoad) {
         const TestBytes whole = GetChunk(expanded, MapChunkId(layer, MsForm::kBloated));
         const std::vector<std::u16string> names(4, FileIdToName(31).text);
         auto import = [&](size_t size) {
-            // In a copy, reading past the end is detected.
+            // A copy has the exact size, so that reading past its end is detected.
             const TestBytes cut(whole.begin(), whole.begin() + ptrdiff_t(size));
             return MapGetLayer(layer).import(MapCurrent(), {u"map", cut, names, progress});
         };

@@ -1,5 +1,5 @@
-// Treats any bytes like a downloaded model: they are expanded, loaded, built, combined, moved and drawn, on a back-end
-// that draws nothing.
+// Treats arbitrary bytes like a downloaded model: they are expanded, loaded, built, combined, moved and drawn, on a
+// back-end that draws nothing.
 #pragma once
 
 #include "Engine/Graphics/GrModel.h"

@@ -1,4 +1,4 @@
-// Maps for the tests of paths: drawn by hand as polygons, or grown from a number.
+// Maps for the tests of paths: drawn by hand as polygons, or generated from a seed.
 #pragma once
 
 #include <memory>

@@ -1,5 +1,5 @@
-// Runs any bytes as a script's code, and loads them as a script's file. A script can play a sound, a missing file and
-// itself.
+// Runs arbitrary bytes as a script's code, and loads them as a script's file. A script can play a sound, a missing file
+// and itself.
 
 #include "test/Engine/Sound/SoundStage.h"
 

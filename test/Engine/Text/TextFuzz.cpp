@@ -1,4 +1,4 @@
-// Shows any words as a coded string, with any text as the templates, in every language. They may also be refused.
+// Shows arbitrary words as a coded string, with arbitrary templates, in every language. They may also be refused.
 #include <cstring>
 
 #include "Base/rtl/Prop.h"

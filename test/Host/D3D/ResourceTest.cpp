@@ -150,7 +150,7 @@ TEST(D3DTexture, ShowsTheFaceOfACubeThatIsLookedAt) {
     }
 }
 
-// This happens when the player changes the window's size or the number of samples.
+// The game resets the device when the player changes the window's size or the number of samples.
 TEST(D3DDevice, KeepsTexturesAndShadersOverAReset) {
     Gallery gallery;
     auto texture = gallery.MakeTexture<uint32_t>(1, 1, D3DFMT_A8R8G8B8, {0xFF123456});
@@ -217,7 +217,7 @@ TEST(D3DDevice, BrightensTheFullScreen) {
     }
 }
 
-// In software, a single frame with a view along a road could take a minute.
+// Anisotropic filtering in software could take a minute for a single frame with a view along a road.
 TEST(D3DDevice, IsAskedForNoFilteringAtFlatAnglesInSoftware) {
     setenv("SDL_VIDEODRIVER", "offscreen", 0);
     setenv("LIBGL_ALWAYS_SOFTWARE", "1", 1);

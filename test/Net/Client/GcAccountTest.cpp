@@ -45,7 +45,7 @@ TEST_F(GcAccount, LogsInAgainWithTheNewPassword) {
 }
 
 TEST_F(GcAccount, OnlyAnUnconfirmedOneTakesANewNameAtOnce) {
-    for (bool isUnconfirmed : {true, false}) {  // the server tells only of the first
+    for (bool isUnconfirmed : {true, false}) {  // the server sends a status only for unconfirmed accounts
         const std::string accounts = WriteAccounts();
         if (isUnconfirmed)
             std::ofstream(accounts.substr(accounts.find('=') + 1), std::ios::app)
@@ -93,7 +93,7 @@ TEST_F(GcAccount, LimitsTheNumberOfItsCharacters) {
     EXPECT_FALSE(GcGetCharacterInfo(kMost, info));
 }
 
-// Even if they are sent at the last moment of a busy connection.
+// The preferences are kept even if they are sent at the last moment of a busy connection.
 TEST_F(GcAccount, KeepsThePreferences) {
     QmServers servers({WriteAccounts(), "Login.omit=22"});
     Start(servers);

@@ -64,7 +64,7 @@ TEST_F(GcConn, GivesUpOnASilentServerAtOnce) {
     EXPECT_EQ(CountLogged(u"Retrying game"), 0u);
 }
 
-// The network can end whatever the sockets' thread is doing, and whatever it has already posted.
+// The network can be shut down whatever the sockets' thread is doing, and whatever it has already posted.
 TEST_F(GcConn, EndsAtAnyMoment) {
     SilentServer silent;
     LoopbackServer server;

@@ -10,7 +10,7 @@ namespace {
 
 class GcLogin : public GcClient {
 protected:
-    // Lets so much time pass that the game gives up a silent server. It checks twice.
+    // Lets enough time pass for the game to give up on a silent server. The game checks twice.
     static void LetPatienceEnd() {
         for (uint32_t seconds : {61, 122}) LetPass(seconds);
     }

@@ -1,4 +1,4 @@
-// Loads any bytes as a dependency list. Either it is refused, or everything in it can be fetched.
+// Loads arbitrary bytes as a dependency list. Either it is refused, or everything in it can be fetched.
 #include "Base/rtl/EdAssert.h"
 #include "Net/File/FcDep.h"
 

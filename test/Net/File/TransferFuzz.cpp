@@ -1,4 +1,4 @@
-// Reads any bytes as a file server's messages, and unpacks the file in them.
+// Reads arbitrary bytes as a file server's messages, and unpacks the file in them.
 #include "Base/compress/CmpIo.h"
 #include "Net/File/FcStream.h"
 

@@ -316,7 +316,7 @@ TEST_F(Install, LetsThePlayerChooseAFolder) {
     Screen screen;
     char16_t path[kPathSize] = u"/nowhere";
     std::thread player([&] {
-        // To the tree of folders; there home comes first, and then Games.
+        // Tab leads to the tree of folders, where the first Down selects the home folder and the second one Games.
         screen.Use("search --sync --onlyvisible --name Select windowfocus --sync key --delay 30 Tab Down Down Return");
     });
     EXPECT_TRUE(InFolderBrowse(path));

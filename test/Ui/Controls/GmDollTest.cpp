@@ -39,8 +39,8 @@ protected:
         GmDollSetPreset(doll, {preset, true});
         return doll;
     }
-    // The strongest colour above the middle of each: blue for a coat or the window, red for skin or linen, green for
-    // the glow.
+    // Returns the strongest colour above the middle of each doll: blue for a coat or the window, red for skin or linen,
+    // green for the glow.
     std::string Read(const ImgPicture& sheet) const {
         std::string seen;
         for (size_t i = 0; i < m_dolls.size(); ++i) {

@@ -158,7 +158,7 @@ TEST_F(Inventory, DropsAskTheServerAndChangeNothing) {
     EXPECT_EQ(Drop(Slot(0), Slot(5)), "117");
     EXPECT_EQ(Drop(Slot(0), BagButton(1)), "117");
     EXPECT_EQ(Drop(Slot(0), Find(kGmInventory, {7, 3})), "52");
-    EXPECT_EQ(Drop(Slot(0), Find(kGmInventory, {7, 5})), "");  // a sword is no coat
+    EXPECT_EQ(Drop(Slot(0), Find(kGmInventory, {7, 5})), "");  // a sword can't be worn in this slot
     EXPECT_EQ(Drop(Slot(2), BagButton(2)), "110");
     EXPECT_EQ(Drop(BagButton(0), BagButton(1)), "119");
     EXPECT_EQ(ItemImageMsgGetItem(Slot(0)), kBlade);

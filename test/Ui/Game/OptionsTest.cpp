@@ -212,7 +212,7 @@ TEST_F(Options, EachLevelOfQualityIsRecognised) {
     EXPECT_EQ(CtlDropListGetSelection(FrameGetChild(Get(2), 2)), 0);
 }
 
-// As Alt+Enter does it in a window that fills the screen.
+// Alt+Enter does this in a window that fills the screen: the mode changes, but the size stays.
 TEST_F(Options, ShowAnotherModeOfTheSameSize) {
     Open(DlgOptGrProc);
     GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kBorderless, 1);

@@ -1,4 +1,4 @@
-// Plays any bytes as a script to its end. The camera must always get a valid view.
+// Plays arbitrary bytes as a script to its end. The camera must always get a valid view.
 #include <cmath>
 
 #include "Base/rtl/Prop.h"

@@ -203,7 +203,8 @@ TEST_F(Composite, ArmourThatCannotBeWornIsRefusedWithALine) {
 
 TEST_F(Composite, ACostumeCoversTheArmourInItsOwnColourAtTheFirstTry) {
     constexpr uint32_t kKey = 77;
-    std::string variants;  // feet, legs, hands and chest; the costume is found by the first number
+    // feet for each profession, then legs, hands and chests; the first number identifies the costume
+    std::string variants;
     for (uint32_t cell = 0; cell < 4 * kConstProfessions; ++cell)
         variants += std::to_string(cell == 0 ? kKey : cell == 3 * kConstProfessions ? uint32_t(kIdRobe) : 0) + ' ';
     LoadTable(ConstFile::kCostumes, "row\tcomposites\n1\t" + variants + '\n');

@@ -50,7 +50,7 @@ TEST(Env, AreasAreBlendedByWhereTheViewerStands) {
         {"region near 0 0 1000 2000", {0, -999}, 1000},
         {"region near 0 0 1000 2000", {2001, 0}, 5000},
         {"region near 0 0 1000 1000", {1000, 0}, 1000},
-        // The weights are 0.75 and 0.5, so the base has no part in it.
+        // The weights are 0.75 and 0.5. Together they exceed 1, so the base weather has no effect.
         {"region near 0 0 0 1000\nregion far 0 500 0 1000", {500, 0}, 1800},
         {"region near edge 200  0 0  2000 0  2000 2000  0 2000", {100, 1000}, 4000},
         {"region near edge 0  0 0  2000 0  2000 2000", {1900, 10}, 1000},

@@ -40,7 +40,7 @@ protected:
         Vec3 normal;
         Vec2 texture;
     };
-    // The transform slots and the normal of each vertex at this height.
+    // Returns the transform slots and the normal of each vertex at this height.
     std::vector<std::pair<std::vector<uint32_t>, Vec3>> At(float height) const {
         std::vector<std::pair<std::vector<uint32_t>, Vec3>> found;
         for (const MdlMesh& mesh : body.meshes)

@@ -1,4 +1,4 @@
-// Decodes any bytes, both as they are and inside frames of every kind. Random bytes seldom form a frame.
+// Decodes arbitrary bytes, both as they are and inside frames of every kind. Random bytes seldom form a frame.
 
 #include <vector>
 

@@ -83,7 +83,8 @@ TEST(Fight, DoesntStopWhoHasSetOutOnASlowLine) {
     }
 }
 
-// The player's own client is ahead of the server, and would have to jump back.
+// The client is ahead of the server by the ping. If the player stopped where the server has them, the client would have
+// to jump back.
 TEST(Fight, StopsWhoCastsOnTheRunWhereTheirClientHasThemByThen) {
     constexpr uint32_t kByKeys = 65, kForward = 1, kUse = 74, kSecondWind = 1;
     constexpr float kRunning = 288;

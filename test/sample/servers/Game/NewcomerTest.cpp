@@ -284,7 +284,8 @@ TEST(Friend, IsFollowedUntilThePlayerWantsSomethingElseOrTheFriendLeaves) {
     EXPECT_GT(distanceAfter({}, 900, true), 700);
 }
 
-// Otherwise the player's own client would jump back to where the server has the player.
+// In a corner, the server takes over the place that the client reports. If it kept its own, the client would jump back
+// there.
 TEST(Friend, StopsInTheCornerIntoWhichThePlayerHasRun) {
     struct Corner : Ways {
         Corners Trace(Place, float, float) const override { return {}; }

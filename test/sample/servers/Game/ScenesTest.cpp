@@ -127,7 +127,7 @@ TEST(SceneOfSomebody, DoesntBeginForWhoFallsOnTheWay) {
     Moving& moving = mira.Get<Moving>();
     EXPECT_TRUE(game.Within(60, [&] {
         const Place wolf = *moving.PlaceOf(kWolf);
-        moving.PutAt({wolf.x + 50, wolf.y, 0});  // keeps away from the lamplighter, however slow the test is
+        moving.PutAt({wolf.x + 50, wolf.y, 0});  // too far from the lamplighter to reach him, however slow the test is
         mira.Ask(Message(kTalkTo).U32(kLamplighter).U8(0));
         return mira.CountTold(Message(kAgentStatusChange).U32(mira.number).U32(kDead)) > 0;
     }));

@@ -14,7 +14,7 @@ TEST(Travel, LeadsOnlyToPlacesAndSaysWhichThereAre) {
     };
     for (const auto& [line, isPlace] : {Case{u"travel 2", true},
                                         {u"observe 3", true},
-                                        {u"travel 0", false},  // for the making of characters
+                                        {u"travel 0", false},  // map 0 is for character creation
                                         {u"travel 9", false},
                                         {u"travel harbour", false},
                                         {u"observe harbour", false}}) {
