@@ -233,7 +233,7 @@ Burden Weigh(const Player& player) {
 }
 
 // With QM_TRAVELS=50, this test takes as long as a real evening.
-TEST_F(Evening, NeedsNoMoreAndMoreResources) {
+TEST_F(Evening, UsesNoMoreResourcesAfterManyTravels) {
     setenv("ASAN_OPTIONS", "quarantine_size_mb=1", 1);
     QmServers& servers = StartServers();
     Player ada(servers, "player", "Ada Lovelock");

@@ -47,7 +47,7 @@ TEST_F(Login, LeadsToTheCharactersAndBack) {
     EXPECT_EQ(Close(process), 0);
 }
 
-TEST_F(Login, HasItsMusic) {
+TEST_F(Login, PlaysItsMusic) {
     const fs::path heard = m_folder / "heard";
     setenv("SDL_AUDIODRIVER", "disk", 1);
     setenv("SDL_DISKAUDIOFILE", heard.c_str(), 1);

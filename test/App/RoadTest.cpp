@@ -68,7 +68,7 @@ TEST_F(Road, LeadsBackFromAMapThatTheFileServerLacks) {
     ada.GoHome({"failed to load", "Creating default map"});
 }
 
-TEST_F(Road, MayBeLeftDuringLoading) {
+TEST_F(Road, CanBeLeftDuringLoading) {
     Player ada(StartServers(), "player", "Ada Lovelock");
     ada.SetOut();
     ada.GoHome();

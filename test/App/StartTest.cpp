@@ -24,7 +24,7 @@ TEST_F(Start, FetchesTheContentOnce) {
     EXPECT_EQ(servers.log.find("bytes"), std::string::npos) << servers.log;
 }
 
-TEST_F(Start, TakesOnlyANewerProgramThatIsSignedAsWhatWasAnnounced) {
+TEST_F(Start, AcceptsOnlyANewerProgramSignedWithTheAnnouncedNumber) {
     Install();
     constexpr uint32_t kOwn = BuildNumber(), kUnsigned = 0;
     const struct {
@@ -93,7 +93,7 @@ TEST_F(Start, FetchesADamagedProgramAgain) {
     EXPECT_EQ(Read(m_folder / "Qm.tmp"), program);
 }
 
-TEST_F(Start, WaitsForContentThatKeepsComingDamaged) {
+TEST_F(Start, WaitsWhileContentKeepsArrivingDamaged) {
     Install();
     constexpr uint32_t kFile = 20000;  // only fetched with -image
     std::ofstream(m_folder / "content" / std::to_string(kFile)) << "content";
@@ -157,7 +157,7 @@ TEST_F(Start, EndsAtOnceWhenItIsToldTo) {
 }
 
 // If standard output were closed, the archive would get its descriptor, and libraries would write into the archive.
-TEST_F(Start, HasStandardHandlesWhoeverStartsIt) {
+TEST_F(Start, HasStandardStreamsHoweverItIsStarted) {
     Install();
     const std::string program = m_folder / "Qm.exe";
     const pid_t process = fork();
@@ -175,7 +175,7 @@ TEST_F(Start, HasStandardHandlesWhoeverStartsIt) {
 }
 
 // The game sends its mail to a fixed port, which another program may be using.
-TEST_F(Start, OffersToMailItsCrash) {
+TEST_F(Start, OffersToMailACrashReport) {
     const sockaddr_in address = {AF_INET, htons(6112), {inet_addr("127.0.0.9")}, {}};
     const int listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0), isOn = 1;
     setsockopt(listener, SOL_SOCKET, SO_REUSEADDR, &isOn, sizeof isOn);

@@ -30,7 +30,7 @@ TEST(CharData, ExperienceGivesTheLevelAndTheEndsOfTheBar) {
     }
 }
 
-TEST(CharData, CostsAtTheEndsOfTheirTables) {
+TEST(CharData, CostsAreDefinedAtTheEndsOfTheirTables) {
     EXPECT_EQ(AttribRankCost(0), 0u);
     EXPECT_EQ(AttribNextRankCost(11), 20u);
     EXPECT_EQ(AttribNextRankCost(12), kAttribNoNextRank);

@@ -5,7 +5,7 @@
 
 namespace {
 
-TEST(Slots, FreedOnesHaveRoomAgain) {
+TEST(Slots, FreedSlotsAreReused) {
     struct Record {
         uint32_t slot;
     };

@@ -222,7 +222,7 @@ TEST_F(Const, DecksAreDrawnAsTheServersDrawThem) {
     EXPECT_EQ(ConstSealedDeckBuild(0, 20, kConstProfessions), Numbers{});
 }
 
-TEST_F(Const, TimesAndKeysAreWorded) {
+TEST_F(Const, TimesAndKeysHaveTexts) {
     setenv("TZ", "UTC", 1);
     tzset();
     auto clock = [](int32_t hour) {

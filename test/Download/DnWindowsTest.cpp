@@ -35,7 +35,7 @@ private:
     Screen m_screen;
 };
 
-TEST_F(DnWindows, TakeTheirAnswers) {
+TEST_F(DnWindows, ReturnThePlayersAnswer) {
     auto ask = [] { return AlertAsk("The card is not supported.", "Do you want to continue?", 2); };
     EXPECT_TRUE(Answer("Return", ask));
     EXPECT_FALSE(Answer("Tab space", ask));
@@ -73,7 +73,7 @@ TEST_F(DnWindows, DontDelayTheEndOfTheProgram) {
 }
 
 // While the server can't be reached, a message covers the progress. The player's answer to it ends the program.
-TEST_F(DnWindows, TellThatThereIsNoServer) {
+TEST_F(DnWindows, SayThatThereIsNoServer) {
     const Player player;
     const std::unique_ptr<DnSplash> splash = DnUpdateSplash();
     const FcProgress none{};
@@ -85,7 +85,7 @@ TEST_F(DnWindows, TellThatThereIsNoServer) {
 }
 
 // While files keep arriving damaged, the program waits for good ones, and the window says why.
-TEST_F(DnWindows, TellThatFilesAreDamaged) {
+TEST_F(DnWindows, SayThatFilesAreDamaged) {
     const Player player;
     const std::unique_ptr<DnSplash> splash = DnUpdateSplash();
     auto shows = [&](std::string_view text) {
@@ -101,7 +101,7 @@ TEST_F(DnWindows, TellThatFilesAreDamaged) {
 }
 
 // The first files may arrive while the window opens. They don't count for the speed.
-TEST_F(DnWindows, MeasureWhatComesAfterTheyHaveOpened) {
+TEST_F(DnWindows, MeasureOnlyWhatArrivesAfterTheyOpen) {
     constexpr uint32_t kFirst = 5001, kFiles = 2;
     Player player;
     const std::filesystem::path content = player.folder / "content";

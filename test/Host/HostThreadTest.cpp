@@ -7,7 +7,7 @@
 
 namespace {
 
-TEST(HostEvent, FreesEveryoneOnceItIsSet) {
+TEST(HostEvent, WakesAllWaitingThreads) {
     HostEvent* event = HostEventCreate();
     std::vector<std::thread> waiters;
     for (int i = 0; i < 3; ++i) waiters.emplace_back([&] { EXPECT_TRUE(HostEventWait(event, kHostNoLimit)); });

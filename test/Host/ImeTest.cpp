@@ -122,7 +122,7 @@ TEST(InputMethod, ThatHangsCostsNoLetterAndHardlyAnyTime) {
     }
 }
 
-TEST(InputMethod, ThatIsLateOnceHearsTheLaterKeys) {
+TEST(InputMethod, ThatAnswersLateStillGetsLaterKeys) {
     Screen screen;
     for (bool isNamedInTime : {true, false}) {
         const int inTime = isNamedInTime ? kKnown : kKnown - 1;

@@ -25,7 +25,7 @@ protected:
     std::string m_folder;
 };
 
-TEST_F(Process, StartsProgramsWithTheirArgumentsAsTheyAre) {
+TEST_F(Process, StartsProgramsWithUnchangedArguments) {
     const std::string pipe = m_folder + "/pipe";
     mkfifo(pipe.c_str(), 0600);
     const std::string argument = "a \"b\" $HOME;\n" + std::string(2000, 'x');
@@ -67,7 +67,7 @@ TEST_F(Process, KeepsALockForItselfAlone) {
     EXPECT_EQ(HostLockTake("test", 0, lock), kHostBadPath);
 }
 
-TEST_F(Process, SeesThatAnotherIsEndingBeforeItHasGone) {
+TEST_F(Process, RecognisesADeadProcessThatIsStillListed) {
     const pid_t other = fork();
     if (other == 0)
         for (;;) pause();

@@ -9,7 +9,7 @@
 
 namespace {
 
-TEST(FullScreen, HasTheWantedRateOnlyWhileItIsThere) {
+TEST(FullScreen, SetsTheRefreshRateOnlyWhileItIsOpen) {
     Screen screen("1280x720x24");
     Display* display = XOpenDisplay(nullptr);
     ASSERT_TRUE(display);

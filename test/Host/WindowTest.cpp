@@ -70,7 +70,7 @@ TEST(Window, ReportsWhatTheUserDoes) {
     EXPECT_FALSE(HostKeyIsDown(0x1E));
 }
 
-TEST(Mouse, DoublesOnlyClicksInOnePlaceAndTurnsOnlyUpAndDown) {
+TEST(Mouse, DoubleClicksOnlyInOnePlaceAndScrollsOnlyVertically) {
     Screen screen;
     HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);
     Await(Kind::kExposed);
@@ -100,7 +100,7 @@ TEST(Window, ReportsItsPlaceOnlyWhenTheUserChangesIt) {
 
 // When a desktop adds a frame, it puts the frame's corner where the window's content was. Later, it puts the corner
 // where the program wants it.
-TEST(Window, StaysInPlaceInItsFirstFrameButGoesWhereItIsTiled) {
+TEST(Window, StaysInPlaceWhenItGetsAFrameButMovesWhenItIsTiled) {
     Screen screen;
     HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, kHostWindowResizable);
     ASSERT_TRUE(window);
@@ -118,7 +118,7 @@ TEST(Window, StaysInPlaceInItsFirstFrameButGoesWhereItIsTiled) {
 }
 
 // SDL assumes that the screen still has its first size.
-TEST(Window, IsAsLargeAsItsScreenWhenTheDesktopFillsThat) {
+TEST(Window, FillsItsScreenEvenAfterTheScreensSizeHasChanged) {
     Screen screen("1280x720x24");
     HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, kHostWindowResizable);
     ASSERT_TRUE(window);
@@ -151,7 +151,7 @@ HostInput AwaitWay() {
     return way;
 }
 
-TEST(Window, ReportsTheMotionAloneWhileTheMouseIsLocked) {
+TEST(Window, ReportsOnlyTheMotionWhileTheMouseIsLocked) {
     Screen screen;
     HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, 0);
     ASSERT_TRUE(window);
@@ -209,7 +209,7 @@ TEST(Window, ReportsTheMotionFromTheScreensEdgeAndWhileTheDesktopMovesIt) {
     }
 }
 
-TEST(Mouse, ClicksAgainWhenItWasReleasedElsewhere) {
+TEST(Mouse, ClicksAgainAfterItsButtonWasReleasedElsewhere) {
     Screen screen;
     HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);
     Await(Kind::kExposed);
@@ -251,7 +251,7 @@ TEST(Window, CountsThePixelsOfItsPicture) {
 }
 
 // After the key that opens a text box, players may go on typing before the program has opened it.
-TEST(Keyboard, TypesTheSameBeforeTextIsWanted) {
+TEST(Keyboard, TypesTheSameBeforeATextBoxOpens) {
     Screen screen;
     HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);
     Await(Kind::kFocusGained);
@@ -265,7 +265,7 @@ TEST(Keyboard, TypesTheSameBeforeTextIsWanted) {
     HostWindowClose(window);
 }
 
-TEST(Keyboard, FollowsTheDesktopWhereItExchangesKeys) {
+TEST(Keyboard, FollowsTheDesktopIfItSwapsKeys) {
     constexpr int32_t kEscape = 0x01, kBackspace = 0x0E, kCtrl = 0x1D, kAlt = 0x38, kCapsLock = 0x3A, kSuper = 0x15B;
     constexpr const char *kOnCapsLock = "66", *kOnAlt = "64", *kOnSuper = "133";
     Screen screen;
@@ -291,7 +291,7 @@ TEST(Keyboard, FollowsTheDesktopWhereItExchangesKeys) {
 }
 
 // Keys are also read before there is a window, and while the thread of the windows hangs.
-TEST(Keyboard, TellsWhatIsHeldWithoutAWindow) {
+TEST(Keyboard, KnowsWhichKeysAreHeldWithoutAWindow) {
     constexpr uint16_t kShift = 0x2A, kRight = 0x14D;
     Screen screen;
     for (const char* held : {"keydown shift keydown Right", "keyup shift keyup Right"}) {
@@ -300,7 +300,7 @@ TEST(Keyboard, TellsWhatIsHeldWithoutAWindow) {
     }
 }
 
-TEST(Window, GoesFromOneThreadToTheNext) {
+TEST(Window, CanBeOpenedByOneThreadAfterAnother) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     for (int i = 0; i < 2; ++i) {
         std::thread([] {
@@ -349,7 +349,7 @@ TEST(Window, NeedsAScreenUnlessItIsToldOtherwise) {
     HostWindowClose(window);
 }
 
-TEST(Window, EndsTheProgramAtOnceWhenItsScreenGoes) {
+TEST(Window, EndsTheProgramAtOnceWhenItsScreenDisappears) {
     auto loseTheScreen = [] {
         std::atexit([] { _exit(2); });
         std::optional<Screen> screen(std::in_place);
@@ -360,7 +360,7 @@ TEST(Window, EndsTheProgramAtOnceWhenItsScreenGoes) {
     EXPECT_EXIT(loseTheScreen(), ::testing::ExitedWithCode(1), "");
 }
 
-TEST(Window, ClosesUnderAnOpenGlContextThatLivesOn) {
+TEST(Window, CanCloseBeforeItsOpenGlContext) {
     setenv("SDL_VIDEODRIVER", "offscreen", 1);
     ASSERT_TRUE(HostGlStart());
     for (int i = 0; i < 2; ++i) {

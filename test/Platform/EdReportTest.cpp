@@ -65,7 +65,7 @@ int* volatile s_nowhere = reinterpret_cast<int*>(16);
     return *before < 0 ? 0 : UseUpTheStack(more) + more[0];
 }
 
-TEST_F(CrashReport, TellsWhatHappened) {
+TEST_F(CrashReport, SaysWhatHappened) {
     struct {
         const char* expected;
         void (*crash)();
@@ -166,7 +166,7 @@ TEST_F(CrashReport, LeavesADumpThatADebuggerReads) {
     for (const char* name : {"FailHere", "WaitForMutex"}) EXPECT_NE(traces.find(name), traces.npos) << traces;
 }
 
-TEST_F(CrashReport, PassesOverOtherBreakpoints) {
+TEST_F(CrashReport, IgnoresOtherBreakpoints) {
     auto run = [&] {
         Start();
         asm volatile("int3; nop");
@@ -185,7 +185,7 @@ TEST_F(CrashReport, NeedsNoHeap) {
     EXPECT_NE(log.find("Assertion: Out of memory\r\nHungry.cpp(5)"), log.npos) << log.substr(0, 300);
 }
 
-TEST_F(CrashReport, CarriesWhatTheProgramLogged) {
+TEST_F(CrashReport, ContainsWhatTheProgramLogged) {
     std::string log = After([] {
         LogCursorOpen(0);
         for (const char* text : {"a", "a", "b", "a", "c", "d", "e", "a"}) LogPrintf(kLogNotice, "message %s", text);
@@ -263,7 +263,7 @@ TEST_F(CrashReport, ShowsEveryNamedThreadAndLetsItGoOn) {
     EXPECT_NE(log.find("*--> SecondThread 0x"), log.npos);
 }
 
-TEST(CrashReportFolder, StaysOnceItWasAskedFor) {
+TEST(CrashReportFolder, CantChangeAfterItsFirstUse) {
     char16_t program[kPathSize];
     char16_t folder[kPathSize];
     PathGetModuleDir(program, kPathSize);

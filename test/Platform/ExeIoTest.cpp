@@ -83,7 +83,7 @@ TEST_F(ExeIoFiles, DoesWhatIsQueuedInItsOrder) {
                                          {ExeIoKind::kBarrier, 4, 0}}));
 }
 
-TEST_F(ExeIoFiles, OpensWhatItMay) {
+TEST_F(ExeIoFiles, OpensOnlyWhatItMay) {
     std::filesystem::create_directory(Path("folder"));
     ExeIoFile* held = Create("held");
     std::string program = std::filesystem::read_symlink("/proc/self/exe");  // a running program can't be written to

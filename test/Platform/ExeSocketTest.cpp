@@ -74,7 +74,7 @@ private:
     std::string m_story;
 };
 
-TEST(ExeSocket, HearsTheServersLastWordBeforeTheEnd) {
+TEST(ExeSocket, GetsTheServersLastBytesBeforeTheEnd) {
     LoopbackServer server;
     Owner owner(server.Address(), {.greeting = "hello", .messageSize = 4});
     {
@@ -124,7 +124,7 @@ TEST(ExeSocket, AConnectionThatCannotBeMadeFailsOnce) {
     }
 }
 
-TEST(ExeSocket, AKickEndsThePatientWaitForAServer) {
+TEST(ExeSocket, AKickEndsTheWaitForABusyServer) {
     LoopbackServer server(0);  // the server accepts only the first connection
     Owner first(server.Address());
     first.Await("connected ");

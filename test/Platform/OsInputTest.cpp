@@ -60,7 +60,7 @@ TEST(OsInput, NamesKeysByTheirPlaceOnAUsKeyboard) {
     EXPECT_EQ(keys.size(), 0x2Cu + 10 + 26 + 16 + 4 + 1);  // each key has its scan code
 }
 
-TEST(OsInput, LeavesToTheWindowWhatIsMeantForIt) {
+TEST(OsInput, IgnoresKeysThatAreMeantForTheWindow) {
     constexpr int32_t kEnter = 0x1C;
     constexpr int32_t kF4 = 0x3E;
     for (int32_t scanCode : {kEnter, kF4}) {
@@ -76,7 +76,7 @@ TEST(OsInput, LeavesToTheWindowWhatIsMeantForIt) {
     EXPECT_TRUE(Translate(Character(u' ')));
 }
 
-TEST(OsInput, TellsTypedTextFromComposedText) {
+TEST(OsInput, DistinguishesTypedFromComposedText) {
     Translate(Key(HostInputKind::kKeyDown, 0x10));
     EXPECT_EQ(Translate(Character(u'q'))->kind, OsInputKind::kCharacter);
     EXPECT_EQ(Translate(Character(u'q'))->kind, OsInputKind::kCharacter);
@@ -104,7 +104,7 @@ TEST(OsInput, ForgetsButtonsThatAreHeldInAWindowThatCloses) {
     EXPECT_FALSE(Translate({.kind = HostInputKind::kCaptureLost}));
 }
 
-TEST(OsInput, ReachesTheGameWhenItsWindowLeavesIt) {
+TEST(OsInput, ReachesTheGameUnlessTheWindowUsesIt) {
     auto* game = reinterpret_cast<HostWindow*>(1);
     auto* dialog = reinterpret_cast<HostWindow*>(2);
     auto* closed = reinterpret_cast<HostWindow*>(3);
@@ -172,7 +172,7 @@ TEST_F(ImeInput, ComposesInsideTheEditBoxsText) {
     EXPECT_FALSE(Compose(u""));  // nothing is left to clear
 }
 
-TEST_F(ImeInput, PassesOverTextThatIsSettledAlready) {
+TEST_F(ImeInput, IgnoresTextThatIsSettledAlready) {
     Start("ko_KR.UTF-8");
     Compose(u"\uAE40");
     EXPECT_TRUE(ImeGetComposition()->isSingleCharacter);

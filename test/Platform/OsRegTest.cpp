@@ -59,7 +59,7 @@ TEST_F(Registry, DeletesKeysFromBelow) {
     EXPECT_TRUE(OsRegHasKey(neighbour));
 }
 
-TEST_F(Registry, AsksForEverybodysSettingsFirst) {
+TEST_F(Registry, PrefersTheSettingsForAllUsers) {
     std::filesystem::create_directories(m_folder + "/system/quellmark");
     std::ofstream(m_folder + "/system/quellmark/registry") << "[Software/Shared]\nMusicPath=\"/everybody\"\n";
     for (const char16_t* path : {u"Software/Shared", u"Software/Own"})

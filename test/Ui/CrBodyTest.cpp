@@ -10,7 +10,7 @@ protected:
     BodyPage() : Sheet({"forms", "figures/13290-people.composites", "items/armour", "items/icon.txt"}) { CpsStartup(); }
 };
 
-TEST_F(BodyPage, ShowsWhatIsWornInTheDyeThatTheServerAnswersWith) {
+TEST_F(BodyPage, ShowsTheClothesInTheDyeFromTheServersAnswer) {
     enum Dye : uint32_t { kBlue = 2, kRed = 5 };
     constexpr uint32_t kCoat = 90;
     constexpr int32_t kTorso = 1, kIcon = 1;

@@ -19,7 +19,7 @@ GcCharacterInfo Character(uint32_t appearance, uint32_t bits) {
     return info;
 }
 
-TEST_F(UiChInfo, TellsWhatIsKnown) {
+TEST_F(UiChInfo, ShowsWhatIsKnown) {
     constexpr uint32_t kWoman = 1, kHunter = 2 << 20, kNobody = 12 << 20, kLevel20 = 20 << 4, kArena = 1 << 9;
     GcCharacterInfo broken = Character(kWoman, 1);
     broken.summary[0] = 7;

@@ -55,7 +55,7 @@ TEST_F(UiChOrder, LeavesTheOthersTheirCards) {
     EXPECT_EQ(Deal("ZDC", UiChSort::kByName), "CDZ-");
 }
 
-TEST(UiChSummary, KeepsTheLastTownAndTellsOfChangesOnly) {
+TEST(UiChSummary, KeepsTheLastTownAndReportsOnlyChanges) {
     UiChSummary summary = {{.map = 55}};
     EXPECT_FALSE(UiChSummaryUpdate(summary, {.map = 55}, true));
     EXPECT_FALSE(UiChSummaryUpdate(summary, {.map = 2}, false));
@@ -66,7 +66,7 @@ TEST(UiChSummary, KeepsTheLastTownAndTellsOfChangesOnly) {
     EXPECT_FALSE(summary.isIncomplete);
 }
 
-TEST(UiChSummary, LeavesThePlaceToTheServersUnlessItKnowsOne) {
+TEST(UiChSummary, LetsTheServerChooseThePlaceUnlessItIsKnown) {
     EXPECT_EQ(UiTravelForCharacter({}), UiTravelRequest{});
     EXPECT_EQ(UiTravelForCharacter(MsSummary{.map = 0xFFFF}), UiTravelRequest{});
     MsSummary inHall = {.map = 55};

@@ -6,7 +6,7 @@ namespace {
 
 using UiErrors = FrameTestOn<RecorderTest>;
 
-TEST_F(UiErrors, TellWhatHasFailedAndWhy) {
+TEST_F(UiErrors, SayWhatHasFailedAndWhy) {
     SocketAddress server, lastGame;
     ASSERT_TRUE(ExeAddrParse(server, u"10.0.0.7", 6112));
     ASSERT_TRUE(ExeAddrParse(lastGame, u"10.0.0.8", 6112));

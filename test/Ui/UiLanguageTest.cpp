@@ -62,7 +62,7 @@ TEST_F(UiLanguage, CanBeChosenWhereItIsSpoken) {
     }
 }
 
-TEST_F(UiLanguage, IsSpokenAsItIsWrittenFromTheStart) {
+TEST_F(UiLanguage, IsTheSameForTextAndSpeechFromTheStart) {
     s_state = UiState::kLogin;
     InInstallSetTerritory(5);
     PrefSetValue(kPrefLanguage, 0);  // English isn't offered there
@@ -72,7 +72,7 @@ TEST_F(UiLanguage, IsSpokenAsItIsWrittenFromTheStart) {
     EXPECT_EQ(UiLanguageGet(kAudio), 7u);
 }
 
-TEST_F(UiLanguage, CanBeSeenBeforeItIsChosen) {
+TEST_F(UiLanguage, CanBePreviewed) {
     s_state = UiState::kLogin;
     InInstallSetTerritory(0);
     UiLanguageSet(0, kText);

@@ -261,7 +261,7 @@ TEST_F(UiLogin, ChangesTheAddressOfAnAccount) {
     EXPECT_TRUE(Sees(kValidation));
 }
 
-TEST_F(UiLogin, TellsWhyItDoesntWork) {
+TEST_F(UiLogin, SaysWhyItHasFailed) {
     for (const auto& [account, password] :
          {std::pair{u"ana", u"abc"}, {u"ana@example.com", u"abd"}, {u"closed@example.com", u"abc"}}) {
         LogIn(account, password);
@@ -388,7 +388,7 @@ TEST_F(UiLogin, LetsANewCharacterWithADeletedOnesNamePlay) {
 }
 
 // Some errors ask for another try.
-TEST_F(UiLogin, TakesAnotherTryAfterEveryQuestion) {
+TEST_F(UiLogin, CanBeRetriedAfterEveryQuestion) {
     for (uint32_t code : {14u, 104u}) {
         LogIn(u"ana@example.com");
         GcPost(GcPosted::kLogin, GcLoginResult{.result = code});

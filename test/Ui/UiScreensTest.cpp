@@ -107,7 +107,7 @@ TEST_F(UiScreens, OnlyACardThatThePlayerChoseGlows) {
     FrameDestroy(cards);
 }
 
-TEST_F(UiScreens, TheColoursOfTheHeadStandOutUntilThePlayerPointsAtOthers) {
+TEST_F(UiScreens, TheHeadsColoursAreHighlightedUntilThePlayerPointsAtOthers) {
     CrContext context(false, 0);
     const HFrame colors = FrameCreate(0, kFrTopLevel, 5, CrItemColorProc, UserWord(&context));
     FrameSetRect(colors, {700, 50}, {260, 640});

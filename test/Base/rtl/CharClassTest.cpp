@@ -6,7 +6,7 @@
 
 namespace {
 
-TEST(CharClass, TellsLettersOfAllScripts) {
+TEST(CharClass, RecognisesLettersOfAllScripts) {
     using namespace std::literals;
     for (char16_t c : u"AZaz\u00C0\u00D7\u017F\u0391\u4E00\u9FA5\uAC00\uFF3A"sv) EXPECT_TRUE(CharIsLetter(c)) << int(c);
     for (char16_t c : u"@[`{09\u00BF\u0180\u0390\u9FA6\uFF20\uFF3B\uFFFF"sv) EXPECT_FALSE(CharIsLetter(c)) << int(c);

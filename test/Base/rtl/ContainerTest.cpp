@@ -13,7 +13,7 @@ namespace {
 
 using ::testing::ExitedWithCode;
 
-TEST(Array, GrowsByTheSharedRule) {
+TEST(Array, GrowsInTheKnownSteps) {
     Array<int> array;
     std::vector<uint32_t> capacities;
     for (int i = 0; i < 257; ++i) {
@@ -34,7 +34,7 @@ TEST(Array, GrowsByTheSharedRule) {
     }
 }
 
-TEST(Array, MovesElementsWholeThroughEveryChange) {
+TEST(Array, KeepsElementsIntactThroughEveryChange) {
     Array<std::string> array = {"a", "b", "c"};
     for (int i = 0; i < 20; ++i) array.Add(array[1]);  // the argument lies in the array, which Add may reallocate
     array.Insert(1, "long enough to live on the heap");
@@ -114,7 +114,7 @@ TEST(Hash, FindsElementsWhileItGrows) {
     EXPECT_EQ(Ids(hash), (std::vector<int>{0, 1, 2, 3, 4, 5, 6, 8}));
 }
 
-TEST(Hash, FindsTextsWithoutTheCaseOfLetters) {
+TEST(Hash, FindsTextsWhateverTheirCase) {
     struct Entry {
         const char16_t* name;
         HashNode<Entry> node;
@@ -138,7 +138,7 @@ TEST(PriQ, OrderAmongEqualsFollowsTheSiftRules) {
     EXPECT_EQ(order, (std::vector<int>{1, 3, 7, 5, 6, 2, 0, 4}));
 }
 
-TEST(PriQ, AnyElementCanLeaveEarly) {
+TEST(PriQ, AnyElementCanBeRemovedEarly) {
     PriQ<Element, &Element::queued, TimeBefore> queue;
     std::deque<Element> elements(100);
     for (uint32_t i = 0; i < 100; ++i) {

@@ -13,7 +13,7 @@ std::vector<int> PopAll(Fifo<int>& fifo) {
     return values;
 }
 
-TEST(Fifo, GrowsBySharedRule) {
+TEST(Fifo, GrowsInTheKnownSteps) {
     Fifo<int> fifo;
     std::vector<uint32_t> capacities;
     for (int i = 0; i < 65; ++i) {

@@ -25,7 +25,7 @@ TEST(Mem, ComparesUnsignedBytes) {
     EXPECT_EQ(MemCompare(nullptr, nullptr, 0), 0);
 }
 
-TEST(Mem, ReportsWhoFoundTheHeapEmpty) {
+TEST(Mem, ReportsWhichLineRanOutOfMemory) {
     EXPECT_EXIT(MemOutOfMemory("Caller.cpp", 42), ::testing::ExitedWithCode(1), "Out of memory\nCaller.cpp\\(42\\)");
     EXPECT_EXIT(MemAlloc(0x7FFFFFFF, 0, "Caller.cpp", 42), ::testing::ExitedWithCode(1), "Caller.cpp\\(42\\)");
 }

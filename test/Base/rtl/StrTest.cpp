@@ -62,7 +62,7 @@ TEST(Str, CutsWhatDoesNotFit) {
     EXPECT_EQ(std::u16string(wide), u"0123");
 }
 
-TEST(Str, ReadsNumbersAsTheCLibrary) {
+TEST(Str, ReadsNumbersLikeTheCLibrary) {
     struct {
         const char16_t* text;
         int32_t asInt;
@@ -155,7 +155,7 @@ TEST(Str, WritesUtf8AsPeersExpectIt) {
     }
 }
 
-TEST(Str, ConvertsBetweenTheWidths) {
+TEST(Str, ConvertsBetweenNarrowAndWideText) {
     char16_t wide[16];
     // whatever isn't UTF-8 counts as Windows-1252
     OsStrAnsiToWide(wide, "\xE2\x82\xAC \xF0\x9F\x98\x80 \x93\xE9\xC0\x80", 16);

@@ -13,7 +13,7 @@ std::vector<int> Values(const TagList<int>& list) {
     return values;
 }
 
-TEST(TagList, LinksAfterANodeOrLast) {
+TEST(TagList, InsertsAfterANodeOrAtTheEnd) {
     int numbers[] = {0, 1, 2, 3};
     TagList<int> list;
     auto* first = list.Insert(&numbers[0]);

@@ -10,7 +10,7 @@ TEST(Time, FirstReadingIsJustBeforeAWrap) {
         EXPECT_EQ(system + TimeChooseOffset(system), expected);
 }
 
-TEST(Time, ContextsClockStandsInForTheRealOnes) {
+TEST(Time, AContextsClockReplacesTheRealOnes) {
     constexpr uint64_t kStart2001 = 126'227'808'000'000'000;
     PropContext* context = PropContextCreate(0);
     PropContextSetCurrent(context);

@@ -32,7 +32,7 @@ TEST_F(Account, FeaturesLastForOneMap) {
     EXPECT_EQ(AcctCliFeatureGetAmount(3), 0u);
 }
 
-TEST_F(Account, HeroesAndSkillsAreUnlockedLoudlyOrQuietly) {
+TEST_F(Account, QuietUnlocksSendNoNotice) {
     auto hero = [](uint32_t id, bool isQuiet) { return Bytes().U16(24).U8(id).U8(0).U32(1).U32(2).U8(isQuiet); };
     auto skill = [](uint32_t id, bool isQuiet) { return Bytes().U16(29).U16(id).U8(isQuiet); };
     EXPECT_EQ(Tell({Bytes().U16(25).U16(1).U32(0b110), hero(5, false), hero(37, true), hero(38, false),
@@ -123,7 +123,7 @@ TEST_F(Friends, AListThatWasFullOnceTakesNewEntriesAgain) {
     EXPECT_EQ(Result(1, u"Dora"), Codes{0x85});
 }
 
-TEST_F(Friends, PlayersWhoWereMetAreListedWithoutAServer) {
+TEST_F(Friends, PlayersMetInTheGameAreListedWithoutAServer) {
     const Friend* bo = FriendApiAdd(u"Bo", u"Bo", FriendType::kMetInParty);
     EXPECT_EQ(FriendApiAdd(u"Bo Two", u"Bo", FriendType::kTradePartner), bo);
     EXPECT_EQ(FriendApiAdd(u"", u"", FriendType::kMetInParty), nullptr);

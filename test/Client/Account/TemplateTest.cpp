@@ -31,7 +31,7 @@ protected:
     }
 };
 
-TEST_F(TemplateCodes, HaveTheirLetters) {
+TEST_F(TemplateCodes, MatchKnownExamples) {
     EXPECT_EQ(AcctCliSkillsToText(kBuild), Wide(kCode));
     EXPECT_EQ(AcctCliSkillsToText({1}), Wide(kEmptyCode));
     EXPECT_EQ(AcctCliEquipmentToText(kGear), u"PkpADEKQh3UpBA");
@@ -118,7 +118,7 @@ protected:
     SkillTemplate build;
 };
 
-TEST_F(TemplateStore, AScanFindsEachInItsFolder) {
+TEST_F(TemplateStore, AScanFindsEachTemplateInItsFolder) {
     for (const char* name : {"A.TXT", "PvE/b.txt", "OldPvE/c.txt", "X/PvE/d.txt", "e.doc"}) Put(name);
     EXPECT_EQ(AcctCliTemplateSaveSkills(u"a", {1}), kNone);
     EXPECT_EQ(Read("A.TXT"), kEmptyCode);
@@ -174,7 +174,7 @@ TEST_F(TemplateStore, RenamingLosesNothing) {
     EXPECT_FALSE(Has("a.txt"));
 }
 
-TEST_F(TemplateStore, WhatFailsOnTheDiskChangesNothing) {
+TEST_F(TemplateStore, ADiskErrorChangesNothing) {
     AcctCliTemplateSaveSkills(u"a", kBuild);
     {
         FullDisk disk;

@@ -36,14 +36,14 @@ TEST_F(Characters, OnlyTheCharactersAchievementsOutliveAMap) {
     EXPECT_EQ(ChCliMapBitsGet(55), 0u);
 }
 
-TEST_F(Characters, OnlyDescribedOnesAppear) {
+TEST_F(Characters, OnlyDescribedCharactersAppear) {
     for (uint32_t owner : {kOwnerNpc + 5, kOwnerPlayer + 5, 0x40000001u, kOwnerPlayer + kOwnPlayer}) {
         Tell(Spawn{9, {}, owner, AgKind::kCharacter, kFoes}.ToMessage());
         EXPECT_FALSE(AgAgentExists(9)) << owner;
     }
 }
 
-TEST_F(Characters, SidesGoByTagsAndFlags) {
+TEST_F(Characters, SidesFollowFromTagsAndFlags) {
     const std::tuple<uint32_t, uint32_t, ChCliAllegiance> kCases[] = {
         {kFoes, kCharHero, kAllegianceHostile},  {0x616E696D, 0, kAllegianceAnimal},
         {0x6E6F6E63, 0, kAllegianceBystander},   {kOwnSide, 0x210, kAllegianceAlly},
@@ -56,7 +56,7 @@ TEST_F(Characters, SidesGoByTagsAndFlags) {
     }
 }
 
-TEST_F(Characters, NamesAndLevelsOfAgentsComeBeforeThoseOfTheirCharacters) {
+TEST_F(Characters, AnAgentsOwnNameAndLevelTakePrecedence) {
     Say(160, {36, 500, 20});
     AddNpc(500, {}, kFoes);
     EXPECT_EQ(ChCliAgentGetLevel(500), 20u);
@@ -83,7 +83,7 @@ TEST_F(Characters, APlayerWhoLeavesKeepsOnlyTheName) {
     EXPECT_EQ(ChCliPlayerGetGroupBlock(kOwnPlayer).members, Numbers{kOwnPlayer});
 }
 
-TEST_F(Characters, LinesGetTheirPlayersNamesAndABrokenOneLeavesNothingBehind) {
+TEST_F(Characters, ChatLinesNameThePlayerAndABrokenOneIsForgotten) {
     std::vector<std::u16string> lines;
     listener.Listen(kChatLine, [&](const ChatLine& line) { lines.push_back(line.text); });
     AddPlayer(5, 6, {}, kOwnSide);
@@ -123,7 +123,7 @@ TEST_F(Characters, ValuesLeftForTheNextEventAreUsedOnce) {
     EXPECT_EQ(views.Take(), "");
 }
 
-TEST_F(Characters, PoolsRegenerateAndDie) {
+TEST_F(Characters, PoolsRegenerateUntilDeath) {
     Say(160, {41, kOwn, 480});
     Say(160, {42, kOwn, 100});
     Say(158, {kOwn, 0.5f, 0.1f});
@@ -139,7 +139,7 @@ TEST_F(Characters, PoolsRegenerateAndDie) {
     EXPECT_EQ(ChCliAgentGetPools(kOwn).energyLimit, 0);
 }
 
-TEST_F(Characters, EquipmentNeedNotBeKnownWhenItComesOrGoes) {
+TEST_F(Characters, EquipmentCanChangeWhileItsItemIsUnknown) {
     ConstLoadTable(ConstFile::kCostumeHeads, "row\tcomposites\tvalue\n1\t100 0 0 0 0 0 0 0 0 0\t5\n");
     Heard dropped(kChCliBundleDropped);
     Say(352, {7, 100, 45});
@@ -191,7 +191,7 @@ TEST_F(Characters, VendorsUseUpTheLists) {
     EXPECT_EQ(opened, (std::vector<Numbers>{{1, 9, 1, 7, 1, 2, 3}, {10, 9, 0, 0, 5, 1}}));
 }
 
-TEST_F(Characters, ASpecialRewardAmongOthersIsDroppedWithThem) {
+TEST_F(Characters, ASpecialRewardMustComeAlone) {
     Numbers counts;
     listener.Listen(kChCliMissionCompleted,
                     [&](const ChCliCompletion& completion) { counts.push_back(uint32_t(completion.rewards.size())); });
@@ -203,7 +203,7 @@ TEST_F(Characters, ASpecialRewardAmongOthersIsDroppedWithThem) {
     EXPECT_EQ(counts, Numbers{2});
 }
 
-TEST_F(Characters, NumbersPastTheirTablesDropTheMessage) {
+TEST_F(Characters, AMessageWithANumberPastItsTableIsDropped) {
     static uint32_t s_problems;
     constexpr LogCallback kCount = [](int level, const char16_t*) { s_problems += level == kLogProblem; };
     Numbers skills(107);

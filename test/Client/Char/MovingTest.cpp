@@ -22,7 +22,7 @@ protected:
     std::vector<AgLocation> way;
 };
 
-TEST_F(Moving, AClickWalksRoundCornersAheadOfTheServerAndIsNeverPulledBack) {
+TEST_F(Moving, TheClientWalksAheadRoundCornersAndIsNeverPulledBack) {
     way = {{0.5f, 0}, {300, 0}, {300, 300}};
     ChCliMoveToPoint({300, 300});
     EXPECT_EQ(Sent(), Hex(Bytes().U16(66).Float(300).Float(300).U32(0)));
@@ -51,7 +51,7 @@ TEST_F(Moving, InACornerTheCharacterStandsAlthoughTheServerStillMovesIt) {
     EXPECT_EQ(AgGetAgentPlace(kOwn), (Vec2{300, 0}));
 }
 
-TEST_F(Moving, WhereAClickFindsNoWayItFollowsTheServerToTheWall) {
+TEST_F(Moving, WithoutAWayToAClickTheClientFollowsTheServerToTheWall) {
     ChCliMoveToPoint({900, 0});
     Live(100);
     Say(42, {kOwn, 240.f, 0.f});
@@ -62,7 +62,7 @@ TEST_F(Moving, WhereAClickFindsNoWayItFollowsTheServerToTheWall) {
     EXPECT_EQ(AgGetAgentPlace(kOwn), (Vec2{240, 0}));
 }
 
-TEST_F(Moving, KeysGoMoreSlowlyBackwardsSidewaysAndAlongWalls) {
+TEST_F(Moving, KeysMoveTheCharacterMoreSlowlyBackwardsSidewaysAndAlongWalls) {
     const struct {
         int32_t forward, lateral;
         uint32_t code;
@@ -134,7 +134,7 @@ TEST_F(Moving, BeingKnockedDownEndsATurnByKey) {
     EXPECT_EQ(Sent(), "");
 }
 
-TEST_F(Moving, RequestsNameTheirGoodsAndPointsAsTheServerReadsThem) {
+TEST_F(Moving, RequestsHaveTheBytesThatTheServerReads) {
     Say(352, {7, 100, 11});
     Say(354, {7, 0, 5});
     const uint32_t items[] = {7}, all[] = {5}, some[] = {2}, wanted[] = {8, 9};

@@ -32,7 +32,7 @@ TEST_F(Progress, QuestsKeepTheirFlagsAndAskForMissingMarkers) {
     EXPECT_FALSE(ChCliGetCurrentQuest());
 }
 
-TEST_F(Progress, NotesEndWhateverTheirNumbers) {
+TEST_F(Progress, NotesCanBeListedWhateverTheirIds) {
     for (uint32_t id : {~0u, 7u, 0u}) Say(188, {id, 0, u"\x0200"});
     std::vector<uint32_t> ids;
     for (uint32_t cursor = 0; ids.size() < 3;)
@@ -43,7 +43,7 @@ TEST_F(Progress, NotesEndWhateverTheirNumbers) {
     EXPECT_EQ(ids, (std::vector<uint32_t>{0, 7}));
 }
 
-TEST_F(Progress, BalancesChangeTogetherOnceTheWorldHasShownWhy) {
+TEST_F(Progress, BalancesChangeTogetherOnceTheViewsHaveShownWhy) {
     NotingViews views;
     Heard changed(kChCliBalanceChanged);
     Heard lines(kChatLine);

@@ -59,7 +59,7 @@ TEST_F(Skills, AttributesFollowTheProfessions) {
     EXPECT_EQ(ChCliAttribGet(kOwn, 24).cost, -1);
 }
 
-TEST_F(Skills, AUseWaitsForTheServerAndRechargesAcrossTheClocksWrap) {
+TEST_F(Skills, ASkillWaitsForTheServerAndRechargesWhileTheClockWraps) {
     EXPECT_TRUE(ChCliUseSkill(0, 0, 9, false));
     EXPECT_TRUE(ChCliUseSkill(0, 1, 9, true));
     EXPECT_EQ(Sent(), Hex(Bytes().U16(74).U32(1).U32(0).U32(9).U8(0).U16(43).U32(3).U32(0).U32(9).U8(1)));
@@ -122,7 +122,7 @@ TEST_F(Skills, TheBarIsFilledInTownsAndFollowsAReplacedCopy) {
     EXPECT_EQ(lost.records, (std::vector<SkillCopy>{{8, 2}, {8, 1}, {8, 0}}));
 }
 
-TEST_F(Skills, TargetsFitByKind) {
+TEST_F(Skills, SkillsAcceptOnlyTheirKindOfTarget) {
     AddNpc(3, {500, 0}, kFoes);
     AddNpc(4, {900, 0}, kOwnSide, kCharMinion);
     AddPlayer(5, 5, {0, 500}, kOwnSide);

@@ -65,7 +65,7 @@ TEST_F(Chat, ABrokenLineIsNotShown) {
     EXPECT_EQ(chat.Take(), ChatLines{});
 }
 
-TEST_F(Chat, AWhisperStaysWhatWasTyped) {
+TEST_F(Chat, AWhispersBracketsAreNoMarkup) {
     EXPECT_EQ(Whisper(u"Ana", u"hi [x]"), (ChatLines{{14,
                                                       u"\x076D\x0107"
                                                       u"Ana\x0001\x0108hi \\[x\\]\x0001"}}));
@@ -96,7 +96,7 @@ TEST_F(Chat, TheSenderHearsWhatBecameOfAWhisper) {
     EXPECT_EQ(Post(GcPosted::kTextRecordsLeft, 30u).size(), 2u);
 }
 
-TEST_F(Chat, NamesToCompleteAreOfThoseWhoAreThere) {
+TEST_F(Chat, CompletionOffersPlayersWhoAreOnline) {
     NoticeTrail trail;
     JoinParty(3, u"Ana Lys (2)");
     for (auto [name, state] : {std::pair(u"Cy", 1), {u"Di", 0}})
@@ -139,7 +139,7 @@ TEST_F(Chat, TheLogKeepsTheLastLinesWithoutErrors) {
     EXPECT_EQ(CtChatLogNext(cursor), nullptr);
 }
 
-TEST_F(Chat, ADumpHasWhatIsNotHiddenAndReplacesNoOther) {
+TEST_F(Chat, ADumpOmitsHiddenLinesAndOverwritesNoOther) {
     TextFiles texts;
     TextFiles::Put(0, {{2, u"\n"}, {8, u"%str1%"}});
     PrefSetFlag(kPrefHideTeamChat, true);

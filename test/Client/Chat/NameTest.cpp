@@ -71,7 +71,7 @@ TEST(GmChatText, EachRegionHasItsLetters) {
     }
 }
 
-TEST(GmChatText, WhatIsAcceptedInTheWestHasAPicture) {
+TEST(GmChatText, EveryCharacterAcceptedInTheWestHasAGlyph) {
     for (uint32_t code = u' ' + 1; code < 0x10000; ++code) {
         const char16_t c = char16_t(code);
         if (GmChatTextCheck({&c, 1}, 8, 0, false).faults) continue;
@@ -81,7 +81,7 @@ TEST(GmChatText, WhatIsAcceptedInTheWestHasAPicture) {
     }
 }
 
-TEST(ChatFilter, MasksWordsAsStrictlyAsEachAsks) {
+TEST(ChatFilter, MasksEachWordByItsOwnRule) {
     using enum ChatWordMatch;
     constexpr ChatWord kWords[] = {{u"drat", {kUnbroken}},  {u"blast", {kAlways}},     {u"darn", {kWordStart}},
                                    {u"heck", {kWholeWord}}, {u"dratted", {kUnbroken}}, {u"ばか", {kUnbroken}},
@@ -106,7 +106,7 @@ TEST(ChatFilter, MasksWordsAsStrictlyAsEachAsks) {
     EXPECT_EQ(text, u"----!");
 }
 
-TEST(ChatFilter, ListsCensorEveryTimeAndSuppressTheWhole) {
+TEST(ChatFilter, ListsCensorWordsOrSuppressTheWholeLine) {
     UserFiles files;
     files.Write("ChatFilter.ini", "[ChatFilter]\n=Suppress\ndarn=censor\n-=Censor\nheck=\nfine=Allow\ngold=Suppress\n");
     CtFilterLists lists;

@@ -14,7 +14,7 @@ protected:
     void Add(AgentId agent, uint32_t type) { Tell(Spawn{agent, {}, type, AgKind::kGadget}.ToMessage()); }
 };
 
-TEST_F(Gadgets, OnlyThoseWithAModelAreShown) {
+TEST_F(Gadgets, OnlyGadgetsWithAModelAreShown) {
     NotingViews views;
     Say(264, {1, 500, 0, 100, u"\x0200"});
     Say(265, {2});

@@ -69,7 +69,7 @@ protected:
     NoticeTrail trail;
 };
 
-TEST_F(Guilds, TheShortFormKeepsTheRestOfTheSameGuildOnly) {
+TEST_F(Guilds, AShortUpdateKeepsTheOtherValuesOfTheSameGuild) {
     const GuildClient::Guild& guild = *GuCliGetGuild(0);
     EXPECT_EQ(guild.tag, u"ABCD");
     EXPECT_EQ(*GuCliGuildGetCape(0), (GuildCape{1, 2, 3, 4, 5, 600, 7}));
@@ -83,7 +83,7 @@ TEST_F(Guilds, TheShortFormKeepsTheRestOfTheSameGuildOnly) {
     EXPECT_EQ((Codes{guild.rating, guild.region, guild.isComplete}), (Codes{0, kGuildNoRegion, false}));
 }
 
-TEST_F(Guilds, OnlyFiguresOfThePlayersGuildAreNews) {
+TEST_F(Guilds, OnlyThePlayersOwnGuildReportsNewFigures) {
     Tell({Full(2, 2)});
     for (uint32_t guild : {1, 2})
         EXPECT_EQ(Tell({Bytes().U16(287).U16(guild).U32(1), Bytes().U16(291).U16(guild).U8(0).U32(2),
@@ -118,7 +118,7 @@ TEST_F(Guilds, AnAllianceFormsAndEnds) {
     EXPECT_EQ(Alliance(), Codes{1});
 }
 
-TEST_F(Guilds, TheAllianceOutlastsATravelByItsKeys) {
+TEST_F(Guilds, TheAllianceSurvivesATravel) {
     Tell({Full(2, 2), Full(3, 3), Ally(1, 3), Ally(2, 2), Ally(3, 2)});
     ServiceResetAll();
     EXPECT_EQ(GuCliGetOwnGuildIndex(), 0u);
@@ -216,7 +216,7 @@ TEST_F(Guilds, RequestsNeedTheirRank) {
 }
 
 // The guild's data outlives the connection to a game server, so players can click on it while they change maps.
-TEST_F(Guilds, ARequestBetweenTwoServersGoesNowhere) {
+TEST_F(Guilds, ARequestBetweenTwoServersIsNotSent) {
     GcSetGameConn(nullptr);
     GuCliLeaveGuild(1);
     EXPECT_EQ(world.Sent(), "");
@@ -234,7 +234,7 @@ TEST_F(Guilds, InvitationsAreAnsweredByTheirSlots) {
     EXPECT_EQ(world.Sent(), Hex(Bytes().U16(187).U32(9).Add(Key(6)).U8(1)));
 }
 
-TEST_F(Guilds, WhatBreaksARuleChangesNothing) {
+TEST_F(Guilds, InvalidMessagesChangeNothing) {
     EXPECT_EQ(Tell({Own(9, 9, 5), Ally(9, 2), Ally(1, 0), Ally(1, 4), Full(0, 2), Full(2, 2, 0, 5), Member(u"Ana", 6),
                     Member(u"Ana", 3, 4), Invitation(2, 3), Bytes().U16(287).U16(9).U32(0),
                     Bytes().U16(295).U16(9).U8(0), Bytes().U16(291).U16(1).U8(255).U32(0), Bytes().U16(303).U16(878),

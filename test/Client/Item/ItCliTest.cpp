@@ -74,7 +74,7 @@ TEST_F(ItCli, HandsAndWeaponSetsFollowEachOther) {
     EXPECT_EQ(Tell({Owners(334).U32(100)}), "EF 5 100 0, EE 5 100 16 0, E8 5 1, ED 5 100 0, E8 5 0");
 }
 
-TEST_F(ItCli, WhatFillsBothHandsRestsTheOthers) {
+TEST_F(ItCli, AnItemForBothHandsPutsTheOthersAway) {
     Put({100, 15, kItemTwoHanded}, kWorn, 0);
     EXPECT_EQ(Tell({ItemSpec{101, kShield}.Whole(), ToSlot(319, 101, kWorn, 1)}),
               "EC 5 101 1 0, EC 5 100 0 1, ED 5 101 1, E8 5 0");
@@ -108,7 +108,7 @@ TEST_F(ItCli, AnItemBecomesABagAndAnItemAgain) {
     EXPECT_EQ(ItCliInventoryGetItemIds(kOwner), (Numbers{100, 102}));
 }
 
-TEST_F(ItCli, AReplacedItemIsTakenOutOfEverything) {
+TEST_F(ItCli, AReplacedItemIsRemovedEverywhere) {
     Put({100}, kWorn, 0);
     Tell({Owners(328).U8(1).U32(100).U32(0), Owners(338).U32(100), Bytes().U16(345).U32(100).Zeros(12),
           Bytes().U16(346).U8(2).U8(0)});
@@ -135,7 +135,7 @@ TEST_F(ItCli, NothingIsWornPastTheLastEquipmentSlot) {
     EXPECT_EQ(Tell({ToSlot(319, 101, kWorn, kEquipCostumeHead)}), "EC 5 101 8 1");
 }
 
-TEST_F(ItCli, DetailsMayComeLate) {
+TEST_F(ItCli, DetailsMayArriveLate) {
     const ItemSpec sword = {.id = 100, .modifiers = {Line(587, 2)}, .quantity = 4};
     Put(sword, kPack, 2);
     EXPECT_EQ(Tell({sword.Basics(), Bytes().U16(314).U32(100).U32(300)}), "103 100, 103 100");
@@ -149,7 +149,7 @@ TEST_F(ItCli, DetailsMayComeLate) {
               "EB 5 102 0 3, 103 102");
 }
 
-TEST_F(ItCli, WhatBreaksARuleChangesNothing) {
+TEST_F(ItCli, InvalidMessagesChangeNothing) {
     Put({.id = 100, .quantity = 7}, kPack, 0);
     Put({101}, kPack, 1);
     ItCliPvpEquipmentRequest(kOwner);
@@ -250,7 +250,7 @@ TEST_F(ItCli, BooksKeepTheirTextsWhenTheMapIsLeft) {
     EXPECT_EQ(ItCliItemGetStrings(100, 1).value().title, std::u16string(u"\x0200"));
 }
 
-TEST_F(ItCli, ChoicesThatTheServerLeavesOutAreNone) {
+TEST_F(ItCli, MissingChoicesCountAsNone) {
     Heard offered(kSalvageOffered);
     Tell({Bytes().U16(357).U16(1).U32(2).U16(3).U32(7).U32(8).U32(9), Bytes().U16(357).U16(1).U32(2).U16(1).U32(6)});
     EXPECT_EQ(offered.records.at(1).choices, (std::array<uint32_t, 3>{6, 0, 0}));
@@ -293,7 +293,7 @@ TEST_F(ItCli, RequestsNameBagsByTheirIds) {
                                             "6a00 64000000 11 0000 00  8900 0500 5301 0200 0100 8501 02 03 04")));
 }
 
-TEST_F(ItCli, AnItemOnTheGroundIsKeptForSomebodyUntilItsTimeIsUp) {
+TEST_F(ItCli, AnItemOnTheGroundIsReservedUntilItsTimeIsUp) {
     struct Spy : AgentViews {
         void AvCreateItem(AgentId, uint32_t item) override { seen += "show " + std::to_string(item) + ", "; }
         void AvItemSetReservedFor(AgentId, AgentId owner) override { seen += "for " + std::to_string(owner) + ", "; }

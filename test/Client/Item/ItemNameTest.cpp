@@ -54,7 +54,7 @@ protected:
     SampleTables m_tables;
 };
 
-TEST_F(ItemName, TextsAreTheWordsThatOtherClientsMake) {
+TEST_F(ItemName, TextsAreEncodedLikeThoseOfOtherClients) {
     m_world.Tell(ItemSpec{.id = 1, .flags = 1, .modifiers = {0x23D8160B}, .value = 100}.Whole());
     const ItTexts texts = ItCliItemGetTextsDefault(1, 255);
     EXPECT_EQ(Words(texts.name), "0A3D 010A 8101 1E40 0001 0000");
@@ -151,7 +151,7 @@ TEST_F(ItemName, OnlyRequirementsShowAsUnmet) {
 }
 
 // Reading past the end of a table would abort the test.
-TEST_F(ItemName, NoModifierReachesPastATable) {
+TEST_F(ItemName, NoModifierReadsPastATable) {
     std::mt19937 random(1);
     const uint32_t kContext[] = {Word(7, 0, 1), Word(7, 0, 0), Word(8, 1) | 1 << 18, Word(579, 60, 200),
                                  Word(633, 45), Word(542, 99), Word(601, 0),         Word(600, 0, 7)};

@@ -8,7 +8,7 @@ namespace {
 const std::string kVersion3 = "030037000500000000007000adde00000102030405060708090a0b0c0d0e0f100164000200";
 const std::string kVersion6 = "0600370005000000000070000102030405060708090a0b0c0d0e0f100240000001000000006400020000";
 
-TEST(MsCliSummary, OldOnesReadLikeNewOnes) {
+TEST(MsCliSummary, OldSummariesReadLikeNewOnes) {
     bool isOutdated;
     const auto old = MsCliSummaryRead(FromHex(kVersion3), &isOutdated);
     ASSERT_TRUE(old && isOutdated);
@@ -18,12 +18,12 @@ TEST(MsCliSummary, OldOnesReadLikeNewOnes) {
     EXPECT_TRUE(MsCliSummaryRead(FromHex(kVersion6), &isOutdated) == old && !isOutdated);
 }
 
-TEST(MsCliSummary, FieldsKeepToTheirBits) {
+TEST(MsCliSummary, FieldsStayWithinTheirBits) {
     const auto bytes = MsCliSummaryWrite({.campaign = 0x13, .level = 33, .isForArena = true, .secondProfession = 10});
     EXPECT_EQ(ToHex(std::span(bytes).subspan(28, 4)), "132a0000");
 }
 
-TEST(MsCliSummary, WhatIsCutOrUnknownIsNone) {
+TEST(MsCliSummary, DamagedOrUnknownSummariesAreRefused) {
     for (const std::string& whole : {kVersion3, kVersion6})
         for (size_t size = 0; size < whole.size(); size += 2)
             EXPECT_FALSE(MsCliSummaryRead(FromHex(whole.substr(0, size)))) << size;

@@ -91,7 +91,7 @@ TEST_F(MsCli, IsReadyWhenItIsConnectedAndInTheMap) {
     EXPECT_TRUE(MsCliIsObserving() && MsCliGetLastMapId() == kTown);
 }
 
-TEST_F(MsCli, AMapThatCantBeLoadedIsThrownAway) {
+TEST_F(MsCli, AMapThatCantBeLoadedIsDeleted) {
     Enter(kTown, 0);
     Save(900, {1});
     bool loads = true;
@@ -108,7 +108,7 @@ TEST_F(MsCli, AMapThatCantBeLoadedIsThrownAway) {
     EXPECT_TRUE(Load(900).empty());
 }
 
-TEST_F(MsCli, TheReconnectRecordIsGoodForTenMinutesAndOnlyWhole) {
+TEST_F(MsCli, TheReconnectRecordIsValidForTenMinutesIfUndamaged) {
     constexpr uint32_t kWritten = 13'000'000;
     const GcId key = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15};
     MsConnection& connection = MsCliState::Get().connection = {.value = 7, .map = 55, .isField = 1, .key = 0x11223344};
@@ -138,7 +138,7 @@ TEST_F(MsCli, TheReconnectRecordIsGoodForTenMinutesAndOnlyWhole) {
     EXPECT_FALSE(MsCliReconnect());
 }
 
-TEST_F(MsCli, TheRecordOutlivesOnlyALostConnection) {
+TEST_F(MsCli, TheReconnectRecordOutlivesOnlyALostConnection) {
     for (uint32_t reason : {kGcConnectionLost, kGcCancelled}) {
         Enter(kField, 1);
         m_world.Tell(Bytes().U16(397).U16(397));
@@ -160,7 +160,7 @@ TEST_F(MsCli, ATicketForNoMapFails) {
     EXPECT_EQ(ended.records[0].result, kGcUnreachable);
 }
 
-TEST_F(MsCli, ManifestsListTheStepsBetweenFileIds) {
+TEST_F(MsCli, ManifestsStoreTheDifferencesBetweenFileIds) {
     using Ids = std::vector<uint32_t>;
     std::vector<uint8_t> bytes = FromHex("03 00 00 01 00 00 FD FE 00 00 FF 00 00 01 00");
     EXPECT_EQ(MsCliManDecode(bytes), (Ids{256, 510, 765, 66301}));
@@ -217,7 +217,7 @@ TEST_F(MsCli, FetchesGiveWayToMoreUrgentOnes) {
     EXPECT_EQ(Answer(Manifest(3, kArena)), Current(0b1100));
 }
 
-TEST(MsManifests, TheServerHearsOfTheFilesToEnterWhateverIsFetchedBesideThem) {
+TEST(MsManifests, AFetchForEnteringAMapIsNotReplacedByOthers) {
     // Runs in a process of its own, because no download ends without a server.
     auto fetchBoth = [] {
         GameWorld world;
@@ -307,7 +307,7 @@ TEST_F(MsCli, AnnouncementsAreWordedForTheirReader) {
     }
 }
 
-TEST_F(MsCli, MembersCanBeAskedBeforeTheirDetails) {
+TEST_F(MsCli, MembersAreKnownBeforeTheirDetailsArrive) {
     Enter(kField, 1);
     for (uint32_t index : {4, 2})
         m_world.Tell(Bytes().U16(427).U16(index).U32(100).U8(6).U8(1).U8(0).CountedText(u"A"));

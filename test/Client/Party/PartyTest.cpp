@@ -170,7 +170,7 @@ TEST_F(Parties, RequestsHaveTheRightBytes) {
     }
 }
 
-TEST_F(Parties, GuideModeAndAnEntryEachHoldTheLock) {
+TEST_F(Parties, GuideModeAndAMissionEntryEachLockTheParty) {
     EXPECT_EQ(Tell({Words(440, {})}), Codes{});
     EXPECT_FALSE(PyCliIsLocked());
     EXPECT_EQ(Tell({Words(439, {}), Words(439, {})}), (Codes{0x127, 0x115}));
@@ -263,7 +263,7 @@ TEST_F(Parties, TheSearchKeepsTheLinksOfThePlayersEntry) {
     EXPECT_EQ(Tell({Words(474, {3, 1}), Words(477, {3}), Words(477, {2})}), (Codes{0x135, 0x132, 0x135, 0x132}));
 }
 
-TEST_F(Parties, WhatBreaksARuleChangesNothing) {
+TEST_F(Parties, InvalidMessagesChangeNothing) {
     EXPECT_EQ(Tell({Words(432, {9}).U8(0), Player(9, 1), Words(462, {7, 9}), Words(459, {9, 3}), Words(465, {7}),
                     Words(450, {9}), Words(452, {7}), Hero(3, 25, 38), Bytes().U16(437).U8(0), Words(477, {1}),
                     Bytes().U16(442).U8(80), Bytes().U16(481).U8(255), Bytes().U16(483).U8(8), Bytes().U16(484).U8(255),

@@ -98,7 +98,7 @@ TEST_F(SampleItems, ATradeEndsWhenAnOfferIsUsedUpBeforeItIsAccepted) {
     EXPECT_TRUE(partner.CountTold(Message(kTradeResult).U8(2)));
 }
 
-TEST_F(SampleItems, FullBagsTakeWhatFitsAndOtherwiseBothPlayersLearnWhy) {
+TEST_F(SampleItems, FullBagsTakeWhatFitsOrBothPlayersLearnWhyNot) {
     LocalGame::Guest& partner = m_game.Join(u"Jory Fenn");
     Bags &own = m_game.Own().Get<Bags>(), &theirs = partner.Get<Bags>();
     while (own.FreeSlots()) own.Give(Item::Make("staff"));
@@ -123,7 +123,7 @@ TEST_F(SampleItems, FullBagsTakeWhatFitsAndOtherwiseBothPlayersLearnWhy) {
     EXPECT_FALSE(partner.CountTold(reason));
 }
 
-TEST_F(SampleItems, HoweverFarATradeHasComeItCanEndWithoutLoss) {
+TEST_F(SampleItems, ATradeCanEndAtAnyStageWithoutLoss) {
     LocalGame::Guest& partner = m_game.Join(u"Jory Fenn");
     const uint32_t iron = Carried(kIron);
     const std::function<void()> steps[] = {

@@ -67,7 +67,7 @@ TEST_F(TrdCli, NoOtherTradeOpensDuringOne) {
     EXPECT_TRUE(TrdCliRetractOffer());
 }
 
-TEST_F(TrdCli, WhatIsRefusedOrWithdrawnIsUndone) {
+TEST_F(TrdCli, ARefusedOrWithdrawnOfferIsUndone) {
     OpenAndOffer();
     EXPECT_FALSE(TrdCliSubmitOffer(1) || TrdCliUnaccept() || TrdCliRemoveItem(7));
     TrdCliAccept();

@@ -66,7 +66,7 @@ protected:
     uint32_t m_loads = 0;
 };
 
-TEST_F(Travel, LeadsFromTownIntoTheFieldWithAllThatIsCarried) {
+TEST_F(Travel, LeadsFromTownIntoTheFieldWithAllBelongings) {
     Begin();
     MsCliRedirect(0, 0);
     ExpectToArriveIn(kTown);

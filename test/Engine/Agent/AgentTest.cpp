@@ -52,7 +52,7 @@ protected:
     GameWorld world;
 };
 
-TEST_F(Agents, SpawnAsItComesOverTheWire) {
+TEST_F(Agents, AreCreatedFromTheServersBytes) {
     world.Tell(
         FromHex("2100 0C000000 01000020 01 05 00007A44 00009644 0000 0000803F 00000000 01 00009043 0000803F"
                 "0000A041 31656F66 00002041 0000000000000000 A0860100" +
@@ -131,7 +131,7 @@ TEST_F(Agents, MovesAndTurnsEndAtTheirExactTimes) {
     EXPECT_EQ(s_told, (Told{{2, Code::kTurnCompleted}}));
 }
 
-TEST(AgentCells, Rectangles) {
+TEST(AgentCells, CoverARectangle) {
     EXPECT_EQ(AgMapRectOver({-7168, -5632, 6400, 8704}), (AgMapCellRect{-4, -3, 4, 5}));
     EXPECT_EQ(AgMapRectAround({100, 100}, 48), (AgMapCellRect{0, 0, 1, 1}));
     EXPECT_EQ(AgMapRectAround({48, 48}, 48), (AgMapCellRect{-1, -1, 1, 1}));
@@ -220,7 +220,7 @@ TEST_F(Agents, FlagsMayChangeWhileOnlyTheClientsAgentStillWalks) {
     EXPECT_EQ(AgGetAgentPlace(1), (Vec2{150, 0}));
 }
 
-TEST_F(Agents, WithoutSpeedItWaitsAndKeepsItsGoal) {
+TEST_F(Agents, AnAgentWithoutSpeedWaitsAndKeepsItsGoal) {
     Add({1});
     Say(42, {1, 600.f, 0.f});
     Live(1000);
@@ -277,7 +277,7 @@ TEST_F(Agents, BadMessagesChangeNeitherView) {
     EXPECT_EQ(OnServer(1).State().arrivalTime, 101'100u);
 }
 
-TEST_F(Agents, APredictionHoldsUntilTheServerIsElsewhere) {
+TEST_F(Agents, APredictionHoldsUntilTheServerGoesElsewhere) {
     Add({1});
     AgAgentMoveTo(1, {900, 0}, 1, kAgFaceForward, 0);
     Live(400);

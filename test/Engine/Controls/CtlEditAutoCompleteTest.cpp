@@ -61,7 +61,7 @@ TEST_F(Completions, AddTheRestOfAWord) {
     EXPECT_FALSE(FrameGetChild(box, 0));
 }
 
-TEST_F(Completions, HideAWordThatIsPressed) {
+TEST_F(Completions, HideAWordEvenWhileItIsPressed) {
     HFrame box = MakeBox(Words({u"Alan", u"Albert"}), kName | kCtlEditListsAllWords);
     const HFrame list = FrameGetChild(box, 0);
     AnswerWord(box, 1024, u"Alan");
@@ -75,7 +75,7 @@ TEST_F(Completions, HideAWordThatIsPressed) {
     EXPECT_FALSE(CtlFrameListGetSelection(CtlViewGetContent(list)).isSome);
 }
 
-TEST_F(Completions, TakeWordsThatTheBoxShortens) {
+TEST_F(Completions, AcceptWordsThatTheBoxShortens) {
     HFrame box = MakeBox(Words({u"x"}), kName | kCtlEditListsAllWords);
     CtlEditSetMaxCount(box, 20);
     AnswerWord(box, 1024, u"Abcdefghijkl-Mnopqrstuvwxyz");
@@ -83,7 +83,7 @@ TEST_F(Completions, TakeWordsThatTheBoxShortens) {
     EXPECT_EQ(TypeInto(box, u"z"), u"Az");
 }
 
-TEST_F(Completions, LetSyllablesGrow) {
+TEST_F(Completions, DontInterruptAnUnfinishedSyllable) {
     HFrame box = MakeBox(Words({u"x"}), kCtlEditComposes | kCtlEditListsAllWords);
     AnswerWord(box, 1024, u"\uAE30\uC601");
     Event(EvtType::kImeState, EvtImeState{0, 1, uint32_t(ImeLanguage::kKorean)});

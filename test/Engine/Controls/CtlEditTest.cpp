@@ -132,7 +132,7 @@ TEST_F(CtlEdits, SelectWithTheMouse) {
     EXPECT_EQ(Keep(box, u"|"), u"|");
 }
 
-TEST_F(CtlEdits, CopyAndPasteWhatTheyMay) {
+TEST_F(CtlEdits, CopyAndPasteOnlyWhatIsAllowed) {
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     HostWindow* screen = HostWindowCreate("Test", {0, 0, 10, 10}, kHostWindowHidden);
     const struct {

@@ -28,7 +28,7 @@ TEST_F(CtlImages, KeepTheirProportionsAsTheirStyleSays) {
     HandleClose(material);
 }
 
-TEST_F(CtlImages, HoldTheirListAndReportTheMouse) {
+TEST_F(CtlImages, KeepTheirImageListAndReportTheMouse) {
     HFrameImageList list = FrameImageListCreate({kImgArgb8888}, {16, 16});
     HFrame image = Make(CtlImageListProc);
     EXPECT_EQ(FrameMeasure(image, {100, 100}), Vec2{});

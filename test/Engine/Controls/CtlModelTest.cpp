@@ -67,7 +67,7 @@ TEST_F(CtlModels, MoveInALightThatShinesOnNothingElse) {
     MdlSuspendReadiness(false);
 }
 
-TEST_F(CtlModels, CanBeDraggedAndExchanged) {
+TEST_F(CtlModels, ShowTheModelThatTheyHaveNow) {
     HGrModel square = MakeSquare();
     HFrame dragged = Make(CtlDragModelProc, 0, {100, 100, 300, 140}, 7, UserWord(square));
     HandleClose(square);

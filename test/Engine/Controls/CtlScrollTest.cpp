@@ -56,7 +56,7 @@ TEST_F(CtlBars, KeepAPageInSight) {
     EXPECT_FALSE(CtlScrollCanScroll(bar));  // its page size isn't set yet
 }
 
-TEST_F(CtlBars, KnowWhatIsPressed) {
+TEST_F(CtlBars, ScrollByThePartThatIsPressed) {
     const struct {
         float y;
         uint32_t part;
@@ -150,7 +150,7 @@ TEST_F(CtlBars, SlidersGiveWholeValues) {
     EXPECT_EQ(TakeNotices(), "7:7=5 7:7=6 7:7=5");
 }
 
-TEST_F(CtlBars, SlidersWithoutARangeStayAtItsStart) {
+TEST_F(CtlBars, SlidersWithoutARangeDontMove) {
     HFrame slider = Make(CtlSliderProc);
     CtlSliderSetValue(slider, 0);
     FrameSetFocus(slider);

@@ -25,7 +25,7 @@ TEST_F(CtlTexts, ShowOnlyWhatTheyWaitFor) {
     EXPECT_EQ(TakeNotices(), "");
 }
 
-TEST_F(CtlTexts, TakeTheirTintWithoutANewLayout) {
+TEST_F(CtlTexts, ChangeTheirTintWithoutANewLayout) {
     HFrame text = Make(CtlTextProc, kCtlTextHasTint);
     CtlTextSetTint(text, 0x80FF0000);
     CtlTextSetBaseText(text, u"Hello");

@@ -154,7 +154,7 @@ TEST_F(CtlViews, ScrollLongListsWithoutAskingAllItems) {
     EXPECT_EQ(s_clicked, 200);
 }
 
-TEST_F(CtlViews, StandInForTheirContent) {
+TEST_F(CtlViews, PassMessagesToAndFromTheirContent) {
     HFrame view = MakeView(kCtlViewHasBarRight, {0, 50});
     TakeNotices();
     FrameSend(view, 64, FrameFromValue(5));

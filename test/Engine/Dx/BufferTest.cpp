@@ -68,7 +68,7 @@ TEST_F(Stage, VerticesGetTheFieldsThatTheirMaterialNeeds) {
     EXPECT_EQ(g_fake.Find("SetFVF").back(), "SetFVF 12");
 }
 
-TEST_F(Stage, TrianglesThatHaveNoDepthAreDrawnAllTheSame) {
+TEST_F(Stage, TrianglesWithoutADepthAreStillDrawn) {
     std::vector<Vec3> vertices(600);
     std::vector<uint16_t> indices;
     for (uint16_t i = 0; i < 600; ++i) {

@@ -18,7 +18,7 @@ const HostScreen kOffice = MakeScreen(0, 1920, 1080, 40), kSquare = MakeScreen(1
                  kFine = MakeScreen(0, 3840, 2160), kOff = {{1920, 0, 0, 0}, {}, {}};
 constexpr HostBorder kFrame = {2, 30, 2, 2};
 
-TEST(Place, FollowsFromTheScreensAndTheWish) {
+TEST(Place, FollowsFromTheScreensAndThePlayersChoice) {
     const struct {
         const char* what;
         std::vector<HostScreen> screens;

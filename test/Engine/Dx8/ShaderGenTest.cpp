@@ -219,7 +219,7 @@ TEST(Dx8ShaderGen, ShowsWhatTheDeviceItselfWouldShow) {
 }
 
 // A white surface at (3, 0, 4), in a black haze from 0 to 10 that also lies on the ground up to a height of 8.
-TEST(Dx8ShaderGen, HazeCountsDepthDistanceOrHeight) {
+TEST(Dx8ShaderGen, HazeFollowsDepthDistanceOrHeight) {
     const struct {
         Dx8Haze haze;
         uint32_t seen;  // the brightness, from 0 to 255

@@ -206,7 +206,7 @@ TEST_F(FrContents, DarkenWhatLiesBelowAModalFrame) {
 }
 
 // Frames with the same sort key are drawn together, with one call per layer. Frames above them are drawn later.
-TEST_F(FrContents, AreDrawnTogetherWhereTheyCan) {
+TEST_F(FrContents, AreDrawnTogetherWherePossible) {
     constexpr FrRect kRect = {0, 0, 100, 100};
     auto count = [&] {
         Forget();

@@ -158,7 +158,7 @@ TEST_F(FrRects, FollowAListThatScrollsEvenOutOfSight) {
 }
 
 // In a list of lists that grows downwards, the rows above a new one stay where they are.
-TEST_F(FrRects, StayWhereTheyAreWhenTheirParentMovesAgainstItsOwn) {
+TEST_F(FrRects, StayInPlaceWhenTheirParentsMoveInOppositeDirections) {
     const HFrame list = Make(1), group = Make(2, list), rows = Make(3, group), row = Make(4, rows);
     FrameSetRect(list, {100, 100}, {200, 200});
     FrameSetRect(group, {0, 50}, {200, 100});

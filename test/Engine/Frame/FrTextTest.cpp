@@ -45,7 +45,7 @@ TEST(FrLines, BreakWhereTheLanguageAllowsIt) {
     for (const auto& [width, text, lines] : cases) EXPECT_EQ(Lines({text, {0, 0, width, 100}}), lines);
 }
 
-TEST(FrLines, StandWhereTheFlagsSay) {
+TEST(FrLines, AreAlignedByTheirFlags) {
     const FrRect rect = {100, 0, 200, 100};
     const struct {
         uint32_t flags;
@@ -58,7 +58,7 @@ TEST(FrLines, StandWhereTheFlagsSay) {
     for (const auto& [flags, lines] : cases) EXPECT_EQ(Lines({u"one two three", rect, flags}), lines) << flags;
 }
 
-TEST(FrLines, FlowOnFromWhereTheLastTextEnded) {
+TEST(FrLines, ContinueWhereTheLastTextEnded) {
     Vec2 flow = {};
     uint32_t count;
     FrRect bounds;

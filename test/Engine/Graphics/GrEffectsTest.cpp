@@ -126,7 +126,7 @@ TEST_F(GrEffects, PlanesBounceSlideStopOrKillParticles) {
     }
 }
 
-TEST_F(GrEffects, ParticlesLookByTheirAge) {
+TEST_F(GrEffects, ParticlesChangeWithTheirAge) {
     HGrCloud cloud = GrCloudCreate({.life = {2, 2}});
     GrCloudAddEmitter(cloud, {.interval = 100});
     const GrKey<GrArgb> colors[] = {{0, 0xFF000000}, {2, 0xFF0000C8}};

@@ -22,7 +22,7 @@ TEST(GrFvf, PacksDirectionsWithoutTurningThemRound) {
     EXPECT_EQ(GrFvfPackVector({1.0005f, -1.5f, 0}), 0xFF0080u);  // the matrix may have stretched the vector a little
 }
 
-TEST(GrFvf, SkinsWhenTheBoneWouldGetLost) {
+TEST(GrFvf, AppliesTheBoneIfTheNewFormatHasNone) {
     struct Skinned {
         Vec3 position;
         uint32_t bone;

@@ -64,7 +64,7 @@ std::vector<uint8_t> MakeFile() {
     return file;
 }
 
-TEST_F(GrMaterials, ComeFromFilesThatHoldAnything) {
+TEST_F(GrMaterials, SurviveDamagedFiles) {
     uint32_t drawn = 0;
     auto load = [&](std::span<const uint8_t> file) {
         HGrMaterial material = GrMaterialCreateFromData(file, {});

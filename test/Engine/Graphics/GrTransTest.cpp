@@ -119,7 +119,7 @@ TEST_F(GrTrans, KeepsTheInverseOfTheProjection) {
     ExpectNear(point, {10, 20, 30}, 0.01f);
 }
 
-TEST(GrBounds, HoldWhatTheyAreMadeOf) {
+TEST(GrBounds, ContainWhatTheyAreMadeOf) {
     const Vec3 points[] = {{0, 0, 0}, {4, 0, 0}, {0, 2, 0}, {0, 0, -6}};
     GrBounds bounds = GrBoundsFromPoints(4, points, sizeof(Vec3));
     EXPECT_EQ(bounds.sphere.center, (Vec3{2, 1, -3}));

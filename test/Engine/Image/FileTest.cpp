@@ -293,7 +293,7 @@ TEST(ImgDds, ReadsCutFilesAndCubes) {
     EXPECT_FALSE(ImgDdsProbe(Bytes(file), info));
 }
 
-TEST(ImgJpeg, TakesScreenshotsAlone) {
+TEST(ImgJpeg, TakesOnlyTheFormatOfScreenshots) {
     Array<uint8_t> file;
     EXPECT_TRUE(ImgJpegWrite(TestImage(kImgXrgb8888, {5, 3}, 1), file));
     constexpr uint8_t kThreeRowsOfFive[] = {0xFF, 0xC0, 0, 17, 8, 0, 3, 0, 5};

@@ -127,7 +127,7 @@ TEST_F(MdlEffectFiles, TheSecondEffectDrawsTheAlphaAlone) {
 }
 
 // Whatever a file holds, a look-up finds a whole entry, or none.
-TEST_F(MdlEffectFiles, CanHoldAnything) {
+TEST_F(MdlEffectFiles, SurviveAnyDamage) {
     const std::string whole = EffectsCompile(R"(
         effect 7
         stage replace picture 1000001

@@ -124,7 +124,7 @@ TEST(PathQuery, WhatIsNotFiniteIsNowhere) {
     }
 }
 
-TEST(PathQuery, OnThePathIsExactlyThereAndInNoObstacle) {
+TEST(PathQuery, APointInAnObstacleOrOffTheGroundIsNotOnThePath) {
     TestLand land = Courtyard();
     land.obstacles = {{{1020, 500}, 30}};
     Paths paths = land.Load();
@@ -222,7 +222,7 @@ TEST_F(PathMesh, KeepsAnAgentsWidthFromTheWalls) {
     EXPECT_EQ(altitude, 0);
 }
 
-TEST_F(PathMesh, OneOfAnotherKindIsLeftAloneAndADamagedOneRefused) {
+TEST_F(PathMesh, OtherKindsAreIgnoredAndDamagedMeshesRefused) {
     EXPECT_TRUE(PeIsLoaded(mesh));
     EXPECT_FALSE(PeImport(BytesOf(bytes).first(30)));
     for (ByteCursor foreign : {BytesOf(bytes).subspan(1), ByteCursor()}) {

@@ -38,7 +38,7 @@ TEST(GridWalker, VisitsTheCellsOfASegment) {
     EXPECT_EQ(Walked(walker, GridWalkerBeginClipped(walker, {5, 5}, {2, 0}, {12, -9, 28, 9})), "");
 }
 
-TEST(GridWalker, ArrivesAlsoThroughCorners) {
+TEST(GridWalker, ArrivesEvenThroughCorners) {
     GridWalker walker;
     GridWalkerSetGrid(walker, {-3072, -3072, 3072, 3072}, 64, 64);
     std::mt19937 random(1);

@@ -62,7 +62,7 @@ TEST(Partition, FindsWhatAPlainSearchFindsWhileThingsMove) {
     EXPECT_EQ(Near(things, {0, 0, 3072, 3072}), Found{});
 }
 
-TEST(Partition, OneThatMovesKeepsItsTurnAndOneThatGrowsComesLast) {
+TEST(Partition, AThingThatMovesKeepsItsTurnAndOneThatGrowsComesLast) {
     Things things({0, 0, 3072, 3072}, 2);
     Thing a, b;
     const Vec4 shared = {200, 10, 210, 20};

@@ -73,7 +73,7 @@ TEST_F(Script, ComputesAndStopsAtFaults) {
     EXPECT_EQ(WaitsOf(WithCode(wait + "\2\1")), Numbers{250});
 }
 
-TEST_F(Script, TheLoginsRepeatsItsMusic) {
+TEST_F(Script, TheLoginScreensScriptRepeatsItsMusic) {
     const std::string file =
         "ffvt\x08\1\0\0\0\6\0\0\0\x9C\x11\2\1\0\0\2\0\0\0\x19\0\0\0"
         "\2\0\0\0\0\2\0\0\0\0\2\0\0\0\0\2\0\0\0\0\x1A\x1B\x09\0\0"s;
@@ -89,7 +89,7 @@ TEST_F(Script, TheLoginsRepeatsItsMusic) {
     EXPECT_NEAR(Pass(1600, 200).Left(), kTone / 2, kClose);
 }
 
-TEST_F(Script, ItsSoundsShareItsVolumeAndItsEnd) {
+TEST_F(Script, SoundsFollowTheirScriptsVolumeAndEndWithIt) {
     PutTone(10, 3);
     Owned script(SndPlay3d(PutScript(20, "wait 100; 3d 2; volume 50; loop 0; play 10"), kSndMoving, {100, 0, 0}));
     SndSetSoundVolume(script, 0.5f);
@@ -115,13 +115,13 @@ TEST_F(Script, AWatcherMayEndTheScriptThatCallsIt) {
     EXPECT_EQ(SndGetGlobalValue(1), 0);
 }
 
-TEST_F(Script, OneThatPlaysItselfComesToAnEnd) {
+TEST_F(Script, AScriptThatPlaysItselfComesToAnEnd) {
     Owned script(SndPlay(PutScript(20, "play 20; play 20"), 0));
     Settle();
     EXPECT_EQ(SndGetStat(SndStat::kScripts), 1024);
 }
 
-TEST_F(Script, OnlyOneOnTheDiskOpensPaths) {
+TEST_F(Script, OnlyAScriptOnTheDiskMayOpenPaths) {
     const std::vector<uint8_t> tone = FileLoad(PutTone(10, 1));
     FileSave((folder / "t").u16string().c_str(), tone.data(), uint32_t(tone.size()));
     auto playing = [](const std::u16string& name) {
@@ -143,7 +143,7 @@ protected:
     }
 };
 
-TEST_F(Music, OfSeveralThatWaitTheNewestIsPlayed) {
+TEST_F(Music, OnlyTheNewestOfSeveralRequestsIsPlayed) {
     PutTone(10, 3);
     Owned first = Open(10);
     Pass(100);
@@ -155,7 +155,7 @@ TEST_F(Music, OfSeveralThatWaitTheNewestIsPlayed) {
     EXPECT_TRUE(log[0].starts_with("Music '0x001234' failed to open ("));
 }
 
-TEST_F(Music, SomeIsNotInterrupted) {
+TEST_F(Music, UninterruptedMusicPlaysToItsEnd) {
     PutTone(10, 1);
     Owned first = Open(10, kSndUninterrupted), second = Open(10);
     Pass(700);

@@ -22,7 +22,7 @@ TEST(GcFeatures, AreInOrderAndMayBeNone) {
     EXPECT_EQ(features[0].value, 7);
 }
 
-TEST_F(GcAccount, LoginReplacesTheOneBefore) {
+TEST_F(GcAccount, ALoginReplacesThePreviousOne) {
     QmServers servers({WriteAccounts()});
     Start(servers);
     Await<uint32_t>(GcPosted::kLoginServerKnown);
@@ -44,7 +44,7 @@ TEST_F(GcAccount, LogsInAgainWithTheNewPassword) {
     EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, 0u);
 }
 
-TEST_F(GcAccount, OnlyAnUnconfirmedOneTakesANewNameAtOnce) {
+TEST_F(GcAccount, OnlyAnUnconfirmedAccountGetsItsNewNameAtOnce) {
     for (bool isUnconfirmed : {true, false}) {  // the server sends a status only for unconfirmed accounts
         const std::string accounts = WriteAccounts();
         if (isUnconfirmed)
@@ -63,7 +63,7 @@ TEST_F(GcAccount, OnlyAnUnconfirmedOneTakesANewNameAtOnce) {
     }
 }
 
-TEST_F(GcAccount, HasToLogInAgainOnTheWayIntoTheGameWhereItExpires) {
+TEST_F(GcAccount, HasToLogInAgainIfItHasExpired) {
     constexpr uint32_t kExpired = 14;
     const std::string accounts = WriteAccounts();
     std::ofstream(accounts.substr(accounts.find('=') + 1), std::ios::app) << "[Account playerone]\nexpires = 1\n";

@@ -96,7 +96,7 @@ TEST_F(GcLogin, LeadsIntoTheGame) {
     }
 }
 
-TEST_F(GcLogin, EndsWithWhatTheServerDoes) {
+TEST_F(GcLogin, ReportsEachKindOfFailure) {
     struct Case {
         const char* setting;
         const char16_t* password;
@@ -122,7 +122,7 @@ TEST_F(GcLogin, EndsWithWhatTheServerDoes) {
     }
 }
 
-TEST_F(GcLogin, GameServersEndItInTheirWays) {
+TEST_F(GcLogin, ReportsAGameServerThatRefusesOrFallsSilent) {
     struct Case {
         const char* setting;
         uint32_t result;
@@ -182,7 +182,7 @@ TEST_F(GcLogin, AGameServerThatFallsSilentIsLost) {
 }
 
 // The files for a map may arrive after the connection to its server was lost.
-TEST_F(GcLogin, NobodyAwaitsAServerThatIsNotThere) {
+TEST_F(GcLogin, ALostServerIsNotAwaited) {
     const QmServers servers({WriteAccounts()});
     Start(servers);
     ASSERT_EQ(LogIn(), 0u);

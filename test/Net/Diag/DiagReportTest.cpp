@@ -22,7 +22,7 @@ protected:
     std::filesystem::path m_names = std::filesystem::temp_directory_path() / ("diag." + std::to_string(getpid()));
 };
 
-TEST_F(DiagReport, TellsWhatAnswersAndWhatDoesNot) {
+TEST_F(DiagReport, ListsWhatAnswersAndWhatDoesNot) {
     LoopbackServer page, server;
     uint32_t port = ExeAddrGetPort(server.Address()), closed = [] {
         LoopbackServer gone;
@@ -64,7 +64,7 @@ TEST_F(DiagReport, StopsReadingAnEndlessPage) {
     EXPECT_NE(report.find("Invalid http response\n"), report.npos);
 }
 
-TEST_F(DiagReport, StopsWhenTheUserHasEnough) {
+TEST_F(DiagReport, StopsWhenTheUserCancelsIt) {
     LoopbackServer silent;
     DiagHosts hosts = {.webPage = ToWide("page.test:" + std::to_string(ExeAddrGetPort(silent.Address())))};
     DiagProgress progress;

@@ -30,7 +30,7 @@ std::string Bloat(std::string_view text, DnBloatJob* job = nullptr) {
 
 }  // namespace
 
-TEST(DnBloat, ContentGoesToTheOwnerOfItsFormat) {
+TEST(DnBloat, ContentIsExpandedByTheOwnerOfItsFormat) {
     for (DnBloatKind kind : {DnBloatKind::kTexture, DnBloatKind::kTerrainTexture}) DnBloatSetProc(kind, Expand);
     EXPECT_EQ(Bloat("VTEX1"), "VTEX1+");
     EXPECT_EQ(Bloat("VTEX"), "failed");

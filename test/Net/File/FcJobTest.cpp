@@ -51,7 +51,7 @@ TEST_F(FcJobs, KeepTheOlderVersionUntilTheNewOneIsThere) {
     }
 }
 
-TEST_F(FcJobs, StoreWhatComesPacked) {
+TEST_F(FcJobs, UnpackWhatTheyStore) {
     std::string older, newer;
     for (int i = 0; i < 20000; ++i) older += char(i * i >> 5);
     newer = "a new beginning" + older.substr(3000);
@@ -77,7 +77,7 @@ TEST_F(FcJobs, StoreWhatComesPacked) {
     }
 }
 
-TEST(FcPatience, EndsSoonerAndLastsLongerEachTime) {
+TEST(FcPatience, EndsAfterSomeFailuresAndLastsLongerEachTime) {
     FcPatience patience;
     constexpr FcLimit kLimit = {3, 100};
     EXPECT_FALSE(patience.Fail(kLimit, 0) || patience.Fail(kLimit, 10) || patience.IsOver(10));

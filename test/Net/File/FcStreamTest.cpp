@@ -38,7 +38,7 @@ std::string Read(const Bytes& bytes, size_t piece) {
 
 }  // namespace
 
-TEST(FcStream, MessagesAreCutRightHoweverTheyCome) {
+TEST(FcStream, MessagesAreSplitCorrectlyHoweverTheyArrive) {
     Bytes bytes;
     AddMessage(bytes, 0xF1, 2, 32);
     AddMessage(bytes, 0xF2, 6, 1460);
@@ -49,7 +49,7 @@ TEST(FcStream, MessagesAreCutRightHoweverTheyCome) {
         EXPECT_EQ(Read(bytes, piece), "2:28 new 6:1456 6:1457 6:32768 new 9:0 ") << piece;
 }
 
-TEST(FcStream, ImpossibleHeadsMakeItBroken) {
+TEST(FcStream, ImpossibleHeadersBreakTheStream) {
     struct Case {
         uint8_t sequence;
         uint32_t size;
@@ -61,7 +61,7 @@ TEST(FcStream, ImpossibleHeadsMakeItBroken) {
     }
 }
 
-TEST(FcStream, TheSequenceGoesOnBehindItsLastByte) {
+TEST(FcStream, TheSequenceNumberMayWrapAround) {
     Bytes bytes;
     for (uint32_t sequence = 0xF1; sequence <= 0x101; ++sequence) AddMessage(bytes, uint8_t(sequence), 9, 4);
     std::string events = Read(bytes, bytes.size());

@@ -289,7 +289,7 @@ TEST_F(Install, PutsTheOldVersionBackWhenAStepFails) {
     EXPECT_EQ(std::distance(fs::directory_iterator(m_home + "/Games/Quellmark"), {}), 1);
 }
 
-TEST_F(Install, TriesFoldersOut) {
+TEST_F(Install, TestsWhetherAFolderCanBeUsed) {
     fs::create_directories(m_home + "/empty");
     WriteFile(m_home + "/file");
     struct {
@@ -346,7 +346,7 @@ TEST_F(Install, LetsOneGameRunAtATime) {
 }
 
 // After a kill, the system takes some time to remove the process and its window.
-TEST_F(Install, AGameThatWasJustKilledIsNoOther) {
+TEST_F(Install, AGameThatWasJustKilledDoesntBlockTheNext) {
     Screen screen;
     const pid_t first = fork();
     if (first == 0) {

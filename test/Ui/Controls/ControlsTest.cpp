@@ -87,7 +87,7 @@ TEST_F(GameKit, AnItemThatChangesLosesItsOldPicture) {
     EXPECT_EQ(changed, 50u);
 }
 
-TEST_F(GameKit, OneReasonHidesTheOthersOnASkillImage) {
+TEST_F(GameKit, AnUnusableSkillsImageShowsOnlyThat) {
     const HFrame image = Put(GmCtlSkImageProc, {0, 0}, {52, 52});
     SkImageMsgSetHighlight(image, true);
     EXPECT_EQ(Shown(image), Ids{kSkOverlayHighlight});
@@ -222,7 +222,7 @@ TEST_F(GameKit, GroupsFoldByAClickAndOpenWithTheFirstPoint) {
     EXPECT_TRUE(GmSkListCtxGetState(kOwn, {kSkListTome, kSkListByAttribute, kSwordsmanship}));
 }
 
-TEST_F(GameKit, AGroupThatOpensLooksAsWasChosenMeanwhile) {
+TEST_F(GameKit, AGroupOpensInTheViewThatWasChosenMeanwhile) {
     constexpr int32_t kImage = 1;
     const HFrame list = PutList({kHeavySwing}), group = FrameGetChild(Groups(list), kSwordsmanship);
     const HFrame entry = FrameGetChild(Entries(list, kSwordsmanship), kHeavySwing);
@@ -250,7 +250,7 @@ TEST_F(GameKit, AnActivationRunsForItsTimeWhateverTheServerSays) {
     EXPECT_TRUE(isDone);
 }
 
-TEST_F(GameKit, APickerTellsOnlyWhatThePlayerChooses) {
+TEST_F(GameKit, APickerReportsOnlyThePlayersChoices) {
     std::vector<UserWord> picked;
     onNotify = [&](const FrNotify& notify) { picked.push_back(FrameValue(notify.data)); };
     const uint32_t colors[] = {2, 3, 4, 5};
@@ -264,7 +264,7 @@ TEST_F(GameKit, APickerTellsOnlyWhatThePlayerChooses) {
     EXPECT_EQ(FrameGetPlacement(FrameGetChild(picker, 2)).position, (Vec2{0, 0}));
 }
 
-TEST_F(GameKit, WhatIsGoneOrWasNeverThereIsShownAsNothing) {
+TEST_F(GameKit, MissingItemsAndImagesAreShownAsNothing) {
     world.Tell(ItemSpec{.id = 50, .quantity = 7}.Whole());
     const ItemImageCreate create = {kItemImageShowsQuantity, {50}};
     const HFrame image = Put(GmCtlItemImageProc, {0, 0}, {39, 48}, 0, UserWord(&create));

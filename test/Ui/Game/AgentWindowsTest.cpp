@@ -149,7 +149,7 @@ TEST_F(Agents, TheDamageMonitorCountsHitsAndReusesItsOldestRow) {
     EXPECT_EQ(UiGetChildren(monitor).size(), 2u);
 }
 
-TEST_F(Agents, TheAnimationMonitorGoesWithItsLastAgent) {
+TEST_F(Agents, TheAnimationMonitorClosesWithItsLastAgent) {
     Enter(kField);
     const std::u16string text = Literal(u"run");
     for (AgentId agent : {kFoe, kFriend, kFoe})
@@ -241,7 +241,7 @@ TEST_F(Agents, KeysUseTheSkillsOfHeroes) {
     EXPECT_EQ(Requests(), "32 109 1 0 20, 28 109 2");
 }
 
-TEST_F(Agents, APetIsCalledOffAlsoAfterItsCommanderWasClosed) {
+TEST_F(Agents, APetCanBeCalledOffAfterItsCommanderWasClosed) {
     constexpr uint32_t kUnknown = 3;
     for (uint32_t behaviour : {1u, kUnknown}) {
         Enter(kField);

@@ -121,7 +121,7 @@ TEST_F(Camera, LeavesTheCorpseWhenTheCharacterComesBackAlive) {
     }
 }
 
-TEST_F(Camera, StaysWithDeathWhileAFriendIsWatched) {
+TEST_F(Camera, StaysInItsDeathModeWhileAFriendIsWatched) {
     Enter(kField);
     world.AddPlayer(2, kFighter, home, InMap::kOwnSide, u"Bram");
     Say(242, {kOwn, kStatusDead});
@@ -228,7 +228,7 @@ TEST_F(Camera, GoesOnAfterALongFrame) {
     EXPECT_FLOAT_EQ(state.lastRate, 1.5f);
 }
 
-TEST_F(Camera, TurnsRoundAtEachEdgeOfTheMap) {
+TEST_F(Camera, StaysAboveTheGroundAtEachEdgeOfTheMap) {
     Enter(kTown);
     const Vec4 map = MapGetRect();
     for (Vec2 place : {Vec2{map.x + 10, home.y}, {map.z - 10, home.y}, {home.x, map.y + 10}, {home.x, map.w - 10}}) {
@@ -298,7 +298,7 @@ TEST_F(Camera, ACinematicAlsoEndsForPlayersWithoutACharacter) {
     watch();
 }
 
-TEST_F(Camera, AnObserverMayHaveNothingButAMarker) {
+TEST_F(Camera, AnObserverCanFollowAMarker) {
     for (bool hasOverview : {false, true}) {
         PrefApplyFlag(24, hasOverview);
         Arrive(kField, true);
@@ -325,7 +325,7 @@ TEST_F(Camera, KeepsUpWithTheCharacterThatAnObserverFollows) {
     }
 }
 
-TEST_F(Camera, LooksDownFromAnOverviewAsSteeplyWhateverWasBefore) {
+TEST_F(Camera, TheOverviewIsEquallySteepWhateverWasBefore) {
     WatchAFighter(false);
     Settle();
     GmCamSetModeRequest(kGmCamOverview, true);

@@ -38,7 +38,7 @@ protected:
     }
 };
 
-TEST_F(Chat, ALineGoesOutWithTheSignOfItsTab) {
+TEST_F(Chat, ALineIsSentWithThePrefixOfItsTab) {
     Enter(kField);
     Press(kKeyEnter);
     EXPECT_TRUE(FrameHasFocus(Part(kMessage)));

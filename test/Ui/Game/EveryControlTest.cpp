@@ -91,7 +91,7 @@ protected:
     int gestures = 0;
 };
 
-TEST_F(EveryControl, TakesAllThatThePlayerDoesToIt) {
+TEST_F(EveryControl, SurvivesPressesAndDrags) {
     const FrKeyBindings usual = FrameKeyGetBindings();
     for (uint32_t instanceType : {kTown, kField}) {
         FrameKeySetBindings(instanceType == kTown ? FrKeyBindings{} : usual);

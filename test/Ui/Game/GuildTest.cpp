@@ -118,7 +118,7 @@ TEST_F(GuildWindow, OffersOnlyWhatTheRankAllows) {
     EXPECT_TRUE(Choose(Row(kOfficer, u"Ada"), GuildRequest::kDisband));
 }
 
-TEST_F(GuildWindow, TakesNoLateAnswerForAnother) {
+TEST_F(GuildWindow, DoesntMistakeALateAnswerForAnother) {
     Join(kLeader);
     Add(u"Bo", kMember);
     Choose(Row(kMember, u"Bo"), GuildRequest::kExpelMember);
@@ -133,7 +133,7 @@ TEST_F(GuildWindow, TakesNoLateAnswerForAnother) {
     EXPECT_TRUE(lines.starts_with("(1851 ")) << lines;
 }
 
-TEST_F(GuildWindow, TellsOfARefusalThatComesAtOnce) {
+TEST_F(GuildWindow, ReportsARefusalThatArrivesAtOnce) {
     Join(kMember);
     EXPECT_EQ(GuildTransactionStart(GuildRequest::kExpelMember, {u"Bo"}, u"Bo"), 0u);
     EXPECT_EQ(SentIds(), "");
@@ -182,7 +182,7 @@ TEST_F(GuildWindow, ARefusedAnnouncementIsTakenBack) {
     EXPECT_TRUE(CtlEditGetReadOnly(text) && !FrameIsVisible(At(panel, {3})));
 }
 
-TEST_F(GuildWindow, AGuestTravelsAndAnAllyAnswersOnce) {
+TEST_F(GuildWindow, AGuestCanTravelAndAnAllianceIsAcceptedOnce) {
     Join(kLeader);
     uint32_t hall = 0;
     m_listener.Listen(kUiTravelToHall, [&](const GcId& key) { hall = key[0]; });

@@ -58,7 +58,7 @@ TEST_F(Hud, TheMenuOpensWhatIsEnabled) {
     EXPECT_FALSE(GmViewGet(kGmHelpGuide));
 }
 
-TEST_F(Hud, TheMenuClosesByEscapeAndWhenTheInterfaceGoes) {
+TEST_F(Hud, TheMenuClosesByEscapeAndWithTheInterface) {
     Enter(kField);
     ASSERT_TRUE(OpenMenuAt(kGmEntryHelp));
     Press(kKeyEscape);
@@ -85,7 +85,7 @@ TEST_F(Hud, AShortcutStaysUntilItIsDroppedOnTheMenu) {
     EXPECT_FALSE(GmViewGet(shortcut));
 }
 
-TEST_F(Hud, TheLevelBarKeepsItsButtonUntilTheOwnPointsAreSpent) {
+TEST_F(Hud, TheLevelBarKeepsItsButtonUntilThePlayersPointsAreSpent) {
     Arrive(kTown);
     Say(234, {5000, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 0, 0, 0});
     ShowView();
@@ -98,7 +98,7 @@ TEST_F(Hud, TheLevelBarKeepsItsButtonUntilTheOwnPointsAreSpent) {
     EXPECT_FALSE(Find(kGmLevelProgress, {0}));
 }
 
-TEST_F(Hud, ABarThatComesBackWhileItFadesIsRenewed) {
+TEST_F(Hud, AFadingBarIsReusedWhenItComesBack) {
     Enter(kField);
     auto add = [&](float value) { Say(414, {0, u"", u"", 0, 0, std::bit_cast<uint32_t>(value), 0, 0}); };
     add(0.25f);
@@ -155,7 +155,7 @@ TEST_F(Hud, OnlyPlayersWhoDontLeadWaitForTheLeader) {
     EXPECT_FALSE(Find(kGmMissionStatus, {0, 1}));
 }
 
-TEST_F(Hud, StatusLinesShowAlsoIfTheyCameBeforeTheView) {
+TEST_F(Hud, StatusLinesFromBeforeTheViewAreShown) {
     const struct {
         uint32_t message;
         std::vector<MessageValue> values;
@@ -208,7 +208,7 @@ TEST_F(Hud, CinematicsHaveBarsAndAskOnceToBeSkipped) {
     EXPECT_FALSE(FrameEnumChild(GmViewGet(kGmCinematicEffects), FrEnum::kFirst));
 }
 
-TEST_F(Hud, TheSidesOfAMatchStandInACircleAndGo) {
+TEST_F(Hud, TheSidesOfAMatchAppearInACircleForAWhile) {
     Arrive(kField);
     Say(408, {InMap::kOwnPlayer, 3, kField, 0, 0, 0});
     for (uint32_t side = 1; side <= 3; ++side) Say(427, {side, 100, 0, side - 1, 0, u"Side"});
@@ -223,7 +223,7 @@ TEST_F(Hud, TheSidesOfAMatchStandInACircleAndGo) {
     EXPECT_FALSE(GmViewGet(kGmMatchDisplay));
 }
 
-TEST_F(Hud, AnyMissionIsOneOfThoseOffered) {
+TEST_F(Hud, TheButtonForAnyMissionPicksOneOfThoseOffered) {
     Enter(kTown);
     FrameBroadcast(kPartyMissionChoices, {{3}, {{77, 3, 3}}});
     Live(40);

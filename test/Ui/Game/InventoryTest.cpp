@@ -199,7 +199,7 @@ TEST_F(Inventory, APageThatRestsOnABagOpensItButNotTheEquipmentPack) {
     }
 }
 
-TEST_F(Inventory, ThePlayersBagIsBackAfterTheWindowOfAll) {
+TEST_F(Inventory, TheOpenBagComesBackWhenTheWindowOfAllBagsCloses) {
     AddEquipmentPack();
     Click(Middle(BagButton(1)));
     GmViewCloseWindow(kGmInventory);
@@ -219,7 +219,7 @@ TEST_F(Inventory, ABagThatWasSwappedOpensAgain) {
     EXPECT_FALSE(Slot(8));
 }
 
-TEST_F(Inventory, WhatIsWornShowsAlsoIfTheInventoryComesAfterItsWindow) {
+TEST_F(Inventory, WornItemsThatArriveAfterTheWindowHasOpenedAreShown) {
     constexpr uint32_t kNewOwner = 3, kNewWorn = 7;
     Say(323, {kOwner});
     Say(325, {kNewOwner, 0});
@@ -228,7 +228,7 @@ TEST_F(Inventory, WhatIsWornShowsAlsoIfTheInventoryComesAfterItsWindow) {
     EXPECT_EQ(ItemImageMsgGetItem(Find(kGmInventory, {7, 3})), kBlade);
 }
 
-TEST_F(Inventory, SlotsAnswerByWhatLiesInThem) {
+TEST_F(Inventory, SlotsAcceptDragsByWhatLiesInThem) {
     constexpr uint32_t kAll = kInvTakesSpareBags | kInvTakesBagsInUse | kInvTakesItems;
     const struct {
         InvSlotFacts slot;
@@ -378,7 +378,7 @@ TEST_F(Inventory, ALongBookIsThereFromThe19thPageOn) {
     }
 }
 
-TEST(BookLeaves, FollowASpringAndLandByWhereTheyAreLetGo) {
+TEST(BookLeaves, MoveLikeSpringsAndLandByWhereTheyAreReleased) {
     BkTurn turn([](BkTurn::Sound) {});
     turn.SetSpreadCount(20);
     turn.Jump(0);
@@ -410,7 +410,7 @@ TEST(BookLeaves, FollowASpringAndLandByWhereTheyAreLetGo) {
     EXPECT_EQ(turn.Current(), 9);
 }
 
-TEST(InventoryRules, PanesPiecesAndRisks) {
+TEST(InventoryRules, DecidePanesHiddenPiecesAndSalvageRisks) {
     const InvPaneLook panes[] = {{0, true}, {1, true}, {2, true},  {3, true},  {4, true},
                                  {5, true}, {8, true}, {6, false}, {7, false}, {9, true}};
     for (uint32_t pane = 0; pane < 10; ++pane) EXPECT_EQ(InvAccountGetPaneLook(pane, 2, true), panes[pane]) << pane;
@@ -443,7 +443,7 @@ TEST_F(InGame, TheCompassHasNorthOnTheLeftWhenThePlayerLooksEast) {
 
 using Flags = InGame;
 
-TEST_F(Flags, AKeyArmsAndASecondPressClears) {
+TEST_F(Flags, AKeyArmsAFlagAndASecondPressClearsIt) {
     Enter(kField);
     const HFrame compass = GmViewGet(kGmCompass);
     CompassPressFlagKey(compass, 0);
@@ -481,7 +481,7 @@ TEST_F(Flags, AKeyArmsAndASecondPressClears) {
     EXPECT_FALSE(CompassIsArmed(compass));
 }
 
-TEST_F(Flags, OneThatIsSetWhileNothingIsShownStandsThereAfterwards) {
+TEST_F(Flags, AFlagThatIsSetWhileAgentsAreHiddenAppearsLater) {
     const std::string model = ModelCompile("material m 31\nuse m\nbox 0 0 0 1 1 1\nsequence 0 1");
     FileSave(FileIdToName(254690), model.data(), uint32_t(model.size()));
     Enter(kField);

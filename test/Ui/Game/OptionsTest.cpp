@@ -130,7 +130,7 @@ TEST_F(Options, AHandleMovesItsWindowForGood) {
 }
 
 // The last movement and the release may come in one step.
-TEST_F(Options, WhatIsLetGoStaysWhereItWasSeenLast) {
+TEST_F(Options, ADraggedWindowStaysWhereItWasLastSeen) {
     Enter(kTown);
     auto flick = [&](Vec2 from) {
         PointAt(from);
@@ -192,7 +192,7 @@ TEST_F(Options, AnInvertedBoxClearsItsFlag) {
     EXPECT_EQ(PrefGetChatFilterLevel(), 2u);
 }
 
-TEST_F(Options, BeforeTheGameTwoPagesAreClosed) {
+TEST_F(Options, BeforeTheGameTwoPagesAreDisabled) {
     Open(UiOptionsProc, kUiOptionsBeforeGame);
     for (int32_t id = 0; id < 5; ++id) EXPECT_EQ(CtlPageIsPageEnabled(Get(1), id), id < 3);
 }
@@ -333,7 +333,7 @@ TEST_F(Options, ANameIsAcceptedWhenItKeepsAllRules) {
     }
 }
 
-TEST_F(Options, AnEditBoxKeepsTheFocusOnlyAfterTheKeysThatItIsTold) {
+TEST_F(Options, AnEditBoxKeepsTheFocusOnlyAfterTheKeysInItsFlags) {
     FrameHandlerSetFlags(Open(UiCtlEditLoseFocusProc), UiCtlEditLoseFocusProc, kUiEditKeepsAfterEnter, 0);
     FrameSetFocus(page);
     Press(kKeyEnter);

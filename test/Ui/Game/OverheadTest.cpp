@@ -31,7 +31,7 @@ protected:
     }
 };
 
-TEST_F(Overhead, NamesOfTwoInOnePlaceStackUpAndHideBehindTheCamera) {
+TEST_F(Overhead, NamesInOnePlaceStackUpAndHideBehindTheCamera) {
     for (AgentId agent : {kGuard, kSmith}) FrameBroadcast(kAvNameShown, PlateOf(agent));
     Live(60);
     EXPECT_TRUE(FrameIsVisible(Over(kGmNamePlates, kGuard)));
@@ -76,7 +76,7 @@ TEST_F(Overhead, AFoeWhoWasThereBeforeTheViewHasAName) {
     PrefSetFlag(kPrefTargetInFront, false);
 }
 
-TEST_F(Overhead, AClickOnANameChoosesItsBearerUnlessItIsOnlyShownForBeingNear) {
+TEST_F(Overhead, AClickOnANameSelectsItsAgentUnlessItIsOnlyShownNearby) {
     Heard chosen(kGmSelectAgent);
     for (AgentId agent : {kGuard, kSmith}) AvSetAgentAlphaLimit(agent, 0);  // no figure can be hit
     AvSetNearNameMask(kAvCharacters);
@@ -90,7 +90,7 @@ TEST_F(Overhead, AClickOnANameChoosesItsBearerUnlessItIsOnlyShownForBeingNear) {
     EXPECT_EQ(AvSelectGetHighlight(), kSmith);
 }
 
-TEST_F(Overhead, ANameThatGoesFromUnderThePointerLetsGoOfTheHighlight) {
+TEST_F(Overhead, ANameThatDisappearsUnderThePointerLosesItsHighlight) {
     AvSetAlwaysNameMask(kAvCharacters);
     Heard forced(kGmForceHighlight);
     PointAt(MiddleOfName(kSmith));
@@ -99,7 +99,7 @@ TEST_F(Overhead, ANameThatGoesFromUnderThePointerLetsGoOfTheHighlight) {
     EXPECT_EQ(forced.records, (std::vector<AgentId>{kSmith, 0}));
 }
 
-TEST_F(Overhead, NumbersRiseBesideEachOtherAndGo) {
+TEST_F(Overhead, NumbersRiseBesideEachOtherAndDisappear) {
     std::vector<HFrame> numbers;
     for (int i = 0; i < 3; ++i) {
         FrameBroadcast(kAvFloatingNumber, {.agent = kGuard, .value = -48});
@@ -134,7 +134,7 @@ TEST_F(Overhead, TheSecondOfTwoNumbersStepsRightAndLeftInTurn) {
     EXPECT_LT(first * stepOfSecond(), 0);
 }
 
-TEST_F(Overhead, EverythingCanBeLeftInMidAir) {
+TEST_F(Overhead, TheMapCanBeLeftWhileTextsAreFloating) {
     FrameBroadcast(kAvFloatingNumber, {.agent = kGuard, .skill = 1, .iconMode = kAvFloatIcon, .value = 5});
     FrameBroadcast(kAvFloatingNumber,
                    {.agent = kGuard, .text = TextEncodeId(1), .skill = 1, .iconMode = kAvFloatIconAndName});

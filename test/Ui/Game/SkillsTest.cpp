@@ -182,7 +182,7 @@ TEST_F(Skills, TheWeaponBarWaitsForTheServerAndSkipsHiddenSets) {
     EXPECT_EQ(cycle(), Numbers{0}) << "no answer has come";
 }
 
-TEST_F(Skills, EffectsStandInTheirGroupsAndGoWithTheirLastInstance) {
+TEST_F(Skills, EffectsAreGroupedAndDisappearWithTheirLastInstance) {
     constexpr uint32_t kMorale = 3, kSkill = 4;
     Enter(kField);
     const HFrame strip = GmViewGet(kGmEffects);
@@ -202,7 +202,7 @@ TEST_F(Skills, EffectsStandInTheirGroupsAndGoWithTheirLastInstance) {
     EXPECT_EQ(Ids(strip), (Numbers{kSkill + kLullaby, kSkill + kDraught}));
 }
 
-TEST_F(Skills, TheOwnCharacterMayComeBackAsAnotherAgent) {
+TEST_F(Skills, ThePlayersCharacterMayComeBackAsAnotherAgent) {
     constexpr AgentId kNew = 40;
     Enter(kField);
     Say(66, {kOwn, kDraught, 1, 1, 30.0f});
@@ -237,7 +237,7 @@ TEST_F(Skills, AStripFillsFromItsCornerAndEffectsBlinkBeforeTheirEnd) {
     EXPECT_EQ(FrameGetAlpha(picture), 1);
 }
 
-TEST_F(Skills, TheEndOfAnActivationThatComesLateTouchesNobodyElse) {
+TEST_F(Skills, ALateEndOfAnActivationAffectsNoOther) {
     Enter(kField);
     FrameBroadcast(kAvSkillStarted, {kOwn, kMend, 2});
     Live(5000);

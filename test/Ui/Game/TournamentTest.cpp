@@ -62,7 +62,7 @@ TEST_F(Tournaments, AreListedByTimeWithoutTheBrokenOnes) {
     EXPECT_EQ(Ids(list), "3 1 ");
 }
 
-TEST_F(Tournaments, OpenOnTheOwnListThenOnTheLastAndAskAgain) {
+TEST_F(Tournaments, OpenOnThePlayersListThenOnTheLastOneAndAskAgain) {
     Announce(1, 2000);
     Say(376, {1, 2, 4, u"Us"});
     Say(131, {0, 1, 0});
@@ -83,7 +83,7 @@ TEST_F(Tournaments, OpenOnTheOwnListThenOnTheLastAndAskAgain) {
     EXPECT_EQ(ShownList(), 3);
 }
 
-TEST_F(Tournaments, OneThatGoesLeadsBackOrCloses) {
+TEST_F(Tournaments, ARemovedTournamentLeadsBackToTheListOrClosesTheWindow) {
     Announce(1, 2000);
     Announce(2, 3000);
     FrameBroadcast(kGmOpenTournament, 9);

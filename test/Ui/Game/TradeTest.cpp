@@ -65,7 +65,7 @@ protected:
     }
 };
 
-TEST_F(Trade, OneWithSomebodyWhoIsntThereDoesntBlockTheNext) {
+TEST_F(Trade, ATradeWithAMissingPlayerDoesntBlockTheNext) {
     EnterWithBags(kField);
     Say(5, {kPartner});
     EXPECT_EQ(Requests(), "1");
@@ -75,7 +75,7 @@ TEST_F(Trade, OneWithSomebodyWhoIsntThereDoesntBlockTheNext) {
     EXPECT_TRUE(GmViewGet(kGmTrade));
 }
 
-TEST_F(Trade, OneThatOpensBeforeTheViewDoesntBlockTheNext) {
+TEST_F(Trade, ATradeThatOpensBeforeTheViewDoesntBlockTheNext) {
     Arrive(kField);
     world.AddPlayer(kPartner, 9, home, InMap::kOwnSide);
     Say(5, {kPartner});
@@ -141,7 +141,7 @@ TEST_F(Trade, KeepsItsPlaceBesideTheBagsWhenAnotherWindowOpens) {
     }
 }
 
-TEST_F(Trade, TheQuestionAboutAnOfferGoesWithIt) {
+TEST_F(Trade, TheQuestionAboutAnOfferClosesWithIt) {
     Open();
     Submit();
     PartnerOffers({{202, 1}});
@@ -199,7 +199,7 @@ TEST_F(Trade, ARefusalPutsBackWhatIsStillOffered) {
     EXPECT_EQ(Requests(), "6");
 }
 
-TEST_F(Trade, AnItemThatGoesWhileItIsRefusedTakesNoOtherAlong) {
+TEST_F(Trade, ARefusedItemThatIsGoneDoesntWithdrawOthers) {
     Open();
     for (uint32_t item : {100, 101}) {
         Offer(item);
@@ -214,7 +214,7 @@ TEST_F(Trade, AnItemThatGoesWhileItIsRefusedTakesNoOtherAlong) {
     EXPECT_EQ(Requests(), "");
 }
 
-TEST_F(Trade, GoldThatIsNoLongerThereTakesTheOfferBack) {
+TEST_F(Trade, AnOfferOfMissingGoldIsWithdrawn) {
     Open();
     Type(At(Part(kGold), {0}), u"900");
     Submit();
@@ -313,7 +313,7 @@ TEST_F(Goods, TheKeysAnswerAQuestionAndThenBelongToTheGameAgain) {
     }
 }
 
-TEST_F(Goods, GoldKeepsToItsLimits) {
+TEST_F(Goods, GoldStaysWithinItsLimits) {
     const struct {
         uint32_t carried, stored;
         GmGoldMode mode;
@@ -357,7 +357,7 @@ TEST_F(Goods, ATooltipCountsPortionsAsItsStackChanges) {
     EXPECT_TRUE(line().starts_with("(1061 (")) << line();
 }
 
-TEST_F(Goods, AMoveAsksForWhatFitsTheItem) {
+TEST_F(Goods, AMoveSendsTheRequestThatFitsTheItem) {
     EnterWithBags(kTown);
     Give({.id = 100, .quantity = 5});
     Wear({.id = 101, .quantity = 2}, kEquipMainHand);  // items that are worn only move as a whole stack
@@ -399,7 +399,7 @@ TEST_F(Goods, APartOfAStackMovesAsLongAsItCan) {
     }
 }
 
-TEST_F(Goods, ThingsAreDroppedOnlyInTheFieldAndWarilyAfterATrade) {
+TEST_F(Goods, ItemsAreDroppedOnlyInTheFieldAndConfirmedAfterATrade) {
     EnterWithBags(kTown);
     Give({100});
     EXPECT_FALSE(Drop(view, GmItemDrag{100}));

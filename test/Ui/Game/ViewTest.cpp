@@ -125,7 +125,7 @@ TEST_F(View, TheWorldMapTakesAllInputUntilItCloses) {
     EXPECT_EQ(SentIds(), "65 75");
 }
 
-TEST_F(View, WhatOpensDuringACinematicShowsAfterIt) {
+TEST_F(View, AWindowThatOpensDuringACinematicAppearsAfterIt) {
     Enter(kTown);
     FrameBroadcast(kCinematicEnded);  // a cinematic that was stopped before it began
     FrameBroadcast(kCinematicBegan, false);

@@ -140,7 +140,7 @@ TEST_F(Walk, TheCharacterLooksAheadAgainAfterABlowAtSomebodyBehind) {
 }
 
 // Walking has ended the turn, both in the client and on the server, so it has to begin again.
-TEST_F(Walk, AHeldTurningKeyGoesOnTurningWhereTheWalkEnds) {
+TEST_F(Walk, AHeldTurningKeyTurnsAgainWhenTheWalkEnds) {
     for (std::string_view keys : {"WA", "AW", "AW"}) {
         SCOPED_TRACE(keys);
         KeyDown(keys[0]);
@@ -165,7 +165,7 @@ TEST_F(Walk, AHeldTurningKeyGoesOnTurningWhereTheWalkEnds) {
     }
 }
 
-TEST_F(Walk, ATurningKeyNeitherEndsAWayNorStaysPressedOnIt) {
+TEST_F(Walk, ATurningKeyNeitherStopsARouteNorStaysPressed) {
     const std::pair<const char*, std::function<void()>> ways[] = {
         {"by the server",
          [&] {

@@ -130,7 +130,7 @@ TEST_F(Marks, AGhostEndsWithItsSequenceOrWhenItIsTold) {
     EXPECT_FALSE(AvGhostCreateFromFile(999, 0, 1, {}, kAvGhostDoesNotWait));
 }
 
-TEST_F(Marks, ABoundGhostFollowsItsAgentAndStaysWhenThatGoes) {
+TEST_F(Marks, ABoundGhostFollowsItsAgentAndOutlivesIt) {
     constexpr uint32_t kChest = 0x8EBF;
     const Owned model(ModelCreate(FileIdToName(kFighter), {}));
     AddFighter(10, {100, 0});
@@ -144,7 +144,7 @@ TEST_F(Marks, ABoundGhostFollowsItsAgentAndStaysWhenThatGoes) {
     EXPECT_NEAR(chest.z, -101 - 36 - 44, 0.5);
 }
 
-TEST_F(Marks, ARingOnTheWaterIsThereForAnybodyWhoStandsUpInIt) {
+TEST_F(Marks, ARingSurroundsACharacterWhoStandsInWater) {
     constexpr uint32_t kSea = 80, kRing = 42631;
     files.Put(kRing, ModelCompile(std::string(kFigure) + "sequence watertr 1\n"));
     files.Put(kSea, MapCompile("area 0 0 3072 3072\nground grass 32 4\nlevel -30\n"));
@@ -212,7 +212,7 @@ protected:
     bool IsDrawn() const { return !AvGetDrawnModels(*AvAgentLookup(kLoot)).empty(); }
 };
 
-TEST_F(GroundItems, OneThatIsPickedUpOutlivesItsAgentAndItsRecord) {
+TEST_F(GroundItems, APickedUpItemOutlivesItsAgentAndItsRecord) {
     for (bool isKept : {true, false}) {
         Heard taken(kAvItemTaken);
         Drop();
@@ -229,7 +229,7 @@ TEST_F(GroundItems, OneThatIsPickedUpOutlivesItsAgentAndItsRecord) {
     }
 }
 
-TEST_F(GroundItems, OneThatIsPickedUpGoesWithItsPicker) {
+TEST_F(GroundItems, APickedUpItemDisappearsWithItsPicker) {
     AddFighter(10, {60, 0});
     Drop();
     Frame();
@@ -240,7 +240,7 @@ TEST_F(GroundItems, OneThatIsPickedUpGoesWithItsPicker) {
     EXPECT_FALSE(AvAgentLookup(kLoot));
 }
 
-TEST_F(GroundItems, LootIsSeenOnceItsHolderHasFallen) {
+TEST_F(GroundItems, LootAppearsOnceItsHolderHasFallen) {
     const std::string fall = "material m 31\nuse m\nbox 0 0 0 1 1 1\nlink 36543 root 0 0 0\nsequence 0 0.5";
     files.Put(84584, ModelCompile(fall));
     AddFighter(10, {60, 0});
@@ -261,7 +261,7 @@ TEST_F(GroundItems, LootIsSeenOnceItsHolderHasFallen) {
     EXPECT_TRUE(IsDrawn());
 }
 
-TEST_F(GroundItems, OneThatIsReservedIsGreyUntilItsOwnerLeaves) {
+TEST_F(GroundItems, AReservedItemIsGreyUntilItsOwnerLeaves) {
     AddPlayer(5, 11, {0, 90}, kOwnSide);
     AvSetAlwaysNameMask(kAvItems);
     Heard renamed(kAvNameChanged);

@@ -59,7 +59,7 @@ TEST_F(Reports, ASlowSwingIsHurried) {
     EXPECT_NEAR(slow.motion.Speed(), 1.143f, 0.001f);
 }
 
-TEST_F(Reports, OneWhoHasFallenBehindCatchesUp) {
+TEST_F(Reports, AFighterWhoHasFallenBehindCatchesUp) {
     Blow(kWolf, kOwn);
     Blow(kWolf, kOwn);
     Update(3);
@@ -146,7 +146,7 @@ TEST_F(Reports, EffectsWithoutAFileAreLeftOut) {
     EXPECT_TRUE(wolf.links.Has(CharLink::kMarker) && AvGhostCount() == 1);
 }
 
-TEST_F(Reports, OneWhoIsKnockedDownStandsWhenTheTimeIsUp) {
+TEST_F(Reports, AKnockedDownCharacterStandsUpWhenTheTimeIsUp) {
     Say(163, {63, kWolf, 2.02f});
     Frame();
     EXPECT_EQ(wolf.motion.State(), kFall);
@@ -200,7 +200,7 @@ TEST_F(Reports, ADeathIsReportedOnceWheneverTheBodyChanges) {
     }
 }
 
-TEST_F(Reports, OneWhoIsRaisedBeforeFallingStands) {
+TEST_F(Reports, ACharacterWhoIsRaisedBeforeFallingKeepsStanding) {
     AddFighter(kOther, {100, 50});
     Say(242, {kWolf, kStatusDead});
     Cast(kOther, 1);
@@ -221,7 +221,7 @@ TEST_F(Reports, WhatIsReportedBeforeAViewExistsIsShownByIt) {
     EXPECT_FALSE(AvAgentIsKnown(kOther));
 }
 
-TEST_F(Reports, ImpossibleOnesAreDropped) {
+TEST_F(Reports, ImpossibleReportsAreDropped) {
     Say(54, {kWolf, -1.f, 1.f});
     Say(163, {63, kWolf, -2.f});
     Say(165, {kWolf, 400.f, 0.f, 0, -1.f, uint32_t(kArrowEffect), 7, 0});

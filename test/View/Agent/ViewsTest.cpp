@@ -235,7 +235,7 @@ TEST_F(AgentsInView, ABodyThatArrivesLateTakesOverThePillarsAttachmentsAndDance)
     EXPECT_EQ(std::pair(wolf.motion.State(), wolf.motion.SequenceId()), std::pair(CharState::kGestureLoop, kDance));
 }
 
-TEST_F(AgentsInView, LootIsSeenOnceItsHolderIsDeadOrGone) {
+TEST_F(AgentsInView, LootAppearsOnceItsHolderIsDeadOrGone) {
     auto drop = [&](AgentId agent, AgentId holder) {
         Say(355, {agent, uint32_t(kSpark), 30, 0, 0, 0, 0, 0, 1, 1, 1, u"\x0200", 0});
         Say(362, {agent, holder});

@@ -146,7 +146,7 @@ TEST_F(Cinematics, AScriptWithoutGroupsMovesTheCameraAndSpeaks) {
     EXPECT_EQ(subtitles.records[0].ms, 3000u);
 }
 
-TEST_F(Cinematics, AKeysFlagsTellHowItIsApproached) {
+TEST_F(Cinematics, AKeysFlagsSayHowTheCameraApproachesIt) {
     for (auto [flags, distance, yaw] : {std::tuple(0, 500.f, 170.f),
                                         {0x01, 600, 180},
                                         {0x03, 600, 0},
@@ -226,7 +226,7 @@ TEST_F(Cinematics, TheScreenIsToldWhatToShow) {
     EXPECT_EQ(subtitles.records.size(), 1u);
 }
 
-TEST_F(Cinematics, CommandsForTheMapNeedNone) {
+TEST_F(Cinematics, CommandsForTheMapAreHarmlessWithoutOne) {
     Play(Script({At(0, kTerrainUpdate).U8(1), At(0, kEnvironmentFade).U16(1).U16(2).U16(500), At(0, kFadeIn).U16(0)}));
     CiCliUpdate(0);
     EXPECT_EQ(trail.Take(), Codes{0x7B});
@@ -260,7 +260,7 @@ TEST_F(Cinematics, AScriptComesInPiecesUpToALimit) {
     }
 }
 
-TEST_F(Cinematics, OneThatNeverBeginsChangesNobody) {
+TEST_F(Cinematics, ACinematicThatNeverBeginsChangesNothing) {
     const Bytes tally = Bytes().U16(256).U8(1).U8(2);
     CiCliRequestSkip();
     EXPECT_EQ(Tell({kStop, kBegin, kFinish, tally, Bytes().U16(257).U8(1), Bytes().U16(259).U32(1).U16(1).U16(0)}),
@@ -289,7 +289,7 @@ TEST_F(Cinematics, SkippingGivesTheCameraBack) {
     EXPECT_EQ(trail.Take(), Codes{0x79});
 }
 
-TEST_F(Cinematics, OneThatIsCutShortLeavesNeitherAPoseNorItsWeather) {
+TEST_F(Cinematics, ACinematicThatIsCutShortLeavesNoPoseOrWeatherBehind) {
     static int s_weatherChanges;
     const auto note = [](int, const char16_t* text) { s_weatherChanges += text == u"MapEnvFade() without a map"sv; };
     LogAddCallback(note);

@@ -60,7 +60,7 @@ TEST(CompositeFile, NamesNothingThatCannotBe) {
     }
 }
 
-TEST(CompositeFileDeathTest, ABrokenOneEndsTheStart) {
+TEST(CompositeFileDeathTest, ABrokenFileEndsTheProgramAtItsStart) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     ModelArchive files;
     files.Put(kCpsDataFile, std::vector<uint8_t>{1, 0, 0});

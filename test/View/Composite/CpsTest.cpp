@@ -103,7 +103,7 @@ TEST_F(Composite, OneOfACrowdChangesItsSkinFromHeadToFootAtOnce) {
     EXPECT_EQ(seen, " 22 11");
 }
 
-TEST_F(Composite, ADyeTakesWhereTheMaskIsAndComesOffAgain) {
+TEST_F(Composite, ADyeColoursWhereTheMaskIsAndCanBeRemoved) {
     const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
     TellItem(1, kIdPlate, kItemTypeChest, kItemIsComposite);
     CpsSetEquipment(man.composite, kEquipChest, 1, kBlueDye);
@@ -125,7 +125,7 @@ TEST_F(Composite, ADyeTakesWhereTheMaskIsAndComesOffAgain) {
     EXPECT_EQ(ChestOf(man.model, kCpsAtlasClothes), "rr");
 }
 
-TEST_F(Composite, ADyeIsThereHoweverSoonAnotherBodyIsSeen) {
+TEST_F(Composite, ADyeIsThereEvenIfAnotherBodyIsSeenFirst) {
     const auto guard = CpsPlayerCreate(0, kCpsFullSize, kMan), clerk = CpsPlayerCreate(0, kCpsFullSize, kMan);
     const Owned busy(GrTextureCreate(TestImage(kImgArgb8888, {4, 4}, 1), kGrTextureIsWritable));
     GrTextureSetBudget(true);
@@ -138,7 +138,7 @@ TEST_F(Composite, ADyeIsThereHoweverSoonAnotherBodyIsSeen) {
     EXPECT_EQ(ChestOf(guard.model, kCpsAtlasClothes), "br");
 }
 
-TEST_F(Composite, SmallOnesWearTheHalfSizeFilesAndOthersDoUntilTheirOwnCome) {
+TEST_F(Composite, LargeBodiesUseTheTexturesOfSmallOnesUntilTheirOwnArrive) {
     FileArchiveRemoveId(nullptr, kCloth);
     const auto small = CpsPlayerCreate(0, kCpsHalfSize, kMan), large = CpsPlayerCreate(0, kCpsFullSize, kMan);
     for (const auto* man : {&small, &large}) CpsSetItem(man->composite, kIdSash, 0, 1);
@@ -239,7 +239,7 @@ TEST_F(Composite, LooksChangeInPlaceButTheSexDoesNot) {
     EXPECT_EQ(ChestOf(man.model, kCpsAtlasSkin), "11");
 }
 
-TEST_F(Composite, ALookThatTheFileLacksGetsTheNextOrAPillar) {
+TEST_F(Composite, AMissingLookIsReplacedByAnotherOrByAPillar) {
     const AppearanceWord stranger =
         CharDataPackField(kAppearanceCampaign, 1) | CharDataPackField(kAppearanceProfession, 9) | 1;
     EXPECT_TRUE(PiecesOf(CpsPlayerCreate(0, kCpsFullSize, stranger).model).contains(kChest));

@@ -12,7 +12,7 @@
 
 namespace {
 
-TEST(ShadowShape, TheSunSeesTheFigureAndThrowsItAlongX) {
+TEST(ShadowShape, TheSunCastsTheShadowAlongX) {
     AvShadowExtent extent;
     extent.Fit(40, 70);
     const AvShadowSun sun(std::numbers::pi_v<float> / 4);

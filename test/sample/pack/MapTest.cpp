@@ -4,7 +4,7 @@
 
 namespace {
 
-TEST(PackMap, MistakesAreToldWithTheirLines) {
+TEST(PackMap, MistakesAreReportedWithTheirLines) {
     const std::pair<const char*, const char*> kCases[] = {
         {"prop house 0 0", "line 3: no such model: house"},
         {"model house 5\nprop house 0 0 facing 90 high", "line 4: this line has no high"},

@@ -6,7 +6,7 @@
 #include "sample/servers/Game/Ways.h"
 
 // The map's paths would let players walk right up to the wall, and along it.
-TEST(Ways, EndWhereTheMapsOwnFloorDoes) {
+TEST(Ways, EndAtTheEdgeOfTheMapsFloor) {
     const std::string map = MapCompile(
         "area 0 0 3072 3072\nground grass 1 4\nlevel 50\nwalkable 1500 1500\n"
         "mesh 50  500 500  2500 500  2500 2500  500 2500");
@@ -29,7 +29,7 @@ TEST(Ways, EndWhereTheMapsOwnFloorDoes) {
     }
 }
 
-TEST(Ways, AreThereWhereTheFloorIsOfAnUnknownKind) {
+TEST(Ways, IgnoreAFloorOfAnUnknownKind) {
     const Owned settings(ProfileCreate());
     World world(settings);
     world.expandMap = [](uint32_t) { return MapGround{{}, {}, {'?', '?', '?', '?'}}; };

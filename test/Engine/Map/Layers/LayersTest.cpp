@@ -30,7 +30,7 @@ TEST(MapMission, AListThatDoesNotFitIsSkipped) {
     EXPECT_NEAR(point.heading, -3.14159, 1e-4);
 }
 
-TEST(MapVisData, RunsRaiseTheirCellsAndDamageIsFoundAtOnce) {
+TEST(MapVisData, DecodesRunsAndRefusesDamagedData) {
     ModelArchive files;
     auto import = [](const std::string& offset, const std::string& codes) {
         TestBytes bytes = Hex("56 49 53 44 0 0 0 0 F0 0 0 0 0 0 0 0 " + offset + " 0 0 0  0 0 FA C3 0 0 0 C0 " + codes);

@@ -110,7 +110,7 @@ TEST_F(Props, PlanesAndLinksAreNumberedAcrossProps) {
     EXPECT_EQ(ends[1], (Vec2{1080, 502}));
 }
 
-TEST_F(Props, OnlyThoseInSightGetModels) {
+TEST_F(Props, OnlyPropsInSightGetModels) {
     Load({{0, {1536, 1536, 0}}, {0, {5500, 5500, 0}}, {0, {5500, 5000, 0}, {}, 127, kPropIsAlwaysVisible}});
     EXPECT_EQ(Frame({500, 500, -500}, {1000, 1000, -500}, 3000).size(), 2u);
     EXPECT_TRUE(PropsGetModel(*layer, 0) && !PropsGetModel(*layer, 1) && PropsGetModel(*layer, 2));
@@ -121,7 +121,7 @@ TEST_F(Props, OnlyThoseInSightGetModels) {
     EXPECT_FALSE(PropsIntersectModel(*layer, 0, {1536, 0, -50}, {0, 1, 0}, distance = 5000));
 }
 
-TEST_F(Props, OneThatHidesThePlayerFades) {
+TEST_F(Props, APropThatHidesThePlayerFades) {
     const Prop& hut = Load({{0, {1000, 1000, 0}}}).props[0];
     const Vec3 eye = {1000, 500, -150}, behind = {1000, 1500, -50}, before = {1000, 800, -50};
     const float kAlphas[] = {1, 1, 1, 1, 1, 1, 0.5f, 0.2f, 0.2f, 0.2f, 0.2f, 1};

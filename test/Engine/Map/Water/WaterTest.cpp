@@ -99,7 +99,7 @@ TEST_P(Sea, ShowsItsPatternWithoutRenderTargets) {
     EXPECT_NEAR(Blue(Draw(params, 0xFF0000C8).At(20, 250)), 100, 2);  // the floor's colour, half covered by black
 }
 
-TEST_P(Sea, WantsNoReflectionThatWouldNotShow) {
+TEST_P(Sea, AsksForNoReflectionThatWouldBeInvisible) {
     const struct {
         GrArgb color, pattern;
         bool isDrawn, reflects;

@@ -146,7 +146,7 @@ TEST(ZonesDraw, ClustersFadeWithDistanceAndTheWindBlowsOnceAFrame) {
     EXPECT_EQ(layer.swayPhase, 1.5f);
 }
 
-TEST(ZonesDraw, ATreeGivesWayToTheCameraButNotInACinematic) {
+TEST(ZonesDraw, ATreeInFrontOfTheCameraFadesExceptInACinematic) {
     Garden garden;
     garden.PutGrass(1, kGreen);
     garden.PutModel(2, "material m 101\nuse m\nbox 0 0 0 60 60 300");

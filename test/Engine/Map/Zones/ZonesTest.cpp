@@ -27,7 +27,7 @@ testing::AssertionResult StandsAt(const Instance& plant, Vec2 place, float scale
     return testing::AssertionFailure() << plant.position.x << " " << plant.position.y << " " << plant.scale;
 }
 
-TEST_F(Zones, TheSmallestLayerIsWhatTheServerMakesOfIt) {
+TEST_F(Zones, TheSmallestLayerHasTheKnownBytesAndPlants) {
     EXPECT_EQ(Crc(BytesOf(ZonesCompile(kSmallestZones).bytes)), 0xF89A4F1B);
     TestZones zones(kSmallestZones);
     EXPECT_EQ(Crc(zones.expanded), 0x65889C1Bu);
@@ -169,7 +169,7 @@ TEST_F(Zones, WindowsFollowTheEyeAndBringBackTheSamePlants) {
     EXPECT_EQ(zones.layer->grids[0].Rect().x1, 4 + 84);
 }
 
-TEST_F(Zones, ListsWhatTheBitsShow) {
+TEST_F(Zones, ListsThePlantsThatTheVisibilityBitsShow) {
     TestZones zones(
         "growth g\ngroup 20 spread rows\nplant 30021\nzone g 1 0  11000 15000  11000 16000  12500 16000  12500 15000",
         {0, 0, 30720, 30720});
@@ -253,7 +253,7 @@ TEST(ZoneAtlas, PacksPicturesByHalving) {
     EXPECT_EQ(std::ranges::count(pack(std::vector<uint32_t>(17, 12)), 0u), 34);
 }
 
-TEST(ZoneFade, APlantGivesWayAfterAWhileAndComesBack) {
+TEST(ZoneFade, APlantInTheWayFadesAfterAWhileAndComesBack) {
     Instance plant = {};
     std::vector<float> alphas;
     for (int frame = 1; frame <= 13; ++frame) {

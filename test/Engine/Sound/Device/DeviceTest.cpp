@@ -165,7 +165,7 @@ TEST_F(Ds, WritesReverbInTheVersionThatItHas) {
     }
 }
 
-TEST_F(Ds, FailsWithTheSecondFaultOrWithoutItsDriver) {
+TEST_F(Ds, FailsAtTheSecondFaultOrWithoutADriver) {
     ASSERT_TRUE(device.Init());
     card.commit = kDsDriverFault;
     device.UpdateListener({}, {0, 1, 0});

@@ -78,7 +78,7 @@ struct Strokes : testing::Test {
     }};
 };
 
-TEST_F(Strokes, GoOutTogetherAndFade) {
+TEST_F(Strokes, AreSentTogetherAndFade) {
     strokes.Begin({-300, 6720}, 0);
     strokes.Extend({0, 0}, 10);
     strokes.Extend({960, 0}, 30);
@@ -91,7 +91,7 @@ TEST_F(Strokes, GoOutTogetherAndFade) {
     EXPECT_EQ(strokes.Count(), 0u);
 }
 
-TEST_F(Strokes, TheSecondClickOfADoubleClickIsNothing) {
+TEST_F(Strokes, ADoubleClickCountsAsOneClick) {
     for (bool isFirst : {true, false}) {
         strokes.Begin({96, 96}, 0);
         EXPECT_EQ(strokes.Finish({96, 96}), isFirst);
@@ -102,7 +102,7 @@ TEST_F(Strokes, TheSecondClickOfADoubleClickIsNothing) {
     EXPECT_EQ(strokes.Count(), 0u);
 }
 
-TEST_F(Strokes, OutlastAPenThatRestsAndALongFrame) {
+TEST_F(Strokes, SurviveAPauseAndALongFrame) {
     strokes.Begin({0, 0}, 0);
     strokes.Update(6000);
     for (uint32_t i = 1; i < 20; ++i) strokes.Extend({96.0f * float(i), 0}, 6000 + 30 * i);

@@ -49,7 +49,7 @@ TEST(Bags, HideTheShieldBesideABow) {
     EXPECT_TRUE(std::ranges::any_of(mira.told, [&](const Bytes& news) { return news.ToString().starts_with(shown); }));
 }
 
-TEST(Bags, HideTheHeadgearWhereThePlayerWantsIt) {
+TEST(Bags, HideTheHeadgearIfThePlayerWantsIt) {
     constexpr uint32_t kHelm = 3, kBitInField = 1 << 2, kBitInTown = 1 << 3;
     LocalGame game(2);
     LocalGame::Guest& mira = game.Join(u"Mira Thorn");
@@ -78,7 +78,7 @@ TEST(Bags, ShowAllWeaponSetsOfANewCharacter) {
     EXPECT_TRUE(PrefGetFlag(kPrefShowWeaponSet0 + 1));
 }
 
-TEST(Bags, OfANewCharacterAreWrittenDownAtOnceWithTheChosenDyes) {
+TEST(Bags, OfANewCharacterAreSavedAtOnceWithTheChosenDyes) {
     constexpr uint32_t kLooks = 0x01100000, kFirstDye = 5;
     constexpr std::array kArmour = {kChest, kHands, kLegs, kFeet};
     LocalServer server(55);
@@ -100,7 +100,7 @@ TEST(Bags, OfANewCharacterAreWrittenDownAtOnceWithTheChosenDyes) {
                                     [](const std::u16string& line) { return line.starts_with(u"cuirass 1 2 1 5 "); }));
 }
 
-TEST(Bags, AreTheSameUnderEveryNameOfTheirOwner) {
+TEST(Bags, KeepTheirGoldWhenTheirOwnerIsRenamed) {
     LocalServer server(55);
     LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
     const auto comeBackAs = [&](const char16_t* name) {
@@ -113,7 +113,7 @@ TEST(Bags, AreTheSameUnderEveryNameOfTheirOwner) {
     EXPECT_EQ(ada.Get<Bags>().Gold(), 1100u);
 }
 
-TEST(Bags, KeepTheBreadOfWhoIsUnhurt) {
+TEST(Bags, KeepTheBreadOfAPlayerWhoIsUnhurt) {
     constexpr uint32_t kBread = 8, kWolf = Fight::kFirstFoe;
     LocalGame game(2);
     game.Settle();
@@ -131,7 +131,7 @@ TEST(Bags, KeepTheBreadOfWhoIsUnhurt) {
     EXPECT_EQ(eat(), 4u);
 }
 
-TEST(Workshop, TakesApartWhatIsntIdentifiedOnceThePlayerAgrees) {
+TEST(Workshop, SalvagesAnUnidentifiedItemOnlyAfterAConfirmation) {
     constexpr uint32_t kWand = 2, kTools = 10;
     LocalGame game(2);
     game.Settle();

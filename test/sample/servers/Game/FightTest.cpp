@@ -60,7 +60,7 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     EXPECT_EQ(ChCliAgentGetPools(kOwn).energy, 20);
 }
 
-TEST(Fight, DoesntStopWhoHasSetOutOnASlowLine) {
+TEST(Fight, DoesntStopAPlayerWhoHasSetOutOnASlowConnection) {
     constexpr AgentId kOwn = 1;
     constexpr uint32_t kSecondWind = 0;  // a slot
     enum { kStands, kHasStopped, kRuns };
@@ -85,7 +85,7 @@ TEST(Fight, DoesntStopWhoHasSetOutOnASlowLine) {
 
 // The client is ahead of the server by the ping. If the player stopped where the server has them, the client would have
 // to jump back.
-TEST(Fight, StopsWhoCastsOnTheRunWhereTheirClientHasThemByThen) {
+TEST(Fight, StopsARunningCasterWhereTheClientHasThem) {
     constexpr uint32_t kByKeys = 65, kForward = 1, kUse = 74, kSecondWind = 1;
     constexpr float kRunning = 288;
     LocalServer server(2);
@@ -113,7 +113,7 @@ TEST(Fight, CountsTheHealthThatAWeaponGives) {
     }
 }
 
-TEST(Fight, HasTheSameFoesForAllAndALevelForTheWinner) {
+TEST(Fight, HasTheSameFoesForAllPlayersAndALevelForTheWinner) {
     constexpr AgentId kWolf = Fight::kFirstFoe, kLoot = 0x8000;
     constexpr uint32_t kDead = 0x10;
     LocalGame game(2);
@@ -162,7 +162,7 @@ TEST(Fight, FriendsHealAndRaiseEachOther) {
 }
 
 // The effects match the skills' descriptions, from which the client also writes the text of an effect's icon.
-TEST(Fight, SkillsGrowWithTheRanksOfWhoUsesThem) {
+TEST(Fight, SkillsGrowWithTheRanksOfTheirUser) {
     constexpr uint32_t kUse = 74, kMend = 9, kLanternWard = 10, kHealing = 55, kEffect = 8000 + kLanternWard;
     for (const auto& [rank, healed, seconds] : {std::tuple{0u, 20.f, 8.f}, {12u, 60.f, 18.f}}) {
         LocalServer server(2);
@@ -179,7 +179,7 @@ TEST(Fight, SkillsGrowWithTheRanksOfWhoUsesThem) {
     }
 }
 
-TEST(Fight, LeavesThoseAloneWhoOnlyWatch) {
+TEST(Fight, LeavesObserversAlone) {
     constexpr uint32_t kUse = 74, kMend = 9, kHealing = 55;
     LocalServer server(3);
     LocalServer::Guest &ada = server.Join(u"Ada Lovelock"), &watcher = server.Join(u"Mira Thorn", true);
@@ -213,7 +213,7 @@ TEST(Fight, FriendsAndTheirHoundsStandBesideEachOther) {
     EXPECT_GT(Distance(*moving.PlaceOf(kHounds[0]), *moving.PlaceOf(kHounds[1])), 50);
 }
 
-TEST(Companions, HoundsOfFriendsWhoStandAsideBothBite) {
+TEST(Companions, HoundsOfTwoPlayersBothGetToBite) {
     constexpr uint32_t kTarget = 24, kWolf = Fight::kFirstFoe, kHounds[] = {603, 605};
     for (int start = 0; start < 3; ++start) {  // the hounds could chase each other from side to side
         LocalServer server(2);
@@ -257,7 +257,7 @@ TEST(Companions, FollowThePlayerAndAttackWhomTheyAreTold) {
 }
 
 // The client opens the hero's window again when it receives the party that the hero is in.
-TEST(Companions, ComeAlongIntoAPartyThatIsToldWithThem) {
+TEST(Companions, AreInThePartyFromItsFirstMessageOn) {
     LocalGame game(2);
     size_t heroes = 0;
     NoticeListener listener;
@@ -267,7 +267,7 @@ TEST(Companions, ComeAlongIntoAPartyThatIsToldWithThem) {
     EXPECT_EQ(heroes, 1u);
 }
 
-TEST(Companions, HoldNobodyUpWhereThereIsNoWayAroundThem) {
+TEST(Companions, DontBlockThePlayerWhereNobodyCanStepAside) {
     constexpr AgentId kOwn = 1, kHero = 602;
     struct Pier : AgGround {
         Pier() { AgSetGround(this); }
@@ -341,7 +341,7 @@ TEST(Skills, AreLearntPlacedAndFollowTheSecondProfession) {
     EXPECT_TRUE(mira.CountTold(Message(kSkillsOwned).U16(1).U32(kOfTheFirst | kLearned))) << "in the next map";
 }
 
-TEST(Ground, IsClearedOfWhatFoesHaveLeft) {
+TEST(Ground, IsClearedOfLootButNotOfWhatPlayersDropped) {
     constexpr uint32_t kMinuteMs = 60'000;
     LocalServer server(2);
     LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
@@ -355,7 +355,7 @@ TEST(Ground, IsClearedOfWhatFoesHaveLeft) {
     EXPECT_TRUE(lies(0x8001)) << "somebody may come back for it";
 }
 
-TEST(Ground, GivesWhatThePlayerStillWants) {
+TEST(Ground, GivesAPlayerTheItemUnlessTheyAttackOnTheWay) {
     constexpr uint32_t kHoldTheLine = 5;
     enum Then { kNothing, kUsesASkill, kAttacks };
     for (const auto& [then, getsIt] : {std::pair{kNothing, true}, {kUsesASkill, true}, {kAttacks, false}}) {
@@ -373,7 +373,7 @@ TEST(Ground, GivesWhatThePlayerStillWants) {
     }
 }
 
-TEST(Ground, KeepsWhatAPlayerDropsWhoWasTooLateForSomethingElse) {
+TEST(Ground, DoesntGiveALatecomerTheNextItem) {
     LocalServer server(55);
     LocalServer::Guest &ada = server.Join(u"Ada Lovelock"), &mira = server.Join(u"Mira Thorn");
     const auto drop = [&](const char* ware) { ada.Get<Ground>().Drop(Item::Make(ware), mira.place); };

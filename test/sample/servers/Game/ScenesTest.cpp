@@ -50,7 +50,7 @@ TEST_F(Scene, SendsItsFieldsWithPausesBetween) {
     Expect(Bytes().U16(93).CountedText(u"a b").CountedText(u"\x8101\x0101").U16(261).CountedBytes(script));
 }
 
-TEST_F(Scene, StartsOthersByAnswersAndPlaces) {
+TEST_F(Scene, StartsOtherScenesByAnswersAndPlaces) {
     Write("town", "on 63 5 bell\nnear 0 0 50 bell\n");
     Write("bell", "send 1\nwait 1\n");
     scenes.Play("town");
@@ -67,7 +67,7 @@ TEST_F(Scene, StartsOthersByAnswersAndPlaces) {
     Expect(Bytes().U16(1));
 }
 
-TEST_F(Scene, PlaysOthersForNewcomersAndForThoseOfALevel) {
+TEST_F(Scene, PlaysOtherScenesForNewcomersAndByLevel) {
     Write("town", "greet newcomer\nplay veteran 10\nsend 1\n");
     Write("newcomer", "send 2\n");
     Write("veteran", "send 3\n");
@@ -89,7 +89,7 @@ TEST_F(Scene, EndsAtAMistakeAndStaysInItsFolder) {
     EXPECT_FALSE(scenes.Play("../" + folder.filename().string() + "/bad"));
 }
 
-TEST(SceneOfSomebody, BeginsOnceThePlayerHasComeThereAndNotGoneElsewhere) {
+TEST(SceneOfSomebody, BeginsOnceThePlayerHasArrivedUnlessTheyWentElsewhere) {
     constexpr uint32_t kLamplighter = 304;
     LocalGame game(55);
     LocalGame::Guest& own = game.Own();
@@ -118,7 +118,7 @@ TEST(SceneOfSomebody, BeginsOnceThePlayerHasComeThereAndNotGoneElsewhere) {
     EXPECT_TRUE(opensStorage());
 }
 
-TEST(SceneOfSomebody, DoesntBeginForWhoFallsOnTheWay) {
+TEST(SceneOfSomebody, DoesntBeginForAPlayerWhoFallsOnTheWay) {
     constexpr uint32_t kLamplighter = 304, kWolf = Fight::kFirstFoe, kDead = 0x10;
     LocalGame game(2);
     LocalGame::Guest& mira = game.Join(u"Mira Thorn");
@@ -173,7 +173,7 @@ TEST(PeopleOfScenes, TurnToWhoeverSpeaksToThem) {
     EXPECT_TRUE(game.Within(20, [] { return AgGetAgentVelocity(kGuard) != Vec2{}; })) << "he goes on with his round";
 }
 
-TEST(SharedScenes, EndForAllWhenWhoPlaysThemLeaves) {
+TEST(SharedScenes, EndForAllWhenThePlayerWhoStartedThemLeaves) {
     LocalGame game(55);
     const LocalGame::Guest& mira = game.Join(u"Mira Thorn");
     const Bytes dawn = Bytes().U16(398).U16(0).U16(3).U32(3000);
@@ -183,7 +183,7 @@ TEST(SharedScenes, EndForAllWhenWhoPlaysThemLeaves) {
     EXPECT_EQ(mira.CountTold(dawn), 1);
 }
 
-TEST(SharedScenes, KeepAPropClosedForAllUntilWhoClosedItLastLeaves) {
+TEST(SharedScenes, KeepAGateClosedUntilTheLastPlayerWhoClosedItLeaves) {
     constexpr uint32_t kShuts = 1, kOpens = 9;  // the gate's sequences
     const auto hears = [](LocalGame::Guest& guest, bool isClosed) {
         const auto ways = guest.CountTold(Message(kPropGates).U16(1).U32(isClosed).U32(1));

@@ -106,7 +106,7 @@ TEST_F(Social, ThePlayerLeadsAGuildAndFormsAParty) {
     EXPECT_TRUE(PyCliIsLeader());
 }
 
-TEST_F(Social, WhatOneDoesInTheGuildTheOthersSee) {
+TEST_F(Social, GuildMembersSeeWhatOthersDoInTheGuild) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock"), &*client);
     Somebody mira(*world, AccountOf(u"Mira Thorn"));
     const auto ask = [](const Somebody& player, uint32_t request, const char16_t* name) {
@@ -135,7 +135,7 @@ TEST_F(Social, WhatOneDoesInTheGuildTheOthersSee) {
     EXPECT_FALSE(GuCliGetOwnGuildIndex());
 }
 
-TEST_F(Social, WhoComesAfterTheGuildsLeaderIsDeletedLeadsIt) {
+TEST_F(Social, TheNextMemberToArriveReplacesADeletedGuildLeader) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn"), &*client);
     EXPECT_EQ(GuCliGetOwnRank(), GuildRank::kMember);
     ada.hasEntered = false;
@@ -146,7 +146,7 @@ TEST_F(Social, WhoComesAfterTheGuildsLeaderIsDeletedLeadsIt) {
     EXPECT_EQ(InRoster(u"Mira Thorn").rank, GuildRank::kLeader);
 }
 
-TEST_F(Social, WhoMissesTheLeaderAndFindsAnotherPartyStaysThere) {
+TEST_F(Social, APlayerWhoFindsAnotherPartyOnTheWayStaysThere) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn")),
         bram(*world, AccountOf(u"Bram Holt"));
     mira.Say(u"/invite Ada Lovelock");
@@ -163,7 +163,7 @@ TEST_F(Social, WhoMissesTheLeaderAndFindsAnotherPartyStaysThere) {
     EXPECT_EQ(ada.Get<Party>().Members(), std::vector<Player*>{&ada});
 }
 
-TEST_F(Social, WhoLosesTheConnectionComesBackToTheParty) {
+TEST_F(Social, APlayerWhoLosesTheConnectionComesBackToTheParty) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn"));
     mira.Say(u"/invite Ada Lovelock");
     world->tickets[ada.ticket.key] = ada.ticket;  // so that she can reconnect
@@ -176,7 +176,7 @@ TEST_F(Social, WhoLosesTheConnectionComesBackToTheParty) {
     EXPECT_EQ(mira.Get<Party>().Members(), (std::vector<Player*>{&mira, &ada}));
 }
 
-TEST_F(Social, WhoIsStillOnTheWayDoesNothingThere) {
+TEST_F(Social, APlayerWhoIsStillOnTheWayCantFormAParty) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn"));
     mira.hasEntered = false;
     mira.Say(u"/invite Ada Lovelock");
@@ -184,7 +184,7 @@ TEST_F(Social, WhoIsStillOnTheWayDoesNothingThere) {
     EXPECT_EQ(ada.Get<Party>().Members(), std::vector<Player*>{&ada});
 }
 
-TEST_F(Social, WhoJoinsAPartyIsToldSoInTheClientsLanguage) {
+TEST_F(Social, JoiningAPartyIsReportedInTheClientsLanguage) {
     constexpr TextId kYouHaveJoined = 100296;
     Somebody ada(*world, AccountOf(u"Ada Lovelock"), &*client), mira(*world, AccountOf(u"Mira Thorn"));
     std::u16string told;
@@ -194,7 +194,7 @@ TEST_F(Social, WhoJoinsAPartyIsToldSoInTheClientsLanguage) {
     EXPECT_TRUE(told.starts_with(TextEncodeFormat(kYouHaveJoined, {{kStr1, u"Mira Thorn"}})));
 }
 
-TEST_F(Social, AFullLineArrivesWholeAndAMistypedCommandNowhere) {
+TEST_F(Social, ALongLineArrivesWholeAndAMistypedCommandIsntSent) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock"), &*client), mira(*world, AccountOf(u"Mira Thorn"));
     std::vector<std::u16string> lines;
     NoticeListener listener;
@@ -253,7 +253,7 @@ TEST_F(Social, ALaterLoginEndsTheFirst) {
     EXPECT_EQ(world->visitors, (std::vector<Visitor*>{const_cast<Visitor*>(&second), const_cast<Visitor*>(&other)}));
 }
 
-TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
+TEST(GuildOfAll, InvitesFormerMembersAndOtherGuilds) {
     enum Kind : uint32_t { kAsAlly, kAsGuest, kAsMember };
     LocalGame game(55);
     LocalGame::Guest& mira = game.Join(u"Mira Thorn");
@@ -316,7 +316,7 @@ TEST(GuildOfAll, InvitesWhoHasLeftItAndOtherGuilds) {
     EXPECT_TRUE(find()) << "the way back is open under a new name, too";
 }
 
-TEST(GuildOfAll, CountsNoMinutesBackwardsWhenTheClockIsSetBack) {
+TEST(GuildOfAll, CountsNoNegativeMinutesWhenTheClockIsSetBack) {
     LocalServer server(55);
     {
         const TestClock later;

@@ -7,7 +7,7 @@ namespace {
 
 using namespace GameMessages;
 
-TEST(Travel, LeadsOnlyToPlacesAndSaysWhichThereAre) {
+TEST(Travel, LeadsOnlyToKnownPlacesAndListsThem) {
     struct Case {
         const char16_t* line;
         bool isPlace;
