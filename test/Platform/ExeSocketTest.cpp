@@ -142,7 +142,7 @@ TEST(ExeSocket, EndsWhenTheLineIsDead) {
     LoopbackPeer peers[] = {LoopbackPeer(server.Accept()), LoopbackPeer(server.Accept())};
     for (Owner* owner : {&talks, &listens}) owner->Await("connected ");
     for (LoopbackPeer& peer : peers)
-        if (!peer.CutLine()) GTEST_SKIP() << "no right to cut a line";
+        if (!peer.CutLine()) GTEST_SKIP() << "only an administrator may cut a connection";
     SocketSend(talks.socket, "hello?", 6);
     for (Owner* owner : {&talks, &listens}) EXPECT_EQ(owner->Await("closed "), "connected closed ");
 }

@@ -227,7 +227,7 @@ TEST_F(Pref, ReadWhatEarlierVersionsWrote) {
     for (const char* blob : {"0200 00", "0200 00 0da0", "0300 66 0000", "0400 66 3800 0000 77 01 05 60 01020304"}) {
         PrefSetFlag(22, 1);
         PrefLoadCharacter(FromHex(blob));
-        EXPECT_EQ(PrefGetFlag(22), 1u) << "the account's";
+        EXPECT_EQ(PrefGetFlag(22), 1u) << "this flag belongs to the account";
     }
     PrefLoadCharacter(FromHex("0400 66 4000 0000 6b 01 0da1"));
     EXPECT_EQ(PrefGetFlag(48), 0u);

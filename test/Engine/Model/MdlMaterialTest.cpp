@@ -138,7 +138,7 @@ TEST_F(MdlMaterials, LetWhatIsBehindThemShineThrough) {
          true,
          0xFF8080,
          0x4C3844},
-        {"others", {{.op = 0}, {.texture = 1, .op = 8, .flags = kLit}}, false, 0xFF0000, 0xFF0000},
+        {"opaque", {{.op = 0}, {.texture = 1, .op = 8, .flags = kLit}}, false, 0xFF0000, 0xFF0000},
     };
     box.geometry.textureNames.push_back(std::u16string(FileIdToName(kGray)));
     for (bool hasShaders : {true, false}) {

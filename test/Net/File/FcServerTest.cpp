@@ -37,9 +37,9 @@ TEST(FcServer, TheQuickestServerIsTaken) {
     for (const Case& c : {
              Case{"nobody is ready", {{0, 100, {}}}, -1, -1},
              Case{"the first of two equal ones", {{1, 100, 40}, {0, 100, 40}, {0, 100, 40}}, -1, 1},
-             Case{"a slow one, when nobody else can come", {{0, 250, 250}}, -1, 0},
-             Case{"a slow one must wait for other lists", {{0, 250, 250}, {1, 250, {}}, {1, 20000, {}}}, -1, -1},
-             Case{"until two of them have had time", {{0, 4000, 250}, {1, 4000, {}}, {1, 9000, {}}}, -1, 0},
+             Case{"a slow one, if there is no other", {{0, 250, 250}}, -1, 0},
+             Case{"a slow one must wait for the others", {{0, 250, 250}, {1, 250, {}}, {1, 20000, {}}}, -1, -1},
+             Case{"a slow one, after two others have had time", {{0, 4000, 250}, {1, 4000, {}}, {1, 9000, {}}}, -1, 0},
              Case{"a quick one needn't wait", {{0, 250, 199}, {1, 250, {}}}, -1, 0},
              Case{"49 ms are no reason to change", {{0, 100, 100}, {0, 100, 51}}, 0, -1},
              Case{"50 ms are", {{0, 100, 100}, {0, 100, 50}}, 0, 1},

@@ -210,7 +210,7 @@ TEST_F(GameKit, GroupsFoldByAClickAndOpenWithTheFirstPoint) {
     EXPECT_FALSE(isOpen());
     Say(60, {kOwn, kSwordsmanship, 0, 1});
     GmSkListCtxSyncAgent(kOwn);
-    EXPECT_FALSE(isOpen()) << "by a bonus";
+    EXPECT_FALSE(isOpen()) << "a bonus opens no group";
     Say(60, {kOwn, kSwordsmanship, 1, 2});
     GmSkListCtxSyncAgent(kOwn);
     GmSkListCtxSyncAgent(77);

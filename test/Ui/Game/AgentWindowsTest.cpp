@@ -216,7 +216,7 @@ TEST_F(Agents, ACommanderGetsAHeroWhoComesLateAndGivesItOrders) {
     EXPECT_EQ(Requests(), "23 105 2, 24 105 20, 24 105 0");
     Say(66, {105, 9, 1, 1, 30.0f});
     EXPECT_EQ(UiGetChildren(At({kGmHeroCommander, 4})).size(), 1u);
-    EXPECT_TRUE(UiGetChildren(At({kGmHeroCommander, 9})).empty()) << "it maintains nothing";
+    EXPECT_TRUE(UiGetChildren(At({kGmHeroCommander, 9})).empty()) << "this hero maintains no effect";
 }
 
 TEST_F(Agents, KeysUseTheSkillsOfHeroes) {

@@ -64,7 +64,7 @@ TEST_F(Camera, TheWheelLeadsIntoFirstPersonAndOut) {
 
     Wheel(-2);
     Settle();
-    EXPECT_NEAR(Distance(), 2, 0.05f) << "two steps are a slip";
+    EXPECT_NEAR(Distance(), 2, 0.05f) << "two steps don't leave first person";
     Wheel(-3);
     Settle();
     EXPECT_NEAR(Distance(), 95.75f, 0.1f);

@@ -121,7 +121,8 @@ TEST_F(Reports, AnArrowFliesHeadFirstAndDragsOneStreak) {
     AvProjDraw(drawn, 0);
     MdlSuspendReadiness(false);
     ASSERT_EQ(drawn.size(), 1u);
-    EXPECT_LT(GrModelsGetExtentAround(drawn, {1000, 0}).radius, 700) << "the wood is ahead of its place, (300, 0)";
+    EXPECT_LT(GrModelsGetExtentAround(drawn, {1000, 0}).radius, 700)
+        << "the shaft is ahead of the arrow's position, (300, 0)";
 }
 
 TEST_F(Reports, ATrapsBurstShowsWhereAndWhenItsShotLands) {
@@ -184,7 +185,7 @@ TEST_F(Reports, ADeathIsReportedOnceWheneverTheBodyChanges) {
         std::vector<MessageValue> values;
     } changes[] = {
         {"a transformation begins", 175, {kOwn, kBeetle}},
-        {"it ends", 175, {kOwn, kOwnBody}},
+        {"the transformation ends", 175, {kOwn, kOwnBody}},
         {"new looks", 191, {kOwn}},
     };
     for (const float seconds : {0.3f, 3.0f}) {  // during the fall, and after it
@@ -252,7 +253,7 @@ TEST_F(Reports, PeopleFidgetAgainWhateverHasHappened) {
              Watch(3);
              Say(242, {kWolf, 0});
          }},
-        {"a congestion",
+        {"a full sequence queue",
          [&] {
              Watch(30);
              Cast(kWolf, 8);

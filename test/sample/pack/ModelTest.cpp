@@ -56,7 +56,7 @@ TEST(Model, ShowsTheFrontOfItsShapes) {
         const Vec3 front = Vec3Cross(b.position - a.position, c.position - a.position);
         EXPECT_GT(Vec3Dot(front, a.normal), 0) << i;
     }
-    EXPECT_EQ(vertices.back().normal, (Vec3{0, -1, 0})) << "towards whoever sees its corners against the clock";
+    EXPECT_EQ(vertices.back().normal, (Vec3{0, -1, 0})) << "faces viewers who see its corners counter-clockwise";
     EXPECT_EQ(model.anim.bounds[0].top, 6);
 }
 

@@ -37,7 +37,7 @@ TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
     stepUpTo(kWolf);
     ASSERT_TRUE(ChCliUseSkill(0, kHeavySwing, kWolf, false));
     ASSERT_TRUE(game.Within(2, [&] { return health(kWolf) < kWolfsHealth; }));
-    EXPECT_LE(health(kWolf), kWolfsHealth - 15 - 10) << "of the sword, and of the skill";
+    EXPECT_LE(health(kWolf), kWolfsHealth - 15 - 10) << "the damage of the sword and of the skill";
     EXPECT_LT(ChCliAgentGetPools(kOwn).energy, 17);
     EXPECT_TRUE(ChCliSkillBarRechargeRemaining(0, kHeavySwing));
     ASSERT_TRUE(game.Within(10, [&] { return health(kWolf) == 0; })) << "the attack goes on by itself";
@@ -109,7 +109,7 @@ TEST(Fight, CountsTheHealthThatAWeaponGives) {
         game.Tick();
         EXPECT_EQ(ChCliAgentGetPools(1).health, health);
         const Bytes seen = Message(kEvent).U32(kMaxHealth).U32(1).U32(uint32_t(health));
-        EXPECT_TRUE(game.Join(u"Mira Thorn").CountTold(seen)) << "by who comes later";
+        EXPECT_TRUE(game.Join(u"Mira Thorn").CountTold(seen)) << "newcomers see it, too";
     }
 }
 
@@ -134,7 +134,7 @@ TEST(Fight, HasTheSameFoesForAllPlayersAndALevelForTheWinner) {
     const float x = hers.PlaceOf(kWolf + 1)->x;
     game.Own().map = 55;
     for (int tick = 0; tick < 200; ++tick) game.Pass(100);
-    EXPECT_NE(hers.PlaceOf(kWolf + 1)->x, x) << "they live on when who came first has left";
+    EXPECT_NE(hers.PlaceOf(kWolf + 1)->x, x) << "the foes live on after the first player has left";
 }
 
 TEST(Fight, FriendsHealAndRaiseEachOther) {
@@ -189,7 +189,7 @@ TEST(Fight, LeavesObserversAlone) {
         ada.CountTold(Message(kAmountOfTwo).U32(kHealing).U32(ada.number).U32(ada.number).Float(20 / kFullHealth)), 1);
     ada.told.clear();
     watcher.Command(u"health");
-    EXPECT_TRUE(ada.told.empty()) << "they have none";
+    EXPECT_TRUE(ada.told.empty()) << "observers have no health";
 }
 
 TEST(Fight, FriendsAndTheirHoundsStandBesideEachOther) {
@@ -285,7 +285,7 @@ TEST(Companions, DontBlockThePlayerWhereNobodyCanStepAside) {
     EXPECT_TRUE(game.Within(5, [&] { return AgGetAgentPlace(kOwn) == end; }));
     ChCliFollow(kHero);
     game.Play(2);
-    EXPECT_GT(distance(AgGetAgentPlace(kOwn), AgGetAgentPlace(kHero)), 60) << "who follows one doesn't end in it";
+    EXPECT_GT(distance(AgGetAgentPlace(kOwn), AgGetAgentPlace(kHero)), 60) << "a follower keeps a distance";
 }
 
 TEST(Companions, DontStandInThePlayersLegs) {
@@ -315,7 +315,7 @@ TEST(Companions, DontStandInThePlayersLegs) {
     const LocalGame::Guest& mira = game.Join(u"Mira Thorn");
     mira.Get<Moving>().PutAt(*moving.PlaceOf(kHero));
     game.Play(3);
-    EXPECT_GT(Distance(*moving.PlaceOf(kHero), mira.place), kRoom) << "nor in a friend's";
+    EXPECT_GT(Distance(*moving.PlaceOf(kHero), mira.place), kRoom) << "a hero keeps a distance from friends, too";
 }
 
 TEST(Skills, AreLearntPlacedAndFollowTheSecondProfession) {

@@ -149,11 +149,11 @@ constexpr struct {
     uint32_t ms;
 } kDeeds[] = {
     {"walks", [](Story& story) { Walk(story.bram, -700, 5600); }, 1500},
-    {"steps back and is on the way", [](Story& story) { WalkByKeys(story.bram, story.bram.place, 0, 500, 4); }, 500},
-    {"goes north by the keys", [](Story& story) { WalkByKeys(story.bram, story.bram.place, 0, 90); }, 1000},
+    {"is walking backwards", [](Story& story) { WalkByKeys(story.bram, story.bram.place, 0, 500, 4); }, 500},
+    {"walks north by key", [](Story& story) { WalkByKeys(story.bram, story.bram.place, 0, 90); }, 1000},
     {"looks south-west", [](Story& story) { Turn(story.bram, -2.4f); }, 2000},
     {"keeps turning", [](Story& story) { Turn(story.bram, INFINITY); }, 300},
-    {"turns, and goes on to walk",
+    {"turns, then walks on",
      [](Story& story) {
          Turn(story.bram, INFINITY);
          story.Pass(300);
@@ -196,7 +196,7 @@ constexpr struct {
      },
      1000},
     {"waves", [](Story& story) { story.bram.Command(u"wave"); }, 300},
-    {"takes company along", [](Story& story) { story.bram.Command(u"companions"); }, 300},
+    {"brings companions", [](Story& story) { story.bram.Command(u"companions"); }, 300},
     {"leaves the guild", [](Story& story) { story.bram.Ask(Message(kLeaveGuild).U32(1)); }, 300},
     {"uses a skill", [](Story& story) { story.bram.Ask(Message(kUseSkill).U32(5).U32(0).U32(0).U8(0)); }, 300},
     {"fights a wolf",

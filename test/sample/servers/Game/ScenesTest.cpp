@@ -165,7 +165,7 @@ TEST(PeopleOfScenes, TurnToWhoeverSpeaksToThem) {
     EXPECT_TRUE(looks(kCrier, east)) << "while he speaks";
     EXPECT_NEAR(newcomer.Get<Moving>().PlaceOf(kCrier)->facing, 0, 0.3f);
     speak(mira, kCrier, north);
-    EXPECT_FALSE(looks(kCrier, north)) << "before he is done with the first";
+    EXPECT_FALSE(looks(kCrier, north)) << "he is still talking to the first player";
     ada.Get<Moving>().PutAt({0, 500, 0});
     EXPECT_TRUE(looks(kCrier, north)) << "then";
     mira.Get<Moving>().PutAt({0, 500, 0});
@@ -195,7 +195,7 @@ TEST(SharedScenes, KeepAGateClosedUntilTheLastPlayerWhoClosedItLeaves) {
     LocalGame::Guest& own = game.Own();
     own.Get<Scenes>().Play("lever-pulled");
     LocalGame::Guest& mira = game.Join(u"Mira Thorn");
-    EXPECT_EQ(hears(mira, true), 1) << "who comes later";
+    EXPECT_EQ(hears(mira, true), 1) << "newcomers see it closed";
     mira.Get<Scenes>().Play("lever-pulled");
     own.Get<Scenes>().OnLeave();
     EXPECT_EQ(hears(mira, false), 0);

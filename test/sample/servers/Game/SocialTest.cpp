@@ -79,7 +79,7 @@ TEST_F(Social, ThePlayerLeadsAGuildAndFormsAParty) {
     ada.Get<Guild>().OnMessage({193, {{.number = 9}, {.text = u"Bo Tallis"}}});
     EXPECT_EQ(InRoster(u"Bo Tallis").rank, GuildRank::kOfficer);
     ada.Get<Guild>().OnMessage({185, {{.number = 10}, {.text = u"Bo Tallis"}, {.number = 2}}});
-    EXPECT_EQ(answers.records, (std::vector<GuildAnswer>{{9, 0}, {10, 15}})) << "who is in the guild can't be invited";
+    EXPECT_EQ(answers.records, (std::vector<GuildAnswer>{{9, 0}, {10, 15}})) << "members can't be invited";
     ada.Get<Guild>().OnEnter();
     EXPECT_EQ(InRoster(u"Bo Tallis").rank, GuildRank::kOfficer) << "in the next map";
 
@@ -222,7 +222,7 @@ TEST_F(Social, FriendsSeeEachOtherAndWhisperUnlessIgnored) {
     ada.Say(u"\"Hello!\" he said");
     EXPECT_EQ(ada.heard, Bytes().U16(13).U32(23).U32(0).CountedText(u"Hello!\" he said").CountedText(u"").ToString());
     ada.Say(u"/invite mira thorn");
-    EXPECT_EQ(ada.Get<Party>().Members().size(), 1u) << "who ignores her isn't there for her";
+    EXPECT_EQ(ada.Get<Party>().Members().size(), 1u) << "players who ignore her can't be invited";
     mira.account->friends.clear();
     ada.heard = mira.heard = "";
     ada.Say(u"\"Mira Thorn");
@@ -236,12 +236,12 @@ TEST_F(Social, FriendsSeeEachOtherAndWhisperUnlessIgnored) {
     FriendsOnEnter(*world, mira);
     EXPECT_TRUE(
         ada.heard.starts_with(Bytes().U16(11).U32(1).CountedText(u"Mira Thorn").CountedText(u"Mira Rose").ToString()))
-        << "who is renamed stays a friend";
+        << "a renamed player stays a friend";
 
     mira.visitor.SetStatus(0);
     mira.heard = "";
     ada.Say(u"\"Mira Thorn,a,b");
-    EXPECT_EQ(mira.heard, "") << "who seems to be offline isn't reached";
+    EXPECT_EQ(mira.heard, "") << "players who appear offline get no whispers";
 }
 
 TEST_F(Social, ALaterLoginEndsTheFirst) {
