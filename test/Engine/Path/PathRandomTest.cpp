@@ -12,7 +12,7 @@ namespace {
 
 constexpr uint32_t kFirstMap = 30, kMaps = 12;  // in map 35, a house crosses a horizontal wall, which leaves a sliver
 
-// Returns whether a line clearly crosses a wall: both reach more than `slack` beyond the crossing, on either side.
+// Returns whether a line and a wall cross, with the ends of each at least `slack` away from the other.
 bool Crosses(Vec2 from, Vec2 to, const PathSegment& wall, double slack) {
     auto straddles = [&](const PathSegment& line, Point a, Point b) {
         double margin = slack * std::hypot(line.Dx(), line.Dy());
