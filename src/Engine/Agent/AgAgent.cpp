@@ -9,7 +9,8 @@
 
 namespace {
 
-constexpr uint32_t kSlotEnd = 63;  // checks wait for the end of their slot of 64 ms, so that many agents wake together
+// Checks are delayed until the current 64 ms are over, so that many agents wake together.
+constexpr uint32_t kSlotEnd = 63;
 
 float Wrap(float angle) { return angle > kAgPi ? angle - 2 * kAgPi : angle < -kAgPi ? angle + 2 * kAgPi : angle; }
 Vec2 Towards(float heading) { return {std::cos(heading), std::sin(heading)}; }
@@ -50,7 +51,8 @@ AgLocation AgAgent::PositionAt(uint32_t time) const {
     return IsMoving() && !TimeBefore()(time, arrivalTime) ? destination : Extrapolate(time);
 }
 
-// A leg takes whole milliseconds, and so ends a little short of its destination. The server calculates in the same way.
+// The duration of a leg is rounded down to whole milliseconds. So at its end, this point is a little short of the
+// destination. The server calculates in the same way.
 AgLocation AgAgent::Extrapolate(uint32_t time) const {
     if (IsMoving() && TimeBefore()(arrivalTime, time)) time = arrivalTime;
     float elapsed = float(int32_t(time - stateTime));
@@ -206,7 +208,8 @@ void AgAgent::SetSpeed(float newSpeed) {
 
 void AgAgent::SetFlags(uint32_t newFlags) {
     if (!((std::exchange(flags, newFlags) ^ newFlags) & kAgNoObstacle)) return;
-    // Each view looks at its own agent: the one in the client view may still be moving when its twin has arrived.
+    // The server can't change kAgNoObstacle while the agent moves in its view. But the twin in the client view may
+    // still be on its way.
     if (IsMoving())
         MoveToGoal(goal, target);
     else

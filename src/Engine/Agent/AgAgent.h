@@ -12,9 +12,9 @@
 
 struct AgView;
 
-constexpr float kAgPi = std::numbers::pi_v<float>;  // the value that atan2 returns in single precision
+constexpr float kAgPi = std::numbers::pi_v<float>;  // the greatest angle that atan2 returns
 constexpr uint32_t kAgNever = 0x1FFFFFFF;           // the longest delay, in ms
-constexpr float kAgKindSpacing = 56;                // the gap that agents of the same kind keep
+constexpr float kAgKindSpacing = 56;                // the gap between agents of the same kind, unless they are friends
 
 // An agent's flags, which the server sets.
 enum AgAgentFlags : uint32_t {
@@ -25,7 +25,7 @@ enum AgAgentFlags : uint32_t {
 };
 
 inline bool AgIsHeading(float angle) { return std::abs(angle) <= kAgPi || std::isinf(angle); }
-constexpr uint32_t AgEventTime(uint32_t time) { return time ? time : 1; }  // 0 means that there is no event
+constexpr uint32_t AgEventTime(uint32_t time) { return time ? time : 1; }  // 0 would mean that there is no event
 
 struct AgMoveStyle {
     float speedFactor;
@@ -35,7 +35,7 @@ struct AgMoveStyle {
     bool operator==(const AgMoveStyle&) const = default;
 };
 
-// An agent as the server announces it. Times are 0 if there is no such event.
+// An agent as the server announces it. `turnEndTime` is 0 if it isn't turning, `arrivalTime` if it isn't moving.
 struct AgAgentState {
     AgentId id;
     uint32_t kindValue;
@@ -50,7 +50,7 @@ struct AgAgentState {
     uint32_t stateTime;
     uint32_t turnEndTime = 0;
     uint32_t arrivalTime = 0;  // when it reaches the destination
-    uint32_t detours = 0;      // how many it has taken in a row
+    uint32_t detours = 0;      // how many it has made in a row
     Vec2 velocity = {};
     AgLocation goal = kAgNowhere;         // the end of the whole move
     AgentId target = 0;                   // touching this agent ends the move
@@ -88,7 +88,7 @@ public:
     void SetKindValue(uint32_t value) { kindValue = value; }
     void CopyFrom(const AgAgent& twin, bool withHeading);
 
-    bool CanPass(const AgLocation& from, const AgLocation& to) const;  // whether the first step is free
+    bool CanPass(const AgLocation& from, const AgLocation& to) const;  // false if it would touch something at once
 
 private:
     AgLocation Extrapolate(uint32_t time) const;
@@ -121,7 +121,7 @@ private:
     float ContactDistanceSquared(const AgAgent& other) const;
 
     AgView& m_view;
-    float m_heading = kAgInfinity;  // infinite: the direction of `facing`
+    float m_heading = kAgInfinity;  // infinite: has to be computed from `facing`
     float m_turnRate = 0, m_targetHeading = 0;
     uint32_t m_moveParameter = 0, m_turnParameter = 0;
     uint32_t m_cellTime = 0, m_obstacleTime = 0, m_contactTime = 0;

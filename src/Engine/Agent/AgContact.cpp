@@ -73,7 +73,7 @@ bool AgAgent::CheckObstacles(const AgLocation& here) {
         else if (TakeDetour(here, hit.obstacle.center, reachSquared))
             UpdateCells(here);
         else
-            break;  // it walks through the obstacle
+            break;  // there is no way round, so it walks through the obstacle
     }
     return hasTouched;
 }
@@ -84,8 +84,7 @@ void AgAgent::ExpectContact(float seconds) {
     if (!m_contactTime || TimeBefore()(time, m_contactTime)) m_contactTime = time;
 }
 
-// Returns the first agent in the way that this one touches already. For the agents before it in the list, notes when
-// this one will touch them.
+// Notes when this agent will touch those ahead of it. If it already touches one, returns that one at once.
 const AgAgent* AgAgent::FindTouched(const AgLocation& here) {
     if (!IsMoving() || !(flags & kAgSolid)) return nullptr;
     for (AgentId otherId : m_view.obstacles.Collect(m_cells)) {
@@ -115,7 +114,7 @@ bool AgAgent::CheckContacts(const AgLocation& here) {
     while (const AgAgent* other = FindTouched(here)) {
         Touch(here, *other);
         hasTouched = true;
-        m_contactTime = 0;  // contacts on the old way no longer count
+        m_contactTime = 0;  // the times found so far were for the old direction
     }
     return hasTouched;
 }
@@ -135,7 +134,8 @@ void AgAgent::CheckApproachers(const AgLocation& here, Who who) {
     }
 }
 
-// Steps to the side, just far enough for the straight way to the goal to clear the circle.
+// Starts a detour: a step to the side, just far enough for a straight way from there past the circle to the goal.
+// Returns false if the agent can't go there.
 bool AgAgent::TakeDetour(const AgLocation& here, Vec2 center, float reachSquared) {
     if (detours++ >= kMostDetours || LengthSquared(goal.Place() - center) <= reachSquared) return false;
     Vec2 across = Vec2Normalize({goal.y - here.y, here.x - goal.x});

@@ -6,7 +6,7 @@
 #include "Engine/Agent/Agent.h"
 
 struct AgObstacleHit {
-    float seconds = kAgInfinity;  // until the disc touches the obstacle; 0: it does already
+    float seconds = kAgInfinity;  // until the agent touches the obstacle; 0: it does already
     Circle obstacle = {};
 };
 
@@ -22,7 +22,8 @@ public:
     virtual float Distance(const AgLocation& from, const AgLocation& to, float limit);
     virtual AgObstacleHit Sweep(const AgLocation&, Vec2 /*velocity*/, float /*radius*/, Vec4 /*within*/) { return {}; }
 
-    // FindPath and Trace write the corners of a way into `room`, as many as fit. Empty: there is no way.
+    // FindPath and Trace write the corners of a way into `room`, as many as fit, and return these. They return nothing
+    // if there is no way.
     using Way = std::span<AgLocation>;
     virtual Way FindPath(const AgLocation& from, const AgLocation& to, float limit, Way room);
     virtual Way Trace(const AgLocation& from, Vec2 offset, Way room);

@@ -1,4 +1,5 @@
-// The server's messages about agents. Moves change only the server view; the client view follows them by the tracks.
+// The server's messages about agents. Moves only change the server view. The client view follows it later, along the
+// tracks (AgTrack.h).
 #include "Base/rtl/Log.h"
 #include "Engine/Agent/AgWorld.h"
 #include "Net/Client/GameMsg.h"
@@ -57,7 +58,7 @@ void OnTick(uint32_t elapsedMs) {
 
 void OnSetClock(uint32_t now) { AgGetWorld().SetClock(now); }
 
-// A new agent, in the order of the message's fields.
+// The message about a new agent, with its fields in order.
 struct Spawn {
     AgentId id;
     uint32_t kindValue, kind, flags;
@@ -69,7 +70,7 @@ struct Spawn {
     uint32_t allegiance;
     float innerRadius;
     uint32_t arrivalTime, turnEndTime, stateTime;
-    // These count only if the agent is moving.
+    // Only valid if the agent is moving.
     uint32_t detours;
     Vec2 velocity, goal;
     uint32_t goalPlane;

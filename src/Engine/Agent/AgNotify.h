@@ -1,4 +1,4 @@
-// Notifications for the owners of agents. They are queued while agents are updated, and delivered in between.
+// Notifications for the owners of agents. They wait in a queue while agents are updated, and are delivered afterwards.
 #pragma once
 
 #include <vector>
@@ -18,7 +18,7 @@ public:
     // Queues a notification, unless one of the agents has been removed.
     void Post(AgNotifyCode code, const AgAgent& agent, const AgAgent* other = nullptr, uint32_t parameter = 0);
     void Fire();     // what the handlers post is delivered by the next call
-    void FireAll();  // until nothing is queued
+    void FireAll();  // also delivers what the handlers post
 
 private:
     AgWorld& m_world;

@@ -56,7 +56,7 @@ void AgTimerScheduleEarliest(AgTimerEntry& entry, uint32_t mask, std::span<const
     for (uint32_t i = 0; i < times.size(); ++i)
         if (mask >> i & 1 && (!earliest || TimeBefore()(times[i], *earliest))) earliest = times[i];
     if (!earliest) return entry.Cancel();
-    // The server may have moved its clock forward after the deadline was set.
+    // The deadline may have passed already, because the server can set its clock forward.
     uint32_t now = AgGetServerTime();
     AgTimerScheduleServer(entry, TimeBefore()(*earliest, now) ? now : *earliest);
 }

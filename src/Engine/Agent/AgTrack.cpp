@@ -17,8 +17,8 @@ constexpr int32_t kLeewayMs = 250;
 constexpr float kNearTrack = 100;
 constexpr float kNearAgent = 300;
 
-constexpr int32_t kRepeatAfterMs = 2500;  // until then, nodes without a change aren't recorded
-constexpr int32_t kRenewAfterMs = 3333;   // then, a node is recorded even without a change
+constexpr int32_t kRepeatAfterMs = 2500;  // a node like the last one is only recorded if that is older than this
+constexpr int32_t kRenewAfterMs = 3333;   // a new node is recorded in any case if the last one is older than this
 constexpr int32_t kKeepMs = 5000;
 constexpr size_t kMostNodes = 4096;
 

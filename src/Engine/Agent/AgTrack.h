@@ -57,5 +57,5 @@ private:
 
     AgWorld& m_world;
     std::vector<Track> m_tracks;  // by agent
-    AgentId m_ownId = 0;          // the last one under local control
+    AgentId m_ownId = 0;          // the agent that was last under local control
 };

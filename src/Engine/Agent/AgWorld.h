@@ -34,7 +34,7 @@ struct AgPace {
     uint32_t sinceTickMs = 0;
     uint32_t remainder = 0;   // in 32nds of a ms
     double fractionMs = 0;    // frame time that isn't a whole ms yet
-    bool wasStalled = false;  // what the server was last told
+    bool wasStalled = false;  // in the last frame; the server is told of each change
 
     uint32_t Scale(uint32_t elapsedMs);
 };

@@ -28,7 +28,7 @@ constexpr bool AgIsSomewhere(const AgLocation& where) { return where.x != kAgInf
 constexpr AgLocation AgLocationAt(Vec2 point, uint32_t plane) { return {point.x, point.y, plane}; }
 
 // The world.
-void AgRegister();                   // registers the context slot and the messages; once, before the first context
+void AgRegister();                   // call this once, before the first context is created
 void AgSetWorldBounds(Vec4 map);     // least x and y, then greatest
 bool AgIsInsideWorld(Vec2 point);    // the map and a margin around it
 void AgRemoveAllAgents(bool tells);  // true: notifies their owners at once
@@ -44,7 +44,7 @@ AgLocation AgGetAgentLocation(AgentId id);
 Vec2 AgGetAgentPlace(AgentId id);
 Vec2 AgGetAgentFacing(AgentId id);
 Vec2 AgGetAgentVelocity(AgentId id);
-uint32_t AgGetAgentAllegiance(AgentId id);  // four letters that name its side
+uint32_t AgGetAgentAllegiance(AgentId id);  // a tag of four letters; agents with the same tag are friends
 
 // Where an agent looks while it moves, relative to its direction. Other values up to 15 leave its facing unchanged.
 enum AgFacingMode : uint32_t {
@@ -61,7 +61,8 @@ enum AgFacingMode : uint32_t {
     kAgFacingModes = 16,
 };
 
-// Local control, ahead of the server. `parameter` is in the notification that ends the move or the turn.
+// Local control: these calls move the player's own agent before the server does. `parameter` comes back in the
+// notification about the end of the move or the turn.
 void AgAgentMoveTo(AgentId id, const AgLocation& goal, float speedFactor, uint32_t facingMode, uint32_t parameter);
 void AgAgentFace(AgentId id, Vec2 direction, uint32_t facingMode);
 void AgAgentTurnTo(AgentId id, uint32_t parameter, float heading, float rate);  // infinite `heading`: it keeps turning
@@ -77,7 +78,7 @@ enum class AgKind : uint32_t { kNone, kCharacter, kGadget, kPlainGadget, kItem, 
 enum class AgNotifyCode : uint32_t {
     kCreated,
     kRemoved,     // free the record; the agent is deleted when the handler returns
-    kAnnounced,   // the server announces it; the parameter has flags
+    kAnnounced,   // the parameter's flags say whether this is the player's own agent, and whether the game begins
     kAllegiance,  // the parameter is the new tag
     kMoveEnded,   // before it reached the goal
     kArrived,     // `other` is the agent that it walked to, if it touched one
@@ -104,7 +105,8 @@ struct AgKindEntry {
 using AgKindCreator = AgKindEntry (*)(AgentId id, uint32_t kindValue, uint32_t allegiance);
 void AgRegisterAgentKind(AgKind kind, AgKindCreator creator);  // call this when the owner's context slot is created
 
-// Available from the spawn until kRemoved has been handled. Before and after, `kind` is kNone and `record` is null.
+// An agent has this from its spawn until kRemoved has been handled. Before and after, `kind` is kNone and `record` is
+// null.
 struct AgAgentInfo {
     AgKind kind;
     void* record;

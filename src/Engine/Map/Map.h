@@ -71,8 +71,8 @@ bool MapIntersectTerrain(const Vec3& start, const Vec3& direction, float& distan
 std::optional<uint32_t> MapIntersectProps(const Vec3& start, const Vec3& direction, float& distance);
 
 enum MapSightOptions : uint32_t {
-    kMapSightCamera = 0x4,  // what the camera must not be behind
-    kMapSightSolid = 0x8,   // what characters can't see through; the same as 0
+    kMapSightCamera = 0x4,  // what hides the view of the camera
+    kMapSightSolid = 0x8,   // what characters can't see through; 0 means the same
     kMapSightTerrain = 0x10,
 };
 // Returns true if something blocks the line of sight. `fraction` is then how much of the line is free.
@@ -153,7 +153,7 @@ enum class MapPref : uint32_t {
     kShowVisibility,
     kReflections,    // 0 to 3: nothing, the terrain, what the map asks for, everything
     kTerrainDetail,  // 0 to 4
-    kHighDetail,     // write-only
+    kHighDetail,     // can be set, but not read
 };
 int32_t MapGetPref(MapPref pref);
 void MapSetPref(MapPref pref, int32_t value);

@@ -1,10 +1,11 @@
-// Makes a map from its file, and expands delivered files. Errors are logged.
+// Makes a map from its file, and expands the compact files that servers deliver. Errors are logged.
 #pragma once
 
 #include "Engine/Map/MapLayers.h"
 
 MapObjectPtr MapDataCreate(Vec2 size, MsProgress& progress);  // flat and lit
 MapObjectPtr MapDataLoad(const char16_t* name, ByteCursor file, MsProgress& progress);
-// Expands a file into `out`. Afterwards, `context` holds the layers that the paths were made from.
+// Writes the expanded form of a delivered file into `out`. Afterwards, `context` holds the layers that the paths were
+// made from.
 bool MapDataBloat(const char16_t* name, ByteCursor file, MapKind kind, MsForm target, BloatContext& context,
                   MsProgress& progress, Array<uint8_t>& out);

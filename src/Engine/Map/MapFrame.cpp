@@ -1,4 +1,4 @@
-// Map.h: frames. The layers follow the camera, and then hand over their models.
+// The functions of Map.h that are called in each frame. The layers follow the camera, and then hand over their models.
 
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrModel.h"
@@ -50,7 +50,8 @@ Vec3 PlaceOfEar(const MapObject& map, const MapView& view, const Vec3& direction
     return map.isCinematic || isNear ? view.eye : view.target - direction * kFarthest;
 }
 
-// Sky and water move with the viewer: they are drawn for an eye above the origin.
+// Moves the view so that the eye is above the origin. Sky and water are always drawn around the origin, as if they
+// moved with the viewer.
 MapView Centered(MapView view) {
     const Vec3 aside = {view.eye.x, view.eye.y, 0};
     return {view.eye - aside, view.target - aside, view.up};

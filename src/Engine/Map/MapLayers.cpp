@@ -109,7 +109,7 @@ bool BloatSight(BloatContext& context, Source source, Bytes& out) {
     return SightBloat(source.data, context.params.rect, placed, ReadHulls, out);
 }
 
-// Maps can do without this layer, so they also load if it is damaged.
+// A map can do without this layer. So if the layer is damaged, the map still loads.
 bool ImportVisData(MapObject& map, Source source) {
     map.visData = MapVisDataImport(map.params, source.data);
     if (!map.visData) return true;

@@ -1,4 +1,4 @@
-// Map.h: loads and expands maps.
+// Map.h: loads maps, and expands those that come from the server.
 #include "Base/rtl/Log.h"
 #include "Engine/Archive/File.h"
 #include "Engine/Event/Evt.h"

@@ -18,7 +18,8 @@ void MapInstall(MapObjectPtr map) {
     MapObject* old = MapFind();
     if (!old && !map) return;
     delete old;
-    // This comes after the old map is destroyed, because a new variant only discards materials that no model uses.
+    // If the new map's materials are brighter or darker, the unused ones of the old map are discarded. So the old map's
+    // models have to be gone by now.
     MapParamsApplyModelVariant(map ? map->params : MapParams());
     SndSetSightQuery(map ? QuerySightForSound : nullptr);
     PropSet(kPropMap, UserWord(map.release()));

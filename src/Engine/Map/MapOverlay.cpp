@@ -96,7 +96,7 @@ void MapOverlay::BuildMaterial() {
     if (m_model) GrModelSetMaterial(m_model, m_material);
 }
 
-// Both return whether the triangles have changed.
+// BuildOnGround and BuildOnProp return whether the triangles have changed.
 bool MapOverlay::BuildOnGround(const MapObject& map) {
     if (isCircle) return TrnBuildDiscGeoset(*map.terrain, {place.Place(), rect.z}, m_triangles);
     auto corner = [&](float u, float v) {

@@ -39,7 +39,7 @@ void MapOverlaySetAlpha(HMapOverlay overlay, uint8_t alpha);
 void MapOverlayHide(HMapOverlay overlay);
 void MapOverlayShow(HMapOverlay overlay);
 
-// Depths are above 0 and at most 1. Phases are in seconds, frequencies in pulses per second, speeds in radians
+// A pulse's depth is above 0 and at most 1. Phases are in seconds, frequencies in pulses per second, speeds in radians
 // per second.
 enum class MapOverlayParam : uint32_t {
     kOpacityDepth,

@@ -175,7 +175,8 @@ uint32_t MapTracePath(const MapPathPoint& from, Vec2 move, MapTrace trace, std::
 }
 
 float MapGetPathDistance(const MapPathPoint& a, const MapPathPoint& b, float max, bool isStraight) {
-    // Always measures in the same direction, so that the distance from `a` to `b` equals that from `b` to `a`.
+    // A search in the other direction can find a way of another length. So it always begins at the higher plane, or on
+    // the same plane at the greater y. Only if these are equal, too, the order of the arguments decides.
     const bool isSwapped = std::pair(b.plane, b.y) > std::pair(a.plane, a.y);
     const MapPathPoint &first = isSwapped ? b : a, &second = isSwapped ? a : b;
     float distance = Distance(first, second);

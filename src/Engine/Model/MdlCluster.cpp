@@ -27,7 +27,7 @@ bool IsPiece(const ModelFileGeometry& geometry) {
            !(material.stages[0].flags & ~uint32_t(kGrStageOpaque)) && material.stages[0].op == kGrBlendByAlpha;
 }
 
-// Returns the name of the piece's texture. None: the file can't be a piece.
+// Returns the name of the piece's texture, or nothing if the file can't be a piece.
 std::optional<std::u16string> ModelGetClusterInfo(const ModelFileGeometry& geometry) {
     const std::string name = FileNameForLog(geometry.name.c_str());
     if (!IsPiece(geometry)) {

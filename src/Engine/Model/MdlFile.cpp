@@ -36,14 +36,15 @@ void LogFailure(const std::u16string& name, MdlFailure failure) {
     LogPrintf(kLogProblem, "Model: load failed on '%s' (%u)", FileNameForLog(name.c_str()).c_str(), uint32_t(failure));
 }
 
-// Loads the files from which this one takes sequences. None: one of them doesn't fit.
+// Loads the files from which this one takes sequences. Returns nothing if one of them doesn't fit.
 std::optional<std::vector<std::shared_ptr<ModelFileAnim>>> LoadMerged(const ModelFileAnim& anim,
                                                                       const std::vector<std::u16string>& names) {
     std::vector<std::shared_ptr<ModelFileAnim>> files;
     for (const std::u16string& name : names) {
         const std::shared_ptr<ModelFileAnim> file =
             ModelFileLoad(MdlPathFrom(anim.name, name).c_str(), kModelAnim).anim;
-        // Both must have the same bones. If a file names itself, its record has no sequences yet, so this fails, too.
+        // The other file must have sequences, and as many bones as this one. A file that names itself has no sequences
+        // yet, and is refused, too.
         if (file->sequences.empty() || file->bones.size() != anim.bones.size()) return {};
         files.push_back(file);
     }
@@ -95,8 +96,8 @@ void ReadGeometry(const MdlChunks& chunks, ModelFileGeometry& record) {
     if (!FileNameGetId(record.name.c_str())) record.flags |= kMdlIsLocal;
 }
 
-// Small models are drawn faster than their impostors. Pictures are taken from the side, where flat models have nothing
-// to show.
+// Small models don't get impostors, because they are drawn faster themselves. Flat ones don't, because the pictures are
+// taken from the side, where they have nothing to show.
 bool IsWorthAnImpostor(const ModelFileAnim& anim, const ModelFileGeometry& geometry) {
     constexpr float kLowest = 2;
     constexpr size_t kMostIndices = 299;
@@ -114,7 +115,7 @@ bool Load(const char16_t* name, ModelFileAnim* anim, ModelFileGeometry* geometry
     std::optional<MdlChunks> chunks(std::in_place, file);
     const uint32_t id = FileNameGetId(name);
     if (chunks->IsModel() && anim && !ReadAnim(*chunks, *anim) && id) {
-        // The expanded form in the archive may be older than the program.
+        // The expanded form in the archive may come from an older program, so it is made again.
         LogPrintf(kLogNotice, "Model: rebloating '%s'", FileNameForLog(name).c_str());
         chunks.reset();
         Expand(id, kFileRead);

@@ -26,7 +26,7 @@ struct MdlGraphics {
 
     std::vector<HGrGeoset> levels[3];  // for each level of detail, a geoset for each mesh
 
-    std::vector<HGrTexture> textures;  // in the order of textureNames; null: only used in slots
+    std::vector<HGrTexture> textures;  // in the order of textureNames; null for those that only slots use
     struct Slot {
         HGrTexture texture, mask;
     } slots[kModelTextureSlots] = {};                 // the file's textures, for models without their own

@@ -22,7 +22,7 @@ constexpr uint32_t kSheets = 14, kSheetSide = 256;
 
 struct ImpostorManager {
     std::vector<Owned<HGrTextureSheet>> sheets;  // empty: impostors aren't enabled
-    // The file's two records, the octant that the model faces, and its variant.
+    // The key of an image: the file's two records, the octant that the model faces, and its variant.
     using Key = std::tuple<const ModelFileGeometry*, const ModelFileAnim*, uint32_t, uint32_t>;
     std::map<Key, std::weak_ptr<ImpostorImage>> images;
     uint32_t suppressions = 0;
@@ -75,12 +75,13 @@ bool Take(const Picture& picture) {
     return Manager().hasAllocated = true;
 }
 
-// Gives the space in the sheets to the pictures that are wanted most. The number of pictures there never grows.
+// Removes the least wanted pictures from the sheets. If others are wanted more, they get the space. Each of them
+// replaces at least one picture, so their number doesn't grow.
 void Evict() {
     std::vector<Picture> pictures = AllPictures();
     std::ranges::stable_sort(pictures, std::greater(), &Picture::Score);
     const auto kept = size_t(std::ranges::count_if(pictures, [](const Picture& p) { return p.View().region.Get(); }));
-    GrDeviceFlush(nullptr);  // quads that wait to be drawn can't change
+    GrDeviceFlush(nullptr);  // draws the waiting quads while their pictures are still there
     size_t end = pictures.size();
     while (end > kept && !pictures[end - 1].Score()) pictures[--end].View().Release();
     if (end == kept) return;

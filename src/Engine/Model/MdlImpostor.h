@@ -24,7 +24,8 @@ struct ImpostorInstance {
     Vec3 position = {};
     // Rotations that tilt the quad like the model, for a camera that looks along x and one that looks along y.
     Vec4 tilts[2] = {};
-    // At 0, only the model is visible, at kMdlImpostorFade only the quad. None before the first ModelImpostorSelect.
+    // At 0, only the model is visible, at kMdlImpostorFade only the quad. It has no value before the first
+    // ModelImpostorSelect.
     std::optional<int32_t> fade;
     uint32_t fadeTime = 0;  // when `fade` last changed
 };
@@ -41,7 +42,8 @@ void ModelImpostorPlace(ImpostorInstance& instance, const ImpostorPlace& place);
 // visible, at least in part. `flags` are ModelUpdateFlags.
 bool ModelImpostorSelect(ImpostorInstance& instance, const Vec3& eye, float squaredDistance, uint32_t flags);
 void ModelImpostorSetTransform(ImpostorInstance& instance, const Vec3& eye, const GrMatrixRows& toView, float scale);
-// Divides `alpha` between the quad and the model, and returns the model's share. None: only the quad is visible.
+// Divides `alpha` between the quad and the model, and returns the model's share, or nothing if only the quad is
+// visible.
 std::optional<uint8_t> ModelImpostorUpdateFade(ImpostorInstance& instance, uint8_t alpha);
 
 bool MdlImpostorsAreShown();  // enabled, and not suppressed

@@ -107,8 +107,8 @@ void ImpostorImage::Render(size_t view) const {
     GrModelBindViewList(drawn);
     for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPop(stack);
 
-    // Shaders leave any value in the alpha, so a second pass draws what the model covers. For models with material
-    // files only, this pass also draws the colours.
+    // Shaders don't write a useful alpha. So the model is drawn a second time, only to write how much it covers. If it
+    // has material files only, this also draws the colours.
     const Studio studio(views[view]);
     const bool needsAlphaPass = GrDeviceHasCaps(kGrCapsPixelShaders);
     if (!needsAlphaPass || !files.geometry->materials.empty()) studio.Draw(drawn);

@@ -75,7 +75,7 @@ void ApplyEffectColor(CIModel& model) {
     ForEachSurface(model, [&](uint32_t part) { GrModelSetPartColor(model.model, part, MdlPlainColor(model)); });
 }
 
-// White for no parts, then green, yellow, and red for 15.
+// Shows developers how many parts a model has: white for none, then green, yellow, and red for 15 or more.
 GrArgb ColorOfCount(uint32_t parts) {
     auto beyond = [&](uint32_t first) { return 51 * (std::clamp(parts, first, first + 5) - first); };
     return 0xFF000000 | (255 - beyond(0) + beyond(5)) << 16 | (255 - beyond(10)) << 8 | (255 - beyond(0));

@@ -20,4 +20,5 @@ void MdlMaterialsShutdown();  // frees all unused sets
 // With `isOn`, models are lit twice as brightly, as the latest version of map files expects.
 void MdlSetMaterialVariant(bool isOn);
 bool MdlGetMaterialVariant();
-void MdlSuspendReadiness(bool isOn);  // counted; while any is on, models don't wait for their textures
+// Models don't wait for their textures until each call with true is matched by one with false.
+void MdlSuspendReadiness(bool isOn);

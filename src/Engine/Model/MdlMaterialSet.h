@@ -18,8 +18,8 @@ enum MdlLookKey : uint32_t {
 struct MdlLook {
     uint32_t key;
     uint32_t flags;  // GrMaterialFlags of all its materials
-    // The textures in the model's slots. The materials keep those that they show, so no other texture can get the same
-    // address.
+    // The textures in the model's slots, to be compared by address. The materials keep those that they show, so no
+    // other texture can get the same address.
     std::array<const HandleObject*, kModelTextureSlots> textures;
     bool operator==(const MdlLook&) const = default;
 };

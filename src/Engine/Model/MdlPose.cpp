@@ -161,7 +161,7 @@ void MdlScale(GrMatrix& matrix, const Vec3& scale) {
 }
 
 void MdlComputePose(CIModel& model, float blendWeight) {
-    static auto& s_matrices = *new std::vector<GrMatrix>;  // the base, then one for each bone
+    static auto& s_matrices = *new std::vector<GrMatrix>;  // the model's own, then one for each bone
     const std::vector<MdlBone>& bones = model.anim->bones;
     if (s_matrices.size() <= bones.size()) s_matrices.resize(bones.size() + 1);
     s_matrices[0] = model.base;

@@ -84,7 +84,7 @@ public:
     Vec3 forward = kModelForward;
     Vec3 up = kModelUp;
     float scale = 1;
-    bool isTurned = true;  // false: `forward` and `up` don't count
+    bool isTurned = true;  // false: `forward` and `up` are ignored
 
     // What is drawn.
     HGrModel model = nullptr;
@@ -114,7 +114,7 @@ public:
     uint8_t requestedAlpha = 255;
     uint8_t alpha = 255;
     bool needsColors = false;     // the colours of its parts have to be set again
-    bool isOpaqueAlways = false;  // an effect gives it ModelParam::kEffectColor, and its alpha doesn't count
+    bool isOpaqueAlways = false;  // an effect gives it ModelParam::kEffectColor, and its alpha is ignored
     uint32_t visibility = ~0u;    // a bit for each visibility track that is on
     uint32_t lod = 0;             // 0, the finest, to 2
     uint32_t clothDetail = 0;

@@ -63,18 +63,18 @@ bool HasChanged(const CIModel& model) {
     return model.isDirty || model.isAnimated || model.hasParticles || model.needsColors || GoesWhenDone(model);
 }
 
-// Parents update their children, so a change in a child marks all its parents.
+// Parents update their children. So if a child has changed, all its parents have to be updated, too.
 bool FindChanges(CIModel& model) {
     ForEachCarried(model, [&](CIModel& child) { model.isDirty |= FindChanges(child); });
     return HasChanged(model);
 }
 
-// One update, as parents pass it on to their children.
+// What a parent passes on to its children when it updates them.
 struct Step {
     int32_t ticks;
     std::vector<HGrModel>* drawn;
     uint32_t flags;
-    uint8_t mostAlpha = 255;    // the impostor has the rest
+    uint8_t mostAlpha = 255;    // below 255 while the model and its impostor blend
     bool isParentLate = false;  // children don't appear before their parent
 
     Step For(const CIModel& parent, const CIModel& child) const {
@@ -149,7 +149,7 @@ GrMatrix BaseOfChild(const CIModel& parent, const ModelLinkState& link, const CI
     return base;
 }
 
-// With kDone, a model with kModelLinkUntilDone has ended, and so have its particles.
+// kDone: the sequence and the particles have ended, so a model with kModelLinkUntilDone can be detached.
 enum class Rest { kStill, kChanging, kDone };
 Rest Update(CIModel& model, const Step& step);
 

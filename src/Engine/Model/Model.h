@@ -124,7 +124,8 @@ struct ModelBlend {  // a second sequence that is mixed into the current one for
     float strength = 1;  // up to 1
 };
 void ModelBlendSequence(HModel model, uint32_t index, const ModelBlend& blend);
-// Plays another sequence on some of the bones, such as an arm that waves while the legs walk. The file says on which.
+// Plays another sequence on some of the bones, such as an arm that waves while the legs walk. The file says which
+// bones.
 void ModelPlayBoneSequence(HModel model, uint32_t id, float weight, uint32_t flags = 0);
 void ModelStopBoneSequence(HModel model, uint32_t id);
 void ModelSetBoneSequenceTime(HModel model, uint32_t id, float fraction);

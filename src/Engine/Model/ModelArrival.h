@@ -1,4 +1,5 @@
-// Models are often created before their files have been downloaded. They show the pillar until they are created again.
+// Models are often created before their files have been downloaded. They appear as a white pillar until they are
+// created again.
 #pragma once
 
 #include "Engine/Model/Model.h"

@@ -19,6 +19,6 @@ struct ModelClusterPiece {
 };
 struct ModelClusters {                      // the caller closes all handles
     std::vector<ModelClusterPiece> pieces;  // in the order of `fileNames`
-    std::vector<HGrTexture> textures;       // each file only once; they keep their pixels
+    std::vector<HGrTexture> textures;       // each file only once; their pixels can be read
 };
 ModelClusters ModelBuildClusters(std::span<const std::u16string> fileNames);

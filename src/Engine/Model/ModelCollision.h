@@ -13,8 +13,8 @@
 #include "Engine/Graphics/GrGeoset.h"
 #include "Engine/Model/Model.h"
 
-// Returns the z at which a cylinder with this radius, coming down on `point`, meets the plane. None if it misses the
-// plane, or if the model doesn't have it.
+// Returns the z at which a cylinder with this radius, coming down on `point`, meets the plane. Returns nothing if it
+// misses the plane, or if the model doesn't have it.
 std::optional<float> ModelQueryAltitude(HModel model, const Vec3& point, uint32_t plane, float radius);
 
 // Returns the first plane, by number, that a ray with this radius meets within `distance`, which becomes the distance
@@ -25,7 +25,7 @@ uint32_t ModelIntersectRay(HModel model, const Vec3& origin, const Vec3& unitDir
 // such as a shadow. Returns false if the triangles haven't changed.
 bool ModelBuildCollisionGeoset(HModel model, const Vec3& point, uint32_t plane, float radius, GrGeosetSlot& slot);
 
-HFile ModelOpenCollision(const char16_t* fileName, int* error = nullptr);  // null, and a log message: there is none
+HFile ModelOpenCollision(const char16_t* fileName, int* error = nullptr);  // null if there is none, which is logged
 
 // ModelFileReadExtras and ModelFileReadObstacles accept null. Missing or damaged data leaves their results empty.
 struct ModelExtras {

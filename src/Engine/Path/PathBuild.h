@@ -25,7 +25,8 @@ struct PathSeed {
     int16_t plane;
 };
 
-// For each portal of the planes built so far, the stretch with walkable ground. By plane and portal id.
+// The stretch of a portal that has walkable ground. The table has those of all planes built so far, by plane and portal
+// id.
 struct PathPortalLink {
     Point ends[2];  // by End
 };
@@ -78,12 +79,12 @@ struct Portal {
     size_t first = 0, count = 0;        // its run in the portal list
 };
 
-// Nothing is freed before the builder itself. Things are written in the order in which they were made, and even a
-// failed build leaves no dangling links.
+// The data of one build. It is kept until the end, so that even a failed build leaves no dangling pointers. The file
+// gets everything in the order in which it was made.
 struct CBuilder {
     void Fail(const char* why, Point where);
     void AddVertex(Point point);
-    uint32_t FindVertex(Point point) const;  // or kNone
+    uint32_t FindVertex(Point point) const;  // kNone: unknown
 
     int16_t plane;
     std::span<const PathSeed> seeds;

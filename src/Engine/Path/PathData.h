@@ -55,7 +55,7 @@ struct LocationNode {
     const PathTrapezoid* trapezoid = nullptr;
 };
 
-// Its arrays contain pointers to each other's elements, so they mustn't be resized after loading.
+// The arrays of a plane contain pointers to each other's elements, so they mustn't be resized after loading.
 struct PathPlane {
     PathProp prop;
     bool isDisabled = false;

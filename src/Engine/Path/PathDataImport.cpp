@@ -117,7 +117,7 @@ private:
         if (!m_in.Require(size_t(stored.first) + stored.count <= plane.portalList.size())) return;
         portal = {index, bool(stored.sides & kPortalClosed), nullptr,
                   std::span(plane.portalList).subspan(stored.first, stored.count)};
-        // The portal of a pair that is read second finds the first.
+        // Portals come in pairs. The one that is read second finds the first.
         auto found = m_portals.find(uint32_t(stored.otherPlane) << 16 | stored.pairId);
         if (found != m_portals.end() && m_in.Require(!found->second->partner)) {
             portal.partner = found->second;

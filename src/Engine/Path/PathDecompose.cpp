@@ -85,8 +85,8 @@ Trapezoid* NeighborOnWay(const PathSegment& piece, const Trapezoid& trapezoid, E
     return nullptr;
 }
 
-// Finds the trapezoid at one end of a piece. The end may lie on other walls, so the search begins a tenth of the way
-// along the piece, and follows it to its end.
+// Finds the trapezoid at one end of a piece of wall. The end may lie on other walls, so the search begins a tenth of
+// the way along the piece, and follows it to its end.
 Trapezoid* LocateEnd(const CBuilder& builder, const PathSegment& piece, End end) {
     Point inside =
         end == kTop ? piece.At(0.1) : Point{piece.lower.x - 0.1 * piece.Dx(), piece.lower.y - 0.1 * piece.Dy()};
@@ -101,14 +101,14 @@ Trapezoid* LocateEnd(const CBuilder& builder, const PathSegment& piece, End end)
     return nullptr;
 }
 
-// A trapezoid that a piece runs through, and what becomes of it.
+// A trapezoid that a piece of wall runs through, and the two parts into which it is cut.
 struct Crossed {
     Trapezoid* whole;
     Trapezoid* parts[2];  // by Side
 };
 
-// Links the parts of a trapezoid to those of the next one, into which the piece continues. Returns false if the two
-// trapezoids aren't neighbours.
+// Links the parts of a trapezoid to those of the next one, into which the piece of wall continues. Returns false if the
+// two trapezoids aren't neighbours.
 bool LinkThrough(const Crossed& crossed, const Crossed& next, End end) {
     auto [first, second] = crossed.whole->edges[end].neighbors;
     auto [left, right] = crossed.parts;
@@ -124,7 +124,8 @@ bool LinkThrough(const Crossed& crossed, const Crossed& next, End end) {
     return next.whole == first || next.whole == second;
 }
 
-// Links the parts of the trapezoid in which the piece ends. A part that tapers to a point there has no neighbours.
+// Links the parts of the trapezoid in which the piece of wall ends. A part that tapers to a point there has no
+// neighbours.
 void LinkAtEnd(const Crossed& crossed, End end) {
     auto ifWide = [&](Trapezoid* part) {
         return IsApart(part->edges[end].x[kRight], part->edges[end].x[kLeft]) ? part : nullptr;
@@ -153,8 +154,8 @@ void LinkAtEnd(const Crossed& crossed, End end) {
     }
 }
 
-// Cuts the trapezoids that a piece runs through, and returns them from the bottom up. Returns none if it can't follow
-// the piece to its top. `wall` is the segment from which the piece was cut.
+// Cuts the trapezoids that a piece of `wall` runs through, and returns them from the bottom up. Returns none if it
+// can't follow the piece to its top.
 std::vector<Crossed> CollectCrossed(CBuilder& builder, const PathSegment& piece, const PathSegment& wall,
                                     Trapezoid* lowest) {
     std::vector<Crossed> crossed;
@@ -171,7 +172,7 @@ std::vector<Crossed> CollectCrossed(CBuilder& builder, const PathSegment& piece,
     return {};
 }
 
-// Cuts all trapezoids along the piece, links their parts, and merges parts between the same two walls.
+// Cuts all trapezoids along a piece of `wall`, links their parts, and merges parts between the same two walls.
 bool Thread(CBuilder& builder, const PathSegment& piece, const PathSegment& wall, Trapezoid* lowest) {
     std::vector<Crossed> crossed = CollectCrossed(builder, piece, wall, lowest);
     if (crossed.empty()) return false;

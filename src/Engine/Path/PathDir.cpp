@@ -63,7 +63,7 @@ class PathDir {
 public:
     PathDir(PathLayer& layer, const PathPoint& start, Vec2 direction, float distance, std::span<PathPoint> points)
         : m_layer(layer), m_start(start), m_direction(direction), m_remaining(distance), m_points(points) {
-        // Never walk exactly along an axis: the trace wouldn't meet the edges that are parallel to it.
+        // The trace never runs exactly along an axis, because it wouldn't meet the edges that are parallel to it.
         constexpr float kLeast = 0.001f, kMost = 0.999999f;
         if (std::abs(direction.y) < kLeast)
             m_direction = {direction.x > 0 ? kMost : -kMost, kLeast};
@@ -216,7 +216,7 @@ private:
         if (x <= one.right) return {first};
         return x >= two.left ? Beyond{second} : Beyond{nullptr, {one.right, two.left}};
     }
-    // Looks beyond an edge for a slide that follows it. At the end of a wall, what lies ahead counts.
+    // Looks beyond an edge for a slide that follows it. At the end of a wall, it looks at what lies ahead.
     Beyond LookAlong(const PathTrapezoid& trapezoid, End end, bool goesRight) const {
         const PathEdge& edge = trapezoid.edges[end];
         auto [first, second] = edge.neighbors;

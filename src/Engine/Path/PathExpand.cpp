@@ -119,7 +119,7 @@ bool PathDataBuild(const PathBuildInput& input, size_t expectedPlanes, MsProgres
     for (; built < planes; ++built) {
         auto plane = int16_t(built);
         if (segments.front().plane != plane) return Refuse("a plane has no segments");
-        MsProgressShare share(progress, plane == 0 ? 1.0f : 0.0f);  // props are small compared with the ground
+        MsProgressShare share(progress, plane == 0 ? 1.0f : 0.0f);  // the ground takes nearly all the time
         if (PathBuildMap(plane, TakeRun(segments, plane), TakeRun(portals, plane), TakeRun(seeds, plane), progress,
                          links, out))
             continue;

@@ -29,7 +29,7 @@ public:
     std::vector<Outline> Trace() const;
 
 private:
-    // Each cell has two: first its north-west half, then its south-east half.
+    // Each cell has two triangles: first its north-west half, then its south-east half.
     struct Triangle {
         float slope = 0;
         uint8_t flags = 0;

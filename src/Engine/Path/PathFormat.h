@@ -43,7 +43,7 @@ inline bool IsInWorld(Vec2 point) {
     return std::abs(point.x) <= 2 * kMapMaxCoordinate && std::abs(point.y) <= 2 * kMapMaxCoordinate;
 }
 
-// Indices of the pairs in a trapezoid.
+// Trapezoids have arrays of two edges, indexed by End, and of two portals, indexed by Side.
 enum End { kTop, kBottom };
 enum Side { kLeft, kRight };
 constexpr End Opposite(End end) { return end == kTop ? kBottom : kTop; }

@@ -54,7 +54,7 @@ Vec2 NearestOnEdge(Vec2 point, const PathEdge& edge) {
     return {std::clamp(x, edge.left, edge.right), edge.y};
 }
 
-// Returns a point slightly inside, so that rounding leaves it on the walkable side.
+// Returns a point near the side, but slightly inside the trapezoid, so that it is still there after rounding.
 Vec2 NearestOnSide(Vec2 point, const PathTrapezoid& trapezoid, Side side) {
     auto pulledIn = [&](const PathEdge& edge) {
         Vec2 corner = edge.Corner(side);

@@ -9,7 +9,8 @@
 namespace {
 
 constexpr float kCellSize = 1024;
-constexpr float kMargin = 100;  // a disc with at most this radius finds all obstacles that it can touch in its own cell
+// Discs up to this radius only search their own cell, which lists all obstacles that they can touch.
+constexpr float kMargin = 100;
 constexpr size_t kMostInCell = 255, kMostInGrid = 65535;
 constexpr float kNever = std::numeric_limits<float>::infinity();
 

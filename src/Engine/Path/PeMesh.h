@@ -29,8 +29,8 @@ class PeMesh {
 public:
     static bool IsMesh(ByteCursor data);
     static void Write(float height, std::span<const PeLoop> loops, Array<uint8_t>& out);
-    // Loads a mesh for agents of one shape, which is convex, clockwise and centred on (0, 0). None: the data is
-    // damaged.
+    // Loads a mesh for agents of one shape, which is convex, clockwise and centred on (0, 0). Returns nothing if the
+    // data is damaged.
     static std::optional<PeMesh> Load(ByteCursor data, std::span<const PePosition> shape);
 
     bool Contains(PePosition position) const;

@@ -130,7 +130,7 @@ struct TrnVisibleChunks {
 // next update or the next query on the drawn ground.
 uint32_t TrnCollectModels(TrnTerrain& terrain, const TrnVisibleChunks& visible, std::vector<HGrModel>& models);
 
-// Returns the cube map that wet ground mirrors at a point. The source keeps its ownership. Null: the ground doesn't
+// `source` returns the cube map that wet ground mirrors at a point, and keeps owning it. Null: the ground doesn't
 // shine.
 using TrnCubeMapSource = HGrTextureCube (*)(const Vec3& point);
 void TrnSetCubeMapSource(TrnTerrain& terrain, TrnCubeMapSource source);

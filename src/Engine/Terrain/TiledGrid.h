@@ -36,8 +36,8 @@ constexpr uint32_t kTileSide = 32, kTileSamples = kTileSide * kTileSide;
 template <class T>
 class TiledGrid {
 public:
-    // `width` and `height` count cells, and are multiples of 32. There is one more column and row of samples than of
-    // cells. These samples fill only one edge of their tiles, so 32 such tiles share the memory of one.
+    // `width` and `height` are in cells, and multiples of 32. There is one more column and row of samples than of
+    // cells. A tile in this last column or row has only 32 samples, so 32 such tiles share the memory of a full one.
     TiledGrid(uint32_t width, uint32_t height) : m_width(width), m_height(height), m_across(width / kTileSide + 1) {
         EdCheck(width > 0 && height > 0 && width % kTileSide == 0 && height % kTileSide == 0);
         const uint32_t down = height / kTileSide, lastColumn = width * height;

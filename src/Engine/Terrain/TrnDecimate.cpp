@@ -63,9 +63,9 @@ private:
     }
 
     // Splits the triangles on one side of `box` until they match the neighbour there. `box` is the leaf or a part of
-    // it, and `node` has a leg on that side.
+    // it. `node` is a triangle that has a leg on that side.
     void MatchSide(const TrnBox& leaf, uint32_t node, uint32_t box, TrnSide side) {
-        // By side: the quarters along it, in the order of the nodes.
+        // For each side of a box, the two quarters along it, in the order of the nodes.
         constexpr uint32_t kAlong[4][2] = {{2, 0}, {1, 3}, {0, 1}, {3, 2}};
         if (!IsNeighbourSplit(box, side)) return;
         SplitWithBase(leaf, node, box);

@@ -19,7 +19,8 @@ Vec3 TrnVertexNormal(const TrnMap& map, uint32_t column, uint32_t row) {
 }
 
 void TrnFillLodVertices(std::vector<TrnLodVertex>& vertices, TrnChunkPlace place, const TrnMap& map) {
-    // From the centre of the finest texture's first texel to the centre of its last.
+    // Texture coordinates run from the centre of the first texel to that of the last one, at the texture's finest
+    // level.
     auto ramp = [](uint32_t cell) { return (1 + 2046 * float(cell) / kTrnChunkCells) / 2048; };
     for (const auto [x, y] : g_trnTables.vertices) {
         const uint32_t column = place.FirstColumn() + x, row = place.FirstRow() + y;

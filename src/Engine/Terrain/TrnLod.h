@@ -32,6 +32,7 @@ TrnBoxBits TrnChunkSelect(const TrnChunk& chunk, const TrnMap& map, const Vec3& 
 void TrnChunkPredecimate(TrnChunk& chunk, const TrnBoxBits& boxes, const TrnChunkTable& table, TrnLodWork& work);
 
 void TrnChunkDecimate(TrnChunk& chunk, const TrnChunkTable& table, TrnLodWork& work);
-// Cuts the triangles of the neighbour that gets the request, and returns that neighbour.
+// Carries out the requests of a chunk to its neighbour on one side: cuts the neighbour's triangles. Returns the
+// neighbour.
 TrnChunk& TrnChunkApplyRequests(TrnLodWork::Request request, const TrnChunkTable& table, TrnLodWork& work);
 std::vector<uint16_t> TrnChunkEmitIndices(const TrnChunk& chunk);

@@ -70,7 +70,7 @@ constexpr std::string_view kEvenVertices = R"(
 constexpr std::string_view kEvenPixels = R"(
     tex t0
     mul r0, t0, v0)";
-// The frame of r4, r3 and the normal rotates the normal map into the world.
+// r4, r3 and the normal are the axes that rotate the normal map into the world.
 constexpr std::string_view kUnevenVertices = R"(
     mul oT0.xy, r0, trnShinyScale
     mov r3.x, -normal.z
@@ -112,7 +112,7 @@ public:
         if (GrDeviceHasCaps(kGrCapsPixelShaders | kCapsUsesVertexShaders))
             material =
                 Try(m_isHigh ? m_state.takesHighProgram : m_state.takesLowProgram, [&] { return FromPrograms(); });
-        // Without programs, the ground has no shadows.
+        // Without shader programs, the ground has no shadows.
         if (!material && m_isHigh) material = Try(m_state.takesHighStates, [&] { return FromStates(); });
         return material ? material : GrMaterialCreate(GroundStages(kLitByVertices));
     }

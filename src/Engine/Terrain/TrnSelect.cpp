@@ -9,7 +9,8 @@ namespace {
 
 constexpr uint32_t kNoticeableGain = 6;  // a box is split if this lowers the error by more
 constexpr uint32_t kWorstError = 40;     // a box with a larger error is split at any distance
-constexpr float kFarthestMeasure = 48;   // larger measures make no difference: a whole chunk can be one box already
+// From this measure on, the distance makes no difference: a whole chunk can be one box already.
+constexpr float kFarthestMeasure = 48;
 constexpr uint32_t kCoarsestTextures = 3;
 
 float s_inverseScale = 1;

@@ -9,7 +9,7 @@ namespace {
 
 using Stage = TrnTexWork::Stage;
 
-// The number of cell rows in one step, by level.
+// How many rows of cells are done in one step, by texture level.
 constexpr uint32_t kLightRows[] = {16, 32, 32, 32}, kBlendRows[] = {1, 4, 16, 32};
 
 void TrnTexShadowStep(TrnTexWork& work, const TrnMap& map, const TrnChunk& chunk) {
@@ -95,7 +95,7 @@ void TrnTexSetShineConstants(const TrnTexState& state) {
     GrDeviceSetShaderConstant("trnShinyHeight", {-1 / (2 * (height != 0 ? height : 0.5f)), 0, 0, 0});
     GrDeviceSetShaderConstant("trnNScale", {normalScale, 0, 0, 0});
     GrDeviceSetShaderConstant("trnConst0", {1, 0, 0, 0});
-    // The shine fades between 0.944 and 1.056 times the height.
+    // Ground shines up to a certain height. The shine fades out between 0.944 and 1.056 times that height.
     GrDeviceSetShaderConstant("trnShinyStep", {-0.472f, 17.857141f, -2, 3});
 }
 

@@ -202,6 +202,7 @@ TrnCellCoords TrnTexBlendHiCell(const TrnAtlas& atlas, const TrnCellLayers& cell
                  float(slot.y) + float(number / 2) * kQuadrant + kRim},
                 kExtent, isTurned);
     }
-    while (draws < coords[0].size()) add({kQuadrant, kQuadrant}, 1, false);  // the middle of the blank slot
+    // Unused pictures show the middle of the blank slot.
+    while (draws < coords[0].size()) add({kQuadrant, kQuadrant}, 1, false);
     return coords;
 }

@@ -11,7 +11,8 @@ struct TrnCellLayers {
     struct Layer {
         uint8_t type, corners;
     };
-    std::array<Layer, 3> layers;  // a fourth is left out. In the first, `corners` only selects a picture
+    // The lowest first; a fourth is left out. The first covers the whole cell: its `corners` only select a picture.
+    std::array<Layer, 3> layers;
     uint32_t count;
 };
 // Seeds the random choice of the cells' pictures. Visit the cells row by row, so that a chunk looks the same at every

@@ -58,7 +58,7 @@ Word ReverseFields(Word word, uint32_t width) {
 
 // Rotates each of the four pictures by 180°, without decoding its blocks.
 ImgPicture TurnQuadrants(const ImgView& quadrants) {
-    // The bits of a block's number that differ within a picture.
+    // Flipping these bits in a block's number leads to the opposite block of the same picture.
     constexpr uint32_t kBlocks = 2 * kCellTexels / 4, kWithinQuadrant = 0x77;
     ImgPicture turned(kImgDxt3, quadrants.size, kTrnCellLevels);
     for (uint32_t block = 0; block < kBlocks * kBlocks; ++block) {

@@ -25,7 +25,7 @@ struct TrnTriangle {
         return {-normal.x / normal.z, -normal.y / normal.z};
     }
     float AltitudeAt(Vec2 point) const { return corners[0].z + Vec2Dot(Slope(), point - Start(0)); }
-    // The edges count as inside. `margin` is a distance times the length of an edge.
+    // Points on an edge are inside. With a `margin`, so are those up to `margin` / (length of the edge) outside.
     bool Contains(Vec2 point, float margin = 0) const {
         for (uint32_t edge = 0; edge < 3; ++edge)
             if (!(Vec2Cross(TrnFlat(Edge(edge)), point - Start(edge)) <= margin)) return false;
@@ -60,8 +60,8 @@ void TrnWalkDrawn(const TrnMap& map, const TrnChunk& chunk, EnterBox&& enterBox,
     });
 }
 
-// The smallest z where the triangle's edges cross the disc's rim, or of edges inside the disc. Infinite if all edges
-// miss it.
+// The smallest z of the triangle's edges: where they cross the disc's rim, or anywhere on edges that lie entirely
+// within the disc. Infinite if there are none of these.
 float TrnEdgesSummit(const TrnTriangle& triangle, const Circle& disc);
 inline bool TrnTouchesDisc(const TrnTriangle& triangle, const Circle& disc) {
     return TrnEdgesSummit(triangle, disc) < INFINITY || triangle.Contains(disc.center);

@@ -62,7 +62,8 @@ EnvSettings Blend(EnvLayer& env, Vec2 at) {
     return EnvBlend(env.areas, env.present, env.skySources, env.cloudSources);
 }
 
-// Sends only changes to the device. But the first update sends everything, because the previous map removed its haze.
+// Sends only what has changed to the device. The first update sends everything, because the haze was removed together
+// with the previous map.
 void SendHaze(const EnvLayer& env, const EnvHazeSettings& haze) {
     const EnvHazeSettings& sent = env.current.haze;
     if (!env.wasUpdated || env.hazeScale != s_hazeScale || haze.color != sent.color || haze.start != sent.start ||

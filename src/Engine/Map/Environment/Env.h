@@ -15,7 +15,8 @@
 
 struct EnvLayer;
 
-// The terrain's samples, for the holes that hills make in low clouds. Rows count from the north.
+// The heights of the terrain's samples. Where hills rise through low clouds, the clouds get holes. Row 0 is the
+// northernmost.
 struct EnvGround {
     ImgSize samples;
     std::function<float(uint32_t column, uint32_t row)> z;

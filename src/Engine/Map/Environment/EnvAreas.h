@@ -15,9 +15,10 @@ constexpr int32_t kEnvBase = -1;  // in place of an area's index: the base setti
 // An area with its own weather: a circle with a soft rim, or a polygon with a soft edge.
 struct EnvTaggedEnv {
     EnvSettings settings;
-    uint32_t parts = 0;  // EnvPart
+    uint32_t parts = 0;  // bits of EnvPart: those that the area has of its own
     Vec2 center = {};
-    float innerReach = 0, outerReach = 0;  // squared. `innerReach` of a polygon is the width of its edge
+    // Squared. A circle fades between the two, a polygon over `innerReach` from its edge.
+    float innerReach = 0, outerReach = 0;
     std::vector<Vec2> polygon;
     bool isExcluded = false;  // never shown itself: EnvFade gives its settings to other areas
     PartitionRecord place;

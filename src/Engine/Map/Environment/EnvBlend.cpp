@@ -7,7 +7,8 @@
 
 namespace {
 
-// Visits every number that is blended, always in the same order. `of(part)` returns the settings that have this part.
+// Visits all numbers that can be blended, always in the same order. `of(part)` returns the settings from which this
+// part is taken.
 template <class SettingsOf, class Visit>
 void ForBlended(SettingsOf of, Visit visit) {
     auto all = [&](auto&... numbers) { (visit(numbers), ...); };

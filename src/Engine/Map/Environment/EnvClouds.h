@@ -33,6 +33,6 @@ private:
     const EnvAreas& m_areas;
     std::vector<Holes> m_holes;
     Owned<HGrGeoset> m_disc;
-    Deck m_decks[2];  // one for each of the two sources
+    Deck m_decks[2];  // for the two environments between which the clouds fade
     Vec2 m_scroll = {};
 };

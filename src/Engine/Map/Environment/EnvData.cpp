@@ -1,5 +1,5 @@
-// EnvAreas.h: reads a map's weather. The file has eight tables, one for each part of the settings. An environment is an
-// index into each of them.
+// EnvAreas.h: reads a map's weather. The file has eight tables, one for each part of the settings. An environment
+// consists of one index into each table.
 #include "Engine/Map/Environment/EnvAreas.h"
 #include "Engine/Services/MsChunk.h"
 #include "Engine/Services/Polygon.h"

@@ -139,7 +139,8 @@ void EnvFireworks::Burst(const Shot& shot) {
     const auto& palette = kPalettes[m_palette];
     FireworkParticle star = {.position = shot.end, .hold = 0.3f, .color = palette[RandomGetU15() % std::size(palette)]};
     auto scatter = [&](List list, uint32_t count, float size, auto velocity) {
-        const FireworkParticle unseen = star;  // the last star has no size, stays in the middle, and shines
+        // The last star can't be seen: it stays in the middle, and carries the light of the burst.
+        const FireworkParticle unseen = star;
         star.birthSize = 100;
         star.deathSize = size;
         while (--count) {

@@ -18,7 +18,7 @@
 
 namespace {
 
-// How shaders draw a dome: for one source, and for a blend of two.
+// How shaders draw a dome: with the textures of one environment, or with a blend of those of two.
 struct DomeShaders {
     uint32_t flags;
     GrBuiltInMaterial files[2];
@@ -97,8 +97,8 @@ Owned<HGrMaterial> CreateShaderMaterial(const DomeShaders& dome, size_t sources,
     return material;
 }
 
-// `textures` are the sky and the clouds of each source. The model's alpha blends the first source
-// over the second.
+// `textures` are the sky and the clouds of one environment, or of two. Of two, the first is drawn over the second, with
+// the model's alpha.
 Owned<HGrMaterial> CreatePlainMaterial(std::span<const HGrTexture> textures, bool hasClouds) {
     std::vector<GrMaterialStage> stages;
     for (size_t i = 0; i < textures.size(); i += hasClouds ? 1 : 2) {

@@ -24,6 +24,5 @@ bool CubeMapImport(CubeMapLayer& layer, ByteCursor data);  // unusable pictures 
 
 const CubeMapSample* CubeMapFindNearest(const CubeMapLayer& layer, const Vec3& point);  // null: there is none
 HGrTextureCube CubeMapGetForPoint(CubeMapLayer& layer, const Vec3& point);              // owned by the layer
-// Returns a new handle, or null. Slot 1 holds the first cube map if that is meant for figures. All other slots are
-// empty.
+// Returns a new handle, or null. Only slot 1 can have a cube map: the map's first one, if that is meant for figures.
 HGrTextureCube CubeMapGet(const CubeMapLayer& layer, uint32_t slot);

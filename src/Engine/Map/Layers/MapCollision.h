@@ -1,5 +1,5 @@
-// Invisible walls, such as those along a map's rim. They are read only when a map is expanded, and become part of its
-// path maps.
+// Invisible walls, such as those along a map's rim. They are only read when a map is loaded for the first time, and its
+// path maps are built.
 #pragma once
 
 #include <optional>

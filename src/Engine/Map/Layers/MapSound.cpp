@@ -11,7 +11,8 @@ constexpr int32_t kDefault = MapSoundMixer::kDefaultKey;
 float Falloff(float reach, float near, float far) { return reach <= near ? 1 : (far - reach) / (far - near); }
 
 struct Heard {
-    // For comparing zones: first by the innermost ring that the listener is in, then by the distance.
+    // For choosing the zone whose exclusive sound plays: what matters first is the innermost ring that the listener is
+    // in, and then the distance.
     std::pair<int, float> Remoteness() const { return {(reach > zone->inner) + (reach > zone->middle), reach}; }
 
     const MapSoundZone* zone = nullptr;

@@ -33,7 +33,7 @@ bool OccludersImport(OccludersLayer& layer, ByteCursor data) {
     for (uint32_t count = in.U16(); count-- && in.Ok();) {
         Pivot occluder = {};
         in.Require(in.U8() == std::size(occluder.quad.corners));
-        in.U32();  // the editor's id for it
+        in.U32();  // the occluder's id in the editor
         for (Vec3& corner : occluder.quad.corners) {
             in.Require(MapIsNear(corner = in.Point3()));
             occluder.center += corner * 0.25f;

@@ -23,7 +23,7 @@ constexpr float kUnitsPerTexel = 6.0f / 7;
 
 int32_t CellOf(float length) { return MathFloorInt(length / kMapChunkSize); }
 
-// Averages over a few segments, so that the strip doesn't follow every kink.
+// Returns the direction across the shore, averaged over a few segments, so that the strip doesn't follow every kink.
 Vec2 NormalAt(const ShoreChain& chain, size_t point) {
     const auto count = ptrdiff_t(chain.points.size());
     const ptrdiff_t around = chain.isClosed && count < 8 ? 1 : 2;

@@ -25,7 +25,7 @@ struct ShoreChain {
 };
 
 struct ShoreCell {
-    std::vector<float> frequencies;  // of the chains, one for each part of the models
+    std::vector<float> frequencies;  // of the waves, for each part of the models
     Owned<HGrModel> waves[2];        // null: no foam here
 };
 

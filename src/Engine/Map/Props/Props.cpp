@@ -16,7 +16,7 @@ Prop& At(PropsLayer& layer, uint32_t number) {
     return layer.props[number];
 }
 
-// Restores the texture that can be painted, and calls `paint` with it.
+// Undoes what was painted on the model's texture, and calls `paint` to paint it anew.
 template <class Paint>
 void Repaint(const Prop& prop, Paint paint) {
     if (!prop.model) return;
@@ -154,7 +154,7 @@ void PropsSetTextureHook(PropsLayer& layer, uint32_t number, uint32_t value, Pro
     Prop& prop = At(layer, number);
     if (value) layer.hooks.try_emplace(value, hook);
     prop.hookValue = value;
-    if (prop.model) prop.tint.reset();  // the hook paints over it
+    if (prop.model) prop.tint.reset();  // the hook's picture replaces the tint
     ApplyHook(layer, prop);
 }
 

@@ -60,11 +60,13 @@ std::u16string PropsGetModelName(const PropsLayer& layer, uint32_t prop);  // em
 void PropsPlaySequence(PropsLayer& layer, uint32_t prop, uint32_t sequence, uint32_t flags);
 void PropsResetTexture(PropsLayer& layer, uint32_t prop, uint32_t slot);
 void PropsSetTint(PropsLayer& layer, uint32_t prop, const GrColorChange& tint);
-// Hooks are identified by `value`: the first callback given with a value is kept. 0 removes the prop's hook.
+// The first `hook` that comes with a `value` is kept for this value, and also used for other props. `value` 0 removes
+// the prop's hook.
 using PropTextureHook = void (*)(HGrTexture texture, uint32_t value, bool isSecondTexture);
 void PropsSetTextureHook(PropsLayer& layer, uint32_t prop, uint32_t value, PropTextureHook hook);
 
-// Queries. `distance` says how far to look along the unit vector `direction`; a hit shortens it. Parts count from 0.
+// Queries. `distance` says how far to look along the unit vector `direction`; a hit shortens it. The first part is
+// number 0.
 std::optional<float> PropsQueryAltitude(const PropsLayer& layer, uint32_t prop, uint32_t part, const Vec3& point,
                                         float radius);
 bool PropsIntersectCylinder(const PropsLayer& layer, uint32_t prop, const Vec3& origin, const Vec3& direction,

@@ -1,4 +1,4 @@
-// Props.h: reads and expands the props' chunk.
+// Props.h: reads the props' chunk, and expands that of delivered maps.
 #include <memory>
 #include <numbers>
 

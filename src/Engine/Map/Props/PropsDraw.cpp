@@ -1,4 +1,4 @@
-// Props.h: frames.
+// The functions of Props.h that are called in each frame.
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Map/Props/PropsLayer.h"
 

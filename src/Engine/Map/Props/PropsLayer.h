@@ -68,7 +68,7 @@ struct PropsLayer {
     bool isFading = true;
     PropsDebugMode debugMode = PropsDebugMode::kOff;
     PropsCubeMapSource cubeMapSource = nullptr;
-    Owned<HGrTexture> picture;  // the scene's picture that the models use
+    Owned<HGrTexture> picture;  // the picture of the scene, for props with kPropBendsPicture
 };
 
 void PropCreateModel(PropsLayer& layer, Prop& prop);

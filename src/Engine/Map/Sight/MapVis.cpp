@@ -7,7 +7,7 @@ namespace {
 
 constexpr float kUsualMargin = 240;
 constexpr int32_t kTileSamplesASide = kTileSide, kWindowTiles = MapVis::kSide / MapVis::kTileCells;
-// No line of sight gets past these two.
+// No line of sight gets past a cell with one of these heights.
 constexpr MapVis::Cell kOutsideMap = {-FLT_MAX, -FLT_MAX}, kRim = {-INFINITY, -INFINITY};
 
 constexpr size_t RowsAt(uint32_t level) { return MapVis::kSide >> level; }
@@ -99,8 +99,8 @@ void MapVis::BuildWindow(const TiledGrid<float>& heights) {
         m_grid[i] = m_grid[(kSide - 1) * kSide + i] = m_grid[i * kSide] = m_grid[i * kSide + kSide - 1] = kRim;
 }
 
-// Casts a ray from corner to corner of cells. If all of a cell rises above the line of sight, the line is lifted to its
-// lowest point. A cell is hidden only if even its highest point is below the line.
+// Casts a ray from corner to corner of cells. If all of a cell rises above the line of sight, the line is lifted to the
+// cell's lowest point. A cell is hidden only if even its highest point is below the line.
 bool MapVis::CastRay(Point from, Point to, float cutoff) {
     const int32_t sx = Sign(to.column - from.column), sy = Sign(to.row - from.row);
     const int32_t dx = std::abs(to.column - from.column), dy = std::abs(to.row - from.row);

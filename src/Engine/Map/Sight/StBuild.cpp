@@ -1,4 +1,4 @@
-// Sight.h: expands the layer.
+// Sight.h: makes the expanded layer from the delivered one.
 #include <cmath>
 #include <cstring>
 #include <deque>
@@ -79,7 +79,8 @@ class Node {
 public:
     Node(const Vec4& rect, uint32_t depth) : m_rect(rect), m_depth(depth) {}
 
-    // An instance that covers more than a quarter of a node stays there.
+    // Puts the model into this node, or if the node is full, into its halves. A model that covers more than a quarter
+    // of the node always stays here.
     void Insert(Instance* instance) {
         constexpr size_t kMostInLeaf = 5;
         const bool hasRoom = m_children.empty() && (instances.size() < kMostInLeaf || m_depth == kStMaxDepth);

@@ -43,8 +43,8 @@ struct Query {
         }
     }
 
-    // Tests the blockers near the piece of the segment from p to q. The piece reaches `reach` to either side, until it
-    // is first cut at a node.
+    // Tests the blockers near the stretch of the segment from p to q. This includes those up to `reach` beside it, but
+    // only until the first node whose split cuts the segment.
     void Walk(const SightLayer::Node& node, Vec2 p, Vec2 q, bool splitsX, float reach) {
         for (uint32_t blocker : node.blockers) Test(layer.blockers[blocker]);
         auto descend = [&](int side, Vec2 start, Vec2 end, float stillReach) {

@@ -21,13 +21,13 @@ using WaterPtr = std::unique_ptr<WaterLayer, WaterDeleter>;
 
 constexpr uint32_t kWaterFrames = 32;
 WaterPtr WaterCreate();
-WaterPtr WaterImport(ByteCursor data, MapFileList frames);  // too few `frames`: grey ones replace them
+WaterPtr WaterImport(ByteCursor data, MapFileList frames);  // grey pictures replace missing `frames`
 
 void WaterSetReflectionQuality(WaterLayer& water, bool isHigh);
 void WaterSetPattern(WaterLayer& water, std::u16string_view name);  // floats on the water; empty: none
 void WaterSetWaves(WaterLayer& water, std::u16string_view name);    // the slopes of the waves; empty: generated ripples
 
-// In the order of the map's file.
+// The map's file has these values in the same order.
 struct WaterValues {
     float swell;
     float waveScale;

@@ -24,7 +24,7 @@ GrMaterialState Mirror(const WaterTextures& textures) {
     return {textures.reflection, kTexture, kGrBlendReplace, kGrStageKeep, kOnScreen, kFromPlace, kWaterMirror};
 }
 
-// The colour covers the reflection just as much as it covers the ground below the water.
+// The texture's alpha says how much the colour covers the reflection, and also how much the water covers the ground.
 GrMaterialState Color(const WaterTextures& textures) {
     return {textures.color, kTexture, kGrBlendByAlpha, kGrBlendReplace, 0, kFromPlace};
 }

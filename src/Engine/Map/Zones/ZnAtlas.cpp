@@ -6,7 +6,7 @@
 
 namespace IZones {
 
-// Two places of one class are the halves of one place of the next class.
+// A place for one size class can be cut into two places for the next smaller class.
 AtlasLayout ZnAtlasPack(std::span<const uint32_t> sizeClasses) {
     uint32_t needed[kLargestAtlasClass + 1] = {};
     for (uint32_t sizeClass : sizeClasses) ++needed[sizeClass];
@@ -21,7 +21,8 @@ AtlasLayout ZnAtlasPack(std::span<const uint32_t> sizeClasses) {
         return layout;
     }
 
-    // The textures of each class get its last places. The other places are halved for the smaller classes.
+    // Begins with the largest class. Its textures get the last places in the list, and each other place is cut into two
+    // for the next smaller class.
     std::vector<ImgPoint> places(1);
     for (uint32_t sizeClass = whole + 1; sizeClass-- > 0;) {
         places.resize(needed[sizeClass]);

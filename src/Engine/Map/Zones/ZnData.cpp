@@ -129,13 +129,13 @@ private:
     MsReader m_in;
     MapFileList m_files;
     ZnLayer& m_layer;
-    std::vector<ModelInfo*> m_taken;  // the models of the names used so far
+    std::vector<ModelInfo*> m_taken;  // the models of those m_files that definitions have used so far
 };
 static_assert(sizeof(CoverageMap) == 20);
 
 void BloatDefinition(MsReader& in, MsWriter& out) {
     out.U32(in.U32());
-    while (in.U16()) {  // skips its name
+    while (in.U16()) {  // skips the definition's name
     }
     ByteCursor start = in.Rest();
     ReadGroups(in);

@@ -35,7 +35,7 @@ bool IsInTheWay(const ZnLayer& layer, const Instance& plant, std::span<const HGr
     if (layer.mode == ZnUpdateMode::kCinematic || info.neverFades || !(info.height > kLowestInTheWay)) return false;
     Vec3 eye = *layer.eye, view = layer.target - eye;
     float enters, leaves, depth = Vec3Length(view);
-    // Takes the height for the radius, too: few plants are wider than they are high.
+    // The height also serves as the radius, because few plants are wider than they are high.
     return MathIntersectLineCircle2d({PlaceOf(plant), info.height}, {eye.x, eye.y}, {view.x, view.y}, enters, leaves) &&
            std::ranges::any_of(itsModels, [&](HGrModel model) {
                return GrModelIntersectRay(model, eye, MathVec3Normalize(view), 0, depth);

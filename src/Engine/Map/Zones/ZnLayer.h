@@ -20,7 +20,7 @@ struct Reach {
         constexpr uint32_t kLengths[kLevels] = {1920, 4416, 7296, 12288, 15360};
         return detailLevel * kLengths[level] * (level == 0 && detailLevel >= 2 ? 2 : 1);
     }
-    int32_t Cells(uint32_t level) const {  // to either side of the viewer
+    int32_t Cells(uint32_t level) const {  // how many there are to either side of the viewer
         return int32_t(Length(level)) / int32_t(CellSize(level)) + (level == 0 ? kClusterSide : 1);
     }
     float FadedAt(uint32_t level) const { return float(Cells(level) - 1) * CellSize(level); }

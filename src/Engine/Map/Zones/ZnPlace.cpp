@@ -12,7 +12,8 @@
 namespace IZones {
 namespace {
 
-// Where the square of each slot begins, in cells. The first two squares reach into the cells north and east of it.
+// Where each slot's square begins within its cell. The first square reaches into the next cell to the north, the second
+// into the next one to the east.
 constexpr Vec2 kSlots[] = {{0.6f, 0.8f}, {0.8f, 0.2f}, {0.4f, 0.4f}, {0.0f, 0.6f}, {0.2f, 0.0f}};
 constexpr float kSlotSide = 0.4f;
 constexpr uint32_t kReachesNorth = 0, kReachesEast = 1;
@@ -213,7 +214,7 @@ void Report(const Cell& cell, bool skipSizeless, std::vector<ZnPlacement>& place
 Cell ZnPopulateCell(ZnLayer& layer, const Grids& grids, uint32_t level, int32_t x, int32_t y) {
     Cell cell;
     if (!layer.terrain) return cell;
-    // The cells of the partition have the size of those of the last level.
+    // A cell of the partition is as large as a cell of the highest level.
     CellRect map = layer.MapCells(level);
     uint32_t shift = kLevels - 1 - level;
     auto column = uint8_t((x - map.x0) >> shift), row = uint8_t((map.y1 - 1 - y) >> shift);
@@ -228,7 +229,8 @@ Cell ZnPopulateCell(ZnLayer& layer, const Grids& grids, uint32_t level, int32_t 
 
 }  // namespace IZones
 
-// Goes window by window. Their size is that of detail level 1, because the order of the result depends on it.
+// Goes window by window. The windows always have the size for detail level 1, because the order of the result depends
+// on it.
 std::vector<ZnPlacement> ZnCollectPlacements(ZnLayer* layer, uint32_t minLevel, bool skipSizeless) {
     using namespace IZones;
     EdCheck(minLevel < kLevels);
@@ -237,7 +239,8 @@ std::vector<ZnPlacement> ZnCollectPlacements(ZnLayer* layer, uint32_t minLevel, 
 
     constexpr Reach kPlain = {1};
     Grids grids = MakeGrids(kPlain);
-    std::set<std::tuple<uint32_t, int32_t, int32_t>> reported;  // the windows of larger plants overlap
+    // Windows share cells of larger plants. These are reported only once.
+    std::set<std::tuple<uint32_t, int32_t, int32_t>> reported;
     CellRect map = layer->MapCells(minLevel);
     int32_t side = 2 * kPlain.Cells(minLevel);
     for (int32_t south = map.y0; south < map.y1; south += side) {

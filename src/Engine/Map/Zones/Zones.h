@@ -36,8 +36,8 @@ struct ZnVisibility {
     PartitionVisibleBits levels[4];
 };
 void ZnUpdate(ZnLayer* layer, const Vec3& eye, const Vec3& target, const ZnVisibility& visibility);
-// Whether an update would have to place all plants at once, because the eye has moved so far. It should wait until the
-// terrain there has its light.
+// Returns true if an update would have to place all plants at once, because the eye has moved so far. Then the update
+// should wait until the terrain there has its light.
 bool ZnIsJump(const ZnLayer* layer, const Vec3& eye);
 
 // Appends the models that the last update found visible.

@@ -65,7 +65,7 @@ private:
     const std::span<const MdlCombineGroup> m_groups;
     std::vector<MdlLinkPoint> m_links;  // link points of the skeleton, then one for each emitter
 
-    // These four have an element for each bone of the whole skeleton.
+    // These four vectors have an element for each bone of the whole skeleton.
     std::vector<bool> m_isSkinning;
     std::vector<uint32_t> m_linkCounts;
     std::vector<uint32_t> m_numbers;  // new index, counted from 1; 0: the bone is removed

@@ -17,7 +17,8 @@ uint32_t PlaceOfName(std::vector<std::u16string>& names, const std::u16string& n
     return place;
 }
 
-// Returns the element list with this element, counted from 1, or 0. If there are several, the last one counts.
+// Returns the number of the element list that has this element, counted from 1, or 0. If several lists have it, returns
+// the last one.
 uint32_t ListOf(const ModelFileGeometry& piece, MdlElement element) {
     auto list = uint32_t(piece.elementLists.size());
     while (list && !std::ranges::count(piece.elementLists[list - 1], element)) --list;

@@ -11,7 +11,7 @@
 
 class MdlWelder {
 public:
-    // `isSkinning` marks the bones that are needed for other reasons. Those that the meshes need are added.
+    // `isSkinning` has to mark the bones that cloth and effects need. This also marks those that the meshes need.
     MdlWelder(std::span<const MdlCombineGroup> groups, std::vector<bool>& isSkinning);
 
     // Returns the joined mesh of a group, which must have meshes. `slots` is the transform slot of each bone.
@@ -35,7 +35,7 @@ private:
     };
     struct SeamVertex {
         const uint8_t* first;
-        Bones bones = {};  // of all vertices with this key, in the order in which they were found
+        Bones bones = {};  // of all vertices with this key; not sorted, but in the order in which they were found
         // For each copy of the vertex, the index of its part, and its index in the `vertices` of that part.
         std::vector<std::pair<uint32_t, uint32_t>> copies = {};
     };

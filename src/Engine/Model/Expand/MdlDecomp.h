@@ -38,7 +38,7 @@ bool MdlBloatFor(std::vector<uint32_t> waiting, uint32_t id, ByteCursor source);
 uint32_t ExpandUnsignedDeltaDeltaVLEToDword(MsReader& in, uint32_t last, uint32_t beforeLast);
 uint16_t ExpandSignedDeltaVLEToWord(MsReader& in, uint16_t last);
 
-// Reads a count, which has to be in this range.
+// Reads a count. If it isn't between `least` and `most`, the reader fails.
 inline uint32_t MdlTakeCount(MsReader& in, uint32_t least, uint32_t most) {
     const uint32_t count = in.U32();
     return in.Require(count >= least && count <= most) ? count : 0;

@@ -1,4 +1,5 @@
-// Expands the animation side: decodes its keys, and puts its sections into the order of the expanded form.
+// Expands the animation side of a model file: decodes its keys, and puts its sections into the order of the expanded
+// form.
 #include <array>
 #include <cmath>
 #include <numbers>
@@ -8,7 +9,8 @@
 
 namespace {
 
-constexpr uint8_t kGoesOn = 0x80, kSign = 0x40;  // in the bytes of a code; only the first one has the sign
+// Flags in the bytes of an encoded number: another byte follows; the number is negative (only in the first byte).
+constexpr uint8_t kGoesOn = 0x80, kSign = 0x40;
 
 // Rotates about x, then y, then z.
 Vec4 ToRotation(const std::array<uint16_t, 3>& angles) {
@@ -88,7 +90,7 @@ private:
     uint32_t Count(MdlAnimSection section, Field& field, uint32_t least = 0) {
         return field = Field(Has(section) ? MdlTakeCount(m_in, least, Field(~0u)) : 0);
     }
-    // Returns records that are copied unchanged. `skip` reads one of them.
+    // Returns records as they are stored, so that they can be copied. `skip` has to read one of them.
     ByteCursor TakeEach(uint32_t count, auto skip) {
         const ByteCursor start = m_in.Rest();
         for (uint32_t i = 0; i < count && m_in.Ok(); ++i) skip();
@@ -207,8 +209,8 @@ private:
     ByteCursor m_keyedSounds;
 };
 
-// The first byte of a code holds 6 bits, and each further byte 7. The last possible byte ends the code, and can't be
-// above `highestLast`. If there is an error, returns how many further bytes were read, otherwise nothing.
+// Reads the rest of an encoded number. Its first byte holds 6 bits, and each further byte 7. The last byte that is
+// allowed can't be above `highestLast`. Returns nothing, or if there is an error, how many further bytes were read.
 std::optional<int> TakeRestOfCode(MsReader& in, uint8_t first, int furtherBytes, uint8_t highestLast, uint32_t& value) {
     value = first & 0x3F;
     uint8_t byte = first;

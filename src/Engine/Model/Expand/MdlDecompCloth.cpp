@@ -66,7 +66,7 @@ private:
     const MdlSourceCloth m_source;
     const uint32_t m_pinned;
     ByteCursor m_bones, m_colliders;
-    // For each vertex. Without kMdlClothOwnBones, only pinned vertices have a group.
+    // The bone group of each vertex. Without kMdlClothOwnBones, only pinned vertices have one.
     std::vector<uint32_t> m_groups;
     std::vector<Vec3> m_positions;
     std::vector<ByteCursor> m_textures;

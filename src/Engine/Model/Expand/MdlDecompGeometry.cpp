@@ -1,4 +1,5 @@
-// Expands the drawing side. Most of it is the same in both forms, except that the counts move into the header.
+// Expands the drawing side of a model file. Most of it is the same in both forms, except that the counts move into the
+// header.
 #include "Engine/Model/Expand/MdlDecomp.h"
 #include "Engine/Model/Format/MdlFileGeometry.h"
 

@@ -128,10 +128,11 @@ private:
 
     const MdlAnimHeader& m_header;
     MdlMerge& m_merge;
-    std::vector<uint32_t> m_chain;  // the files that wait, then those whose lists are being read
+    std::vector<uint32_t> m_chain;  // the files in MdlMerge::chain, then those whose lists are being read
 };
 
-// Sorts all sequences by id. If several files have the same id, the first file wins. Empty: a sequence isn't valid.
+// Sorts all sequences by id. If several files have the same id, the first file wins. Returns nothing if a sequence
+// isn't valid.
 std::vector<MdlSequenceRecord> ChooseSequences(std::span<const MdlSequenceTable> files) {
     std::vector<MdlSequenceRecord> chosen;
     std::map<uint32_t, size_t> owners;
@@ -151,8 +152,8 @@ std::vector<MdlSequenceRecord> ChooseSequences(std::span<const MdlSequenceTable>
     return chosen;
 }
 
-// Sequences refer to their cues by bytes. If there are too many cues, those of other files are left out here. The
-// loader takes them from those files, which it needs anyway.
+// A sequence has only a byte for the index of a cue. If there are too many cues, those of other files are left out
+// here. The loader takes them from those files, which it needs anyway.
 MdlSequenceTable Combine(std::span<const MdlSequenceTable> files) {
     MdlSequenceTable all = {ChooseSequences(files)};
     size_t cues = 0;

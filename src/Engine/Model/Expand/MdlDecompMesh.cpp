@@ -21,7 +21,8 @@ std::vector<Vec3> TakeVectors(MsReader& in, uint32_t count) {
     return vectors;
 }
 
-// Texture coordinates are stored in two parts. This reads the integers of one coordinate, which are stored in runs.
+// A texture coordinate is stored as an integer and a fraction. Neighbours often share the integer, so it is stored
+// once, with the number of coordinates that have it.
 class Runs {
 public:
     Runs(MsReader& in, std::vector<uint16_t> lengths)

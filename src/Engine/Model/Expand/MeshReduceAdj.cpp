@@ -33,8 +33,8 @@ private:
         return uint64_t(x) * 73856093 + uint64_t(y) * 19349663 + uint64_t(z) * 83492791;
     }
 
-    // Only positions in the vertex's own bin and the next two count, and the lowest bin wins. The cells just speed up
-    // the search.
+    // Returns the known position within the tolerance that has the lowest bin. Only the new position's own bin and the
+    // next two are allowed. The cells just speed up the search.
     std::optional<uint16_t> Find(const Vec3& position, int64_t bin) const {
         const Vec3 low = position - Vec3Splat(m_tolerance), high = position + Vec3Splat(m_tolerance);
         std::optional<std::pair<int64_t, uint16_t>> best;

@@ -27,7 +27,7 @@ struct MdlStage {
     bool operator==(const MdlStage&) const = default;
 };
 enum MdlMaterialMarks : uint32_t {
-    kMdlMaterialReadsColor = 1,  // reads the colours of vertices, where effects put their own
+    kMdlMaterialReadsColor = 1,  // takes the colours from the vertices, where effects put theirs
     kMdlMaterialSorts = 2,
     kMdlMaterialFollowsSequence = 4,  // its colour follows the sequence, not the models' clock
     kMdlMaterialOnEffect = 8,         // used by particles
@@ -212,7 +212,7 @@ struct ModelFileGeometry {
         return !(meshes.empty() && clouds.empty() && cloth.empty() && lightning.empty() && streaks.empty());
     }
 
-    // Sorts them by link point, and numbers those of each cloud in this order.
+    // Sorts the emitters by link point, and numbers those of each cloud in this order.
     void SortEmitters() {
         std::ranges::stable_sort(emitters, {}, [](const MdlEmitter& emitter) { return emitter.place.linkPoint; });
         std::vector<uint32_t> counts(clouds.size());

@@ -191,7 +191,8 @@ struct MdlGeometryHeader {
     uint16_t lightning;
 };
 static_assert(sizeof(MdlGeometryHeader) == 84);
-// In the order in which they are stored. The materials have no bit, and follow the light animations.
+// The sections in the order in which they are stored. The materials come after the light animations. All files have
+// them, so they need no bit.
 enum MdlSection : uint32_t {
     kMdlLights = 0x2,
     kMdlLightAnims = 0x40,

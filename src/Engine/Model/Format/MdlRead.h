@@ -9,10 +9,10 @@
 #include "Base/rtl/ByteCursor.h"
 #include "Engine/Model/Format/MdlFileGeometry.h"
 
-// Why a side can't be used. Support knows these numbers from logs.
+// Why one side of a model file can't be used. Support knows these numbers from logs.
 enum class MdlFailure : uint32_t {
     kNone = 0,
-    kNoSequences = 2,  // in a merged file
+    kNoSequences = 2,  // a file from which it takes sequences doesn't fit
     kHeader = 3,
     kTrailingBytes = 4,
     kVersion = 6,
@@ -40,8 +40,8 @@ enum class MdlFailure : uint32_t {
     kEvents = 34,
 };
 
-// The records must already have the names that their file lists. `mergedFiles` is the number of files from which it
-// takes sequences.
+// Before these calls, `anim` and `geometry` need the names from the lists in their file (MdlReadNames). `mergedFiles`
+// is the number of files from which it takes sequences.
 MdlFailure MdlReadAnim(ByteCursor chunk, uint32_t mergedFiles, ModelFileAnim& anim);
 MdlFailure MdlReadGeometry(ByteCursor chunk, ModelFileGeometry& geometry);
 std::vector<std::u16string> MdlReadNames(ByteCursor chunk);  // empty if the list is cut short

@@ -177,8 +177,8 @@ uint32_t MdlStageFlags(uint32_t fileFlags) {
     uint32_t flags = 0;
     for (size_t bit = 0; bit < std::size(kFlags); ++bit)
         if (fileFlags >> bit & 1) flags |= kFlags[bit];
-    // Drops flags that contradict each other: two selectors, two sources for the colour or for the alpha, and a source
-    // without a selector or a selector without a source.
+    // Drops flags that contradict each other. A stage either adds or modulates a tint or a light. It needs at least one
+    // source for this, but at most one for the colour and one for the alpha.
     for (uint32_t both : {kBothSelectors, kColors, kAlphas})
         if ((flags & both) == both) flags &= ~both;
     if (!(flags & kBothSelectors)) flags &= ~(kColors | kAlphas);

@@ -28,7 +28,7 @@ enum MdlAnimSection : uint32_t {
     kMdlSizeTracks = 0x400,
 };
 
-// A bit in the word with the number of sound keys: `occurrence` has 16 bits instead of 8.
+// A flag in the word with the number of sound keys: their `occurrence` has 16 bits instead of 8.
 constexpr uint32_t kMdlWideSoundKeys = 0x10000;
 template <class Occurrence>
 struct [[gnu::packed]] MdlSourceSoundKey {
