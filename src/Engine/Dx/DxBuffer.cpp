@@ -159,7 +159,8 @@ void DxBufferEndFrame(DxDevice& device) {
         } else if (block->isPerFrame) {
             block->used = block->inUse = 0;
         } else if (IsSparse(*block)) {
-            // Most of the block is unused now. Whatever is still needed is written again, without the gaps.
+            // Most of the block is unused now, so this empties it. Geometry that is still needed is uploaded again when
+            // it is next drawn.
             OrphanAllocs(*block);
             void* bytes;
             if (!D3DFailed(block->buffer->Lock(0, 0, bytes, D3DLOCK_DISCARD))) block->buffer->Unlock();

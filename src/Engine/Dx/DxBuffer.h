@@ -69,7 +69,7 @@ struct DxBufferState {
     uint32_t boundStride = 0;
 };
 
-// These return null if there is no memory, or if the driver fails. The next drawing tries again.
+// Return null if there is no memory, or if the driver fails. The next attempt to draw the geometry calls them again.
 DxBufferAlloc* DxBufferAllocIndices(DxDevice& device, uint32_t count, bool isPerFrame);
 DxBufferAlloc* DxBufferAllocVertices(DxDevice& device, DxFvf format, uint32_t stride, uint32_t count, bool isPerFrame);
 void* DxBufferLock(DxDevice& device, DxBufferAlloc& alloc);  // may be null

@@ -21,7 +21,7 @@ constexpr struct {
     {0x1023, 9},
 };
 
-// Chips of similar abilities form a class. If several rows match a chip, the first one counts.
+// Chips with similar abilities belong to the same class. If several rows match a chip, the first one applies.
 constexpr struct {
     uint16_t vendor, first, last;
     uint16_t chipClass;
@@ -88,7 +88,7 @@ constexpr uint64_t kAnyVersion = ~uint64_t{0};
 constexpr struct {
     uint32_t family;
     uint32_t firstClass, lastClass;
-    uint64_t from, below;  // the driver's version
+    uint64_t from, below;  // driver versions from `from` up to, but not including, `below`
     uint32_t quirks;
 } kRules[] = {
     {3, 8, 9, 0, kAnyVersion, kDxNoTrueColorTextures},

@@ -4,7 +4,7 @@
 #include "Base/rtl/Types.h"
 
 enum DxQuirks : uint32_t {
-    kDxNoClipPlanes = 0x1,  // the first clip plane is worked into the projection instead
+    kDxNoClipPlanes = 0x1,  // clip planes don't work, so the first one is built into the projection
     kDxNoHazeHeight = 0x8,
     kDxNoAnisotropy = 0x10,
     kDxSoftwareVertices = 0x40,
@@ -26,8 +26,8 @@ enum DxQuirks : uint32_t {
 
 struct DxCompat {
     uint32_t quirks;
-    // 0 (weak) to 2 (strong). The first class is for screen effects and filtering, the second for reflections and
-    // shadows.
+    // Two ratings of the chip, from 0 (weak) to 2 (strong): one for screen effects and filtering, one for reflections
+    // and shadows.
     uint32_t classes[2];
     const char16_t* family;
 };

@@ -99,7 +99,7 @@ GrDdiResult Run(DxVersion& version, GrDeviceId id, const GrCommand& command) {
         case GrOp::kQueryAdapter:
         case GrOp::kEnumMode: break;
     }
-    EdCheck(version.number == 9);  // Direct3D 9 ignores unknown commands
+    EdCheck(version.number == 9);  // the Direct3D 9 back-end ignores unknown commands; for Direct3D 8, they are fatal
     return kUnknown;
 }
 

@@ -224,7 +224,7 @@ bool DxDeviceApplySettings(DxDevice& device, uint32_t changed) {
         const uint32_t rate = DxGetSetting(device, GrDevSetting::kFrameRateLimit);
         device.frameInterval = rate ? 1000 / rate : 0;
     }
-    // The device of a minimized window isn't reset, but the first device is always created.
+    // While the window is minimised, the device isn't reset. But if there is no device yet, it is created.
     if (changed & kNeedsReset && (!device.direct3D || !HostWindowIsMinimized(device.window.host))) {
         DxWindowFindPlace(device);
         if (!Reset(device)) return false;

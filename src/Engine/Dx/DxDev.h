@@ -20,12 +20,12 @@ struct DxWindow {
     HostWindow* host = nullptr;
     GrDevMode mode = GrDevMode::kWindowed;  // kOwnSize: the window is hidden
     DxWish wish;                            // what the player and the settings ask for
-    DxPlace place;                          // what DxFindPlace made of the wish
+    DxPlace place;                          // what DxFindPlace chose for this wish
     std::vector<HostScreen> screens;        // the screens on which `place` is based
     std::vector<GrDisplayMode> modes;       // the display modes of the window's screen
     HostRect stored[2]{};  // the rectangles last written to the settings: for a window, and for a full screen
-    DxLook shown;          // the look that the game was last informed of
-    ImgSize reported;      // the picture's size that the game was last informed of; none: the window wasn't shown yet
+    DxLook shown;          // mode and border, as last reported to the game
+    ImgSize reported;      // the picture's size, as last reported to the game; 0 x 0: the window wasn't shown yet
     GrTextureId cursor;
     int32_t hotX = 0, hotY = 0;
 
@@ -38,7 +38,7 @@ struct DxHaze {
     GrArgb argb = 0;
     Vec4 color{}, params{};
     Vec4 height = kNoHeight;
-    // Shaders that materials bring always compute the haze near the ground, too. With this value, there is none.
+    // Materials' own shaders always compute the haze near the ground, too. This value makes it invisible.
     static constexpr Vec4 kNoHeight = {0, 1e6f, 0, 1e6f};
 };
 
@@ -46,7 +46,7 @@ struct DxTarget {
     GrTextureId texture;  // none: the back buffer
     bool hasDepth = true;
     GrRect viewport = {0, 0, 1, 1};                    // fractions; y counts upward
-    D3DPtr<IDirect3DSurface> backBuffer, depthBuffer;  // those of the window
+    D3DPtr<IDirect3DSurface> backBuffer, depthBuffer;  // the window's own
     D3DPtr<IDirect3DSurface> textureDepth;             // for textures that can't use the device's own depth buffer
     ImgSize textureDepthSize;
 };
@@ -63,7 +63,7 @@ struct DxDevice {
     virtual D3DResult ReadPicture(IDirect3DSurface* from, IDirect3DSurface* memory) = 0;
     virtual D3DResult SetSamplerState(uint32_t sampler, uint32_t state, uint32_t value) = 0;
     virtual D3DResult SetTarget(IDirect3DSurface* color, IDirect3DSurface* depth) = 0;  // `depth` may be null
-    virtual void SetPixelVertices(uint32_t format) = 0;  // for vertices in pixels, which need no shader
+    virtual void SetPixelVertices(uint32_t format) = 0;  // for vertices in pixel coordinates, which need no shader
     virtual D3DResult DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, uint32_t vertexCount,
                                   uint32_t firstIndex, uint32_t triangles) = 0;
 
@@ -150,7 +150,7 @@ void DxGetDescription(const DxDevice& device, const GrCmdGetDescription& command
 // The window.
 bool DxWindowCreate(DxDevice& device);
 void DxWindowDestroy(DxDevice& device);
-void DxWindowFindPlace(DxDevice& device);  // chooses a place by the settings, and writes it back to them
+void DxWindowFindPlace(DxDevice& device);  // chooses the window's place from the settings, and stores the result there
 void DxWindowShow(DxDevice& device);       // moves the window to that place, and shows it
 GrDdiResult DxEnumMode(DxVersion& version, DxDevice* device, const GrCmdEnumMode& command);  // `device` may be null
 void DxWindowUpdateCursor(DxDevice& device);

@@ -11,8 +11,8 @@ namespace {
 Array<DxDrawItem> s_items(256);
 Array<const DxDrawItem*> s_order(256);
 
-// Within a state group, items may be drawn in any order. So those with the same vertex format are put together. This is
-// done for the first three formats; items with any other format follow them.
+// Within a state group, items may be drawn in any order. So this puts items with the same vertex format together: first
+// those of the first three formats that occur, then all others.
 class Group {
 public:
     uint32_t Find(DxFvf format) {
@@ -80,7 +80,7 @@ void SetDepthStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, uin
     D3DCompare compare = D3DCMP_ALWAYS;
     bool isWritten = false;
     if (device.target.hasDepth) {
-        // Later passes are drawn only at exactly the depth of the first one.
+        // Later passes are drawn only where the first pass was drawn: at exactly the same depth.
         const bool isFirst = !pass || flags & kDxPassTestsDepth || createFlags & kGrMaterialKeepsDepth;
         compare = isFirst ? D3DCMP_LESSEQUAL : D3DCMP_EQUAL;
         const bool blends =
@@ -103,7 +103,7 @@ void BindTextures(DxDevice& device, const DxDrawItem& item, std::span<const int3
     GrTextureId bound[kD3DStages];
     const std::span<const GrTextureId> textures = device.layer.textureSetGet(item.textures->set);
     uint32_t count = 0;
-    // A material's file can name more textures than the material has.
+    // A material's file can name more textures than the material has. The surplus ones stay empty.
     for (int32_t place : places)
         bound[count++] = uint32_t(place) < textures.size() ? textures[uint32_t(place)] : GrTextureId{};
     DxTextureSetStages(device, {bound, count}, item.textures->depth);

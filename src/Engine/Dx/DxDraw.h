@@ -9,14 +9,14 @@ struct DxDevice;
 
 struct DxLight {
     bool isPoint = false;
-    Vec3 place{};  // a point light's position, a directional one's direction
+    Vec3 place{};  // position of a point light, direction of a directional light
     Vec4 diffuse{}, ambient{};
     float range = 1;
     bool isEverywhere = false;  // its range is unlimited
 };
 constexpr uint32_t kDxLights = 32;
-constexpr float kDxFarthestLight = 1e19f;  // its square is still finite
-constexpr float kDxLightFalloff = 32;      // a point light has the strength range / (this x distance)
+constexpr float kDxFarthestLight = 1e19f;  // the longest range of a light: its square is still a finite float
+constexpr float kDxLightFalloff = 32;      // strength of a point light = range / (kDxLightFalloff * distance)
 
 struct DxDrawState {
     bool isInBatch = false;
@@ -30,7 +30,7 @@ struct DxDrawItem {
     const GrCmdBatchMaterial* material;
     const GrCmdBatchTextureSet* textures;
     DxGeometry geometry;
-    uint32_t group;  // within a state group: items with the same vertex format
+    uint32_t group;  // items of a state group have the same number here if their vertex formats are the same
 };
 
 // The lights that shine on an item.
@@ -43,7 +43,7 @@ struct DxDrawLights {
 };
 DxDrawLights DxSelectLights(const DxDevice& device, const DxDrawItem& item);
 
-// A pass's flags, which affect the states that are set for each item.
+// The flags of a pass. They determine which states are set for each item.
 enum DxPassFlags : uint32_t {
     kDxPassNoColor = 0x4,
     kDxPassOnlyAlpha = 0x8,
@@ -54,7 +54,7 @@ enum DxPassFlags : uint32_t {
     kDxPassBump = 0x400,
     kDxPassTransforms = 0x800,
 };
-constexpr int32_t kDxTransformBump = 0x100;  // flag in a stage's transform: it is for a bump map
+constexpr int32_t kDxTransformBump = 0x100;  // flag in a stage's transform: the transform is for a bump map
 void DxSetItemStates(DxDevice& device, const DxDrawItem& item, uint32_t pass, uint32_t flags);
 void DxSetBumpMatrices(DxDevice& device, const DxDrawItem& item, std::span<const int32_t> transforms);
 

@@ -46,7 +46,7 @@ struct DxAdapterInfo {
     uint32_t vertexConstants;  // registers; 0 without vertex shaders
     uint32_t vertexShaderVersion, pixelShaderVersion;
     bool hasQualityLevels;      // anti-aliasing is chosen by quality level, not by number of samples
-    uint32_t qualityLevels[5];  // by the value of GrDevSetting::kAntiAliasing
+    uint32_t qualityLevels[5];  // one for each value of GrDevSetting::kAntiAliasing
     uint32_t videoMemory;       // bytes
 };
 
@@ -56,7 +56,7 @@ struct DxVersion {
     uint32_t number;  // 8 or 9
     IDirect3D* (*create)();
     std::unique_ptr<DxDevice> (*createDevice)();
-    uint32_t firstBoneConstant;  // first vertex shader register for bones, which take all the rest
+    uint32_t firstBoneConstant;  // the first bone's vertex shader register; bones can use all registers from there on
     uint32_t sharedBufferSize;
 
     D3DPtr<IDirect3D> direct3D;

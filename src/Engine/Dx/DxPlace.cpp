@@ -6,8 +6,8 @@ namespace {
 
 ImgSize SizeOf(const HostRect& rect) { return {uint32_t(rect.width), uint32_t(rect.height)}; }
 
-// The screen's size in pixels. If the pixels are too small for the interface's text, the size is divided by a whole
-// number.
+// Returns the screen's size in pixels. If text would be too small to read at this size, the size is divided by 2, 3 and
+// so on.
 ImgSize OwnSize(const HostScreen& screen) {
     constexpr uint32_t kMostLines = 1600;
     const auto [width, height] = SizeOf(screen.area);
@@ -43,7 +43,7 @@ std::vector<ImgSize> ListSizes(const HostScreen& screen) {
 
 // Places the window so that it is on the screen with its border. Returns the area inside the border.
 HostRect PutWindow(const HostScreen& screen, const DxWish& wish) {
-    // a smaller window can't be played in, and gets the usual size
+    // a new window that is smaller than this can't be played in, and gets the usual size
     constexpr int32_t kLeastWidth = 100, kLeastHeight = 100;
     const HostRect& all = screen.workArea;
     const HostBorder& border = wish.border;

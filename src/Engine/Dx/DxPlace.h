@@ -1,4 +1,4 @@
-// Chooses the screen, the window's place and the picture's size, by the available screens and the player's settings.
+// Chooses the screen, the window's place and the picture's size from the available screens and the player's settings.
 #pragma once
 
 #include "Engine/Graphics/GrDevice.h"
@@ -13,11 +13,11 @@ struct DxLook {
 
 struct DxWish {
     DxLook look;
-    HostRect left = {0, 0, 1024, 768};  // the window's current or last place; at 0, 0: it has none yet
+    HostRect left = {0, 0, 1024, 768};  // where the window is, or was last; at 0, 0: it has no place yet
     HostBorder border{};                // around the window
-    bool isThere = false;               // the window is there now; its user may have pushed it partly off the screen
-    ImgSize chosenFull;                 // the player's size for a full screen; none: the screen's own
-    uint32_t rate = 0;                  // refresh rate of a full screen; 0: the screen's own
+    bool isThere = false;  // the window is at `left` now, and may stay there even if it is partly off the screen
+    ImgSize chosenFull;    // resolution that the player has chosen for full screen; none: the screen's own
+    uint32_t rate = 0;     // refresh rate in full screen; 0: the screen's own
 };
 
 struct DxPlace {

@@ -81,11 +81,11 @@ public:
 
     void Emit(DxOpcode opcode, DxTarget to, std::initializer_list<DxSource> from);
     void Normalize(DxRegister direction);  // overwrites w
-    // Attenuates a point light: it fades with the distance, and ends sharply at its range. `way`.w is the reciprocal of
-    // the distance, and `amount`.x the light that would arrive without attenuation.
+    // Attenuates a point light: it fades with the distance, and ends sharply at its range. Before the call, `way`.w
+    // must be the reciprocal of the distance, and `amount`.x the light that would arrive without attenuation.
     void FallOff(DxRegister amount, DxRegister way, DxSource lightPlace, DxSource lightColor);
-    // Combines the haze that grows with the distance and the one near the ground: the thicker of them counts, but
-    // neither is thick near the viewer. `haze` is a scratch register whose w must be 1.
+    // Combines two kinds of haze: one that grows with the distance, and one near the ground. The thicker one is used,
+    // but near the viewer, both stay thin. `haze` is a scratch register whose w must be 1.
     void MixHazes(DxTarget out, DxRegister haze, DxSource distance, DxSource height, DxSource params,
                   DxSource heightParams);
     void End();

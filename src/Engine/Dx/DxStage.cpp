@@ -85,8 +85,8 @@ private:
     DxStateList& m_list;
 };
 
-// Compiles one half of a stage: colour or alpha. Each alpha bit of the inputs is one above its colour bit, so callers
-// shift `inputs` for alpha.
+// Compiles either the colour or the alpha of a stage. `inputs` is read by its colour bits. Each alpha bit is one above
+// its colour bit, so for alpha, callers shift `inputs` down by one.
 bool CompileHalf(ListWriter& list, uint32_t inputs, uint32_t op, uint32_t firstState) {
     if (op >= std::size(kOps) || kOps[op].op == D3DTOP_DISABLE) return false;
     constexpr uint32_t kComplement = 0x40, kSecondComplement = 0x1000;
@@ -156,13 +156,13 @@ void CompileRenderStates(const DxDevice& device, std::span<const GrStageRecord> 
         list.Set(D3DRS_SRCBLEND, blend.source);
         list.Set(D3DRS_DESTBLEND, blend.target);
     }
-    // With Direct3D 8, materials can ask for the alpha test. kAddsInverted, which adds more light where alpha is low,
-    // is then tested only if the material asks for it.
+    // Some blend codes always need the alpha test. With Direct3D 8, materials can ask for it as well, and
+    // kAddsInverted, which adds more light where alpha is low, is tested only if they do.
     constexpr uint32_t kAddsInverted = 12;
     bool isByMaterial = device.version.number == 8;
     if (isByMaterial ? descFlags & kGrDescTestsAlpha || (blend.testsAlpha && code != kAddsInverted)
                      : blend.testsAlpha) {
-        // The test drops pixels with too little alpha, or with some blend codes, those with too much.
+        // The test drops pixels with too little alpha or, with some blend codes, those with too much.
         bool isSolid = false;
         for (const GrStageRecord& record : stages)
             if (record.alphaOp != kGrStageKeep) isSolid = record.flags & kGrStageOpaque;
@@ -204,7 +204,7 @@ void DxApplyStages(DxDevice& device, const DxStagePass& pass) {
         DxApplyStageStates(device, i, pass.stages[i].states);
         DxApplySamplerStates(device, i, pass.stages[i].samplerStates);
     }
-    // An empty stage after the last one ends the combining.
+    // The device combines the stages up to the first empty one.
     if (stageCount < kD3DStages) DxApplyStageStates(device, stageCount, {});
 }
 

@@ -29,7 +29,8 @@ bool DxCompileStages(const DxDevice& device, std::span<const GrStageRecord> reco
 inline bool DxIsProjected(const GrStageRecord& record) {
     return record.flags & kGrStageProjected && record.coordSet < 0;
 }
-int32_t DxTransformOf(const GrStageRecord& record);  // may include kDxTransformBump; -1: none
+// index of the stage's texture transform, perhaps with the flag kDxTransformBump; -1: none
+int32_t DxTransformOf(const GrStageRecord& record);
 
 // Turns a material into passes. `compile` makes a pass from its records. If it returns nothing, they were too much for
 // the device, and the pass is tried with fewer records. Returns no passes if the material can't be drawn.

@@ -9,8 +9,8 @@ namespace {
 
 using enum DxStateKind;
 
-// The states after a reset. Materials can change those in kDefaults; the code that draws them sets those in
-// kDrawDefaults.
+// The states after a reset: kDefaults has those that materials can change, and kDrawDefaults those that only the
+// drawing code sets.
 constexpr struct {
     DxStateKind kind;
     uint32_t state;

@@ -169,7 +169,8 @@ DxTexture& Create(DxDevice& device, GrTextureId id) {
     if (texture.format == kImgNoFormat) {
         CreatePlaceholder(device, texture);
     } else if (IsTarget(texture)) {
-        // With Direct3D 8, memory has to be freed before the first attempt.
+        // Direct3D 9 frees memory only after a failed attempt. With Direct3D 8, it has to be freed before the first
+        // one.
         if (device.version.number == 9) texture.texture = CreateObject(device, texture, D3DPOOL_DEFAULT);
         if (!texture.texture) {
             MakeRoom(device);

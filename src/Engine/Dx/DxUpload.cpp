@@ -9,8 +9,9 @@
 
 namespace {
 
-// The vertex format for a material: the fields of the source, and others that the material needs. A packed frame
-// replaces the separate normal, tangent and binormal. Only Direct3D 9 uses tangents.
+// Returns the format in which vertices are uploaded: the fields of `source`, and others that the material needs. If
+// there is a packed frame (kGrFvfFrame), it replaces the separate normal, tangent and binormal. Only Direct3D 9 uses
+// tangents.
 GrFvf FormatFor(const DxDevice& device, GrFvf source, uint32_t descFlags) {
     constexpr uint32_t kTangents = kGrFvfTangent | kGrFvfBinormal, kDirections = kGrFvfNormal | kTangents;
     const bool hasTangents = device.version.number == 9;
@@ -74,8 +75,8 @@ void UploadVertices(DxDevice& device, uint32_t descFlags, const GrCmdBatchDrawGe
     slot.copies.Add(format, alloc);
 }
 
-// Sorts triangles for drawing, the farthest first. The material decides whether their nearest corner, their centre or
-// their farthest corner counts.
+// Sorts triangles for drawing, the farthest first. The material decides whether their distance is that of the nearest
+// corner, the centre or the farthest corner.
 std::span<const uint16_t> SortTriangles(DxDevice& device, const GrCmdBatchDrawGeoset& command,
                                         std::span<const uint16_t> indices, uint32_t vertexCount) {
     struct Triangle {

@@ -10,6 +10,6 @@ GrMatrix4x4 DxWorldOf(const DxDevice& device, const DxDrawItem& item);  // the w
 void DxSetView(DxDevice& device, GrViewId view);                        // sets the camera for the next items
 
 Vec4 DxColorOf(GrArgb argb);
-// Finds the value of a constant that the game has registered: that of the model's part, or that of the whole device.
-// Null: there is none.
+// Finds the value of a constant that the game has registered. A value for the model's part is used before one for the
+// whole device. Null: there is neither.
 const Vec4* DxFindConstant(const DxDevice& device, const GrDraw& draw, uint32_t constant);

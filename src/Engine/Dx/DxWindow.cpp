@@ -57,8 +57,8 @@ std::array<std::pair<GrDevSetting, int32_t&>, 4> PlaceSettings(HostRect& place) 
     return {{{kLeft, place.x}, {kTop, place.y}, {kWidth, place.width}, {kHeight, place.height}}};
 }
 
-// Updates the wish from the settings. The window's place was last stored there as `stored`. If the settings differ from
-// that, the game or the player has asked for another place.
+// Updates the wish if the settings have changed. `stored` is the place that the device last wrote to the settings. If
+// they differ from it, the game or the player has asked for another place.
 void ReadWish(DxDevice& device) {
     DxWindow& window = device.window;
     DxWish& wish = window.wish;
@@ -73,7 +73,8 @@ void ReadWish(DxDevice& device) {
         return;
     }
     const ImgSize size = {uint32_t(now.width), uint32_t(now.height)};
-    // Choosing the screen's own size counts as no choice, because another screen may have another size.
+    // If the player chooses the screen's own size, `chosenFull` stays empty, because another screen may have another
+    // size.
     wish.chosenFull = window.IsShown() && size == window.modes.front().size ? ImgSize{} : size;
     if (window.IsShown()) return;
     wish.left.x = now.x;
@@ -88,8 +89,8 @@ void TellSettings(DxDevice& device) {
     for (auto [setting, value] : PlaceSettings(stored)) Store(device, {{setting, value}}, false);
 }
 
-// Handles a window that the user or the desktop has moved or resized, which may also have begun or ended a full screen.
-// Returns true if the game shouldn't get the event; it is informed when the picture changes.
+// Called when the user or the desktop has moved or resized the window, or has switched it to or from full screen.
+// Returns true if the game shouldn't get the event. The game is informed anyway when the picture's size changes.
 bool FollowWindow(DxDevice& device, const HostInput& input) {
     DxWindow& window = device.window;
     const bool coversScreen = window.shown.CoversScreen();
@@ -111,7 +112,7 @@ bool FollowWindow(DxDevice& device, const HostInput& input) {
     return false;
 }
 
-// Returns true if the game shouldn't get the event.
+// Handles an event of the window. Returns true if the game shouldn't get the event.
 bool DxWindowProc(const HostInput& input, UserWord owner) {
     DxDevice& device = *reinterpret_cast<DxDevice*>(owner);
     DxWindow& window = device.window;
@@ -139,7 +140,7 @@ bool DxWindowProc(const HostInput& input, UserWord owner) {
 }  // namespace
 
 bool DxWindowCreate(DxDevice& device) {
-    // Without a window manager, the window keeps this size, even as a full screen.
+    // Without a window manager, the window keeps this size, even in full screen.
     const HostRect place = HostScreensGet(nullptr).front().workArea;
     char title[256];
     StrToAnsi(title, device.layer.deviceGetTitle(device.id), sizeof title);
@@ -169,7 +170,8 @@ void DxWindowFindPlace(DxDevice& device) {
     const bool coversScreen = wish.look.CoversScreen();
     std::vector<HostScreen> screens = HostScreensGet(window.host);
     wish.border = HostWindowGetBorder(window.host);
-    // The desktop may have moved a full screen. A window stays where the user has put it until the screens change.
+    // In full screen, the desktop may have moved the window, so this asks where it is. Otherwise, the window stays
+    // where the user has put it until the screens change.
     wish.isThere =
         window.IsShown() && window.shown.CoversScreen() == coversScreen && (coversScreen || screens == window.screens);
     if (wish.isThere && coversScreen) wish.left = HostWindowGetPlace(window.host);
@@ -184,7 +186,7 @@ void DxWindowShow(DxDevice& device) {
     DxWindow& window = device.window;
     const auto& [screen, place, picture, rate] = window.place;
     const DxLook look = window.wish.look;
-    // A full screen covers the screen that the window is on, so the window may have to move there first.
+    // In full screen, the window covers the screen that it is on, so it may have to move to another screen first.
     const bool isOnScreen = HostScreenUnder(window.screens, HostWindowGetPlace(window.host)) == screen;
     if (!look.CoversScreen() || !isOnScreen) {
         HostWindowSetFullScreen(window.host, false, 0);

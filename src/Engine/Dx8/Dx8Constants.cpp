@@ -6,7 +6,7 @@
 
 namespace {
 
-// The values of the built-in constants, for one drawing.
+// The values of the built-in constants, for one draw call.
 class Values {
 public:
     Values(const Dx8Device& device, const DxDrawItem& item, const Dx8Pass& pass, const DxDrawLights& lights)
@@ -20,8 +20,8 @@ public:
         Set(kDx8Numbers, {0, 0.5f, 1, 2});
         Set(kDx8Half, {0.5f, 0.5f, 0.5f, 0.5f});
         Set(kDx8One, {1, 1, 1, 1});
-        // Bone indices arrive as fractions of 255, and each bone has three registers. The factor is slightly above 3 *
-        // 255, because the address register rounds down.
+        // Bone indices arrive as fractions of 255, and each bone has three registers, so the factor should be 3 * 255.
+        // It is slightly larger, because the address register rounds down.
         constexpr float kBoneScale = 768;
         Set(kDx8BoneScale, {kBoneScale, kBoneScale, kBoneScale, kBoneScale});
     }

@@ -54,7 +54,8 @@ void Dx8Device::BeforeReset() {
 
 void Dx8Device::AfterReset() {
     fixed = {};
-    // A device that is being lost refuses even materials that it can draw. So the refused ones get another chance.
+    // A device that is about to be lost refuses even materials that it can draw. So refused materials are compiled
+    // again when they are next drawn.
     for (auto& material : shaders.materials)
         if (material && material->empty()) material = nullptr;
     Dx8SyncCreate(*this);

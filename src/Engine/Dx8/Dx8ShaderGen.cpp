@@ -80,7 +80,7 @@ private:
     std::vector<bool> m_isTaken;
 };
 
-// Instructions in a material's program that the back-end replaces by code of its own. Each is followed by two words: a
+// Instructions in a material's program that the back-end replaces with its own code. Each is followed by two words: a
 // mask of the temporaries that the program uses, and the register for the result.
 enum Macro : uint32_t { kWriteHaze = 0xF000, kWriteCoords, kGetPosition, kGetNormal };
 

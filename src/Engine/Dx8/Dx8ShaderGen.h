@@ -29,7 +29,7 @@ enum Dx8ConstantId : uint32_t {
     kDx8Half = 72,
     kDx8One = 73,
     kDx8BoneScale = 74,
-    kDx8Bones = 75,             // the first register for bones, which take all the rest
+    kDx8Bones = 75,             // the first bone's register; bones can use all registers from here on
     kDx8BuiltInConstants = 96,  // constants that the game registers begin here
 };
 
@@ -60,7 +60,7 @@ enum class Dx8Haze : uint32_t { kDistance, kHeight, kNone, kRadial };
 constexpr uint32_t kDx8MostStages = 7;
 constexpr uint32_t kDx8MostTransforms = 4;  // texture transforms; there are no registers for more
 
-// The properties of an item that decide on its vertex shader.
+// The properties of an item that determine its vertex shader.
 struct Dx8VsKey {
     bool operator==(const Dx8VsKey&) const = default;
 

@@ -20,9 +20,9 @@ struct Dx9Program {
 
 struct Dx9Pass : DxStagePass {
     uint32_t flags = 0;     // DxPassFlags
-    uint32_t lighting = 0;  // flags of Dx9VsKey, from kDx9VsMainLight on
-    // The outputs of the vertex shader: a Dx9TexCoordDesc for each, and the index of its texture transform in the
-    // model, or -1.
+    uint32_t lighting = 0;  // how light is used: kDx9VsMainLight and the flags after it
+    // For each output of the vertex shader: its Dx9TexCoordDesc, and the index of its texture transform in the model.
+    // -1: it has none.
     std::vector<uint32_t> coords;
     std::vector<int32_t> transforms;
     std::shared_ptr<const Dx9Program> vertexShader;  // null: one is generated
@@ -37,7 +37,7 @@ Dx9Material Dx9ShaderStageCreate(Dx9Device& device, GrMaterialDescId material);
 // Each shader is created once. Those from files are found again by their content, generated ones by their input.
 struct Dx9ShaderCode {
     std::vector<uint32_t> tokens;
-    // For each constant, its first register, and in the upper half the number of registers.
+    // For each constant: its first register in the lower half, and the number of registers in the upper half.
     std::vector<uint32_t> registers;
     std::vector<std::string> names;
     bool operator==(const Dx9ShaderCode&) const = default;

@@ -81,7 +81,8 @@ public:
     }
 
 private:
-    // Records may share their parts. The limit on all reads together keeps a faulty file from taking forever.
+    // Several records may use the same data. The total of all reads is limited, because a faulty file could otherwise
+    // keep the reader busy forever.
     bool Has(int64_t at, uint64_t size) {
         m_read += size;
         m_isGood = m_isGood && at >= 0 && uint64_t(at) + size <= m_data.size() && m_read <= 64 * m_data.size();

@@ -45,8 +45,8 @@ uint32_t ConstantId(const Dx9Device& device, const std::string& name, uint32_t r
     return kDx9BuiltInConstants + device.layer.materialConstRegister(name.c_str(), registers);
 }
 
-// Simplifies the key of a shader that the device refuses, by a light or by the haze. Returns false if nothing is left
-// to remove.
+// Simplifies a shader that the device has refused: removes one light from its key or, if there are no lights left, the
+// haze. Returns false if there is nothing left to remove.
 bool Simplify(uint32_t& key) {
     uint32_t point = key / kDx9VsPoint & kDx9MostLights, directional = key & kDx9MostLights;
     if (point) {

@@ -136,7 +136,7 @@ private:
         return m_tangentEye;
     }
 
-    Source WorldHalf() {  // between the viewer and the first light
+    Source WorldHalf() {  // halfway between the directions to the viewer and to the first light
         if (m_worldHalf) return m_worldHalf;
         Source eye = WorldEye();
         Register half = Take();
@@ -264,7 +264,7 @@ private:
         for (uint32_t i = 0; i < point; ++i) AddPointLight(i, hasOthers ? others : main);
 
         if (hasMain && hasOthers && directional + point != 1) {
-            // Negative lights darken the main colour, too.
+            // If the other lights are negative, they darken the main colour, too.
             Register dark = Take();
             Emit(kMin, dark, {others, Literal(0)});
             Emit(kAdd, main, {main, dark});

@@ -45,7 +45,7 @@ enum Dx9VsKey : uint32_t {
     kDx9VsHazeHeight = 0x40,
     kDx9VsNoHaze = 0x80,
     kDx9VsHaze = 0xC0,
-    // Outputs for the light. Without kDx9VsOtherLights, the first colour is that of all lights.
+    // Which lights go into which colour. Without kDx9VsOtherLights, the first colour contains all lights.
     kDx9VsMainLight = 0x100,    // the first light, in the first colour
     kDx9VsOtherLights = 0x200,  // all other lights, in the second colour
     kDx9VsViewAngle = 0x400,    // brighter where the surface faces the viewer

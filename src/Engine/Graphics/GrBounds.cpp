@@ -14,7 +14,7 @@ GrBounds Around(const Vec3& low, const Vec3& high) {
     return {{(low + high) * 0.5f, MathFastSqrt(Vec3LengthSquared(half))}, half};
 }
 
-// Whether the sphere is large enough for the box. The tolerance is for the approximate square roots. Broken geometry
+// Checks that the sphere isn't smaller than the box. The tolerance is for the approximate square roots. Broken geometry
 // with NaN in its corners passes, too.
 bool HoldsItsBox(const GrBounds& bounds) {
     const float reach = bounds.sphere.radius + 1;
@@ -105,8 +105,9 @@ bool GrBoundsCullFrustum(const GrBounds& bounds, const GrFrustum& frustum, float
     float inner = std::min({bounds.half.x, bounds.half.y, bounds.half.z});
     EdCheck(HoldsItsBox(bounds));
 
-    // If the sphere crosses a plane, the box is tested, too. Of two opposite sides, the second is tested only if the
-    // sphere lies wholly inside the first: a sphere that crosses the first is hardly ever outside the second.
+    // If a plane cuts through the sphere, the box may still be wholly outside, so it is tested, too. Of two opposite
+    // sides, the second is tested only if the sphere lies wholly inside the first: a sphere that crosses the first is
+    // hardly ever outside the second.
     uint32_t doubtful = 0;
     auto isOutside = [&](uint32_t plane, float distance) {
         if (distance > inner) doubtful |= 1u << plane;

@@ -12,7 +12,8 @@ namespace {
 constexpr float kStepSeconds = 1.0f / 30;
 constexpr float kTiny = 1e-8f;
 constexpr float kShortestLength = 1e-6f;
-constexpr float kLongestSwing = 40;  // units per step; a model that moves further has been put somewhere else
+// units per step; a model that moves further takes the cloth along without making it swing
+constexpr float kLongestSwing = 40;
 
 bool s_isEnabled = true;
 
@@ -89,7 +90,7 @@ private:
     Level m_levels[2];
     uint32_t m_levelCount = 1;
     uint32_t m_level = 0;
-    Array<Blend> m_blends;  // place the particles that only the full detail has
+    Array<Blend> m_blends;  // where to put the particles that only the full detail has
     Array<Vec3> m_normals, m_previousNormals;
 
     GrMatrix m_anchor, m_previousAnchor;
@@ -347,7 +348,7 @@ bool CIGrCloth::OutputVertices(const GrDynOutput& out) {
             const Vec3 onBone = GrTransForwardPoint(out.palette[m_groups[i]], m_rest[i]);
             position = i < m_pinned ? onBone : Mix(position, onBone, m_weights[i - m_pinned]);
         }
-        // The low detail is for distant cloth, whose normals needn't change smoothly.
+        // At the low detail, normals aren't interpolated: the cloth is too far away for anybody to notice.
         const Vec3 normal =
             GrMatrixTransformVector(toNow, m_level ? m_normals[i] : Mix(m_previousNormals[i], m_normals[i], t));
         write(i, i, position, normal);

@@ -22,8 +22,8 @@ struct GrClothDesc {
     const void* particles = nullptr;  // for each, a position and its texture coordinates
     std::span<const uint16_t> indices;
     uint32_t pinnedCount = 0;  // how many of the first particles are pinned
-    // The group in `bones` that each pinned particle follows; with kGrClothPerParticleBones, every particle has one.
-    // The cloth as a whole moves with the first of these groups.
+    // For each pinned particle, the index of the group in `bones` that it follows. With kGrClothPerParticleBones, there
+    // is an entry for every particle. The cloth as a whole moves with the first of these groups.
     std::span<const uint32_t> groups;
     GrGeosetGroups bones;  // the transform slots of each group
     uint32_t flags = 0;

@@ -192,7 +192,8 @@ struct SurfacePoint {
     Vec3 position;
     Vec3 normal;
 };
-// Picks a random vertex of a model's part, and gives its position and normal in the world. False: the part has none.
+// Picks a random vertex of a model's part, and gives its position and normal in the world. Returns false if the part
+// has no vertices.
 bool PickSurfacePoint(CIGrModel& model, uint32_t part, SurfacePoint& point) {
     const CIGrGeoset* geoset = model.parts[part].geoset.get();
     if (!geoset || !geoset->vertexCount) return false;
@@ -320,7 +321,7 @@ std::array<Vec2, 4> CIGrCloud::FrameAt(float age) const {
     if (m_frames.count) {
         float steps = std::nearbyint(m_frames.perSecond * age);
         uint32_t step = steps > 0 && steps < 1e9f ? uint32_t(steps) : 0;
-        // On purpose, `first` counts twice: it is the first cell, and also shifts where the animation begins.
+        // `first` is added twice on purpose: it is the first cell, and it also shifts where the animation begins.
         uint32_t cell = m_frames.first + (step + m_frames.first) % m_frames.count;
         size = {1 / float(m_frames.columns), 1 / float(m_frames.rows)};
         low = {size.x * float(cell % m_frames.columns), size.y * float(cell / m_frames.columns)};
@@ -340,7 +341,7 @@ bool CIGrCloud::OutputVertices(const GrDynOutput& out) {
     const Vec3 up = GrMatrixInverseVector(view, {0, 1, 0}) * scale;
     auto offset = [&](float x, float y) { return right * x + up * y; };
     const Vec3 facing[4] = {offset(-0.5f, 0.5f), offset(0.5f, 0.5f), offset(0.5f, -0.5f), offset(-0.5f, -0.5f)};
-    // A triangle that contains the whole square.
+    // The corners of a particle without kGrCloudQuads: a triangle around the whole square.
     const Vec3 triangle[3] = {offset(0, 1.5f), offset(1, -0.5f), offset(-1, -0.5f)};
     Vec3 flat[16];
     for (int i = 0; i < 16; ++i)

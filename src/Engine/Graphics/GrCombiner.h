@@ -11,7 +11,7 @@ public:
         CIGrGeoset* geoset;  // null if the part has `dynamic` instead
         CIGrDynGeometry* dynamic;
     };
-    // Sets all matrices to zero.
+    // Prepares the matrices for these parts. All of them are zero at first.
     void Build(std::span<const Part> parts);
 
     uint32_t SlotCount() const { return m_slotMap.Count(); }

@@ -201,7 +201,7 @@ struct GrCmdSetLight : GrCommandOf<GrOp::kSetLight> {
     uint32_t isPoint;
     GrBgr diffuse;
     GrBgr ambient;
-    Vec3 place;  // a point light's position, a directional one's direction
+    Vec3 place;  // position of a point light, direction of a directional light
     float nearRange, farRange;
 };
 struct GrCmdPerfSample : GrCommandOf<GrOp::kPerfSample> {

@@ -10,8 +10,9 @@ class GrDebugView {
 public:
     explicit GrDebugView(uint32_t view);
 
-    bool ClearsColor() const { return m_view <= 3; }  // in these views, colours add up
-    void Select(GrMaterialInfo& info) const;          // replaces a part's material
+    // these views add up colours, so the picture has to be cleared first
+    bool ClearsColor() const { return m_view <= 3; }
+    void Select(GrMaterialInfo& info) const;  // replaces a part's material
 
 private:
     uint32_t m_view;

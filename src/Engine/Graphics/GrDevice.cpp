@@ -82,7 +82,7 @@ CIGrDevice& GrDeviceGet(HGrDevice handle) {
 }
 
 GrBackEndKind GrDeviceSelectBackEnd() {
-    static GrBackEndKind s_chosen = GrBackEndKind::kChoose;  // kChoose until an adapter answers
+    static GrBackEndKind s_chosen = GrBackEndKind::kChoose;  // kChoose: no adapter has answered yet
     if (s_chosen != GrBackEndKind::kChoose) return s_chosen;
     for (GrBackEndKind kind : {GrBackEndKind::kDx9, GrBackEndKind::kDx8}) {
         GrAdapterInfo info;

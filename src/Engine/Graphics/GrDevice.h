@@ -79,8 +79,8 @@ enum GrImeOperation : uint32_t {
     kGrImeDisable,
     kGrImeEnable,
     kGrImeCloseCandidates,
-    kGrImeChoose,    // `second` is the candidate
-    kGrImeGoToPage,  // `second` is a candidate on the page
+    kGrImeChoose,    // `second` is the candidate's index
+    kGrImeGoToPage,  // `second` is the index of a candidate on that page
     kGrImeCancel,
     kGrImeComplete,
 };

@@ -51,7 +51,7 @@ public:
     uint32_t dirty = kGrDirtyAll;
     std::u16string title;
     uint32_t resets = 0;
-    bool wasReset = false;  // since the last frame; the next one is then not shown
+    bool wasReset = false;  // the device was reset since the last frame, so the next frame isn't shown
 
     std::vector<GrHaze> haze = {{}};
     std::vector<Vec4> shaderConstants;

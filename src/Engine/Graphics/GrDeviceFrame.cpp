@@ -9,7 +9,7 @@
 
 namespace {
 
-// Returns whether a frame is open. If not, marks the state as changed, so that the next ApplySettings covers it.
+// Returns whether a frame is open. If not, the next ApplySettings tells the back-end of the change.
 bool MarkIfOutside(CIGrDevice& device, uint32_t dirty) {
     if (!device.IsFrameOpen()) device.dirty |= dirty;
     return device.IsFrameOpen();
@@ -257,7 +257,7 @@ void GrDevicePreloadTextures(HGrDevice handle, std::span<const HGrTexture> textu
 bool GrDevicePrepareMaterial(HGrDevice handle, HGrMaterial material) {
     CIGrDevice& device = GrDeviceGet(handle);
     if (device.IsSceneOpen()) device.EndScene();
-    device.ApplySettings();  // there may not have been a frame yet
+    device.ApplySettings();  // in case no frame has done this yet
     GrMaterialDescId desc = GrMaterialGetValidDesc(material);
     if (!desc) return false;
     device.Add<GrCmdPrepareMaterial>().material = desc;

@@ -6,7 +6,7 @@
 
 class GrViewSnapshot;
 
-// Where a back-end wants the geometry written. The counts are those that the geometry returned.
+// Where a back-end wants the geometry written. The counts are the results of GetVertexCount and GetIndexCount.
 struct GrDynOutput {
     void* vertices;
     GrFvf format;

@@ -38,11 +38,11 @@ struct GrBox {
     }
 };
 
-// How many whole intervals `time` holds, at most `most`. Time beyond one life is dropped first: what began then would
-// be gone already.
+// Returns how many whole intervals fit into `time`, but at most `most`. If `time` is longer than `life`, it is
+// shortened first: particles from before that would be gone already.
 uint32_t GrCountIntervals(float& time, float interval, float life, uint32_t most);
 
-// Tables of values over a particle's life, with 60 samples per second but at most `most`.
+// Tables of values over a particle's life. They have 60 samples per second, but at most `most` in all.
 struct GrSampling {
     GrSampling() = default;
     GrSampling(float life, uint32_t most)

@@ -42,7 +42,7 @@ enum class GrEmitterKind : uint32_t { kRing, kAxis, kModelSurface, kRectangle, k
 struct GrEmitterDesc {
     GrEmitterKind kind = GrEmitterKind::kRing;
     float interval = 1;   // seconds between two particles
-    GrRange radius = {};  // distance at which particles begin; kRectangle: half its width and height
+    GrRange radius = {};  // distance from the emitter at which particles begin; kRectangle: half its width and height
     // A particle's velocity is the sum of `velocity`, `inherited`, `radial` and `random`.
     Vec3 velocity = {};
     GrRange inherited = {};  // this many times the velocity of the emitter

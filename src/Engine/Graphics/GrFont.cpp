@@ -14,8 +14,8 @@ constexpr uint32_t kUnusedMs = 300'000;
 
 std::vector<CIGrFont*> s_fonts;
 
-// Whether a letter is set close to its neighbours, by its outline. This is done for Latin letters, including accented
-// ones.
+// Whether the outline of a letter decides how close it is set to its neighbours. This is done for Latin letters,
+// including accented ones.
 bool IsMeasured(uint32_t code) {
     return (code >= 'A' && code <= 'Z') || (code >= 'a' && code <= 'z') || (code >= 0xC0 && code <= 0x17F);
 }
@@ -110,7 +110,8 @@ CIGrFont::Letter CIGrFont::Find(char16_t code) const {
     return {&range->glyphs[code - range->first], range->pictures};
 }
 
-// Finds the levels at which the glyphs' soft edges end and their full strokes begin, and the profiles of new glyphs.
+// Finds the coverages at which the glyphs' soft edges end and their full strokes begin, and computes the profiles of
+// new glyphs.
 void CIGrFont::Analyse() {
     if (m_isAnalysed) {
         uint32_t colorStart = 255, alphaEnd = 0, colorEnd = 0;

@@ -41,6 +41,6 @@ GrTextExtent GrFontMeasureText(HGrFont font, std::u16string_view text, float max
                                uint32_t flags = 0);
 
 // Makes a model of one line of text. Its lower left corner is at `place`, and y points up. Anything outside `clip` is
-// left out.
+// cut off.
 HGrModel GrFontBuildModel(HGrFont font, std::u16string_view text, float height, const Vec3& place, const GrRect& clip,
                           GrArgb color, uint32_t flags = 0);

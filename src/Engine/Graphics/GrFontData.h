@@ -78,7 +78,7 @@ private:
     FntPen m_pen;
 };
 
-// A line of text, drawn: pages, which become textures, and quads that show parts of them.
+// A line of text after drawing: pages, which become textures, and quads that show parts of the pages.
 struct GrTextPicture {
     std::vector<ImgPicture> pages;
     ImgSize used;  // how much of the first page holds text

@@ -27,7 +27,7 @@ void IGrFontEndFrame();
 void GrLightStatsEndFrame();
 void GrPerfEndFrame();
 void GrMaterialPollFiles();
-void GrTextureEndFrame();  // takes in files that have been read, and runs waiting edits
+void GrTextureEndFrame();  // passes files that have arrived to their textures, and makes pending edits
 
 GrMaterialDescId GrMaterialGetValidDesc(HGrMaterial material);  // none: the material can't be drawn
 

@@ -34,7 +34,7 @@ public:
     GrLightZoneRef keptZone;  // keeps the zone alive; null for the zone's `own` lights
     GrLightKind kind;
     GrBgr color{}, secondaryColor{};
-    Vec3 place{};  // a point light's position, a directional one's direction
+    Vec3 place{};  // position of a point light, direction of a directional light
     float nearRange = kInfinite, farRange = kInfinite;
     bool isEnabled = true;
     uint32_t slot = 0;  // the last one it had; it gets the same again if that is free

@@ -14,7 +14,7 @@ HGrLight GrLightCreateInZone(HGrLightZone zone, GrLightKind kind, GrColorBytes c
 void GrLightEnable(HGrLight light);
 void GrLightDisable(HGrLight light);
 void GrLightSetColor(HGrLight light, GrColorBytes color, float intensity);
-void GrLightSetSecondaryColor(HGrLight light, GrColorBytes color, float intensity);  // ambient light
+void GrLightSetSecondaryColor(HGrLight light, GrColorBytes color, float intensity);  // the light's ambient part
 // Sets how far a point light reaches. If `near` is infinite, it reaches everything.
 void GrLightSetRange(HGrLight light, float near, float far);
 // With `isLocal`, the current world matrix is applied to the direction or position.

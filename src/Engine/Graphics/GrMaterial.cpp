@@ -169,7 +169,7 @@ bool GrTextureSet::IsReady() const {
 
 HGrMaterial GrMaterialCreate(std::span<const GrMaterialStage> stages, uint32_t flags, uint32_t sortOrder) {
     EdCheck(!stages.empty());
-    // Layers below one that replaces them would never be seen.
+    // Drops the layers below one that replaces them, because they would never be seen.
     for (size_t i = stages.size() - 1; i > 0; --i) {
         if (stages[i].op) continue;
         stages = stages.subspan(i);

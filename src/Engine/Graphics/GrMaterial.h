@@ -12,8 +12,8 @@
 enum GrMaterialFlags : uint32_t {
     kGrMaterialTestsAlpha = 0x1,       // with Direct3D 8: transparent pixels write no depth, whatever the blend
     kGrMaterialWaitForTextures = 0x2,  // not drawn until all its textures are loaded
-    kGrMaterialSameDepth = 0x4,        // drawn only where the depth is the same: over the same surface
-    kGrMaterialNoColor = 0x8,          // writes only depth
+    kGrMaterialSameDepth = 0x4,  // drawn only at the same depth as something drawn earlier, so only on its surface
+    kGrMaterialNoColor = 0x8,    // writes only depth
     kGrMaterialOnlyAlpha = 0x10,
     kGrMaterialIgnoresDepth = 0x20,
     kGrMaterialKeepsDepth = 0x40,  // writes no depth, so things behind it can still be drawn

@@ -19,7 +19,7 @@ constexpr GrFlagPair kOthers[] = {
     {kGrMaterialTwoLights, kGrDescNeedsVertexShader | kGrDescTwoLights},
     {kGrMaterialFarthest, kGrDescNeedsVertexShader | kGrDescFarthest},
 };
-// Only the first of these that is set counts.
+// If a material has several of these flags, only the first one is used.
 constexpr GrFlagPair kStencils[] = {{kGrMaterialCountsUp, kGrDescCountsUp},
                                     {kGrMaterialCountsDown, kGrDescCountsDown},
                                     {kGrMaterialWhereCounted, kGrDescWhereCounted}};

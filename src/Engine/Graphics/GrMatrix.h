@@ -33,6 +33,7 @@ Vec3 GrMatrixInverseVector(const GrMatrix& matrix, const Vec3& vector);
 
 // For back-ends, which multiply row vectors.
 GrMatrix4x4 GrMatrixToRows4x4(const GrMatrix& matrix);
-GrMatrix4x4 GrMatrixToProjection4x4(const GrMatrix& matrix);  // depth from 0 at 1/1024 of the far distance to 1
+// depth 0 is at 1/1024 of the far distance, depth 1 at the far distance
+GrMatrix4x4 GrMatrixToProjection4x4(const GrMatrix& matrix);
 GrMatrix4x4 GrMatrixToTexture4x4(const GrMatrix& matrix);
 Vec4 GrMatrixToBump2x2(const GrMatrix& matrix);

@@ -373,7 +373,7 @@ void IGrModelQueueKept(GrKeptDrawing& drawing) {
     if (!std::exchange(drawing.isQueued, true)) QueueOf(drawing.device).drawings.push_back(&drawing);
 }
 
-// If the drawing is waiting in the queue, its models take its place there.
+// Makes the drawing invalid. If it is waiting in the queue, its models are queued instead.
 void GrKeptDrawing::Forget() {
     if (std::exchange(isQueued, false)) {
         std::erase(QueueOf(device).drawings, this);

@@ -15,8 +15,8 @@
 bool PostProcInitialize();  // false: the device can't show effects; the scene is drawn without them
 void PostProcShutdown();
 bool PostProcIsInitialized();
-// A texture with the scene, for things that are drawn over it and show it again. Don't close the handle. Null: there is
-// none.
+// A texture with a picture of the scene, for things that show what is behind them, but distorted. Don't close the
+// handle. Null: there is no such texture.
 constexpr uint32_t kGrSceneTarget = 3;
 HGrTexture GrGetRenderTarget(uint32_t target);
 

@@ -15,7 +15,8 @@
 
 namespace {
 
-// Set when the device refuses a render target, or a material is missing. Neither is tried again.
+// Set when the device refuses a render target, or a material is missing. From then on, the scene is drawn without
+// effects.
 bool s_isRefused = false;
 
 // A rectangle with enough corners for the shader to bend it in waves.

@@ -53,7 +53,8 @@ private:
     bool IsFull() const { return m_stages + 1 == m_counts[m_pass]; }  // the last record ends the pass
     bool IsChunkLast() const { return m_start + m_length == m_layers.count; }
 
-    // Finds the next run of layers that can share passes. Returns false if there is none, or if it makes no sense.
+    // Finds the next run of layers that can share passes. Returns false if no layers are left, or if they can't be
+    // combined.
     bool Scan() {
         uint32_t left = m_layers.count - m_start;
         m_main = m_second = m_kinds = m_paired = 0;

@@ -94,9 +94,10 @@ struct GrStageRecord {
     bool operator==(const GrStageRecord&) const = default;
 };
 
-// Splits a material's layers into passes, and writes the records of one pass. `counts` has an entry for each pass: how
-// many records an earlier pass got, or how many this or a later pass can have at most. The entry of this pass is then
-// set to the number of records written. Returns false if the layers make no sense, or don't fit.
+// Splits a material's layers into passes, and writes the records of one pass. `counts` has an entry for each pass. For
+// earlier passes, it is the number of records that they got; for this pass and later ones, the most that they can have.
+// The entry of this pass then receives the number of records written. Returns false if the layers are invalid, or don't
+// fit.
 struct GrStageLayers {
     uint32_t count;
     const uint32_t* ops;

@@ -68,7 +68,7 @@ void Ribbon::Update(float dt, const GrStreakPoint& a, const GrStreakPoint& b) {
         lastA[0] = lastA[1] = a.position;
         lastB[0] = lastB[1] = b.position;
     }
-    if (ring.Count() > 1) ring.DropNewest();  // the edge at the last update
+    if (ring.Count() > 1) ring.DropNewest();  // the newest section only marked where the edge was in the last update
     if (flags & kGrStreakByDistance) dt = Vec3Length(a.position - lastA[0]);
 
     box = {};

@@ -44,8 +44,9 @@ public:
     void AttachHandle(CIGrTexture* texture, bool isPrimary);
     void DetachHandle(CIGrTexture* texture);
     bool HasHandles() const { return m_handles > 0; }
-    CIGrTexture* Primary() const { return m_primary; }  // shared by all loads that don't edit; null: none
-    bool PrepareUnique();                               // true: the data isn't shared, so it can be edited
+    // the object that all loads of the file share, except those that can be edited; null: none
+    CIGrTexture* Primary() const { return m_primary; }
+    bool PrepareUnique();  // true: the data isn't shared, so it can be edited
     GrRef<CIGrTextureData> Clone();
 
     // For files.
@@ -122,7 +123,8 @@ GrRef<CIGrTexture> IGrTextureCreate(ImgPicture picture, uint32_t flags = 0);
 GrRef<CIGrTexture> GrTextureFromHandle(HGrTexture texture);
 HGrTexture GrTextureToHandle(const GrRef<CIGrTexture>& texture);
 
-// Grows whenever a texture object gets different data. Code that keeps texture ids has to read them again then.
+// Changes whenever a texture object gets different data. Code that keeps the ids of textures must then ask for them
+// again.
 uint32_t GrTextureGeneration();
 
 const char* GrTextureFindFault(GrTextureKind kind, ImgSize size);  // null: the size is allowed

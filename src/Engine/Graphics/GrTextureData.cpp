@@ -66,7 +66,8 @@ void CIGrTextureData::AttachHandle(CIGrTexture* texture, bool isPrimary) {
 void CIGrTextureData::DetachHandle(CIGrTexture* texture) {
     EdCheck(m_handles > 0);
     if (m_primary == texture) m_primary = nullptr;
-    // Without a handle, nobody sees what the pending edits do, unless other textures still have to copy from this one.
+    // Without a handle, nobody sees the results of the pending edits, so they are dropped. But they are needed if
+    // another texture still has to copy from this one.
     if (--m_handles == 0 && edits.count && !edits.readers) GrTextureDropEdits();
 }
 

@@ -11,7 +11,7 @@ public:
     explicit GrTextureSet(std::vector<GrRef<CIGrTexture>> textures);
     static GrRef<GrTextureSet> Make(std::vector<GrRef<CIGrTexture>> textures);
 
-    std::span<const GrTextureId> Ids();  // read again when a texture has got different data
+    std::span<const GrTextureId> Ids();  // the current ids; the span is valid until the next call
     bool IsReady() const;
     uint32_t Count() const { return uint32_t(m_textures.size()); }
     uint32_t Kinds() const { return m_kinds; }  // a bit for each cube texture

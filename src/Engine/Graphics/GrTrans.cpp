@@ -13,7 +13,7 @@ struct Stack {
     Stack() { GrMatrixIdentity(entries[0]); }
 
     GrMatrix& Top() { return entries[top]; }
-    // Whether the top entry belongs to the level below. It has to stay as it is, so changes need a new entry.
+    // Whether a pop will return to the top entry. Then it has to stay as it is, and a change needs a new entry.
     bool IsTopSaved() const { return top == levelBase[level]; }
     GrMatrix& Append() {
         EdCheck(top + 1 < kEntries);

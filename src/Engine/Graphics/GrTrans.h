@@ -17,8 +17,9 @@ enum GrStack : uint32_t { kGrStackProjection, kGrStackView, kGrStackWorld, kGrSt
 // Levels. A pop undoes everything since the matching push.
 void GrTransPush(GrStack stack);
 void GrTransPop(GrStack stack, uint32_t levels = 1);
-void GrTransRestore(GrStack stack, uint32_t levels);  // back to the state after an earlier push; 1: the last one
-void GrTransPopInverse(GrStack stack);                // pops, then applies the inverse of the matrix that was current
+// returns to the state right after an earlier push; 1: after the last one
+void GrTransRestore(GrStack stack, uint32_t levels);
+void GrTransPopInverse(GrStack stack);  // pops, then applies the inverse of the matrix that was current
 void GrTransLoadIdentity(GrStack stack);
 // Replaces the current matrix. The camera's stacks don't allow this.
 void GrTransLoadMatrix(GrStack stack, const GrMatrix& matrix);

@@ -43,7 +43,7 @@ struct ImgBltArea {
     size_t toPitch;
     const uint8_t* from;
     size_t fromPitch;
-    ImgSize size;  // in pixels, also between formats with blocks
+    ImgSize size;  // in pixels, even if the formats have blocks
     const uint32_t* toPalette = nullptr;
     const ImgPalMap* toMap = nullptr;
     const uint32_t* fromPalette = nullptr;

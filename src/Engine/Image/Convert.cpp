@@ -18,7 +18,7 @@ struct BlitterIndex {
     }
 };
 
-// Returns null if there is none.
+// Returns null if there is no direct converter between the formats.
 ImgBlitter* FindBlitter(ImgFormat to, ImgFormat from, uint32_t flags) {
     static const BlitterIndex s_index;
     EdCheck(to < kImgNoFormat && from < kImgNoFormat);

@@ -9,8 +9,8 @@
 
 namespace {
 
-// Where the rectangle starts in one direction of one image: in blocks, plus the fraction `part` / `whole` that halving
-// has left over.
+// Where the rectangle starts in one direction of one image: in whole blocks, plus the fraction `part` / `whole` of a
+// block. The fraction comes up in smaller levels, where the start may be inside a block.
 struct Start {
     uint32_t blocks;
     uint32_t sideLog;  // the side of a block is 2 to the power of this, in pixels
@@ -22,7 +22,8 @@ struct Start {
         blocks = pixels / blockSide;
     }
     uint32_t Aligned() const { return blocks + (part != 0); }
-    uint64_t ToAligned() const { return part ? whole - part : 0; }  // in fractions of 1 / `whole`
+    // from the start to the next whole block, in units of 1 / `whole`
+    uint64_t ToAligned() const { return part ? whole - part : 0; }
     void Halve() {
         if (blocks & 1) part += whole;
         if (part) whole *= 2;

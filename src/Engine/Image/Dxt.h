@@ -101,7 +101,7 @@ void ImgDxtDecodeAlpha4(DxtPixels& pixels, uint64_t half);
 void ImgDxtDecodeAlpha8(DxtPixels& pixels, uint64_t half);
 uint64_t ImgDxtEncodeAlpha4(const DxtPixels& pixels);
 uint64_t ImgDxtEncodeAlpha8(const DxtPixels& pixels);
-// Pixels with an alpha below the threshold are transparent.
+// Pixels whose alpha is below the threshold become transparent.
 uint64_t ImgDxtEncodeColor(const DxtPixels& pixels, uint32_t threshold);
 
 // ImgDxtMultiply gives a premultiplied colour. ImgDxtUnmultiply reverses this, but leaves pixels with alpha 0 as they

@@ -11,8 +11,8 @@ uint64_t ImgDxtEncodeAlpha4(const DxtPixels& pixels) {
 }
 
 uint64_t ImgDxtEncodeAlpha8(const DxtPixels& pixels) {
-    // The range of all alphas, and that of the alphas except 0 and 255. A half with six steps has 0 and 255 in
-    // addition.
+    // `low` and `high` are the range of all alphas, `lowInside` and `highInside` that of the alphas except 0 and 255. A
+    // half stores either eight steps, or six steps and the exact values 0 and 255.
     uint32_t low = 255, high = 0, lowInside = 255, highInside = 0;
     for (uint32_t pixel : pixels) {
         uint32_t alpha = ImgAlphaOf(pixel);

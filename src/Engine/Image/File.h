@@ -41,7 +41,8 @@ private:
 // they are converted.
 bool ImgFileAcceptsSize(ImgSize size);
 
-// The last letters of the names that texture files use for formats with blocks, from "DXT1" to "DXTN".
+// Texture files name each format with blocks by four letters, from "DXT1" to "DXTN". These are the last letters, in the
+// order of ImgFormat.
 constexpr char kDxtNames[] = "12345ALN";
 ImgFormat ImgFileFindDxt(uint32_t name);  // kImgNoFormat: there is none
 constexpr uint32_t ImgFileDxtName(ImgFormat format) {

@@ -21,7 +21,7 @@ ImgFields Reduce(const ImgFields (&pixels)[kCount]) {
         alphaBits |= pixel.alpha;
         unevenBits |= pixel.alpha ^ pixels[0].alpha;
     }
-    // With equal weights the mean is rounded, otherwise cut off.
+    // With equal weights, the mean is rounded to the nearest integer, otherwise down.
     constexpr bool kIsWeighted = kRule != Rule::kPlain;
     uint32_t weightSum = kIsWeighted ? alphaSum + kTotal * !alphaSum : kTotal;
     uint32_t rounding = kIsWeighted && unevenBits ? 0 : weightSum / 2;
@@ -57,8 +57,8 @@ constexpr Rule RuleOf(ImgFormat format) {
 
 constexpr size_t kChunk = 128;  // pixels of the result that are made at a time
 
-// The fast path, for pixels made of bytes. Returns false if four pixels that become one differ in their alpha. Adds
-// every second byte separately, so that there is room for the sum of four.
+// The fast path, for pixels made of bytes. It adds up every second byte separately, so that there is room for the sum
+// of four. Returns false if four pixels that become one differ in their alpha.
 template <ImgFormat kFormat>
 bool ReduceEvenly(uint8_t* __restrict to, const uint8_t* __restrict top, const uint8_t* __restrict bottom,
                   size_t count) {

@@ -10,7 +10,7 @@ namespace {
 constexpr uint32_t kHeaderBytes = 128;
 constexpr uint32_t kPaletteBytes = 1 + 256 * 3;  // a mark and the colours, at the end of the file
 constexpr uint8_t kPaletteMark = 12;
-constexpr uint8_t kRun = 0xC0;  // marks a count in the lower bits
+constexpr uint8_t kRun = 0xC0;  // a byte with these two bits is the length of a run, in its lower bits
 constexpr uint32_t kLongestRun = 63;
 
 enum PaletteKind : uint16_t { kColors = 1, kGreys = 2 };

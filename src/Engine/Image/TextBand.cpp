@@ -6,7 +6,7 @@
 namespace {
 
 constexpr uint32_t kLeastSide = 4;
-constexpr uint32_t kWidestToHigh = 8;  // the widest shape that every device supports
+constexpr uint32_t kWidestToHigh = 8;  // every device supports textures up to 8 times as wide as high
 
 uint32_t TextureSide(uint32_t pixels) { return std::max(std::bit_ceil(pixels), kLeastSide); }
 

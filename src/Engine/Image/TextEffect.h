@@ -5,8 +5,8 @@
 
 #include "Engine/Image/Image.h"
 
-// How the colour depends on the coverage. From alphaStart to alphaEnd, the text fades in, in a darker colour. Up to
-// colorStart it becomes the plain colour, and up to colorEnd a highlight.
+// How a pixel's colour depends on its coverage. From alphaStart to alphaEnd, the pixel becomes opaque, in a darker
+// colour. After that, the colour changes: it is the plain one at colorStart, and a highlight from colorEnd on.
 struct FntThresholds {
     uint8_t alphaStart = 0;
     uint8_t alphaEnd = 255;

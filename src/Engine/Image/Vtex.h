@@ -1,8 +1,9 @@
-// The format of texture files. They have the blocks of each level, but uniform halves are replaced by a few bits. A
-// header is followed by one record for each level, largest first:
+// The format of texture files. Each mip level consists of DXT blocks, and these of a colour half, an alpha half or both
+// (Dxt.h). Halves of a single colour or alpha take only a few bits. A header is followed by one record for each level,
+// largest first:
 //
 //     "VTEX" or "VTTX", name of the format, width and height (16 bits each)
-//     record size, flags, a stream of bits for each pass in the flags, then the words that no pass has settled
+//     record size, flags, a stream of bits for each pass in the flags, then all other halves in full
 //
 // Every number is little-endian. The bits are in 32-bit words, highest bit first.
 #pragma once
@@ -16,7 +17,7 @@ constexpr uint32_t kVttxTag = ByteCursorTag("VTTX");
 constexpr uint32_t kVtexHeaderBytes = 12;
 constexpr uint32_t kVtexRecordBytes = 8;  // before the coded data
 
-// Each pass codes some halves of some blocks. These halves are settled then, and aren't stored in full.
+// A pass stores some halves of some blocks as a few bits. These halves are settled: later passes skip them.
 enum VtexPasses : uint32_t {
     kVtexClear = 0x01,   // DXT1 blocks without a visible pixel
     kVtexAlpha4 = 0x02,  // 4-bit alpha halves that are transparent, or have the level's most common alpha
@@ -26,7 +27,7 @@ enum VtexPasses : uint32_t {
     kVtexPasses = 0x1F,
 };
 
-// The halves of a block that are settled.
+// Says which halves of a block are settled.
 enum VtexDone : uint8_t { kVtexAlphaDone = 1, kVtexColorDone = 2, kVtexAllDone = 3 };
 
 constexpr uint64_t kVtexClearBlock = 0xFFFFFFFFFFFFFFFE;  // a transparent block in DXT1

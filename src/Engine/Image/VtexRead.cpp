@@ -41,8 +41,8 @@ private:
     uint64_t m_word = 0;
 };
 
-// Decodes the runs of a pass over a level. Skips blocks that are already marked with `settled`. If a block's class
-// isn't 0, calls settle(block, class) and marks the block.
+// Decodes the runs of a pass over a level. A run gives the same class to several blocks; those that are already marked
+// with `settled` are skipped. If the class isn't 0, calls settle(block, class) and marks the block.
 template <class Settle>
 void ReadRuns(Words& words, VtexLevel& level, uint8_t settled, bool hasThreeClasses, Settle settle) {
     uint32_t left = 0;

@@ -37,7 +37,8 @@ Code RunCode(uint32_t length) {
     return length == kVtexLongestRun ? Code{1, 2} : Code{kVtexLongestRun - 1 - length, 6};
 }
 
-// What a pass would do to a level. Each block that isn't settled yet gets a class; 0: the pass doesn't settle it.
+// What a pass would do to a level. Each block that isn't settled yet gets a class. In class 0, the pass leaves the
+// block alone.
 class Pass {
 public:
     Pass(VtexLevel& level, uint8_t settled, bool hasThreeClasses)
@@ -105,7 +106,7 @@ int AlphaOf(uint64_t half, bool hasSteps) {
 bool WriteAlphaPass(VtexLevel& level, BitsWriter& bits, bool hasSteps) {
     std::vector<int16_t> alphas(level.done.size(), kMixed);
     uint32_t counts[256] = {};
-    uint32_t common = 0;  // the first alpha to reach the highest count, other than 0
+    uint32_t common = 0;  // the most common alpha except 0; on a tie, the one that reached the count first
     uint32_t highest = 0;
     for (size_t i = 0; i < alphas.size(); ++i) {
         if (level.done[i] & kVtexAlphaDone) continue;

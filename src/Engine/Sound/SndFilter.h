@@ -17,7 +17,7 @@ public:
     void Reset();                    // goes back to the sound's beginning
 
 private:
-    // How far reading is ahead, in ms: smoothing delays the levels by about as much.
+    // Smoothing delays the levels by about 200 ms, so they are read this many ms ahead of the sound.
     static constexpr uint32_t kLead = 200;
     void CloseBlock();
 

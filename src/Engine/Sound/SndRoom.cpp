@@ -15,7 +15,7 @@ struct Field {
     const char16_t* key;
     T SndEnvironment::*member;
     T min, max;
-    uint32_t index = 0;  // index among the values of `key`
+    uint32_t index = 0;  // which of the values, if `key` has several
 };
 constexpr Field<int32_t> kLevels[] = {
     {u"RoomEffect", &SndEnvironment::room, kSndSilence, 0},
@@ -66,7 +66,8 @@ SndEnvironment ReadPreset(HProfile profile, const char16_t* section) {
     return preset;
 }
 
-// Blends the sources: each raises the field above its minimum, in proportion to its weight.
+// Blends the presets of all sources. Each preset raises the field above its minimum, in proportion to the source's
+// weight.
 template <class T>
 T Blend(const Field<T>& field, std::span<const SndEnvironmentSource> sources) {
     double sum = field.min;
@@ -123,16 +124,17 @@ void SndOcclusionStep() {
     s_looks = 0;
 }
 
-// Returns how much of the voice gets through the walls; 1: there are none.
+// Returns how much of the voice gets through the walls, from 0 to 1. Without walls in between, this is 1.
 float SndOcclusion::Look(const Vec3& position) {
     const Vec3 ear = SndListenerPosition() - Vec3{0, 0, kEarHeight};
     const float squared = Vec3LengthSquared(position - ear);
     if (!s_querySight || !SndGetEnvironmentEffects() || SndGetVoiceLevel() < kLowestLevelThatLooks) return 1;
     if (!(squared > kNeverOccludedWithin * kNeverOccludedWithin) || (m_nextLook && s_looks >= kLooksPerFrame)) return 1;
     ++s_looks;
-    m_nextLook = SndNow() + uint32_t(RandomRangeInt(1500, 2000));  // random, to spread the voices over the frames
+    // a random delay, so that the voices don't all look in the same frame
+    m_nextLook = SndNow() + uint32_t(RandomRangeInt(1500, 2000));
 
-    // An obstacle close to the sound is probably the object that makes it.
+    // An obstacle close to the sound is probably the object that makes it, and doesn't muffle it.
     constexpr float kOwnBody = 0.75f, kOneAtFullDistance = 2.7822294e-8f;
     if (s_querySight(ear, position).value_or(1) >= kOwnBody) return 1;
     return 0.4f - 0.2f * std::min(squared * kOneAtFullDistance, 1.f);

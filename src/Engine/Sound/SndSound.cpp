@@ -185,7 +185,7 @@ void CSoundImp::FadeOut(uint32_t ms) {
     if (m_voice && !m_isVirtual) SndFadeTaskCreate(std::move(m_voice), ms, m_params.volume);
 }
 
-// A stream couldn't be resumed later, so it plays on silently.
+// Silences the voice, but keeps it. A stream plays on silently, because it couldn't be resumed later.
 void CSoundImp::MakeVirtual() {
     if (std::exchange(m_isVirtual, true)) return;
     s_voices.Remove(this);
@@ -224,7 +224,7 @@ void CSoundImp::StepEnvelopes() {
     if (m_isWaiting) return;
     if (m_voice && SndNow() - m_lastEnvelopeStep >= SndGetPreset().stepInterval)
         AdvanceEnvelopes(SndNow() - std::exchange(m_lastEnvelopeStep, SndNow()));
-    // SndUpdate may run twice within a millisecond.
+    // SndUpdate may run twice within a millisecond. The meter then waits for the next one.
     if (Flags() & kSndMetered && SndNow() != m_lastMeterStep && IsPlaying())
         m_entry.StepMeter(SndNow() - std::exchange(m_lastMeterStep, SndNow()));
     if (!(Flags() & (kEnvelopes | kSndMetered))) envelopeLink.Unlink();

@@ -28,7 +28,8 @@ struct SndDecoded {
     uint32_t bytes = 0;
     SndFormat format = {};
 };
-// Returns nothing until the task has a result. Then it also closes the handle, except for a stream, which goes on.
+// Returns nothing until the task has a result. With the result, the handle is closed, except for a stream, which goes
+// on.
 std::optional<SndDecoded> SndDecodeTaskPoll(Owned<HDecodeTask>& task);
 // Cancels the task, and calls `onGone` on the game thread when the task is destroyed. Closing the handle before that
 // prevents the call.

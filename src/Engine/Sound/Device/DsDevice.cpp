@@ -166,7 +166,7 @@ DsDevice::BufferPtr DsDevice::CreatePrimary(uint32_t flags) {
     return nullptr;
 }
 
-// Drivers report wrong numbers, so this creates buffers until there are none left.
+// Drivers report a wrong number of hardware buffers. So this creates buffers until the driver refuses, and counts them.
 int32_t DsDevice::CountHardwareBuffers(uint32_t kind) {
     const uint32_t flags = kDsExactPosition | kDsVolume | kDsFrequency | kDsInHardware | kind;
     std::vector<BufferPtr> buffers;

@@ -160,7 +160,7 @@ void FModDevice::Play(const SndPlayParams& params, const SndFormat& format, SndD
     const KitChannel channel = Of(voice).channel = kit->PlaySound(Of(voice).shared->sound, true);
     if (channel == KitChannel::kNone) return;
     kit->ChannelSetVolume(channel, SndMbToVolume(CheckedVolume(params.volume)));
-    // Set for each play, because the sound's own mode is that of the first play.
+    // Set for each play. Otherwise, every play would loop, or not, as the sound's first play did.
     kit->ChannelSetLoopCount(channel, params.flags & kSndDeviceLoops ? -1 : 0);
     if (params.flags & kSndHasPan) kit->ChannelSetPan(channel, params.pan);
     if (params.flags & kSndHasPitch) kit->ChannelSetFrequency(channel, float(format.rate) * params.pitch);
@@ -171,8 +171,8 @@ void FModDevice::Play(const SndPlayParams& params, const SndFormat& format, SndD
     kit->ChannelSetPaused(channel, false);
 }
 
-// These functions take the lock before they read the voice's channel, because a call's object is evaluated before its
-// arguments.
+// In these functions, Kit() takes the lock before the voice's channel is read, because the object of a call is
+// evaluated before its arguments.
 bool FModDevice::IsPlaying(SndDeviceVoice voice) { return Kit()->ChannelIsPlaying(Of(voice).channel); }
 
 bool FModDevice::GetPlayPosition(SndDeviceVoice voice, uint32_t& bytes) {

@@ -101,7 +101,7 @@ ScaleGroups GroupsOfMpeg1(const Mp3Granule& granule) {
     return {{low, low, high, high}, kBands[LayoutOf(granule)]};
 }
 
-// Also sets the granule's hasPreemphasis, which MPEG-2 encodes in the same number.
+// Returns the groups of an MPEG-2 granule. Also sets its hasPreemphasis, which MPEG-2 encodes in the same number.
 ScaleGroups GroupsOfMpeg2(Mp3Granule& granule, bool holdsPositions) {
     constexpr std::array<uint8_t, 4> kBands[][kLayouts] = {
         {{6, 5, 5, 5}, {9, 9, 9, 9}, {6, 9, 9, 9}},       {{6, 5, 7, 3}, {9, 9, 12, 6}, {6, 9, 12, 6}},
