@@ -31,7 +31,7 @@ struct DxBufferBlock {
     uint32_t size;
     bool holdsIndices;
     bool isPerFrame;
-    uint32_t used = 0;                   // bytes from the start
+    uint32_t used = 0;                   // how many bytes allocations have filled, from the start
     uint32_t inUse = 0;                  // bytes of the allocations that still exist
     uint32_t lastUse = 0, lastLock = 0;  // frame numbers
     List<DxBufferAlloc, &DxBufferAlloc::inBlock> allocs;

@@ -9,11 +9,11 @@ enum DxQuirks : uint32_t {
     kDxNoAnisotropy = 0x10,
     kDxSoftwareVertices = 0x40,
     kDxNoSync = 0x80,       // can't wait for frames by reading pixels back (Dx8Sync.h)
-    kDxPlainLocks = 0x100,  // locks buffers without any flags
+    kDxPlainLocks = 0x100,  // buffers have to be locked without any flags
     kDxNoMultisample = 0x200,
     kDxNoBumpStage = 0x400,
     kDxNoTargetFormats = 0x1000,  // asking for the formats of render targets isn't safe
-    kDxShallowDepth = 0x4000,     // only 16 bits of depth in a window
+    kDxShallowDepth = 0x4000,     // in a window, the depth buffer has only 16 bits
     kDxNoTrueColorTextures = 0x8000,
     kDxSkinInSoftware = 0x20000,
     kDxBadDxt1Alpha = 0x200000,

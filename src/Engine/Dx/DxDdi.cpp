@@ -10,7 +10,7 @@ namespace {
 
 using enum GrDdiResult;
 
-// Never destroyed, because the process may end on a different thread from the one that draws.
+// The array is never destroyed, because the process may end on a different thread from the one that draws.
 Array<std::unique_ptr<DxDevice>>& s_devices = *new Array<std::unique_ptr<DxDevice>>(64);
 std::thread::id s_owner;  // the only thread that may draw, until the last device is destroyed
 

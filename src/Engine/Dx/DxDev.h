@@ -151,7 +151,7 @@ void DxGetDescription(const DxDevice& device, const GrCmdGetDescription& command
 bool DxWindowCreate(DxDevice& device);
 void DxWindowDestroy(DxDevice& device);
 void DxWindowFindPlace(DxDevice& device);  // chooses the window's place from the settings, and stores the result there
-void DxWindowShow(DxDevice& device);       // moves the window to that place, and shows it
+void DxWindowShow(DxDevice& device);       // moves the window to its new place, and shows it
 GrDdiResult DxEnumMode(DxVersion& version, DxDevice* device, const GrCmdEnumMode& command);  // `device` may be null
 void DxWindowUpdateCursor(DxDevice& device);
 GrDdiResult DxSetCursor(DxDevice& device, const GrCmdSetCursor& command);

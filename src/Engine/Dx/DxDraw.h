@@ -21,7 +21,7 @@ constexpr float kDxLightFalloff = 32;      // strength of a point light = range 
 struct DxDrawState {
     bool isInBatch = false;
     GrViewId view;
-    GrCamera camera{};  // the camera of that view
+    GrCamera camera{};  // the camera of `view`
     GrMatrix4x4 viewProjection{};
 };
 

@@ -18,7 +18,7 @@ enum DxCaps : uint32_t {
     kDxHardware = 0x40,
     kDxHardwareRasterization = 0x80,
     kDxHardwareTransform = 0x100,
-    kDxNoScreenEffects = 0x200,  // the adapter is too weak for them
+    kDxNoScreenEffects = 0x200,  // the adapter is too weak for screen effects
     kDxSamples2 = 0x400,
     kDxSamples3 = 0x800,
     kDxSamples4 = 0x1000,
@@ -40,9 +40,9 @@ struct DxAdapterInfo {
     uint32_t quirks;  // DxQuirks
     uint32_t caps;    // DxCaps
     uint32_t vendor, chip;
-    uint32_t classes[2];
+    uint32_t classes[2];  // see DxCompat
     const char16_t* family;
-    uint32_t textureStages;    // see DxCompat
+    uint32_t textureStages;    // how many textures one pass can combine
     uint32_t vertexConstants;  // registers; 0 without vertex shaders
     uint32_t vertexShaderVersion, pixelShaderVersion;
     bool hasQualityLevels;      // anti-aliasing is chosen by quality level, not by number of samples

@@ -41,7 +41,7 @@ std::vector<ImgSize> ListSizes(const HostScreen& screen) {
     return sizes;
 }
 
-// Places the window so that it is on the screen with its border. Returns the area inside the border.
+// Fits the window, including its border, onto the screen. Returns the area inside the border.
 HostRect PutWindow(const HostScreen& screen, const DxWish& wish) {
     // a new window that is smaller than this can't be played in, and gets the usual size
     constexpr int32_t kLeastWidth = 100, kLeastHeight = 100;

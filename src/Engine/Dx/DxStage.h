@@ -32,8 +32,9 @@ inline bool DxIsProjected(const GrStageRecord& record) {
 // index of the stage's texture transform, perhaps with the flag kDxTransformBump; -1: none
 int32_t DxTransformOf(const GrStageRecord& record);
 
-// Turns a material into passes. `compile` makes a pass from its records. If it returns nothing, they were too much for
-// the device, and the pass is tried with fewer records. Returns no passes if the material can't be drawn.
+// Turns a material into passes. `compile` makes a pass from its records. If the device can't draw that many at once,
+// `compile` returns nothing, and the pass is tried with fewer records. Returns no passes if the material can't be
+// drawn.
 template <class Pass, class Compile>
 std::vector<Pass> DxCompileMaterial(DxDevice& device, GrMaterialDescId material, Compile compile) {
     constexpr uint32_t kMostPasses = 8, kMostRecords = 7;

@@ -77,7 +77,7 @@ private:
     Vec4 m_values[kDx8BuiltInConstants] = {};
 };
 
-// Updates the known values of registers. Returns false if nothing has changed.
+// Updates our copy of the registers' values. Returns false if nothing has changed, and so nothing has to be sent.
 bool Change(float* known, std::span<const float> values) {
     if (!std::memcmp(known, values.data(), values.size_bytes())) return false;
     std::memcpy(known, values.data(), values.size_bytes());

@@ -86,7 +86,7 @@ void Dx8Device::ApplyLight(uint32_t slot) {
 }
 
 DxVersion& Dx8GetVersion() {
-    // Never destroyed, because the process may end on a different thread from the one that draws.
+    // The object is never destroyed, because the process may end on a different thread from the one that draws.
     static DxVersion& s_version = *new DxVersion{
         .number = 8,
         .create = []() -> IDirect3D* { return Direct3DCreate8(); },

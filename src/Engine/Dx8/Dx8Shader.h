@@ -1,6 +1,6 @@
 // Materials on the Direct3D 8 device. Each is turned into passes once, which are then applied whenever it is drawn. A
-// pass has states, the programs that the material brings, and a generated vertex shader if the device can't transform
-// the vertices by itself.
+// pass has states, the material's own shader programs, and a generated vertex shader if the device can't transform the
+// vertices by itself.
 #pragma once
 
 #include <unordered_map>

@@ -86,7 +86,7 @@ enum Macro : uint32_t { kWriteHaze = 0xF000, kWriteCoords, kGetPosition, kGetNor
 
 constexpr uint32_t kPixelVersion = 0xFFFF0101, kVertexVersion = 0xFFFE0101, kEnd = 0x0000FFFF;
 
-// A program that a material brings. Its code refers to constants by their index in a list of names.
+// A material's own shader program. Its code refers to constants by their index in a list of names.
 class Program {
 public:
     Program(const GrProgramCode& code, uint32_t version, Dx8FindConstant find, Constants& constants)
@@ -201,7 +201,7 @@ private:
     Source Zero() { return Constant(kDx8Numbers).X(); }
     Source One() { return Constant(kDx8Numbers).Z(); }
 
-    // A row of the vertex's world matrix, which is that of its bone, or that of the model.
+    // A row of the vertex's world matrix: that of its bone or, without bones, that of the model.
     Source WorldRow(uint32_t row) { return m_isSkinned ? FromAddress(kDx8Bones + row) : Constant(kDx8World + row); }
 
     template <class Row>

@@ -1,5 +1,4 @@
-// Vertex shaders for Direct3D 8: generated for the items that are drawn, or linked from the programs that materials
-// bring.
+// Vertex shaders for Direct3D 8: generated for the items that are drawn, or linked from the materials' own programs.
 //
 // Every constant has an id, and gets the register of the same number if that is free.
 #pragma once
@@ -17,8 +16,8 @@ enum Dx8ConstantId : uint32_t {
     // kDx8LightDir to kDx8LightPointDiffuse have eight ids each, one per light.
     kDx8LightDir = 18,
     kDx8LightDirDiffuse = 26,
-    kDx8LightPoint = 34,         // w: its strength
-    kDx8LightPointDiffuse = 42,  // w: its range
+    kDx8LightPoint = 34,         // w: the light's strength
+    kDx8LightPointDiffuse = 42,  // w: the light's range
     kDx8TexTransform = 50,       // four rows for each stage
     kDx8HazeColor = 66,
     kDx8HazeParams = 67,

@@ -58,7 +58,7 @@ D3DResult Dx9Device::DrawIndexed(IDirect3DBuffer* indices, uint32_t baseVertex, 
 }
 
 DxVersion& Dx9GetVersion() {
-    // Never destroyed, because the process may end on a different thread from the one that draws.
+    // The object is never destroyed, because the process may end on a different thread from the one that draws.
     static DxVersion& s_version = *new DxVersion{
         .number = 9,
         .create = []() -> IDirect3D* { return Direct3DCreate9(); },

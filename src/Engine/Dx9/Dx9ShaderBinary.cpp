@@ -107,7 +107,7 @@ DxStateList ReadStates(Reader& reader, int64_t at, uint32_t length, DxStateKind 
         uint32_t usual;
         if (!reader.Require(next < words.size() && DxStateGetDefault(kind, 0, state, usual))) return list;
         uint32_t value = words[next++];
-        // The haze sets its colour itself, so the file's is ignored.
+        // The haze's colour in the file is ignored, because it depends on the game's haze.
         if (kind != DxStateKind::kRender || state != D3DRS_FOGCOLOR) list.push_back({state, value});
     }
     reader.Require(next == words.size());

@@ -62,7 +62,7 @@ private:
 
     // Positions and directions. Each is computed when it is first needed, and then kept.
 
-    // A row of the vertex's world matrix, which is that of its bone, or that of the model.
+    // A row of the vertex's world matrix: that of its bone or, without bones, that of the model.
     Source WorldRow(uint32_t row) { return m_isSkinned ? BoneRow(row) : Constant(kDx9World, 3, row); }
 
     Source WorldPosition() {

@@ -1,5 +1,5 @@
-// Generates vertex shaders for materials that bring none of their own: transformation, lights, haze, and coordinates
-// for each texture.
+// Generates vertex shaders for materials without shaders of their own. They do the transformation, lights and haze, and
+// compute coordinates for each texture.
 #pragma once
 
 #include <span>
@@ -74,7 +74,7 @@ enum Dx9TexCoordDesc : uint32_t {
     kDx9CoordSphere = 0x400,
     kDx9CoordReflected = 0x2000,
     kDx9CoordTransform2 = 0x8000,   // applies the output's texture transform to two components
-    kDx9CoordTransform3 = 0x10000,  // applies it to three components
+    kDx9CoordTransform3 = 0x10000,  // applies the output's texture transform to three components
     kDx9CoordAsColor = 0x20000,     // writes to a colour output
     kDx9CoordSwapped = 0x40000,     // swaps x and w of the colour
     kDx9NoCoords = 0xFFFFFFFF,

@@ -1,4 +1,4 @@
-// Creates passes from texture stages, for materials that bring no shaders.
+// Creates passes from texture stages, for materials without shaders.
 #include "Engine/Dx9/Dx9Dev.h"
 
 namespace {

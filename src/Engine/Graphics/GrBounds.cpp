@@ -32,7 +32,8 @@ bool IsBoxOutside(const GrBounds& bounds, const GrPlane& plane) {
                             center.z + (plane.c > 0 ? -half.z : half.z)}) > 0;
 }
 
-// Returns how far along the axis of a cone or ray the point lies, at least 0. `offset` leads from there to the point.
+// Returns how far the point lies along the axis of a cone or ray, at least 0. `offset` receives the vector from that
+// place on the axis to the point.
 float AlongAxis(const Vec3& point, const Vec3& start, const Vec3& axis, Vec3& offset) {
     offset = point - start;
     float along = Vec3Dot(offset, axis);

@@ -55,8 +55,8 @@ void GrCombiner::Build(std::span<const Part> parts) {
 }
 
 void GrCombiner::MapSlots(std::span<const Part> parts, uint32_t slots) {
-    // Each slot gets a home: of all the groups that it moves, the one that is moved by the fewest slots. On a tie, the
-    // last of these groups is its home.
+    // Each slot stores its matrix in that of a group, the slot's home: of all groups that it moves, the one that is
+    // moved by the fewest slots. On a tie, the last of these groups is its home.
     struct Home {
         uint32_t influences = 5;
         uint32_t group = kNone;

@@ -258,7 +258,7 @@ private:
 // The function that a back-end registers: runs a buffer for a device, and returns the result of the last record.
 using GrDdiExecute = GrDdiResult (*)(GrDeviceId device, std::span<const uint8_t> commands);
 
-// Casts a record to its type, and checks that it has this type.
+// Casts a record to T, and checks that it is one.
 template <class Command>
 const Command& GrAs(const GrCommand& command) {
     EdCheck(command.op == Command::kOp && command.size >= sizeof(Command));

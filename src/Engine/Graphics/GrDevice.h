@@ -80,7 +80,7 @@ enum GrImeOperation : uint32_t {
     kGrImeEnable,
     kGrImeCloseCandidates,
     kGrImeChoose,    // `second` is the candidate's index
-    kGrImeGoToPage,  // `second` is the index of a candidate on that page
+    kGrImeGoToPage,  // `second` is the index of a candidate on the page
     kGrImeCancel,
     kGrImeComplete,
 };

@@ -31,9 +31,9 @@ public:
     // buffer.
     bool Submit();
     bool IsSubmitting() const { return m_phase != kIdle; }
-    bool ApplySettings();  // sends those that changed
+    bool ApplySettings();  // sends the settings that have changed
 
-    // The first drawing opens a frame. A frame consists of scenes, which are submitted one by one.
+    // Drawing begins a frame if none is open. A frame consists of scenes, which are submitted one by one.
     void BeginScene();
     bool EndScene();
     void EndFrame();

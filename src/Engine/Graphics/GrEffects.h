@@ -45,8 +45,8 @@ struct GrEmitterDesc {
     GrRange radius = {};  // distance from the emitter at which particles begin; kRectangle: half its width and height
     // A particle's velocity is the sum of `velocity`, `inherited`, `radial` and `random`.
     Vec3 velocity = {};
-    GrRange inherited = {};  // this many times the velocity of the emitter
-    GrRange radial = {};     // away from the emitter, for each unit of distance from it
+    GrRange inherited = {};  // the emitter's velocity times this factor
+    GrRange radial = {};     // speed away from the emitter, per unit of distance from it
     GrRange random = {};     // in any direction
     GrRange mass = {1, 1};
 };

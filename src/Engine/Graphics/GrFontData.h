@@ -54,7 +54,7 @@ private:
 
 CIGrFont& GrFontGet(HGrFont font);
 
-// Lays out a line letter by letter. A copy continues after the same letter.
+// Lays out a line letter by letter. A copy of this object continues from the same letter.
 class GrTextLine {
 public:
     GrTextLine(const CIGrFont& font, std::u16string_view text, uint32_t flags);
@@ -65,7 +65,7 @@ public:
         bool isMarked;
     };
     bool Next(Step& step);                      // false: the text has ended
-    uint32_t Count() const { return m_count; }  // of the characters so far
+    uint32_t Count() const { return m_count; }  // how many characters have been laid out
     uint32_t Width() const { return m_width; }
 
 private:

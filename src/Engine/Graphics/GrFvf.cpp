@@ -44,7 +44,7 @@ struct Step {
     uint32_t bit;
     uint32_t size;
     uint32_t to;
-    int32_t from;  // -1: the source lacks it
+    int32_t from;  // -1: the source lacks this field
 };
 
 }  // namespace

@@ -1,5 +1,5 @@
-// Geometry that doesn't change by itself: vertices, and triangles as 16-bit indices. Geosets can share their vertices,
-// as the levels of detail of a mesh do.
+// Geometry that stays the same from frame to frame: vertices, and triangles as 16-bit indices. Geosets can share their
+// vertices, as the levels of detail of a mesh do.
 #pragma once
 
 #include <span>
@@ -25,11 +25,11 @@ struct GrGeosetSlot {
     Owned<HGrGeoset> geoset;
     uint32_t key = 0;  // a hash of the triangles
 };
-bool GrGeosetSetTriangles(GrGeosetSlot& slot, std::span<const Vec3> corners);  // false: they haven't changed
+bool GrGeosetSetTriangles(GrGeosetSlot& slot, std::span<const Vec3> corners);  // false: the triangles haven't changed
 
 // Hit tests with a cone that widens by `spread` for each unit of depth (0: a ray), and with a cylinder. The geoset
-// stands where the current world matrix puts it; back faces don't count. `depth` holds the nearest hit so far. Returns
-// true if this one is nearer.
+// stands where the current world matrix puts it; back faces can't be hit. If the geoset is hit nearer than `depth`,
+// lowers `depth` to that distance and returns true.
 bool GrGeosetIntersectCone(HGrGeoset geoset, const Vec3& origin, const Vec3& unitDirection, float spread, float& depth);
 bool GrGeosetIntersectCylinder(HGrGeoset geoset, const Vec3& origin, const Vec3& unitDirection, float radius,
                                float& depth);

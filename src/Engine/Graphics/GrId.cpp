@@ -27,7 +27,7 @@ struct State {
     bool isEverHeld[kTypes] = {};
     std::vector<Constant> constants;  // by id
 };
-// Never destroyed: objects that live until the process ends still return their ids.
+// These tables are never destroyed: objects that live until the process ends still return their ids.
 State& s_state = *new State;
 
 uint32_t IndexOf(GrIdType type) {

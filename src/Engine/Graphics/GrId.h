@@ -66,7 +66,7 @@ T& GrObject(GrIdType type, const HandleRec* handle) {
     return *static_cast<T*>(GrIdObjectFromHandle(type, handle));
 }
 
-// Marks an object of which the device's back-end holds a copy.
+// Remembers that the device's back-end holds a copy of the object.
 void GrIdMark(GrDeviceId device, GrIdType type, uint32_t id);
 void GrIdInvalidate(GrIdType type, uint32_t id);  // every device that holds a copy drops it
 void GrIdFreeDevice(GrDeviceId device);

@@ -37,7 +37,7 @@ public:
     Vec3 place{};  // position of a point light, direction of a directional light
     float nearRange = kInfinite, farRange = kInfinite;
     bool isEnabled = true;
-    uint32_t slot = 0;  // the last one it had; it gets the same again if that is free
+    uint32_t slot = 0;  // the light's last slot; it gets the same one again if that is free
     Link<CIGrLight> link;
     PartitionRecord gridPlace;
 };
@@ -83,7 +83,7 @@ struct SlotTable {
     List<Slot, &Slot::link> order;
 };
 SlotTable s_slots;
-uint32_t s_mostLights;  // the most that one zone had for a part in this frame
+uint32_t s_mostLights;  // the most lights that one zone had for any part in this frame
 
 void ReleaseSlot(CIGrLight& light) {
     Slot& slot = s_slots.slots[light.slot];

@@ -6,7 +6,8 @@
 
 namespace {
 
-constexpr uint32_t kImpliedByStages = kGrDescReadsTint | kGrDescLit;  // programs have to ask for these
+// materials made from programs have to set these flags
+constexpr uint32_t kImpliedByStages = kGrDescReadsTint | kGrDescLit;
 
 constexpr GrFlagPair kSameEverywhere[] = {{kGrMaterialTestsAlpha, kGrDescTestsAlpha},
                                           {kGrMaterialIgnoresDepth, kGrDescNoDepthTest},

@@ -13,7 +13,8 @@ public:
     explicit GrMaterialFile(std::span<const uint8_t> data);
     ~GrMaterialFile() override;
 
-    // Reads the file if it has arrived, or with `wait` in any case. Returns whether nothing is left to read.
+    // Reads the file if it has arrived, or waits for it if `wait` is set. Returns false if it has to be called again
+    // later.
     bool Read(bool wait);
     std::span<const uint8_t> FindChunk(uint32_t tag) const;  // without the chunk's header; empty: no such chunk
 
@@ -29,7 +30,7 @@ public:
         std::vector<int32_t> textures;
     };
     std::optional<Header> GetHeader() const;
-    const Stages* GetStages();  // null: they are missing or malformed
+    const Stages* GetStages();  // null: the stages are missing or malformed
 
     std::u16string name;  // empty: the data came from memory
 

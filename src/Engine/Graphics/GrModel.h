@@ -50,7 +50,7 @@ void GrModelSetPartVisible(HGrModel model, uint32_t part, bool isVisible);
 void GrModelSetVisible(HGrModel model, bool isVisible);
 void GrModelSetPartConstant(HGrModel model, uint32_t part, uint32_t constant, const Vec4& value);
 void GrModelSetPartGeoset(HGrModel model, uint32_t part, HGrGeometry geometry);
-void GrModelSetGeosets(HGrModel model, std::span<const HGrGeometry> geometries);  // one for each of the first parts
+void GrModelSetGeosets(HGrModel model, std::span<const HGrGeometry> geometries);  // the first one for part 0, and so on
 void GrModelSetPartMaterial(HGrModel model, uint32_t part, HGrMaterial material);
 void GrModelSetMaterial(HGrModel model, HGrMaterial material);
 void GrModelSetLightZone(std::span<const HGrModel> models, HGrLightZone zone);

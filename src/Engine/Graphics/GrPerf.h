@@ -30,7 +30,7 @@ enum GrPerfCounter : uint32_t {
 void GrPerfAddCount(uint32_t counter, uint32_t amount);
 
 enum class GrPerfStatistic : uint32_t { kAverage, kThisFrame, kLastFrame, kLastSecond, kTotal };
-// The frame rate is kGrPerfFrames in the last second.
+// For the frame rate, ask for kGrPerfFrames and kLastSecond.
 uint32_t GrPerfGetCounter(GrPerfCounter counter, GrPerfStatistic statistic);
 
 struct GrPerfSeries {

@@ -9,8 +9,9 @@ namespace {
 constexpr uint32_t kMaxLayers = 32;
 constexpr uint32_t kNoKind = 24;
 
-// Operations that can begin a run of equal ones, and those that can continue it. `kPaired` has the operation that gives
-// the same result when the two layers are swapped, because a tinted or lit layer has to come first.
+// Several layers in a row with the same operation form a run. kLeads has the operations that can begin a run, and
+// kFollows those that can continue it. `kPaired` has the operation that gives the same result when two layers are
+// swapped, because a tinted or lit layer has to come first.
 constexpr uint32_t kLeads = 1u << 3 | 1u << 13;
 constexpr uint32_t kFollows = 1u << 3 | 1u << 4 | 1u << 6 | 1u << 13;
 constexpr uint8_t kPaired[23] = {0,  18, 17, 3,  20, 19, 6,  22, 21, 10, 9, 12,

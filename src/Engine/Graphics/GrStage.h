@@ -18,8 +18,8 @@ enum GrStageInputs : uint32_t {
 };
 
 enum GrStageFlags : uint32_t {
-    // How the stage applies the tint or the light, which the four flags after kGrStageSelector choose. At most one of
-    // kGrStageAdds, kGrStageModulates and kGrStageModulatesTwice is set.
+    // How the stage applies the tint or the light. The four flags after kGrStageSelector say which of them it applies.
+    // At most one of kGrStageAdds, kGrStageModulates and kGrStageModulatesTwice is set.
     kGrStageAdds = 0x1,
     kGrStageModulates = 0x2,
     kGrStageModulatesTwice = 0x4,
@@ -31,7 +31,7 @@ enum GrStageFlags : uint32_t {
     kGrStageClampU = 0x80,
     kGrStageClampV = 0x100,
     kGrStageHasTransform = 0x800,
-    kGrStageProjected = 0x1000,  // generated coordinates, divided by the last one
+    kGrStageProjected = 0x1000,  // generated coordinates are divided by their last component
     kGrStageAnisotropic = 0x2000,
     kGrStageSofter = 0x4000,         // by half a mip level
     kGrStageSharper = 0x8000,        // by half a mip level

@@ -51,7 +51,7 @@ public:
 
     // For files.
     void Load(const char16_t* name);
-    void ShareWith(uint32_t flags);  // for another load of the same file, with these flags
+    void ShareWith(uint32_t flags);  // the same file is loaded again, with these flags
     void ReadFile(bool wait, uint32_t* bytes = nullptr);
     void FinishFile();                    // waits for the file if it is being read
     void RestorePixels(bool wait);        // reads discarded pixels again
@@ -84,7 +84,7 @@ public:
 
 private:
     void MarkChanged(const ImgRect& rect);
-    void NeedPixels();  // makes transparent ones if there are none yet
+    void NeedPixels();  // makes transparent pixels if there are none yet
     bool CanEdit() const;
     ImgRect Whole() const { return {0, 0, m_size.width, m_size.height}; }
 

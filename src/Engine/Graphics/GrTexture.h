@@ -30,7 +30,8 @@ HGrTexture GrTextureCreate(ImgPicture&& picture, uint32_t flags = 0);  // takes 
 HGrTexture GrTextureCreateEmpty(ImgFormat format, ImgSize size, uint32_t levelCount, uint32_t flags);  // transparent
 HGrTexture GrTextureDuplicate(HGrTexture texture);  // edits of one don't change the other
 
-// Loads of the same file share one texture. With kGrTextureIsWritable, the texture gets its own copy once it is edited.
+// If the same file is loaded several times, all handles share one texture. With kGrTextureIsWritable, the texture gets
+// its own copy of the pixels once it is edited.
 HGrTexture GrTextureLoad(const char16_t* name, uint32_t flags = 0);
 
 HGrTexture GrTextureCreateRenderTarget(ImgSize size, bool hasAlpha);

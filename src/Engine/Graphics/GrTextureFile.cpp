@@ -16,7 +16,7 @@ struct GrTextureFiles {
 
 namespace {
 
-// Never destroyed: textures may live to the end of the process.
+// These lists are never destroyed: textures may live to the end of the process.
 GrTextureFiles& s_files = *new GrTextureFiles;
 
 }  // namespace

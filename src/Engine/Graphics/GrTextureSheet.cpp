@@ -1,6 +1,6 @@
 #include "Engine/Graphics/GrTextureSheet.h"
 
-// A node with children is divided between them.
+// A rectangle. If it has children, they divide it between them.
 struct GrRectPacker::Node {
     Node* parent;
     ImgRect rect;

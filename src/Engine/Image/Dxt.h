@@ -11,14 +11,14 @@
 enum class DxtAlpha : uint8_t {
     kNone,
     kBit,    // pixels may be transparent, marked in the colour half
-    kSteps,  // 4 bits each
+    kSteps,  // 4 bits for each pixel
     kRange,  // 8 steps, between two alphas
 };
 enum class DxtColor : uint8_t {
     kPlain,
     kPremultiplied,
     kBrightness,  // the alpha half holds a factor for the colour
-    kNone,        // white
+    kNone,        // there is no colour half, and all pixels are white
     kRedAsAlpha,  // the alpha half holds the red
 };
 

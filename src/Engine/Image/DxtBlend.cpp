@@ -53,7 +53,7 @@ bool IsClear(const uint8_t* block, DxtLayout layout) {
     return layout.alpha == DxtAlpha::kSteps ? half == 0 : ImgDxtIsClear(half);
 }
 
-// Copies the halves that an opaque block replaces. Returns false if copying isn't enough.
+// Draws an opaque block by copying it. Returns false if the two blocks have to be blended instead.
 template <ImgFormat kTo, ImgFormat kFrom, uint32_t kFlags>
 bool CopyOpaque(uint8_t* to, const uint8_t* from) {
     static constexpr DxtLayout kToLayout = ImgDxtLayout(kTo);

@@ -33,7 +33,7 @@ ImgFields Reduce(const ImgFields (&pixels)[kCount]) {
         return uint32_t(int32_t((float(int32_t(sum)) + 0.5f) * share));
     };
     uint32_t alpha = kIsWeighted ? alphaSum / kTotal : mean(&ImgFields::alpha);
-    // Opaque if at least half of the pixels are.
+    // The new pixel is opaque if at least half of the old ones are.
     if (kRule == Rule::kAlphaBit) alpha = 2 * alphaSum >= kTotal * alphaBits ? alphaBits : 0;
     return {alpha, mean(&ImgFields::red), mean(&ImgFields::green), mean(&ImgFields::blue)};
 }

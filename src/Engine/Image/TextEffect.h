@@ -29,7 +29,7 @@ enum FntEffects : uint32_t {
     kFntShadow = 0x10,    // to the right and down
     kFntShadowUp = 0x20,  // to the left and up
     kFntGlow = 0x40,
-    kFntEffects = 0x7D,  // all of them; FontConvert ignores other bits
+    kFntEffects = 0x7D,  // all effects; FontConvert ignores other bits
 };
 // Draws text with one effect, or plain text if the effect isn't supported for this size of pixels. The rows of
 // `coverage` have no gaps; `pitch` is the distance between rows of `to`, in pixels.

@@ -34,8 +34,8 @@ public:
     const uint32_t bufferFlags;
 
 private:
-    // The stages of loading: nothing, the file while it is being read, the task that decodes it, and then one of the
-    // last four as the result.
+    // The stages of loading: at first nothing, then the file while it is being read, then the task that decodes it. The
+    // last four types are the possible results.
     struct Nothing {};  // the next Load() opens the file
     struct Useless {};  // the file can't be played
     using Content = std::variant<Nothing, Owned<HFile>, Owned<HDecodeTask>, SndVoiceRef, SndFileRef,

@@ -1,4 +1,4 @@
-// Categories: kinds of sounds, each with its own loudness and a cap on how many of it play at once.
+// Categories: kinds of sounds, each with its own loudness and a limit on how many of them play at once.
 #pragma once
 
 #include "Base/rtl/NameKey.h"

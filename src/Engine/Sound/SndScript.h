@@ -13,7 +13,7 @@ struct HSndScriptCodeRec : HandleRec {};
 using HSndScriptCode = HSndScriptCodeRec*;
 HSndScriptCode SndScriptCodeLoad(const char16_t* fileName, HRiff riff);
 
-// A voice's run of the code. Closing the handle ends the loops, scripts and music that the run has started.
+// A script that a voice is running. Closing the handle ends the loops, scripts and music that it has started.
 struct HSndScriptContextRec : HandleRec {};
 using HSndScriptContext = HSndScriptContextRec*;
 HSndScriptContext SndScriptContextCreate(HSndScriptCode code, const SndPlayParams& voice);

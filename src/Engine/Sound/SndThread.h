@@ -46,7 +46,7 @@ SndTrim SndTakeTrimHeader(ByteCursor& file);
 class SndTask {
 public:
     virtual ~SndTask();
-    virtual bool Step() = 0;  // false: it has finished
+    virtual bool Step() = 0;  // false: the task has finished
     virtual uint32_t NextDelay() const = 0;
 
     Link<SndTask> link;

@@ -45,7 +45,7 @@ public:
     void SetPosition(SndDeviceVoice voice, const Vec3& position) override;
 
 private:
-    // The kit, with the lock held for as long as this lives.
+    // Access to the kit. The lock is held for as long as this object lives.
     struct LockedKit {
         SoundKit* operator->() const { return kit; }
         std::unique_lock<std::mutex> hold;
