@@ -11,5 +11,5 @@ void DxSetView(DxDevice& device, GrViewId view);                        // sets 
 
 Vec4 DxColorOf(GrArgb argb);
 // Finds the value of a constant that the game has registered. A value for the model's part is used before one for the
-// whole device. Null: there is neither.
+// whole device. Returns null if there is neither.
 const Vec4* DxFindConstant(const DxDevice& device, const GrDraw& draw, uint32_t constant);

@@ -18,7 +18,8 @@ void GetCamera(GrViewId id, GrCamera& camera) {
     camera.position = {eye.x, eye.y, eye.z, 1};
 }
 
-// Applies the palette only if `toFormat` has no bones and `fromFormat` does.
+// Converts vertices to another format. They are transformed by the palette only if `toFormat` has no bones and
+// `fromFormat` does.
 void ConvertVertices(void* to, GrFvf toFormat, const void* from, GrFvf fromFormat, uint32_t count,
                      const GrMatrix* palette) {
     ConvertFvf(to, 0, toFormat, from, fromFormat, count, palette, false);

@@ -57,7 +57,7 @@ public:
     std::vector<Vec4> shaderConstants;
     GrRef<CIGrTexture> cursor;
     GrRef<CIGrTexture> renderTarget;
-    GrLayerTotals layerTriangles{};  // drawn since the device was made
+    GrLayerTotals layerTriangles{};  // for each layer, the triangles drawn since the device was created
     uint32_t debugView = 0;
     std::unique_ptr<GrDebugView> debug;
 

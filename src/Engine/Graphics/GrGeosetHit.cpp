@@ -46,7 +46,8 @@ float RayDepth(const Vec3& a, const Vec3& b, const Vec3& c) {
     return normal.z == 0 ? low : std::clamp(Vec3Dot(normal, a) / normal.z, low, high);
 }
 
-// Finds the point where the triangle's plane first touches the volume. False: the plane is parallel to the axis.
+// Finds the point where the triangle's plane first touches the volume. Returns false if the plane is parallel to the
+// axis.
 bool FirstContact(const Volume& volume, const Vec3& normal, float offset, Vec3& contact) {
     if (normal.z == 0) return false;
     float slope = std::sqrt(normal.x * normal.x + normal.y * normal.y);

@@ -24,7 +24,7 @@ void GrLightSetPosition(HGrLight light, const Vec3& position, bool isLocal = fal
 enum GrLightZoneFlags : uint32_t { kGrZoneExclusive = 1 };
 HGrLightZone GrLightZoneCreate(uint32_t flags);
 // Adds a grid over the ground, so that many lights of short range cost little. `rect` is (x0, y0, x1, y1), and cells
-// are `cellUnits` world units wide. Null: the default zone.
+// are `cellUnits` world units wide. If `zone` is null, the default zone gets the grid.
 void GrLightZoneSetGrid(HGrLightZone zone, const Vec4& rect, uint32_t cellUnits);
 void GrLightZoneSetCurrent(HGrLightZone zone);  // the zone of models that have none of their own
 void GrLightZoneResetCurrent();

@@ -15,8 +15,8 @@
 bool PostProcInitialize();  // false: the device can't show effects; the scene is drawn without them
 void PostProcShutdown();
 bool PostProcIsInitialized();
-// A texture with a picture of the scene, for things that show what is behind them, but distorted. Don't close the
-// handle. Null: there is no such texture.
+// The scene's picture, for things that show what is behind them, but distorted. Don't close the texture's handle. It is
+// null if there is no such picture.
 constexpr uint32_t kGrSceneTarget = 3;
 HGrTexture GrGetRenderTarget(uint32_t target);
 

@@ -101,7 +101,7 @@ void AdjustEndpoints(uint8_t* pixels, size_t size, const FixedMatrix& matrix) {
         if (isSwapped) std::swap(first, second);
         if (isFourColor && first == second)
             indices = 0;
-        else if (isSwapped)  // with three colours, the indices of the mean and of transparent pixels stay
+        else if (isSwapped)  // with three colours, only the indices of these two are swapped
             indices ^= isFourColor ? 0x55555555 : ~(indices >> 1) & 0x55555555;
         ImgStore(at, first | second << 16 | indices << 32);
     }

@@ -189,7 +189,8 @@ bool Try(const Block& block, Endpoints ends, Fit& best) {
 
 constexpr uint32_t kMoves = 6;
 
-// Changes one channel of one of the best colours by one step, towards the pixels. The channel wraps around.
+// Changes one channel of one of the best colours by one step, towards the pixels. Beyond its highest or lowest value,
+// the channel wraps around.
 Endpoints Move(const Fit& best, uint32_t move, bool isWhole) {
     struct Channel {
         uint32_t unit, mask;

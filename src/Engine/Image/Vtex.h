@@ -15,7 +15,7 @@
 constexpr uint32_t kVtexTag = ByteCursorTag("VTEX");
 constexpr uint32_t kVttxTag = ByteCursorTag("VTTX");
 constexpr uint32_t kVtexHeaderBytes = 12;
-constexpr uint32_t kVtexRecordBytes = 8;  // before the coded data
+constexpr uint32_t kVtexRecordBytes = 8;  // the part of a record before its coded data
 
 // A pass stores some halves of some blocks as a few bits. These halves are settled: later passes skip them.
 enum VtexPasses : uint32_t {

@@ -128,7 +128,7 @@ void CSndCacheImp::Load() {
     LoadSoon();
     if (!FetchData()) return;
 
-    // Starting a voice may delete any other, so each search begins at the front.
+    // Starting a voice may delete others from the list, so each search begins at its front.
     auto nextReady = [&]() -> CSoundImp* {
         for (CSoundImp* voice : m_voices)
             if (voice->IsWaiting() && (!IsStreamed() || voice->PollStream())) return voice;

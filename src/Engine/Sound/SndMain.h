@@ -24,7 +24,8 @@ struct SndPreset {
 ISndDevice& SndDevice();
 const SndPreset& SndGetPreset();
 uint32_t SndClock();
-// Programs that render sound faster or slower than real time set their own clock. Null: the real one.
+// Programs that render sound faster or slower than real time set their own clock. With null, the sound system returns
+// to the real clock.
 void SndSetClock(uint32_t (*clock)());
 
 uint32_t SndNow();   // when this update began, in ms

@@ -39,7 +39,7 @@ int32_t RandomBut(int32_t a, int32_t b, int32_t avoided) {
 }
 
 struct SndScriptCode : HandleObject {
-    // Returns the file that a script means by `name`. Empty: the script may not open it, because scripts from the
+    // Returns the file that a script means by `name`, or an empty name if the script may not open it: scripts from the
     // archive must not reach the player's own files.
     std::u16string Resolve(const std::u16string& name) const {
         if (!folder) {
@@ -283,7 +283,7 @@ void SndScriptContext::AddPoint(SndEnvelope& envelope, uint32_t flags, float val
     params.flags |= flags;
 }
 
-// Returns the name of the file to play. Empty: there is nothing to play.
+// Returns the name of the file to play, or an empty one if there is nothing to play.
 std::u16string SndScriptContext::NameOf(int32_t index) {
     if (uint32_t(index) >= m_code.names.size() || sounds.size() >= kMostSounds) Stop();
     return IsStopped() ? u"" : m_code.Resolve(m_code.names[uint32_t(index)]);

@@ -130,7 +130,7 @@ protected:
         uint32_t bytes, chunk;
     };
     virtual std::optional<Ring> Open() = 0;
-    // Writes whole chunks, and returns how many bytes. Less than the size of `room`: the source has ended.
+    // Writes whole chunks, and returns the number of bytes written. If `room` isn't full, the source has ended.
     virtual size_t Fill(std::span<uint8_t> room) = 0;
 
     const uint32_t m_flags;

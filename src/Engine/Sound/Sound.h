@@ -49,7 +49,7 @@ void SndStopAll(uint32_t fadeMs);
 void SndDetach(HSound sound);  // the sound plays on, even when the handle is closed
 
 bool SndIsActive(HSound sound);
-bool SndSetSoundPosition(HSound sound, const Vec3& position);  // needs kSndMoving. False: the sound has ended
+bool SndSetSoundPosition(HSound sound, const Vec3& position);  // needs kSndMoving. Returns false if the sound has ended
 void SndSetSoundVolume(HSound sound, float volume);            // 0 to 1
 float SndGetSoundLevel(HSound sound);                          // needs kSndMetered. How loud the sound is now, 0 to 0.4
 void SndSetScriptValue(HSound sound, uint32_t key, int32_t value);
