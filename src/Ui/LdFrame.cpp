@@ -104,7 +104,7 @@ constexpr uint32_t kHiddenPictures = 4;
 
 class Loading : public UiWindow {
     void OnCreate(UserWord param) override {
-        constexpr uint32_t kFramesPerSecond = 25;  // leaves the computer to the downloads
+        constexpr uint32_t kFramesPerSecond = 25;  // so few that the downloads get most of the computer's time
         const auto& connecting = *reinterpret_cast<const MsConnecting*>(param);
         FrameSetMouseFlags(Frame(), 0, kFrTakesAll);
         FrameSuspendTooltips(true);

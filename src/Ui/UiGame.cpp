@@ -313,7 +313,7 @@ class Game : public UiGameScreens {
         Travel(map ? UiTravelToKnownMap({.map = *map}) : UiTravelForCharacter(summary), false);
     }
 
-    // With `asksFirst`, the game server may first warn of what the party would lose.
+    // If `asksFirst` is true, the game server may first warn of what the party would lose.
     void Travel(const UiTravelRequest request, bool asksFirst) {
         if (Get(kPregame)) FrameKillAllTimers(Get(kPregame));
         m_intent.creates = m_intent.isForArena = false;

@@ -28,7 +28,8 @@ std::optional<Pending> s_pending;
 constexpr TextId kTextWritten = 1862, kTextNoRoom = 1863;
 constexpr uint32_t kNumbers = 1000;
 
-// Returns the number after the highest one in use. If there is none, returns the first free one, or 0 if all are taken.
+// Returns the number after the highest one in use. If that would be too high, returns the first free number, or 0 if
+// all are taken.
 uint32_t ChooseNumber(const char16_t* folder) {
     char16_t pattern[kPathSize];
     PathJoin(pattern, folder, u"qm???.???", kPathSize);

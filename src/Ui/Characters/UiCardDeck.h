@@ -5,7 +5,7 @@
 
 #include "Base/rtl/RtlMath.h"
 
-// Lengths are in units. The control is at least 2 units wide.
+// Lengths are in units of the carousel's 3D scene. At depth 0, at least 2 units are visible from left to right.
 struct CardSelectCreate {
     float cardWidth, cardHeight;
     float edgeDepth, centreDepth;  // the depths of the arc's ends and of its middle
@@ -19,7 +19,7 @@ public:
     void SetAspect(float aspect);  // the control's width divided by its height
     void SetCount(uint32_t count) { m_count = count; }
 
-    float Position(int32_t card) const;  // 0 to 1: on the arc
+    float Position(int32_t card) const;  // 0 is the arc's left end, 1 its right; the card is hidden beyond them
     bool IsVisible(int32_t card) const { return Position(card) >= 0 && Position(card) <= 1; }
     struct Place {
         Vec3 point, tangent;
@@ -28,7 +28,7 @@ public:
     float HalfWidth() const { return m_span / 2; }  // half of the width that is visible at depth 0
 
     void ScrollTo(int32_t card);
-    // Scrolls by itself while the pointer is near a side. `pointer` is -1 at the left side, and 1 at the right.
+    // While the pointer is near the left edge (-1) or the right edge (1) of the carousel, the row scrolls by itself.
     void Advance(float seconds, float pointer);
     float ScrollLimit() const;
 

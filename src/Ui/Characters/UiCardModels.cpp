@@ -28,8 +28,8 @@ Owned<HGrGeoset> MakeFlat(std::span<const FlatVertex> vertices, std::span<const 
     return Owned(GrGeosetCreate(kGrFvfPosition | kGrFvfTexture0, uint32_t(vertices.size()), vertices.data(), indices));
 }
 
-// Makes a band along the card's edge. The texture runs around it once. Across the band lies half of the texture, from
-// `top` on.
+// Makes a band along the card's edge, with the texture wrapped around the card once. `top` chooses the upper half of
+// the texture (0) or the lower (0.5).
 Owned<HGrGeoset> MakeBand(Vec2 half, float top) {
     constexpr float kWidth = 3.0f / 128, kDepth = -0.015f, kSeam = 1.0f / 32;
     std::vector<FlatVertex> vertices;
@@ -44,7 +44,7 @@ Owned<HGrGeoset> MakeBand(Vec2 half, float top) {
     return MakeFlat(vertices, indices);
 }
 
-// Makes what the frame's metal reflects: a light directly behind the viewer.
+// Makes the texture that the metal frame reflects: a light directly behind the viewer.
 Owned<HGrTexture> MakeShine() {
     constexpr uint32_t kSide = 32;
     ImgPicture picture(kImgArgb8888, {kSide, kSide}, 1);
@@ -126,7 +126,7 @@ Owned<HGrModel> UiCardMakeGlow(Vec2 half) {
 }
 
 Owned<HGrModel> UiCardMakeFrame() {
-    constexpr int32_t kMirrored = -3;  // texture coordinates from the reflection
+    constexpr int32_t kMirrored = -3;  // texture coordinates are generated from the reflection
     const Owned metal(GrTextureLoad(FileIdToName(kFrameFile))), shine = MakeShine();
     const GrMaterialStage stages[] = {{metal, kGrBlendReplace, 0, 0, -1},
                                       {shine, kGrBlendAdd, kGrStageHasTransform, kMirrored, 0}};

@@ -111,7 +111,7 @@ private:
         }
     }
 
-    // Choosing.
+    // Choosing a card, with the mouse or the arrow keys.
 
     void Choose(int32_t index, bool isDoubleClick) {
         UiPlaySound(kUiSoundChoose);
@@ -152,7 +152,7 @@ private:
         }
     }
 
-    // Captions. On a card in the middle of the arc, they are as sharp as other texts.
+    // The cards' captions. They are scaled so that those in the middle of the arc are as sharp as other texts.
 
     float Aspect() const { return m_size.y > 0 ? m_size.x / m_size.y : 1; }
     float UnitsPerPixel() const {
@@ -191,10 +191,11 @@ private:
         for (HGrModel line : models) card.lines.emplace_back(line);
     }
 
-    // Moving and drawing.
+    // Moving and drawing the cards.
 
     void OnPreDraw(float seconds) override {
-        constexpr uint32_t kSlowPictures = 2;  // loading slows the first pictures down, so the intro doesn't count them
+        // The intro's clock starts after this many rendered frames, because the first ones are slow.
+        constexpr uint32_t kSlowPictures = 2;
         if (!FrameIsShown(Frame())) return;
         if (m_pictures++ >= kSlowPictures) m_introSeconds += seconds;
         const bool isPointed = FrameIsMouseOver(Frame());

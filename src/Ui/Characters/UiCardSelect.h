@@ -10,8 +10,8 @@ FrameProcedure UiCardSelectProc;  // create parameter: a CardSelectCreate*
 
 enum CardSelectNotify : uint32_t {
     kCardHovered = 6,  // data: CardEvent*; flag: true when hovering begins, false when it ends
-    // Data: CardEvent*; flag: whether by a double click. If the flag is still true when the parent returns, the card
-    // isn't marked as chosen.
+    // Data: CardEvent*; flag: true for a double click. The parent may change the flag: the card is only highlighted if
+    // it is false afterwards.
     kCardChosen = 7,
     kCardRefused = 8,  // data: the index of a disabled card that was clicked
 };

@@ -162,7 +162,7 @@ class PaidRename : public Rename {
         StackButtons(stack, {kSubmit, kCancel});
     }
 
-    // `failed` is the text for an unmet condition. The next id is the text for a met one.
+    // Shows whether a condition is met. `failed` is the text for an unmet one. For a met one, the text has the next id.
     void Check(Child line, TextId failed, bool isSo) const {
         UiCheckLineSetText(Get(line), TextEncodeId(failed + isSo));
         UiCheckLineSetPassed(Get(line), isSo);

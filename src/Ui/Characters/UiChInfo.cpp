@@ -63,7 +63,7 @@ class ChInfo : public UiWindow {
         return std::clamp((room.y - texts) / std::max(gaps, 1.0f), 0.0f, LineHeight() / 2);
     }
 
-    // Returns how much room the texts need. With `places`, it also places them.
+    // Returns how much room the texts need. If `places` is true, also places them.
     Vec2 Stack(Vec2 room, float gap, bool places) const {
         const float width = room.x - kMargin;
         Vec2 used = {};

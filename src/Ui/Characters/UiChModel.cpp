@@ -55,7 +55,7 @@ void UiChModel::SetItemSlot(uint32_t item, uint32_t slot) {
     UiCharModelSetItem(m_body.composite, m_body.model, m_items, {}, slot, 0);
 }
 
-// Headgear that hides the face is left off if the player hides it in towns.
+// Leaves off helmets and hoods if the player has chosen not to show headgear in towns.
 void UiChModel::Dress(const UiChSummary& summary) {
     constexpr uint32_t kHelmet = 17, kHood = 19;  // item classes
     CpsClearItems(m_body.composite);

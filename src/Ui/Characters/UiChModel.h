@@ -16,7 +16,7 @@ public:
     // Builds the character's body. Call this before the functions that dress or animate it.
     void SetAppearance(AppearanceWord appearance);
     void SetPlacement(const Vec3& position, const Vec3& forward);
-    void MakeDefault();  // other code that needs the player's character uses this one
+    void MakeDefault();  // functions of Cps.h use this character where their `playerOrNull` is null
 
     void SetItemSlot(uint32_t item, uint32_t slot);  // `item` is an id of ItCli.h
     void Dress(const UiChSummary& summary);
@@ -27,7 +27,7 @@ public:
     void SetHighlight(bool isOn);
     void FadeTo(float alpha) { m_wantedAlpha = alpha; }
 
-    // Groups of sequences. PlaySequence picks one from a group at random.
+    // Groups of animations. PlaySequence picks one from a group at random.
     enum Group : uint32_t { kIdle = 1, kGroups = 7 };
     void SetAnimationGroup(uint32_t group, std::vector<uint32_t> sequences);
     void PlaySequence(uint32_t group, uint32_t flags = 0);
@@ -40,8 +40,8 @@ public:
     std::optional<ModelLinkPoint> GetLinkPoint(uint32_t key) const;
     float GetScale() const { return m_body.model ? ModelGetScale(m_body.model) : 1; }
     struct Heights {
-        float smallest = 0, tallest = 0;  // if the character were as small or as tall as possible
-        float own = 0;                    // 0: not drawn yet
+        float smallest = 0, tallest = 0;  // the heights of the smallest and the tallest possible body
+        float own = 0;                    // the character's own height; 0: not drawn yet
     };
     Heights GetHeights() const;
 

@@ -18,7 +18,7 @@ UiChCards UiChDeal(std::vector<GcCharacterInfo> characters, uint32_t slots, UiCh
 
 // A character was created, deleted or renamed.
 struct UiChChange {
-    std::u16string_view before, after;  // the names; empty: it is new, or deleted
+    std::u16string_view before, after;  // the names; `before` is empty for a new character, `after` for a deleted one
     uint32_t card = 0;                  // for a new character
 };
 // Updates the saved order; the other characters keep their cards. `characters` may be the list from before or after the

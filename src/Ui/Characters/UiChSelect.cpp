@@ -188,7 +188,7 @@ private:
                     GcCancelPending(notify.childId == kWaitForPlay ? GcRequest::kSelectCharacter
                                                                    : GcRequest::kDeleteCharacter);
                 return;
-            case kTitle:  // texts report their arrival with the same code as kCtlBtnActivated
+            case kTitle:  // these aren't buttons: texts also send a notification with the number of kCtlBtnActivated
             case kSortLabel:
             case kSlotCount:
             case kStatus:
@@ -263,8 +263,8 @@ private:
         if (Find(m_name.c_str(), play.character)) FrameNotifyParent(Frame(), kUiChSelectPlay, &play);
     }
 
-    // Answers from the login server. Other screens send the same requests, so answers only count while this screen
-    // waits.
+    // Answers from the login server. Other screens send the same requests, so this one ignores answers that it isn't
+    // waiting for.
 
     void Wait(Child child) const {
         FrameEnable(Frame(), false);

@@ -1,4 +1,4 @@
-// What a character was when it was last played.
+// What a character looked like when it was last played, and where it was.
 #pragma once
 
 #include "Client/CharData.h"
@@ -10,13 +10,12 @@ struct UiChSummary : MsSummary {
     uint32_t Profession() const { return CharDataUnpackField(kAppearanceProfession, appearance); }
     bool IsInHall() const { return guild != GcId{}; }
 
-    // True if the character was never played, and at most its looks are known. Also true for summaries of an old
-    // version.
+    // True if some fields are unknown, because the character was never played or the summary is in an old format.
     bool isIncomplete = false;
 };
 std::optional<UiChSummary> UiChSummaryRead(std::span<const uint8_t> bytes);  // nullopt: damaged
 std::optional<UiChSummary> UiChSummaryRead(const GcCharacterInfo& character);
 
-// Updates `summary` from `now`, and returns whether it has changed. Without `takesPlace`, and on maps that aren't
-// remembered, it keeps the old place.
+// Updates `summary` from `now`, and returns whether it has changed. The summary keeps its old map if `takesPlace` is
+// false, or if characters can't return to the new one.
 bool UiChSummaryUpdate(UiChSummary& summary, const MsSummary& now, bool takesPlace);

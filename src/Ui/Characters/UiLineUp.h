@@ -1,5 +1,5 @@
-// The account's characters for the scene, which shows one at a time. Each wears what it last wore, once the files for
-// that have arrived.
+// Models of the account's characters, for the scene behind the character selection, which shows one at a time. Each
+// wears what it last wore, once the files for its clothes have been downloaded.
 #pragma once
 
 #include <string>
@@ -28,5 +28,5 @@ private:
     float m_waitedSeconds = 0;
 };
 
-// Returns whether all files exist. With `requests`, missing ones are requested.
+// Returns whether all files have been downloaded. If `requests` is true, requests the missing ones.
 bool UiFilesAreHere(std::span<const uint32_t> files, bool requests);

@@ -41,8 +41,8 @@ private:
         });
     }
 
-    // Clears the scene at once, so that the next screen doesn't find its lights, or the new character in place of the
-    // player's.
+    // Clears the scene at once. Otherwise its lights would still shine on the next screen, and a character that was
+    // being created would still count as the player's.
     void OnDestroy() override {
         FrameDestroyChildren(Frame());
         m_lineUp.Clear();
@@ -58,7 +58,7 @@ private:
             FrameSetTimer(Frame(), timer.id, 1);
     }
 
-    // The pages.
+    // Showing the login, the character selection, and the other pages.
 
     HFrame Live(Child child) const { return Get(child) && !FrameIsDestroying(Get(child)) ? Get(child) : 0; }
     HFrame Page() const {
@@ -163,7 +163,7 @@ private:
         return true;
     }
 
-    // A new character.
+    // Creating a character.
 
     void BeginCreation() {
         Reveal(kPlayMode, false);
@@ -199,7 +199,7 @@ private:
         return true;
     }
 
-    // The scene.
+    // Showing the scene, and turning its camera.
 
     const UiChModel* Shown() const {
         if (m_new) return m_showsNew ? m_new.get() : nullptr;

@@ -25,9 +25,9 @@ enum UiPregameNotify : uint32_t {
 constexpr CtlMessage<UiState()> UiPregameGetState{72};
 constexpr CtlMessage<void(const UiCredentials*)> UiPregameLogIn{73};  // see UiLoginFrameLogIn
 constexpr CtlMessage<void()> UiPregameShowCharacters{74};
-constexpr CtlMessage<void(bool)> UiPregameShowPage{77};  // false: another screen covers the scene
+constexpr CtlMessage<void(bool)> UiPregameShowPage{77};  // false: hides the page, because another screen covers it
 
-// For creating a character, which the scene shows meanwhile.
+// For the screen that creates a character. The scene shows the new character meanwhile.
 struct UiNewItem {
     uint32_t item;  // 0: none
     uint32_t slot;

@@ -1,5 +1,5 @@
-// The camera of the screens before the game. It circles the place where the characters stand, and glides from one
-// framing to the next.
+// The camera of the screens before the game. It circles the place where the characters stand, and glides from one view
+// to the next.
 #pragma once
 
 #include "Ui/Characters/UiChModel.h"
@@ -27,7 +27,7 @@ public:
     void SetAspect(float aspect);
     void SetHeights(const UiChModel::Heights& heights);
 
-    // Both move the camera only as far as the mode allows.
+    // For the mouse. These ignore movements that the camera's mode doesn't allow.
     void Turn(Vec2 drag);
     void Zoom(float distance);
 

@@ -19,7 +19,8 @@ namespace {
 constexpr uint32_t kFiles[] = {301007, 301072, 300852, 300851, 229360, 164377, 301069, 301016, 301026};  // by Piece
 constexpr GrArgb kNight = 0xFF111523;
 constexpr GrColorBytes kSunColor = {70, 73, 80};
-constexpr float kDepth = 35000;  // just beyond the sky; a larger depth would cut off more in front of the camera
+// Just beyond the sky. With a larger depth, the near plane would be farther from the camera, too.
+constexpr float kDepth = 35000;
 
 Vec3 Level(Vec3 direction, const Vec3& otherwise) {
     direction.z = 0;

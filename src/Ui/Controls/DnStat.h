@@ -6,6 +6,6 @@
 
 #include "Engine/Frame/FrTypes.h"
 
-FrameProcedure DnStatProc;                      // 16 x 16
-void DnStatSetTrackingEnabled(bool isEnabled);  // off while the loading screen counts the bytes itself
+FrameProcedure DnStatProc;                      // its size is 16 x 16
+void DnStatSetTrackingEnabled(bool isEnabled);  // the loading screen turns this off, because it counts the bytes itself
 std::u16string DnStatServerName();              // the game server's address; empty: not connected yet

@@ -18,7 +18,7 @@ UiImages s_cells(kFile, {32, 32}, {128, 32}, kCells, kUiTintedLook);
 
 constexpr CtlMessage<void(HGrMaterial)> SwatchSetColor{75};  // null: no colour
 
-// A radio button that draws nothing.
+// The base of a swatch: a radio button without its usual look.
 UserWord GmCtlColorSwatchBaseProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) {
         *FrameData<FrBaseQuery>(data).style |= kCtlBtnIsRadio | kCtlBtnHasNoIndicator | kCtlBtnActsOnPress;

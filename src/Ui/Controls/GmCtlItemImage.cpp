@@ -51,7 +51,7 @@ Owned<HGrTexture> GetPicture(const ItemImageItem& shown) {
     }
 }
 
-// Replaces a picture until its file has arrived.
+// Shown in place of a picture until the picture's file has arrived.
 class WaitMark : public UiWindow {
 public:
     static constexpr uint32_t kArrived = 6;
@@ -148,7 +148,7 @@ private:
                                  kFrTipBottom | (isAtLeft ? kFrTipRight : kFrTipLeft));
     }
 
-    // The pictures are a ninth taller than the frame. Positions in them are in fractions of their height.
+    // A picture is a ninth taller than the frame. The rectangles below are in fractions of the picture's height.
     void OnPaint(const FrBuildContent& build) override {
         constexpr FrRect kSlot = {0, 0, 0.734375f, 1};
         constexpr uint32_t kMarkCell = 11;

@@ -72,7 +72,7 @@ constexpr CtlMessage<void(float)> GmDollPause{64};                   // the figu
 constexpr CtlMessage<void(AppearanceWord)> GmDollSetAppearance{65};  // 0: a default character
 constexpr CtlMessage<void(GmDollGlow)> GmDollSetGlow{66};
 constexpr CtlMessage<void(uint32_t)> GmDollHideParts{67};  // a bit for each CpsComponent
-// Shows this composite, and keeps a handle. Null: the doll builds its own character again.
+// Shows this composite, and keeps a reference to it. Null: the doll builds its own character again.
 constexpr CtlMessage<void(HComposite)> GmDollSetComposite{68};
 // Like GmDollSetComposite, but the wheel doesn't zoom.
 constexpr CtlMessage<void(HComposite)> GmDollSetCompositeFixed{69};

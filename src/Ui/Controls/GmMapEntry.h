@@ -1,4 +1,4 @@
-// How a map is presented to the player's character.
+// The kind of a map. For a few maps, it depends on what the player's character has done.
 #pragma once
 
 #include "Base/rtl/Types.h"

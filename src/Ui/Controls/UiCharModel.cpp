@@ -69,7 +69,7 @@ void UiCharModelPlayStance(HModel model, uint32_t item, bool isAtOnce) {
                            kModelPlayGoOn | (isAtOnce ? uint32_t(kModelPlayAtOnce) : 0));
 }
 
-// Materials that double the light get half of it.
+// Some materials double the light that they receive, so they are given half of it.
 void UiCharLight::Apply(HGrLight light, float brighter) const {
     const float share = MdlGetMaterialVariant() ? 0.5f : 1;
     GrLightSetColor(light, color, intensity * share * brighter);

@@ -25,8 +25,7 @@ using Choice = UiDistrictChoice;
 constexpr float kListHeight = 150;
 constexpr TextId kTextAnyDistrict = 68155, kTextDistrict = 68157;
 
-// Players see groups of regions. If a region has a language of its own, that distinguishes it from the others in its
-// group.
+// The dialog doesn't list regions. The player chooses a group and a language, and these determine the region.
 enum Group : uint32_t { kAmerica, kChinaNorth, kChinaSouth, kAsia, kEurope, kInternational };
 constexpr TextId kGroupNames[] = {68161, 68162, 68162, 68162, 68163, 68164};
 constexpr uint32_t kEuropeanLanguages[] = {0, 2, 3, 4, 5, 9, 10}, kOneLanguage[] = {0};

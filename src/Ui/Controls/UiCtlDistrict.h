@@ -9,7 +9,8 @@ enum UiDistrictDropStyle : uint32_t {
     kUiDistrictFillsWidth = 0x400,
     kUiDistrictTravels = 0x800,  // asks the player, and then broadcasts kUiTravelToDistrict
 };
-// Notifies the parent, if the list lacks kUiDistrictTravels. Data: UiDistrictChoice.
+// The list notifies its parent when the player has chosen a district, unless it has the style kUiDistrictTravels. Data:
+// UiDistrictChoice.
 constexpr uint32_t kUiDistrictChosen = 6;
 constexpr CtlMessage<void(UiDistrictChoice)> UiDistrictSetChoice{64};  // for the list and the dialog
 

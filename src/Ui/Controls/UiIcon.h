@@ -15,8 +15,9 @@ constexpr UiEventCode<uint32_t> kUiIconChanged{0x10000170};  // the item whose i
 void UiIconOverlayListCreate();
 void UiIconOverlayListRelease();
 
-// Image lists of framed pictures, 56 x 56 each. Cells are numbered from 0.
-Owned<HFrameImageList> UiIconImageListCreate(uint32_t cellCount, bool fades);  // `fades`: together with their frames
+// Image lists of framed pictures, 56 x 56 each. Cells are numbered from 0. If `fades` is true, the pictures fade
+// together with the frames that show them.
+Owned<HFrameImageList> UiIconImageListCreate(uint32_t cellCount, bool fades);
 enum UiIconFlags : uint32_t {
     kUiIconIsDimmed = 0x1,
     kUiIconIsLocked = 0x4,  // a lock instead of the picture

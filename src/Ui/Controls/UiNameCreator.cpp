@@ -11,8 +11,8 @@
 
 namespace {
 
-// In the order of the checklist. `texts` has the wording for a broken rule. The text with the next id is for a rule
-// that is kept.
+// The rules, in the order of the checklist. `texts` has the texts that are shown while a rule is broken. The text with
+// the next id is shown while the rule is kept.
 struct Rule {
     uint32_t faults;
     TextId texts[kGmNameScripts];
@@ -61,7 +61,8 @@ class NameCreator : public UiStackWindow {
     }
 
     void ChooseScript() {
-        constexpr TextId kTextHints = 1174;  // the script's number is added; the first script has no hint
+        // The number of the writing system is added to this. The first one has no hint.
+        constexpr TextId kTextHints = 1174;
         m_script = GmNameScript(CtlDropListGetItemValue(Get(kScripts), CtlDropListGetSelection(Get(kScripts))));
         const bool hasHint = m_kind != GmNameKind::kTag && m_script != GmNameScript::kSimplifiedChinese;
         if (hasHint) CtlTextSetText(Get(kHint), TextEncodeId(kTextHints + uint32_t(m_script)));

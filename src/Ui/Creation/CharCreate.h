@@ -1,6 +1,6 @@
-// The screen that creates a character, page by page. Until it is finished, the game server represents it by an agent
-// with items. The looks are chosen here, and sent to the server with the name. The scene of UiPregame.h shows the
-// character.
+// The screen that creates a character, page by page. Until the character is finished, the game server represents it by
+// an agent with items. The looks are chosen here, and sent to the server with the name. The scene of UiPregame.h shows
+// the character.
 #pragma once
 
 #include "Engine/Frame/FrTypes.h"

@@ -82,7 +82,7 @@ private:
     bool m_showsHeadgear = false, m_hasName = false, m_isCreated = false;
 
     bool m_awaits = false;           // an answer from the server is pending
-    uint32_t m_askedProfession = 1;  // the last one requested, or the one that the server answered
+    uint32_t m_askedProfession = 1;  // the last one requested; after the server's answer, the one in the answer
     std::optional<uint32_t> m_pendingProfession;
     std::bitset<kCrSlots.size()> m_dyesPending, m_dyesAwaited;
     uint32_t m_professionTime, m_dyeTime;  // when each was last changed, in ms

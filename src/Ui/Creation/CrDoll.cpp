@@ -77,7 +77,8 @@ class Doll : public CrWindow {
     static constexpr int32_t kDownload = 0;
 
     void Build() override {
-        GrTextureSetBudget(false);  // shows changes at once
+        // Lets a frame take as long as it needs to update textures, so that changes appear at once.
+        GrTextureSetBudget(false);
         LetMouseThrough();
         FrameCreate(Frame(), 0, kDownload, UiWindowProc<Download>, 0, u"Download");
         FrameSetForm(Frame(), u"CharCreate-Doll");

@@ -7,7 +7,8 @@
 FrameProcedure CrChapterProc;
 FrameProcedure CrProfessionProc;
 FrameProcedure CrSexProc;
-constexpr uint32_t kCrConfirmed = 6;  // the three pages above notify this: go to the next page
+// Sent by the three pages above: the player has confirmed a choice, so the next page opens.
+constexpr uint32_t kCrConfirmed = 6;
 
 FrameProcedure CrAppearanceProc;
 FrameProcedure CrHeightProc;

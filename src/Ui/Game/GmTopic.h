@@ -107,7 +107,7 @@ struct GmTopic {
     std::vector<GmDropHandler> drops;
     std::vector<GmNoticeHandler> notices;  // several topics may listen to the same notice
     void (*prepare)() = nullptr;           // called before the view has any children
-    void (*begin)() = nullptr;             // called when the children exist and notices arrive
+    void (*begin)() = nullptr;             // called when the view has its children and listens to notices
     void (*update)(float seconds) = nullptr;
     void (*end)() = nullptr;
 };
@@ -119,10 +119,10 @@ HFrame GmViewGet(GmChild id);    // 0: there is none
 void GmViewDestroy(GmChild id);  // destroys all children with this id
 bool GmViewIsNarrow();           // too narrow to show all parts side by side
 void GmViewApplyForms();         // places the parts of the HUD for the view's size, in a window or on the full screen
-// Creates a child that isn't in the tables. It begins hidden if its id is hidden.
+// Creates a child that isn't in the tables. It is hidden at first if GmViewSetChildHidden has hidden its id.
 HFrame GmViewCreate(GmChild id, FrameProc proc, uint32_t style = 0, UserWord createParam = 0,
                     const char16_t* name = nullptr);
-// Asks a question with UiAsk. The box begins hidden if its id is hidden.
+// Asks a question with UiAsk. The box is hidden at first if GmViewSetChildHidden has hidden its id.
 HFrame GmViewAsk(GmChild id, CodedString question, uint32_t style);
 // Sends a control message to a child, if there is one.
 template <class Result, class... Data>
@@ -158,11 +158,11 @@ std::vector<GmHudElement> GmHudElementTable();
 
 // Agents.
 bool GmViewIsSelectOnly();  // true while the player holds the key for selecting without acting
-// Performs the default action on the agent. With `isForced`, the player's character only goes to the agent.
-// `clickFlags` are GmClickFlags; 0: no click.
+// Performs the default action on the agent. If `isForced` is true, the player's character only goes there. `clickFlags`
+// are GmClickFlags, or 0 if this isn't about a click.
 void GmViewActOnAgent(AgentId agent, bool isForced, uint32_t clickFlags);
 
-// These make rows for `notices`. `function` may omit the parameter for the notice's record.
+// These make rows for `notices`. `function` gets the notice's record, or has no parameter if it doesn't need that.
 template <class Notice, class Function>
 GmNoticeHandler GmOn(Notice notice, Function function) {
     return [=](NoticeListener& listener) { listener.Listen(notice, function); };

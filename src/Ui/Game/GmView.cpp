@@ -127,7 +127,7 @@ private:
     NoticeListener m_listeners[std::size(kTopics)];
 };
 
-// Hides the child if its id is hidden.
+// Hides a new child if GmViewSetChildHidden has hidden its id.
 HFrame HideLikeId(HFrame child, GmChild id) {
     if (id < kGmChildCount && !GmViewChildShown(id) && FrameIsValid(child)) FrameShow(child, false);
     return child;

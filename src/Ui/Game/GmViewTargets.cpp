@@ -132,7 +132,8 @@ void OnPreference(const PrefChange& change) {
     }
 }
 
-// Applies the preferences. They may choose a target, whose name is only shown if notices arrive already.
+// Applies the preferences. This may select a target, whose name only appears if the view already listens to notices.
+// That's why `prepare` would be too early.
 void Begin() {
     s_targeting = {};
     AvSetAlwaysNameMask(0);

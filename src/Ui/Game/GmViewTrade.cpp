@@ -70,7 +70,7 @@ void RequestTrade(AgentId agent) {
     ChCliAskForTrade(agent);
 }
 
-// Dropping on the ground.
+// Dropping items, bags and gold on the ground.
 uint32_t Droppable(bool isIt) {
     return isIt && MsCliGetInstanceType() == kInstanceField && !AvInCinematic() ? kGmDropTakeOut : kGmDropRefused;
 }
@@ -103,7 +103,7 @@ void DropGold(const FrameDragMsg&) {
     GmGoldSplitCreate(GmViewFrame(), kGmDropGold, kGmGoldCarried, kDropGold);
 }
 
-// Moving.
+// Moving items between bags.
 void MoveItem(const GmItemMovement& move) {
     if (!ItCliItemExists(move.item)) return;
     const uint32_t quantity = ItCliItemGetQuantity(move.item);

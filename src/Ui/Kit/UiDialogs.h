@@ -24,7 +24,7 @@ void UiReauthDialogSetProc(FrameProc proc);  // the login screens register their
 // Asks a question, in place of any child with this id. By default it has the buttons "Yes" and "No", and notifies
 // kDlgMsgYes or kDlgMsgNo.
 HFrame UiAsk(HFrame parent, int32_t childId, CodedString question, uint32_t style = kDlgMsgHasYesNo | kDlgMsgHasIcon1);
-// Gives other boxes on UiMsgBoxProc the same look, and the usual captions on their buttons.
+// Gives other message boxes that are based on UiMsgBoxProc the same look, and the usual captions on their buttons.
 void UiDialogDress(HFrame box);
 
 // Represents a running request. It appears if the request takes long, and lets the player cancel: kDlgMsgCancel. The

@@ -13,7 +13,7 @@ namespace {
 constexpr GcPosted kAnyRequest{0};
 constexpr TextId kGame = 17, kOther = 1272;
 
-// `part` fills the gap in a text: with another text, or (kSubject) with the subject of the request.
+// `part` is for texts with a gap: the text that fills it, or kSubject to fill it with the subject of the request.
 constexpr TextId kNothing = 0, kSubject = kTextNone;
 struct ErrorText {
     GcPosted request;

@@ -38,7 +38,7 @@ constexpr UiEventCode<> kUiAskLogOut{0x1000016A};
 constexpr UiEventCode<bool> kUiAskLeave{0x1000017C};         // false: only resets the answer to kUiQueryLeft
 constexpr UiEventCode<void, bool> kUiQueryLeft{0x1000017E};  // whether kUiAskLeave has asked the player
 struct UiLeave {
-    bool isWanted = false;      // the player wants to leave; false: only gives up a connection
+    bool isWanted = false;      // the player wants to leave; false: only ends the connection, or the attempt to connect
     bool toCharacters = false;  // to the character selection; false: to the login
 };
 constexpr UiEventCode<UiLeave> kUiLeave{0x1000009A};

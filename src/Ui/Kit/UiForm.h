@@ -40,7 +40,7 @@ private:
 
 class UiStackForm : public UiStacked<UiForm> {
 protected:
-    explicit UiStackForm(float width = 404) : UiStacked(kUiStacked), m_width(width) {}  // `width` is that of the texts
+    explicit UiStackForm(float width = 404) : UiStacked(kUiStacked), m_width(width) {}  // the width of the texts
 
     virtual void StackParts(UiStack& stack) const = 0;
     void StackBox(UiStack& stack, int32_t id, float width = 0) const;                   // 0: as wide as the texts

@@ -36,7 +36,7 @@ FrameProcedure UiCtlRowBtnProc;     // a row that can be selected
 FrameProcedure UiCtlNextBtnProc;
 FrameProcedure UiCtlPrevBtnProc;
 FrameProcedure UiArtCaptionButton;  // for the game's main window in full screen
-// Without one of these styles, the button closes the window.
+// A UiArtCaptionButton without one of these styles closes the window.
 enum UiCaptionStyle : uint32_t { kUiCaptionMinimizes = 0x200000, kUiCaptionRestores = 0x400000 };
 
 // Edit boxes, and controls that scroll.

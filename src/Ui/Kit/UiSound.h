@@ -3,7 +3,7 @@
 
 #include "Engine/Sound/Sound.h"
 
-// With `isUnique`, does nothing while the same sound is still playing.
+// If `isUnique` is true, does nothing while the same sound is still playing.
 inline void UiPlaySound(const char16_t* fileName, bool isUnique = false) {
     SndPlay(fileName, kSndChannelInterface | kSndImportant | kSndNoHandle | (isUnique ? kSndUnique : 0));
 }

@@ -42,8 +42,8 @@ public:
         return stack;
     }
 
-    // Places or measures a frame. One that is missing or hidden takes no room. While measuring, a frame that fills the
-    // height counts with the height that it wants.
+    // Places or measures a frame. One that is missing or hidden takes no room. While measuring, a frame that would fill
+    // the remaining height only takes the height that it asks for.
     FrRect Place(HFrame frame, uint32_t flags, const MarginsSize& size = {}) {
         if (!frame || !FrameIsVisible(frame)) return {};
         if (m_fitted) return Fit(frame, flags, size);

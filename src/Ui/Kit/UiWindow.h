@@ -43,7 +43,7 @@ public:
         FrameInvalidateLayout(m_frame);
     }
 
-    // Calls a function, which may be a member of the window, for each notice of the game (FrNotice.h).
+    // Calls a function, which may be a member of the window, each time this notice of the game arrives (FrNotice.h).
     template <class Notice, class Function>
     void Listen(Notice notice, Function function) {
         m_listener.Listen(notice, function);

@@ -22,7 +22,7 @@ private:
         FrameSubscribe(Frame(), kFrLanguageChanged);
     }
 
-    // Draws the service after the typed name.
+    // Behind the typed name, draws the service that will be appended to it, such as "@korea".
     void OnPaint(const FrBuildContent& build) override {
         constexpr GrArgb kColor = 0x60FFFFFF;
         constexpr float kGap = 4;

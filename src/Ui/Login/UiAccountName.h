@@ -27,7 +27,8 @@ struct UiAccountNameCheck {
 constexpr uint32_t kUiAccountNameSize = 64;  // with the terminator
 UiAccountNameCheck UiAccountNameTest(std::u16string_view name, uint32_t flags);
 
-// The services that players in China choose from. For everybody else, the language and the login server decide.
+// The services that players in China choose from. For everybody else, the service depends on the language and the login
+// server.
 enum class UiTerritory : uint32_t { kInternational = 0, kChina1 = 1, kChina2 = 2 };
 UiTerritory UiTerritoryOf(int32_t region);
 

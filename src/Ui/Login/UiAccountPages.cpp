@@ -89,7 +89,8 @@ class EmailPage : public Page {
     }
 };
 
-// Sorts the countries. The request to choose one comes first, then the countries where most players live.
+// Sorts the countries. The item that asks the player to choose one comes first, then the countries where most players
+// live.
 uint32_t CountryRank(uint32_t country) {
     constexpr std::u16string_view kFirst[] = {u"CA", u"FR", u"DE", u"IT", u"ES", u"GB", u"US"};
     return country ? 1 + uint32_t(std::ranges::find(kFirst, ConstCountryGetCode(country - 1)) - std::begin(kFirst)) : 0;

@@ -131,7 +131,7 @@ private:
     void OnFocus(bool hasFocus) override {
         if (hasFocus) UiLoginDialogReturn(Get(kLogin));
     }
-    void OnShow(bool isShown) override {  // the dialog isn't notified when its parent is hidden
+    void OnShow(bool isShown) override {  // when the frame is hidden, the dialog in it isn't notified
         if (!isShown) UiLoginDialogClearPassword(Get(kLogin));
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -253,7 +253,7 @@ private:
         if (UiReadPosted(posted, GcPosted::kLoginServerKnown, region)) ShowRating(region);
         if (GcPosted(posted.id) == GcPosted::kLoginState && !GcAuthLoggedIn()) OnLoggedOut();
     }
-    // Cancels the current step, because it needs the login.
+    // If the player is logged out in the middle of these steps, they can't be completed any more.
     void OnLoggedOut() {
         for (Child step : {kEula, kMatrixCard, kChangeEmail, kValidation, kMailSent}) {
             if (!Get(step)) continue;

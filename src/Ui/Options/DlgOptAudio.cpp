@@ -38,7 +38,7 @@ private:
 };
 
 struct Volume {
-    int32_t slider;  // the slider's id; its label has the id before
+    int32_t slider;  // the slider's id; the label's id is one less
     TextId label;
     uint32_t channel;
     PrefValue preference;

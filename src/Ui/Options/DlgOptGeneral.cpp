@@ -47,7 +47,7 @@ class General : public UiOptionsPage {
         kScale,
         kRefusal
     };
-    static constexpr uint32_t kLikeText = 0xFFFF;  // the audio list's first item
+    static constexpr uint32_t kLikeText = 0xFFFF;  // the audio list's first item: the same language as the texts
 
     void OnCreate(UserWord isFilterLocked) override {
         AddHeader(kHeader, 38702, u"HeaderText");
@@ -165,7 +165,7 @@ class General : public UiOptionsPage {
         if (id == kAudioList) ChooseAudio(ValueOf(id));
         if (id == kFilterList) PrefSetChatFilterLevel(ValueOf(id));
     }
-    // The page's form gives the height.
+    // Only asks for a width: the page's form sets the height.
     void OnMeasure(const FrMeasure& measure) override { measure.wanted->x = measure.width; }
 
     std::array<std::u16string, 11> m_ownNames;

@@ -41,7 +41,7 @@ private:
         kDetect
     };
     struct Choice {
-        int32_t list;  // the list's id; its label has the id before
+        int32_t list;  // the list's id; the label's id is one less
         const char16_t *labelName, *listName;
         TextId label;  // the ids of the items' texts follow this one
         uint32_t UiQuality::*value;
@@ -371,7 +371,7 @@ class Graphics : public UiOptionsPage {
             FrameSetTextSize(size);
         }
     }
-    // the form sets the height
+    // Only asks for a width: the page's form sets the height.
     void OnMeasure(const FrMeasure& measure) override { measure.wanted->x = measure.width; }
 
     std::vector<Screen> m_screens;

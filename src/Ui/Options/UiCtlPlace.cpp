@@ -153,7 +153,7 @@ private:
     }
 
     UiPlaceableWindow m_window = {};
-    HFrame m_page = 0;  // the options page, which closes the handles with itself
+    HFrame m_page = 0;  // the options page; when it closes, it also closes the handles
     PrefWindowRecord m_atFirst = {};
     uint32_t m_pressed = kFrPartNone;
     bool m_isWaiting = false;

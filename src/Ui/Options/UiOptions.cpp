@@ -17,7 +17,8 @@ namespace {
 struct Page {
     TextId tab;
     FrameProc proc;
-    bool needsGame;  // such pages have lists of their own; the others scroll as a whole
+    // Pages that need the game contain lists that scroll. The other pages scroll as a whole.
+    bool needsGame;
 };
 constexpr Page kPages[] = {{38697, DlgOptGeneralProc, false},
                            {38700, DlgOptGrProc, false},

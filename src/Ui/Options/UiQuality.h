@@ -18,8 +18,8 @@ struct UiQuality {
 };
 void UiQualityStart();  // applies the preferences
 UiQuality UiQualityGet();
-// Applies the settings and stores them as preferences. With `before`, only those that differ from it: a profile may
-// hold values that the options don't offer.
+// Applies the settings and stores them as preferences. If `before` is given, only does so for those that differ from
+// it. The others keep their values, even if the options don't offer these.
 void UiQualitySet(const UiQuality& quality, const UiQuality* before = nullptr);
 
 // Settings that a recording brings with it, or that a screenshot changes for its one picture. The preferences stay as
@@ -38,7 +38,7 @@ struct UiDeviceSetting {
     GrDevSetting setting;
     uint32_t value;
 };
-// Changes the settings that differ, together, so that the device is reset only once. Returns whether any did.
+// Changes all settings that differ at once, so that the device is reset only once. Returns whether any did.
 bool UiDeviceChange(GrDevMode mode, std::initializer_list<UiDeviceSetting> settings);
 void UiDeviceSetForBothModes(GrDevSetting setting, uint32_t value);
 // Convert between the device's gamma and the position of a slider from 0 to 1000.

@@ -4,7 +4,7 @@
 #include "Engine/Controls/CtlApi.h"
 #include "Engine/Text/Text.h"
 
-// An edit box after a label. It accepts the messages of the edit box, and passes on its notifications.
+// An edit box with a label in front. It accepts the messages of the edit box, and passes on its notifications.
 struct UiLabelledEdit {  // the create parameter points to it
     uint32_t editStyle;
     CodedString label;

@@ -44,7 +44,7 @@ enum class UiStatusFill : uint32_t {
 };
 constexpr uint32_t kUiStatusNoTeam = 8, kUiStatusNoMarker = 0xFFFFFFFF;
 constexpr CtlMessage<void(bool)> UiProgressStatusSetHovered{74};
-// Veils the bar from this value on, which is the highest that it can reach at present.
+// Sets the highest value that the bar can reach at present. The rest of the bar is veiled.
 constexpr CtlMessage<void(uint32_t)> UiProgressStatusSetMarker{75};
 constexpr CtlMessage<void(bool)> UiProgressStatusSetSelected{77};
 constexpr CtlMessage<void(UiStatusFill)> UiProgressStatusSetFill{78};

@@ -19,7 +19,7 @@ enum UiDropMenuNotify : uint32_t {
 struct UiMenuEntry {
     UserWord value = 0;
     FrameProc proc = nullptr;      // null: UiCtlDropMenuEntryProc. Its create parameter is this record
-    FrameProc iconProc = nullptr;  // gets UiToggleSetHighlight
+    FrameProc iconProc = nullptr;  // gets the message UiToggleSetHighlight
     UserWord iconParam = 0;
     CodedString text = nullptr;
 };

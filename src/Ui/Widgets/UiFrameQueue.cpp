@@ -77,7 +77,7 @@ void Dequeue(HFrame child, bool hides) {
     ShowNext();
 }
 
-// Adds a child to a queue. Returns 0 if more children are waiting than anybody would wait for.
+// Adds a child to a queue. Returns 0 if too many children are waiting already.
 HFrame Add(HFrame queue, const UiNewChild& wanted) {
     constexpr size_t kMost = 1000;
     if (UiGetChildren(queue).size() == kMost) return 0;

@@ -13,8 +13,8 @@
 
 namespace {
 
-// Makes a band along the inside of the unit square. The texture runs around it once. Across the band lies half of the
-// texture, from `v` on.
+// Makes a band along the inside of the unit square, with the texture wrapped around it once. `v` chooses the upper half
+// of the texture (0) or the lower (0.5).
 HGrGeoset MakeBand(float width, float v) {
     struct Vertex {
         Vec3 position;

@@ -13,11 +13,11 @@ enum SkShowFlags : uint32_t {
 };
 TextId SkGetTag(uint32_t flags);  // kTextNone: none
 
-// Picture, name, costs and description.
+// A skill's card: its picture, name, costs and description.
 FrameProcedure GmCtlSkCardProc;
 enum SkDragNotify : uint32_t {  // notifications of cards and lists
-    kSkAsksDragSize = 6,        // answer: Vec2, which the parent may change
-    kSkAsksMayDrag = 7,         // answer: bool, false at first
+    kSkAsksDragSize = 6,        // the answer is a Vec2 with the usual size, which the parent may change
+    kSkAsksMayDrag = 7,         // the answer is a bool, which the parent must set to true to allow it
 };
 constexpr CtlMessage<void(AgentId)> SkCardMsgSetAgent{64};  // the card shows this agent's ranks
 constexpr CtlMessage<void(uint32_t)> SkCardMsgSetFlags{65};

@@ -229,7 +229,7 @@ private:
     }
 
     uint32_t m_skill = 0;
-    uint32_t m_file = 0;  // acquired in the cache
+    uint32_t m_file = 0;  // in use in the texture cache; 0: none
     AgentId m_owner = 0;
     bool m_isDimmed = false, m_wantsHighlight = false, m_isUnmet = false;
 };

@@ -14,8 +14,8 @@
 
 FrameProcedure GmCtlSkImageProc;
 enum SkImageStyle : uint32_t {
-    kSkImageShowsType = 0x400,  // the frame's shape and colour show the type of the skill, as for effects
-    kSkImageIsLive = 0x800,     // shows what the owner's target or weapon lacks
+    kSkImageShowsType = 0x400,  // the frame's shape and colour show the type of the skill; used for effects
+    kSkImageIsLive = 0x800,     // marks the skill while the owner's target or weapon doesn't suit it
 };
 
 struct SkAdrenaline {

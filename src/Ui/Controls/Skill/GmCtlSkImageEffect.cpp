@@ -78,7 +78,7 @@ class Pending : public Showing<s_pending> {
     Film m_film;
 };
 
-// Flames that rise with the fill. The area above them shows the first row of their picture, which is dark.
+// Flames that rise as adrenaline builds up. The area above them shows the first row of their picture, which is dark.
 class Adrenaline : public Showing<s_adrenaline> {
     void OnCreate(UserWord) override { FrameSubscribe(Frame(), kFrFrameTime); }
     bool OnMessage(uint32_t code, void* data, void*) override {

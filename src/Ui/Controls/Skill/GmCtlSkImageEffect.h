@@ -44,7 +44,7 @@ struct SkNeeds {
     bool isUnmet = false;
     bool operator==(const SkNeeds&) const = default;
 };
-SkNeeds SkGetNeeds(uint32_t skill, AgentId owner, bool isLive);  // `isLive`: only those that aren't met
+SkNeeds SkGetNeeds(uint32_t skill, AgentId owner, bool isLive);  // `isLive`: only what the owner lacks now
 uint32_t SkGetOwnersItems(AgentId owner);                        // the id of the owner's inventory; 0: none
 constexpr CtlMessage<void(SkNeeds)> SkNeedsSet{65};
 

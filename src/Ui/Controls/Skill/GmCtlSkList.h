@@ -40,7 +40,7 @@ constexpr CtlMessage<void(CodedString)> SkListMsgSetCaption{74};
 // On maps with sealed decks, the player can choose in a list's menu to see all skills of the deck, or only those for
 // the character's professions.
 struct SkSealedDeck {
-    uint32_t seed = 0, size = 0;  // seed 0: there is none
+    uint32_t seed = 0, size = 0;  // seed 0: the map has no sealed deck
     bool showsAll = false;
 };
 constexpr UiEventCode<SkSealedDeck> kSkListSealedDeckChosen{0x1000018D};

@@ -23,7 +23,7 @@ class Entry : public UiWindow {
         FrameSubscribe(Frame(), kFrLanguageChanged);
         FrameRequestText(Frame(), GmSkGetName(m_entry.skill));
     }
-    // Shows the name in the new language. A preview of a language doesn't sort the list again.
+    // Shows the name in the new language. The list isn't sorted again if the player only previews that language.
     void OnLanguageChanged(const FrLanguage& language) override {
         FrameRequestText(Frame(), GmSkGetName(m_entry.skill), language.isPreview);
     }

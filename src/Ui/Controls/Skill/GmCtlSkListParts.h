@@ -16,8 +16,8 @@ struct SkGrouping {
 };
 SkGrouping SkListGetGrouping(SkListMode mode, uint32_t skill, AgentId agent);
 
-// The groups are the items of a list with a selection, and so are the entries within each group. Groups and entries
-// take the style kSkListHasNoCard. They send these notifications besides those of CtlListItemNotify.
+// A skill list contains groups, and each group contains entries. Groups and entries take the style kSkListHasNoCard.
+// They send these notifications besides those of CtlListItemNotify.
 enum SkListPartNotify : uint32_t {
     kSkPartAsksDragSize = 9,
     kSkPartAsksMayDrag = 10,

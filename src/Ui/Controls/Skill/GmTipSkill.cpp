@@ -16,7 +16,7 @@ public:
     static void ChooseBase(FrBaseQuery& query) { *query.base = UiCtlTipProc; }
 
 private:
-    enum Child { kDescription = 11, kName };  // the ids of the statistics are their SkStatKind
+    enum Child { kDescription = 11, kName };  // costs and times have their SkStatKind as id
     static constexpr SkStatKind kFromRight[] = {kSkStatRecharge, kSkStatActivation, kSkStatAdrenaline, kSkStatEnergy,
                                                 kSkStatOvercast, kSkStatSacrifice,  kSkStatUpkeep};
     static constexpr float kGap = 5, kStatOverhang = 4, kLeastWidth = 200;

@@ -68,8 +68,8 @@ class Row : public GmWindow {
         FrameSetMouseFlags(icon, kFrTakesHover, kFrTakesAll);
         GmTipSkillSet(icon, m_hits.skill);
     }
-    // Fades the row a few seconds after the last hit. While the player is dead the row stays, to show what the cause
-    // was.
+    // Fades the row a few seconds after the last hit. While the player is dead the row stays, to show the cause of
+    // death.
     void OnTick(const FrUpdate& update) override {
         constexpr float kFreshSeconds = 4.75f;
         m_hits.age += update.stepTime;

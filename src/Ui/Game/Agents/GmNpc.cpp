@@ -19,8 +19,8 @@ enum AnswerId : uint32_t { kIdGoBack = 127, kIdClose = 128, kIdGoOn = 130 };
 
 UiImages s_large(31108, {32, 32}, {256, 128}, 26), s_small(31109, {16, 16}, {128, 64}, 22);
 struct Icon {
-    const UiImages* images;  // null: the kind has none
-    uint32_t cell;           // the next cell is shown under the pointer
+    const UiImages* images;  // null: answers of this kind have no icon
+    uint32_t cell;           // the cell after it is shown while the mouse is over the answer
 };
 constexpr Icon kIcons[] = {
     {&s_large, 20}, {&s_large, 12}, {&s_large, 14}, {&s_large, 2},  {&s_large, 16}, {&s_large, 8},
@@ -30,7 +30,7 @@ constexpr Icon kIcons[] = {
     {&s_small, 10}, {&s_small, 12}, {&s_small, 14}, {nullptr, 0},   {&s_small, 16},
 };
 
-constexpr uint32_t kAnswerChosen = 6;  // notified; data: ChCliAnswer
+constexpr uint32_t kAnswerChosen = 6;  // a notification; data: ChCliAnswer
 
 // The create parameter points to a ChCliAnswer.
 class AnswerButton : public GmStackedWindow {
@@ -174,7 +174,8 @@ class Body : public GmStackedWindow {
     }
 
     bool m_isCharacter = false, m_hasAnswered = false;
-    std::optional<uint32_t> m_pending;  // sent when the player has opened or declined the answer's web page
+    // An answer with a web page. It is sent when the player has opened or declined the page.
+    std::optional<uint32_t> m_pending;
 };
 
 class Talk : public GmWindow {

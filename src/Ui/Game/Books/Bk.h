@@ -1,5 +1,5 @@
-// Books: items with pages that the player can read, and fill with other items. The table of books (ConstBook) says of
-// which kind a book is: leaves to turn, a codex, a grid of slots, or a single sheet. One book is open at a time.
+// Books: items with pages that the player can read, and fill with other items. The table of books (ConstBook) says what
+// kind of book it is: one with leaves to turn, a codex, a grid of slots, or a single sheet. One book is open at a time.
 #pragma once
 
 #include "Client/Item/ItCliNotices.h"

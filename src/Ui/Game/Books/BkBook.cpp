@@ -126,8 +126,8 @@ public:
         FrameSetSortKey(m_frame, -1);
         for (Child shadow : {kShadowA, kShadowB}) FrameShow(Get(shadow), false);
     }
-    // The leaf is folded over. Half of the strip from its edge to the side of the book shows the leaf's back, the other
-    // half the page below it.
+    // Shows the turning leaf folded over. Between its edge and the side of the book, the half next to the edge shows
+    // the back of the leaf, and the other half shows the page below.
     void LayLeaf(float edge, bool isForward) const {
         const float width = (isForward ? BkTurn::kSize.x - edge : edge) / 2, left = isForward ? edge : 0;
         const float shadowWidth = std::min(width, 128.0f), fold = std::round(left + width);

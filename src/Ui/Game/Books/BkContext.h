@@ -47,7 +47,6 @@ constexpr uint32_t kBkWantsClose = 6;        // notification to the window
 constexpr CtlMessage<void(uint32_t)> BkChoosePut{80}, BkChooseTake{81}, BkChooseLink{82};
 HFrame BkGetBookFrame();
 
-// Art.
 struct BkArt {
     uint32_t file;
     Vec2 part = {1, 1};  // the part of the picture that is used, from the upper left corner
@@ -68,7 +67,7 @@ protected:
 };
 FrameProcedure BkTextBodyProc;
 
-// A small round button.
+// A small round button, for the table of contents and for filling a page.
 FrameProcedure BkListButtonProc;
 enum BkButtonImage : uint32_t { kBkButtonCodex = 2, kBkButtonFilled, kBkButtonPut, kBkButtonNone };
 void BkListButtonSetImage(HFrame button, BkButtonImage image);
@@ -81,7 +80,7 @@ struct BkImage {
 BkImage BkImageOf(const ConstBook::Page& entry, bool isFilled);  // the picture has the size of a slot
 void BkSetImage(HFrame picture, const BkImage& image);           // `picture` is a frame of CtlImgProc
 
-// Pages. A page keeps its size inside a holder. A narrower holder shows only a part of the page.
+// Pages. BkAddHolder puts a page into a frame that can be made narrower than the page. It then shows only a part of it.
 HFrame BkAddHolder(HFrame parent, int32_t id, FrameProc page, UserWord createParam = 0);
 constexpr CtlMessage<void(uint32_t)> BkShowPage{66};
 FrameProcedure BkLeftPageProc;

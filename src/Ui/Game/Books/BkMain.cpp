@@ -25,7 +25,7 @@ class BkMain : public UiWindow {
         Listen(kItemPlaced, [this] { Refresh(); });
         Listen(kItemRemoved,
                [this](const ItSlot& removed) { removed.item == s_book.item ? FrameDestroy(Frame()) : Refresh(); });
-        Listen(kItemWent, [this](uint32_t item) {  // an exchange has replaced the book
+        Listen(kItemWent, [this](uint32_t item) {  // the server has replaced the book with another item
             if (item == s_book.item) FrameDestroy(Frame());
         });
         Listen(kItemChanged, [this](uint32_t item) {

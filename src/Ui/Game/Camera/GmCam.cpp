@@ -42,7 +42,7 @@ private:
 
 constexpr uint8_t kOpaque = 255;
 constexpr GmCamRequest kNoRequest = kGmCamRequests;
-// The first of these that is set decides the mode.
+// The first of these requests that is set decides the mode.
 constexpr GmCamRequest kPrecedence[] = {kGmCamFree, kGmCamOverview, kGmCamObserving,      kGmCamCinematic,
                                         kGmCamDead, kGmCamDuel,     kGmCamWalkingByMouse, kGmCamWalkingByKeys};
 
@@ -53,7 +53,7 @@ struct GmCamera {
     GmCamRequest deciding = kNoRequest;
     std::shared_ptr<GmCamMode> mode;      // shared with GmCamUpdate, because a mode's own update may replace it
     bool showsCinematic = false;          // `mode` is the cinematic
-    std::map<uint32_t, uint32_t> skills;  // the active ones, by buff
+    std::map<uint32_t, uint32_t> skills;  // effects on the player's character, by buff
     bool isReversed = false;
     GmCamView lastValid = {{1, 1, 1}, {}, kGmCamFov};
 

@@ -11,7 +11,8 @@ struct GmCamView {
 };
 void GmCamUpdate(float seconds, GmCamView& view);  // `view` stays as it is while there is nothing to follow
 GmCamView GmCamGetCurrentView();
-Vec3 GmCamGetViewVector(bool mayBeReversed);       // from the reverse view, if that is on and allowed
+// Returns the vector from the eye to the point that it looks at. If `mayBeReversed` is false, ignores the reverse view.
+Vec3 GmCamGetViewVector(bool mayBeReversed);
 GmCamView GmCamDefaultEye(Vec2 point, float yaw);  // the usual view from behind a character at `point`
 
 void GmCamReset();
@@ -43,12 +44,12 @@ void GmCamSetFreeLook(bool isOn);  // the camera turns without the character
 bool GmCamIsFreeLook();
 void GmCamSetInvertY(bool isOn);
 void GmCamSetReverseView(bool isOn);
-// Note when the player last turned by keys, gave an order with the mouse, or selected an agent with it.
+// Call these when the player begins to turn by keys, gives an order with the mouse, or selects an agent with it.
 void GmCamResetTurnTimer();
 void GmCamResetOrderTimer();
 void GmCamResetInteractTimer();
 
-// Some effects on the player's character move the camera. `key` is the buff.
+// Some effects on the player's character move the camera. `key` is the effect's buff number.
 void GmCamOnSkillStarted(uint32_t skill, uint32_t key);
 void GmCamOnSkillEnded(uint32_t key);
 void GmCamForgetSkills();

@@ -23,19 +23,19 @@ protected:
     GmCamState& m_state;
 };
 
-// Following the player's character.
+// Modes that follow the player's character.
 constexpr uint32_t kGmSkillMounted = 2504, kGmSkillRaised = 3401;  // effects that move the camera
 std::unique_ptr<GmCamMode> GmCamModeFollow(GmCamState& state);
 std::unique_ptr<GmCamMode> GmCamModeFastFollow(GmCamState& state);    // while the player walks by keys
 std::unique_ptr<GmCamMode> GmCamModeLockedFollow(GmCamState& state);  // while the character follows the pointer
 std::unique_ptr<GmCamMode> GmCamModeDuel(GmCamState& state);
 
-// Watching.
+// Modes in which the player only watches.
 std::unique_ptr<GmCamMode> GmCamModeCinematic(GmCamState& state);
 std::unique_ptr<GmCamMode> GmCamModeOrbit(GmCamState& state, AgentId corpse);
 std::unique_ptr<GmCamMode> GmCamModeSpectate(GmCamState& state, AgentId subject, uint32_t marker);
 std::unique_ptr<GmCamMode> GmCamModeOverview(GmCamState& state, AgentId subject, uint32_t marker);
 
-// Flying.
+// The developers' free flight.
 std::unique_ptr<GmCamMode> GmCamModeFree(GmCamState& state);
 bool GmCamFlightOnKey(GmCamState& state, uint32_t key, bool isDown);

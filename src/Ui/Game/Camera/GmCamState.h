@@ -19,7 +19,7 @@ struct GmCamPointSmoother {
     bool IsSet() const { return current.x != kGmUnset; }
     void Jump(const Vec3& point) { current = goal = point; }
     void Approach(const Vec3& point, float seconds, float rate, float mostSpeed = kAgInfinity);
-    void Follow(const Vec3& point, float seconds);  // quickly; jumps if the point has leapt
+    void Follow(const Vec3& point, float seconds);  // moves there smoothly but fast; if `point` has leapt, at once
     // Like Follow, but on an arc around `center`.
     void FollowAround(const Vec3& center, const Vec3& point, float seconds);
 
@@ -58,15 +58,15 @@ struct GmCamState {
     void AddDistance(float distance, Ease ease);
     float GetSeenYaw() const;  // may be kGmUnset
 
-    // Modes that only watch borrow the orbit, with a curve of their own. The next mode that the player steers restores
-    // the player's view.
+    // Modes in which the player only watches call Borrow to use the orbit with their own pitch curve. The next mode
+    // that the player steers restores the player's view.
     void Borrow(const GmCamPitchCurve& itsCurve, float distance);
     void RestoreView();
 
     Orbit current = {.pitch = 0}, target, stored;
     Limits limits;
     GmCamPitchCurve curve;
-    bool isPitchFree = false;  // the player has chosen the pitch, so `curve` doesn't count
+    bool isPitchFree = false;  // the player has chosen the pitch, so `curve` isn't used
     bool isStoredPitchFree = false;
     bool isFreeLook = false, invertsY = false;
     bool ignoresSight = false, staysHigh = false, ignoresGround = false;

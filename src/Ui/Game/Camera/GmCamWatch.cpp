@@ -70,7 +70,7 @@ protected:
         : GmCamMode(state) {
         state.ignoresSight = state.staysHigh = true;
         if (state.remembersView) state.Borrow(curve, distance);
-        state.curve = curve;  // replaces the curve of another observing mode, too
+        state.curve = curve;  // needed if another of these modes has borrowed the orbit already
         state.limits = {curve.near, curve.far};
 
         Vec3 focus = AvGetAgentPosition(subject);
@@ -141,7 +141,7 @@ private:
         if (m_state.target.yaw == kGmUnset) return;
         const float turn = GmAngleWrap(GmAngleOf(aim - GmFlat(m_state.eye.current)) - m_state.target.yaw);
         Throttle(m_turnSpeed, std::abs(turn) > kGmPi / 16, seconds);
-        // the player's own input comes first
+        // If the player moves the camera, this waits two seconds, and then slowly takes over again.
         const float freedom = std::clamp((m_state.since.input - 2) / 5, 0.0f, 1.0f);
         const float share = std::min(1.0f, freedom * seconds);
         m_state.AddYaw(turn * std::min(1.0f, freedom * m_turnSpeed * seconds), GmCamState::kEased);
@@ -153,7 +153,7 @@ private:
         speed = std::clamp(speed + (isNeeded ? seconds : -seconds), 0.0f, 2.0f);
     }
 
-    // Returns the average position of the agents in a ring around `point` that aren't on this side. Without any,
+    // Returns the average position of the agents in a ring around `point`, except those on `side`. If there are none,
     // returns `point`.
     static Vec3 Average(const Vec3& point, float inner, float outer, uint32_t side) {
         const Vec4 square = {point.x - outer, point.y - outer, point.x + outer, point.y + outer};

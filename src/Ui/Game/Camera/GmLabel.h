@@ -5,5 +5,5 @@
 #include "Engine/Frame/FrTypes.h"
 
 void GmLabelCreate(HFrame parent, int32_t childId, const MsBanner& banner);
-void GmLabelCreateMapName(HFrame parent, int32_t childId);  // some maps have none
+void GmLabelCreateMapName(HFrame parent, int32_t childId);  // does nothing for maps whose name isn't shown
 void GmLabelFadeAll();

@@ -132,7 +132,7 @@ Axes ReadAxes(AgentId agent) {
     const bool goesForward = s_hands.runsOn || s_hands.forward > 0 || (s_hands.isLeftHeld && isLooking);
     Axes axes = {goesForward - (s_hands.forward < 0), s_hands.lateral};
     if (isLooking && !GmCamIsFreeLook())
-        axes.lateral -= s_hands.turn;  // the mouse does the turning
+        axes.lateral -= s_hands.turn;  // while the mouse turns the character, the turn keys move it sideways
     else if (axes.IsMoving() || !(IsOnItsWay(agent) || ChCliOwnIsHeld()))
         axes.turn = float(s_hands.turn);
     return axes;

@@ -5,13 +5,14 @@
 #include "Engine/Agent/Agent.h"
 #include "Engine/Frame/FrTypes.h"
 
-void GmWalkSetPlayer(uint32_t player);  // 0: nobody walks
+void GmWalkSetPlayer(uint32_t player);  // 0: the player has no character to move
 void GmWalkClear();                     // as if all keys and buttons had been released
 void GmWalkReset();                     // GmWalkClear, and forgets the player
 void GmWalkSetTapMode(bool isOn);       // double taps: forward keeps running, back turns around
 
 void GmWalkUpdate(float seconds);
-void GmWalkUpdateNow();  // something else moves the character: ignores held keys until the player's next input
+// Call this when something else moves the character. Held keys then have no effect until the player's next input.
+void GmWalkUpdateNow();
 void GmWalkToLocation(const AgLocation& location);
 void GmWalkAboutFace();
 void GmWalkStopAutoRun();
@@ -22,11 +23,11 @@ bool GmWalkOnKeyDown(uint32_t command);
 bool GmWalkOnKeyUp(uint32_t command);
 
 void GmWalkOnWorldClick(Vec2 point);
-void GmWalkArmMouse();  // the left button was pressed while another was held
+void GmWalkArmMouse();  // call this when the left button is pressed while another button is held
 void GmWalkOnMouseMove(Vec2 point);
 void GmWalkSetMouseButtons(uint32_t buttons, bool isPress);  // GmMouseButtons
 void GmWalkReleaseMouse();
 
-// For developers: the server moves the character there.
+// For developers. The server moves the character there, and finds the way itself.
 void GmWalkToCursorDirect(Vec2 point);
 void GmWalkToMapLocation(uint32_t index);

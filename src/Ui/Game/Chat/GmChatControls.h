@@ -6,14 +6,14 @@
 
 FrameProcedure GmChatLogProc;
 constexpr CtlMessage<void(bool)> GmChatLogSetOpen{64};
-constexpr uint32_t kGmChatLogNameClicked = 6;  // notified; data: the name
+constexpr uint32_t kGmChatLogNameClicked = 6;  // a notification; data: the name
 
 FrameProcedure GmChatFilterBar;
 FrameProcedure GmChatPageProc;  // the tabs, based on UiCtlPageProc
 FrameProcedure GmChatBtnProc;   // opens and closes the chat
 constexpr CtlMessage<void(bool)> GmChatBtnSetOpen{75};
 
-// A handler to push on an edit box.
+// Turns an edit box into one for chat lines. Push it onto the box with FrameHandlerPush.
 FrameProcedure GmChatEditHook;
 enum GmChatEditNotify : uint32_t {
     kGmChatEditWantsColor = 12,  // answer: GrArgb; 0: the usual colour

@@ -144,7 +144,8 @@ class Log : public GmWindow {
     int32_t ReuseOldest() const {
         const CtlListItem oldest = CtlFrameListEnumItem(m_view, {kCtlListFirst});
         const CtlViewScroll scroll = CtlViewGetVertScrollState(m_view);
-        // Keeps the lines that the player is reading in place.
+        // Removing the oldest line moves the others up. Scrolls by the same distance, so that the player can go on
+        // reading.
         if (m_isOpen && FrameIsVisible(oldest.frame) && !IsAtEnd(scroll))
             CtlViewSetVertPos(m_view, scroll.position - int32_t(std::lrint(FrameGetPlacement(oldest.frame).size.y)));
         CtlFrameListMoveItem(m_view, {oldest.id, {kCtlListLast}});

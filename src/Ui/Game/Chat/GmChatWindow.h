@@ -1,5 +1,5 @@
-// The chat window. While it is closed, only the newest lines are shown, and fade. The player opens it for one line, or
-// until further notice: then it has a background, all lines, and buttons that hide channels.
+// The chat window. While it is closed, only the newest lines are shown, and fade. The player opens it to type one line,
+// or pins it. A pinned window has a background, all lines, and buttons that hide channels.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"

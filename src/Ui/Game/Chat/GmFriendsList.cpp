@@ -43,7 +43,7 @@ constexpr GroupRow kGroups[] = {
 };
 bool s_isCollapsed[std::size(kGroups)];
 
-// Returns the end of kGroups if the person isn't listed.
+// Returns the group that lists this person, or the end of kGroups if none does.
 const GroupRow* GetGroup(const Friend& person) {
     if (person.type == FriendType::kFriend) return &kGroups[!person.IsOnline()];
     return std::ranges::find(kGroups, person.type, &GroupRow::type);
@@ -136,7 +136,7 @@ class Group : public GmStackedWindow {
             Refresh(true);
         });
         Listen(kFriendRequestFailed, [this] { Refresh(false); });
-        // If somebody only comes online or goes offline, the text that the player is typing stays.
+        // Clears the box for new names only if a person has moved to another list, not whenever somebody comes online.
         Listen(kFriendChanged, [this](const FriendChanged& change) {
             Remove(change.entry->index);
             Add(*change.entry);

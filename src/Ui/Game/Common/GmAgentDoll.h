@@ -1,5 +1,5 @@
 // The doll of an agent: the player's character, a hero, a pet or any other character in view. It shows what the agent
-// wears, and accepts drops: an item is put on, stored gold is taken out.
+// wears. Items that are dropped on it are put on, and gold from the storage is taken out.
 #pragma once
 
 #include "Ui/Controls/GmDoll.h"

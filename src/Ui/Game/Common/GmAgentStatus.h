@@ -10,7 +10,7 @@
 
 FrameProcedure GmAgentStatusProc;  // create parameter: the agent, or 0
 enum GmAgentStatusStyle : uint32_t {
-    kGmStatusIsBrief = 0x400,  // no dot, no level
+    kGmStatusIsBrief = 0x400,  // without the icons for conditions, and without the level
     kGmStatusIsThin = 0x800,   // a slim bar of the HUD, horizontal or vertical
     kGmStatusHasMenu = 0x1000,
     kGmStatusShowsSelection = 0x2000,
@@ -23,7 +23,7 @@ enum GmAgentStatusStyle : uint32_t {
     // Treats the agent as a character, with full health while nothing is known about it.
     kGmStatusIsCharacter = 0x100000,
 };
-constexpr uint32_t kGmStatusChosen = 6;  // notified in towns, when the player picks the agent
+constexpr uint32_t kGmStatusChosen = 6;  // notification in towns: the player has made the agent the target
 
 constexpr CtlMessage<void(AgentId)> GmAgentStatusSetAgent{64};
 constexpr CtlMessage<void(bool)> GmAgentStatusSetActive{65};
@@ -36,7 +36,7 @@ constexpr CtlMessage<void(GmProfessions)> GmAgentStatusSetProfessions{69};
 FrameProcedure GmAgentStatusDotProc;
 constexpr CtlMessage<void(AgentId)> GmAgentStatusDotSetAgent{64};
 
-// What a bar shows of a meter.
+// What a bar shows: an agent's health or energy.
 struct GmBarReading {
     static constexpr uint32_t kFull = 2048;
     bool operator==(const GmBarReading&) const = default;

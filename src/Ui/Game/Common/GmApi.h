@@ -42,7 +42,7 @@ struct GmStartMenuEntryDesc {
     uint32_t conditions;
     KeyCommand command;
     TextId text;
-    uint32_t iconPreference;  // the preferences of its shortcut's window
+    uint32_t iconPreference;  // the index for PrefGetWindow; says where the entry's shortcut is on the screen
     uint32_t imageGroup;
 };
 const GmStartMenuEntryDesc& GmStartMenuEntryGet(GmStartMenuEntry entry);

@@ -16,4 +16,4 @@ struct GmCharActions {  // the create parameter points to this
     const char16_t* name;
 };
 FrameProcedure GmCharActionProc;
-constexpr uint32_t kGmCharActionPicked = 9;  // notified; data: the GmCharAction
+constexpr uint32_t kGmCharActionPicked = 9;  // a notification; data: the GmCharAction

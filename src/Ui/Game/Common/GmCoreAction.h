@@ -17,7 +17,8 @@ enum GmCoreAction : uint32_t {
 };
 GmCoreAction GmCoreActionDefault(AgentId agent);
 std::vector<GmCoreAction> GmCoreActionList(AgentId agent);  // the default first
-// Does nothing if the agent no longer exists. If the player holds the report key, the party is told, unless `isQuiet`.
+// Does nothing if the agent no longer exists. If the player holds the report key, also tells the party about the
+// action, unless `isQuiet` is true.
 void GmCoreActionPerform(GmCoreAction action, AgentId agent, bool isQuiet = false);
 constexpr UiEventCode<AgLocation> kGmWalkTo{0x100001F0};  // handled by the game view
 

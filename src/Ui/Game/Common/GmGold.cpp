@@ -115,7 +115,7 @@ class Display : public GmWindow {
         Rearrange();
     }
 
-    // Goes through the visible parts from left to right, beginning at `x`, and returns where they end. With `places`,
+    // Measures the visible parts from left to right, beginning at `x`, and returns where they end. If `places` is true,
     // also puts them there.
     float Walk(float x, float side, bool places) const {
         for (Child id : {kPlatinum, kPlatinumIcon, kGold, kGoldIcon, kEach}) {

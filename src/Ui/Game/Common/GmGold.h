@@ -21,7 +21,7 @@ enum GmGoldStyle : uint32_t {
     kGmGoldIsPriceOfAll = 0x10000,  // red if character and storage together have too little
     kGmGoldIsEach = 0x20000,        // the price of one item: only gold, followed by "each"
 };
-constexpr uint32_t kGmGoldDragEnded = 6;  // notified; data: FrameDragMsg
+constexpr uint32_t kGmGoldDragEnded = 6;  // a notification; data: FrameDragMsg
 constexpr CtlMessage<void(uint32_t)> GmGoldSetAmount{64};
 
 // An edit box for an amount. With a GmGoldMode as its style, the maximum follows the player's gold.

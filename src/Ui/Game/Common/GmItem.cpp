@@ -18,7 +18,7 @@ uint32_t Checked(uint32_t mask) {
 }
 
 bool IsOwn(AgentId agent) { return agent == ChCliGetOwnAgentId(); }
-// Windows also show heroes that aren't in the party, and for a moment those that have just left it.
+// Windows also show heroes that aren't in the party, and these can't be equipped.
 bool CanDress(AgentId agent) { return agent && (IsOwn(agent) || ChCliHeroFindByAgent(agent)); }
 
 uint32_t GetOwnItems() { return ItCliInventoryExists() ? ItCliInventoryGetOwner() : 0; }

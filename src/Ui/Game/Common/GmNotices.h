@@ -18,9 +18,10 @@ struct GmSelection {
     uint32_t id;
 };
 constexpr UiEventCode<GmSelection> kGmSelectAgent{0x100000B0};
-constexpr UiEventCode<GmSelection> kGmSelectPlayer{0x100000B1};    // by player number
-constexpr UiEventCode<AgentId> kGmForceHighlight{0x10000183};      // 0: the pointer chooses again
-constexpr UiEventCode<void, bool> kGmQuerySelectOnly{0x10000199};  // whether the key for only selecting is held
+constexpr UiEventCode<GmSelection> kGmSelectPlayer{0x100000B1};  // by player number
+constexpr UiEventCode<AgentId> kGmForceHighlight{0x10000183};    // 0: highlights the agent under the pointer again
+// Asks whether the player holds the key for selecting without acting.
+constexpr UiEventCode<void, bool> kGmQuerySelectOnly{0x10000199};
 
 // Chat.
 constexpr UiEventCode<std::u16string_view> kGmWhisperTo{0x1000008F};

@@ -6,6 +6,6 @@
 #include "Engine/Controls/CtlApi.h"
 
 FrameProcedure GmPosseRosterProc;
-constexpr uint32_t kGmRosterPicked = 6;  // notified; data: the agent
+constexpr uint32_t kGmRosterPicked = 6;  // a notification; data: the agent
 constexpr CtlMessage<AgentId()> GmPosseRosterGetAgent{64};
 constexpr CtlMessage<void(AgentId)> GmPosseRosterSelect{65};

@@ -19,6 +19,6 @@ void GmHelpGuideNoteMission(uint32_t map, InstanceType instanceType);
 void GmHelpGuideNoteSkill(uint32_t skill);
 constexpr UiEventCode<> kGmRecentMissionsChanged{0x10000192}, kGmRecentSkillsChanged{0x10000193};
 
-// A hint has appeared, and windows highlight what it is about. The record is the hint's kind.
+// A hint has appeared, and windows highlight what it is about. The data is the hint's kind.
 constexpr UiEventCode<uint32_t> kGmHintAppeared{0x10000198};
 constexpr uint32_t kGmHintFirstSkillSlot = 6;  // the kind for the skill bar's first slot; the other slots follow

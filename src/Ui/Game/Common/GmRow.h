@@ -6,7 +6,7 @@
 #include "Ui/Game/Common/GmParts.h"
 #include "Ui/Widgets/GmCtlSelection.h"
 
-constexpr uint32_t kGmRowDoubleClicked = 8;  // notified, besides the codes of CtlListItemNotify
+constexpr uint32_t kGmRowDoubleClicked = 8;  // a notification, besides those of CtlListItemNotify
 
 class GmRow : public GmWindow {
 protected:

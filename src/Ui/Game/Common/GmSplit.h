@@ -4,7 +4,7 @@
 #include "Engine/Text/Text.h"
 #include "Ui/Game/Common/GmGold.h"
 
-constexpr uint32_t kGmSplitChosen = 6;  // notified; data: the amount of gold, or a GmItemCount*
+constexpr uint32_t kGmSplitChosen = 6;  // a notification; data: the amount of gold, or a GmItemCount*
 
 struct GmSplitTexts {
     TextId prompt, ok;
@@ -15,7 +15,7 @@ HFrame GmItemSplitCreate(HFrame parent, int32_t id, uint32_t item, GmSplitTexts 
 struct GmItemCount {
     uint32_t item, count;
 };
-// The item dialog remembers for its parent where the items will go.
+// Where the player wants to put the items. The dialog only stores this for its parent.
 struct GmSplitTarget {
     uint32_t bag, slot;
 };

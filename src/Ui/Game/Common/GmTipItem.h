@@ -17,7 +17,7 @@ FrameProcedure GmTipItemProc;
 constexpr uint32_t kGmTipAtOwnersLevel = 0x400;
 FrameProcedure GmTipItemPairProc;      // value: a second item
 FrameProcedure GmTipItemCountProc;     // value: the quantity
-FrameProcedure GmTipItemPortionsProc;  // value: the size of a portion
+FrameProcedure GmTipItemPortionsProc;  // also says how many portions the item makes; value: the size of a portion
 FrameProcedure GmTipItemKindProc;      // item: a kind of material
 FrameProcedure GmTipPvpItemProc;       // item: a row of the PvP items' table
 FrameProcedure GmTipUnlockProc;        // item: one of the PvP upgrades
@@ -28,7 +28,7 @@ inline void GmSetItemTip(HFrame owner, const GmTipItem& tip, FrameProc proc = Gm
 
 void GmTipItemServeImages();  // from now on, item images have these tooltips
 
-// A tooltip for a skill that the player keeps up, with the name of the agent that it affects.
+// The tooltip of a skill that the player maintains on an agent. It also has the agent's name.
 struct GmUpkeepInfo {
     uint32_t skill;
     AgentId agent;

@@ -76,7 +76,7 @@ class Compass : public UiWindow {
         });
     }
 
-    // Drawing.
+    // Drawing the compass.
 
     void OnMeasure(const FrMeasure& measure) override {
         const float width = std::min(measure.width, measure.height / kCompassShape);

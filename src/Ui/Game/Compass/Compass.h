@@ -13,7 +13,8 @@ constexpr uint32_t kCompassFlags = 4, kCompassNoFlag = kCompassFlags;
 constexpr CtlMessage<bool(Vec2)> CompassPlaceInView{64};
 constexpr CtlMessage<void(Vec2)> CompassPlaceInWorld{65};
 constexpr CtlMessage<bool()> CompassIsArmed{66};
-// A second press removes the flag. kCompassNoFlag disarms.
+// Pressing a flag's key takes the flag onto the cursor, or puts it away again. Pressing the key twice quickly removes
+// the flag from the map. kCompassNoFlag: puts away whichever flag is on the cursor.
 constexpr CtlMessage<void(uint32_t)> CompassPressFlagKey{68};
 constexpr CtlMessage<void()> CompassClearFlags{69};
 constexpr CtlMessage<uint32_t()> CompassGetArmed{70};
@@ -22,7 +23,7 @@ constexpr CtlMessage<bool(uint32_t)> CompassIsPlaced{71};
 struct ChCliCompassPoint;
 constexpr CtlMessage<void(std::span<const ChCliCompassPoint>)> CompassShowWay{67};  // the route that the game draws
 
-bool CompassAIControlIsOn();  // true: the whole map counts as explored
+bool CompassAIControlIsOn();  // true: the compass also shows markers in unexplored places
 
 // A burst of light that lasts for a second, and then destroys its frame. The create parameter points to its size, a
 // float.

@@ -103,8 +103,8 @@ void CompassCanvas::AddPings(const CompassView& view, float seconds) {
     }
 }
 
-// Looks the flags up in each frame, because a hero's number changes when another hero joins or leaves. Also updates the
-// flags in the world. While the agents are hidden, flags can be removed there, but not placed.
+// Looks the flags up in each frame, because a hero's number changes when another hero joins or leaves. Also places and
+// removes the flags in the world. While a cinematic hides the agents, no new flags appear there.
 void CompassCanvas::AddFlags(const CompassView& view, const CompassMarker& markers) {
     for (uint32_t i = 0; i < kCompassFlags; ++i) {
         Flag& flag = m_flags[i];

@@ -45,7 +45,7 @@ class CompassTarget {
 public:
     explicit CompassTarget(HFrame frame);
 
-    void SetQuest(const ChCliQuestMarker& quest);  // plays a burst
+    void SetQuest(const ChCliQuestMarker& quest);  // also plays a burst of light
     void ClearQuest();
     uint32_t GetQuest() const { return m_quest; }
 

@@ -108,7 +108,7 @@ void CompassStrokes::Update(uint32_t elapsedMs) {
     for (auto stroke = m_strokes.begin(); stroke != m_strokes.end();) {
         std::deque<Point>& points = stroke->second;
         for (Point& point : points) point.ageMs += elapsedMs;
-        // Keeps the newest point alive while the player is still drawing.
+        // Keeps the newest point from fading while the player is still drawing.
         if (m_isDrawing && stroke->first == Key{kOwn, m_ownId}) points.back().ageMs = 0;
         while (!points.empty() && points.front().ageMs > kLifeMs) points.pop_front();
         stroke = points.empty() ? Erase(stroke) : std::next(stroke);

@@ -1,4 +1,4 @@
-// The part of GuildParts.h for lists of rows in groups.
+// GuildGroupedList (GuildParts.h): a list of rows in groups.
 #include <cmath>
 
 #include "Engine/Controls/CtlFrameList.h"

@@ -67,7 +67,8 @@ public:
     HFrame Find(uint32_t row) const;  // 0: there is none
     std::vector<HFrame> GetRows() const;
 
-    // Returns the code of a row's notification, and the row's id. Nothing: it comes from the list itself.
+    // Returns the code of a row's notification, and the row's id. Returns nothing if the notification comes from the
+    // list itself.
     static std::optional<std::pair<uint32_t, uint32_t>> ReadNotify(const FrNotify& notify);
 
 private:

@@ -1,4 +1,4 @@
-// The part of GmCommander.h that gives the player's heroes their slots.
+// The slots of the player's heroes (GmCommander.h).
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"

@@ -46,7 +46,8 @@ struct GmMissionPick {
 struct GmUnlock {
     enum Kind : uint32_t { kHero, kItem, kMap, kSkill } kind;
     uint32_t id = 0;
-    uint32_t file = 0, secondFile = 0;                  // a hero's model, an item's picture
+    // `file` is a hero's model or an item's picture, `secondFile` the hero's geometry
+    uint32_t file = 0, secondFile = 0;
     CodedString name = nullptr, description = nullptr;  // only for kItem; the other kinds have their own
 };
 FrameProcedure GmUnlockBlurbProc;

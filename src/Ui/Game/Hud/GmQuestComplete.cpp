@@ -55,7 +55,7 @@ Celebration CelebrationOf(const GmCompletion& completion) {
     }
 }
 
-// Words a reward of experience, gold and skill points.
+// Returns the text for a reward of experience, gold and skill points.
 CodedString SpecialText(const ChCliReward& reward) {
     constexpr TextId kTextExperience = 1237, kTextAndGold = 61802, kTextAndPoints = 64899, kTextAndBoth = 61803;
     const auto [experience, gold, points] = reward.values;

@@ -35,9 +35,9 @@ InvPaneLook InvAccountGetPaneLook(uint32_t pane, uint32_t panesBought, bool hasE
 
 // SalvageProc takes an InvSalvage*, InvUpgradeProc an InvUpgrade*. The items in them must exist.
 struct InvSalvage {
-    uint32_t item;                       // the item to take apart, as the server describes it
+    uint32_t item;                       // the item to take apart, which the server has named
     std::array<uint32_t, 3> components;  // 0: none
-    uint32_t stack, kit;                 // the player's items: the stack that it comes from, and the salvage kit
+    uint32_t stack, kit;                 // what the player has used: the kit, and the stack that the item belongs to
 };
 FrameProcedure SalvageProc;
 bool InvGivesMaterials(uint32_t item);

@@ -20,8 +20,8 @@ namespace {
 constexpr uint32_t kMaterialPane = 9, kFirstStorageBag = kBagUnclaimed + 1;
 constexpr Vec2 kTabSize = {43, 32};
 
-// Pushed on a pane's tab, with the number of its picture as the flags. If a dragged item rests on the tab, the pane
-// opens.
+// Push this onto a pane's tab, with the number of the tab's picture as the flags. It draws the picture, and opens the
+// pane if a dragged item rests on the tab.
 UserWord InvAccountTabProc(const FrameMsg& msg, void* data, void* result) {
     static UiImages s_pictures(kArtStorageTabs, {32, 32}, {128, 128}, kMaterialPane + 1, kUiTintedLook);
     UiKeepImages(msg.code, s_pictures);

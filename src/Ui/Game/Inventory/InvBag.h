@@ -46,8 +46,8 @@ constexpr CtlMessage<void(AgentId)> InvEquipmentSetAgent{64};
 constexpr UiEventCode<void, AgentId> kInvQueryShownAgent{0x1000019A};
 enum InvEquipmentNotify : uint32_t { kInvEquipSetsClicked = 6, kInvItemCreationClicked = 7 };
 
-// A button with a menu that chooses where a piece is shown: in towns, outside, both or neither. Create parameter: an
-// InvPiece.
+// A button with a menu that chooses where a cape, a helmet or a costume is shown: in towns, outside, both or neither.
+// Create parameter: an InvPiece.
 enum InvPiece : uint32_t { kInvCape, kInvHelm, kInvCostume, kInvCostumeHead, kInvPieces };
 FrameProcedure InvVisibilityStatusProc;
 uint32_t InvVisibilityGetState(InvPiece piece, uint32_t ownFlags);

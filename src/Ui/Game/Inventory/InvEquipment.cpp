@@ -1,4 +1,4 @@
-// What an agent wears, and the menus that choose where each piece is shown.
+// What an agent wears, and the menus that choose where a cape, a helmet or a costume is shown.
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Char/ChCliProgress.h"
 #include "Client/Char/ChCliRequests.h"
@@ -27,7 +27,8 @@
 
 namespace {
 
-// The character's flags have two bits for each piece: the lower one shows it outside towns, the upper one in towns.
+// The character's flags have two bits for each InvPiece: the lower one says whether it is shown outside towns, the
+// upper one whether it is shown in towns.
 
 struct Visibility {
     TextId text;

@@ -90,7 +90,7 @@ private:
         return true;
     }
 
-    // Appearance.
+    // How the cell looks.
 
     bool IsAway() const { return m_isDragged || m_facts.isLocked; }
     bool HasOwnBackground() const { return m_picture == kInvPictureSelected || m_picture == kInvPictureWorn; }

@@ -87,7 +87,7 @@ struct InvSlotFacts {
 GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t dragged);
 bool InvSlotHasUsualBag(const InvSlotFacts& slot);  // the cell holds a carried bag that takes any kind of item
 
-// Returns false if the items belong to a hero. Notices about items report those as well.
+// Returns true if the owner is the player's character, not a hero.
 bool InvIsOwn(uint32_t owner);
 
 // Tells clicks on a cell from drags of its item, and begins the drags.

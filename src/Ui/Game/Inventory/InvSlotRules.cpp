@@ -51,7 +51,7 @@ GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t
     if (dragKind == kGmDragPage) return slot.item ? kGmDropRefused : kGmDropPut;
     if (!dragged) return kGmDropRefused;
 
-    // A drag may always rest over a bag, which opens the bag.
+    // Even if a bag refuses the drop, it opens when the drag rests over it.
     const GmDropAnswer otherwise = BagPositionOf(slot.item) != kBagPositions ? kGmDropOpenBag : kGmDropRefused;
     switch (dragKind) {
         case kGmDragItem: {

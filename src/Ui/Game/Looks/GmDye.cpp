@@ -130,7 +130,7 @@ class Dye : public GmWindow {
         }
         Show();
     }
-    // A stack can fill only as many slots as it has dyes. If there are too many, the last ones are emptied.
+    // A stack of dyes can fill only as many slots as it has dyes. If it was in more slots, the extra ones are emptied.
     void SetDye(size_t slot, uint32_t item) {
         if (m_dyes[slot] == item) return;
         uint32_t allowed = item ? ItCliItemGetQuantity(item) - 1 : 0;

@@ -107,7 +107,8 @@ class Roster : public GmWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kPicker && notify.code == kGmLookPicked) Select(uint32_t(FrameValue(notify.data)));
         if (notify.childId == kChatterSpinner && notify.code == kCtlScrollStepBack) StepChatter(1);
-        if (notify.code != kCtlBtnActivated) return;  // the spinner's other arrow and the question use this code, too
+        // Also sent by the spinner's other arrow, and when the player says yes to the question.
+        if (notify.code != kCtlBtnActivated) return;
         const uint32_t hero = ConstCharGetMercenaryHero(m_slot);
         switch (notify.childId) {
             case kChatterSpinner: return StepChatter(std::size(kChatters) - 1);

@@ -28,7 +28,8 @@ struct Camera {
 };
 
 std::optional<AtArt> s_art;
-// As of the last AtUpdate. When a frame is created, the transform stacks may hold something else.
+// The camera of the last AtUpdate. Frames that are created later need it, and the transform stacks may have changed by
+// then.
 std::optional<Camera> s_camera;
 std::vector<AtFrame*> s_stacked, s_floats;  // the oldest first
 bool s_stepsLeft;

@@ -1,4 +1,4 @@
-// A strip with icons for the effects on an agent. With kEffectsAreUpkeep, it shows the effects that the agent keeps up
+// A strip with icons for the effects on an agent. With kEffectsAreUpkeep, it shows the effects that the agent maintains
 // on others.
 #pragma once
 

@@ -5,11 +5,11 @@
 
 #include "Engine/Frame/FrTypes.h"
 
-// How a value changes on the way to a key.
+// How a value changes on the way to a key frame.
 enum class FloaterCurve : int32_t { kHeld, kEven, kSlowStart, kFastStart };
 template <class Value>
 struct FloaterKey {
-    float delay;  // in seconds, after the previous key
+    float delay;  // in seconds, after the previous key frame
     FloaterCurve curve;
     Value value;
 };
@@ -23,4 +23,4 @@ struct GmEffectFloaterDef {  // the create parameter points to this; the floater
 };
 FrameProcedure GmEffectFloaterProc;
 constexpr uint32_t kFloaterIsRelative = 0x400;  // a style: places and sizes are fractions of its frame
-constexpr uint32_t kFloaterEnded = 6;           // notified
+constexpr uint32_t kFloaterEnded = 6;           // a notification

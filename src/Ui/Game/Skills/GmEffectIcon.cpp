@@ -119,7 +119,7 @@ class SkillIcon : public IconWithSkill {
     }
 
     void SetTip() const override {
-        constexpr int32_t kMarked = 100;  // some levels arrive with this added to them
+        constexpr int32_t kMarked = 100;  // the server adds this to the levels of some effects
         const int32_t level = m_instances.empty() ? 0 : std::max(0, m_instances.back().level);
         GmTipSkillSet(Frame(), {.skill = m_of.skill,
                                 .mode = GmTipSkill::kAtRank,

@@ -9,7 +9,7 @@
 struct EffectIconOf {
     AgentId agent;
     uint32_t skill = 0;
-    // Only for effects that the agent keeps up on others.
+    // Only for effects that the agent maintains on others.
     uint32_t buff = 0;
     AgentId target = 0;
 };

@@ -102,7 +102,7 @@ private:
         });
     }
     CodedString GetTipText() const override {
-        // For other agents, and for the player's character: low and high morale.
+        // The texts for another agent, then those for the player's character: each for low and for high morale.
         constexpr TextId kTexts[2][2] = {{50502, 50500}, {50503, 50501}};
         return TextEncodeFormat(kTexts[IsOwn()][EffectGetMoraleChange(m_of.agent) > 0], {{kCoded1, GetName()}});
     }

@@ -11,7 +11,7 @@
 namespace {
 
 struct AtnContext {
-    std::map<uint32_t, uint32_t> lastLists;  // by tournament
+    std::map<uint32_t, uint32_t> lastLists;  // by tournament: the list of parties that the player saw last
 };
 
 class AtnMain : public GmWindow {

@@ -49,7 +49,9 @@ enum AtnGroup : int32_t { kAtnEntrants, kAtnThisRound, kAtnStandings };
 struct AtnPlacedParty {
     static constexpr uint32_t kUnpaired = 4;
     uint32_t index;
-    uint32_t slot;  // 0 and 1 for a pair, 2 and 3 for the next pair, then 0 and 1 again
+    // The parties of a pair have the slots 0 and 1, those of the next pair 2 and 3, and then 0 and 1 again, so that
+    // neighbouring pairs get different colours. kUnpaired: no pair.
+    uint32_t slot;
     bool operator==(const AtnPlacedParty&) const = default;
 };
 std::vector<AtnPlacedParty> AtnPlaceParties(std::span<const MsTournamentRow> parties, AtnGroup group, AtnSort sort);

@@ -191,7 +191,7 @@ class AtnTournamentList : public GmWindow {
             if (notify.childId == kClose) Notify(kAtnWantsClose);
         }
     }
-    // The list keeps at least half of the room.
+    // Hides the details if they would take more than half of the room from the list.
     void OnArrange(const FrArrange& arrange) override {
         UiStack stack(arrange);
         stack.Gap(kUiAllSides, 6);

@@ -1,4 +1,4 @@
-// The part of GmTrade.h for the button that drops a bundle.
+// GmBundleProc (GmTrade.h): the button that drops a bundle.
 #include "Client/Char/ChCli.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Ui/Game/Common/GmParts.h"

@@ -276,7 +276,8 @@ private:
         StackRow(stack, kPartnerHeading, kPartnerGold);
         stack.Place(Get(kPartnerComposes), kUiRow);
         const FrRect cart = stack.Place(Get(kPartnerCart), kUiLine);
-        if (!stack.IsMeasuring())  // covers the gap below, too, so that the text stands clear of the slots
+        // The warning also covers the gap below the cart, so that its text doesn't touch the slots.
+        if (!stack.IsMeasuring())
             FrameSetRect(Get(kChangeWarning), {cart.x0, cart.y0 - half}, {cart.Width(), cart.Height() + half});
         stack.Gap(kMarginsTop, half);
         StackRow(stack, kOwnHeading, kOwnGold);

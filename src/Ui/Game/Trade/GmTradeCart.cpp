@@ -1,4 +1,4 @@
-// The part of GmTrade.h for the items of one side.
+// GmTradeCartProc (GmTrade.h): the items of one side.
 #include <cmath>
 
 #include "Client/Item/ItCli.h"

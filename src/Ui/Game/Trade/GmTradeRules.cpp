@@ -57,7 +57,7 @@ void GmTradeRules::Accept() {
 void GmTradeRules::Cancel() {
     if (IsBusy()) return;
     const bool isSent = TrdCliCancel();
-    if (isSent && !TrdCliIsRequestPending()) return End(false);  // the trade client has no trade
+    if (isSent && !TrdCliIsRequestPending()) return End(false);  // there is no trade to cancel any more
     Begin(kCancel, isSent);
 }
 

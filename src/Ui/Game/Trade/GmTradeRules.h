@@ -21,8 +21,9 @@ public:
     class Display {
     public:
         virtual void ShowState() = 0;
-        virtual void ShowPartnerOffer() = 0;  // a new offer, or none: a question about the old offer is void
-        virtual void ShowOwnOffer() = 0;      // makes the cart match the trade client's record
+        // The partner has made or withdrawn an offer. Questions about the old one are void.
+        virtual void ShowPartnerOffer() = 0;
+        virtual void ShowOwnOffer() = 0;                   // makes the cart match the trade client's record
         virtual void SettleAddition(bool isAccepted) = 0;  // answers Add()
         virtual void End(bool isCompleted) = 0;            // if `isCompleted`, both offers can still be read
 
