@@ -88,7 +88,7 @@ void ChooseSoundOutput() {
     struct Choice {
         ParamFlag param;
         SndDeviceType device;
-        uint32_t key;  // SndGlobalKey that is set to 1; 0: none
+        uint32_t key;  // the key to switch on with SndSetGlobalValue; 0: none
     };
     constexpr Choice kChoices[] = {
         {kParamNoSound, SndDeviceType::kNone},
@@ -165,8 +165,8 @@ void AppInitCallback(const EvtInfo&, const void* data) {
     AvRegister();
     StartNetwork();
     ConnectPreferences();
-    // Erases the password from the command line. The start event has a copy of it, and the program won't be started
-    // again.
+    // Erases the password from the command line. The start event has its own copy, and only a new start of the program
+    // would need the command line again.
     ParamSetString(kParamPassword, u"");
     OsCmdForget();
     const bool hasStarted = UiInit(options);
@@ -197,7 +197,7 @@ void SetUpReports() {
     if (*folder) ExeSetReportFolder(folder);
 }
 
-// Returns false if there is nothing to run.
+// Prepares the start of the game. Returns false if the program ends instead.
 bool ClientStartup() {
     OsPathSetCurrentDirToProgram();
     OsUrlSetLanguage(uint32_t(OsLocaleLanguage()));
@@ -217,8 +217,8 @@ bool ClientStartup() {
     DnSetEnabled(!ParamGetFlag(kParamNoDownload));
     if (!DnStartupCheck()) return false;
     PrefsInit();
-    // Until here, the process could simply end when it was asked to: there was nothing to save. From now on, the game
-    // ends in an orderly way.
+    // From here on, a request to end the process closes the game in an orderly way. Until here, the process could
+    // simply end, as there was nothing to save.
     HostSetEndProc([] {
         OsWindowStopRuns();
         EvtQuit();

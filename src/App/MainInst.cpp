@@ -11,7 +11,7 @@ namespace {
 
 bool s_isInstalledCopy;
 
-// A copy that has played before has its data archive beside it.
+// Returns whether the data archive lies beside the program. If so, this copy has played before.
 bool HasArchive() {
     char16_t path[kPathSize];
     PathGetModuleDir(path, kPathSize);

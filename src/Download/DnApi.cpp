@@ -26,13 +26,13 @@ constexpr uint32_t kNoRequest = 0xFFFFFFFF;
 struct HeldRequest {
     std::vector<uint32_t> ids;
     uint32_t flags;
-    uint32_t request;  // kNoRequest: withdrawn, to be requested again
+    uint32_t request;  // the request's id; kNoRequest: a cinematic has interrupted it
 };
 using HeldRequests = std::vector<HeldRequest>;
 
 bool s_isEnabled = true;
 bool s_isSuspended;
-bool s_hasActivity;  // requested files may still be missing
+bool s_hasActivity;  // true from a request until all files have arrived
 DnMode s_mode;
 std::vector<uint32_t> s_batch;
 uint32_t s_batchFlags;
@@ -232,7 +232,7 @@ bool DnStartup(const DnStartOptions& options) {
     EdCheck(PropIsInteractive());
     if (!s_isEnabled) return true;
     DnBloatSetProc(DnBloatKind::kTexture, GrImageBloatTexture);
-    // MapBloatMemory stores the expanded map itself, beside the file as it was delivered.
+    // MapBloatMemory stores the expanded map itself, so there is nothing to return in the array.
     DnBloatSetProc(DnBloatKind::kMap, [](uint32_t id, DnBloatBytes file, Array<uint8_t>&, DnBloatJob*) {
         return MapBloatMemory(id, file);
     });

@@ -14,7 +14,7 @@
 
 enum DnFetchFlags : uint32_t {
     kDnFetchHeld = 0x00001,           // DnCancelAll withdraws the request, and cinematics interrupt it
-    kDnFetchShowsProgress = 0x00002,  // ends kDnTrackHeld: the position may move now
+    kDnFetchShowsProgress = 0x00002,  // shows the progress from now on, if kDnTrackHeld has stopped it
     kDnFetchAlone = 0x00004,          // without the files that the requested ones depend on
     kDnFetchLast = 0x00008,           // after all others; only together with one of the "held" flags
     kDnFetchFirst = 0x00010,
@@ -34,7 +34,7 @@ bool DnPumpStore();  // only stores files that have arrived; returns whether it 
 void DnStartBackground();    // fetches what the game is likely to need later
 void DnRestartBackground();  // fetches only the files that are needed soonest, while a map is loading
 
-// Held requests pause during a cinematic.
+// Call these when a cinematic begins and ends: held requests pause in between.
 void DnSuspendHeldRequests();
 void DnResumeHeldRequests();
 bool DnIsSuspended();
@@ -44,14 +44,14 @@ enum class DnWhen {
     kIdle,     // everything is stored, too
 };
 using DnIdleProc = void (*)();
-// Calls `procedure` once: immediately, if there are no downloads.
+// Calls `procedure` once, when `when` is reached. If no downloads are running, this is immediately.
 void DnAddIdleCallback(DnIdleProc procedure, DnWhen when);
 void DnRemoveIdleCallback(DnIdleProc procedure);
 bool DnHasActivity();
 
 // Progress since DnTrackBegin. Call DnPollProgress or DnPoll regularly: they also run the idle callbacks.
 enum DnTrackFlags : uint32_t {
-    kDnTrackHeld = 1,        // the position stands still until a request with kDnFetchShowsProgress
+    kDnTrackHeld = 1,        // the progress doesn't move until there is a request with kDnFetchShowsProgress
     kDnTrackRestricted = 2,  // the player is waiting: requests with kDnFetchLast aren't allowed
 };
 void DnTrackBegin(uint32_t flags);

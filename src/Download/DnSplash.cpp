@@ -56,7 +56,7 @@ public:
 
     bool Run() {
         constexpr uint32_t kDisplayPage = 1;
-        constexpr uint32_t kPatienceMs = 250;  // if nothing has to be fetched, a window would only delay the game's own
+        constexpr uint32_t kPatienceMs = 250;  // a window only opens if the update takes longer than this
         const uint32_t start = TimeGetRealMs();
         for (; !EvtPumpIsQuitting(); ExeSleep(s_splash ? 10 : 1)) {
             FcPumpMainThread();
@@ -68,7 +68,7 @@ public:
             }
             if (!s_splash) {
                 s_splash = m_options.isInstalled ? DnUpdateSplash() : DnInstallSplash(m_folder);
-                continue;  // the window shows the progress since it was opened, which m_progress doesn't have yet
+                continue;  // m_progress is older than the window, which only shows the progress since it opened
             }
             if (!s_splash->window) AlertShow(ConstTxtEmbGet(kTxtNo3d), kDisplayPage);
             s_splash->isLacking = m_state == State::kFetchContent && m_lackedMs;

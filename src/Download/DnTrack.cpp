@@ -57,8 +57,8 @@ uint64_t EstimateBytesLeft(const FcProgress& progress, uint64_t received) {
     return files * uint64_t(size) + (files ? kReserve : 0) + progress.transferSize - progress.transferBytes;
 }
 
-// Each step stands for an equal share of the bytes still expected. The position is never more than one file ahead of
-// what is stored.
+// Moves the progress bar. Each of its remaining steps stands for an equal share of the bytes that are still expected.
+// The bar is never more than one file ahead of what is stored.
 uint32_t EstimatePosition(const FcProgress& progress, uint32_t now) {
     Estimate& estimate = s_estimate;
     if ((s_flags & kDnTrackHeld) || progress.isWaiting) return estimate.position;
@@ -92,7 +92,7 @@ uint32_t MeasureRate(uint64_t bytes, uint32_t now) {
         sum += at(i + 1).bytes - at(i).bytes;
     }
     if (!count) return 0;
-    // When no more data arrives, the pause counts as well, so that the rate falls.
+    // If no data has arrived for an unusually long time, this pause counts as well, so that the rate falls.
     uint64_t pause = now - at(s_rate.next - 1).ms, usualPause = ms * 2 / count;
     if (pause > usualPause) ms += pause - usualPause;
     return ms ? uint32_t((ms / 2 + sum * 1000) / ms) : 0;

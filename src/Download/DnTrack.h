@@ -1,5 +1,6 @@
-// Turns the counts of the file-server client into the figures that a player sees. The position never jumps: files that
-// were on the disk already don't move it, and it follows the received bytes without running ahead of the stored files.
+// Turns the counts of the file-server client into the figures that a player sees. The progress bar never jumps: files
+// that were on the disk already don't move it, and it follows the received bytes without running ahead of the stored
+// files.
 #pragma once
 
 #include "Download/DnApi.h"
@@ -7,7 +8,7 @@
 
 void DnTrackStart(uint32_t flags);
 void DnTrackStop();
-void DnTrackRelease();  // ends kDnTrackHeld: the position may move now
+void DnTrackRelease();  // ends kDnTrackHeld: the progress moves again
 bool DnTrackIsRestricted();
 uint64_t DnTrackBytes(FcStatus status, const FcProgress& progress);
 DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress);

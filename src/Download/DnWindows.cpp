@@ -65,7 +65,8 @@ void AddConnection(DnDialog& dialog) {
     DnDialogAdd(dialog, {{.kind = DnKind::kPicture, .place = kConnectionPlace, .picture = DnPictureConnection}});
 }
 
-// Moves ever more slowly, so that the bar never seems to stop. It is full after 45 seconds.
+// How long it takes to connect isn't known, so the bar only shows that time passes. It moves ever more slowly, and is
+// full after 45 seconds.
 int32_t ConnectingPosition(uint32_t ms) {
     uint32_t step = 4000;
     int32_t position = 0;

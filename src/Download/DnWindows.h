@@ -20,13 +20,13 @@ public:
 std::unique_ptr<DnSplash> DnUpdateSplash();
 std::unique_ptr<DnSplash> DnInstallSplash(char16_t (&folder)[kPathSize]);  // the player may choose another folder
 
-// What the player wants to do. The program is already installed, and this is another copy of it.
+// Asks what to do if the game is already installed, but the player has started another copy of the program.
 enum class DnChoice { kRun, kReinstall, kUninstall, kClosed };
 DnChoice DnStartupDialog(const char16_t* installedPath, bool isUninstall);
 
 void DnErrorShow(const char* text);  // returns when the player has closed the message
 
-// Parts for other windows with the same look. Begin with the logo, then add one of the others.
+// Controls for other windows with the same look. Add the logo first, then one of the others.
 constexpr int32_t kDnWindowWidth = 512, kDnWindowHeight = 360;
 constexpr int32_t kDnBarEnd = 4096;
 void DnAddLogo(DnDialog& dialog);

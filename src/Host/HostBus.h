@@ -22,7 +22,7 @@ struct HostBusSignal {
     HostBusValue arguments;
 };
 
-struct HostBusImeText {  // text in the object that input methods expect
+struct HostBusImeText {  // a text, which is sent inside the object that input methods expect
     std::string text;
 };
 using HostBusArgument = std::variant<uint32_t, int32_t, std::string, HostBusImeText>;

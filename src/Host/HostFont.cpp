@@ -18,7 +18,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr int kSteps = 4;  // the places within a pixel where a glyph can start: letters keep their distances
+constexpr int kSteps = 4;  // a glyph can start at this many places within a pixel, so that letters keep their distances
 
 constexpr const char* kFiles[3][3] = {
     {"Inter-Regular.otf", "Inter-Medium.otf", "Inter-SemiBold.otf"},
@@ -58,7 +58,8 @@ FT_Library Library() {
 }
 
 char32_t Next(std::string_view& text) {
-    // The reader looks as far as the first byte says, and a view may end before that.
+    // StrReadCharacter reads as many bytes as the first one demands, even beyond the end of the text. So it gets a copy
+    // that is followed by zeros.
     char bytes[5] = {};
     text.copy(bytes, 4);
     const char* at = bytes;
@@ -136,7 +137,8 @@ void HostFontClose(HostFont* font) {
     delete font;
 }
 
-// The lines of all families are alike, so that a fallback doesn't move the text. Capitals stand in their middle.
+// All fonts have the same line height and the same baseline, so that text doesn't move if a fallback font draws it.
+// Capitals are in the middle of the line.
 int32_t HostFontHeight(const HostFont* font) { return int32_t(std::lround(font->size * 1.4f)); }
 int32_t HostFontAscent(const HostFont* font) { return int32_t(std::lround(font->size * 1.06f)); }
 

@@ -48,8 +48,8 @@ struct Ime {
     std::unique_ptr<HostBus> bus;
     std::string context;
     std::future<Link> attempt;  // connects on another thread
-    // Whether this program handles the input methods instead of SDL. It then restores a lost connection at the next
-    // focus.
+    // Whether this program, and not SDL, talks to the input methods. If the connection is lost, the program connects
+    // again when one of its windows gets the focus.
     bool isOurs = false;
     HostImeMode mode = HostImeMode::kDesktop;
     bool isTextOn = true;
@@ -361,7 +361,8 @@ bool HostImeTakesKey(uint16_t key, uint32_t modifiers, bool isDown) {
     s_ime.gaveKeyBack = false;
     const bool isTaken = Press(*symbol, isDown);
     if (s_ime.isMethodDue) ReadMethod();
-    HostImePump();  // text that the method writes now comes before the key; the method may also return the key
+    // Adds the text that the method has written for this key, and learns whether the method returns the key.
+    HostImePump();
     // The program gets every release, because it may have seen the press.
     return isTaken && !s_ime.gaveKeyBack && isDown;
 }

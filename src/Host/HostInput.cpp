@@ -136,8 +136,8 @@ void PutKey(HostWindow* window, const SDL_KeyboardEvent& event) {
         case SDLK_ESCAPE: PutCharacter(window, char16_t(event.keysym.sym)); break;
         case SDLK_KP_ENTER: PutCharacter(window, u'\r'); break;
         default:
-            // While SDL's text input is off, the key itself types its text. The text may be for an edit box that the
-            // previous key opens, which the program hasn't seen yet.
+            // While SDL's text input is off, SDL sends no text, so this adds the key's own. It may be for an edit box
+            // that the previous key opens, although the program hasn't seen that key yet.
             if (!SDL_IsTextInputActive()) PutText(window, HostKeyboardText(place, s_modifiers).c_str());
     }
 }
@@ -245,8 +245,9 @@ void PutPlaces() {
     for (HostWindow* window : s_moving) {
         const HostRect old = window->place;
         HostRect place = HostWindowGetPlace(window);
-        // If the desktop adds the frame after the window was put in its place, such as after a full screen, the frame
-        // pushes the inside away from there. Later changes of the frame are the user's, such as by tiling the window.
+        // When a window leaves full screen, the desktop may add the frame only after the window was put in its place.
+        // The frame then pushes the inside of the window away, so it is moved back. Later changes of the frame are the
+        // user's, such as by tiling the window.
         const bool isFree = !(SDL_GetWindowFlags(window->sdl) & (SDL_WINDOW_FULLSCREEN | SDL_WINDOW_MAXIMIZED));
         if (isFree && window->border == HostBorder{} && HostGetFrame(window) != HostBorder{}) {
             HostPutInPlace(window);
@@ -307,7 +308,7 @@ void HostInputPut(const HostInput& input, std::u16string text, const HostCandida
 
 bool HostInputStart() {
     const HostImeStart ime;
-    HostForgiveLateRequests();  // SDL restores this handler before it closes its connections
+    HostForgiveLateRequests();  // SDL keeps this handler, and restores it before it closes its connections
     if (SDL_InitSubSystem(SDL_INIT_VIDEO) != 0) return false;
     const std::string_view driver = SDL_GetCurrentVideoDriver();
     // If SDL can't reach a screen, it goes on without one. That is only wanted if the driver was chosen by name.

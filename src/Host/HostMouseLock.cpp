@@ -1,4 +1,5 @@
-// Looking around with the mouse: the cursor is hidden and locked, and its window gets only its motion.
+// Locks the mouse to a window, so that the player can turn the view with it. The cursor is hidden, and the program gets
+// only how far the mouse moves, not where it is.
 #include <algorithm>
 #include <cmath>
 #include <optional>
@@ -10,12 +11,12 @@ namespace {
 
 struct Lock {
     HostWindow* window;
-    SDL_Point place;              // where the cursor appears again, on the screen
-    SDL_Point placeInWindow;      // meanwhile, clicks count as if they were made here
+    SDL_Point place;              // on the screen: where the cursor appears again at the end
+    SDL_Point placeInWindow;      // the same place in the window: until then, clicks are reported there
     SDL_Rect room;                // the part of the window that the cursor can reach
-    SDL_Point leap{};             // each time that the cursor is put back, it moves by a multiple of this; 0: not yet
-    SDL_Point rest{};             // motion of less than a pixel of the picture
-    bool hasWindowMoved = false;  // the next motion includes that of the window
+    SDL_Point leap{};             // HostMousePutBack moves the cursor by multiples of this; 0: it hasn't moved it yet
+    SDL_Point rest{};             // motion of less than a pixel, which is added to the next one
+    bool hasWindowMoved = false;  // the next motion is ignored, as it includes that of the window
 };
 std::optional<Lock> s_lock;
 
@@ -29,10 +30,11 @@ SDL_Rect FindRoom(HostWindow* window) {
     return SDL_IntersectRect(&inside, &screen, &room) ? room : inside;
 }
 
-// Tells the hand's motion from the leaps of HostMousePutBack. After one of these, pointers that report places, such as
-// those of remote desktops, leap again, to where they would be without it. A motion is exact up to half a leap, which
-// is a sixth of the room. Mice report at least 125 times per second, and no hand gets that far in between. Where a
-// remote desktop reports only 60 times, a fast one can.
+// Removes the leaps of HostMousePutBack from a motion, so that only the hand's own is left. Pointers that report
+// positions, such as those of remote desktops, even leap twice: their next report puts the cursor where it would be
+// without HostMousePutBack. The result is right if the hand has moved by less than half a leap, which is a sixth of the
+// room. Mice report at least 125 times per second, and no hand gets that far in between. Where a remote desktop reports
+// only 60 times, a fast hand can.
 int WithoutLeaps(int way, int leap) { return leap ? int(std::remainder(way, leap)) : way; }
 
 void ShowCursor(bool isShown) {
@@ -47,14 +49,15 @@ void Begin(HostWindow* window) {
     HostMouseGetPlace(lock.place.x, lock.place.y);
     SDL_GetMouseState(&lock.placeInWindow.x, &lock.placeInWindow.y);
     ShowCursor(false);
-    HostMousePutBack();  // the player may begin at the screen's edge
+    HostMousePutBack();  // the cursor may be at the screen's edge
 }
 
 void End() {
-    if (HostIsWayland())  // the desktop has held the cursor, but SDL 2.26 has added the motion to its place
+    if (HostIsWayland())  // the cursor hasn't moved, but SDL 2.26 believes that it has
         SDL_WarpMouseInWindow(s_lock->window->sdl, s_lock->placeInWindow.x, s_lock->placeInWindow.y);
     else
-        HostMouseSetPlace(s_lock->place.x, s_lock->place.y);  // first, since Xwayland only moves hidden cursors
+        // While the cursor is still hidden, since Xwayland moves no others.
+        HostMouseSetPlace(s_lock->place.x, s_lock->place.y);
     ShowCursor(true);
     s_lock.reset();
 }
@@ -98,7 +101,7 @@ void HostMousePutBack() {
 void HostMouseLock(HostWindow* window) {
     if (!window == !s_lock) return;
     window ? Begin(window) : End();
-    HostInputDropMoves();  // the program would take places for motion, or motion for places
+    HostInputDropMoves();  // they are positions, and the program now expects distances, or the other way round
 }
 
 void HostMouseForget(HostWindow* window) {

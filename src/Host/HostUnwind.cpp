@@ -208,7 +208,8 @@ bool GoToCaller(const Function& function, const Rules& rules, HostRegisters& reg
 }  // namespace
 
 bool HostRegistersUnwind(HostRegisters& registers) {
-    // If a function ends with a call, that returns to the address behind the function.
+    // If a function ends with a call, the return address is already behind the function. One byte before it is still
+    // inside.
     const uint64_t address = registers.ip - registers.hasCalled;
     Function function;
     Rules rules;

@@ -66,12 +66,12 @@ void HostInputDropMoves();                 // removes the mouse moves that the p
 // Adds a record to the input stream.
 void HostInputPut(const HostInput& input, std::u16string text, const HostCandidates* candidates = nullptr);
 
-// The cursor that HostMouseLock has locked. HostMouseMeasure needs one.
-std::optional<SDL_Point> HostMouseGetLockedPlace();  // where clicks count, in the window; none: not locked
-std::optional<SDL_Point> HostMouseMeasure(const SDL_MouseMotionEvent& motion);  // in pixels; none: the window has moved
+// Returns the position in the window that clicks report while HostMouseLock holds the cursor, and otherwise nothing.
+std::optional<SDL_Point> HostMouseGetLockedPlace();
+std::optional<SDL_Point> HostMouseMeasure(const SDL_MouseMotionEvent& motion);  // in pixels; none: ignore the motion
 // Call this after all events, so that the hidden cursor never reaches the screen's edge.
 void HostMousePutBack();
-void HostMouseSkipWindowMove();            // the desktop has moved the window
+void HostMouseSkipWindowMove();            // call this when the desktop has moved the window
 void HostMouseForget(HostWindow* window);  // called before the window closes
 
 void HostWaylandStart(HostWindow* window);

@@ -19,16 +19,16 @@ void ExeSetReportInfo(uint32_t flag);  // a number that is printed in each repor
 // Adds a line to all later reports: something that a module knows, and that helps to understand a crash.
 void EdLogLine(const char* title, const char* text);
 
-// The same for facts that change all the time. `describe` is called while a report is written, on the thread that
-// failed, so it must neither allocate nor wait for a lock. It returns false if there is nothing to say.
+// Like EdLogLine, but for facts that change all the time. `describe` is called while a report is written, on the thread
+// that failed, so it must neither allocate nor wait for a lock. It returns false if there is nothing to say.
 using EdDescribeProc = bool (*)(char* text, size_t size);
 void EdSetDescription(const char* title, EdDescribeProc describe);
 
-// Appends a report to the log file that shows what every other named thread is doing.
+// Appends a report to the log file. It shows what every other named thread is doing.
 void EdReportDeadlock();
 
-// Returns whether the fault is no crash, so that the thread can continue after it. This is so for all breakpoints
-// except those that were compiled in.
+// Returns whether the fault is a breakpoint after which the thread can continue. This is so for all breakpoints except
+// those that were compiled in.
 bool OsExceptionSkipBreakpoint(uint32_t fault, uint64_t instruction);
 
 // What the window that shows a report needs to know.

@@ -88,7 +88,7 @@ void LookUp(uint32_t id, const std::string& host) {
 void ExeAddrLookup(uint32_t& id, ExeLookupCallback callback, const char16_t* host, uint32_t defaultPort,
                    UserWord user) {
     EdCheck(callback && host);
-    ExeIoEnsureStarted();  // stops our thread when the process exits
+    ExeIoEnsureStarted();  // ExeIoShutdown then stops our thread when the process exits
     char name[kHostSize];
     StrToAnsi(name, host, sizeof name);
     std::string_view text = name;

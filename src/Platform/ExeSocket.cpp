@@ -137,7 +137,7 @@ uint32_t RunSockets(ExeThreadRecord&) {
 
 void SocketConnect(uint32_t& id, const SocketAddress& address, SocketOwnerCallback callback, UserWord user,
                    const void* data, uint32_t size, uint32_t sendBuffer, uint32_t receiveBuffer) {
-    ExeIoEnsureStarted();  // stops our thread when the process exits
+    ExeIoEnsureStarted();  // ExeIoShutdown then stops our thread when the process exits
     auto* bytes = static_cast<const uint8_t*>(data);
     auto* socket = new ExeSocket{
         .callback = callback,

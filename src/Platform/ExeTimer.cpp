@@ -83,7 +83,7 @@ uint32_t RunTimers(ExeThreadRecord&) {
 }  // namespace
 
 void ExeTimerCreate(ExeTimer*& timer, ExeTimerProc procedure, int32_t delay, UserWord user, PropContext* context) {
-    ExeIoEnsureStarted();  // stops our thread when the process exits
+    ExeIoEnsureStarted();  // ExeIoShutdown then stops our thread when the process exits
     std::lock_guard hold(s_timers.lock);
     timer = new ExeTimer{.due = {}, .procedure = procedure, .user = user, .context = context};
     if (!s_timers.thread) s_timers.thread = ThreadCreate(RunTimers, 0, u"ExeTimer");

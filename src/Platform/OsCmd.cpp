@@ -12,7 +12,7 @@ namespace {
 std::vector<std::string>& s_words = *new std::vector<std::string>;
 std::u16string& s_line = *new std::u16string;
 
-// Erases the password from argv. It follows its name in the same word, or is the next word.
+// Erases the value of the option "password" from argv: the rest of its word, or the next word.
 void HidePassword(int argc, char** argv) {
     constexpr char kName[] = "password";
     for (int i = 1; i < argc; ++i) {

@@ -16,7 +16,7 @@ enum class PrefScope : uint32_t {
     kLocal,      // stored on this computer
 };
 
-// Flags without a name here are only known by their number.
+// The other numbers belong to flags that are only stored.
 enum PrefFlag : uint32_t {
     kPrefFilterStrictly = 2,  // see PrefGetChatFilterLevel
     kPrefFilterNothing = 3,

@@ -242,7 +242,7 @@ PrefWindowRecord PrefGetWindowMerged(uint32_t window, const FramePlacement& plac
 uint32_t PrefWindowAnchor(PrefPoint place, PrefPoint size, PrefPoint parentSize) {
     auto anchor = [](float place, float size, float parentSize, uint32_t nearFlag, uint32_t farFlag) {
         float near = std::abs(place), far = std::abs(place + size - parentSize);
-        // Nearer to the middle than to either edge.
+        // A frame that is nearer to the middle than to either edge isn't anchored.
         if (std::abs(place + size / 2 - parentSize / 2) < std::min(near, far)) return 0u;
         return far >= near ? nearFlag : farFlag;
     };

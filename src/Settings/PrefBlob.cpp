@@ -91,8 +91,8 @@ bool ReadKeys(PrefScope scope, ByteCursor& cursor) {
             uint8_t key, command;
         } entry;
         if (!ByteCursorTake(cursor, entry) || entry.key >= kKeyCount) return false;
-        // Only the low byte of a command is stored. The last commands are above 255, so they look like the first few
-        // keys.
+        // Only the low byte of a command is stored, so the last commands come back as 0 to 5. These are also codes of
+        // keys, but a key can only be bound to a command or to its own code.
         const bool isHigh = entry.command < kConstKeyCodes - 256 && entry.command != entry.key;
         bindings[entry.key] = isHigh ? entry.command + 256u : entry.command;
     }
@@ -165,7 +165,7 @@ bool ReadValues(PrefScope scope, ByteCursor& cursor) {
     return true;
 }
 
-// Flags of a window's entry: the pair for this axis takes two bytes instead of four.
+// If one of these flags is set in a window's entry, the pair for this axis takes two bytes instead of four.
 constexpr uint8_t kCompactX = 0x20, kCompactY = 0x40;
 // The place and the extent of a window along one axis.
 struct Pair {

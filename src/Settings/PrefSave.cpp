@@ -111,7 +111,7 @@ void PrefLoadLocal() {
     }
     HandleClose(profile);
 
-    // Simplified Chinese is only for China: with it, the login would offer the services there.
+    // Only players in China can have the game in Simplified Chinese, as the login then offers the services there.
     if (PrefGetValue(kPrefLanguage) == uint32_t(OsLanguage::kSimplifiedChinese) &&
         !InIsInChina(InInstallGetTerritory()))
         PrefApplyValue(kPrefLanguage, uint32_t(OsLanguage::kEnglish));

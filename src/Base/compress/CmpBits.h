@@ -41,7 +41,7 @@ private:
     const uint8_t* m_next;
     const uint8_t* m_end;
     uint64_t m_bits;
-    uint32_t m_used = 0;  // how many bits of the lower word have moved up
+    uint32_t m_used = 0;  // how many bits of the latest word are already in the upper half of m_bits
 };
 
 class CmpWriter {
@@ -59,7 +59,8 @@ public:
     void Finish() {
         if (m_count) WriteWord(uint32_t(m_bits << (32 - m_count)));
     }
-    // Once the output is full, further bits are dropped: compression doesn't pay for such data.
+    // When the output is full, further bits are dropped. The data is then stored uncompressed, as packing wouldn't make
+    // it smaller.
     bool IsFull() const { return m_out.size() - m_size < 4; }
     size_t Size() const { return m_size; }
 

@@ -23,7 +23,7 @@ uint32_t MagnitudeClass(uint32_t value) {
     return 2 * top + (value >> (top - 1) & 1);
 }
 
-// Collects symbols until their frequencies are known, and with them the best code.
+// Collects symbols, and writes them together: which code is best for them depends on how often each one occurs.
 class Block {
 public:
     Block(CmpWriter& writer, bool hasReference) : m_writer(writer), m_hasReference(hasReference) {}
@@ -63,7 +63,8 @@ private:
     void Add(Symbol symbol) {
         m_symbols.push_back(symbol);
         if (m_symbols.size() % kCmpSymbolsPerUnit) return;
-        // When matches become much more frequent, a new code pays off.
+        // A block ends when it is full, or when matches have become much more frequent: the next symbols then take less
+        // room with a code of their own.
         if (m_symbols.size() == kCmpMaxUnits * kCmpSymbolsPerUnit || 2 * m_matchCount - m_lastMatchCount >= 5120)
             Write();
         else

@@ -13,14 +13,16 @@ constexpr uint32_t kCmpLengthCount = 29;
 constexpr uint32_t kCmpFirstReference = kCmpBytes + kCmpLengthCount;
 constexpr uint32_t kCmpSymbolCount = kCmpFirstReference + kCmpLengthCount;
 constexpr uint32_t kCmpDistanceCount = 30;
-constexpr uint32_t kCmpOffsetCount = 124;  // two for each class in kCmpMagnitudes; the odd ones are negative
+// There are two for each class in kCmpMagnitudes: one for positive offsets, one for the others.
+constexpr uint32_t kCmpOffsetCount = 124;
 
 constexpr uint32_t kCmpSymbolsPerUnit = 4096;  // a block's number of symbols is stored in these units
 constexpr uint32_t kCmpMaxUnits = 16;
 
 enum CmpMethod : uint32_t { kCmpPlain = 0, kCmpWithReference = 1 };
 
-// A number is stored as its class, followed by `extraBits` bits that hold the difference from `base`.
+// A class is a range of numbers that begins with `base`. A number is stored as its class, followed by its distance from
+// `base` in `extraBits` bits.
 struct CmpClass {
     uint32_t base;
     uint32_t extraBits;
@@ -39,9 +41,9 @@ constexpr std::array<CmpClass, kCmpOffsetCount / 2> kCmpMagnitudes = [] {
     return classes;
 }();
 
-// Predicts where the reference continues with the next bytes of the output. The position moves on with the output, and
-// jumps to a match that is close to the previous one. So after inserted or removed bytes, only one match needs a long
-// offset.
+// Predicts where in the reference the next match begins, as only the difference from there is stored. The prediction
+// moves on with the output. A match corrects it only if it begins close to the previous match: a single match far away
+// says little about where the next one will be.
 class CmpCursor {
 public:
     explicit CmpCursor(uint32_t minLength) : m_reach(minLength - 1 + 256) {}

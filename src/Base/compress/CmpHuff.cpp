@@ -40,13 +40,14 @@ constexpr std::array<uint8_t, 256> kByteLengths = [] {
     return lengths;
 }();
 
-// Counts the symbols that get each length. `weights` holds their frequencies, the highest first.
+// Counts how many symbols get a code of each length. `weights` holds their frequencies, the highest first.
 void CountLengths(std::span<const uint32_t> weights, uint32_t (&counts)[kMaxDepth]) {
-    // Huffman's algorithm: the two lightest nodes without a parent get one, until only the root is left. Nodes are made
-    // in the order of their weight, so the n-th pair consists of nodes 2n and 2n + 1.
+    // Huffman's algorithm: the two lightest nodes that have no parent yet become a pair, with a new node as their
+    // parent. This is repeated until only the root is left. Nodes are made in the order of their weight, so pair n
+    // consists of the nodes 2n and 2n + 1.
     struct Node {
         uint32_t weight;
-        int32_t pair;  // -1: a symbol
+        int32_t pair;  // the number of the pair below this node; -1: none, as the node is a symbol
         uint32_t depth;
     };
     Array<Node> nodes;
@@ -67,8 +68,8 @@ void CountLengths(std::span<const uint32_t> weights, uint32_t (&counts)[kMaxDept
             nodes[2 * node.pair].depth = nodes[2 * node.pair + 1].depth = node.depth + 1;
         }
     }
-    // Shortens codes that are too long. Of two symbols with the same parent, one takes the parent's place, and the
-    // other is paired with a symbol further up.
+    // Shortens codes that are too long. Of two symbols with the same parent, one takes the parent's place. The other
+    // one is paired with a symbol that has a shorter code.
     for (uint32_t depth = kMaxDepth - 1; depth > kCmpMaxCodeLength; --depth) {
         while (counts[depth]) {
             uint32_t host = depth - 2;
@@ -175,7 +176,7 @@ void CmpDecoder::Build(std::span<const uint8_t> lengths) {
         uint32_t count = order.counts[length];
         if (!count) continue;
         uint64_t step = uint64_t(1) << (32 - length);
-        if (count * step > lowest) return Build({});  // invalid: more codes than these lengths allow
+        if (count * step > lowest) return Build({});  // invalid: there can't be that many codes of these lengths
         if (length <= kDirectBits) {
             for (uint32_t i = 0; i < count; ++i) {
                 Entry* end = m_direct + (lowest >> (32 - kDirectBits));
@@ -197,7 +198,7 @@ CmpDecoder::Entry CmpDecoder::FindLong(uint32_t bits) const {
         uint32_t index = range.index - ((bits - range.lowest) >> (32 - range.length));
         return {m_symbols.Data()[index], uint16_t(range.length)};
     }
-    // On purpose: an unknown code is only corrupt if it shares its first 8 bits with the lowest code. Any other is read
-    // as 0.
+    // Reports an unknown code as corrupt only if its first 8 bits are those of the lowest code. Any other is read as
+    // symbol 0, and the caller's checksum finds the damage.
     return {uint16_t(bits >> 24 == m_lowest >> 24 ? kCorrupt : 0), 0};
 }

@@ -39,8 +39,8 @@ class CmpDecoder {
 public:
     static constexpr uint32_t kCorrupt = 0xFFFF;  // larger than any symbol
 
-    // Reads a table. An invalid table is dropped, and every symbol is read as 0: the caller's checksum finds the
-    // damage.
+    // Reads the code lengths from the stream. If they are invalid, every symbol is read as 0, and the caller's checksum
+    // finds the damage.
     explicit CmpDecoder(CmpReader& reader);
     explicit CmpDecoder(std::span<const uint8_t> lengths) { Build(lengths); }
 
@@ -64,13 +64,13 @@ private:
     Entry FindLong(uint32_t bits) const;
 
     struct Range {        // the codes of one length, which is above kDirectBits
-        uint32_t lowest;  // the lowest code, in the top bits of a word
+        uint32_t lowest;  // the lowest code of this length, in the top bits of a word
         uint32_t index;   // the index of its symbol in m_symbols
         uint32_t length;
     };
-    Entry m_direct[1 << kDirectBits];  // for each value of the next kDirectBits bits
+    Entry m_direct[1 << kDirectBits];  // indexed by the next kDirectBits bits of the stream
     Range m_ranges[kCmpMaxCodeLength - kDirectBits];
     uint32_t m_rangeCount = 0;
-    uint32_t m_lowest = 0;  // the lowest code, in the top bits of a word
+    uint32_t m_lowest = 0;  // the lowest code of all, in the top bits of a word
     Array<uint16_t> m_symbols;
 };

@@ -15,7 +15,8 @@ constexpr uint32_t kCandidatesWithGoodMatch = 64;
 constexpr uint32_t kWindowSize = 32768;
 constexpr uint32_t kTooFar = kWindowSize + 1;
 constexpr uint32_t kStep = 16384;
-constexpr uint32_t kPlaces = 65536;  // room for the window, and for positions that are entered ahead of a search
+// The size of the tables: they hold the window, and positions that are entered ahead of a search.
+constexpr uint32_t kPlaces = 65536;
 constexpr uint32_t kWindowHashes = 32768;
 constexpr uint32_t kGroupHashes = 65536;
 constexpr uint32_t kReferenceHashes = 262144;
@@ -48,25 +49,27 @@ uint32_t CountEqual(const uint8_t* a, const uint8_t* b, uint32_t limit) {
     return count;
 }
 
-// Returns the number of the first candidate that a search skips after a good match with `candidate`.
+// A search ends soon after a good match. Returns the number of the first candidate that it leaves out if `candidate`
+// was the match.
 uint32_t EndWithGoodMatch(uint32_t candidate) {
     return (candidate / kCandidatesWithGoodMatch + 1) * kCandidatesWithGoodMatch;
 }
 
 }  // namespace
 
-// Each thread keeps its tables, and numbers the positions of all data consecutively. Entries of earlier data are too
-// far back to match, so the tables needn't be cleared, which would be slow for small pieces.
+// Each thread keeps its tables for the next data, whose positions get higher numbers. So old entries are too far back
+// to match, and nobody has to clear the tables, which would be slow for small data.
 struct CmpWindow::Tables {
     uint32_t next = kTooFar;
     uint32_t latest[kWindowHashes] = {};        // the latest position for each hash of three bytes
-    uint32_t latestOfGroup[kGroupHashes] = {};  // the latest position for each hash of a group, which has four bytes
+    uint32_t latestOfGroup[kGroupHashes] = {};  // the latest position for each hash of a group: four consecutive bytes
 
-    // The arrays below are indexed by position. A distance beyond the window ends the chain.
+    // The arrays below are indexed by position. Following the distances from one position to the previous one visits
+    // all positions with the same hash. The last distance goes beyond the window.
     uint16_t back[kPlaces] = {};  // the distance to the previous position with the same hash
     // The distance to the previous position with the same group or, if that isn't known, with the same hash.
     uint16_t backToGroup[kPlaces] = {};
-    uint16_t number[kPlaces] = {};  // a running number among the positions with the same hash
+    uint16_t number[kPlaces] = {};  // the position's running number among those with the same hash
 };
 
 CmpWindow::Tables& CmpWindow::ThreadTables() {
@@ -100,8 +103,8 @@ void CmpWindow::Enter() {
         uint32_t& latestOfGroup = tables.latestOfGroup[group * kGoldenRatio / (0x100000000 / kGroupHashes)];
         const uint32_t distance = std::min(m_start + at - latest, kTooFar);
         uint32_t groupDistance = std::min(m_start + at - latestOfGroup, kTooFar);
-        // The latest position belongs to a different group with the same hash, so the previous position of this group
-        // isn't known.
+        // Two groups can have the same hash. If the latest position belongs to the other group, the previous position
+        // of this one isn't known.
         if (groupDistance != kTooFar && GroupAt(data - groupDistance) != group) groupDistance = distance;
 
         tables.back[at % kPlaces] = uint16_t(distance);
@@ -122,8 +125,9 @@ uint32_t CmpWindow::RarestGroup(uint32_t at, uint32_t length) const {
     return rarest;
 }
 
-// A match longer than n shares n + 1 bytes with its candidate. So the search only visits the positions where the rarest
-// group of these bytes occurs. `number` tells how many candidates lie between, and so when the limit is reached.
+// Finds a match longer than `longerThan`. A candidate for it must contain every group of the next `longerThan` + 1
+// bytes. So the search only visits the positions where the rarest of these groups occurs. `number` tells how many
+// candidates it has skipped, as these count towards the limit, too.
 CmpMatch CmpWindow::FindLong(uint32_t at, uint32_t longerThan) const {
     const uint8_t* const data = m_from.data() + at;
     const uint32_t limit = std::min(uint32_t(m_from.size()) - at, kCmpWindowLimits.maxLength);

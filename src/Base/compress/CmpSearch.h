@@ -16,7 +16,7 @@ struct CmpMatch {
 struct CmpSearchLimits {
     uint32_t minLength;
     uint32_t maxLength;
-    uint32_t goodLength;  // any longer match is good
+    uint32_t goodLength;  // after a longer match than this, the search soon ends
 };
 constexpr CmpSearchLimits kCmpWindowLimits{3, 258, 9};
 constexpr CmpSearchLimits kCmpReferenceLimits{6, 261, 12};
@@ -44,7 +44,7 @@ private:
     uint32_t m_start;  // the position in the tables at which this data begins
 };
 
-// Searches the whole reference.
+// Searches the reference, such as the previous version of the same file.
 class CmpReference {
 public:
     explicit CmpReference(std::span<const uint8_t> reference);

@@ -29,7 +29,8 @@ void CptSha1Init(CptSha1& sha);
 void CptSha1Update(CptSha1& sha, const void* data, size_t size);
 CptDigest CptSha1Final(CptSha1& sha);
 
-// Apply both encrypts and decrypts. Each byte moves the key stream on.
+// Apply both encrypts and decrypts. Both sides must pass the bytes in the same order, as the key stream moves on with
+// each byte.
 class CptRc4 {
 public:
     explicit CptRc4(std::span<const uint8_t> key);

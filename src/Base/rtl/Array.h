@@ -1,5 +1,4 @@
-// A growable array. It grows by one rule that all arrays share.
-// An index out of range is fatal.
+// A growable array. All arrays grow by the same rule (ArrayGrowCapacity). An index out of range is fatal.
 #pragma once
 
 #include <algorithm>
@@ -12,8 +11,8 @@
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Mem.h"
 
-// Returns the capacity to which an array should grow from `capacity`, so that `needed` elements fit. `step` doubles as
-// the array gets long.
+// Returns the capacity to which an array should grow from `capacity`, so that `needed` elements fit. Long arrays grow
+// in steps of `step` elements; the function doubles `step` from time to time.
 uint32_t ArrayGrowCapacity(uint32_t needed, uint32_t capacity, uint32_t& step);
 
 template <class T>
@@ -57,7 +56,7 @@ public:
     template <class... Args>
     T& Add(Args&&... args) {
         if (m_count < m_capacity) return *new (&m_data[m_count++]) T(MemMake<T>(std::forward<Args>(args)...));
-        // The arguments may live in this array, which is about to move.
+        // The arguments may refer to elements of this array, which is about to move.
         T value = MemMake<T>(std::forward<Args>(args)...);
         Reserve(m_count + 1);
         return *new (&m_data[m_count++]) T(std::move(value));
@@ -81,14 +80,14 @@ public:
     }
     void RemoveLast() { RemoveAt(m_count - 1); }
 
-    // Sets the count; new elements are zero or default-made.
+    // Changes the number of elements. New ones are zero or default-constructed.
     void SetCount(uint32_t count) {
         if (count <= m_count) return Truncate(count);
         Reserve(count);
         std::uninitialized_value_construct_n(m_data + m_count, count - m_count);
         m_count = count;
     }
-    // Makes room for `count` elements by the shared rule; the count stays.
+    // Makes room for `count` elements in all, so that adding them doesn't allocate.
     void Reserve(uint32_t count) {
         if (count > m_capacity) Grow(ArrayGrowCapacity(count, m_capacity, m_step));
     }

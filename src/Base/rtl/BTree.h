@@ -12,7 +12,7 @@
 
 template <class T, int (*Compare)(const T& key, const T& item)>
 class BTree {
-    static_assert(std::is_trivially_destructible_v<T>);  // Clear only drops the memory
+    static_assert(std::is_trivially_destructible_v<T>);  // Clear frees the items without calling their destructors
 
 public:
     using Iter = BTreeIndex::Iter;
@@ -29,9 +29,9 @@ public:
 
     const T* Find(const T& key) const { return static_cast<const T*>(m_index.Find(&key, CompareItems)); }
 
-    // Calls `compare(item)` for the items on one way down the tree, always in the same order. `compare` returns a
-    // negative number if the wanted item comes before `item`, 0 if `item` is the wanted one, and otherwise a positive
-    // number. It may also remember the best item so far.
+    // Searches down the tree, and calls `compare(item)` for items on the way, always in the same order. `compare`
+    // returns a negative number if the wanted item comes before `item`, 0 if `item` is the wanted one, and otherwise a
+    // positive number. It may also remember the best item so far.
     template <class Wanted>
     const T* FindBy(const Wanted& compare) const {
         auto call = [](const void* wanted, const void* item) -> int {

@@ -9,7 +9,7 @@
 struct BitReader {
     bool isError = false;
     uint32_t heldBits = 0;
-    uint64_t held = 0;  // the next bit is the lowest
+    uint64_t held = 0;  // bits that have been fetched from the bytes; the lowest one comes next
     const uint8_t* cursor = nullptr;
     const uint8_t* start = nullptr;
     const uint8_t* end = nullptr;

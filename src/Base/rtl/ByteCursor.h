@@ -38,7 +38,7 @@ ByteCursor ByteCursorOf(const T& record) {
     return {reinterpret_cast<const uint8_t*>(&record), sizeof record};
 }
 
-// Converts the four letters that mark a file or a chunk to the 32-bit word that a reader gets.
+// Returns the number that a reader gets for the four letters at the start of a file or a chunk.
 constexpr uint32_t ByteCursorTag(const char (&letters)[5]) {
     return uint32_t(letters[0] | letters[1] << 8 | letters[2] << 16 | letters[3] << 24);
 }

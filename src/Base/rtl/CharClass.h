@@ -13,7 +13,7 @@ char16_t CharToLower(char16_t c);
 // Returns the index of the character's range among the 17 Unicode ranges that the game supports. -1: it is in none.
 int UnicodeBlockIndex(char16_t c);
 
-// The writing systems that use an ideograph. All other characters have no flags.
+// Says which East Asian scripts use an ideograph. Other characters have no flags.
 enum CjkFlags : uint8_t {
     kCjkKorean = 0x01 | 0x02,
     kCjkJapaneseCommon = 0x04,

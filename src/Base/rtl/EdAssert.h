@@ -9,7 +9,7 @@ inline void EdCheck(bool holds, const char* file = __builtin_FILE(), int line = 
         EdAssert("", file, line);
 }
 
-// EdAssert passes the failure to the reporter, which must not return. The crash report installs one. Without it, the
-// failure is written to standard error, and the process ends with code 1.
+// Sets the function that EdAssert calls when a check fails. It writes the crash report, and must not return. Without
+// it, the failure is written to standard error, and the process ends with code 1.
 using EdReporter = void (*)(const char* expression, const char* file, int line);
 void EdSetReporter(EdReporter reporter);

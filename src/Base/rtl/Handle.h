@@ -1,6 +1,6 @@
 // Typed handles, through which modules use each other's objects. Each handle is one reference to its object, which is
-// destroyed when the last one closes. Every look-up states the key that it expects. A closed handle, or one with a
-// different key, is fatal.
+// destroyed when the last one closes. A handle has a key that stands for the type of its object, and every look-up
+// names the key that it expects. A look-up with a different key is fatal, and so is one with a closed handle.
 //
 //     struct HFileRec : HandleRec {};          // the type that others see
 //     using HFile = HFileRec*;

@@ -26,7 +26,8 @@ public:
         return object;
     }
     bool IsTaken(uint32_t id) const { return id < m_slots.Count() && m_slots[id]; }
-    // Replaces the object behind an id that is taken. `object` may also be a mere marker.
+    // Puts another object behind an id that is in use. The object itself is never accessed here, so any pointer but
+    // null will do.
     void Replace(uint32_t id, T* object) {
         EdCheck(object && Get(id));
         m_slots[id] = object;

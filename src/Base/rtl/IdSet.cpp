@@ -12,7 +12,7 @@ bool IdSet::Insert(uint32_t id) {
     if (!id) return false;
     uint32_t& slot = m_slots[SlotOf(id)];
     if (slot == id) return false;
-    EdCheck(m_count + 1 < m_slots.Count());  // every search ends at an empty slot
+    EdCheck(m_count + 1 < m_slots.Count());  // one slot must stay empty, as every search ends there
     slot = id;
     ++m_count;
     return true;

@@ -54,13 +54,13 @@ public:
     // An element that is in a list already, this one or another, is removed from it first.
     void InsertFirst(T* element) { InsertAfter(element, nullptr); }
     void InsertLast(T* element) { InsertBefore(element, nullptr); }
-    void InsertAfter(T* element, T* at) {  // null: first
+    void InsertAfter(T* element, T* at) {  // `at` null: puts the element first
         EdCheck(element != at);
         Link<T>& link = Take(element);
         Link<T>* prev = at ? &At(at) : &m_head;
         link.LinkBetween(prev, prev->m_next);
     }
-    void InsertBefore(T* element, T* at) {  // null: last
+    void InsertBefore(T* element, T* at) {  // `at` null: puts the element last
         EdCheck(element != at);
         Link<T>& link = Take(element);
         Link<T>* next = at ? &At(at) : &m_head;

@@ -44,7 +44,7 @@ struct State {
 };
 State& s_log = *new State;
 
-// Cursors before the dropped message continue with the next one.
+// Readers that stood before the dropped message now stand before the next one, which they haven't returned yet.
 void DropOldestMessage() {
     LogCursor* entry = s_log.store.First();
     for (; entry->IsCursor(); entry = s_log.store.Next(entry)) entry->hasReadNext = false;

@@ -1,7 +1,7 @@
-// The content's tools turn names into numbers: those of sequences, of sound categories, and of everything else that
-// models and sound scripts refer to by name. Files and messages contain these keys, so the rule can't change. A key is
-// a number in base 23. Its digits are the letters among the name's first seven characters, the first one the lowest.
-// With only 23 digits, seven of them fit into 32 bits, so k, v and z share the digits of j, q and x.
+// Keys of names. Models and sound scripts refer to animation sequences, sound categories and other things by a number
+// that is made from the name. Files and messages contain these keys, so the rule can't change. A key is a number in
+// base 23. Its digits are the letters among the name's first seven characters, the first one the lowest. With only 23
+// digits, seven of them fit into 32 bits, so k, v and z share the digits of j, q and x.
 #pragma once
 
 #include <array>

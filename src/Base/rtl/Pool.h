@@ -42,7 +42,7 @@ private:
         Chunk* next;
     };
 
-    // Chunks start at about 256 bytes and double.
+    // The first chunk has about 256 bytes. Each further one is twice as large, up to a limit.
     void Refill() {
         constexpr uint32_t kFewest = std::max<uint32_t>(1, 256 / sizeof(Block));
         constexpr uint32_t kMost = std::max<uint32_t>(512, 32768 / sizeof(Block));

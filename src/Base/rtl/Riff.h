@@ -11,7 +11,7 @@ struct HRiffRec : HandleRec {};
 using HRiff = HRiffRec*;
 
 enum RiffType : uint32_t {
-    kRiffToolMap = 1,  // the format of editors and servers
+    kRiffToolMap = 1,  // a map for editors and servers
     kRiffModel = 2,
     kRiffMap = 3,
     kRiffManifests = 4,

@@ -20,8 +20,9 @@ constexpr Table kRecip = [] {
     return table;
 }();
 
-// Square roots, and their reciprocals, for 256 ranges from 0.5 to 2. The index is the lowest bit of the exponent and
-// the upper 7 of the mantissa. An entry is the root at the range's end, as the bits of a float less those of 0.5.
+// Square roots, and their reciprocals, for 256 small ranges of numbers from 0.5 to 2. A number's range is given by the
+// lowest bit of its exponent and the upper 7 bits of its mantissa. An entry is the root at the end of its range: the
+// bits of that float, less those of 0.5.
 constexpr uint32_t kHalf = 0x3F000000;
 
 template <bool kReciprocal>

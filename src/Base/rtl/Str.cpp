@@ -9,7 +9,7 @@
 
 namespace {
 
-// Each template serves both widths. The public functions below have the width in their names.
+// These templates serve both wide and narrow text. The public functions that use them are below.
 
 constexpr uint32_t kTextHashTable[16] = {
     0x92B9A528, 0x25D4FC88, 0xEDCBEFB8, 0x51063A80, 0x91341C61, 0x0261229D, 0x726F48ED, 0xCE1C088C,

@@ -27,7 +27,7 @@ public:
     Node* First() const { return m_first; }
     Node* Last() const { return m_last; }
 
-    Node* Insert(T* value, Node* after = nullptr) {  // null: last
+    Node* Insert(T* value, Node* after = nullptr) {  // `after` null: puts the value last
         if (!m_free) Refill();
         Node* node = std::exchange(m_free, m_free->next);
         Node* prev = after ? after : m_last;
@@ -56,7 +56,7 @@ private:
         Block* next;
     };
 
-    // Blocks double from 21 nodes up to 2730.
+    // The first block has 21 nodes. Each further one has twice as many, up to 2730.
     void Refill() {
         m_blockNodes = m_blockNodes < 11 ? 21 : m_blockNodes < 1365 ? 2 * m_blockNodes : 2730;
         auto* block = static_cast<Block*>(MemAlloc(sizeof(Block) + m_blockNodes * sizeof(Node)));

@@ -5,9 +5,9 @@
 
 namespace {
 
-// The length of a block. A change of volume is spread over one, because sudden changes click.
+// The mixer fills blocks of this length. A change of volume is spread over a block, because sudden changes click.
 constexpr uint32_t kBlockFrames = 256;
-constexpr float kOneFrame = 0x1p32f;  // in a voice's position
+constexpr float kOneFrame = 0x1p32f;  // one frame, in the unit of MixerVoice::position
 
 struct Heard {
     StereoFrame gains;

@@ -29,8 +29,8 @@ public:
     virtual D3DResult DeletePixelShader(uint32_t shader) = 0;
     virtual D3DResult SetPixelShaderConstant(uint32_t firstRegister, std::span<const float> values) = 0;
 
-    // Settings for vertices without a shader. Vectors are rows, so a matrix has its translation in the last row. All
-    // surfaces are white.
+    // Settings for vertices without a shader. Vectors are rows, so a matrix has its translation in the last row. The
+    // device's material can't be set: it is always white.
     virtual D3DResult SetTransform(uint32_t transform, const float (&matrix)[4][4]) = 0;  // D3DTransform
     virtual D3DResult SetLight(uint32_t index, const D3DLight& light) = 0;
     virtual D3DResult LightEnable(uint32_t index, bool isOn) = 0;

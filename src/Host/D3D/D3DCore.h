@@ -34,7 +34,8 @@ public:
     void SetTexture(uint32_t stage, D3DTexture* texture);
 
     D3DPrograms& GetPrograms() { return m_programs; }
-    void SetVertexStage(const D3DVertexStage* stage);  // null: only vertices in pixels can be drawn
+    // Null: only vertices whose positions are already in pixels can be drawn.
+    void SetVertexStage(const D3DVertexStage* stage);
     bool HasPixelStage() const { return m_pixelStage; }
     void SetPixelStage(const D3DPixelStage* stage);  // null: use the texture stages
     D3DResult SetVertexConstants(uint32_t first, std::span<const float> values);
@@ -60,13 +61,15 @@ private:
 
     D3DPresentParameters m_parameters{};
     D3DRef<D3DSurface> m_backBuffer, m_depthBuffer;
-    D3DRef<D3DSurface> m_resolved;  // if the back buffer is multisampled, the picture that the window gets from it
+    // If the back buffer is multisampled, it is copied to this texture before the window shows it.
+    D3DRef<D3DSurface> m_resolved;
     D3DRef<D3DSurface> m_target, m_depth;
     D3DViewport m_viewport{};
 
     D3DState m_state;
     D3DRef<D3DTexture> m_textures[kD3DStages];
-    GLuint m_boundSamplers[kD3DStages]{};  // 0: look it up again
+    // 0: the stage's states have changed, and GetSampler has to look for the right sampler.
+    GLuint m_boundSamplers[kD3DStages]{};
     const D3DVertexStage* m_vertexStage = nullptr;
     const D3DPixelStage* m_pixelStage = nullptr;
     D3DProgram* m_program = nullptr;

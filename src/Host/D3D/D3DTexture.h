@@ -28,7 +28,7 @@ public:
     void SetPriority(uint32_t) override {}
     void PreLoad() override {}
 
-    D3DResult Update(D3DTexture& from);  // copies what was marked in `from`
+    D3DResult Update(D3DTexture& from);  // copies what has changed in `from`
     void FillGaps();                     // makes all levels black that were never written
 
     GLuint GetName() const { return m_name; }
@@ -43,7 +43,7 @@ private:
     struct Image {  // one level of one face
         std::vector<uint8_t> bytes;
         bool isFilled;   // OpenGL has the level's content
-        bool isPartial;  // locked without marking anything as changed
+        bool isPartial;  // the lock was only for reading, or the changes wait for AddDirtyRect
     };
 
     D3DTexture(const D3DTextureDesc& desc, const D3DFormatInfo& format);

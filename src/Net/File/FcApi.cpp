@@ -185,8 +185,8 @@ void SendRequests() {
     SendBatch(batch);
 }
 
-// Removes stored files from a request: with `all`, any of them; otherwise only those that SendRequests has gone
-// through.
+// Removes the files that are already stored from a request. If `all` is false, this looks only at the files that
+// SendRequests has gone through.
 void RemoveStored(Request& request, bool all) {
     uint32_t end = all ? request.items.Count() : request.scanned, kept = 0, scanned = request.scanned;
     for (uint32_t i = 0; i < end; ++i) {
@@ -325,7 +325,7 @@ void FcCancelReply(uint32_t connection, uint32_t fileId) {
     Pump(false);
 }
 
-// Events from the store.
+// Events from the store of received files (FcArchive.h).
 
 void FcPump(bool hasStored) {
     OsLockGuard hold(s_client.lock);
@@ -402,8 +402,8 @@ void FcCancelRequest(uint32_t id) {
     OsLockGuard hold(s_client.lock);
     Request* request = FindRequest(id);
     if (!request) return;
-    // A replay waits for each request that ended in the recording. This one can't end any more, so it is reported as
-    // done.
+    // During a replay, the game waits until every request that ended in the recording has ended here, too. A cancelled
+    // request never would, so it is reported as done.
     if (request->eventContext && EvtIsPlayback()) EvtSignalRequest(request->eventContext, id);
     delete request;
     if (s_client.requests.IsEmpty() && s_client.connection) {

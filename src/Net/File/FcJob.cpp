@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint8_t kParkedStream = 255;
 
-// Stored after the bytes of a parked file.
+// Stored behind the bytes of a parked file (FcJob.h).
 struct ParkedTail {
     uint32_t checksum;
     uint32_t size;

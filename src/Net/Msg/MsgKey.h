@@ -1,4 +1,4 @@
-// The connections' Diffie-Hellman key agreement and their RC4 cipher, in the servers' variants.
+// The connections' Diffie-Hellman key agreement and their RC4 cipher, in the form that the servers use.
 #pragma once
 
 #include <array>

@@ -57,7 +57,8 @@ template <uint32_t End, class Field>
 struct Below : Field {
     static bool Accepts(const typename Field::Type& value) { return value < End; }
 };
-// Whether all fields from `slot` on accept their values. Fields that are made up of others check these, too.
+// Checks the range of all fields, whose values begin at `slot`. Fields that consist of others have ArePartsInRange,
+// which checks these.
 template <class... Fields>
 bool AreInRange(const uint8_t* slot) {
     [[maybe_unused]] auto isNextInRange = [&]<class Field>(Field) {

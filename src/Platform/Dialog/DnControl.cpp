@@ -39,7 +39,7 @@ void DrawStripes(const DnPainter& painter, const DnControl& control) {
     ForEachPixel(painter, control.place,
                  [&](uint32_t& pixel, int32_t x, int32_t) { pixel = x & 2 ? control.otherColor : control.color; });
 }
-// Darkens what is below the control, most of all along the middle.
+// Darkens what is behind the control, most of all along the middle.
 void DrawShade(const DnPainter& painter, const DnControl& control) {
     const auto height = float(control.place.bottom - control.place.top);
     ForEachPixel(painter, control.place, [&](uint32_t& pixel, int32_t, int32_t y) {

@@ -15,9 +15,9 @@ enum class DnKind : uint8_t {
     kFill,
     kFrame,
     kStripes,  // stripes in both colours, two pixels each
-    kShade,    // darkens what is below it
+    kShade,    // darkens what is behind it
     kPicture,
-    kShine,  // a light that moves across what is below it; value: how far it has come
+    kShine,  // a light that moves across what is behind it; value: how far it has come
     kText,
     kLink,
     kButton,
