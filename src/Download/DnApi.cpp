@@ -37,7 +37,7 @@ DnMode s_mode;
 std::vector<uint32_t> s_batch;
 uint32_t s_batchFlags;
 HeldRequests s_foreground, s_background;
-std::vector<DnIdleProc> s_callbacks[2];  // by DnWhen
+std::vector<DnIdleProc> s_callbacks[2];  // indexed by DnWhen
 
 bool IsRunning(const HeldRequest& held) {
     return held.request != kNoRequest && FcGetRequestStatus(held.request) < FcStatus::kDone;

@@ -114,7 +114,7 @@ void HostCorrectSize(HostWindow* window) {
     XConfigureEvent& size = event.xconfigure;
     size = {.type = ConfigureNotify, .event = own.id, .window = own.id, .x = believed.x, .y = believed.y};
     size.height = real.height;
-    for (int change : {1, 0}) {  // SDL ignores a size that equals the last one that it got
+    for (int change : {1, 0}) {  // first a wrong width, because SDL ignores a size that equals the last one that it got
         size.width = real.width + change;
         XSendEvent(own.display, own.id, False, StructureNotifyMask, &event);
     }

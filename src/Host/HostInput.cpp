@@ -286,7 +286,7 @@ SDL_Scancode SdlKeyOf(uint16_t key) {
     return SDL_SCANCODE_UNKNOWN;
 }
 
-// Only for letters that are printed on keyboards: Latin, Greek and Cyrillic.
+// Converts only letters that are printed on keyboards: Latin, Greek and Cyrillic.
 char16_t ToUpper(char16_t c) {
     if ((c >= u'a' && c <= u'z') || (c >= 0xE0 && c <= 0xFE && c != 0xF7) || (c >= 0x3B1 && c <= 0x3C9 && c != 0x3C2) ||
         (c >= 0x430 && c <= 0x44F))

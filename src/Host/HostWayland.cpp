@@ -113,7 +113,7 @@ constexpr wl_buffer_listener kBufferListener = {.release = [](void*, wl_buffer* 
 
 // SDL 2.26 frees its data about a monitor that is unplugged, but still reads them when a window moves away from the
 // next one. The scale that it finds there can be 0. The desktop then closes the connection, which ends the program. So
-// these data are never freed: they are the first thing that SDL frees after it has reported the loss.
+// these data are never freed. They are the first memory that SDL frees after it has reported the loss.
 thread_local bool s_keepsNext;
 void KeepLostMonitors() {
     static SDL_free_func s_free;

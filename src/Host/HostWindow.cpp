@@ -42,7 +42,7 @@ void KeepFromStartingBus() {
 bool StartVideo() {
     if (s_windowCount == 0) {
         SDL_SetMainReady();
-        // The program itself handles signals, its end, and what happens while its windows are in the background.
+        // Tells SDL what the program does itself, such as handling signals, its end, and windows in the background.
         const char* const hints[][2] = {
             {SDL_HINT_NO_SIGNAL_HANDLERS, "1"},
             {SDL_HINT_FRAMEBUFFER_ACCELERATION, "0"},

@@ -46,7 +46,7 @@ ImeLanguage LanguageOfText(std::u16string_view text) {
     };
     for (const auto& row : kLetters)
         if (has(row.first, row.last)) return row.language;
-    // Several languages use these characters, so they only count if the language isn't known yet.
+    // These characters belong to several languages, so they only tell something if the language isn't known yet.
     const bool isShared = has(u'\u4E00', u'\u9FFF') || has(u'a', u'z');
     return isShared && s_written == ImeLanguage::kNone ? ImeLanguage::kChineseSimplified : s_written;
 }

@@ -46,8 +46,8 @@ struct ImeCandidates {
     std::vector<std::u16string> page;
 };
 
-// Whether any edit box has the focus. If none has, keys bypass the input method and go straight to the game. On at
-// first.
+// Tells whether any edit box has the focus. At first, this counts as true. If none has, keys bypass the input method
+// and go straight to the game.
 void ImeSetTyping(bool isOn);
 
 // An edit box that can show compositions calls ImeEnable when it gets the focus, and ImeDisable when it loses it. While

@@ -58,12 +58,12 @@ enum OsKeyCode : uint32_t {
 };
 
 enum class OsInputKind : uint32_t {
-    kCharacter,          // value: a UTF-16 unit, never a control character; flags
-    kImeCharacter,       // like kCharacter, but from an input method: there is no kKeyDown for it
-    kImeState,           // x: the method reports its state itself; value: it is open; flags: ImeLanguage
-    kImeSelection,       // the method has selected text. x: the caret; value: the start; flags: the end
-    kComposition,        // ImeGetComposition has changed
-    kCandidatesOpened,   // ImeGetCandidates has changed
+    kCharacter,         // value: a UTF-16 unit, never a control character; flags
+    kImeCharacter,      // like kCharacter, but from an input method: there is no kKeyDown for it
+    kImeState,          // x: whether the method reports its state itself; value: whether it is open; flags: ImeLanguage
+    kImeSelection,      // the method has selected text. x: the caret; value: the start; flags: the end
+    kComposition,       // ImeGetComposition has changed
+    kCandidatesOpened,  // ImeGetCandidates has changed
     kCandidatesChanged,  // ImeGetCandidates has changed
     kCandidatesClosed,
     kReading,  // ImeGetReading has changed
@@ -103,10 +103,11 @@ void OsInputDetach(HostWindow* window);
 // Passes one input from the system to its window's procedure, and then to the game's queue. Returns false if none was
 // waiting. Every loop that shows a window calls this, so that the other windows keep responding.
 bool OsInputPump();
-bool OsInputNextRecord(OsInputRecord& record);  // takes the game's next record, after OsInputPump if there is none
+// Takes the game's next record. Calls OsInputPump first if there is none.
+bool OsInputNextRecord(OsInputRecord& record);
 
-// Adds a record to the game's queue. The owner of the game's window reports what it does itself in this way, such as a
-// new size or a lost device.
+// Adds a record to the game's queue. The code that owns the game's window uses this to report what it does itself, such
+// as a new size or a lost device.
 void OsInputPost(const OsInputRecord& record);
 
 // Converts an input to a record for the game. Returns false if there is none for it.

@@ -17,7 +17,7 @@ struct OsWindow;
 
 class OsWindowOwner {
 public:
-    virtual void Idle() {}                       // all waiting input has been handled
+    virtual void Idle() {}                       // called when all waiting input has been handled
     virtual void Input(const OsInputRecord&) {}  // positions are in units
     virtual void Draw(const HostSurface&) {}     // a unit has OsWindowScale pixels
 

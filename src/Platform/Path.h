@@ -72,7 +72,7 @@ void PathFindFiles(Array<PathFound>& found, const char16_t* pattern, uint32_t fl
 enum PathCreateFlags : uint32_t {
     kPathParents = 1,      // also make missing parents; when removing, also remove parents that become empty
     kPathMustBeNew = 2,    // an existing folder is an error
-    kPathSystemError = 4,  // the result is a HostError
+    kPathSystemError = 4,  // return a HostError instead of a PathCreateResult
     kPathNamesFile = 8,    // the path is that of a file: use its folder
 };
 enum PathCreateResult : uint32_t {

@@ -16,7 +16,7 @@ enum class PrefScope : uint32_t {
     kLocal,      // stored on this computer
 };
 
-// The other numbers belong to flags that are only stored.
+// Numbers that are missing here belong to flags that the game only stores.
 enum PrefFlag : uint32_t {
     kPrefFilterStrictly = 2,  // see PrefGetChatFilterLevel
     kPrefFilterNothing = 3,
@@ -143,7 +143,7 @@ void PrefSetKeyBindings(const ConstKeyBindings& bindings);
 uint32_t PrefGetChatFilterLevel();
 void PrefSetChatFilterLevel(uint32_t level);
 
-// The places of the windows. The game's own windows have their numbers in the tables that list them.
+// The places of the windows. Most windows have their numbers in the tables that list them, not here.
 constexpr uint32_t kPrefWindowOptions = 68, kPrefWindowOptionsBeforeGame = 69;
 constexpr uint32_t kPrefWindowCount = 101;
 enum PrefWindowFlags : uint32_t {

@@ -266,13 +266,13 @@ bool ReadWindows(PrefScope scope, ByteCursor& cursor) {
 constexpr struct {
     char letter;
     void (*write)(PrefScope scope, Array<uint8_t>& out);
-    bool (*read)(PrefScope scope, ByteCursor& cursor);  // false: the section breaks off
+    bool (*read)(PrefScope scope, ByteCursor& cursor);  // false: the section ends too early
 } kSections[] = {
     {'f', WriteFlags, ReadFlags},   {'k', WriteKeys, ReadKeys},       {'s', WriteStrings, ReadStrings},
     {'v', WriteValues, ReadValues}, {'w', WriteWindows, ReadWindows},
 };
 
-// Returns false if the blob breaks off.
+// Returns false if the blob ends too early.
 bool ReadSections(PrefScope scope, ByteCursor cursor) {
     while (!cursor.empty()) {
         uint8_t letter;

@@ -12,7 +12,7 @@ struct PrefFlagDef {
 };
 const PrefFlagDef& PrefFlagGetDef(uint32_t flag);
 
-// Some values are stored as different numbers.
+// Some values are stored as numbers that differ from those in the game.
 struct PrefMapping {
     uint32_t value;
     uint32_t stored;

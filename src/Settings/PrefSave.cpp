@@ -111,7 +111,8 @@ void PrefLoadLocal() {
     }
     HandleClose(profile);
 
-    // Only players in China can have the game in Simplified Chinese, as the login then offers the services there.
+    // Only players in China can have the game in Simplified Chinese, because the login then offers the services of
+    // China.
     if (PrefGetValue(kPrefLanguage) == uint32_t(OsLanguage::kSimplifiedChinese) &&
         !InIsInChina(InInstallGetTerritory()))
         PrefApplyValue(kPrefLanguage, uint32_t(OsLanguage::kEnglish));

@@ -1,5 +1,6 @@
 // The symbols of a compressed stream. Those below 256 are bytes. The next 29 are matches, which repeat earlier output:
-// the symbol gives the length, and the distance follows. The last 29 are matches in the reference.
+// the symbol gives the length, and the distance follows. The last 29 are matches in the reference, data that both sides
+// have already.
 #pragma once
 
 #include <array>

@@ -10,8 +10,8 @@ namespace {
 constexpr uint32_t kMaxDepth = 48;
 
 // The code lengths of a table are stored in bytes: 5 bits for the length, 3 for the number of further symbols with this
-// length. These bytes are Huffman-coded themselves, with a fixed code. Here are its lengths; bytes that aren't listed
-// take 16 bits.
+// length. These bytes are Huffman-coded themselves, with a fixed code. This table has the lengths of the fixed code.
+// Bytes that it doesn't list take 16 bits.
 constexpr std::array<uint8_t, 256> kByteLengths = [] {
     struct Row {
         uint8_t length;

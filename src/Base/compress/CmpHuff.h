@@ -14,7 +14,8 @@ struct CmpOrder {
     explicit CmpOrder(std::span<const uint8_t> lengths);
 
     Array<uint16_t> symbols;
-    uint32_t counts[kCmpMaxCodeLength + 1] = {};  // the number of symbols for each length; 0 for length 0
+    // How many codes have each length. Symbols without a code aren't counted.
+    uint32_t counts[kCmpMaxCodeLength + 1] = {};
 };
 
 class CmpEncoder {

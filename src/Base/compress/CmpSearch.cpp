@@ -21,7 +21,7 @@ constexpr uint32_t kWindowHashes = 32768;
 constexpr uint32_t kGroupHashes = 65536;
 constexpr uint32_t kReferenceHashes = 262144;
 constexpr uint32_t kGroupSize = 4;
-// 2^32 divided by the golden ratio: this factor spreads neighbouring numbers
+// 2^32 divided by the golden ratio. Multiplying by it spreads numbers that are close together.
 constexpr uint32_t kGoldenRatio = 2654435769;
 
 template <uint32_t Length>

@@ -21,8 +21,8 @@ struct PriQNode {
     Priority priority{};
 };
 
-// Before says which of two priorities comes first. The order of elements with equal priorities follows from SiftUp and
-// SiftDown; path finding relies on it.
+// The parameter Before says which of two priorities comes first. The order of elements with equal priorities follows
+// from SiftUp and SiftDown; path finding relies on it.
 template <class T, auto Node, class Before>
 class PriQ {
 public:

@@ -11,7 +11,7 @@ enum PropSlot : uint32_t {
     kPropEvents = 3,
     kPropMap = 5,
     kPropText = 6,
-    kPropFileRequests = 8,  // the id of the latest request, not a pointer
+    kPropFileRequests = 8,  // this slot holds the id of the latest request, not a pointer
     kPropMessageStats = 9,
     kPropAccount = 10,
     kPropCharacter = 11,

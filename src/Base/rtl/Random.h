@@ -1,5 +1,5 @@
-// Random numbers: the calling thread's own generator, and a small one to embed where a sequence must repeat.
-// Neither is fit for secrets.
+// Random numbers. Each thread has a generator of its own. Code that needs a sequence that it can repeat has its own
+// RandomPm. Neither is fit for secrets.
 #pragma once
 
 #include "Base/rtl/Types.h"

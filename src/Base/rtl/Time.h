@@ -1,5 +1,6 @@
 // Times in milliseconds have 32 bits and wrap around soon after the start, so compare them by their signed difference,
-// never by value. Dates are file times: units of 100 nanoseconds since 1601, in UTC. The program's own epoch is 2001.
+// never by value. Dates are file times: units of 100 nanoseconds since 1601, in UTC. Minutes and seconds are counted
+// from 2001.
 #pragma once
 
 #include "Base/rtl/Types.h"

@@ -81,7 +81,8 @@ private:
     MixerListener m_deferred;
 };
 
-// The primary buffer stands for the mixer's output. It has the listener, and its own samples are never played.
+// A sound, or the primary buffer. That one stands for the mixer's output: it gives access to the listener, and its own
+// samples are never played.
 class Buffer final : public DsBuffer, DsPropertySet {
 public:
     Buffer(Listener& listener, uint32_t flags, std::shared_ptr<MixerBuffer> samples)

@@ -54,7 +54,7 @@ struct MixerVoice {
     float rate;
     float gain = 1;
     StereoFrame pan = {1, 1};
-    int32_t passesLeft = 0;  // after the current pass; or kMixerForEver
+    int32_t passesLeft = 0;  // how often the sound starts again after this pass; or kMixerForEver
     bool isPaused = false;
     std::optional<MixerPlace> place;
     MixerPaths paths;

@@ -33,7 +33,7 @@ void Reverb::SetRoom(const ReverbRoom& room) {
         m_lines[i].lowGain = GainOfPass(kLineLengths[i], room.decayTime);
         m_lines[i].highGain = GainOfPass(kLineLengths[i], room.decayTime * room.highDecayRatio);
     }
-    // Gives long and short tails the same energy.
+    // This gain gives long and short tails the same energy.
     float gain = m_lines[kLines / 2].lowGain;
     m_tailGain = std::sqrt(1 - gain * gain) / 2;
 }

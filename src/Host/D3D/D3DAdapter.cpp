@@ -50,7 +50,7 @@ GLint GetMaxSamples() {
 
 // What differs between the versions of Direct3D.
 struct Version {
-    uint32_t vertexShaders, pixelShaders;  // as the first word of a shader
+    uint32_t vertexShaders, pixelShaders;  // the newest version, written like a shader's first word
     uint32_t vertexConstants, textures;
 };
 
@@ -86,7 +86,7 @@ public:
                 .maxVertexShaderConst = m_version.vertexConstants,
                 .vertexShaderVersion = m_version.vertexShaders,
                 .pixelShaderVersion = m_version.pixelShaders};
-        // Software rendering gets no anisotropic filter: a single view along a wide road could take minutes.
+        // Software rendering gets no anisotropic filter: with it, a single picture of a wide road could take minutes.
         if (!DrawsInSoftware() && epoxy_has_gl_extension("GL_EXT_texture_filter_anisotropic")) {
             GLfloat most = 1;
             glGetFloatv(GL_MAX_TEXTURE_MAX_ANISOTROPY_EXT, &most);
@@ -132,7 +132,7 @@ Interface* Start(const Version& version, D3DResult (*create)(const D3DPresentPar
 
 }  // namespace
 
-// Four textures, because the game's own vertex shaders have no room for the transforms of more.
+// Direct3D 8 gets only four textures, because the game's own vertex shaders have no room for the transforms of more.
 IDirect3D8* Direct3DCreate8() {
     return Start<IDirect3D8>({0xFFFE0101, 0xFFFF0101, kD3DVertexConstants8, 4}, D3DCreateDevice8);
 }

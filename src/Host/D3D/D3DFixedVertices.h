@@ -16,8 +16,8 @@ enum D3DFixedConstant : uint32_t {
     kD3DFixedFog = kD3DFixedNormals + 3,  // fog = x * depth + y
     kD3DFixedAmbient,
     kD3DFixedTextures,  // three registers for each stage
-    // Three registers for each light. x, y, z: its position, or the direction to it; the diffuse colour; the ambient
-    // colour. w: range, attenuation0, attenuation1.
+    // Each light has three registers. Their x, y and z hold its position (or the direction to it), its diffuse colour
+    // and its ambient colour. Their w hold its range, attenuation0 and attenuation1.
     kD3DFixedLights = kD3DFixedTextures + 3 * kD3DStages
 };
 constexpr uint32_t kD3DFixedLightSize = 3;

@@ -29,7 +29,7 @@ struct D3DPixelKey {
 
         D3DTextureKind texture;
         bool isProjected;
-        // Used only without a pixel shader.
+        // The members from here on are only used without a pixel shader.
         uint8_t colorOp, colorArg1, colorArg2;
         uint8_t alphaOp, alphaArg1, alphaArg2;
     };

@@ -5,7 +5,7 @@
 #include "Host/D3D/D3DGl.h"
 #include "Host/D3D/D3DShaderText.h"
 
-struct D3DSamplerKey {  // everything that a sampler can be set to
+struct D3DSamplerKey {  // all settings of a sampler
     auto operator<=>(const D3DSamplerKey&) const = default;
 
     uint32_t addressU, addressV, magFilter, minFilter, mipFilter, lodBias, anisotropy;

@@ -321,7 +321,8 @@ struct D3DCaps {
     uint32_t maxUserClipPlanes;
     uint32_t maxTextureBlendStages, maxSimultaneousTextures;
     uint32_t maxVertexShaderConst;
-    uint32_t vertexShaderVersion, pixelShaderVersion;  // as the first word of a shader: 0xFFFE0200, 0xFFFF0200
+    // The newest versions, written like a shader's first word: 0xFFFE0200, 0xFFFF0200.
+    uint32_t vertexShaderVersion, pixelShaderVersion;
 };
 
 // Other values are the number of samples.

@@ -16,11 +16,11 @@ struct GcOptions {
     bool absoluteNames = true;            // look the login servers up by names that end in a dot
     bool refusesPortal = false;           // the player wants to log in without the account portal
     bool wantsPortal = false;             // the player wants to log in through the account portal
-    const char16_t* portalAddress = u"";  // empty: the portal library's own
+    const char16_t* portalAddress = u"";  // empty: the default of the portal's library
 };
 // `port` is used for all servers; see FcGetClientPort.
 void GcNetworkStart(uint32_t port, const GcOptions& options = {});
-void GcNetworkShutdown();                            // when the game thread's context quits
+void GcNetworkShutdown();                            // call this when the game thread's context quits
 void GcSetAuthServer(const SocketAddress& address);  // uses only this login server; call it before the network starts
 void GcFlushSends();                                 // sends the waiting messages; call it once per frame
 

@@ -30,7 +30,7 @@ struct GcAccount {
     uint32_t renames;
     uint64_t bitsA;
     uint64_t bitsB;
-    std::vector<GcFeature> features;  // by key
+    std::vector<GcFeature> features;  // sorted by key
     std::vector<GcTextRecord> textRecords;
 
     enum class Preferences { kUnknown, kStored, kNotStored };

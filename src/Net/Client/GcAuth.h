@@ -19,7 +19,7 @@ void GcAuthDrop();                           // closes the connection at once; t
 uint32_t GcAuthGetNonce();   // the server's, for the proof of a password
 bool GcAuthWantsPassword();  // whether the server wants the password itself, not only the proof
 uint32_t GcAuthGetLanguage();
-void GcAuthOnLogin();  // the server has accepted a login
+void GcAuthOnLogin();  // called when the server has accepted a login
 void GcAuthOnLogout();
 
 MsgConn* GcAuthGetConn();

@@ -28,11 +28,11 @@ struct Conn {
     uint32_t retries;
     uint32_t attempt = 0;         // its id for SocketKick
     ExeSocket* socket = nullptr;  // once connected
-    bool isOpen = true;           // the socket thread uses it
-    bool isAnnounced = false;     // the game thread uses it, or is about to
+    bool isOpen = true;           // the socket thread still needs this object
+    bool isAnnounced = false;     // the game thread needs this object, or is about to
 };
 
-// What every login server reads first.
+// The first bytes that are sent to a login server.
 struct LoginPreamble {
     uint8_t bytes[2] = {0, 4};
     uint16_t size = 12;  // the bytes that follow

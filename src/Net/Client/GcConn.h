@@ -33,7 +33,7 @@ void GcConnShutdown();  // closes everything; nothing is posted from now on
 void GcConnWaitAll();   // waits until the socket thread has released everything
 
 bool GcConnIsAuth(uint32_t id);  // whether this is the latest connection that GcConnSelectAuth has made
-int32_t GcConnLoginStatus();     // if no login server has answered: -1 if one still may, or a GcError
+int32_t GcConnLoginStatus();     // call this if no login server has answered. -1: one still may; otherwise a GcError
 
 void GcConnConnectGame(const SocketAddress& address, std::span<const uint8_t> preamble);
 void GcConnCloseKind(GcServerKind kind);

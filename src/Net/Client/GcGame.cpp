@@ -164,7 +164,7 @@ std::unique_ptr<GcSession> GcGameOpen(const GcConnected& connected, ExeSocket* s
 }
 
 void GcGameAwait(bool isAwaited) {
-    isAwaited = isAwaited && GcGetGameConn();  // without a connection, the time limit would end the next one
+    isAwaited = isAwaited && GcGetGameConn();  // the time limit of a lost connection would end the next one
     if (std::exchange(s_isAwaited, isAwaited))
         for (EvtHandler timer : {OnSilence, GiveUp}) EvtTimerRemove(timer, 0);
     if (isAwaited) EvtTimerAdd(OnSilence, 0, kSilentSeconds);

@@ -47,7 +47,7 @@ struct Request {
     EvtContext* eventContext;  // of the requesting thread
     PropContext* thread;
     Array<uint32_t> baseIds;
-    bool isExpanded = false;  // its items are known
+    bool isExpanded = false;  // `items` is complete
     Array<ItemRef> items;
     uint32_t scanned = 0;  // how many items have been fetched or requested
 

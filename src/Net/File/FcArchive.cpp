@@ -38,7 +38,7 @@ struct Store {
     ExeFileArchive* archive = nullptr;
     Hash<FcJob, &FcJob::node, &FcJob::fileId> jobs{2048, 65536};
     Queue timerQueue;  // every job begins here
-    Queue gameQueue;   // for the game thread alone
+    Queue gameQueue;   // jobs whose next step only the game thread can do
     uint32_t storeFrom = 0;
     std::atomic<bool> sparesComputer = false;
     uint32_t heldBytes = 0;

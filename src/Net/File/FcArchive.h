@@ -32,5 +32,5 @@ bool FcArchivePumpMainThread();  // true: a file was stored
 
 // The store calls these functions of FcApi.cpp, without holding its lock.
 void FcPump(bool hasStored);           // requests more files; with `hasStored`, also ends requests that are complete
-void FcFetchAgain(FcVersion version);  // the file arrived damaged
+void FcFetchAgain(FcVersion version);  // called when a file has arrived damaged
 FcDepError FcDependencyListArrived(std::span<const uint8_t> list);

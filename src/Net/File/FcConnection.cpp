@@ -81,7 +81,7 @@ void FcConnection::Confirm(bool isLast) {
     Send(socket, m_sequence, kReceived, {std::exchange(m_unconfirmed, 0)});
 }
 
-// Begins a new sequence, unless the server hasn't answered the latest one yet.
+// Begins a new sequence number, unless the server hasn't answered the latest one yet.
 void FcConnection::BeginSequence() {
     if (m_sequence != stream.Sequence()) return;
     ++m_sequence;

@@ -34,7 +34,7 @@ public:
     void SendCancelMarker();
     void SendKeepAlive();
     void SetMode(bool sparesLine);  // also announces the window to the server
-    void OnNewSequence();           // the server has answered our latest sequence
+    void OnNewSequence();           // call this when the server has answered our latest sequence number
     // Received bytes are confirmed together with the next request. Confirm does it earlier if the server has used up
     // its window, or if no more files are expected (`isLast`).
     void OnFileData(uint32_t size) { m_unconfirmed += size; }

@@ -11,7 +11,7 @@
 namespace {
 
 struct Record : FcVersion {
-    uint32_t firstNeeded = 0;  // in s_list.needed
+    uint32_t firstNeeded = 0;  // an index in s_list.needed
     uint32_t neededCount = 0;
     uint32_t expansion = 0;  // the latest expansion that visited this record
     HashNode<Record> node;

@@ -31,12 +31,12 @@ struct FcJob : FcVersion {
 // Puts the received bytes into the archive, so that the file can be stored later, even by another run of the program.
 void FcJobPark(FcJob& job, ExeFileArchive* archive);
 void FcJobReset(FcJob& job, ExeFileArchive* archive);          // forgets the received bytes
-bool FcJobIsParked(ExeFileArchive* archive, uint32_t fileId);  // by an earlier job
+bool FcJobIsParked(ExeFileArchive* archive, uint32_t fileId);  // whether an earlier job has parked the file
 
 enum class FcJobResult {
     kStored,
     kWaits,       // the disk is busy, or there is more to expand: go on soon
-    kMainThread,  // the main thread has to go on
+    kMainThread,  // the main thread has to do the next step
     kTooHeavy,    // go on when the computer isn't busy
     kDamaged,     // fetch it again
     kUnusable,    // it is intact, but can't be expanded

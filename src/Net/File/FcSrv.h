@@ -33,6 +33,7 @@ struct FcSrvTransfer {
 FcSrvTransfer FcSrvGetTransfer();
 
 // Functions of FcApi.cpp that are called from here.
-void FcServerChanged();                                           // FcSrvGetCurrent has a new result
+void FcServerChanged();                                           // called when FcSrvGetCurrent has a new result
 bool FcFileReceived(uint32_t connection, FcDownload&& download);  // false: the file wasn't requested
-void FcCancelReply(uint32_t connection, uint32_t fileId);         // the server has dropped all requests after this file
+// Called when the server has dropped all requests after this file.
+void FcCancelReply(uint32_t connection, uint32_t fileId);

@@ -14,7 +14,7 @@ struct ExeSocket;
 struct MsgConn;
 struct MsgFlushList;
 
-// A message's id, followed by a code for each field in the order of the wire.
+// A message's id, followed by a code for each field, in the order in which the fields are sent.
 using MsgFieldList = std::span<const uint32_t>;
 
 // Gets the unpacked record, and the `user` of MsgConnReceive. Returning false ends receiving on the connection.

@@ -151,7 +151,7 @@ bool EditWithKey(const Layout& layout, DnControl& edit, int32_t key) {
         case kKeyPageDown: return moveLines(layout.shownLines);
         case kKeyHome: return move(layout.lines[size_t(line)].start);
         case kKeyEnd: return move(layout.lines[size_t(line)].end);
-        case kKeySpace: return true;  // its character follows
+        case kKeySpace: return true;  // the space itself arrives as a character
         default: return false;
     }
 }

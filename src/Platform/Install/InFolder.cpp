@@ -154,7 +154,8 @@ HostError InFolderTestPath(char16_t (&path)[kPathSize]) {
 }
 
 bool InFolderValidate(char16_t (&path)[kPathSize]) {
-    // Finds the part of the path that exists. The test makes the rest, which is removed again below.
+    // Finds the part of the path that exists. InFolderTestPath makes the missing folders, which are removed again
+    // below.
     std::string existing = HostPathFull(PathToHost(path));
     while (!existing.empty() && HostFileGetInfo(existing).kind != HostFileKind::kFolder)
         existing.resize(existing.rfind('/'));

@@ -14,7 +14,8 @@ class InStep {
 public:
     virtual ~InStep() = default;
     virtual bool Do() = 0;
-    virtual void Undo() = 0;  // restores what this object's Do replaced; without a Do, removes the result of the step
+    // Restores what Do has replaced. Without a call of Do, as after an earlier run, removes what the step makes.
+    virtual void Undo() = 0;
     virtual void Settle() {}  // called when the step won't be undone any more
 
     bool isOptional = false;  // the plan goes on if this step fails
