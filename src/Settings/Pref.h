@@ -16,7 +16,7 @@ enum class PrefScope : uint32_t {
     kLocal,      // stored on this computer
 };
 
-// Numbers that are missing here belong to flags that the game only stores.
+// There are more flags. Those without a name here are named by the code that uses them.
 enum PrefFlag : uint32_t {
     kPrefFilterStrictly = 2,  // see PrefGetChatFilterLevel
     kPrefFilterNothing = 3,

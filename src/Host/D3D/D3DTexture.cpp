@@ -39,7 +39,7 @@ bool D3DTexture::Allocate() {
     D3DGlEditTexture(GetTarget(), m_name);
     glTexParameteri(GetTarget(), GL_TEXTURE_MAX_LEVEL, GLint(m_desc.levels) - 1);
     glTexParameteriv(GetTarget(), GL_TEXTURE_SWIZZLE_RGBA, m_format.swizzle);
-    std::vector<uint8_t> black;  // the first content of render targets; other textures get theirs from LockRect
+    std::vector<uint8_t> black;  // the first content of render targets; other textures get theirs later
     if (IsTarget()) black.resize(size_t(m_format.GetPitch(m_desc.width)) * m_desc.height);
     if (m_desc.format == D3DFMT_X8R8G8B8)  // its alpha counts as 1, and is never written
         for (size_t alpha = 3; alpha < black.size(); alpha += 4) black[alpha] = 0xFF;
