@@ -26,6 +26,15 @@ void Print(int, const char16_t* text) {
     std::fflush(stdout);
 }
 
+// Keeps the log quiet: the map would complain about the textures that it doesn't get.
+ContentMap ExpandMap(const FileServer& files, uint32_t map) {
+    struct Silence {
+        Silence() { LogRemoveCallback(Print); }
+        ~Silence() { LogAddCallback(Print); }
+    } silence;
+    return ContentExpandMap(map, [&](uint32_t id) { return files.content.Read(id); });
+}
+
 // SECTION.KEY=VALUE, or a list of values with commas between them.
 void SetValue(HProfile settings, const std::u16string& text, size_t equals) {
     size_t dot = text.find(u'.');
@@ -75,9 +84,7 @@ int main(int count, char** words) {
         ConstLoadTable(ConstFile::kSkills, files.content.Read(uint32_t(ConstFile::kSkills)));
         World world(settings);
         world.expandMap = [&](uint32_t map) -> MapGround {
-            LogRemoveCallback(Print);  // without textures, expanding a map would fill the log with complaints
-            const ContentMap expanded = ContentExpandMap(map, [&](uint32_t id) { return files.content.Read(id); });
-            LogAddCallback(Print);
+            const ContentMap expanded = ExpandMap(files, map);
             if (expanded.paths.empty())
                 LogPrintf(kLogNotice, "no paths in file %u: all walk in straight lines there", map);
             return {expanded.paths, expanded.altitude, expanded.floor};
