@@ -1,5 +1,5 @@
-// Allocates the space of the archive's file, in whole sectors. A freed extent isn't used again until a commit that no
-// longer needs it is on disk.
+// Allocates the space of the archive's file, in whole sectors. The tables on the disk still refer to space that was
+// just freed, so it isn't used again until newer tables are on the disk.
 #pragma once
 
 #include "Base/rtl/Array.h"
@@ -20,13 +20,13 @@ struct ArchiveAllocator {
     BTree<ArchiveExtent, ArchiveExtentBySize> bySize;
     BTree<ArchiveExtent, ArchiveExtentByOffset> byOffset;  // the same extents
     Array<ArchiveExtent> pendingFrees;                     // freed since the last commit began
-    Array<ArchiveExtent> committingFrees;                  // freed before that
+    Array<ArchiveExtent> committingFrees;                  // freed earlier; free for use when that commit is on disk
 };
 
 uint64_t ArchiveAllocExtent(ArchiveAllocator& allocator, uint64_t size);  // returns its offset
 void ArchiveFreeExtent(ArchiveAllocator& allocator, uint64_t offset, uint64_t size);
 void ArchiveBeginCommitFrees(ArchiveAllocator& allocator);
-void ArchiveReleaseFrees(ArchiveAllocator& allocator);  // when the commit is on disk
+void ArchiveReleaseFrees(ArchiveAllocator& allocator);  // call this when the commit is on disk
 
 void ArchiveAllocatorReset(ArchiveAllocator& allocator);
 // Sets up the free space between the extents in use, which are sorted by offset. Returns false if two of them overlap,

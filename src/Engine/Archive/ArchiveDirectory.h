@@ -1,11 +1,12 @@
-// The directory of an open archive: which file each id names. Several ids may name one file.
+// The directory of an open archive: which file each id names. Several ids may name one file. Inside the archive, a file
+// is identified by its base: the index of its first entry in the archive's table.
 #pragma once
 
 #include "Base/rtl/Array.h"
 #include "Engine/Archive/ArchiveFormat.h"
 
 struct ArchiveDirectory {
-    struct Links {  // connect each slot with others
+    struct Links {  // each slot is in two lists: that of its hash bucket, and that of its file
         uint32_t nextInBucket;
         uint32_t nextOfFile;
         uint32_t prevOfFile;
@@ -15,14 +16,15 @@ struct ArchiveDirectory {
     Array<Links> links;           // one for each slot
     Array<uint32_t> freeSlots;
     Array<uint32_t> buckets;  // a hash table by id: the first slot of each bucket
-    Array<uint32_t> files;    // the first slot of each file, by base
+    Array<uint32_t> files;    // the first slot of each file; the index is the file's base
 };
 
 bool ArchiveDirLoad(ArchiveDirectory& directory, const Array<ArchiveDirSlot>& slots);  // false: an id names two files
 
-uint32_t ArchiveDirFind(const ArchiveDirectory& directory, uint32_t fileId);  // the file's base, or 0
+uint32_t ArchiveDirFind(const ArchiveDirectory& directory, uint32_t fileId);  // returns the file's base; 0: no such id
 void ArchiveDirInsert(ArchiveDirectory& directory, uint32_t fileId, uint32_t base);
-// `freedBase` becomes the file's base if no other id names the file, or else 0.
+// Removes an id. Returns false if there is none. `freedBase` becomes the base of the file if this was its last id, or
+// else 0.
 bool ArchiveDirRemove(ArchiveDirectory& directory, uint32_t fileId, uint32_t& freedBase);
 void ArchiveDirRemoveAllFor(ArchiveDirectory& directory, uint32_t base);
 

@@ -12,7 +12,7 @@ constexpr uint32_t kArchiveMaxSectorSize = 65536;
 
 enum ArchiveHeaderFlags : uint32_t {
     kArchiveDirty = 1,   // there may be changes that the tables don't have yet
-    kArchiveRepair = 2,  // a stream was found damaged: the next open checks them all
+    kArchiveRepair = 2,  // a stream is damaged: check them all when the archive is opened next
 };
 constexpr char kArchiveMagic[4] = {'3', 'T', 'V', '\x1A'};
 struct ArchiveHeader {
@@ -32,13 +32,13 @@ enum MftEntryFlags : uint8_t {
 struct MftEntry {
     uint64_t offset;
     uint32_t size;
-    uint16_t tailLength;  // how many of these bytes are tail records
+    uint16_t tailLength;  // how many of the stored bytes are tail records
     uint8_t flags;
     uint8_t stream;
     uint32_t next;   // the entry of the file's next stream, or 0
     uint32_t check;  // CRC-32 of the stored bytes
 };
-struct MftHead {  // in place of the first entry
+struct MftHead {  // stored in place of the table's first entry
     uint32_t magic;
     uint32_t generation;
     uint32_t reserved;
@@ -55,7 +55,8 @@ struct ArchiveDirSlot {
     uint32_t base;    // the file's first entry; several ids may name one file
 };
 
-// A stream's tail records follow its body. Types below kArchiveTailRequired may be skipped.
+// A stream can end with tail records, which say how its contents are stored. Readers skip a record of an unknown type
+// if the type is below kArchiveTailRequired. Otherwise, they can't read the stream.
 struct ArchiveTailRecord {
     uint16_t size;  // of the whole record
     uint16_t type;

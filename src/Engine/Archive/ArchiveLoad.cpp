@@ -56,8 +56,8 @@ bool LoadTable(ExeArchive& archive, ArchivePlace& place, uint64_t fileSize) {
         place.offset > fileSize - place.size)
         return false;
 
-    // Check the first entries before reading the rest. While a damaged file is searched, most things that look like a
-    // table aren't one.
+    // Check the first entries before reading the rest. This saves time when a damaged file is searched for tables,
+    // because most of what looks like one turns out to be something else.
     ArchiveTable& table = archive.table;
     ArchiveTableClear(table);
     Array<MftEntry>& entries = table.entries;

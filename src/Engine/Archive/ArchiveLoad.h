@@ -6,7 +6,7 @@
 // Reads from the archive's file, and tries again if the disk fails: the second time may succeed.
 bool ArchiveRead(ExeArchive& archive, void* to, uint64_t offset, uint32_t size);
 
-// Reads the header into `archive`. kRepaired: the header is valid, but the archive needs a repair.
+// Reads the header into `archive`. Returns kRepaired if the header is valid, but the archive needs a repair.
 ArchiveCondition ArchiveCheckHeader(ExeArchive& archive, uint64_t fileSize);
 
 struct ArchivePlace {  // where a table is in the file

@@ -11,14 +11,15 @@ struct ArchiveTable {
 
 void ArchiveTableClear(ArchiveTable& table);
 void ArchiveTableCreate(ArchiveTable& table);  // for a new archive
-// Whether an entry has the form that the archive's own entries must have.
+// Whether an entry can be that of the header, the directory or the table itself. These have a single stream without
+// tail records.
 bool ArchiveTableIsReserved(const ArchiveTable& table, uint32_t index);
 bool ArchiveTableAnyUsed(const ArchiveTable& table);         // whether any entry belongs to a file
 uint32_t ArchiveTableCheckValue(const ArchiveTable& table);  // CRC-32 of all entries except the table's own
 
-// A file is a chain of entries, one for each of its streams. The index of the first entry identifies it: the file's
-// base.
-uint32_t ArchiveTableFind(const ArchiveTable& table, uint32_t base, uint8_t stream);  // the entry, or 0
+// A file has a chain of entries, one for each of its streams. The index of the first one is the file's base, which
+// identifies the file.
+uint32_t ArchiveTableFind(const ArchiveTable& table, uint32_t base, uint8_t stream);  // returns the entry's index, or 0
 uint32_t ArchiveTableAlloc(ArchiveTable& table, uint32_t base, uint8_t stream);       // base 0: a new file
 void ArchiveTableFreeChain(ArchiveTable& table, uint32_t base);
 void ArchiveTableFreeEntry(ArchiveTable& table, uint32_t index);

@@ -42,7 +42,7 @@ bool ReadWindow(Repair& repair, uint64_t offset, uint32_t size) {
 // Looks for tables at every sector of the file and loads the newest one that is whole.
 ArchiveCondition Scan(Repair& repair) {
     ArchivePlace newest = {};
-    uint64_t loaded = 0;  // the offset of the table in memory
+    uint64_t loaded = 0;  // the offset in the file of the table that is loaded now; 0: none
     bool isWhole = true;
     for (uint64_t start = 0; start < repair.fileSize; start += kWindow) {
         Step(repair);

@@ -6,7 +6,7 @@
 enum class ArchiveCondition {
     kSound,
     kRepaired,    // in memory; the tables on disk are still the old ones
-    kNoArchive,   // no archive, or nothing in it could be saved
+    kNoArchive,   // not an archive, or no intact table was found in it
     kUnreadable,  // the disk failed, but the archive may be undamaged
 };
 ArchiveCondition ExeArchiveValidate(ExeArchive& archive, uint64_t fileSize, ArchiveProgress progress);

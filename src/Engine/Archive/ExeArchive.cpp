@@ -27,7 +27,8 @@ void WriteTables(ExeArchive& archive) {
     uint32_t size = slots.Count() * sizeof(ArchiveDirSlot);
     WriteTable(archive, kMftDirectory, slots.Data(), size, CrcCompute(0, slots.Data(), size));
 
-    // The table also describes its own place, so WriteTable updates its entry before it copies the bytes.
+    // One of the table's entries says where the table itself is. So WriteTable updates this entry before it copies the
+    // table.
     Array<MftEntry>& entries = archive.table.entries;
     auto head = std::bit_cast<MftHead>(entries[0]);
     head.generation = std::max(head.generation + 1, 1u);

@@ -36,11 +36,11 @@ struct ExeArchive {
     bool isDirty = false;    // there are changes that aren't part of a commit yet
     ArchiveCommit commit = ArchiveCommit::kIdle;
     uint32_t flushKey = 0;   // the flush that the commit waits for
-    bool hasFailed = false;  // a write failed: the last good commit stays on the disk, and there are no more
+    bool hasFailed = false;  // a write has failed: nothing more is committed, and the disk keeps the last good commit
 };
 
-// Checks the file, and repairs it if necessary. With `create` the file is writable, and becomes a new archive if it
-// isn't one. Returns null if it is no archive, or if the disk failed.
+// Checks the archive, and repairs it if necessary. With `create`, the file must be writable, and is replaced by an
+// empty archive if it isn't one. Returns null if it is no archive, or if the disk failed.
 using ArchiveProgress = void (*)(uint32_t done, uint32_t total);
 std::unique_ptr<ExeArchive> ExeArchiveOpen(ArchiveIo& io, bool create, uint64_t fileSize, ArchiveProgress progress);
 
@@ -48,11 +48,11 @@ std::unique_ptr<ExeArchive> ExeArchiveOpen(ArchiveIo& io, bool create, uint64_t 
 uint32_t ExeArchiveFindStream(const ExeArchive& archive, uint32_t fileId, uint8_t stream);  // 0: not there
 uint32_t ExeArchiveWrite(ExeArchive& archive, uint32_t fileId, uint8_t stream, ExeFileRef<ExeFileBuffer> data);
 bool ExeArchiveRemove(ExeArchive& archive, uint32_t fileId);
-bool ExeArchiveAlias(ExeArchive& archive, uint32_t fileId, uint32_t targetId);  // the id then names the target's file
+bool ExeArchiveAlias(ExeArchive& archive, uint32_t fileId, uint32_t targetId);  // adds an id to the target file
 ArchiveIdRange ExeArchiveGetIdRange(const ExeArchive& archive, uint32_t fileId);
 
 void ExeArchiveList(const ExeArchive& archive, Array<ArchiveListRecord>& streams);
 
-void ExeArchiveSetAutoCommit(ExeArchive& archive, bool on);  // on or off: also commits pending changes
-void ExeArchiveRequestRepair(ExeArchive& archive);           // when the archive is opened next
+void ExeArchiveSetAutoCommit(ExeArchive& archive, bool on);  // also commits pending changes, even if `on` is false
+void ExeArchiveRequestRepair(ExeArchive& archive);           // the repair happens when the archive is opened next
 void ExeArchiveOnFlushed(ExeArchive& archive, uint32_t key, bool success);

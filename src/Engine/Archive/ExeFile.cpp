@@ -13,11 +13,12 @@ Files& s_files = *new Files;
 uint32_t s_bytesUnderway = 0;
 uint32_t s_ioLimit = 0;
 
-// Up to this size, cached contents are read directly: that is faster than asking the other thread.
+// Contents up to this size are read directly if the system has them in memory. That is faster than asking the thread
+// that reads files.
 constexpr uint32_t kSmall = 64 << 10;
 
-// What a request adds to s_bytesUnderway. A flush counts as 1 byte, so the sum is 0 only when all files are as their
-// writers left them.
+// What a request adds to s_bytesUnderway. Even a flush, which has no data, adds 1. So the sum is 0 only when no request
+// is underway.
 uint32_t Cost(uint32_t size) { return std::max(size, 1u); }
 
 void Check(ExeFileBuffer& buffer) {
@@ -35,7 +36,7 @@ void OnIoComplete(ExeIoFile*, ExeIoKind kind, const ExeIoCompletion& done, UserW
     if (kind == ExeIoKind::kRead) Check(*buffer);
 
     OsLockGuard hold(g_exeFileLock);
-    std::unique_ptr<Request> ended(request);  // may be the last reference to the file, which then closes here
+    std::unique_ptr<Request> ended(request);  // deleted on return, which closes the file if nobody else uses it
     s_bytesUnderway -= Cost(done.size);
     if (kind == ExeIoKind::kRead) buffer->readKey = 0;
     if (kind == ExeIoKind::kFlush) request->entry->OnFlushed(done.key, done.result);

@@ -1,6 +1,7 @@
 // The file layer. It keeps the whole contents of open files in memory, shares them between all who have a file open,
 // and reads and writes in the background. Most modules use File.h, which is built on this. The downloader and the
-// installer work here, because they move files from one number of an archive to another. Any thread may call.
+// installer use this header, because they also change the ids of files in an archive. Any thread may call these
+// functions.
 #pragma once
 
 #include "Base/rtl/Array.h"
@@ -26,7 +27,8 @@ const void* ExeFileGetData(ExeFileOs* file, uint32_t& size);
 void ExeFileSetData(ExeFileOs* file, const void* data, uint32_t size, bool isSafe);
 bool ExeFileDelete(const char16_t* path, int& error);
 
-// Takes over contents, and returns them as UTF-16 with a byte-order mark. `size` becomes that of the text.
+// Converts `data`, which one of the GetData functions returned, to UTF-16 with a byte-order mark. `size` becomes the
+// size of the text. Release the result instead of `data`.
 const void* ExeFileDataToText(const void* data, uint32_t& size);
 
 // Archives.
@@ -41,8 +43,8 @@ void ExeFileArchiveSetAutoCommit(ExeFileArchive* archive, bool on);  // also com
 void ExeFileArchiveFlush(ExeFileArchive* archive);  // returns when everything stored is safe on the disk
 void ExeFileArchiveList(ExeFileArchive* archive, Array<ArchiveListRecord>& streams);
 
-// Copies the files that an archive lacks from another one, each as a whole. `progress` gets the bytes done, and returns
-// whether to go on. Returns false if `progress` ended the copy; files that were complete by then stay.
+// Copies the files that `to` lacks from another archive. `progress` gets the number of bytes done, and returns whether
+// to go on. If it ends the copy, this returns false, and `to` keeps the files that were complete by then.
 using ExeFileCopyProgress = bool (*)(void* user, uint64_t done, uint64_t total);
 bool ExeFileArchiveCopy(ExeFileArchive* from, ExeFileArchive* to, ExeFileCopyProgress progress, void* user);
 

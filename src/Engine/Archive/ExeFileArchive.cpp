@@ -11,7 +11,7 @@ ExeArchive& Changing(ExeFileArchive& archive) {
     return *archive.tables;
 }
 
-// Makes sure that removed streams aren't found any more: other streams may soon get their indexes.
+// Forgets the contents of streams that no longer exist, because new streams may soon get the same indexes.
 void ForgetRemovedStreams(ExeFileArchive& archive) {
     const Array<MftEntry>& entries = archive.tables->table.entries;
     for (ExeFileContents* stream : archive.streams)

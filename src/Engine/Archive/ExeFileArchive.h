@@ -11,14 +11,14 @@ struct ExeFileContents {
     uint32_t references = 0;
     uint32_t index = 0;  // the stream's entry in the archive's table
     HashNode<ExeFileContents> node;
-    ExeFileRef<ExeFileBuffer> buffer;  // as stored, until someone asks for the contents
+    ExeFileRef<ExeFileBuffer> buffer;  // as stored; unpacked when somebody asks for the contents
 };
 
 struct ExeFileStream {
     const ExeFileRef<ExeFileArchive> archive;
     const uint32_t id;
     const uint8_t stream;
-    ExeFileRef<ExeFileContents> contents;  // empty if the stream is only open for writing, until it is written
+    ExeFileRef<ExeFileContents> contents;  // null until the first write if the stream is new, or isn't open for reading
 };
 
 struct ExeFileArchive final : ExeFileEntry, ArchiveIo {

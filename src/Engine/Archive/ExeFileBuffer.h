@@ -63,10 +63,10 @@ struct alignas(std::max_align_t) ExeFileBuffer {
 
     std::atomic<uint32_t> references = 0;
     uint32_t length;
-    uint32_t tailLength;  // how many of the bytes are tail records of an archive's stream
+    uint32_t tailLength;  // how many of the bytes are an archive's tail records (ArchiveFormat.h)
     bool hasFailed = false;
     uint32_t readKey = 0;        // the request that is reading the contents; 0: none
-    uint32_t expectedCheck = 0;  // their CRC-32; 0: not known
+    uint32_t expectedCheck = 0;  // the CRC-32 that they should have; 0: not known
 
 private:
     static constexpr uint32_t kMark = 0x46427546;

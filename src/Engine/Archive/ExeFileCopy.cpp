@@ -13,7 +13,7 @@ constexpr uint32_t kTemporary = 0x80000000;  // marks the temporary id of a file
 using File = std::span<const ArchiveListRecord>;  // its streams
 
 bool IsNewTo(ExeFileArchive* to, File file) {
-    if (file[0].highestId & kTemporary) return false;  // an old version, or left over from an interrupted copy
+    if (file[0].highestId & kTemporary) return false;  // a replaced version, or the remains of an interrupted copy
     uint32_t lowest, highest;
     ExeFileArchiveGetIdRange(to, file[0].lowestId, lowest, highest);
     if (highest > file[0].highestId) return false;

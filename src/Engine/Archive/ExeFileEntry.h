@@ -24,7 +24,7 @@ struct ExeFileEntry {
     HashNode<ExeFileEntry> node;
     ExeIoFile* const file;
     const uint64_t openSize;
-    const int openError;                   // why it can't be written
+    const int openError;                   // why the file can only be read; 0: it can be written, too
     uint64_t truncateTo = kExeIoKeepSize;  // the size to which it is cut when it closes
 };
 

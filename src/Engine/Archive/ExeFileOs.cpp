@@ -19,8 +19,8 @@ struct ExeFileOs final : ExeFileEntry {
     }
 
     ExeFileRef<ExeFileBuffer> contents;  // none until someone reads or writes them
-    uint64_t size = openSize;            // the size that the file will have
-    uint64_t writtenEnd = openSize;      // its size on the disk when everything is written
+    uint64_t size = openSize;            // the size of the file's contents
+    uint64_t writtenEnd = openSize;      // its size on the disk when all is written; cut to `size` on closing
 };
 
 ExeFileOs* ExeFileOpen(const char16_t* path, uint32_t flags, int& error) {
@@ -67,7 +67,7 @@ void ExeFileSetData(ExeFileOs* file, const void* data, uint32_t size, bool isSaf
     file->contents = contents;
     file->writtenEnd = std::max<uint64_t>(file->writtenEnd, size);
 
-    // First write the part beyond the old size, for which the disk may be too full. The program stops then, and the old
+    // First write the part beyond the old size. If the disk has no room for it, the program stops here, and the old
     // contents are still whole.
     uint32_t first = isSafe && oldSize < size ? uint32_t(oldSize) : 0;
     if (first) {

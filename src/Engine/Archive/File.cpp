@@ -9,8 +9,8 @@
 
 namespace {
 
-// A name has two digits for a file's number, and one more for its stream. All of these digits are above the characters
-// of narrow text, and no path consists of only two or three such characters.
+// The name of a file in the archive has two digits for its number, and one more for its stream. A digit is a character
+// from 256 on, because no path consists of only two or three of these.
 constexpr uint32_t kFirstDigit = 256;
 constexpr uint32_t kDigits = 65536 - kFirstDigit;
 

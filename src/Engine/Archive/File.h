@@ -34,7 +34,7 @@ std::string FileNameForLog(const char16_t* name);  // the number or the path
 HFile FileOpen(const char16_t* name, uint32_t flags, int* error = nullptr);
 HFile FileOpenId(uint32_t id, uint32_t flags, int* error = nullptr);
 bool FileIsReady(HFile file);
-const void* FileGetData(HFile file, uint32_t& size);  // the whole contents; release every pointer
+const void* FileGetData(HFile file, uint32_t& size);  // returns the whole contents, to release with FileReleaseData
 void FileReleaseData(HFile file, const void* data);
 const char16_t* FileGetText(HFile file, uint32_t& length);      // the contents as UTF-16 with a byte-order mark
 void FileSetData(HFile file, const void* data, uint32_t size);  // replaces the contents
@@ -47,17 +47,17 @@ bool FileDelete(const char16_t* name, int* error = nullptr);
 bool FileExists(uint32_t id);  // whether the default archive has it; nothing is downloaded
 
 // Archives. Null stands for the default archive.
-using FileArchiveProgress = void (*)(uint32_t done, uint32_t total);  // the progress of a repair
+using FileArchiveProgress = void (*)(uint32_t done, uint32_t total);  // called during a repair
 HArchive FileArchiveOpen(const char16_t* path, uint32_t flags, int* error = nullptr,
                          FileArchiveProgress progress = nullptr);
 void FileArchiveSetDefault(HArchive archive);
-HArchive FileArchiveGetDefault();  // a new handle, or null
+HArchive FileArchiveGetDefault();  // a new handle, which the caller closes; null: there is no default archive
 HFile FileArchiveOpenFile(HArchive archive, uint32_t id, uint8_t stream, uint32_t flags, int* error = nullptr);
 bool FileArchiveHasName(HArchive archive, const char16_t* name);
 bool FileArchiveHasStream(HArchive archive, uint32_t id, uint8_t stream);
 bool FileArchiveRemoveId(HArchive archive, uint32_t id);
 bool FileArchiveGetIdRange(HArchive archive, uint32_t id, uint32_t& lowest, uint32_t& highest);
-void FileArchiveSetAutoCommit(HArchive archive, bool on);  // on or off: also commits pending changes
+void FileArchiveSetAutoCommit(HArchive archive, bool on);  // also commits pending changes, even if `on` is false
 void FileArchiveFlush(HArchive archive);                   // returns when everything stored is safe on the disk
 
 // For modules that use the file layer directly (ExeFile.h).

@@ -92,7 +92,7 @@ private:
         m_key = &m_section->keys.Get(name.c_str());
         m_index = 0;
     }
-    // Whether a key or value ends here, with its line or before a comment.
+    // A key or value ends at the end of its line, or where a comment starts.
     bool IsEnd(char16_t c) const { return IsLineEnd(c) || IsCommentStart(c); }
     bool IsCommentStart(char16_t c) const { return c == u';' && m_isAfterBlank; }
     void End(char16_t c) { Go(IsLineEnd(c) ? &Reader::Between : &Reader::InComment); }
@@ -141,7 +141,7 @@ private:
     Names<Section>& m_sections;
     Section* m_section = nullptr;
     Key* m_key = nullptr;
-    uint32_t m_index = 0;  // of the current value
+    uint32_t m_index = 0;  // the current value's position in the key's list
     State m_state = &Reader::Between;
     std::u16string m_item;
     bool m_isQuoted = false;

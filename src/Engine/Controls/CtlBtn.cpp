@@ -120,8 +120,8 @@ void Button::SetImages(HFrameImageList list) {
     FrameInvalidate(m_frame);
 }
 
-// The letter after the first underscore presses the button: with Alt always, and alone unless the frame with the focus
-// takes it.
+// The letter after the first underscore is the button's key. With Alt, it always presses the button; without Alt, only
+// if the frame with the focus doesn't use the key.
 void Button::RegisterMnemonic(bool isOn) const {
     const std::u16string& text = m_text.Shown();
     const size_t mark = text.find(u'_');

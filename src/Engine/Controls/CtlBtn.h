@@ -12,7 +12,7 @@ FrameProcedure CtlBtnProc;  // create parameter: a CodedString, or nothing
 
 enum CtlBtnStyle : uint32_t {
     kCtlBtnTakesEscape = 0x800,
-    kCtlBtnTakesEnter = 0x1000,  // Enter, even before the frame with the focus gets it; also Space
+    kCtlBtnTakesEnter = 0x1000,  // Enter always presses the button, Space if the frame with the focus doesn't use it
     kCtlBtnIsCheckBox = 0x2000,
     kCtlBtnActsOnPress = 0x4000,
     kCtlBtnHasNoIndicator = 0x8000,
@@ -21,7 +21,7 @@ enum CtlBtnStyle : uint32_t {
     kCtlBtnIsWide = 0x40000,      // at least 3 times as wide as high
     kCtlBtnIsWider = 0x80000,     // at least 4.5 times
     kCtlBtnIsWidest = 0xC0000,    // at least 6 times
-    kCtlBtnTakesKeys = 0x100000,  // Enter and Space, unless the frame with the focus takes them
+    kCtlBtnTakesKeys = 0x100000,  // Enter and Space press the button if the frame with the focus doesn't use them
 };
 enum CtlBtnNotify : uint32_t { kCtlBtnActivated = 6, kCtlBtnChecked = 7, kCtlBtnUnchecked = 8 };
 enum CtlBtnPart : uint32_t { kCtlBtnFace = 0, kCtlBtnIndicator = 1 };  // kinds of kFrPaintPart
@@ -36,7 +36,7 @@ constexpr CtlMessage<void(CodedString)> CtlBtnSetText{70};
 constexpr CtlMessage<void(float)> CtlBtnSetBlinking{71};  // seconds between changes; 0: doesn't blink
 constexpr CtlMessage<void(const char16_t*)> CtlBtnSetBaseText{72};
 
-// Messages that a skin can answer in the button's place.
+// Messages that a skin can answer instead of the button.
 struct CtlCaption {
     FrText text;
     bool isHidden = false;  // true while a blinking button hides its text
@@ -54,7 +54,7 @@ FrameProcedure CtlTextBtnProc;  // create parameter: a CodedString, or nothing
 enum CtlTextBtnStyle : uint32_t { kCtlTextBtnActsOnPress = 0x800, kCtlTextBtnHasTint = 0x1000 };
 enum CtlTextBtnNotify : uint32_t {
     kCtlTextBtnActivated = 6,
-    kCtlTextBtnHover = 7,  // data: 1 or 0
+    kCtlTextBtnHover = 7,  // data: 1 when the pointer enters the text, 0 when it leaves it
     kCtlTextBtnArrived = 8,
 };
 

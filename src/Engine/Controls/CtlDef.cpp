@@ -79,7 +79,7 @@ bool CtlDefTakeFocus(HFrame control, UserWord) {
 UserWord CtlDefProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrPaintPart:
-            if (!FrameData<FrPaintPart>(data).kind) return 0;  // most controls have no background
+            if (!FrameData<FrPaintPart>(data).kind) return 0;  // draws nothing: most controls have no background
             break;
         case kFrQueryBase: CtlSetBase(data, FrameDecorationProc); break;
         case kFrKeyDown: {

@@ -67,7 +67,8 @@ private:
 
     HFrame m_frame;
     uint32_t m_style;
-    // Pointers, because a text that arrives during its request may sort the items.
+    // Pointers, because an item has to stay where it is while its text is requested: the text may arrive immediately,
+    // and the list is then sorted.
     std::vector<std::unique_ptr<Item>> m_items;
     uint32_t m_lastId = 0;
     int32_t m_selected = -1;
@@ -233,7 +234,7 @@ int32_t DropList::FindEnabled(int32_t from, int32_t step) const {
     return from;
 }
 
-// Finds the first item that begins with the typed letters. A second without typing starts a new search.
+// Finds the first item that begins with the typed letters. After a second without typing, a new search begins.
 int32_t DropList::Search(uint32_t key) {
     const char16_t letter = CtlKeyLetter(key);
     const bool isText = (letter >= u'0' && letter <= u'9') || (letter >= u'A' && letter <= u'Z');

@@ -44,7 +44,7 @@ constexpr CtlMessage<uint32_t(int32_t)> CtlDropListGetItemValue{72};
 constexpr CtlMessage<void()> CtlDropListOpen{73};
 constexpr CtlMessage<void(float)> CtlDropListSetMaxHeight{74};  // the greatest height of the open list
 constexpr CtlMessage<void(int32_t)> CtlDropListSelect{75};      // doesn't notify the parent; -1: the last item
-// Null: items stay in the order in which they were added.
+// Sets the comparison by which the items are sorted. Null: they stay in the order in which they were added.
 constexpr CtlMessage<void(CtlDropListCompareFn)> CtlDropListSetCompare{76};
 constexpr CtlMessage<void(CtlDropListValue)> CtlDropListSetItemValue{77};
 bool CtlDropListFindValue(HFrame list, uint32_t value);  // selects the item with this value; false: there is none
@@ -52,7 +52,7 @@ bool CtlDropListFindValue(HFrame list, uint32_t value);  // selects the item wit
 // Messages that a skin can answer.
 struct CtlDropListPopup {
     FrameProc proc;      // built on CtlDropListPopupProc or CtlListProc; null: CtlDropListPopupProc
-    float x, width;      // how far the list's left and right edges are to the right of the control's
+    float x, width;      // how far the list's left and right edge are moved to the right of the control's edges
     float below, above;  // how far up the list is moved when it opens below or above the control
 };
 constexpr CtlMessage<CtlDropListPopup()> CtlDropListGetPopup{69};

@@ -36,8 +36,8 @@ enum CtlEditNotify : uint32_t {
 enum CtlEditPart : uint32_t {  // kinds of kFrPaintPart
     kCtlEditBackground = 0,
     kCtlEditCaret = 1,
-    kCtlEditMark = 2,        // plus the character's mark: 1, 2 or 9, see CtlEditSetCharMarks
-    kCtlEditRun = 5,         // plus the ImeStyle of a run that is being composed
+    kCtlEditMark = 2,  // behind marked characters (CtlEditSetCharMarks); the kind is this plus the mark: 1, 2 or 9
+    kCtlEditRun = 5,   // behind text that is being composed; the kind is this plus the run's ImeStyle
     kCtlEditIndicator = 12,  // value: a CtlEditIndicatorState*
     kCtlEditSelection = 13,
 };
@@ -50,7 +50,7 @@ constexpr CtlMessage<bool()> CtlEditGetReadOnly{64};
 constexpr CtlMessage<std::u16string()> CtlEditGetText{65};
 constexpr CtlMessage<uint32_t()> CtlEditGetTextLength{66};
 constexpr CtlMessage<void(std::span<const uint32_t>)> CtlEditSetCharMarks{67};  // one for each character; 0: none
-constexpr CtlMessage<void(uint32_t)> CtlEditSetMaxCount{68};  // the greatest number of characters, plus 1
+constexpr CtlMessage<void(uint32_t)> CtlEditSetMaxCount{68};  // one more than the greatest number of characters
 constexpr CtlMessage<void(bool)> CtlEditSetReadOnly{69};
 constexpr CtlMessage<void(CodedString)> CtlEditSetHint{70};  // shown while the box is empty; null: none
 struct CtlEditSelectionEnds {

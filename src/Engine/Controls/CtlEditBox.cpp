@@ -11,7 +11,8 @@ constexpr float kHintWidth = 200, kHintGap = 16, kHintFadeSeconds = 0.15f;
 
 }  // namespace
 
-// Ends typing here, because the frame loses the focus only after its procedures are gone.
+// Losing the focus normally ends typing. But a frame that is destroyed loses the focus only after its procedures are
+// gone.
 void CtlEditBox::OnDetached() {
     if (!m_hasFocus) return;
     if (m_isImeOn) ImeDisable();
@@ -35,7 +36,7 @@ void CtlEditBox::SelectionChanged() const {
     CtlChanged(m_frame);
 }
 
-// Changes by other code.
+// Changes that code makes, and not the player.
 
 void CtlEditBox::SetText(const char16_t* text) {
     CompleteComposition();

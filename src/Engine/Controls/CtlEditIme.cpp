@@ -95,8 +95,8 @@ void CtlEditBox::SetImeAnchor(Vec2 place) {
     if (m_isImeOn) PlaceImeWindows();
 }
 
-// Places the windows side by side below the caret, the reading first. Also tells the desktop where the caret is, for
-// the input method's own windows.
+// Places the input method's windows below the caret: first the one that shows how the text is read, then the candidates
+// on its right. Also tells the desktop where the caret is, because the input method may open windows of its own.
 void CtlEditBox::PlaceImeWindows() {
     if (!m_isImeOn) return;
     float x = m_imeAnchor.x;

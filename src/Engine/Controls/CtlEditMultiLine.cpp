@@ -36,7 +36,7 @@ CtlEditMultiLine::Layout CtlEditMultiLine::Lay() const {
 
     std::u16string shown = Shown();
     const auto length = uint32_t(shown.size());
-    // Measures one more letter if the last line is empty, because the caret can be there, too.
+    // The caret can be on an empty last line, too. That line is only measured if it has a letter.
     std::u16string measured = shown;
     if (measured.empty() || measured.back() == u'\n') measured += u'x';
     Array<FrTextLine> found;

@@ -37,8 +37,8 @@ private:
     void MoveTo(uint32_t place, float keptX, bool keepsAnchor);
     void MoveToLine(const Layout& layout, uint32_t line, bool keepsAnchor);
 
-    uint32_t m_seen = 0;  // a character on the first visible line
+    uint32_t m_seen = 0;  // the first visible line is the one with this character
     // Up and Down keep the column in which they started, even across shorter lines.
     float m_keptX = 0;
-    uint32_t m_keptAt = ~0u;  // the position of the caret for which m_keptX holds
+    uint32_t m_keptAt = ~0u;  // m_keptX only counts while the caret is still here
 };

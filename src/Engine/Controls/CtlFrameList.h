@@ -64,7 +64,7 @@ constexpr CtlMessage<bool()> CtlFrameListIsEmpty{71};
 constexpr CtlMessage<bool(int32_t)> CtlFrameListIsItemVisible{72};
 constexpr CtlMessage<void(CtlListMove)> CtlFrameListMoveItem{73};
 constexpr CtlMessage<void()> CtlFrameListSort{74};
-constexpr CtlMessage<void(int32_t)> CtlFrameListSortItem{75};  // only this item has changed
+constexpr CtlMessage<void(int32_t)> CtlFrameListSortItem{75};  // for when only this item has changed
 constexpr CtlMessage<void(CtlFrameListArrangeFn)> CtlFrameListSetArrange{76};
 constexpr CtlMessage<void(CtlFrameListMeasureFn)> CtlFrameListSetMeasure{77};
 constexpr CtlMessage<void(CtlFrameListCompareFn)> CtlFrameListSetCompare{78};  // null: no sorting

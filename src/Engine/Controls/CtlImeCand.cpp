@@ -1,4 +1,4 @@
-// The window with an input method's candidates, of CtlIme.h.
+// The window that lists an input method's candidates (CtlIme.h).
 
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlIme.h"

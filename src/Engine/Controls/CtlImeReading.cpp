@@ -1,4 +1,4 @@
-// The window that shows how a composed text is read, of CtlIme.h.
+// The window that shows how a composed text is read (CtlIme.h).
 
 #include "Engine/Controls/CtlIme.h"
 #include "Engine/Controls/CtlImeTexts.h"

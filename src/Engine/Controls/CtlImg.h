@@ -7,7 +7,7 @@
 #include "Engine/Graphics/GrMatrix.h"
 
 enum CtlImgNotify : uint32_t {  // for both controls
-    kCtlImgHover = 6,           // data: 1 or 0
+    kCtlImgHover = 6,           // data: 1 when the pointer enters the picture, 0 when it leaves it
     kCtlImgPressed = 7,         // data: FrameMouseMsg
     kCtlImgDragEnd = 8,         // data: FrameDragMsg
 };

@@ -64,7 +64,7 @@ void CtlTintedText::Draw(HFrame frame, const FrText& text) {
     Array<HGrModel> models;
     FrameContentAddText(frame, text, {}, &models);
     for (HGrModel model : models) m_models.push_back(HandleDuplicate(model));
-    if (m_tint != kNoTint) SetTint(m_tint);  // not without a tint, which would undo the frame's transparency
+    if (m_tint != kNoTint) SetTint(m_tint);  // white isn't set, because that would undo the frame's transparency
 }
 
 void CtlTintedText::SetTint(GrArgb tint) {

@@ -64,18 +64,19 @@ void CtlChanged(HFrame frame);
 // shown as it is.
 class CtlTextStore {
 public:
-    // Handles the messages of controls with a single text. Their procedures pass on kFrAttached, whose create parameter
-    // is the text, kFrFontChanged, kFrTextReady and kFrLanguageChanged. Once the text is decoded, the parent is
-    // notified with the code `arrived`; 0: it isn't notified.
+    // For controls with a single text. Their procedures pass on these messages: kFrAttached, whose create parameter is
+    // the text, kFrFontChanged, kFrTextReady and kFrLanguageChanged. Once the text is decoded, this notifies the parent
+    // with the code `arrived`, unless it is 0.
     void OnMessage(const FrameMsg& msg, void* data, uint32_t arrived = 0);
 
-    // Sets a coded string. kFrTextReady may arrive before this returns. Each text of a frame needs its own `item`.
+    // Sets a coded string. kFrTextReady may arrive before this returns. If a frame has several texts, each needs its
+    // own `item`.
     void Set(HFrame frame, CodedString text, uint32_t item = 0);
     void SetBase(std::u16string_view text);
     void Clear();
-    void Replace(std::u16string text) { m_shown = std::move(text); }  // until the text is decoded again
+    void Replace(std::u16string text) { m_shown = std::move(text); }  // until the coded string is decoded again
 
-    // Takes a decoded text. Returns false if another one has been set since it was requested.
+    // Stores a text that was decoded. Returns false if it is outdated, because another one has been requested since.
     bool OnReady(const FrTextReady& ready);
     void OnLanguage(HFrame frame, uint32_t item);
 
@@ -106,7 +107,7 @@ std::u16string CtlFormat(const char16_t* format, const Args&... args) {
 // the letter that the user's layout has there, if it is a Latin one.
 char16_t CtlKeyLetter(uint32_t key);
 
-// A text that can be tinted without a new layout.
+// A text whose tint can change without laying the text out again.
 class CtlTintedText {
 public:
     CtlTintedText() = default;

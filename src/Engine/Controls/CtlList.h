@@ -115,7 +115,7 @@ enum CtlListNotify : uint32_t {
     kCtlListRowDeleted = 7,  // data: the row, which is about to be deleted
     kCtlListPressed = 8,
     kCtlListDrawsCell = 9,      // data: CtlListCellDrawing; the parent draws into the list
-    kCtlListReleased = 10,      // for the selected row
+    kCtlListReleased = 10,      // for the selected row, wherever the pointer is
     kCtlListMeasuresCell = 11,  // data: CtlListCellMeasure
     kCtlListDragEnd = 12,
     kCtlListDragMove = 13,
@@ -128,9 +128,9 @@ enum CtlListNotify : uint32_t {
 };
 struct CtlListEvent {
     CtlListSpot spot;
-    UserWord data;   // the cell's; for drag events, that of the row's first cell
+    UserWord data;   // CtlListCellInfo::data of this cell or, for drag events, of the row's first cell
     Vec2 place;      // in the parent's coordinates
-    Vec2 cellPlace;  // from the cell's lower left corner
+    Vec2 cellPlace;  // the same place, measured from the cell's lower left corner
     Vec2 cellSize;
     uint32_t heldButtons, modifiers;
     const FrameDragMsg* drag;

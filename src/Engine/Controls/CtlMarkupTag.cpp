@@ -90,7 +90,7 @@ uint32_t ReadHex(const char16_t*& text, uint32_t most, uint32_t& count) {
 }
 
 Number ReadNamed(TokenTable names, const std::u16string& name) {
-    for (const auto& [text, value] : names)  // TokenTableFind won't do: its kNoToken is also the colour white
+    for (const auto& [text, value] : names)  // TokenTableFind would return the same for white as for a missing name
         if (StrCmpIW(text, name.c_str()) == 0) return value;
     return {};
 }

@@ -35,7 +35,7 @@ struct CtlMarkupTag {
         kImage,
         kParagraph,
         kQuote,
-        kLink,  // kLink and the tags after it apply until they are closed
+        kLink,  // this tag and all below it apply until they are closed
         kBold,
         kColor,
         kFont,
@@ -51,8 +51,7 @@ struct CtlMarkupTag {
 };
 CtlMarkupTag CtlMarkupReadTag(const char16_t*& text);  // moves `text` from the tag's "<" to after its ">"
 
-// Logs a message about faulty markup. The last argument is the markup from the faulty tag on; the message is cut after
-// that tag.
+// Logs a message about a faulty tag. The last argument is the markup from this tag on. The message ends with the tag.
 template <class... Args>
 void CtlMarkupLog(const char16_t* format, const Args&... args) {
     char16_t message[1024];

@@ -84,7 +84,8 @@ HFrame Pages::Add(const CtlNewPage& page) {
     return frame;
 }
 
-// Called when there is more than one page. The skins may differ from those for a single page.
+// Shows the tabs as soon as there is more than one page. The skins are set again, because they may differ from those
+// for a page without a tab.
 void Pages::ShowAllTabs(const CtlPageMetrics& metrics) const {
     for (bool isTab : {false, true})
         for (HFrame child : List(isTab)) {

@@ -19,7 +19,7 @@ struct Progress {
     uint32_t value = 0;
     uint32_t maximum = 100;
     float speed = 0;
-    float elapsed = 0;  // seconds that haven't moved the bar yet
+    float elapsed = 0;  // seconds since the last step was due
     CtlTextStore text;
 };
 

@@ -21,7 +21,7 @@ constexpr CtlMessage<void(uint32_t)> CtlProgressSetMaximum{68};
 constexpr CtlMessage<void(uint32_t)> CtlProgressSetPercent{69};
 constexpr CtlMessage<void(CodedString)> CtlProgressSetText{70};  // null: none
 
-// Messages that a skin can answer in the bar's place.
+// Messages that a skin can answer instead of the bar.
 struct CtlProgressBar {
     const FrBuildContent& build;
     uint32_t value, maximum;

@@ -17,8 +17,7 @@ constexpr float kSmoothSeconds = 0.25f;
 constexpr float kMinThumb = 32;
 constexpr float kUsualThickness = 12, kUsualLength = 24;
 
-// Lengths along the bar, measured from its back end: from the top if it is vertical, and from the left if it is
-// horizontal.
+// Lengths along the bar, measured from the top if it is vertical, and from the left if it is horizontal.
 struct Geometry {
     float start, end;  // of the track, between the arrows
     float thumb;       // the thumb's length
@@ -75,7 +74,7 @@ private:
         int32_t amount;
         float elapsed;
 
-        int32_t Left() const {  // how much is left to scroll: it starts fast and slows down
+        int32_t Left() const {  // how far it still has to scroll; it starts fast and slows down
             const float rest = 1 - elapsed / kSmoothSeconds;
             return int32_t(std::lround(rest * rest * float(amount)));
         }
@@ -156,8 +155,8 @@ void ScrollBar::Show(CtlScrollSpan span) const {
     CtlNotify(m_frame, kCtlScrollMoved, UserWord(Clamp(isBefore == fits ? span.first : int64_t(span.last) - page)));
 }
 
-// If the wheel is turned again in the same direction, the rest of the last turn is added. The other direction takes
-// effect immediately.
+// Begins to scroll smoothly. If an earlier movement in the same direction isn't over yet, the rest of it is added. If
+// it went in the other direction, the rest is dropped.
 void ScrollBar::ScrollBy(int32_t amount) {
     const int32_t left = m_smooth ? m_smooth->Left() : 0;
     m_smooth = {(left > 0) == (amount > 0) ? left + amount : amount, 0};

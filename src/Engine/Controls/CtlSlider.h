@@ -16,12 +16,12 @@ enum CtlSliderNotify : uint32_t {
 };
 enum CtlSliderPart : uint32_t { kCtlSliderTrack = 1, kCtlSliderThumb = 2 };  // kinds of kFrPaintPart
 
-// The thumb stays where it is, so the value may change.
+// Setting the range doesn't move the thumb, so the value may change.
 constexpr CtlMessage<void(CtlSliderRange)> CtlSliderSetRange{64};
 constexpr CtlMessage<void(int32_t)> CtlSliderSetValue{65};  // doesn't notify the parent
 constexpr CtlMessage<int32_t()> CtlSliderGetValue{66};
 
-// Messages that a skin can answer in the slider's place.
+// Messages that a skin can answer instead of the slider.
 struct CtlSliderSize {
     float trackThickness, thumbHeight, thumbWidth;
 };

@@ -84,7 +84,7 @@ void MarkedText::OnText(const FrTextReady& ready) {
         const std::u16string before = m_text.Shown();
         std::u16string text = before;
         FrameNotifyParent(frame, kCtlTextMlArriving, nullptr, &text);
-        // The parent has set another text.
+        // Stop if the parent has destroyed this frame or set another text.
         if (!FrameIsValid(frame) || !m_text.IsShown() || m_text.Shown() != before) return;
         m_text.Replace(std::move(text));
     }
@@ -180,7 +180,7 @@ std::vector<CtlTextMlLink> MarkedText::ListLinks() const {
     return links;
 }
 
-// Doesn't put the text together from the link's buttons, because these lack the blanks at the ends of lines.
+// Takes the text from the markup and not from the link's buttons, because these lack the blanks at the ends of lines.
 std::u16string MarkedText::GetLinkText(uint32_t link) const {
     std::u16string text;
     for (const CtlTextMlLink& run : ListLinks())

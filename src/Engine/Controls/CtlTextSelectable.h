@@ -20,8 +20,8 @@ enum CtlTextSelectableNotify : uint32_t {
     kCtlSelectableArrived = 9,
 };
 
-constexpr CtlMessage<void()> CtlTextSelectableDeselect{64};  // the text must be selected
-constexpr CtlMessage<void()> CtlTextSelectableSelect{65};    // the text must be selectable, and not selected
+constexpr CtlMessage<void()> CtlTextSelectableDeselect{64};  // call only if it is selected
+constexpr CtlMessage<void()> CtlTextSelectableSelect{65};    // call only if it is selectable and not selected yet
 struct CtlSelectableNumber {
     int32_t number = -1;  // none
     float width = 0;      // the width of the number's column
@@ -36,7 +36,7 @@ constexpr CtlMessage<void(bool)> CtlTextSelectableSetSelectable{71};
 constexpr CtlMessage<void(CodedString)> CtlTextSelectableSetText{72};          // null: none
 constexpr CtlMessage<void(const char16_t*)> CtlTextSelectableSetBaseText{73};  // null: none
 
-// Messages that a skin can answer in the control's place.
+// Messages that a skin can answer instead of the control.
 constexpr CtlMessage<void(CtlCaption)> CtlTextSelectableDrawText{74};
 constexpr CtlMessage<void(CtlCaption)> CtlTextSelectableDrawNumber{75};
 constexpr CtlMessage<void(FrBuildContent)> CtlTextSelectableDrawSelection{76};

@@ -48,7 +48,8 @@ enum class EvtType : uint32_t {
     kFrameCheck = 36,
 };
 
-// kEvtReplayed: read from a recording. kEvtLive: first queued in a normal session, not during a replay.
+// kEvtReplayed: the event comes from a recording. kEvtLive: it was first queued in a normal session, not during a
+// replay.
 enum EvtMask : uint32_t { kEvtReplayed = 1, kEvtLive = 2 };
 
 // Checksums of a frame. Frame handlers add to them, and a replay compares them with the recorded ones.
@@ -103,7 +104,7 @@ struct EvtPiece {
 };
 
 // Starting and quitting. `start` runs on the game thread, and gets a copy of `data`.
-void EvtRegister();  // registers the context slot; once, before the first context
+void EvtRegister();  // call this once, before the first context is created
 void EvtRunMain(EvtHandler start, EvtPiece data = {}, const char16_t* recordPath = nullptr);
 void EvtRunPlayback(EvtHandler start, const char16_t* path);
 void EvtQuit();

@@ -1,4 +1,4 @@
-// An event context: its handlers, its queues and its clock. Each thread's context (Prop.h) has a slot for one.
+// An event context: its handlers, its queues and its clock. Each PropContext (Prop.h) has one.
 #pragma once
 
 #include <string>

@@ -47,7 +47,7 @@ bool Replay(EvtContext& context, const EvtRecord& record) {
     constexpr EvtType kRetired[] = {EvtType{19}, EvtType{33}};
     if (std::ranges::count(kRetired, record.type)) return true;
     switch (record.type) {
-        case EvtType::kQuit: return true;  // the replay ends with its recording
+        case EvtType::kQuit: return true;  // ignored: a replay only quits at the end of its recording
         case EvtType::kFrame:
             EvtDrain(context);
             if (context.isQuitting) return false;

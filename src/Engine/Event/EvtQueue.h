@@ -30,11 +30,11 @@ struct EvtQueue {
     OsCriticalSection lock;
     std::list<EvtChunk> chunks;
     std::list<EvtChunk> spares;  // empty chunks for reuse, so that steady traffic allocates nothing
-    bool isLive = true;          // what EvtQueueAdd sets as the events' isLive
+    bool isLive = true;          // the value of `isLive` for new events
     bool isClosed = false;       // the quit event was added; it is the last one
 };
 
-// Adds an event whose data is all the pieces, joined. Returns false if the queue is closed.
+// Adds an event. Its data are the bytes of all pieces, one after the other. Returns false if the queue is closed.
 bool EvtQueueAdd(EvtQueue& queue, EvtType type, EvtPiece first = {}, std::initializer_list<EvtPiece> more = {});
 bool EvtQueueAddMarked(EvtQueue& queue, EvtType type, bool isLive, EvtPiece first = {},
                        std::initializer_list<EvtPiece> more = {});

@@ -8,7 +8,7 @@
 #include "Engine/Event/EvtQueue.h"
 
 struct EvtRecorder {
-    Array<std::byte> records{4096};  // bytes
+    Array<std::byte> records{4096};  // the bytes of the file after its header
     uint32_t limit = 5 << 20;
 };
 

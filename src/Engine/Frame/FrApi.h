@@ -123,7 +123,7 @@ void FrameInvalidate(HFrame frame);        // its preferred size may have change
 void FrameInvalidateLayout(HFrame frame);  // its children have to be arranged again
 
 Vec2 FrameMapPoint(HFrame from, Vec2 point, HFrame to);
-Vec2 FrameMapNormalized(HFrame frame, Vec2 point);  // `point` is from -1 to 1
+Vec2 FrameMapNormalized(HFrame frame, Vec2 point);  // `point` is from -1 to 1; returns client coordinates
 float FrameGetPixelSize();
 float FrameSnapToPixel(float v);
 Vec2 FrameSnapSizeToPixel(Vec2 size);
@@ -149,7 +149,7 @@ void FrameSetLanguage(uint32_t language, uint32_t flags = 0);  // call TextSetLa
 void FrameSetTextSize(int32_t size);  // below 0: the smallest fonts, 10 % smaller for each step
 int32_t FrameGetTextSize();
 float FrameGetTextScale();
-// Hides the interface, or shows it again. Calls are counted. Frames with FrameSetCached(frame, false) always stay
-// visible.
+// `false` hides the interface, except for frames with FrameSetCached(frame, false). Calls are counted: each `false`
+// needs a `true` before the interface is visible again.
 void FrameRenderCacheEnable(bool on);
 bool FrameRenderCacheIsActive();

@@ -13,7 +13,7 @@ namespace {
 // The visible frames, from the lowest to the topmost. Frames of the same depth don't cover each other.
 std::vector<HFrame> s_order;
 bool s_isOrderValid = false;
-int32_t s_counter = 0;  // below 0: cached frames are left out
+int32_t s_counter = 0;  // below 0: the interface is hidden, and only frames without kFrIsCached are drawn
 
 // The drawing commands. They are kept until the order of frames, a clip rectangle or the number of a frame's models
 // changes.
@@ -24,11 +24,11 @@ struct Command {
     GrRect viewport{};              // kViewport
 };
 std::vector<Command> s_commands;
-// What each command keeps of its last drawing. This outlives the commands, because the next ones are mostly the same.
-// It is never destroyed: models that still exist when the process ends refer to it.
+// How each command's models were drawn, which makes it fast to draw them again. This outlives the commands, because the
+// next ones are mostly the same. It is never destroyed: models that still exist when the process ends refer to it.
 std::deque<GrKeptDrawing>& s_drawings = *new std::deque<GrKeptDrawing>;
 std::vector<HGrModel> s_models;
-uint32_t s_list = 0;  // the number of this list of models
+uint32_t s_list = 0;  // grows each time s_models is filled again
 bool s_areCommandsValid = false;
 // Code that draws a kFrView frame may change other frames. The picture is then finished with the old commands, without
 // the models that were closed.

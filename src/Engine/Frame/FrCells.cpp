@@ -182,8 +182,8 @@ private:
         return (m_size[d] - size) * float(place) / 2;
     }
 
-    // What is in the middle has to stay there, so a cell in the middle needs as much space on its shorter side as on
-    // its longer one.
+    // The middle cell stays centred, but its contents may reach farther from the middle on one side than on the other.
+    // So it needs the greater distance on both sides.
     float MeasureCell(uint32_t d, Cell cell) const {
         const Rect& extent = ExtentOf(cell);
         if (extent[0].Length() <= 0 || extent[1].Length() <= 0) return 0;

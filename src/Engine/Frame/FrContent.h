@@ -49,7 +49,7 @@ HGrModel FrameContentAddNinePatchEx(HFrame frame, const FrRect& rect, const FrPi
 // An outline. Each bit of `pattern` stands for one frame unit along the line, which is visible where the bit is 1.
 HGrModel FrameContentAddModel(HFrame frame, const FrRect& rect, GrArgb color, uint32_t pattern, uint32_t layer);
 
-void FrameModelCacheClear();  // closes the textures that FrPicture has named
+void FrameModelCacheClear();  // closes the textures that are kept for FrPicture
 
 // The opacity of the frame and its children, from 0 to 1. It doesn't affect top-level children.
 void FrameSetAlpha(HFrame frame, float alpha);
@@ -72,7 +72,7 @@ struct FrImageLook {
 HFrameImageList FrameImageListCreate(const FrImageLook& look, ImgSize cell);
 HFrameImageList FrameImageListLoad(const FrImageLook& look, ImgSize cell, ImgSize texture, const char16_t* name,
                                    uint32_t imageCount);
-void FrameImageListAdd(HFrameImageList list, const FrImageLook& look);  // adds a second stage, drawn over the first
+void FrameImageListAdd(HFrameImageList list, const FrImageLook& look);  // adds a second texture stage, over the first
 void FrameImageListUpdate(HFrameImageList list, uint32_t materialFlags, uint32_t sortOrder);
 Vec2 FrameImageListGetCellSize(HFrameImageList list);
 uint32_t FrameImageListAllocIndex(HFrameImageList list);

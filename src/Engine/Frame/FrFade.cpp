@@ -70,7 +70,7 @@ uint8_t IFrameFadeGetAlpha(const FrameRecord& frame) { return ToByte(GetAlphaInT
 
 void IFrameFadeTick(float seconds) {
     while (FrameRecord* frame = s_doomed.First()) FrameDestroy(frame->handle);
-    Fades waiting;  // a step may end other fades, and begin new ones
+    Fades waiting;  // a separate list, because a step may end other fades and begin new ones
     waiting.Splice(s_fades.First(), s_fades.Last());
     while (FrameRecord* frame = waiting.First()) {
         s_fades.InsertLast(frame);

@@ -22,7 +22,7 @@ struct Definition {
 using Fonts = std::vector<Definition>;   // by id
 std::vector<std::vector<Fonts>> s_sets;  // by set and size
 uint32_t s_set = 0;
-int32_t s_size = 0;  // below 0: the first size, shrunk
+int32_t s_size = 0;  // below 0: the fonts of size 0, on a smaller scale
 
 std::vector<FrOpenFont> s_open;  // by id
 std::vector<FrTextStyle> s_styles;

@@ -59,7 +59,8 @@ void Destroy(FrameRecord& frame) {
         IFrameNotify(frame, kFrNotifyDestroyed);
         if (!FrameIsValid(handle)) return;
     }
-    // Ends a drag that began inside the frame. The frames that are notified still have all their children now.
+    // End a drag that began inside the frame. This comes first, because the frames that are notified may need their
+    // children.
     IFrameMouseEndDragWithin(frame);
     if (!FrameIsValid(handle) || !DestroyChildren(handle)) return;
 
@@ -143,7 +144,7 @@ void IFrameMoveMark(HFrame& marked, HFrame frame, uint32_t state, uint32_t code)
         if (FrameIsValid(handle)) IFrameMsgSend(IFrameGetRecord(handle), code, FrameFromValue(on));
     };
     if (HFrame old = std::exchange(marked, 0); FrameIsValid(old)) mark(old, false);
-    // While the old frame handled the loss of the mark, another frame may have got it already.
+    // The old frame may have given the mark to another one while it handled the message.
     if (marked || !FrameIsValid(frame) || FrameIsDestroying(frame)) return;
     marked = frame;
     mark(frame, true);

@@ -51,8 +51,8 @@ struct FrLayerModels {
     std::span<const HGrModel> All() const { return {models.Data(), models.Count()}; }
 
     Array<HGrModel> models;
-    // Where `models` are in the list of all models that are drawn. This is valid only while that list has the number
-    // `list`.
+    // Where `models` are in the list of all drawn models. That list gets a new number each time it is built. If this
+    // isn't `list` any more, the place is out of date.
     uint32_t list = 0, first = 0, count = 0;
 };
 struct FrFade {
@@ -100,7 +100,7 @@ struct FrameRecord {
     FrameRecord* parent;
     int32_t childId;
     int32_t sortKey = 0;
-    uint64_t sortTurn = 0;  // grows with the time at which the frame got its sort key
+    uint64_t sortTurn = 0;  // greater for frames that got their sort key later
     IdKey idKey;
     NameKey nameKey;
     HashNode<FrameRecord> idNode, nameNode;
@@ -145,8 +145,8 @@ HFrame IFrameCreateRoot();
 void IFrameSettleStyle(FrameRecord& frame);  // applies the style, once all procedures have added to it
 void IFrameRecycleHandles();
 void IFrameSetState(FrameRecord& frame, uint32_t bits, bool on);
-// Moves a mark, such as the focus, from one frame to another. `marked` is the frame that has it now, and `state` the
-// bit that marked frames have in their state. Both frames get the message `code`.
+// Some states, such as the focus, belong to one frame at a time. This takes such a mark from `marked`, the frame that
+// has it now, and gives it to `frame`. `state` is its bit in FrameState. Both frames get the message `code`.
 void IFrameMoveMark(HFrame& marked, HFrame frame, uint32_t state, uint32_t code);
 bool IFrameIsShownInTree(const FrameRecord& frame);
 // Whether the frame itself has appeared or disappeared; its ancestors don't matter.
@@ -219,10 +219,10 @@ FrLayerModels* IFrameVeilGetModels(const FrameRecord& frame);  // null: it has n
 // The order in which frames are drawn.
 void IFrameCacheInvalidate();
 void IFrameCacheDropCommands();
-// Has to be called before models close, and is followed by IFrameCacheReplaceModels.
+// Call this before the layer's models close. Then call IFrameCacheReplaceModels when it has its new ones.
 void IFrameCacheForgetModels(FrLayerModels& layer);
-void IFrameCacheReplaceModels(FrLayerModels& layer);  // call this when the layer has its new models
-const std::vector<HFrame>& IFrameCacheGetOrder();     // the topmost is last
+void IFrameCacheReplaceModels(FrLayerModels& layer);
+const std::vector<HFrame>& IFrameCacheGetOrder();  // the topmost is last
 uint32_t IFrameCacheGetDepth(const FrameRecord& frame);
 void IFrameCacheDraw(float seconds);
 

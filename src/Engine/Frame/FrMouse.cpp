@@ -15,8 +15,8 @@ constexpr int32_t kFrameButtons = 3;  // the extra ones count as keys
 EvtMouse s_last = {kEvtNoButton, 0, kNowhere, kNowhere};  // the last move, with the buttons that are held now
 bool s_isOutside = false;
 bool s_isStale = false;
-HFrame s_over = 0;    // the mouse is over its contents
-HFrame s_target = 0;  // or over any part of it
+HFrame s_over = 0;    // the frame whose contents are under the pointer
+HFrame s_target = 0;  // the frame that is under the pointer with any part, such as a border
 HFrame s_popup = 0;
 
 Pool<FrCapture> s_pool;
@@ -63,7 +63,7 @@ FrCapture* FindCapture(int32_t button) {
     return nullptr;
 }
 
-// Each frame once, however many buttons it holds.
+// Lists the frames on which any of these buttons is held, each frame only once.
 std::vector<HFrame> ListHolders(uint32_t buttons) {
     std::vector<HFrame> frames;
     for (FrCapture* capture : s_captures)
@@ -158,12 +158,13 @@ std::span<const FrEventHandler> IFrameMouseGetHandlers() {
     return kHandlers;
 }
 
-// The frames that are asked may change the list that is walked.
+// Asking a frame whether it is hit may change the order of the frames. So this gets the order again each time.
 FrHit IFrameMouseHitTest(const EvtMouse& event, uint32_t mouseFlags) {
     if (std::isinf(event.x) || std::isinf(event.y)) return {};
     const FrRect screen = IFrameGetScreen();
     Vec2 point = {event.x * screen.x1, event.y * screen.y1};
-    // The highest row of pixels has the y of the screen's upper edge, which lies in no frame. Beyond it is outside.
+    // In the top row of pixels, y is that of the screen's upper edge, where no frame is. So move the point just below
+    // it.
     if (point.y == screen.y1) point.y = std::nextafter(point.y, 0.0f);
     for (size_t i = IFrameCacheGetOrder().size(); i--;) {
         const auto& order = IFrameCacheGetOrder();
@@ -216,7 +217,7 @@ void IFrameMouseRefresh() {
     if (s_isStale && !s_isOutside) IFrameMouseMoveStep(EvtMouse(s_last));
 }
 
-// A popup that is opened from another one keeps it open.
+// A new popup closes the open one, unless it was opened from there.
 void IFrameMouseSettleStyle(FrameRecord& frame) {
     if (!(frame.style & kFrPopup)) return;
     if (s_popup && !FrameContains(s_popup, frame.handle)) FrameDestroy(s_popup);

@@ -46,7 +46,8 @@ public:
     NoticeListener(const NoticeListener&) = delete;
     ~NoticeListener() { ForgetAll(); }
 
-    // The function may leave out the record. Listening to the same notice again replaces the function.
+    // `function` gets the notice's record and a reference to its result, as far as the notice has them. It can also do
+    // without parameters. Listening to the same notice again replaces the function.
     template <class Record, class Result, class Function>
     void Listen(UiEventCode<Record, Result> notice, Function function) {
         ListenToCode(notice.code, [function]([[maybe_unused]] const void* data, [[maybe_unused]] void* result) {
@@ -66,7 +67,7 @@ public:
     }
     void ForgetAll();
 
-    // For the frames' own messages, which use the same lists.
+    // The same for codes without a record type, such as those of the messages that frames subscribe to.
     using Call = std::function<void(const void* data, void* result)>;
     void ListenToCode(uint32_t code, Call call);
     void ForgetCode(uint32_t code);

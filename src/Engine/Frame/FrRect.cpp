@@ -117,7 +117,7 @@ Span KeepOnScreen(Span span, float screen) {
     return {std::max(span.start + shift, 0.0f), std::min(span.end + shift, screen)};
 }
 
-// The frame may be destroyed meanwhile.
+// Sends messages, so the frame may be destroyed afterwards.
 FrRect ComputePlace(FrameRecord& frame) {
     const FrRect screen = IFrameGetScreen();
     if (!frame.parent) return screen;
@@ -219,7 +219,7 @@ void QueueLateTopLevels() {
     }
 }
 
-// The frame may be destroyed meanwhile.
+// Sends messages, so the frame may be destroyed afterwards.
 void Apply(FrameRecord& frame, const FrRect& target) {
     const HFrame handle = frame.handle;
     const bool moved = Differs(target, frame.outer);
@@ -266,7 +266,7 @@ void Apply(FrameRecord& frame, const FrRect& target) {
     IFrameMsgSend(frame, kFrPlaced, &placed);
 }
 
-// The frame may be destroyed meanwhile.
+// Sends messages, so the frame may be destroyed afterwards.
 void Place(FrameRecord& frame) {
     // When the parent gets its place, it queues its children again.
     if (frame.parent && !(frame.parent->state & kFrIsPlaced)) return;

@@ -20,7 +20,7 @@ bool s_canDraw = false;
 float s_undrawnTime = 0;
 bool s_needsClear = false;
 
-// Smooths the frame times. What is added to one or taken from it is made up for in the next ones.
+// Smooths the frame times. The differences are made up for in later frames, so that the sum stays right.
 struct Smoother {
     float average = 0.03f;
     float debt = 0;

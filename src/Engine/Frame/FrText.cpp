@@ -36,7 +36,7 @@ void Cancel(Request* request) {
     delete request;
 }
 
-// A text can have only one of these effects: the first in this list.
+// A text can have only one of these effects. If several are set, the first in this list wins.
 uint32_t ChooseEffect(uint32_t flags) {
     constexpr uint32_t kEffects[] = {kGrTextBold, kGrTextOutline, kGrTextGlow, kGrTextShadow};
     uint32_t chosen = 0;

@@ -25,7 +25,8 @@ void DestroyFrame() {
     if (HFrame tip = FindFrame()) FrameDestroy(tip);
 }
 
-// Where a side is along the width or height, from 0 to 1.
+// Converts a side to a fraction of the width or height: 0 for the start, 1 for the end, and the middle if neither is
+// set.
 float Side(uint32_t sides, uint32_t start, uint32_t end) { return sides & start ? 0 : sides & end ? 1 : 0.5f; }
 Vec2 SideOf(uint32_t sides) { return {Side(sides, kFrTipLeft, kFrTipRight), Side(sides, kFrTipBottom, kFrTipTop)}; }
 
@@ -46,7 +47,7 @@ void Show() {
     FrameMove(tip, anchor - SideOf(tipSides) * size + offset);
 }
 
-// Destroys the visible tooltip before the change, because it uses the old data until then.
+// The visible tooltip uses the old data. So it is destroyed before the change, and created again afterwards.
 template <class Change>
 void ChangeTooltip(HFrame frame, Change change) {
     EdCheck(FrameIsValid(frame));

@@ -87,8 +87,9 @@ enum FrameState : uint32_t {
     kFrUnseen = kFrIsClippedOut | kFrIsHidden | kFrIsTransparent,
 };
 
-// The framework's messages; the comment names their data and what their result points to. Codes from 64 on belong to
-// controls and windows, and to the game's own notifications (from 0x10000001).
+// The framework's messages. Their comments say which record `data` points to, or "value" if `data` is itself a number,
+// and what `result` points to. Codes from 64 on belong to controls and windows, those from 0x10000001 on to the game's
+// notices (FrNotice.h).
 enum FrameCode : uint32_t {
     kFrPaintPart = 1,  // FrPaintPart: draw a part of a control, such as its background
     kFrActivated = 2,  // value: 1 or 0
@@ -173,7 +174,7 @@ struct FrBaseQuery {
     UserWord createParam;
     FrameProc* base;
     uint32_t* baseFlags;
-    UserWord* baseParam;  // createParam at first
+    UserWord* baseParam;  // the create parameter for the base procedure; the same as createParam unless it is changed
 };
 // The client rectangle is {0, 0, width, height}; `drawing` is the whole frame around it, in the same coordinates.
 struct FrBuildContent {
@@ -209,7 +210,7 @@ enum FrPart : uint32_t {
 constexpr uint32_t FrPartBit(uint32_t part) { return 1u << (part & 31); }
 struct FrPartChanged {
     bool isDoubleClick;
-    uint32_t changed;  // FrPartBit of each part that was or now is pressed or under the mouse
+    uint32_t changed;  // FrPartBit of each part that is pressed or under the mouse, or was so before
     uint32_t pressed, hovered;
 };
 struct FrNotify {

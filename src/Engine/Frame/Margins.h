@@ -37,13 +37,14 @@ struct MarginsSize {
 
 // Places the frame and returns its rectangle. All rectangles are in the client coordinates of the frame's parent.
 FrRect MarginsPlaceFrame(HFrame frame, uint32_t flags, FrRect& rect, const MarginsSize& size = {});
-// Doesn't move the frame, but enlarges `extent` to hold it. Sizes that use up space are added up.
+// Doesn't move the frame, but enlarges `extent` so that the frame fits in. With kMarginsUseWidth, its width is added to
+// the others; otherwise, only the greatest width counts. The same goes for heights.
 FrRect MarginsMeasureFrame(HFrame frame, uint32_t flags, FrRect& rect, Vec2& extent, const MarginsSize& size = {});
-// Gives a frame the rectangle that was measured. A frame that should fill space when none is left becomes too small to
-// be seen. With a size of 0 it would get its preferred size, and cover other frames.
+// Gives a frame the rectangle that was measured. If the frame should fill the remaining space and there is none, it
+// becomes too small to be seen. With a size of 0 it would get its preferred size, and cover other frames.
 void MarginsSetRect(HFrame frame, uint32_t flags, const FrRect& place);
 
-// Shrinks `rect` by `amount` at the sides that the flags name. MarginsInsetRectAccumulate also adds the difference to
-// `extent`.
+// Shrinks `rect` by `amount` at the sides that the flags name. MarginsInsetRectAccumulate also adds the width and
+// height that were taken off to `extent`.
 void MarginsInsetRect(uint32_t flags, FrRect& rect, float amount);
 void MarginsInsetRectAccumulate(uint32_t flags, FrRect& rect, float amount, Vec2& extent);

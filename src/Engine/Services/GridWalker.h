@@ -15,7 +15,7 @@ struct GridWalker {
     uint32_t column = 0, row = 0;
     Vec2 point = {};  // where the line entered this cell, or began in it
     Vec2 direction = {};
-    float remaining = 0;  // in lengths of the direction
+    float remaining = 0;  // how far the line still goes, in multiples of `direction`
 
     Vec4 rect = {};
     uint32_t columns = 0, rows = 0;

@@ -14,7 +14,8 @@
 #include "Base/rtl/ByteCursor.h"
 #include "Base/rtl/RtlMath.h"
 
-// Editors keep layers raw, servers deliver them stripped, the client expands them. Stripped records have no length.
+// Editors save layers in the raw form. Servers deliver the stripped one, whose records have no length. The client
+// converts it to the bloated one, which has lengths again.
 enum class MsForm : uint32_t { kRaw, kStripped, kBloated };
 constexpr uint8_t kMsTagEnd = 255;
 
@@ -54,7 +55,7 @@ public:
     Vec2 Point2() { return {F32(), F32()}; }
     Vec3 Point3() { return {F32(), F32(), F32()}; }
 
-    // A count is compared with the rest before anything is allocated for it.
+    // Call this before you allocate memory for `count` values. It fails if there isn't enough data left for them.
     bool Fits(uint64_t count, size_t sizeOfOne) { return Require(count <= m_rest.size() / sizeOfOne); }
     ByteCursor Take(uint64_t size);
     template <class T>

@@ -36,7 +36,7 @@ struct PartitionCells {
 // The part of an object that belongs to its partition.
 struct PartitionRecord {
     PartitionCells cells;
-    uint32_t visits[2] = {};  // the last visit that found the object, for each set of visible cells
+    uint32_t visits[2] = {};  // the number of the last visit that found the object, for each set of visible cells
 };
 
 // The cells that the camera sees, from the map's visibility cache. Each of the two sets has a bit for each cell of a
@@ -77,7 +77,8 @@ public:
         PartitionCells now = ClipRect(rect);
         PartitionCells before = std::exchange((object->*Record).cells, now);
         if (now == before) return;
-        // An object that only grows is added to all its cells again, and so comes last in them.
+        // If the object keeps all its cells and gets new ones, it is added to all of them again. So it comes last in
+        // each.
         if (now.Contains(before.left, before.top) && now.Contains(before.right - 1u, before.bottom - 1u))
             Leave(object, std::exchange(before, {}), {});
         Leave(object, before, now);

@@ -56,7 +56,7 @@ using TextParams = std::initializer_list<TextParam>;
 // The results live until the next TextBufferRelease.
 CodedString TextEncodeId(TextId id);
 CodedString TextEncodeFormat(TextId id, TextParams params);
-// Uses the first string in `head`, with its key if it has one, but with other parameters.
+// Returns the first string of `head` with other parameters. If it is a secret string, it keeps its key.
 CodedString TextEncodeCodedFormat(CodedString head, TextParams params);
 CodedString TextAppendId(CodedString text, TextId id);  // `text` may be empty
 CodedString TextAppendFormat(CodedString text, TextId id, TextParams params);
@@ -71,8 +71,9 @@ void TextEncodeIdTo(Array<char16_t>& to, TextId id, TextParams params = {});
 void TextAppendIdTo(Array<char16_t>& to, TextId id, TextParams params = {});
 void TextAppendCoded(Array<char16_t>& to, CodedString text);
 
-// Replaces the numbers whose kinds are `firstKind` to `lastKind`, at any depth, by the coded strings that `resolve`
-// returns for them. Null leaves a slot empty.
+// Replaces numbers by coded strings, such as players' numbers (kPlayer1 to kPlayer3) by their names. `resolve` gets
+// each number of a kind from `firstKind` to `lastKind`, at any depth, and returns the string; null leaves the slot
+// empty.
 using TextResolver = CodedString (*)(uint32_t number);
 CodedString TextReplaceParams(CodedString text, uint32_t firstKind, uint32_t lastKind, TextResolver resolve);
 
@@ -90,7 +91,7 @@ uint32_t TextGetLanguage();
 void TextSetGender(uint32_t gender);  // the player character's: 0 male, 1 female
 
 uint32_t LangGetCount();
-uint32_t LangGetPreferred(uint32_t place);  // the system's language comes first
+uint32_t LangGetPreferred(uint32_t place);  // the language at this place of a list that begins with the system's
 bool LangIsValid(uint32_t language);        // the game has speech in this language
 uint32_t LangPickValid(uint32_t language);  // `language` if it is valid, or else the system's, or else English
 TextId LangGetNameId(uint32_t language);
@@ -98,7 +99,7 @@ TextId LangGetNameId2(uint32_t language);
 
 // Setting up. A string file holds 1024 strings, in the order of their ids. Missing files are requested with the
 // callback.
-void TextRegister();  // registers the context slot; once, before the first context
+void TextRegister();  // call this once, before the first context is created
 constexpr uint32_t kTextsPerFile = 1024;
 using TextFileRequestCallback = void (*)(uint32_t fileId);
 void TextCacheSetCallback(TextFileRequestCallback callback);

@@ -8,5 +8,6 @@
 
 using TextTemplates = std::function<std::u16string(TextId id, uint64_t key)>;
 
-// Ends each string that isn't a parameter with the word kTextClose. Returns false if the text can't be shown.
+// Puts the word kTextClose after each string, but not after those in parameters. Returns false if the text can't be
+// shown.
 bool TextExpand(CodedString coded, const TextTemplates& templates, std::u16string& text);

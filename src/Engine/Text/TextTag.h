@@ -27,7 +27,7 @@ struct TextTag {
         kSpeaker,
         kNumber,  // after a number: singular or plural
         kNoun,
-        kDefinite,  // the noun always takes the definite article, except in English: none
+        kDefinite,  // the noun always takes the definite article or, in English, none
         kBare,      // the noun never takes an article
         kArticle,
         kParticle,
@@ -44,9 +44,9 @@ struct TextTag {
     // An ending replaces one of these letters. After any other letter, it isn't written.
     const char16_t* replaces = u"";
     Gender gender = kNoGender;
-    Count count = kNoCount;   // 0 to 3: nominative, accusative, dative, genitive
+    Count count = kNoCount;
     bool isDefinite = false;  // for articles
-    uint8_t germanCase = 0;
+    uint8_t germanCase = 0;   // 0 to 3: nominative, accusative, dative, genitive
 };
 const TextTag* TextFindTag(std::u16string_view name, uint32_t language, TextTag::Place place);  // null: there is none
 
