@@ -18,12 +18,12 @@ struct ArchiveAllocator {
     uint64_t end = 0;  // all space from here on is free
     // The free extents before `end`. They never touch each other.
     BTree<ArchiveExtent, ArchiveExtentBySize> bySize;
-    BTree<ArchiveExtent, ArchiveExtentByOffset> byOffset;  // the same extents
+    BTree<ArchiveExtent, ArchiveExtentByOffset> byOffset;  // the same extents as in `bySize`
     Array<ArchiveExtent> pendingFrees;                     // freed since the last commit began
-    Array<ArchiveExtent> committingFrees;                  // freed earlier; free for use when that commit is on disk
+    Array<ArchiveExtent> committingFrees;                  // usable again when the last commit is on disk
 };
 
-uint64_t ArchiveAllocExtent(ArchiveAllocator& allocator, uint64_t size);  // returns its offset
+uint64_t ArchiveAllocExtent(ArchiveAllocator& allocator, uint64_t size);  // returns the extent's offset
 void ArchiveFreeExtent(ArchiveAllocator& allocator, uint64_t offset, uint64_t size);
 void ArchiveBeginCommitFrees(ArchiveAllocator& allocator);
 void ArchiveReleaseFrees(ArchiveAllocator& allocator);  // call this when the commit is on disk

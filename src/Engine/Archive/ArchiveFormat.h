@@ -71,10 +71,10 @@ struct ArchiveTailCompressed {
 // A stream in the list of an archive's contents.
 struct ArchiveListRecord {
     uint64_t offset;
-    uint32_t size;  // as stored
+    uint32_t size;  // the size of the stored bytes, which may be packed
     uint8_t stream;
     uint32_t lowestId;   // the lowest id that names the file
-    uint32_t highestId;  // the highest one
+    uint32_t highestId;  // the highest id that names it
 };
 
 static_assert(sizeof(ArchiveHeader) == 32 && sizeof(MftEntry) == 24 && sizeof(MftHead) == sizeof(MftEntry));

@@ -40,7 +40,7 @@ void CutWrongLinks(Array<MftEntry>& entries) {
     }
 }
 
-// Returns the space that the entries take, sorted by offset.
+// Returns the parts of the file that the entries take up, sorted by offset.
 Array<ArchiveExtent> UsedSpace(const Array<MftEntry>& entries) {
     Array<ArchiveExtent> extents;
     for (const MftEntry& entry : entries)

@@ -5,7 +5,7 @@
 
 struct ArchiveTable {
     ArchiveAllocator space;
-    Array<MftEntry> entries;  // as stored; the first is the head
+    Array<MftEntry> entries;  // as they are stored; the first one holds an MftHead
     Array<uint32_t> freeEntries;
 };
 

@@ -5,8 +5,7 @@
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/ExeFileEntry.h"
 
-// The contents of an open stream. If the stream is removed, those who have it open keep them, but nobody else finds
-// them.
+// The contents of an open stream. If the stream is removed, only code that has it open already can still use them.
 struct ExeFileContents {
     uint32_t references = 0;
     uint32_t index = 0;  // the stream's entry in the archive's table

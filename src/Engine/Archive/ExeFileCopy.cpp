@@ -10,7 +10,7 @@ namespace {
 constexpr uint32_t kIoLimit = 64 << 20;
 constexpr uint32_t kTemporary = 0x80000000;  // marks the temporary id of a file that is being copied
 
-using File = std::span<const ArchiveListRecord>;  // its streams
+using File = std::span<const ArchiveListRecord>;  // the file's streams
 
 bool IsNewTo(ExeFileArchive* to, File file) {
     if (file[0].highestId & kTemporary) return false;  // a replaced version, or the remains of an interrupted copy

@@ -26,9 +26,9 @@ struct FileName {
 };
 FileName FileIdToName(uint32_t id);
 FileName FileIdStreamToName(uint32_t id, uint8_t stream);
-uint32_t FileNameGetId(const char16_t* name);  // 0: a path
+uint32_t FileNameGetId(const char16_t* name);  // 0: the name is a path
 uint32_t FileNameParseId(const char16_t* name, uint8_t& stream);
-std::string FileNameForLog(const char16_t* name);  // the number or the path
+std::string FileNameForLog(const char16_t* name);  // the file's number or its path
 
 // Close files with HandleClose. Reading starts when a file is opened. `error` (optional) gets a file error code.
 HFile FileOpen(const char16_t* name, uint32_t flags, int* error = nullptr);

@@ -30,7 +30,7 @@ public:
         while (T* element = m_elements.First()) delete element;
     }
     T* Find(const char16_t* name) const { return m_elements.Find(name); }
-    T& Get(const char16_t* name) {  // adds a missing element
+    T& Get(const char16_t* name) {  // adds the element if it is missing
         T* element = Find(name);
         if (!element) m_elements.Insert(element = new T(name));
         return *element;

@@ -14,7 +14,8 @@ struct HProfileRec : HandleRec {};
 using HProfile = HProfileRec*;
 
 HProfile ProfileCreate();
-// Adds the values of a file, which replace those that exist already. The file is read when the profile is used next.
+// Adds the values of a file. They replace values that the profile has already. The file is read when the profile is
+// used next.
 bool ProfileAddFile(HProfile profile, const char16_t* fileName);
 bool ProfileSaveFile(HProfile profile, const char16_t* fileName);
 

@@ -16,7 +16,7 @@ enum CtlBtnStyle : uint32_t {
     kCtlBtnIsCheckBox = 0x2000,
     kCtlBtnActsOnPress = 0x4000,
     kCtlBtnHasNoIndicator = 0x8000,
-    kCtlBtnIsRadio = 0x10000,  // in a group with its neighbours, from one kCtlBtnStartsGroup to the next
+    kCtlBtnIsRadio = 0x10000,  // one of a group of buttons, which reaches from one kCtlBtnStartsGroup to the next
     kCtlBtnStartsGroup = 0x20000,
     kCtlBtnIsWide = 0x40000,      // at least 3 times as wide as high
     kCtlBtnIsWider = 0x80000,     // at least 4.5 times
@@ -24,7 +24,7 @@ enum CtlBtnStyle : uint32_t {
     kCtlBtnTakesKeys = 0x100000,  // Enter and Space press the button if the frame with the focus doesn't use them
 };
 enum CtlBtnNotify : uint32_t { kCtlBtnActivated = 6, kCtlBtnChecked = 7, kCtlBtnUnchecked = 8 };
-enum CtlBtnPart : uint32_t { kCtlBtnFace = 0, kCtlBtnIndicator = 1 };  // kinds of kFrPaintPart
+enum CtlBtnPart : uint32_t { kCtlBtnFace = 0, kCtlBtnIndicator = 1 };  // values of FrPaintPart::kind
 
 constexpr CtlMessage<void()> CtlBtnActivate{64};
 constexpr CtlMessage<void(bool)> CtlBtnSetChecked{65};  // doesn't notify the parent

@@ -49,7 +49,8 @@ bool IsInGroup(HFrame frame) {
     return false;
 }
 
-// A group can be activated under a modal frame. That frame keeps the focus until it closes.
+// A group can be activated under a modal frame. That frame keeps the focus until it closes, and then the control gets
+// it.
 bool OfferFocus(HFrame control, UserWord) { return FrameGetStyle(control, kCtlTakesFocus) && FrameOfferFocus(control); }
 
 void FocusFirst(HFrame group, CtlWalkFn focus) { CtlDefFocusWalk(FrameEnumChild(group, FrEnum::kFirst), 0, focus); }

@@ -61,7 +61,7 @@ private:
     void FillPopup(HFrame popup) const;
     void Sort();
     void Choose(int32_t index, bool evenTheSame = false);
-    int32_t FindEnabled(int32_t from, int32_t step) const;  // returns `from` if there is none
+    int32_t FindEnabled(int32_t from, int32_t step) const;  // returns `from` if no other item is enabled
     int32_t Search(uint32_t key);
     int32_t PointAt(Vec2 place) const;  // returns the index of the item under the pointer; -1: none
 
@@ -116,7 +116,7 @@ void DropList::SetCompare(CtlDropListCompareFn compare) {
     if (CtlAssign(m_compare, compare) && compare) Sort();
 }
 
-// Items without a text come last. The same item stays selected.
+// Sorts the items. Those without a text come last. The selected item stays selected.
 void DropList::Sort() {
     std::vector<Item*> before;
     for (const auto& item : m_items) before.push_back(item.get());
@@ -302,7 +302,7 @@ void DropList::OnMouseUp(Vec2 place) {
 }
 
 void DropList::OnNotify(const FrNotify& notify) {
-    if (notify.childId != 0) return;  // only from the open list
+    if (notify.childId != 0) return;  // handles only what the open list reports
     const HFrame frame = m_frame;
     switch (notify.code) {
         case kFrNotifyDestroyed:

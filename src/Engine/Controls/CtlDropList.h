@@ -17,9 +17,9 @@ FrameProcedure CtlDropListPopupProc;  // the list that opens, see CtlList.h
 
 constexpr uint32_t kCtlDropListIsOneLine = 0x800;  // style: each item has only one line
 enum CtlDropListNotify : uint32_t {
-    kCtlDropListChosen = 6,  // by the player; data: the index
+    kCtlDropListChosen = 6,  // the player has chosen an item; data: its index
     kCtlDropListClosed = 7,
-    kCtlDropListOpened = 8,  // by the player
+    kCtlDropListOpened = 8,  // the player has opened the list
 };
 
 struct CtlDropListNewItem {
@@ -52,7 +52,7 @@ bool CtlDropListFindValue(HFrame list, uint32_t value);  // selects the item wit
 // Messages that a skin can answer.
 struct CtlDropListPopup {
     FrameProc proc;      // built on CtlDropListPopupProc or CtlListProc; null: CtlDropListPopupProc
-    float x, width;      // how far the list's left and right edge are moved to the right of the control's edges
+    float x, width;      // how far the list's left edge (x) and right edge (width) are to the right of the control's
     float below, above;  // how far up the list is moved when it opens below or above the control
 };
 constexpr CtlMessage<CtlDropListPopup()> CtlDropListGetPopup{69};

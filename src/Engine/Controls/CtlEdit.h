@@ -16,7 +16,7 @@ enum CtlEditStyle : uint32_t {
     kCtlEditUppers = 0x2000,       // turns what is typed into upper case
     kCtlEditCapitalizes = 0x3000,  // capitalizes each word
     kCtlEditRefusesPaste = 0x4000,
-    kCtlEditComposes = 0x8000,  // with an input method; not for passwords
+    kCtlEditComposes = 0x8000,  // players can compose text with an input method; not for passwords
     kCtlEditHidesScrollBar = 0x10000,
     kCtlEditHasLines = 0x20000,
     kCtlEditSingleBlanks = 0x40000,  // only single blanks, and only between words
@@ -33,12 +33,12 @@ enum CtlEditNotify : uint32_t {
     kCtlEditEscape = 10,
     kCtlEditTab = 11,
 };
-enum CtlEditPart : uint32_t {  // kinds of kFrPaintPart
+enum CtlEditPart : uint32_t {  // values of FrPaintPart::kind
     kCtlEditBackground = 0,
     kCtlEditCaret = 1,
     kCtlEditMark = 2,  // behind marked characters (CtlEditSetCharMarks); the kind is this plus the mark: 1, 2 or 9
     kCtlEditRun = 5,   // behind text that is being composed; the kind is this plus the run's ImeStyle
-    kCtlEditIndicator = 12,  // value: a CtlEditIndicatorState*
+    kCtlEditIndicator = 12,  // FrPaintPart::value is a CtlEditIndicatorState*
     kCtlEditSelection = 13,
 };
 struct CtlEditIndicatorState {
@@ -49,7 +49,7 @@ struct CtlEditIndicatorState {
 constexpr CtlMessage<bool()> CtlEditGetReadOnly{64};
 constexpr CtlMessage<std::u16string()> CtlEditGetText{65};
 constexpr CtlMessage<uint32_t()> CtlEditGetTextLength{66};
-constexpr CtlMessage<void(std::span<const uint32_t>)> CtlEditSetCharMarks{67};  // one for each character; 0: none
+constexpr CtlMessage<void(std::span<const uint32_t>)> CtlEditSetCharMarks{67};  // a mark for each character; 0: none
 constexpr CtlMessage<void(uint32_t)> CtlEditSetMaxCount{68};  // one more than the greatest number of characters
 constexpr CtlMessage<void(bool)> CtlEditSetReadOnly{69};
 constexpr CtlMessage<void(CodedString)> CtlEditSetHint{70};  // shown while the box is empty; null: none

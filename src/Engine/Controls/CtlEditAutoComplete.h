@@ -16,8 +16,8 @@ constexpr CtlMessage<void(std::span<const char16_t>)> CtlEditSetWords{76};
 // Messages that a skin can answer.
 struct CtlEditWordList {
     FrameProc item, list;  // built on CtlTextSelectableProc and CtlViewProc; null: those procedures
-    float x, width;        // how far the list's left and right edge are moved to the right of the box's edges
+    float x, width;        // how far the list's left edge (x) and right edge (width) are to the right of the box's
     float above, below;    // how far up the list is moved when it opens above or below the box
-    float height;          // at most; 0: the usual height
+    float height;          // the greatest height; 0: the usual one
 };
 constexpr CtlMessage<CtlEditWordList()> CtlEditGetWordList{77};

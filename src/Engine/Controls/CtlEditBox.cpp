@@ -20,7 +20,7 @@ void CtlEditBox::OnDetached() {
 }
 
 void CtlEditBox::OnCreated() {
-    FrameSetScrollOffset(m_frame, {0, 0});  // so that long text is cut off at the box
+    FrameSetScrollOffset(m_frame, {0, 0});  // even an offset of 0 makes the frame cut off text that is too long
 }
 
 void CtlEditBox::TextChanged() {
@@ -203,7 +203,7 @@ void CtlEditBox::OnFocus(bool hasFocus) {
     CtlNotify(frame, hasFocus ? kCtlEditFocused : kCtlEditUnfocused);
 }
 
-// Players can't see in a password that Caps Lock is on.
+// Shows or hides a hint that Caps Lock is on, because players can't see that in a password.
 void CtlEditBox::ShowCapsLockHint(bool isShown) {
     if (!(m_style & kCtlEditIsPassword)) return;
     HFrame hint = FrameGetChild(m_frame, kCapsLockHint);

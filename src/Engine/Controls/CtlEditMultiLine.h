@@ -40,5 +40,5 @@ private:
     uint32_t m_seen = 0;  // the first visible line is the one with this character
     // Up and Down keep the column in which they started, even across shorter lines.
     float m_keptX = 0;
-    uint32_t m_keptAt = ~0u;  // m_keptX only counts while the caret is still here
+    uint32_t m_keptAt = ~0u;  // m_keptX is valid only while the caret is at this position
 };

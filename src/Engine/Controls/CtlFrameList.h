@@ -23,7 +23,8 @@ enum CtlFrameListNotify : uint32_t {
     kCtlListSelected = 8,      // data: the item's id
 };
 
-// Functions that replace the usual ones. `items` lacks the hidden items, unless kCtlListKeepsHidden is set.
+// Functions that a list can use instead of its own. `items` are the visible items or, with kCtlListKeepsHidden, all of
+// them.
 using CtlFrameListArrangeFn = void (*)(std::span<const HFrame> items, Vec2 size);
 using CtlFrameListMeasureFn = Vec2 (*)(std::span<const HFrame> items, Vec2 available);
 using CtlFrameListCompareFn = bool (*)(HFrame a, HFrame b);  // whether `a` comes after `b`
@@ -64,7 +65,7 @@ constexpr CtlMessage<bool()> CtlFrameListIsEmpty{71};
 constexpr CtlMessage<bool(int32_t)> CtlFrameListIsItemVisible{72};
 constexpr CtlMessage<void(CtlListMove)> CtlFrameListMoveItem{73};
 constexpr CtlMessage<void()> CtlFrameListSort{74};
-constexpr CtlMessage<void(int32_t)> CtlFrameListSortItem{75};  // for when only this item has changed
+constexpr CtlMessage<void(int32_t)> CtlFrameListSortItem{75};  // sorts only this item, after it has changed
 constexpr CtlMessage<void(CtlFrameListArrangeFn)> CtlFrameListSetArrange{76};
 constexpr CtlMessage<void(CtlFrameListMeasureFn)> CtlFrameListSetMeasure{77};
 constexpr CtlMessage<void(CtlFrameListCompareFn)> CtlFrameListSetCompare{78};  // null: no sorting

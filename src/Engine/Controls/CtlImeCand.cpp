@@ -30,7 +30,7 @@ private:
     void UpdateRows(const EvtCandidates& event) const;
     void GoTo(int64_t start) const;
     template <class Place>
-    void ForEachControl(Place place) const;  // from right to left
+    void ForEachControl(Place place) const;  // calls `place` for each control, from right to left
     template <class Place>
     void ForEachRow(Place place) const;
 

@@ -9,7 +9,7 @@ namespace {
 constexpr uint32_t kMaxCount = 20;
 constexpr size_t kLeastLines = 4;
 constexpr float kColumnGap = 3, kLineGap = 2, kNoLimit = 1e6f;
-constexpr uint32_t kError = 1;  // kind of kFrPaintPart
+constexpr uint32_t kError = 1;  // a value of FrPaintPart::kind
 
 struct Reading {
     bool isHorizontal = false;

@@ -74,7 +74,7 @@ public:
     void Set(HFrame frame, CodedString text, uint32_t item = 0);
     void SetBase(std::u16string_view text);
     void Clear();
-    void Replace(std::u16string text) { m_shown = std::move(text); }  // until the coded string is decoded again
+    void Replace(std::u16string text) { m_shown = std::move(text); }  // shown until the coded string is decoded again
 
     // Stores a text that was decoded. Returns false if it is outdated, because another one has been requested since.
     bool OnReady(const FrTextReady& ready);

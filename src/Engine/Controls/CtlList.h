@@ -147,7 +147,7 @@ struct CtlListCellMeasure {
 };
 
 // Messages that a skin can answer.
-constexpr uint32_t kCtlListPaintSelection = 1;  // kind of kFrPaintPart
+constexpr uint32_t kCtlListPaintSelection = 1;  // a value of FrPaintPart::kind
 struct CtlListMetrics {
     FrameProc barSkin;
     float left, bottom, right, top;  // margins

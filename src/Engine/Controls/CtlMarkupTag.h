@@ -16,7 +16,7 @@ struct CtlMarkupParams {
         kTextFlow,
         kViewPlace,
         kViewSize,
-        kValue,  // "<a=7>"
+        kValue,  // the value behind the tag's name, such as 7 in "<a=7>"
     };
     bool Has(Code code) const { return mask >> code & 1; }
     uint32_t Get(Code code, uint32_t fallback) const { return Has(code) ? numbers[code] : fallback; }

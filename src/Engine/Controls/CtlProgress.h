@@ -11,7 +11,7 @@ FrameProcedure CtlProgressProc;
 
 enum CtlProgressStyle : uint32_t { kCtlProgressShowsPercent = 0x800, kCtlProgressShowsValue = 0x1000 };
 enum CtlProgressNotify : uint32_t { kCtlProgressDone = 6 };  // a bar with a speed has reached its end
-constexpr uint32_t kCtlProgressFill = 1;                     // kind of kFrPaintPart
+constexpr uint32_t kCtlProgressFill = 1;                     // a value of FrPaintPart::kind
 
 constexpr CtlMessage<uint32_t()> CtlProgressGetValue{64};
 constexpr CtlMessage<uint32_t()> CtlProgressGetMaximum{65};  // 100 by default

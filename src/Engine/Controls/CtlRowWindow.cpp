@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr float kTolerance = 0.25f;  // this much of a row may be cut off
+constexpr float kTolerance = 0.25f;  // a row still counts as visible if this much of it is cut off, in frame units
 
 }  // namespace
 

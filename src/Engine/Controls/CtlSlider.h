@@ -14,7 +14,7 @@ enum CtlSliderNotify : uint32_t {
     kCtlSliderChanged = 7,   // by the player. Data: the value
     kCtlSliderReleased = 8,  // data: the value
 };
-enum CtlSliderPart : uint32_t { kCtlSliderTrack = 1, kCtlSliderThumb = 2 };  // kinds of kFrPaintPart
+enum CtlSliderPart : uint32_t { kCtlSliderTrack = 1, kCtlSliderThumb = 2 };  // values of FrPaintPart::kind
 
 // Setting the range doesn't move the thumb, so the value may change.
 constexpr CtlMessage<void(CtlSliderRange)> CtlSliderSetRange{64};

@@ -65,7 +65,7 @@ void PushSkins(HFrame box) {
     }
 }
 
-// Returns the size that the parts need within an area. With `isPlacing`, also places them.
+// Returns the size that the parts of the box need within an area. With `isPlacing`, also places them.
 Vec2 LayOut(HFrame box, const FrRect& area, bool isPlacing) {
     auto put = [&](HFrame child, uint32_t flags, FrRect& rect, Vec2& extent, const MarginsSize& size = {}) {
         const FrRect place = MarginsMeasureFrame(child, flags, rect, extent, size);

@@ -25,7 +25,7 @@ enum DlgMsgStyle : uint32_t {
 enum DlgMsgNotify : uint32_t {
     kDlgMsgLink = 6,  // data: the number of the link that the player has clicked
     kDlgMsgCancel = 7,
-    kDlgMsgChecked = 8,  // data: 1 or 0; the box stays open
+    kDlgMsgChecked = 8,  // the player has clicked the check box; data: 1 if it is checked now, or 0
     kDlgMsgNo = 9,
     kDlgMsgOk = 10,
     kDlgMsgYes = 11,

@@ -44,7 +44,7 @@ void PressKey(EvtQueue& events, OsKeyCode key, uint32_t flags) {
 }
 
 void ReleaseKey(EvtQueue& events, OsKeyCode key, uint32_t flags) {
-    // Desktops may keep the press of Print Screen to themselves and pass on its release.
+    // Desktops may keep the press of Print Screen to themselves, and pass on only its release. So this adds the press.
     if (!s_input.keys[key] && key == kKeyPrintScreen) PressKey(events, key, 0);
     if (!s_input.keys[key]) return;
     s_input.keys.reset(key);

@@ -21,8 +21,8 @@ std::map<HFrame, std::vector<Entry>> s_entries;  // by parent
 
 // The rules are the same in both directions. So a rectangle is treated as two spans: from left to right, and from
 // bottom to top.
-struct Direction {           // FrCellFlags
-    uint32_t after, before;  // next to the other child
+struct Direction {           // the FrCellFlags for one direction
+    uint32_t after, before;  // these place the child next to the other one
     uint32_t start, end;
     uint32_t full, none;
 };

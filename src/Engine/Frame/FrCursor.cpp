@@ -22,7 +22,7 @@ std::unordered_map<std::u16string, HGrTexture> s_images;
 
 HFrame s_frame = 0;  // the frame under the cursor
 uint32_t s_default = kFrCursorArrow;
-int32_t s_counter = 0;  // below 0: hidden
+int32_t s_counter = 0;  // below 0: the cursor is hidden
 bool s_isDirty = true;  // the device still shows the old picture
 Vec2 s_place{};         // in fractions of the window
 Vec2 s_followerHotSpot{};

@@ -3,7 +3,7 @@
 
 #include "Engine/Frame/FrTypes.h"
 
-// In the core.
+// Functions of the frame core.
 HFrame FrFindChildByName(HFrame parent, uint32_t nameHash);  // `nameHash` is from StrHashIW; 0: there is none
 void FrQueueLayout(HFrame frame);                            // its place will be computed again
 

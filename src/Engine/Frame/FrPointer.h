@@ -8,7 +8,7 @@ struct FrHit {
     HFrame frame = 0;
     uint32_t part = kFrPartNone;
 };
-// Finds the topmost frame at the pointer that takes all of these events.
+// Finds the topmost frame at the pointer that takes all events in `mouseFlags`.
 FrHit IFrameMouseHitTest(const EvtMouse& event, uint32_t mouseFlags);
 Vec2 IFrameMouseMapPoint(const FrameRecord& frame, const EvtMouse& event);
 void IFrameMouseSetOver(HFrame frame);

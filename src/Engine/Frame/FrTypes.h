@@ -54,7 +54,7 @@ enum FrameStyle : uint32_t {
     kFrFillsParent = 0x80,
     kFrArrangedByParent = 0x100,  // the parent gets kFrArrange when this frame changes
     kFrSizesParent = 0x200,       // the parent's size depends on this frame
-    kFrFirstOwnStyle = 0x400,     // from here on, styles belong to the procedures
+    kFrFirstOwnStyle = 0x400,     // from here on, each procedure defines styles of its own
 };
 
 // For combining these styles with those of the frame's procedures.
@@ -239,7 +239,7 @@ struct FrArrange {
 };
 struct FrMeasure {
     Vec2 Size() const { return {width, height}; }
-    float width, height;  // available
+    float width, height;  // the available space
     Vec2* wanted;
 };
 struct FrCustomDraw {

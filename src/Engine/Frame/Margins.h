@@ -10,7 +10,7 @@
 
 enum MarginsFlags : uint32_t {
     kMarginsBottom = 0x1,
-    kMarginsCenter = 0x2,  // where no side is named
+    kMarginsCenter = 0x2,  // centres the frame in each direction without another flag
     kMarginsLeft = 0x4,
     kMarginsRight = 0x8,
     kMarginsTop = 0x10,
@@ -44,7 +44,7 @@ FrRect MarginsMeasureFrame(HFrame frame, uint32_t flags, FrRect& rect, Vec2& ext
 // becomes too small to be seen. With a size of 0 it would get its preferred size, and cover other frames.
 void MarginsSetRect(HFrame frame, uint32_t flags, const FrRect& place);
 
-// Shrinks `rect` by `amount` at the sides that the flags name. MarginsInsetRectAccumulate also adds the width and
-// height that were taken off to `extent`.
+// Shrinks `rect` by `amount` at the sides that the flags name. MarginsInsetRectAccumulate also enlarges `extent` by
+// what `rect` has lost.
 void MarginsInsetRect(uint32_t flags, FrRect& rect, float amount);
 void MarginsInsetRectAccumulate(uint32_t flags, FrRect& rect, float amount, Vec2& extent);

@@ -8,7 +8,7 @@ namespace {
 
 constexpr float kNever = std::numeric_limits<float>::infinity();
 
-// Clamps to 0 to `limit`; NaN gives 0.
+// Clamps a number to the range from 0 to `limit`. NaN becomes 0.
 uint32_t Limit(float cell, uint32_t limit) { return cell > 0 ? uint32_t(std::min(cell, float(limit))) : 0; }
 
 bool IsOnAllowedCell(const GridWalker& walker) {

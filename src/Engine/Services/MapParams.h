@@ -13,7 +13,7 @@ enum MapParamsFlags : uint32_t {
 constexpr uint32_t kMapVersionShift = 24;
 constexpr uint32_t kMapVersionNewest = 3;
 
-constexpr float kMapChunkSize = 3072;           // the corners of a map are multiples of it
+constexpr float kMapChunkSize = 3072;           // a map's corners are at multiples of this
 constexpr float kMapMaxCoordinate = 1'000'000;  // nothing in a map lies farther out
 
 constexpr bool MapIsNear(float x) { return x >= -kMapMaxCoordinate && x <= kMapMaxCoordinate; }  // false for a NaN

@@ -7,7 +7,7 @@ namespace {
 
 constexpr uint32_t kMostCells = 255;
 
-// Clamps to 0 to `limit`; NaN gives 0.
+// Clamps a number to the range from 0 to `limit`. NaN becomes 0.
 uint8_t Limit(float cell, uint32_t limit) { return cell > 0 ? uint8_t(std::min(cell, float(limit))) : 0; }
 
 }  // namespace

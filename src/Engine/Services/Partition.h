@@ -43,7 +43,7 @@ struct PartitionRecord {
 // square window around the camera. At level 0 a cell is two world units wide, and each level doubles that.
 constexpr uint32_t kPartitionWindowCells = 400;  // per side, at level 0
 struct PartitionVisibleBits {
-    // `column` and `row` count over the whole map.
+    // `column` and `row` are counted from the corner of the whole map, not of the window.
     bool Has(uint32_t level, uint32_t set, uint32_t column, uint32_t row) const;
 
     std::span<const uint32_t> sets[2];  // at the partition's VisibilityLevel(); each row begins with a new word

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr uint32_t kDeepest = 32;  // more than any real string needs, and few enough for recursion
+constexpr uint32_t kDeepest = 32;  // levels of nesting: more than any real string has, and few enough for recursion
 
 }  // namespace
 
