@@ -22,7 +22,8 @@ struct UiEventCode {
     uint32_t code;
 };
 
-// Calls all listeners, in the order in which they subscribed. Those that subscribe meanwhile are left out.
+// Calls all listeners, in the order in which they subscribed. Those that subscribe meanwhile are left out. If a
+// listener broadcasts the same code again, only those that were called already hear of the second notice.
 void FrameBroadcastCode(uint32_t code, const void* data = nullptr, void* result = nullptr);
 
 inline void FrameBroadcast(UiEventCode<> notice) { FrameBroadcastCode(notice.code); }
