@@ -50,11 +50,11 @@ struct Impact {  // the projectile with this key arrives
 struct PickUp {
     AgentId item;
 };
-struct Relink {};  // attaches the visible pieces of the body again
+struct Relink {};  // attaches the pieces of the body again, without those that are hidden now
 struct SkillHits {};
 struct SkillMisses {};
 struct SkillStops {};
-struct UseSkill {  // a skill that is an attack
+struct UseSkill {  // an attack skill; for spells, see Cast
     AgentId target;
     uint32_t skill;
 };
@@ -118,7 +118,7 @@ struct KnockDown {
     float seconds;
 };
 
-// These are recorded for characters without a view, too.
+// These effects are recorded even if the character has no view.
 struct Damage {
     enum Flags : uint32_t { kCritical = 1, kOnlyShown = 2 };  // kOnlyShown: the health doesn't change
     AgentId source;
@@ -171,7 +171,7 @@ class AgentViews {
 public:
     virtual ~AgentViews() = default;
 
-    // Characters come and go.
+    // Creating and removing characters.
     virtual void AvCreateCharacter(AgentId, uint32_t /*ownerCode*/) {}
     virtual void AvCreatePlayerCharacter(AgentId, uint32_t /*ownerCode*/, uint32_t /*player*/) {}
     virtual void AvDestroyCharacter(AgentId) {}
@@ -259,7 +259,7 @@ public:
     // These two append to `files`.
     virtual void CpsCollectAllFiles(std::vector<uint32_t>& /*files*/) {}
     virtual void CpsCollectManifestFiles(std::span<const uint32_t> /*composites*/, std::vector<uint32_t>& /*files*/) {}
-    // Returns false if the side has no emblem.
+    // Paints the emblem of a side in a match. Returns false if the side has none.
     virtual bool CpsApplyMemberEmblem(HGrTexture, uint32_t /*member*/) { return false; }
     virtual uint32_t CpsGetOwnAppearance() { return 0; }
 };

@@ -17,7 +17,7 @@ Bits BitsOf(AppearanceField field) {
     return kFields[field];
 }
 
-// Each level takes more experience than the one before, up to this level. All later ones take the same.
+// Up to this level, each level takes more experience than the one before. All later ones take kEvenStep.
 constexpr uint64_t kFirstEvenLevel = 22, kEvenStep = 15000, kEvenOffset = 147400;
 
 }  // namespace

@@ -12,8 +12,8 @@ struct RegenPool {
 };
 inline void RegenPoolInit(RegenPool& pool) { pool = {}; }
 
-// At its own rate, a pool doesn't rise above its maximum or fall below 0. If it is below 0 already, it falls no
-// further.
+// The value changes at the pool's rate, but doesn't rise above the maximum or fall below 0. A value that is already
+// below 0 falls no further.
 float RegenPoolValueAt(const RegenPool& pool, uint32_t time);
 float RegenPoolAdvance(RegenPool& pool, uint32_t time);
 // Sets the pool to `base` plus `delta`. With `clampLow`, `delta` can't take it below 0.
@@ -22,7 +22,7 @@ float RegenPoolSetFrom(RegenPool& pool, uint32_t time, float base, float delta, 
 void RegenPoolSetFraction(RegenPool& pool, uint32_t time, float fraction);  // a fraction above 1 is fatal
 void RegenPoolSetValue(RegenPool& pool, uint32_t time, float value);
 
-// These two return whether anything changed. A maximum of 0 is fatal. With `keepDeficit`, the value changes by as much
-// as the maximum.
+// These two return whether anything changed. A maximum of 0 is fatal. With `keepDeficit`, the value rises or falls by
+// as much as the maximum.
 bool RegenPoolSetMax(RegenPool& pool, uint32_t time, uint32_t maximum, bool keepDeficit);
 bool RegenPoolSetRate(RegenPool& pool, uint32_t time, float rate);

@@ -16,7 +16,7 @@ enum ChatChannel : uint32_t {
     kChatTrade = 12,
     kChatAdvice = 13,
     kChatWhisper = 14,
-    kChatChannels = 15,  // the numbers in between only have colours
+    kChatChannels = 15,  // numbers without a name here, such as 2, only have a colour
 };
 
 struct ChatLine {
@@ -28,6 +28,6 @@ constexpr UiEventCode<ChatLine> kChatLine{0x1000007E};
 // Posts the line, with names in place of players' numbers. If the text is broken or the channel unknown, it only writes
 // to the log.
 void CommCliShowCodedText(uint32_t channel, CodedString text);
-void CommCliSetPlayerNames(TextResolver names);  // for the service that knows the players
+void CommCliSetPlayerNames(TextResolver names);  // `names` returns the name for a player's number
 
 TextId CommCliGetErrorText(uint32_t code);  // `code`: a result from the login server; 0: there is nothing to show

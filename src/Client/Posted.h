@@ -12,7 +12,7 @@ public:
     explicit Posted(const void* eventData) : m_message(*static_cast<const EvtMessage*>(eventData)) {}
 
     GcPosted Id() const { return m_message.tag == 0 ? GcPosted(m_message.id) : GcPosted{}; }
-    // If a record ends with a text, its event ends where the text does. The rest of the record is 0.
+    // If a record ends with a text, the message is cut off after that text. The rest of the record is filled with 0.
     template <class Record>
     Record As() const {
         Record record = {};

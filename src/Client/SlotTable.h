@@ -15,7 +15,7 @@ public:
     uint32_t End() const { return uint32_t(m_slots.size()); }  // all slots in use are below this
     T* Get(uint32_t slot) const { return slot < End() ? m_slots[slot].get() : nullptr; }
 
-    // If there is a record already, it gets the new contents.
+    // A record that is already in the slot keeps its address, and gets the new contents.
     T& Put(uint32_t slot, T record) {
         if (T* old = Get(slot)) return *old = std::move(record);
         if (slot >= End()) m_slots.resize(slot + size_t(1));

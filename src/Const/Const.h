@@ -10,7 +10,7 @@
 //
 // Tabs separate the columns. The first column is the row's index; the others may come in any order, or be left out. An
 // empty cell or "-" keeps the default. Several numbers in a cell are separated by spaces. Rows that the file lacks have
-// the default values. If the file is missing or has a bad line, that goes for all rows.
+// the default values. If the file is missing or has a bad line, all rows have them.
 #pragma once
 
 #include <string_view>

@@ -20,7 +20,7 @@ constexpr uint32_t kConstAttributes = 51, kAttributeNone = kConstAttributes;
 uint32_t ConstAttribGetProfession(uint32_t attribute);  // kConstProfessions: it has none
 TextId ConstAttribGetName(uint32_t attribute);
 TextId ConstAttribGetDescription(uint32_t attribute);
-bool ConstAttribIsPrimary(uint32_t attribute);  // only for characters whose first profession it belongs to
+bool ConstAttribIsPrimary(uint32_t attribute);  // whether characters only have it through their first profession
 // Returns the profession's next attribute, or kAttributeNone after the last. `cursor` begins at 0.
 uint32_t ConstAttribNextOfProfession(uint32_t profession, uint32_t& cursor);
 

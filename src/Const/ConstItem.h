@@ -68,7 +68,7 @@ enum ItemFlags : uint32_t {
     kItemIsGreyed = 0x8,     // shown in grey on the ground, like an item that is reserved for somebody else
     kItemUnique = 0x10,
     kItemCommonMaterial = 0x20,
-    kItemAltKey = 0x40,  // its key is one for ItCliItemGetCollectionKeyAlt
+    kItemAltKey = 0x40,  // ItCliItemGetCollectionKeyAlt returns its key, instead of ItCliItemGetCollectionKey
     kItemNotPlain = 0x80,
     kItemUntradable = 0x100,
     kItemTakesNoDye = 0x200,
@@ -104,7 +104,7 @@ enum ItemTraits : uint32_t {
     kItemTraitInscription = 0x40,       // can have an inscription
     kItemTraitPrefix = 0x80,            // can have a prefix upgrade
     kItemTraitSuffix = 0x100,           // can have a suffix upgrade
-    kItemTraitSuffixIfFlagged = 0x200,  // a suffix upgrade only with kItemTakesSuffix
+    kItemTraitSuffixIfFlagged = 0x200,  // can have a suffix upgrade if it has the flag kItemTakesSuffix
 };
 struct ConstItemType {
     EquipSlot slot = kEquipNone;
@@ -190,9 +190,9 @@ struct ConstStoreRow {
     uint32_t kind = 0;
     uint32_t variant = 0;
     TextId name = kTextNone, description = kTextNone, remark = kTextNone;
-    std::array<uint32_t, 4> images = {};  // the first is the row's own
+    std::array<uint32_t, 4> images = {};  // the first shows the row itself
 };
 const ConstStoreRow& ConstStoreGet(uint32_t row);
-// Returns the rows of one category. `group` is its place among the categories that have rows.
+// Returns the rows of one category. `group` is the category's index among those that have rows.
 std::vector<const ConstStoreRow*> ConstStoreGetGroup(uint32_t group);
 uint32_t ConstStoreGetPageKind(uint32_t mode, uint32_t kind);

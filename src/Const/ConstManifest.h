@@ -1,4 +1,4 @@
-// Content that is downloaded in advance, by base id (FcApi.h). Files that the servers don't have are skipped.
+// The files that are downloaded in advance, by base id (FcApi.h). Files that the servers don't have are skipped.
 #pragma once
 
 #include <span>

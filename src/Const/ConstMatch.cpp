@@ -43,8 +43,8 @@ const Share& ShareOf(uint32_t profession) {
     return *share;
 }
 
-// Returns the seed of one pool. The deck's generator gives those of all common pools first, then those of the elite
-// ones.
+// Returns the seed for drawing from one pool. The deck's generator first gives the seeds of all common pools, then
+// those of the elite pools.
 uint32_t PoolSeed(uint32_t seed, const Share& share, bool isElite) {
     RandomPm generator;
     RandomSeed(generator, seed);

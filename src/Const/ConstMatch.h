@@ -41,7 +41,7 @@ std::vector<uint32_t> ConstSealedDeckBuild(uint32_t seed, uint32_t size, uint32_
 // Whether the profession's deck has the skill. Always true for seed 0.
 bool ConstSealedDeckContains(uint32_t skill, uint32_t seed, uint32_t profession, bool isElite);
 
-// Draws one skill from each list that isn't empty, and then more from the rest of the lists and the pool, until `count`
-// skills are drawn.
+// Draws `count` skills: one from each list that isn't empty, and the others from the pool and what is left of the
+// lists.
 void ConstSealedDeckDraw(std::vector<uint32_t>& deck, std::span<const uint32_t> pool, std::span<const uint32_t> listA,
                          std::span<const uint32_t> listB, uint32_t seed, int32_t count);

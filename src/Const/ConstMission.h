@@ -37,7 +37,7 @@ enum MapFlags : uint32_t {
     kMapHasNoPartySearch = 0x80000,
     kMapShowsParent = 0x8000000,  // the world map describes its parent instead
     kMapCanBeCleared = 0x10000000,
-    kMapAllowsCostumes = 0x40000000,  // although it is a map for PvP
+    kMapAllowsCostumes = 0x40000000,  // players can wear costumes, although the map is for PvP
 };
 
 enum RegionKind : uint32_t {  // named after the campaigns that take place there
@@ -72,7 +72,7 @@ struct MapRecord {
     uint32_t lowestLevel = 1, highestLevel = 20;
     uint32_t unlockBit = kAlwaysUnlocked;
     uint32_t parent = kMapNone;
-    std::array<int32_t, 2> marker = {};  // on the world map, like the rectangles
+    std::array<int32_t, 2> marker = {};  // where the map is on the world map; the rectangles use the same coordinates
     Rect townRect, fieldRect;
     uint32_t minimap = 0;
     TextId name = kTextUnknown;

@@ -20,7 +20,7 @@ enum SkillType : uint32_t {  // those of the 30 types that have rules of their o
     kSkillTypePlain = 16,
     kSkillTypePassive = 17,
     kSkillTypePetAttack = 20,
-    kSkillTypeGlobal = 22,  // tied to a profession and a title
+    kSkillTypeGlobal = 22,  // windows name this type after the skill's profession or title
     kSkillTypeWeaponSpell = 25,
     kSkillTypeChant = 27,
     kSkillTypes = 30,

@@ -18,13 +18,14 @@ uint32_t AcctCliFeatureGetAmount(uint32_t feature);
 uint32_t AcctCliFeatureGetFree(uint32_t feature);
 constexpr UiEventCode<AcctFeature> kAccountFeatureChanged{0x10000001};
 
-// Unlocks: a bit for each row of the table. The server may set bits past the table's end, so stop there.
+// What the account has unlocked: a bit for each row of the table. Ignore bits past the table's end: the server may set
+// those, too.
 const BitArray& AcctCliHeroUnlockBits();
 const BitArray& AcctCliSkillUnlockBits();
 const BitArray& AcctCliUpgradeUnlockBits();
 bool AcctCliUpgradeListReady();  // the server has sent the list at least once
 
-// The texts of an upgrade, which include the modifiers with which the account has unlocked it.
+// Describes an upgrade with the modifiers that the account has unlocked. A locked upgrade has its usual modifiers.
 ItTexts AcctCliUpgradeDescribe(uint32_t upgrade, uint32_t flags);
 
 // New unlocks, to show to the player. The server can also unlock something without a notice.

@@ -1,4 +1,4 @@
-// The state of the account service, for its own files.
+// The state of the account service. Only the service's own files include this.
 #pragma once
 
 #include <map>
@@ -16,7 +16,7 @@ struct TemplateFolder {
 };
 struct StoredTemplate {
     TemplateKind kind;
-    std::u16string path;  // cleaned, as the player sees it
+    std::u16string path;  // the name with its folders, without forbidden characters
     std::u16string file;  // relative to the kind's folder; users may put files there, under any name
     std::variant<std::monostate, SkillTemplate, EquipmentTemplate> cache;
     uint32_t id = 0;

@@ -26,7 +26,7 @@ Record& Get(const SlotTable<Record>& table, uint32_t id) {
 
 // Names.
 
-// Removes everything that names can't have. Returns an empty text if no valid name is left.
+// Removes the characters that aren't allowed in names. Returns an empty text if no valid name is left.
 std::u16string Clean(std::u16string_view name) {
     constexpr std::u16string_view kForbidden = u".*:/<>|\"?";
     std::u16string clean;
@@ -92,7 +92,7 @@ bool Write(const std::u16string& path, const std::u16string& code) {
            FileSave(path.c_str(), bytes.data(), uint32_t(bytes.size()));
 }
 
-// The two kinds.
+// What differs between skill and equipment templates.
 
 template <class Build>
 struct Codec;
@@ -152,7 +152,8 @@ TemplateError Rename(uint32_t id, std::u16string_view name) {
     TemplateError error = Read(id, build);
     if (error == kNone) error = Save(name, build, false);
     if (error != kNone) return error;
-    // The new name is the same as the old one: saving has only restored a missing file, so there is nothing to delete.
+    // If the new name is the same as the old one, Save has only restored a missing file, and there is nothing to
+    // delete.
     if (FindPath(Store().templates, Codec<Build>::kKind, Clean(name)) == Store().templates.Get(id)) return kNone;
     return AcctCliTemplateDelete(id);
 }

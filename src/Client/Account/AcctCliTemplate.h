@@ -1,7 +1,6 @@
 // The player's saved templates. Each is a text file in "Templates/Skills" or "Templates/Equipment" among the user's
-// files, or in a folder below. Templates and folders have numbers. It is fatal to pass one that doesn't exist, or is of
-// another kind.
-//
+// files, or in a folder below. The functions identify templates and folders by number. A number that doesn't exist, or
+// that belongs to the other kind of template, is fatal.
 //     AcctCliTemplateLoadKind(TemplateKind::kSkills);
 //     for (uint32_t id = 0; AcctCliTemplateFindNext(TemplateKind::kSkills, u"Arena\\", id);) ...
 //
@@ -17,7 +16,7 @@ enum class TemplateError : uint32_t { kInvalidCode, kBadName, kFileFailed, kNone
 constexpr UiEventCode<uint32_t> kTemplateAdded{0x10000002}, kTemplateRemoved{0x10000003}, kTemplateReplaced{0x10000005};
 constexpr UiEventCode<TemplateKind> kTemplatesLoaded{0x10000004};
 
-// Loading finds the files, once. A file is read when its template is first needed.
+// Loading only lists the files. A file is read when its template is first needed.
 void AcctCliTemplateLoadKind(TemplateKind kind);
 bool AcctCliTemplateIsLoaded(TemplateKind kind);
 void AcctCliTemplateUnloadKind(TemplateKind kind);

@@ -14,7 +14,8 @@ namespace {
 // Each letter carries six bits, the lowest first.
 constexpr std::u16string_view kTemplateAlphabet = u"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
-// A code begins with its type and a version. Old ones have no version, and any other type means skills.
+// A code begins with its type. After types 14 and 15, a version follows. Older codes have no version: type 1 is
+// equipment, and any other type stands for skills.
 constexpr uint32_t kSkillType = 14, kEquipmentType = 15, kOldEquipmentType = 1, kVersion = 0;
 constexpr uint32_t kMostAttributes = 11, kDyes = 14, kUnusedDye = 1;
 
@@ -67,7 +68,7 @@ bool IsInRange(const SkillTemplate& build) {
            });
 }
 
-// Whether a character of these professions can have all of the build.
+// Whether a character of the build's professions can have its attributes and skills.
 bool IsPlayable(const SkillTemplate& build) {
     auto isOwn = [&](uint32_t profession) { return profession == build.primary || profession == build.secondary; };
     auto hasAttribute = [&](const SkillTemplate::Attribute& attribute) {
@@ -142,7 +143,7 @@ std::optional<EquipmentTemplate> AcctCliEquipmentFromText(std::u16string_view co
 std::u16string AcctCliSkillsToText(const SkillTemplate& build) {
     EdCheck(IsInRange(build));
     CodeWriter writer(kSkillType);
-    writer.Write(2, 0);  // four bits hold every profession
+    writer.Write(2, 0);  // 0: each profession takes four bits
     writer.Write(4, build.primary);
     writer.Write(4, build.secondary);
 

@@ -45,7 +45,7 @@ TemplateKind AcctCliTemplateCheckCode(std::u16string_view code);
 std::optional<SkillTemplate> AcctCliSkillsFromText(std::u16string_view code);
 std::optional<EquipmentTemplate> AcctCliEquipmentFromText(std::u16string_view code);
 
-// It is fatal if a number is out of range.
+// These are fatal if a number in the build is out of range.
 std::u16string AcctCliSkillsToText(const SkillTemplate& build);
 std::u16string AcctCliEquipmentToText(const EquipmentTemplate& build);
 

@@ -15,8 +15,8 @@ constexpr uint32_t kMostFriends = 0x1000;
 
 SlotTable<Friend> s_table;
 FriendStatus s_ownStatus = FriendStatus::kUnknown;
-// The last messages about somebody who isn't listed. Those about a new friend may arrive before the answer that adds
-// the friend.
+// The latest status and map that arrived for somebody who isn't listed. For a new friend, they may arrive before the
+// answer that adds the friend to the list.
 GcFriendStatus s_earlyStatus;
 GcFriendValue s_earlyMap;
 
@@ -27,7 +27,8 @@ Friend* FindAccount(std::u16string_view account) {
     return s_table.Find([account](const Friend& entry) { return entry.account == account; });
 }
 
-// Players who were only met are counted separately, so they take no room from the server's entries.
+// Players who are listed only because of a party or a trade are counted separately, so that they take no room from
+// friends and ignored players.
 bool HasRoomFor(FriendType type) {
     auto isAlike = [type](const Friend& entry) { return IsLocal(entry.type) == IsLocal(type); };
     return s_table.Count(isAlike) < kMostFriends;

@@ -1,5 +1,5 @@
-// The friends list. The login server keeps friends and ignored players, so changes are only made when its answer
-// arrives. Players who were only met are forgotten when the player goes offline.
+// The friends list. The login server keeps friends and ignored players, so these only change when its answer arrives.
+// The list also has players from recent parties and trades. These are forgotten when the player goes offline.
 #pragma once
 
 #include <string>
@@ -41,12 +41,13 @@ constexpr UiEventCode<> kFriendRequestFailed{0x10000086};  // the chat shows why
 constexpr UiEventCode<uint32_t> kFriendRemoved{0x10000087};
 constexpr UiEventCode<FriendChanged> kFriendChanged{0x10000088};
 
-// Adds an entry. A player who was only met is added at once; returns the entry, whether it is new or not. Returns null
-// if the server has to answer first, if a name is empty, or if too many players were met.
+// Adds an entry. For a friend or an ignored player, this only asks the server, and returns null. A player from a party
+// or a trade is added at once; returns the entry, whether it is new or not. Returns null if a name is empty, or if
+// there are too many such players.
 const Friend* FriendApiAdd(const char16_t* name, const char16_t* account, FriendType type);
 void FriendApiRemove(uint32_t index);
 void FriendApiSetType(uint32_t index, FriendType type);
 
-// How others see the player.
+// The player's own status, which friends can see.
 void FriendSetStatus(FriendStatus status);
 FriendStatus FriendGetStatus();

@@ -61,7 +61,7 @@ struct ChCliCharRecord {
     uint32_t level;               // NPCs only; an agent may have a level of its own
 };
 struct ChCliNpcRecord : ChCliCharRecord {
-    std::u16string name;  // coded
+    std::u16string name;  // a coded string
     std::vector<uint32_t> composites;
 };
 const ChCliCharRecord& ChCliAgentGetOwnerRecord(OwnerCode code);
@@ -71,14 +71,14 @@ AgentId ChCliGetOwnAgentId();
 AgentId ChCliPlayerGetAgentId(PlayerNumber player);
 const ChCliCharRecord& ChCliPlayerGetCharRecord(PlayerNumber player);
 CodedString ChCliPlayerGetNameText(PlayerNumber player);
-const char16_t* ChCliPlayerGetName(PlayerNumber player);  // not coded; still known after the player has left
+const char16_t* ChCliPlayerGetName(PlayerNumber player);  // plain text; still known after the player has left
 PlayerNumber ChCliPlayerFindByName(const char16_t* name);
 uint32_t ChCliPlayerGetTitle(PlayerNumber player);  // for ChCliGetTitleName
 bool ChCliOwnIsForArena();
 
 struct ChCliPlayerGroup {
     PlayerNumber leader;
-    uint32_t kind;  // the party's size, for the markers over its members
+    uint32_t kind;  // the party's size, which the markers over its members show
     std::vector<PlayerNumber> members;
 };
 const ChCliPlayerGroup& ChCliPlayerGetGroupBlock(PlayerNumber player);  // the group that the player is in
@@ -116,7 +116,8 @@ enum ChCliAllegiance : uint32_t {
 };
 ChCliAllegiance ChCliAgentGetAllegiance(AgentId agent);
 
-// An agent with an appearance of its own has a player's body. It wears five pieces of clothing that aren't items.
+// If the server has given an agent an appearance, the agent has a player's body, and wears five pieces of clothing that
+// aren't items.
 constexpr uint32_t kChCliPieces = 5;
 AppearanceWord ChCliAgentGetAppearanceOverride(AgentId agent);
 uint32_t ChCliAgentGetItemWord(AgentId agent, uint32_t piece);  // the composite, with its tint in the upper 16 bits
@@ -146,8 +147,8 @@ enum ChCliStatus : uint32_t {
     kStatusSits = 0x2000,
     kStatusCrouches = 0x4000,
     kStatusWeaponSpell = 0x8000,     // a spell on the weapon, which replaces its model
-    kStatusHeldObject = 0x00FF0000,  // a number: the object that it holds in place of its weapons
-    kStatusWeaponForm = 0x7F000000,  // a number: the form that its weapons have taken
+    kStatusHeldObject = 0x00FF0000,  // not a flag, but a number: the object that the character holds instead of weapons
+    kStatusWeaponForm = 0x7F000000,  // not a flag, but a number: the form that the character's weapons have taken
     kStatusHolds = kStatusHeldObject | kStatusWeaponForm,
 };
 struct ChCliPoolValues {
@@ -172,8 +173,8 @@ constexpr UiEventCode<ChCliAgentText> kChCliMinionRenamed{0x1000001E};
 constexpr UiEventCode<AgentId> kChCliPartyListJoined{0x10000036};
 constexpr UiEventCode<AgentId> kChCliPartyListLeft{0x10000037};
 
-// For observers: ranks the sides by how many of their characters are near the agent or marker that is being watched.
-// Runs again every few seconds.
+// For observers: ranks the sides by how many of their characters are near the agent or marker that the observer
+// watches, and posts the result. Repeats this every few seconds.
 void ChCliObserverRank();
 // The sides' allegiance tags, the highest rank first.
 constexpr UiEventCode<std::span<const uint32_t>> kChCliSidesRanked{0x1000010B};

@@ -1,5 +1,5 @@
-// Professions and attributes. A change by the player counts at once. It is added to the server's values until the
-// server has acknowledged it.
+// Professions and attributes. A change by the player takes effect at once: until the server has acknowledged it, it is
+// added to the server's values.
 #include <algorithm>
 
 #include "Base/rtl/Log.h"

@@ -21,7 +21,7 @@
 #include "Engine/Sound/Sound.h"
 #include "Net/Client/Gc.h"
 
-// A table by numbers that the server chooses. Entries keep their addresses.
+// A table whose keys are numbers that the server has chosen. Entries keep their addresses.
 template <class Entry>
 using ChCliTable = std::map<uint32_t, Entry>;
 
@@ -51,7 +51,8 @@ struct ChCliPlayer {
     ChCliPlayerGroup group;  // the group that this player leads
 };
 
-// Values that the server has set for a single agent. They override those of its character.
+// Values that the server has set for a single agent. They override those of the player or NPC that the agent stands
+// for.
 struct ChCliAgentEntry {
     AppearanceWord appearance;
     std::array<uint32_t, kChCliPieces> itemWords, colourWords;
@@ -139,7 +140,7 @@ struct ChCliMapState {
     std::u16string ownNameText;
     AgLocation reportedLocation = kAgNowhere;
 
-    // For the agents' views. Some messages leave a value here for the next one.
+    // For the agents' views. Some messages only set a value here, and the next message uses it.
     bool isWithoutViews = false;
     struct {
         uint32_t flags, variant, emote, rankEmote, titleEmote;

@@ -33,7 +33,7 @@ struct ChCliSpeech {
     CodedString text;  // null: the dialogue is over
 };
 struct ChCliAnswer {
-    // For these kinds, `value` is the skill or the web page. All other kinds only choose an icon.
+    // Kinds of answers for which `value` is a skill or a web page. Any other kind only chooses the answer's icon.
     enum Kind : uint32_t { kSkill = 27, kWebPage = 28 };
     uint32_t kind;
     CodedString text;
@@ -85,7 +85,7 @@ constexpr UiEventCode<uint32_t> kChCliHintEnded{0x100000DF};
 // Lines that stay on the screen until the server clears all of them.
 struct ChCliNotice {
     enum Flags : uint32_t { kEmphasised = 0x1, kBeginsList = 0x2 };
-    std::u16string text;  // coded
+    std::u16string text;  // a coded string
     uint32_t flags;
 };
 const ChCliNotice* ChCliNoticeEnumNext(uint32_t& cursor);
@@ -97,7 +97,7 @@ constexpr UiEventCode<> kChCliNoticesCleared{0x10000146};
 struct ChCliNote {
     enum Flags : uint32_t { kDone = 0x2 };
     uint32_t id;
-    std::u16string text;  // coded
+    std::u16string text;  // a coded string
     uint32_t flags;
 };
 const ChCliNote* ChCliNoteEnumNext(uint32_t& cursor);
@@ -112,7 +112,7 @@ struct ChCliStorageOpening {
     bool hasMaterials, hasExtraPane;
 };
 struct ChCliVote {
-    uint32_t kind;  // 0: the last of the answers can't be chosen
+    uint32_t kind;  // 0: the last choice in the window is disabled
     const char16_t* name;
 };
 struct ChCliSkillToPlace {
@@ -152,10 +152,10 @@ struct ChCliVendorChoice {
 };
 struct ChCliVendor {
     uint32_t kind;
-    AgentId target;  // the agent that the player last dealt with
+    AgentId target;  // the vendor's agent
     uint32_t value;
     bool isTargetNew;
-    // Each kind uses some of these.
+    // Each kind of vendor uses only some of the members below.
     std::array<uint32_t, 3> numbers;
     ChCliList list;
     std::span<const ChCliVendorChoice> choices;

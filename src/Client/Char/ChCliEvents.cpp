@@ -1,5 +1,5 @@
-// The numbered events about agents: what they do, and how they are. An event first updates the agent's pools and
-// record; then it is passed on to the agent's view.
+// The server's numbered events about agents: their actions, values and appearance. An event first updates the agent's
+// pools and record; then it is passed on to the agent's view.
 #include <utility>
 
 #include "Client/AgentViews.h"
@@ -61,7 +61,7 @@ enum class Event : uint32_t {
     kSpecialIdle = 66,
 };
 
-// Events that come with a float: mostly a fraction of a meter.
+// Events that come with a float, which is mostly a fraction of the agent's maximum energy or health.
 enum class Amount : uint32_t {
     kDamage = 16,
     kCriticalDamage = 17,

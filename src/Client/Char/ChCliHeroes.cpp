@@ -77,7 +77,7 @@ void HeroDeactivate(AgentId agent) {
     const auto gone = ChCliMap().heroes.extract(agent);
     if (!gone) return LogPrintf(kLogProblem, "HeroDeactivate (agent %d): Hero not activated", agent);
     HeroData& data = ChCliMap().heroPool[gone.mapped().hero];
-    if (data.agent == agent) data.agent = 0;  // if it differs, the hero has come back as another agent
+    if (data.agent == agent) data.agent = 0;  // otherwise, the hero is already back as another agent
     FrameBroadcast(kChCliHeroDeactivated, gone.mapped());
 }
 
@@ -94,7 +94,7 @@ void OnPartyFlag(Vec2 point, uint32_t plane) {
     FrameBroadcast(kChCliPartyFlagMoved, ChCliMap().partyFlag = AgLocationAt(point, plane));
 }
 
-// One message serves for heroes and for pets.
+// The messages about behaviour and targets are the same for heroes and pets, so each record with this agent is changed.
 template <class Record>
 void Change(auto& records, AgentId agent, uint32_t Record::*value, uint32_t now, const auto& notice) {
     if (Record* record = ServiceFind(records, agent)) {

@@ -22,7 +22,8 @@ const HeroData* ChCliHeroDataEnumNext(uint32_t& cursor);
 uint32_t ChCliHeroDataCount();
 bool ChCliHeroIsDisabled(uint32_t hero);
 
-void ChCliHeroLookSet(uint32_t hero, uint32_t chatter);  // makes the hero look like the player's character
+// Gives the hero the looks of the player's character. `chatter` is the hero's way of talking.
+void ChCliHeroLookSet(uint32_t hero, uint32_t chatter);
 void ChCliHeroLookClear(uint32_t hero);
 
 constexpr UiEventCode<HeroData> kChCliHeroDataAdded{0x10000039};
@@ -52,8 +53,8 @@ constexpr UiEventCode<AgLocation> kChCliPartyFlagMoved{0x1000009E};
 
 struct PetRecord {
     AgentId agent, owner;
-    std::u16string name;            // coded
-    std::array<uint32_t, 2> looks;  // for its picture
+    std::u16string name;            // a coded string
+    std::array<uint32_t, 2> looks;  // for the pet's picture
     uint32_t behaviour;
     AgentId target = 0;
 };

@@ -90,7 +90,7 @@ void OnPartyListed(AgentId agent) {
         FrameBroadcast(kChCliPartyListJoined, agent);
 }
 
-// Sets an agent's own model word. One without a size has no effect: the agent then uses its character's word.
+// Sets an agent's own model word. A word without a size is ignored: the agent then looks as its NPC's record says.
 void OnModelWord(AgentId agent, uint32_t word) {
     if (const uint32_t size = word >> 24; GameMsgRequire(!size || size >= kLeastSize))
         ChCliMap().agents[agent].modelWord = word;

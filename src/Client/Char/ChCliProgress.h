@@ -7,7 +7,7 @@
 #include "Base/rtl/BitArray.h"
 #include "Client/Char/ChCli.h"
 
-// Quests. Their texts are coded.
+// Quests. Their texts are coded strings.
 enum ChCliQuestFlags : uint32_t {
     kQuestHasDetails = 0x1,
     kQuestMarkerMoved = 0x2,
@@ -52,8 +52,8 @@ struct ChCliReward {
 struct ChCliCompletion {
     CodedString title;  // may be null
     std::span<const ChCliReward> rewards;
-    // `goals` were reached before, and `newGoals` now: 1 for the goal, plus 2 for the bonus. For a completed mission,
-    // `goals` is its rating from 1 to 3 instead.
+    // Bit 0 stands for a mission's goal, and bit 1 for its bonus. `goals` had been reached before, and `newGoals` have
+    // just been reached. For a completed mission, `goals` is a rating from 1 to 3 instead.
     uint32_t goals, newGoals;
 };
 constexpr UiEventCode<ChCliCompletion> kChCliQuestCompleted{0x1000014E};
@@ -72,7 +72,8 @@ constexpr UiEventCode<ChCliStatsRecord> kChCliStatsCreated{0x1000002A};
 constexpr UiEventCode<ChCliStatsRecord> kChCliStatsRenamed{0x1000002B};
 constexpr UiEventCode<ChCliStatsRecord> kChCliStatsChanged{0x1000002C};
 
-// Balances. Changes appear here only after the 3D world has shown what caused them.
+// Balances: the character's experience, level and points. Changes appear here only after the 3D world has shown what
+// caused them.
 enum ChCliBalance : uint32_t {
     kBalanceExperience = 0,
     kBalanceStanding1 = 1,
@@ -85,7 +86,7 @@ enum ChCliBalance : uint32_t {
     kBalances = 15,
 };
 int32_t ChCliGetPointBalance(uint32_t balance);
-uint32_t ChCliBalanceCompare();  // 0 or 1: which of the first two standings is higher; 4: they are equal
+uint32_t ChCliBalanceCompare();  // 0: the first standing is higher than the second; 1: it is lower; 4: they are equal
 // The highest possible value of each standing.
 uint32_t ChCliGetStandingMax1();
 uint32_t ChCliGetStandingMax2();
@@ -96,11 +97,11 @@ constexpr UiEventCode<> kChCliStandingMaxChanged[] = {{0x10000067}, {0x10000068}
 
 uint32_t ChCliGetOwnValue();  // the value of message 112, which no window uses yet
 uint32_t ChCliGetOwnCampaign();
-bool ChCliOwnTagSuppressed();  // its name is shown without its guild's tag
+bool ChCliOwnTagSuppressed();  // whether the character's name is shown without the guild's tag
 constexpr UiEventCode<uint32_t> kChCliOwnValueChanged{0x10000035};
 
-// Where the cape, the helm, the costume and its headpiece are shown. Each has two bits: the first for the field, the
-// second for towns.
+// Where the cape, the helm, the costume and its headpiece are shown. Each has two bits: the lower one for the field,
+// the higher one for towns.
 enum ChCliOwnFlags : uint32_t { kOwnShowsCostume = 0x10, kOwnShowsCostumeHead = 0x40 };
 uint32_t ChCliGetOwnFlags();
 bool ChCliGetOwnFlagBit(uint32_t bit);
@@ -122,7 +123,7 @@ constexpr UiEventCode<ChCliAreaCount> kChCliAreaCountChanged{0x1000006C};
 enum ChCliTitleFlags : uint32_t { kTitleInTenths = 0x1, kTitleAgainstLimit = 0x2 };
 struct ChCliTitleTrack {
     std::array<uint32_t, 8> words;
-    std::u16string pointsText, nextText;  // coded: the points so far, and what the next title takes
+    std::u16string pointsText, nextText;  // coded strings: the points so far, and the points that the next title needs
 
     uint32_t Value() const { return words[1]; }
     uint32_t Title() const { return words[2]; }
@@ -134,7 +135,7 @@ struct ChCliTitleTrack {
 struct ChCliTitleName {
     uint32_t flags;
     uint32_t rank;
-    std::u16string name;  // coded
+    std::u16string name;  // a coded string
 };
 std::optional<uint32_t> ChCliTitleTrackEnumNext(uint32_t& cursor);  // skips tracks without points
 const ChCliTitleTrack& ChCliGetTitleTrack(uint32_t track);
@@ -176,7 +177,7 @@ struct MapMarker {
     uint32_t id;
     AgLocation location;
     uint32_t team, flags, iconFile;
-    std::u16string label;  // coded
+    std::u16string label;  // a coded string
 };
 const MapMarker* ChCliGetMapMarker(uint32_t id);
 const MapMarker* ChCliMapMarkerEnumNext(uint32_t& cursor);

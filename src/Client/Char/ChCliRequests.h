@@ -4,16 +4,16 @@
 
 #include "Client/Char/ChCliProgress.h"
 
-// Moving. The player's character moves at once, and the server follows. It has to be alive. `forward` and `lateral` are
-// the keys' axes; only their signs count. Without `sends`, the server gets no message.
+// Moving. The player's character moves at once, and the server follows. The character has to be alive. `forward` and
+// `lateral` are the axes of the movement keys; only their signs matter. If `sends` is false, the server isn't notified.
 void ChCliMoveDirection(Vec2 direction, int32_t forward, float distance, int32_t lateral, bool sends);
 void ChCliMoveToPoint(const AgLocation& point);
 void ChCliMoveByServer(const AgLocation& point);  // the server finds the way
 void ChCliSendOwnLocation();                      // stops the character, and reports where it is
 void ChCliTurn(float rate);                       // -1 to 1; the character turns until the rate is set to 0
 void ChCliOwnCharSetFacing(Vec2 direction);
-// While this is on, a character that stands still turns to its facing by itself. The camera turns it on while the
-// player looks through the character's eyes.
+// While this is on, a character that stands still turns to the direction that ChCliOwnCharSetFacing has set. The camera
+// turns it on while the player looks through the character's eyes.
 void ChCliSetAutoFace(bool isOn);
 constexpr UiEventCode<> kChCliOwnMoveCancelled{0x1000004F};
 
@@ -37,7 +37,7 @@ void ChCliPlaceSkill(uint32_t slot);  // where the new skill goes; -1: nowhere
 struct ChCliGoods {  // one side of a deal
     uint32_t money;
     std::span<const uint32_t> items;       // up to 16
-    std::span<const uint32_t> quantities;  // empty: whole stacks, or 1 of each if the other side has quantities
+    std::span<const uint32_t> quantities;  // empty: whole stacks or, if the other side has quantities, 1 of each item
 };
 void ChCliSendTransaction(uint32_t kind, ChCliGoods given, const ChCliGoods& taken);
 void ChCliAskForStock(uint32_t kind);
@@ -90,7 +90,7 @@ void ChCliChooseProfession(uint32_t chapter, uint32_t profession);  // while the
 void ChCliSendPrefsBlob(std::span<const uint8_t> blob);  // the character's preferences, which the server keeps
 
 // Observers, and votes.
-void ChCliObserveFromAbove(uint32_t value);  // 0: an observer starts among the players, not above them
+void ChCliObserveFromAbove(uint32_t value);  // 0: the observer watches from among the players, not from above
 // Chooses whom to watch, as an observer or while dead.
 void ChCliWatchAgent(AgentId selected);
 void ChCliWatchPlayer(PlayerNumber selected);

@@ -83,8 +83,8 @@ void ChCliSkillBarRequestSlot(AgentId agent, uint32_t slot, SkillCopy skill);  /
 void ChCliSkillBarRequestLoad(AgentId agent, std::span<const uint32_t> skills);
 void ChCliSkillBarRequestMove(AgentId agent, uint32_t slot, uint32_t otherSlot);
 
-// Using skills, in the field only. ChCliUseSkill is for the player's character. ChCliSkillRequestUseOn has a hero use a
-// skill; ChCliSkillRequestUse makes the hero stop using it.
+// Using skills, in the field only. ChCliUseSkill is for the player's character, and ChCliSkillRequestUseOn for heroes.
+// Despite its name, ChCliSkillRequestUse makes a hero stop using a skill.
 bool ChCliUseSkill(AgentId agent, uint32_t slot, AgentId target, bool isCalledOut);
 void ChCliSkillRequestUseOn(AgentId hero, uint32_t slot, AgentId target);
 void ChCliSkillRequestUse(AgentId hero, uint32_t slot);
@@ -128,7 +128,7 @@ struct BuffTargetEntry {
     uint32_t skill;
     int32_t value;
     uint32_t buff;
-    AgentId source;    // 0: the effect is timed
+    AgentId source;    // the agent that maintains the effect; 0: the effect is timed
     float seconds;     // the whole duration, if the effect is timed
     uint32_t startMs;  // when it began, by TimeGetMs
 };

@@ -94,7 +94,7 @@ void OnNoteText(uint32_t id, CodedString text) {
     }
 }
 
-// Observers have no character that could be announced, so they get a message of their own.
+// The game begins for an observer. For a player, it begins when the server announces the player's character.
 void OnGameBegins() {
     ChCliMapState& map = ChCliMap();
     map.notices.clear();

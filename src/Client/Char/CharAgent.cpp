@@ -7,7 +7,7 @@ namespace {
 
 constexpr uint32_t kRecentMs = 2500;
 
-// What the server announces about a character.
+// Flags in the server's announcement of a character.
 enum Announcement : uint32_t { kIsOwn = 0x1, kBeginsGame = 0x2 };
 
 void OnCreated(CharAgent& character) {
@@ -21,7 +21,8 @@ void OnCreated(CharAgent& character) {
     Views().AvCreateCharacter(character.id, character.owner);
 }
 
-// Keeps what is known about henchmen in towns, minions, and players on the same side: they may only be out of sight.
+// The server also removes agents that are only out of sight. So the values of henchmen in towns, of minions, and of
+// players on the same side are kept.
 void OnRemoved(CharAgent& character) {
     ChCliMapState& map = ChCliMap();
     const AgentId id = character.id;
@@ -60,7 +61,7 @@ void OnAnnounced(CharAgent& character, uint32_t what) {
 void CharAgentNotify(const AgNotifyRecord& notification) {
     CharAgent& character = *static_cast<CharAgent*>(notification.record);
     if (notification.code == AgNotifyCode::kRemoved) return OnRemoved(character);
-    if (!AgAgentExists(character.id)) return;  // its removal comes later in the queue
+    if (!AgAgentExists(character.id)) return;  // removed already; the notification about that is still in the queue
     switch (notification.code) {
         case AgNotifyCode::kCreated: return OnCreated(character);
         case AgNotifyCode::kAnnounced: return OnAnnounced(character, notification.parameter);

@@ -71,7 +71,7 @@ struct CharAgent {
     const OwnerCode owner;
     OwnerCode transformedInto = 0;
     uint32_t npcFlags = 0;  // the character's flags when the agent appeared
-    bool isMinion = false;  // whether it was a minion when it appeared, in the field
+    bool isMinion = false;  // whether it was a minion when it appeared; always false in towns
     uint32_t hiddenComposites = 0;
 
     // Item types and auras are noted when an item is put on: when it is taken off, the item may no longer exist.
@@ -81,7 +81,7 @@ struct CharAgent {
 
     uint32_t status = 0;
     bool isHeld = false;
-    bool canAttack = false;   // the time that its attacks take is known
+    bool canAttack = false;   // the server has sent how long its attacks take
     uint32_t attackTime = 0;  // the server time of its last attack; 0: none
     CharMover mover{*this};
 };

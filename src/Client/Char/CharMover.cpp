@@ -13,7 +13,8 @@ namespace {
 constexpr uint32_t kMostCorners = 9;
 constexpr float kSearchLimit = 10'000;
 constexpr float kShortestStep = 1;
-constexpr float kNewDirection = 0.0003f;  // the squared length of the change
+// The smallest change of direction that turns the character, as a squared length.
+constexpr float kNewDirection = 0.0003f;
 
 constexpr uint32_t kTurnCheckMs = 250, kMoveCheckMs = 100;
 constexpr uint32_t kRestAfterMs = 2000;
@@ -25,8 +26,8 @@ bool IsAStepAway(const AgLocation& from, const AgLocation& to) {
     return AgGetGround().Distance(from, to, kShortestStep) > kShortestStep;
 }
 
-// Keeps the character where it is, since it can't go a step. Led by the server, which is still behind, it would leap
-// back. Only a character that is off the paths is put where the server has it.
+// Called if the character can't go even one step. It stays where it is: the server is still behind, and if it led the
+// character now, the character would leap back. Only a character that is off the paths is put where the server has it.
 void OnNoWay(CharAgent& own) {
     own.mover.Stop();
     const AgLocation here = AgGetAgentLocation(own.id);
@@ -85,7 +86,7 @@ bool CharMover::MoveToPoint(const AgLocation& point) {
         AgLocation room[kMostCorners];
         const AgGround::Way way = AgGetGround().FindPath(from, point, kSearchLimit, room);
         if (way.empty() && AgGetGround().IsNearPath(from)) {
-            Stop();  // the server may still lead the character some of the way, up to a wall
+            Stop();  // there is no way, but the server may still lead the character up to a wall
         } else {
             if (!SetWay(from, way)) return false;
             m_keyDirection = {};
@@ -160,7 +161,8 @@ void CharMover::NoteActivity() {
     Arm(kMoveCheck, kMoveCheckMs);
 }
 
-// Arms a check. If it is armed already, this doesn't put it off: the facing may change with every frame.
+// Schedules a check. If it is scheduled already, it isn't postponed: a facing that changes with every frame would put
+// it off forever.
 void CharMover::Arm(Check check, uint32_t delayMs) {
     if (!m_character.IsOwn() || m_character.IsDead()) return;
     const uint32_t due = AgGetServerTime() + delayMs;

@@ -24,11 +24,11 @@ void CtChatLogCreate();
 void CtChatLogDestroy();
 struct ChatLogLine {
     ChatChannel channel;
-    std::u16string text;  // coded
+    std::u16string text;  // a coded string
 };
 void CtChatLogAdd(CodedString text, ChatChannel channel);
 const ChatLogLine* CtChatLogNext(uint32_t& cursor);  // begins with a cursor of 0; the oldest first
-// Returns the preference that hides the channel, or kPrefFlagCount.
+// Returns the preference that hides the channel, or kPrefFlagCount if there is none.
 uint32_t CtChatLogChannelFilterPref(ChatChannel channel);
 bool CtChatLogChannelHidden(ChatChannel channel);
 // Writes the lines that aren't hidden into a new file in "ChatDumps", and names the file in the chat.

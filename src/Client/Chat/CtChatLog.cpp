@@ -35,8 +35,8 @@ void Tell(TextId text, TextParams params = {}) { CommCliShowCodedText(kChatSyste
 
 // Whispers.
 
-// Whether the sender is in the party, a friend, or was met in a party. Earlier whispers don't count, because anybody
-// can send one.
+// Whether the player knows the sender: from the party, as a friend, or from an earlier party. Earlier whispers don't
+// count, because anybody can send one.
 bool IsKnown(const char16_t* sender) {
     if (const PlayerNumber player = ChCliPlayerFindByName(sender); player && PyCliPartyFindPlayer(0, player))
         return true;
@@ -74,7 +74,7 @@ void OnWhisperResult(const GcChatResult& told) {
     Tell(text, {{kNum1, told.value}, {kStr1, told.name.text}, {kStr2, told.text.text}});
 }
 
-// Messages that other players have left.
+// Messages that other players left while the player was offline.
 
 void OnNewTextRecord(const GcId& id) {
     constexpr TextId kTextNewFrom = 1891;
@@ -98,9 +98,9 @@ void OnPosted(const EvtInfo&, const void* data) {
     }
 }
 
-// Dumps.
+// Saving the log to files.
 
-// Returns the number after the highest one in use. If that is too high, returns the first free number.
+// Returns the number for a new file: one above the highest in use or, if that exceeds 999, the lowest free one.
 std::optional<uint32_t> ChooseDumpNumber(const char16_t* folder) {
     char16_t pattern[kPathSize];
     PathJoin(pattern, folder, u"qm???.txt", kPathSize);

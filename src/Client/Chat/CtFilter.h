@@ -10,7 +10,7 @@
 // the message of the day and in the player's "ChatFilter.ini", as soon as the message of the day has arrived.
 void CtFilterText(std::u16string& text, uint32_t level);
 
-// The lists are sections of profiles:
+// The lists are read from a section in the format of .ini files:
 //
 //     [ChatFilter]
 //     darn = Censor             ; becomes dashes

@@ -23,7 +23,8 @@ enum : uint32_t {
     kLongVowel = 0x200,
 
     kAny = 0x3FF,
-    kTagStart = kOther,  // a tag starts as if after a character of this class, a name as if after a space
+    // A tag is checked as if a character of this class came before it; a name, as if a space did.
+    kTagStart = kOther,
     kWide = kIdeograph | kKana | kMiddleDot | kLongVowel,
 };
 

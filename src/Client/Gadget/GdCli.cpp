@@ -17,7 +17,7 @@ namespace {
 
 using namespace MsgTable;
 
-// The sequences of props, in the order of the server's numbers. These begin with 1.
+// The animation sequences of props. The server numbers them from 1, in this order.
 constexpr auto kPropSequences =
     NameKeys({"iactiv",  "iassemb", "iclose",  "icust",   "icustb", "icustc",  "icustd", "icuste",  "ideact",
               "idstroy", "idisass", "ifire",   "ilaunch", "imotn",  "imotn",   "iopen",  "ireload", "iwarmup",
@@ -127,7 +127,8 @@ void OnPropTeam(uint32_t prop, uint32_t team) {
     for (uint32_t slot : {1, 2}) MapPropResetTexture(prop, slot);
 }
 
-// Colours a prop for a mission member, who may have left before the prop is first seen.
+// Paints a prop's texture in the colours of a side in the match. The side may have left by then, because this happens
+// when the prop is first seen.
 void PaintForMember(HGrTexture texture, uint32_t member, bool showsEmblem) {
     if (!MsCliMemberIsSide(member) || (showsEmblem && Views().CpsApplyMemberEmblem(texture, member))) return;
     if (const uint32_t team = MsCliMemberGetTeamValue(MsCliMemberFind(member)))

@@ -15,7 +15,7 @@ struct GadgetType {
     uint32_t modelFile;
     uint32_t flags;
     uint32_t scale;       // in percent
-    std::u16string name;  // coded
+    std::u16string name;  // a coded string
 };
 const GadgetType& GdCliGetType(uint32_t type);
 CodedString GdCliGetName(AgentId gadget);  // null: the gadget has no name, or the agent is no gadget

@@ -17,7 +17,8 @@ using GuildKey = std::array<uint8_t, 16>;
 constexpr uint32_t kGuildNoFaction = 4, kGuildNoRegion = 7;
 constexpr uint32_t kGuildStatusCape = 20, kGuildStatusHall = 40;  // a guild has a cape, or a hall, from this status on
 
-// Rows of the constant tables, as the server sent them.
+// The values as the server sent them: packed colours, and indexes that may be past the end of the tables in
+// ConstGuild.h.
 struct GuildCape {
     uint32_t backgroundColor, patternColor, emblemColor;
     uint32_t shape, pattern, emblem, trim;
@@ -56,8 +57,8 @@ struct AllianceRecord {
     GuildKey key;
 };
 struct Member {
-    std::u16string name;       // the account's, which requests take
-    std::u16string character;  // the account's if the server sends none
+    std::u16string name;       // the account's name, by which requests identify the member
+    std::u16string character;  // the character's name or, if the server sends none, the account's
     std::u16string inviter, text;
     uint32_t minutesOffline;
     uint32_t toldAt;  // TimeGetMs when `minutesOffline` arrived
@@ -82,7 +83,7 @@ struct Event {
 };
 struct LocationHolder {
     uint32_t map;
-    uint32_t kind;  // 0 or 1
+    uint32_t kind;  // 0 or 1; no window uses it yet
     uint32_t value, value2;
     std::u16string guildName, tag;
     GuildCape cape;
@@ -116,7 +117,8 @@ bool GuCliIsAvailable();  // whether the guild window may be shown
 uint32_t GuCliGetOwnGuildIndex();
 const GuildRef& GuCliGetOwnGuildRef();
 GuildRank GuCliGetOwnRank();
-const char16_t* GuCliGetOwnCharacterName();  // null until a guild is joined or left
+// The player's character when the guild was last joined or left. Null: neither has happened.
+const char16_t* GuCliGetOwnCharacterName();
 const std::u16string& GuCliGetAnnouncement();
 const std::u16string& GuCliGetAnnouncementAuthor();  // empty without an announcement
 uint32_t GuCliGetGuildMap();                         // the map of the guild hall, or kMapNone
@@ -198,7 +200,7 @@ void GuCliTransferLeadership(const char16_t* player, uint32_t cookie);
 void GuCliInviteGuild(const char16_t* guildName, uint32_t cookie);
 void GuCliKickGuild(uint32_t guild, uint32_t cookie);
 
-// Resets, from the least to the most. None of them forgets who holds which town.
-void GuCliClearOwnGuild();  // the number of the player's guild, and the player's rank in it
-void GuCliLeaveMap();       // also the other guilds, and the numbers of the allies
-void GuCliReset();          // everything, when the player leaves the world
+// Each of these resets more than the one before. None of them forgets who holds which town.
+void GuCliClearOwnGuild();  // forgets the number of the player's guild, and the player's rank in it
+void GuCliLeaveMap();       // also forgets the other guilds, and the numbers of the allies
+void GuCliReset();          // forgets everything; called when the player leaves the world

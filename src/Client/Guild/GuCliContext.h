@@ -1,4 +1,4 @@
-// The state of the guild service, for its own files.
+// The state of the guild service. Only the service's own files include this.
 #pragma once
 
 #include <deque>
@@ -19,8 +19,9 @@ struct GuCliContext {
         std::u16string announcement, author;
         std::deque<GuildClient::Event> history;
         SlotTable<GuildClient::Member> members;
-        std::optional<GuildClient::AllianceRecord> alone;  // the player's guild, for as long as `alliance` is empty
-        std::list<GuildClient::AllianceRecord> alliance;   // the leader first; the player's guild may be in it
+        // the player's guild, which stands for the alliance while `alliance` is empty
+        std::optional<GuildClient::AllianceRecord> alone;
+        std::list<GuildClient::AllianceRecord> alliance;  // the leader first; the player's guild may be in it
     };
     // Changes to a member. The server sends these before the member's name.
     struct MemberChange {
@@ -31,7 +32,7 @@ struct GuCliContext {
     struct Locations {
         std::vector<GuildClient::LocationHolder> holders;
         uint32_t value = 0;
-        bool isComplete = false;  // the next holder begins a new list
+        bool isComplete = false;  // the server has sent the whole list; the next holder begins a new one
     };
 
     Own own;

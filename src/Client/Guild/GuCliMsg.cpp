@@ -121,7 +121,7 @@ void OnInvitationGone(const GuildKey& key, uint32_t kind) {
     if (const Invitation* invitation = State().invitations.Find(isMeant)) RemoveInvitation(invitation->slot);
 }
 
-// An invitation that arrives again replaces the first one: the server ends both with one message.
+// If an invitation arrives again, it replaces the earlier one, because the server will only withdraw it once.
 void OnInvitation(const GuildKey& key, const char16_t* guildName, const char16_t* tag, const char16_t* inviter,
                   uint32_t date, uint32_t minutesUsed, uint32_t kind) {
     if (!GameMsgRequire(State().invitations.HasRoom())) return;

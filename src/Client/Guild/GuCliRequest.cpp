@@ -23,7 +23,7 @@ enum Request : uint16_t {
     kCancelInvitation,
 };
 
-// Each begins with the caller's cookie.
+// Each request begins with the caller's cookie.
 using Sends = SendTable<S<kDemote, U32, Str<20>>,                 //
                         S<kTransferLeadership, U32, Str<20>>,     //
                         S<kInvite, U32, Str<32>, U8>,             // who, GuildInvitationKind

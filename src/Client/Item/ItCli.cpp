@@ -21,7 +21,7 @@ void ForgetFiles(ItCliFiles& files) {
     files = {};
 }
 
-// Keeps the texts of books, which are the same on every map.
+// Forgets everything except the texts of books, which are the same on every map.
 void ItCliReset() {
     ItCliContext& context = ItCliState::Get();
     context.own = nullptr;

@@ -44,7 +44,8 @@ uint32_t ItCliItemGetProfession(uint32_t item);  // the profession that it is fo
 bool ItCliItemHasCustomText(uint32_t item);
 bool ItCliItemIsPlain(uint32_t item);
 bool ItCliUpgradeFits(uint32_t target, uint32_t upgrade);
-// An item has only one of these keys: the second if it has kItemAltKey. Both functions accept any number.
+// Each item has only one of these two keys: the second if it has the flag kItemAltKey, otherwise the first. Both
+// functions accept any item number.
 std::optional<uint32_t> ItCliItemGetCollectionKey(uint32_t item);
 std::optional<uint32_t> ItCliItemGetCollectionKeyAlt(uint32_t item);
 
@@ -54,7 +55,7 @@ enum BagPosition : uint32_t {
     kBagMaterials = 5,
     kBagUnclaimed = 6,  // higher positions are the storage
     kBagPositions = 16,
-    kBagEquipment = kBagPositions,  // of an item: it is worn, or in no bag
+    kBagEquipment = kBagPositions,  // for worn items; ItCliItemGetBagIndex also returns this for an item in no bag
     kBagAny = 0xFFFFFFFF,           // in requests: the first carried bag with room
 };
 constexpr bool IsCarriedBag(uint32_t position) { return position < kBagsCarried; }
@@ -83,7 +84,7 @@ uint32_t ItCliItemGetModifier614(uint32_t item);
 uint32_t ItCliItemGetBookKind(uint32_t item);
 uint32_t ItCliItemGetBookPages(uint32_t item);  // the filled pages, as bits
 uint32_t ItCliItemGetPvpItemId(uint32_t item);
-struct ItBookPage {  // any may be null
+struct ItBookPage {  // a text that the page lacks is null
     CodedString title, emptyTitle, text, description;
 };
 std::optional<ItBookPage> ItCliItemGetStrings(uint32_t book, uint32_t page);
@@ -105,7 +106,7 @@ ItTexts ItCliPvpItemGetTexts(uint32_t pvpItem, uint32_t flags);
 ItTexts ItCliPvpUpgradeGetTexts(uint32_t upgrade, uint32_t flags, std::span<const uint32_t> modifiers);
 struct ItRequirement {
     uint32_t attribute = kAttributeNone, rank = 0;
-    bool isOfItem = false;  // false: only one of its properties needs it
+    bool isOfItem = false;  // true: the item itself requires the rank; false: only one of its properties does
 };
 ItRequirement ItCliPvpItemGetRequirement(uint32_t pvpItem);
 struct ItPvpPiece {

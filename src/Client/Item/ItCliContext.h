@@ -20,7 +20,7 @@ namespace ItemClient {
 struct CBag;
 struct CItem;
 
-// Runs while only one player may pick the item up.
+// Runs while an item is reserved for one player. After that, anybody may pick it up.
 struct ItemTimer final : AgTimerEntry {
     ItemTimer(CItem& itsItem, AgentId itsOwner);
     void Fire() override;
@@ -46,7 +46,7 @@ struct CItem {
     uint32_t extraValue = 0;
     std::optional<std::u16string> customText;
     std::optional<Details> details;
-    bool hasLostDetails = false;  // windows are waiting for new ones
+    bool hasLostDetails = false;  // windows are waiting for the new details
 
     CBag* holder = nullptr;  // the bag that contains it, even if that bag has been taken off
     uint32_t slot = 0;
@@ -125,7 +125,7 @@ struct ItCliContext {
 };
 using ItCliState = ServiceState<ItCliContext, kPropItem>;
 
-// These return null if there is none.
+// These return null if there is no such item, bag or inventory.
 inline ItemClient::CItem* ItCliFindItem(uint32_t id) { return ServiceFind(ItCliState::Get().items, id); }
 inline ItemClient::CBag* ItCliFindBag(uint32_t id) { return ServiceFind(ItCliState::Get().bags, id); }
 inline ItCliInventory* ItCliFindInventory(uint32_t owner) { return ServiceFind(ItCliState::Get().inventories, owner); }
@@ -134,7 +134,7 @@ inline const ItemClient::CBag* ItCliFindOwnBag(uint32_t position) {
     const ItCliInventory* own = ItCliState::Get().own;
     return own && position < own->bags.size() ? own->bags[position] : nullptr;
 }
-// These are fatal if there is none.
+// These are fatal if there is no such item or inventory.
 ItemClient::CItem& ItCliGetItem(uint32_t id);
 ItCliInventory& ItCliGetInventory(uint32_t owner);
 ItCliInventory& ItCliGetOwnInventory();

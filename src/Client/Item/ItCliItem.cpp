@@ -10,7 +10,7 @@ using namespace MsgTable;
 
 namespace {
 
-constexpr uint32_t kFetchNow = 0x80000000;  // a flag beside a file's number
+constexpr uint32_t kFetchNow = 0x80000000;  // set in a file's number if the client should download the file at once
 
 // The fields of the messages, in their order.
 struct Basics {
@@ -61,7 +61,8 @@ bool AreSound(const Basics& basics, CodedString name = nullptr) {
     return false;
 }
 
-// Creates or replaces an item, without its details. Returns true if the item was known, and keeps its place.
+// Creates an item without details, or resets a known one, which then stays in its slot. With `Replaces`, a known item
+// is destroyed first. Returns true if a known item was reset.
 template <bool Replaces>
 bool SetBasics(const Basics& basics) {
     if (CItem* old = ItCliFindItem(basics.id); old && Replaces) {

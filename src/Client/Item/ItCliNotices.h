@@ -40,14 +40,14 @@ struct ItSlot {
 };
 struct ItEquipped {
     uint32_t owner, item, slot;
-    bool isActive;  // false: the hand is busy with something else
+    bool isActive;  // false: the item isn't held, because another one takes up both hands
 };
 struct ItUnequipped {
     uint32_t owner, item, slot;
 };
 constexpr UiEventCode<ItSlot> kItemPlaced{0x100000EB};  // in a bag; for equipment, see kItemEquipped
 constexpr UiEventCode<ItSlot> kItemRemoved{0x100000EE};
-constexpr UiEventCode<ItEquipped> kItemEquipped{0x100000EC};  // also when the other hand has changed
+constexpr UiEventCode<ItEquipped> kItemEquipped{0x100000EC};  // also posted when the item in the other hand has changed
 constexpr UiEventCode<ItUnequipped> kItemUnequipped{0x100000EF};
 
 // Weapon sets and gold.

@@ -54,7 +54,7 @@ using ItemSends =
               S<kItSendSalvageCancel>,                            //
               S<kItSendSalvageFinish>,                            //
               S<kItSendSalvageMaterials>,                         //
-              S<kItSendSalvageUpgrade, U8>,                       // which
+              S<kItSendSalvageUpgrade, U8>,                       // which upgrade
               S<kItSendGold, U32, U32>,                           // carried, stored
               S<kItSendUnequipBag, U32, U16, U8>,                 // item, bag, slot from 1
               S<kItSendConsume, U32>,                             // item

@@ -11,7 +11,7 @@ namespace {
 
 using namespace ItemPhrases;
 
-// What a rule does.
+// The functions that write the lines.
 
 using Step = void (*)(Reader&);
 template <Phrase Text>
@@ -92,8 +92,8 @@ void KeepAttribute(Reader& r) {
     r.keptAttribute = Arg(r);
 }
 
-// Whether the item is named after the creatures that it harms. If so, its group has the creatures, a name part, and
-// then this damage bonus.
+// Whether the damage bonus has to name the item after the creatures that it harms. The two modifiers before it are then
+// the kind of creature, and a name part without a text.
 bool IsNamedForCreatures(const Reader& r) {
     return r.namePart == NamePart::kSuffix && r.at >= r.groupStart + 2 &&
            ItemModifier{r.all[r.at - 2]}.Id() == kModifierAgainstCreatures;
@@ -230,7 +230,7 @@ void ByPiece(Reader& r) {
     r.out.Flush();
 }
 
-// Writes a line for one step. All steps add the same armour.
+// Writes one of several lines that promise the same armour, each under its own condition.
 void ArmorStep(Reader& r, const Coded& when) {
     Plus<kArmor, Arg>(r);
     r.EndWith(when);
@@ -264,7 +264,7 @@ void ShortensTwo(Reader& r) {
     Shorten(r, Arg(r), kDoesNotStack);
 }
 
-// Checks.
+// Checks of a modifier's numbers.
 
 using Check = bool (*)(const Reader&);
 template <uint32_t End, Number... Numbers>
@@ -295,7 +295,8 @@ struct Rule {
     Check check = nullptr;
 };
 constexpr Rule kRules[] = {
-    // Most of the first 20 modifiers are conditions for the line of their group.
+    // Most modifiers up to 20 are conditions, such as "while attacking". They are added to the line that another
+    // modifier of their group writes.
     {kModifierRequires, nullptr, Needs<kRequires, Attribute<Arg>, Low>, IsAttribute<Arg>},
     {3, nullptr, When<kAgainstElements>},
     {4, nullptr, When<kAgainstWeapons>},

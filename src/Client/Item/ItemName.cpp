@@ -126,7 +126,7 @@ void FindRequirement(ItemComposer& composer) {
     }
 }
 
-// The texts that join the parts of a name. For dyes, a text with a suffix has a form of its own, under the next id.
+// Templates that join the parts of a name. If the suffix is a dye, the name uses the template with the next id.
 struct NameForms {
     TextId prefixed, suffixed, both;
 };

@@ -39,15 +39,15 @@ enum ItemModifierId : uint32_t {  // only those that the code looks for; ItemLin
 enum ItTextFlags : uint32_t {
     kItTextsColored = 0x1,
     kItTextsCounted = 0x2,  // the name contains the quantity
-    kItTextsCustom = 0x4,   // whom it was made for
+    kItTextsCustom = 0x4,   // the name of the player for whom the item was made
     kItTextsExtraValue = 0x8,
     kItTextsRemark = 0x10,
-    kItTextsUse = 0x20,  // how it is used
+    kItTextsUse = 0x20,  // how the item is used
     kItTextsType = 0x40,
     kItTextsValue = 0x80,
     kItTextsAll = 0xFF,
     kItTextsNoNameParts = 0x100,
-    kItTextsUnmet = 0x200,          // the owner doesn't meet its requirements
+    kItTextsUnmet = 0x200,          // set if the owner doesn't meet the item's requirements
     kItTextsAlwaysCounted = 0x400,  // even for a single item
 };
 

@@ -39,7 +39,7 @@ enum : TextId {
     kDamageTaken = 56143,
     kItemsAttribute = 56454,
 
-    // The forms of lines.
+    // Templates for lines.
     kAsItIs = 8,
     kMinus = 2430,
     kMinusPercent = 2431,
@@ -73,7 +73,7 @@ enum : TextId {
     kFirstBow = 69416,
     kFirstGrade = 2394,
 
-    // The conditions of a line.
+    // Conditions that are added to a line.
     kRequires = 2473,
     kAgainstDamage = 2476,
     kAgainstElements = 2477,
@@ -112,7 +112,7 @@ enum : TextId {
 
 enum class NamePart { kNone, kWhole, kPrefix, kSuffix };
 
-// Reads the modifiers in order, and remembers what one of them leaves for later ones.
+// Reads the modifiers in order, and keeps the values that one of them sets for later ones.
 struct Reader {
     ItemModifier Word() const { return {all[at]}; }
     std::optional<ItemModifier> Later(uint32_t id) const {
@@ -238,7 +238,7 @@ inline TextId SkillTypeName(uint32_t type) {
     return type < std::size(kNames) ? kNames[type] : kNo;
 }
 
-// Some attributes stand for several, any one of which is enough.
+// Some numbers stand for several attributes. A character needs only one of these.
 constexpr uint32_t kAnyPrimary = 45, kAnyOfMage = 48;
 inline std::vector<TextId> AttributeNames(uint32_t attribute) {
     switch (attribute) {

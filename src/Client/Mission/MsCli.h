@@ -24,7 +24,8 @@ void MsCliRegister();
 void MsCliStart();  // starts handling the network client's messages
 void MsCliStop();
 
-// Functions of the services above this one. Each service sets its own when it registers.
+// Functions of services that depend on this one. It calls them through these pointers, which each service sets when it
+// registers.
 struct MsCliAbove {
     void (*AcctCliGameBegin)() = [] {};
     void (*GuCliClearOwnGuild)() = [] {};
@@ -55,8 +56,8 @@ uint32_t MsCliGetPlayerNumber();
 bool MsCliIsObserving();
 bool MsCliHasJoinedGame();
 bool MsCliIsCreating();  // a character is being created, and there is no map
-// What the server allows on this map. Free camera: it may follow anybody, and cut scenes can be framed. Developer: the
-// commands, windows and graphs for developers.
+// What the server allows on this map. Free camera: following any character, and switching the black bars of cinematics
+// on and off. Developer: the commands, windows and graphs for developers.
 bool MsCliAllowsFreeCamera();
 bool MsCliAllowsDeveloper();
 uint32_t MsCliGetServerValue();  // goes into the character's summary
@@ -87,8 +88,8 @@ uint32_t MsCliRequestKindForMap(uint32_t map, bool isField);  // kRequestKindNon
 void MsCliRedirect(uint32_t kind, uint32_t map, int32_t region = kGcCurrentRegion, uint32_t value = 0,
                    uint32_t value2 = uint32_t(-1));
 void MsCliRequestTravel(uint32_t kind, const GcId& target);  // to a player or a guild's hall, wherever it is
-void MsCliRequestReturn(bool isReturning);                   // without a map, for example to create a character
-void MsCliRetryRequest();                                    // repeats the last of the three requests above
+void MsCliRequestReturn(bool isReturning);  // asks for a server without naming a map, for example to create a character
+void MsCliRetryRequest();                   // repeats the last of the three requests above
 bool MsCliIsTravelPending();
 void MsCliCancelTravel();   // the player stays on this map
 void MsCliCancelConnect();  // also leaves the game server
@@ -109,7 +110,7 @@ void MsCliSetSpeechLanguage(uint32_t language);
 struct MsConnecting {
     uint32_t map;
     bool isSameMap;  // from a town into the field that shares its map
-    bool notifies;   // false: the client reconnects after a crash
+    bool notifies;   // false: the client is reconnecting after a crash
 };
 constexpr UiEventCode<MsConnecting> kMsConnecting{0x1000010E};
 struct MsTravelEnded {
@@ -148,7 +149,8 @@ constexpr UiEventCode<uint32_t> kMsCreationRefused{0x10000094};  // the reason
 // Messages that are only passed on.
 constexpr UiEventCode<> kMsAccountChanged{0x10000006};
 constexpr UiEventCode<uint32_t> kMsShowCredits{0x10000096};  // the chapter whose credits are shown
-constexpr UiEventCode<bool> kMsModeChanged{0x10000097};      // true: the server has chosen mode 2
+// Whether the server has chosen mode 2. Nothing depends on it yet.
+constexpr UiEventCode<bool> kMsModeChanged{0x10000097};
 struct MsSummaryDue {
     uint32_t map, unused, value;
 };

@@ -33,7 +33,7 @@ private:
     bool m_isRunning = false;
 };
 
-// When something was last requested or received.
+// Remembers when something was last requested or received.
 class MsStamp {
 public:
     void Touch() { m_time = TimeGetMs(); }
@@ -200,11 +200,12 @@ void MsCliManJoin();
 void MsCliConnect(const MsConnection& connection, bool notifies);
 void MsCliSendReady();
 
-std::optional<std::pair<MsConnection, GcId>> MsCliReadReconnectRecord();  // and the character that it is for
+// Reads the connection, and the character that it is for.
+std::optional<std::pair<MsConnection, GcId>> MsCliReadReconnectRecord();
 void MsCliWriteReconnectRecord();
 void MsCliStartReconnectRecord();
-void MsCliStopReconnectRecord();  // the file stays as it is
+void MsCliStopReconnectRecord();  // stops updating the record, but keeps the file
 
-void MsCliManBegin();  // when a game begins
+void MsCliManBegin();  // called when a game begins
 void MsCliManSendNext();
 void MsCliManStop();

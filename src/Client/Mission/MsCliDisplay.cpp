@@ -22,7 +22,7 @@ void OnClock(const char16_t* caption, uint32_t flags, uint32_t elapsed, uint32_t
     ShowClock();
 }
 
-// While the clock runs, it is only set back, never forward.
+// Corrects the clock. If it is running, corrections that would move it forward are ignored.
 void OnClockCorrected(uint32_t elapsed) {
     auto& clock = Display().clock;
     if (!clock) return;

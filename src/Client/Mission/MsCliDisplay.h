@@ -32,7 +32,7 @@ struct MsProgressBar {
 std::optional<MsProgressBar> MsCliProgressGet(uint32_t index);
 void MsCliProgressAdvance(float seconds);  // every frame
 constexpr UiEventCode<uint32_t> kMsProgressAdded{0x100000AB};
-constexpr UiEventCode<uint32_t> kMsProgressRemoved{0x100000AC};  // the bar can still be read
+constexpr UiEventCode<uint32_t> kMsProgressRemoved{0x100000AC};  // when this is posted, the bar can still be read
 struct MsProgressChanged {
     uint32_t index;
     float rate, value;
@@ -52,7 +52,7 @@ constexpr UiEventCode<CodedString> kMsMessageBox{0x100000A7};
 
 // The sides of a match, by index. Outside kInstanceField, only MsCliMemberExists and MsCliMemberIsSide may be called.
 bool MsCliMemberExists(uint32_t key);
-bool MsCliMemberIsSide(uint32_t key);  // also checks that the functions below may be called
+bool MsCliMemberIsSide(uint32_t key);  // true: the side exists, and the functions below may be called
 uint32_t MsCliGetMemberCount();
 uint32_t MsCliMemberFind(uint32_t key, uint32_t skip = 0);  // the index; 0 also if there is none
 std::vector<uint32_t> MsCliMemberListKeys();

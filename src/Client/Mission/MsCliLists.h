@@ -53,7 +53,7 @@ struct MsTournament {
     TextId name;
     TextId titleFormat;  // may be kTextNone
     uint32_t entriesOpen, entriesClose;
-    uint32_t start;  // when the next part begins
+    uint32_t start;  // when the next round begins
     std::array<uint32_t, 2> bytes;
     ConstRounds rounds;
     std::array<uint32_t, 9> values;  // only windows read them

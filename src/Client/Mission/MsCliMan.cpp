@@ -19,8 +19,9 @@ enum FetchKind : uint32_t { kToEnter, kSoon, kWhileLoading, kAhead, kFetchKinds 
 
 struct FetchRule {
     uint32_t flags;
-    uint32_t order;              // a fetch cancels a running one of a lower order, and keeps new ones out
-    std::optional<DnWhen> ends;  // when to report the end; none: nothing waits for it
+    // A fetch cancels a running one of a lower order, and isn't started while one of a higher order runs.
+    uint32_t order;
+    std::optional<DnWhen> ends;  // when to report the end; none: the end isn't reported
 };
 constexpr FetchRule kRules[kFetchKinds] = {
     {kDnFetchHeld | kDnFetchShowsProgress, 3, DnWhen::kIdle},
@@ -76,7 +77,7 @@ void OnBytes(std::span<const uint8_t> bytes) {
     if (GameMsgRequire(HasRoom(phase, kLongestPhase))) phase.insert(phase.end(), bytes.begin(), bytes.end());
 }
 
-// Returns the ids that have arrived. None: they can't be read, or were too many.
+// Decodes the ids that have arrived. Returns nothing if they can't be read, or if there were too many.
 std::optional<std::vector<uint32_t>> TakePhase(Phase phase) {
     const std::vector<uint8_t> bytes = std::exchange(Manifests().phases[phase], {});
     return HasRoom(bytes, kLongestPhase) ? MsCliManDecode(bytes) : std::nullopt;
@@ -99,7 +100,7 @@ void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
                 manifests.skillImagesFound.push_back(file);
 
     manifests.phase.reset();
-    // If nothing waits for the end of this fetch, the running one stays recorded: its end is still to be reported.
+    // A running fetch that has to report its end isn't replaced by one that doesn't.
     if (rule.ends || !manifests.fetch) manifests.fetch = {kind, map, version};
     if (kind == kToEnter) GcGameAwait(false);  // the server waits for the files, too, and may be silent
     DnRequestFiles(*files, rule.flags);

@@ -15,9 +15,10 @@ public:
 
     bool HasVersion(uint32_t map, uint32_t version) { return Get().versions[map] == version; }
     void SetVersion(uint32_t map, uint32_t version);
-    const MapBits& Current() { return Get().current; }  // the maps whose version the server has confirmed within a day
+    // The maps whose version the server has confirmed. The list is cleared after a day.
+    const MapBits& Current() { return Get().current; }
     void ResetCurrent();
-    void Save();  // if it has changed
+    void Save();  // writes the file if anything has changed
 
 private:
     struct Contents {

@@ -24,7 +24,7 @@ const MsMember* AskFor(uint32_t index) {
     return MemberAt(index);
 }
 
-// The server sends the details after the member itself. Null: they haven't arrived, or there is no member.
+// Returns null if there is no member, or if its details haven't arrived: the server sends them after the member itself.
 const MsMember::Details* DetailsOf(const MsMember* member) {
     if (!member) return nullptr;
     const auto& details = member->flags & MsMember::kIsPlayer ? member->player : member->guild;

@@ -22,7 +22,7 @@ struct Player {
     uint32_t markedAgent;  // the target that the player has called; only known in the user's party
     bool isPresent;
     bool isReady;
-    bool isFlagged;  // set by the server
+    bool isFlagged;  // set and cleared by the server; no window uses it yet
 };
 struct Henchman {
     uint32_t agent;
@@ -69,7 +69,7 @@ const PartyClient::Member* PyCliPartyFindMemberByAgent(uint32_t party, uint32_t 
 const PartyClient::Member* PyCliPartyFindMemberByPlayer(uint32_t party, uint32_t player);
 
 struct PartyOwnChanged {
-    uint32_t id;  // 0: still the same party
+    uint32_t id;  // 0: the party is the same as before
     bool isLeader;
 };
 template <class Entry>
@@ -90,7 +90,7 @@ constexpr UiEventCode<PartyEntry<uint32_t>> kPartyPlayerLeft{0x10000125};  // th
 constexpr UiEventCode<PartyEntry<PartyClient::Hero>> kPartyHeroJoined{0x1000011B};
 constexpr UiEventCode<PartyHeroLeft> kPartyHeroLeft{0x1000011C};
 constexpr UiEventCode<PartyEntry<PartyClient::Henchman>> kPartyHenchmanJoined{0x10000118};
-constexpr UiEventCode<PartyEntry<uint32_t>> kPartyHenchmanLeft{0x10000119};  // the agent, as for minions
+constexpr UiEventCode<PartyEntry<uint32_t>> kPartyHenchmanLeft{0x10000119};  // the entry is the agent, as for minions
 constexpr UiEventCode<PartyEntry<uint32_t>> kPartyMinionJoined{0x10000138}, kPartyMinionLeft{0x10000139};
 constexpr UiEventCode<uint32_t> kPartyHenchmenLeft{0x1000011A};
 constexpr UiEventCode<PartyEntry<uint32_t>> kPartyExtraCountChanged{0x1000012F};
@@ -109,7 +109,7 @@ std::span<const PartyClient::Party* const> PyCliGetInvitingParties();
 std::span<const PartyClient::Party* const> PyCliGetInvitedParties();
 bool PyCliIsPlayerInvited(uint32_t player);
 
-// The server has two messages for the end of each kind of invitation.
+// How an invitation ended. The server has two messages for each case, and nothing depends yet on which one it was.
 enum class PartyInvitationEnd : uint32_t { kReceived, kSent, kReceivedOtherwise, kSentOtherwise };
 constexpr UiEventCode<uint32_t> kPartyInvitationReceived{0x1000011D}, kPartyInvitationSent{0x1000011E};
 constexpr UiEventCode<PartyEntry<PartyInvitationEnd>> kPartyInvitationEnded{0x1000012E};

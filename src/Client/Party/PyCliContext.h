@@ -1,4 +1,4 @@
-// The state of the party service, and the messages that it sends, for its own files.
+// The state of the party service, and the messages that it sends. Only the service's own files include this.
 #pragma once
 
 #include <optional>
@@ -11,7 +11,7 @@
 #include "Client/SlotTable.h"
 
 struct PartyRecord : PartyClient::Party {
-    std::vector<PartyClient::Member> members;  // empty: to be listed when needed
+    std::vector<PartyClient::Member> members;  // empty until PyCliPartyGetMembers needs the list
 };
 
 struct PyCliContext {

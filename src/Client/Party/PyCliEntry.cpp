@@ -69,8 +69,8 @@ void Lock() {
     if (State().locks++ == 0) FrameBroadcast(kPartyLockChanged, true);
 }
 
-// The lock may be gone already: one of the windows that were just notified may have ended the game, which resets the
-// state.
+// Does nothing if there is no lock any more: one of the windows that were just notified may have ended the game, which
+// resets the state.
 void Unlock() {
     if (State().locks > 0 && --State().locks == 0) FrameBroadcast(kPartyLockChanged, false);
 }

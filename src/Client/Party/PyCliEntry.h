@@ -27,7 +27,7 @@ std::optional<PartyStatusLine> PyCliGetStatusLine();  // the last one, with the 
 // Errors of the server, or of requests that weren't sent. The chat already shows the texts, except those of
 // kPartyEntryFailed and kPartyBattleFailed.
 enum PartyErrorCode : uint32_t { kPartyBusy = 2, kPartyNotNow = 42, kPartyNotLeader = 55, kPartyNoError = 80 };
-constexpr uint32_t kPartyNoBattleError = 8;  // battles have codes of their own
+constexpr uint32_t kPartyNoBattleError = 8;  // no error; battles have codes of their own
 struct PartyError {
     uint32_t code;
     CodedString text;
@@ -39,7 +39,7 @@ struct PartyEntryError {
 constexpr UiEventCode<PartyError> kPartyGuideModeFailed{0x10000114}, kPartyRequestFailed{0x10000116},
     kPartyCancelFailed{0x10000129};
 constexpr UiEventCode<PartyEntryError> kPartyEntryFailed{0x10000137};
-constexpr UiEventCode<PartyError> kPartyBattleFailed{0x1000013B};  // `code` is that of a battle
+constexpr UiEventCode<PartyError> kPartyBattleFailed{0x1000013B};  // `code` is one of the battles' own codes
 
 // Missions. If there are several ways to enter a mission, the server sends a list.
 struct PartyMissionChoices {
@@ -54,12 +54,12 @@ void PyCliRequestMissionChoices();
 constexpr UiEventCode<PartyMissionChoices> kPartyMissionChoices{0x1000012B};  // posted only if neither list is empty
 
 void PyCliEnterMission(uint32_t map, uint32_t value, uint32_t option);
-void PyCliEnterMissionDefault(uint32_t option);  // the mission of this place
+void PyCliEnterMissionDefault(uint32_t option);  // enters the mission that belongs to the current map
 void PyCliCancelEntry();
 constexpr UiEventCode<> kPartyRedirectOffered{0x1000012C};  // the server offers another mission
 void PyCliAcceptRedirect();
 
-// Battles are listed while the party is in guide mode.
+// Battles. In guide mode, the leader chooses one, and the server keeps the list up to date.
 namespace PartyClient {
 struct BattleGuideEntry {
     uint32_t index;

@@ -21,8 +21,8 @@ PyCliContext::Roster& Roster() { return PyCliState::Get().roster; }
 
 void Refuse(const char* what, uint32_t party) { LogPrintf(kLogProblem, "Party %u: %s", party, what); }
 
-// The server sends a party's members one by one, or a whole party between a beginning and an end. The second way posts
-// no notices.
+// The server reports the members who join a party one by one, or it describes a whole party between two messages
+// (OnBegin and OnCommit). A whole party causes no notices.
 
 PartyRecord* FindToJoin(uint32_t id) {
     auto& staged = Roster().staged;

@@ -18,8 +18,8 @@ struct SearchEntry {
 uint32_t PyCliSearchGetOwnId();  // 0: none
 const PartyClient::SearchEntry* PyCliSearchGet(uint32_t id);
 const PartyClient::SearchEntry* PyCliSearchNext(uint32_t& cursor);  // `cursor` begins at 0
-bool PyCliSearchIsLinkedTo(uint32_t id);                            // the player's entry links to this one
-bool PyCliSearchIsLinkedFrom(uint32_t id);                          // this one links to the player's entry
+bool PyCliSearchIsLinkedTo(uint32_t id);                            // the player's entry asks to join the entry `id`
+bool PyCliSearchIsLinkedFrom(uint32_t id);                          // the entry `id` asks to join the player's entry
 
 struct PartySearchChanged {
     enum What : uint32_t { kAll = 0, kValuesIJ = 1, kValueF = 2, kCategory = 4 };

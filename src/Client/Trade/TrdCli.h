@@ -40,7 +40,7 @@ struct TrdOpened {
 };
 constexpr UiEventCode<TrdOpened> kTrdOpened{0x1000015E};
 constexpr UiEventCode<uint32_t> kTrdItemOffered{0x10000101};   // the player has added an item
-constexpr UiEventCode<uint32_t> kTrdItemReleased{0x10000102};  // it is no longer in the offer
+constexpr UiEventCode<uint32_t> kTrdItemReleased{0x10000102};  // the item is no longer in the offer
 constexpr UiEventCode<uint32_t> kTrdPartnerProgress{0x10000162};
 constexpr UiEventCode<> kTrdPartnerSubmitted{0x1000015C};
 constexpr UiEventCode<> kTrdPartnerAccepted{0x1000015F};
