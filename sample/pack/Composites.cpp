@@ -10,7 +10,7 @@
 namespace {
 
 constexpr uint32_t kRaces = 3, kProfessions = 11, kLists = 20, kHighestId = 0xFFFF - kProfessions;
-// The slots for the files of a record. A woman's files begin at kWoman.
+// The slots of the files that a man's record has. A woman's are kWoman higher; kPlain serves both.
 constexpr uint32_t kWoman = 5, kClothes = 1, kSkin = 3, kPlain = 10;
 
 class Compiler : LineReader {
@@ -83,7 +83,7 @@ private:
 
     std::array<Lists, kRaces * kProfessions> m_lists;
     std::vector<Record> m_records{1};
-    uint32_t m_first = 0;  // the first of the records that are being filled
+    uint32_t m_first = 0;  // the next lines add files to this record and all later ones
 };
 
 }  // namespace

@@ -82,7 +82,7 @@ std::string CompileModelText(const fs::path& path, const std::string& source) {
     });
 }
 std::string CompileModel(const fs::path& path) { return CompileModelText(path, ContentRead(path)); }
-// A piece is compiled into two models: one fits men, the other women.
+// A .piece file, such as a coat, is compiled into two models: one fits men, the other women.
 std::string CompilePiece(const fs::path& path, uint32_t part) try {
     return CompileModelText(path, (part ? "include woman\n" : "include man\n") + ContentRead(path));
 } catch (const std::exception& error) {
@@ -110,7 +110,7 @@ private:
     Owned<HArchive> m_archive{FileArchiveOpen(m_path.u16string().c_str(), kFileRead | kFileWrite)};
 };
 
-// A map's models are in other subfolders of the content.
+// The compiler needs the models that stand on the map. They are in other subfolders of the content.
 std::string CompileMap(const fs::path& path) {
     const ScratchArchive models;
     auto include = [&](const std::string& name) { return ContentRead(path.parent_path() / (name + ".txt")); };
@@ -132,7 +132,7 @@ std::string CompileMinimap(const fs::path& path) {
     return MapCompileMinimap(ContentRead(map), {include, nullptr});
 }
 
-// Errors name the file in which they are.
+// Compiles a file. If that fails, the error message begins with the file's path.
 template <std::string (*Compile)(const fs::path&)>
 std::string CompileNamed(const fs::path& path, uint32_t) {
     try {
@@ -224,7 +224,7 @@ std::string ContentRead(const fs::path& path) {
 std::string ContentCompile(const ContentFile& file) {
     const Compiler* compiler = FindCompiler(file.path);
     if (!compiler) return ContentRead(file.path);
-    // Never cached, because it depends on which files exist.
+    // The result for a .needs file isn't cached, because it depends on which files exist.
     if (compiler->compile == CompileNeeds) return CompileNeeds(file.path, 0);
     return ContentCacheGet(file, [&] { return compiler->compile(file.path, file.part); });
 }

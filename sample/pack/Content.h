@@ -28,7 +28,7 @@ struct ContentFile {
     uint32_t id;
     uint8_t stream;
     std::filesystem::path path;
-    uint32_t part = 0;  // which of the files that the source is compiled into
+    uint32_t part = 0;  // counts the files that one source is compiled into
 };
 
 // Returns nothing if the name isn't that of a content file. Throws if a number in it is impossible, such as stream 300.
@@ -41,10 +41,10 @@ std::vector<ContentFile> ContentFind(const std::filesystem::path& folder);
 std::string ContentCompile(const ContentFile& file);
 std::string ContentRead(const std::filesystem::path& path);  // returns the source as it is
 
-// The parts of a map as a client expands them.
+// What clients compute when they load a map. The sample's servers need some of it, too.
 struct ContentMap {
-    std::vector<uint8_t> paths;                 // for PathImport; empty: the file isn't a map
+    std::vector<uint8_t> paths;                 // where people can walk, for PathImport; empty if the file isn't a map
     std::function<float(Vec2 place)> altitude;  // the ground's z, which is positive below sea level
-    std::vector<uint8_t> floor;                 // for PeImport; empty: the map has no floor of its own
+    std::vector<uint8_t> floor;                 // the map's own navigation mesh, for PeImport; empty if it has none
 };
 ContentMap ContentExpandMap(uint32_t map, const std::function<std::string(uint32_t id)>& read);

@@ -17,7 +17,7 @@ size_t Fingerprint(const std::string& bytes) { return std::hash<std::string>()(b
 
 std::string ReadRest(std::istream&& in) { return (std::ostringstream() << in.rdbuf()).str(); }
 
-// Finds the project's folder. Empty: the file isn't part of the sample world.
+// Finds the project's folder. Returns nothing if the file isn't part of the sample world.
 fs::path FindProject(const fs::path& file) {
     for (fs::path folder = file; folder.has_relative_path(); folder = folder.parent_path())
         if (folder.filename() == "content" && fs::exists(folder.parent_path() / "pack/ContentCache.cpp"))
@@ -32,8 +32,8 @@ size_t FingerprintCompilers(const fs::path& project) {
     return sum;
 }
 
-// An entry has the compilers' fingerprint, the number of sources, their paths and fingerprints, a line break, and the
-// result.
+// Loads a cached result. Its file contains the compilers' fingerprint, the number of sources, their paths and
+// fingerprints, a line break, and the result.
 std::optional<std::string> Load(const fs::path& entry, size_t compilers, Sources& sources) {
     std::ifstream in(entry, std::ios::binary);
     size_t madeBy, count;
@@ -62,8 +62,8 @@ void Store(const fs::path& entry, size_t compilers, const Sources& sources, cons
 
 std::string ContentCacheGet(const ContentFile& file, const std::function<std::string()>& compile) {
     const fs::path path = fs::weakly_canonical(file.path), project = FindProject(path);
-    // A file that is compiled for another one, such as a model for its map, has no entry. Its sources count as sources
-    // of that other file.
+    // While a map is being compiled, its models are compiled as well. Their results aren't cached separately: their
+    // sources count as sources of the map.
     if (project.empty() || t_sources) return compile();
     static const size_t s_compilers = FingerprintCompilers(project);
     const fs::path entry = project / "build/content" / (path.filename().string() + '-' + std::to_string(file.part));

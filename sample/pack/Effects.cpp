@@ -137,7 +137,7 @@ private:
     std::vector<std::string> m_names;
 };
 
-// Writes a column of a table at the end of the file. The word at `from` points there.
+// Appends a column of a table to the file, and lets the word at `from` point to it.
 template <class Row, class Value>
 void AddColumn(Blob& blob, uint32_t from, const std::vector<Row>& rows, Value value) {
     blob.PointHere(from);

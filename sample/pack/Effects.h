@@ -3,7 +3,7 @@
 //
 //     effect 12 colored                  # its number. "colored": the model takes the colour that the game sets;
 //                                        # "projected": generated coordinates are projected from the camera
-//     effect 0x0C10                      # effects 12 and 16 together, the larger number last
+//     effect 0x0C10                      # for models under effects 12 and 16 at once; the larger number comes last
 //     stage modulate color 6080FF        # drawn over the model's materials: a blend mode, and a colour or picture
 //     stage blend color 8080C0FF lit     # half transparent, and shaded by light; "tinted": in the model's colour
 //     stage add picture 1300104 lit coordinates -2

@@ -80,8 +80,8 @@ std::string Encode(const Picture& picture) {
     return writer.Bytes();
 }
 
-// Makes kFull the most common level, by filling more pixels. Thin strokes have few full pixels. If another level were
-// the most common one in any file of a font, the highlight would begin at that level in the whole font.
+// Raises bright pixels to kFull until that is the most common level. Thin strokes have few such pixels; without this,
+// the game would begin the highlight at a darker level.
 void MakeFullCommonest(std::vector<Picture>& pictures) {
     for (uint8_t level = kFull - 1; level != kClear; --level) {
         size_t counts[std::size(kLevels)] = {};
@@ -142,8 +142,7 @@ public:
     }
 
 private:
-    // Above a capital, an accent can rise out of the line. Then the accent moves down, by the empty rows that separate
-    // it from its letter.
+    // An accent above a capital can stick out of the line. Moves it down into the empty rows between it and the letter.
     static void LowerAccent(const HostSurface& surface, int32_t above) {
         auto isEmpty = [&](int32_t y) {
             return std::all_of(surface.Row(y), surface.Row(y + 1),
@@ -163,7 +162,7 @@ private:
 
 std::string FontsCompile(const std::filesystem::path& path, uint32_t part) {
     constexpr std::array<std::string_view, 3> kWeights = {"regular", "medium", "bold"};
-    constexpr uint32_t kHighest = 60;  // in pixels: a glyph can be twice as wide, and the format allows 128 columns
+    constexpr uint32_t kHighest = 60;  // in pixels; glyphs can be twice as wide, and the format allows 128 columns
     std::istringstream source(ContentRead(path));
     std::string weight;
     uint32_t lineHeight;

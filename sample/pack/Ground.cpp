@@ -42,7 +42,7 @@ struct Lattice {
         for (int32_t y = std::max(top + 1 - reach, 0); y <= std::min(top + reach, count); ++y)
             for (int32_t x = std::max(left + 1 - reach, 0); x <= std::min(left + reach, count); ++x) {
                 float aside = scatter;
-                if (IsShared(x, y)) {  // it must match its counterpart when the picture is turned
+                if (IsShared(x, y)) {  // its other half, in the next cell, may be turned by 180°
                     const int32_t along = x % count + y % count;
                     aside *= along == 0 || 2 * along == count ? 0.0f : 2 * along < count ? 1.0f : -1.0f;
                 }
@@ -50,7 +50,7 @@ struct Lattice {
             }
     }
 
-    // The feature that is nearest to a place, and the distance from the place to the next feature's area.
+    // The feature to whose area a place belongs, and the distance from the place to the edge of that area.
     struct Plot {
         int32_t x, y;
         float room;
@@ -64,7 +64,7 @@ struct Lattice {
                 own = way;
             }
         });
-        float closeness = 0;  // a soft minimum, which rounds the corners
+        float closeness = 0;  // adds up the neighbours smoothly, which rounds the area's corners
         ForEachNear(place, 2, scatter, [&](int32_t x, int32_t y, Vec2 way) {
             if (x == plot.x && y == plot.y) return;
             closeness += std::exp(-24 * (Vec2Dot(way, way) - Vec2Dot(own, own)) / (2 * Vec2Length(way - own)));
@@ -124,7 +124,7 @@ private:
         return {float(rgb >> 16), float(rgb >> 8 & 255), float(rgb & 255)};
     }
 
-    // The rim of a picture mirrors its inside.
+    // Returns which texel of the picture is shown here. Around the picture is a rim, which mirrors it.
     static uint32_t Inside(uint32_t texel) {
         const uint32_t at = texel % kQuadrant;
         return at < kRim ? kRim - 1 - at : at < kRim + kSide ? at - kRim : 2 * kSide + kRim - 1 - at;
@@ -215,8 +215,8 @@ private:
         m_fraying = Read();
     }
 
-    // Returns the opacity at the border to another ground. Each of the four shapes extends a little beyond the middle
-    // of the cell, so that two of them join without a notch.
+    // Returns how opaque this ground is where it borders on another. Each of the four pictures covers its part of the
+    // cell and a little more, so that two of them join without a notch.
     float Cover(uint32_t picture, Vec2 place) const {
         auto fromCorner = [](float x, float y) {
             return 1 - std::pow(std::pow(x, 1.15f) + std::pow(y, 1.15f), 1 / 1.15f);

@@ -13,7 +13,7 @@ class LineReader {
 protected:
     ~LineReader() = default;
 
-    // Calls ReadLine for each line that isn't empty. Errors name the line's number.
+    // Calls ReadLine for each line that isn't empty. Error messages begin with the line's number.
     void ReadLines(const std::string& source) {
         std::istringstream lines(source);
         uint32_t number = 0;

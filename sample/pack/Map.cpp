@@ -25,7 +25,7 @@ bool IsLake(std::span<const Vec2> coast) {
 
 void Scatter(const MapSource::Scatter& scatter, const TerrainLayer& terrain, std::vector<Prop>& props) {
     constexpr float kDry = -10;
-    RandomPm random;  // seeded by place: changes elsewhere on the map move nothing here
+    RandomPm random;  // seeded by the place, so that changes elsewhere on the map don't move these props
     RandomSeed(random, uint32_t(std::lround(scatter.disc.center.x * 31 + scatter.disc.center.y)) * 2654435761u +
                            scatter.prop.model);
     uint32_t left = scatter.count;
@@ -52,7 +52,7 @@ float ZOf(const Prop& prop, const TerrainLayer& terrain) {
     return (prop.altitude ? -*prop.altitude : terrain.Altitude(prop.place)) - prop.lift;
 }
 
-// Scattered props need the ground, but the ground needs the shadows of all props. So it is compiled twice.
+// Scattered props need the ground, but the ground needs the shadows of all props. So the ground is compiled twice.
 TerrainLayer MakeGround(MapSource& map, const ZonesLayer& zones) {
     const TerrainLayer bare = TerrainCompile(map.landscape, map.rect);
     for (const MapSource::Scatter& scatter : map.scatters) Scatter(scatter, bare, map.props);
@@ -100,7 +100,7 @@ public:
         Add(MapLayer::kTerrain, [&](MsWriter& out, auto&) { out.Many(m_terrain.bytes); });
         if (!m_map.walkable.empty()) AddPaths(folder);
 
-        AddList(MapLayer::kTerrain, m_terrain.textures);  // added late, because the paths don't need them
+        AddList(MapLayer::kTerrain, m_terrain.textures);  // the ground's textures, which AddPaths doesn't need
         Add(MapLayer::kSight, [](MsWriter& out, auto&) { out.U32(kStMagic).U32(kStVersion).Record(kMsTagEnd); });
         Add(MapLayer::kCubeMap, &Writer::WriteMirrors);
         Add(MapLayer::kMission, &Writer::WriteMission);
@@ -147,7 +147,7 @@ private:
         return bytes;
     }
 
-    // Adds the checksum of the paths that a client will make from the layers so far.
+    // Computes the paths from the layers so far, as clients will, and adds their checksum.
     void AddPaths(const MapFolder& folder) {
         const Array<uint8_t> file = File();
         if (folder.provide) folder.provide(MapFindNeededFiles(file));

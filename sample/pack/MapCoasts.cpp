@@ -4,7 +4,8 @@
 #include "sample/pack/MapSource.h"
 
 std::vector<std::vector<Vec2>> MapTraceCoasts(const TerrainLayer& terrain, float height) {
-    using Edge = std::pair<uint32_t, uint32_t>;  // between two samples, the dry one first
+    // Two neighbouring samples of the ground, with the coast between them. The dry one comes first.
+    using Edge = std::pair<uint32_t, uint32_t>;
     auto above = [&](uint32_t sample) { return -terrain.altitudes[sample] - height; };
     auto placeOf = [&](uint32_t sample) {
         return Vec2{terrain.rect.x + kWorldUnit * float(sample % terrain.columns),
@@ -15,8 +16,8 @@ std::vector<std::vector<Vec2>> MapTraceCoasts(const TerrainLayer& terrain, float
         return placeOf(edge.first) * (1 - share) + placeOf(edge.second) * share;
     };
 
-    // Finds the pieces of coast in each cell. Counter-clockwise around the cell, a piece leads from where the land
-    // begins to where it ends.
+    // Finds the pieces of coast in each cell. On the way counter-clockwise around the cell, a piece starts where land
+    // begins, and leads to where this land ends.
     std::map<Edge, Edge> next;
     std::set<Edge> reached;
     for (uint32_t row = 0; row + 1 < terrain.rows; ++row)
@@ -37,7 +38,7 @@ std::vector<std::vector<Vec2>> MapTraceCoasts(const TerrainLayer& terrain, float
         std::vector<Vec2>& coast = coasts.emplace_back(1, crossing(edge));
         while (auto step = next.extract(edge)) coast.push_back(crossing(edge = step.mapped()));
     };
-    // First the coasts that enter across the map's border. The remaining ones belong to islands and lakes.
+    // First follows the coasts that begin at the map's border. The remaining pieces belong to islands and lakes.
     for (const auto& step : std::map(next))
         if (!reached.contains(step.first)) follow(step.first);
     while (!next.empty()) follow(next.begin()->first);

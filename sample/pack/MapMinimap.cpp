@@ -19,7 +19,8 @@ Vec3 GroundColor(const TerrainLayer& terrain, Vec2 place) {
     const float depth = terrain.Altitude(place);
     if (depth > 0) return Mix(kShallows, kDeeps, depth / 160);
     const auto known = s_colors.find(terrain.Ground(place));
-    const float rise = depth - terrain.Altitude(place + Vec2{kTexel / 2, -kTexel / 2});  // away from the light
+    // How much the ground rises away from the light, which comes from the north-west.
+    const float rise = depth - terrain.Altitude(place + Vec2{kTexel / 2, -kTexel / 2});
     return (known == s_colors.end() ? kSand : known->second) * (1 + std::clamp(rise / 110, -0.35f, 0.25f));
 }
 

@@ -41,7 +41,8 @@ private:
             return;
         }
 
-        // TerrainCompile checks these lines. They keep their line numbers, so that its errors name the right ones.
+        // TerrainCompile checks these lines later. Empty lines are added so that its errors give the right line
+        // numbers.
         if (word == "sun") m_map.sunAngle = Read() * kMathDegree;
         std::string& landscape = m_map.landscape;
         if (size_t lines = std::ranges::count(landscape, '\n') + 1; !m_includes && lines < m_lineNumber)
@@ -300,7 +301,7 @@ private:
     MapSource& m_map;
     const MapFolder& m_folder;
     std::map<std::string, Prop> m_models;
-    uint32_t m_includes = 0;  // how many includes are open
+    uint32_t m_includes = 0;  // how many included files are being read, one inside the other
 };
 
 }  // namespace

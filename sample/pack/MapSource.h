@@ -19,7 +19,7 @@ struct MapSource {
     };
     struct Prop {
         uint32_t model = 0;
-        std::vector<TerrainCaster> shadows;  // around the origin, not rotated
+        std::vector<TerrainCaster> shadows;  // of an unrotated prop at the origin
         Vec2 place = {};
         float bearing = 0, scale = 1, lift = 0;  // angles in radians
         Vec2 lean = {};
@@ -35,12 +35,12 @@ struct MapSource {
         Circle disc;
         float apart = 0;
         Vec2 sizes = {1, 1};
-        std::vector<std::string> grounds;  // empty: any
+        std::vector<std::string> grounds;  // where the props may stand; empty: anywhere
     };
     struct Weather {
         std::string name;
         EnvSettings settings;
-        uint32_t parts = 0;  // EnvPart bits that its lines set
+        uint32_t parts = 0;  // EnvPart bits: what its lines set
     };
     struct Region {
         size_t weather;
@@ -94,7 +94,8 @@ MapSource MapParse(const std::string& source, const MapFolder& folder);
 
 // A layer that is being written.
 struct MapLayerOut {
-    // Returns the file's index in the layer's list, to which it is added if necessary. Without a file: 0xFFFF.
+    // Returns the file's index in `files`, after adding the file if necessary. Returns 0xFFFF for file 0, which means
+    // none.
     uint16_t Index(uint32_t file) {
         if (!file) return 0xFFFF;
         auto found = std::ranges::find(files, file);

@@ -72,7 +72,7 @@ constexpr struct {
     {kEnvExtraFile, WriteExtraFile}, {kEnvSky, WriteSky},         {kEnvWater, WriteWater}, {kEnvWind, WriteWind},
 };
 
-// Writes how many elements are wanted, and then a record for each of them.
+// Writes the number of elements for which `isWanted` is true, and then each of these elements.
 template <class T, class Wanted, class Write>
 void WriteList(Out out, uint8_t tag, const std::vector<T>& all, Wanted isWanted, Write write) {
     out.U8(tag).U16(std::ranges::count_if(all, isWanted));

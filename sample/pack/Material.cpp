@@ -30,7 +30,7 @@ const Names kOps = {{"replace", 0}, {"cut", 1},           {"add", 3},       {"ad
                     {"blend", 6},   {"blend-inverse", 7}, {"modulate", 12}, {"modulate-twice", 13}};
 const Names kStageFlags = {{"color", 0x2 | 0x10 | 0x20},
                            {"color-twice", 0x200000 | 0x10 | 0x20},
-                           {"color-and-fade", 0x2 | 0x10 | 0x8},  // with the alpha of the model
+                           {"color-and-fade", 0x2 | 0x10 | 0x8},  // the opacity comes from the model
                            {"color-twice-and-fade", 0x200000 | 0x10 | 0x8},
                            {"fade", 0x2 | 0x8},
                            {"clamp", 0x40 | 0x80},
@@ -179,7 +179,8 @@ private:
         m_words.clear();
         Now().samplers.push_back(sampler);
     }
-    // Reads a set of texture coordinates or a vector, which a transform of the model can change.
+    // Reads which coordinates a texture gets: those of the vertices, or a vector. A transform of the model can change
+    // them.
     void ReadCoordinates() {
         Pass& pass = Now();
         constexpr uint32_t kThree = 0x200, kTransformedSet = 0x8000, kTransformedVector = 0x10000;
@@ -220,7 +221,8 @@ private:
         m_shader.reset();
     }
 
-    static const std::map<std::string, void (Parser::*)()> kLines;  // by their first words
+    // The function that reads a line, by the line's first word.
+    static const std::map<std::string, void (Parser::*)()> kLines;
 
     const MaterialReadPart& m_readPart;
     Material m_material;
@@ -281,7 +283,7 @@ void AddPass(Blob& blob, const Pass& pass, std::vector<Sampler>& samplers, std::
     blob.Add(uint32_t(pass.samplers.size()));
     const uint32_t samplersAt = blob.Add(0u);
     auto number = [&](const std::optional<Shader>& shader) {
-        if (!shader) return 0xFFFFFFFF;  // the game's own shader
+        if (!shader) return 0xFFFFFFFF;  // the game uses a shader of its own
         shaders.push_back(&*shader);
         return uint32_t(shaders.size() - 1);
     };

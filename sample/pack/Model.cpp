@@ -192,7 +192,7 @@ void ModelParser::ReadSequence() {
 }
 
 void ModelParser::AddSequence(uint32_t id, float seconds) {
-    // Keeps the last key of one sequence apart from the first key of the next.
+    // Leaves time between the last key of a sequence and the first key of the next.
     constexpr int32_t kGap = kMdlTicksPerSecond;
     const int32_t start = m_model.anim.sequences.empty() ? 0 : m_model.anim.sequences.back().end + kGap;
     m_model.anim.sequences.push_back({.id = id, .start = start, .end = start + ToTicks(seconds)});
@@ -343,7 +343,7 @@ void ModelParser::Finish() {
     std::ranges::stable_sort(m_model.anim.sequences, {}, &MdlSequence::id);
 }
 
-// Makes a track of the keys. Sequences that don't change this value get `rest` at both ends.
+// Makes a track of the keys. In sequences without any keys, the value stays at `rest`.
 template <class T>
 MdlTrack<T> ModelParser::MakeTrack(Keys<T> keys, const T& rest) {
     if (keys.empty()) return {};

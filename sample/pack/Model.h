@@ -96,7 +96,7 @@
 
 #include "sample/pack/ModelFile.h"
 
-// Returns the contents of another file in the model's folder, as the game would read them.
+// Returns another file in the model's folder: pictures in the form that the game reads, text as it is.
 using ModelFolder = std::function<std::string(const std::string& fileName)>;
 
 // Both throw if a line is wrong.

@@ -1,4 +1,4 @@
-// The lines of a model that buildings and other built things consist of.
+// Reads the lines of a model that build houses and other things with straight walls and roofs.
 #include <utility>
 
 #include "sample/pack/ModelParser.h"
@@ -51,7 +51,7 @@ void ModelParser::ReadLump() {
 
 namespace {
 
-// Points of a box: x and y go from -1 to 1, and z from 0 to 1.
+// Returns points of a box: x and y go from -1 to 1, and z from 0 to 1.
 struct Box {
     Vec3 operator()(float x, float y, float z) const { return foot + size * Vec3{x / 2, y / 2, z}; }
     Vec3 foot, size;

@@ -1,4 +1,5 @@
-// The lines of a model for everything invisible: how it fits onto others, how it sounds, and where it blocks the way.
+// Reads the lines of a model for everything invisible: how it fits onto others, how it sounds, and where it blocks the
+// way.
 #include "Engine/Archive/File.h"
 #include "Engine/Model/Format/MdlSource.h"
 #include "sample/pack/ModelParser.h"
@@ -25,7 +26,7 @@ void ModelParser::ReadIcon() {
     if (HasMore()) m_model.mask = ReadFile(".picture");
 }
 
-// Pieces.
+// Models that are combined from pieces.
 
 void ModelParser::ReadWhole() { m_model.anim.flags &= ~kMdlAnimCombines; }
 
@@ -34,7 +35,7 @@ void ModelParser::ReadSkeleton() {
     m_model.anim.signature = m_model.geometry.signature = ReadId();
 }
 
-// Vertices at the same place get the same key in every piece.
+// The game joins vertices of different pieces that have the same key. So the key only depends on the vertex's place.
 void ModelParser::FinishSeams(MdlMesh& mesh, const std::vector<Vec3>& positions) {
     auto round = [](float length) { return uint32_t(std::lround(length * 16)); };
     std::vector<MdlSeam> seams;

@@ -1,4 +1,4 @@
-// The lines of a model for living things: lofts, limbs, poses and motions.
+// Reads the lines of a model for living things: lofts, limbs, poses and motions.
 #include <algorithm>
 
 #include "Base/rtl/NameKey.h"
@@ -8,16 +8,16 @@
 namespace {
 
 constexpr float kFramesPerSecond = 40;
-constexpr uint32_t kFootCues[] = {2, 6};  // right, left
+constexpr uint32_t kFootCues[] = {2, 6};  // for the right foot and the left
 constexpr float kStepsHeard = 500;
 
-// Returns the sequence's id: that of its kind, in the stance with this letter.
+// Returns the id of a kind of sequence, such as walking, in the stance with this letter.
 uint32_t SequenceId(uint32_t family, char stance) {
     if (stance < 'a' || stance > 'z') Refuse("no such stance");
     return NameKeyBehind(stance, family);
 }
 
-// Returns the frames that have to become keys. All frames between two of them are close to the straight line.
+// Returns the frames that have to become keys. The others lie close to the straight line between two keys.
 template <class T, class Distance>
 std::vector<size_t> NeededFrames(const std::vector<T>& values, Distance distance) {
     std::vector<size_t> needed = {0};
@@ -126,7 +126,7 @@ void ModelParser::ReadLimb(bool isLeg) {
     if (!m_bones[m_bones[m_rig.limbs.back().end].parent].parent) Refuse("a limb has three bones");
 }
 
-// Reads the names of poses, each applied on top of the ones before it, and single values.
+// Reads the rest of a line: names of poses, and values for single bones or limbs. Later ones override earlier ones.
 void ModelParser::ReadIntoPose(ModelPose& pose) {
     while (HasMore()) {
         const std::string name = Read<std::string>();

@@ -12,7 +12,7 @@
 
 namespace {
 
-// Returns the file's code for a value that the game reads as `value`.
+// Finds the code that `read` turns into this value.
 uint32_t FindWritten(uint32_t value, uint32_t end, const std::function<uint32_t(uint32_t)>& read) {
     for (uint32_t written = 0; written < end; ++written)
         if (read(written) == value) return written;
@@ -327,7 +327,7 @@ std::string ModelWriteGeometry(const ModelRecords& model, bool isSource) {
                                 .collisions = uint16_t(geometry.collisions.size()),
                                 .lightAnims = uint16_t(geometry.lightAnims.size()),
                                 .lightning = uint16_t(geometry.lightning.size())};
-    // The compact form has the counts in front of their lists.
+    // Begins a list. In the compact form, its length comes first.
     auto begin = [&](MdlSection section, const auto& list, auto... moreCounts) {
         if (list.empty()) return false;
         header.sections |= section;

@@ -7,10 +7,10 @@ struct ModelRecords {
     ModelFileAnim anim;
     ModelFileGeometry geometry;
 
-    // Only in the compact form.
+    // Only the compact form has these.
     float reduction[2] = {};
     std::vector<std::u16string> mergedNames;
-    std::vector<MdlSoundKey> soundKeysById;  // `sequence` is an id here, and may belong to a merged file
+    std::vector<MdlSoundKey> soundKeysById;  // `sequence` is the sequence's id, because it may be in a merged file
     std::vector<ModelOutlinePoint> outline;
     struct Obstacle {
         uint32_t type;

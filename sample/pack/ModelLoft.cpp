@@ -8,7 +8,7 @@
 
 namespace {
 
-using Net = std::vector<ModelShape::NetVertex>;  // ring after ring
+using Net = std::vector<ModelShape::NetVertex>;  // the vertices, ring after ring
 
 Vec3 Unit(const Vec3& v) { return Vec3DivScalar(v, std::max(Vec3Length(v), 1e-9f)); }
 
@@ -18,7 +18,7 @@ Vec3 AxisAt(const ModelLoft& loft, size_t ring) {
     return Unit(loft.rings[ring ? ring - 1 : 0].center - loft.rings[std::min(ring + 1, loft.rings.size() - 1)].center);
 }
 
-// Returns where the rings are along the loft, from 0 to 1.
+// Returns each ring's position along the loft, from 0 to 1.
 std::vector<float> PlacesAlong(const ModelLoft& loft) {
     std::vector<float> places = {0};
     for (size_t i = 1; i < loft.rings.size(); ++i) {
@@ -29,8 +29,8 @@ std::vector<float> PlacesAlong(const ModelLoft& loft) {
     return places;
 }
 
-// Returns the bones that move a corner of a ring. On the left, twins replace the ring's own bones. In the middle of the
-// body, they replace every second one.
+// Returns the bones that move a corner of a ring. A ring names the bones on the right. Corners on the left move with
+// their twins, and corners in the middle of the body with bones of both sides.
 std::vector<uint32_t> BonesAt(float side, std::vector<uint32_t> bones, const std::vector<uint32_t>& twins) {
     bool takesTwin = false;
     for (uint32_t& bone : bones) {
@@ -42,12 +42,13 @@ std::vector<uint32_t> BonesAt(float side, std::vector<uint32_t> bones, const std
 
 Net MakeNet(const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells, const std::vector<uint32_t>& twins) {
     const std::vector<float> along = PlacesAlong(loft);
-    const bool runsBack = loft.axis == ModelLoft::Axis::kBent && AxisAt(loft, 0).y > 0;  // keeps the front at the top
+    // If a loft leads backwards, its rings are flipped to keep their front at the top.
+    const bool runsBack = loft.axis == ModelLoft::Axis::kBent && AxisAt(loft, 0).y > 0;
     Net net;
     Vec3 axis = AxisAt(loft, 0);
     for (size_t i = 0; i < loft.rings.size(); ++i) {
         const ModelLoft::Ring& ring = loft.rings[i];
-        // Where a loft folds back into itself, as a lining does, its rings keep their direction.
+        // A loft can turn back inside itself, to form a lining. The lining's rings face the same way as those outside.
         const Vec3 next = AxisAt(loft, i);
         axis = Vec3Dot(next, axis) < 0 ? -next : next;
         const Vec3 front = Unit(Vec3Cross(axis, std::abs(axis.x) < 0.999f ? Vec3{1, 0, 0} : Vec3{0, 0, -1}));
@@ -94,7 +95,8 @@ std::vector<uint32_t> Cover(const ModelLoft& loft, Net& net) {
             const uint32_t a = first + corner, b = first + (corner + 1) % loft.sides, c = b + loft.sides,
                            d = a + loft.sides;
             const Vec3& inside = loft.rings[first / loft.sides].center;
-            const bool isRight = corner < loft.sides / 2;  // the halves are cut as mirror images
+            // The squares on the left are cut as mirror images of those on the right.
+            const bool isRight = corner < loft.sides / 2;
             add(a, b, isRight ? c : d, inside);
             add(isRight ? a : b, c, d, inside);
         }

@@ -24,16 +24,17 @@ struct ModelLoft {
 
     uint32_t sides = 8;
     Axis axis = Axis::kUp;
-    // Adds a mirrored copy. Otherwise the loft itself is symmetrical, and its left half moves with the twins of the
-    // bones.
+    // The loft is on the right of the body, and gets a mirrored copy on the left. Otherwise it is in the middle, and
+    // its left half moves with the left twins of its bones.
     bool isPair = false;
-    // The picture spans the whole width. Otherwise it runs from front to back, mirrored on the other side.
+    // The picture spans the loft's whole width. Otherwise it runs from front to back, and the other side shows it
+    // mirrored.
     bool isFlat = false;
     bool isSideways = false;  // the picture is turned: its width runs along the loft
     Vec4 patch = {0, 0, 1, 1};
     std::vector<Ring> rings;
 };
 
-// `twins` has for each bone its counterpart on the other side, or the bone itself.
+// `twins` contains each bone's counterpart on the other side of the body, or the bone itself if it has none.
 void ModelAddLoft(ModelShape& shape, const ModelLoft& loft, const std::vector<ModelLoft::Swell>& swells,
                   const std::vector<uint32_t>& twins);

@@ -157,7 +157,7 @@ ModelFrame ModelSolve(const ModelRig& rig, const ModelMotion& motion, float seco
         AddStep(rig, motion, *FindLimb(rig, leg), std::fmod(seconds / motion.seconds + 1 - start, 1.0f), pose);
 
     ModelFrame frame = {Xyz(pose[kModelShift]), std::vector(rig.bones.size(), kNoTurn)};
-    std::vector<Vec4> turned = frame.turns;  // relative to the model, like `places`
+    std::vector<Vec4> turned = frame.turns;  // relative to the model, as `places` are
     std::vector<Vec3> places(rig.bones.size());
     auto offsetOf = [&](uint32_t bone) { return rig.bones[bone].pivot - rig.bones[rig.bones[bone].parent].pivot; };
     for (uint32_t i = 1; i < rig.bones.size(); ++i) {

@@ -16,18 +16,19 @@ struct ModelRig {
         Vec3 pivot;
         uint32_t parent;  // listed before it; the first bone is the root, and the second carries the body
     };
-    struct Limb {  // a bone and the two above it
+    struct Limb {  // three bones, such as those of a leg: `end` and the two above it
         std::string name;
         uint32_t end;
         Vec3 bend;  // the direction in which its middle joint points
-        // A leg's place is relative to where it rests on the ground, an arm's to its shoulder, with which it turns.
+        // A pose places a foot relative to where it stands at rest, and a hand relative to its shoulder, with which it
+        // turns.
         bool isLeg;
     };
     std::vector<Bone> bones;
     std::vector<Limb> limbs;
 };
 
-// By name: the angles of a bone, the place and twist of a limb, or the shift of the body.
+// What a pose sets, by name: the angles of a bone, the place and twist of a limb, or the shift of the body.
 using ModelPose = std::map<std::string, Vec4>;
 constexpr const char* kModelShift = "shift";
 std::string ModelTwinName(const std::string& name);  // swaps "left-" and "right-"

@@ -32,7 +32,7 @@ private:
         Keys<Vec3> moves;
         Keys<Vec4> turns;
         std::optional<MdlLight> light;
-        Vec3 fit = {1, 1, 0};  // scales the width and depth of the rings on it, and moves pairs outwards
+        Vec3 fit = {1, 1, 0};  // scales its rings in width and depth, and moves those of pairs outwards
     };
     struct Motion : ModelMotion {
         std::string name;
@@ -49,7 +49,8 @@ private:
     };
 
     static Vec3 Down(const Vec3& v) { return {v.x, v.y, -v.z}; }
-    // Mirrors a rotation. Only z changes its sign, because the game's quaternions turn the other way round.
+    // Converts a rotation for the game, in which heights count downwards. Only z changes its sign, because the game's
+    // quaternions turn the other way round.
     static Vec4 DownTurn(const Vec4& turn) { return {turn.x, turn.y, -turn.z, turn.w}; }
     static int32_t ToTicks(float seconds) { return int32_t(std::lround(seconds * float(kMdlTicksPerSecond))); }
 
@@ -110,7 +111,7 @@ private:
     void ReadBall();
     void ReadFace();
     void ReadCloth();
-    // Building blocks: ModelBuilding.cpp.
+    // ModelBuilding.cpp: reads the lines for buildings, from "swatch" to "hip".
     void ReadSwatch();
     void ReadPaint();
     void ReadTile() { Now().mapping.tile = Read(); }
@@ -121,7 +122,8 @@ private:
     void ReadGable();
     void ReadRoof();
     void ReadHip();
-    void Use(uint32_t material);  // with the remaining bones on the line
+    // Adds the next shapes to this material, and to the bones that the rest of the line names.
+    void Use(uint32_t material);
     void ReadParticles();
     void ReadEmitter();
     void ReadSequence();
@@ -130,7 +132,7 @@ private:
     int32_t ReadTime();
     void AddSequence(uint32_t id, float seconds);
 
-    // Living things: ModelFigure.cpp.
+    // ModelFigure.cpp: reads the lines for living things.
     void ReadPatch();
     void ReadFit();
     void ReadSwell();
@@ -155,7 +157,7 @@ private:
     void FinishLofts();
     void FinishMotions();
 
-    // The invisible parts: ModelFacts.cpp.
+    // ModelFacts.cpp: reads the lines for everything invisible, such as sounds and obstacles.
     void ReadInclude() { ReadLines(ReadFile(".txt")); }
     void ReadBounds() { m_bounds = {Read(), Read(), Read()}; }
     void ReadTrunk() { m_trunk = {Read(), Read(), 0}; }
@@ -219,16 +221,17 @@ private:
     std::vector<Link> m_links;
     std::vector<Shape> m_shapes;
     size_t m_shape = 0;
-    ModelShape::Placement m_placement, m_origin;  // `m_origin` is that of the file that is being read
-    std::map<std::string, std::pair<uint32_t, ModelShape::Mapping>> m_swatches;  // with their materials
+    ModelShape::Placement m_placement, m_origin;  // of the next shapes, and of the file that is being read
+    std::map<std::string, std::pair<uint32_t, ModelShape::Mapping>> m_swatches;  // each with its material
     std::vector<ModelShape> m_planes;
-    std::vector<float> m_seams;  // heights
+    std::vector<float> m_seams;  // the heights at which pieces are joined
     std::optional<ModelBounds> m_bounds, m_trunk;
-    std::vector<Vec4> m_regions;  // for each material
+    std::vector<Vec4> m_regions;  // the part of each material's picture that lofts use
     Vec4 m_patch = {0, 0, 100, 100};
-    std::vector<std::pair<size_t, ModelLoft>> m_lofts;  // with the indices of their shapes
+    std::vector<std::pair<size_t, ModelLoft>> m_lofts;  // each with the index of its shape
     std::vector<ModelLoft::Swell> m_swells;
-    std::optional<uint32_t> m_wornPicture;  // while a piece is read: the picture for its next material; 0: its own
+    // Set while "wear" reads a piece: the picture for the piece's next material, or 0 for the material's own.
+    std::optional<uint32_t> m_wornPicture;
     ModelRig m_rig;
     std::map<std::string, ModelPose> m_poses;
     std::vector<Motion> m_motions;

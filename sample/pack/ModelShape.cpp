@@ -91,7 +91,7 @@ void ModelShape::AddRod(const Vec3& from, const Vec3& to, float thickness) {
     AddFace({corner(from, 3), corner(from, 2), corner(from, 1), corner(from, 0)});
 }
 
-// Rings of corners, each turned by half a step against the one before.
+// The lump consists of rings of corners. Each ring is turned by half a step against the one below.
 void ModelShape::AddLump(const Vec3& middle, const Vec3& radii, uint32_t seed) {
     constexpr uint32_t kSides = 7, kRings = 3;
     RandomPm random;
@@ -137,7 +137,8 @@ void ModelShape::AddLathe(const Vec3& foot, uint32_t sides, const std::vector<Ri
         mapping.tile ? Vec2{std::ceil(widest * kTurn / mapping.tile), length / mapping.tile} : Vec2{1, 1};
     float along = 0;
     for (size_t band = 0; band < normals.size(); ++band) {
-        const bool sharesRing = band && Vec2Dot(normals[band], normals[band - 1]) > kSmooth;  // with the band below
+        // If the edge to the band below is smooth, both bands share its vertices.
+        const bool sharesRing = band && Vec2Dot(normals[band], normals[band - 1]) > kSmooth;
         const auto first = uint32_t(Now().vertices.size() - (sharesRing ? sides + 1 : 0));
         for (size_t end : {band, band + 1}) {
             Vec2 normal = normals[band];
@@ -213,7 +214,7 @@ void ModelShape::Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups) cons
     mesh.groups = {memory.Copy(slotCounts), memory.Copy(slots)};
 }
 
-// The edges and one diagonal of each square keep their lengths.
+// The edges and one diagonal of each square of the cloth keep their lengths.
 MdlCloth ModelMakeCloth(MdlMemory& memory, const Vec3& edge, float width, float height, uint32_t columns,
                         uint32_t rows) {
     if (!columns || !rows || columns > 100 || rows > 100)
@@ -231,7 +232,7 @@ MdlCloth ModelMakeCloth(MdlMemory& memory, const Vec3& edge, float width, float 
             particles.push_back({Down({edge.x + (u - 0.5f) * width, edge.y, edge.z - v * height}), {u, v}});
         }
     auto tie = [&](uint32_t a, uint32_t b) {
-        if (b <= columns) return;  // both are fixed
+        if (b <= columns) return;  // both are in the upper row, which doesn't move
         const Vec3 way = particles[a].position - particles[b].position;
         pairs.insert(pairs.end(), {uint16_t(a), uint16_t(b)});
         lengths.push_back(Vec3Length(way));

@@ -14,12 +14,12 @@ public:
     struct Mapping {
         Vec4 part = {0, 0, 1, 1};  // of the picture
         float tile = 0;            // the texture repeats after this length; 0: it covers each face once
-        // `part` is a single colour that gets lighter towards the top, for faces that point upwards.
+        // `part` shows one colour that gets lighter towards its top. The more a face points upwards, the lighter it is.
         bool isPaint = false;
         bool isSheer = false;  // light shines through the surface, so it is lit like the ground, whatever its direction
     };
     Mapping mapping;
-    // Where these shapes are placed.
+    // Where the shapes that are added from now on are placed.
     struct Placement {
         Vec3 Turned(const Vec3& direction) const;
         Vec3 Placed(const Vec3& point) const { return origin + Turned(point) * scale; }
@@ -45,10 +45,10 @@ public:
         Vec2 texture;
         std::vector<uint32_t> bones;
     };
-    // Adds vertices that have bones of their own.
+    // Adds triangles. Each of their vertices can move with other bones.
     void AddNet(const std::vector<NetVertex>& net, const std::vector<uint32_t>& indices);
 
-    // With `namesGroups`, the mesh lists its groups of bones even if there is only one.
+    // The mesh lists its groups of bones if there are several, or if `namesGroups` is set.
     void Finish(MdlMemory& memory, MdlMesh& mesh, bool namesGroups = false) const;
     std::vector<Vec3> Positions() const;
 
@@ -69,7 +69,7 @@ private:
     void AddTriangle(uint32_t a, uint32_t b, uint32_t c);
 
     std::vector<Group> m_groups;
-    // Three per triangle: a group, and the index of a vertex there.
+    // The corners of the triangles from AddNet, three each: a group, and the index of a vertex in it.
     std::vector<std::pair<size_t, size_t>> m_netCorners;
     size_t m_group = 0;
 };

@@ -35,8 +35,8 @@ void WriteVectors(const std::vector<Vec3>& vectors, ModelBytes& out) {
             MdlPackedVector{ToWord((v.x + 1) / 2), uint16_t(ToWord((v.y + 1) / 2, 32767) | (v.z < 0 ? 0x8000 : 0))});
 }
 
-// The integer parts of one texture coordinate, run-length encoded. A fraction can be 1, so most meshes need only one
-// run.
+// Stores the whole parts of texture coordinates, once for each run of vertices that share them. `Add` returns the rest,
+// which may be as much as 1. So most meshes, with coordinates from 0 to 1, need only one run.
 struct Runs {
     uint16_t Add(float value) {
         if (values.empty() || value < values.back() || value > float(values.back() + 1) || lengths.back() == 0xFFFF) {
@@ -92,7 +92,8 @@ void WriteKeys(const MdlTrack<Vec3>& track, ModelBytes& out) {
     out.AddAll(track.values);
 }
 
-// Returns the angles around x, then y, then z. After a quarter turn around y, the other two turn around the same axis.
+// Returns the angles around x, then y, then z. After a quarter turn around y, x and z turn around the same axis, so the
+// angle around x is 0 then.
 std::array<double, 3> ToAngles(const Vec4& q) {
     const double x = q.x, y = q.y, z = q.z, w = q.w, sine = 2 * (w * y - z * x);
     if (std::abs(sine) > 0.999999)
@@ -201,7 +202,7 @@ std::string WriteAnim(const ModelRecords& model) {
     return BytesOf(header).substr(0, kMdlSourceAnimHeaderSize) + out.All();
 }
 
-// The small chunks. Chunks without any data are empty, and so left out.
+// The small chunks. A function that has nothing to write returns an empty string, and the file doesn't get the chunk.
 
 std::string WriteNames(const std::vector<std::u16string>& names) {
     return names.empty() ? "" : BytesOf(kMdlListVersion) + ModelWriteNames(names);

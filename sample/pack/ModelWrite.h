@@ -50,7 +50,7 @@ void ModelWriteBounds(const ModelFileAnim& anim, ModelBytes& out);
 void ModelWriteLinkPoints(const ModelFileAnim& anim, ModelBytes& out);
 void ModelWriteVisibility(const ModelFileAnim& anim, ModelBytes& out);
 void ModelWriteBoneSets(const ModelFileAnim& anim, ModelBytes& out);
-// Returns the sequences' records, which refer to the cues.
+// Writes the cues. Returns the records of the sequences, which refer to them.
 std::vector<MdlSequenceRecord> ModelWriteCues(const ModelFileAnim& anim, ModelBytes& out);
 
 std::string ModelWriteGeometry(const ModelRecords& model, bool isSource);

@@ -19,7 +19,7 @@ inline float NoiseAt(int32_t x, int32_t y, uint32_t seed) {  // -1 to 1
     return float(hash >> 8) / (1 << 23) - 1;
 }
 
-// Interpolates between the values of at(x, y), which takes whole numbers.
+// Interpolates between the values of `at` at the four surrounding points with whole coordinates.
 template <class At>
 float NoiseBetween(Vec2 place, At at) {
     const float left = std::floor(place.x), top = std::floor(place.y);

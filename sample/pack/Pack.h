@@ -1,4 +1,4 @@
-// The commands of QmPack, which work on data archives. Errors throw.
+// The commands of QmPack, which work on data archives. They throw if something goes wrong.
 #pragma once
 
 #include <filesystem>
@@ -9,4 +9,4 @@ void PackFolder(const std::filesystem::path& folder, const std::filesystem::path
 void PackList(const std::filesystem::path& archive, std::ostream& out);
 // `number` names a file, such as "4097", or one of its streams, such as "4097:2".
 void PackExtract(const std::filesystem::path& archive, const std::string& number, const std::filesystem::path& to);
-bool PackCheck(const std::filesystem::path& archive, std::ostream& out);  // false: something is damaged
+bool PackCheck(const std::filesystem::path& archive, std::ostream& out);  // returns false if something is damaged

@@ -97,7 +97,7 @@ float Skyline(const std::vector<Vec2>& points, float roughness, float x) {
     while (next + 1 < points.size() && points[next].x < x) ++next;
     const Vec2 from = points[next - 1], to = points[next];
     float y = Mix(from.y, to.y, Smooth((x - from.x) / (to.x - from.x)));
-    const float seed = points[0].y;  // no two lines are alike
+    const float seed = points[0].y;  // gives lines at different heights different shapes
     for (float wave = 64; wave >= 1; wave /= 2, roughness /= 2) y += roughness * Noise(x / wave + seed * wave);
     return y;
 }

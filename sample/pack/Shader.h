@@ -24,7 +24,7 @@ struct Shader {
     uint32_t Version() const { return words[0] & 0xFFFF; }
 };
 
-// Errors throw.
+// Throws if a line is wrong.
 class ShaderAssembler {
 public:
     ShaderAssembler(bool isPixel, const std::string& version);
@@ -35,12 +35,12 @@ private:
     struct Constant {
         uint32_t count = 1;
         std::vector<float> values;    // empty: the game sets the constant
-        std::vector<size_t> readers;  // positions of the words that name its register
+        std::vector<size_t> readers;  // where in m_words its register's number has to be filled in
     };
 
     uint32_t ReadTarget(std::string text);
     void AddSource(std::string text, uint32_t rows);
-    uint32_t FindRegister(const std::string& name);  // 0: no such register
+    uint32_t FindRegister(const std::string& name);  // returns 0 if there is none
     void Declare(uint32_t usage, uint32_t target);
 
     bool m_isPixel;

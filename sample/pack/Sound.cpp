@@ -140,7 +140,8 @@ private:
         return strokes;
     }
 
-    // Each partial turns a point around a circle. The size of its steps only changes during a glide.
+    // Adds a tone with its partials. A partial is a point that turns around a circle. The size of its steps only
+    // changes during a glide.
     void AddTone(const Stroke& stroke, double from, double to) {
         for (const auto& [multiple, level] : m_partials) {
             if (2 * multiple * std::max(from, to) >= m_encoding.rate) continue;
@@ -163,7 +164,7 @@ private:
         }
     }
 
-    // About as loud as a tone, whatever the pitches.
+    // Returns noise between two pitches. Whatever they are, it is about as loud as a tone.
     std::vector<float> Noise(size_t frames, double low, double high) {
         auto shareOf = [&](double hz) { return 1 - std::exp(-kTurn * hz / m_encoding.rate); };
         const double highShare = shareOf(high), lowShare = shareOf(low);

@@ -43,7 +43,7 @@ struct TerrainCaster {
 
 struct TerrainLayer {
     std::string bytes;
-    std::vector<uint32_t> textures;  // the layer's list of files, by number
+    std::vector<uint32_t> textures;  // the numbers of the files that the layer refers to
 
     // The ground as the game will see it.
     float Altitude(Vec2 place) const;             // a z: negative above the sea

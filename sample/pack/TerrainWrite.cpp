@@ -49,7 +49,8 @@ struct Field {
     uint32_t width = 1;
 };
 
-// Huffman codes. A tile has so few differences that no code can get longer than the format allows.
+// Huffman codes for the differences between a tile's heights. There are so few of them that no code can get longer than
+// the format allows.
 class Huffman {
 public:
     explicit Huffman(const std::vector<uint32_t>& text) {
@@ -174,7 +175,7 @@ public:
           m_height((layer.rows + 2) * kTrnShadowCellBits),
           m_isDark(size_t(m_width) * m_height) {
         for (uint32_t y = 0; y < m_height; ++y) {
-            float lowestRay = INFINITY;  // the lowest one that passes over the hills so far
+            float lowestRay = INFINITY;  // the height of the lowest ray of sunlight that passes over all hills so far
             for (uint32_t x = 0; x < m_width; ++x) {
                 const float ground = layer.Altitude(PlaceOf(x, y));
                 lowestRay = std::min(lowestRay + m_fall * kStep, ground);
@@ -185,7 +186,7 @@ public:
 
     void Add(const TerrainCaster& caster) {
         const float reach = std::hypot(caster.half.x, caster.half.y), foot = m_layer.Altitude(caster.place);
-        // Shadows are longer where the ground falls away.
+        // Looks further than the shadow would reach on level ground: it is longer where the ground falls away.
         const float length = 3 * caster.high / std::max(m_fall, 0.1f);
         const GridRect area = {BitOf(caster.place.x - reach - m_layer.rect.x),
                                BitOf(m_layer.rect.w - caster.place.y - reach),
@@ -212,7 +213,8 @@ public:
         GridRect{0, 0, kTrnShadowSide, kTrnShadowSide}.ForEach([&](uint32_t x, uint32_t y) {
             if (m_isDark[(row * kChunk + y) * m_width + column * kChunk + x]) image.Set(x, y);
         });
-        // A cell only counts as full if the cells around it are, too. Otherwise its soft edge would be lost.
+        // A cell is only marked as entirely dark if the cells around it are dark, too. Otherwise the shadow would lose
+        // its soft edge there.
         TrnFullShadows full;
         GridRect{0, 0, kTrnChunkCells, kTrnChunkCells}.ForEach([&](uint32_t x, uint32_t y) {
             auto isDark = [x](const auto& bytes) { return (bytes[x] & bytes[x + 1] & bytes[x + 2]) == 0xFF; };
@@ -224,7 +226,8 @@ public:
 
 private:
     static constexpr float kStep = kTrnCellSize / kTrnShadowCellBits;
-    static constexpr float kGrazing = 6;  // slopes that the sun only just misses are dark enough by their shading
+    // Slopes that the light almost touches get no shadow: their shading makes them dark enough.
+    static constexpr float kGrazing = 6;
 
     Vec2 PlaceOf(uint32_t x, uint32_t y) const {
         return {m_layer.rect.x + (float(x) + 0.5f) * kStep - kTrnCellSize,

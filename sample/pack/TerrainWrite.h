@@ -5,7 +5,7 @@
 #include "sample/pack/Terrain.h"
 
 struct TerrainSettings {
-    float sun = 40;  // degrees
+    float sun = 40;  // the height above the western horizon, in degrees
     uint32_t view = 8;
     TrnShine shine;
     std::vector<uint8_t> surfaces;  // surface codes, one for each ground

@@ -190,7 +190,7 @@ private:
     std::vector<Area> m_areas;
 
     struct Slot {
-        size_t model;  // its index in the list
+        size_t model;  // its index in m_models
         uint32_t sizeClass;
     };
     std::vector<Slot> m_slots;

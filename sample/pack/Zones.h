@@ -23,8 +23,8 @@
 
 struct ZonesLayer {
     std::string bytes;
-    std::vector<uint32_t> models;               // the layer's list of files, by number
-    std::map<uint32_t, TerrainCaster> shadows;  // by model, around the origin
+    std::vector<uint32_t> models;               // the numbers of the files that the layer refers to
+    std::map<uint32_t, TerrainCaster> shadows;  // of each model that throws one, standing at the origin
 };
 ZonesLayer ZonesCompile(const std::string& source);  // throws if a line is wrong
 

@@ -1,4 +1,5 @@
-// What the stand-in file server serves: the files that a folder or an archive has when the server starts.
+// What the stand-in file server serves: the files that a folder or an archive has when the server starts. A file's base
+// id is its number there. Clients fetch it by its file id, which is another one whenever its contents change.
 #pragma once
 
 #include <functional>

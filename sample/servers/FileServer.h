@@ -9,7 +9,7 @@
 // What the server does wrong on purpose.
 enum class FileFault {
     kNone,
-    kSizes,     // announces fewer bytes unpacked than packed
+    kSizes,     // announces that the file gets smaller when it is unpacked
     kChecksum,  // announces a wrong checksum
     kEndless,   // sends more bytes than it has announced
     kCut,       // closes the connection before the end of the file

@@ -35,7 +35,7 @@ ContentMap ExpandMap(const FileServer& files, uint32_t map) {
     return ContentExpandMap(map, [&](uint32_t id) { return files.content.Read(id); });
 }
 
-// SECTION.KEY=VALUE, or a list of values with commas between them.
+// Reads a setting: SECTION.KEY=VALUE. The value can be a list with commas.
 void SetValue(HProfile settings, const std::u16string& text, size_t equals) {
     size_t dot = text.find(u'.');
     if (dot > equals) throw std::runtime_error("a value is given as SECTION.KEY=VALUE");

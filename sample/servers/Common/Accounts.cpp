@@ -35,7 +35,7 @@ Id16 MakeId(std::u16string_view name) {
     return id;
 }
 
-constexpr const char16_t* kFriendKeys[] = {u"friends", u"ignored"};  // by kind, from 1
+constexpr const char16_t* kFriendKeys[] = {u"friends", u"ignored"};  // by Friend::kind, which begins with 1
 
 std::vector<std::u16string> ReadList(HProfile profile, const char16_t* section, const char16_t* key) {
     std::vector<std::u16string> list;
@@ -128,7 +128,7 @@ Id16 Character::Id() const { return id.value_or(MakeId(name)); }
 void Character::Rename(const std::u16string& newName) {
     id = Id();
     formerNames.push_back(std::exchange(name, newName));
-    std::erase(formerNames, newName);  // it may have taken an old name again
+    std::erase(formerNames, newName);  // the character may have taken an old name again
 }
 
 std::vector<uint8_t> Character::Summary(const std::optional<Dyes>& dyes) const {

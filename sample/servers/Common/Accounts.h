@@ -14,7 +14,7 @@
 //
 //     [Character Ana Lys]
 //     map = 1
-//     looks = 0x1234
+//     level = 20                         ; the current level
 //     level = 20                         ; at first
 //     pending = 107                      ; the character has to be renamed first
 //
@@ -42,14 +42,14 @@ struct Character {
     std::vector<std::u16string> belongings;  // written by Game/Bags.cpp; empty: what everybody begins with
     std::vector<uint32_t> skills = {};       // on the skill bar; empty: those of the profession
     uint32_t learnedSkills = 0;              // skills learnt since the beginning, a bit each
-    std::vector<uint32_t> ranks = {};        // ranks in attributes, by attribute
+    std::vector<uint32_t> ranks = {};        // by attribute
     uint32_t experience = 0;                 // within the current level
     uint32_t secondProfession = 0;           // 0: none
     uint32_t isForArena = 0;                 // 1: only fights other players
     uint32_t title = 0;                      // the title that others see; 0: none
     uint32_t hiddenPieces = 0;               // clothes that others don't see (Game/Echoes.h)
 
-    std::vector<std::u16string> formerNames = {};  // friends may still know it by these
+    std::vector<std::u16string> formerNames = {};  // friends may still know the character by these
     std::optional<Id16> id = {};                   // set by Rename; lost when the servers end
 
     Id16 Id() const;  // stays the same under a new name

@@ -16,7 +16,7 @@ struct ClientMessage {
     struct Field {
         uint32_t number = 0;
         std::u16string text;
-        std::vector<uint8_t> bytes;  // also holds a list of numbers
+        std::vector<uint8_t> bytes;  // the bytes of a list of numbers, too
     };
 
     uint32_t Number(size_t field) const { return fields.at(field).number; }
@@ -40,6 +40,6 @@ using ClientLayouts = std::map<uint32_t, std::string>;
 const ClientLayouts& LoginLayouts();
 const ClientLayouts& GameLayouts();
 
-// Takes the first message from `data`. None: it hasn't arrived completely. Throws std::runtime_error if the message
-// doesn't exist.
+// Takes the first message from `data`. Returns nothing if it hasn't arrived completely. Throws std::runtime_error if
+// the message doesn't exist.
 std::optional<ClientMessage> TakeMessage(ByteCursor& data, const ClientLayouts& layouts);

@@ -41,13 +41,13 @@ public:
     // arrived. Throws std::runtime_error if the client breaks the protocol; the error is logged, and the connection
     // ends.
     virtual void OnReceive(ByteCursor& data) = 0;
-    virtual void OnSent() {}  // everything has been sent: a long answer can go on
+    virtual void OnSent() {}  // called when everything has been sent, so that a long answer can continue
     virtual void OnTick() {}  // about every 30 ms
 };
 
 struct Service {
     std::string name;
-    std::vector<uint8_t> firstBytes;  // the client asks for this server with these; the session gets them, too
+    std::vector<uint8_t> firstBytes;  // how clients that want this server begin; the session gets these bytes, too
     std::function<std::unique_ptr<Session>(Connection& connection)> open;
 };
 

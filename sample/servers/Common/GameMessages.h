@@ -58,8 +58,8 @@ enum News : uint32_t {
     kLine = 94,
     kNamedLine = 96,
     kPlayerLine = 97,
-    kHeroBehaviour = 98,       // for heroes and pets
-    kHeroTarget = 99,          // for heroes and pets
+    kHeroBehaviour = 98,       // how a hero or a pet behaves in a fight
+    kHeroTarget = 99,          // the foe that a hero or a pet has to attack
     kSkillSlotSwitched = 100,  // whether a hero may use the skill
     kHeroFlag = 102,           // the place where a hero waits
     kPartyFlag = 103,

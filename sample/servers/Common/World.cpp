@@ -48,7 +48,7 @@ void GameService::Notify(Player& to, const std::u16string& line) {
     to.Tell(Message(kLine).U16(0).U8(kOfTheSystem));
 }
 
-// Works through the services in their order, because each relies on those before it.
+// Tells the clients about each service's topic in turn, because each service relies on those before it.
 void Player::Enter(const World& world) {
     hasEntered = true;
     std::vector<Player*> others = world.players;

@@ -34,7 +34,7 @@ struct Ticket {
     // another party.
     std::u16string leader;
     bool isMissed = false;  // the connection was lost, and the party was told that the player has left
-    // How the hero and the hound behave (Game/Companions.h). None: the player is without them.
+    // How the hero and the hound behave (Game/Companions.h). Empty if the player has no companions.
     std::optional<std::array<uint32_t, 2>> companions;
 };
 
@@ -42,7 +42,7 @@ struct Ticket {
 struct MapGround {
     std::vector<uint8_t> paths;                // empty: the servers lack the map's file
     std::function<float(Vec2 place)> depthAt;  // the depth below the sea's surface; negative on land
-    std::vector<uint8_t> floor = {};           // the map's own floor, which replaces the paths; empty: none
+    std::vector<uint8_t> floor = {};  // the map's own navigation mesh, which replaces the paths; empty if it has none
 };
 
 class Player;
@@ -151,12 +151,12 @@ void GameService::Remember(Change change) const {
 uint32_t ServerNow();    // in ms
 void ServerStartTest();  // from now on, time passes only with ServerPass, and MakeRandom repeats its numbers
 void ServerPass(uint32_t ms);
-bool RunsOut(int32_t& leftMs, uint32_t ms);  // counts down; true: the time has just run out
+bool RunsOut(int32_t& leftMs, uint32_t ms);  // counts down; returns true when the time has just run out
 float Distance(Place a, Place b);
 std::u16string MapSection(uint32_t map);  // the name of the map's section in the settings
 
-// These make coded strings, which clients turn into text: any words, or a text of the client's own in its language,
-// which may have a name in place of %str1%.
+// These make coded strings, which clients turn into text. A coded string contains either the words themselves or the id
+// of a text, which each client shows in its own language. The text may have a name in place of %str1%.
 std::u16string EncodeWords(std::u16string_view text);
 std::u16string EncodeText(uint32_t id);
 std::u16string EncodeText(uint32_t id, std::u16string_view name);

@@ -268,7 +268,7 @@ Item* Bags::StackFor(const Item& item) const {
     return nullptr;
 }
 
-// Simulates Take, and then Give, on a copy of the bags.
+// Simulates on a copy of the bags that the items in `leaving` are taken, and the others given.
 bool Bags::HasRoomFor(std::span<const Item> items, const Quantities& leaving) const {
     std::vector<Item> slots;
     for (const auto& [bag, its] : m_has->bags)
@@ -358,7 +358,7 @@ void Bags::Move(uint32_t id, Spot to) {
     OnMoved(from, to);
 }
 
-// Updates the weapon sets. The client does the same by itself.
+// Updates the weapon sets after a move. The client does the same by itself.
 void Bags::OnMoved(Spot a, Spot b) {
     for (Spot spot : {a, b}) {
         if (spot.bag == kStorage || spot.bag == kSecondStorage) ForgetInSets(At(spot).id);

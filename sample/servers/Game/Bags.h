@@ -18,11 +18,12 @@ public:
     const Item* Find(uint32_t item) const;
     const Item* Wielded() const { return At({kWorn, kMainHand}) ? &At({kWorn, kMainHand}) : nullptr; }
     uint32_t FreeSlots() const;
-    void Give(const Item& item);                      // needs room; adds to a stack if possible
+    void Give(const Item& item);                      // only call it if there is room
     using Quantities = std::map<uint32_t, uint32_t>;  // by item
     bool HasRoomFor(std::span<const Item> items, const Quantities& leaving) const;
     bool HasRoomFor(const Item& item) const { return HasRoomFor({&item, 1}, {}); }
-    Item Take(uint32_t item, uint32_t quantity);  // returns at most what is there; none: no such item
+    // Takes at most what is there. Returns nothing if there is no such item.
+    Item Take(uint32_t item, uint32_t quantity);
     void Identify(uint32_t item);
     void SetUpgrade(uint32_t item, const Ware* upgrade);  // null: removes it
     void FillPage(uint32_t book, uint32_t page, bool isFilled);
@@ -54,11 +55,12 @@ private:
     uint32_t Owner() const;
     Item& At(Spot spot) const { return m_has->bags[spot.bag][spot.slot]; }
     bool Exists(Spot spot) const;
-    Item* StackFor(const Item& item) const;           // a stack that the item can join; null: none
-    std::optional<Spot> SpotOf(uint32_t item) const;  // 0: finds a free slot in a carried bag
+    Item* StackFor(const Item& item) const;           // a stack that the item can join, or null
+    std::optional<Spot> SpotOf(uint32_t item) const;  // for item 0, a free slot in a carried bag
     static bool IsCarried(uint32_t bag) { return bag == kBackpack || bag == kPouch; }
 
-    Spot Resolve(uint32_t bag, uint32_t slot) const;  // the client may leave the bag or the slot to the server
+    // The client may leave the choice of a bag or a slot to the server. This makes the choice.
+    Spot Resolve(uint32_t bag, uint32_t slot) const;
 
     static void MakeRoom(Belongings& has);
     void Open(Belongings& belongings);

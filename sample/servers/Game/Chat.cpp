@@ -35,7 +35,7 @@ void Chat::OnMessage(const ClientMessage& message) {
         case '#': return Say(kTeam, rest);
         case '$': return Say(kTrade, rest);
         case '%': return Say(kAlliance, rest);
-        case '"': {  // a whisper: NAME,TEXT. Without a comma, all of it counts as a name, which nobody has
+        case '"': {  // a whisper: NAME,TEXT. Without a comma, everything counts as the name, and nobody has such a name
             const size_t comma = rest.find(',');
             const auto text = comma == rest.npos ? std::u16string_view() : rest.substr(comma + 1);
             return Whisper(m_world, m_player, std::u16string(rest.substr(0, comma)), text);

@@ -60,7 +60,8 @@ Place Companions::ForHound(Place goal) const {
     return from;
 }
 
-// Finds the place from which the hound bites: the nearer side of the foe, because the player stands in front.
+// Finds the place from which the hound bites. The player stands in front of the foe, so the hound goes to its nearer
+// side.
 Place Companions::FlankOf(Place foe) const {
     constexpr float kAside = 98;  // as near as anybody comes to a foe
     const Place hound = PlaceOf(kHound);
@@ -95,7 +96,8 @@ void Companions::ShowTo(Player& viewer) const {
     if (!m_areHere) return;
     constexpr uint32_t kHeroSize = 0x64000000, kHoundSize = 0x46140000, kHoundLevel = 5;
     constexpr uint32_t kHeroName = 99740, kKindOfHound = 100011;
-    constexpr float kRoom = 0;  // players can pass a companion who waits on a pier
+    // Players can walk through a companion. Otherwise, one who waits on a pier would block it.
+    constexpr float kRoom = 0;
     const uint32_t hero = AgentOf(kHero), hound = AgentOf(kHound);
     const auto npc = [&](Kind kind, uint32_t model, uint32_t size) {
         return Message(kNpcDescribed).U32(kFirstNpc + kind).U32(model).U32(0).U32(size).U32(0).U32(0);
@@ -223,8 +225,8 @@ void Companions::Act(Kind kind, uint32_t ms) {
     own.restMs = kSwingMs;
 }
 
-// Goes to the flag, or else to the player. Once player and companion stand still, the companion makes room for others
-// in the same place.
+// Goes to the flag, or else to the player. If the companion has arrived, but stands too close to somebody, it moves to
+// a free place as soon as the player stands still.
 void Companions::Follow(Kind kind) const {
     constexpr float kNearOwner = 220, kAtFlag = 20;
     const std::optional<Place> flag = FlagOf(kind);

@@ -41,7 +41,7 @@ private:
 
     void Act(Kind kind, uint32_t ms);
     void Follow(Kind kind) const;
-    uint32_t ChooseFoe(Kind kind) const;  // finds a foe while the player has chosen none; 0: there is none
+    uint32_t ChooseFoe(Kind kind) const;  // finds a foe if the player hasn't chosen one; returns 0 if there is none
     void Go(Kind kind, Place goal) const;
     void BeginToMend();
 
@@ -49,5 +49,5 @@ private:
     std::array<Companion, 2> m_all;
     std::optional<Place> m_partysFlag;
     bool m_mendsAtWill = true, m_isMending = false;  // whether the hero heals without orders, or is healing now
-    Item m_wand;                                     // the hero's
+    Item m_wand;                                     // the hero's weapon
 };

@@ -11,7 +11,8 @@ public:
     using enum GameMessages::Request;
 
     enum Piece : uint32_t { kCape, kHeadgear };
-    // Players can hide a piece in towns, in the field, or in both.
+    // Whether others can't see this piece in the player's map. Players choose this for towns and for the field
+    // separately.
     bool Hides(Piece piece) const {
         const bool isInTown = !ProfileGetUInt(m_world.settings, MapSection(m_player.map).c_str(), u"field", 0);
         return m_player.character.hiddenPieces >> (2 * piece + isInTown) & 1;
@@ -52,6 +53,6 @@ private:
         Send(Message(kOwnFlags).U32(shown).U32(changed));
     }
 
-    static constexpr uint32_t kTitle = 1;  // the title that record.scene gives
+    static constexpr uint32_t kTitle = 1;  // the only title that players can get: record.scene gives it
     static constexpr uint32_t kAllPieces = 0xFF;
 };

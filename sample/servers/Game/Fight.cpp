@@ -25,13 +25,13 @@ namespace {
 
 using namespace GameMessages;
 
-// Kinds of events, and of amounts.
+// What events and amounts mean in messages.
 constexpr uint32_t kNextSkill = 10, kBlocks = 38;
 constexpr uint32_t kDamage = 16, kEnergy = 33, kHealth = 34, kEnergyRate = 43, kHealthRate = 44, kHealing = 55;
 
 constexpr uint32_t kFirebolt = 4, kArrow = 5;  // effects that serve as missiles
 constexpr uint32_t kDead = 0x10;
-constexpr float kAmble = 16;  // how far a roaming foe gets between two looks at it
+constexpr float kAmble = 16;  // how far a foe may roam before somebody checks its distance again
 constexpr float kTouch = 100, kShot = 900, kLeash = 1500, kEnergyPerSecond = 1;
 constexpr int32_t kGoneMs = 3000;  // from the removal of a foe's corpse to the arrival of the next foe
 constexpr int32_t kSwingMs = 1300, kBiteMs = 1800, kBlowMs = 500, kLookMs = 400, kStepMs = 500;
@@ -81,7 +81,7 @@ Place Fight::PlaceOf(const Fighter& fighter) const { return m_player.Get<Moving>
 
 void Fight::OnEnter() {
     if (m_player.HasAgent()) {
-        // the weapon's part is added with the first tick
+        // The first tick adds the health that the weapon gives.
         const auto health = float(PlayersHealth(m_player.character.level));
         m_own = {m_player.number, health, health};
         m_energy = kPlayersEnergy;
@@ -135,7 +135,7 @@ void Fight::OnTick(uint32_t ms) {
     Act(ms);
     const auto first = std::ranges::find_if(
         m_world.players, [this](const Player* player) { return player->hasEntered && player->map == m_player.map; });
-    // the foes act once per tick, not once per player
+    // The foes of a map act once per tick, not once per player. So the first player in the map moves them.
     if (first == m_world.players.end() || *first != &m_player) return;
     for (Foe& foe : Foes()) Act(foe, ms);
 }
@@ -155,7 +155,8 @@ void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
     const float rate = loss > 0 ? -loss : isAtPeace && fighter.health < fighter.maxHealth ? 6.f : 0.f;
     if (std::exchange(fighter.healthRate, rate) == rate) return;
     TellAmount(kHealthRate, fighter, 0, rate / fighter.maxHealth);
-    if (fighter.health == fighter.maxHealth) TellAmount(kHealth, fighter, 0, 1);  // the client's value may have drifted
+    // The client computes the health by itself, and may be a little off.
+    if (fighter.health == fighter.maxHealth) TellAmount(kHealth, fighter, 0, 1);
 }
 
 void Fight::Hurt(Fighter& victim, const Fighter& source, float damage, uint32_t skill) {
@@ -185,9 +186,9 @@ void Fight::Die(Fighter& fighter) {
         for (const Player* player : Everybody()) player->Get<Moving>().Halt(fighter.agent);
         SendToMap(IsInNobodysWay(fighter.agent));
     }
-    // before the death is announced: the client drops the item as the foe falls
+    // The client drops the item as the foe falls. So it has to know the item before it learns of the death.
     if (!isOwn) Reward(*std::ranges::find(Foes(), fighter.agent, &Foe::agent));
-    // the client's value may have drifted
+    // The client computes these by itself, and may have got a slightly different value.
     for (uint32_t meter : {kHealthRate, kHealth}) TellAmount(meter, fighter, 0, 0);
     SendToMap(Message(kAgentStatusChange).U32(fighter.agent).U32(kDead));
     fighter.health = fighter.healthRate = 0;
@@ -222,7 +223,7 @@ void Fight::Show(const Foe& foe) const {
     if (foe.health <= 0) Send(IsInNobodysWay(foe.agent));
 }
 
-// Uses a new agent number: players who had selected the dead foe don't mean this one.
+// Gives the foe a new agent number. So a player who had selected it before it died doesn't attack it now.
 void Fight::Spawn(Foe& foe) {
     constexpr uint32_t kLives = 10;  // how many times a foe comes back before its first number is used again
     const auto foes = uint32_t(Foes().size());

@@ -22,16 +22,16 @@ public:
     enum Event : uint32_t { kHits = 1, kStops = 3, kAttacks = 4, kUsesSkill = 50, kCastEnds = 58, kCasts = 60 };
     void Tell(uint32_t event, uint32_t agent, uint32_t other = 0, uint32_t value = 0) const;
 
-    static bool IsUsedOnTheWay(uint32_t skill);  // using it doesn't interrupt anything else
+    static bool IsUsedOnTheWay(uint32_t skill);  // the character doesn't stop for it, and continues what it is doing
     bool HasFallen() const { return m_own.agent && m_own.health <= 0; }
     bool CanMend() const { return m_own.health > 0 && m_own.health < m_own.maxHealth; }
     void Mend(uint32_t healer);
 
     // For the player's companions.
     bool IsWounded() const { return m_own.health > 0 && m_own.health < 0.7f * m_own.maxHealth; }
-    // The foe that the player fights, or else one that attacks the player. 0: none.
+    // Returns the foe that the player fights, or else one that attacks the player, or else 0.
     uint32_t Opponent() const;
-    uint32_t FoeNear(Place place, float reach) const;  // 0: none
+    uint32_t FoeNear(Place place, float reach) const;  // returns 0 if there is none
     bool IsFoe(uint32_t agent) const { return LivingFoe(agent); }
     void Help(uint32_t companion, uint32_t foe, bool shoots);
 

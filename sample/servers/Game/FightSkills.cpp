@@ -13,11 +13,11 @@ namespace {
 
 using namespace GameMessages;
 
-// Kinds of events, and of amounts.
+// What events and amounts mean in messages.
 constexpr uint32_t kEffect = 20, kSkillHits = 46, kAtOnce = 48, kSkillStops = 49, kCastBreaks = 59;
 constexpr uint32_t kCastTime = 61, kEnergySpent = 62;
 
-// Finds a skill that players can have. Null: the client has asked for something else.
+// Finds a skill that players can have. Returns null if the client has asked for another one.
 const SkillRecord* FindSkill(uint32_t skill) {
     return skill < kConstSkills && ConstSkillGet(skill).IsForPlayers() ? &ConstSkillGet(skill) : nullptr;
 }
@@ -50,7 +50,7 @@ void Fight::Want(uint32_t id, uint32_t copy, uint32_t target) {
     const bool isAimed = skill->targetKind == kSkillOnFoe;
     const bool helps =
         (skill->targetKind == kSkillOnFriend || skill->targetKind == kSkillOnDeadMember) && PlayerWith(target);
-    // the foe belongs to a scene
+    // Foes with lower numbers belong to scenes, which show what the skill does to them. Here, it only has to recharge.
     if (isAimed && target < kFirstFoe) return skills.Recharge(id, copy, skill->rechargeSeconds);
     if (isAimed && !LivingFoe(target)) return skills.Refuse(id, copy);
     if (m_wanted) skills.Refuse(m_wanted->skill->id, m_wanted->copy);
@@ -77,7 +77,7 @@ void Fight::BeginToUse() {
     if (energy > 0) TellAmount(kEnergySpent, m_own, 0, -energy / kPlayersEnergy);
     if (isCast) TellAmount(kCastTime, m_own, 0, skill.activationSeconds);
     Tell(skill.type == kSkillTypeAttack ? kUsesSkill : isCast ? kCasts : kAtOnce, m_own, m_using->target, skill.id);
-    // A fallen player doesn't wake up at the start while a friend is helping.
+    // Fallen players come back at the map's start after a while. This one waits until the friend has finished.
     if (skill.targetKind == kSkillOnDeadMember) {
         int32_t& restMs = Find(m_using->target)->restMs;
         restMs = std::max(restMs, m_own.restMs);

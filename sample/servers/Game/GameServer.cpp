@@ -53,7 +53,7 @@ constexpr std::array kServices = {
     Make<Scenes>,      // scripted scenes
 };
 
-// The preamble after its first 12 bytes.
+// What the client wants: the preamble after its first 12 bytes.
 struct Wanted {
     uint32_t value;
     uint32_t map;
@@ -109,7 +109,7 @@ uint32_t GameSession::OnPreamble(ByteCursor preamble) {
     auto chosen = std::ranges::find(account->characters, ticket.character.value_or(wanted.character), &Character::Id);
     if (chosen == account->characters.end()) return kNoTicket;
     character = *chosen;
-    // the next login begins with the character who was played last
+    // The character selection will begin with this character after the next login.
     std::rotate(account->characters.begin(), chosen, chosen + 1);
     ticket.character = character.Id();
     return 0;

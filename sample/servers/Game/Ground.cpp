@@ -93,7 +93,7 @@ void Ground::OnTick(uint32_t) {
     const ByAgent& all = m_world.Shared<ByAgent>();
     auto found = all.find(m_wanted);
     if (found == all.end()) {
-        m_wanted = 0;  // somebody else has it, and the next item that is dropped gets its number
+        m_wanted = 0;  // somebody else has taken the item, and a new one may get its number
         return;
     }
     const Lying lying = found->second;

@@ -68,7 +68,7 @@ Guild::Records::Records() : allies{{kPlayersGuild, kLeads}, {kAllies, kAllied}} 
     announcement = Announcement(u"We meet at the fountain when the lanterns are lit.", u"Dora Wren");
 }
 
-// At least 1, also when the computer's clock has been set back.
+// Returns at least 1, even if the computer's clock has been set back.
 uint32_t Guild::Member::MinutesOffline() const {
     return status ? 0 : uint32_t(std::max(int32_t(TimeGetMinutes() - lastSeen), 1));
 }
@@ -273,7 +273,7 @@ uint32_t Guild::RemoveAlly(uint32_t guild) {
 uint32_t Guild::InvitePlayer(std::u16string name, uint32_t kind) {
     constexpr uint32_t kPrice = 100;
     constexpr uint32_t kIsAlready[] = {kDone, 14, 16, kIsMember, kIsMember, kIsMember};  // results, by rank
-    // with the right capitals
+    // Uses the capitals with which the account spells the name.
     if (const Account* owner = m_world.accounts.OwnerOf(name)) name = owner->Find(name)->name;
     const auto known = All().members.find(name);
     if (known == All().members.end()) return m_world.accounts.HasCharacter(name) ? kIsMember : kNobody;
@@ -288,7 +288,8 @@ uint32_t Guild::InvitePlayer(std::u16string name, uint32_t kind) {
 uint32_t Guild::Answer(uint32_t guild, uint32_t kind, bool accepts) {
     const std::u16string& name = m_player.character.name;
     if (!Withdraw(name, guild, kind)) return kNotInvited;
-    if (guild != kPlayersGuild || kind != kAsMember || IsMember()) return kDone;  // guests only visit the hall
+    // An invitation as a guest only lets the player visit the hall.
+    if (guild != kPlayersGuild || kind != kAsMember || IsMember()) return kDone;
     const Member& own = All().members.at(name);
     if (!accepts) return own.rank == kInvited ? Remove(name, kInvited) : kDone;
     Join(own.inviter);

@@ -52,7 +52,7 @@ private:
     void Rename(const std::u16string& formerName, const std::u16string& name) const;
     void Invite(const std::u16string& name, const Invitation& invitation) const;
     bool Withdraw(const std::u16string& name, uint32_t guild,
-                  uint32_t kind) const;  // false: there was no such invitation
+                  uint32_t kind) const;  // returns false if there was no such invitation
 
     // These carry out requests. They return the result for the client; 0 is success.
     uint32_t Pay(uint32_t price) const;
@@ -60,7 +60,7 @@ private:
     uint32_t InvitePlayer(std::u16string name, uint32_t kind);
     uint32_t Answer(uint32_t guild, uint32_t kind, bool accepts);
     uint32_t SetRank(const std::u16string& name, Rank rank);
-    uint32_t Remove(const std::u16string& name, Rank highest);  // not if the member has a higher rank by now
+    uint32_t Remove(const std::u16string& name, Rank highest);  // fails if the member has a higher rank by now
     uint32_t RemoveAlly(uint32_t guild);
     uint32_t Leave();
     uint32_t Serve(const ClientMessage& request);

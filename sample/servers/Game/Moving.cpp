@@ -148,9 +148,8 @@ void Moving::Halt() {
     if (isRunning) TellAll({Message(kAgentStops).U32(m_player.number)});
 }
 
-// kAgentStops would stop even a player whose client has set out again. So this message only says where the way ends:
-// where the client, which is ahead of the server, will have the player by then. A client that is too far ahead has to
-// leap back.
+// Lets the player stop where the client, which is ahead of the server, will show them by then. If the client is too far
+// ahead, they leap back. kAgentStops won't do: it would also stop a player who has set out again meanwhile.
 void Moving::ComeToRest() {
     constexpr uint32_t kSoonMs = 100, kMostMs = 250;
     if (!IsOnItsWay() || m_facingMode == kKeepsFacing) return Halt();
@@ -262,8 +261,8 @@ void Moving::OnMessage(const ClientMessage& message) {
             m_speedFactor = code >= 7 ? 0.75f : code >= 4 ? 0.66f : 1;
             const auto [x, y] = message.Point(2);
             Ways::Corners way = GetWays().Trace(from, x, y);
-            // In a corner there is no way. The player stops where the client says, which is further on than the server
-            // thinks.
+            // Trace finds no way in a corner. Then the player stops where the client says, which is a little further
+            // than where the server has them.
             if (way.empty() || from.plane != m_leg.Reached().plane) way.push_front(from);
             return Go(std::move(way), code, 0, std::atan2(y, x));
         }
@@ -307,8 +306,8 @@ bool Moving::KeepFollowing() {
 
 void Moving::OnTick(uint32_t ms) {
     const Place& place = m_player.place = m_leg.Reached();
-    // Players take a corner at the tick that is nearest to it. But where a bridge begins or ends, they have to reach
-    // the corner, or the clients would have them on the wrong plane.
+    // The player turns at the tick that comes nearest to the corner. But where a bridge begins or ends, they have to
+    // reach the corner itself: otherwise the clients would have them on the wrong plane.
     const bool changesPlane = m_leg.from.plane != m_leg.goal.plane;
     if (Distance(place, m_leg.goal) > (changesPlane ? 0 : m_leg.speed * float(ms) / 2000)) return;
     if (!m_corners.empty()) return GoOn();

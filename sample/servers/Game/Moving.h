@@ -20,15 +20,16 @@ public:
     void Halt();
     void ComeToRest();  // stops a moment later, so that the player can run on
     void Approach(uint32_t agent);
-    bool StepAside();  // makes room for a friend in the same place; false: there is none
+    bool StepAside();  // makes room for a friend in the same place; returns false if there is none
     void PutAt(Place place);
     bool IsOnItsWay() const;
     // Whether the player has passed this place on the current leg of the way, even if that was between two ticks.
     bool HasComeBy(float x, float y, float radius) const;
 
-    // These are for the player, or for an agent that was added below.
+    // `agent` is the player, or an agent that was added with the functions below.
     void Halt(uint32_t agent);
-    std::optional<Place> PlaceOf(uint32_t agent) const;  // other players, too; none: there is no such agent
+    // Finds other players, too. Returns nothing if there is no such agent.
+    std::optional<Place> PlaceOf(uint32_t agent) const;
     void Face(uint32_t agent, uint32_t other);
     Place FreePlaceAt(Place place, uint32_t agent) const;  // `place`, or one beside it if somebody is there
 
@@ -79,9 +80,10 @@ private:
     Ways::Corners m_corners;  // the rest of the way, after this leg
     uint32_t m_target = 0;    // the agent at the end of the way; 0: none
     uint32_t m_followed = 0;  // the agent that the player follows wherever it goes; 0: none
-    Place m_sought = {};      // where an agent was when the player set out for it
+    Place m_sought = {};      // where the agent was when the player set out for it
     float m_speedFactor = 1;
-    std::optional<float> m_pressed;  // the direction in which the keys steer; none: the mouse does
+    // The direction in which the player steers with the keys. Empty while the mouse steers.
+    std::optional<float> m_pressed;
     uint32_t m_facingMode = 1;
     std::map<uint32_t, Agent> m_agents;
 };

@@ -10,7 +10,8 @@ namespace {
 using namespace GameMessages;
 
 constexpr uint32_t kPresent = 1;
-constexpr uint32_t kYouHaveLeft = 100256, kHasLeft = 100294, kHasJoined = 100295, kYouHaveJoined = 100296;  // texts
+// The ids of texts.
+constexpr uint32_t kYouHaveLeft = 100256, kHasLeft = 100294, kHasJoined = 100295, kYouHaveJoined = 100296;
 
 void TellOfMember(Player& to, uint32_t party, const Player& member) {
     to.Tell(Message(kPartyPlayer).U16(party).U16(member.number).U8(kPresent));

@@ -221,8 +221,8 @@ void Scenes::Open(uint32_t prop) const {
     ClosedHere().erase(found);
 }
 
-// Cuts the player's scenes short. What they still had to send to everybody is sent now: otherwise the daylight would
-// never come back. Props that the player's scenes have closed open again.
+// Ends the player's scenes. What they still had to send to everybody is sent now; otherwise a scene that has made it
+// dark would never bring back the daylight. Props that these scenes have closed open again.
 void Scenes::OnLeave() {
     const auto isOver = [](const std::string& line) {
         // Leaves out messages about the player, whom nobody sees any more.

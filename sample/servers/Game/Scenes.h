@@ -48,7 +48,7 @@
 class Scenes : public GameService {
 public:
     using GameService::GameService;
-    bool Play(const std::string& name);  // false: there is none
+    bool Play(const std::string& name);  // returns false if there is no such scene
 
     void OnConnect() override;
     void OnEnter() override;
@@ -87,7 +87,7 @@ private:
     void Open(uint32_t prop) const;
 
     std::list<Running> m_running;
-    // scenes that requests start, by message and first field
+    // The scenes that the player's requests start, by the request's id and first field.
     std::map<std::pair<uint32_t, uint32_t>, std::string> m_answers;
     std::map<std::string, Spot> m_spots;  // where scenes begin, by their names
     struct Meeting {

@@ -78,7 +78,7 @@ void Skills::OnEnter() {
     TellBar();
 }
 
-// Repeats a change that the client has made already.
+// Makes the change to the skill bar that the client has already made on its side.
 void Skills::ChangeBar(const ClientMessage& message) {
     if (message.Number(0) != m_player.number) return;
     auto slotOf = [&](size_t field) { return size_t(std::ranges::find(m_bar, message.Number(field)) - m_bar.begin()); };

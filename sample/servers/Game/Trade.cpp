@@ -98,7 +98,7 @@ bool Trade::Change(const ClientMessage& request) {
             return m_offer.isAccepted = true;
     }
     OnLeave();
-    return true;  // the trade is cancelled
+    return true;  // the request was to cancel the trade
 }
 
 void Trade::Complete() {
@@ -117,7 +117,7 @@ void Trade::Complete() {
 void Trade::OnMessage(const ClientMessage& message) {
     if (message.id == kAskForTrade) return Open(message.Number(0));
     if (message.id < kCancelTrade || message.id > kAcceptOffer || !m_partner) return;
-    // false if, say, the player has eaten the bread on offer
+    // Both players must still have what they offer: one of them may have eaten the bread, for example.
     const bool isPossible = CanDeliver() && m_partner->CanDeliver();
     if (message.id == kAcceptOffer && !isPossible) {
         OnLeave();

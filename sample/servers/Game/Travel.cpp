@@ -82,7 +82,8 @@ void Travel::OnLeave() {
     ticket.place = m_player.place;
 }
 
-// Names only the map's own file, which brings the others with it. The file's number serves as the version.
+// Names only the map's own file. The client finds the files that this one depends on by itself. The file's number
+// serves as the map's version.
 void Travel::SendManifest(uint32_t kind, uint32_t map) const {
     constexpr uint32_t kFilesPhase = 1, kFileCount = 1;
     const uint32_t file = Setting(map, u"file");
@@ -91,8 +92,8 @@ void Travel::SendManifest(uint32_t kind, uint32_t map) const {
     Send(Message(kManifest).U8(kind).U16(map).U32(file));
 }
 
-// Offers the map behind the gate. Each offer makes the client ask again, so this happens only once, and only if the
-// client lacks the map.
+// Lets the client fetch the map behind the gate in advance, if it lacks that map. The client then sends its list of
+// maps again, so each map is only offered once.
 void Travel::OfferManifests(ByteCursor current) {
     const uint32_t next = Setting(m_player.map, u"gate", 0);
     const bool isCurrent = next / 8 < current.size() && current[next / 8] >> next % 8 & 1;

@@ -121,7 +121,7 @@ uint32_t FileOf(const Item& item) {
         {kWareSword, 1062001}, {kWareShield, 1062002}, {kWareBow, 1062004},
         {kWareStaff, 1062005}, {kWareAxe, 1062006},    {kWareHammer, 1062007},
         {kWareWand, 1062008},  {kWareCoins, 1062009},  {kWareDye, 1062010}};
-    // By ArmourPiece.
+    // The type of item for each ArmourPiece.
     constexpr WareType kPieceTypes[] = {kWareHeadgear, kWareCoat, kWareBoots, kWareGloves, kWareLeggings};
     const Ware& ware = *item.ware;
     if (ware.set != ArmourSet::kNone)

@@ -48,7 +48,7 @@ struct Ware {
     ArmourSet set = ArmourSet::kNone;
     std::string_view upgrade = {};  // the upgrade that a new item comes with
 };
-const Ware* FindWare(std::string_view key);  // null: there is none
+const Ware* FindWare(std::string_view key);  // returns null if there is none
 
 // Lines of an item's description that matter in a fight.
 enum ItemLine : uint32_t {
@@ -67,7 +67,7 @@ struct Item {
     struct Numbers {
         uint32_t argument = 0, low = 0;
     };
-    Numbers Find(ItemLine line) const;  // zeros: the item has no such line
+    Numbers Find(ItemLine line) const;  // returns zeros if the item has no such line
 
     uint32_t id = 0;
     const Ware* ware = nullptr;
@@ -75,8 +75,8 @@ struct Item {
     uint32_t dyes = 0;              // four bits each
     uint32_t profession = 1;        // the profession that can wear this armour
     uint32_t pages = 0;             // the pages of a book that the player has filled, a bit each
-    bool isIdentified = false;      // with a kit
-    const Ware* upgrade = nullptr;  // a weapon's hilt; null: none
+    bool isIdentified = false;      // a kit has revealed what it can do
+    const Ware* upgrade = nullptr;  // a weapon's hilt, or null
 
 private:
     std::vector<uint32_t> Modifiers() const;

@@ -73,7 +73,8 @@ void AvStartup() {
     SetViews(&AvGetStateViews());
 }
 
-// The views are destroyed first: they still show what is pending, and need everything else for that.
+// Destroys the views first: they still show everything that was about to happen, and need the rest of the 3D world for
+// that.
 void AvShutdown() {
     if (!AvIsStarted()) return;
     AvEndCinematic();

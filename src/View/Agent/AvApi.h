@@ -31,7 +31,7 @@ void AvUpdate(float seconds);  // also advances the agents' clock
 struct AvDrawnRange {          // the range of `models` that holds figures, for reflections in water
     size_t first, count;
 };
-// Call it after MapUpdate, with the camera on the matrix stacks.
+// Call this after MapUpdate, with the camera on the matrix stacks.
 AvDrawnRange AvDraw(std::vector<HGrModel>& models, float seconds);
 
 void AvSetControlledAgent(AgentId agent);

@@ -53,4 +53,4 @@ private:
     AvTriggers m_triggers;
 };
 
-bool AvApplyMemberEmblem(HGrTexture texture, uint32_t member);  // false: the side has no emblem
+bool AvApplyMemberEmblem(HGrTexture texture, uint32_t member);  // returns false if the side has no emblem

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr float kLyingHeight = 0.2f;  // of its standing height
+constexpr float kLyingHeight = 0.2f;  // the height of a lying character, as a fraction of its standing height
 
 AvCharView* s_placeholder;
 
@@ -110,7 +110,8 @@ float AvCharView::TopHeight(float leastGap) const {
     return (m_isDead ? kLyingHeight : 1) * Height() + std::max(leastGap, vitals.BarHeight());
 }
 
-// Leaves out the head and the feet: there, the player may mean something behind the character.
+// Returns whether the ray hits the body. Leaves out the head and the feet: a player who points there may mean something
+// behind the character.
 bool AvCharView::IntersectRay(const AvRay& ray, float& distance) const {
     const float z = Position().z, low = m_isDead ? 0 : 0.2f, high = m_isDead ? kLyingHeight : 0.8f;
     return Alpha() && AvSegmentHitsCylinder(

@@ -45,7 +45,7 @@ void AvCharDataShutdown();
 // if there is no view that will do so later.
 float AvCharDataRecord(AgentId agent, const AvCharChange& change, bool tells);
 
-// For std::visit.
+// Makes one visitor for std::visit out of several lambdas.
 template <class... Cases>
 struct Overloaded : Cases... {
     using Cases::operator()...;

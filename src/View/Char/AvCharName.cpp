@@ -1,4 +1,4 @@
-// The part of AvCharView that gives the character's name and colour, and says which masks include it.
+// The part of AvCharView that gives the character's name and colour, and decides which masks (AvMasks.h) include it.
 #include "Client/Char/ChCliProgress.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Mission/MsCliDisplay.h"

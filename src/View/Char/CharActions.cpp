@@ -112,8 +112,8 @@ void CharActions::Step() {
     }
 }
 
-// Plays the queued actions, at least the first. While the character waits for a moment of one action, only actions that
-// wait for a moment, too, can follow.
+// Plays the queued actions, at least the first. Some actions make the character wait for a moment, such as that of a
+// blow. After these, the next action is only played at once if it waits for a moment, too.
 void CharActions::Pump() {
     while (!m_queue.empty()) {
         CharAction& action = m_queue.front();
@@ -169,7 +169,7 @@ AvTrigger& CharActions::Plan(CharTrigger moment, float delay, uint32_t key) {
     return trigger;
 }
 
-// Lets the first action wait for `moment`. If no such moment is planned, it comes at once.
+// Lets the first action wait for `moment`. If no such moment is planned, plans one for now.
 void CharActions::Retain(CharTrigger moment, std::optional<uint32_t> key) {
     const AvTrigger* planned = m_view.triggers.FindIf(
         [=](const AvTrigger& trigger) { return CharTrigger(trigger.type) == moment && (!key || trigger.key == *key); });

@@ -27,7 +27,7 @@ private:
     ModelSequenceRange Lookup(uint32_t id) const;
     ModelSequenceRange Search(CharStance stance, CharState state) const;
 
-    const std::vector<uint32_t> m_ids;  // ascending, by index
+    const std::vector<uint32_t> m_ids;  // the id of each sequence, in ascending order
     std::vector<uint32_t> m_linkKeys, m_idleVariants;
     std::optional<ModelSequenceRange> m_answers[size_t(CharState::kNone)][size_t(CharStance::kCount)];
 };

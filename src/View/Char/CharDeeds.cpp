@@ -175,7 +175,7 @@ void CharDeeds::BeginSkill(uint32_t id, float seconds) {
     m_skill = id;
     const SkillRecord& skill = ConstSkillGet(id);
     auto play = [this](uint32_t effect) { m_view.sparks.Play(ConstEffectGet(effect).file); };
-    for (uint32_t effect : std::span(skill.effects).subspan(1))  // effects that will follow
+    for (uint32_t effect : std::span(skill.effects).subspan(1))  // loads the effects that will follow
         if (effect < kConstEffects) AvPreloadModelFile(ConstEffectGet(effect).file);
 
     if (skill.type == kSkillTypeChant && (m_view.IsPlayer() || m_view.Record().flags & (kCharHero | kCharHenchman)))
@@ -230,7 +230,7 @@ void CharDeeds::Cast(const AvAction::Cast& cast) {
     FrameBroadcast(kAvSkillStarted, {m_view.Id(), cast.skill, seconds, seconds});
 }
 
-// An attack skill may have put the character into kAttackHold, and nothing else would end that.
+// Also ends kAttackHold: an attack skill may have put the character into this state, and nothing else would end it.
 void CharDeeds::StopSkill() {
     CancelSwing();
     const CharState state = m_view.motion.State();

@@ -23,8 +23,9 @@ public:
         m_attackFactor = factor;
     }
 
-    void Play(const CharAction& action);  // an action that needn't wait for a moment
-    void Land(const CharAction& action);  // called when the moment that the action waited for has come
+    void Play(const CharAction& action);  // for actions that needn't wait for a certain moment
+    // called at the moment for which the action has waited, such as when the sword hits
+    void Land(const CharAction& action);
     void ForgetSkill() { m_skill = 0; }
     void Forget() { m_skill = m_streak = 0; }
 

@@ -9,13 +9,13 @@ class CharFeet {
 public:
     explicit CharFeet(AvCharView& view) : m_view(view) {}
 
-    void PlanSteps(int32_t sequenceIndex);  // for one run of the sequence
+    void PlanSteps(int32_t sequenceIndex);  // plans the steps until the sequence ends or repeats
     void UpdateWater();
     uint32_t WakeSequence() const;
 
-    bool DrawShadow(float seconds);  // true: this has also advanced the model's time
+    bool DrawShadow(float seconds);  // returns true if this has also advanced the model's time
     void DropShadow() { m_shadow.Reset(); }
-    void FadeShadow(float seconds) { AvShadowFadeOut(m_shadow, seconds); }  // 0 seconds: the shadow comes back
+    void FadeShadow(float seconds) { AvShadowFadeOut(m_shadow, seconds); }  // 0 seconds: brings the shadow back
 
 private:
     void Step(uint32_t foot);

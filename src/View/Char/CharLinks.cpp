@@ -9,7 +9,7 @@ namespace {
 
 constexpr uint32_t kEffectLayer = 2;
 
-// The link points at which an object is attached. 0: the point that the object's file asks for.
+// Returns the link points at which an object is attached. 0 stands for the one that the object's file asks for.
 std::vector<uint32_t> PointsOf(CharLink kind) {
     switch (kind) {
         case CharLink::kArrow:

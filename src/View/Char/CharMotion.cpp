@@ -18,7 +18,7 @@ bool IsAmong(CharState state, CharState first, CharState last) { return state >=
 CharState CharMovementState(Vec2 velocity, Vec2 facing, const CharGait& gait) {
     constexpr float kRunSpeed = 150, kSprintSpeed = 315;
     constexpr float kCosines[] = {0.92388f, 0.382683f, -0.382683f, -0.92388f};
-    // Rows: ahead, diagonally, sideways. Columns: right, left.
+    // The states for running ahead, diagonally and sideways, each to the right and to the left.
     using Row = CharState[3][2];
     constexpr Row kLimping = {{kLimp, kLimp}, {kLimp, kLimp}, {kLimp, kLimp}};
     constexpr Row kSprinting = {{kSprint, kSprint}, {kSprint, kSprint}, {kRunRight, kRunLeft}};

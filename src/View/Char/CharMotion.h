@@ -16,7 +16,7 @@ public:
     bool HasJustAttacked() const { return m_hasJustAttacked; }
     uint32_t SequenceId() const { return m_sequence.id; }
     float Speed() const { return m_speed; }
-    float KeyDelay(AvSeqKey key) const;  // seconds after the start of the sequence; 0: it has no such key
+    float KeyDelay(AvSeqKey key) const;  // from the start of the sequence to this key, or 0 if it has none
     void SetWaiting(bool waits) { m_flags = waits ? m_flags | kCharWaits : m_flags & ~kCharWaits; }
 
     // Sequences of the current model. The first two functions search in the current stance.
@@ -29,7 +29,8 @@ public:
     void Set(CharState state, CharSequence sequence, float seconds = kAvNever);
     // Starts the chosen sequence from its beginning, even if it is a loop that is already playing.
     void Restart() { m_mustRestart = true; }
-    bool PlayById(CharState state, uint32_t id, uint32_t variant = 0);  // false: the model has no such sequence
+    // Returns false if the model has no such sequence.
+    bool PlayById(CharState state, uint32_t id, uint32_t variant = 0);
     void PlayIdle();
     void PlayDefault();  // the state for its movement, or an idle one
     void ForgetModel();  // called when the character has another model
@@ -37,7 +38,7 @@ public:
     // default.
     void TakeUp();
 
-    void Update();  // follows the view's movement
+    void Update();  // changes the state when the character sets out, turns or stops
     void BeginChosenSequence();
 
     void StartIdleTimer();

@@ -35,7 +35,7 @@ struct CharEffect {
 };
 
 struct CharAction {
-    ~CharAction();  // its effects then no longer wait for it
+    ~CharAction();  // lets the effects that still wait for this action happen without it
 
     AvCharAction what;
     AgentId agent = 0;
@@ -55,7 +55,7 @@ public:
     void Queue(const AvCharChange& change);
     void QueueLevelUp(uint8_t level);
 
-    void ApplyFree();  // stops at the first effect that waits for an action
+    void ApplyFree();  // applies the first effects in the queue, up to one that waits for an action
     void ApplyAll();
     static void ApplyThoseOf(CharAction& action);
 
@@ -80,7 +80,7 @@ public:
 
     // Plan schedules a moment of an action. When it comes, the actions that wait for it are completed.
     AvTrigger& Plan(CharTrigger moment, float delay, uint32_t key = 0);
-    void CancelOne(CharTrigger type);  // the oldest moment of this type for which no action waits
+    void CancelOne(CharTrigger type);  // cancels the oldest moment of this type for which no action waits
 
 private:
     using Actions = std::list<CharAction>;
@@ -102,5 +102,5 @@ private:
 void AvCharAlternateNextAttack();  // the next attack has two blows
 void AvCharDefer(void (*callback)());
 bool AvCharIsLagging();
-CharAction* AvCharGetOpenReport();  // the action that the next reported effect belongs to; null: none
+CharAction* AvCharGetOpenReport();  // returns the action to which the next reported effect belongs, or null
 void AvCharReportsShutdown();

@@ -100,11 +100,11 @@ enum CharStateFlags : uint32_t {
 
 struct CharStateRow {
     enum Traits : uint32_t {
-        kOwnStanceFirst = 0x1,  // prefers its family's stand-ins to the sequences of other stances
-        kAttacks = 0x2,         // the next attack is a follow-up
-        kKeepsAttack = 0x4,     // the next attack stays a follow-up if it was one
+        kOwnStanceFirst = 0x1,  // prefers a similar sequence to the same one in another stance
+        kAttacks = 0x2,         // an attack right after this state is a follow-up
+        kKeepsAttack = 0x4,     // doesn't change whether the next attack is a follow-up
     };
-    uint32_t families[2];  // both kNone: the caller of CharMotion::Set chooses the sequence
+    uint32_t families[2];  // if both are kNone, the caller of CharMotion::Set chooses the sequence
     uint32_t priority;
     uint32_t playFlags;
     uint32_t flags;  // the CharStateFlags that are set during this state
@@ -112,5 +112,5 @@ struct CharStateRow {
 };
 const CharStateRow& CharStateGet(CharState state);
 
-// Returns the letter of the stance's sequences, and then those of the seven most similar stances.
+// Returns letters for the names of sequences: first that of the stance, then those of the seven most similar ones.
 const char* CharStanceGetLetters(CharStance stance);

@@ -1,4 +1,4 @@
-// The triggers of a character.
+// The moments that a character's view waits for, such as when a blow lands or a sequence ends.
 #pragma once
 
 #include "View/Stage/AvTrigger.h"

@@ -11,7 +11,7 @@
 struct CiTokens {
     struct Character {
         uint32_t agent;
-        std::u16string name;  // coded
+        std::u16string name;  // a coded string
     };
     const Character* FindCharacter(uint32_t token) const;
     const Vec3* FindPosition(uint32_t token) const;
@@ -28,7 +28,7 @@ public:
     void Stop();     // drops all keys, and returns to the captured view
 
     void AddStartKeys(float time);                             // keys for the current view
-    bool AddKey(const CinematicCommand& command, float time);  // false: not a command for the camera
+    bool AddKey(const CinematicCommand& command, float time);  // returns false if the command isn't for the camera
     void Advance(float clock, const CiTokens& tokens);
     CinematicView GetView(float clock) const;
 

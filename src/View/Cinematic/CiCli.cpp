@@ -104,8 +104,8 @@ void OnFinish() {
     if (GameMsgRequire(CiCliIsRunning())) State().cinematic->Finish();
 }
 
-// A cinematic that has begun ends with its next update. Others get no updates, so they end here: a map may be waiting
-// for that.
+// A cinematic that has begun ends with its next update. One that hasn't begun gets no updates, so it ends here: a map
+// may be waiting for that.
 void OnStop() {
     if (!CiCliIsRunning()) return;
     if (State().cinematic->HasBegun()) return State().cinematic->Stop();
@@ -145,7 +145,7 @@ void CiCliRequestSkip() {
     if (CiCliIsRunning()) GameMsgSend<Sends, kSkip>();
 }
 
-// The camera may still call this after a reset.
+// After CiCliReset, the game's camera may still call this, and gets the last view.
 CinematicView CiCliUpdate(float seconds) {
     CinematicView& last = State().lastView;
     if (!CiCliIsRunning()) return {last.eye, last.lookAt, kCiFieldOfView, false, true};

@@ -12,7 +12,7 @@
 void CiCliRegister();  // call it next to GameStateRegister
 void CiCliReset();     // ends the cinematic without a notice
 
-bool CiCliIsRunning();  // also when it hasn't begun yet
+bool CiCliIsRunning();  // also true before the cinematic begins
 void CiCliRequestSkip();
 
 struct CinematicView {

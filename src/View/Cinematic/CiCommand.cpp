@@ -54,7 +54,7 @@ constexpr CiCommand kCommands[] = {
     {kPostProcValue, {kByte}},                     // percent
     {kPostProcOffset, {kByte, kByte}},             // percent
     {kPostProcOff, {kShort}},                      // ms
-    {kPostProcFocusColor, {kByte, kByte, kByte}},  // two in percent, colour
+    {kPostProcFocusColor, {kByte, kByte, kByte}},  // how much of the colour, and of the picture, in percent; colour
     {kTerrainUpdate, {kByte}},
     {kRepeatGroup, {kByte}},  // the number of repetitions
 };

@@ -14,7 +14,7 @@ using enum CiOpcode;
 // The function that sound scripts call, and the value that they can read.
 constexpr uint32_t kSoundCueKey = NameKey("caption"), kSoundInCinematicKey = NameKey("cinem");
 
-// A limit for kRepeatGroup. If a group contains two such commands for itself, its events double in each round.
+// Limits kRepeatGroup. If a group contained two commands that repeat it, its events would double in each round.
 constexpr uint32_t kMostRepeatedEvents = 30000;
 
 bool IsRepeated(CiOpcode opcode) {

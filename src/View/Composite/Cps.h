@@ -25,12 +25,12 @@ struct HCompositeRec : HandleRec {};
 struct HCompositePlayerRec : HCompositeRec {};
 using HComposite = HCompositeRec*;
 using HCompositePlayer = HCompositePlayerRec*;
-using CompositeId = uint32_t;  // a record of the composite file; 0 is none
+using CompositeId = uint32_t;  // the number of a record in the composite file; 0: none
 
 // Reads the composite file. If it is missing or damaged, the program ends, and the next start downloads it again.
 void CpsStartup();
 void CpsDataRelease();
-void CpsUpdate(bool isHurried = false);  // true: finishes crowds in this call, too
+void CpsUpdate(bool isHurried = false);  // `isHurried`: also finishes crowds in this call
 void CpsShutdown();  // releases the default composite and all caches; composites may be created again
 
 // Creating composites.
@@ -38,7 +38,7 @@ template <class H>
 struct CpsCreated {
     Owned<H> composite;
     Owned<HModel> model;
-    float scale = 1;  // the model's
+    float scale = 1;
 };
 enum CpsSizeClass : uint32_t { kCpsFullSize, kCpsHalfSize };  // the size of the textures
 enum CpsPlayerFlags : uint32_t {
@@ -55,7 +55,7 @@ CpsCreated<HCompositePlayer> CpsPlayerCreate(uint32_t flags, CpsSizeClass size, 
 CpsCreated<HComposite> CpsMonsterCreate(AgentId agent, uint32_t ownerCode, const Vec3& position = {});
 CpsCreated<HComposite> CpsCreate(uint32_t modelFile, uint32_t geometryFile = 0, const Vec3& position = {});
 HModel CpsGetModel(HComposite composite);
-bool CpsIsWhole(HComposite composite);  // false: don't draw it yet
+bool CpsIsWhole(HComposite composite);  // returns false if it can't be drawn yet
 // The player's character, or null. It is used wherever `playerOrNull` is null.
 void CpsSetDefault(HCompositePlayer player);
 
@@ -100,17 +100,18 @@ struct CpsEquipmentInfo {  // the armour on head, chest, hands, legs and feet, w
     std::array<CompositeId, 5> ids = {};
     std::array<uint32_t, 5> dyes = {}, tints = {};
 };
-bool CpsGetEquipmentInfo(HCompositePlayer playerOrNull, CpsEquipmentInfo& info);  // false: there is no composite
+// Returns false if there is no composite.
+bool CpsGetEquipmentInfo(HCompositePlayer playerOrNull, CpsEquipmentInfo& info);
 
 // Capes. Teams count from 1. With a team, its colours replace those of the guild.
 void CpsSetTeamEmblem(HCompositePlayer player, uint32_t team);
 void CpsSetEmblem(HCompositePlayer player, const GuildCape& cape, uint32_t team = 0);
 void CpsClearEmblem(HCompositePlayer player);
 HGrTexture CpsCreateEmblemTexture(CpsSizeClass size);
-// `team` may be 0, or `cape` null.
+// Paints the cape of a guild, a team, or a guild that plays for a team: `team` may be 0, or `cape` null.
 void CpsApplyTexture(HGrTexture texture, CpsSizeClass size, uint32_t team, const GuildCape* cape);
 
-// Items without a wearer, in the shape for the default composite's sex.
+// Items that nobody wears. Armour gets the shape for the sex of the default composite (CpsSetDefault).
 HModel CpsCreateItemModel(uint32_t item, const Vec3& position);  // only for items with kItemIsComposite
 uint32_t CpsGetItemGeometry(CompositeId id);                     // a model file, or 0
 // The pictures of items for the interface; never null. With kItemIsComposite in `itemFlags`, `file` is a CompositeId.
@@ -125,7 +126,7 @@ constexpr uint32_t kCpsFirstItemClass = 14, kCpsNoClass = 20;
 uint32_t CpsGetClass(CompositeId id);
 bool CpsIsItemComposite(CompositeId id);
 bool CpsMatchesClass(CompositeId id, uint32_t profession, uint32_t compositeClass);
-void CpsCollectAllFiles(std::vector<uint32_t>& files);  // appends to `files`; with the textures at half size
+void CpsCollectAllFiles(std::vector<uint32_t>& files);  // appends to `files`; takes textures at half size
 void CpsCollectManifestFiles(std::span<const CompositeId> ids, std::vector<uint32_t>& files);
 enum CpsList : uint32_t {
     kCpsSkeletons = 1,
@@ -141,5 +142,5 @@ enum CpsList : uint32_t {
     kCpsMenHair,
     kCpsLists = 20,
 };
-// If the list of this race is empty, returns that of the profession's own campaign.
+// Returns the composites in this list. If this race has none, returns those of the profession's own campaign.
 std::span<const uint16_t> CpsGetCompositeList(uint32_t list, uint32_t race, uint32_t profession);

@@ -212,7 +212,7 @@ uint32_t CIComposite::GetItemClassFlags(uint32_t slot) const {
     return held ? ModelGetFileFlags(held) : 0;
 }
 
-// Returns false if the file is missing.
+// Returns false if the held item's file is missing.
 bool CIComposite::RebuildLayer(Layer& layer, uint32_t link) {
     if (layer.model) ModelDetach(m_model, link, layer.model);
     layer.model.Reset();

@@ -10,7 +10,7 @@ constexpr uint32_t kCpsKey = HandleKey("comp");
 struct CpsSlotRecord {  // what a slot shows: its item, or the part of a costume that replaces it
     bool IsComposite() const { return flags & kItemIsComposite; }
 
-    uint32_t file = 0;  // or a CompositeId
+    uint32_t file = 0;  // a model file or a CompositeId
     uint32_t type = 0, tint = 0, dye = 0, flags = 0;
 };
 
@@ -27,12 +27,12 @@ public:
     void SetSlot(uint32_t slot, uint32_t item, uint32_t dye);
     void ItemChanged(uint32_t item);
     virtual uint32_t GetItemClassFlags(uint32_t slot) const;
-    virtual bool Update();  // false: some files are still missing
+    virtual bool Update();  // returns false if some files are still missing
 
     virtual bool IsWhole() const { return true; }
-    // For one of a crowd, the work is split: CpsUpdate calls Step until it returns false, and then Update.
+    // The work for one of a crowd is split: CpsUpdate calls Step until it returns false, and then Update.
     virtual bool IsGradual() const { return false; }
-    virtual bool Step() { return false; }  // false: only Update is left
+    virtual bool Step() { return false; }  // returns false if only Update is left to call
 
 protected:
     void MarkDirty();

@@ -18,8 +18,8 @@ constexpr uint32_t kEmblemWidth = 128;
 
 GrColorChange CapeColor(uint32_t packed) { return ConstColorDecodePair(ConstColorUnpack(packed & 0xFF)); }
 
-// The alpha of an ornament holds two pictures. The upper half of its range shapes the cloth. The lower half is the mask
-// for the ornament's colours.
+// The alpha channel of a trim or an emblem contains two pictures. Values in the upper half of its range make the shape
+// of the cloth; those in the lower half say where the ornament's colour goes.
 void AddOrnament(HGrTexture target, ImgPoint place, HGrTexture ornament, const GrColorChange& color) {
     const Owned copy(GrTextureDuplicate(ornament));
     GrTextureBltAll(target, place, copy, kImgBltBlend | kImgBltKeepColor);

@@ -10,19 +10,19 @@ class CompositeComponent {
 public:
     using Dye = std::optional<GrColorChange>;
 
-    // Changes the piece, but keeps the dyes. With kCpsTexMayLack, missing textures are left out until TakeArrivals
-    // finds them. Without it, the canvas shows what Paint has drawn, and everything drawn after that, only when they
-    // have arrived.
+    // Changes the piece, but keeps the dyes. With kCpsTexMayLack, Paint leaves out missing textures until TakeArrivals
+    // finds them. Otherwise the canvas shows neither what Paint has drawn nor anything drawn later, until they have
+    // arrived.
     void Set(CompositeId id, uint32_t sex, CpsSizeClass size, uint32_t cacheFlags = kCpsTexMayLack);
     void SetItemDye(uint32_t dye, uint32_t itemFlags, uint32_t tint);
     void SetDye(CpsAtlas atlas, const Dye& dye) { m_paints[atlas].dye = dye; }
 
     CompositeId Id() const { return m_id; }
-    uint32_t Geometry() const { return m_waitsForGeometry ? 0 : m_geometry; }  // 0 also while its file is missing
+    uint32_t Geometry() const { return m_waitsForGeometry ? 0 : m_geometry; }  // also 0 while the file is missing
     bool KeepsBody() const { return m_keepsBody; }
 
-    bool IsPending() const;  // some of its files are missing
-    bool TakeArrivals();     // true: some of them have arrived
+    bool IsPending() const;  // returns true if some files are missing
+    bool TakeArrivals();     // returns true if some of them have arrived
     void Paint(const CpsCanvas& canvas) const;
 
 private:

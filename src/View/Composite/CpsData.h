@@ -10,8 +10,8 @@
 constexpr uint32_t kCpsDataFile = 13290;
 constexpr uint32_t kCpsRaces = 3, kCpsSexes = 2;
 
-// The files of a record: these five for each sex, then one more. The half-size version of a texture has the next file
-// id.
+// The files that a record can have: these five for each sex, and one for both. If a texture has the file id n, the same
+// texture at half size has n + 1.
 enum CpsFileSlot : uint32_t {
     kCpsSlotGeometry,
     kCpsSlotClothes,
@@ -19,7 +19,7 @@ enum CpsFileSlot : uint32_t {
     kCpsSlotSkin,
     kCpsSlotSkinMask,
     kCpsSlotsPerSex,
-    kCpsSlotPlainModel = kCpsSlotsPerSex * kCpsSexes,  // for an item without a wearer
+    kCpsSlotPlainModel = kCpsSlotsPerSex * kCpsSexes,  // the model of the item when nobody wears it
     kCpsFileSlots,
 };
 constexpr bool CpsDataIsTextureSlot(uint32_t slot) { return slot % kCpsSlotsPerSex != kCpsSlotGeometry; }
@@ -37,17 +37,19 @@ struct CompositeRecord {
 };
 
 struct CpsData {
-    std::span<const uint16_t> List(uint32_t list, uint32_t race, uint32_t profession) const;  // without a fallback
+    // Returns the race's own list, even if it is empty.
+    std::span<const uint16_t> List(uint32_t list, uint32_t race, uint32_t profession) const;
     uint32_t RaceCount() const;
 
     std::vector<std::vector<uint16_t>> lists;  // by race, profession and CpsList
     std::vector<CompositeRecord> records;
 };
-std::optional<CpsData> CpsDataParse(ByteCursor file);  // none: the file is cut short, or has invalid numbers
+// Returns nothing if the file is cut short, or has invalid numbers.
+std::optional<CpsData> CpsDataParse(ByteCursor file);
 void CpsDataLoad(uint32_t file);
 void CpsDataSet(CpsData data);
 
-const CompositeRecord* CpsDataGetRecord(CompositeId id);  // null: no such record
+const CompositeRecord* CpsDataGetRecord(CompositeId id);  // returns null if there is no such record
 uint32_t CpsDataGetComponent(CompositeId id);             // the component that an item covers, or kComponentNone
 uint32_t CpsDataGetHomeRace(uint32_t profession);
 void CpsAddCompositeFiles(const CompositeRecord& record, CpsSizeClass size, std::vector<uint32_t>& files);

@@ -42,7 +42,8 @@ HModel CreateItemModel(const ItItemInfo& item, const Vec3& position) {
     const HModel model = CpsPlayerBuildModel(skeleton, kCpsHalfSize, position, kModelOnlyOwnTextures);
     ModelCombineFileIds(model, {&geometry, 1});
     CompositeComponent component;
-    component.Set(id, sex, kCpsHalfSize, 0);  // edits may wait for missing files: nothing else is painted there
+    // The item may wait for missing files before it appears: nothing else is painted here.
+    component.Set(id, sex, kCpsHalfSize, 0);
     component.SetItemDye(item.dye, item.flags, item.tint);
     component.Paint({CpsTexAtlasesOf(model), profession, sex, CpsDataGetComponent(id), kCpsHalfSize});
     return model;

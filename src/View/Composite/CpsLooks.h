@@ -6,7 +6,8 @@
 #include "Engine/Graphics/GrTexture.h"
 #include "View/Composite/CpsData.h"
 
-// A kind of body. Only Skeleton and First may be called for one that doesn't come from CpsPlayerFindAssets.
+// Identifies a kind of body. If it doesn't come from CpsPlayerFindAssets, some parts may be missing: only call Skeleton
+// and First then.
 struct CpsBuild {
     uint32_t Skeleton(CpsList list = kCpsSkeletons) const;  // its file, or 0
     CompositeId First(CpsList list) const;                  // or 0

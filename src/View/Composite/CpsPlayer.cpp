@@ -12,12 +12,14 @@ namespace {
 constexpr uint32_t Bit(uint32_t component) { return 1u << component; }
 constexpr uint32_t kOnHead = Bit(kCpsHeadgear) | Bit(kCpsHair), kWholeHead = Bit(kCpsFace) | kOnHead;
 
-// Returns all components that have to be repainted with these: the parts of the head share rectangles.
+// Returns `components` and all others that have to be repainted with them. The parts of the head share rectangles of
+// the atlas.
 constexpr uint32_t Painted(uint32_t components) {
     return components & kWholeHead ? components | kWholeHead : components;
 }
 
-// Costumes that replace the whole head, and masks that replace the face: as items, and as rows of the costume tables.
+// A costume that replaces the whole head, and masks that replace the face. They appear here as items, and below as rows
+// of the costume tables.
 constexpr CompositeId kCostumeWithHead = 2801;
 constexpr CompositeId kMasks[] = {2784, 2795, 2804, 3548, 3668};
 constexpr uint32_t kCostumeRowWithHead = 15;
@@ -256,7 +258,7 @@ void CICompositePlayer::Paint(uint32_t component) {
 bool CICompositePlayer::IsWhole() const { return m_isBuilt || m_isPillar || !(m_flags & kCpsComesGradually); }
 
 bool CICompositePlayer::IsGradual() const {
-    if (m_isPillar) return false;  // nothing is painted on it
+    if (m_isPillar) return false;  // a pillar isn't painted
     return !IsWhole() || (m_isBuilt && m_flags & kCpsChangesGradually && (m_geometryDirty || m_texturesDirty));
 }
 

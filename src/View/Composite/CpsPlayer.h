@@ -10,7 +10,7 @@
 
 class CICompositePlayer final : public CIComposite {
 public:
-    // Without a build, the composite is always a pillar, whatever items it gets.
+    // If `build` is empty, the composite is shown as a pillar, whatever items it gets.
     CICompositePlayer(const std::optional<CpsBuild>& build, uint32_t flags, CpsSizeClass size,
                       AppearanceWord appearance, const Vec3& position);
 
@@ -47,7 +47,7 @@ private:
     void Paint(uint32_t component);
     struct Pieces {
         std::vector<uint32_t> files;
-        // indices into `files`; none: no item with a shape
+        // For each item that has a shape, its index in `files`.
         std::array<std::optional<size_t>, kConstComponents> ofItems;
     };
     Pieces ChoosePieces() const;
@@ -71,7 +71,7 @@ private:
     uint32_t m_geometryDirty = kAll, m_texturesDirty = kAll;
 };
 
-CICompositePlayer* CpsGetPlayer(HCompositePlayer playerOrNull);  // null: there is no default composite either
+CICompositePlayer* CpsGetPlayer(HCompositePlayer playerOrNull);  // returns null if there is no default composite either
 
 // Creates a skeleton with empty atlases; with kModelOnlyOwnTextures, only with the one for clothes.
 HModel CpsPlayerBuildModel(uint32_t skeleton, CpsSizeClass size, const Vec3& position, uint32_t modelFlags);

@@ -82,7 +82,8 @@ CpsTexture CpsTexCacheGet(uint32_t file, uint32_t flags) {
         if (!entry.texture && fromTwin && !isHalf) entry.texture.Reset(Enlarge(file + 1));
         if (isNew && !entry.texture) LogPrintf(kLogProblem, "Composite texture file %u missing.", source);
         entry.isPending = true;
-        // This texture isn't cached: nothing else must wait for it.
+        // Without kCpsTexMayLack, the caller gets a texture that is filled when the file arrives. It isn't cached, so
+        // that nobody else has to wait for it.
         return entry.texture || mayLack ? share() : CpsTexture{load(source)};
     }
     entry = {load(source)};
@@ -111,7 +112,7 @@ void CpsTexBlitDyed(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture,
     if (regions.IsEmpty()) return;
     if (!mask) return regions.Copy(target, CpsTexDyedCopy(texture, dye, nullptr), bltFlags);
 
-    // Dyes a DXT5 copy: the mask replaces only its alpha, which no other kind of format allows.
+    // Dyes a copy in the DXT5 format. Only this format lets the mask replace the alpha, and leave the colours.
     const uint32_t height = std::bit_ceil(regions.Size().height);
     const ImgSize sides = {std::max(std::bit_ceil(regions.Size().width), height), height};
     const Owned dyed(GrTextureCreateEmpty(kImgDxt5, sides, 0, kGrTextureIsWritable));

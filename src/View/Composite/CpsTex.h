@@ -14,20 +14,20 @@ enum CpsTexFlags : uint32_t {
     // At half size, the texture is made from the full-size file. At full size, it is made from the half-size file until
     // its own arrives.
     kCpsTexFromTwin = 0x2,
-    // CpsTexCacheGet gives null until the file arrives. Without this flag, edits that need the missing texture delay
-    // all later ones.
+    // CpsTexCacheGet returns null until the file arrives. Without this flag, it returns a texture that is still being
+    // loaded, and edits that use it delay all later ones.
     kCpsTexMayLack = 0x4,
 };
 struct CpsTexture {
     Owned<HGrTexture> texture;
-    bool isPending = false;  // true: call CpsTexCacheGet again later
+    bool isPending = false;  // true: call CpsTexCacheGet again later to get the texture
 };
 CpsTexture CpsTexCacheGet(uint32_t file, uint32_t flags);
 void CpsTexCacheClear();
 
 HGrTexture CpsTexCreate(CpsAtlas atlas, CpsSizeClass size);
 
-// The atlases for skin and clothes, on which components paint. Either may be missing.
+// The atlases for skin and clothes, on which components paint. A model may lack either.
 using CpsAtlases = std::array<Owned<HGrTexture>, 2>;
 CpsAtlases CpsTexAtlasesOf(HModel model);
 

@@ -25,7 +25,7 @@ enum AvGhostFlags : uint32_t {
     kAvGhostIsOwn = 0x4,        // the player's: its sounds take precedence over others
     kAvGhostIsKeyed = 0x8,      // lies on the water, and AvGhostFind finds it by its agent; not with kAvGhostAtMiddle
 };
-// Instead of seconds: the ghost lasts as long as its sequence. With kAvNever, it doesn't end by itself.
+// A value for `seconds`: the ghost lasts as long as its sequence. With kAvNever, it doesn't end by itself.
 constexpr float kAvGhostOwnLength = 0;
 
 // A ghost keeps its own handle of the model. AvGhostCreateFromFile returns an empty ghost while the file is being read,
@@ -41,7 +41,7 @@ void AvGhostBind(AvGhost ghost, AgentId agent);
 void AvGhostSetBeamTarget(AvGhost ghost, AgentId agent);
 void AvGhostFaceAgent(AvGhost ghost, AgentId agent);
 void AvGhostSetFacing(AvGhost ghost, Vec2 facing);
-void AvGhostSetScale(AvGhost ghost, float scale);  // 0: unchanged
+void AvGhostSetScale(AvGhost ghost, float scale);  // 0 leaves the scale unchanged
 void AvGhostTint(AvGhost ghost, uint32_t team);
 void AvGhostPlay(AvGhost ghost, uint32_t sequence);
 void AvGhostPlayTimed(AvGhost ghost, uint32_t sequence, float seconds);  // the ghost ends afterwards
@@ -55,5 +55,5 @@ bool AvGhostExists(AvGhost ghost);
 AvGhost AvGhostFind(AgentId agent);
 size_t AvGhostCount();
 
-bool AvGhostUpdateAll(std::vector<HGrModel>& models, float seconds);  // true: `models` has grown
+bool AvGhostUpdateAll(std::vector<HGrModel>& models, float seconds);  // returns true if `models` has grown
 void AvGhostDestroyAll();

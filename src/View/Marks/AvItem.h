@@ -43,7 +43,7 @@ private:
     CodedString DescribeDetails() const;
 
     const uint32_t m_item;
-    uint32_t m_type = 0, m_itemFlags = 0;  // the last known values
+    uint32_t m_type = 0, m_itemFlags = 0;  // kept here, because the item may disappear before its view
     AgentId m_owner = 0;                   // whom it is reserved for
     AgentId m_picker = 0;
     bool m_isBuilt = false;
@@ -51,7 +51,7 @@ private:
     AvTriggers m_triggers;
 };
 
-// Call it before the view is created. The view then stays invisible until AvItemReleaseDrop.
+// Call this before the item's view is created. The view then stays invisible until AvItemReleaseDrop.
 void AvItemQueueDrop(AgentId item);
 // The item falls to the ground. If it has no view yet, it will be visible as soon as it gets one.
 void AvItemReleaseDrop(AgentId item);

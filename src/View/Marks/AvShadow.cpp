@@ -74,8 +74,8 @@ struct Shadows {
     std::optional<Studio> studio;
     std::vector<Owned<HGrTexture>> freePictures;
     uint32_t pictures = 0;
-    uint32_t promised = 0;            // how many free pictures are reserved for shadows that are about to change
-    std::vector<Shadow*> assignable;  // all but those of giants
+    uint32_t promised = 0;            // the free pictures that are reserved for shadows that will soon get one
+    std::vector<Shadow*> assignable;  // all shadows that can get a picture: those of giants can't
     std::vector<Shadow*> swapping;
     std::vector<HGrModel> drawn;
 };
@@ -207,7 +207,7 @@ bool Shadow::Update(HModel model, const AvShadowFrame& frame) {
 
 Shadow& Get(HShadow shadow) { return *HandleGet<Shadow>(shadow, 0); }
 
-// Lists the shadows that have a picture but shouldn't, and those that have none but should.
+// Finds the shadows that have to change from a silhouette to a blob, or the other way round.
 void ChooseSwaps(const Vec3& around) {
     std::ranges::sort(s->assignable, {}, [&](const Shadow* shadow) {
         return shadow->comesFirst ? -1 : Vec3LengthSquared(shadow->position - around);
@@ -268,7 +268,8 @@ void AvShadowShutdown() {
 
 HShadow AvShadowCreate(HModel model, const Vec3& position, bool comesFirst) {
     const HShadow shadow = HandleCreate<HShadow>(new Shadow(model, position, comesFirst), "HShadow", 0);
-    if (comesFirst) {  // its silhouette mustn't wait until others have faded
+    // The player's character gets its silhouette at once: no other shadow fades out first to free a picture.
+    if (comesFirst) {
         CancelSwaps();
         ChooseSwaps(position);
         Swap({});

@@ -14,7 +14,7 @@ constexpr float kAvShadowDistance = 1500;  // from the camera; at this distance,
 void AvShadowStartup();   // with a map loaded
 void AvShadowShutdown();  // after all shadows have been closed
 
-// With `comesFirst`, the shadow is the first to get a silhouette: it belongs to the player's character.
+// `comesFirst` is for the player's character: its shadow gets a silhouette before all others.
 HShadow AvShadowCreate(HModel model, const Vec3& position, bool comesFirst);
 
 struct AvShadowFrame {
@@ -27,7 +27,7 @@ struct AvShadowFrame {
 // Returns true if it has drawn the model's silhouette. That also advances the model's time for this frame, and the
 // caller has to bind the model's parts to the camera's view again.
 bool AvShadowUpdate(HShadow shadow, HModel model, const AvShadowFrame& frame);
-// Makes the shadow invisible until a call with 0 seconds. `shadow` may be null.
+// Lets the shadow fade out. A call with 0 seconds makes it visible again. `shadow` may be null.
 void AvShadowFadeOut(HShadow shadow, float seconds);
 bool AvShadowIsShaped(HShadow shadow);
 GrArgb AvShadowGetColor(HShadow shadow);  // how much it darkens each channel of the ground's colour
@@ -38,6 +38,6 @@ void AvShadowAssignTextures(AgentId around);
 void AvShadowAssignTexturesAt(const Vec3& point);
 void AvShadowCommitSwaps();
 
-constexpr uint32_t kAvBestShadows = 3;  // 0 and 1: only blobs; 2: one silhouette; 3: nine
+constexpr uint32_t kAvBestShadows = 3;  // quality 0 and 1: only blobs; 2: one silhouette; 3: nine
 uint32_t AvShadowGetQuality();
 void AvShadowSetQuality(uint32_t quality);  // also without a map

@@ -8,7 +8,8 @@ class AvShadowExtent {
 public:
     static constexpr float kMostRadius = 150, kMostHeight = 200;
 
-    bool Fit(float measuredRadius, float measuredHeight);  // call it once per frame; true: the extent has changed
+    // Call this once per frame. Returns true if the extent has changed.
+    bool Fit(float measuredRadius, float measuredHeight);
     bool IsEmpty() const { return radius <= 0; }
 
     float radius = 0, height = 0;

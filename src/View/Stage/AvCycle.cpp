@@ -14,7 +14,7 @@ struct Cycle {
 };
 Cycle& s_cycle = *new Cycle;
 
-// Returns how good a target the agent is: lower is better. None: it doesn't qualify.
+// Returns how good a target the agent is: lower is better. Returns nothing if it can't be one.
 std::optional<float> Score(AgentId agent) {
     constexpr float kByAngle = 10 / std::numbers::pi_v<float>, kByPriority = 750, kWorst = 4500;
     const AvAgentView &origin = *AvAgentLookup(AvGetControlledAgent()), *view = AvAgentLookup(agent);

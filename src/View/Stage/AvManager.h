@@ -50,8 +50,8 @@ bool AvIsSpectating();  // an observer, or the camera follows somebody other tha
 void AvSetFocusPoint(const Vec3& point);
 const Vec3& AvGetFocusPoint();
 
-// Names, marks and targets are hidden until each call of AvHideAgents is matched by one of AvShowAgents. Both return a
-// count that is below 0 until then.
+// These hide names, marks and targets, and show them again. Calls of AvHideAgents add up: each needs its own call of
+// AvShowAgents. Both return a count, which is below 0 while agents are hidden.
 int32_t AvHideAgents();
 int32_t AvShowAgents();
 bool AvAgentsShown();

@@ -19,7 +19,7 @@ enum AvMask : uint32_t {
     kAvHenchmen = 0x20,
     kAvPlayers = 0x100,
 
-    // Who is excluded in spite of the above.
+    // These exclude agents that the masks above include.
     kAvNoDeadAllies = 0x800,
     kAvNoDeadAnimals = 0x1000,
     kAvNoDeadHostiles = 0x2000,
@@ -38,7 +38,7 @@ enum AvMask : uint32_t {
     kAvNoReservedItems = 0x1000000,  // reserved for somebody else
     kAvNotControlled = 0x2000000,
 
-    // Who ranks after the others.
+    // These agents are included, but others are preferred.
     kAvDeadLast = 0x4000000,
     kAvBystandersLast = 0x8000000,
 };

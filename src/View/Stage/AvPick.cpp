@@ -7,7 +7,7 @@
 namespace {
 
 constexpr float kPriorityDistance = 200;  // added to the distance of agents that rank after the others
-// How much wider the hover area around a view gets per unit of distance.
+// How close the mouse has to come to hover over a view, and how far it can then go away, per unit of distance.
 constexpr float kHoverBegins = 0.025f, kHoverEnds = 0.125f;
 constexpr float kShapeSpread = 0.01f, kNearestShape = 20;
 

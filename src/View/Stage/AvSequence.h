@@ -11,8 +11,8 @@ constexpr uint32_t kAvNoFamily = 0xFFFFFFFF;
 constexpr int32_t kAvNoSequence = -1;                               // in place of an index
 constexpr float kAvNever = std::numeric_limits<float>::infinity();  // in place of a time
 
-// Returns the family itself for `n` 0, and its stand-ins for 1 and 2, to be played by models that lack it. kAvNoFamily:
-// there is none.
+// Some models lack a family of sequences, and play those of another one. Returns the first or second family that can
+// stand in for this one (`n` 1 or 2), or kAvNoFamily if there is none. `n` 0 gives the family itself.
 uint32_t AvSeqAlias(uint32_t family, uint32_t n);
 std::vector<ModelSequenceAlias> AvSeqListAliases();
 void AvSeqRegisterNames();  // registers AvSeqListAliases with the models, once
@@ -25,7 +25,7 @@ enum AvSeqKey : uint32_t {
     kAvKeyNock = 19,
     kAvKeySecondBlow = 21,
 };
-float AvSeqKeyTime(HModel model, int32_t index, AvSeqKey key);  // in seconds; kAvNever: the sequence has no such key
+float AvSeqKeyTime(HModel model, int32_t index, AvSeqKey key);  // in seconds; kAvNever if the sequence has no such key
 float AvSeqDuration(HModel model, int32_t index);               // in seconds; 1 for kAvNoSequence
 // Returns kAvNoSequence if the model has no sequence `id`. `variant` counts from 1; 0: chosen at random.
 int32_t AvSeqPickIndex(HModel model, uint32_t id, uint32_t variant = 0);

@@ -3,12 +3,12 @@
 
 #include "Base/rtl/NameKey.h"
 
-// In the order of AvModelSound: a projectile lands, an unused one, three degrees of pain, a weapon is swung.
+// The keys of AvModelSound: a projectile lands; a sound that isn't used; three degrees of pain; a weapon is swung.
 constexpr auto kAvModelSoundKeys = NameKeys({"mland", "vacquir", "vdmgmin", "vdmgmod", "vdmgmaj", "gswing"});
 
-// Steps. `foot` is 0 or 1, `profession` 1 to 10, and `surface` 1 to 12. The lowest values give "flmdirt". The second
-// letter changes with the foot ("r" for the right one), the third with the profession (alphabetically from "m"), and
-// the fifth with the surface (from "i").
+// The keys of steps are names such as "flmdirt", which is that of foot 0, profession 1 and surface 1. Its second letter
+// stands for the foot (l or r), the third for the profession (m and the letters after it), and the fifth for the
+// surface (i and the letters after it).
 constexpr uint32_t kAvStepProfessions = 10, kAvStepSurfaces = 12;
 constexpr uint32_t AvStepSoundKey(uint32_t foot, uint32_t profession, uint32_t surface) {
     constexpr uint32_t kSecond = kNameKeyBase, kThird = kSecond * kNameKeyBase, kFifth = kThird * kThird;

@@ -27,7 +27,7 @@ void AvTriggerShutdown();
 void AvTriggerAdvance(float seconds);
 double AvTriggerGetClock();
 
-// Both destroy the trigger. While it is firing, they do nothing.
+// Both destroy the trigger. They do nothing if it is already firing.
 void AvTriggerFireNow(AvTrigger& trigger);
 void AvTriggerCancel(AvTrigger& trigger);
 

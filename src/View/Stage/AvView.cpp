@@ -209,7 +209,7 @@ std::optional<float> AvAgentView::Filter(uint32_t mask) const {
     return mask & m_kind ? std::optional(0.f) : std::nullopt;
 }
 
-// Marks.
+// Marks at the agent's feet.
 
 void AvAgentView::SetHighlighted(bool isOn) {
     if (Has(kAvIsHighlighted) == isOn) return;
@@ -239,7 +239,7 @@ void AvAgentView::RenewMark() {
     MapOverlaySetColor(m_mark, style.color);
 }
 
-// Over the head.
+// The name over the agent's head.
 
 void AvAgentView::SetStateFlag(uint32_t flags, bool isOn) {
     const uint32_t before = std::exchange(m_flags, isOn ? m_flags | flags : m_flags & ~flags);

@@ -11,7 +11,7 @@
 
 enum AvViewFlags : uint32_t {
     kAvGroundIsUnknown = 0x1,
-    kAvIsDrawn = 0x2,     // at least once, so that its link points are known
+    kAvIsDrawn = 0x2,     // has been drawn at least once, so its link points are known
     kAvKeepsAlpha = 0x4,  // the alpha limit also holds in cinematics
     kAvIsHovered = 0x8,
     kAvIsHighlighted = 0x10,
@@ -79,7 +79,7 @@ public:
     float Radius() const { return m_bounds.radius * m_scale; }
     float Height() const { return m_bounds.top * m_scale; }
     uint8_t Alpha() const { return m_alpha; }
-    Vec3 GetAnchorPoint(uint32_t linkKey) const;  // the agent's middle, if there is no such link point
+    Vec3 GetAnchorPoint(uint32_t linkKey) const;  // or the agent's middle, if there is no such link point
     float QueryGround();                          // the z of the ground under the agent
 
     void SetModel(HModel model);  // the caller still owns `model`
@@ -103,7 +103,7 @@ public:
     void PostOverheadSkill(uint32_t skill, int32_t value, AgentId related, AvFloatKind kind) const;
     void PostOverheadMessage(CodedString text, uint32_t color, uint32_t font, AvFloatKind kind) const;
 
-    // For the manager.
+    // These belong to AvManager.
     PartitionRecord place;
     struct Frame {
         bool isVisible = false;
@@ -139,6 +139,6 @@ private:
     Owned<HMapOverlay> m_mark;
 };
 
-// Load and free the textures of the marks.
+// These load and free the textures of the marks at agents' feet.
 void AvMarksStartup();
 void AvMarksShutdown();
