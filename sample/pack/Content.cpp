@@ -45,7 +45,7 @@ uint32_t ParseNumber(const fs::path& path, const std::string& digits, uint32_t h
     return number;
 }
 
-// Bytes as hexadecimal digits, with comments from '#' to the end of a line.
+// Reads a file of hexadecimal digits as bytes. Comments go from '#' to the end of a line.
 std::string CompileHex(const fs::path& path, uint32_t) {
     std::string source = ContentRead(path);
     std::string digits;

@@ -14,7 +14,8 @@ constexpr uint32_t kQuadrant = kTrnTextureSize.width / 2, kRim = 8, kSide = kQua
 Vec3 Mix(const Vec3& from, const Vec3& to, float share) { return from + (to - from) * share; }
 
 // Random values at the points of a grid over a cell. On the cell's border, they are the same in all four pictures and
-// on opposite sides, and symmetrical about the middle of each side.
+// on opposite sides, and symmetrical about the middle of each side. So any two pictures fit beside each other, even
+// turned.
 struct Lattice {
     float At(int32_t x, int32_t y, uint32_t which = 0) const {
         if (!IsShared(x, y)) return NoiseAt(x, y, (seed * 8 + which) * 5 + picture + 1);
@@ -42,7 +43,7 @@ struct Lattice {
         for (int32_t y = std::max(top + 1 - reach, 0); y <= std::min(top + reach, count); ++y)
             for (int32_t x = std::max(left + 1 - reach, 0); x <= std::min(left + reach, count); ++x) {
                 float aside = scatter;
-                if (IsShared(x, y)) {  // its other half, in the next cell, may be turned by 180°
+                if (IsShared(x, y)) {  // a feature on the border: its other half may be turned by 180°
                     const int32_t along = x % count + y % count;
                     aside *= along == 0 || 2 * along == count ? 0.0f : 2 * along < count ? 1.0f : -1.0f;
                 }
@@ -64,7 +65,7 @@ struct Lattice {
                 own = way;
             }
         });
-        float closeness = 0;  // adds up the neighbours smoothly, which rounds the area's corners
+        float closeness = 0;  // a smooth minimum of the distances to all neighbours, which rounds the area's corners
         ForEachNear(place, 2, scatter, [&](int32_t x, int32_t y, Vec2 way) {
             if (x == plot.x && y == plot.y) return;
             closeness += std::exp(-24 * (Vec2Dot(way, way) - Vec2Dot(own, own)) / (2 * Vec2Length(way - own)));

@@ -1,7 +1,7 @@
 // Paints the texture of one kind of ground: four pictures of a terrain cell, which fit beside each other in any order
-// and also turned by 180°. Each line paints over the lines before it. Its first number says how many of its features
-// fit along a cell's side; the other sizes are fractions of the space that each feature has. Of two colours, each
-// feature gets a random mixture.
+// and also turned by 180°. Each line paints over the lines before it. The first number of a line says how many of its
+// features, such as pebbles, fit along a cell's side. Other sizes are fractions of the space that each feature has. Of
+// two colours, each feature gets a random mixture.
 //
 //     fill 4A6428
 //     clouds 4 7A9440 60                 # soft stains of a colour, and their highest opacity in percent

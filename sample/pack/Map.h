@@ -8,8 +8,9 @@
 //     level 150                            # ... and all other lines of a landscape; see Terrain.h
 //     sun 38                               # also sets the sun of the weather
 //
-// Props. Each model gets a name, and can throw a shadow on the ground: that of a box or an ellipsoid, with two sides
-// and the heights between which it reaches. A model's options apply to all its props, but a prop can override them.
+// Props. Each model gets a name, and can throw a shadow on the ground: that of a box or an ellipsoid, given by its
+// width, its depth, and the heights of its lower and upper end. A model's options apply to all its props, but a prop
+// can override them.
 //
 //     model house 1310001 [shadow box 300 240 0 260] [shadow round 200 200 90 380] [scale 1.2] ...
 //     model lantern 1300002 lamp 62 FFB060 1.5 60 400      # gives light from this height; for the rest see "lamp"
@@ -63,8 +64,9 @@
 //     mirror 0 0 100 3060B0 C8D8E8 506040  # what shiny things near this point reflect: above, at the horizon and below
 //     occluder 0 900 400 900 0 250         # a wall inside something solid, between two heights. The game doesn't
 //                                          # draw what is behind it
-//     sounds [around 1600030] [music 1600080]  # the map's own
-//     sound 0 -3000 500 1500 [around 1600040] [music 1600081 900]  # full within the first radius; music ends earlier
+//     sounds [around 1600030] [music 1600080]  # heard where the sounds below are faint or silent
+//     sound 0 -3000 500 1500 [around 1600040] [music 1600081 900]  # full within 500, silent beyond 1500
+//                                          # (the music beyond 900)
 #pragma once
 
 #include <functional>
@@ -73,7 +75,7 @@
 
 struct MapFolder {
     std::function<std::string(const std::string& name)> include;
-    // Puts these models into the default archive. The paths' checksum depends on their outlines.
+    // Puts these models into the default archive. MapCompile needs their outlines to find out where people can walk.
     std::function<void(std::span<const uint32_t> files)> provide;
 };
 std::string MapCompile(const std::string& source, const MapFolder& folder = {});    // throws if a line is wrong

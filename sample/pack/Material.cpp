@@ -21,7 +21,7 @@ uint32_t Find(const Names& names, const std::string& name) {
     return found->second;
 }
 
-// The codes in material files.
+// The words of the text format, and the codes that stand for them in material files.
 const Names kOrders = {{"first", 0}, {"opaque", 1},      {"sky", 2},    {"clouds", 4},  {"plants", 11},
                        {"water", 5}, {"translucent", 8}, {"on-top", 9}, {"overlay", 10}};
 const Names kHeaderFlags = {{"bump", 0x1},       {"lit", 0x2},          {"frame", 0x8},   {"colored", 0x20},

@@ -8,7 +8,7 @@
 //     pass
 //     blend srcalpha invsrcalpha
 //     sampler 0 clamp linear             # texture 0 as s0 and t0; "clamp-v" still repeats horizontally
-//     coordinates 0 transform 1          # a set of the vertex, changed by a transform of the model
+//     coordinates 0 transform 1          # the vertex's texture coordinates 0, changed by a transform of the model
 //     coordinates normal world           # or a vector: eye, half, light, normal or position
 //     vertex 1.1                         # optional: the game has a vertex shader that passes these coordinates on
 //         m4x4 oPos, position, grWorldViewProj

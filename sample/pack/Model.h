@@ -4,8 +4,8 @@
 //
 //     material wood 1300101                 # a picture's number; and any of: two-sided, glowing, clear, unlit
 //     material spark 1300104 glowing
-//     material lake 1030009 shader 1200043  # drawn with that material file. These materials come last. "mirrors" adds
-//                                           # a texture with the surroundings, for props that mirror
+//     material lake 1030009 shader 1200043  # drawn with that material file. List such materials last. "mirrors":
+//                                           # reflects the surroundings if the map says so for the prop
 //     colors spark 0 FFE0A0 0.6 C02000      # its colours over the time of the sequence, or of a particle's life
 //
 //     bone post 0 0 0                       # its pivot
@@ -28,12 +28,12 @@
 //     swatch door wood 0 0 50 100           # names a part of a material's picture, in percent. "plain": the part is
 //                                           # one colour, lighter at its top; "sheer": light shines through the
 //                                           # surface, so it has no dark side
-//     paint door post                       # like "use", but with such a part
+//     paint door post                       # like "use", but the next shapes only show this part of the picture
 //     at 0 110 0 [180 [1.2]]                # places the next shapes here, turned counter-clockwise, and scaled
 //     put window 40 0 90 [180 [1.2]]        # the lines of window.txt, with their shapes placed in the same way
 //
 //     cloth wood post 0 4 60 40 50 8 10     # the middle of its upper edge; its width and height, and the number of
-//                                           # squares in each. The material isn't two-sided: cloth has its own back
+//                                           # squares in each. Don't make its material two-sided: it has its own back
 //     particles spark size 2 life 0.4 1 rise 60 drag 0.5
 //     emitter sphere lamp 0 0 64 every 0.05 radius 0 2 speed 0 0 20 random 0 9
 //
@@ -52,7 +52,7 @@
 //     impostor 3000                         # beyond this distance, a picture replaces it. By default, its size decides
 //     bounds 36 72 0                        # radius, top and bottom; by default those of its shapes
 //     trunk 20 300                          # radius and top of the part that blocks the way, for plants
-//     attach 0x8EBF                         # the link of other models at which it is attached
+//     attach 0x8EBF                         # other models hold it at this link
 //     scale 1.2                             # scale, flags and info are for the code that uses the model
 //     flags 0x40
 //     info 0x10
@@ -67,13 +67,16 @@
 //     material coat 1351100 slot 1 region 0.5 0 1 0.5    # lofts use only this part of the picture
 //     patch 0 0 50 100                      # ... and the next lofts only this part of the region, in percent
 //     loft 12 pair                          # a skin with 12 sides over the following rings; options: see ModelLoft.h
-//     ring 8 0 57 2.5 2.7 2.4 chest right-arm     # centre; half its width, front and back; "rise" or "jag"; bones.
+//     ring 8 0 57 2.5 2.7 2.4 chest right-arm     # centre; how far it reaches sideways, to the front and back; bones.
 //     ring 9 0 45 1.8                       # Missing numbers repeat the last one, missing bones those of the last ring
-//     fit right-arm 0.8 0.8 -1              # scales this bone's next rings in width and depth; moves pairs outwards
+//                                           # "rise" and "jag" can follow the numbers: see ModelLoft.h
+//     fit right-arm 0.8 0.8 -1              # scales this bone's next rings in width and depth, and moves those of a
+//                                           # pair outwards
 //     swell chest 3 4 53 2.5 0 1.5 0        # pushes lofts on this bone outwards: around this point, within a radius
-//     wear 1350030-coat 1351140             # adds this .piece with its own pictures; a number replaces the first one
+//     wear 1350030-coat 1351140             # adds this .piece. The number is optional, and replaces its first picture
 //
-//     leg right-ankle right-foot 0 1 0      # a limb ("arm" is the other kind): last bone, and where the joint points
+//     leg right-ankle right-foot 0 1 0      # a limb: its name, its last bone, and where its middle joint points.
+//                                           # "arm" is the other kind
 //     pose bow chest -40 0 0 right-wrist 0 9 -9 20 shift 0 -2 0    # angles of bones; place and twist of limbs; "shift"
 //                                           # moves the body
 //     motion walk wlkfor u 0.9 loop         # a sequence made of keys: its kind and stance or whole name; its length

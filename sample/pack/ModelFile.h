@@ -22,6 +22,6 @@ struct ModelRecords {
 std::string ModelSourceWrite(const ModelRecords& model);  // the compact form that servers deliver
 std::string ModelFileWrite(const ModelRecords& model);    // the expanded form, for tests
 
-// The codes that files have for the operations and flags of texture stages.
+// These return the codes that files have for the operations and flags of texture stages.
 uint32_t ModelWriteStageOp(uint32_t op);
 uint32_t ModelWriteStageFlags(uint32_t flags);

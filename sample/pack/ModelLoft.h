@@ -7,7 +7,7 @@
 #include "sample/pack/ModelShape.h"
 
 struct ModelLoft {
-    enum class Axis { kUp, kForward, kBent };  // perpendicular to its rings; kBent follows the line through them
+    enum class Axis { kUp, kForward, kBent };  // the direction of the loft; kBent follows the line through its rings
     struct Ring {
         Vec3 center;
         float width, front, back;  // distances from the centre; an upright ring has its front at the top

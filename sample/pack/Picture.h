@@ -3,7 +3,7 @@
 //
 //     size 32 32
 //     shadow 2 3 28 26 5 4 40           # x, y, width, height, radius of the corners; how wide, and how dark in percent
-//     plate 1 1 29 28 5 face 1E2632     # x to radius; the colour at the top, and at the bottom if that differs
+//     plate 1 1 29 28 5 face 1E2632     # the same from x to radius; the colour at the top, and, if it differs, below
 //     rim 1 1 29 28 5 edge              # a line of one pixel inside such a plate's edge
 //     line 1.5 accent 5 8 16 19 27 8    # its width and colour, and the points that it connects
 //     shape accent 5 8 16 19 27 8       # the area between such points, filled
@@ -14,7 +14,7 @@
 //                                       # skyline is, how wide its firs are (0: none), and the skyline's points
 //     courses 4 8 0.5 stone moss        # stones or tiles all over the picture: columns, rows, joints, and two colours
 //     grain                             # fine noise, which hides the steps between dark colours
-//     at 32 0 [0.5]                     # from here on, places are relative to this point, and scaled: for cells
+//     at 32 0 [0.5]                     # from here on, places are relative to this point, and scaled
 //     color accent E2B866               # a name for a colour
 //     include digits                    # the lines of digits.txt in the same folder, or of a file with an extension
 //     oval gold 16 16 7 5               # its colour, centre and radii

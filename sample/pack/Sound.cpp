@@ -140,8 +140,8 @@ private:
         return strokes;
     }
 
-    // Adds a tone with its partials. A partial is a point that turns around a circle. The size of its steps only
-    // changes during a glide.
+    // Adds a tone with its partials. Each partial is a sine wave: the height of a point that turns around a circle in
+    // equal steps. Only during a glide does the size of the steps change.
     void AddTone(const Stroke& stroke, double from, double to) {
         for (const auto& [multiple, level] : m_partials) {
             if (2 * multiple * std::max(from, to) >= m_encoding.rate) continue;

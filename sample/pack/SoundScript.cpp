@@ -13,7 +13,7 @@
 
 namespace {
 
-// In the order of SndOp.
+// The names of the instructions, in the order of SndOp.
 constexpr std::string_view kWords[] = {"load",
                                        "store",
                                        "push",
@@ -134,7 +134,7 @@ private:
     Blob m_names, m_code;
     uint32_t m_nameCount = 0;
     std::map<std::string, uint32_t> m_labels;
-    std::map<uint32_t, std::string> m_jumps;  // labels, by the offsets of the operands that need them
+    std::map<uint32_t, std::string> m_jumps;  // the label that a jump leads to, by the offset of the jump's operand
 };
 
 }  // namespace

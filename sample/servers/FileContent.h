@@ -18,7 +18,7 @@ struct FileContent {
     // themselves. A file 4097 in the content serves as the dependency list instead, whatever it contains.
     explicit FileContent(HProfile settings);
 
-    std::string Read(uint32_t baseId) const;  // empty: there is no such file
+    std::string Read(uint32_t baseId) const;  // returns an empty string if there is no such file
 
     struct File {
         uint32_t baseId;

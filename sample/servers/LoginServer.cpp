@@ -195,7 +195,7 @@ void LoginSession::SendAway() {
 }
 
 void LoginSession::SendAccount(uint32_t sequence, const Id16& character) {
-    constexpr uint32_t kExtraSlots = 1, kRenames = 89;  // features
+    constexpr uint32_t kExtraSlots = 1, kRenames = 89;  // codes of the account's features
     Bytes features = Bytes().U16(kExtraSlots).U16(4).U16(kRenames).U16(m_account->renames);
     Send(Message(kAccount)
              .U32(sequence)

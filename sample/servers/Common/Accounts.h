@@ -14,8 +14,8 @@
 //
 //     [Character Ana Lys]
 //     map = 1
+//     looks = 0x1234
 //     level = 20                         ; the current level
-//     level = 20                         ; at first
 //     pending = 107                      ; the character has to be renamed first
 //
 // The servers write back what players change. Without a file, these changes are lost when the servers end.
@@ -42,7 +42,7 @@ struct Character {
     std::vector<std::u16string> belongings;  // written by Game/Bags.cpp; empty: what everybody begins with
     std::vector<uint32_t> skills = {};       // on the skill bar; empty: those of the profession
     uint32_t learnedSkills = 0;              // skills learnt since the beginning, a bit each
-    std::vector<uint32_t> ranks = {};        // by attribute
+    std::vector<uint32_t> ranks = {};        // the rank in each attribute, by attribute
     uint32_t experience = 0;                 // within the current level
     uint32_t secondProfession = 0;           // 0: none
     uint32_t isForArena = 0;                 // 1: only fights other players

@@ -26,7 +26,8 @@ struct Visitor {
     uint32_t map = 0;
 };
 
-uint32_t StatusOf(const World& world, const std::u16string& character);  // 0: offline, or appears so
+// Returns 0 if the friend is offline, or appears so.
+uint32_t StatusOf(const World& world, const std::u16string& character);
 bool Ignores(const Player& player, const Player& other);
 void FriendsOnEnter(World& world, const Player& player);
 void Whisper(World& world, const Player& sender, const std::u16string& receiver, std::u16string_view text);

@@ -211,8 +211,8 @@ void Bags::OnEnter() {
         const std::u16string title = EncodeText(kFirstPage + 2 * page), text = EncodeText(kFirstPage + 2 * page + 1);
         Send(Message(kBookPage).U32(0).U8(page).CountedText(title).CountedText(u"").CountedText(text).CountedText(u""));
     }
-    Send(Message(kBookPage).U32(2).U8(0).U16(0).U16(0).CountedText(EncodeText(98821)).U16(0));  // the letter
-    for (uint32_t page = 0; page < kPages; ++page) {                                            // the codex
+    Send(Message(kBookPage).U32(2).U8(0).U16(0).U16(0).CountedText(EncodeText(98821)).U16(0));  // sends the letter
+    for (uint32_t page = 0; page < kPages; ++page) {                                            // sends the codex
         const uint32_t first = 98830 + 3 * page;
         const std::u16string title = EncodeText(first), text = EncodeText(first + 1), hint = EncodeText(first + 2);
         Send(

@@ -25,7 +25,7 @@ public:
     // Takes at most what is there. Returns nothing if there is no such item.
     Item Take(uint32_t item, uint32_t quantity);
     void Identify(uint32_t item);
-    void SetUpgrade(uint32_t item, const Ware* upgrade);  // null: removes it
+    void SetUpgrade(uint32_t item, const Ware* upgrade);  // null removes it
     void FillPage(uint32_t book, uint32_t page, bool isFilled);
     uint32_t Gold() const { return m_has->gold; }
     void AddGold(int64_t amount);

@@ -11,7 +11,7 @@ using namespace GameMessages;
 
 constexpr uint32_t kFirst = 1000, kVisitors = 200;  // real players have lower numbers
 
-// Around the fountain.
+// Returns a random place around the fountain.
 Place AnyPlace() { return {float(int32_t(MakeRandom() % 1700)) - 850, float(int32_t(MakeRandom() % 1300)) - 1000, 0}; }
 
 std::u16string NameOf(uint32_t visitor) {

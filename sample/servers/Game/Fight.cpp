@@ -25,7 +25,7 @@ namespace {
 
 using namespace GameMessages;
 
-// What events and amounts mean in messages.
+// Kinds of kEvent and kAmount.
 constexpr uint32_t kNextSkill = 10, kBlocks = 38;
 constexpr uint32_t kDamage = 16, kEnergy = 33, kHealth = 34, kEnergyRate = 43, kHealthRate = 44, kHealing = 55;
 
@@ -244,7 +244,7 @@ void Fight::Reward(const Foe& foe) const {
 }
 
 // Returns the player whom the foe attacks: the one whom it is fighting, as long as it can, or else one who comes too
-// close. Null: none.
+// close, or else null.
 Player* Fight::ChoosePrey(Foe& foe) const {
     const std::vector<Player*> players = Everybody();
     auto find = [&](auto isMeant) {
@@ -395,8 +395,8 @@ void Fight::Revive(Place place) {
     m_player.Get<People>().StopDancing();  // clients don't show a dance that began while the player was dead
     m_player.Get<Moving>().PutAt(place);
     SendToMap(Message(kAgentStatusChange).U32(m_own.agent).U32(0));
-    // Clients show healing only after the player has risen. A message that sets the health would fill the meter before
-    // that.
+    // Reports the full health as healing: clients only show that after the player has risen. A message that sets the
+    // health would fill the meter before that.
     TellAmount(kHealing, m_own, m_own.agent, 1);
     TellAmount(kEnergy, m_own, 0, 1);
     SendToMap(Message(kEnergyLimit).U32(m_own.agent).Float(1).Float(0));

@@ -13,7 +13,7 @@ namespace {
 
 using namespace GameMessages;
 
-// What events and amounts mean in messages.
+// Kinds of kEvent and kAmount.
 constexpr uint32_t kEffect = 20, kSkillHits = 46, kAtOnce = 48, kSkillStops = 49, kCastBreaks = 59;
 constexpr uint32_t kCastTime = 61, kEnergySpent = 62;
 

@@ -28,7 +28,7 @@ void Ground::Show(Player& viewer, uint32_t agent, const Lying& lying) {
     viewer.Get<Moving>().AddItem(agent, lying.item.id, lying.place);
 }
 
-// Removes items that were reserved for a player, and that nobody has taken for some minutes since.
+// Removes items that were reserved for a player, but that nobody has taken within some minutes.
 void Ground::ClearAway() const {
     std::erase_if(m_world.Shared<ByAgent>(), [this](const auto& entry) {
         const auto& [agent, lying] = entry;

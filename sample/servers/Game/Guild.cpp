@@ -113,8 +113,8 @@ void Guild::OnEnter() {
     Send(Message(kGuildDissolved));  // clears what the client knows from the last map
     for (const std::u16string& formerName : m_player.character.formerNames) Rename(formerName, name);
     ForgetDeleted();
-    // The character that the player has just left goes offline now. That comes before the list of members, so the
-    // client doesn't report it.
+    // The character that the player has just left goes offline now. The client gets the list of members afterwards, so
+    // it doesn't announce this.
     OnTick(0);
     if (!All().members.contains(name)) {
         All().invitations[name] = {{kStrangers, kAsGuest, u"Ida Marsh"}};
@@ -128,7 +128,8 @@ void Guild::OnEnter() {
 }
 
 void Guild::ShowTo(Player& viewer) const {
-    constexpr uint32_t kGuild = 30;  // its cape, and its tag beside the name
+    // A kind of kEvent: the character gets its guild's cape, and the guild's tag beside its name.
+    constexpr uint32_t kGuild = 30;
     if (m_player.HasAgent())
         viewer.Tell(Message(kEvent).U32(kGuild).U32(m_player.number).U32(IsMember() ? kPlayersGuild : 0));
 }
@@ -272,7 +273,8 @@ uint32_t Guild::RemoveAlly(uint32_t guild) {
 // Characters who haven't played yet count as members, because they will join when they arrive.
 uint32_t Guild::InvitePlayer(std::u16string name, uint32_t kind) {
     constexpr uint32_t kPrice = 100;
-    constexpr uint32_t kIsAlready[] = {kDone, 14, 16, kIsMember, kIsMember, kIsMember};  // results, by rank
+    // The result for each rank that the other player may have already.
+    constexpr uint32_t kIsAlready[] = {kDone, 14, 16, kIsMember, kIsMember, kIsMember};
     // Uses the capitals with which the account spells the name.
     if (const Account* owner = m_world.accounts.OwnerOf(name)) name = owner->Find(name)->name;
     const auto known = All().members.find(name);

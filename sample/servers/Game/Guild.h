@@ -34,16 +34,17 @@ private:
     };
     struct Records {
         Records();
-        std::map<std::u16string, Member> members;                       // also those who were invited or have left
+        std::map<std::u16string, Member> members;                       // includes those who were invited or have left
         std::map<uint32_t, uint32_t> allies;                            // guilds in the alliance, and their roles
         std::map<std::u16string, std::vector<Invitation>> invitations;  // by player
         Bytes announcement;
     };
 
     Records& All() const { return m_world.Shared<Records>(); }
-    Player* Find(const std::u16string& name) const;  // in any map; null: not in the game
-    void Tell(const Bytes& news) const;              // sends it to all members
-    void TellAll() const;                            // describes the guild to the player, who has to be a member
+    // Finds players in any map. Returns null if the player isn't in the game.
+    Player* Find(const std::u16string& name) const;
+    void Tell(const Bytes& news) const;  // sends it to all members
+    void TellAll() const;                // describes the guild to the player, who has to be a member
     void ShowToAll() const;
     bool IsLed() const;
     void Join(const std::u16string& inviter) const;

@@ -355,7 +355,7 @@ void Moving::Walk(uint32_t agent, Place goal) {
 bool Moving::IsOnItsWay(uint32_t agent) const { return !m_agents.at(agent).IsOver(); }
 
 void Moving::Look(uint32_t agent, float heading) {
-    constexpr float kGlance = 0.3f;  // in radians: nobody moves their feet for less
+    constexpr float kGlance = 0.3f;  // in radians; for a smaller turn, nobody moves their feet
     Leg& leg = m_agents.at(agent);
     if (std::abs(std::remainder(heading - leg.from.facing, 2 * kPi)) < kGlance) return;
     leg.from.facing = heading;

@@ -21,7 +21,7 @@ private:
     void Welcome(Player& guest);
     void Part();
     void Leave();
-    void Invite(Player* guest);  // null: there is no such player
+    void Invite(Player* guest);  // `guest` is null if there is no such player
     void Invite(const std::u16string& name);
 
     Player* m_leader = &m_player;  // whose number identifies the party

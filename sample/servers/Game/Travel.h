@@ -18,7 +18,7 @@ public:
     bool OnCommand(std::u16string_view line) override;
 
     Place FreeStart() const;  // where players arrive on this map, beside those who stand there
-    // Hands the player on, as if to another server.
+    // Sends the player to a map. The client connects again for that, as if to another server.
     void GoTo(uint32_t map, std::optional<Place> place = {}, bool observes = false);
     bool IsLeaving() const { return m_isLeaving; }
 

@@ -38,7 +38,7 @@ struct Ware {
         return type == kWareProvisions || type == kWareDye || type == kWareMaterial || type == kWareTrophy;
     }
 
-    std::string_view key;  // for commands
+    std::string_view key;  // the item's name in commands
     uint32_t name;         // the id of a text
     WareType type;
     uint32_t value;

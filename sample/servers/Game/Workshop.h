@@ -10,7 +10,8 @@ public:
 
 private:
     void Offer(GameMessages::News news, uint32_t owner, uint32_t item);
-    void Collect(uint32_t book, uint32_t page, uint32_t item);  // puts an item into a book; 0: takes out what is there
+    // Puts an item into a book. Item 0 takes out what is there.
+    void Collect(uint32_t book, uint32_t page, uint32_t item);
     void SalvageMaterials();
     void SalvageUpgrade();  // may destroy the weapon
     void Upgrade();

@@ -18,10 +18,10 @@ namespace {
 constexpr uint32_t kAtRest = NameKey("ideact"), kActivating = NameKey("iactiv"), kLaunching = NameKey("ilaunch");
 enum StateFlags : uint32_t { kShowsActivating = 0x2, kShowsResting = 0x4, kLoops = 0x8 };
 enum Trigger : uint32_t { kOpened, kShot, kArrived };
-constexpr uint32_t kCanBeUsed = 0x6;  // flags of a type: with either, the gadget can be used
+constexpr uint32_t kCanBeUsed = 0x6;  // a gadget can be used if its type has either of these flags
 constexpr uint32_t kColorSlot = 1, kEmblemSlot = 2;
 
-// If the change itself isn't shown, the model takes the final pose at once.
+// Without `isShown`, the model takes the final pose at once. The player doesn't see how it gets there.
 uint32_t PlayFlags(uint32_t stateFlags, bool isShown) {
     return (stateFlags & kLoops ? 0 : uint32_t(kModelPlayOnce)) | (isShown ? 0 : kModelPlayFromEnd | kModelPlayAtOnce);
 }
@@ -168,8 +168,8 @@ void AvGadgetView::Shoot() {
     }
 }
 
-// The server reports an impact together with the shot or later. By then the projectile may be in the air, or may have
-// arrived.
+// Shows an effect of a shot when the projectile arrives. The server may report it so late that the projectile has
+// arrived already: then the effect is shown at once.
 void AvGadgetView::QueueImpact(const AvAction::Impact& impact) {
     const uint32_t key = impact.key;
     m_impacts.push_back(key);

@@ -9,7 +9,7 @@
 
 namespace {
 
-// These call `action` if the agent has a view of that kind.
+// These call `action` with the agent's view, if it has one of the right kind.
 template <class View, class Action>
 void With(AgentId agent, Action action) {
     if (View* view = AvLookup<View>(agent)) action(*view);

@@ -44,7 +44,7 @@ public:
     bool IsPlayer() const { return m_player; }
     bool IsOwn() const { return m_isOwn; }
     bool IsControlled() const { return m_isControlled; }
-    bool IsInParty() const { return m_isInParty; }  // its CharData then outlasts the view
+    bool IsInParty() const { return m_isInParty; }  // the CharData of a party member outlasts the view
     bool HasSecondBody() const { return CharDataUnpackField(kAppearanceBodyType, Record().appearance); }
     ChCliAllegiance Allegiance() const { return m_allegiance; }
     uint32_t GetProfession(uint32_t which) const;

@@ -122,7 +122,7 @@ void CharActions::Pump() {
             m_view.motion.Engage();
             m_view.motion.SetWaiting(true);
         } else if (const auto* impact = std::get_if<AvAction::Impact>(&action.what)) {
-            action.inOrder.Unlink();  // deferred callbacks don't wait for an arrow in the air
+            action.inOrder.Unlink();  // callbacks of AvCharDefer don't wait until an arrow lands
             Retain(CharTrigger::kArrival, impact->key);
         } else {
             m_view.deeds.Play(action);

@@ -24,7 +24,7 @@ public:
     }
 
     void Play(const CharAction& action);  // for actions that needn't wait for a certain moment
-    // called at the moment for which the action has waited, such as when the sword hits
+    // Called at the moment for which the action has waited, such as when the sword hits.
     void Land(const CharAction& action);
     void ForgetSkill() { m_skill = 0; }
     void Forget() { m_skill = m_streak = 0; }

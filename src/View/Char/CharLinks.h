@@ -75,7 +75,7 @@ struct CharEffectModel {
     uint32_t file = 0;
     uint32_t ghostFlags = 0;
     AgentId other = 0;          // whom a beam reaches, or whom the effect faces
-    std::optional<Vec3> place;  // none: at the character
+    std::optional<Vec3> place;  // empty: at the character
     Role role = Role::kPassing;
     uint32_t sequence = 0;  // ignored for wakes
     float scale = 0;

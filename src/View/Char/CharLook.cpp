@@ -15,7 +15,7 @@ CpsCreated<HComposite> AsAny(CpsCreated<HCompositePlayer> player) {
     return {Owned<HComposite>(player.composite.Release()), std::move(player.model), player.scale};
 }
 
-// The server may have taken the item away meanwhile.
+// Puts the item on, unless the server has taken it away meanwhile.
 void Wear(HComposite composite, uint32_t slot, uint32_t item) { CpsSetEquipment(composite, slot, CharKnownItem(item)); }
 
 void CopyEquipment(HComposite from, HComposite to) {

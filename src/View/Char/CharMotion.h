@@ -19,7 +19,7 @@ public:
     float KeyDelay(AvSeqKey key) const;  // from the start of the sequence to this key, or 0 if it has none
     void SetWaiting(bool waits) { m_flags = waits ? m_flags | kCharWaits : m_flags & ~kCharWaits; }
 
-    // Sequences of the current model. The first two functions search in the current stance.
+    // These look for sequences of the current model. The first two search in the current stance.
     std::optional<CharSequence> Find(CharState state) const;
     CharSequence FindOrFirst(CharState state) const;
     std::optional<CharSequence> FindById(uint32_t id, uint32_t variant = 0) const;

@@ -78,7 +78,7 @@ public:
     void DropQueued();
     void FinishImpact(uint32_t key);  // does nothing unless the impact is still queued
 
-    // Plan schedules a moment of an action. When it comes, the actions that wait for it are completed.
+    // Plans a moment of an action, such as when a blow lands. The actions that wait for it are completed then.
     AvTrigger& Plan(CharTrigger moment, float delay, uint32_t key = 0);
     void CancelOne(CharTrigger type);  // cancels the oldest moment of this type for which no action waits
 

@@ -19,7 +19,7 @@ public:
     // `delta` is the number to show, `applied` how much the meter has actually changed.
     void ChangeHealth(AgentId source, float delta, float applied, uint32_t skill, AvFloatKind kind);
     void DrawBar(std::vector<HGrModel>& drawn);
-    float BarHeight() const;  // above the head; 0: no bar is shown
+    float BarHeight() const;  // how far the bar reaches above the head, or 0 if none is shown
 
 private:
     bool ShowsBar() const;

@@ -51,7 +51,7 @@ private:
         bool isResolved = false;
     };
     struct OrbitKey : Key {
-        std::optional<Orbit> orbit;  // none: the captured orbit
+        std::optional<Orbit> orbit;  // empty: the captured orbit
     };
     struct FovKey : Key {
         float value;

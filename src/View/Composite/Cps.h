@@ -136,7 +136,7 @@ enum CpsList : uint32_t {
     kCpsBodyFeet,
     kCpsBodyHands,
     kCpsEmblems = 9,
-    kCpsWomenFaces,  // sex 1
+    kCpsWomenFaces,  // women are sex 1
     kCpsMenFaces,
     kCpsWomenHair,
     kCpsMenHair,

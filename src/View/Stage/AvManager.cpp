@@ -173,7 +173,7 @@ void AvManagerFollow(AgentId agent, uint32_t marker) {
     });
 }
 
-// Decorations.
+// Names and marks.
 
 int32_t AvHideAgents() {
     if (s_stage.shownCount == 0) {

@@ -64,7 +64,7 @@ bool AvGetSkillTextStyle();
 void AvSetCinematicMode(bool isOn);
 bool AvInCinematic();
 
-// Counts the party members who are fighting.
+// These count the party members who are fighting. AvIsBusy returns whether there are any.
 void AvBeginBusy();
 void AvEndBusy();
 bool AvIsBusy();

@@ -7,7 +7,8 @@
 namespace {
 
 constexpr float kPriorityDistance = 200;  // added to the distance of agents that rank after the others
-// How close the mouse has to come to hover over a view, and how far it can then go away, per unit of distance.
+// The mouse hovers over a view within this margin, per unit of distance from the camera: first a narrow one, and then a
+// wider one until it leaves.
 constexpr float kHoverBegins = 0.025f, kHoverEnds = 0.125f;
 constexpr float kShapeSpread = 0.01f, kNearestShape = 20;
 

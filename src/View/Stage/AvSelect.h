@@ -15,8 +15,8 @@ AgentId AvSelectGetHighlight();
 void AvSelectSetTarget(AgentId agent);
 void AvSelectSetHighlight(AgentId agent);
 
-// How the automatic target is chosen: as a foe in front of the camera; otherwise as the nearest bystander, gadget or
-// item within reach.
+// Two ways to choose the automatic target, which can be on or off: the best foe in front of the camera; otherwise the
+// nearest bystander, gadget or item within reach.
 void AvSelectSetAutoInView(bool isOn);
 void AvSelectSetAutoNearest(bool isOn);
 

@@ -48,7 +48,7 @@ struct AvDescription {
 
 class AvAgentView {
 public:
-    AvAgentView(AgentId id, AvKind kind);  // `id` 0: the view of no agent
+    AvAgentView(AgentId id, AvKind kind);  // `id` is 0 for a view without an agent
     AvAgentView(const AvAgentView&) = delete;
     virtual ~AvAgentView();
 
@@ -86,7 +86,7 @@ public:
     void DetachModel();
     void SetScale(float scale, bool scalesModel);
     void SetAlphaLimit(uint8_t limit) { m_alphaLimit = limit; }
-    void SetKeepAlpha(bool isKept);  // true: the alpha limit also holds in cinematics
+    void SetKeepAlpha(bool isKept);  // whether the alpha limit also holds in cinematics
     void SetGroundAligned(bool isAligned);
     void FadeByDistance();  // called by Draw
 
