@@ -19,7 +19,7 @@ double CostOf(Action action) {
     return Now() - start;
 }
 
-// Measurements are summed up by their median, because a single one can be held up for any length of time.
+// We use the median of several measurements, because other programs can delay a single one for any length of time.
 template <class T>
 T Median(std::vector<T> values) {
     const auto middle = values.begin() + ptrdiff_t(values.size() / 2);

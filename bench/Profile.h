@@ -44,7 +44,7 @@ public:
     }
     ~Profile() { Stop(); }
 
-    // Each sample counts for the innermost part that it is in.
+    // Reports each part's share of the samples. If parts call each other, a sample belongs to the innermost one.
     void Report(benchmark::State& state) {
         Stop();
         std::vector<double> counts(m_parts.size() + 1);
@@ -75,8 +75,8 @@ private:
         return part;
     }
 
-    // Follows the frame pointers, from the handler's own frame to its callers. Each frame begins with its caller's
-    // address, and the return address.
+    // Follows the frame pointers, from the signal handler's stack frame to those of its callers. Each stack frame
+    // begins with the address of its caller's, followed by the return address.
     static void OnSample(int) {
         struct Frame {
             const Frame* caller;

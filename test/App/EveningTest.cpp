@@ -89,7 +89,8 @@ protected:
     static void ExpectHealth(const Player& player, int status) {
         EXPECT_EQ(status, 0) << player.Problems() << Read(player.m_folder / "Tovrenic.log");
     }
-    // The monkey may have closed the game with its own button, which has to end it cleanly.
+    // Returns whether the game is still running. If the monkey has hit the game's close button, the game must have
+    // ended cleanly.
     static bool IsRunning(const Player& player) {
         int status;
         if (waitpid(player.Process(), &status, WNOHANG) == 0) return true;
@@ -152,7 +153,7 @@ TEST_F(Evening, SurvivesBrokenFiles) {
         SCOPED_TRACE(std::string(fault) + " " + which + broken);
         QmServers& servers = StartServers(which + broken, fault);
         Player ada(servers, "player", "Ada Lovelock");
-        const auto end = Clock::now() + kLongest;  // some maps can't be loaded
+        const auto end = Clock::now() + kLongest;  // with some of these files broken, no map can be loaded
         for (int walks = 0; walks < kWalks && Clock::now() < end; walks += servers.SkipLog("sends 65")) {
             ada.Use(Keys("quellmark") + " sleep 0.5 key Return w keydown w sleep 0.5 keyup w key i k c space");
             if (!IsRunning(ada)) ada.Start();
@@ -201,7 +202,7 @@ TEST_F(Evening, PlaysOnWhileTheClockWraps) {
     ada.Do("keydown w", "sends 65");
     std::this_thread::sleep_until(wrap + kAround);
     ada.Use("keyup w");
-    ada.Do("key 1 sleep 1", "sends 74");  // it has recharged
+    ada.Do("key 1 sleep 1", "sends 74");  // the skill has recharged
     ada.Do("keydown w sleep 0.5 keyup w", "sends 65");
     ada.Say("Ahoy");
     ada.Travel(55);

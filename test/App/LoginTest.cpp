@@ -9,7 +9,8 @@ class Login : public Start {
 protected:
     Login() {
         Install();
-        fs::copy_file(m_sample / "accounts.ini", m_folder / "accounts.ini");  // the servers write there
+        // The servers write to this file, so they get a copy.
+        fs::copy_file(m_sample / "accounts.ini", m_folder / "accounts.ini");
     }
 
     std::vector<std::string> World(const std::string& setting) const {
@@ -23,7 +24,8 @@ protected:
             m_screen.Use("key Return");
         };
     }
-    // Clicks the game's own button until the game ends. This has to work on every screen.
+    // Clicks the close button in the game's upper right corner until the game ends. The button has to work on every
+    // screen.
     int Close(pid_t process) {
         int status = 0;
         do m_screen.Use("mousemove 1260 17 click 1 sleep 1");
@@ -56,7 +58,8 @@ TEST_F(Login, PlaysItsMusic) {
     pid_t process = Launch();
     unsetenv("SDL_AUDIODRIVER");
 
-    // The music has to play this long without a click or 10 ms of silence: longer than the chime and a stream's buffer.
+    // The music has to play for seven seconds without a click or a gap of 10 ms. This is longer than the chime, and
+    // longer than a stream's buffer.
     constexpr size_t kSecond = 2 * 44100, kWanted = 7 * kSecond;
     size_t unbroken = 0;
     for (int tries = 0; tries < 120 && unbroken < kWanted; ++tries) {

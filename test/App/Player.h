@@ -62,9 +62,9 @@ public:
     }
     void Arrive(int map) {
         m_servers.WaitFor(m_character + " has entered map " + std::to_string(map));
-        // The character stops, and the client reports where she is. So the loading screen has closed, and Escape has
-        // closed the chat, which keys for the login may have opened. A few steps would show this, too, but on a busy
-        // machine they could take her far.
+        // Presses Escape until the client reports that the character stands still. Then the loading screen has closed,
+        // and so has the chat, which keys for the login may have opened. A few steps would also show that she has
+        // arrived, but on a busy machine they could take her far.
         Do("key Escape", "sends 75");
     }
     void Say(const std::string& line) {
@@ -104,7 +104,7 @@ public:
         EXPECT_EQ(Quit(), 0);
         causes.insert(causes.end(), {"OnAccountLogin err=",  // a second Return cancels the first login
                                      "Portal forced off",    // the sample world has no portal
-                                     // Delays on a busy machine.
+                                     // These come from delays on a busy machine.
                                      "queue congestion", "silent for too long", "Retrying auth server connection"});
         std::istringstream problems(Problems());
         for (std::string line; std::getline(problems, line);)

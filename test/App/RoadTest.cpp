@@ -76,8 +76,8 @@ TEST_F(Road, CanBeLeftDuringLoading) {
 
 uint32_t LooksIn(const std::string& line) { return uint32_t(std::stoul(line.substr(line.rfind("0x")), nullptr, 16)); }
 
-// Return alone leads through all pages up to the last one, the name's, where a taken name stops the player. The test
-// then returns to the first page, and chooses something on each with an arrow key.
+// At first, the player only presses Return, which leads through all pages to the last one. There she enters a name that
+// is taken. So she returns to the first page, and chooses something on each page with an arrow key.
 TEST_F(Road, BeginsWithCharacterCreation) {
     QmServers& servers = StartServers();
     Player nell(servers, "new", "Ada Lovelocke");
@@ -102,7 +102,7 @@ TEST_F(Road, BeginsWithCharacterCreation) {
 
     const std::string toCharacters = "key F12 sleep 1 mousemove 400 333 click 1";
     nell.Do(toCharacters, "has left");
-    nell.Do("key Return", "is on the way");  // the new character has a card now
+    nell.Do("key Return", "is on the way");  // enters the world with the new character, who is among the others now
     nell.Arrive(1);
     EXPECT_EQ(LastSeen("Ada Lovelocke").appearance, chosen);
 
@@ -136,7 +136,7 @@ TEST_F(Road, HasTheKeysAndSkillsThatThePlayerChose) {
         ada.Do("keydown a sleep 0.3 keyup a", "sends 68");
         EXPECT_EQ(servers.log.find("sends 65", before), std::string::npos) << "login " << login;
     }
-    ada.Use("key k sleep 2");  // then she drags a skill into a free slot of her bar
+    ada.Use("key k sleep 2");  // opens the window of skills, from which she drags one to a free slot of her bar
     ada.Do("mousemove 110 378 mousedown 1 sleep 0.3 mousemove 122 386 sleep 0.3 mousemove 316 490 sleep 0.5 mouseup 1",
            "sends 95");
     ada.GoHome();

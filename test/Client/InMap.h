@@ -44,7 +44,8 @@ public:
         Say(89, {player, agent, 0x00100001, 0, 0, 0, name});
         Tell(Spawn{agent, at, kOwnerPlayer + player, AgKind::kCharacter, side, 0x1}.ToMessage());
     }
-    void AddNpc(AgentId agent, Vec2 at, uint32_t side, uint32_t flags = 0) {  // with the NPC data of the same number
+    // The NPC data gets the same number as the agent.
+    void AddNpc(AgentId agent, Vec2 at, uint32_t side, uint32_t flags = 0) {
         Say(86, {agent, 999, 0, 0x64000000, 0, flags, 1, 5, u"\x0200"});
         Tell(Spawn{agent, at, kOwnerNpc + agent, AgKind::kCharacter, side, 0x1}.ToMessage());
     }

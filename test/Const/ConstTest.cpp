@@ -61,7 +61,7 @@ TEST_F(Const, ATableWithABadLineCountsAsMissing) {
         EXPECT_EQ(ConstSkillGet(1).profession, 0) << line;
     }
     EXPECT_FALSE(ConstLoadTable(ConstFile::kSkills, "id\tcolour\n"));
-    for (const char* atlas : {"0\t300\t19", "0\t4\t19", "0\t512\t23"})  // invalid as textures
+    for (const char* atlas : {"0\t300\t19", "0\t4\t19", "0\t512\t23"})  // no texture can have such a width or format
         EXPECT_FALSE(ConstLoadTable(ConstFile::kAtlases, std::string("atlas\twidth\tformat\n") + atlas)) << atlas;
 }
 
@@ -198,7 +198,7 @@ TEST_F(Const, DecksAreDrawnAsTheServersDrawThem) {
     ConstSealedDeckDraw(deck, pool, Numbers{201, 202, 203}, {}, 12345, 5);
     EXPECT_EQ(deck, (Numbers{201, 106, 104, 102, 202}));
 
-    // Profession 7 draws before all others.
+    // A deck's seed gives each profession two seeds of its own, and profession 7 gets the first ones.
     Numbers common(69), elite(24), wanted = {814};
     std::iota(common.begin(), common.end(), 100);
     std::iota(elite.begin(), elite.end(), 300);
@@ -216,7 +216,7 @@ TEST_F(Const, DecksAreDrawnAsTheServersDrawThem) {
         EXPECT_EQ(ConstSealedDeckContains(skill, 2024, 7, skill / 100 == 3), std::ranges::count(wanted, skill) == 1)
             << skill;
     EXPECT_EQ(ConstSealedDeckBuild(2024, 40, 7).size(), 40u);
-    // the skill that this deck always has, and one that is drawn
+    // Even a deck of size 1 has two skills: the one that every deck of this profession has, and one that is drawn.
     EXPECT_EQ(ConstSealedDeckBuild(2024, 1, 7).size(), 2u);
     EXPECT_EQ(ConstSealedDeckBuild(2024, 20, 0), (Numbers{0, 2}));
     EXPECT_EQ(ConstSealedDeckBuild(0, 20, kConstProfessions), Numbers{});

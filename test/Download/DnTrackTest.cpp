@@ -63,7 +63,7 @@ TEST_F(DnTrack, WaitsUntilTheFilesAreKnown) {
 }
 
 TEST_F(DnTrack, MeasuresTheRateOfTheLastMoments) {
-    constexpr int kMoments = 8;  // older queries don't count
+    constexpr int kMoments = 8;  // the rate covers this many queries
     constexpr uint32_t kBytes = 1'000'000;
     progress = {.transferSize = 1'000'000'000, .created = 1};
     uint32_t before[1 + kMoments], after[1 + kMoments], rate = 0;

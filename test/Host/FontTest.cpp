@@ -25,7 +25,7 @@ TEST_F(Font, WrapsBetweenWords) {
         {"aaa bbb ccc", "aaa bbb", {"aaa bbb", "ccc"}},
         {"aaa  bbb\n\nccc", "aaa  bbb", {"aaa  bbb", "", "ccc"}},
         {"aaaaaa b", "aaaa", {"aaaa", "aa b"}},
-        {"\u00E9\u00E9", ".", {"\u00E9", "\u00E9"}},  // not even one fits
+        {"\u00E9\u00E9", ".", {"\u00E9", "\u00E9"}},  // not even one letter fits
         {"aaa\n", "aaa", {"aaa"}},
     };
     for (const auto& [text, widestLine, lines] : cases) {

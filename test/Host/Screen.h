@@ -36,7 +36,7 @@ public:
 
     // Real events from outside: Use("mousemove 20 30 click 1"), Use("key Return").
     void Use(const std::string& actions) { waitpid(Start("xdotool " + actions), nullptr, 0); }
-    // SetLayout("us,fr"), SetLayout("us -option caps:escape").
+    // Sets the keyboard's layouts and options: SetLayout("us,fr"), SetLayout("us -option caps:escape").
     void SetLayout(const std::string& layout) { waitpid(Start("setxkbmap -option -layout " + layout), nullptr, 0); }
     // Changes the screen as the desktop's settings do: Arrange("--output screen --mode 800x600").
     void Arrange(const std::string& changes) { waitpid(Start("xrandr " + changes), nullptr, 0); }

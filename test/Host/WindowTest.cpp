@@ -158,7 +158,7 @@ TEST(Window, ReportsOnlyTheMotionWhileTheMouseIsLocked) {
     Await(Kind::kExposed);
     std::string steps;
     for (int i = 0; i < 10; ++i) steps += "mousemove_relative 4 3 ";  // several within a millisecond
-    for (bool tellsPlaces : {false, true}) {                          // like the pointer of a remote desktop
+    for (bool tellsPlaces : {false, true}) {  // true: the mouse tells its place, like the pointer of a remote desktop
         screen.Use("mousemove 200 100 click 1");
         Await(Kind::kMouseUp);
         HostMouseCapture(window);
@@ -237,7 +237,7 @@ TEST(Window, CountsThePixelsOfItsPicture) {
     EXPECT_EQ(click.x, 149);
     EXPECT_EQ(click.y, 50);
 
-    // A slow mouse reports single pixels.
+    // A slow mouse reports single pixels. Each is half a pixel of the picture, and none may be lost.
     HostMouseCapture(window);
     HostMouseLock(window);
     std::string moves;

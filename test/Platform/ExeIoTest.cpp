@@ -223,7 +223,7 @@ TEST_F(ExeIoFilesDeathTest, TheEndLosesNoQueuedWrite) {
     static std::string s_path = Path("a");
     static std::atomic<uint32_t> s_queued = 0;
     auto writeToTheEnd = [&] {
-        EdSetReporter([](const char*, const char*, int) {  // called for the first write after the end
+        EdSetReporter([](const char*, const char*, int) {  // called by the first write after the shutdown
             std::_Exit(Contents(s_path).size() == s_queued ? 7 : 8);
         });
         ExeIoFile* file = Create("a");
@@ -254,7 +254,7 @@ TEST(ExePoller, RestsUntilItsTimeOrAWakeUp) {
     s_calls.wait(0);
     ExeSleep(30);
     int calls = s_calls;
-    EXPECT_LE(calls, 2);  // a second call if the thread calls the poller before ExePollerAdd wakes it
+    EXPECT_LE(calls, 2);  // two calls if the thread already calls the poller before ExePollerAdd wakes it
 
     s_wait = 10;
     ExePollerWake();

@@ -14,7 +14,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// How an owner behaves.
+// How the owner of a connection behaves.
 struct Manners {
     std::string greeting;
     uint32_t messageSize = 1;  // takes only whole messages

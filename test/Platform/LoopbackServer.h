@@ -17,7 +17,7 @@ public:
     ~LoopbackPeer() { close(m_socket); }
 
     void Send(const std::string& text) { send(m_socket, text.data(), text.size(), MSG_NOSIGNAL); }
-    // Waits for some bytes. Empty: the connection has ended.
+    // Waits for some bytes. Returns nothing once the connection has ended.
     std::string Receive(size_t most) {
         std::string text(most, 0);
         ssize_t count = recv(m_socket, text.data(), most, 0);

@@ -187,7 +187,7 @@ TEST_F(ImeInput, IgnoresTextThatIsSettledAlready) {
     ImeCancelComposition();
     EXPECT_EQ(Text(), u"\uAE40\uAE40");
     ImeDisable();
-    EXPECT_FALSE(Translate(Character(0xAE40)));  // not for the next edit box either
+    EXPECT_FALSE(Translate(Character(0xAE40)));  // ignored in the next edit box, too
     EXPECT_TRUE(Translate(Character(0xAE40)));
 }
 

@@ -123,7 +123,7 @@ TEST_F(Pref, SuitTheGraphicsCard) {
 TEST_F(Pref, TellTheInterfaceWhatChanges) {
     s_told.clear();  // drops what was reported at the start
     PrefSetFlag(5, 1);
-    PrefSetFlag(5, 7);  // still set
+    PrefSetFlag(5, 7);  // the flag is set already, so this is no change
     PrefSetValue(kPrefChatTab, 0);
     PrefSetWindow(17, {kPrefWindowOpen | kPrefWindowLeft, 10, 20, 110, 220});
     PrefSetWindow(17, {kPrefWindowOpen | kPrefWindowLeft, 10.3f, 20, 110, 219.8f});
@@ -200,7 +200,7 @@ TEST_F(Pref, ComeBackFromTheAccount) {
 TEST_F(Pref, ReadWhatEarlierVersionsWrote) {
     struct {
         const char* blob;
-        bool isRead;  // flag 23, id 3, cleared
+        bool isRead;  // whether the blob clears flag 23, which it calls 3
     } accounts[] = {
         {"0100 66 3000", true},
         {"0100 6b 01 0da0 66 3000", true},

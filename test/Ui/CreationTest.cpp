@@ -17,7 +17,7 @@ protected:
         world.Sent();
     }
 
-    // Notes when a request goes out: "99:2" asks for a profession, "135" for a dye in this place.
+    // Logs the requests that have gone out: "99:2" asks for profession 2, and "135:4" for a dye in slot 4.
     void Note() {
         std::string requests;
         for (const ClientMessage& message : Sent()) {

@@ -90,7 +90,7 @@ TEST(UiPregameCamera, TurnsAsFarAsTheModeAllows) {
 TEST(CrLooks, LeadsThroughTheGridByArrowKeys) {
     const struct {
         uint32_t key;
-        std::vector<uint32_t> to;  // of ten choices
+        std::vector<uint32_t> to;  // where the key leads from each of ten choices
     } cases[] = {{kKeyUp, {8, 9, 6, 7, 0, 1, 2, 3, 4, 5}},
                  {kKeyDown, {4, 5, 6, 7, 8, 9, 2, 3, 0, 1}},
                  {kKeyLeft, {9, 0, 1, 2, 3, 4, 5, 6, 7, 8}},

@@ -113,7 +113,7 @@ TEST_F(UiDialogs, AskBeforeTheBrowserOpensUntilTheyAreToldNotTo) {
 
     UiWebAsk(window, "https://a.example/3");
     EXPECT_EQ(browser.Opened(), "https://a.example/3");
-    UiWebAsk(window, "https://wiki.a.example");  // players write these pages: another question
+    UiWebAsk(window, "https://wiki.a.example");  // players write these pages, so the game asks about them separately
     EXPECT_NE(FrameGetChild(window, kQuestion), 0u);
 }
 

@@ -65,7 +65,7 @@ TEST_F(UiLanguage, CanBeChosenWhereItIsSpoken) {
 TEST_F(UiLanguage, IsTheSameForTextAndSpeechFromTheStart) {
     s_state = UiState::kLogin;
     InInstallSetTerritory(5);
-    PrefSetValue(kPrefLanguage, 0);  // English isn't offered there
+    PrefSetValue(kPrefLanguage, 0);  // English, which isn't offered in this territory
     PrefSetFlag(kPrefLanguageAudioMatchText, true);
     UiLanguageStart();
     EXPECT_EQ(UiLanguageGet(kText), 7u);

@@ -44,7 +44,7 @@ TEST(UiAccountName, IsAnAddress) {
     }
 }
 
-struct Mission {  // registered for contexts that are made later
+struct Mission {  // registers the service before the test's context is created
     Mission() { MsCliRegister(); }
 };
 
@@ -70,7 +70,7 @@ TEST_F(UiLoginParts, NamesAreCompletedWithTheServiceOfTheCountry) {
 
 TEST_F(UiLoginParts, SecurityCardsAreAnsweredWithKeysOrMouse) {
     constexpr int32_t kOk = 2, kAnswer = 3, kKeypad = 6, kClear = 10;
-    const uint32_t cells[] = {0, 80, 0xFFFFFFFF};  // there is no such cell
+    const uint32_t cells[] = {0, 80, 0xFFFFFFFF};  // the last cell doesn't exist
     HFrame card = Make(UiMatrixCardProc, 0, {0, 0, 540, 446}, 7, UserWord(cells));
     auto press = [&](int32_t key) { CtlBtnActivate(Part(Part(card, kKeypad), key)); };
     auto answer = [&] { return CtlEditGetText(Part(card, kAnswer)); };

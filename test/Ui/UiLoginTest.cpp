@@ -44,7 +44,8 @@ characters = Ana Lee, Bo Wren
 pending = 107
 )";
 
-// The login client stores its data in the data archive, which exists before and after the game thread.
+// The login client stores its data in the archive. This is opened before the game thread begins, and closed after it
+// has ended.
 struct Computer {
     Computer() {
         GameStateRegister();
@@ -114,7 +115,7 @@ protected:
     }
     HFrame Get(int32_t id) const { return FrameGetChild(m_screen, id); }
     HFrame Credentials() const { return FrameGetChild(Get(kLogin), 1); }
-    static HFrame Field(HFrame credentials, int32_t id) {  // the fields are on the only page
+    static HFrame Field(HFrame credentials, int32_t id) {  // the fields are children of the dialog's only page
         return FrameGetChild(FrameGetChild(FrameGetChild(credentials, 0), 0), id);
     }
     HFrame Box(Dialog dialog, int32_t id) const { return FrameGetChild(Get(dialog), id); }
@@ -163,7 +164,7 @@ TEST_F(UiLogin, TakesEveryStepThatTheServerAsksFor) {
     EXPECT_FALSE(Get(kMatrixCard));
     EXPECT_FALSE(GcAuthLoggedIn());
 
-    // The licence is accepted for good.
+    // The licence was accepted at the first login, so it doesn't appear again.
     LogIn(u"all@example.com");
     ASSERT_TRUE(Sees(kValidation));
     FollowLink(kValidation, 2);
@@ -203,7 +204,7 @@ TEST_F(UiLogin, CanBeLeftAtEveryStep) {
     leave(kChangeEmail, kCancelChange);
 
     CtlEditSetText(Field(Credentials(), 4), u"abc");
-    FrameShow(m_screen, false);  // for another screen
+    FrameShow(m_screen, false);  // as when another screen appears
     EXPECT_FALSE(UiCredentialsAreComplete(Credentials())) << "the password is still there";
 }
 
@@ -226,7 +227,7 @@ TEST_F(UiLogin, CanBeLeftWhileTheCardIsChecked) {
     EXPECT_FALSE(Get(kMatrixCard));
 
     AnswerCard();
-    GcPost(GcPosted::kCodeSubmitted, GcResult{14});  // a question
+    GcPost(GcPosted::kCodeSubmitted, GcResult{14});  // this result asks the player whether to try again
     ASSERT_TRUE(WaitFor([&] { return Box(kMatrixCard, kCardError) != 0; }));
     CtlNotify(Box(kMatrixCard, kCardError), kUiDialogAgreed);
     ASSERT_TRUE(Sees(kLogin));
@@ -362,7 +363,7 @@ TEST_F(UiLogin, LeadsToCharactersThatTheArrowKeysChoose) {
     ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
     const HFrame pregame = FrameCreate(window, kFrFillsParent, 8, UiPregameProc, UserWord(UiPregamePage::kCharacters));
     const HFrame characters = FrameGetChild(pregame, kCharacters);
-    FrameSetRect(FrameGetChild(characters, kSelector), {}, {1024, 256});  // no form does it here
+    FrameSetRect(FrameGetChild(characters, kSelector), {}, {1024, 256});  // no form places the selector in this test
     ASSERT_TRUE(WaitFor([&] { return FrameGetAlpha(characters) == 1; }));
     EXPECT_EQ(UiChSelectGetCard(characters), 0);
     Key(kKeyRight);
@@ -387,7 +388,7 @@ TEST_F(UiLogin, LetsANewCharacterWithADeletedOnesNamePlay) {
     FrameDestroy(characters);
 }
 
-// Some errors ask for another try.
+// After some errors, the game asks the player whether to try again.
 TEST_F(UiLogin, CanBeRetriedAfterEveryQuestion) {
     for (uint32_t code : {14u, 104u}) {
         LogIn(u"ana@example.com");

@@ -14,7 +14,7 @@
 
 namespace {
 
-// The archive has to exist before the event context, and after it.
+// The archive has to be opened before the event context is created, and closed after the context has ended.
 class Content {
 public:
     Content() : m_archive(FileArchiveOpen(m_path.u16string().c_str(), kFileRead | kFileWrite)) {

@@ -403,7 +403,7 @@ const std::vector<Group> kColumns[] = {
      {u"Message box", {{nullptr, 76, {{MessageBox}}}}}},
 };
 
-// The grid.
+// The measures of the gallery's columns and cards.
 constexpr float kMargin = 40, kTop = 92, kGutter = 20, kPadding = 18, kCaption = 84;
 constexpr float kCardWidth = (kGalleryWidth - 2 * kMargin - 3 * kGutter) / 4, kInner = kCardWidth - 2 * kPadding;
 constexpr float kHeading = 32, kBetweenGroups = 12;

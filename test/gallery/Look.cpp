@@ -202,7 +202,7 @@ UserWord LookEdit(const FrameMsg& msg, void* data, void* result) {
                 Paint(msg.frame, part, {kField.fill, FrameHasFocus(msg.frame) ? kAccent : kField.edge, kField.radius});
             else if (part.kind == kCtlEditCaret || part.kind == kCtlEditSelection)
                 CtlPaintSolid(msg.frame, part, part.kind == kCtlEditCaret ? kAccent : 0x50E2B866);
-            else if (part.kind == kCtlEditRun)  // a line below what is composed
+            else if (part.kind == kCtlEditRun)  // a line under the text that is being composed
                 CtlPaintSolid(msg.frame,
                               {0, 0, {part.rect.x0, part.rect.y0, part.rect.x1, part.rect.y0 + 2}, part.layer},
                               kAccent);

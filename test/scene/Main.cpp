@@ -104,7 +104,7 @@ void DrawCaption(HGrFont font, std::u16string_view text) {
     for (HGrModel line : lines) HandleClose(line);
 }
 
-// The device has to be able to draw each material of the program.
+// Makes sure that the device can draw each material of the program.
 void PrepareMaterials(HGrDevice device) {
     HGrTexture white = GrTextureCreateSolid(0xFFFFFFFF);
     HGrTextureCube around = GrTextureCubeCreateSolid(0xFFFFFFFF, 0);

@@ -62,7 +62,7 @@ inline ImgPicture Paint(ImgSize size, const std::function<uint32_t(uint32_t, uin
     return picture;
 }
 
-// Returns the same grain for a place every time.
+// Returns a random number from 0 to 1, always the same one for a place.
 inline float Grain(uint32_t x, uint32_t y) {
     uint32_t n = x * 374761393u + y * 668265263u;
     n = (n ^ n >> 13) * 1274126177u;

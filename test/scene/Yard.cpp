@@ -109,7 +109,7 @@ std::vector<HGrModel> Yard::Step() {
     GrModelSetTransform(m_ground, 0);
     std::vector<HGrModel> drawn = {m_ground};
     for (size_t i = 0; i < m_models.size(); ++i) {
-        // Each model gets a camera that is farther away than for the last one, and so less detail.
+        // Moves the camera away from model to model, so that each shows less detail than the one before.
         if (m_exhibit == Exhibit::kLevels) ModelViewChanged({0, -1000 * float(i), 0}, kModelForward);
         ModelUpdate(m_models[i], &drawn, kStep);
     }

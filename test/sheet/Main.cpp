@@ -41,7 +41,7 @@ void DrawParagraph(const TestImage& sheet, HGrFont font, uint32_t x, uint32_t y,
     for (std::u16string_view line : kLines) Write(sheet, font, x, y += kTextHeight + 2, line, 0xFFF0F0F0, flags);
 }
 
-// A cube of 6 x 7 x 6 colours, and transparent entries.
+// Fills the palette with 6 x 7 x 6 evenly spaced colours. The last four entries are transparent.
 void FillPalette(uint32_t* palette) {
     for (uint32_t i = 0; i < 256; ++i) {
         uint32_t red = i / 42 * 51, green = i / 6 % 7 * 255 / 6, blue = i % 6 * 51;

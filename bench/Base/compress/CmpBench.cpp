@@ -12,7 +12,7 @@ namespace {
 
 using Bytes = std::vector<uint8_t>;
 
-// The benchmark's own program file, with its code, tables and texts.
+// The data to compress: the benchmark's own program file, with its code, tables and texts.
 const Bytes& Data() {
     static const Bytes s_data = [] {
         std::ifstream file("/proc/self/exe", std::ios::binary);

@@ -1,5 +1,5 @@
-// Chat must not get slower in the course of a long evening. "cost" compares a line after 100,000 others with one after
-// 100.
+// Chat must not get slower in the course of a long evening. "cost" says how many times as long a line takes after
+// 100,000 others as after 100.
 #include <benchmark/benchmark.h>
 
 #include "Client/Chat/Chat.h"

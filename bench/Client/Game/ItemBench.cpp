@@ -5,7 +5,8 @@
 
 namespace {
 
-// Items arrive, move and are removed, among 10,000 others and among 100. A speed of 0.5 or more is good.
+// Items arrive, move and are removed: first among 10,000 others, then among 100. "speed" compares the two. Among
+// 10,000, the work should be at least half as fast, so 0.5 or more is good.
 void ItemAmongMany(benchmark::State& state) {
     GameWorld world;
     ItCliContext few;

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Solid agents that never rest, eight to a cell.
+// Agents that block each other's way and never rest. Each cell of the world has about eight.
 class Crowd {
 public:
     explicit Crowd(uint32_t count) : m_count(count), m_side(kAgCellSize * std::sqrt(float(count) / 8)) {

@@ -20,7 +20,7 @@ struct Message {
 };
 uint64_t s_received;
 
-// Another thread puts all the messages; this one takes them until it has them all.
+// Another thread sends all the messages. This one receives them until it has got them all.
 template <class Put, class Take>
 double Seconds(Put put, Take take) {
     auto start = std::chrono::steady_clock::now();

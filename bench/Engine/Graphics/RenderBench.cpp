@@ -52,7 +52,7 @@ struct Key {
     auto operator<=>(const Key&) const = default;
 };
 
-// Only the culling and the sorting.
+// The bare loop to compare with. It only culls and sorts.
 struct Bare {
     explicit Bare(const Scene& scene) : frustum(GrModelGet(scene.models[0]).view->Frustum()) {
         for (HGrModel handle : scene.models) {
@@ -90,7 +90,8 @@ void RenderModels(benchmark::State& state) {
         GrDeviceRenderModels(s_scene.device, s_scene.models);
         GrDeviceEndFrame(s_scene.device);
     };
-    // The performance counters keep the samples of a second, and allocate memory until then.
+    // Renders for more than a second before measuring. The performance counters keep the samples of the last second,
+    // and allocate memory until they have that many.
     for (auto start = Clock::now(); Clock::now() - start < std::chrono::milliseconds(1200);) renderFrame();
 
     Clock::duration layer{}, bare{};

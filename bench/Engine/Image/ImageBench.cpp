@@ -1,6 +1,6 @@
-// Compares our work on pictures with that of well-known libraries, in turns. "speed" says how many times as fast ours
-// is, and "error" how many times as large its error is. With OMP_NUM_THREADS=1, their block encoder uses only one
-// processor, as ours does.
+// Compares our work on pictures with that of well-known libraries, in turns. "speed" says how many times as fast our
+// code is, and "error" how many times as large the error in our result is. With OMP_NUM_THREADS=1, their block encoder
+// uses only one processor, as ours does.
 
 #include <benchmark/benchmark.h>
 #include <libyuv.h>
@@ -123,7 +123,8 @@ void Scale(benchmark::State& state, bool hasAlpha) {
         });
 }
 
-// Compares expanding a compact texture with encoding all the blocks that it then has.
+// Expands a compact texture, which has only its largest mip level. This is compared with encoding the blocks of all
+// levels.
 void Expand(benchmark::State& state, ImgFormat format) {
     const TestImage& picture = Picture(true);
     TestImage blocks(format, kSize);

@@ -1,6 +1,8 @@
-// Walking: "ratio" compares an update of 200 figures with a bare loop that blends the same keys and multiplies the same
-// matrices. It should stay below 3.
-// Expanding: "ratio" compares a mesh with one that has an eighth of its triangles. It should stay below 12.
+// "Walking" updates 200 figures. Its "ratio" compares this with a bare loop that blends the same keys and multiplies
+// the same matrices. It should stay below 3.
+//
+// "Expanding" turns a compact model into the form that loads fast. Its "ratio" compares a mesh with one that has an
+// eighth of its triangles. It should stay below 12.
 #include <cmath>
 
 #include "Base/rtl/Owned.h"

@@ -11,7 +11,7 @@ namespace {
 
 constexpr int kMostPoints = 256;
 
-// Detour. Its y axis points up, and its z axis is our y axis.
+// Finds routes with Detour, whose y axis points up, and whose z axis is our y axis.
 class Rival {
 public:
     explicit Rival(const TestLand& land) {
@@ -65,7 +65,7 @@ public:
         m_query.init(&m_mesh, 2048);
     }
 
-    // Returns the length of the route. 0: it doesn't reach the goal.
+    // Returns the length of the route, or 0 if it doesn't reach the goal.
     float Route(Vec2 from, Vec2 to) {
         const float start[] = {from.x, 0, from.y}, goal[] = {to.x, 0, to.y}, reach[] = {1, 600, 1};
         dtPolyRef first = 0, last = 0, corridor[kMostPoints];

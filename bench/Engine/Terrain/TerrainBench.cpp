@@ -12,7 +12,7 @@ namespace {
 
 constexpr uint32_t kLargest = 63;
 
-// The same hills, whatever the size of the map.
+// Makes the same hills on maps of any size.
 TrnTerrainPtr MakeHills(uint32_t chunks) {
     return MakeTerrain(chunks, chunks, [](uint32_t column, uint32_t row) {
         return -500 * NoiseWaves({float(column) / 40, float(row) / 40}, 1, 4);
@@ -26,8 +26,8 @@ double Seconds(Work work) {
     return double(std::clock() - start) / CLOCKS_PER_SEC;
 }
 
-// Walks to and fro across the border of two chunks. The view just fits on the small map. The ratio should be at most
-// 1.25.
+// Walks to and fro across the border of two chunks, on the largest map and on a small one that is just as wide as the
+// view. "ratio" compares the two, and should be at most 1.25.
 void WalkOnLargestOverSmallMap(benchmark::State& state) {
     constexpr int kFrames = 1200;
     const TrnTerrainPtr terrains[] = {MakeHills(kLargest), MakeHills(8)};

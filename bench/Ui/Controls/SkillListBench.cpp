@@ -17,7 +17,7 @@ namespace {
 
 constexpr uint32_t kFew = 50, kAll = 1300;
 
-// In groups of 26, so that both lists show equally many rows and headers at a time.
+// Each attribute gets 26 skills, so that both lists show equally many rows and headers at a time.
 void LoadSkills() {
     std::string table = "id\ttype\tattribute\tenergy\tactivation\trecharge\n";
     for (uint32_t skill = 1; skill <= kAll; ++skill)

@@ -25,7 +25,8 @@ public:
         camera = {{-700, 0, -600}, {200, 0, -100}};
         Begin(u"(null)", kTown);
         ExpandFigures();
-        Watch(4);  // figures that are there when the map appears are put together at once
+        // The players mustn't arrive together with the map, or their models would all be put together at once.
+        Watch(4);
     }
 
     void Arrive() {
@@ -34,7 +35,7 @@ public:
     }
     void GrowTo(uint32_t count) {
         while (m_count < count) Arrive();
-        GrTextureSetBudget(false);  // until all textures are painted
+        GrTextureSetBudget(false);  // a frame has no time limit for painting until all textures are ready
         for (int frame = 0; frame < 1000; ++frame) TimeFrame();
         GrTextureSetBudget(true);
     }
@@ -56,7 +57,8 @@ public:
     }
 
 private:
-    // In the game, models are expanded in the background while they are downloaded, and loaded only then.
+    // Expands the models of all figures before the measurement. The game does this in the background during the
+    // download.
     static void ExpandFigures() {
         for (CompositeId id = 1; const CompositeRecord* record = CpsDataGetRecord(id); ++id)
             for (uint32_t slot = 0; slot < kCpsFileSlots; ++slot)
@@ -82,9 +84,9 @@ struct FrameCost {
     double time = 0, faults = 0;  // page faults: touching memory for the first time can cost more than all the rest
 };
 
-// "crowd" says how many times as long a frame takes with 200 players as with 50. It should be at most 4.5.
-// "worst" and "20th" are about the arrival of the first 50 players, one per frame, until the last one can be seen. They
-// compare the slowest and the 20th slowest of these frames with a later one. They should be at most 12 and 5.
+// "crowd" says how many times as long a frame takes with 200 players as with 50. It should be at most 4.5. For the
+// other two counters, the first 50 players arrive, one per frame. "worst" and "20th" compare the slowest and the 20th
+// slowest of these frames with a later one. They should be at most 12 and 5.
 void FiftyAndTwoHundred(benchmark::State& state) {
     Town town;
     for (auto _ : state) {

@@ -1,5 +1,5 @@
-// Unpacks arbitrary bytes. The first two give the unpacked size, and the third says how much of the rest is the
-// reference.
+// Unpacks arbitrary bytes. The first two give the unpacked size. The third says how much of the rest is an earlier
+// version of the file, from which the packed data may copy.
 
 #include <vector>
 

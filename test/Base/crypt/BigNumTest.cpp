@@ -82,7 +82,7 @@ TEST(BigNum, RaisesToAPower) {
         EXPECT_EQ(ToHex(BigNumModExp(FromHex(base), FromHex(exponent), FromHex(modulus))), expected);
 }
 
-// Both sides of a connection draw the same numbers from the same state.
+// Both ends of a connection begin with the same state, and must draw the same numbers from it.
 TEST(BigNum, DrawsTheSameNumbersAsPeers) {
     Array<uint32_t> state{1, 2, 3};
     EXPECT_EQ(ToHex(BigNumRandom(33, state)), "540dc13");

@@ -50,7 +50,8 @@ TEST(BTree, AgreesWithAMapThroughManyChanges) {
     }
 }
 
-// The archive chooses among the items that a search visits, so the tree guarantees their order.
+// The archive chooses among the free areas that FindBy visits. So FindBy must always visit the same ones, in the same
+// order.
 TEST(BTree, SearchShowsTheSameItemsInTheSameOrder) {
     Extents extents;
     for (uint32_t offset = 1; offset <= 17; ++offset) extents.Insert({offset, 0});

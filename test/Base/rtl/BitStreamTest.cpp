@@ -15,7 +15,7 @@ TEST(BitStream, ReadsBackTheFieldsThatWereWritten) {
     BitWriterFlush(writer);
     BitWriterFlush(writer);
     EXPECT_EQ(bytes.Count(), 11u);
-    EXPECT_EQ(bytes[0], 0xFD);  // 5, 1 and the first four bits of the next
+    EXPECT_EQ(bytes[0], 0xFD);  // the values 5 and 1, and the first four bits of the next value
 
     BitReader reader;
     BitReaderInit(reader, bytes);

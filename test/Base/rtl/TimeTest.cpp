@@ -25,7 +25,7 @@ TEST(Time, AContextsClockReplacesTheRealOnes) {
     EXPECT_EQ(TimeSecondsToFileTime(60), TimeGetFileTime());
     PropContextSetCurrent(nullptr);
     uint32_t real = ExeTimeMs();
-    EXPECT_LT(TimeGetMs() - real, 1000u);  // without a context, the real clock counts
+    EXPECT_LT(TimeGetMs() - real, 1000u);  // without a context, TimeGetMs returns the real time
     TimeSetModeReal();
     PropContextDestroy(context);
 }

@@ -53,9 +53,9 @@ TEST_F(TemplateCodes, AreRecognisedAmongOtherTexts) {
         {u"OQAAAAAAAAAAAA", kNeither},
         {u"OQAAAAA AAAAAAAAA", kNeither},
         {u"", kNeither},
-        {u"eQAAAAAAAAAAAAAA", kNeither},  // a later version
+        {u"eQAAAAAAAAAAAAAA", kNeither},  // a code of a later version
         {skills({0}), kNeither},
-        {skills({2, 1, {{17, 1}}}), kNeither},  // only characters with profession 1 as the first one have it
+        {skills({2, 1, {{17, 1}}}), kNeither},  // attribute 17 needs 1 as the primary profession
         {skills({2, 3, {{21, 1}}}), kNeither},
         {skills({1, 2, {}, {9}}), kNeither},
         {skills({1, 2, {}, {4}}), kNeither},  // players can't have this skill

@@ -71,7 +71,8 @@ TEST_F(Progress, TheExploredAreaIsUnpackedAndGrowsUpToItsEdges) {
     expected[14] = expected[15] = 0xC0000000;
     EXPECT_EQ(Numbers(ChCliGetGridBits().begin(), ChCliGetGridBits().end()), expected);
 
-    // A run of 300 that ends inside a word, and a second strip that claims more bytes than there are.
+    // In the first strip of the map, a run of 300 cells ends inside a word. The second strip claims more bytes than
+    // there are.
     Say(139, {32, 32, 9});
     Say(138, {Numbers{0xFF000003, 0x2000632D, 0x20}});
     expected.assign(32, 0);

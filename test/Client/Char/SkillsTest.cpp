@@ -51,7 +51,7 @@ TEST_F(Skills, RanksChangeAtOnceAndSettleWithTheServersAnswers) {
 
 TEST_F(Skills, AttributesFollowTheProfessions) {
     Say(184, {kOwn, 1, 2});
-    EXPECT_EQ(Attributes(), (Numbers{17, 18, 19, 20, 21, 22, 24, 25}));  // 23 needs profession 2 as the first one
+    EXPECT_EQ(Attributes(), (Numbers{17, 18, 19, 20, 21, 22, 24, 25}));  // 23 needs 2 as the primary profession
     Say(59, {kOwn, Numbers{24, 2, 3, 99}});
     Say(184, {kOwn, 1, 0});
     EXPECT_EQ(Attributes(), (Numbers{17, 18, 19, 20, 21, 24}));

@@ -72,7 +72,7 @@ TEST_F(BannerInTown, HasNoSideToShow) {
 }
 
 TEST_F(BannerInTown, AGateIsOnlyPassedWhileItIsOpen) {
-    constexpr uint32_t kBridge = 7;  // the test's map has no gate, but a bridge
+    constexpr uint32_t kBridge = 7;  // stands in for a gate, which the test's map lacks
     PutTestModels(files);
     MapLoadByName(files.Put(kMap + 1, CompileTestMap(kTestMap)));
     for (const bool isClosed : {true, false}) {

@@ -109,7 +109,7 @@ TEST_F(SampleGame, PlayersSeeEachOtherWalkAndLeave) {
 TEST_F(SampleGame, ScenesKeepTheRulesAndAnswerThePlayer) {
     for (const char* name : {"townsfolk", "developer", "watch-guard", "lever", "lesson", "prowler", "companions"})
         EXPECT_TRUE(me->Get<Scenes>().Play(name));
-    Exchange(2);  // the lever waits for its file
+    Exchange(2);  // the scene gives clients time to fetch the lever's model
     me->PutBeside(100);
     ChCliTalkTo(100, false);
     Exchange();

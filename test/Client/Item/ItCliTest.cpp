@@ -40,7 +40,8 @@ protected:
         m_opening = Tell({Owners(325).U8(0), NewBag(2, 0, kWorn, 9), NewBag(1, 0, kPack, 20)});
     }
 
-    // Returns the notices that the messages cause, each as the last digits of its code and its numbers.
+    // Returns the notices that the messages cause. Each is written as the last digits of its code, followed by its
+    // numbers.
     std::string Tell(std::initializer_list<Bytes> messages) {
         for (const Bytes& message : messages) EXPECT_TRUE(m_world.Tell(message));
         EXPECT_TRUE(ItCliIsConsistent());

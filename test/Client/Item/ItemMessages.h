@@ -17,7 +17,8 @@ struct ItemSpec {
     Bytes Whole(uint32_t message = 355) const { return AddDetails(Basics(message)); }
 
     Bytes AddDetails(Bytes bytes) const {
-        bytes.U32(key).U32(quantity).CountedText(u"\x8101\x1E40").U8(uint32_t(modifiers.size()));  // kItemName
+        // The item is named by the text kItemName.
+        bytes.U32(key).U32(quantity).CountedText(u"\x8101\x1E40").U8(uint32_t(modifiers.size()));
         for (uint32_t modifier : modifiers) bytes.U32(modifier);
         return bytes;
     }

@@ -86,7 +86,7 @@ TEST_F(Travel, LeadsFromTownIntoTheFieldWithAllBelongings) {
 }
 
 TEST_F(Travel, TheCharactersPreferencesAreSavedBeforeItLeaves) {
-    static uint32_t s_saves;  // counts only while the client still has the character
+    static uint32_t s_saves;  // how often the client has saved the preferences while it still had the character
     PrefSetNeighbours({.setKeyBindings = {},
                        .saveAccount = {},
                        .saveCharacter = [](std::span<const uint8_t>) { s_saves += CharAgentOwn() != nullptr; },
@@ -130,7 +130,8 @@ TEST_F(Travel, ThePlayerCanReturnAfterAServerHasHung) {
     Heard lost(kMsGameLost);
     m_servers->Hang();
     constexpr uint32_t kPatience = 61;
-    uint32_t seconds = 0;  // messages that the server has already sent may still arrive
+    // Each try skips more time, because a message that was already on its way makes the client wait longer.
+    uint32_t seconds = 0;
     ASSERT_TRUE(WaitUntil([&] { return LetPass(seconds += kPatience), !MsCliHasJoinedGame(); }));
     EXPECT_EQ(lost.records, std::vector<uint32_t>{kGcConnectionLost});
     EXPECT_TRUE(MsCliReconnectRecordMatches(m_key));

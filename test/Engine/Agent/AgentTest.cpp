@@ -39,7 +39,7 @@ protected:
         world.Tell(spawn.ToMessage());
         s_told.clear();
     }
-    void Live(uint32_t ms) {  // both clocks in step
+    void Live(uint32_t ms) {  // advances the server's clock and the client's together
         for (; ms; ms -= 50) {
             Say(31, {50});
             AgWorldAdvance(50);
@@ -102,7 +102,7 @@ TEST_F(Agents, TheWorldSlowsDownWithoutTicksAndReportsIt) {
     for (int frame = 0; frame < 10; ++frame) AgWorldAdvance(50);
     EXPECT_EQ(world.Sent(), "0c00");
     EXPECT_EQ(ClientTime(), 102'250u + 515);
-    Say(31, {1715});  // the server is 1,500 ms ahead: the client leaps
+    Say(31, {1715});  // the server is 1,500 ms ahead: the client jumps to its time
     EXPECT_EQ(ClientTime(), AgGetServerTime());
 }
 
@@ -124,8 +124,8 @@ TEST_F(Agents, MovesAndTurnsEndAtTheirExactTimes) {
     Say(47, {2, -3.f, 2.0943952f});
     EXPECT_EQ(OnServer(2).State().turnEndTime, 100'135u);
     Live(50);
-    EXPECT_NEAR(AgGetAgentFacing(2).y, std::sin(3.1047f), 0.001);  // the shorter way round
-    Say(47, {2, std::atan2(0.f, -1.f), 10.f});                     // due west, from the current direction
+    EXPECT_NEAR(AgGetAgentFacing(2).y, std::sin(3.1047f), 0.001);  // it turns the shorter way round
+    Say(47, {2, std::atan2(0.f, -1.f), 10.f});  // turns due west, from the direction that it has reached
     EXPECT_NEAR(AgGetAgentFacing(2).y, std::sin(3.1047f), 0.001);
     Live(50);
     EXPECT_EQ(s_told, (Told{{2, Code::kTurnCompleted}}));
@@ -150,7 +150,8 @@ TEST_F(Agents, AnAgentThatTouchesAnotherStepsAside) {
     }
 }
 
-// The first leg takes 480 ms instead of 480.6, so it ends a little before the place that it led to.
+// The first leg of the detour takes 480 ms instead of 480.6. So the agent turns slightly before the corner, and has to
+// continue from there.
 TEST_F(Agents, AfterADetourItContinuesFromTheServersPosition) {
     Add({.id = 1, .side = 1, .flags = kAgSolid, .speed = 200});
     Add({.id = 2, .at = {90, 10}, .side = 2, .flags = kAgSolid});
@@ -173,7 +174,7 @@ TEST_F(Agents, ContactIsForeseenAndEndsAMoveToThatAgent) {
 TEST_F(Agents, AWalkerAvoidsAnAgentThatAppearsInItsWay) {
     Add({.id = 1, .at = {1900, 0}, .flags = kAgSolid, .speed = 200});
     Say(42, {1, 3000.f, 0.f});
-    Live(1500);  // until it is in the next cell
+    Live(1500);  // until the agent is in the next cell
     Add({.id = 2, .at = {2600, 0}, .flags = kAgSolid});
     for (int step = 0; step < 120; ++step) {
         Live(50);
@@ -326,7 +327,8 @@ TEST_F(Agents, TenMinutesOfWalkingOnAPoorConnectionShowNoJump) {
         const uint32_t frame = 1 + upTo(99);
         for (now += frame; sent + 100 <= now; sent += 100) {
             Bytes batch = Message(31, {100});
-            // The clock needs a few seconds to find out how far it has to stay behind the server.
+            // Nobody walks in the first 20 seconds. The client's clock needs some time to find out how far it has to
+            // stay behind the server's.
             for (AgentId id = 1; id <= kWalkers && sent > 20'000 && sent < 620'000; ++id) {
                 if (sent < arrivals[id]) continue;
                 const Vec2 from = std::exchange(goals[id], {anywhere(), anywhere()});

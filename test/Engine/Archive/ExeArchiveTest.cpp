@@ -153,7 +153,7 @@ std::string MakeArchive(uint32_t generation = 0) {
     Store(*archive, 1, 2, "second stream");
     ExeArchiveAlias(*archive, 101, 1);
     finish();
-    // Removes the first table, whose generation would be the newest after a wrap.
+    // Removes the first table. If the generations have wrapped around since, it would count as the newest.
     disk.contents.replace(firstTable, sizeof head, sizeof head, 0);
     return disk.contents;
 }

@@ -40,7 +40,7 @@ protected:
         return notices;
     }
 
-    // Sends a mouse event. `place` is in the client rectangle of `frame`.
+    // Sends a mouse event. `place` is relative to the client rectangle of `frame`.
     void Mouse(EvtType type, HFrame frame, Vec2 place, uint32_t modifiers = 0, uint32_t flags = 0) {
         place = FrameMapPoint(frame, place, FrameGetParent(window));
         if (type == EvtType::kMouseDown) m_held = 1;

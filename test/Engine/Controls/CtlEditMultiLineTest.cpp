@@ -18,7 +18,7 @@ protected:
     float WidthOf(std::u16string_view text) {
         return FrameMeasureText(window, {.text = text, .rect = {0, 0, 1000, 100}, .flags = kFrTextOneLine}).x;
     }
-    // Returns the caret's index, by typing a letter there.
+    // Types a letter to find out where the caret is, and returns its index.
     size_t CaretOf(HFrame box) {
         Type(u"|");
         return CtlEditGetText(box).find(u'|');

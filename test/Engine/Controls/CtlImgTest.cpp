@@ -10,7 +10,7 @@ TEST_F(CtlImages, KeepTheirProportionsAsTheirStyleSays) {
     HGrMaterial material = GrMaterialCreateFromColor(0xFFFF0000);
     const struct {
         uint32_t style;
-        Vec2 upperLeft, lowerRight;  // of the whole picture, 64 x 32, in a frame of 32 x 32
+        Vec2 upperLeft, lowerRight;  // where the corners of a picture of 64 x 32 are in a frame of 32 x 32
     } cases[] = {{0, {0, 32}, {32, 0}},
                  {kCtlImgCovers, {-16, 32}, {48, 0}},
                  {kCtlImgCoversFromCorner, {0, 32}, {64, 0}},

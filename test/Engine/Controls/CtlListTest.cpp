@@ -40,7 +40,7 @@ UserWord BarSkinProc(const FrameMsg& msg, void* data, void* result) {
     return FrameDefaultProc(msg, data, result);
 }
 
-// A list with the margins and gaps of a skin.
+// A list whose skin gives it margins, and gaps between the items.
 UserWord SkinProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrQueryBase) CtlSetBase(data, CtlListProc);
     if (msg.code == CtlListGetMetrics) {

@@ -37,7 +37,7 @@ protected:
 private:
     static UserWord TabOfSize(const FrameMsg& msg, void* data, void* result) {
         if (msg.code != kFrMeasure) return FrameDefaultProc(msg, data, result);
-        // The tab's insets add 8.
+        // Asks for 8 less than the tab's width, because its insets add 8.
         *FrameData<FrMeasure>(data).wanted = {s_widths[size_t(~FrameGetId(msg.frame))] - 8, 12};
         return 0;
     }

@@ -118,7 +118,7 @@ TEST_F(CtlBars, ScrollByEachNotchOfAQuickWheel) {
     const int32_t turned = CtlScrollGetPosition(bar);
     CtlScrollBy(bar, -32);
     Pass(bar, 0.3f, 0.01f);
-    EXPECT_EQ(CtlScrollGetPosition(bar), turned - 32);  // it turns round at once
+    EXPECT_EQ(CtlScrollGetPosition(bar), turned - 32);  // the bar turns back at once
 
     for (int i = 0; i < 20; ++i) CtlScrollBy(bar, -16);
     Pass(bar, 0.3f, 0.01f);
@@ -127,7 +127,7 @@ TEST_F(CtlBars, ScrollByEachNotchOfAQuickWheel) {
 
 TEST_F(CtlBars, SlidersGiveWholeValues) {
     CtlSliderRange range = {0, 10};
-    HFrame slider = Make(CtlSliderProc, 0, {100, 100, 208, 116}, 7, UserWord(&range));  // the thumb moves 100 units
+    HFrame slider = Make(CtlSliderProc, 0, {100, 100, 208, 116}, 7, UserWord(&range));  // the thumb can go 100 units
     EXPECT_EQ(FrameMeasure(slider, {500, 500}), (Vec2{80, 16}));
     CtlSliderSetValue(slider, 5);
     EXPECT_EQ(TakeNotices(), "");

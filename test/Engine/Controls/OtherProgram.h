@@ -12,7 +12,8 @@ public:
     ~OtherProgram() { Stop(); }
 
     void Copy(const std::string& text);  // offers the text until another program copies something
-    // Asks for the clipboard's text. If the test's own program owns it, it has to keep handling events until HasPasted.
+    // Asks for the clipboard's text. If the test itself has copied this text, the test has to keep handling events
+    // until HasPasted.
     void Paste();
     bool HasPasted() const;
     std::string TakePasted() const { return Read(1000); }

@@ -36,7 +36,7 @@ TEST(Adapter, TheHostsAdapterCanDoEverything) {
     GrBackEndSet(GrBackEndKind::kDx9, Dx9DdiExecute);
     GrAdapterInfo info;
     ASSERT_TRUE(GrDeviceQueryAdapter(GrBackEndKind::kDx9, 0, info));
-    constexpr uint32_t kFlatAngles = 0xE;  // only graphics cards have these
+    constexpr uint32_t kFlatAngles = 0xE;  // levels of anisotropic filtering, which only graphics cards have
     EXPECT_EQ(info.caps | kFlatAngles, 0x02C3FDFFu);
     EXPECT_NE(info.description[0], 0);
     EXPECT_FALSE(GrDeviceQueryAdapter(GrBackEndKind::kDx9, 1, info));
@@ -72,7 +72,7 @@ TEST_F(Stage, SettingsReachTheDeviceAndTheWindow) {
         if (record.kind == OsInputKind::kResized) width = uint32_t(record.x);
     EXPECT_EQ(width, 400u);
 
-    // A change resets the device, and the frame after it isn't shown.
+    // A changed setting resets the device, and the first frame after the reset isn't shown.
     g_fake.Clear();
     GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, 500);
     GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kAntiAliasing, 3);

@@ -14,7 +14,7 @@ struct FakeDeviceRecord {
     float constants[kD3DVertexConstants][4] = {};
 };
 
-// The newest device, the recorded calls, and the results of the next ones.
+// The newest device, the recorded calls, and what the next calls will return.
 struct FakeD3DState {
     D3DAdapterIdentifier adapter{.description = "Fake", .videoMemory = 512};
     FakeDeviceRecord* device = nullptr;
@@ -34,7 +34,7 @@ struct FakeD3DState {
         calls.emplace_back(text);
         return D3D_OK;
     }
-    // Returns the calls since the last Clear that start like this.
+    // Returns the calls since the last Clear that begin with `start`.
     std::vector<std::string> Find(std::string_view start) const {
         std::vector<std::string> found;
         std::ranges::copy_if(calls, std::back_inserter(found),

@@ -25,7 +25,7 @@ TEST(Place, FollowsFromTheScreensAndThePlayersChoice) {
         DxWish wish;
         DxPlace expected;
     } kCases[] = {
-        // Windows.
+        // The game runs in a window.
         {"the first start", {kOffice}, {.border = kFrame}, {0, {2, 30, 1024, 768}, {1024, 768}}},
         {"the first start, with a main screen on the right",
          {kSquare, kOffice},
@@ -66,7 +66,7 @@ TEST(Place, FollowsFromTheScreensAndThePlayersChoice) {
          {kSmall},
          {.look = {kOwnSize}, .left = {0, 0, 256, 2000}, .border = kFrame},
          {0, {0, 0, 256, 2000}, {256, 2000}}},
-        // Full screens, before the player has chosen a size.
+        // The game fills the screen, and the player hasn't chosen a size yet.
         {"1920 x 1080", {kOffice}, {.look = {kFullScreen}}, {0, kOffice.area, {1920, 1080}}},
         {"1920 x 1200", {kWide}, {.look = {kFullScreen}}, {0, kWide.area, {1920, 1200}}},
         {"1080 x 1920", {kUpright}, {.look = {kFullScreen}}, {0, kUpright.area, {1080, 1920}}},
@@ -79,7 +79,7 @@ TEST(Place, FollowsFromTheScreensAndThePlayersChoice) {
          {kSquare, kOffice},
          {.look = {kFullScreen}, .left = kOffice.area, .isThere = true},
          {1, kOffice.area, {1920, 1080}}},
-        // Full screens with a chosen size.
+        // The game fills the screen, with a size that the player has chosen.
         {"a chosen size and rate",
          {kOffice},
          {.look = {kFullScreen}, .chosenFull = {1280, 720}, .rate = 75},

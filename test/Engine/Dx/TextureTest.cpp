@@ -21,7 +21,8 @@ TEST_F(Textures, TheFirstFormatThatTheDeviceTakesIsUsed) {
 // The card has 600 MB. A texture in full detail takes a third of a megabyte.
 TEST_F(Textures, FarTexturesLoseDetailFirstAndGetItBackLater) {
     device.adapter.videoMemory = 600u << 20;
-    // If other data needs 7/8 of the card's memory, textures aren't reduced. This is just below that.
+    // The device reduces textures only while everything else needs less than 7/8 of the card's memory. This is just
+    // below that.
     const uint64_t nearlyAll = uint64_t{522} << 20;
     auto useAll = [&] {
         for (uint32_t id = 1; id <= 6; ++id) Use(id, float(id));

@@ -2,7 +2,8 @@
 
 #include "test/Engine/Dx/Stage.h"
 
-// Textures of 256 x 256 with all levels. The test describes them in place of the graphics layer.
+// Textures of 256 x 256 with all mip levels. The graphics layer isn't there, so the test itself describes them to the
+// device.
 template <class Bench>
 class TexturesOn : public Bench {
 protected:
@@ -23,7 +24,7 @@ protected:
             return true;
         };
         DxAdapterGet(device.version, 0, device.adapter);
-        DxTextureRecreate(device);  // finds the formats
+        DxTextureRecreate(device);  // finds out which formats the device supports
     }
     void Use(uint32_t id, float depth = 1) {
         const GrTextureId texture = {id};

@@ -55,7 +55,8 @@ TEST_F(GameWindow, AltEnterSwitchesToFullScreenAndBack) {
     g_fake.createResult = D3D_OK;
 }
 
-// Some desktops switch the window with a key of their own, or when a monitor is lost.
+// Some desktops make the game fill the screen, or put it back into a window, when the player presses a key of the
+// desktop's or when a monitor is lost.
 TEST_F(GameWindow, FollowsTheDesktopToFullScreenAndBack) {
     for (GrDevMode mode : {GrDevMode::kFullScreen, GrDevMode::kWindowed}) {
         HostWindowSetFullScreen(window, mode == GrDevMode::kFullScreen, 0);
@@ -144,7 +145,7 @@ TEST_F(GameWindow, KeysChangeThePerformanceDisplay) {
     g_fake.Clear();
     DrawFrame();
     DrawFrame();
-    EXPECT_EQ(g_fake.Count("DrawPrimitiveUP"), 0u);  // no room for the display
+    EXPECT_EQ(g_fake.Count("DrawPrimitiveUP"), 0u);  // the window is too small for the performance display
 }
 
 }  // namespace

@@ -14,7 +14,7 @@ TEST(Adapter8, HasOldShadersAndNoScreenEffects) {
     GrBackEndSet(GrBackEndKind::kDx8, Dx8DdiExecute);
     GrAdapterInfo info;
     ASSERT_TRUE(GrDeviceQueryAdapter(GrBackEndKind::kDx8, 0, info));
-    constexpr uint32_t kFlatAngles = 0xE;  // only graphics cards have these
+    constexpr uint32_t kFlatAngles = 0xE;  // levels of anisotropic filtering, which only graphics cards have
     EXPECT_EQ(info.caps | kFlatAngles, 0x02C0FFFFu);
 }
 
@@ -113,7 +113,7 @@ TEST_F(Stage8, SlowFramesWaitForTheGraphicsCard) {
     };
     drawFrame(0);
     GrDeviceSetModeSetting(device, GrDevMode::kWindowed, GrDevSetting::kWidth, 500);
-    drawFrame(0);  // the reset creates the surfaces that the device waits with
+    drawFrame(0);  // resets the device, which creates the surfaces that it needs for waiting
     drawFrame(45);
     EXPECT_EQ(drawFrame(45), waiting);
     int frames = 0;

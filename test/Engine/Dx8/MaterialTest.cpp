@@ -5,8 +5,8 @@
 
 namespace {
 
-// Materials with the stages in s_stages and the blend code in s_blend. In place of the graphics layer, the test splits
-// them into the passes that the device asks for.
+// A material with the stages in s_stages and the blend code in s_blend. The graphics layer isn't there, so the test
+// itself splits the stages into passes when the device asks for them.
 class Materials8 : public Bench8 {
 protected:
     Materials8() {

@@ -37,7 +37,7 @@ TEST(Dx8ShaderGen, ReadsOnlyWhatItNeeds) {
     code = Dx8ShaderGenerate({.format = D3DFVF_XYZ, .isFarthest = true});
     EXPECT_EQ(TokensOf(code), WordsOf({Dot(1, kPosition, 0), Dot(2, kPosition, 1), Dot(12, kPosition, 2)}));
 
-    // Outputs without coordinates are still written when a later one has some.
+    // The first texture has no coordinates. Its output is written all the same, because the second texture has some.
     Dx8VsKey key{.format = D3DFVF_XYZ};
     key.stages[1].source = D3DTSS_TCI_CAMERASPACEPOSITION;
     const Words tokens = TokensOf(Dx8ShaderGenerate(key));
@@ -266,7 +266,7 @@ TEST(Dx8ShaderGen, HazeFollowsDepthDistanceOrHeight) {
 TEST(Dx8ShaderGen, LinksThePrograms) {
     constexpr uint32_t kHaze = 0xF000, kCoords = 0xF001, kWorldPosition = 0xF002;
     const char* const kNames[] = {"grWorldViewProjT2", "mine", "yours", "grCamera"};
-    // The linker turns these places into the ids 100 and 175.
+    // Returns a constant's position in the material. The linker turns these two into the ids 100 and 175.
     const Dx8FindConstant find = [](const char* name, uint32_t) { return name[0] == 'm' ? 4u : 79u; };
     auto link = [&](const Words& words, const Dx8VsKey& key) {
         return Dx8ShaderLink(key, {{reinterpret_cast<const uint8_t*>(words.data()), words.size() * 4}, kNames}, find);

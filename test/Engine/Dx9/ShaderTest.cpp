@@ -109,8 +109,8 @@ private:
     std::vector<uint32_t> m_words;
 };
 
-// Makes techniques with these names, each with a pixel shader, a vertex shader and a texture. If `made` names the
-// sources of its coordinates, the game generates the vertex shader.
+// Makes techniques with these names. Each has a texture, a pixel shader and a vertex shader. If `made` says where the
+// texture coordinates come from, there is no vertex shader, and the game has to generate one.
 Chunk MakeChunk(std::initializer_list<const char*> names, const std::vector<uint32_t>& made = {}) {
     Chunk chunk;
     chunk.Word(1);
@@ -168,7 +168,7 @@ Chunk MakeChunk(std::initializer_list<const char*> names, const std::vector<uint
         const size_t stages = chunk.Word(0);
         chunk.Words({0, made.empty() ? 1 : ~0u, std::max(uint32_t(made.size()), 1u)});
         const size_t coords = chunk.Word(0), transforms = chunk.Word(0);
-        chunk.Words({0, uint32_t(i) << 7});  // the haze tells the techniques apart
+        chunk.Words({0, uint32_t(i) << 7});  // the kind of haze, by which the tests recognise the technique
         chunk.PointHere(states);
         chunk.Words({1u << D3DRS_ALPHABLENDENABLE, 0, 1});
         chunk.PointHere(stages);
@@ -200,7 +200,7 @@ TEST_F(MaterialFiles, TheTechniqueFollowsThePlayersSetting) {
     const struct {
         std::initializer_list<const char*> names;
         uint32_t level;
-        int expected;  // -1: none
+        int expected;  // the technique that is chosen; -1: none
     } cases[] = {
         {{"high", "medium", "low"}, 3, 0}, {{"high", "medium", "low"}, 2, 1}, {{"high", "medium", "low"}, 1, 2},
         {{"low", "high"}, 3, 0},           {{"high", "medium"}, 1, 1},        {{"high"}, 0, -1},

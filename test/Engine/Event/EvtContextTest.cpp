@@ -90,7 +90,8 @@ TEST_F(EvtContexts, StepThroughTimeEventsAndFrame) {
     EXPECT_FALSE(m_goesOn);
 }
 
-// Three steps: the start; a message and 7 ms; a finished file request and 8 ms.
+// A recording of three steps. The context starts in the first one, handles a message after 7 ms in the second, and a
+// finished file request after 8 ms in the third.
 const std::string kRecording =
     "rtve\x54\x8F\0\0"s
     "\x84\x14\0tickticktime\4\0\0\0data"s
@@ -125,7 +126,7 @@ TEST_F(EvtContexts, ReplayARecordingStepByStep) {
     EXPECT_TRUE(EvtIsPlayback());
     EXPECT_TRUE(EvtPost(context, 0, 1, "dropped", 7));
     Post(context, "kept");
-    EvtQuit();  // a replay goes on to its end
+    EvtQuit();  // ignored: a replay only ends when the recording does
     PropSet(kPropFileRequests, 5);
     EXPECT_EQ(Step(context, 100), "1:8r ");  // the request isn't finished yet
     EXPECT_EQ(Step(context, 100), "");

@@ -98,7 +98,7 @@ std::string Fired(uint32_t now) {
 }
 
 TEST(EvtTimers, FireOnceWithTheFirstFrameThatIsLateEnough) {
-    constexpr uint32_t kStart = 0xFFFFFF00;  // the clock wraps meanwhile
+    constexpr uint32_t kStart = 0xFFFFFF00;  // the clock wraps around during this test
     EvtTimerQueueAdd(s_timers, kStart, 0.3f, OnTimer, 3);
     EvtTimerQueueAdd(s_timers, kStart, 0.2f, OnTimer, 1);
     EvtTimerQueueAdd(s_timers, kStart, 0.2f, OnTimer, 2);

@@ -117,7 +117,7 @@ TEST_F(FrFrame, AreDisabledAndHiddenWithAnyOfTheirParents) {
     EXPECT_FALSE(FrameIsShown(inner));
 }
 
-// Three procedures, each on top of the next.
+// Three procedures of the same frame, each on top of the next.
 std::string s_chain;
 template <int N>
 UserWord Layer(const FrameMsg& msg, void* data, void* result) {
@@ -235,7 +235,8 @@ TEST_F(FrFrame, ComeToTheFrontBelowTheTooltip) {
     FrameDestroy(windows[0]);
     EXPECT_EQ(TakeLog(), "1:2=0 3:2=1");
 
-    // While the next frame comes to the front, the one that was there destroys it.
+    // FrameActivate tells frame 3 that it is no longer in front. At this moment, frame 3 destroys the frame that
+    // replaces it.
     On(3, kFrActivated, [&](void*, void*) { FrameDestroy(windows[1]); });
     FrameActivate(windows[1]);
     EXPECT_EQ(order(), "3 ");

@@ -388,7 +388,7 @@ TEST_F(FrInput, KeysGoToTheFocusOrToRegisteredFrames) {
         EXPECT_EQ(Type(c.key, c.modifiers), c.log) << &c - cases;
         for (const Registration& r : c.registrations) FrameKeyUnregister(r.frame, r.code, r.flags);
     }
-    EXPECT_EQ(Type('A'), "1:24 1:26");  // no registration is left
+    EXPECT_EQ(Type('A'), "1:24 1:26");  // no frame is registered for this key any more
 
     // Only the focus gets repeated keys. If a frame is disabled while it holds a key, the key goes up.
     Key('A');
@@ -419,7 +419,7 @@ TEST_F(FrInput, ClosingAModalFrameGivesTheFocusBack) {
     EXPECT_EQ(FrameGetFocus(), 0u);
     FrameKeyRegister(other, 'A');
     Log({kFrKeyDown});
-    EXPECT_EQ(Type('A'), "");  // the frame is below the modal ones
+    EXPECT_EQ(Type('A'), "");  // the frame is behind the modal ones
     FrameDestroy(first);
     EXPECT_EQ(FrameGetFocus(), 0u);
     FrameDestroy(second);

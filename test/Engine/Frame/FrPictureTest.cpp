@@ -69,7 +69,7 @@ TEST_F(FrPictures, ShowTheFrameInItsPlace) {
     for (HandleRec* handle : std::initializer_list<HandleRec*>{texture, picture, red}) HandleClose(handle);
 }
 
-// A modal frame darkens everything below it, and is framed by an outline.
+// A modal frame darkens everything behind it, and has an outline.
 TEST_F(FrPictures, ShowTheVeilAndOutlines) {
     HGrMaterial white = GrMaterialCreateFromColor(0xFFFFFFFF, kFrMaterialFlags);
     HFrame screen = Make(1, 0, kFrFillsParent), box = Make(2, 0, kFrModal | kFrTopLevel);

@@ -33,7 +33,7 @@ protected:
     static Drawn Draw(HGrGeometry handle, uint32_t createFlags = 0) {
         auto& geometry = GrObject<CIGrDynGeometry>(GrIdType::kDynGeometry, handle);
         Drawn drawn = {std::vector<Vertex>(geometry.GetVertexCount()), std::vector<uint16_t>(geometry.GetIndexCount())};
-        if (drawn.vertices.empty()) return drawn;  // devices skip these, too
+        if (drawn.vertices.empty()) return drawn;  // devices skip empty geometry, too
         GrMatrix identity;
         GrMatrixIdentity(identity);
         const GrRef<GrViewSnapshot> view = GrTransGetViewSnapshot();
@@ -140,7 +140,7 @@ TEST_F(GrEffects, ParticlesChangeWithTheirAge) {
     ASSERT_EQ(drawn.vertices.size(), 4u);
     EXPECT_NEAR(drawn.vertices[0].color & 0xFF, 50, 2);
     EXPECT_NEAR(drawn.vertices[1].position.x - drawn.vertices[0].position.x, 15, 0.5f);
-    EXPECT_EQ(drawn.vertices[0].texture, (Vec2{0, 0.5f}));  // the third cell
+    EXPECT_EQ(drawn.vertices[0].texture, (Vec2{0, 0.5f}));  // the third picture of the animated texture
     EXPECT_EQ(Draw(cloud, 0x2000).vertices[0].color >> 24, 0x7Fu);
     HandleClose(cloud);
 }

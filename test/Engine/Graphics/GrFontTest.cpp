@@ -51,7 +51,7 @@ TEST_F(GrFonts, MeasureWhatFitsIntoAWidth) {
     const float width = GrFontMeasureText(font, narrow.substr(0, 900), 1e9f, 21).width;
     EXPECT_EQ(GrFontMeasureText(font, narrow, width, 21).count, 900u);
     EXPECT_EQ(GrFontMeasureText(font, u"Hello", 0, 21).count, 0u);
-    // A mark counts as a character, but takes no room.
+    // An underscore that marks a letter counts as a character, but takes no room.
     EXPECT_EQ(GrFontMeasureText(font, u"_File_", 1e9f, 21, kGrTextMarks).count, 6u);
     EXPECT_EQ(GrFontMeasureText(font, u"_File_", 1e9f, 21, kGrTextMarks).width,
               GrFontMeasureText(font, u"File", 1e9f, 21).width);

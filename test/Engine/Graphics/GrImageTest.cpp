@@ -17,7 +17,7 @@ TEST(GrImage, SavesByExtensionAndLoadsByContents) {
         ASSERT_TRUE(GrImageLoadMemory(BytesOf(file), loaded));
         EXPECT_EQ(loaded.size, picture.size);
         EXPECT_EQ(loaded.levelCount, 1u);
-        EXPECT_TRUE(loaded.levels[4]);  // there is room for the other levels
+        EXPECT_TRUE(loaded.levels[4]);  // there is also memory for the smaller mip levels
     }
     Array<uint8_t> file;
     EXPECT_FALSE(GrImageSaveMemory(file, u"txt", picture));

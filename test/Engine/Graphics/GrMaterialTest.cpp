@@ -104,7 +104,7 @@ TEST_F(GrMaterials, LookForAMissingFileAgain) {
 TEST_F(GrMaterials, FromFilesTakeTheTransformsOfTheirModel) {
     constexpr size_t kTransform = 80;
     const uint32_t transforms[] = {5};
-    for (uint32_t number : {0x100, 0x101}) {  // only the low byte counts
+    for (uint32_t number : {0x100, 0x101}) {  // only the low byte is the transform's number
         std::vector<uint8_t> file = MakeFile();
         std::memcpy(&file[kTransform], &number, sizeof number);
         HGrMaterial material = materials.emplace_back(GrMaterialCreateFromData(file, {}, transforms));
@@ -116,11 +116,11 @@ TEST_F(GrMaterials, FromFilesTakeTheTransformsOfTheirModel) {
     }
 }
 
-// If the description were destroyed, the next one could take its address, and with it this material's place in the
-// table.
+// A table finds this material by the address of its first description. If that were destroyed, the next description
+// could get its address, and with it this material's place in the table.
 TEST_F(GrMaterials, KeepTheDescriptionThatTheyAreFiledUnder) {
     std::vector<uint8_t> file = MakeFile();
-    file[20] = 0x80;  // translucent, which needs another description
+    file[20] = 0x80;  // makes the material translucent, so it is drawn with another description
     const auto before =
         GrMaterialFile::Find(GrIdentity().Add('d').AddAll(file), [&] { return new GrMaterialFile(file); });
     const GrMaterialDescId filedUnder = {GrDescFromFile(before, GrDescFlagsOfFile(0), {})->Id()};

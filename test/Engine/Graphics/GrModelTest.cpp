@@ -22,7 +22,7 @@ struct BoneVertex {
 };
 
 TEST(GrCombiner, MovesEachGroupByTheAverageOfItsSlots) {
-    // Six groups of one vertex, moved by slots {0} {0,1} {1,2} {2} {0,1,2} {4,5}.
+    // Six groups of one vertex each. The matrices in these slots move them: {0} {0,1} {1,2} {2} {0,1,2} {4,5}.
     const uint32_t counts[] = {1, 2, 2, 1, 3, 2}, slots[] = {0, 0, 1, 1, 2, 2, 0, 1, 2, 4, 5};
     GrRef buffer(new GrVertexBuffer(kGrFvfPosition | kGrFvfBone, 6));
     for (uint32_t i = 0; i < 6; ++i)
@@ -34,7 +34,7 @@ TEST(GrCombiner, MovesEachGroupByTheAverageOfItsSlots) {
     const GrCombiner::Part part = {geoset.get(), nullptr};
     combiner.Build({&part, 1});
     ASSERT_EQ(combiner.SlotCount(), 6u);
-    for (int time = 0; time < 2; ++time) {  // the second time, shared matrices still hold the blends of the first
+    for (int time = 0; time < 2; ++time) {  // in the second round, the matrices still hold the blends of the first
         for (uint32_t slot = 0; slot < 6; ++slot) {
             GrMatrix matrix;
             GrMatrixIdentity(matrix);
@@ -116,7 +116,8 @@ TEST_F(GrModels, AreDrawnByMaterialFromTheNearestAndTranslucentFromTheFarthest) 
     }
     GrDeviceRenderModels(device, models);
     GrDeviceEndFrame(device);
-    const uint32_t expected[][2] = {{1, 1}, {4, 1}, {2, 1}, {3, 2}, {5, 3}, {0, 4}};  // models and state groups
+    // The model and the state group of each draw.
+    const uint32_t expected[][2] = {{1, 1}, {4, 1}, {2, 1}, {3, 2}, {5, 3}, {0, 4}};
     auto draws = Recorded<GrCmdBatchDrawGeoset>();
     ASSERT_EQ(draws.size(), std::size(expected));
     for (size_t i = 0; i < draws.size(); ++i) {
@@ -164,7 +165,8 @@ TEST_F(GrModels, CantChangeWhileTheyWaitToBeDrawn) {
     GrModelBindView(model);
 }
 
-// Whatever happens to the models, a kept drawing sends the same commands as a new one.
+// A drawing that is kept from the last frame must send the same commands as a new one, whatever has happened to the
+// models.
 TEST_F(GrModels, AreDrawnFromAKeptDrawingUntilTheyChange) {
     std::vector<HGrModel> models = {MakeTriangle(100), MakeTriangle(200)};
     const HGrModel third = MakeTriangle(300);
@@ -277,7 +279,8 @@ TEST_F(GrModels, LightIsSentWhenItIsFirstNeededAndAfterAChange) {
 
     HandleClose(light);
     handles.pop_back();
-    HGrLight next = Keep(GrLightCreate(GrLightKind::kPoint, {0, 255, 0}, 1));  // perhaps at the same address
+    // This light may get the address of the closed one.
+    HGrLight next = Keep(GrLightCreate(GrLightKind::kPoint, {0, 255, 0}, 1));
     static_cast<void>(next);
     EXPECT_EQ(sends(near), 1u);
 }

@@ -79,7 +79,7 @@ TEST_F(GrTextures, HaveTheLevelsThatTheirFlagsAskFor) {
     EXPECT_EQ(PixelOf(texture, 0, 0, 6), 0xFFFF0000u);
 }
 
-// The longest side decides how many levels there are. Every step of editing a copy must have room for them all.
+// The longest side decides how many mip levels there are. While a copy is edited, it needs room for all of them.
 TEST_F(GrTextures, CanBeLongAndThin) {
     HGrTexture texture = Make(kImgArgb8888, {4096, 4}, kGrTextureIsWritable);
     HGrTexture copy = Keep(GrTextureDuplicate(texture));
@@ -234,7 +234,8 @@ TEST_F(GrTextures, StayClearWithoutAGoodFile) {
     EXPECT_EQ(DataOf(discarded).Describe().size, (ImgSize{8, 8}));
     GrIdMark(GrDeviceGetCurrentId(), GrIdType::kTexture, DataOf(discarded).Id());
     DataOf(discarded).DiscardImages();
-    EXPECT_EQ(DataOf(discarded).GetFormat(), kImgArgb8888);  // read again, which doesn't count as a change
+    // This reads the file again, but the texture doesn't count as changed.
+    EXPECT_EQ(DataOf(discarded).GetFormat(), kImgArgb8888);
     GrDeviceFlush(device);
     EXPECT_TRUE(Recorded<GrCmdReleaseObject>().empty());
     DataOf(discarded).DiscardImages();
@@ -264,7 +265,7 @@ TEST_F(GrTextures, CanBeCubes) {
     DataOf(cube).Blt(5, 2, {&pixel, kImgL8, {1, 1}, 1});
     EXPECT_EQ(pixel, 200);
 
-    // A file whose faces aren't square shows nothing.
+    // If the faces in a file aren't square, a clear cube replaces them.
     TestImage tall(kImgL8, {4, 64}, 1);
     std::u16string name = Write("cube.dds", tall);
     std::fstream file(std::filesystem::path(name), std::ios::in | std::ios::out | std::ios::binary);
@@ -321,7 +322,7 @@ TEST_F(GrTextures, ShareASheetUntilTheyClose) {
     HGrTexture whole = GrTextureSheetAlloc(sheet, {64, 64}, rest);
     EXPECT_TRUE(whole);
     HandleClose(sheet);
-    HandleClose(whole);  // it may outlive the sheet
+    HandleClose(whole);  // a texture may outlive its sheet
 }
 
 }  // namespace

@@ -95,7 +95,7 @@ TEST_F(GrTrans, RestoresTheTransformThatALevelBeganWith) {
     GrTransRestore(kGrStackWorld, 1);
     EXPECT_EQ(GrTransGetCurrent(kGrStackWorld).m[0][3], 1);
     GrTransScaleUniform(kGrStackWorld, 2);
-    GrTransPopInverse(kGrStackWorld);  // half the size, around the origin from the time of the Push
+    GrTransPopInverse(kGrStackWorld);  // applies the inverse: half the size, around the origin at the time of the Push
     EXPECT_EQ(GrTransGetCurrent(kGrStackWorld).m[0][0], 0.5f);
 
     for (int i = 0; i < 29; ++i) GrTransPush(kGrStackBump);

@@ -1,4 +1,4 @@
-// Creates a device with a window of the given size. Set its back-end before.
+// Creates a device with a window of the given size. The caller sets the back-end before.
 #pragma once
 
 #include "Engine/Graphics/GrDevice.h"

@@ -82,8 +82,8 @@ TEST(ImgMip, KeepsPlacesInEveryFormat) {
     }
 }
 
-// Halving has faster code of its own. Its result must be the same as that of the general curve, which is computed here
-// as plainly as possible.
+// Scaling to half the size has faster code of its own. It must give the same result as the curve for all other sizes,
+// which is computed here as plainly as possible.
 TEST(ImgScale, HalvesLikeTheGeneralCurve) {
     TestImage from(kImgArgb8888, {32, 16}, 1), to(kImgArgb8888, {16, 8}, 1);
     std::mt19937 random(1);
@@ -193,7 +193,8 @@ TEST(ImgFlip, MirrorsEveryLevel) {
     for (ImgFormat format : {kImgRgb888, kImgL8, kImgDxt1, kImgDxt3, kImgDxt5, kImgDxtA, kImgDxtN})
         for (ImgSize size : {ImgSize{32, 16}, ImgSize{3, 3}, ImgSize{4, 2}, ImgSize{2, 16}})
             for (int axes = 0; axes < 4; ++axes) {
-                // Sixteen pixels in one of two colours survive any number of encodings.
+                // If the 16 pixels of a block have only two colours, they stay the same however often the block is
+                // encoded.
                 TestImage picture(kImgArgb8888, size), before(kImgArgb8888, size), after(kImgArgb8888, size);
                 std::mt19937 random(1);
                 for (uint32_t level = 0; level < picture.levelCount; ++level)

@@ -13,7 +13,7 @@ using Halves = std::array<uint64_t, 2>;
 constexpr uint64_t Color(uint32_t first, uint32_t second, uint32_t indices) {
     return first | second << 16 | uint64_t(indices) << 32;
 }
-// Returns the interpolated alpha half of a block, with the same index for all pixels.
+// Returns the half of a block that holds interpolated alphas. All pixels have the same index.
 constexpr uint64_t Alpha(uint32_t first, uint32_t second, uint64_t index) {
     return first | second << 8 | index * 0x249249249249 << 16;
 }
@@ -83,7 +83,7 @@ TEST(ImgDxt, EncodesSolidColors) {
     EXPECT_EQ(ImgDxtEncodeSolidColor(0xFF0000, true), Color(0xF800, 0xF800, 0xAAAAAAAA));
     EXPECT_EQ(ImgDxtEncodeSolidAlpha(77), Alpha(77, 77, 0));
 
-    // Both ways of encoding stay within a few steps of every colour.
+    // Whichever way a colour is encoded, it changes by a few steps at most.
     for (uint32_t color = 0; color < 0x1000000; color += 0x1357) {
         for (bool allowThreeColors : {false, true}) {
             uint64_t half = ImgDxtEncodeSolidColor(color, allowThreeColors);

@@ -181,7 +181,7 @@ TEST(ImgBmp, DecodesRunLengthsRowByRow) {
         {{1, 1, 0, 2, 2, 1, 1, 4, 0, 1}, "1000 0004 9999"},        // a jump leaves zeros
         {{0, 3, 1, 2, 3, 0, 0, 6, 4, 5, 6, 7, 8, 8, 0, 1}, "1234 9999 9999"},
         {{0, 2, 255, 255, 1, 1}, "0000 0000 0000"},  // a jump too far
-        // After a full row, the jump goes to the current place.
+        // After a full row, a jump by 0 stays at the row's end. So the next two pixels are lost.
         {{4, 1, 0, 2, 0, 0, 2, 2, 0, 0, 4, 3, 0, 1}, "1111 3333 9999"},
         {{2, 1}, "1199 9999 9999"},  // data that ends early
     };
@@ -241,7 +241,8 @@ TEST(ImgDcx, RefusesPagesThatAreNoLevels) {
 }
 
 TEST(ImgPsd, ReadsWhatOthersWrite) {
-    // Two grey channels with run lengths; the second one is left out. 128 repeats 129 times.
+    // Two grey channels with run lengths, of which only the first is read. A run length of 128 repeats the value 129
+    // times.
     std::vector<uint8_t> file = {'8', 'B', 'P', 'S', 0, 1, 0, 0, 0,   0, 0, 0, 0,   2, 0,   0, 0,   2, 0, 0,
                                  0,   130, 0,   8,   0, 1, 0, 0, 0,   0, 0, 0, 0,   0, 0,   0, 0,   0, 0, 1,
                                  0,   4,   0,   2,   0, 2, 0, 2, 128, 7, 0, 9, 129, 8, 129, 1, 129, 1};

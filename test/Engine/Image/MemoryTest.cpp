@@ -52,7 +52,7 @@ TEST(ImgMem, KeepsTheLevelsThatRemainWhenOneComesOrGoes) {
     ImgImage image = ImgMemAlloc(kFormat, {4, 4});
     Mark(image, kFormat, {4, 4}, 0, 20);
 
-    // The last doubling needs a larger table.
+    // Doubles the size nine times. The last time, the table of the levels has to grow.
     uint32_t side = 4;
     for (int i = 0; i < 9; ++i) {
         side *= 2;

@@ -1,5 +1,5 @@
-// Feeds the readers of picture files and of glyph files, with the input itself and with whole files that the input
-// damages. If a probe accepts a file, it is read into an image of exactly the size that the probe says, as in the game.
+// Reads damaged pictures and glyphs. The input serves as a file itself, and then says how to damage a good file. If a
+// probe accepts a file, it is read into an image of exactly the size that the probe says, as in the game.
 
 #include <vector>
 

@@ -156,7 +156,8 @@ TEST(FntColor, GoesFromDarkOverPlainToHighlight) {
 }
 
 TEST(FontConvert, ShowsTheEffectAroundTheLetter) {
-    // One covered pixel in the middle. The colour table holds its own indices: the shadow's row, and the coverage.
+    // A letter that covers only the pixel in the middle. Each entry of the colour table is its own index, which
+    // consists of the shadow's row and the coverage.
     static FntColorTable names;
     std::iota(std::begin(names), std::end(names), 0u);
     Bytes coverage(25);

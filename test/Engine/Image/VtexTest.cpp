@@ -29,16 +29,16 @@ TEST(Vtex, CodesUniformHalves) {
         ImgSize size;
         Words blocks, expected;
     } cases[] = {
-        // One transparent block: a run of one, and its class.
+        // One transparent block: a run of one, followed by the run's class.
         {kImgDxt1, {4, 4}, {0xFFFFFFFE, 0xFFFFFFFF}, {kTag, kDxt1, 0x00040004, 12, 1, 0xC0000000}},
-        // Alpha 5 in a run of two, and colours that differ.
+        // Two blocks with alpha 5, which form one run, and with different colours.
         {kImgDxt3,
          {8, 4},
          {0x55555555, 0x55555555, 1, 2, 0x55555555, 0x55555555, 3, 4},
          {kTag, kDxt3, 0x00040008, 28, 2, 0x53F00000, 1, 3, 2, 4}},
-        // Alpha 255 and white, each in a run of 18 and one of two.
+        // Twenty white blocks: a run of 18 and a run of two, first for the alpha and then for the colour.
         {kImgDxt5, {80, 4}, white, {kTag, kDxt5, 0x00040050, 16, 12, 0xFF73FFFF, 0xFFF67C00}},
-        // A single transparent block among many others isn't worth a pass.
+        // A block of several colours is stored as it is.
         {kImgDxt1, {4, 4}, {0x00010002, 0x12345678}, {kTag, kDxt1, 0x00040004, 16, 0, 0x00010002, 0x12345678}},
     };
     for (const auto& [format, size, blocks, expected] : cases) {
@@ -167,7 +167,7 @@ TEST(Vtex, ExpandsInSteps) {
     EXPECT_EQ(steps, 9);
     EXPECT_EQ(Words(atOnce.begin(), atOnce.end()), Words(inSteps.begin(), inSteps.end()));
 
-    file[0] = 0x58545456;  // terrain is never compact
+    file[0] = 0x58545456;  // a terrain texture is never compact
     EXPECT_FALSE(ImgVtexBloat(Bytes(file), inSteps, &state));
     EXPECT_EQ(state, nullptr);
 }

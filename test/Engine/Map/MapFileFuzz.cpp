@@ -1,6 +1,6 @@
-// Damages a map with something in each layer, in either form. The map is expanded, loaded, updated and drawn, or
-// refused with a line in the log. The input chooses the form, and then the changes: a chunk, a place in it, and four
-// bytes.
+// Damages a map that has something in each layer. The input chooses the map's compact or expanded form, and then the
+// changes: a chunk, a place in it, and four bytes. The map is expanded, loaded, updated and drawn, or refused with a
+// line in the log.
 #include "test/Engine/Map/MapFrames.h"
 #include "test/Engine/Map/TestMaps.h"
 

@@ -92,7 +92,7 @@ TEST(SampleMaps, CanBeWalkedAndLeaveNothingBehind) {
     visitAll();
     const size_t bytes = BytesInUse(), handles = HandleCountOpen();
     for (int round = 1; round < 20; ++round) visitAll();
-    // The heap keeps small blocks for later.
+    // The heap may keep this much freed memory for later.
     const size_t keptAtHand = __sanitizer_get_current_allocated_bytes ? 16384 : 65536;
     EXPECT_LE(BytesInUse(), bytes + keptAtHand);
     EXPECT_EQ(HandleCountOpen(), handles);

@@ -116,7 +116,7 @@ TEST_F(MdlMaterials, WaitForTheTexturesThatAModelAppearsWith) {
     MdlSuspendReadiness(true);
 }
 
-// All the ways in which a material can let light through, and a material for which there is none.
+// All the ways in which a material can let light through, and a material that lets none through.
 TEST_F(MdlMaterials, LetWhatIsBehindThemShineThrough) {
     const struct {
         const char* name;

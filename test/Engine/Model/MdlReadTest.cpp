@@ -250,11 +250,11 @@ TEST(ModelFile, FlagsOfStagesNeverContradictEachOther) {
         uint32_t file, flags;
     } cases[] = {
         {0x6, 0x2 | kGrStageColorFromTint},
-        {0x3 | 0x4, 0},        // two selectors count as none, so nothing is selected
-        {0x2 | 0x4 | 0x8, 0},  // if both are selected as the colour's source, neither is
-        {0x4, 0},              // an input without a selector
+        {0x3 | 0x4, 0},        // a stage can't both add and modulate, so it does neither
+        {0x2 | 0x4 | 0x8, 0},  // the colour can't come from two sources, so it comes from none
+        {0x4, 0},              // a source that is neither added nor modulated
         {0x40, kGrStageHasTransform},
-        {0x10000, kGrStageLit},  // only effects can say this
+        {0x10000, kGrStageLit},  // only the flags of effects have this many bits
     };
     for (const auto& [file, flags] : cases) EXPECT_EQ(MdlStageFlags(file), flags) << std::hex << file;
 }

@@ -42,7 +42,7 @@ public:
         return Put(id, {reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size()}, stream);
     }
 
-    std::vector<std::string> log;  // without mere notes
+    std::vector<std::string> log;  // all lines except the least important ones
 
 private:
     static void Note(int level, const char16_t* text) {

@@ -91,7 +91,7 @@ struct ReadBack : ModelRecords {
     MdlFailure animFailure, geometryFailure;
 };
 
-// A file that is a skeleton, and also a piece to put on it.
+// A file that serves as a body's skeleton, and also as a piece of the body that is put on it.
 constexpr char kTestPiece[] = R"(
     skeleton 4
     material skin 1000001 slot 1

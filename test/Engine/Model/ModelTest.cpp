@@ -320,7 +320,7 @@ TEST_F(Models, ThatCannotBeShownArePillars) {
     HModel missing = Keep(ModelCreate(FileIdToName(6000), {}));
     EXPECT_FALSE(ModelIsBuilt(missing));
     EXPECT_EQ(Look(missing), 0xFFFFFFu);
-    // All calls still work.
+    // All functions can still be called with the missing model.
     HModel box = MakeBox();
     ModelPlaySequence(missing, 3);
     ModelAttach(missing, 77, box);

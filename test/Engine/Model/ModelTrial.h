@@ -21,7 +21,7 @@ public:
     }
     ~ModelTrial() { MdlSuspendReadiness(false); }
 
-    // Returns whether the bytes made a model, and not the pillar.
+    // Returns whether the bytes made a model. If they didn't, a pillar stands in its place.
     bool Try(ByteCursor source) {
         files.log.clear();
         FileArchiveRemoveId(nullptr, kFile);

@@ -50,7 +50,7 @@ TEST_F(ModelWorld, ChangeTheirClothesAndKeepWhatTheyHoldAndDo) {
     EXPECT_EQ(Look(body), kSeesRed);
     std::vector<HGrModel> drawn;
     ModelUpdate(body, &drawn, 0);
-    EXPECT_EQ(GrModelGet(drawn[0]).tag, 0xE0000000 | 5000);  // messages name the model by this tag
+    EXPECT_EQ(GrModelGet(drawn[0]).tag, 0xE0000000 | 5000);  // by this tag, messages in the log name the model
     ModelCombineFileIds(body, std::array{5002u});
     EXPECT_EQ(Look(body), kSeesBlue);
     EXPECT_EQ(Count(body), 3u) << "the body, the attached model, and only one copy of the permanent one";

@@ -1,4 +1,5 @@
-// Damaged layers in both forms, walls in any tangle, and random queries to the layers that load.
+// Loads damaged layers, and layers that are made from any tangle of walls. Those that can be loaded have to answer
+// random queries.
 #include <fuzzer/FuzzedDataProvider.h>
 
 #include "Engine/Path/PeApi.h"

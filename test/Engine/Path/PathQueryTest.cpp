@@ -77,7 +77,7 @@ TEST(PathRoute, EntersABridgeInAStraightShoreWhereItIsNearest) {
                       .Load();
     ASSERT_TRUE(paths);
     EXPECT_TRUE(Is(Route(paths, {1450, 500}, {1650, 1350, 1}), {{1400, 800}, {1400, 1000, 1}, {1650, 1350, 1}}));
-    // Along the shore, right beside the bridge.
+    // These routes lead along the shore, right beside the bridge.
     EXPECT_TRUE(Is(Route(paths, {1398, 1050}, {1401, 1395, 1}), {{1400, 1050, 1}, {1401, 1395, 1}}));
     EXPECT_TRUE(Is(Route(paths, {1400, 1150, 1}, {1399.5f, 1300}), {{1400, 1150}, {1399.5f, 1300}}));
 }
@@ -92,7 +92,8 @@ TEST(PathRoute, ALineOnTheGroundIsAWallWithoutGroundBehindItAndCanBeOneWay) {
 
     paths = land.Seed({900, 100}).Load();
     EXPECT_TRUE(Is(Route(paths, {100, 500}, {900, 500}), {{500, 500}, {900, 500}}));
-    // No route leads back. The straight walk that replaces it ignores the line, and ends at the wall.
+    // The line can only be crossed in the other direction, so no route leads back. Instead, the result is a straight
+    // walk, which ignores the line and ends at the wall.
     EXPECT_TRUE(Is(Route(paths, {900, 500}, {100, 500}), {{500, 500.4f}, {0, 500.9f}}));
 }
 

@@ -82,7 +82,7 @@ TEST(Partition, GathersByTheBitsOfTheWindowAlsoForACameraOffTheMap) {
     things.Update(&wide, {26200, 400, 28000, 500});   // columns 17 and 18
     things.UpdateCircle(&hidden, {30000, 2000}, 10);  // row 18
     things.UpdateCircle(&far, {20000, 500}, 10);      // column 13
-    // The camera's tile is the tenth, so the window begins three tiles, or six cells, outside.
+    // The window around the camera begins six cells before the map's first column and row.
     std::vector<uint32_t> seen(50 * 2), mirrored(50 * 2);
     seen[25 * 2] = 1 << 25 | 1 << 24 | 1 << 23 | 1 << 19;
     mirrored[25 * 2] = 1 << 23;

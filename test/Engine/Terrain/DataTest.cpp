@@ -1,4 +1,4 @@
-// The terrain layer in both forms, its codecs, and the compiler that writes it.
+// The terrain layer in its compact and in its expanded form, its codecs, and the compiler that writes it.
 
 #include <gtest/gtest.h>
 
@@ -94,7 +94,7 @@ TEST(TerrainData, HeightsDecodeWithLongCodesAndEscapes) {
         "1111111111110110"
         "0001"
         "0000001111101000"
-        "0000"  // means begin at -10, escapes at 1000
+        "0000"  // the means begin at -10, and the escaped differences at 1000
         "00000000"
         "110000001000000000"  // codes 0, 10 and 110000000
         "1000000000"

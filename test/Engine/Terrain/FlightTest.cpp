@@ -165,7 +165,8 @@ TEST_F(Looks, TheDevelopersDisplaysCanBeSwitchedOnAndOff) {
     Flight flight(GrBackEndKind::kDx9, 2);
     constexpr View kHigh = {{-1500, -8000, -3000}, {0, 0, 0}};
     const Picture usual = flight.Draw(kHigh, "land");
-    EXPECT_TRUE(TrnIsPointLit(*flight.terrain, {-50, -500}));  // even after the device has got the light
+    // The terrain keeps its light even after the device has received it.
+    EXPECT_TRUE(TrnIsPointLit(*flight.terrain, {-50, -500}));
     EXPECT_FALSE(TrnIsPointLit(*flight.terrain, {-50, -900}));
     TrnSetOverviewTexture(*flight.terrain, Owned(GrTextureCreateSolid(0xFF600000)));
     for (TrnTextureMode mode :

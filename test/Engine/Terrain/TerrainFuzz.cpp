@@ -1,5 +1,6 @@
-// The terrain layer in both forms, its two codecs, and the grounds' textures. The first byte chooses one of them.
-// Random bytes would never make a whole file, so for files the input is a list of changes to a good one.
+// Reads the terrain layer in its compact and in its expanded form, the data of its two codecs, and the grounds'
+// textures. The first byte chooses one of them. Random bytes would never make a whole file, so for files the input is a
+// list of changes to a good one.
 
 #include "Engine/Graphics/GrImage.h"
 #include "Engine/Terrain/TrnCodecHeight.h"

@@ -1,4 +1,4 @@
-// Terrains for tests: from a function of the samples, or compiled from a text as maps are.
+// Terrains for tests, made by a function that returns each sample's height, or compiled from a text as maps are.
 #pragma once
 
 #include <functional>

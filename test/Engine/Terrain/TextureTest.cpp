@@ -77,7 +77,8 @@ TEST_F(TextureFiles, AreExpandedOnceAndKeepTheirBeginning) {
     ASSERT_EQ(s_log.size(), 1u);
     EXPECT_TRUE(s_log[0].starts_with(u"Bloating terrain texture: '"));
     const Bytes stored = FileLoad(FileIdToName(7));
-    EXPECT_TRUE(std::string(stored.begin(), stored.end()).starts_with(file));  // the downloader compares the beginning
+    // The server may send an update as changes to the delivered file.
+    EXPECT_TRUE(std::string(stored.begin(), stored.end()).starts_with(file));
 }
 
 TEST_F(TextureFiles, ShowFromAnArchiveThatTakesNoWriting) {
@@ -104,7 +105,7 @@ TEST_F(TextureFiles, ThatAreDamagedAreWhite) {
     }
 }
 
-// Every set of corners, both painted and drawn from the atlas.
+// Tries each set of a cell's corners, both in a painted texture and in one that is put together from the atlas.
 TEST(TerrainTextures, AHigherGroundCoversJustItsCorners) {
     std::vector<TrnTexFileEntry> textures;
     textures.push_back(EntryOf(Red()));

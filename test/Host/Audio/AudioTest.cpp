@@ -37,8 +37,8 @@ TEST_F(Kit, PlacesASoundByItsDistanceAndDirection) {
         {{3240, 0, 0}, {0, 1000}},
         {{-648, 0, 0}, {5000, 0}},
         {{0, 100, 0}, {10000, 10000}},
-        // a sound no longer fades beyond its greatest distance
         {{0, 0, 0}, {10000, 10000}},
+        // Beyond its greatest distance, a sound gets no quieter.
         {{0, -9e5f, 0}, {30, 30}},
         {{150, 200, 0}, {6325, 10000}},
         {{NAN, 0, 0}, {0, 0}},

@@ -6,7 +6,8 @@ namespace {
 
 constexpr D3DColor kRed = 0xFFFF0000, kGreen = 0xFF00FF00, kBlue = 0xFF0000FF, kBlack = 0xFF000000;
 
-// As text is drawn: whole texels on whole pixels, with half a texel added to the texture coordinates.
+// Draws the way text is drawn: each texel covers exactly one pixel, and half a texel is added to the texture
+// coordinates.
 TEST(D3DDraw, PutsEachTexelOnItsPixelWithTheFirstRowOnTop) {
     constexpr uint32_t kSize = 16;
     Studio studio(kSize, kSize);
@@ -212,8 +213,8 @@ TEST(D3DDraw, MixesInTheFogButNotIntoAlpha) {
     EXPECT_LE(GetDistance(studio.Read(*surface)[9], 0x404000BF), 1u);
 }
 
-// The game writes many small parts into a buffer, draws them, and writes more behind them. Each frame starts the buffer
-// again.
+// During a frame, the game fills a buffer part by part, and draws each part right after writing it. In the next frame,
+// it begins again at the start of the buffer.
 TEST(D3DDraw, ReadsWhatWasWrittenIntoItsBuffers) {
     Studio studio(8, 8);
     constexpr uint32_t kSize = 4096;

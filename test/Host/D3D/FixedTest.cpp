@@ -26,8 +26,8 @@ public:
         device->SetTextureStageState(0, D3DTSS_COLOROP, D3DTOP_MODULATE);
         device->Clear(D3DCLEAR_TARGET | D3DCLEAR_ZBUFFER, kBlack);
     }
-    // Draws a tiny square that fills the screen, with the same normal and texture coordinates everywhere, and returns
-    // its colour.
+    // Draws a square that has the same normal and texture coordinates everywhere, and returns its colour. The
+    // projection enlarges the tiny square until it fills the screen.
     D3DColor DrawSquare(const Corner& middle) {
         constexpr float kHalf = 1.0f / 128;
         const Matrix projection = {

@@ -173,7 +173,7 @@ TEST(D3DShade, RunsPixelShaders) {
                              kD3DOpTex, To(kTemporary, 1), From(kTemporary, 0, 0b11111111),
                              kD3DOpMov, To(kTemporary, 0), r1}, 0xFF000004},
         {"2.0", {kPs20, 0x02000000 | kD3DOpDcl, 0x80000000, To(kTexture, 0), 0x02000000 | kD3DOpDcl, 0x90000000, To(kSampler, 0),
-                 0x0002FFFE, 0x12345678, 0xFFFFFFFF,  // a comment
+                 0x0002FFFE, 0x12345678, 0xFFFFFFFF,  // a comment in the shader
                  0x03000000 | kD3DOpTex, To(kTemporary, 0), t0, From(kSampler, 0),
                  0x04000000 | kD3DOpMad, To(kTemporary, 0), r0, c0, v0,
                  0x02000000 | kD3DOpMov, To(kTarget, 0), r0}, 0xFF907068},
@@ -256,7 +256,7 @@ TEST(D3DShade, RunsVertexShaders) {
     }
 }
 
-// Shaders come from downloaded files.
+// Shaders come from downloaded files, so damaged ones have to be refused.
 TEST(D3DShade, RefusesUnsoundShaders) {
     // clang-format off
     const std::vector<uint32_t> kSound[] = {

@@ -32,7 +32,7 @@ constexpr uint32_t Usage(D3DDeclUsage usage, uint32_t index = 0) { return 0x8000
 
 using enum D3DRegister;
 
-// Passes position, colour and texture coordinates through.
+// A vertex shader that passes position, colour and texture coordinates through.
 constexpr uint32_t kPlainShader[] = {
     kVs11,           kD3DOpDcl, Usage(D3DDECLUSAGE_POSITION),
     To(kInput, 0),   kD3DOpDcl, Usage(D3DDECLUSAGE_COLOR),

@@ -21,7 +21,7 @@ class GameSpy {
 public:
     explicit GameSpy(std::initializer_list<uint32_t> ids) {
         s_records.clear();
-        // Nothing else reads the tables before the first connection.
+        // The tables may be changed here, because nothing else reads them before the first connection.
         auto& channel = const_cast<MsgChannel&>(*MsgChannelOpen(kGameChannel));
         constexpr uint32_t kFirstOfServices = 16;  // lower ids belong to the connection
         for (uint32_t id = kFirstOfServices; id < channel.receives.size(); ++id)

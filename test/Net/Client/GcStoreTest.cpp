@@ -7,7 +7,7 @@
 
 namespace {
 
-// The stand-in servers have no store. The test delivers what a real one says before their own answer arrives.
+// The stand-in servers have no store. Before they answer that, the test delivers what a real store would say.
 class GcStore : public GcClient {
 protected:
     GcStore() : m_servers({WriteAccounts()}) {

@@ -8,7 +8,7 @@ namespace {
 
 DnBloatBytes Bytes(std::string_view text) { return {reinterpret_cast<const uint8_t*>(text.data()), text.size()}; }
 
-// Expands the test's own format by adding a '+'. If there is a job, the expansion takes two more steps.
+// Expands the test's own format by adding a '+'. If the caller passes a job, this takes three calls instead of one.
 bool Expand(uint32_t, DnBloatBytes data, Array<uint8_t>& out, DnBloatJob* job) {
     static int s_steps;
     if (job && s_steps < 2) {

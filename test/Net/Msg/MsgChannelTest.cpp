@@ -26,7 +26,7 @@ TEST(MsgChannel, ListThatBreaksARuleIsFatal) {
     const List cases[] = {
         {},
         {7, 0x4},            // a number of no bytes
-        {7, 0x504},          // and of five
+        {7, 0x504},          // a number of five bytes
         {7, 0x5},            // an empty block
         {7, 0x20105},        // a block above the limit
         {7, 0x102b},         // a count without its list
@@ -36,9 +36,9 @@ TEST(MsgChannel, ListThatBreaksARuleIsFatal) {
         {7, 0x1517},         // an odd text
         {7, 0x10217},        // a text above the limit
         {7, 0x1407},         // characters of one byte
-        {7, 0x400c},         // nothing to repeat
-        {7, 0xc, 0x404},     // no times
-        {7, 0x810c, 0x404},  // too often
+        {7, 0x400c},         // a repetition of nothing
+        {7, 0xc, 0x404},     // zero repetitions
+        {7, 0x810c, 0x404},  // too many repetitions
         {7, 0x40c, 0x404, 0x40c, 0x404},
         {7, 0xd},
     };

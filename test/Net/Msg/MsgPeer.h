@@ -59,7 +59,7 @@ public:
         return bytes;
     }
     bool Deliver(std::span<const uint8_t> bytes) { return MsgConnReceive(conn, bytes, UserWord(this)); }
-    // Everything that the client has sent since the last time.
+    // Returns everything that the client has sent since the last call, deciphered.
     std::vector<uint8_t> Read() {
         MsgConnFlushPending(conn);
         std::vector<uint8_t> all;

@@ -71,7 +71,7 @@ TEST_F(DialogTest, TakesACommandWhereTheButtonIsPressedAndReleased) {
     dialog.Point(OsInputKind::kMouseUp, 99, 69);
     EXPECT_EQ(dialog.commands, std::vector<uint32_t>{2});
 
-    // Resting on a link is enough to give it the focus.
+    // A link gets the focus as soon as the mouse rests on it.
     dialog.Point(OsInputKind::kMouseMove, 5, 85);
     while (dialog.Focused() != 3) OsWindowPumpStep(true);
 }
@@ -182,7 +182,8 @@ TEST_F(DialogTest, EditsTextWithRealKeys) {
     for (char16_t unit : std::u16string_view(u"\U0001F600")) dialog.Use(OsInputKind::kCharacter, unit);
     EXPECT_EQ(DnDialogFindId(dialog, 1)->text, "bx\ncbxd\U0001F600");
     EXPECT_EQ(type("BackSpace BackSpace"), "bx\ncbx");
-    EXPECT_EQ(type("1 2 3 4 5 6 7 8 9 1 2 3 4 5 6 7 8 9"), "bx\ncbx12345678912345");  // its limit
+    // The box has room for 20 characters.
+    EXPECT_EQ(type("1 2 3 4 5 6 7 8 9 1 2 3 4 5 6 7 8 9"), "bx\ncbx12345678912345");
 }
 
 }  // namespace

@@ -47,7 +47,7 @@ constexpr const char* kTexts[] = {
     "Done",
 };
 
-// A user's home of the test's own.
+// Gives each test an empty home folder.
 class Install : public ::testing::Test {
 protected:
     Install() {
@@ -89,7 +89,7 @@ class NewVersion : public ::testing::Environment {
         std::vector<char*> words;
         for (size_t at = 0; line[at]; at = line.find('\0', at) + 1) words.push_back(&line[at]);
         OsCmdStart(int(words.size()), words.data());
-        // As if another instance had been faster, and had already cleaned up.
+        // Empties the program's own file, as if another instance had installed the update earlier and cleaned up.
         if (OsCmdGetWords().back() == kEmptied) HostFileReplace(HostProgramPath(), {});
         if (OsPatchStartup()) std::ofstream(report) << line.c_str() << ' ' << OsCmdGetWords().back();
         _exit(0);
@@ -185,7 +185,7 @@ TEST_F(Install, NeverPutsAnEmptyFileInPlaceOfTheProgram) {
     int exitCode;
     EXPECT_EQ(HostProcessRun({copy, kEmptied}, output, isCancelled, exitCode), kHostOk);
     EXPECT_EQ(ReadFile(m_home + "/Qm.exe"), (Bytes{1, 2, 3}));
-    EXPECT_TRUE(fs::exists(report));  // the copy runs on
+    EXPECT_TRUE(fs::exists(report));  // the copy has kept running
     unsetenv(kReportVariable);
 }
 
@@ -229,7 +229,7 @@ TEST_F(Install, InstallsAndLeavesNothingBehind) {
     const Bytes program = OsPatchSign(ReadFile("/proc/self/exe"), kBuild, kSecretKey);
     const std::u16string path = TextFromHost(folder + "/Qm.exe");
     EXPECT_EXIT(_exit(InInstallExe(program, kBuild, path.c_str())), ::testing::ExitedWithCode(1), "");
-    ReadFile(report);  // the new program runs
+    ReadFile(report);  // waits until the new program runs and reports
 
     char16_t recorded[kPathSize];
     EXPECT_TRUE(InInstallGetPath(recorded, kPathSize));
@@ -316,7 +316,8 @@ TEST_F(Install, LetsThePlayerChooseAFolder) {
     Screen screen;
     char16_t path[kPathSize] = u"/nowhere";
     std::thread player([&] {
-        // Tab leads to the tree of folders, where the first Down selects the home folder and the second one Games.
+        // Tab moves to the tree of folders. There the first Down selects the home folder, and the second one the folder
+        // "Games".
         screen.Use("search --sync --onlyvisible --name Select windowfocus --sync key --delay 30 Tab Down Down Return");
     });
     EXPECT_TRUE(InFolderBrowse(path));

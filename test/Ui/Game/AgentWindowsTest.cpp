@@ -205,7 +205,7 @@ TEST_F(Agents, ACommanderGetsAHeroWhoComesLateAndGivesItOrders) {
     AddHero(5, false);
     FrameBroadcast(kGmOpenHeroCommander, 5);
     Say(114, {5, 105, 0, 0});
-    Say(242, {kFoe, kStatusDead});  // the dead can be revived
+    Say(242, {kFoe, kStatusDead});  // the dead can be targets, because some skills revive them
     Live(100);
     AvSelectSetTarget(kFoe);
     Sent();

@@ -20,7 +20,8 @@
 
 namespace {
 
-constexpr uint32_t kOwner = 1, kWorn = 1, kBackpack = 2, kPouch = 3, kChest = 4, kMaterials = 5;  // ids of bags
+// The ids of the inventory and of its bags.
+constexpr uint32_t kOwner = 1, kWorn = 1, kBackpack = 2, kPouch = 3, kChest = 4, kMaterials = 5;
 enum Items : uint32_t { kBackpackItem = 100, kPouchItem, kBlade, kKit, kIron, kHilt, kSpareBag, kClaws };
 
 class Inventory : public InGame {
@@ -448,7 +449,7 @@ TEST_F(Flags, AKeyArmsAFlagAndASecondPressClearsIt) {
     const HFrame compass = GmViewGet(kGmCompass);
     CompassPressFlagKey(compass, 0);
     Live(300);
-    EXPECT_FALSE(CompassIsArmed(compass));  // there is nobody to send
+    EXPECT_FALSE(CompassIsArmed(compass));  // there is no hero yet who could be sent to a flag
 
     world.AddNpc(30, home, InMap::kOwnSide);
     Say(115, {1, 20, 1, 0, 0, 0, 0, 0});

@@ -129,7 +129,7 @@ TEST_F(Options, AHandleMovesItsWindowForGood) {
     EXPECT_NEAR(moved(), 65, 0.5f);
 }
 
-// The last movement and the release may come in one step.
+// The mouse's last movement and its release may come in the same step.
 TEST_F(Options, ADraggedWindowStaysWhereItWasLastSeen) {
     Enter(kTown);
     auto flick = [&](Vec2 from) {

@@ -78,7 +78,8 @@ TEST_F(Overhead, AFoeWhoWasThereBeforeTheViewHasAName) {
 
 TEST_F(Overhead, AClickOnANameSelectsItsAgentUnlessItIsOnlyShownNearby) {
     Heard chosen(kGmSelectAgent);
-    for (AgentId agent : {kGuard, kSmith}) AvSetAgentAlphaLimit(agent, 0);  // no figure can be hit
+    // The figures are invisible, so a click can only hit a name.
+    for (AgentId agent : {kGuard, kSmith}) AvSetAgentAlphaLimit(agent, 0);
     AvSetNearNameMask(kAvCharacters);
     Click(MiddleOfName(kSmith));
     EXPECT_TRUE(chosen.records.empty());

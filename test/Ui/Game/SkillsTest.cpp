@@ -241,7 +241,8 @@ TEST_F(Skills, ALateEndOfAnActivationAffectsNoOther) {
     Enter(kField);
     FrameBroadcast(kAvSkillStarted, {kOwn, kMend, 2});
     Live(5000);
-    std::vector<HFrame> others;  // some of these reuse handles of the activation's bar, which has closed by itself
+    // The activation's bar has closed by itself. Some of these frames get the handles that it had.
+    std::vector<HFrame> others;
     for (int32_t id = 1000; id < 1100; ++id) others.push_back(FrameCreate(view, 0, id, FrameDefaultProc));
     FrameBroadcast(kAvSkillFinished, {kOwn, kMend});
     Live(1500);

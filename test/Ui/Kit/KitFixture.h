@@ -25,7 +25,7 @@ struct Pictures {
     PackedContent content{SampleFolder() / "content/interface"};
 };
 
-// The archive has to exist before the event context, and after it.
+// The archive has to be opened before the event context is created, and closed after the context has ended.
 template <class Device>
 class KitOn : Pictures, public ControlTestOn<Device> {
 protected:
@@ -59,7 +59,8 @@ using Kit = KitOn<RecorderTest>;
 
 class KitGallery : public KitOn<OffscreenDevice> {
 protected:
-    // Draws frames until `isDone` returns that all pictures have loaded from their files.
+    // Draws frames until `isDone` finds that the picture is complete. Images are still being loaded during the first
+    // ones.
     template <class IsDone>
     const ImgPicture& Draw(IsDone isDone) {
         static HGrDevice s_device;

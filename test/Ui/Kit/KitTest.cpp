@@ -64,7 +64,7 @@ TEST_F(KitGallery, LooksLikeTheGame) {
     CtlEditSetSelection(focused, {5, 0});
     Press(held, {20, 10});
 
-    // Pairs of places that must not look the same.
+    // Pairs of places that must look different.
     // clang-format off
     constexpr struct {
         const char* what;

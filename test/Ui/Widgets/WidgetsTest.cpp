@@ -11,7 +11,7 @@
 
 namespace {
 
-// With a create parameter, the notice is done before it is ever shown.
+// A notice with a create parameter reports at once that it is done, so it is never shown.
 UserWord Notice(const FrameMsg& msg, void* data, void*) {
     if (msg.code == kFrAttached && FrameData<UserWord>(data)) FrameNotifyParent(msg.frame, kUiQueuedIsDone);
     if (msg.code == kFrMeasure) *FrameData<FrMeasure>(data).wanted = {40, 20};

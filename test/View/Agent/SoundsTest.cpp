@@ -96,7 +96,8 @@ TEST_F(Sounds, AServersThemeReplacesTheMapsMusic) {
         files.log.clear();
         const Owned music(SndPlay(FileIdToName(kScript), kSndChannelMusic));
         const std::string line = "Music '" + FileNameForLog(FileIdToName(file)) + "' failed to open";
-        for (const uint32_t start = ExeTimeMs(); ExeTimeMs() - start < 20'000; ExeSleep(1))  // another thread reads it
+        // The loop waits because another thread opens the music.
+        for (const uint32_t start = ExeTimeMs(); ExeTimeMs() - start < 20'000; ExeSleep(1))
             if (Frame(), HasLogged(line)) return true;
         return false;
     };

@@ -1,4 +1,5 @@
-// Loads a damaged composite file. If it is accepted, all queries have to work, and each look gives a body or none.
+// Loads a damaged composite file. If it is accepted, all queries have to work, and every appearance has to give a whole
+// body or none.
 #include <fuzzer/FuzzedDataProvider.h>
 
 #include "Const/Const.h"

@@ -16,8 +16,8 @@
 
 class CpsFixture : public RecorderTest {
 protected:
-    // Each model has a texture of its own, whose file is kMark higher. PiecesOf finds the parts of a body by these
-    // textures.
+    // Each model has a texture of its own, whose file id is the model's plus kMark. By these textures, PiecesOf
+    // recognises the parts of a body.
     enum File : uint32_t {
         kSkeleton = 100,
         kFace,
@@ -144,7 +144,7 @@ protected:
         if (std::max({r, g, b}) - std::min({r, g, b}) < 24) return char('0' + (g + 32) / 64);
         return r > g && r > b ? 'r' : g > b ? 'g' : 'b';
     }
-    // The left and the right half of the chest.
+    // Returns the colours of the chest's left and right half.
     static std::string ChestOf(HModel model, CpsAtlas atlas, uint32_t shrunk = 1) {
         CpsUpdate();
         return ChestNow(model, atlas, shrunk);

@@ -28,7 +28,7 @@ public:
     void Send(const std::string& bytes) {
         EXPECT_EQ(send(m_socket, bytes.data(), bytes.size(), 0), ssize_t(bytes.size()));
     }
-    // Returns less if the connection ends, or after 20 seconds.
+    // Returns `size` bytes, or fewer if the connection ends or 20 seconds have passed.
     std::string Receive(size_t size) {
         std::string bytes(size, 0);
         ssize_t received = recv(m_socket, bytes.data(), size, MSG_WAITALL);

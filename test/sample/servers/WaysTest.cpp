@@ -5,7 +5,7 @@
 #include "sample/pack/Map.h"
 #include "sample/servers/Game/Ways.h"
 
-// The map's paths would let players walk right up to the wall, and along it.
+// Some maps have a floor, which players can't leave. The map's paths reach farther, up to the wall around it.
 TEST(Ways, EndAtTheEdgeOfTheMapsFloor) {
     const std::string map = MapCompile(
         "area 0 0 3072 3072\nground grass 1 4\nlevel 50\nwalkable 1500 1500\n"

@@ -1,7 +1,7 @@
 #include "bench/Compare.h"
 #include "test/Engine/Sound/Mp3/Mp3Sample.h"
 
-// Ten seconds at 128 kbit/s, from memory to 16 bits.
+// Decodes ten seconds of music at 128 kbit/s into samples of 16 bits.
 static void DecodeAgainstLibmpg123(benchmark::State& state) {
     const Mp3Bytes file = Mp3MakeMusic({44100, 2, 128}, 441000);
     std::vector<int16_t> samples(900000);

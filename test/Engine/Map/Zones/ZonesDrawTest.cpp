@@ -112,7 +112,7 @@ TEST(ZonesDraw, EachKindOfGrassKeepsItsOwnPicture) {
     garden.PutGrass(2, kRed);
     garden.PutGrass(3, kBlue, {256, 128});  // far larger than its slot
     garden.PutGrass(4, kGreen);
-    // The only zone of the first growth is left out, because it has 101 corners.
+    // The growth "lost" has only one zone. The game leaves it out, because a zone can't have 101 corners.
     std::string corners;
     for (int i = 0; i < 100; ++i)
         corners += " " + std::to_string(100 + 20 * i) + " " + std::to_string(2900 - i * i / 4);

@@ -1,4 +1,5 @@
-// Damages a layer in either form. It is expanded and loaded, its obstacles are collected, and the viewer moves.
+// Damages a layer of plants, before and after it is expanded. If it can still be loaded, its obstacles are collected,
+// and the viewer moves.
 #include <fuzzer/FuzzedDataProvider.h>
 
 #include "test/Engine/Map/Zones/TestZones.h"

@@ -73,7 +73,7 @@ TEST_F(Zones, PlantsKeepToTheirZoneAndAwayFromLargerOnes) {
     for (const Instance* grass : zones.Plants(0)) {
         auto [x, y, z] = grass->position;
         EXPECT_TRUE(x > 104 && y > 104 && x < 2896 && y < 2896 && (x < 1520 || y < 1520)) << x << " " << y;
-        // Near a border, the plant may belong to either cell.
+        // Near the border of two cells, the plant may belong to either.
         if (int(x / 1536) != int((x - 20) / 1536) || int(y / 1536) != int((y - 20) / 1536)) continue;
         for (const Instance& tree : zones.layer->grids[4].Find(int(x / 1536), int(y / 1536))->instances)
             crowded += std::hypot(x - tree.position.x, y - tree.position.y) < 255;
@@ -196,7 +196,7 @@ TEST_F(Zones, CollectsEachPlantOnceWhateverTheDetailLevel) {
         EXPECT_EQ(info.height, 90);
         EXPECT_NEAR(info.impostorDistance, 4072.6, 0.05);
 
-        zones.Update({0, 0, 0});  // the plants in sight are those that block the way
+        zones.Update({0, 0, 0});  // of the plants in sight, only those that block the way have been collected
         for (const Instance* tree : zones.Plants(4))
             EXPECT_EQ(std::ranges::count(all, std::array{tree->position.x, tree->position.y, 20.0f}),
                       !tree->entry->flags);

@@ -172,7 +172,8 @@ TEST_F(MdlExpansion, GivesClothACoarseMeshThatTheRestFollowsFrom) {
         for (size_t k = 3 * i; k < 3 * i + 3; ++k) miss -= position(cloth.blendTriangles[k]) * cloth.blendWeights[k];
         EXPECT_LT(Vec3LengthSquared(miss), 0.01f) << i;
     }
-    // Two triangles have five edges and the bend between them, less the edge between the pinned corners.
+    // A cloth of two triangles keeps the lengths of its five edges and of the bend between them. Only the edge between
+    // the pinned corners needs none.
     EXPECT_EQ(
         Load(5001, "material a 1\ncloth a root 0 0 80 40 80 1 1").geometry->cloth.at(0).constraints.lengths.size(), 5u);
 }

@@ -29,7 +29,7 @@ struct Mesh {
     std::vector<uint16_t> indices;
 };
 
-// Each side has 4 x 4 squares, and vertices of its own.
+// Each side of the cube has 4 x 4 squares, and vertices of its own.
 Mesh MakeCube() {
     Mesh cube;
     for (int axis = 0; axis < 3; ++axis)

@@ -39,7 +39,8 @@ TEST(CompassButtons, HangBelowTheDisc) {
         EXPECT_EQ(CompassAIControl::FindButton(point, 256, isAnyFlagPlaced), button) << point.x << " " << point.y;
 }
 
-// Each block of the map's picture holds its own number; the pattern's hold kPattern.
+// Each block of the map's picture is its own number, so that the test sees which one was copied. The blocks of the
+// pattern around the map are kPattern.
 struct Terrain : testing::Test {
     static constexpr uint32_t kMinimap = 5000, kBlocks = 48;
     static constexpr uint64_t kPattern = 7777;

@@ -103,7 +103,7 @@ TEST(Fight, StopsARunningCasterWhereTheClientHasThem) {
 TEST(Fight, CountsTheHealthThatAWeaponGives) {
     LocalGame game(2);
     game.Settle();
-    // with the sword from the bag, and with the first one again
+    // First she takes the sword from the bag, and then the old one again.
     for (const float health : {kFullHealth + 30, kFullHealth}) {
         game.Own().Ask(Message(kEquipItem).U32(ItCliInventoryBagQuery(0)[0]));
         game.Tick();

@@ -303,7 +303,7 @@ TEST(Friend, StopsInTheCornerIntoWhichThePlayerHasRun) {
     EXPECT_EQ(mira.place.x, start.x + 200);
 }
 
-// A client that has somebody on the ground instead of the bridge, or the other way round, finds no way for them.
+// If a client has somebody on the ground instead of on the bridge, or the other way round, it can't find their way.
 TEST(Friend, IsSeenOnABridgeAsSoonAsTheyRunThere) {
     constexpr uint32_t kBridge = 1;
     LocalGame game(55);

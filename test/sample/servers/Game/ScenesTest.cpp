@@ -137,7 +137,7 @@ TEST(SceneOfSomebody, DoesntBeginForAPlayerWhoFallsOnTheWay) {
 // Checks what one player's client shows. Two of these people walk about.
 TEST(PeopleOfScenes, TurnToWhoeverSpeaksToThem) {
     constexpr AgentId kGuard = 100, kFisherman = 303, kCaptain = 306, kCrier = 307;
-    constexpr float kAhead = 0.95f;  // a cosine
+    constexpr float kAhead = 0.95f;  // the cosine of the greatest angle that counts as ahead
     LocalGame game(55);
     LocalGame::Guest &ada = game.Own(), &mira = game.Join(u"Mira Thorn");
     game.Command(u"scene guard");
