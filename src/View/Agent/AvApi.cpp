@@ -73,8 +73,8 @@ void AvStartup() {
     SetViews(&AvGetStateViews());
 }
 
-// Destroys the views first: they still show everything that was about to happen, and need the rest of the 3D world for
-// that.
+// Destroys the views before the rest of the 3D world: each view first shows everything that was about to happen, and
+// needs the rest for that.
 void AvShutdown() {
     if (!AvIsStarted()) return;
     AvEndCinematic();
@@ -95,13 +95,13 @@ void AvShutdown() {
     AvManagerShutdown();
 }
 
-// Frames.
+// Updating and drawing.
 
 void AvSetCamera(const Vec3& eye, const Vec3& target) { AvCameraSet(eye, target); }
 
 void AvUpdate(float seconds) {
-    // The agents' clock counts whole ms. In a frame in which it didn't advance, moving agents would seem to stand
-    // still.
+    // Waits until the agents' clock, which counts whole ms, is sure to advance. Otherwise moving agents would seem to
+    // stand still in some frames.
     constexpr float kLeastSeconds = 0.002f;
     static float s_waiting;
     if (!AvIsStarted()) return;
@@ -135,7 +135,7 @@ AvDrawnRange AvDraw(std::vector<HGrModel>& models, float seconds) {
     return figures;
 }
 
-// The camera.
+// The camera, cinematics, music and shadows.
 
 void AvSetControlledAgent(AgentId agent) {
     AvManagerFollow(agent, 0);
@@ -194,7 +194,7 @@ void AvSetShadowQuality(uint32_t quality) {
         AvShadowSetQuality(quality);
 }
 
-// Questions.
+// Information about agents.
 
 bool AvAgentIsValid(AgentId agent) { return AvAgentLookup(agent) && AgAgentExists(agent); }
 AvKind AvGetAgentKind(AgentId agent) { return Ask(agent, &AvAgentView::Kind); }

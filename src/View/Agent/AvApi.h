@@ -1,5 +1,5 @@
-// The agents as the 3D world shows them. The game state drives their views through Client/AgentViews.h. This header is
-// for the interface, and names agents by their ids.
+// The interface's access to the agents in the 3D world. Agents are given by their ids. The game state changes their
+// views through Client/AgentViews.h.
 //
 //     AvStartup();                                  // with a map loaded
 //     AvSetCamera(eye, target);                     // every frame
@@ -7,12 +7,12 @@
 //     AvDraw(models, seconds);
 //     AvSelectSetHighlight(AvPickAgent(kAvCharacters | kAvGadgets | kAvItems, mouse));
 //
-// About an agent without a view, the getters return 0 unless stated otherwise. More for the interface is in these:
+// If an agent has no view, the getters return 0 unless stated otherwise. The interface also uses these headers:
 //     AvSelect.h    targets, the highlight, cycling
 //     AvManager.h   AvEnumAgents, AvGetControlledAgent, AvHideAgents, the masks for names, AvInCinematic
 //     AvMasks.h     which agents a call is about
 //     AvNotices.h   the notices that the views send
-// For the game thread.
+// Call these functions only on the game thread.
 #pragma once
 
 #include "Client/AgentViews.h"
@@ -28,7 +28,7 @@ void AvShutdown();  // does nothing if AvStartup wasn't called
 
 void AvSetCamera(const Vec3& eye, const Vec3& target);
 void AvUpdate(float seconds);  // also advances the agents' clock
-struct AvDrawnRange {          // the range of `models` that holds figures, for reflections in water
+struct AvDrawnRange {          // the range of `models` that holds the figures, which some maps mirror
     size_t first, count;
 };
 // Call this after MapUpdate, with the camera on the matrix stacks.
@@ -46,19 +46,19 @@ void AvEndCinematic();
 // the matrix stacks.
 AgentId AvPickAgent(uint32_t mask, Vec2 screenPoint);
 
-// Agents of any kind.
-bool AvAgentIsValid(AgentId agent);  // it exists, and has a view
+// Information about agents of any kind.
+bool AvAgentIsValid(AgentId agent);  // returns whether the agent exists and has a view
 AvKind AvGetAgentKind(AgentId agent);
 Vec3 AvGetAgentPosition(AgentId agent);
 Vec2 AvGetAgentFacing(AgentId agent);
 Vec3 AvGetAgentVelocity(AgentId agent);
 float AvGetAgentHeight(AgentId agent);
-// Returns how far above the feet the agent's name is shown: clear of the head and the health bar.
+// Returns the height above the agent's feet at which its name is shown: above the head and the health bar.
 float AvGetAgentNameHeight(AgentId agent);
 uint32_t AvGadgetGetTypeFlags(AgentId gadget);
 uint32_t AvItemGetItem(AgentId item);
 
-// Characters with a view.
+// Information about characters that have a view.
 constexpr uint32_t kAvNoAllegiance = 7;
 uint32_t AvGetAllegiance(AgentId agent);  // a ChCliAllegiance, or kAvNoAllegiance
 uint32_t AvGetAgentColor(AgentId agent, bool isForText = false);
@@ -68,28 +68,28 @@ bool AvAgentIsHenchman(AgentId agent);
 uint8_t AvGetAgentComboState(AgentId agent);
 uint8_t AvGetAgentTeam(AgentId agent);
 
-// A copy of a character's body, for a window. Without a view, both members are null.
+// A copy of a character's body, to be shown in a window. Both members are null if the character has no view.
 struct AvLookCopy {
     Owned<HModel> model;
-    Owned<HandleRec*> composite;  // keeps the model dressed
+    Owned<HandleRec*> composite;  // updates the model while its files arrive
 };
 AvLookCopy AvBuildMannequin(AgentId agent);
 
-// Characters, including party members without a view.
+// Information about characters, including party members without a view.
 constexpr uint8_t kAvNoLevel = 255;
 struct AvMeter {
-    float fraction;  // 0 to 1
+    float fraction;  // from 0 to 1
     uint32_t maximum;
     float rate;  // how much `fraction` changes per second
     float reported;
     uint32_t status;
 };
 bool AvAgentIsKnown(AgentId agent);
-AvMeter AvGetEnergyMeter(AgentId agent);  // for an unknown agent: full, with a maximum of 0
+AvMeter AvGetEnergyMeter(AgentId agent);  // returns a full meter with a maximum of 0 for an unknown agent
 AvMeter AvGetHealthMeter(AgentId agent);
-uint8_t AvGetAgentLevel(AgentId agent);  // or kAvNoLevel
+uint8_t AvGetAgentLevel(AgentId agent);  // returns kAvNoLevel if the level is unknown
 AvProfessions AvGetAgentProfessions(AgentId agent);
-uint32_t AvGetAgentFlags(AgentId agent);  // ChCliStatus
+uint32_t AvGetAgentFlags(AgentId agent);  // returns ChCliStatus bits
 
 // Markers on the ground: where the player clicked, and the flags to which the party is sent.
 constexpr uint32_t kAvFlags = 4;
@@ -97,5 +97,5 @@ void AvSelectPlaceMarker(const MapPoint& point);
 void AvFlagPlace(uint32_t flag, const MapPoint& point);
 void AvFlagRemove(uint32_t flag);
 
-uint32_t AvGetShadowQuality();  // 0 to 3; also without a map
+uint32_t AvGetShadowQuality();  // from 0 to 3; can be called without a map
 void AvSetShadowQuality(uint32_t quality);

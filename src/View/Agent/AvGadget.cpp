@@ -21,12 +21,12 @@ enum Trigger : uint32_t { kOpened, kShot, kArrived };
 constexpr uint32_t kCanBeUsed = 0x6;  // a gadget can be used if its type has either of these flags
 constexpr uint32_t kColorSlot = 1, kEmblemSlot = 2;
 
-// Without `isShown`, the model takes the final pose at once. The player doesn't see how it gets there.
+// Returns the flags for ModelPlaySequence. If `isShown` is false, the model takes the final pose at once.
 uint32_t PlayFlags(uint32_t stateFlags, bool isShown) {
     return (stateFlags & kLoops ? 0 : uint32_t(kModelPlayOnce)) | (isShown ? 0 : kModelPlayFromEnd | kModelPlayAtOnce);
 }
 
-// Returns the model's own texture, without earlier paint, or null if the model has no such slot.
+// Removes earlier paint from the model's own texture in this slot, and returns the texture, or null if there is none.
 Owned<HGrTexture> FreshTexture(HModel model, uint32_t slot) {
     const ModelTextures textures = ModelGetTexture(model, slot);
     HandleCloseSafe(textures.mask);
@@ -108,7 +108,7 @@ void AvGadgetView::Paint() {
     if (texture && m_team) GrTextureAdjustColor(texture, ConstColorGetTeamColors(m_team));
 }
 
-// Opening.
+// Opening the gadget.
 
 void AvGadgetView::PlayActivate(uint32_t flags) {
     const int32_t index = AvSeqPickIndex(Model(), kActivating);
@@ -136,7 +136,7 @@ void AvGadgetView::DropItems() {
     for (AgentId item : std::exchange(m_items, {})) AvItemReleaseDrop(item);
 }
 
-// Shooting.
+// Shooting projectiles.
 
 void AvGadgetView::Launch() {
     int32_t index = AvSeqPickIndex(Model(), kLaunching);
@@ -168,8 +168,8 @@ void AvGadgetView::Shoot() {
     }
 }
 
-// Shows an effect of a shot when the projectile arrives. The server may report it so late that the projectile has
-// arrived already: then the effect is shown at once.
+// Shows an effect of a shot when the projectile arrives. If the server reports the effect after the arrival, the effect
+// is shown at once.
 void AvGadgetView::QueueImpact(const AvAction::Impact& impact) {
     const uint32_t key = impact.key;
     m_impacts.push_back(key);

@@ -9,7 +9,7 @@
 
 namespace {
 
-// These call `action` with the agent's view, if it has one of the right kind.
+// These functions call `action` with the agent's view if the view is of the right kind.
 template <class View, class Action>
 void With(AgentId agent, Action action) {
     if (View* view = AvLookup<View>(agent)) action(*view);
@@ -34,13 +34,13 @@ void ChangeData(AgentId agent, Change change) {
     WithChar(agent, [&](AvCharView& view) { change(view.vitals.Shown()); });
 }
 
-// Destroys the previous view with this id. The view of an item that is being picked up outlasts its agent, and the
-// server may use the id again meanwhile.
+// Destroys an older view with this id. There can be one, because the view of an item that is being picked up outlasts
+// its agent, and the server may use the id again meanwhile.
 void MakeRoom(AgentId agent) {
     if (AvAgentView* old = AvAgentLookup(agent)) AvDestroyView(*old);
 }
 
-// Hides what a character holds, or shows it again. Dead NPCs stay empty-handed.
+// Hides the items that a character holds, or shows them again. Dead NPCs stay empty-handed.
 void QueueHeldItems(AvCharView& view, bool areHidden) {
     if (!areHidden && !view.IsPlayer() && view.HasStatus(kStatusDead)) return;
     for (uint32_t hand : {kEquipMainHand, kEquipOffHand}) {
@@ -69,7 +69,7 @@ class IdleViews : public AgentViews {
 };
 
 class StateViews : public IdleViews {
-    // Creating and removing characters, and what happens to them.
+    // Creating and removing characters.
     void AvCreateCharacter(AgentId agent, uint32_t owner) override { AvCreatePlayerCharacter(agent, owner, 0); }
     void AvCreatePlayerCharacter(AgentId agent, uint32_t owner, uint32_t player) override {
         MakeRoom(agent);
@@ -84,7 +84,7 @@ class StateViews : public IdleViews {
     }
     void AvResetCharacterData(AgentId agent) override { AvCharDataReset(agent); }
 
-    // Appearance.
+    // The appearance, level and professions of characters.
     void AvRebuildModel(AgentId agent) override { AvReloadAppearance(agent); }
     void AvReloadAppearance(AgentId agent) override { WithChar(agent, std::mem_fn(&AvCharView::ReloadAppearance)); }
     void AvBeginTransformation(AgentId agent, uint32_t owner) override {
@@ -146,7 +146,7 @@ class StateViews : public IdleViews {
     }
     void AvPreloadModel(uint32_t file) override { AvPreloadModelFile(file); }
 
-    // Actions and effects.
+    // Actions of characters, and effects on them.
     void AvQueueCharAction(AgentId agent, const AvCharAction& action) override {
         WithChar(agent, [&](AvCharView& view) { view.actions.Queue(action); });
     }

@@ -68,13 +68,13 @@ AvCharView::AvCharView(AgentId id, OwnerCode owner, PlayerNumber player)
 }
 
 AvCharView::~AvCharView() {
-    if (!m_isInParty) AvCharDataReset(Id());
+    if (!m_isInParty) AvCharDataReset(Id());  // the party window still shows the data of party members
     if (m_isBusy) AvEndBusy();
     links.Clear();
     DropLoot();
 }
 
-// Frames.
+// Updating and drawing.
 
 void AvCharView::Update(float seconds) {
     AvAgentView::Update(seconds);
@@ -110,8 +110,8 @@ float AvCharView::TopHeight(float leastGap) const {
     return (m_isDead ? kLyingHeight : 1) * Height() + std::max(leastGap, vitals.BarHeight());
 }
 
-// Returns whether the ray hits the body. Leaves out the head and the feet: a player who points there may mean something
-// behind the character.
+// Returns whether the ray hits the body between the feet and the head. A player who points at the feet or the head may
+// mean something behind the character.
 bool AvCharView::IntersectRay(const AvRay& ray, float& distance) const {
     const float z = Position().z, low = m_isDead ? 0 : 0.2f, high = m_isDead ? kLyingHeight : 0.8f;
     return Alpha() && AvSegmentHitsCylinder(
@@ -133,7 +133,7 @@ void AvCharView::StepFade(float seconds) {
     SetKeepAlpha(limit < 255);
 }
 
-// Allegiance.
+// Allegiance and party.
 
 void AvCharView::OnControlledAgentChanged() {
     if (std::exchange(m_isControlled, AvIsControlled(Id())) != AvIsControlled(Id())) feet.DropShadow();
@@ -223,7 +223,7 @@ void AvCharView::SetDead(bool isDead) {
     SetGroundAligned(isDead);
 }
 
-// The character only falls with its own next update, because another character's action may be in progress now.
+// The character doesn't fall here, but in its own next update: another character's action may be in progress now.
 void AvCharView::Die() {
     vitals.Shown().EmptyMeters();
     if (m_allegiance != kAllegianceAlly) AvSelectForget(Id(), false);
@@ -241,7 +241,7 @@ void AvCharView::Fall() {
     motion.Disengage();
     m_isDead = true;
     Flush();
-    if (!HasStatus(kStatusDead)) return;  // the status changed back during Flush
+    if (!HasStatus(kStatusDead)) return;  // Flush may have brought the character back to life
     m_mustFall = false;
     SetDead(true);
     motion.Play(CharState::kDying);

@@ -22,7 +22,7 @@ class AvCharView final : public AvAgentView {
 public:
     static constexpr AvKind kKind = kAvKindCharacter;
 
-    AvCharView();  // the placeholder: see AvCharGetPlaceholder
+    AvCharView();  // creates the placeholder (see AvCharGetPlaceholder)
     AvCharView(AgentId id, OwnerCode owner, PlayerNumber player);
     ~AvCharView() override;
 
@@ -37,14 +37,14 @@ public:
     bool IsHostile() const override { return m_allegiance == kAllegianceHostile; }
     bool IsSelectable() const override { return !(Record().flags & kCharIsNeverOffered); }
 
-    // Identity.
+    // Who the character is.
     OwnerCode Owner() const { return m_owner; }
     const ChCliCharRecord& Record() const { return ChCliAgentGetOwnerRecord(m_owner); }
     PlayerNumber Player() const { return m_player; }
     bool IsPlayer() const { return m_player; }
     bool IsOwn() const { return m_isOwn; }
     bool IsControlled() const { return m_isControlled; }
-    bool IsInParty() const { return m_isInParty; }  // the CharData of a party member outlasts the view
+    bool IsInParty() const { return m_isInParty; }
     bool HasSecondBody() const { return CharDataUnpackField(kAppearanceBodyType, Record().appearance); }
     ChCliAllegiance Allegiance() const { return m_allegiance; }
     uint32_t GetProfession(uint32_t which) const;
@@ -57,9 +57,9 @@ public:
     void UpdateAllyFlag();
     void RefreshBusy();
 
-    // Condition.
+    // Life, death and status.
     bool IsDead() const { return m_isDead; }
-    // Returns the height of the head plus that of the health bar, or plus `leastGap` if that is more.
+    // Returns how far the health bar reaches above the feet, but at least the height of the head plus `leastGap`.
     float TopHeight(float leastGap) const;
     bool HasStatus(uint32_t bits) const { return vitals.Shown().status & bits; }
     void SetStatus(uint32_t status);
@@ -123,8 +123,8 @@ void AvForEachChar(Visitor visitor) {
 }
 
 void AvCharStartup();
-void AvCharShutdown();                // after all views have been destroyed
+void AvCharShutdown();                // call it after all views have been destroyed
 void AvCharUpdateAll(float seconds);  // call it before AvManagerUpdate
-// A view without a body, which no lookup finds. It takes the reports that belong to no character: the impacts of
-// gadgets' projectiles, and effects at a place.
+// Returns a view without a body, for reports that belong to no character: the impacts of gadgets' projectiles, and
+// effects at a place. AvCharLookup never returns this view.
 AvCharView& AvCharGetPlaceholder();

@@ -1,4 +1,5 @@
-// The part of AvCharView that gives the character's name and colour, and decides which masks (AvMasks.h) include it.
+// The part of AvCharView that chooses the character's name and colour, and decides which masks (AvMasks.h) include the
+// character.
 #include "Client/Char/ChCliProgress.h"
 #include "Client/Mission/MsCli.h"
 #include "Client/Mission/MsCliDisplay.h"

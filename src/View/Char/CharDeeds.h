@@ -1,5 +1,5 @@
 // Shows a character's actions. The server says how long a blow or a spell takes. The sequence is delayed or sped up so
-// that its key moment comes at that time.
+// that the blow hits, or the spell works, at the right time.
 #pragma once
 
 #include "View/Char/CharAnimSet.h"
@@ -10,7 +10,7 @@ struct SkillRecord;
 
 struct CharBlow {
     bool isCritical = false, spareFlinch = false, isSilent = false;
-    std::optional<uint32_t> damageType;  // none: the blow sounds like the attacker's weapon
+    std::optional<uint32_t> damageType;  // empty: the blow sounds like the attacker's weapon
 };
 enum class CharImpact { kHit, kBlocked, kCritical };
 
@@ -23,8 +23,8 @@ public:
         m_attackFactor = factor;
     }
 
-    void Play(const CharAction& action);  // for actions that needn't wait for a certain moment
-    // Called at the moment for which the action has waited, such as when the sword hits.
+    void Play(const CharAction& action);  // plays an action that needn't wait for a certain moment
+    // Completes an action at the moment for which it has waited, such as when the sword hits.
     void Land(const CharAction& action);
     void ForgetSkill() { m_skill = 0; }
     void Forget() { m_skill = m_streak = 0; }
@@ -68,7 +68,7 @@ private:
 };
 void AvCharForgetNextCastTime();
 
-// What a character does outside of fights, and the props and partners that belong to that.
+// What a character does outside of fights, such as dancing, and the props and partners that it needs for that.
 class CharGestures {
 public:
     explicit CharGestures(AvCharView& view) : m_view(view) {}

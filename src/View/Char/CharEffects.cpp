@@ -15,7 +15,7 @@ bool Is(const CharEffect& effect) {
     return what && std::holds_alternative<Kind>(*what);
 }
 
-// Shows one effect, by its kind.
+// Shows one effect. There is an overload for each kind of effect.
 class Shower {
 public:
     explicit Shower(const CharEffect& effect)
@@ -50,7 +50,7 @@ public:
         FrameBroadcast(kAvLevelChanged, {m_view.Id(), it.level});
     }
 
-    // Texts and numbers.
+    // Texts and numbers above the character.
     void operator()(const AvEffect::Number& it) {
         m_view.PostOverheadNumber(int32_t(it.value), m_view.Id(), kAvFloatOther);
     }
@@ -78,7 +78,7 @@ public:
                                        0xFFFFFF00, kStyleTitle, kAvFloatGain);
     }
 
-    // Meters.
+    // Effects on health, energy and status.
     void operator()(const AvEffect::Damage& it) {
         const bool isCritical = it.flags & AvEffect::Damage::kCritical;
         if (!(it.flags & AvEffect::Damage::kOnlyShown))

@@ -1,4 +1,4 @@
-// The bar over a character's head, and the arrow that bobs over the target's.
+// The health bar over a character's head, and the arrow that bobs over the head of the target.
 #pragma once
 
 #include "Base/rtl/Owned.h"
@@ -15,13 +15,14 @@ public:
         GrArgb color;
         bool isHighlighted, hasArrow;
     };
-    static float Height(bool hasArrow) { return hasArrow ? 40 : 20; }  // how far it reaches above the head
+    // Returns how far the bar reaches above the head, with or without the arrow.
+    static float Height(bool hasArrow) { return hasArrow ? 40 : 20; }
     void Draw(const Vec3& head, const Look& look, std::vector<HGrModel>& drawn);
 
 private:
     void Fill();
 
-    // Most characters are never hurt or chosen, so these are made when they are first shown.
+    // These are null until the bar is first shown: most characters are never hurt or chosen.
     Owned<HGrDynaset> m_vertices;
     Owned<HGrModel> m_bar, m_arrow;
     float m_fraction = -1;

@@ -83,7 +83,7 @@ void CharMotion::Update() {
     }
 }
 
-// Playing.
+// Playing sequences.
 
 void CharMotion::Set(CharState state, CharSequence sequence, float seconds) {
     const CharStateRow& row = CharStateGet(state);
@@ -175,7 +175,7 @@ void CharMotion::OnSequenceEnd() {
     }
 }
 
-// Standing about.
+// What idle characters do.
 
 void CharMotion::StartIdleTimer() {
     m_idleTimer.CancelAll();
@@ -199,7 +199,7 @@ void CharMotion::Fidget() {
 }
 
 void CharMotion::BeginSpecialIdle() {
-    // The ids of the sequences, by CharData::specialIdle. No name is known for the last one.
+    // The ids of the sequences, in the order of CharData::specialIdle. No name is known for the last id.
     constexpr uint32_t kSequences[] = {NameKey("uundrop"), NameKey("uunbust"), NameKey("uundive"),
                                        NameKey("uunhop"),  NameKey("uunrun"),  0x3D020821};
     m_hasSpecialIdle = true;

@@ -67,7 +67,7 @@ enum class CharState : uint8_t {
     kFall,
     kLieDown,
     kGetUp,
-    // These can't be interrupted by any of the states above.
+    // None of the states above can interrupt the following ones.
     kScripted,
     kScriptedLoop,
     kDead,
@@ -100,7 +100,7 @@ enum CharStateFlags : uint32_t {
 
 struct CharStateRow {
     enum Traits : uint32_t {
-        kOwnStanceFirst = 0x1,  // prefers a similar sequence to the same one in another stance
+        kOwnStanceFirst = 0x1,  // if the stance has no such sequence, tries similar sequences before other stances
         kAttacks = 0x2,         // an attack right after this state is a follow-up
         kKeepsAttack = 0x4,     // doesn't change whether the next attack is a follow-up
     };
@@ -112,5 +112,6 @@ struct CharStateRow {
 };
 const CharStateRow& CharStateGet(CharState state);
 
-// Returns letters for the names of sequences: first that of the stance, then those of the seven most similar ones.
+// Returns the letters that stand for stances in the names of sequences: first that of `stance`, and then those of the
+// seven most similar stances.
 const char* CharStanceGetLetters(CharStance stance);

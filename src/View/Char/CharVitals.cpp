@@ -12,8 +12,8 @@ void CharVitals::ChangeHealth(AgentId source, float delta, float applied, uint32
     if (!m_shown.IsDead()) m_shown.meters[kAvHealth].Add(applied);
 }
 
-// Players only see changes that their own character causes or suffers. Observers also see those that the character they
-// follow suffers.
+// Players only see changes that their own character causes or suffers. Observers also see all changes to the character
+// that they follow.
 void CharVitals::ShowHealthChange(AgentId source, float delta, uint32_t skill, AvFloatKind kind) const {
     constexpr uint32_t kPainColor = 0xFFFF8080;
     const AvCharView* giver = AvCharLookup(source);
@@ -40,7 +40,7 @@ bool CharVitals::ShowsBar() const {
     return distance >= kNearest && distance <= kFarthest;
 }
 
-// Doesn't need DrawBar to have run, because names are placed before the frame is drawn.
+// Doesn't rely on DrawBar, because names are placed before the frame is drawn.
 float CharVitals::BarHeight() const { return ShowsBar() ? CharHealthBar::Height(m_view.Has(kAvIsTarget)) : 0; }
 
 void CharVitals::DrawBar(std::vector<HGrModel>& drawn) {

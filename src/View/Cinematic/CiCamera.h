@@ -1,5 +1,5 @@
 // The camera of a cinematic. It orbits the point that it looks at. The orbit, the point and the field of view each
-// follow a list of keys. These lists aren't sorted: a key waits for all that were added before it.
+// follow a list of keys. The keys aren't sorted by time: each key waits for all keys that were added before it.
 #pragma once
 
 #include <deque>
@@ -27,12 +27,12 @@ public:
     void Capture();  // starts from the view of the game's camera
     void Stop();     // drops all keys, and returns to the captured view
 
-    void AddStartKeys(float time);                             // keys for the current view
+    void AddStartKeys(float time);                             // adds keys for the current view
     bool AddKey(const CinematicCommand& command, float time);  // returns false if the command isn't for the camera
     void Advance(float clock, const CiTokens& tokens);
     CinematicView GetView(float clock) const;
 
-    float heightOffset = 0;  // raises the eye
+    float heightOffset = 0;  // raises the eye of the camera
 
 private:
     struct Orbit {
@@ -45,13 +45,13 @@ private:
         float Progress(const Key& from, float clock) const;
 
         float time;
-        bool isApproached = false;  // the value moves towards this key; otherwise it jumps at `time`
+        bool isApproached = false;  // the value moves towards this key until `time`; otherwise it jumps at `time`
         Ease ease = kEven;
         Turn turn = kShorter;
         bool isResolved = false;
     };
     struct OrbitKey : Key {
-        std::optional<Orbit> orbit;  // empty: the captured orbit
+        std::optional<Orbit> orbit;  // empty: the orbit that Capture has stored
     };
     struct FovKey : Key {
         float value;

@@ -1,4 +1,4 @@
-// The commands of cinematic scripts: which bytes follow each opcode, and what they become.
+// The commands of cinematic scripts: their opcodes, and how a script stores their operands.
 #pragma once
 
 #include <array>
@@ -65,7 +65,7 @@ enum class CiOperand : uint8_t {
     kShort,
     kWord,
     kText,
-    kShortDistance,  // unlike other distances, unsigned
+    kShortDistance,  // unsigned, unlike other distances
     kDistance,
     kByteAngle,
     kShortAngle,
@@ -73,10 +73,10 @@ enum class CiOperand : uint8_t {
 
 struct CiCommand {
     CiOpcode opcode;
-    std::array<CiOperand, 4> operands;  // in the order of the script
+    std::array<CiOperand, 4> operands;  // in the order in which the script stores them
 
-    // Most opcodes are followed by the group (a byte, in scripts that have groups), the track (a byte) and the time
-    // (four bytes, in ms), and only then by their operands.
+    // Returns whether the script stores the group, the track and the time before the operands. The group takes one
+    // byte, and is missing in scripts without groups. The track takes one byte, and the time four, in ms.
     bool IsTimed() const { return opcode != CiOpcode::kDefinePosition && opcode != CiOpcode::kDefineGroundPosition; }
 };
 

@@ -1,5 +1,5 @@
-// One cinematic. Starting a track turns its commands into keys of the camera and into events, on the cinematic's own
-// clock.
+// One cinematic with its own clock. When a track starts, its commands become keys for the camera, and events that wait
+// for their times on this clock.
 #pragma once
 
 #include <list>
@@ -12,24 +12,25 @@ class Cinematic {
 public:
     explicit Cinematic(ByteCursor script);
     Cinematic(const Cinematic&) = delete;
-    ~Cinematic();  // undoes what its commands have done to characters, sounds and the picture
+    ~Cinematic();  // undoes what the commands have done to characters, sounds and the picture
 
     void AddCharacterToken(uint32_t token, uint32_t agent, CodedString name);
     void Begin();
     void StartTrack(uint32_t track);  // track 1 resets the clock
     CinematicView Advance(float seconds);
     void Finish() { m_isFinishing = true; }  // ends the cinematic after its last pending event
-    void Stop();                             // ends it now, and drops most pending events
-    void EndFades();                         // restores the volumes of the sound channels
+    void Stop();                             // ends the cinematic with its next update, and drops most pending events
+    void EndFades();                         // ends the fades of the sound channels
 
     bool HasBegun() const { return m_hasBegun; }
 
 private:
-    using Event = CinematicCommand;  // `time` is counted by `m_clock` here, not from the start of the track
+    // The `time` of an event is a time on `m_clock`, not the time since the start of the track.
+    using Event = CinematicCommand;
 
     void RepeatGroup(float time, uint32_t group, uint32_t count);
 
-    // Defined in CiExecute.cpp.
+    // These functions are defined in CiExecute.cpp.
     void Execute(const Event& event);
     void Direct(const CiTokens::Character& character, const Event& event);
     HSound PlaySound(uint32_t flags, uint32_t file, uint32_t percent, std::optional<Vec3> place = {});
@@ -38,7 +39,7 @@ private:
     static void OnSoundCue(UserWord cinematic);
 
     CiScript m_script;
-    // The commands that kRepeatGroup repeats, by group.
+    // The commands that kRepeatGroup repeats. The key is the group.
     std::map<uint32_t, std::vector<const CinematicCommand*>> m_groups;
     CiTokens m_tokens;
     CiCamera m_camera;
@@ -50,6 +51,6 @@ private:
 
     std::vector<Owned<HSound>> m_sounds;
     std::vector<uint32_t> m_speakers;
-    std::u16string m_cueSubtitle;  // shown when a sound asks for it
+    std::u16string m_cueSubtitle;  // the subtitle that appears when a sound script calls OnSoundCue
     bool m_hasFadedChannels = false;
 };

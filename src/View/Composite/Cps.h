@@ -3,11 +3,11 @@
 // hands.
 //     CpsCreated<HCompositePlayer> hero = CpsPlayerCreate(0, kCpsFullSize, appearance, place);
 //     CpsSetEquipment(hero.composite, kEquipChest, item);
-//     CpsUpdate();  // once a frame, before models are drawn: only here do changes reach them
+//     CpsUpdate();  // once a frame, before models are drawn: applies all changes since the last frame
 //     ModelUpdate(hero.model, &drawn, seconds);
 //
-// Files may arrive late, and what they show then appears later. Invalid composite ids are logged and ignored. The
-// caller closes all returned handles. For the game thread.
+// If a file is missing, its part of the composite appears when the file has arrived. Invalid composite ids are logged
+// and ignored. The caller closes all returned handles. Call these functions only on the game thread.
 #pragma once
 
 #include <array>
@@ -30,8 +30,8 @@ using CompositeId = uint32_t;  // the number of a record in the composite file; 
 // Reads the composite file. If it is missing or damaged, the program ends, and the next start downloads it again.
 void CpsStartup();
 void CpsDataRelease();
-void CpsUpdate(bool isHurried = false);  // `isHurried`: also finishes crowds in this call
-void CpsShutdown();  // releases the default composite and all caches; composites may be created again
+void CpsUpdate(bool isHurried = false);  // `isHurried`: finishes even large crowds in this call
+void CpsShutdown();  // releases the default composite and all caches; new composites can still be created
 
 // Creating composites.
 template <class H>
@@ -42,30 +42,30 @@ struct CpsCreated {
 };
 enum CpsSizeClass : uint32_t { kCpsFullSize, kCpsHalfSize };  // the size of the textures
 enum CpsPlayerFlags : uint32_t {
-    kCpsSecondSkeleton = 0x1,  // the skeleton for the screens before the game
+    kCpsSecondSkeleton = 0x1,  // uses the skeleton for the screens before the game
     kCpsFullDetail = 0x2,
-    kCpsOnlyBuiltItems = 0x4,  // hands stay empty instead of holding a white pillar
-    kCpsShowsAtOnce = 0x20,    // doesn't wait for its textures
-    // For one of a crowd: several calls of CpsUpdate share the work.
+    kCpsOnlyBuiltItems = 0x4,  // leaves a hand empty if its item would appear as a white pillar
+    kCpsShowsAtOnce = 0x20,    // shows the player before all textures have arrived
+    // For the figures of a crowd: several calls of CpsUpdate share the work.
     kCpsComesGradually = 0x8,     // a new figure isn't whole (CpsIsWhole) until the work is done
-    kCpsChangesGradually = 0x10,  // a change only becomes visible when all of it is done
+    kCpsChangesGradually = 0x10,  // a change only becomes visible when it is complete
 };
 CpsCreated<HCompositePlayer> CpsPlayerCreate(uint32_t flags, CpsSizeClass size, AppearanceWord appearance,
                                              const Vec3& position = {});
 CpsCreated<HComposite> CpsMonsterCreate(AgentId agent, uint32_t ownerCode, const Vec3& position = {});
 CpsCreated<HComposite> CpsCreate(uint32_t modelFile, uint32_t geometryFile = 0, const Vec3& position = {});
 HModel CpsGetModel(HComposite composite);
-bool CpsIsWhole(HComposite composite);  // returns false if it can't be drawn yet
-// The player's character, or null. It is used wherever `playerOrNull` is null.
+bool CpsIsWhole(HComposite composite);  // returns false if the composite can't be drawn yet
+// Sets the composite of the player's own character, or null. Functions use it if their `playerOrNull` is null.
 void CpsSetDefault(HCompositePlayer player);
 
 // The link points of characters.
 constexpr uint32_t kCpsLinkLeftHand = 0x0932B878, kCpsLinkRightHand = 0x5F19EA9B;
 constexpr uint32_t kCpsLinkHead = 0x9A20, kCpsLinkMiddle = 0x8EBF, kCpsLinkLeftFoot = 0x0932A411,
                    kCpsLinkRightFoot = 0x5F19F6F2;
-constexpr uint32_t kCpsLinkShield = 0x2AE38F;  // on the left arm
+constexpr uint32_t kCpsLinkShield = 0x2AE38F;  // the link point on the left arm
 
-// Equipment, by EquipSlot. Item 0 empties the slot; a dye other than 0 replaces the item's own.
+// The equipment. `slot` is an EquipSlot. `item` 0 empties the slot. A `dye` other than 0 replaces the item's own dye.
 void CpsSetEquipment(HComposite composite, uint32_t slot, uint32_t item, uint32_t dye = 0);
 uint32_t CpsGetEquipment(HComposite composite, uint32_t slot);
 HModel CpsGetSlotModel(HComposite composite, uint32_t slot);  // the model of a held item, or null
@@ -74,7 +74,7 @@ uint32_t CpsGetItemClassFlags(HComposite composite, uint32_t slot);
 void CpsItemChanged(uint32_t item);                            // updates all composites that wear the item
 void CpsLinkAgentGeometry(HComposite monster, AgentId agent);  // call it when the NPC's pieces have changed
 
-// The parts of a player. Each has a body part, and may have an item over it or instead of it.
+// The components of a player. Each has a body part, and perhaps an item that covers or replaces the body part.
 enum CpsComponent : uint32_t {
     kCpsFace,
     kCpsHeadgear,
@@ -88,33 +88,34 @@ enum CpsComponent : uint32_t {
 // Puts on a piece of armour that isn't an item.
 void CpsSetItem(HCompositePlayer playerOrNull, CompositeId id, uint32_t dye, uint32_t tint);
 void CpsClearItems(HCompositePlayer playerOrNull);
-// Returns false if the profession, the campaign or the sex differs: that needs a new composite.
+// Returns false if the profession, the campaign or the sex differs, because such a change needs a new composite.
 bool CpsUpdateAppearance(HCompositePlayer playerOrNull, AppearanceWord appearance, float* scale = nullptr);
 void CpsPlayerShowComponents(HCompositePlayer player, uint32_t showBody, uint32_t hideBody, uint32_t showItems,
-                             uint32_t hideItems);  // a bit for each CpsComponent
+                             uint32_t hideItems);  // each argument has a bit for each CpsComponent
 
 constexpr uint32_t kCpsDefaultTint = 43;
-struct CpsEquipmentInfo {  // the armour on head, chest, hands, legs and feet, without gaps
+struct CpsEquipmentInfo {  // the armour on head, chest, hands, legs and feet; empty slots are left out
     AppearanceWord appearance = 0;
     uint32_t count = 0;
     std::array<CompositeId, 5> ids = {};
     std::array<uint32_t, 5> dyes = {}, tints = {};
 };
-// Returns false if there is no composite.
+// Returns false if `playerOrNull` is null and there is no default composite.
 bool CpsGetEquipmentInfo(HCompositePlayer playerOrNull, CpsEquipmentInfo& info);
 
-// Capes. Teams count from 1. With a team, its colours replace those of the guild.
+// Capes. Teams are numbered from 1. The colours of a team replace those of the guild.
 void CpsSetTeamEmblem(HCompositePlayer player, uint32_t team);
 void CpsSetEmblem(HCompositePlayer player, const GuildCape& cape, uint32_t team = 0);
 void CpsClearEmblem(HCompositePlayer player);
 HGrTexture CpsCreateEmblemTexture(CpsSizeClass size);
-// Paints the cape of a guild, a team, or a guild that plays for a team: `team` may be 0, or `cape` null.
+// Paints the cape of a guild (`team` is 0), of a team (`cape` is null), or of a guild that plays for a team.
 void CpsApplyTexture(HGrTexture texture, CpsSizeClass size, uint32_t team, const GuildCape* cape);
 
-// Items that nobody wears. Armour gets the shape for the sex of the default composite (CpsSetDefault).
+// Items that nobody wears. Armour has the shape for the sex of the default composite (CpsSetDefault).
 HModel CpsCreateItemModel(uint32_t item, const Vec3& position);  // only for items with kItemIsComposite
-uint32_t CpsGetItemGeometry(CompositeId id);                     // a model file, or 0
-// The pictures of items for the interface; never null. With kItemIsComposite in `itemFlags`, `file` is a CompositeId.
+uint32_t CpsGetItemGeometry(CompositeId id);                     // returns a model file, or 0
+// These return the picture of an item for the interface, never null. With kItemIsComposite in `itemFlags`, `file` is a
+// CompositeId.
 HGrTexture LoadUiTexture(uint32_t file, uint32_t itemFlags, uint32_t dye, uint32_t tint);
 HGrTexture CpsLoadUiTexture(uint32_t file);
 HGrTexture CpsLoadUiTextureEx(uint32_t file, uint32_t itemFlags);
@@ -126,7 +127,7 @@ constexpr uint32_t kCpsFirstItemClass = 14, kCpsNoClass = 20;
 uint32_t CpsGetClass(CompositeId id);
 bool CpsIsItemComposite(CompositeId id);
 bool CpsMatchesClass(CompositeId id, uint32_t profession, uint32_t compositeClass);
-void CpsCollectAllFiles(std::vector<uint32_t>& files);  // appends to `files`; takes textures at half size
+void CpsCollectAllFiles(std::vector<uint32_t>& files);  // appends to `files`; lists textures at half size
 void CpsCollectManifestFiles(std::span<const CompositeId> ids, std::vector<uint32_t>& files);
 enum CpsList : uint32_t {
     kCpsSkeletons = 1,
@@ -142,5 +143,5 @@ enum CpsList : uint32_t {
     kCpsMenHair,
     kCpsLists = 20,
 };
-// Returns the composites in this list. If this race has none, returns those of the profession's own campaign.
+// Returns the composites in this list. If the race has none, returns those of the profession's home race.
 std::span<const uint16_t> CpsGetCompositeList(uint32_t list, uint32_t race, uint32_t profession);

@@ -46,8 +46,8 @@ uint32_t CostumeOver(uint32_t slot) {
     return kEquipNone;
 }
 
-// Large characters hold slightly larger items, and small ones smaller items. A scale in the holder's file overrides
-// this.
+// Returns the scale of held items: slightly larger for large characters, and smaller for small ones. If the holder's
+// file has a scale of its own, returns that.
 float HeldScale(HModel holder) {
     constexpr float kUsual = 72, kLowest = 48, kHighest = 96;
     if (const float scale = ModelGetFileScale(holder); scale != 1) return scale;
@@ -71,7 +71,7 @@ void DyeHeld(HModel model, const CpsSlotRecord& record) {
         GrTextureAdjustColor(texture, dye);
 }
 
-// Never destroyed: composites may live to the end of the process.
+// These lists are never destroyed, because composites may live until the process ends.
 auto& s_all = *new std::vector<CIComposite*>;
 auto& s_dirty = *new std::vector<CIComposite*>;
 
@@ -96,7 +96,7 @@ CIComposite::~CIComposite() {
 }
 
 void CIComposite::MarkDirty() {
-    if (!std::ranges::count(s_dirty, this)) s_dirty.push_back(this);  // once queued, a composite keeps its place
+    if (!std::ranges::count(s_dirty, this)) s_dirty.push_back(this);
 }
 
 // Slots.
@@ -106,7 +106,7 @@ const CIComposite::SlotState& CIComposite::Slot(uint32_t slot) const {
     return m_slots[slot];
 }
 
-// Chooses the costume that the slot shows. Returns whether there is one, or was one until now.
+// Chooses the costume that the slot shows. Returns whether the slot has a costume now, or had one before.
 bool CIComposite::ResolveCostume(uint32_t slot, uint32_t ownFile) {
     if (Profession() == 0 || Profession() >= kConstProfessions) return false;
     const uint32_t column = Profession() - 1, over = CostumeOver(slot);
@@ -236,12 +236,12 @@ bool CIComposite::Update() {
     return std::ranges::none_of(m_layers, &Layer::isDirty);
 }
 
-// For all composites.
+// The functions of Cps.h.
 
-// Updates the composites that have changed. Those of a crowd share one step of work per call, which takes about as long
-// as animating fifty figures.
+// Updates the composites that have changed. In each call, the composites of a crowd share one step of work, which takes
+// about as long as animating fifty figures.
 void CpsUpdate(bool isHurried) {
-    // Adds a step for every fifty composites, so that a large crowd doesn't take forever.
+    // Adds another step for every fifty composites, so that a large crowd doesn't take forever.
     constexpr size_t kForAnother = 50;
     size_t steps = 1 + size_t(std::ranges::count(s_dirty, true, &CIComposite::IsGradual)) / kForAnother;
     std::erase_if(s_dirty, [&](CIComposite* composite) {

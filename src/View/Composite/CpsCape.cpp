@@ -18,8 +18,8 @@ constexpr uint32_t kEmblemWidth = 128;
 
 GrColorChange CapeColor(uint32_t packed) { return ConstColorDecodePair(ConstColorUnpack(packed & 0xFF)); }
 
-// The alpha channel of a trim or an emblem contains two pictures. Values in the upper half of its range make the shape
-// of the cloth; those in the lower half say where the ornament's colour goes.
+// The alpha channel of an ornament (a trim or an emblem) contains two masks. Values in the upper half of its range
+// shape the cloth, and values in the lower half say where the ornament's colour goes.
 void AddOrnament(HGrTexture target, ImgPoint place, HGrTexture ornament, const GrColorChange& color) {
     const Owned copy(GrTextureDuplicate(ornament));
     GrTextureBltAll(target, place, copy, kImgBltBlend | kImgBltKeepColor);
@@ -51,7 +51,7 @@ void CpsApplyTexture(HGrTexture texture, CpsSizeClass size, uint32_t team, const
         const Owned dyed = CpsTexDyedCopy(background, team ? color : CapeColor(cape->patternColor), load(pattern));
         GrTextureBltAll(texture, {}, dyed, kCpsBltColors);
     }
-    // The server sends the design. An unknown trim is left out, like an unknown pattern or emblem.
+    // The server chooses the trim. An unknown trim is left out, like an unknown pattern or emblem.
     if (cape->trim && cape->trim <= std::size(kTrims))
         AddOrnament(texture, {}, load(shape.trim), kTrims[cape->trim - 1]);
     if (const uint32_t emblem = ConstGuildGetCapeEmblem(cape->emblem)) {

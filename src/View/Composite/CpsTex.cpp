@@ -12,8 +12,8 @@
 
 namespace {
 
-// The key is the file, and whether the texture has half its size. Never destroyed: textures may live to the end of the
-// process.
+// The key consists of the file, and whether the texture has half its size. The cache is never destroyed, because
+// textures may live until the process ends.
 auto& s_cache = *new std::map<std::pair<uint32_t, bool>, CpsTexture>;
 
 HGrTexture Enlarge(uint32_t halfFile) {
@@ -26,7 +26,7 @@ HGrTexture Enlarge(uint32_t halfFile) {
     return GrTextureCreate(std::move(full), kGrTextureIsWritable);
 }
 
-// A component's rectangles in an atlas. The component's own texture covers just the box around all of them.
+// A component's rectangles in an atlas. The component's own texture is as large as the box around these rectangles.
 class Regions {
 public:
     Regions(const CpsCanvas& canvas, CpsAtlas atlas) {
@@ -82,8 +82,8 @@ CpsTexture CpsTexCacheGet(uint32_t file, uint32_t flags) {
         if (!entry.texture && fromTwin && !isHalf) entry.texture.Reset(Enlarge(file + 1));
         if (isNew && !entry.texture) LogPrintf(kLogProblem, "Composite texture file %u missing.", source);
         entry.isPending = true;
-        // Without kCpsTexMayLack, the caller gets a texture that is filled when the file arrives. It isn't cached, so
-        // that nobody else has to wait for it.
+        // Without kCpsTexMayLack, the caller gets a texture that is filled when the file arrives. This texture isn't
+        // cached, so that no other composite has to wait for it.
         return entry.texture || mayLack ? share() : CpsTexture{load(source)};
     }
     entry = {load(source)};
@@ -112,7 +112,7 @@ void CpsTexBlitDyed(const CpsCanvas& canvas, CpsAtlas atlas, HGrTexture texture,
     if (regions.IsEmpty()) return;
     if (!mask) return regions.Copy(target, CpsTexDyedCopy(texture, dye, nullptr), bltFlags);
 
-    // Dyes a copy in the DXT5 format. Only this format lets the mask replace the alpha, and leave the colours.
+    // Dyes a copy in the DXT5 format. Only in this format can the mask replace the alpha without changing the colours.
     const uint32_t height = std::bit_ceil(regions.Size().height);
     const ImgSize sides = {std::max(std::bit_ceil(regions.Size().width), height), height};
     const Owned dyed(GrTextureCreateEmpty(kImgDxt5, sides, 0, kGrTextureIsWritable));

@@ -1,4 +1,4 @@
-// A model whose vertices are written by hand, in world coordinates.
+// A model whose vertices the program computes itself, in world coordinates.
 #pragma once
 
 #include "Base/rtl/Owned.h"

@@ -1,4 +1,4 @@
-// Mannequins: figures in a frozen pose, larger than life, which the server sets up by number. They aren't agents.
+// Mannequins: figures in a frozen pose, larger than life. The server refers to them by numbers. They aren't agents.
 #pragma once
 
 #include "Client/AgentViews.h"

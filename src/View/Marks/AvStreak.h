@@ -1,4 +1,5 @@
-// Streaks: the fading ribbon behind a swung blade or a flying arrow, between two link points of its model.
+// Streaks: the fading ribbons behind a swung blade or a flying arrow. Two link points of the model mark the edge that
+// draws the ribbon.
 #pragma once
 
 #include <vector>
@@ -11,9 +12,9 @@ using HStreak = HStreakRec*;
 constexpr uint32_t kAvStreakLinkKey = 0x5D820664;
 
 enum AvStreakFlags : uint32_t { kAvStreakNoHandle = 0x1 };
-// Creates a streak that grows for `seconds` (less than 60), and ends by itself when all of it has faded; closing its
-// handle doesn't end it. `kind` is a row of ConstStreakGet, and `source` may be null. Returns null if there is no
-// streak, or if no handle is wanted.
+// Creates a streak behind `source`, which may be null. `kind` is a row of ConstStreakGet. The streak grows for
+// `seconds` (less than 60), and ends when all of it has faded, even if its handle is closed earlier. Returns null if
+// the streak can't be created, or with kAvStreakNoHandle.
 HStreak AvStreakCreate(uint32_t kind, HModel source, float seconds, uint32_t flags = kAvStreakNoHandle);
 size_t AvStreakCount();
 

@@ -1,22 +1,23 @@
-// The views of all agents, by the agents' ids, and the state that they share.
+// Keeps the views of all agents, and the state that the views share.
 #pragma once
 
 #include <memory>
 
 #include "View/Stage/AvView.h"
 
-void AvManagerInit();  // for the current map
+void AvManagerInit();  // call it when a map has been loaded
 void AvManagerShutdown();
 bool AvIsStarted();
 void AvManagerUpdate(float seconds);
-// `more` appends further models to be drawn with the views. All of these stay alive until the next draw.
+// Appends the models of all views to `models`. `more` may append other models. All these models stay alive until the
+// next draw.
 void AvManagerDraw(std::vector<HGrModel>& models, float seconds, void (*more)(std::vector<HGrModel>& drawn));
 
 AvAgentView& AvAddView(std::unique_ptr<AvAgentView> view);  // the agent must not have a view yet
 void AvDestroyView(AvAgentView& view);
 void AvDeferClose(Owned<HModel> model);  // closes the model at the beginning of the next update
 
-// Both return null if the agent has no view. AvLookup also does so if the view is of another kind than `View`.
+// Returns null if the agent has no view. AvLookup also returns null if the view is of another kind than `View`.
 AvAgentView* AvAgentLookup(AgentId id);
 template <class View>
 View* AvLookup(AgentId id) {
@@ -32,39 +33,40 @@ void AvForEachView(Visitor visitor) {
         if (AvAgentView* view = AvAgentLookup(id)) visitor(*view);
 }
 std::vector<AgentId> AvEnumAgents(uint32_t mask);
-// For calls in every frame: this one reuses the memory of `agents`.
+// Reuses the memory of `agents`, for callers that list agents in every frame.
 void AvEnumAgents(uint32_t mask, std::vector<AgentId>& agents);
-// May include some agents that are just outside `rect`.
+// May also return some agents that are just outside `rect`.
 std::vector<AgentId> AvEnumAgentsInRect(const Vec4& rect, uint32_t mask);
 
-// Picks among the views that were last drawn. Also updates which of them the mouse hovers over.
+// Returns the view at which the ray points, or null. Only considers views that were drawn in the latest frame. Also
+// finds out over which views the mouse hovers.
 AvAgentView* AvPick(uint32_t mask, const AvRay& ray);
 std::span<const HGrModel> AvGetDrawnModels(const AvAgentView& view);
 
 // What the camera follows: an agent, or a marker of the map.
-AgentId AvGetControlledAgent();  // 0 if it has no view
+AgentId AvGetControlledAgent();  // returns 0 if the agent has no view
 bool AvIsControlled(AgentId agent);
-uint32_t AvGetFollowedMarker();  // or 0
+uint32_t AvGetFollowedMarker();  // returns 0 if the camera follows no marker
 void AvManagerFollow(AgentId agent, uint32_t marker);
-bool AvIsSpectating();  // an observer, or the camera follows somebody other than the player's character
+bool AvIsSpectating();  // whether the player is an observer, or the camera doesn't follow the player's character
 void AvSetFocusPoint(const Vec3& point);
 const Vec3& AvGetFocusPoint();
 
-// These hide names, marks and targets, and show them again. Calls of AvHideAgents add up: each needs its own call of
-// AvShowAgents. Both return a count, which is below 0 while agents are hidden.
+// AvHideAgents hides names, marks and targets, and AvShowAgents shows them again. Each call of AvHideAgents needs its
+// own call of AvShowAgents. Both return a count, which is below 0 while agents are hidden.
 int32_t AvHideAgents();
 int32_t AvShowAgents();
 bool AvAgentsShown();
 void AvSetAlwaysNameMask(uint32_t mask);
 void AvSetNearNameMask(uint32_t mask);
 void AvRefreshNameFlags(AvAgentView& view);
-void AvSetSkillTextStyle(bool showsNames);  // whether skills are named beside the numbers that they cause
+void AvSetSkillTextStyle(bool showsNames);  // whether numbers over heads include the name of the skill that caused them
 bool AvGetSkillTextStyle();
 
 void AvSetCinematicMode(bool isOn);
 bool AvInCinematic();
 
-// These count the party members who are fighting. AvIsBusy returns whether there are any.
+// AvBeginBusy and AvEndBusy count the party members who are fighting. AvIsBusy returns whether there are any.
 void AvBeginBusy();
 void AvEndBusy();
 bool AvIsBusy();

@@ -1,11 +1,11 @@
-// The sounds of agents. Each plays to its end at the place where it began.
+// The sounds of agents. Each sound plays to its end at the place where it began.
 #pragma once
 
 #include "Engine/Model/Model.h"
 
 struct AvSoundPlace {
     Vec3 position;
-    bool isLoud;  // it concerns the player, and takes precedence over other sounds
+    bool isLoud;  // the sound concerns the player, and takes precedence over other sounds
 };
 
 void AvSoundStartup();
@@ -19,12 +19,12 @@ enum class AvModelSound { kImpact, kSecond, kSlightPain, kPain, kGreatPain, kSwi
 void AvPlayModelSound(HModel model, AvModelSound sound, const AvSoundPlace& place);  // the model may be null
 void AvPlayStepSound(HModel model, uint32_t foot, uint32_t profession, uint32_t surface, const AvSoundPlace& place);
 
-// The sound of a hit depends on the class of the weapon, and on the materials of what it hits: a mask, with a bit for
-// each.
+// The sound of a hit depends on the class of the weapon, and on the materials of the victim. `materials` is a mask with
+// a bit for each material.
 uint32_t AvSoundClassOfType(uint32_t damageType);
 struct AvHit {
     uint32_t weaponClass, materials;
-    float distanceScale;  // as for SndPlay3d
+    float distanceScale;  // the `distanceScale` of SndPlay3d
     bool isCritical, isDeadly;
 };
 void AvPlayHitSound(HModel attacker, const AvHit& hit, const AvSoundPlace& place);
