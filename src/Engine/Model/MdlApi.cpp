@@ -1,4 +1,4 @@
-// The basic functions of Model.h: creating models, their placement, links and alpha, and queries.
+// The basic functions of Model.h: they create, place and attach models, set their alpha, and answer queries.
 #include <algorithm>
 
 #include "Base/rtl/Log.h"
@@ -14,7 +14,7 @@ namespace {
 
 constexpr uint32_t kKey = HandleKey("mdl ");
 
-uint32_t s_count;  // number of living models
+uint32_t s_count;  // the number of models that exist
 bool s_keepsFiles;
 
 void ReleaseAll() {
@@ -52,7 +52,7 @@ CIModel::~CIModel() {
     impostor.reset();
     MdlUnbuild(*this);
     for (HGrTexture texture : textures) HandleCloseSafe(texture);
-    geometry.reset();  // before the animation, to whose tables it refers
+    geometry.reset();  // the geometry is released first, because it refers to the tables of `anim`
     anim.reset();
     skeleton.reset();
     if (--s_count == 0 && !s_keepsFiles) ReleaseAll();
@@ -109,7 +109,7 @@ void ModelShutdown() {
     ModelEffectsStartup(0);
 }
 
-// Placement.
+// Placing models.
 
 void MdlPlaceAt(CIModel& model, const Vec3& position, const Vec3& forward, const Vec3& up) {
     model.position = position;
@@ -124,7 +124,7 @@ GrMatrix ModelMakePlacementMatrix(const Vec3& position, const Vec3& forward, con
     const Vec3 &p = position, &f = forward, &u = up, c = Vec3Cross(f, u);
     GrMatrix matrix;
     GrMatrixSetRows(matrix, {{-c.x, c.y, -c.z, p.x}, {-f.x, f.y, -f.z, p.y}, {-u.x, u.y, -u.z, p.z}});
-    // If the vectors aren't at a right angle, the graphics layer treats the result as stretched, not as sheared.
+    // If the vectors aren't at a right angle, the graphics layer treats the matrix as stretched, not as sheared.
     if (matrix.flags & kGrMatrixShear) matrix.flags = kGrMatrixRotate | kGrMatrixScale | kGrMatrixNonUniform;
     if (scale == 1) return matrix;
     for (auto& row : matrix.m)
@@ -175,7 +175,7 @@ void ModelSetScale(HModel model, float scale) {
 }
 float ModelGetScale(HModel model) { return ModelGet(model).scale; }
 
-// Links.
+// Attaching models to one another.
 
 void MdlLink(CIModel& parent, uint32_t key, HModel handle, uint32_t flags) {
     CIModel& child = ModelGet(handle);
@@ -241,7 +241,7 @@ std::vector<ModelLinkPoint> ModelGetLinkPoints(HModel handle, uint32_t key) {
     return points;
 }
 
-// Appearance.
+// Changing how models look.
 
 void MdlSetAlphaNow(CIModel& model, uint8_t alpha) {
     const bool changesMaterials = (model.alpha == 255) != (alpha == 255);
@@ -279,7 +279,7 @@ float MdlStopEmitters(CIModel& model, bool isStopped) {
 }
 float ModelStopEmitters(HModel model, bool isStopped) { return MdlStopEmitters(ModelGet(model), isStopped); }
 
-// Queries.
+// Answering queries.
 
 bool ModelIsBuilt(HModel model) { return ModelGet(model).isBuilt; }
 bool ModelCanBeBuilt(HModel model) {

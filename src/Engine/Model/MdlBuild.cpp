@@ -14,7 +14,7 @@
 
 namespace {
 
-// Finds a track by its id. Returns its index, counted from 1, or 0.
+// Returns the index of the track with this id, counted from 1, or 0 if there is none.
 template <class Track>
 uint32_t FindTrack(const std::vector<Track>& tracks, uint32_t id) {
     const auto track = id ? std::ranges::find(tracks, id, &Track::id) : tracks.end();
@@ -31,7 +31,8 @@ uint32_t FindConstantTrack(const ModelFileAnim& anim, const MdlConstant& constan
     return 0;
 }
 
-// After the texture transforms of the animations, there may be two more that never change.
+// These two texture transforms never change. Their slots come after those of the animations, and exist only if the file
+// needs them.
 uint32_t IdentitySlot(const ModelFileAnim& anim) { return uint32_t(anim.textureAnims.size()); }
 uint32_t CenteredSlot(const ModelFileAnim& anim, const ModelFileGeometry& geometry) {
     return IdentitySlot(anim) + (geometry.flags & kMdlNeedsIdentity ? 1 : 0);
@@ -66,8 +67,8 @@ void Resolve(ModelFileAnim& anim, ModelFileGeometry& geometry) {
     }
 }
 
-// Whether the link points exist at which effects are placed. The two sides of a file are read separately, so this can't
-// be checked earlier.
+// Returns true if the link points at which effects are placed exist. The two sides of a file are read separately, so
+// this can't be checked earlier.
 bool FitTogether(const ModelFileAnim& anim, const ModelFileGeometry& geometry) {
     auto isPoint = [&](uint32_t linkPoint) { return linkPoint < anim.linkPoints.size(); };
     auto isAtPoint = [&](const auto& end) { return isPoint(end.linkPoint); };
@@ -104,7 +105,7 @@ std::vector<GrKey<T>> KeysOf(const MdlTrack<T>& track) {
     return keys;
 }
 
-// Returns the colour track that particles or bolts run through in their lives. Null: their material has none.
+// Returns the colour track that particles or bolts run through in their lives, or null if their material has none.
 const MdlNamedTrack<GrArgb>* ColorOf(const CIModel& model, uint32_t part) {
     const MdlMaterialBase& material = MdlMaterialBaseOf(*model.geometry, part);
     const bool hasKeys = material.marks & kMdlMaterialReadsColor && material.colorTrack;

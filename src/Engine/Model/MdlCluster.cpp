@@ -15,8 +15,8 @@ bool NamesSlot(const MdlMaterialBase& material) {
     return std::ranges::any_of(material.stages, [](const MdlStage& stage) { return stage.slot < kModelTextureSlots; });
 }
 
-// Whether the file can be a piece. A cluster is drawn with a plain material of its own, so the file's has to look the
-// same.
+// Returns true if the file can be a piece of a cluster. Clusters are drawn with a plain material of their own, so the
+// material of the file has to look the same.
 bool IsPiece(const ModelFileGeometry& geometry) {
     if (geometry.meshes.size() != 1 || geometry.meshes[0].groups.slotCounts.size() != 1 ||
         geometry.textureNames.empty() || geometry.materials.size() + geometry.shaderMaterials.size() != 1)

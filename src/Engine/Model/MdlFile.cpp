@@ -36,22 +36,23 @@ void LogFailure(const std::u16string& name, MdlFailure failure) {
     LogPrintf(kLogProblem, "Model: load failed on '%s' (%u)", FileNameForLog(name.c_str()).c_str(), uint32_t(failure));
 }
 
-// Loads the files from which this one takes sequences. Returns nothing if one of them doesn't fit.
+// Loads the files from which this file takes sequences. Returns nothing if one of them doesn't fit.
 std::optional<std::vector<std::shared_ptr<ModelFileAnim>>> LoadMerged(const ModelFileAnim& anim,
                                                                       const std::vector<std::u16string>& names) {
     std::vector<std::shared_ptr<ModelFileAnim>> files;
     for (const std::u16string& name : names) {
         const std::shared_ptr<ModelFileAnim> file =
             ModelFileLoad(MdlPathFrom(anim.name, name).c_str(), kModelAnim).anim;
-        // The other file must have sequences, and as many bones as this one. A file that names itself has no sequences
-        // yet, and is refused, too.
+        // The other file must have sequences, and as many bones as this one. A file that names itself is refused, too,
+        // because it has no sequences yet.
         if (file->sequences.empty() || file->bones.size() != anim.bones.size()) return {};
         files.push_back(file);
     }
     return files;
 }
 
-// If a file has too many cues, those of merged sequences are left in their own files. This takes them from there.
+// If a file has too many cues, the cues of merged sequences are left in the other files. This function takes them from
+// there.
 void FetchCues(ModelFileAnim& anim) {
     for (MdlSequence& sequence : anim.sequences) {
         if (!sequence.file || !sequence.cues.empty()) continue;
@@ -60,7 +61,7 @@ void FetchCues(ModelFileAnim& anim) {
     }
 }
 
-// Changes the record only if everything can be read.
+// Reads the animation side into `record`. If a part of it can't be read, `record` stays as it is.
 bool ReadAnim(const MdlChunks& chunks, ModelFileAnim& record) {
     ModelFileAnim anim;
     anim.name = record.name;
@@ -96,8 +97,8 @@ void ReadGeometry(const MdlChunks& chunks, ModelFileGeometry& record) {
     if (!FileNameGetId(record.name.c_str())) record.flags |= kMdlIsLocal;
 }
 
-// Small models don't get impostors, because they are drawn faster themselves. Flat ones don't, because the pictures are
-// taken from the side, where they have nothing to show.
+// Returns true if the model should have an impostor. Small models are drawn faster without one. Flat models have
+// nothing to show in the pictures, which are taken from the side.
 bool IsWorthAnImpostor(const ModelFileAnim& anim, const ModelFileGeometry& geometry) {
     constexpr float kLowest = 2;
     constexpr size_t kMostIndices = 299;
@@ -108,7 +109,7 @@ bool IsWorthAnImpostor(const ModelFileAnim& anim, const ModelFileGeometry& geome
     return std::abs(anim.bounds[0].top - anim.bounds[0].bottom) >= kLowest && (indices > kMostIndices || elements > 1);
 }
 
-// Returns false if there is no such file.
+// Reads a model file into `anim` and `geometry`, each of which may be null. Returns false if there is no such file.
 bool Load(const char16_t* name, ModelFileAnim* anim, ModelFileGeometry* geometry) {
     HFile file = ModelFileOpen(name, kFileRead | kFileReadOnly);
     if (!file) return false;
@@ -142,7 +143,7 @@ ModelFiles ModelFileLoad(const char16_t* name, uint32_t sides) {
     if (sides & kModelGeometry) files.geometry = Geometries().Get(name, isNewGeometry);
     if (!isNewAnim && !isNewGeometry) return files;
     if (!Load(name, isNewAnim ? files.anim.get() : nullptr, isNewGeometry ? files.geometry.get() : nullptr)) {
-        // The file may still arrive, so an empty record isn't kept.
+        // The file may still arrive, so its empty records aren't kept.
         if (isNewAnim) files.anim = Anims().Disown(std::move(files.anim));
         if (isNewGeometry) files.geometry = Geometries().Disown(std::move(files.geometry));
     }

@@ -22,7 +22,7 @@ constexpr uint32_t kSheets = 14, kSheetSide = 256;
 
 struct ImpostorManager {
     std::vector<Owned<HGrTextureSheet>> sheets;  // empty: impostors aren't enabled
-    // The key of an image: the file's two records, the octant that the model faces, and its variant.
+    // An image is found by the file's two records, the octant that the model faces, and the variant.
     using Key = std::tuple<const ModelFileGeometry*, const ModelFileAnim*, uint32_t, uint32_t>;
     std::map<Key, std::weak_ptr<ImpostorImage>> images;
     uint32_t suppressions = 0;
@@ -35,11 +35,11 @@ ImpostorManager& Manager() {
     return s_manager;
 }
 
-// Views.
+// The pictures in the texture sheets.
 
 struct Picture {
     ImpostorView& View() const { return image->views[view]; }
-    // How many models wanted the picture in the last frame.
+    // Returns how many models wanted the picture in the last frame.
     uint32_t Score() const { return View().lastUse == MdlClock() ? View().users : 0; }
 
     std::shared_ptr<ImpostorImage> image;
@@ -75,8 +75,8 @@ bool Take(const Picture& picture) {
     return Manager().hasAllocated = true;
 }
 
-// Removes the least wanted pictures from the sheets. If others are wanted more, they get the space. Each of them
-// replaces at least one picture, so their number doesn't grow.
+// Removes the least wanted pictures from the sheets, to make room for pictures that more models want. Each new picture
+// replaces at least one old picture, so the number of pictures doesn't grow.
 void Evict() {
     std::vector<Picture> pictures = AllPictures();
     std::ranges::stable_sort(pictures, std::greater(), &Picture::Score);
@@ -101,7 +101,7 @@ void Refresh() {
         if (picture.View().region) picture.image->Render(picture.view);
 }
 
-// Instances.
+// The impostors of single models.
 
 Vec2 FacingOf(const Vec3& forward) {
     Vec2 facing = {forward.x, forward.y};
@@ -123,7 +123,7 @@ std::shared_ptr<ImpostorImage> AcquireImage(const ModelFiles& files, const Impos
     return image;
 }
 
-// If the model leans, so does its quad.
+// Tilts the quad if the model leans.
 void Tilt(ImpostorInstance& instance, const ImpostorPlace& place) {
     const Vec2 up = {place.up.x, place.up.y}, facing = MathVec2Normalize({place.forward.x, place.forward.y});
     auto signedSquare = [](float x) { return x * std::abs(x); };
@@ -141,12 +141,12 @@ void MakeQuad(ImpostorInstance& instance, HGrMaterial material) {
     const GrModelPartDesc part = {geoset, material};
     instance.quad.Reset(GrModelCreate({&part, 1}));
     GrModelSetLayer(instance.quad, kLayer);
-    GrModelSortByFarEdge(instance.quad);  // so that the model doesn't hide the quad while the two blend
+    GrModelSortByFarEdge(instance.quad);  // draws the quad first, so that the model doesn't hide it while the two blend
     GrModelSetTag(instance.quad, FileNameGetId(instance.image->files.anim->name.c_str()) | kOwner);
 }
 
 void Show(ImpostorInstance& instance, ImpostorView& view) {
-    constexpr float kInset = 0.006f;  // keeps neighbours in the sheet from bleeding in
+    constexpr float kInset = 0.006f;  // keeps neighbouring pictures in the sheet from showing at the edges
     if (instance.shown) instance.shown->shownBy.erase(&instance);
     instance.shown = &view;
     view.shownBy.insert(&instance);
@@ -175,7 +175,8 @@ void StepFade(ImpostorInstance& instance, bool isUsable, bool isHeld) {
 
 }  // namespace
 
-// A material keeps its texture, so the quads have to release the material first.
+// Frees the space of a picture. Before that, the quads have to release the picture's material, because a material keeps
+// its texture.
 void ImpostorView::Release() {
     if (!shownBy.empty()) {
         const GrMaterialStage stage = {.texture = MdlSpareTexture(MdlSpare::kWhite),
@@ -250,7 +251,7 @@ std::optional<uint8_t> ModelImpostorUpdateFade(ImpostorInstance& instance, uint8
     return uint8_t(alpha - ofQuad);
 }
 
-// All impostors.
+// What all impostors share.
 
 void ModelImpostorsInitialize() {
     ImpostorManager& manager = Manager();

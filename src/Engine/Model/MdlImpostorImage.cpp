@@ -30,11 +30,11 @@ ImgSize SizeFor(const ModelBounds& bounds) {
     return 2 * height < radius ? ImgSize{64, 32} : 4 * radius < height ? ImgSize{32, 64} : ImgSize{64, 64};
 }
 
-// While this object exists, the device draws into the view's region, without haze.
+// While a Studio exists, the device draws into the region of the view, without haze.
 class Studio {
 public:
     explicit Studio(const ImpostorView& view) : m_debugView(GrDeviceGetDebugView(nullptr)) {
-        GrDeviceFlush(nullptr);  // the target can't change in the middle of a scene
+        GrDeviceFlush(nullptr);  // ends the scene, because the render target can't change within a scene
         GrDeviceSetRenderTarget(nullptr, view.region, true);
         GrDevicePushHaze(nullptr);
         GrDeviceSetHaze(nullptr, 0, 0, 0);
@@ -107,8 +107,8 @@ void ImpostorImage::Render(size_t view) const {
     GrModelBindViewList(drawn);
     for (GrStack stack : {kGrStackProjection, kGrStackView}) GrTransPop(stack);
 
-    // Shaders don't write a useful alpha. So the model is drawn a second time, only to write how much it covers. If it
-    // has material files only, this also draws the colours.
+    // Shaders don't write a useful alpha. So the model is drawn a second time, only to write how much it covers. If all
+    // its materials come from material files, this second pass also draws the colours.
     const Studio studio(views[view]);
     const bool needsAlphaPass = GrDeviceHasCaps(kGrCapsPixelShaders);
     if (!needsAlphaPass || !files.geometry->materials.empty()) studio.Draw(drawn);

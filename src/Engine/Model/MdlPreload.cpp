@@ -12,18 +12,19 @@ namespace {
 struct Entry {
     bool TryCreate() {
         if (!model && FileIsReady(file)) {
-            model.Reset(ModelCreate(FileIdToName(id), {}, kModelIsSilent));  // must not be heard
+            // Nobody may hear this model, because it exists only to keep its file loaded.
+            model.Reset(ModelCreate(FileIdToName(id), {}, kModelIsSilent));
             file.Reset();
         }
         return model;
     }
 
     uint32_t id;
-    Owned<HFile> file;  // null once there is a model
+    Owned<HFile> file;  // null as soon as the model exists
     Owned<HModel> model = {};
 };
 
-std::list<Entry>& Entries() {  // sorted by their last request, the latest at the end
+std::list<Entry>& Entries() {  // the entries, in the order of their latest requests
     static auto& s_entries = *new std::list<Entry>;
     return s_entries;
 }

@@ -10,10 +10,10 @@
 
 namespace {
 
-// Blend operations beyond GrBlend, which only texture stages have.
+// Blend operations that GrBlend lacks, because only texture stages have them.
 constexpr uint32_t kAddUnder = 19, kBlendBelow = 21;
 
-// What a stage can read. With Second(), it becomes the second argument of the stage's operation.
+// The inputs that a stage can read. Second() makes an input the second argument of the stage's operation.
 constexpr uint32_t Second(uint32_t inputs) { return inputs << 6; }
 constexpr uint32_t kTexture = kGrInputTextureColor | kGrInputTextureAlpha;
 constexpr uint32_t kLight = kGrInputLightColor | kGrInputLightAlpha,
@@ -39,7 +39,8 @@ HGrMaterial MakeFromStates(const std::vector<Pass>& passes, uint32_t flags, uint
         for (const GrMaterialState& state : pass.states)
             if (state.coordSet >= 0) coordSets |= 1u << state.coordSet;
     }
-    // A file may leave gaps between the sets of texture coordinates that it uses, but the device can't.
+    // A file may leave gaps between the sets of texture coordinates that it uses. The device can't draw such a
+    // material.
     if (coordSets & (coordSets + 1)) return nullptr;
     return IfDrawable(GrMaterialCreateWithStates(shown, flags, sortOrder));
 }
@@ -49,7 +50,7 @@ GrMaterialState StateOf(const GrMaterialStage& stage, uint32_t inputs, uint32_t 
     return {stage.texture, inputs, colorOp, alphaOp, stage.flags | moreFlags, stage.coordSet, stage.transform};
 }
 
-// Draws the same as the material files for two textures, on devices that can't use those.
+// Makes a material that looks like the material files for two textures, for devices that can't use these files.
 HGrMaterial MakeFromProgram(const MdlStages& stages, uint32_t flags, uint32_t sortOrder) {
     const Owned program(GrProgramAssemble(GrProgramKind::kPixel, std::string(R"(
         tex t0
@@ -67,7 +68,7 @@ HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, uint32_t sor
     if (!GrDeviceHasCaps(kGrCapsPixelShaders)) return nullptr;
     if (GrDeviceHasCaps(kGrCapsNeedsPrograms))
         return stages.size() == 2 ? MakeFromProgram(stages, flags, sortOrder) : nullptr;
-    if (flags & kGrMaterialOnlyAlpha) return nullptr;  // material files can't do this
+    if (flags & kGrMaterialOnlyAlpha) return nullptr;  // material files can't write only alpha
     const bool isSolid = sortOrder == kGrSortOpaque;
     const bool isBright = MdlGetMaterialVariant();
     uint32_t file;
@@ -82,7 +83,8 @@ HGrMaterial MakeFromShader(const MdlStages& stages, uint32_t flags, uint32_t sor
     return IfDrawable(GrMaterialCreateFromFile(FileIdToName(file), textures, {}, flags));
 }
 
-// Without shaders: a first pass with the second texture, lit, and another pass for each further texture.
+// Makes a special material without shaders. The first pass draws the second texture with light, and each further
+// texture has a pass of its own.
 HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortOrder, bool isColored) {
     constexpr size_t kMostLayers = 4;
     if (stages.size() < 2) return nullptr;
@@ -108,7 +110,7 @@ HGrMaterial MakeInPasses(const MdlStages& stages, uint32_t flags, uint32_t sortO
     return MakeFromStates(passes, flags, sortOrder);
 }
 
-// Translucent materials, which are made in one of three ways.
+// Making translucent materials, in one of three ways.
 
 bool IsIn(uint32_t op, std::initializer_list<uint32_t> ops) { return std::ranges::count(ops, op); }
 
@@ -146,7 +148,7 @@ HGrMaterial MakePair(const MdlStages& stages, uint32_t flags, uint32_t sortOrder
     return MakeFromStates({pass}, flags, sortOrder);
 }
 
-// Each stage adds its light to the picture.
+// Makes a material whose stages all add their light to the picture.
 HGrMaterial MakeOfGlows(MdlStages stages, uint32_t flags, uint32_t sortOrder) {
     for (GrMaterialStage& stage : stages) {
         if (stage.op != kGrBlendAdd || stage.flags & kGrStageSelector) return nullptr;

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Returns the picture's file, without the header before it.
+// Returns the image file in a chunk, without the header before it.
 std::optional<ByteCursor> PictureIn(ByteCursor chunk) {
     MdlPictureRecord record;
     ByteCursor rest = chunk;
@@ -44,7 +44,7 @@ ModelUiPictures ModelUiImpostorLoad(const char16_t* fileName, std::optional<uint
         pictures.image = Decode(PictureIn(FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostor))), *imageFlags);
     if (maskFlags) {
         const std::vector<uint8_t> mask = FileLoad(FileIdStreamToName(id, kMdlStreamUiImpostorMask));
-        // A mask may lack the header.
+        // The chunk of a mask may lack the header.
         if (!mask.empty()) pictures.mask = Decode(PictureIn(mask).value_or(mask), *maskFlags);
     }
     return pictures;

@@ -34,7 +34,8 @@ void ModelAdvanceTime(float seconds) {
 }
 
 void ModelViewChanged(const Vec3& eye, const Vec3& direction) {
-    if (direction.x == 0 && direction.y == 0) return;  // looking straight down, there is no side to turn to
+    // Keeps the previous view if the camera looks straight up or down, because bones can't turn sideways to it then.
+    if (direction.x == 0 && direction.y == 0) return;
     const Vec3 n = MathVec3Normalize(-direction);
     const Vec2 side = MathVec2Normalize({n.y, -n.x});
     Views().back() = {.eye = eye,

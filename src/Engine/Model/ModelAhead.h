@@ -14,12 +14,12 @@ struct ModelFileGeometry;
 
 class ModelAhead {
 public:
-    // Does one step, such as loading one file. Returns false if there is nothing left to prepare.
+    // Does one step, such as loading a file. Returns false if there is nothing left to prepare.
     bool Prepare(HModel model, std::span<const uint32_t> files);
 
 private:
     std::vector<std::shared_ptr<ModelFileGeometry>> m_pieces;
-    std::shared_ptr<ModelFileAnim> m_anim;  // combined from m_pieces, like m_geometry
+    std::shared_ptr<ModelFileAnim> m_anim;  // combined from m_pieces, as m_geometry is
     std::shared_ptr<ModelFileGeometry> m_geometry;
 
     bool LoadAnother(std::span<const std::u16string> names);

@@ -1,5 +1,5 @@
-// Clusters: many small objects, such as tufts of grass, that are drawn as one model. Each piece comes from a model file
-// with one mesh and one plain material, without an HModel of its own.
+// Clusters: many small objects, such as tufts of grass, that are drawn as one model. Each piece of a cluster comes from
+// a model file with one mesh and one plain material. A piece has no HModel of its own.
 #pragma once
 
 #include <span>
@@ -9,16 +9,16 @@
 #include "Engine/Graphics/GrTypes.h"
 
 enum ModelClusterFlags : uint32_t {
-    kModelClusterIsMarked = 0x1,        // it sways in the wind
-    kModelClusterHasCoordinates = 0x2,  // has texture coordinates
+    kModelClusterIsMarked = 0x1,        // the piece sways in the wind
+    kModelClusterHasCoordinates = 0x2,  // the piece has texture coordinates
 };
 struct ModelClusterPiece {
-    HGrGeoset geoset = nullptr;  // null: the file is missing, or unfit
-    uint32_t texture = 0;        // index in ModelClusters::textures
+    HGrGeoset geoset = nullptr;  // null: the file is missing, or can't be a piece
+    uint32_t texture = 0;        // an index in ModelClusters::textures
     uint32_t flags = 0;
 };
 struct ModelClusters {                      // the caller closes all handles
     std::vector<ModelClusterPiece> pieces;  // in the order of `fileNames`
-    std::vector<HGrTexture> textures;       // each file only once; their pixels can be read
+    std::vector<HGrTexture> textures;       // each texture file only once; the pixels can be read
 };
 ModelClusters ModelBuildClusters(std::span<const std::u16string> fileNames);

@@ -7,13 +7,13 @@ namespace {
 
 constexpr float kUsualMargin = 240;
 constexpr int32_t kTileSamplesASide = kTileSide, kWindowTiles = MapVis::kSide / MapVis::kTileCells;
-// No line of sight gets past a cell with one of these heights.
+// The cells outside the map, and those at the window's rim, are so high that they stop every ray.
 constexpr MapVis::Cell kOutsideMap = {-FLT_MAX, -FLT_MAX}, kRim = {-INFINITY, -INFINITY};
 
 constexpr size_t RowsAt(uint32_t level) { return MapVis::kSide >> level; }
-constexpr size_t WordsAt(uint32_t level) { return (RowsAt(level) + 31) / 32; }  // per row
+constexpr size_t WordsAt(uint32_t level) { return (RowsAt(level) + 31) / 32; }  // the number of 32-bit words in a row
 
-// Joins neighbouring bits in pairs: 32 bits become 16, in the lower half.
+// Joins each pair of neighbouring bits into one. The 16 results are in the lower half.
 uint32_t Halve(uint32_t bits) {
     bits = (bits | bits >> 1) & 0x55555555;
     bits = (bits | bits >> 1) & 0x33333333;
@@ -33,7 +33,7 @@ void BuildLevel(std::span<const uint32_t> finer, uint32_t level, std::span<uint3
 
 uint32_t BitsBelow(int64_t count) { return uint32_t((uint64_t(1) << std::clamp<int64_t>(count, 0, 32)) - 1); }
 
-// A camera outside the map counts as being in its outermost cell, because rays from outside would start inside a wall.
+// A camera outside the map is treated as if it stood at the map's edge, because the cells outside stop every ray.
 int32_t SampleAt(float distance, uint32_t cells) {
     const float sample = std::floor(distance * (1.0f / 96));
     return sample > 0 ? int32_t(std::min(sample, float(cells - 1))) : 0;
@@ -76,7 +76,8 @@ const MapVis::Tile& MapVis::GetTile(const TiledGrid<float>& heights, Point place
         tile.cells[i] = {cell.top - m_margin, cell.bottom};
     }
     if (m_raise && m_usesVisData) m_raise(uint32_t(place.column), uint32_t(place.row), tile.cells);
-    // This has to come after `m_raise`: rays end above the highest top, so the tops must include all towers by now.
+    // Finds the tile's highest top only after `m_raise`, which may raise some tops. Rays that are above all tops aren't
+    // followed any further.
     tile.top = std::ranges::min(tile.cells, {}, &Cell::top).top;
     return tile;
 }
@@ -99,13 +100,14 @@ void MapVis::BuildWindow(const TiledGrid<float>& heights) {
         m_grid[i] = m_grid[(kSide - 1) * kSide + i] = m_grid[i * kSide] = m_grid[i * kSide + kSide - 1] = kRim;
 }
 
-// Casts a ray from corner to corner of cells. If all of a cell rises above the line of sight, the line is lifted to the
+// Casts a ray between two corners of cells. If a whole cell rises above the line of sight, the line is lifted to the
 // cell's lowest point. A cell is hidden only if even its highest point is below the line.
 bool MapVis::CastRay(Point from, Point to, float cutoff) {
     const int32_t sx = Sign(to.column - from.column), sy = Sign(to.row - from.row);
     const int32_t dx = std::abs(to.column - from.column), dy = std::abs(to.row - from.row);
     const bool isAlongX = dx >= dy;
-    // Which of a corner's four cells the ray enters after a step along its main axis, and after a step to the side.
+    // The offsets from a corner to the cell that the ray enters there: after a step along the ray's main axis, and
+    // after a step to the side.
     constexpr struct {
         Point along, aside;
     } kCells[4][2] = {{{{0, -1}, {-1, 0}}, {{-1, 0}, {-1, 0}}},
@@ -130,7 +132,8 @@ bool MapVis::CastRay(Point from, Point to, float cutoff) {
         if (cell.bottom < line) {
             line = cell.bottom;
             if (line <= cutoff) {
-                if (line == kOutsideMap.bottom && slope > 0) m_reached[1][word] |= bit;  // the sea around the map
+                // The ray comes down on the sea around the map.
+                if (line == kOutsideMap.bottom && slope > 0) m_reached[1][word] |= bit;
                 return false;
             }
             slope = (line - m_eye) / steps;
@@ -154,8 +157,8 @@ bool MapVis::CastRay(Point from, Point to, float cutoff) {
     return hidesNear;
 }
 
-// Casts a ray to every cell of the window's rim. Where something near hides the view, a second ray passes it on the
-// other side.
+// Casts a ray from the camera's cell to every cell of the window's rim. If something near hides the view, a second ray
+// joins the opposite corners of these two cells, and may still get past.
 void MapVis::CastRays() {
     for (auto& bits : m_reached) std::ranges::fill(bits, 0);
     const float cutoff = std::min(m_eye, m_highest - 1);
@@ -186,7 +189,7 @@ void MapVis::CutToFrustum(const Vec4& rect) {
     const int32_t top = MathRoundInt(rect.w / kCellSize) - m_origin.row / 2;
     std::array<GrCellSpan, kSide> inView;
     GrCullFrustumToGrid({kCellSize, kCellSize}, top - kSide, inView);
-    if (m_isCut && inView == m_inView) return;  // the camera hasn't turned
+    if (m_isCut && inView == m_inView) return;  // the frustum covers the same cells as before
     m_inView = inView;
     m_isCut = true;
     for (size_t row = 0; row < kSide; ++row) {
@@ -203,7 +206,8 @@ void MapVis::CutToFrustum(const Vec4& rect) {
 }
 
 MapVis::Result MapVis::Update(const TiledGrid<float>& heights, const Vec4& rect, const Vec3& camera, float waterZ) {
-    constexpr float kHeadroom = 50;  // so that the rays stay valid while the camera bobs up and down
+    // The rays start above the camera, so that they stay valid while it bobs up and down.
+    constexpr float kHeadroom = 50;
     auto originOf = [](int32_t sample) { return (sample / kTileSamplesASide - kWindowTiles / 2) * kTileSamplesASide; };
     const Point sample = {SampleAt(camera.x - rect.x, heights.Width()), SampleAt(rect.w - camera.y, heights.Height())};
     const Point origin = {originOf(sample.column), originOf(sample.row)};

@@ -3,9 +3,9 @@
 //     const MapVis::Result seen = vis.Update(heights, rect, eye, waterZ);     // every frame, once the camera is set
 //     props.GatherVisible(eye, distance, vis.GetBits(props.VisibilityLevel()), inSight, mirrored);
 //
-// It covers a window of 400 x 400 cells of 192 units around the camera. It may report a hidden cell as visible, but
-// never a visible one as hidden. Set 0 has all visible cells. Set 1 has those that the water may mirror: where the line
-// of sight has come down to its level.
+// `MapVis` covers a window of 400 x 400 cells of 192 units around the camera. It may report a hidden cell as visible,
+// but never a visible cell as hidden. Set 0 has all visible cells. Set 1 has only the cells that the water may mirror:
+// there, the line of sight has already come down to the water's level.
 #pragma once
 
 #include <functional>
@@ -20,40 +20,41 @@ public:
     static constexpr int32_t kSide = kPartitionWindowCells, kTileCells = 16, kLevels = 5;
     static constexpr float kCellSize = 192;
 
-    // The z axis points down: top <= bottom.
+    // The z axis points down, so `top` <= `bottom`.
     struct Cell {
-        float top;     // of the ground, and of things that may stand on it
-        float bottom;  // of the ground
+        float top;     // the highest point of the ground, and of anything that may stand on it
+        float bottom;  // the lowest point of the ground
     };
     struct Point {
         int32_t column, row;
         bool operator==(const Point&) const = default;
     };
-    // Raises the tops of a tile's cells, row by row, where the map has something tall.
+    // Raises the tops of a tile's cells where the map has something tall. The cells are stored row by row.
     using TileRaiser = std::function<void(uint32_t column, uint32_t row, std::span<Cell, kTileCells * kTileCells>)>;
 
     MapVis();
     void Reset();
-    // Sets how tall things are assumed to be, for tiles that are read from now on.
+    // Sets how tall objects are assumed to be in tiles that are read from now on.
     void SetMargin(float margin) { m_margin = margin; }
     void SetVisData(TileRaiser raise) { m_raise = std::move(raise); }
     void ToggleVisData();
 
     struct Result {
-        bool hasChanged;  // turning the camera doesn't count
+        bool hasChanged;  // whether the rays were cast again; turning the camera needs no new rays
         bool seesWater;
     };
     Result Update(const TiledGrid<float>& heights, const Vec4& rect, const Vec3& camera, float waterZ);
-    void FillAll();  // until the next update, everything is visible
+    void FillAll();  // marks all cells as visible, until the next update
 
-    // Each level has cells twice as wide as the one before.
+    // The cells of each level are twice as wide as those of the previous level.
     std::span<const uint32_t> GetBitArray(uint32_t set, uint32_t level) const { return m_levels[set][level]; }
     PartitionVisibleBits GetBits(uint32_t level) const;
-    bool IsVisible(uint32_t set, uint32_t level, Point cell) const;  // `cell` is in the window, at level 0
+    // `cell` is a column and a row, counted from the window's corner in cells of level 0.
+    bool IsVisible(uint32_t set, uint32_t level, Point cell) const;
     bool AnyWater() const;
 
-    // For the developers' display.
-    Point Origin() const { return m_origin; }  // the window's corner, in the terrain's samples
+    // These functions are for MapVisDebug, which shows the cells to developers.
+    Point Origin() const { return m_origin; }  // the terrain sample at the window's corner
     Point CameraCell() const { return m_camera; }
     const Cell& At(Point cell) const { return m_grid[size_t(cell.row * kSide + cell.column)]; }
 
@@ -63,12 +64,12 @@ private:
         float top;
         std::array<Cell, kTileCells * kTileCells> cells;
     };
-    static constexpr int32_t kCachedTiles = 26;  // per side
+    static constexpr int32_t kCachedTiles = 26;  // the cache holds 26 x 26 tiles
 
     const Tile& GetTile(const TiledGrid<float>& heights, Point place);
     void BuildWindow(const TiledGrid<float>& heights);
     void CastRays();
-    bool CastRay(Point from, Point to, float cutoff);  // true: something near hides the view
+    bool CastRay(Point from, Point to, float cutoff);  // returns true if something near hides the view
     void CutToFrustum(const Vec4& rect);
 
     float m_margin;
@@ -79,10 +80,10 @@ private:
     Point m_origin = {0, 0}, m_camera = {0, 0};
     std::vector<Cell> m_grid;
     float m_highest;  // the highest top in the window; infinite: there is no window yet
-    float m_eye;      // the z from which the rays were cast; infinite: they must be cast again
+    float m_eye;      // the z from which the rays were cast; infinite: the rays must be cast again
     float m_water = 0;
     std::vector<uint32_t> m_reached[2];      // the cells that the rays have reached, in all directions
-    std::array<GrCellSpan, kSide> m_inView;  // the cells in the camera's frustum; rows from the south
+    std::array<GrCellSpan, kSide> m_inView;  // the cells in the camera's frustum, row by row from the south
     bool m_isCut = false;                    // whether `m_levels` is limited to the frustum
     std::vector<uint32_t> m_levels[2][kLevels];
 };

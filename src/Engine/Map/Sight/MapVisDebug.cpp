@@ -23,7 +23,7 @@ struct Vertex {
     GrArgb color;
 };
 
-// Each edge is a triangle without area, drawn as a wire.
+// Adds the edges of a box. Each edge is a triangle without area, drawn as a wire.
 void AddEdges(const Vec3& low, const Vec3& high, GrArgb color, std::vector<Vertex>& vertices) {
     auto corner = [&](uint32_t i) {
         return Vertex{{i & 1 ? high.x : low.x, i & 2 ? high.y : low.y, i & 4 ? high.z : low.z}, color};
@@ -47,7 +47,7 @@ void MapVisDebug::Build(const MapVis& vis, const TrnTerrain& terrain, float wate
     BuildBoxes(vis, TrnGetRect(terrain));
 }
 
-// Paints a pixel for each cell around the middle of the window.
+// Paints the overview: a pixel for each cell around the middle of the window.
 void MapVisDebug::BuildOverview(const MapVis& vis, const TrnTerrain& terrain, float waterZ) {
     constexpr int32_t kPixels = 256, kFirstCell = (MapVis::kSide - kPixels) / 2;
     constexpr uint16_t kNoGround = 0x5555, kWater = 0x3391;
@@ -64,7 +64,8 @@ void MapVisDebug::BuildOverview(const MapVis& vis, const TrnTerrain& terrain, fl
         std::memcpy(picture.levels[0] + 2 * i, &color, sizeof color);
     }
     const Owned texture(GrTextureCreate(std::move(picture), kGrTextureHasOneLevel));
-    const GrMaterialStage stage = {texture, kGrBlendByAlpha};  // not opaque, or it would be drawn before the sky
+    // The quad is blended, because an opaque one would be drawn before the sky.
+    const GrMaterialStage stage = {texture, kGrBlendByAlpha};
     const Owned material(GrMaterialCreate({&stage, 1}, kGrMaterialOnScreen, kGrSortLate));
     if (m_quad) return GrModelSetPartMaterial(m_quad, 0, material);
 
@@ -86,7 +87,7 @@ void MapVisDebug::BuildBoxes(const MapVis& vis, const Vec4& rect) {
     for (int32_t row = middle.row - kReach; row < middle.row + kReach; ++row)
         for (int32_t column = middle.column - kReach; column < middle.column + kReach; ++column) {
             const MapVis::Cell& cell = vis.At({column, row});
-            if (cell.top < -kFar) continue;  // outside the map
+            if (cell.top < -kFar) continue;  // the cell is outside the map
             const float x = rect.x + float(origin.column / 2 + column) * kSize;
             const float y = rect.w - float(origin.row / 2 + row) * kSize;
             AddEdges({x, y - kSize, cell.top}, {x + kSize, y, cell.bottom}, ColorOf(vis, {column, row}), vertices);

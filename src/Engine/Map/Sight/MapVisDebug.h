@@ -6,9 +6,9 @@
 
 class MapVisDebug {
 public:
-    void Build(const MapVis& vis, const TrnTerrain& terrain, float waterZ);  // after MapVis::Update
-    void AddBoxes(std::vector<HGrModel>& models) const;                      // drawn under the map's view
-    void AddQuad(std::vector<HGrModel>& models) const;                       // drawn under a view of its own
+    void Build(const MapVis& vis, const TrnTerrain& terrain, float waterZ);  // call this after MapVis::Update
+    void AddBoxes(std::vector<HGrModel>& models) const;  // adds the boxes, which are drawn with the camera of the game
+    void AddQuad(std::vector<HGrModel>& models) const;   // adds the map in the corner, which has a camera of its own
 
 private:
     void BuildOverview(const MapVis& vis, const TrnTerrain& terrain, float waterZ);

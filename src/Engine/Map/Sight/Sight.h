@@ -1,4 +1,4 @@
-// Lines of sight: whether a solid part of a placed model stands between two points, and where the first one does.
+// Lines of sight: finds out whether, and where, a solid part of a placed model stands between two points.
 //
 //     SightBloat(delivered, rect, placedModels, hullsOf, expanded);       // once, when the map is expanded
 //     std::unique_ptr<SightLayer> sight = SightImport(expanded);
@@ -18,23 +18,23 @@
 #include "Engine/Graphics/GrTypes.h"
 
 enum SightHullFlags : uint32_t {
-    kSightOnlyInState1 = 0x1,  // such as a closed gate
+    kSightOnlyInState1 = 0x1,  // the hull exists only while its model is in state 1, for example while a gate is closed
     kSightOnlyInState2 = 0x2,
-    // A query asks for one of these two, or for both.
+    // The two kinds of hulls. A query asks for one kind, or for both.
     kSightCamera = 0x4,
     kSightSolid = 0x8,
 };
 struct SightHull {
     uint32_t flags;
-    std::vector<Vec4> planes;  // a point is inside if none of them is above 0 there
+    std::vector<Vec4> planes;  // the hull is the space where no plane has a value above 0
 };
 using SightHulls = std::vector<SightHull>;
 constexpr uint32_t kSightNoId = 0xFFFFFFFF;
 
 struct SightLayer {
     struct Node {
-        uint32_t children[2];  // the half below the split, and the one above it; 0: none
-        float split;           // the root's on x, its children's on y, and so on
+        uint32_t children[2];  // the indices of the half below the split, and of the half above it; 0: none
+        float split;           // an x coordinate in the root, a y coordinate in its children, and so on by turns
         std::vector<uint32_t> blockers;
     };
     struct Blocker {
@@ -50,11 +50,12 @@ struct SightLayer {
     uint32_t queries = 0;
 };
 
-std::unique_ptr<SightLayer> SightCreate();                    // nothing blocks
-std::unique_ptr<SightLayer> SightImport(ByteCursor bloated);  // null: damaged
+std::unique_ptr<SightLayer> SightCreate();                    // creates a layer that blocks nothing
+std::unique_ptr<SightLayer> SightImport(ByteCursor bloated);  // returns null if the data is damaged
 
-// Returns true if something blocks the line: `fraction` of it is free. If `options` is 0, kSightSolid applies. A line
-// may leave a hull that it starts in, but with a `radius` it is blocked there at once.
+// Returns true if something blocks the line, and sets `fraction` to the part of the line before the first obstacle. If
+// `options` is 0, only hulls with kSightSolid count. The line may start in a hull and leave it; but with a `radius`,
+// such a hull blocks the line at its start.
 bool SightQuery(SightLayer& layer, const Vec3& from, const Vec3& to, uint32_t options, float& fraction,
                 float radius = 0);
 void SightSetBlockerState(SightLayer& layer, uint32_t id, uint32_t state);
@@ -64,6 +65,6 @@ struct SightPlacement {
     GrMatrix toWorld;
     uint32_t id = kSightNoId;
 };
-using SightHullSource = std::function<SightHulls(const char16_t* model)>;  // called once for each model
+using SightHullSource = std::function<SightHulls(const char16_t* model)>;  // called only once for each model
 bool SightBloat(ByteCursor stripped, const Vec4& rect, std::span<const SightPlacement> placements,
                 const SightHullSource& hullsOf, Array<uint8_t>& bloated);

@@ -15,7 +15,7 @@ namespace {
 
 struct Model {
     SightHulls hulls;
-    std::vector<Vec3> corners;  // of all hulls; none: it blocks nothing
+    std::vector<Vec3> corners;  // the corners of all hulls; empty: the model blocks nothing
     std::optional<uint32_t> offset;
 };
 
@@ -80,7 +80,7 @@ public:
     Node(const Vec4& rect, uint32_t depth) : m_rect(rect), m_depth(depth) {}
 
     // Puts the model into this node, or if the node is full, into its halves. A model that covers more than a quarter
-    // of the node always stays here.
+    // of the node always stays in the node itself.
     void Insert(Instance* instance) {
         constexpr size_t kMostInLeaf = 5;
         const bool hasRoom = m_children.empty() && (instances.size() < kMostInLeaf || m_depth == kStMaxDepth);

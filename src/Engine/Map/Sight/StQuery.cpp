@@ -1,4 +1,4 @@
-// Sight.h: the queries.
+// Sight.h: answers the queries.
 #include <optional>
 
 #include "Engine/Map/Sight/Sight.h"
@@ -43,8 +43,8 @@ struct Query {
         }
     }
 
-    // Tests the blockers near the stretch of the segment from p to q. This includes those up to `reach` beside it, but
-    // only until the first node whose split cuts the segment.
+    // Tests the blockers near the part of the segment from `p` to `q`. Blockers up to `reach` beside this part count as
+    // near. Below a node whose split cuts the segment, `reach` is 0.
     void Walk(const SightLayer::Node& node, Vec2 p, Vec2 q, bool splitsX, float reach) {
         for (uint32_t blocker : node.blockers) Test(layer.blockers[blocker]);
         auto descend = [&](int side, Vec2 start, Vec2 end, float stillReach) {

@@ -8,10 +8,11 @@
 
 using MdlFilledSlots = std::bitset<kModelTextureSlots>;
 
-// Copies a skeleton, so that it can be changed without affecting the file's record.
+// Copies a skeleton, so that the copy can be changed without affecting the file's record.
 std::shared_ptr<ModelFileAnim> MdlCopySkeleton(const ModelFileAnim& skeleton);
 
-// `combined` must be empty except for its flags, and `skeleton` a copy. Returns the fileFlags of each piece, or 0 for a
-// piece that doesn't fit and is left out. If the skeleton isn't made for this, nothing is combined.
+// Combines the pieces into `combined`, which must be empty except for its flags. `skeleton` loses bones, so it must be
+// a copy. Returns the fileFlags of each piece, or 0 for a piece that doesn't fit and is left out. If the skeleton isn't
+// made for combined models, nothing is combined.
 std::vector<uint32_t> MdlCombineGeometry(ModelFileGeometry& combined, std::span<const ModelFileGeometry* const> pieces,
                                          ModelFileAnim& skeleton, MdlFilledSlots slots);

@@ -17,8 +17,8 @@ uint32_t PlaceOfName(std::vector<std::u16string>& names, const std::u16string& n
     return place;
 }
 
-// Returns the number of the element list that has this element, counted from 1, or 0. If several lists have it, returns
-// the last one.
+// Returns which element list has this element, counted from 1. Returns 0 if no list has it, and the last list if
+// several have it.
 uint32_t ListOf(const ModelFileGeometry& piece, MdlElement element) {
     auto list = uint32_t(piece.elementLists.size());
     while (list && !std::ranges::count(piece.elementLists[list - 1], element)) --list;
@@ -81,7 +81,7 @@ bool MdlGathering::Take(const ModelFileGeometry& piece) {
     return true;
 }
 
-// Returns null if the element's material needs a slot that is empty.
+// Finds or makes the group for an element. Returns null if the element's material needs a texture slot that is empty.
 MdlCombineGroup* MdlGathering::FindGroup(const ModelFileGeometry& piece, MdlElement element, uint32_t material) {
     MdlCombineGroup::Look look = {.elementList = ListOf(piece, element)};
     if (material < piece.materials.size())
@@ -92,7 +92,7 @@ MdlCombineGroup* MdlGathering::FindGroup(const ModelFileGeometry& piece, MdlElem
     auto isEmptySlot = [&](const MdlStage& stage) { return stage.slot < kModelTextureSlots && !m_slots[stage.slot]; };
     if (std::ranges::any_of(base.stages, isEmptySlot)) return nullptr;
 
-    // Indices that were found when the piece itself was built aren't valid in a combined model.
+    // Clears the indices that were set when the piece itself was built, because they aren't valid in a combined model.
     base.colorTrack = 0;
     NameTextures(piece, base);
     if (auto* shader = std::get_if<MdlShaderMaterial>(&look.material)) {
@@ -106,7 +106,8 @@ MdlCombineGroup* MdlGathering::FindGroup(const ModelFileGeometry& piece, MdlElem
     return known != groups.end() ? &*known : &groups.emplace_back(MdlCombineGroup{std::move(look)});
 }
 
-// A slot shows only one texture, which is that of the first piece that uses the slot.
+// Sets the textures of the material's stages. Stages that use the same slot all show the texture of the first piece
+// with this slot.
 void MdlGathering::NameTextures(const ModelFileGeometry& piece, MdlMaterialBase& material) {
     constexpr uint32_t kNoTexture = 0xFFFFFFFF;
     for (MdlStage& stage : material.stages) {

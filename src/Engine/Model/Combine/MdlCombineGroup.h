@@ -6,12 +6,13 @@
 
 #include "Engine/Model/Combine/MdlCombine.h"
 
-// Elements that have the same material and are switched by the same visibility track. Their meshes become one.
+// A group has elements with the same material and the same visibility track. The meshes of a group become one.
 struct MdlCombineGroup {
     struct Look {
-        std::variant<MdlMaterial, MdlShaderMaterial> material;  // its files are indices in the combined lists of names
+        // The material refers to its files by their indices in the lists of MdlGathering.
+        std::variant<MdlMaterial, MdlShaderMaterial> material;
         std::vector<MdlConstant> constants;
-        uint32_t elementList;  // counted from 1; 0: none
+        uint32_t elementList;  // the list that switches the elements on and off, counted from 1; 0: none
         bool operator==(const Look&) const = default;
     } look;
 
@@ -26,11 +27,11 @@ struct MdlCombineGroup {
 
 class MdlGathering {
 public:
-    // `slots` says in which slots the model has a texture. If it is missing, all slots count as filled.
+    // `slots` says in which slots the model has a texture. Without `slots`, all slots count as filled.
     MdlGathering(const ModelFileAnim& skeleton, std::optional<MdlFilledSlots> slots)
         : m_skeleton(&skeleton), m_slots(slots.value_or(MdlFilledSlots().set())) {}
 
-    bool Add(const ModelFileGeometry& piece);  // all of it, or nothing
+    bool Add(const ModelFileGeometry& piece);  // returns false, and adds nothing, if the piece doesn't fit
 
     std::vector<MdlCombineGroup> groups;
     std::vector<std::u16string> textureNames, materialNames;

@@ -9,7 +9,7 @@
 
 namespace {
 
-struct VertexHead {  // the beginning of all vertices here
+struct VertexHead {  // the fields with which each vertex of a piece begins
     Vec3 position;
     uint32_t group;
     Vec3 normal;
@@ -81,7 +81,8 @@ uint32_t MdlWelder::AddSeamVertex(uint32_t number, GrFvf format, const MdlSeam& 
     return seam.copies.back().second;
 }
 
-// A seam vertex follows those of its bones that are needed anyway. If none is, it keeps all of them.
+// A seam vertex keeps only those of its bones that something else needs, too. If there are none, each copy of the
+// vertex keeps its own bones.
 void MdlWelder::ChooseBones(const SeamVertex& seam) {
     constexpr size_t kMost = 4;
     Bones bones = seam.bones;
@@ -105,7 +106,7 @@ MdlMesh MdlWelder::Finish(size_t group, std::span<const uint32_t> slotOfBone, Md
     MdlMesh mesh = {.format = sources[0]->format, .vertexCount = uint32_t(part.vertices.size())};
     const size_t size = GetFvfVertexSize(mesh.format);
 
-    // The graphics layer needs the vertices sorted by group.
+    // The graphics layer needs the vertices sorted by bone group.
     std::vector<uint32_t> order(mesh.vertexCount), places(mesh.vertexCount), slotCounts, slots;
     std::iota(order.begin(), order.end(), 0);
     std::ranges::stable_sort(order, {}, [&](uint32_t vertex) { return part.vertices[vertex].boneGroup; });

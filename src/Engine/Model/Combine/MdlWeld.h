@@ -1,6 +1,6 @@
 // Joins the meshes of each group. Vertices with the same seam key get the same position, normal and bones in all
-// groups, so that no gap opens when they move. Within a group, they become a single vertex if their texture coordinates
-// match, too.
+// groups, so that no gap opens when the body moves. Within a group, such vertices become a single one if their texture
+// coordinates match, too.
 #pragma once
 
 #include <array>
@@ -11,17 +11,18 @@
 
 class MdlWelder {
 public:
-    // `isSkinning` has to mark the bones that cloth and effects need. This also marks those that the meshes need.
+    // `isSkinning` must already mark the bones that cloth and effects need. The constructor also marks the bones that
+    // the meshes need.
     MdlWelder(std::span<const MdlCombineGroup> groups, std::vector<bool>& isSkinning);
 
-    // Returns the joined mesh of a group, which must have meshes. `slots` is the transform slot of each bone.
+    // Returns the joined mesh of a group, which must have meshes. `slots` has the transform slot of each bone.
     MdlMesh Finish(size_t group, std::span<const uint32_t> slots, MdlMemory& memory) const;
 
 private:
-    using Bones = std::vector<uint32_t>;  // in ascending order
+    using Bones = std::vector<uint32_t>;  // the indices of bones, in ascending order
     struct CopyVertex {
         const uint8_t* source;
-        const uint8_t* place;  // the vertex whose position and normal it takes
+        const uint8_t* place;  // the vertex that gives this one its position and normal
         uint32_t boneGroup;
     };
     struct Part {
@@ -30,13 +31,13 @@ private:
         std::map<Bones, uint32_t> numbers;
         std::vector<Bones> boneGroups;
         std::vector<CopyVertex> vertices;
-        // For each mesh, the index in `vertices` of each of its own vertices.
+        // For each mesh, the indices that its vertices have in `vertices`.
         std::vector<std::vector<uint32_t>> remaps;
     };
     struct SeamVertex {
         const uint8_t* first;
-        Bones bones = {};  // of all vertices with this key; not sorted, but in the order in which they were found
-        // For each copy of the vertex, the index of its part, and its index in the `vertices` of that part.
+        Bones bones = {};  // the bones of all vertices with the same seam key, unsorted
+        // Where the copies of the vertex are: the index of the part, and the index in the part's `vertices`.
         std::vector<std::pair<uint32_t, uint32_t>> copies = {};
     };
 
@@ -46,7 +47,7 @@ private:
 
     std::span<const MdlCombineGroup> m_groups;
     std::vector<bool>& m_isSkinning;
-    std::vector<Part> m_parts;  // in the order of the groups
+    std::vector<Part> m_parts;  // one part for each group, in the same order
     std::vector<SeamVertex> m_seams;
     std::unordered_map<uint64_t, size_t> m_seamsByKey;
 };

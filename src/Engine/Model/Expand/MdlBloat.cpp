@@ -47,7 +47,7 @@ private:
     HRiff m_riff;
 };
 
-// Chunks that are copied without decoding.
+// The functions below copy chunks without decoding them.
 void ExpandNames(MsReader& in, Array<uint8_t>& out) {
     in.Require(in.U32() == kMdlListVersion);
     out.Append(in.Rest());
@@ -153,7 +153,7 @@ bool MdlBloatFor(std::vector<uint32_t> waiting, uint32_t id, ByteCursor bytes) {
 }
 
 bool MdlBloat(uint32_t id, ByteCursor bytes, void** job) {
-    // A job is a pointer to one of these, because all that it has to remember is whether the first step succeeded.
+    // A job only has to remember whether the first step succeeded, so it is a pointer to one of these results.
     static bool s_results[] = {false, true};
     const bool isBegun = job && *job;
     const bool isWhole = isBegun ? *static_cast<bool*>(std::exchange(*job, nullptr)) : MdlBloatFor({}, id, bytes);

@@ -1,5 +1,5 @@
-// The parts of a model's expansion. Each function reads the compact form and appends the expanded one. If the data
-// isn't valid, the reader fails, and the output can't be used.
+// The steps of a model's expansion. Each function reads a part of the compact form and appends the expanded form. If
+// the data isn't valid, the reader fails, and the output can't be used.
 #pragma once
 
 #include <algorithm>
@@ -11,30 +11,31 @@
 
 void MdlExpandGeometry(MsReader& in, Array<uint8_t>& out);
 void MdlExpandMesh(MsReader& in, const MdlGeometryHeader& header, MsWriter& out);
-void MdlExpandCloth(MsReader& in, MsWriter& out);  // the whole section
+void MdlExpandCloth(MsReader& in, MsWriter& out);  // expands all pieces of cloth
 
-// Whether a coarse mesh uses all of its pinned vertices, which are the first ones, and each of its edges is connected
-// to one of them.
+// Checks a coarse mesh of cloth, whose pinned vertices come first. The mesh must use all of these, and each edge must
+// be connected to a pinned vertex, directly or through other edges.
 bool MdlClothValidate(uint32_t vertices, std::span<const uint16_t> indices, uint32_t pinned);
 
-// The sequences of a model. Those of other files can be added.
+// The sequences of a model, to which those of other files can be added.
 struct MdlSequenceTable {
     std::vector<MdlSequenceRecord> sequences;
     std::vector<int32_t> cueTimes;
     std::vector<uint8_t> cueValues;
 };
 struct MdlMerge {
-    ByteCursor list;                            // the chunk that names the files
-    std::vector<uint32_t> chain;                // the files that wait for this one, then this file itself
-    std::vector<std::u16string> accepted = {};  // names of the files whose sequences were added
+    ByteCursor list;                            // the chunk that names the files whose sequences are added
+    std::vector<uint32_t> chain;                // the files that wait for this file, then this file itself
+    std::vector<std::u16string> accepted = {};  // the names of the files whose sequences were added
 };
 void MdlExpandAnim(MsReader& in, MdlMerge& merge, Array<uint8_t>& out);
 bool MdlMergeSequences(const MdlAnimHeader& header, MdlMerge& merge, MdlSequenceTable& table);
 
-// Like MdlBloat, for a file whose sequences the `waiting` files need.
+// Expands a file whose sequences are needed for the expansion of the `waiting` files.
 bool MdlBloatFor(std::vector<uint32_t> waiting, uint32_t id, ByteCursor source);
 
-// Decode numbers of variable length. Times are stored as deltas of deltas, angles as deltas.
+// These functions decode numbers of variable length: a time, which is stored as a delta of deltas, and an angle, which
+// is stored as a delta.
 uint32_t ExpandUnsignedDeltaDeltaVLEToDword(MsReader& in, uint32_t last, uint32_t beforeLast);
 uint16_t ExpandSignedDeltaVLEToWord(MsReader& in, uint16_t last);
 
@@ -43,8 +44,9 @@ inline uint32_t MdlTakeCount(MsReader& in, uint32_t least, uint32_t most) {
     const uint32_t count = in.U32();
     return in.Require(count >= least && count <= most) ? count : 0;
 }
+// Reads only `size` bytes of a header, because the compact form has only its beginning.
 template <class Header>
-Header MdlTakeHeader(MsReader& in, size_t size) {  // the compact form has only the beginning of it
+Header MdlTakeHeader(MsReader& in, size_t size) {
     Header header = {};
     std::ranges::copy(in.Take(size), reinterpret_cast<uint8_t*>(&header));
     return header;

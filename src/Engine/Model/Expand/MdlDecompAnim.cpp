@@ -1,4 +1,4 @@
-// Expands the animation side of a model file: decodes its keys, and puts its sections into the order of the expanded
+// Expands the animation side of a model file: decodes the keys, and puts the sections into the order of the expanded
 // form.
 #include <array>
 #include <cmath>
@@ -9,10 +9,11 @@
 
 namespace {
 
-// Flags in the bytes of an encoded number: another byte follows; the number is negative (only in the first byte).
+// Flags in the bytes of an encoded number. kGoesOn means that another byte follows. kSign is only in the first byte:
+// with this flag, an angle's number is negative, but a time's number is positive.
 constexpr uint8_t kGoesOn = 0x80, kSign = 0x40;
 
-// Rotates about x, then y, then z.
+// Makes a quaternion that rotates about x, then y, then z.
 Vec4 ToRotation(const std::array<uint16_t, 3>& angles) {
     constexpr float kPi = std::numbers::pi_v<float>;
     float s[3], c[3];
@@ -38,7 +39,7 @@ void ExpandVectors(MsReader& in, uint32_t keys, MsWriter& out) {
     out.Bytes(in.Take(keys * sizeof(Vec3)));
 }
 
-// Two quaternions stand for each rotation. Each key gets the one that is nearer to the previous key.
+// Two quaternions stand for each rotation. Each key gets the quaternion that is nearer to that of the previous key.
 void ExpandRotations(MsReader& in, uint32_t keys, MsWriter& out) {
     ExpandTimes(in, keys, out);
     std::array<uint16_t, 3> angles = {};
@@ -85,12 +86,12 @@ public:
 private:
     bool Has(MdlAnimSection section) const { return m_header.flags & section; }
 
-    // Reads the count at the beginning of a section. It has to fit into its field of the header.
+    // Reads the count at the beginning of a section into `field`. The count has to fit there.
     template <class Field>
     uint32_t Count(MdlAnimSection section, Field& field, uint32_t least = 0) {
         return field = Field(Has(section) ? MdlTakeCount(m_in, least, Field(~0u)) : 0);
     }
-    // Returns records as they are stored, so that they can be copied. `skip` has to read one of them.
+    // Returns `count` records as they are stored. `skip` has to read a single record.
     ByteCursor TakeEach(uint32_t count, auto skip) {
         const ByteCursor start = m_in.Rest();
         for (uint32_t i = 0; i < count && m_in.Ok(); ++i) skip();
@@ -173,7 +174,8 @@ private:
         m_keyedSounds = m_in.Take(m_header.keyedSounds * sizeof(MdlKeyedSoundRecord));
     }
 
-    // Sound keys name their sequences by id. The indices are known only after other files have been merged.
+    // Sound keys name their sequences by id. The indices of the sequences are known only after other files have been
+    // merged.
     Array<uint8_t> PlaceSoundKeys() {
         const std::vector<MdlSequenceRecord>& sequences = m_table.sequences;
         std::vector<std::pair<uint32_t, MdlSoundKeyRecord>> keys;
@@ -209,8 +211,9 @@ private:
     ByteCursor m_keyedSounds;
 };
 
-// Reads the rest of an encoded number. Its first byte holds 6 bits, and each further byte 7. The last byte that is
-// allowed can't be above `highestLast`. Returns nothing, or if there is an error, how many further bytes were read.
+// Reads the bytes that follow the first byte of an encoded number. The first byte holds 6 bits of the number, and each
+// further byte 7. At most `furtherBytes` may follow, and the last of these can't be above `highestLast`. Returns
+// nothing, or the number of an error for the log.
 std::optional<int> TakeRestOfCode(MsReader& in, uint8_t first, int furtherBytes, uint8_t highestLast, uint32_t& value) {
     value = first & 0x3F;
     uint8_t byte = first;

@@ -1,5 +1,5 @@
-// Expands cloth, which is stored as a mesh. To swing, it needs the distances between its vertices. For far away, it
-// gets a coarser mesh, from which the positions of the other vertices are interpolated.
+// Expands cloth, which is stored as a mesh. Adds the distances between vertices that the cloth keeps while it swings,
+// and a coarser mesh for cloth that is far away. The vertices that this mesh lacks are interpolated between its own.
 #include <array>
 #include <limits>
 #include <numeric>
@@ -15,7 +15,7 @@ namespace {
 
 using Pair = std::array<uint16_t, 2>;
 
-class Edges {  // each edge once, in the order in which they were found
+class Edges {  // the edges of a mesh, each only once, in the order in which they were found
 public:
     explicit Edges(std::span<const uint16_t> indices) {
         for (size_t i = 0; i < indices.size(); ++i) Add(indices[i], indices[MeshNextCorner(i)]);
@@ -66,7 +66,7 @@ private:
     const MdlSourceCloth m_source;
     const uint32_t m_pinned;
     ByteCursor m_bones, m_colliders;
-    // The bone group of each vertex. Without kMdlClothOwnBones, only pinned vertices have one.
+    // The bone group of each vertex. Without kMdlClothOwnBones, only pinned vertices have a bone group.
     std::vector<uint32_t> m_groups;
     std::vector<Vec3> m_positions;
     std::vector<ByteCursor> m_textures;
@@ -101,7 +101,8 @@ bool Piece::Read() {
     return m_in.Require(std::count(isHeld.begin() + m_pinned, isHeld.end(), false) == 0);
 }
 
-// Makes a mesh with half the triangles. Then sorts the vertices: first the pinned ones, then the others of this mesh.
+// Makes the coarse mesh, with half the triangles. Then sorts all vertices: the pinned ones come first, and then the
+// others that the coarse mesh uses.
 void Piece::MakeCoarse() {
     std::vector<uint16_t> order(m_pinned);
     std::iota(order.begin(), order.end(), uint16_t(0));
@@ -132,7 +133,8 @@ void Piece::MakeCoarse() {
     for (uint16_t index : m_coarseIndices) m_coarseCount = std::max(m_coarseCount, index + 1u);
 }
 
-// Cloth that resists bending also keeps the distance between the two corners opposite an edge.
+// Finds the distances that the cloth keeps: along each edge, and if the cloth resists bending, also across each edge,
+// between the opposite corners of the two triangles.
 Constraints Piece::MakeConstraints(std::span<const uint16_t> indices) {
     constexpr float kShortest = 0.001f;
     Edges edges(indices);
@@ -226,7 +228,7 @@ bool MdlClothValidate(uint32_t vertices, std::span<const uint16_t> indices, uint
         if (neighbors[vertex].empty()) return false;
         open.push_back(vertex);
     }
-    // Visited vertices lose their list of neighbours.
+    // Follows the edges from the pinned vertices. Each visited vertex loses its list of neighbours.
     for (size_t i = 0; i < open.size(); ++i)
         for (uint16_t next : std::exchange(neighbors[open[i]], {})) open.push_back(next);
     for (const auto& [a, b] : edges.pairs)

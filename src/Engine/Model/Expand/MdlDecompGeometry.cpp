@@ -1,5 +1,5 @@
-// Expands the drawing side of a model file. Most of it is the same in both forms, except that the counts move into the
-// header.
+// Expands the drawing side of a model file. Most sections are the same in both forms, except that their counts move
+// into the header.
 #include "Engine/Model/Expand/MdlDecomp.h"
 #include "Engine/Model/Format/MdlFileGeometry.h"
 
@@ -57,13 +57,14 @@ private:
         }));
     }
 
-    // Each stage has its flags and its texture. If the model uses slots, there is also a slot.
+    // Returns the size of a stage's flags and texture, and if the model uses slots, of its slot.
     size_t ShaderStageSize() const { return sizeof(uint16_t) + 1 + (m_header.slots ? 1 : 0); }
 
     void CopyMaterials() {
         m_in.Require(m_header.materials < 255 && m_header.stages < 128 && m_header.slots <= 7);
         Copy<MdlMaterialRecord>(m_header.materials);
-        Copy(m_header.stages * (ShaderStageSize() + 1 + sizeof(uint32_t) + 1));  // coordinates, transform, operation
+        // A stage also has texture coordinates, a transform and an operation.
+        Copy(m_header.stages * (ShaderStageSize() + 1 + sizeof(uint32_t) + 1));
     }
 
     void CopyShaderMaterials() {

@@ -1,5 +1,5 @@
-// Adds sequences of other files that have the same skeleton. Their keys stay in those files: the model only gets a
-// table of all sequences, which says in which file each one is.
+// Adds the sequences of other files that have the same skeleton. The model only gets a table of all sequences, which
+// says in which file each one is. The keys stay in the other files.
 #include <map>
 
 #include "Base/rtl/Log.h"
@@ -11,7 +11,7 @@ namespace {
 
 constexpr size_t kMostFiles = 255, kMostCues = 255, kMostSequences = 65535;
 
-// The parts of an expanded animation that are needed here.
+// The parts of an expanded animation that are needed for merging.
 struct PartialSkeleton {
     MdlAnimHeader header;
     MdlSequenceTable table;
@@ -78,8 +78,8 @@ class Merger {
 public:
     Merger(const MdlAnimHeader& header, MdlMerge& merge) : m_header(header), m_merge(merge), m_chain(merge.chain) {}
 
-    // Visits the files that are named, and those that they name, depth first. Models are expanded by number, so a
-    // relative path would have no folder to start from.
+    // Visits the files in `list`, each followed by the files that it names in turn. Fails at a path: models are
+    // expanded by number, so there is no folder in which a path could start.
     bool Walk(ByteCursor list) {
         uint32_t version;
         if (!ByteCursorTake(list, version) || version != kMdlListVersion) return true;
@@ -128,11 +128,11 @@ private:
 
     const MdlAnimHeader& m_header;
     MdlMerge& m_merge;
-    std::vector<uint32_t> m_chain;  // the files in MdlMerge::chain, then those whose lists are being read
+    std::vector<uint32_t> m_chain;  // the files in MdlMerge::chain, then the files whose lists are being read
 };
 
-// Sorts all sequences by id. If several files have the same id, the first file wins. Returns nothing if a sequence
-// isn't valid.
+// Sorts all sequences by id. If several files have a sequence with the same id, the first file wins. Returns nothing if
+// a sequence isn't valid.
 std::vector<MdlSequenceRecord> ChooseSequences(std::span<const MdlSequenceTable> files) {
     std::vector<MdlSequenceRecord> chosen;
     std::map<uint32_t, size_t> owners;
@@ -152,8 +152,8 @@ std::vector<MdlSequenceRecord> ChooseSequences(std::span<const MdlSequenceTable>
     return chosen;
 }
 
-// A sequence has only a byte for the index of a cue. If there are too many cues, those of other files are left out
-// here. The loader takes them from those files, which it needs anyway.
+// A sequence has only a byte for the index of a cue. If there are too many cues, the cues of other files are left out
+// here. The loader takes them from these files, which it needs anyway.
 MdlSequenceTable Combine(std::span<const MdlSequenceTable> files) {
     MdlSequenceTable all = {ChooseSequences(files)};
     size_t cues = 0;

@@ -17,7 +17,7 @@ constexpr float kBorderWeight = 100, kSeamWeight = 100;
 
 float Length(const Vec3& v) { return MathFastSqrt(Vec3LengthSquared(v)); }
 
-// Quadric error of a vertex: sums over the planes and texture coordinates of all vertices that have collapsed into it.
+// The quadric error of a vertex: sums over the planes and texture coordinates of all vertices that collapsed into it.
 struct Error {
     static Error OfPlane(const Vec3& n, const Vec3& point, float area, float factor = 1) {
         const double a = n.x, b = n.y, c = n.z, d = -(a * point.x + b * point.y + c * point.z);
@@ -46,7 +46,7 @@ struct Error {
         return MathFastSqrt(MathFastSqrt(std::abs(squares) / textureWeight) * textureWeight * kSpread) * textureWeight;
     }
 
-    // These are doubles because the terms nearly cancel: with floats, a flat wall would have an error.
+    // The sums are doubles because the terms nearly cancel: with floats, even a flat wall would have an error.
     std::array<double, 10> quadric = {};
     float weight = 0;
     float textureWeight = 0;
@@ -65,7 +65,7 @@ Face Replaced(Face face, uint16_t removed, uint16_t kept) {
 struct Edge {
     uint16_t Other(uint16_t end) const { return end == removed ? kept : removed; }
 
-    uint16_t removed, kept;  // what a collapse removes and keeps
+    uint16_t removed, kept;  // the vertices that a collapse removes and keeps
     bool isBorder = false, isSeam = false;
     float cost = 0;
     PriQNode<Edge, float> queued = {};
@@ -75,7 +75,7 @@ struct Vertex {
     Error error;
     bool isLocked = false;
     uint16_t number;
-    std::span<const uint16_t> twins;  // all vertices at the same position, including this one
+    std::span<const uint16_t> twins;  // all vertices at the same position, including this vertex
     std::vector<uint32_t> faces;
     std::vector<Edge*> edges;
 };
@@ -92,7 +92,7 @@ public:
             m_vertices[i].number = uint16_t(i);
             m_vertices[i].twins = {&m_vertices[i].number, 1};
         }
-        m_edges.reserve(mesh.indices.size());  // pointers to edges must stay valid
+        m_edges.reserve(mesh.indices.size());  // reserves room for all edges, because pointers to edges must stay valid
         for (size_t first = 0; first < mesh.indices.size(); first += 3) AddFace(first, adjacency);
         if (!mesh.texture.empty()) AddTextures();
         for (const Edge& edge : m_edges) AddFence(edge);
@@ -110,7 +110,7 @@ public:
 
 private:
     const Vec3& Position(uint16_t vertex) const { return m_mesh.positions[vertex]; }
-    Vec3 Normal(const Face& f) const {  // its length is twice the area
+    Vec3 Normal(const Face& f) const {  // the normal's length is twice the area of the face
         return Vec3Cross(Position(f[1]) - Position(f[0]), Position(f[2]) - Position(f[0]));
     }
     float TextureArea(const Face& f) const {
@@ -145,10 +145,10 @@ private:
     std::vector<Face> m_faces;
     std::vector<Edge> m_edges;
     PriQ<Edge, &Edge::queued, std::less<float>> m_queue{4096};
-    std::vector<Move> m_moves;  // of the current collapse
+    std::vector<Move> m_moves;  // the moves of the current collapse
 };
 
-// Building.
+// Building the vertices, faces and edges.
 
 void Reducer::AddFace(size_t first, const MeshAdjacency& adjacency) {
     const Face face = {m_mesh.indices[first], m_mesh.indices[first + 1], m_mesh.indices[first + 2]};
@@ -180,7 +180,8 @@ void Reducer::AddTextures() {
     }
 }
 
-// Borders and seams get planes at a right angle to the surface, so that moving a vertex away from them costs more.
+// Gives an edge at a border or seam a plane at a right angle to the surface, so that moving a vertex away from the edge
+// costs more.
 void Reducer::AddFence(const Edge& edge) {
     const float factor = (edge.isBorder ? kBorderWeight : 0) + (edge.isSeam ? kSeamWeight : 0);
     if (factor == 0) return;
@@ -203,7 +204,7 @@ void Reducer::JoinTwins(std::span<const uint16_t> seam) {
     }
 }
 
-// Costs.
+// The costs of collapsing edges.
 
 float Reducer::CostOfKeeping(const Error& both, uint16_t kept, uint16_t removed) const {
     if (m_vertices[removed].isLocked || m_vertices[removed].twins.data() == m_vertices[kept].twins.data())
@@ -213,7 +214,7 @@ float Reducer::CostOfKeeping(const Error& both, uint16_t kept, uint16_t removed)
     return cost >= 0 ? cost : kNever;
 }
 
-// Whether none of the remaining faces turns over or loses its area.
+// Returns true if the move turns none of the remaining faces over, and flattens none of them.
 bool Reducer::KeepsFronts(Move move) const {
     constexpr float kLeast = 0.001f;
     float area = 0;
@@ -253,7 +254,7 @@ void Reducer::Rate(Edge& edge) {
     m_queue.Insert(&edge, edge.cost);
 }
 
-// Collapsing.
+// Collapsing edges.
 
 uint16_t Reducer::NearestTwin(uint16_t of, uint16_t to) const {
     if (m_mesh.texture.empty()) return of;
@@ -287,8 +288,8 @@ bool Reducer::TryCollapse(Edge& edge) {
         m_queue.Insert(&edge, edge.cost = dearest);
         return false;
     }
-    // The faces around the edge may have changed since it was rated. If one of them would turn over now, the edge stays
-    // until a change next to it puts it back into the queue.
+    // The faces around the edge may have changed since the edge was rated. If the collapse would turn one of them over
+    // now, the edge stays until a change next to it puts it back into the queue.
     if (!std::ranges::all_of(m_moves, [&](Move move) { return KeepsFronts(move); })) return false;
 
     for (Move move : m_moves) {
@@ -335,7 +336,8 @@ void Reducer::Drop(Edge* edge) {
     if (edge->queued.IsQueued()) m_queue.Remove(edge);
 }
 
-// Several faces may end up in the same place. Only one of them is kept, unless they face opposite ways.
+// Returns the remaining faces. If several faces have ended up in the same place, only one of them is kept, unless they
+// face opposite ways.
 std::vector<uint16_t> Reducer::Triangles() const {
     std::vector<uint16_t> indices;
     std::unordered_set<uint64_t> known;

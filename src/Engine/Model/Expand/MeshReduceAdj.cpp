@@ -25,7 +25,7 @@ public:
 private:
     struct Place {
         Vec3 position;
-        int64_t bin;  // from the sum of the coordinates
+        int64_t bin;  // the sum of the coordinates, in steps of ten tolerances
     };
 
     int64_t Step(float length) const { return int64_t(std::clamp(length / (10 * m_tolerance), -1e15f, 1e15f)); }
@@ -33,8 +33,8 @@ private:
         return uint64_t(x) * 73856093 + uint64_t(y) * 19349663 + uint64_t(z) * 83492791;
     }
 
-    // Returns the known position within the tolerance that has the lowest bin. Only the new position's own bin and the
-    // next two are allowed. The cells just speed up the search.
+    // Finds a known place within the tolerance. Its bin must be that of the new position, or one of the next two. The
+    // place with the lowest bin wins. The cells just speed up the search.
     std::optional<uint16_t> Find(const Vec3& position, int64_t bin) const {
         const Vec3 low = position - Vec3Splat(m_tolerance), high = position + Vec3Splat(m_tolerance);
         std::optional<std::pair<int64_t, uint16_t>> best;

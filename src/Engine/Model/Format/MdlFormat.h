@@ -1,13 +1,12 @@
-// Model files in the expanded form, which is the one that is loaded: a chunk file (Base/rtl/Riff.h). A chunk begins
-// with a header. Its lists follow without gaps, in the order of their counts in the header. All numbers are
-// little-endian.
+// The expanded form of model files, which the program loads. It is a chunk file (Base/rtl/Riff.h). A chunk begins with
+// a header, and its lists follow without gaps. All numbers are little-endian.
 #pragma once
 
 #include "Engine/Graphics/GrEffects.h"
 
 // The streams of a model file in the archive.
 enum MdlStream : uint8_t {
-    kMdlStreamSource = 0,  // as content tools write it
+    kMdlStreamSource = 0,  // the compact form, as content tools write it
     kMdlStreamUiImpostor = 1,
     kMdlStreamModel = 2,
     kMdlStreamCollision = 11,
@@ -17,19 +16,19 @@ enum MdlStream : uint8_t {
 enum MdlChunk : uint32_t {
     kMdlGeometryChunk = 4000,
     kMdlAnimChunk = 4001,
-    // Lists of names: their count, then terminated texts.
+    // These chunks have a list of names: the number of names, then the names as terminated texts.
     kMdlTextureNamesChunk = 4005,
     kMdlSoundNamesChunk = 4006,
-    kMdlMergedNamesChunk = 4008,  // of the files from which it takes sequences
+    kMdlMergedNamesChunk = 4008,  // the names of the files from which this file takes sequences
     kMdlMaterialNamesChunk = 4013,
     kMdlModelNamesChunk = 4014,
-    kMdlBlockChunk = 4009,  // nothing reads it
-    // In the collision stream. Each begins with its version.
+    kMdlBlockChunk = 4009,  // nothing reads this chunk
+    // These chunks are in the collision stream. Each begins with a version number.
     kMdlOutlineChunk = 4004,
     kMdlBoundsChunk = 4007,
     kMdlObstaclesChunk = 4011,
     kMdlFlagsChunk = 4012,
-    // In the source (MdlSource.h). Lists of names begin with a version here.
+    // These chunks are in the compact form (MdlSource.h), where lists of names begin with a version number.
     kMdlSourceGeometryChunk = 3000,
     kMdlSourceAnimChunk = 3001,
     kMdlSourceOutlineChunk = 3002,
@@ -40,10 +39,10 @@ enum MdlChunk : uint32_t {
     kMdlSourceObstaclesChunk = 3007,
     kMdlSourceMaterialNamesChunk = 3008,
     kMdlSourceModelNamesChunk = 3009,
-    kMdlUiImageChunk = 4003,  // this and kMdlUiMaskChunk become streams of their own
+    kMdlUiImageChunk = 4003,  // expanding the file copies this chunk and kMdlUiMaskChunk to streams of their own
     kMdlUiMaskChunk = 4010,
 };
-constexpr uint32_t kMdlVersion = 38;  // of the geometry and the animation chunk
+constexpr uint32_t kMdlVersion = 38;  // the version of the geometry chunk and of the animation chunk
 constexpr uint32_t kMdlOutlineVersion = 2, kMdlListVersion = 1;
 
 struct MdlFlagsRecord {
@@ -71,7 +70,7 @@ struct MdlAnimHeader {
     uint32_t bounds;
     uint32_t sequences;
     uint32_t infoFlags;
-    float impostorDistance;  // 0: depends on the model's size
+    float impostorDistance;  // 0: the distance depends on the model's size
     uint32_t attachKey;
     float scale;
     uint32_t bones;
@@ -104,9 +103,10 @@ struct MdlLinkRecord {
     uint32_t bone;
     uint32_t elementList;
 };
-struct MdlBoneRecord {  // the keys follow after the records of all bones
+struct MdlBoneRecord {  // the keys of all bones follow after these records
     Vec3 pivot;
-    uint32_t flags;  // MdlBoneFlags; bits 0 to 7 place the bone in the skeleton, 8 to 12 count its link points
+    // MdlBoneFlags. Bits 0 to 7 tell the parent of the bone, and bits 8 to 12 how many link points the bone has.
+    uint32_t flags;
 };
 struct MdlBoneKeys {
     uint16_t translation, rotation, scale;
@@ -141,7 +141,7 @@ struct MdlKeyedSoundRecord {
     uint32_t reserved;
     uint32_t key;
 };
-struct MdlTextureAnimRecord {  // the keys follow after all of these records
+struct MdlTextureAnimRecord {  // the keys of all animations follow after these records
     Vec3 pivot;
     uint32_t flags;
     uint32_t id;
@@ -153,7 +153,7 @@ struct MdlNamedTrackRecord {
     uint32_t id;
     uint32_t keys;
 };
-struct MdlEventRecord {  // the times of all events come first
+struct MdlEventRecord {  // the times of all events come before these records
     uint32_t kind;
     uint32_t value;
 };
@@ -162,7 +162,7 @@ static_assert(sizeof(MdlSequenceRecord) == 23 && sizeof(MdlSoundKeyRecord) == 18
 struct MdlGeometryHeader {
     uint32_t version;
     uint32_t reserved;
-    uint32_t sections;  // MdlSection
+    uint32_t sections;  // MdlSection bits
     uint32_t signature;
     uint32_t visibilitySignature;
     uint32_t reserved2;
@@ -172,9 +172,9 @@ struct MdlGeometryHeader {
     uint8_t stages;
     uint8_t shaderStages;
     uint16_t transforms;
-    uint32_t slots;  // not 0: each stage names a slot of the model's own textures
+    uint32_t slots;  // if not 0, each stage names a slot for the model's own textures
     uint32_t fileFlags;
-    float reduction[2];  // how much each coarser level of detail may differ from the mesh
+    float reduction[2];  // how much each of the coarser levels of detail may differ from the mesh
     uint8_t lights;
     uint8_t streaks;
     uint8_t ribbons;
@@ -191,8 +191,8 @@ struct MdlGeometryHeader {
     uint16_t lightning;
 };
 static_assert(sizeof(MdlGeometryHeader) == 84);
-// The sections in the order in which they are stored. The materials come after the light animations. All files have
-// them, so they need no bit.
+// The sections, in the order in which they are stored. The materials come after the light animations. They have no bit,
+// because all files have materials.
 enum MdlSection : uint32_t {
     kMdlLights = 0x2,
     kMdlLightAnims = 0x40,
@@ -204,7 +204,7 @@ enum MdlSection : uint32_t {
     kMdlStreaks = 0x200,
     kMdlElementLists = 0x100,
     kMdlClouds = 0x4,
-    kMdlAlwaysGroups = 0x1,  // no section: vertices store their group even if there is only one
+    kMdlAlwaysGroups = 0x1,  // not a section: vertices store their bone group even if there is only one
 };
 enum MdlFileFlags : uint32_t {
     kMdlFileIsCluster = 0x1000,
@@ -220,9 +220,9 @@ struct MdlLightRecord {
     Vec3 vector;
 };
 struct MdlLightAnimRecord {
-    uint32_t light;  // counted from 1
+    uint32_t light;  // the index of the light, counted from 1
     uint32_t reserved;
-    uint32_t keys[4];  // number of keys for colour, intensity, near and far
+    uint32_t keys[4];  // the number of keys for colour, intensity, near and far
 };
 
 enum MdlMaterialFileFlags : uint8_t {
@@ -240,7 +240,7 @@ struct [[gnu::packed]] MdlMaterialRecord {
     uint8_t special;
     uint8_t stages;
 };
-// How files write the operations and flags of texture stages.
+// These functions translate the operations and flags of texture stages, which files write in their own way.
 uint32_t MdlStageOp(uint32_t fileOp);
 uint32_t MdlStageFlags(uint32_t fileFlags);
 constexpr int32_t kMdlLowestCoordSet = -3, kMdlHighestCoordSet = 7;
@@ -252,8 +252,8 @@ struct [[gnu::packed]] MdlShaderMaterialRecord {
     uint8_t constants;
     uint8_t transforms;
 };
-constexpr uint8_t kMdlFileCubeTexture = 0x80;  // a bit in the number of a stage's texture
-constexpr uint8_t kMdlFileHasMask = 0x20;      // a bit in the slot of a stage
+constexpr uint8_t kMdlFileCubeTexture = 0x80;  // the bit in a stage's texture number that marks a cube texture
+constexpr uint8_t kMdlFileHasMask = 0x20;      // the bit in a stage's slot that marks a slot with a mask
 
 struct [[gnu::packed]] MdlClothRecord {
     uint32_t groups;
@@ -305,9 +305,10 @@ static_assert(sizeof(MdlLightningRecord) == 48 && sizeof(MdlLightningSourceRecor
 struct MdlMeshRecord {
     uint16_t material;
     uint16_t isDetail;
-    uint32_t indices[3];  // for each level of detail; a level that is as large as the one before isn't stored
+    // The number of indices in each level of detail. A level that is as large as the previous one isn't stored.
+    uint32_t indices[3];
     uint32_t vertices;
-    uint32_t format;  // MdlVertex.h
+    uint32_t format;  // the fields of a vertex, as bits (MdlVertex.h)
     uint32_t groups;
     uint32_t slots;
     uint32_t seams;
@@ -339,12 +340,13 @@ struct MdlRibbonRecord {
     uint32_t flags;  // GrStreakFlags, and kMdlRibbonFollowsSequence
     float life;
     float interval;
-    uint32_t linkPoint;       // at one end of its edge
-    uint32_t otherLinkPoint;  // at the other end
+    uint32_t linkPoint;       // the link point at one end of the moving edge
+    uint32_t otherLinkPoint;  // the link point at the other end of the edge
     float textureScale;
     uint32_t colorTrack;
     uint32_t reserved[4];
-    Vec3 drift[2];  // velocities of the trail at both ends, in the space of the first link point's bone
+    // The velocities at which the two ends of the trail drift, in the space of the first link point's bone.
+    Vec3 drift[2];
     uint32_t reserved2[4];
 };
 static_assert(sizeof(MdlRibbonRecord) == 84);
@@ -380,7 +382,7 @@ struct MdlEmitterRecord {
     GrRange random;
     GrRange mass;
 };
-struct MdlPlaneRecord {  // a GrPlaneResponse for each plane follows after all of these
+struct MdlPlaneRecord {  // a GrPlaneResponse for each plane follows after these records
     GrPlane plane;
     float friction;
 };

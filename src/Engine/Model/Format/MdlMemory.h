@@ -1,5 +1,5 @@
-// Memory for the long lists of a model file: keys, vertices, indices. Records hold them as spans; copies of a record
-// share the memory, and the last one frees it.
+// Memory for the long lists of a model file, such as keys, vertices and indices. Records refer to these lists by spans.
+// All copies of a record share the memory, which is freed with the last copy.
 #pragma once
 
 #include <algorithm>
@@ -26,7 +26,7 @@ public:
         std::ranges::copy(range, copy.begin());
         return std::span<const T>(copy);
     }
-    // Keeps the memory of `other`, for spans that point there.
+    // Keeps the memory of `other` alive, for spans that point there.
     void Keep(const MdlMemory& other) { m_kept.push_back(other.m_blocks); }
 
 private:

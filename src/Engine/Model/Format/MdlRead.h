@@ -9,10 +9,10 @@
 #include "Base/rtl/ByteCursor.h"
 #include "Engine/Model/Format/MdlFileGeometry.h"
 
-// Why one side of a model file can't be used. Support knows these numbers from logs.
+// Reasons why a side of a model file can't be used. The log shows their numbers, which the support team knows.
 enum class MdlFailure : uint32_t {
     kNone = 0,
-    kNoSequences = 2,  // a file from which it takes sequences doesn't fit
+    kNoSequences = 2,  // a file from which this file takes sequences doesn't fit
     kHeader = 3,
     kTrailingBytes = 4,
     kVersion = 6,
@@ -40,11 +40,11 @@ enum class MdlFailure : uint32_t {
     kEvents = 34,
 };
 
-// Before these calls, `anim` and `geometry` need the names from the lists in their file (MdlReadNames). `mergedFiles`
-// is the number of files from which it takes sequences.
+// `anim` and `geometry` must already have the lists of names from the file (MdlReadNames). `mergedFiles` is the number
+// of files from which this file takes sequences.
 MdlFailure MdlReadAnim(ByteCursor chunk, uint32_t mergedFiles, ModelFileAnim& anim);
 MdlFailure MdlReadGeometry(ByteCursor chunk, ModelFileGeometry& geometry);
-std::vector<std::u16string> MdlReadNames(ByteCursor chunk);  // empty if the list is cut short
+std::vector<std::u16string> MdlReadNames(ByteCursor chunk);  // returns nothing if the list is cut short
 
 class MdlReader {
 public:
@@ -57,7 +57,8 @@ public:
     bool Take(T& record) {
         return ByteCursorTake(m_rest, record);
     }
-    // These two read lists: into the record's memory, or into a vector if they will be converted.
+    // These two functions read a list. The first one keeps the list in the record's memory. The second one is for
+    // values that will be converted.
     template <class T>
     bool Take(uint64_t count, std::span<const T>& list) {
         if (count > m_rest.size() / sizeof(T)) return false;
@@ -104,7 +105,7 @@ private:
         std::memcpy(to.data(), m_rest.data(), to.size_bytes());
         m_rest = m_rest.subspan(to.size_bytes());
     }
-    // Evaluating a track needs a key on either side of the time, so a single key is stored twice.
+    // Checks a track. Its evaluation needs a key on either side of the time, so a single key is stored twice.
     template <class T>
     bool Finish(MdlTrack<T>& track) {
         constexpr int32_t kLast = std::numeric_limits<int32_t>::max();

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr uint32_t kMostStages = 15;  // of a material; effects add one
+constexpr uint32_t kMostStages = 15;  // a material can have this many stages; effects add one more
 constexpr uint32_t kMostSpecial = 2;
 
 // The stages of all materials, which files store field by field.
@@ -26,7 +26,7 @@ struct Stages {
     size_t next = 0;
 };
 
-// Sets the slot of a stage. The slot for cube textures can't be used with others.
+// Sets the slot of a stage. Only cube textures can use the slot for cube textures.
 void SetSlot(MdlStage& stage, uint32_t written) {
     constexpr uint32_t kCubeSlot = 4;
     const uint32_t slot = (written & 31) - 1;
@@ -64,7 +64,7 @@ void SetFlags(MdlMaterialBase& material, uint8_t file) {
     if (file & kMdlFileOnEffect) material.marks |= kMdlMaterialOnEffect;
 }
 
-// Whether the stage meets the requirements of the graphics layer.
+// Returns true if the stage meets the requirements of the graphics layer.
 bool IsGoodStage(const MdlStage& stage, const ModelFileGeometry& geometry) {
     const bool isSecondSet = stage.flags & kGrStageSecondSet;
     return stage.coordSet >= kMdlLowestCoordSet && stage.coordSet <= kMdlHighestCoordSet &&
@@ -177,8 +177,8 @@ uint32_t MdlStageFlags(uint32_t fileFlags) {
     uint32_t flags = 0;
     for (size_t bit = 0; bit < std::size(kFlags); ++bit)
         if (fileFlags >> bit & 1) flags |= kFlags[bit];
-    // Drops flags that contradict each other. A stage either adds or modulates a tint or a light. It needs at least one
-    // source for this, but at most one for the colour and one for the alpha.
+    // Drops flags that contradict each other. A stage can add or modulate, but not both, and needs a tint or a light
+    // for this. The colour and the alpha can each use only one of these two.
     for (uint32_t both : {kBothSelectors, kColors, kAlphas})
         if ((flags & both) == both) flags &= ~both;
     if (!(flags & kBothSelectors)) flags &= ~(kColors | kAlphas);
