@@ -37,7 +37,7 @@ void UiGameScreens::BeginScreen(DnMode mode) {
     SetDownloadMode(mode);
 }
 
-// Waits for two frames before it sets the download mode: a screen takes that long to request its files.
+// Waits for two updates before it sets the download mode, because a new screen takes that long to request its files.
 void UiGameScreens::SetDownloadMode(DnMode mode) {
     m_downloadMode = mode;
     m_ticks = 0;
@@ -76,7 +76,7 @@ void UiGameScreens::ShowLoading(const MsConnecting& connecting) {
     FrameCreate(Frame(), kFrFillsParent, kLoading, LdFrameProc, UserWord(&connecting));
 }
 
-// Opens the screen for a new account, or for Chinese players the website.
+// Opens the screen that creates an account. Players in China get the website instead.
 void UiGameScreens::ShowNewAccount() const {
     constexpr uint32_t kChinaPage = 26;
     const bool isChina = UiTerritoryOf(InInstallGetTerritory()) != UiTerritory::kInternational &&

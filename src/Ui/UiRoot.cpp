@@ -157,7 +157,8 @@ class Root : public UiWindow {
         FrameSetForm(Frame(), u"SCREEN");
     }
 
-    // These buttons are only needed when the game fills the screen: a window has its own.
+    // Shows the buttons for the main window only when the game fills the screen. Otherwise the window has buttons of
+    // its own.
     void OnArrange(const FrArrange&) override {
         for (UiRootChild button : {kExit, kRestore, kMinimize})
             FrameShow(FrameGetChild(Frame(), button), GrDeviceFillsScreen(nullptr));
@@ -198,7 +199,8 @@ class Root : public UiWindow {
 
     void OnUpdate(const FrUpdate& update) override {
         const UiState state = UiGetState();
-        if (state == UiState::kGame || state == UiState::kLeaving) return;  // the game view calls UiPump itself
+        // In these states, the game view calls UiPump.
+        if (state == UiState::kGame || state == UiState::kLeaving) return;
         UiPump(update.stepTime);
     }
 

@@ -33,8 +33,8 @@ void DrawUnseen(const GmCamView& view) {
     ModelSetLodBias(false);
 }
 
-// Returns the player's guild hall if the character is there, so that it can return to it. Zeros: the character is
-// elsewhere.
+// Returns the player's guild hall if the character is there, so that the character can return to the hall later. Zeros:
+// the character is elsewhere.
 GcId OwnHall() {
     const GuildClient::Guild* guild = GuCliGetOwnGuildIndex() ? GuCliGetGuild(0) : nullptr;
     const bool isAtHome =

@@ -7,8 +7,8 @@
 
 // Loads the map, and draws it once in every direction, so that the first pictures that the player sees aren't slow.
 bool UiWorldLoad(const MsMapLoad& load);
-void UiWorldUnload();  // works without a map, too
+void UiWorldUnload();  // may be called without a map
 
-// Updates the summary from the player's character, and sends it if it has changed. `map` is the character's next map;
-// kMapNone: it stays where it is.
+// Updates the summary from the player's character, and sends the summary if it has changed. `map` is the map to which
+// the character goes next; kMapNone: the character stays on its map.
 void UiWorldSendSummary(UiChSummary& summary, uint32_t map, uint32_t serverValue);

@@ -17,7 +17,8 @@
 
 namespace {
 
-constexpr float kEyeDistance = 1.3032254f;  // from this distance, a field of view of 75 degrees spans -1 to 1
+// The distance at which a field of view of 75 degrees shows the points from -1 to 1.
+constexpr float kEyeDistance = 1.3032254f;
 constexpr float kQuarterTurn = std::numbers::pi_v<float> / 2;
 
 struct Card {
@@ -152,7 +153,7 @@ private:
         }
     }
 
-    // The cards' captions. They are scaled so that those in the middle of the arc are as sharp as other texts.
+    // The cards' captions. In the middle of the arc, the captions are as sharp as other texts.
 
     float Aspect() const { return m_size.y > 0 ? m_size.x / m_size.y : 1; }
     float UnitsPerPixel() const {
@@ -194,7 +195,7 @@ private:
     // Moving and drawing the cards.
 
     void OnPreDraw(float seconds) override {
-        // The intro's clock starts after this many rendered frames, because the first ones are slow.
+        // The intro's clock starts after this many pictures, because the first pictures are slow.
         constexpr uint32_t kSlowPictures = 2;
         if (!FrameIsShown(Frame())) return;
         if (m_pictures++ >= kSlowPictures) m_introSeconds += seconds;
@@ -273,7 +274,7 @@ private:
     Owned<HGrModel> m_frameModel;
     std::vector<Card> m_cards;
     int32_t m_selected = -1;
-    int32_t m_shown = -1;  // the last card that the player chose; CardSelectSetSelection doesn't count
+    int32_t m_shown = -1;  // the enlarged card: the player's latest choice; -1: none
     uint32_t m_pictures = 0;
     float m_introSeconds = 0;
 };

@@ -162,7 +162,8 @@ class PaidRename : public Rename {
         StackButtons(stack, {kSubmit, kCancel});
     }
 
-    // Shows whether a condition is met. `failed` is the text for an unmet one. For a met one, the text has the next id.
+    // Shows whether a condition is met. `failed` is the text for an unmet condition. The text for a met condition has
+    // the next id.
     void Check(Child line, TextId failed, bool isSo) const {
         UiCheckLineSetText(Get(line), TextEncodeId(failed + isSo));
         UiCheckLineSetPassed(Get(line), isSo);

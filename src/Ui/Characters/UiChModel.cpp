@@ -131,7 +131,7 @@ std::optional<ModelLinkPoint> UiChModel::GetLinkPoint(uint32_t key) const {
 
 UiChModel::Heights UiChModel::GetHeights() const {
     if (m_drawn.empty()) return {};
-    constexpr uint32_t kFigureBounds = 1;  // these bounds don't change as the character breathes
+    constexpr uint32_t kFigureBounds = 1;  // the index of the bounds that don't change as the character breathes
     const float unscaled = ModelGetBounds(m_body.model, kFigureBounds).top;
     return {unscaled * m_scales.x, unscaled * m_scales.y, unscaled * GetScale()};
 }

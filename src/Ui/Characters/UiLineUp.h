@@ -1,5 +1,5 @@
-// Models of the account's characters, for the scene behind the character selection, which shows one at a time. Each
-// wears what it last wore, once the files for its clothes have been downloaded.
+// Models of the account's characters. The scene behind the character selection shows one of them at a time. Each
+// character wears the clothes that it last wore in the game, as soon as their files have been downloaded.
 #pragma once
 
 #include <string>
@@ -21,7 +21,7 @@ private:
     struct Entry {
         std::u16string name;
         UiChModelRef model;
-        std::optional<UiChSummary> waiting;  // has a value while files for its clothes are missing
+        std::optional<UiChSummary> waiting;  // the character's summary, while files for its clothes are missing
     };
     std::vector<Entry> m_entries;
     ModelLinkPoint m_stage = {{}, kModelForward};

@@ -1,4 +1,4 @@
-// A live picture of a character for a card, drawn again for every frame.
+// A live picture of a character on a card. It is redrawn continuously.
 #pragma once
 
 #include <optional>

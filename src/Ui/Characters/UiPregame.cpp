@@ -77,7 +77,7 @@ private:
     // Only the login takes the focus, because the player types there. On other pages the arrow keys choose a card,
     // which only works while no frame has the focus.
     void Show(Child child, FrameProc proc, float fadeSeconds) const {
-        DestroyChild(child);  // it may still be fading out
+        DestroyChild(child);  // removes an earlier page that is still fading out
         const HFrame page = FrameCreate(Frame(), kFrFillsParent, child, proc);
         FrameFade(page, kFrFadeFromStart | (child == kLogin ? uint32_t(kFrFadeTakesFocus) : 0), 0, 1, fadeSeconds);
     }

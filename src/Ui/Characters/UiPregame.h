@@ -8,11 +8,11 @@
 #include "Ui/Login/UiLogin.h"
 
 enum class UiPregamePage : uint32_t { kLogin, kCharacters };
-FrameProcedure UiPregameProc;  // create parameter: its first page
+FrameProcedure UiPregameProc;  // create parameter: the UiPregamePage to show first
 
 struct UiPlayRecord {
     GcCharacterInfo character;
-    FriendStatus status;  // what other players see
+    FriendStatus status;  // the status that other players see
 };
 enum UiPregameNotify : uint32_t {
     kUiPregameCreateAccount = 6,
@@ -27,9 +27,9 @@ constexpr CtlMessage<void(const UiCredentials*)> UiPregameLogIn{73};  // see UiL
 constexpr CtlMessage<void()> UiPregameShowCharacters{74};
 constexpr CtlMessage<void(bool)> UiPregameShowPage{77};  // false: hides the page, because another screen covers it
 
-// For the screen that creates a character. The scene shows the new character meanwhile.
+// For the screen that creates a character. While that screen is open, the scene shows the new character.
 struct UiNewItem {
-    uint32_t item;  // 0: none
+    uint32_t item;  // 0: no item
     uint32_t slot;
 };
 constexpr CtlMessage<void()> UiPregameBeginCreation{65};

@@ -6,7 +6,7 @@
 
 enum class UiCameraMode : uint32_t {
     kScenery,  // the camera turns by itself
-    kBody,     // with room for the tallest possible character
+    kBody,     // the whole character, with room for the tallest possible body
     kFace,
     kFree,
 };
@@ -14,12 +14,12 @@ enum class UiCameraMode : uint32_t {
 class UiPregameCamera {
 public:
     struct View {
-        Vec3 eye, target;  // relative to the place of the characters
+        Vec3 eye, target;  // both are relative to the place of the characters
         float upSlope;     // half of the visible height, per unit of distance
     };
     View GetView() const { return GetView(&MathSmoothDamp::current); }
-    // Returns where a point at this height above the characters' place will be on the screen, from -1 to 1, when the
-    // camera has come to rest.
+    // Returns where a point at this height above the characters' place will be on the screen, from -1 to 1, as soon as
+    // the camera has come to rest.
     float ScreenY(float height) const;
 
     UiCameraMode Mode() const { return m_mode; }
@@ -27,7 +27,7 @@ public:
     void SetAspect(float aspect);
     void SetHeights(const UiChModel::Heights& heights);
 
-    // For the mouse. These ignore movements that the camera's mode doesn't allow.
+    // The player turns and zooms the camera with the mouse, as far as the camera's mode allows.
     void Turn(Vec2 drag);
     void Zoom(float distance);
 
@@ -45,6 +45,6 @@ private:
     float m_aspect = 4.0f / 3;
     UiChModel::Heights m_heights = {kUsualHeight, kUsualHeight, kUsualHeight};
     MathSmoothDamp m_pitch = At(0), m_yaw = At(0), m_distance = At(100), m_angle = At(kWide);
-    // The point that the camera looks at: its offset towards the camera, and its height.
+    // The point that the camera looks at: its distance from the characters' place towards the camera, and its height.
     MathSmoothDamp m_ahead = At(-50), m_height = At(75);
 };

@@ -16,10 +16,11 @@
 
 namespace {
 
-constexpr uint32_t kFiles[] = {301007, 301072, 300852, 300851, 229360, 164377, 301069, 301016, 301026};  // by Piece
+// The model files, in the order of Piece.
+constexpr uint32_t kFiles[] = {301007, 301072, 300852, 300851, 229360, 164377, 301069, 301016, 301026};
 constexpr GrArgb kNight = 0xFF111523;
 constexpr GrColorBytes kSunColor = {70, 73, 80};
-// Just beyond the sky. With a larger depth, the near plane would be farther from the camera, too.
+// The distance to the far plane, just beyond the sky. A larger distance would also move the near plane away.
 constexpr float kDepth = 35000;
 
 Vec3 Level(Vec3 direction, const Vec3& otherwise) {
@@ -120,7 +121,7 @@ void UiPregameScene::Draw(const UiPregameCamera::View& view, float aspect, const
 
     // The sky moves with the camera, so that it never gets closer.
     Add(kSky, sky, seconds);
-    // Without this, translucent models in front of the sky might be drawn before it.
+    // Draws the sky before the translucent models in front of it.
     for (HGrModel model : sky) GrModelSortByFarEdge(model);
     const Vec3 aside = {eye.x, eye.y, 0};
     GrTransLoadIdentity(kGrStackView);

@@ -23,7 +23,7 @@ constexpr uint32_t kLinkGround = 0x2483CC;
 struct Preset {
     uint32_t link;
     float above;        // how far the camera aims above the link point
-    float fieldOfView;  // in radians; infinite: depends on the size of the figure
+    float fieldOfView;  // in radians; infinite: chosen to fit the figure's size
     float eyeBelow = 0;
     bool looksAlongLink = false;
 };
@@ -43,7 +43,7 @@ struct Framing {
     float fieldOfView;
 };
 
-// A model may have its own point for cameras. The point's radius says how much to show around it.
+// A model may have a point of its own for cameras. The radius of this point says how much to show around it.
 Framing FrameFigure(HModel figure, const Preset& preset) {
     const std::vector<ModelLinkPoint> points = ModelGetLinkPoints(figure, preset.link);
     const bool isPlaced = !points.empty() && std::isfinite(points[0].position.x);
@@ -94,7 +94,8 @@ HGrGeoset MakeBand() {
 
 // The camera.
 
-// Between two close views, the camera first zooms out to the whole figure.
+// If the camera changes from one close view to another, the zoom starts again at the whole figure. The camera follows
+// the zoom smoothly.
 void GmDollCamera::Request(const GmDollView& view) {
     const GmDollPreset preset = view.preset < kGmDollNoPreset ? view.preset : kGmDollWhole;
     if (preset != m_preset && m_zoom.current > 0.9f) m_zoom = Resting(0);
@@ -196,7 +197,7 @@ void GmDollBackdrop::SetColor(const GmDollGlow& glow) {
 void GmDollBackdrop::Draw(HFrame frame, float seconds, float alpha) {
     constexpr struct { float speed, scale; } kVeils[] = {{0.4f, 6.1414142f}, {-0.6f, 3.878788f}};
     m_phase = std::fmod(m_phase + 0.1f * seconds, 4096.0f);
-    GrArgb color = 0xFF000000;  // the glow is added to the background, so it fades to black
+    GrArgb color = 0xFF000000;  // fades to black, because the glow is added to the background
     for (uint32_t shift = 0; MathSmoothDamp & channel : m_color) {
         MathSmoothDampUpdate(channel, seconds);
         color |= uint32_t(std::clamp(channel.current, 0.0f, 255.0f) * alpha) << shift;
@@ -215,7 +216,7 @@ void GmDollBackdrop::Draw(HFrame frame, float seconds, float alpha) {
     const Vec2 slopes = GrTransGetProjectionSlopes();
     if (!(std::exchange(m_slopes, slopes) == slopes)) {
         GrTransLoadIdentity(kGrStackWorld);
-        // Puts the band around the camera, so that its far side fills the view.
+        // Puts the band around the camera, so that the far side of the band fills the view.
         GrTransTranslate(kGrStackWorld, {0, 110, 0});
         GrModelSetTransform(m_model, 0);
         GrTransLoadIdentity(kGrStackView);

@@ -7,12 +7,12 @@
 #include "Ui/Controls/GmDoll.h"
 #include "Ui/Controls/UiCharModel.h"
 
-// Circles the figure at a fixed distance, and zooms between the whole figure and a preset.
+// A camera that circles the figure at a fixed distance, and zooms between the whole figure and a preset.
 class GmDollCamera {
 public:
     void Request(const GmDollView& view);
     void AllowZoomTo(GmDollPreset preset);
-    void Restart();  // for a new figure
+    void Restart();  // call this for a new figure
     void TurnBy(float radians);
     void ZoomBy(float share);
     void Advance(HModel figure, float seconds);
@@ -27,7 +27,8 @@ private:
     static constexpr MathSmoothDamp Resting(float value) { return {kSmoothTime, value, value, 0}; }
 
     GmDollPreset m_preset = kGmDollWhole;
-    bool m_isNew = true, m_jumps = true;  // Advance applies these once the figure has a pose
+    // Whether the view is new, and whether the camera jumps to it. Both remain set until the figure has a pose.
+    bool m_isNew = true, m_jumps = true;
     MathSmoothDamp m_angle = Resting(kFront), m_zoom = Resting(0), m_fieldOfView = Resting(1);
     std::array<MathSmoothDamp, 3> m_target = {Resting(0), Resting(0), Resting(0)};
 };
@@ -53,8 +54,8 @@ public:
 private:
     Owned<HGrModel> m_model;
     GrKeptDrawing m_drawing;
-    std::array<MathSmoothDamp, 3> m_color;  // blue, green, red
+    std::array<MathSmoothDamp, 3> m_color;  // the colour's channels: blue, green and red
     GrArgb m_drawnColor = 0;
-    Vec2 m_slopes{};  // the slopes of the projection with which the glow was last drawn
+    Vec2 m_slopes{};  // the slopes of the latest projection; the glow is transformed again when they change
     float m_phase = 0;
 };

@@ -4,7 +4,7 @@
 #include "Engine/Controls/CtlApi.h"
 
 FrameProcedure CreditsProc;
-constexpr uint32_t kCreditsAreBrowsed = 0x400;  // a style: in a window
+constexpr uint32_t kCreditsAreBrowsed = 0x400;  // a style: the player browses the credits in a window
 constexpr CtlMessage<void(uint32_t)> CreditsShowChapter{64};
 constexpr UiEventCode<> kUiBrowseCredits{0x10000169};  // the game view opens the window
 

@@ -59,7 +59,7 @@ std::optional<uint32_t> KnownCount(const Choice& choice) {
     return UiDistrictCountsGet(choice.map, choice.region, choice.language);
 }
 uint32_t ListedCount(const Choice& choice) {
-    constexpr uint32_t kMost = 0xFFF;  // the highest number that fits into an entry
+    constexpr uint32_t kMost = 0xFFF;  // the highest number that fits into an Entry
     return std::clamp(KnownCount(choice).value_or(1), 1u, kMost);
 }
 bool IsFresh(const Choice& choice) {
@@ -180,7 +180,8 @@ private:
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kNumbers && notify.code == kCtlDropListOpened)
             return IsFresh(Selection()) ? OpenNumbers() : AskForCounts();
-        if (notify.code != kCtlBtnActivated) return;  // the same number as kCtlDropListChosen
+        // Also continues for kCtlDropListChosen, which has the same number.
+        if (notify.code != kCtlBtnActivated) return;
         if (notify.childId == kGroups) FillLanguages(SelectedValue(Get(kLanguages)).value_or(0));
         if (notify.childId >= kLanguages) FillNumbers(Selection().number, false);
         const Choice choice = Selection();
@@ -221,7 +222,7 @@ private:
     float m_widths[kGroups + 1] = {};
 };
 
-// An entry of the short list. Code packs it into the value of the list's item.
+// An entry of the short list. The function Code packs an entry into the value of the list's item.
 struct Entry {
     enum Kind : uint32_t { kAny, kAnyAndSelector, kSelector, kNumbered };
 
@@ -303,8 +304,8 @@ class Drop : public UiWindow {
             return region.IsOpen() && (region.id != m_current.region || region.languages.size() > 1);
         });
     }
-    // A shortcut. From international districts, it leads back to the player's last other district; from all others, to
-    // the international ones.
+    // Returns the entry for a shortcut. From international districts, the shortcut leads back to the player's last
+    // other district. From all other districts, it leads to the international ones.
     std::optional<Entry> Favourite() const {
         if (m_current.region != kGcAnyRegion) {
             if (!GetRegion(kGcAnyRegion).IsOpen()) return {};
@@ -405,7 +406,7 @@ class Drop : public UiWindow {
 
     HFrame m_list = 0;
     Choice m_current = {kMapNone, 0, kNoDistrictLanguage, 0};
-    Choice m_remembered = m_current;  // the latest choice, which stays selected in the list
+    Choice m_remembered = m_current;  // the player's latest choice, which stays selected in the list
     uint32_t m_busy = 0;
 };
 

@@ -12,7 +12,8 @@ enum UiDistrictDropStyle : uint32_t {
 // The list notifies its parent when the player has chosen a district, unless it has the style kUiDistrictTravels. Data:
 // UiDistrictChoice.
 constexpr uint32_t kUiDistrictChosen = 6;
-constexpr CtlMessage<void(UiDistrictChoice)> UiDistrictSetChoice{64};  // for the list and the dialog
+// Both the list and the dialog accept this message.
+constexpr CtlMessage<void(UiDistrictChoice)> UiDistrictSetChoice{64};
 
 FrameProcedure UiCtlDistrictDlgProc;
 constexpr uint32_t kUiDistrictDlgTravels = 0x400;  // a style: the button says "Travel"

@@ -1,26 +1,28 @@
-// How many districts a map has in each language of a region, as last reported by the login server. The client asks for
-// them at most every 30 seconds.
+// How many districts a map has in each language of a region, as last reported by the login server. The client asks the
+// server for a map's counts at most every 30 seconds.
 #pragma once
 
 #include "Engine/Frame/FrNotice.h"
 
 void UiDistrictCountsCreate();
 void UiDistrictCountsDestroy();
-void UiDistrictCountsClear();  // for a login with another account
+void UiDistrictCountsClear();  // call this when a different account logs in
 void UiDistrictCountsPurge();  // forgets counts that are older than five minutes
 
 enum class UiDistrictCountsState : uint32_t {
     kUnknown,
-    kFresh,  // less than 30 seconds old, or already requested
+    kFresh,  // less than 30 seconds old, or requested for the first time and not answered yet
     kOld,
 };
 UiDistrictCountsState UiDistrictCountsQuery(uint32_t map, int32_t region);
 void UiDistrictCountsRequest(uint32_t map, int32_t region);
-uint32_t UiDistrictCountsGet(uint32_t map, int32_t region, uint32_t language);  // only after UiDistrictCountsRequest
+// The state of these counts mustn't be kUnknown.
+uint32_t UiDistrictCountsGet(uint32_t map, int32_t region, uint32_t language);
 
 struct UiDistrictCountsKey {
     uint32_t map;
     int32_t region;
     auto operator<=>(const UiDistrictCountsKey&) const = default;
 };
-constexpr UiEventCode<UiDistrictCountsKey> kUiDistrictCountsArrived{0x1000016C};  // also when the request has failed
+// Sent after every answer, even if the request has failed.
+constexpr UiEventCode<UiDistrictCountsKey> kUiDistrictCountsArrived{0x1000016C};

@@ -77,7 +77,7 @@ class Doll : public CrWindow {
     static constexpr int32_t kDownload = 0;
 
     void Build() override {
-        // Lets a frame take as long as it needs to update textures, so that changes appear at once.
+        // Lets textures be updated without a time limit, so that the player's changes appear at once.
         GrTextureSetBudget(false);
         LetMouseThrough();
         FrameCreate(Frame(), 0, kDownload, UiWindowProc<Download>, 0, u"Download");
@@ -104,7 +104,7 @@ class Doll : public CrWindow {
         for (uint32_t slot = 0; slot < kCrSlots.size(); ++slot) Dress(slot);
     }
 
-    // Weapons and headgear are only shown on the body page. On the others they would hide what the player changes
+    // Weapons and headgear are only shown on the body page. On other pages they would hide what the player changes
     // there.
     void Dress(uint32_t slot) {
         if (m_context->IsSlotBusy(slot)) return;
@@ -140,7 +140,7 @@ class Doll : public CrWindow {
     }
 
     std::array<uint32_t, 3> m_kind = {};
-    std::bitset<kCrSlots.size()> m_waiting;  // slots whose files are missing
+    std::bitset<kCrSlots.size()> m_waiting;  // the slots whose files are missing
     std::set<uint32_t> m_requested;
 };
 

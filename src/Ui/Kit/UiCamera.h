@@ -1,12 +1,12 @@
-// For drawing anything besides the player's own view. While a scope exists, the camera's matrices start from the
-// identity; afterwards the old ones are restored.
+// Scopes for drawing with a temporary camera. A scope begins with empty view and projection matrices, and restores the
+// previous matrices at its end.
 #pragma once
 
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrTrans.h"
 
-// For views of the world. The haze isn't restored afterwards: the weather only sets it when it changes, so a change
-// that happens during such a view has to last.
+// For views of the world. Changes to the haze remain after the scope: the weather only sets the haze when it changes,
+// so restoring the old haze would undo such a change.
 class UiViewScope {
 public:
     UiViewScope() {
@@ -21,7 +21,7 @@ public:
     }
 };
 
-// For scenes outside the world, where there is no haze.
+// For scenes outside the world, which have no haze. The scope restores the haze at its end.
 class UiCameraScope : UiViewScope {
 public:
     UiCameraScope() {

@@ -59,7 +59,7 @@ UserWord UiCtlTabBtnProc(const FrameMsg& msg, void* data, void* result) {
                 CtlBtnIsChecked(msg.frame) ? FrInsets{16, 4, 16, 12} : FrInsets{16, 2, 16, 14};
             return 0;
         case CtlBtnDrawCaption: {
-            // The insets leave less than a line of height, so the caption's area is extended upwards.
+            // Extends the caption's area upwards, because the insets leave less than a line of height.
             CtlCaption caption = CtlBtnDrawCaption.Read(data);
             caption.text.rect = UiGrow(caption.text.rect, {0, 0, 0, 8});
             UiDrawCaption(msg.frame, caption.text, FrameIsEnabled(msg.frame) ? kUiCaption : kUiCaptionOff,

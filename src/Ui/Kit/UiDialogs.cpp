@@ -11,7 +11,7 @@ namespace {
 
 FrameProc s_reauthProc;
 
-// Long texts need more room around them than buttons do.
+// Adds a margin to the dialog, because long texts need more room around them than buttons do.
 UserWord MarginProc(const FrameMsg& msg, void* data, void* result) {
     constexpr float kMargin = 12;
     const UserWord answer = FrameDefaultProc(msg, data, result);
@@ -64,7 +64,7 @@ public:
 private:
     void OnCreate(UserWord) override {
         constexpr TextId kTextWaiting = 342;
-        constexpr float kPatienceSeconds = 3;  // a quick answer needs no window
+        constexpr float kPatienceSeconds = 3;  // the time before the window appears: a quick answer needs no window
         UiDialogDress(Frame());
         DlgMsgSetText(Frame(), TextEncodeId(kTextWaiting));
         FrameSetTimer(Frame(), 0, kPatienceSeconds);
@@ -108,7 +108,7 @@ private:
 void UiDialogDress(HFrame box) {
     FrameHandlerPush(box, UiCtlDlgProc, 0);
     FrameHandlerPush(box, MarginProc, 0);
-    // Captions of buttons that the box doesn't have are ignored.
+    // The box ignores captions for buttons that it doesn't have.
     DlgMsgSetOkText(box, TextEncodeId(23));
     DlgMsgSetCancelText(box, TextEncodeId(kTextCancel));
     DlgMsgSetYesText(box, TextEncodeId(25));

@@ -1,6 +1,6 @@
-// Windows with fields to fill in, and the parts that they consist of, in the look that all screens share. The window's
-// form in content file 96337 places the parts by their names. Dialogs that are only as large as their texts stack their
-// parts instead (UiStackForm).
+// Windows with fields to fill in. Their parts have the look that all screens share. The window's form in content file
+// 96337 places the parts by their names. Dialogs that are only as large as their texts stack their parts instead
+// (UiStackForm).
 //
 //     class Rename : public UiForm {
 //         void OnCreate(UserWord) override {
@@ -22,15 +22,16 @@ protected:
     explicit UiForm(uint32_t partStyle = 0) : m_partStyle(partStyle) {}
 
     HFrame AddTitle(int32_t id, const char16_t* name, TextId text) const;
-    HFrame AddLabel(int32_t id, const char16_t* name, TextId text) const;      // the label of a box
-    HFrame AddText(int32_t id, const char16_t* name, CodedString text) const;  // may have markup and links: CtlTextMl.h
+    HFrame AddLabel(int32_t id, const char16_t* name, TextId text) const;  // the label of a box
+    // The text may have markup and links (CtlTextMl.h).
+    HFrame AddText(int32_t id, const char16_t* name, CodedString text) const;
     HFrame AddBox(int32_t id, const char16_t* name, uint32_t size, uint32_t style = 0) const;
     HFrame AddButton(int32_t id, const char16_t* name, TextId text, uint32_t style = 0) const;
-    HFrame AddLink(int32_t id, const char16_t* name, TextId text) const;  // a CtlTextBtn
+    HFrame AddLink(int32_t id, const char16_t* name, TextId text) const;  // a link, based on CtlTextBtnProc
     static void DressLink(HFrame link);
 
-    // While the window waits for a server, it takes no input. The player can only cancel: kDlgMsgCancel from the child
-    // `id`.
+    // While the window waits for a server, it takes no input. The player can only cancel. The child `id` then notifies
+    // the window with kDlgMsgCancel.
     void BeginWaiting(int32_t id) const;
     void EndWaiting(int32_t id) const;
 
@@ -43,8 +44,9 @@ protected:
     explicit UiStackForm(float width = 404) : UiStacked(kUiStacked), m_width(width) {}  // the width of the texts
 
     virtual void StackParts(UiStack& stack) const = 0;
-    void StackBox(UiStack& stack, int32_t id, float width = 0) const;                   // 0: as wide as the texts
-    void StackButtons(UiStack& stack, std::initializer_list<int32_t> fromRight) const;  // in a row at the bottom
+    void StackBox(UiStack& stack, int32_t id, float width = 0) const;  // 0: as wide as the texts
+    // Places the buttons in a row at the bottom.
+    void StackButtons(UiStack& stack, std::initializer_list<int32_t> fromRight) const;
     float HalfLine() const { return LineHeight() / 2; }
 
 private:

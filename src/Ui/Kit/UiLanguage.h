@@ -1,5 +1,5 @@
-// The game's languages: one for texts, one for voices. Which ones the player can choose depends on the region and the
-// screen.
+// The game's languages: one for texts, one for voices. The region and the screen decide which languages the player can
+// choose.
 //
 // A preview shows all texts in another language for a while, such as English while a key is held. The player's choice
 // stays as it is.
@@ -11,7 +11,7 @@
 enum class UiLanguageKind : uint32_t { kText, kAudio };
 
 uint32_t UiLanguageGet(UiLanguageKind kind);
-uint32_t UiLanguageGetEffective(UiLanguageKind kind);  // the language of the preview, if there is one
+uint32_t UiLanguageGetEffective(UiLanguageKind kind);  // the language of the preview, otherwise the player's choice
 
 enum UiLanguageRefusal : uint32_t {  // why a language can't be chosen
     kUiLanguageUnexplained = 0,

@@ -58,13 +58,13 @@ void AddSent(std::vector<UiAnnouncement>& to, uint32_t traits) {
     HandleClose(file);
 }
 
-// The text's id follows the header's.
+// Adds one of the game's own announcements. The text's id follows the header's id.
 void AddOwn(std::vector<UiAnnouncement>& to, TextId header) {
     to.push_back({TextEncodeId(header), TextEncodeId(header + 1)});
 }
 
 void AddSeasons(std::vector<UiAnnouncement>& to, uint32_t time) {
-    struct Moment {  // UTC
+    struct Moment {  // a time in UTC
         uint8_t month, day, hour;
     };
     constexpr struct {

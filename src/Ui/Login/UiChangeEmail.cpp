@@ -25,7 +25,7 @@ enum Child : int32_t {
 constexpr TextId kTextTitle = 311, kTextAccount = 310, kTextAddress = 312, kTextRepeated = 313, kTextPassword = 172,
                  kTextSubmit = 33;
 constexpr TextId kTextNoAddress = 1276, kTextDiffers = 316, kTextIsPresent = 317;
-constexpr uint32_t kPasswordSize = 101;  // with the terminator
+constexpr uint32_t kPasswordSize = 101;  // includes the terminator
 
 class ChangeEmail : public UiForm {
     void OnCreate(UserWord) override {

@@ -24,12 +24,12 @@ enum UiLoginFrameNotify : uint32_t {
 // Logs in with these credentials, as if the player had typed them.
 constexpr CtlMessage<void(const UiCredentials*)> UiLoginFrameLogIn{64};
 
-// The boxes for the account, the password and a character's name, which the servers may ask for.
+// The boxes for the account and the password, and for a character's name if the servers ask for it.
 FrameProcedure UiCredentialsProc;  // create parameter: UiKnownCredentials*
 enum UiCredentialsStyle : uint32_t {
     kUiAccountIsFixed = 0x400,
     kUiCharacterIsFixed = 0x800,
-    kUiCantRemember = 0x1000,  // without the check box that remembers the account
+    kUiCantRemember = 0x1000,  // hides the check box that remembers the account
 };
 struct UiKnownCredentials {
     const char16_t* account;
@@ -41,12 +41,12 @@ constexpr CtlMessage<void()> UiCredentialsClear{1065};
 constexpr CtlMessage<void()> UiCredentialsClearPassword{1066};
 constexpr CtlMessage<bool()> UiCredentialsAreComplete{1067};
 constexpr CtlMessage<void()> UiCredentialsFocusAccount{1068};
-constexpr CtlMessage<void()> UiCredentialsFocus{1069};  // the first box that is empty
+constexpr CtlMessage<void()> UiCredentialsFocus{1069};  // puts the focus into the first empty box
 constexpr CtlMessage<void(UiTerritory)> UiCredentialsSetTerritory{1070};
 
 // The box for the account's name. It marks invalid characters, and shows the service that completes the name.
 FrameProcedure UiAccountBoxProc;
-constexpr CtlMessage<std::u16string()> UiAccountBoxGetName{76};  // with the service
+constexpr CtlMessage<std::u16string()> UiAccountBoxGetName{76};  // the name with the service
 constexpr CtlMessage<void(UiTerritory)> UiAccountBoxSetTerritory{77};
 
 // Logs in to play `character`. Empty: the character that was played last.
@@ -80,12 +80,13 @@ constexpr uint32_t kUiLoginStepCancelled = 7;
 FrameProcedure UiChooseAccountProc;
 enum UiChooseAccountNotify : uint32_t { kUiChooseAccountDone = 6 };  // data: const char16_t*
 
-// Asks for three numbers from the player's security card. Create parameter: const uint32_t*, the indices of their
+// Asks for three numbers from the player's security card. Create parameter: const uint32_t*, the indices of the three
 // cells.
 FrameProcedure UiMatrixCardProc;
 enum UiMatrixCardNotify : uint32_t { kUiMatrixCardDone = 6 };
 
-// Asks the player to confirm the login on another device. Counts as cancelled if that is refused or takes too long.
+// Asks the player to confirm the login on another device. Notifies the parent of a cancellation if the player refuses,
+// or takes too long.
 FrameProcedure UiSecondDeviceProc;
 
 // Says that the account's e-mail address isn't confirmed yet. Create parameter: const char16_t*, the address.
@@ -104,9 +105,9 @@ enum UiChangeEmailNotify : uint32_t { kUiChangeEmailDone = 6 };  // data: GcAcco
 FrameProcedure UiEulaProc;
 enum UiEulaNotify : uint32_t { kUiEulaAccepted = 6 };  // data: the licence's version
 
-// The panel with the news. It appears by itself as soon as there are any.
+// The panel with the news. It appears by itself as soon as there is any news.
 FrameProcedure UiMotdProc;
 
-// A check box. While it is checked, the interface and the cursor are hidden if the player does nothing. A new one
-// replaces the old one.
+// A check box that hides the interface and the cursor while the player does nothing. A new check box replaces the old
+// one.
 FrameProcedure UiHideButtonProc;

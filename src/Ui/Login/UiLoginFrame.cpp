@@ -74,7 +74,7 @@ class PictureBox : public UiWindow {
 // The game's logo, in the script of the player's language.
 struct Logo {
     Picture picture;
-    float rise;  // how far the logo's upper edge is above the screen's
+    float rise;  // how far the logo's upper edge is above the upper edge of the screen
 };
 const Logo& ChooseLogo() {
     static constexpr Logo kLatin = {{134737, {512, 128}, {0, 0, 512, 128}}, -18},
@@ -131,7 +131,8 @@ private:
     void OnFocus(bool hasFocus) override {
         if (hasFocus) UiLoginDialogReturn(Get(kLogin));
     }
-    void OnShow(bool isShown) override {  // when the frame is hidden, the dialog in it isn't notified
+    // Clears the password, because the dialog isn't notified when the whole frame is hidden.
+    void OnShow(bool isShown) override {
         if (!isShown) UiLoginDialogClearPassword(Get(kLogin));
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
@@ -187,7 +188,7 @@ private:
         }
     }
 
-    // The remaining steps of the login, in their order. Each is skipped if it isn't needed.
+    // The remaining steps of the login, in their order. A step that isn't needed is skipped.
     void AskForLicence() {
         const int32_t region = GcGetHomeRegion();
         const uint32_t version = ConstEulaGet(region).version;
@@ -253,7 +254,7 @@ private:
         if (UiReadPosted(posted, GcPosted::kLoginServerKnown, region)) ShowRating(region);
         if (GcPosted(posted.id) == GcPosted::kLoginState && !GcAuthLoggedIn()) OnLoggedOut();
     }
-    // If the player is logged out in the middle of these steps, they can't be completed any more.
+    // Cancels the open step if the player is logged out, because the step can't be completed any more.
     void OnLoggedOut() {
         for (Child step : {kEula, kMatrixCard, kChangeEmail, kValidation, kMailSent}) {
             if (!Get(step)) continue;
@@ -262,7 +263,7 @@ private:
         }
     }
 
-    // Korean law requires games to show their age rating. Until the login server is known, the computer's country
+    // Shows the game's age rating if Korean law requires it. Until the login server is known, the computer's country
     // decides.
     void ShowRating(int32_t region) {
         for (Child child : {kRating, kRatingReason, kRatingText}) DestroyChild(child);

@@ -124,7 +124,7 @@ enum Child : int32_t {
     kError = 8,
 };
 constexpr TextId kTextTitle = 58760, kTextHelp = 58761, kTextOk = 31;
-constexpr uint32_t kAnswerSize = 32;  // with the terminator
+constexpr uint32_t kAnswerSize = 32;  // includes the terminator
 
 class MatrixCard : public UiStackForm {
 public:

@@ -109,8 +109,8 @@ class Motd : public UiWindow {
             Build();
     }
 
-    // Shows the announcements for the player. They depend on the login server's region, so there are none until that is
-    // known.
+    // Shows the announcements for the player. They depend on the login server's region, so the panel is hidden until
+    // the region is known.
     void Build() const {
         std::vector<UiAnnouncement> announcements;
         if (m_region >= 0) announcements = UiAnnouncementsGet(TextGetLanguage(), m_region, TimeGetUnixSeconds());
@@ -125,7 +125,7 @@ class Motd : public UiWindow {
     }
 
     HFrame m_list = 0;
-    int32_t m_region = -1;  // of the login server; -1: not known yet
+    int32_t m_region = -1;  // the region of the login server; -1: not known yet
 };
 
 }  // namespace

@@ -72,7 +72,7 @@ private:
     HFrame m_credentials = 0;
 };
 
-// The frame around the dialog. It fills the screen, like those of UiDialogs.h.
+// The frame around the dialog. Like the frames of other dialogs, it fills the screen.
 class ReauthScreen : public UiWindow {
     void OnCreate(UserWord) override { FrameCreate(Frame(), kFrModal | kFrTopLevel, 0, UiWindowProc<Reauth>); }
 

@@ -10,4 +10,4 @@ HGrDevice UiDeviceCreate(bool isSafeMode);  // null: this computer can't draw th
 void UiDeviceSaveScreen();
 void UiDeviceSetOnTrial(bool isOnTrial);
 bool UiDeviceIsOnTrial();
-void UiDeviceForgetTried();  // full screen gets back its settings from before the trial
+void UiDeviceForgetTried();  // restores the settings that full screen had before the trial

@@ -1,5 +1,5 @@
 // The options window with its pages: general, graphics, sound, keys, and the positions of the game's windows. The
-// caller gives it a dialog's frame and a title. It opens where the player left it.
+// caller gives the window a dialog's frame and a title. The window opens where the player left it.
 #pragma once
 
 #include <vector>
@@ -24,7 +24,7 @@ struct UiPlaceableWindow {
 struct UiPlaceableWindows {
     HFrame view = 0;
     std::vector<UiPlaceableWindow> windows;
-    int32_t firstFreeId = 0;  // the handles over the windows get ids from here on
+    int32_t firstFreeId = 0;  // the first id for the handles over the windows
 };
 constexpr UiEventCode<void, UiPlaceableWindows> kUiQueryPlaceableWindows{0x10000167};
 constexpr UiEventCode<> kUiCustomizingEnded{0x10000172};

@@ -45,7 +45,8 @@ constexpr Place kFlag = {[] { return PrefGetFlag(Preference); },
 struct Row {
     uint32_t UiQuality::*quality;
     uint32_t levels[kUiQualityLevels];
-    // The range that the options offer. A value outside, from a profile, shows as the nearest one.
+    // The range that the options offer. A value outside this range, which a profile may contain, shows as the nearest
+    // value.
     uint32_t least, most;
     Place game, preference;
 };
@@ -63,7 +64,7 @@ static_assert(std::size(kRows) == sizeof(UiQuality) / sizeof(uint32_t), "each qu
 
 }  // namespace
 
-// Reading a setting applies those that were set before it. So all are read first.
+// Reads all settings before it changes any, because reading a setting applies all earlier changes.
 bool UiDeviceChange(GrDevMode mode, std::initializer_list<UiDeviceSetting> settings) {
     std::vector<UiDeviceSetting> changes;
     for (const UiDeviceSetting& wanted : settings)

@@ -77,7 +77,8 @@ UserWord UiCtlChatCompleteProc(const FrameMsg& msg, void* data, void* result) {
         case kFrQueryBase: CtlSetBase(data, CtlEditAutoCompleteProc); break;
         case kFrCreated: FrameHandlerPush(msg.frame, UiCtlEditBoxProc, 0); break;
         case CtlEditGetWordList: {
-            constexpr float kWider = 44;  // wider than the edit box, so that the longest names fit
+            // The list is this much wider than the edit box, so that the longest names fit.
+            constexpr float kWider = 44;
             CtlEditGetWordList.Answer(result) = {UiCtlImeRowProc, WordListProc, 1, kWider, 0, 0, 100};
             return 0;
         }

@@ -94,7 +94,7 @@ class DropMenu : public UiWindow {
         }
     }
 
-    // Pressing the mouse outside the list closes it first. If that was on the button, it mustn't open the list again.
+    // A click outside the list closes the list. If the click was on the button, the button mustn't open the list again.
     void Open() {
         if (m_hasJustClosed) return UiToggleSetOpen(Get(kButton), false);
         const HFrame list = FrameCreate(Frame(), kCtlListFitsWidth | kFrTopLevel | kFrPopup, kList, CtlFrameListProc);

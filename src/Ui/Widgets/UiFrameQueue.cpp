@@ -8,7 +8,7 @@
 
 namespace {
 
-// Returns which part of its parent the container is nearest to. 0: the start, 1: the middle, 2: the end.
+// Returns the part of the parent that is nearest to the container. 0: the start, 1: the middle, 2: the end.
 uint32_t NearestSide(float start, float length, float room) {
     const float low = std::abs(start), high = std::abs(start + length - room);
     return std::abs(start + length / 2 - room / 2) < std::min(low, high) ? 1 : low <= high ? 0 : 2;
@@ -25,10 +25,11 @@ struct Queue {
     HFrame frame;
     UserWord priority;
 };
-std::vector<Queue> s_queues;  // the highest priority first
+std::vector<Queue> s_queues;  // sorted by priority, the highest first
 HFrame s_shown;
 UserWord s_lastTurn;
-constexpr UserWord kNotQueued = ~UserWord(0);  // in a child's user data, which otherwise holds its turn
+// The user data of a child that isn't queued. Other children have their turn there.
+constexpr UserWord kNotQueued = ~UserWord(0);
 
 bool IsQueued(HFrame child) { return FrameGetUserData(child) != kNotQueued; }
 
@@ -44,7 +45,7 @@ void Show(HFrame child) {
     s_shown = child;
     FrameShow(child, true);
     UiQueuedShow(child);
-    if (s_shown == child) FrameBroadcast(kUiQueuedFrameShown, true);  // the child may have finished already
+    if (s_shown == child) FrameBroadcast(kUiQueuedFrameShown, true);  // unless the child has finished already
     if (!FrameIsValid(queue)) return;
     FrameInvalidate(queue);
     FrameInvalidateLayout(queue);

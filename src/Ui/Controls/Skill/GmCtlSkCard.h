@@ -1,4 +1,4 @@
-// Small controls for one skill: its card, the bar that runs while it is activated, and what it costs.
+// Small controls for one skill: its card, the bar that runs while the skill is activated, and its costs.
 #pragma once
 
 #include "Engine/Agent/Agent.h"
@@ -8,38 +8,39 @@
 // How a card or a list shows a skill.
 enum SkShowFlags : uint32_t {
     kSkIsDimmed = 0x1,
-    kSkIsKnown = 0x2,  // this and kSkIsLocked add a tag; with both, the tag says "known"
-    kSkIsLocked = 0x4,
+    kSkIsKnown = 0x2,   // adds the tag "known", even if the skill is also locked
+    kSkIsLocked = 0x4,  // adds the tag "locked"
 };
-TextId SkGetTag(uint32_t flags);  // kTextNone: none
+TextId SkGetTag(uint32_t flags);  // kTextNone: no tag
 
 // A skill's card: its picture, name, costs and description.
 FrameProcedure GmCtlSkCardProc;
 enum SkDragNotify : uint32_t {  // notifications of cards and lists
     kSkAsksDragSize = 6,        // the answer is a Vec2 with the usual size, which the parent may change
-    kSkAsksMayDrag = 7,         // the answer is a bool, which the parent must set to true to allow it
+    kSkAsksMayDrag = 7,         // the answer is a bool, which the parent sets to true to allow the drag
 };
 constexpr CtlMessage<void(AgentId)> SkCardMsgSetAgent{64};  // the card shows this agent's ranks
 constexpr CtlMessage<void(uint32_t)> SkCardMsgSetFlags{65};
 constexpr CtlMessage<void(uint32_t)> SkCardMsgSetSkill{66};
 
-// Asks the parent whether the player may drag a skill, and at which size: `asksMay` and `asksSize` are the
-// notifications for that. If so, begins the drag, and returns the picture that follows the pointer; otherwise 0.
+// Asks the parent whether the player may drag a skill (notification `asksMay`), and how large its picture should be
+// (`asksSize`). If the player may, begins the drag, and returns the picture that follows the pointer. Otherwise returns
+// 0.
 HFrame SkDragOffer(HFrame from, uint32_t skill, AgentId agent, uint32_t asksMay, uint32_t asksSize);
 
-// Shows the activation of a skill: it starts, and is then finished or interrupted.
+// The bar that runs while a skill is activated, until the activation is finished or interrupted.
 FrameProcedure GmCtlSkProgressProc;
-constexpr uint32_t kSkProgressHasNoImage = 0x400;  // a style
+constexpr uint32_t kSkProgressHasNoImage = 0x400;  // a style: shows only the bar
 enum SkProgressNotify : uint32_t {
     kSkProgressDone = 6,     // the activation time is over
     kSkProgressClicked = 7,  // data: the same as for kFrNotifyMouse
 };
 constexpr CtlMessage<void()> SkProgressMsgFinish{64};
-constexpr CtlMessage<void()> SkProgressMsgFinishFull{65};  // for a skill without an activation time: fills the bar
+constexpr CtlMessage<void()> SkProgressMsgFinishFull{65};  // also fills the bar, for a skill without an activation time
 constexpr CtlMessage<void()> SkProgressMsgInterrupt{66};
 constexpr CtlMessage<uint32_t()> SkProgressMsgGetSkill{67};
 constexpr CtlMessage<void(uint32_t)> SkProgressMsgSetSkill{68};
-constexpr CtlMessage<void(float)> SkProgressMsgStart{69};  // seconds
+constexpr CtlMessage<void(float)> SkProgressMsgStart{69};  // the activation time in seconds
 
 // A cost or a time of a skill: a number with its symbol. The create parameter points to an SkStat.
 enum SkStatKind : uint32_t {
@@ -63,5 +64,5 @@ bool SkHasStat(uint32_t skill, SkStatKind kind);
 
 // Cards and rows have four columns: other costs, energy or adrenaline, activation time, and recharge time.
 constexpr uint32_t kSkStatColumns = 4;
-constexpr float kSkStatWidth = 35;  // the minimum
+constexpr float kSkStatWidth = 35;  // the minimum width of a column
 SkStatKind SkGetStatOfColumn(uint32_t skill, uint32_t column);

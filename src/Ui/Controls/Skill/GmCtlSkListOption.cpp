@@ -11,7 +11,7 @@ namespace {
 struct Option {
     SkOptionKind kind;
     uint32_t value;
-    uint32_t symbol;  // the cell after it shows the symbol while the menu is open
+    uint32_t symbol;  // the symbol's cell; while the menu is open, the next cell is shown
     TextId label, tip;
 };
 constexpr Option kOptions[] = {

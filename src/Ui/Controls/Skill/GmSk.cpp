@@ -31,7 +31,7 @@ uint32_t GetTitleRank(uint32_t title) {
         std::min<uint64_t>(uint64_t(name.rank) * 2 * kHighestTitleRank / track.RankCount(), kHighestTitleRank));
 }
 
-// The captions for a kind of skill, each as {usual, elite}. 0: there is none.
+// The captions for a kind of skill, each as {usual, elite}. 0: no caption.
 struct Captions {
     using Pair = std::array<TextId, 2>;
     uint32_t key;
@@ -217,7 +217,7 @@ TextId GmSkGetTypeCaptionId(uint32_t skill, bool isPlain) {
     if (!captions) return kTextUnknown;
     if (isPlain) return captions->plain[0];
 
-    // Concise descriptions don't mention the range, so the caption does.
+    // Adds the range to the caption if the player prefers concise descriptions, because these don't mention the range.
     const bool isElite = record.flags & kSkillElite, tellsRange = PrefGetFlag(kPrefConciseText);
     if (tellsRange && record.flags & kSkillNeedsTouch && captions->touch[isElite]) return captions->touch[isElite];
     if (tellsRange && record.flags & kSkillHasHalfRange && captions->halfRange[isElite])

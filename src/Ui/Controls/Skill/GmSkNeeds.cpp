@@ -1,4 +1,4 @@
-// What a skill needs from its owner's target and weapon, and whether they have it.
+// Finds out which target and which weapon a skill needs, and whether its owner has them.
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Item/ItCli.h"
 #include "Client/Mission/MsCli.h"
@@ -7,7 +7,7 @@
 
 namespace {
 
-// The bits of SkillRecord::conditions. If a skill has several, only the first mark is shown.
+// The bits of SkillRecord::conditions. If a skill has several of these bits, only the first mark is shown.
 constexpr struct {
     uint32_t bit;
     SkNeeds::Target mark;

@@ -5,7 +5,7 @@
 #include "Engine/Frame/FrTypes.h"
 
 struct GmTipSkill {
-    // For a hero's skill, the tooltip has a line on how to disable or enable it.
+    // For a hero's skill, the tooltip has a line that says how to disable or enable the skill.
     enum Hero : uint32_t { kNoHero, kHeroUsesIt, kHeroLeavesIt };
     enum Mode : uint32_t { kAtAgentsRank, kAtAllRanks, kAtRank };
 
@@ -17,5 +17,5 @@ struct GmTipSkill {
 };
 FrameProcedure GmTipSkillProc;  // the create parameter points to a GmTipSkill
 
-void GmTipSkillSet(HFrame owner, const GmTipSkill& tip);  // skill 0: none
+void GmTipSkillSet(HFrame owner, const GmTipSkill& tip);  // skill 0: no tooltip
 void GmTipSkillSet(HFrame owner, uint32_t skill, AgentId agent = 0);
