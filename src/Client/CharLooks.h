@@ -1,5 +1,5 @@
-// Checks that a character's looks have a profession and a campaign that exist. In the looks that servers send, both can
-// have any value.
+// Checks that the profession and the campaign in a character's looks exist. Servers may send looks with any number in
+// these two fields.
 #pragma once
 
 #include "Client/CharData.h"

@@ -6,7 +6,7 @@
 
 enum ChatChannel : uint32_t {
     kChatAlliance = 0,
-    kChatAllies = 1,  // other parties on the same side
+    kChatAllies = 1,  // for the other parties on the player's side
     kChatNearby = 3,
     kChatEmote = 6,
     kChatError = 7,  // pops up on the screen, and isn't kept in the log
@@ -16,7 +16,7 @@ enum ChatChannel : uint32_t {
     kChatTrade = 12,
     kChatAdvice = 13,
     kChatWhisper = 14,
-    kChatChannels = 15,  // numbers without a name here, such as 2, only have a colour
+    kChatChannels = 15,  // channels without a name here, such as 2, only have a colour
 };
 
 struct ChatLine {
@@ -25,8 +25,8 @@ struct ChatLine {
 };
 constexpr UiEventCode<ChatLine> kChatLine{0x1000007E};
 
-// Posts the line, with names in place of players' numbers. If the text is broken or the channel unknown, it only writes
-// to the log.
+// Posts the line, with names in place of players' numbers. If the text is broken or the channel is unknown, this only
+// writes to the log.
 void CommCliShowCodedText(uint32_t channel, CodedString text);
 void CommCliSetPlayerNames(TextResolver names);  // `names` returns the name for a player's number
 

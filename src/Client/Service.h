@@ -2,8 +2,9 @@
 //   - keeps its state in a slot of the thread's context (ServiceState),
 //   - owns the table of the messages that it receives (GameMsgJoin), with their handlers in the same file,
 //   - reports changes by notices (FrNotice.h), and is read through plain getters,
-//   - forgets what it knew about a map when the player leaves it (ServiceJoinReset).
-// Its Register function sets all of this up; GameStateRegister calls those of all services. No service draws anything.
+//   - forgets what it knew about a map when the player leaves the map (ServiceJoinReset).
+// A service's Register function sets all of this up, and GameStateRegister calls every service's Register function. No
+// service draws anything.
 #pragma once
 
 #include "Base/rtl/EdAssert.h"
@@ -37,12 +38,12 @@ const typename Map::mapped_type& FindOrBlank(const Map& map, const typename Map:
     return found ? *found : kBlank;
 }
 
-// Whether `key` is at most the highest number that the server has used. Numbers below that are valid, even without an
+// Whether `key` is at most the highest number that the server has used. All smaller numbers are valid, even without an
 // entry.
 bool Covers(const auto& table, uint32_t key) { return !table.empty() && key <= table.rbegin()->first; }
 
-// GameMsgIgnore is the handler for messages that mean nothing to the client. GameMsgPost passes a message's fields on,
-// as the record of a notice.
+// GameMsgIgnore is the handler for messages that mean nothing to the client. GameMsgPost posts a message's fields as
+// the record of a notice.
 constexpr auto GameMsgIgnore = [](const auto&...) {};
 template <const auto& Notice>
 constexpr auto GameMsgPost = [](const auto&... fields) {
@@ -54,7 +55,7 @@ constexpr auto GameMsgPost = [](const auto&... fields) {
     }(Notice);
 };
 
-// When the player leaves a map, the services are reset in this order.
+// The order in which the services are reset when the player leaves a map.
 enum class ServiceTurn { kAccount, kCinematics, kChat, kParty, kCharacter, kGadget, kItem, kGuild, kTrade, kCount };
 void ServiceJoinReset(ServiceTurn turn, void (*reset)());
 void ServiceResetAll();

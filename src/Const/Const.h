@@ -2,7 +2,7 @@
 // Each header of this folder has the getters of one topic. An index past a table's end is fatal, so check numbers that
 // come from outside. A table's count doubles as its number for "none".
 //
-// Small tables are part of the program. The others are content, files of the data archive that people can read:
+// Small tables are part of the program. The others are files in the data archive, written so that people can read them:
 //
 //     # A comment.
 //     id  profession  scaleA  name
@@ -10,7 +10,7 @@
 //
 // Tabs separate the columns. The first column is the row's index; the others may come in any order, or be left out. An
 // empty cell or "-" keeps the default. Several numbers in a cell are separated by spaces. Rows that the file lacks have
-// the default values. If the file is missing or has a bad line, all rows have them.
+// the default values. If the file is missing or has a bad line, all rows have the default values.
 #pragma once
 
 #include <string_view>
@@ -54,8 +54,8 @@ enum class ConstFile : uint32_t {
     kEnd,
 };
 
-// Loads all tables. Call it once, after the downloads at the start. Nothing changes afterwards, so any thread may read
-// them.
+// Loads all tables. Call it once, after the downloads at the start. The tables never change afterwards, so any thread
+// may read them.
 void ConstLoad();
-// Loads one table. Returns false if a line is bad, which is logged.
+// Loads one table. A bad line is logged, and makes the function return false.
 bool ConstLoadTable(ConstFile file, std::string_view text);

@@ -4,7 +4,7 @@
 
 namespace {
 
-// Latin, Greek, Cyrillic, signs and kana. The ideographs and Hangul are only those in the names of the languages.
+// Latin, Greek, Cyrillic, signs and kana, and the few ideographs and Hangul in the names of the languages.
 constexpr ConstFontRange kRanges[] = {
     {33, 127},        {161, 256},       {256, 384},       {0x391, 0x460},   {0x2010, 0x266B}, {0x3001, 0x3100},
     {0x4E2D, 0x4E2E}, {0x4F53, 0x4F54}, {0x6587, 0x6588}, {0x65E5, 0x65E6}, {0x672C, 0x672D}, {0x7B80, 0x7B81},

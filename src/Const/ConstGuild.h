@@ -8,8 +8,8 @@
 constexpr uint32_t kConstGuildServices = 15;
 uint32_t ConstGuildGetCost(uint32_t service);
 
-// These return the numbers of files. They accept any number that a server sends: past the end, they return the first
-// file, which is plain.
+// Returns the files that a cape is made of. Any index that a server sends is accepted: past the end, the result is the
+// first file, which is plain.
 struct ConstCapeShape {
     uint32_t background, trim;
 };
@@ -20,4 +20,4 @@ constexpr uint32_t ConstGuildGetCapeShapeCount() { return 9; }
 constexpr uint32_t ConstGuildGetCapePatternCount() { return 32; }
 constexpr uint32_t ConstGuildGetCapeEmblemCount() { return 174; }
 
-std::optional<uint32_t> ConstGuildGetCapeValue(uint32_t index);  // a dye for a new cape; none past the end
+std::optional<uint32_t> ConstGuildGetCapeValue(uint32_t index);  // a dye for a new cape; nothing past the end

@@ -6,7 +6,7 @@ namespace {
 
 using ByProfession = uint8_t[kConstProfessions - 1];
 
-// How many choices there are, by set, sex (where it matters) and profession.
+// How many choices characters have, by set, by sex where it matters, and by profession.
 constexpr ByProfession kFaces[kConstLooksSets][2] = {
     {{9, 11, 10, 11, 12, 11}, {16, 13, 11, 15, 13, 12}},
     {{7, 7, 7, 7, 7, 7, 7, 7}, {7, 7, 7, 7, 7, 8, 7, 7}},
@@ -28,8 +28,8 @@ constexpr ByProfession kSkins[kConstLooksSets] = {
     {8, 8, 8, 8, 8, 8, 0, 0, 8, 8},
 };
 
-// Usually, the numbers of a set follow those of the sets before it. These sets share choices with earlier ones, so
-// their numbers are listed here.
+// Usually, a set's numbers follow the numbers of the earlier sets. The sets listed here share choices with earlier
+// sets, so their numbers are given one by one.
 struct Numbering {
     static constexpr uint32_t kBoth = 2;
 

@@ -17,7 +17,7 @@ CodedString ConstTournamentFormatRound(const ConstRounds& rounds);  // such as "
 
 constexpr uint32_t kConstObserveTexts = 10;
 TextId ConstObserveGetText(uint32_t index);
-TextId ConstObserveGetText2(uint32_t index);  // accepts any number; kTextNone for most
+TextId ConstObserveGetText2(uint32_t index);  // accepts any number; kTextNone for most numbers
 
 constexpr uint32_t kConstFeats = 13;
 struct ConstFeat {
@@ -30,9 +30,9 @@ const ConstFeat& ConstFeatGet(uint32_t feat);
 
 // On some maps a player has only the skills of a deck, which client and server both draw from a seed.
 bool ConstSealedDeckIsMap(uint32_t map);
-bool ConstSealedDeckIsOpenMap(uint32_t map);  // where everybody has all skills
+bool ConstSealedDeckIsOpenMap(uint32_t map);  // whether everybody has all skills on the map
 
-constexpr uint32_t kSealedDeckUsualSize = 20;  // skills for each profession; some have up to 25
+constexpr uint32_t kSealedDeckUsualSize = 20;  // skills for each profession; some professions have up to 25
 uint32_t ConstSealedDeckCommonCount(uint32_t size, uint32_t profession);
 uint32_t ConstSealedDeckExclusiveCount(uint32_t size, uint32_t profession);
 
@@ -41,7 +41,7 @@ std::vector<uint32_t> ConstSealedDeckBuild(uint32_t seed, uint32_t size, uint32_
 // Whether the profession's deck has the skill. Always true for seed 0.
 bool ConstSealedDeckContains(uint32_t skill, uint32_t seed, uint32_t profession, bool isElite);
 
-// Draws `count` skills: one from each list that isn't empty, and the others from the pool and what is left of the
+// Draws `count` skills: one from each list that isn't empty, and the other skills from the pool and the rest of the
 // lists.
 void ConstSealedDeckDraw(std::vector<uint32_t>& deck, std::span<const uint32_t> pool, std::span<const uint32_t> listA,
                          std::span<const uint32_t> listB, uint32_t seed, int32_t count);

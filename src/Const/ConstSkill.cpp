@@ -42,7 +42,7 @@ ConstTable<SkillRecord> s_skills(ConstFile::kSkills, kConstSkills,
                                   {"description", &SkillRecord::description},
                                   {"concise", &SkillRecord::conciseDescription}});
 
-// The titles of two rival factions. Their skills can't be on the same bar.
+// Whether the titles belong to two rival factions. Skills of both factions can't be on the same bar.
 bool AreRivalTitles(uint32_t a, uint32_t b) { return std::min(a, b) == 5 && std::max(a, b) == 6; }
 
 }  // namespace

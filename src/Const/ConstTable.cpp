@@ -52,7 +52,7 @@ void ConstTableBase::Clear() {
 }
 
 std::string ConstTableBase::ReadHeading(std::string_view line, std::vector<size_t>& columns) const {
-    TakeUntil(line, '\t');  // the index
+    TakeUntil(line, '\t');  // skips the heading of the index
     while (!line.empty()) {
         const std::string_view name = TakeUntil(line, '\t');
         if (columns.emplace_back(FindColumn(name)) == kNoColumn) return "there is no column " + Quoted(name);
@@ -96,7 +96,7 @@ bool ConstTableBase::Load(std::string_view text) {
 bool ConstLoadTable(ConstFile file, std::string_view text) {
     EdCheck(file >= ConstFile::kFirst && file < ConstFile::kEnd);
     ConstTableBase* table = TableOf(file);
-    return !table || table->Load(text);  // nothing in this program uses this table, so it isn't linked in
+    return !table || table->Load(text);  // a table that nothing in this program uses isn't linked in
 }
 
 void ConstLoad() {

@@ -1,5 +1,5 @@
-// A table whose rows are loaded from a content file (Const.h). Its definition names the columns. The row's type has the
-// defaults.
+// A table whose rows are loaded from a content file (Const.h). The table's definition names the columns, and the row's
+// type has the defaults.
 //
 //     ConstTable<Glow> s_glows(ConstFile::kGlows, 11, {{"color", &Glow::color}, {"team", &Glow::team, kTeams}});
 #pragma once
@@ -22,7 +22,7 @@ constexpr const auto& ConstAt(const Table& table, uint32_t index) {
     return table[index];
 }
 
-// Reads the numbers of one cell. For a type of record, declare `bool ConstRead(ConstCell&, Record&)`.
+// Reads the numbers of one cell. To read a record from a cell, declare `bool ConstRead(ConstCell&, Record&)`.
 class ConstCell {
 public:
     static constexpr int64_t kNoEnd = std::numeric_limits<int64_t>::max();
@@ -65,7 +65,7 @@ private:
     }
 
     std::string_view m_rest;
-    int64_t m_end;  // whole numbers must be below this
+    int64_t m_end;  // whole numbers must be below this limit
 };
 
 class ConstTableBase {
@@ -87,7 +87,7 @@ protected:
 
 private:
     void Clear();
-    // Both return what is wrong with the line, or an empty string.
+    // Reads one line of the file. Returns what is wrong with the line, or an empty string.
     std::string ReadHeading(std::string_view line, std::vector<size_t>& columns) const;
     std::string ReadRow(std::string_view line, const std::vector<size_t>& columns);
 
@@ -98,7 +98,7 @@ template <class Row>
 class ConstTable final : public ConstTableBase {
 public:
     struct Column {
-        // `end`: the number must be below it. For an index into another table, pass that table's size.
+        // The number must be below `end`. For an index into another table, pass that table's size.
         template <class T, class Owner>
         Column(std::string_view itsName, T Owner::*field, int64_t end = ConstCell::kNoEnd)
             : name(itsName), read([=](Row& row, std::string_view text) {

@@ -1,5 +1,5 @@
-// Texts that are part of the program, for windows that can't rely on the game's text files: those of the start,
-// downloads, installation, alerts and crash reports. In UTF-8.
+// Texts that are part of the program, for windows that can't rely on the game's text files: at the start, and for
+// downloads, installation, alerts and crash reports. All texts are in UTF-8.
 #pragma once
 
 #include "Base/rtl/Types.h"
@@ -23,12 +23,12 @@ enum ConstTxtEmb : uint32_t {
     kTxtConnecting,
     kTxtConnectingLong,
     kTxtDownloading,
-    kTxtDownloadingMegabytes,  // whole MB, tenths of a MB, KB per second
-    kTxtDownloadingKilobytes,  // KB, KB per second
+    kTxtDownloadingMegabytes,  // the received MB as a whole number and tenths, and the KB per second
+    kTxtDownloadingKilobytes,  // the received KB, and the KB per second
     kTxtDecompressing,
     kTxtLoading,
     kTxtDownloadFailed,
-    kTxtFileRemaining,   // if only one file is left
+    kTxtFileRemaining,   // the number of files, which is 1
     kTxtFilesRemaining,  // the number of files
     kTxtInstallingArchive,
     kTxtInsertDisc,  // the disc's number
@@ -46,4 +46,4 @@ enum ConstTxtEmb : uint32_t {
     kTxtNoFormerVideo,
     kTxtCount,
 };
-const char* ConstTxtEmbGet(uint32_t id);  // in the user's language, or in English if there is no translation
+const char* ConstTxtEmbGet(uint32_t id);  // the text in the user's language, or in English if there is no translation

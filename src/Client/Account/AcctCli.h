@@ -10,7 +10,7 @@ void AcctCliGameEnd();  // keeps the unlocks; the server sends the features agai
 
 constexpr UiEventCode<CodedString> kAccountNotice{0x100000C3};
 
-// `amount`: how many of this feature the account has; `used`: how many of them are in use.
+// `amount` is how many of this feature the account has, and `used` is how many are in use.
 struct AcctFeature {
     uint32_t id, amount, used;
 };
@@ -28,7 +28,7 @@ bool AcctCliUpgradeListReady();  // the server has sent the list at least once
 // Describes an upgrade with the modifiers that the account has unlocked. A locked upgrade has its usual modifiers.
 ItTexts AcctCliUpgradeDescribe(uint32_t upgrade, uint32_t flags);
 
-// New unlocks, to show to the player. The server can also unlock something without a notice.
+// Notices of new unlocks, which the windows show. The server can also unlock something without a notice.
 struct AcctHeroUnlocked {
     uint32_t hero, value;
     uint32_t modelFile, secondFile;

@@ -17,7 +17,7 @@ struct TemplateFolder {
 struct StoredTemplate {
     TemplateKind kind;
     std::u16string path;  // the name with its folders, without forbidden characters
-    std::u16string file;  // relative to the kind's folder; users may put files there, under any name
+    std::u16string file;  // the file's path in the folder of its kind; players may name files as they like
     std::variant<std::monostate, SkillTemplate, EquipmentTemplate> cache;
     uint32_t id = 0;
 };
@@ -25,7 +25,8 @@ struct StoredTemplate {
 struct AcctCliContext {
     struct Upgrades {
         BitArray unlocked;
-        std::map<uint32_t, std::vector<uint32_t>> modifiers;  // by upgrade: the modifiers with which it was unlocked
+        // For each upgrade, the modifiers with which it was unlocked.
+        std::map<uint32_t, std::vector<uint32_t>> modifiers;
     };
     struct TemplateStore {
         bool isLoaded[size_t(TemplateKind::kNone)] = {};

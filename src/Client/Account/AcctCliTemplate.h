@@ -1,5 +1,5 @@
 // The player's saved templates. Each is a text file in "Templates/Skills" or "Templates/Equipment" among the user's
-// files, or in a folder below. The functions identify templates and folders by number. A number that doesn't exist, or
+// files, or in a subfolder. The functions identify templates and folders by number. A number that doesn't exist, or
 // that belongs to the other kind of template, is fatal.
 //     AcctCliTemplateLoadKind(TemplateKind::kSkills);
 //     for (uint32_t id = 0; AcctCliTemplateFindNext(TemplateKind::kSkills, u"Arena\\", id);) ...
@@ -22,20 +22,21 @@ bool AcctCliTemplateIsLoaded(TemplateKind kind);
 void AcctCliTemplateUnloadKind(TemplateKind kind);
 std::u16string AcctCliTemplateGetKindPath(TemplateKind kind);
 
-// Finds the next template or folder after `id`. An empty `text` finds those directly in the kind's own folder, and
-// "Arena\" those directly in the folder "Arena". A text without a backslash is searched for in the names. `id` begins
-// at 0, and is 0 again at the end.
+// Finds the next template or folder after `id`. An empty `text` finds only what is directly in the kind's own folder,
+// and "Arena\" only what is directly in the folder "Arena". A text without a backslash is searched for in the names.
+// `id` begins at 0, and is 0 again at the end.
 bool AcctCliTemplateFindNext(TemplateKind kind, std::u16string_view text, uint32_t& id);
 bool AcctCliTemplateFolderFindNext(TemplateKind kind, std::u16string_view text, uint32_t& id);
 std::u16string_view AcctCliTemplateFolderGetPath(uint32_t folder);
-std::u16string_view AcctCliTemplateGetName(uint32_t id);  // without its folders
+std::u16string_view AcctCliTemplateGetName(uint32_t id);  // the name without its folders
 TemplateKind AcctCliTemplateGetKind(uint32_t id);
 
 TemplateError AcctCliTemplateGetSkills(uint32_t id, SkillTemplate& build);
 TemplateError AcctCliTemplateGetEquipment(uint32_t id, EquipmentTemplate& build);
 
-// Saving replaces a template of the same name; renaming never does. If either fails, the old file stays.
+// Saving replaces a template with the same name, but renaming never replaces one. If saving or renaming fails, the old
+// file stays.
 TemplateError AcctCliTemplateSaveSkills(std::u16string_view name, const SkillTemplate& build);
 TemplateError AcctCliTemplateSaveEquipment(std::u16string_view name, const EquipmentTemplate& build);
-TemplateError AcctCliTemplateRename(uint32_t id, std::u16string_view name);  // gives it a new number
+TemplateError AcctCliTemplateRename(uint32_t id, std::u16string_view name);  // gives the template a new number
 TemplateError AcctCliTemplateDelete(uint32_t id);

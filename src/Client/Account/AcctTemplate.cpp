@@ -11,7 +11,7 @@
 
 namespace {
 
-// Each letter carries six bits, the lowest first.
+// Each letter carries six bits, the lowest bit first.
 constexpr std::u16string_view kTemplateAlphabet = u"ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
 // A code begins with its type. After types 14 and 15, a version follows. Older codes have no version: type 1 is
@@ -68,7 +68,7 @@ bool IsInRange(const SkillTemplate& build) {
            });
 }
 
-// Whether a character of the build's professions can have its attributes and skills.
+// Whether the build's professions allow its attributes and skills.
 bool IsPlayable(const SkillTemplate& build) {
     auto isOwn = [&](uint32_t profession) { return profession == build.primary || profession == build.secondary; };
     auto hasAttribute = [&](const SkillTemplate::Attribute& attribute) {

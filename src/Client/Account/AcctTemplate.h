@@ -2,8 +2,8 @@
 //
 //     OQITE5aaRKAQAYA4fAgA9JqGAAA      two professions, three attributes, seven skills
 //
-// A code may come from anybody, so its values are checked against the tables. It ends at the first character that isn't
-// used in codes.
+// A code may come from anybody, so its values are checked against the tables. A code ends at the first character that
+// isn't used in codes.
 #pragma once
 
 #include <array>
@@ -45,11 +45,11 @@ TemplateKind AcctCliTemplateCheckCode(std::u16string_view code);
 std::optional<SkillTemplate> AcctCliSkillsFromText(std::u16string_view code);
 std::optional<EquipmentTemplate> AcctCliEquipmentFromText(std::u16string_view code);
 
-// These are fatal if a number in the build is out of range.
+// Returns the code of a build. It is fatal if a number in the build is out of range.
 std::u16string AcctCliSkillsToText(const SkillTemplate& build);
 std::u16string AcctCliEquipmentToText(const EquipmentTemplate& build);
 
-// Whether any attribute or skill belongs to the second profession.
+// Whether any attribute or skill of the build belongs to the second profession.
 bool AcctCliSkillsUsesSecondary(const SkillTemplate& build);
-// Returns the same as AcctCliSkillsUsesSecondary. If that is false, also removes the second profession.
+// Removes the second profession if the build doesn't use it. Returns whether the build uses it.
 bool AcctCliSkillsClearUnusedSecondary(SkillTemplate& build);

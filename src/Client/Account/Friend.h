@@ -1,5 +1,6 @@
-// The friends list. The login server keeps friends and ignored players, so these only change when its answer arrives.
-// The list also has players from recent parties and trades. These are forgotten when the player goes offline.
+// The friends list. The login server keeps the friends and the ignored players, so a change to them only appears when
+// the server has answered. The list also has players from recent parties and trades, who are forgotten when the player
+// goes offline.
 #pragma once
 
 #include <string>
@@ -7,9 +8,9 @@
 
 #include "Engine/Frame/FrNotice.h"
 
-void FriendApiStart();   // call it before the login, which brings the list
-void FriendApiStop();    // the player goes offline
-void FriendListReset();  // before another login; posts no notices
+void FriendApiStart();   // call this before the login: the server then sends the list
+void FriendApiStop();    // sets the player's status to offline, and empties the list
+void FriendListReset();  // empties the list before another login, without notices
 
 enum class FriendType : uint32_t { kNone, kFriend, kIgnored, kMetInParty, kTradePartner };
 enum class FriendStatus : uint32_t { kOffline, kOnline, kBusy, kAway, kUnknown };
@@ -18,8 +19,8 @@ struct Friend {
 
     FriendType type;
     FriendStatus status;
-    std::u16string account;  // the name that the server knows the entry by
-    std::u16string name;     // the name to show: that of the current character
+    std::u16string account;  // the name by which the server identifies the entry
+    std::u16string name;     // the name to show, which is that of the current character
     uint32_t map = 0;        // 0: not known
     uint32_t index = 0;
 };
@@ -37,12 +38,12 @@ struct FriendChanged {
     FriendStatus oldStatus;
 };
 constexpr UiEventCode<Friend> kFriendAdded{0x10000085};
-constexpr UiEventCode<> kFriendRequestFailed{0x10000086};  // the chat shows why
+constexpr UiEventCode<> kFriendRequestFailed{0x10000086};  // the chat shows the reason
 constexpr UiEventCode<uint32_t> kFriendRemoved{0x10000087};
 constexpr UiEventCode<FriendChanged> kFriendChanged{0x10000088};
 
 // Adds an entry. For a friend or an ignored player, this only asks the server, and returns null. A player from a party
-// or a trade is added at once; returns the entry, whether it is new or not. Returns null if a name is empty, or if
+// or a trade is added at once, and the new or existing entry is returned. Null then means that a name is empty, or that
 // there are too many such players.
 const Friend* FriendApiAdd(const char16_t* name, const char16_t* account, FriendType type);
 void FriendApiRemove(uint32_t index);

@@ -1,5 +1,5 @@
-// Professions and attributes. A change by the player takes effect at once: until the server has acknowledged it, it is
-// added to the server's values.
+// Professions and attributes. A change by the player takes effect at once: until the server has acknowledged the
+// change, the client adds it to the server's values.
 #include <algorithm>
 
 #include "Base/rtl/Log.h"
@@ -84,7 +84,8 @@ void Sheet::Store(uint32_t attribute, uint32_t baseRank, uint32_t rank) {
     FrameBroadcast(kChCliAttribChanged, {m_agent, entry});
 }
 
-// Removes attributes of other professions, unless they have ranks, and adds those that are missing.
+// Removes attributes that belong to other professions and have no ranks, and adds the missing attributes of the agent's
+// professions.
 void Sheet::FitToProfessions() {
     for (uint32_t attribute = kConstAttributes; attribute--;) {
         if (!m_record->held.contains(attribute)) continue;
@@ -128,7 +129,7 @@ void OnPointTotal(AgentId agent, uint32_t total) {
     FrameBroadcast(kChCliAttribPointTotalChanged, {agent, total});
 }
 
-// `words` has all attributes, then their base ranks, then their ranks.
+// `words` contains all attributes, then all base ranks, then all ranks.
 void OnAllAttributes(AgentId agent, std::span<const uint32_t> words) {
     const size_t count = words.size() / 3;
     const auto attributes = words.first(count), baseRanks = words.subspan(count, count),

@@ -1,4 +1,4 @@
-// Effects: those that an agent maintains on others, and those that it is under.
+// The effects that agents maintain on others, and the effects that agents are under.
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Time.h"
 #include "Client/Char/ChCliContext.h"

@@ -94,7 +94,8 @@ void OnPartyFlag(Vec2 point, uint32_t plane) {
     FrameBroadcast(kChCliPartyFlagMoved, ChCliMap().partyFlag = AgLocationAt(point, plane));
 }
 
-// The messages about behaviour and targets are the same for heroes and pets, so each record with this agent is changed.
+// Changes a hero or a pet. The messages about behaviour and targets are the same for both, so each handler tries both
+// tables.
 template <class Record>
 void Change(auto& records, AgentId agent, uint32_t Record::*value, uint32_t now, const auto& notice) {
     if (Record* record = ServiceFind(records, agent)) {
@@ -150,7 +151,7 @@ constexpr MsgRecvDef kReceives[] = {
     R<181, PetRename, Agent, Str<32>>,
 };
 
-// The armour of the player's character, or the costumes that are shown in place of it.
+// Gives the hero the armour of the player's character, or the costumes that are shown in place of the armour.
 void DressLikeOwnCharacter(HeroData& data) {
     auto worn = [](uint32_t slot) {
         const uint32_t item = ItCliInventoryExists() ? ItCliGetEquippedItemId(ItCliInventoryGetOwner(), slot) : 0;

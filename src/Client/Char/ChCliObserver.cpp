@@ -1,4 +1,4 @@
-// For observers of a match: finds out which sides are where the action is.
+// For observers of a match: finds out which sides are close to the action.
 #include <algorithm>
 
 #include "Client/AgentViews.h"
@@ -58,7 +58,7 @@ void ChCliObserverRank() {
     const std::optional<Vec2> center = Watched(map.observer);
     if (!center) return;
 
-    ChCliTable<float> scores;  // by side, for the sides that have players
+    ChCliTable<float> scores;  // the score of each side that has players
     for (const auto& [number, player] : map.players)
         if (AgAgentExists(player.agent) && AgGetAgentAllegiance(player.agent))
             scores[AgGetAgentAllegiance(player.agent)] = 0;

@@ -7,7 +7,7 @@
 #include "Base/rtl/BitArray.h"
 #include "Client/Char/ChCli.h"
 
-// Quests. Their texts are coded strings.
+// Quests. All texts of a quest are coded strings.
 enum ChCliQuestFlags : uint32_t {
     kQuestHasDetails = 0x1,
     kQuestMarkerMoved = 0x2,
@@ -29,7 +29,7 @@ const ChCliQuest* ChCliQuestGetDetails(uint32_t quest);  // null until the detai
 const ChCliQuest* ChCliGetCurrentQuest();
 const BitArray& ChCliGetQuestDoneBits();
 
-// These ignore quests that aren't in the log.
+// Requests about a quest. A quest that isn't in the log is ignored.
 void ChCliQuestSendSelected(uint32_t quest);
 void ChCliQuestRequestDetails(uint32_t quest);
 void ChCliQuestSetCurrent(uint32_t quest);
@@ -43,9 +43,9 @@ constexpr UiEventCode<uint32_t> kChCliQuestRemoved{0x1000014B};
 constexpr UiEventCode<ChCliQuestMarker> kChCliQuestMadeCurrent{0x1000014C};
 constexpr UiEventCode<ChCliQuestMarker> kChCliQuestMarkerMoved{0x1000014D};
 
-// Posted when something has been completed, with its rewards.
+// Posted with the rewards when something has been completed.
 struct ChCliReward {
-    static constexpr uint32_t kSpecial = 4;  // the values are experience, gold and skill points
+    static constexpr uint32_t kSpecial = 4;  // the kind whose values are experience, gold and skill points
     uint32_t kind;
     std::array<uint32_t, 3> values;
 };
@@ -72,8 +72,8 @@ constexpr UiEventCode<ChCliStatsRecord> kChCliStatsCreated{0x1000002A};
 constexpr UiEventCode<ChCliStatsRecord> kChCliStatsRenamed{0x1000002B};
 constexpr UiEventCode<ChCliStatsRecord> kChCliStatsChanged{0x1000002C};
 
-// Balances: the character's experience, level and points. Changes appear here only after the 3D world has shown what
-// caused them.
+// Balances: the character's experience, level and points. A change appears here only after the 3D world has shown what
+// caused the change.
 enum ChCliBalance : uint32_t {
     kBalanceExperience = 0,
     kBalanceStanding1 = 1,
@@ -86,7 +86,7 @@ enum ChCliBalance : uint32_t {
     kBalances = 15,
 };
 int32_t ChCliGetPointBalance(uint32_t balance);
-uint32_t ChCliBalanceCompare();  // 0: the first standing is higher than the second; 1: it is lower; 4: they are equal
+uint32_t ChCliBalanceCompare();  // 0: the first standing is higher than the second; 1: lower; 4: equal
 // The highest possible value of each standing.
 uint32_t ChCliGetStandingMax1();
 uint32_t ChCliGetStandingMax2();
@@ -100,8 +100,8 @@ uint32_t ChCliGetOwnCampaign();
 bool ChCliOwnTagSuppressed();  // whether the character's name is shown without the guild's tag
 constexpr UiEventCode<uint32_t> kChCliOwnValueChanged{0x10000035};
 
-// Where the cape, the helm, the costume and its headpiece are shown. Each has two bits: the lower one for the field,
-// the higher one for towns.
+// Where the cape, the helm, the costume and its headpiece are shown. Each piece has two bits: the lower bit for the
+// field, and the higher bit for towns.
 enum ChCliOwnFlags : uint32_t { kOwnShowsCostume = 0x10, kOwnShowsCostumeHead = 0x40 };
 uint32_t ChCliGetOwnFlags();
 bool ChCliGetOwnFlagBit(uint32_t bit);
@@ -147,8 +147,8 @@ CodedString ChCliGetTitleLabel(uint32_t title, uint32_t gender, bool withRank);
 CodedString ChCliTitleRankText(uint32_t flags, uint32_t value);
 constexpr UiEventCode<uint32_t> kChCliTitleTrackChanged{0x10000065};
 
-// For each map: whether its goal and its bonus were reached, the same in hard mode, and whether it is unlocked and
-// cleared.
+// One bit for each map: whether the map's goal or bonus was reached, in normal or in hard mode, and whether the map is
+// unlocked or cleared.
 const BitArray& ChCliGetMapGoalBits();
 const BitArray& ChCliGetMapBonusBits();
 const BitArray& ChCliGetMapHardGoalBits();

@@ -1,5 +1,5 @@
-// The table of scores. The values arrive first, column by column. The message after them says to which rows and columns
-// they belong.
+// The table of scores. The values arrive first, column by column. The next message says to which rows and columns the
+// values belong.
 #include <utility>
 
 #include "Client/Char/ChCliContext.h"
@@ -11,7 +11,7 @@ using namespace MsgTable;
 constexpr uint32_t kMostRows = 0xFFFF;
 constexpr size_t kMostValues = 1 << 20;
 
-// Moves the received values into the table. Returns false if they don't fit these rows; they are lost in any case.
+// Moves the received values into the table. If the values don't fit these rows, drops them and returns false.
 bool Fill(uint32_t firstRow, uint32_t rows, uint32_t columnBits, bool isNewTable) {
     ChCliMapState& map = ChCliMap();
     const std::vector<uint32_t> values = std::exchange(map.scoreValues, {});

@@ -1,4 +1,5 @@
-// Chat lines, speech and announcements. A long text arrives in pieces, followed by the message that says what it is.
+// Chat lines, speech and announcements. A long text arrives in pieces. The message after the pieces says what the text
+// is.
 
 #include "Base/rtl/Log.h"
 #include "Client/Account/Friend.h"
@@ -31,7 +32,8 @@ CodedString TakeLine(const char16_t* sender, bool mayBeEmpty = true) {
 
 const char16_t* NameOf(PlayerNumber player) { return player ? ChCliPlayerGetName(player) : nullptr; }
 
-// The wording depends on the speaker's sex or, without a speaker, on that of the player's character.
+// Posts a chat line. The wording depends on the speaker's sex or, without a speaker, on the sex of the player's
+// character.
 void OnLine(PlayerNumber speaker, uint32_t channel) {
     CodedString text = TakeLine(NameOf(speaker));
     if (!text || !GameMsgRequire(channel < kChatChannels)) return;
@@ -94,7 +96,8 @@ void OnNoteText(uint32_t id, CodedString text) {
     }
 }
 
-// The game begins for an observer. For a player, it begins when the server announces the player's character.
+// Called when the game begins for an observer. For a player, the game begins when the server announces the player's
+// character.
 void OnGameBegins() {
     ChCliMapState& map = ChCliMap();
     map.notices.clear();

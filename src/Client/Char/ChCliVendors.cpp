@@ -1,5 +1,5 @@
-// The windows that the server opens. Long lists arrive first, in pieces. The message that opens the window then takes
-// them.
+// The windows that the server opens. Long lists arrive first, in pieces. The message that opens the window then uses
+// the lists.
 #include <utility>
 
 #include "Client/Char/ChCliContext.h"

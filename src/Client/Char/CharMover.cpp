@@ -1,4 +1,4 @@
-// Moves and turns the player's character. It reacts at once, and the server is notified.
+// Moves and turns the player's character. The character reacts at once, and the server is notified.
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -26,8 +26,9 @@ bool IsAStepAway(const AgLocation& from, const AgLocation& to) {
     return AgGetGround().Distance(from, to, kShortestStep) > kShortestStep;
 }
 
-// Called if the character can't go even one step. It stays where it is: the server is still behind, and if it led the
-// character now, the character would leap back. Only a character that is off the paths is put where the server has it.
+// Called if the character can't go even one step. The character then stays in place: the server is still behind, so the
+// character would leap back if the server led it now. Only a character that is off the paths is put where the server
+// has it.
 void OnNoWay(CharAgent& own) {
     own.mover.Stop();
     const AgLocation here = AgGetAgentLocation(own.id);
@@ -44,7 +45,8 @@ bool CharMover::SetWay(const AgLocation& from, std::span<const AgLocation> way) 
     return true;
 }
 
-// Walks to the next corner. When the keys press the character against a wall, it moves along the wall more slowly.
+// Walks to the next corner. If the keys press the character against a wall, the character moves along the wall more
+// slowly.
 void CharMover::WalkOn(const AgLocation& from) {
     m_sentRate = 0;
     const AgLocation next = m_waypoints.front();
@@ -86,7 +88,7 @@ bool CharMover::MoveToPoint(const AgLocation& point) {
         AgLocation room[kMostCorners];
         const AgGround::Way way = AgGetGround().FindPath(from, point, kSearchLimit, room);
         if (way.empty() && AgGetGround().IsNearPath(from)) {
-            Stop();  // there is no way, but the server may still lead the character up to a wall
+            Stop();  // there is no path, but the server may still lead the character up to a wall
         } else {
             if (!SetWay(from, way)) return false;
             m_keyDirection = {};
@@ -112,7 +114,7 @@ void CharMover::OnMoveEnded() {
     ArmTurnCheck();
 }
 
-// Lets the server move the character from here on, and turn it.
+// From now on, the server moves and turns the character.
 void CharMover::Release() {
     AgAgentRelease(m_character.id);
     m_keyDirection = {};
@@ -161,8 +163,8 @@ void CharMover::NoteActivity() {
     Arm(kMoveCheck, kMoveCheckMs);
 }
 
-// Schedules a check. If it is scheduled already, it isn't postponed: a facing that changes with every frame would put
-// it off forever.
+// Schedules a check, but never postpones one that is already scheduled: a facing that changes with every frame would
+// put the check off forever.
 void CharMover::Arm(Check check, uint32_t delayMs) {
     if (!m_character.IsOwn() || m_character.IsDead()) return;
     const uint32_t due = AgGetServerTime() + delayMs;
@@ -181,7 +183,7 @@ void CharMover::Fire() {
     AgTimerScheduleEarliest(*this, m_armed, m_due);
 }
 
-// Small turns take half a second. Large ones run at full speed, and take longer.
+// Small turns take half a second. Large turns run at full speed, and take longer.
 void CharMover::CheckTurn() {
     const AgentId id = m_character.id;
     if (wantedFacing == Vec2{} || !m_facesByItself) return;

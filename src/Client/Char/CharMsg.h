@@ -1,5 +1,5 @@
-// The client's requests to the game server about characters. The comment on each message says what it asks for, and
-// names its fields.
+// The client's requests to the game server about characters. The comment on each message says what the message asks
+// for, and names the fields.
 #pragma once
 
 #include "Client/CharLooks.h"
@@ -63,17 +63,17 @@ using CharacterSends =
               S<68, FloatBits, FloatBits>,        // turn: heading, rate
               S<69, Id, U8>,                      // choose a second profession: agent, profession
               S<70, Id>,                          // watch an agent
-              S<71, U8>,                          // a choice, which no window sends yet
+              S<71, U8>,                          // a choice that no window sends yet
               S<72, U32>,                         // watch a player
               S<73, Bytes<256>>,                  // store the character's preferences
               S<74, U32, U32, Agent, U8>,         // use a skill: skill, copy, target, isCalledOut
-              S<75, Point, U32>,                  // where the player's character is: location, plane
-              S<76, Point, U32>,                  // move by a way that the server finds: point, plane
+              S<75, Point, U32>,                  // report where the player's character is: location, plane
+              S<76, Point, U32>,                  // move along a path that the server finds: point, plane
               S<77, Agent>,                       // ask a player for a trade
               S<78, U8, U32, U32s<16>, U32, U32s<16>>,      // buy, sell or craft: kind, money, items, money, items
               S<79, U8>,                                    // ask for a vendor's stock: kind
               S<80, U8, U8, U32, U32s<16>, U32, U32s<16>>,  // ask for a price: kind, buys, money, items, money, items
-              // As message 78, with the quantities of the items
+              // buy, sell or craft, as with message 78, but also with the quantities of the items
               S<81, U8, U32, U32s<16>, Bytes<16>, U32, U32s<16>, Bytes<16>>,
               S<82, U8, Str<122>>,        // name the account: kind, the account's name
               S<83, U8, U16, U8>,         // take an item off: equipment slot, bag, slot
@@ -82,7 +82,7 @@ using CharacterSends =
               S<86, Agent, U32>,          // give an item: agent, item
               S<87, U32>,                 // answer a gadget's dialogue
               S<88, U32>,                 // change the character's looks
-              S<89, U16, U32>,  // make a hero look like the player's character: hero, how it talks (0: undo it)
+              S<89, U16, U32>,  // make a hero look like the player's character: hero, way of talking (0: undo)
               S<90, U32, U32>,  // show or hide the cape, helm and costume: flags, mask
               S<91, U32>,       // show a title
               S<92>,            // show no title

@@ -9,8 +9,8 @@ namespace {
 
 using namespace MsgTable;
 
-// The last lines that were sent. If the game server finds that a line was meant for the login server, it sends back the
-// line's index in `lines`.
+// The latest lines that were sent. If a line was meant for the login server, the game server sends back the line's
+// index in `lines`.
 struct SentLines {
     std::array<std::u16string, 16> lines;
     size_t next = 0;

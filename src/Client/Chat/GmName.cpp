@@ -23,7 +23,7 @@ enum : uint32_t {
     kLongVowel = 0x200,
 
     kAny = 0x3FF,
-    // A tag is checked as if a character of this class came before it; a name, as if a space did.
+    // A tag is checked as if it followed a character of this class, and a name as if it followed a space.
     kTagStart = kOther,
     kWide = kIdeograph | kKana | kMiddleDot | kLongVowel,
 };
@@ -78,7 +78,7 @@ uint32_t Predecessors(uint32_t itsClass, const Script& script, uint32_t forbidde
 
 bool IsWhiteSpace(char16_t c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 
-// The region's own script, and Latin after it.
+// Returns the region's own script, followed by Latin.
 std::span<const GmNameScript> ScriptsOf(uint32_t region) {
     static constexpr GmNameScript kRegions[][2] = {
         {kLatin, kLatin},
@@ -157,7 +157,7 @@ GmNameVerdict GmNameCheck(GmNameKind kind, GmNameScript scriptId, std::u16string
 
 GmChatTextVerdict GmChatTextCheck(std::u16string_view text, size_t size, uint32_t region, bool allowsAll) {
     struct Repertoire {
-        uint32_t blocks;  // one bit for each UnicodeBlockIndex
+        uint32_t blocks;  // the allowed Unicode blocks, with one bit for each UnicodeBlockIndex
         uint8_t ideographs;
     };
     constexpr Repertoire kWestern = {0x1E, 0}, kMainland = {0x16856, kCjkSimplified | kCjkNotSimplified};

@@ -12,17 +12,17 @@
 #include "Engine/Agent/Agent.h"
 
 void GameStateRegister() {
-    // Agents, and what is known about them.
+    // Services for agents, and for what is known about them.
     AgRegister();
     ChCliRegister();
     GdCliRegister();
 
-    // Where the player is, and what the player owns.
+    // Services for where the player is, and for what the player owns.
     MsCliRegister();
     ItCliRegister();
     TrdCliRegister();
 
-    // Playing with others.
+    // Services for playing with others.
     GuCliRegister();
     PyCliRegister();
     AcctCliRegister();

@@ -1,14 +1,13 @@
-// The items that the server has described, and who has them. An inventory has 16 positions for bags, and a bag of its
-// own for what is worn. An item is in a slot of a bag, on the ground (as an agent), or nowhere, like those that a
-// merchant offers.
+// The items that the server has described, and who has them. An inventory has 16 positions for bags, and one more bag
+// for what is worn. An item is in a slot of a bag, on the ground (as an agent), or nowhere, like a merchant's offers.
 //
 //     for (uint32_t item : ItCliInventoryBagQuery(position))
 //         if (item) Show(ItCliItemGetInfo(item), ItCliItemGetTextsDefault(item, kItTextsAll));
-//     ItCliItemMove(item, position, slot);  // only a request: kItemPlaced reports that it has happened
+//     ItCliItemMove(item, position, slot);  // only a request: kItemPlaced reports that the item has moved
 //
 // It is fatal to pass an item or an owner that doesn't exist, unless a comment says otherwise. An item's details (its
-// name and modifiers) may arrive after the item. Until then, it has the default values and no texts. ItCliNotices.h has
-// the notices for the windows.
+// name and modifiers) may arrive after the item. Until then, the item has the default values and no texts.
+// ItCliNotices.h has the notices for the windows.
 #pragma once
 
 #include <array>
@@ -21,13 +20,13 @@
 #include "Const/ConstItem.h"
 
 void ItCliRegister();
-bool ItCliIsConsistent();  // for tests: items, bags and inventories point to each other as they should
+bool ItCliIsConsistent();  // for tests: whether items, bags and inventories point to each other correctly
 
-// Items.
+// What is known about an item.
 struct ItItemInfo {
-    uint32_t file = 0;  // its model, or the number of its composite
+    uint32_t file = 0;  // the item's model, or the number of its composite
     uint32_t type = 0;
-    uint32_t tint = 0;  // this and `dye` are for ConstItemColorGet
+    uint32_t tint = 0;  // `tint` and `dye` are for ConstItemColorGet
     uint32_t dye = 0;
     uint32_t value = 0;
     uint32_t flags = 0;  // ItemFlags
@@ -38,13 +37,13 @@ bool ItCliItemExists(uint32_t item);
 const ItItemInfo& ItCliItemGetInfo(uint32_t item);
 uint32_t ItCliItemGetQuantity(uint32_t item);
 uint32_t ItCliItemGetFlags(uint32_t item);
-uint32_t ItCliItemGetRecipe(uint32_t item);  // or kRecipeNone
+uint32_t ItCliItemGetRecipe(uint32_t item);  // kRecipeNone: the item has no recipe
 uint32_t ItCliItemGetConstItemByte(uint32_t item);
-uint32_t ItCliItemGetProfession(uint32_t item);  // the profession that it is for; kConstProfessions: any
+uint32_t ItCliItemGetProfession(uint32_t item);  // the profession that the item is for; kConstProfessions: any
 bool ItCliItemHasCustomText(uint32_t item);
 bool ItCliItemIsPlain(uint32_t item);
 bool ItCliUpgradeFits(uint32_t target, uint32_t upgrade);
-// Each item has only one of these two keys: the second if it has the flag kItemAltKey, otherwise the first. Both
+// With the flag kItemAltKey, an item has only the second of these two keys, and otherwise only the first. Both
 // functions accept any item number.
 std::optional<uint32_t> ItCliItemGetCollectionKey(uint32_t item);
 std::optional<uint32_t> ItCliItemGetCollectionKeyAlt(uint32_t item);
@@ -55,27 +54,28 @@ enum BagPosition : uint32_t {
     kBagMaterials = 5,
     kBagUnclaimed = 6,  // higher positions are the storage
     kBagPositions = 16,
-    kBagEquipment = kBagPositions,  // for worn items; ItCliItemGetBagIndex also returns this for an item in no bag
-    kBagAny = 0xFFFFFFFF,           // in requests: the first carried bag with room
+    // The bag for worn items. ItCliItemGetBagIndex also returns this for an item in no bag.
+    kBagEquipment = kBagPositions,
+    kBagAny = 0xFFFFFFFF,  // in requests: the first carried bag with room
 };
 constexpr bool IsCarriedBag(uint32_t position) { return position < kBagsCarried; }
-bool ItCliItemIsInBag(uint32_t item);  // true also for a bag in use
+bool ItCliItemIsInBag(uint32_t item);  // also true for a bag in use
 uint32_t ItCliItemGetBagIndex(uint32_t item);
 uint32_t ItCliItemGetSlot(uint32_t item);
 EquipSlot ItCliItemGetEquipSlot(uint32_t item);
 uint32_t ItCliItemGetWeaponSetMask(uint32_t item);
-uint32_t ItCliItemGetOwner(uint32_t item);  // 0: none; accepts any number
+uint32_t ItCliItemGetOwner(uint32_t item);  // 0: the item has no owner; accepts any item number
 struct ItBagInfo {
     uint32_t position = kBagPositions, used = 0;
 };
-ItBagInfo ItCliItemGetBagInfo(uint32_t item);  // for an item that is a bag in use
-bool ItCliItemHasClass(uint32_t item);         // whether it can be put on
+ItBagInfo ItCliItemGetBagInfo(uint32_t item);  // only for an item that is a bag in use
+bool ItCliItemHasClass(uint32_t item);         // whether the item can be put on
 uint32_t ItCliItemGetClassMask(uint32_t item);
 EquipSlot ItCliItemTypeGetClass(uint32_t type);
 
-// What an item's modifiers say. Without the modifier, these return the number for "none".
+// What an item's modifiers say. Without the modifier, a function returns the number for "none".
 uint32_t ItCliItemGetDamageKind(uint32_t item);
-std::optional<uint32_t> ItCliItemGetDyes(uint32_t item);  // 4 bits each
+std::optional<uint32_t> ItCliItemGetDyes(uint32_t item);  // 4 bits for each dye
 uint32_t ItCliItemGetMaterialKind(uint32_t item);
 uint32_t ItCliItemGetGrip(uint32_t item);        // for bundles; not 0: the bundle is held like a hammer
 uint32_t ItCliItemGetFittedType(uint32_t item);  // the type of item that an upgrade fits
@@ -101,7 +101,7 @@ CodedString ItCliItemGetDescription(uint32_t item, uint32_t flags, uint32_t leve
 CodedString ItCliItemKindGetName(uint32_t kind);
 CodedString ItCliFormatGold(uint32_t amount, bool isShort);
 
-// Equipment for PvP, by the rows of its tables (ConstItem.h).
+// Equipment for PvP, by the row numbers of the tables in ConstItem.h.
 ItTexts ItCliPvpItemGetTexts(uint32_t pvpItem, uint32_t flags);
 ItTexts ItCliPvpUpgradeGetTexts(uint32_t upgrade, uint32_t flags, std::span<const uint32_t> modifiers);
 struct ItRequirement {
@@ -116,9 +116,9 @@ struct ItPvpPiece {
 };
 void ItCliPvpEquipmentRequest(uint32_t owner);                        // ends with kItemPvpEquipmentArrived
 bool ItCliPvpEquipmentHas(uint32_t owner);                            // accepts any owner
-const std::vector<ItPvpPiece>* ItCliPvpEquipmentGet(uint32_t owner);  // null: it hasn't arrived
+const std::vector<ItPvpPiece>* ItCliPvpEquipmentGet(uint32_t owner);  // null: the equipment hasn't arrived
 
-// The player's inventory. For a position without a bag, these return 0 or nothing.
+// The player's inventory. For a position without a bag, the result is 0 or empty.
 constexpr uint32_t kWeaponSets = 4;
 bool ItCliInventoryExists();
 uint32_t ItCliInventoryGetOwner();
@@ -126,27 +126,27 @@ uint32_t ItCliInventoryGetGold();
 uint32_t ItCliInventoryGetStorageGold();
 uint32_t ItCliInventoryGetStorageBagCount();
 uint32_t ItCliInventoryGetWeaponSet();
-std::array<uint32_t, 2> ItCliInventoryGetWeaponSetItems(uint32_t set);  // main hand, off hand
+std::array<uint32_t, 2> ItCliInventoryGetWeaponSetItems(uint32_t set);  // the items in the main hand and the off hand
 uint32_t ItCliInventoryGetBagId(uint32_t position);
 uint32_t ItCliInventoryGetBagItemId(uint32_t position);
 uint32_t ItCliInventoryGetBagUsed(uint32_t position);
 uint32_t ItCliInventoryGetBagSlots(uint32_t position);
-std::vector<uint32_t> ItCliInventoryBagQuery(uint32_t position);  // the item of each slot, or 0
-uint32_t ItCliFindItemByKey(uint32_t key, uint32_t after = 0);    // in the carried bags, after the item `after`
+std::vector<uint32_t> ItCliInventoryBagQuery(uint32_t position);  // the item in each slot; 0: the slot is empty
+uint32_t ItCliFindItemByKey(uint32_t key, uint32_t after = 0);    // searches the carried bags, after the item `after`
 
 // Anybody's inventory.
 bool ItCliOwnerExists(uint32_t owner);
 bool ItCliHasInventory(uint32_t owner);
-std::vector<uint32_t> ItCliInventoryGetItemIds(uint32_t owner, size_t most = SIZE_MAX);  // carried, then worn
+std::vector<uint32_t> ItCliInventoryGetItemIds(uint32_t owner, size_t most = SIZE_MAX);  // carried items, then worn
 uint32_t ItCliGetEquippedItemId(uint32_t owner, uint32_t slot, bool* isActive = nullptr);
 
-// Requests. Those with a result return whether there was anything to ask for. Nothing is sent about a bag or an
-// inventory that the server has removed.
+// Requests to the server. A request with a result returns whether there was anything to ask for. Nothing is sent about
+// a bag or an inventory that the server has removed.
 bool ItCliItemMove(uint32_t item, uint32_t position, uint32_t slot);
 bool ItCliItemMoveQuantity(uint32_t item, uint32_t quantity, uint32_t position, uint32_t slot);
 void ItCliItemDestroy(uint32_t item);
 void ItCliItemUse(uint32_t item);
-void ItCliItemConsume(uint32_t item);  // provisions, scrolls, presents, books
+void ItCliItemConsume(uint32_t item);  // for provisions, scrolls, presents and books
 void ItCliItemUseOnItem(uint32_t item, uint32_t target);
 void ItCliItemApplyDyes(uint32_t item, std::span<const uint32_t> dyes);  // 1 to 4 dyes
 void ItCliUseTome(uint32_t tome, uint32_t choice);
@@ -172,6 +172,6 @@ void ItCliUpgradeApply(uint32_t kind, uint32_t item);
 void ItCliUpgradeEnd();
 void ItCliEquipmentSetEnd();
 
-void ItCliSendDyePreview(uint32_t slot, uint32_t dye);  // while a character is being created
+void ItCliSendDyePreview(uint32_t slot, uint32_t dye);  // only while a character is being created
 void ItCliRequestPvpItem(uint32_t owner, uint32_t pvpItem, std::span<const uint32_t> upgrades, uint32_t dye,
                          uint32_t slot, uint32_t option);

@@ -1,4 +1,4 @@
-// Inventories, their bags, and the items in these.
+// Inventories, their bags, and the items in the bags.
 
 #include "Client/Item/ItCliContext.h"
 
@@ -67,12 +67,13 @@ void CopyHands(Inventory& inventory) {
     SetWeaponSet(inventory, inventory.weaponSet, {inventory.Worn(kEquipMainHand), inventory.Worn(kEquipOffHand)});
 }
 
-// Slots.
+// The slots of bags.
 
 bool LiesInBag(const CItem* item) { return item && item->holder && item->isInBag; }
 bool HasRoomAt(const CBag* bag, uint32_t slot, const CItem* item) {
     if (!bag || slot >= bag->slots.size()) return false;
-    if (bag->type == kEquipment && slot >= kEquipSlots) return false;  // even if the server has made the bag larger
+    // Equipment has only kEquipSlots slots, even if the server has made the bag larger.
+    if (bag->type == kEquipment && slot >= kEquipSlots) return false;
     return !bag->slots[slot] || bag->slots[slot] == item;
 }
 
@@ -91,7 +92,7 @@ void TakeOut(Inventory& inventory, CItem& item) {
     LeaveWeaponSets(inventory, item);
 }
 
-// Puts the item into the slot, and takes it out of the one that it was in.
+// Moves the item into the slot, and out of its old slot.
 void Place(Inventory& inventory, CItem& item, CBag& bag, uint32_t slot) {
     LiesInBag(&item) ? Remove(inventory, item) : ItCliLeaveSlot(item);
     bag.slots[slot] = &item;
@@ -141,7 +142,7 @@ void OnSwapped(Inventory& inventory, uint32_t idA, uint32_t idB) {
     Place(inventory, *b, bagA, slotA);
 }
 
-// Bags.
+// Creating and removing bags, and changing their positions and sizes.
 
 bool IsAttached(const CBag* bag, const Inventory* inventory) {
     return bag && inventory && inventory->bags[bag->position] == bag;
@@ -263,7 +264,7 @@ void OnBagsSwapped(Inventory& inventory, uint32_t a, uint32_t b) {
     FrameBroadcast(kBagsSwapped, {inventory.owner, a, b});
 }
 
-// Inventories.
+// Messages about a whole inventory: its weapon sets, gold and PvP equipment.
 
 void OnInventory(uint32_t owner, uint32_t isOthers) {
     ItCliContext& context = ItCliState::Get();

@@ -1,4 +1,4 @@
-// Lists of items that are on offer. The server sends the entries one by one, and then the number of their list.
+// Lists of items that are on offer. The server sends the entries one by one, and then the number of the list.
 
 #include "Base/rtl/Time.h"
 #include "Client/HasRoom.h"

@@ -10,7 +10,7 @@ class Coded {
 public:
     Coded() = default;
     explicit Coded(CodedString text) { TextAppendCoded(m_words, text); }
-    // Numbers fill the text's placeholders for numbers, in order. Coded strings fill those for texts.
+    // Numbers fill the text's placeholders for numbers, in order. Coded strings fill the placeholders for texts.
     template <class... Values>
     explicit Coded(TextId id, const Values&... values) {
         [[maybe_unused]] uint32_t numberKind = 1, textKind = 10;
@@ -43,12 +43,12 @@ enum class LineStyle : TextId {
     kExtra = 71727,
 };
 
-// A description has these parts, in this order.
+// The parts of a description, in the order in which they are shown.
 enum LineSection { kLinesMain, kLinesBonus, kLinesNotes, kLineSections };
 
 struct ItemComposer {
     void Write(LineSection where, LineStyle how, const Coded& text);
-    void Qualify(const Coded& text);  // in brackets after the line
+    void Qualify(const Coded& text);  // adds a remark in brackets after the line
     void Flush();                     // ends the line
     bool TakesNameParts() const { return !(item.itemFlags & kItemUnique) || item.itemFlags & kItemPvp; }
 

@@ -6,7 +6,7 @@
 
 #include "Engine/Text/Text.h"
 
-// A property of an item, in 32 bits. The modifiers up to one with EndsGroup() make one line of the description.
+// A property of an item, in 32 bits. A group of modifiers makes one line of the description, and ends with EndsGroup().
 struct ItemModifier {
     static constexpr uint32_t kEndOfList = 0xC0000000;
 
@@ -21,7 +21,7 @@ struct ItemModifier {
     uint32_t word;
 };
 
-enum ItemModifierId : uint32_t {  // only those that the code looks for; ItemLines.cpp has the full list
+enum ItemModifierId : uint32_t {  // only the modifiers that the code looks for; ItemLines.cpp has the full list
     kModifierRequires = 1,
     kModifierAgainstCreatures = 8,
     kModifierAttributeBonus = 542,
@@ -48,7 +48,7 @@ enum ItTextFlags : uint32_t {
     kItTextsAll = 0xFF,
     kItTextsNoNameParts = 0x100,
     kItTextsUnmet = 0x200,          // set if the owner doesn't meet the item's requirements
-    kItTextsAlwaysCounted = 0x400,  // even for a single item
+    kItTextsAlwaysCounted = 0x400,  // the name contains the quantity even for a single item
 };
 
 struct ItemFacts {

@@ -112,7 +112,7 @@ enum : TextId {
 
 enum class NamePart { kNone, kWhole, kPrefix, kSuffix };
 
-// Reads the modifiers in order, and keeps the values that one of them sets for later ones.
+// Reads the modifiers in order, and keeps values that one modifier sets for later modifiers.
 struct Reader {
     ItemModifier Word() const { return {all[at]}; }
     std::optional<ItemModifier> Later(uint32_t id) const {
@@ -145,7 +145,8 @@ struct Reader {
     std::span<const uint32_t> all;
     size_t at = 0, groupStart = 0;
 
-    NamePart namePart = NamePart::kNone, nextNamePart = NamePart::kNone;  // set by the modifier before, and by this one
+    // `namePart` is set by the previous modifier, and `nextNamePart` by the current one.
+    NamePart namePart = NamePart::kNone, nextNamePart = NamePart::kNone;
     bool skipsNext = false;
     bool hasWholeName = false, hasPrefix = false, hasSuffix = false;
     uint32_t damageKind = kConstDamageKinds;
@@ -153,7 +154,7 @@ struct Reader {
     uint32_t keptValue = 0, keptAttribute = 0;
 };
 
-// Numbers.
+// Functions that read numbers from a modifier.
 
 using Number = uint32_t (*)(const Reader&);
 inline uint32_t Low(const Reader& r) { return r.Word().Low(); }
@@ -170,7 +171,7 @@ inline uint32_t KeptAttribute(const Reader& r) { return r.keptAttribute; }
 inline uint32_t Required(const Reader& r) { return r.out.requiredAttribute; }
 inline uint32_t RequiredRank(const Reader& r) { return r.out.requiredRank; }
 
-// Texts.
+// Functions that compose texts from a modifier.
 
 using Phrase = Coded (*)(const Reader&);
 template <auto Part>
@@ -238,7 +239,7 @@ inline TextId SkillTypeName(uint32_t type) {
     return type < std::size(kNames) ? kNames[type] : kNo;
 }
 
-// Some numbers stand for several attributes. A character needs only one of these.
+// Some numbers stand for a choice of attributes: a character needs only one of them.
 constexpr uint32_t kAnyPrimary = 45, kAnyOfMage = 48;
 inline std::vector<TextId> AttributeNames(uint32_t attribute) {
     switch (attribute) {

@@ -5,7 +5,7 @@ constinit MsCliAbove g_msCliAbove;
 
 namespace {
 
-enum StateFlags : uint32_t { kAllowsFreeCamera = 2, kAllowsDeveloper = 4 };  // as the server sends them
+enum StateFlags : uint32_t { kAllowsFreeCamera = 2, kAllowsDeveloper = 4 };  // flags from the server
 
 const MsPlace& Place() { return MsCliVisit().place; }
 

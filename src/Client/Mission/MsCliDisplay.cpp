@@ -22,7 +22,7 @@ void OnClock(const char16_t* caption, uint32_t flags, uint32_t elapsed, uint32_t
     ShowClock();
 }
 
-// Corrects the clock. If it is running, corrections that would move it forward are ignored.
+// Corrects the clock. A correction that would move a running clock forward is ignored.
 void OnClockCorrected(uint32_t elapsed) {
     auto& clock = Display().clock;
     if (!clock) return;

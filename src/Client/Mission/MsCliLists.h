@@ -9,7 +9,7 @@
 #include "Const/ConstMatch.h"
 #include "Engine/Frame/FrNotice.h"
 
-// Matches.
+// The matches that the player can watch.
 struct MsMatch {
     struct Side {
         bool flagA, flagB;
@@ -27,7 +27,7 @@ void MsCliObserveRefresh();  // ends with kMsMatchesListed; the server is asked 
 void MsCliObserveMatch(uint32_t id);
 constexpr UiEventCode<> kMsMatchesListed{0x1000010C};
 
-// Feats.
+// The boards of feats.
 struct MsFeatBoard {
     uint32_t category, board;
     auto operator<=>(const MsFeatBoard&) const = default;
@@ -43,7 +43,7 @@ void MsCliFeatRequest(uint32_t category, uint32_t board);  // ends with kMsFeatB
 const MsFeat* MsCliFeatGet(uint32_t category, uint32_t board, uint32_t index);  // may be null
 constexpr UiEventCode<MsFeatBoard> kMsFeatBoardReady{0x10000084};
 
-// Tournaments. Their times are seconds on the server's clock. Add `base` to compare them with TimeGetSeconds.
+// Tournaments. All times are seconds on the server's clock. Add `base` to compare a time with TimeGetSeconds.
 struct MsTournament {
     enum Kind : uint32_t { kForLobbies = 0, kForGuildHalls = 1 };
     enum State : uint32_t { kTakesEntries = 1, kRoundIsCalled = 2, kRoundIsPlayed = 3 };
@@ -56,7 +56,7 @@ struct MsTournament {
     uint32_t start;  // when the next round begins
     std::array<uint32_t, 2> bytes;
     ConstRounds rounds;
-    std::array<uint32_t, 9> values;  // only windows read them
+    std::array<uint32_t, 9> values;  // only read by windows
     uint32_t state;
     uint32_t base;
 };
@@ -64,16 +64,16 @@ struct MsTournament {
 struct MsTournamentRow {
     uint32_t id;
     std::u16string name, tag;
-    int32_t opponent;  // -1: none
+    int32_t opponent;  // -1: no opponent
     std::array<uint32_t, 6> values, groupValues;
     std::array<uint32_t, 3> words;
-    uint32_t position;  // from 1
+    uint32_t position;  // counted from 1
     uint32_t state;
 };
 uint32_t MsCliTournamentCount();
 const MsTournament* MsCliTournamentGet(uint32_t id);        // may be null
 const MsTournament* MsCliTournamentNext(uint64_t& cursor);  // `cursor` begins at 0; null: no more
-uint32_t MsCliTournamentGetScheduleKind(uint32_t id);       // the list that the player's party is in; 0: none
+uint32_t MsCliTournamentGetScheduleKind(uint32_t id);       // the list with the player's party; 0: none
 bool MsCliTournRequestRows(uint32_t id, uint32_t list);     // false: there is no such tournament
 uint32_t MsCliTournamentGetRowCount(uint32_t id, uint32_t list);
 const MsTournamentRow* MsCliTournamentGetRow(uint32_t id, uint32_t list, uint32_t index);  // may be null
@@ -87,7 +87,7 @@ struct MsTournamentList {
 constexpr UiEventCode<MsTournamentList> kMsTournamentRowsArrived{0x1000015A};
 struct MsReminder {
     enum Button : uint32_t { kEnter = 1, kCancel = 2, kView = 4 };
-    CodedString text;  // null: the last reminder no longer applies
+    CodedString text;  // null: the previous reminder no longer applies
     uint32_t buttons;
     uint32_t tournament;
     uint32_t secondsLeft;

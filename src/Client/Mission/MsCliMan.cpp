@@ -19,7 +19,7 @@ enum FetchKind : uint32_t { kToEnter, kSoon, kWhileLoading, kAhead, kFetchKinds 
 
 struct FetchRule {
     uint32_t flags;
-    // A fetch cancels a running one of a lower order, and isn't started while one of a higher order runs.
+    // A fetch cancels a running fetch of a lower order, and isn't started while a fetch of a higher order runs.
     uint32_t order;
     std::optional<DnWhen> ends;  // when to report the end; none: the end isn't reported
 };
@@ -58,7 +58,8 @@ void MsCliManCancel() {
     Manifests().fetch.reset();
 }
 
-// Cancels a less important fetch. Returns false if the running one is more important, or if downloads are restricted.
+// Cancels the running fetch if it is less important. Returns false if it is more important, or if downloads are
+// restricted.
 bool MakeRoomFor(const FetchRule& rule) {
     if (rule.flags & kDnFetchLast && DnIsRestricted()) return false;
     const auto& running = Manifests().fetch;
@@ -100,7 +101,7 @@ void OnManifest(uint32_t kind, uint32_t map, uint32_t version) {
                 manifests.skillImagesFound.push_back(file);
 
     manifests.phase.reset();
-    // A running fetch that has to report its end isn't replaced by one that doesn't.
+    // A running fetch that has to report its end isn't replaced by a fetch without a report.
     if (rule.ends || !manifests.fetch) manifests.fetch = {kind, map, version};
     if (kind == kToEnter) GcGameAwait(false);  // the server waits for the files, too, and may be silent
     DnRequestFiles(*files, rule.flags);
@@ -121,7 +122,7 @@ void OnVersions(Versions::Type versions) {
     MsCliManSendNext();
 }
 
-// The files of maps depend on the language, so none of them counts as current any more.
+// The files of maps depend on the language, so no map counts as up to date any more.
 template <MsSend Message>
 void ChangeLanguage(uint32_t language) {
     constexpr uint32_t kLastLanguage = 10;

@@ -1,5 +1,5 @@
 // Remembers which version of each map's manifest has been downloaded. A manifest lists the files that a map needs. The
-// cache is stored in the data archive, and read when it is first needed. A damaged one counts as empty.
+// cache is stored in the data archive, and read when it is first needed. A damaged cache counts as empty.
 #pragma once
 
 #include <array>
@@ -33,6 +33,6 @@ private:
     bool m_hasChanged = false;
 };
 
-// Decodes the ids of a manifest: it contains the first, and then the steps from each to the next. Returns nothing if
-// the bytes end in the middle of a number.
+// Decodes the ids of a manifest, which contains the first id, and then the difference from each id to the next. Returns
+// nothing if the bytes end in the middle of a number.
 std::optional<std::vector<uint32_t>> MsCliManDecode(std::span<const uint8_t> bytes);

@@ -24,7 +24,7 @@ const MsMember* AskFor(uint32_t index) {
     return MemberAt(index);
 }
 
-// Returns null if there is no member, or if its details haven't arrived: the server sends them after the member itself.
+// Returns the details of a player or a guild. Null: there is no such member, or the details haven't arrived yet.
 const MsMember::Details* DetailsOf(const MsMember* member) {
     if (!member) return nullptr;
     const auto& details = member->flags & MsMember::kIsPlayer ? member->player : member->guild;
@@ -50,7 +50,7 @@ void OnGuildDetails(uint32_t index, std::span<const uint32_t, 5> cape, uint32_t 
         rank, rating, name, GcText<5>(tag).text, {cape[0], cape[1], cape[2], cape[3], cape[4], emblem, trim}};
 }
 
-// Scores.
+// The scores of the sides.
 
 MsStopwatch* ScoreClock(uint32_t index) {
     auto found = Sides().scores.find(index);
@@ -77,7 +77,7 @@ void OnScoreStopped(uint32_t index, uint32_t elapsed) {
     if (MsStopwatch* clock = ScoreClock(index); clock && clock->IsRunning()) clock->StopAt(elapsed);
 }
 
-// Announcements.
+// Announcements about the sides.
 
 enum Color : uint32_t { kUsual = 0, kGreen = 0xFF00FF00, kRed = 0xFFFF0000, kWhite = 0xFFFFFFFF };
 enum Extra { kPlain, kWithSide, kWithWins, kWithTieBreak };
@@ -89,8 +89,8 @@ struct Wording {
     Extra extra = kPlain;
 };
 struct Announcement {
-    Wording own, other;           // what players see if it is about their own side, or about another
-    Wording watchedOwn, watched;  // what observers see in these two cases
+    Wording own, other;           // the texts for players: about their own side, and about another side
+    Wording watchedOwn, watched;  // the texts for observers: about their own side, and about another side
 };
 constexpr Wording Side(TextId text, Color color = kUsual) { return {text, color, kWithSide}; }
 constexpr Announcement ToAll(Wording all) { return {all, all, all, all}; }

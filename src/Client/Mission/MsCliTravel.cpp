@@ -68,7 +68,8 @@ void OnConnected(const GcGameConnection& connection) {
     MsCliSendReady();
 }
 
-// Listeners to kMsGameLost look at the reconnect record, and at whether a journey is pending. So the reset comes last.
+// The reset comes last, because listeners to kMsGameLost still need the reconnect record, and check whether a journey
+// is pending.
 void OnGameLost(uint32_t reason) {
     MsTravel& travel = MsCliVisit().travel;
     travel.hasAnswer = true;
@@ -160,7 +161,8 @@ void MsCliRetryRequest() {
 }
 
 void MsCliConnect(const MsConnection& connection, bool notifies) {
-    PrefsSavePending(PrefScope::kCharacter);  // the old server stores them, but only while the character is there
+    // The old server stores the preferences, but only while the character is there.
+    PrefsSavePending(PrefScope::kCharacter);
     const bool isSameMap = connection.isField == 1 && MsCliGetInstanceType() == kInstanceTown && MapIsLoaded() &&
                            uint32_t(MapGetMissionId()) == connection.map;
     FrameBroadcast(kMsConnecting, {connection.map, isSameMap, notifies});
@@ -179,7 +181,8 @@ void MsCliSendReady() {
     const MsTravel& travel = MsCliVisit().travel;
     if (!travel.hasAnswer || !travel.hasEntered) return;
     if (travel.isCreating) return MsMsgSend<kMsSendReadyWithoutMap>();
-    // The languages in which the servers have texts and speech, as bits. For the others, the client asks for English.
+    // The languages in which the servers have texts and speech, as bits. For any other language, the client asks for
+    // English.
     constexpr uint32_t kWithTexts = 0b111'0111'1111, kWithSpeech = 0b000'1011'1111;
     auto choose = [](PrefValue preference, uint32_t offered) {
         const uint32_t language = PrefGetValue(preference);

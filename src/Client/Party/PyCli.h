@@ -1,7 +1,7 @@
-// Parties: the player's, and others that the server has described. Functions and notices identify a party by the
-// server's number, and the player's by 0. If something doesn't exist, getters return 0, false or null. A pointer into a
-// roster stays valid until the next message. PyCliEntry.h is about entering missions and battles, and PyCliSearch.h
-// about the board of parties that look for members.
+// The player's party, and other parties that the server has described. Functions and notices identify a party by the
+// server's number, and the player's party by 0. If something doesn't exist, getters return 0, false or null. A pointer
+// into a roster stays valid until the next message. PyCliEntry.h is about entering missions and battles, and
+// PyCliSearch.h about the board of parties that look for members.
 #pragma once
 
 #include <span>
@@ -13,7 +13,7 @@
 void PyCliRegister();
 void PyCliReset();
 
-constexpr uint32_t kPartyMostHeroes = 7;  // for each player
+constexpr uint32_t kPartyMostHeroes = 7;  // how many heroes one player can bring
 
 namespace PartyClient {
 
@@ -31,7 +31,7 @@ struct Henchman {
 };
 struct Hero {
     uint32_t agent;
-    uint32_t owner;  // a player's number
+    uint32_t owner;  // the number of the player who brought the hero
     uint32_t hero;
     uint32_t value;
 };
@@ -39,7 +39,7 @@ struct Member {
     enum Kind : uint32_t { kPlayer, kAgent };
     uint32_t position;
     Kind kind;
-    uint32_t id;  // the player's number, or the agent
+    uint32_t id;  // the player's number; for any other member, the agent
     bool operator==(const Member&) const = default;
 };
 struct Party {
@@ -48,24 +48,25 @@ struct Party {
     std::vector<Henchman> henchmen;
     std::vector<Hero> heroes;
     std::vector<uint32_t> minions;
-    uint32_t extraCount = 0;  // members who aren't listed
+    uint32_t extraCount = 0;  // the number of members who aren't listed
 };
 
 }  // namespace PartyClient
 
-// Rosters.
+// The members of parties.
 const PartyClient::Party& PyCliGetParty(uint32_t party);  // an unknown party is empty
 uint32_t PyCliGetOwnPartyId();
 bool PyCliIsLeader();
-bool PyCliIsInHardMode();  // the leader sets it for the whole party
+bool PyCliIsInHardMode();  // the leader chooses the mode for the whole party
 const PartyClient::Player* PyCliPartyFindPlayer(uint32_t party, uint32_t player);
 const PartyClient::Henchman* PyCliPartyFindHenchman(uint32_t party, uint32_t agent);
 const PartyClient::Hero* PyCliPartyFindHero(uint32_t party, uint32_t agent);
-bool PyCliPartyIsPlayerReady(uint32_t party, uint32_t player);  // true for an unknown party
+bool PyCliPartyIsPlayerReady(uint32_t party, uint32_t player);  // also true for an unknown party
 
 // All members in one list, as windows show them: each player with the player's heroes, then henchmen, then minions.
 std::span<const PartyClient::Member> PyCliPartyGetMembers(uint32_t party);
-const PartyClient::Member* PyCliPartyFindMemberByAgent(uint32_t party, uint32_t agent);  // never a player
+// Finds heroes, henchmen and minions, but no players.
+const PartyClient::Member* PyCliPartyFindMemberByAgent(uint32_t party, uint32_t agent);
 const PartyClient::Member* PyCliPartyFindMemberByPlayer(uint32_t party, uint32_t player);
 
 struct PartyOwnChanged {
@@ -90,16 +91,17 @@ constexpr UiEventCode<PartyEntry<uint32_t>> kPartyPlayerLeft{0x10000125};  // th
 constexpr UiEventCode<PartyEntry<PartyClient::Hero>> kPartyHeroJoined{0x1000011B};
 constexpr UiEventCode<PartyHeroLeft> kPartyHeroLeft{0x1000011C};
 constexpr UiEventCode<PartyEntry<PartyClient::Henchman>> kPartyHenchmanJoined{0x10000118};
-constexpr UiEventCode<PartyEntry<uint32_t>> kPartyHenchmanLeft{0x10000119};  // the entry is the agent, as for minions
+// For henchmen and minions, `entry` is the agent.
+constexpr UiEventCode<PartyEntry<uint32_t>> kPartyHenchmanLeft{0x10000119};
 constexpr UiEventCode<PartyEntry<uint32_t>> kPartyMinionJoined{0x10000138}, kPartyMinionLeft{0x10000139};
 constexpr UiEventCode<uint32_t> kPartyHenchmenLeft{0x1000011A};
 constexpr UiEventCode<PartyEntry<uint32_t>> kPartyExtraCountChanged{0x1000012F};
 
-// The targets that members of the player's party have called.
-const PartyClient::Player* PyCliGetMarkedPlayer(uint32_t age);  // 0: the last one to call a target
+// The targets that members of the player's party have called. At an `age` of 0 is the latest player to call a target.
+const PartyClient::Player* PyCliGetMarkedPlayer(uint32_t age);
 struct PartyMarked {
-    uint32_t player, agent;  // the newest call; 0: it hasn't changed, or there is none
-    uint32_t withdrawnBy;    // the player who withdrew a call, or 0
+    uint32_t player, agent;  // the newest call; 0: there is no new call
+    uint32_t withdrawnBy;    // the player who withdrew a call; 0: nobody
     bool operator==(const PartyMarked&) const = default;
 };
 constexpr UiEventCode<PartyMarked> kPartyMarked{0x10000112};
@@ -109,16 +111,16 @@ std::span<const PartyClient::Party* const> PyCliGetInvitingParties();
 std::span<const PartyClient::Party* const> PyCliGetInvitedParties();
 bool PyCliIsPlayerInvited(uint32_t player);
 
-// How an invitation ended. The server has two messages for each case, and nothing depends yet on which one it was.
+// How an invitation ended. The server has two messages for each case, and nothing depends yet on which message came.
 enum class PartyInvitationEnd : uint32_t { kReceived, kSent, kReceivedOtherwise, kSentOtherwise };
 constexpr UiEventCode<uint32_t> kPartyInvitationReceived{0x1000011D}, kPartyInvitationSent{0x1000011E};
 constexpr UiEventCode<PartyEntry<PartyInvitationEnd>> kPartyInvitationEnded{0x1000012E};
 
-// Requests. They are only sent if the player has a party.
+// Requests that are only sent if the player has a party.
 void PyCliSetHardMode(bool isOn);  // takes effect at once
 void PyCliSetReady(bool isReady);
 void PyCliLeaveParty();
-// These are only sent if the player leads the party.
+// Requests that are only sent if the player leads the party.
 void PyCliInvitePlayer(uint32_t player);
 void PyCliInvitePlayerByName(const char16_t* name);
 void PyCliCancelInvitation(uint32_t party);
@@ -133,8 +135,8 @@ void PyCliTravelByKey(const GuildKey& hall, uint32_t option);
 void PyCliTravelToMap(uint32_t map, uint32_t region, uint32_t district, uint32_t language, uint32_t option);
 void PyCliTravelDefault(uint32_t option);
 
-// For the character service, which reports what it learns about parties, and says how to find a player's agent.
+// For the character service, which reports what it learns about parties, and how to find a player's agent.
 void PyCliSetPlayerAgents(uint32_t (*agentOf)(uint32_t player));
-void PyCliSetMarkedAgent(uint32_t player, uint32_t agent);  // 0: none
+void PyCliSetMarkedAgent(uint32_t player, uint32_t agent);  // `agent` 0: the player has called no target
 void PyCliPartyAddMinion(uint32_t party, uint32_t agent);
 void PyCliPartyRemoveMinion(uint32_t party, uint32_t agent);

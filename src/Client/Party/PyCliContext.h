@@ -20,7 +20,8 @@ struct PyCliContext {
         PartyRecord* own = nullptr;
         std::optional<PartyRecord> staged;  // the server is still describing this party, and nobody sees it yet
         std::vector<const PartyClient::Party*> inviting, invited;
-        std::vector<uint32_t> markOrder;  // players' numbers; the last one to call a target is at the end
+        // The numbers of players who have called targets, with the latest caller at the end.
+        std::vector<uint32_t> markOrder;
         bool isLeader = false;
         bool isInHardMode = false;
     };
@@ -33,9 +34,9 @@ struct PyCliContext {
             bool canCancel;
             uint32_t seconds, toldAt;
         };
-        Awaited awaited = {};  // which answers of the server are pending
+        Awaited awaited = {};  // the server's answers that are still to come
         Line line = {};
-        uint32_t state = 0;  // 0: not entering
+        uint32_t state = 0;  // 0: the party isn't entering
         uint32_t locks = 0;
         bool isInGuideMode = false, isRedirectOffered = false, isToChooseAMap = false;
         SlotTable<PartyClient::BattleGuideEntry> battles;
@@ -55,7 +56,8 @@ struct PyCliContext {
 using PyCliState = ServiceState<PyCliContext, kPropParty>;
 
 PartyRecord* PyCliFindParty(uint32_t party);
-uint32_t PyCliIndexOf(const PartyClient::Party& party);  // as in notices: 0 for the player's party
+// Returns the party's number in notices, which is 0 for the player's party.
+uint32_t PyCliIndexOf(const PartyClient::Party& party);
 
 std::span<const MsgRecvDef> PyCliRosterReceives();
 std::span<const MsgRecvDef> PyCliEntryReceives();
@@ -94,17 +96,17 @@ enum PartyRequest : uint16_t {
 namespace MsgTable {
 
 using PartySends = SendTable<
-    // The roster.
+    // Requests about members.
     S<kPySetHardMode, U8>, S<kPySetReady, U8>, S<kPyInvite, U16>, S<kPyInviteByName, Str<20>>, S<kPyAccept, U16>,
     S<kPyDecline, U16>, S<kPyCancelInvitation, U16>, S<kPyAddHenchman, U16>, S<kPyKickHenchman, U16>,
     S<kPyKickPlayer, U16>, S<kPyLeave>,
-    // Missions and battles.
+    // Requests about missions and battles.
     S<kPyEnterGuideMode>, S<kPyLeaveGuideMode>, S<kPyEnterBattle, U8, Str<64>>, S<kPyMissionChoices>,
     S<kPyEnterOwnMission, U8>, S<kPyEnterMission, U16, U32, U8>, S<kPyAcceptRedirect>, S<kPyCancelEntry>,
-    // The search.
+    // Requests about the search for members.
     S<kPySearchPost, U8, Str<32>, U16>, S<kPySearchWithdraw>, S<kPySearchLink, U16>, S<kPySearchUnlink, U16>,
     S<kPySearchCategory, U8>,
-    // Travelling.
+    // Requests that make the party travel.
     S<kPyTravelByKey, Blob<16>, U8>, S<kPyTravelToMap, U16, U8, U16, U8, U8>, S<kPyTravelDefault, U8>>;
 
 }  // namespace MsgTable

@@ -12,12 +12,12 @@ namespace {
 using namespace MsgTable;
 
 enum Request : uint16_t { kJoin, kCancel, kAdd, kSubmit, kUnaccept, kRemove, kRetract, kAccept };
-using Sends = SendTable<S<kJoin, U32>,        // partner
+using Sends = SendTable<S<kJoin, U32>,        // field: partner
                         S<kCancel>,           //
-                        S<kAdd, U32, U8>,     // item, count
-                        S<kSubmit, U32>,      // gold
+                        S<kAdd, U32, U8>,     // fields: item, count
+                        S<kSubmit, U32>,      // field: gold
                         S<kUnaccept>,         //
-                        S<kRemove, U32, U8>,  // item, count
+                        S<kRemove, U32, U8>,  // fields: item, count
                         S<kRetract>,          //
                         S<kAccept>>;
 
@@ -31,7 +31,7 @@ struct Pending {
 
 struct Trade {
     bool isOpen = false;
-    bool hasSubmitted = false, hasAccepted = false;  // set with the request, and reset if the server refuses
+    bool hasSubmitted = false, hasAccepted = false;  // set when the request is sent, and reset if the server refuses
     std::optional<Pending> pending;
     TrdOffer own, partner;
 };
