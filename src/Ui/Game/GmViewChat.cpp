@@ -1,4 +1,4 @@
-// Chat, friends and announcements.
+// The game view's topic for chat, friends and announcements.
 #include "Client/Account/Friend.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Chat/Chat.h"

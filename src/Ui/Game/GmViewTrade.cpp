@@ -1,4 +1,4 @@
-// Items that change hands: traded, dropped, moved and dyed.
+// The game view's topic for items that are traded, dropped, moved or dyed.
 #include "Base/rtl/Time.h"
 #include "Client/Account/Friend.h"
 #include "Client/Char/ChCli.h"
@@ -25,9 +25,10 @@ enum : TextId { kTextTrade = 1094, kTextDropInTrade = 1111, kTextDropAfterTrade 
 constexpr GmSplitTexts kDropItems = {.prompt = 807, .ok = 806}, kDropGold = {.prompt = 809, .ok = 808},
                        kMoveItems = {.prompt = 32945, .ok = 32942};
 
-// Trading.
+// Functions for trading.
 
-// For this long after a trade, dropping an item needs a confirmation: swindlers ask their partners to drop things.
+// How long after a trade the player has to confirm that an item should be dropped. Swindlers ask their partners to drop
+// things.
 constexpr uint32_t kWaryMs = 60'000;
 uint32_t s_lastTradeMs;
 
@@ -44,7 +45,7 @@ void SetUpTradeButton(HFrame button) {
 
 void ShowOffers() {
     GmViewOpenWindow(kGmInventory);
-    FrameActivate(GmViewGet(kGmTrade));  // in front of the inventory
+    FrameActivate(GmViewGet(kGmTrade));  // puts the trade in front of the inventory
     GmViewPlaceTrade();
     ShowTradeButton(true);
 }
@@ -65,12 +66,12 @@ void RequestTrade(AgentId agent) {
     if (!AvAgentIsValid(agent)) return;
     if (GmViewSend(kGmTrade, GmTradeGetPartner) == AvGetAgentPlayerNumber(agent))
         return GmViewSend(kGmTrade, GmTradeView);
-    if (GmViewGet(kGmTrade) && !TrdCliCancel()) return;  // the window stays as long as its trade does
+    if (GmViewGet(kGmTrade) && !TrdCliCancel()) return;  // if the trade can't be cancelled, its window stays open
     GmViewDestroy(kGmTrade);
     ChCliAskForTrade(agent);
 }
 
-// Dropping items, bags and gold on the ground.
+// Functions for dropping items, bags and gold on the ground.
 uint32_t Droppable(bool isIt) {
     return isIt && MsCliGetInstanceType() == kInstanceField && !AvInCinematic() ? kGmDropTakeOut : kGmDropRefused;
 }
@@ -103,11 +104,12 @@ void DropGold(const FrameDragMsg&) {
     GmGoldSplitCreate(GmViewFrame(), kGmDropGold, kGmGoldCarried, kDropGold);
 }
 
-// Moving items between bags.
+// Moves an item between bags.
 void MoveItem(const GmItemMovement& move) {
     if (!ItCliItemExists(move.item)) return;
     const uint32_t quantity = ItCliItemGetQuantity(move.item);
-    const bool isWorn = ItCliItemGetEquipSlot(move.item) != kEquipNone;  // worn items only move as a whole stack
+    // A worn item can only be moved as a whole stack.
+    const bool isWorn = ItCliItemGetEquipSlot(move.item) != kEquipNone;
     if (move.isSplit && quantity > 1 && !isWorn)
         GmItemSplitSetTarget(GmItemSplitCreate(GmViewFrame(), kGmMoveCount, move.item, kMoveItems),
                              {move.bag, move.slot});
@@ -177,6 +179,6 @@ extern const GmTopic kGmTradeTopic = {
         [] {
             s_lastTradeMs = TimeGetMs() - kWaryMs;
             GmTipItemServeImages();
-            TrdCliCancel();  // a trade from before there was a view would block the next one
+            TrdCliCancel();  // a trade that began before the view existed would block the next trade
         },
 };

@@ -1,4 +1,4 @@
-// The world behind the interface: its camera, how it is drawn, and the effects that change the picture.
+// The game view's topic for the world: its camera, how it is drawn, and the effects that change the picture.
 #include <cmath>
 
 #include "Base/rtl/Log.h"
@@ -30,8 +30,8 @@ struct World {
     GmCamView camera;
     std::vector<HGrModel> models, overlay;
     std::optional<GrArgb> background;
-    bool isDark = false;  // the view begins in a cinematic, which hasn't started yet
-    // The map's name is shown when both of these are false.
+    bool isDark = false;  // the view has begun in a cinematic that hasn't started yet
+    // What the label with the map's name still waits for. The label appears when both are false.
     bool labelAwaitsCinematic = false, labelAwaitsGuild = false;
 };
 World s_world;
@@ -143,7 +143,8 @@ void OnCinematicBegan() {
 
 void OnCinematicEnded() {
     EndDarkness();
-    if (GmCamGetModeRequest(kGmCamCinematic)) AvShowAgents();  // if the cinematic never began, the agents aren't hidden
+    // If the cinematic never began, the agents weren't hidden.
+    if (GmCamGetModeRequest(kGmCamCinematic)) AvShowAgents();
     GmCamSetModeRequest(kGmCamCinematic, false);
     GmCamShake(0, 0);
     if (GmCamGetModeRequest(kGmCamDead)) LookOnAsDead();
@@ -156,7 +157,7 @@ void OnDeath() {
     LookOnAsDead();
 }
 
-// Called when the agent that the camera follows is revived. That may be a friend, while the player's character is dead.
+// Called when the agent that the camera follows is revived. This may be a friend, while the player's character is dead.
 void OnRevival() {
     if (GmViewIsOwnDead()) return;
     GmCamSetModeRequest(kGmCamDead, false);
@@ -166,7 +167,7 @@ void OnRevival() {
     if (PostProcIsInitialized()) PostProcReleaseIntensity(1);
 }
 
-// The player's character may have died or been revived while the camera followed somebody else.
+// The player's character may have died or been revived while the camera followed another agent.
 void OnControlledAgent(AgentId agent) {
     GmCamFollowAgent(agent);
     if (agent != ChCliGetOwnAgentId() || !AvAgentIsValid(agent)) return;
@@ -176,7 +177,7 @@ void OnControlledAgent(AgentId agent) {
         OnRevival();
 }
 
-// The player's character may be revived while the camera follows a friend. kAvControlledAgentRose doesn't report that.
+// The player's character may be revived while the camera follows a friend. kAvControlledAgentRose doesn't report this.
 void OnStatus(const AvStatusChange& change) {
     if (change.agent == ChCliGetOwnAgentId() && GmCamGetModeRequest(kGmCamDead)) OnRevival();
 }

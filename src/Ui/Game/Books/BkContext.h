@@ -1,4 +1,4 @@
-// The open book, as its pages see it, and the parts from which pages are built. Page 0 is the table of contents.
+// The open book, as its pages see it, and the building blocks of the pages. Page 0 is the table of contents.
 #pragma once
 
 #include "Client/Item/ItCli.h"
@@ -8,7 +8,7 @@
 enum BkKind : uint32_t { kBkTurning, kBkCodex, kBkGrid, kBkSheet, kBkKinds };
 
 struct BkPageInfo {
-    CodedString Title() const;  // may be null
+    CodedString Title() const;  // null: the page has no title
     bool CanBeTaken() const { return isFillable && isFilled && entry->flags & ConstBook::Page::kRemovable; }
 
     const ConstBook::Page* entry = nullptr;  // null: the table of contents
@@ -23,7 +23,7 @@ struct BkContext {
     uint32_t PageOfItem(uint32_t item) const;  // 0: the item fits no page
     CodedString Name() const;
 
-    // Requests to the server: put the fitting item into the page, or take it out.
+    // Requests to the server: put a fitting item into the page, or take the item out of the page.
     void Put(uint32_t page) const;
     void Take(uint32_t page) const;
 
@@ -40,7 +40,7 @@ FrameProcedure BkCodexProc;
 FrameProcedure BkGridBookProc;
 FrameProcedure BkSheetBookProc;
 constexpr CtlMessage<void()> BkBegin{64}, BkChanged{65};
-constexpr CtlMessage<void()> BkRefresh{66};  // the player's items have changed
+constexpr CtlMessage<void()> BkRefresh{66};  // call this when the player's items have changed
 constexpr uint32_t kBkWantsClose = 6;        // notification to the window
 
 // The pages send the player's choices directly to BkGetBookFrame().
@@ -59,7 +59,7 @@ void BkArtDraw(HFrame frame, const FrRect& rect, const BkArt& art, uint32_t laye
 class BkWindow : public UiStackWindow {
 protected:
     HFrame AddLine(int32_t id, TxtStyle font, CodedString text = nullptr, uint32_t style = kCtlTextIsCentered) const;
-    HFrame AddBody(int32_t id) const;  // for text with markup
+    HFrame AddBody(int32_t id) const;  // adds a text with markup
     HFrame AddScrolling(int32_t id, FrameProc content) const;
     HFrame AddImage(int32_t id, const BkArt& art, Vec2 size) const;
     HFrame AddCorner(int32_t id, bool closes, Vec2 place) const;
@@ -80,7 +80,7 @@ struct BkImage {
 BkImage BkImageOf(const ConstBook::Page& entry, bool isFilled);  // the picture has the size of a slot
 void BkSetImage(HFrame picture, const BkImage& image);           // `picture` is a frame of CtlImgProc
 
-// Pages. BkAddHolder puts a page into a frame that can be made narrower than the page. It then shows only a part of it.
+// Pages. BkAddHolder puts a page into a frame, which cuts off a part of the page if the frame is narrower.
 HFrame BkAddHolder(HFrame parent, int32_t id, FrameProc page, UserWord createParam = 0);
 constexpr CtlMessage<void(uint32_t)> BkShowPage{66};
 FrameProcedure BkLeftPageProc;

@@ -1,4 +1,4 @@
-// The table of contents, and the two sides of a spread: a page's picture on the left, its text on the right.
+// The pages of a book with leaves: the table of contents, and a left page with a picture beside a right page with text.
 
 #include "Client/Mission/MsCli.h"
 #include "Engine/Controls/CtlFrameList.h"
@@ -7,7 +7,7 @@
 
 namespace {
 
-// The height at the bottom of a page that stays free for the page number and the curled corner.
+// The height that stays free at the bottom of a page, for the page number and the curled corner.
 constexpr float kFoot = 32;
 
 class BkTocRow : public BkWindow {

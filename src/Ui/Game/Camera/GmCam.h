@@ -9,9 +9,9 @@ struct GmCamView {
     Vec3 eye, lookAt;
     float fov;
 };
-void GmCamUpdate(float seconds, GmCamView& view);  // `view` stays as it is while there is nothing to follow
+void GmCamUpdate(float seconds, GmCamView& view);  // leaves `view` unchanged while there is nothing to follow
 GmCamView GmCamGetCurrentView();
-// Returns the vector from the eye to the point that it looks at. If `mayBeReversed` is false, ignores the reverse view.
+// Returns the vector from the eye to the look-at point. If `mayBeReversed` is false, ignores the reverse view.
 Vec3 GmCamGetViewVector(bool mayBeReversed);
 GmCamView GmCamDefaultEye(Vec2 point, float yaw);  // the usual view from behind a character at `point`
 
@@ -25,11 +25,11 @@ enum GmCamRequest : uint32_t {
     kGmCamDead,
     kGmCamFree,
     kGmCamWalkingByKeys,
-    kGmCamMouseLook,  // chooses no mode
+    kGmCamMouseLook,  // has no effect on the mode
     kGmCamWalkingByMouse,
     kGmCamObserving,
     kGmCamOverview,
-    kGmCamInTown,  // chooses no mode
+    kGmCamInTown,  // has no effect on the mode
     kGmCamDuel,
     kGmCamRequests,
 };
@@ -40,11 +40,11 @@ bool GmCamGetModeRequest(GmCamRequest request);
 enum GmMouseButtons : uint32_t { kGmLeftButton = 1, kGmMiddleButton = 2, kGmRightButton = 4 };
 void GmCamRotate(uint32_t buttons, Vec2 motion);
 void GmCamZoom(int32_t steps);
-void GmCamSetFreeLook(bool isOn);  // the camera turns without the character
+void GmCamSetFreeLook(bool isOn);  // while this is on, the camera turns without the character
 bool GmCamIsFreeLook();
 void GmCamSetInvertY(bool isOn);
 void GmCamSetReverseView(bool isOn);
-// Call these when the player begins to turn by keys, gives an order with the mouse, or selects an agent with it.
+// Call these when the player begins to turn by keys, gives an order with the mouse, or selects an agent with the mouse.
 void GmCamResetTurnTimer();
 void GmCamResetOrderTimer();
 void GmCamResetInteractTimer();
@@ -57,7 +57,7 @@ void GmCamForgetSkills();
 void GmCamShake(float magnitude, float seconds);
 void GmCamShakeSmooth(float amplitude, float keyPeriod, float seconds);
 
-// The developers' free flight. The functions for keys return true if they have used the key.
+// The developers' free flight. GmCamFreeCamKeyDown and GmCamFreeCamKeyUp return true if they have used the key.
 void GmCamRegisterFreeCamKeys(HFrame frame);
 bool GmCamFreeCamKeyDown(uint32_t key);
 bool GmCamFreeCamKeyUp(uint32_t key);

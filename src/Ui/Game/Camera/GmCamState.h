@@ -1,5 +1,5 @@
-// The camera's orbit around the point that it looks at: where it is, where it should be, and how it gets there. The
-// modes steer it, and GmCamState keeps it above the ground.
+// The camera's orbit around the look-at point: the current position, the target position, and the movement between the
+// two. The modes steer the orbit, and GmCamState keeps the camera above the ground.
 #pragma once
 
 #include <numbers>
@@ -7,26 +7,28 @@
 #include "Ui/Game/Camera/GmCam.h"
 
 constexpr float kGmPi = std::numbers::pi_v<float>;
-constexpr float kGmUnset = kAgInfinity;  // for angles and points: unknown; for timers: never
+// For an angle or a point: unknown. For the time since an event: the event has never happened.
+constexpr float kGmUnset = kAgInfinity;
 constexpr float kGmCamFov = 1.3089969f;  // 75°
 constexpr float kGmCamUsualRate = 1.5f;  // how fast the orbit approaches its target, per second
 
 float GmAngleOf(Vec2 direction);
-float GmAngleWrap(float angle);  // into -pi to pi
+float GmAngleWrap(float angle);  // returns the same angle in the range from -pi to pi
 constexpr Vec2 GmFlat(const Vec3& v) { return {v.x, v.y}; }
 
 struct GmCamPointSmoother {
     bool IsSet() const { return current.x != kGmUnset; }
     void Jump(const Vec3& point) { current = goal = point; }
     void Approach(const Vec3& point, float seconds, float rate, float mostSpeed = kAgInfinity);
-    void Follow(const Vec3& point, float seconds);  // moves there smoothly but fast; if `point` has leapt, at once
+    // Moves to `point` smoothly but fast, or at once if `point` has leapt.
+    void Follow(const Vec3& point, float seconds);
     // Like Follow, but on an arc around `center`.
     void FollowAround(const Vec3& center, const Vec3& point, float seconds);
 
     Vec3 current = Vec3Splat(kGmUnset), goal = Vec3Splat(kGmUnset);
 };
 
-// The pitch that suits a distance: the farther away, the more steeply the camera looks down.
+// The pitch for each distance: the farther away the camera is, the more steeply it looks down.
 struct GmCamPitchCurve {
     float At(float distance) const;
 
@@ -41,14 +43,14 @@ struct GmCamState {
     struct Limits {
         float least = 25, most = 750;
     };
-    // Seconds since each event.
+    // The seconds since each of these events.
     struct Timers {
         float turn = kGmUnset, input = kGmUnset, order = kGmUnset, interaction = kGmUnset, zoom = kGmUnset;
         float reset = 0;
     };
     enum Ease { kEased, kAtOnce };
 
-    void Reset();  // keeps the player's distance and pitch
+    void Reset();  // keeps the distance and the pitch that the player chose
     void Update(float seconds, float rate, const Vec3& point, Vec2 facing);
     void SetView(const GmCamView& view, float seconds, bool isSmoothed);
 
@@ -56,7 +58,7 @@ struct GmCamState {
     void AddYaw(float angle, Ease ease);
     void AddPitch(float angle, Ease ease);
     void AddDistance(float distance, Ease ease);
-    float GetSeenYaw() const;  // may be kGmUnset
+    float GetSeenYaw() const;  // may return kGmUnset
 
     // Modes in which the player only watches call Borrow to use the orbit with their own pitch curve. The next mode
     // that the player steers restores the player's view.
@@ -70,7 +72,7 @@ struct GmCamState {
     bool isStoredPitchFree = false;
     bool isFreeLook = false, invertsY = false;
     bool ignoresSight = false, staysHigh = false, ignoresGround = false;
-    bool remembersView = false;  // changes to the view also go into `stored`
+    bool remembersView = false;  // whether changes to the view also go into `stored`
     float lastRate = kGmCamUsualRate;
     Timers since;
 
@@ -79,10 +81,10 @@ struct GmCamState {
 
     bool isFirstPerson = false;
     float stepsOutward = 0;   // counts quick steps of the wheel, which end the first-person view
-    uint32_t flightKeys = 0;  // GmCamFlightKey
+    uint32_t flightKeys = 0;  // a mask of GmCamFlightKey
     float flightSpeedScale = 1;
 };
 
-// Returns `pitch`, or a steeper one if the ground would otherwise come between `lookAt` and an eye at this distance.
+// Returns `pitch`, or a steeper pitch if the ground would otherwise hide `lookAt` from an eye at this distance.
 float GmCamClampPitch(const Vec3& lookAt, Vec2 direction, float pitch, float distance);
 Vec3 GmCamClearTerrain(const Vec3& eye, float radius);  // lifts the eye until a ball around it is above the ground

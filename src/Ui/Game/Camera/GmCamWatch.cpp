@@ -16,7 +16,8 @@ float FlatDistance(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, 
 class Cinematic : public GmCamMode {
     using GmCamMode::GmCamMode;
 
-    bool Update(float seconds, AgentId) override {  // the script continues even if it has removed the subject
+    // The script continues even if it has removed the subject.
+    bool Update(float seconds, AgentId) override {
         const CinematicView view = CiCliUpdate(seconds);
         const float fov = view.fieldOfView > 0 ? view.fieldOfView : kGmCamFov;
         m_state.SetView({view.eye, view.lookAt, fov}, seconds, view.isLookAtMoving);
@@ -70,7 +71,7 @@ protected:
         : GmCamMode(state) {
         state.ignoresSight = state.staysHigh = true;
         if (state.remembersView) state.Borrow(curve, distance);
-        state.curve = curve;  // needed if another of these modes has borrowed the orbit already
+        state.curve = curve;  // needed if another of the observers' modes has already borrowed the orbit
         state.limits = {curve.near, curve.far};
 
         Vec3 focus = AvGetAgentPosition(subject);
@@ -104,7 +105,7 @@ private:
     }
 };
 
-// Looks at the crowd around the subject, from a side that also shows its next opponents.
+// Looks at the crowd around the subject, from a side that also shows the subject's next opponents.
 class Overview : public Observing {
 public:
     Overview(GmCamState& state, AgentId subject, uint32_t marker)
@@ -141,7 +142,7 @@ private:
         if (m_state.target.yaw == kGmUnset) return;
         const float turn = GmAngleWrap(GmAngleOf(aim - GmFlat(m_state.eye.current)) - m_state.target.yaw);
         Throttle(m_turnSpeed, std::abs(turn) > kGmPi / 16, seconds);
-        // If the player moves the camera, this waits two seconds, and then slowly takes over again.
+        // If the player moves the camera, the overview waits two seconds, and then slowly takes control again.
         const float freedom = std::clamp((m_state.since.input - 2) / 5, 0.0f, 1.0f);
         const float share = std::min(1.0f, freedom * seconds);
         m_state.AddYaw(turn * std::min(1.0f, freedom * m_turnSpeed * seconds), GmCamState::kEased);
@@ -153,8 +154,8 @@ private:
         speed = std::clamp(speed + (isNeeded ? seconds : -seconds), 0.0f, 2.0f);
     }
 
-    // Returns the average position of the agents in a ring around `point`, except those on `side`. If there are none,
-    // returns `point`.
+    // Returns the average position of the agents in a ring around `point`, except those on `side`. If the ring is
+    // empty, returns `point`.
     static Vec3 Average(const Vec3& point, float inner, float outer, uint32_t side) {
         const Vec4 square = {point.x - outer, point.y - outer, point.x + outer, point.y + outer};
         Vec3 sum = {};

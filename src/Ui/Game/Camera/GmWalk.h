@@ -1,17 +1,20 @@
 // Walking. Turns keys, clicks and held buttons into movement of the player's character, decides when the server needs
-// an update, and makes the camera follow. Points on the screen range from -1 to 1.
+// an update, and tells the camera how the character is steered. Points on the screen range from -1 to 1.
 #pragma once
 
 #include "Engine/Agent/Agent.h"
 #include "Engine/Frame/FrTypes.h"
 
 void GmWalkSetPlayer(uint32_t player);  // 0: the player has no character to move
-void GmWalkClear();                     // as if all keys and buttons had been released
-void GmWalkReset();                     // GmWalkClear, and forgets the player
-void GmWalkSetTapMode(bool isOn);       // double taps: forward keeps running, back turns around
+void GmWalkClear();                     // acts as if all keys and buttons had been released
+void GmWalkReset();                     // also forgets the player
+// If on, a double tap on the forward key makes the character run on, and one on the back key turns the character
+// around.
+void GmWalkSetTapMode(bool isOn);
 
 void GmWalkUpdate(float seconds);
-// Call this when something else moves the character. Held keys then have no effect until the player's next input.
+// Call this when something other than the player's input moves the character. Held keys then have no effect until the
+// player's next input.
 void GmWalkUpdateNow();
 void GmWalkToLocation(const AgLocation& location);
 void GmWalkAboutFace();
@@ -25,9 +28,9 @@ bool GmWalkOnKeyUp(uint32_t command);
 void GmWalkOnWorldClick(Vec2 point);
 void GmWalkArmMouse();  // call this when the left button is pressed while another button is held
 void GmWalkOnMouseMove(Vec2 point);
-void GmWalkSetMouseButtons(uint32_t buttons, bool isPress);  // GmMouseButtons
+void GmWalkSetMouseButtons(uint32_t buttons, bool isPress);  // `buttons` is a mask of GmMouseButtons
 void GmWalkReleaseMouse();
 
-// For developers. The server moves the character there, and finds the way itself.
+// For developers: asks the server to move the character. The server finds the path itself.
 void GmWalkToCursorDirect(Vec2 point);
 void GmWalkToMapLocation(uint32_t index);

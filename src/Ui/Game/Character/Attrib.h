@@ -4,15 +4,15 @@
 #include "Client/Char/ChCliProgress.h"
 #include "Engine/Controls/CtlApi.h"
 
-// The window about the player's character.
+// The window that describes the player's character.
 FrameProcedure AttribFrameProc;
 
-// An agent's attributes, with buttons that raise and lower their ranks.
+// A list of an agent's attributes, with buttons that raise and lower the rank of each attribute.
 FrameProcedure AttribListProc;
-constexpr uint32_t kAttribListIsBare = 0x400;  // a style: without a panel behind it
+constexpr uint32_t kAttribListIsBare = 0x400;  // a style: no panel behind the list
 constexpr CtlMessage<void(AgentId)> AttribListSetAgent{64};
 
-// Two of the window's pages.
+// Two pages of the window that AttribFrameProc shows.
 FrameProcedure AttribTitlesProc;
 FrameProcedure AttribStandingsProc;
 

@@ -1,4 +1,4 @@
-// AttribFrameProc (Attrib.h): the window about the player's character, with its general page.
+// AttribFrameProc (Attrib.h): the window that describes the player's character, with its general page.
 #include "Client/Char/ChCli.h"
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Mission/MsCli.h"
@@ -39,7 +39,7 @@ CodedString BalanceTip(uint32_t balance) {
                             {{kNum1, ExperienceLevelBounds(GetExperience()).next - GetExperience()}});
 }
 
-// Experience, level and skill points. The id of each child is its ChCliBalance.
+// Shows experience, level and skill points. The id of each child is a ChCliBalance.
 class AttribStats : public UiStackWindow {
     void OnCreate(UserWord) override {
         constexpr TextId kTextLevel = 768, kTextSkillPoints = 772;
@@ -78,7 +78,7 @@ class AttribStats : public UiStackWindow {
     }
 };
 
-// Some of the statistics that the server keeps about the character, under a title.
+// Shows a title, and below it some of the statistics that the server keeps about the character.
 class StatGroup : public UiStackWindow {
     struct Stat {
         TextId label, tip;
@@ -145,7 +145,7 @@ class GeneralPage : public UiStackWindow {
         });
         AskForNotice();
     }
-    // Not all languages have a text for the notice: an empty one is hidden.
+    // Some languages have no text for the notice. OnTextReady hides the notice if the text is empty.
     void AskForNotice() const { FrameRequestText(Frame(), TextEncodeId(kTextNotice)); }
     void OnTextReady(const FrTextReady& notice) override {
         FrameShow(Get(kNotice), *notice.text);

@@ -1,4 +1,5 @@
-// AttribListProc (Attrib.h): an agent's attributes, with buttons that raise and lower their ranks.
+// AttribListProc (Attrib.h): a list of an agent's attributes, with buttons that raise and lower the rank of each
+// attribute.
 #include "Client/Char/ChCliSkills.h"
 #include "Client/Mission/MsCli.h"
 #include "Const/ConstChar.h"
@@ -33,7 +34,8 @@ class GmTipCharAttrib : public UiTipProvider {
 public:
     enum Topic { kLowering, kRaising, kRank, kMeaning };
 
-    // Sets a tooltip. All tooltips of a row appear at the same place, wherever in the row their owner is.
+    // Sets the tooltip of `owner`. All tooltips of a row appear at the same place, wherever their owners are in the
+    // row.
     static void Set(HFrame owner, Subject subject, Topic topic) {
         constexpr float kOffsets[] = {-13, -46, -79, 0};
         const auto make = [](const UiTipFactory& record) -> std::unique_ptr<UiTipProvider> {
@@ -90,7 +92,7 @@ private:
     Topic m_topic;
 };
 
-// The look of the buttons that change a rank. A button's user data says whether it raises the rank.
+// Draws the buttons that change a rank. A button's user data says whether the button raises the rank.
 UserWord RankButtonLook(const FrameMsg& msg, void* data, void* result) {
     enum State : uint32_t { kAtRest, kLit, kPressed, kOff, kStates };
     static UiImages s_faces(109042, {32, 32}, {128, 64}, 2 * kStates);
@@ -130,7 +132,8 @@ class AttribBtn : public UiWindow {
         const HFrame button = FrameCreate(Frame(), kCtlBtnHasNoIndicator | kFrFillsParent, 0, CtlBtnProc);
         FrameSetUserData(button, kRaises);
         FrameHandlerPush(button, RankButtonLook, 0);
-        // A disabled button lets the mouse through to this frame, whose tooltip then says why.
+        // A disabled button lets the mouse through to this frame. The frame's tooltip then says why the button is
+        // disabled.
         for (HFrame owner : {Frame(), button})
             GmTipCharAttrib::Set(owner, m_subject, kRaises ? GmTipCharAttrib::kRaising : GmTipCharAttrib::kLowering);
         Listen(kChCliAttribPointsChanged, [this](const ChCliAgentValue& points) {

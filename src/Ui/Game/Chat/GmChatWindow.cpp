@@ -31,7 +31,7 @@ enum Tab : int32_t { kNearby, kAlliance, kGuild, kTeam, kTrade, kWhisper, kTabs 
 enum Needs { kNothing, kPlaying, kAGuild };
 struct TabRow {
     ChatChannel channel;
-    uint32_t key;  // with Shift, it types the channel's sign
+    uint32_t key;  // the key that types the channel's sign when Shift is held
     Needs needs;
     TextId text, observersText;
 };
@@ -45,7 +45,7 @@ constexpr Tab kTabOrder[] = {kNearby, kGuild, kTeam, kTrade, kAlliance, kWhisper
 Tab GetTabOfKey(uint32_t key) { return Tab(std::ranges::find(kTabRows, key, &TabRow::key) - kTabRows); }
 bool IsFirstUse() { return MsCliGetInstanceType() == kInstanceTown && PrefGetFlag(kPrefNeverChatted); }
 
-// Removes the window's background, and lets the mouse through to the world. Used in all modes but kPinned.
+// Removes the window's background, and lets the mouse through to the world. Used in all modes except kPinned.
 UserWord BareProc(const FrameMsg& msg, void* data, void* result) {
     if (msg.code == kFrHitTest || msg.code == kFrHitTestOuter) {
         *FrameData<FrHitTest>(data).hit = kFrPartNone;
@@ -179,7 +179,7 @@ class Chat : public GmWindow {
         const Tab tab = GetTabOfKey(key.code);
         if (tab == kTabs || !(key.modifiers & kEvtShift) || !IsEmpty(box)) return;
         PickByKey(tab);
-        FrameKeyHookSet(Frame(), kFrKeyFirst | kFrKeyAnyModifiers);  // so that the key doesn't also type the sign
+        FrameKeyHookSet(Frame(), kFrKeyFirst | kFrKeyAnyModifiers);  // keeps the key from also typing the sign
     }
 
     bool IsEmpty(Child box) const { return !CtlEditGetTextLength(Get(box)); }
@@ -192,7 +192,7 @@ class Chat : public GmWindow {
         return (m_tab == kNearby || m_tab == kWhisper ? GmChatChannelColor : GmChatChannelTextColor)(draft.channel);
     }
 
-    // Tabs and modes.
+    // Functions for tabs and modes.
     bool IsEnabled(Tab tab) const { return CtlPageIsPageEnabled(Get(kTabStrip), tab); }
     Tab FirstEnabledTab(Tab wanted) const {
         for (Tab tab : {wanted, kNearby, kAlliance, kGuild, kTeam, kTrade})
@@ -237,7 +237,7 @@ class Chat : public GmWindow {
         if (m_mode == kOneLine) SetMode(kClosed, m_tab);
     }
 
-    // Typing.
+    // Functions for typing and sending.
     void PickByKey(Tab tab) {
         if (IsEnabled(tab)) tab == kWhisper ? Whisper(nullptr) : BeginLine(tab, u"");
     }
@@ -277,7 +277,7 @@ class Chat : public GmWindow {
     void Send() {
         if (m_faults) return;
         const GmChatDraft draft = GetDraft();
-        EndLine();  // before sending, because a command may open a window that takes the focus
+        EndLine();  // must come before sending, because a command may open a window that takes the focus
         const GmChatOutcome outcome = GmChatSendLine(draft);
         if (outcome == GmChatOutcome::kEmpty || !IsAlive()) return;
         if (outcome == GmChatOutcome::kSent) PrefSetValue(kPrefChatTab, uint32_t(m_tab));

@@ -1,5 +1,5 @@
-// The chat window. While it is closed, only the newest lines are shown, and fade. The player opens it to type one line,
-// or pins it. A pinned window has a background, all lines, and buttons that hide channels.
+// The chat window. A closed chat shows only the newest lines, which fade. The player can open it to type a single line,
+// or pin it. A pinned chat has a background, all lines, and buttons that hide channels.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
@@ -9,5 +9,6 @@ FrameProcedure GmChatProc;
 constexpr CtlMessage<void()> GmChatClose{64};
 constexpr CtlMessage<void()> GmChatFocus{65};
 constexpr CtlMessage<bool()> GmChatIsClosed{66};
-constexpr CtlMessage<void()> GmChatOpen{67}, GmChatOpenForLine{68};  // nothing happens if it is open already
-constexpr CtlMessage<void(const char16_t*)> GmChatWhisper{69};       // null: to the last partner
+constexpr CtlMessage<void()> GmChatOpen{67}, GmChatOpenForLine{68};  // do nothing if the chat is open already
+// Begins a whisper to this player. Null: to the most recent partner.
+constexpr CtlMessage<void(const char16_t*)> GmChatWhisper{69};

@@ -112,7 +112,7 @@ class Status : public GmWindow {
     }
 
     void Show(AgentId agent, PlayerNumber player) {
-        // Bars fade from one look to the next, but not from one agent's to another's.
+        // A bar fades from its old look to its new look, except when the strip changes to another agent.
         if (CtlAssign(m_agent, agent)) {
             SetBar(kHealth, {});
             SetBar(kEnergy, {});
@@ -162,7 +162,7 @@ class Status : public GmWindow {
             ColorName();
         }
     }
-    // In towns, the party window chooses which strip is selected. So that strip stays selected when the target changes.
+    // In towns, the party window chooses which strip is selected. So a strip stays selected when the target changes.
     void FollowTarget(AgentId target) {
         const bool isTarget = m_agent && m_agent == target;
         if (isTarget || !IsTown()) SetSelected(isTarget);
@@ -271,7 +271,7 @@ class Status : public GmWindow {
     AgentId m_agent = 0;
     PlayerNumber m_player = 0;
     bool m_isActive = true, m_isDead = false, m_isAbsent = false, m_isSelected = false;
-    std::optional<Bar> m_bars[2];  // as shown now
+    std::optional<Bar> m_bars[2];  // the bars as they are shown now
 };
 
 }  // namespace

@@ -27,7 +27,7 @@ enum GmArt : uint32_t {
     kArtCursorSalvageUpgrade,
     kArtCursorSalvageMaterials,
     kArtCursorOpenBag,
-    kArtCursorFlag,  // first of 4, one for each of the compass's flags
+    kArtCursorFlag,  // the first of 4 cursors, one for each of the compass's flags
 
     kArtCompassPattern = 1290041,
     kArtCompassRose,
@@ -51,5 +51,6 @@ enum GmArt : uint32_t {
     kSoundQuestMarker,
     kSoundFlag,
     kSoundPing,
-    kSoundWeaponUpgrade = 1290071,  // first of 16: a prefix and a suffix for each kind of weapon
+    // The first of 16 sounds: for each kind of weapon, one for a prefix and one for a suffix.
+    kSoundWeaponUpgrade = 1290071,
 };

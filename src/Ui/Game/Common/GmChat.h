@@ -1,4 +1,4 @@
-// The parts of the chat that other windows use.
+// What other windows need from the chat.
 #pragma once
 
 #include <string_view>
@@ -7,17 +7,18 @@
 #include "Client/ChatLine.h"
 #include "Engine/Graphics/GrTypes.h"
 
-// Whether the player holds the report key: a click on a bar, a skill or an agent then tells the party about it. Always
-// false for observers.
+// Whether the player holds the report key. While the key is held, a click on a bar, a skill or an agent tells the party
+// about it. Always false for observers.
 bool GmIsReportKeyDown();
 
-GrArgb GmChatChannelColor(uint32_t channel);      // colour of the message
-GrArgb GmChatChannelTextColor(uint32_t channel);  // colour of the speaker's name
+GrArgb GmChatChannelColor(uint32_t channel);      // the colour of the message
+GrArgb GmChatChannelTextColor(uint32_t channel);  // the colour of the speaker's name
 float GmChatLineSpacing();
 
-// A line of the chat: the speaker's name, then the message. Names can't act as markup.
+// Returns a line of the chat: the speaker's name, then the message. Markup in a name has no effect.
 CodedString GmChatTextOfLine(const ChCliAgentLine& line);
 CodedString GmChatTextOfLine(const ChCliNamedLine& line);
 CodedString GmChatTextOfLine(const ChCliPlayerLine& line);
 
-constexpr UiEventCode<std::u16string_view> kGmChatInsert{0x10000187};  // appended to what the player is typing
+// Inserts the text into the line that the player is typing.
+constexpr UiEventCode<std::u16string_view> kGmChatInsert{0x10000187};

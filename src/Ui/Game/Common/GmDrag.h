@@ -1,5 +1,5 @@
-// What the player can drag from window to window: a struct for each kind, and the answers of the place under the
-// pointer.
+// What the player can drag from window to window. Each kind of drag has a struct. The place under the pointer answers
+// what would happen if the player let go.
 //
 //     GmDragBegin(Frame(), GmItemDrag{item});
 //
@@ -15,7 +15,7 @@
 #include "Ui/Controls/Skill/GmCtlSkImage.h"
 
 enum GmDragKind : uint32_t {
-    kGmDragFlag = 0,  // a flag of the compass, for heroes
+    kGmDragFlag = 0,  // one of the compass's flags for heroes
     kGmDragPage = 1,
     kGmDragMixedDye = 2,
     kGmDragCarriedGold = 3,
@@ -26,12 +26,12 @@ enum GmDragKind : uint32_t {
     kGmDragSkill = SkDrag::kKind,
     kGmDragMenuEntry = 9,
     kGmDragShortcut = 10,
-    // Items that are used on another item.
+    // These kinds are items that the player uses on another item.
     kGmDragUpgrade = 11,
     kGmDragDye = 12,
     kGmDragIdentifyKit = 13,
     kGmDragSalvageKit = 14,
-    kGmDragQuestItem = 15,  // used on an object in the world
+    kGmDragQuestItem = 15,  // an item that the player uses on an object in the world
 };
 
 enum GmDropAnswer : uint32_t {
@@ -39,10 +39,10 @@ enum GmDropAnswer : uint32_t {
     kGmDropFlag = 1,
     kGmDropUpgrade = 2,
     kGmDropPut = 3,
-    kGmDropTakeOut = 5,  // out of a cart, a bar or the storage, or onto the ground
+    kGmDropTakeOut = 5,  // takes something out of a cart, a skill bar or the storage, or drops it on the ground
     kGmDropEquip = 6,
     kGmDropDye = 7,
-    kGmDropOpenBag = 8,  // not a drop: opens the bag under the pointer
+    kGmDropOpenBag = 8,  // opens the bag under the pointer, without a drop
     kGmDropMenuEntry = 9,
     kGmDropShortcut = 10,
     kGmDropSalvageUpgrade = 11,
@@ -59,7 +59,7 @@ struct GmDraggedItem {
 using GmItemDrag = GmDraggedItem<kGmDragItem>;
 using GmBagDrag = GmDraggedItem<kGmDragBag>;
 using GmCartItemDrag = GmDraggedItem<kGmDragCartItem>;
-using GmMixedDyeDrag = GmDraggedItem<kGmDragMixedDye>;  // from the dye window
+using GmMixedDyeDrag = GmDraggedItem<kGmDragMixedDye>;  // the dye that the dye window has mixed
 using GmUpgradeDrag = GmDraggedItem<kGmDragUpgrade>;
 using GmDyeDrag = GmDraggedItem<kGmDragDye>;
 using GmIdentifyKitDrag = GmDraggedItem<kGmDragIdentifyKit>;
@@ -77,11 +77,11 @@ struct GmStoredGoldDrag {
     static constexpr GmDragKind kKind = kGmDragStoredGold;
 };
 using GmSkillDrag = SkDrag;
-struct GmMenuEntryDrag {  // from the start menu
+struct GmMenuEntryDrag {  // an entry of the start menu
     static constexpr GmDragKind kKind = kGmDragMenuEntry;
     uint32_t entry;
 };
-struct GmShortcutDrag {  // from a shortcut on the screen
+struct GmShortcutDrag {  // a shortcut that the player moves on the screen
     static constexpr GmDragKind kKind = kGmDragShortcut;
     uint32_t entry;
 };
@@ -91,13 +91,13 @@ template <class Drag>
 void GmDragBegin(HFrame frame, const Drag& drag, uint32_t flags = 0) {
     FrameDragBegin(frame, 0, flags, Drag::kKind, &drag, sizeof drag);
 }
-// Returns what is dragged, or null if it is of another kind.
+// Returns what is dragged, or null if that isn't a `Drag`.
 template <class Drag>
 const Drag* GmDragAs(const FrameDragMsg& drag) {
     return drag.value == Drag::kKind ? static_cast<const Drag*>(drag.payload) : nullptr;
 }
-// Returns the dragged item, for every kind of drag that carries one. 0: this kind doesn't, or the server has taken the
-// item away meanwhile.
+// Returns the dragged item, for all kinds of drag that have one. 0: the drag has no item, or the server has removed the
+// item during the drag.
 uint32_t GmDragGetItem(const FrameDragMsg& drag);
 
 // Sets a cursor that shows whether the place under the pointer accepts the drop. FrameClearCursor removes it.

@@ -1,5 +1,5 @@
-// Requests to the game view. Windows never open each other: they post one of these notices, and the view opens the
-// window.
+// Requests to the game view. A window never opens another window: it posts one of these notices, and the view opens the
+// other window.
 #pragma once
 
 #include <string>
@@ -7,7 +7,7 @@
 #include "Engine/Agent/Agent.h"
 #include "Engine/Frame/FrNotice.h"
 
-// Makes an agent the target, and acts on it.
+// Notices that make an agent the target, and act on the agent.
 enum GmClickFlags : uint32_t {
     kGmClickIsDouble = 1,
     kGmClickByMouse = 2,
@@ -18,16 +18,16 @@ struct GmSelection {
     uint32_t id;
 };
 constexpr UiEventCode<GmSelection> kGmSelectAgent{0x100000B0};
-constexpr UiEventCode<GmSelection> kGmSelectPlayer{0x100000B1};  // by player number
-constexpr UiEventCode<AgentId> kGmForceHighlight{0x10000183};    // 0: highlights the agent under the pointer again
-// Asks whether the player holds the key for selecting without acting.
+constexpr UiEventCode<GmSelection> kGmSelectPlayer{0x100000B1};  // `id` is the player's number
+constexpr UiEventCode<AgentId> kGmForceHighlight{0x10000183};  // the agent to highlight; 0: the agent under the pointer
+// Asks whether the player holds the key for selecting an agent without acting on it.
 constexpr UiEventCode<void, bool> kGmQuerySelectOnly{0x10000199};
 
-// Chat.
+// Notices about the chat.
 constexpr UiEventCode<std::u16string_view> kGmWhisperTo{0x1000008F};
 constexpr UiEventCode<> kGmExamineTarget{0x1000018F}, kGmToggleExamine{0x10000190};  // for developers
 
-// Items.
+// Notices about items.
 struct GmItemUsage {
     uint32_t item;
     AgentId agent;
@@ -36,38 +36,40 @@ constexpr UiEventCode<GmItemUsage> kGmUseItem{0x1000019B};
 struct GmItemMovement {
     static constexpr uint32_t kFirstFreeSlot = 255;
     uint32_t item, bag, slot;
-    bool isSplit;  // asks the player how many
+    bool isSplit;  // whether the player is asked how many items to move
 };
 constexpr UiEventCode<GmItemMovement> kGmMoveItem{0x1000019C};
 struct GmItemPair {
     uint32_t item, tool;
 };
 constexpr UiEventCode<GmItemPair> kGmDyeItem{0x1000018E};
-constexpr UiEventCode<GmItemPair> kGmSalvageIsComing{0x100000FF};  // the current salvage; zeros: it is over
+// The salvage that has begun. Zeros: the salvage is over.
+constexpr UiEventCode<GmItemPair> kGmSalvageIsComing{0x100000FF};
 struct GmItemUpgrade {
     uint32_t resultKind, target, upgrade;
 };
 constexpr UiEventCode<GmItemUpgrade> kGmUpgradeItem{0x1000019F};
 constexpr UiEventCode<AgentId> kGmRequestTrade{0x1000019E};
 
-// Windows.
+// Notices about windows.
 constexpr UiEventCode<> kGmToggleTournaments{0x10000168};
 constexpr UiEventCode<uint32_t> kGmOpenTournament{0x10000185};
-constexpr UiEventCode<void, bool> kGmQueryTournamentsOpen{0x10000184};  // answered by the window, if it is open
-constexpr UiEventCode<bool> kGmTournamentsOpen{0x10000186};             // posted by the window
+// Answered by the tournament window if it is open.
+constexpr UiEventCode<void, bool> kGmQueryTournamentsOpen{0x10000184};
+constexpr UiEventCode<bool> kGmTournamentsOpen{0x10000186};  // posted by the tournament window
 constexpr UiEventCode<AgentId> kGmToggleDeckBuilder{0x1000018B};
 constexpr UiEventCode<> kGmOpenHairStyles{0x10000191};
 constexpr UiEventCode<> kGmOpenHelpGuide{0x10000194};
 constexpr UiEventCode<> kGmOpenPartyBattle{0x100001A1};
 constexpr UiEventCode<> kGmTogglePartySearch{0x100001A6};
 
-// Command panels of heroes, by hero id, and of pets, by agent.
+// Notices about the command panels of heroes (by hero id) and of pets (by agent).
 constexpr UiEventCode<uint32_t> kGmCloseHeroCommander{0x10000195}, kGmOpenHeroCommander{0x10000196},
     kGmToggleHeroCommander{0x10000197};
 constexpr UiEventCode<AgentId> kGmClosePetCommander{0x100001A8}, kGmOpenPetCommander{0x100001AB},
     kGmTogglePetCommander{0x100001AD};
 
-// Templates.
+// Shows a template of skills or equipment in a window.
 struct GmTemplateCode {
     bool isEquipment;
     std::u16string_view code, name;

@@ -13,14 +13,15 @@
 constexpr TextId kTextNobody = 704;
 
 namespace GmText {
-// For marked-up texts: make text appear exactly as it is. QuotedToEnd also quotes everything that follows it.
+// For texts with markup. Quoted makes the text appear exactly as it is. QuotedToEnd also quotes everything that follows
+// the text.
 CodedString Quoted(std::u16string_view text);
 CodedString QuotedToEnd(CodedString text);
 }  // namespace GmText
 
 constexpr GrArgb kGmRed = 0xFFFC423B;
 
-// Sets the alpha value at once, and ends any fade.
+// Sets the frame's alpha value at once, and ends any fade.
 inline void GmSetAlphaNow(HFrame frame, float alpha) { FrameFade(frame, kFrFadeFromStart, alpha, alpha, 0); }
 inline void GmRestartTimer(HFrame frame, uint32_t id, float seconds) {
     FrameKillTimer(frame, id);
@@ -30,7 +31,7 @@ Vec2 GmGetScreenSize(HFrame frame);
 
 class GmWindow : public UiWindow {
 protected:
-    // `text` may be null. These ignore the mouse, except for links in markup.
+    // These functions add a child. `text` may be null. The child ignores the mouse, except for links in markup.
     HFrame AddText(int32_t id, uint32_t style, CodedString text = nullptr, const char16_t* name = nullptr) const;
     HFrame AddMarkup(int32_t id, uint32_t style, CodedString text = nullptr, const char16_t* name = nullptr) const;
     HFrame AddButton(int32_t id, uint32_t style, TextId text, const char16_t* name = nullptr) const;

@@ -6,7 +6,8 @@
 #include "Ui/Game/Common/GmParts.h"
 #include "Ui/Widgets/GmCtlSelection.h"
 
-constexpr uint32_t kGmRowDoubleClicked = 8;  // a notification, besides those of CtlListItemNotify
+// A notification that a row sends in addition to those of CtlListItemNotify.
+constexpr uint32_t kGmRowDoubleClicked = 8;
 
 class GmRow : public GmWindow {
 protected:

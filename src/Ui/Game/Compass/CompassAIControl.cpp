@@ -11,7 +11,7 @@
 
 namespace {
 
-enum Image : uint32_t {  // each of the first six begins a row of images, one for each flag
+enum Image : uint32_t {  // the first six are the first images of rows, with an image for each flag
     kAtRest = 0,
     kHovered = 4,
     kPlaced = 8,
@@ -50,7 +50,7 @@ bool CompassAIControl::IsOnRing(Vec2 point, float side) {
 }
 
 uint32_t CompassAIControl::FindButton(Vec2 point, float side, bool isAnyFlagPlaced) {
-    // The cosines of the angles between the buttons.
+    // The cosines of the angles at which one button ends and the next begins.
     constexpr float kBorders[] = {-0.520667f, -0.251113f, 0.0528229f, 0.337979f, 0.619561f, 0.887481f};
     if (!IsOnRing(point, side)) return kCompassNoFlag;
     const float cosine = FromMiddle(point, side).x / CompassLength(FromMiddle(point, side));

@@ -6,7 +6,8 @@
 
 class CompassAIControl {
 public:
-    static constexpr uint32_t kClearAll = kCompassNoFlag + 1;  // the other buttons have the numbers of their flags
+    // The number of the button that removes all flags. The other buttons have the numbers of their flags.
+    static constexpr uint32_t kClearAll = kCompassNoFlag + 1;
 
     explicit CompassAIControl(HFrame frame);
     CompassAIControl(const CompassAIControl&) = delete;
@@ -19,7 +20,7 @@ public:
     static bool IsDisabled(uint32_t button);
 
     void Hover(uint32_t button, float side);
-    void RenewTip();  // call this when flags or the party change, because they decide what the button does
+    void RenewTip();  // call this when flags or the party change, because the tooltip depends on them
     void Paint(const FrBuildContent& build, float side, uint32_t armed) const;
 
 private:

@@ -15,10 +15,11 @@ public:
     void Update(const CompassView& view);
     void Paint(const FrBuildContent& build) const;
 
-    // These return the nearest visible marker, or null. `point` is in the frame's coordinates.
+    // These functions return the nearest visible marker, or null. `point` is in the frame's coordinates.
     const MapMarker* FindAtPoint(const CompassView& view, Vec2 point) const;
     const MapMarker* FindInWorld(Vec2 place) const;
-    bool SetHovered(uint32_t id) { return std::exchange(m_hovered, id) != id; }  // true: it has changed
+    // Returns true if the mouse is over another marker than before.
+    bool SetHovered(uint32_t id) { return std::exchange(m_hovered, id) != id; }
 
     static uint32_t GetAlpha(float distance);  // `distance` is measured on the disc
 
@@ -36,7 +37,7 @@ private:
     const MapMarker* FindNearest(Distance distance) const;
 
     HFrame m_frame;
-    std::map<uint32_t, Entry> m_entries;  // by the marker's id; an entry never changes its slot
+    std::map<uint32_t, Entry> m_entries;  // the entries by marker id; an entry never changes its slot
     std::vector<Page> m_pages;
     uint32_t m_hovered = 0;
 };
@@ -45,7 +46,7 @@ class CompassTarget {
 public:
     explicit CompassTarget(HFrame frame);
 
-    void SetQuest(const ChCliQuestMarker& quest);  // also plays a burst of light
+    void SetQuest(const ChCliQuestMarker& quest);  // also shows a burst of light
     void ClearQuest();
     uint32_t GetQuest() const { return m_quest; }
 
@@ -60,6 +61,6 @@ private:
     CompassMesh m_dots, m_ring, m_questMark;
     uint32_t m_quest = 0;
     std::optional<Vec2> m_goal;
-    std::vector<AgentId> m_agents;  // reused by AddAgents: one group of agents at a time
+    std::vector<AgentId> m_agents;  // AddAgents fills this with one group of agents at a time
     float m_spin = 0;
 };

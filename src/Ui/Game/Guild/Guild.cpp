@@ -22,7 +22,7 @@ enum : TextId {
     kTextStatus = 31242
 };
 
-// The window's content for members of a guild.
+// What the guild window shows to members of a guild.
 class GuildView : public GmWindow {
     enum Child : int32_t { kName, kStatus, kTravel, kPages };
 

@@ -1,4 +1,4 @@
-// The guild's announcement, which officers write, and its history.
+// The page with the guild's announcement, which officers write, and the guild's history.
 
 #include "Engine/Controls/CtlEdit.h"
 #include "Engine/Controls/CtlFrameList.h"

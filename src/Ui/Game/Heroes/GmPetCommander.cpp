@@ -71,7 +71,7 @@ private:
         FrameEnable(Get(kAttack), m_target || IsAttackable(AvSelectGetTarget()));
         UiSetTip(Get(kAttack), GetTargetTip(GmTextCharacterName(m_agent), m_target));
     }
-    // A pet that is called off returns to its former behaviour, unless that is one that players can't order.
+    // A pet that is called off returns to its former behaviour, unless players can't order that behaviour.
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code != kOrderGiven || notify.childId >= kBehaviours) return;
         const bool isAttack = notify.childId == kAttack;

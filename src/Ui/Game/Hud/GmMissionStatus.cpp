@@ -27,7 +27,7 @@ struct LineDef {
     Timer timer = kNoTimer;
     uint32_t seconds = 0;
     bool hasPanel = true;
-    bool canEnter = false;  // the player can enter a tournament: the line looks urgent
+    bool canEnter = false;  // whether the player can enter a tournament, so that the line has to look urgent
     bool canCancel = false, canView = false;
     uint32_t tournament = 0;
 };
@@ -98,7 +98,7 @@ class Line : public UiStackWindow {
         stack.Place(Get(kTime), kUiCenteredLine);
         if (Get(kView) || Get(kEnter) || Get(kCancel)) stack.Gap(kMarginsTop, 4);
         for (Child id : {kView, kEnter, kCancel}) stack.Place(Get(id), kUiCenteredLine, {kMarginsMinWidth, 100});
-        stack.extent.x += 16;  // a margin at both sides
+        stack.extent.x += 16;  // a margin on the left and on the right
     }
 
     LineDef m_def = {};
@@ -131,7 +131,7 @@ class Status : public UiStackWindow {
         Listen(kMsClockShown, &Status::ShowClock);
         Listen(kMsClockRemoved, [this] { Remove(kClock); });
 
-        // Shows what the server reported before there was a view.
+        // Shows what the server reported before this frame existed.
         StartWaiting();
         if (const std::optional<PartyStatusLine> line = PyCliGetStatusLine()) ShowStatusLine(*line);
         if (const std::optional<MsClockShown> clock = MsCliGetClock()) ShowClock(*clock);
@@ -150,7 +150,7 @@ class Status : public UiStackWindow {
                       .canCancel = canCancel});
     }
 
-    // Tells the other players that the leader is choosing a battle.
+    // Tells a player who isn't the leader that the leader is choosing a battle.
     void ShowWaiting(bool isWaiting) {
         constexpr TextId kTextWaitingFor = 59834;
         if (PyCliIsLeader()) return;

@@ -4,26 +4,27 @@
 #include "Client/Char/ChCli.h"
 #include "Ui/Game/Inventory/InvSlot.h"
 
-constexpr uint32_t kInvEquipmentPack = 4;  // the position of the last carried bag, the only one without a key
+// The position of the last carried bag. The player can't open this bag by key.
+constexpr uint32_t kInvEquipmentPack = 4;
 
 enum InvKit : uint32_t {  // values of ItCliItemGetKitKind
     kInvKitIdentify = 1,
     kInvKitExpert = 2,
-    kInvKitPlain = 3,    // gives only materials
-    kInvKitPerfect = 6,  // gives only components, and breaks nothing
+    kInvKitPlain = 3,    // yields only materials
+    kInvKitPerfect = 6,  // yields only components, and never breaks the item
     kInvKitConsumed = 7,
     kInvKitNone = 8,
 };
 
-// A bag's slots. InvElementBagProc is the storage for materials, with a cell for each kind. Create parameter: the bag's
-// position.
+// The slots of a bag. InvElementBagProc is for the bag with materials, and has a cell for each kind of material. Create
+// parameter: the bag's position.
 FrameProcedure InvBagProc;
 FrameProcedure InvElementBagProc;
-constexpr uint32_t kInvBagIsBare = 0x400;               // a style: without a title
-constexpr CtlMessage<void(InvDropped)> InvBagTake{64};  // puts the item wherever there is room
+constexpr uint32_t kInvBagIsBare = 0x400;               // a style: the bag has no title
+constexpr CtlMessage<void(InvDropped)> InvBagTake{64};  // puts the item where the bag has room for it
 enum InvBagNotify : uint32_t { kInvBagDragEnded = 6, kInvBagResized = 7 };
 
-// Cells in rows, from the upper left.
+// An arrangement of cells in rows, beginning in the upper left corner.
 struct InvGrid {
     uint32_t Rows(size_t count) const { return uint32_t(count + columns - 1) / columns; }
     Vec2 Place(uint32_t index, float height) const {
@@ -38,16 +39,16 @@ void InvDrawBagBorder(HFrame bag, const FrBuildContent& build);
 // The carried bags side by side, and the trash.
 FrameProcedure InvBagsProc;
 constexpr CtlMessage<void(uint32_t)> InvBagsMark{64};  // shows the bag at this position as the open one
-enum InvBagsNotify : uint32_t { kInvBagsClicked = 6, kInvBagsHovered = 7 };  // data: the position
+enum InvBagsNotify : uint32_t { kInvBagsClicked = 6, kInvBagsHovered = 7 };  // data: the bag's position
 
-// What an agent wears.
+// Shows what an agent wears.
 FrameProcedure InvEquipmentProc;
 constexpr CtlMessage<void(AgentId)> InvEquipmentSetAgent{64};
 constexpr UiEventCode<void, AgentId> kInvQueryShownAgent{0x1000019A};
 enum InvEquipmentNotify : uint32_t { kInvEquipSetsClicked = 6, kInvItemCreationClicked = 7 };
 
-// A button with a menu that chooses where a cape, a helmet or a costume is shown: in towns, outside, both or neither.
-// Create parameter: an InvPiece.
+// A button with a menu. The menu chooses where a cape, a helmet or a costume is shown: in towns, outside, in both or in
+// neither. Create parameter: an InvPiece.
 enum InvPiece : uint32_t { kInvCape, kInvHelm, kInvCostume, kInvCostumeHead, kInvPieces };
 FrameProcedure InvVisibilityStatusProc;
 uint32_t InvVisibilityGetState(InvPiece piece, uint32_t ownFlags);

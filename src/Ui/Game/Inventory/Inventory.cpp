@@ -25,7 +25,7 @@ class InvTrash : public UiWindow {
         if (build.Wants(kFrLayerFace)) UiDrawPicture(Frame(), build.Client(), {kArtTrash}, kFrLayerFace);
     }
 
-    // A bag can be destroyed only when it is empty, and the first one never.
+    // A bag can be destroyed only when it is empty. The first bag can't be destroyed at all.
     static bool CanGo(uint32_t item) {
         return ItCliItemExists(item) && ItCliItemGetBagInfo(item).position != 0 && !ItCliItemGetBagInfo(item).used;
     }
@@ -47,10 +47,10 @@ class InvTrash : public UiWindow {
         if (notify.code == kDlgMsgOk && CanGo(m_item)) ItCliItemDestroy(m_item);
     }
 
-    uint32_t m_item = 0;  // destroyed when the player confirms
+    uint32_t m_item = 0;  // the item that will be destroyed if the player confirms
 };
 
-// The bar of bags. A child's id is the position of its bag.
+// The bar of bags. The id of each child is the position of a bag.
 class InvBags : public UiWindow {
     void OnCreate(UserWord) override {
         constexpr const char16_t* kNames[kBagsCarried] = {u"Slot1", u"Slot2", u"Slot3", u"Slot4", u"Slot5"};
@@ -121,13 +121,15 @@ class InvBags : public UiWindow {
         }
     }
 
-    std::array<uint32_t, kBagsCarried> m_bags;  // each bag's own item; 0: no bag
+    // The item number of each carried bag. 0: there is no bag in this position.
+    std::array<uint32_t, kBagsCarried> m_bags;
     uint32_t m_open = kBagPositions;
 };
 
-// The equipment, and below it one open bag. While another window shows the bags, only the equipment pack is open here.
+// Shows the equipment, and below it one open bag. While another window shows the bags, only the equipment pack can be
+// open here.
 class Inventory : public UiStackWindow {
-    enum Child { kBagBar = 6, kEquipment, kRule, kRoster };  // a bag's id is its position
+    enum Child { kBagBar = 6, kEquipment, kRule, kRoster };  // the ids below kBagBar are the positions of bags
     static constexpr uint32_t kNoBag = kBagPositions;
     static constexpr float kBagGap = 8;
 
@@ -185,7 +187,7 @@ class Inventory : public UiStackWindow {
     void Restore() {
         if (const uint32_t remembered = PrefGetValue(kPrefInventoryBag)) Open(remembered - 1);
     }
-    // Opens the equipment pack instead of the player's choice, which stays saved.
+    // Opens the equipment pack. The bag that the player had chosen stays in the preferences.
     void Yield() {
         const uint32_t remembered = PrefGetValue(kPrefInventoryBag);
         Open(kInvEquipmentPack);
@@ -195,7 +197,8 @@ class Inventory : public UiStackWindow {
         if (position != kInvEquipmentPack) FrameNotifyParent(Frame(), kInventoryWantsBags);
         Open(position);
     }
-    // Hides the open bag instead of destroying it, because the drag may have begun there.
+    // Opens a bag during a drag. The bag that was open is hidden instead of destroyed, because the drag may have begun
+    // there.
     void OpenUnderDrag(uint32_t position) {
         if (position == m_open || !HasBag(position) || AreBagsElsewhere()) return;
         if (const HFrame open = Get(int32_t(m_open))) FrameShow(open, false);
@@ -254,7 +257,7 @@ class Inventory : public UiStackWindow {
         stack.Gap(kMarginsTop, kBagGap);
         stack.Place(Get(int32_t(m_open)), kUiCenteredLine);
     }
-    // On a low screen the bag would cover the bars along the lower edge.
+    // Returns false on a low screen, where the bag would cover the bars along the lower edge.
     bool HasRoomBelow() const {
         constexpr float kAboveAndBars = 150;
         UiStack whole = UiStack::Fitting(0);
@@ -263,7 +266,7 @@ class Inventory : public UiStackWindow {
         const float height = whole.extent.y + around.top + around.bottom;
         return height + kAboveAndBars <= FrameGetPlacement(Frame()).parentSize.y;
     }
-    // The open bag is below the equipment, or beside it if there is no room.
+    // Puts the open bag below the equipment, or beside the equipment if there is no room below.
     void Stack(UiStack& stack) const override {
         const HFrame bag = Get(int32_t(m_open));
         if (!bag || !FrameIsVisible(bag) || HasRoomBelow()) return StackBelow(stack);

@@ -41,8 +41,8 @@ protected:
     bool m_isChosen = false;
 
 private:
-    // Changes the existing figure, which keeps the angle to which the player has turned it. The figure is replaced only
-    // if the old or the new look has armour that isn't an item, because such armour can't be taken off.
+    // Changes the existing figure, so that it keeps the angle to which the player has turned it. The figure is replaced
+    // only if the old or the new look has armour that isn't an item, because such armour can't be taken off.
     void Show(const GmLook& look) {
         const bool hadArmour = std::exchange(m_hasArmour, !look.armour.empty());
         if (hadArmour || m_hasArmour) GmDollSetComposite(Frame(), nullptr);
@@ -153,7 +153,8 @@ GmLook GmGetOwnLook(bool showsCostume, bool showsCostumeHead) {
 }
 
 GmLook GmGetOwnTownLook() {
-    const uint32_t flags = ChCliGetOwnFlags() >> 1;  // the upper bit of each pair is for towns
+    // Moves the upper bit of each pair, which is for towns, into the place of the lower bit.
+    const uint32_t flags = ChCliGetOwnFlags() >> 1;
     return GmGetOwnLook(flags & kOwnShowsCostume, flags & kOwnShowsCostumeHead);
 }
 

@@ -41,7 +41,7 @@ GmLook GetLook(const HeroData* mercenary) {
     return look;
 }
 
-// Asks the player to type the name of what is about to be deleted. Create parameter: the name.
+// Asks the player to type the name of a mercenary who is about to be deleted. Create parameter: the name.
 class ConfirmName : public GmStackedWindow {
 public:
     enum Notification : uint32_t { kConfirmed = 6, kCancelled = 7 };
@@ -107,7 +107,7 @@ class Roster : public GmWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kPicker && notify.code == kGmLookPicked) Select(uint32_t(FrameValue(notify.data)));
         if (notify.childId == kChatterSpinner && notify.code == kCtlScrollStepBack) StepChatter(1);
-        // Also sent by the spinner's other arrow, and when the player says yes to the question.
+        // The other arrow of the spinner and the "Yes" button of the question also send kCtlBtnActivated.
         if (notify.code != kCtlBtnActivated) return;
         const uint32_t hero = ConstCharGetMercenaryHero(m_slot);
         switch (notify.childId) {

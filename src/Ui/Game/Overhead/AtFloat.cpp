@@ -12,7 +12,7 @@ constexpr float kStart = -15, kRise = 50, kGap = 4;
 
 struct Timing {
     float speed;
-    float fadedIn, fadesOut;  // where on its way up (0 to 1) the text is fully visible, and where it begins to fade
+    float fadedIn, fadesOut;  // how far up (0 to 1) the text is fully visible, and how far up it begins to fade
 };
 constexpr Timing kFast = {40, 0.05f, 0.5f}, kSlow = {25, 0.25f, 0.75f};
 

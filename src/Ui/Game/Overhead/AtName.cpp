@@ -1,4 +1,4 @@
-// A name, and perhaps a description below it.
+// An agent's name over its head, and perhaps a description below the name.
 #include <algorithm>
 
 #include "Engine/Archive/File.h"

@@ -19,7 +19,8 @@ CodedString Describe(uint32_t skill, AgentId agent) {
 }
 
 class DescriptionPanel : public UiStackWindow {
-    static constexpr int32_t kRows = kSkillBarSlots, kFirstText = kRows;  // the images have the ids below kFirstText
+    // The ids below kFirstText belong to the images.
+    static constexpr int32_t kRows = kSkillBarSlots, kFirstText = kRows;
 
     void OnCreate(UserWord) override {
         for (int32_t row = 0; row < kRows; ++row) {

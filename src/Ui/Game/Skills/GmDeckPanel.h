@@ -1,5 +1,5 @@
-// The lower part of the deck builder. It shows an agent's skill bar, below all skills that the agent can put there; or
-// else descriptions of the skills on the bar.
+// The lower part of the deck builder. It shows either an agent's skill bar and all skills that can go there, or
+// descriptions of the skills on the bar.
 #pragma once
 
 #include <vector>
@@ -10,5 +10,6 @@ FrameProcedure GmDeckPanelProc;
 FrameProcedure GmDeckDescPanelProc;
 constexpr CtlMessage<void(AgentId)> DeckSetAgent{64};
 
-std::vector<uint32_t> GmDeckGetPool(AgentId agent, const SkSealedDeck& deck);  // each as many times as the agent has it
+// Contains each skill as many times as the agent has it.
+std::vector<uint32_t> GmDeckGetPool(AgentId agent, const SkSealedDeck& deck);
 CodedString GmDeckGetAgentName(AgentId agent);

@@ -1,16 +1,17 @@
-// One of the eight slots of a skill bar, and the rules by which skills get into it.
+// A slot of a skill bar, and the rules for putting skills into it.
 #pragma once
 
 #include "Ui/Game/Skills/GmSkills.h"
 
-FrameProcedure GmSkBarSlotProc;  // the frame's id is the index of the slot; has the bar's styles
+FrameProcedure GmSkBarSlotProc;  // the frame's id is the index of the slot; the styles are those of the bar
 constexpr CtlMessage<void(AgentId)> SkSlotSetAgent{64};
 
-// Puts a skill on the bar, and takes off the skills that can't be combined with it. Does nothing if the agent doesn't
-// have the skill.
+// Puts a skill on the bar, and removes the skills that can't be combined with the new one. Does nothing if the agent
+// doesn't have the skill.
 void GmSkBarSlotPlaceSkill(AgentId agent, uint32_t slot, uint32_t skill);
 
-// What a click tells the party while the player holds the report key: the first argument of ChCliCallOut.
+// While the player holds the report key, a click tells the party about one of these. They are values for the first
+// argument of ChCliCallOut.
 enum GmSkReport : uint32_t {
     kReportArea = 4,
     kReportCounter = 6,

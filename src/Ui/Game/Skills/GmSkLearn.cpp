@@ -1,4 +1,5 @@
-// The dialogs for learning a skill, from a tome or from defeated foes, and for choosing a new skill's place on the bar.
+// The dialogs for learning a skill from a tome or from defeated foes, and for choosing the place of a new skill on the
+// bar.
 #include "Client/Account/AcctCli.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliRequests.h"
@@ -19,8 +20,7 @@
 
 namespace {
 
-// A list of skills above two buttons. The first button is enabled while a skill is selected that the character doesn't
-// know yet.
+// A list of skills above two buttons. The first button is enabled only if the selected skill is new to the character.
 class Choice : public UiStackWindow {
 protected:
     enum Child { kLearn, kCancel, kList, kText, kTitle, kFoes };
@@ -163,7 +163,7 @@ class Capture : public Choice {
     std::vector<uint32_t> m_skills;
 };
 
-// A skill on the player's own bar, which grows under the pointer.
+// A skill on the player's own bar. The picture grows while the pointer is over it.
 UserWord GmSkIconProc(const FrameMsg& msg, void* data, void* result) {
     switch (msg.code) {
         case kFrQueryBase: CtlSetBase(data, GmCtlSkImageProc); break;

@@ -27,7 +27,7 @@ std::array<uint32_t, 2> GetItems(uint32_t set) {
 UiImages s_faces(144758, {64, 64}, {128, 64}, 2, kUiTintedLook);
 UiImages s_keys(143032, {24, 24}, {128, 128}, 22, kUiTintedLook);
 
-// One weapon set. The frame's id is the index of the set. Create parameter: whether the set is in use.
+// A weapon set. The frame's id is the index of the set. Create parameter: whether the set is in use.
 class WeaponSet : public UiWindow {
 public:
     static void OnFirstUse() { UiKeepImages(kFrClassFirst, s_faces, s_keys); }
@@ -82,7 +82,7 @@ private:
     }
     void OnPaint(const FrBuildContent& build) override {
         enum Layer : uint32_t { kFace, kChosenFace, kOffHand, kMainHand, kKey };
-        // The part of an item's picture that is shown.
+        // The visible part of an item's picture.
         constexpr Vec2 kIconOrigin = {-0.05f, 0.125f}, kIconSize = {0.85f, 0.85f};
         const FrRect face = GetFace(build.width, build.height);
         if (build.Wants(kFace)) s_faces.Draw(Frame(), face, 0, kFace);
@@ -93,7 +93,7 @@ private:
                 FrameContentAddQuad(Frame(), face, UiMakeMaterial(UiIconGetItemTexture(item), kUiStageTinted),
                                     kIconSize, kIconOrigin, layer);
         const float side = face.Width() * 24 / 52;
-        const float right = face.x1 - build.width / 8;  // the chosen set covers the edges of the others
+        const float right = face.x1 - build.width / 8;  // leaves room at the edge, which the chosen set may cover
         if (const auto glyph = GmKeyGetGlyph(GmCommandGetKey(kCmdWeaponSet + Set())); glyph && build.Wants(kKey))
             s_keys.Draw(Frame(), {right - side, face.y0, right, face.y0 + side}, *glyph, kKey);
     }
@@ -166,7 +166,8 @@ class WeaponBar : public UiWindow {
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kSetClicked) Select(uint32_t(notify.childId));
     }
-    // Changes to a weapon set. If the set is in use already, the character drops the bundle that it carries.
+    // Changes to another weapon set. If the player chooses the current set, the character drops the bundle in its
+    // hands.
     void Select(uint32_t set) {
         EdCheck(set < kWeaponSets);
         if (m_pending || !IsEnabled(set)) return;
@@ -192,7 +193,7 @@ class WeaponBar : public UiWindow {
     void OnTimer(const FrTimer&) override { Settle(); }
 
     static constexpr float kPatienceSeconds = 3;
-    std::optional<uint32_t> m_pending;  // the set that the player has chosen, until the server has answered
+    std::optional<uint32_t> m_pending;  // the set that the player has chosen, until the server has confirmed the choice
 };
 
 }  // namespace

@@ -1,7 +1,8 @@
-// The window of the automated tournaments: a list of them, and who plays whom in each.
+// The window of the automated tournaments. It lists the tournaments, and shows who plays whom in each tournament.
 #pragma once
 
 #include "Engine/Controls/CtlApi.h"
 
-FrameProcedure AtnMainProc;                                  // create parameter: an AgentId*, or nothing
-constexpr CtlMessage<void(uint32_t)> AtnShowTournament{64};  // shows its parties, without a button back to the list
+FrameProcedure AtnMainProc;  // the create parameter is null, or points to an AgentId
+// Shows the tournament's parties, without a button that leads back to the list.
+constexpr CtlMessage<void(uint32_t)> AtnShowTournament{64};

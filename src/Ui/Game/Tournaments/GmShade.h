@@ -1,4 +1,4 @@
-// The faint band behind rows of a ranking.
+// The faint band behind the rows of a ranking.
 #pragma once
 
 #include "Engine/Graphics/GrBuild.h"

@@ -36,7 +36,7 @@ void GmTradeRules::Remove(uint32_t item) {
     RunQueue();
 }
 
-// The player may lose gold while an offer is being submitted. Such an offer is withdrawn after the server's answer.
+// The player may lose gold while an offer is being submitted. Such an offer is withdrawn when the server has answered.
 void GmTradeRules::LimitGold(uint32_t gold) {
     const bool isOffered = m_state == kOffered || m_state == kAccepted;
     if (m_request == kSubmit || (isOffered && gold < TrdCliGetOwnOffer().gold)) Remove(kWithdrawal);
@@ -48,8 +48,8 @@ void GmTradeRules::Modify(uint32_t gold) {
 
 void GmTradeRules::Accept() {
     if (!CanAccept()) return;
-    // The partner's items arrive without a notice, and only the gold after them sends one. So they may have changed
-    // already.
+    // The partner's items arrive without a notice. Only the partner's gold, which arrives after the items, sends a
+    // notice. So the items may have changed already.
     if (m_shown->items != TrdCliGetPartnerOffer().items) return OnPartnerOffer(true);
     Begin(kAccept, TrdCliAccept());
 }
@@ -72,7 +72,7 @@ bool GmTradeRules::Withdraw() {
     return (m_state == kAccepted && Begin(kUnaccept, TrdCliUnaccept())) || Begin(kRetract, TrdCliRetractOffer());
 }
 
-// Items can only be taken out of an offer that isn't submitted.
+// Items can only be removed from an offer that hasn't been submitted.
 void GmTradeRules::RunQueue() {
     if (m_removals.empty() || IsBusy()) return;
     if (m_state != kComposing) {
@@ -83,7 +83,8 @@ void GmTradeRules::RunQueue() {
     while (!m_removals.empty()) {
         const uint32_t item = m_removals.front();
         m_removals.pop_front();
-        if (Begin(kRemove, TrdCliRemoveItem(item))) return;  // the loop skips items that were never in the offer
+        // False: the item was never in the offer, so the loop goes on.
+        if (Begin(kRemove, TrdCliRemoveItem(item))) return;
     }
 }
 
@@ -110,8 +111,7 @@ void GmTradeRules::Advance(Request request) {
 void GmTradeRules::OnPartnerOffer(bool isSubmitted) {
     m_hasChanged |= m_shown || !isSubmitted;
     m_shown = isSubmitted ? std::optional(TrdCliGetPartnerOffer()) : std::nullopt;
-    // An acceptance that is on its way, or that the server already has, would now apply to goods that the player hasn't
-    // seen.
+    // If the player's acceptance has already been sent, it would now apply to goods that the player hasn't seen.
     if (m_request == kAccept || (m_state == kAccepted && isSubmitted))
         Remove(kWithdrawal);
     else if (m_state == kAccepted)
