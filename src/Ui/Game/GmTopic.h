@@ -37,8 +37,8 @@ struct GmHudOptions {
     bool (*isWanted)() = nullptr;  // whether this map has the part; null: all maps have it
     void (*setUp)(HFrame frame) = nullptr;
 };
-// A part of the HUD. The view creates the part with itself. The form "GmView" places the part until the player moves
-// it.
+// A part of the HUD. The part is created together with the view. The form "GmView" places the part until the player
+// moves it.
 struct GmHudDesc {
     GmChild id;
     FrameProc proc;
@@ -73,7 +73,7 @@ struct GmWindowDesc {
 // Handles `count` key commands, beginning with `first`.
 struct GmKey {
     bool IsReversed() const { return modifiers & kEvtShift; }
-    uint32_t index;  // the command's index in its row: 0 for `first`
+    uint32_t index;  // the index of the command in its row of the table
     uint32_t modifiers;
 };
 struct GmCommandDesc {
@@ -143,7 +143,7 @@ bool GmViewChildNotHiddenBy(GmChild id, GmHideReason reason);
 // created again.
 HFrame GmViewOpenWindow(GmChild id, const void* data = nullptr);
 void GmViewCloseWindow(GmChild id);
-// Returns 0 if the window was open, and is now closed.
+// Opens the window, or closes it and returns 0.
 HFrame GmViewToggleWindow(GmChild id, const void* data = nullptr);
 void GmViewCloseNpcWindows();
 // Sets the agent to whom the NPC windows belong. The windows stay open while this agent is the target.

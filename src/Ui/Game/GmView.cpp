@@ -122,7 +122,7 @@ private:
         });
     }
 
-    static constexpr float kFullWidth = 1024;  // in views at least as wide as this, all parts have room side by side
+    static constexpr float kFullWidth = 1024;  // views of at least this width have room for all parts side by side
 
     NoticeListener m_listeners[std::size(kTopics)];
 };

@@ -9,7 +9,7 @@
 #include "Engine/Frame/FrTypes.h"
 
 FrameProcedure GmViewProc;
-constexpr UserWord kGmViewBeginsInCinematic = 1;  // a create parameter
+constexpr UserWord kGmViewBeginsInCinematic = 1;  // a create parameter of GmViewProc
 
 // Sets the opacity of the start menu and the windows. The loading screen can't cover these, so they fade in while the
 // loading screen fades out.

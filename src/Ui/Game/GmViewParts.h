@@ -28,8 +28,7 @@ void GmViewOnKeyCommand(const FrameKeyMsg& key);
 void GmViewOnKeyCommandUp(const FrameKeyMsg& key);
 
 // Defined in GmViewWorld.cpp.
-// loads the camera's matrices, which are needed to find the place in the world under the pointer
-void GmViewLookThroughCamera();
+void GmViewLookThroughCamera();  // loads the camera's matrices, which say what is under the pointer
 void GmViewBeginInCinematic();
 void GmViewDrawWorld(float seconds);
 void GmViewRenderWorld();

@@ -52,7 +52,8 @@ void ShowOffers() {
 
 void OpenTrade(const TrdOpened& opened) {
     constexpr uint32_t kSoundAsked = 134899;
-    if (!ChCliPlayerGetAgentId(opened.partner)) return void(TrdCliCancel());  // an open trade would block the next one
+    // If the partner's character has left, cancels the trade, because an open trade would block the next one.
+    if (!ChCliPlayerGetAgentId(opened.partner)) return void(TrdCliCancel());
     if (const char16_t* name = ChCliPlayerGetName(opened.partner)) {
         const std::u16string plain = CtApiCopyUntilBracket(name);
         FriendApiAdd(plain.c_str(), plain.c_str(), FriendType::kTradePartner);

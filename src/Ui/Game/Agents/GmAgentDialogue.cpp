@@ -13,7 +13,7 @@ namespace {
 
 class Speech : public GmPassing<> {
     enum Child : int32_t { kName, kLine, kPortrait };
-    static constexpr float kHurriedSeconds = 4;  // how long a line stays at most while other lines are waiting
+    static constexpr float kHurriedSeconds = 4;  // the longest time that a line stays while other lines are waiting
 
     void OnCreate(UserWord param) override {
         const auto& blurb = *reinterpret_cast<const ChCliBlurb*>(param);

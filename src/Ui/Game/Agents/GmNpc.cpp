@@ -99,8 +99,8 @@ private:
 constexpr CtlMessage<void(uint32_t)> BodyAnswer{64};
 enum BodyNotify : uint32_t { kBodyIsDone = 6, kBodyWantsButton = 7 };  // kBodyWantsButton has a ChCliAnswer as data
 
-// Shows what the character says. The answers that the text contains as links follow, and then those that the server
-// sends one by one.
+// Shows what the character says, and then the answers: first those that are links in the text, and then those that the
+// server sends one by one.
 class Body : public GmStackedWindow {
     enum Child : int32_t { kText, kSentAnswer, kLinkAnswer };
 

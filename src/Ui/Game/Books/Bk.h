@@ -7,4 +7,4 @@
 
 FrameProcedure BkMainProc;
 constexpr CtlMessage<void(ItBookOpened)> BkOpen{64};  // opens a book, or closes the book if it is open already
-bool BkIsBook(uint32_t item);                         // false if the item doesn't exist
+bool BkIsBook(uint32_t item);                         // returns false if the item doesn't exist

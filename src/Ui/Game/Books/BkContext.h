@@ -41,7 +41,7 @@ FrameProcedure BkGridBookProc;
 FrameProcedure BkSheetBookProc;
 constexpr CtlMessage<void()> BkBegin{64}, BkChanged{65};
 constexpr CtlMessage<void()> BkRefresh{66};  // call this when the player's items have changed
-constexpr uint32_t kBkWantsClose = 6;        // notification to the window
+constexpr uint32_t kBkWantsClose = 6;        // a notification to the window
 
 // The pages send the player's choices directly to BkGetBookFrame().
 constexpr CtlMessage<void(uint32_t)> BkChoosePut{80}, BkChooseTake{81}, BkChooseLink{82};
@@ -49,7 +49,7 @@ HFrame BkGetBookFrame();
 
 struct BkArt {
     uint32_t file;
-    Vec2 part = {1, 1};  // the part of the picture that is used, from the upper left corner
+    Vec2 part = {1, 1};  // the size of the part that is used, which begins in the picture's upper left corner
 };
 constexpr Vec2 kBkPageSize = {256, 450};
 constexpr Vec2 kBkPagePart = {1, 450.0f / 512};
@@ -80,7 +80,7 @@ struct BkImage {
 BkImage BkImageOf(const ConstBook::Page& entry, bool isFilled);  // the picture has the size of a slot
 void BkSetImage(HFrame picture, const BkImage& image);           // `picture` is a frame of CtlImgProc
 
-// Pages. BkAddHolder puts a page into a frame, which cuts off a part of the page if the frame is narrower.
+// Pages. BkAddHolder puts a page into a frame. If the frame is narrower than the page, a part of the page is cut off.
 HFrame BkAddHolder(HFrame parent, int32_t id, FrameProc page, UserWord createParam = 0);
 constexpr CtlMessage<void(uint32_t)> BkShowPage{66};
 FrameProcedure BkLeftPageProc;

@@ -24,7 +24,7 @@ public:
     int32_t Current() const { return m_current; }
     int32_t Revealed() const { return m_revealed; }
     bool IsForward() const { return m_revealed > m_current; }
-    float Edge() const { return m_edge.current; }  // the turning leaf's edge, from the left side of the book
+    float Edge() const { return m_edge.current; }  // how far the turning leaf's edge is from the left side of the book
 
 private:
     enum Spot { kLowerLeft, kLowerRight, kUpperLeft, kUpperRight, kLeftHalf, kRightHalf, kNowhere };

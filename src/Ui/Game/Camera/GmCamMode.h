@@ -26,8 +26,8 @@ protected:
 // Modes that follow the player's character.
 constexpr uint32_t kGmSkillMounted = 2504, kGmSkillRaised = 3401;  // effects that move the camera
 std::unique_ptr<GmCamMode> GmCamModeFollow(GmCamState& state);
-std::unique_ptr<GmCamMode> GmCamModeFastFollow(GmCamState& state);    // for walking by keys
-std::unique_ptr<GmCamMode> GmCamModeLockedFollow(GmCamState& state);  // for walking towards the pointer
+std::unique_ptr<GmCamMode> GmCamModeFastFollow(GmCamState& state);    // the mode for walking by keys
+std::unique_ptr<GmCamMode> GmCamModeLockedFollow(GmCamState& state);  // the mode for walking towards the pointer
 std::unique_ptr<GmCamMode> GmCamModeDuel(GmCamState& state);
 
 // Modes in which the player only watches.

@@ -7,7 +7,7 @@
 #include "Ui/Game/Camera/GmCam.h"
 
 constexpr float kGmPi = std::numbers::pi_v<float>;
-// For an angle or a point: unknown. For the time since an event: the event has never happened.
+// The value of an unknown angle or point, and of the time since an event that has never happened.
 constexpr float kGmUnset = kAgInfinity;
 constexpr float kGmCamFov = 1.3089969f;  // 75°
 constexpr float kGmCamUsualRate = 1.5f;  // how fast the orbit approaches its target, per second

@@ -16,7 +16,7 @@ float FlatDistance(const Vec3& a, const Vec3& b) { return std::hypot(a.x - b.x, 
 class Cinematic : public GmCamMode {
     using GmCamMode::GmCamMode;
 
-    // The script continues even if it has removed the subject.
+    // The cinematic continues even if it has removed the agent that the camera follows.
     bool Update(float seconds, AgentId) override {
         const CinematicView view = CiCliUpdate(seconds);
         const float fov = view.fieldOfView > 0 ? view.fieldOfView : kGmCamFov;

@@ -31,7 +31,7 @@ struct Axes {
     bool IsMoving() const { return forward || lateral; }
     bool IsIdle() const { return !IsMoving() && !turn; }
     int32_t forward = 0, lateral = 0;  // `lateral` is positive to the right
-    float turn = 0;                    // positive to the left
+    float turn = 0;                    // `turn` is positive to the left
 };
 
 // What the player's hands do: keys, mouse buttons and pointer.

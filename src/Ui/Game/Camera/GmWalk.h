@@ -7,8 +7,8 @@
 
 void GmWalkSetPlayer(uint32_t player);  // 0: the player has no character to move
 void GmWalkClear();                     // acts as if all keys and buttons had been released
-void GmWalkReset();                     // also forgets the player
-// If on, a double tap on the forward key makes the character run on, and one on the back key turns the character
+void GmWalkReset();                     // calls GmWalkClear, and forgets the player
+// If on, a double tap on the forward key makes the character run on. A double tap on the back key turns the character
 // around.
 void GmWalkSetTapMode(bool isOn);
 

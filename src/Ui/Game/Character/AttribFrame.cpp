@@ -82,8 +82,8 @@ class AttribStats : public UiStackWindow {
 class StatGroup : public UiStackWindow {
     struct Stat {
         TextId label, tip;
-        uint32_t value;           // index in ChCliStatsRecord::values
-        TextId zero = kTextNone;  // shown instead of 0
+        uint32_t value;           // the value's index in ChCliStatsRecord::values
+        TextId zero = kTextNone;  // the text that is shown instead of 0
     };
     static constexpr int32_t kTitle = -1;
 

@@ -214,7 +214,7 @@ class AttribList : public UiWindow {
     void OnCreate(UserWord) override {
         const CtlViewChild rows = {0, CtlFrameListProc};
         FrameCreate(Frame(), kCtlViewHasBarRight | kFrSizesParent | kFrFillsParent, 0, UiViewProc, UserWord(&rows));
-        // Sorted by attribute, so that the order doesn't depend on when an attribute was added.
+        // The rows are sorted by attribute, so that their order doesn't depend on when an attribute was added.
         CtlFrameListSetCompare(Get(0), [](HFrame a, HFrame b) { return FrameGetId(a) > FrameGetId(b); });
         if (!FrameGetStyle(Frame(), kAttribListIsBare)) FrameHandlerPush(Get(0), UiCtlImageBorderProc, 0);
         Listen(kChCliAttribRemoved, [this](const ChCliAgentValue& removed) {

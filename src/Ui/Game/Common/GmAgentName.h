@@ -17,9 +17,9 @@ CodedString GmAgentTextProfessions(AgentId agent, bool withLevel);
 CodedString GmTextPlayerName(uint32_t player);
 CodedString GmTextPlayerNameQuoted(uint32_t player);  // the name, quoted for texts with markup
 CodedString GmTextAgentName(AgentId agent);           // the name of a character, even out of view
-CodedString GmTextCharacterName(AgentId agent);       // "someone" if the character isn't in view
+CodedString GmTextCharacterName(AgentId agent);       // returns "someone" if the character isn't in view
 
-// A label with an agent's professions and name. The label changes when these do.
+// A label with an agent's professions and name. The label is updated when the professions or the name change.
 FrameProcedure GmAgentNameProc;
 enum GmAgentNameStyle : uint32_t {
     kGmNameHasNoLevel = 0x400,

@@ -1,4 +1,4 @@
-// A strip with an agent's name and professions, health, energy and conditions. A click on it makes the agent the
+// A strip with an agent's name and professions, health, energy and conditions. A click on the strip makes the agent the
 // target. The style says which parts the strip has.
 //
 //     HFrame health = FrameCreate(parent, kGmStatusHasHealth | kGmStatusHasNumbers, kHealth, GmAgentStatusProc);
@@ -27,7 +27,7 @@ constexpr uint32_t kGmStatusChosen = 6;  // a notification in towns: the player 
 
 constexpr CtlMessage<void(AgentId)> GmAgentStatusSetAgent{64};
 constexpr CtlMessage<void(bool)> GmAgentStatusSetActive{65};
-constexpr CtlMessage<void(uint32_t)> GmAgentStatusSetPlayer{66};  // the player's number, in place of an agent
+constexpr CtlMessage<void(uint32_t)> GmAgentStatusSetPlayer{66};  // shows the player with this number
 constexpr CtlMessage<void(bool)> GmAgentStatusSetSelected{67};
 constexpr CtlMessage<void(CodedString)> GmAgentStatusSetName{68};
 constexpr CtlMessage<void(GmProfessions)> GmAgentStatusSetProfessions{69};

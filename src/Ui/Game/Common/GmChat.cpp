@@ -30,7 +30,7 @@ ChannelColors GetColors(uint32_t channel) {
         {0xFF80FF80, 0xFF80FF80},  // system messages
         {0xFFE0E0E0, 0xFF80C0FF},  // the team's channel
         {0xFFFFC4C0, 0xFFFFC0C4},  // the trade channel
-        {0xFFFF9020, 0xFFFF9020},  // advice
+        {0xFFFF9020, 0xFFFF9020},  // messages with advice
         {0xFFE0E0E0, 0xFF80C0FF},  // whispers
     };
     return kColors[channel < kChatChannels ? channel : kChatError];

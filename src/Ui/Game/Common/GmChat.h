@@ -7,8 +7,8 @@
 #include "Client/ChatLine.h"
 #include "Engine/Graphics/GrTypes.h"
 
-// Whether the player holds the report key. While the key is held, a click on a bar, a skill or an agent tells the party
-// about it. Always false for observers.
+// Whether the player holds the report key. While the key is held, a click on a bar, a skill or an agent reports it to
+// the party. Always false for observers.
 bool GmIsReportKeyDown();
 
 GrArgb GmChatChannelColor(uint32_t channel);      // the colour of the message

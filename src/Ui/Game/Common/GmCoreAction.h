@@ -20,7 +20,7 @@ std::vector<GmCoreAction> GmCoreActionList(AgentId agent);  // the default actio
 // Does nothing if the agent no longer exists. If the player holds the report key, also tells the party about the
 // action, unless `isQuiet` is true.
 void GmCoreActionPerform(GmCoreAction action, AgentId agent, bool isQuiet = false);
-constexpr UiEventCode<AgLocation> kGmWalkTo{0x100001F0};  // makes the player's character walk there
+constexpr UiEventCode<AgLocation> kGmWalkTo{0x100001F0};  // makes the player's character walk to this place
 
 FrameProcedure GmCoreActionProc;
 // Each of these messages replaces the subject of the menu. The menu offers actions only if the subject is an agent.

@@ -1,5 +1,5 @@
-// What the player can drag from window to window. Each kind of drag has a struct. The place under the pointer answers
-// what would happen if the player let go.
+// What the player can drag from window to window. Each kind of drag has a struct. The place under the pointer says what
+// happens if the player lets go there.
 //
 //     GmDragBegin(Frame(), GmItemDrag{item});
 //
@@ -26,7 +26,7 @@ enum GmDragKind : uint32_t {
     kGmDragSkill = SkDrag::kKind,
     kGmDragMenuEntry = 9,
     kGmDragShortcut = 10,
-    // These kinds are items that the player uses on another item.
+    // Drags of items that the player uses on another item.
     kGmDragUpgrade = 11,
     kGmDragDye = 12,
     kGmDragIdentifyKit = 13,

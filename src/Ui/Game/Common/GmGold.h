@@ -17,8 +17,8 @@ enum GmGoldStyle : uint32_t {
     kGmGoldStaysPut = 0x1000,      // the coins can't be dragged
     kGmGoldShowsCarried = 0x2000,
     kGmGoldShowsStored = 0x4000,
-    kGmGoldIsPrice = 0x8000,        // red if the character carries too little gold
-    kGmGoldIsPriceOfAll = 0x10000,  // red if the character and the storage together have too little gold
+    kGmGoldIsPrice = 0x8000,        // the amount is red if the character carries too little gold
+    kGmGoldIsPriceOfAll = 0x10000,  // the amount is red if the character and the storage together have too little gold
     kGmGoldIsEach = 0x20000,        // the price of one item: shown only in gold, with "each" behind it
 };
 constexpr uint32_t kGmGoldDragEnded = 6;  // a notification; data: the drag's FrameDragMsg

@@ -54,9 +54,9 @@ constexpr UiEventCode<AgentId> kGmRequestTrade{0x1000019E};
 // Notices about windows.
 constexpr UiEventCode<> kGmToggleTournaments{0x10000168};
 constexpr UiEventCode<uint32_t> kGmOpenTournament{0x10000185};
-// Answered by the tournament window if it is open.
+// Asks whether the tournament window is open. Only the open window answers.
 constexpr UiEventCode<void, bool> kGmQueryTournamentsOpen{0x10000184};
-constexpr UiEventCode<bool> kGmTournamentsOpen{0x10000186};  // posted by the tournament window
+constexpr UiEventCode<bool> kGmTournamentsOpen{0x10000186};  // the tournament window posts this when it opens or closes
 constexpr UiEventCode<AgentId> kGmToggleDeckBuilder{0x1000018B};
 constexpr UiEventCode<> kGmOpenHairStyles{0x10000191};
 constexpr UiEventCode<> kGmOpenHelpGuide{0x10000194};

@@ -38,7 +38,7 @@ protected:
     HFrame AddCheckBox(int32_t id, uint32_t style, TextId text, const char16_t* name = nullptr) const;
 
     bool HasStyle(uint32_t style) const { return FrameGetStyle(Frame(), style); }
-    // Notifies the parent. Returns false if that destroyed the window.
+    // Notifies the parent. Returns false if the parent has then destroyed the window.
     bool Notify(uint32_t code, UserWord data = 0) const { return CtlNotify(Frame(), code, data); }
 };
 

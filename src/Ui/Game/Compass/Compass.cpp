@@ -283,7 +283,7 @@ class Compass : public UiWindow {
     std::optional<CompassMarker> m_markers;
     std::optional<CompassTarget> m_target;
     std::optional<CompassCanvas> m_canvas;
-    std::optional<CompassAIControl> m_buttons;  // exist only if the player can send somebody to a flag
+    std::optional<CompassAIControl> m_buttons;  // the buttons exist only if the player can send somebody to a flag
 
     uint32_t m_armed = kCompassNoFlag;
     // The flag whose key has just been pressed. A quick second press removes the flag.

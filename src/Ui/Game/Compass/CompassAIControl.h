@@ -13,7 +13,8 @@ public:
     CompassAIControl(const CompassAIControl&) = delete;
     ~CompassAIControl() { m_images.Release(); }
 
-    // `side` is the length of the compass's square. FindButton returns kCompassNoFlag if there is no button.
+    // `side` is the length of a side of the compass's square. FindButton returns kCompassNoFlag if `point` isn't on a
+    // button.
     static bool IsOnRing(Vec2 point, float side);
     static uint32_t FindButton(Vec2 point, float side, bool isAnyFlagPlaced);
     static uint32_t FindButton(Vec2 point, float side);

@@ -20,7 +20,7 @@ public:
         uint32_t world = 0;            // the world map that replaces a missing minimap
         MapRecord::Rect onWorld = {};  // the map's rectangle on the world map
     };
-    // The picture may have any format. Empty: there is no such file.
+    // Loads a picture of any format. The picture is empty if there is no such file.
     using Loader = std::function<ImgPicture(const char16_t* fileName)>;
     CompassTerrain(const Source& source, Loader load);
 

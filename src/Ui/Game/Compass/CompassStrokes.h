@@ -30,7 +30,7 @@ public:
     size_t Count() const { return m_strokes.size(); }
 
 private:
-    // Owners for the player here, and for the game. Other owners are players' numbers.
+    // The owner numbers of the player's own strokes and of the game's route. Other owners are players' numbers.
     static constexpr uint32_t kOwn = 0, kGame = 0xFFFFFFFF;
     static constexpr uint32_t kPointMs = 25, kSendMs = 250;
 

@@ -10,9 +10,10 @@
 
 constexpr float kCompassRange = 4500;       // the distance from the middle to the rim, in world units
 constexpr float kCompassRadius = 0.40625f;  // the disc's radius, as a fraction of the side of the compass's square
-// The size of a texel of the map, in world units. Strokes are sent in multiples of this.
+// The size of a texel of the map, in world units. Strokes are sent in multiples of this size.
 constexpr float kCompassGrid = 96;
-constexpr float kCompassShape = 1.1f;  // the frame's height divided by its width; there are buttons below the square
+// The frame's height divided by its width. The buttons need room below the compass.
+constexpr float kCompassShape = 1.1f;
 
 inline float CompassLength(Vec2 v) { return std::hypot(v.x, v.y); }
 inline bool CompassIsFinite(Vec2 v) { return std::isfinite(v.x) && std::isfinite(v.y); }

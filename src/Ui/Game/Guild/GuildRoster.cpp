@@ -1,4 +1,4 @@
-// The page with the guild's members by rank, and with what the player can do with each of them.
+// The page that lists the guild's members by rank, and offers what the player can do with each member.
 
 #include "Base/rtl/Time.h"
 #include "Client/Mission/MsCli.h"
@@ -122,7 +122,7 @@ private:
     }
 };
 
-// The values of the menu's entries are GuildRequests, except for this one.
+// The values of the menu's entries are GuildRequests. Only kWhisper isn't a request to the server.
 constexpr GuildRequest kWhisper{19};
 struct Action {
     GuildRequest request;

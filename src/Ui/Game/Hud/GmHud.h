@@ -11,9 +11,9 @@
 // on the screen.
 FrameProcedure GmStartMenuBarProc;
 enum GmStartMenuNotify : uint32_t {  // notifications from the button and from shortcuts
-    kGmMenuDropped = 9,              // data: GmStartMenuDrop
-    kGmMenuChosen = 10,              // data: the entry
-    kGmMenuRemoved = 11,             // data: the entry whose shortcut was dropped on the button
+    kGmMenuDropped = 9,              // the player has dropped an entry; data: GmStartMenuDrop
+    kGmMenuChosen = 10,              // the player has chosen an entry; data: the entry
+    kGmMenuRemoved = 11,             // the player has dropped a shortcut on the button; data: the shortcut's entry
 };
 struct GmStartMenuDrop {
     GmStartMenuEntry entry;
@@ -73,4 +73,4 @@ float GmCinematicBarHeight(Vec2 screen);
 // Introduces the sides of a match. Does nothing if this map isn't a match.
 void GmMatchCreate(HFrame view, int32_t childId);
 FrameProcedure GmOverlayProc;  // fills its rectangle with one colour; the create parameter is the colour
-FrameProcedure GmPerfProc;     // a developer's display of triangles, frames, bytes and sounds
+FrameProcedure GmPerfProc;     // shows developers the numbers of triangles, frames per second, bytes and sounds

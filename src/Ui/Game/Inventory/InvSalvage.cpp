@@ -1,6 +1,5 @@
 // The windows that open after the player has dropped a kit or an upgrade on an item. One window takes the item apart.
 // The other replaces the item's upgrade.
-// its upgrade.
 
 #include "Client/Char/ChCliProgress.h"
 #include "Client/Item/ItCli.h"

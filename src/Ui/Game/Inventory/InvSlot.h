@@ -69,8 +69,8 @@ void InvRequestMove(InvDropped dropped, uint32_t position, uint32_t slot);
 
 enum InvSlotNotify : uint32_t {
     kInvSlotGotPage = 6,        // data: GmPageDrag
-    kInvSlotClicked = 7,        // data: a Vec2 in the owner's coordinates
-    kInvSlotDoubleClicked = 8,  // data: a Vec2 in the owner's coordinates
+    kInvSlotClicked = 7,        // data: the place of the click, a Vec2 in the owner's coordinates
+    kInvSlotDoubleClicked = 8,  // data: the place of the click, a Vec2 in the owner's coordinates
     kInvSlotHovered = 9,        // a drag has rested on the cell; data: the cell's item
     kInvSlotGotItem = 10,       // data: InvDropped
     kInvSlotGotEquipment = 11,  // data: the item

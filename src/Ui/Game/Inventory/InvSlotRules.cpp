@@ -51,7 +51,7 @@ GmDropAnswer InvSlotAnswer(const InvSlotFacts& slot, uint32_t dragKind, uint32_t
     if (dragKind == kGmDragPage) return slot.item ? kGmDropRefused : kGmDropPut;
     if (!dragged) return kGmDropRefused;
 
-    // If a drag rests on a bag, the bag opens, even if it refuses the drop.
+    // If a drag rests on a bag, the bag opens, even if the bag refuses the drop.
     const GmDropAnswer otherwise = BagPositionOf(slot.item) != kBagPositions ? kGmDropOpenBag : kGmDropRefused;
     switch (dragKind) {
         case kGmDragItem: {

@@ -13,4 +13,4 @@ FrameProcedure GmDyeProc;  // the create parameter points to a GmItemPair, or is
 
 // A dye's colour is a 4-bit digit. If the dye is a mix, the colour has up to four digits.
 uint32_t GmDyeMix(std::span<const uint32_t> colors);
-uint32_t GmDyeSignature(uint32_t mix);  // the same value for all mixes of the same digits, in any order
+uint32_t GmDyeSignature(uint32_t mix);  // returns the same value for all mixes of the same digits, in any order

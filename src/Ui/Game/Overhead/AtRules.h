@@ -11,7 +11,7 @@
 constexpr FrRect AtMoved(const FrRect& rect, Vec2 by) {
     return {rect.x0 + by.x, rect.y0 + by.y, rect.x1 + by.x, rect.y1 + by.y};
 }
-// Keeps the rectangle between the view's left and right edges.
+// Returns a rectangle around `center`, but keeps it between the view's left and right edges.
 FrRect AtCenterInView(Vec2 center, Vec2 size, float viewWidth);
 
 // Returns how far each rectangle must rise to be clear of the rectangles whose middle is lower. If two rectangles are

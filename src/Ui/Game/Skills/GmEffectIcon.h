@@ -9,7 +9,7 @@
 struct EffectIconOf {
     AgentId agent;
     uint32_t skill = 0;
-    // These two are only for effects that the agent maintains on others.
+    // `buff` and `target` are only used for effects that the agent maintains on others.
     uint32_t buff = 0;
     AgentId target = 0;
 };
@@ -23,7 +23,7 @@ constexpr CtlMessage<void()> EffectIconPop{64};
 constexpr CtlMessage<void(BuffTargetEntry)> EffectIconAdd{66};
 enum EffectIconNotify : uint32_t { kEffectIconRenewed = 6, kEffectIconEnded = 7 };
 
-int32_t EffectGetMoraleChange(AgentId agent);  // the change in percent
+int32_t EffectGetMoraleChange(AgentId agent);  // returns the change in percent
 
 // The base class of the icons. An icon shows a picture. While the icon appears, an animated copy takes the picture's
 // place.

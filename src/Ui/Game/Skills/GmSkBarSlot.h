@@ -10,8 +10,8 @@ constexpr CtlMessage<void(AgentId)> SkSlotSetAgent{64};
 // doesn't have the skill.
 void GmSkBarSlotPlaceSkill(AgentId agent, uint32_t slot, uint32_t skill);
 
-// While the player holds the report key, a click tells the party about one of these. They are values for the first
-// argument of ChCliCallOut.
+// What a click tells the party while the player holds the report key. These are values for the first argument of
+// ChCliCallOut.
 enum GmSkReport : uint32_t {
     kReportArea = 4,
     kReportCounter = 6,

@@ -4,7 +4,7 @@
 #include "Client/Mission/MsCliLists.h"
 #include "Ui/Game/Common/GmParts.h"
 
-// The numbers that the server sends about a tournament, with names.
+// Gives names to the numbers that the server sends about a tournament.
 struct AtnFigures {
     explicit AtnFigures(const MsTournament& tournament)
         : listCount(tournament.values[0]),

@@ -124,7 +124,7 @@ class PartyRow : public GmWindow {
     }
     // The first row of a pair draws the band and the bracket for both rows.
     void OnPaint(const FrBuildContent& build) override {
-        // This layer is visible even if the window isn't active.
+        // The bracket is on a layer that is visible even if the window isn't active.
         constexpr uint32_t kFileBracket = 294240, kLayerBracket = 2;
         if (m_slot != 0 && m_slot != 2) return;
         if (build.Wants(kFrLayerFace))

@@ -158,7 +158,7 @@ private:
                 kChatSystem, TextEncodeFormat(form, {{kCoded1, GmTextPlayerNameQuoted(m_partner)}, {kCoded2, goods}}));
     }
 
-    // What the player does.
+    // Handles what the player does.
     bool OnMessage(uint32_t code, void*, void* result) override {
         switch (code) {
             case GmTradeView: m_rules->View(); break;

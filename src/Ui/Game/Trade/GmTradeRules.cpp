@@ -83,7 +83,7 @@ void GmTradeRules::RunQueue() {
     while (!m_removals.empty()) {
         const uint32_t item = m_removals.front();
         m_removals.pop_front();
-        // False: the item was never in the offer, so the loop goes on.
+        // If the request can't be sent, the item was never in the offer, and the loop goes on.
         if (Begin(kRemove, TrdCliRemoveItem(item))) return;
     }
 }
@@ -111,7 +111,8 @@ void GmTradeRules::Advance(Request request) {
 void GmTradeRules::OnPartnerOffer(bool isSubmitted) {
     m_hasChanged |= m_shown || !isSubmitted;
     m_shown = isSubmitted ? std::optional(TrdCliGetPartnerOffer()) : std::nullopt;
-    // If the player's acceptance has already been sent, it would now apply to goods that the player hasn't seen.
+    // If the player's acceptance has already been sent, the acceptance would now apply to goods that the player hasn't
+    // seen.
     if (m_request == kAccept || (m_state == kAccepted && isSubmitted))
         Remove(kWithdrawal);
     else if (m_state == kAccepted)

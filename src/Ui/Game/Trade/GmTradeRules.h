@@ -36,7 +36,7 @@ public:
     bool IsBusy() const;
     bool CanModify() const { return !IsBusy() && m_state >= kComposing && m_state <= kAccepted; }
     bool CanAccept() const;
-    // Null: the partner has made no offer.
+    // Null: there is no offer from the partner at the moment.
     const TrdOffer* GetPartnerOffer() const { return m_shown ? &*m_shown : nullptr; }
     bool HasPartnerChangedOffer() const { return m_hasChanged; }
 
